@@ -1,0 +1,33 @@
+# The compiler cache is shared by all work trees: paths below the source folder are stored relative
+# to it, and the folder itself does not count.
+find_program(CCACHE ccache)
+if(CCACHE)
+  set(CMAKE_CXX_COMPILER_LAUNCHER
+    ${CMAKE_COMMAND} -E env
+    CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
+    CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
+    ${CCACHE})
+  set(CMAKE_C_COMPILER_LAUNCHER ${CMAKE_CXX_COMPILER_LAUNCHER})
+endif()
+
+# Everywhere alike, since Qt asks for it and the precompiled header is shared.
+add_compile_options(-fPIC)
+
+find_program(MOLD mold)
+if(MOLD AND NOT KOVA_FUZZ)
+  add_link_options(-fuse-ld=mold)
+endif()
+
+if(KOVA_SANITIZE)
+  add_compile_options(-fsanitize=${KOVA_SANITIZE} -fno-omit-frame-pointer)
+  add_link_options(-fsanitize=${KOVA_SANITIZE})
+endif()
+if(KOVA_FUZZ)
+  add_compile_options(-fsanitize=fuzzer-no-link,address,undefined)
+  add_link_options(-fsanitize=address,undefined)
+endif()
+
+# What our own code is compiled with; generated code is not.
+add_library(kova_warnings INTERFACE)
+target_compile_options(kova_warnings INTERFACE
+  -Wall -Wextra -Werror -Wno-unused-parameter -Wno-missing-field-initializers)
