@@ -1,0 +1,39 @@
+// The data directory, the files named by options in it, and what makes a write last.
+#pragma once
+
+#include <sys/types.h>
+
+#include <cstdio>
+#include <filesystem>
+#include <string>
+
+std::filesystem::path GetDefaultDataDir();
+
+// The directory of the selected network, or the base directory that all networks share. It is
+// created on first use; failure to do so throws. Empty when -datadir names no directory.
+std::filesystem::path GetDataDir(bool forNetwork = true);
+void ClearDatadirCache();
+
+// Chosen together with the network and before GetDataDir(true); empty for the main network.
+void SetNetworkDataSubdir(const std::string& name);
+
+std::filesystem::path GetConfigFile();            // -conf, in the base directory
+std::filesystem::path GetMasternodeConfigFile();  // -mnconf, in the network's directory
+std::filesystem::path GetPidFile();               // -pid, in the network's directory
+void CreatePidFile(const std::filesystem::path& path, pid_t pid);
+
+// Replaces an existing file in one step.
+bool RenameOver(const std::filesystem::path& from, const std::filesystem::path& to);
+// False when the directory exists already; every other failure throws.
+bool TryCreateDirectory(const std::filesystem::path& path);
+
+// Writes the stream through to the device. On false the data may be lost: keep the old file, and
+// record nothing that relies on the new one.
+[[nodiscard]] bool FileCommit(FILE* file);
+bool TruncateFile(FILE* file, unsigned int length);
+// Reserves space up to offset + length, so that later appends do not fragment the file. It never
+// shrinks the file, and where it fails the appends still work.
+void AllocateFileRange(FILE* file, unsigned int offset, unsigned int length);
+
+// Asks for that many open files and returns the limit then in force.
+int RaiseFileDescriptorLimit(int wanted);
