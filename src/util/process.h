@@ -1,0 +1,20 @@
+// What the process as a whole is and does: its role flags, its environment, outside commands.
+#pragma once
+
+#include <string>
+
+// Written from the options during start-up, before the threads that read them exist.
+extern bool fMasterNode;    // this node runs as a masternode
+extern bool fLiteMode;      // masternode, mixing and transaction-lock features are off
+extern bool fServer;        // the RPC server is enabled
+extern int nWalletBackups;  // number of automatic wallet backups to keep
+
+// Called first thing in main.
+void SetupEnvironment();
+
+// Prepares the system's network library; false when the node cannot use it.
+bool SetupNetworking();
+
+// Runs a command of the user's configuration through the system shell and waits for it. A failure
+// is only logged. Text from outside must have passed SanitizeString before it becomes part of it.
+void runCommand(const std::string& command);

@@ -1,0 +1,118 @@
+// The lock types of the program and their scoped guards.
+//
+// Order in which locks are taken, when one thread needs several:
+//   cs_main, the wallet's lock, Quicklock's lock, the memory pool's lock;
+//   cs_main, the connection manager's node list, the locks of one peer.
+// Whoever holds the pool's lock asks for none of the others. Address manager, ban list, byte
+// counters, network time, log, options and everything in util/ are leaves: nothing else is locked
+// under them. Nobody calls out, waits for a user or joins a thread while holding a lock.
+// Destroying a lock that some thread still holds is a programming error.
+#pragma once
+
+#include <boost/thread/condition_variable.hpp>
+#include <boost/thread/locks.hpp>
+#include <boost/thread/mutex.hpp>
+#include <boost/thread/recursive_mutex.hpp>
+#include <boost/thread/reverse_lock.hpp>
+
+#include <condition_variable>
+#include <mutex>
+#include <type_traits>
+
+// The general lock. The thread that holds it may take it again.
+using CCriticalSection = boost::recursive_mutex;
+
+// For waits with a boost::condition_variable, which are interruption points of the thread groups.
+using CWaitableCriticalSection = boost::mutex;
+
+// Unlocks a held boost::unique_lock until the end of the scope.
+using boost::reverse_lock;
+
+#define KOVA_JOIN_NAME_(a, b) a##b
+#define KOVA_JOIN_NAME(a, b) KOVA_JOIN_NAME_(a, b)
+#define KOVA_GUARD(cs) boost::unique_lock<std::remove_cvref_t<decltype(cs)>>
+
+// Holds a lock until the end of the block.
+#define LOCK(cs) KOVA_GUARD(cs) KOVA_JOIN_NAME(scoped_lock_, __COUNTER__)(cs)
+// Takes two locks, the first one first.
+#define LOCK2(cs1, cs2) \
+    LOCK(cs1);          \
+    LOCK(cs2)
+// Tries once, without waiting: TRY_LOCK(cs_main, lock); if (!lock) return;
+#define TRY_LOCK(cs, name) KOVA_GUARD(cs) name(cs, boost::try_to_lock)
+
+// A counting semaphore. Its wait is no interruption point: whoever shuts down posts it.
+class CSemaphore
+{
+public:
+    explicit CSemaphore(int initial) : count(initial) {}
+
+    void wait()
+    {
+        std::unique_lock lock(mutex);
+        condition.wait(lock, [this] { return count >= 1; });
+        --count;
+    }
+
+    bool try_wait()
+    {
+        std::lock_guard lock(mutex);
+        if (count < 1) return false;
+        --count;
+        return true;
+    }
+
+    void post()
+    {
+        {
+            std::lock_guard lock(mutex);
+            ++count;
+        }
+        condition.notify_one();
+    }
+
+private:
+    std::mutex mutex;
+    std::condition_variable condition;
+    int count;
+};
+
+// Holds at most one unit of a semaphore and gives it back at the end. Not shared between threads.
+class CSemaphoreGrant
+{
+public:
+    CSemaphoreGrant() = default;
+    explicit CSemaphoreGrant(CSemaphore& from, bool fTry = false) : semaphore(&from)
+    {
+        if (fTry) {
+            fHeld = from.try_wait();
+        } else {
+            from.wait();
+            fHeld = true;
+        }
+    }
+    ~CSemaphoreGrant() { Release(); }
+    CSemaphoreGrant(const CSemaphoreGrant&) = delete;
+    CSemaphoreGrant& operator=(const CSemaphoreGrant&) = delete;
+
+    void Release()
+    {
+        if (fHeld) semaphore->post();
+        fHeld = false;
+    }
+
+    // Hands the unit over; what the target held is given back first.
+    void MoveTo(CSemaphoreGrant& target)
+    {
+        target.Release();
+        target.semaphore = semaphore;
+        target.fHeld = fHeld;
+        fHeld = false;
+    }
+
+    explicit operator bool() const { return fHeld; }
+
+private:
+    CSemaphore* semaphore = nullptr;
+    bool fHeld = false;
+};
