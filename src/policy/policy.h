@@ -1,0 +1,29 @@
+// Which transactions this node relays and mines: fewer than the rules of the chain allow.
+#pragma once
+
+#include "script/interpreter.h"
+#include "script/standard.h"
+
+#include <cstdint>
+#include <string>
+
+class CCoinsViewCache;
+class CTransaction;
+
+// A standard transaction is smaller than this.
+inline constexpr unsigned int MAX_STANDARD_TX_BYTES = 100000;
+inline constexpr unsigned int MAX_STANDARD_SCRIPTSIG_BYTES = 1650;
+inline constexpr unsigned int MAX_P2SH_REDEEM_SIGOPS = 15;
+
+// An output is dust when spending it costs more than a third of its value.
+inline constexpr unsigned int DUST_SPEND_INPUT_BYTES = 148;
+inline constexpr unsigned int DUST_FEE_MULTIPLE = 3;
+
+// Whether an output script is standard. The kind is always set.
+bool IsStandard(const CScript& scriptPubKey, txnouttype& whichType);
+
+// Looks at the transaction alone; on failure reason says why, as in "dust".
+bool IsStandardTx(const CTransaction& tx, std::string& reason);
+
+// Looks at the outputs that the transaction spends, all of which the view must hold.
+bool AreInputsStandard(const CTransaction& tx, const CCoinsViewCache& view);
