@@ -1,0 +1,68 @@
+// What the hash functions of this folder share: words from bytes, and the splitting of a message
+// into blocks.
+#pragma once
+
+#include <bit>
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+
+#include "crypto/x11/functions.h"
+
+namespace x11
+{
+template <typename Word>
+constexpr Word SwapBytes(Word word)
+{
+    if constexpr (sizeof(Word) == 8) return __builtin_bswap64(word);
+    return __builtin_bswap32(word);
+}
+
+template <typename Word>
+Word ReadLE(const uint8_t* from)
+{
+    Word word;
+    std::memcpy(&word, from, sizeof(word));
+    return std::endian::native == std::endian::little ? word : SwapBytes(word);
+}
+
+template <typename Word>
+Word ReadBE(const uint8_t* from)
+{
+    return SwapBytes(ReadLE<Word>(from));
+}
+
+template <typename Word>
+void WriteLE(uint8_t* to, Word word)
+{
+    if (std::endian::native != std::endian::little) word = SwapBytes(word);
+    std::memcpy(to, &word, sizeof(word));
+}
+
+template <typename Word>
+void WriteBE(uint8_t* to, Word word)
+{
+    WriteLE(to, SwapBytes(word));
+}
+
+// Passes a message block by block to compress(block, bits), then its end: the rest of the message,
+// a one bit, zeros, and a trailer of TrailerSize bytes that writeTrailer(end of the last block)
+// fills in. `bits` counts the message bits up to the end of the block; it is zero for a block
+// without any.
+template <size_t BlockSize, size_t TrailerSize, typename Compress, typename WriteTrailer>
+void HashPadded(Bytes message, Compress compress, WriteTrailer writeTrailer)
+{
+    const uint64_t totalBits = uint64_t{message.size()} * 8;
+    uint64_t bits = 0;
+    for (; message.size() >= BlockSize; message = message.subspan(BlockSize)) {
+        compress(message.data(), bits += BlockSize * 8);
+    }
+    uint8_t end[2 * BlockSize] = {};
+    if (!message.empty()) std::memcpy(end, message.data(), message.size());
+    end[message.size()] = 0x80;
+    const bool two = message.size() + 1 + TrailerSize > BlockSize;
+    writeTrailer(end + BlockSize * (two ? 2 : 1));
+    compress(end, message.empty() ? 0 : totalBits);
+    if (two) compress(end + BlockSize, 0);
+}
+}  // namespace x11
