@@ -35,26 +35,11 @@ public:
     // Computes the hash and remembers it. Reading a header from a stream does this.
     void UpdateHash();
 
-    template <typename Stream>
-    void Serialize(Stream& s, int type, int version) const
+    SERIALIZATION_OP
     {
-        ::Serialize(s, nVersion, type, version);
-        ::Serialize(s, hashPrevBlock, type, version);
-        ::Serialize(s, hashMerkleRoot, type, version);
-        ::Serialize(s, nTime, type, version);
-        ::Serialize(s, nBits, type, version);
-        ::Serialize(s, nNonce, type, version);
-    }
-    template <typename Stream>
-    void Unserialize(Stream& s, int type, int version)
-    {
-        ::Unserialize(s, nVersion, type, version);
-        ::Unserialize(s, hashPrevBlock, type, version);
-        ::Unserialize(s, hashMerkleRoot, type, version);
-        ::Unserialize(s, nTime, type, version);
-        ::Unserialize(s, nBits, type, version);
-        ::Unserialize(s, nNonce, type, version);
-        UpdateHash();
+        READ_WRITE(self.nVersion, self.hashPrevBlock, self.hashMerkleRoot, self.nTime, self.nBits,
+                   self.nNonce);
+        if constexpr (action.ForRead()) self.UpdateHash();
     }
 
 private:
@@ -83,18 +68,7 @@ public:
 
     std::string ToString() const;
 
-    template <typename Stream>
-    void Serialize(Stream& s, int type, int version) const
-    {
-        CBlockHeader::Serialize(s, type, version);
-        ::Serialize(s, vtx, type, version);
-    }
-    template <typename Stream>
-    void Unserialize(Stream& s, int type, int version)
-    {
-        CBlockHeader::Unserialize(s, type, version);
-        ::Unserialize(s, vtx, type, version);
-    }
+    SERIALIZATION_OP { READ_WRITE(AsBase<CBlockHeader>(self), self.vtx); }
 };
 
 // Hashes of blocks of one chain, from its tip down with growing gaps.
@@ -107,16 +81,9 @@ struct CBlockLocator {
     void SetNull() { vHave.clear(); }
     bool IsNull() const { return vHave.empty(); }
 
-    template <typename Stream>
-    void Serialize(Stream& s, int type, int version) const
+    SERIALIZATION_OP
     {
-        if (!(type & SER_GETHASH)) ::Serialize(s, version, type, version);
-        ::Serialize(s, vHave, type, version);
-    }
-    template <typename Stream>
-    void Unserialize(Stream& s, int type, int version)
-    {
-        if (!(type & SER_GETHASH)) ::Unserialize(s, version, type, version);
-        ::Unserialize(s, vHave, type, version);
+        if (!(nType & SER_GETHASH)) READ_WRITE(nVersion);
+        READ_WRITE(self.vHave);
     }
 };

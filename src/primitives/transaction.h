@@ -42,18 +42,7 @@ public:
     std::string ToString() const;
     std::string ToStringShort() const;  // "hash-n"
 
-    template <typename Stream>
-    void Serialize(Stream& s, int type, int version) const
-    {
-        ::Serialize(s, hash, type, version);
-        ::Serialize(s, n, type, version);
-    }
-    template <typename Stream>
-    void Unserialize(Stream& s, int type, int version)
-    {
-        ::Unserialize(s, hash, type, version);
-        ::Unserialize(s, n, type, version);
-    }
+    SERIALIZATION_OP { READ_WRITE(self.hash, self.n); }
 
 private:
     static constexpr uint32_t NULL_INDEX = 0xFFFFFFFF;
@@ -90,20 +79,7 @@ public:
 
     std::string ToString() const;
 
-    template <typename Stream>
-    void Serialize(Stream& s, int type, int version) const
-    {
-        ::Serialize(s, prevout, type, version);
-        ::Serialize(s, scriptSig, type, version);
-        ::Serialize(s, nSequence, type, version);
-    }
-    template <typename Stream>
-    void Unserialize(Stream& s, int type, int version)
-    {
-        ::Unserialize(s, prevout, type, version);
-        ::Unserialize(s, scriptSig, type, version);
-        ::Unserialize(s, nSequence, type, version);
-    }
+    SERIALIZATION_OP { READ_WRITE(self.prevout, self.scriptSig, self.nSequence); }
 };
 
 class CTxOut
@@ -144,26 +120,11 @@ public:
 
     // Up to version 100 an output has neither unlock height nor payload. A transaction passes its
     // own version here; an output on its own takes that of the stream.
-    template <typename Stream>
-    void Serialize(Stream& s, int type, int version) const
+    SERIALIZATION_OP
     {
-        ::Serialize(s, nValue, type, version);
-        ::Serialize(s, scriptPubKey, type, version);
-        if (version > LAST_PLAIN_VERSION) {
-            ::Serialize(s, nUnlockedHeight, type, version);
-            ::Serialize(s, vReserve, type, version);
-        }
-    }
-    template <typename Stream>
-    void Unserialize(Stream& s, int type, int version)
-    {
-        SetNull();
-        ::Unserialize(s, nValue, type, version);
-        ::Unserialize(s, scriptPubKey, type, version);
-        if (version > LAST_PLAIN_VERSION) {
-            ::Unserialize(s, nUnlockedHeight, type, version);
-            ::Unserialize(s, vReserve, type, version);
-        }
+        if constexpr (action.ForRead()) self.SetNull();
+        READ_WRITE(self.nValue, self.scriptPubKey);
+        if (nVersion > LAST_PLAIN_VERSION) READ_WRITE(self.nUnlockedHeight, self.vReserve);
     }
 
 private:
@@ -190,21 +151,11 @@ public:
     std::string ToString() const;
 
     // The version is written first and then decides the form of the outputs.
-    template <typename Stream>
-    void Serialize(Stream& s, int type, int) const
+    SERIALIZATION_OP
     {
-        ::Serialize(s, nVersion, type, nVersion);
-        ::Serialize(s, vin, type, nVersion);
-        ::Serialize(s, vout, type, nVersion);
-        ::Serialize(s, nLockTime, type, nVersion);
-    }
-    template <typename Stream>
-    void Unserialize(Stream& s, int type, int)
-    {
-        ::Unserialize(s, nVersion, type, 0);
-        ::Unserialize(s, vin, type, nVersion);
-        ::Unserialize(s, vout, type, nVersion);
-        ::Unserialize(s, nLockTime, type, nVersion);
+        READ_WRITE(self.nVersion);
+        nVersion = self.nVersion;
+        READ_WRITE(self.vin, self.vout, self.nLockTime);
     }
 };
 
@@ -265,16 +216,10 @@ public:
 
     std::string ToString() const;
 
-    template <typename Stream>
-    void Serialize(Stream& s, int type, int version) const
+    SERIALIZATION_OP
     {
-        fields.Serialize(s, type, version);
-    }
-    template <typename Stream>
-    void Unserialize(Stream& s, int type, int version)
-    {
-        fields.Unserialize(s, type, version);
-        UpdateHash();
+        READ_WRITE(self.fields);
+        if constexpr (action.ForRead()) self.UpdateHash();
     }
 };
 
