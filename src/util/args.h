@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <iosfwd>
 #include <string>
 #include <vector>
 
@@ -15,6 +16,7 @@ void ParseParameters(int argc, const char* const argv[]);
 // Adds the options of the configuration file, which is created empty when it is missing. Throws a
 // std::exception when a line is not in name=value syntax.
 void ReadConfigFile();
+void ReadConfig(std::istream& config);
 
 bool IsArgSet(const std::string& name);
 std::string GetArg(const std::string& name, const std::string& fallback);

@@ -19,6 +19,8 @@ enum SafeChars {
 // clients supply passes through here before it reaches the log or an outside command.
 std::string SanitizeString(std::string_view text, int rule = SANITIZE_DEFAULT);
 
+bool IsSpace(char c);  // white space of the C locale, whatever the user's
+
 signed char HexDigit(char c);  // -1 when it is not one
 bool IsHex(std::string_view text);
 // Skips white space between bytes and stops at the first character that is no hex.
@@ -44,7 +46,8 @@ std::string HexStr(const Bytes& bytes)
     return HexStr(bytes.begin(), bytes.end());
 }
 
-// Decoding returns what it understood; `invalid` tells whether that was the whole, well-formed text.
+// Decoding returns what it understood; `invalid` tells whether that was the whole, well-formed
+// text.
 std::string EncodeBase64(const unsigned char* data, std::size_t size);
 std::string EncodeBase64(const std::string& data);
 std::vector<unsigned char> DecodeBase64(const char* text, bool* invalid = nullptr);

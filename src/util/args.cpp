@@ -1,0 +1,177 @@
+#include "util/args.h"
+
+#include <boost/program_options/options_description.hpp>
+#include <boost/program_options/parsers.hpp>
+#include <fstream>
+#include <map>
+#include <mutex>
+
+#include "support/cleanse.h"
+#include "util/paths.h"
+#include "util/strencodings.h"
+
+namespace
+{
+struct Options {
+    std::mutex mutex;
+    std::map<std::string, std::string> mapArgs;
+    std::map<std::string, std::vector<std::string>> mapMultiArgs;
+};
+
+// Never destroyed: threads may still read options while the process ends.
+Options& options()
+{
+    static Options& instance = *new Options;
+    return instance;
+}
+
+// "-nolisten" says "-listen=0", and "-nolisten=0" says "-listen=1".
+void interpretNegation(std::string& name, std::string& value)
+{
+    if (name.size() < 4 || name.compare(0, 3, "-no") != 0) return;
+    name.erase(1, 2);
+    value = value.empty() || atoi(value) != 0 ? "0" : "1";
+}
+
+void wipe(std::string& value)
+{
+    memory_cleanse(value.data(), value.size());
+}
+}  // namespace
+
+void ParseParameters(int argc, const char* const argv[])
+{
+    Options& all = options();
+    const std::lock_guard lock(all.mutex);
+    all.mapArgs.clear();
+    all.mapMultiArgs.clear();
+    for (int i = 1; i < argc; ++i) {
+        std::string name = argv[i], value;
+        if (const std::size_t equals = name.find('='); equals != std::string::npos) {
+            value = name.substr(equals + 1);
+            name.resize(equals);
+        }
+        if (name.empty() || name[0] != '-') break;
+        if (name.size() > 1 && name[1] == '-') name.erase(0, 1);
+        interpretNegation(name, value);
+        all.mapArgs[name] = value;
+        all.mapMultiArgs[name].push_back(value);
+    }
+}
+
+void ReadConfigFile()
+{
+    const std::filesystem::path path = GetConfigFile();
+    std::ifstream config(path);
+    if (!config) {
+        std::ofstream(path, std::ios::app);
+        return;
+    }
+    ReadConfig(config);
+    ClearDatadirCache();
+}
+
+void ReadConfig(std::istream& config)
+{
+    namespace po = boost::program_options;
+    constexpr bool ALLOW_ANY_NAME = true;
+    const po::parsed_options parsed =
+        po::parse_config_file(config, po::options_description(), ALLOW_ANY_NAME);
+
+    Options& all = options();
+    const std::lock_guard lock(all.mutex);
+    for (const auto& option : parsed.options) {
+        std::string name = "-" + option.string_key, value = option.value.at(0);
+        interpretNegation(name, value);
+        all.mapArgs.emplace(name, value);
+        all.mapMultiArgs[name].push_back(value);
+    }
+}
+
+bool IsArgSet(const std::string& name)
+{
+    const std::lock_guard lock(options().mutex);
+    return options().mapArgs.count(name) != 0;
+}
+
+std::string GetArg(const std::string& name, const std::string& fallback)
+{
+    const std::lock_guard lock(options().mutex);
+    const auto option = options().mapArgs.find(name);
+    return option == options().mapArgs.end() ? fallback : option->second;
+}
+
+int64_t GetArg(const std::string& name, int64_t fallback)
+{
+    const std::lock_guard lock(options().mutex);
+    const auto option = options().mapArgs.find(name);
+    return option == options().mapArgs.end() ? fallback : atoi64(option->second);
+}
+
+bool GetBoolArg(const std::string& name, bool fallback)
+{
+    const std::lock_guard lock(options().mutex);
+    const auto option = options().mapArgs.find(name);
+    if (option == options().mapArgs.end()) return fallback;
+    return option->second.empty() || atoi(option->second) != 0;
+}
+
+std::vector<std::string> GetArgs(const std::string& name)
+{
+    const std::lock_guard lock(options().mutex);
+    const auto option = options().mapMultiArgs.find(name);
+    return option == options().mapMultiArgs.end() ? std::vector<std::string>() : option->second;
+}
+
+bool SoftSetArg(const std::string& name, const std::string& value)
+{
+    const std::lock_guard lock(options().mutex);
+    return options().mapArgs.emplace(name, value).second;
+}
+
+bool SoftSetBoolArg(const std::string& name, bool value)
+{
+    return SoftSetArg(name, value ? "1" : "0");
+}
+
+void SetArg(const std::string& name, const std::string& value)
+{
+    const std::lock_guard lock(options().mutex);
+    options().mapArgs[name] = value;
+}
+
+void SetArgs(const std::string& name, const std::vector<std::string>& values)
+{
+    const std::lock_guard lock(options().mutex);
+    options().mapMultiArgs[name] = values;
+    if (values.empty())
+        options().mapArgs.erase(name);
+    else
+        options().mapArgs[name] = values.back();
+}
+
+void EraseArg(const std::string& name)
+{
+    Options& all = options();
+    const std::lock_guard lock(all.mutex);
+    if (const auto option = all.mapArgs.find(name); option != all.mapArgs.end()) {
+        wipe(option->second);
+        all.mapArgs.erase(option);
+    }
+    if (const auto option = all.mapMultiArgs.find(name); option != all.mapMultiArgs.end()) {
+        for (std::string& value : option->second) wipe(value);
+        all.mapMultiArgs.erase(option);
+    }
+}
+
+std::string HelpMessageGroup(const std::string& title)
+{
+    return title + "\n\n";
+}
+
+std::string HelpMessageOpt(const std::string& option, const std::string& description)
+{
+    constexpr std::size_t INDENT = 7, WIDTH = 72;
+    return "  " + option + "\n" + std::string(INDENT, ' ') +
+           FormatParagraph(description, WIDTH, INDENT) + "\n\n";
+}
