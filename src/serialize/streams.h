@@ -13,8 +13,6 @@
 // and carries the serialization type and version of its records. All failures are thrown as
 // std::ios_base::failure.
 
-using CSerializeData = std::vector<char, zero_after_free_allocator<char>>;
-
 // A stream in memory, wiped when it is freed. Its contents are what has not been read yet: begin(),
 // size(), operator[] and the like speak of these bytes only. Copying copies everything.
 class CDataStream
@@ -85,7 +83,7 @@ public:
 
 private:
     CSerializeData buffer;
-    uint32_t position = 0;
+    size_t position = 0;  // of the first unread byte
     int nType;
     int nVersion;
 };
@@ -166,7 +164,8 @@ public:
     }
 
 private:
-    bool Fill();
+    // Takes more bytes from the file once all taken ones are read.
+    void Fill();
 
     int nType;
     int nVersion;
