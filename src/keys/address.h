@@ -5,26 +5,39 @@
 #include "support/allocators.h"
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 class CChainParams;
 
 // Checksummed text of version bytes and a payload. The version bytes tell the kind and the network.
-class CBase58Data {
+class CBase58Data
+{
 public:
     void SetData(const std::vector<unsigned char>& vchVersionIn, const unsigned char* pbegin,
                  const unsigned char* pend);
     // A text that does not decode leaves the value empty.
-    bool SetString(const char* psz, unsigned int nVersionBytes = 1);
-    bool SetString(const std::string& str);
+    bool SetString(std::string_view text, unsigned int nVersionBytes = 1);
     std::string ToString() const;
 
     // -1, 0 or 1: by version bytes, then by payload.
     int CompareTo(const CBase58Data& b58) const;
-    friend bool operator==(const CBase58Data& a, const CBase58Data& b) { return a.CompareTo(b) == 0; }
-    friend bool operator!=(const CBase58Data& a, const CBase58Data& b) { return a.CompareTo(b) != 0; }
-    friend bool operator<=(const CBase58Data& a, const CBase58Data& b) { return a.CompareTo(b) <= 0; }
-    friend bool operator>=(const CBase58Data& a, const CBase58Data& b) { return a.CompareTo(b) >= 0; }
+    friend bool operator==(const CBase58Data& a, const CBase58Data& b)
+    {
+        return a.CompareTo(b) == 0;
+    }
+    friend bool operator!=(const CBase58Data& a, const CBase58Data& b)
+    {
+        return a.CompareTo(b) != 0;
+    }
+    friend bool operator<=(const CBase58Data& a, const CBase58Data& b)
+    {
+        return a.CompareTo(b) <= 0;
+    }
+    friend bool operator>=(const CBase58Data& a, const CBase58Data& b)
+    {
+        return a.CompareTo(b) >= 0;
+    }
     friend bool operator<(const CBase58Data& a, const CBase58Data& b) { return a.CompareTo(b) < 0; }
     friend bool operator>(const CBase58Data& a, const CBase58Data& b) { return a.CompareTo(b) > 0; }
 
@@ -34,13 +47,13 @@ protected:
 };
 
 // The text form of a destination on the selected network.
-class CQuenaryAddress : public CBase58Data {
+class CQuenaryAddress : public CBase58Data
+{
 public:
     CQuenaryAddress() = default;
     explicit CQuenaryAddress(const CTxDestination& dest) { Set(dest); }
     // Any text is taken; ask IsValid.
-    explicit CQuenaryAddress(const std::string& str) { SetString(str); }
-    explicit CQuenaryAddress(const char* psz) { SetString(psz); }
+    explicit CQuenaryAddress(std::string_view text) { SetString(text); }
 
     bool Set(const CKeyID& id);
     bool Set(const CScriptID& id);
@@ -58,15 +71,15 @@ public:
 };
 
 // The text form of a private key on the selected network.
-class CQuenarySecret : public CBase58Data {
+class CQuenarySecret : public CBase58Data
+{
 public:
     CQuenarySecret() = default;
     explicit CQuenarySecret(const CKey& vchSecret) { SetKey(vchSecret); }
 
     // Requires a valid key.
     void SetKey(const CKey& vchSecret);
-    bool SetString(const char* pszSecret);
-    bool SetString(const std::string& strSecret);
+    bool SetString(std::string_view text);
     // The shape and the version bytes fit; the key itself may still be invalid.
     bool IsValid() const;
     // Requires IsValid. Test the result's IsValid before use.

@@ -7,14 +7,16 @@
 class CScript;
 
 // Names a public key: the Hash160 of its bytes.
-class CKeyID : public uint160 {
+class CKeyID : public uint160
+{
 public:
     CKeyID() = default;
     explicit CKeyID(const uint160& id) : uint160(id) {}
 };
 
 // Names a script: the Hash160 of its bytes.
-class CScriptID : public uint160 {
+class CScriptID : public uint160
+{
 public:
     CScriptID() = default;
     explicit CScriptID(const uint160& id) : uint160(id) {}
@@ -23,7 +25,8 @@ public:
 };
 
 // The script pays nobody that has an address.
-class CNoDestination {
+class CNoDestination
+{
 public:
     friend bool operator==(const CNoDestination&, const CNoDestination&) { return true; }
     friend bool operator<(const CNoDestination&, const CNoDestination&) { return false; }

@@ -18,7 +18,8 @@ void ECC_Stop();
 bool ECC_InitSanityCheck();
 
 // Keeps the verification context alive.
-class ECCVerifyHandle {
+class ECCVerifyHandle
+{
 public:
     ECCVerifyHandle();
     ~ECCVerifyHandle();

@@ -32,7 +32,7 @@ struct CExtPubKey {
         unsigned char code[BIP32_EXTKEY_SIZE];
         Encode(code);
         WriteCompactSize(s, BIP32_EXTKEY_SIZE);
-        s.write(reinterpret_cast<const char*>(code), BIP32_EXTKEY_SIZE);
+        s.write(code, BIP32_EXTKEY_SIZE);
     }
 
     template <typename Stream>
@@ -42,7 +42,7 @@ struct CExtPubKey {
             throw std::runtime_error("Invalid extended key size\n");
         }
         unsigned char code[BIP32_EXTKEY_SIZE];
-        s.read(reinterpret_cast<char*>(code), BIP32_EXTKEY_SIZE);
+        s.read(code, BIP32_EXTKEY_SIZE);
         Decode(code);
     }
 
@@ -62,7 +62,8 @@ struct CExtKey {
 
     // The root of the tree. A seed that gives no valid secret leaves key invalid.
     void SetMaster(const unsigned char* seed, unsigned int nSeedLen);
-    // Requires a valid key. out may be this object.
+    // out may be this object. A failure, with negligible probability, leaves its key invalid, and
+    // so are all keys derived from that one.
     bool Derive(CExtKey& out, unsigned int nChildIn) const;
     CExtPubKey Neuter() const;
     // Requires a valid key.

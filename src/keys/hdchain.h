@@ -16,18 +16,7 @@ struct CHDAccount {
     uint32_t nExternalChainCounter = 0;
     uint32_t nInternalChainCounter = 0;
 
-    template <typename Stream>
-    void Serialize(Stream& s, int nType, int nVersion) const
-    {
-        ::Serialize(s, nExternalChainCounter, nType, nVersion);
-        ::Serialize(s, nInternalChainCounter, nType, nVersion);
-    }
-    template <typename Stream>
-    void Unserialize(Stream& s, int nType, int nVersion)
-    {
-        ::Unserialize(s, nExternalChainCounter, nType, nVersion);
-        ::Unserialize(s, nInternalChainCounter, nType, nVersion);
-    }
+    SERIALIZATION_OP { READ_WRITE(self.nExternalChainCounter, self.nInternalChainCounter); }
 };
 
 // The seed from which all keys of a wallet follow, with the words it came from and the counters of
@@ -36,7 +25,8 @@ struct CHDAccount {
 //
 // In its encrypted form (IsCrypted) seed, words and passphrase hold ciphertext, while the id stays
 // the hash of the plain seed. A chain is null while it has no seed or no id.
-class CHDChain {
+class CHDChain
+{
 public:
     CHDChain() { SetNull(); }
     CHDChain(const CHDChain& other);
@@ -77,29 +67,11 @@ public:
     bool SetAccount(uint32_t nAccountIndex, const CHDAccount& account);
     size_t CountAccounts() const;
 
-    template <typename Stream>
-    void Serialize(Stream& s, int nType, int nStreamVersion) const
+    SERIALIZATION_OP
     {
-        LOCK(cs_accounts);
-        ::Serialize(s, nVersion, nType, nStreamVersion);
-        ::Serialize(s, id, nType, nStreamVersion);
-        ::Serialize(s, fCrypted, nType, nStreamVersion);
-        ::Serialize(s, vchSeed, nType, nStreamVersion);
-        ::Serialize(s, vchMnemonic, nType, nStreamVersion);
-        ::Serialize(s, vchMnemonicPassphrase, nType, nStreamVersion);
-        ::Serialize(s, mapAccounts, nType, nStreamVersion);
-    }
-    template <typename Stream>
-    void Unserialize(Stream& s, int nType, int nStreamVersion)
-    {
-        LOCK(cs_accounts);
-        ::Unserialize(s, nVersion, nType, nStreamVersion);
-        ::Unserialize(s, id, nType, nStreamVersion);
-        ::Unserialize(s, fCrypted, nType, nStreamVersion);
-        ::Unserialize(s, vchSeed, nType, nStreamVersion);
-        ::Unserialize(s, vchMnemonic, nType, nStreamVersion);
-        ::Unserialize(s, vchMnemonicPassphrase, nType, nStreamVersion);
-        ::Unserialize(s, mapAccounts, nType, nStreamVersion);
+        LOCK(self.cs_accounts);
+        READ_WRITE(self.nVersion, self.id, self.fCrypted, self.vchSeed, self.vchMnemonic,
+                   self.vchMnemonicPassphrase, self.mapAccounts);
     }
 
 private:
@@ -114,33 +86,21 @@ private:
 };
 
 // What the wallet file keeps of each derived key: the public key and its place in the tree.
-class CHDPubKey {
+class CHDPubKey
+{
 public:
     int32_t nVersion = 1;
     CExtPubKey extPubKey;
     uint256 hdchainID;
     uint32_t nAccountIndex = 0;
-    uint32_t nChangeIndex = 0; // 0 external, 1 internal
+    uint32_t nChangeIndex = 0;  // 0 external, 1 internal
 
     // Such as m/44'/5'/0'/1/3.
     std::string GetKeyPath() const;
 
-    template <typename Stream>
-    void Serialize(Stream& s, int nType, int nStreamVersion) const
+    SERIALIZATION_OP
     {
-        ::Serialize(s, nVersion, nType, nStreamVersion);
-        ::Serialize(s, extPubKey, nType, nStreamVersion);
-        ::Serialize(s, hdchainID, nType, nStreamVersion);
-        ::Serialize(s, nAccountIndex, nType, nStreamVersion);
-        ::Serialize(s, nChangeIndex, nType, nStreamVersion);
-    }
-    template <typename Stream>
-    void Unserialize(Stream& s, int nType, int nStreamVersion)
-    {
-        ::Unserialize(s, nVersion, nType, nStreamVersion);
-        ::Unserialize(s, extPubKey, nType, nStreamVersion);
-        ::Unserialize(s, hdchainID, nType, nStreamVersion);
-        ::Unserialize(s, nAccountIndex, nType, nStreamVersion);
-        ::Unserialize(s, nChangeIndex, nType, nStreamVersion);
+        READ_WRITE(self.nVersion, self.extPubKey, self.hdchainID, self.nAccountIndex,
+                   self.nChangeIndex);
     }
 };

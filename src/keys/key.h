@@ -12,7 +12,8 @@ using CPrivKey = SecureVector;
 
 // A private key on the secp256k1 curve. Its 32 bytes lie in locked memory and are wiped when the
 // key goes. A default key is not valid. Everything but Check needs ECC_Start.
-class CKey {
+class CKey
+{
 public:
     static constexpr unsigned int SIZE = 32;
 
@@ -44,7 +45,8 @@ public:
 
     // Makes a DER signature with a low s. The nonce depends on key and hash alone; a test_case
     // other than 0 gives another one. False for an invalid key.
-    bool Sign(const uint256& hash, std::vector<unsigned char>& vchSig, uint32_t test_case = 0) const;
+    bool Sign(const uint256& hash, std::vector<unsigned char>& vchSig,
+              uint32_t test_case = 0) const;
     // Makes a 65-byte signature from which the public key can be recovered.
     bool SignCompact(const uint256& hash, std::vector<unsigned char>& vchSig) const;
     // Signs a random text and lets the public key check it.
@@ -68,5 +70,5 @@ private:
     void Clear();
 
     bool fCompressed = false;
-    SecureVector secret; // empty, or the 32 bytes of a valid key
+    SecureVector secret;  // empty, or the 32 bytes of a valid key
 };

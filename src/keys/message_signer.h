@@ -14,7 +14,8 @@ extern const std::string strMessageMagic;
 
 // Signs texts and checks who signed them. A signature names its signer by key id, so it fits a key
 // only in the form, compressed or not, that signed.
-class CMessageSigner {
+class CMessageSigner
+{
 public:
     // The key pair of a private key's text; false leaves both unchanged.
     static bool GetKeysFromSecret(const std::string& strSecret, CKey& keyRet, CPubKey& pubkeyRet);
@@ -28,7 +29,8 @@ public:
 };
 
 // The same for a ready hash; CKey::SignCompact makes the signature.
-class CHashSigner {
+class CHashSigner
+{
 public:
     static bool VerifyHash(const uint256& hash, const CPubKey& pubkey,
                            const std::vector<unsigned char>& vchSig, std::string& strErrorRet);

@@ -3,7 +3,8 @@
 #include "support/allocators.h"
 
 // Sentences of 12, 18 or 24 words that stand for the entropy of a wallet's seed.
-class CMnemonic {
+class CMnemonic
+{
 public:
     // A new sentence of the given strength in bits (128 to 256, a multiple of 32), else empty.
     static SecureString Generate(int strength);

@@ -5,6 +5,8 @@
 #include "util/uint256.h"
 
 #include <algorithm>
+#include <cstddef>
+#include <cstdint>
 #include <vector>
 
 // A public key on the secp256k1 curve, as the bytes that scripts and files carry.
@@ -12,7 +14,8 @@
 // The first byte decides the length: 33 bytes compressed, 65 uncompressed or hybrid. IsValid looks
 // at that byte alone; only IsFullyValid asks whether the point lies on the curve. Operations on the
 // curve need a live ECCVerifyHandle.
-class CPubKey {
+class CPubKey
+{
 public:
     static constexpr unsigned int MAX_SIZE = 65;
     static constexpr unsigned int COMPRESSED_SIZE = 33;
@@ -63,7 +66,7 @@ public:
     void Serialize(Stream& s, int, int) const
     {
         WriteCompactSize(s, size());
-        s.write(reinterpret_cast<const char*>(vch), size());
+        s.write(vch, size());
     }
 
     // A record whose length disagrees with the key's first byte gives an invalid key.
@@ -71,19 +74,14 @@ public:
     void Unserialize(Stream& s, int, int)
     {
         Invalidate();
-        auto length = ReadCompactSize(s);
-        char bytes[MAX_SIZE];
-        if (length <= MAX_SIZE) {
-            s.read(bytes, length);
-            const auto* first = reinterpret_cast<const unsigned char*>(bytes);
-            Set(first, first + length);
-            return;
-        }
-        while (length > 0) {
-            const auto step = std::min<decltype(length)>(length, MAX_SIZE);
+        const uint64_t length = ReadCompactSize(s);
+        unsigned char bytes[MAX_SIZE];
+        for (uint64_t left = length; left > 0;) {
+            const size_t step = std::min<uint64_t>(left, MAX_SIZE);
             s.read(bytes, step);
-            length -= step;
+            left -= step;
         }
+        if (length <= MAX_SIZE) Set(bytes, bytes + length);
     }
 
     friend bool operator==(const CPubKey& a, const CPubKey& b)
