@@ -1,0 +1,228 @@
+// Typed access to one LevelDB database in a directory of its own.
+//
+// Keys and values are serialized records. Values, never keys, can be obfuscated with a random key
+// that the database itself holds, so that scanners do not mistake what strangers put into the chain
+// for malware. Any thread may read, iterate and write at any time; whoever needs several records to
+// agree holds a lock of his own, or reads through one iterator.
+#pragma once
+
+#include <cstddef>
+#include <filesystem>
+#include <memory>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "serialize/serialize.h"
+#include "util/version.h"
+
+namespace leveldb
+{
+class Iterator;
+class Status;
+class WriteBatch;
+}  // namespace leveldb
+
+// The storage engine failed: the disk is full or broken, or the files are damaged.
+class dbwrapper_error : public std::runtime_error
+{
+public:
+    using std::runtime_error::runtime_error;
+};
+
+namespace db_detail
+{
+// Streams over bytes that somebody else owns.
+class Writer
+{
+public:
+    explicit Writer(std::string& bytes) : bytes(bytes) {}
+    void write(const void* from, size_t length)
+    {
+        bytes.append(static_cast<const char*>(from), length);
+    }
+
+private:
+    std::string& bytes;
+};
+
+class Reader
+{
+public:
+    explicit Reader(std::string_view bytes) : rest(bytes) {}
+    void read(void* target, size_t length)
+    {
+        if (length > rest.size()) ThrowStreamFailure("database record: end of data");
+        rest.copy(static_cast<char*>(target), length);
+        rest.remove_prefix(length);
+    }
+    std::string_view TakeRest() { return std::exchange(rest, {}); }
+
+private:
+    std::string_view rest;
+};
+
+template <typename T>
+void Encode(const T& record, std::string& bytes)
+{
+    bytes.clear();
+    bytes.reserve(GetSerializeSize(record, SER_DISK, CLIENT_VERSION));
+    Writer writer(bytes);
+    Serialize(writer, record, SER_DISK, CLIENT_VERSION);
+}
+
+template <typename T>
+std::string Encode(const T& record)
+{
+    std::string bytes;
+    Encode(record, bytes);
+    return bytes;
+}
+
+// False, with the record partly filled, when the bytes are no such record.
+template <typename T>
+bool Decode(std::string_view bytes, T& record)
+{
+    try {
+        Reader reader(bytes);
+        Unserialize(reader, record, SER_DISK, CLIENT_VERSION);
+        return true;
+    } catch (const std::ios_base::failure&) {
+        return false;
+    }
+}
+
+// Either direction.
+void Obfuscate(std::string& value, const std::vector<unsigned char>& key);
+}  // namespace db_detail
+
+// Puts and deletes that reach the database together, in the order in which they were added.
+class CDBBatch
+{
+public:
+    // Takes the key of the database that it is meant for.
+    explicit CDBBatch(const std::vector<unsigned char>& obfuscateKey);
+    ~CDBBatch();
+    CDBBatch(const CDBBatch&) = delete;
+    CDBBatch& operator=(const CDBBatch&) = delete;
+
+    template <typename K, typename V>
+    void Write(const K& key, const V& value)
+    {
+        db_detail::Encode(key, keyBytes);
+        db_detail::Encode(value, valueBytes);
+        Put();
+    }
+    template <typename K>
+    void Erase(const K& key)
+    {
+        db_detail::Encode(key, keyBytes);
+        Delete();
+    }
+    void Clear();
+    size_t SizeEstimate() const;
+
+private:
+    friend class CDBWrapper;
+
+    void Put();
+    void Delete();
+
+    const std::vector<unsigned char>& obfuscateKey;
+    std::unique_ptr<leveldb::WriteBatch> batch;
+    std::string keyBytes;  // buffers that are used again for every record
+    std::string valueBytes;
+};
+
+// Walks over the records in the order of their keys' bytes, as they were when it was made. Does not
+// displace what the database caches.
+class CDBIterator
+{
+public:
+    CDBIterator(std::unique_ptr<leveldb::Iterator> iterator,
+                const std::vector<unsigned char>& obfuscateKey);
+    ~CDBIterator();
+
+    // To the first key that is not below this one.
+    template <typename K>
+    void Seek(const K& key)
+    {
+        SeekTo(db_detail::Encode(key));
+    }
+    void SeekToFirst();
+    // False at the end. Throws dbwrapper_error when the walk ended because the engine failed.
+    bool Valid() const;
+    void Next();
+
+    // False when the bytes do not decode as such a record.
+    template <typename K>
+    bool GetKey(K& key) const
+    {
+        return db_detail::Decode(KeyBytes(), key);
+    }
+    template <typename V>
+    bool GetValue(V& value)
+    {
+        return db_detail::Decode(ValueBytes(), value);
+    }
+    size_t GetValueSize() const;
+
+private:
+    void SeekTo(const std::string& key);
+    std::string_view KeyBytes() const;
+    std::string_view ValueBytes();
+
+    std::unique_ptr<leveldb::Iterator> iterator;
+    const std::vector<unsigned char>& obfuscateKey;
+    std::string clearValue;
+};
+
+class CDBWrapper
+{
+public:
+    // Opens or creates the database; throws dbwrapper_error when that fails. In memory nothing
+    // touches the disk. fWipe deletes what was there. fObfuscate takes effect on an empty database.
+    CDBWrapper(const std::filesystem::path& path, size_t nCacheSize, bool fMemory = false,
+               bool fWipe = false, bool fObfuscate = false);
+    ~CDBWrapper();  // iterators and batches end before it
+    CDBWrapper(const CDBWrapper&) = delete;
+    CDBWrapper& operator=(const CDBWrapper&) = delete;
+
+    // False when there is no such record or it does not decode.
+    template <typename K, typename V>
+    bool Read(const K& key, V& value) const
+    {
+        std::string bytes;
+        return Get(db_detail::Encode(key), bytes) && db_detail::Decode(bytes, value);
+    }
+    template <typename K>
+    bool Exists(const K& key) const
+    {
+        std::string bytes;
+        return Get(db_detail::Encode(key), bytes);
+    }
+
+    // Applies all of the batch or nothing. True, or throws. With fSync it has reached the disk.
+    //
+    // After a failure the database refuses every further write, since the engine's log may end in
+    // half a record and lose what follows it. Reading still works; opening it again repairs it.
+    bool WriteBatch(CDBBatch& batch, bool fSync = false);
+
+    bool IsEmpty() const;
+    const std::vector<unsigned char>& GetObfuscateKey() const { return obfuscateKey; }
+    std::unique_ptr<CDBIterator> NewIterator() const;
+
+private:
+    struct Engine;
+
+    // The stored value in clear.
+    bool Get(const std::string& key, std::string& value) const;
+
+    std::unique_ptr<Engine> engine;
+    std::vector<unsigned char> obfuscateKey;
+};
+
+// Throws dbwrapper_error for every status but success, and logs it.
+void HandleError(const leveldb::Status& status);
