@@ -1,0 +1,107 @@
+// Everything that one connected block writes into the indexes.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+
+#include "primitives/amount.h"
+#include "storage/dbwrapper.h"
+#include "storage/indexrecords.h"
+#include "util/uint256.h"
+
+class CBlockTreeDB;
+
+// Collects the records of a block while its transactions are walked; Commit() stores them in one
+// piece, together with what UndoBlockRecords needs to take them back and the note that this is now
+// the last indexed block. Dropping the batch before that changes nothing. Used under cs_main.
+class CBlockIndexBatch
+{
+public:
+    CBlockIndexBatch(CBlockTreeDB& db, const uint256& hashBlock, int nHeight,
+                     const uint256& hashPrevBlock);
+
+    // True, or throws dbwrapper_error. A block whose records are stored already changes nothing, so
+    // that connecting it again to verify the chain counts nothing twice.
+    bool Commit();
+
+    // These two stay when the block is disconnected: the transactions of a stale block can still be
+    // looked up.
+    void WriteTxIndex(const uint256& txid, const CDiskTxPos& pos);
+    void WriteTimestampIndex(const CTimestampIndexKey& key);
+
+    void WriteAddressIndex(const CAddressIndexKey& key, CAmount nAmount);
+    // A null value erases the key.
+    void UpdateAddressUnspentIndex(const CAddressUnspentKey& key, const CAddressUnspentValue& value);
+    void UpdateSpentIndex(const CSpentIndexKey& key, const CSpentIndexValue& value);
+
+    void Write_AppId_AppInfo_Index(const uint256& appId, const CAppId_AppInfo_IndexValue& value);
+    void Write_AppName_AppId_Index(const std::string& name, const CName_Id_IndexValue& value);
+    void Write_AppTx_Index(const CAppTx_IndexKey& key, int32_t nHeight);
+    // A height above 0 grants the authority, any other number revokes it.
+    void Update_Auth_Index(const CAuth_IndexKey& key, int32_t nHeight);
+
+    void Write_AssetId_AssetInfo_Index(const uint256& assetId,
+                                       const CAssetId_AssetInfo_IndexValue& value);
+    void Write_ShortName_AssetId_Index(const std::string& name, const CName_Id_IndexValue& value);
+    void Write_AssetName_AssetId_Index(const std::string& name, const CName_Id_IndexValue& value);
+    void Write_AssetTx_Index(const CAssetTx_IndexKey& key, int32_t nHeight);
+    // For an additional issue.
+    void AddToAddedAmount(const uint256& assetId, CAmount nAmount);
+
+    void Write_PutCandy_Index(const CPutCandy_IndexKey& key, const CPutCandy_IndexValue& value);
+    void Write_GetCandy_Index(const CGetCandy_IndexKey& key, const CGetCandy_IndexValue& value);
+    // Gives the new total that was claimed from the put.
+    CAmount AddToGetCandyCount(const CGetCandyCount_IndexKey& key, CAmount nAmount);
+
+    // Counts one payment and gives the new record.
+    CMasternodePayee_IndexValue AddMasternodePayee(const std::string& payee, int32_t nHeight,
+                                                   int64_t blockTime);
+    // Stays when the block is disconnected.
+    void Write_LocalStartSavePayeeHeight_Index(int32_t nHeight);
+
+    // For records of other owners. Reading sees what the batch has changed so far.
+    template <typename K, typename V>
+    void Write(const K& key, const V& value)
+    {
+        Change(db_detail::Encode(key), db_detail::Encode(value), Before::UNKNOWN);
+    }
+    template <typename K>
+    void Erase(const K& key)
+    {
+        Change(db_detail::Encode(key), std::nullopt, Before::UNKNOWN);
+    }
+    template <typename K, typename V>
+    bool Read(const K& key, V& value) const
+    {
+        const std::optional<std::string> bytes = Find(db_detail::Encode(key));
+        return bytes && db_detail::Decode(*bytes, value);
+    }
+
+private:
+    // What the database holds under a key before this block.
+    enum class Before {
+        UNKNOWN,   // must be read for the undo record
+        NOTHING,   // the key names a transaction of this very block
+        IRRELEVANT  // the record outlives the block
+    };
+    struct Pending {
+        std::optional<std::string> value;  // none erases the key
+        Before before;
+    };
+
+    void Change(std::string key, std::optional<std::string> value, Before before);
+    std::optional<std::string> Find(const std::string& key) const;
+    template <typename K, typename V>
+    void WriteNew(const K& key, const V& value)
+    {
+        Change(db_detail::Encode(key), db_detail::Encode(value), Before::NOTHING);
+    }
+
+    CBlockTreeDB& db;
+    uint256 hashBlock;
+    int32_t nHeight;
+    uint256 hashPrevBlock;
+    std::map<std::string, Pending> changes;
+};
