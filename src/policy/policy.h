@@ -14,10 +14,11 @@ class CTransaction;
 inline constexpr unsigned int MAX_STANDARD_TX_BYTES = 100000;
 inline constexpr unsigned int MAX_STANDARD_SCRIPTSIG_BYTES = 1650;
 inline constexpr unsigned int MAX_P2SH_REDEEM_SIGOPS = 15;
+inline constexpr unsigned int MAX_BARE_MULTISIG_KEYS = 3;
 
 // An output is dust when spending it costs more than a third of its value.
 inline constexpr unsigned int DUST_SPEND_INPUT_BYTES = 148;
-inline constexpr unsigned int DUST_FEE_MULTIPLE = 3;
+inline constexpr int DUST_FEE_MULTIPLE = 3;
 
 // Whether an output script is standard. The kind is always set.
 bool IsStandard(const CScript& scriptPubKey, txnouttype& whichType);

@@ -1,33 +1,27 @@
 // Runs scripts and decides whether an input may spend an output.
 #pragma once
 
+#include "script/checker.h"
 #include "script/script_error.h"
-#include "script/sighash.h"
 
-#include <cstdint>
-#include <memory>
 #include <vector>
 
-class CMutableTransaction;
-class CPubKey;
 class CScript;
-class CScriptNum;
-class CTransaction;
 
 // Rules that the caller switches on.
 enum : unsigned int {
     SCRIPT_VERIFY_NONE = 0,
-    SCRIPT_VERIFY_P2SH = 1U << 0,            // run the redeem scripts of script-hash outputs
-    SCRIPT_VERIFY_STRICT_ENCODING = 1U << 1, // strict DER, a defined hash type, a plain public key
+    SCRIPT_VERIFY_P2SH = 1U << 0,             // run the redeem scripts of script-hash outputs
+    SCRIPT_VERIFY_STRICT_ENCODING = 1U << 1,  // strict DER, a defined hash type, a plain public key
     SCRIPT_VERIFY_STRICT_DER = 1U << 2,
     SCRIPT_VERIFY_LOW_S_ONLY = 1U << 3,
-    SCRIPT_VERIFY_NULL_DUMMY = 1U << 4,      // the extra element of a multisignature check is empty
+    SCRIPT_VERIFY_NULL_DUMMY = 1U << 4,  // the extra element of a multisignature check is empty
     SCRIPT_VERIFY_SIG_PUSH_ONLY = 1U << 5,
     SCRIPT_VERIFY_MINIMAL_PUSHES = 1U << 6,  // pushes and numbers in their shortest form
     SCRIPT_VERIFY_REJECT_UPGRADABLE_NOPS = 1U << 7,
-    SCRIPT_VERIFY_CLEAN_STACK = 1U << 8,     // one element remains; only together with P2SH
-    SCRIPT_VERIFY_LOCK_TIME = 1U << 9,       // OP_CHECKLOCKTIMEVERIFY
-    SCRIPT_VERIFY_SEQUENCE = 1U << 10,       // OP_CHECKSEQUENCEVERIFY
+    SCRIPT_VERIFY_CLEAN_STACK = 1U << 8,  // one element remains; only together with P2SH
+    SCRIPT_VERIFY_LOCK_TIME = 1U << 9,    // OP_CHECKLOCKTIMEVERIFY
+    SCRIPT_VERIFY_SEQUENCE = 1U << 10,    // OP_CHECKSEQUENCEVERIFY
 };
 
 // For the pool, and for checking what was signed here.
@@ -38,64 +32,6 @@ inline constexpr unsigned int STANDARD_VERIFY_FLAGS =
     SCRIPT_VERIFY_SEQUENCE;
 // A transaction that fails under these is invalid, not just unusual.
 inline constexpr unsigned int MANDATORY_VERIFY_FLAGS = SCRIPT_VERIFY_P2SH;
-
-// The sequence number of an input as a relative lock time.
-inline constexpr uint32_t SEQUENCE_DISABLE_BIT = 1U << 31;
-inline constexpr uint32_t SEQUENCE_TIME_TYPE_BIT = 1U << 22;  // seconds instead of blocks
-inline constexpr uint32_t SEQUENCE_VALUE_MASK = 0x0000ffff;
-
-// What a script asks about the transaction that it runs for. This one knows none and denies all.
-class BaseSignatureChecker {
-public:
-    virtual bool CheckSig(const std::vector<unsigned char>& vchSig,
-                          const std::vector<unsigned char>& vchPubKey,
-                          const CScript& scriptCode) const
-    {
-        return false;
-    }
-    virtual bool CheckLockTime(const CScriptNum& nLockTime) const { return false; }
-    virtual bool CheckSequence(const CScriptNum& nSequence) const { return false; }
-    virtual ~BaseSignatureChecker() = default;
-};
-
-// Answers for one input of a transaction, which must outlive the checker. One thread at a time uses
-// a checker. Those who check all inputs of a large transaction give every checker the same hasher.
-class TransactionSignatureChecker : public BaseSignatureChecker {
-public:
-    TransactionSignatureChecker(const CTransaction* txTo, unsigned int nIn,
-                                const SignatureHasher* hasher = nullptr);
-    ~TransactionSignatureChecker() override;
-
-    bool CheckSig(const std::vector<unsigned char>& vchSig,
-                  const std::vector<unsigned char>& vchPubKey,
-                  const CScript& scriptCode) const override;
-    bool CheckLockTime(const CScriptNum& nLockTime) const override;
-    bool CheckSequence(const CScriptNum& nSequence) const override;
-
-protected:
-    // The signature comes without its hash type.
-    virtual bool VerifySignature(const std::vector<unsigned char>& vchSig, const CPubKey& pubkey,
-                                 const uint256& sighash) const;
-
-private:
-    const CTransaction* txTo;
-    unsigned int nIn;
-    const SignatureHasher* hasher;
-
-    // The last digest, since the keys of a multisignature check mostly ask for the same one.
-    struct Memory;
-    const std::unique_ptr<Memory> memory;
-};
-
-// The same over a private copy of a transaction that is still being built.
-class MutableTransactionSignatureChecker : public TransactionSignatureChecker {
-public:
-    MutableTransactionSignatureChecker(const CMutableTransaction* txTo, unsigned int nIn);
-
-private:
-    MutableTransactionSignatureChecker(std::shared_ptr<const CTransaction> copy, unsigned int nIn);
-    const std::shared_ptr<const CTransaction> copy;
-};
 
 // Whether the flags allow the form of a signature, which ends with its hash type. An empty one
 // passes: it is the short way to give a signature that fails. Sets the error only on failure.

@@ -12,8 +12,10 @@
 // Most scripts are short and live in millions of records, so they should cost neither an allocation
 // nor a second cache line. Shorter vectors sort before longer ones; equal lengths by their bytes.
 template <uint32_t N>
-class prevector {
-    static_assert(N >= sizeof(uint32_t) + sizeof(unsigned char*), "a heap buffer's record must fit");
+class prevector
+{
+    static_assert(N >= sizeof(uint32_t) + sizeof(unsigned char*),
+                  "a heap buffer's record must fit");
 
 public:
     using value_type = unsigned char;

@@ -157,11 +157,13 @@ enum opcodetype : int {
     OP_INVALIDOPCODE = 0xff,
 };
 
-// "OP_DUP", "-1" to "16" for the small numbers, "OP_UNKNOWN" for direct pushes and undefined values.
+// "OP_DUP", "-1" to "16" for the small numbers, "OP_UNKNOWN" for direct pushes and undefined
+// values.
 const char* GetOpName(opcodetype opcode);
 
 // A number on the stack cannot be read.
-class scriptnum_error : public std::runtime_error {
+class scriptnum_error : public std::runtime_error
+{
 public:
     using std::runtime_error::runtime_error;
 };
@@ -169,7 +171,8 @@ public:
 // A number of the script language: on the stack a little-endian magnitude whose last byte carries
 // the sign in its top bit, and the empty string for 0. Operands are short, so the sums of two never
 // overflow, though they may be too long to be read as operands again.
-class CScriptNum {
+class CScriptNum
+{
 public:
     static constexpr size_t DEFAULT_MAX_NUM_BYTES = 4;
 
@@ -201,7 +204,8 @@ private:
 };
 
 // A script. It is only bytes, which need not parse, and is serialized like a vector of them.
-class CScript : public prevector<28> {
+class CScript : public prevector<28>
+{
 public:
     CScript() = default;
     template <typename Iterator>

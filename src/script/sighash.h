@@ -21,7 +21,8 @@ enum {
 // Each input is signed over the whole transaction, so a large one is hashed again and again. The
 // hasher writes the common bytes once and remembers how far the hash had come before each run of
 // inputs. It is only read after construction: the threads that check the inputs may share it.
-class SignatureHasher {
+class SignatureHasher
+{
 public:
     explicit SignatureHasher(const CTransaction& tx);
     ~SignatureHasher();

@@ -11,8 +11,10 @@ class CMutableTransaction;
 class CScript;
 class CTransaction;
 
-// Makes the signatures for ProduceSignature. The key store and what a creator signs must outlive it.
-class BaseSignatureCreator {
+// Makes the signatures for ProduceSignature. The key store and what a creator signs must outlive
+// it.
+class BaseSignatureCreator
+{
 public:
     explicit BaseSignatureCreator(const CKeyStore* keystore) : keystore(keystore) {}
     virtual ~BaseSignatureCreator() = default;
@@ -29,7 +31,8 @@ protected:
 };
 
 // Signs one input of a transaction.
-class TransactionSignatureCreator : public BaseSignatureCreator {
+class TransactionSignatureCreator : public BaseSignatureCreator
+{
 public:
     TransactionSignatureCreator(const CKeyStore* keystore, const CTransaction* txTo,
                                 unsigned int nIn, int nHashType,
@@ -46,7 +49,8 @@ private:
 
 // Needs no private keys: its signatures are placeholders of the greatest size. Tells how large a
 // signed transaction will be, and whether a script could be signed if the keys were there.
-class DummySignatureCreator : public BaseSignatureCreator {
+class DummySignatureCreator : public BaseSignatureCreator
+{
 public:
     using BaseSignatureCreator::BaseSignatureCreator;
 
@@ -55,13 +59,14 @@ public:
                    const CScript& scriptCode) const override;
 };
 
-// Writes the input script that spends an output. False when it is not complete; scriptSig then holds
-// what could be signed, for another signer and CombineSignatures.
+// Writes the input script that spends an output. False when it is not complete; scriptSig then
+// holds what could be signed, for another signer and CombineSignatures.
 bool ProduceSignature(const BaseSignatureCreator& creator, const CScript& scriptPubKey,
                       CScript& scriptSig);
 
-// Signs input nIn, which must exist. Those who sign many inputs of a large transaction pass the
-// hasher of the transaction as it stands; input scripts do not enter it.
+// Signs input nIn, which must exist. It copies the transaction: for the inputs of a large one, make
+// a TransactionSignatureCreator for each over one copy and one hasher. Input scripts are not
+// signed.
 bool SignSignature(const CKeyStore& keystore, const CScript& fromPubKey, CMutableTransaction& txTo,
                    unsigned int nIn, int nHashType);
 
