@@ -1,0 +1,136 @@
+#include "util/args.h"
+
+#include <boost/thread.hpp>
+#include <sstream>
+
+#include "temp_datadir.h"
+
+namespace
+{
+using Values = std::vector<std::string>;
+
+void parse(std::vector<const char*> words)
+{
+    words.insert(words.begin(), "kova");
+    ParseParameters(static_cast<int>(words.size()), words.data());
+}
+
+std::string valueOf(const std::string& name)
+{
+    return GetArg(name, std::string("absent"));
+}
+
+class Args : public TempDataDir
+{
+};
+}  // namespace
+
+TEST_F(Args, CommandLine)
+{
+    parse({"-a", "--b=1", "-x", "-x=a=b", "word", "-c"});
+    EXPECT_EQ(valueOf("-a"), "");
+    EXPECT_EQ(valueOf("-b"), "1");
+    EXPECT_EQ(valueOf("-x"), "a=b");
+    EXPECT_EQ(GetArgs("-x"), (Values{"", "a=b"}));
+    EXPECT_FALSE(IsArgSet("-c"));
+    EXPECT_FALSE(IsArgSet("-datadir"));
+}
+
+TEST_F(Args, Negation)
+{
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"-nofoo", "-foo", "0"},   {"-nofoo=1", "-foo", "0"},   {"-nofoo=", "-foo", "0"},
+        {"-nofoo=0", "-foo", "1"}, {"-nofoo=abc", "-foo", "1"}, {"--nofoo", "-foo", "0"},
+        {"-no", "-no", ""},
+    };
+    for (const auto& [word, name, value] : cases) {
+        parse({word});
+        EXPECT_EQ(valueOf(name), value) << word;
+    }
+}
+
+TEST_F(Args, TypedValues)
+{
+    parse({"-flag", "-zero=0", "-five=5", "-text=true", "-mixed=10abc"});
+    EXPECT_TRUE(GetBoolArg("-flag", false));
+    EXPECT_FALSE(GetBoolArg("-zero", true));
+    EXPECT_TRUE(GetBoolArg("-five", false));
+    EXPECT_FALSE(GetBoolArg("-text", true));
+    EXPECT_TRUE(GetBoolArg("-absent", true));
+    EXPECT_EQ(GetArg("-mixed", int64_t{7}), 10);
+    EXPECT_EQ(GetArg("-text", int64_t{7}), 0);
+    EXPECT_EQ(GetArg("-absent", int64_t{7}), 7);
+}
+
+TEST_F(Args, Setters)
+{
+    parse({"-flag", "-secret=a", "-secret=b"});
+    EXPECT_FALSE(SoftSetArg("-flag", "x"));
+    EXPECT_EQ(valueOf("-flag"), "");
+    EXPECT_TRUE(SoftSetBoolArg("-soft", true));
+    EXPECT_EQ(valueOf("-soft"), "1");
+    EXPECT_TRUE(GetArgs("-soft").empty());
+
+    SetArgs("-flag", {"1", "2"});
+    SetArg("-flag", "3");
+    EXPECT_EQ(valueOf("-flag"), "3");
+    EXPECT_EQ(GetArgs("-flag"), (Values{"1", "2"}));
+
+    EraseArg("-secret");
+    EXPECT_FALSE(IsArgSet("-secret"));
+    EXPECT_TRUE(GetArgs("-secret").empty());
+}
+
+TEST_F(Args, ConfigurationFileGivesWayToTheCommandLine)
+{
+    SetArgs("-port", {"1"});
+    Write("kova.conf",
+          "rpcuser = alice # note\r\n\n# port=9\nport=2\nnolisten=1\nempty=\n[test]\nport=3\n");
+    ReadConfigFile();
+    EXPECT_EQ(valueOf("-rpcuser"), "alice");
+    EXPECT_EQ(valueOf("-port"), "1");
+    EXPECT_EQ(GetArgs("-port"), (Values{"1", "2"}));
+    EXPECT_EQ(valueOf("-listen"), "0");
+    EXPECT_EQ(valueOf("-empty"), "");
+    EXPECT_EQ(valueOf("-test.port"), "3");
+}
+
+TEST_F(Args, ConfigurationFileMayMoveTheDataDirectory)
+{
+    std::filesystem::create_directory(dir / "moved");
+    const std::string home = std::getenv("HOME") ? std::getenv("HOME") : "";
+    setenv("HOME", dir.c_str(), 1);
+    Forget();
+    std::ofstream(GetDataDir(false) / "kova.conf") << "datadir=" << (dir / "moved").string();
+    ReadConfigFile();
+    EXPECT_EQ(GetDataDir(false), dir / "moved");
+    setenv("HOME", home.c_str(), 1);
+}
+
+TEST_F(Args, MissingAndMalformedConfigurationFile)
+{
+    ReadConfigFile();
+    EXPECT_TRUE(std::filesystem::exists(dir / "kova.conf"));
+    EXPECT_EQ(Read("kova.conf"), "");
+    std::istringstream config("a=1\nlisten\n");
+    EXPECT_THROW(ReadConfig(config), std::exception);
+}
+
+TEST_F(Args, ReadersAndWritersMeetSafely)
+{
+    boost::thread writer([] {
+        for (int i = 0; i < 2000; ++i) SetArgs("-debug", Values(1 + i % 5, std::string(40, 'x')));
+    });
+    for (int i = 0; i < 2000; ++i) {
+        for (const std::string& value : GetArgs("-debug")) ASSERT_EQ(value.size(), 40u);
+        ASSERT_LE(GetArg("-debug", std::string()).size(), 40u);
+    }
+    writer.join();
+}
+
+TEST(Help, Layout)
+{
+    EXPECT_EQ(HelpMessageGroup("Options:"), "Options:\n\n");
+    EXPECT_EQ(HelpMessageOpt("-datadir=<dir>", "Specify data directory"),
+              "  -datadir=<dir>\n       Specify data directory\n\n");
+}
