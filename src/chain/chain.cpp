@@ -1,0 +1,81 @@
+#include "chain/chain.h"
+
+#include "primitives/block.h"
+
+#include <algorithm>
+#include <cstring>
+
+CCriticalSection cs_main;
+BlockMap mapBlockIndex;
+CChain chainActive;
+CBlockIndex* pindexBestHeader = nullptr;
+std::atomic<int> g_nChainHeight{-1};
+
+size_t BlockHasher::operator()(const uint256& hash) const
+{
+    uint64_t word;
+    std::memcpy(&word, hash.begin(), sizeof(word));
+    return word;
+}
+
+void CChain::SetTip(CBlockIndex* index)
+{
+    if (!index) {
+        vChain.clear();
+        return;
+    }
+    vChain.resize(index->nHeight + 1);
+    while (index && vChain[index->nHeight] != index) {
+        vChain[index->nHeight] = index;
+        index = index->pprev;
+    }
+}
+
+CBlockLocator CChain::GetLocator(const CBlockIndex* index) const
+{
+    constexpr size_t DENSE_HASHES = 10;
+
+    CBlockLocator locator;
+    if (!index) index = Tip();
+    if (!index) return locator;
+    locator.vHave.reserve(32);
+    int step = 1;
+    while (index) {
+        locator.vHave.push_back(index->GetBlockHash());
+        if (index->nHeight == 0) break;
+        const int height = std::max(index->nHeight - step, 0);
+        index = Contains(index) ? (*this)[height] : index->GetAncestor(height);
+        if (locator.vHave.size() > DENSE_HASHES) step *= 2;
+    }
+    return locator;
+}
+
+const CBlockIndex* CChain::FindFork(const CBlockIndex* index) const
+{
+    if (!index) return nullptr;
+    if (index->nHeight > Height()) index = index->GetAncestor(Height());
+    while (index && !Contains(index)) index = index->pprev;
+    return index;
+}
+
+CBlockIndex* LookupBlockIndex(const uint256& hash)
+{
+    const auto it = mapBlockIndex.find(hash);
+    return it == mapBlockIndex.end() ? nullptr : it->second;
+}
+
+int GetPrevBlockHeight(const uint256& hash)
+{
+    LOCK(cs_main);
+    const CBlockIndex* index = LookupBlockIndex(hash);
+    return index ? index->nHeight : -1;
+}
+
+CBlockIndex* FindForkInGlobalIndex(const CChain& chain, const CBlockLocator& locator)
+{
+    for (const uint256& hash : locator.vHave) {
+        CBlockIndex* index = LookupBlockIndex(hash);
+        if (index && chain.Contains(index)) return index;
+    }
+    return chain.Genesis();
+}

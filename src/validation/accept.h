@@ -1,0 +1,33 @@
+#pragma once
+
+#include <vector>
+
+class CBlock;
+class CBlockHeader;
+class CBlockIndex;
+class CChainParams;
+class CValidationState;
+struct CDiskBlockPos;
+
+// The ways by which headers and blocks come in.
+
+bool ProcessNewBlockHeaders(const std::vector<CBlockHeader>& headers, CValidationState& state,
+                            const CChainParams& params, CBlockIndex** last = nullptr);
+// Checks and stores a block and follows the best chain. True also for a block that is valid but not
+// wanted. With a position the block is already stored there. The caller does not hold cs_main.
+bool ProcessNewBlock(const CChainParams& params, const CBlock& block, bool forceProcessing,
+                     const CDiskBlockPos* pos, bool* newBlock = nullptr);
+
+// These need cs_main.
+bool AcceptBlockHeader(const CBlockHeader& header, CValidationState& state,
+                       const CChainParams& params, CBlockIndex** index = nullptr);
+bool AcceptBlock(const CBlock& block, CValidationState& state, const CChainParams& params,
+                 CBlockIndex** index, bool requested, const CDiskBlockPos* pos, bool* newBlock);
+bool ReceivedBlockTransactions(const CBlock& block, CValidationState& state, CBlockIndex* index,
+                               const CDiskBlockPos& pos);
+// Tests a block that is not stored, on top of the tip.
+bool TestBlockValidity(CValidationState& state, const CChainParams& params, const CBlock& block,
+                       CBlockIndex* prev, bool checkPOW = true, bool checkMerkleRoot = true);
+
+// Announces the best header when it changed. Without cs_main.
+void NotifyHeaderTip();

@@ -1,0 +1,37 @@
+#pragma once
+
+class CBlock;
+class CBlockIndex;
+class CChainParams;
+class CValidationState;
+namespace Consensus {
+struct Params;
+}
+
+// Follows the best chain among the known blocks.
+
+// False only when this node failed, never because of an invalid block. A given block saves reading it
+// from disk. The caller need not hold cs_main.
+bool ActivateBestChain(CValidationState& state, const CChainParams& params,
+                       const CBlock* block = nullptr);
+
+// These need cs_main.
+CBlockIndex* FindMostWorkChain();
+bool ConnectTip(CValidationState& state, const CChainParams& params, CBlockIndex* index,
+                const CBlock* block = nullptr);
+bool DisconnectTip(CValidationState& state, const Consensus::Params& params);
+void PruneBlockIndexCandidates();
+void InvalidChainFound(CBlockIndex* index);
+
+// Marks a block and what is built on it as invalid, and takes it out of the active chain. Refuses the
+// genesis block. The caller activates the best chain afterwards.
+bool InvalidateBlock(CValidationState& state, const Consensus::Params& params, CBlockIndex* index);
+bool ReconsiderBlock(CValidationState& state, CBlockIndex* index);
+
+// These take cs_main.
+bool DisconnectBlocks(int count);
+// Gives the blocks refused of late another chance.
+void ReprocessBlocks(int count);
+
+// Asserts that the block index is consistent, when fCheckBlockIndex is set. Takes cs_main.
+void CheckBlockIndex(const Consensus::Params& params);

@@ -1,0 +1,21 @@
+#pragma once
+
+class CBlock;
+class CBlockHeader;
+class CBlockIndex;
+class CChainParams;
+class CValidationState;
+
+// Whether a header or a block may join the tree of blocks. Callers hold cs_main. A failure is logged
+// and stands in the state with the score for the peer that sent it.
+
+bool CheckBlockHeader(const CBlockHeader& header, CValidationState& state, bool checkPOW = true);
+// Remembers in the block that it passed with both flags.
+bool CheckBlock(const CBlock& block, int height, CValidationState& state, bool checkPOW = true,
+                bool checkMerkleRoot = true);
+bool ContextualCheckBlockHeader(const CBlockHeader& header, CValidationState& state,
+                                const CBlockIndex* prev);
+bool ContextualCheckBlock(const CBlock& block, CValidationState& state, const CBlockIndex* prev);
+// Refuses forks below the last checkpoint.
+bool CheckIndexAgainstCheckpoint(const CBlockIndex* prev, CValidationState& state,
+                                 const CChainParams& params);

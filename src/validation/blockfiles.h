@@ -1,0 +1,70 @@
+#pragma once
+
+#include "chain/blockfileinfo.h"
+#include "util/sync.h"
+
+#include <cstdint>
+#include <cstdio>
+#include <filesystem>
+#include <memory>
+#include <set>
+#include <vector>
+
+class CBlock;
+class CBlockIndex;
+class CChainParams;
+class CValidationState;
+namespace Consensus {
+struct Params;
+}
+
+// Numbered pairs of files hold the blocks (blk00000.dat) and their undo data (rev00000.dat). A record
+// is the network's four start bytes, a length and the data; stored positions point at the data.
+
+inline constexpr unsigned int BLOCK_FILE_MAX_BYTES = 0x8000000;
+inline constexpr unsigned int BLOCK_FILE_CHUNK_BYTES = 0x1000000;
+inline constexpr unsigned int UNDO_FILE_CHUNK_BYTES = 0x100000;
+inline constexpr uint64_t MIN_FREE_DISK_BYTES = 52428800;
+
+// Guards the bookkeeping of the files. Taken after cs_main.
+extern CCriticalSection cs_BlockFiles;
+extern std::vector<CBlockFileInfo> vBlockFileInfo;
+extern int nCurrentBlockFile;
+// Files whose statistics and contents must reach the disk at the next flush.
+extern std::set<int> setChangedFileInfo;
+
+struct FileCloser {
+    void operator()(FILE* file) const { std::fclose(file); }
+};
+using FilePtr = std::unique_ptr<FILE, FileCloser>;
+
+std::filesystem::path GetBlockPosFilename(const CDiskBlockPos& pos, const char* prefix);
+// Positioned at pos; null when the file cannot be opened.
+FilePtr OpenBlockFile(const CDiskBlockPos& pos, bool readOnly = false);
+FilePtr OpenUndoFile(const CDiskBlockPos& pos, bool readOnly = false);
+
+// Takes the position of the record and leaves that of the data.
+bool WriteBlockToDisk(const CBlock& block, CDiskBlockPos& pos,
+                      const unsigned char (&messageStart)[4]);
+bool ReadBlockFromDisk(CBlock& block, const CDiskBlockPos& pos, const Consensus::Params& params);
+// Also checks that it is the block of the entry.
+bool ReadBlockFromDisk(CBlock& block, const CBlockIndex* index, const Consensus::Params& params);
+
+// Chooses the place of a new block record and reserves room for it. With known set, pos is where an
+// import found the block, and only the statistics change.
+bool FindBlockPos(CValidationState& state, CDiskBlockPos& pos, unsigned int addSize,
+                  unsigned int height, uint64_t time, bool known = false);
+bool FindUndoPos(CValidationState& state, int file, CDiskBlockPos& pos, unsigned int addSize);
+
+// Forces every changed file to stable storage; false when one could not be. With finalize the current
+// pair is cut to its used size first.
+bool CommitBlockFiles(bool finalize = false);
+
+// False, after requesting the shutdown, when the data directory cannot take that many bytes more.
+bool CheckDiskSpace(uint64_t additionalBytes = 0);
+
+// Pruning. The chosen files are forgotten in memory, and unlinked only after the block index that no
+// longer points into them is on disk.
+void FindFilesToPrune(std::set<int>& files, uint64_t pruneAfterHeight);
+void PruneOneBlockFile(int file);
+void UnlinkPrunedFiles(const std::set<int>& files);

@@ -1,0 +1,19 @@
+#pragma once
+
+class CBlock;
+class CBlockIndex;
+class CCoinsViewCache;
+class CValidationState;
+
+// Puts a block on top of the coins in a view, or takes it off again. Callers hold cs_main and throw
+// the view away on failure.
+
+// The view's best block is the parent. Unless checkOnly, also writes the undo data and, in one batch,
+// every index record of the block.
+bool ConnectBlock(const CBlock& block, CValidationState& state, CBlockIndex* index,
+                  CCoinsViewCache& view, bool checkOnly = false);
+
+// The view's best block is this one. With clean given nothing but the view changes, and it says
+// whether the undo data agreed with the view; without it a disagreement fails before any write.
+bool DisconnectBlock(const CBlock& block, CValidationState& state, CBlockIndex* index,
+                     CCoinsViewCache& view, bool* clean = nullptr);

@@ -1,0 +1,98 @@
+#pragma once
+
+#include "chain/chain.h"
+#include "consensus/versionbits.h"
+#include "util/sync.h"
+#include "util/uint256.h"
+
+#include <atomic>
+#include <condition_variable>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+class CBlockHeader;
+class CBlockTreeDB;
+class CCoinsViewCache;
+class CTxMemPool;
+
+// The long-lived state of validation. Guarded by cs_main unless a line says otherwise. Flags that
+// come from an option are written once at start-up, before the threads that read them exist.
+
+// The better candidate sorts last. This is a pairwise judgement, not an ordering: around the switch
+// of the chain measure it is not transitive, so candidates are kept in a plain set and the best one is
+// found by a scan.
+struct CBlockIndexCandidateComparator {
+    bool operator()(const CBlockIndex* a, const CBlockIndex* b) const;
+};
+
+// Whether the active time of a's chain is greater than (or, with orEqual, at least) that of b's.
+bool CompareBestChainActiveTime(const CBlockIndex* a, const CBlockIndex* b, bool orEqual);
+
+// Whether a's chain is better than b's by the measure that holds at their heights: work below the
+// start of masternode production, active time from it. An entry below it never beats one above.
+bool HasMoreChain(const CBlockIndex* a, const CBlockIndex* b);
+
+// The entry of the header, created when new.
+CBlockIndex* AddToBlockIndex(const CBlockHeader& header, const uint256& hash);
+// The entry for the hash, created empty when unknown; null for the null hash. For loading.
+CBlockIndex* InsertBlockIndex(const uint256& hash);
+
+// Entries that may become the tip.
+extern std::set<CBlockIndex*> setBlockIndexCandidates;
+// For an entry, those built on it whose data arrived before that of their ancestors was complete.
+extern std::multimap<CBlockIndex*, CBlockIndex*> mapBlocksUnlinked;
+// Entries to write at the next flush.
+extern std::set<CBlockIndex*> setChangedBlockIndex;
+extern CBlockIndex* pindexBestInvalidBlock;
+// The sequence id of the next block whose data arrives.
+extern uint32_t nNextSequenceId;
+
+// Created at start-up over the coin database and the block-tree database, released at shutdown.
+extern std::unique_ptr<CCoinsViewCache> pcoinsTip;
+extern std::unique_ptr<CBlockTreeDB> pblocktree;
+// The memory pool; it has a lock of its own.
+extern CTxMemPool mempool;
+
+extern VersionBitsCache versionbitscache;
+
+// Budget of the coin cache in bytes.
+extern size_t nCoinCacheUsage;
+// Scripts of this block and its ancestors are taken as valid; zero runs all of them.
+extern uint256 hashAssumeValid;
+extern int nScriptCheckThreads;
+
+extern std::atomic<bool> fImporting;
+extern std::atomic<bool> fReindex;
+extern bool fTxIndex;
+extern bool fAddressIndex;
+extern bool fTimestampIndex;
+extern bool fSpentIndex;
+extern bool fCheckBlockIndex;
+extern bool fCheckpointsEnabled;
+extern bool fRequireStandard;
+extern unsigned int nBytesPerSigOp;
+extern bool fEnableReplacement;
+extern bool fAlerts;
+extern bool fHaveGUI;
+extern bool fPruneMode;
+extern uint64_t nPruneTarget;
+// Block files were deleted at some time in this data directory.
+extern bool fHavePruned;
+extern bool fPruneCheckDue;
+
+// The state of the vip0001 deployment at the tip, for readers without a lock.
+extern std::atomic<bool> fVIP0001WasLockedIn;
+extern std::atomic<bool> fVIP0001ActiveAtTip;
+
+// Blocks refused for a missing payment or a conflicting transaction lock, with the time of refusal.
+extern std::map<uint256, int64_t> mapRejectedBlocks;
+
+// The hash of the tip for those who wait for a new one. Guarded by csBestBlock, notified by
+// cvBlockChange, so that a waiter needs no cs_main.
+extern std::mutex csBestBlock;
+extern std::condition_variable cvBlockChange;
+extern uint256 hashBestBlock;

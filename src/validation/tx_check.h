@@ -1,0 +1,26 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+class CBlockIndex;
+class CCoinsViewCache;
+class COutPoint;
+class CTransaction;
+class CTxIn;
+class CValidationState;
+
+// Rules for a transaction by itself, which need no knowledge of the coins that it spends.
+
+// Where a transaction comes from; the reject reasons begin with its name.
+enum CTxSrcType { TX_SRC_BLOCK = 0, TX_SRC_WALLET = 1, TX_SRC_NEW = 2 };
+
+bool CheckTransaction(const CTransaction& tx, CValidationState& state, CTxSrcType source, int height);
+// Whether a lock of that many blocks is allowed in a transaction of that version.
+bool CheckUnlockedHeight(int32_t txVersion, int64_t blocks);
+// Asset units that go in must come out, and none may appear from nothing.
+bool CheckAssetTxInputAndOutput(const CTransaction& tx, CValidationState& state,
+                                const CCoinsViewCache& view);
+bool ContextualCheckTransaction(const CTransaction& tx, CValidationState& state,
+                                const CBlockIndex* prev);
+bool ExistForbidTxin(int height, const std::vector<int>& inputHeights);

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "chain/blockfileinfo.h"
+#include "primitives/compressor.h"
+#include "primitives/transaction.h"
+#include "serialize/serialize.h"
+
+#include <vector>
+
+class CCoinsViewCache;
+class uint256;
+
+// What disconnecting a block needs to bring its spent outputs back.
+
+// The output that one input spent. Height and version are set only when the spend removed the last
+// unspent output of its transaction, whose record must then be made anew.
+class CTxInUndo {
+public:
+    CTxOut txout;
+    bool fFromCoinbase = false;
+    unsigned int nHeight = 0;
+    int nVersion = 0;
+
+    CTxInUndo() = default;
+    explicit CTxInUndo(const CTxOut& out) : txout(out) {}
+
+    SERIALIZE_FIELDS
+};
+
+// One entry for each input in order; none for an input that claims candy, which spends nothing.
+class CTxUndo {
+public:
+    std::vector<CTxInUndo> vprevout;
+
+    SERIALIZE_FIELDS
+};
+
+// One entry for each transaction but the coinbase.
+class CBlockUndo {
+public:
+    std::vector<CTxUndo> vtxundo;
+
+    SERIALIZE_FIELDS
+};
+
+// The record is bound to the hash of the block's parent by its checksum.
+bool UndoWriteToDisk(const CBlockUndo& undo, CDiskBlockPos& pos, const uint256& parentHash,
+                     const unsigned char (&messageStart)[4]);
+bool UndoReadFromDisk(CBlockUndo& undo, const CDiskBlockPos& pos, const uint256& parentHash);
+
+// False when the view did not agree with the record; the output is put back all the same.
+bool ApplyTxInUndo(const CTxInUndo& undo, CCoinsViewCache& view, const COutPoint& out);
