@@ -7,7 +7,7 @@
 
 std::string CDiskBlockPos::ToString() const
 {
-    return tfm::format("CBlockDiskPos(nFile=%i, nPos=%i)", nFile, nPos);
+    return tinyformat::format("CBlockDiskPos(nFile=%i, nPos=%i)", nFile, nPos);
 }
 
 void CBlockFileInfo::RecordBlock(unsigned int height, uint64_t time)
@@ -21,7 +21,7 @@ void CBlockFileInfo::RecordBlock(unsigned int height, uint64_t time)
 
 std::string CBlockFileInfo::ToString() const
 {
-    return tfm::format("CBlockFileInfo(blocks=%u, size=%u, heights=%u...%u, time=%s...%s)",
+    return tinyformat::format("CBlockFileInfo(blocks=%u, size=%u, heights=%u...%u, time=%s...%s)",
                        nBlockCount, nDataSize, nMinHeight, nMaxHeight,
                        DateTimeStrFormat("%Y-%m-%d", nMinTime),
                        DateTimeStrFormat("%Y-%m-%d", nMaxTime));

@@ -13,7 +13,7 @@ struct CDiskBlockPos {
     CDiskBlockPos() = default;
     CDiskBlockPos(int file, unsigned int pos) : nFile(file), nPos(pos) {}
 
-    SERIALIZE_FIELDS
+    SERIALIZATION_OP { READ_WRITE(CVarInt(self.nFile), CVarInt(self.nPos)); }
 
     bool IsNull() const { return nFile == -1; }
     void SetNull() { *this = CDiskBlockPos(); }
@@ -32,7 +32,12 @@ struct CBlockFileInfo {
     uint64_t nMinTime = 0;
     uint64_t nMaxTime = 0;
 
-    SERIALIZE_FIELDS
+    SERIALIZATION_OP
+    {
+        READ_WRITE(CVarInt(self.nBlockCount), CVarInt(self.nDataSize), CVarInt(self.nUndoDataSize),
+                   CVarInt(self.nMinHeight), CVarInt(self.nMaxHeight), CVarInt(self.nMinTime),
+                   CVarInt(self.nMaxTime));
+    }
 
     void SetNull() { *this = CBlockFileInfo(); }
     // Widens the ranges by one block.

@@ -5,11 +5,15 @@
 
 #include <algorithm>
 
-namespace {
+namespace
+{
 
 constexpr int MEDIAN_TIME_SPAN = 11;
 
-int ClearLowestBit(int number) { return number & (number - 1); }
+int ClearLowestBit(int number)
+{
+    return number & (number - 1);
+}
 
 int GetSkipHeight(int height)
 {
@@ -17,7 +21,7 @@ int GetSkipHeight(int height)
     return height & 1 ? ClearLowestBit(ClearLowestBit(height - 1)) + 1 : ClearLowestBit(height);
 }
 
-} // namespace
+}  // namespace
 
 CBlockIndex::CBlockIndex(const CBlockHeader& header)
     : nVersion(header.nVersion),
@@ -77,9 +81,8 @@ const CBlockIndex* CBlockIndex::GetAncestor(int height) const
         const int skip = GetSkipHeight(walk);
         const int skipOfPrev = GetSkipHeight(walk - 1);
         // The long jump pays unless the one from the predecessor lands closer to the target.
-        if (index->pskip &&
-            (skip == height ||
-             (skip > height && !(skipOfPrev < skip - 2 && skipOfPrev >= height)))) {
+        if (index->pskip && (skip == height ||
+                             (skip > height && !(skipOfPrev < skip - 2 && skipOfPrev >= height)))) {
             index = index->pskip;
             walk = skip;
         } else {
@@ -97,7 +100,7 @@ CBlockIndex* CBlockIndex::GetAncestor(int height)
 
 std::string CBlockIndex::ToString() const
 {
-    return tfm::format("CBlockIndex(pprev=%p, nHeight=%d, merkle=%s, hashBlock=%s)",
+    return tinyformat::format("CBlockIndex(pprev=%p, nHeight=%d, merkle=%s, hashBlock=%s)",
                        static_cast<void*>(pprev), nHeight, hashMerkleRoot.ToString(),
                        pBlockHash ? GetBlockHash().ToString() : std::string());
 }

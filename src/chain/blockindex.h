@@ -32,7 +32,8 @@ enum BlockStatus : uint32_t {
 //
 // Below the start height of masternode production the chain is ordered by nChainWork, from it by
 // nChainActiveTime; each is 0 on the other side of that height.
-class CBlockIndex {
+class CBlockIndex
+{
 public:
     CBlockIndex() = default;
     explicit CBlockIndex(const CBlockHeader& header);

@@ -11,7 +11,8 @@
 struct CBlockLocator;
 
 // One path through the tree of headers, from the genesis block to its tip, by height.
-class CChain {
+class CChain
+{
 public:
     // Null when the chain is empty.
     CBlockIndex* Genesis() const { return vChain.empty() ? nullptr : vChain.front(); }
@@ -68,5 +69,6 @@ CBlockIndex* LookupBlockIndex(const uint256& hash);
 // The height of a known block, else -1. Takes cs_main.
 int GetPrevBlockHeight(const uint256& hash);
 
-// The entry of the first hash of the locator that lies on the chain; its genesis block when none does.
+// The entry of the first hash of the locator that lies on the chain; its genesis block when none
+// does.
 CBlockIndex* FindForkInGlobalIndex(const CChain& chain, const CBlockLocator& locator);

@@ -2,7 +2,8 @@
 
 #include "primitives/amount.h"
 
-namespace Consensus {
+namespace Consensus
+{
 struct Params;
 }
 

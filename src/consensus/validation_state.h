@@ -16,12 +16,14 @@ inline constexpr unsigned int REJECT_INTERNAL_HIGHFEE = 0x100;
 inline constexpr unsigned int REJECT_INTERNAL_KNOWN = 0x101;
 inline constexpr unsigned int REJECT_INTERNAL_CONFLICT = 0x102;
 
-// The outcome of checking a header, block or transaction: valid, invalid (the data broke a rule; the
-// score is charged to the peer that sent it) or error (this node failed, on a full disk for example).
-// The caller owns it and passes it down; once in error, a state stays there.
-class CValidationState {
+// The outcome of checking a header, block or transaction: valid, invalid (the data broke a rule;
+// the score is charged to the peer that sent it) or error (this node failed, on a full disk for
+// example). The caller owns it and passes it down; once in error, a state stays there.
+class CValidationState
+{
 public:
-    // Each returns the given result, so that a check can end with "return state.DoS(100, false, ...)".
+    // Each returns the given result, so that a check can end with "return state.DoS(100, false,
+    // ...)".
     bool DoS(int score, bool result, unsigned int code = 0, const std::string& reason = "",
              bool corrupted = false, const std::string& debugMessage = "");
     bool Invalid(bool result, unsigned int code = 0, const std::string& reason = "",

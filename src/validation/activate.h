@@ -4,14 +4,15 @@ class CBlock;
 class CBlockIndex;
 class CChainParams;
 class CValidationState;
-namespace Consensus {
+namespace Consensus
+{
 struct Params;
 }
 
 // Follows the best chain among the known blocks.
 
-// False only when this node failed, never because of an invalid block. A given block saves reading it
-// from disk. The caller need not hold cs_main.
+// False only when this node failed, never because of an invalid block. A given block saves reading
+// it from disk. The caller need not hold cs_main.
 bool ActivateBestChain(CValidationState& state, const CChainParams& params,
                        const CBlock* block = nullptr);
 
@@ -23,8 +24,8 @@ bool DisconnectTip(CValidationState& state, const Consensus::Params& params);
 void PruneBlockIndexCandidates();
 void InvalidChainFound(CBlockIndex* index);
 
-// Marks a block and what is built on it as invalid, and takes it out of the active chain. Refuses the
-// genesis block. The caller activates the best chain afterwards.
+// Marks a block and what is built on it as invalid, and takes it out of the active chain. Refuses
+// the genesis block. The caller activates the best chain afterwards.
 bool InvalidateBlock(CValidationState& state, const Consensus::Params& params, CBlockIndex* index);
 bool ReconsiderBlock(CValidationState& state, CBlockIndex* index);
 

@@ -6,8 +6,8 @@ class CBlockIndex;
 class CChainParams;
 class CValidationState;
 
-// Whether a header or a block may join the tree of blocks. Callers hold cs_main. A failure is logged
-// and stands in the state with the score for the peer that sent it.
+// Whether a header or a block may join the tree of blocks. Callers hold cs_main. A failure is
+// logged and stands in the state with the score for the peer that sent it.
 
 bool CheckBlockHeader(const CBlockHeader& header, CValidationState& state, bool checkPOW = true);
 // Remembers in the block that it passed with both flags.

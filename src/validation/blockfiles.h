@@ -14,12 +14,14 @@ class CBlock;
 class CBlockIndex;
 class CChainParams;
 class CValidationState;
-namespace Consensus {
+namespace Consensus
+{
 struct Params;
 }
 
-// Numbered pairs of files hold the blocks (blk00000.dat) and their undo data (rev00000.dat). A record
-// is the network's four start bytes, a length and the data; stored positions point at the data.
+// Numbered pairs of files hold the blocks (blk00000.dat) and their undo data (rev00000.dat). A
+// record is the network's four start bytes, a length and the data; stored positions point at the
+// data.
 
 inline constexpr unsigned int BLOCK_FILE_MAX_BYTES = 0x8000000;
 inline constexpr unsigned int BLOCK_FILE_CHUNK_BYTES = 0x1000000;
@@ -56,15 +58,15 @@ bool FindBlockPos(CValidationState& state, CDiskBlockPos& pos, unsigned int addS
                   unsigned int height, uint64_t time, bool known = false);
 bool FindUndoPos(CValidationState& state, int file, CDiskBlockPos& pos, unsigned int addSize);
 
-// Forces every changed file to stable storage; false when one could not be. With finalize the current
-// pair is cut to its used size first.
+// Forces every changed file to stable storage; false when one could not be. With finalize the
+// current pair is cut to its used size first.
 bool CommitBlockFiles(bool finalize = false);
 
 // False, after requesting the shutdown, when the data directory cannot take that many bytes more.
 bool CheckDiskSpace(uint64_t additionalBytes = 0);
 
-// Pruning. The chosen files are forgotten in memory, and unlinked only after the block index that no
-// longer points into them is on disk.
+// Pruning. The chosen files are forgotten in memory, and unlinked only after the block index that
+// no longer points into them is on disk.
 void FindFilesToPrune(std::set<int>& files, uint64_t pruneAfterHeight);
 void PruneOneBlockFile(int file);
 void UnlinkPrunedFiles(const std::set<int>& files);

@@ -8,8 +8,8 @@ class CValidationState;
 // Puts a block on top of the coins in a view, or takes it off again. Callers hold cs_main and throw
 // the view away on failure.
 
-// The view's best block is the parent. Unless checkOnly, also writes the undo data and, in one batch,
-// every index record of the block.
+// The view's best block is the parent. Unless checkOnly, also writes the undo data and, in one
+// batch, every index record of the block.
 bool ConnectBlock(const CBlock& block, CValidationState& state, CBlockIndex* index,
                   CCoinsViewCache& view, bool checkOnly = false);
 

@@ -14,14 +14,14 @@ enum FlushMode {
     FLUSH_MODE_ALWAYS,
 };
 
-// Writes block files, then the block index, then the coins, so that the disk never claims more than it
-// holds. After a failed write nothing later is written. Takes cs_main.
+// Writes block files, then the block index, then the coins, so that the disk never claims more than
+// it holds. After a failed write nothing later is written. Takes cs_main.
 bool FlushStateToDisk(CValidationState& state, FlushMode mode);
 void FlushStateToDisk();
 void PruneAndFlush();
 
-// The end of every unrecoverable storage failure: requests the shutdown, then tells the user without
-// waiting for an answer. Always false.
+// The end of every unrecoverable storage failure: requests the shutdown, then tells the user
+// without waiting for an answer. Always false.
 bool AbortWithFatalError(const std::string& message, const std::string& userMessage = "");
 bool AbortWithFatalError(CValidationState& state, const std::string& message,
                          const std::string& userMessage = "");

@@ -23,8 +23,8 @@ class CTxMemPool;
 // come from an option are written once at start-up, before the threads that read them exist.
 
 // The better candidate sorts last. This is a pairwise judgement, not an ordering: around the switch
-// of the chain measure it is not transitive, so candidates are kept in a plain set and the best one is
-// found by a scan.
+// of the chain measure it is not transitive, so candidates are kept in a plain set and the best one
+// is found by a scan.
 struct CBlockIndexCandidateComparator {
     bool operator()(const CBlockIndex* a, const CBlockIndex* b) const;
 };

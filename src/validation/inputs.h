@@ -5,7 +5,8 @@
 
 #include <vector>
 
-template <typename T> class CCheckQueue;
+template <typename T>
+class CCheckQueue;
 class CCoins;
 class CCoinsViewCache;
 class CTransaction;
@@ -15,12 +16,13 @@ class CValidationState;
 
 // What a transaction does with the coins that it spends. Callers hold cs_main.
 
-// Whether the input claims candy: it refers to a put-candy output at the fixed address with an empty
-// signature script. Such an input spends nothing, runs no script and leaves no undo record.
+// Whether the input claims candy: it refers to a put-candy output at the fixed address with an
+// empty signature script. Such an input spends nothing, runs no script and leaves no undo record.
 bool IsCandyClaim(const CTxIn& in, const CCoinsViewCache& view);
 
 // The deferred verification of one input. The transaction must outlive it.
-class CScriptCheck {
+class CScriptCheck
+{
 public:
     CScriptCheck() = default;
     CScriptCheck(const CCoins& from, const CTransaction& tx, unsigned int in, unsigned int flags,
@@ -43,7 +45,8 @@ extern CCheckQueue<CScriptCheck> scriptCheckQueue;
 // The body of a script-check thread.
 void ThreadScriptCheck();
 
-namespace Consensus {
+namespace Consensus
+{
 bool CheckTxInputs(const CTransaction& tx, CValidationState& state, const CCoinsViewCache& view,
                    int spendHeight);
 }

@@ -7,7 +7,8 @@
 class CBlock;
 class CValidationState;
 
-// The checks of a block that a masternode produced: its signature, its time slot and its active time.
+// The checks of a block that a masternode produced: its signature, its time slot and its active
+// time.
 
 // Splits the payload of a produced coinbase; false, filling nothing, when it is too short.
 bool ParseCoinBaseReserve(const std::vector<unsigned char>& reserve,
@@ -15,6 +16,6 @@ bool ParseCoinBaseReserve(const std::vector<unsigned char>& reserve,
                           std::vector<unsigned char>& algorithm, uint16_t& version,
                           std::string& signedHead);
 
-// Every failure carries the corruption flag, so that the block itself is never marked as invalid. The
-// caller holds cs_main and cs_jpos.
+// Every failure carries the corruption flag, so that the block itself is never marked as invalid.
+// The caller holds cs_main and cs_jpos.
 bool CheckJPOSBlock(const CBlock& block, CValidationState& state, int height, bool logSuccess);

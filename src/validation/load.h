@@ -23,10 +23,13 @@ bool RepairIndexRecords();
 // files, and the blocks stay where they are. True when at least one block was accepted.
 bool LoadExternalBlockFile(const CChainParams& params, FILE* file, CDiskBlockPos* pos = nullptr);
 
-// Walks the last blocks backwards, and at level 4 forwards again, in a scratch view. Writes nothing.
-class CVerifyDB {
+// Walks the last blocks backwards, and at level 4 forwards again, in a scratch view. Writes
+// nothing.
+class CVerifyDB
+{
 public:
     CVerifyDB();
     ~CVerifyDB();
-    bool VerifyDB(const CChainParams& params, CCoinsView* coinsview, int checkLevel, int checkDepth);
+    bool VerifyDB(const CChainParams& params, CCoinsView* coinsview, int checkLevel,
+                  int checkDepth);
 };

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "mempool/lockpoints.h"
+
 #include <cstdint>
 #include <utility>
 #include <vector>
@@ -13,13 +15,6 @@ inline constexpr unsigned int LOCKTIME_VERIFY_SEQUENCE = 1;
 inline constexpr unsigned int LOCKTIME_MEDIAN_TIME_PAST = 2;
 inline constexpr unsigned int STANDARD_LOCKTIME_VERIFY_FLAGS =
     LOCKTIME_VERIFY_SEQUENCE | LOCKTIME_MEDIAN_TIME_PAST;
-
-// The locks of a pool transaction as last computed, valid while maxInputBlock is in the active chain.
-struct LockPoints {
-    int height = 0;
-    int64_t time = 0;
-    CBlockIndex* maxInputBlock = nullptr;
-};
 
 bool IsFinalTx(const CTransaction& tx, int blockHeight, int64_t blockTime);
 // Against the next block. The caller holds cs_main.

@@ -18,15 +18,16 @@ struct CAddressUnspentKey;
 struct CAddressUnspentValue;
 struct CSpentIndexKey;
 struct CSpentIndexValue;
-namespace Consensus {
+namespace Consensus
+{
 struct Params;
 }
 
-// Read-only questions about the active chain, its coins and the optional indexes. Each takes the locks
-// that it needs.
+// Read-only questions about the active chain, its coins and the optional indexes. Each takes the
+// locks that it needs.
 
-// Looks in the pool, then in the transaction index, then (with allowSlow) in the block of an unspent
-// output. The block hash stays as it was for a pool transaction.
+// Looks in the pool, then in the transaction index, then (with allowSlow) in the block of an
+// unspent output. The block hash stays as it was for a pool transaction.
 bool GetTransaction(const uint256& txid, CTransaction& tx, const Consensus::Params& params,
                     uint256& blockHash, bool allowSlow = false);
 

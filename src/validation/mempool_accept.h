@@ -8,9 +8,9 @@ class CTransaction;
 class CTxMemPool;
 class CValidationState;
 
-// Admits a transaction to the pool when it could be mined and pays its way. The caller holds cs_main.
-// missingInputs tells a refused orphan from a refused transaction; dryRun changes nothing and
-// announces nothing.
+// Admits a transaction to the pool when it could be mined and pays its way. The caller holds
+// cs_main. missingInputs tells a refused orphan from a refused transaction; dryRun changes nothing
+// and announces nothing.
 bool AcceptToMemoryPool(CTxMemPool& pool, CValidationState& state, const CTransaction& tx,
                         bool limitFree, bool* missingInputs, bool overrideLimit = false,
                         bool rejectAbsurdFee = false, bool dryRun = false);

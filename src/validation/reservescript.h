@@ -2,9 +2,10 @@
 
 #include "script/script.h"
 
-// A script that a block producer pays to. Whoever fills it keeps a key behind it, which returns to its
-// pool when the object goes unless KeepScript was called.
-class CReserveScript {
+// A script that a block producer pays to. Whoever fills it keeps a key behind it, which returns to
+// its pool when the object goes unless KeepScript was called.
+class CReserveScript
+{
 public:
     virtual ~CReserveScript() = default;
     virtual void KeepScript() {}

@@ -2,12 +2,14 @@
 
 #include <boost/bind/bind.hpp>
 
-namespace {
+namespace
+{
 
 CMainSignals g_signals;
 
 // Calls the action with each signal and the operation it stands for.
-template <typename Action> void ForEachSignal(Action action)
+template <typename Action>
+void ForEachSignal(Action action)
 {
     action(g_signals.AcceptedBlockHeader, &CValidationInterface::AcceptedBlockHeader);
     action(g_signals.NotifyHeaderTip, &CValidationInterface::NotifyHeaderTip);
@@ -28,12 +30,15 @@ template <typename Result, typename... Args>
 auto Slot(CValidationInterface* listener, Result (CValidationInterface::*operation)(Args...))
 {
     using namespace boost::placeholders;
-    if constexpr (sizeof...(Args) == 1) return boost::bind(operation, listener, _1);
-    else if constexpr (sizeof...(Args) == 2) return boost::bind(operation, listener, _1, _2);
-    else return boost::bind(operation, listener, _1, _2, _3);
+    if constexpr (sizeof...(Args) == 1)
+        return boost::bind(operation, listener, _1);
+    else if constexpr (sizeof...(Args) == 2)
+        return boost::bind(operation, listener, _1, _2);
+    else
+        return boost::bind(operation, listener, _1, _2, _3);
 }
 
-} // namespace
+}  // namespace
 
 CMainSignals& GetMainSignals()
 {

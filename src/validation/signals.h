@@ -14,10 +14,12 @@ class CValidationState;
 class uint256;
 struct CBlockLocator;
 
-// What a listener hears of validation. Operations run on the thread that fires them, in the order in
-// which the listeners registered, most of them with cs_main held: a listener may take cs_main again,
-// but never waits for another thread that needs it. A listener must outlive its registration.
-class CValidationInterface {
+// What a listener hears of validation. Operations run on the thread that fires them, in the order
+// in which the listeners registered, most of them with cs_main held: a listener may take cs_main
+// again, but never waits for another thread that needs it. A listener must outlive its
+// registration.
+class CValidationInterface
+{
 public:
     // A header was newly added to the block index.
     virtual void AcceptedBlockHeader(const CBlockIndex* index) {}
@@ -25,7 +27,9 @@ public:
     virtual void NotifyHeaderTip(const CBlockIndex* index, bool initialDownload) {}
     // The active tip moved from a chain that left the new one at the fork. Without cs_main.
     virtual void UpdatedBlockTip(const CBlockIndex* tip, const CBlockIndex* fork,
-                                 bool initialDownload) {}
+                                 bool initialDownload)
+    {
+    }
     // A transaction entered the pool, was mined (then with its block), left a disconnected block or
     // was evicted as a conflict.
     virtual void SyncTransaction(const CTransaction& tx, const CBlock* block) {}
@@ -48,7 +52,8 @@ void UnregisterAllValidationInterfaces();
 
 // One signal for each operation of CValidationInterface.
 struct CMainSignals {
-    template <typename Signature> using Signal = boost::signals2::signal<Signature>;
+    template <typename Signature>
+    using Signal = boost::signals2::signal<Signature>;
 
     Signal<void(const CBlockIndex*)> AcceptedBlockHeader;
     Signal<void(const CBlockIndex*, bool)> NotifyHeaderTip;

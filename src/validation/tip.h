@@ -6,7 +6,8 @@
 #include <string>
 
 class CBlockIndex;
-namespace Consensus {
+namespace Consensus
+{
 struct Params;
 }
 

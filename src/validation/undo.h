@@ -14,7 +14,8 @@ class uint256;
 
 // The output that one input spent. Height and version are set only when the spend removed the last
 // unspent output of its transaction, whose record must then be made anew.
-class CTxInUndo {
+class CTxInUndo
+{
 public:
     CTxOut txout;
     bool fFromCoinbase = false;
@@ -24,23 +25,35 @@ public:
     CTxInUndo() = default;
     explicit CTxInUndo(const CTxOut& out) : txout(out) {}
 
-    SERIALIZE_FIELDS
+    SERIALIZATION_OP
+    {
+        unsigned int code = self.nHeight * 2 + (self.fFromCoinbase ? 1 : 0);
+        READ_WRITE(CVarInt(code));
+        if constexpr (action.ForRead()) {
+            self.nHeight = code / 2;
+            self.fFromCoinbase = code & 1;
+        }
+        if (self.nHeight > 0) READ_WRITE(CVarInt(self.nVersion));
+        READ_WRITE(CTxOutCompressor(self.txout));
+    }
 };
 
 // One entry for each input in order; none for an input that claims candy, which spends nothing.
-class CTxUndo {
+class CTxUndo
+{
 public:
     std::vector<CTxInUndo> vprevout;
 
-    SERIALIZE_FIELDS
+    SERIALIZATION_OP { READ_WRITE(self.vprevout); }
 };
 
 // One entry for each transaction but the coinbase.
-class CBlockUndo {
+class CBlockUndo
+{
 public:
     std::vector<CTxUndo> vtxundo;
 
-    SERIALIZE_FIELDS
+    SERIALIZATION_OP { READ_WRITE(self.vtxundo); }
 };
 
 // The record is bound to the hash of the block's parent by its checksum.
