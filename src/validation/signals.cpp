@@ -1,6 +1,6 @@
 #include "validation/signals.h"
 
-#include <boost/bind/bind.hpp>
+#include <utility>
 
 namespace
 {
@@ -25,18 +25,21 @@ void ForEachSignal(Action action)
     action(g_signals.ResetRequestCount, &CValidationInterface::ResetRequestCount);
 }
 
-// The slot of one listener; equal slots compare equal, which is how they are disconnected.
-template <typename Result, typename... Args>
-auto Slot(CValidationInterface* listener, Result (CValidationInterface::*operation)(Args...))
-{
-    using namespace boost::placeholders;
-    if constexpr (sizeof...(Args) == 1)
-        return boost::bind(operation, listener, _1);
-    else if constexpr (sizeof...(Args) == 2)
-        return boost::bind(operation, listener, _1, _2);
-    else
-        return boost::bind(operation, listener, _1, _2, _3);
-}
+// One operation of one listener. Equal slots compare equal, which is how they are disconnected.
+template <typename Operation>
+struct Slot {
+    CValidationInterface* listener;
+    Operation operation;
+
+    template <typename... Args>
+    auto operator()(Args&&... args) const
+    {
+        return (listener->*operation)(std::forward<Args>(args)...);
+    }
+    friend bool operator==(const Slot&, const Slot&) = default;
+};
+template <typename Operation>
+Slot(CValidationInterface*, Operation) -> Slot<Operation>;
 
 }  // namespace
 
@@ -47,13 +50,14 @@ CMainSignals& GetMainSignals()
 
 void RegisterValidationInterface(CValidationInterface* listener)
 {
-    ForEachSignal([&](auto& signal, auto operation) { signal.connect(Slot(listener, operation)); });
+    ForEachSignal([&](auto& signal, auto operation) { signal.connect(Slot{listener, operation}); });
 }
 
 void UnregisterValidationInterface(CValidationInterface* listener)
 {
-    ForEachSignal(
-        [&](auto& signal, auto operation) { signal.disconnect(Slot(listener, operation)); });
+    ForEachSignal([&](auto& signal, auto operation) {
+        signal.disconnect(Slot{listener, operation});
+    });
 }
 
 void UnregisterAllValidationInterfaces()
