@@ -129,6 +129,7 @@ public:
 
 private:
     static constexpr int LAST_PLAIN_VERSION = 100;
+    static constexpr int UNKNOWN_ROUNDS = -10;
 };
 
 class CTransaction;

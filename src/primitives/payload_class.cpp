@@ -1,0 +1,30 @@
+#include "primitives/payload_class.h"
+
+#include <cstring>
+
+#include "primitives/transaction.h"
+#include "util/endian.h"
+
+bool IsBlockProductionPayload(const std::vector<unsigned char>& vReserve)
+{
+    constexpr size_t SHORTEST = 31;
+    return vReserve.size() >= SHORTEST &&
+           std::memcmp(vReserve.data() + sizeof(PAYLOAD_MARKER), "jpos", 4) == 0;
+}
+
+std::optional<uint32_t> GetPayloadClass(const std::vector<unsigned char>& vReserve)
+{
+    if (vReserve.size() < PAYLOAD_HEADER_BYTES || IsBlockProductionPayload(vReserve)) return {};
+    return ReadLE<uint32_t>(vReserve.data() + PAYLOAD_HEADER_BYTES - sizeof(uint32_t));
+}
+
+std::optional<uint32_t> GetPayloadClass(const CTxOut& txout)
+{
+    return GetPayloadClass(txout.vReserve);
+}
+
+bool IsAssetOutput(const CTxOut& txout)
+{
+    const auto code = GetPayloadClass(txout);
+    return code && IsAssetClass(*code);
+}
