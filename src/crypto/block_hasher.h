@@ -8,8 +8,8 @@
 // What SHA and RIPEMD have in common: they compress whole blocks, and the last one ends with the
 // length of the message. `compress(blocks, count)` takes blocks that lie one after the other.
 
-// Compresses every whole block, straight from the caller's memory where possible, and keeps the rest
-// in the buffer.
+// Compresses every whole block, straight from the caller's memory where possible, and keeps the
+// rest in the buffer.
 template <size_t BLOCK, typename Compress>
 void AbsorbBytes(unsigned char (&buffer)[BLOCK], uint64_t& bytes, const unsigned char* data,
                  size_t len, Compress compress)
@@ -32,8 +32,8 @@ void AbsorbBytes(unsigned char (&buffer)[BLOCK], uint64_t& bytes, const unsigned
     if (len != 0) std::memcpy(buffer, data, len);
 }
 
-// Pads the message with 0x80 and zeros. `writeLength(end)` puts the bit count before the block's end,
-// into the zeros of LENGTH_SIZE bytes that stand there.
+// Pads the message with 0x80 and zeros. `writeLength(end)` puts the bit count before the block's
+// end, into the zeros of LENGTH_SIZE bytes that stand there.
 template <size_t LENGTH_SIZE, size_t BLOCK, typename WriteLength, typename Compress>
 void PadAndCompress(unsigned char (&buffer)[BLOCK], uint64_t bytes, WriteLength writeLength,
                     Compress compress)

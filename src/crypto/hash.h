@@ -50,7 +50,8 @@ private:
     CSHA256 sha;
 };
 
-namespace hash_detail {
+namespace hash_detail
+{
 // Feeds a contiguous range of bytes or characters, which may be empty.
 template <typename Hasher, typename Iterator>
 void WriteRange(Hasher& hasher, Iterator begin, Iterator end)

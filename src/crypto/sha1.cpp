@@ -5,14 +5,16 @@
 #include "crypto/block_hasher.h"
 #include "util/endian.h"
 
-namespace {
+namespace
+{
 
 void Compress(uint32_t* state, const unsigned char* blocks, size_t count)
 {
     for (; count > 0; --count, blocks += 64) {
         uint32_t w[80];
         for (int i = 0; i < 16; ++i) w[i] = ReadBE<uint32_t>(blocks + 4 * i);
-        for (int i = 16; i < 80; ++i) w[i] = std::rotl(w[i - 3] ^ w[i - 8] ^ w[i - 14] ^ w[i - 16], 1);
+        for (int i = 16; i < 80; ++i)
+            w[i] = std::rotl(w[i - 3] ^ w[i - 8] ^ w[i - 14] ^ w[i - 16], 1);
 
         uint32_t a = state[0], b = state[1], c = state[2], d = state[3], e = state[4];
         const auto rounds = [&](int first, uint32_t constant, auto f) {

@@ -3,11 +3,12 @@
 #include <atomic>
 
 #include "crypto/block_hasher.h"
-#include "crypto/sha2_constants.h"
 #include "crypto/sha256_compress.h"
+#include "crypto/sha2_constants.h"
 #include "util/endian.h"
 
-namespace {
+namespace
+{
 
 void ChooseAndCompress(uint32_t* state, const unsigned char* blocks, size_t count);
 

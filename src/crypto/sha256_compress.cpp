@@ -12,7 +12,8 @@
 #include <immintrin.h>
 #endif
 
-namespace {
+namespace
+{
 
 alignas(16) constexpr std::array<uint32_t, 64> ROUNDS = [] {
     std::array<uint32_t, 64> result{};
@@ -27,24 +28,26 @@ alignas(16) constexpr std::array<uint32_t, 64> ROUNDS = [] {
         uint32_t w[16];
         uint32_t v[8];
         std::copy_n(state, 8, v);
+        for (int first = 0; first < 64; first += 16) {
 #pragma GCC unroll 16
-        for (int i = 0; i < 64; ++i) {
-            uint32_t& word = w[i & 15];
-            if (i < 16) {
-                word = ReadBE<uint32_t>(blocks + 4 * i);
-            } else {
-                const uint32_t x = w[(i + 1) & 15], y = w[(i + 14) & 15];
-                word += (std::rotr(x, 7) ^ std::rotr(x, 18) ^ x >> 3) + w[(i + 9) & 15] +
-                        (std::rotr(y, 17) ^ std::rotr(y, 19) ^ y >> 10);
+            for (int i = 0; i < 16; ++i) {
+                if (first == 0) {
+                    w[i] = ReadBE<uint32_t>(blocks + 4 * i);
+                } else {
+                    const uint32_t x = w[(i + 1) & 15], y = w[(i + 14) & 15];
+                    w[i] += (std::rotr(x, 7) ^ std::rotr(x, 18) ^ x >> 3) + w[(i + 9) & 15] +
+                            (std::rotr(y, 17) ^ std::rotr(y, 19) ^ y >> 10);
+                }
+                // The eight variables change places each round instead of being moved.
+                const auto at = [&](int place) -> uint32_t& { return v[(place - i) & 7]; };
+                const uint32_t a = at(0), e = at(4);
+                const uint32_t sum = at(7) +
+                                     (std::rotr(e, 6) ^ std::rotr(e, 11) ^ std::rotr(e, 25)) +
+                                     (at(6) ^ (e & (at(5) ^ at(6)))) + ROUNDS[first + i] + w[i];
+                at(3) += sum;
+                at(7) = sum + (std::rotr(a, 2) ^ std::rotr(a, 13) ^ std::rotr(a, 22)) +
+                        ((a & at(1)) | (at(2) & (a | at(1))));
             }
-            // The eight variables rotate by one place each round instead of being moved.
-            const auto at = [&](int place) -> uint32_t& { return v[(place - i) & 7]; };
-            const uint32_t a = at(0), e = at(4);
-            const uint32_t sum = at(7) + (std::rotr(e, 6) ^ std::rotr(e, 11) ^ std::rotr(e, 25)) +
-                                 (at(6) ^ (e & (at(5) ^ at(6)))) + ROUNDS[i] + word;
-            at(3) += sum;
-            at(7) = sum + (std::rotr(a, 2) ^ std::rotr(a, 13) ^ std::rotr(a, 22)) +
-                    ((a & at(1)) | (at(2) & (a | at(1))));
         }
         for (int i = 0; i < 8; ++i) state[i] += v[i];
     }
@@ -80,15 +83,15 @@ void CompressPortable(uint32_t* state, const unsigned char* blocks, size_t count
         const __m128i abefBefore = abef, cdghBefore = cdgh;
         __m128i w[4];
         for (int i = 0; i < 4; ++i) {
-            w[i] = _mm_shuffle_epi8(
-                _mm_loadu_si128(reinterpret_cast<const __m128i*>(blocks) + i), bigEndian);
+            w[i] = _mm_shuffle_epi8(_mm_loadu_si128(reinterpret_cast<const __m128i*>(blocks) + i),
+                                    bigEndian);
         }
 #pragma GCC unroll 16
         for (int i = 0; i < 16; ++i) {
             __m128i& word = w[i & 3];
             const __m128i& last = w[(i + 3) & 3];
-            const __m128i sum =
-                _mm_add_epi32(word, _mm_load_si128(reinterpret_cast<const __m128i*>(&ROUNDS[4 * i])));
+            const __m128i sum = _mm_add_epi32(
+                word, _mm_load_si128(reinterpret_cast<const __m128i*>(&ROUNDS[4 * i])));
             cdgh = _mm_sha256rnds2_epu32(cdgh, abef, sum);
             abef = _mm_sha256rnds2_epu32(abef, cdgh, _mm_shuffle_epi32(sum, 0x0E));
             if (i < 12) {

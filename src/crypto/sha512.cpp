@@ -6,30 +6,35 @@
 #include "crypto/sha2_constants.h"
 #include "util/endian.h"
 
-namespace {
+namespace
+{
 
 void Compress(uint64_t* state, const unsigned char* blocks, size_t count)
 {
     for (; count > 0; --count, blocks += 128) {
-        uint64_t w[80];
-        for (int i = 0; i < 16; ++i) w[i] = ReadBE<uint64_t>(blocks + 8 * i);
-        for (int i = 16; i < 80; ++i) {
-            const uint64_t x = w[i - 15], y = w[i - 2];
-            w[i] = w[i - 16] + (std::rotr(x, 1) ^ std::rotr(x, 8) ^ x >> 7) + w[i - 7] +
-                   (std::rotr(y, 19) ^ std::rotr(y, 61) ^ y >> 6);
-        }
+        uint64_t w[16];
         uint64_t v[8];
         std::copy_n(state, 8, v);
-#pragma GCC unroll 8
-        for (int i = 0; i < 80; ++i) {
-            // The eight variables rotate by one place each round instead of being moved.
-            const auto at = [&](int place) -> uint64_t& { return v[(place - i) & 7]; };
-            const uint64_t a = at(0), e = at(4);
-            const uint64_t sum = at(7) + (std::rotr(e, 14) ^ std::rotr(e, 18) ^ std::rotr(e, 41)) +
-                                 (at(6) ^ (e & (at(5) ^ at(6)))) + SHA512_ROUNDS[i] + w[i];
-            at(3) += sum;
-            at(7) = sum + (std::rotr(a, 28) ^ std::rotr(a, 34) ^ std::rotr(a, 39)) +
-                    ((a & at(1)) | (at(2) & (a | at(1))));
+        for (int first = 0; first < 80; first += 16) {
+#pragma GCC unroll 16
+            for (int i = 0; i < 16; ++i) {
+                if (first == 0) {
+                    w[i] = ReadBE<uint64_t>(blocks + 8 * i);
+                } else {
+                    const uint64_t x = w[(i + 1) & 15], y = w[(i + 14) & 15];
+                    w[i] += (std::rotr(x, 1) ^ std::rotr(x, 8) ^ x >> 7) + w[(i + 9) & 15] +
+                            (std::rotr(y, 19) ^ std::rotr(y, 61) ^ y >> 6);
+                }
+                // The eight variables change places each round instead of being moved.
+                const auto at = [&](int place) -> uint64_t& { return v[(place - i) & 7]; };
+                const uint64_t a = at(0), e = at(4);
+                const uint64_t sum =
+                    at(7) + (std::rotr(e, 14) ^ std::rotr(e, 18) ^ std::rotr(e, 41)) +
+                    (at(6) ^ (e & (at(5) ^ at(6)))) + SHA512_ROUNDS[first + i] + w[i];
+                at(3) += sum;
+                at(7) = sum + (std::rotr(a, 28) ^ std::rotr(a, 34) ^ std::rotr(a, 39)) +
+                        ((a & at(1)) | (at(2) & (a | at(1))));
+            }
         }
         for (int i = 0; i < 8; ++i) state[i] += v[i];
     }

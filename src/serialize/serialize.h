@@ -28,8 +28,9 @@
 //     if constexpr (action.ForRead()) self.UpdateHash();
 //
 // Fields of a base class: READ_WRITE(AsBase<CService>(self)). Wrappers choose another encoding of a
-// field: CVarInt(self.n), CFlatData(self.ip), LimitedString<256>(self.text). A record whose two sides
-// differ has its own members Serialize(s, nType, nVersion) const and Unserialize(s, nType, nVersion).
+// field: CVarInt(self.n), CFlatData(self.ip), LimitedString<256>(self.text). A record whose two
+// sides differ has its own Serialize(s, nType, nVersion) const and Unserialize(s, nType,
+// nVersion).
 //
 // A stream has write(const void*, size_t) or read(void*, size_t). Reading fails by throwing
 // std::ios_base::failure and leaves the record partly filled: discard it. A count read from outside
@@ -130,7 +131,9 @@ uint64_t ReadCompactSize(Stream& s)
         const size_t length = size_t(2) << (n - 253);
         s.read(bytes, length);
         n = ReadLE<uint64_t>(bytes);
-        if (GetSizeOfCompactSize(n) != length + 1) ThrowStreamFailure("non-canonical ReadCompactSize()");
+        if (GetSizeOfCompactSize(n) != length + 1) {
+            ThrowStreamFailure("non-canonical ReadCompactSize()");
+        }
     }
     if (n > MAX_SIZE) ThrowStreamFailure("ReadCompactSize(): size too large");
     return n;
@@ -308,7 +311,7 @@ auto& AsBase(Record& record)
 }
 
 // A number in base 128, most significant group first; small numbers take one byte. Every number has
-// one encoding. A negative one is written as one byte with its low seven bits and does not read back.
+// one encoding. A negative one becomes one byte with its low seven bits and does not read back.
 template <std::integral Number>
 class CVarInt
 {

@@ -51,7 +51,8 @@ void CAutoFile::write(const void* bytes, size_t length)
     }
 }
 
-CBufferedFile::CBufferedFile(FILE* file, uint64_t ringSize, uint64_t rewind, int nType, int nVersion)
+CBufferedFile::CBufferedFile(FILE* file, uint64_t ringSize, uint64_t rewind, int nType,
+                             int nVersion)
     : nType(nType), nVersion(nVersion), file(file), rewindReserve(rewind), ring(ringSize)
 {
     assert(rewind < ringSize);
@@ -89,8 +90,7 @@ void CBufferedFile::read(void* target, size_t length)
     while (length > 0) {
         if (readPos == sourcePos) Fill();
         const uint64_t index = readPos % ring.size();
-        const size_t step =
-            std::min({uint64_t(length), ring.size() - index, sourcePos - readPos});
+        const size_t step = std::min({uint64_t(length), ring.size() - index, sourcePos - readPos});
         std::memcpy(out, &ring[index], step);
         out += step;
         readPos += step;

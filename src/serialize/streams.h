@@ -9,8 +9,8 @@
 #include "serialize/serialize.h"
 #include "support/allocators.h"
 
-// Where serialized records are read from and written to. Each stream belongs to the code that made it
-// and carries the serialization type and version of its records. All failures are thrown as
+// Where serialized records are read from and written to. Each stream belongs to the code that made
+// it and carries the serialization type and version of its records. All failures are thrown as
 // std::ios_base::failure.
 
 // A stream in memory, wiped when it is freed. Its contents are what has not been read yet: begin(),
@@ -130,7 +130,8 @@ private:
     FILE* file;
 };
 
-// Reads a file through a ring buffer, so that the last `rewind` bytes can be read again. Owns the file.
+// Reads a file through a ring buffer, so that the last `rewind` bytes can be read again. Owns the
+// file.
 class CBufferedFile
 {
 public:

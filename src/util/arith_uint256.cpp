@@ -151,8 +151,8 @@ arith_uint256& arith_uint256::SetCompact(uint32_t nCompact, bool* negative, bool
 uint32_t arith_uint256::GetCompact(bool negative) const
 {
     uint32_t nSize = (bits() + 7) / 8;
-    uint32_t mantissa = nSize <= 3 ? GetLow64() << 8 * (3 - nSize)
-                                   : (*this >> 8 * (nSize - 3)).GetLow64();
+    uint32_t mantissa =
+        nSize <= 3 ? GetLow64() << 8 * (3 - nSize) : (*this >> 8 * (nSize - 3)).GetLow64();
     // The sign bit stays free.
     if (mantissa & 0x00800000) {
         mantissa >>= 8;

@@ -16,8 +16,8 @@ public:
     using std::runtime_error::runtime_error;
 };
 
-// An unsigned integer of fixed width. Everything wraps modulo 2^BITS without a report; only division
-// by zero throws.
+// An unsigned integer of fixed width. Everything wraps modulo 2^BITS without a report; only
+// division by zero throws.
 template <unsigned int BITS>
 class base_uint
 {
@@ -39,9 +39,18 @@ public:
     }
     // Throws uint_error, and leaves zero here, when the divisor is zero.
     base_uint& operator/=(const base_uint& b);
-    base_uint& operator&=(const base_uint& b) { return Each(b, [](auto x, auto y) { return x & y; }); }
-    base_uint& operator|=(const base_uint& b) { return Each(b, [](auto x, auto y) { return x | y; }); }
-    base_uint& operator^=(const base_uint& b) { return Each(b, [](auto x, auto y) { return x ^ y; }); }
+    base_uint& operator&=(const base_uint& b)
+    {
+        return Each(b, [](auto x, auto y) { return x & y; });
+    }
+    base_uint& operator|=(const base_uint& b)
+    {
+        return Each(b, [](auto x, auto y) { return x | y; });
+    }
+    base_uint& operator^=(const base_uint& b)
+    {
+        return Each(b, [](auto x, auto y) { return x ^ y; });
+    }
     base_uint& operator++() { return *this += 1; }
     base_uint& operator--() { return *this -= 1; }
     base_uint operator++(int)
@@ -119,7 +128,8 @@ public:
 
     // The 32-bit form of block headers: a size byte, a sign bit and 23 significant bits. A number
     // that does not fit wraps and sets the overflow flag. Either flag may be absent.
-    arith_uint256& SetCompact(uint32_t nCompact, bool* negative = nullptr, bool* overflow = nullptr);
+    arith_uint256& SetCompact(uint32_t nCompact, bool* negative = nullptr,
+                              bool* overflow = nullptr);
     uint32_t GetCompact(bool negative = false) const;
 
     friend uint256 ArithToUint256(const arith_uint256& number);

@@ -5,7 +5,8 @@
 
 #include "util/endian.h"
 
-namespace {
+namespace
+{
 
 // Not the table of the text encodings: the chain parameters are built from texts before main().
 constexpr int HexValue(char c)
@@ -47,10 +48,12 @@ void uint256::SetHex(std::string_view text)
 {
     SetNull();
     size_t first = 0;
-    while (first < text.size() && (text[first] == ' ' || (text[first] >= '\t' && text[first] <= '\r'))) {
+    while (first < text.size() &&
+           (text[first] == ' ' || (text[first] >= '\t' && text[first] <= '\r'))) {
         ++first;
     }
-    if (text.size() - first >= 2 && text[first] == '0' && (text[first + 1] | 0x20) == 'x') first += 2;
+    if (text.size() - first >= 2 && text[first] == '0' && (text[first + 1] | 0x20) == 'x')
+        first += 2;
     size_t end = first;
     while (end < text.size() && HexValue(text[end]) >= 0) ++end;
     for (size_t nibble = 0; nibble < 2 * WIDTH && end > first; ++nibble) {

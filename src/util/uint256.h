@@ -8,9 +8,9 @@
 #include <string_view>
 #include <vector>
 
-// An opaque byte string of fixed width: hashes and ids. It is exactly its bytes and starts as zeros,
-// the null value. Its text shows the last byte first, as if data[0] were the lowest byte of a number.
-// For arithmetic see arith_uint256.
+// An opaque byte string of fixed width: hashes and ids. It is exactly its bytes and starts as
+// zeros, the null value. Its text shows the last byte first, as if data[0] were the lowest byte of
+// a number. For arithmetic see arith_uint256.
 template <unsigned int BITS>
 class base_blob
 {
@@ -21,8 +21,8 @@ public:
 
     constexpr base_blob() : data{} {}
 
-    // Throws std::invalid_argument unless the vector holds exactly WIDTH bytes. Whoever passes bytes
-    // from outside treats that as malformed input.
+    // Throws std::invalid_argument unless the vector holds exactly WIDTH bytes. Whoever passes
+    // bytes from outside treats that as malformed input.
     explicit base_blob(const std::vector<unsigned char>& bytes);
 
     constexpr bool IsNull() const
@@ -77,8 +77,8 @@ class uint256 : public base_blob<256>
 public:
     using base_blob::base_blob;
 
-    // Takes the hex digits after white space and an optional "0x"; whatever follows them is ignored,
-    // text without digits gives zero, and only the last 64 digits count.
+    // Takes the hex digits after white space and an optional "0x"; whatever follows them is
+    // ignored, text without digits gives zero, and only the last 64 digits count.
     void SetHex(std::string_view text);
 
     // A hash for tables whose keys come from outside; the salt is the table's own random secret.

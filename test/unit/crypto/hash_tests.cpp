@@ -11,7 +11,8 @@
 #include "crypto/sha1.h"
 #include "crypto/sha256_compress.h"
 
-namespace {
+namespace
+{
 
 using Bytes = std::vector<unsigned char>;
 
@@ -27,7 +28,8 @@ Bytes Expected(const EVP_MD* digest, const Bytes& message)
 {
     Bytes result(EVP_MAX_MD_SIZE);
     unsigned int size = 0;
-    if (!EVP_Digest(message.data(), message.size(), result.data(), &size, digest, nullptr)) size = 0;
+    if (!EVP_Digest(message.data(), message.size(), result.data(), &size, digest, nullptr))
+        size = 0;
     result.resize(size);
     return result;
 }
@@ -57,7 +59,8 @@ void CompareDigests(const EVP_MD* digest)
         const Bytes message = Message(length);
         const Bytes expected = Expected(digest, message);
         ASSERT_EQ(expected.size(), Hasher::OUTPUT_SIZE);
-        for (size_t piece : {size_t(1), size_t(63), size_t(64), size_t(65), length / 2 + 1, length + 1}) {
+        for (size_t piece :
+             {size_t(1), size_t(63), size_t(64), size_t(65), length / 2 + 1, length + 1}) {
             Hasher hasher;
             for (size_t at = 0; at < length; at += piece) {
                 hasher.Write(message.data() + at, std::min(piece, length - at));
@@ -98,7 +101,8 @@ TEST(Hash, KeyedHashesTakeKeysOfAnyLength)
         EXPECT_EQ(Finish(hmac256.Write(message.data(), 50).Write(message.data() + 50, 150)),
                   ExpectedHmac(EVP_sha256(), key, message));
         CHMAC_SHA512 hmac512(key.data(), key.size());
-        EXPECT_EQ(Finish(hmac512.Write(message.data(), 200)), ExpectedHmac(EVP_sha512(), key, message));
+        EXPECT_EQ(Finish(hmac512.Write(message.data(), 200)),
+                  ExpectedHmac(EVP_sha512(), key, message));
     }
 }
 

@@ -14,7 +14,8 @@
 using testing::HasSubstr;
 using testing::ThrowsMessage;
 
-namespace {
+namespace
+{
 
 using Bytes = std::vector<unsigned char>;
 
@@ -75,8 +76,8 @@ TEST(Serialize, BuiltInKinds)
     EXPECT_EQ(Written(1.0), Bytes({0, 0, 0, 0, 0, 0, 0xF0, 0x3F}));
     EXPECT_EQ(Written(std::string("ab")), Bytes({2, 'a', 'b'}));
     EXPECT_EQ(Written(std::vector<uint16_t>{1, 2}), Bytes({2, 1, 0, 2, 0}));
-    EXPECT_EQ(Written(std::make_pair('a', uint160())), Bytes({'a', 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0,
-                                                              0, 0, 0, 0, 0, 0, 0, 0}));
+    EXPECT_EQ(Written(std::make_pair('a', uint160())),
+              Bytes({'a', 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0}));
     EXPECT_EQ(Written(std::map<char, bool>{{'b', true}, {'a', false}}), Bytes({2, 'a', 0, 'b', 1}));
     EXPECT_EQ(Written(std::set<char>{'b', 'a'}), Bytes({2, 'a', 'b'}));
 
@@ -126,8 +127,12 @@ TEST(Serialize, CompactSizes)
         {{0xFF, 0, 0, 0, 0, 1, 0, 0, 0}, "ReadCompactSize(): size too large"},
     };
     for (const auto& c : refused) {
-        EXPECT_THAT([&] { CDataStream s = From(c.bytes); ReadCompactSize(s); },
-                    ThrowsMessage<std::ios_base::failure>(HasSubstr(c.failure)));
+        EXPECT_THAT(
+            [&] {
+                CDataStream s = From(c.bytes);
+                ReadCompactSize(s);
+            },
+            ThrowsMessage<std::ios_base::failure>(HasSubstr(c.failure)));
     }
 }
 
@@ -159,10 +164,12 @@ TEST(Serialize, VariableLengthNumbers)
     uint32_t narrow;
     EXPECT_THROW(From({0x8E, 0xFE, 0xFE, 0xFF, 0x00}) >> CVarInt(narrow), std::ios_base::failure);
     int32_t narrowSigned;
-    EXPECT_THROW(From({0x86, 0xFE, 0xFE, 0xFF, 0x00}) >> CVarInt(narrowSigned), std::ios_base::failure);
-    uint64_t wide;
-    EXPECT_THROW(From({0x80, 0xFE, 0xFE, 0xFE, 0xFE, 0xFE, 0xFE, 0xFE, 0xFF, 0x00}) >> CVarInt(wide),
+    EXPECT_THROW(From({0x86, 0xFE, 0xFE, 0xFF, 0x00}) >> CVarInt(narrowSigned),
                  std::ios_base::failure);
+    uint64_t wide;
+    EXPECT_THROW(
+        From({0x80, 0xFE, 0xFE, 0xFE, 0xFE, 0xFE, 0xFE, 0xFE, 0xFF, 0x00}) >> CVarInt(wide),
+        std::ios_base::failure);
     EXPECT_THROW(From(Bytes(30, 0xFF)) >> CVarInt(wide), std::ios_base::failure);
 }
 
@@ -183,8 +190,11 @@ TEST(Serialize, OneDeclarationWritesReadsAndCounts)
     EXPECT_EQ(Written(read), whole);
     EXPECT_EQ(read.sum, 133u);
 
-    EXPECT_THAT([] { Read<Record>({5, 0, 0, 0, 4}); },
-                ThrowsMessage<std::ios_base::failure>(HasSubstr("String length limit exceeded")));
+    EXPECT_THAT(
+        [] {
+            Read<Record>({5, 0, 0, 0, 4});
+        },
+        ThrowsMessage<std::ios_base::failure>(HasSubstr("String length limit exceeded")));
 }
 
 TEST(Serialize, FalseCountsClaimLittleMemory)

@@ -8,7 +8,8 @@
 using testing::HasSubstr;
 using testing::ThrowsMessage;
 
-namespace {
+namespace
+{
 
 auto Fails(const char* text)
 {

@@ -4,7 +4,8 @@
 
 #include "util/uint256.h"
 
-namespace {
+namespace
+{
 
 arith_uint256 Number(const char* hex)
 {
@@ -55,7 +56,8 @@ TEST(ArithUint256, ConvertsCompactForms)
 
 TEST(ArithUint256, CalculatesModulo256Bits)
 {
-    const arith_uint256 a = Number("f23456789abcdef0fedcba9876543210ffffffffffffffff0000000000000001");
+    const arith_uint256 a =
+        Number("f23456789abcdef0fedcba9876543210ffffffffffffffff0000000000000001");
     const arith_uint256 b = Number("fedcba98765432100123456789abcdef");
     const struct {
         arith_uint256 result;

@@ -60,7 +60,8 @@ TEST(Uint256, TakesOnlyVectorsOfItsWidth)
 // The values come from the published hash function, run over the eight words of value ^ salt.
 TEST(Uint256, HashesWithASalt)
 {
-    const uint256 value = uint256S("0123456789abcdef0123456789abcdef0123456789abcdef0123456789abcdef");
+    const uint256 value =
+        uint256S("0123456789abcdef0123456789abcdef0123456789abcdef0123456789abcdef");
     EXPECT_EQ(value.GetHash(value), 0x326594f32abe6f50u);
     EXPECT_EQ(value.GetHash(uint256S("1")), 0x1859060eeea6e7b9u);
 }
