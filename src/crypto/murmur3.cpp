@@ -4,7 +4,7 @@
 
 #include "util/endian.h"
 
-uint32_t MurmurHash3(uint32_t seed, const std::vector<unsigned char>& data)
+uint32_t MurmurHash3(uint32_t seed, std::span<const unsigned char> data)
 {
     const auto scramble = [](uint32_t k) { return std::rotl(k * 0xCC9E2D51, 15) * 0x1B873593; };
     uint32_t h = seed;
