@@ -58,11 +58,16 @@ bool CExtKey::Derive(CExtKey& out, unsigned int nChildIn) const
         out.key = CKey();
         return false;
     }
-    const CKeyID id = key.GetPubKey().GetID();
+    return Derive(out, nChildIn, key.GetPubKey());
+}
+
+bool CExtKey::Derive(CExtKey& out, unsigned int nChildIn, const CPubKey& pubkey) const
+{
+    const CKeyID id = pubkey.GetID();
     std::copy(id.begin(), id.begin() + 4, out.vchFingerprint.begin());
     out.nDepth = nDepth + 1;
     out.nChild = nChildIn;
-    return key.Derive(out.key, out.chaincode, nChildIn, chaincode);
+    return key.Derive(out.key, out.chaincode, nChildIn, chaincode, pubkey);
 }
 
 CExtPubKey CExtKey::Neuter() const

@@ -65,6 +65,9 @@ struct CExtKey {
     // out may be this object. A failure, with negligible probability, leaves its key invalid, and
     // so are all keys derived from that one.
     bool Derive(CExtKey& out, unsigned int nChildIn) const;
+    // The same with the public key of this key. Who derives many children computes it once: it is
+    // nearly all of the work.
+    bool Derive(CExtKey& out, unsigned int nChildIn, const CPubKey& pubkey) const;
     CExtPubKey Neuter() const;
     // Requires a valid key.
     void Encode(unsigned char code[BIP32_EXTKEY_SIZE]) const;

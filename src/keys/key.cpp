@@ -189,14 +189,15 @@ bool CKey::Load(const CPrivKey& privkey, const CPubKey& pubkey, bool fSkipCheck)
     return IsValid() && (fSkipCheck || VerifyPubKey(pubkey));
 }
 
-bool CKey::Derive(CKey& keyChild, uint256& ccChild, unsigned int nChild, const uint256& cc) const
+bool CKey::Derive(CKey& keyChild, uint256& ccChild, unsigned int nChild, const uint256& cc,
+                  const CPubKey& pubkey) const
 {
     assert(IsValid() && IsCompressed());
     SecureVector out(64);
     if (nChild >> 31) {
         BIP32Hash(cc, nChild, 0, begin(), out.data());
     } else {
-        const CPubKey pubkey = GetPubKey();
+        assert(pubkey.IsCompressed());
         BIP32Hash(cc, nChild, pubkey[0], pubkey.begin() + 1, out.data());
     }
     std::copy(out.begin() + 32, out.end(), ccChild.begin());

@@ -57,8 +57,14 @@ public:
     bool Load(const CPrivKey& privkey, const CPubKey& pubkey, bool fSkipCheck = false);
 
     // The child with this number (bit 31: hardened) and its chain code. Requires a valid compressed
-    // key. keyChild may be this key. False, with negligible probability, leaves keyChild invalid.
-    bool Derive(CKey& keyChild, uint256& ccChild, unsigned int nChild, const uint256& cc) const;
+    // key and its public key, which a hardened child does not need. keyChild may be this key.
+    // False, with negligible probability, leaves keyChild invalid.
+    bool Derive(CKey& keyChild, uint256& ccChild, unsigned int nChild, const uint256& cc,
+                const CPubKey& pubkey) const;
+    bool Derive(CKey& keyChild, uint256& ccChild, unsigned int nChild, const uint256& cc) const
+    {
+        return Derive(keyChild, ccChild, nChild, cc, GetPubKey());
+    }
 
     friend bool operator==(const CKey& a, const CKey& b)
     {
