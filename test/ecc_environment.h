@@ -1,6 +1,6 @@
-// Include it in a test of the base library that needs keys or addresses: the program then runs on
-// the main network with a started elliptic-curve context. However many files include it, this
-// happens once. The fixture in test/support does the same for the tests of the node.
+// Include it in a test, or in a fixture, that needs keys or addresses: the program then has a started
+// elliptic-curve context and begins on the main network. However many files include it, this happens
+// once.
 #pragma once
 
 #include "consensus/chainparams.h"
