@@ -13,6 +13,12 @@ endif()
 # Everywhere alike, since Qt asks for it and the precompiled header is shared.
 add_compile_options(-fPIC)
 
+# g++ 12 takes `static const T t = Make()` for a variable whose address nobody knows, even when
+# Make() hands it to other functions. It then drops stores and leaves t wrong.
+if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
+  add_compile_options(-fno-ipa-reference-addressable)
+endif()
+
 find_program(MOLD mold)
 if(MOLD AND NOT KOVA_FUZZ)
   add_link_options(-fuse-ld=mold)
