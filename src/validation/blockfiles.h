@@ -47,7 +47,7 @@ FilePtr OpenUndoFile(const CDiskBlockPos& pos, bool readOnly = false);
 
 // Takes the position of the record and leaves that of the data.
 bool WriteBlockToDisk(const CBlock& block, CDiskBlockPos& pos,
-                      const unsigned char (&messageStart)[4]);
+                      const std::array<unsigned char, 4>& messageStart);
 bool ReadBlockFromDisk(CBlock& block, const CDiskBlockPos& pos, const Consensus::Params& params);
 // Also checks that it is the block of the entry.
 bool ReadBlockFromDisk(CBlock& block, const CBlockIndex* index, const Consensus::Params& params);

@@ -58,7 +58,7 @@ public:
 
 // The record is bound to the hash of the block's parent by its checksum.
 bool UndoWriteToDisk(const CBlockUndo& undo, CDiskBlockPos& pos, const uint256& parentHash,
-                     const unsigned char (&messageStart)[4]);
+                     const std::array<unsigned char, 4>& messageStart);
 bool UndoReadFromDisk(CBlockUndo& undo, const CDiskBlockPos& pos, const uint256& parentHash);
 
 // False when the view did not agree with the record; the output is put back all the same.

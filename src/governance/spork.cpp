@@ -1,0 +1,85 @@
+#include "governance/spork.h"
+
+#include "net/timedata.h"
+#include "util/log.h"
+
+#include <algorithm>
+#include <iterator>
+
+CSporkManager sporkManager;
+
+namespace {
+
+constexpr int64_t OFF = 4070908800;  // the year 2099
+
+struct SporkDefault {
+    int id;
+    const char* name;
+    int64_t value;
+};
+
+constexpr SporkDefault SPORKS[] = {
+    {SPORK_2_QUICKLOCK_ENABLED, "SPORK_2_QUICKLOCK_ENABLED", 0},
+    {SPORK_3_QUICKLOCK_BLOCK_FILTERING, "SPORK_3_QUICKLOCK_BLOCK_FILTERING", 0},
+    {SPORK_5_QUICKLOCK_MAX_VALUE, "SPORK_5_QUICKLOCK_MAX_VALUE", 1000},
+    {SPORK_6_JPOS_ENABLED, "SPORK_6_JPOS_ENABLED", OFF},
+    {SPORK_8_MASTERNODE_PAYMENT_ENFORCEMENT, "SPORK_8_MASTERNODE_PAYMENT_ENFORCEMENT", OFF},
+    {SPORK_9_SUPERBLOCKS_ENABLED, "SPORK_9_SUPERBLOCKS_ENABLED", OFF},
+    {SPORK_10_MASTERNODE_PAY_UPDATED_NODES, "SPORK_10_MASTERNODE_PAY_UPDATED_NODES", OFF},
+    {SPORK_12_RECONSIDER_BLOCKS, "SPORK_12_RECONSIDER_BLOCKS", 0},
+    {SPORK_13_OLD_SUPERBLOCK_FLAG, "SPORK_13_OLD_SUPERBLOCK_FLAG", OFF},
+    {SPORK_14_REQUIRE_SENTINEL_FLAG, "SPORK_14_REQUIRE_SENTINEL_FLAG", OFF},
+    {SPORK_101_DEV_TYPE_MAX_VALUE, "SPORK_101_DEV_TYPE_MAX_VALUE", 2},
+    {SPORK_102_SET_TYPE_MAX_VALUE, "SPORK_102_SET_TYPE_MAX_VALUE", 2},
+    {SPORK_103_AUTH_CMD_MAX_VALUE, "SPORK_103_AUTH_CMD_MAX_VALUE", 1},
+    {SPORK_104_APP_TX_TYPE_MAX_VALUE, "SPORK_104_APP_TX_TYPE_MAX_VALUE", 2},
+    {SPORK_105_TX_CLASS_MAX_VALUE, "SPORK_105_TX_CLASS_MAX_VALUE", 9},
+};
+
+template <typename Match>
+const SporkDefault* Find(Match match)
+{
+    const auto it = std::find_if(std::begin(SPORKS), std::end(SPORKS), match);
+    return it == std::end(SPORKS) ? nullptr : it;
+}
+
+const SporkDefault* FindId(int id)
+{
+    return Find([id](const SporkDefault& spork) { return spork.id == id; });
+}
+
+}  // namespace
+
+bool CSporkManager::IsSporkActive(int id) const
+{
+    const SporkDefault* spork = FindId(id);
+    if (!spork) {
+        LogPrintCategory("spork", "CSporkManager::IsSporkActive -- Unknown Spork ID %d\n", id);
+        return false;
+    }
+    return spork->value < GetAdjustedTime();
+}
+
+int64_t CSporkManager::GetSporkValue(int id) const
+{
+    if (const SporkDefault* spork = FindId(id)) return spork->value;
+    LogPrintCategory("spork", "CSporkManager::GetSporkValue -- Unknown Spork ID %d\n", id);
+    return -1;
+}
+
+int CSporkManager::GetSporkIDByName(const std::string& name) const
+{
+    if (const SporkDefault* spork =
+            Find([&](const SporkDefault& entry) { return name == entry.name; })) {
+        return spork->id;
+    }
+    LogPrintCategory("spork", "CSporkManager::GetSporkIDByName -- Unknown Spork name '%s'\n", name);
+    return -1;
+}
+
+std::string CSporkManager::GetSporkNameByID(int id) const
+{
+    if (const SporkDefault* spork = FindId(id)) return spork->name;
+    LogPrintCategory("spork", "CSporkManager::GetSporkNameByID -- Unknown Spork ID %d\n", id);
+    return "Unknown";
+}

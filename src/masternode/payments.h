@@ -1,0 +1,26 @@
+#pragma once
+
+#include "primitives/amount.h"
+
+#include <string>
+#include <vector>
+
+class CBlock;
+class CMutableTransaction;
+class CScript;
+class CTransaction;
+class CTxOut;
+
+// How much a coinbase may pay and to whom. The reward is the block's fees plus its subsidy.
+
+// On false the error says why.
+bool IsBlockValueValid(const CBlock& block, int height, CAmount blockReward, std::string& error);
+bool IsBlockPayeeValid(const CTransaction& coinbase, int height, CAmount blockReward);
+// Splits the masternode's or the superblock's payments off the first output of a new coinbase.
+void FillBlockPayments(CMutableTransaction& coinbase, int height, CAmount blockReward,
+                       CTxOut& masternodePayment, std::vector<CTxOut>& superblockPayments);
+
+// The payee with the most votes for a height; false when there are no votes.
+bool GetBlockPayee(int height, CScript& payee);
+// The protocol version of the masternode that a script pays; false when none is listed.
+bool GetPayeeProtocolVersion(const CScript& payee, int& version);

@@ -1,0 +1,155 @@
+#include "masternode/sync.h"
+
+#include "chain/chain.h"
+#include "util/log.h"
+#include "util/time.h"
+#include "util/ui_interface.h"
+
+#include <stdexcept>
+
+CMasternodeSync masternodeSync;
+
+namespace {
+
+// The last tip seen outside the initial download was the best header known.
+std::atomic<bool> fReachedBestHeader{false};
+std::atomic<int> nResetCount{0};
+std::atomic<int64_t> g_nMasternodeResetTime{GetTime()};
+
+bool IsBestHeader(const CBlockIndex* index)
+{
+    LOCK(cs_main);
+    return index == pindexBestHeader;
+}
+
+bool HaveBestHeader()
+{
+    LOCK(cs_main);
+    return pindexBestHeader != nullptr;
+}
+
+}  // namespace
+
+void CMasternodeSync::Reset()
+{
+    nAsset = MASTERNODE_SYNC_INITIAL;
+    nAttempt = 0;
+    nTimeAssetStart = GetTime();
+    nTimeLastBumped = GetTime();
+    nTimeFailed = 0;
+}
+
+std::string CMasternodeSync::GetAssetName() const
+{
+    switch (nAsset) {
+    case MASTERNODE_SYNC_FAILED: return "MASTERNODE_SYNC_FAILED";
+    case MASTERNODE_SYNC_INITIAL: return "MASTERNODE_SYNC_INITIAL";
+    case MASTERNODE_SYNC_WAITING: return "MASTERNODE_SYNC_WAITING";
+    case MASTERNODE_SYNC_LIST: return "MASTERNODE_SYNC_LIST";
+    case MASTERNODE_SYNC_MNW: return "MASTERNODE_SYNC_MNW";
+    case MASTERNODE_SYNC_GOVERNANCE: return "MASTERNODE_SYNC_GOVERNANCE";
+    case MASTERNODE_SYNC_FINISHED: return "MASTERNODE_SYNC_FINISHED";
+    default: return "UNKNOWN";
+    }
+}
+
+std::string CMasternodeSync::GetSyncStatus() const
+{
+    switch (nAsset) {
+    case MASTERNODE_SYNC_FAILED: return _("Synchronization failed");
+    case MASTERNODE_SYNC_INITIAL: return _("Synchroning blockchain...");
+    case MASTERNODE_SYNC_WAITING: return _("Synchronization pending...");
+    case MASTERNODE_SYNC_LIST: return _("Synchronizing masternodes...");
+    case MASTERNODE_SYNC_MNW: return _("Synchronizing masternode payments...");
+    case MASTERNODE_SYNC_GOVERNANCE: return _("Synchronizing governance objects...");
+    case MASTERNODE_SYNC_FINISHED: return _("Synchronization finished");
+    default: return "";
+    }
+}
+
+void CMasternodeSync::BumpAssetLastTime(const std::string& label)
+{
+    if (IsSynced() || IsFailed()) return;
+    nTimeLastBumped = GetTime();
+    LogPrintCategory("mnsync", "CMasternodeSync::BumpAssetLastTime -- %s\n", label);
+}
+
+void CMasternodeSync::SwitchToNextAsset(CConnman* connman)
+{
+    const int finished = nAsset;
+    switch (finished) {
+    case MASTERNODE_SYNC_FAILED:
+        throw std::runtime_error(
+            "Can't switch to next asset from failed, should use Reset() first!");
+    case MASTERNODE_SYNC_INITIAL:
+    case MASTERNODE_SYNC_WAITING:
+    case MASTERNODE_SYNC_LIST:
+    case MASTERNODE_SYNC_MNW:
+        if (finished != MASTERNODE_SYNC_INITIAL) {
+            LogPrintMessage("CMasternodeSync::SwitchToNextAsset -- Completed %s in %llds\n",
+                            GetAssetName(), GetTime() - nTimeAssetStart);
+        }
+        nAsset = finished + 1;
+        LogPrintMessage("CMasternodeSync::SwitchToNextAsset -- Starting %s\n", GetAssetName());
+        break;
+    case MASTERNODE_SYNC_GOVERNANCE:
+        LogPrintMessage("CMasternodeSync::SwitchToNextAsset -- Completed %s in %llds\n",
+                        GetAssetName(), GetTime() - nTimeAssetStart);
+        nAsset = MASTERNODE_SYNC_FINISHED;
+        uiInterface.NotifyAdditionalDataSyncProgressChanged(1.0);
+        LogPrintMessage("CMasternodeSync::SwitchToNextAsset -- Sync has finished\n");
+        break;
+    }
+    nAttempt = 0;
+    nTimeAssetStart = GetTime();
+    BumpAssetLastTime("CMasternodeSync::SwitchToNextAsset");
+}
+
+void CMasternodeSync::AcceptedBlockHeader(const CBlockIndex* index)
+{
+    LogPrintCategory("mnsync", "CMasternodeSync::AcceptedBlockHeader -- pindexNew->nHeight: %d\n",
+                     index->nHeight);
+    if (!IsBlockchainSynced()) BumpAssetLastTime("CMasternodeSync::AcceptedBlockHeader");
+}
+
+void CMasternodeSync::NotifyHeaderTip(const CBlockIndex* index, bool initialDownload, CConnman*)
+{
+    LogPrintCategory("mnsync",
+                     "CMasternodeSync::NotifyHeaderTip -- pindexNew->nHeight: %d "
+                     "fInitialDownload=%d\n",
+                     index->nHeight, initialDownload);
+    if (IsFailed() || IsSynced() || !HaveBestHeader()) return;
+    if (!IsBlockchainSynced()) BumpAssetLastTime("CMasternodeSync::NotifyHeaderTip");
+}
+
+void CMasternodeSync::UpdatedBlockTip(const CBlockIndex* index, bool initialDownload,
+                                      CConnman* connman)
+{
+    LogPrintCategory("mnsync",
+                     "CMasternodeSync::UpdatedBlockTip -- pindexNew->nHeight: %d "
+                     "fInitialDownload=%d\n",
+                     index->nHeight, initialDownload);
+    if (IsFailed() || IsSynced() || !HaveBestHeader()) return;
+    if (!IsBlockchainSynced()) BumpAssetLastTime("CMasternodeSync::UpdatedBlockTip");
+    if (initialDownload) {
+        // The stages after the chain began too early.
+        if (IsBlockchainSynced()) Reset();
+        return;
+    }
+
+    const bool reached = IsBestHeader(index);
+    if (fReachedBestHeader && !reached) {
+        LogPrintMessage("JPOS_Message:update block Reset:%d times,retTime:%d\n", nResetCount++,
+                        GetTime() - g_nMasternodeResetTime);
+        Reset();
+        g_nMasternodeResetTime = GetTime();
+        fReachedBestHeader = false;
+        return;
+    }
+    fReachedBestHeader = reached;
+    LogPrintCategory("mnsync",
+                     "CMasternodeSync::UpdatedBlockTip -- pindexNew->nHeight: %d "
+                     "fInitialDownload=%d fReachedBestHeader=%d\n",
+                     index->nHeight, initialDownload, reached);
+    if (!IsBlockchainSynced() && reached) SwitchToNextAsset(connman);
+}

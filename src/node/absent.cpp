@@ -1,0 +1,72 @@
+// Answers for the subsystems that are not built yet: what each of them says before it has received
+// anything from the network. None says yes on behalf of a missing subsystem. The real code deletes its
+// block here.
+
+#include "governance/spork.h"
+#include "jpos/selection.h"
+#include "masternode/payments.h"
+#include "masternode/sync.h"
+#include "primitives/transaction.h"
+#include "quicklock/quicklock.h"
+#include "script/script.h"
+#include "util/log.h"
+
+#include <cstdlib>
+
+// governance/: no one can sign sporks.
+bool CSporkManager::SetPrivKey(const std::string&)
+{
+    return false;
+}
+
+// masternode/: no votes and an empty list.
+bool IsBlockPayeeValid(const CTransaction&, int, CAmount)
+{
+    if (masternodeSync.IsSynced()) {
+        LogPrintError("IsBlockPayeeValid -- synchronised without masternodes");
+        std::abort();
+    }
+    return true;
+}
+
+void FillBlockPayments(CMutableTransaction&, int, CAmount, CTxOut&, std::vector<CTxOut>&) {}
+
+bool GetBlockPayee(int, CScript&)
+{
+    return false;
+}
+
+bool GetPayeeProtocolVersion(const CScript&, int&)
+{
+    return false;
+}
+
+// quicklock/: no requests and no locks.
+CQuicklock quicklock;
+
+bool CQuicklock::HasTxLockRequest(const uint256&) const
+{
+    return false;
+}
+
+bool CQuicklock::GetLockedOutPointTxHash(const COutPoint&, uint256&) const
+{
+    return false;
+}
+
+bool CQuicklock::IsLockedQuicklockTransaction(const uint256&) const
+{
+    return false;
+}
+
+int CQuicklock::GetConfirmations(const uint256&) const
+{
+    return 0;
+}
+
+void CQuicklock::SyncTransaction(const CTransaction&, const CBlock*) {}
+
+void CQuicklock::UpdatedBlockTip(const CBlockIndex*) {}
+
+// jpos/: without masternodes no loop can be selected.
+void SelectProducersForTip(const CBlockIndex*) {}
