@@ -1,42 +1,8 @@
-// Precompiled for every source file: the standard and Boost headers that most files reach anyway.
-// Our own headers do not belong here, or each change of one would rebuild everything.
+// Precompiled for every source file: only what nearly all of them use. Loading a large precompiled
+// header costs more than it saves, so measure before adding to it.
 #include <algorithm>
-#include <array>
-#include <atomic>
-#include <cassert>
-#include <chrono>
-#include <condition_variable>
-#include <cstdint>
-#include <cstdio>
-#include <cstdlib>
-#include <cstring>
-#include <deque>
-#include <exception>
-#include <filesystem>
-#include <fstream>
 #include <functional>
-#include <iomanip>
-#include <iostream>
-#include <limits>
-#include <list>
 #include <map>
 #include <memory>
-#include <mutex>
-#include <optional>
-#include <set>
-#include <shared_mutex>
-#include <sstream>
-#include <stdexcept>
 #include <string>
-#include <string_view>
-#include <thread>
-#include <tuple>
-#include <type_traits>
-#include <unordered_map>
-#include <unordered_set>
-#include <utility>
-#include <variant>
 #include <vector>
-
-#include <boost/signals2/signal.hpp>
-#include <boost/thread.hpp>
