@@ -1,7 +1,7 @@
 #include "governance/spork.h"
 
-#include "net/timedata.h"
 #include "util/log.h"
+#include "util/time.h"
 
 #include <algorithm>
 #include <iterator>
@@ -57,7 +57,7 @@ bool CSporkManager::IsSporkActive(int id) const
         LogPrintCategory("spork", "CSporkManager::IsSporkActive -- Unknown Spork ID %d\n", id);
         return false;
     }
-    return spork->value < GetAdjustedTime();
+    return spork->value < GetTime();
 }
 
 int64_t CSporkManager::GetSporkValue(int id) const
