@@ -19,9 +19,10 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
   add_compile_options(-fno-ipa-reference-addressable)
 endif()
 
-find_program(MOLD mold)
-if(MOLD AND NOT KOVA_FUZZ)
-  add_link_options(-fuse-ld=mold)
+# Quick, and takes from our libraries only what a program needs, which mold does not.
+find_program(GOLD ld.gold)
+if(GOLD AND NOT KOVA_FUZZ)
+  add_link_options(-fuse-ld=gold)
 endif()
 
 if(KOVA_SANITIZE)
