@@ -11,6 +11,8 @@
 
 namespace x11
 {
+static_assert(std::endian::native == std::endian::little);
+
 template <typename Word>
 constexpr Word SwapBytes(Word word)
 {
@@ -23,7 +25,7 @@ Word ReadLE(const uint8_t* from)
 {
     Word word;
     std::memcpy(&word, from, sizeof(word));
-    return std::endian::native == std::endian::little ? word : SwapBytes(word);
+    return word;
 }
 
 template <typename Word>
@@ -35,7 +37,6 @@ Word ReadBE(const uint8_t* from)
 template <typename Word>
 void WriteLE(uint8_t* to, Word word)
 {
-    if (std::endian::native != std::endian::little) word = SwapBytes(word);
     std::memcpy(to, &word, sizeof(word));
 }
 

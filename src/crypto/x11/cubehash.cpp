@@ -8,7 +8,10 @@ namespace
 typedef uint32_t Vector __attribute__((vector_size(16)));
 using State = std::array<Vector, 8>;
 
-Vector Rotate(Vector x, int bits) { return x << bits | x >> (32 - bits); }
+Vector Rotate(Vector x, int bits)
+{
+    return x << bits | x >> (32 - bits);
+}
 
 void Rounds(State& s, int count)
 {

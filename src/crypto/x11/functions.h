@@ -16,15 +16,18 @@ using Digest = std::array<uint8_t, 64>;
 // the portable form gives the same digests.
 bool HasAesInstructions();
 
-Digest Blake512(Bytes message);  // final version, 16 rounds
-Digest Bmw512(Bytes message);    // second-round version
-Digest Groestl512(Bytes message, bool aes = HasAesInstructions());  // final version
-Digest Skein512(Bytes message);  // version 1.3
-Digest Jh512(Bytes message);     // final version, 42 rounds
-Digest Keccak512(Bytes message);  // padding of the competition, not that of SHA3-512
-Digest Luffa512(Bytes message);   // second-round version
-Digest CubeHash512(Bytes message);  // CubeHash16/32
-Digest Shavite512(Bytes message, bool aes = HasAesInstructions());  // second-round version
-Digest Simd512(Bytes message);                                      // second-round version
-Digest Echo512(Bytes message, bool aes = HasAesInstructions());     // second-round version
+// Where several versions of a function were published: BLAKE, Groestl, JH and Skein in the final
+// version of the competition, BMW, Luffa, SHAvite-3, SIMD and ECHO in that of its second round,
+// CubeHash as 16/32, Keccak with the padding of the competition and not that of SHA3-512.
+Digest Blake512(Bytes message);
+Digest Bmw512(Bytes message);
+Digest Groestl512(Bytes message, bool aes = HasAesInstructions());
+Digest Skein512(Bytes message);
+Digest Jh512(Bytes message);
+Digest Keccak512(Bytes message);
+Digest Luffa512(Bytes message);
+Digest CubeHash512(Bytes message);
+Digest Shavite512(Bytes message, bool aes = HasAesInstructions());
+Digest Simd512(Bytes message);
+Digest Echo512(Bytes message, bool aes = HasAesInstructions());
 }  // namespace x11

@@ -43,9 +43,11 @@ void Permute(uint64_t (&a)[25])
             for (int y = 0; y < 25; y += 5) a[x + y] ^= parity;
         }
         b[0] = a[0];
-        for (int i = 0; i < 24; ++i) b[path.lane[(i + 1) % 24]] = std::rotl(a[path.lane[i]], path.turn[i]);
+        for (int i = 0; i < 24; ++i)
+            b[path.lane[(i + 1) % 24]] = std::rotl(a[path.lane[i]], path.turn[i]);
         for (int y = 0; y < 25; y += 5) {
-            for (int x = 0; x < 5; ++x) a[x + y] = b[x + y] ^ (~b[(x + 1) % 5 + y] & b[(x + 2) % 5 + y]);
+            for (int x = 0; x < 5; ++x)
+                a[x + y] = b[x + y] ^ (~b[(x + 1) % 5 + y] & b[(x + 2) % 5 + y]);
         }
         a[0] ^= constant;
     }

@@ -59,8 +59,7 @@ constexpr Words Compress(const Words& h, const Words& block, uint64_t position, 
 }
 
 // The state after the configuration block: "SHA3", version 1, 512 bits of output.
-constexpr Words initial =
-    Compress({}, {0x0000000133414853, 512}, 32, CONFIG << 56 | FIRST | FINAL);
+constexpr Words initial = Compress({}, {0x0000000133414853, 512}, 32, CONFIG << 56 | FIRST | FINAL);
 }  // namespace
 
 Digest Skein512(Bytes message)
