@@ -151,4 +151,7 @@ public:
     bool RollBackRecords(const uint256& hashBlock);
     // For blocks whose undo data was pruned.
     bool EraseBlockUndo(const std::vector<uint256>& hashes);
+
+private:
+    bool ClearBlockRecords();
 };

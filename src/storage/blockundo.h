@@ -22,8 +22,10 @@ public:
     CBlockIndexBatch(CBlockTreeDB& db, const uint256& hashBlock, int nHeight,
                      const uint256& hashPrevBlock);
 
-    // True, or throws dbwrapper_error. A block whose records are stored already changes nothing, so
-    // that connecting it again to verify the chain counts nothing twice.
+    // The last step of connecting a block: from here only UndoBlockRecords takes it back. False, with
+    // an error in the log, when the indexes do not end at the block's parent; an engine failure throws
+    // dbwrapper_error. A block whose records are stored already changes nothing, so that connecting it
+    // again to verify the chain counts nothing twice.
     bool Commit();
 
     // These two stay when the block is disconnected: the transactions of a stale block can still be
@@ -82,9 +84,9 @@ public:
 private:
     // What the database holds under a key before this block.
     enum class Before {
-        UNKNOWN,   // must be read for the undo record
-        NOTHING,   // the key names a transaction of this very block
-        IRRELEVANT  // the record outlives the block
+        UNKNOWN,  // to be read for the undo record
+        NOTHING,
+        IRRELEVANT,  // the record outlives the block
     };
     struct Pending {
         std::optional<std::string> value;  // none erases the key
@@ -93,11 +95,19 @@ private:
 
     void Change(std::string key, std::optional<std::string> value, Before before);
     std::optional<std::string> Find(const std::string& key) const;
+    // For keys that name a transaction of this very block.
     template <typename K, typename V>
     void WriteNew(const K& key, const V& value)
     {
         Change(db_detail::Encode(key), db_detail::Encode(value), Before::NOTHING);
     }
+    template <typename K, typename V>
+    void WriteLasting(const K& key, const V& value)
+    {
+        Change(db_detail::Encode(key), db_detail::Encode(value), Before::IRRELEVANT);
+    }
+    // Unless there is a record already.
+    void WriteFirst(const std::string& key, int32_t nFirstHeight);
 
     CBlockTreeDB& db;
     uint256 hashBlock;

@@ -64,6 +64,22 @@ private:
     std::string_view rest;
 };
 
+// Bytes that are a whole key or value as they stand.
+struct Raw {
+    std::string bytes;
+
+    template <typename Stream>
+    void Serialize(Stream& s, int, int) const
+    {
+        s.write(bytes.data(), bytes.size());
+    }
+    template <typename Stream>
+    void Unserialize(Stream& s, int, int)
+    {
+        bytes = s.TakeRest();
+    }
+};
+
 template <typename T>
 void Encode(const T& record, std::string& bytes)
 {
@@ -156,6 +172,7 @@ public:
     bool Valid() const;
     void Next();
 
+    bool KeyStartsWith(std::string_view bytes) const { return KeyBytes().starts_with(bytes); }
     // False when the bytes do not decode as such a record.
     template <typename K>
     bool GetKey(K& key) const

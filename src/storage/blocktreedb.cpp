@@ -1,0 +1,142 @@
+#include "storage/blocktreedb.h"
+
+#include "storage/diskblockindex.h"
+#include "storage/indexkeys.h"
+#include "util/paths.h"
+
+using namespace indexkeys;
+
+namespace
+{
+// The front of an address's keys.
+struct AddressRange {
+    uint8_t nAddressType;
+    uint160 hashAddress;
+
+    SERIALIZATION_OP { READ_WRITE(self.nAddressType, self.hashAddress); }
+};
+
+struct AddressHeight {
+    AddressRange range;
+    int32_t nHeight;
+
+    SERIALIZATION_OP { READ_WRITE(self.range, CBigEndian(self.nHeight)); }
+};
+
+struct Time {
+    uint32_t nTime;
+
+    SERIALIZATION_OP { READ_WRITE(CBigEndian(self.nTime)); }
+};
+}  // namespace
+
+CBlockTreeDB::CBlockTreeDB(size_t nCacheSize, bool fMemory, bool fWipe)
+    : CDBWrapper(GetDataDir() / "blocks" / "index", nCacheSize, fMemory, fWipe)
+{
+}
+
+bool CBlockTreeDB::ReadBlockFileInfo(int nFile, CBlockFileInfo& info) const
+{
+    return Read(Key(BLOCK_FILE, nFile), info);
+}
+
+bool CBlockTreeDB::ReadLastBlockFile(int& nFile) const
+{
+    return Read(LAST_BLOCK_FILE, nFile);
+}
+
+bool CBlockTreeDB::WriteReindexing(bool fReindexing)
+{
+    CDBBatch batch(GetObfuscateKey());
+    if (fReindexing) {
+        batch.Write(REINDEXING, '1');
+    } else {
+        batch.Erase(REINDEXING);
+    }
+    return WriteBatch(batch);
+}
+
+bool CBlockTreeDB::ReadReindexing(bool& fReindexing) const
+{
+    fReindexing = Exists(REINDEXING);
+    return true;
+}
+
+bool CBlockTreeDB::WriteFlag(const std::string& name, bool fValue)
+{
+    CDBBatch batch(GetObfuscateKey());
+    batch.Write(Key(FLAG, name), fValue ? '1' : '0');
+    return WriteBatch(batch);
+}
+
+bool CBlockTreeDB::ReadFlag(const std::string& name, bool& fValue) const
+{
+    char value;
+    if (!Read(Key(FLAG, name), value)) return false;
+    fValue = value == '1';
+    return true;
+}
+
+bool CBlockTreeDB::WriteBatchSync(
+    const std::vector<std::pair<int, const CBlockFileInfo*>>& fileInfo, int nLastFile,
+    const std::vector<const CBlockIndex*>& blocks)
+{
+    CDBBatch batch(GetObfuscateKey());
+    for (const auto& [nFile, info] : fileInfo) batch.Write(Key(BLOCK_FILE, nFile), *info);
+    batch.Write(LAST_BLOCK_FILE, nLastFile);
+    for (const CBlockIndex* index : blocks) {
+        batch.Write(Key(BLOCK_INDEX, index->GetBlockHash()), CDiskBlockIndex(*index));
+    }
+    return WriteBatch(batch, true);
+}
+
+bool CBlockTreeDB::ReadTxIndex(const uint256& txid, CDiskTxPos& pos) const
+{
+    return Read(Key(TX, txid), pos);
+}
+
+bool CBlockTreeDB::ReadSpentIndex(const CSpentIndexKey& key, CSpentIndexValue& value) const
+{
+    return Read(Key(SPENT, key), value);
+}
+
+bool CBlockTreeDB::ReadAddressUnspentIndex(
+    const uint160& hashAddress, int nAddressType,
+    std::vector<std::pair<CAddressUnspentKey, CAddressUnspentValue>>& unspent) const
+{
+    const auto range =
+        Key(ADDRESS_UNSPENT, AddressRange{static_cast<uint8_t>(nAddressType), hashAddress});
+    return Scan<std::pair<char, CAddressUnspentKey>, CAddressUnspentValue>(
+        *this, range, range, "failed to get address unspent value",
+        [&](const CAddressUnspentKey& key, const CAddressUnspentValue& value) {
+            unspent.emplace_back(key, value);
+            return true;
+        });
+}
+
+bool CBlockTreeDB::ReadAddressIndex(const uint160& hashAddress, int nAddressType,
+                                    std::vector<std::pair<CAddressIndexKey, CAmount>>& changes,
+                                    int nStart, int nEnd) const
+{
+    const AddressRange address{static_cast<uint8_t>(nAddressType), hashAddress};
+    const int nFirst = nStart > 0 && nEnd > 0 ? nStart : 0;
+    return Scan<std::pair<char, CAddressIndexKey>, CAmount>(
+        *this, Key(ADDRESS, address), Key(ADDRESS, AddressHeight{address, nFirst}),
+        "failed to get address index value", [&](const CAddressIndexKey& key, CAmount nAmount) {
+            if (nEnd > 0 && key.nHeight > nEnd) return false;
+            changes.emplace_back(key, nAmount);
+            return true;
+        });
+}
+
+bool CBlockTreeDB::ReadTimestampIndex(uint32_t nHigh, uint32_t nLow,
+                                      std::vector<uint256>& hashes) const
+{
+    return Scan<std::pair<char, CTimestampIndexKey>, Ignored>(
+        *this, TIMESTAMP, Key(TIMESTAMP, Time{nLow}), "",
+        [&](const CTimestampIndexKey& key, const Ignored&) {
+            if (key.nTime > nHigh) return false;
+            hashes.push_back(key.hashBlock);
+            return true;
+        });
+}

@@ -1,0 +1,309 @@
+#include "storage/blockundo.h"
+
+#include <boost/thread/thread.hpp>
+
+#include <utility>
+#include <vector>
+
+#include "app/payload/names.h"
+#include "consensus/chainparams.h"
+#include "storage/blocktreedb.h"
+#include "storage/indexkeys.h"
+#include "util/log.h"
+
+using namespace indexkeys;
+using db_detail::Raw;
+
+namespace
+{
+struct IndexedBlock {
+    uint256 hash;
+    int32_t nHeight = -1;
+
+    SERIALIZATION_OP { READ_WRITE(self.hash, self.nHeight); }
+};
+
+// How to get from the records after a block to those before it. Keys and values are whole as stored.
+struct IndexUndo {
+    IndexedBlock previous;
+    std::vector<std::string> added;
+    std::vector<std::pair<std::string, std::string>> replaced;
+
+    SERIALIZATION_OP { READ_WRITE(self.previous, self.added, self.replaced); }
+};
+
+// Cleared in pieces of about this many bytes.
+constexpr size_t CLEAR_BATCH_BYTES = 1 << 22;
+}  // namespace
+
+CBlockIndexBatch::CBlockIndexBatch(CBlockTreeDB& db, const uint256& hashBlock, int nHeight,
+                                   const uint256& hashPrevBlock)
+    : db(db), hashBlock(hashBlock), nHeight(nHeight), hashPrevBlock(hashPrevBlock)
+{
+}
+
+void CBlockIndexBatch::Change(std::string key, std::optional<std::string> value, Before before)
+{
+    const auto [change, fInserted] = changes.try_emplace(std::move(key));
+    if (fInserted) change->second.before = before;
+    change->second.value = std::move(value);
+}
+
+void CBlockIndexBatch::WriteFirst(const std::string& key, int32_t nFirstHeight)
+{
+    if (!Find(key)) Change(key, db_detail::Encode(nFirstHeight), Before::NOTHING);
+}
+
+std::optional<std::string> CBlockIndexBatch::Find(const std::string& key) const
+{
+    const auto change = changes.find(key);
+    if (change != changes.end()) return change->second.value;
+    Raw stored;
+    return db.Read(Raw{key}, stored) ? std::optional(std::move(stored.bytes)) : std::nullopt;
+}
+
+bool CBlockIndexBatch::Commit()
+{
+    if (db.HasBlockRecords(hashBlock)) return true;
+    IndexedBlock last;
+    if (db.ReadLastIndexedBlock(last.hash, last.nHeight) && last.hash != hashPrevBlock) {
+        return LogPrintError("%s: the indexes end at block %s, not at the parent of %s", "Commit",
+                             last.hash.ToString(), hashBlock.ToString());
+    }
+
+    CDBBatch batch(db.GetObfuscateKey());
+    IndexUndo undo;
+    undo.previous = {hashPrevBlock, nHeight - 1};
+    for (auto& [key, change] : changes) {
+        Raw before;
+        const bool fStored = change.before == Before::UNKNOWN && db.Read(Raw{key}, before);
+        if (!fStored && !change.value) continue;
+        if (fStored && change.value == before.bytes) continue;
+        if (fStored) {
+            undo.replaced.emplace_back(key, std::move(before.bytes));
+        } else if (change.before != Before::IRRELEVANT) {
+            undo.added.push_back(key);
+        }
+        if (change.value) {
+            batch.Write(Raw{key}, Raw{std::move(*change.value)});
+        } else {
+            batch.Erase(Raw{key});
+        }
+    }
+    batch.Write(Key(BLOCK_UNDO, hashBlock), undo);
+    batch.Write(std::string(LAST_INDEXED), IndexedBlock{hashBlock, nHeight});
+    changes.clear();
+    return db.WriteBatch(batch);
+}
+
+void CBlockIndexBatch::WriteTxIndex(const uint256& txid, const CDiskTxPos& pos)
+{
+    WriteLasting(Key(TX, txid), pos);
+}
+
+void CBlockIndexBatch::WriteTimestampIndex(const CTimestampIndexKey& key)
+{
+    WriteLasting(Key(TIMESTAMP, key), int32_t(0));
+}
+
+void CBlockIndexBatch::WriteAddressIndex(const CAddressIndexKey& key, CAmount nAmount)
+{
+    WriteNew(Key(ADDRESS, key), nAmount);
+}
+
+void CBlockIndexBatch::UpdateAddressUnspentIndex(const CAddressUnspentKey& key,
+                                                 const CAddressUnspentValue& value)
+{
+    if (value.IsNull()) {
+        Erase(Key(ADDRESS_UNSPENT, key));
+    } else {
+        WriteNew(Key(ADDRESS_UNSPENT, key), value);
+    }
+}
+
+// Candy claims name the same output again and again, so there can be an earlier record.
+void CBlockIndexBatch::UpdateSpentIndex(const CSpentIndexKey& key, const CSpentIndexValue& value)
+{
+    Write(Key(SPENT, key), value);
+}
+
+void CBlockIndexBatch::Write_AppId_AppInfo_Index(const uint256& appId,
+                                                 const CAppId_AppInfo_IndexValue& value)
+{
+    Write(Key(APP_INFO, appId), value);
+}
+
+void CBlockIndexBatch::Write_AppName_AppId_Index(const std::string& name,
+                                                 const CName_Id_IndexValue& value)
+{
+    Write(Key(APP_NAME, ToLower(name)), value);
+}
+
+void CBlockIndexBatch::Write_AppTx_Index(const CAppTx_IndexKey& key, int32_t nHeightOfTx)
+{
+    WriteNew(Key(APP_TX, key), nHeightOfTx);
+    WriteFirst(db_detail::Encode(Key(ADDRESS_APPS, CAddressId{key.address, key.appId})),
+               nHeightOfTx);
+}
+
+void CBlockIndexBatch::Update_Auth_Index(const CAuth_IndexKey& key, int32_t nGrantHeight)
+{
+    if (nGrantHeight > 0) {
+        Write(Key(AUTH, key), nGrantHeight);
+    } else {
+        Erase(Key(AUTH, key));
+    }
+}
+
+void CBlockIndexBatch::Write_AssetId_AssetInfo_Index(const uint256& assetId,
+                                                     const CAssetId_AssetInfo_IndexValue& value)
+{
+    Write(Key(ASSET_INFO, assetId), value);
+}
+
+void CBlockIndexBatch::Write_ShortName_AssetId_Index(const std::string& name,
+                                                     const CName_Id_IndexValue& value)
+{
+    Write(Key(ASSET_SHORT_NAME, ToLower(name)), value);
+}
+
+void CBlockIndexBatch::Write_AssetName_AssetId_Index(const std::string& name,
+                                                     const CName_Id_IndexValue& value)
+{
+    Write(Key(ASSET_NAME, ToLower(name)), value);
+}
+
+void CBlockIndexBatch::Write_AssetTx_Index(const CAssetTx_IndexKey& key, int32_t nHeightOfTx)
+{
+    WriteNew(Key(ASSET_TX, key), nHeightOfTx);
+    WriteFirst(db_detail::Encode(Key(ADDRESS_ASSETS, CAddressId{key.address, key.assetId})),
+               nHeightOfTx);
+}
+
+void CBlockIndexBatch::AddToAddedAmount(const uint256& assetId, CAmount nAmount)
+{
+    const auto key = Key(ADDED_AMOUNT, assetId);
+    CAmount nAdded = 0;
+    if (!Read(key, nAdded)) nAdded = 0;
+    Write(key, nAdded + nAmount);
+}
+
+void CBlockIndexBatch::Write_PutCandy_Index(const CPutCandy_IndexKey& key,
+                                            const CPutCandy_IndexValue& value)
+{
+    Write(Key(PUT_CANDY, key), value);
+}
+
+void CBlockIndexBatch::Write_GetCandy_Index(const CGetCandy_IndexKey& key,
+                                            const CGetCandy_IndexValue& value)
+{
+    Write(Key(GET_CANDY, key), value);
+}
+
+CAmount CBlockIndexBatch::AddToGetCandyCount(const CGetCandyCount_IndexKey& key, CAmount nAmount)
+{
+    CGetCandyCount_IndexValue total;
+    if (!Read(Key(GET_CANDY_COUNT, key), total)) total = {};
+    total.nAmount += nAmount;
+    Write(Key(GET_CANDY_COUNT, key), total);
+    return total.nAmount;
+}
+
+CMasternodePayee_IndexValue CBlockIndexBatch::AddMasternodePayee(const std::string& payee,
+                                                                 int32_t nPaidHeight,
+                                                                 int64_t blockTime)
+{
+    CMasternodePayee_IndexValue value;
+    const int32_t nTimesBefore = Read(Key(MASTERNODE_PAYEE, payee), value) ? value.nPayeeTimes : 0;
+    value = {nPaidHeight, blockTime, nTimesBefore + 1};
+    Write(Key(MASTERNODE_PAYEE, payee), value);
+    return value;
+}
+
+void CBlockIndexBatch::Write_LocalStartSavePayeeHeight_Index(int32_t nStartHeight)
+{
+    WriteLasting(std::string(PAYEE_START_HEIGHT), nStartHeight);
+}
+
+bool CBlockTreeDB::ReadLastIndexedBlock(uint256& hashBlock, int& nHeight) const
+{
+    IndexedBlock last;
+    if (!Read(std::string(LAST_INDEXED), last)) return false;
+    hashBlock = last.hash;
+    nHeight = last.nHeight;
+    return true;
+}
+
+bool CBlockTreeDB::HasBlockRecords(const uint256& hashBlock) const
+{
+    return Exists(Key(BLOCK_UNDO, hashBlock));
+}
+
+bool CBlockTreeDB::UndoBlockRecords(const uint256& hashBlock)
+{
+    IndexedBlock last;
+    IndexUndo undo;
+    if (!ReadLastIndexedBlock(last.hash, last.nHeight) || last.hash != hashBlock) {
+        return LogPrintError("%s: block %s is not the last one in the indexes", "UndoBlockRecords",
+                             hashBlock.ToString());
+    }
+    if (!Read(Key(BLOCK_UNDO, hashBlock), undo)) {
+        return LogPrintError("%s: no undo record of block %s", "UndoBlockRecords",
+                             hashBlock.ToString());
+    }
+    CDBBatch batch(GetObfuscateKey());
+    for (std::string& key : undo.added) batch.Erase(Raw{std::move(key)});
+    for (auto& [key, value] : undo.replaced) {
+        batch.Write(Raw{std::move(key)}, Raw{std::move(value)});
+    }
+    batch.Erase(Key(BLOCK_UNDO, hashBlock));
+    batch.Write(std::string(LAST_INDEXED), undo.previous);
+    return WriteBatch(batch);
+}
+
+bool CBlockTreeDB::RollBackRecords(const uint256& hashBlock)
+{
+    // The genesis block has no records.
+    if (hashBlock.IsNull() || hashBlock == Params().GetConsensus().hashGenesisBlock) {
+        return ClearBlockRecords();
+    }
+    uint256 hashLast;
+    int nHeight;
+    while (ReadLastIndexedBlock(hashLast, nHeight)) {
+        if (hashLast == hashBlock) return true;
+        boost::this_thread::interruption_point();
+        if (!UndoBlockRecords(hashLast)) return false;
+    }
+    return LogPrintError("%s: block %s was never indexed", "RollBackRecords", hashBlock.ToString());
+}
+
+// The note of the last block goes last, so that a start after an interruption clears the rest.
+bool CBlockTreeDB::ClearBlockRecords()
+{
+    const std::string last = db_detail::Encode(std::string(LAST_INDEXED));
+    CDBBatch batch(GetObfuscateKey());
+    const auto iterator = NewIterator();
+    const auto clearFrom = [&](char first, char end) {
+        for (iterator->Seek(first); iterator->Valid(); iterator->Next()) {
+            Raw key;
+            iterator->GetKey(key);
+            if (key.bytes.empty() || key.bytes.front() >= end) return;
+            if (key.bytes == last) continue;
+            batch.Erase(key);
+            if (batch.SizeEstimate() < CLEAR_BATCH_BYTES) continue;
+            WriteBatch(batch);
+            batch.Clear();
+        }
+    };
+    clearFrom(0, FIRST_CHARACTER);
+    for (const char prefix : {ADDRESS, SPENT, ADDRESS_UNSPENT}) clearFrom(prefix, prefix + 1);
+    batch.Erase(std::string(LAST_INDEXED));
+    return WriteBatch(batch);
+}
+
+bool CBlockTreeDB::EraseBlockUndo(const std::vector<uint256>& hashes)
+{
+    CDBBatch batch(GetObfuscateKey());
+    for (const uint256& hashBlock : hashes) batch.Erase(Key(BLOCK_UNDO, hashBlock));
+    return WriteBatch(batch);
+}

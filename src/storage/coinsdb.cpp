@@ -1,0 +1,102 @@
+#include "storage/coinsdb.h"
+
+#include <boost/thread/thread.hpp>
+
+#include <utility>
+
+#include "chain/chain.h"
+#include "crypto/hash.h"
+#include "util/log.h"
+#include "util/paths.h"
+
+namespace
+{
+constexpr char DB_COINS = 'c';
+constexpr char DB_BEST_BLOCK = 'B';
+
+std::pair<char, uint256> CoinsKey(const uint256& txid)
+{
+    return {DB_COINS, txid};
+}
+}  // namespace
+
+CCoinsViewDB::CCoinsViewDB(size_t nCacheSize, bool fMemory, bool fWipe)
+    : db(GetDataDir() / "chainstate", nCacheSize, fMemory, fWipe, true)
+{
+}
+
+bool CCoinsViewDB::GetCoins(const uint256& txid, CCoins& coins) const
+{
+    return db.Read(CoinsKey(txid), coins);
+}
+
+bool CCoinsViewDB::HaveCoins(const uint256& txid) const
+{
+    return db.Exists(CoinsKey(txid));
+}
+
+uint256 CCoinsViewDB::GetBestBlock() const
+{
+    uint256 hashBlock;
+    return db.Read(DB_BEST_BLOCK, hashBlock) ? hashBlock : uint256();
+}
+
+bool CCoinsViewDB::BatchWrite(CCoinsMap& mapCoins, const uint256& hashBlock)
+{
+    CDBBatch batch(db.GetObfuscateKey());
+    size_t nChanged = 0;
+    for (const auto& [txid, entry] : mapCoins) {
+        if (!(entry.flags & CCoinsCacheEntry::DIRTY)) continue;
+        if (entry.coins.IsFullySpent()) {
+            batch.Erase(CoinsKey(txid));
+        } else {
+            batch.Write(CoinsKey(txid), entry.coins);
+        }
+        ++nChanged;
+    }
+    if (!hashBlock.IsNull()) batch.Write(DB_BEST_BLOCK, hashBlock);
+    LogPrintCategory("coindb",
+                     "Committing %u changed transactions (out of %u) to coin database...\n",
+                     nChanged, mapCoins.size());
+    db.WriteBatch(batch);
+    mapCoins.clear();
+    return true;
+}
+
+bool CCoinsViewDB::GetStats(CCoinsStats& stats) const
+{
+    stats = CCoinsStats();
+    // The best block is read from what the iterator sees, so that it belongs to the coins.
+    const auto iterator = db.NewIterator();
+    char tag;
+    iterator->Seek(DB_BEST_BLOCK);
+    if (iterator->Valid() && iterator->GetKey(tag) && tag == DB_BEST_BLOCK) {
+        iterator->GetValue(stats.hashBlock);
+    }
+    CHashWriter writer(SER_GETHASH, PROTOCOL_VERSION);
+    writer << stats.hashBlock;
+
+    for (iterator->Seek(DB_COINS); iterator->Valid(); iterator->Next()) {
+        boost::this_thread::interruption_point();
+        std::pair<char, uint256> key;
+        if (!iterator->GetKey(key) || key.first != DB_COINS) break;
+        CCoins coins;
+        if (!iterator->GetValue(coins)) {
+            return LogPrintError("CCoinsViewDB::GetStats() : unable to read value");
+        }
+        ++stats.nTransactions;
+        for (uint32_t i = 0; i < coins.vout.size(); ++i) {
+            if (coins.vout[i].IsNull()) continue;
+            ++stats.nTransactionOutputs;
+            stats.nTotalAmount += coins.vout[i].nValue;
+            const uint32_t nNumber = i + 1;
+            writer << CVarInt(nNumber) << coins.vout[i];
+        }
+        const uint32_t nEnd = 0;
+        writer << CVarInt(nEnd);
+        stats.nSerializedSize += uint256::WIDTH + iterator->GetValueSize();
+    }
+    stats.nHeight = GetPrevBlockHeight(stats.hashBlock);
+    stats.hashSerialized = writer.GetHash();
+    return true;
+}

@@ -1,0 +1,227 @@
+#include "storage/dbwrapper.h"
+
+#include <leveldb/cache.h>
+#include <leveldb/db.h>
+#include <leveldb/env.h>
+#include <leveldb/filter_policy.h>
+#include <leveldb/helpers/memenv.h>
+#include <leveldb/write_batch.h>
+
+#include <algorithm>
+#include <mutex>
+
+#include "util/log.h"
+#include "util/random.h"
+#include "util/strencodings.h"
+
+namespace
+{
+constexpr size_t OBFUSCATE_KEY_BYTES = 8;
+
+// The key's own record. Its first character is a zero, so no other string key begins like it.
+const std::string OBFUSCATE_KEY_KEY("\0obfuscate_key", 14);
+
+leveldb::ReadOptions ReadOptions(bool fFillCache)
+{
+    leveldb::ReadOptions options;
+    options.verify_checksums = true;
+    options.fill_cache = fFillCache;
+    return options;
+}
+}  // namespace
+
+void db_detail::Obfuscate(std::string& value, const std::vector<unsigned char>& key)
+{
+    if (key.empty()) return;
+    size_t i = 0;
+    for (char& c : value) {
+        c ^= key[i];
+        if (++i == key.size()) i = 0;
+    }
+}
+
+void HandleError(const leveldb::Status& status)
+{
+    if (status.ok()) return;
+    LogPrintMessage("%s\n", status.ToString());
+    if (status.IsCorruption()) throw dbwrapper_error("Database corrupted");
+    if (status.IsIOError()) throw dbwrapper_error("Database I/O error");
+    if (status.IsNotFound()) throw dbwrapper_error("Database entry missing");
+    throw dbwrapper_error("Unknown database error");
+}
+
+CDBBatch::CDBBatch(const std::vector<unsigned char>& obfuscateKey)
+    : obfuscateKey(obfuscateKey), batch(std::make_unique<leveldb::WriteBatch>())
+{
+}
+
+CDBBatch::~CDBBatch() = default;
+
+void CDBBatch::Put()
+{
+    db_detail::Obfuscate(valueBytes, obfuscateKey);
+    batch->Put(keyBytes, valueBytes);
+}
+
+void CDBBatch::Delete()
+{
+    batch->Delete(keyBytes);
+}
+
+void CDBBatch::Clear()
+{
+    batch->Clear();
+}
+
+size_t CDBBatch::SizeEstimate() const
+{
+    return batch->ApproximateSize();
+}
+
+CDBIterator::CDBIterator(std::unique_ptr<leveldb::Iterator> iterator,
+                         const std::vector<unsigned char>& obfuscateKey)
+    : iterator(std::move(iterator)), obfuscateKey(obfuscateKey)
+{
+}
+
+CDBIterator::~CDBIterator() = default;
+
+void CDBIterator::SeekTo(const std::string& key)
+{
+    iterator->Seek(key);
+}
+
+void CDBIterator::SeekToFirst()
+{
+    iterator->SeekToFirst();
+}
+
+bool CDBIterator::Valid() const
+{
+    if (iterator->Valid()) return true;
+    HandleError(iterator->status());
+    return false;
+}
+
+void CDBIterator::Next()
+{
+    iterator->Next();
+}
+
+size_t CDBIterator::GetValueSize() const
+{
+    return iterator->value().size();
+}
+
+std::string_view CDBIterator::KeyBytes() const
+{
+    const leveldb::Slice key = iterator->key();
+    return {key.data(), key.size()};
+}
+
+std::string_view CDBIterator::ValueBytes()
+{
+    const leveldb::Slice value = iterator->value();
+    clearValue.assign(value.data(), value.size());
+    db_detail::Obfuscate(clearValue, obfuscateKey);
+    return clearValue;
+}
+
+// The parts are destroyed from the last to the first: the database needs all others.
+struct CDBWrapper::Engine {
+    std::unique_ptr<leveldb::Env> env;
+    std::unique_ptr<leveldb::Cache> cache;
+    std::unique_ptr<const leveldb::FilterPolicy> filter;
+    std::mutex writeMutex;
+    bool fWriteFailed = false;
+    std::unique_ptr<leveldb::DB> db;
+};
+
+CDBWrapper::CDBWrapper(const std::filesystem::path& path, size_t nCacheSize, bool fMemory,
+                       bool fWipe, bool fObfuscate)
+    : engine(std::make_unique<Engine>()), obfuscateKey(OBFUSCATE_KEY_BYTES)
+{
+    engine->cache.reset(leveldb::NewLRUCache(nCacheSize / 2));
+    engine->filter.reset(leveldb::NewBloomFilterPolicy(10));
+
+    leveldb::Options options;
+    options.block_cache = engine->cache.get();
+    options.write_buffer_size = nCacheSize / 4;
+    options.filter_policy = engine->filter.get();
+    options.compression = leveldb::kNoCompression;
+    options.max_open_files = 64;
+    options.paranoid_checks = true;
+    options.create_if_missing = true;
+
+    const std::string strPath = path.string();
+    if (fMemory) {
+        engine->env.reset(leveldb::NewMemEnv(leveldb::Env::Default()));
+        options.env = engine->env.get();
+    } else {
+        if (fWipe) {
+            LogPrintMessage("Wiping LevelDB in %s\n", strPath);
+            HandleError(leveldb::DestroyDB(strPath, options));
+        }
+        std::filesystem::create_directories(path);
+        LogPrintMessage("Opening LevelDB in %s\n", strPath);
+    }
+    leveldb::DB* opened = nullptr;
+    HandleError(leveldb::DB::Open(options, strPath, &opened));
+    engine->db.reset(opened);
+    LogPrintMessage("Opened LevelDB successfully\n");
+
+    // The key's record is read and written while the key in force is all zeros, hence in clear.
+    std::vector<unsigned char> key;
+    if (Read(OBFUSCATE_KEY_KEY, key)) {
+        obfuscateKey = key;
+    } else if (fObfuscate && IsEmpty()) {
+        key.resize(OBFUSCATE_KEY_BYTES);
+        GetRandBytes(key.data(), key.size());
+        CDBBatch batch(obfuscateKey);
+        batch.Write(OBFUSCATE_KEY_KEY, key);
+        WriteBatch(batch);
+        obfuscateKey = key;
+        LogPrintMessage("Wrote new obfuscate key for %s: %s\n", strPath, HexStr(obfuscateKey));
+    }
+    LogPrintMessage("Using obfuscation key for %s: %s\n", strPath, HexStr(obfuscateKey));
+}
+
+CDBWrapper::~CDBWrapper() = default;
+
+bool CDBWrapper::Get(const std::string& key, std::string& value) const
+{
+    const leveldb::Status status = engine->db->Get(ReadOptions(true), key, &value);
+    if (status.IsNotFound()) return false;
+    if (!status.ok()) {
+        LogPrintMessage("LevelDB read failure: %s\n", status.ToString());
+        HandleError(status);
+    }
+    db_detail::Obfuscate(value, obfuscateKey);
+    return true;
+}
+
+bool CDBWrapper::WriteBatch(CDBBatch& batch, bool fSync)
+{
+    std::lock_guard lock(engine->writeMutex);
+    if (engine->fWriteFailed) throw dbwrapper_error("Database I/O error");
+    leveldb::WriteOptions options;
+    options.sync = fSync;
+    const leveldb::Status status = engine->db->Write(options, batch.batch.get());
+    engine->fWriteFailed = !status.ok();
+    HandleError(status);
+    return true;
+}
+
+bool CDBWrapper::IsEmpty() const
+{
+    const auto iterator = NewIterator();
+    iterator->SeekToFirst();
+    return !iterator->Valid();
+}
+
+std::unique_ptr<CDBIterator> CDBWrapper::NewIterator() const
+{
+    return std::make_unique<CDBIterator>(
+        std::unique_ptr<leveldb::Iterator>(engine->db->NewIterator(ReadOptions(false))),
+        obfuscateKey);
+}

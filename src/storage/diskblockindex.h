@@ -1,0 +1,51 @@
+// A block index entry as the block-tree database stores it.
+#pragma once
+
+#include <cstdint>
+
+#include "chain/blockindex.h"
+#include "primitives/block.h"
+#include "serialize/serialize.h"
+#include "util/uint256.h"
+
+struct CDiskBlockIndex {
+    int32_t nHeight = 0;
+    uint32_t nStatus = 0;
+    uint32_t nTx = 0;
+    int32_t nFile = 0;
+    uint32_t nBlockFilePos = 0;
+    uint32_t nUndoFilePos = 0;
+    uint256 hashBlock;  // so that nobody computes it from the header again
+    CBlockHeaderFields header;
+
+    CDiskBlockIndex() = default;
+    explicit CDiskBlockIndex(const CBlockIndex& index)
+        : nHeight(index.nHeight),
+          nStatus(index.nStatus),
+          nTx(index.nTx),
+          nFile(index.nFile),
+          nBlockFilePos(index.nBlockFilePos),
+          nUndoFilePos(index.nUndoFilePos),
+          hashBlock(index.GetBlockHash()),
+          header{index.nVersion,
+                 index.pprev ? index.pprev->GetBlockHash() : uint256(),
+                 index.hashMerkleRoot,
+                 index.nTime,
+                 index.nBits,
+                 index.nNonce}
+    {
+    }
+
+    SERIALIZATION_OP
+    {
+        int nStreamVersion = nVersion;
+        if (!(nType & SER_GETHASH)) READ_WRITE(CVarInt(nStreamVersion));
+        READ_WRITE(CVarInt(self.nHeight), CVarInt(self.nStatus), CVarInt(self.nTx));
+        if (self.nStatus & BLOCK_HAVE_MASK) READ_WRITE(CVarInt(self.nFile));
+        if (self.nStatus & BLOCK_HAVE_DATA) READ_WRITE(CVarInt(self.nBlockFilePos));
+        if (self.nStatus & BLOCK_HAVE_UNDO_DATA) READ_WRITE(CVarInt(self.nUndoFilePos));
+        READ_WRITE(self.hashBlock, self.header.nVersion, self.header.hashPrevBlock,
+                   self.header.hashMerkleRoot, self.header.nTime, self.header.nBits,
+                   self.header.nNonce);
+    }
+};
