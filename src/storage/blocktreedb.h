@@ -113,7 +113,8 @@ public:
                                   CGetCandyCount_IndexValue& value) const;
 
     // Candy heights, and the coins that all addresses together held there. Lists come in the order
-    // of the keys, which is not that of the heights.
+    // of the keys, which is not that of the heights. Written at once here, so not undone with a
+    // block; CBlockIndexBatch writes the same records with the block that they belong to.
     bool Write_CandyHeight_Index(int nHeight);
     bool Erase_CandyHeight_Index(const std::vector<int>& heights);
     bool Read_CandyHeight_Index(std::vector<int>& heights) const;
@@ -143,11 +144,16 @@ public:
     // it is the last one then. False, with an error in the log and nothing changed, for any other
     // block or one whose undo record was erased.
     bool UndoBlockRecords(const uint256& hashBlock);
-    // For start-up: brings the indexes back to the block up to which the coins were stored. They can
-    // only be ahead of it: blocks are indexed before their coins are flushed, and whoever disconnects
-    // the very block that the coin database names flushes the coins at its parent before he undoes
-    // the records. A null hash clears the indexes. False when the block was never indexed or an undo
-    // record is missing on the way: then they must be rebuilt.
+    // For start-up: brings the indexes back to the block up to which the coins were stored. A null
+    // hash clears them. False when the block was never indexed or an undo record is missing on the
+    // way: then the chain state must be rebuilt.
+    //
+    // The indexes can only be ahead of the coins, because
+    //  - blocks are indexed before their coins are flushed;
+    //  - WriteBatchSync goes before every flush of the coins, so that even a power failure keeps
+    //    that order;
+    //  - whoever disconnects the very block that the coin database names flushes the coins at its
+    //    parent before he undoes the records.
     bool RollBackRecords(const uint256& hashBlock);
     // For blocks whose undo data was pruned.
     bool EraseBlockUndo(const std::vector<uint256>& hashes);

@@ -209,6 +209,16 @@ CAmount CBlockIndexBatch::AddToGetCandyCount(const CGetCandyCount_IndexKey& key,
     return total.nAmount;
 }
 
+void CBlockIndexBatch::Write_CandyHeight_Index(int32_t nCandyHeight)
+{
+    Write(Key(CANDY_HEIGHT, nCandyHeight), int32_t(0));
+}
+
+void CBlockIndexBatch::Write_CandyHeight_TotalAmount_Index(int32_t nCandyHeight, CAmount nTotal)
+{
+    Write(Key(CANDY_TOTAL, nCandyHeight), nTotal);
+}
+
 CMasternodePayee_IndexValue CBlockIndexBatch::AddMasternodePayee(const std::string& payee,
                                                                  int32_t nPaidHeight,
                                                                  int64_t blockTime)

@@ -57,6 +57,10 @@ public:
     // Gives the new total that was claimed from the put.
     CAmount AddToGetCandyCount(const CGetCandyCount_IndexKey& key, CAmount nAmount);
 
+    // The block put candy. The coins that all addresses together held at a candy height.
+    void Write_CandyHeight_Index(int32_t nCandyHeight);
+    void Write_CandyHeight_TotalAmount_Index(int32_t nCandyHeight, CAmount nTotal);
+
     // Counts one payment and gives the new record.
     CMasternodePayee_IndexValue AddMasternodePayee(const std::string& payee, int32_t nHeight,
                                                    int64_t blockTime);
