@@ -2,6 +2,7 @@
 #pragma once
 
 #include "util/sync.h"
+#include "util/waitable.h"
 
 #include <chrono>
 #include <cstdint>

@@ -9,28 +9,16 @@
 // Destroying a lock that some thread still holds is a programming error.
 #pragma once
 
-#include <boost/thread/condition_variable.hpp>
-#include <boost/thread/locks.hpp>
-#include <boost/thread/mutex.hpp>
-#include <boost/thread/recursive_mutex.hpp>
-#include <boost/thread/reverse_lock.hpp>
-
 #include <condition_variable>
 #include <mutex>
 #include <type_traits>
 
 // The general lock. The thread that holds it may take it again.
-using CCriticalSection = boost::recursive_mutex;
-
-// For waits with a boost::condition_variable, which are interruption points of the thread groups.
-using CWaitableCriticalSection = boost::mutex;
-
-// Unlocks a held boost::unique_lock until the end of the scope.
-using boost::reverse_lock;
+using CCriticalSection = std::recursive_mutex;
 
 #define KOVA_JOIN_NAME_(a, b) a##b
 #define KOVA_JOIN_NAME(a, b) KOVA_JOIN_NAME_(a, b)
-#define KOVA_GUARD(cs) boost::unique_lock<std::remove_cvref_t<decltype(cs)>>
+#define KOVA_GUARD(cs) std::unique_lock<std::remove_cvref_t<decltype(cs)>>
 
 // Holds a lock until the end of the block.
 #define LOCK(cs) KOVA_GUARD(cs) KOVA_JOIN_NAME(scoped_lock_, __COUNTER__)(cs)
@@ -39,7 +27,7 @@ using boost::reverse_lock;
     LOCK(cs1);          \
     LOCK(cs2)
 // Tries once, without waiting: TRY_LOCK(cs_main, lock); if (!lock) return;
-#define TRY_LOCK(cs, name) KOVA_GUARD(cs) name(cs, boost::try_to_lock)
+#define TRY_LOCK(cs, name) KOVA_GUARD(cs) name(cs, std::try_to_lock)
 
 // A counting semaphore. Its wait is no interruption point: whoever shuts down posts it.
 class CSemaphore
