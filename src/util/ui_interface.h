@@ -1,6 +1,8 @@
 // How the node tells the interface what happens, without knowing it.
 #pragma once
 
+#include "util/translation.h"
+
 #include <boost/signals2/last_value.hpp>
 #include <boost/signals2/signal.hpp>
 
@@ -99,6 +101,3 @@ public:
 };
 
 extern CTranslationInterface translationInterface;
-
-// The translation of a text that the user sees, or the text itself when nobody translates.
-std::string _(const char* text);

@@ -38,6 +38,8 @@ bool HasMoreChain(const CBlockIndex* a, const CBlockIndex* b);
 
 // The entry of the header, created when new.
 CBlockIndex* AddToBlockIndex(const CBlockHeader& header, const uint256& hash);
+// Sums the work or the active time up to the entry, whose height and predecessor are set.
+void SetChainMeasure(CBlockIndex* index);
 // The entry for the hash, created empty when unknown; null for the null hash. For loading.
 CBlockIndex* InsertBlockIndex(const uint256& hash);
 

@@ -1,66 +1,140 @@
 #include "validation/signals.h"
 
-#include <utility>
+#include <algorithm>
+#include <atomic>
+#include <mutex>
+#include <vector>
 
 namespace
 {
+struct Listener {
+    explicit Listener(CValidationInterface* target) : target(target) {}
 
-CMainSignals g_signals;
+    CValidationInterface* const target;
+    std::atomic<bool> registered{true};
+};
+using Listeners = std::vector<std::shared_ptr<Listener>>;
 
-// Calls the action with each signal and the operation it stands for.
-template <typename Action>
-void ForEachSignal(Action action)
+// Replaced as a whole, so that firing needs no lock while it walks.
+std::mutex g_mutex;
+std::shared_ptr<const Listeners> g_listeners = std::make_shared<Listeners>();
+
+template <typename Operation>
+void ForEach(Operation operation)
 {
-    action(g_signals.AcceptedBlockHeader, &CValidationInterface::AcceptedBlockHeader);
-    action(g_signals.NotifyHeaderTip, &CValidationInterface::NotifyHeaderTip);
-    action(g_signals.UpdatedBlockTip, &CValidationInterface::UpdatedBlockTip);
-    action(g_signals.SyncTransaction, &CValidationInterface::SyncTransaction);
-    action(g_signals.NotifyTransactionLock, &CValidationInterface::NotifyTransactionLock);
-    action(g_signals.UpdatedTransaction, &CValidationInterface::UpdatedTransaction);
-    action(g_signals.SetBestChain, &CValidationInterface::SetBestChain);
-    action(g_signals.Inventory, &CValidationInterface::Inventory);
-    action(g_signals.ResendWalletTransactions, &CValidationInterface::ResendWalletTransactions);
-    action(g_signals.BlockChecked, &CValidationInterface::BlockChecked);
-    action(g_signals.GetScriptForMining, &CValidationInterface::GetScriptForMining);
-    action(g_signals.ResetRequestCount, &CValidationInterface::ResetRequestCount);
+    std::shared_ptr<const Listeners> listeners;
+    {
+        std::lock_guard lock(g_mutex);
+        listeners = g_listeners;
+    }
+    for (const std::shared_ptr<Listener>& listener : *listeners) {
+        if (listener->registered) operation(*listener->target);
+    }
 }
 
-// One operation of one listener. Equal slots compare equal, which is how they are disconnected.
-template <typename Operation>
-struct Slot {
-    CValidationInterface* listener;
-    Operation operation;
-
-    template <typename... Args>
-    auto operator()(Args&&... args) const
-    {
-        return (listener->*operation)(std::forward<Args>(args)...);
+template <typename Match>
+void Unregister(Match match)
+{
+    std::lock_guard lock(g_mutex);
+    auto left = std::make_shared<Listeners>();
+    for (const std::shared_ptr<Listener>& listener : *g_listeners) {
+        if (match(listener->target))
+            listener->registered = false;
+        else
+            left->push_back(listener);
     }
-    friend bool operator==(const Slot&, const Slot&) = default;
-};
-template <typename Operation>
-Slot(CValidationInterface*, Operation) -> Slot<Operation>;
-
+    g_listeners = std::move(left);
+}
 }  // namespace
 
-CMainSignals& GetMainSignals()
+const CMainSignals& GetMainSignals()
 {
-    return g_signals;
+    static const CMainSignals signals;
+    return signals;
 }
 
 void RegisterValidationInterface(CValidationInterface* listener)
 {
-    ForEachSignal([&](auto& signal, auto operation) { signal.connect(Slot{listener, operation}); });
+    std::lock_guard lock(g_mutex);
+    auto more = std::make_shared<Listeners>(*g_listeners);
+    more->push_back(std::make_shared<Listener>(listener));
+    g_listeners = std::move(more);
 }
 
 void UnregisterValidationInterface(CValidationInterface* listener)
 {
-    ForEachSignal([&](auto& signal, auto operation) {
-        signal.disconnect(Slot{listener, operation});
-    });
+    Unregister([listener](const CValidationInterface* target) { return target == listener; });
 }
 
 void UnregisterAllValidationInterfaces()
 {
-    ForEachSignal([](auto& signal, auto) { signal.disconnect_all_slots(); });
+    Unregister([](const CValidationInterface*) { return true; });
+}
+
+void CMainSignals::AcceptedBlockHeader(const CBlockIndex* index) const
+{
+    ForEach([&](CValidationInterface& listener) { listener.AcceptedBlockHeader(index); });
+}
+
+void CMainSignals::NotifyHeaderTip(const CBlockIndex* index, bool initialDownload) const
+{
+    ForEach(
+        [&](CValidationInterface& listener) { listener.NotifyHeaderTip(index, initialDownload); });
+}
+
+void CMainSignals::UpdatedBlockTip(const CBlockIndex* tip, const CBlockIndex* fork,
+                                   bool initialDownload) const
+{
+    ForEach([&](CValidationInterface& listener) {
+        listener.UpdatedBlockTip(tip, fork, initialDownload);
+    });
+}
+
+void CMainSignals::SyncTransaction(const CTransaction& tx, const CBlock* block) const
+{
+    ForEach([&](CValidationInterface& listener) { listener.SyncTransaction(tx, block); });
+}
+
+void CMainSignals::NotifyTransactionLock(const CTransaction& tx) const
+{
+    ForEach([&](CValidationInterface& listener) { listener.NotifyTransactionLock(tx); });
+}
+
+bool CMainSignals::UpdatedTransaction(const uint256& hash) const
+{
+    bool result = false;
+    ForEach([&](CValidationInterface& listener) { result = listener.UpdatedTransaction(hash); });
+    return result;
+}
+
+void CMainSignals::SetBestChain(const CBlockLocator& locator) const
+{
+    ForEach([&](CValidationInterface& listener) { listener.SetBestChain(locator); });
+}
+
+void CMainSignals::Inventory(const uint256& hash) const
+{
+    ForEach([&](CValidationInterface& listener) { listener.Inventory(hash); });
+}
+
+void CMainSignals::ResendWalletTransactions(int64_t bestBlockTime, CConnman* connman) const
+{
+    ForEach([&](CValidationInterface& listener) {
+        listener.ResendWalletTransactions(bestBlockTime, connman);
+    });
+}
+
+void CMainSignals::BlockChecked(const CBlock& block, const CValidationState& state) const
+{
+    ForEach([&](CValidationInterface& listener) { listener.BlockChecked(block, state); });
+}
+
+void CMainSignals::GetScriptForMining(std::shared_ptr<CReserveScript>& script) const
+{
+    ForEach([&](CValidationInterface& listener) { listener.GetScriptForMining(script); });
+}
+
+void CMainSignals::ResetRequestCount(const uint256& hash) const
+{
+    ForEach([&](CValidationInterface& listener) { listener.ResetRequestCount(hash); });
 }

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <boost/signals2/signal.hpp>
-
 #include <cstdint>
 #include <memory>
 
@@ -50,23 +48,26 @@ void RegisterValidationInterface(CValidationInterface* listener);
 void UnregisterValidationInterface(CValidationInterface* listener);
 void UnregisterAllValidationInterfaces();
 
-// One signal for each operation of CValidationInterface.
-struct CMainSignals {
-    template <typename Signature>
-    using Signal = boost::signals2::signal<Signature>;
-
-    Signal<void(const CBlockIndex*)> AcceptedBlockHeader;
-    Signal<void(const CBlockIndex*, bool)> NotifyHeaderTip;
-    Signal<void(const CBlockIndex*, const CBlockIndex*, bool)> UpdatedBlockTip;
-    Signal<void(const CTransaction&, const CBlock*)> SyncTransaction;
-    Signal<void(const CTransaction&)> NotifyTransactionLock;
-    Signal<bool(const uint256&)> UpdatedTransaction;
-    Signal<void(const CBlockLocator&)> SetBestChain;
-    Signal<void(const uint256&)> Inventory;
-    Signal<void(int64_t, CConnman*)> ResendWalletTransactions;
-    Signal<void(const CBlock&, const CValidationState&)> BlockChecked;
-    Signal<void(std::shared_ptr<CReserveScript>&)> GetScriptForMining;
-    Signal<void(const uint256&)> ResetRequestCount;
+// Calls every listener's operation, one after the other. A listener that is unregistered meanwhile
+// is skipped, one that is registered meanwhile hears of the next event. An exception of a listener
+// reaches whoever fired.
+class CMainSignals
+{
+public:
+    void AcceptedBlockHeader(const CBlockIndex* index) const;
+    void NotifyHeaderTip(const CBlockIndex* index, bool initialDownload) const;
+    void UpdatedBlockTip(const CBlockIndex* tip, const CBlockIndex* fork,
+                         bool initialDownload) const;
+    void SyncTransaction(const CTransaction& tx, const CBlock* block) const;
+    void NotifyTransactionLock(const CTransaction& tx) const;
+    // The answer of the last listener; false without any.
+    bool UpdatedTransaction(const uint256& hash) const;
+    void SetBestChain(const CBlockLocator& locator) const;
+    void Inventory(const uint256& hash) const;
+    void ResendWalletTransactions(int64_t bestBlockTime, CConnman* connman) const;
+    void BlockChecked(const CBlock& block, const CValidationState& state) const;
+    void GetScriptForMining(std::shared_ptr<CReserveScript>& script) const;
+    void ResetRequestCount(const uint256& hash) const;
 };
 
-CMainSignals& GetMainSignals();
+const CMainSignals& GetMainSignals();
