@@ -1,6 +1,9 @@
 #include "util/log.h"
 
+#include <gmock/gmock.h>
+
 #include <boost/thread.hpp>
+#include <iostream>
 
 #include "temp_datadir.h"
 #include "util/time.h"
@@ -13,15 +16,21 @@ constexpr std::size_t LIMIT = 0x100000;  // the smallest that -logsize gives
 class Log : public TempDataDir
 {
 protected:
+    Log() { GTEST_FLAG_SET(death_test_style, "threadsafe"); }
+
     template <typename Body>
-    static void InOwnProcess(Body body)
+    void InOwnProcess(Body body, const char* standardError = "") const
     {
         const auto run = [&] {
             fLogTimestamps = false;
             body();
+            const auto& result = *testing::UnitTest::GetInstance()->current_test_info()->result();
+            for (int i = 0; i < result.total_part_count(); ++i)
+                std::cerr << result.GetTestPartResult(i).message() << '\n';
+            std::filesystem::remove_all(dir);
             std::exit(testing::Test::HasFailure());
         };
-        EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
+        EXPECT_EXIT(run(), testing::ExitedWithCode(0), standardError);
     }
 
     std::string Text() const { return Read("debug.log"); }
@@ -152,13 +161,13 @@ TEST_F(Log, ReopenedFileKeepsItsTail)
 
 TEST_F(Log, UnopenableFileDropsTheMessages)
 {
-    const auto run = [&] {
+    const auto body = [&] {
         std::filesystem::create_directory(dir / "debug.log");
-        LogPrintStr("early\n");
+        EXPECT_EQ(LogPrintStr("early\n"), 6);
         OpenDebugLog();
-        std::exit(LogPrintStr("late\n"));
+        EXPECT_EQ(LogPrintStr("late\n"), 0);
     };
-    EXPECT_EXIT(run(), testing::ExitedWithCode(0), "debug.log is occupied by other program\n");
+    InOwnProcess(body, "debug.log is occupied by other program\n");
 }
 
 TEST_F(Log, StartShrinksAnOversizedFile)
@@ -189,12 +198,12 @@ TEST_F(Log, ConsoleTakesTheMessagesFromTheFile)
 
 TEST_F(Log, EscapedExceptionsAreReported)
 {
-    const auto run = [&] {
+    const auto body = [&] {
         OpenDebugLog();
         PrintExceptionContinue(nullptr, "net");
         const std::runtime_error error("reason");
         PrintExceptionContinue(&error, "net");
-        std::exit(Text().find("reason       \nkova in net       \n") == std::string::npos);
+        EXPECT_THAT(Text(), testing::HasSubstr("reason       \nkova in net       \n"));
     };
-    EXPECT_EXIT(run(), testing::ExitedWithCode(0), "UNKNOWN EXCEPTION       \nkova in net ");
+    InOwnProcess(body, "UNKNOWN EXCEPTION       \nkova in net ");
 }
