@@ -9,7 +9,8 @@ extern bool fLiteMode;      // masternode, mixing and transaction-lock features 
 extern bool fServer;        // the RPC server is enabled
 extern int nWalletBackups;  // number of automatic wallet backups to keep
 
-// Called first thing in main.
+// Called first thing in main: OpenSSL reads no configuration file of the machine, and its random pool
+// knows the time of the start.
 void SetupEnvironment();
 
 // Prepares the system's network library; false when the node cannot use it.

@@ -1,0 +1,37 @@
+#include "util/backupdir.h"
+
+#include "util/args.h"
+#include "util/log.h"
+#include "util/misc_warning.h"
+#include "util/paths.h"
+#include "util/sync.h"
+#include "util/ui_interface.h"
+
+namespace fs = std::filesystem;
+
+static CCriticalSection cs_backupsDir;  // taken before the lock of the data directory
+static fs::path backupsDir;
+
+fs::path GetBackupsDir()
+{
+    LOCK(cs_backupsDir);
+    if (!backupsDir.empty()) return backupsDir;
+
+    if (IsArgSet("-walletbackupsdir")) {
+        const fs::path chosen = fs::absolute(GetArg("-walletbackupsdir", ""));
+        std::error_code ignored;
+        if (fs::is_directory(chosen, ignored)) return backupsDir = chosen;
+
+        const char* warning =
+            "Warning: incorrect parameter -walletbackupsdir, path must exist! Using default path.";
+        LogPrintMessage("%s: %s\n", __func__, warning);
+        SetMiscWarning(_(warning));
+    }
+    return backupsDir = GetDataDir(true) / "backups";
+}
+
+void ClearBackupsDirCache()
+{
+    LOCK(cs_backupsDir);
+    backupsDir.clear();
+}

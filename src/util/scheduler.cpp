@@ -1,0 +1,89 @@
+#include "util/scheduler.h"
+
+#include "util/log.h"
+
+#include <boost/chrono/system_clocks.hpp>
+#include <boost/thread/thread.hpp>
+
+#include <cassert>
+#include <exception>
+
+// One failing task must end neither the others nor its own repetition.
+static void RunTask(CScheduler::Function task)
+{
+    try {
+        task();
+    } catch (const boost::thread_interrupted&) {
+        throw;
+    } catch (const std::exception& e) {
+        PrintExceptionContinue(&e, "scheduler");
+    } catch (...) {
+        PrintExceptionContinue(nullptr, "scheduler");
+    }
+}
+
+static boost::chrono::system_clock::time_point ToBoost(CScheduler::TimePoint time)
+{
+    const std::chrono::nanoseconds sinceEpoch = time.time_since_epoch();
+    return boost::chrono::system_clock::time_point(
+        boost::chrono::duration_cast<boost::chrono::system_clock::duration>(
+            boost::chrono::nanoseconds(sinceEpoch.count())));
+}
+
+CScheduler::~CScheduler()
+{
+    assert(nThreadsServicingQueue == 0);
+}
+
+void CScheduler::serviceQueue()
+{
+    boost::unique_lock<CWaitableCriticalSection> lock(mutex);
+    ++nThreadsServicingQueue;
+    try {
+        while (true) {
+            // The waits are interruption points, but tasks may be due without end.
+            boost::this_thread::interruption_point();
+            // A queue that always has something due never waits.
+            boost::this_thread::interruption_point();
+            if (taskQueue.empty()) {
+                newTask.wait(lock);
+                continue;
+            }
+            const TimePoint due = taskQueue.begin()->first;
+            if (std::chrono::system_clock::now() < due) {
+                newTask.wait_until(lock, ToBoost(due));
+                continue;
+            }
+            Function task = std::move(taskQueue.begin()->second);
+            taskQueue.erase(taskQueue.begin());
+            reverse_lock<decltype(lock)> unlocked(lock);
+            RunTask(std::move(task));
+        }
+    } catch (...) {
+        --nThreadsServicingQueue;
+        throw;
+    }
+}
+
+void CScheduler::schedule(Function task, TimePoint due)
+{
+    {
+        LOCK(mutex);
+        taskQueue.emplace(due, std::move(task));
+    }
+    newTask.notify_one();
+}
+
+void CScheduler::scheduleFromNow(Function task, int64_t seconds)
+{
+    schedule(std::move(task), std::chrono::system_clock::now() + std::chrono::seconds(seconds));
+}
+
+void CScheduler::scheduleEvery(Function task, int64_t seconds)
+{
+    auto runAndRepeat = [this, task = std::move(task), seconds] {
+        RunTask(task);
+        scheduleEvery(task, seconds);
+    };
+    scheduleFromNow(std::move(runAndRepeat), seconds);
+}

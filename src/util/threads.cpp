@@ -1,0 +1,54 @@
+#include "util/threads.h"
+
+#include "util/log.h"
+#include "util/shutdown.h"
+
+#include <pthread.h>
+#include <sys/resource.h>
+#ifdef __linux__
+#include <sys/prctl.h>
+#endif
+
+#include <boost/thread/thread.hpp>
+
+#include <algorithm>
+#include <exception>
+
+void TraceThread(const char* name, const std::function<void()>& func)
+{
+    RenameThread(tinyformat::format("kova-%s", name).c_str());
+    try {
+        LogPrintMessage("%s thread start\n", name);
+        func();
+        LogPrintMessage("%s thread exit\n", name);
+    } catch (const boost::thread_interrupted&) {
+        LogPrintMessage("%s thread interrupt\n", name);
+        throw;
+    } catch (const std::exception& e) {
+        PrintExceptionContinue(&e, name);
+        StartShutdown();
+    } catch (...) {
+        PrintExceptionContinue(nullptr, name);
+        StartShutdown();
+    }
+}
+
+void RenameThread(const char* name)
+{
+#ifdef __linux__
+    // pthread_setname_np refuses long names; this cuts them.
+    prctl(PR_SET_NAME, name, 0, 0, 0);
+#else
+    pthread_setname_np(name);
+#endif
+}
+
+void SetThreadPriority(int nice)
+{
+    setpriority(PRIO_PROCESS, 0, nice);
+}
+
+int GetNumCores()
+{
+    return std::max(1, static_cast<int>(boost::thread::physical_concurrency()));
+}
