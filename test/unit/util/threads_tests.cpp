@@ -4,6 +4,7 @@
 #include "util/process.h"
 #include "util/shutdown.h"
 #include "util/sync.h"
+#include "util/waitable.h"
 
 #include <gmock/gmock.h>
 #include <pthread.h>
@@ -106,13 +107,18 @@ TEST(Locks, AreRecursiveScopedAndCanBeTried)
     }
     EXPECT_TRUE(freeForOthers(cs1));
     EXPECT_TRUE(freeForOthers(cs2));
+}
 
-    boost::unique_lock<CCriticalSection> held(cs1);
+TEST(Locks, ReverseLockOpensAGap)
+{
+    CWaitableCriticalSection cs;
+    boost::unique_lock<CWaitableCriticalSection> held(cs);
     {
         reverse_lock<decltype(held)> unlocked(held);
-        EXPECT_TRUE(freeForOthers(cs1));
+        EXPECT_TRUE(cs.try_lock());
+        cs.unlock();
     }
-    EXPECT_FALSE(freeForOthers(cs1));
+    EXPECT_FALSE(cs.try_lock());
 }
 
 TEST(Semaphore, CountsItsGrants)
