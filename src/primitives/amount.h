@@ -15,7 +15,10 @@ inline constexpr CAmount MAX_MONEY = 37'000'000 * COIN;
 // The same limit for an asset, counted in the asset's own smallest unit.
 inline constexpr CAmount MAX_ASSETS = 2'000'000'000'000'000'000;
 
-inline constexpr bool MoneyRange(CAmount amount) { return amount >= 0 && amount <= MAX_MONEY; }
+inline constexpr bool MoneyRange(CAmount amount)
+{
+    return amount >= 0 && amount <= MAX_MONEY;
+}
 
 // The ticker shown after amounts.
 inline const std::string CURRENCY_UNIT = "KOVA";

@@ -86,8 +86,8 @@ bool CScriptCompressor::Decompress(unsigned int nKind, const std::vector<unsigne
     return true;
 }
 
-// A number without its trailing zeros, then how many there were. With fewer than nine zeros the last
-// digit is not 0, so it needs only nine values.
+// A number without its trailing zeros, then how many there were. With fewer than nine zeros the
+// last digit is not 0, so it needs only nine values.
 uint64_t CTxOutCompressor::CompressAmount(uint64_t n)
 {
     if (n == 0) return 0;

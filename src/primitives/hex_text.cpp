@@ -36,7 +36,10 @@ bool DecodeHex(Record& record, const std::string& text)
 }
 }  // namespace
 
-bool DecodeHexTx(CTransaction& tx, const std::string& strHexTx) { return DecodeHex(tx, strHexTx); }
+bool DecodeHexTx(CTransaction& tx, const std::string& strHexTx)
+{
+    return DecodeHex(tx, strHexTx);
+}
 
 bool DecodeHexBlk(CBlock& block, const std::string& strHexBlk)
 {

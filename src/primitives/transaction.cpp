@@ -48,9 +48,15 @@ void CTxOut::SetNull()
     vReserve.assign(std::begin(PAYLOAD_MARKER), std::end(PAYLOAD_MARKER));
 }
 
-bool CTxOut::IsJPOSKovaOnly() const { return IsBlockProductionPayload(vReserve); }
+bool CTxOut::IsJPOSKovaOnly() const
+{
+    return IsBlockProductionPayload(vReserve);
+}
 
-uint256 CTxOut::GetHash() const { return SerializeHash(*this); }
+uint256 CTxOut::GetHash() const
+{
+    return SerializeHash(*this);
+}
 
 std::string CTxOut::ToString() const
 {
@@ -82,16 +88,25 @@ CMutableTransaction::CMutableTransaction(const CTransaction& tx)
 {
 }
 
-uint256 CMutableTransaction::GetHash() const { return SerializeHash(*this); }
+uint256 CMutableTransaction::GetHash() const
+{
+    return SerializeHash(*this);
+}
 
 std::string CMutableTransaction::ToString() const
 {
     return TransactionText("CMutableTransaction", *this);
 }
 
-CTransaction::CTransaction(const CMutableTransaction& tx) : fields(tx) { UpdateHash(); }
+CTransaction::CTransaction(const CMutableTransaction& tx) : fields(tx)
+{
+    UpdateHash();
+}
 
-CTransaction::CTransaction(CMutableTransaction&& tx) : fields(std::move(tx)) { UpdateHash(); }
+CTransaction::CTransaction(CMutableTransaction&& tx) : fields(std::move(tx))
+{
+    UpdateHash();
+}
 
 CAmount CTransaction::GetValueOut(bool fAsset) const
 {
@@ -101,9 +116,9 @@ CAmount CTransaction::GetValueOut(bool fAsset) const
         if (IsAssetOutput(txout) != fAsset) continue;
         // Values come from peers: they are tested before they are added.
         if (txout.nValue < 0 || txout.nValue > limit || sum + txout.nValue > limit) {
-            throw std::runtime_error(
-                fAsset ? "CTransaction::GetValueOut(): asset value out of range"
-                       : "CTransaction::GetValueOut(): kova value out of range");
+            throw std::runtime_error(fAsset
+                                         ? "CTransaction::GetValueOut(): asset value out of range"
+                                         : "CTransaction::GetValueOut(): kova value out of range");
         }
         sum += txout.nValue;
     }
@@ -136,4 +151,7 @@ unsigned int CTransaction::GetTotalSize() const
     return ::GetSerializeSize(*this, SER_NETWORK, PROTOCOL_VERSION);
 }
 
-std::string CTransaction::ToString() const { return TransactionText("CTransaction", *this); }
+std::string CTransaction::ToString() const
+{
+    return TransactionText("CTransaction", *this);
+}

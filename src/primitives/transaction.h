@@ -182,8 +182,7 @@ public:
     CTransaction(CMutableTransaction&& tx);
 
     CTransaction(const CTransaction& other) : fields(other.fields), hash(other.hash) {}
-    CTransaction(CTransaction&& other) noexcept
-        : fields(std::move(other.fields)), hash(other.hash)
+    CTransaction(CTransaction&& other) noexcept : fields(std::move(other.fields)), hash(other.hash)
     {
     }
     CTransaction& operator=(const CTransaction& other)

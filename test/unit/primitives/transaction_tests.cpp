@@ -54,13 +54,9 @@ std::vector<unsigned char> Payload(uint32_t code, size_t size = PAYLOAD_HEADER_B
 TEST(Transaction, VersionDecidesTheFormOfOutputs)
 {
     const std::string input =
-        "01"
-        "0201000000000000000000000000000000000000000000000000000000000000"
-        "03000000"
-        "0151"
-        "ffffffff";
-    const std::string output = "0700000000000000" "0152";
-    const std::string extras = "0000000000000000" "046b6f7661";
+        "010201000000000000000000000000000000000000000000000000000000000000030000000151ffffffff";
+    const std::string output = "07000000000000000152";
+    const std::string extras = "0000000000000000046b6f7661";
 
     const CTransaction plain(SmallTransaction(100));
     EXPECT_EQ(Hex(plain), "64000000" + input + "01" + output + "00000000");
