@@ -31,4 +31,7 @@ int64_t g_nAllowableErrorTime = 60;
 int g_nAdjacentBlockInterval = 28;
 int nJposSleeptime = 50;
 
-bool IsProtocolV0(const int& nHeight) { return nHeight < g_nProtocolV1Height; }
+bool IsProtocolV0(const int& nHeight)
+{
+    return nHeight < g_nProtocolV1Height;
+}

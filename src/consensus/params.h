@@ -44,8 +44,8 @@ struct Params {
     int32_t nGovernanceFilterSize = 0;
     int32_t nMasternodeConfirmations = 0;  // see ConvertMasternodeConfirmationsByHeight()
 
-    // Of the last nVersionWindowBlocks blocks, so many of a newer version make its rules binding for
-    // such blocks, or older versions invalid.
+    // Of the last nVersionWindowBlocks blocks, so many of a newer version make its rules binding
+    // for such blocks, or older versions invalid.
     int32_t nVersionEnforceCount = 0;
     int32_t nVersionRejectCount = 0;
     int32_t nVersionWindowBlocks = 0;

@@ -1,0 +1,75 @@
+#include "consensus/chainparamsbase.h"
+
+#include <cassert>
+#include <stdexcept>
+#include <utility>
+
+#include "util/args.h"
+#include "util/tinyformat.h"
+#include "util/ui_interface.h"
+
+namespace
+{
+struct CBaseMainParams : CBaseChainParams {
+    CBaseMainParams() : CBaseChainParams(5554, "") {}
+};
+struct CBaseTestNetParams : CBaseChainParams {
+    CBaseTestNetParams() : CBaseChainParams(15554, "testnet3") {}
+};
+struct CBaseRegTestParams : CBaseChainParams {
+    CBaseRegTestParams() : CBaseChainParams(25554, "regtest") {}
+};
+
+const CBaseMainParams mainParams;
+const CBaseTestNetParams testNetParams;
+const CBaseRegTestParams regTestParams;
+
+const CBaseChainParams* selected = nullptr;
+}  // namespace
+
+CBaseChainParams::CBaseChainParams(int32_t nRpcPort, std::string strDataSubdir)
+    : nRpcPort(nRpcPort), strDataSubdir(std::move(strDataSubdir))
+{
+}
+
+std::string ChainNameFromCommandLine()
+{
+    const bool regTest = GetBoolArg("-regtest", false);
+    const bool testNet = GetBoolArg("-testnet", false);
+    if (regTest && testNet) {
+        throw std::runtime_error("Invalid combination of -regtest and -testnet.");
+    }
+    if (regTest) return CBaseChainParams::REGTEST;
+    return testNet ? CBaseChainParams::TESTNET : CBaseChainParams::MAIN;
+}
+
+const CBaseChainParams& BaseParams(const std::string& chain)
+{
+    if (chain == CBaseChainParams::MAIN) return mainParams;
+    if (chain == CBaseChainParams::TESTNET) return testNetParams;
+    if (chain == CBaseChainParams::REGTEST) return regTestParams;
+    throw std::runtime_error(tinyformat::format("%s: Unknown chain %s.", __func__, chain));
+}
+
+void SelectBaseParams(const std::string& chain)
+{
+    selected = &BaseParams(chain);
+}
+
+const CBaseChainParams& BaseParams()
+{
+    assert(selected);
+    return *selected;
+}
+
+void AppendParamsHelpMessages(std::string& strUsage, bool debugHelp)
+{
+    strUsage += HelpMessageGroup(_("Chain selection options:"));
+    strUsage += HelpMessageOpt("-testnet", _("Use the test chain"));
+    if (debugHelp) {
+        strUsage += HelpMessageOpt(
+            "-regtest",
+            "Enter regression test mode, which uses a special chain in which blocks can be solved "
+            "instantly. This is intended for regression testing tools and app development.");
+    }
+}

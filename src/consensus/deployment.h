@@ -1,0 +1,40 @@
+// What belongs to one deployment of the currency. Whoever founds a network supplies new values.
+//
+// The keys below are points of the curve whose private keys nobody knows (their x coordinates are
+// SHA-256 digests of plain texts), so nobody can sign an alert or a spork with them. The seed hosts
+// are addresses reserved for documentation, so nobody is called. Changing the headline or the
+// genesis key makes other genesis blocks: search their nonces and write them, the hashes and the
+// Merkle root into chainparams.cpp.
+#pragma once
+
+#include <string_view>
+
+namespace deployment
+{
+// The text in the coinbase of the genesis blocks.
+inline constexpr std::string_view GENESIS_HEADLINE =
+    "19/Jan/2014 Town rebuilds its old bridges with money that every neighbour can count again";
+
+// Whom the genesis blocks pay: an uncompressed public key.
+inline constexpr std::string_view GENESIS_KEY =
+    "04"
+    "796caa549985abeec5dc338ea35c0235e22480fcb761f59e0a224c31de6826f7"
+    "ea9a8488e9a08916b0fcc49cbfe3f3f4b500229fe540767c226ebdfdee3171fa";
+
+// Compressed public keys that sign alerts and sporks.
+inline constexpr std::string_view MAIN_ALERT_KEY =
+    "02b3a1663d531458ecad4654bee80336b44bb9d64a9b55becdb8b5e1cf1f7edc5b";
+inline constexpr std::string_view TEST_ALERT_KEY =
+    "02257bf382460adeb38e3b613a8618c9f22bddeca1438920e24702f18e9a6e83e6";
+inline constexpr std::string_view MAIN_SPORK_KEY =
+    "0216d80a9e6ee2fd821358b9a250ce4728ed4e0bc66de3e5a79341d3080ad2ba11";
+inline constexpr std::string_view TEST_SPORK_KEY =
+    "026f273603c3214db2af558bf017eccf9aab7f0dca1ce40d6cf5f79ad11ab621be";
+
+// Hosts to ask for peers. The test network uses the first four.
+inline constexpr std::string_view SEED_HOSTS[] = {
+    "192.0.2.1", "192.0.2.2", "192.0.2.3", "192.0.2.4", "192.0.2.5",
+    "192.0.2.6", "192.0.2.7", "192.0.2.8", "192.0.2.9", "192.0.2.10",
+};
+inline constexpr int TEST_SEED_HOSTS = 4;
+}  // namespace deployment
