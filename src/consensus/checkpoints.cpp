@@ -1,0 +1,56 @@
+#include "consensus/checkpoints.h"
+
+#include <algorithm>
+
+#include "chain/chain.h"
+#include "consensus/chainparams.h"
+#include "util/log.h"
+#include "util/time.h"
+
+namespace
+{
+constexpr double SIGCHECK_FACTOR = 5.0;
+constexpr int SYNC_DEPTH = 100;
+}  // namespace
+
+double Checkpoints::GuessVerificationProgress(const CCheckpointData& data,
+                                              const CBlockIndex* pindex, bool fSigchecks)
+{
+    if (!pindex) return 0.0;
+    const double factor = fSigchecks ? SIGCHECK_FACTOR : 1.0;
+    const double done = pindex->nChainTx;
+    const double pinned = data.nLastCheckpointTxs;
+    const auto expectedSince = [&](int64_t time) {
+        return factor * (double(GetSystemTimeInSeconds() - time) / 86400.0 * data.dTxPerDay);
+    };
+
+    double before;
+    double after;
+    if (done <= pinned) {
+        before = done;
+        after = pinned - done + expectedSince(data.nLastCheckpointTime);
+    } else {
+        before = pinned + factor * (done - pinned);
+        after = expectedSince(pindex->GetBlockTime());
+    }
+    // A block's time may run ahead of the clock, and a header alone has no transactions.
+    return before > 0 ? before / (before + std::max(0.0, after)) : 0.0;
+}
+
+CBlockIndex* Checkpoints::GetLastCheckpoint(const CCheckpointData& data)
+{
+    for (auto i = data.mapHeightHash.rbegin(); i != data.mapHeightHash.rend(); ++i) {
+        if (CBlockIndex* index = LookupBlockIndex(i->second)) return index;
+    }
+    return nullptr;
+}
+
+bool Checkpoints::CheckSync(int nHeight)
+{
+    const int tip = chainActive.Height();
+    const int sync = std::max(0, tip - SYNC_DEPTH);
+    if (sync < nHeight) return true;
+    LogPrintMessage("JPOS_ERROR:nHeight:%d, pindexSync->nHeight:%d, chain active height:%d\n",
+                    nHeight, sync, tip);
+    return false;
+}
