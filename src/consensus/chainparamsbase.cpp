@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "util/args.h"
+#include "util/paths.h"
 #include "util/tinyformat.h"
 #include "util/ui_interface.h"
 
@@ -54,6 +55,7 @@ const CBaseChainParams& BaseParams(const std::string& chain)
 void SelectBaseParams(const std::string& chain)
 {
     selected = &BaseParams(chain);
+    SetNetworkDataSubdir(selected->DataDir());
 }
 
 const CBaseChainParams& BaseParams()
