@@ -1,6 +1,7 @@
 #include "consensus/chainparams.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <set>
 #include <stdexcept>
@@ -13,6 +14,7 @@
 #include "primitives/block.h"
 #include "primitives/merkle.h"
 #include "util/args.h"
+#include "util/paths.h"
 #include "util/strencodings.h"
 
 namespace
@@ -67,6 +69,26 @@ TEST(ChainSelection, ByName)
     EXPECT_EQ(ErrorOf([] { Params("Main"); }), "Params: Unknown chain Main.");
     EXPECT_EQ(ErrorOf([] { SelectParams("Main"); }), "BaseParams: Unknown chain Main.");
     EXPECT_EQ(Params().NetworkName(), "regtest");
+}
+
+TEST(ChainSelection, BringsItsDataDirectory)
+{
+    namespace fs = std::filesystem;
+    const fs::path base =
+        fs::path(testing::TempDir()) / ("kova_networks_" + std::to_string(getpid()));
+    fs::create_directories(base);
+    SetArg("-datadir", base.string());
+    ClearDatadirCache();
+    for (const auto& [name, subdir] :
+         {std::pair("test", "testnet3"), std::pair("regtest", "regtest")}) {
+        SelectParams(name);
+        EXPECT_EQ(GetDataDir(), base / subdir);
+    }
+    SelectParams("main");
+    EXPECT_EQ(GetDataDir(), base);
+    EraseArg("-datadir");
+    ClearDatadirCache();
+    fs::remove_all(base);
 }
 
 TEST(ChainSelection, HelpShowsRegtestToDevelopersOnly)
