@@ -1,0 +1,199 @@
+#include "storage/dbwrapper.h"
+
+#include <gtest/gtest.h>
+#include <leveldb/db.h>
+#include <signal.h>
+#include <sys/resource.h>
+
+#include <fstream>
+#include <map>
+
+#include "support/tempdir.h"
+#include "util/uint256.h"
+
+namespace
+{
+constexpr size_t CACHE = 1 << 20;
+
+template <typename K, typename V>
+void Put(CDBWrapper& db, const K& key, const V& value)
+{
+    CDBBatch batch(db.GetObfuscateKey());
+    batch.Write(key, value);
+    db.WriteBatch(batch);
+}
+
+// What the engine itself holds.
+std::map<std::string, std::string> RawRecords(const std::filesystem::path& path)
+{
+    leveldb::DB* opened = nullptr;
+    EXPECT_TRUE(leveldb::DB::Open(leveldb::Options(), path.string(), &opened).ok());
+    std::unique_ptr<leveldb::DB> db(opened);
+    std::unique_ptr<leveldb::Iterator> it(db->NewIterator(leveldb::ReadOptions()));
+    std::map<std::string, std::string> records;
+    for (it->SeekToFirst(); it->Valid(); it->Next()) {
+        records[it->key().ToString()] = it->value().ToString();
+    }
+    return records;
+}
+
+// No file of this process can grow beyond the limit while it lives.
+class FullDisk
+{
+public:
+    explicit FullDisk(rlim_t limit)
+    {
+        oldHandler = signal(SIGXFSZ, SIG_IGN);
+        getrlimit(RLIMIT_FSIZE, &old);
+        const rlimit small{limit, old.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &small);
+    }
+    ~FullDisk()
+    {
+        setrlimit(RLIMIT_FSIZE, &old);
+        signal(SIGXFSZ, oldHandler);
+    }
+
+private:
+    rlimit old;
+    sighandler_t oldHandler;
+};
+}  // namespace
+
+TEST(DBWrapper, ReadsWhatABatchWrote)
+{
+    CDBWrapper db("unused", CACHE, true);
+    EXPECT_FALSE(std::filesystem::exists("unused"));
+    EXPECT_TRUE(db.IsEmpty());
+
+    CDBBatch batch(db.GetObfuscateKey());
+    batch.Write('a', 1);
+    batch.Erase('a');
+    batch.Write('b', 1);
+    batch.Write('b', 2);
+    EXPECT_FALSE(db.Exists('b'));
+    EXPECT_TRUE(db.WriteBatch(batch));
+
+    int value = 7;
+    EXPECT_FALSE(db.Read('a', value));
+    EXPECT_EQ(value, 7);
+    EXPECT_TRUE(db.Read('b', value));
+    EXPECT_EQ(value, 2);
+    uint256 wide;
+    EXPECT_TRUE(db.Exists('b'));
+    EXPECT_FALSE(db.Read('b', wide)) << "four bytes are no hash";
+}
+
+TEST(DBWrapper, IteratorWalksInKeyOrder)
+{
+    CDBWrapper db("unused", CACHE, true, false, true);
+    for (const std::string key : {"b", "a", "aa"}) Put(db, std::make_pair('k', key), key);
+    Put(db, 'z', 0);
+
+    const auto it = db.NewIterator();
+    Put(db, std::make_pair('k', std::string("c")), std::string("later"));
+    std::vector<std::string> seen;
+    std::pair<char, std::string> key;
+    for (it->Seek('k'); it->Valid() && it->GetKey(key); it->Next()) {
+        std::string value;
+        EXPECT_TRUE(it->GetValue(value));
+        EXPECT_EQ(value, key.second);
+        EXPECT_EQ(it->GetValueSize(), value.size() + 1);
+        seen.push_back(value);
+    }
+    EXPECT_EQ(seen, (std::vector<std::string>{"a", "b", "aa"}));
+    EXPECT_TRUE(it->Valid()) << "'z' is no such key";
+}
+
+TEST(DBWrapper, ObfuscatesValuesWithTheDatabasesOwnKey)
+{
+    TemporaryDirectory dir;
+    const std::string text = "a text that must not be found on the disk";
+    std::vector<unsigned char> key;
+    {
+        CDBWrapper db(dir.path / "db", CACHE, false, false, true);
+        key = db.GetObfuscateKey();
+        EXPECT_EQ(key.size(), 8u);
+        EXPECT_NE(key, std::vector<unsigned char>(8));
+        Put(db, 'k', text);
+    }
+    const auto records = RawRecords(dir.path / "db");
+    EXPECT_EQ(records.at(std::string("\x0e\0obfuscate_key", 15)),
+              "\x08" + std::string(key.begin(), key.end()));
+    EXPECT_EQ(records.at("k").find("text"), std::string::npos);
+    {
+        CDBWrapper db(dir.path / "db", CACHE);
+        EXPECT_EQ(db.GetObfuscateKey(), key) << "a stored key counts whatever the flag says";
+        std::string read;
+        EXPECT_TRUE(db.Read('k', read));
+        EXPECT_EQ(read, text);
+    }
+    CDBWrapper wiped(dir.path / "db", CACHE, false, true, true);
+    EXPECT_FALSE(wiped.Exists('k'));
+    EXPECT_NE(wiped.GetObfuscateKey(), key);
+}
+
+TEST(DBWrapper, DataWithoutAKeyStaysInClear)
+{
+    TemporaryDirectory dir;
+    {
+        CDBWrapper db(dir.path, CACHE);
+        Put(db, 'k', 1);
+    }
+    CDBWrapper db(dir.path, CACHE, false, false, true);
+    EXPECT_EQ(db.GetObfuscateKey(), std::vector<unsigned char>(8));
+}
+
+TEST(DBWrapper, AFullDiskLosesNothingThatWasWritten)
+{
+    TemporaryDirectory dir;
+    {
+        CDBWrapper db(dir.path, CACHE);
+        Put(db, 'a', 1);
+        CDBBatch batch(db.GetObfuscateKey());
+        batch.Write('a', 2);
+        batch.Write('b', std::string(200000, 'x'));
+        {
+            FullDisk full(100000);
+            EXPECT_THROW(db.WriteBatch(batch), dbwrapper_error);
+        }
+        int value = 0;
+        EXPECT_TRUE(db.Read('a', value));
+        EXPECT_EQ(value, 1);
+        EXPECT_THROW(Put(db, 'c', 3), dbwrapper_error) << "it would follow half a record";
+    }
+    CDBWrapper db(dir.path, CACHE);
+    int value = 0;
+    EXPECT_TRUE(db.Read('a', value));
+    EXPECT_EQ(value, 1);
+    EXPECT_FALSE(db.Exists('b'));
+    Put(db, 'c', 3);
+    EXPECT_TRUE(db.Exists('c'));
+}
+
+TEST(DBWrapper, DamagedFilesAreReported)
+{
+    TemporaryDirectory dir;
+    {
+        CDBWrapper db(dir.path, CACHE);
+        for (int i = 0; i < 1000; ++i) Put(db, std::make_pair('k', i), uint256());
+    }
+    // Opening moves the log into a table.
+    { CDBWrapper db(dir.path, CACHE); }
+    int damaged = 0;
+    for (const auto& entry : std::filesystem::directory_iterator(dir.path)) {
+        if (entry.path().extension() != ".ldb") continue;
+        std::fstream file(entry.path(), std::ios::in | std::ios::out | std::ios::binary);
+        file.seekp(5000);
+        file.write("damage", 6);
+        ++damaged;
+    }
+    ASSERT_GT(damaged, 0);
+    const auto readAll = [&] {
+        CDBWrapper db(dir.path, CACHE);
+        const auto it = db.NewIterator();
+        for (it->SeekToFirst(); it->Valid(); it->Next()) {
+        }
+    };
+    EXPECT_THROW(readAll(), dbwrapper_error);
+}
