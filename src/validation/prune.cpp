@@ -1,0 +1,67 @@
+#include "util/log.h"
+#include "validation/blockfiles.h"
+#include "validation/globals.h"
+
+namespace
+{
+// Blocks so near the tip are always kept, for reorganisations and for peers.
+constexpr int PRUNE_KEEP_BLOCKS = 288;
+// Room for the chunks by which the files grow until the next look.
+constexpr uint64_t GROWTH_RESERVE = BLOCK_FILE_CHUNK_BYTES + UNDO_FILE_CHUNK_BYTES;
+}  // namespace
+
+void FindFilesToPrune(std::set<int>& files, uint64_t pruneAfterHeight)
+{
+    LOCK2(cs_main, cs_BlockFiles);
+    if (!chainActive.Tip() || nPruneTarget == 0) return;
+    const int tipHeight = chainActive.Height();
+    if (uint64_t(tipHeight) <= pruneAfterHeight) return;
+
+    const int lastPrunable = tipHeight - PRUNE_KEEP_BLOCKS;
+    uint64_t usage = 0;
+    for (const CBlockFileInfo& info : vBlockFileInfo) usage += info.nDataSize + info.nUndoDataSize;
+
+    int count = 0;
+    for (int number = 0; number < nCurrentBlockFile && usage + GROWTH_RESERVE >= nPruneTarget;
+         ++number) {
+        const CBlockFileInfo& info = vBlockFileInfo[number];
+        if (info.nDataSize == 0 || int64_t{info.nMaxHeight} > lastPrunable) continue;
+        usage -= info.nDataSize + info.nUndoDataSize;
+        PruneOneBlockFile(number);
+        files.insert(number);
+        ++count;
+    }
+    LogPrintCategory("prune",
+                     "Prune: target=%dMiB actual=%dMiB diff=%dMiB max_prune_height=%d removed %d "
+                     "blk/rev pairs\n",
+                     nPruneTarget >> 20, usage >> 20,
+                     (int64_t(nPruneTarget) - int64_t(usage)) / (1 << 20), lastPrunable, count);
+}
+
+void PruneOneBlockFile(int file)
+{
+    for (const auto& [hash, index] : mapBlockIndex) {
+        if (index->nFile != file) continue;
+        index->nStatus &= ~BLOCK_HAVE_MASK;
+        index->nFile = 0;
+        index->nBlockFilePos = 0;
+        index->nUndoFilePos = 0;
+        setChangedBlockIndex.insert(index);
+        const auto [first, last] = mapBlocksUnlinked.equal_range(index->pprev);
+        for (auto it = first; it != last;) {
+            it = it->second == index ? mapBlocksUnlinked.erase(it) : std::next(it);
+        }
+    }
+    vBlockFileInfo[file].SetNull();
+    setChangedFileInfo.insert(file);
+}
+
+void UnlinkPrunedFiles(const std::set<int>& files)
+{
+    for (const int file : files) {
+        const CDiskBlockPos pos(file, 0);
+        std::filesystem::remove(GetBlockPosFilename(pos, "blk"));
+        std::filesystem::remove(GetBlockPosFilename(pos, "rev"));
+        LogPrintMessage("Prune: %s deleted blk/rev (%05u)\n", "UnlinkPrunedFiles", file);
+    }
+}
