@@ -68,8 +68,8 @@ CAmount GetJPOSBlockSubsidy(int prevHeight, const Consensus::Params& params,
                             bool superblockPartOnly)
 {
     const int ratio = ConvertBlockNum();
-    CAmount incentive = prevHeight < g_nAdjustMiningRewardHeight ? nMiningIncentives
-                                                                 : nJPOSAdjustMiningIncentives;
+    CAmount incentive =
+        prevHeight < g_nAdjustMiningRewardHeight ? nMiningIncentives : nJPOSAdjustMiningIncentives;
     for (int64_t height =
              g_nStartJPOSHeight + int64_t{FIRST_PRODUCED_REDUCTION - g_nStartJPOSHeight} * ratio;
          height <= prevHeight; height += int64_t{params.nSubsidyReductionInterval} * ratio) {

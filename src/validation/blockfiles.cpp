@@ -4,13 +4,13 @@
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "consensus/pow.h"
+#include "consensus/validation_state.h"
 #include "primitives/block.h"
 #include "serialize/streams.h"
 #include "util/log.h"
 #include "util/paths.h"
 #include "util/translation.h"
 #include "util/version.h"
-#include "consensus/validation_state.h"
 #include "validation/chainrules.h"
 #include "validation/flush.h"
 #include "validation/globals.h"
@@ -47,8 +47,8 @@ FilePtr OpenDiskFile(const CDiskBlockPos& pos, const char* prefix, bool readOnly
     return file;
 }
 
-// Reserves whole chunks, so that the disk's free space is asked for once a chunk and the file stays in
-// one piece. False when the disk is full.
+// Reserves whole chunks, so that the disk's free space is asked for once a chunk and the file stays
+// in one piece. False when the disk is full.
 bool Preallocate(CValidationState& state, const CDiskBlockPos& pos, const char* prefix,
                  unsigned int usedSize, unsigned int chunkBytes)
 {

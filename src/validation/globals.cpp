@@ -18,7 +18,7 @@ uint32_t nNextSequenceId = 1;
 
 std::unique_ptr<CCoinsViewCache> pcoinsTip;
 std::unique_ptr<CBlockTreeDB> pblocktree;
-CTxMemPool mempool(CFeeRate(DEFAULT_MIN_RELAY_TX_FEE));
+CTxMemPool mempool{CFeeRate(DEFAULT_MIN_RELAY_TX_FEE)};
 
 VersionBitsCache versionbitscache;
 

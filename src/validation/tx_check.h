@@ -17,8 +17,6 @@ enum CTxSrcType { TX_SRC_BLOCK = 0, TX_SRC_WALLET = 1, TX_SRC_NEW = 2 };
 
 bool CheckTransaction(const CTransaction& tx, CValidationState& state, CTxSrcType source,
                       int height);
-// Whether a lock of that many blocks is allowed in a transaction of that version.
-bool CheckUnlockedHeight(int32_t txVersion, int64_t blocks);
 // Asset units that go in must come out, and none may appear from nothing.
 bool CheckAssetTxInputAndOutput(const CTransaction& tx, CValidationState& state,
                                 const CCoinsViewCache& view);

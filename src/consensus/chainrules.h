@@ -1,0 +1,38 @@
+// Rules of the chain that are the same on every network: the fork block, how long locked outputs
+// stay locked, and what registrations and payloads cost. Everything here is computed from its
+// arguments, the switch heights and g_nChainHeight.
+#pragma once
+
+#include "primitives/amount.h"
+
+#include <cstdint>
+#include <string>
+
+class CBlock;
+class CBlockIndex;
+class CTransaction;
+class CTxOut;
+
+// Addresses of the main network that nobody has the key of.
+extern const std::string g_strCriticalAddress;        // the fork block pays to it
+extern const std::string g_strCancelledKovaAddress;   // burnt coins
+extern const std::string g_strCancelledAssetAddress;  // destroyed assets
+extern const std::string g_strPutCandyAddress;        // candy until it is claimed
+extern const std::string g_strCancelledMoneroCandyAddress;
+
+// The one block at g_nCriticalHeight that needs no proof of work, with the given header values.
+CBlock CreateCriticalBlock(const CBlockIndex* prev, int32_t version, uint32_t time, uint32_t bits);
+
+// Whether an output of a transaction of that version may be locked for that many blocks.
+bool CheckUnlockedHeight(int txVersion, int64_t blocks);
+bool IsLockedTxOutByHeight(int txHeight, const CTxOut& out, int txVersion);
+// The length of the lock in months, rounded up, at most 120; 0 for an output without one.
+int GetLockedMonthByHeight(int txHeight, const CTxOut& out, int txVersion);
+
+// The coins that registering an application or issuing an asset burns.
+CAmount GetCancelledAmount(int height);
+CAmount GetPowCancelledAmount(int height);
+CAmount GetJPOSCancelledAmount(int height);
+
+// What a transaction pays for its payloads beside the ordinary fee; -1 when one is too large.
+CAmount GetTxAdditionalFee(const CTransaction& tx);

@@ -1,0 +1,65 @@
+#include "validation/chainrules.h"
+
+#include "chain/chain.h"
+#include "consensus/chainparams.h"
+#include "consensus/chainrules.h"
+#include "consensus/heights.h"
+#include "primitives/block.h"
+#include "validation/lookups.h"
+#include "validation/tip.h"
+
+static constexpr uint32_t CRITICAL_BITS = 0x1e0ffff0;
+
+static CBlock CreateCriticalBlock(const CBlockIndex* prev, bool masternodesUpgraded)
+{
+    if (!prev) return CBlock();
+    return CreateCriticalBlock(
+        prev, ComputeBlockVersion(prev, Params().GetConsensus(), masternodesUpgraded),
+        prev->nTime + Params().GetConsensus().nJposBlockSpacing, CRITICAL_BITS);
+}
+
+CBlock CreateCriticalBlock(const CBlockIndex* prev)
+{
+    return CreateCriticalBlock(prev, false);
+}
+
+bool CheckCriticalBlock(const CBlockHeader& header)
+{
+    const CBlockIndex* prev = LookupBlockIndex(header.hashPrevBlock);
+    if (!prev || prev->nHeight + 1 != g_nCriticalHeight) return false;
+    // The version depends on what the masternode list said when the block was made.
+    const uint256 hash = header.GetHash();
+    return hash == CreateCriticalBlock(prev, false).GetHash() ||
+           hash == CreateCriticalBlock(prev, true).GetHash();
+}
+
+int GetTxHeight(const uint256& txid, uint256* blockHash, int* txVersion)
+{
+    LOCK(cs_main);
+    CTransaction tx;
+    uint256 hash;
+    if (!GetTransaction(txid, tx, Params().GetConsensus(), hash, true) || hash.IsNull()) {
+        return g_nChainHeight + 1;
+    }
+    if (txVersion) *txVersion = tx.nVersion;
+    const CBlockIndex* index = LookupBlockIndex(hash);
+    if (!index) return g_nChainHeight + 1;
+    if (blockHash) *blockHash = hash;
+    return index->nHeight;
+}
+
+bool IsLockedTxOut(const uint256& txid, const CTxOut& out)
+{
+    if (out.nUnlockedHeight <= 0) return false;
+    int version = 0;
+    const int height = GetTxHeight(txid, nullptr, &version);
+    return IsLockedTxOutByHeight(height, out, version);
+}
+
+int GetLockedMonth(const uint256& txid, const CTxOut& out)
+{
+    if (out.nUnlockedHeight <= 0) return 0;
+    int version = 0;
+    const int height = GetTxHeight(txid, nullptr, &version);
+    return GetLockedMonthByHeight(height, out, version);
+}
