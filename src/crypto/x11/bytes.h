@@ -1,5 +1,8 @@
 // What the hash functions of this folder share: words from bytes, and the splitting of a message
 // into blocks.
+//
+// Their inner loops ask to be unrolled, which the compiler does not do by itself at -O2: only then
+// does a state stay in registers, and a hash takes a third of the time.
 #pragma once
 
 #include <bit>

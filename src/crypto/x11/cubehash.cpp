@@ -13,22 +13,30 @@ Vector Rotate(Vector x, int bits)
     return x << bits | x >> (32 - bits);
 }
 
-void Rounds(State& s, int count)
+Vector SwapPairs(Vector x)
 {
+    return __builtin_shufflevector(x, x, 2, 3, 0, 1);
+}
+Vector SwapNeighbours(Vector x)
+{
+    return __builtin_shufflevector(x, x, 1, 0, 3, 2);
+}
+
+void Rounds(State& state, int count)
+{
+    // Named vectors stay in registers.
+    auto [a, b, c, d, e, f, g, h] = state;
     while (count-- > 0) {
-        for (int i = 0; i < 4; ++i) s[i + 4] += s[i];
-        for (int i = 0; i < 4; ++i) s[i] = Rotate(s[i], 7);
-        std::swap(s[0], s[2]);
-        std::swap(s[1], s[3]);
-        for (int i = 0; i < 4; ++i) s[i] ^= s[i + 4];
-        for (int i = 4; i < 8; ++i) s[i] = __builtin_shufflevector(s[i], s[i], 2, 3, 0, 1);
-        for (int i = 0; i < 4; ++i) s[i + 4] += s[i];
-        for (int i = 0; i < 4; ++i) s[i] = Rotate(s[i], 11);
-        std::swap(s[0], s[1]);
-        std::swap(s[2], s[3]);
-        for (int i = 0; i < 4; ++i) s[i] ^= s[i + 4];
-        for (int i = 4; i < 8; ++i) s[i] = __builtin_shufflevector(s[i], s[i], 1, 0, 3, 2);
+        e += a, f += b, g += c, h += d;
+        Vector t = Rotate(a, 7), u = Rotate(b, 7);
+        a = Rotate(c, 7) ^ e, b = Rotate(d, 7) ^ f, c = t ^ g, d = u ^ h;
+        e = SwapPairs(e), f = SwapPairs(f), g = SwapPairs(g), h = SwapPairs(h);
+        e += a, f += b, g += c, h += d;
+        t = Rotate(a, 11), u = Rotate(c, 11);
+        a = Rotate(b, 11) ^ e, b = t ^ f, c = Rotate(d, 11) ^ g, d = u ^ h;
+        e = SwapNeighbours(e), f = SwapNeighbours(f), g = SwapNeighbours(g), h = SwapNeighbours(h);
     }
+    state = {a, b, c, d, e, f, g, h};
 }
 
 // Digest bytes, block bytes and rounds for each block, mixed by ten times as many rounds.

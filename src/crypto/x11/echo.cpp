@@ -26,8 +26,11 @@ void Compress(State& h, const uint8_t* message, uint64_t bits)
     uint64_t key = bits;
     for (int round = 0; round < 10; ++round) {
         Block s[16];
-        for (int i = 0; i < 16; ++i)
+#pragma GCC unroll 16
+        for (int i = 0; i < 16; ++i) {
             s[i] = Aes::Round(Aes::Round(w[i], FromNumber(key++)), Block{});
+        }
+#pragma GCC unroll 4
         for (int i = 0; i < 16; i += 4) {
             const Block a = s[i], b = s[(i + 5) % 16], c = s[(i + 10) % 16], d = s[(i + 15) % 16];
             const Block ab = a ^ b, bc = b ^ c, cd = c ^ d;

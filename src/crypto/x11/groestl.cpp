@@ -19,6 +19,7 @@ State ReadState(const uint8_t* bytes)
 State operator^(const State& a, const State& b)
 {
     State result;
+#pragma GCC unroll 8
     for (int row = 0; row < 8; ++row) result[row] = a[row] ^ b[row];
     return result;
 }
@@ -43,6 +44,7 @@ State Permute(State a)
                  Aes::template TurnAndSubstitute<6>(a[6]),
                  Aes::template TurnAndSubstitute<11>(a[7])};
         } else {
+#pragma GCC unroll 8
             for (Block& row : a) row = ~row;
             a[7] ^= columns ^ round;
             a = {
@@ -53,8 +55,11 @@ State Permute(State a)
         }
         // Each column times the circulant matrix of 2, 2, 3, 4, 5, 3, 5, 7, with shared sums.
         State x, z;
+#pragma GCC unroll 8
         for (int i = 0; i < 8; ++i) x[i] = a[i] ^ a[(i + 1) % 8];
+#pragma GCC unroll 8
         for (int i = 0; i < 8; ++i) z[i] = x[i] ^ x[(i + 2) % 8] ^ a[(i + 6) % 8];
+#pragma GCC unroll 8
         for (int i = 0; i < 8; ++i) {
             const Block y = x[(i + 3) % 8] ^ x[(i + 6) % 8];
             a[i] = Double(Double(y) ^ z[(i + 7) % 8]) ^ z[(i + 4) % 8];

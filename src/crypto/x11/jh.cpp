@@ -1,3 +1,5 @@
+#include <utility>
+
 #include "crypto/x11/bytes.h"
 
 namespace x11
@@ -68,7 +70,7 @@ constexpr std::array<RoundConstant, ROUNDS> roundConstants = [] {
 }();
 
 // The substitution of each element; bits of the constant choose between the two tables.
-void Substitute(Vector& a, Vector& b, Vector& c, Vector& d, Vector constant)
+inline void Substitute(Vector& a, Vector& b, Vector& c, Vector& d, Vector constant)
 {
     d = ~d;
     a ^= ~c & constant;
@@ -87,9 +89,9 @@ void Substitute(Vector& a, Vector& b, Vector& c, Vector& d, Vector constant)
 template <int Log>
 Vector SwapGroups(Vector x)
 {
-    if constexpr (Log == 6)
+    if constexpr (Log == 6) {
         return __builtin_shufflevector(x, x, 1, 0);
-    else {
+    } else {
         constexpr uint64_t upper = ~uint64_t{0} / ((uint64_t{1} << (1 << Log)) + 1) << (1 << Log);
         return (x & upper) >> (1 << Log) | (x << (1 << Log) & upper);
     }
@@ -124,6 +126,7 @@ struct State {
         even[1] ^= odd[2];
         even[2] ^= odd[0] ^ odd[3];
         even[3] ^= odd[0];
+#pragma GCC unroll 4
         for (Vector& bits : odd) bits = SwapGroups<Log>(bits);
     }
 

@@ -37,17 +37,25 @@ void Permute(uint64_t (&a)[25])
 {
     for (const uint64_t constant : roundConstants) {
         uint64_t column[5], b[25];
+#pragma GCC unroll 5
         for (int x = 0; x < 5; ++x) column[x] = a[x] ^ a[x + 5] ^ a[x + 10] ^ a[x + 15] ^ a[x + 20];
+#pragma GCC unroll 5
         for (int x = 0; x < 5; ++x) {
             const uint64_t parity = column[(x + 4) % 5] ^ std::rotl(column[(x + 1) % 5], 1);
+#pragma GCC unroll 5
             for (int y = 0; y < 25; y += 5) a[x + y] ^= parity;
         }
         b[0] = a[0];
-        for (int i = 0; i < 24; ++i)
+#pragma GCC unroll 24
+        for (int i = 0; i < 24; ++i) {
             b[path.lane[(i + 1) % 24]] = std::rotl(a[path.lane[i]], path.turn[i]);
+        }
+#pragma GCC unroll 5
         for (int y = 0; y < 25; y += 5) {
-            for (int x = 0; x < 5; ++x)
+#pragma GCC unroll 5
+            for (int x = 0; x < 5; ++x) {
                 a[x + y] = b[x + y] ^ (~b[(x + 1) % 5 + y] & b[(x + 2) % 5 + y]);
+            }
         }
         a[0] ^= constant;
     }

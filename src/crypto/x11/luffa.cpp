@@ -56,7 +56,7 @@ Words Double(const Words& a)
     return {a[7], a[0] ^ a[7], a[1], a[2] ^ a[7], a[3] ^ a[7], a[4], a[5], a[6]};
 }
 
-void SubCrumb(uint32_t& a0, uint32_t& a1, uint32_t& a2, uint32_t& a3)
+inline void SubCrumb(uint32_t& a0, uint32_t& a1, uint32_t& a2, uint32_t& a3)
 {
     uint32_t t = a0;
     a0 |= a1;
@@ -77,7 +77,7 @@ void SubCrumb(uint32_t& a0, uint32_t& a1, uint32_t& a2, uint32_t& a3)
     a0 = t;
 }
 
-void MixWord(uint32_t& a, uint32_t& b)
+inline void MixWord(uint32_t& a, uint32_t& b)
 {
     b ^= a;
     a = std::rotl(a, 2) ^ b;
@@ -102,6 +102,7 @@ void Absorb(State& v, Words m)
         for (int step = 0; step < 8; ++step) {
             SubCrumb(a[0], a[1], a[2], a[3]);
             SubCrumb(a[5], a[6], a[7], a[4]);
+#pragma GCC unroll 4
             for (int i = 0; i < 4; ++i) MixWord(a[i], a[i + 4]);
             a[0] ^= constants.left[j][step];
             a[4] ^= constants.right[j][step];

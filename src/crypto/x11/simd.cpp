@@ -1,3 +1,5 @@
+#include <utility>
+
 #include "crypto/x11/bytes.h"
 
 namespace x11
@@ -15,7 +17,7 @@ constexpr int16_t PowerOfRoot(int exponent)
 }
 
 // The same numbers between -128 and 128, so that two of them can be multiplied.
-Lanes Reduce(Lanes x)
+inline Lanes Reduce(Lanes x)
 {
     x = (x & 255) - (x >> 8);
     return x - ((x > 128) & 257);
@@ -46,6 +48,20 @@ void Transform(Lanes* x)
     }
 }
 
+// Swaps rows and columns of eight vectors: three times, each row of the first half is interleaved
+// with its counterpart in the second.
+void Transpose(Lanes* x)
+{
+    for (int pass = 0; pass < 3; ++pass) {
+        Lanes mixed[8];
+        for (int i = 0; i < 4; ++i) {
+            mixed[2 * i] = __builtin_shufflevector(x[i], x[i + 4], 0, 8, 1, 9, 2, 10, 3, 11);
+            mixed[2 * i + 1] = __builtin_shufflevector(x[i], x[i + 4], 4, 12, 5, 13, 6, 14, 7, 15);
+        }
+        std::memcpy(x, mixed, sizeof(mixed));
+    }
+}
+
 // The transform of 256 numbers: first over the places with the same remainder by eight, then over
 // the remainders.
 void TransformAll(Lanes (&x)[32])
@@ -58,21 +74,19 @@ void TransformAll(Lanes (&x)[32])
         return result;
     }();
     Transform<32>(x);
-    int16_t turned[32][8];
     for (int i = 0; i < 32; ++i) {
         Lanes factor;
         std::memcpy(&factor, &factors[i], sizeof(factor));
-        const Lanes product = Reduce(Reduce(x[i]) * factor);
-        std::memcpy(turned[i], &product, sizeof(product));
+        x[i] = Reduce(Reduce(x[i]) * factor);
     }
+    Lanes result[32];
     for (int group = 0; group < 4; ++group) {
-        Lanes part[8];
-        for (int i = 0; i < 8; ++i) {
-            for (int lane = 0; lane < 8; ++lane) part[i][lane] = turned[8 * group + lane][i];
-        }
+        Lanes* part = x + 8 * group;
+        Transpose(part);
         Transform<8>(part);
-        for (int i = 0; i < 8; ++i) x[4 * i + group] = Reduce(part[i]);
+        for (int i = 0; i < 8; ++i) result[4 * i + group] = Reduce(part[i]);
     }
+    std::memcpy(x, result, sizeof(result));
 }
 
 typedef uint32_t Words __attribute__((vector_size(16)));
@@ -104,8 +118,9 @@ constexpr int turns[4][4] = {{3, 23, 17, 27}, {28, 19, 22, 7}, {29, 9, 15, 5}, {
 constexpr int exchanges[7] = {1, 6, 2, 3, 5, 7, 4};
 
 template <int Number>
-void Step(State& s, const Row& input, bool majority)
+void Step(State& s, const Row& input)
 {
+    constexpr bool majority = Number < 32 && Number % 8 >= 4;
     constexpr int round = Number < 32 ? Number / 8 : 3;
     constexpr int first = turns[round][Number % 4], second = turns[round][(Number + 1) % 4];
     Row turned;
@@ -131,7 +146,12 @@ State ReadState(const uint8_t* block)
 void Compress(State& h, const uint8_t* block, bool last)
 {
     Lanes x[32] = {};
-    for (int i = 0; i < 128; ++i) x[i / 8][i % 8] = block[i];
+    for (int i = 0; i < 16; ++i) {
+        typedef uint8_t Bytes8 __attribute__((vector_size(8)));
+        Bytes8 bytes;
+        std::memcpy(&bytes, block + 8 * i, sizeof(bytes));
+        x[i] = __builtin_convertvector(bytes, Lanes);
+    }
     x[31][7] = 1;
     x[31][5] = last;
     TransformAll(x);
@@ -159,15 +179,16 @@ void Compress(State& h, const uint8_t* block, bool last)
     }
     [&]<int... Number>(std::integer_sequence<int, Number...>)
     {
-        (Step<Number>(s, inputs[order[Number]], Number % 8 >= 4), ...);
+        (Step<Number>(s, inputs[order[Number]]), ...);
     }
     (std::make_integer_sequence<int, 32>());
-    Step<32>(s, h[0], false);
-    Step<33>(s, h[1], false);
-    Step<34>(s, h[2], false);
-    Step<35>(s, h[3], false);
+    Step<32>(s, h[0]);
+    Step<33>(s, h[1]);
+    Step<34>(s, h[2]);
+    Step<35>(s, h[3]);
     h = s;
 }
+
 // A block with the name of the version the chaining values were made for.
 State Initial()
 {
@@ -185,8 +206,9 @@ Digest Simd512(Bytes message)
     static const State initial = Initial();
     State h = initial;
     const uint64_t bits = uint64_t{message.size()} * 8;
-    for (; message.size() >= 128; message = message.subspan(128))
+    for (; message.size() >= 128; message = message.subspan(128)) {
         Compress(h, message.data(), false);
+    }
     if (!message.empty()) {
         uint8_t end[128] = {};
         std::memcpy(end, message.data(), message.size());

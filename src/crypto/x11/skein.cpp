@@ -23,7 +23,9 @@ constexpr void FourRounds(Words& v)
                                   {2, 1, 4, 7, 6, 5, 0, 3},
                                   {4, 1, 6, 3, 0, 5, 2, 7},
                                   {6, 1, 0, 7, 2, 5, 4, 3}};
+#pragma GCC unroll 4
     for (int round = 0; round < 4; ++round) {
+#pragma GCC unroll 4
         for (int i = 0; i < 4; ++i) {
             uint64_t& a = v[places[round][2 * i]];
             uint64_t& b = v[places[round][2 * i + 1]];
@@ -42,6 +44,7 @@ constexpr Words Compress(const Words& h, const Words& block, uint64_t position, 
     const uint64_t tweak[3] = {position, flags, position ^ flags};
     Words v = block;
     const auto addKey = [&](int n) {
+#pragma GCC unroll 8
         for (int i = 0; i < 8; ++i) v[i] += key[(n + i) % 9];
         v[5] += tweak[n % 3];
         v[6] += tweak[(n + 1) % 3];

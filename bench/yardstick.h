@@ -1,0 +1,15 @@
+#pragma once
+
+#include <benchmark/benchmark.h>
+
+// The yardstick of the benchmarks: how long libsecp256k1 takes to verify one signature on this
+// machine, measured once in each run.
+double VerificationSeconds();
+
+// Shows the time of one iteration as a share of the yardstick.
+inline void CompareWithVerification(benchmark::State& state)
+{
+    using benchmark::Counter;
+    state.counters["verifications"] =
+        Counter(VerificationSeconds(), Counter::kIsIterationInvariantRate | Counter::kInvert);
+}
