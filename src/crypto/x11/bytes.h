@@ -2,7 +2,7 @@
 // into blocks.
 //
 // Their inner loops ask to be unrolled, which the compiler does not do by itself at -O2: only then
-// does a state stay in registers, and a hash takes a third of the time.
+// does a state stay in registers, and some of the hashes take a third of the time.
 #pragma once
 
 #include <bit>
