@@ -1,4 +1,5 @@
-// The serialization of every built-in kind: the first byte chooses the kind, the rest is read as it.
+// The serialization of every built-in kind: the first byte chooses the kind, the rest is read as
+// it.
 #include "serialize/streams.h"
 
 #include <cstdlib>
@@ -52,14 +53,30 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
     const CDataStream stream(data + 1, data + size, SER_DISK, PROTOCOL_VERSION);
     try {
         switch (data[0]) {
-        case '0': ReadAndWrite<std::vector<unsigned char>>(stream); break;
-        case '1': ReadAndWrite<std::vector<uint256>>(stream); break;
-        case '2': ReadAndWrite<std::list<std::pair<uint16_t, std::string>>>(stream); break;
-        case '3': ReadAndWrite<std::map<std::string, std::set<int>>>(stream, false); break;
-        case '4': ReadAndWrite<std::vector<std::vector<Packed<uint64_t>>>>(stream); break;
-        case '5': ReadAndWrite<Packed<uint32_t>>(stream); break;
-        case '6': ReadAndWrite<Packed<int>>(stream); break;
-        case '7': ReadAndWrite<std::vector<Limited>>(stream); break;
+            case '0':
+                ReadAndWrite<std::vector<unsigned char>>(stream);
+                break;
+            case '1':
+                ReadAndWrite<std::vector<uint256>>(stream);
+                break;
+            case '2':
+                ReadAndWrite<std::list<std::pair<uint16_t, std::string>>>(stream);
+                break;
+            case '3':
+                ReadAndWrite<std::map<std::string, std::set<int>>>(stream, false);
+                break;
+            case '4':
+                ReadAndWrite<std::vector<std::vector<Packed<uint64_t>>>>(stream);
+                break;
+            case '5':
+                ReadAndWrite<Packed<uint32_t>>(stream);
+                break;
+            case '6':
+                ReadAndWrite<Packed<int>>(stream);
+                break;
+            case '7':
+                ReadAndWrite<std::vector<Limited>>(stream);
+                break;
         }
     } catch (const std::ios_base::failure&) {
         // The answer to bytes that are no such record.
