@@ -40,15 +40,15 @@ TEST_F(Scheduler, RunsTasksByTimeAndThenInOrder)
 {
     std::string order;
     const auto now = Now();
-    scheduler.schedule([&] { done.set_value(); }, now + 60ms);
-    scheduler.schedule([&] { order += "c"; }, now + 30ms);
-    scheduler.schedule([&] { order += "d"; }, now + 30ms);
+    scheduler.schedule([&] { order += "never"; }, now + 1h);
+    scheduler.schedule([&] { order += "b"; }, now + 10ms);
+    scheduler.schedule([&] { order += "c"; }, now + 10ms);
     scheduler.schedule([&] { order += "a"; }, now - 1h);
     Start();
-    std::this_thread::sleep_for(5ms);  // the thread waits for "c" when an earlier task comes
-    scheduler.schedule([&] { order += "b"; }, now);
+    std::this_thread::sleep_for(15ms);  // now the thread waits for the last one
+    scheduler.schedule([&] { done.set_value(); }, Now());
     ASSERT_EQ(done.get_future().wait_for(10s), std::future_status::ready);
-    EXPECT_EQ(order, "abcd");
+    EXPECT_EQ(order, "abc");
 }
 
 TEST_F(Scheduler, SurvivesFailingTasksAndRepeatsThem)
