@@ -26,6 +26,9 @@ constexpr int MINED_MONTH = 17280;
 constexpr int PRODUCED_MONTH = 86400;
 constexpr int MAX_LOCK_MONTHS = 120;
 
+// Confirmations that a mined coinbase needs.
+constexpr int MINED_MATURITY = 100;
+
 constexpr CAmount FIRST_BURN = 500 * COIN;
 
 constexpr size_t MAX_PAYLOAD_BYTES = 3000;
@@ -113,6 +116,16 @@ int GetLockedMonthByHeight(int txHeight, const CTxOut& out, int txVersion)
     const int64_t months = (unlockHeight - txHeight + month - 1) / month;
     // Anyone can get an output with an odd length into the chain, so it is no error.
     return std::min<int64_t>(months, MAX_LOCK_MONTHS);
+}
+
+bool IsCoinbaseMature(int coinbaseHeight, int spendHeight)
+{
+    if (spendHeight <= g_nStartJPOSHeight) return spendHeight - coinbaseHeight >= MINED_MATURITY;
+    const int maturity = MINED_MATURITY * ConvertBlockNum();
+    if (coinbaseHeight > g_nStartJPOSHeight) return spendHeight - coinbaseHeight >= maturity;
+    // For coinbases that were mined before the switch the chain compares heights, not a distance.
+    const double passed = (g_nStartJPOSHeight - coinbaseHeight) / double(MINED_MATURITY);
+    return spendHeight >= static_cast<int>((1.0 - passed) * maturity + 1.0);
 }
 
 CAmount GetCancelledAmount(int height)

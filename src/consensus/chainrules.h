@@ -29,6 +29,9 @@ bool IsLockedTxOutByHeight(int txHeight, const CTxOut& out, int txVersion);
 // The length of the lock in months, rounded up, at most 120; 0 for an output without one.
 int GetLockedMonthByHeight(int txHeight, const CTxOut& out, int txVersion);
 
+// Whether a block of spendHeight may spend the coinbase of a block of coinbaseHeight.
+bool IsCoinbaseMature(int coinbaseHeight, int spendHeight);
+
 // The coins that registering an application or issuing an asset burns.
 CAmount GetCancelledAmount(int height);
 CAmount GetPowCancelledAmount(int height);

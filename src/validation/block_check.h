@@ -5,6 +5,10 @@ class CBlockHeader;
 class CBlockIndex;
 class CChainParams;
 class CValidationState;
+namespace Consensus
+{
+struct Params;
+}
 
 // Whether a header or a block may join the tree of blocks. Callers hold cs_main. A failure is
 // logged and stands in the state with the score for the peer that sent it.
@@ -16,6 +20,9 @@ bool CheckBlock(const CBlock& block, int height, CValidationState& state, bool c
 bool ContextualCheckBlockHeader(const CBlockHeader& header, CValidationState& state,
                                 const CBlockIndex* prev);
 bool ContextualCheckBlock(const CBlock& block, CValidationState& state, const CBlockIndex* prev);
+// Whether, of the last blocks up to prev, at least `required` have that version or a newer one.
+bool IsSuperMajority(int version, const CBlockIndex* prev, int required,
+                     const Consensus::Params& params);
 // Refuses forks below the last checkpoint.
 bool CheckIndexAgainstCheckpoint(const CBlockIndex* prev, CValidationState& state,
                                  const CChainParams& params);

@@ -65,11 +65,14 @@ bool Preallocate(CValidationState& state, const CDiskBlockPos& pos, const char* 
     return true;
 }
 
-// A file that was pruned or never made holds nothing to commit.
 bool CommitFile(int number, const char* prefix, unsigned int usedSize, bool finalize)
 {
     const CDiskBlockPos pos(number, 0);
-    if (usedSize == 0 && !std::filesystem::exists(GetBlockPosFilename(pos, prefix))) return true;
+    // Pruned files are not made again.
+    if (number != nCurrentBlockFile && usedSize == 0 &&
+        !std::filesystem::exists(GetBlockPosFilename(pos, prefix))) {
+        return true;
+    }
     const FilePtr file = OpenDiskFile(pos, prefix, false);
     if (!file) return false;
     if (finalize) TruncateFile(file.get(), usedSize);
@@ -112,7 +115,8 @@ bool WriteBlockToDisk(const CBlock& block, CDiskBlockPos& pos,
     if (start < 0) return LogPrintError("WriteBlockToDisk: ftell failed");
     pos.nPos = start;
     file << block;
-    return true;
+    // What the disk refuses only now must not count as written.
+    return std::fflush(file.Get()) == 0 || LogPrintError("WriteBlockToDisk: write failed");
 }
 
 bool ReadBlockFromDisk(CBlock& block, const CDiskBlockPos& pos, const Consensus::Params& params)
@@ -128,8 +132,9 @@ bool ReadBlockFromDisk(CBlock& block, const CDiskBlockPos& pos, const Consensus:
         return LogPrintError("%s: Deserialize or I/O error - %s at %s", "ReadBlockFromDisk",
                              e.what(), pos.ToString());
     }
+    LOCK(cs_main);
     if (GetPrevBlockHeight(block.hashPrevBlock) + 1 < g_nStartJPOSHeight &&
-        !CheckProofOfWork(block.GetHash(), block.nBits, params) && !CheckCriticalBlock(block)) {
+        !CheckCriticalBlock(block) && !CheckProofOfWork(block.GetHash(), block.nBits, params)) {
         return LogPrintError("ReadBlockFromDisk: Errors in block header at %s", pos.ToString());
     }
     return true;

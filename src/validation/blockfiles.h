@@ -3,6 +3,7 @@
 #include "chain/blockfileinfo.h"
 #include "util/sync.h"
 
+#include <array>
 #include <cstdint>
 #include <cstdio>
 #include <filesystem>
@@ -14,6 +15,7 @@ class CBlock;
 class CBlockIndex;
 class CChainParams;
 class CValidationState;
+class uint256;
 namespace Consensus
 {
 struct Params;
@@ -27,6 +29,8 @@ inline constexpr unsigned int BLOCK_FILE_MAX_BYTES = 0x8000000;
 inline constexpr unsigned int BLOCK_FILE_CHUNK_BYTES = 0x1000000;
 inline constexpr unsigned int UNDO_FILE_CHUNK_BYTES = 0x100000;
 inline constexpr uint64_t MIN_FREE_DISK_BYTES = 52428800;
+// Blocks so near the tip are always kept, for reorganisations and for peers.
+inline constexpr int PRUNE_KEEP_BLOCKS = 288;
 
 // Guards the bookkeeping of the files. Taken after cs_main.
 extern CCriticalSection cs_BlockFiles;
@@ -66,7 +70,9 @@ bool CommitBlockFiles(bool finalize = false);
 bool CheckDiskSpace(uint64_t additionalBytes = 0);
 
 // Pruning. The chosen files are forgotten in memory, and unlinked only after the block index that
-// no longer points into them is on disk.
-void FindFilesToPrune(std::set<int>& files, uint64_t pruneAfterHeight);
+// no longer points into them is on disk. The hashes are those of the blocks given up, whose index
+// undo records can go as well.
+void FindFilesToPrune(std::set<int>& files, uint64_t pruneAfterHeight,
+                      std::vector<uint256>* hashes = nullptr);
 void PruneOneBlockFile(int file);
 void UnlinkPrunedFiles(const std::set<int>& files);

@@ -5,6 +5,8 @@
 #include "consensus/chainrules.h"
 #include "consensus/heights.h"
 #include "primitives/block.h"
+#include "storage/coins.h"
+#include "validation/globals.h"
 #include "validation/lookups.h"
 #include "validation/tip.h"
 
@@ -36,6 +38,13 @@ bool CheckCriticalBlock(const CBlockHeader& header)
 int GetTxHeight(const uint256& txid, uint256* blockHash, int* txVersion)
 {
     LOCK(cs_main);
+    // The coins answer without a look at the disk, but only while an output is unspent.
+    const CCoins* coins = pcoinsTip->AccessCoins(txid);
+    if (const CBlockIndex* index = coins ? chainActive[coins->nHeight] : nullptr) {
+        if (txVersion) *txVersion = coins->nVersion;
+        if (blockHash) *blockHash = index->GetBlockHash();
+        return index->nHeight;
+    }
     CTransaction tx;
     uint256 hash;
     if (!GetTransaction(txid, tx, Params().GetConsensus(), hash, true) || hash.IsNull()) {

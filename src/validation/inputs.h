@@ -3,6 +3,8 @@
 #include "script/script.h"
 #include "script/script_error.h"
 
+#include <memory>
+#include <utility>
 #include <vector>
 
 template <typename T>
@@ -13,6 +15,7 @@ class CTransaction;
 class CTxIn;
 class CTxUndo;
 class CValidationState;
+class SignatureHasher;
 
 // What a transaction does with the coins that it spends. Callers hold cs_main.
 
@@ -20,17 +23,18 @@ class CValidationState;
 // empty signature script. Such an input spends nothing, runs no script and leaves no undo record.
 bool IsCandyClaim(const CTxIn& in, const CCoinsViewCache& view);
 
-// The deferred verification of one input. The transaction must outlive it.
+// The deferred verification of one input. The transaction must outlive it. The checks of a
+// transaction with many inputs share a hasher.
 class CScriptCheck
 {
 public:
     CScriptCheck() = default;
     CScriptCheck(const CCoins& from, const CTransaction& tx, unsigned int in, unsigned int flags,
-                 bool cacheStore);
+                 bool cacheStore, std::shared_ptr<const SignatureHasher> hasher = nullptr);
 
-    bool operator()();
-    void swap(CScriptCheck& other) noexcept;
-    ScriptError GetScriptError() const { return error; }
+    bool operator()() noexcept;
+    void swap(CScriptCheck& other) noexcept { std::swap(*this, other); }
+    ScriptError_t GetScriptError() const { return error; }
 
 private:
     CScript scriptPubKey;
@@ -38,7 +42,8 @@ private:
     unsigned int nIn = 0;
     unsigned int nFlags = 0;
     bool fCacheStore = false;
-    ScriptError error = SCRIPT_ERR_UNKNOWN_ERROR;
+    ScriptError_t error = SCRIPT_ERR_UNKNOWN;
+    std::shared_ptr<const SignatureHasher> hasher;
 };
 
 extern CCheckQueue<CScriptCheck> scriptCheckQueue;

@@ -2,15 +2,34 @@
 #include "validation/blockfiles.h"
 #include "validation/globals.h"
 
-namespace
-{
-// Blocks so near the tip are always kept, for reorganisations and for peers.
-constexpr int PRUNE_KEEP_BLOCKS = 288;
 // Room for the chunks by which the files grow until the next look.
-constexpr uint64_t GROWTH_RESERVE = BLOCK_FILE_CHUNK_BYTES + UNDO_FILE_CHUNK_BYTES;
-}  // namespace
+static constexpr uint64_t GROWTH_RESERVE = BLOCK_FILE_CHUNK_BYTES + UNDO_FILE_CHUNK_BYTES;
 
-void FindFilesToPrune(std::set<int>& files, uint64_t pruneAfterHeight)
+// One pass over the block index for all files: it has millions of entries.
+static void ForgetBlockFiles(const std::set<int>& files, std::vector<uint256>* hashes)
+{
+    if (files.empty()) return;
+    for (const auto& [hash, index] : mapBlockIndex) {
+        // An entry without data names file 0.
+        if (!(index->nStatus & BLOCK_HAVE_MASK) || !files.contains(index->nFile)) continue;
+        index->nStatus &= ~BLOCK_HAVE_MASK;
+        index->nFile = 0;
+        index->nBlockFilePos = 0;
+        index->nUndoFilePos = 0;
+        setChangedBlockIndex.insert(index);
+        if (hashes) hashes->push_back(hash);
+        const auto [first, last] = mapBlocksUnlinked.equal_range(index->pprev);
+        for (auto it = first; it != last;) {
+            it = it->second == index ? mapBlocksUnlinked.erase(it) : std::next(it);
+        }
+    }
+    for (const int file : files) {
+        vBlockFileInfo[file].SetNull();
+        setChangedFileInfo.insert(file);
+    }
+}
+
+void FindFilesToPrune(std::set<int>& files, uint64_t pruneAfterHeight, std::vector<uint256>* hashes)
 {
     LOCK2(cs_main, cs_BlockFiles);
     if (!chainActive.Tip() || nPruneTarget == 0) return;
@@ -21,39 +40,27 @@ void FindFilesToPrune(std::set<int>& files, uint64_t pruneAfterHeight)
     uint64_t usage = 0;
     for (const CBlockFileInfo& info : vBlockFileInfo) usage += info.nDataSize + info.nUndoDataSize;
 
-    int count = 0;
+    std::set<int> chosen;
     for (int number = 0; number < nCurrentBlockFile && usage + GROWTH_RESERVE >= nPruneTarget;
          ++number) {
         const CBlockFileInfo& info = vBlockFileInfo[number];
         if (info.nDataSize == 0 || int64_t{info.nMaxHeight} > lastPrunable) continue;
         usage -= info.nDataSize + info.nUndoDataSize;
-        PruneOneBlockFile(number);
-        files.insert(number);
-        ++count;
+        chosen.insert(number);
     }
+    ForgetBlockFiles(chosen, hashes);
     LogPrintCategory("prune",
                      "Prune: target=%dMiB actual=%dMiB diff=%dMiB max_prune_height=%d removed %d "
                      "blk/rev pairs\n",
                      nPruneTarget >> 20, usage >> 20,
-                     (int64_t(nPruneTarget) - int64_t(usage)) / (1 << 20), lastPrunable, count);
+                     (int64_t(nPruneTarget) - int64_t(usage)) / (1 << 20), lastPrunable,
+                     chosen.size());
+    files.merge(chosen);
 }
 
 void PruneOneBlockFile(int file)
 {
-    for (const auto& [hash, index] : mapBlockIndex) {
-        if (index->nFile != file) continue;
-        index->nStatus &= ~BLOCK_HAVE_MASK;
-        index->nFile = 0;
-        index->nBlockFilePos = 0;
-        index->nUndoFilePos = 0;
-        setChangedBlockIndex.insert(index);
-        const auto [first, last] = mapBlocksUnlinked.equal_range(index->pprev);
-        for (auto it = first; it != last;) {
-            it = it->second == index ? mapBlocksUnlinked.erase(it) : std::next(it);
-        }
-    }
-    vBlockFileInfo[file].SetNull();
-    setChangedFileInfo.insert(file);
+    ForgetBlockFiles({file}, nullptr);
 }
 
 void UnlinkPrunedFiles(const std::set<int>& files)

@@ -25,7 +25,8 @@ bool UndoWriteToDisk(const CBlockUndo& undo, CDiskBlockPos& pos, const uint256& 
     if (start < 0) return LogPrintError("%s: ftell failed", "UndoWriteToDisk");
     pos.nPos = start;
     file << undo << UndoChecksum(undo, parentHash);
-    return true;
+    // What the disk refuses only now must not count as written.
+    return std::fflush(file.Get()) == 0 || LogPrintError("%s: write failed", "UndoWriteToDisk");
 }
 
 bool UndoReadFromDisk(CBlockUndo& undo, const CDiskBlockPos& pos, const uint256& parentHash)

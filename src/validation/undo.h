@@ -5,6 +5,8 @@
 #include "primitives/transaction.h"
 #include "serialize/serialize.h"
 
+#include <array>
+#include <utility>
 #include <vector>
 
 class CCoinsViewCache;
@@ -23,7 +25,7 @@ public:
     int nVersion = 0;
 
     CTxInUndo() = default;
-    explicit CTxInUndo(const CTxOut& out) : txout(out) {}
+    explicit CTxInUndo(CTxOut out) : txout(std::move(out)) {}
 
     SERIALIZATION_OP
     {

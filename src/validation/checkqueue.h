@@ -1,0 +1,150 @@
+#pragma once
+
+#include "util/waitable.h"
+
+#include <boost/thread/thread.hpp>
+
+#include <algorithm>
+#include <cassert>
+#include <optional>
+#include <utility>
+#include <vector>
+
+// Spreads checks over worker threads that wait for them, and over the thread that needs the result.
+//
+// T is called without arguments and says whether its check passed; it can be swapped and made
+// empty. Only one master at a time uses the queue, through a CCheckQueueControl.
+template <typename T>
+class CCheckQueue
+{
+public:
+    // No thread takes more checks than that at a time.
+    explicit CCheckQueue(unsigned int batchSize) : nBatchSize(batchSize) {}
+
+    // Takes part in the work. A worker stays until its thread is interrupted while it waits. The
+    // master returns when every check is done: true when all passed, and the next round begins.
+    bool Loop(bool master);
+
+    // Moves the checks into the queue.
+    void Add(std::vector<T>& checks);
+
+    // Nobody works and nothing is left to do.
+    bool IsIdle() const
+    {
+        boost::lock_guard<CWaitableCriticalSection> lock(mutex);
+        return nTotal == nIdle && nTodo == 0 && fAllOk;
+    }
+
+private:
+    // Counts the calling thread in as long as it lives. Changes under the lock.
+    struct Presence {
+        int& count;
+        explicit Presence(int& count) : count(count) { ++count; }
+        ~Presence() { --count; }
+    };
+
+    void TakeBatch(std::vector<T>& batch);
+
+    const unsigned int nBatchSize;
+
+    mutable CWaitableCriticalSection mutex;  // guards everything below
+    boost::condition_variable workerCondition;
+    boost::condition_variable masterCondition;
+    std::vector<T> queue;  // taken from the back
+    int nIdle = 0;
+    int nTotal = 0;
+    bool fAllOk = true;
+    unsigned int nTodo = 0;  // with those that a thread has taken and not yet finished
+};
+
+template <typename T>
+bool CCheckQueue<T>::Loop(bool master)
+{
+    // The checks point into the master's block: it does not leave before they are done.
+    std::optional<boost::this_thread::disable_interruption> uninterrupted;
+    if (master) uninterrupted.emplace();
+
+    std::vector<T> batch;
+    batch.reserve(nBatchSize);
+    boost::unique_lock<CWaitableCriticalSection> lock(mutex);
+    const Presence taking(nTotal);
+    while (true) {
+        while (queue.empty()) {
+            if (master && nTodo == 0) return std::exchange(fAllOk, true);
+            const Presence waiting(nIdle);
+            (master ? masterCondition : workerCondition).wait(lock);
+        }
+        TakeBatch(batch);
+        bool ok = fAllOk;
+        lock.unlock();
+        // After a failure the rest is only counted off.
+        for (T& check : batch) ok = ok && check();
+        const unsigned int done = batch.size();
+        batch.clear();
+        lock.lock();
+        fAllOk = fAllOk && ok;
+        nTodo -= done;
+        if (nTodo == 0 && !master) masterCondition.notify_one();
+    }
+}
+
+// Ever smaller batches towards the end, so that all threads finish at about the same time.
+template <typename T>
+void CCheckQueue<T>::TakeBatch(std::vector<T>& batch)
+{
+    const unsigned int share = queue.size() / (nTotal + nIdle + 1);
+    const unsigned int count = std::max(1U, std::min(nBatchSize, share));
+    for (unsigned int i = 0; i < count; ++i) {
+        batch.emplace_back().swap(queue.back());
+        queue.pop_back();
+    }
+}
+
+template <typename T>
+void CCheckQueue<T>::Add(std::vector<T>& checks)
+{
+    boost::lock_guard<CWaitableCriticalSection> lock(mutex);
+    for (T& check : checks) queue.emplace_back().swap(check);
+    nTodo += checks.size();
+    if (checks.size() == 1) {
+        workerCondition.notify_one();
+    } else if (!checks.empty()) {
+        workerCondition.notify_all();
+    }
+}
+
+// A master's use of the queue for one block; null when the checks run at once elsewhere. Whatever
+// way the block's connection ends, no check is running afterwards.
+template <typename T>
+class CCheckQueueControl
+{
+public:
+    explicit CCheckQueueControl(CCheckQueue<T>* queue) : queue(queue)
+    {
+        assert(!queue || queue->IsIdle());
+    }
+    ~CCheckQueueControl()
+    {
+        if (!fDone) Wait();
+    }
+    CCheckQueueControl(const CCheckQueueControl&) = delete;
+    CCheckQueueControl& operator=(const CCheckQueueControl&) = delete;
+
+    void Add(std::vector<T>& checks)
+    {
+        if (queue) queue->Add(checks);
+    }
+
+    // Helps with the rest and tells whether every check passed.
+    bool Wait()
+    {
+        if (!queue) return true;
+        const bool passed = queue->Loop(true);
+        fDone = true;
+        return passed;
+    }
+
+private:
+    CCheckQueue<T>* const queue;
+    bool fDone = false;
+};

@@ -1,0 +1,128 @@
+#include "validation/lookups.h"
+
+#include "chain/chain.h"
+#include "keys/address.h"
+#include "mempool/txmempool.h"
+#include "primitives/block.h"
+#include "script/standard.h"
+#include "serialize/streams.h"
+#include "storage/blocktreedb.h"
+#include "storage/coins.h"
+#include "util/log.h"
+#include "util/version.h"
+#include "validation/blockfiles.h"
+#include "validation/globals.h"
+
+#include <algorithm>
+
+static bool ReadTransaction(const CDiskTxPos& pos, const uint256& txid, CTransaction& tx,
+                            uint256& blockHash)
+{
+    CAutoFile file(OpenBlockFile(pos, true).release(), SER_DISK, CLIENT_VERSION);
+    if (file.IsNull()) return LogPrintError("%s: OpenBlockFile failed", "GetTransaction");
+    CBlockHeader header;
+    try {
+        file >> header;
+        if (std::fseek(file.Get(), pos.nTxOffset, SEEK_CUR) != 0) {
+            return LogPrintError("%s: Deserialize or I/O error - %s", "GetTransaction",
+                                 "fseek failed");
+        }
+        file >> tx;
+    } catch (const std::exception& e) {
+        return LogPrintError("%s: Deserialize or I/O error - %s", "GetTransaction", e.what());
+    }
+    blockHash = header.GetHash();
+    return tx.GetHash() == txid || LogPrintError("%s: txid mismatch", "GetTransaction");
+}
+
+bool GetTransaction(const uint256& txid, CTransaction& tx, const Consensus::Params& params,
+                    uint256& blockHash, bool allowSlow)
+{
+    LOCK(cs_main);
+    if (mempool.lookup(txid, tx)) return true;
+
+    CDiskTxPos pos;
+    if (fTxIndex && pblocktree->ReadTxIndex(txid, pos)) {
+        return ReadTransaction(pos, txid, tx, blockHash);
+    }
+
+    const CCoins* coins = allowSlow ? pcoinsTip->AccessCoins(txid) : nullptr;
+    const CBlockIndex* index = coins && coins->nHeight > 0 ? chainActive[coins->nHeight] : nullptr;
+    CBlock block;
+    if (!index || !ReadBlockFromDisk(block, index, params)) return false;
+    const auto found =
+        std::find_if(block.vtx.begin(), block.vtx.end(),
+                     [&](const CTransaction& candidate) { return candidate.GetHash() == txid; });
+    if (found == block.vtx.end()) return false;
+    tx = std::move(*found);
+    blockHash = index->GetBlockHash();
+    return true;
+}
+
+bool GetUTXOCoins(const COutPoint& outpoint, CCoins& coins)
+{
+    LOCK(cs_main);
+    return pcoinsTip->GetCoins(outpoint.hash, coins) && coins.IsAvailable(outpoint.n);
+}
+
+int GetUTXOHeight(const COutPoint& outpoint)
+{
+    LOCK(cs_main);
+    const CCoins* coins = pcoinsTip->AccessCoins(outpoint.hash);
+    return coins && coins->IsAvailable(outpoint.n) ? coins->nHeight : -1;
+}
+
+int GetUTXOConfirmations(const COutPoint& outpoint)
+{
+    LOCK(cs_main);
+    const int height = GetUTXOHeight(outpoint);
+    return height >= 0 && chainActive.Tip() ? chainActive.Height() - height + 1 : -1;
+}
+
+bool GetTxOutAddress(const CTxOut& out, std::string* address)
+{
+    CTxDestination destination;
+    if (!ExtractDestination(out.scriptPubKey, destination)) return false;
+    const CQuenaryAddress text(destination);
+    if (!text.IsValid()) return false;
+    if (address) *address = text.ToString();
+    return true;
+}
+
+bool GetBlockHash(uint256& hash, int height)
+{
+    LOCK(cs_main);
+    const CBlockIndex* index = height == -1 ? chainActive.Tip() : chainActive[height];
+    if (!index) return false;
+    hash = index->GetBlockHash();
+    return true;
+}
+
+bool GetTimestampIndex(unsigned int high, unsigned int low, std::vector<uint256>& hashes)
+{
+    if (!fTimestampIndex) return LogPrintError("Timestamp index not enabled");
+    return pblocktree->ReadTimestampIndex(high, low, hashes) ||
+           LogPrintError("Unable to get hashes for timestamps");
+}
+
+bool GetSpentIndex(CSpentIndexKey& key, CSpentIndexValue& value)
+{
+    return fSpentIndex &&
+           (mempool.getSpentIndex(key, value) || pblocktree->ReadSpentIndex(key, value));
+}
+
+bool GetAddressIndex(const uint160& addressHash, int type,
+                     std::vector<std::pair<CAddressIndexKey, CAmount>>& entries, int start, int end)
+{
+    if (!fAddressIndex) return LogPrintError("address index not enabled");
+    return pblocktree->ReadAddressIndex(addressHash, type, entries, start, end) ||
+           LogPrintError("unable to get txids for address");
+}
+
+bool GetAddressUnspent(const uint160& addressHash, int type,
+                       std::vector<std::pair<CAddressUnspentKey, CAddressUnspentValue>>& outputs)
+{
+    if (!fAddressIndex) return LogPrintError("address index not enabled");
+    return pblocktree->ReadAddressUnspentIndex(addressHash, type, outputs) ||
+           LogPrintError("unable to get txids for address");
+}
