@@ -2,16 +2,42 @@
 // anything from the network. None says yes on behalf of a missing subsystem. The real code deletes its
 // block here.
 
+#include "app/candy/changes.h"
+#include "app/txcheck.h"
+#include "consensus/heights.h"
+#include "consensus/validation_state.h"
 #include "governance/spork.h"
 #include "jpos/selection.h"
 #include "masternode/payments.h"
 #include "masternode/sync.h"
+#include "primitives/payload_class.h"
 #include "primitives/transaction.h"
 #include "quicklock/quicklock.h"
 #include "script/script.h"
 #include "util/log.h"
 
 #include <cstdlib>
+
+// app/: payloads that only the missing rules could judge are refused.
+bool CheckAppTransaction(const CTransaction& tx, CValidationState& state, const CCoinsViewCache&,
+                         CPayloadsSoFar&, int, bool)
+{
+    for (const CTxOut& out : tx.vout) {
+        const auto code = GetPayloadClass(out);
+        if (code && *code >= PAYLOAD_REGISTER_APP && *code <= PAYLOAD_GET_CANDY) {
+            return state.Invalid(false, REJECT_INVALID, "app_tx/asset_tx: payloads are not supported");
+        }
+    }
+    return true;
+}
+
+// app/candy/: nothing is recorded, so no block may need it.
+bool PutChangeInfoToList(CBlockIndexBatch&, const CChangeInfo& info)
+{
+    return info.nHeight < g_nCriticalHeight;
+}
+
+void TakeBackChangeInfo(const CChangeInfo&) {}
 
 // governance/: no one can sign sporks.
 bool CSporkManager::SetPrivKey(const std::string&)

@@ -9,15 +9,13 @@ class CCoinsView;
 
 // Start-up's side of the chain state.
 
-// Reads the stored index. False when it cannot be read or does not fit the stored coins.
+// Reads the stored index and the payee records, and makes the tip the block at which the stored coins
+// stand. After an unclean end it first brings the records of the indexes to that block. False when
+// something cannot be read or does not fit together: then the databases must be rebuilt.
 bool LoadBlockIndex();
 // Makes the genesis block unless there is one.
 bool InitBlockIndex(const CChainParams& params);
 void UnloadBlockIndex();
-
-// Brings the index records back to the block at which the stored coins stand, after an unclean end.
-// Needs the loaded block index and the coins.
-bool RepairIndexRecords();
 
 // Imports every block of the file and closes it. With a position the file is one of our own block
 // files, and the blocks stay where they are. True when at least one block was accepted.

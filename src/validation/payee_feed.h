@@ -1,0 +1,22 @@
+#pragma once
+
+#include "storage/indexrecords.h"
+
+#include <atomic>
+#include <map>
+#include <mutex>
+#include <string>
+
+// Which masternodes the connected blocks paid, and since when this node knows. The stored records
+// belong to the block-tree database; this is the copy from which producers are selected.
+
+// By the text of the key id that was paid. Guarded by its mutex, which is taken last and only for a
+// look-up or a change. Holds exactly what is stored.
+extern std::map<std::string, CMasternodePayee_IndexValue> gAllPayeeInfoMap;
+extern std::mutex g_mutexAllPayeeInfo;
+
+// The first height whose payee was recorded here; 0 until there is one.
+extern std::atomic<int> g_nLocalStartSavePayeeHeight;
+
+// Reads both from the database. LoadBlockIndex does it, before anything can connect a block.
+bool LoadPayeeRecords();
