@@ -61,14 +61,7 @@ public:
             if (!Decompress(nCode, special)) ThrowStreamFailure("damaged key in a stored script");
             return;
         }
-        const size_t size = nCode - SPECIAL_KINDS;
-        script.clear();
-        for (size_t done = 0; done < size;) {
-            const size_t step = std::min(MAX_STEP_BYTES, size - done);
-            script.resize(done + step);
-            s.read(script.data() + done, step);
-            done += step;
-        }
+        ReadBytes(s, script, nCode - SPECIAL_KINDS);
     }
 
 private:

@@ -206,6 +206,19 @@ void Serialize(Stream& s, const T& value, int nType, int nVersion)
     }
 }
 
+// Fills a container with so many bytes, whose count came from outside.
+template <typename Stream, typename Container>
+void ReadBytes(Stream& s, Container& target, size_t size)
+{
+    target.clear();
+    for (size_t done = 0; done < size;) {
+        const size_t step = std::min(MAX_STEP_BYTES, size - done);
+        target.resize(done + step);
+        s.read(target.data() + done, step);
+        done += step;
+    }
+}
+
 // Takes temporaries too, since the wrappers are.
 template <typename Stream, typename T>
 void Unserialize(Stream& s, T&& target, int nType, int nVersion)
@@ -235,12 +248,7 @@ void Unserialize(Stream& s, T&& target, int nType, int nVersion)
         constexpr size_t STEP =
             std::max<size_t>(1, MAX_STEP_BYTES / sizeof(typename Value::value_type));
         if constexpr (Bytes<Value>) {
-            for (size_t done = 0; done < size;) {
-                const size_t step = std::min<size_t>(STEP, size - done);
-                target.resize(done + step);
-                s.read(target.data() + done, step);
-                done += step;
-            }
+            ReadBytes(s, target, size);
         } else {
             auto next = target.begin();
             for (size_t done = 0; done < size; ++done, ++next) {
@@ -401,8 +409,7 @@ public:
     {
         const uint64_t size = ReadCompactSize(s);
         if (size > LIMIT) ThrowStreamFailure("String length limit exceeded");
-        text.resize(size);
-        if (size != 0) s.read(text.data(), size);
+        ReadBytes(s, text, size);
     }
 
 private:
