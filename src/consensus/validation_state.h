@@ -15,6 +15,7 @@ inline constexpr unsigned int REJECT_INTERNAL = 0x100;
 inline constexpr unsigned int REJECT_INTERNAL_HIGHFEE = 0x100;
 inline constexpr unsigned int REJECT_INTERNAL_KNOWN = 0x101;
 inline constexpr unsigned int REJECT_INTERNAL_CONFLICT = 0x102;
+inline constexpr unsigned int REJECT_INTERNAL_NEEDS_BLOCK = 0x103;
 
 // The outcome of checking a header, block or transaction: valid, invalid (the data broke a rule;
 // the score is charged to the peer that sent it) or error (this node failed, on a full disk for

@@ -26,8 +26,8 @@ constexpr unsigned int CHECK_BATCH = 128;
 // A transaction that fails only because of these is unusual, not invalid.
 constexpr unsigned int OPTIONAL_VERIFY_FLAGS = STANDARD_VERIFY_FLAGS & ~MANDATORY_VERIFY_FLAGS;
 
-// The class of a spent output that holds more than plain coins. A bare header without a message says
-// nothing, unless it makes the value an asset's.
+// The class of a spent output that holds more than plain coins. A bare header without a message
+// says nothing, unless it makes the value an asset's.
 std::optional<uint32_t> GetSpentClass(const CTxOut& out)
 {
     const std::optional<uint32_t> code = GetPayloadClass(out);
@@ -44,17 +44,17 @@ bool HoldsCoins(uint32_t payloadClass)
 bool NeedsConfirmation(uint32_t payloadClass)
 {
     switch (payloadClass) {
-    case PAYLOAD_REGISTER_APP:
-    case PAYLOAD_ADD_AUTH:
-    case PAYLOAD_DELETE_AUTH:
-    case PAYLOAD_ISSUE_ASSET:
-    case PAYLOAD_ADD_ISSUE:
-    case PAYLOAD_DESTROY_ASSET:
-    case PAYLOAD_PUT_CANDY:
-    case PAYLOAD_GET_CANDY:
-        return true;
-    default:
-        return false;
+        case PAYLOAD_REGISTER_APP:
+        case PAYLOAD_ADD_AUTH:
+        case PAYLOAD_DELETE_AUTH:
+        case PAYLOAD_ISSUE_ASSET:
+        case PAYLOAD_ADD_ISSUE:
+        case PAYLOAD_DESTROY_ASSET:
+        case PAYLOAD_PUT_CANDY:
+        case PAYLOAD_GET_CANDY:
+            return true;
+        default:
+            return false;
     }
 }
 
@@ -151,9 +151,9 @@ bool Consensus::CheckTxInputs(const CTransaction& tx, CValidationState& state,
         }
         if (payloadClass && NeedsConfirmation(*payloadClass) &&
             (coins.nHeight <= 0 || coins.nHeight == int(MEMPOOL_HEIGHT))) {
-            return state.DoS(10, false, REJECT_INVALID,
-                             "app_tx/asset_tx: txin need 1 confirmation at least, " +
-                                 in.prevout.ToString());
+            return state.DoS(
+                10, false, REJECT_INVALID,
+                "app_tx/asset_tx: txin need 1 confirmation at least, " + in.prevout.ToString());
         }
     }
 

@@ -10,7 +10,12 @@ class CValidationState;
 // The checks of a block that a masternode produced: its signature, its time slot and its active
 // time.
 
-// Splits the payload of a produced coinbase; false, filling nothing, when it is too short.
+// The payload of a produced coinbase: the product's marker (4 bytes), the tag of the algorithm, a
+// version (2 bytes), the producer's key id, then its signature of all that.
+inline constexpr int nConsensusAlgorithmLen = 4;
+inline constexpr int nKeyIdSize = 20;
+
+// Splits that payload; false, filling nothing, when it is too short.
 bool ParseCoinBaseReserve(const std::vector<unsigned char>& reserve,
                           std::vector<unsigned char>& keyId, std::vector<unsigned char>& signature,
                           std::vector<unsigned char>& algorithm, uint16_t& version,

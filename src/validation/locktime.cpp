@@ -19,9 +19,8 @@ bool IsFinalTx(const CTransaction& tx, int blockHeight, int64_t blockTime)
 {
     if (tx.nLockTime == 0) return true;
     if (tx.nLockTime < (tx.nLockTime < LOCK_TIME_THRESHOLD ? blockHeight : blockTime)) return true;
-    return std::all_of(tx.vin.begin(), tx.vin.end(), [](const CTxIn& in) {
-        return in.nSequence == CTxIn::SEQUENCE_FINAL_VALUE;
-    });
+    return std::all_of(tx.vin.begin(), tx.vin.end(),
+                       [](const CTxIn& in) { return in.nSequence == CTxIn::SEQUENCE_FINAL_VALUE; });
 }
 
 bool CheckFinalTx(const CTransaction& tx, int flags)
@@ -49,8 +48,8 @@ std::pair<int, int64_t> CalculateSequenceLocks(const CTransaction& tx, int flags
             prevHeights[i] = 0;
         } else if (sequence & SEQUENCE_TIME_TYPE_BIT) {
             const CBlockIndex* before = block.GetAncestor(std::max(prevHeights[i] - 1, 0));
-            minTime = std::max(minTime, before->GetPastMedianTime() +
-                                            (int64_t{value} << SEQUENCE_TIME_SHIFT) - 1);
+            minTime = std::max(
+                minTime, before->GetPastMedianTime() + (int64_t{value} << SEQUENCE_TIME_SHIFT) - 1);
         } else {
             minHeight = std::max(minHeight, prevHeights[i] + value - 1);
         }

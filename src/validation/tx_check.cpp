@@ -42,12 +42,12 @@ Place FindPlace(const uint256& txid)
 const char* SourceName(CTxSrcType source)
 {
     switch (source) {
-    case TX_SRC_BLOCK:
-        return "block_tx";
-    case TX_SRC_WALLET:
-        return "wallet_tx";
-    default:
-        return "new_tx";
+        case TX_SRC_BLOCK:
+            return "block_tx";
+        case TX_SRC_WALLET:
+            return "wallet_tx";
+        default:
+            return "new_tx";
     }
 }
 
@@ -138,12 +138,13 @@ bool CheckTransaction(const CTransaction& tx, CValidationState& state, CTxSrcTyp
         if (tx.nVersion < FIRST_FREE_PAYLOAD_VERSION) return reject(50, "new_tx: bad tx version");
     } else if (tx.nVersion != FIRST_PAYLOAD_VERSION && where().inBlock) {
         if (const char* protocol = FindVersionFault(tx.nVersion, where().height)) {
-            return reject(50, std::string(SourceName(source)) + ": bad tx version in protocol " +
-                                  protocol);
+            return reject(
+                50, std::string(SourceName(source)) + ": bad tx version in protocol " + protocol);
         }
     }
 
-    // A new transaction is judged by the next height, which means little before the chain is synced.
+    // A new transaction is judged by the next height, which means little before the chain is
+    // synced.
     const auto checksLocks = [&] {
         return source == TX_SRC_NEW ? masternodeSync.IsBlockchainSynced() : where().inBlock;
     };
@@ -214,7 +215,6 @@ bool ExistForbidTxin(int height, const std::vector<int>& inputHeights)
     const auto forbidden = std::find_if(inputHeights.begin(), inputHeights.end(),
                                         [](int input) { return input < g_nCriticalHeight; });
     if (forbidden == inputHeights.end()) return false;
-    LogPrintError("transaction contain forbidden txin[%d]",
-                  int(forbidden - inputHeights.begin()));
+    LogPrintError("transaction contain forbidden txin[%d]", int(forbidden - inputHeights.begin()));
     return true;
 }

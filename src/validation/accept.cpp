@@ -1,0 +1,286 @@
+#include "validation/accept.h"
+
+#include "chain/chain.h"
+#include "consensus/chainparams.h"
+#include "consensus/checkpoints.h"
+#include "consensus/heights.h"
+#include "consensus/validation_state.h"
+#include "primitives/block.h"
+#include "storage/coins.h"
+#include "util/log.h"
+#include "util/ui_interface.h"
+#include "util/version.h"
+#include "validation/activate.h"
+#include "validation/block_check.h"
+#include "validation/blockfiles.h"
+#include "validation/connect.h"
+#include "validation/flush.h"
+#include "validation/globals.h"
+#include "validation/signals.h"
+#include "validation/tip.h"
+
+#include <deque>
+#include <stdexcept>
+
+namespace
+{
+// How many produced headers a height takes before their blocks are looked at. Forks of honest
+// producers need two or three.
+constexpr int MAX_UNSEEN_BLOCKS = 16;
+// How many it has taken. Guarded by cs_main.
+std::map<int, int> mapUnseenBlocks;
+
+bool TakeUnseenBlock(int height)
+{
+    // So far below the tip no header is accepted at all.
+    mapUnseenBlocks.erase(mapUnseenBlocks.begin(),
+                          mapUnseenBlocks.lower_bound(chainActive.Height() - PRUNE_KEEP_BLOCKS));
+    int& taken = mapUnseenBlocks[height];
+    if (taken == MAX_UNSEEN_BLOCKS) return false;
+    ++taken;
+    return true;
+}
+
+// The rules for a header that a masternode made on top of another one's.
+bool CheckProducedHeader(const CBlockHeader& header, CValidationState& state,
+                         const CBlockIndex* prev)
+{
+    const int height = prev->nHeight + 1;
+    if (int64_t{header.nTime} - int64_t{prev->nTime} < g_nAdjacentBlockInterval) {
+        LogPrintError(
+            "JPOS_Warning AcceptBlockHeader():Adjacent block interval invalid, nHeight:%d, "
+            "blocktime:%lld, pindexPrevblocktime:%lld, g_nAdjacentBlockInterval:%d",
+            height, header.nTime, prev->nTime, g_nAdjacentBlockInterval);
+        return state.DoS(100, false, REJECT_INVALID, "bad-prevblk");
+    }
+    if (!Checkpoints::CheckSync(height)) {
+        LogPrintError(
+            "%s: JPOS_Error AcceptBlockHeader(): checksync fail, block height:%d, chain active "
+            "height:%d",
+            "AcceptBlockHeader", height, chainActive.Height());
+        return state.DoS(10, false, REJECT_INVALID, "bad-prevblk");
+    }
+    return true;
+}
+
+bool CheckNewHeader(const CBlockHeader& header, CValidationState& state, const CChainParams& params,
+                    const CBlock* block)
+{
+    constexpr const char* NAME = "AcceptBlockHeader";
+    const CBlockIndex* prev = LookupBlockIndex(header.hashPrevBlock);
+    // A produced header has no work to judge it by while its height is unknown.
+    const bool judged = prev || header.nBits != 0;
+    if (judged && !CheckBlockHeader(header, state)) return false;
+    if (!prev) {
+        LogPrintError("%s: prev block not found", NAME);
+        return state.DoS(10, false, 0, "bad-prevblk");
+    }
+    if (prev->nStatus & BLOCK_FAILED_MASK) {
+        LogPrintError("%s: prev block invalid", NAME);
+        return state.DoS(100, false, REJECT_INVALID, "bad-prevblk");
+    }
+    if (fCheckpointsEnabled && !CheckIndexAgainstCheckpoint(prev, state, params)) {
+        return LogPrintError("%s: CheckIndexAgainstCheckpoint(): %s", NAME,
+                             state.GetRejectReason());
+    }
+    const int height = prev->nHeight + 1;
+    if (height > g_nStartJPOSHeight && !CheckProducedHeader(header, state, prev)) return false;
+    if (!ContextualCheckBlockHeader(header, state, prev)) return false;
+
+    if (height < g_nStartJPOSHeight || IsInitialBlockDownload() || TakeUnseenBlock(height)) {
+        return true;
+    }
+    if (block) return CheckBlock(*block, height, state);
+    return state.Invalid(false, REJECT_INTERNAL_NEEDS_BLOCK, "too many headers at one height");
+}
+
+// With the block given it is looked at when there are too many others.
+bool AcceptHeader(const CBlockHeader& header, CValidationState& state, const CChainParams& params,
+                  CBlockIndex** result, const CBlock* block)
+{
+    const uint256 hash = header.GetHash();
+    const bool genesis = hash == params.GetConsensus().hashGenesisBlock;
+    if (CBlockIndex* known = genesis ? nullptr : LookupBlockIndex(hash)) {
+        if (result) *result = known;
+        if (!(known->nStatus & BLOCK_FAILED_MASK)) return true;
+        LogPrintError("%s: block is marked invalid", "AcceptBlockHeader");
+        return state.Invalid(false, 0, "duplicate");
+    }
+    if (!genesis && !CheckNewHeader(header, state, params, block)) return false;
+    CBlockIndex* index = AddToBlockIndex(header, hash);
+    if (result) *result = index;
+    CheckBlockIndex(params.GetConsensus());
+    GetMainSignals().AcceptedBlockHeader(index);
+    return true;
+}
+
+// Writes the block unless it is already stored at the given place.
+bool StoreBlock(const CBlock& block, CValidationState& state, const CChainParams& params,
+                CBlockIndex* index, const CDiskBlockPos* known)
+{
+    const unsigned int recordSize = GetSerializeSize(block, SER_DISK, CLIENT_VERSION) + 8;
+    CDiskBlockPos pos = known ? *known : CDiskBlockPos();
+    if (!FindBlockPos(state, pos, recordSize, index->nHeight, block.nTime, known != nullptr)) {
+        return LogPrintError("AcceptBlock(): FindBlockPos failed");
+    }
+    if (!known && !WriteBlockToDisk(block, pos, params.MessageStart())) {
+        return AbortWithFatalError(state, "Failed to write block");
+    }
+    return ReceivedBlockTransactions(block, state, index, pos);
+}
+
+// Whether a block that nobody asked for is worth storing.
+bool IsWanted(const CBlockIndex* index)
+{
+    // Its data was here before and has been pruned.
+    if (index->nTx != 0) return false;
+    const CBlockIndex* tip = chainActive.Tip();
+    return (!tip || HasMoreChain(index, tip)) &&
+           index->nHeight <= chainActive.Height() + PRUNE_KEEP_BLOCKS;
+}
+}  // namespace
+
+bool AcceptBlockHeader(const CBlockHeader& header, CValidationState& state,
+                       const CChainParams& params, CBlockIndex** index)
+{
+    return AcceptHeader(header, state, params, index, nullptr);
+}
+
+bool AcceptBlock(const CBlock& block, CValidationState& state, const CChainParams& params,
+                 CBlockIndex** result, bool requested, const CDiskBlockPos* pos, bool* newBlock)
+{
+    if (newBlock) *newBlock = false;
+    CBlockIndex* index = nullptr;
+    const bool accepted = AcceptHeader(block, state, params, &index, &block);
+    if (result) *result = index;
+    if (!accepted) return false;
+
+    if (index->nStatus & BLOCK_HAVE_DATA) return true;
+    if (!requested && !IsWanted(index)) return true;
+    if (newBlock) *newBlock = true;
+
+    if (!CheckBlock(block, index->nHeight, state) ||
+        !ContextualCheckBlock(block, state, index->pprev)) {
+        if (state.IsInvalid() && !state.MayBeCorrupted()) {
+            index->nStatus |= BLOCK_FAILED_SELF;
+            setChangedBlockIndex.insert(index);
+        }
+        return false;
+    }
+    try {
+        if (!StoreBlock(block, state, params, index, pos)) return false;
+    } catch (const std::runtime_error& e) {
+        return AbortWithFatalError(state, std::string("System error: ") + e.what());
+    }
+    if (fPruneCheckDue) FlushStateToDisk(state, FLUSH_MODE_NONE);
+    return true;
+}
+
+bool ReceivedBlockTransactions(const CBlock& block, CValidationState& state, CBlockIndex* index,
+                               const CDiskBlockPos& pos)
+{
+    index->nTx = block.vtx.size();
+    index->nChainTx = 0;
+    index->nFile = pos.nFile;
+    index->nBlockFilePos = pos.nPos;
+    index->nUndoFilePos = 0;
+    index->nStatus |= BLOCK_HAVE_DATA;
+    index->RaiseValidityLevel(BLOCK_VALID_TRANSACTIONS);
+    setChangedBlockIndex.insert(index);
+
+    if (index->pprev && index->pprev->nChainTx == 0) {
+        if (index->pprev->IsValid(BLOCK_VALID_TREE)) mapBlocksUnlinked.emplace(index->pprev, index);
+        return true;
+    }
+    // The blocks that waited for this one have all their ancestors now.
+    std::deque<CBlockIndex*> complete{index};
+    while (!complete.empty()) {
+        CBlockIndex* next = complete.front();
+        complete.pop_front();
+        next->nChainTx = (next->pprev ? next->pprev->nChainTx : 0) + next->nTx;
+        next->nSequenceId = nNextSequenceId++;
+        CBlockIndex* tip = chainActive.Tip();
+        if (!tip || !CBlockIndexCandidateComparator()(next, tip)) {
+            setBlockIndexCandidates.insert(next);
+        }
+        const auto [first, last] = mapBlocksUnlinked.equal_range(next);
+        for (auto it = first; it != last; ++it) complete.push_back(it->second);
+        mapBlocksUnlinked.erase(first, last);
+    }
+    return true;
+}
+
+bool ProcessNewBlockHeaders(const std::vector<CBlockHeader>& headers, CValidationState& state,
+                            const CChainParams& params, CBlockIndex** last)
+{
+    {
+        LOCK(cs_main);
+        for (const CBlockHeader& header : headers) {
+            if (!AcceptBlockHeader(header, state, params, last)) return false;
+        }
+    }
+    NotifyHeaderTip();
+    return true;
+}
+
+bool ProcessNewBlock(const CChainParams& params, const CBlock& block, bool forceProcessing,
+                     const CDiskBlockPos* pos, bool* newBlock)
+{
+    {
+        LOCK(cs_main);
+        CValidationState state;
+        const bool accepted =
+            AcceptBlock(block, state, params, nullptr, forceProcessing, pos, newBlock);
+        CheckBlockIndex(params.GetConsensus());
+        if (!accepted) {
+            GetMainSignals().BlockChecked(block, state);
+            return LogPrintError("%s: AcceptBlock FAILED", "ProcessNewBlock");
+        }
+    }
+    NotifyHeaderTip();
+    CValidationState state;
+    if (!ActivateBestChain(state, params, &block)) {
+        return LogPrintError("%s: ActivateBestChain failed", "ProcessNewBlock");
+    }
+    LogPrintMessage("%s : ACCEPTED\n", "ProcessNewBlock");
+    return true;
+}
+
+bool TestBlockValidity(CValidationState& state, const CChainParams& params, const CBlock& block,
+                       CBlockIndex* prev, bool checkPOW, bool checkMerkleRoot)
+{
+    if (prev != chainActive.Tip()) {
+        LogPrintMessage("JPOS_Error:pindexPrev != chainActive.Tip(),%s\n", prev->ToString());
+        return false;
+    }
+    if (fCheckpointsEnabled && !CheckIndexAgainstCheckpoint(prev, state, params)) {
+        return LogPrintError("%s: CheckIndexAgainstCheckpoint(): %s", "TestBlockValidity",
+                             state.GetRejectReason());
+    }
+    CCoinsViewCache view(pcoinsTip.get());
+    const uint256 hash = block.GetHash();
+    CBlockIndex index(block);
+    index.pBlockHash = &hash;
+    index.pprev = prev;
+    index.nHeight = prev->nHeight + 1;
+    return ContextualCheckBlockHeader(block, state, prev) &&
+           CheckBlock(block, index.nHeight, state, checkPOW, checkMerkleRoot) &&
+           ContextualCheckBlock(block, state, prev) &&
+           ConnectBlock(block, state, &index, view, true);
+}
+
+void NotifyHeaderTip()
+{
+    static const CBlockIndex* announced = nullptr;  // guarded by cs_main
+    const CBlockIndex* best;
+    bool initialDownload;
+    {
+        LOCK(cs_main);
+        best = pindexBestHeader;
+        if (best == announced) return;
+        announced = best;
+        initialDownload = IsInitialBlockDownload();
+    }
+    uiInterface.NotifyHeaderTip(initialDownload, best);
+    GetMainSignals().NotifyHeaderTip(best, initialDownload);
+}

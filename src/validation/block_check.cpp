@@ -1,0 +1,258 @@
+#include "validation/block_check.h"
+
+#include "chain/chain.h"
+#include "consensus/chainparams.h"
+#include "consensus/checkpoints.h"
+#include "consensus/heights.h"
+#include "consensus/pow.h"
+#include "consensus/validation_state.h"
+#include "governance/spork.h"
+#include "jpos/selection.h"
+#include "net/timedata.h"
+#include "primitives/block.h"
+#include "primitives/merkle.h"
+#include "quicklock/quicklock.h"
+#include "util/log.h"
+#include "util/time.h"
+#include "validation/chainrules.h"
+#include "validation/globals.h"
+#include "validation/inputs.h"
+#include "validation/jpos_check.h"
+#include "validation/locktime.h"
+#include "validation/tx_check.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+constexpr int64_t MAX_FUTURE_SECONDS = 7200;
+
+// The looser bounds hold from the vip0001 deployment on, and for whatever has no context yet.
+constexpr size_t MAX_BLOCK_BYTES = 2000000;
+constexpr size_t MAX_OLD_BLOCK_BYTES = 1000000;
+constexpr size_t MAX_VIP0001_TX_BYTES = 100000;
+constexpr unsigned int MAX_BLOCK_SIGOPS = 40000;
+constexpr unsigned int MAX_OLD_BLOCK_SIGOPS = 20000;
+
+// Up to here miners of the main network rounded the difficulty in ways that differ.
+constexpr int LAST_TOLERANT_HEIGHT = 68589;
+
+bool ExceedsSize(const CBlock& block, size_t limit)
+{
+    return block.vtx.empty() || block.vtx.size() > limit ||
+           GetSerializeSize(block, SER_NETWORK, PROTOCOL_VERSION) > limit;
+}
+
+// How many times harder than the easiest target a compact value is.
+double ConvertBitsToDouble(uint32_t bits)
+{
+    constexpr int EASIEST_EXPONENT = 29;
+    const double mantissa = bits & 0x00ffffff;
+    return std::ldexp(0x0000ffff / mantissa, 8 * (EASIEST_EXPONENT - int(bits >> 24)));
+}
+
+bool CheckDifficulty(const CBlockHeader& header, CValidationState& state, const CBlockIndex* prev)
+{
+    const int height = prev->nHeight + 1;
+    const uint32_t required = GetNextWorkRequired(prev, &header, Params().GetConsensus());
+    if (Params().NetworkName() == "main" && height <= LAST_TOLERANT_HEIGHT) {
+        const double given = ConvertBitsToDouble(header.nBits);
+        const double wanted = ConvertBitsToDouble(required);
+        const double difference = std::abs(given - wanted);
+        if (difference <= given * 0.5) return true;
+        LogPrintError("%s : incorrect proof of work (DGW pre-fork) - %f %f %f at %d",
+                      "ContextualCheckBlockHeader", difference, given, wanted, height);
+    } else {
+        if (header.nBits == required || CheckCriticalBlock(header)) return true;
+        LogPrintError("%s : incorrect proof of work at %d", "ContextualCheckBlockHeader", height);
+    }
+    return state.DoS(100, false, REJECT_INVALID, "bad-diffbits");
+}
+
+// Refuses a block that spends what a completed transaction lock gave to another transaction.
+bool CheckTransactionLocks(const CBlock& block, CValidationState& state)
+{
+    if (!sporkManager.IsSporkActive(SPORK_3_QUICKLOCK_BLOCK_FILTERING)) {
+        LogPrintMessage("CheckBlock(KOVA): spork is off, skipping transaction locking checks\n");
+        return true;
+    }
+    for (const CTransaction& tx : block.vtx) {
+        if (tx.IsCoinBase()) continue;
+        for (const CTxIn& in : tx.vin) {
+            uint256 owner;
+            if (!quicklock.GetLockedOutPointTxHash(in.prevout, owner) || owner == tx.GetHash()) {
+                continue;
+            }
+            LOCK(cs_main);
+            mapRejectedBlocks.emplace(block.GetHash(), GetTime());
+            LogPrintError("CheckBlock(KOVA): transaction %s conflicts with transaction lock %s",
+                          tx.GetHash().ToString(), owner.ToString());
+            return state.Invalid(false, REJECT_INVALID, "conflict-tx-lock");
+        }
+    }
+    return true;
+}
+
+bool CheckMerkleRoot(const CBlock& block, CValidationState& state)
+{
+    bool mutated = false;
+    if (BlockMerkleRoot(block, &mutated) != block.hashMerkleRoot) {
+        LogPrintError("CheckBlock(): hashMerkleRoot mismatch");
+        return state.DoS(100, false, REJECT_INVALID, "bad-txnmrklroot", true);
+    }
+    // Repeated transactions can be hidden behind the root of the block without them.
+    if (mutated) {
+        LogPrintError("CheckBlock(): duplicate transaction");
+        return state.DoS(100, false, REJECT_INVALID, "bad-txns-duplicate", true);
+    }
+    return true;
+}
+}  // namespace
+
+bool CheckBlockHeader(const CBlockHeader& header, CValidationState& state, bool checkPOW)
+{
+    if (CheckCriticalBlock(header)) return true;
+    if (checkPOW && GetPrevBlockHeight(header.hashPrevBlock) + 1 < g_nStartJPOSHeight &&
+        !CheckProofOfWork(header.GetHash(), header.nBits, Params().GetConsensus())) {
+        LogPrintError("CheckBlockHeader(): proof of work failed");
+        return state.DoS(50, false, REJECT_INVALID, "high-hash");
+    }
+    if (header.nTime > GetAdjustedTime() + MAX_FUTURE_SECONDS) {
+        LogPrintError("CheckBlockHeader(): block timestamp too far in the future");
+        return state.Invalid(false, REJECT_INVALID, "time-too-new");
+    }
+    return true;
+}
+
+bool CheckBlock(const CBlock& block, int height, CValidationState& state, bool checkPOW,
+                bool checkMerkleRoot)
+{
+    if (block.fBlockChecked) return true;
+
+    const auto isCoinBase = [](const CTransaction& tx) { return tx.IsCoinBase(); };
+    if (block.vtx.empty() || !isCoinBase(block.vtx[0])) {
+        LogPrintError("CheckBlock(): first tx is not coinbase");
+        return state.DoS(100, false, REJECT_INVALID, "bad-cb-missing");
+    }
+    if (std::any_of(block.vtx.begin() + 1, block.vtx.end(), isCoinBase)) {
+        LogPrintError("CheckBlock(): more than one coinbase");
+        return state.DoS(100, false, REJECT_INVALID, "bad-cb-multiple");
+    }
+    if (!CheckBlockHeader(block, state, checkPOW)) return false;
+    if (height >= g_nStartJPOSHeight) {
+        LOCK(cs_jpos);
+        if (!CheckJPOSBlock(block, state, height, checkPOW)) return false;
+    }
+    if (checkMerkleRoot && !CheckMerkleRoot(block, state)) return false;
+    if (ExceedsSize(block, MAX_BLOCK_BYTES)) {
+        LogPrintError("%s: size limits failed", "CheckBlock");
+        return state.DoS(100, false, REJECT_INVALID, "bad-blk-length");
+    }
+    if (!CheckTransactionLocks(block, state)) return false;
+
+    unsigned int sigOps = 0;
+    for (const CTransaction& tx : block.vtx) {
+        if (!CheckTransaction(tx, state, TX_SRC_BLOCK, height)) {
+            return LogPrintError("CheckBlock(): CheckTransaction of %s failed with %s",
+                                 tx.GetHash().ToString(), FormatStateMessage(state));
+        }
+        sigOps += GetLegacySigOpCount(tx);
+    }
+    if (sigOps > MAX_BLOCK_SIGOPS) {
+        LogPrintError("CheckBlock(): out-of-bounds SigOpCount");
+        return state.DoS(100, false, REJECT_INVALID, "bad-blk-sigops");
+    }
+    block.fBlockChecked = checkPOW && checkMerkleRoot;
+    return true;
+}
+
+bool IsSuperMajority(int version, const CBlockIndex* prev, int required,
+                     const Consensus::Params& params)
+{
+    int found = 0;
+    for (int i = 0; i < params.nVersionWindowBlocks && found < required && prev; ++i) {
+        if (prev->nVersion >= version) ++found;
+        prev = prev->pprev;
+    }
+    return found >= required;
+}
+
+bool ContextualCheckBlockHeader(const CBlockHeader& header, CValidationState& state,
+                                const CBlockIndex* prev)
+{
+    constexpr const char* NAME = "ContextualCheckBlockHeader";
+    const Consensus::Params& params = Params().GetConsensus();
+    if (prev->nHeight + 1 < g_nStartJPOSHeight && !CheckDifficulty(header, state, prev)) {
+        return false;
+    }
+    if (header.nTime <= prev->GetPastMedianTime()) {
+        LogPrintError("%s: block's timestamp is too early", NAME);
+        return state.Invalid(false, REJECT_INVALID, "time-too-old");
+    }
+    for (const int version : {2, 3, 4}) {
+        if (header.nVersion < version &&
+            IsSuperMajority(version, prev, params.nVersionRejectCount, params)) {
+            LogPrintError("%s: rejected nVersion=%d block", NAME, version - 1);
+            return state.Invalid(false, REJECT_OBSOLETE, "bad-version");
+        }
+    }
+    return true;
+}
+
+bool ContextualCheckBlock(const CBlock& block, CValidationState& state, const CBlockIndex* prev)
+{
+    constexpr const char* NAME = "ContextualCheckBlock";
+    const Consensus::Params& params = Params().GetConsensus();
+    const int height = prev ? prev->nHeight + 1 : 0;
+    const auto isActive = [&](Consensus::DeploymentPos deployment) {
+        return VersionBitsState(prev, params, deployment, versionbitscache) == THRESHOLD_ACTIVE;
+    };
+    const int64_t cutoff =
+        isActive(Consensus::DEPLOY_CSV) ? prev->GetPastMedianTime() : int64_t{block.nTime};
+    const bool vip0001 = isActive(Consensus::DEPLOY_VIP0001);
+
+    if (ExceedsSize(block, vip0001 ? MAX_BLOCK_BYTES : MAX_OLD_BLOCK_BYTES)) {
+        LogPrintError("%s: size limits failed", NAME);
+        return state.DoS(100, false, REJECT_INVALID, "bad-blk-length");
+    }
+    unsigned int sigOps = 0;
+    for (const CTransaction& tx : block.vtx) {
+        if (!IsFinalTx(tx, height, cutoff)) {
+            LogPrintError("%s: contains a non-final transaction", NAME);
+            return state.DoS(10, false, REJECT_INVALID, "bad-txns-nonfinal");
+        }
+        if (vip0001 && tx.GetTotalSize() > MAX_VIP0001_TX_BYTES) {
+            LogPrintError("%s: contains an over-sized transaction", NAME);
+            return state.DoS(100, false, REJECT_INVALID, "bad-txns-oversized");
+        }
+        sigOps += GetLegacySigOpCount(tx);
+    }
+    if (sigOps > (vip0001 ? MAX_BLOCK_SIGOPS : MAX_OLD_BLOCK_SIGOPS)) {
+        LogPrintError("%s: out-of-bounds SigOpCount", NAME);
+        return state.DoS(100, false, REJECT_INVALID, "bad-blk-sigops");
+    }
+
+    if (block.nVersion >= 2 && IsSuperMajority(2, prev, params.nVersionEnforceCount, params)) {
+        const CScript expected = CScript() << int64_t{height};
+        const CScript& script = block.vtx[0].vin[0].scriptSig;
+        if (script.size() < expected.size() ||
+            !std::equal(expected.begin(), expected.end(), script.begin())) {
+            LogPrintError("%s: block height mismatch in coinbase", NAME);
+            return state.DoS(100, false, REJECT_INVALID, "bad-cb-height");
+        }
+    }
+    return true;
+}
+
+bool CheckIndexAgainstCheckpoint(const CBlockIndex* prev, CValidationState& state,
+                                 const CChainParams& params)
+{
+    if (prev->GetBlockHash() == params.GetConsensus().hashGenesisBlock) return true;
+    const int height = prev->nHeight + 1;
+    const CBlockIndex* checkpoint = Checkpoints::GetLastCheckpoint(params.Checkpoints());
+    if (!checkpoint || height >= checkpoint->nHeight) return true;
+    LogPrintError("%s: forked chain older than last checkpoint (height %d)",
+                  "CheckIndexAgainstCheckpoint", height);
+    return state.DoS(100, false);
+}
