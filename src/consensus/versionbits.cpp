@@ -38,8 +38,7 @@ protected:
     }
     int WindowBlocks(const Consensus::Params& params) const override
     {
-        const int64_t own = params.vDeploy[pos].nWindowBlocks;
-        return own != 0 ? own : params.nConfirmationWindow;
+        return VersionBitsWindow(params, pos);
     }
     int ThresholdBlocks(const Consensus::Params& params) const override
     {
@@ -113,6 +112,12 @@ ThresholdState VersionBitsState(const CBlockIndex* pindexPrev, const Consensus::
                                 Consensus::DeploymentPos pos, VersionBitsCache& cache)
 {
     return VersionBitsConditionChecker(pos).GetStateFor(pindexPrev, params, cache.maps[pos]);
+}
+
+int VersionBitsWindow(const Consensus::Params& params, Consensus::DeploymentPos pos)
+{
+    const int64_t own = params.vDeploy[pos].nWindowBlocks;
+    return own != 0 ? own : params.nConfirmationWindow;
 }
 
 uint32_t VersionBitsMask(const Consensus::Params& params, Consensus::DeploymentPos pos)

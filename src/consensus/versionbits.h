@@ -62,5 +62,8 @@ protected:
 ThresholdState VersionBitsState(const CBlockIndex* pindexPrev, const Consensus::Params& params,
                                 Consensus::DeploymentPos pos, VersionBitsCache& cache);
 
+// The state of a deployment only changes at heights that are a multiple of this many blocks.
+int VersionBitsWindow(const Consensus::Params& params, Consensus::DeploymentPos pos);
+
 // The bit of the block version that signals a deployment.
 uint32_t VersionBitsMask(const Consensus::Params& params, Consensus::DeploymentPos pos);

@@ -10,6 +10,7 @@
 #include "jpos/selection.h"
 #include "masternode/payments.h"
 #include "masternode/sync.h"
+#include "peers/alert.h"
 #include "primitives/payload_class.h"
 #include "primitives/transaction.h"
 #include "quicklock/quicklock.h"
@@ -63,6 +64,17 @@ bool GetBlockPayee(int, CScript&)
 }
 
 bool GetPayeeProtocolVersion(const CScript&, int&)
+{
+    return false;
+}
+
+// peers/: no alerts, and no command to run.
+void NotifyAlertCommand(const std::string& message)
+{
+    LogPrintMessage("%s\n", message);
+}
+
+bool GetAlertAbove(int, std::string&)
 {
     return false;
 }

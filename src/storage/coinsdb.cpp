@@ -58,7 +58,8 @@ bool CCoinsViewDB::BatchWrite(CCoinsMap& mapCoins, const uint256& hashBlock)
     LogPrintCategory("coindb",
                      "Committing %u changed transactions (out of %u) to coin database...\n",
                      nChanged, mapCoins.size());
-    db.WriteBatch(batch);
+    // Written through: what relies on the new best block may reach the disk right after it.
+    db.WriteBatch(batch, true);
     mapCoins.clear();
     return true;
 }

@@ -21,6 +21,7 @@ CCriticalSection cs_BlockFiles;
 std::vector<CBlockFileInfo> vBlockFileInfo;
 int nCurrentBlockFile = 0;
 std::set<int> setChangedFileInfo;
+bool fBlockFilesFailed = false;
 
 namespace
 {
@@ -85,7 +86,8 @@ bool CommitPair(int number, bool finalize)
         number < int(vBlockFileInfo.size()) ? vBlockFileInfo[number] : CBlockFileInfo();
     const bool blocks = CommitFile(number, "blk", info.nDataSize, finalize);
     const bool undo = CommitFile(number, "rev", info.nUndoDataSize, finalize);
-    return blocks && undo;
+    if (!blocks || !undo) fBlockFilesFailed = true;
+    return !fBlockFilesFailed;
 }
 }  // namespace
 

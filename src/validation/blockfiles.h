@@ -38,6 +38,8 @@ extern std::vector<CBlockFileInfo> vBlockFileInfo;
 extern int nCurrentBlockFile;
 // Files whose statistics and contents must reach the disk at the next flush.
 extern std::set<int> setChangedFileInfo;
+// What was written to a file may be lost, so the index on disk must not refer to it any more.
+extern bool fBlockFilesFailed;
 
 struct FileCloser {
     void operator()(FILE* file) const { std::fclose(file); }
@@ -62,17 +64,17 @@ bool FindBlockPos(CValidationState& state, CDiskBlockPos& pos, unsigned int addS
                   unsigned int height, uint64_t time, bool known = false);
 bool FindUndoPos(CValidationState& state, int file, CDiskBlockPos& pos, unsigned int addSize);
 
-// Forces every changed file to stable storage; false when one could not be. With finalize the
-// current pair is cut to its used size first.
+// Forces every changed file to stable storage. With finalize the current pair is cut to its used size
+// first. Once a file could not be written through it stays false until the index is loaded anew: the
+// system reports lost data only once.
 bool CommitBlockFiles(bool finalize = false);
 
 // False, after requesting the shutdown, when the data directory cannot take that many bytes more.
 bool CheckDiskSpace(uint64_t additionalBytes = 0);
 
-// Pruning. The chosen files are forgotten in memory, and unlinked only after the block index that
-// no longer points into them is on disk. The hashes are those of the blocks given up, whose index
-// undo records can go as well.
-void FindFilesToPrune(std::set<int>& files, uint64_t pruneAfterHeight,
-                      std::vector<uint256>* hashes = nullptr);
-void PruneOneBlockFile(int file);
+// Pruning chooses files, forgets them in memory, and unlinks them once the block index that no longer
+// points into them is on disk. Adds to the files.
+void FindFilesToPrune(std::set<int>& files, uint64_t pruneAfterHeight);
+// Gives the blocks whose data is given up. The caller holds cs_main and cs_BlockFiles.
+std::vector<uint256> PruneBlockFiles(const std::set<int>& files);
 void UnlinkPrunedFiles(const std::set<int>& files);

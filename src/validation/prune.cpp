@@ -5,31 +5,7 @@
 // Room for the chunks by which the files grow until the next look.
 static constexpr uint64_t GROWTH_RESERVE = BLOCK_FILE_CHUNK_BYTES + UNDO_FILE_CHUNK_BYTES;
 
-// One pass over the block index for all files: it has millions of entries.
-static void ForgetBlockFiles(const std::set<int>& files, std::vector<uint256>* hashes)
-{
-    if (files.empty()) return;
-    for (const auto& [hash, index] : mapBlockIndex) {
-        // An entry without data names file 0.
-        if (!(index->nStatus & BLOCK_HAVE_MASK) || !files.contains(index->nFile)) continue;
-        index->nStatus &= ~BLOCK_HAVE_MASK;
-        index->nFile = 0;
-        index->nBlockFilePos = 0;
-        index->nUndoFilePos = 0;
-        setChangedBlockIndex.insert(index);
-        if (hashes) hashes->push_back(hash);
-        const auto [first, last] = mapBlocksUnlinked.equal_range(index->pprev);
-        for (auto it = first; it != last;) {
-            it = it->second == index ? mapBlocksUnlinked.erase(it) : std::next(it);
-        }
-    }
-    for (const int file : files) {
-        vBlockFileInfo[file].SetNull();
-        setChangedFileInfo.insert(file);
-    }
-}
-
-void FindFilesToPrune(std::set<int>& files, uint64_t pruneAfterHeight, std::vector<uint256>* hashes)
+void FindFilesToPrune(std::set<int>& files, uint64_t pruneAfterHeight)
 {
     LOCK2(cs_main, cs_BlockFiles);
     if (!chainActive.Tip() || nPruneTarget == 0) return;
@@ -40,27 +16,43 @@ void FindFilesToPrune(std::set<int>& files, uint64_t pruneAfterHeight, std::vect
     uint64_t usage = 0;
     for (const CBlockFileInfo& info : vBlockFileInfo) usage += info.nDataSize + info.nUndoDataSize;
 
-    std::set<int> chosen;
+    int count = 0;
     for (int number = 0; number < nCurrentBlockFile && usage + GROWTH_RESERVE >= nPruneTarget;
          ++number) {
         const CBlockFileInfo& info = vBlockFileInfo[number];
         if (info.nDataSize == 0 || int64_t{info.nMaxHeight} > lastPrunable) continue;
         usage -= info.nDataSize + info.nUndoDataSize;
-        chosen.insert(number);
+        files.insert(number);
+        ++count;
     }
-    ForgetBlockFiles(chosen, hashes);
     LogPrintCategory("prune",
                      "Prune: target=%dMiB actual=%dMiB diff=%dMiB max_prune_height=%d removed %d "
                      "blk/rev pairs\n",
                      nPruneTarget >> 20, usage >> 20,
-                     (int64_t(nPruneTarget) - int64_t(usage)) / (1 << 20), lastPrunable,
-                     chosen.size());
-    files.merge(chosen);
+                     (int64_t(nPruneTarget) - int64_t(usage)) / (1 << 20), lastPrunable, count);
 }
 
-void PruneOneBlockFile(int file)
+std::vector<uint256> PruneBlockFiles(const std::set<int>& files)
 {
-    ForgetBlockFiles({file}, nullptr);
+    std::vector<uint256> blocks;
+    for (const auto& [hash, index] : mapBlockIndex) {
+        if (!(index->nStatus & BLOCK_HAVE_MASK) || !files.count(index->nFile)) continue;
+        blocks.push_back(hash);
+        index->nStatus &= ~BLOCK_HAVE_MASK;
+        index->nFile = 0;
+        index->nBlockFilePos = 0;
+        index->nUndoFilePos = 0;
+        setChangedBlockIndex.insert(index);
+        const auto [first, last] = mapBlocksUnlinked.equal_range(index->pprev);
+        for (auto it = first; it != last;) {
+            it = it->second == index ? mapBlocksUnlinked.erase(it) : std::next(it);
+        }
+    }
+    for (const int file : files) {
+        vBlockFileInfo[file].SetNull();
+        setChangedFileInfo.insert(file);
+    }
+    return blocks;
 }
 
 void UnlinkPrunedFiles(const std::set<int>& files)
