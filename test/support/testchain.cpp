@@ -1,0 +1,216 @@
+#include "support/testchain.h"
+
+#include "chain/chain.h"
+#include "consensus/chainparams.h"
+#include "consensus/heights.h"
+#include "consensus/pow.h"
+#include "consensus/subsidy.h"
+#include "consensus/validation_state.h"
+#include "keys/message_signer.h"
+#include "mempool/txmempool.h"
+#include "primitives/merkle.h"
+#include "script/sign.h"
+#include "script/standard.h"
+#include "storage/blocktreedb.h"
+#include "storage/coinsdb.h"
+#include "util/misc_warning.h"
+#include "util/shutdown.h"
+#include "util/time.h"
+#include "util/ui_interface.h"
+#include "validation/accept.h"
+#include "validation/blockfiles.h"
+#include "validation/chainrules.h"
+#include "validation/globals.h"
+#include "validation/load.h"
+#include "validation/tip.h"
+
+#include <stdexcept>
+
+namespace
+{
+constexpr size_t DATABASE_CACHE = 1 << 20;
+const std::string BLOCK_PRODUCTION_TAG("jpos\x01\x00", 6);
+
+CKey MakeKey()
+{
+    const std::vector<unsigned char> secret(CKey::SIZE, 1);
+    CKey key;
+    key.Set(secret.begin(), secret.end(), true);
+    return key;
+}
+
+void SignProduction(CTxOut& out, const CKey& key)
+{
+    const CKeyID id = key.GetPubKey().GetID();
+    std::vector<unsigned char>& record = out.vReserve;
+    record.insert(record.end(), BLOCK_PRODUCTION_TAG.begin(), BLOCK_PRODUCTION_TAG.end());
+    record.insert(record.end(), id.begin(), id.end());
+    std::vector<unsigned char> signature;
+    CMessageSigner::SignMessage(std::string(record.begin(), record.end()), signature, key);
+    record.insert(record.end(), signature.begin(), signature.end());
+}
+}  // namespace
+
+TestChain::TestChain()
+{
+    SelectParams("regtest");
+    SetMockTime(Params().GenesisBlock().nTime);
+    const CKey key = MakeKey();
+    keys.AddKey(key);
+    script = GetScriptForDestination(key.GetPubKey().GetID());
+
+    messageBox = uiInterface.ThreadSafeMessageBox.connect(
+        [this](const std::string& message, const std::string&, unsigned int) {
+            messages.push_back(message);
+            return false;
+        });
+    question = uiInterface.ThreadSafeQuestion.connect(
+        [this](const std::string& message, const std::string&, const std::string&, unsigned int) {
+            messages.push_back(message);
+            return false;
+        });
+    RegisterValidationInterface(this);
+
+    fCheckBlockIndex = true;
+    mempool.setSanityCheck(1.0);
+    pblocktree = std::make_unique<CBlockTreeDB>(DATABASE_CACHE, true);
+    coinsdb = std::make_unique<CCoinsViewDB>(DATABASE_CACHE, true);
+    pcoinsTip = std::make_unique<CCoinsViewCache>(coinsdb.get());
+    if (!InitBlockIndex(Params())) throw std::runtime_error("no genesis block");
+}
+
+TestChain::~TestChain()
+{
+    UnregisterValidationInterface(this);
+    UnloadBlockIndex();
+    pcoinsTip.reset();
+    pblocktree.reset();
+    fCheckBlockIndex = false;
+    fRequestShutdown = false;
+    SetMiscWarning("");
+    SetMockTime(0);
+    SelectParams("main");
+}
+
+CBlock TestChain::MakeBlock(const std::vector<CTransaction>& txs, const CBlockIndex* prev)
+{
+    LOCK(cs_main);
+    const Consensus::Params& params = Params().GetConsensus();
+    if (!prev) prev = chainActive.Tip();
+    const int height = prev->nHeight + 1;
+    if (height == g_nCriticalHeight) return CreateCriticalBlock(prev);
+    const bool produced = height >= g_nStartJPOSHeight;
+
+    CMutableTransaction coinbase;
+    coinbase.vin.resize(1);
+    coinbase.vin[0].scriptSig = CScript() << int64_t{height} << ++extraNonce;
+    coinbase.vout.emplace_back(produced ? GetJPOSBlockSubsidy(prev->nHeight, params)
+                                        : GetBlockSubsidy(prev->nBits, prev->nHeight, params),
+                               script);
+    if (produced) SignProduction(coinbase.vout[0], MakeKey());
+
+    CBlock block;
+    block.nVersion = ComputeBlockVersion(prev, params);
+    block.hashPrevBlock = prev->GetBlockHash();
+    block.nTime = prev->nTime + (produced ? params.nJposBlockSpacing : params.nPowBlockSpacing);
+    if (produced) {
+        block.nNonce = activeTime;
+    } else {
+        block.nBits = GetNextWorkRequired(prev, &block, params);
+        const uint32_t easiest = UintToArith256(params.hashPowLimit).GetCompact();
+        if (block.nBits != easiest) {
+            // A late block may be easy.
+            block.nTime = prev->nTime + 2 * params.nPowBlockSpacing + 1;
+            block.nBits = GetNextWorkRequired(prev, &block, params);
+        }
+    }
+    block.vtx.push_back(coinbase);
+    block.vtx.insert(block.vtx.end(), txs.begin(), txs.end());
+    Solve(block);
+    return block;
+}
+
+void TestChain::Solve(CBlock& block)
+{
+    block.hashMerkleRoot = BlockMerkleRoot(block);
+    block.UpdateHash();
+    if (block.nBits == 0) return;
+    const arith_uint256 target = arith_uint256().SetCompact(block.nBits);
+    while (UintToArith256(block.GetHash()) > target) {
+        ++block.nNonce;
+        block.UpdateHash();
+    }
+}
+
+bool TestChain::Submit(const CBlock& block)
+{
+    if (GetTime() < int64_t{block.nTime}) SetMockTime(block.nTime);
+    submitted = block.GetHash();
+    rejectReason.clear();
+    return ProcessNewBlock(Params(), block, true, nullptr) && rejectReason.empty();
+}
+
+void TestChain::BlockChecked(const CBlock& block, const CValidationState& state)
+{
+    if (!state.IsValid() && block.GetHash() == submitted) rejectReason = state.GetRejectReason();
+}
+
+CBlockIndex* TestChain::Mine(int count, const std::vector<CTransaction>& txs)
+{
+    for (int i = 0; i < count; ++i) {
+        const CBlock block = MakeBlock(i == 0 ? txs : std::vector<CTransaction>());
+        if (!Submit(block) || chainActive.Tip()->GetBlockHash() != block.GetHash()) {
+            throw std::runtime_error("block did not become the tip: " + rejectReason);
+        }
+    }
+    return chainActive.Tip();
+}
+
+CBlockIndex* TestChain::MineOn(const CBlockIndex* prev, int count)
+{
+    CBlockIndex* last = nullptr;
+    for (int i = 0; i < count; ++i) {
+        const CBlock block = MakeBlock({}, i == 0 ? prev : last);
+        Submit(block);
+        last = LookupBlockIndex(block.GetHash());
+        if (!last) throw std::runtime_error("block was not accepted: " + rejectReason);
+    }
+    return last;
+}
+
+CTransaction TestChain::Coinbase(int height) const
+{
+    CBlock block;
+    if (!ReadBlockFromDisk(block, chainActive[height], Params().GetConsensus())) {
+        throw std::runtime_error("no block data");
+    }
+    return block.vtx[0];
+}
+
+CTransaction TestChain::Spend(const CTransaction& from, CAmount fee, uint32_t index,
+                              int outputs) const
+{
+    CMutableTransaction tx;
+    tx.vin.emplace_back(from.GetHash(), index);
+    tx.vout.assign(outputs, CTxOut((from.vout[index].nValue - fee) / outputs, script));
+    return Sign(std::move(tx));
+}
+
+CTransaction TestChain::Sign(CMutableTransaction tx) const
+{
+    const CTransaction unsignedTx(tx);
+    for (unsigned int i = 0; i < tx.vin.size(); ++i) {
+        const TransactionSignatureCreator creator(&keys, &unsignedTx, i, SIGHASH_ALL);
+        if (!ProduceSignature(creator, script, tx.vin[i].scriptSig)) {
+            throw std::runtime_error("cannot sign");
+        }
+    }
+    return tx;
+}
+
+bool TestChain::Restart()
+{
+    UnloadBlockIndex();
+    pcoinsTip = std::make_unique<CCoinsViewCache>(coinsdb.get());
+    return LoadBlockIndex();
+}
