@@ -211,7 +211,7 @@ bool CCryptoKeyStore::Lock(bool fAllowMixing)
         vMasterKey = SecureVector();
     }
     fMixingOnly = fAllowMixing;
-    NotifyLockStatusChanged(this);
+    NotifyStatusChanged(this);
     return true;
 }
 
@@ -251,7 +251,7 @@ bool CCryptoKeyStore::Unlock(const SecureVector& vMasterKeyIn, bool fForMixingOn
         fKeysChecked = true;
     }
     fMixingOnly = fForMixingOnly;
-    NotifyLockStatusChanged(this);
+    NotifyStatusChanged(this);
     return true;
 }
 

@@ -122,7 +122,7 @@ public:
     bool DecryptHDChain(CHDChain& hdChainRet) const;
 
     // After every successful Lock and Unlock, with no lock of the store held.
-    boost::signals2::signal<void(CCryptoKeyStore*)> NotifyLockStatusChanged;
+    boost::signals2::signal<void(CCryptoKeyStore*)> NotifyStatusChanged;
 
 protected:
     // Public key and encrypted private key.

@@ -144,7 +144,7 @@ TEST(CryptoKeyStore, EncryptsItsKeysForGood)
     for (bool fCompressed : {true, false}) {
         Store store;
         int changes = 0;
-        store.NotifyLockStatusChanged.connect([&](CCryptoKeyStore* changed) {
+        store.NotifyStatusChanged.connect([&](CCryptoKeyStore* changed) {
             EXPECT_EQ(changed, &store);
             ++changes;
         });

@@ -1,0 +1,35 @@
+// Keeps the wallet's passphrase in a KeePass password store on this machine.
+#pragma once
+
+#include "support/allocators.h"
+#include "util/sync.h"
+
+#include <string>
+
+// The client of the store. Its operations run one at a time, block for as long as the store takes
+// to answer, and throw std::runtime_error when they fail.
+class CKeePassIntegrator
+{
+public:
+    // Reads the options; comes first.
+    void init();
+
+    SecureString retrievePassphrase();
+    void updatePassphrase(const SecureString& strWalletPassphrase);
+
+    // A new shared key as text. Changes nothing.
+    static SecureString generateKeePassKey();
+    // Makes a key known to the store. The user puts id and key into the options.
+    void rpcAssociate(std::string& strIdRet, SecureString& sKeyBase64Ret);
+
+private:
+    CCriticalSection cs_keepass;
+    int nPort = 19455;
+    SecureString sKeyText;
+    SecureString sKey;
+    SecureString sEntryUrl;
+    std::string strAssociationId;
+    std::string strEntryName;
+};
+
+extern CKeePassIntegrator keePassInt;

@@ -1,0 +1,511 @@
+// The wallet: the user's keys, the transactions that touch them, and the making of new ones.
+//
+// One class, one source file for each of its jobs; the groups of members below name them. Wallet
+// operations that change the file open a short-lived handle on it, write and close it; loading the
+// file is wallet/walletdb.h.
+#pragma once
+
+#include "keys/destination.h"
+#include "keys/hdchain.h"
+#include "primitives/amount.h"
+#include "primitives/feerate.h"
+#include "primitives/transaction.h"
+#include "support/allocators.h"
+#include "util/sync.h"
+#include "util/ui_interface.h"
+#include "util/uint256.h"
+#include "validation/signals.h"
+#include "wallet/crypter.h"
+#include "wallet/types.h"
+#include "wallet/wallettx.h"
+
+#include <boost/signals2/signal.hpp>
+
+#include <atomic>
+#include <cstddef>
+#include <cstdint>
+#include <list>
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+
+class CAppHeader;
+class CBlockIndex;
+class CConnman;
+class CMutableTransaction;
+class CQuenaryAddress;
+class CTxMemPool;
+class CWallet;
+class CWalletDB;
+struct CBlockLocator;
+
+// The wallet of the process; null while it is disabled.
+extern CWallet* pwalletMain;
+
+// The user's settings of fees and spending. Start-up reads them from the options.
+extern CFeeRate payTxFee;  // 0 leaves the rate to the estimates
+extern unsigned int nTxConfirmTarget;
+extern bool bSpendZeroConfChange;
+extern bool fSendFreeTransactions;
+
+// Whether the input claims candy of the active chain: it spends nothing, so it neither conflicts
+// with other claims nor needs a key. Takes cs_main unless the unlocking script rules it out.
+bool IsCandyClaimInput(const CTxIn& txin);
+
+// Coins as pairs of a transaction and an output's index.
+using CoinSet = std::set<std::pair<const CWalletTx*, unsigned int>>;
+
+// Keys and transactions are in memory and in the wallet file, secrets in secure memory only.
+//
+// cs_wallet guards every member. It is taken after cs_main and before the key store's lock. An
+// operation takes it itself unless its group says that the caller holds it. Operations that read
+// depths or coins need cs_main as well, taken first.
+//
+// Written records never depend on luck: an operation whose record could not be written either takes
+// its change back and reports the failure, or its comment says what stands.
+class CWallet final : public CCryptoKeyStore, public CValidationInterface
+{
+public:
+    // In memory only.
+    CWallet();
+    // Reads nothing: LoadWallet does.
+    explicit CWallet(const std::string& strWalletFileIn);
+    ~CWallet() override;
+    CWallet(const CWallet&) = delete;
+    CWallet& operator=(const CWallet&) = delete;
+    void SetNull();
+
+    mutable CCriticalSection cs_wallet;
+
+    bool fFileBacked;
+    std::string strWalletFile;
+    // The wallet holds its keys in one file transaction while they are being encrypted.
+    std::unique_ptr<CWalletDB> pwalletdbEncryption;
+
+    int nWalletVersion;     // in force
+    int nWalletMaxVersion;  // the highest it may rise to
+    int64_t nOrderPosNext;
+    CPubKey vchDefaultKey;
+
+    std::map<uint32_t, CMasterKey> mapMasterKeys;
+    uint32_t nMasterKeyMaxID;
+    std::map<CKeyID, CKeyMetadata> mapKeyMetadata;
+    std::map<CKeyID, CHDPubKey> mapHdPubKeys;
+    // When the oldest key was made: 0 while there is none, 1 when nobody knows.
+    int64_t nTimeFirstKey;
+    // Indexes of the pool's records; the smallest is the oldest.
+    std::set<int64_t> setInternalKeyPool;
+    std::set<int64_t> setExternalKeyPool;
+    // Read without the lock.
+    std::atomic<int64_t> nKeysLeftSinceAutoBackup{0};
+
+    std::map<uint256, CWalletTx> mapWallet;
+    std::list<CAccountingEntry> listAccountingEntries;
+    // Both kinds by their order position; one pointer of each pair is set.
+    using TxPair = std::pair<CWalletTx*, CAccountingEntry*>;
+    std::multimap<int64_t, TxPair> mapOrderedTx;
+    // How often peers asked for a transaction, or for a block of this node.
+    std::map<uint256, int> mapRequestCount;
+    std::map<CTxDestination, CAddressBookData> mapAddressBook;
+    // Kept out of coin selection until the program ends.
+    std::set<COutPoint> setFrozenCoins;
+
+    // For the windows' running totals: transactions counted so far, and copies of the others. The
+    // windows fill both.
+    std::map<uint256, int> mapSeenWalletTx;
+    std::map<uint256, CWalletTx> mapNewWalletTx;
+
+    // Coins for mixing, by address, while nothing changed. The lists hold while their flag is set.
+    mutable bool fTallyCachedAll;
+    mutable bool fTallyCachedNonDenom;
+    mutable std::vector<CompactTallyItem> vecTallyCachedAll;
+    mutable std::vector<CompactTallyItem> vecTallyCachedNonDenom;
+
+    static CFeeRate minTxFee;
+    static CFeeRate fallbackFee;
+
+    // Emitted on the thread that made the change. Listeners hand their work on: locks may be held.
+    // Wallet, destination, label, whether it is the wallet's own, purpose, kind of change.
+    boost::signals2::signal<void(CWallet*, const CTxDestination&, const std::string&, bool,
+                                 const std::string&, ChangeType)>
+        NotifyAddressBookChanged;
+    boost::signals2::signal<void(CWallet*, const uint256&, ChangeType)> NotifyTransactionChanged;
+    // Title and percentage: 0 opens the display, 100 closes it.
+    boost::signals2::signal<void(const std::string&, int)> ShowProgress;
+    boost::signals2::signal<void(bool)> NotifyWatchonlyChanged;
+
+    // --- wallet.cpp: the file as a whole, versions, and the index of spent outputs ---
+
+    // Checks the file before a wallet is made of it, salvaging what is damaged. False when a
+    // salvage that the user asked for failed; the texts are for the user.
+    static bool Verify(const std::string& walletFile, std::string& warningString,
+                       std::string& errorString);
+    static void Flush(bool shutdown);
+    // A first run is one without a default key.
+    WalletLoadResult LoadWallet(bool& fFirstRunRet);
+    // Erases all transactions from the file and gives them.
+    WalletLoadResult ZapWalletTx(std::vector<CWalletTx>& vWtx);
+
+    // The record is written through the handle when there is one.
+    bool SetMinVersion(WalletFeature version, CWalletDB* pwalletdb = nullptr,
+                       bool fExplicit = false);
+    // False below the version in force.
+    bool SetMaxVersion(int version);
+    bool CanSupportFeature(WalletFeature feature) const;
+    bool GetBroadcastTransactions() const { return fBroadcastTransactions; }
+    void SetBroadcastTransactions(bool broadcast) { fBroadcastTransactions = broadcast; }
+
+    // Null when it is not the wallet's.
+    const CWalletTx* GetWalletTx(const uint256& hash) const;
+    // Forgets all cached amounts.
+    void MarkDirty();
+
+    // The caller holds cs_main and cs_wallet.
+    bool IsSpent(const uint256& hash, unsigned int n) const;
+    bool IsSpent(const COutPoint& outpoint) const { return IsSpent(outpoint.hash, outpoint.n); }
+    // The wallet's own outputs, watched ones included, that no transaction of the wallet spends.
+    // After a reorganisation it may for a while hold some that IsSpent knows to be spent.
+    const std::set<COutPoint>& OwnUnspent() const;
+    // The transactions that these outputs belong to, in the order of their hashes. All balances are
+    // sums over these few.
+    std::vector<const CWalletTx*> TxsWithOwnUnspent() const;
+
+    // The caller holds cs_wallet.
+    std::set<uint256> GetConflicts(const uint256& txid) const;
+    int64_t IncOrderPosNext(CWalletDB* pwalletdb = nullptr);
+    // Stores the entry under a new number; false, with nothing changed, when that fails.
+    bool AddAccountingEntry(const CAccountingEntry& acentry, CWalletDB& walletdb);
+
+    // --- keys.cpp: keys, scripts and the HD chain ---
+
+    bool GetPubKey(const CKeyID& address, CPubKey& vchPubKeyOut) const override;
+    // Derives the keys of the HD chain; throws std::runtime_error when that is not possible.
+    bool GetKey(const CKeyID& address, CKey& keyOut) const override;
+    bool HaveKey(const CKeyID& address) const override;
+    // These store the record as well.
+    bool AddKeyPubKey(const CKey& key, const CPubKey& pubkey) override;
+    bool AddCryptedKey(const CPubKey& vchPubKey,
+                       const std::vector<unsigned char>& vchCryptedSecret) override;
+    bool AddCScript(const CScript& redeemScript) override;
+    bool AddWatchOnly(const CScript& dest) override;
+    bool RemoveWatchOnly(const CScript& dest) override;
+
+    // The reader of the wallet file adds what it finds with these. It holds cs_wallet.
+    bool LoadKey(const CKey& key, const CPubKey& pubkey)
+    {
+        return CCryptoKeyStore::AddKeyPubKey(key, pubkey);
+    }
+    bool LoadCryptedKey(const CPubKey& vchPubKey,
+                        const std::vector<unsigned char>& vchCryptedSecret)
+    {
+        return CCryptoKeyStore::AddCryptedKey(vchPubKey, vchCryptedSecret);
+    }
+    bool LoadKeyMetadata(const CPubKey& pubkey, const CKeyMetadata& meta);
+    // Leaves out, with a warning in the log, a script that is too long to be spent.
+    bool LoadCScript(const CScript& redeemScript);
+    bool LoadWatchOnly(const CScript& dest) { return CCryptoKeyStore::AddWatchOnly(dest); }
+    bool LoadHDPubKey(const CHDPubKey& hdPubKey);
+    void LoadMinVersion(int version);
+
+    bool IsHDEnabled() const;
+    // Makes the chain of a new wallet from the options -hdseed or -mnemonic, or at random, and
+    // removes the options. Throws std::runtime_error.
+    void GenerateNewHDChain();
+    // memonly: the record exists already.
+    bool SetHDChain(const CHDChain& chain, bool memonly);
+    bool SetCryptedHDChain(const CHDChain& chain, bool memonly);
+    // A copy with its secrets in the clear; false while the wallet is locked.
+    bool GetDecryptedHDChain(CHDChain& hdChainRet) const;
+
+    // While one exists, the private keys of the HD chain follow from parent keys that are derived
+    // once and kept in secure memory. For whoever signs many inputs. Its owner holds cs_wallet.
+    class SigningRun
+    {
+    public:
+        explicit SigningRun(const CWallet& wallet);
+        ~SigningRun();
+        SigningRun(const SigningRun&) = delete;
+        SigningRun& operator=(const SigningRun&) = delete;
+
+    private:
+        const CWallet& wallet;
+    };
+
+    // --- keypool.cpp: keys made ahead of their use ---
+
+    // A new key outside the pool. The caller holds cs_wallet. Throws std::runtime_error.
+    CPubKey GenerateNewKey(uint32_t nAccountIndex, bool fInternal);
+    // Fills the pools up to a size, 0 for that of -keypool. False while the wallet is locked.
+    // Throws std::runtime_error when the keys could not be stored; none of them is used then.
+    bool TopUpKeyPool(unsigned int kpSize = 0);
+    // Throws the pools away and fills them anew.
+    bool NewKeyPool();
+    // Index -1 when the pool is empty. Throws std::runtime_error when its record is damaged.
+    void ReserveKeyFromKeyPool(int64_t& nIndex, CKeyPool& keypool, bool fInternal);
+    void KeepKey(int64_t nIndex);
+    void ReturnKey(int64_t nIndex, bool fInternal);
+    // Takes a key for good. False only when the pool is empty and the wallet locked.
+    bool GetKeyFromPool(CPubKey& result, bool fInternal);
+    int64_t GetOldestKeyPoolTime();
+    void GetAllReserveKeys(std::set<CKeyID>& setAddress) const;
+    void GetScriptForMining(std::shared_ptr<CReserveScript>& script) override;
+    // The caller holds cs_wallet.
+    size_t KeypoolCountExternalKeys() const { return setExternalKeyPool.size(); }
+    size_t KeypoolCountInternalKeys() const { return setInternalKeyPool.size(); }
+    void LoadKeyPool(int64_t nIndex, const CKeyPool& keypool);
+
+    // --- encrypt.cpp: the passphrase ---
+
+    // Encrypts every secret once and for all, and leaves the wallet locked. False when it is
+    // encrypted already or nothing could be changed. Ends the process when it fails half-way: the
+    // file is whole then, the memory is not.
+    bool EncryptWallet(const SecureString& strWalletPassphrase);
+    bool Unlock(const SecureString& strWalletPassphrase, bool fForMixingOnly = false);
+    // False leaves the old passphrase in force, unless only its copy in KeePass is out of date.
+    bool ChangeWalletPassphrase(const SecureString& strOldWalletPassphrase,
+                                const SecureString& strNewWalletPassphrase);
+
+    // --- tracking.cpp: transactions come in and change ---
+
+    void SyncTransaction(const CTransaction& tx, const CBlock* pblock) override;
+    void ResendWalletTransactions(int64_t nBestBlockTime, CConnman* connman) override;
+    void SetBestChain(const CBlockLocator& locator) override;
+    bool UpdatedTransaction(const uint256& hash) override;
+    void Inventory(const uint256& hash) override;
+    void ResetRequestCount(const uint256& hash) override;
+
+    // Adds the transaction or merges it with what is known about it. False when the record could
+    // not be written: the change stands in memory. While loading, nothing is written or announced.
+    bool AddToWallet(const CWalletTx& wtxIn, bool fFromLoadWallet, CWalletDB* pwalletdb);
+    // Takes a transaction out of memory again that AddToWallet has just added. The caller holds
+    // cs_main and cs_wallet.
+    void RemoveFromMemory(const uint256& hash);
+    // True when it was added or merged. The caller holds cs_main and cs_wallet.
+    bool AddToWalletIfInvolvingMe(const CTransaction& tx, const CBlock* pblock, bool fUpdate);
+    // Gives up an unconfirmed transaction and what spends it, so that its inputs are free. False
+    // when it is confirmed, in the pool or not the wallet's.
+    bool AbandonTransaction(const uint256& hashTx);
+    // Looks for the wallet's transactions from that block to the tip. Gives the number found; an
+    // unreadable block ends the scan and clears *pfComplete.
+    int ScanForWalletTransactions(const CBlockIndex* pindexStart, bool fUpdate = false,
+                                  bool* pfComplete = nullptr);
+    void ReacceptWalletTransactions();
+    std::vector<uint256> ResendWalletTransactionsBefore(int64_t nTime, CConnman* connman);
+    isminetype IsMine(const CTxIn& txin) const;
+    isminetype IsMine(const CTxOut& txout) const;
+
+    // --- addressbook.cpp: labels and what is attached to addresses ---
+
+    // An empty purpose keeps the one known. False when the wallet has no file or a write failed.
+    bool SetAddressBook(const CTxDestination& address, const std::string& strName,
+                        const std::string& purpose);
+    bool DelAddressBook(const CTxDestination& address);
+    bool SetDefaultKey(const CPubKey& vchPubKey);
+    std::set<CTxDestination> GetAccountAddresses(const std::string& strAccount) const;
+    // The caller holds cs_wallet.
+    bool AddDestData(const CTxDestination& dest, const std::string& key, const std::string& value);
+    bool EraseDestData(const CTxDestination& dest, const std::string& key);
+    bool LoadDestData(const CTxDestination& dest, const std::string& key, const std::string& value);
+
+    // --- groupings.cpp: coins by address ---
+
+    std::map<CTxDestination, CAmount> GetAddressBalances() const;
+    // Addresses that the chain shows to have one owner. The caller holds cs_main and cs_wallet.
+    std::set<std::set<CTxDestination>> GetAddressGroupings() const;
+
+    // --- depth.cpp: frozen coins and the age of keys. The caller holds cs_wallet. ---
+
+    void FreezeCoin(const COutPoint& output);
+    void UnfreezeCoin(const COutPoint& output);
+    void UnfreezeAllCoins();
+    bool IsFrozenCoin(const uint256& hash, unsigned int n) const;
+    void ListFrozenCoins(std::vector<COutPoint>& vOutpts) const;
+    // Needs cs_main as well.
+    void GetKeyBirthTimes(std::map<CKeyID, int64_t>& mapKeyBirth) const;
+
+    // --- amounts.cpp: what inputs and outputs are worth to the wallet; see CWalletTx ---
+
+    CAmount GetDebit(const CTxIn& txin, isminefilter filter, bool fAsset = false,
+                     const uint256* pAssetId = nullptr,
+                     const CQuenaryAddress* pAddress = nullptr) const;
+    CAmount GetCredit(const CTxOut& txout, isminefilter filter, bool fAsset = false) const;
+    bool IsChange(const CTxOut& txout) const;
+    CAmount GetChange(const CTxOut& txout, bool fAsset = false) const;
+    CAmount GetDebit(const CTransaction& tx, isminefilter filter, bool fAsset = false,
+                     const uint256* pAssetId = nullptr,
+                     const CQuenaryAddress* pAddress = nullptr) const;
+    CAmount GetCredit(const CTransaction& tx, isminefilter filter, bool fAsset = false,
+                      const uint256* pAssetId = nullptr,
+                      const CQuenaryAddress* pAddress = nullptr) const;
+    CAmount GetChange(const CTransaction& tx, bool fAsset = false) const;
+
+    // --- balances.cpp ---
+
+    // With fFullScan they take both locks and go through the whole wallet. Without it they go
+    // through mapNewWalletTx, and the caller holds both.
+    CAmount GetBalance(bool fAsset = false, const uint256* pAssetId = nullptr,
+                       const CQuenaryAddress* pAddress = nullptr, bool fFullScan = true) const;
+    CAmount GetUnconfirmedBalance(bool fAsset = false, const uint256* pAssetId = nullptr,
+                                  const CQuenaryAddress* pAddress = nullptr,
+                                  bool fFullScan = true) const;
+    CAmount GetImmatureBalance(bool fAsset = false, const uint256* pAssetId = nullptr,
+                               const CQuenaryAddress* pAddress = nullptr,
+                               bool fFullScan = true) const;
+    CAmount GetLockedBalance(bool fAsset = false, const uint256* pAssetId = nullptr,
+                             const CQuenaryAddress* pAddress = nullptr,
+                             bool fFullScan = true) const;
+    CAmount GetWatchOnlyBalance(bool fAsset = false, const uint256* pAssetId = nullptr,
+                                const CQuenaryAddress* pAddress = nullptr,
+                                bool fFullScan = true) const;
+    CAmount GetUnconfirmedWatchOnlyBalance(bool fAsset = false, const uint256* pAssetId = nullptr,
+                                           const CQuenaryAddress* pAddress = nullptr,
+                                           bool fFullScan = true) const;
+    CAmount GetImmatureWatchOnlyBalance(bool fAsset = false, const uint256* pAssetId = nullptr,
+                                        const CQuenaryAddress* pAddress = nullptr,
+                                        bool fFullScan = true) const;
+    CAmount GetLockedWatchOnlyBalance(bool fAsset = false, const uint256* pAssetId = nullptr,
+                                      const CQuenaryAddress* pAddress = nullptr,
+                                      bool fFullScan = true) const;
+    // False without an asset.
+    bool GetAssetBalance(const uint256* pAssetId, bool fFullScan, CAmount& available,
+                         CAmount& unconfirmed, CAmount& locked) const;
+
+    // --- select.cpp: which coins can be spent, and which are taken ---
+
+    void AvailableCoins(std::vector<COutput>& vCoins, bool fOnlyConfirmed = true,
+                        const CCoinControl* coinControl = nullptr, bool fIncludeZeroValue = false,
+                        AvailableCoinsType nCoinType = ALL_COINS, bool fUseQuicklock = false,
+                        bool fIncludeLocked = false, const CQuenaryAddress* address = nullptr,
+                        bool fAsset = false, const uint256* assetId = nullptr) const;
+    bool SelectCoinsMinConf(const CAmount& nTargetValue, int nConfMine, int nConfTheirs,
+                            std::vector<COutput> vCoins, CoinSet& setCoinsRet, CAmount& nValueRet,
+                            bool fUseQuicklock = false) const;
+    bool SelectCoins(const CAmount& nTargetValue, CoinSet& setCoinsRet, CAmount& nValueRet,
+                     const CCoinControl* coinControl = nullptr,
+                     AvailableCoinsType nCoinType = ALL_COINS, bool fUseQuicklock = false,
+                     const CQuenaryAddress* address = nullptr, bool fAsset = false,
+                     const uint256* assetId = nullptr) const;
+    // The same from coins that AvailableCoins has listed: a builder lists them once.
+    bool SelectCoinsFrom(const std::vector<COutput>& vAvailable, const CAmount& nTargetValue,
+                         CoinSet& setCoinsRet, CAmount& nValueRet, const CCoinControl* coinControl,
+                         AvailableCoinsType nCoinType, bool fUseQuicklock) const;
+    static CAmount GetMinimumFee(unsigned int nTxBytes, unsigned int nConfirmTarget,
+                                 const CTxMemPool& pool);
+    static CAmount GetRequiredFee(unsigned int nTxBytes);
+
+    // --- build.cpp, build_app.cpp, build_asset.cpp: new transactions ---
+
+    // Each leaves the finished transaction in wtx, or the reason for the user in strFailReason. The
+    // wallet does not change: CommitTransaction comes next.
+    bool CreateTransaction(const std::vector<CRecipient>& vecRecipients, CWalletTx& wtx,
+                           CReserveKey& reservekey, CAmount& nFeeRet, int& nChangePosRet,
+                           std::string& strFailReason, const CCoinControl* coinControl = nullptr,
+                           bool fSign = true, AvailableCoinsType nCoinType = ALL_COINS,
+                           bool fUseQuicklock = false);
+    // pData is the record that the header's class names.
+    bool CreateAppTransaction(const CAppHeader* pAppHeader, const void* pData,
+                              const std::vector<CRecipient>& vecRecipients,
+                              const CQuenaryAddress* pAddress, CWalletTx& wtx,
+                              CReserveKey& reservekey, CAmount& nFeeRet, int& nChangePosRet,
+                              std::string& strFailReason, const CCoinControl* coinControl = nullptr,
+                              bool fSign = true, AvailableCoinsType nCoinType = ALL_COINS,
+                              bool fUseQuicklock = false);
+    bool CreateAssetTransaction(const CAppHeader* pAppHeader, const void* pData,
+                                const std::vector<CRecipient>& vecRecipients,
+                                const CQuenaryAddress* pCoinAddress,
+                                const CQuenaryAddress* pAssetAddress, CWalletTx& wtx,
+                                CReserveKey& reservekey, CAmount& nFeeRet, int& nChangePosRet,
+                                std::string& strFailReason,
+                                const CCoinControl* coinControl = nullptr, bool fSign = true,
+                                AvailableCoinsType nCoinType = ALL_COINS);
+    // Adds inputs and change to the outputs of a caller's transaction.
+    bool FundTransaction(CMutableTransaction& tx, CAmount& nFeeRet, int& nChangePosRet,
+                         std::string& strFailReason, bool includeWatching);
+
+    // --- commit.cpp ---
+
+    // Keeps the transaction, then sends it. False when it could not be stored (nothing was sent) or
+    // the pool refused it (it stays in the wallet).
+    bool CommitTransaction(CWalletTx& wtxNew, CReserveKey& reservekey, CConnman* connman,
+                           const std::string& strCommand = "tx");
+
+    // --- mixing.cpp: rounds and mixed balances ---
+
+    static bool IsDenominatedAmount(CAmount nInputAmount);
+    static bool IsCollateralAmount(CAmount nInputAmount);
+    bool IsDenominated(const COutPoint& outpoint) const;
+    int GetRealOutpointMixwellRounds(const COutPoint& outpoint, int nRounds = 0) const;
+    int GetOutpointMixwellRounds(const COutPoint& outpoint) const;
+    CAmount GetAnonymizedBalance(bool fFullScan = true) const;
+    float GetAverageAnonymizedRounds() const;
+    CAmount GetNormalizedAnonymizedBalance() const;
+    CAmount GetDenominatedBalance(bool unconfirmed = false) const;
+    CAmount GetAnonymizableBalance(bool fSkipDenominated = false,
+                                   bool fSkipUnconfirmed = true) const;
+    CAmount GetNeedsToBeAnonymizedBalance(CAmount nMinBalance = 0) const;
+    bool SelectCoinsGrouppedByAddresses(std::vector<CompactTallyItem>& vecTallyRet,
+                                        bool fSkipDenominated = true, bool fAnonymizable = true,
+                                        bool fSkipUnconfirmed = true) const;
+
+    // --- mixing_inputs.cpp: inputs for mixing, for masternodes and for proposals ---
+
+    bool SelectCoinsByDenominations(int nDenom, CAmount nValueMin, CAmount nValueMax,
+                                    std::vector<CTxIn>& vecTxInRet, std::vector<COutput>& vCoinsRet,
+                                    CAmount& nValueRet, int nRoundsMin, int nRoundsMax);
+    bool SelectCoinsUmbrix(CAmount nValueMin, CAmount nValueMax, std::vector<CTxIn>& vecTxInRet,
+                           CAmount& nValueRet, int nRoundsMin, int nRoundsMax) const;
+    bool ConvertList(const std::vector<CTxIn>& vecTxIn, std::vector<CAmount>& vecAmounts) const;
+    int CountInputsWithAmount(CAmount nInputAmount) const;
+    bool GetCollateralTxIn(CTxIn& txinRet, CAmount& nValueRet) const;
+    bool HasCollateralInputs(bool fOnlyConfirmed = true) const;
+    bool CreateCollateralTransaction(CMutableTransaction& txCollateral, std::string& strReason);
+    bool GetMasternodeOutpointAndKeys(COutPoint& outpointRet, CPubKey& pubKeyRet, CKey& keyRet,
+                                      const std::string& strTxHash = "",
+                                      const std::string& strOutputIndex = "") const;
+    bool GetOutpointAndKeysFromOutput(const COutput& out, COutPoint& outpointRet,
+                                      CPubKey& pubKeyRet, CKey& keyRet) const;
+    bool GetBudgetSystemCollateralTX(CWalletTx& tx, const uint256& hash, CAmount amount,
+                                     bool fUseQuicklock);
+
+private:
+    class HDParents;
+    class HDBatch;
+
+    bool fBroadcastTransactions;
+    int64_t nNextResend;
+    int64_t nLastResend;
+
+    // The transactions of the wallet that spend an output. Each of them is in mapWallet.
+    std::multimap<COutPoint, uint256> mapTxSpends;
+    mutable std::set<COutPoint> setWalletUTXO;
+    // Keys or scripts came in that may own outputs of known transactions.
+    mutable bool fOwnershipChanged;
+
+    // Of the signing run in progress.
+    mutable std::unique_ptr<HDParents> pHDParents;
+    mutable int nSigningRuns = 0;
+
+    // wallet.cpp. Callers hold cs_main and cs_wallet.
+    void AddToSpends(const uint256& wtxid);
+    void AddToSpends(const COutPoint& outpoint, const uint256& wtxid);
+    void SyncMetaData(const COutPoint& outpoint);
+    void UpdateUnspent(const COutPoint& outpoint) const;
+    void UpdateUnspentAround(const CWalletTx& wtx) const;
+    void RebuildUnspent() const;
+    WalletLoadResult RewriteWithoutKeyPool(WalletLoadResult result);
+
+    // keys.cpp
+    void NoteKeyTime(int64_t nCreateTime);
+    void StopWatching(const CPubKey& pubkey);
+
+    // tracking.cpp
+    void MarkConflicted(const uint256& hashBlock, const uint256& hashTx);
+    // Marks the transaction and all that spend its outputs, as long as `mark` agrees.
+    template <typename Mark>
+    void MarkWithDescendants(const uint256& hashTx, Mark mark);
+    int64_t SmartTime(const CWalletTx& wtx, int64_t nBlockTime) const;
+    void ClearTallies() const { fTallyCachedAll = fTallyCachedNonDenom = false; }
+};

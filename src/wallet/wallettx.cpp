@@ -1,0 +1,72 @@
+#include "wallet/wallettx.h"
+
+#include "util/strencodings.h"
+#include "util/tinyformat.h"
+
+namespace
+{
+// What the stored map carries for fields of the transaction, or carried once.
+const char* const RESERVED_VALUES[] = {"fromaccount", "version", "spent", "n", "timesmart"};
+}  // namespace
+
+const uint256 CMerkleTx::ABANDON_HASH =
+    uint256S("0000000000000000000000000000000000000000000000000000000000000001");
+
+void CWalletTx::Init(const CWallet* pwalletIn)
+{
+    pwallet = pwalletIn;
+    mapValue.clear();
+    vOrderForm.clear();
+    fTimeReceivedIsTxTime = 0;
+    nTimeReceived = 0;
+    nTimeSmart = 0;
+    fFromMe = 0;
+    strFromAccount.clear();
+    nOrderPos = -1;
+    nCachedHeight = 0;
+    nDebitCached = nCreditCached = nImmatureCreditCached = nAvailableCreditCached = 0;
+    nAnonymizedCreditCached = nDenomUnconfCreditCached = nDenomConfCreditCached = 0;
+    nWatchDebitCached = nWatchCreditCached = nImmatureWatchCreditCached = 0;
+    nAvailableWatchCreditCached = nChangeCached = 0;
+    MarkDirty();
+}
+
+void CWalletTx::MarkDirty()
+{
+    fDebitCached = fCreditCached = fImmatureCreditCached = fAvailableCreditCached = false;
+    fAnonymizedCreditCached = fDenomUnconfCreditCached = fDenomConfCreditCached = false;
+    fWatchDebitCached = fWatchCreditCached = fImmatureWatchCreditCached = false;
+    fAvailableWatchCreditCached = fChangeCached = false;
+}
+
+bool CWalletTx::IsEquivalentTo(const CWalletTx& other) const
+{
+    const auto bareHash = [](const CTransaction& tx) {
+        CMutableTransaction bare(tx);
+        for (CTxIn& in : bare.vin) in.scriptSig = CScript();
+        return bare.GetHash();
+    };
+    return bareHash(*this) == bareHash(other);
+}
+
+std::map<std::string, std::string> CWalletTx::StoredValues() const
+{
+    std::map<std::string, std::string> values = mapValue;
+    for (const char* name : RESERVED_VALUES) values.erase(name);
+    values["fromaccount"] = strFromAccount;
+    if (nOrderPos != -1) values["n"] = i64tostr(nOrderPos);
+    if (nTimeSmart != 0) values["timesmart"] = tinyformat::format("%u", nTimeSmart);
+    return values;
+}
+
+void CWalletTx::TakeStoredValues()
+{
+    strFromAccount = mapValue["fromaccount"];
+    const auto number = [&](const char* name, int64_t fallback) {
+        const auto found = mapValue.find(name);
+        return found == mapValue.end() ? fallback : atoi64(found->second);
+    };
+    nOrderPos = number("n", -1);
+    nTimeSmart = static_cast<uint32_t>(number("timesmart", 0));
+    for (const char* name : RESERVED_VALUES) mapValue.erase(name);
+}
