@@ -1,6 +1,7 @@
 #pragma once
 
 #include "mempool/entry.h"
+#include "mempool/limits.h"
 #include "mempool/poolindexes.h"
 #include "primitives/feerate.h"
 #include "storage/coins.h"
@@ -8,7 +9,8 @@
 #include <boost/multi_index/ordered_index.hpp>
 #include <boost/multi_index_container.hpp>
 
-#include <list>
+#include <cstddef>
+#include <cstdint>
 #include <map>
 #include <memory>
 #include <set>
@@ -95,24 +97,32 @@ public:
     // Changes to priority and fee by transaction, kept also for those not in the pool yet.
     std::map<uint256, std::pair<double, CAmount>> mapPrioritisation;
 
-    // With the ancestors that CalculateMemPoolAncestors found; feeds the pool's indexes too.
+    // With the ancestors that CalculateMemPoolAncestors found. The view tells which inputs claim
+    // candy: they spend nothing, so they neither conflict nor depend on another transaction. The
+    // caller then feeds the pool's indexes, under the same lock.
     bool addUnchecked(const uint256& hash, const CTxMemPoolEntry& entry,
                       const CCoinsViewCache& view, const EntrySet& ancestors,
                       bool currentEstimate = true);
 
-    // Removed transactions are appended to the list.
-    void remove(const CTransaction& tx, std::list<CTransaction>& removed, bool recursive = false);
+    // Removed transactions are appended to the list. A recursive removal takes everything that
+    // depends on the transaction too, even when it is not in the pool itself.
+    void remove(const CTransaction& tx, std::vector<CTransactionPtr>& removed,
+                bool recursive = false);
+    // Drops what the next block, at poolHeight, could not hold after the tip went back. The caller
+    // holds cs_main.
     void removeForReorg(const CCoinsViewCache& coins, unsigned int poolHeight, int flags);
-    void removeConflicts(const CTransaction& tx, std::list<CTransaction>& removed);
+    // Drops the other transactions that spend the same outputs.
+    void removeConflicts(const CTransaction& tx, std::vector<CTransactionPtr>& removed);
     void removeForBlock(const std::vector<CTransaction>& txs, unsigned int blockHeight,
-                        std::list<CTransaction>& conflicts, bool currentEstimate = true);
+                        std::vector<CTransactionPtr>& conflicts, bool currentEstimate = true);
     void clear();
-    // Asserts that the pool is consistent, in a share of the calls set by setSanityCheck.
+    // Stops the process when the pool does not agree with itself or with the coins of the tip. Runs
+    // in the share of the calls that setSanityCheck gave: 1 for all, 0 (as at first) for none. The
+    // caller holds cs_main.
     void check(const CCoinsViewCache& coins) const;
     void setSanityCheck(double frequency);
 
     bool exists(const uint256& hash) const;
-    bool exists(const COutPoint& outpoint) const;
     bool lookup(const uint256& hash, CTransaction& tx) const;
     // Null when it is not in the pool.
     CTransactionPtr get(const uint256& hash) const;
@@ -151,10 +161,12 @@ public:
     void UpdateTransactionsFromBlock(const std::vector<uint256>& hashes);
 
     // The caller holds cs_pool.
+
+    // Collects what the entry depends on. False with a text when the package would break a limit.
+    // Without the search for parents the entry is in the pool, and its links are followed.
     bool CalculateMemPoolAncestors(const CTxMemPoolEntry& entry, EntrySet& ancestors,
-                                   uint64_t ancestorCount, uint64_t ancestorSize,
-                                   uint64_t descendantCount, uint64_t descendantSize,
-                                   std::string& error, bool searchForParents = true) const;
+                                   const PackageLimits& limits, std::string& error,
+                                   bool searchForParents = true) const;
     const EntrySet& GetMemPoolParents(entryIter entry) const;
     const EntrySet& GetMemPoolChildren(entryIter entry) const;
     // Adds the entry and everything that depends on it.
@@ -166,6 +178,7 @@ private:
     struct TxLinks {
         EntrySet setParents;
         EntrySet setChildren;
+        size_t DynamicMemoryUsage() const;
     };
     // Descendants found while a disconnected block is linked in again.
     using DescendantCache = std::map<entryIter, EntrySet, CompareIteratorByHash>;
@@ -179,15 +192,25 @@ private:
                               const std::set<uint256>& exclude);
     void UpdateParentLink(entryIter entry, entryIter parent, bool add);
     void UpdateChild(entryIter entry, entryIter child, bool add);
-    void RaiseRollingFee(const CFeeRate& rate);
+    void UpdateLink(EntrySet& links, entryIter other, bool add);
+    EntrySet GetAncestors(entryIter entry) const;
+    // The part of mapNextTx that spends outputs of the transaction.
+    struct Spends {
+        std::map<COutPoint, CInPoint>::const_iterator first, last;
+        auto begin() const { return first; }
+        auto end() const { return last; }
+    };
+    Spends SpendsOf(const uint256& hash) const;
 
     std::map<entryIter, TxLinks, CompareIteratorByHash> mapLinks;
     uint32_t nCheckThreshold = 0;
     unsigned int nUpdateCounter = 0;
     std::unique_ptr<CBlockPolicyEstimator> pFeeEstimator;
     uint64_t totalTxSize = 0;
+    // The heap memory of the transactions, and that of the links.
     uint64_t cachedInnerUsage = 0;
     CFeeRate minPoolRelayFee;
+    // The rate that evicted packages paid. It falls by and by after the next block.
     mutable int64_t nRollingFeeTime = 0;
     mutable bool fBlockSinceFeeBump = false;
     mutable double dRollingMinFee = 0;

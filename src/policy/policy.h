@@ -1,6 +1,7 @@
 // Which transactions this node relays and mines: fewer than the rules of the chain allow.
 #pragma once
 
+#include "primitives/amount.h"
 #include "script/interpreter.h"
 #include "script/standard.h"
 
@@ -15,6 +16,10 @@ inline constexpr unsigned int MAX_STANDARD_TX_BYTES = 100000;
 inline constexpr unsigned int MAX_STANDARD_SCRIPTSIG_BYTES = 1650;
 inline constexpr unsigned int MAX_P2SH_REDEEM_SIGOPS = 15;
 inline constexpr unsigned int MAX_BARE_MULTISIG_KEYS = 3;
+
+// A transaction of a higher priority is relayed even when it pays no fee: that of one coin after a
+// day of 144 blocks, in 250 bytes.
+inline constexpr double FREE_RELAY_PRIORITY = COIN * 144 / 250;
 
 // An output is dust when spending it costs more than a third of its value.
 inline constexpr unsigned int DUST_SPEND_INPUT_BYTES = 148;

@@ -6,16 +6,8 @@
 
 #include "primitives/payload_class.h"
 #include "script/script.h"
+#include "util/memusage.h"
 #include "util/random.h"
-
-namespace
-{
-// What the allocator takes for a block of that many bytes.
-size_t MallocUsage(size_t bytes)
-{
-    return bytes == 0 ? 0 : (bytes + 31) / 16 * 16;
-}
-}  // namespace
 
 void CCoins::FromTx(const CTransaction& tx, int height)
 {

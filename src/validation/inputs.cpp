@@ -119,11 +119,14 @@ bool IsCandyClaim(const CTxIn& in, const CCoinsViewCache& view)
 {
     if (!in.scriptSig.empty()) return false;
     const CCoins* coins = view.AccessCoins(in.prevout.hash);
-    if (!coins || !coins->IsAvailable(in.prevout.n)) return false;
-    const CTxOut& out = coins->vout[in.prevout.n];
+    return coins && coins->IsAvailable(in.prevout.n) && IsCandyClaim(in, coins->vout[in.prevout.n]);
+}
+
+bool IsCandyClaim(const CTxIn& in, const CTxOut& spent)
+{
     std::string address;
-    return GetPayloadClass(out) == PAYLOAD_PUT_CANDY && GetTxOutAddress(out, &address) &&
-           address == g_strPutCandyAddress;
+    return in.scriptSig.empty() && GetPayloadClass(spent) == PAYLOAD_PUT_CANDY &&
+           GetTxOutAddress(spent, &address) && address == g_strPutCandyAddress;
 }
 
 bool Consensus::CheckTxInputs(const CTransaction& tx, CValidationState& state,

@@ -13,6 +13,7 @@ class CCoins;
 class CCoinsViewCache;
 class CTransaction;
 class CTxIn;
+class CTxOut;
 class CTxUndo;
 class CValidationState;
 class SignatureHasher;
@@ -22,6 +23,8 @@ class SignatureHasher;
 // Whether the input claims candy: it refers to a put-candy output at the fixed address with an
 // empty signature script. Such an input spends nothing, runs no script and leaves no undo record.
 bool IsCandyClaim(const CTxIn& in, const CCoinsViewCache& view);
+// The same for a caller that has the output.
+bool IsCandyClaim(const CTxIn& in, const CTxOut& spent);
 
 // The deferred verification of one input. The transaction must outlive it. The checks of a
 // transaction with many inputs share a hasher.

@@ -1,19 +1,30 @@
 #pragma once
 
-#include "primitives/amount.h"
+#include "primitives/transaction.h"
 
 #include <cstddef>
+#include <cstdint>
+#include <vector>
 
-class CTransaction;
 class CTxMemPool;
 class CValidationState;
 
-// Admits a transaction to the pool when it could be mined and pays its way. The caller holds
-// cs_main. missingInputs tells a refused orphan from a refused transaction; dryRun changes nothing
-// and announces nothing.
+// What may wait in the pool. The caller holds cs_main, and the pool's lock nowhere here.
+
+// Admits a transaction to the pool when it could be mined and pays its way. missingInputs tells a
+// refused orphan, for which the state stays valid, from a refused transaction. limitFree slows down
+// those that pay too little, overrideLimit keeps the pool from being trimmed, rejectAbsurdFee
+// protects a user from his own mistake; dryRun changes nothing and announces nothing.
 bool AcceptToMemoryPool(CTxMemPool& pool, CValidationState& state, const CTransaction& tx,
                         bool limitFree, bool* missingInputs, bool overrideLimit = false,
                         bool rejectAbsurdFee = false, bool dryRun = false);
 
-// Drops what is older than that many seconds, then the cheapest until the pool fits.
-void LimitMempoolSize(CTxMemPool& pool, size_t limit, unsigned long age);
+// Drops what is older than that many seconds, then the cheapest until the pool fits. For the limits
+// that the operator set, see mempool/limits.h.
+void LimitMempoolSize(CTxMemPool& pool, size_t limit, int64_t age);
+
+// After each change of the tip: drops the transactions whose payload the chain no longer admits,
+// with everything that depends on them, and appends them to the list. A block that only adds to the
+// chain cannot contradict a plain transfer; after a reorganisation everything is looked at.
+void RemoveRefusedPayloads(CTxMemPool& pool, bool reorganised,
+                           std::vector<CTransactionPtr>& removed);
