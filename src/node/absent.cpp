@@ -4,7 +4,6 @@
 
 #include "app/candy/changes.h"
 #include "app/txcheck.h"
-#include "consensus/heights.h"
 #include "consensus/validation_state.h"
 #include "governance/spork.h"
 #include "jpos/selection.h"
@@ -32,10 +31,10 @@ bool CheckAppTransaction(const CTransaction& tx, CValidationState& state, const 
     return true;
 }
 
-// app/candy/: nothing is recorded, so no block may need it.
+// app/candy/: nothing is recorded, so the main network's chain stops where balances begin to count.
 bool PutChangeInfoToList(CBlockIndexBatch&, const CChangeInfo& info)
 {
-    return info.nHeight < g_nCriticalHeight;
+    return info.nHeight < 807085;
 }
 
 void TakeBackChangeInfo(const CChangeInfo&) {}

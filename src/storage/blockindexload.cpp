@@ -38,10 +38,11 @@ void Fill(CBlockIndex& index, const CDiskBlockIndex& disk)
     index.nTx = disk.nTx;
 }
 
-// Produced blocks carry no work.
+// Produced blocks carry no work, nor does the fork block, which can be judged only when the entries
+// before it are there.
 bool HasItsWork(const CBlockIndex& index)
 {
-    return index.nHeight >= g_nStartJPOSHeight ||
+    return index.nHeight >= g_nStartJPOSHeight || index.nHeight == g_nCriticalHeight ||
            CheckProofOfWork(index.GetBlockHash(), index.nBits, Params().GetConsensus());
 }
 }  // namespace

@@ -45,7 +45,8 @@ public:
     bool WriteBatchSync(const std::vector<std::pair<int, const CBlockFileInfo*>>& fileInfo,
                         int nLastFile, const std::vector<const CBlockIndex*>& blocks);
     // Fills the entry that insertBlockIndex gives for each stored block and links it to the block
-    // before it. False when a record does not decode or lacks its proof of work.
+    // before it. False when a record does not decode or lacks its proof of work; the fork block's is
+    // left to the caller.
     bool LoadBlockIndexGuts(const std::function<CBlockIndex*(const uint256&)>& insertBlockIndex);
 
     // --- Transactions, addresses and times: kept when their options are on ---
@@ -123,6 +124,9 @@ public:
     bool Read_CandyHeight_TotalAmount_Index(int nHeight, CAmount& nTotal) const;
     bool Read_CandyHeight_TotalAmount_Index(std::vector<int>& heights) const;
 
+    // As it stands after the last indexed block; empty while there is none.
+    CAddressCoins_IndexValue Read_AddressCoins_Index() const;
+
     // --- Masternode payees (candyindex.cpp) ---
 
     // The key is the text of the payee's key id.
@@ -144,20 +148,8 @@ public:
     // it is the last one then. False, with an error in the log and nothing changed, for any other
     // block or one whose undo record was erased.
     bool UndoBlockRecords(const uint256& hashBlock);
-    // For start-up: brings the indexes back to the block up to which the coins were stored. A null
-    // hash clears them. False when the block was never indexed or an undo record is missing on the
-    // way: then the chain state must be rebuilt.
-    //
-    // The indexes can only be ahead of the coins, because
-    //  - blocks are indexed before their coins are flushed;
-    //  - WriteBatchSync goes before every flush of the coins, so that even a power failure keeps
-    //    that order;
-    //  - whoever disconnects the very block that the coin database names flushes the coins at its
-    //    parent before he undoes the records.
-    bool RollBackRecords(const uint256& hashBlock);
+    // Forgets the records of all blocks, for when the coins begin anew.
+    bool ClearBlockRecords();
     // For blocks whose undo data was pruned.
     bool EraseBlockUndo(const std::vector<uint256>& hashes);
-
-private:
-    bool ClearBlockRecords();
 };

@@ -1,12 +1,9 @@
 #include "storage/blockundo.h"
 
-#include <boost/thread/thread.hpp>
-
 #include <utility>
 #include <vector>
 
 #include "app/payload/names.h"
-#include "consensus/chainparams.h"
 #include "storage/blocktreedb.h"
 #include "storage/indexkeys.h"
 #include "util/log.h"
@@ -209,6 +206,21 @@ CAmount CBlockIndexBatch::AddToGetCandyCount(const CGetCandyCount_IndexKey& key,
     return total.nAmount;
 }
 
+CAddressCoins_IndexValue CBlockIndexBatch::AddToAddressCoins(CAmount nChange, bool fCandy)
+{
+    CAddressCoins_IndexValue before;
+    if (!Read(std::string(ADDRESS_COINS), before)) before = {};
+    CAddressCoins_IndexValue after = before;
+    after.nTotal += nChange;
+    if (fCandy) {
+        after.nLastCandyHeight = nHeight;
+        Write_CandyHeight_Index(nHeight);
+        Write_CandyHeight_TotalAmount_Index(nHeight, after.nTotal);
+    }
+    Write(std::string(ADDRESS_COINS), after);
+    return before;
+}
+
 void CBlockIndexBatch::Write_CandyHeight_Index(int32_t nCandyHeight)
 {
     Write(Key(CANDY_HEIGHT, nCandyHeight), int32_t(0));
@@ -269,22 +281,6 @@ bool CBlockTreeDB::UndoBlockRecords(const uint256& hashBlock)
     batch.Erase(Key(BLOCK_UNDO, hashBlock));
     batch.Write(std::string(LAST_INDEXED), undo.previous);
     return WriteBatch(batch);
-}
-
-bool CBlockTreeDB::RollBackRecords(const uint256& hashBlock)
-{
-    // The genesis block has no records.
-    if (hashBlock.IsNull() || hashBlock == Params().GetConsensus().hashGenesisBlock) {
-        return ClearBlockRecords();
-    }
-    uint256 hashLast;
-    int nHeight;
-    while (ReadLastIndexedBlock(hashLast, nHeight)) {
-        if (hashLast == hashBlock) return true;
-        boost::this_thread::interruption_point();
-        if (!UndoBlockRecords(hashLast)) return false;
-    }
-    return LogPrintError("%s: block %s was never indexed", "RollBackRecords", hashBlock.ToString());
 }
 
 // The note of the last block goes last, so that a start after an interruption clears the rest.

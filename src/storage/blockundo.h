@@ -57,6 +57,9 @@ public:
     // Gives the new total that was claimed from the put.
     CAmount AddToGetCandyCount(const CGetCandyCount_IndexKey& key, CAmount nAmount);
 
+    // Adds the block's change to the coins of all addresses. A block that puts candy is a candy height,
+    // recorded with that total. Gives what stood before the block.
+    CAddressCoins_IndexValue AddToAddressCoins(CAmount nChange, bool fCandy);
     // The block put candy. The coins that all addresses together held at a candy height.
     void Write_CandyHeight_Index(int32_t nCandyHeight);
     void Write_CandyHeight_TotalAmount_Index(int32_t nCandyHeight, CAmount nTotal);

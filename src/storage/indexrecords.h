@@ -290,6 +290,14 @@ struct CGetCandyCount_IndexValue {
     SERIALIZATION_OP { READ_WRITE(self.nAmount); }
 };
 
+// What the shares of candy are parts of, as it stands after a block.
+struct CAddressCoins_IndexValue {
+    CAmount nTotal = 0;           // the coins that all addresses hold together
+    int32_t nLastCandyHeight = 0;  // of the last block that put candy; 0 when there is none
+
+    SERIALIZATION_OP { READ_WRITE(self.nTotal, self.nLastCandyHeight); }
+};
+
 // How often blocks paid one masternode payee, and the latest that did.
 struct CMasternodePayee_IndexValue {
     int32_t nHeight = 0;

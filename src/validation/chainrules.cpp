@@ -4,6 +4,7 @@
 #include "consensus/chainparams.h"
 #include "consensus/chainrules.h"
 #include "consensus/heights.h"
+#include "consensus/subsidy.h"
 #include "primitives/block.h"
 #include "storage/coins.h"
 #include "validation/globals.h"
@@ -33,6 +34,15 @@ bool CheckCriticalBlock(const CBlockHeader& header)
     const uint256 hash = header.GetHash();
     return hash == CreateCriticalBlock(prev, false).GetHash() ||
            hash == CreateCriticalBlock(prev, true).GetHash();
+}
+
+CAmount GetCreatedCoins(const CBlockHeader& header, const CBlockIndex& prev)
+{
+    const Consensus::Params& params = Params().GetConsensus();
+    if (CheckCriticalBlock(header)) return g_nCriticalReward;
+    return prev.nHeight + 1 < g_nStartJPOSHeight
+               ? GetBlockSubsidy(prev.nBits, prev.nHeight, params)
+               : GetJPOSBlockSubsidy(prev.nHeight, params);
 }
 
 int GetTxHeight(const uint256& txid, uint256* blockHash, int* txVersion)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "primitives/amount.h"
+
 class CBlock;
 class CBlockHeader;
 class CBlockIndex;
@@ -12,6 +14,9 @@ class uint256;
 CBlock CreateCriticalBlock(const CBlockIndex* prev);
 // Whether the header is the fork block.
 bool CheckCriticalBlock(const CBlockHeader& header);
+
+// The coins that a block creates on top of the given entry, without its fees.
+CAmount GetCreatedCoins(const CBlockHeader& header, const CBlockIndex& prev);
 
 // The height of a transaction in the chain, else that of the next block. The version is set only
 // when the transaction was found in a block.

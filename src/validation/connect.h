@@ -14,6 +14,8 @@ bool ConnectBlock(const CBlock& block, CValidationState& state, CBlockIndex* ind
                   CCoinsViewCache& view, bool checkOnly = false);
 
 // The view's best block is this one. With clean given nothing but the view changes, and it says
-// whether the undo data agreed with the view; without it a disagreement fails before any write.
+// whether the undo data agreed with the view. Without it a disagreement fails before any write, and
+// success restores every record to what it was before the block; the caller keeps the view then.
+// The coins on disk may still be those of this block: LoadBlockIndex puts that right.
 bool DisconnectBlock(const CBlock& block, CValidationState& state, CBlockIndex* index,
                      CCoinsViewCache& view, bool* clean = nullptr);

@@ -7,6 +7,10 @@
 #include <mutex>
 #include <string>
 
+class CBlock;
+class CBlockIndex;
+class CBlockIndexBatch;
+
 // Which masternodes the connected blocks paid, and since when this node knows. The stored records
 // belong to the block-tree database; this is the copy from which producers are selected.
 
@@ -19,4 +23,14 @@ extern std::mutex g_mutexAllPayeeInfo;
 extern std::atomic<int> g_nLocalStartSavePayeeHeight;
 
 // Reads both from the database. LoadBlockIndex does it, before anything can connect a block.
-bool LoadPayeeRecords();
+void LoadPayeeRecords();
+
+// The key id, as text, of the masternode that a block pays; empty when it pays none. Only the exact
+// payment counts: the second output of a superblock is something else.
+std::string GetPaidMasternode(const CBlock& block, int height);
+
+// Counts the payment of a block that is being connected.
+void RecordPayee(CBlockIndexBatch& batch, const std::string& payee, const CBlockIndex& index);
+// Brings the copy in line after the stored records of a payee changed; gives what is stored now,
+// with no payments when that is nothing.
+CMasternodePayee_IndexValue RefreshPayee(const std::string& payee);

@@ -121,31 +121,46 @@ TEST_F(BlockUndo, LookupsOfStaleTransactionsStay)
     EXPECT_EQ(nStart, 2);
 }
 
-// The coins reach the disk later than the indexes, so after a crash the indexes are ahead.
-TEST_F(BlockUndo, StartupRollsBackToTheCoins)
+TEST_F(BlockUndo, BeginsAnewWithoutRecords)
 {
-    std::vector<std::map<std::string, std::string>> after(1);
-    for (int n = 1; n <= 6; ++n) {
+    for (int n = 1; n <= 3; ++n) {
         CBlockIndexBatch batch = Connect(db, n);
         FillBlock(batch, n);
         EXPECT_TRUE(batch.Commit());
-        after.push_back(Everything(db));
     }
-    for (const int n : {6, 3}) {
-        EXPECT_TRUE(db.RollBackRecords(Block(n)));
-        EXPECT_EQ(Everything(db), after[n]);
-    }
-    EXPECT_TRUE(db.EraseBlockUndo({Block(2)}));
-    EXPECT_FALSE(db.RollBackRecords(Block(1))) << "the way back was pruned";
+    EXPECT_TRUE(db.EraseBlockUndo({Block(3)}));
+    EXPECT_FALSE(db.UndoBlockRecords(Block(3))) << "the way back was pruned";
 
-    // Without coins there is nothing to index either; what is no block's record stays.
+    // What is no block's record stays.
     EXPECT_TRUE(db.WriteFlag("txindex", true));
-    EXPECT_TRUE(db.RollBackRecords(uint256()));
+    EXPECT_TRUE(db.ClearBlockRecords());
     EXPECT_EQ(Everything(db).size(), 1u);
-    EXPECT_FALSE(db.RollBackRecords(Block(1))) << "it is not indexed";
-    EXPECT_TRUE(db.RollBackRecords(Block(0)));
     CBlockIndexBatch batch = Connect(db, 1);
     EXPECT_TRUE(batch.Commit());
+}
+
+// Each candy height knows the coins of all addresses at that block.
+TEST_F(BlockUndo, AddsUpTheCoinsOfAllAddresses)
+{
+    const auto connect = [&](int n, CAmount change, bool candy) {
+        CBlockIndexBatch batch = Connect(db, n);
+        const CAddressCoins_IndexValue before = batch.AddToAddressCoins(change, candy);
+        EXPECT_TRUE(batch.Commit());
+        return std::pair(before.nTotal, before.nLastCandyHeight);
+    };
+    EXPECT_EQ(connect(1, 100, false), std::pair(CAmount(0), 0));
+    EXPECT_EQ(connect(2, 50, true), std::pair(CAmount(100), 0));
+    EXPECT_EQ(connect(3, -30, true), std::pair(CAmount(150), 2));
+    CAmount total = 0;
+    EXPECT_TRUE(db.Read_CandyHeight_TotalAmount_Index(3, total));
+    EXPECT_EQ(total, 120);
+
+    EXPECT_TRUE(db.UndoBlockRecords(Block(3)));
+    EXPECT_FALSE(db.Read_CandyHeight_TotalAmount_Index(3, total));
+    std::vector<int> heights;
+    EXPECT_TRUE(db.Read_CandyHeight_Index(heights));
+    EXPECT_EQ(heights, std::vector{2});
+    EXPECT_EQ(connect(3, 5, false), std::pair(CAmount(150), 2));
 }
 
 // A process that is killed while it connects and disconnects leaves whole blocks behind.

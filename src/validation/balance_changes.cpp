@@ -1,0 +1,53 @@
+#include "validation/balance_changes.h"
+
+#include "consensus/chainrules.h"
+#include "consensus/heights.h"
+#include "keys/address.h"
+#include "primitives/payload_class.h"
+#include "primitives/transaction.h"
+#include "script/standard.h"
+#include "validation/block_records.h"
+
+bool BalanceChanges::IsNeeded() const
+{
+    return height >= g_nCriticalHeight;
+}
+
+void BalanceChanges::AddTransaction(const CTransaction& tx, const std::vector<SpentOutput>& spent)
+{
+    if (!IsNeeded()) return;
+    for (const SpentOutput& input : spent) {
+        if (input.nHeight >= g_nCriticalHeight) Add(*input.out, -input.out->nValue);
+    }
+    for (const CTxOut& out : tx.vout) Add(out, out.nValue);
+}
+
+void BalanceChanges::Add(const CTxOut& out, CAmount amount)
+{
+    CTxDestination destination;
+    if (IsAssetOutput(out) || !ExtractDestination(out.scriptPubKey, destination)) return;
+    changes[destination] += amount;
+}
+
+CChangeInfo BalanceChanges::GetInfo(CAmount created, bool putsCandy) const
+{
+    CChangeInfo info;
+    info.nHeight = height;
+    info.nReward = created;
+    info.fCandy = putsCandy;
+    for (const auto& [destination, amount] : changes) {
+        if (amount != 0) info.mapChangeAmount[CQuenaryAddress(destination).ToString()] = amount;
+    }
+    return info;
+}
+
+CAmount GetHeldChange(const CChangeInfo& info)
+{
+    CAmount held = info.nReward;
+    for (const std::string& address : {g_strCancelledMoneroCandyAddress, g_strCancelledKovaAddress,
+                                       g_strCancelledAssetAddress, g_strPutCandyAddress}) {
+        const auto change = info.mapChangeAmount.find(address);
+        if (change != info.mapChangeAmount.end()) held -= change->second;
+    }
+    return held;
+}

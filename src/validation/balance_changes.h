@@ -1,0 +1,36 @@
+#pragma once
+
+#include "app/candy/changes.h"
+#include "keys/destination.h"
+#include "primitives/amount.h"
+
+#include <map>
+#include <vector>
+
+class CTransaction;
+class CTxOut;
+struct SpentOutput;
+
+// Sums up by how much a block changes the coins of each address: the shares of candy follow from
+// that. Begins with the fork block; coins from before it do not count.
+class BalanceChanges
+{
+public:
+    explicit BalanceChanges(int height) : height(height) {}
+
+    void AddTransaction(const CTransaction& tx, const std::vector<SpentOutput>& spent);
+
+    // Whether the block is one that counts.
+    bool IsNeeded() const;
+    CChangeInfo GetInfo(CAmount created, bool putsCandy) const;
+
+private:
+    void Add(const CTxOut& out, CAmount amount);
+
+    const int height;
+    std::map<CTxDestination, CAmount> changes;
+};
+
+// What the block adds to the coins of all addresses. The addresses where coins and assets end for
+// good hold nothing.
+CAmount GetHeldChange(const CChangeInfo& info);

@@ -1,0 +1,262 @@
+#include "validation/block_records.h"
+
+#include "app/payload/payload.h"
+#include "chain/blockindex.h"
+#include "crypto/hash.h"
+#include "primitives/payload_class.h"
+#include "primitives/transaction.h"
+#include "storage/blocktreedb.h"
+#include "storage/blockundo.h"
+#include "storage/coins.h"
+#include "util/log.h"
+#include "util/version.h"
+#include "validation/globals.h"
+#include "validation/inputs.h"
+#include "validation/lookups.h"
+
+#include <algorithm>
+
+bool FindSpentOutputs(const CTransaction& tx, const CCoinsViewCache& view,
+                      std::vector<SpentOutput>& spent)
+{
+    spent.clear();
+    if (tx.IsCoinBase()) return true;
+    for (const CTxIn& in : tx.vin) {
+        const CCoins* coins = view.AccessCoins(in.prevout.hash);
+        if (!coins || !coins->IsAvailable(in.prevout.n)) return false;
+        spent.push_back({&coins->vout[in.prevout.n], coins->nHeight, IsCandyClaim(in, view)});
+    }
+    return true;
+}
+
+AddressType GetAddressKey(const CScript& script, uint160& hash)
+{
+    const auto bytes = script.begin();
+    if (script.IsPayToScriptHash()) {
+        std::copy_n(bytes + 2, uint160::size(), hash.begin());
+        return ADDRESS_SCRIPT_HASH;
+    }
+    if (script.IsPayToPublicKeyHash()) {
+        std::copy_n(bytes + 3, uint160::size(), hash.begin());
+        return ADDRESS_KEY_HASH;
+    }
+    if (script.IsPayToPublicKey()) {
+        hash = Hash160(bytes + 1, script.end() - 1);
+        return ADDRESS_KEY_HASH;
+    }
+    return ADDRESS_NONE;
+}
+
+BlockRecords::BlockRecords(const CBlockTreeDB& db, CBlockIndexBatch& batch,
+                           const CBlockIndex& index, size_t txCount)
+    : db(db), batch(batch), index(index)
+{
+    CDiskBlockPos block;
+    if (index.nStatus & BLOCK_HAVE_DATA) block = CDiskBlockPos(index.nFile, index.nBlockFilePos);
+    position = CDiskTxPos(block, GetSizeOfCompactSize(txCount));
+}
+
+void BlockRecords::AddTransaction(const CTransaction& tx, const std::vector<SpentOutput>& spent)
+{
+    if (fTxIndex) AddPosition(tx);
+    if (fAddressIndex || fSpentIndex) AddInputs(tx, spent);
+    if (fAddressIndex) AddOutputs(tx);
+    // No rule looks at what a coinbase carries, so it cannot register anything.
+    if (!tx.IsCoinBase()) {
+        for (uint32_t n = 0; n < tx.vout.size(); ++n) AddPayload(tx, n, spent);
+    }
+    ++txIndex;
+}
+
+void BlockRecords::AddPosition(const CTransaction& tx)
+{
+    batch.WriteTxIndex(tx.GetHash(), position);
+    position.nTxOffset += GetSerializeSize(tx, SER_DISK, CLIENT_VERSION);
+}
+
+void BlockRecords::AddInputs(const CTransaction& tx, const std::vector<SpentOutput>& spent)
+{
+    for (uint32_t n = 0; n < spent.size(); ++n) {
+        if (spent[n].fCandyClaim) continue;
+        const CTxOut& out = *spent[n].out;
+        const COutPoint& prevout = tx.vin[n].prevout;
+        uint160 hash;
+        const AddressType type = GetAddressKey(out.scriptPubKey, hash);
+        if (fAddressIndex && type != ADDRESS_NONE && !IsAssetOutput(out)) {
+            batch.WriteAddressIndex(
+                {type, hash, index.nHeight, uint32_t(txIndex), tx.GetHash(), n, true}, -out.nValue);
+            batch.UpdateAddressUnspentIndex({type, hash, prevout.hash, prevout.n}, {});
+        }
+        if (fSpentIndex) {
+            batch.UpdateSpentIndex({prevout.hash, prevout.n},
+                                   {tx.GetHash(), n, index.nHeight, out.nValue, type, hash});
+        }
+    }
+}
+
+void BlockRecords::AddOutputs(const CTransaction& tx)
+{
+    for (uint32_t n = 0; n < tx.vout.size(); ++n) {
+        const CTxOut& out = tx.vout[n];
+        uint160 hash;
+        if (IsAssetOutput(out)) continue;
+        const AddressType type = GetAddressKey(out.scriptPubKey, hash);
+        if (type == ADDRESS_NONE) continue;
+        batch.WriteAddressIndex(
+            {type, hash, index.nHeight, uint32_t(txIndex), tx.GetHash(), n, false}, out.nValue);
+        batch.UpdateAddressUnspentIndex({type, hash, tx.GetHash(), n},
+                                        {out.nValue, out.scriptPubKey, index.nHeight});
+    }
+}
+
+void BlockRecords::AddPayload(const CTransaction& tx, uint32_t n,
+                              const std::vector<SpentOutput>& spent)
+{
+    const CTxOut& out = tx.vout[n];
+    CAppHeader header;
+    std::vector<unsigned char> message;
+    std::string address;
+    if (!ParseReserve(out.vReserve, header, message) || !GetTxOutAddress(out, &address)) return;
+    const COutPoint outpoint(tx.GetHash(), n);
+
+    switch (header.nAppCmd) {
+        case PAYLOAD_REGISTER_APP:
+        case PAYLOAD_ADD_AUTH:
+        case PAYLOAD_DELETE_AUTH:
+        case PAYLOAD_EXTEND_DATA:
+            AddAppPayload(header, message, address, outpoint);
+            break;
+        case PAYLOAD_ISSUE_ASSET: {
+            CAssetData data;
+            if (!ParseIssueData(message, data)) return;
+            const uint256 assetId = data.GetId();
+            batch.Write_AssetId_AssetInfo_Index(assetId, {address, data, index.nHeight});
+            batch.Write_ShortName_AssetId_Index(data.shortName, {assetId, index.nHeight});
+            batch.Write_AssetName_AssetId_Index(data.assetName, {assetId, index.nHeight});
+            AddAssetTx(assetId, address, ASSETTX_ISSUE, outpoint);
+            issuedAssets.push_back(assetId);
+            issuers[assetId] = address;
+            break;
+        }
+        case PAYLOAD_ADD_ISSUE:
+        case PAYLOAD_TRANSFER_ASSET:
+        case PAYLOAD_DESTROY_ASSET:
+        case PAYLOAD_CHANGE_ASSET: {
+            CCommonData data;
+            if (!ParseCommonData(message, data)) return;
+            if (header.nAppCmd == PAYLOAD_ADD_ISSUE) {
+                batch.AddToAddedAmount(data.assetId, data.amount);
+                AddAssetTx(data.assetId, address, ASSETTX_ADD_ISSUE, outpoint);
+            } else if (header.nAppCmd == PAYLOAD_TRANSFER_ASSET) {
+                AddAssetTx(data.assetId, address,
+                           out.nUnlockedHeight > 0 ? ASSETTX_LOCKED_TRANSFER : ASSETTX_TRANSFER,
+                           outpoint);
+                AddAssetInputs(data.assetId, spent, ASSETTX_TRANSFER, outpoint.hash);
+            } else if (header.nAppCmd == PAYLOAD_DESTROY_ASSET) {
+                AddAssetTx(data.assetId, address, ASSETTX_DESTROY, outpoint);
+                AddAssetInputs(data.assetId, spent, ASSETTX_DESTROY, outpoint.hash);
+            } else {
+                AddAssetTx(data.assetId, address, ASSETTX_CHANGE, outpoint);
+            }
+            break;
+        }
+        case PAYLOAD_PUT_CANDY: {
+            CPutCandyData data;
+            if (!ParsePutCandyData(message, data)) return;
+            batch.Write_PutCandy_Index({data.assetId, outpoint, {data.amount, data.expired}},
+                                       {index.nHeight, index.GetBlockHash(), txIndex});
+            AddAssetTx(data.assetId, address, ASSETTX_PUT_CANDY, outpoint);
+            puts.emplace_back(data.assetId, outpoint.hash);
+            break;
+        }
+        case PAYLOAD_GET_CANDY: {
+            CGetCandyData data;
+            if (!ParseGetCandyData(message, data)) return;
+            const COutPoint& put = tx.vin.back().prevout;
+            claimed[{data.assetId, put}] += data.amount;
+            batch.Write_GetCandy_Index({data.assetId, put, address},
+                                       {data.amount, index.nHeight, index.GetBlockHash(), txIndex});
+            AddAssetTx(data.assetId, address, ASSETTX_GET_CANDY, outpoint);
+            break;
+        }
+    }
+}
+
+void BlockRecords::AddAppPayload(const CAppHeader& header,
+                                 const std::vector<unsigned char>& message,
+                                 const std::string& address, const COutPoint& outpoint)
+{
+    AppTxClass txClass = APPTX_EXTEND_DATA;
+    if (header.nAppCmd == PAYLOAD_REGISTER_APP) {
+        CAppData data;
+        if (!ParseRegisterData(message, data)) return;
+        batch.Write_AppId_AppInfo_Index(header.appId, {address, data, index.nHeight});
+        batch.Write_AppName_AppId_Index(data.appName, {header.appId, index.nHeight});
+        txClass = APPTX_REGISTER;
+    } else if (header.nAppCmd != PAYLOAD_EXTEND_DATA) {
+        const bool grant = header.nAppCmd == PAYLOAD_ADD_AUTH;
+        CAuthData data;
+        if (!ParseAuthData(message, data)) return;
+        ChangeAuthority(header.appId, data, grant);
+        txClass = grant ? APPTX_ADD_AUTH : APPTX_DELETE_AUTH;
+    }
+    batch.Write_AppTx_Index({header.appId, address, txClass, outpoint}, index.nHeight);
+}
+
+// Judged by what is stored from earlier blocks, on which all nodes agree: a revocation finds no
+// grant of its own block.
+void BlockRecords::ChangeAuthority(const uint256& appId, const CAuthData& data, bool grant)
+{
+    std::map<uint32_t, int32_t> stored;
+    db.Read_Auth_Index(appId, data.userAddress, stored);
+    if (!grant) {
+        if (stored.count(data.auth)) {
+            batch.Update_Auth_Index({appId, data.userAddress, data.auth}, -1);
+        }
+        return;
+    }
+    // The first two authorities exclude each other.
+    if (data.auth <= 1 && stored.count(1 - data.auth)) {
+        batch.Update_Auth_Index({appId, data.userAddress, 1 - data.auth}, -1);
+    }
+    batch.Update_Auth_Index({appId, data.userAddress, data.auth}, index.nHeight);
+}
+
+void BlockRecords::AddAssetTx(const uint256& assetId, const std::string& address,
+                              AssetTxClass txClass, const COutPoint& outpoint)
+{
+    batch.Write_AssetTx_Index({assetId, address, txClass, outpoint}, index.nHeight);
+}
+
+void BlockRecords::AddAssetInputs(const uint256& assetId, const std::vector<SpentOutput>& spent,
+                                  AssetTxClass txClass, const uint256& txid)
+{
+    for (const SpentOutput& input : spent) {
+        std::string address;
+        if (!IsAssetOutput(*input.out) || !GetTxOutAddress(*input.out, &address)) continue;
+        AddAssetTx(assetId, address, txClass, COutPoint(txid, WHOLE_TRANSACTION));
+    }
+}
+
+void BlockRecords::Finish()
+{
+    // The asset may have been issued by a later output of the transaction that puts its candy.
+    for (const auto& [assetId, txid] : puts) {
+        const auto issuer = issuers.find(assetId);
+        CAssetId_AssetInfo_IndexValue asset;
+        if (issuer != issuers.end()) {
+            asset.adminAddress = issuer->second;
+        } else if (!db.Read_AssetId_AssetInfo_Index(assetId, asset)) {
+            continue;
+        }
+        AddAssetTx(assetId, asset.adminAddress, ASSETTX_PUT_CANDY,
+                   COutPoint(txid, WHOLE_TRANSACTION));
+    }
+    for (const auto& [put, amount] : claimed) {
+        const CAmount total = batch.AddToGetCandyCount(put, amount);
+        LogPrintCategory("asset",
+                         "check-getcandy:leveldb_add_candy:%s,%s,currAmount:%d,totalAmount:%d\n",
+                         put.assetId.ToString(), put.outpoint.ToString(), amount, total);
+    }
+    if (fTimestampIndex) batch.WriteTimestampIndex({index.nTime, index.GetBlockHash()});
+}

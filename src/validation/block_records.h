@@ -1,0 +1,77 @@
+#pragma once
+
+#include "primitives/amount.h"
+#include "storage/indexrecords.h"
+#include "util/uint256.h"
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <utility>
+#include <vector>
+
+class CBlockIndex;
+class CBlockIndexBatch;
+class CBlockTreeDB;
+class CCoinsViewCache;
+class CScript;
+class CTransaction;
+class CTxOut;
+
+// An output that an input refers to. Found once in the view and shared by all who look at the
+// transaction; valid until the view changes.
+struct SpentOutput {
+    const CTxOut* out = nullptr;
+    int nHeight = 0;           // of the block that made it
+    bool fCandyClaim = false;  // the output stays unspent
+};
+
+// One for each input in order, none for a coinbase. False when an output is missing or spent.
+bool FindSpentOutputs(const CTransaction& tx, const CCoinsViewCache& view,
+                      std::vector<SpentOutput>& spent);
+
+// Whom a script pays, as the address and spent indexes name it; ADDRESS_NONE for other scripts.
+AddressType GetAddressKey(const CScript& script, uint160& hash);
+
+// What the transactions of one block mean for the indexes, put into the block's batch. Taking it
+// back is the batch's business. The caller holds cs_main.
+class BlockRecords
+{
+public:
+    BlockRecords(const CBlockTreeDB& db, CBlockIndexBatch& batch, const CBlockIndex& index,
+                 size_t txCount);
+
+    // In the order of the block, each with what its inputs refer to.
+    void AddTransaction(const CTransaction& tx, const std::vector<SpentOutput>& spent);
+    // After the last transaction.
+    void Finish();
+
+    bool PutsCandy() const { return !puts.empty(); }
+    // In the order of the block.
+    const std::vector<uint256>& GetIssuedAssets() const { return issuedAssets; }
+
+private:
+    void AddPosition(const CTransaction& tx);
+    void AddInputs(const CTransaction& tx, const std::vector<SpentOutput>& spent);
+    void AddOutputs(const CTransaction& tx);
+    void AddPayload(const CTransaction& tx, uint32_t n, const std::vector<SpentOutput>& spent);
+    void AddAppPayload(const CAppHeader& header, const std::vector<unsigned char>& message,
+                       const std::string& address, const COutPoint& outpoint);
+    void ChangeAuthority(const uint256& appId, const CAuthData& data, bool grant);
+    void AddAssetTx(const uint256& assetId, const std::string& address, AssetTxClass txClass,
+                    const COutPoint& outpoint);
+    void AddAssetInputs(const uint256& assetId, const std::vector<SpentOutput>& spent,
+                        AssetTxClass txClass, const uint256& txid);
+
+    const CBlockTreeDB& db;
+    CBlockIndexBatch& batch;
+    const CBlockIndex& index;
+    int txIndex = 0;
+    CDiskTxPos position;  // of the next transaction
+
+    std::vector<uint256> issuedAssets;
+    std::map<uint256, std::string> issuers;
+    // The asset and the transaction of each put.
+    std::vector<std::pair<uint256, uint256>> puts;
+    std::map<CGetCandyCount_IndexKey, CAmount> claimed;
+};

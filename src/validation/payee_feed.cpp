@@ -1,0 +1,77 @@
+#include "validation/payee_feed.h"
+
+#include "chain/blockindex.h"
+#include "consensus/heights.h"
+#include "consensus/subsidy.h"
+#include "primitives/block.h"
+#include "script/standard.h"
+#include "storage/blocktreedb.h"
+#include "storage/blockundo.h"
+#include "util/log.h"
+#include "validation/globals.h"
+
+std::map<std::string, CMasternodePayee_IndexValue> gAllPayeeInfoMap;
+std::mutex g_mutexAllPayeeInfo;
+std::atomic<int> g_nLocalStartSavePayeeHeight{0};
+
+static void LoadStartHeight()
+{
+    int height = 0;
+    g_nLocalStartSavePayeeHeight =
+        pblocktree->Read_LocalStartSavePayeeHeight_Index(height) ? height : 0;
+}
+
+void LoadPayeeRecords()
+{
+    LoadStartHeight();
+    std::map<std::string, CMasternodePayee_IndexValue> payees;
+    if (!pblocktree->Read_MasternodePayee_Index(payees)) {
+        LogPrintMessage("JPOS_Warning:init read masternode payee fail\n");
+    }
+    std::lock_guard lock(g_mutexAllPayeeInfo);
+    gAllPayeeInfoMap = std::move(payees);
+}
+
+std::string GetPaidMasternode(const CBlock& block, int height)
+{
+    const CTransaction& coinbase = block.vtx[0];
+    if (coinbase.vout.size() < 2 || height < g_nSaveMasternodePayeeHeight) return "";
+    const CTxOut& out = coinbase.vout[1];
+    if (out.nValue != GetMasternodePayment(height, coinbase.GetValueOut(false))) {
+        LogPrintMessage(
+            "JPOS_Warning:curr height(%d) no masternode payee,this block may be super "
+            "block,tx:%s\n",
+            height, coinbase.ToString());
+        return "";
+    }
+    CTxDestination destination;
+    if (!ExtractDestination(out.scriptPubKey, destination)) return "";
+    const CKeyID* key = std::get_if<CKeyID>(&destination);
+    return key ? key->ToString() : "";
+}
+
+void RecordPayee(CBlockIndexBatch& batch, const std::string& payee, const CBlockIndex& index)
+{
+    const CMasternodePayee_IndexValue value =
+        batch.AddMasternodePayee(payee, index.nHeight, index.GetBlockTime());
+    LogPrintMessage(
+        "JPOS_Info:add masternode payee,strPubKeyCollateralAddress:%s,nHeight:%d,nPayeeTimes:%d,"
+        "blockTime:%lld\n",
+        payee, value.nHeight, value.nPayeeTimes, value.blockTime);
+    if (g_nLocalStartSavePayeeHeight == 0) {
+        batch.Write_LocalStartSavePayeeHeight_Index(index.nHeight);
+        LogPrintMessage("JPOS_Message:write local start save payee height:%d\n", index.nHeight);
+    }
+}
+
+CMasternodePayee_IndexValue RefreshPayee(const std::string& payee)
+{
+    if (g_nLocalStartSavePayeeHeight == 0) LoadStartHeight();
+
+    CMasternodePayee_IndexValue value;
+    const bool recorded = pblocktree->Read_MasternodePayee_Index(payee, value);
+    std::lock_guard lock(g_mutexAllPayeeInfo);
+    if (recorded) return gAllPayeeInfoMap[payee] = value;
+    gAllPayeeInfoMap.erase(payee);
+    return {0, 0, 0};
+}
