@@ -6,7 +6,9 @@
 #include <vector>
 
 class CBlock;
+class CKeyID;
 class CMutableTransaction;
+class COutPoint;
 class CScript;
 class CTransaction;
 class CTxOut;
@@ -24,3 +26,7 @@ void FillBlockPayments(CMutableTransaction& coinbase, int height, CAmount blockR
 bool GetBlockPayee(int height, CScript& payee);
 // The protocol version of the masternode that a script pays; false when none is listed.
 bool GetPayeeProtocolVersion(const CScript& payee, int& version);
+
+// The collateral of the masternode that this node runs, null for none, and the key that owns it; false
+// when the masternode is not in the list.
+bool GetOwnCollateral(COutPoint& collateral, CKeyID& owner);

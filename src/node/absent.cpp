@@ -67,6 +67,11 @@ bool GetPayeeProtocolVersion(const CScript&, int&)
     return false;
 }
 
+bool GetOwnCollateral(COutPoint&, CKeyID&)
+{
+    return false;
+}
+
 // peers/: no alerts, and no command to run.
 void NotifyAlertCommand(const std::string& message)
 {

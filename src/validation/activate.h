@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 class CBlock;
 class CBlockIndex;
 class CChainParams;
@@ -17,12 +19,20 @@ bool ActivateBestChain(CValidationState& state, const CChainParams& params,
                        const CBlock* block = nullptr);
 
 // These need cs_main.
-CBlockIndex* FindMostWorkChain();
+
+// The best candidate above the tip with a usable path to it, or null. Candidates that build on one of
+// the blocks set aside do not count.
+CBlockIndex* FindMostWorkChain(const std::set<const CBlockIndex*>& setAside = {});
+// The parent of the entry is the tip.
 bool ConnectTip(CValidationState& state, const CChainParams& params, CBlockIndex* index,
                 const CBlock* block = nullptr);
+// Its transactions return to the pool as far as they can.
 bool DisconnectTip(CValidationState& state, const Consensus::Params& params);
+// Drops the candidates that are worse than the tip, which always stays one.
 void PruneBlockIndexCandidates();
 void InvalidChainFound(CBlockIndex* index);
+// Drops from the pool what no longer fits after the tip went back.
+void RepairMempool();
 
 // Marks a block and what is built on it as invalid, and takes it out of the active chain. Refuses
 // the genesis block. The caller activates the best chain afterwards.

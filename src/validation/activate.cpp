@@ -1,0 +1,351 @@
+#include "validation/activate.h"
+
+#include "chain/chain.h"
+#include "consensus/chainparams.h"
+#include "consensus/heights.h"
+#include "consensus/validation_state.h"
+#include "jpos/selection.h"
+#include "mempool/limits.h"
+#include "mempool/txmempool.h"
+#include "primitives/block.h"
+#include "storage/coins.h"
+#include "util/log.h"
+#include "util/shutdown.h"
+#include "util/time.h"
+#include "util/ui_interface.h"
+#include "validation/blockfiles.h"
+#include "validation/connect.h"
+#include "validation/flush.h"
+#include "validation/globals.h"
+#include "validation/locktime.h"
+#include "validation/mempool_accept.h"
+#include "validation/pool_payloads.h"
+#include "validation/signals.h"
+#include "validation/tip.h"
+#include "validation/warnings.h"
+
+#include <boost/thread/thread.hpp>
+
+#include <algorithm>
+#include <cassert>
+#include <cmath>
+#include <vector>
+
+namespace
+{
+// Blocks collected at a time on the way to a far target.
+constexpr int BATCH_BLOCKS = 32;
+
+// Cumulative microseconds of the phases of a connection. Guarded by cs_main.
+int64_t nTimeRead = 0;
+int64_t nTimeConnect = 0;
+int64_t nTimeFlush = 0;
+int64_t nTimeChainState = 0;
+int64_t nTimePostConnect = 0;
+int64_t nTimeTotal = 0;
+
+using BlockSet = std::set<const CBlockIndex*>;
+
+// Adds the time since `start` to a total, logs both and gives the time now.
+int64_t LogPhase(const char* text, int64_t start, int64_t& total)
+{
+    const int64_t now = GetTimeMicros();
+    total += now - start;
+    LogPrintCategory("bench", text, (now - start) * 0.001, total * 0.000001);
+    return now;
+}
+
+// The reselection of producers waits while this lives.
+class ReceivingBlock
+{
+public:
+    ReceivingBlock() { Set(true); }
+    ~ReceivingBlock() { Set(false); }
+
+private:
+    static void Set(bool receiving)
+    {
+        LOCK(cs_jpos);
+        g_fReceiveBlock = receiving;
+    }
+};
+
+bool IsBetter(const CBlockIndex* a, const CBlockIndex* b)
+{
+    return !b || CBlockIndexCandidateComparator()(b, a);
+}
+
+bool BuildsOn(const CBlockIndex* index, const BlockSet& blocks)
+{
+    return std::any_of(blocks.begin(), blocks.end(), [index](const CBlockIndex* block) {
+        return index->GetAncestor(block->nHeight) == block;
+    });
+}
+
+// Every candidate must beat the tip itself: around the switch of the chain measure "better" is not
+// transitive.
+CBlockIndex* FindBestCandidate(const BlockSet& setAside)
+{
+    const CBlockIndex* tip = chainActive.Tip();
+    CBlockIndex* best = nullptr;
+    for (CBlockIndex* candidate : setBlockIndexCandidates) {
+        if (!chainActive.Contains(candidate) && IsBetter(candidate, tip) &&
+            IsBetter(candidate, best) && !BuildsOn(candidate, setAside)) {
+            best = candidate;
+        }
+    }
+    return best;
+}
+
+bool IsUsable(const CBlockIndex* index)
+{
+    return (index->nStatus & BLOCK_HAVE_DATA) && !(index->nStatus & BLOCK_FAILED_MASK);
+}
+
+// Takes the candidate and what lies between it and the unusable block out of the candidates. With
+// missing data they come back when it arrives.
+void GiveUpCandidate(CBlockIndex* candidate, CBlockIndex* unusable)
+{
+    const bool failed = unusable->nStatus & BLOCK_FAILED_MASK;
+    const CBlockIndex* recorded = pindexBestInvalidBlock;
+    if (failed && (!recorded || (HasMoreChain(candidate, recorded) &&
+                                 (candidate->nHeight < g_nStartJPOSHeight ||
+                                  candidate->nHeight > recorded->nHeight)))) {
+        pindexBestInvalidBlock = candidate;
+    }
+    for (CBlockIndex* index = candidate; index != unusable; index = index->pprev) {
+        if (failed)
+            index->nStatus |= BLOCK_FAILED_ANCESTOR;
+        else
+            mapBlocksUnlinked.emplace(index->pprev, index);
+        setBlockIndexCandidates.erase(index);
+    }
+    setBlockIndexCandidates.erase(unusable);
+}
+
+// One step towards the target: until the chain is better than it was, so that the caller can let go
+// of cs_main and tell the listeners. A block that is refused although it may only be damaged is set
+// aside.
+bool AdvanceActiveChain(CValidationState& state, const CChainParams& params, CBlockIndex* target,
+                        const CBlock* block, BlockSet& setAside, bool& invalidFound)
+{
+    const CBlockIndex* oldTip = chainActive.Tip();
+    const CBlockIndex* fork = chainActive.FindFork(target);
+    const bool disconnects = oldTip != fork;
+    while (chainActive.Tip() != fork) {
+        if (!DisconnectTip(state, params.GetConsensus())) return false;
+    }
+
+    CBlockIndex* lowest = nullptr;
+    bool stop = false;
+    while (!stop && chainActive.Tip() != target) {
+        const int height = chainActive.Height();
+        std::vector<CBlockIndex*> batch;
+        for (CBlockIndex* index =
+                 target->GetAncestor(std::min(height + BATCH_BLOCKS, target->nHeight));
+             index && index->nHeight > height; index = index->pprev) {
+            batch.push_back(index);
+        }
+        lowest = batch.back();
+        for (; !stop && !batch.empty(); batch.pop_back()) {
+            CBlockIndex* index = batch.back();
+            const ReceivingBlock receiving;
+            if (ConnectTip(state, params, index, index == target ? block : nullptr)) {
+                PruneBlockIndexCandidates();
+                stop = !oldTip || HasMoreChain(index, oldTip);
+                continue;
+            }
+            if (!state.IsInvalid()) return false;
+            if (state.MayBeCorrupted()) setAside.insert(index);
+            state = CValidationState();
+            invalidFound = stop = true;
+        }
+    }
+
+    if (disconnects) RepairMempool();
+    mempool.check(*pcoinsTip);
+    if (invalidFound)
+        CheckForkWarningConditionsOnNewFork(lowest);
+    else
+        CheckForkWarningConditions();
+    return true;
+}
+
+// What the log says of a block.
+std::string Describe(const CBlockIndex& index)
+{
+    return tinyformat::format("%s  height=%d  log2_work=%.8g  date=%s",
+                              index.GetBlockHash().ToString(), index.nHeight,
+                              std::log2(index.nChainWork.getdouble()),
+                              DateTimeStrFormat("%Y-%m-%d %H:%M:%S", index.GetBlockTime()));
+}
+}  // namespace
+
+bool ActivateBestChain(CValidationState& state, const CChainParams& params, const CBlock* block)
+{
+    BlockSet setAside;
+    CBlockIndex* target = nullptr;
+    const CBlockIndex* newTip = nullptr;
+    do {
+        boost::this_thread::interruption_point();
+        if (ShutdownRequested()) break;
+
+        const CBlockIndex* fork = nullptr;
+        bool initialDownload = false;
+        {
+            LOCK(cs_main);
+            const CBlockIndex* oldTip = chainActive.Tip();
+            // Another thread may have found a better chain since the last step, or have invalidated
+            // this one.
+            if (!target || !setBlockIndexCandidates.contains(target)) {
+                target = FindMostWorkChain(setAside);
+            }
+            if (!target || target == oldTip) return true;
+
+            const bool given = block && block->GetHash() == target->GetBlockHash();
+            bool invalidFound = false;
+            if (!AdvanceActiveChain(state, params, target, given ? block : nullptr, setAside,
+                                    invalidFound)) {
+                return false;
+            }
+            if (invalidFound) target = nullptr;
+            newTip = chainActive.Tip();
+            fork = oldTip ? chainActive.FindFork(oldTip) : nullptr;
+            initialDownload = IsInitialBlockDownload();
+        }
+        GetMainSignals().UpdatedBlockTip(newTip, fork, initialDownload);
+        if (fork != newTip) uiInterface.NotifyBlockTip(initialDownload, newTip);
+    } while (newTip != target);
+
+    CheckBlockIndex(params.GetConsensus());
+    return FlushStateToDisk(state, FLUSH_MODE_PERIODIC);
+}
+
+CBlockIndex* FindMostWorkChain(const BlockSet& setAside)
+{
+    while (CBlockIndex* candidate = FindBestCandidate(setAside)) {
+        CBlockIndex* index = candidate;
+        while (index && !chainActive.Contains(index) && IsUsable(index)) {
+            assert(index->nChainTx || index->nHeight == 0);
+            index = index->pprev;
+        }
+        if (!index || chainActive.Contains(index)) return candidate;
+        GiveUpCandidate(candidate, index);
+    }
+    return nullptr;
+}
+
+bool ConnectTip(CValidationState& state, const CChainParams& params, CBlockIndex* index,
+                const CBlock* block)
+{
+    assert(index->pprev == chainActive.Tip());
+    const int64_t start = GetTimeMicros();
+    CBlock stored;
+    if (!block) {
+        if (!ReadBlockFromDisk(stored, index, params.GetConsensus())) {
+            return AbortWithFatalError(state, "Failed to read block");
+        }
+        block = &stored;
+    }
+    int64_t time = LogPhase("  - Load block from disk: %.2fms [%.2fs]\n", start, nTimeRead);
+
+    {
+        CCoinsViewCache view(pcoinsTip.get());
+        const bool connected = ConnectBlock(*block, state, index, view);
+        GetMainSignals().BlockChecked(*block, state);
+        if (!connected) {
+            if (state.IsInvalid() && !state.MayBeCorrupted()) {
+                index->nStatus |= BLOCK_FAILED_SELF;
+                setChangedBlockIndex.insert(index);
+                setBlockIndexCandidates.erase(index);
+                InvalidChainFound(index);
+            }
+            return LogPrintError("ConnectTip(): ConnectBlock %s failed",
+                                 index->GetBlockHash().ToString());
+        }
+        time = LogPhase("  - Connect total: %.2fms [%.2fs]\n", time, nTimeConnect);
+        const bool flushed = view.Flush();
+        assert(flushed);
+    }
+    time = LogPhase("  - Flush: %.2fms [%.2fs]\n", time, nTimeFlush);
+    if (!FlushStateToDisk(state, FLUSH_MODE_IF_NEEDED)) return false;
+    time = LogPhase("  - Writing chainstate: %.2fms [%.2fs]\n", time, nTimeChainState);
+
+    std::vector<CTransactionPtr> conflicts;
+    mempool.removeForBlock(block->vtx, index->nHeight, conflicts, !IsInitialBlockDownload());
+    UpdateTip(index);
+    RemoveContradictedPayloads(mempool);
+    if (index->nHeight + 1 >= g_nStartJPOSHeight) SelectProducersForTip(index);
+
+    for (const CTransactionPtr& tx : conflicts) GetMainSignals().SyncTransaction(*tx, nullptr);
+    for (const CTransaction& tx : block->vtx) GetMainSignals().SyncTransaction(tx, block);
+    LogPhase("  - Connect postprocess: %.2fms [%.2fs]\n", time, nTimePostConnect);
+    LogPhase("- Connect block: %.2fms [%.2fs]\n", start, nTimeTotal);
+    return true;
+}
+
+bool DisconnectTip(CValidationState& state, const Consensus::Params& params)
+{
+    CBlockIndex* index = chainActive.Tip();
+    assert(index);
+    CBlock block;
+    if (!ReadBlockFromDisk(block, index, params)) {
+        return AbortWithFatalError(state, "Failed to read block");
+    }
+
+    const int64_t start = GetTimeMicros();
+    {
+        CCoinsViewCache view(pcoinsTip.get());
+        if (!DisconnectBlock(block, state, index, view)) {
+            return LogPrintError("DisconnectTip(): DisconnectBlock %s failed",
+                                 index->GetBlockHash().ToString());
+        }
+        const bool flushed = view.Flush();
+        assert(flushed);
+    }
+    LogPrintCategory("bench", "- Disconnect block: %.2fms\n", (GetTimeMicros() - start) * 0.001);
+    // The pool judges the returning transactions by the tip.
+    UpdateTip(index->pprev);
+    if (!FlushStateToDisk(state, FLUSH_MODE_IF_NEEDED)) return false;
+
+    std::vector<uint256> returned;
+    for (const CTransaction& tx : block.vtx) {
+        CValidationState ignored;
+        if (tx.IsCoinBase() || !AcceptToMemoryPool(mempool, ignored, tx, false, nullptr, true)) {
+            std::vector<CTransactionPtr> removed;
+            mempool.remove(tx, removed, true);
+        } else if (mempool.exists(tx.GetHash())) {
+            returned.push_back(tx.GetHash());
+        }
+    }
+    mempool.UpdateTransactionsFromBlock(returned);
+    for (const CTransaction& tx : block.vtx) GetMainSignals().SyncTransaction(tx, nullptr);
+    return true;
+}
+
+void PruneBlockIndexCandidates()
+{
+    CBlockIndex* tip = chainActive.Tip();
+    std::erase_if(setBlockIndexCandidates,
+                  [tip](const CBlockIndex* index) { return IsBetter(tip, index); });
+    setBlockIndexCandidates.insert(tip);
+}
+
+void InvalidChainFound(CBlockIndex* index)
+{
+    if (!pindexBestInvalidBlock || HasMoreChain(index, pindexBestInvalidBlock)) {
+        pindexBestInvalidBlock = index;
+    }
+    const CBlockIndex* tip = chainActive.Tip();
+    assert(tip);
+    LogPrintMessage("%s: invalid block=%s\n", "InvalidChainFound", Describe(*index));
+    LogPrintMessage("%s:  current best=%s\n", "InvalidChainFound", Describe(*tip));
+    CheckForkWarningConditions();
+}
+
+void RepairMempool()
+{
+    mempool.removeForReorg(*pcoinsTip, chainActive.Height() + 1, STANDARD_LOCKTIME_VERIFY_FLAGS);
+    RemoveContradictedPayloads(mempool);
+    LimitMempoolSize(mempool, GetMaxMempoolBytes(), GetMempoolExpirySeconds());
+}

@@ -1,0 +1,126 @@
+#include "chain/chain.h"
+#include "consensus/chainparams.h"
+#include "consensus/validation_state.h"
+#include "util/log.h"
+#include "util/time.h"
+#include "util/ui_interface.h"
+#include "validation/activate.h"
+#include "validation/globals.h"
+#include "validation/tip.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace
+{
+// A refused block is reconsidered when it came within this many seconds for each block replayed.
+constexpr int64_t SECONDS_PER_BLOCK = 300;
+
+void MarkFailed(CBlockIndex* index, BlockStatus flag)
+{
+    index->nStatus |= flag;
+    setChangedBlockIndex.insert(index);
+    setBlockIndexCandidates.erase(index);
+}
+
+bool IsDescendant(const CBlockIndex* index, const CBlockIndex* ancestor)
+{
+    return index->nHeight > ancestor->nHeight && index->GetAncestor(ancestor->nHeight) == ancestor;
+}
+}  // namespace
+
+bool InvalidateBlock(CValidationState& state, const Consensus::Params& params, CBlockIndex* index)
+{
+    if (!index->pprev) {
+        return state.Invalid(false, REJECT_INVALID, "the genesis block cannot be invalidated");
+    }
+    MarkFailed(index, BLOCK_FAILED_SELF);
+    while (chainActive.Contains(index)) {
+        MarkFailed(chainActive.Tip(), BLOCK_FAILED_ANCESTOR);
+        if (!DisconnectTip(state, params)) {
+            RepairMempool();
+            return false;
+        }
+    }
+
+    // What was worse than the old tip can be better than the new one.
+    for (const auto& [hash, entry] : mapBlockIndex) {
+        if (IsDescendant(entry, index)) {
+            MarkFailed(entry, BLOCK_FAILED_ANCESTOR);
+        } else if (entry->IsValid() && entry->nChainTx &&
+                   !CBlockIndexCandidateComparator()(entry, chainActive.Tip())) {
+            setBlockIndexCandidates.insert(entry);
+        }
+    }
+    PruneBlockIndexCandidates();
+    InvalidChainFound(index);
+    RepairMempool();
+    uiInterface.NotifyBlockTip(IsInitialBlockDownload(), chainActive.Tip());
+    return true;
+}
+
+bool ReconsiderBlock(CValidationState&, CBlockIndex* index)
+{
+    // Ancestors are no longer taken for invalid either, which frees their other branches too.
+    CBlockIndex* root = index;
+    for (CBlockIndex* block = index; block; block = block->pprev) {
+        if (block->nStatus & BLOCK_FAILED_MASK) root = block;
+    }
+    std::vector<CBlockIndex*> affected{root};
+    for (const auto& [hash, entry] : mapBlockIndex) {
+        if (IsDescendant(entry, root)) affected.push_back(entry);
+    }
+    std::sort(affected.begin(), affected.end(), [](const CBlockIndex* a, const CBlockIndex* b) {
+        return a->nHeight < b->nHeight;
+    });
+
+    for (CBlockIndex* entry : affected) {
+        unsigned int failure = 0;
+        if (entry != index && !IsDescendant(entry, index) && !IsDescendant(index, entry)) {
+            failure = entry->nStatus & BLOCK_FAILED_SELF;
+            if (entry->pprev->nStatus & BLOCK_FAILED_MASK) failure |= BLOCK_FAILED_ANCESTOR;
+        }
+        if ((entry->nStatus & BLOCK_FAILED_MASK) != failure) {
+            entry->nStatus = (entry->nStatus & ~BLOCK_FAILED_MASK) | failure;
+            setChangedBlockIndex.insert(entry);
+        }
+        if (failure) continue;
+        if (entry == pindexBestInvalidBlock) pindexBestInvalidBlock = nullptr;
+        if (entry->IsValid() && entry->nChainTx &&
+            CBlockIndexCandidateComparator()(chainActive.Tip(), entry)) {
+            setBlockIndexCandidates.insert(entry);
+        }
+    }
+    return true;
+}
+
+bool DisconnectBlocks(int count)
+{
+    LOCK(cs_main);
+    LogPrintMessage("DisconnectBlocks -- Got command to replay %d blocks\n", count);
+    CValidationState state;
+    bool disconnected = true;
+    for (int i = 0; i < count && disconnected; ++i) {
+        disconnected = chainActive.Height() > 0 &&
+                       DisconnectTip(state, Params().GetConsensus()) && state.IsValid();
+    }
+    if (count > 0) RepairMempool();
+    return disconnected;
+}
+
+void ReprocessBlocks(int count)
+{
+    {
+        LOCK(cs_main);
+        for (const auto& [hash, time] : mapRejectedBlocks) {
+            CBlockIndex* index = LookupBlockIndex(hash);
+            if (!index || time <= GetTime() - count * SECONDS_PER_BLOCK) continue;
+            LogPrintMessage("ReprocessBlocks -- %s\n", hash.ToString());
+            CValidationState state;
+            ReconsiderBlock(state, index);
+        }
+        DisconnectBlocks(count);
+    }
+    CValidationState state;
+    ActivateBestChain(state, Params());
+}
