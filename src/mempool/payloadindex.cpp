@@ -6,6 +6,8 @@
 #include "validation/globals.h"
 #include "validation/lookups.h"
 
+#include <optional>
+
 namespace
 {
 std::vector<CPoolPayload> ReadPayloads(const CTransaction& tx)

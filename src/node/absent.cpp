@@ -86,6 +86,12 @@ bool GetAlertAbove(int, std::string&)
 // quicklock/: no requests and no locks.
 CQuicklock quicklock;
 
+bool CTxLockRequest::IsValid() const
+{
+    LogPrintError("CTxLockRequest::IsValid -- asked without Quicklock");
+    std::abort();
+}
+
 bool CQuicklock::HasTxLockRequest(const uint256&) const
 {
     return false;

@@ -1,10 +1,20 @@
 #pragma once
 
+#include "primitives/transaction.h"
+
 class CBlock;
 class CBlockIndex;
 class COutPoint;
-class CTransaction;
-class uint256;
+
+// A transaction whose sender asks for a lock of its inputs.
+class CTxLockRequest : public CTransaction
+{
+public:
+    explicit CTxLockRequest(const CTransaction& tx) : CTransaction(tx) {}
+
+    // Whether its inputs are confirmed, its amount is within the limit and its fee is high enough.
+    bool IsValid() const;
+};
 
 // Locks the inputs of a transaction by masternode votes before it is mined.
 class CQuicklock

@@ -1,11 +1,9 @@
 #pragma once
 
-#include "primitives/transaction.h"
-
 #include <cstddef>
 #include <cstdint>
-#include <vector>
 
+class CTransaction;
 class CTxMemPool;
 class CValidationState;
 
@@ -19,12 +17,10 @@ bool AcceptToMemoryPool(CTxMemPool& pool, CValidationState& state, const CTransa
                         bool limitFree, bool* missingInputs, bool overrideLimit = false,
                         bool rejectAbsurdFee = false, bool dryRun = false);
 
+// Whether a refusal speaks against the peer that sent the transaction. It does not where it depends
+// on this node's height: an honest peer may be a block ahead.
+bool IsSenderAtFault(const CValidationState& state);
+
 // Drops what is older than that many seconds, then the cheapest until the pool fits. For the limits
 // that the operator set, see mempool/limits.h.
 void LimitMempoolSize(CTxMemPool& pool, size_t limit, int64_t age);
-
-// After each change of the tip: drops the transactions whose payload the chain no longer admits,
-// with everything that depends on them, and appends them to the list. A block that only adds to the
-// chain cannot contradict a plain transfer; after a reorganisation everything is looked at.
-void RemoveRefusedPayloads(CTxMemPool& pool, bool reorganised,
-                           std::vector<CTransactionPtr>& removed);
