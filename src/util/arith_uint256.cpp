@@ -1,5 +1,6 @@
 #include "util/arith_uint256.h"
 
+#include <algorithm>
 #include <bit>
 #include <cassert>
 #include <cmath>
@@ -74,23 +75,49 @@ base_uint<BITS>& base_uint<BITS>::operator*=(const base_uint& b)
     return *this = product;
 }
 
+// Long division in digits of 32 bits.
 template <unsigned int BITS>
 base_uint<BITS>& base_uint<BITS>::operator/=(const base_uint& b)
 {
-    base_uint rest = *this;
-    base_uint divisor = b;
+    const int length = b.bits();
+    if (length == 0) {
+        *this = base_uint();
+        throw uint_error("Division by zero");
+    }
+
+    // With the divisor's highest bit at the top of a word, its first digit alone estimates a digit
+    // of the quotient: never too low, and at most two too high.
+    const int size = (length + 31) / 32;
+    const int shift = size * 32 - length;
+    const base_uint divisor = b << shift;
+    uint32_t rest[WORDS + 1];
+    rest[WORDS] = uint64_t(words[WORDS - 1]) << shift >> 32;
+    *this <<= shift;
+    std::copy(words.begin(), words.end(), rest);
     *this = base_uint();
-    const int length = divisor.bits();
-    if (length == 0) throw uint_error("Division by zero");
-    int shift = int(rest.bits()) - length;
-    if (shift < 0) return *this;
-    divisor <<= shift;
-    for (; shift >= 0; --shift) {
-        if (rest >= divisor) {
-            rest -= divisor;
-            words[shift / 32] |= uint32_t(1) << shift % 32;
+
+    for (int i = WORDS - size; i >= 0; --i) {
+        const uint64_t head = uint64_t(rest[i + size]) << 32 | rest[i + size - 1];
+        uint64_t digit = std::min<uint64_t>(head / divisor.words[size - 1], UINT32_MAX);
+        uint64_t carry = 0;
+        for (int k = 0; k < size; ++k) {
+            carry += digit * divisor.words[k];
+            const uint32_t low = uint32_t(carry);
+            carry = (carry >> 32) + (rest[i + k] < low);
+            rest[i + k] -= low;
         }
-        divisor >>= 1;
+        bool tooHigh = rest[i + size] < carry;
+        rest[i + size] -= uint32_t(carry);
+        for (; tooHigh; --digit) {
+            carry = 0;
+            for (int k = 0; k <= size; ++k) {
+                carry += uint64_t(rest[i + k]) + (k < size ? divisor.words[k] : 0);
+                rest[i + k] = uint32_t(carry);
+                carry >>= 32;
+            }
+            tooHigh = carry == 0;
+        }
+        words[i] = uint32_t(digit);
     }
     return *this;
 }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "util/uint256.h"
 
 namespace
@@ -100,6 +102,31 @@ TEST(ArithUint256, DividesAndRefusesZero)
         EXPECT_STREQ(error.what(), "Division by zero");
     }
     EXPECT_EQ(number, 0);
+}
+
+TEST(ArithUint256, QuotientAndRestMakeTheDividend)
+{
+    // Words at the edges make the estimated digits wrong in every possible way.
+    const uint32_t edges[] = {0, 1, 2, 0x7fffffff, 0x80000000, 0x80000001, 0xfffffffe, 0xffffffff};
+    std::mt19937 random(1);
+    const auto number = [&] {
+        arith_uint256 result;
+        for (int words = random() % 8 + 1; words > 0; --words) {
+            result = (result << 32) + (random() % 4 ? edges[random() % 8] : random());
+        }
+        return result;
+    };
+    for (int i = 0; i < 20000; ++i) {
+        const arith_uint256 a = number(), b = number();
+        if (b == 0) continue;
+        const arith_uint256 quotient = a / b;
+        ASSERT_LT(a - quotient * b, b) << a.GetHex() << " / " << b.GetHex();
+        if (quotient == 0) continue;
+        ASSERT_LE(quotient.bits() + b.bits(), a.bits() + 1) << a.GetHex() << " / " << b.GetHex();
+    }
+    arith_uint256 same = 7;
+    same /= same;
+    EXPECT_EQ(same, 1);
 }
 
 TEST(ArithUint256, MeasuresAndCompares)
