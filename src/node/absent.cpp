@@ -9,12 +9,14 @@
 #include "jpos/selection.h"
 #include "masternode/payments.h"
 #include "masternode/sync.h"
+#include "mixwell/client.h"
 #include "peers/alert.h"
 #include "primitives/payload_class.h"
 #include "primitives/transaction.h"
 #include "quicklock/quicklock.h"
 #include "script/script.h"
 #include "util/log.h"
+#include "wallet/relay.h"
 
 #include <cstdlib>
 
@@ -118,3 +120,13 @@ void CQuicklock::UpdatedBlockTip(const CBlockIndex*) {}
 
 // jpos/: without masternodes no loop can be selected.
 void SelectProducersForTip(const CBlockIndex*) {}
+
+// mixwell/: nothing is mixed.
+CMixwellClient mixwellClient;
+
+void CMixwellClient::ClearSkippedDenominations() {}
+
+// connections/: there are no peers to tell. wallet/relay.cpp takes this over.
+void RelayToPeers(const CTransaction&, CConnman&) {}
+
+void RequestTxLock(const CTransaction&, CConnman&) {}

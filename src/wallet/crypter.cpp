@@ -205,6 +205,8 @@ bool CCryptoKeyStore::IsLocked(bool fForMixing) const
 
 bool CCryptoKeyStore::Lock(bool fAllowMixing)
 {
+    // Its keys follow from a plain chain, which the crypted mode would hide.
+    if (!fCrypted && !hdChain.IsNull()) return false;
     if (!SetCrypted()) return false;
     if (!fAllowMixing) {
         LOCK(cs_KeyStore);

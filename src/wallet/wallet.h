@@ -24,6 +24,7 @@
 #include <atomic>
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <list>
 #include <map>
 #include <memory>
@@ -40,6 +41,7 @@ class CQuenaryAddress;
 class CTxMemPool;
 class CWallet;
 class CWalletDB;
+class HDParentKeys;
 struct CBlockLocator;
 
 // The wallet of the process; null while it is disabled.
@@ -82,7 +84,8 @@ public:
 
     bool fFileBacked;
     std::string strWalletFile;
-    // The wallet holds its keys in one file transaction while they are being encrypted.
+    // Open inside one file transaction while keys are made or encrypted: all of them are stored, or
+    // none is. Whatever is written meanwhile goes through it.
     std::unique_ptr<CWalletDB> pwalletdbEncryption;
 
     int nWalletVersion;     // in force
@@ -163,6 +166,9 @@ public:
     // Forgets all cached amounts.
     void MarkDirty();
 
+    // The least fee, whatever the estimates say.
+    static CAmount GetRequiredFee(unsigned int nTxBytes);
+
     // The caller holds cs_main and cs_wallet.
     bool IsSpent(const uint256& hash, unsigned int n) const;
     bool IsSpent(const COutPoint& outpoint) const { return IsSpent(outpoint.hash, outpoint.n); }
@@ -212,8 +218,9 @@ public:
 
     bool IsHDEnabled() const;
     // Makes the chain of a new wallet from the options -hdseed or -mnemonic, or at random, and
-    // removes the options. Throws std::runtime_error.
-    void GenerateNewHDChain();
+    // removes the options. True when the user gave the secret: the chain's keys may have been paid
+    // long ago, and only a scan from the first block finds that. Throws std::runtime_error.
+    bool GenerateNewHDChain();
     // memonly: the record exists already.
     bool SetHDChain(const CHDChain& chain, bool memonly);
     bool SetCryptedHDChain(const CHDChain& chain, bool memonly);
@@ -249,7 +256,7 @@ public:
     void ReturnKey(int64_t nIndex, bool fInternal);
     // Takes a key for good. False only when the pool is empty and the wallet locked.
     bool GetKeyFromPool(CPubKey& result, bool fInternal);
-    int64_t GetOldestKeyPoolTime();
+    int64_t GetOldestKeyPoolTime() const;
     void GetAllReserveKeys(std::set<CKeyID>& setAddress) const;
     void GetScriptForMining(std::shared_ptr<CReserveScript>& script) override;
     // The caller holds cs_wallet.
@@ -394,7 +401,6 @@ public:
                          AvailableCoinsType nCoinType, bool fUseQuicklock) const;
     static CAmount GetMinimumFee(unsigned int nTxBytes, unsigned int nConfirmTarget,
                                  const CTxMemPool& pool);
-    static CAmount GetRequiredFee(unsigned int nTxBytes);
 
     // --- build.cpp, build_app.cpp, build_asset.cpp: new transactions ---
 
@@ -471,8 +477,7 @@ public:
                                      bool fUseQuicklock);
 
 private:
-    class HDParents;
-    class HDBatch;
+    class FileTransaction;
 
     bool fBroadcastTransactions;
     int64_t nNextResend;
@@ -481,11 +486,18 @@ private:
     // The transactions of the wallet that spend an output. Each of them is in mapWallet.
     std::multimap<COutPoint, uint256> mapTxSpends;
     mutable std::set<COutPoint> setWalletUTXO;
+    // Transactions whose last change could not be written. Until it is, and until a scan that broke
+    // off has been made up for, the file's best block stays behind: the next start looks again.
+    std::set<uint256> setUnstored;
+    int nUnscannedFrom = -1;  // height; -1 for none
     // Keys or scripts came in that may own outputs of known transactions.
     mutable bool fOwnershipChanged;
 
+    // The HD chain was made at random in this run, so that no one can have used its keys before.
+    bool fHDChainIsNew = false;
+
     // Of the signing run in progress.
-    mutable std::unique_ptr<HDParents> pHDParents;
+    mutable std::unique_ptr<HDParentKeys> pHDParents;
     mutable int nSigningRuns = 0;
 
     // wallet.cpp. Callers hold cs_main and cs_wallet.
@@ -495,17 +507,40 @@ private:
     void UpdateUnspent(const COutPoint& outpoint) const;
     void UpdateUnspentAround(const CWalletTx& wtx) const;
     void RebuildUnspent() const;
-    WalletLoadResult RewriteWithoutKeyPool(WalletLoadResult result);
+    void RewriteWithoutKeyPool();
+
+    // encrypt.cpp
+    // Rewrites the file while it may hold old copies of the keys that are not encrypted.
+    void FinishEncryption();
+    void ResumeBackups();
+
+    // store.h: runs a write on the handle of the file transaction, else on one of its own. True
+    // without a file.
+    template <typename Write>
+    bool Store(Write write) const;
 
     // keys.cpp
     void NoteKeyTime(int64_t nCreateTime);
     void StopWatching(const CPubKey& pubkey);
+    // The chain in the clear. Throws std::runtime_error; the text names the caller.
+    CHDChain PlainHDChain(const char* caller) const;
 
-    // tracking.cpp
-    void MarkConflicted(const uint256& hashBlock, const uint256& hashTx);
-    // Marks the transaction and all that spend its outputs, as long as `mark` agrees.
-    template <typename Mark>
-    void MarkWithDescendants(const uint256& hashTx, Mark mark);
-    int64_t SmartTime(const CWalletTx& wtx, int64_t nBlockTime) const;
+    // keypool.cpp
+    // Makes keys and stores them, with records of the pool when they are for it.
+    std::vector<CPubKey> MakeKeys(uint32_t nAccountIndex, size_t nExternal, size_t nInternal,
+                                  bool fForPool);
+    std::vector<CHDPubKey> DeriveKeys(uint32_t nAccountIndex, const std::vector<bool>& internal,
+                                      CHDChain& chain) const;
+    CKeyPool ReadPoolKey(CWalletDB& walletdb, int64_t nIndex, const char* failure) const;
+
+    // tracking.cpp. Callers hold cs_main and cs_wallet.
     void ClearTallies() const { fTallyCachedAll = fTallyCachedNonDenom = false; }
+    bool StoreTx(const CWalletTx& wtx, CWalletDB& walletdb);
+    uint32_t SmartTime(const CWalletTx& wtx, int64_t nBlockTime) const;
+    void MarkConflicted(const uint256& hashBlock, const uint256& hashTx, CWalletDB* pwalletdb);
+    // Puts the mark on the transaction and on all that spend its outputs, where `applies` says so.
+    // Gives the marked ones. Without a handle nothing is written.
+    std::vector<uint256> MarkWithDescendants(const uint256& hashTx, const uint256& mark,
+                                             const std::function<bool(const CWalletTx&)>& applies,
+                                             CWalletDB* pwalletdb);
 };

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <atomic>
+
+// Mixes the wallet's coins with those of others, in sessions that masternodes run. Here stands what
+// the wallet asks of it.
+class CMixwellClient
+{
+public:
+    // Settings. Written from the options at start-up, by the windows and by commands.
+    std::atomic<int> nMixwellRounds{2};     // how many rounds each coin should go through
+    std::atomic<int> nMixwellAmount{1000};  // whole coins to keep mixed
+    std::atomic<bool> fEnableMixwell{false};
+
+    // The next automatic step makes coins of every denomination again.
+    void ClearSkippedDenominations();
+};
+
+extern CMixwellClient mixwellClient;

@@ -1,0 +1,118 @@
+#include "wallet/wallet.h"
+
+#include "chain/chain.h"
+#include "quicklock/quicklock.h"
+#include "script/standard.h"
+#include "wallet/affectedkeys.h"
+
+#include <algorithm>
+
+int CMerkleTx::GetDepthInMainChain(const CBlockIndex*& pindexRet, bool fQuicklock) const
+{
+    // Deeper transactions need no lock to be settled.
+    static constexpr int LAST_DEPTH_WITH_LOCK = 5;
+
+    int depth = 0;
+    const CBlockIndex* index = HasBlock() ? LookupBlockIndex(hashBlock) : nullptr;
+    if (index && chainActive.Contains(index)) {
+        pindexRet = index;
+        depth = chainActive.Height() - index->nHeight + 1;
+        if (nIndex == -1) return -depth;
+    }
+    if (!fQuicklock || depth > LAST_DEPTH_WITH_LOCK || IsAbandoned()) return depth;
+    return depth + quicklock.GetConfirmations(GetHash());
+}
+
+int CMerkleTx::GetDepthInMainChain(bool fQuicklock) const
+{
+    const CBlockIndex* index = nullptr;
+    return GetDepthInMainChain(index, fQuicklock);
+}
+
+void CWallet::FreezeCoin(const COutPoint& output)
+{
+    setFrozenCoins.insert(output);
+    const auto found = mapWallet.find(output.hash);
+    if (found != mapWallet.end()) found->second.MarkDirty();
+    ClearTallies();
+}
+
+void CWallet::UnfreezeCoin(const COutPoint& output)
+{
+    setFrozenCoins.erase(output);
+    const auto found = mapWallet.find(output.hash);
+    if (found != mapWallet.end()) found->second.MarkDirty();
+    ClearTallies();
+}
+
+void CWallet::UnfreezeAllCoins()
+{
+    setFrozenCoins.clear();
+    ClearTallies();
+}
+
+bool CWallet::IsFrozenCoin(const uint256& hash, unsigned int n) const
+{
+    return setFrozenCoins.count(COutPoint(hash, n)) > 0;
+}
+
+void CWallet::ListFrozenCoins(std::vector<COutPoint>& vOutpts) const
+{
+    vOutpts.insert(vOutpts.end(), setFrozenCoins.begin(), setFrozenCoins.end());
+}
+
+void CAffectedKeysVisitor::Process(const CScript& script)
+{
+    txnouttype type;
+    std::vector<CTxDestination> dests;
+    int nRequired;
+    if (!ExtractDestinations(script, type, dests, nRequired)) return;
+    for (const CTxDestination& dest : dests) {
+        if (const auto* keyID = std::get_if<CKeyID>(&dest)) {
+            if (keystore.HaveKey(*keyID)) vKeys.push_back(*keyID);
+        } else if (const auto* scriptID = std::get_if<CScriptID>(&dest)) {
+            CScript redeemScript;
+            if (keystore.GetCScript(*scriptID, redeemScript)) Process(redeemScript);
+        }
+    }
+}
+
+void CWallet::GetKeyBirthTimes(std::map<CKeyID, int64_t>& mapKeyBirth) const
+{
+    static constexpr int REORG_MARGIN = 144;      // blocks
+    static constexpr int64_t TIME_MARGIN = 7200;  // block times can be off by that much
+
+    mapKeyBirth.clear();
+    for (const auto& [id, meta] : mapKeyMetadata) {
+        if (meta.nCreateTime != 0) mapKeyBirth[id] = meta.nCreateTime;
+    }
+
+    // The other keys came into use no later than the first block that pays them.
+    const CBlockIndex* latest = chainActive[std::max(0, chainActive.Height() - REORG_MARGIN)];
+    std::map<CKeyID, const CBlockIndex*> firstBlocks;
+    std::set<CKeyID> keys;
+    GetKeys(keys);
+    for (const CKeyID& id : keys) {
+        if (mapKeyBirth.count(id) == 0) firstBlocks[id] = latest;
+    }
+    if (firstBlocks.empty()) return;
+
+    for (const auto& [hash, wtx] : mapWallet) {
+        const CBlockIndex* index = wtx.HasBlock() ? LookupBlockIndex(wtx.hashBlock) : nullptr;
+        if (!index || !chainActive.Contains(index)) continue;
+        std::vector<CKeyID> affected;
+        for (const CTxOut& out : wtx.vout) {
+            CAffectedKeysVisitor(*this, affected).Process(out.scriptPubKey);
+        }
+        for (const CKeyID& id : affected) {
+            const auto found = firstBlocks.find(id);
+            if (found != firstBlocks.end() && index->nHeight < found->second->nHeight) {
+                found->second = index;
+            }
+        }
+    }
+
+    for (const auto& [id, index] : firstBlocks) {
+        mapKeyBirth[id] = index ? index->GetBlockTime() - TIME_MARGIN : 1;
+    }
+}

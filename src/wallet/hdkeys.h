@@ -1,0 +1,30 @@
+#pragma once
+
+#include "keys/hdchain.h"
+#include "support/allocators.h"
+
+#include <functional>
+#include <map>
+#include <utility>
+
+// The parents of an HD chain's keys. Each is derived once, at its first child: that is most of the
+// work. Everything here lies in secure memory.
+class HDParentKeys
+{
+public:
+    // The chain is in the clear.
+    explicit HDParentKeys(const CHDChain& chain) : chain(chain) {}
+
+    void Derive(uint32_t nAccountIndex, bool fInternal, uint32_t nChild, CExtKey& keyRet);
+
+private:
+    struct Parent {
+        CExtKey key;
+        CPubKey pubkey;
+    };
+    using Place = std::pair<uint32_t, bool>;
+
+    CHDChain chain;
+    std::map<Place, Parent, std::less<Place>, secure_allocator<std::pair<const Place, Parent>>>
+        parents;
+};

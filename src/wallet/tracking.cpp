@@ -1,0 +1,413 @@
+#include "wallet/wallet.h"
+
+#include "chain/chain.h"
+#include "consensus/validation_state.h"
+#include "mempool/txmempool.h"
+#include "net/timedata.h"
+#include "primitives/block.h"
+#include "util/args.h"
+#include "util/log.h"
+#include "util/process.h"
+#include "util/random.h"
+#include "validation/globals.h"
+#include "validation/mempool_accept.h"
+#include "wallet/relay.h"
+#include "wallet/walletdb.h"
+
+#include <algorithm>
+
+int CMerkleTx::SetMerkleBranch(const CBlock& block)
+{
+    hashBlock = block.GetHash();
+    const auto found =
+        std::find_if(block.vtx.begin(), block.vtx.end(),
+                     [this](const CTransaction& tx) { return tx.GetHash() == GetHash(); });
+    if (found == block.vtx.end()) {
+        nIndex = -1;
+        LogPrintError("SetMerkleBranch(): couldn't find tx in block");
+        return 0;
+    }
+    nIndex = static_cast<int32_t>(found - block.vtx.begin());
+    const CBlockIndex* index = LookupBlockIndex(hashBlock);
+    if (!index || !chainActive.Contains(index)) return 0;
+    return chainActive.Height() - index->nHeight + 1;
+}
+
+bool CWalletTx::InMempool() const
+{
+    return mempool.exists(GetHash());
+}
+
+std::set<uint256> CWalletTx::GetConflicts() const
+{
+    std::set<uint256> conflicts;
+    if (pwallet) conflicts = pwallet->GetConflicts(GetHash());
+    conflicts.erase(GetHash());
+    return conflicts;
+}
+
+int CWalletTx::GetRequestCount() const
+{
+    LOCK(pwallet->cs_wallet);
+    const auto count = [this](const uint256& hash) {
+        const auto found = pwallet->mapRequestCount.find(hash);
+        return found == pwallet->mapRequestCount.end() ? -1 : found->second;
+    };
+    if (IsCoinBase()) return HasBlock() ? count(hashBlock) : -1;
+    const int requests = count(GetHash());
+    if (requests != 0 || !HasBlock()) return requests;
+    const int blockRequests = count(hashBlock);
+    return blockRequests == -1 ? 1 : blockRequests;  // a block of someone else: it got out
+}
+
+bool CWalletTx::WriteToDisk(CWalletDB& walletdb) const
+{
+    return walletdb.WriteTx(GetHash(), *this);
+}
+
+bool CWalletTx::RelayWalletTransaction(CConnman* connman, const std::string& strCommand) const
+{
+    if (IsCoinBase() || IsAbandoned() || GetDepthInMainChain() != 0 || !InMempool()) return false;
+    LogPrintMessage("Relaying wtx %s\n", GetHash().ToString());
+    if (!connman) return false;
+    if (strCommand == "ix") RequestTxLock(*this, *connman);
+    RelayToPeers(*this, *connman);
+    return true;
+}
+
+isminetype CWallet::IsMine(const CTxOut& txout) const
+{
+    return ::IsMine(*this, txout.scriptPubKey);
+}
+
+isminetype CWallet::IsMine(const CTxIn& txin) const
+{
+    LOCK(cs_wallet);
+    const auto found = mapWallet.find(txin.prevout.hash);
+    if (found == mapWallet.end() || txin.prevout.n >= found->second.vout.size()) return MINE_NO;
+    return IsMine(found->second.vout[txin.prevout.n]);
+}
+
+void CWallet::SyncTransaction(const CTransaction& tx, const CBlock* pblock)
+{
+    LOCK2(cs_main, cs_wallet);
+    if (!AddToWalletIfInvolvingMe(tx, pblock, true)) return;
+    for (const CTxIn& txin : tx.vin) {
+        const auto spent = mapWallet.find(txin.prevout.hash);
+        if (spent != mapWallet.end()) spent->second.MarkDirty();
+    }
+    ClearTallies();
+}
+
+bool CWallet::AddToWalletIfInvolvingMe(const CTransaction& tx, const CBlock* pblock, bool fUpdate)
+{
+    const uint256& txid = tx.GetHash();
+    if (pblock) {
+        for (const CTxIn& txin : tx.vin) {
+            const auto [begin, end] = mapTxSpends.equal_range(txin.prevout);
+            if (begin == end || IsCandyClaimInput(txin)) continue;
+            for (auto spend = begin; spend != end; ++spend) {
+                if (spend->second == txid) continue;
+                const uint256 hashBlock = pblock->GetHash();
+                LogPrintMessage(
+                    "Transaction %s (in block %s) conflicts with wallet transaction %s (both spend "
+                    "%s:%i)\n",
+                    txid.ToString(), hashBlock.ToString(), spend->second.ToString(),
+                    txin.prevout.hash.ToString(), txin.prevout.n);
+                CWalletDB walletdb(strWalletFile, "r+", false);
+                MarkConflicted(hashBlock, spend->second, &walletdb);
+            }
+        }
+    }
+
+    const bool fExisted = mapWallet.count(txid) > 0;
+    if (fExisted && !fUpdate) return false;
+    // An input of the wallet counts whatever it is worth: its output is gone.
+    const auto mine = [this](const auto& item) { return IsMine(item) != MINE_NO; };
+    if (!fExisted && std::none_of(tx.vout.begin(), tx.vout.end(), mine) &&
+        std::none_of(tx.vin.begin(), tx.vin.end(), mine)) {
+        return false;
+    }
+
+    CWalletTx wtx(this, tx);
+    if (pblock) wtx.SetMerkleBranch(*pblock);
+    CWalletDB walletdb(strWalletFile, "r+", false);
+    return AddToWallet(wtx, false, &walletdb);
+}
+
+bool CWallet::StoreTx(const CWalletTx& wtx, CWalletDB& walletdb)
+{
+    if (!fFileBacked || wtx.WriteToDisk(walletdb)) {
+        setUnstored.erase(wtx.GetHash());
+        return true;
+    }
+    setUnstored.insert(wtx.GetHash());
+    return LogPrintError("CWallet: transaction %s could not be written to the wallet file",
+                         wtx.GetHash().ToString());
+}
+
+// The time to show for a transaction that was first seen in a block: between that of the newest
+// transaction known before it and the present, and the block's own time if that lies there.
+uint32_t CWallet::SmartTime(const CWalletTx& wtx, int64_t nBlockTime) const
+{
+    static constexpr int64_t TOLERANCE = 300;
+    int64_t latestNow = wtx.nTimeReceived;
+    const int64_t latestTolerated = latestNow + TOLERANCE;
+    int64_t latestEntry = 0;
+    for (auto item = mapOrderedTx.rbegin(); item != mapOrderedTx.rend(); ++item) {
+        const auto [other, entry] = item->second;
+        if (other == &wtx) continue;
+        const int64_t time = other ? other->GetTxTime() : entry->nTime;
+        if (time > latestTolerated) continue;
+        latestEntry = time;
+        latestNow = std::max(latestNow, time);
+        break;
+    }
+    return static_cast<uint32_t>(std::max(latestEntry, std::min(nBlockTime, latestNow)));
+}
+
+bool CWallet::AddToWallet(const CWalletTx& wtxIn, bool fFromLoadWallet, CWalletDB* pwalletdb)
+{
+    const uint256& hash = wtxIn.GetHash();
+    int64_t nHeight = g_nChainHeight + 1;
+    int64_t nBlockTime = 0;
+    bool fBlockKnown = false;
+    {
+        LOCK(cs_main);
+        if (const CBlockIndex* index = LookupBlockIndex(wtxIn.hashBlock)) {
+            fBlockKnown = true;
+            nHeight = index->nHeight;
+            nBlockTime = index->GetBlockTime();
+        } else {
+            LogPrintMessage("CWallet::AddToWallet, failed find height for tx: %s\n",
+                            hash.ToString());
+        }
+    }
+
+    if (fFromLoadWallet) {
+        CWalletTx& wtx = mapWallet[hash] = wtxIn;
+        wtx.nCachedHeight = nHeight;
+        wtx.BindWallet(this);
+        mapOrderedTx.emplace(wtx.nOrderPos, TxPair(&wtx, nullptr));
+        AddToSpends(hash);
+        for (const CTxIn& txin : wtx.vin) {
+            const auto parent = mapWallet.find(txin.prevout.hash);
+            if (parent == mapWallet.end() || !parent->second.IsMarkedConflicted()) continue;
+            // Without a write: the file is being read.
+            MarkConflicted(parent->second.hashBlock, hash, nullptr);
+        }
+        return true;
+    }
+
+    LOCK(cs_wallet);
+    const auto [found, fInserted] = mapWallet.try_emplace(hash, wtxIn);
+    CWalletTx& wtx = found->second;
+    wtx.nCachedHeight = nHeight;
+    wtx.BindWallet(this);
+
+    bool fUpdated = false;
+    if (fInserted) {
+        wtx.nTimeReceived = static_cast<uint32_t>(GetAdjustedTime());
+        wtx.nOrderPos = IncOrderPosNext(pwalletdb);
+        mapOrderedTx.emplace(wtx.nOrderPos, TxPair(&wtx, nullptr));
+        wtx.nTimeSmart = wtx.nTimeReceived;
+        if (fBlockKnown) {
+            wtx.nTimeSmart = SmartTime(wtx, nBlockTime);
+        } else if (wtxIn.HasBlock()) {
+            LogPrintMessage("AddToWallet(): found %s in block %s not in index\n", hash.ToString(),
+                            wtxIn.hashBlock.ToString());
+        }
+        AddToSpends(hash);
+    } else {
+        const auto take = [&](auto& field, const auto& value) {
+            fUpdated |= field != value;
+            field = value;
+        };
+        if (wtxIn.HasBlock()) take(wtx.hashBlock, wtxIn.hashBlock);
+        if (wtxIn.hashBlock.IsNull() && wtx.IsAbandoned()) take(wtx.hashBlock, uint256());
+        if (wtxIn.nIndex != -1) take(wtx.nIndex, wtxIn.nIndex);
+        if (wtxIn.fFromMe) take(wtx.fFromMe, wtxIn.fFromMe);
+    }
+    UpdateUnspentAround(wtx);
+
+    LogPrintMessage("AddToWallet %s  %s%s\n", hash.ToString(), fInserted ? "new" : "",
+                    fUpdated ? "update" : "");
+    if ((fInserted || fUpdated) && pwalletdb && !StoreTx(wtx, *pwalletdb)) return false;
+
+    NotifyTransactionChanged(this, hash, fInserted ? CHANGE_NEW : CHANGE_UPDATED);
+    std::string command = GetArg("-walletnotify", "");
+    if (!command.empty()) {
+        const std::string txid = hash.GetHex();
+        for (size_t at = 0; (at = command.find("%s", at)) != std::string::npos; at += txid.size()) {
+            command.replace(at, 2, txid);
+        }
+        QueueCommand(command);
+    }
+    ClearTallies();
+    return true;
+}
+
+void CWallet::RemoveFromMemory(const uint256& hash)
+{
+    const auto found = mapWallet.find(hash);
+    if (found == mapWallet.end()) return;
+    const std::vector<CTxIn> vin = found->second.vin;
+    for (uint32_t i = 0; i < found->second.vout.size(); ++i) setWalletUTXO.erase({hash, i});
+    std::erase_if(mapOrderedTx,
+                  [&](const auto& item) { return item.second.first == &found->second; });
+    for (const CTxIn& txin : vin) {
+        const auto [begin, end] = mapTxSpends.equal_range(txin.prevout);
+        for (auto spend = begin; spend != end;) {
+            spend = spend->second == hash ? mapTxSpends.erase(spend) : std::next(spend);
+        }
+    }
+    mapWallet.erase(found);
+    setUnstored.erase(hash);
+    for (const CTxIn& txin : vin) {
+        UpdateUnspent(txin.prevout);
+        const auto spent = mapWallet.find(txin.prevout.hash);
+        if (spent != mapWallet.end()) spent->second.MarkDirty();
+    }
+    ClearTallies();
+    NotifyTransactionChanged(this, hash, CHANGE_DELETED);
+}
+
+std::vector<uint256> CWallet::MarkWithDescendants(
+    const uint256& hashTx, const uint256& mark,
+    const std::function<bool(const CWalletTx&)>& applies, CWalletDB* pwalletdb)
+{
+    std::vector<uint256> marked;
+    std::set<uint256> todo = {hashTx};
+    std::set<uint256> done;
+    while (!todo.empty()) {
+        const uint256 now = todo.extract(todo.begin()).value();
+        done.insert(now);
+        const auto found = mapWallet.find(now);
+        if (found == mapWallet.end() || !applies(found->second)) continue;
+
+        CWalletTx& wtx = found->second;
+        wtx.nIndex = -1;
+        wtx.hashBlock = mark;
+        wtx.MarkDirty();
+        if (pwalletdb) StoreTx(wtx, *pwalletdb);
+        marked.push_back(now);
+
+        for (auto spend = mapTxSpends.lower_bound(COutPoint(now, 0));
+             spend != mapTxSpends.end() && spend->first.hash == now; ++spend) {
+            if (done.count(spend->second) == 0) todo.insert(spend->second);
+        }
+        for (const CTxIn& txin : wtx.vin) {
+            const auto spent = mapWallet.find(txin.prevout.hash);
+            if (spent != mapWallet.end()) spent->second.MarkDirty();
+        }
+    }
+    for (const uint256& hash : marked) UpdateUnspentAround(mapWallet.at(hash));
+    ClearTallies();
+    return marked;
+}
+
+void CWallet::MarkConflicted(const uint256& hashBlock, const uint256& hashTx, CWalletDB* pwalletdb)
+{
+    LOCK2(cs_main, cs_wallet);
+    const CBlockIndex* index = LookupBlockIndex(hashBlock);
+    if (!index || !chainActive.Contains(index)) return;
+    const int conflictDepth = index->nHeight - chainActive.Height() - 1;
+    // A deeper conflict stays: it is the one less likely to go away.
+    MarkWithDescendants(
+        hashTx, hashBlock,
+        [=](const CWalletTx& wtx) { return conflictDepth < wtx.GetDepthInMainChain(); }, pwalletdb);
+}
+
+bool CWallet::AbandonTransaction(const uint256& hashTx)
+{
+    LOCK2(cs_main, cs_wallet);
+    const CWalletTx* wtx = GetWalletTx(hashTx);
+    if (!wtx || wtx->GetDepthInMainChain() > 0 || wtx->InMempool()) return false;
+    CWalletDB walletdb(strWalletFile, "r+", false);
+    const std::vector<uint256> marked = MarkWithDescendants(
+        hashTx, CMerkleTx::ABANDON_HASH,
+        [](const CWalletTx& tx) {
+            return tx.GetDepthInMainChain() == 0 && !tx.IsAbandoned() && !tx.InMempool();
+        },
+        &walletdb);
+    for (const uint256& hash : marked) NotifyTransactionChanged(this, hash, CHANGE_UPDATED);
+    return true;
+}
+
+void CWallet::ReacceptWalletTransactions()
+{
+    if (!fBroadcastTransactions) return;
+    LOCK2(cs_main, cs_wallet);
+    std::map<int64_t, const CWalletTx*> pending;
+    for (const auto& [hash, wtx] : mapWallet) {
+        if (!wtx.IsCoinBase() && !wtx.IsAbandoned() && wtx.GetDepthInMainChain() == 0) {
+            pending.emplace(wtx.nOrderPos, &wtx);
+        }
+    }
+    for (const auto& [position, wtx] : pending) {
+        CValidationState state;
+        AcceptToMemoryPool(mempool, state, *wtx, false, nullptr, false, true);
+    }
+}
+
+void CWallet::ResendWalletTransactions(int64_t nBestBlockTime, CConnman* connman)
+{
+    if (GetTime() < nNextResend || !fBroadcastTransactions) return;
+    const bool fFirst = nNextResend == 0;
+    nNextResend = GetTime() + GetRand(30 * 60);  // not to be told from other senders by the time
+    if (fFirst || nBestBlockTime < nLastResend) return;
+
+    nLastResend = GetTime();
+    const std::vector<uint256> relayed =
+        ResendWalletTransactionsBefore(nBestBlockTime - 5 * 60, connman);
+    if (!relayed.empty()) {
+        LogPrintMessage("%s: rebroadcast %u unconfirmed transactions\n", "ResendWalletTransactions",
+                        relayed.size());
+    }
+}
+
+std::vector<uint256> CWallet::ResendWalletTransactionsBefore(int64_t nTime, CConnman* connman)
+{
+    LOCK2(cs_main, cs_wallet);
+    std::multimap<uint32_t, const CWalletTx*> byTime;
+    for (const auto& [hash, wtx] : mapWallet) {
+        if (wtx.nTimeReceived <= nTime) byTime.emplace(wtx.nTimeReceived, &wtx);
+    }
+    std::vector<uint256> relayed;
+    for (const auto& [time, wtx] : byTime) {
+        if (wtx->RelayWalletTransaction(connman)) relayed.push_back(wtx->GetHash());
+    }
+    return relayed;
+}
+
+void CWallet::SetBestChain(const CBlockLocator& locator)
+{
+    LOCK(cs_wallet);
+    if (!fFileBacked) return;
+    CWalletDB walletdb(strWalletFile);
+    for (const uint256& hash : std::set<uint256>(setUnstored)) {
+        StoreTx(mapWallet.at(hash), walletdb);
+    }
+    if (setUnstored.empty() && nUnscannedFrom == -1) walletdb.WriteBestBlock(locator);
+}
+
+bool CWallet::UpdatedTransaction(const uint256& hash)
+{
+    LOCK(cs_wallet);
+    if (mapWallet.count(hash) == 0) return false;
+    NotifyTransactionChanged(this, hash, CHANGE_UPDATED);
+    return true;
+}
+
+void CWallet::Inventory(const uint256& hash)
+{
+    LOCK(cs_wallet);
+    const auto found = mapRequestCount.find(hash);
+    if (found != mapRequestCount.end()) ++found->second;
+}
+
+void CWallet::ResetRequestCount(const uint256& hash)
+{
+    LOCK(cs_wallet);
+    mapRequestCount[hash] = 0;
+}

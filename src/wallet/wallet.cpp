@@ -1,0 +1,356 @@
+#include "wallet/wallet.h"
+
+#include "chain/chain.h"
+#include "policy/settings.h"
+#include "util/args.h"
+#include "util/log.h"
+#include "util/paths.h"
+#include "util/translation.h"
+#include "validation/globals.h"
+#include "validation/inputs.h"
+#include "wallet/hdkeys.h"
+#include "wallet/walletdb.h"
+
+#include <boost/thread/thread.hpp>
+
+#include <cstdlib>
+#include <filesystem>
+
+namespace fs = std::filesystem;
+
+CWallet* pwalletMain = nullptr;
+
+CFeeRate payTxFee(0);
+unsigned int nTxConfirmTarget = 2;
+bool bSpendZeroConfChange = true;
+bool fSendFreeTransactions = false;
+CFeeRate CWallet::minTxFee(10000);
+CFeeRate CWallet::fallbackFee(20000);
+
+// The keys of the pool's records begin with this: the type's name with its length.
+static const char* const POOL_RECORDS = "\x04pool";
+
+bool IsCandyClaimInput(const CTxIn& txin)
+{
+    if (!txin.scriptSig.empty()) return false;
+    LOCK(cs_main);
+    return pcoinsTip && IsCandyClaim(txin, *pcoinsTip);
+}
+
+CWallet::CWallet()
+{
+    SetNull();
+}
+
+CWallet::CWallet(const std::string& strWalletFileIn) : CWallet()
+{
+    strWalletFile = strWalletFileIn;
+    fFileBacked = true;
+}
+
+CWallet::~CWallet() = default;
+
+void CWallet::SetNull()
+{
+    nWalletVersion = FEATURE_BASE;
+    nWalletMaxVersion = FEATURE_BASE;
+    fFileBacked = false;
+    nMasterKeyMaxID = 0;
+    pwalletdbEncryption.reset();
+    nOrderPosNext = 0;
+    nTimeFirstKey = 0;
+    nNextResend = 0;
+    nLastResend = 0;
+    fBroadcastTransactions = false;
+    fOwnershipChanged = false;
+    ClearTallies();
+    vecTallyCachedAll.clear();
+    vecTallyCachedNonDenom.clear();
+}
+
+bool CWallet::Verify(const std::string& walletFile, std::string& warningString,
+                     std::string& errorString)
+{
+    const fs::path dataDir = GetDataDir();
+    if (!bitdb.Open(dataDir)) {
+        // Damaged logs alone can keep the environment from opening.
+        const fs::path logs = dataDir / "database";
+        const fs::path aside = dataDir / tinyformat::format("database.%d.bak", GetTime());
+        std::error_code error;
+        fs::rename(logs, aside, error);
+        if (!error) {
+            LogPrintMessage("Moved old %s to %s. Retrying.\n", logs.string(), aside.string());
+        }
+        if (!bitdb.Open(dataDir)) {
+            errorString += tinyformat::format(
+                _("Error initializing wallet database environment %s!"), dataDir.string());
+            return true;
+        }
+    }
+
+    const fs::path file = dataDir / walletFile;
+    const fs::path copy = file.string() + ".rewrite";
+    if (!fs::exists(file) && fs::exists(copy)) {
+        // Going on would make an empty wallet while the keys lie in the copy.
+        errorString += tinyformat::format(
+            _("Wallet file %s is missing, but there is an unfinished copy of it, %s. Restore the "
+              "wallet from a backup, or rename the copy."),
+            file.string(), copy.string());
+        return true;
+    }
+
+    if (GetBoolArg("-salvagewallet", false) && !CWalletDB::Recover(bitdb, walletFile, true)) {
+        return false;
+    }
+
+    if (!fs::exists(file)) return true;
+    switch (bitdb.Verify(walletFile, &CWalletDB::Recover)) {
+        case CDBEnv::RECOVERY_SUCCEEDED:
+            warningString += tinyformat::format(
+                _("Warning: wallet.dat corrupt, data salvaged! Original wallet.dat saved as "
+                  "wallet.{timestamp}.bak in %s; if your balance or transactions are incorrect you "
+                  "should restore from a backup."),
+                dataDir.string());
+            break;
+        case CDBEnv::RECOVERY_FAILED:
+            errorString += _("wallet.dat corrupt, salvage failed");
+            break;
+        case CDBEnv::VERIFY_PASSED:
+            break;
+    }
+    return true;
+}
+
+void CWallet::Flush(bool shutdown)
+{
+    bitdb.Flush(shutdown);
+}
+
+void CWallet::RewriteWithoutKeyPool()
+{
+    if (!CDB::Rewrite(strWalletFile, POOL_RECORDS)) return;
+    LOCK(cs_wallet);
+    setInternalKeyPool.clear();
+    setExternalKeyPool.clear();
+    nKeysLeftSinceAutoBackup = 0;
+}
+
+WalletLoadResult CWallet::LoadWallet(bool& fFirstRunRet)
+{
+    if (!fFileBacked) return WALLET_LOAD_OK;
+    fFirstRunRet = false;
+    const WalletLoadResult result = CWalletDB(strWalletFile, "cr+").LoadWallet(this);
+    if (result == WALLET_LOAD_NEED_REWRITE) RewriteWithoutKeyPool();
+    {
+        LOCK2(cs_main, cs_wallet);
+        RebuildUnspent();
+    }
+    if (result != WALLET_LOAD_OK) return result;
+
+    FinishEncryption();
+    fFirstRunRet = !vchDefaultKey.IsValid();
+    uiInterface.LoadWallet(this);
+    return WALLET_LOAD_OK;
+}
+
+WalletLoadResult CWallet::ZapWalletTx(std::vector<CWalletTx>& vWtx)
+{
+    if (!fFileBacked) return WALLET_LOAD_OK;
+    const WalletLoadResult result = CWalletDB(strWalletFile, "cr+").ZapWalletTx(this, vWtx);
+    if (result == WALLET_LOAD_NEED_REWRITE) RewriteWithoutKeyPool();
+    return result;
+}
+
+bool CWallet::SetMinVersion(WalletFeature version, CWalletDB* pwalletdb, bool fExplicit)
+{
+    LOCK(cs_wallet);
+    if (nWalletVersion >= version) return true;
+    if (fExplicit && version > nWalletMaxVersion) version = FEATURE_LATEST;
+    nWalletVersion = version;
+    nWalletMaxVersion = std::max<int>(nWalletMaxVersion, version);
+
+    if (fFileBacked && nWalletVersion > FEATURE_ENCRYPTION) {
+        if (pwalletdb) {
+            pwalletdb->WriteMinVersion(nWalletVersion);
+        } else {
+            CWalletDB(strWalletFile).WriteMinVersion(nWalletVersion);
+        }
+    }
+    return true;
+}
+
+bool CWallet::SetMaxVersion(int version)
+{
+    LOCK(cs_wallet);
+    if (nWalletVersion > version) return false;
+    nWalletMaxVersion = version;
+    return true;
+}
+
+void CWallet::LoadMinVersion(int version)
+{
+    nWalletVersion = version;
+    nWalletMaxVersion = std::max(nWalletMaxVersion, version);
+}
+
+bool CWallet::CanSupportFeature(WalletFeature feature) const
+{
+    return nWalletMaxVersion >= feature;
+}
+
+CAmount CWallet::GetRequiredFee(unsigned int nTxBytes)
+{
+    return std::max(minTxFee.GetFee(nTxBytes), minRelayTxFee.GetFee(nTxBytes));
+}
+
+const CWalletTx* CWallet::GetWalletTx(const uint256& hash) const
+{
+    LOCK(cs_wallet);
+    const auto found = mapWallet.find(hash);
+    return found == mapWallet.end() ? nullptr : &found->second;
+}
+
+void CWallet::MarkDirty()
+{
+    LOCK(cs_wallet);
+    for (auto& [hash, wtx] : mapWallet) {
+        boost::this_thread::interruption_point();
+        wtx.MarkDirty();
+    }
+    ClearTallies();
+}
+
+bool CWallet::IsSpent(const uint256& hash, unsigned int n) const
+{
+    const auto [begin, end] = mapTxSpends.equal_range(COutPoint(hash, n));
+    return std::any_of(begin, end, [this](const auto& spend) {
+        const auto spender = mapWallet.find(spend.second);
+        if (spender == mapWallet.end()) return false;
+        const int depth = spender->second.GetDepthInMainChain();
+        return depth > 0 || (depth == 0 && !spender->second.IsAbandoned());
+    });
+}
+
+std::set<uint256> CWallet::GetConflicts(const uint256& txid) const
+{
+    std::set<uint256> conflicts;
+    const auto found = mapWallet.find(txid);
+    if (found == mapWallet.end()) return conflicts;
+    for (const CTxIn& txin : found->second.vin) {
+        if (mapTxSpends.count(txin.prevout) <= 1) continue;
+        const auto [begin, end] = mapTxSpends.equal_range(txin.prevout);
+        for (auto spend = begin; spend != end; ++spend) conflicts.insert(spend->second);
+    }
+    return conflicts;
+}
+
+void CWallet::AddToSpends(const uint256& wtxid)
+{
+    const auto found = mapWallet.find(wtxid);
+    if (found == mapWallet.end()) {
+        LogPrintError("AddToSpends: transaction %s is not in the wallet", wtxid.ToString());
+        std::abort();
+    }
+    if (found->second.IsCoinBase()) return;
+    for (const CTxIn& txin : found->second.vin) {
+        if (!IsCandyClaimInput(txin)) AddToSpends(txin.prevout, wtxid);
+    }
+}
+
+void CWallet::AddToSpends(const COutPoint& outpoint, const uint256& wtxid)
+{
+    mapTxSpends.emplace(outpoint, wtxid);
+    SyncMetaData(outpoint);
+}
+
+// Copies of one payment, such as one with other signatures, share what the user knows about it.
+void CWallet::SyncMetaData(const COutPoint& outpoint)
+{
+    const auto [begin, end] = mapTxSpends.equal_range(outpoint);
+    if (std::next(begin) == end) return;
+
+    const CWalletTx* oldest = nullptr;
+    for (auto spend = begin; spend != end; ++spend) {
+        const CWalletTx& wtx = mapWallet.at(spend->second);
+        if (!oldest || wtx.nOrderPos < oldest->nOrderPos) oldest = &wtx;
+    }
+    for (auto spend = begin; spend != end; ++spend) {
+        CWalletTx& copy = mapWallet.at(spend->second);
+        if (&copy == oldest || !oldest->IsEquivalentTo(copy)) continue;
+        copy.mapValue = oldest->mapValue;
+        copy.vOrderForm = oldest->vOrderForm;
+        copy.nTimeSmart = oldest->nTimeSmart;
+        copy.fFromMe = oldest->fFromMe;
+        copy.strFromAccount = oldest->strFromAccount;
+    }
+}
+
+// A spender counts by its mark, not by its depth: the tip moves without telling, marks do not.
+void CWallet::UpdateUnspent(const COutPoint& outpoint) const
+{
+    const auto found = mapWallet.find(outpoint.hash);
+    if (found == mapWallet.end() || outpoint.n >= found->second.vout.size()) return;
+    const auto [begin, end] = mapTxSpends.equal_range(outpoint);
+    const bool spent = std::any_of(begin, end, [this](const auto& spend) {
+        const CWalletTx& spender = mapWallet.at(spend.second);
+        return !spender.IsAbandoned() && !spender.IsMarkedConflicted();
+    });
+    if (!spent && IsMine(found->second.vout[outpoint.n]) != MINE_NO) {
+        setWalletUTXO.insert(outpoint);
+    } else {
+        setWalletUTXO.erase(outpoint);
+    }
+}
+
+void CWallet::UpdateUnspentAround(const CWalletTx& wtx) const
+{
+    for (const CTxIn& txin : wtx.vin) UpdateUnspent(txin.prevout);
+    for (uint32_t i = 0; i < wtx.vout.size(); ++i) UpdateUnspent(COutPoint(wtx.GetHash(), i));
+}
+
+void CWallet::RebuildUnspent() const
+{
+    setWalletUTXO.clear();
+    fOwnershipChanged = false;
+    for (const auto& [hash, wtx] : mapWallet) {
+        for (uint32_t i = 0; i < wtx.vout.size(); ++i) UpdateUnspent(COutPoint(hash, i));
+    }
+}
+
+const std::set<COutPoint>& CWallet::OwnUnspent() const
+{
+    if (fOwnershipChanged) RebuildUnspent();
+    return setWalletUTXO;
+}
+
+std::vector<const CWalletTx*> CWallet::TxsWithOwnUnspent() const
+{
+    std::vector<const CWalletTx*> txs;
+    const uint256* last = nullptr;
+    for (const COutPoint& outpoint : OwnUnspent()) {
+        if (last && *last == outpoint.hash) continue;
+        last = &outpoint.hash;
+        txs.push_back(&mapWallet.at(outpoint.hash));
+    }
+    return txs;
+}
+
+int64_t CWallet::IncOrderPosNext(CWalletDB* pwalletdb)
+{
+    const int64_t position = nOrderPosNext++;
+    if (pwalletdb) {
+        pwalletdb->WriteOrderPosNext(nOrderPosNext);
+    } else {
+        CWalletDB(strWalletFile).WriteOrderPosNext(nOrderPosNext);
+    }
+    return position;
+}
+
+bool CWallet::AddAccountingEntry(const CAccountingEntry& acentry, CWalletDB& walletdb)
+{
+    if (!walletdb.WriteAccountingEntry_Backend(acentry)) return false;
+    listAccountingEntries.push_back(acentry);
+    CAccountingEntry& entry = listAccountingEntries.back();
+    mapOrderedTx.emplace(entry.nOrderPos, TxPair(nullptr, &entry));
+    return true;
+}
