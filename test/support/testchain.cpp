@@ -9,10 +9,12 @@
 #include "keys/message_signer.h"
 #include "mempool/txmempool.h"
 #include "primitives/merkle.h"
+#include "primitives/payload_class.h"
 #include "script/sign.h"
 #include "script/standard.h"
 #include "storage/blocktreedb.h"
 #include "storage/coinsdb.h"
+#include "util/endian.h"
 #include "util/misc_warning.h"
 #include "util/shutdown.h"
 #include "util/time.h"
@@ -22,6 +24,7 @@
 #include "validation/chainrules.h"
 #include "validation/globals.h"
 #include "validation/load.h"
+#include "validation/mempool_accept.h"
 #include "validation/tip.h"
 
 #include <stdexcept>
@@ -130,6 +133,16 @@ CBlock TestChain::MakeBlock(const std::vector<CTransaction>& txs, const CBlockIn
     return block;
 }
 
+CBlock TestChain::MakeGreedyBlock(const CBlockIndex* prev)
+{
+    CBlock block = MakeBlock({}, prev);
+    CMutableTransaction coinbase(block.vtx[0]);
+    ++coinbase.vout[0].nValue;
+    block.vtx[0] = coinbase;
+    Solve(block);
+    return block;
+}
+
 void TestChain::Solve(CBlock& block)
 {
     block.hashMerkleRoot = BlockMerkleRoot(block);
@@ -178,6 +191,16 @@ CBlockIndex* TestChain::MineOn(const CBlockIndex* prev, int count)
     return last;
 }
 
+CBlockIndex* TestChain::SubmitHeader(const CBlock& block)
+{
+    CValidationState state;
+    CBlockIndex* index = nullptr;
+    if (!ProcessNewBlockHeaders({block}, state, Params(), &index)) {
+        throw std::runtime_error("header was not accepted: " + state.GetRejectReason());
+    }
+    return index;
+}
+
 CTransaction TestChain::Coinbase(int height) const
 {
     CBlock block;
@@ -206,6 +229,34 @@ CTransaction TestChain::Sign(CMutableTransaction tx) const
         }
     }
     return tx;
+}
+
+CTransaction TestChain::AddPayload(const CTransaction& tx, uint32_t payloadClass) const
+{
+    CMutableTransaction changed(tx);
+    std::vector<unsigned char>& payload = changed.vout[0].vReserve;
+    payload.resize(PAYLOAD_HEADER_BYTES + 1, 1);
+    WriteLE(payload.data() + PAYLOAD_HEADER_BYTES - sizeof(payloadClass), payloadClass);
+    return Sign(std::move(changed));
+}
+
+bool TestChain::Send(const CTransaction& tx)
+{
+    LOCK(cs_main);
+    CValidationState state;
+    bool missingInputs = false;
+    const bool accepted = AcceptToMemoryPool(mempool, state, tx, false, &missingInputs);
+    rejectReason = missingInputs ? "missing inputs" : state.GetRejectReason();
+    return accepted;
+}
+
+void TestChain::ForceIntoPool(const CTransaction& tx)
+{
+    constexpr CAmount fee = 1000000;
+    LOCK2(cs_main, mempool.cs_pool);
+    const CTxMemPoolEntry entry(std::make_shared<const CTransaction>(tx), fee, GetTime(), 0,
+                                chainActive.Height(), true, 0, false, 1, LockPoints());
+    mempool.addUnchecked(tx.GetHash(), entry, *pcoinsTip, {});
 }
 
 bool TestChain::Restart()

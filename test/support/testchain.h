@@ -5,6 +5,7 @@
 #include "primitives/transaction.h"
 #include "script/keystore.h"
 #include "script/script.h"
+#include "storage/coinsdb.h"
 #include "support/tempdir.h"
 #include "validation/signals.h"
 
@@ -16,7 +17,6 @@
 #include <vector>
 
 class CBlockIndex;
-class CCoinsViewDB;
 
 // The chain state of a node on the regression-test network, with a genesis block and databases in
 // memory, and a miner. There is one at a time. The clock stands still and moves with each new block;
@@ -37,12 +37,14 @@ public:
     // A complete block with the transactions on top of prev, or of the tip. It claims no fees. From
     // the start height of masternode production it is signed instead of mined.
     CBlock MakeBlock(const std::vector<CTransaction>& txs = {}, const CBlockIndex* prev = nullptr);
+    // One whose coinbase claims too much, which is found out only when it is connected.
+    CBlock MakeGreedyBlock(const CBlockIndex* prev = nullptr);
     // Completes a block again after a change: its Merkle root and its work.
     static void Solve(CBlock& block);
 
     // Hands a block to validation. True when it was accepted and, if it was connected, is valid.
     bool Submit(const CBlock& block);
-    // Why the last submitted block was refused.
+    // Why the last submitted block or transaction was refused.
     const std::string& RejectReason() const { return rejectReason; }
 
     // Mines blocks on top of the tip, the first with the transactions, and gives the new tip. Throws
@@ -50,6 +52,9 @@ public:
     CBlockIndex* Mine(int count = 1, const std::vector<CTransaction>& txs = {});
     // The same on top of any block, without a demand: gives the last block's entry.
     CBlockIndex* MineOn(const CBlockIndex* prev, int count);
+
+    // Announces a block without its data, and gives the new entry.
+    CBlockIndex* SubmitHeader(const CBlock& block);
 
     // The coinbase of a block of the active chain. It can be spent 100 blocks later.
     CTransaction Coinbase(int height) const;
@@ -59,8 +64,18 @@ public:
     // Signs every input, all of which must spend outputs of our script.
     CTransaction Sign(CMutableTransaction tx) const;
 
+    // Gives the first output a payload of that class which holds no message.
+    CTransaction AddPayload(const CTransaction& tx, uint32_t payloadClass) const;
+
+    // Offers a transaction to the pool.
+    bool Send(const CTransaction& tx);
+    // Puts it there without any check.
+    static void ForceIntoPool(const CTransaction& tx);
+
     // As after a kill: only what was flushed is left. False when it does not load.
     bool Restart();
+    // What pcoinsTip is flushed to.
+    CCoinsViewDB& CoinsDatabase() { return *coinsdb; }
 
 private:
     void BlockChecked(const CBlock& block, const CValidationState& state) override;

@@ -1,0 +1,303 @@
+#include "chain/chain.h"
+#include "consensus/chainparams.h"
+#include "consensus/validation_state.h"
+#include "mempool/txmempool.h"
+#include "storage/coins.h"
+#include "support/heights.h"
+#include "support/testchain.h"
+#include "util/shutdown.h"
+#include "util/time.h"
+#include "util/ui_interface.h"
+#include "validation/activate.h"
+#include "validation/blockfiles.h"
+#include "validation/globals.h"
+
+#include <fstream>
+
+namespace
+{
+class ActivateTest : public ChainTest
+{
+protected:
+    static CBlockIndex* Tip() { return chainActive.Tip(); }
+
+    bool Activate()
+    {
+        CValidationState state;
+        return ActivateBestChain(state, Params());
+    }
+};
+
+struct Listener : CValidationInterface {
+    Listener() { RegisterValidationInterface(this); }
+    ~Listener() { UnregisterValidationInterface(this); }
+
+    void UpdatedBlockTip(const CBlockIndex* tip, const CBlockIndex* fork, bool) override
+    {
+        tips.emplace_back(tip, fork);
+    }
+    void SyncTransaction(const CTransaction& tx, const CBlock* block) override
+    {
+        txs.emplace_back(tx.GetHash(), block ? block->GetHash() : uint256());
+    }
+
+    using Tips = std::vector<std::pair<const CBlockIndex*, const CBlockIndex*>>;
+    Tips tips;
+    using Txs = std::vector<std::pair<uint256, uint256>>;
+    Txs txs;
+};
+}  // namespace
+
+TEST_F(ActivateTest, FollowsTheBranchWithMoreWork)
+{
+    const CBlockIndex* fork = chain.Mine(2);
+    const CBlockIndex* old = chain.Mine(40);
+    CBlockIndex* side = chain.MineOn(fork, 40);
+    EXPECT_EQ(Tip(), old);
+
+    Listener listener;
+    const CBlockIndex* better = chain.MineOn(side, 1);
+    EXPECT_EQ(Tip(), better);
+    EXPECT_EQ(pcoinsTip->GetBestBlock(), better->GetBlockHash());
+    EXPECT_EQ(listener.tips, (Listener::Tips{{better, fork}}));
+    // Every transaction left its old block before it came with a new one.
+    ASSERT_EQ(listener.txs.size(), 40u + 41u);
+    EXPECT_TRUE(listener.txs[0].second.IsNull());
+    EXPECT_TRUE(listener.txs[39].second.IsNull());
+    EXPECT_EQ(listener.txs[40].second, chainActive[3]->GetBlockHash());
+    EXPECT_EQ(listener.txs[80].second, better->GetBlockHash());
+}
+
+TEST_F(ActivateTest, GoesBackWhenTheBetterBranchProvesInvalid)
+{
+    const CBlockIndex* fork = chain.Mine(2);
+    const CBlockIndex* old = chain.Mine(2);
+    const CBlockIndex* side = chain.MineOn(fork, 1);
+    const CBlock greedy = chain.MakeGreedyBlock(side);
+    EXPECT_TRUE(chain.Submit(greedy));
+    CBlockIndex* bad = LookupBlockIndex(greedy.GetHash());
+    ASSERT_TRUE(bad);
+
+    // Only now the branch is worth a try.
+    CBlockIndex* last = chain.MineOn(bad, 1);
+    EXPECT_EQ(Tip(), old);
+    EXPECT_TRUE(bad->nStatus & BLOCK_FAILED_SELF);
+    EXPECT_TRUE(last->nStatus & BLOCK_FAILED_ANCESTOR);
+    EXPECT_EQ(pindexBestInvalidBlock, last);
+    EXPECT_FALSE(chain.Submit(chain.MakeBlock({}, last)));
+    EXPECT_EQ(chain.Mine()->pprev, old);
+}
+
+TEST_F(ActivateTest, WaitsForMissingData)
+{
+    const CBlockIndex* fork = chain.Mine(1);
+    const CBlockIndex* old = chain.Mine(1);
+    const CBlock first = chain.MakeBlock({}, fork);
+    chain.MineOn(chain.SubmitHeader(first), 2);
+    EXPECT_EQ(Tip(), old);
+    EXPECT_EQ(mapBlocksUnlinked.size(), 2u);
+
+    EXPECT_TRUE(chain.Submit(first));
+    EXPECT_EQ(Tip()->nHeight, 4);
+    EXPECT_TRUE(mapBlocksUnlinked.empty());
+}
+
+// A block that was damaged on disk is neither tried for ever nor given up.
+TEST_F(ActivateTest, SetsADamagedBlockAside)
+{
+    const CBlockIndex* fork = chain.Mine(2);
+    const CBlockIndex* old = chain.Mine(1);
+    CBlockIndex* damaged = chain.MineOn(fork, 1);
+    const auto flipByte = [&] {
+        const CDiskBlockPos pos(damaged->nFile, damaged->nBlockFilePos);
+        std::fstream file(GetBlockPosFilename(pos, "blk"), std::ios::in | std::ios::out);
+        // The last byte of the only transaction's lock time.
+        const std::streamoff end =
+            pos.nPos + GetSerializeSize(chain.MakeBlock({}, fork), SER_DISK, 0) - 1;
+        file.seekg(end);
+        const char byte = file.get() ^ 1;
+        file.seekp(end);
+        file.put(byte);
+    };
+
+    flipByte();
+    const CBlockIndex* better = chain.MineOn(damaged, 1);
+    EXPECT_EQ(Tip(), old);
+    EXPECT_FALSE(damaged->nStatus & BLOCK_FAILED_MASK);
+    EXPECT_TRUE(Activate());
+    EXPECT_EQ(Tip(), old);
+
+    flipByte();
+    EXPECT_TRUE(Activate());
+    EXPECT_EQ(Tip(), better);
+}
+
+TEST_F(ActivateTest, FailsWhenABlockCannotBeRead)
+{
+    const CBlockIndex* fork = chain.Mine(2);
+    const CBlockIndex* old = chain.Mine(1);
+    std::filesystem::remove(GetBlockPosFilename({0, 0}, "blk"));
+    EXPECT_FALSE(chain.Submit(chain.MakeBlock({}, fork)) && Tip() != old);
+
+    CValidationState state;
+    EXPECT_FALSE(DisconnectTip(state, Params().GetConsensus()));
+    EXPECT_TRUE(state.IsError());
+    EXPECT_TRUE(ShutdownRequested());
+    EXPECT_EQ(Tip(), old);
+}
+
+TEST_F(ActivateTest, StopsForAShutdown)
+{
+    CBlockIndex* tip = chain.Mine(3);
+    CValidationState state;
+    ASSERT_TRUE(InvalidateBlock(state, Params().GetConsensus(), chainActive[1]));
+    ReconsiderBlock(state, tip);
+    StartShutdown();
+    EXPECT_TRUE(Activate());
+    EXPECT_EQ(Tip()->nHeight, 0);
+    fRequestShutdown = false;
+    EXPECT_TRUE(Activate());
+    EXPECT_EQ(Tip(), tip);
+}
+
+// Among produced blocks "better" goes in circles: the second beats the first, the third the second and
+// the first the third. Every activation ends all the same.
+TEST_F(ActivateTest, EndsAmongProducedBlocksThatBeatEachOther)
+{
+    SwitchHeights heights;
+    heights.startJpos = 3;
+    const ScopedHeights scope(heights);
+    const CBlockIndex* fork = chain.Mine(4);
+    CBlockIndex* stale = chain.MineOn(fork->pprev, 1);
+
+    chain.activeTime = 300000;
+    CBlockIndex* second = chain.MineOn(fork, 1);
+    chain.activeTime = 900000;
+    CBlockIndex* first = chain.MineOn(fork, 1);
+    EXPECT_EQ(Tip(), second);
+    chain.activeTime = 300000;
+    CBlockIndex* third = chain.MineOn(second, 1);
+    EXPECT_EQ(Tip(), third);
+
+    const CBlockIndexCandidateComparator isWorse;
+    EXPECT_TRUE(isWorse(first, second) && isWorse(second, third) && isWorse(third, first));
+    // This looks at all blocks again.
+    CValidationState state;
+    ASSERT_TRUE(InvalidateBlock(state, Params().GetConsensus(), stale));
+    EXPECT_TRUE(Activate());
+    EXPECT_EQ(Tip(), first);
+    EXPECT_TRUE(Activate());
+    EXPECT_EQ(Tip(), first);
+    EXPECT_EQ(setBlockIndexCandidates, std::set<CBlockIndex*>{first});
+}
+
+TEST_F(ActivateTest, KeepsThePoolInStepWithTheChain)
+{
+    chain.Mine(103);
+    const CTransaction mined = chain.Spend(chain.Coinbase(1));
+    const CTransaction child = chain.Spend(mined);
+    const CTransaction rival = chain.Spend(chain.Coinbase(2));
+    const CTransaction payload = chain.AddPayload(chain.Spend(chain.Coinbase(3), 1000000), 100);
+    for (const CTransaction& tx : {mined, child, rival}) {
+        ASSERT_TRUE(chain.Send(tx)) << chain.RejectReason();
+    }
+    chain.ForceIntoPool(payload);
+
+    // The block holds one of them and spends the coins of another. No rule admits the payload.
+    Listener listener;
+    const CTransaction winner = chain.Spend(chain.Coinbase(2), 200000);
+    CBlockIndex* block = chain.Mine(1, {mined, winner});
+    std::vector<uint256> left;
+    mempool.queryHashes(left);
+    EXPECT_EQ(left, std::vector<uint256>{child.GetHash()});
+    const uint256 hashBlock = block->GetBlockHash();
+    EXPECT_EQ(listener.txs, (Listener::Txs{{payload.GetHash(), uint256()},
+                                           {rival.GetHash(), uint256()},
+                                           {chain.Coinbase(104).GetHash(), hashBlock},
+                                           {mined.GetHash(), hashBlock},
+                                           {winner.GetHash(), hashBlock}}));
+
+    // What the block held comes back, linked to what depends on it.
+    CValidationState state;
+    ASSERT_TRUE(InvalidateBlock(state, Params().GetConsensus(), block));
+    EXPECT_EQ(mempool.size(), 3u);
+    EXPECT_TRUE(mempool.exists(mined.GetHash()) && mempool.exists(winner.GetHash()));
+    // Coins that are no longer old enough stay with the chain.
+    ASSERT_TRUE(InvalidateBlock(state, Params().GetConsensus(), chainActive[101]));
+    EXPECT_EQ(mempool.size(), 2u);
+    EXPECT_FALSE(mempool.exists(winner.GetHash()));
+}
+
+TEST_F(ActivateTest, InvalidatesAndReconsiders)
+{
+    const Consensus::Params& params = Params().GetConsensus();
+    CBlockIndex* tip = chain.Mine(12);
+    CBlockIndex* side = chain.MineOn(chainActive[2], 3);
+    CBlockIndex* third = chainActive[3];
+    const CBlockIndex* second = chainActive[2];
+    CValidationState state;
+    EXPECT_FALSE(InvalidateBlock(state, params, chainActive.Genesis()));
+    EXPECT_EQ(Tip(), tip);
+
+    state = CValidationState();
+    std::vector<const CBlockIndex*> told;
+    const boost::signals2::scoped_connection connection = uiInterface.NotifyBlockTip.connect(
+        [&](bool, const CBlockIndex* index) { told.push_back(index); });
+    ASSERT_TRUE(InvalidateBlock(state, params, third));
+    EXPECT_EQ(Tip(), second);
+    EXPECT_EQ(told, std::vector<const CBlockIndex*>{second});
+    EXPECT_TRUE(third->nStatus & BLOCK_FAILED_SELF);
+    EXPECT_FALSE(tip->nStatus & BLOCK_FAILED_SELF);
+    EXPECT_TRUE(tip->nStatus & BLOCK_FAILED_ANCESTOR);
+    EXPECT_TRUE(Activate());
+    EXPECT_EQ(Tip(), side);
+
+    // A later block of the branch is enough to free all of it.
+    ReconsiderBlock(state, tip);
+    EXPECT_FALSE(third->nStatus & BLOCK_FAILED_MASK);
+    EXPECT_TRUE(Activate());
+    EXPECT_EQ(Tip(), tip);
+    EXPECT_EQ(pindexBestInvalidBlock, nullptr);
+}
+
+TEST_F(ActivateTest, ReplaysTheLastBlocks)
+{
+    CBlockIndex* tip = chain.Mine(5);
+    EXPECT_TRUE(DisconnectBlocks(0));
+    EXPECT_EQ(Tip(), tip);
+    EXPECT_TRUE(DisconnectBlocks(2));
+    EXPECT_EQ(Tip()->nHeight, 3);
+    EXPECT_FALSE(DisconnectBlocks(10));
+    EXPECT_EQ(Tip()->nHeight, 0);
+    EXPECT_TRUE(Activate());
+
+    // A block refused at the time gets another chance, unless that was long ago.
+    CValidationState state;
+    CBlockIndex* recent = chain.MineOn(tip->pprev, 2);
+    EXPECT_EQ(Tip(), recent);
+    InvalidateBlock(state, Params().GetConsensus(), recent);
+    EXPECT_TRUE(Activate());
+    EXPECT_EQ(Tip(), tip);
+    mapRejectedBlocks = {{recent->GetBlockHash(), GetTime() - 600}};
+    ReprocessBlocks(2);
+    EXPECT_EQ(Tip(), tip);
+    mapRejectedBlocks = {{recent->GetBlockHash(), GetTime() - 599}};
+    ReprocessBlocks(2);
+    EXPECT_EQ(Tip(), recent);
+    mapRejectedBlocks.clear();
+}
+
+TEST_F(ActivateTest, DiesOfAnInconsistentIndex)
+{
+    CBlockIndex* tip = chain.Mine(3);
+    const Consensus::Params& params = Params().GetConsensus();
+    CheckBlockIndex(params);
+    EXPECT_DEATH({ setBlockIndexCandidates.erase(tip); CheckBlockIndex(params); }, "isCandidate");
+    EXPECT_DEATH({ tip->pprev->nStatus |= BLOCK_FAILED_ANCESTOR; CheckBlockIndex(params); },
+                 "BLOCK_FAILED_MASK");
+    EXPECT_DEATH({ mapBlocksUnlinked.emplace(tip->pprev, tip); CheckBlockIndex(params); },
+                 "foundInUnlinked");
+    fCheckBlockIndex = false;
+    tip->nHeight = 7;
+    CheckBlockIndex(params);
+}

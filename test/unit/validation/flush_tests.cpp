@@ -1,0 +1,179 @@
+#include "chain/chain.h"
+#include "consensus/chainparams.h"
+#include "consensus/validation_state.h"
+#include "storage/coins.h"
+#include "support/testchain.h"
+#include "util/misc_warning.h"
+#include "util/shutdown.h"
+#include "validation/activate.h"
+#include "validation/blockfiles.h"
+#include "validation/flush.h"
+#include "validation/globals.h"
+
+#include <filesystem>
+#include <stdexcept>
+
+namespace
+{
+// A coin database on a disk that fails.
+class FailingCoins : public CCoinsViewBacked
+{
+public:
+    using CCoinsViewBacked::CCoinsViewBacked;
+    CCoinsView& Base() { return *base; }
+
+    bool BatchWrite(CCoinsMap& mapCoins, const uint256& hashBlock) override
+    {
+        if (throws) throw std::runtime_error("disk failed");
+        return false;
+    }
+    bool throws = false;
+};
+
+class FlushTest : public ChainTest
+{
+protected:
+    bool Flush(FlushMode mode)
+    {
+        state = CValidationState();
+        return FlushStateToDisk(state, mode);
+    }
+    bool Activate()
+    {
+        CValidationState ignored;
+        return ActivateBestChain(ignored, Params());
+    }
+
+    CValidationState state;
+};
+}  // namespace
+
+TEST_F(FlushTest, WritesCoinsWhenTheirCacheIsLarge)
+{
+    const struct {
+        FlushMode mode;
+        double budget;  // of the size of the cache
+        bool writes;
+    } cases[] = {
+        {FLUSH_MODE_NONE, 0, false},         {FLUSH_MODE_IF_NEEDED, 1, false},
+        {FLUSH_MODE_IF_NEEDED, 0.99, true},  {FLUSH_MODE_PERIODIC, 1.12, false},
+        {FLUSH_MODE_PERIODIC, 1.11, true},   {FLUSH_MODE_ALWAYS, 100, true},
+    };
+    const size_t budget = nCoinCacheUsage;
+    for (const auto& each : cases) {
+        chain.Mine();
+        nCoinCacheUsage = pcoinsTip->DynamicMemoryUsage() * each.budget;
+        EXPECT_TRUE(Flush(each.mode));
+        nCoinCacheUsage = budget;
+        EXPECT_EQ(pcoinsTip->GetCacheSize() == 0, each.writes) << each.mode << " " << each.budget;
+    }
+}
+
+TEST_F(FlushTest, KeepsTheCoinsThatCannotBeWritten)
+{
+    chain.Mine(3);
+    FailingCoins failing(&chain.CoinsDatabase());
+    pcoinsTip->SetBackend(failing);
+    for (const bool throws : {false, true}) {
+        failing.throws = throws;
+        chain.messages.clear();
+        fRequestShutdown = false;
+        EXPECT_FALSE(Flush(FLUSH_MODE_ALWAYS));
+        EXPECT_TRUE(state.IsError());
+        EXPECT_EQ(state.GetRejectReason(), throws ? "System error while flushing: disk failed"
+                                                  : "Failed to write to coin database");
+        EXPECT_EQ(GetMiscWarning(), state.GetRejectReason());
+        EXPECT_TRUE(ShutdownRequested());
+        EXPECT_EQ(chain.messages.size(), 1u);
+    }
+    pcoinsTip->SetBackend(chain.CoinsDatabase());
+    fRequestShutdown = false;
+
+    // The disk came back in time for the last flush.
+    EXPECT_TRUE(Flush(FLUSH_MODE_ALWAYS));
+    EXPECT_TRUE(chain.Restart());
+    EXPECT_EQ(chainActive.Height(), 3);
+}
+
+TEST_F(FlushTest, WritesNoIndexOverBlocksThatMayBeLost)
+{
+    chain.Mine(2);
+    ASSERT_TRUE(Flush(FLUSH_MODE_ALWAYS));
+    chain.Mine(3);
+    // A directory in the place of the file cannot be written through.
+    const std::filesystem::path file = GetBlockPosFilename({0, 0}, "blk");
+    const std::filesystem::path aside = file.string() + ".aside";
+    std::filesystem::rename(file, aside);
+    std::filesystem::create_directory(file);
+    EXPECT_FALSE(Flush(FLUSH_MODE_ALWAYS));
+    std::filesystem::remove(file);
+    std::filesystem::rename(aside, file);
+    // The system reports a lost write only once.
+    EXPECT_FALSE(Flush(FLUSH_MODE_ALWAYS));
+
+    fRequestShutdown = false;
+    ASSERT_TRUE(chain.Restart());
+    EXPECT_EQ(chainActive.Height(), 2);
+    EXPECT_EQ(mapBlockIndex.size(), 3u);
+    EXPECT_EQ(chain.Mine()->nHeight, 3);
+    EXPECT_TRUE(Flush(FLUSH_MODE_ALWAYS));
+}
+
+// Whatever the last write was, the node goes on from there and reaches the same chain.
+TEST_F(FlushTest, SurvivesAKillBetweenTheWrites)
+{
+    chain.Mine(2);
+    ASSERT_TRUE(Flush(FLUSH_MODE_ALWAYS));
+    const uint256 hashTip = chain.Mine(4)->GetBlockHash();
+
+    // The block index, but not the coins.
+    FailingCoins failing(&chain.CoinsDatabase());
+    pcoinsTip->SetBackend(failing);
+    EXPECT_FALSE(Flush(FLUSH_MODE_ALWAYS));
+    fRequestShutdown = false;
+    ASSERT_TRUE(chain.Restart());
+    EXPECT_EQ(chainActive.Height(), 2);
+    EXPECT_TRUE(Activate());
+    EXPECT_EQ(chainActive.Tip()->GetBlockHash(), hashTip);
+
+    // Everything, but then the last blocks were replaced.
+    ASSERT_TRUE(Flush(FLUSH_MODE_ALWAYS));
+    const uint256 hashBetter = chain.MineOn(chainActive[3], 4)->GetBlockHash();
+    EXPECT_EQ(chainActive.Tip()->GetBlockHash(), hashBetter);
+    ASSERT_TRUE(chain.Restart());
+    EXPECT_TRUE(Activate());
+    EXPECT_EQ(chainActive.Height(), 6);
+
+    // Nothing at all: the blocks come again.
+    const CBlock block = chain.MakeBlock();
+    EXPECT_TRUE(chain.Submit(block));
+    ASSERT_TRUE(chain.Restart());
+    EXPECT_TRUE(Activate());
+    EXPECT_TRUE(chain.Submit(block));
+    EXPECT_EQ(chainActive.Tip()->GetBlockHash(), block.GetHash());
+}
+
+TEST_F(FlushTest, PrunesOldFilesOnceTheCoinsAreSafe)
+{
+    fCheckBlockIndex = false;
+    chain.Mine(20);
+    // The next block no longer fits into the first file.
+    vBlockFileInfo[0].nDataSize = BLOCK_FILE_MAX_BYTES - 10;
+    chain.Mine(1000);
+    ASSERT_EQ(nCurrentBlockFile, 1);
+    fPruneMode = true;
+    nPruneTarget = 1;
+    PruneAndFlush();
+    fPruneMode = false;
+
+    EXPECT_FALSE(std::filesystem::exists(GetBlockPosFilename({0, 0}, "blk")));
+    EXPECT_FALSE(std::filesystem::exists(GetBlockPosFilename({0, 0}, "rev")));
+    EXPECT_TRUE(std::filesystem::exists(GetBlockPosFilename({1, 0}, "blk")));
+    ASSERT_TRUE(chain.Restart());
+    EXPECT_TRUE(fHavePruned);
+    EXPECT_EQ(chainActive.Height(), 1020);
+    EXPECT_FALSE(chainActive[20]->nStatus & BLOCK_HAVE_DATA);
+    EXPECT_TRUE(chainActive[21]->nStatus & BLOCK_HAVE_DATA);
+    fCheckBlockIndex = true;
+    EXPECT_EQ(chain.Mine()->nHeight, 1021);
+}
