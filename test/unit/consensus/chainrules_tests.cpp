@@ -96,3 +96,20 @@ TEST(Subsidy, FollowsTheScheduleOfTheMainNetwork)
         EXPECT_EQ(GetMasternodePayment(height, 10000), amount) << height;
     }
 }
+
+TEST(ChainRules, CoinbasesMature)
+{
+    SelectParams("main");
+    const struct {
+        int coinbase, firstSpend;
+    } cases[] = {
+        {1000, 1100},
+        {1092726, 1092826},     // still before the switch
+        {1092900, 1093400},
+        {1092800, 1092827},     // the bound is a height that has passed
+    };
+    for (const auto& c : cases) {
+        EXPECT_FALSE(IsCoinbaseMature(c.coinbase, c.firstSpend - 1)) << c.coinbase;
+        EXPECT_TRUE(IsCoinbaseMature(c.coinbase, c.firstSpend)) << c.coinbase;
+    }
+}

@@ -1,0 +1,143 @@
+#include "validation/jpos_check.h"
+
+#include "consensus/heights.h"
+#include "consensus/validation_state.h"
+#include "jpos/selection.h"
+#include "keys/key.h"
+#include "keys/message_signer.h"
+#include "masternode/sync.h"
+#include "synthetic_chain.h"
+
+namespace
+{
+constexpr int64_t LOOP_START = 1000000000;
+constexpr int PUSH = 540;
+constexpr int SEATS = 9;
+
+CKey NewKey()
+{
+    CKey key;
+    key.MakeNewKey(true);
+    return key;
+}
+
+std::vector<unsigned char> ProducerPayload(const CKey& key, std::string tag = "jpos")
+{
+    const CKeyID id = key.GetPubKey().GetID();
+    const std::string head =
+        "kova" + tag + std::string("\x01\x00", 2) + std::string(id.begin(), id.end());
+    std::vector<unsigned char> signature;
+    CMessageSigner::SignMessage(head, signature, key);
+    std::vector<unsigned char> payload(head.begin(), head.end());
+    payload.insert(payload.end(), signature.begin(), signature.end());
+    return payload;
+}
+
+// A selected loop of nine producers, and a block of the second one.
+class JposCheckTest : public testing::Test
+{
+protected:
+    JposCheckTest()
+    {
+        SetMockTime(LOOP_START + 600);
+        while (!masternodeSync.IsSynced()) masternodeSync.SwitchToNextAsset(nullptr);
+        g_nStartNewLoopTimeMS = LOOP_START * 1000;
+        g_nPushForwardTime = PUSH;
+        g_vecResultMasternodes.resize(SEATS);
+        g_vecResultMasternodes[1].strKeyID = producer.GetPubKey().GetID().ToString();
+        g_vecResultMasternodes[1].nLockedTxHeight = height - 10000;  // 300000 seconds ago
+    }
+    ~JposCheckTest() override
+    {
+        masternodeSync.Reset();
+        g_vecResultMasternodes.clear();
+        g_nStartNewLoopTimeMS = g_nPushForwardTime = 0;
+        g_nSelectMasterNodeRet = g_nSelectMasterNodeReset;
+        SetMockTime(0);
+    }
+
+    CBlock MakeBlock(const std::vector<unsigned char>& payload) const
+    {
+        CMutableTransaction coinbase;
+        coinbase.vin.resize(1);
+        coinbase.vout.emplace_back(COIN, CScript() << OP_1);
+        coinbase.vout[0].vReserve = payload;
+        CBlock block;
+        block.nTime = LOOP_START + 600;
+        block.nNonce = 300000;
+        block.vtx = {coinbase};
+        return block;
+    }
+
+    std::string Check(const CBlock& block) const
+    {
+        CValidationState state;
+        LOCK(cs_jpos);
+        if (CheckJPOSBlock(block, state, height, true)) return "";
+        int score = 0;
+        EXPECT_TRUE(state.IsInvalid(score));
+        EXPECT_EQ(score, 100);
+        EXPECT_TRUE(state.MayBeCorrupted());
+        return state.GetRejectReason();
+    }
+
+    const int height = g_nStartJPOSHeight + 100;
+    const CKey producer = NewKey();
+    const std::vector<unsigned char> payload = ProducerPayload(producer);
+};
+}  // namespace
+
+TEST_F(JposCheckTest, EachRuleGivesItsReason)
+{
+    const struct {
+        const char* expected;
+        std::function<void(CBlock&)> edit;
+    } cases[] = {
+        {"", [](CBlock&) {}},
+        {"bad-nBits", [](CBlock& block) { block.nBits = 0x207fffff; }},
+        {"bad-nTime", [](CBlock& block) { block.nTime += 61; }},
+        {"bad-index", [](CBlock& block) { block.nTime = LOOP_START + 569; }},
+        {"bad-blockaddress", [](CBlock& block) { block.nTime = LOOP_START + 599; }},
+        {"", [](CBlock& block) { block.nTime = LOOP_START + 629; }},
+        {"bad-blockaddress", [](CBlock& block) { block.nTime = LOOP_START + 630; }},
+        {"bad-nNonce", [](CBlock& block) { block.nNonce = 259200; }},
+        {"", [](CBlock& block) { block.nNonce = 259201; }},
+        {"bad-nNonce", [](CBlock& block) { block.nNonce = 300001; }},
+        {"bad-nNonce", [](CBlock& block) { block.nNonce = 0x80000000; }},
+    };
+    for (const auto& c : cases) {
+        CBlock block = MakeBlock(payload);
+        c.edit(block);
+        EXPECT_EQ(Check(block), c.expected) << &c - cases;
+    }
+}
+
+TEST_F(JposCheckTest, ThePayloadIsSignedByItsKey)
+{
+    std::vector<unsigned char> head(payload.begin(), payload.begin() + 30);
+    EXPECT_EQ(Check(MakeBlock(head)), "bad-vReserve");
+    head.push_back(0);
+    EXPECT_EQ(Check(MakeBlock(head)), "bad-signature");
+    EXPECT_EQ(Check(MakeBlock(ProducerPayload(producer, "JPOS"))), "bad-vReserve");
+    std::vector<unsigned char> changed = payload;
+    changed[8] = 2;
+    EXPECT_EQ(Check(MakeBlock(changed)), "bad-signature");
+    EXPECT_EQ(Check(MakeBlock(ProducerPayload(NewKey()))), "bad-blockaddress");
+
+    CBlock empty = MakeBlock(payload);
+    CMutableTransaction coinbase(empty.vtx[0]);
+    coinbase.vout.clear();
+    empty.vtx[0] = coinbase;
+    EXPECT_EQ(Check(empty), "bad-vReserve");
+}
+
+TEST_F(JposCheckTest, WithoutASelectionAnyKeyWillDo)
+{
+    const CBlock foreign = MakeBlock(ProducerPayload(NewKey()));
+    g_vecResultMasternodes.clear();
+    EXPECT_EQ(Check(foreign), "");
+    g_nSelectMasterNodeRet = g_nSelectMasterNodeFail;
+    EXPECT_EQ(Check(foreign), "bad-mnSize");
+    masternodeSync.Reset();
+    EXPECT_EQ(Check(foreign), "");
+}
