@@ -1,0 +1,157 @@
+#include "validation/load.h"
+
+#include "consensus/validation_state.h"
+#include "storage/coins.h"
+#include "support/heights.h"
+#include "support/testchain.h"
+#include "util/time.h"
+#include "validation/accept.h"
+#include "validation/activate.h"
+#include "validation/blockfiles.h"
+#include "validation/flush.h"
+
+#include <sys/wait.h>
+#include <unistd.h>
+#include <csignal>
+#include <filesystem>
+
+#include "chain_state.h"
+#include "stored_node.h"
+
+namespace
+{
+void Invalidate(CBlockIndex* index)
+{
+    LOCK(cs_main);
+    CValidationState state;
+    EXPECT_TRUE(InvalidateBlock(state, Params().GetConsensus(), index));
+}
+
+void Follow()
+{
+    CValidationState state;
+    ActivateBestChain(state, Params());
+}
+}  // namespace
+
+using LoadTest = ChainTest;
+
+TEST_F(LoadTest, WhatWasNotFlushedIsTakenBack)
+{
+    chain.Mine(101);
+    CBlockIndex* fork = chain.Mine(1, {chain.Spend(chain.Coinbase(1))});
+    const ChainState atFork = ChainState::Now();
+    CBlockIndex* next = chain.Mine(1, {chain.Spend(chain.Coinbase(2))});
+    const uint256 hashNext = next->GetBlockHash();
+    chain.Mine(2);
+    const ChainState flushed = ChainState::Now();
+    FlushStateToDisk();
+
+    // The records run ahead of the coins.
+    chain.Mine(3);
+    ASSERT_TRUE(chain.Restart());
+    EXPECT_EQ(ChainState::Now(), flushed);
+
+    // They are on another branch than the coins.
+    Invalidate(LookupBlockIndex(hashNext));
+    EXPECT_EQ(ChainState::Now(), atFork);
+    fork = chainActive.Tip();
+    chain.MineOn(fork, 2);
+    ASSERT_TRUE(chain.Restart());
+    EXPECT_EQ(ChainState::Now(), atFork);
+    Follow();
+    EXPECT_EQ(ChainState::Now(), flushed) << "the invalidation was not flushed";
+}
+
+TEST_F(LoadTest, DoesNotGuess)
+{
+    chain.Mine(3);
+    FlushStateToDisk();
+    chain.Mine(1);
+    ASSERT_TRUE(pcoinsTip->Flush());
+    EXPECT_FALSE(chain.Restart()) << "the coins stand at a block that nobody knows";
+}
+
+TEST_F(LoadTest, NeedsItsBlockFiles)
+{
+    chain.Mine(3);
+    FlushStateToDisk();
+    ASSERT_TRUE(chain.Restart());
+    std::filesystem::remove(GetBlockPosFilename(CDiskBlockPos(0, 0), "blk"));
+    EXPECT_FALSE(chain.Restart());
+}
+
+TEST(Load, ForkBlockNeedsNoWork)
+{
+    SwitchHeights heights = LowHeights();
+    heights.critical = 8;
+    const ScopedHeights scoped(heights);
+    TestChain chain;
+    chain.Mine(12);
+    FlushStateToDisk();
+    EXPECT_TRUE(chain.Restart());
+    EXPECT_EQ(chainActive.Height(), 12);
+}
+
+// A process that is killed while it connects, disconnects and flushes.
+TEST(Load, SurvivesAKillAtAnyMoment)
+{
+    // Two branches, and what the chain adds up to at each of their blocks.
+    std::vector<CBlock> blocks;
+    std::map<uint256, ChainState> states;
+    uint256 branch;
+    {
+        TestChain chain;
+        const auto mine = [&](const std::vector<CTransaction>& txs) {
+            CBlock block = chain.MakeBlock(txs);
+            ASSERT_TRUE(chain.Submit(block));
+            states[block.GetHash()] = ChainState::Now();
+            blocks.push_back(std::move(block));
+        };
+        for (int i = 0; i < 101; ++i) mine({});
+        CBlockIndex* fork = chainActive.Tip();
+        for (int i = 1; i < 6; ++i) mine({chain.Spend(chain.Coinbase(i))});
+        Invalidate(chainActive.Next(fork));
+        for (int i = 1; i < 8; ++i) {
+            mine({chain.Spend(chain.Coinbase(i), 200000)});
+            if (i == 1) branch = blocks.back().GetHash();
+        }
+        states[Params().GetConsensus().hashGenesisBlock];
+    }
+
+    const TemporaryDataDir dir;
+    SetMockTime(blocks.back().nTime);
+    const auto work = [&] {
+        StoredNode node;
+        for (const CBlock& block : blocks) ProcessNewBlock(Params(), block, true, nullptr);
+        for (int i = 0;; ++i) {
+            CBlockIndex* index = LookupBlockIndex(branch);
+            Invalidate(index);
+            Follow();
+            if (i % 3 == 0) FlushStateToDisk();
+            CValidationState state;
+            ReconsiderBlock(state, index);
+            Follow();
+            if (i % 4 == 0) FlushStateToDisk();
+        }
+    };
+    for (int round = 0; round < 10; ++round) {
+        const pid_t child = fork();
+        if (child == 0) {
+            alarm(20);
+            work();
+        }
+        usleep(60000 + 9000 * round);
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+
+        const StoredNode node;
+        ASSERT_TRUE(node.loaded) << round;
+        const uint256 tip = chainActive.Tip()->GetBlockHash();
+        if (chainActive.Height() > 0) {
+            EXPECT_EQ(ChainState::Now(), states.at(tip)) << round;
+        }
+        EXPECT_TRUE(CVerifyDB().VerifyDB(Params(), pcoinsTip.get(), 4, 20)) << round;
+    }
+    SetMockTime(0);
+}
