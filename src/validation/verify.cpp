@@ -112,8 +112,8 @@ bool CVerifyDB::VerifyDB(const CChainParams& chainparams, CCoinsView* coinsview,
     const int checked = tipHeight - reached->nHeight;
     while (level == 4 && reached != chainActive.Tip()) {
         boost::this_thread::interruption_point();
-        ShowProgress(100 - double(tipHeight - reached->nHeight) / depth * 50);
         reached = chainActive.Next(reached);
+        ShowProgress(100 - double(tipHeight - reached->nHeight) / depth * 50);
         CBlock block;
         CValidationState state;
         if (!Read(block, *reached, params)) return false;

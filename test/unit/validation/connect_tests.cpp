@@ -232,12 +232,12 @@ TEST(PayeeRecords, FollowTheActiveChain)
         EXPECT_TRUE(chain.Submit(block));
         return chainActive.Tip();
     };
-    const CBlockIndex* first = pay(a);
+    const int firstHeight = pay(a)->nHeight;
     CBlockIndex* second = pay(a);
     const auto afterSecond = gAllPayeeInfoMap;
     EXPECT_EQ(afterSecond, (std::map<std::string, CMasternodePayee_IndexValue>{
                                {a.ToString(), {second->nHeight, second->GetBlockTime(), 2}}}));
-    EXPECT_EQ(g_nLocalStartSavePayeeHeight, first->nHeight);
+    EXPECT_EQ(g_nLocalStartSavePayeeHeight, firstHeight);
 
     CBlockIndex* third = pay(b);
     pay(a);
@@ -251,5 +251,5 @@ TEST(PayeeRecords, FollowTheActiveChain)
     FlushStateToDisk();
     ASSERT_TRUE(chain.Restart());
     EXPECT_EQ(gAllPayeeInfoMap, afterSecond);
-    EXPECT_EQ(g_nLocalStartSavePayeeHeight, first->nHeight);
+    EXPECT_EQ(g_nLocalStartSavePayeeHeight, firstHeight);
 }

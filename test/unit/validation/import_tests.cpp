@@ -11,6 +11,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <optional>
 
 #include "chain_state.h"
 #include "stored_node.h"
@@ -48,11 +49,16 @@ protected:
             chain.Submit(blocks.back());
         }
         state = ChainState::Now();
+    }
+    void SetUp() override
+    {
+        dir.emplace();
         SetMockTime(blocks.back().nTime);
         SelectParams("regtest");
     }
-    ~ImportTest() override
+    void TearDown() override
     {
+        fReindex = false;
         SetMockTime(0);
         SelectParams("main");
     }
@@ -68,7 +74,7 @@ protected:
         EXPECT_TRUE(ActivateBestChain(ignored, Params()));
     }
 
-    const TemporaryDataDir dir;
+    std::optional<TemporaryDataDir> dir;
     std::vector<CBlock> blocks;
     ChainState state;
 };
@@ -115,7 +121,7 @@ TEST_F(ImportTest, TakesBlocksOfAForeignFile)
     const StoredNode node;
     ASSERT_TRUE(node.loaded);
     const auto import = [&](const std::string& bytes) {
-        const std::filesystem::path path = dir.path / "bootstrap.dat";
+        const std::filesystem::path path = dir->path / "bootstrap.dat";
         Write(path, bytes);
         const bool loaded = LoadExternalBlockFile(Params(), std::fopen(path.c_str(), "rb"));
         Follow();
