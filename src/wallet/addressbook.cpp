@@ -17,10 +17,12 @@ bool CWallet::SetAddressBook(const CTxDestination& address, const std::string& s
     NotifyAddressBookChanged(this, address, strName, ::IsMine(*this, address) != MINE_NO, purpose,
                              fUpdated ? CHANGE_UPDATED : CHANGE_NEW);
     if (!fFileBacked) return false;
-    const std::string text = CQuenaryAddress(address).ToString();
-    CWalletDB walletdb(strWalletFile);
-    return (purpose.empty() || walletdb.WritePurpose(text, purpose)) &&
-           walletdb.WriteName(text, strName);
+    LOCK(cs_wallet);
+    return Store([&](CWalletDB& walletdb) {
+        const std::string text = CQuenaryAddress(address).ToString();
+        return (purpose.empty() || walletdb.WritePurpose(text, purpose)) &&
+               walletdb.WriteName(text, strName);
+    });
 }
 
 bool CWallet::DelAddressBook(const CTxDestination& address)
@@ -37,11 +39,13 @@ bool CWallet::DelAddressBook(const CTxDestination& address)
     NotifyAddressBookChanged(this, address, "", ::IsMine(*this, address) != MINE_NO, "",
                              CHANGE_DELETED);
     if (!fFileBacked) return false;
-    const std::string text = CQuenaryAddress(address).ToString();
-    CWalletDB walletdb(strWalletFile);
-    for (const auto& [key, value] : destdata) walletdb.EraseDestData(text, key);
-    walletdb.ErasePurpose(text);
-    return walletdb.EraseName(text);
+    LOCK(cs_wallet);
+    return Store([&](CWalletDB& walletdb) {
+        const std::string text = CQuenaryAddress(address).ToString();
+        for (const auto& [key, value] : destdata) walletdb.EraseDestData(text, key);
+        walletdb.ErasePurpose(text);
+        return walletdb.EraseName(text);
+    });
 }
 
 bool CWallet::SetDefaultKey(const CPubKey& vchPubKey)

@@ -183,13 +183,14 @@ bool CWallet::TopUpKeyPool(unsigned int kpSize)
 bool CWallet::NewKeyPool()
 {
     LOCK(cs_wallet);
-    {
-        CWalletDB walletdb(strWalletFile);
-        for (auto* pool : {&setInternalKeyPool, &setExternalKeyPool}) {
+    Store([this](CWalletDB& walletdb) {
+        for (const auto* pool : {&setInternalKeyPool, &setExternalKeyPool}) {
             for (const int64_t nIndex : *pool) walletdb.ErasePool(nIndex);
-            pool->clear();
         }
-    }
+        return true;
+    });
+    setInternalKeyPool.clear();
+    setExternalKeyPool.clear();
     mixwellClient.fEnableMixwell = false;  // it has used up what was backed up
     nKeysLeftSinceAutoBackup = 0;
     if (!TopUpKeyPool()) return false;
@@ -239,7 +240,7 @@ void CWallet::KeepKey(int64_t nIndex)
 {
     if (fFileBacked) {
         LOCK(cs_wallet);
-        CWalletDB(strWalletFile).ErasePool(nIndex);
+        Store([=](CWalletDB& walletdb) { return walletdb.ErasePool(nIndex); });
         nKeysLeftSinceAutoBackup = nWalletBackups != 0 ? nKeysLeftSinceAutoBackup - 1 : 0;
     }
     LogPrintMessage("keypool keep %d\n", nIndex);

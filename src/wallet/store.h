@@ -1,19 +1,25 @@
 // How the wallet's source files write to the wallet file.
 #pragma once
 
+#include "util/log.h"
 #include "wallet/wallet.h"
 #include "wallet/walletdb.h"
 
 #include <stdexcept>
 
 template <typename Write>
-bool CWallet::Store(Write write) const
+bool CWallet::Store(Write write, CWalletDB* pwalletdb, bool durable) const
 {
     if (!fFileBacked) return true;
-    // A second handle would wait for the transaction for ever.
-    if (pwalletdbEncryption) return write(*pwalletdbEncryption);
-    CWalletDB walletdb(strWalletFile);
-    return write(walletdb);
+    // Beside an open transaction another handle would wait for ever.
+    if (pwalletdbEncryption) pwalletdb = pwalletdbEncryption.get();
+    if (pwalletdb) return write(*pwalletdb);
+    try {
+        CWalletDB walletdb(strWalletFile, "r+", durable);
+        return write(walletdb);
+    } catch (const std::exception& e) {
+        return LogPrintError("The wallet file cannot be written: %s", e.what());
+    }
 }
 
 // Everything that is stored while it exists lasts together from Commit on, or not at all. The

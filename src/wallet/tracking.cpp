@@ -12,7 +12,7 @@
 #include "validation/globals.h"
 #include "validation/mempool_accept.h"
 #include "wallet/relay.h"
-#include "wallet/walletdb.h"
+#include "wallet/store.h"
 
 #include <algorithm>
 
@@ -114,8 +114,7 @@ bool CWallet::AddToWalletIfInvolvingMe(const CTransaction& tx, const CBlock* pbl
                     "%s:%i)\n",
                     txid.ToString(), hashBlock.ToString(), spend->second.ToString(),
                     txin.prevout.hash.ToString(), txin.prevout.n);
-                CWalletDB walletdb(strWalletFile, "r+", false);
-                MarkConflicted(hashBlock, spend->second, &walletdb);
+                MarkConflicted(hashBlock, spend->second, true);
             }
         }
     }
@@ -131,13 +130,13 @@ bool CWallet::AddToWalletIfInvolvingMe(const CTransaction& tx, const CBlock* pbl
 
     CWalletTx wtx(this, tx);
     if (pblock) wtx.SetMerkleBranch(*pblock);
-    CWalletDB walletdb(strWalletFile, "r+", false);
-    return AddToWallet(wtx, false, &walletdb);
+    return AddToWallet(wtx, false, nullptr);
 }
 
-bool CWallet::StoreTx(const CWalletTx& wtx, CWalletDB& walletdb)
+// Not made durable at once: the flushing thread does that, and a payment in a block comes back.
+bool CWallet::StoreTx(const CWalletTx& wtx, CWalletDB* pwalletdb)
 {
-    if (!fFileBacked || wtx.WriteToDisk(walletdb)) {
+    if (Store([&](CWalletDB& db) { return wtx.WriteToDisk(db); }, pwalletdb, false)) {
         setUnstored.erase(wtx.GetHash());
         return true;
     }
@@ -194,7 +193,7 @@ bool CWallet::AddToWallet(const CWalletTx& wtxIn, bool fFromLoadWallet, CWalletD
             const auto parent = mapWallet.find(txin.prevout.hash);
             if (parent == mapWallet.end() || !parent->second.IsMarkedConflicted()) continue;
             // Without a write: the file is being read.
-            MarkConflicted(parent->second.hashBlock, hash, nullptr);
+            MarkConflicted(parent->second.hashBlock, hash, false);
         }
         return true;
     }
@@ -232,7 +231,7 @@ bool CWallet::AddToWallet(const CWalletTx& wtxIn, bool fFromLoadWallet, CWalletD
 
     LogPrintMessage("AddToWallet %s  %s%s\n", hash.ToString(), fInserted ? "new" : "",
                     fUpdated ? "update" : "");
-    if ((fInserted || fUpdated) && pwalletdb && !StoreTx(wtx, *pwalletdb)) return false;
+    if ((fInserted || fUpdated) && !StoreTx(wtx, pwalletdb)) return false;
 
     NotifyTransactionChanged(this, hash, fInserted ? CHANGE_NEW : CHANGE_UPDATED);
     std::string command = GetArg("-walletnotify", "");
@@ -274,7 +273,7 @@ void CWallet::RemoveFromMemory(const uint256& hash)
 
 std::vector<uint256> CWallet::MarkWithDescendants(
     const uint256& hashTx, const uint256& mark,
-    const std::function<bool(const CWalletTx&)>& applies, CWalletDB* pwalletdb)
+    const std::function<bool(const CWalletTx&)>& applies, bool fStore)
 {
     std::vector<uint256> marked;
     std::set<uint256> todo = {hashTx};
@@ -289,7 +288,7 @@ std::vector<uint256> CWallet::MarkWithDescendants(
         wtx.nIndex = -1;
         wtx.hashBlock = mark;
         wtx.MarkDirty();
-        if (pwalletdb) StoreTx(wtx, *pwalletdb);
+        if (fStore) StoreTx(wtx, nullptr);
         marked.push_back(now);
 
         for (auto spend = mapTxSpends.lower_bound(COutPoint(now, 0));
@@ -306,7 +305,7 @@ std::vector<uint256> CWallet::MarkWithDescendants(
     return marked;
 }
 
-void CWallet::MarkConflicted(const uint256& hashBlock, const uint256& hashTx, CWalletDB* pwalletdb)
+void CWallet::MarkConflicted(const uint256& hashBlock, const uint256& hashTx, bool fStore)
 {
     LOCK2(cs_main, cs_wallet);
     const CBlockIndex* index = LookupBlockIndex(hashBlock);
@@ -315,7 +314,7 @@ void CWallet::MarkConflicted(const uint256& hashBlock, const uint256& hashTx, CW
     // A deeper conflict stays: it is the one less likely to go away.
     MarkWithDescendants(
         hashTx, hashBlock,
-        [=](const CWalletTx& wtx) { return conflictDepth < wtx.GetDepthInMainChain(); }, pwalletdb);
+        [=](const CWalletTx& wtx) { return conflictDepth < wtx.GetDepthInMainChain(); }, fStore);
 }
 
 bool CWallet::AbandonTransaction(const uint256& hashTx)
@@ -323,13 +322,12 @@ bool CWallet::AbandonTransaction(const uint256& hashTx)
     LOCK2(cs_main, cs_wallet);
     const CWalletTx* wtx = GetWalletTx(hashTx);
     if (!wtx || wtx->GetDepthInMainChain() > 0 || wtx->InMempool()) return false;
-    CWalletDB walletdb(strWalletFile, "r+", false);
     const std::vector<uint256> marked = MarkWithDescendants(
         hashTx, CMerkleTx::ABANDON_HASH,
         [](const CWalletTx& tx) {
             return tx.GetDepthInMainChain() == 0 && !tx.IsAbandoned() && !tx.InMempool();
         },
-        &walletdb);
+        true);
     for (const uint256& hash : marked) NotifyTransactionChanged(this, hash, CHANGE_UPDATED);
     return true;
 }
@@ -383,12 +381,11 @@ std::vector<uint256> CWallet::ResendWalletTransactionsBefore(int64_t nTime, CCon
 void CWallet::SetBestChain(const CBlockLocator& locator)
 {
     LOCK(cs_wallet);
-    if (!fFileBacked) return;
-    CWalletDB walletdb(strWalletFile);
     for (const uint256& hash : std::set<uint256>(setUnstored)) {
-        StoreTx(mapWallet.at(hash), walletdb);
+        StoreTx(mapWallet.at(hash), nullptr);
     }
-    if (setUnstored.empty() && nUnscannedFrom == -1) walletdb.WriteBestBlock(locator);
+    if (!setUnstored.empty() || nUnscannedFrom != -1) return;
+    Store([&](CWalletDB& walletdb) { return walletdb.WriteBestBlock(locator); });
 }
 
 bool CWallet::UpdatedTransaction(const uint256& hash)

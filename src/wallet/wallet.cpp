@@ -9,7 +9,7 @@
 #include "validation/globals.h"
 #include "validation/inputs.h"
 #include "wallet/hdkeys.h"
-#include "wallet/walletdb.h"
+#include "wallet/store.h"
 
 #include <boost/thread/thread.hpp>
 
@@ -169,12 +169,8 @@ bool CWallet::SetMinVersion(WalletFeature version, CWalletDB* pwalletdb, bool fE
     nWalletVersion = version;
     nWalletMaxVersion = std::max<int>(nWalletMaxVersion, version);
 
-    if (fFileBacked && nWalletVersion > FEATURE_ENCRYPTION) {
-        if (pwalletdb) {
-            pwalletdb->WriteMinVersion(nWalletVersion);
-        } else {
-            CWalletDB(strWalletFile).WriteMinVersion(nWalletVersion);
-        }
+    if (nWalletVersion > FEATURE_ENCRYPTION) {
+        Store([this](CWalletDB& db) { return db.WriteMinVersion(nWalletVersion); }, pwalletdb);
     }
     return true;
 }
@@ -338,11 +334,7 @@ std::vector<const CWalletTx*> CWallet::TxsWithOwnUnspent() const
 int64_t CWallet::IncOrderPosNext(CWalletDB* pwalletdb)
 {
     const int64_t position = nOrderPosNext++;
-    if (pwalletdb) {
-        pwalletdb->WriteOrderPosNext(nOrderPosNext);
-    } else {
-        CWalletDB(strWalletFile).WriteOrderPosNext(nOrderPosNext);
-    }
+    Store([this](CWalletDB& db) { return db.WriteOrderPosNext(nOrderPosNext); }, pwalletdb, false);
     return position;
 }
 

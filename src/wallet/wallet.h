@@ -514,10 +514,10 @@ private:
     void FinishEncryption();
     void ResumeBackups();
 
-    // store.h: runs a write on the handle of the file transaction, else on one of its own. True
-    // without a file.
+    // store.h: runs a write on the handle of the file transaction, else on the given one, else on
+    // one of its own. True without a file. The caller holds cs_wallet.
     template <typename Write>
-    bool Store(Write write) const;
+    bool Store(Write write, CWalletDB* pwalletdb = nullptr, bool durable = true) const;
 
     // keys.cpp
     void NoteKeyTime(int64_t nCreateTime);
@@ -535,12 +535,12 @@ private:
 
     // tracking.cpp. Callers hold cs_main and cs_wallet.
     void ClearTallies() const { fTallyCachedAll = fTallyCachedNonDenom = false; }
-    bool StoreTx(const CWalletTx& wtx, CWalletDB& walletdb);
+    bool StoreTx(const CWalletTx& wtx, CWalletDB* pwalletdb);
     uint32_t SmartTime(const CWalletTx& wtx, int64_t nBlockTime) const;
-    void MarkConflicted(const uint256& hashBlock, const uint256& hashTx, CWalletDB* pwalletdb);
+    void MarkConflicted(const uint256& hashBlock, const uint256& hashTx, bool fStore);
     // Puts the mark on the transaction and on all that spend its outputs, where `applies` says so.
-    // Gives the marked ones. Without a handle nothing is written.
+    // Gives the marked ones.
     std::vector<uint256> MarkWithDescendants(const uint256& hashTx, const uint256& mark,
                                              const std::function<bool(const CWalletTx&)>& applies,
-                                             CWalletDB* pwalletdb);
+                                             bool fStore);
 };
