@@ -9,6 +9,7 @@
 #include <list>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <string>
 #include <thread>
 #include <vector>
@@ -146,7 +147,6 @@ public:
     // Announces a transaction to everyone who wants to hear of it, and keeps it for those who ask
     // (see connections/relay.h).
     void RelayTransaction(const CTransaction& tx);
-    void RelayTransaction(const CTransaction& tx, const CDataStream& payload);
     // Announces anything else to all peers from a protocol version on.
     void RelayInv(const CInv& inv, int nMinVersion = MIN_PEER_PROTO_VERSION);
 
@@ -201,61 +201,64 @@ private:
         SOCKET socket;
         bool whitelisted;
     };
-    // What a connection is for; the slot passes to the new peer.
-    struct ConnectionPurpose {
-        bool fMasternode = false;
-        bool fOneShot = false;
-        bool fFeeler = false;
-        CSemaphoreGrant* grantOutbound = nullptr;
-    };
-    struct PollSet;
     struct PeriodicDump;
 
     // connman.cpp
     void LoadAddresses();
-    void LoadBanlist();
     void DumpAddresses();
     void DumpData();
     void ThreadMessageHandler();
-    void DeleteNode(CNode* node);
-    void DeleteDisconnectedNodes();
     void WakeMessageHandler();
+    void DeleteDisconnectedNodes();
+    void DeleteNode(CNode* node);
 
     // sockets.cpp
-    void ThreadSocketHandler();
-    void DisconnectNodes();
-    void NotifyNumConnections(size_t& nPrevious);
-    void PollSockets(PollSet& set);
-    void ReceiveFrom(CNode& node);
-    void SendTo(CNode& node);
-    void InactivityCheck(CNode& node);
-
-    // sending.cpp
     CDataStream BeginMessage(const CNode* node, int nVersion, int flags,
                              const std::string& sCommand) const;
     void EndMessage(CDataStream& strm) const;
     void PushMessage(CNode* node, CDataStream&& strm, const std::string& sCommand);
-    size_t SocketSendData(CNode& node);
+    size_t SocketSendData(CNode& node);  // under the peer's cs_vSend; gives the bytes written
+    void ThreadSocketHandler();
+    void DisconnectNodes();
+    void NotifyNumConnections(size_t& nPrevious);
+    void ReceiveFrom(CNode& node);
+    void SendTo(CNode& node);
+    void InactivityCheck(CNode& node);
+
+    // traffic.cpp
+    void RecordBytesRecv(uint64_t bytes);
+    void RecordBytesSent(uint64_t bytes);
+
+    // nodelist.cpp
+    void PublishNode(CNode* node);
+    // The first peer that fits, or null. All under cs_vNodes.
+    CNode* FindNode(const std::function<bool(const CNode&)>& matches) const;
+    CNode* FindNode(const CNetAddr& addr) const;
+    CNode* FindNode(const std::string& addrName) const;
+    CNode* FindNode(const CService& addr) const;
+
+    // banlist.cpp
+    void LoadBanlist();
 
     // inbound.cpp
     void AcceptConnection(const ListenSocket& listenSocket);
     bool AttemptToEvictConnection();
 
     // outbound.cpp
+    struct ConnectionPurpose;
+    enum class ConnectionResult;
+    CNodeRef ReuseConnection(const CService& addr, bool fMasternode);
     CNodeRef Connect(CAddress addrConnect, const char* pszDest, const ConnectionPurpose& purpose,
                      bool& fNew);
+    ConnectionResult TryConnection(const CAddress& addrConnect, const char* pszDest,
+                                   const ConnectionPurpose& purpose);
     void ProcessOneShot();
+    CAddress ChooseAddress(const std::set<std::vector<unsigned char>>& groupsInUse, bool fFeeler);
+    void AddFixedSeeds();
     void ThreadDNSAddressSeed();
     void ThreadOpenConnections();
     void ThreadOpenAddedConnections();
     void ThreadMnbRequestConnections();
-    // Under cs_vNodes.
-    CNode* FindNode(const CNetAddr& addr) const;
-    CNode* FindNode(const std::string& addrName) const;
-    CNode* FindNode(const CService& addr) const;
-
-    void RecordBytesRecv(uint64_t bytes);
-    void RecordBytesSent(uint64_t bytes);
 
     // From the options; fixed while the threads run.
     ServiceFlags nLocalServices = NODE_NONE;
@@ -312,3 +315,6 @@ private:
 };
 
 extern std::unique_ptr<CConnman> g_connman;
+
+// A time after now, in microseconds, so that events come at random with this mean distance.
+int64_t PoissonNextSend(int64_t nNow, int average_interval_seconds);

@@ -18,6 +18,7 @@
 #include <string>
 #include <vector>
 
+#include "connections/limitedmap.h"
 #include "net/bloom.h"
 #include "net/netbase.h"
 #include "net/protocol.h"
@@ -36,6 +37,10 @@ inline constexpr size_t MAPASKFOR_MAX_SZ = 50000;
 inline constexpr size_t SETASKFOR_MAX_SZ = 100000;
 // The counter of all commands that are not in getAllNetMessageTypes().
 inline constexpr const char* NET_MESSAGE_COMMAND_OTHER = "*other*";
+
+// When each announced item was last asked for, whichever peer was asked; microseconds. For the
+// message thread alone.
+extern limitedmap<uint256, int64_t> mapAlreadyAskedFor;
 
 // A message as it comes in. Start bytes, command and checksum are the message thread's business.
 class CNetMessage

@@ -47,11 +47,6 @@ CBloomFilter::CBloomFilter(uint32_t nElements, double nFPRate, uint32_t nTweak, 
     nHashFuncs = std::min(nHashFuncs, MAX_HASH_FUNCS);
 }
 
-CBloomFilter::CBloomFilter(uint32_t nElements, double nFPRate)
-{
-    SetSize(nElements, BitsFor(nElements, nFPRate) / 8);
-}
-
 void CBloomFilter::SetSize(uint32_t nElements, uint32_t bytes)
 {
     vFilter.resize(bytes);
@@ -151,13 +146,18 @@ bool CBloomFilter::IsRelevantAndUpdate(const CTransaction& tx)
 }
 
 CRollingBloomFilter::CRollingBloomFilter(uint32_t nElements, double nFPRate)
-    : nCycleLength(2 * nElements), filterA(nCycleLength, nFPRate), filterB(nCycleLength, nFPRate)
+    : nCycleLength(2 * nElements), nFPRate(nFPRate)
 {
     reset();
 }
 
 void CRollingBloomFilter::insert(std::span<const unsigned char> item)
 {
+    if (filterA.vFilter.empty()) {
+        const uint32_t bytes = BitsFor(nCycleLength, nFPRate) / 8;
+        filterA.SetSize(nCycleLength, bytes);
+        filterB.SetSize(nCycleLength, bytes);
+    }
     if (nInsertCount == 0) filterA.clear();
     if (nInsertCount == nCycleLength / 2) filterB.clear();
     // Size and tweak are the same, so the bits are.

@@ -52,9 +52,6 @@ public:
 private:
     friend class CRollingBloomFilter;
 
-    // Without limits.
-    CBloomFilter(uint32_t nElements, double nFPRate);
-
     void SetSize(uint32_t nElements, uint32_t bytes);
     uint32_t BitOf(uint32_t function, std::span<const unsigned char> item) const;
     bool MatchesPushedData(const class CScript& script) const;
@@ -67,7 +64,8 @@ private:
     uint8_t nFlags = 0;
 };
 
-// Remembers at least the last n insertions, and forgets what is older than twice as many.
+// Remembers at least the last n insertions, and forgets what is older than twice as many. Takes its
+// memory at the first insertion.
 class CRollingBloomFilter
 {
 public:
@@ -81,6 +79,7 @@ private:
     // Both halves take every item, each starts anew once in a cycle, half a cycle apart. The one
     // that started earlier is asked.
     uint32_t nCycleLength;
+    double nFPRate;
     uint32_t nInsertCount = 0;
     CBloomFilter filterA;
     CBloomFilter filterB;

@@ -7,9 +7,11 @@
 #include "consensus/validation_state.h"
 #include "governance/spork.h"
 #include "jpos/selection.h"
+#include "masternode/announcements.h"
 #include "masternode/payments.h"
 #include "masternode/sync.h"
 #include "mixwell/client.h"
+#include "mixwell/broadcast.h"
 #include "peers/alert.h"
 #include "primitives/payload_class.h"
 #include "primitives/transaction.h"
@@ -70,6 +72,17 @@ bool GetPayeeProtocolVersion(const CScript&, int&)
 }
 
 bool GetOwnCollateral(COutPoint&, CKeyID&)
+{
+    return false;
+}
+
+bool PopScheduledMnbRequestConnection(CService&, std::set<uint256>&)
+{
+    return false;
+}
+
+// mixwell/: nothing was mixed.
+bool GetMixingBroadcast(const uint256&, CDataStream&)
 {
     return false;
 }

@@ -1,0 +1,164 @@
+// The connections that others open.
+#include <netinet/in.h>
+#include <netinet/tcp.h>
+#include <sys/socket.h>
+
+#include <algorithm>
+#include <cerrno>
+
+#include "connections/eviction.h"
+#include "connections/local.h"
+#include "connections/net.h"
+#include "masternode/sync.h"
+#include "util/log.h"
+#include "util/process.h"
+#include "util/translation.h"
+
+namespace
+{
+constexpr int BACKLOG = 128;
+
+void SetOption(SOCKET s, int level, int option)
+{
+    const int on = 1;
+    setsockopt(s, level, option, &on, sizeof(on));
+}
+}  // namespace
+
+bool CConnman::BindListenPort(const CService& addrBind, std::string& strError, bool fWhitelisted)
+{
+    strError.clear();
+    SOCKET s = INVALID_SOCKET;
+    const auto fail = [&](const std::string& error) {
+        if (s != INVALID_SOCKET) CloseSocket(s);
+        strError = error;
+        LogPrintMessage("%s\n", strError);
+        return false;
+    };
+
+    sockaddr_storage address;
+    socklen_t length = sizeof(address);
+    auto* bindTo = reinterpret_cast<sockaddr*>(&address);
+    if (!addrBind.GetSockAddr(bindTo, &length)) {
+        return fail(tinyformat::format("Error: Bind address family for %s not supported",
+                                       addrBind.ToString()));
+    }
+    s = socket(bindTo->sa_family, SOCK_STREAM, IPPROTO_TCP);
+    if (s == INVALID_SOCKET) {
+        return fail(
+            tinyformat::format("Error: Couldn't open socket for incoming connections (socket "
+                               "returned error %s)",
+                               NetworkErrorString(errno)));
+    }
+#ifdef SO_NOSIGPIPE
+    SetOption(s, SOL_SOCKET, SO_NOSIGPIPE);
+#endif
+    SetOption(s, SOL_SOCKET, SO_REUSEADDR);
+    SetOption(s, IPPROTO_TCP, TCP_NODELAY);
+    if (!SetSocketNonBlocking(s, true)) {
+        return fail(tinyformat::format(
+            "BindListenPort: Setting listening socket to non-blocking failed, error %s\n",
+            NetworkErrorString(errno)));
+    }
+    // IPv4 has a socket of its own.
+    if (addrBind.IsIPv6()) SetOption(s, IPPROTO_IPV6, IPV6_V6ONLY);
+
+    if (bind(s, bindTo, length) != 0) {
+        const int error = errno;
+        if (error == EADDRINUSE) {
+            return fail(tinyformat::format(_("Unable to bind to %s on this computer. Kova Core is "
+                                             "probably already running."),
+                                           addrBind.ToString()));
+        }
+        return fail(
+            tinyformat::format(_("Unable to bind to %s on this computer (bind returned error %s)"),
+                               addrBind.ToString(), NetworkErrorString(error)));
+    }
+    LogPrintMessage("Bound to %s\n", addrBind.ToString());
+    if (listen(s, BACKLOG) != 0) {
+        return fail(tinyformat::format(
+            _("Error: Listening for incoming connections failed (listen returned error %s)"),
+            NetworkErrorString(errno)));
+    }
+    vhListenSocket.push_back({s, fWhitelisted});
+    if (addrBind.IsRoutable() && fDiscover && !fWhitelisted) AddLocal(addrBind, LOCAL_BIND);
+    return true;
+}
+
+void CConnman::AcceptConnection(const ListenSocket& listenSocket)
+{
+    sockaddr_storage from;
+    socklen_t length = sizeof(from);
+    SOCKET s = accept(listenSocket.socket, reinterpret_cast<sockaddr*>(&from), &length);
+    if (s == INVALID_SOCKET) {
+        const int error = errno;
+        if (error != EWOULDBLOCK && error != EAGAIN) {
+            LogPrintMessage("socket error accept failed: %s\n", NetworkErrorString(error));
+            // The connection still waits: without a free descriptor we would be back at once.
+            interruptNet.sleep_for(std::chrono::milliseconds(50));
+        }
+        return;
+    }
+    CAddress addr;
+    if (!addr.SetSockAddr(reinterpret_cast<sockaddr*>(&from))) {
+        LogPrintMessage("Warning: Unknown socket family\n");
+    }
+
+    if (!fNetworkActive) {
+        LogPrintMessage("connection from %s dropped: not accepting new connections\n",
+                        addr.ToString());
+        CloseSocket(s);
+        return;
+    }
+    SetOption(s, IPPROTO_TCP, TCP_NODELAY);
+    const bool fWhitelisted = listenSocket.whitelisted || IsWhitelistedRange(addr);
+    if (!fWhitelisted && IsBanned(addr)) {
+        LogPrintMessage("connection from %s dropped (banned)\n", addr.ToString());
+        CloseSocket(s);
+        return;
+    }
+    const int nMaxInbound = nMaxConnections - nMaxOutbound - nMaxFeeler;
+    if (static_cast<int>(GetNodeCount(CONNECTIONS_IN)) >= nMaxInbound &&
+        !AttemptToEvictConnection()) {
+        LogPrintCategory("net",
+                         "failed to find an eviction candidate - connection dropped (full)\n");
+        CloseSocket(s);
+        return;
+    }
+    if (fMasterNode && !masternodeSync.IsSynced()) {
+        LogPrintMessage(
+            "AcceptConnection -- masternode is not synced yet, skipping inbound "
+            "connection attempt\n");
+        CloseSocket(s);
+        return;
+    }
+
+    auto* node = new CNode(nLastNodeId++, nLocalServices, nBestHeight, s, addr, "", true);
+    node->fWhitelisted = fWhitelisted;
+    LogPrintCategory("net", "connection from %s accepted\n", addr.ToString());
+    PublishNode(node);
+}
+
+bool CConnman::AttemptToEvictConnection()
+{
+    LOCK(cs_vNodes);
+    std::vector<NodeEvictionCandidate> candidates;
+    for (CNode* node : vNodes) {
+        if (!node->fInbound || node->fWhitelisted || node->fDisconnect) continue;
+        LOCK(node->cs_filter);
+        candidates.push_back({
+            .id = node->id,
+            .nTimeConnected = node->nTimeConnected,
+            .nMinPingUsecTime = node->nMinPingUsecTime,
+            .nLastBlockTime = node->nLastBlockTime,
+            .nLastTXTime = node->nLastTXTime,
+            .fNetworkNode = node->fNetworkNode,
+            .fRelayTxes = node->fRelayTxes,
+            .fBloomFilter = node->pfilter != nullptr,
+            .vchNetGroup = node->addr.GetGroup(),
+            .vchKeyedNetGroup = node->vchKeyedNetGroup,
+        });
+    }
+    const std::optional<NodeId> evicted = SelectNodeToEvict(std::move(candidates));
+    return evicted && DisconnectNode(*evicted);
+}

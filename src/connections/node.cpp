@@ -1,0 +1,350 @@
+#include "connections/node.h"
+
+#include <algorithm>
+#include <array>
+#include <cassert>
+#include <cstring>
+
+#include "consensus/chainparams.h"
+#include "crypto/sha256.h"
+#include "util/log.h"
+#include "util/random.h"
+#include "util/time.h"
+
+limitedmap<uint256, int64_t> mapAlreadyAskedFor(MAPASKFOR_MAX_SZ);
+
+namespace
+{
+constexpr uint32_t MAX_ANNOUNCED_SIZE = 0x2000000;
+constexpr uint32_t RECEIVE_BUFFER_STEP = 256 * 1024;
+constexpr int64_t ASK_AGAIN_AFTER = 120 * 1000000;  // microseconds
+constexpr int64_t ASKFOR_WARNING_INTERVAL = 600;    // seconds
+
+uint64_t RandomNonce()
+{
+    uint64_t nonce;
+    GetRandBytes(reinterpret_cast<unsigned char*>(&nonce), sizeof(nonce));
+    return nonce;
+}
+}  // namespace
+
+int CNetMessage::readHeader(const char* pch, unsigned int nBytes)
+{
+    const unsigned int copied = std::min<unsigned int>(sizeof(hdrbuf) - nHdrPos, nBytes);
+    memcpy(hdrbuf + nHdrPos, pch, copied);
+    nHdrPos += copied;
+    if (nHdrPos < sizeof(hdrbuf)) return copied;
+
+    CDataStream(hdrbuf, hdrbuf + sizeof(hdrbuf), SER_NETWORK, INIT_PROTO_VERSION) >> hdr;
+    if (hdr.nMessageSize > MAX_ANNOUNCED_SIZE) return -1;
+    in_data = true;
+    return copied;
+}
+
+int CNetMessage::readData(const char* pch, unsigned int nBytes)
+{
+    const uint32_t copied = std::min(hdr.nMessageSize - nDataPos, nBytes);
+    // Memory follows what was really sent, not what the header promises.
+    if (vRecv.size() < nDataPos + copied) {
+        vRecv.resize(std::min(hdr.nMessageSize, nDataPos + copied + RECEIVE_BUFFER_STEP));
+    }
+    memcpy(vRecv.data() + nDataPos, pch, copied);
+    nDataPos += copied;
+    return copied;
+}
+
+CNode::CNode(NodeId id, ServiceFlags nLocalServices, int nMyStartingHeight, SOCKET hSocket,
+             const CAddress& addr, const std::string& addrName, bool fInbound, bool fNetworkNode)
+    : id(id),
+      addr(addr),
+      addrName(addrName.empty() ? addr.ToStringIPPort() : addrName),
+      fInbound(fInbound),
+      fNetworkNode(fNetworkNode),
+      vchKeyedNetGroup(CalculateKeyedNetGroup(addr)),
+      nLocalServices(nLocalServices),
+      nMyStartingHeight(nMyStartingHeight),
+      nLocalHostNonce(RandomNonce()),
+      nTimeConnected(GetSystemTimeInSeconds()),
+      hSocket(hSocket),
+      pfilter(std::make_unique<CBloomFilter>()),
+      filterInventoryKnown(50000, 0.000001),
+      addrKnown(5000, 0.001)
+{
+    for (const std::string& command : getAllNetMessageTypes()) mapRecvBytesPerMsgCmd[command] = 0;
+    mapRecvBytesPerMsgCmd[NET_MESSAGE_COMMAND_OTHER] = 0;
+    if (fInbound || fNetworkNode) AddRef();
+
+    if (fLogIPs) {
+        LogPrintCategory("net", "Added connection to %s peer=%d\n", this->addrName, id);
+    } else {
+        LogPrintCategory("net", "Added connection peer=%d\n", id);
+    }
+}
+
+CNode::~CNode()
+{
+    if (hSocket != INVALID_SOCKET) CloseSocket(hSocket);
+}
+
+CNode* CNode::AddRef()
+{
+    ++nRefCount;
+    return this;
+}
+
+void CNode::Release()
+{
+    // Without the last reference the peer may be deleted at once: touch nothing after this.
+    const int nLeft = --nRefCount;
+    assert(nLeft >= 0);
+}
+
+bool CNode::ReceiveMsgBytes(const char* pch, unsigned int nBytes, bool& complete)
+{
+    complete = false;
+    const int64_t now = GetTimeMicros();
+    nLastRecv = now / 1000000;
+    nRecvBytes += nBytes;
+    while (nBytes > 0) {
+        if (vRecvMsg.empty() || vRecvMsg.back().complete()) {
+            vRecvMsg.emplace_back(Params().MessageStart(), SER_NETWORK, INIT_PROTO_VERSION);
+        }
+        CNetMessage& msg = vRecvMsg.back();
+        const int taken = msg.in_data ? msg.readData(pch, nBytes) : msg.readHeader(pch, nBytes);
+        if (taken < 0) return false;
+        if (msg.in_data && msg.hdr.nMessageSize > MAX_PROTOCOL_MESSAGE_LENGTH) {
+            LogPrintCategory("net", "Oversized message from peer=%i, disconnecting\n", id);
+            return false;
+        }
+        pch += taken;
+        nBytes -= taken;
+        if (!msg.complete()) continue;
+
+        std::lock_guard lock(cs_stats);
+        auto counter = mapRecvBytesPerMsgCmd.find(msg.hdr.GetCommand());
+        if (counter == mapRecvBytesPerMsgCmd.end()) {
+            counter = mapRecvBytesPerMsgCmd.find(NET_MESSAGE_COMMAND_OTHER);
+        }
+        counter->second += msg.TotalSize();
+        msg.nTime = now;
+        complete = true;
+    }
+    return true;
+}
+
+std::optional<CNetMessage> CNode::TakeMessage(size_t nReceiveFloodSize, bool& fMore)
+{
+    LOCK(cs_vProcessMsg);
+    fMore = vProcessMsg.size() > 1;
+    if (vProcessMsg.empty()) return std::nullopt;
+    std::optional<CNetMessage> msg(std::move(vProcessMsg.front()));
+    vProcessMsg.pop_front();
+    nProcessQueueSize -= msg->TotalSize();
+    fPauseRecv = nProcessQueueSize > nReceiveFloodSize;
+    return msg;
+}
+
+void CNode::SetSendVersion(int nVersion)
+{
+    int unset = 0;
+    if (!nSendVersion.compare_exchange_strong(unset, nVersion)) {
+        LogPrintError("Send version already set for node: %i. Refusing to change from %i to %i", id,
+                      unset, nVersion);
+    }
+}
+
+int CNode::GetSendVersion() const
+{
+    const int nVersion = nSendVersion;
+    if (nVersion != 0) return nVersion;
+    LogPrintError("Requesting unset send version for node: %i. Using %i", id, INIT_PROTO_VERSION);
+    return INIT_PROTO_VERSION;
+}
+
+void CNode::PushInventory(const CInv& inv)
+{
+    LOCK(cs_inventory);
+    if (inv.type == MSG_TX && filterInventoryKnown.contains(inv.hash)) {
+        LogPrintCategory("net", "PushInventory --  filtered inv: %s peer=%d\n", inv.ToString(), id);
+        return;
+    }
+    LogPrintCategory("net", "PushInventory --  inv: %s peer=%d\n", inv.ToString(), id);
+    vInventoryToSend.push_back(inv);
+}
+
+void CNode::PushAddress(const CAddress& addr)
+{
+    if (!addr.IsValid() || addrKnown.contains(addr.GetKey())) return;
+    if (vAddrToSend.size() >= MAX_ADDR_TO_SEND) {
+        vAddrToSend[insecure_rand() % vAddrToSend.size()] = addr;
+    } else {
+        vAddrToSend.push_back(addr);
+    }
+}
+
+void CNode::AskFor(const CInv& inv)
+{
+    LOCK(cs_inventory);
+    if (mapAskFor.size() > MAPASKFOR_MAX_SZ || setAskFor.size() > SETASKFOR_MAX_SZ) {
+        const int64_t now = GetTime();
+        if (now - nLastWarningTime > ASKFOR_WARNING_INTERVAL) {
+            LogPrintMessage(
+                "CNode::AskFor -- WARNING: inventory message dropped: mapAskFor.size = %d, "
+                "setAskFor.size = %d, MAPASKFOR_MAX_SZ = %d, SETASKFOR_MAX_SZ = %d, nSkipped = %d, "
+                "peer=%d\n",
+                mapAskFor.size(), setAskFor.size(), MAPASKFOR_MAX_SZ, SETASKFOR_MAX_SZ,
+                nNumWarningsSkipped, id);
+            nLastWarningTime = now;
+            nNumWarningsSkipped = 0;
+        } else {
+            ++nNumWarningsSkipped;
+        }
+        return;
+    }
+    if (!setAskFor.insert(inv.hash).second) return;
+
+    const auto asked = mapAlreadyAskedFor.find(inv.hash);
+    const int64_t nPrevious = asked == mapAlreadyAskedFor.end() ? 0 : asked->second;
+    LogPrintCategory("net", "askfor %s  %d (%s) peer=%d\n", inv.ToString(), nPrevious,
+                     DateTimeStrFormat("%H:%M:%S", nPrevious / 1000000), id);
+
+    // No two requests have the same time, so they go out in the order of the announcements.
+    static int64_t nLastTime = 0;
+    nLastTime = std::max(GetTimeMicros() - 1000000, nLastTime + 1);
+    const int64_t nRequestTime = std::max(nPrevious + ASK_AGAIN_AFTER, nLastTime);
+    if (asked == mapAlreadyAskedFor.end()) {
+        mapAlreadyAskedFor.insert({inv.hash, nRequestTime});
+    } else {
+        mapAlreadyAskedFor.update(asked, nRequestTime);
+    }
+    mapAskFor.emplace(nRequestTime, inv);
+}
+
+void CNode::PushBlockHash(const uint256& hash)
+{
+    LOCK(cs_inventory);
+    vBlockHashesToAnnounce.push_back(hash);
+}
+
+void CNode::PushBlockHashFromINV(const uint256& hash)
+{
+    LOCK(cs_inventory);
+    vBlockHashesFromINV.push_back(hash);
+}
+
+void CNode::AddInventoryKnown(const CInv& inv)
+{
+    LOCK(cs_inventory);
+    filterInventoryKnown.insert(inv.hash);
+}
+
+void CNode::CloseSocketDisconnect()
+{
+    fDisconnect = true;
+    std::lock_guard lock(cs_hSocket);
+    if (hSocket == INVALID_SOCKET) return;
+    LogPrintCategory("net", "disconnecting peer=%d\n", id);
+    CloseSocket(hSocket);
+}
+
+void CNode::copyStats(CNodeStats& stats) const
+{
+    const int64_t nPingStart = nPingUsecStart;
+    stats.nPeerId = id;
+    stats.nPeerServices = nServices;
+    stats.fPeerRelaysTxes = fRelayTxes;
+    stats.nLastSendTime = nLastSend;
+    stats.nLastRecvTime = nLastRecv;
+    stats.nConnTime = nTimeConnected;
+    stats.nPeerTimeOffset = nTimeOffset;
+    stats.strAddrName = addrName;
+    stats.nPeerVersion = nVersion;
+    stats.fInbound = fInbound;
+    stats.nPeerStartHeight = nStartingHeight;
+    stats.nBytesSent = nSendBytes;
+    stats.nBytesRecv = nRecvBytes;
+    stats.fPeerWhitelisted = fWhitelisted;
+    stats.dPingSeconds = nPingUsecTime / 1e6;
+    stats.dPingWaitSeconds =
+        nPingNonceSent != 0 && nPingStart != 0 ? (GetTimeMicros() - nPingStart) / 1e6 : 0;
+    stats.dMinPingSeconds = nMinPingUsecTime / 1e6;
+    stats.peerAddr = addr;
+
+    std::lock_guard lock(cs_stats);
+    stats.strCleanSubVer = cleanSubVer;
+    stats.mapBytesSentPerMsg = mapSendBytesPerMsgCmd;
+    stats.mapBytesRecvPerMsg = mapRecvBytesPerMsgCmd;
+    stats.strAddrLocal = addrLocal.IsValid() ? addrLocal.ToString() : "";
+}
+
+std::vector<unsigned char> CNode::CalculateKeyedNetGroup(const CAddress& address)
+{
+    static const auto vchSecretKey = [] {
+        std::array<unsigned char, 32> key;
+        GetRandBytes(key.data(), key.size());
+        return key;
+    }();
+    const std::vector<unsigned char> group = address.GetGroup();
+    std::vector<unsigned char> hash(CSHA256::OUTPUT_SIZE);
+    CSHA256()
+        .Write(group.data(), group.size())
+        .Write(vchSecretKey.data(), vchSecretKey.size())
+        .Finalize(hash.data());
+    return hash;
+}
+
+void CNodeSignals::connect(CNodeHandler& handler)
+{
+    std::lock_guard lock(mutex);
+    auto changed = std::make_shared<Handlers>(*handlers);
+    changed->push_back(&handler);
+    handlers = changed;
+}
+
+void CNodeSignals::disconnect(CNodeHandler& handler)
+{
+    std::lock_guard lock(mutex);
+    auto changed = std::make_shared<Handlers>(*handlers);
+    std::erase(*changed, &handler);
+    handlers = changed;
+}
+
+std::shared_ptr<const CNodeSignals::Handlers> CNodeSignals::GetHandlers() const
+{
+    std::lock_guard lock(mutex);
+    return handlers;
+}
+
+bool CNodeSignals::ProcessMessages(CNode* node, CConnman& connman,
+                                   std::atomic<bool>& fInterrupt) const
+{
+    const auto current = GetHandlers();
+    return !current->empty() && std::ranges::all_of(*current, [&](CNodeHandler* handler) {
+        return handler->ProcessMessages(node, connman, fInterrupt);
+    });
+}
+
+bool CNodeSignals::SendMessages(CNode* node, CConnman& connman, std::atomic<bool>& fInterrupt) const
+{
+    return std::ranges::all_of(*GetHandlers(), [&](CNodeHandler* handler) {
+        return handler->SendMessages(node, connman, fInterrupt);
+    });
+}
+
+void CNodeSignals::InitializeNode(CNode* node, CConnman& connman) const
+{
+    const auto current = GetHandlers();
+    for (CNodeHandler* handler : *current) handler->InitializeNode(node, connman);
+}
+
+void CNodeSignals::FinalizeNode(NodeId id, bool& fUpdateConnectionTime) const
+{
+    const auto current = GetHandlers();
+    for (CNodeHandler* handler : *current) handler->FinalizeNode(id, fUpdateConnectionTime);
+}
+
+CNodeSignals& GetNodeSignals()
+{
+    static CNodeSignals signals;
+    return signals;
+}

@@ -1,0 +1,69 @@
+#include "connections/relay.h"
+
+#include <deque>
+#include <map>
+
+#include "connections/net.h"
+#include "mixwell/broadcast.h"
+#include "primitives/transaction.h"
+#include "quicklock/quicklock.h"
+#include "util/time.h"
+
+namespace
+{
+constexpr int64_t RELAY_MEMORY = 15 * 60;  // seconds
+
+CCriticalSection cs_mapRelay;
+std::map<CInv, std::shared_ptr<const CDataStream>> mapRelay;
+std::deque<std::pair<int64_t, CInv>> vRelayExpiration;  // one for every call
+}  // namespace
+
+void RememberRelayed(const CInv& inv, CDataStream payload)
+{
+    const int64_t now = GetTime();
+    LOCK(cs_mapRelay);
+    while (!vRelayExpiration.empty() && vRelayExpiration.front().first < now) {
+        mapRelay.erase(vRelayExpiration.front().second);
+        vRelayExpiration.pop_front();
+    }
+    if (!mapRelay.contains(inv)) {
+        mapRelay.emplace(inv, std::make_shared<const CDataStream>(std::move(payload)));
+    }
+    vRelayExpiration.emplace_back(now + RELAY_MEMORY, inv);
+}
+
+std::shared_ptr<const CDataStream> FindRelayed(const CInv& inv)
+{
+    LOCK(cs_mapRelay);
+    const auto found = mapRelay.find(inv);
+    return found == mapRelay.end() ? nullptr : found->second;
+}
+
+void CConnman::RelayTransaction(const CTransaction& tx)
+{
+    CInv inv(MSG_TX, tx.GetHash());
+    CDataStream payload(SER_NETWORK, PROTOCOL_VERSION);
+    if (GetMixingBroadcast(inv.hash, payload)) {
+        inv.type = MSG_UBTX;
+    } else {
+        payload << tx;
+        if (quicklock.HasTxLockRequest(inv.hash)) inv.type = MSG_TXLOCK_REQUEST;
+    }
+    RememberRelayed(inv, std::move(payload));
+
+    ForEachNode([&](CNode* node) {
+        if (!node->fRelayTxes) return;
+        {
+            LOCK(node->cs_filter);
+            if (node->pfilter && !node->pfilter->IsRelevantAndUpdate(tx)) return;
+        }
+        node->PushInventory(inv);
+    });
+}
+
+void CConnman::RelayInv(const CInv& inv, int nMinVersion)
+{
+    ForEachNode([&](CNode* node) {
+        if (node->nVersion >= nMinVersion) node->PushInventory(inv);
+    });
+}

@@ -1,0 +1,270 @@
+// All traffic between the sockets and the message queues, and the thread that serves the sockets.
+#include <poll.h>
+#include <sys/socket.h>
+
+#include <cassert>
+#include <cerrno>
+#include <cstring>
+
+#include "connections/net.h"
+#include "consensus/chainparams.h"
+#include "crypto/hash.h"
+#include "util/endian.h"
+#include "util/log.h"
+#include "util/strencodings.h"
+#include "util/time.h"
+#include "util/ui_interface.h"
+
+namespace
+{
+constexpr int POLL_TIMEOUT = 50;  // milliseconds
+constexpr size_t READ_BUFFER_SIZE = 0x10000;
+
+// Seconds.
+constexpr int64_t FIRST_MESSAGE_TIMEOUT = 60;
+constexpr int64_t TIMEOUT_INTERVAL = 20 * 60;
+constexpr int64_t OLD_PEER_TIMEOUT = 90 * 60;  // peers up to this version send no pings
+constexpr int OLD_PEER_VERSION = 60000;
+
+// Whether a failed read or write says nothing about the connection and may be tried again.
+bool IsPassingError(int error)
+{
+    return error == EWOULDBLOCK || error == EAGAIN || error == EMSGSIZE || error == EINTR ||
+           error == EINPROGRESS;
+}
+}  // namespace
+
+CDataStream CConnman::BeginMessage(const CNode* node, int nVersion, int flags,
+                                   const std::string& sCommand) const
+{
+    CDataStream strm(SER_NETWORK, (nVersion != 0 ? nVersion : node->GetSendVersion()) | flags);
+    strm << CMessageHeader(Params().MessageStart(), sCommand, 0);
+    return strm;
+}
+
+void CConnman::EndMessage(CDataStream& strm) const
+{
+    assert(strm.size() >= CMessageHeader::HEADER_SIZE);
+    const char* payload = strm.begin() + CMessageHeader::HEADER_SIZE;
+    WriteLE(strm.begin() + CMessageHeader::MESSAGE_SIZE_OFFSET,
+            static_cast<uint32_t>(strm.end() - payload));
+    const uint256 hash = Hash(payload, static_cast<const char*>(strm.end()));
+    memcpy(strm.begin() + CMessageHeader::CHECKSUM_OFFSET, hash.begin(), 4);
+}
+
+void CConnman::PushMessage(CNode* node, CDataStream&& strm, const std::string& sCommand)
+{
+    const size_t nSize = strm.size();
+    LogPrintCategory("net", "sending %s (%d bytes) peer=%d\n", SanitizeString(sCommand),
+                     nSize - CMessageHeader::HEADER_SIZE, node->id);
+
+    size_t nWritten = 0;
+    {
+        LOCK(node->cs_vSend);
+        {
+            std::lock_guard lock(node->cs_hSocket);
+            if (node->hSocket == INVALID_SOCKET) return;
+        }
+        {
+            std::lock_guard lock(node->cs_stats);
+            node->mapSendBytesPerMsgCmd[sCommand] += nSize;
+        }
+        const bool fWasEmpty = node->vSendMsg.empty();
+        node->vSendMsg.push_back(std::move(strm));
+        node->nSendSize += nSize;
+        if (node->nSendSize > nSendBufferMaxSize) node->fPauseSend = true;
+        // Most messages leave at once, without waiting for the socket thread.
+        if (fWasEmpty) nWritten = SocketSendData(*node);
+    }
+    if (nWritten > 0) RecordBytesSent(nWritten);
+}
+
+size_t CConnman::SocketSendData(CNode& node)
+{
+    size_t nTotal = 0;
+    while (!node.vSendMsg.empty()) {
+        const CDataStream& msg = node.vSendMsg.front();
+        assert(node.nSendOffset < msg.size());
+        ssize_t nWritten;
+        int error;
+        {
+            std::lock_guard lock(node.cs_hSocket);
+            if (node.hSocket == INVALID_SOCKET) break;
+            nWritten = send(node.hSocket, msg.data() + node.nSendOffset,
+                            msg.size() - node.nSendOffset, MSG_NOSIGNAL | MSG_DONTWAIT);
+            error = errno;
+        }
+        if (nWritten <= 0) {
+            if (nWritten < 0 && !IsPassingError(error)) {
+                LogPrintMessage("socket send error %s\n", NetworkErrorString(error));
+                node.fDisconnect = true;
+            }
+            break;
+        }
+        node.nLastSend = GetSystemTimeInSeconds();
+        node.nSendBytes += nWritten;
+        node.nSendOffset += nWritten;
+        nTotal += nWritten;
+        if (node.nSendOffset < msg.size()) break;
+        node.nSendOffset = 0;
+        node.nSendSize -= msg.size();
+        node.fPauseSend = node.nSendSize > nSendBufferMaxSize;
+        node.vSendMsg.pop_front();
+    }
+    return nTotal;
+}
+
+void CConnman::ThreadSocketHandler()
+{
+    size_t nConnections = 0;
+    std::vector<pollfd> descriptors;
+    while (!interruptNet) {
+        DisconnectNodes();
+        NotifyNumConnections(nConnections);
+
+        descriptors.clear();
+        for (const ListenSocket& listening : vhListenSocket) {
+            descriptors.push_back({listening.socket, POLLIN, 0});
+        }
+        const std::vector<CNodeRef> nodes = CopyNodeVector();
+        for (const CNodeRef& node : nodes) {
+            // Whoever does not read what we send is not read from either.
+            TRY_LOCK(node->cs_vSend, lockSend);
+            const short events = lockSend && !node->vSendMsg.empty() ? POLLOUT
+                                 : node->fPauseRecv                  ? 0
+                                                                     : POLLIN;
+            std::lock_guard lock(node->cs_hSocket);
+            descriptors.push_back({node->hSocket, events, 0});
+        }
+
+        const int nReady = poll(descriptors.data(), descriptors.size(), POLL_TIMEOUT);
+        if (interruptNet) return;
+        if (nReady < 0) {
+            if (errno == EINTR) continue;
+            LogPrintMessage("socket select error %s\n", NetworkErrorString(errno));
+            if (!interruptNet.sleep_for(std::chrono::milliseconds(POLL_TIMEOUT))) return;
+            continue;
+        }
+
+        auto descriptor = descriptors.cbegin();
+        for (const ListenSocket& listening : vhListenSocket) {
+            if (descriptor++->revents & POLLIN) AcceptConnection(listening);
+        }
+        for (const CNodeRef& node : nodes) {
+            if (interruptNet) return;
+            const short ready = descriptor++->revents;
+            if (ready & (POLLIN | POLLERR | POLLHUP)) ReceiveFrom(*node);
+            if (ready & POLLOUT) SendTo(*node);
+            InactivityCheck(*node);
+        }
+    }
+}
+
+void CConnman::DisconnectNodes()
+{
+    LOCK(cs_vNodes);
+    std::erase_if(vNodes, [this](CNode* node) {
+        if (!node->fDisconnect) return false;
+        LogPrintMessage(
+            "ThreadSocketHandler -- removing node: peer=%d addr=%s nRefCount=%d "
+            "fNetworkNode=%d fInbound=%d fMasternode=%d\n",
+            node->id, node->addr.ToString(), node->GetRefCount(), node->fNetworkNode,
+            node->fInbound, node->fMasternode);
+        node->grantOutbound.Release();
+        node->grantMasternodeOutbound.Release();
+        node->CloseSocketDisconnect();
+        vNodesDisconnected.push_back(node);
+        if (node->fMasternode) node->Release();
+        node->Release();
+        return true;
+    });
+}
+
+void CConnman::NotifyNumConnections(size_t& nPrevious)
+{
+    const size_t nConnections = GetNodeCount(CONNECTIONS_ALL);
+    if (nConnections == nPrevious) return;
+    nPrevious = nConnections;
+    if (clientInterface) clientInterface->NotifyNumConnectionsChanged(nConnections);
+}
+
+void CConnman::ReceiveFrom(CNode& node)
+{
+    char buffer[READ_BUFFER_SIZE];
+    ssize_t nRead;
+    int error;
+    {
+        std::lock_guard lock(node.cs_hSocket);
+        if (node.hSocket == INVALID_SOCKET) return;
+        nRead = recv(node.hSocket, buffer, sizeof(buffer), MSG_DONTWAIT);
+        error = errno;
+    }
+    if (nRead <= 0) {
+        if (nRead < 0 && IsPassingError(error)) return;
+        if (!node.fDisconnect) {
+            if (nRead == 0) {
+                LogPrintCategory("net", "socket closed\n");
+            } else {
+                LogPrintMessage("socket recv error %s\n", NetworkErrorString(error));
+            }
+        }
+        node.CloseSocketDisconnect();
+        return;
+    }
+
+    bool fComplete = false;
+    if (!node.ReceiveMsgBytes(buffer, nRead, fComplete)) node.CloseSocketDisconnect();
+    RecordBytesRecv(nRead);
+    if (!fComplete) return;
+
+    size_t nSize = 0;
+    auto incomplete = node.vRecvMsg.begin();
+    for (; incomplete != node.vRecvMsg.end() && incomplete->complete(); ++incomplete) {
+        nSize += incomplete->TotalSize();
+    }
+    {
+        LOCK(node.cs_vProcessMsg);
+        node.vProcessMsg.splice(node.vProcessMsg.end(), node.vRecvMsg, node.vRecvMsg.begin(),
+                                incomplete);
+        node.nProcessQueueSize += nSize;
+        node.fPauseRecv = node.nProcessQueueSize > nReceiveFloodSize;
+    }
+    WakeMessageHandler();
+}
+
+void CConnman::SendTo(CNode& node)
+{
+    const bool fWasPaused = node.fPauseSend;
+    size_t nWritten = 0;
+    {
+        TRY_LOCK(node.cs_vSend, lock);
+        if (lock) nWritten = SocketSendData(node);
+    }
+    if (nWritten > 0) RecordBytesSent(nWritten);
+    // The peer may have more to ask for than fitted into the queue.
+    if (fWasPaused && !node.fPauseSend) WakeMessageHandler();
+}
+
+void CConnman::InactivityCheck(CNode& node)
+{
+    const int64_t now = GetSystemTimeInSeconds();
+    if (node.fDisconnect || now - node.nTimeConnected <= FIRST_MESSAGE_TIMEOUT) return;
+
+    const int64_t nSinceSend = now - node.nLastSend;
+    const int64_t nSinceRecv = now - node.nLastRecv;
+    const int64_t nPingTime = GetTimeMicros() - node.nPingUsecStart;
+    if (node.nLastRecv == 0 || node.nLastSend == 0) {
+        LogPrintCategory("net", "socket no message in first 60 seconds, %d %d from %d\n",
+                         node.nLastRecv != 0, node.nLastSend != 0, node.id);
+    } else if (nSinceSend > TIMEOUT_INTERVAL) {
+        LogPrintMessage("socket sending timeout: %is\n", nSinceSend);
+    } else if (nSinceRecv >
+               (node.nVersion > OLD_PEER_VERSION ? TIMEOUT_INTERVAL : OLD_PEER_TIMEOUT)) {
+        LogPrintMessage("socket receive timeout: %is\n", nSinceRecv);
+    } else if (node.nPingNonceSent != 0 && nPingTime > TIMEOUT_INTERVAL * 1000000) {
+        LogPrintMessage("ping timeout: %fs\n", nPingTime / 1e6);
+    } else {
+        return;
+    }
+    node.fDisconnect = true;
+}
