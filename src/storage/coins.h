@@ -236,7 +236,8 @@ void CCoins::Unserialize(Stream& s, int nType, int nStreamVersion)
         for (int i = 0; i < 8; ++i) available.push_back(mask >> i & 1);
         if (mask != 0) --left;
     }
-    vout.assign(available.size(), CTxOut());
+    vout.clear();
+    vout.resize(available.size());
     for (size_t i = 0; i < vout.size(); ++i) {
         if (available[i]) ::Unserialize(s, CTxOutCompressor(vout[i]), nType, nStreamVersion);
     }

@@ -2,7 +2,9 @@
 
 #include <boost/thread/thread.hpp>
 
+#include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "chain/chain.h"
 #include "crypto/hash.h"
@@ -43,21 +45,28 @@ uint256 CCoinsViewDB::GetBestBlock() const
 
 bool CCoinsViewDB::BatchWrite(CCoinsMap& mapCoins, const uint256& hashBlock)
 {
+    // The engine takes sorted keys in about half the time.
+    std::vector<const CCoinsMap::value_type*> changed;
+    changed.reserve(mapCoins.size());
+    for (const auto& record : mapCoins) {
+        if (record.second.flags & CCoinsCacheEntry::DIRTY) changed.push_back(&record);
+    }
+    std::sort(changed.begin(), changed.end(),
+              [](const auto* a, const auto* b) { return a->first < b->first; });
+
     CDBBatch batch(db.GetObfuscateKey());
-    size_t nChanged = 0;
-    for (const auto& [txid, entry] : mapCoins) {
-        if (!(entry.flags & CCoinsCacheEntry::DIRTY)) continue;
+    for (const auto* record : changed) {
+        const auto& [txid, entry] = *record;
         if (entry.coins.IsFullySpent()) {
             batch.Erase(CoinsKey(txid));
         } else {
             batch.Write(CoinsKey(txid), entry.coins);
         }
-        ++nChanged;
     }
     if (!hashBlock.IsNull()) batch.Write(DB_BEST_BLOCK, hashBlock);
     LogPrintCategory("coindb",
                      "Committing %u changed transactions (out of %u) to coin database...\n",
-                     nChanged, mapCoins.size());
+                     changed.size(), mapCoins.size());
     // Written through: what relies on the new best block may reach the disk right after it.
     db.WriteBatch(batch, true);
     mapCoins.clear();

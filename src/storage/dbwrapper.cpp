@@ -32,7 +32,7 @@ leveldb::ReadOptions ReadOptions(bool fFillCache)
 
 void db_detail::Obfuscate(std::string& value, const std::vector<unsigned char>& key)
 {
-    if (key.empty()) return;
+    if (std::all_of(key.begin(), key.end(), [](unsigned char byte) { return byte == 0; })) return;
     size_t i = 0;
     for (char& c : value) {
         c ^= key[i];

@@ -80,11 +80,11 @@ struct Raw {
     }
 };
 
+// Into a buffer that is used again and again.
 template <typename T>
 void Encode(const T& record, std::string& bytes)
 {
     bytes.clear();
-    bytes.reserve(GetSerializeSize(record, SER_DISK, CLIENT_VERSION));
     Writer writer(bytes);
     Serialize(writer, record, SER_DISK, CLIENT_VERSION);
 }
@@ -93,6 +93,7 @@ template <typename T>
 std::string Encode(const T& record)
 {
     std::string bytes;
+    bytes.reserve(GetSerializeSize(record, SER_DISK, CLIENT_VERSION));
     Encode(record, bytes);
     return bytes;
 }
