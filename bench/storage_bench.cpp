@@ -184,9 +184,10 @@ BENCHMARK(FlushCoins)->Unit(benchmark::kMillisecond)->Iterations(3);
 void FlushCoinsPlain(benchmark::State& state)
 {
     std::vector<std::pair<std::string, std::string>> records;
-    ScanPlain(*OpenPlain("chainstate"), [&](const leveldb::Slice& key, const leveldb::Slice& value) {
-        records.emplace_back(key.ToString(), value.ToString());
-    });
+    ScanPlain(*OpenPlain("chainstate"),
+              [&](const leveldb::Slice& key, const leveldb::Slice& value) {
+                  records.emplace_back(key.ToString(), value.ToString());
+              });
     std::sort(records.begin(), records.end(), [](const auto& a, const auto& b) {
         return std::hash<std::string>()(a.first) < std::hash<std::string>()(b.first);
     });

@@ -22,7 +22,8 @@ bool ReadIds(const CDBWrapper& db, const char* prefix, const char* error, std::v
     const std::string range = prefix;
     return Scan<std::pair<std::string, uint256>, V>(db, range, range, error,
                                                     [&](const uint256& id, const V& value) {
-                                                        if (value.nHeight <= nTip) ids.push_back(id);
+                                                        if (value.nHeight <= nTip)
+                                                            ids.push_back(id);
                                                         return true;
                                                     }) &&
            !ids.empty();

@@ -3,9 +3,9 @@
 //
 // The records that a connected block adds to the indexes are written by a CBlockIndexBatch
 // (blockundo.h) and taken back by UndoBlockRecords. Everything here may be read from any thread;
-// blocks are connected and disconnected under cs_main. Reads give false when there is no such record
-// or it does not decode, scans also when they collected nothing; they append to what they are given,
-// and a container that held something before makes them true. An engine failure throws
+// blocks are connected and disconnected under cs_main. Reads give false when there is no such
+// record or it does not decode, scans also when they collected nothing; they append to what they
+// are given, and a container that held something before makes them true. An engine failure throws
 // dbwrapper_error.
 //
 // The records of a block are written while the tip is still the block before it. The readers of
@@ -45,8 +45,8 @@ public:
     bool WriteBatchSync(const std::vector<std::pair<int, const CBlockFileInfo*>>& fileInfo,
                         int nLastFile, const std::vector<const CBlockIndex*>& blocks);
     // Fills the entry that insertBlockIndex gives for each stored block and links it to the block
-    // before it. False when a record does not decode or lacks its proof of work; the fork block's is
-    // left to the caller.
+    // before it. False when a record does not decode or lacks its proof of work; the fork block's
+    // is left to the caller.
     bool LoadBlockIndexGuts(const std::function<CBlockIndex*(const uint256&)>& insertBlockIndex);
 
     // --- Transactions, addresses and times: kept when their options are on ---
@@ -144,9 +144,9 @@ public:
     bool ReadLastIndexedBlock(uint256& hashBlock, int& nHeight) const;
     // Whether the block's records are in the indexes and can be undone.
     bool HasBlockRecords(const uint256& hashBlock) const;
-    // Restores exactly what was stored before the last indexed block was connected; the block before
-    // it is the last one then. False, with an error in the log and nothing changed, for any other
-    // block or one whose undo record was erased.
+    // Restores exactly what was stored before the last indexed block was connected; the block
+    // before it is the last one then. False, with an error in the log and nothing changed, for any
+    // other block or one whose undo record was erased.
     bool UndoBlockRecords(const uint256& hashBlock);
     // Forgets the records of all blocks, for when the coins begin anew.
     bool ClearBlockRecords();

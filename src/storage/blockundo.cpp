@@ -20,7 +20,8 @@ struct IndexedBlock {
     SERIALIZATION_OP { READ_WRITE(self.hash, self.nHeight); }
 };
 
-// How to get from the records after a block to those before it. Keys and values are whole as stored.
+// How to get from the records after a block to those before it. Keys and values are whole as
+// stored.
 struct IndexUndo {
     IndexedBlock previous;
     std::vector<std::string> added;

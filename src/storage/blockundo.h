@@ -22,10 +22,10 @@ public:
     CBlockIndexBatch(CBlockTreeDB& db, const uint256& hashBlock, int nHeight,
                      const uint256& hashPrevBlock);
 
-    // The last step of connecting a block: from here only UndoBlockRecords takes it back. False, with
-    // an error in the log, when the indexes do not end at the block's parent; an engine failure throws
-    // dbwrapper_error. A block whose records are stored already changes nothing, so that connecting it
-    // again to verify the chain counts nothing twice.
+    // The last step of connecting a block: from here only UndoBlockRecords takes it back. False,
+    // with an error in the log, when the indexes do not end at the block's parent; an engine
+    // failure throws dbwrapper_error. A block whose records are stored already changes nothing, so
+    // that connecting it again to verify the chain counts nothing twice.
     bool Commit();
 
     // These two stay when the block is disconnected: the transactions of a stale block can still be
@@ -35,7 +35,8 @@ public:
 
     void WriteAddressIndex(const CAddressIndexKey& key, CAmount nAmount);
     // A null value erases the key.
-    void UpdateAddressUnspentIndex(const CAddressUnspentKey& key, const CAddressUnspentValue& value);
+    void UpdateAddressUnspentIndex(const CAddressUnspentKey& key,
+                                   const CAddressUnspentValue& value);
     void UpdateSpentIndex(const CSpentIndexKey& key, const CSpentIndexValue& value);
 
     void Write_AppId_AppInfo_Index(const uint256& appId, const CAppId_AppInfo_IndexValue& value);
@@ -57,8 +58,8 @@ public:
     // Gives the new total that was claimed from the put.
     CAmount AddToGetCandyCount(const CGetCandyCount_IndexKey& key, CAmount nAmount);
 
-    // Adds the block's change to the coins of all addresses. A block that puts candy is a candy height,
-    // recorded with that total. Gives what stood before the block.
+    // Adds the block's change to the coins of all addresses. A block that puts candy is a candy
+    // height, recorded with that total. Gives what stood before the block.
     CAddressCoins_IndexValue AddToAddressCoins(CAmount nChange, bool fCandy);
     // The block put candy. The coins that all addresses together held at a candy height.
     void Write_CandyHeight_Index(int32_t nCandyHeight);

@@ -37,7 +37,8 @@ bool CCoins::Spend(uint32_t index)
 
 bool CCoins::IsFullySpent() const
 {
-    return std::all_of(vout.begin(), vout.end(), [](const CTxOut& txout) { return txout.IsNull(); });
+    return std::all_of(vout.begin(), vout.end(),
+                       [](const CTxOut& txout) { return txout.IsNull(); });
 }
 
 size_t CCoins::DynamicMemoryUsage() const
@@ -73,23 +74,47 @@ void CCoins::CalcMaskSize(unsigned int& nBytes, unsigned int& nNonzeroBytes) con
 
 CCoinsKeyHasher::CCoinsKeyHasher() : salt(GetRandHash()) {}
 
-bool CCoinsView::GetCoins(const uint256&, CCoins&) const { return false; }
-bool CCoinsView::HaveCoins(const uint256&) const { return false; }
-uint256 CCoinsView::GetBestBlock() const { return uint256(); }
-bool CCoinsView::BatchWrite(CCoinsMap&, const uint256&) { return false; }
-bool CCoinsView::GetStats(CCoinsStats&) const { return false; }
+bool CCoinsView::GetCoins(const uint256&, CCoins&) const
+{
+    return false;
+}
+bool CCoinsView::HaveCoins(const uint256&) const
+{
+    return false;
+}
+uint256 CCoinsView::GetBestBlock() const
+{
+    return uint256();
+}
+bool CCoinsView::BatchWrite(CCoinsMap&, const uint256&)
+{
+    return false;
+}
+bool CCoinsView::GetStats(CCoinsStats&) const
+{
+    return false;
+}
 
 bool CCoinsViewBacked::GetCoins(const uint256& txid, CCoins& coins) const
 {
     return base->GetCoins(txid, coins);
 }
-bool CCoinsViewBacked::HaveCoins(const uint256& txid) const { return base->HaveCoins(txid); }
-uint256 CCoinsViewBacked::GetBestBlock() const { return base->GetBestBlock(); }
+bool CCoinsViewBacked::HaveCoins(const uint256& txid) const
+{
+    return base->HaveCoins(txid);
+}
+uint256 CCoinsViewBacked::GetBestBlock() const
+{
+    return base->GetBestBlock();
+}
 bool CCoinsViewBacked::BatchWrite(CCoinsMap& mapCoins, const uint256& hashBlock)
 {
     return base->BatchWrite(mapCoins, hashBlock);
 }
-bool CCoinsViewBacked::GetStats(CCoinsStats& stats) const { return base->GetStats(stats); }
+bool CCoinsViewBacked::GetStats(CCoinsStats& stats) const
+{
+    return base->GetStats(stats);
+}
 
 CCoinsModifier::CCoinsModifier(CCoinsViewCache& cache, CCoinsMap::value_type& entry,
                                size_t nUsageBefore)

@@ -179,8 +179,8 @@ public:
 
     // The output that an input spends, which must be available.
     const CTxOut& GetOutputFor(const CTxIn& input) const;
-    // The sum of the asset outputs, or of the coin outputs, that the transaction spends; all must be
-    // available.
+    // The sum of the asset outputs, or of the coin outputs, that the transaction spends; all must
+    // be available.
     CAmount GetValueIn(const CTransaction& tx, bool fAsset) const;
     // Whether everything that the transaction spends is there. A coinbase spends nothing.
     bool HaveInputs(const CTransaction& tx) const;
@@ -206,8 +206,8 @@ void CCoins::Serialize(Stream& s, int nType, int nStreamVersion) const
     CalcMaskSize(nMaskSize, nMaskCode);
     const bool fFirst = IsAvailable(0);
     const bool fSecond = IsAvailable(1);
-    // Bit 0: coinbase, bits 1 and 2: the first two outputs. Above them the number of mask bytes that
-    // are not zero, less one when neither of these outputs is left: then there must be some.
+    // Bit 0: coinbase, bits 1 and 2: the first two outputs. Above them the number of mask bytes
+    // that are not zero, less one when neither of these outputs is left: then there must be some.
     const uint32_t nCode =
         8 * (nMaskCode - (fFirst || fSecond ? 0 : 1)) + fCoinBase + 2 * fFirst + 4 * fSecond;
     SerializeMany(s, nType, nStreamVersion, CVarInt(nVersion), CVarInt(nCode));

@@ -27,12 +27,9 @@ struct CDiskBlockIndex {
           nBlockFilePos(index.nBlockFilePos),
           nUndoFilePos(index.nUndoFilePos),
           hashBlock(index.GetBlockHash()),
-          header{index.nVersion,
-                 index.pprev ? index.pprev->GetBlockHash() : uint256(),
-                 index.hashMerkleRoot,
-                 index.nTime,
-                 index.nBits,
-                 index.nNonce}
+          header{index.nVersion,       index.pprev ? index.pprev->GetBlockHash() : uint256(),
+                 index.hashMerkleRoot, index.nTime,
+                 index.nBits,          index.nNonce}
     {
     }
 

@@ -77,7 +77,8 @@ bool CFlatFile::WriteFrame(CDataStream& stream) const
 
     const std::filesystem::path pathNew = path.string() + ".new";
     CAutoFile file(std::fopen(pathNew.c_str(), "wb"), SER_DISK, CLIENT_VERSION);
-    if (file.IsNull()) return LogPrintError("%s: Failed to open file %s", "Write", pathNew.string());
+    if (file.IsNull())
+        return LogPrintError("%s: Failed to open file %s", "Write", pathNew.string());
     std::string strFailure;
     try {
         file << stream;

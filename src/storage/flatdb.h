@@ -99,8 +99,8 @@ public:
         return true;
     }
 
-    // False only when there is a file that must not be replaced. A missing file leaves the object as
-    // it is, one whose contents do not parse leaves it empty.
+    // False only when there is a file that must not be replaced. A missing file leaves the object
+    // as it is, one whose contents do not parse leaves it empty.
     bool Load(T& object) const
     {
         LogPrintMessage("Reading info from %s...\n", strFilename);

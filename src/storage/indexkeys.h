@@ -47,8 +47,8 @@ inline constexpr char PAYEE_START_HEIGHT[] = "localstartsavepayee_height";
 
 // What additional issues put on top of an asset: asset id to amount.
 inline constexpr char ADDED_AMOUNT[] = "assetid_addedamount";
-// The applications and assets that have a transaction of an address: CAddressId to the height of the
-// first one.
+// The applications and assets that have a transaction of an address: CAddressId to the height of
+// the first one.
 inline constexpr char ADDRESS_APPS[] = "address_appid";
 inline constexpr char ADDRESS_ASSETS[] = "address_assetid";
 // The coins of all addresses at the last indexed block: CAddressCoins_IndexValue.
@@ -85,8 +85,8 @@ struct Ignored {
 };
 
 // Walks over the records whose keys begin with the fields of `range`, from the start key on, while
-// apply(key, value) gives true. False, with the error in the log, when a value does not decode; a key
-// that does not decode ends the walk.
+// apply(key, value) gives true. False, with the error in the log, when a value does not decode; a
+// key that does not decode ends the walk.
 template <typename K, typename V, typename Range, typename Start, typename Apply>
 bool Scan(const CDBWrapper& db, const Range& range, const Start& start, const char* error,
           const Apply& apply)

@@ -1,9 +1,9 @@
 // The keys and values of the indexes in the block-tree database. The memory pool keeps the
 // unconfirmed side of some of them in the same records.
 //
-// A key is stored behind a character or prefix of its own (see blocktreedb.h). What must be found as
-// a range stands first, and numbers that ranges run over are big-endian, so that the order of the
-// bytes is that of the numbers.
+// A key is stored behind a character or prefix of its own (see blocktreedb.h). What must be found
+// as a range stands first, and numbers that ranges run over are big-endian, so that the order of
+// the bytes is that of the numbers.
 #pragma once
 
 #include <compare>
@@ -292,7 +292,7 @@ struct CGetCandyCount_IndexValue {
 
 // What the shares of candy are parts of, as it stands after a block.
 struct CAddressCoins_IndexValue {
-    CAmount nTotal = 0;           // the coins that all addresses hold together
+    CAmount nTotal = 0;            // the coins that all addresses hold together
     int32_t nLastCandyHeight = 0;  // of the last block that put candy; 0 when there is none
 
     SERIALIZATION_OP { READ_WRITE(self.nTotal, self.nLastCandyHeight); }

@@ -14,8 +14,8 @@ namespace
 constexpr std::string_view RESERVED_WORDS[] = {
     // Our own names and products.
     "quenary", "quenarycore", "quenarycoin", "quenarywallet", "quenarypay", "kova-qt", "kovad",
-    "kovacoin", "kovawallet", "kovapay", "testkova", "mixwell", "quicklock", "jpos",
-    "科瓦", "科瓦币", "科瓦幣", "科瓦钱包", "科瓦錢包",
+    "kovacoin", "kovawallet", "kovapay", "testkova", "mixwell", "quicklock", "jpos", "科瓦",
+    "科瓦币", "科瓦幣", "科瓦钱包", "科瓦錢包",
     // The ticker and the display units.
     "kova", "mkova", "μkova", "vunds", "tkova", "mtkova", "μtkova", "tvunds",
     // Other coins.
@@ -49,10 +49,9 @@ bool IsKeyWord(const std::string& name)
     const std::string lowered = ToLower(name);
     return std::any_of(std::begin(RESERVED_WORDS), std::end(RESERVED_WORDS),
                        [&](std::string_view word) { return lowered == word; }) ||
-           std::any_of(std::begin(RESERVED_FRAGMENTS), std::end(RESERVED_FRAGMENTS),
-                       [&](std::string_view part) {
-                           return lowered.find(part) != std::string::npos;
-                       });
+           std::any_of(
+               std::begin(RESERVED_FRAGMENTS), std::end(RESERVED_FRAGMENTS),
+               [&](std::string_view part) { return lowered.find(part) != std::string::npos; });
 }
 
 bool IsContainSpace(const std::string& text)

@@ -18,8 +18,8 @@ CAppHeader Header(uint32_t code)
 
 CAssetData Asset()
 {
-    return {"TKR",  "Ticker", "described", "unit", 1000000, 500000, 400000, 4,
-            true,   true,     100000,      261,    "remarks"};
+    return {"TKR", "Ticker", "described", "unit", 1000000, 500000,   400000,
+            4,     true,     true,        100000, 261,     "remarks"};
 }
 
 const uint256 ID = uint256S("0102030405060708090a0b0c0d0e0f101112131415161718191a1b1c1d1e1f20");
@@ -68,8 +68,8 @@ TEST(Payload, EveryRecordReadsBackAsWritten)
 
     const CAppData app{"name", "", 7, "dev", "http://web", "http://logo", "http://cover"};
     CAppData appBack;
-    EXPECT_TRUE(ParseRegisterData(MessageOf(FillRegisterData("admin", Header(100), app), Header(100)),
-                                  appBack, &admin));
+    EXPECT_TRUE(ParseRegisterData(
+        MessageOf(FillRegisterData("admin", Header(100), app), Header(100)), appBack, &admin));
     EXPECT_EQ(appBack, app);
     EXPECT_EQ(admin, "admin");
 

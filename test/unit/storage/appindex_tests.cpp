@@ -63,9 +63,12 @@ TEST_F(AppIndex, TransactionsByIdAddressAndClass)
         int out;
         int nHeight;
     } records[] = {
-        {1, BOB, ASSETTX_TRANSFER, 1, 30},  {1, ALICE, ASSETTX_ISSUE, 2, 20},
-        {1, ALICE, ASSETTX_LOCKED_TRANSFER, 3, 10}, {1, ALICE, ASSETTX_CHANGE, 4, 10},
-        {2, ALICE, ASSETTX_ISSUE, 5, 5},    {2, BOB + "by", ASSETTX_ISSUE, 6, 5},
+        {1, BOB, ASSETTX_TRANSFER, 1, 30},
+        {1, ALICE, ASSETTX_ISSUE, 2, 20},
+        {1, ALICE, ASSETTX_LOCKED_TRANSFER, 3, 10},
+        {1, ALICE, ASSETTX_CHANGE, 4, 10},
+        {2, ALICE, ASSETTX_ISSUE, 5, 5},
+        {2, BOB + "by", ASSETTX_ISSUE, 6, 5},
     };
     for (const auto& r : records) {
         batch.Write_AssetTx_Index({Id(r.asset), r.address, r.txClass, Out(r.out)}, r.nHeight);

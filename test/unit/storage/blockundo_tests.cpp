@@ -1,8 +1,8 @@
 #include "storage/blockundo.h"
 
-#include <csignal>
 #include <sys/wait.h>
 #include <unistd.h>
+#include <csignal>
 
 #include "index_fixture.h"
 

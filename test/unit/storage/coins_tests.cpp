@@ -68,9 +68,8 @@ TEST_F(Coins, StoredForm)
 {
     CCoins coins = CoinsWith(1, {0});
     coins.vout[0].nValue = COIN;
-    EXPECT_EQ(HexStr(Stored(coins)),
-              "670209000000000000000000000000000000000000000000" +
-                  std::string("0000000000000000046b6f76618668"));
+    EXPECT_EQ(HexStr(Stored(coins)), "670209000000000000000000000000000000000000000000" +
+                                         std::string("0000000000000000046b6f76618668"));
 
     const struct {
         CCoins coins;
@@ -242,8 +241,7 @@ TEST_F(Coins, InputsOfATransaction)
     CAmount counted = 0;
     const double priority = cache.GetPriority(tx, 10000, counted);
     EXPECT_EQ(counted, 21000000 * COIN + 30) << "neither assets nor what is above the height";
-    EXPECT_DOUBLE_EQ(priority,
-                     CTransaction(tx).ComputePriority((21000000.0 * COIN + 30) * 9900));
+    EXPECT_DOUBLE_EQ(priority, CTransaction(tx).ComputePriority((21000000.0 * COIN + 30) * 9900));
 
     tx.vin.emplace_back(Txid(1), 4);
     EXPECT_FALSE(cache.HaveInputs(tx));

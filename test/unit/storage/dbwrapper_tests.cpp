@@ -179,7 +179,9 @@ TEST(DBWrapper, DamagedFilesAreReported)
         for (int i = 0; i < 1000; ++i) Put(db, std::make_pair('k', i), uint256());
     }
     // Opening moves the log into a table.
-    { CDBWrapper db(dir.path, CACHE); }
+    {
+        CDBWrapper db(dir.path, CACHE);
+    }
     int damaged = 0;
     for (const auto& entry : std::filesystem::directory_iterator(dir.path)) {
         if (entry.path().extension() != ".ldb") continue;
