@@ -9,6 +9,7 @@
 #include "primitives/payload_class.h"
 #include "serialize/streams.h"
 #include "storage/coinsdb.h"
+#include "support/fulldisk.h"
 #include "support/tempdir.h"
 #include "util/paths.h"
 #include "util/random.h"
@@ -214,6 +215,32 @@ TEST_F(Coins, AFailedFlushKeepsEveryChange)
     cache.SetBackend(db);
     EXPECT_TRUE(cache.Flush());
     EXPECT_TRUE(db.HaveCoins(Txid(1)));
+}
+
+// What is on the disk is always one whole set, and never a best block without its coins.
+TEST_F(Coins, AFullDiskKeepsTheSetBefore)
+{
+    {
+        CCoinsViewDB db(1 << 20);
+        CCoinsViewCache cache(&db);
+        *cache.ModifyNewCoins(Txid(1)) = CoinsWith(1, {0});
+        cache.SetBestBlock(Txid(100));
+        ASSERT_TRUE(cache.Flush());
+
+        cache.ModifyCoins(Txid(1))->Spend(0);
+        for (int i = 2; i < 3000; ++i) *cache.ModifyNewCoins(Txid(i)) = CoinsWith(1, {0});
+        cache.SetBestBlock(Txid(101));
+        {
+            FullDisk full(50000);
+            EXPECT_THROW(cache.Flush(), dbwrapper_error);
+        }
+        EXPECT_TRUE(cache.HaveCoins(Txid(2999)));
+        EXPECT_THROW(cache.Flush(), dbwrapper_error) << "the shutdown tries once more";
+    }
+    CCoinsViewDB db(1 << 20);
+    EXPECT_EQ(db.GetBestBlock(), Txid(100));
+    EXPECT_TRUE(db.HaveCoins(Txid(1)));
+    EXPECT_FALSE(db.HaveCoins(Txid(2)));
 }
 
 TEST_F(Coins, InputsOfATransaction)

@@ -2,12 +2,11 @@
 
 #include <gtest/gtest.h>
 #include <leveldb/db.h>
-#include <signal.h>
-#include <sys/resource.h>
 
 #include <fstream>
 #include <map>
 
+#include "support/fulldisk.h"
 #include "support/tempdir.h"
 #include "util/uint256.h"
 
@@ -36,28 +35,6 @@ std::map<std::string, std::string> RawRecords(const std::filesystem::path& path)
     }
     return records;
 }
-
-// No file of this process can grow beyond the limit while it lives.
-class FullDisk
-{
-public:
-    explicit FullDisk(rlim_t limit)
-    {
-        oldHandler = signal(SIGXFSZ, SIG_IGN);
-        getrlimit(RLIMIT_FSIZE, &old);
-        const rlimit small{limit, old.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &small);
-    }
-    ~FullDisk()
-    {
-        setrlimit(RLIMIT_FSIZE, &old);
-        signal(SIGXFSZ, oldHandler);
-    }
-
-private:
-    rlimit old;
-    sighandler_t oldHandler;
-};
 }  // namespace
 
 TEST(DBWrapper, ReadsWhatABatchWrote)
