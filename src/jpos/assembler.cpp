@@ -47,8 +47,7 @@ bool IsProduced(const CBlockIndex& prev)
 
 BlockLimits GetLimits(const CBlockIndex& prev, const Consensus::Params& params)
 {
-    const bool vip0001 =
-        VersionBitsTipState(params, Consensus::DEPLOY_VIP0001) == THRESHOLD_ACTIVE;
+    const bool vip0001 = VersionBitsTipState(params, Consensus::DEPLOY_VIP0001) == THRESHOLD_ACTIVE;
     const int64_t most = (vip0001 ? MAX_VIP0001_BLOCK_BYTES : MAX_BLOCK_BYTES) - SPARE_BYTES;
     const int64_t maxBytes =
         std::clamp(GetArg("-blockmaxsize", DEFAULT_BLOCK_MAX_SIZE), SPARE_BYTES, most);

@@ -190,8 +190,8 @@ bool HasPayload(const CTransaction& tx)
                        [](const CTxOut& out) { return GetPayloadClass(out).has_value(); });
 }
 
-// The pool admits what waits for another of its transactions; a block does not. Judges the payloads as
-// the connection of the block will.
+// The pool admits what waits for another of its transactions; a block does not. Judges the payloads
+// as the connection of the block will.
 void DropRefusedPayloads(const CTxMemPool& pool, int height, std::vector<ChosenTransaction>& chosen)
 {
     CCoinsViewMemPool poolView(pcoinsTip.get(), pool);

@@ -28,7 +28,7 @@ struct ChosenTransaction {
     unsigned int sigOps;
 };
 
-// In the order of the block: every transaction comes after those that it depends on. The caller holds
-// cs_main, but not the pool's lock.
+// In the order of the block: every transaction comes after those that it depends on. The caller
+// holds cs_main, but not the pool's lock.
 std::vector<ChosenTransaction> ChooseTransactions(const CTxMemPool& pool,
                                                   const BlockLimits& limits);

@@ -140,6 +140,11 @@ bool IsWanted(const CBlockIndex* index)
 }
 }  // namespace
 
+void ForgetUnseenBlocks()
+{
+    mapUnseenBlocks.clear();
+}
+
 bool AcceptBlockHeader(const CBlockHeader& header, CValidationState& state,
                        const CChainParams& params, CBlockIndex** index)
 {

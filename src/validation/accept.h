@@ -33,5 +33,8 @@ bool ReceivedBlockTransactions(const CBlock& block, CValidationState& state, CBl
 bool TestBlockValidity(CValidationState& state, const CChainParams& params, const CBlock& block,
                        CBlockIndex* prev, bool checkPOW = true, bool checkMerkleRoot = true);
 
+// Forgets how many headers came without their blocks, when the block index is unloaded.
+void ForgetUnseenBlocks();
+
 // Announces the best header when it changed. Without cs_main.
 void NotifyHeaderTip();

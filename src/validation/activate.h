@@ -20,8 +20,8 @@ bool ActivateBestChain(CValidationState& state, const CChainParams& params,
 
 // These need cs_main.
 
-// The best candidate above the tip with a usable path to it, or null. Candidates that build on one of
-// the blocks set aside do not count.
+// The best candidate above the tip with a usable path to it, or null. Candidates that build on one
+// of the blocks set aside do not count.
 CBlockIndex* FindMostWorkChain(const std::set<const CBlockIndex*>& setAside = {});
 // The parent of the entry is the tip.
 bool ConnectTip(CValidationState& state, const CChainParams& params, CBlockIndex* index,

@@ -64,16 +64,16 @@ bool FindBlockPos(CValidationState& state, CDiskBlockPos& pos, unsigned int addS
                   unsigned int height, uint64_t time, bool known = false);
 bool FindUndoPos(CValidationState& state, int file, CDiskBlockPos& pos, unsigned int addSize);
 
-// Forces every changed file to stable storage. With finalize the current pair is cut to its used size
-// first. Once a file could not be written through it stays false until the index is loaded anew: the
-// system reports lost data only once.
+// Forces every changed file to stable storage. With finalize the current pair is cut to its used
+// size first. Once a file could not be written through it stays false until the index is loaded
+// anew: the system reports lost data only once.
 bool CommitBlockFiles(bool finalize = false);
 
 // False, after requesting the shutdown, when the data directory cannot take that many bytes more.
 bool CheckDiskSpace(uint64_t additionalBytes = 0);
 
-// Pruning chooses files, forgets them in memory, and unlinks them once the block index that no longer
-// points into them is on disk. Adds to the files.
+// Pruning chooses files, forgets them in memory, and unlinks them once the block index that no
+// longer points into them is on disk. Adds to the files.
 void FindFilesToPrune(std::set<int>& files, uint64_t pruneAfterHeight);
 // Gives the blocks whose data is given up. The caller holds cs_main and cs_BlockFiles.
 std::vector<uint256> PruneBlockFiles(const std::set<int>& files);

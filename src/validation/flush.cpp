@@ -92,11 +92,10 @@ bool Flush(CValidationState& state, FlushMode mode)
     }
     const size_t size = pcoinsTip->DynamicMemoryUsage();
     const bool periodic = mode == FLUSH_MODE_PERIODIC;
-    const bool flushAll =
-        mode == FLUSH_MODE_ALWAYS || !filesToPrune.empty() ||
-        (mode == FLUSH_MODE_IF_NEEDED && size > nCoinCacheUsage) ||
-        (periodic && (size * NEAR_LIMIT_FACTOR > nCoinCacheUsage ||
-                      now > nLastCoinFlush + COINS_INTERVAL));
+    const bool flushAll = mode == FLUSH_MODE_ALWAYS || !filesToPrune.empty() ||
+                          (mode == FLUSH_MODE_IF_NEEDED && size > nCoinCacheUsage) ||
+                          (periodic && (size * NEAR_LIMIT_FACTOR > nCoinCacheUsage ||
+                                        now > nLastCoinFlush + COINS_INTERVAL));
 
     if (flushAll || (periodic && now > nLastBlockIndexWrite + BLOCK_INDEX_INTERVAL)) {
         if (!WriteBlockIndex(state)) return false;
@@ -144,11 +143,10 @@ bool AbortWithFatalError(const std::string& message, const std::string& userMess
     StartShutdown();
     SetMiscWarning(message);
     LogPrintMessage("*** %s\n", message);
-    QueueMessageBox(
-        userMessage.empty()
-            ? _("Error: A fatal internal error occurred, see debug.log for details")
-            : userMessage,
-        "", CClientUIInterface::STYLE_ERROR);
+    QueueMessageBox(userMessage.empty()
+                        ? _("Error: A fatal internal error occurred, see debug.log for details")
+                        : userMessage,
+                    "", CClientUIInterface::STYLE_ERROR);
     return false;
 }
 

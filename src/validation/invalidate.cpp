@@ -70,9 +70,8 @@ bool ReconsiderBlock(CValidationState&, CBlockIndex* index)
     for (const auto& [hash, entry] : mapBlockIndex) {
         if (IsDescendant(entry, root)) affected.push_back(entry);
     }
-    std::sort(affected.begin(), affected.end(), [](const CBlockIndex* a, const CBlockIndex* b) {
-        return a->nHeight < b->nHeight;
-    });
+    std::sort(affected.begin(), affected.end(),
+              [](const CBlockIndex* a, const CBlockIndex* b) { return a->nHeight < b->nHeight; });
 
     for (CBlockIndex* entry : affected) {
         unsigned int failure = 0;
@@ -101,8 +100,8 @@ bool DisconnectBlocks(int count)
     CValidationState state;
     bool disconnected = true;
     for (int i = 0; i < count && disconnected; ++i) {
-        disconnected = chainActive.Height() > 0 &&
-                       DisconnectTip(state, Params().GetConsensus()) && state.IsValid();
+        disconnected = chainActive.Height() > 0 && DisconnectTip(state, Params().GetConsensus()) &&
+                       state.IsValid();
     }
     if (count > 0) RepairMempool();
     return disconnected;

@@ -280,6 +280,7 @@ void UnloadBlockIndex()
     setChangedFileInfo.clear();
     versionbitscache.Clear();
     ForgetForks();
+    ForgetUnseenBlocks();
     for (const auto& [hash, index] : mapBlockIndex) delete index;
     mapBlockIndex.clear();
     fHavePruned = false;

@@ -25,8 +25,8 @@ std::vector<CTransactionPtr> FindContestedPayloads(const CTxMemPool& pool)
     return found;
 }
 
-// The pool judges them again, now without their own records in it. Goes over them until nothing more
-// comes back, because they may depend on each other.
+// The pool judges them again, now without their own records in it. Goes over them until nothing
+// more comes back, because they may depend on each other.
 void Readmit(CTxMemPool& pool, std::vector<CTransactionPtr>& txs)
 {
     const auto accept = [&](const CTransactionPtr& tx) {
@@ -42,11 +42,13 @@ bool HasContestedPayload(const CTransaction& tx)
 {
     return std::any_of(tx.vout.begin(), tx.vout.end(), [](const CTxOut& out) {
         switch (GetPayloadClass(out).value_or(PAYLOAD_COIN_REMARK)) {
-        case PAYLOAD_TRANSFER_ASSET:
-        case PAYLOAD_DESTROY_ASSET:
-        case PAYLOAD_CHANGE_ASSET:
-        case PAYLOAD_COIN_REMARK: return false;
-        default: return true;
+            case PAYLOAD_TRANSFER_ASSET:
+            case PAYLOAD_DESTROY_ASSET:
+            case PAYLOAD_CHANGE_ASSET:
+            case PAYLOAD_COIN_REMARK:
+                return false;
+            default:
+                return true;
         }
     });
 }

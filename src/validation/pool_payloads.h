@@ -3,9 +3,9 @@
 class CTransaction;
 class CTxMemPool;
 
-// A new block can contradict the payload of a transaction in the pool without spending its inputs: it
-// registers the same name, or claims the same candy. Every block made with such a transaction would be
-// invalid.
+// A new block can contradict the payload of a transaction in the pool without spending its inputs:
+// it registers the same name, or claims the same candy. Every block made with such a transaction
+// would be invalid.
 
 // Whether the payload rules look at more than the coins that the transaction spends.
 bool HasContestedPayload(const CTransaction& tx);

@@ -19,8 +19,8 @@ void UpdateTip(CBlockIndex* index);
 // True until the chain has caught up with the present; then false for good.
 bool IsInitialBlockDownload();
 
-// The version of the block after prev, null for the genesis block. A rule change that asks for it is
-// signalled only when the masternode paid next knows the rules, or with masternodesUpgraded.
+// The version of the block after prev, null for the genesis block. A rule change that asks for it
+// is signalled only when the masternode paid next knows the rules, or with masternodesUpgraded.
 int32_t ComputeBlockVersion(const CBlockIndex* prev, const Consensus::Params& params,
                             bool masternodesUpgraded = false);
 // The caller holds cs_main.

@@ -9,8 +9,8 @@
 #include "support/tempdir.h"
 #include "validation/signals.h"
 
-#include <boost/signals2/connection.hpp>
 #include <gtest/gtest.h>
+#include <boost/signals2/connection.hpp>
 
 #include <memory>
 #include <string>
@@ -19,8 +19,8 @@
 class CBlockIndex;
 
 // The chain state of a node on the regression-test network, with a genesis block and databases in
-// memory, and a miner. There is one at a time. The clock stands still and moves with each new block;
-// message boxes are answered with no and remembered.
+// memory, and a miner. There is one at a time. The clock stands still and moves with each new
+// block; message boxes are answered with no and remembered.
 class TestChain : private CValidationInterface
 {
 public:
@@ -47,8 +47,8 @@ public:
     // Why the last submitted block or transaction was refused.
     const std::string& RejectReason() const { return rejectReason; }
 
-    // Mines blocks on top of the tip, the first with the transactions, and gives the new tip. Throws
-    // when a block does not become the tip.
+    // Mines blocks on top of the tip, the first with the transactions, and gives the new tip.
+    // Throws when a block does not become the tip.
     CBlockIndex* Mine(int count = 1, const std::vector<CTransaction>& txs = {});
     // The same on top of any block, without a demand: gives the last block's entry.
     CBlockIndex* MineOn(const CBlockIndex* prev, int count);

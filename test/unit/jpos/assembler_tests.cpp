@@ -44,10 +44,7 @@ protected:
     {
         return Send(chain.Spend(chain.Coinbase(height), fee, 0, outputs));
     }
-    std::unique_ptr<CNewBlockTemplate> Assemble()
-    {
-        return CreateNewBlock(Params(), chain.script);
-    }
+    std::unique_ptr<CNewBlockTemplate> Assemble() { return CreateNewBlock(Params(), chain.script); }
     std::vector<uint256> AssembledIds()
     {
         std::vector<uint256> ids;
@@ -99,12 +96,12 @@ TEST_F(AssemblerTest, OrdersByFeeRateAndKeepsParentsFirst)
     const CTransaction child = Send(chain.Spend(cheap, 900000));
     const CTransaction middle = Pay(2, 100000);
     const CTransaction best = Pay(3, 500000);
-    EXPECT_THAT(AssembledIds(), ElementsAre(best.GetHash(), middle.GetHash(), cheap.GetHash(),
-                                            child.GetHash()));
+    EXPECT_THAT(AssembledIds(),
+                ElementsAre(best.GetHash(), middle.GetHash(), cheap.GetHash(), child.GetHash()));
     // The operator's word counts like a fee, but nobody pays it.
     mempool.PrioritiseTransaction(middle.GetHash(), "", 0, 10000000);
-    EXPECT_THAT(AssembledIds(), ElementsAre(middle.GetHash(), best.GetHash(), cheap.GetHash(),
-                                            child.GetHash()));
+    EXPECT_THAT(AssembledIds(),
+                ElementsAre(middle.GetHash(), best.GetHash(), cheap.GetHash(), child.GetHash()));
     EXPECT_EQ(Assemble()->vTxFees[1], 100000);
 }
 
@@ -183,6 +180,7 @@ TEST_F(AssemblerTest, ProducesOnlyForItsOwnMasternode)
     heights.startJpos = 111;
     const ScopedHeights scope(heights);
     std::unique_ptr<CNewBlockTemplate> result;
-    EXPECT_THAT(LogOf([&] { result = Assemble(); }), HasSubstr("create block not find the outpoint"));
+    EXPECT_THAT(LogOf([&] { result = Assemble(); }),
+                HasSubstr("create block not find the outpoint"));
     EXPECT_EQ(result, nullptr);
 }

@@ -160,8 +160,21 @@ TEST_F(ActivateTest, StopsForAShutdown)
     EXPECT_EQ(Tip(), tip);
 }
 
-// Among produced blocks "better" goes in circles: the second beats the first, the third the second and
-// the first the third. Every activation ends all the same.
+TEST(SwitchHeights, AllLieOnOneShortChain)
+{
+    const ScopedHeights scope(LowHeights());
+    TestChain chain;
+    for (const int height : {110, 199, 220}) {
+        chain.Mine(height - chainActive.Height());
+        const CTransaction payment = chain.Spend(chain.Coinbase(height - 100));
+        EXPECT_TRUE(chain.Send(payment)) << chain.RejectReason();
+        chain.Mine(1, {payment});
+        EXPECT_EQ(mempool.size(), 0u);
+    }
+}
+
+// Among produced blocks "better" goes in circles: the second beats the first, the third the second
+// and the first the third. Every activation ends all the same.
 TEST_F(ActivateTest, EndsAmongProducedBlocksThatBeatEachOther)
 {
     SwitchHeights heights;
@@ -292,11 +305,24 @@ TEST_F(ActivateTest, DiesOfAnInconsistentIndex)
     CBlockIndex* tip = chain.Mine(3);
     const Consensus::Params& params = Params().GetConsensus();
     CheckBlockIndex(params);
-    EXPECT_DEATH({ setBlockIndexCandidates.erase(tip); CheckBlockIndex(params); }, "isCandidate");
-    EXPECT_DEATH({ tip->pprev->nStatus |= BLOCK_FAILED_ANCESTOR; CheckBlockIndex(params); },
-                 "BLOCK_FAILED_MASK");
-    EXPECT_DEATH({ mapBlocksUnlinked.emplace(tip->pprev, tip); CheckBlockIndex(params); },
-                 "foundInUnlinked");
+    EXPECT_DEATH(
+        {
+            setBlockIndexCandidates.erase(tip);
+            CheckBlockIndex(params);
+        },
+        "isCandidate");
+    EXPECT_DEATH(
+        {
+            tip->pprev->nStatus |= BLOCK_FAILED_ANCESTOR;
+            CheckBlockIndex(params);
+        },
+        "BLOCK_FAILED_MASK");
+    EXPECT_DEATH(
+        {
+            mapBlocksUnlinked.emplace(tip->pprev, tip);
+            CheckBlockIndex(params);
+        },
+        "foundInUnlinked");
     fCheckBlockIndex = false;
     tip->nHeight = 7;
     CheckBlockIndex(params);

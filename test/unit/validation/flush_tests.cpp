@@ -55,9 +55,9 @@ TEST_F(FlushTest, WritesCoinsWhenTheirCacheIsLarge)
         double budget;  // of the size of the cache
         bool writes;
     } cases[] = {
-        {FLUSH_MODE_NONE, 0, false},         {FLUSH_MODE_IF_NEEDED, 1, false},
-        {FLUSH_MODE_IF_NEEDED, 0.99, true},  {FLUSH_MODE_PERIODIC, 1.12, false},
-        {FLUSH_MODE_PERIODIC, 1.11, true},   {FLUSH_MODE_ALWAYS, 100, true},
+        {FLUSH_MODE_NONE, 0, false},        {FLUSH_MODE_IF_NEEDED, 1, false},
+        {FLUSH_MODE_IF_NEEDED, 0.99, true}, {FLUSH_MODE_PERIODIC, 1.12, false},
+        {FLUSH_MODE_PERIODIC, 1.11, true},  {FLUSH_MODE_ALWAYS, 100, true},
     };
     const size_t budget = nCoinCacheUsage;
     for (const auto& each : cases) {
