@@ -127,7 +127,7 @@ bool CWallet::EncryptWallet(const SecureString& strWalletPassphrase)
             }
         }
         Lock();
-        if (fFileBacked) FinishEncryption();
+        FinishEncryption();
     }
 
     if (GetBoolArg("-keepass", false)) {
@@ -146,8 +146,9 @@ bool CWallet::EncryptWallet(const SecureString& strWalletPassphrase)
 
 void CWallet::FinishEncryption()
 {
-    if (!CWalletDB(strWalletFile, "r+", false).Exists(REWRITE_PENDING)) return;
-    if (CDB::Rewrite(strWalletFile, REWRITE_PENDING_RECORD)) return;
+    bool pending = false;
+    Store([&](CWalletDB& walletdb) { return pending = walletdb.Exists(REWRITE_PENDING); });
+    if (!pending || CDB::Rewrite(strWalletFile, REWRITE_PENDING_RECORD)) return;
     QueueMessageBox(_("The wallet is encrypted, but its file may still hold old copies of the keys "
                       "that are not: it could not be rewritten. This will be tried again at the "
                       "next start. Make sure that there is room on the disk."),

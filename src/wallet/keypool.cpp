@@ -61,10 +61,10 @@ std::vector<CPubKey> CWallet::MakeKeys(uint32_t nAccountIndex, size_t nExternal,
     std::vector<CPubKey> pubkeys;
     CKeyMetadata meta(GetTime());
 
-    int64_t nFirstIndex = 1;
     for (const auto* pool : {&setInternalKeyPool, &setExternalKeyPool}) {
-        if (!pool->empty()) nFirstIndex = std::max(nFirstIndex, *pool->rbegin() + 1);
+        if (!pool->empty()) nLastPoolIndex = std::max(nLastPoolIndex, *pool->rbegin());
     }
+    const int64_t nFirstIndex = nLastPoolIndex + 1;
     const auto storePool = [&] {
         for (size_t i = 0; fForPool && i < pubkeys.size(); ++i) {
             const CKeyPool entry(pubkeys[i], internal[i]);
@@ -135,6 +135,7 @@ std::vector<CPubKey> CWallet::MakeKeys(uint32_t nAccountIndex, size_t nExternal,
         fOwnershipChanged = ownershipChanged;
     }
 
+    if (fForPool) nLastPoolIndex += pubkeys.size();
     for (size_t i = 0; fForPool && i < pubkeys.size(); ++i) {
         (internal[i] ? setInternalKeyPool : setExternalKeyPool).insert(nFirstIndex + i);
         LogPrintMessage("keypool added key %d, size=%u, internal=%d\n", nFirstIndex + i,

@@ -80,24 +80,36 @@ void CWallet::StopWatching(const CPubKey& pubkey)
 bool CWallet::AddKeyPubKey(const CKey& key, const CPubKey& pubkey)
 {
     LOCK(cs_wallet);
+    const CKeyID id = pubkey.GetID();
+    const bool fKnown = HaveKey(id);
     if (!CCryptoKeyStore::AddKeyPubKey(key, pubkey)) return false;
+    if (!IsCrypted() && !Store([&](CWalletDB& walletdb) {
+            return walletdb.WriteKey(pubkey, key.GetPrivKey(), mapKeyMetadata[id]);
+        })) {
+        LOCK(cs_KeyStore);
+        if (!fKnown) mapKeys.erase(id);
+        return false;
+    }
     fOwnershipChanged = true;
     StopWatching(pubkey);
-    if (IsCrypted()) return true;
-    return Store([&](CWalletDB& walletdb) {
-        return walletdb.WriteKey(pubkey, key.GetPrivKey(), mapKeyMetadata[pubkey.GetID()]);
-    });
+    return true;
 }
 
 bool CWallet::AddCryptedKey(const CPubKey& vchPubKey,
                             const std::vector<unsigned char>& vchCryptedSecret)
 {
-    if (!CCryptoKeyStore::AddCryptedKey(vchPubKey, vchCryptedSecret)) return false;
     LOCK(cs_wallet);
-    return Store([&](CWalletDB& walletdb) {
-        return walletdb.WriteCryptedKey(vchPubKey, vchCryptedSecret,
-                                        mapKeyMetadata[vchPubKey.GetID()]);
-    });
+    const CKeyID id = vchPubKey.GetID();
+    const bool fKnown = HaveKey(id);
+    if (!CCryptoKeyStore::AddCryptedKey(vchPubKey, vchCryptedSecret)) return false;
+    if (Store([&](CWalletDB& walletdb) {
+            return walletdb.WriteCryptedKey(vchPubKey, vchCryptedSecret, mapKeyMetadata[id]);
+        })) {
+        return true;
+    }
+    LOCK(cs_KeyStore);
+    if (!fKnown) mapCryptedKeys.erase(id);
+    return false;
 }
 
 bool CWallet::LoadKeyMetadata(const CPubKey& pubkey, const CKeyMetadata& meta)

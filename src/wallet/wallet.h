@@ -191,7 +191,8 @@ public:
     // Derives the keys of the HD chain; throws std::runtime_error when that is not possible.
     bool GetKey(const CKeyID& address, CKey& keyOut) const override;
     bool HaveKey(const CKeyID& address) const override;
-    // These store the record as well.
+    // These store the record as well. False when that fails: a new key is forgotten again, a script
+    // stays known until the program ends.
     bool AddKeyPubKey(const CKey& key, const CPubKey& pubkey) override;
     bool AddCryptedKey(const CPubKey& vchPubKey,
                        const std::vector<unsigned char>& vchCryptedSecret) override;
@@ -526,6 +527,8 @@ private:
     CHDChain PlainHDChain(const char* caller) const;
 
     // keypool.cpp
+    // Never used twice: a key that is reserved has its record, but no place in a pool.
+    int64_t nLastPoolIndex = 0;
     // Makes keys and stores them, with records of the pool when they are for it.
     std::vector<CPubKey> MakeKeys(uint32_t nAccountIndex, size_t nExternal, size_t nInternal,
                                   bool fForPool);
