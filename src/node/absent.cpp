@@ -18,7 +18,6 @@
 #include "quicklock/quicklock.h"
 #include "script/script.h"
 #include "util/log.h"
-#include "wallet/relay.h"
 
 #include <cstdlib>
 
@@ -127,6 +126,11 @@ int CQuicklock::GetConfirmations(const uint256&) const
     return 0;
 }
 
+bool CQuicklock::ProcessTxLockRequest(const CTxLockRequest&, CConnman&)
+{
+    return false;
+}
+
 void CQuicklock::SyncTransaction(const CTransaction&, const CBlock*) {}
 
 void CQuicklock::UpdatedBlockTip(const CBlockIndex*) {}
@@ -138,8 +142,3 @@ void SelectProducersForTip(const CBlockIndex*) {}
 CMixwellClient mixwellClient;
 
 void CMixwellClient::ClearSkippedDenominations() {}
-
-// connections/: there are no peers to tell. wallet/relay.cpp takes this over.
-void RelayToPeers(const CTransaction&, CConnman&) {}
-
-void RequestTxLock(const CTransaction&, CConnman&) {}

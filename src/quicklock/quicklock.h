@@ -4,6 +4,7 @@
 
 class CBlock;
 class CBlockIndex;
+class CConnman;
 class COutPoint;
 
 // A transaction whose sender asks for a lock of its inputs.
@@ -27,6 +28,9 @@ public:
     bool IsLockedQuicklockTransaction(const uint256& txid) const;
     // What a lock adds to the confirmations of a transaction.
     int GetConfirmations(const uint256& txid) const;
+
+    // Starts or joins the vote on a request. False when there can be none.
+    bool ProcessTxLockRequest(const CTxLockRequest& request, CConnman& connman);
 
     void SyncTransaction(const CTransaction& tx, const CBlock* block);
     void UpdatedBlockTip(const CBlockIndex* tip);

@@ -1,17 +1,18 @@
 #include "wallet/wallet.h"
 
 #include "chain/chain.h"
+#include "connections/net.h"
 #include "consensus/validation_state.h"
 #include "mempool/txmempool.h"
 #include "net/timedata.h"
 #include "primitives/block.h"
+#include "quicklock/quicklock.h"
 #include "util/args.h"
 #include "util/log.h"
 #include "util/process.h"
 #include "util/random.h"
 #include "validation/globals.h"
 #include "validation/mempool_accept.h"
-#include "wallet/relay.h"
 #include "wallet/store.h"
 
 #include <algorithm>
@@ -70,8 +71,8 @@ bool CWalletTx::RelayWalletTransaction(CConnman* connman, const std::string& str
     if (IsCoinBase() || IsAbandoned() || GetDepthInMainChain() != 0 || !InMempool()) return false;
     LogPrintMessage("Relaying wtx %s\n", GetHash().ToString());
     if (!connman) return false;
-    if (strCommand == "ix") RequestTxLock(*this, *connman);
-    RelayToPeers(*this, *connman);
+    if (strCommand == "ix") quicklock.ProcessTxLockRequest(CTxLockRequest(*this), *connman);
+    connman->RelayTransaction(*this);
     return true;
 }
 
