@@ -35,6 +35,8 @@ namespace
 {
 // Blocks collected at a time on the way to a far target.
 constexpr int BATCH_BLOCKS = 32;
+// With more candidates than this, most are blocks on the way to the target.
+constexpr size_t MANY_CANDIDATES = 1000;
 
 // Cumulative microseconds of the phases of a connection. Guarded by cs_main.
 int64_t nTimeRead = 0;
@@ -151,7 +153,10 @@ bool AdvanceActiveChain(CValidationState& state, const CChainParams& params, CBl
             CBlockIndex* index = batch.back();
             const ReceivingBlock receiving;
             if (ConnectTip(state, params, index, index == target ? block : nullptr)) {
-                PruneBlockIndexCandidates();
+                setBlockIndexCandidates.erase(index->pprev);
+                if (index == target || setBlockIndexCandidates.size() < MANY_CANDIDATES) {
+                    PruneBlockIndexCandidates();
+                }
                 stop = !oldTip || HasMoreChain(index, oldTip);
                 continue;
             }
