@@ -139,7 +139,7 @@ public:
                                        const std::string& sCommand, const Args&... args)
     {
         CDataStream strm = BeginMessage(node, nVersion, flags, sCommand);
-        SerializeMany(strm, strm.GetType(), strm.GetVersion(), args...);
+        (void)(strm << ... << args);
         EndMessage(strm);
         PushMessage(node, std::move(strm), sCommand);
     }

@@ -1,0 +1,418 @@
+#include <gmock/gmock.h>
+#include <sys/socket.h>
+
+#include "fixture.h"
+#include "log_capture.h"
+#include "util/time.h"
+
+using testing::HasSubstr;
+using testing::Not;
+
+namespace
+{
+constexpr auto ALL = CConnman::CONNECTIONS_ALL;
+char buffer[1000];
+
+class ConnmanTest : public ConnectionTest
+{
+protected:
+    // Two managers with one connection between them.
+    void Connect()
+    {
+        server = StartManager(listen);
+        client = StartManager();
+        toServer = client->ConnectNode(CAddress(listen, NODE_NETWORK));
+        ASSERT_TRUE(toServer);
+        toClient = OnlyPeer(*server);
+    }
+
+    const CService listen = FreeService();
+    std::unique_ptr<CConnman> server;
+    std::unique_ptr<CConnman> client;
+    CNodeRef toServer;
+    CNodeRef toClient;
+};
+}  // namespace
+
+TEST_F(ConnmanTest, CarriesMessagesBothWays)
+{
+    Connect();
+    EXPECT_TRUE(toClient->fInbound);
+    EXPECT_FALSE(toServer->fInbound);
+    EXPECT_EQ(toServer->nServicesExpected, NODE_NETWORK);
+    EXPECT_EQ(toServer->nMyStartingHeight, 77);
+
+    // Far more than fits into the buffers of a socket.
+    std::vector<unsigned char> large(3000000);
+    for (size_t i = 0; i < large.size(); ++i) large[i] = i * 7 >> 3;
+    client->PushMessageWithVersionAndFlag(toServer.get(), INIT_PROTO_VERSION, 0, "block", large);
+    client->PushMessageWithVersionAndFlag(toServer.get(), INIT_PROTO_VERSION, 0, "ping",
+                                          uint64_t{0x1122334455667788});
+    server->PushMessageWithVersionAndFlag(toClient.get(), INIT_PROTO_VERSION, 0, "verack");
+    ASSERT_TRUE(Eventually([&] { return !ReceivedPayload(*server, "ping").empty(); }));
+    EXPECT_EQ(ReceivedPayload(*server, "ping"), "\x88\x77\x66\x55\x44\x33\x22\x11");
+    EXPECT_EQ(ReceivedPayload(*server, "block").substr(5), std::string(large.begin(), large.end()));
+
+    const size_t nBytes = large.size() + 5 + 24 + 8 + 24;
+    EXPECT_TRUE(Eventually([&] { return client->GetTotalBytesSent() == nBytes; }));
+    EXPECT_EQ(server->GetTotalBytesRecv(), nBytes);
+    EXPECT_TRUE(Eventually([&] { return client->GetTotalBytesRecv() == 24; }));
+    std::vector<CNodeStats> stats;
+    client->GetNodeStats(stats);
+    ASSERT_EQ(stats.size(), 1);
+    EXPECT_EQ(stats[0].mapBytesSentPerMsg["ping"], 32);
+    EXPECT_EQ(stats[0].nBytesSent, nBytes);
+    EXPECT_EQ(stats[0].strAddrName, listen.ToString());
+    LOCK(toServer->cs_vSend);
+    EXPECT_EQ(toServer->nSendSize, 0);
+    EXPECT_FALSE(toServer->fPauseSend);
+}
+
+TEST_F(ConnmanTest, StopsReadingFromPeersWhoseMessagesWait)
+{
+    CConnman::Options options = DefaultOptions();
+    options.nReceiveFloodSize = 1000;
+    fHandleMessages = false;
+    server = StartManager(listen, options);
+    RawSocket peer(listen);
+    toClient = OnlyPeer(*server);
+    peer.Send(Frame("tx", std::string(2000, 'a')));
+    ASSERT_TRUE(Eventually([&] { return toClient->fPauseRecv.load(); }));
+    peer.Send(Frame("ping", "12345678"));
+    std::this_thread::sleep_for(std::chrono::milliseconds(120));
+    EXPECT_EQ(toClient->nRecvBytes, 2024);
+
+    fHandleMessages = true;
+    EXPECT_TRUE(Eventually([&] { return ReceivedPayload(*server, "ping") == "12345678"; }));
+}
+
+TEST_F(ConnmanTest, OtherThreadsSendWhileAHandlerWorks)
+{
+    std::atomic<bool> fSent{false};
+    onSendMessages = [&](CNode* node, CConnman& connman) {
+        if (fSent) return;
+        std::thread([&] {
+            connman.PushMessageWithVersionAndFlag(node, INIT_PROTO_VERSION, 0, "ping", uint64_t{1});
+            fSent = true;
+        }).join();
+    };
+    server = StartManager(listen);
+    RawSocket peer(listen);
+    EXPECT_EQ(peer.Receive(32).size(), 32);
+}
+
+TEST_F(ConnmanTest, SurvivesDisconnectionsAtAnyByte)
+{
+    server = StartManager(listen);
+    const std::string bytes = Frame("ping", "12345678") + Frame("verack", "");
+    for (size_t length = 0; length <= bytes.size(); ++length) {
+        RawSocket(listen).Send(bytes.substr(0, length));
+    }
+    RawSocket last(listen);
+    last.Send(Frame("tx", "last"));
+    EXPECT_TRUE(Eventually([&] { return ReceivedPayload(*server, "tx") == "last"; }));
+    EXPECT_TRUE(Eventually([&] { return server->GetNodeCount(ALL) == 1; }));
+    // One is connected, and one stands for the node itself.
+    EXPECT_TRUE(Eventually([&] { return nInitialized - nFinalized == 2; }));
+}
+
+TEST_F(ConnmanTest, DropsPeersThatSendGarbage)
+{
+    server = StartManager(listen);
+    RawSocket peer(listen);
+    peer.Send(std::string(100, '\xff'));
+    EXPECT_TRUE(peer.IsClosed());
+    EXPECT_TRUE(Eventually([&] { return server->GetNodeCount(ALL) == 0; }));
+}
+
+TEST_F(ConnmanTest, KeepsADisconnectedPeerWhileSomebodyRefersToIt)
+{
+    Connect();
+    EXPECT_FALSE(client->DisconnectNode(99));
+    EXPECT_FALSE(client->DisconnectNode("nobody"));
+    EXPECT_TRUE(client->DisconnectNode(listen.ToString()));
+    ASSERT_TRUE(Eventually([&] { return client->GetNodeCount(ALL) == 0; }));
+    ASSERT_TRUE(Eventually([&] { return server->GetNodeCount(ALL) == 0; }));
+    std::this_thread::sleep_for(std::chrono::milliseconds(150));
+    EXPECT_EQ(nFinalized, 0);
+    // A message to it is dropped.
+    client->PushMessageWithVersionAndFlag(toServer.get(), INIT_PROTO_VERSION, 0, "ping");
+    toServer.reset();
+    toClient.reset();
+    // Those that stand for the nodes themselves stay.
+    EXPECT_TRUE(Eventually([&] { return nInitialized - nFinalized == 2; }));
+}
+
+TEST_F(ConnmanTest, ReusesAConnectionWithoutChangingIt)
+{
+    Connect();
+    const CAddress address(listen, NODE_NETWORK);
+    const std::string name = listen.ToString();
+    EXPECT_EQ(client->ConnectNode(address), toServer);
+    EXPECT_FALSE(client->OpenNetworkConnection(address));
+    EXPECT_FALSE(client->OpenNetworkConnection(CAddress(CService(listen, 1), NODE_NETWORK)));
+
+    // Another name for it is found out only after connecting.
+    CSemaphore slots(1);
+    CSemaphoreGrant slot(slots);
+    const std::string otherName = "127.0.0.1:0" + listen.ToStringPort();
+    EXPECT_FALSE(client->OpenNetworkConnection(CAddress(), &slot, otherName.c_str(), true, true));
+    EXPECT_TRUE(slot);
+    EXPECT_FALSE(toServer->fOneShot);
+    EXPECT_FALSE(toServer->fFeeler);
+
+    const int nReferences = toServer->GetRefCount();
+    EXPECT_EQ(client->ConnectNode(address, nullptr, true), toServer);
+    EXPECT_EQ(client->ConnectNode(address, nullptr, true), toServer);
+    EXPECT_TRUE(toServer->fMasternode);
+    EXPECT_EQ(toServer->GetRefCount(), nReferences + 1);
+    EXPECT_EQ(client->GetNodeCount(ALL), 1);
+}
+
+TEST_F(ConnmanTest, GivesANewPeerItsSlotAndPurpose)
+{
+    server = StartManager(listen);
+    client = StartManager();
+    CSemaphore slots(1);
+    {
+        CSemaphoreGrant slot(slots);
+        ASSERT_TRUE(client->OpenNetworkConnection(CAddress(listen, NODE_NETWORK), &slot, nullptr,
+                                                  false, true));
+        EXPECT_FALSE(slot);
+    }
+    toServer = OnlyPeer(*client);
+    EXPECT_TRUE(toServer->fFeeler);
+    EXPECT_FALSE(toServer->fOneShot);
+    EXPECT_FALSE(slots.try_wait());
+    client->DisconnectNode(toServer->id);
+    EXPECT_TRUE(Eventually([&] { return slots.try_wait(); }));
+}
+
+TEST_F(ConnmanTest, FailsToConnectWhereNobodyListens)
+{
+    client = StartManager();
+    EXPECT_EQ(client->ConnectNode(CAddress(listen, NODE_NETWORK)), nullptr);
+    EXPECT_FALSE(client->OpenNetworkConnection(CAddress(), nullptr, listen.ToString().c_str()));
+}
+
+TEST_F(ConnmanTest, SwitchingNetworkingOffClosesConnectionsInUse)
+{
+    Connect();
+    std::atomic<bool> fStop{false};
+    std::vector<std::thread> senders;
+    for (int i = 0; i < 3; ++i) {
+        senders.emplace_back([&] {
+            while (!fStop) {
+                client->ForEachNode([&](CNode* node) {
+                    client->PushMessageWithVersionAndFlag(node, INIT_PROTO_VERSION, 0, "tx",
+                                                          std::string(10000, 'x'));
+                });
+            }
+        });
+    }
+    for (int i = 0; i < 10; ++i) {
+        client->SetNetworkActive(false);
+        EXPECT_EQ(client->ConnectNode(CAddress(listen, NODE_NETWORK)), nullptr);
+        EXPECT_TRUE(Eventually([&] { return client->GetNodeCount(ALL) == 0; }));
+        client->SetNetworkActive(true);
+        EXPECT_TRUE(client->ConnectNode(CAddress(listen, NODE_NETWORK)));
+    }
+    fStop = true;
+    for (std::thread& sender : senders) sender.join();
+
+    server->SetNetworkActive(false);
+    EXPECT_TRUE(RawSocket(listen).IsClosed());
+}
+
+TEST_F(ConnmanTest, DisconnectsSilentPeers)
+{
+    struct Case {
+        const char* log;  // null: the peer stays
+        int64_t nConnectedAgo;
+        int64_t nSendAgo;
+        int64_t nRecvAgo;
+        int64_t nPingAgo;
+        int nVersion = 70210;
+    };
+    constexpr Case CASES[] = {
+        {"socket no message in first 60 seconds, 0 1 from", 62, 10, -1, 0},
+        {nullptr, 50, 10, -1, 0},
+        {nullptr, 5000, 1190, 1190, 1190},
+        {"socket sending timeout: 12", 5000, 1202, 10, 0},
+        {"socket receive timeout: 12", 5000, 10, 1202, 0},
+        {"socket receive timeout: 12", 5000, 10, 1202, 0, 60001},
+        {nullptr, 9000, 10, 5390, 0, 60000},
+        {"socket receive timeout: 54", 9000, 10, 5402, 0, 60000},
+        {"ping timeout: 12", 5000, 10, 10, 1202},
+    };
+    server = StartManager(listen);
+    SetDebugCategories({"net"});
+    for (const Case& c : CASES) {
+        SCOPED_TRACE(c.log ? c.log : "stays");
+        RawSocket peer(listen);
+        toClient = OnlyPeer(*server);
+        const std::string log = LogOf([&] {
+            const int64_t now = GetSystemTimeInSeconds();
+            toClient->nVersion = c.nVersion;
+            toClient->nLastSend = now - c.nSendAgo;
+            toClient->nLastRecv = c.nRecvAgo < 0 ? 0 : now - c.nRecvAgo;
+            toClient->nPingUsecStart = GetTimeMicros() - c.nPingAgo * 1000000;
+            toClient->nPingNonceSent = c.nPingAgo;
+            toClient->nTimeConnected = now - c.nConnectedAgo;  // last: then the checks begin
+            if (c.log) {
+                EXPECT_TRUE(Eventually([&] { return toClient->fDisconnect.load(); }));
+            } else {
+                std::this_thread::sleep_for(std::chrono::milliseconds(120));
+                EXPECT_FALSE(toClient->fDisconnect);
+            }
+        });
+        EXPECT_THAT(log, HasSubstr(c.log ? c.log : ""));
+        peer.Close();
+        EXPECT_TRUE(Eventually([&] { return server->GetNodeCount(ALL) == 0; }));
+    }
+    SetDebugCategories({});
+}
+
+TEST_F(ConnmanTest, RefusesAndEvictsWhenFull)
+{
+    CConnman::Options options = DefaultOptions();
+    options.nMaxConnections = 31;  // 22 inbound
+    server = StartManager(listen, options);
+    std::vector<std::unique_ptr<RawSocket>> peers;
+    for (size_t i = 0; i < 22; ++i) peers.push_back(std::make_unique<RawSocket>(listen));
+    ASSERT_TRUE(Eventually([&] { return server->GetNodeCount(ALL) == 22; }));
+
+    // Somebody goes, but not the newcomer.
+    RawSocket newcomer(listen);
+    newcomer.Send(Frame("tx", "new"));
+    EXPECT_TRUE(Eventually([&] { return ReceivedPayload(*server, "tx") == "new"; }));
+    EXPECT_TRUE(Eventually([&] { return server->GetNodeCount(ALL) == 22; }));
+
+    options.nMaxConnections = 12;  // 3, all of them spared
+    const CService small = FreeService();
+    client = StartManager(small, options);
+    peers.clear();
+    for (size_t i = 0; i < 3; ++i) peers.push_back(std::make_unique<RawSocket>(small));
+    ASSERT_TRUE(Eventually([&] { return client->GetNodeCount(ALL) == 3; }));
+    EXPECT_TRUE(RawSocket(small).IsClosed());
+    EXPECT_EQ(client->GetNodeCount(ALL), 3);
+}
+
+TEST_F(ConnmanTest, NoticesConnectionsToItself)
+{
+    server = StartManager(listen);
+    toServer = server->ConnectNode(CAddress(listen, NODE_NETWORK));
+    ASSERT_TRUE(Eventually([&] { return server->GetNodeCount(ALL) == 2; }));
+    const uint64_t nonce = toServer->nLocalHostNonce;
+    EXPECT_FALSE(server->CheckIncomingNonce(nonce));
+    EXPECT_TRUE(server->CheckIncomingNonce(nonce + 1));
+    toServer->fSuccessfullyConnected = true;
+    EXPECT_TRUE(server->CheckIncomingNonce(nonce));
+}
+
+TEST_F(ConnmanTest, TellsWhyItCannotListen)
+{
+    server = StartManager(listen);
+    CConnman other;
+    std::string error;
+    EXPECT_FALSE(other.BindListenPort(listen, error));
+    EXPECT_EQ(error, "Unable to bind to " + listen.ToString() +
+                         " on this computer. Kova Core is probably already running.");
+    EXPECT_FALSE(other.BindListenPort(LookupNumeric("8.8.8.8:1"), error));
+    EXPECT_THAT(error, HasSubstr("(bind returned error "));
+    EXPECT_FALSE(other.BindListenPort(LookupNumeric("aaaaaaaaaaaaaaaa.onion:1"), error));
+    EXPECT_EQ(error, "Error: Bind address family for aaaaaaaaaaaaaaaa.onion:1 not supported");
+}
+
+TEST_F(ConnmanTest, KeepsAddedNodesConnected)
+{
+    SetArgs("-addnode", {listen.ToString()});
+    server = StartManager(listen);
+    client = StartManager();
+    EXPECT_TRUE(client->AddNode("somebody.invalid"));
+    EXPECT_FALSE(client->AddNode("somebody.invalid"));
+    toServer = OnlyPeer(*client);
+    EraseArg("-addnode");
+
+    std::vector<AddedNodeInfo> infos = client->GetAddedNodeInfo();
+    ASSERT_EQ(infos.size(), 2);
+    std::ranges::sort(infos, {}, &AddedNodeInfo::strAddedNode);
+    EXPECT_EQ(infos[0].resolvedAddress, listen);
+    EXPECT_TRUE(infos[0].fConnected);
+    EXPECT_FALSE(infos[0].fInbound);
+    EXPECT_FALSE(infos[1].fConnected);
+    EXPECT_TRUE(client->RemoveAddedNode("somebody.invalid"));
+    EXPECT_FALSE(client->RemoveAddedNode("somebody.invalid"));
+}
+
+TEST_F(ConnmanTest, ConnectsOnlyWhereTheUserSays)
+{
+    SetArgs("-connect", {listen.ToString()});
+    server = StartManager(listen);
+    client = StartManager();
+    EXPECT_EQ(OnlyPeer(*client)->addrName, listen.ToString());
+    EraseArg("-connect");
+}
+
+TEST_F(ConnmanTest, StartsAgainAfterAStop)
+{
+    Connect();
+    toServer.reset();
+    toClient.reset();
+    client->AddNewAddress(CAddress(LookupNumeric("1.2.3.4:5"), NODE_NETWORK),
+                          CAddress(listen, NODE_NETWORK));
+    client->Interrupt();
+    client->Stop();
+    std::string error;
+    ASSERT_TRUE(client->Start(scheduler, error, DefaultOptions()));
+    EXPECT_TRUE(client->ConnectNode(CAddress(listen, NODE_NETWORK)));
+    EXPECT_GE(client->GetAddressCount(), 1);
+}
+
+TEST_F(ConnmanTest, ActsOnAPeerByItsAddress)
+{
+    Connect();
+    const auto disconnect = [](CNode* node) { return node->fDisconnect = true; };
+    EXPECT_FALSE(client->ForNode(LookupNumeric("1.2.3.4:5"), CConnman::AllNodes, disconnect));
+    EXPECT_FALSE(client->ForNode(listen, CConnman::NodeFullyConnected, disconnect));
+    EXPECT_FALSE(toServer->fDisconnect);
+    EXPECT_TRUE(client->ForNode(listen, CConnman::AllNodes, disconnect));
+    EXPECT_TRUE(toServer->fDisconnect);
+}
+
+TEST_F(ConnmanTest, LimitsWhatItSendsInADay)
+{
+    Connect();
+    SetMockTime(1500000000);
+    EXPECT_FALSE(client->OutboundTargetReached(true));
+    EXPECT_EQ(client->GetMaxOutboundTimeLeftInCycle(), 0);
+    EXPECT_THAT(
+        LogOf([&] { client->SetMaxOutboundTarget(1000); }),
+        HasSubstr("target is very small (1000 bytes) and will be overshot. Recommended minimum "
+                  "is 288000000 bytes."));
+    EXPECT_EQ(client->GetMaxOutboundTimeLeftInCycle(), 86400);
+    EXPECT_TRUE(client->OutboundTargetReached(true));
+    EXPECT_FALSE(client->OutboundTargetReached(false));
+
+    const auto send = [&](size_t count) {
+        const uint64_t nBefore = client->GetTotalBytesSent();
+        client->PushMessageWithVersionAndFlag(toServer.get(), INIT_PROTO_VERSION, 0, "tx",
+                                              CFlatData(buffer, buffer + count));
+        EXPECT_TRUE(
+            Eventually([&] { return client->GetTotalBytesSent() == nBefore + count + 24; }));
+    };
+    send(576);
+    EXPECT_EQ(client->GetOutboundTargetBytesLeft(), 400);
+    SetMockTime(1500086400);
+    EXPECT_EQ(client->GetMaxOutboundTimeLeftInCycle(), 0);
+    send(376);
+    EXPECT_TRUE(client->OutboundTargetReached(false));
+    SetMockTime(1500086401);
+    send(0);
+    EXPECT_EQ(client->GetOutboundTargetBytesLeft(), 976);
+
+    // At the end of a cycle old blocks may be sent, too.
+    client->SetMaxOutboundTarget(300000000);
+    EXPECT_FALSE(client->OutboundTargetReached(true));
+    SetMockTime(0);
+}
