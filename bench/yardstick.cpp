@@ -61,3 +61,9 @@ double VerificationSeconds()
     }();
     return seconds;
 }
+
+void VerifySignatures(int count)
+{
+    static const Verification verify;
+    for (int i = 0; i < count; ++i) verify();
+}

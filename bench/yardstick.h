@@ -6,6 +6,9 @@
 // machine, measured once in each run.
 double VerificationSeconds();
 
+// Verifies that many signatures and does nothing else. Any thread may.
+void VerifySignatures(int count);
+
 // Shows the time of one iteration as a share of the yardstick.
 inline void CompareWithVerification(benchmark::State& state)
 {

@@ -41,13 +41,16 @@ bool CCoins::IsFullySpent() const
                        [](const CTxOut& txout) { return txout.IsNull(); });
 }
 
+static size_t OutputUsage(const CTxOut& txout)
+{
+    return MallocUsage(txout.scriptPubKey.allocated_memory()) +
+           MallocUsage(txout.vReserve.capacity());
+}
+
 size_t CCoins::DynamicMemoryUsage() const
 {
     size_t usage = MallocUsage(vout.capacity() * sizeof(CTxOut));
-    for (const CTxOut& txout : vout) {
-        usage += MallocUsage(txout.scriptPubKey.allocated_memory()) +
-                 MallocUsage(txout.vReserve.capacity());
-    }
+    for (const CTxOut& txout : vout) usage += OutputUsage(txout);
     return usage;
 }
 
@@ -196,6 +199,32 @@ CCoinsModifier CCoinsViewCache::ModifyCoins(const uint256& txid)
     }
     entry->second.flags |= CCoinsCacheEntry::DIRTY;
     return CCoinsModifier(*this, *entry, nUsageBefore);
+}
+
+CTxOut CCoinsViewCache::SpendOutput(const COutPoint& outpoint, CCoins& rest)
+{
+    assert(!hasModifier);
+    const auto entry = FetchCoins(outpoint.hash);
+    assert(entry != cacheCoins.end() && entry->second.coins.IsAvailable(outpoint.n));
+    entry->second.flags |= CCoinsCacheEntry::DIRTY;
+    CCoins& coins = entry->second.coins;
+
+    CTxOut& txout = coins.vout[outpoint.n];
+    cachedCoinsUsage -= OutputUsage(txout);
+    CTxOut spent = std::move(txout);
+    txout.SetNull();
+    cachedCoinsUsage += OutputUsage(txout);
+    while (!coins.vout.empty() && coins.vout.back().IsNull()) {
+        cachedCoinsUsage -= OutputUsage(coins.vout.back());
+        coins.vout.pop_back();
+    }
+    if (coins.vout.empty()) {
+        cachedCoinsUsage -= coins.DynamicMemoryUsage();
+        coins.Cleanup();
+        rest = coins;
+        if (entry->second.flags & CCoinsCacheEntry::FRESH) cacheCoins.erase(entry);
+    }
+    return spent;
 }
 
 CCoinsModifier CCoinsViewCache::ModifyNewCoins(const uint256& txid)

@@ -164,6 +164,9 @@ public:
 
     // The record starts empty when there is none.
     CCoinsModifier ModifyCoins(const uint256& txid);
+    // Takes an output, which must be available, out of its record. When that was the last one, `rest`
+    // takes what the record said of the transaction. Cheap however many outputs there are.
+    CTxOut SpendOutput(const COutPoint& outpoint, CCoins& rest);
     // For a transaction that is known to have no unspent outputs yet: starts empty without asking
     // the views below.
     CCoinsModifier ModifyNewCoins(const uint256& txid);

@@ -123,8 +123,12 @@ unsigned int GetScriptFlags(const CBlock& block, const CBlockIndex& index,
     };
     unsigned int flags = SCRIPT_VERIFY_NONE;
     if (index.GetBlockTime() >= SCRIPT_HASH_TIME) flags |= SCRIPT_VERIFY_P2SH;
-    if (enforced(3)) flags |= SCRIPT_VERIFY_STRICT_DER;
-    if (enforced(4)) flags |= SCRIPT_VERIFY_LOCK_TIME;
+    // The count walks over many blocks, and what holds for version 4 holds for version 3.
+    if (enforced(4)) {
+        flags |= SCRIPT_VERIFY_STRICT_DER | SCRIPT_VERIFY_LOCK_TIME;
+    } else if (enforced(3)) {
+        flags |= SCRIPT_VERIFY_STRICT_DER;
+    }
     if (IsDeployed(index, params, Consensus::DEPLOY_CSV)) flags |= SCRIPT_VERIFY_SEQUENCE;
     return flags;
 }

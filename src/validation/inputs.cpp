@@ -221,15 +221,11 @@ void UpdateCoins(const CTransaction& tx, CCoinsViewCache& view, CTxUndo& undo, i
     undo.vprevout.reserve(tx.vin.size());
     for (const CTxIn& in : tx.vin) {
         if (IsCandyClaim(in, view)) continue;
-        CCoinsModifier coins = view.ModifyCoins(in.prevout.hash);
-        assert(coins->IsAvailable(in.prevout.n));
-        CTxInUndo& spent = undo.vprevout.emplace_back(std::move(coins->vout[in.prevout.n]));
-        coins->Spend(in.prevout.n);
-        if (coins->vout.empty()) {
-            spent.fFromCoinbase = coins->fCoinBase;
-            spent.nHeight = coins->nHeight;
-            spent.nVersion = coins->nVersion;
-        }
+        CCoins rest;
+        CTxInUndo& spent = undo.vprevout.emplace_back(view.SpendOutput(in.prevout, rest));
+        spent.fFromCoinbase = rest.fCoinBase;
+        spent.nHeight = rest.nHeight;
+        spent.nVersion = rest.nVersion;
     }
     view.ModifyNewCoins(tx.GetHash())->FromTx(tx, height);
 }

@@ -144,8 +144,15 @@ TEST_F(Coins, LayersBehaveLikeOneMap)
         } else if (random(3) == 0) {
             top.Uncache(txid);
         } else {
+            const CTxOut first = expected.vout[0];
             expected.Spend(0);
-            top.ModifyCoins(txid)->Spend(0);
+            if (random(2)) {
+                top.ModifyCoins(txid)->Spend(0);
+            } else {
+                CCoins rest;
+                EXPECT_EQ(top.SpendOutput({txid, 0}, rest), first);
+                EXPECT_EQ(rest.nHeight, expected.IsFullySpent() ? expected.nHeight : 0);
+            }
         }
 
         if (random(30) == 0) {
@@ -192,6 +199,23 @@ TEST_F(Coins, MemoryUsageFollowsTheRecords)
     EXPECT_LT(usage(), small + 100);
     cache.ModifyCoins(Txid(1))->Spend(0);
     EXPECT_EQ(cache.GetCacheSize(), 0u) << "nobody below has heard of it";
+}
+
+TEST_F(Coins, BothWaysToSpendCountAlike)
+{
+    CCoinsViewDB below(1 << 20, true);
+    {
+        CCoinsViewCache cache(&below);
+        *cache.ModifyNewCoins(Txid(1)) = CoinsWith(5, {0, 1, 2, 3, 4});
+        EXPECT_TRUE(cache.Flush());
+    }
+    CCoinsViewCache a(&below), b(&below);
+    for (const uint32_t n : {1, 4, 3, 0, 2}) {
+        CCoins rest;
+        a.ModifyCoins(Txid(1))->Spend(n);
+        b.SpendOutput({Txid(1), n}, rest);
+        EXPECT_EQ(a.DynamicMemoryUsage(), b.DynamicMemoryUsage()) << n;
+    }
 }
 
 TEST_F(Coins, AFailedFlushKeepsEveryChange)
