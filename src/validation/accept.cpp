@@ -27,8 +27,6 @@ namespace
 // How many produced headers a height takes before their blocks are looked at. Forks of honest
 // producers need two or three.
 constexpr int MAX_UNSEEN_BLOCKS = 16;
-// How many it has taken. Guarded by cs_main.
-std::map<int, int> mapUnseenBlocks;
 
 bool TakeUnseenBlock(int height)
 {
@@ -276,14 +274,14 @@ bool TestBlockValidity(CValidationState& state, const CChainParams& params, cons
 
 void NotifyHeaderTip()
 {
-    static const CBlockIndex* announced = nullptr;  // guarded by cs_main
+    static uint256 announced;  // guarded by cs_main
     const CBlockIndex* best;
     bool initialDownload;
     {
         LOCK(cs_main);
         best = pindexBestHeader;
-        if (best == announced) return;
-        announced = best;
+        if (!best || best->GetBlockHash() == announced) return;
+        announced = best->GetBlockHash();
         initialDownload = IsInitialBlockDownload();
     }
     uiInterface.NotifyHeaderTip(initialDownload, best);

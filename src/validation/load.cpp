@@ -272,6 +272,7 @@ void UnloadBlockIndex()
     pindexBestHeader = nullptr;
     mempool.clear();
     mapBlocksUnlinked.clear();
+    mapUnseenBlocks.clear();
     vBlockFileInfo.clear();
     nCurrentBlockFile = 0;
     fBlockFilesFailed = false;
