@@ -28,21 +28,22 @@ CTxMemPoolEntry::CTxMemPoolEntry(CTransactionPtr tx, CAmount feePaid, int64_t en
                                  double entryPriority, unsigned int entryHeight, bool clearAtEntry,
                                  CAmount inChainInputValue, bool spendsCoinbase,
                                  unsigned int sigOps, LockPoints lockPoints)
-    : txPooled(std::move(tx)),
+    : hash(tx->GetHash()),
       nFeePaid(feePaid),
-      nSerSize(txPooled->GetTotalSize()),
+      nSerSize(tx->GetTotalSize()),
+      nSizeWithDescendants(nSerSize),
+      nModFeesWithDesc(feePaid),
+      nEntryTime(entryTime),
+      txPooled(std::move(tx)),
       nPrioritySize(txPooled->CalculateModifiedSize(nSerSize)),
       nMemUsage(HeapUsage(*txPooled)),
-      nEntryTime(entryTime),
       dEntryPriority(entryPriority),
-      nEntryHeight(entryHeight),
-      fClearAtEntry(clearAtEntry),
       inChainInputValue(inChainInputValue),
-      fSpendsCoinbase(spendsCoinbase),
+      nEntryHeight(entryHeight),
       nSigOpsTotal(sigOps),
-      lockPointsCached(lockPoints),
-      nSizeWithDescendants(nSerSize),
-      nModFeesWithDesc(feePaid)
+      fClearAtEntry(clearAtEntry),
+      fSpendsCoinbase(spendsCoinbase),
+      lockPointsCached(lockPoints)
 {
     assert(inChainInputValue <= txPooled->GetValueOut(false) + nFeePaid);
 }

@@ -3,6 +3,7 @@
 #include "mempool/lockpoints.h"
 #include "primitives/amount.h"
 #include "primitives/transaction.h"
+#include "util/uint256.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -17,6 +18,7 @@ public:
                     bool spendsCoinbase, unsigned int sigOps, LockPoints lockPoints);
 
     const CTransaction& GetTx() const { return *txPooled; }
+    const uint256& GetHash() const { return hash; }
     const CTransactionPtr& GetSharedTx() const { return txPooled; }
     // The coin-age priority at that height.
     double GetPriority(unsigned int height) const;
@@ -45,21 +47,25 @@ public:
     void SetDirty();
 
 private:
-    CTransactionPtr txPooled;
+    // What the orders of the pool compare stands together in front, with a copy of the hash: a
+    // search then touches little memory.
+    uint256 hash;
     CAmount nFeePaid;
-    uint64_t nSerSize;
-    uint64_t nPrioritySize;
-    uint64_t nMemUsage;
-    int64_t nEntryTime;
-    double dEntryPriority;
-    unsigned int nEntryHeight;
-    bool fClearAtEntry;
-    CAmount inChainInputValue;
-    bool fSpendsCoinbase;
-    unsigned int nSigOpsTotal;
     CAmount nFeeDelta = 0;
-    LockPoints lockPointsCached;
-    uint64_t nCountWithDescendants = 1;
+    uint64_t nSerSize;
     uint64_t nSizeWithDescendants;
     CAmount nModFeesWithDesc;
+    int64_t nEntryTime;
+
+    CTransactionPtr txPooled;
+    uint64_t nCountWithDescendants = 1;
+    uint64_t nPrioritySize;
+    uint64_t nMemUsage;
+    double dEntryPriority;
+    CAmount inChainInputValue;
+    unsigned int nEntryHeight;
+    unsigned int nSigOpsTotal;
+    bool fClearAtEntry;
+    bool fSpendsCoinbase;
+    LockPoints lockPointsCached;
 };

@@ -290,7 +290,7 @@ CBlockPolicyEstimator::Point CBlockPolicyEstimator::Classify(const CTxMemPoolEnt
 
 void CBlockPolicyEstimator::processTransaction(const CTxMemPoolEntry& entry, bool currentEstimate)
 {
-    const uint256& hash = entry.GetTx().GetHash();
+    const uint256& hash = entry.GetHash();
     TxStatsInfo& info = mapTrackedTxs[hash];
     if (info.pStats) {
         LogPrintCategory("estimatefee", "Blockpolicy error mempool tx %s already being tracked\n",

@@ -1,11 +1,12 @@
 #pragma once
 
 #include "primitives/feerate.h"
+#include "storage/coins.h"
 #include "util/uint256.h"
 
 #include <cstdint>
-#include <map>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 class CAutoFile;
@@ -117,7 +118,7 @@ private:
 
     CFeeRate minTrackFeeRate;
     unsigned int nLastBlockHeight = 0;
-    std::map<uint256, TxStatsInfo> mapTrackedTxs;
+    std::unordered_map<uint256, TxStatsInfo, CCoinsKeyHasher> mapTrackedTxs;
     TxConfirmStats feeRateStats;
     TxConfirmStats priorityStats;
 

@@ -104,7 +104,7 @@ void CTxMemPoolIndexes::addIndexes(const CTxMemPoolEntry& entry, const CCoinsVie
     if (fSpentIndex) addSpentIndex(entry, view);
     const std::vector<CPoolPayload> payloads = ReadPayloads(entry.GetTx());
     if (payloads.empty()) return;
-    const uint256& txid = entry.GetTx().GetHash();
+    const uint256& txid = entry.GetHash();
     addAppInfoIndex(txid, payloads);
     add_AppTx_Index(txid, payloads);
     add_Auth_Index(txid, payloads);

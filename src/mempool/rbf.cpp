@@ -14,7 +14,7 @@ bool SignalsOptInRBF(const CTransaction& tx)
 bool IsRBFOptIn(const CTxMemPoolEntry& entry, const CTxMemPool& pool)
 {
     if (SignalsOptInRBF(entry.GetTx())) return true;
-    const auto pooled = pool.mapTx.find(entry.GetTx().GetHash());
+    const auto pooled = pool.mapTx.find(entry.GetHash());
     if (pooled == pool.mapTx.end()) {
         throw std::runtime_error(
             "Cannot determine RBF opt-in signal for non-mempool transaction\n");

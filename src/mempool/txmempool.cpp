@@ -52,7 +52,7 @@ bool CompareTxMemPoolEntryByScore::operator()(const CTxMemPoolEntry& a,
 {
     const double rateA = double(a.GetModifiedFee()) * b.GetTxSize();
     const double rateB = double(b.GetModifiedFee()) * a.GetTxSize();
-    return rateA == rateB ? b.GetTx().GetHash() < a.GetTx().GetHash() : rateA > rateB;
+    return rateA == rateB ? b.GetHash() < a.GetHash() : rateA > rateB;
 }
 
 CTxMemPool::CTxMemPool(const CFeeRate& minRelayFee)
@@ -195,13 +195,12 @@ bool CTxMemPool::CalculateMemPoolAncestors(const CTxMemPoolEntry& entry, EntrySe
         size += staged->GetTxSize();
         if (staged->GetSizeWithDescendants() + entry.GetTxSize() > limits.descendantSize) {
             error = tinyformat::format("exceeds descendant size limit for tx %s [limit: %u]",
-                                       staged->GetTx().GetHash().ToString(), limits.descendantSize);
+                                       staged->GetHash().ToString(), limits.descendantSize);
             return false;
         }
         if (staged->GetCountWithDescendants() + 1 > limits.descendantCount) {
-            error =
-                tinyformat::format("too many descendants for tx %s [limit: %u]",
-                                   staged->GetTx().GetHash().ToString(), limits.descendantCount);
+            error = tinyformat::format("too many descendants for tx %s [limit: %u]",
+                                       staged->GetHash().ToString(), limits.descendantCount);
             return false;
         }
         if (size > limits.ancestorSize) {
@@ -256,7 +255,7 @@ void CTxMemPool::UpdateTransactionsFromBlock(const std::vector<uint256>& hashes)
         for (const auto& [prevout, spend] : SpendsOf(*hash)) {
             const entryIter child = mapTx.find(spend.ptx->GetHash());
             assert(child != mapTx.end());
-            if (returned.count(child->GetTx().GetHash())) continue;
+            if (returned.count(child->GetHash())) continue;
             UpdateChild(entry, child, true);
             UpdateParentLink(child, entry, true);
         }
@@ -271,7 +270,7 @@ void CTxMemPool::UpdateTransactionsFromBlock(const std::vector<uint256>& hashes)
 bool CTxMemPool::UpdateForDescendants(entryIter entry, int maxVisits, DescendantCache& cache,
                                       const std::set<uint256>& exclude)
 {
-    const auto isNew = [&](entryIter e) { return !exclude.count(e->GetTx().GetHash()); };
+    const auto isNew = [&](entryIter e) { return !exclude.count(e->GetHash()); };
     EntrySet staged = GetMemPoolChildren(entry);
     EntrySet all;
     int visits = 0;
@@ -336,7 +335,7 @@ void CTxMemPool::queryHashes(std::vector<uint256>& hashes) const
     hashes.clear();
     LOCK(cs_pool);
     hashes.reserve(mapTx.size());
-    for (const CTxMemPoolEntry& entry : mapTx) hashes.push_back(entry.GetTx().GetHash());
+    for (const CTxMemPoolEntry& entry : mapTx) hashes.push_back(entry.GetHash());
 }
 
 CTxMemPool::Spends CTxMemPool::SpendsOf(const uint256& hash) const

@@ -26,10 +26,7 @@ inline constexpr unsigned int MEMPOOL_HEIGHT = 0x7FFFFFFF;
 
 struct mempoolentry_txid {
     using result_type = uint256;
-    const uint256& operator()(const CTxMemPoolEntry& entry) const
-    {
-        return entry.GetTx().GetHash();
-    }
+    const uint256& operator()(const CTxMemPoolEntry& entry) const { return entry.GetHash(); }
 };
 
 // The cheapest package first: an entry counts with its descendants when that rates it higher.
@@ -84,7 +81,7 @@ public:
     struct CompareIteratorByHash {
         bool operator()(const entryIter& a, const entryIter& b) const
         {
-            return a->GetTx().GetHash() < b->GetTx().GetHash();
+            return a->GetHash() < b->GetHash();
         }
     };
     using EntrySet = std::set<entryIter, CompareIteratorByHash>;

@@ -352,7 +352,7 @@ bool Acceptance::FindAncestors()
         return Reject(REJECT_NONSTANDARD, "too-long-mempool-chain", error);
     }
     for (const CTxMemPool::entryIter& ancestor : ancestors) {
-        const uint256& id = ancestor->GetTx().GetHash();
+        const uint256& id = ancestor->GetHash();
         if (conflicts.count(id)) {
             LogPrintError("AcceptToMemoryPool: %s spends conflicting transaction %s",
                           hash.ToString(), id.ToString());
@@ -448,7 +448,7 @@ bool Acceptance::Insert()
     for (const CTxMemPool::entryIter& old : replaced) {
         LogPrintCategory("mempool",
                          "replacing tx %s with %s for %s KOVA additional fees, %d delta bytes\n",
-                         old->GetTx().GetHash().ToString(), hash.ToString(),
+                         old->GetHash().ToString(), hash.ToString(),
                          FormatMoney(modifiedFee - replacedFees), int(size) - int(replacedSize));
     }
     pool.RemoveStaged(replaced);

@@ -99,3 +99,21 @@ TEST_F(Limits, ClearingKeepsPriorities)
     EXPECT_EQ(MinFee(1), 0);
     EXPECT_EQ(Add(tx, 100)->GetModifiedFee(), 177);
 }
+
+TEST_F(Limits, HoldInALargePool)
+{
+    for (int i = 0; i < 5000; ++i) AddChain(4, 1000 + i * 7919 % 10000);
+    ASSERT_EQ(pool.size(), 20000u);
+    pool.check(coins);
+
+    const size_t limit = pool.DynamicMemoryUsage() / 2;
+    pool.TrimToSize(limit);
+    EXPECT_LE(pool.DynamicMemoryUsage(), limit);
+    EXPECT_NEAR(pool.size(), 10000, 500);
+    // What is left pays more than what went.
+    const auto& cheapest = *pool.mapTx.get<descendant_score>().begin();
+    EXPECT_GE(CFeeRate(cheapest.GetModFeesWithDescendants(), cheapest.GetSizeWithDescendants())
+                      .GetFeePerK() +
+                  RELAY_FEE,
+              MinFee(limit));
+}

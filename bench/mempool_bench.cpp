@@ -1,0 +1,138 @@
+#include "chain/chain.h"
+#include "consensus/chainparams.h"
+#include "consensus/validation_state.h"
+#include "keys/ecc_context.h"
+#include "keys/key.h"
+#include "mempool/txmempool.h"
+#include "script/keystore.h"
+#include "script/sign.h"
+#include "script/standard.h"
+#include "storage/blocktreedb.h"
+#include "storage/coinsdb.h"
+#include "util/args.h"
+#include "util/paths.h"
+#include "util/random.h"
+#include "util/time.h"
+#include "validation/globals.h"
+#include "validation/mempool_accept.h"
+#include "yardstick.h"
+
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <optional>
+
+namespace
+{
+constexpr int PAYMENTS = 20000;
+constexpr size_t DATABASE_CACHE = 1 << 20;
+
+// A chain of one empty block with a coin for each payment.
+class Node
+{
+public:
+    Node()
+    {
+        std::filesystem::create_directories(datadir);
+        SetArg("-datadir", datadir);
+        ClearDatadirCache();
+        SelectParams("regtest");
+        ECC_Start();
+        verifyHandle.emplace();
+        key.MakeNewKey(true);
+        keys.AddKey(key);
+        script = GetScriptForDestination(key.GetPubKey().GetID());
+
+        pblocktree = std::make_unique<CBlockTreeDB>(DATABASE_CACHE, true);
+        coins = std::make_unique<CCoinsViewDB>(DATABASE_CACHE, true);
+        pcoinsTip = std::make_unique<CCoinsViewCache>(coins.get());
+        // Nothing is written meanwhile.
+        nCoinCacheUsage = size_t{1} << 30;
+        const auto entry = mapBlockIndex.emplace(hash, &tip).first;
+        tip.pBlockHash = &entry->first;
+        tip.nTime = GetTime();
+        chainActive.SetTip(&tip);
+        g_nChainHeight = 0;
+        pcoinsTip->SetBestBlock(hash);
+    }
+    ~Node()
+    {
+        mempool.clear();
+        chainActive.SetTip(nullptr);
+        mapBlockIndex.clear();
+        pcoinsTip.reset();
+        pblocktree.reset();
+        verifyHandle.reset();
+        ECC_Stop();
+        std::filesystem::remove_all(datadir);
+    }
+
+    CKey key;
+
+    CTransaction MakePayment(uint32_t number)
+    {
+        CMutableTransaction from;
+        from.vin.emplace_back(uint256(), number);
+        from.vout.emplace_back(COIN, script);
+        pcoinsTip->ModifyNewCoins(from.GetHash())->FromTx(from, 0);
+
+        CMutableTransaction tx;
+        tx.vin.emplace_back(from.GetHash(), 0);
+        tx.vout.assign(2, CTxOut(COIN / 2 - 50000, script));
+        const CTransaction draft(tx);
+        const TransactionSignatureCreator creator(&keys, &draft, 0, SIGHASH_ALL);
+        if (!ProduceSignature(creator, script, tx.vin[0].scriptSig)) std::abort();
+        return tx;
+    }
+
+private:
+    const uint256 hash = uint256S("01");
+    const std::string datadir =
+        std::filesystem::temp_directory_path() / ("kova-bench-pool-" + std::to_string(getpid()));
+    std::optional<ECCVerifyHandle> verifyHandle;
+    CBasicKeyStore keys;
+    CScript script;
+    CBlockIndex tip;
+    std::unique_ptr<CCoinsViewDB> coins;
+};
+
+// The goal is 1.5 times a new signature.
+void AcceptPayment(benchmark::State& state)
+{
+    Node node;
+    std::vector<CTransaction> payments;
+    for (int i = 0; i < PAYMENTS; ++i) payments.push_back(node.MakePayment(i));
+    auto payment = payments.begin();
+    LOCK(cs_main);
+    for (auto _ : state) {
+        CValidationState result;
+        if (!AcceptToMemoryPool(mempool, result, *payment++, true, nullptr)) {
+            state.SkipWithError(FormatStateMessage(result).c_str());
+            break;
+        }
+    }
+    CompareWithVerification(state);
+}
+BENCHMARK(AcceptPayment)->Iterations(PAYMENTS);
+
+// The yardstick checks one signature again and again, which the processor learns by heart. Each
+// payment brings a new one, which costs more.
+void VerifyNewSignature(benchmark::State& state)
+{
+    const Node node;
+    const CPubKey pubkey = node.key.GetPubKey();
+    std::vector<std::pair<uint256, std::vector<unsigned char>>> signatures(PAYMENTS);
+    for (auto& [hash, signature] : signatures) {
+        hash = GetRandHash();
+        node.key.Sign(hash, signature);
+    }
+    auto next = signatures.begin();
+    for (auto _ : state) {
+        if (!pubkey.Verify(next->first, next->second)) std::abort();
+        ++next;
+    }
+    CompareWithVerification(state);
+}
+BENCHMARK(VerifyNewSignature)->Iterations(PAYMENTS);
+}  // namespace
