@@ -3,6 +3,7 @@
 #include "app/txcheck.h"
 #include "consensus/validation_state.h"
 #include "mempool/txmempool.h"
+#include "policy/policy.h"
 #include "policy/settings.h"
 #include "primitives/payload_class.h"
 #include "storage/coins.h"
@@ -20,8 +21,6 @@ namespace
 // What the header, the coinbase and its signature operations may need.
 constexpr uint64_t RESERVED_BYTES = 1000;
 constexpr unsigned int RESERVED_SIGOPS = 100;
-// Coin age from which a transaction may be free: one coin that is a day old, in 250 bytes.
-constexpr double FREE_PRIORITY = 57'600'000;
 // Near the end of the block, so many transactions that do not fit are enough.
 constexpr int MAX_MISFITS = 50;
 constexpr uint64_t TAIL_BYTES = 1000;
@@ -136,7 +135,7 @@ std::vector<ChosenTransaction> Choice::Run()
 
         const uint64_t size = entry->GetTxSize();
         if (priorityAreaOpen &&
-            (bytes + size >= limits.priorityBytes || priority <= FREE_PRIORITY)) {
+            (bytes + size >= limits.priorityBytes || priority <= FREE_RELAY_PRIORITY)) {
             priorityAreaOpen = false;
             waitingByPriority.clear();
         }

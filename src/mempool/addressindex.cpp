@@ -1,31 +1,9 @@
-#include "crypto/hash.h"
 #include "mempool/entry.h"
 #include "mempool/indexmaps.h"
 #include "primitives/payload_class.h"
 #include "storage/coins.h"
+#include "validation/block_records.h"
 #include "validation/inputs.h"
-
-namespace
-{
-// Whom a script pays, as the chain's indexes name it.
-AddressType GetAddressKey(const CScript& script, uint160& hash)
-{
-    const auto bytes = script.begin();
-    if (script.IsPayToScriptHash()) {
-        std::copy_n(bytes + 2, uint160::size(), hash.begin());
-        return ADDRESS_SCRIPT_HASH;
-    }
-    if (script.IsPayToPublicKeyHash()) {
-        std::copy_n(bytes + 3, uint160::size(), hash.begin());
-        return ADDRESS_KEY_HASH;
-    }
-    if (script.IsPayToPublicKey()) {
-        hash = Hash160(bytes + 1, script.end() - 1);
-        return ADDRESS_KEY_HASH;
-    }
-    return ADDRESS_NONE;
-}
-}  // namespace
 
 void CTxMemPoolIndexes::addAddressIndex(const CTxMemPoolEntry& entry, const CCoinsViewCache& view)
 {

@@ -14,6 +14,7 @@
 #include "validation/activate.h"
 #include "validation/flush.h"
 #include "validation/globals.h"
+#include "validation/relayfee.h"
 
 namespace
 {
@@ -332,4 +333,28 @@ TEST_F(MempoolAccept, ReorganisationDropsWhatIsTooEarlyAgain)
     EXPECT_EQ(left, std::vector{older.GetHash()});
     LOCK(cs_main);
     mempool.check(*pcoinsTip);
+}
+
+TEST_F(MempoolAccept, RelayFeeFollowsTheDeployment)
+{
+    LOCK(cs_main);
+    const CBlockIndex* tip = chainActive.Tip();
+    const auto setState = [&](ThresholdState state) {
+        versionbitscache.maps[Consensus::DEPLOY_VIP0001] = {{nullptr, state}};
+        return FollowVIP0001(tip);
+    };
+    EXPECT_FALSE(setState(THRESHOLD_LOCKED_IN));
+    EXPECT_TRUE(fVIP0001WasLockedIn && !fVIP0001ActiveAtTip);
+    EXPECT_TRUE(setState(THRESHOLD_ACTIVE));
+    EXPECT_TRUE(fVIP0001WasLockedIn && fVIP0001ActiveAtTip);
+    EXPECT_EQ(minRelayTxFee, CFeeRate(1000));
+    EXPECT_FALSE(setState(THRESHOLD_ACTIVE));
+
+    Set("-minrelaytxfee", "0.0001");
+    EXPECT_TRUE(setState(THRESHOLD_DEFINED));
+    EXPECT_EQ(minRelayTxFee, CFeeRate(1000)) << "the operator's";
+    EraseArg("-minrelaytxfee");
+    setState(THRESHOLD_ACTIVE);
+    setState(THRESHOLD_DEFINED);
+    EXPECT_EQ(minRelayTxFee, CFeeRate(10000));
 }
