@@ -263,6 +263,7 @@ public:
     // The caller holds cs_wallet.
     size_t KeypoolCountExternalKeys() const { return setExternalKeyPool.size(); }
     size_t KeypoolCountInternalKeys() const { return setInternalKeyPool.size(); }
+    // For the reader of the wallet file; beside it in load.cpp.
     void LoadKeyPool(int64_t nIndex, const CKeyPool& keypool);
 
     // --- encrypt.cpp: the passphrase ---

@@ -290,4 +290,15 @@ TEST(CryptoKeyStore, PlainStoreLeavesTheChainToItsCaller)
     EXPECT_EQ(chain.GetID(), id);
 }
 
+// Its keys would be out of reach.
+TEST(CryptoKeyStore, APlainHDChainCannotBeLocked)
+{
+    Store store;
+    ASSERT_TRUE(store.SetHDChain(NewHDChain()));
+    EXPECT_FALSE(store.Lock());
+    CHDChain chain;
+    EXPECT_TRUE(store.GetHDChain(chain));
+    EXPECT_FALSE(store.IsCrypted());
+}
+
 }  // namespace
