@@ -1,0 +1,11 @@
+// A fresh credential for each run of the node, in a file that only the user can read. Local
+// programs that can read the data directory log in with it.
+#pragma once
+
+#include <filesystem>
+#include <string>
+
+std::filesystem::path GetAuthCookieFile();
+
+// Writes a new cookie, "user:password", and hands it out. False when it could not be written whole.
+bool GenerateAuthCookie(std::string* cookie);

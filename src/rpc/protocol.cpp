@@ -1,0 +1,25 @@
+#include "rpc/protocol.h"
+
+#include "rpc/util.h"
+
+UniValue JSONRPCError(int code, const std::string& message)
+{
+    UniValue error(UniValue::VOBJ);
+    PushKey(error, "code", code);
+    PushKey(error, "message", message);
+    return error;
+}
+
+UniValue JSONRPCReplyObj(const UniValue& result, const UniValue& error, const UniValue& id)
+{
+    UniValue reply(UniValue::VOBJ);
+    PushKey(reply, "result", error.isNull() ? result : NullUniValue);
+    PushKey(reply, "error", error);
+    PushKey(reply, "id", id);
+    return reply;
+}
+
+std::string JSONRPCReply(const UniValue& result, const UniValue& error, const UniValue& id)
+{
+    return JSONRPCReplyObj(result, error, id).write() + "\n";
+}
