@@ -19,8 +19,7 @@ std::unique_ptr<CConnman> g_connman;
 namespace
 {
 constexpr int MAX_OUTBOUND_MASTERNODE_CONNECTIONS = 20;
-constexpr int64_t DUMP_INTERVAL = 900;                  // seconds
-constexpr uint64_t UPLOAD_CYCLE_LENGTH = 24 * 60 * 60;  // seconds
+constexpr int64_t DUMP_INTERVAL = 900;  // seconds
 constexpr std::chrono::milliseconds MESSAGE_WAIT{100};
 }  // namespace
 
@@ -44,7 +43,6 @@ bool CConnman::Start(CScheduler& scheduler, std::string& /*strNodeError*/, Optio
         LOCK2(cs_bytesRecv, cs_bytesSent);
         nBytesRecvTotal = nBytesSentTotal = 0;
         nUploadCycleBytes = nUploadCycleStart = 0;
-        nUploadCycleLength = UPLOAD_CYCLE_LENGTH;
     }
     nLocalServices = options.nLocalServices;
     nRelevantServices = options.nRelevantServices;

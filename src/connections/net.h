@@ -223,7 +223,7 @@ private:
     void NotifyNumConnections(size_t& nPrevious);
     void ReceiveFrom(CNode& node);
     void SendTo(CNode& node);
-    void InactivityCheck(CNode& node);
+    void InactivityCheck(CNode& node, int64_t nTimeMicros);
 
     // traffic.cpp
     void RecordBytesRecv(uint64_t bytes);
@@ -298,10 +298,10 @@ private:
 
     mutable CCriticalSection cs_bytesRecv;
     uint64_t nBytesRecvTotal = 0;
-    mutable CCriticalSection cs_bytesSent;  // the rest
+    static constexpr uint64_t nUploadCycleLength = 24 * 60 * 60;  // seconds
+    mutable CCriticalSection cs_bytesSent;                        // the rest
     uint64_t nBytesSentTotal = 0;
     uint64_t nUploadTarget = 0;
-    uint64_t nUploadCycleLength = 0;
     uint64_t nUploadCycleStart = 0;  // 0: nothing was sent yet
     uint64_t nUploadCycleBytes = 0;
 

@@ -97,8 +97,8 @@ struct CNodeStats {
 // Lives as long as somebody holds a reference (CNodeRef); the connection manager holds one while
 // the peer is connected. Whoever gets a plain pointer uses it during that call only.
 //
-// The locks of a peer are taken after the node list's. Under cs_vSend only cs_hSocket is taken, and
-// nothing is called; so a message may be sent while any other lock is held.
+// The locks of a peer are taken after the node list's. Under cs_vSend only cs_hSocket and cs_stats
+// are taken, and nothing is called; so a message may be sent while any other lock is held.
 class CNode
 {
 public:

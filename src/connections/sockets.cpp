@@ -150,12 +150,13 @@ void CConnman::ThreadSocketHandler()
         for (const ListenSocket& listening : vhListenSocket) {
             if (descriptor++->revents & POLLIN) AcceptConnection(listening);
         }
+        const int64_t nTimeMicros = GetTimeMicros();
         for (const CNodeRef& node : nodes) {
             if (interruptNet) return;
             const short ready = descriptor++->revents;
             if (ready & (POLLIN | POLLERR | POLLHUP)) ReceiveFrom(*node);
             if (ready & POLLOUT) SendTo(*node);
-            InactivityCheck(*node);
+            InactivityCheck(*node, nTimeMicros);
         }
     }
 }
@@ -173,6 +174,13 @@ void CConnman::DisconnectNodes()
         node->grantOutbound.Release();
         node->grantMasternodeOutbound.Release();
         node->CloseSocketDisconnect();
+        // Deletion may have to wait; what nobody will handle must not.
+        node->vRecvMsg.clear();
+        {
+            LOCK(node->cs_vProcessMsg);
+            node->vProcessMsg.clear();
+            node->nProcessQueueSize = 0;
+        }
         vNodesDisconnected.push_back(node);
         if (node->fMasternode) node->Release();
         node->Release();
@@ -245,14 +253,14 @@ void CConnman::SendTo(CNode& node)
     if (fWasPaused && !node.fPauseSend) WakeMessageHandler();
 }
 
-void CConnman::InactivityCheck(CNode& node)
+void CConnman::InactivityCheck(CNode& node, int64_t nTimeMicros)
 {
-    const int64_t now = GetSystemTimeInSeconds();
+    const int64_t now = nTimeMicros / 1000000;
     if (node.fDisconnect || now - node.nTimeConnected <= FIRST_MESSAGE_TIMEOUT) return;
 
     const int64_t nSinceSend = now - node.nLastSend;
     const int64_t nSinceRecv = now - node.nLastRecv;
-    const int64_t nPingTime = GetTimeMicros() - node.nPingUsecStart;
+    const int64_t nPingTime = nTimeMicros - node.nPingUsecStart;
     if (node.nLastRecv == 0 || node.nLastSend == 0) {
         LogPrintCategory("net", "socket no message in first 60 seconds, %d %d from %d\n",
                          node.nLastRecv != 0, node.nLastSend != 0, node.id);

@@ -63,7 +63,6 @@ uint64_t CConnman::GetMaxOutboundTarget() const
 
 uint64_t CConnman::GetMaxOutboundTimeframe() const
 {
-    LOCK(cs_bytesSent);
     return nUploadCycleLength;
 }
 

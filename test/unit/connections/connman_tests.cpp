@@ -354,6 +354,40 @@ TEST_F(ConnmanTest, ConnectsOnlyWhereTheUserSays)
     EraseArg("-connect");
 }
 
+TEST_F(ConnmanTest, FindsPeersAmongTheKnownAddresses)
+{
+    Listener proxy;
+    SetProxy(NET_IPV4, proxyType(proxy.service));
+    client = std::make_unique<CConnman>();
+    const CAddress source(LookupNumeric("5.6.7.8:1"), NODE_NETWORK);
+    const uint16_t port = Params().DefaultPort();
+    const auto add = [&](const char* ip, ServiceFlags services) {
+        CAddress addr(CService(LookupNumeric(ip), port), services);
+        addr.nTime = GetTime();
+        client->AddNewAddress(addr, source);
+    };
+    CConnman::Options options = DefaultOptions();
+    options.nMaxOutbound = 2;
+    std::string error;
+    ASSERT_TRUE(client->Start(scheduler, error, options));
+    add("1.2.3.4", NODE_NONE);  // does not serve blocks
+    add("9.2.3.4", NODE_NETWORK);
+
+    RawSocket peer(proxy.Accept());
+    peer.Receive(3);
+    peer.Send({5, 0});
+    const std::string request = peer.Receive(5 + 7 + 2);
+    EXPECT_EQ(request.substr(5, 7), "9.2.3.4");
+    peer.Send({5, 0, 0, 1, 0, 0, 0, 0, 0, 0});
+    toServer = OnlyPeer(*client);
+    EXPECT_EQ(toServer->addr, CService(LookupNumeric("9.2.3.4"), port));
+
+    // No second peer in the same network group.
+    add("9.2.9.9", NODE_NETWORK);
+    std::this_thread::sleep_for(std::chrono::milliseconds(700));
+    EXPECT_EQ(client->GetNodeCount(ALL), 1);
+}
+
 TEST_F(ConnmanTest, StartsAgainAfterAStop)
 {
     Connect();
