@@ -45,13 +45,13 @@ bool CTxMemPoolIndexes::getAddressIndex(
 {
     LOCK(cs_pool);
     for (const auto& [hash, type] : addresses) {
-        maps->mapAddressDelta.Scan({type, hash, uint256(), 0, 0},
-                                   [&](const auto& key, const auto& delta) {
-                                       if (key.nAddressType != type || key.hashAddress != hash)
-                                           return false;
-                                       results.emplace_back(key, delta);
-                                       return true;
-                                   });
+        maps->mapAddressDelta.Scan(
+            {type, hash, uint256(), 0, 0},
+            [&, type = type, &hash = hash](const auto& key, const auto& delta) {
+                if (key.nAddressType != type || key.hashAddress != hash) return false;
+                results.emplace_back(key, delta);
+                return true;
+            });
     }
     return true;
 }
