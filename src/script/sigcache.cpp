@@ -15,24 +15,19 @@ namespace
 // An entry with its share of the bucket array, which doubles when it grows.
 constexpr uint64_t ENTRY_BYTES = 64 + 2 * sizeof(void*);
 
-uint64_t MaxBytesFromOptions()
-{
-    constexpr int64_t MAX_MIB = INT64_MAX >> 20;
-    const int64_t mib = GetArg("-maxsigcachesize", int64_t(DEFAULT_MAX_SIG_CACHE_SIZE));
-    return uint64_t(std::clamp<int64_t>(mib, 0, MAX_MIB)) << 20;
-}
-
 }  // namespace
 
-CVerifiedSignatureCache::CVerifiedSignatureCache(uint64_t maxBytes)
-    : maxEntries(maxBytes / SHARDS / ENTRY_BYTES)
+CVerifiedSignatureCache::CVerifiedSignatureCache(int64_t maxMiB)
 {
+    constexpr int64_t MOST = INT64_MAX >> 20;
+    maxEntries = (std::clamp<int64_t>(maxMiB, 0, MOST) << 20) / SHARDS / ENTRY_BYTES;
     GetRandBytes(salt.data, uint256::WIDTH);
 }
 
 CVerifiedSignatureCache& CVerifiedSignatureCache::Get()
 {
-    static CVerifiedSignatureCache cache(MaxBytesFromOptions());
+    static CVerifiedSignatureCache cache(
+        GetArg("-maxsigcachesize", int64_t{DEFAULT_MAX_SIG_CACHE_SIZE}));
     return cache;
 }
 

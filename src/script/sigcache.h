@@ -21,8 +21,8 @@ inline constexpr unsigned int DEFAULT_MAX_SIG_CACHE_SIZE = 40;
 class CVerifiedSignatureCache
 {
 public:
-    // With no room at all nothing is ever remembered.
-    explicit CVerifiedSignatureCache(uint64_t maxBytes);
+    // Nothing is ever remembered with a size of 0, as which negative ones count.
+    explicit CVerifiedSignatureCache(int64_t maxMiB);
     // The cache of the process, never stored. Made at the first use, with the size of the option.
     static CVerifiedSignatureCache& Get();
 

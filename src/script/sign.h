@@ -11,8 +11,7 @@ class CMutableTransaction;
 class CScript;
 class CTransaction;
 
-// Makes the signatures for ProduceSignature. The key store and what a creator signs must outlive
-// it.
+// Makes the signatures for ProduceSignature. Key store and transaction must outlive it.
 class BaseSignatureCreator
 {
 public:
@@ -65,8 +64,7 @@ bool ProduceSignature(const BaseSignatureCreator& creator, const CScript& script
                       CScript& scriptSig);
 
 // Signs input nIn, which must exist. It copies the transaction: for the inputs of a large one, make
-// a TransactionSignatureCreator for each over one copy and one hasher. Input scripts are not
-// signed.
+// a TransactionSignatureCreator for each, over one copy and one hasher.
 bool SignSignature(const CKeyStore& keystore, const CScript& fromPubKey, CMutableTransaction& txTo,
                    unsigned int nIn, int nHashType);
 

@@ -178,7 +178,7 @@ TEST(SignatureCache, StaysWithinItsSize)
         memcpy(result.data + 28, &mixed, 4);
         return result;
     };
-    CVerifiedSignatureCache cache(1 << 20);
+    CVerifiedSignatureCache cache(1);
     for (uint32_t i = 0; i < 50000; ++i) {
         cache.Insert(entry(i));
         ASSERT_TRUE(cache.Contains(entry(i)));
@@ -186,13 +186,18 @@ TEST(SignatureCache, StaysWithinItsSize)
     EXPECT_LE(cache.size(), (1u << 20) / 64);
     EXPECT_GT(cache.size(), (1u << 20) / 160);
 
-    CVerifiedSignatureCache none(0);
-    none.Insert(entry(1));
-    EXPECT_EQ(none.size(), 0u);
+    CVerifiedSignatureCache huge(INT64_MAX);
+    huge.Insert(entry(1));
+    EXPECT_EQ(huge.size(), 1u);
+    for (const int size : {0, -1}) {
+        CVerifiedSignatureCache none(size);
+        none.Insert(entry(1));
+        EXPECT_EQ(none.size(), 0u);
+    }
 
     // Each cache has a salt of its own.
     EXPECT_NE(cache.MakeEntry(uint256(), {1}, CPubKey()),
-              none.MakeEntry(uint256(), {1}, CPubKey()));
+              huge.MakeEntry(uint256(), {1}, CPubKey()));
 }
 
 }  // namespace
