@@ -4,12 +4,14 @@
 #include "consensus/blockspacing.h"
 #include "consensus/heights.h"
 #include "keys/address.h"
+#include "keys/base58.h"
 #include "primitives/block.h"
 #include "primitives/merkle.h"
 #include "primitives/payload_class.h"
 #include "script/standard.h"
 
 #include <algorithm>
+#include <cassert>
 #include <iterator>
 
 const std::string g_strCriticalAddress = "Xx7fUGPeMLr7gyYfWEF5nC2AXaar95sZnQ";
@@ -58,6 +60,16 @@ bool IsCountedInMinedBlocks(int txHeight, int txVersion)
     return txVersion < PRODUCED_LOCK_VERSION && txHeight < g_nStartJPOSHeight;
 }
 }  // namespace
+
+std::string OnSelectedNetwork(const std::string& fixedAddress)
+{
+    std::vector<unsigned char> bytes;
+    DecodeBase58Check(fixedAddress, bytes);
+    CKeyID id;
+    assert(bytes.size() > id.size());
+    std::copy(bytes.end() - id.size(), bytes.end(), id.begin());
+    return CQuenaryAddress(id).ToString();
+}
 
 CBlock CreateCriticalBlock(const CBlockIndex* prev, int32_t version, uint32_t time, uint32_t bits)
 {

@@ -20,6 +20,10 @@ extern const std::string g_strCancelledAssetAddress;  // destroyed assets
 extern const std::string g_strPutCandyAddress;        // candy until it is claimed
 extern const std::string g_strCancelledMoneroCandyAddress;
 
+// One of these addresses as the selected network writes it: the same key hash behind the network's
+// own prefix. Outputs, records and texts for the user hold it in this form.
+std::string OnSelectedNetwork(const std::string& fixedAddress);
+
 // The one block at g_nCriticalHeight that needs no proof of work, with the given header values.
 CBlock CreateCriticalBlock(const CBlockIndex* prev, int32_t version, uint32_t time, uint32_t bits);
 

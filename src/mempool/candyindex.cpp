@@ -10,7 +10,7 @@
 int CTxMemPoolIndexes::get_PutCandy_count(const uint256& assetId) const
 {
     std::vector<COutPoint> puts;
-    get_AssetTx_Index(assetId, g_strPutCandyAddress, ASSETTX_PUT_CANDY, puts);
+    get_AssetTx_Index(assetId, OnSelectedNetwork(g_strPutCandyAddress), ASSETTX_PUT_CANDY, puts);
     return puts.size();
 }
 
@@ -29,7 +29,7 @@ void CTxMemPoolIndexes::add_GetCandy_Index(const CTxMemPoolEntry& entry,
         for (const CTxIn& in : tx.vin) {
             std::string spentAddress;
             if (!GetTxOutAddress(view.GetOutputFor(in), &spentAddress) ||
-                spentAddress != g_strPutCandyAddress) {
+                spentAddress != OnSelectedNetwork(g_strPutCandyAddress)) {
                 continue;
             }
             maps->mapGetCandy.Add(tx.GetHash(), {claim.assetId, in.prevout, payload.address},

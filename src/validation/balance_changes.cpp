@@ -46,7 +46,7 @@ CAmount GetHeldChange(const CChangeInfo& info)
     CAmount held = info.nReward;
     for (const std::string& address : {g_strCancelledMoneroCandyAddress, g_strCancelledKovaAddress,
                                        g_strCancelledAssetAddress, g_strPutCandyAddress}) {
-        const auto change = info.mapChangeAmount.find(address);
+        const auto change = info.mapChangeAmount.find(OnSelectedNetwork(address));
         if (change != info.mapChangeAmount.end()) held -= change->second;
     }
     return held;

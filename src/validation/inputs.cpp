@@ -126,7 +126,7 @@ bool IsCandyClaim(const CTxIn& in, const CTxOut& spent)
 {
     std::string address;
     return in.scriptSig.empty() && GetPayloadClass(spent) == PAYLOAD_PUT_CANDY &&
-           GetTxOutAddress(spent, &address) && address == g_strPutCandyAddress;
+           GetTxOutAddress(spent, &address) && address == OnSelectedNetwork(g_strPutCandyAddress);
 }
 
 bool Consensus::CheckTxInputs(const CTransaction& tx, CValidationState& state,

@@ -4,6 +4,7 @@
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "consensus/subsidy.h"
+#include "keys/address.h"
 #include "primitives/transaction.h"
 
 #include <gtest/gtest.h>
@@ -112,4 +113,20 @@ TEST(ChainRules, CoinbasesMature)
         EXPECT_FALSE(IsCoinbaseMature(c.coinbase, c.firstSpend - 1)) << c.coinbase;
         EXPECT_TRUE(IsCoinbaseMature(c.coinbase, c.firstSpend)) << c.coinbase;
     }
+}
+
+TEST(ChainRules, FixedAddressesHaveAFormOnEveryNetwork)
+{
+    for (const std::string& fixed :
+         {g_strCancelledKovaAddress, g_strCancelledAssetAddress, g_strPutCandyAddress,
+          g_strCancelledMoneroCandyAddress}) {
+        SelectParams("main");
+        EXPECT_EQ(OnSelectedNetwork(fixed), fixed);
+        const CTxDestination holder = CQuenaryAddress(fixed).Get();
+        for (const char* network : {"test", "regtest"}) {
+            SelectParams(network);
+            EXPECT_TRUE(CQuenaryAddress(OnSelectedNetwork(fixed)).Get() == holder) << network;
+        }
+    }
+    SelectParams("main");
 }
