@@ -1,0 +1,68 @@
+#include "app/candyqueries.h"
+
+#include "mempool/txmempool.h"
+#include "storage/blocktreedb.h"
+#include "util/log.h"
+#include "validation/globals.h"
+
+bool GetAssetIdCandyInfo(const uint256& assetId, std::map<COutPoint, CCandyInfo>& puts)
+{
+    return pblocktree->Read_PutCandy_Index(assetId, puts);
+}
+
+bool GetGetCandyAmount(const uint256& assetId, const COutPoint& put, const std::string& address,
+                       CAmount& amount, bool fWithMempool)
+{
+    return (fWithMempool && mempool.get_GetCandy_Index(assetId, put, address, amount)) ||
+           pblocktree->Read_GetCandy_Index(assetId, put, address, amount);
+}
+
+bool GetGetCandyTotalAmount(const uint256& assetId, const COutPoint& put, CAmount& chainTotal,
+                            CAmount& poolTotal, bool fWithMempool)
+{
+    LogPrintCategory("asset", "get_candy:: assetid: %s, out: %s\n", assetId.GetHex(),
+                     put.ToString());
+    CGetCandyCount_IndexValue claimed;
+    if (pblocktree->Is_Exists_GetCandyCount_Key(assetId, put) &&
+        !pblocktree->Read_GetCandyCount_Index(assetId, put, claimed)) {
+        return false;
+    }
+    chainTotal = claimed.nAmount;
+    LogPrintCategory("asset", "GetGetCandyTotalAmount: get_candy_db_amount: %lld\n", chainTotal);
+    if (!fWithMempool) return true;
+
+    CGetCandyCount_IndexValue waiting;
+    mempool.get_GetCandyCount_Index(assetId, put, waiting);
+    poolTotal = waiting.nAmount;
+    LogPrintCategory("asset", "GetGetCandyTotalAmount: get_candy_mem_amount: %lld\n", poolTotal);
+    return true;
+}
+
+bool GetCOutPointAddress(const uint256& assetId,
+                         std::map<COutPoint, std::vector<std::string>>& claims)
+{
+    return !assetId.IsNull() && pblocktree->Read_GetCandy_Index(assetId, claims);
+}
+
+bool GetCOutPointList(const uint256& assetId, const std::string& address,
+                      std::vector<COutPoint>& puts)
+{
+    return !assetId.IsNull() && !address.empty() &&
+           pblocktree->Read_GetCandy_Index(assetId, address, puts);
+}
+
+bool GetTotalAmountByHeight(int height, CAmount& total)
+{
+    return pblocktree->Read_CandyHeight_TotalAmount_Index(height, total);
+}
+
+bool CompareGetCandyPutCandyTotal(std::map<CPutCandy_IndexKey, CAmount>& mapClaimedCandy,
+                                  const CPutCandy_IndexKey& put, CAmount claimed, CAmount putAmount,
+                                  CAmount claim, CAmount& running)
+{
+    const auto before = mapClaimedCandy.find(put);
+    running = claim + (before == mapClaimedCandy.end() ? 0 : before->second);
+    if (running + claimed > putAmount) return false;
+    mapClaimedCandy[put] = running;
+    return true;
+}
