@@ -37,4 +37,7 @@ inline constexpr std::string_view SEED_HOSTS[] = {
     "192.0.2.6", "192.0.2.7", "192.0.2.8", "192.0.2.9", "192.0.2.10",
 };
 inline constexpr int TEST_SEED_HOSTS = 4;
+
+// Where users find new versions.
+inline constexpr std::string_view WEB_SITE = "https://kova.example/";
 }  // namespace deployment

@@ -8,11 +8,11 @@
 #include "governance/spork.h"
 #include "jpos/selection.h"
 #include "masternode/announcements.h"
+#include "masternode/mixingpermission.h"
 #include "masternode/payments.h"
 #include "masternode/sync.h"
 #include "mixwell/client.h"
 #include "mixwell/broadcast.h"
-#include "peers/alert.h"
 #include "primitives/payload_class.h"
 #include "primitives/transaction.h"
 #include "quicklock/quicklock.h"
@@ -80,22 +80,25 @@ bool PopScheduledMnbRequestConnection(CService&, std::set<uint256>&)
     return false;
 }
 
-// mixwell/: nothing was mixed.
+// mixwell/: nothing was mixed, and no masternode can vouch for a mixing transaction.
 bool GetMixingBroadcast(const uint256&, CDataStream&)
 {
     return false;
 }
 
-// peers/: no alerts, and no command to run.
-void NotifyAlertCommand(const std::string& message)
-{
-    LogPrintMessage("%s\n", message);
-}
+void AddMixingBroadcast(const CUmbrixBroadcastTx&) {}
 
-bool GetAlertAbove(int, std::string&)
+bool CUmbrixBroadcastTx::CheckSignature(const CPubKey&) const
 {
     return false;
 }
+
+bool GetMixingPermission(const COutPoint&, CPubKey&, bool&)
+{
+    return false;
+}
+
+void DisallowMixing(const COutPoint&) {}
 
 // quicklock/: no requests and no locks.
 CQuicklock quicklock;
@@ -130,6 +133,12 @@ bool CQuicklock::ProcessTxLockRequest(const CTxLockRequest&, CConnman&)
 {
     return false;
 }
+
+void CQuicklock::AcceptLockRequest(const CTxLockRequest&) {}
+
+void CQuicklock::RejectLockRequest(const CTxLockRequest&) {}
+
+void CQuicklock::Vote(const uint256&, CConnman&) {}
 
 void CQuicklock::SyncTransaction(const CTransaction&, const CBlock*) {}
 

@@ -31,6 +31,11 @@ public:
 
     // Starts or joins the vote on a request. False when there can be none.
     bool ProcessTxLockRequest(const CTxLockRequest& request, CConnman& connman);
+    // What became of the request's transaction when it was offered to the pool.
+    void AcceptLockRequest(const CTxLockRequest& request);
+    void RejectLockRequest(const CTxLockRequest& request);
+    // This node's own vote, when it is a masternode. The caller holds cs_main.
+    void Vote(const uint256& txid, CConnman& connman);
 
     void SyncTransaction(const CTransaction& tx, const CBlock* block);
     void UpdatedBlockTip(const CBlockIndex* tip);

@@ -123,7 +123,7 @@ UnknownRules GetUnknownRules(const CBlockIndex* tip)
 void WarnOfVersions(const std::string& warning)
 {
     SetMiscWarning(warning);
-    if (!fVersionWarned) NotifyAlertCommand(warning);
+    if (!fVersionWarned) CAlert::Notify(warning);
     fVersionWarned = true;
 }
 
@@ -194,7 +194,7 @@ void CheckForkWarningConditions()
     if (pindexBestForkTip) {
         const std::string base = pindexBestForkBase->GetBlockHash().ToString();
         if (!fLargeWorkForkFound) {
-            NotifyAlertCommand("'Warning: Large-work fork detected, forking after block " + base +
+            CAlert::Notify("'Warning: Large-work fork detected, forking after block " + base +
                                "'");
         }
         LogPrintMessage(

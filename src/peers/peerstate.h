@@ -1,0 +1,97 @@
+// What message processing knows about each peer and about all of them together. Everything here is
+// guarded by cs_main.
+#pragma once
+
+#include <cstdint>
+#include <list>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "connections/node.h"
+#include "net/netaddress.h"
+#include "util/uint256.h"
+
+class CBlockIndex;
+
+// What peer lists show beside the data of the connection.
+struct CNodeStateStats {
+    int nMisbehavior = 0;
+    int nSyncHeight = -1;    // of the best block that the peer is known to have; -1: none
+    int nCommonHeight = -1;  // of the last block that both have; -1: none
+    std::vector<int> vHeightInFlight;
+};
+// False for a peer that is gone. Takes cs_main.
+bool GetNodeStateStats(NodeId id, CNodeStateStats& stats);
+
+// Adds to the score of a peer that broke the rules; at -banscore it will be banned. Does nothing
+// for a peer that is gone. The caller holds cs_main.
+void Misbehaving(NodeId id, int howmuch);
+
+// A block that was asked for and is not here yet.
+struct QueuedBlock {
+    uint256 hash;
+    const CBlockIndex* pindex;  // null when its header was not known at that time
+    bool fValidatedHeaders;
+};
+
+// A refused block of which the peer that sent it is still to be told.
+struct CBlockReject {
+    uint8_t chRejectCode;
+    std::string strRejectReason;
+    uint256 hashBlock;
+};
+
+// Times are in microseconds.
+struct CNodeState {
+    CService address;
+    std::string name;
+    bool fCurrentlyConnected = false;  // we connected to it and the handshake is complete
+    int nMisbehavior = 0;
+    bool fShouldBan = false;
+    std::vector<CBlockReject> rejects;
+
+    const CBlockIndex* pindexBestKnownBlock = nullptr;
+    uint256 hashLastUnknownBlock;  // the last block that it announced and we do not know
+    const CBlockIndex* pindexLastCommonBlock = nullptr;
+    const CBlockIndex* pindexBestHeaderSent = nullptr;
+
+    bool fSyncStarted = false;
+    int64_t nHeadersSyncTimeout = 0;  // the maximum once the headers have caught up
+
+    std::list<QueuedBlock> vBlocksInFlight;  // in the order of the requests
+    int nBlocksInFlight = 0;
+    int nBlocksInFlightValidHeaders = 0;
+    int64_t nDownloadingSince = 0;
+    int64_t nStallingSince = 0;  // since when all others wait for this peer; 0: they do not
+
+    bool fPreferredDownload = false;
+    bool fPreferHeaders = false;  // new blocks are announced to it by their headers
+};
+
+// Null for a peer that is gone.
+CNodeState* FindNodeState(NodeId id);
+// Of a peer that is connected.
+CNodeState& GetNodeState(NodeId id);
+void AddNodeState(const CNode& node);
+// Takes the peer's part out of everything below.
+void RemoveNodeState(NodeId id);
+// Whether blocks are fetched from this peer rather than from others.
+void SetPreferredDownload(CNodeState& state, bool fPreferred);
+
+struct BlockInFlight {
+    NodeId peer;
+    std::list<QueuedBlock>::iterator entry;
+};
+// A block is asked of one peer at a time.
+extern std::map<uint256, BlockInFlight> mapBlocksInFlight;
+// Who delivered the blocks that are being checked.
+extern std::map<uint256, NodeId> mapBlockSource;
+
+// How many peers there are of each kind.
+extern int nSyncStarted;
+extern int nPreferredDownload;
+extern int nPeersWithValidatedDownloads;
+
+// When the tip last moved, in seconds.
+extern int64_t nTimeBestReceived;
