@@ -1,5 +1,5 @@
-// A fresh credential for each run of the node, in a file that only the user can read. Local
-// programs that can read the data directory log in with it.
+// A fresh credential for each run of the node, in a file of the data directory. Local programs that
+// can read the file log in with it.
 #pragma once
 
 #include <filesystem>

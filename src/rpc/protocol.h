@@ -17,7 +17,7 @@ enum JSONRPCErrorCode : int {
     // Commands of the node.
     RPC_MISC_ERROR = -1,  // also every plain exception, so also a wrong number of parameters
     RPC_FORBIDDEN_BY_SAFE_MODE = -2,
-    RPC_TYPE_ERROR = -3,  // wrong JSON type, or no valid amount
+    RPC_TYPE_ERROR = -3,              // wrong JSON type, or no valid amount
     RPC_INVALID_ADDRESS_OR_KEY = -5,  // also: the object asked for does not exist
     RPC_OUT_OF_MEMORY = -7,
     RPC_INVALID_PARAMETER = -8,

@@ -1,20 +1,19 @@
 #include "rpc/server.h"
 
+#include <algorithm>
+#include <atomic>
+#include <boost/signals2/signal.hpp>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <stdexcept>
+
 #include "rpc/protocol.h"
 #include "rpc/timer.h"
 #include "util/log.h"
 #include "util/shutdown.h"
 #include "util/strencodings.h"
 #include "util/sync.h"
-
-#include <boost/signals2/signal.hpp>
-
-#include <algorithm>
-#include <atomic>
-#include <cstdio>
-#include <cstdlib>
-#include <cstring>
-#include <stdexcept>
 
 // Without run-time initialisation: rows of other files may be entered before this file's turn.
 constinit CRPCTable tableRPC;
@@ -90,8 +89,8 @@ std::string CRPCTable::help(const std::string& command) const
 {
     std::vector<std::pair<std::string, const CRPCCommand*>> rows;
     for (const CRPCCommand* row : commands) {
-        const bool wanted = command.empty() ? std::strcmp(row->category, "hidden") != 0
-                                            : command == row->name;
+        const bool wanted =
+            command.empty() ? std::strcmp(row->category, "hidden") != 0 : command == row->name;
         if (wanted) rows.emplace_back(std::string(row->category) + row->name, row);
     }
     std::sort(rows.begin(), rows.end());
@@ -159,8 +158,8 @@ std::string JSONRPCExecBatch(const UniValue& requests)
         } catch (const UniValue& error) {
             replies.push_back(JSONRPCReplyObj(NullUniValue, error, request.id));
         } catch (const std::exception& e) {
-            replies.push_back(JSONRPCReplyObj(
-                NullUniValue, JSONRPCError(RPC_PARSE_ERROR, e.what()), request.id));
+            replies.push_back(
+                JSONRPCReplyObj(NullUniValue, JSONRPCError(RPC_PARSE_ERROR, e.what()), request.id));
         }
     }
     return replies.write() + "\n";

@@ -1,8 +1,5 @@
 #include "rpc/timer.h"
 
-#include "rpc/protocol.h"
-#include "util/log.h"
-
 #include <algorithm>
 #include <cstdlib>
 #include <limits>
@@ -10,6 +7,9 @@
 #include <memory>
 #include <mutex>
 #include <vector>
+
+#include "rpc/protocol.h"
+#include "util/log.h"
 
 namespace
 {

@@ -1,12 +1,12 @@
 #include "rpc/util.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "rpc/protocol.h"
 #include "util/strencodings.h"
 #include "util/tinyformat.h"
 #include "util/uint256.h"
-
-#include <algorithm>
-#include <cmath>
 
 namespace
 {
@@ -17,8 +17,8 @@ std::string AmountText(CAmount amount, uint8_t decimals)
     uint64_t unit = 1;
     for (int i = 0; i < places; ++i) unit *= 10;
     const uint64_t size = amount < 0 ? -static_cast<uint64_t>(amount) : amount;
-    return tinyformat::format("%s%d.%0*d", amount < 0 ? "-" : "", size / unit,
-                              places ? places : 8, size % unit);
+    return tinyformat::format("%s%d.%0*d", amount < 0 ? "-" : "", size / unit, places ? places : 8,
+                              size % unit);
 }
 
 const std::string& HexText(const UniValue& value, const std::string& name)
@@ -125,6 +125,7 @@ std::string HelpExampleCli(const std::string& method, const std::string& args)
 std::string HelpExampleRpc(const std::string& method, const std::string& args)
 {
     return "> curl --user myusername --data-binary '{\"jsonrpc\": \"1.0\", \"id\":\"curltest\", "
-           "\"method\": \"" + method + "\", \"params\": [" + args +
+           "\"method\": \"" +
+           method + "\", \"params\": [" + args +
            "] }' -H 'content-type: text/plain;' http://127.0.0.1:5554/\n";
 }

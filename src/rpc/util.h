@@ -2,8 +2,6 @@
 // examples of help texts. All failures are thrown as a JSONRPCError.
 #pragma once
 
-#include "primitives/amount.h"
-
 #include <univalue.h>
 
 #include <concepts>
@@ -12,6 +10,8 @@
 #include <string>
 #include <type_traits>
 #include <vector>
+
+#include "primitives/amount.h"
 
 class uint256;
 
@@ -38,16 +38,16 @@ std::vector<unsigned char> ParseHexV(const UniValue& value, const std::string& n
 std::vector<unsigned char> ParseHexO(const UniValue& object, const std::string& key);
 
 // Appends a member in constant time and keeps earlier members with the same key, while
-// UniValue::pushKV searches them all and replaces. JSON has no infinity: such a number becomes null.
+// UniValue::pushKV searches them all and replaces. JSON has no infinity: such a number becomes
+// null.
 void PushKey(UniValue& object, const std::string& key, const UniValue& value);
 void PushKey(UniValue& object, const std::string& key, double value);
 
 template <std::integral T>
 void PushKey(UniValue& object, const std::string& key, T value)
 {
-    using Wide = std::conditional_t<
-        std::is_same_v<T, bool>, bool,
-        std::conditional_t<std::is_signed_v<T>, int64_t, uint64_t>>;
+    using Wide = std::conditional_t<std::is_same_v<T, bool>, bool,
+                                    std::conditional_t<std::is_signed_v<T>, int64_t, uint64_t>>;
     PushKey(object, key, UniValue(static_cast<Wide>(value)));
 }
 

@@ -1,11 +1,11 @@
 // Publishes new blocks and transactions to outside programs over ZeroMQ.
 #pragma once
 
-#include "validation/signals.h"
-
 #include <memory>
 #include <mutex>
 #include <vector>
+
+#include "validation/signals.h"
 
 class CZMQAbstractNotifier;
 
@@ -14,8 +14,8 @@ class CZMQAbstractNotifier;
 class CZMQNotificationInterface final : public CValidationInterface
 {
 public:
-    // Opens what the options -zmqpub... ask for. Null when there is none, and after a failure, which
-    // is logged: the node runs without publishers then.
+    // Opens what the options -zmqpub... ask for. Null when there is none, and after a failure,
+    // which is logged: the node runs without publishers then.
     static std::unique_ptr<CZMQNotificationInterface> CreateWithArguments();
 
     // Closes all sockets. The interface is no longer registered then.

@@ -1,8 +1,8 @@
 // The commands about the server itself.
+#include <stdexcept>
+
 #include "rpc/server.h"
 #include "util/shutdown.h"
-
-#include <stdexcept>
 
 static UniValue help(const UniValue& params, bool fHelp)
 {

@@ -1,0 +1,62 @@
+// What handlers see of a request, and functions that run on the server's event loop.
+#pragma once
+
+#include <sys/time.h>
+
+#include <functional>
+#include <string>
+#include <utility>
+
+#include "net/netaddress.h"
+
+struct event;
+struct event_base;
+struct evhttp_request;
+
+// One request. Made on the event loop, used by one thread at a time. Whoever destroys it unanswered
+// answers with an error.
+class HTTPRequest
+{
+public:
+    enum RequestMethod { UNKNOWN, GET, POST, HEAD, PUT };
+
+    explicit HTTPRequest(evhttp_request* req);
+    ~HTTPRequest();
+    HTTPRequest(const HTTPRequest&) = delete;
+    HTTPRequest& operator=(const HTTPRequest&) = delete;
+
+    RequestMethod GetRequestMethod() const;
+    std::string GetURI() const;  // path and query as sent
+    const CService& GetPeer() const { return peer; }
+    // Whether the header is there, and its value.
+    std::pair<bool, std::string> GetHeader(const std::string& name) const;
+    std::string ReadBody();  // empty at the second call
+
+    void WriteHeader(const std::string& name, const std::string& value);
+    // Called once; the event loop sends the reply.
+    void WriteReply(int status, const std::string& body = "");
+
+private:
+    evhttp_request* req;
+    // Copied at once: the connection may go away while a worker handles the request.
+    CService peer;
+    bool replySent = false;
+};
+
+// A function run once on an event loop. Destroying the event cancels it without waiting for a
+// function that is just running. Destroyed before the event loop.
+class HTTPEvent
+{
+public:
+    HTTPEvent(event_base* base, bool deleteWhenTriggered, const std::function<void()>& handler);
+    ~HTTPEvent();
+    HTTPEvent(const HTTPEvent&) = delete;
+    HTTPEvent& operator=(const HTTPEvent&) = delete;
+
+    void trigger(const timeval* delay);  // null: at once
+
+private:
+    struct Callback;
+    Callback* callback;  // lives on until the event loop has let go of it
+    event* ev;
+};

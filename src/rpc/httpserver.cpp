@@ -1,0 +1,374 @@
+#include "rpc/httpserver.h"
+
+#include <event2/event.h>
+#include <event2/http.h>
+#include <event2/thread.h>
+
+#include <algorithm>
+#include <atomic>
+#include <chrono>
+#include <future>
+#include <memory>
+#include <mutex>
+#include <thread>
+#include <utility>
+#include <vector>
+
+#include "consensus/chainparamsbase.h"
+#include "net/netbase.h"
+#include "rpc/httprequest.h"
+#include "rpc/workqueue.h"
+#include "util/args.h"
+#include "util/log.h"
+#include "util/threads.h"
+#include "util/ui_interface.h"
+
+namespace
+{
+constexpr int DEFAULT_HTTP_SERVER_TIMEOUT = 30;
+constexpr int DEFAULT_HTTP_WORKQUEUE = 16;
+constexpr int DEFAULT_HTTP_THREADS = 4;
+constexpr ev_ssize_t MAX_HEADERS_SIZE = 8192;
+constexpr ev_ssize_t MAX_BODY_SIZE = 0x2000000;
+constexpr auto MAX_LOOP_EXIT_TIME = std::chrono::milliseconds(2000);
+
+struct HTTPPathHandler {
+    std::string prefix;
+    bool exactMatch;
+    HTTPRequestHandler handler;
+
+    bool Matches(const std::string& uri) const
+    {
+        return exactMatch ? uri == prefix : uri.starts_with(prefix);
+    }
+};
+
+class HTTPWorkItem final : public HTTPClosure
+{
+public:
+    HTTPWorkItem(std::unique_ptr<HTTPRequest> request, std::string path,
+                 const HTTPRequestHandler& handler)
+        : request(std::move(request)), path(std::move(path)), handler(handler)
+    {
+    }
+    void operator()() override { handler(request.get(), path); }
+
+    std::unique_ptr<HTTPRequest> request;
+
+private:
+    const std::string path;
+    const HTTPRequestHandler handler;
+};
+
+event_base* eventBase = nullptr;
+evhttp* eventHTTP = nullptr;
+std::vector<CSubNet> allowedSubnets;
+std::vector<evhttp_bound_socket*> boundSockets;
+std::unique_ptr<WorkQueue<HTTPClosure>> workQueue;
+std::atomic<bool> interrupted{false};
+
+std::mutex pathHandlersMutex;
+std::vector<HTTPPathHandler> pathHandlers;
+
+std::thread threadHTTP;
+std::future<void> loopEnded;
+std::vector<std::thread> workers;
+
+void ShowError(const std::string& message)
+{
+    uiInterface.ThreadSafeMessageBox(message, "", CClientUIInterface::STYLE_ERROR);
+}
+
+const char* MethodName(HTTPRequest::RequestMethod method)
+{
+    switch (method) {
+        case HTTPRequest::GET:
+            return "GET";
+        case HTTPRequest::POST:
+            return "POST";
+        case HTTPRequest::HEAD:
+            return "HEAD";
+        case HTTPRequest::PUT:
+            return "PUT";
+        default:
+            return "unknown";
+    }
+}
+
+bool ClientAllowed(const CNetAddr& address)
+{
+    return address.IsValid() && std::any_of(allowedSubnets.begin(), allowedSubnets.end(),
+                                            [&](const CSubNet& net) { return net.Match(address); });
+}
+
+bool InitAllowList()
+{
+    allowedSubnets.assign(2, CSubNet());
+    LookupSubNet("127.0.0.0/8", allowedSubnets[0]);
+    LookupSubNet("::1", allowedSubnets[1]);
+    for (const std::string& value : GetArgs("-rpcallowip")) {
+        CSubNet subnet;
+        if (!LookupSubNet(value.c_str(), subnet) || !subnet.IsValid()) {
+            ShowError(tinyformat::format(
+                "Invalid -rpcallowip subnet specification: %s. Valid are a single IP (e.g. "
+                "1.2.3.4), a network/netmask (e.g. 1.2.3.4/255.255.255.0) or a network/CIDR (e.g. "
+                "1.2.3.4/24).",
+                value));
+            return false;
+        }
+        allowedSubnets.push_back(subnet);
+    }
+    std::string list;
+    for (const CSubNet& subnet : allowedSubnets) list += subnet.ToString() + " ";
+    LogPrintCategory("http", "Allowing HTTP connections from: %s\n", list);
+    return true;
+}
+
+// The route of the URI and what follows its prefix.
+std::pair<HTTPRequestHandler, std::string> FindHandler(const std::string& uri)
+{
+    std::lock_guard lock(pathHandlersMutex);
+    for (const HTTPPathHandler& route : pathHandlers) {
+        if (route.Matches(uri)) return {route.handler, uri.substr(route.prefix.size())};
+    }
+    return {};
+}
+
+// Called by the event loop for every complete request.
+void http_request_cb(evhttp_request* req, void*)
+{
+    if (interrupted) {
+        LogPrintCategory("http", "Rejecting request while shutting down\n");
+        evhttp_send_error(req, HTTP_SERVUNAVAIL, nullptr);
+        return;
+    }
+    auto request = std::make_unique<HTTPRequest>(req);
+    const auto method = request->GetRequestMethod();
+    const std::string uri = request->GetURI();
+    LogPrintCategory("http", "Received a %s request for %s from %s\n", MethodName(method), uri,
+                     request->GetPeer().ToString(false));
+
+    if (!ClientAllowed(request->GetPeer())) {
+        request->WriteReply(403);
+        return;
+    }
+    if (method == HTTPRequest::UNKNOWN) {
+        request->WriteReply(HTTP_BADMETHOD);
+        return;
+    }
+    const auto [handler, path] = FindHandler(uri);
+    if (!handler) {
+        request->WriteReply(HTTP_NOTFOUND);
+        return;
+    }
+    auto work = std::make_unique<HTTPWorkItem>(std::move(request), path, handler);
+    HTTPRequest* const waiting = work->request.get();
+    std::unique_ptr<HTTPClosure> item = std::move(work);
+    if (!workQueue->Enqueue(item)) waiting->WriteReply(HTTP_INTERNAL, "Work queue depth exceeded");
+}
+
+void LibeventLogCallback(int severity, const char* message)
+{
+    if (severity >= EVENT_LOG_WARN) {
+        LogPrintMessage("libevent: %s\n", message);
+    } else {
+        LogPrintCategory("libevent", "libevent: %s\n", message);
+    }
+}
+
+std::vector<std::pair<std::string, int>> Endpoints()
+{
+    const int port = GetArg("-rpcport", static_cast<int64_t>(BaseParams().RPCPort()));
+    const std::vector<std::string> binds = GetArgs("-rpcbind");
+    if (!IsArgSet("-rpcallowip")) {
+        if (!binds.empty()) {
+            LogPrintMessage(
+                "WARNING: option -rpcbind was ignored because -rpcallowip was not specified, "
+                "refusing to allow everyone to connect\n");
+        }
+        return {{"::1", port}, {"127.0.0.1", port}};
+    }
+    if (binds.empty()) return {{"::", port}, {"0.0.0.0", port}};
+
+    std::vector<std::pair<std::string, int>> endpoints;
+    for (const std::string& bind : binds) {
+        endpoints.emplace_back("", port);
+        SplitHostPort(bind, endpoints.back().second, endpoints.back().first);
+    }
+    return endpoints;
+}
+
+bool BindAddresses()
+{
+    for (const auto& [host, port] : Endpoints()) {
+        LogPrintCategory("http", "Binding RPC on address %s port %i\n", host, port);
+        evhttp_bound_socket* const socket =
+            port > 0 && port <= 0xFFFF ? evhttp_bind_socket_with_handle(
+                                             eventHTTP, host.empty() ? nullptr : host.c_str(), port)
+                                       : nullptr;
+        if (socket) {
+            boundSockets.push_back(socket);
+        } else {
+            LogPrintMessage("Binding RPC on address %s port %i failed.\n", host, port);
+        }
+    }
+    return !boundSockets.empty();
+}
+
+void FreeEvents()
+{
+    if (eventHTTP) evhttp_free(eventHTTP);
+    if (eventBase) event_base_free(eventBase);
+    eventHTTP = nullptr;
+    eventBase = nullptr;
+    boundSockets.clear();
+}
+
+void ThreadHTTP(std::promise<void> ended)
+{
+    RenameThread("kova-http");
+    LogPrintCategory("http", "Entering http event loop\n");
+    event_base_dispatch(eventBase);
+    LogPrintCategory("http", "Exited http event loop\n");
+    ended.set_value();
+}
+
+void ThreadHTTPWorker()
+{
+    RenameThread("kova-httpworker");
+    workQueue->Run([] {
+        try {
+            throw;
+        } catch (const std::exception& e) {
+            PrintExceptionContinue(&e, "kova-httpworker");
+        } catch (...) {
+            PrintExceptionContinue(nullptr, "kova-httpworker");
+        }
+    });
+}
+}  // namespace
+
+bool InitHTTPServer()
+{
+    if (!InitAllowList()) return false;
+    if (GetBoolArg("-rpcssl", false)) {
+        ShowError("SSL mode for RPC (-rpcssl) is no longer supported.");
+        return false;
+    }
+
+    event_set_log_callback(&LibeventLogCallback);
+    event_enable_debug_logging(LogAcceptCategory("libevent") ? EVENT_DBG_ALL : EVENT_DBG_NONE);
+    evthread_use_pthreads();
+
+    interrupted = false;
+    eventBase = event_base_new();
+    if (!eventBase) {
+        LogPrintMessage("Couldn't create an event_base: exiting\n");
+        return false;
+    }
+    eventHTTP = evhttp_new(eventBase);
+    if (!eventHTTP) {
+        LogPrintMessage("couldn't create evhttp. Exiting.\n");
+        FreeEvents();
+        return false;
+    }
+    evhttp_set_timeout(eventHTTP, GetArg("-rpcservertimeout", DEFAULT_HTTP_SERVER_TIMEOUT));
+    evhttp_set_max_headers_size(eventHTTP, MAX_HEADERS_SIZE);
+    evhttp_set_max_body_size(eventHTTP, MAX_BODY_SIZE);
+    // All methods reach the callback, which answers those that it does not know.
+    evhttp_set_allowed_methods(eventHTTP, 0xFFFF);
+    evhttp_set_gencb(eventHTTP, http_request_cb, nullptr);
+
+    if (!BindAddresses()) {
+        LogPrintMessage("Unable to bind any endpoint for RPC server\n");
+        FreeEvents();
+        return false;
+    }
+    LogPrintCategory("http", "Initialized HTTP server\n");
+    const int64_t depth = std::max<int64_t>(GetArg("-rpcworkqueue", DEFAULT_HTTP_WORKQUEUE), 1);
+    LogPrintMessage("HTTP: creating work queue of depth %d\n", depth);
+    workQueue = std::make_unique<WorkQueue<HTTPClosure>>(depth);
+    return true;
+}
+
+bool StartHTTPServer()
+{
+    LogPrintCategory("http", "Starting HTTP server\n");
+    const int64_t count = std::max<int64_t>(GetArg("-rpcthreads", DEFAULT_HTTP_THREADS), 1);
+    LogPrintMessage("HTTP: starting %d worker threads\n", count);
+    std::promise<void> ended;
+    loopEnded = ended.get_future();
+    threadHTTP = std::thread(ThreadHTTP, std::move(ended));
+    for (int64_t i = 0; i < count; ++i) workers.emplace_back(ThreadHTTPWorker);
+    return true;
+}
+
+void InterruptHTTPServer()
+{
+    LogPrintCategory("http", "Interrupting HTTP server\n");
+    interrupted = true;
+    if (eventHTTP) {
+        // The listeners belong to the thread that runs the loop.
+        const auto closeListeners = [] {
+            for (evhttp_bound_socket* socket : std::exchange(boundSockets, {})) {
+                evhttp_del_accept_socket(eventHTTP, socket);
+            }
+        };
+        if (threadHTTP.joinable()) {
+            (new HTTPEvent(eventBase, true, closeListeners))->trigger(nullptr);
+        } else {
+            closeListeners();
+        }
+    }
+    if (workQueue) workQueue->Interrupt();
+}
+
+void StopHTTPServer()
+{
+    LogPrintCategory("http", "Stopping HTTP server\n");
+    if (workQueue) {
+        LogPrintCategory("http", "Waiting for HTTP worker threads to exit\n");
+        workQueue->Interrupt();
+        for (std::thread& worker : workers) worker.join();
+        workers.clear();
+        workQueue->DestroyWaiting();  // answers their requests
+    }
+    if (threadHTTP.joinable()) {
+        LogPrintCategory("http", "Waiting for HTTP event thread to exit\n");
+        if (loopEnded.wait_for(MAX_LOOP_EXIT_TIME) == std::future_status::timeout) {
+            LogPrintMessage(
+                "HTTP event loop did not exit within allotted time, sending loopbreak\n");
+            event_base_loopbreak(eventBase);
+        }
+        threadHTTP.join();
+    }
+    workQueue.reset();
+    FreeEvents();
+    LogPrintCategory("http", "Stopped HTTP server\n");
+}
+
+event_base* EventBase()
+{
+    return eventBase;
+}
+
+void RegisterHTTPHandler(const std::string& prefix, bool exactMatch,
+                         const HTTPRequestHandler& handler)
+{
+    LogPrintCategory("http", "Registering HTTP handler for %s (exactmatch %d)\n", prefix,
+                     exactMatch);
+    std::lock_guard lock(pathHandlersMutex);
+    pathHandlers.push_back({prefix, exactMatch, handler});
+}
+
+void UnregisterHTTPHandler(const std::string& prefix, bool exactMatch)
+{
+    std::lock_guard lock(pathHandlersMutex);
+    const auto at = std::find_if(pathHandlers.begin(), pathHandlers.end(), [&](const auto& route) {
+        return route.prefix == prefix && route.exactMatch == exactMatch;
+    });
+    if (at == pathHandlers.end()) return;
+    LogPrintCategory("http", "Unregistering HTTP handler for %s (exactmatch %d)\n", prefix,
+                     exactMatch);
+    pathHandlers.erase(at);
+}
