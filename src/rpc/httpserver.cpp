@@ -8,6 +8,7 @@
 #include <atomic>
 #include <chrono>
 #include <future>
+#include <limits>
 #include <memory>
 #include <mutex>
 #include <thread>
@@ -71,6 +72,8 @@ std::mutex pathHandlersMutex;
 std::vector<HTTPPathHandler> pathHandlers;
 
 std::thread threadHTTP;
+// While it is pending, the loop goes on without any connection, so that workers can still answer.
+std::unique_ptr<HTTPEvent> loopGuard;
 std::future<void> loopEnded;
 std::vector<std::thread> workers;
 
@@ -296,6 +299,9 @@ bool StartHTTPServer()
     LogPrintCategory("http", "Starting HTTP server\n");
     const int64_t count = std::max<int64_t>(GetArg("-rpcthreads", DEFAULT_HTTP_THREADS), 1);
     LogPrintMessage("HTTP: starting %d worker threads\n", count);
+    loopGuard = std::make_unique<HTTPEvent>(eventBase, false, [] {});
+    const timeval never{std::numeric_limits<int32_t>::max(), 0};
+    loopGuard->trigger(&never);
     std::promise<void> ended;
     loopEnded = ended.get_future();
     threadHTTP = std::thread(ThreadHTTP, std::move(ended));
@@ -333,6 +339,7 @@ void StopHTTPServer()
         workers.clear();
         workQueue->DestroyWaiting();  // answers their requests
     }
+    loopGuard.reset();
     if (threadHTTP.joinable()) {
         LogPrintCategory("http", "Waiting for HTTP event thread to exit\n");
         if (loopEnded.wait_for(MAX_LOOP_EXIT_TIME) == std::future_status::timeout) {

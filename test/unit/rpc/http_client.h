@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+// A connection to the server under test, which takes any bytes as a request.
+class HTTPClient
+{
+public:
+    explicit HTTPClient(uint16_t port, const char* address = "127.0.0.1");
+    ~HTTPClient();
+    HTTPClient(const HTTPClient&) = delete;
+    HTTPClient& operator=(const HTTPClient&) = delete;
+
+    struct Response {
+        int status = 0;  // 0 when the connection ended without a reply
+        std::string headers;
+        std::string body;
+    };
+
+    void Send(const std::string& bytes);
+    Response Receive();
+
+    Response Request(const std::string& method, const std::string& path,
+                     const std::string& headers = "", const std::string& body = "");
+
+    static std::string Text(const std::string& method, const std::string& path,
+                            const std::string& headers, const std::string& body);
+
+private:
+    int fd;
+    std::string buffer;
+};
+
+// A port on which nobody listens now.
+uint16_t FreePort();

@@ -1,0 +1,281 @@
+#include "rpc/httpserver.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <chrono>
+#include <condition_variable>
+#include <future>
+#include <mutex>
+#include <thread>
+
+#include "consensus/chainparamsbase.h"
+#include "http_client.h"
+#include "log_capture.h"
+#include "rpc/httprequest.h"
+#include "util/args.h"
+#include "util/shutdown.h"
+#include "util/ui_interface.h"
+
+namespace
+{
+using namespace std::chrono_literals;
+
+// Handlers wait here until the test lets them go.
+class Gate
+{
+public:
+    void Wait()
+    {
+        std::unique_lock lock(mutex);
+        ++waiting;
+        changed.notify_all();
+        changed.wait(lock, [this] { return open; });
+    }
+    void AwaitVisitors(int count)
+    {
+        std::unique_lock lock(mutex);
+        ASSERT_TRUE(changed.wait_for(lock, 30s, [&] { return waiting >= count; }));
+    }
+    void Open()
+    {
+        std::lock_guard lock(mutex);
+        open = true;
+        changed.notify_all();
+    }
+
+private:
+    std::mutex mutex;
+    std::condition_variable changed;
+    int waiting = 0;
+    bool open = false;
+};
+
+class HTTPServerTest : public testing::Test
+{
+protected:
+    HTTPServerTest()
+    {
+        SelectBaseParams(CBaseChainParams::REGTEST);
+        port = FreePort();
+        SetArg("-rpcport", std::to_string(port));
+        SetArg("-rpcthreads", "2");
+        SetArg("-rpcworkqueue", "2");
+    }
+    ~HTTPServerTest()
+    {
+        gate.Open();
+        Stop();
+        fRequestShutdown = false;
+        for (const char* name : {"-rpcport", "-rpcthreads", "-rpcworkqueue", "-rpcallowip",
+                                 "-rpcbind", "-rpcservertimeout"}) {
+            EraseArg(name);
+        }
+        UnregisterHTTPHandler("/echo/", false);
+        UnregisterHTTPHandler("/gate", true);
+        UnregisterHTTPHandler("/throw", true);
+        UnregisterHTTPHandler("/silent", true);
+    }
+
+    void Start()
+    {
+        RegisterHTTPHandler("/echo/", false, [](HTTPRequest* req, const std::string& path) {
+            req->WriteReply(200, path + "|" + req->ReadBody());
+            return true;
+        });
+        RegisterHTTPHandler("/gate", true, [this](HTTPRequest* req, const std::string&) {
+            gate.Wait();
+            req->WriteReply(200, "passed");
+            return true;
+        });
+        RegisterHTTPHandler("/throw", true, [](HTTPRequest*, const std::string&) -> bool {
+            throw std::runtime_error("handler failed");
+        });
+        RegisterHTTPHandler("/silent", true,
+                            [](HTTPRequest*, const std::string&) { return false; });
+        ASSERT_TRUE(InitHTTPServer());
+        ASSERT_TRUE(StartHTTPServer());
+    }
+    static void Stop()
+    {
+        InterruptHTTPServer();
+        StopHTTPServer();
+    }
+
+    uint16_t port;
+    Gate gate;
+};
+
+TEST_F(HTTPServerTest, RoutesAndRefuses)
+{
+    Start();
+    HTTPClient client(port);
+    EXPECT_EQ(client.Request("POST", "/echo/a?b", "", "body").body, "a?b|body");
+    EXPECT_EQ(client.Request("GET", "/nowhere").status, 404);
+    EXPECT_EQ(client.Request("GET", "/gate?query").status, 404);
+    for (const char* method : {"DELETE", "OPTIONS", "PATCH"}) {
+        EXPECT_EQ(client.Request(method, "/echo/").status, 405) << method;
+    }
+}
+
+TEST_F(HTTPServerTest, ABrokenHandlerIsAnsweredAndCostsNoWorker)
+{
+    Start();
+    for (int i = 0; i < 4; ++i) {
+        const auto thrown = HTTPClient(port).Request("GET", "/throw");
+        EXPECT_EQ(thrown.status, 500);
+        EXPECT_EQ(thrown.body, "Unhandled request");
+        EXPECT_EQ(HTTPClient(port).Request("GET", "/silent").body, "Unhandled request");
+    }
+    EXPECT_EQ(HTTPClient(port).Request("GET", "/echo/x").body, "x|");
+}
+
+TEST_F(HTTPServerTest, RequestsSentAheadAreAnsweredInOrder)
+{
+    Start();
+    HTTPClient client(port);
+    client.Send(HTTPClient::Text("GET", "/gate", "", ""));
+    gate.AwaitVisitors(1);
+    // More bytes arrive while the first request is still being handled.
+    client.Send(HTTPClient::Text("GET", "/echo/2", "", ""));
+    std::this_thread::sleep_for(50ms);
+    client.Send(HTTPClient::Text("GET", "/echo/3", "", ""));
+    std::this_thread::sleep_for(50ms);
+    gate.Open();
+    EXPECT_EQ(client.Receive().body, "passed");
+    EXPECT_EQ(client.Receive().body, "2|");
+    EXPECT_EQ(client.Receive().body, "3|");
+}
+
+TEST_F(HTTPServerTest, ClientsThatLeaveDoNoHarm)
+{
+    Start();
+    for (int i = 0; i < 2; ++i) HTTPClient(port).Send(HTTPClient::Text("GET", "/gate", "", ""));
+    gate.AwaitVisitors(2);
+    std::this_thread::sleep_for(50ms);
+    gate.Open();
+    EXPECT_EQ(HTTPClient(port).Request("GET", "/echo/x").body, "x|");
+}
+
+TEST_F(HTTPServerTest, AFullQueueRefusesAndServesWhatWaits)
+{
+    Start();
+    std::vector<std::future<HTTPClient::Response>> served;
+    const auto visit = [&] {
+        served.push_back(std::async(std::launch::async,
+                                    [this] { return HTTPClient(port).Request("GET", "/gate"); }));
+    };
+    visit();
+    visit();
+    gate.AwaitVisitors(2);  // both workers are busy
+    HTTPClient waiting[2]{HTTPClient(port), HTTPClient(port)};
+    for (HTTPClient& client : waiting) client.Send(HTTPClient::Text("GET", "/echo/w", "", ""));
+    std::this_thread::sleep_for(100ms);
+    const auto refused = HTTPClient(port).Request("GET", "/echo/late");
+    EXPECT_EQ(refused.status, 500);
+    EXPECT_EQ(refused.body, "Work queue depth exceeded");
+    gate.Open();
+    for (auto& response : served) EXPECT_EQ(response.get().body, "passed");
+    for (HTTPClient& client : waiting) EXPECT_EQ(client.Receive().body, "w|");
+}
+
+TEST_F(HTTPServerTest, HugeRequestsEndAtTheLimits)
+{
+    Start();
+    EXPECT_EQ(
+        HTTPClient(port).Request("GET", "/echo/", "X: " + std::string(10000, 'x') + "\r\n").status,
+        400);
+    HTTPClient client(port);
+    client.Send("POST /echo/ HTTP/1.1\r\nHost: x\r\nContent-Length: 33554433\r\n\r\n");
+    EXPECT_EQ(client.Receive().status, 413);
+    const std::string large(1 << 20, 'b');
+    EXPECT_EQ(HTTPClient(port).Request("POST", "/echo/", "", large).body.size(), large.size() + 1);
+}
+
+TEST_F(HTTPServerTest, StopAnswersWhatRunsAndWhatWaits)
+{
+    Start();
+    HTTPClient running[2]{HTTPClient(port), HTTPClient(port)};
+    for (HTTPClient& client : running) client.Send(HTTPClient::Text("GET", "/gate", "", ""));
+    gate.AwaitVisitors(2);
+    HTTPClient waiting(port);
+    waiting.Send(HTTPClient::Text("GET", "/echo/w", "", ""));
+    HTTPClient late(port);
+    std::this_thread::sleep_for(100ms);
+    fRequestShutdown = true;
+    InterruptHTTPServer();
+    EXPECT_EQ(late.Request("GET", "/echo/late").status, 503);
+    auto stopped = std::async(std::launch::async, StopHTTPServer);
+    gate.Open();
+    for (HTTPClient& client : running) EXPECT_EQ(client.Receive().body, "passed");
+    EXPECT_EQ(waiting.Receive().body, "Unhandled request");
+    stopped.get();
+    EXPECT_THROW(HTTPClient{port}, std::runtime_error);
+}
+
+TEST_F(HTTPServerTest, StopRightAfterTheStart)
+{
+    for (int i = 0; i < 50; ++i) {
+        ASSERT_TRUE(InitHTTPServer());
+        ASSERT_TRUE(StartHTTPServer());
+        Stop();
+    }
+}
+
+TEST_F(HTTPServerTest, BindsAsTheOptionsSay)
+{
+    SetArgs("-rpcbind", {"127.0.0.2"});
+    EXPECT_THAT(LogOf([] { ASSERT_TRUE(InitHTTPServer()); }),
+                testing::HasSubstr("WARNING: option -rpcbind was ignored"));
+    EXPECT_THROW(HTTPClient(port, "127.0.0.2"), std::runtime_error);
+    Stop();
+
+    const uint16_t other = FreePort();
+    SetArgs("-rpcbind", {"127.0.0.2", "127.0.0.3:" + std::to_string(other)});
+    SetArgs("-rpcallowip", {"10.0.0.0/8"});
+    Start();
+    EXPECT_EQ(HTTPClient(port, "127.0.0.2").Request("GET", "/echo/x").status, 200);
+    EXPECT_EQ(HTTPClient(other, "127.0.0.3").Request("GET", "/echo/x").status, 200);
+    Stop();
+
+    SetArg("-rpcport", "70000");  // must not wrap around to another port
+    SetArgs("-rpcbind", {"127.0.0.2"});
+    EXPECT_FALSE(InitHTTPServer());
+}
+
+TEST_F(HTTPServerTest, AWrongSubnetStopsTheStart)
+{
+    std::string shown;
+    const boost::signals2::scoped_connection handler = uiInterface.ThreadSafeMessageBox.connect(
+        [&](const std::string& text, const std::string&, unsigned int) {
+            shown = text;
+            return false;
+        });
+    SetArgs("-rpcallowip", {"localhost"});
+    EXPECT_FALSE(InitHTTPServer());
+    EXPECT_THAT(shown, testing::StartsWith("Invalid -rpcallowip subnet specification: localhost."));
+}
+
+TEST_F(HTTPServerTest, EventsRunOnceUnlessDestroyed)
+{
+    Start();
+    std::atomic<int> runs{0};
+    const timeval soon{0, 20000};
+    HTTPEvent kept(EventBase(), false, [&] { ++runs; });
+    kept.trigger(&soon);
+    {
+        HTTPEvent cancelled(EventBase(), false, [&] { runs += 100; });
+        cancelled.trigger(&soon);
+    }
+    std::this_thread::sleep_for(200ms);
+    EXPECT_EQ(runs, 1);
+
+    // Destroying an event whose function is just running does not wait for it.
+    auto* busy = new HTTPEvent(EventBase(), false, [this] { gate.Wait(); });
+    busy->trigger(nullptr);
+    gate.AwaitVisitors(1);
+    delete busy;
+    gate.Open();
+}
+}  // namespace
