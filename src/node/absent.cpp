@@ -2,7 +2,6 @@
 // anything from the network. None says yes on behalf of a missing subsystem. The real code deletes its
 // block here.
 
-#include "app/candy/changes.h"
 #include "app/txcheck.h"
 #include "consensus/validation_state.h"
 #include "governance/spork.h"
@@ -33,14 +32,6 @@ bool CheckAppTransaction(const CTransaction& tx, CValidationState& state, const 
     }
     return true;
 }
-
-// app/candy/: nothing is recorded, so the main network's chain stops where balances begin to count.
-bool PutChangeInfoToList(CBlockIndexBatch&, const CChangeInfo& info)
-{
-    return info.nHeight < 807085;
-}
-
-void TakeBackChangeInfo(const CChangeInfo&) {}
 
 // governance/: no one can sign sporks.
 bool CSporkManager::SetPrivKey(const std::string&)

@@ -1,6 +1,5 @@
 #include "validation/balance_changes.h"
 
-#include "consensus/chainrules.h"
 #include "consensus/heights.h"
 #include "keys/address.h"
 #include "primitives/payload_class.h"
@@ -39,15 +38,4 @@ CChangeInfo BalanceChanges::GetInfo(CAmount created, bool putsCandy) const
         if (amount != 0) info.mapChangeAmount[CQuenaryAddress(destination).ToString()] = amount;
     }
     return info;
-}
-
-CAmount GetHeldChange(const CChangeInfo& info)
-{
-    CAmount held = info.nReward;
-    for (const std::string& address : {g_strCancelledMoneroCandyAddress, g_strCancelledKovaAddress,
-                                       g_strCancelledAssetAddress, g_strPutCandyAddress}) {
-        const auto change = info.mapChangeAmount.find(OnSelectedNetwork(address));
-        if (change != info.mapChangeAmount.end()) held -= change->second;
-    }
-    return held;
 }

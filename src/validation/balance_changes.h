@@ -30,7 +30,3 @@ private:
     const int height;
     std::map<CTxDestination, CAmount> changes;
 };
-
-// What the block adds to the coins of all addresses. The addresses where coins and assets end for
-// good hold nothing.
-CAmount GetHeldChange(const CChangeInfo& info);

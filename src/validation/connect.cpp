@@ -386,12 +386,7 @@ bool Connection::StoreRecords()
     records->Finish();
     if (!payee.empty()) RecordPayee(*batch, payee, index);
     if (balances.IsNeeded()) {
-        CChangeInfo info = balances.GetInfo(created, records->PutsCandy());
-        info.nPrevCandyHeight =
-            batch->AddToAddressCoins(GetHeldChange(info), info.fCandy).nLastCandyHeight;
-        if (!PutChangeInfoToList(*batch, info)) {
-            return AbortWithFatalError(state, "Failed to write change info");
-        }
+        PutChangeInfoToList(*batch, balances.GetInfo(created, records->PutsCandy()));
     }
     if (!batch->Commit()) return AbortWithFatalError(state, "Failed to write block records");
     if (!payee.empty()) RefreshPayee(payee);

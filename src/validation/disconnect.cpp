@@ -4,9 +4,6 @@
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"
 #include "util/log.h"
-#include "validation/balance_changes.h"
-#include "validation/block_records.h"
-#include "validation/chainrules.h"
 #include "validation/connect.h"
 #include "validation/flush.h"
 #include "validation/globals.h"
@@ -65,10 +62,8 @@ bool RestoreInputs(const CTransaction& tx, const CTxUndo& undo, CCoinsViewCache&
 }
 
 // Restores the stored records, and what is kept of them in memory.
-bool UndoRecords(const CBlock& block, CValidationState& state, const CBlockIndex& index,
-                 const BalanceChanges& balances)
+bool UndoRecords(const CBlock& block, CValidationState& state, const CBlockIndex& index)
 {
-    const bool putCandy = pblocktree->Read_AddressCoins_Index().nLastCandyHeight == index.nHeight;
     if (!pblocktree->UndoBlockRecords(index.GetBlockHash())) {
         return AbortWithFatalError(state, "Failed to restore the records before a block");
     }
@@ -79,11 +74,6 @@ bool UndoRecords(const CBlock& block, CValidationState& state, const CBlockIndex
                          "remove masternode payee:strPubKeyCollateralAddress:%s,nHeight:%d,"
                          "nPayeeTimes:%d,blockTime:%lld\n",
                          payee, value.nHeight, value.nPayeeTimes, value.blockTime);
-    }
-    if (balances.IsNeeded()) {
-        CChangeInfo info = balances.GetInfo(GetCreatedCoins(block, *index.pprev), putCandy);
-        info.nPrevCandyHeight = pblocktree->Read_AddressCoins_Index().nLastCandyHeight;
-        TakeBackChangeInfo(info);
     }
     return true;
 }
@@ -98,8 +88,6 @@ bool DisconnectBlock(const CBlock& block, CValidationState& state, CBlockIndex* 
     if (!ReadUndo(block, *index, undo)) return false;
 
     bool agrees = true;
-    BalanceChanges balances(index->nHeight);
-    std::vector<SpentOutput> spent;
     for (size_t i = block.vtx.size(); i-- > 0;) {
         const CTransaction& tx = block.vtx[i];
         if (!RemoveOutputs(tx, index->nHeight, view)) {
@@ -109,10 +97,6 @@ bool DisconnectBlock(const CBlock& block, CValidationState& state, CBlockIndex* 
             agrees = false;
         }
         if (i > 0 && !RestoreInputs(tx, undo.vtxundo[i - 1], view, agrees)) return false;
-        if (!clean && agrees) {
-            FindSpentOutputs(tx, view, spent);
-            balances.AddTransaction(tx, spent);
-        }
     }
     view.SetBestBlock(index->pprev->GetBlockHash());
     if (clean) {
@@ -121,7 +105,7 @@ bool DisconnectBlock(const CBlock& block, CValidationState& state, CBlockIndex* 
     }
     if (!agrees) return false;
     try {
-        return UndoRecords(block, state, *index, balances);
+        return UndoRecords(block, state, *index);
     } catch (const dbwrapper_error& e) {
         return AbortWithFatalError(state, std::string("Failed to disconnect block: ") + e.what());
     }

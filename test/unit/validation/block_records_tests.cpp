@@ -313,7 +313,6 @@ TEST_F(RecordsTest, BalanceChanges)
     EXPECT_TRUE(info.fCandy);
     // The second address got back what it spent, the first one's old coins never counted.
     EXPECT_EQ(info.mapChangeAmount, (std::map<std::string, CAmount>{{Address(1), 20}}));
-    EXPECT_EQ(GetHeldChange(info), 700);
 
     BalanceChanges before(99);
     before.AddTransaction(tx, spent);

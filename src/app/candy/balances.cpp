@@ -1,0 +1,136 @@
+#include "app/candy/balances.h"
+
+#include "storage/blocktreedb.h"
+#include "storage/blockundo.h"
+#include "storage/indexrecords.h"
+
+#include <boost/thread/thread.hpp>
+
+#include <memory>
+#include <utility>
+
+namespace
+{
+// A text that ends in a null, so that the records are in the order of the texts' bytes.
+template <typename String>
+class CTerminatedText
+{
+public:
+    explicit CTerminatedText(String& text) : text(text) {}
+
+    template <typename Stream>
+    void Serialize(Stream& s, int, int) const
+    {
+        s.write(text.c_str(), text.size() + 1);
+    }
+    template <typename Stream>
+    void Unserialize(Stream& s, int, int)
+    {
+        text.clear();
+        for (char c; s.read(&c, 1), c != '\0';) text.push_back(c);
+    }
+
+private:
+    String& text;
+};
+
+struct AddressAt {
+    std::string address;
+    int32_t nHeight = HEIGHT_NOW;
+
+    SERIALIZATION_OP { READ_WRITE(CTerminatedText(self.address), CBigEndian(self.nHeight)); }
+};
+
+const std::string& Range()
+{
+    static const std::string range = "balance";
+    return range;
+}
+
+std::pair<std::string, AddressAt> Key(const std::string& address, int32_t nHeight)
+{
+    return {Range(), {address, nHeight}};
+}
+
+// False at the end of the range.
+bool GetRecord(CDBIterator& records, AddressAt& key, CAmount& nAmount)
+{
+    static const std::string prefix = db_detail::Encode(Range());
+    std::pair<std::string, AddressAt> stored;
+    if (!records.Valid() || !records.KeyStartsWith(prefix)) return false;
+    if (!records.GetKey(stored) || !records.GetValue(nAmount)) {
+        throw dbwrapper_error("a record of an address's coins does not decode");
+    }
+    key = std::move(stored.second);
+    return true;
+}
+}  // namespace
+
+void ChangeBalances(CBlockIndexBatch& batch, const CBlockTreeDB& db,
+                    const std::map<std::string, CAmount>& changes, int nLastCandyHeight)
+{
+    const auto records = db.NewIterator();
+    for (const auto& [address, nChange] : changes) {
+        records->Seek(Key(address, nLastCandyHeight));
+        AddressAt key;
+        CAmount nBefore = 0;
+        bool fFound = GetRecord(*records, key, nBefore) && key.address == address;
+        const bool fChangedBefore = fFound && key.nHeight != HEIGHT_NOW;
+        if (fChangedBefore) {
+            records->Next();
+            fFound = GetRecord(*records, key, nBefore) && key.address == address;
+        }
+        if (!fFound) nBefore = 0;
+
+        if (nLastCandyHeight > 0 && !fChangedBefore) {
+            batch.Write(Key(address, nLastCandyHeight), nBefore);
+        }
+        if (nBefore + nChange != 0) {
+            batch.Write(Key(address, HEIGHT_NOW), nBefore + nChange);
+        } else {
+            batch.Erase(Key(address, HEIGHT_NOW));
+        }
+    }
+}
+
+CAmount ReadBalance(const CBlockTreeDB& db, const std::string& address, int nHeight)
+{
+    const auto records = db.NewIterator();
+    records->Seek(Key(address, nHeight));
+    AddressAt key;
+    CAmount nAmount = 0;
+    return GetRecord(*records, key, nAmount) && key.address == address ? nAmount : 0;
+}
+
+void ForEachBalance(CDBIterator& records,
+                    const std::function<void(const std::string& address, int nHeight,
+                                             CAmount nAmount, CAmount nNext)>& apply)
+{
+    records.Seek(Range());
+    AddressAt key, next;
+    CAmount nAmount = 0, nNext = 0;
+    bool fMore = GetRecord(records, key, nAmount);
+    while (fMore) {
+        boost::this_thread::interruption_point();
+        records.Next();
+        fMore = GetRecord(records, next, nNext);
+        apply(key.address, key.nHeight, nAmount, fMore && next.address == key.address ? nNext : 0);
+        std::swap(key, next);
+        nAmount = nNext;
+    }
+}
+
+void EraseBalances(CDBBatch& batch, const CBlockTreeDB& db)
+{
+    const auto records = db.NewIterator();
+    records->Seek(Range());
+    AddressAt key;
+    for (CAmount nAmount; GetRecord(*records, key, nAmount); records->Next()) {
+        batch.Erase(Key(key.address, key.nHeight));
+    }
+}
+
+void WriteBalance(CDBBatch& batch, const std::string& address, int nHeight, CAmount nAmount)
+{
+    batch.Write(Key(address, nHeight), nAmount);
+}

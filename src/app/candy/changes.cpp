@@ -1,0 +1,56 @@
+#include "app/candy/changes.h"
+
+#include "app/candy/balances.h"
+#include "app/candy/totals.h"
+#include "consensus/chainrules.h"
+#include "storage/blocktreedb.h"
+#include "storage/blockundo.h"
+#include "storage/indexrecords.h"
+#include "validation/globals.h"
+
+#include <utility>
+
+namespace
+{
+struct FilteredAt {
+    std::string range = "candyfilter";
+    int32_t nHeight = 0;
+
+    SERIALIZATION_OP { READ_WRITE(self.range, CBigEndian(self.nHeight)); }
+};
+}  // namespace
+
+CAmount GetFilterAmount(const CChangeInfo& info)
+{
+    CAmount nFiltered = 0;
+    for (const std::string& address : {g_strCancelledMoneroCandyAddress, g_strCancelledKovaAddress,
+                                       g_strCancelledAssetAddress, g_strPutCandyAddress}) {
+        const auto change = info.mapChangeAmount.find(OnSelectedNetwork(address));
+        if (change != info.mapChangeAmount.end()) nFiltered += change->second;
+    }
+    return nFiltered;
+}
+
+std::map<int32_t, CAmount> ReadFilterAmounts(CDBIterator& records, int nFirst, int nLast)
+{
+    std::map<int32_t, CAmount> amounts;
+    FilteredAt key;
+    const std::string prefix = db_detail::Encode(key.range);
+    key.nHeight = nFirst;
+    for (records.Seek(key); records.Valid() && records.KeyStartsWith(prefix); records.Next()) {
+        CAmount nAmount;
+        if (!records.GetKey(key) || key.nHeight > nLast || !records.GetValue(nAmount)) break;
+        amounts[key.nHeight] = nAmount;
+    }
+    return amounts;
+}
+
+void PutChangeInfoToList(CBlockIndexBatch& batch, const CChangeInfo& info)
+{
+    const CAmount nFiltered = GetFilterAmount(info);
+    if (nFiltered != 0) batch.Write(FilteredAt{.nHeight = info.nHeight}, nFiltered);
+    const CAddressCoins_IndexValue before =
+        batch.AddToAddressCoins(info.nReward - nFiltered, info.fCandy);
+    ChangeBalances(batch, *pblocktree, info.mapChangeAmount, before.nLastCandyHeight);
+    if (info.fCandy) AnnounceCandyHeight(info.nHeight);
+}
