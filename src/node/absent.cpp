@@ -1,6 +1,6 @@
 // Answers for the subsystems that are not built yet: what each of them says before it has received
-// anything from the network. None says yes on behalf of a missing subsystem. The real code deletes its
-// block here.
+// anything from the network. None says yes on behalf of a missing subsystem. The real code deletes
+// its block here.
 
 #include "app/txcheck.h"
 #include "consensus/validation_state.h"
@@ -10,15 +10,47 @@
 #include "masternode/mixingpermission.h"
 #include "masternode/payments.h"
 #include "masternode/sync.h"
-#include "mixwell/client.h"
 #include "mixwell/broadcast.h"
+#include "node/steps.h"
 #include "primitives/payload_class.h"
 #include "primitives/transaction.h"
 #include "quicklock/quicklock.h"
 #include "script/script.h"
+#include "util/args.h"
 #include "util/log.h"
 
 #include <cstdlib>
+
+static std::string NotAvailable(const char* option)
+{
+    return tinyformat::format("%s is not available in this build", option);
+}
+
+// Whoever builds the part takes its options out of here.
+bool CheckAbsentParts(StartUp&)
+{
+    for (const char* option : {"-masternode", "-enablemixwell", "-keepass", "-rest", "-gen"}) {
+        if (GetBoolArg(option, false)) return InitError(NotAvailable(option));
+    }
+    for (const char* option :
+         {"-sporkkey", "-zmqpubhashblock", "-zmqpubhashtx", "-zmqpubhashtxlock", "-zmqpubrawblock",
+          "-zmqpubrawtx", "-zmqpubrawtxlock"}) {
+        if (IsArgSet(option)) return InitError(NotAvailable(option));
+    }
+
+    // peers/: nobody would answer a peer, so there is none.
+    for (const char* option : {"-addnode", "-bind", "-connect", "-externalip", "-onion", "-proxy",
+                               "-seednode", "-whitebind"}) {
+        if (IsArgSet(option)) return InitError(NotAvailable(option));
+    }
+    if (GetBoolArg("-upnp", false)) return InitError(NotAvailable("-upnp"));
+    for (const char* option :
+         {"-discover", "-dnsseed", "-listen", "-listenonion", "-maxconnections"}) {
+        SetArg(option, "0");
+    }
+    LogPrintMessage("Connections to peers are not available in this build: nothing listens\n");
+    return true;
+}
 
 // app/: payloads that only the missing rules could judge are refused.
 bool CheckAppTransaction(const CTransaction& tx, CValidationState& state, const CCoinsViewCache&,
@@ -27,7 +59,8 @@ bool CheckAppTransaction(const CTransaction& tx, CValidationState& state, const 
     for (const CTxOut& out : tx.vout) {
         const auto code = GetPayloadClass(out);
         if (code && *code >= PAYLOAD_REGISTER_APP && *code <= PAYLOAD_GET_CANDY) {
-            return state.Invalid(false, REJECT_INVALID, "app_tx/asset_tx: payloads are not supported");
+            return state.Invalid(false, REJECT_INVALID,
+                                 "app_tx/asset_tx: payloads are not supported");
         }
     }
     return true;

@@ -2,6 +2,8 @@
 
 #include "primitives/transaction.h"
 
+#include <atomic>
+
 class CBlock;
 class CBlockIndex;
 class CConnman;
@@ -42,3 +44,7 @@ public:
 };
 
 extern CQuicklock quicklock;
+
+// Settings, written from the options at start-up.
+inline std::atomic<bool> fEnableQuicklock{true};
+inline std::atomic<int> nQuicklockDepth{5};  // the confirmations that a lock is worth

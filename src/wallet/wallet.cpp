@@ -20,13 +20,6 @@ namespace fs = std::filesystem;
 
 CWallet* pwalletMain = nullptr;
 
-CFeeRate payTxFee(0);
-unsigned int nTxConfirmTarget = 2;
-bool bSpendZeroConfChange = true;
-bool fSendFreeTransactions = false;
-CFeeRate CWallet::minTxFee(10000);
-CFeeRate CWallet::fallbackFee(20000);
-
 // The keys of the pool's records begin with this: the type's name with its length.
 static const char* const POOL_RECORDS = "\x04pool";
 

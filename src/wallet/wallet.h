@@ -49,6 +49,7 @@ extern CWallet* pwalletMain;
 
 // The user's settings of fees and spending. Start-up reads them from the options.
 extern CFeeRate payTxFee;  // 0 leaves the rate to the estimates
+extern CAmount maxTxFee;   // the most that one transaction may pay
 extern unsigned int nTxConfirmTarget;
 extern bool bSpendZeroConfChange;
 extern bool fSendFreeTransactions;

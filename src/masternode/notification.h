@@ -1,0 +1,26 @@
+#pragma once
+
+#include "validation/signals.h"
+
+class CConnman;
+
+// Passes what happens to the chain on to those who build on it: the synchronisation of the
+// masternode data, and Quicklock. Keeps the state of the vip0001 deployment and the fees that
+// depend on it.
+class CUBNotificationInterface final : public CValidationInterface
+{
+public:
+    explicit CUBNotificationInterface(CConnman& connman) : connman(connman) {}
+
+    // Tells them the tip with which the node starts.
+    void InitializeCurrentBlockTip();
+
+    void AcceptedBlockHeader(const CBlockIndex* index) override;
+    void NotifyHeaderTip(const CBlockIndex* index, bool initialDownload) override;
+    void UpdatedBlockTip(const CBlockIndex* tip, const CBlockIndex* fork,
+                         bool initialDownload) override;
+    void SyncTransaction(const CTransaction& tx, const CBlock* block) override;
+
+private:
+    CConnman& connman;
+};

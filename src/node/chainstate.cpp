@@ -1,0 +1,249 @@
+// The chain state: the two databases, the views over the coins, and the index of blocks.
+#include "chain/chain.h"
+#include "consensus/chainparams.h"
+#include "jpos/selection.h"
+#include "mempool/txmempool.h"
+#include "net/timedata.h"
+#include "node/coinscatcher.h"
+#include "node/import.h"
+#include "node/steps.h"
+#include "serialize/streams.h"
+#include "storage/blocktreedb.h"
+#include "storage/coinsdb.h"
+#include "util/args.h"
+#include "util/log.h"
+#include "util/paths.h"
+#include "util/shutdown.h"
+#include "util/time.h"
+#include "util/translation.h"
+#include "util/ui_interface.h"
+#include "util/version.h"
+#include "validation/blockfiles.h"
+#include "validation/flush.h"
+#include "validation/globals.h"
+#include "validation/load.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <memory>
+#include <optional>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+constexpr int64_t MEBIBYTE = 1048576;
+constexpr int64_t MAX_SECONDS_AHEAD = 7200;
+
+// From the bottom up: the database, the catcher, and pcoinsTip on top.
+std::unique_ptr<CCoinsViewDB> coinsDatabase;
+std::unique_ptr<CCoinsViewErrorCatcher> coinsCatcher;
+
+bool fLoaded = false;
+bool fFeeEstimatesInitialized = false;
+
+struct CacheSizes {
+    int64_t blockTree;
+    int64_t coinsDatabase;
+    int64_t coins;
+};
+
+CacheSizes SplitCache()
+{
+    const int64_t total =
+        std::clamp<int64_t>(GetArg("-dbcache", int64_t{100}), 4, 16384) * MEBIBYTE;
+    CacheSizes sizes;
+    sizes.blockTree = total / 8;
+    if (!GetBoolArg("-txindex", true)) sizes.blockTree = std::min(sizes.blockTree, 2 * MEBIBYTE);
+    const int64_t rest = total - sizes.blockTree;
+    sizes.coinsDatabase = std::min(rest / 2, rest / 4 + 8 * MEBIBYTE);
+    sizes.coins = rest - sizes.coinsDatabase;
+
+    const auto inMebibytes = [](int64_t bytes) { return bytes * (1.0 / MEBIBYTE); };
+    LogPrintMessage("Cache configuration:\n");
+    LogPrintMessage("* Using %.1fMiB for block index database\n", inMebibytes(sizes.blockTree));
+    LogPrintMessage("* Using %.1fMiB for chain state database\n", inMebibytes(sizes.coinsDatabase));
+    LogPrintMessage("* Using %.1fMiB for in-memory UTXO set\n", inMebibytes(sizes.coins));
+    return sizes;
+}
+
+// Very old versions kept the block files in the data directory itself, counted from 1.
+void AdoptOldBlockFiles()
+{
+    constexpr int MAX_OLD_FILES = 9999;
+    const fs::path blocks = GetDataDir() / "blocks";
+    if (fs::exists(blocks)) return;
+    fs::create_directories(blocks);
+    for (int number = 1; number <= MAX_OLD_FILES; ++number) {
+        const fs::path source = GetDataDir() / tinyformat::format("blk%04u.dat", number);
+        if (!fs::exists(source)) return;
+        const fs::path target = blocks / tinyformat::format("blk%05u.dat", number - 1);
+        std::error_code error;
+        fs::create_hard_link(source, target, error);
+        if (error) {
+            LogPrintMessage("Error hardlinking blk%04u.dat: %s\n", number, error.message());
+            return;
+        }
+        LogPrintMessage("Hardlinked %s -> %s\n", source.string(), target.string());
+        fReindex = true;
+    }
+}
+
+void CloseDatabases()
+{
+    pcoinsTip.reset();
+    coinsCatcher.reset();
+    coinsDatabase.reset();
+    pblocktree.reset();
+}
+
+void OpenDatabases(const CacheSizes& sizes, bool reindexChainState)
+{
+    CloseDatabases();
+    pblocktree = std::make_unique<CBlockTreeDB>(sizes.blockTree, false, fReindex);
+    coinsDatabase =
+        std::make_unique<CCoinsViewDB>(sizes.coinsDatabase, false, fReindex || reindexChainState);
+    coinsCatcher = std::make_unique<CCoinsViewErrorCatcher>(coinsDatabase.get());
+    pcoinsTip = std::make_unique<CCoinsViewCache>(coinsCatcher.get());
+    if (!fReindex) return;
+    pblocktree->WriteReindexing(true);
+    if (fPruneMode) CleanupBlockRevFiles();
+    fs::remove_all(GetDataDir() / "height");
+}
+
+bool IsGenesisMissing()
+{
+    LOCK(cs_main);
+    return !mapBlockIndex.empty() && !LookupBlockIndex(Params().GetConsensus().hashGenesisBlock);
+}
+
+bool IsTipFromFuture()
+{
+    LOCK(cs_main);
+    const CBlockIndex* tip = chainActive.Tip();
+    return tip && tip->GetBlockTime() > GetAdjustedTime() + MAX_SECONDS_AHEAD;
+}
+
+// The data directory belongs to another network: rebuilding it would not help.
+struct WrongDataDirectory {
+};
+
+// What is wrong with the stored state, empty when it is loaded.
+std::string LoadOnce(const CacheSizes& sizes, bool reindexChainState)
+{
+    UnloadBlockIndex();
+    OpenDatabases(sizes, reindexChainState);
+    if (!LoadBlockIndex()) return _("Error loading block database");
+    if (IsGenesisMissing()) throw WrongDataDirectory();
+    if (!InitBlockIndex(Params())) return _("Error initializing block database");
+    if (fTxIndex != GetBoolArg("-txindex", true)) {
+        return _("You need to rebuild the database using -reindex-chainstate to change -txindex");
+    }
+    if (fHavePruned && !fPruneMode) {
+        return _(
+            "You need to rebuild the database using -reindex to go back to unpruned mode.  This "
+            "will redownload the entire blockchain");
+    }
+
+    uiInterface.InitMessage(_("Verifying blocks..."));
+    const int64_t checkBlocks = GetArg("-checkblocks", int64_t{PRUNE_KEEP_BLOCKS});
+    if (fHavePruned && checkBlocks > PRUNE_KEEP_BLOCKS) {
+        LogPrintMessage(
+            "Prune: pruned datadir may not have more than %d blocks; -checkblocks=%d may fail\n",
+            PRUNE_KEEP_BLOCKS, checkBlocks);
+    }
+    if (IsTipFromFuture()) {
+        return _(
+            "The block database contains a block which appears to be from the future. This may "
+            "be due to your computer's date and time being set incorrectly. Only rebuild the "
+            "block database if you are sure that your computer's date and time are correct");
+    }
+    if (!CVerifyDB().VerifyDB(Params(), coinsDatabase.get(), GetArg("-checklevel", int64_t{3}),
+                              checkBlocks)) {
+        return _("Corrupted block database detected");
+    }
+    return "";
+}
+
+// Tries until the state is loaded or the user gives up.
+bool LoadWithRepair(const CacheSizes& sizes)
+{
+    const bool reindexChainState = GetBoolArg("-reindex-chainstate", false);
+    while (true) {
+        const bool rebuilding = fReindex;
+        uiInterface.InitMessage(_("Loading block index..."));
+        const int64_t begin = GetTimeMillis();
+        std::string problem;
+        try {
+            problem = LoadOnce(sizes, reindexChainState);
+        } catch (const WrongDataDirectory&) {
+            return InitError(_("Incorrect or no genesis block found. Wrong datadir for network?"));
+        } catch (const std::exception& e) {
+            if (fDebug) LogPrintMessage("%s\n", e.what());
+            problem = _("Error opening block database");
+        }
+        if (problem.empty()) {
+            LogPrintMessage(" block index %15dms\n", GetTimeMillis() - begin);
+            return true;
+        }
+        if (rebuilding) return InitError(problem);
+        const bool rebuild = uiInterface.ThreadSafeQuestion(
+            problem + ".\n\n" + _("Do you want to rebuild the block database now?"),
+            problem + ".\nPlease restart with -reindex or -reindex-chainstate to recover.", "",
+            CClientUIInterface::STYLE_ERROR | CClientUIInterface::BUTTON_ABORT);
+        if (!rebuild) {
+            LogPrintMessage("Aborted block database rebuild. Exiting.\n");
+            return false;
+        }
+        fReindex = true;
+        fRequestShutdown = false;
+    }
+}
+
+void ReadFeeEstimates()
+{
+    FILE* file = std::fopen((GetDataDir() / "fee_estimates.dat").c_str(), "rb");
+    CAutoFile stream(file, SER_DISK, CLIENT_VERSION);
+    if (!stream.IsNull()) mempool.ReadFeeEstimates(stream);
+    fFeeEstimatesInitialized = true;
+}
+}  // namespace
+
+bool LoadChainState(StartUp&)
+{
+    fReindex = GetBoolArg("-reindex", false);
+    AdoptOldBlockFiles();
+    const CacheSizes sizes = SplitCache();
+    nCoinCacheUsage = sizes.coins;
+    if (!LoadWithRepair(sizes)) return false;
+    if (fRequestShutdown) {
+        LogPrintMessage("Shutdown requested. Exiting.\n");
+        return false;
+    }
+    fLoaded = true;
+    ReadFeeEstimates();
+    return true;
+}
+
+void WriteFeeEstimates()
+{
+    if (!fFeeEstimatesInitialized) return;
+    fFeeEstimatesInitialized = false;
+    const fs::path path = GetDataDir() / "fee_estimates.dat";
+    CAutoFile stream(std::fopen(path.c_str(), "wb"), SER_DISK, CLIENT_VERSION);
+    if (stream.IsNull()) {
+        LogPrintMessage("%s: Failed to write fee estimates to %s\n", "PrepareShutdown",
+                        path.string());
+        return;
+    }
+    mempool.WriteFeeEstimates(stream);
+}
+
+void CloseChainState()
+{
+    LOCK(cs_main);
+    // What did not load is not written over what is stored.
+    if (fLoaded) FlushStateToDisk();
+    fLoaded = false;
+    CloseDatabases();
+}

@@ -1,0 +1,133 @@
+#include "node/import.h"
+
+#include "chain/blockindex.h"
+#include "consensus/chainparams.h"
+#include "consensus/validation_state.h"
+#include "storage/blocktreedb.h"
+#include "util/args.h"
+#include "util/log.h"
+#include "util/paths.h"
+#include "util/process.h"
+#include "util/shutdown.h"
+#include "util/strencodings.h"
+#include "util/translation.h"
+#include "validation/activate.h"
+#include "validation/blockfiles.h"
+#include "validation/flush.h"
+#include "validation/globals.h"
+#include "validation/load.h"
+
+#include <cassert>
+#include <cstdio>
+#include <map>
+#include <string>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+struct ImportingNow {
+    ImportingNow()
+    {
+        assert(!fImporting);
+        fImporting = true;
+    }
+    ~ImportingNow() { fImporting = false; }
+};
+
+// False when it must go on at the next start: what was not read yet would be overwritten otherwise.
+bool Reindex()
+{
+    for (int number = 0;; ++number) {
+        CDiskBlockPos pos(number, 0);
+        if (!fs::exists(GetBlockPosFilename(pos, "blk"))) break;
+        FilePtr file = OpenBlockFile(pos, true);
+        if (!file) {
+            return AbortWithFatalError(
+                tinyformat::format("Cannot open block file blk%05u.dat", number));
+        }
+        LogPrintMessage("Reindexing block file blk%05u.dat...\n", number);
+        LoadExternalBlockFile(Params(), file.release(), &pos);
+        if (ShutdownRequested()) return false;
+    }
+    pblocktree->WriteReindexing(false);
+    fReindex = false;
+    LogPrintMessage("Reindexing finished\n");
+    return InitBlockIndex(Params());
+}
+
+// The kind and the name tell the user which file it is.
+bool Import(const fs::path& path, const char* kind, const std::string& name)
+{
+    FILE* file = std::fopen(path.c_str(), "rb");
+    if (!file) {
+        LogPrintMessage("Warning: Could not open %s file %s\n", kind, path.string());
+        return false;
+    }
+    LogPrintMessage("Importing %s...\n", name);
+    LoadExternalBlockFile(Params(), file);
+    return true;
+}
+}  // namespace
+
+void ThreadImport(const std::vector<fs::path>& files)
+{
+    const ImportingNow importing;
+    if (fReindex && !Reindex()) return;
+
+    const fs::path bootstrap = GetDataDir() / "bootstrap.dat";
+    if (fs::exists(bootstrap) && Import(bootstrap, "bootstrap", "bootstrap.dat")) {
+        RenameOver(bootstrap, GetDataDir() / "bootstrap.dat.old");
+    }
+    for (const fs::path& file : files) {
+        Import(file, "blocks", "blocks file " + file.string());
+    }
+
+    CValidationState state;
+    if (!ActivateBestChain(state, Params())) {
+        LogPrintMessage("Failed to connect best block\n");
+        StartShutdown();
+    }
+    if (GetBoolArg("-stopafterblockimport", false)) {
+        LogPrintMessage("Stopping after block import\n");
+        StartShutdown();
+    }
+}
+
+void CleanupBlockRevFiles()
+{
+    LogPrintMessage(
+        "Removing unusable blk?????.dat and rev?????.dat files for -reindex with -prune\n");
+    constexpr size_t NAME_LENGTH = 12;  // blk00000.dat
+    std::map<std::string, fs::path> blockFiles;
+    for (const fs::directory_entry& entry : fs::directory_iterator(GetDataDir() / "blocks")) {
+        const std::string name = entry.path().filename().string();
+        if (!entry.is_regular_file() || name.size() != NAME_LENGTH || name.substr(8) != ".dat") {
+            continue;
+        }
+        if (name.compare(0, 3, "blk") == 0) {
+            blockFiles.emplace(name.substr(3, 5), entry.path());
+        } else if (name.compare(0, 3, "rev") == 0) {
+            fs::remove(entry.path());
+        }
+    }
+    int expected = 0;
+    for (const auto& [number, path] : blockFiles) {
+        if (atoi(number) == expected) {
+            ++expected;
+        } else {
+            fs::remove(path);
+        }
+    }
+}
+
+void RunBlockNotifyCommand(bool initialDownload, const CBlockIndex* tip)
+{
+    if (initialDownload || !tip) return;
+    const std::string hash = tip->GetBlockHash().GetHex();
+    std::string command = GetArg("-blocknotify", std::string());
+    for (size_t at = 0; (at = command.find("%s", at)) != std::string::npos; at += hash.size()) {
+        command.replace(at, 2, hash);
+    }
+    QueueCommand(command);
+}

@@ -1,0 +1,77 @@
+// What begins to work once chain state and wallet are loaded: the import of blocks, the user's
+// commands, mixing and transaction locks.
+#include "chain/chain.h"
+#include "mixwell/client.h"
+#include "node/import.h"
+#include "node/steps.h"
+#include "quicklock/quicklock.h"
+#include "util/args.h"
+#include "util/log.h"
+#include "util/process.h"
+#include "util/shutdown.h"
+#include "util/threads.h"
+#include "util/time.h"
+#include "util/translation.h"
+#include "util/ui_interface.h"
+#include "validation/flush.h"
+#include "validation/globals.h"
+
+#include <boost/thread/thread.hpp>
+
+#include <algorithm>
+#include <filesystem>
+
+namespace
+{
+bool HaveTip()
+{
+    LOCK(cs_main);
+    return chainActive.Tip() != nullptr;
+}
+
+void Prune(StartUp& start)
+{
+    if (!fPruneMode) return;
+    LogPrintMessage("Unsetting NODE_NETWORK on prune mode\n");
+    start.localServices = ServiceFlags(start.localServices & ~NODE_NETWORK);
+    if (fReindex) return;
+    uiInterface.InitMessage(_("Pruning blockstore..."));
+    PruneAndFlush();
+}
+
+int ReadNumber(const char* option, int fallback, int least, int most)
+{
+    return std::clamp(static_cast<int>(GetArg(option, int64_t{fallback})), least, most);
+}
+}  // namespace
+
+bool StartImport(StartUp& start)
+{
+    Prune(start);
+    if (IsArgSet("-blocknotify")) uiInterface.NotifyBlockTip.connect(RunBlockNotifyCommand);
+
+    std::vector<std::filesystem::path> files;
+    for (const std::string& file : GetArgs("-loadblock")) files.emplace_back(file);
+    start.threads.create_thread(
+        [files] { TraceThread("loadblk", [&files] { ThreadImport(files); }); });
+
+    if (!HaveTip()) LogPrintMessage("Waiting for genesis block to be imported...\n");
+    while (!HaveTip() && !fRequestShutdown) MilliSleep(10);
+    return true;
+}
+
+bool ReadFeatureSettings(StartUp&)
+{
+    const int level = ReadNumber("-liquidityprovider", 0, 0, 100);
+    mixwellClient.fEnableMixwell = GetBoolArg("-enablemixwell", false);
+    mixwellClient.nMixwellRounds = ReadNumber("-mixwellrounds", 2, 2, level != 0 ? 99999 : 16);
+    mixwellClient.nMixwellAmount = ReadNumber("-mixwellamount", 1000, 2, 999999);
+    fEnableQuicklock = GetBoolArg("-enablequicklock", true);
+    nQuicklockDepth = ReadNumber("-quicklockdepth", 5, 0, 60);
+    fLiteMode = GetBoolArg("-litemode", false);
+    LogPrintMessage("fLiteMode %d\n", fLiteMode);
+    LogPrintMessage("nQuicklockDepth %d\n", nQuicklockDepth.load());
+    LogPrintMessage("Mixwell rounds %d\n", mixwellClient.nMixwellRounds.load());
+    LogPrintMessage("Mixwell amount %d\n", mixwellClient.nMixwellAmount.load());
+    return true;
+}

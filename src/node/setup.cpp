@@ -1,0 +1,163 @@
+// The process, the libraries, the data directory and the threads that every later step relies on.
+#include "keys/ecc_context.h"
+#include "node/steps.h"
+#include "util/args.h"
+#include "util/log.h"
+#include "util/paths.h"
+#include "util/process.h"
+#include "util/random.h"
+#include "util/sanity.h"
+#include "util/scheduler.h"
+#include "util/shutdown.h"
+#include "util/threads.h"
+#include "util/time.h"
+#include "util/translation.h"
+#include "validation/globals.h"
+#include "validation/inputs.h"
+
+#include <db_cxx.h>
+#include <signal.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <boost/interprocess/sync/file_lock.hpp>
+#include <boost/thread/thread.hpp>
+
+#include <filesystem>
+#include <fstream>
+#include <memory>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+constexpr int64_t LOCK_WAIT_MILLIS = 10000;
+constexpr int64_t LOCK_POLL_MILLIS = 100;
+
+std::unique_ptr<ECCVerifyHandle> verifyHandle;
+fs::path ownPidFile;  // empty unless this process wrote one
+
+void HandleSIGTERM(int)
+{
+    fRequestShutdown = true;
+}
+
+void HandleSIGHUP(int)
+{
+    fReopenDebugLog = true;
+}
+
+void HandleSignal(int signal, void (*handler)(int))
+{
+    struct sigaction action = {};
+    action.sa_handler = handler;
+    sigemptyset(&action.sa_mask);
+    sigaction(signal, &action, nullptr);
+}
+
+bool InitSanityCheck()
+{
+    if (!ECC_InitSanityCheck()) {
+        return InitError("Elliptic curve cryptography sanity check failure. Aborting.");
+    }
+    return glibc_sanity_test() && glibcxx_sanity_test();
+}
+
+// The lock is held until the process ends.
+bool LockDataDirectory(const fs::path& directory)
+{
+    const std::string refusal = tinyformat::format(
+        _("Cannot obtain a lock on data directory %s. Kova Core is probably already running."),
+        directory.string());
+    const fs::path file = directory / ".lock";
+    std::ofstream(file, std::ios::app);
+    try {
+        static boost::interprocess::file_lock lock(file.c_str());
+        for (int64_t waited = 0; !lock.try_lock(); waited += LOCK_POLL_MILLIS) {
+            if (waited >= LOCK_WAIT_MILLIS || ShutdownRequested()) return InitError(refusal);
+            MilliSleep(LOCK_POLL_MILLIS);
+        }
+        return true;
+    } catch (const boost::interprocess::interprocess_exception& e) {
+        return InitError(tinyformat::format("%s %s.", refusal, e.what()));
+    }
+}
+
+void LogStart(const StartUp& start, const fs::path& directory)
+{
+    LogPrintMessage("Using BerkeleyDB version %s\n", DbEnv::version(nullptr, nullptr, nullptr));
+    if (!fLogTimestamps) {
+        LogPrintMessage("Startup time: %s\n", DateTimeStrFormat("%Y-%m-%d %H:%M:%S", GetTime()));
+    }
+    LogPrintMessage("Default data directory %s\n", GetDefaultDataDir().string());
+    LogPrintMessage("Using data directory %s\n", directory.string());
+    LogPrintMessage("Using config file %s\n", GetConfigFile().string());
+    LogPrintMessage("Using at most %i connections (%i file descriptors available)\n",
+                    start.maxConnections, start.openFiles);
+    LogPrintMessage("Using %u threads for script verification\n", nScriptCheckThreads);
+}
+}  // namespace
+
+bool PrepareProcess(StartUp&)
+{
+    if (!SetupNetworking()) return InitError("Initializing networking failed");
+    if (!GetBoolArg("-sysperms", false)) {
+        umask(077);
+    } else if (!GetBoolArg("-disablewallet", false)) {
+        return InitError(
+            "-sysperms is not allowed in combination with enabled wallet functionality");
+    }
+    HandleSignal(SIGTERM, HandleSIGTERM);
+    HandleSignal(SIGINT, HandleSIGTERM);
+    HandleSignal(SIGHUP, HandleSIGHUP);
+    HandleSignal(SIGPIPE, SIG_IGN);
+    return true;
+}
+
+bool StartLibraries(StartUp&)
+{
+    seed_insecure_rand();
+    ECC_Start();
+    verifyHandle = std::make_unique<ECCVerifyHandle>();
+    if (InitSanityCheck()) return true;
+    return InitError(_("Initialization sanity check failed. Kova Core is shutting down."));
+}
+
+void StopLibraries()
+{
+    if (!verifyHandle) return;
+    verifyHandle.reset();
+    ECC_Stop();
+}
+
+bool OpenDataDirectory(StartUp& start)
+{
+    const fs::path directory = GetDataDir();
+    if (!LockDataDirectory(directory)) return false;
+
+    ownPidFile = GetPidFile();
+    CreatePidFile(ownPidFile, getpid());
+    if (GetBoolArg("-shrinkdebugfile", !fDebug)) ShrinkDebugFile();
+    if (fPrintToDebugLog) OpenDebugLog();
+    LogStart(start, directory);
+    return true;
+}
+
+void RemovePidFile()
+{
+    std::error_code error;
+    if (!ownPidFile.empty()) fs::remove(ownPidFile, error);
+    if (error) {
+        LogPrintMessage("%s: Unable to remove pidfile: %s\n", "PrepareShutdown", error.message());
+    }
+    ownPidFile.clear();
+}
+
+bool StartWorkers(StartUp& start)
+{
+    for (int i = 1; i < nScriptCheckThreads; ++i) start.threads.create_thread(ThreadScriptCheck);
+    start.threads.create_thread([&scheduler = start.scheduler] {
+        TraceThread("scheduler", [&scheduler] { scheduler.serviceQueue(); });
+    });
+    return true;
+}

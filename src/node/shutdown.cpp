@@ -1,0 +1,47 @@
+#include "util/shutdown.h"
+#include "connections/torcontrol.h"
+#include "mempool/txmempool.h"
+#include "node/init.h"
+#include "node/steps.h"
+#include "util/log.h"
+#include "util/threads.h"
+#include "validation/globals.h"
+#include "validation/signals.h"
+
+#include <boost/thread/thread.hpp>
+
+#include <mutex>
+
+void Interrupt(boost::thread_group& threadGroup)
+{
+    InterruptNetwork();
+    threadGroup.interrupt_all();
+}
+
+void PrepareShutdown()
+{
+    fRequestShutdown = true;
+    fRestartRequested = true;
+    LogPrintMessage("%s: In progress...\n", "PrepareShutdown");
+    static std::mutex mutex;
+    const std::unique_lock lock(mutex, std::try_to_lock);
+    if (!lock) return;
+
+    RenameThread("kova-shutoff");
+    // Whoever waits for news of the pool looks again.
+    mempool.AddTransactionsUpdated(1);
+    StopNetwork();
+    WriteFeeEstimates();
+    CloseChainState();
+    StopMasternodeNotification();
+    RemovePidFile();
+    UnregisterAllValidationInterfaces();
+}
+
+void Shutdown()
+{
+    if (!fRestartRequested) PrepareShutdown();
+    StopTorControl();
+    StopLibraries();
+    LogPrintMessage("%s: done\n", "Shutdown");
+}

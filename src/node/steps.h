@@ -1,0 +1,61 @@
+// The steps of start-up, one file for each job, and how shutdown takes them back. Only init.cpp and
+// shutdown.cpp call these.
+//
+// A step that returns false ends the start; the user was told why. What was done by then stays in
+// place until the shutdown that follows. There every function does nothing when its step never ran.
+#pragma once
+
+#include "net/protocol.h"
+
+#include <string>
+
+namespace boost
+{
+class thread_group;
+}
+class CScheduler;
+
+// What one step finds out and a later one needs.
+struct StartUp {
+    boost::thread_group& threads;
+    CScheduler& scheduler;
+
+    int maxConnections = 0;
+    int openFiles = 0;  // as many as the system lets us have
+    ServiceFlags localServices = NODE_NETWORK;
+};
+
+// Tells the user why the node cannot start, and gives false.
+bool InitError(const std::string& message);
+void InitWarning(const std::string& message);
+
+// absent.cpp: ends a start whose options need a part that is not built yet.
+bool CheckAbsentParts(StartUp& start);
+
+// setup.cpp
+bool PrepareProcess(StartUp& start);
+bool StartLibraries(StartUp& start);
+void StopLibraries();
+// Locks the data directory for as long as the process runs, and opens the log in it.
+bool OpenDataDirectory(StartUp& start);
+void RemovePidFile();
+bool StartWorkers(StartUp& start);
+
+// settings.cpp: from the options to the settings of the node. Changes nothing outside the process.
+bool ReadSettings(StartUp& start);
+
+// network.cpp
+bool SetUpNetwork(StartUp& start);
+bool StartNetwork(StartUp& start);
+void InterruptNetwork();
+void StopNetwork();
+void StopMasternodeNotification();
+
+// chainstate.cpp
+bool LoadChainState(StartUp& start);
+void WriteFeeEstimates();
+void CloseChainState();
+
+// services.cpp
+bool StartImport(StartUp& start);
+bool ReadFeatureSettings(StartUp& start);

@@ -1,0 +1,177 @@
+"""Starts real nodes for the tests of this folder.
+
+A file NAME_test.py holds unittest classes derived from NodeTest and ends with framework.main(). All
+files run in parallel, so every node has a directory and ports of its own. Needs the standard library
+only.
+"""
+import base64
+import contextlib
+import http.client
+import itertools
+import json
+import os
+import pathlib
+import random
+import signal
+import socket
+import subprocess
+import sys
+import tempfile
+import time
+import unittest
+
+BUILD = pathlib.Path(__file__).resolve().parents[2] / "build"
+KOVAD = os.environ.get("KOVAD", str(BUILD / "bin/kovad"))
+# The same program with switch heights that a test chain reaches.
+KOVAD_LOWHEIGHTS = os.environ.get("KOVAD_LOWHEIGHTS", str(BUILD / "bin/kovad-lowheights"))
+
+TIMEOUT = 60  # seconds, for whatever a healthy node does at once on a busy machine
+READY = "init message: Done loading"
+
+
+def wait_until(condition, what, timeout=TIMEOUT):
+    """Waits for the condition and gives its value."""
+    deadline = time.monotonic() + timeout
+    while not (value := condition()):
+        if time.monotonic() > deadline:
+            raise TimeoutError(f"waited {timeout} seconds for {what}")
+        time.sleep(0.05)
+    return value
+
+
+def reserve_port(reservations):
+    """A free port. The UDP socket of the same number tells other tests that it is taken."""
+    while True:
+        port = random.randrange(20000, 32000)
+        udp = socket.socket(socket.AF_INET, socket.SOCK_DGRAM)
+        with contextlib.closing(socket.socket()) as tcp, contextlib.suppress(OSError):
+            udp.bind(("127.0.0.1", port))
+            tcp.bind(("127.0.0.1", port))
+            reservations.callback(udp.close)
+            return port
+        udp.close()
+
+
+class RPCError(Exception):
+    def __init__(self, error):
+        super().__init__(f"{error['message']} ({error['code']})")
+        self.code = error["code"]
+        self.message = error["message"]
+
+
+class Node:
+    """One data directory and the program that runs on it, if any."""
+
+    def __init__(self, datadir, port, rpcport, program, args):
+        self.datadir = datadir
+        self.port = port
+        self.rpcport = rpcport
+        self.args = [program, "-regtest", f"-datadir={datadir}", f"-port={port}",
+                     f"-rpcport={rpcport}", "-keypool=5", *args]
+        self.chaindir = datadir / "regtest"
+        self.process = None
+        self.connection = None
+        self.ids = itertools.count()
+
+    def launch(self, *args):
+        """Starts the program without waiting until it is ready."""
+        assert self.process is None or self.process.poll() is not None, "it runs already"
+        self.connection = None
+        with open(self.datadir / "stderr", "w") as stderr:
+            self.process = subprocess.Popen([*self.args, *args], stdout=stderr, stderr=stderr)
+
+    def start(self, *args):
+        seen = self.log().count(READY)
+        self.launch(*args)
+
+        def ready():
+            if self.process.poll() is not None:
+                raise AssertionError(f"it ended with {self.process.returncode}: {self.stderr()}")
+            return self.log().count(READY) > seen
+
+        wait_until(ready, "the start")
+
+    def wait(self, timeout=TIMEOUT):
+        """Waits for the end of the program and gives its exit code."""
+        return self.process.wait(timeout)
+
+    def stop(self):
+        self.process.send_signal(signal.SIGTERM)
+        code = self.wait()
+        assert code == 0, f"it ended with {code}: {self.stderr()}"
+
+    def kill(self):
+        self.process.kill()
+        self.wait()
+
+    def restart(self, *args):
+        self.stop()
+        self.start(*args)
+
+    def log(self):
+        path = self.chaindir / "debug.log"
+        return path.read_text(errors="replace") if path.exists() else ""
+
+    def stderr(self):
+        return (self.datadir / "stderr").read_text(errors="replace")
+
+    def call(self, method, *params):
+        """Runs a command. node.getblockcount() is the same as node.call("getblockcount")."""
+        if not self.connection:
+            self.connection = http.client.HTTPConnection("127.0.0.1", self.rpcport, timeout=TIMEOUT)
+        credentials = base64.b64encode((self.chaindir / ".cookie").read_bytes()).decode()
+        request = {"id": next(self.ids), "method": method, "params": params}
+        try:
+            self.connection.request("POST", "/", json.dumps(request),
+                                    {"Authorization": f"Basic {credentials}"})
+            body = self.connection.getresponse().read()
+        except (http.client.HTTPException, OSError):
+            self.connection = None
+            raise
+        reply = json.loads(body)
+        if reply["error"]:
+            raise RPCError(reply["error"])
+        return reply["result"]
+
+    def __getattr__(self, method):
+        if method.startswith("_"):
+            raise AttributeError(method)
+        return lambda *params: self.call(method, *params)
+
+
+class NodeTest(unittest.TestCase):
+    """A test whose nodes are gone when it ends, whatever happens."""
+
+    def setUp(self):
+        self.resources = contextlib.ExitStack()
+        self.addCleanup(self.resources.close)
+        self.root = pathlib.Path(self.resources.enter_context(
+            tempfile.TemporaryDirectory(prefix="kova-test-")))
+        self.nodes = []
+        self.addCleanup(self.end_nodes)
+
+    def node(self, *args, program=KOVAD):
+        """A new node, not started yet. The arguments go with every start."""
+        datadir = self.root / f"node{len(self.nodes)}"
+        datadir.mkdir()
+        node = Node(datadir, reserve_port(self.resources), reserve_port(self.resources), program,
+                    args)
+        self.nodes.append(node)
+        return node
+
+    def end_nodes(self):
+        for node in self.nodes:
+            if node.process and node.process.poll() is None:
+                node.kill()
+            if not self._outcome.success:
+                print(f"--- {node.datadir.name}\n{node.log()[-5000:]}", file=sys.stderr)
+
+    def assertRPCError(self, code, text, method, *params):
+        with self.assertRaises(RPCError) as caught:
+            method(*params)
+        self.assertEqual(caught.exception.code, code, caught.exception)
+        self.assertIn(text, caught.exception.message)
+
+
+def main():
+    unittest.main(verbosity=2)

@@ -1,0 +1,113 @@
+"""The node starts, ends and starts again, whatever ended it."""
+import subprocess
+
+import framework
+from framework import KOVAD
+
+
+class StartTest(framework.NodeTest):
+    def refuse(self, node, message, *args, timeout=framework.TIMEOUT):
+        """The start must end with the message and without a crash."""
+        node.launch(*args)
+        self.assertEqual(node.wait(timeout), 1)
+        self.assertIn(message, node.stderr())
+
+    def test_stop_and_start(self):
+        node = self.node()
+        node.start()
+        self.assertEqual((node.chaindir / "kovad.pid").read_text(), f"{node.process.pid}\n")
+        node.stop()
+        self.assertFalse((node.chaindir / "kovad.pid").exists())
+        self.assertIn("Shutdown: done", node.log())
+        node.start()
+        node.stop()
+        self.assertEqual(node.stderr(), "")
+
+    def test_start_after_a_kill(self):
+        node = self.node()
+        for _ in range(3):
+            node.start()
+            node.kill()
+        node.start()
+        node.stop()
+
+    def test_second_instance_leaves_the_first_alone(self):
+        node = self.node()
+        node.start()
+
+        def files():
+            return {path: path.read_bytes() for path in node.chaindir.iterdir() if path.is_file()}
+
+        before = files()
+        second = subprocess.run(node.args, stderr=subprocess.PIPE, text=True, timeout=60)
+        self.assertEqual(second.returncode, 1)
+        self.assertIn("Cannot obtain a lock on data directory", second.stderr)
+        self.assertEqual(files(), before)
+        node.stop()
+
+    def test_refused_options(self):
+        node = self.node()
+        for option in ("-masternode", "-enablemixwell", "-sporkkey=a", "-keepass",
+                       "-zmqpubhashtx=tcp://127.0.0.1:1", "-rest", "-gen", "-upnp",
+                       "-proxy=127.0.0.1", "-onion=127.0.0.1", "-connect=127.0.0.1",
+                       "-addnode=127.0.0.1", "-seednode=127.0.0.1", "-bind=127.0.0.1",
+                       "-whitebind=127.0.0.1:1"):
+            with self.subTest(option):
+                name = option.partition("=")[0]
+                self.refuse(node, f"{name} is not available in this build", option)
+        self.assertEqual([path.name for path in node.chaindir.glob("*")], [])
+
+    def test_wrong_options(self):
+        node = self.node()
+        for message, *args in (
+                ("Prune mode is incompatible with -txindex.", "-prune=1000"),
+                ("Rescans are not possible in pruned mode", "-prune=1000", "-txindex=0", "-rescan"),
+                ("Prune configured below the minimum of 945 MiB.", "-prune=550", "-txindex=0"),
+                ("Prune cannot be configured with a negative value.", "-prune=-1", "-txindex=0"),
+                ("requires turning on transaction indexing", "-prune=945", "-txindex=0"),
+                ("Unsupported argument -socks found", "-socks=5"),
+                ("Unsupported argument -tor found", "-tor"),
+                ("-maxmempool must be at least 5 MB", "-maxmempool=4"),
+                ("Invalid amount for -minrelaytxfee=<amount>: '0'", "-minrelaytxfee=0"),
+                ("Invalid amount for -mintxfee=<amount>: 'x'", "-mintxfee=x"),
+                ("Invalid amount for -fallbackfee=<amount>: 'x'", "-fallbackfee=x"),
+                ("'0' (must be at least 0.00010000 KOVA/KB)", "-paytxfee=0"),
+                ("to prevent stuck transactions", "-maxtxfee=0.00001"),
+                ("not currently supported for main chain", "-acceptnonstdtxn", "-regtest=0"),
+                ("-sysperms is not allowed in combination with", "-sysperms"),
+                ("User Agent comment (a/b) contains unsafe characters.", "-uacomment=a/b"),
+                ("exceeds maximum length (256)", "-uacomment=" + "a" * 240),
+                ("Unknown network specified in -onlynet: 'foo'", "-onlynet=foo"),
+                ("Invalid netmask specified in -whitelist: 'foo'", "-whitelist=foo"),
+        ):
+            with self.subTest(args):
+                self.refuse(node, message, *args)
+
+    def test_wrong_place(self):
+        node = self.node()
+        self.refuse(node, 'Specified data directory "/nowhere" does not exist.',
+                    "-datadir=/nowhere")
+        self.refuse(node, "Invalid combination of -regtest and -testnet.", "-testnet")
+        (node.datadir / "kova.conf").write_text("datadir=/nowhere\nnonsense\n")
+        self.refuse(node, "Cannot parse configuration file")
+
+    def test_answers_without_a_start(self):
+        for option, text in (("-?", "-addnode=<ip>"), ("-help", "-daemon"), ("-version", "v2.6.2")):
+            done = subprocess.run([KOVAD, option, f"-datadir={self.root}"], timeout=60,
+                                  stdout=subprocess.PIPE, text=True)
+            self.assertEqual(done.returncode, 0)
+            self.assertIn(text, done.stdout)
+        self.assertEqual(list(self.root.iterdir()), [])
+
+    def test_daemon(self):
+        node = self.node()
+        node.launch("-daemon")
+        self.assertEqual(node.wait(), 0)
+        framework.wait_until(lambda: framework.READY in node.log(), "the start")
+        pid = int((node.chaindir / "kovad.pid").read_text())
+        subprocess.run(["kill", str(pid)], check=True)
+        framework.wait_until(lambda: "Shutdown: done" in node.log(), "the end")
+
+
+if __name__ == "__main__":
+    framework.main()
