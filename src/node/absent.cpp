@@ -11,6 +11,7 @@
 #include "masternode/payments.h"
 #include "masternode/sync.h"
 #include "mixwell/broadcast.h"
+#include "mixwell/client.h"
 #include "node/steps.h"
 #include "primitives/payload_class.h"
 #include "primitives/transaction.h"

@@ -1,8 +1,9 @@
 #include "node/init.h"
 
 #include "node/steps.h"
-#include "util/log.h"
+#include "rpc/server.h"
 #include "util/shutdown.h"
+#include "util/translation.h"
 #include "util/ui_interface.h"
 #include "validation/globals.h"
 
@@ -28,6 +29,7 @@ bool AppInit2(boost::thread_group& threadGroup, CScheduler& scheduler, bool fHav
              StartLibraries,
              OpenDataDirectory,
              StartWorkers,
+             StartServers,
              SetUpNetwork,
              LoadChainState,
              StartImport,
@@ -36,6 +38,7 @@ bool AppInit2(boost::thread_group& threadGroup, CScheduler& scheduler, bool fHav
          }) {
         if (!step(start)) return false;
     }
+    SetRPCWarmupFinished();
     uiInterface.InitMessage(_("Done loading"));
     return !fRequestShutdown;
 }

@@ -14,6 +14,7 @@
 
 void Interrupt(boost::thread_group& threadGroup)
 {
+    InterruptServers();
     InterruptNetwork();
     threadGroup.interrupt_all();
 }
@@ -30,6 +31,7 @@ void PrepareShutdown()
     RenameThread("kova-shutoff");
     // Whoever waits for news of the pool looks again.
     mempool.AddTransactionsUpdated(1);
+    StopServers();
     StopNetwork();
     WriteFeeEstimates();
     CloseChainState();

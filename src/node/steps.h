@@ -41,6 +41,11 @@ bool OpenDataDirectory(StartUp& start);
 void RemovePidFile();
 bool StartWorkers(StartUp& start);
 
+// servers.cpp
+bool StartServers(StartUp& start);
+void InterruptServers();
+void StopServers();
+
 // settings.cpp: from the options to the settings of the node. Changes nothing outside the process.
 bool ReadSettings(StartUp& start);
 

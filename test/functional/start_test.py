@@ -20,7 +20,8 @@ class StartTest(framework.NodeTest):
         self.assertFalse((node.chaindir / "kovad.pid").exists())
         self.assertIn("Shutdown: done", node.log())
         node.start()
-        node.stop()
+        self.assertEqual(node.call("stop"), "Kova Core server stopping")
+        self.assertEqual(node.wait(), 0)
         self.assertEqual(node.stderr(), "")
 
     def test_start_after_a_kill(self):
@@ -44,6 +45,14 @@ class StartTest(framework.NodeTest):
         self.assertIn("Cannot obtain a lock on data directory", second.stderr)
         self.assertEqual(files(), before)
         node.stop()
+
+    def test_safe_mode(self):
+        node = self.node()
+        node.start("-testsafemode")
+        self.assertIn("stop", node.help())
+        node.restart("-testsafemode", "-server=0")
+        with self.assertRaises(ConnectionRefusedError):
+            node.help()
 
     def test_refused_options(self):
         node = self.node()

@@ -1,0 +1,63 @@
+// The servers that outside programs talk to, and what the node asks of their commands.
+#include "node/steps.h"
+#include "rpc/httprpc.h"
+#include "rpc/httpserver.h"
+#include "rpc/protocol.h"
+#include "rpc/server.h"
+#include "util/args.h"
+#include "util/log.h"
+#include "util/process.h"
+#include "util/translation.h"
+#include "util/ui_interface.h"
+#include "validation/globals.h"
+#include "validation/warnings.h"
+
+namespace
+{
+// Commands that wait for a new tip look again, and find that they have to end.
+void OnRPCStopped()
+{
+    {
+        // Not between their look and their wait.
+        const std::lock_guard lock(csBestBlock);
+    }
+    cvBlockChange.notify_all();
+    LogPrintCategory("rpc", "RPC stopped.\n");
+}
+
+void OnRPCPreCommand(const CRPCCommand& command)
+{
+    if (command.fAllowedInSafeMode || GetBoolArg("-disablesafemode", false)) return;
+    const std::string warning = GetWarnings("rpc");
+    if (!warning.empty()) throw JSONRPCError(RPC_FORBIDDEN_BY_SAFE_MODE, "Safe mode: " + warning);
+}
+
+bool AppInitServers()
+{
+    RPCServer::OnStopped(OnRPCStopped);
+    RPCServer::OnPreCommand(OnRPCPreCommand);
+    return InitHTTPServer() && StartRPC() && StartHTTPRPC() && StartHTTPServer();
+}
+}  // namespace
+
+bool StartServers(StartUp&)
+{
+    if (!fServer) return true;
+    uiInterface.InitMessage.connect(SetRPCWarmupStatus);
+    return AppInitServers() ||
+           InitError(_("Unable to start HTTP server. See debug log for details."));
+}
+
+void InterruptServers()
+{
+    InterruptHTTPServer();
+    InterruptHTTPRPC();
+    InterruptRPC();
+}
+
+void StopServers()
+{
+    StopHTTPRPC();
+    StopRPC();
+    StopHTTPServer();
+}
