@@ -2,8 +2,6 @@
 // anything from the network. None says yes on behalf of a missing subsystem. The real code deletes
 // its block here.
 
-#include "app/txcheck.h"
-#include "consensus/validation_state.h"
 #include "governance/spork.h"
 #include "jpos/selection.h"
 #include "masternode/announcements.h"
@@ -13,7 +11,6 @@
 #include "mixwell/broadcast.h"
 #include "mixwell/client.h"
 #include "node/steps.h"
-#include "primitives/payload_class.h"
 #include "primitives/transaction.h"
 #include "quicklock/quicklock.h"
 #include "script/script.h"
@@ -50,20 +47,6 @@ bool CheckAbsentParts(StartUp&)
         SetArg(option, "0");
     }
     LogPrintMessage("Connections to peers are not available in this build: nothing listens\n");
-    return true;
-}
-
-// app/: payloads that only the missing rules could judge are refused.
-bool CheckAppTransaction(const CTransaction& tx, CValidationState& state, const CCoinsViewCache&,
-                         CPayloadsSoFar&, int, bool)
-{
-    for (const CTxOut& out : tx.vout) {
-        const auto code = GetPayloadClass(out);
-        if (code && *code >= PAYLOAD_REGISTER_APP && *code <= PAYLOAD_GET_CANDY) {
-            return state.Invalid(false, REJECT_INVALID,
-                                 "app_tx/asset_tx: payloads are not supported");
-        }
-    }
     return true;
 }
 

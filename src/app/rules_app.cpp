@@ -1,0 +1,287 @@
+// The rules for registering applications, for their authorities and for the data posted under them.
+
+#include "app/payload/names.h"
+#include "app/payload/payload.h"
+#include "app/queries.h"
+#include "app/rules.h"
+#include "governance/spork.h"
+#include "keys/address.h"
+#include "storage/blocktreedb.h"
+#include "util/tinyformat.h"
+#include "validation/globals.h"
+#include "validation/lookups.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr size_t MAX_NAME_BYTES = 50;
+constexpr size_t MAX_DESC_BYTES = 600;
+constexpr size_t MAX_DEVELOPER_BYTES = 100;
+constexpr size_t MAX_URL_BYTES = 300;
+constexpr size_t MAX_EXTEND_BYTES = 2956;
+
+constexpr uint8_t COMPANY = 1;  // the developer type that shows addresses on the web
+
+enum SetType : uint8_t { GRANT = 1, REVOKE = 2 };
+
+// The first two codes are about everything that a user may do, the others name one permission.
+constexpr uint32_t NO_PERMISSION = 0;
+constexpr uint32_t EVERY_PERMISSION = 1;
+constexpr uint32_t FIRST_NAMED_PERMISSION = 1000;
+
+// Whether a name can be registered at all.
+bool IsGoodName(const std::string& name, size_t longest)
+{
+    return !name.empty() && name.size() <= longest && !IsKeyWord(name);
+}
+
+bool CheckUrls(const PayloadCheck& check, const CAppData& app)
+{
+    const struct {
+        const std::string& url;
+        const char* badCompany;
+        const char* badPerson;
+    } fields[] = {
+        {app.webUrl, "invalid web url", "personal web url must be empty"},
+        {app.logoUrl, "invalid app logo url", "personal app logo url"},
+        {app.coverUrl, "invalid app cover url", "personal app cover url"},
+    };
+    for (const auto& field : fields) {
+        const bool isCompany = app.devType == COMPANY;
+        const bool isGood = isCompany ? !field.url.empty() && field.url.size() <= MAX_URL_BYTES &&
+                                            IsValidUrl(field.url)
+                                      : field.url.empty();
+        if (!isGood) {
+            return check.Reject(10, std::string("register_app: ") +
+                                        (isCompany ? field.badCompany : field.badPerson) + ", " +
+                                        field.url);
+        }
+    }
+    return true;
+}
+
+bool CheckAppData(PayloadCheck& check, const uint256& appId, const CAppData& app)
+{
+    if (ExistAppId(appId, check.fWithMempool)) {
+        return check.Reject(10, "register_app: existent app, " + appId.GetHex());
+    }
+    if (!IsGoodName(app.appName, MAX_NAME_BYTES)) {
+        return check.Reject(10,
+                            "register_app: invalid app name or contain keyword, " + app.appName);
+    }
+    const std::string name = ToLower(app.appName);
+    if (check.soFar.appNames.count(name) || ExistAppName(app.appName, check.fWithMempool)) {
+        return check.Reject(10, "register_app: existent app name, " + app.appName);
+    }
+    check.added.appNames.insert(name);
+    if (app.appDesc.empty() || app.appDesc.size() > MAX_DESC_BYTES) {
+        return check.Reject(10, "register_app: invalid app desc");
+    }
+    if (app.devType == 0 ||
+        app.devType > sporkManager.GetSporkValue(SPORK_101_DEV_TYPE_MAX_VALUE)) {
+        return check.Reject(
+            10, "register_app: invalid developer type, " + std::to_string(app.devType));
+    }
+    if (!IsGoodName(app.devName, MAX_DEVELOPER_BYTES)) {
+        return check.Reject(
+            10, "register_app: invalid developer name or contain keyword, " + app.devName);
+    }
+    return CheckUrls(check, app);
+}
+
+template <typename Codes>
+bool Contains(const Codes& codes, uint32_t code)
+{
+    return std::find(codes.begin(), codes.end(), code) != codes.end();
+}
+
+// The record of the application that the payload is about, from the chain only.
+bool FindApp(const PayloadCheck& check, const std::string& prefix, const uint256& appId,
+             CAppId_AppInfo_IndexValue& app)
+{
+    return GetAppInfoByAppId(appId, app, false) ||
+           check.Reject(10, prefix + ": non-existent app");
+}
+
+// Only the exact text counts: a decoder also takes blanks around it.
+bool IsAddress(const std::string& text)
+{
+    const CQuenaryAddress address(text);
+    return address.IsValid() && address.ToString() == text;
+}
+
+bool CheckWaitingAuthorities(const PayloadCheck& check, const uint256& appId,
+                             const CAuthData& change)
+{
+    std::vector<uint32_t> waiting;
+    GetAuthByAppIdAddressFromMempool(appId, change.userAddress, waiting);
+    if (change.auth > EVERY_PERMISSION) {
+        return !Contains(waiting, change.auth) ||
+               check.Reject(10,
+                            "set_auth: don't set auth repeatedlly util next block is comming");
+    }
+    return !(Contains(waiting, NO_PERMISSION) || Contains(waiting, EVERY_PERMISSION)) ||
+           check.Reject(
+               10, "set_auth: don't set auth(0 or 1) repeatedlly util next block is comming");
+}
+
+// Nobody posts while a change of his permissions waits: its outcome is open.
+bool CheckWaitingPermission(const PayloadCheck& check, const uint256& appId,
+                            const std::string& user, const std::string& name, uint32_t auth)
+{
+    std::vector<uint32_t> waiting;
+    GetAuthByAppIdAddressFromMempool(appId, user, waiting);
+    for (const uint32_t code : {NO_PERMISSION, EVERY_PERMISSION, auth}) {
+        if (Contains(waiting, code)) {
+            return check.Reject(
+                10, tinyformat::format(
+                        "extenddata: %s permission (%u) are unconfirmed in memory pool", name,
+                        code));
+        }
+    }
+    return true;
+}
+
+bool CheckPermission(const PayloadCheck& check, const uint256& appId, const std::string& user,
+                     uint32_t auth)
+{
+    if (check.fWithMempool &&
+        (!CheckWaitingPermission(check, appId, ALL_USERS, "all users's", auth) ||
+         !CheckWaitingPermission(check, appId, user, "current user's", auth))) {
+        return false;
+    }
+    std::map<uint32_t, int32_t> all;
+    std::map<uint32_t, int32_t> own;
+    GetAuthByAppIdAddress(appId, ALL_USERS, all);
+    GetAuthByAppIdAddress(appId, user, own);
+    if (all.count(NO_PERMISSION)) {
+        return check.Reject(10, "extenddata: all users's all permissions are denied");
+    }
+    if (all.count(EVERY_PERMISSION)) return true;
+    if (own.count(NO_PERMISSION)) {
+        return check.Reject(10, "extenddata: current user's all permissions are denied");
+    }
+    return own.count(EVERY_PERMISSION) || all.count(auth) || own.count(auth) ||
+           check.Reject(10, "extenddata: current user's permission is denied");
+}
+}  // namespace
+
+bool CheckRegisterApp(PayloadCheck& check, const PayloadOutput& payload)
+{
+    const std::string prefix = "register_app";
+    if (!check.CheckUnlocked(prefix, payload)) return false;
+    if (check.OutputOf(payload).nValue != APP_OUT_VALUE) {
+        return check.Reject(50, "register_app: invalid txout value");
+    }
+    CAppData app;
+    std::string admin;
+    if (!ParseRegisterData(payload.message, app, &admin)) {
+        return check.Reject(50, "register_app: parse reserve failed");
+    }
+    const std::string address = check.AddressOf(payload);
+    if (address != admin) {
+        return check.Reject(50, "register_app: txout address is different from admin address, " +
+                                    address + " != " + admin);
+    }
+    std::string payer;
+    if (!GetTxOutAddress(*check.spent[0].out, &payer)) {
+        return check.Reject(50,
+                            "register_app: invalid txin address: " + check.tx.vin[0].ToString());
+    }
+    if (payer != admin) {
+        return check.Reject(50, "register_app: txin address is different from admin address, " +
+                                    payer + " != " + admin);
+    }
+    const uint256& appId = payload.header.appId;
+    if (app.GetId() != appId) {
+        return check.Reject(50, "register_app: app id is conflicted with app data");
+    }
+    if (!CheckAppData(check, appId, app)) return false;
+
+    BurnCheck burn(check, prefix, payload);
+    for (uint32_t n = 0; n < check.tx.vout.size(); ++n) {
+        const CTxOut& out = check.tx.vout[n];
+        if (n == payload.n) continue;
+        if (GetPayloadClass(out)) {
+            return check.Reject(
+                10, "register_app: tx can contain register txout and simple kova txout only, " +
+                        check.OutputOf(payload).ToString());
+        }
+        if (!burn.Add(out)) return false;
+    }
+    return burn.Finish() && check.CheckCoinInputs(prefix);
+}
+
+bool CheckAuthority(const PayloadCheck& check, const PayloadOutput& payload)
+{
+    const std::string prefix = "set_auth";
+    if (!check.CheckUnlocked(prefix, payload)) return false;
+    if (check.OutputOf(payload).nValue != APP_OUT_VALUE) {
+        return check.Reject(50, "set_auth: invalid kova amount");
+    }
+    const uint256& appId = payload.header.appId;
+    CAppId_AppInfo_IndexValue app;
+    if (!FindApp(check, prefix, appId, app)) return false;
+    const std::string address = check.AddressOf(payload);
+    if (address != app.adminAddress) {
+        return check.Reject(50, "set_auth: txout address is different from admin address" +
+                                    address + " != " + app.adminAddress);
+    }
+    CAuthData change;
+    if (!ParseAuthData(payload.message, change)) {
+        return check.Reject(50, "set_auth: parse reserve failed");
+    }
+    if (change.setType == 0 ||
+        change.setType > sporkManager.GetSporkValue(SPORK_102_SET_TYPE_MAX_VALUE)) {
+        return check.Reject(10, "set_auth: invalid set type");
+    }
+    const bool grants = payload.header.nAppCmd == PAYLOAD_ADD_AUTH;
+    if (change.setType == (grants ? REVOKE : GRANT)) {
+        return check.Reject(10, "set_auth: set type is conflicted with app cmd");
+    }
+    if (change.userAddress != ALL_USERS && !IsAddress(change.userAddress)) {
+        return check.Reject(10, "set_auth: invalid user address");
+    }
+    if (change.userAddress == app.adminAddress) {
+        return check.Reject(10, "set_auth: admin don't need to set auth");
+    }
+    if (check.fWithMempool && !CheckWaitingAuthorities(check, appId, change)) return false;
+
+    std::map<uint32_t, int32_t> held;
+    GetAuthByAppIdAddress(appId, change.userAddress, held);
+    if (grants && held.count(change.auth)) {
+        return check.Reject(10, "set_auth: existent auth, don't need to add it");
+    }
+    if (!grants && !held.count(change.auth)) {
+        return check.Reject(10, "set_auth: non-existent auth, cann't delete it");
+    }
+    return check.CheckAlone(prefix, "set_auth", payload) &&
+           check.CheckCoinInputsOf(prefix, "admin", app.adminAddress);
+}
+
+bool CheckExtendData(const PayloadCheck& check, const PayloadOutput& payload)
+{
+    const std::string prefix = "extenddata";
+    if (!check.CheckUnlocked(prefix, payload)) return false;
+    if (check.OutputOf(payload).nValue != APP_OUT_VALUE) {
+        return check.Reject(50, "extenddata: invalid kova amount");
+    }
+    const uint256& appId = payload.header.appId;
+    CAppId_AppInfo_IndexValue app;
+    if (!FindApp(check, prefix, appId, app)) return false;
+    CExtendData data;
+    if (!ParseExtendData(payload.message, data)) {
+        return check.Reject(50, "extenddata: parse reserve failed");
+    }
+    if (data.auth < FIRST_NAMED_PERMISSION) return check.Reject(10, "extenddata: invalid auth");
+    const std::string address = check.AddressOf(payload);
+    if (address != app.adminAddress && !CheckPermission(check, appId, address, data.auth)) {
+        return false;
+    }
+    if (data.extendData.empty() || data.extendData.size() > MAX_EXTEND_BYTES) {
+        return check.Reject(10, "extenddata: invalid extend data");
+    }
+    return check.CheckAlone(prefix, "extenddata", payload) &&
+           check.CheckCoinInputsOf(prefix, "txout", address);
+}
