@@ -19,9 +19,6 @@
 #include <variant>
 #include <vector>
 
-// The most units that an asset can have.
-inline constexpr CAmount MAX_ASSET_AMOUNT = 2000000000000000000;
-
 // An output whose payload holds a message.
 struct PayloadOutput {
     uint32_t n = 0;  // its place in the transaction

@@ -19,7 +19,7 @@ constexpr int MAX_CANDY_MONTHS = 3;
 
 bool IsGoodAmount(CAmount amount)
 {
-    return amount >= 1 && amount <= MAX_ASSET_AMOUNT;
+    return amount >= 1 && amount <= MAX_ASSETS;
 }
 
 // Whole units in base units. The number of decimals comes from outside: the result can be far above
@@ -65,10 +65,10 @@ bool CheckNames(PayloadCheck& check, const CAssetData& asset)
 bool CheckAmounts(const PayloadCheck& check, const CAssetData& asset, CAmount issued)
 {
     const auto reject = [&](const std::string& reason) { return check.Reject(10, reason); };
-    if (asset.totalAmount > MAX_ASSET_AMOUNT) {
+    if (asset.totalAmount > MAX_ASSETS) {
         return reject(tinyformat::format(
             "issue_asset: invalid asset total amount (min: 100, max: %lld)",
-            MAX_ASSET_AMOUNT / WholeUnits(1, asset.decimals)));
+            MAX_ASSETS / WholeUnits(1, asset.decimals)));
     }
     if (asset.firstIssueAmount < 1 || asset.firstIssueAmount > asset.totalAmount) {
         return reject("issue_asset: invalid asset first issue amount");

@@ -350,7 +350,7 @@ bool CheckGetCandy(PayloadCheck& check, const PayloadOutput& payload)
         return check.Reject(10, "get_candy: invalid candy put address, " + holder);
     }
     if (!check.asset) return check.Reject(10, "get_candy: non-existent asset");
-    if (claim.amount < 1 || claim.amount > MAX_ASSET_AMOUNT) {
+    if (claim.amount < 1 || claim.amount > MAX_ASSETS) {
         return check.Reject(10, "get_candy: invalid candy amount");
     }
     if (claim.amount != check.OutputOf(payload).nValue) {

@@ -9,6 +9,7 @@
 #include "script/standard.h"
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"
+#include "support/chainstate.h"
 #include "support/heights.h"
 #include "support/testchain.h"
 #include "util/time.h"
@@ -23,8 +24,6 @@
 #include <boost/thread/thread.hpp>
 
 #include <fstream>
-
-#include "chain_state.h"
 
 namespace
 {

@@ -1,6 +1,7 @@
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
 #include "serialize/streams.h"
+#include "support/chainstate.h"
 #include "support/testchain.h"
 #include "util/time.h"
 #include "util/version.h"
@@ -13,7 +14,6 @@
 #include <fstream>
 #include <optional>
 
-#include "chain_state.h"
 #include "stored_node.h"
 
 namespace

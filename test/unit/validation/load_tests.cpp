@@ -2,6 +2,7 @@
 
 #include "consensus/validation_state.h"
 #include "storage/coins.h"
+#include "support/chainstate.h"
 #include "support/heights.h"
 #include "support/testchain.h"
 #include "util/time.h"
@@ -15,7 +16,6 @@
 #include <csignal>
 #include <filesystem>
 
-#include "chain_state.h"
 #include "stored_node.h"
 
 namespace

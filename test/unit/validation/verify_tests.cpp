@@ -1,6 +1,7 @@
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
 #include "storage/coins.h"
+#include "support/chainstate.h"
 #include "support/testchain.h"
 #include "util/ui_interface.h"
 #include "validation/blockfiles.h"
@@ -8,8 +9,6 @@
 #include "validation/load.h"
 
 #include <fstream>
-
-#include "chain_state.h"
 
 namespace
 {

@@ -1,4 +1,4 @@
-#include "chain_state.h"
+#include "support/chainstate.h"
 
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
