@@ -108,8 +108,8 @@ bool GetExtendDataByTxId(const uint256& txid, std::vector<std::pair<uint256, std
         CAppHeader header;
         std::vector<unsigned char> message;
         CExtendData record;
-        if (ParseReserve(out.vReserve, header, message) &&
-            header.nAppCmd == PAYLOAD_EXTEND_DATA && ParseExtendData(message, record)) {
+        if (ParseReserve(out.vReserve, header, message) && header.nAppCmd == PAYLOAD_EXTEND_DATA &&
+            ParseExtendData(message, record)) {
             data.emplace_back(header.appId, record.extendData);
         }
     }

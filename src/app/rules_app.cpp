@@ -80,8 +80,8 @@ bool CheckAppData(PayloadCheck& check, const uint256& appId, const CAppData& app
     }
     if (app.devType == 0 ||
         app.devType > sporkManager.GetSporkValue(SPORK_101_DEV_TYPE_MAX_VALUE)) {
-        return check.Reject(
-            10, "register_app: invalid developer type, " + std::to_string(app.devType));
+        return check.Reject(10,
+                            "register_app: invalid developer type, " + std::to_string(app.devType));
     }
     if (!IsGoodName(app.devName, MAX_DEVELOPER_BYTES)) {
         return check.Reject(
@@ -100,8 +100,7 @@ bool Contains(const Codes& codes, uint32_t code)
 bool FindApp(const PayloadCheck& check, const std::string& prefix, const uint256& appId,
              CAppId_AppInfo_IndexValue& app)
 {
-    return GetAppInfoByAppId(appId, app, false) ||
-           check.Reject(10, prefix + ": non-existent app");
+    return GetAppInfoByAppId(appId, app, false) || check.Reject(10, prefix + ": non-existent app");
 }
 
 // Only the exact text counts: a decoder also takes blanks around it.
@@ -118,12 +117,11 @@ bool CheckWaitingAuthorities(const PayloadCheck& check, const uint256& appId,
     GetAuthByAppIdAddressFromMempool(appId, change.userAddress, waiting);
     if (change.auth > EVERY_PERMISSION) {
         return !Contains(waiting, change.auth) ||
-               check.Reject(10,
-                            "set_auth: don't set auth repeatedlly util next block is comming");
+               check.Reject(10, "set_auth: don't set auth repeatedlly util next block is comming");
     }
     return !(Contains(waiting, NO_PERMISSION) || Contains(waiting, EVERY_PERMISSION)) ||
-           check.Reject(
-               10, "set_auth: don't set auth(0 or 1) repeatedlly util next block is comming");
+           check.Reject(10,
+                        "set_auth: don't set auth(0 or 1) repeatedlly util next block is comming");
 }
 
 // Nobody posts while a change of his permissions waits: its outcome is open.
@@ -135,9 +133,9 @@ bool CheckWaitingPermission(const PayloadCheck& check, const uint256& appId,
     for (const uint32_t code : {NO_PERMISSION, EVERY_PERMISSION, auth}) {
         if (Contains(waiting, code)) {
             return check.Reject(
-                10, tinyformat::format(
-                        "extenddata: %s permission (%u) are unconfirmed in memory pool", name,
-                        code));
+                10,
+                tinyformat::format("extenddata: %s permission (%u) are unconfirmed in memory pool",
+                                   name, code));
         }
     }
     return true;

@@ -48,8 +48,7 @@ bool CheckNames(PayloadCheck& check, const CAssetData& asset)
         return reject("issue_asset: invalid asset name");
     }
     const std::string assetName = ToLower(asset.assetName);
-    if (soFar.assetNames.count(assetName) ||
-        ExistAssetName(asset.assetName, check.fWithMempool)) {
+    if (soFar.assetNames.count(assetName) || ExistAssetName(asset.assetName, check.fWithMempool)) {
         return reject("issue_asset: existent asset name");
     }
     check.added.assetShortNames.insert(shortName);
@@ -66,9 +65,9 @@ bool CheckAmounts(const PayloadCheck& check, const CAssetData& asset, CAmount is
 {
     const auto reject = [&](const std::string& reason) { return check.Reject(10, reason); };
     if (asset.totalAmount > MAX_ASSETS) {
-        return reject(tinyformat::format(
-            "issue_asset: invalid asset total amount (min: 100, max: %lld)",
-            MAX_ASSETS / WholeUnits(1, asset.decimals)));
+        return reject(
+            tinyformat::format("issue_asset: invalid asset total amount (min: 100, max: %lld)",
+                               MAX_ASSETS / WholeUnits(1, asset.decimals)));
     }
     if (asset.firstIssueAmount < 1 || asset.firstIssueAmount > asset.totalAmount) {
         return reject("issue_asset: invalid asset first issue amount");
@@ -135,8 +134,8 @@ bool CheckOutputsOfIssue(const PayloadCheck& check, const PayloadOutput& payload
         } else if (asset.payCandy) {
             if (putsCandy) return check.Reject(10, "issue_asset: put candy txout repeatedly");
             if (out.nValue != asset.candyAmount) {
-                return check.Reject(
-                    10, "issue_asset: candy amount is different put candy txout value");
+                return check.Reject(10,
+                                    "issue_asset: candy amount is different put candy txout value");
             }
             putsCandy = true;
         }
@@ -196,8 +195,8 @@ bool CheckIssue(PayloadCheck& check, const PayloadOutput& payload)
     if (!check.CheckUnlocked(prefix, payload)) return false;
     std::string payer;
     if (!GetTxOutAddress(*check.spent[0].out, &payer)) {
-        return check.Reject(50, "issue_asset: cannot parse txin address, " +
-                                    check.tx.vin[0].ToString());
+        return check.Reject(
+            50, "issue_asset: cannot parse txin address, " + check.tx.vin[0].ToString());
     }
     const std::string address = check.AddressOf(payload);
     if (payer != address) {
@@ -207,9 +206,8 @@ bool CheckIssue(PayloadCheck& check, const PayloadOutput& payload)
     if (ExistAssetId(check.assetId, check.fWithMempool)) {
         return check.Reject(10, "issue_asset: existent asset");
     }
-    if (!CheckNames(check, asset) ||
-        !CheckAmounts(check, asset, check.OutputOf(payload).nValue) || !CheckCandy(check, asset) ||
-        !check.CheckRemarks(prefix, asset.remarks)) {
+    if (!CheckNames(check, asset) || !CheckAmounts(check, asset, check.OutputOf(payload).nValue) ||
+        !CheckCandy(check, asset) || !check.CheckRemarks(prefix, asset.remarks)) {
         return false;
     }
     if (check.assetsIn != 0) {
@@ -304,8 +302,8 @@ bool CheckAssetChange(const PayloadCheck& check, const PayloadOutput& payload)
         }
     }
     if (!transfers && !movesOtherwise) {
-        return reject(
-            50, "change_asset: tx must contain transfer/destory/putcandy txout at least, ");
+        return reject(50,
+                      "change_asset: tx must contain transfer/destory/putcandy txout at least, ");
     }
     if (transfers && movesOtherwise) {
         return check.Reject(50,

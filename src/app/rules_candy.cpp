@@ -47,8 +47,8 @@ int CountPuts(const PayloadCheck& check)
            (check.fWithMempool ? mempool.get_PutCandy_count(check.assetId) : 0);
 }
 
-// Beside the put there are plain coins and at most one other output of the asset: the change, or the
-// issue that the candy comes from. That one goes to `issue`.
+// Beside the put there are plain coins and at most one other output of the asset: the change, or
+// the issue that the candy comes from. That one goes to `issue`.
 bool CheckOutputsOfPut(const PayloadCheck& check, const PayloadOutput& payload,
                        const PayloadOutput*& issue)
 {
@@ -206,8 +206,7 @@ bool CheckRoom(PayloadCheck& check, const CPutCandy_IndexKey& put, CAmount candy
     CAmount inChain = 0;
     CAmount inPool = 0;
     if (!GetGetCandyTotalAmount(put.assetId, put.outpoint, inChain, inPool, check.fWithMempool)) {
-        return check.Reject(10,
-                            "get_candy: failed to get the number of candy already received");
+        return check.Reject(10, "get_candy: failed to get the number of candy already received");
     }
     // Goes on from what the block claimed before this transaction.
     auto& claimed = check.added.mapClaimedCandy;
@@ -365,16 +364,15 @@ bool CheckGetCandy(PayloadCheck& check, const PayloadOutput& payload)
     if (check.soFar.claims.count(claimant) ||
         GetGetCandyAmount(put.assetId, put.outpoint, claimant.address, claimed,
                           check.fWithMempool)) {
-        return check.Reject(10, "get_candy: current user got candy already, " +
-                                    put.outpoint.ToString());
+        return check.Reject(
+            10, "get_candy: current user got candy already, " + put.outpoint.ToString());
     }
     check.added.claims.insert(claimant);
 
     const int putHeight = check.spent.back().nHeight;
     if (putHeight >= check.nHeight) return check.Reject(10, "get_candy: invalid candy txin");
     if (!CheckClaimTime(check, putHeight, put.candyInfo.nExpired) ||
-        !CheckShare(check, payload, put, putHeight) ||
-        !check.CheckRemarks(prefix, claim.remarks)) {
+        !CheckShare(check, payload, put, putHeight) || !check.CheckRemarks(prefix, claim.remarks)) {
         return false;
     }
     if (check.assetsIn < check.assetsOut) {

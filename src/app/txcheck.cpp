@@ -110,8 +110,8 @@ bool ReadOutputs(PayloadCheck& check)
             const ClassName& name = NameOf(payloadClass);
             uint256 assetId;
             if (!ReadAssetRecord(payload, assetId)) {
-                return check.Reject(50, std::string("asset_tx: parse ") + name.message +
-                                            " txout reserve failed");
+                return check.Reject(
+                    50, std::string("asset_tx: parse ") + name.message + " txout reserve failed");
             }
             if (assetId.IsNull()) {
                 return check.Reject(50, name.prefix + std::string(": asset id is null, ") +
@@ -292,9 +292,9 @@ std::string PayloadCheck::AddressOf(const PayloadOutput& payload) const
 
 bool PayloadCheck::IsFirstOfClass(const PayloadOutput& payload) const
 {
-    const auto first = std::find_if(outputs.begin(), outputs.end(), [&](const PayloadOutput& other) {
-        return other.header.nAppCmd == payload.header.nAppCmd;
-    });
+    const auto first = std::find_if(
+        outputs.begin(), outputs.end(),
+        [&](const PayloadOutput& other) { return other.header.nAppCmd == payload.header.nAppCmd; });
     return first->n == payload.n;
 }
 
@@ -372,8 +372,8 @@ bool BurnCheck::Add(const CTxOut& out)
 {
     std::string address;
     if (!GetTxOutAddress(out, &address)) {
-        return check.Reject(10, prefix + ": cannot parse txout address, " +
-                                    check.OutputOf(payload).ToString());
+        return check.Reject(
+            10, prefix + ": cannot parse txout address, " + check.OutputOf(payload).ToString());
     }
     if (address != OnSelectedNetwork(g_strCancelledKovaAddress)) return true;
     if (burnt) return check.Reject(10, prefix + ": cancel kova repeatedly");
@@ -386,9 +386,8 @@ bool BurnCheck::Finish() const
     if (!burnt) return check.Reject(50, prefix + ": need cancel kova");
     const CAmount due = GetCancelledAmount(check.nHeight);
     // Before the node is synchronised it cannot tell at what height a transaction was made.
-    const bool fitsHeight = check.fWithMempool
-                                ? !masternodeSync.IsBlockchainSynced() || *burnt == due
-                                : *burnt >= due;
+    const bool fitsHeight =
+        check.fWithMempool ? !masternodeSync.IsBlockchainSynced() || *burnt == due : *burnt >= due;
     return (*burnt >= MIN_BURN && *burnt <= MAX_BURN && fitsHeight) ||
            check.Reject(10, prefix + ": invalid kova cancelld amount");
 }

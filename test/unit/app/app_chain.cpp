@@ -131,8 +131,8 @@ Draft<Record> AppChain::Begin(const uint256& appId, uint32_t payloadClass, Recor
 Draft<CAppData> AppChain::Register(const std::string& name)
 {
     const CAppData app{name, "Keeps notes", 2, "Somebody", "", "", ""};
-    auto draft = Begin(app.GetId(), PAYLOAD_REGISTER_APP, app, Fortune(),
-                       CoinsTo(admin, APP_OUT_VALUE));
+    auto draft =
+        Begin(app.GetId(), PAYLOAD_REGISTER_APP, app, Fortune(), CoinsTo(admin, APP_OUT_VALUE));
     draft.tx.vout.push_back(To(OnSelectedNetwork(g_strCancelledKovaAddress), 500 * COIN));
     return draft;
 }
@@ -153,8 +153,8 @@ Draft<CExtendData> AppChain::Extend(const uint256& appId, uint32_t auth, const U
 
 Draft<CAssetData> AppChain::Issue(const std::string& name, bool withCandy)
 {
-    CAssetData asset{name, name + " Share", "Shares", "share", 100000000, 50000000, 50000000,
-                     4,    true,            false,    0,       0,         "first"};
+    CAssetData asset{name, name + " Share", "Shares", "share", 100000000, 50000000, 50000000, 4,
+                     true, false,           0,        0,       "first"};
     if (withCandy) {
         asset.payCandy = true;
         asset.candyAmount = 10000000;
@@ -175,10 +175,11 @@ Draft<CAssetData> AppChain::Issue(const std::string& name, bool withCandy)
 }
 
 template <typename Record>
-Draft<Record> AppChain::Move(uint32_t payloadClass, Record record, const COutPoint& from, CTxOut out)
+Draft<Record> AppChain::Move(uint32_t payloadClass, Record record, const COutPoint& from,
+                             CTxOut out)
 {
-    auto draft = Begin(uint256S(g_strKovaAssetId), payloadClass, std::move(record), from,
-                       std::move(out));
+    auto draft =
+        Begin(uint256S(g_strKovaAssetId), payloadClass, std::move(record), from, std::move(out));
     draft.tx.vin.emplace_back(Coin(admin));
     const CAmount held = pcoinsTip->AccessCoins(from.hash)->vout[from.n].nValue;
     const CAmount rest = held - draft.tx.vout[0].nValue;
@@ -229,9 +230,9 @@ Draft<CGetCandyData> AppChain::GetCandy(const COutPoint& put, CAmount amount, co
     std::vector<unsigned char> message;
     ParseReserve(pcoinsTip->AccessCoins(put.hash)->vout[put.n].vReserve, header, message);
     ParsePutCandyData(message, record);
-    auto draft = Begin(uint256S(g_strKovaAssetId), PAYLOAD_GET_CANDY,
-                       CGetCandyData{record.assetId, amount, ""}, Coin(user),
-                       CoinsTo(user, amount));
+    auto draft =
+        Begin(uint256S(g_strKovaAssetId), PAYLOAD_GET_CANDY,
+              CGetCandyData{record.assetId, amount, ""}, Coin(user), CoinsTo(user, amount));
     draft.tx.vin.emplace_back(put);
     return draft;
 }
@@ -248,6 +249,15 @@ std::string AppChain::Check(const CTransaction& tx, bool inPool) const
     EXPECT_EQ(passed, state.IsValid());
     int score = 0;
     return state.IsInvalid(score) ? std::to_string(score) + " " + state.GetRejectReason() : "";
+}
+
+std::string AppChain::CheckAt(const CTransaction& tx, int height) const
+{
+    LOCK(cs_main);
+    CValidationState state;
+    CPayloadsSoFar soFar;
+    CheckAppTransaction(tx, state, *pcoinsTip, soFar, height, false);
+    return state.GetRejectReason();
 }
 
 CTransaction AppChain::Sign(const CTransaction& tx) const
@@ -276,9 +286,9 @@ void AppChain::ExpectBadBlock(const std::vector<CTransaction>& txs, const std::s
 CTxOut AppChain::AssetChange(const uint256& assetId, CAmount amount) const
 {
     CTxOut out = CoinsTo(admin, amount);
-    out.vReserve = FillCommonData(
-        {g_nAppHeaderVersion, uint256S(g_strKovaAssetId), PAYLOAD_CHANGE_ASSET},
-        {assetId, amount, ""});
+    out.vReserve =
+        FillCommonData({g_nAppHeaderVersion, uint256S(g_strKovaAssetId), PAYLOAD_CHANGE_ASSET},
+                       {assetId, amount, ""});
     return out;
 }
 

@@ -16,8 +16,8 @@
 #include <string>
 #include <vector>
 
-// A transaction whose first output carries a record. The second one gives coins back, and the fee is
-// high enough for further outputs.
+// A transaction whose first output carries a record. The second one gives coins back, and the fee
+// is high enough for further outputs.
 template <typename Record>
 struct Draft {
     CAppHeader header;
@@ -85,6 +85,8 @@ protected:
 
     // "score reason" as the next block would refuse it, or the pool; empty when it passes.
     std::string Check(const CTransaction& tx, bool inPool = false) const;
+    // The reason alone, for a block at any height.
+    std::string CheckAt(const CTransaction& tx, int height) const;
     // Signs all inputs but a claimed put.
     CTransaction Sign(const CTransaction& tx) const;
 

@@ -138,9 +138,9 @@ TEST_F(Applications, NamesAndIdsAreTakenOnce)
         EXPECT_TRUE(ExistAppName("NOTES", true));
         for (const bool inPool : {false, true}) {
             const bool visible = confirmed || inPool;
-            EXPECT_EQ(Check(Finish(sameId), inPool),
-                      visible ? "10 register_app: existent app, " + first.header.appId.GetHex()
-                              : "");
+            EXPECT_EQ(
+                Check(Finish(sameId), inPool),
+                visible ? "10 register_app: existent app, " + first.header.appId.GetHex() : "");
             EXPECT_EQ(Check(Finish(sameName), inPool),
                       visible ? "10 register_app: existent app name, nOTES" : "");
         }
@@ -245,11 +245,11 @@ TEST_F(Applications, DataIsPostedWithPermission)
         const auto change = SetAuthority(appId, step.auth, step.user, step.grant);
         const CTransaction tx = Sign(Finish(change));
         EXPECT_TRUE(chain.Send(tx)) << chain.RejectReason();
-        EXPECT_EQ(Check(Finish(Extend(appId, step.auth > 1 ? step.auth : 1000, other)), true),
-                  tinyformat::format("10 extenddata: %s's permission (%u) are unconfirmed in memory "
-                                     "pool",
-                                     step.user == ALL_USERS ? "all users" : "current user",
-                                     step.auth));
+        EXPECT_EQ(
+            Check(Finish(Extend(appId, step.auth > 1 ? step.auth : 1000, other)), true),
+            tinyformat::format("10 extenddata: %s's permission (%u) are unconfirmed in memory "
+                               "pool",
+                               step.user == ALL_USERS ? "all users" : "current user", step.auth));
         chain.Mine(1, {tx});
         EXPECT_EQ(Post(appId, 1000), step.outcome);
         EXPECT_EQ(Post(appId, 1001), step.otherCode);

@@ -49,8 +49,7 @@ TEST_F(Assets, IssuesFollowEveryRule)
             {"10 issue_asset: first actual amount is different from txout value",
              [](auto& d) { ++d.tx.vout[0].nValue; }},
             {"10 issue_asset: invalid asset decimals", set(&A::decimals, 3)},
-            {"10 issue_asset: candy is disabled, don't need candy amount",
-             set(&A::candyAmount, 1)},
+            {"10 issue_asset: candy is disabled, don't need candy amount", set(&A::candyAmount, 1)},
             {"10 issue_asset: candy is disabled, don't need candy expired",
              set(&A::candyExpired, 1)},
             {"10 issue_asset: invalid remarks", set(&A::remarks, std::string(501, 'a'))},
@@ -69,8 +68,8 @@ TEST_F(Assets, IssuesFollowEveryRule)
             apply(d.record);
             CAppHeader header = d.header;
             header.nAppCmd = PAYLOAD_PUT_CANDY;
-            d.tx.vout[3].vReserve = FillPutCandyData(
-                header, {d.record.GetId(), d.record.candyAmount, 1, ""});
+            d.tx.vout[3].vReserve =
+                FillPutCandyData(header, {d.record.GetId(), d.tx.vout[3].nValue, 1, ""});
         };
     };
     ExpectRefusals<CAssetData>(
@@ -126,28 +125,27 @@ TEST_F(Assets, AdditionalIssuesStayWithinTheTotal)
     const uint256 assetId = issue.record.GetId();
     const auto draft = AddIssue(assetId, 20000000);
     ExpectRefusals<CCommonData>(
-        draft,
-        {
-            {"50 add_asset: conflict with locked txout",
-             [](auto& d) { d.tx.vout[0].nUnlockedHeight = 20000; }},
-            {"10 add_asset: non-existent asset",
-             [](auto& d) { d.record.assetId = uint256S("77"); }},
-            {"10 add_asset: txout address is different from admin address, ",
-             [&](auto& d) { d.tx.vout[0].scriptPubKey = other.script; }},
-            {"10 add_asset: invalid add amount", [](auto& d) { d.record.amount = 0; }},
-            {"10 add_asset: add amount is different from txout value",
-             [](auto& d) { ++d.tx.vout[0].nValue; }},
-            {"10 add_asset: added amount exceed total amount",
-             [](auto& d) { d.tx.vout[0].nValue = d.record.amount = 50000001; }},
-            {"10 add_asset: invalid remarks",
-             [](auto& d) { d.record.remarks = std::string(501, 'a'); }},
-            {"50 add_asset: vin asset amount must be 0",
-             [&](auto& d) { d.tx.vin.emplace_back(issued); }},
-            {"10 add_asset: tx can contain add txout and simple kova txout only, ",
-             AddRemark<CCommonData>},
-            {"10 add_asset: txin address is different from admin address, ",
-             [&](auto& d) { d.tx.vin.emplace_back(Coin(other)); }},
-        });
+        draft, {
+                   {"50 add_asset: conflict with locked txout",
+                    [](auto& d) { d.tx.vout[0].nUnlockedHeight = 20000; }},
+                   {"10 add_asset: non-existent asset",
+                    [](auto& d) { d.record.assetId = uint256S("77"); }},
+                   {"10 add_asset: txout address is different from admin address, ",
+                    [&](auto& d) { d.tx.vout[0].scriptPubKey = other.script; }},
+                   {"10 add_asset: invalid add amount", [](auto& d) { d.record.amount = 0; }},
+                   {"10 add_asset: add amount is different from txout value",
+                    [](auto& d) { ++d.tx.vout[0].nValue; }},
+                   {"10 add_asset: added amount exceed total amount",
+                    [](auto& d) { d.tx.vout[0].nValue = d.record.amount = 50000001; }},
+                   {"10 add_asset: invalid remarks",
+                    [](auto& d) { d.record.remarks = std::string(501, 'a'); }},
+                   {"50 add_asset: vin asset amount must be 0",
+                    [&](auto& d) { d.tx.vin.emplace_back(issued); }},
+                   {"10 add_asset: tx can contain add txout and simple kova txout only, ",
+                    AddRemark<CCommonData>},
+                   {"10 add_asset: txin address is different from admin address, ",
+                    [&](auto& d) { d.tx.vin.emplace_back(Coin(other)); }},
+               });
 
     Confirm(draft);
     EXPECT_EQ(GetAddedAmountByAssetId(assetId, false), 20000000);
@@ -248,8 +246,7 @@ TEST_F(Assets, UnitsAreDestroyedForGood)
     auto solid = Issue("Solid");
     solid.record.destory = false;
     const COutPoint lasting(Confirm(solid).GetHash(), 0);
-    EXPECT_EQ(Check(Finish(Destroy(lasting, 10))),
-              "10 destory_asset: disable to destory asset");
+    EXPECT_EQ(Check(Finish(Destroy(lasting, 10))), "10 destory_asset: disable to destory asset");
 }
 
 TEST_F(Assets, PaymentsWithRemarksCarryNothingElse)
@@ -268,7 +265,8 @@ TEST_F(Assets, PaymentsWithRemarksCarryNothingElse)
     EXPECT_EQ(pay(PAYLOAD_COIN_REMARK, 0, 500), "");
     EXPECT_EQ(pay(PAYLOAD_COIN_REMARK, 20000, 500), "");
     EXPECT_EQ(pay(PAYLOAD_COIN_REMARK, 0, 1100), "50 kovapay_tx: must have fees in the tx");
-    EXPECT_THAT(pay(PAYLOAD_COIN_REMARK, 10, 500), testing::StartsWith("50 kovapay_tx: invalid tx"));
+    EXPECT_THAT(pay(PAYLOAD_COIN_REMARK, 10, 500),
+                testing::StartsWith("50 kovapay_tx: invalid tx"));
     // Nobody registers a name by calling it a payment.
     EXPECT_EQ(pay(PAYLOAD_REGISTER_APP, 20000, 500), "50 kovapay_tx: parse txout reserve failed");
 }
