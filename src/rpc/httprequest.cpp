@@ -9,7 +9,6 @@
 #include "net/netbase.h"
 #include "rpc/httpserver.h"
 #include "util/log.h"
-#include "util/shutdown.h"
 
 namespace
 {
@@ -78,8 +77,6 @@ void HTTPRequest::WriteHeader(const std::string& name, const std::string& value)
 
 void HTTPRequest::WriteReply(int status, const std::string& body)
 {
-    // The server waits for connections that are kept alive.
-    if (ShutdownRequested()) WriteHeader("Connection", "close");
     evbuffer_add(evhttp_request_get_output_buffer(req), body.data(), body.size());
     const auto send = [req = req, status] { evhttp_send_reply(req, status, nullptr, nullptr); };
     auto* event = new HTTPEvent(EventBase(), true, send);

@@ -1,5 +1,7 @@
 #include "rpc/httpserver.h"
 
+#include <event2/buffer.h>
+#include <event2/bufferevent.h>
 #include <event2/event.h>
 #include <event2/http.h>
 #include <event2/thread.h>
@@ -11,6 +13,7 @@
 #include <limits>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <thread>
 #include <utility>
 #include <vector>
@@ -72,8 +75,10 @@ std::mutex pathHandlersMutex;
 std::vector<HTTPPathHandler> pathHandlers;
 
 std::thread threadHTTP;
-// While it is pending, the loop goes on without any connection, so that workers can still answer.
-std::unique_ptr<HTTPEvent> loopGuard;
+// Keeps the loop going without any connection, so that workers can still answer; then ends it.
+std::unique_ptr<HTTPEvent> loopEnd;
+// Those that sent a request. Belongs to the loop.
+std::set<evhttp_connection*> connections;
 std::future<void> loopEnded;
 std::vector<std::thread> workers;
 
@@ -137,6 +142,30 @@ std::pair<HTTPRequestHandler, std::string> FindHandler(const std::string& uri)
     return {};
 }
 
+void RememberConnection(evhttp_connection* connection)
+{
+    connections.insert(connection);
+    const auto forget = [](evhttp_connection* closed, void*) { connections.erase(closed); };
+    evhttp_connection_set_closecb(connection, forget, nullptr);
+}
+
+bool HasUnsentReply(evhttp_connection* connection)
+{
+    bufferevent* const stream = evhttp_connection_get_bufferevent(connection);
+    return evbuffer_get_length(bufferevent_get_output(stream)) > 0;
+}
+
+// Ends the loop once all replies are out, whatever connections are kept alive.
+void EndLoop()
+{
+    if (std::any_of(connections.begin(), connections.end(), HasUnsentReply)) {
+        const timeval soon{0, 10000};
+        loopEnd->trigger(&soon);
+    } else {
+        event_base_loopbreak(eventBase);
+    }
+}
+
 // Called by the event loop for every complete request.
 void http_request_cb(evhttp_request* req, void*)
 {
@@ -145,6 +174,7 @@ void http_request_cb(evhttp_request* req, void*)
         evhttp_send_error(req, HTTP_SERVUNAVAIL, nullptr);
         return;
     }
+    RememberConnection(evhttp_request_get_connection(req));
     auto request = std::make_unique<HTTPRequest>(req);
     const auto method = request->GetRequestMethod();
     const std::string uri = request->GetURI();
@@ -299,9 +329,9 @@ bool StartHTTPServer()
     LogPrintCategory("http", "Starting HTTP server\n");
     const int64_t count = std::max<int64_t>(GetArg("-rpcthreads", DEFAULT_HTTP_THREADS), 1);
     LogPrintMessage("HTTP: starting %d worker threads\n", count);
-    loopGuard = std::make_unique<HTTPEvent>(eventBase, false, [] {});
+    loopEnd = std::make_unique<HTTPEvent>(eventBase, false, EndLoop);
     const timeval never{std::numeric_limits<int32_t>::max(), 0};
-    loopGuard->trigger(&never);
+    loopEnd->trigger(&never);
     std::promise<void> ended;
     loopEnded = ended.get_future();
     threadHTTP = std::thread(ThreadHTTP, std::move(ended));
@@ -339,15 +369,16 @@ void StopHTTPServer()
         workers.clear();
         workQueue->DestroyWaiting();  // answers their requests
     }
-    loopGuard.reset();
     if (threadHTTP.joinable()) {
         LogPrintCategory("http", "Waiting for HTTP event thread to exit\n");
+        loopEnd->trigger(nullptr);
         if (loopEnded.wait_for(MAX_LOOP_EXIT_TIME) == std::future_status::timeout) {
             LogPrintMessage(
                 "HTTP event loop did not exit within allotted time, sending loopbreak\n");
             event_base_loopbreak(eventBase);
         }
         threadHTTP.join();
+        loopEnd.reset();
     }
     workQueue.reset();
     FreeEvents();

@@ -15,7 +15,6 @@
 #include "log_capture.h"
 #include "rpc/httprequest.h"
 #include "util/args.h"
-#include "util/shutdown.h"
 #include "util/ui_interface.h"
 
 namespace
@@ -67,7 +66,6 @@ protected:
     {
         gate.Open();
         Stop();
-        fRequestShutdown = false;
         for (const char* name : {"-rpcport", "-rpcthreads", "-rpcworkqueue", "-rpcallowip",
                                  "-rpcbind", "-rpcservertimeout"}) {
             EraseArg(name);
@@ -203,14 +201,13 @@ TEST_F(HTTPServerTest, StopAnswersWhatRunsAndWhatWaits)
     waiting.Send(HTTPClient::Text("GET", "/echo/w", "", ""));
     HTTPClient late(port);
     std::this_thread::sleep_for(100ms);
-    fRequestShutdown = true;
     InterruptHTTPServer();
     EXPECT_EQ(late.Request("GET", "/echo/late").status, 503);
     auto stopped = std::async(std::launch::async, StopHTTPServer);
     gate.Open();
     for (HTTPClient& client : running) EXPECT_EQ(client.Receive().body, "passed");
     EXPECT_EQ(waiting.Receive().body, "Unhandled request");
-    stopped.get();
+    EXPECT_EQ(stopped.wait_for(1500ms), std::future_status::ready) << "idle clients do not count";
     EXPECT_THROW(HTTPClient{port}, std::runtime_error);
 }
 
