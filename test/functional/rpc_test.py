@@ -1,0 +1,106 @@
+"""JSON-RPC as outside programs use it: credentials, odd requests, load, and the end of the node."""
+import base64
+import concurrent.futures
+import hashlib
+import hmac
+import http.client
+import json
+import socket
+import threading
+
+import framework
+
+
+def post(node, body, credentials=None, headers=None):
+    """A request on a connection of its own: status and body of the answer."""
+    if credentials is None:
+        credentials = (node.chaindir / ".cookie").read_text()
+    connection = http.client.HTTPConnection("127.0.0.1", node.rpcport, timeout=framework.TIMEOUT)
+    try:
+        connection.request("POST", "/", body, {
+            "Authorization": "Basic " + base64.b64encode(credentials.encode()).decode(),
+            **(headers or {})})
+        response = connection.getresponse()
+        return response.status, response.read().decode()
+    finally:
+        connection.close()
+
+
+class RPCTest(framework.NodeTest):
+    def test_credentials(self):
+        def entry(user, password, salt="5a"):
+            digest = hmac.new(salt.encode(), password.encode(), hashlib.sha256).hexdigest()
+            return f"-rpcauth={user}:{salt}${digest}"
+
+        node = self.node()
+        node.start(entry("alice", "a:b"), entry("bob", "c"))
+        cookie = (node.chaindir / ".cookie").read_text()
+        for credentials in (cookie, "alice:a:b", "bob:c"):
+            self.assertEqual(post(node, "[]", credentials), (200, "[]\n"))
+        for credentials in ("", ":", "alice:", "alice:c", "bob:a:b", cookie[:-1], cookie + "0"):
+            self.assertEqual(post(node, "[]", credentials), (401, ""), credentials)
+        self.assertNotIn(cookie.partition(":")[2], node.log())
+
+        node.restart("-rpcuser=carol", "-rpcpassword=pw")
+        self.assertEqual(post(node, "[]", "carol:pw")[0], 200)
+        self.assertEqual(post(node, "[]", cookie)[0], 401)
+
+    def test_odd_requests(self):
+        node = self.node()
+        node.start()
+        self.assertEqual(post(node, "[" * 1000000)[0], 500)
+        self.assertEqual(post(node, b"\x00\xff" * 1000)[0], 500)
+        call = {"method": "help", "params": ["stop"]}
+        status, body = post(node, json.dumps([{**call, "id": i} for i in range(5000)] + [None]))
+        replies = json.loads(body)
+        self.assertEqual(status, 200)
+        self.assertEqual([reply["id"] for reply in replies], [*range(5000), None])
+        self.assertEqual(replies[-1]["error"]["code"], -32600)
+
+        with socket.create_connection(("127.0.0.1", node.rpcport)) as stream:
+            stream.sendall(b"POST / HTTP/1.1\r\nContent-Length: 99999999999\r\n\r\n")
+            self.assertIn(b"413", stream.recv(1000))
+        with socket.create_connection(("127.0.0.1", node.rpcport)) as stream:
+            stream.sendall(b"\x16\x03\x01 this is no HTTP \r\n\r\n")
+            stream.recv(1000)
+        self.assertIn("stop", node.help())
+
+    def test_a_full_queue_refuses(self):
+        node = self.node()
+        node.start("-rpcthreads=1", "-rpcworkqueue=1")
+        with concurrent.futures.ThreadPoolExecutor(20) as pool:
+            # Every wrong password keeps the worker busy for a moment.
+            answers = list(pool.map(lambda _: post(node, "[]", "wrong"), range(20)))
+        self.assertIn((500, "Work queue depth exceeded"), answers)
+        self.assertIn((401, ""), answers)
+        self.assertIn("stop", node.help())
+
+    def test_stop_under_load(self):
+        node = self.node()
+        node.start()
+        credentials = (node.chaindir / ".cookie").read_text()
+        stopping = threading.Event()
+
+        def hammer(_):
+            answered = 0
+            while True:
+                try:
+                    status, body = post(node, '{"method":"help","id":1}', credentials)
+                except (OSError, http.client.HTTPException):
+                    return answered if stopping.is_set() else -1
+                if status == 200:
+                    self.assertEqual(json.loads(body)["id"], 1)
+                    answered += 1
+
+        with concurrent.futures.ThreadPoolExecutor(12) as pool:
+            clients = [pool.submit(hammer, i) for i in range(12)]
+            framework.wait_until(lambda: node.help(), "an answer under load")
+            stopping.set()
+            self.assertEqual(node.call("stop"), "Kova Core server stopping")
+            self.assertEqual(node.wait(), 0)
+            for client in clients:
+                self.assertGreaterEqual(client.result(), 0)
+
+
+if __name__ == "__main__":
+    framework.main()
