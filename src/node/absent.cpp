@@ -30,11 +30,7 @@ bool CheckAbsentParts(StartUp&)
     for (const char* option : {"-masternode", "-enablemixwell", "-keepass", "-rest", "-gen"}) {
         if (GetBoolArg(option, false)) return InitError(NotAvailable(option));
     }
-    for (const char* option :
-         {"-sporkkey", "-zmqpubhashblock", "-zmqpubhashtx", "-zmqpubhashtxlock", "-zmqpubrawblock",
-          "-zmqpubrawtx", "-zmqpubrawtxlock"}) {
-        if (IsArgSet(option)) return InitError(NotAvailable(option));
-    }
+    if (IsArgSet("-sporkkey")) return InitError(NotAvailable("-sporkkey"));
 
     // peers/: nobody would answer a peer, so there is none.
     for (const char* option : {"-addnode", "-bind", "-connect", "-externalip", "-onion", "-proxy",

@@ -13,6 +13,7 @@
 #include "util/translation.h"
 #include "util/ui_interface.h"
 #include "util/version.h"
+#include "zmq/interface.h"
 
 #include <algorithm>
 #include <memory>
@@ -23,6 +24,7 @@ namespace
 constexpr int DEFAULT_PROXY_PORT = 9050;
 constexpr int MAX_OUTBOUND = 8;
 
+std::unique_ptr<CZMQNotificationInterface> publishers;
 std::unique_ptr<CUBNotificationInterface> masternodeNotification;
 
 bool SetUserAgent()
@@ -195,6 +197,8 @@ bool SetUpNetwork(StartUp&)
     for (const std::string& node : GetArgs("-seednode")) g_connman->AddOneShot(node);
 
     // Validation tells its listeners in the order of their registration.
+    publishers = CZMQNotificationInterface::CreateWithArguments();
+    if (publishers) RegisterValidationInterface(publishers.get());
     masternodeNotification = std::make_unique<CUBNotificationInterface>(*g_connman);
     RegisterValidationInterface(masternodeNotification.get());
 
@@ -235,6 +239,13 @@ void StopNetwork()
 {
     MapPort(false);
     g_connman.reset();
+}
+
+void StopPublishers()
+{
+    if (!publishers) return;
+    UnregisterValidationInterface(publishers.get());
+    publishers.reset();
 }
 
 void StopMasternodeNotification()

@@ -35,6 +35,7 @@ void PrepareShutdown()
     StopNetwork();
     WriteFeeEstimates();
     CloseChainState();
+    StopPublishers();
     StopMasternodeNotification();
     RemovePidFile();
     UnregisterAllValidationInterfaces();

@@ -54,6 +54,7 @@ bool SetUpNetwork(StartUp& start);
 bool StartNetwork(StartUp& start);
 void InterruptNetwork();
 void StopNetwork();
+void StopPublishers();
 void StopMasternodeNotification();
 
 // chainstate.cpp
