@@ -127,6 +127,14 @@ bool FileCommit(FILE* file)
 #endif
 }
 
+void CommitDirectory(const fs::path& directory)
+{
+    const int fd = open(directory.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (fd < 0) return;
+    fsync(fd);
+    close(fd);
+}
+
 bool TruncateFile(FILE* file, unsigned int length)
 {
     return ftruncate(fileno(file), length) == 0;

@@ -30,6 +30,8 @@ bool TryCreateDirectory(const std::filesystem::path& path);
 // Writes the stream through to the device. On false the data may be lost: keep the old file, and
 // record nothing that relies on the new one.
 [[nodiscard]] bool FileCommit(FILE* file);
+// Makes new names in the directory last, as far as the system can.
+void CommitDirectory(const std::filesystem::path& directory);
 bool TruncateFile(FILE* file, unsigned int length);
 // Reserves space up to offset + length, so that later appends do not fragment the file. It never
 // shrinks the file, and where it fails the appends still work.

@@ -7,7 +7,9 @@
 #include "util/sync.h"
 #include "util/version.h"
 
+#include <cstdio>
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
@@ -39,36 +41,47 @@ public:
     CDBEnv& operator=(const CDBEnv&) = delete;
 
     mutable CCriticalSection cs_env;
-    std::unique_ptr<DbEnv> pEnv;
+    std::unique_ptr<DbEnv> pEnv;  // null while it is not open
     // The open handles of each file. A file without an entry depends on no log and can be copied.
     std::map<std::string, int> mapFileUseCount;
     std::map<std::string, Db*> mapOpenDb;
 
-    // True when it is open afterwards.
+    // True when it is open afterwards. What a crash left in the logs is then in the files.
     bool Open(const std::filesystem::path& dataDir);
     bool IsOpen() const { return fEnvOpen; }
 
     // These two look at a file that nobody has open.
     VerifyOutcome Verify(const std::string& strFile,
                          bool (*recoverFunc)(CDBEnv& dbenv, const std::string& strFile));
-    // Adds what can be read; true only when the file was sound.
+    // Adds what can be read, the records in force first; true only when the file was sound. Without
+    // fAggressive a damaged file gives nothing. With it, old copies of records follow, which stand
+    // in for those that are lost.
     bool Salvage(const std::string& strFile, bool fAggressive,
                  std::vector<SalvagedRecord>& vResult);
 
-    // Makes a closed file independent of the logs. The caller holds cs_env.
-    void CheckpointLSN(const std::string& strFile);
+    // Makes a closed file independent of the logs. The caller holds cs_env. False leaves it in need
+    // of them, as when the disk is full.
+    bool CheckpointLSN(const std::string& strFile);
     void CloseDb(const std::string& strFile);
-    // Does both for every idle file. At shutdown the environment closes as well, once no file is in
-    // use.
+    // Does both for an idle file, and forgets it. The caller holds cs_env.
+    bool Detach(const std::string& strFile);
+    // Waits until nobody uses the file, detaches it, and runs the work while nobody can open it.
+    // Gives what the work gives, or false when the file is not complete without the logs.
+    bool WithIdleFile(const std::string& strFile, const std::function<bool()>& work);
+    // Detaches every idle file. At shutdown the environment closes as well and its logs go, once no
+    // file needs them; the next handle would open it again.
     void Flush(bool fShutdown);
     // Null when there is none to be had.
     DbTxn* BeginTxn();
 
 private:
+    // Gives 0 for a sound file, else the database's error.
+    int Check(const std::string& strFile);
     void EnvShutdown();
 
     bool fEnvOpen = false;
     std::string strEnvPath;
+    FILE* errorFile = nullptr;
 };
 
 extern CDBEnv bitdb;
@@ -80,9 +93,9 @@ class CDB
 public:
     // The mode has "c" to create the file, "+" or "w" to write. Throws std::runtime_error when the
     // file cannot be opened. Without a file name the handle stays closed. Closing makes what was
-    // written durable unless fFlushOnClose is off.
+    // written durable unless fCheckpointOnClose is off.
     explicit CDB(const std::string& strFilename, const char* pszMode = "r+",
-                 bool fFlushOnClose = true);
+                 bool fCheckpointOnClose = true);
     ~CDB() { Close(); }
     CDB(const CDB&) = delete;
     CDB& operator=(const CDB&) = delete;
@@ -98,8 +111,9 @@ public:
     bool AbortTxn();
 
     // Copies the file without the records whose keys begin with the prefix (in serialized form),
-    // and puts the copy in its place. The old file stays when anything fails. Waits until nobody
-    // uses the file.
+    // and puts the copy in its place in one step. The old file stays when anything fails. Deleted
+    // and overwritten records are gone afterwards, from the file and, unless another file is in
+    // use, from the logs. Waits until nobody uses the file.
     static bool Rewrite(const std::string& strFile, const char* pszSkip = nullptr);
 
     template <typename K, typename T>
@@ -140,9 +154,11 @@ public:
 
     // Over all records in the order of their keys. Null on failure; the caller closes it.
     Dbc* OpenCursor();
-    // Gives 0 or the database's error. The flags that search take the key from ssKey.
-    int ReadAtCursor(Dbc* pcursor, CDataStream& ssKey, CDataStream& ssValue);
-    int ReadAtCursor(Dbc* pcursor, CDataStream& ssKey, CDataStream& ssValue, unsigned int fFlags);
+    // The next record, or with a flag that searches the one that ssKey asks for. Gives 0 or the
+    // database's error.
+    static int ReadAtCursor(Dbc* pcursor, CDataStream& ssKey, CDataStream& ssValue);
+    static int ReadAtCursor(Dbc* pcursor, CDataStream& ssKey, CDataStream& ssValue,
+                            unsigned int fFlags);
 
 private:
     template <typename K>
@@ -158,9 +174,9 @@ private:
     bool EraseRecord(const CDataStream& ssKey);
     bool HasRecord(const CDataStream& ssKey);
 
-    Db* pdb = nullptr;
-    std::string strFile;
-    DbTxn* activeTxn = nullptr;
-    bool fReadOnly = false;
-    bool fFlushOnClose = true;
+    Db* pDb = nullptr;  // the environment's
+    std::string strFileName;
+    DbTxn* pActiveTxn = nullptr;
+    bool fReadOnlyMode;
+    bool fCheckpointOnClose;
 };

@@ -23,6 +23,14 @@ struct CBlockLocator;
 
 // Counts the changes of wallet files, so that the flushing thread sees when they have stopped.
 extern std::atomic<unsigned int> nWalletDBUpdated;
+// The largest number of an accounting entry so far.
+extern std::atomic<uint64_t> nAccountingEntrySeq;
+
+// Stored beside a private key, it shows damage to either of the two.
+uint256 KeyCheckHash(const CPubKey& vchPubKey, const CPrivKey& vchPrivKey);
+
+// Whether the wallet's money depends on records of the type.
+bool IsKeyRecordType(const std::string& strType);
 
 // What one pass over the records found.
 class CWalletScanState
@@ -87,6 +95,7 @@ public:
 
     bool ReadAccount(const std::string& strAccount, CAccount& account);
     bool WriteAccount(const std::string& strAccount, const CAccount& account);
+    // False also for an entry whose texts are too long to be read again.
     bool WriteAccountingEntry(uint64_t nAccEntryNum, const CAccountingEntry& acentry);
     // Under the next entry number.
     bool WriteAccountingEntry_Backend(const CAccountingEntry& acentry);
@@ -103,8 +112,9 @@ public:
     // Gives order positions, by time, to what has none.
     WalletLoadResult ReorderTransactions(CWallet* pwallet);
 
-    // Puts a new file in the place of a damaged one, which keeps a name of its own. True when at
-    // least one record was found and all that were to be kept are stored.
+    // Puts a file of what can still be read in the place of a damaged one, which is kept under a
+    // name of its own. True when at least one record was found and all that were to be kept are
+    // stored; otherwise the damaged file stays where it is.
     static bool Recover(CDBEnv& dbenv, const std::string& filename, bool fOnlyKeys);
     static bool Recover(CDBEnv& dbenv, const std::string& filename);
 };

@@ -1,0 +1,199 @@
+#include "wallet/backup.h"
+
+#include "util/args.h"
+#include "util/backupdir.h"
+#include "util/log.h"
+#include "util/paths.h"
+#include "util/process.h"
+#include "util/threads.h"
+#include "util/time.h"
+#include "util/translation.h"
+#include "validation/globals.h"
+#include "wallet/wallet.h"
+#include "wallet/walletdb.h"
+
+#include <boost/thread/thread.hpp>
+
+#include <algorithm>
+#include <chrono>
+#include <filesystem>
+
+namespace fs = std::filesystem;
+
+void ThreadFlushWalletDB(const std::string& strFile)
+{
+    static constexpr int QUIET_SECONDS = 2;
+    RenameThread("kova-wallet");
+    static std::atomic<bool> fOneThread = false;
+    if (fOneThread.exchange(true)) return;
+    if (!GetBoolArg("-flushwallet", true)) return;
+
+    unsigned int nLastSeen = nWalletDBUpdated;
+    unsigned int nLastFlushed = nLastSeen;
+    int64_t nLastChange = GetTime();
+    while (true) {
+        MilliSleep(500);
+        if (nLastSeen != nWalletDBUpdated) {
+            nLastSeen = nWalletDBUpdated;
+            nLastChange = GetTime();
+        }
+        if (nLastFlushed == nWalletDBUpdated || GetTime() - nLastChange < QUIET_SECONDS) continue;
+
+        TRY_LOCK(bitdb.cs_env, lockEnv);
+        if (!lockEnv) continue;
+        const auto& users = bitdb.mapFileUseCount;
+        if (std::any_of(users.begin(), users.end(), [](const auto& file) { return file.second; })) {
+            continue;
+        }
+        boost::this_thread::interruption_point();
+        if (users.count(strFile) == 0) continue;
+        LogPrintCategory("db", "Flushing wallet.dat\n");
+        nLastFlushed = nWalletDBUpdated;
+        const int64_t nStart = GetTimeMillis();
+        if (!bitdb.Detach(strFile)) continue;
+        LogPrintCategory("db", "Flushed wallet.dat %dms\n", GetTimeMillis() - nStart);
+    }
+}
+
+// The target appears in one step, once the copy is whole and on the disk.
+static void CopyWhole(const fs::path& source, const fs::path& target, std::error_code& error)
+{
+    if (fs::equivalent(source, target, error)) {
+        error = std::make_error_code(std::errc::file_exists);
+        return;
+    }
+    const fs::path real = fs::weakly_canonical(target, error);
+    const fs::path unfinished = real.string() + ".unfinished";
+    fs::copy_file(source, unfinished, fs::copy_options::overwrite_existing, error);
+    if (!error) {
+        FILE* const file = std::fopen(unfinished.c_str(), "rb+");
+        if (!file || !FileCommit(file)) error = std::make_error_code(std::errc::io_error);
+        if (file) std::fclose(file);
+    }
+    if (!error) fs::rename(unfinished, real, error);
+    if (!error) {
+        CommitDirectory(real.parent_path());
+    } else {
+        std::error_code ignored;
+        fs::remove(unfinished, ignored);
+    }
+}
+
+bool BackupWallet(const CWallet& wallet, const std::string& strDest)
+{
+    if (!wallet.fFileBacked) return false;
+    return bitdb.WithIdleFile(wallet.strWalletFile, [&] {
+        fs::path target = strDest;
+        std::error_code error;
+        if (fs::is_directory(target, error)) target /= wallet.strWalletFile;
+        CopyWhole(GetDataDir() / wallet.strWalletFile, target, error);
+        if (error) {
+            LogPrintMessage("error copying wallet.dat to %s - %s\n", target.string(),
+                            error.message());
+            return false;
+        }
+        LogPrintMessage("copied wallet.dat to %s\n", target.string());
+        return true;
+    });
+}
+
+// Removes all but the newest nKeep backups of the file. Throws fs::filesystem_error.
+static void DeleteOldBackups(const fs::path& directory, const std::string& strFile, int nKeep)
+{
+    std::vector<std::pair<int64_t, fs::path>> backups;
+    for (const fs::directory_entry& entry : fs::directory_iterator(directory)) {
+        if (!entry.is_regular_file() || entry.path().stem() != strFile) continue;
+        const auto written = entry.last_write_time().time_since_epoch();
+        backups.emplace_back(std::chrono::floor<std::chrono::seconds>(written).count(),
+                             entry.path());
+    }
+    std::stable_sort(backups.begin(), backups.end(),
+                     [](const auto& a, const auto& b) { return a.first < b.first; });
+    for (int i = static_cast<int>(backups.size()) - nKeep - 1; i >= 0; --i) {
+        fs::remove(backups[i].second);
+        LogPrintMessage("Old backup deleted: %s\n", backups[i].second);
+    }
+}
+
+bool AutoBackupWallet(CWallet* wallet, const std::string& strWalletFile,
+                      std::string& strBackupWarning, std::string& strBackupError)
+{
+    strBackupWarning = strBackupError = "";
+    const auto fail = [](std::string& text, const std::string& reason) {
+        text = reason;
+        LogPrintMessage("%s\n", reason);
+        return false;
+    };
+    const auto failForGood = [&](std::string& text, const std::string& reason) {
+        nWalletBackups = -1;
+        return fail(text, reason);
+    };
+    const int nKeep = nWalletBackups;
+    if (nKeep < 1) {
+        LogPrintMessage("Automatic wallet backups are disabled!\n");
+        return false;
+    }
+
+    const fs::path directory = GetBackupsDir();
+    std::error_code error;
+    if (!fs::exists(directory, error)) {
+        LogPrintMessage("Creating backup folder %s\n", directory.string());
+        if (!fs::create_directories(directory, error)) {
+            return failForGood(
+                strBackupError,
+                tinyformat::format(_("Wasn't able to create wallet backup folder %s!"),
+                                   directory.string()));
+        }
+    }
+
+    const std::string strFile = wallet ? wallet->strWalletFile : strWalletFile;
+    const fs::path backup = directory / (strFile + DateTimeStrFormat(".%Y-%m-%d-%H-%M", GetTime()));
+    if (wallet) {
+        LOCK2(cs_main, wallet->cs_wallet);
+        if (!BackupWallet(*wallet, backup.string())) {
+            return failForGood(
+                strBackupWarning,
+                tinyformat::format(_("Failed to create backup %s!"), backup.string()));
+        }
+        wallet->nKeysLeftSinceAutoBackup = wallet->KeypoolCountExternalKeys();
+        LogPrintMessage("nKeysLeftSinceAutoBackup: %d\n", wallet->nKeysLeftSinceAutoBackup);
+        if (wallet->IsLocked(true)) {
+            nWalletBackups = -2;
+            return fail(strBackupWarning,
+                        _("Wallet is locked, can't replenish keypool! Automatic backups and mixing "
+                          "are disabled, please unlock your wallet to replenish keypool."));
+        }
+    } else {
+        if (fs::exists(backup, error)) {
+            return fail(
+                strBackupWarning,
+                _("Failed to create backup, file already exists! This could happen if you "
+                  "restarted wallet in less than 60 seconds. You can continue if you are ok "
+                  "with this."));
+        }
+        const fs::path source = GetDataDir() / strFile;
+        if (fs::exists(source, error)) {
+            // Logs are left when the program did not end in good order. The newest records may be
+            // nowhere else.
+            if (fs::exists(GetDataDir() / "database", error)) {
+                LOCK(bitdb.cs_env);
+                if (bitdb.Open(GetDataDir())) bitdb.CheckpointLSN(strFile);
+            }
+            CopyWhole(source, backup, error);
+            if (error) {
+                return failForGood(
+                    strBackupWarning,
+                    tinyformat::format(_("Failed to create backup, error: %s"), error.message()));
+            }
+            LogPrintMessage("Creating backup of %s -> %s\n", source.string(), backup.string());
+        }
+    }
+
+    try {
+        DeleteOldBackups(directory, strFile, nKeep);
+    } catch (const fs::filesystem_error& e) {
+        return fail(strBackupWarning,
+                    tinyformat::format(_("Failed to delete backup, error: %s"), e.what()));
+    }
+    return true;
+}

@@ -1,0 +1,114 @@
+#include "util/log.h"
+#include "util/paths.h"
+#include "util/time.h"
+#include "wallet/replacement.h"
+#include "wallet/wallet.h"
+#include "wallet/walletdb.h"
+
+#include <filesystem>
+#include <optional>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+std::string RecordType(const CSerializeData& key)
+{
+    std::string strType;
+    try {
+        CDataStream(key.begin(), key.end(), SER_DISK, CLIENT_VERSION) >> strType;
+    } catch (const std::exception&) {
+        return "";
+    }
+    return strType;
+}
+
+// Says which of the salvaged records belong into the new file.
+class RecordFilter
+{
+public:
+    explicit RecordFilter(bool fOnlyKeys) : fOnlyKeys(fOnlyKeys) {}
+
+    bool Keeps(const CSerializeData& key, const CSerializeData& value)
+    {
+        const std::string strType = RecordType(key);
+        if (IsKeyRecordType(strType)) {
+            // A wallet is encrypted as a whole or not at all. The records in force come first:
+            // secrets of the other kind are left over from before the encryption, or from one that
+            // failed.
+            const bool crypted = strType == "ckey" || strType == "mkey" || strType == "chdchain";
+            if (!fCrypted) fCrypted = crypted;
+            if (crypted != *fCrypted) return false;
+        } else if (strType != "hdpubkey") {
+            return !fOnlyKeys;
+        }
+        if (!fOnlyKeys) return true;
+
+        CDataStream ssKey(key.begin(), key.end(), SER_DISK, CLIENT_VERSION);
+        CDataStream ssValue(value.begin(), value.end(), SER_DISK, CLIENT_VERSION);
+        std::string strErr, type;
+        LOCK(scratch.cs_wallet);
+        if (ReadKeyValue(&scratch, ssKey, ssValue, wss, type, strErr)) return true;
+        LogPrintMessage("WARNING: CWalletDB::Recover skipping %s: %s\n", strType, strErr);
+        return false;
+    }
+
+private:
+    const bool fOnlyKeys;
+    std::optional<bool> fCrypted;
+    CWallet scratch;
+    CWalletScanState wss;
+};
+
+// Gives the damaged file a second name that no other file has; empty when that fails.
+std::string KeepAside(const fs::path& file)
+{
+    for (int64_t nTime = GetTime();; ++nTime) {
+        const std::string name = tinyformat::format("wallet.%d.bak", nTime);
+        const fs::path aside = file.parent_path() / name;
+        std::error_code error;
+        fs::create_hard_link(file, aside, error);
+        // Not every file system has links.
+        if (error && error != std::errc::file_exists) fs::copy_file(file, aside, error);
+        if (!error) return name;
+        if (error != std::errc::file_exists) return "";
+    }
+}
+
+}  // namespace
+
+bool CWalletDB::Recover(CDBEnv& dbenv, const std::string& filename, bool fOnlyKeys)
+{
+    std::vector<SalvagedRecord> records;
+    dbenv.Salvage(filename, true, records);
+    if (records.empty()) {
+        LogPrintMessage("Salvage(aggressive) found no records in %s.\n", filename);
+        return false;
+    }
+    LogPrintMessage("Salvage(aggressive) found %u records\n", records.size());
+
+    const fs::path file = GetDataDir() / filename;
+    CDBReplacement recovered(file);
+    if (!recovered.IsOpen()) {
+        LogPrintMessage("Cannot create database file %s\n", filename);
+        return false;
+    }
+    RecordFilter filter(fOnlyKeys);
+    for (const auto& [key, value] : records) {
+        if (filter.Keeps(key, value) && !recovered.Add(key, value)) return false;
+    }
+
+    const std::string aside = KeepAside(file);
+    if (aside.empty() || !recovered.Install()) {
+        LogPrintMessage("Failed to rename %s to %s\n", filename, aside);
+        return false;
+    }
+    LogPrintMessage("Renamed %s to %s\n", filename, aside);
+    return true;
+}
+
+bool CWalletDB::Recover(CDBEnv& dbenv, const std::string& filename)
+{
+    return Recover(dbenv, filename, false);
+}
