@@ -1,10 +1,14 @@
 #include "governance/spork.h"
 
+#include "consensus/chainparams.h"
 #include "util/log.h"
+#include "util/strencodings.h"
 #include "util/time.h"
+#include "validation/activate.h"
 
 #include <algorithm>
 #include <iterator>
+#include <stdexcept>
 
 CSporkManager sporkManager;
 
@@ -82,4 +86,45 @@ std::string CSporkManager::GetSporkNameByID(int id) const
     if (const SporkDefault* spork = FindId(id)) return spork->name;
     LogPrintCategory("spork", "CSporkManager::GetSporkNameByID -- Unknown Spork ID %d\n", id);
     return "Unknown";
+}
+
+void CSporkManager::ExecuteSpork(int id, int value)
+{
+    constexpr int64_t SECONDS_BETWEEN = 600;
+    constexpr int MOST_BLOCKS = 576;
+
+    if (id != SPORK_12_RECONSIDER_BLOCKS || value <= 0) return;
+    const int64_t passed = GetTime() - nTimeLastReconsider;
+    if (passed < SECONDS_BETWEEN) {
+        LogPrintCategory("spork",
+                         "CSporkManager::ExecuteSpork -- ERROR: Trying to reconsider blocks, too "
+                         "soon - %d/%d\n",
+                         passed, SECONDS_BETWEEN);
+        return;
+    }
+    if (value > MOST_BLOCKS) {
+        LogPrintMessage(
+            "CSporkManager::ExecuteSpork -- ERROR: Trying to reconsider too many blocks %d/%d\n",
+            value, MOST_BLOCKS);
+        return;
+    }
+    LogPrintMessage("CSporkManager::ExecuteSpork -- Reconsider Last %d Blocks\n", value);
+    ReprocessBlocks(value);
+    nTimeLastReconsider = GetTime();
+}
+
+bool CSporkManager::CheckSPORK_6_JPOSValue(int id, int64_t value, std::string& error) const
+{
+    if (id != SPORK_6_JPOS_ENABLED || value == OFF) return true;
+    const std::string text = std::to_string(value);
+    int32_t height;
+    if (!ParseInt32(text.substr(0, text.size() - 1), &height)) {
+        throw std::runtime_error(
+            "bad lexical cast: source type value could not be interpreted as target");
+    }
+    const size_t seats = text.back() - '0';
+    if (seats > 0 && seats <= Params().OfficialMasternodes().size()) return true;
+    error =
+        "value less than or equal to 0 or greater than the total number of official master nodes";
+    return false;
 }

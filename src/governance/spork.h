@@ -1,7 +1,10 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <string>
+
+class CConnman;
 
 // Network-wide switches: numbered values that the holder of the spork key signs. Any thread may ask.
 
@@ -35,6 +38,18 @@ public:
     std::string GetSporkNameByID(int id) const;
     // Makes this node a signer; false when the key does not fit the network's spork key.
     bool SetPrivKey(const std::string& secret);
+    // Signs a new value and sends it to the network; false without a key to sign with.
+    bool UpdateSpork(int id, int64_t value, CConnman& connman);
+    // Does what a new value asks for at once: SPORK_12_RECONSIDER_BLOCKS gives that many of the last
+    // blocks another chance. The caller holds no lock.
+    void ExecuteSpork(int id, int value);
+    // The value of SPORK_6_JPOS_ENABLED is a height and, in its last digit, a number of seats for
+    // official masternodes. False with the reason when there are not so many. Throws
+    // std::runtime_error when it is no such value.
+    bool CheckSPORK_6_JPOSValue(int id, int64_t value, std::string& error) const;
+
+private:
+    std::atomic<int64_t> nTimeLastReconsider{0};
 };
 
 extern CSporkManager sporkManager;

@@ -401,6 +401,9 @@ void CTxMemPool::PrioritiseTransaction(const uint256& hash, const std::string& h
         LOCK(cs_pool);
         auto& deltas = mapPrioritisation[hash];
         deltas.first += priorityDelta;
+        // More than all money changes no order, and the sums over packages stay in range.
+        const CAmount most = std::clamp(feeDelta, -2 * MAX_MONEY, 2 * MAX_MONEY) + deltas.second;
+        feeDelta = std::clamp(most, -MAX_MONEY, MAX_MONEY) - deltas.second;
         deltas.second += feeDelta;
         const entryIter entry = mapTx.find(hash);
         if (entry != mapTx.end()) {

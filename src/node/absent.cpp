@@ -3,6 +3,7 @@
 // its block here.
 
 #include "governance/spork.h"
+#include "jpos/miner.h"
 #include "jpos/selection.h"
 #include "masternode/announcements.h"
 #include "masternode/mixingpermission.h"
@@ -18,6 +19,7 @@
 #include "util/log.h"
 
 #include <cstdlib>
+#include <stdexcept>
 
 static std::string NotAvailable(const char* option)
 {
@@ -48,6 +50,11 @@ bool CheckAbsentParts(StartUp&)
 
 // governance/: no one can sign sporks.
 bool CSporkManager::SetPrivKey(const std::string&)
+{
+    return false;
+}
+
+bool CSporkManager::UpdateSpork(int, int64_t, CConnman&)
 {
     return false;
 }
@@ -148,8 +155,13 @@ void CQuicklock::SyncTransaction(const CTransaction&, const CBlock*) {}
 
 void CQuicklock::UpdatedBlockTip(const CBlockIndex*) {}
 
-// jpos/: without masternodes no loop can be selected.
+// jpos/: without masternodes no loop can be selected. There are no miner threads to start.
 void SelectProducersForTip(const CBlockIndex*) {}
+
+void GenerateQuenarys(bool start, int threads, const CChainParams&, CConnman&)
+{
+    if (start && threads != 0) throw std::runtime_error("Mining is not available in this build");
+}
 
 // mixwell/: nothing is mixed.
 CMixwellClient mixwellClient;

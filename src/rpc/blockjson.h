@@ -1,0 +1,16 @@
+// Headers, blocks and the state of the chain as JSON. The caller holds cs_main.
+#pragma once
+
+#include <univalue.h>
+
+class CBlock;
+class CBlockIndex;
+
+// The work of a block as a multiple of the least; 0 for a block that a masternode produced. Null
+// stands for the tip.
+double GetDifficulty(const CBlockIndex* index = nullptr);
+UniValue blockheaderToJSON(const CBlockIndex* index);
+// With txDetails whole transactions stand in place of their ids.
+UniValue blockToJSON(const CBlock& block, const CBlockIndex* index, bool txDetails = false);
+// The answer of getblockchaininfo.
+UniValue chainInfoToJSON();

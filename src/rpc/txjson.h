@@ -1,0 +1,40 @@
+// Transactions and output scripts as JSON: the one layout of all commands and of REST.
+#pragma once
+
+#include "primitives/transaction.h"
+#include "util/uint256.h"
+
+#include <univalue.h>
+
+#include <cstddef>
+#include <cstdint>
+#include <map>
+#include <optional>
+
+class CScript;
+
+// What the inputs of transactions spend and what assets look like, remembered for the length of one
+// call. Whoever shows many transactions gives all of them the same one.
+class TxLookups
+{
+public:
+    // The transaction if it is in a block, else null. Valid until the next call.
+    const CTransaction* FindMined(const uint256& txid);
+    // The decimals of an asset that the chain or the pool knows.
+    std::optional<uint8_t> FindDecimals(const uint256& assetId);
+
+private:
+    std::map<uint256, std::optional<CTransaction>> transactions;
+    std::size_t bytes = 0;
+    std::map<uint256, std::optional<uint8_t>> decimals;
+};
+
+// Both append to the object and leave its earlier members.
+
+// With withHex the script's bytes are shown too.
+void ScriptPubKeyToJSON(const CScript& script, UniValue& out, bool withHex);
+// The hash of the block that holds the transaction, or null when none is known. The caller holds
+// cs_main.
+void TxToJSON(const CTransaction& tx, const uint256& blockHash, UniValue& entry,
+              TxLookups& lookups);
+void TxToJSON(const CTransaction& tx, const uint256& blockHash, UniValue& entry);
