@@ -28,3 +28,8 @@ bool IsAssetOutput(const CTxOut& txout)
     const auto code = GetPayloadClass(txout);
     return code && IsAssetClass(*code);
 }
+
+bool CarriesPayload(const CTxOut& txout)
+{
+    return txout.vReserve.size() > sizeof(PAYLOAD_MARKER) && !txout.IsJPOSKovaOnly();
+}

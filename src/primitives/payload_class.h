@@ -57,3 +57,6 @@ std::optional<uint32_t> GetPayloadClass(const CTxOut& txout);
 
 // True when the output's value counts units of an asset; every other output holds coins.
 bool IsAssetOutput(const CTxOut& txout);
+
+// False for an output of plain coins, a block producer's included.
+bool CarriesPayload(const CTxOut& txout);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "primitives/amount.h"
 #include "primitives/transaction.h"
 
 #include <atomic>
@@ -17,6 +18,8 @@ public:
 
     // Whether its inputs are confirmed, its amount is within the limit and its fee is high enough.
     bool IsValid() const;
+    // The fee that it must pay at least: masternodes vote on each input.
+    CAmount GetMinFee() const;
 };
 
 // Locks the inputs of a transaction by masternode votes before it is mined.

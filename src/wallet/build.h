@@ -1,8 +1,8 @@
 // The steps that all builders of transactions share.
 //
 // A builder checks its payments, then makes attempts under cs_main and cs_wallet: each one starts
-// from empty inputs and outputs, carries the fee that the one before it was short of, and the first
-// that carries enough is the result.
+// from empty inputs and outputs and carries the fee that the one before it was short of. The first
+// that carries enough is signed and is the result.
 #pragma once
 
 #include "primitives/amount.h"
@@ -10,14 +10,13 @@
 #include "wallet/types.h"
 #include "wallet/wallet.h"
 
+#include <cstdint>
+#include <functional>
 #include <string>
-#include <vector>
 
 class CTransactionBuilder
 {
 public:
-    enum class Fee { ENOUGH, TOO_LOW, FAILED };
-
     // The references are those of the caller's operation and outlive the builder.
     CTransactionBuilder(CWallet& wallet, CWalletTx& wtx, CReserveKey& reservekey, CAmount& nFeeRet,
                         int& nChangePosRet, std::string& strFailReason,
@@ -29,28 +28,49 @@ public:
 
     // Before the locks are taken: false while the chain is being synchronised.
     bool CheckSynchronized();
-    void Prepare();
+    // Adds a payment to the sum of its kind. False when it is negative or the sum is too large.
+    bool AddAmount(CAmount& nTotal, CAmount nAmount);
 
-    void StartAttempt();
-    // The height at which an output made now and locked for so many months opens; 0 for 0 months.
+    // Makes attempts until one succeeds. The caller's function chooses the inputs and outputs of
+    // each; it gives false, with the reason noted, when there is no use in going on. The caller
+    // holds cs_main and cs_wallet.
+    bool Run(const std::function<bool()>& attempt);
+
+    // --- For the attempts ---
+
+    // The height at which an output made now and locked for so many months opens.
     static int64_t UnlockHeight(int nLockMonths);
-    static bool IsDust(const CTxOut& txout);
-    // False when the pool of keys is empty.
-    bool GetChangeScript(CScript& script);
-    // Adds the change to the fee when it is dust, else puts it among the outputs.
-    void PlaceChange(const CTxOut& change, CAmount nChange);
+    // Never true for the units of an asset.
+    static bool IsDust(const CTxOut& out);
+    // Notes why coin selection failed, and gives false. With an address only its coins count.
+    bool FailSelection(CAmount nNeeded, CAmount nSelected, const CQuenaryAddress* pAddress);
+    // False when the inputs are worth more than Quicklock locks.
+    bool CheckQuicklockLimit(CAmount nSelected);
+    // Where the user wants the change; false when he did not say.
+    bool GetChosenChangeScript(CScript& script) const;
+    // Pays to a new key, one for the whole transaction. False when the pool of keys is empty.
+    bool GetNewChangeScript(CScript& script);
+    // Adds the change to the outputs, or to the fee when it is dust.
+    void PlaceChange(const CTxOut& change);
+    // In their final order.
     void AddInputs(const CoinSet& setCoins);
-    void SortInputs();
-    void SortOutputs();
-    // The last inputs of some kinds stay unsigned.
-    bool SignAndMeasure(size_t nUnsignedInputs = 0);
-    // Compares the fee carried with the fee needed and raises it for the next attempt.
-    Fee CheckFee();
 
     CMutableTransaction txNew;
-    unsigned int nBytes = 0;
+    // The last inputs of some kinds need no signature.
+    size_t nUnsignedInputs = 0;
+    // The sum of value times age of the inputs, where a transaction without fee may do.
+    double dPriority = 0;
 
 private:
+    enum class Fee { ENOUGH, TOO_LOW, FAILED };
+
+    void Prepare();
+    void SortOutputs();
+    bool SignInputs(const std::function<bool(unsigned int, CScript&)>& sign);
+    bool Measure();
+    Fee CheckFee();
+    bool Finish();
+
     CWallet& wallet;
     CWalletTx& wtx;
     CReserveKey& reservekey;
@@ -58,9 +78,11 @@ private:
     int& nChangePosRet;
     std::string& strFailReason;
     const CCoinControl* coinControl;
-    bool fSign;
-    AvailableCoinsType nCoinType;
-    bool fUseQuicklock;
-    CAmount nStartingFee = 0;
+    const bool fSign;
+    const AvailableCoinsType nCoinType;
+    const bool fUseQuicklock;
+    const CAmount nStartingFee;
+    unsigned int nBytes = 0;
     CTxOut txoutChange;
+    CScript scriptNewKey;
 };

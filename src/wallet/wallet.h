@@ -401,7 +401,8 @@ public:
     // The same from coins that AvailableCoins has listed: a builder lists them once.
     bool SelectCoinsFrom(const std::vector<COutput>& vAvailable, const CAmount& nTargetValue,
                          CoinSet& setCoinsRet, CAmount& nValueRet, const CCoinControl* coinControl,
-                         AvailableCoinsType nCoinType, bool fUseQuicklock) const;
+                         AvailableCoinsType nCoinType, bool fUseQuicklock, bool fAsset = false,
+                         const uint256* assetId = nullptr) const;
     static CAmount GetMinimumFee(unsigned int nTxBytes, unsigned int nConfirmTarget,
                                  const CTxMemPool& pool);
 
@@ -446,9 +447,12 @@ public:
     static bool IsDenominatedAmount(CAmount nInputAmount);
     static bool IsCollateralAmount(CAmount nInputAmount);
     bool IsDenominated(const COutPoint& outpoint) const;
-    int GetRealOutpointMixwellRounds(const COutPoint& outpoint, int nRounds = 0) const;
+    // How often an output was mixed, at most 16; negative when it is no denomination of the
+    // wallet. The caller holds cs_wallet.
+    int GetRealOutpointMixwellRounds(const COutPoint& outpoint) const;
+    // The same, at most as many as the user wants.
     int GetOutpointMixwellRounds(const COutPoint& outpoint) const;
-    CAmount GetAnonymizedBalance(bool fFullScan = true) const;
+    CAmount GetAnonymizedBalance() const;
     float GetAverageAnonymizedRounds() const;
     CAmount GetNormalizedAnonymizedBalance() const;
     CAmount GetDenominatedBalance(bool unconfirmed = false) const;
@@ -493,6 +497,8 @@ private:
     // off has been made up for, the file's best block stays behind: the next start looks again.
     std::set<uint256> setUnstored;
     int nUnscannedFrom = -1;  // height; -1 for none
+    // As far as they were asked for: the rounds of outputs, which do not change.
+    mutable std::map<COutPoint, int> mapMixingRounds;
     // Keys or scripts came in that may own outputs of known transactions.
     mutable bool fOwnershipChanged;
 

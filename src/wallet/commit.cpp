@@ -1,0 +1,48 @@
+#include "consensus/validation_state.h"
+#include "util/log.h"
+#include "validation/globals.h"
+#include "validation/mempool_accept.h"
+#include "wallet/store.h"
+
+#include <exception>
+
+bool CWallet::CommitTransaction(CWalletTx& wtxNew, CReserveKey& reservekey, CConnman* connman,
+                                const std::string& strCommand)
+{
+    LOCK2(cs_main, cs_wallet);
+    const uint256& txid = wtxNew.GetHash();
+    LogPrintMessage("CommitTransaction:\n%s", wtxNew.ToString());
+
+    // The disk has the payment before the network does: otherwise a restart would forget it.
+    const bool fNew = mapWallet.count(txid) == 0;
+    bool fStored = false;
+    try {
+        FileTransaction file(*this);
+        reservekey.KeepKey();
+        fStored = AddToWallet(wtxNew, false, nullptr) && file.Commit();
+    } catch (const std::exception& e) {
+        LogPrintError("CommitTransaction: %s", e.what());
+    }
+    if (!fStored) {
+        if (fNew) RemoveFromMemory(txid);
+        return LogPrintError("CommitTransaction: transaction %s was not stored and is not sent",
+                             txid.ToString());
+    }
+
+    std::set<uint256> updated;
+    for (const CTxIn& txin : wtxNew.vin) {
+        if (IsMine(txin) == MINE_NO || !updated.insert(txin.prevout.hash).second) continue;
+        mapWallet.at(txin.prevout.hash).BindWallet(this);
+        NotifyTransactionChanged(this, txin.prevout.hash, CHANGE_UPDATED);
+    }
+    mapRequestCount[txid] = 0;
+
+    if (!fBroadcastTransactions) return true;
+    CValidationState state;
+    if (!AcceptToMemoryPool(mempool, state, wtxNew, false, nullptr, false, true)) {
+        LogPrintMessage("CommitTransaction(): Error: Transaction not valid\n");
+        return false;
+    }
+    wtxNew.RelayWalletTransaction(connman, strCommand);
+    return true;
+}
