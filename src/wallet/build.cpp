@@ -35,9 +35,6 @@ constexpr int MAX_LOCK_MONTHS = 120;
 constexpr int MINED_MONTH = 17280;
 constexpr int PRODUCED_MONTH = 86400;
 
-// An input with this sequence takes part in lock times.
-constexpr uint32_t SEQUENCE_LOCKTIME = CTxIn::SEQUENCE_FINAL_VALUE - 1;
-
 const char* const TOO_SMALL_AFTER_FEE =
     "The transaction amount is too small to send after the fee has been deducted";
 }  // namespace
@@ -83,6 +80,12 @@ bool CTransactionBuilder::AddAmount(CAmount& nTotal, CAmount nAmount)
     return true;
 }
 
+bool CTransactionBuilder::CheckLockMonths(int nLockMonths)
+{
+    return (nLockMonths >= 0 && nLockMonths <= MAX_LOCK_MONTHS) ||
+           Fail("Invalid locked month (min: 0, max: 120)");
+}
+
 void CTransactionBuilder::Prepare()
 {
     wtx.fTimeReceivedIsTxTime = true;
@@ -122,6 +125,7 @@ bool CTransactionBuilder::Run(const std::function<bool()>& attempt)
 
 int64_t CTransactionBuilder::UnlockHeight(int nLockMonths)
 {
+    if (nLockMonths == 0) return 0;
     const int month = g_nChainHeight < g_nStartJPOSHeight ? MINED_MONTH : PRODUCED_MONTH;
     return g_nChainHeight + 1 + int64_t(nLockMonths) * month;
 }
@@ -146,9 +150,7 @@ bool CTransactionBuilder::FailSelection(CAmount nNeeded, CAmount nSelected,
     } else if (nSelected < nNeeded) {
         const bool fEnough = wallet.GetBalance(false, nullptr, pAddress) >= nNeeded;
         if (pAddress && !fEnough) {
-            strFailReason =
-                tinyformat::format(_("Please transfer at least 0.01 KOVA to address(%s)."),
-                                   pAddress->ToString());
+            FailPoorAddress(*pAddress);
         } else if (fUseQuicklock) {
             strFailReason = tinyformat::format(
                 _("Quicklock requires inputs with at least %d confirmations, you might need to "
@@ -161,6 +163,13 @@ bool CTransactionBuilder::FailSelection(CAmount nNeeded, CAmount nSelected,
         if (pAddress) return false;
     }
     CheckQuicklockLimit(nSelected);
+    return false;
+}
+
+bool CTransactionBuilder::FailPoorAddress(const CQuenaryAddress& address)
+{
+    strFailReason = tinyformat::format(_("Please transfer at least 0.01 KOVA to address(%s)."),
+                                       address.ToString());
     return false;
 }
 
@@ -195,6 +204,20 @@ bool CTransactionBuilder::GetNewChangeScript(CScript& script)
     return true;
 }
 
+bool CTransactionBuilder::GetHolderScript(const CoinSet& setCoins, const std::string& address,
+                                          const char* failure, CScript& script)
+{
+    script.clear();
+    for (const auto& [tx, n] : setCoins) {
+        CTxDestination dest;
+        if (!ExtractDestination(tx->vout[n].scriptPubKey, dest)) return Fail(failure);
+        if (CQuenaryAddress(dest).ToString() != address) continue;
+        script = GetScriptForDestination(dest);
+        break;
+    }
+    return true;
+}
+
 void CTransactionBuilder::PlaceChange(const CTxOut& change)
 {
     if (IsDust(change)) {
@@ -208,7 +231,7 @@ void CTransactionBuilder::PlaceChange(const CTxOut& change)
 void CTransactionBuilder::AddInputs(const CoinSet& setCoins)
 {
     for (const auto& [tx, n] : setCoins) {
-        CTxIn& txin = txNew.vin.emplace_back(tx->GetHash(), n, CScript(), SEQUENCE_LOCKTIME);
+        CTxIn& txin = txNew.vin.emplace_back(tx->GetHash(), n, CScript(), SEQUENCE);
         txin.scriptPrevOut = tx->vout[n].scriptPubKey;
     }
     std::sort(txNew.vin.begin(), txNew.vin.end(), CompareInputBIP69());
@@ -280,7 +303,7 @@ CTransactionBuilder::Fee CTransactionBuilder::CheckFee()
 
 bool CTransactionBuilder::Finish()
 {
-    for (CTxIn& txin : txNew.vin) txin.scriptSig = CScript();
+    for (CTxIn& txin : txNew.vin) txin.scriptSig.clear();
     if (fSign) {
         const CWallet::SigningRun run(wallet);
         const CTransaction tx(txNew);
@@ -313,9 +336,7 @@ bool CWallet::CreateTransaction(const std::vector<CRecipient>& vecRecipients, CW
     int nFeePayers = 0;
     for (const CRecipient& recipient : vecRecipients) {
         if (!builder.AddAmount(nTotal, recipient.nAmount)) return false;
-        if (recipient.nLockMonths < 0 || recipient.nLockMonths > MAX_LOCK_MONTHS) {
-            return builder.Fail("Invalid locked month (min: 0, max: 120)");
-        }
+        if (!builder.CheckLockMonths(recipient.nLockMonths)) return false;
         nFeePayers += recipient.fSubtractFeeFromAmount;
     }
     if (vecRecipients.empty()) return builder.Fail("Transaction amounts must be positive");
@@ -333,8 +354,8 @@ bool CWallet::CreateTransaction(const std::vector<CRecipient>& vecRecipients, CW
             LogPrintMessage("CWallet::CreateTransaction -- g_nChainHeight:%d----"
                             "g_nStartJPOSHeight:%d----ntempUnlockedHeightIn%d\n",
                             g_nChainHeight, g_nStartJPOSHeight, nUnlockHeight);
-            CTxOut& out = txNew.vout.emplace_back(recipient.nAmount, recipient.scriptPubKey,
-                                                  recipient.nLockMonths > 0 ? nUnlockHeight : 0);
+            CTxOut& out =
+                txNew.vout.emplace_back(recipient.nAmount, recipient.scriptPubKey, nUnlockHeight);
             if (!recipient.strRemarks.empty()) {
                 out.vReserve = FillTransferKovaData(
                     {g_nAppHeaderVersion, uint256S(g_strKovaPayId), PAYLOAD_COIN_REMARK},

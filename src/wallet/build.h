@@ -31,6 +31,8 @@ public:
     // Adds a payment to the sum of its kind. False when it is negative or the sum is too large.
     bool AddAmount(CAmount& nTotal, CAmount nAmount);
 
+    bool CheckLockMonths(int nLockMonths);
+
     // Makes attempts until one succeeds. The caller's function chooses the inputs and outputs of
     // each; it gives false, with the reason noted, when there is no use in going on. The caller
     // holds cs_main and cs_wallet.
@@ -38,18 +40,26 @@ public:
 
     // --- For the attempts ---
 
-    // The height at which an output made now and locked for so many months opens.
+    // Of every input: the transaction's lock time counts.
+    static constexpr uint32_t SEQUENCE = CTxIn::SEQUENCE_FINAL_VALUE - 1;
+
+    // The height at which an output made now and locked for so many months opens; 0 for 0 months.
     static int64_t UnlockHeight(int nLockMonths);
     // Never true for the units of an asset.
     static bool IsDust(const CTxOut& out);
     // Notes why coin selection failed, and gives false. With an address only its coins count.
     bool FailSelection(CAmount nNeeded, CAmount nSelected, const CQuenaryAddress* pAddress);
+    bool FailPoorAddress(const CQuenaryAddress& address);
     // False when the inputs are worth more than Quicklock locks.
     bool CheckQuicklockLimit(CAmount nSelected);
     // Where the user wants the change; false when he did not say.
     bool GetChosenChangeScript(CScript& script) const;
     // Pays to a new key, one for the whole transaction. False when the pool of keys is empty.
     bool GetNewChangeScript(CScript& script);
+    // The script of the address when one of the coins is held there, else an empty one. False when
+    // a coin without an address is met; the failure is the reason for the user.
+    bool GetHolderScript(const CoinSet& setCoins, const std::string& address, const char* failure,
+                         CScript& script);
     // Adds the change to the outputs, or to the fee when it is dust.
     void PlaceChange(const CTxOut& change);
     // In their final order.
