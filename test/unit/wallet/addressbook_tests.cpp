@@ -1,0 +1,123 @@
+#include "wallet_fixture.h"
+
+#include "chain/chain.h"
+
+#include <tuple>
+
+namespace
+{
+
+const CTxDestination ALICE = CKeyID(uint160(std::vector<unsigned char>(20, 1)));
+const CTxDestination BOB = CScriptID(uint160(std::vector<unsigned char>(20, 2)));
+
+TEST_F(WalletTest, LabelsAreStoredAndAnnounced)
+{
+    using Change = std::tuple<std::string, std::string, ChangeType>;
+    std::vector<Change> changes;
+    wallet->NotifyAddressBookChanged.connect(
+        [&](CWallet*, const CTxDestination&, const std::string& label, bool,
+            const std::string& purpose,
+            ChangeType change) { changes.emplace_back(label, purpose, change); });
+    EXPECT_TRUE(wallet->SetAddressBook(ALICE, "friend", "send"));
+    EXPECT_TRUE(wallet->SetAddressBook(ALICE, "best friend", ""));
+    EXPECT_TRUE(wallet->SetAddressBook(BOB, "shop", "send"));
+    EXPECT_TRUE(wallet->DelAddressBook(BOB));
+    EXPECT_EQ(changes, (std::vector<Change>{{"friend", "send", CHANGE_NEW},
+                                            {"best friend", "", CHANGE_UPDATED},
+                                            {"shop", "send", CHANGE_NEW},
+                                            {"", "", CHANGE_DELETED}}));
+    Load();
+    ASSERT_EQ(wallet->mapAddressBook.size(), 1u);
+    EXPECT_EQ(wallet->mapAddressBook.at(ALICE).purpose, "send");
+    EXPECT_EQ(wallet->GetAccountAddresses("best friend"), std::set<CTxDestination>{ALICE});
+    EXPECT_TRUE(wallet->GetAccountAddresses("friend").empty());
+}
+
+TEST_F(WalletTest, DataIsAttachedToAddresses)
+{
+    LOCK(wallet->cs_wallet);
+    EXPECT_FALSE(wallet->AddDestData(CNoDestination(), "key", "value"));
+    EXPECT_TRUE(wallet->AddDestData(ALICE, "rr1", "old"));
+    EXPECT_TRUE(wallet->AddDestData(ALICE, "rr1", "new"));
+    EXPECT_EQ(wallet->mapAddressBook.at(ALICE).destdata.at("rr1"), "old");
+    EXPECT_TRUE(wallet->AddDestData(ALICE, "rr2", "other"));
+    EXPECT_TRUE(wallet->EraseDestData(ALICE, "rr2"));
+    EXPECT_FALSE(wallet->EraseDestData(ALICE, "rr2"));
+    Load();
+    using Data = std::map<std::string, std::string>;
+    EXPECT_EQ(wallet->mapAddressBook.at(ALICE).destdata, (Data{{"rr1", "new"}}));
+    wallet->DelAddressBook(ALICE);
+    Load();
+    EXPECT_TRUE(wallet->mapAddressBook.empty());
+}
+
+TEST_F(WalletTest, AFirstRunHasNoDefaultKey)
+{
+    CKey key;
+    key.MakeNewKey(true);
+    bool firstRun = false;
+    EXPECT_EQ(CWallet(wallet->strWalletFile).LoadWallet(firstRun), WALLET_LOAD_OK);
+    EXPECT_TRUE(firstRun);
+    EXPECT_TRUE(wallet->SetDefaultKey(key.GetPubKey()));
+    {
+        const BrokenFile broken(*wallet);
+        EXPECT_FALSE(wallet->SetDefaultKey(CPubKey()));
+    }
+    EXPECT_EQ(wallet->vchDefaultKey, key.GetPubKey());
+    EXPECT_EQ(CWallet(wallet->strWalletFile).LoadWallet(firstRun), WALLET_LOAD_OK);
+    EXPECT_FALSE(firstRun);
+}
+
+TEST_F(WalletTest, FrozenCoinsAreKeptInMemory)
+{
+    const COutPoint a(uint256S("1"), 0), b(uint256S("1"), 1);
+    LOCK(wallet->cs_wallet);
+    wallet->FreezeCoin(b);
+    wallet->FreezeCoin(a);
+    wallet->FreezeCoin(a);
+    wallet->fTallyCachedAll = wallet->fTallyCachedNonDenom = true;
+    wallet->UnfreezeCoin(b);
+    EXPECT_FALSE(wallet->fTallyCachedAll || wallet->fTallyCachedNonDenom);
+    EXPECT_TRUE(wallet->IsFrozenCoin(a.hash, 0));
+    std::vector<COutPoint> listed = {b};
+    wallet->ListFrozenCoins(listed);
+    EXPECT_EQ(listed, (std::vector<COutPoint>{b, a}));
+    wallet->fTallyCachedAll = true;
+    wallet->UnfreezeAllCoins();
+    EXPECT_FALSE(wallet->fTallyCachedAll);
+    EXPECT_FALSE(wallet->IsFrozenCoin(a.hash, 0));
+}
+
+TEST_F(WalletTest, KeysAreAsOldAsTheirFirstPayment)
+{
+    chain.Mine(160);
+    CKey created, paid, unused, shared;
+    for (CKey* key : {&created, &paid, &unused, &shared}) key->MakeNewKey(true);
+    wallet->LoadKeyMetadata(created.GetPubKey(), CKeyMetadata(77));
+    for (const CKey* key : {&created, &paid, &unused, &shared}) ASSERT_TRUE(wallet->AddKey(*key));
+    CKey stranger;
+    stranger.MakeNewKey(true);
+    const CScript multisig = GetScriptForMultisig(1, {shared.GetPubKey(), stranger.GetPubKey()});
+    ASSERT_TRUE(wallet->AddCScript(multisig));
+
+    CMutableTransaction tx;
+    tx.vout.emplace_back(1, GetScriptForRawPubKey(paid.GetPubKey()));
+    tx.vout.emplace_back(1, GetScriptForDestination(CScriptID(multisig)));
+    LOCK2(cs_main, wallet->cs_wallet);
+    for (const int height : {9, 5}) {
+        tx.nLockTime = height;
+        CWalletTx wtx(wallet.get(), tx);
+        wtx.hashBlock = chainActive[height]->GetBlockHash();
+        wtx.nIndex = 0;
+        ASSERT_TRUE(wallet->AddToWallet(wtx, false, nullptr));
+    }
+    std::map<CKeyID, int64_t> births;
+    wallet->GetKeyBirthTimes(births);
+    const auto timeOf = [](int height) { return chainActive[height]->GetBlockTime() - 7200; };
+    EXPECT_EQ(births, (std::map<CKeyID, int64_t>{{created.GetPubKey().GetID(), 77},
+                                                 {paid.GetPubKey().GetID(), timeOf(5)},
+                                                 {shared.GetPubKey().GetID(), timeOf(5)},
+                                                 {unused.GetPubKey().GetID(), timeOf(16)}}));
+}
+
+}  // namespace

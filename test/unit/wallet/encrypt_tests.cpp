@@ -1,0 +1,159 @@
+#include "wallet_fixture.h"
+
+#include "util/paths.h"
+#include "util/process.h"
+
+#include <fstream>
+
+namespace
+{
+
+const SecureString PASSPHRASE = "correct horse";
+const SecureString OTHER = "battery staple";
+
+class EncryptTest : public WalletTest
+{
+protected:
+    // Files of the data directory that hold the bytes.
+    static std::vector<std::string> FilesWith(const std::string& bytes)
+    {
+        std::vector<std::string> found;
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(GetDataDir())) {
+            if (!entry.is_regular_file()) continue;
+            std::string content(entry.file_size(), '\0');
+            std::ifstream(entry.path(), std::ios::binary).read(content.data(), content.size());
+            if (content.find(bytes) != std::string::npos) found.push_back(entry.path().string());
+        }
+        return found;
+    }
+};
+
+TEST_F(EncryptTest, EveryKeyIsBehindThePassphrase)
+{
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    const std::set<int64_t> oldPool = wallet->setExternalKeyPool;
+    CPubKey pubkey;
+    ASSERT_TRUE(wallet->GetKeyFromPool(pubkey, false));
+    CKey key;
+    ASSERT_TRUE(wallet->GetKey(pubkey.GetID(), key));
+
+    ASSERT_TRUE(wallet->EncryptWallet(PASSPHRASE));
+    EXPECT_FALSE(wallet->EncryptWallet(PASSPHRASE));
+    for (const int64_t index : oldPool) EXPECT_EQ(wallet->setExternalKeyPool.count(index), 0u);
+    EXPECT_EQ(wallet->KeypoolCountExternalKeys(), 3u);
+
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_TRUE(wallet->IsLocked());
+        CKey found;
+        EXPECT_FALSE(wallet->GetKey(pubkey.GetID(), found));
+        EXPECT_FALSE(wallet->TopUpKeyPool());
+        EXPECT_FALSE(wallet->Unlock(OTHER));
+        ASSERT_TRUE(wallet->Unlock(PASSPHRASE, true));
+        EXPECT_TRUE(wallet->IsLocked());
+        ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
+        EXPECT_FALSE(wallet->IsLocked());
+        ASSERT_TRUE(wallet->GetKey(pubkey.GetID(), found));
+        EXPECT_EQ(found, key);
+        Load();
+    }
+    EXPECT_EQ(wallet->nWalletVersion, FEATURE_LATEST);
+}
+
+TEST_F(EncryptTest, NoSecretIsLeftInAnyFile)
+{
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    CPubKey pubkey;
+    ASSERT_TRUE(wallet->GetKeyFromPool(pubkey, false));
+    CKey key;
+    ASSERT_TRUE(wallet->GetKey(pubkey.GetID(), key));
+    const std::string secret(key.begin(), key.end());
+    CWallet::Flush(false);
+    EXPECT_FALSE(FilesWith(secret).empty());
+    ASSERT_TRUE(wallet->EncryptWallet(PASSPHRASE));
+    Close();
+    CWallet::Flush(true);
+    EXPECT_TRUE(FilesWith(secret).empty());
+}
+
+TEST_F(EncryptTest, AMissedRewriteIsMadeUpFor)
+{
+    const std::string pending = "rewritepending";
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    ASSERT_TRUE(wallet->EncryptWallet(PASSPHRASE));
+    EXPECT_FALSE(CWalletDB(wallet->strWalletFile).Exists(pending));
+    ASSERT_TRUE(CWalletDB(wallet->strWalletFile).Write(pending, true));
+    Load();
+    EXPECT_FALSE(CWalletDB(wallet->strWalletFile).Exists(pending));
+}
+
+TEST_F(EncryptTest, AnHDChainIsEncryptedAsAWhole)
+{
+    wallet->GenerateNewHDChain();
+    EXPECT_FALSE(wallet->ChangeWalletPassphrase(PASSPHRASE, OTHER));  // there is none
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    CPubKey pubkey;
+    ASSERT_TRUE(wallet->GetKeyFromPool(pubkey, true));
+    ASSERT_TRUE(wallet->EncryptWallet(PASSPHRASE));
+    Load();
+    CHDChain chain;
+    EXPECT_FALSE(wallet->GetDecryptedHDChain(chain));
+    CKey key;
+    EXPECT_THROW(wallet->GetKey(pubkey.GetID(), key), std::runtime_error);
+    EXPECT_TRUE(wallet->setExternalKeyPool.count(1));  // its keys follow from the seed anyway
+
+    nWalletBackups = -2;
+    ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
+    EXPECT_EQ(nWalletBackups, 10);
+    EXPECT_TRUE(wallet->GetDecryptedHDChain(chain));
+    ASSERT_TRUE(wallet->GetKey(pubkey.GetID(), key));
+    EXPECT_EQ(key.GetPubKey(), pubkey);
+}
+
+TEST_F(EncryptTest, ThePassphraseChangesForGood)
+{
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    ASSERT_TRUE(wallet->EncryptWallet(PASSPHRASE));
+    EXPECT_FALSE(wallet->ChangeWalletPassphrase(OTHER, PASSPHRASE));
+    ASSERT_TRUE(wallet->ChangeWalletPassphrase(PASSPHRASE, OTHER));
+    EXPECT_TRUE(wallet->IsLocked(true));
+    EXPECT_FALSE(wallet->Unlock(PASSPHRASE));
+    ASSERT_TRUE(wallet->Unlock(OTHER, true));
+    ASSERT_TRUE(wallet->ChangeWalletPassphrase(OTHER, PASSPHRASE));
+    EXPECT_FALSE(wallet->IsLocked());
+    Load();
+    EXPECT_TRUE(wallet->Unlock(PASSPHRASE));
+}
+
+TEST_F(EncryptTest, AnUnstoredPassphraseIsNotInForce)
+{
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    {
+        const BrokenFile broken(*wallet);
+        EXPECT_FALSE(wallet->EncryptWallet(PASSPHRASE));
+    }
+    EXPECT_FALSE(wallet->IsCrypted());
+    EXPECT_TRUE(wallet->mapMasterKeys.empty());
+    ASSERT_TRUE(wallet->EncryptWallet(PASSPHRASE));
+    {
+        const BrokenFile broken(*wallet);
+        EXPECT_FALSE(wallet->ChangeWalletPassphrase(PASSPHRASE, OTHER));
+    }
+    EXPECT_TRUE(wallet->IsLocked(true));
+    EXPECT_FALSE(wallet->Unlock(OTHER));
+    EXPECT_TRUE(wallet->Unlock(PASSPHRASE));
+}
+
+TEST_F(EncryptTest, EveryMasterKeyIsTried)
+{
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    ASSERT_TRUE(wallet->EncryptWallet(PASSPHRASE));
+    const CMasterKey first = wallet->mapMasterKeys.at(1);
+    ASSERT_TRUE(wallet->ChangeWalletPassphrase(PASSPHRASE, OTHER));
+    wallet->mapMasterKeys[2] = first;
+    ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
+    wallet->Lock();
+    ASSERT_TRUE(wallet->ChangeWalletPassphrase(PASSPHRASE, "third"));
+    EXPECT_TRUE(wallet->Unlock(OTHER));
+}
+
+}  // namespace

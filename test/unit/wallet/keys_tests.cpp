@@ -1,0 +1,246 @@
+#include "wallet_fixture.h"
+
+#include "util/strencodings.h"
+
+#include <stdexcept>
+
+namespace
+{
+
+const SecureString WORDS =
+    "abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon about";
+
+class KeysTest : public WalletTest
+{
+protected:
+    void MakeHD(const std::string& option = "", const std::string& value = "")
+    {
+        if (!option.empty()) SetArg(option, value);
+        EXPECT_EQ(wallet->GenerateNewHDChain(), !option.empty());
+        EXPECT_FALSE(IsArgSet("-hdseed") || IsArgSet("-mnemonic"));
+    }
+
+    std::string PathOf(int64_t poolIndex)
+    {
+        CKeyPool entry;
+        CWalletDB(wallet->strWalletFile).ReadPool(poolIndex, entry);
+        return wallet->mapHdPubKeys.at(entry.vchPubKey.GetID()).GetKeyPath();
+    }
+};
+
+TEST_F(KeysTest, RandomKeysFillTheExternalPool)
+{
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    EXPECT_EQ(wallet->setExternalKeyPool, (std::set<int64_t>{1, 2, 3}));
+    EXPECT_EQ(wallet->KeypoolCountInternalKeys(), 0u);
+
+    // A key for change comes from the same pool.
+    CPubKey pubkey;
+    ASSERT_TRUE(wallet->GetKeyFromPool(pubkey, true));
+    CKey key;
+    ASSERT_TRUE(wallet->GetKey(pubkey.GetID(), key));
+    EXPECT_EQ(key.GetPubKey(), pubkey);
+
+    Load();
+    EXPECT_TRUE(wallet->HaveKey(pubkey.GetID()));
+    EXPECT_EQ(wallet->setExternalKeyPool, (std::set<int64_t>{2, 3}));
+    EXPECT_GT(wallet->nTimeFirstKey, 1);
+}
+
+TEST_F(KeysTest, HDKeysFillBothPools)
+{
+    MakeHD();
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    EXPECT_EQ(wallet->setExternalKeyPool, (std::set<int64_t>{1, 2, 3}));
+    EXPECT_EQ(wallet->setInternalKeyPool, (std::set<int64_t>{4, 5, 6}));
+    EXPECT_EQ(PathOf(1), "m/44'/1'/0'/0/0");
+    EXPECT_EQ(PathOf(3), "m/44'/1'/0'/0/2");
+    EXPECT_EQ(PathOf(4), "m/44'/1'/0'/1/0");
+    EXPECT_GT(wallet->nTimeFirstKey, 1);
+
+    CPubKey pubkey;
+    ASSERT_TRUE(wallet->GetKeyFromPool(pubkey, true));
+    Load();
+    CHDChain chain;
+    CHDAccount account;
+    ASSERT_TRUE(wallet->GetDecryptedHDChain(chain) && chain.GetAccount(0, account));
+    EXPECT_EQ(account.nExternalChainCounter, 3u);
+    EXPECT_EQ(account.nInternalChainCounter, 3u);
+
+    const CWallet::SigningRun run(*wallet);
+    for (int i = 0; i < 2; ++i) {
+        CKey key;
+        ASSERT_TRUE(wallet->GetKey(pubkey.GetID(), key));
+        EXPECT_EQ(key.GetPubKey(), pubkey);
+    }
+}
+
+TEST_F(KeysTest, DerivationSkipsKnownKeys)
+{
+    MakeHD();
+    CHDChain chain;
+    ASSERT_TRUE(wallet->GetDecryptedHDChain(chain));
+    CExtKey first;
+    chain.DeriveChildExtKey(0, false, 0, first);
+    ASSERT_TRUE(wallet->AddKey(first.key));
+    LOCK(wallet->cs_wallet);
+    const CPubKey pubkey = wallet->GenerateNewKey(0, false);
+    EXPECT_EQ(wallet->mapHdPubKeys.at(pubkey.GetID()).GetKeyPath(), "m/44'/1'/0'/0/1");
+}
+
+TEST_F(KeysTest, ARestoredChainMayBeOld)
+{
+    MakeHD("-mnemonic", std::string(WORDS.begin(), WORDS.end()));
+    SecureString words, passphrase;
+    CHDChain chain;
+    ASSERT_TRUE(wallet->GetDecryptedHDChain(chain) && chain.GetMnemonic(words, passphrase));
+    EXPECT_EQ(words, WORDS);
+    // Also when the program ended before there were keys.
+    Load();
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    EXPECT_EQ(wallet->nTimeFirstKey, 1);
+}
+
+TEST_F(KeysTest, ASeedIsHexOrIgnored)
+{
+    SetArg("-hdseed", "000102030405060708090a0b0c0d0e0f1");
+    EXPECT_FALSE(wallet->GenerateNewHDChain());
+    MakeHD("-hdseed", "000102030405060708090a0b0c0d0e0f");
+    CHDChain chain;
+    ASSERT_TRUE(wallet->GetDecryptedHDChain(chain));
+    EXPECT_EQ(HexStr(chain.GetSeed()), "000102030405060708090a0b0c0d0e0f");
+}
+
+// What a failed write leaves behind must not be handed out, nor move the counters.
+TEST_F(KeysTest, KeysThatCannotBeStoredDoNotExist)
+{
+    for (const bool hd : {false, true}) {
+        if (hd) MakeHD();
+        CHDChain chain;
+        CHDAccount before, after;
+        if (hd) {
+            ASSERT_TRUE(wallet->GetHDChain(chain) && chain.GetAccount(0, before));
+        }
+        const size_t known = wallet->mapKeyMetadata.size();
+        {
+            const BrokenFile broken(*wallet);
+            EXPECT_THROW(wallet->TopUpKeyPool(), std::runtime_error);
+            LOCK(wallet->cs_wallet);
+            EXPECT_THROW(wallet->GenerateNewKey(0, false), std::runtime_error);
+        }
+        EXPECT_EQ(wallet->KeypoolCountExternalKeys() + wallet->KeypoolCountInternalKeys(), 0u);
+        EXPECT_EQ(wallet->mapKeyMetadata.size(), known);
+        std::set<CKeyID> keys;
+        wallet->GetKeys(keys);
+        EXPECT_TRUE(keys.empty());
+        if (hd) {
+            ASSERT_TRUE(wallet->GetHDChain(chain) && chain.GetAccount(0, after));
+        }
+        EXPECT_EQ(after.nExternalChainCounter, before.nExternalChainCounter);
+    }
+}
+
+TEST_F(KeysTest, ReservedKeysAreKeptOrReturned)
+{
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    CPubKey first, again, next;
+    {
+        CReserveKey reserved(wallet.get());
+        ASSERT_TRUE(reserved.GetReservedKey(first, false));
+        ASSERT_TRUE(reserved.GetReservedKey(again, false));
+        EXPECT_EQ(first, again);
+        EXPECT_EQ(wallet->setExternalKeyPool.count(1), 0u);
+    }
+    EXPECT_EQ(wallet->setExternalKeyPool.count(1), 1u);
+
+    const int64_t left = wallet->nKeysLeftSinceAutoBackup;
+    CReserveKey reserved(wallet.get());
+    ASSERT_TRUE(reserved.GetReservedKey(again, false));
+    EXPECT_EQ(first, again);
+    reserved.KeepKey();
+    EXPECT_EQ(wallet->nKeysLeftSinceAutoBackup, left - 1);
+    ASSERT_TRUE(reserved.GetReservedKey(next, false));
+    EXPECT_NE(first, next);
+
+    std::shared_ptr<CReserveScript> script;
+    GetMainSignals().GetScriptForMining(script);
+    ASSERT_TRUE(script);
+    CTxDestination dest;
+    ASSERT_TRUE(ExtractDestination(script->reserveScript, dest));
+    EXPECT_TRUE(wallet->HaveKey(std::get<CKeyID>(dest)));
+}
+
+TEST_F(KeysTest, ADamagedPoolIsReported)
+{
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    CKeyPool entry;
+    CWalletDB walletdb(wallet->strWalletFile);
+    ASSERT_TRUE(walletdb.ReadPool(1, entry));
+    entry.fInternal = true;
+    entry.nTime = 50;
+    ASSERT_TRUE(walletdb.WritePool(1, entry));
+    ASSERT_TRUE(walletdb.ErasePool(2));
+    CKey stranger;
+    stranger.MakeNewKey(true);
+    ASSERT_TRUE(walletdb.WritePool(3, CKeyPool(stranger.GetPubKey(), false)));
+
+    EXPECT_EQ(wallet->GetOldestKeyPoolTime(), 50);
+    std::set<CKeyID> ids;
+    EXPECT_THROW(wallet->GetAllReserveKeys(ids), std::runtime_error);
+    for (const char* reason :
+         {": keypool entry misclassified", ": read failed", ": unknown key in key pool"}) {
+        int64_t index;
+        try {
+            wallet->ReserveKeyFromKeyPool(index, entry, false);
+            ADD_FAILURE() << reason;
+        } catch (const std::runtime_error& e) {
+            EXPECT_EQ(e.what(), "ReserveKeyFromKeyPool" + std::string(reason));
+        }
+        EXPECT_EQ(index, -1);
+    }
+    ASSERT_TRUE(wallet->GetKeyFromPool(entry.vchPubKey, false));  // topped up, and sound again
+}
+
+TEST_F(KeysTest, WatchedScriptsGiveWayToKeys)
+{
+    CKey key;
+    key.MakeNewKey(true);
+    const CScript script = GetScriptForDestination(key.GetPubKey().GetID());
+    std::vector<bool> watching;
+    wallet->NotifyWatchonlyChanged.connect([&](bool have) { watching.push_back(have); });
+    ASSERT_TRUE(wallet->AddWatchOnly(script));
+    EXPECT_EQ(wallet->nTimeFirstKey, 1);
+    Load();
+    EXPECT_TRUE(wallet->HaveWatchOnly(script));
+    wallet->NotifyWatchonlyChanged.connect([&](bool have) { watching.push_back(have); });
+    ASSERT_TRUE(wallet->AddKey(key));
+    EXPECT_FALSE(wallet->HaveWatchOnly());
+    EXPECT_EQ(watching, (std::vector<bool>{true, false}));
+}
+
+TEST_F(KeysTest, OversizedScriptsAreSkipped)
+{
+    CScript script;
+    for (int i = 0; i < 521; ++i) script << OP_NOP;
+    EXPECT_FALSE(wallet->AddCScript(script));
+    EXPECT_TRUE(wallet->LoadCScript(script));
+    EXPECT_FALSE(wallet->HaveCScript(CScriptID(script)));
+    script.pop_back();
+    EXPECT_TRUE(wallet->AddCScript(script));
+    Load();
+    EXPECT_TRUE(wallet->HaveCScript(CScriptID(script)));
+}
+
+TEST_F(KeysTest, VersionsOnlyRise)
+{
+    EXPECT_TRUE(wallet->SetMinVersion(FEATURE_ENCRYPTION, nullptr, true));
+    EXPECT_EQ(wallet->nWalletVersion, FEATURE_LATEST);
+    EXPECT_EQ(wallet->nWalletMaxVersion, FEATURE_LATEST);
+    EXPECT_TRUE(wallet->SetMinVersion(FEATURE_BASE));
+    EXPECT_FALSE(wallet->SetMaxVersion(FEATURE_COMPRESSED_KEYS));
+    Load();
+    EXPECT_EQ(wallet->nWalletVersion, FEATURE_LATEST);
+    EXPECT_TRUE(wallet->CanSupportFeature(FEATURE_COMPRESSED_KEYS));
+}
+
+}  // namespace

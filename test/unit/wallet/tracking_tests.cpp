@@ -1,0 +1,324 @@
+#include "wallet_fixture.h"
+
+#include "chain/chain.h"
+#include "consensus/chainparams.h"
+#include "consensus/validation_state.h"
+#include "mempool/txmempool.h"
+#include "script/sign.h"
+#include "util/paths.h"
+#include "util/time.h"
+#include "validation/activate.h"
+#include "validation/blockfiles.h"
+#include "validation/globals.h"
+
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+namespace
+{
+
+class TrackingTest : public WalletTest
+{
+protected:
+    TrackingTest()
+    {
+        EXPECT_TRUE(wallet->TopUpKeyPool());
+        chain.Mine(110);
+    }
+
+    // A payment of somebody else to the script.
+    CTransaction PaymentTo(const CScript& script)
+    {
+        CMutableTransaction tx(chain.Spend(chain.Coinbase(++nSpent)));
+        tx.vout[0].scriptPubKey = script;
+        return chain.Sign(tx);
+    }
+
+    // Spends outputs of the wallet, all to one script.
+    CTransaction Spend(const std::vector<CTransaction>& from, const CScript& to, CAmount fee = 1e5)
+    {
+        CMutableTransaction tx;
+        tx.vout.emplace_back(-fee, to);
+        for (const CTransaction& parent : from) {
+            tx.vin.emplace_back(parent.GetHash(), 0);
+            tx.vout[0].nValue += parent.vout[0].nValue;
+        }
+        const CTransaction bare(tx);
+        for (size_t i = 0; i < from.size(); ++i) {
+            const TransactionSignatureCreator creator(wallet.get(), &bare, i, SIGHASH_ALL);
+            EXPECT_TRUE(
+                ProduceSignature(creator, from[i].vout[0].scriptPubKey, tx.vin[i].scriptSig));
+        }
+        return tx;
+    }
+
+    const CWalletTx& Known(const CTransaction& tx) const
+    {
+        return wallet->mapWallet.at(tx.GetHash());
+    }
+    int Depth(const CTransaction& tx) const
+    {
+        LOCK(cs_main);
+        return Known(tx).GetDepthInMainChain();
+    }
+    bool Unspent(const CTransaction& tx) const
+    {
+        LOCK2(cs_main, wallet->cs_wallet);
+        const bool listed = wallet->OwnUnspent().count(COutPoint(tx.GetHash(), 0)) > 0;
+        EXPECT_EQ(listed, !wallet->IsSpent(tx.GetHash(), 0));
+        return listed;
+    }
+    void Disconnect(int height)
+    {
+        CValidationState state;
+        LOCK(cs_main);
+        ASSERT_TRUE(InvalidateBlock(state, Params().GetConsensus(), chainActive[height]));
+    }
+
+    int nSpent = 0;
+};
+
+TEST_F(TrackingTest, APaymentIsFollowedFromThePoolIntoTheChainAndBack)
+{
+    std::vector<ChangeType> changes;
+    wallet->NotifyTransactionChanged.connect(
+        [&](CWallet*, const uint256&, ChangeType change) { changes.push_back(change); });
+    const CTransaction stranger = PaymentTo(chain.script);
+    const CTransaction payment = PaymentTo(NewScript());
+    ASSERT_TRUE(chain.Send(stranger) && chain.Send(payment));
+    ASSERT_EQ(wallet->mapWallet.size(), 1u);
+    EXPECT_EQ(Depth(payment), 0);
+    EXPECT_TRUE(Known(payment).InMempool());
+    EXPECT_EQ(Known(payment).nCachedHeight, 111);
+    EXPECT_TRUE(Unspent(payment));
+
+    const CBlockIndex* block = chain.Mine(1, {payment});
+    EXPECT_EQ(Known(payment).hashBlock, block->GetBlockHash());
+    EXPECT_EQ(Known(payment).nIndex, 1);
+    chain.Mine();
+    EXPECT_EQ(Depth(payment), 2);
+
+    // It keeps its block, which is no longer part of the chain.
+    Disconnect(111);
+    EXPECT_EQ(Depth(payment), 0);
+    EXPECT_EQ(changes.front(), CHANGE_NEW);
+    EXPECT_EQ(std::count(changes.begin(), changes.end(), CHANGE_UPDATED), changes.size() - 1);
+
+    Load();
+    EXPECT_EQ(Known(payment).nOrderPos, 0);
+    EXPECT_TRUE(Unspent(payment));
+    EXPECT_EQ(wallet->nOrderPosNext, 1);
+}
+
+TEST_F(TrackingTest, AConflictFreesTheOtherInputs)
+{
+    const CTransaction a = PaymentTo(NewScript());
+    const CTransaction b = PaymentTo(NewScript());
+    chain.Mine(1, {a, b});
+    const CTransaction both = Spend({a, b}, NewScript());
+    const CTransaction child = Spend({both}, chain.script);
+    ASSERT_TRUE(chain.Send(both) && chain.Send(child));
+    EXPECT_FALSE(Unspent(a) || Unspent(b) || Unspent(both));
+
+    const CTransaction rival = Spend({a}, chain.script, 2e5);
+    chain.Mine(1, {rival});
+    EXPECT_EQ(Depth(both), -1);
+    EXPECT_EQ(Depth(child), -1);
+    EXPECT_FALSE(Unspent(a));
+    EXPECT_TRUE(Unspent(b));
+    LOCK(wallet->cs_wallet);
+    EXPECT_EQ(Known(rival).GetConflicts(), std::set<uint256>{both.GetHash()});
+    Load();
+    EXPECT_EQ(Depth(child), -1);
+    EXPECT_TRUE(Unspent(b));
+}
+
+TEST_F(TrackingTest, AbandoningFreesTheInputs)
+{
+    const CTransaction a = PaymentTo(NewScript());
+    chain.Mine(1, {a});
+    const CTransaction spend = Spend({a}, NewScript());
+    const CTransaction child = Spend({spend}, chain.script);
+    ASSERT_TRUE(chain.Send(spend) && chain.Send(child));
+    EXPECT_FALSE(wallet->AbandonTransaction(a.GetHash()));
+    EXPECT_FALSE(wallet->AbandonTransaction(spend.GetHash()));
+    EXPECT_FALSE(wallet->AbandonTransaction(uint256()));
+    mempool.clear();
+    ASSERT_TRUE(wallet->AbandonTransaction(spend.GetHash()));
+    EXPECT_TRUE(Known(spend).IsAbandoned() && Known(child).IsAbandoned());
+    EXPECT_TRUE(Unspent(a));
+    Load();
+    EXPECT_TRUE(Unspent(a));
+
+    // It turns up again after all.
+    ASSERT_TRUE(chain.Send(spend));
+    EXPECT_FALSE(Known(spend).IsAbandoned());
+    EXPECT_FALSE(Unspent(a));
+}
+
+// Whoever lost a payment to a full disk finds it again at the next start.
+TEST_F(TrackingTest, TheBestBlockWaitsForUnstoredPayments)
+{
+    const auto storedTip = [this] {
+        CBlockLocator locator;
+        CWalletDB(wallet->strWalletFile).ReadBestBlock(locator);
+        return locator.vHave.empty() ? uint256() : locator.vHave[0];
+    };
+    wallet->SetBestChain(chainActive.GetLocator());
+    const uint256 before = chainActive.Tip()->GetBlockHash();
+    EXPECT_EQ(storedTip(), before);
+
+    const CTransaction payment = PaymentTo(NewScript());
+    {
+        const BrokenFile broken(*wallet);
+        chain.Mine(1, {payment});
+        wallet->SetBestChain(chainActive.GetLocator());
+    }
+    EXPECT_EQ(storedTip(), before);
+    wallet->SetBestChain(chainActive.GetLocator());
+    EXPECT_EQ(storedTip(), chainActive.Tip()->GetBlockHash());
+    Load();
+    EXPECT_EQ(Depth(payment), 1);
+
+    // A new payment of one's own can be taken back as a whole.
+    const CTransaction spend = Spend({payment}, NewScript());
+    {
+        const BrokenFile broken(*wallet);
+        LOCK2(cs_main, wallet->cs_wallet);
+        EXPECT_FALSE(wallet->AddToWallet(CWalletTx(wallet.get(), spend), false, nullptr));
+        wallet->RemoveFromMemory(spend.GetHash());
+    }
+    EXPECT_EQ(wallet->mapWallet.size(), 1u);
+    EXPECT_EQ(wallet->mapOrderedTx.size(), 1u);
+    EXPECT_TRUE(Unspent(payment));
+}
+
+TEST_F(TrackingTest, ARescanFindsThePaymentsOfAnImportedKey)
+{
+    CKey key;
+    key.MakeNewKey(true);
+    const CTransaction payment = PaymentTo(GetScriptForDestination(key.GetPubKey().GetID()));
+    chain.Mine(1, {payment});
+    chain.Mine(20);
+    ASSERT_TRUE(wallet->AddKey(key));
+    std::vector<int> progress;
+    wallet->ShowProgress.connect([&](const std::string&, int part) { progress.push_back(part); });
+
+    // Blocks from before the first key are passed over.
+    wallet->nTimeFirstKey = chainActive.Tip()->GetBlockTime() + 7201;
+    EXPECT_EQ(wallet->ScanForWalletTransactions(chainActive.Genesis(), true), 0);
+    wallet->nTimeFirstKey = 1;
+    bool complete;
+    EXPECT_EQ(wallet->ScanForWalletTransactions(chainActive.Genesis(), true, &complete), 1);
+    EXPECT_TRUE(complete);
+    EXPECT_EQ(Depth(payment), 21);
+    EXPECT_EQ(progress.front(), 0);
+    EXPECT_EQ(progress.back(), 100);
+    EXPECT_EQ(wallet->ScanForWalletTransactions(nullptr, true), 0);
+}
+
+TEST_F(TrackingTest, AnUnreadableBlockEndsTheScan)
+{
+    wallet->SetBestChain(chainActive.GetLocator(chainActive[50]));
+    CBlockIndex* damaged = chainActive[100];
+    const unsigned int position = std::exchange(damaged->nBlockFilePos, 1);
+    bool complete = true;
+    wallet->ScanForWalletTransactions(chainActive[50], true, &complete);
+    EXPECT_FALSE(complete);
+    wallet->SetBestChain(chainActive.GetLocator());
+    CBlockLocator locator;
+    ASSERT_TRUE(CWalletDB(wallet->strWalletFile).ReadBestBlock(locator));
+    EXPECT_EQ(locator.vHave[0], chainActive[50]->GetBlockHash());
+
+    damaged->nBlockFilePos = position;
+    wallet->ScanForWalletTransactions(chainActive[50], true, &complete);
+    EXPECT_TRUE(complete);
+    wallet->SetBestChain(chainActive.GetLocator());
+    ASSERT_TRUE(CWalletDB(wallet->strWalletFile).ReadBestBlock(locator));
+    EXPECT_EQ(locator.vHave[0], chainActive.Tip()->GetBlockHash());
+}
+
+TEST_F(TrackingTest, CopiesOfAPaymentShareWhatIsKnownAboutIt)
+{
+    const CTransaction a = PaymentTo(NewScript());
+    chain.Mine(1, {a});
+    const CTransaction spend = Spend({a}, chain.script);
+    CWalletTx wtx(wallet.get(), spend);
+    wtx.mapValue["comment"] = "rent";
+    wtx.strFromAccount = "home";
+    CMutableTransaction malleated(spend);
+    malleated.vin[0].scriptSig << OP_0;
+    LOCK2(cs_main, wallet->cs_wallet);
+    ASSERT_TRUE(wallet->AddToWallet(wtx, false, nullptr));
+    ASSERT_TRUE(wallet->AddToWallet(CWalletTx(wallet.get(), malleated), false, nullptr));
+    EXPECT_EQ(Known(malleated).mapValue.at("comment"), "rent");
+    EXPECT_EQ(Known(malleated).strFromAccount, "home");
+    EXPECT_EQ(Known(malleated).nOrderPos, 2);
+}
+
+TEST_F(TrackingTest, RequestsAreCounted)
+{
+    const CTransaction payment = PaymentTo(NewScript());
+    ASSERT_TRUE(chain.Send(payment));
+    const uint256& hash = payment.GetHash();
+    GetMainSignals().Inventory(hash);
+    EXPECT_EQ(Known(payment).GetRequestCount(), -1);
+    GetMainSignals().ResetRequestCount(hash);
+    for (int i = 0; i < 3; ++i) GetMainSignals().Inventory(hash);
+    EXPECT_EQ(Known(payment).GetRequestCount(), 3);
+    GetMainSignals().ResetRequestCount(hash);
+    chain.Mine(1, {payment});
+    EXPECT_EQ(Known(payment).GetRequestCount(), 1);  // someone's block has it
+    EXPECT_TRUE(wallet->UpdatedTransaction(hash));
+    EXPECT_FALSE(wallet->UpdatedTransaction(uint256()));
+}
+
+TEST_F(TrackingTest, TheCommandRunsForEachChange)
+{
+    const std::filesystem::path log = GetDataDir() / "notified";
+    SetArg("-walletnotify", "echo %s-%s >> " + log.string());
+    const CTransaction payment = PaymentTo(NewScript());
+    ASSERT_TRUE(chain.Send(payment));
+    chain.Mine(1, {payment});
+    EraseArg("-walletnotify");
+    std::string first, second;
+    for (int i = 0; i < 500 && second.empty(); ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        std::ifstream file(log);
+        std::getline(file, first);
+        std::getline(file, second);
+    }
+    EXPECT_EQ(first, payment.GetHash().GetHex() + "-" + payment.GetHash().GetHex());
+    EXPECT_EQ(second, first);
+}
+
+TEST_F(TrackingTest, TheTimeToShowLiesBetweenItsNeighbours)
+{
+    struct {
+        int64_t previous, received, block, shown;
+    } const cases[] = {
+        {1000, 1100, 900, 1000},
+        {1500, 1300, 2000, 1500},
+        {1601, 1300, 2000, 1300},  // from the future: not counted
+        {1000, 1300, 1200, 1200},
+    };
+    for (const auto& test : cases) {
+        Load();
+        LOCK2(cs_main, wallet->cs_wallet);
+        wallet->mapOrderedTx.clear();
+        CAccountingEntry entry;
+        entry.nTime = test.previous;
+        wallet->mapOrderedTx.emplace(0, CWallet::TxPair(nullptr, &entry));
+        CWalletTx wtx(wallet.get(), PaymentTo(chain.script));
+        wtx.hashBlock = chainActive.Tip()->GetBlockHash();
+        const uint32_t blockTime = std::exchange(chainActive.Tip()->nTime, test.block);
+        SetMockTime(test.received);
+        ASSERT_TRUE(wallet->AddToWallet(wtx, false, nullptr));
+        chainActive.Tip()->nTime = blockTime;
+        EXPECT_EQ(Known(wtx).GetTxTime(), test.shown);
+        wallet->mapOrderedTx.clear();
+    }
+}
+
+}  // namespace
