@@ -3,6 +3,7 @@
 #include "rpc/httprpc.h"
 #include "rpc/httpserver.h"
 #include "rpc/protocol.h"
+#include "rpc/rest.h"
 #include "rpc/server.h"
 #include "util/args.h"
 #include "util/log.h"
@@ -36,7 +37,8 @@ bool AppInitServers()
 {
     RPCServer::OnStopped(OnRPCStopped);
     RPCServer::OnPreCommand(OnRPCPreCommand);
-    return InitHTTPServer() && StartRPC() && StartHTTPRPC() && StartHTTPServer();
+    return InitHTTPServer() && StartRPC() && StartHTTPRPC() &&
+           (!GetBoolArg("-rest", false) || StartREST()) && StartHTTPServer();
 }
 }  // namespace
 
@@ -53,11 +55,13 @@ void InterruptServers()
     InterruptHTTPServer();
     InterruptHTTPRPC();
     InterruptRPC();
+    InterruptREST();
 }
 
 void StopServers()
 {
     StopHTTPRPC();
+    StopREST();
     StopRPC();
     StopHTTPServer();
 }

@@ -56,8 +56,8 @@ class StartTest(framework.NodeTest):
 
     def test_refused_options(self):
         node = self.node()
-        for option in ("-masternode", "-enablemixwell", "-sporkkey=a", "-keepass", "-rest", "-gen",
-                       "-upnp", "-proxy=127.0.0.1", "-onion=127.0.0.1", "-connect=127.0.0.1",
+        for option in ("-masternode", "-enablemixwell", "-sporkkey=a", "-keepass", "-gen", "-upnp",
+                       "-proxy=127.0.0.1", "-onion=127.0.0.1", "-connect=127.0.0.1",
                        "-addnode=127.0.0.1", "-seednode=127.0.0.1", "-bind=127.0.0.1",
                        "-whitebind=127.0.0.1:1"):
             with self.subTest(option):
