@@ -120,17 +120,15 @@ void ForEachBalance(CDBIterator& records,
     }
 }
 
-void EraseBalances(CDBBatch& batch, const CBlockTreeDB& db)
+void ReplaceBalances(CBlockTreeDB& db, const BalanceRecords& balances)
 {
+    CDBBatch batch(db.GetObfuscateKey());
     const auto records = db.NewIterator();
     records->Seek(Range());
     AddressAt key;
     for (CAmount nAmount; GetRecord(*records, key, nAmount); records->Next()) {
         batch.Erase(Key(key.address, key.nHeight));
     }
-}
-
-void WriteBalance(CDBBatch& batch, const std::string& address, int nHeight, CAmount nAmount)
-{
-    batch.Write(Key(address, nHeight), nAmount);
+    for (const auto& [at, nAmount] : balances) batch.Write(Key(at.first, at.second), nAmount);
+    db.WriteBatch(batch, true);
 }

@@ -12,10 +12,10 @@
 #include <limits>
 #include <map>
 #include <string>
+#include <utility>
 
 class CBlockIndexBatch;
 class CBlockTreeDB;
-class CDBBatch;
 class CDBIterator;
 
 // Stands for what an address holds now.
@@ -35,6 +35,7 @@ void ForEachBalance(CDBIterator& records,
                     const std::function<void(const std::string& address, int nHeight,
                                              CAmount nAmount, CAmount nNext)>& apply);
 
-// For replacing all records in one batch.
-void EraseBalances(CDBBatch& batch, const CBlockTreeDB& db);
-void WriteBalance(CDBBatch& batch, const std::string& address, int nHeight, CAmount nAmount);
+// Records by address and height.
+using BalanceRecords = std::map<std::pair<std::string, int32_t>, CAmount>;
+// Puts these in the place of all that are stored, in one step. The caller holds cs_main.
+void ReplaceBalances(CBlockTreeDB& db, const BalanceRecords& balances);

@@ -10,6 +10,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <string>
+#include <tuple>
 
 // Of all.dat and the change files, in the order of the addresses' bytes. The amount is never 0.
 struct CAddressAmountRecord {
@@ -36,6 +37,12 @@ struct CBlockDetailRecord {
     bool fCandy = false;
     char padding[7] = {};
 
+    bool operator==(const CBlockDetailRecord& other) const
+    {
+        return std::tie(nHeight, nPrevCandyHeight, nReward, nFilterAmount, fCandy) ==
+               std::tie(other.nHeight, other.nPrevCandyHeight, other.nReward, other.nFilterAmount,
+                        other.fCandy);
+    }
     SERIALIZATION_OP
     {
         READ_WRITE(self.nHeight, self.nPrevCandyHeight, self.nReward, self.nFilterAmount,

@@ -58,7 +58,6 @@ void AnnounceCandyHeight(int nCandyHeight)
 void ThreadCalculateAddressAmount()
 {
     while (true) {
-        MilliSleep(ANNOUNCEMENT_PAUSE);
         std::set<int> ready;
         {
             std::lock_guard lock(g_mutexCandyHeight);
@@ -72,5 +71,6 @@ void ThreadCalculateAddressAmount()
             if (!pblocktree->Read_CandyHeight_TotalAmount_Index(nCandyHeight, nTotal)) continue;
             NotifyCandyHeight(nCandyHeight, nTotal);
         }
+        MilliSleep(ANNOUNCEMENT_PAUSE);
     }
 }

@@ -1,4 +1,4 @@
-#include "synthetic_chain.h"
+#include "support/synthetic_chain.h"
 #include "validation/blockfiles.h"
 
 #include <fstream>
