@@ -1,5 +1,7 @@
 // What begins to work once chain state and wallet are loaded: the import of blocks, the user's
 // commands, mixing and transaction locks.
+#include "app/candy/totals.h"
+#include "app/candy/writer.h"
 #include "chain/chain.h"
 #include "mixwell/client.h"
 #include "node/import.h"
@@ -20,6 +22,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <utility>
 
 namespace
 {
@@ -39,6 +42,19 @@ void Prune(StartUp& start)
     PruneAndFlush();
 }
 
+// The files that tell other programs what addresses hold follow the chain.
+bool fFilesFollow = false;
+
+bool StartCandyWorkers(StartUp& start)
+{
+    if (!VerifyDetailFile()) return LogPrintError("Verify detail.dat failed. Exiting");
+    start.threads.create_thread([] { TraceThread("change", ThreadWriteChangeInfo); });
+    start.threads.create_thread(
+        [] { TraceThread("calculate-amount", ThreadCalculateAddressAmount); });
+    fFilesFollow = true;
+    return true;
+}
+
 int ReadNumber(const char* option, int fallback, int least, int most)
 {
     return std::clamp(static_cast<int>(GetArg(option, int64_t{fallback})), least, most);
@@ -48,6 +64,7 @@ int ReadNumber(const char* option, int fallback, int least, int most)
 bool StartImport(StartUp& start)
 {
     Prune(start);
+    if (!StartCandyWorkers(start)) return false;
     if (IsArgSet("-blocknotify")) uiInterface.NotifyBlockTip.connect(RunBlockNotifyCommand);
 
     std::vector<std::filesystem::path> files;
@@ -58,6 +75,11 @@ bool StartImport(StartUp& start)
     if (!HaveTip()) LogPrintMessage("Waiting for genesis block to be imported...\n");
     while (!HaveTip() && !fRequestShutdown) MilliSleep(10);
     return true;
+}
+
+void WriteCandyFiles()
+{
+    if (std::exchange(fFilesFollow, false)) WriteHeightFiles();
 }
 
 bool ReadFeatureSettings(StartUp&)

@@ -34,6 +34,7 @@ void PrepareShutdown()
     StopServers();
     StopNetwork();
     WriteFeeEstimates();
+    WriteCandyFiles();
     CloseChainState();
     StopPublishers();
     StopMasternodeNotification();

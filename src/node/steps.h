@@ -64,4 +64,5 @@ void CloseChainState();
 
 // services.cpp
 bool StartImport(StartUp& start);
+void WriteCandyFiles();
 bool ReadFeatureSettings(StartUp& start);

@@ -19,6 +19,7 @@ class StartTest(framework.NodeTest):
         node.stop()
         self.assertFalse((node.chaindir / "kovad.pid").exists())
         self.assertIn("Shutdown: done", node.log())
+        self.assertTrue((node.chaindir / "height" / "all.dat").exists())
         node.start()
         self.assertEqual(node.call("stop"), "Kova Core server stopping")
         self.assertEqual(node.wait(), 0)

@@ -151,8 +151,15 @@ void RemoveOldFiles(const std::set<int>& kept)
 
 void BringFilesTo(const CConnectedChain& chain)
 {
-    // The files are right up to the last block that they share with the chain.
+    const WrittenBlock last{chain.last->GetBlockHash(), chain.last->nHeight};
     const WrittenBlock written = ReadWrittenBlock();
+    MakeDetailFile();
+    if (written == last && GetDetailFileLastHeight() >= last.nHeight &&
+        fs::exists(GetHeightDir() / "all.dat")) {
+        return;
+    }
+
+    // The files are right up to the last block that they share with the chain.
     const CBlockIndex* shared;
     {
         LOCK(cs_main);
@@ -164,7 +171,6 @@ void BringFilesTo(const CConnectedChain& chain)
     if (shared) begun = {shared->GetBlockHash(), nRight};
     if (begun != written) StoreWrittenBlock(begun);
 
-    MakeDetailFile();
     WriteDetailFile(chain, nRight);
 
     std::set<int> kept;
@@ -185,9 +191,7 @@ void BringFilesTo(const CConnectedChain& chain)
 
     // Unless the records were replaced meanwhile.
     LOCK(cs_main);
-    if (ReadWrittenBlock() == begun) {
-        StoreWrittenBlock({chain.last->GetBlockHash(), chain.last->nHeight});
-    }
+    if (ReadWrittenBlock() == begun) StoreWrittenBlock(last);
 }
 }  // namespace
 
@@ -197,7 +201,9 @@ CConnectedChain GetConnectedChain()
     CConnectedChain chain;
     uint256 hash;
     int nHeight;
-    if (pblocktree->ReadLastIndexedBlock(hash, nHeight)) chain.last = LookupBlockIndex(hash);
+    // The genesis block has no records.
+    chain.last = pblocktree->ReadLastIndexedBlock(hash, nHeight) ? LookupBlockIndex(hash)
+                                                                 : chainActive.Genesis();
     pblocktree->Read_CandyHeight_Index(chain.candyHeights);
     std::sort(chain.candyHeights.begin(), chain.candyHeights.end());
     chain.records = pblocktree->NewIterator();
@@ -286,11 +292,11 @@ void ForgetHeightFiles()
 
 void ThreadWriteChangeInfo()
 {
+    const fs::path path = GetHeightDir() / "all.dat";
+    std::error_code ignored;
     while (true) {
-        if (std::abs(g_nChainHeight - ReadWrittenBlock().nHeight) >= LAG ||
-            !fs::exists(GetHeightDir() / "all.dat")) {
-            WriteHeightFiles();
-        }
+        const int nLag = std::abs(g_nChainHeight - ReadWrittenBlock().nHeight);
+        if (nLag >= LAG || !fs::exists(path, ignored)) WriteHeightFiles();
         MilliSleep(LOOK_PAUSE);
     }
 }

@@ -8,7 +8,7 @@
 #include "keys/address.h"
 #include "storage/blockundo.h"
 #include "support/heights.h"
-#include "support/synthetic_chain.h"
+#include "support/syntheticchain.h"
 #include "validation/chainrules.h"
 
 #include <map>

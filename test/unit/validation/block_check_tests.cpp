@@ -4,7 +4,7 @@
 #include "consensus/validation_state.h"
 #include "net/timedata.h"
 #include "primitives/merkle.h"
-#include "support/synthetic_chain.h"
+#include "support/syntheticchain.h"
 
 namespace
 {

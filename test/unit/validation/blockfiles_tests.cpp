@@ -2,7 +2,7 @@
 
 #include "consensus/heights.h"
 #include "consensus/validation_state.h"
-#include "support/synthetic_chain.h"
+#include "support/syntheticchain.h"
 #include "util/misc_warning.h"
 #include "util/shutdown.h"
 

@@ -6,7 +6,7 @@
 #include "keys/key.h"
 #include "keys/message_signer.h"
 #include "masternode/sync.h"
-#include "support/synthetic_chain.h"
+#include "support/syntheticchain.h"
 
 namespace
 {

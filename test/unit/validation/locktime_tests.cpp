@@ -1,7 +1,7 @@
 #include "validation/locktime.h"
 
 #include "net/timedata.h"
-#include "support/synthetic_chain.h"
+#include "support/syntheticchain.h"
 
 namespace
 {

@@ -1,4 +1,4 @@
-#include "support/synthetic_chain.h"
+#include "support/syntheticchain.h"
 #include "validation/blockfiles.h"
 
 #include <fstream>

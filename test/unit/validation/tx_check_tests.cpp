@@ -4,7 +4,7 @@
 #include "consensus/validation_state.h"
 #include "masternode/sync.h"
 #include "payload_bytes.h"
-#include "support/synthetic_chain.h"
+#include "support/syntheticchain.h"
 
 namespace
 {

@@ -2,7 +2,7 @@
 
 #include "crypto/hash.h"
 #include "serialize/streams.h"
-#include "support/synthetic_chain.h"
+#include "support/syntheticchain.h"
 #include "util/strencodings.h"
 #include "validation/blockfiles.h"
 
