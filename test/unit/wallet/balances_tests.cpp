@@ -1,0 +1,256 @@
+#include "spend_fixture.h"
+
+#include "consensus/heights.h"
+#include "keys/address.h"
+#include "mempool/txmempool.h"
+#include "support/heights.h"
+#include "validation/globals.h"
+
+namespace
+{
+
+struct Balances {
+    CAmount available = 0;
+    CAmount unconfirmed = 0;
+    CAmount immature = 0;
+    CAmount locked = 0;
+
+    bool operator==(const Balances&) const = default;
+    friend std::ostream& operator<<(std::ostream& out, const Balances& b)
+    {
+        return out << b.available << " " << b.unconfirmed << " " << b.immature << " " << b.locked;
+    }
+};
+
+class BalanceTest : public SpendTest
+{
+protected:
+    Balances All(const uint256* asset = nullptr, const CQuenaryAddress* address = nullptr) const
+    {
+        const bool units = asset != nullptr;
+        return {wallet->GetBalance(units, asset, address),
+                wallet->GetUnconfirmedBalance(units, asset, address),
+                wallet->GetImmatureBalance(units, asset, address),
+                wallet->GetLockedBalance(units, asset, address)};
+    }
+    Balances Watched() const
+    {
+        return {wallet->GetWatchOnlyBalance(), wallet->GetUnconfirmedWatchOnlyBalance(),
+                wallet->GetImmatureWatchOnlyBalance(), wallet->GetLockedWatchOnlyBalance()};
+    }
+
+    // Pays somebody else, and gives the fee.
+    CAmount Pay(CAmount amount)
+    {
+        CReserveKey key(wallet.get());
+        CWalletTx wtx;
+        CAmount fee = 0;
+        int change;
+        std::string reason;
+        EXPECT_TRUE(wallet->CreateTransaction({{chain.script, amount}}, wtx, key, fee, change,
+                                              reason))
+            << reason;
+        EXPECT_TRUE(wallet->CommitTransaction(wtx, key, nullptr));
+        return fee;
+    }
+};
+
+TEST_F(BalanceTest, APaymentMovesFromOneBalanceToTheNext)
+{
+    EXPECT_EQ(All(), Balances());
+    const CTransaction payment = Payment({3 * COIN, 2 * COIN});
+    ASSERT_TRUE(chain.Send(payment));
+    EXPECT_EQ(All(), (Balances{0, 5 * COIN}));
+    chain.Mine(1, {payment});
+    EXPECT_EQ(All(), Balances{5 * COIN});
+    Disconnect(111);
+    EXPECT_EQ(All(), (Balances{0, 5 * COIN}));
+    chain.Mine(1, {payment});
+
+    // One's own change can be spent at once, unless the user says otherwise.
+    const CAmount left = 4 * COIN - Pay(COIN);
+    EXPECT_EQ(All(), Balances{left});
+    bSpendZeroConfChange = false;
+    EXPECT_LT(All().available, left);
+    EXPECT_EQ(All().available + All().unconfirmed, left);
+    bSpendZeroConfChange = true;
+
+    const CTransaction spend = *mempool.get(wallet->mapOrderedTx.rbegin()->second.first->GetHash());
+    chain.Mine(1, {spend});
+    EXPECT_EQ(All(), Balances{left});
+    Disconnect(112);
+    EXPECT_EQ(All(), Balances{left});
+    // Nobody will mine what no pool has, but the coins are not free either.
+    mempool.clear();
+    EXPECT_LT(All().available, left);
+    EXPECT_EQ(All().unconfirmed, 0);
+}
+
+TEST_F(BalanceTest, TimeLocksOpenWithTheChain)
+{
+    const int unlock = g_nChainHeight + 86400;
+    const CWalletTx& wtx = Insert({Coins(COIN), Coins(5 * COIN, unlock)});
+    EXPECT_EQ(All(), (Balances{COIN, 0, 0, 5 * COIN}));
+    const int height = g_nChainHeight;
+    g_nChainHeight = unlock;
+    EXPECT_EQ(All(), Balances{6 * COIN});
+    g_nChainHeight = height;
+    EXPECT_EQ(All(), (Balances{COIN, 0, 0, 5 * COIN}));
+
+    // What never happened locks nothing away.
+    const CWalletTx& lost = Insert({Coins(7 * COIN, unlock)}, {}, false);
+    EXPECT_EQ(All().locked, 12 * COIN);
+    EXPECT_TRUE(wallet->AbandonTransaction(lost.GetHash()));
+    EXPECT_EQ(All().locked, 5 * COIN);
+    LOCK2(cs_main, wallet->cs_wallet);
+    EXPECT_EQ(wtx.GetCredit(MINE_ALL), 6 * COIN);
+}
+
+TEST_F(BalanceTest, AssetsAreNoCoins)
+{
+    const uint256 asset = uint256S("a1");
+    const uint256 other = uint256S("a2");
+    CTxOut locked = Units(400, asset);
+    locked.nUnlockedHeight = g_nChainHeight + 86400;
+    CTxOut lockedChange = Units(50, asset, PAYLOAD_CHANGE_ASSET);
+    lockedChange.nUnlockedHeight = locked.nUnlockedHeight;
+    CTxOut unreadable = Units(9, asset);
+    unreadable.vReserve.resize(PAYLOAD_HEADER_BYTES);
+    Insert({Coins(COIN), Units(30, asset), Units(7, asset, PAYLOAD_ADD_ISSUE), Units(2, other),
+            locked, lockedChange, unreadable});
+
+    EXPECT_EQ(All(), Balances{COIN});
+    EXPECT_EQ(All(&asset), (Balances{37, 0, 0, 400}));
+    EXPECT_EQ(All(&other), Balances{2});
+    CAmount available = 1, unconfirmed = 1, lockedUnits = 1;
+    EXPECT_FALSE(wallet->GetAssetBalance(nullptr, true, available, unconfirmed, lockedUnits));
+    EXPECT_EQ(available, 1);
+    EXPECT_TRUE(wallet->GetAssetBalance(&asset, true, available, unconfirmed, lockedUnits));
+    EXPECT_EQ(available, 37);
+    EXPECT_EQ(unconfirmed, 0);
+    EXPECT_EQ(lockedUnits, 400);
+    EXPECT_EQ(wallet->GetBalance(true), 0);
+}
+
+TEST_F(BalanceTest, AnIssuedAssetIsNamedByTheHashOfItsRecord)
+{
+    CAssetData record;
+    record.assetName = "Bread";
+    CTxOut issue(1000, mine);
+    issue.vReserve = FillIssueData({g_nAppHeaderVersion, uint256S(g_strKovaAssetId), 200}, record);
+    Insert({issue});
+    const uint256 id = record.GetId();
+    EXPECT_EQ(All(&id), Balances{1000});
+}
+
+TEST_F(BalanceTest, WatchedCoinsAndSingleAddressesAreCountedApart)
+{
+    const CScript watched = GetScriptForDestination(CKeyID(uint160()));
+    EXPECT_TRUE(wallet->AddWatchOnly(watched));
+    const CScript second = NewScript();
+    Insert({Coins(COIN), CTxOut(2 * COIN, second), CTxOut(4 * COIN, watched),
+            CTxOut(8 * COIN, watched, g_nChainHeight + 86400), CTxOut(16 * COIN, chain.script)});
+    EXPECT_EQ(All(), Balances{3 * COIN});
+    EXPECT_EQ(Watched(), (Balances{4 * COIN, 0, 0, 8 * COIN}));
+    CTxDestination dest;
+    ExtractDestination(second, dest);
+    const CQuenaryAddress address(dest);
+    EXPECT_EQ(All(nullptr, &address), Balances{2 * COIN});
+}
+
+TEST_F(BalanceTest, CoinbasesMature)
+{
+    CTxIn null;
+    CWalletTx coinbase = Insert({Coins(COIN)}, {null});
+    EXPECT_EQ(All(), (Balances{0, 0, COIN}));
+    const auto missing = [&](int height) {
+        LOCK2(cs_main, wallet->cs_wallet);
+        coinbase.hashBlock = chainActive[height]->GetBlockHash();
+        return coinbase.GetBlocksToMaturity();
+    };
+    EXPECT_EQ(missing(110), 100);
+    EXPECT_EQ(missing(11), 1);
+    EXPECT_EQ(missing(10), 0);
+    SwitchHeights heights;
+    heights.startJpos = 10;
+    const ScopedHeights scope(heights);
+    EXPECT_EQ(missing(10), 0);
+    EXPECT_EQ(missing(11), 401);
+}
+
+TEST_F(BalanceTest, OutputsFromBeforeTheForkBlockAreForbidden)
+{
+    CScript watched = GetScriptForDestination(CKeyID(uint160()));
+    EXPECT_TRUE(wallet->AddWatchOnly(watched));
+    Insert({Coins(COIN), CTxOut(COIN, watched)});
+    const auto at = [this](int critical, int protocolV2) {
+        SwitchHeights heights;
+        heights.critical = critical;
+        heights.protocolV2 = protocolV2;
+        const ScopedHeights scope(heights);
+        return std::pair(All().available, Watched().available);
+    };
+    EXPECT_EQ(at(111, 111), std::pair(COIN, COIN));
+    EXPECT_EQ(at(111, 110), std::pair(CAmount(0), COIN));
+    EXPECT_EQ(at(110, 110), std::pair(COIN, COIN));
+}
+
+TEST_F(BalanceTest, TheWindowsCountOnlyNewTransactions)
+{
+    const CWalletTx& seen = Insert({Coins(COIN)});
+    const CWalletTx& fresh = Insert({Coins(2 * COIN)});
+    EXPECT_NE(seen.GetHash(), fresh.GetHash());
+    LOCK2(cs_main, wallet->cs_wallet);
+    EXPECT_EQ(wallet->GetBalance(false, nullptr, nullptr, false), 0);
+    wallet->mapNewWalletTx[fresh.GetHash()] = fresh;
+    EXPECT_EQ(wallet->GetBalance(false, nullptr, nullptr, false), 2 * COIN);
+}
+
+TEST_F(BalanceTest, HistoryListsWhatWasSentAndReceived)
+{
+    const CTransaction funds = Fund({5 * COIN});
+    CTxOut data(0, CScript() << OP_RETURN);
+    const CWalletTx& wtx = Insert({CTxOut(COIN, chain.script), Coins(3 * COIN), data,
+                                   Units(7, uint256S("a1"))},
+                                  {CTxIn(funds.GetHash(), 1)});
+    LOCK2(cs_main, wallet->cs_wallet);
+    std::list<COutputEntry> received;
+    std::list<COutputEntry> sent;
+    CAmount fee;
+    std::string account;
+    wtx.GetAmounts(received, sent, fee, account, MINE_SPENDABLE);
+    EXPECT_EQ(fee, COIN);
+    ASSERT_EQ(sent.size(), 2u);
+    EXPECT_EQ(sent.front().amount, COIN);
+    EXPECT_TRUE(std::holds_alternative<CNoDestination>(sent.back().destination));
+    EXPECT_TRUE(received.empty());  // the rest is change
+    EXPECT_EQ(wtx.GetChange(), 3 * COIN);
+
+    // An address with a label is no change.
+    CTxDestination dest;
+    ExtractDestination(mine, dest);
+    wallet->SetAddressBook(dest, "home", "receive");
+    CAmount in, out;
+    wtx.GetAccountAmounts("home", in, out, fee, MINE_SPENDABLE);
+    EXPECT_EQ(in, 3 * COIN);
+    EXPECT_EQ(out, 0);
+    wtx.GetAccountAmounts("", in, out, fee, MINE_SPENDABLE);
+    EXPECT_EQ(in, 0);
+    EXPECT_EQ(out, 4 * COIN);
+    EXPECT_EQ(fee, COIN);
+}
+
+TEST_F(BalanceTest, ImpossibleAmountsAreReported)
+{
+    LOCK2(cs_main, wallet->cs_wallet);
+    EXPECT_EQ(wallet->GetCredit(Coins(MAX_MONEY), MINE_ALL), MAX_MONEY);
+    EXPECT_EQ(wallet->GetCredit(Units(MAX_ASSETS, uint256()), MINE_ALL, true), MAX_ASSETS);
+    for (const CTxOut& out : {Coins(MAX_MONEY + 1), Coins(-1)}) {
+        EXPECT_THROW(wallet->GetCredit(out, MINE_ALL), std::runtime_error);
+        EXPECT_THROW(wallet->GetChange(out), std::runtime_error);
+    }
+    EXPECT_THROW(wallet->GetCredit(Units(MAX_ASSETS + 1, uint256()), MINE_ALL, true),
+                 std::runtime_error);
+}
+
+}  // namespace

@@ -1,0 +1,313 @@
+#include "spend_fixture.h"
+
+#include "connections/net.h"
+#include "consensus/heights.h"
+#include "governance/spork.h"
+#include "mempool/txmempool.h"
+#include "mixwell/client.h"
+#include "mixwell/denominations.h"
+#include "policy/settings.h"
+#include "support/heights.h"
+#include "util/log.h"
+#include "validation/globals.h"
+
+namespace
+{
+
+class BuildTest : public SpendTest
+{
+protected:
+    struct Built {
+        bool ok = false;
+        CWalletTx wtx;
+        CAmount fee = 0;
+        int change = -1;
+        std::string reason;
+    };
+    Built Build(const std::vector<CRecipient>& recipients, const CCoinControl* control = nullptr,
+                AvailableCoinsType type = ALL_COINS, bool quicklock = false, bool sign = true)
+    {
+        key = std::make_unique<CReserveKey>(wallet.get());
+        Built built;
+        built.ok = wallet->CreateTransaction(recipients, built.wtx, *key, built.fee, built.change,
+                                             built.reason, control, sign, type, quicklock);
+        EXPECT_TRUE(!built.ok || built.fee == FeeOf(built.wtx));
+        return built;
+    }
+    CAmount FeeOf(const CWalletTx& wtx) const
+    {
+        LOCK2(cs_main, wallet->cs_wallet);
+        return wallet->GetDebit(wtx, MINE_ALL) - wtx.GetValueOut(false);
+    }
+    size_t KeysInPool() const
+    {
+        return wallet->KeypoolCountExternalKeys() + wallet->KeypoolCountInternalKeys();
+    }
+    CRecipient To(CAmount amount, bool subtractFee = false) const
+    {
+        CRecipient recipient;
+        recipient.scriptPubKey = chain.script;
+        recipient.nAmount = amount;
+        recipient.fSubtractFeeFromAmount = subtractFee;
+        return recipient;
+    }
+
+    std::unique_ptr<CReserveKey> key;
+};
+
+TEST_F(BuildTest, APaymentCarriesItsFeeAndIsAccepted)
+{
+    Fund({COIN, 2 * COIN, 4 * COIN});
+    const size_t keys = KeysInPool();
+    for (const CAmount amount : {COIN / 2, 2 * COIN}) {
+        const Built built = Build({To(amount)});
+        ASSERT_TRUE(built.ok) << built.reason;
+        // The size counts the largest signatures there can be.
+        const unsigned int bytes = built.wtx.GetTotalSize();
+        EXPECT_GE(built.fee, CWallet::GetMinimumFee(bytes, 2, mempool));
+        EXPECT_LE(built.fee, CWallet::GetMinimumFee(bytes + 2 * built.wtx.vin.size(), 2, mempool));
+        EXPECT_EQ(built.wtx.nVersion, 102);
+        EXPECT_LE(built.wtx.nLockTime, 111u);
+        ASSERT_EQ(built.wtx.vout.size(), 2u);
+        EXPECT_EQ(built.wtx.vout[1 - built.change].nValue, amount);
+        EXPECT_EQ(wallet->IsMine(built.wtx.vout[built.change]), MINE_SPENDABLE);
+        EXPECT_TRUE(std::is_sorted(built.wtx.vout.begin(), built.wtx.vout.end(),
+                                   [](auto& a, auto& b) { return a.nValue < b.nValue; }));
+        CWalletTx wtx = built.wtx;
+        EXPECT_TRUE(wallet->CommitTransaction(wtx, *key, nullptr));
+        EXPECT_TRUE(mempool.exists(wtx.GetHash()));
+    }
+    // The pool fills up again before a key is taken.
+    EXPECT_LT(KeysInPool(), keys + 1);
+    chain.Mine();
+}
+
+TEST_F(BuildTest, RecipientsCanPayTheFee)
+{
+    Fund({10 * COIN});
+    const Built built = Build({To(COIN, true), To(2 * COIN), To(3 * COIN, true), To(4 * COIN, true)});
+    ASSERT_TRUE(built.ok) << built.reason;
+    EXPECT_EQ(built.change, -1);
+    const CAmount share = built.fee / 3;
+    EXPECT_EQ(built.wtx.vout[0].nValue, COIN - share - built.fee % 3);
+    EXPECT_EQ(built.wtx.vout[1].nValue, 2 * COIN);
+    EXPECT_EQ(built.wtx.vout[2].nValue, 3 * COIN - share);
+    EXPECT_EQ(built.wtx.vout[3].nValue, 4 * COIN - share);
+    CWalletTx wtx = built.wtx;
+    EXPECT_TRUE(wallet->CommitTransaction(wtx, *key, nullptr));
+}
+
+TEST_F(BuildTest, DustIsNoChange)
+{
+    Fund({COIN});
+    const CAmount dust = CTxOut(0, chain.script).DustThreshold(minRelayTxFee);
+    const CAmount fee = Build({To(COIN / 2)}).fee;
+    key.reset();
+    const size_t keys = KeysInPool();
+
+    const Built paid = Build({To(COIN - fee - dust + 1)});
+    ASSERT_TRUE(paid.ok) << paid.reason;
+    EXPECT_EQ(paid.change, -1);
+    EXPECT_EQ(paid.fee, fee + dust - 1);
+    EXPECT_EQ(KeysInPool(), keys);
+
+    // A recipient that pays the fee gives what the change lacks.
+    const Built given = Build({To(COIN - dust + 10, true)});
+    ASSERT_TRUE(given.ok) << given.reason;
+    ASSERT_NE(given.change, -1);
+    EXPECT_EQ(given.wtx.vout[given.change].nValue, dust);
+}
+
+TEST_F(BuildTest, LocksAndRemarksTravelWithTheOutput)
+{
+    Fund({10 * COIN});
+    CRecipient locked = To(COIN);
+    locked.nLockMonths = 3;
+    CRecipient remarked = To(2 * COIN);
+    remarked.strRemarks = "rent";
+    const CAmount plainFee = Build({To(COIN), To(2 * COIN)}).fee;
+    const Built built = Build({locked, remarked});
+    ASSERT_TRUE(built.ok) << built.reason;
+    EXPECT_EQ(built.wtx.vout[0].nUnlockedHeight, g_nChainHeight + 1 + 3 * 17280);
+    CAppHeader header;
+    std::vector<unsigned char> message;
+    CTransferKovaData data;
+    ASSERT_TRUE(ParseReserve(built.wtx.vout[1].vReserve, header, message));
+    EXPECT_EQ(header.nAppCmd, PAYLOAD_COIN_REMARK);
+    EXPECT_EQ(header.appId, uint256S(g_strKovaPayId));
+    EXPECT_TRUE(ParseTransferKovaData(message, data));
+    EXPECT_EQ(data.remarks, "rent");
+    // Started blocks of 300 payload bytes cost 10000 each, beside the longer transaction.
+    const size_t extraBytes = built.wtx.vout[1].vReserve.size() - std::size(PAYLOAD_MARKER);
+    EXPECT_EQ(built.fee, plainFee + 20 * extraBytes + 10000);
+    CWalletTx wtx = built.wtx;
+    EXPECT_TRUE(wallet->CommitTransaction(wtx, *key, nullptr));
+
+    SwitchHeights heights;
+    heights.startJpos = 100;
+    const ScopedHeights scope(heights);
+    const Built later = Build({locked});
+    ASSERT_TRUE(later.ok) << later.reason;
+    EXPECT_EQ(later.wtx.nVersion, 103);
+    EXPECT_EQ(later.wtx.vout[later.change == 0].nUnlockedHeight, g_nChainHeight + 1 + 3 * 86400);
+}
+
+TEST_F(BuildTest, WhatCannotBePaidIsRefusedWithAReason)
+{
+    Fund({COIN, CMixwell::vecStandardDenominations[1]});
+    const auto refused = [this](const std::vector<CRecipient>& recipients,
+                                AvailableCoinsType type = ALL_COINS, bool quicklock = false) {
+        const Built built = Build(recipients, nullptr, type, quicklock);
+        EXPECT_FALSE(built.ok);
+        return built.reason;
+    };
+    CRecipient wrongMonths = To(COIN / 2);
+    wrongMonths.nLockMonths = 121;
+    CRecipient longRemark = To(COIN / 2);
+    longRemark.strRemarks.assign(3000, 'x');
+    constexpr CAmount MAX = std::numeric_limits<CAmount>::max();
+    EXPECT_EQ(refused({}), "Transaction amounts must be positive");
+    EXPECT_EQ(refused({To(-1)}), "Transaction amounts must be positive");
+    EXPECT_EQ(refused({To(MAX / 2), To(MAX / 2), To(MAX / 2)}),
+              "Transaction amounts must be positive");
+    EXPECT_EQ(refused({wrongMonths}), "Invalid locked month (min: 0, max: 120)");
+    EXPECT_EQ(refused({longRemark}), "Transaction reserver is too large");
+    EXPECT_EQ(refused({To(100)}), "Transaction amount too small");
+    EXPECT_EQ(refused({To(5500, true)}), "The transaction amount is too small to pay the fee");
+    EXPECT_EQ(refused({To(8000, true)}),
+              "The transaction amount is too small to send after the fee has been deducted");
+    EXPECT_EQ(refused({To(3 * COIN)}), "Insufficient funds.");
+    EXPECT_EQ(refused({To(2 * COIN)}, ONLY_DENOMINATED),
+              "Unable to locate enough Mixwell denominated funds for this transaction. Mixwell "
+              "uses exact denominated amounts to send funds, you might simply need to anonymize "
+              "some more coins.");
+    EXPECT_EQ(refused({To(COIN / 2)}, ALL_COINS, true),
+              "Quicklock requires inputs with at least 6 confirmations, you might need to wait a "
+              "few minutes and try again.");
+    masternodeSync.Reset();
+    EXPECT_EQ(refused({To(COIN / 2)}), "Synchronizing block data");
+}
+
+TEST_F(BuildTest, QuicklockCostsMoreAndIsLimited)
+{
+    const CAmount limit = sporkManager.GetSporkValue(SPORK_5_QUICKLOCK_MAX_VALUE) * COIN;
+    Insert({Coins(COIN), Coins(limit / 2), Coins(limit / 2 + COIN)});
+    chain.Mine(6);
+    const Built built = Build({To(COIN / 2)}, nullptr, ALL_COINS, true);
+    ASSERT_TRUE(built.ok) << built.reason;
+    EXPECT_EQ(built.fee, 100000);
+    EXPECT_EQ(Build({To(limit + COIN / 2)}, nullptr, ALL_COINS, true).reason,
+              "Quicklock doesn't support sending high values of transaction inputs yet. Values of "
+              "transaction inputs are currently limited to " +
+                  std::to_string(limit / COIN) + " KOVA.");
+}
+
+TEST_F(BuildTest, MixedCoinsGiveNoChange)
+{
+    const std::vector<CTxOut> mixed(3, Coins(CMixwell::vecStandardDenominations[2]));
+    const CWalletTx& first = Insert(mixed);
+    const CWalletTx& second =
+        Insert(mixed, {CTxIn(first.GetHash(), 0), CTxIn(first.GetHash(), 1)});
+    Insert(mixed, {CTxIn(second.GetHash(), 0)});
+    const Built built = Build({To(29500000)}, nullptr, ONLY_DENOMINATED);
+    ASSERT_TRUE(built.ok) << built.reason;
+    EXPECT_EQ(built.wtx.vin.size(), 3u);
+    EXPECT_EQ(built.wtx.vout.size(), 1u);
+    EXPECT_EQ(built.fee, 3 * CMixwell::vecStandardDenominations[2] - 29500000);
+    EXPECT_EQ(built.wtx.mapValue.at("UB"), "1");
+}
+
+TEST_F(BuildTest, TheUserChoosesChangeAndFee)
+{
+    Fund({COIN});
+    CCoinControl control;
+    control.destChange = CKeyID(uint160());
+    control.nMinimumTotalFee = 123456;
+    const Built built = Build({To(COIN / 2)}, &control);
+    ASSERT_TRUE(built.ok) << built.reason;
+    EXPECT_EQ(built.fee, 123456);
+    EXPECT_EQ(built.wtx.vout[built.change].scriptPubKey,
+              GetScriptForDestination(control.destChange));
+}
+
+TEST_F(BuildTest, ACallersTransactionIsFunded)
+{
+    const CTransaction funds = Fund({COIN, 2 * COIN});
+    CMutableTransaction tx;
+    tx.vin.emplace_back(funds.GetHash(), 1);
+    tx.vout.emplace_back(2 * COIN, chain.script);
+    CAmount fee;
+    int change;
+    std::string reason;
+    ASSERT_TRUE(wallet->FundTransaction(tx, fee, change, reason, false)) << reason;
+    ASSERT_EQ(tx.vin.size(), 2u);
+    EXPECT_EQ(tx.vin[0].prevout, COutPoint(funds.GetHash(), 1));
+    EXPECT_TRUE(tx.vin[1].scriptSig.empty());
+    ASSERT_EQ(tx.vout.size(), 2u);
+    EXPECT_EQ(tx.vout[change].nValue, COIN - fee);
+
+    // Units of an asset would be taken for coins and lost.
+    const CWalletTx& units = Insert({Units(50 * COIN, uint256S("a1"))});
+    CMutableTransaction spends;
+    spends.vin.emplace_back(units.GetHash(), 0);
+    spends.vout.emplace_back(COIN, chain.script);
+    EXPECT_FALSE(wallet->FundTransaction(spends, fee, change, reason, false));
+    CMutableTransaction pays;
+    pays.vout.push_back(Units(50, uint256S("a1")));
+    EXPECT_FALSE(wallet->FundTransaction(pays, fee, change, reason, false));
+}
+
+TEST_F(BuildTest, ALockedWalletSignsNothing)
+{
+    Fund({COIN});
+    EXPECT_TRUE(wallet->EncryptWallet("secret"));
+    EXPECT_EQ(Build({To(COIN / 2)}).reason, "Signing transaction failed");
+    EXPECT_TRUE(Build({To(COIN / 2)}, nullptr, ALL_COINS, false, false).ok);
+}
+
+TEST_F(BuildTest, APaymentThatIsNotStoredIsNotSent)
+{
+    Fund({COIN});
+    const Built built = Build({To(COIN / 2)});
+    ASSERT_TRUE(built.ok) << built.reason;
+    CWalletTx wtx = built.wtx;
+    {
+        const BrokenFile broken(*wallet);
+        EXPECT_FALSE(wallet->CommitTransaction(wtx, *key, nullptr));
+    }
+    EXPECT_EQ(mempool.size(), 0u);
+    EXPECT_EQ(wallet->GetBalance(), COIN);
+    EXPECT_EQ(wallet->GetWalletTx(wtx.GetHash()), nullptr);
+    EXPECT_TRUE(wallet->CommitTransaction(wtx, *key, nullptr));
+    Load();
+    EXPECT_NE(wallet->GetWalletTx(wtx.GetHash()), nullptr);
+}
+
+TEST_F(BuildTest, EachSpentTransactionIsAnnouncedOnce)
+{
+    const CTransaction first = Fund({COIN, COIN, COIN});
+    const CTransaction second = Fund({COIN});
+    const Built built = Build({To(4 * COIN, true)});
+    ASSERT_TRUE(built.ok) << built.reason;
+    std::map<uint256, int> updates;
+    wallet->NotifyTransactionChanged.connect([&](CWallet*, const uint256& txid, ChangeType change) {
+        if (change == CHANGE_UPDATED) ++updates[txid];
+    });
+    wallet->SetBroadcastTransactions(false);
+    CWalletTx wtx = built.wtx;
+    EXPECT_TRUE(wallet->CommitTransaction(wtx, *key, nullptr));
+    EXPECT_EQ(updates, (std::map<uint256, int>{{first.GetHash(), 1}, {second.GetHash(), 1}}));
+    EXPECT_EQ(wallet->mapRequestCount.at(wtx.GetHash()), 0);
+    EXPECT_EQ(mempool.size(), 0u);
+}
+
+TEST_F(BuildTest, ARefusedPaymentStaysInTheWallet)
+{
+    Insert({Coins(COIN)});  // no chain has it
+    CWalletTx wtx = Build({To(COIN / 2)}).wtx;
+    EXPECT_FALSE(wallet->CommitTransaction(wtx, *key, nullptr));
+    EXPECT_NE(wallet->GetWalletTx(wtx.GetHash()), nullptr);
+    EXPECT_EQ(wallet->GetBalance(), 0);
+}
+
+}  // namespace

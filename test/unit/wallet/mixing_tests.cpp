@@ -1,0 +1,217 @@
+#include "spend_fixture.h"
+
+#include "mixwell/client.h"
+#include "mixwell/denominations.h"
+#include "script/interpreter.h"
+#include "util/process.h"
+
+#include <numeric>
+
+namespace
+{
+
+constexpr auto& DENOMINATIONS = CMixwell::vecStandardDenominations;
+
+class MixingTest : public SpendTest
+{
+protected:
+    // A transaction that mixed an output of the one before.
+    COutPoint Mix(const COutPoint& from, const std::vector<CTxOut>& outputs)
+    {
+        return {Insert(outputs, {CTxIn(from)}).GetHash(), 0};
+    }
+    int Rounds(const COutPoint& outpoint) const
+    {
+        LOCK(wallet->cs_wallet);
+        return wallet->GetRealOutpointMixwellRounds(outpoint);
+    }
+};
+
+TEST_F(MixingTest, RoundsAreCountedFromTheFirstDenomination)
+{
+    const std::vector<CTxOut> pair(2, Coins(DENOMINATIONS[2]));
+    const COutPoint made = {
+        Insert({pair[0], Coins(COIN), Coins(300000)}, {CTxIn(Insert({Coins(5 * COIN)}).GetHash(), 0)})
+            .GetHash(),
+        0};
+    EXPECT_EQ(Rounds({uint256S("1"), 0}), -1);
+    EXPECT_EQ(Rounds({made.hash, 1}), -2);
+    EXPECT_EQ(Rounds({made.hash, 2}), -3);
+    EXPECT_EQ(Rounds({made.hash, 3}), -4);
+
+    std::vector<COutPoint> mixed = {made};
+    for (int i = 1; i <= 20; ++i) mixed.push_back(Mix(mixed.back(), pair));
+    // Asked for the last one first, all of the chain are right.
+    for (int i = 20; i >= 0; --i) EXPECT_EQ(Rounds(mixed[i]), std::min(i, 16)) << i;
+
+    // The least mixed input decides. Foreign inputs do not count.
+    const CWalletTx& joined =
+        Insert(pair, {CTxIn(mixed[5].hash, 1), CTxIn(mixed[3].hash, 1), CTxIn(uint256S("2"), 0)});
+    EXPECT_EQ(Rounds({joined.GetHash(), 0}), 4);
+    EXPECT_EQ(wallet->GetOutpointMixwellRounds(mixed[9]), mixwellClient.nMixwellRounds);
+}
+
+TEST_F(MixingTest, BalancesTellHowFarMixingIs)
+{
+    const CAmount value = DENOMINATIONS[1];
+    CTxOut locked = Coins(value, g_nChainHeight + 86400);
+    COutPoint last(Insert({Coins(value), locked}).GetHash(), 0);
+    EXPECT_EQ(wallet->GetDenominatedBalance(), value);
+    EXPECT_EQ(wallet->GetAnonymizedBalance(), 0);
+    last = Mix(last, {Coins(value)});
+    EXPECT_EQ(wallet->GetNormalizedAnonymizedBalance(), value / 2);
+    last = Mix(last, {Coins(value)});
+    EXPECT_EQ(wallet->GetAnonymizedBalance(), value);
+    EXPECT_EQ(wallet->GetNormalizedAnonymizedBalance(), value);
+    EXPECT_EQ(wallet->GetAverageAnonymizedRounds(), 1);  // with the locked one
+    EXPECT_EQ(wallet->GetDenominatedBalance(), value);
+
+    g_nChainHeight += 86400;
+    EXPECT_EQ(wallet->GetDenominatedBalance(), 2 * value);
+    g_nChainHeight -= 86400;
+    fLiteMode = true;
+    EXPECT_EQ(wallet->GetDenominatedBalance(), 0);
+    fLiteMode = false;
+}
+
+TEST_F(MixingTest, CoinsAreTalliedByAddress)
+{
+    const CScript second = NewScript();
+    const CScript poor = NewScript();
+    const CWalletTx& wtx =
+        Insert({Coins(COIN), Coins(2 * COIN), CTxOut(5 * COIN, second), CTxOut(500000, poor),
+                Coins(300000), Coins(DENOMINATIONS[2]), Units(COIN, uint256S("a1"))});
+    std::vector<CompactTallyItem> tally;
+    ASSERT_TRUE(wallet->SelectCoinsGrouppedByAddresses(tally));
+    ASSERT_EQ(tally.size(), 2u);
+    EXPECT_EQ(tally[0].nAmount, 3 * COIN);
+    EXPECT_EQ(tally[0].vecTxIn.size(), 2u);
+    EXPECT_EQ(tally[1].nAmount, 5 * COIN);
+    EXPECT_EQ(wallet->GetAnonymizableBalance(true), 8 * COIN);
+    EXPECT_EQ(wallet->GetAnonymizableBalance(false), 8 * COIN + DENOMINATIONS[2]);
+    EXPECT_EQ(wallet->GetNeedsToBeAnonymizedBalance(), 8 * COIN + DENOMINATIONS[2]);
+    EXPECT_EQ(wallet->GetNeedsToBeAnonymizedBalance(9 * COIN), 0);
+
+    LOCK(wallet->cs_wallet);
+    wallet->FreezeCoin({wtx.GetHash(), 1});
+    EXPECT_EQ(wallet->GetAnonymizableBalance(true), 6 * COIN);
+    wallet->UnfreezeAllCoins();
+    EXPECT_EQ(wallet->GetAnonymizableBalance(true), 8 * COIN);
+}
+
+TEST_F(MixingTest, InputsFitTheSession)
+{
+    Insert({Coins(DENOMINATIONS[1]), Coins(DENOMINATIONS[2]), Coins(DENOMINATIONS[2])});
+    Insert({Coins(3 * COIN), Coins(200000)});
+    std::vector<CTxIn> inputs;
+    std::vector<COutput> coins;
+    CAmount total;
+    const auto select = [&](int denoms, CAmount least) {
+        return wallet->SelectCoinsByDenominations(denoms, least, 100 * COIN, inputs, coins, total,
+                                                  0, 2);
+    };
+    EXPECT_TRUE(select(2 | 4, DENOMINATIONS[1] + 2 * DENOMINATIONS[2]));
+    EXPECT_EQ(inputs.size(), 3u);
+    EXPECT_EQ(inputs[0].scriptPrevOut, mine);
+    EXPECT_FALSE(select(1 | 2, DENOMINATIONS[1]));  // there is none of the largest
+    EXPECT_FALSE(select(16, 1));
+    EXPECT_EQ(wallet->CountInputsWithAmount(DENOMINATIONS[2]), 2);
+
+    EXPECT_TRUE(wallet->SelectCoinsUmbrix(COIN, 10 * COIN, inputs, total, -2, 0));
+    EXPECT_EQ(total, 3 * COIN);
+    EXPECT_TRUE(wallet->SelectCoinsUmbrix(COIN, 10 * COIN, inputs, total, 0, 2));
+    EXPECT_EQ(total, DENOMINATIONS[1] + 2 * DENOMINATIONS[2]);
+    std::vector<CAmount> amounts;
+    EXPECT_TRUE(wallet->ConvertList(inputs, amounts));
+    EXPECT_EQ(std::accumulate(amounts.begin(), amounts.end(), CAmount(0)), total);
+}
+
+TEST_F(MixingTest, ACollateralIsValidAndSigned)
+{
+    CMutableTransaction collateral;
+    std::string reason;
+    EXPECT_FALSE(wallet->HasCollateralInputs());
+    EXPECT_FALSE(wallet->CreateCollateralTransaction(collateral, reason));
+    EXPECT_EQ(reason, "Mixwell requires a collateral transaction and could not locate an "
+                      "acceptable input!");
+    Fund({300000, 100000, 500000});
+    ASSERT_TRUE(wallet->CreateCollateralTransaction(collateral, reason)) << reason;
+    ASSERT_EQ(collateral.vout.size(), 1u);
+    EXPECT_EQ(collateral.vout[0].nValue, 200000);
+    EXPECT_TRUE(CMixwell::IsCollateralValid(collateral));
+
+    // A participant could take it back without loss.
+    CMutableTransaction cheap(collateral);
+    cheap.vout[0].nValue = 200001;
+    EXPECT_FALSE(CMixwell::IsCollateralValid(cheap));
+    CMutableTransaction overflowing(collateral);
+    overflowing.vout.resize(3, CTxOut(std::numeric_limits<CAmount>::max(), mine));
+    EXPECT_FALSE(CMixwell::IsCollateralValid(overflowing));
+    CMutableTransaction toScript(collateral);
+    toScript.vout[0].scriptPubKey = GetScriptForDestination(CScriptID(uint160()));
+    EXPECT_FALSE(CMixwell::IsCollateralValid(toScript));
+    EXPECT_FALSE(CMixwell::IsCollateralValid(CTransaction()));
+}
+
+TEST_F(MixingTest, AMasternodeFindsItsCollateralAndKey)
+{
+    const CAmount amount = 1000 * COIN;
+    const int64_t unlock = g_nChainHeight + 6 * 86400;
+    const CWalletTx& wtx = Insert({Coins(amount), Coins(amount, unlock), Coins(amount, unlock)});
+    LOCK(wallet->cs_wallet);
+    wallet->FreezeCoin({wtx.GetHash(), 1});
+    COutPoint outpoint;
+    CPubKey pubkey;
+    CKey key;
+    ASSERT_TRUE(wallet->GetMasternodeOutpointAndKeys(outpoint, pubkey, key));
+    EXPECT_EQ(outpoint, COutPoint(wtx.GetHash(), 1));
+    EXPECT_EQ(GetScriptForDestination(pubkey.GetID()), mine);
+    EXPECT_EQ(key.GetPubKey(), pubkey);
+    const std::string txid = wtx.GetHash().ToString();
+    EXPECT_TRUE(wallet->GetMasternodeOutpointAndKeys(outpoint, pubkey, key, txid, "2"));
+    EXPECT_EQ(outpoint.n, 2u);
+    EXPECT_FALSE(wallet->GetMasternodeOutpointAndKeys(outpoint, pubkey, key, txid, "0"));
+}
+
+TEST_F(MixingTest, AProposalPaysItsFee)
+{
+    Fund({10 * COIN});
+    CWalletTx wtx;
+    ASSERT_TRUE(wallet->GetBudgetSystemCollateralTX(wtx, uint256S("77"), 5 * COIN, false));
+    const auto fee = std::find_if(wtx.vout.begin(), wtx.vout.end(),
+                                  [](const CTxOut& out) { return out.nValue == 5 * COIN; });
+    ASSERT_NE(fee, wtx.vout.end());
+    EXPECT_EQ(fee->scriptPubKey.size(), 34u);
+    EXPECT_EQ(fee->scriptPubKey[0], OP_RETURN);
+    EXPECT_EQ(fee->scriptPubKey[2], 0x77);
+}
+
+TEST(Denominations, AreNamedByBits)
+{
+    EXPECT_EQ(CMixwell::GetDenominationsToString(0), "non-denom");
+    EXPECT_EQ(CMixwell::GetDenominationsToString(15), "10.0001+1.00001+0.100001+0.0100001");
+    EXPECT_EQ(CMixwell::GetDenominationsToString(16), "out-of-bounds");
+    std::vector<int> bits = {7};
+    EXPECT_FALSE(CMixwell::GetDenominationsBits(16, bits));
+    EXPECT_EQ(bits, std::vector<int>{7});
+    EXPECT_TRUE(CMixwell::GetDenominationsBits(9, bits));
+    EXPECT_EQ(bits, (std::vector<int>{0, 3}));
+    EXPECT_FALSE(CMixwell::GetDenominationsBits(0, bits));
+    EXPECT_TRUE(bits.empty());
+
+    const CScript script;
+    std::vector<CTxOut> outputs = {{DENOMINATIONS[1], script}, {DENOMINATIONS[3], script}};
+    EXPECT_EQ(CMixwell::GetDenominations(outputs), 10);
+    std::set<int> drawn;
+    for (int i = 0; i < 200; ++i) drawn.insert(CMixwell::GetDenominations(outputs, true));
+    EXPECT_EQ(drawn, (std::set<int>{0, 2, 8}));
+    outputs.emplace_back(COIN, script);
+    EXPECT_EQ(CMixwell::GetDenominations(outputs), 0);
+
+    EXPECT_EQ(CMixwell::GetMessageByID(POOL_MSG_ALREADY_HAVE_INPUT), "Already have that input.");
+    EXPECT_EQ(CMixwell::GetMessageByID(POOL_MSG_ENTRIES_ADDED),
+              "Your entries added successfully.");
+    EXPECT_EQ(CMixwell::GetMessageByID(static_cast<PoolMessage>(22)), "Unknown response.");
+}
+
+}  // namespace
