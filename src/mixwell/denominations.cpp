@@ -65,8 +65,8 @@ int CMixwell::GetDenominations(const std::vector<CTxOut>& vecTxOut, bool fSingle
 {
     int nDenom = 0;
     for (const CTxOut& out : vecTxOut) {
-        const auto found = std::find(vecStandardDenominations.begin(),
-                                     vecStandardDenominations.end(), out.nValue);
+        const auto found =
+            std::find(vecStandardDenominations.begin(), vecStandardDenominations.end(), out.nValue);
         if (found == vecStandardDenominations.end()) return 0;
         nDenom |= 1 << (found - vecStandardDenominations.begin());
     }

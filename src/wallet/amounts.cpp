@@ -20,8 +20,8 @@ namespace
 void CheckRange(CAmount amount, bool fAsset, const char* operation)
 {
     if (amount >= 0 && amount <= (fAsset ? MAX_ASSETS : MAX_MONEY)) return;
-    throw std::runtime_error(tinyformat::format("%s %s value out of range", operation,
-                                                fAsset ? "asset" : "kova"));
+    throw std::runtime_error(
+        tinyformat::format("%s %s value out of range", operation, fAsset ? "asset" : "kova"));
 }
 
 // The remembered amount, computed first where nothing is remembered.
@@ -192,8 +192,7 @@ CAmount CWalletTx::GetImmatureCredit(bool fAsset, const uint256* pAssetId,
 }
 
 CAmount CWalletTx::GetImmatureWatchOnlyCredit(bool fAsset, const uint256* pAssetId,
-                                              const CQuenaryAddress* pAddress,
-                                              bool fUseCache) const
+                                              const CQuenaryAddress* pAddress, bool fUseCache) const
 {
     return ImmatureCredit(*this, MINE_WATCH_ONLY, fAsset, pAssetId, pAddress, fUseCache,
                           fImmatureWatchCreditCached, nImmatureWatchCreditCached);

@@ -143,8 +143,9 @@ bool CTransactionBuilder::FailSelection(CAmount nNeeded, CAmount nSelected,
         strFailReason += " " + _("Mixwell uses exact denominated amounts to send funds, you might "
                                  "simply need to anonymize some more coins.");
     } else if (nCoinType == ONLY_NONDENOMINATED_NOT1000IFMN) {
-        Fail("Unable to locate enough Mixwell non-denominated funds for this transaction that are "
-             "not equal 1000 KOVA.");
+        Fail(
+            "Unable to locate enough Mixwell non-denominated funds for this transaction that are "
+            "not equal 1000 KOVA.");
     } else if (nCoinType == ONLY_NOT1000IFMN) {
         Fail("Unable to locate enough funds for this transaction that are not equal 1000 KOVA.");
     } else if (nSelected < nNeeded) {
@@ -178,8 +179,9 @@ bool CTransactionBuilder::CheckQuicklockLimit(CAmount nSelected)
     if (!fUseQuicklock) return true;
     const int64_t nLimit = sporkManager.GetSporkValue(SPORK_5_QUICKLOCK_MAX_VALUE);
     if (nSelected <= nLimit * COIN) return true;
-    Fail("Quicklock doesn't support sending high values of transaction inputs yet. Values of "
-         "transaction inputs are currently limited to %1 KOVA.");
+    Fail(
+        "Quicklock doesn't support sending high values of transaction inputs yet. Values of "
+        "transaction inputs are currently limited to %1 KOVA.");
     const size_t place = strFailReason.find("%1");
     if (place != std::string::npos) strFailReason.replace(place, 2, std::to_string(nLimit));
     return false;
@@ -243,8 +245,7 @@ void CTransactionBuilder::SortOutputs()
     const auto change = txoutChange.IsNull()
                             ? txNew.vout.end()
                             : std::find(txNew.vout.begin(), txNew.vout.end(), txoutChange);
-    nChangePosRet =
-        change == txNew.vout.end() ? -1 : static_cast<int>(change - txNew.vout.begin());
+    nChangePosRet = change == txNew.vout.end() ? -1 : static_cast<int>(change - txNew.vout.begin());
 }
 
 bool CTransactionBuilder::SignInputs(const std::function<bool(unsigned int, CScript&)>& sign)
@@ -351,9 +352,10 @@ bool CWallet::CreateTransaction(const std::vector<CRecipient>& vecRecipients, CW
         txNew.vout.reserve(vecRecipients.size() + 1);
         for (const CRecipient& recipient : vecRecipients) {
             const int64_t nUnlockHeight = CTransactionBuilder::UnlockHeight(recipient.nLockMonths);
-            LogPrintMessage("CWallet::CreateTransaction -- g_nChainHeight:%d----"
-                            "g_nStartJPOSHeight:%d----ntempUnlockedHeightIn%d\n",
-                            g_nChainHeight, g_nStartJPOSHeight, nUnlockHeight);
+            LogPrintMessage(
+                "CWallet::CreateTransaction -- g_nChainHeight:%d----"
+                "g_nStartJPOSHeight:%d----ntempUnlockedHeightIn%d\n",
+                g_nChainHeight, g_nStartJPOSHeight, nUnlockHeight);
             CTxOut& out =
                 txNew.vout.emplace_back(recipient.nAmount, recipient.scriptPubKey, nUnlockHeight);
             if (!recipient.strRemarks.empty()) {

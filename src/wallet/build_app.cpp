@@ -16,7 +16,8 @@ std::vector<unsigned char> RecipientPayload(const CAppHeader& header, const void
     switch (header.nAppCmd) {
         case PAYLOAD_ADD_AUTH:
         case PAYLOAD_DELETE_AUTH:
-            return FillAuthData(pAddress->ToString(), header, *static_cast<const CAuthData*>(pData));
+            return FillAuthData(pAddress->ToString(), header,
+                                *static_cast<const CAuthData*>(pData));
         case PAYLOAD_EXTEND_DATA:
             return FillExtendData(header, *static_cast<const CExtendData*>(pData));
         default:

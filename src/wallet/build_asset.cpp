@@ -56,8 +56,7 @@ public:
             case PAYLOAD_DESTROY_ASSET:
                 return FillCommonData(header, Data<CCommonData>());
             case PAYLOAD_TRANSFER_ASSET:
-                return FillCommonData(header,
-                                      {AssetId(), recipient.nAmount, recipient.strRemarks});
+                return FillCommonData(header, {AssetId(), recipient.nAmount, recipient.strRemarks});
             case PAYLOAD_PUT_CANDY:
                 return FillPutCandyData(header, Data<CPutCandyData>());
             case PAYLOAD_GET_CANDY:

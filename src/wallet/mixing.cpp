@@ -94,9 +94,8 @@ int CWallet::GetRealOutpointMixwellRounds(const COutPoint& outpoint) const
             rounds = COLLATERAL;
         } else if (!IsDenominatedAmount(value)) {
             rounds = NOT_DENOMINATED;
-        } else if (std::all_of(tx.vout.begin(), tx.vout.end(), [](const CTxOut& out) {
-                       return IsDenominatedAmount(out.nValue);
-                   })) {
+        } else if (std::all_of(tx.vout.begin(), tx.vout.end(),
+                               [](const CTxOut& out) { return IsDenominatedAmount(out.nValue); })) {
             int fewest = std::numeric_limits<int>::max();
             for (const CTxIn& txin : tx.vin) {
                 if (IsMine(txin) == MINE_NO) continue;
@@ -191,7 +190,8 @@ CAmount CWallet::GetDenominatedBalance(bool unconfirmed) const
     if (fLiteMode) return 0;
     LOCK2(cs_main, cs_wallet);
     CAmount total = 0;
-    for (const CWalletTx* wtx : TxsWithOwnUnspent()) total += wtx->GetDenominatedCredit(unconfirmed);
+    for (const CWalletTx* wtx : TxsWithOwnUnspent())
+        total += wtx->GetDenominatedCredit(unconfirmed);
     return total;
 }
 

@@ -157,8 +157,9 @@ bool CWallet::CreateCollateralTransaction(CMutableTransaction& txCollateral, std
     CTxIn txin;
     CAmount nValue = 0;
     if (!GetCollateralTxIn(txin, nValue)) {
-        strReason = _("Mixwell requires a collateral transaction and could not locate an "
-                      "acceptable input!");
+        strReason =
+            _("Mixwell requires a collateral transaction and could not locate an "
+              "acceptable input!");
         return false;
     }
 
@@ -190,8 +191,9 @@ bool CWallet::GetMasternodeOutpointAndKeys(COutPoint& outpointRet, CPubKey& pubK
     std::vector<COutput> vCoins;
     AvailableCoins(vCoins, true, nullptr, false, ONLY_1000);
     if (vCoins.empty()) {
-        LogPrintMessage("CWallet::GetMasternodeOutpointAndKeys -- Could not locate any valid "
-                        "masternode vin\n");
+        LogPrintMessage(
+            "CWallet::GetMasternodeOutpointAndKeys -- Could not locate any valid "
+            "masternode vin\n");
         return false;
     }
     auto coin = vCoins.begin();
@@ -203,8 +205,9 @@ bool CWallet::GetMasternodeOutpointAndKeys(COutPoint& outpointRet, CPubKey& pubK
         });
     }
     if (coin == vCoins.end()) {
-        LogPrintMessage("CWallet::GetMasternodeOutpointAndKeys -- Could not locate specified "
-                        "masternode vin\n");
+        LogPrintMessage(
+            "CWallet::GetMasternodeOutpointAndKeys -- Could not locate specified "
+            "masternode vin\n");
         return false;
     }
     return GetOutpointAndKeysFromOutput(*coin, outpointRet, pubKeyRet, keyRet);
@@ -219,13 +222,15 @@ bool CWallet::GetOutpointAndKeysFromOutput(const COutput& out, COutPoint& outpoi
     ExtractDestination(out.tx->vout[out.i].scriptPubKey, dest);
     const CKeyID* keyID = std::get_if<CKeyID>(&dest);
     if (!keyID) {
-        LogPrintMessage("CWallet::GetOutpointAndKeysFromOutput -- Address does not refer to a "
-                        "key\n");
+        LogPrintMessage(
+            "CWallet::GetOutpointAndKeysFromOutput -- Address does not refer to a "
+            "key\n");
         return false;
     }
     if (!GetKey(*keyID, keyRet)) {
-        LogPrintMessage("CWallet::GetOutpointAndKeysFromOutput -- Private key for address is not "
-                        "known\n");
+        LogPrintMessage(
+            "CWallet::GetOutpointAndKeysFromOutput -- Private key for address is not "
+            "known\n");
         return false;
     }
     pubKeyRet = keyRet.GetPubKey();
@@ -236,8 +241,8 @@ bool CWallet::GetBudgetSystemCollateralTX(CWalletTx& tx, const uint256& hash, CA
                                           bool fUseQuicklock)
 {
     CRecipient fee;
-    fee.scriptPubKey = CScript() << OP_RETURN << std::vector<unsigned char>(hash.begin(),
-                                                                            hash.end());
+    fee.scriptPubKey = CScript() << OP_RETURN
+                                 << std::vector<unsigned char>(hash.begin(), hash.end());
     fee.nAmount = amount;
     CReserveKey reservekey(this);
     CAmount nFee = 0;

@@ -327,11 +327,10 @@ bool CWallet::SelectCoinsFrom(const std::vector<COutput>& vAvailable, const CAmo
     bool fFound = nTargetValue <= nPreset;
     if (!fFound) {
         std::vector<COutput> others;
-        std::copy_if(
-            vAvailable.begin(), vAvailable.end(), std::back_inserter(others),
-            [&](const COutput& coin) {
-                return setPreset.count({coin.tx, static_cast<unsigned int>(coin.i)}) == 0;
-            });
+        std::copy_if(vAvailable.begin(), vAvailable.end(), std::back_inserter(others),
+                     [&](const COutput& coin) {
+                         return setPreset.count({coin.tx, static_cast<unsigned int>(coin.i)}) == 0;
+                     });
         // By how settled the coins are: confirmations of the wallet's own and of others' payments.
         static constexpr std::pair<int, int> DEPTHS[] = {{1, 6}, {1, 1}, {0, 1}};
         for (const auto& [nMine, nTheirs] : DEPTHS) {

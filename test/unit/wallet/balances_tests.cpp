@@ -47,8 +47,8 @@ protected:
         CAmount fee = 0;
         int change;
         std::string reason;
-        EXPECT_TRUE(wallet->CreateTransaction({{chain.script, amount}}, wtx, key, fee, change,
-                                              reason))
+        EXPECT_TRUE(
+            wallet->CreateTransaction({{chain.script, amount}}, wtx, key, fee, change, reason))
             << reason;
         EXPECT_TRUE(wallet->CommitTransaction(wtx, key, nullptr));
         return fee;
@@ -210,9 +210,9 @@ TEST_F(BalanceTest, HistoryListsWhatWasSentAndReceived)
 {
     const CTransaction funds = Fund({5 * COIN});
     CTxOut data(0, CScript() << OP_RETURN);
-    const CWalletTx& wtx = Insert({CTxOut(COIN, chain.script), Coins(3 * COIN), data,
-                                   Units(7, uint256S("a1"))},
-                                  {CTxIn(funds.GetHash(), 1)});
+    const CWalletTx& wtx =
+        Insert({CTxOut(COIN, chain.script), Coins(3 * COIN), data, Units(7, uint256S("a1"))},
+               {CTxIn(funds.GetHash(), 1)});
     LOCK2(cs_main, wallet->cs_wallet);
     std::list<COutputEntry> received;
     std::list<COutputEntry> sent;

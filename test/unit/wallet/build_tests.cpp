@@ -85,7 +85,8 @@ TEST_F(BuildTest, APaymentCarriesItsFeeAndIsAccepted)
 TEST_F(BuildTest, RecipientsCanPayTheFee)
 {
     Fund({10 * COIN});
-    const Built built = Build({To(COIN, true), To(2 * COIN), To(3 * COIN, true), To(4 * COIN, true)});
+    const Built built =
+        Build({To(COIN, true), To(2 * COIN), To(3 * COIN, true), To(4 * COIN, true)});
     ASSERT_TRUE(built.ok) << built.reason;
     EXPECT_EQ(built.change, -1);
     const CAmount share = built.fee / 3;
@@ -206,8 +207,7 @@ TEST_F(BuildTest, MixedCoinsGiveNoChange)
 {
     const std::vector<CTxOut> mixed(3, Coins(CMixwell::vecStandardDenominations[2]));
     const CWalletTx& first = Insert(mixed);
-    const CWalletTx& second =
-        Insert(mixed, {CTxIn(first.GetHash(), 0), CTxIn(first.GetHash(), 1)});
+    const CWalletTx& second = Insert(mixed, {CTxIn(first.GetHash(), 0), CTxIn(first.GetHash(), 1)});
     Insert(mixed, {CTxIn(second.GetHash(), 0)});
     const Built built = Build({To(29500000)}, nullptr, ONLY_DENOMINATED);
     ASSERT_TRUE(built.ok) << built.reason;

@@ -30,10 +30,10 @@ protected:
 TEST_F(MixingTest, RoundsAreCountedFromTheFirstDenomination)
 {
     const std::vector<CTxOut> pair(2, Coins(DENOMINATIONS[2]));
-    const COutPoint made = {
-        Insert({pair[0], Coins(COIN), Coins(300000)}, {CTxIn(Insert({Coins(5 * COIN)}).GetHash(), 0)})
-            .GetHash(),
-        0};
+    const COutPoint made = {Insert({pair[0], Coins(COIN), Coins(300000)},
+                                   {CTxIn(Insert({Coins(5 * COIN)}).GetHash(), 0)})
+                                .GetHash(),
+                            0};
     EXPECT_EQ(Rounds({uint256S("1"), 0}), -1);
     EXPECT_EQ(Rounds({made.hash, 1}), -2);
     EXPECT_EQ(Rounds({made.hash, 2}), -3);
@@ -132,8 +132,9 @@ TEST_F(MixingTest, ACollateralIsValidAndSigned)
     std::string reason;
     EXPECT_FALSE(wallet->HasCollateralInputs());
     EXPECT_FALSE(wallet->CreateCollateralTransaction(collateral, reason));
-    EXPECT_EQ(reason, "Mixwell requires a collateral transaction and could not locate an "
-                      "acceptable input!");
+    EXPECT_EQ(reason,
+              "Mixwell requires a collateral transaction and could not locate an "
+              "acceptable input!");
     Fund({300000, 100000, 500000});
     ASSERT_TRUE(wallet->CreateCollateralTransaction(collateral, reason)) << reason;
     ASSERT_EQ(collateral.vout.size(), 1u);
@@ -209,8 +210,7 @@ TEST(Denominations, AreNamedByBits)
     EXPECT_EQ(CMixwell::GetDenominations(outputs), 0);
 
     EXPECT_EQ(CMixwell::GetMessageByID(POOL_MSG_ALREADY_HAVE_INPUT), "Already have that input.");
-    EXPECT_EQ(CMixwell::GetMessageByID(POOL_MSG_ENTRIES_ADDED),
-              "Your entries added successfully.");
+    EXPECT_EQ(CMixwell::GetMessageByID(POOL_MSG_ENTRIES_ADDED), "Your entries added successfully.");
     EXPECT_EQ(CMixwell::GetMessageByID(static_cast<PoolMessage>(22)), "Unknown response.");
 }
 

@@ -126,9 +126,12 @@ TEST_F(SelectTest, UnconfirmedCoinsMustBeInThePool)
 TEST_F(SelectTest, AnAssetIsSelectedByItsId)
 {
     const uint256 asset = uint256S("a1");
-    const std::vector<CTxOut> outputs = {
-        Units(1, asset), Units(2, asset, PAYLOAD_CHANGE_ASSET), Units(4, asset, PAYLOAD_ADD_ISSUE),
-        Units(8, asset, PAYLOAD_GET_CANDY), Units(16, uint256S("a2")), Coins(COIN)};
+    const std::vector<CTxOut> outputs = {Units(1, asset),
+                                         Units(2, asset, PAYLOAD_CHANGE_ASSET),
+                                         Units(4, asset, PAYLOAD_ADD_ISSUE),
+                                         Units(8, asset, PAYLOAD_GET_CANDY),
+                                         Units(16, uint256S("a2")),
+                                         Coins(COIN)};
     Insert(outputs);
     EXPECT_EQ(ListedUnits(&asset), (Amounts{1, 2, 4, 8}));
     EXPECT_EQ(ListedUnits(nullptr), Amounts());
@@ -141,10 +144,9 @@ TEST_F(SelectTest, WhatIsNewlyIssuedOrRegisteredWaitsForABlock)
     CTxOut registered = Coins(APP_OUT_VALUE);
     registered.vReserve =
         FillExtendData({g_nAppHeaderVersion, uint256S("b1"), PAYLOAD_EXTEND_DATA}, {1, "data"});
-    const CWalletTx& wtx =
-        Insert({Units(1, asset), Units(4, asset, PAYLOAD_ADD_ISSUE),
-                Units(8, asset, PAYLOAD_GET_CANDY), registered, Coins(COIN)},
-               {}, false);
+    const CWalletTx& wtx = Insert({Units(1, asset), Units(4, asset, PAYLOAD_ADD_ISSUE),
+                                   Units(8, asset, PAYLOAD_GET_CANDY), registered, Coins(COIN)},
+                                  {}, false);
     TestChain::ForceIntoPool(wtx);
     EXPECT_EQ(ListedUnits(&asset, false), Amounts{1});
     EXPECT_EQ(Listed(ALL_COINS, false), Amounts{COIN});

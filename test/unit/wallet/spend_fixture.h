@@ -29,12 +29,13 @@ protected:
     ~SpendTest() override { masternodeSync.Reset(); }
 
     // Somebody else's coins become outputs of the wallet, one for each amount.
-    CTransaction Payment(const std::vector<CAmount>& amounts)
+    CTransaction Payment(const std::vector<CAmount>& amounts) { return Payment(amounts, mine); }
+    CTransaction Payment(const std::vector<CAmount>& amounts, const CScript& to)
     {
         CMutableTransaction tx(chain.Spend(chain.Coinbase(++nSpent)));
         for (const CAmount amount : amounts) {
             tx.vout[0].nValue -= amount;
-            tx.vout.emplace_back(amount, mine);
+            tx.vout.emplace_back(amount, to);
         }
         return chain.Sign(tx);
     }
@@ -47,8 +48,8 @@ protected:
 
     // Puts a transaction into the wallet that no rule has looked at, as if the tip's block held it;
     // or as unconfirmed.
-    const CWalletTx& Insert(const std::vector<CTxOut>& outputs, const std::vector<CTxIn>& inputs = {},
-                            bool confirmed = true)
+    const CWalletTx& Insert(const std::vector<CTxOut>& outputs,
+                            const std::vector<CTxIn>& inputs = {}, bool confirmed = true)
     {
         LOCK2(cs_main, wallet->cs_wallet);
         CMutableTransaction tx;

@@ -1,0 +1,268 @@
+#include "spend_fixture.h"
+
+#include "app/candy/totals.h"
+#include "app/candyqueries.h"
+#include "app/queries.h"
+#include "consensus/chainrules.h"
+#include "keys/address.h"
+#include "mempool/txmempool.h"
+#include "storage/indexrecords.h"
+#include "support/heights.h"
+#include "validation/globals.h"
+
+namespace
+{
+
+constexpr CAmount BURN = 500 * COIN;
+constexpr int MINED_DAY = 576;
+
+SwitchHeights MinedOnly()
+{
+    SwitchHeights heights = LowHeights();
+    heights.startJpos = heights.forbidOldVersion = heights.adjustReward = 1000000;
+    return heights;
+}
+
+// Before the chain begins.
+struct MinedOnlyHeights {
+    const ScopedHeights heights{MinedOnly()};
+};
+
+CScript ScriptOf(const std::string& address)
+{
+    return GetScriptForDestination(CQuenaryAddress(address).Get());
+}
+
+// The wallet builds each operation, and the pool and a block take it.
+class PayloadTest : private MinedOnlyHeights, public SpendTest
+{
+protected:
+    PayloadTest()
+    {
+        chain.Mine(20);
+        CMutableTransaction tx;
+        for (int height = 1; height <= 20; ++height) {
+            tx.vin.emplace_back(chain.Coinbase(height).GetHash(), 0);
+        }
+        tx.vout.assign(4, CTxOut(2 * BURN, mine));
+        chain.Mine(1, {chain.Sign(tx)});
+        nSpent = 20;
+    }
+
+    static CRecipient To(const CScript& script, CAmount amount, bool asset = false)
+    {
+        CRecipient recipient;
+        recipient.scriptPubKey = script;
+        recipient.nAmount = amount;
+        recipient.fAssetOutput = asset;
+        return recipient;
+    }
+    static CRecipient Burnt()
+    {
+        return To(ScriptOf(OnSelectedNetwork(g_strCancelledKovaAddress)), BURN);
+    }
+    static std::string AddressOf(const CScript& script)
+    {
+        CTxDestination dest;
+        ExtractDestination(script, dest);
+        return CQuenaryAddress(dest).ToString();
+    }
+
+    template <typename Record>
+    bool BuildApp(uint32_t code, const uint256& appId, const Record& record,
+                  const std::vector<CRecipient>& recipients, const CScript& from = CScript())
+    {
+        const CAppHeader header = {g_nAppHeaderVersion, appId, code};
+        const CQuenaryAddress address(AddressOf(from));
+        key = std::make_unique<CReserveKey>(wallet.get());
+        return wallet->CreateAppTransaction(&header, &record, recipients,
+                                            from.empty() ? nullptr : &address, wtx, *key, fee,
+                                            change, reason);
+    }
+    template <typename Record>
+    bool BuildAsset(uint32_t code, const Record& record, const std::vector<CRecipient>& recipients,
+                    const CScript& coinsFrom = CScript(), const CScript& assetsFrom = CScript())
+    {
+        const CAppHeader header = {g_nAppHeaderVersion, uint256S(g_strKovaAssetId), code};
+        const CQuenaryAddress coins(AddressOf(coinsFrom));
+        const CQuenaryAddress assets(AddressOf(assetsFrom));
+        key = std::make_unique<CReserveKey>(wallet.get());
+        return wallet->CreateAssetTransaction(
+            &header, &record, recipients, coinsFrom.empty() ? nullptr : &coins,
+            assetsFrom.empty() ? nullptr : &assets, wtx, *key, fee, change, reason);
+    }
+    // Sends what was built. It goes into the next block.
+    void Confirm()
+    {
+        CValidationState state;
+        EXPECT_TRUE(wallet->CommitTransaction(wtx, *key, nullptr));
+        EXPECT_TRUE(mempool.exists(wtx.GetHash()));
+        chain.Mine(1, {wtx});
+    }
+    const CTxOut& OutputOf(PayloadClass code) const
+    {
+        return *std::find_if(wtx.vout.begin(), wtx.vout.end(),
+                             [=](const CTxOut& out) { return GetPayloadClass(out) == code; });
+    }
+    CScript ChangeScript() const { return wtx.vout.at(change).scriptPubKey; }
+
+    CAssetData Issue(bool candy)
+    {
+        CAssetData asset;
+        asset.shortName = "leaf";
+        asset.assetName = "Leaf";
+        asset.assetDesc = "Grows";
+        asset.assetUnit = "piece";
+        asset.decimals = 4;
+        asset.totalAmount = 100000000;
+        asset.firstActualAmount = 10000000;
+        asset.payCandy = candy;
+        asset.candyAmount = candy ? 1000000 : 0;
+        asset.candyExpired = candy ? 2 : 0;
+        asset.destory = true;
+        asset.firstIssueAmount = asset.firstActualAmount + asset.candyAmount;
+        EXPECT_TRUE(BuildAsset(PAYLOAD_ISSUE_ASSET, asset,
+                               {Burnt(), To(CScript(), asset.firstActualAmount, true)}))
+            << reason;
+        Confirm();
+        return asset;
+    }
+
+    std::unique_ptr<CReserveKey> key;
+    CWalletTx wtx;
+    CAmount fee = 0;
+    int change = -1;
+    std::string reason;
+};
+
+TEST_F(PayloadTest, ApplicationsAreRegisteredAndUsed)
+{
+    const CAppData app{"Notes", "Keeps notes", 2, "Somebody", "", "", ""};
+    const uint256 appId = app.GetId();
+    ASSERT_TRUE(BuildApp(PAYLOAD_REGISTER_APP, appId, app, {Burnt(), To(CScript(), APP_OUT_VALUE)}))
+        << reason;
+    EXPECT_EQ(OutputOf(PAYLOAD_REGISTER_APP).scriptPubKey, mine);
+    EXPECT_NE(ChangeScript(), mine);
+    Confirm();
+    CAppId_AppInfo_IndexValue info;
+    ASSERT_TRUE(GetAppInfoByAppId(appId, info, false));
+    EXPECT_EQ(info.adminAddress, AddressOf(mine));
+
+    // The administrator's coins come back to him, a user's to the user.
+    const CScript user = NewScript();
+    const CAuthData grant{1, AddressOf(user), 1000};
+    ASSERT_TRUE(BuildApp(PAYLOAD_ADD_AUTH, appId, grant, {To(mine, APP_OUT_VALUE)}, mine))
+        << reason;
+    EXPECT_EQ(ChangeScript(), mine);
+    Confirm();
+
+    const CExtendData data{1000, "a note"};
+    EXPECT_FALSE(BuildApp(PAYLOAD_EXTEND_DATA, appId, data, {To(user, APP_OUT_VALUE)}, user));
+    EXPECT_EQ(reason, "Please transfer at least 0.01 KOVA to address(" + AddressOf(user) + ").");
+    chain.Mine(1, {Payment({COIN}, user)});
+    ASSERT_TRUE(BuildApp(PAYLOAD_EXTEND_DATA, appId, data, {To(user, APP_OUT_VALUE)}, user))
+        << reason;
+    EXPECT_EQ(ChangeScript(), user);
+    Confirm();
+    std::vector<std::pair<uint256, std::string>> posted;
+    ASSERT_TRUE(GetExtendDataByTxId(wtx.GetHash(), posted));
+    EXPECT_EQ(posted[0].second, "a note");
+
+    EXPECT_FALSE(BuildApp(PAYLOAD_REGISTER_APP, appId, app,
+                          {To(CScript(), APP_OUT_VALUE), To(CScript(), APP_OUT_VALUE)}));
+    EXPECT_EQ(reason, "Register app need 1 admin only");
+    EXPECT_FALSE(
+        BuildApp(PAYLOAD_EXTEND_DATA, uint256S("1"), data, {To(user, APP_OUT_VALUE)}, user));
+    EXPECT_EQ(reason, "Cannot get app info by app id");
+}
+
+TEST_F(PayloadTest, AssetsAreIssuedAndMoved)
+{
+    const CAssetData asset = Issue(false);
+    const uint256 id = asset.GetId();
+    EXPECT_EQ(OutputOf(PAYLOAD_ISSUE_ASSET).scriptPubKey, mine);
+    CAmount available, unconfirmed, locked;
+    const auto balance = [&] {
+        EXPECT_TRUE(wallet->GetAssetBalance(&id, true, available, unconfirmed, locked));
+        return available;
+    };
+    EXPECT_EQ(balance(), asset.firstActualAmount);
+
+    CRecipient saved = To(NewScript(), 2000, true);
+    saved.nLockMonths = 6;
+    saved.strRemarks = "for later";
+    const CCommonData which{id, 0, ""};
+    ASSERT_TRUE(BuildAsset(PAYLOAD_TRANSFER_ASSET, which, {To(chain.script, 1000, true), saved}))
+        << reason;
+    // The units that come back go to the administrator, who held them.
+    EXPECT_EQ(OutputOf(PAYLOAD_CHANGE_ASSET).scriptPubKey, mine);
+    Confirm();
+    EXPECT_EQ(balance(), asset.firstActualAmount - 3000);
+    EXPECT_EQ(locked, 2000);
+
+    const CCommonData more{id, 500, "more"};
+    ASSERT_TRUE(BuildAsset(PAYLOAD_ADD_ISSUE, more, {To(mine, 500, true)}, mine)) << reason;
+    EXPECT_EQ(ChangeScript(), mine);
+    Confirm();
+    EXPECT_EQ(balance(), asset.firstActualAmount - 2500);
+
+    const CScript grave = ScriptOf(OnSelectedNetwork(g_strCancelledAssetAddress));
+    const CCommonData gone{id, 700, ""};
+    ASSERT_TRUE(BuildAsset(PAYLOAD_DESTROY_ASSET, gone, {To(grave, 700, true)})) << reason;
+    Confirm();
+    EXPECT_EQ(balance(), asset.firstActualAmount - 3200);
+    EXPECT_EQ(wallet->GetUnconfirmedBalance(true, &id), 0);
+
+    CRecipient locksGrave = To(grave, 700, true);
+    locksGrave.nLockMonths = 1;
+    EXPECT_FALSE(BuildAsset(PAYLOAD_DESTROY_ASSET, gone, {locksGrave}));
+    EXPECT_EQ(reason, "Asset transfer transaction can use locked function only");
+    EXPECT_FALSE(BuildAsset(PAYLOAD_TRANSFER_ASSET, which,
+                            {To(chain.script, asset.firstActualAmount, true)}));
+    EXPECT_EQ(reason, "Insufficient asset funds.");
+    EXPECT_FALSE(BuildAsset(PAYLOAD_ISSUE_ASSET, asset,
+                            {Burnt(), To(CScript(), 1, true), To(CScript(), 1, true)}));
+    EXPECT_EQ(reason, "Issue asset need 1 admin only");
+    EXPECT_FALSE(BuildAsset(PAYLOAD_TRANSFER_ASSET, which, {To(chain.script, MAX_MONEY)}));
+    EXPECT_EQ(reason, "Please transfer at least 0.01 KOVA to wallet.");
+}
+
+TEST_F(PayloadTest, CandyIsPutAndClaimed)
+{
+    const CAssetData asset = Issue(true);
+    const uint256 id = asset.GetId();
+    const CScript jar = ScriptOf(OnSelectedNetwork(g_strPutCandyAddress));
+    EXPECT_EQ(OutputOf(PAYLOAD_PUT_CANDY).nValue, asset.candyAmount);
+
+    const CPutCandyData sweet{id, 200000, 3, "sweet"};
+    ASSERT_TRUE(BuildAsset(PAYLOAD_PUT_CANDY, sweet, {To(jar, 200000, true)}, CScript(), mine))
+        << reason;
+    Confirm();
+    const int height = g_nChainHeight;
+    std::map<COutPoint, CCandyInfo> puts;
+    ASSERT_TRUE(GetAssetIdCandyInfo(id, puts));
+    ASSERT_EQ(puts.size(), 2u);
+    const auto put = std::find_if(puts.begin(), puts.end(), [this](const auto& candidate) {
+        return candidate.first.hash == wtx.GetHash();
+    });
+    ASSERT_NE(put, puts.end());
+    chain.Mine(MINED_DAY);
+
+    CAmount held, total;
+    ASSERT_TRUE(GetAddressAmountByHeight(height, AddressOf(mine), held));
+    ASSERT_TRUE(GetTotalAmountByHeight(height, total));
+    const CAmount share = 200000 * (static_cast<double>(held) / total);
+    const CPutCandy_IndexKey which{id, put->first, put->second};
+    const CAmount before = wallet->GetBalance(true, &id);
+    ASSERT_TRUE(BuildAsset(PAYLOAD_GET_CANDY, which, {To(mine, share, true)})) << reason;
+    EXPECT_EQ(wtx.vin.back().prevout, put->first);
+    EXPECT_TRUE(wtx.vin.back().scriptSig.empty());
+    Confirm();
+    EXPECT_EQ(wallet->GetBalance(true, &id), before + share);
+
+    const CPutCandy_IndexKey missing{id, COutPoint(uint256S("1"), 0), {}};
+    EXPECT_FALSE(BuildAsset(PAYLOAD_GET_CANDY, missing, {To(mine, share, true)}));
+    EXPECT_EQ(reason, "Get candy information failed");
+}
+
+}  // namespace
