@@ -1,24 +1,19 @@
 #include "masternode/notification.h"
 
 #include "chain/chain.h"
-#include "consensus/chainparams.h"
-#include "consensus/versionbits.h"
 #include "masternode/sync.h"
-#include "mempool/txmempool.h"
-#include "policy/settings.h"
 #include "quicklock/quicklock.h"
 #include "util/args.h"
 #include "validation/globals.h"
+#include "validation/relayfee.h"
 #include "validation/tip.h"
 #include "wallet/wallet.h"
 
-// Fees fall to a tenth or less once larger blocks are in force. What the user set stays.
-static void SetDefaultFees(bool active)
+void FollowFees(const CBlockIndex* tip)
 {
-    if (!IsArgSet("-minrelaytxfee")) {
-        minRelayTxFee = CFeeRate(active ? 1000 : DEFAULT_MIN_RELAY_TX_FEE);
-        mempool.UpdateMinFee(minRelayTxFee);
-    }
+    LOCK(cs_main);
+    if (!FollowVIP0001(tip)) return;
+    const bool active = fVIP0001ActiveAtTip;
     if (!IsArgSet("-mintxfee")) CWallet::minTxFee = CFeeRate(active ? 1000 : 10000);
     if (!IsArgSet("-fallbackfee")) CWallet::fallbackFee = CFeeRate(active ? 1000 : 20000);
 }
@@ -45,16 +40,7 @@ void CUBNotificationInterface::UpdatedBlockTip(const CBlockIndex* tip, const CBl
     if (tip == fork) return;
     masternodeSync.UpdatedBlockTip(tip, initialDownload, &connman);
 
-    ThresholdState state;
-    {
-        LOCK(cs_main);
-        state = VersionBitsState(tip, Params().GetConsensus(), Consensus::DEPLOY_VIP0001,
-                                 versionbitscache);
-    }
-    const bool active = state == THRESHOLD_ACTIVE;
-    fVIP0001WasLockedIn = active || state == THRESHOLD_LOCKED_IN;
-    if (fVIP0001ActiveAtTip.exchange(active) != active) SetDefaultFees(active);
-
+    FollowFees(tip);
     if (!initialDownload) quicklock.UpdatedBlockTip(tip);
 }
 

@@ -4,6 +4,10 @@
 
 class CConnman;
 
+// Takes over the fees that go with the tip, except those that the user set. Start-up calls it
+// before it reads the stored fee estimates, which a change of the relay fee would throw away.
+void FollowFees(const CBlockIndex* tip);
+
 // Passes what happens to the chain on to those who build on it: the synchronisation of the
 // masternode data, and Quicklock. Keeps the state of the vip0001 deployment and the fees that
 // depend on it.

@@ -2,6 +2,7 @@
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "jpos/selection.h"
+#include "masternode/notification.h"
 #include "mempool/txmempool.h"
 #include "net/timedata.h"
 #include "node/coinscatcher.h"
@@ -200,6 +201,12 @@ bool LoadWithRepair(const CacheSizes& sizes)
     }
 }
 
+void FollowTip()
+{
+    LOCK(cs_main);
+    if (chainActive.Tip()) FollowFees(chainActive.Tip());
+}
+
 void ReadFeeEstimates()
 {
     FILE* file = std::fopen((GetDataDir() / "fee_estimates.dat").c_str(), "rb");
@@ -221,6 +228,7 @@ bool LoadChainState(StartUp&)
         return false;
     }
     fLoaded = true;
+    FollowTip();
     ReadFeeEstimates();
     return true;
 }

@@ -1,0 +1,319 @@
+// The wallet's part in start-up and shutdown: its file is checked, loaded, and brought up to the
+// chain.
+#include "wallet/wallet.h"
+
+#include "chain/chain.h"
+#include "node/steps.h"
+#include "primitives/block.h"
+#include "support/cleanse.h"
+#include "util/args.h"
+#include "util/log.h"
+#include "util/paths.h"
+#include "util/process.h"
+#include "util/random.h"
+#include "util/shutdown.h"
+#include "util/time.h"
+#include "util/translation.h"
+#include "util/ui_interface.h"
+#include "util/version.h"
+#include "validation/globals.h"
+#include "wallet/backup.h"
+#include "wallet/keepass.h"
+#include "wallet/walletdb.h"
+
+#include <boost/thread/thread.hpp>
+
+#include <algorithm>
+#include <filesystem>
+
+namespace
+{
+bool IsWalletDisabled()
+{
+    return GetBoolArg("-disablewallet", false);
+}
+
+std::string WalletFile()
+{
+    return GetArg("-wallet", std::string("wallet.dat"));
+}
+
+// Shows what an operation on the wallet file has to say. False when it failed for good.
+bool Show(const std::string& warning, const std::string& error)
+{
+    if (!warning.empty()) InitWarning(warning);
+    return error.empty() || InitError(error);
+}
+
+bool BackUp(CWallet* wallet)
+{
+    std::string warning;
+    std::string error;
+    return AutoBackupWallet(wallet, WalletFile(), warning, error) || Show(warning, error);
+}
+
+// Takes all transactions out of the file, so that the rescan that follows finds them anew.
+bool ZapTransactions(std::vector<CWalletTx>& zapped)
+{
+    if (!GetBoolArg("-zapwallettxes", false)) return true;
+    uiInterface.InitMessage(_("Zapping all transactions from wallet..."));
+    return CWallet(WalletFile()).ZapWalletTx(zapped) == WALLET_LOAD_OK ||
+           InitError(_("Error loading wallet.dat: Wallet corrupted"));
+}
+
+// A wallet that was not read whole must not go on: it would take blocks for known whose payments it
+// has not seen.
+bool CheckLoaded(WalletLoadResult result)
+{
+    switch (result) {
+        case WALLET_LOAD_OK:
+            return true;
+        case WALLET_LOAD_NONCRITICAL_ERROR:
+            InitWarning(
+                _("Error reading wallet.dat! All keys read correctly, but transaction data or "
+                  "address book entries might be missing or incorrect."));
+            return true;
+        case WALLET_LOAD_CORRUPT:
+            return InitError(_("Error loading wallet.dat: Wallet corrupted"));
+        case WALLET_LOAD_TOO_NEW:
+            return InitError(
+                _("Error loading wallet.dat: Wallet requires newer version of Kova Core"));
+        case WALLET_LOAD_NEED_REWRITE:
+            return InitError(_("Wallet needed to be rewritten: restart Kova Core to complete"));
+        case WALLET_LOAD_FAIL:
+            break;
+    }
+    return InitError(_("Error loading wallet.dat"));
+}
+
+bool Upgrade(bool firstRun)
+{
+    if (!GetBoolArg("-upgradewallet", firstRun)) return true;
+    int limit = GetArg("-upgradewallet", int64_t{0});
+    if (limit == 0) {
+        LogPrintMessage("Performing wallet upgrade to %i\n", int{FEATURE_LATEST});
+        limit = CLIENT_VERSION;
+        pwalletMain->SetMinVersion(FEATURE_LATEST);
+    } else {
+        LogPrintMessage("Allowing wallet upgrade up to %i\n", limit);
+    }
+    return pwalletMain->SetMaxVersion(limit) || InitError(_("Cannot downgrade wallet"));
+}
+
+bool MakeHDChain()
+{
+    if (!GetBoolArg("-usehd", false) || pwalletMain->IsHDEnabled()) return true;
+    constexpr size_t MAX_PASSPHRASE = 256;
+    std::string passphrase = GetArg("-mnemonicpassphrase", std::string());
+    memory_cleanse(passphrase.data(), passphrase.size());
+    if (passphrase.size() > MAX_PASSPHRASE) {
+        return InitError(_("Mnemonic passphrase is too long, must be at most 256 characters"));
+    }
+    pwalletMain->GenerateNewHDChain();
+    pwalletMain->SetMinVersion(FEATURE_HD);
+    return true;
+}
+
+const CBlockIndex* GetTip()
+{
+    LOCK(cs_main);
+    return chainActive.Tip();
+}
+
+// The wallet knows everything up to here. Nothing moves the chain before the import begins.
+void TakeOverTip()
+{
+    LOCK(cs_main);
+    pwalletMain->SetBestChain(chainActive.GetLocator());
+}
+
+bool SetUpNewWallet()
+{
+    RandAddSeedPerfmon();
+    if (!MakeHDChain()) return false;
+    CPubKey key;
+    if (pwalletMain->GetKeyFromPool(key, false) &&
+        !(pwalletMain->SetDefaultKey(key) &&
+          pwalletMain->SetAddressBook(key.GetID(), "", "receive"))) {
+        return InitError(_("Cannot write default address"));
+    }
+    // Keys that the user brought may have been paid long ago. Only a scan of all blocks finds that.
+    if (pwalletMain->nTimeFirstKey > 1) TakeOverTip();
+    return BackUp(pwalletMain);
+}
+
+bool CheckKind()
+{
+    if (!IsArgSet("-usehd")) return true;
+    const bool wanted = GetBoolArg("-usehd", false);
+    if (wanted == pwalletMain->IsHDEnabled()) return true;
+    return InitError(tinyformat::format(
+        wanted ? _("Error loading %s: You can't enable HD on a already existing non-HD wallet")
+               : _("Error loading %s: You can't disable HD on a already existing HD wallet"),
+        WalletFile()));
+}
+
+// The last block that the wallet knows.
+const CBlockIndex* FindRescanStart()
+{
+    CBlockLocator locator;
+    const bool known =
+        !GetBoolArg("-rescan", false) && CWalletDB(WalletFile()).ReadBestBlock(locator);
+    LOCK(cs_main);
+    return known ? FindForkInGlobalIndex(chainActive, locator) : chainActive.Genesis();
+}
+
+bool HaveBlocksSince(const CBlockIndex* start)
+{
+    LOCK(cs_main);
+    const CBlockIndex* block = chainActive.Tip();
+    while (block != start && block->pprev && (block->pprev->nStatus & BLOCK_HAVE_DATA) &&
+           block->pprev->nTx > 0) {
+        block = block->pprev;
+    }
+    return block == start;
+}
+
+void RestoreMetadata(const std::vector<CWalletTx>& zapped)
+{
+    if (zapped.empty() || GetArg("-zapwallettxes", std::string("1")) == "2") return;
+    LOCK(pwalletMain->cs_wallet);
+    CWalletDB walletdb(WalletFile());
+    for (const CWalletTx& old : zapped) {
+        const auto found = pwalletMain->mapWallet.find(old.GetHash());
+        if (found == pwalletMain->mapWallet.end()) continue;
+        CWalletTx& wtx = found->second;
+        wtx.mapValue = old.mapValue;
+        wtx.vOrderForm = old.vOrderForm;
+        wtx.nTimeReceived = old.nTimeReceived;
+        wtx.nTimeSmart = old.nTimeSmart;
+        wtx.fFromMe = old.fFromMe;
+        wtx.strFromAccount = old.strFromAccount;
+        wtx.nOrderPos = old.nOrderPos;
+        wtx.WriteToDisk(walletdb);
+    }
+}
+
+bool Rescan(const std::vector<CWalletTx>& zapped)
+{
+    const CBlockIndex* start = FindRescanStart();
+    const CBlockIndex* tip = GetTip();
+    if (!tip || tip == start) return true;
+    if (fPruneMode && !HaveBlocksSince(start)) {
+        return InitError(
+            _("Prune: last wallet synchronisation goes beyond pruned data. You need to -reindex "
+              "(download the whole blockchain again in case of pruned node)"));
+    }
+    uiInterface.InitMessage(_("Rescanning..."));
+    LogPrintMessage("Rescanning last %i blocks (from block %i)...\n", tip->nHeight - start->nHeight,
+                    start->nHeight);
+    const int64_t begin = GetTimeMillis();
+    bool complete = false;
+    pwalletMain->ScanForWalletTransactions(start, true, &complete);
+    LogPrintMessage(" rescan      %15dms\n", GetTimeMillis() - begin);
+    if (!complete && !ShutdownRequested()) {
+        InitWarning(
+            _("A block cannot be read, so the wallet may lack transactions. Restart with -reindex "
+              "to repair the block files."));
+    }
+    // After an incomplete scan the wallet keeps the old one.
+    TakeOverTip();
+    ++nWalletDBUpdated;
+    RestoreMetadata(zapped);
+    return true;
+}
+}  // namespace
+
+bool CheckWalletName(StartUp&)
+{
+    const std::string file = WalletFile();
+    const std::filesystem::path path = file;
+    if (!file.empty() && path.filename() == path && file != "." && file != "..") return true;
+    return InitError(tinyformat::format(_("Wallet %s resides outside data directory %s"), file,
+                                        GetDataDir().string()));
+}
+
+bool VerifyWallet(StartUp&)
+{
+    if (IsWalletDisabled()) return true;
+    nWalletBackups = std::clamp<int64_t>(GetArg("-createwalletbackups", int64_t{10}), 0, 10);
+    if (!BackUp(nullptr)) return false;
+
+    LogPrintMessage("Using wallet %s\n", WalletFile());
+    uiInterface.InitMessage(_("Verifying wallet..."));
+    std::string warning;
+    std::string error;
+    if (!CWallet::Verify(WalletFile(), warning, error)) {
+        return InitError(_("wallet.dat corrupt, salvage failed"));
+    }
+    if (!Show(warning, error)) return false;
+    try {
+        keePassInt.init();
+        return true;
+    } catch (const std::exception& e) {
+        return InitError(e.what());
+    }
+}
+
+bool LoadWallet(StartUp&)
+{
+    if (IsWalletDisabled()) {
+        LogPrintMessage("Wallet disabled!\n");
+        return true;
+    }
+    std::vector<CWalletTx> zapped;
+    if (!ZapTransactions(zapped)) return false;
+
+    uiInterface.InitMessage(_("Loading wallet..."));
+    const int64_t begin = GetTimeMillis();
+    pwalletMain = new CWallet(WalletFile());
+    bool firstRun = true;
+    try {
+        if (!CheckLoaded(pwalletMain->LoadWallet(firstRun)) || !Upgrade(firstRun)) return false;
+        if (!(firstRun ? SetUpNewWallet() : CheckKind())) return false;
+    } catch (const std::exception& e) {
+        return InitError(e.what());
+    }
+    if (GetBoolArg("-usehd", false) && !pwalletMain->IsLocked(false)) {
+        InitWarning(
+            _("Make sure to encrypt your wallet and delete all non-encrypted backups after you "
+              "verified that wallet works!"));
+    }
+    LogPrintMessage(" wallet      %15dms\n", GetTimeMillis() - begin);
+
+    RegisterValidationInterface(pwalletMain);
+    if (!Rescan(zapped)) return false;
+    pwalletMain->SetBroadcastTransactions(GetBoolArg("-walletbroadcast", true));
+    return true;
+}
+
+void LogWalletState()
+{
+    if (!pwalletMain) {
+        LogPrintMessage("wallet is NULL\n");
+        return;
+    }
+    LOCK(pwalletMain->cs_wallet);
+    LogPrintMessage("setExternalKeyPool.size() = %u\n", pwalletMain->KeypoolCountExternalKeys());
+    LogPrintMessage("setInternalKeyPool.size() = %u\n", pwalletMain->KeypoolCountInternalKeys());
+    LogPrintMessage("mapWallet.size() = %u\n", pwalletMain->mapWallet.size());
+    LogPrintMessage("mapAddressBook.size() = %u\n", pwalletMain->mapAddressBook.size());
+}
+
+void StartWallet(StartUp& start)
+{
+    if (!pwalletMain) return;
+    pwalletMain->ReacceptWalletTransactions();
+    start.threads.create_thread([file = pwalletMain->strWalletFile] { ThreadFlushWalletDB(file); });
+}
+
+void FlushWallet(bool close)
+{
+    if (pwalletMain) CWallet::Flush(close);
+}
+
+void FreeWallet()
+{
+    delete pwalletMain;
+    pwalletMain = nullptr;
+}
