@@ -1,9 +1,7 @@
 #include "node/init.h"
 
 #include "node/steps.h"
-#include "rpc/server.h"
 #include "util/shutdown.h"
-#include "util/translation.h"
 #include "util/ui_interface.h"
 #include "validation/globals.h"
 
@@ -27,18 +25,21 @@ bool AppInit2(boost::thread_group& threadGroup, CScheduler& scheduler, bool fHav
              PrepareProcess,
              ReadSettings,
              StartLibraries,
+             CheckWalletName,
              OpenDataDirectory,
              StartWorkers,
              StartServers,
+             VerifyWallet,
              SetUpNetwork,
              LoadChainState,
+             LoadWallet,
              StartImport,
              ReadFeatureSettings,
+             CheckLoadedState,
              StartNetwork,
+             FinishStart,
          }) {
         if (!step(start)) return false;
     }
-    SetRPCWarmupFinished();
-    uiInterface.InitMessage(_("Done loading"));
     return !fRequestShutdown;
 }

@@ -32,10 +32,12 @@ void PrepareShutdown()
     // Whoever waits for news of the pool looks again.
     mempool.AddTransactionsUpdated(1);
     StopServers();
+    FlushWallet(false);
     StopNetwork();
     WriteFeeEstimates();
     WriteCandyFiles();
     CloseChainState();
+    FlushWallet(true);
     StopPublishers();
     StopMasternodeNotification();
     RemovePidFile();
@@ -46,6 +48,7 @@ void Shutdown()
 {
     if (!fRestartRequested) PrepareShutdown();
     StopTorControl();
+    FreeWallet();
     StopLibraries();
     LogPrintMessage("%s: done\n", "Shutdown");
 }

@@ -62,7 +62,20 @@ bool LoadChainState(StartUp& start);
 void WriteFeeEstimates();
 void CloseChainState();
 
+// wallet.cpp
+bool CheckWalletName(StartUp& start);
+bool VerifyWallet(StartUp& start);
+bool LoadWallet(StartUp& start);
+void LogWalletState();
+void StartWallet(StartUp& start);
+void FlushWallet(bool close);
+void FreeWallet();
+
 // services.cpp
 bool StartImport(StartUp& start);
 void WriteCandyFiles();
 bool ReadFeatureSettings(StartUp& start);
+
+// finish.cpp
+bool CheckLoadedState(StartUp& start);
+bool FinishStart(StartUp& start);
