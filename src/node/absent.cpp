@@ -29,7 +29,7 @@ static std::string NotAvailable(const char* option)
 // Whoever builds the part takes its options out of here.
 bool CheckAbsentParts(StartUp&)
 {
-    for (const char* option : {"-masternode", "-enablemixwell", "-keepass", "-gen"}) {
+    for (const char* option : {"-masternode", "-enablemixwell", "-gen"}) {
         if (GetBoolArg(option, false)) return InitError(NotAvailable(option));
     }
     if (IsArgSet("-sporkkey")) return InitError(NotAvailable("-sporkkey"));

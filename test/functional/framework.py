@@ -67,7 +67,8 @@ class Node:
         self.port = port
         self.rpcport = rpcport
         self.args = [program, "-regtest", f"-datadir={datadir}", f"-port={port}",
-                     f"-rpcport={rpcport}", "-keypool=5", *args]
+                     f"-rpcport={rpcport}", "-keypool=5", "-createwalletbackups=0",
+                     *args]
         self.chaindir = datadir / "regtest"
         self.process = None
         self.connection = None
@@ -76,7 +77,6 @@ class Node:
     def launch(self, *args):
         """Starts the program without waiting until it is ready."""
         assert self.process is None or self.process.poll() is not None, "it runs already"
-        self.connection = None
         with open(self.datadir / "stderr", "w") as stderr:
             self.process = subprocess.Popen([*self.args, *args], stdout=stderr, stderr=stderr)
 
@@ -93,6 +93,7 @@ class Node:
 
     def wait(self, timeout=TIMEOUT):
         """Waits for the end of the program and gives its exit code."""
+        self.disconnect()
         return self.process.wait(timeout)
 
     def stop(self):
@@ -115,6 +116,11 @@ class Node:
     def stderr(self):
         return (self.datadir / "stderr").read_text(errors="replace")
 
+    def disconnect(self):
+        if self.connection:
+            self.connection.close()
+        self.connection = None
+
     def call(self, method, *params):
         """Runs a command. node.getblockcount() is the same as node.call("getblockcount")."""
         if not self.connection:
@@ -126,7 +132,7 @@ class Node:
                                     {"Authorization": f"Basic {credentials}"})
             body = self.connection.getresponse().read()
         except (http.client.HTTPException, OSError):
-            self.connection = None
+            self.disconnect()
             raise
         reply = json.loads(body)
         if reply["error"]:

@@ -12,6 +12,9 @@ class StartTest(framework.NodeTest):
         self.assertEqual(node.wait(timeout), 1)
         self.assertIn(message, node.stderr())
 
+    def state(self, node):
+        return node.getblockcount(), node.getbestblockhash()
+
     def test_stop_and_start(self):
         node = self.node()
         node.start()
@@ -25,13 +28,29 @@ class StartTest(framework.NodeTest):
         self.assertEqual(node.wait(), 0)
         self.assertEqual(node.stderr(), "")
 
-    def test_start_after_a_kill(self):
+    def test_chain_and_wallet_survive(self):
         node = self.node()
-        for _ in range(3):
-            node.start()
-            node.kill()
         node.start()
-        node.stop()
+        node.generate(101)
+        before = self.state(node)
+        self.assertEqual(before[0], 101)
+        node.restart()
+        self.assertEqual(self.state(node), before)
+        self.assertIn("mapWallet.size() = 101\n", node.log())
+
+    def test_start_after_a_kill(self):
+        """What was stored is whole, and what was not is made again."""
+        node = self.node()
+        node.start()
+        for _ in range(3):
+            node.restart()
+            before = self.state(node)
+            node.generate(20)
+            node.kill()
+            node.start()
+            self.assertGreaterEqual(node.getblockcount(), before[0])
+        node.generate(1)
+        self.assertTrue(node.verifychain(4, 0))
 
     def test_second_instance_leaves_the_first_alone(self):
         node = self.node()
@@ -57,7 +76,7 @@ class StartTest(framework.NodeTest):
 
     def test_refused_options(self):
         node = self.node()
-        for option in ("-masternode", "-enablemixwell", "-sporkkey=a", "-keepass", "-gen", "-upnp",
+        for option in ("-masternode", "-enablemixwell", "-sporkkey=a", "-gen", "-upnp",
                        "-proxy=127.0.0.1", "-onion=127.0.0.1", "-connect=127.0.0.1",
                        "-addnode=127.0.0.1", "-seednode=127.0.0.1", "-bind=127.0.0.1",
                        "-whitebind=127.0.0.1:1"):
