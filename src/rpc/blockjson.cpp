@@ -63,16 +63,16 @@ UniValue SoftForkToJSON(const char* name, int version, const Consensus::Params& 
 const char* StateName(ThresholdState state)
 {
     switch (state) {
-    case THRESHOLD_DEFINED:
-        return "defined";
-    case THRESHOLD_STARTED:
-        return "started";
-    case THRESHOLD_LOCKED_IN:
-        return "locked_in";
-    case THRESHOLD_ACTIVE:
-        return "active";
-    case THRESHOLD_FAILED:
-        return "failed";
+        case THRESHOLD_DEFINED:
+            return "defined";
+        case THRESHOLD_STARTED:
+            return "started";
+        case THRESHOLD_LOCKED_IN:
+            return "locked_in";
+        case THRESHOLD_ACTIVE:
+            return "active";
+        case THRESHOLD_FAILED:
+            return "failed";
     }
     return nullptr;
 }

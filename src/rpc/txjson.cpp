@@ -86,8 +86,9 @@ void PushSpentAmount(const COutPoint& outpoint, const std::optional<uint8_t>& as
     CSpentIndexKey key{outpoint.hash, outpoint.n};
     CSpentIndexValue spent;
     if (!GetSpentIndex(key, spent)) return;
-    PushKey(in, "value", assetDecimals ? StrValueFromAmount(spent.nAmount, *assetDecimals)
-                                       : ValueFromAmount(spent.nAmount));
+    PushKey(in, "value",
+            assetDecimals ? StrValueFromAmount(spent.nAmount, *assetDecimals)
+                          : ValueFromAmount(spent.nAmount));
     PushKey(in, "valueSat", spent.nAmount);
     if (spent.nAddressType == ADDRESS_KEY_HASH) {
         PushKey(in, "address", CQuenaryAddress(CKeyID(spent.hashAddress)).ToString());
@@ -230,8 +231,7 @@ void ScriptPubKeyToJSON(const CScript& script, UniValue& out, bool withHex)
     PushKey(out, "addresses", addresses);
 }
 
-void TxToJSON(const CTransaction& tx, const uint256& blockHash, UniValue& entry,
-              TxLookups& lookups)
+void TxToJSON(const CTransaction& tx, const uint256& blockHash, UniValue& entry, TxLookups& lookups)
 {
     PushKey(entry, "txid", tx.GetHash().GetHex());
     PushKey(entry, "size", tx.GetTotalSize());

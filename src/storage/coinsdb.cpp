@@ -10,6 +10,7 @@
 #include "crypto/hash.h"
 #include "util/log.h"
 #include "util/paths.h"
+#include "util/shutdown.h"
 
 namespace
 {
@@ -87,7 +88,9 @@ bool CCoinsViewDB::GetStats(CCoinsStats& stats) const
     writer << stats.hashBlock;
 
     for (iterator->Seek(DB_COINS); iterator->Valid(); iterator->Next()) {
+        // The walk takes minutes on a large set, and the caller may be a thread that nobody interrupts.
         boost::this_thread::interruption_point();
+        if (ShutdownRequested()) return false;
         std::pair<char, uint256> key;
         if (!iterator->GetKey(key) || key.first != DB_COINS) break;
         CCoins coins;

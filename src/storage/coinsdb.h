@@ -32,7 +32,7 @@ public:
     // keeps them. A null best block leaves the stored one.
     bool BatchWrite(CCoinsMap& mapCoins, const uint256& hashBlock) override;
     // Walks over the whole set, so the caller flushes the caches first. Takes cs_main for a moment.
-    // False when a record does not decode.
+    // False when a record does not decode or the program is about to end.
     bool GetStats(CCoinsStats& stats) const override;
 
 private:

@@ -103,8 +103,7 @@ const char EXAMPLE_ADDRESSES[] = "{\"addresses\": [\"address\"]}";
 
 std::string Examples(const char* command)
 {
-    return "\nExamples:\n" +
-           HelpExampleCli(command, "'" + std::string(EXAMPLE_ADDRESSES) + "'") +
+    return "\nExamples:\n" + HelpExampleCli(command, "'" + std::string(EXAMPLE_ADDRESSES) + "'") +
            HelpExampleRpc(command, EXAMPLE_ADDRESSES);
 }
 
@@ -199,7 +198,8 @@ static UniValue getaddressutxos(const UniValue& params, bool fHelp)
     if (fHelp || params.size() != 1) {
         throw std::runtime_error(
             "getaddressutxos\n"
-            "\nReturns all unspent outputs for an address (requires addressindex to be enabled).\n" +
+            "\nReturns all unspent outputs for an address (requires addressindex to be "
+            "enabled).\n" +
             std::string(ADDRESS_ARGUMENT) +
             "   }\n"
             "\nResult:\n"
@@ -242,7 +242,8 @@ static UniValue getaddressdeltas(const UniValue& params, bool fHelp)
             "\nArguments:\n"
             "1. {\n"
             "     \"addresses\" : [ \"address\", ... ]    (array) The addresses\n"
-            "     \"start\" : n,                        (numeric, optional) The first height; counts "
+            "     \"start\" : n,                        (numeric, optional) The first height; "
+            "counts "
             "only together with\n"
             "     \"end\" : n                           (numeric, optional) the last height\n"
             "   }\n"
@@ -320,7 +321,8 @@ static UniValue getaddresstxids(const UniValue& params, bool fHelp)
             "getaddresstxids\n"
             "\nReturns the txids for an address(es) (requires addressindex to be enabled).\n" +
             std::string(ADDRESS_ARGUMENT) +
-            "     \"start\" : n,                        (numeric, optional) The first height; counts "
+            "     \"start\" : n,                        (numeric, optional) The first height; "
+            "counts "
             "only together with\n"
             "     \"end\" : n                           (numeric, optional) the last height\n"
             "   }\n"

@@ -197,8 +197,8 @@ void RefreshTemplate()
     const bool onTip = cached.blockTemplate && cached.blockTemplate->block.hashPrevBlock ==
                                                    chainActive.Tip()->GetBlockHash();
     const int64_t now = GetTime();
-    if (onTip && (poolUpdates == cached.poolUpdates ||
-                  now - cached.time <= SECONDS_BETWEEN_REBUILDS)) {
+    if (onTip &&
+        (poolUpdates == cached.poolUpdates || now - cached.time <= SECONDS_BETWEEN_REBUILDS)) {
         return;
     }
     cached.blockTemplate.reset();
@@ -307,8 +307,7 @@ UniValue TemplateToJSON(const std::set<std::string>& clientRules, int64_t client
             sporkManager.IsSporkActive(SPORK_8_MASTERNODE_PAYMENT_ENFORCEMENT));
     PushKey(result, "superblock", superblock);
     PushKey(result, "superblocks_started", tip->nHeight >= params.nSuperblockStartHeight);
-    PushKey(result, "superblocks_enabled",
-            sporkManager.IsSporkActive(SPORK_9_SUPERBLOCKS_ENABLED));
+    PushKey(result, "superblocks_enabled", sporkManager.IsSporkActive(SPORK_9_SUPERBLOCKS_ENABLED));
     return result;
 }
 
@@ -348,15 +347,18 @@ static UniValue getblocktemplate(const UniValue& params, bool fHelp)
     if (fHelp || params.size() > 1) {
         throw std::runtime_error(
             "getblocktemplate ( \"jsonrequestobject\" )\n"
-            "\nReturns what is needed to mine the next block, or checks a block that was made of it "
+            "\nReturns what is needed to mine the next block, or checks a block that was made of "
+            "it "
             "(see BIP 22, 23 and 9).\n"
             "\nArguments:\n"
             "1. \"jsonrequestobject\"    (object, optional)\n"
             "   {\n"
             "     \"mode\" : \"template\"       (string, optional) \"template\", \"proposal\" or "
             "omitted\n"
-            "     \"data\" : \"hex\"            (string) The block to check; only with \"proposal\"\n"
-            "     \"longpollid\" : \"id\"       (string, optional) Answer only when the template with "
+            "     \"data\" : \"hex\"            (string) The block to check; only with "
+            "\"proposal\"\n"
+            "     \"longpollid\" : \"id\"       (string, optional) Answer only when the template "
+            "with "
             "this id is out of date\n"
             "     \"rules\" : [ \"name\", ... ] (array, optional) The rule changes that the client "
             "knows\n"
@@ -383,7 +385,8 @@ static UniValue getblocktemplate(const UniValue& params, bool fHelp)
             "  ],\n"
             "  \"coinbaseaux\" : { \"flags\" : \"xx\" }, (object) What belongs into the coinbase's "
             "script\n"
-            "  \"coinbasevalue\" : n,                (numeric) The most that the coinbase may pay, in "
+            "  \"coinbasevalue\" : n,                (numeric) The most that the coinbase may pay, "
+            "in "
             "vunds\n"
             "  \"longpollid\" : \"xxxx\",              (string) The id of this template\n"
             "  \"target\" : \"xxxx\",                  (string) The block hash must not exceed it\n"
@@ -395,7 +398,8 @@ static UniValue getblocktemplate(const UniValue& params, bool fHelp)
             "  \"curtime\" : ttt,                    (numeric) The block time\n"
             "  \"bits\" : \"xxxxxxxx\",                (string) The compact target\n"
             "  \"height\" : n,                       (numeric) The height\n"
-            "  \"masternode\" : {                    (object) The masternode payment that the block "
+            "  \"masternode\" : {                    (object) The masternode payment that the "
+            "block "
             "must hold\n"
             "      \"payee\" : \"xxxx\",               (string) The address\n"
             "      \"script\" : \"xxxx\",              (string) The output script as hex\n"
@@ -404,7 +408,8 @@ static UniValue getblocktemplate(const UniValue& params, bool fHelp)
             "  \"masternode_payments_started\" : xx,  (boolean) Whether masternodes are paid\n"
             "  \"masternode_payments_enforced\" : xx, (boolean) Whether blocks without that are "
             "refused\n"
-            "  \"superblock\" : [ {...}, ... ],      (array) The budget payments that the block must "
+            "  \"superblock\" : [ {...}, ... ],      (array) The budget payments that the block "
+            "must "
             "hold, in the same form\n"
             "  \"superblocks_started\" : xx,         (boolean) Whether there are superblocks\n"
             "  \"superblocks_enabled\" : xx          (boolean) Whether they are switched on\n"

@@ -26,13 +26,16 @@ static UniValue gettxout(const UniValue& params, bool fHelp)
             "\nArguments:\n"
             "1. \"txid\"            (string, required) The transaction id\n"
             "2. n                 (numeric, required) vout value\n"
-            "3. includemempool    (boolean, optional, default=true) Whether transactions of the memory "
+            "3. includemempool    (boolean, optional, default=true) Whether transactions of the "
+            "memory "
             "pool count, with what they spend\n"
             "\nResult:\n"
             "{\n"
             "  \"bestblock\" : \"hash\",     (string) The hash of the tip\n"
             "  \"confirmations\" : n,      (numeric) The confirmations, 0 in the memory pool\n"
-            "  \"value\" : x.xxx,          (numeric) The amount in " + CURRENCY_UNIT + "\n"
+            "  \"value\" : x.xxx,          (numeric) The amount in " +
+            CURRENCY_UNIT +
+            "\n"
             "  \"unlockedHeight\" : n,     (numeric) It cannot be spent below this height\n"
             "  \"reserve\" : \"hex\",        (string) The payload\n"
             "  \"scriptPubKey\" : {...},   (object) The script, as in decoderawtransaction\n"
@@ -86,9 +89,11 @@ static UniValue gettxoutsetinfo(const UniValue& params, bool fHelp)
             "Note this call may take some time.\n"
             "\nResult:\n"
             "{\n"
-            "  \"height\" : n,                (numeric) The height of the block that they belong to\n"
+            "  \"height\" : n,                (numeric) The height of the block that they belong "
+            "to\n"
             "  \"bestblock\" : \"hex\",         (string) Its hash\n"
-            "  \"transactions\" : n,          (numeric) The transactions that have unspent outputs\n"
+            "  \"transactions\" : n,          (numeric) The transactions that have unspent "
+            "outputs\n"
             "  \"txouts\" : n,                (numeric) The unspent outputs\n"
             "  \"bytes_serialized\" : n,      (numeric) The size in which they are stored\n"
             "  \"hash_serialized\" : \"hash\",  (string) A hash of all of them\n"
@@ -120,9 +125,11 @@ static UniValue verifychain(const UniValue& params, bool fHelp)
             "verifychain ( checklevel numblocks )\n"
             "\nVerifies the stored blocks.\n"
             "\nArguments:\n"
-            "1. checklevel    (numeric, optional, 0-4, default=" + std::to_string(defaultLevel) +
+            "1. checklevel    (numeric, optional, 0-4, default=" +
+            std::to_string(defaultLevel) +
             ") How thorough the block verification is\n"
-            "2. numblocks     (numeric, optional, default=" + std::to_string(defaultBlocks) +
+            "2. numblocks     (numeric, optional, default=" +
+            std::to_string(defaultBlocks) +
             ", 0=all) The number of blocks to check\n"
             "\nResult:\n"
             "true|false    (boolean) Whether all is well; the debug log says what is not\n"
@@ -188,10 +195,9 @@ static UniValue reconsiderblock(const UniValue& params, bool fHelp)
             HelpExampleCli("reconsiderblock", "\"blockhash\"") +
             HelpExampleRpc("reconsiderblock", "\"blockhash\""));
     }
-    return MarkBlock(params, "The best chain could not be activated, see debug.log",
-                     [](CValidationState& state, CBlockIndex* index) {
-                         return ReconsiderBlock(state, index);
-                     });
+    return MarkBlock(
+        params, "The best chain could not be activated, see debug.log",
+        [](CValidationState& state, CBlockIndex* index) { return ReconsiderBlock(state, index); });
 }
 
 static const CRPCCommand commands[] = {

@@ -26,7 +26,9 @@ static UniValue getrawmempool(const UniValue& params, bool fHelp)
             "{\n"
             "  \"transactionid\" : {\n"
             "    \"size\" : n,                (numeric) The size in bytes\n"
-            "    \"fee\" : n,                 (numeric) The fee in " + CURRENCY_UNIT + "\n"
+            "    \"fee\" : n,                 (numeric) The fee in " +
+            CURRENCY_UNIT +
+            "\n"
             "    \"modifiedfee\" : n,         (numeric) The fee with the deltas of "
             "prioritisetransaction\n"
             "    \"time\" : ttt,              (numeric) When it entered the pool, in seconds since "
@@ -93,7 +95,9 @@ static UniValue estimatefee(const UniValue& params, bool fHelp)
             "\nArguments:\n"
             "1. nblocks    (numeric, required) The number of blocks\n"
             "\nResult:\n"
-            "n    (numeric) The fee in " + CURRENCY_UNIT + ", or -1 when too little is known\n"
+            "n    (numeric) The fee in " +
+            CURRENCY_UNIT +
+            ", or -1 when too little is known\n"
             "\nExamples:\n" +
             HelpExampleCli("estimatefee", "6") + HelpExampleRpc("estimatefee", "6"));
     }
@@ -128,7 +132,9 @@ static UniValue estimatesmartfee(const UniValue& params, bool fHelp)
             "1. nblocks    (numeric, required) The number of blocks\n"
             "\nResult:\n"
             "{\n"
-            "  \"feerate\" : x.x,    (numeric) The fee in " + CURRENCY_UNIT + ", or -1 when too "
+            "  \"feerate\" : x.x,    (numeric) The fee in " +
+            CURRENCY_UNIT +
+            ", or -1 when too "
             "little is known\n"
             "  \"blocks\" : n        (numeric) The number of blocks that the answer is for\n"
             "}\n"

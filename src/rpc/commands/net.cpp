@@ -1,7 +1,7 @@
 // The peer-to-peer side of the node: who is connected, who shall be, and who may not.
+#include "connections/net.h"
 #include "chain/chain.h"
 #include "connections/local.h"
-#include "connections/net.h"
 #include "net/timedata.h"
 #include "peers/peerstate.h"
 #include "policy/settings.h"
@@ -132,7 +132,8 @@ static UniValue ping(const UniValue& params, bool fHelp)
             "ping\n"
             "\nSends a ping to every peer. getpeerinfo then shows the answers in its members "
             "pingtime and pingwait, in decimal seconds.\n"
-            "A ping waits behind the messages that are queued already, so it measures the backlog as "
+            "A ping waits behind the messages that are queued already, so it measures the backlog "
+            "as "
             "well as the network.\n"
             "\nExamples:\n" +
             HelpExampleCli("ping", "") + HelpExampleRpc("ping", ""));
@@ -157,7 +158,8 @@ static UniValue getpeerinfo(const UniValue& params, bool fHelp)
             "    \"addrlocal\" : \"ip:port\",   (string) Our address as it sees it\n"
             "    \"services\" : \"xxxx\",       (string) What it offers\n"
             "    \"relaytxes\" : xx,          (boolean) Whether it wants to hear of transactions\n"
-            "    \"lastsend\" : ttt,          (numeric) When something was sent last, in seconds since "
+            "    \"lastsend\" : ttt,          (numeric) When something was sent last, in seconds "
+            "since "
             "1970\n"
             "    \"lastrecv\" : ttt,          (numeric) When something came in last\n"
             "    \"bytessent\" : n,           (numeric) The bytes sent\n"
@@ -177,7 +179,8 @@ static UniValue getpeerinfo(const UniValue& params, bool fHelp)
             "    \"synced_blocks\" : n,       (numeric) The last block that we share\n"
             "    \"inflight\" : [ n, ... ],   (array) The heights of the blocks asked for\n"
             "    \"whitelisted\" : xx,        (boolean) Whether it is never banned\n"
-            "    \"bytessent_per_msg\" : { \"addr\" : n, ... },  (object) The bytes sent by kind of "
+            "    \"bytessent_per_msg\" : { \"addr\" : n, ... },  (object) The bytes sent by kind "
+            "of "
             "message\n"
             "    \"bytesrecv_per_msg\" : { \"addr\" : n, ... }   (object) The bytes received\n"
             "  }\n"
@@ -206,7 +209,8 @@ static UniValue getnettotals(const UniValue& params, bool fHelp)
             "  \"timemillis\" : t,       (numeric) The time in milliseconds since 1970\n"
             "  \"uploadtarget\" : {\n"
             "    \"timeframe\" : n,                 (numeric) The length of a cycle in seconds\n"
-            "    \"target\" : n,                    (numeric) The most bytes to send in it, 0 for no "
+            "    \"target\" : n,                    (numeric) The most bytes to send in it, 0 for "
+            "no "
             "limit\n"
             "    \"target_reached\" : xx,           (boolean) Whether they are sent\n"
             "    \"serve_historical_blocks\" : xx,  (boolean) Whether peers still get old blocks\n"
@@ -256,13 +260,15 @@ static UniValue getnetworkinfo(const UniValue& params, bool fHelp)
             "    \"limited\" : xx,            (boolean) Whether -onlynet excludes it\n"
             "    \"reachable\" : xx,          (boolean) Whether it can be reached\n"
             "    \"proxy\" : \"host:port\",     (string) The proxy, or nothing\n"
-            "    \"proxy_randomize_credentials\" : xx  (boolean) Whether each connection has its own "
+            "    \"proxy_randomize_credentials\" : xx  (boolean) Whether each connection has its "
+            "own "
             "credentials there\n"
             "  }\n"
             "  ,...\n"
             "  ],\n"
             "  \"relayfee\" : x.xxxxxxxx,     (numeric) The least fee for 1000 bytes, in " +
-            CURRENCY_UNIT + "\n"
+            CURRENCY_UNIT +
+            "\n"
             "  \"localaddresses\" : [         (array) Our addresses\n"
             "  {\n"
             "    \"address\" : \"xxxx\",        (string) The address\n"
@@ -301,7 +307,8 @@ static UniValue addnode(const UniValue& params, bool fHelp)
     if (fHelp || (command != "add" && command != "remove" && command != "onetry")) {
         throw std::runtime_error(
             "addnode \"node\" \"add|remove|onetry\"\n"
-            "\nAdds a node to the list of those to stay connected to, removes it, or tries to connect "
+            "\nAdds a node to the list of those to stay connected to, removes it, or tries to "
+            "connect "
             "to it once.\n"
             "\nArguments:\n"
             "1. \"node\"       (string, required) The name or address, with or without a port\n"
@@ -372,7 +379,8 @@ static UniValue getaddednodeinfo(const UniValue& params, bool fHelp)
     std::vector<AddedNodeInfo> nodes = GetConnman().GetAddedNodeInfo();
     if (params.size() > 1) {
         const std::string& wanted = params[1].get_str();
-        std::erase_if(nodes, [&](const AddedNodeInfo& node) { return node.strAddedNode != wanted; });
+        std::erase_if(nodes,
+                      [&](const AddedNodeInfo& node) { return node.strAddedNode != wanted; });
         if (nodes.empty()) {
             throw JSONRPCError(RPC_CLIENT_NODE_NOT_ADDED, "Error: Node has not been added.");
         }
@@ -422,7 +430,8 @@ static UniValue setban(const UniValue& params, bool fHelp)
             "1. \"ip(/netmask)\"    (string, required) The address, or a subnet as address/bits or "
             "address/netmask\n"
             "2. \"command\"         (string, required) add or remove\n"
-            "3. bantime           (numeric, optional) The length of the ban in seconds, or its end in "
+            "3. bantime           (numeric, optional) The length of the ban in seconds, or its end "
+            "in "
             "seconds since 1970; 0 for the default of 24 hours or of -bantime\n"
             "4. absolute          (boolean, optional) Whether the time is the end\n"
             "\nExamples:\n" +

@@ -17,7 +17,8 @@ static UniValue debug(const UniValue& params, bool fHelp)
 {
     if (fHelp || params.size() != 1) {
         throw std::runtime_error(
-            "debug ( 0|1|addrman|alert|bench|coindb|db|lock|rand|rpc|selectcoins|mempool|mempoolrej|"
+            "debug ( "
+            "0|1|addrman|alert|bench|coindb|db|lock|rand|rpc|selectcoins|mempool|mempoolrej|"
             "net|proxy|prune|http|libevent|tor|zmq|kova|mixwell|quicklock|masternode|spork|keepass|"
             "mnpayments|gobject )\n"
             "Change debug category on the fly. Specify single category or use comma to specify "
@@ -120,7 +121,8 @@ static UniValue setmocktime(const UniValue& params, bool fHelp)
             "setmocktime timestamp\n"
             "\nStops this node's clock at a time (only on the regression-test network).\n"
             "\nArguments:\n"
-            "1. timestamp    (numeric, required) The time in seconds since 1970; 0 for the system's "
+            "1. timestamp    (numeric, required) The time in seconds since 1970; 0 for the "
+            "system's "
             "clock\n");
     }
     if (!Params().MineOnDemand()) {

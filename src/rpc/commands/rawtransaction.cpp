@@ -26,7 +26,8 @@ static UniValue getrawtransaction(const UniValue& params, bool fHelp)
     if (fHelp || params.size() < 1 || params.size() > 2) {
         throw std::runtime_error(
             "getrawtransaction \"txid\" ( verbose )\n"
-            "\nReturns a transaction of the memory pool or of the chain. Without the option -txindex "
+            "\nReturns a transaction of the memory pool or of the chain. Without the option "
+            "-txindex "
             "one of the chain is found only while some of its outputs are unspent.\n"
             "\nArguments:\n"
             "1. \"txid\"      (string, required) The transaction id\n"
@@ -37,10 +38,12 @@ static UniValue getrawtransaction(const UniValue& params, bool fHelp)
             "\nResult (for verbose > 0):\n"
             "{\n"
             "  \"hex\" : \"data\",         (string) The serialized transaction as hex\n"
-            "  ...                     The members of decoderawtransaction, and of a transaction in "
+            "  ...                     The members of decoderawtransaction, and of a transaction "
+            "in "
             "a block\n"
             "  \"blockhash\" : \"hash\",   (string) The block hash\n"
-            "  \"height\" : n,           (numeric) The height of the block, -1 off the active chain\n"
+            "  \"height\" : n,           (numeric) The height of the block, -1 off the active "
+            "chain\n"
             "  \"confirmations\" : n,    (numeric) The confirmations\n"
             "  \"time\" : ttt,           (numeric) The block time in seconds since 1970\n"
             "  \"blocktime\" : ttt       (numeric) The same\n"
@@ -56,7 +59,8 @@ static UniValue getrawtransaction(const UniValue& params, bool fHelp)
     CTransaction tx;
     uint256 blockHash;
     if (!GetTransaction(txid, tx, Params().GetConsensus(), blockHash, true)) {
-        throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "No information available about transaction");
+        throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY,
+                           "No information available about transaction");
     }
     const std::string hex = EncodeHexTx(tx);
     if (!verbose) return hex;
@@ -89,7 +93,8 @@ static UniValue decoderawtransaction(const UniValue& params, bool fHelp)
             "         \"hex\" : \"hex\"    (string) as hex\n"
             "       },\n"
             "       \"is_asset\" : xx,   (boolean) Whether it spends units of an asset\n"
-            "       \"value\" : x.xxx,   (numeric, or string for an asset) What it spends; this and "
+            "       \"value\" : x.xxx,   (numeric, or string for an asset) What it spends; this "
+            "and "
             "the next two only with spentindex\n"
             "       \"valueSat\" : n,    (numeric) The same in the smallest units\n"
             "       \"address\" : \"xx\",  (string) The address that it spends from\n"
@@ -115,7 +120,8 @@ static UniValue decoderawtransaction(const UniValue& params, bool fHelp)
             "application\n"
             "       \"appId\" : \"id\",        (string) The application, or\n"
             "       \"assetId\" : \"id\",      (string) the asset\n"
-            "       \"spentTxId\" : \"id\",    (string) The transaction that spends it; this and the "
+            "       \"spentTxId\" : \"id\",    (string) The transaction that spends it; this and "
+            "the "
             "next two only with spentindex\n"
             "       \"spentIndex\" : n,      (numeric) The number of its input\n"
             "       \"spentHeight\" : n      (numeric) The height of its block\n"
@@ -184,7 +190,8 @@ static CTxIn ReadInput(const UniValue& value, bool fHasLockTime)
         throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid parameter, missing vout key");
     }
     const int n = vout.get_int();
-    if (n < 0) throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid parameter, vout must be positive");
+    if (n < 0)
+        throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid parameter, vout must be positive");
     // A final input would switch the lock time off.
     return CTxIn(txid, n, CScript(), CTxIn::SEQUENCE_FINAL_VALUE - (fHasLockTime ? 1 : 0));
 }
@@ -195,7 +202,8 @@ static UniValue createrawtransaction(const UniValue& params, bool fHelp)
         throw std::runtime_error(
             "createrawtransaction [{\"txid\":\"id\",\"vout\":n},...] "
             "{\"address\":amount,\"data\":\"hex\",...} ( locktime )\n"
-            "\nMakes an unsigned transaction and returns it as hex. It is neither stored nor sent.\n"
+            "\nMakes an unsigned transaction and returns it as hex. It is neither stored nor "
+            "sent.\n"
             "\nArguments:\n"
             "1. \"transactions\"    (array, required) What to spend\n"
             "     [\n"
@@ -208,11 +216,13 @@ static UniValue createrawtransaction(const UniValue& params, bool fHelp)
             "2. \"outputs\"         (object, required) Whom to pay\n"
             "    {\n"
             "      \"address\" : x.xxx,  (numeric or string) An address, and the amount in " +
-            CURRENCY_UNIT + "\n"
+            CURRENCY_UNIT +
+            "\n"
             "      \"data\" : \"hex\"      (string) An output that carries data\n"
             "      ,...\n"
             "    }\n"
-            "3. locktime          (numeric, optional, default=0) The lock time; when not 0 the inputs "
+            "3. locktime          (numeric, optional, default=0) The lock time; when not 0 the "
+            "inputs "
             "let it take effect\n"
             "\nResult:\n"
             "\"transaction\"    (string) The transaction as hex\n"
@@ -279,9 +289,8 @@ static void SubmitToPool(const CTransaction& tx, bool fAllowHighFees)
         return;
     }
     if (state.IsInvalid()) {
-        throw JSONRPCError(RPC_VERIFY_REJECTED,
-                           tinyformat::format("%i: %s", state.GetRejectCode(),
-                                              state.GetRejectReason()));
+        throw JSONRPCError(RPC_VERIFY_REJECTED, tinyformat::format("%i: %s", state.GetRejectCode(),
+                                                                   state.GetRejectReason()));
     }
     throw JSONRPCError(RPC_VERIFY_ERROR,
                        missingInputs ? "Missing inputs" : state.GetRejectReason());
@@ -297,7 +306,8 @@ static UniValue sendrawtransaction(const UniValue& params, bool fHelp)
             "1. \"hexstring\"      (string, required) The transaction as hex\n"
             "2. allowhighfees    (boolean, optional, default=false) Send it even with a fee that "
             "looks like a mistake\n"
-            "3. quicklock        (boolean, optional, default=false) Ask the masternodes to lock it at "
+            "3. quicklock        (boolean, optional, default=false) Ask the masternodes to lock it "
+            "at "
             "once\n"
             "\nResult:\n"
             "\"hex\"    (string) The transaction id\n"

@@ -90,9 +90,8 @@ void AddSpentOutput(const UniValue& value, SpentScripts& scripts, CBasicKeyStore
         throw JSONRPCError(RPC_DESERIALIZATION_ERROR,
                            "expected object with {\"txid'\",\"vout\",\"scriptPubKey\"}");
     }
-    std::map<std::string, UniValue::VType> members = {{"txid", UniValue::VSTR},
-                                                      {"vout", UniValue::VNUM},
-                                                      {"scriptPubKey", UniValue::VSTR}};
+    std::map<std::string, UniValue::VType> members = {
+        {"txid", UniValue::VSTR}, {"vout", UniValue::VNUM}, {"scriptPubKey", UniValue::VSTR}};
     RPCTypeCheckObj(value, members);
     const uint256 txid = ParseHashO(value, "txid");
     const int n = find_value(value, "vout").get_int();
@@ -103,9 +102,9 @@ void AddSpentOutput(const UniValue& value, SpentScripts& scripts, CBasicKeyStore
     const COutPoint outpoint(txid, n);
     const CScript* known = scripts.Find(outpoint);
     if (known && *known != script) {
-        throw JSONRPCError(RPC_DESERIALIZATION_ERROR,
-                           "Previous output scriptPubKey mismatch:\n" + ScriptToAsmStr(*known) +
-                               "\nvs:\n" + ScriptToAsmStr(script));
+        throw JSONRPCError(RPC_DESERIALIZATION_ERROR, "Previous output scriptPubKey mismatch:\n" +
+                                                          ScriptToAsmStr(*known) + "\nvs:\n" +
+                                                          ScriptToAsmStr(script));
     }
     scripts.Add(outpoint, script);
 
@@ -163,8 +162,7 @@ UniValue SignInputs(std::vector<CMutableTransaction>& copies, const SpentScripts
         }
         in.scriptSig = script;
         ScriptError_t error = SCRIPT_ERR_NONE;
-        if (!VerifyScript(script, *spent, STANDARD_VERIFY_FLAGS, creator.Checker(),
-                          &error)) {
+        if (!VerifyScript(script, *spent, STANDARD_VERIFY_FLAGS, creator.Checker(), &error)) {
             errors.push_back(InputErrorToJSON(in, ScriptErrorString(error)));
         }
     }
@@ -179,12 +177,15 @@ static UniValue signrawtransaction(const UniValue& params, bool fHelp)
             "signrawtransaction \"hexstring\" ( "
             "[{\"txid\":\"id\",\"vout\":n,\"scriptPubKey\":\"hex\",\"redeemScript\":\"hex\"},...] "
             "[\"privatekey1\",...] sighashtype )\n"
-            "\nSigns the inputs of a transaction, with the wallet's keys or with the given ones.\n" +
+            "\nSigns the inputs of a transaction, with the wallet's keys or with the given "
+            "ones.\n" +
             HelpRequiringPassphrase() +
             "\nArguments:\n"
-            "1. \"hexstring\"       (string, required) The transaction as hex. Copies of it with other "
+            "1. \"hexstring\"       (string, required) The transaction as hex. Copies of it with "
+            "other "
             "signatures may follow; all signatures are joined\n"
-            "2. \"prevtxs\"         (array, optional) Outputs that it spends and that the node does "
+            "2. \"prevtxs\"         (array, optional) Outputs that it spends and that the node "
+            "does "
             "not know yet\n"
             "     [\n"
             "       {\n"
@@ -199,7 +200,8 @@ static UniValue signrawtransaction(const UniValue& params, bool fHelp)
             "3. \"privatekeys\"     (array, optional) The private keys; when given, no others are "
             "used\n"
             "    [ \"privatekey\", ... ]\n"
-            "4. \"sighashtype\"     (string, optional, default=ALL) What the signatures cover: ALL, "
+            "4. \"sighashtype\"     (string, optional, default=ALL) What the signatures cover: "
+            "ALL, "
             "NONE, SINGLE, ALL|ANYONECANPAY, NONE|ANYONECANPAY or SINGLE|ANYONECANPAY\n"
             "\nResult:\n"
             "{\n"

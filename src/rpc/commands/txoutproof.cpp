@@ -37,7 +37,8 @@ static UniValue gettxoutproof(const UniValue& params, bool fHelp)
     if (fHelp || params.size() < 1 || params.size() > 2) {
         throw std::runtime_error(
             "gettxoutproof [\"txid\",...] ( blockhash )\n"
-            "\nReturns a proof that transactions are in a block. Without the block hash and without "
+            "\nReturns a proof that transactions are in a block. Without the block hash and "
+            "without "
             "the option -txindex the last transaction must have an unspent output.\n"
             "\nArguments:\n"
             "1. \"txids\"         (array, required) The transaction ids\n"
@@ -99,7 +100,8 @@ static UniValue verifytxoutproof(const UniValue& params, bool fHelp)
             "\nArguments:\n"
             "1. \"proof\"    (string, required) The proof as hex\n"
             "\nResult:\n"
-            "[ \"txid\", ... ]    (array) The transaction ids, or nothing when the proof is not valid\n"
+            "[ \"txid\", ... ]    (array) The transaction ids, or nothing when the proof is not "
+            "valid\n"
             "\nExamples:\n" +
             HelpExampleCli("verifytxoutproof", "\"proof\"") +
             HelpExampleRpc("verifytxoutproof", "\"proof\""));

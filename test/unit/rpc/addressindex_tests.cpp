@@ -95,8 +95,7 @@ TEST_F(AddressCommands, LockedAndFrozenCoins)
     tx.vout[0].nUnlockedHeight = 102 + 80641;
     const CTransaction locked = chain.Sign(tx);
     chain.Mine(1, {locked});
-    EXPECT_EQ(Run("getaddressbalance", Address())["lockamount"].get_int64(),
-              locked.vout[0].nValue);
+    EXPECT_EQ(Run("getaddressbalance", Address())["lockamount"].get_int64(), locked.vout[0].nValue);
 
     // One output of a frozen transaction is long spent: only the other one is left to take out.
     const CTransaction spend = chain.Spend(locked, 100000, 1);

@@ -23,8 +23,13 @@ TEST(BlockJSON, DifficultyOfAnyTarget)
         uint32_t bits;
         double difficulty;
     } cases[] = {
-        {0x1d00ffff, 1}, {0x1c00ffff, 256},  {0x1e00ffff, 1 / 256.0}, {0x1b0404cb, 16307.420938523983},
-        {0, 0},          {0x1d000000, 0},    {0xff000000, 0},
+        {0x1d00ffff, 1},
+        {0x1c00ffff, 256},
+        {0x1e00ffff, 1 / 256.0},
+        {0x1b0404cb, 16307.420938523983},
+        {0, 0},
+        {0x1d000000, 0},
+        {0xff000000, 0},
     };
     for (const auto& c : cases) {
         CBlockIndex index;
@@ -106,7 +111,7 @@ TEST_F(ProductionCommands, NothingIsMined)
     EXPECT_EQ(Call("getnetworkhashps"), "0");
     for (const std::string method :
          {"getmininginfo", "getblocktemplate", "submitblock", "prioritisetransaction"}) {
-        const std::string params = method == "submitblock"            ? "\"00\""
+        const std::string params = method == "submitblock"             ? "\"00\""
                                    : method == "prioritisetransaction" ? "\"00\",0,0"
                                                                        : "";
         EXPECT_EQ(Call(method, params), "-32 JPOS does not support mining");
@@ -221,8 +226,9 @@ TEST_F(ChainCommands, UnspentOutputs)
     const CTransaction coinbase = chain.Coinbase(1);
     const std::string spent = Quote(coinbase.GetHash()) + ",0";
     const UniValue out = Run("gettxout", spent);
-    EXPECT_EQ(Keys(out),
-              "bestblock confirmations value unlockedHeight reserve scriptPubKey version coinbase ");
+    EXPECT_EQ(
+        Keys(out),
+        "bestblock confirmations value unlockedHeight reserve scriptPubKey version coinbase ");
     EXPECT_EQ(out["confirmations"].get_int(), 101);
     EXPECT_EQ(out["reserve"].get_str(), "6b6f7661");
     EXPECT_TRUE(out["coinbase"].get_bool());
@@ -241,8 +247,9 @@ TEST_F(ChainCommands, StatisticsOfAllOutputs)
 {
     const CBlockIndex* tip = chain.Mine(3);
     const UniValue stats = Run("gettxoutsetinfo");
-    EXPECT_EQ(Keys(stats),
-              "height bestblock transactions txouts bytes_serialized hash_serialized total_amount ");
+    EXPECT_EQ(
+        Keys(stats),
+        "height bestblock transactions txouts bytes_serialized hash_serialized total_amount ");
     EXPECT_EQ(stats["height"].get_int(), 3);
     EXPECT_EQ(stats["bestblock"].get_str(), tip->GetBlockHash().GetHex());
     EXPECT_EQ(stats["txouts"].get_int(), 3);

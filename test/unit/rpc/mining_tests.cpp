@@ -38,8 +38,7 @@ using MiningCommands = CommandTest;
 
 TEST_F(MiningCommands, BlocksOnDemand)
 {
-    EXPECT_EQ(Call("generate", "1"),
-              "-12 Error: Keypool ran out, please call keypoolrefill first");
+    EXPECT_EQ(Call("generate", "1"), "-12 Error: Keypool ran out, please call keypoolrefill first");
     {
         const ScriptGiver empty{CScript()};
         EXPECT_EQ(Call("generate", "1"),
@@ -93,13 +92,11 @@ TEST_F(MiningCommands, ProposalsAreOnlyChecked)
     const CallCase cases[] = {
         {"getblocktemplate", R"({"mode":1})", "-8 Invalid mode"},
         {"getblocktemplate", R"({"mode":"x"})", "-8 Invalid mode"},
-        {"getblocktemplate", R"({"mode":"proposal"})",
-         "-3 Missing data String key for proposal"},
+        {"getblocktemplate", R"({"mode":"proposal"})", "-3 Missing data String key for proposal"},
         {"getblocktemplate", R"({"mode":"proposal","data":"00"})", "-22 Block decode failed"},
         {"getblocktemplate", R"({"rules":[1]})", "-1 JSON value is not a string as expected"},
         {"getblocktemplate", "1", "-1 JSON value is not an object as expected"},
-        {"getblocktemplate", "",
-         "-31 Error: Peer-to-peer functionality missing or disabled"},
+        {"getblocktemplate", "", "-31 Error: Peer-to-peer functionality missing or disabled"},
     };
     for (const auto& c : cases) EXPECT_EQ(Call(c.method, c.params), c.answer) << c.params;
     g_connman = std::make_unique<CConnman>();

@@ -111,9 +111,10 @@ TEST_F(NetworkCommands, WithoutPeers)
     for (const auto& c : cases) EXPECT_EQ(Call(c.method, c.params), c.answer) << c.method;
 
     const UniValue info = Run("getnetworkinfo");
-    EXPECT_EQ(Keys(info),
-              "version subversion protocolversion localservices localrelay timeoffset networkactive "
-              "connections networks relayfee localaddresses warnings ");
+    EXPECT_EQ(
+        Keys(info),
+        "version subversion protocolversion localservices localrelay timeoffset networkactive "
+        "connections networks relayfee localaddresses warnings ");
     EXPECT_FALSE(info["networkactive"].get_bool());
     EXPECT_EQ(info["networks"][2].write(),
               R"({"name":"onion","limited":false,"reachable":true,"proxy":"",)"
@@ -138,7 +139,8 @@ TEST_F(NetworkCommands, Bans)
         {"setban", "\"10.1.2.3\",\"remove\"", "-1 Error: Unban failed"},
         {"setban", "\"host\",\"add\"", "-23 Error: Invalid IP/Subnet"},
         {"setban", "\"10.0.0.0/99\",\"add\"", "-23 Error: Invalid IP/Subnet"},
-        {"setban", "\"10.1.2.3\"", "-1 setban \"ip(/netmask)\" \"add|remove\" (bantime) (absolute)"},
+        {"setban", "\"10.1.2.3\"",
+         "-1 setban \"ip(/netmask)\" \"add|remove\" (bantime) (absolute)"},
         {"setban", "\"::1\",\"add\",4000000000,true", "null"},
     };
     for (const auto& c : cases) EXPECT_EQ(Call(c.method, c.params), c.answer) << c.params;
@@ -147,10 +149,11 @@ TEST_F(NetworkCommands, Bans)
     EXPECT_EQ(Keys(bans[0]), "address banned_until ban_created ban_reason ");
     std::string ends;
     for (const UniValue& ban : bans.getValues()) {
-        ends += ban["address"].get_str() + " " +
-                (ban["banned_until"].get_int64() == GetTime() + 100
-                     ? "soon"
-                     : ban["banned_until"].getValStr()) + "; ";
+        ends +=
+            ban["address"].get_str() + " " +
+            (ban["banned_until"].get_int64() == GetTime() + 100 ? "soon"
+                                                                : ban["banned_until"].getValStr()) +
+            "; ";
     }
     EXPECT_THAT(ends, testing::HasSubstr("10.0.0.0/8 soon; "));
     EXPECT_THAT(ends, testing::HasSubstr("10.1.0.0/16 9223372036854775807; "));
@@ -216,8 +219,7 @@ TEST_F(AddressUtilities, SignedMessages)
     key.Set(secret.begin(), secret.end(), true);
     std::vector<unsigned char> signature;
     ASSERT_TRUE(CMessageSigner::SignMessage("hello", signature, key));
-    const std::string address =
-        '"' + CQuenaryAddress(key.GetPubKey().GetID()).ToString() + "\",";
+    const std::string address = '"' + CQuenaryAddress(key.GetPubKey().GetID()).ToString() + "\",";
     const auto text = [](const std::vector<unsigned char>& bytes) {
         return '"' + EncodeBase64(bytes.data(), bytes.size()) + "\",";
     };

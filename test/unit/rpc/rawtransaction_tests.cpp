@@ -80,8 +80,7 @@ TEST_F(TransactionCommands, CoinsInAndOut)
 
     CMutableTransaction old(tx);
     old.nVersion = 100;
-    EXPECT_EQ(Keys(Decode(CTransaction(old))["vout"][0]),
-              "value valueSat n scriptPubKey txType ");
+    EXPECT_EQ(Keys(Decode(CTransaction(old))["vout"][0]), "value valueSat n scriptPubKey txType ");
 
     UniValue unknown(UniValue::VOBJ);
     TxToJSON(tx, uint256S("77"), unknown);
@@ -118,9 +117,9 @@ TEST_F(TransactionCommands, AssetsHaveTheirOwnDecimals)
         return FillCommonData(Header(PAYLOAD_TRANSFER_ASSET), {assetId, 123456789, ""});
     };
     add(transfer(asset.GetId()), chain.script);
-    add(transfer(uint256S("b")), chain.script);                  // 1: an unknown asset
-    add(transfer(asset.GetId()), CScript() << OP_RETURN);        // 2: to nobody
-    add(transfer(asset.GetId()), chain.script);                  // 3: no message
+    add(transfer(uint256S("b")), chain.script);            // 1: an unknown asset
+    add(transfer(asset.GetId()), CScript() << OP_RETURN);  // 2: to nobody
+    add(transfer(asset.GetId()), chain.script);            // 3: no message
     tx.vout[3].vReserve.resize(PAYLOAD_HEADER_BYTES);
     add(FillRegisterData("", Header(PAYLOAD_REGISTER_APP), {}), chain.script);  // 4
     add(FillTransferKovaData(Header(PAYLOAD_COIN_REMARK), {"hi"}), chain.script);
@@ -130,8 +129,7 @@ TEST_F(TransactionCommands, AssetsHaveTheirOwnDecimals)
         outputs += out["n"].getValStr() + " " + out["txType"].getValStr() + " " +
                    out["value"].write() + "; ";
     }
-    EXPECT_EQ(outputs,
-              "0 2 \"12345.6789\"; 3 2 null; 4 3 1.23456789; 5 1 1.23456789; ");
+    EXPECT_EQ(outputs, "0 2 \"12345.6789\"; 3 2 null; 4 3 1.23456789; 5 1 1.23456789; ");
     EXPECT_EQ(json["vout"][1]["assetId"].get_str(), uint256().GetHex());
     EXPECT_EQ(json["vout"][2]["appId"].get_str(), uint256S("a").GetHex());
     EXPECT_FALSE(json["vin"][0]["is_asset"].get_bool()) << "not mined yet";
@@ -179,7 +177,8 @@ TEST_F(TransactionCommands, TransactionsAreMadeSignedAndSent)
     const UniValue done = Run("signrawtransaction", keys);
     EXPECT_EQ(Keys(done), "hex complete ");
     const std::string ready = '"' + done["hex"].get_str() + '"';
-    EXPECT_THAT(Call("sendrawtransaction", ready), testing::StartsWith("-26 256: absurdly-high-fee"));
+    EXPECT_THAT(Call("sendrawtransaction", ready),
+                testing::StartsWith("-26 256: absurdly-high-fee"));
     const std::string txid = Run("sendrawtransaction", ready + ",true").get_str();
     EXPECT_EQ(Call("getrawmempool"), "[\"" + txid + "\"]");
     EXPECT_EQ(Run("sendrawtransaction", ready).get_str(), txid) << "once more";
@@ -204,17 +203,16 @@ TEST_F(TransactionCommands, SeveralSignersShareATransaction)
     tx.vin.emplace_back(uint256S("77"), 2147483647);
     tx.vout.emplace_back(COIN, chain.script);
     const std::string hex = EncodeHexTx(tx);
-    const std::string spent =
-        ",[{\"txid\":\"77\",\"vout\":2147483647,\"scriptPubKey\":\"" +
-        HexStr(GetScriptForDestination(CScriptID(redeem))) + "\",\"redeemScript\":\"" +
-        HexStr(redeem) + "\"}],";
+    const std::string spent = ",[{\"txid\":\"77\",\"vout\":2147483647,\"scriptPubKey\":\"" +
+                              HexStr(GetScriptForDestination(CScriptID(redeem))) +
+                              "\",\"redeemScript\":\"" + HexStr(redeem) + "\"}],";
     const UniValue first = Run("signrawtransaction", "\"" + hex + "\"" + spent + secrets[0]);
     const UniValue second = Run("signrawtransaction", "\"" + hex + "\"" + spent + secrets[1]);
     EXPECT_FALSE(first["complete"].get_bool());
     EXPECT_EQ(Keys(first["errors"][0]), "txid vout scriptSig sequence error ");
     const UniValue joined =
-        Run("signrawtransaction", "\"" + first["hex"].get_str() + second["hex"].get_str() + "\"" +
-                                      spent + "[]");
+        Run("signrawtransaction",
+            "\"" + first["hex"].get_str() + second["hex"].get_str() + "\"" + spent + "[]");
     EXPECT_TRUE(joined["complete"].get_bool()) << joined.write();
 }
 
@@ -226,8 +224,7 @@ TEST_F(TransactionCommands, Errors)
     const std::string txid = Quote(chain.Coinbase(1).GetHash());
     const std::string zero(64, '0');
     const CallCase cases[] = {
-        {"getrawtransaction", "\"zz\"",
-         "-8 parameter 1 must be hexadecimal string (not 'zz')"},
+        {"getrawtransaction", "\"zz\"", "-8 parameter 1 must be hexadecimal string (not 'zz')"},
         {"getrawtransaction", txid + ",true", "-1 JSON value is not an integer as expected"},
         {"getrawtransaction", "\"77\"", "-5 No information available about transaction"},
         {"getrawtransaction", txid, hex},
@@ -237,12 +234,10 @@ TEST_F(TransactionCommands, Errors)
         {"decodescript", "\"x\"", "-8 argument must be hexadecimal string (not 'x')"},
         {"createrawtransaction", "null,{}",
          "-8 Invalid parameter, arguments 1 and 2 must be non-null"},
-        {"createrawtransaction", "[],{},4294967296",
-         "-8 Invalid parameter, locktime out of range"},
+        {"createrawtransaction", "[],{},4294967296", "-8 Invalid parameter, locktime out of range"},
         {"createrawtransaction", "[],{},-1", "-8 Invalid parameter, locktime out of range"},
         {"createrawtransaction", "[1],{}", "-1 JSON value is not an object as expected"},
-        {"createrawtransaction", R"([{"txid":"77"}],{})",
-         "-8 Invalid parameter, missing vout key"},
+        {"createrawtransaction", R"([{"txid":"77"}],{})", "-8 Invalid parameter, missing vout key"},
         {"createrawtransaction", R"([{"txid":"77","vout":-1}],{})",
          "-8 Invalid parameter, vout must be positive"},
         {"createrawtransaction", R"([],{"data":"x"})",
@@ -303,9 +298,9 @@ TEST_F(TransactionCommands, KnownOutputsCannotBeDescribedOtherwise)
         return tx + ",[{\"txid\":" + Quote(coinbase.GetHash()) + ",\"vout\":0,\"scriptPubKey\":\"" +
                HexStr(script) + "\"}]";
     };
-    EXPECT_EQ(Call("signrawtransaction", describe(CScript() << OP_1)),
-              "-22 Previous output scriptPubKey mismatch:\n" + ScriptToAsmStr(chain.script) +
-                  "\nvs:\n1");
+    EXPECT_EQ(
+        Call("signrawtransaction", describe(CScript() << OP_1)),
+        "-22 Previous output scriptPubKey mismatch:\n" + ScriptToAsmStr(chain.script) + "\nvs:\n1");
     EXPECT_TRUE(Run("signrawtransaction", describe(chain.script))["complete"].get_bool());
 }
 
