@@ -17,6 +17,7 @@ namespace
 {
 constexpr uint32_t MAX_ANNOUNCED_SIZE = 0x2000000;
 constexpr uint32_t RECEIVE_BUFFER_STEP = 256 * 1024;
+constexpr size_t MAX_DELAYED_BLOCK_HASHES = 8;  // the headers of the newest bring the others
 constexpr int64_t ASK_AGAIN_AFTER = 120 * 1000000;  // microseconds
 constexpr int64_t ASKFOR_WARNING_INTERVAL = 600;    // seconds
 
@@ -229,6 +230,10 @@ void CNode::PushBlockHash(const uint256& hash)
 void CNode::PushBlockHashFromINV(const uint256& hash)
 {
     LOCK(cs_inventory);
+    if (std::ranges::count(vBlockHashesFromINV, hash) != 0) return;
+    if (vBlockHashesFromINV.size() == MAX_DELAYED_BLOCK_HASHES) {
+        vBlockHashesFromINV.erase(vBlockHashesFromINV.begin());
+    }
     vBlockHashesFromINV.push_back(hash);
 }
 

@@ -11,7 +11,8 @@ std::map<uint256, NodeId> mapBlockSource;
 int nSyncStarted = 0;
 int nPreferredDownload = 0;
 int nPeersWithValidatedDownloads = 0;
-int64_t nTimeBestReceived = 0;
+int64_t nNewestHeaderTime = 0;
+std::atomic<int64_t> nTimeBestReceived{0};
 
 namespace
 {
@@ -53,6 +54,7 @@ void RemoveNodeState(NodeId id)
     assert(mapBlocksInFlight.empty());
     assert(nPreferredDownload == 0);
     assert(nPeersWithValidatedDownloads == 0);
+    nNewestHeaderTime = 0;
 }
 
 void SetPreferredDownload(CNodeState& state, bool fPreferred)

@@ -2,6 +2,7 @@
 // guarded by cs_main.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <list>
 #include <map>
@@ -66,7 +67,8 @@ struct CNodeState {
     int64_t nStallingSince = 0;  // since when all others wait for this peer; 0: they do not
 
     bool fPreferredDownload = false;
-    bool fPreferHeaders = false;  // new blocks are announced to it by their headers
+    bool fPreferHeaders = false;   // new blocks are announced to it by their headers
+    bool fHeadersRefused = false;  // it sent headers that we did not take without their blocks
 };
 
 // Null for a peer that is gone.
@@ -93,5 +95,8 @@ extern int nSyncStarted;
 extern int nPreferredDownload;
 extern int nPeersWithValidatedDownloads;
 
-// When the tip last moved, in seconds.
-extern int64_t nTimeBestReceived;
+// The time of the newest header that a peer ever announced and we took, in seconds.
+extern int64_t nNewestHeaderTime;
+
+// When the tip last moved, in seconds. Needs no lock.
+extern std::atomic<int64_t> nTimeBestReceived;

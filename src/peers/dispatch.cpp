@@ -1,0 +1,104 @@
+#include <algorithm>
+#include <string_view>
+#include <unordered_map>
+
+#include "peers/extensions.h"
+#include "peers/messages.h"
+#include "util/args.h"
+#include "util/log.h"
+#include "util/random.h"
+#include "util/strencodings.h"
+#include "validation/globals.h"
+
+namespace
+{
+using Handler = bool (*)(PeerMessage&);
+
+const std::unordered_map<std::string_view, Handler>& Handlers()
+{
+    static const std::unordered_map<std::string_view, Handler> handlers{
+        {NetMsgType::VERACK, HandleVerack},
+        {NetMsgType::ADDR, HandleAddr},
+        {NetMsgType::SENDHEADERS, HandleSendHeaders},
+        {NetMsgType::INV, HandleInv},
+        {NetMsgType::GETDATA, HandleGetData},
+        {NetMsgType::GETBLOCKS, HandleGetBlocks},
+        {NetMsgType::GETHEADERS, HandleGetHeaders},
+        {NetMsgType::TX, HandleTransaction},
+        {NetMsgType::UBTX, HandleTransaction},
+        {NetMsgType::TXLOCKREQUEST, HandleTransaction},
+        {NetMsgType::HEADERS, HandleHeaders},
+        {NetMsgType::BLOCK, HandleBlock},
+        {NetMsgType::GETADDR, HandleGetAddr},
+        {NetMsgType::MEMPOOL, HandleMempool},
+        {NetMsgType::PING, HandlePing},
+        {NetMsgType::PONG, HandlePong},
+        {NetMsgType::ALERT, HandleAlert},
+        {NetMsgType::FILTERLOAD, HandleFilterLoad},
+        {NetMsgType::FILTERADD, HandleFilterAdd},
+        {NetMsgType::FILTERCLEAR, HandleFilterClear},
+        {NetMsgType::REJECT, HandleReject},
+    };
+    return handlers;
+}
+
+bool IsFilterCommand(const std::string& command)
+{
+    return command == NetMsgType::FILTERLOAD || command == NetMsgType::FILTERADD ||
+           command == NetMsgType::FILTERCLEAR;
+}
+
+// Messages that come at a bad time.
+bool IsIgnored(const std::string& command)
+{
+    if (command == NetMsgType::HEADERS || command == NetMsgType::BLOCK) {
+        return fImporting || fReindex;
+    }
+    return command == NetMsgType::ALERT && !fAlerts;
+}
+
+bool IsDroppedByTest()
+{
+    if (!IsArgSet("-dropmessagestest")) return false;
+    return GetRand(std::max<int64_t>(GetArg("-dropmessagestest", int64_t{0}), 0)) == 0;
+}
+}  // namespace
+
+bool ProcessMessage(PeerMessage& message)
+{
+    CNode& from = message.from;
+    const std::string& command = message.command;
+    RandAddSeedPerfmon();
+    LogPrintCategory("net", "received: %s (%u bytes) peer=%d\n", SanitizeString(command),
+                     message.payload.size(), from.id);
+    if (IsDroppedByTest()) {
+        LogPrintMessage("dropmessagestest DROPPING RECV MESSAGE\n");
+        return true;
+    }
+
+    if (IsFilterCommand(command) && !(from.nLocalServices & NODE_BLOOM)) {
+        if (from.nVersion != 0) {
+            message.Punish(100);
+            return false;
+        }
+        if (GetBoolArg("-enforcenodebloom", false)) {
+            from.fDisconnect = true;
+            return false;
+        }
+    }
+    if (command == NetMsgType::VERSION) return HandleVersion(message);
+    if (from.nVersion == 0) {
+        message.Punish(1);
+        return false;
+    }
+
+    const auto handler = Handlers().find(command);
+    if (handler != Handlers().end()) return IsIgnored(command) || handler->second(message);
+    if (std::ranges::count(getAllNetMessageTypes(), command) != 0) {
+        OfferMessage(&from, command, message.payload, message.connman);
+    } else {
+        LogPrintCategory("net", "Unknown command \"%s\" from peer=%d\n", SanitizeString(command),
+                         from.id);
+    }
+    return true;
+}

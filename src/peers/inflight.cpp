@@ -1,0 +1,177 @@
+#include <algorithm>
+
+#include "chain/chain.h"
+#include "connections/net.h"
+#include "consensus/chainparams.h"
+#include "consensus/heights.h"
+#include "net/timedata.h"
+#include "peers/blocksync.h"
+#include "peers/peerstate.h"
+#include "primitives/block.h"
+#include "util/time.h"
+#include "validation/globals.h"
+
+int64_t GetBlockSpacing(int nHeight)
+{
+    const Consensus::Params& params = Params().GetConsensus();
+    return nHeight < g_nStartJPOSHeight ? params.nPowBlockSpacing : params.nJposBlockSpacing;
+}
+
+bool IsAsGoodAs(const CBlockIndex* a, const CBlockIndex* b)
+{
+    return !HasMoreChain(b, a);
+}
+
+const CBlockIndex* GetBestHeader()
+{
+    CBlockIndex* tip = chainActive.Tip();
+    if (!pindexBestHeader || (tip && pindexBestHeader->nHeight >= g_nStartJPOSHeight &&
+                              pindexBestHeader->nTime < tip->nTime)) {
+        pindexBestHeader = tip;
+    }
+    return pindexBestHeader;
+}
+
+int64_t GetNewestHeaderTime()
+{
+    const CBlockIndex* best = GetBestHeader();
+    return std::max(nNewestHeaderTime, best ? best->GetBlockTime() : 0);
+}
+
+bool IsHeaderSyncFarBehind()
+{
+    const int64_t nLimit = Params().HeaderStallLimit();
+    return nLimit != 0 && GetNewestHeaderTime() < GetAdjustedTime() - nLimit;
+}
+
+void PushGetHeaders(CNode* pnode, CConnman& connman, const CBlockIndex* from,
+                    const uint256& hashStop)
+{
+    connman.PushMessageWithVersionAndFlag(pnode, 0, 0, NetMsgType::GETHEADERS,
+                                          chainActive.GetLocator(from), hashStop);
+}
+
+// Takes the block as the peer's best one when it is. False for an unknown block.
+static bool ConsiderAsBest(CNodeState& state, const uint256& hash)
+{
+    const CBlockIndex* index = LookupBlockIndex(hash);
+    if (!index) return false;
+    nNewestHeaderTime = std::max(nNewestHeaderTime, index->GetBlockTime());
+    if (!state.pindexBestKnownBlock || IsAsGoodAs(index, state.pindexBestKnownBlock)) {
+        state.pindexBestKnownBlock = index;
+    }
+    return true;
+}
+
+void ProcessBlockAvailability(NodeId id)
+{
+    CNodeState& state = GetNodeState(id);
+    if (state.hashLastUnknownBlock.IsNull()) return;
+    if (ConsiderAsBest(state, state.hashLastUnknownBlock)) state.hashLastUnknownBlock.SetNull();
+}
+
+void UpdateBlockAvailability(NodeId id, const uint256& hash)
+{
+    ProcessBlockAvailability(id);
+    CNodeState& state = GetNodeState(id);
+    if (!ConsiderAsBest(state, hash)) state.hashLastUnknownBlock = hash;
+}
+
+void MarkBlockAsInFlight(NodeId id, const uint256& hash, const CBlockIndex* pindex)
+{
+    RemoveBlockInFlight(hash);
+    CNodeState& state = GetNodeState(id);
+    if (state.nBlocksInFlight == 0) state.nDownloadingSince = GetTimeMicros();
+    state.vBlocksInFlight.push_back({hash, pindex, pindex != nullptr});
+    ++state.nBlocksInFlight;
+    if (pindex && ++state.nBlocksInFlightValidHeaders == 1) ++nPeersWithValidatedDownloads;
+    mapBlocksInFlight[hash] = {id, std::prev(state.vBlocksInFlight.end())};
+}
+
+bool RemoveBlockInFlight(const uint256& hash)
+{
+    const auto found = mapBlocksInFlight.find(hash);
+    if (found == mapBlocksInFlight.end()) return false;
+    const auto [peer, entry] = found->second;
+    CNodeState& state = GetNodeState(peer);
+    if (entry->fValidatedHeaders && --state.nBlocksInFlightValidHeaders == 0) {
+        --nPeersWithValidatedDownloads;
+    }
+    // The next one had to wait for this one.
+    if (entry == state.vBlocksInFlight.begin()) {
+        state.nDownloadingSince = std::max(state.nDownloadingSince, GetTimeMicros());
+    }
+    state.vBlocksInFlight.erase(entry);
+    --state.nBlocksInFlight;
+    state.nStallingSince = 0;
+    mapBlocksInFlight.erase(found);
+    return true;
+}
+
+static const CBlockIndex* LastCommonAncestor(const CBlockIndex* a, const CBlockIndex* b)
+{
+    const int nHeight = std::min(a->nHeight, b->nHeight);
+    a = a->GetAncestor(nHeight);
+    b = b->GetAncestor(nHeight);
+    for (; a != b; a = a->pprev, b = b->pprev) continue;
+    return a;
+}
+
+// Whether the peer's chain may become ours.
+static bool IsWorthDownloading(const CBlockIndex* best)
+{
+    return IsAsGoodAs(best, chainActive.Tip()) &&
+           (best->nHeight >= g_nStartJPOSHeight ||
+            best->nChainWork >= UintToArith256(Params().GetConsensus().nMinChainWork));
+}
+
+std::vector<const CBlockIndex*> FindNextBlocksToDownload(NodeId id, size_t nCount,
+                                                         NodeId& nodeStaller)
+{
+    // How far beyond the last common block we fetch: blocks that come too early wait on disk.
+    constexpr int BLOCK_DOWNLOAD_WINDOW = 1024;
+    constexpr int LOOKAHEAD = 128;
+
+    nodeStaller = -1;
+    std::vector<const CBlockIndex*> chosen;
+    ProcessBlockAvailability(id);
+    CNodeState& state = GetNodeState(id);
+    const CBlockIndex* const best = state.pindexBestKnownBlock;
+    if (!best || !IsWorthDownloading(best)) return chosen;
+
+    const CBlockIndex*& common = state.pindexLastCommonBlock;
+    if (!common) common = chainActive[std::min(best->nHeight, chainActive.Height())];
+    common = LastCommonAncestor(common, best);
+
+    const int nWindowEnd = common->nHeight + BLOCK_DOWNLOAD_WINDOW;
+    const int nMaxHeight = std::min(best->nHeight, nWindowEnd + 1);
+    NodeId waitingFor = -1;
+    std::vector<const CBlockIndex*> next;
+    for (const CBlockIndex* walk = common; walk->nHeight < nMaxHeight; walk = next.back()) {
+        // Going up from a block is a search; going down is not.
+        next.resize(
+            std::min(nMaxHeight - walk->nHeight, std::max<int>(nCount - chosen.size(), LOOKAHEAD)));
+        next.back() = best->GetAncestor(walk->nHeight + next.size());
+        for (size_t i = next.size() - 1; i > 0; --i) next[i - 1] = next[i]->pprev;
+
+        for (const CBlockIndex* index : next) {
+            if (!index->IsValid(BLOCK_VALID_TREE)) return chosen;
+            if ((index->nStatus & BLOCK_HAVE_DATA) || chainActive.Contains(index)) {
+                if (index->nChainTx != 0) common = index;
+                continue;
+            }
+            const auto inFlight = mapBlocksInFlight.find(index->GetBlockHash());
+            if (inFlight != mapBlocksInFlight.end()) {
+                if (waitingFor == -1) waitingFor = inFlight->second.peer;
+                continue;
+            }
+            if (index->nHeight > nWindowEnd) {
+                if (chosen.empty() && waitingFor != id) nodeStaller = waitingFor;
+                return chosen;
+            }
+            chosen.push_back(index);
+            if (chosen.size() == nCount) return chosen;
+        }
+    }
+    return chosen;
+}

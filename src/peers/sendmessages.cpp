@@ -1,0 +1,442 @@
+// What this node says by itself: pings, addresses, announcements and requests.
+#include <algorithm>
+#include <limits>
+
+#include "chain/chain.h"
+#include "connections/local.h"
+#include "consensus/chainparams.h"
+#include "crypto/hash.h"
+#include "net/timedata.h"
+#include "peers/blocksync.h"
+#include "peers/messages.h"
+#include "peers/payloads.h"
+#include "peers/peerstate.h"
+#include "peers/txrelay.h"
+#include "util/log.h"
+#include "util/random.h"
+#include "util/time.h"
+#include "validation/globals.h"
+#include "validation/signals.h"
+#include "validation/tip.h"
+
+namespace
+{
+constexpr int64_t SECOND = 1000000;  // times are in microseconds
+
+constexpr int64_t PING_INTERVAL = 120 * SECOND;
+// Mean distances in seconds.
+constexpr int AVG_LOCAL_ADDRESS_BROADCAST_INTERVAL = 34560;
+constexpr int AVG_ADDRESS_BROADCAST_INTERVAL = 30;
+constexpr int AVG_INVENTORY_BROADCAST_INTERVAL = 5;
+
+constexpr size_t MAX_ADDR_IN_MESSAGE = 1000;
+constexpr size_t MAX_BLOCKS_BY_HEADERS = 8;
+
+// Headers of this age, in seconds, count as caught up.
+constexpr int64_t HEADERS_CAUGHT_UP_AGE = 6 * 60 * 60;
+constexpr int64_t HEADERS_DOWNLOAD_TIMEOUT = 15 * 60 * SECOND;
+constexpr int64_t HEADERS_CAUGHT_UP = std::numeric_limits<int64_t>::max();
+constexpr int64_t BLOCK_STALLING_TIMEOUT = 2 * SECOND;
+// For each second between two blocks, and for each other peer that also sends blocks.
+constexpr int64_t BLOCK_DOWNLOAD_TIMEOUT = SECOND / 4;
+constexpr int64_t BLOCK_DOWNLOAD_TIMEOUT_PER_PEER = SECOND / 8;
+
+// One pass over one peer. From AdvertiseAddress() on everything needs cs_main.
+class Sending
+{
+public:
+    Sending(CNode& to, CConnman& connman) : to(to), connman(connman) {}
+
+    void Run();
+
+private:
+    template <typename... Args>
+    void Push(const char* command, const Args&... args)
+    {
+        connman.PushMessageWithVersionAndFlag(&to, 0, 0, command, args...);
+    }
+    // Sends a full list and starts a new one.
+    template <typename T>
+    void PushWhenFull(const char* command, std::vector<T>& list, size_t limit)
+    {
+        if (list.size() < limit) return;
+        Push(command, list);
+        list.clear();
+    }
+
+    void Ping();
+    void AdvertiseAddress();
+    void SendAddresses();
+    void BanIfDue();
+    void SendRejects();
+    void StartHeaderSync();
+    void AskForDelayedHeaders();
+    void AnnounceBlocks();
+    bool CollectHeaders(const std::vector<uint256>& hashes, std::vector<HeaderEntry>& headers,
+                        const CBlockIndex*& best);
+    void AnnounceNewest(const uint256& hash);
+    void SendInventory();
+    void CheckBlockDownload();
+    void CheckHeaderSync();
+    void RequestBlocks(std::vector<CInv>& requests);
+    void RequestItems(std::vector<CInv>& requests);
+    void PushRequests(std::vector<CInv>& requests, size_t limit);
+
+    bool IsCaughtUp() const
+    {
+        return GetNewestHeaderTime() > GetAdjustedTime() - HEADERS_CAUGHT_UP_AGE;
+    }
+    // Whether the peer may be asked for blocks: others only while there is no preferred one.
+    bool MayFetch() const
+    {
+        return state->fPreferredDownload ||
+               (nPreferredDownload == 0 && !to.fClient && !to.fOneShot);
+    }
+
+    CNode& to;
+    CConnman& connman;
+    CNodeState* state = nullptr;
+    int64_t now = 0;
+};
+
+void Sending::Run()
+{
+    if (!to.fSuccessfullyConnected || to.fDisconnect) return;
+    Ping();
+
+    // Validation may take long; the other peers do not wait for it.
+    TRY_LOCK(cs_main, lock);
+    if (!lock) return;
+    state = &GetNodeState(to.id);
+    now = GetTimeMicros();
+    AdvertiseAddress();
+    SendAddresses();
+    BanIfDue();
+    SendRejects();
+    StartHeaderSync();
+    AskForDelayedHeaders();
+    if (!fImporting && !fReindex && !IsInitialBlockDownload()) {
+        GetMainSignals().ResendWalletTransactions(nTimeBestReceived, &connman);
+    }
+    AnnounceBlocks();
+    SendInventory();
+
+    now = GetTimeMicros();
+    CheckBlockDownload();
+    CheckHeaderSync();
+    if (to.fDisconnect) return;
+    std::vector<CInv> requests;
+    RequestBlocks(requests);
+    RequestItems(requests);
+    PushRequests(requests, 1);
+}
+
+void Sending::Ping()
+{
+    const bool fDue = to.nPingNonceSent == 0 && to.nPingUsecStart + PING_INTERVAL < GetTimeMicros();
+    if (!to.fPingQueued && !fDue) return;
+    uint64_t nonce = 0;
+    while (nonce == 0) GetRandBytes(reinterpret_cast<unsigned char*>(&nonce), sizeof(nonce));
+    to.fPingQueued = false;
+    to.nPingUsecStart = GetTimeMicros();
+    to.nPingNonceSent = nonce;
+    Push(NetMsgType::PING, nonce);
+}
+
+void Sending::AdvertiseAddress()
+{
+    if (IsInitialBlockDownload() || to.nNextLocalAddrSend >= now) return;
+    AdvertiseLocal(&to);
+    to.nNextLocalAddrSend = PoissonNextSend(now, AVG_LOCAL_ADDRESS_BROADCAST_INTERVAL);
+}
+
+void Sending::SendAddresses()
+{
+    if (to.nNextAddrSend >= now) return;
+    to.nNextAddrSend = PoissonNextSend(now, AVG_ADDRESS_BROADCAST_INTERVAL);
+    std::vector<CAddress> batch;
+    for (const CAddress& addr : to.vAddrToSend) {
+        const std::vector<unsigned char> key = addr.GetKey();
+        if (to.addrKnown.contains(key)) continue;
+        to.addrKnown.insert(key);
+        batch.push_back(addr);
+        PushWhenFull(NetMsgType::ADDR, batch, MAX_ADDR_IN_MESSAGE);
+    }
+    to.vAddrToSend.clear();
+    PushWhenFull(NetMsgType::ADDR, batch, 1);
+}
+
+void Sending::BanIfDue()
+{
+    if (!std::exchange(state->fShouldBan, false)) return;
+    if (to.fWhitelisted) {
+        LogPrintMessage("Warning: not punishing whitelisted peer %s!\n", to.addr.ToString());
+        return;
+    }
+    to.fDisconnect = true;
+    if (to.addr.IsLocal()) {
+        LogPrintMessage("Warning: not banning local peer %s!\n", to.addr.ToString());
+    } else {
+        connman.Ban(to.addr, BanReasonNodeMisbehaving);
+    }
+}
+
+void Sending::SendRejects()
+{
+    for (const CBlockReject& reject : state->rejects) {
+        PushReject(&to, connman, NetMsgType::BLOCK, reject.chRejectCode, reject.strRejectReason,
+                   reject.hashBlock);
+    }
+    state->rejects.clear();
+}
+
+void Sending::StartHeaderSync()
+{
+    if (state->fSyncStarted || to.fClient || fImporting || fReindex) return;
+    if (!(nSyncStarted == 0 && MayFetch()) && !IsCaughtUp()) return;
+    state->fSyncStarted = true;
+    ++nSyncStarted;
+    const int64_t nBehind = GetAdjustedTime() - GetNewestHeaderTime();
+    state->nHeadersSyncTimeout = GetTimeMicros() + HEADERS_DOWNLOAD_TIMEOUT +
+                                 nBehind * 1000 / GetBlockSpacing(chainActive.Height());
+    // From the parent on, so that a peer on the same chain has something to answer.
+    const CBlockIndex* start = GetBestHeader();
+    if (start->pprev) start = start->pprev;
+    LogPrintCategory("net", "initial getheaders (%d) to peer=%d (startheight:%d)\n", start->nHeight,
+                     to.id, to.nStartingHeight.load());
+    PushGetHeaders(&to, connman, start, uint256());
+}
+
+void Sending::AskForDelayedHeaders()
+{
+    if (Params().HeaderStallLimit() == 0 || IsHeaderSyncFarBehind()) return;
+    std::vector<uint256> hashes;
+    {
+        LOCK(to.cs_inventory);
+        hashes.swap(to.vBlockHashesFromINV);
+    }
+    for (const uint256& hash : hashes) {
+        const CBlockIndex* best = GetBestHeader();
+        LogPrintCategory("net", "process delayed getheaders (%d) to peer=%d\n", best->nHeight,
+                         to.id);
+        PushGetHeaders(&to, connman, best, hash);
+    }
+}
+
+static bool PeerHasHeader(const CNodeState& state, const CBlockIndex* index)
+{
+    const auto isOn = [index](const CBlockIndex* tip) {
+        return tip && tip->GetAncestor(index->nHeight) == index;
+    };
+    return isOn(state.pindexBestKnownBlock) || isOn(state.pindexBestHeaderSent);
+}
+
+void Sending::AnnounceBlocks()
+{
+    std::vector<uint256> hashes;
+    {
+        LOCK(to.cs_inventory);
+        hashes.swap(to.vBlockHashesToAnnounce);
+    }
+    ProcessBlockAvailability(to.id);
+    if (hashes.empty()) return;
+
+    std::vector<HeaderEntry> headers;
+    const CBlockIndex* best = nullptr;
+    if (!state->fPreferHeaders || hashes.size() > MAX_BLOCKS_BY_HEADERS ||
+        !CollectHeaders(hashes, headers, best)) {
+        AnnounceNewest(hashes.back());
+        return;
+    }
+    if (headers.empty()) return;
+    if (headers.size() > 1) {
+        LogPrintCategory("net", "%s: %u headers, range (%s, %s), to peer=%d\n", "SendMessages",
+                         headers.size(), hashes[hashes.size() - headers.size()].ToString(),
+                         hashes.back().ToString(), to.id);
+    } else {
+        LogPrintCategory("net", "%s: sending header %s to peer=%d\n", "SendMessages",
+                         hashes.back().ToString(), to.id);
+    }
+    Push(NetMsgType::HEADERS, headers);
+    state->pindexBestHeaderSent = best;
+}
+
+// The headers that the peer lacks. False when they do not follow one another or do not connect to
+// what it has.
+bool Sending::CollectHeaders(const std::vector<uint256>& hashes, std::vector<HeaderEntry>& headers,
+                             const CBlockIndex*& best)
+{
+    for (const uint256& hash : hashes) {
+        const CBlockIndex* index = LookupBlockIndex(hash);
+        if (!index || !chainActive.Contains(index) || (best && index->pprev != best)) return false;
+        best = index;
+        if (headers.empty()) {
+            if (PeerHasHeader(*state, index)) continue;
+            if (index->pprev && !PeerHasHeader(*state, index->pprev)) return false;
+        }
+        headers.push_back({index->GetBlockHeader()});
+    }
+    return true;
+}
+
+void Sending::AnnounceNewest(const uint256& hash)
+{
+    const CBlockIndex* index = LookupBlockIndex(hash);
+    if (!index) return;
+    if (!chainActive.Contains(index)) {
+        LogPrintCategory("net", "Announcing block %s not on main chain (tip=%s)\n", hash.ToString(),
+                         chainActive.Tip()->GetBlockHash().ToString());
+    }
+    if (PeerHasHeader(*state, index)) return;
+    to.PushInventory(CInv(MSG_BLOCK, hash));
+    LogPrintCategory("net", "%s: sending inv peer=%d hash=%s\n", "SendMessages", to.id,
+                     hash.ToString());
+}
+
+// A quarter of the transactions is announced at once, the others wait: nobody can tell from the
+// time where a transaction came from.
+static bool IsAnnouncedAtOnce(const uint256& txid)
+{
+    static const uint256 salt = GetRandHash();
+    uint256 salted;
+    for (size_t i = 0; i < salted.size(); ++i) salted.data[i] = txid.data[i] ^ salt.data[i];
+    return (Hash(salted.begin(), salted.end()).data[0] & 3) == 0;
+}
+
+void Sending::SendInventory()
+{
+    bool fTrickle = to.fWhitelisted;
+    std::vector<CInv> due;
+    {
+        LOCK(to.cs_inventory);
+        if (to.nNextInvSend < now) {
+            fTrickle = true;
+            to.nNextInvSend = PoissonNextSend(now, AVG_INVENTORY_BROADCAST_INTERVAL);
+        }
+        std::vector<CInv> waiting;
+        for (const CInv& inv : to.vInventoryToSend) {
+            if (inv.type == MSG_TX && to.filterInventoryKnown.contains(inv.hash)) continue;
+            const bool fWaits = inv.type == MSG_TX && !fTrickle && !IsAnnouncedAtOnce(inv.hash);
+            std::vector<CInv>& list = fWaits ? waiting : due;
+            LogPrintCategory("net", "SendMessages -- queued inv%s: %s  index=%d peer=%d\n",
+                             fWaits ? "(vInvWait)" : "", inv.ToString(), list.size(), to.id);
+            list.push_back(inv);
+            if (!fWaits) to.filterInventoryKnown.insert(inv.hash);
+        }
+        to.vInventoryToSend = std::move(waiting);
+    }
+    for (size_t i = 0; i < due.size(); i += MAX_INV_TO_SEND) {
+        const auto first = due.begin() + i;
+        const std::vector<CInv> batch(first, first + std::min(MAX_INV_TO_SEND, due.size() - i));
+        LogPrintCategory("net", "SendMessages -- pushing %sinv's: count=%d peer=%d\n",
+                         batch.size() < MAX_INV_TO_SEND ? "tailing " : "", batch.size(), to.id);
+        Push(NetMsgType::INV, batch);
+    }
+}
+
+void Sending::CheckBlockDownload()
+{
+    if (to.fDisconnect) return;
+    if (state->nStallingSince != 0 && state->nStallingSince < now - BLOCK_STALLING_TIMEOUT) {
+        LogPrintMessage("Peer=%d is stalling block download, disconnecting\n", to.id);
+        to.fDisconnect = true;
+        return;
+    }
+    if (state->vBlocksInFlight.empty()) return;
+    const int nOthers = nPeersWithValidatedDownloads - (state->nBlocksInFlightValidHeaders > 0);
+    const int64_t nTimeout = GetBlockSpacing(chainActive.Height()) *
+                             (BLOCK_DOWNLOAD_TIMEOUT + nOthers * BLOCK_DOWNLOAD_TIMEOUT_PER_PEER);
+    if (now <= state->nDownloadingSince + nTimeout) return;
+    LogPrintMessage("Timeout downloading block %s from peer=%d, disconnecting\n",
+                    state->vBlocksInFlight.front().hash.ToString(), to.id);
+    to.fDisconnect = true;
+}
+
+void Sending::CheckHeaderSync()
+{
+    if (!state->fSyncStarted || state->nHeadersSyncTimeout == HEADERS_CAUGHT_UP) return;
+    if (IsCaughtUp()) {
+        state->nHeadersSyncTimeout = HEADERS_CAUGHT_UP;
+        return;
+    }
+    const bool fOtherCanTakeOver = nPreferredDownload - state->fPreferredDownload >= 1;
+    if (now <= state->nHeadersSyncTimeout || nSyncStarted != 1 || !fOtherCanTakeOver) return;
+    if (!to.fWhitelisted) {
+        LogPrintMessage("Timeout downloading headers from peer=%d, disconnecting\n", to.id);
+        to.fDisconnect = true;
+        return;
+    }
+    LogPrintMessage("Timeout downloading headers from whitelisted peer=%d, not disconnecting\n",
+                    to.id);
+    state->fSyncStarted = false;
+    --nSyncStarted;
+    state->nHeadersSyncTimeout = 0;
+}
+
+void Sending::PushRequests(std::vector<CInv>& requests, size_t limit)
+{
+    if (requests.size() < limit) return;
+    Push(NetMsgType::GETDATA, requests);
+    LogPrintCategory("net", "SendMessages -- GETDATA -- pushed size = %lu peer=%d\n",
+                     requests.size(), to.id);
+    requests.clear();
+}
+
+void Sending::RequestBlocks(std::vector<CInv>& requests)
+{
+    if (to.fClient || (!MayFetch() && IsInitialBlockDownload()) ||
+        state->nBlocksInFlight >= MAX_BLOCKS_IN_TRANSIT_PER_PEER) {
+        return;
+    }
+    NodeId nodeStaller;
+    for (const CBlockIndex* index : FindNextBlocksToDownload(
+             to.id, MAX_BLOCKS_IN_TRANSIT_PER_PEER - state->nBlocksInFlight, nodeStaller)) {
+        const uint256 hash = index->GetBlockHash();
+        requests.emplace_back(MSG_BLOCK, hash);
+        MarkBlockAsInFlight(to.id, hash, index);
+        LogPrintCategory("net", "Requesting block %s (%d) peer=%d\n", hash.ToString(),
+                         index->nHeight, to.id);
+    }
+    if (state->nBlocksInFlight != 0 || nodeStaller == -1) return;
+    CNodeState& staller = GetNodeState(nodeStaller);
+    if (staller.nStallingSince != 0) return;
+    staller.nStallingSince = now;
+    LogPrintCategory("net", "Stall started peer=%d\n", nodeStaller);
+}
+
+void Sending::RequestItems(std::vector<CInv>& requests)
+{
+    // The first masternode announcements that come in are asked for even when they are known.
+    static bool fAnnouncementsRequested = false;
+    bool fAnnouncements = false;
+    while (true) {
+        CInv inv;
+        {
+            LOCK(to.cs_inventory);
+            const auto next = to.mapAskFor.begin();
+            if (next == to.mapAskFor.end() || next->first > now) break;
+            inv = next->second;
+            to.mapAskFor.erase(next);
+        }
+        const bool fAlways = inv.type == MSG_MASTERNODE_ANNOUNCE && !fAnnouncementsRequested;
+        fAnnouncements |= fAlways;
+        if (!fAlways && AlreadyHave(inv)) {
+            LogPrintCategory("net", "SendMessages -- GETDATA -- already have inv = %s peer=%d\n",
+                             inv.ToString(), to.id);
+            LOCK(to.cs_inventory);
+            to.setAskFor.erase(inv.hash);
+            continue;
+        }
+        LogPrintCategory("net", "SendMessages -- GETDATA -- requesting inv = %s peer=%d\n",
+                         inv.ToString(), to.id);
+        requests.push_back(inv);
+        PushRequests(requests, MAX_INV_TO_SEND);
+    }
+    fAnnouncementsRequested |= fAnnouncements;
+}
+}  // namespace
+
+void SendMessages(CNode* pto, CConnman& connman)
+{
+    Sending(*pto, connman).Run();
+}
