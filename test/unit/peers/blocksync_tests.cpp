@@ -1,0 +1,351 @@
+#include "peers/blocksync.h"
+
+#include <gmock/gmock.h>
+
+#include "chain/chain.h"
+#include "log_capture.h"
+#include "peers/payloads.h"
+#include "peers/peerstate.h"
+#include "support/heights.h"
+#include "support/testpeer.h"
+#include "util/time.h"
+#include "validation/blockfiles.h"
+#include "validation/globals.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::SizeIs;
+
+namespace
+{
+uint256 Tip()
+{
+    LOCK(cs_main);
+    return chainActive.Tip()->GetBlockHash();
+}
+
+// The blocks of a chain that the next node does not know.
+std::vector<CBlock> MineElsewhere(int count)
+{
+    TestChain chain;
+    fCheckBlockIndex = false;
+    chain.Mine(count);
+    std::vector<CBlock> blocks(count);
+    for (int i = 0; i < count; ++i) {
+        ReadBlockFromDisk(blocks[i], chainActive[i + 1], Params().GetConsensus());
+    }
+    return blocks;
+}
+
+std::vector<HeaderEntry> Headers(const std::vector<CBlock>& blocks, size_t from = 0,
+                                 size_t to = SIZE_MAX)
+{
+    std::vector<HeaderEntry> headers;
+    for (size_t i = from; i < std::min(to, blocks.size()); ++i) headers.push_back({blocks[i]});
+    return headers;
+}
+
+// Gives the node what it asks for until it has the last block. Returns the largest request.
+size_t Serve(TestPeer& peer, const std::vector<CBlock>& blocks)
+{
+    std::map<uint256, const CBlock*> byHash;
+    for (const CBlock& block : blocks) byHash[block.GetHash()] = &block;
+    size_t nLargest = 0;
+    while (Tip() != blocks.back().GetHash()) {
+        const auto items = peer.Receive<std::vector<CInv>>("getdata");
+        nLargest = std::max(nLargest, items.size());
+        for (const CInv& inv : items) peer.Send("block", *byHash.at(inv.hash));
+        peer.Sync();
+    }
+    return nLargest;
+}
+
+std::vector<CInv> BlockItems(const std::vector<CBlock>& blocks)
+{
+    std::vector<CInv> items;
+    for (const CBlock& block : blocks) items.emplace_back(MSG_BLOCK, block.GetHash());
+    return items;
+}
+
+struct Question {
+    CBlockLocator locator;
+    uint256 hashStop;
+    SERIALIZATION_OP { READ_WRITE(self.locator, self.hashStop); }
+};
+
+class BlockSyncTest : public testing::Test
+{
+protected:
+    const std::vector<CBlock> blocks = MineElsewhere(40);
+    TestNode node;
+};
+
+class JposSyncTest : public testing::Test
+{
+protected:
+    const ScopedHeights heights{LowHeights()};
+};
+}  // namespace
+
+TEST_F(BlockSyncTest, FetchesTheChainOfAPeer)
+{
+    const auto peer = node.Connect({.nStartingHeight = 40});
+    const auto question = peer->Receive<Question>("getheaders");
+    EXPECT_THAT(question.locator.vHave, ElementsAre(Tip()));
+    EXPECT_TRUE(question.hashStop.IsNull());
+    SetMockTime(blocks.back().nTime);
+    peer->Send("headers", Headers(blocks));
+    EXPECT_EQ(Serve(*peer, blocks), 16);
+
+    CNodeStateStats stats;
+    EXPECT_TRUE(GetNodeStateStats(node.NodeOf(*peer)->id, stats));
+    EXPECT_EQ(stats.nSyncHeight, 40);
+    EXPECT_THAT(stats.vHeightInFlight, SizeIs(0));
+    EXPECT_EQ(stats.nMisbehavior, 0);
+    EXPECT_TRUE(mapBlockSource.empty());
+    EXPECT_GT(node.NodeOf(*peer)->nLastBlockTime, 0);
+}
+
+TEST_F(BlockSyncTest, AsksOnceForWhatOneMessageAnnounces)
+{
+    const auto peer = node.Connect();
+    peer->Receive("getheaders");
+    std::vector<CInv> items = BlockItems(blocks);
+    peer->Send("inv", items);
+    const auto question = peer->Receive<Question>("getheaders");
+    EXPECT_EQ(question.hashStop, blocks.back().GetHash());
+    EXPECT_THAT(peer->Receive<std::vector<CInv>>("getdata"), SizeIs(16));
+    EXPECT_FALSE(peer->TryReceive("getheaders"));
+
+    // What is on its way from one peer is not asked of another.
+    const auto other = node.Connect();
+    other->Receive("getheaders");
+    items.resize(16);
+    other->Send("inv", items);
+    EXPECT_FALSE(other->TryReceive("getheaders"));
+    // When the first one goes, somebody else may bring it.
+    peer->Disconnect();
+    EXPECT_TRUE(WaitUntil([&] {
+        LOCK(cs_main);
+        return mapBlocksInFlight.empty();
+    }));
+    other->Send("inv", items);
+    other->Receive("getheaders");
+}
+
+TEST_F(BlockSyncTest, PunishesInvalidBlocks)
+{
+    const auto peer = node.Connect();
+    const CBlock block = node.chain.MakeBlock({blocks[0].vtx[0]});  // a second coinbase
+    SetMockTime(block.nTime);
+    peer->Send("inv", BlockItems({block}));
+    peer->Receive("getdata");
+    peer->Send("block", block);
+    CDataStream reject = peer->Receive("reject");
+    std::string command, reason;
+    uint8_t code;
+    uint256 hash;
+    reject >> command >> code >> reason >> hash;
+    EXPECT_EQ(command, "block");
+    EXPECT_EQ(code, 0x10);
+    EXPECT_EQ(reason, "bad-cb-multiple");
+    EXPECT_EQ(hash, block.GetHash());
+    EXPECT_TRUE(peer->WaitForDisconnect());
+    EXPECT_TRUE(mapBlockSource.empty());
+}
+
+TEST_F(BlockSyncTest, PunishesHeadersThatAreNoChain)
+{
+    SetMockTime(blocks.back().nTime);
+    const auto peer = node.Connect();
+    peer->Send("headers", std::vector<HeaderEntry>{{blocks[0]}, {blocks[2]}});
+    peer->Sync();
+    EXPECT_EQ(node.ScoreOf(*peer), 20);
+    peer->Send("headers", Headers(blocks, 5, 7));
+    peer->Sync();
+    EXPECT_EQ(node.ScoreOf(*peer), 30) << "nobody knows what they build on";
+}
+
+TEST_F(BlockSyncTest, AnswersQuestionsAboutItsChain)
+{
+    const CBlockIndex* fork = node.chain.Mine(3)->pprev;
+    const CBlockIndex* side = node.chain.MineOn(fork, 1);
+    const uint256 tip = Tip();
+    const auto peer = node.Connect();
+    const auto ask = [&](const std::vector<uint256>& locator, const uint256& hashStop) {
+        peer->Send("getheaders", CBlockLocator(locator), hashStop);
+        std::vector<uint256> hashes;
+        for (const HeaderEntry& entry : peer->Receive<std::vector<HeaderEntry>>("headers")) {
+            hashes.push_back(entry.header.GetHash());
+        }
+        return hashes;
+    };
+    const uint256 first = chainActive[1]->GetBlockHash(), second = fork->GetBlockHash();
+    EXPECT_THAT(ask({first}, uint256()), ElementsAre(second, tip));
+    EXPECT_THAT(ask({side->GetBlockHash(), first}, second), ElementsAre(second));
+    EXPECT_THAT(ask({uint256S("77")}, uint256()), ElementsAre(first, second, tip));
+    EXPECT_THAT(ask({tip}, uint256()), ElementsAre());
+    EXPECT_THAT(ask({}, side->GetBlockHash()), ElementsAre(side->GetBlockHash()));
+    peer->Send("getheaders", CBlockLocator(), uint256S("77"));
+    EXPECT_FALSE(peer->TryReceive("headers"));
+
+    peer->Send("getblocks", CBlockLocator({first}), uint256());
+    EXPECT_EQ(peer->Receive<std::vector<CInv>>("inv"),
+              (std::vector{CInv(MSG_BLOCK, second), CInv(MSG_BLOCK, tip)}));
+    peer->Send("getblocks", CBlockLocator({first}), tip);
+    EXPECT_EQ(peer->Receive<std::vector<CInv>>("inv"), std::vector{CInv(MSG_BLOCK, second)});
+}
+
+TEST_F(BlockSyncTest, AnnouncesNewBlocksAsThePeerLikes)
+{
+    const auto byInv = node.Connect();
+    const auto byHeaders = node.Connect();
+    byHeaders->Send("sendheaders");
+    node.chain.Mine();
+    // It is not known to have the block before.
+    EXPECT_EQ(byHeaders->Receive<std::vector<CInv>>("inv"), std::vector{CInv(MSG_BLOCK, Tip())});
+    EXPECT_EQ(byInv->Receive<std::vector<CInv>>("inv"), std::vector{CInv(MSG_BLOCK, Tip())});
+
+    for (TestPeer* peer : {byInv.get(), byHeaders.get()}) {
+        peer->Send("getheaders", CBlockLocator({Tip()}), uint256());
+        EXPECT_THAT(peer->Receive<std::vector<HeaderEntry>>("headers"), SizeIs(0));
+    }
+    node.chain.Mine();
+    const auto headers = byHeaders->Receive<std::vector<HeaderEntry>>("headers");
+    ASSERT_THAT(headers, SizeIs(1));
+    EXPECT_EQ(headers[0].header.GetHash(), Tip());
+    EXPECT_EQ(byInv->Receive<std::vector<CInv>>("inv"), std::vector{CInv(MSG_BLOCK, Tip())});
+
+    // The peer that has a block is not told of it.
+    const CBlock block = node.chain.MakeBlock();
+    SetMockTime(block.nTime);
+    byInv->Send("block", block);
+    byInv->Sync();
+    EXPECT_THAT(byHeaders->Receive<std::vector<HeaderEntry>>("headers"), SizeIs(1));
+}
+
+TEST_F(BlockSyncTest, FollowsAPeerToABetterChain)
+{
+    node.chain.Mine(3);
+    const uint256 before = Tip();
+    const auto peer = node.Connect();
+    SetMockTime(blocks.back().nTime);
+    peer->Send("headers", Headers(blocks, 0, 3));
+    peer->Sync();
+    EXPECT_EQ(Tip(), before) << "as long as ours";
+    peer->Send("headers", Headers(blocks, 3));
+    Serve(*peer, blocks);
+}
+
+TEST_F(BlockSyncTest, DropsPeersThatHoldUpTheDownload)
+{
+    const auto expectDrop = [&](auto change, const char* line) {
+        const auto peer = node.Connect();
+        const NodeId id = node.NodeOf(*peer)->id;
+        const std::string log = LogOf([&] {
+            {
+                LOCK(cs_main);
+                change(id, GetNodeState(id));
+            }
+            EXPECT_TRUE(peer->WaitForDisconnect());
+        });
+        EXPECT_THAT(log, HasSubstr(line));
+    };
+    expectDrop([](NodeId, CNodeState& state) { state.nStallingSince = 1; },
+               " is stalling block download, disconnecting");
+    expectDrop(
+        [](NodeId id, CNodeState& state) {
+            MarkBlockAsInFlight(id, uint256S("7"), nullptr);
+            state.nDownloadingSince = GetTimeMicros() - 38000000;  // 150 s / 4 are allowed
+        },
+        "Timeout downloading block "
+        "0000000000000000000000000000000000000000000000000000000000000007");
+}
+
+TEST(DownloadWindowTest, NamesThePeerThatEverybodyWaitsFor)
+{
+    TestChain chain;
+    fCheckBlockIndex = false;
+    LOCK(cs_main);
+    std::vector<const CBlockIndex*> headers{chainActive.Tip()};
+    while (headers.size() <= 1100) {
+        const CBlock block = chain.MakeBlock({}, headers.back());
+        SetMockTime(block.nTime);
+        headers.push_back(chain.SubmitHeader(block));
+    }
+    CNode slow(1, NODE_NETWORK, 0, INVALID_SOCKET, CAddress(), "slow");
+    CNode fast(2, NODE_NETWORK, 0, INVALID_SOCKET, CAddress(), "fast");
+    AddNodeState(slow);
+    AddNodeState(fast);
+    NodeId staller;
+    EXPECT_THAT(FindNextBlocksToDownload(1, 16, staller), SizeIs(0)) << "it announced nothing";
+    UpdateBlockAvailability(1, headers.back()->GetBlockHash());
+    UpdateBlockAvailability(2, headers.back()->GetBlockHash());
+
+    const auto first = FindNextBlocksToDownload(1, 2, staller);
+    EXPECT_THAT(first, ElementsAre(headers[1], headers[2]));
+    MarkBlockAsInFlight(1, first[0]->GetBlockHash(), first[0]);
+    EXPECT_THAT(FindNextBlocksToDownload(2, 2, staller), ElementsAre(headers[2], headers[3]));
+    EXPECT_EQ(nPeersWithValidatedDownloads, 1);
+
+    for (int height = 2; height <= 1024; ++height) {
+        MarkBlockAsInFlight(2, headers[height]->GetBlockHash(), headers[height]);
+    }
+    EXPECT_THAT(FindNextBlocksToDownload(2, 16, staller), SizeIs(0));
+    EXPECT_EQ(staller, 1);
+    EXPECT_THAT(FindNextBlocksToDownload(1, 16, staller), SizeIs(0));
+    EXPECT_EQ(staller, -1) << "not itself";
+
+    EXPECT_TRUE(RemoveBlockInFlight(first[0]->GetBlockHash()));
+    EXPECT_FALSE(RemoveBlockInFlight(first[0]->GetBlockHash()));
+    EXPECT_EQ(nPeersWithValidatedDownloads, 1);
+    RemoveNodeState(2);
+    EXPECT_TRUE(mapBlocksInFlight.empty());
+    RemoveNodeState(1);
+}
+
+TEST_F(JposSyncTest, FollowsThePeerAcrossTheSwitchOfTheChainMeasure)
+{
+    const std::vector<CBlock> blocks = MineElsewhere(205);
+    TestNode node;
+    fCheckBlockIndex = false;
+    SetMockTime(blocks.back().nTime);
+    const auto peer = node.Connect();
+    peer->Send("headers", Headers(blocks, 0, 150));
+    peer->Send("headers", Headers(blocks, 150));
+    Serve(*peer, blocks);
+    CNodeStateStats stats;
+    GetNodeStateStats(node.NodeOf(*peer)->id, stats);
+    EXPECT_EQ(stats.nSyncHeight, 205);
+}
+
+TEST_F(JposSyncTest, InventedHeadersHideNoBlock)
+{
+    TestNode node;
+    fCheckBlockIndex = false;
+    node.chain.Mine(200);
+    const CBlock real = node.chain.MakeBlock();
+    SetMockTime(real.nTime + 10);
+
+    // Headers of produced blocks cost nothing, and may claim any active time.
+    const auto liar = node.Connect();
+    for (uint32_t i = 0; i < 20; ++i) {
+        CBlockHeader invented = real;
+        invented.nNonce = UINT32_MAX - i;
+        liar->Send("headers", std::vector<HeaderEntry>{{invented}});
+    }
+    liar->Sync();
+    EXPECT_EQ(node.ScoreOf(*liar), 0);
+
+    const auto honest = node.Connect();
+    honest->Send("headers", std::vector<HeaderEntry>{{real}});
+    EXPECT_EQ(honest->Receive<std::vector<CInv>>("getdata"), BlockItems({real}));
+    honest->Send("block", real);
+    honest->Sync();
+    EXPECT_EQ(Tip(), real.GetHash());
+
+    // The next block takes the place of the invented best header.
+    node.chain.Mine();
+    LOCK(cs_main);
+    EXPECT_EQ(GetBestHeader(), chainActive.Tip());
+}

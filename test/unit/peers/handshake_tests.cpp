@@ -1,0 +1,177 @@
+#include "support/testpeer.h"
+
+#include <gmock/gmock.h>
+
+#include "connections/local.h"
+#include "support/heights.h"
+#include "util/time.h"
+
+using testing::HasSubstr;
+using testing::StartsWith;
+
+namespace
+{
+struct RejectPayload {
+    std::string command;
+    uint8_t code = 0;
+    std::string reason;
+
+    SERIALIZATION_OP { READ_WRITE(self.command, self.code, self.reason); }
+};
+
+class HandshakeTest : public testing::Test
+{
+protected:
+    TestNode node;
+};
+}  // namespace
+
+TEST_F(HandshakeTest, AnswersAnInboundPeer)
+{
+    TestPeer peer(node.address);
+    peer.SendVersion({.strSubVer = "/Evil\n:1.0/", .nStartingHeight = 7, .fRelay = false});
+    CDataStream version = peer.Receive("version");
+    int32_t nVersion, nStartingHeight;
+    uint64_t nServices, nNonce;
+    int64_t nTime;
+    CAddress addrYou, addrMe;
+    std::string strSubVer;
+    bool fRelay;
+    version >> nVersion >> nServices >> nTime >> addrYou >> addrMe >> nNonce >> strSubVer >>
+        nStartingHeight >> fRelay;
+    EXPECT_EQ(nVersion, 70210);
+    EXPECT_EQ(nServices, NODE_NETWORK | NODE_BLOOM);
+    EXPECT_EQ(nTime, GetTime());
+    EXPECT_EQ(static_cast<CService&>(addrYou), CService()) << "it is not routable";
+    EXPECT_EQ(addrMe.nServices, NODE_NETWORK | NODE_BLOOM);
+    EXPECT_TRUE(fRelay);
+    EXPECT_TRUE(version.empty());
+    peer.Receive("verack");
+
+    const CNodeRef remote = node.NodeOf(peer);
+    EXPECT_FALSE(remote->fSuccessfullyConnected);
+    peer.Send("verack");
+    peer.Receive("sendheaders");
+    EXPECT_TRUE(WaitUntil([&] { return remote->fSuccessfullyConnected.load(); }));
+    EXPECT_EQ(remote->nStartingHeight, 7);
+    EXPECT_FALSE(remote->fRelayTxes);
+    EXPECT_FALSE(remote->fClient);
+    CNodeStats stats;
+    remote->copyStats(stats);
+    EXPECT_EQ(stats.strCleanSubVer, "/Evil:1.0/");
+    EXPECT_FALSE(peer.TryReceive("getaddr")) << "only outbound peers are asked";
+}
+
+TEST_F(HandshakeTest, FillsInWhatOlderPeersLeaveAway)
+{
+    TestPeer peer(node.address);
+    peer.Send("version", int32_t{70210}, uint64_t{0}, GetTime(), CAddress());
+    peer.Receive("verack");
+    const CNodeRef remote = node.NodeOf(peer);
+    EXPECT_TRUE(WaitUntil([&] { return remote->nVersion == 70210; }));
+    EXPECT_EQ(remote->nStartingHeight, -1);
+    EXPECT_TRUE(remote->fRelayTxes);
+    EXPECT_TRUE(remote->fClient);
+}
+
+TEST_F(HandshakeTest, RefusesPeers)
+{
+    const struct {
+        PeerVersion version;
+        std::string reason;
+    } cases[] = {
+        {{.nVersion = 70209}, "Version must be 70210 or greater"},
+        {{.nVersion = INT32_MIN}, "Version must be 70210 or greater"},
+    };
+    for (const auto& [version, reason] : cases) {
+        TestPeer peer(node.address);
+        peer.SendVersion(version);
+        const auto reject = peer.Receive<RejectPayload>("reject");
+        EXPECT_EQ(reject.command, "version");
+        EXPECT_EQ(reject.code, 0x11);
+        EXPECT_EQ(reject.reason, reason);
+        EXPECT_TRUE(peer.WaitForDisconnect());
+    }
+
+    TestPeer longName(node.address);
+    longName.SendVersion({.strSubVer = std::string(257, 'a')});
+    EXPECT_EQ(longName.Receive<RejectPayload>("reject").reason, "error parsing message");
+    longName.SendVersion({.strSubVer = std::string(256, 'a')});
+    longName.Receive("verack");
+}
+
+TEST(HandshakeHeightTest, RefusesOldVersionsFromAHeightOn)
+{
+    SwitchHeights heights;
+    heights.forbidOldVersion = 2;
+    const ScopedHeights scoped(heights);
+    TestNode node;
+    node.chain.Mine();
+    const PeerVersion old{.strSubVer = "/Kova Core:2.5.1/"};
+    node.Connect(old);
+
+    node.chain.Mine();
+    TestPeer peer(node.address);
+    peer.SendVersion(old);
+    const auto reject = peer.Receive<RejectPayload>("reject");
+    EXPECT_EQ(reject.code, 0x11);
+    EXPECT_THAT(reject.reason, StartsWith("Sub version(/Kova Core:2.5.1/) must be "));
+    EXPECT_TRUE(peer.WaitForDisconnect());
+    node.Connect({.strSubVer = "/kova core:2.5.1/"});
+}
+
+TEST_F(HandshakeTest, ScoresMessagesOutOfTurn)
+{
+    TestPeer peer(node.address);
+    peer.Send("ping", uint64_t{1});
+    EXPECT_TRUE(WaitUntil([&] { return node.ScoreOf(peer) == 1; }));
+    peer.Handshake({.nStartingHeight = 5});
+    peer.SendVersion({.nStartingHeight = 6});
+    EXPECT_EQ(peer.Receive<RejectPayload>("reject").reason, "Duplicate version message");
+    peer.Sync();
+    EXPECT_EQ(node.ScoreOf(peer), 2);
+    EXPECT_EQ(node.NodeOf(peer)->nStartingHeight, 5);
+}
+
+TEST_F(HandshakeTest, AnyClockIsHarmless)
+{
+    const int64_t now = GetTime();
+    for (const int64_t nTime : {INT64_MIN, INT64_MAX, now - 100}) {
+        const auto peer = node.Connect({.nTime = nTime});
+        const int64_t nOffset = node.NodeOf(*peer)->nTimeOffset;
+        EXPECT_EQ(nOffset, nTime == INT64_MIN   ? INT64_MIN
+                           : nTime == INT64_MAX ? INT64_MAX - now
+                                                : -100);
+    }
+}
+
+TEST_F(HandshakeTest, AsksOutboundPeersForAddresses)
+{
+    TestListener listener;
+    const CNodeRef remote = node.connman.ConnectNode(CAddress(listener.address, NODE_NETWORK));
+    ASSERT_TRUE(remote);
+    const auto peer = listener.Accept();
+    EXPECT_EQ(peer->Receive<int32_t>("version"), 70210) << "before the peer says anything";
+    peer->SendVersion();
+    peer->Receive("verack");
+    peer->Send("verack");
+    peer->Receive("getaddr");
+    peer->Sync();
+    EXPECT_TRUE(remote->fSuccessfullyConnected);
+    EXPECT_TRUE(remote->fGetAddr);
+
+    TestListener other;
+    ASSERT_TRUE(node.connman.ConnectNode(CAddress(other.address, NODE_NETWORK)));
+    const auto client = other.Accept();
+    client->SendVersion({.nServices = 0});
+    EXPECT_EQ(client->Receive<RejectPayload>("reject").reason,
+              "Expected to offer services 00000001");
+    EXPECT_TRUE(client->WaitForDisconnect());
+}
+
+TEST_F(HandshakeTest, NoticesConnectionsToItself)
+{
+    ASSERT_TRUE(node.connman.ConnectNode(CAddress(node.address, NODE_NETWORK)));
+    EXPECT_TRUE(
+        WaitUntil([&] { return node.connman.GetNodeCount(CConnman::CONNECTIONS_ALL) == 0; }));
+}
