@@ -24,6 +24,12 @@ uint256 Tip()
     return chainActive.Tip()->GetBlockHash();
 }
 
+bool IsNoSourceKept()
+{
+    LOCK(cs_main);
+    return mapBlockSource.empty();
+}
+
 // The blocks of a chain that the next node does not know.
 std::vector<CBlock> MineElsewhere(int count)
 {
@@ -102,7 +108,7 @@ TEST_F(BlockSyncTest, FetchesTheChainOfAPeer)
     EXPECT_EQ(stats.nSyncHeight, 40);
     EXPECT_THAT(stats.vHeightInFlight, SizeIs(0));
     EXPECT_EQ(stats.nMisbehavior, 0);
-    EXPECT_TRUE(mapBlockSource.empty());
+    EXPECT_TRUE(IsNoSourceKept());
     EXPECT_GT(node.NodeOf(*peer)->nLastBlockTime, 0);
 }
 
@@ -151,7 +157,7 @@ TEST_F(BlockSyncTest, PunishesInvalidBlocks)
     EXPECT_EQ(reason, "bad-cb-multiple");
     EXPECT_EQ(hash, block.GetHash());
     EXPECT_TRUE(peer->WaitForDisconnect());
-    EXPECT_TRUE(mapBlockSource.empty());
+    EXPECT_TRUE(IsNoSourceKept());
 }
 
 TEST_F(BlockSyncTest, PunishesHeadersThatAreNoChain)

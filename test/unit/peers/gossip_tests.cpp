@@ -35,11 +35,18 @@ protected:
     // How many addresses wait to be told to each peer.
     std::vector<size_t> Queued()
     {
+        LOCK(cs_main);  // the message thread sends them under this lock
         std::vector<size_t> sizes;
         for (const CNodeRef& peer : node.connman.CopyNodeVector()) {
             if (!peer->vAddrToSend.empty()) sizes.push_back(peer->vAddrToSend.size());
         }
         return sizes;
+    }
+
+    static void SendAddressesAt(CNode& peer, int64_t time)
+    {
+        LOCK(cs_main);
+        peer.nNextAddrSend = time;
     }
 
     TestNode node;
@@ -52,7 +59,7 @@ TEST_F(GossipTest, PassesFewFreshAddressesToTwoPeers)
     for (int i = 0; i < 5; ++i) {
         peers.push_back(node.Connect());
         // The sender may be chosen too, but knows the address.
-        node.NodeOf(*peers.back())->nNextAddrSend = INT64_MAX;
+        SendAddressesAt(*node.NodeOf(*peers.back()), INT64_MAX);
     }
     const auto send = [&](const std::vector<CAddress>& addresses) {
         peers[0]->Send("addr", addresses);
@@ -85,8 +92,9 @@ TEST_F(GossipTest, TellsAddressesToWhoeverConnects)
     peer->Send("getaddr");
     peer->Sync();
     const auto asking = node.Connect();
-    node.NodeOf(*asking)->nNextAddrSend = 0;
     asking->Send("getaddr");
+    asking->Sync();
+    SendAddressesAt(*node.NodeOf(*asking), 0);
     const auto told = asking->Receive<std::vector<CAddress>>("addr");
     EXPECT_THAT(told.size(), AllOf(Ge(1), Le(1000)));
 
@@ -94,7 +102,7 @@ TEST_F(GossipTest, TellsAddressesToWhoeverConnects)
     const CNodeRef outbound = node.connman.ConnectNode(CAddress(listener.address, NODE_NETWORK));
     const auto server = listener.Accept();
     server->Handshake();
-    outbound->nNextAddrSend = INT64_MAX;
+    SendAddressesAt(*outbound, INT64_MAX);
     server->Send("getaddr");
     server->Send("addr", Addresses(1000, 100));
     server->Sync();

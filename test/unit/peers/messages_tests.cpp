@@ -5,6 +5,7 @@
 #include "log_capture.h"
 #include "peers/extensions.h"
 #include "support/testpeer.h"
+#include "util/random.h"
 
 using testing::HasSubstr;
 
@@ -168,7 +169,7 @@ TEST_F(MessagesTest, DropsWhatWasDamagedOnTheWay)
     EXPECT_TRUE(peer->WaitForDisconnect());
 }
 
-TEST_F(MessagesTest, ServicesGetTheirMessagesInOrder)
+TEST(ServicesTest, GetTheirMessagesInOrder)
 {
     std::vector<std::string> calls;
     const auto handler = [&](const std::string& name) {
@@ -188,6 +189,7 @@ TEST_F(MessagesTest, ServicesGetTheirMessagesInOrder)
                                                   to, 0, 0, "spork", uint32_t{5});
                                               return true;
                                           }});
+    TestNode node;
     const auto peer = node.Connect();
     peer->Send("ubq", uint32_t{7});
     peer->Send("uba", uint32_t{8});
@@ -195,7 +197,7 @@ TEST_F(MessagesTest, ServicesGetTheirMessagesInOrder)
     peer->Sync();
     EXPECT_EQ(calls, (std::vector<std::string>{"client ubq 7", "server ubq 7", "server uba 8"}));
 
-    const uint256 unknown = uint256S("5");
+    const uint256 unknown = GetRandHash();
     peer->Send("inv", std::vector{CInv(MSG_SPORK, uint256()), CInv(MSG_SPORK, unknown),
                                   CInv(MSG_GOVERNANCE_OBJECT, unknown)});
     EXPECT_EQ(peer->Receive<std::vector<CInv>>("getdata"), std::vector{CInv(MSG_SPORK, unknown)});
@@ -205,6 +207,4 @@ TEST_F(MessagesTest, ServicesGetTheirMessagesInOrder)
     EXPECT_EQ(peer->Receive<std::vector<CInv>>("notfound"),
               (std::vector{CInv(MSG_SPORK, unknown), CInv(MSG_BUDGET_VOTE, unknown),
                            CInv(MSG_TX, unknown)}));
-    RegisterMessageHandler(PeerService::MIXING_SERVER, {}, {});
-    RegisterMessageHandler(PeerService::MIXING_CLIENT, {}, {});
 }

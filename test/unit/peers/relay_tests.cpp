@@ -50,6 +50,12 @@ protected:
     std::unique_ptr<TestPeer> sender, listener;
 };
 
+size_t CountOrphans()
+{
+    LOCK(cs_main);
+    return mapOrphanTransactions.size() + mapOrphanTransactionsByPrev.size();
+}
+
 // Spends what nobody has, and pays nobody.
 CTransaction Orphan(uint64_t parent, uint32_t output = 0, size_t padding = 0)
 {
@@ -86,15 +92,14 @@ TEST_F(RelayTest, OrphansWaitForTheirParents)
     sender->Send("tx", grandchild);
     sender->Send("tx", child);
     EXPECT_FALSE(sender->TryReceive("reject"));
-    EXPECT_EQ(mapOrphanTransactions.size(), 2);
+    EXPECT_EQ(CountOrphans(), 4);
     sender->Send("tx", parent);
     std::vector<CInv> announced;
     while (announced.size() < 3) {
         for (const CInv& inv : Announced(*listener)) announced.push_back(inv);
     }
     EXPECT_EQ(announced, Items({parent, child, grandchild}));
-    EXPECT_TRUE(mapOrphanTransactions.empty());
-    EXPECT_TRUE(mapOrphanTransactionsByPrev.empty());
+    EXPECT_EQ(CountOrphans(), 0);
     EXPECT_EQ(node.ScoreOf(*sender), 0);
 }
 
@@ -113,7 +118,7 @@ TEST_F(RelayTest, PunishesWhoeverSentAnInvalidOrphan)
     sender->Sync();
     EXPECT_EQ(node.ScoreOf(*other), 100) << "once";
     EXPECT_EQ(node.ScoreOf(*sender), 0);
-    EXPECT_EQ(mapOrphanTransactions.size(), 1);
+    EXPECT_EQ(CountOrphans(), 2);
 }
 
 TEST_F(RelayTest, RefusedTransactionsHaveAnotherChanceAfterABlock)
@@ -252,7 +257,11 @@ TEST_F(RelayTest, ServesOneBlockAtATime)
     }
     items.insert(items.begin() + 1, CInv(MSG_BLOCK, uint256S("7")));  // passed over
     items.emplace_back(MSG_TX, uint256S("7"));
-    node.NodeOf(*sender)->hashContinue = items[2].hash;
+    {
+        const CNodeRef remote = node.NodeOf(*sender);
+        LOCK(cs_main);
+        remote->hashContinue = items[2].hash;
+    }
     sender->Send("getdata", items);
     for (const int i : {0, 2, 3}) {
         EXPECT_EQ(sender->Receive<CBlock>("block").GetHash(), items[i].hash);
