@@ -2,42 +2,17 @@
 #include <future>
 
 #include "chain/chain.h"
-#include "chain_commands.h"
-#include "connections/net.h"
-#include "http_client.h"
+#include "connected_commands.h"
 #include "mempool/txmempool.h"
-#include "util/args.h"
-#include "util/scheduler.h"
 #include "util/time.h"
 #include "validation/globals.h"
 
 namespace
 {
-// A node with a peer, which only keeps the line open.
-class TemplateCommands : public CommandTest
+class TemplateCommands : public ConnectedCommandTest
 {
 protected:
-    TemplateCommands()
-    {
-        SetArg("-dnsseed", "0");
-        const CService address = LookupNumeric("127.0.0.1", FreePort());
-        g_connman = std::make_unique<CConnman>();
-        std::string error;
-        EXPECT_TRUE(g_connman->BindListenPort(address, error)) << error;
-        EXPECT_TRUE(g_connman->Start(scheduler, error, {.nMaxConnections = 10, .nMaxFeeler = 1}))
-            << error;
-        EXPECT_TRUE(ConnectSocket(address, peer, 10000));
-        while (g_connman->GetNodeCount(CConnman::CONNECTIONS_ALL) == 0) std::this_thread::yield();
-    }
-    ~TemplateCommands()
-    {
-        CloseSocket(peer);
-        g_connman->Interrupt();
-        g_connman->Stop();
-        g_connman.reset();
-        mempool.clear();
-        EraseArg("-dnsseed");
-    }
+    ~TemplateCommands() { mempool.clear(); }
 
     static std::future<std::string> Poll(const UniValue& last)
     {
@@ -53,9 +28,6 @@ protected:
     {
         return poll.wait_for(std::chrono::milliseconds(200)) == std::future_status::timeout;
     }
-
-    CScheduler scheduler;
-    SOCKET peer = INVALID_SOCKET;
 };
 
 TEST_F(TemplateCommands, WhatTheNextBlockNeeds)

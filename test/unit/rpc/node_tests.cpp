@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "chain_commands.h"
+#include "connected_commands.h"
 #include "connections/net.h"
 #include "keys/address.h"
 #include "keys/key.h"
@@ -127,6 +128,24 @@ TEST_F(NetworkCommands, WithoutPeers)
     EXPECT_EQ(Keys(Run("getnetworkinfo")),
               "version subversion protocolversion localrelay timeoffset networks relayfee "
               "localaddresses warnings ");
+}
+
+using PeerCommands = ConnectedCommandTest;
+
+TEST_F(PeerCommands, APeerIsListedAndClosed)
+{
+    EXPECT_EQ(Call("getconnectioncount"), "1");
+    const UniValue peers = Run("getpeerinfo");
+    ASSERT_EQ(peers.size(), 1u);
+    EXPECT_EQ(
+        Keys(peers[0]),
+        "id addr services relaytxes lastsend lastrecv bytessent bytesrecv conntime timeoffset "
+        "version subver inbound startingheight whitelisted bytessent_per_msg "
+        "bytesrecv_per_msg ");
+    EXPECT_TRUE(peers[0]["inbound"].get_bool());
+    EXPECT_EQ(peers[0]["services"].get_str(), "0000000000000000");
+    EXPECT_EQ(Call("disconnectnode", peers[0]["addr"].write()), "null");
+    while (Call("getconnectioncount") != "0") std::this_thread::yield();
 }
 
 TEST_F(NetworkCommands, Bans)
