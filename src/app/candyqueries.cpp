@@ -1,5 +1,7 @@
 #include "app/candyqueries.h"
 
+#include "consensus/blockspacing.h"
+#include "consensus/heights.h"
 #include "mempool/txmempool.h"
 #include "storage/blocktreedb.h"
 #include "util/log.h"
@@ -54,6 +56,35 @@ bool GetCOutPointList(const uint256& assetId, const std::string& address,
 bool GetTotalAmountByHeight(int height, CAmount& total)
 {
     return pblocktree->Read_CandyHeight_TotalAmount_Index(height, total);
+}
+
+// Claims wait a day and end with the candy's lifetime. Heights below the start of produced blocks
+// count in mined ones, of which each takes the time of several produced ones.
+std::pair<int64_t, int64_t> GetClaimHeights(int putHeight, int months)
+{
+    constexpr int64_t MINED_DAY = 576;
+    constexpr int64_t MINED_MONTH = 17280;
+    constexpr int64_t PRODUCED_DAY = 2880;
+    constexpr int64_t PRODUCED_MONTH = 86400;
+    // The last days of produced blocks in which nothing can be claimed any more.
+    constexpr int64_t CLOSED_DAYS = 3;
+
+    const int64_t start = g_nStartJPOSHeight;
+    if (putHeight >= start) {
+        return {putHeight + PRODUCED_DAY,
+                putHeight + months * PRODUCED_MONTH - CLOSED_DAYS * PRODUCED_DAY};
+    }
+    const auto convert = [=](int64_t minedHeight) {
+        return minedHeight < start ? minedHeight
+                                   : (minedHeight - start) * ConvertBlockNum() + start;
+    };
+    return {convert(putHeight + MINED_DAY), convert(putHeight + months * MINED_MONTH)};
+}
+
+CAmount GetCandyShare(CAmount held, CAmount total, CAmount candy)
+{
+    const double part = static_cast<double>(held) / static_cast<double>(total);
+    return static_cast<double>(candy) * part;
 }
 
 bool CompareGetCandyPutCandyTotal(std::map<CPutCandy_IndexKey, CAmount>& mapClaimedCandy,

@@ -4,8 +4,10 @@
 
 #include "primitives/amount.h"
 
+#include <cstdint>
 #include <map>
 #include <string>
+#include <utility>
 #include <vector>
 
 class COutPoint;
@@ -32,6 +34,12 @@ bool GetCOutPointList(const uint256& assetId, const std::string& address,
 
 // The coins that all addresses together held at a candy height.
 bool GetTotalAmountByHeight(int height, CAmount& total);
+
+// The heights of the first and the last block that may hold claims from a put.
+std::pair<int64_t, int64_t> GetClaimHeights(int putHeight, int months);
+// What an address can claim, to the last unit: the part of all coins that it held at the put's
+// height, of the candy.
+CAmount GetCandyShare(CAmount held, CAmount total, CAmount candy);
 
 // Adds a claim to those that came before it in the block, unless all of them together with what is
 // claimed already exceed the put. `running` takes their sum in either case.

@@ -3,9 +3,7 @@
 #include "app/candy/totals.h"
 #include "app/candyqueries.h"
 #include "app/rules.h"
-#include "consensus/blockspacing.h"
 #include "consensus/chainrules.h"
-#include "consensus/heights.h"
 #include "consensus/validation_state.h"
 #include "mempool/txmempool.h"
 #include "storage/blocktreedb.h"
@@ -20,14 +18,6 @@ namespace
 {
 constexpr int MAX_PUTS = 5;
 constexpr int MAX_MONTHS = 3;
-
-// Blocks of a day and of a month, mined and produced. Claims wait a day.
-constexpr int MINED_DAY = 576;
-constexpr int MINED_MONTH = 17280;
-constexpr int PRODUCED_DAY = 2880;
-constexpr int PRODUCED_MONTH = 86400;
-// The last days of produced blocks in which nothing can be claimed any more.
-constexpr int CLOSED_DAYS = 3;
 
 constexpr CAmount MIN_HELD = COIN;
 // The least claim is a ten-thousandth of a unit; assets have at least that many decimals.
@@ -142,21 +132,9 @@ bool CheckInputsOfPut(const PayloadCheck& check, bool isIssue)
     return true;
 }
 
-// Claims wait a day after the put and end with its lifetime. Heights below the start of produced
-// blocks count in mined ones, of which each takes the time of several produced ones.
 bool CheckClaimTime(const PayloadCheck& check, int putHeight, int months)
 {
-    const int start = g_nStartJPOSHeight;
-    const auto convert = [&](int minedHeight) {
-        return minedHeight < start ? minedHeight
-                                   : (minedHeight - start) * ConvertBlockNum() + start;
-    };
-    int first = putHeight + PRODUCED_DAY;
-    int last = putHeight + months * PRODUCED_MONTH - CLOSED_DAYS * PRODUCED_DAY;
-    if (putHeight < start) {
-        first = convert(putHeight + MINED_DAY);
-        last = convert(putHeight + months * MINED_MONTH);
-    }
+    const auto [first, last] = GetClaimHeights(putHeight, months);
     if (check.nHeight < first) return check.Reject(10, "get_candy: get candy need wait");
     return check.nHeight <= last || check.Reject(10, "get_candy: candy is expired");
 }
@@ -242,8 +220,7 @@ bool CheckShare(PayloadCheck& check, const PayloadOutput& payload, const CPutCan
     if (!FindHoldings(check, putHeight, address, holdings)) return false;
 
     const CAmount amount = put.candyInfo.nAmount;
-    const double part = static_cast<double>(holdings.own) / static_cast<double>(holdings.total);
-    const CAmount candy = static_cast<double>(amount) * part;
+    const CAmount candy = GetCandyShare(holdings.own, holdings.total, amount);
     const auto reject = [&](const char* reason) {
         LogPrintCategory("asset",
                          "check-getcandy: candy-height: %d, address: %s, total_kova: %lld, "

@@ -8,7 +8,11 @@
 #include "mempool/txmempool.h"
 #include "storage/indexrecords.h"
 #include "support/heights.h"
+#include "util/ui_interface.h"
 #include "validation/globals.h"
+#include "wallet/candylist.h"
+
+#include <boost/thread/thread.hpp>
 
 namespace
 {
@@ -263,6 +267,47 @@ TEST_F(PayloadTest, CandyIsPutAndClaimed)
     const CPutCandy_IndexKey missing{id, COutPoint(uint256S("1"), 0), {}};
     EXPECT_FALSE(BuildAsset(PAYLOAD_GET_CANDY, missing, {To(mine, share, true)}));
     EXPECT_EQ(reason, "Get candy information failed");
+}
+
+TEST_F(PayloadTest, TheListOfCandyFollowsTheChain)
+{
+    const CAssetData asset = Issue(true);
+    const CTxOut& first = OutputOf(PAYLOAD_PUT_CANDY);
+    const COutPoint firstPut(wtx.GetHash(), &first - wtx.vout.data());
+    int changes = 0;
+    const boost::signals2::scoped_connection connection =
+        uiInterface.NotifyGetCandyListChanged.connect([&] { ++changes; });
+    pwalletMain = wallet.get();
+    while (!masternodeSync.IsMasternodeListSynced()) masternodeSync.SwitchToNextAsset(nullptr);
+    boost::thread(ThreadGetAllCandyInfo).join();
+    ASSERT_EQ(gAllCandyInfoVec.size(), 1u);
+    EXPECT_EQ(gAllCandyInfoVec[0].outpoint, firstPut);
+    EXPECT_EQ(gAllCandyInfoVec[0].assetData, asset);
+    EXPECT_EQ(gAllCandyInfoVec[0].nBlockTime, chainActive.Tip()->GetBlockTime());
+
+    const CPutCandyData sweet{asset.GetId(), 1000000, 3, "sweet"};
+    const CScript jar = ScriptOf(OnSelectedNetwork(g_strPutCandyAddress));
+    ASSERT_TRUE(BuildAsset(PAYLOAD_PUT_CANDY, sweet, {To(jar, 1000000, true)}, CScript(), mine))
+        << reason;
+    Confirm();
+    NotifyCandyHeight(g_nChainHeight, 0);
+    NotifyCandyHeight(g_nChainHeight, 0);
+    ASSERT_EQ(gAllCandyInfoVec.size(), 2u);
+    EXPECT_EQ(gAllCandyInfoVec[0].outpoint.hash, wtx.GetHash());
+    EXPECT_EQ(changes, 3);
+
+    // After two months of mined blocks the first has expired.
+    gAllCandyInfoVec.clear();
+    const int height = g_nChainHeight;
+    g_nChainHeight += 2 * 17280;
+    NotifyCandyHeight(height - 1, 0);
+    EXPECT_TRUE(gAllCandyInfoVec.empty());
+    NotifyCandyHeight(height, 0);
+    EXPECT_EQ(gAllCandyInfoVec.size(), 1u);
+    g_nChainHeight = height;
+    gAllCandyInfoVec.clear();
+    NotifyCandyHeight.disconnect_all_slots();
+    pwalletMain = nullptr;
 }
 
 }  // namespace

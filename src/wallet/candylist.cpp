@@ -1,0 +1,150 @@
+#include "wallet/candylist.h"
+
+#include "app/candy/totals.h"
+#include "app/candyqueries.h"
+#include "app/queries.h"
+#include "chain/chain.h"
+#include "keys/address.h"
+#include "masternode/sync.h"
+#include "storage/blocktreedb.h"
+#include "util/log.h"
+#include "util/threads.h"
+#include "util/time.h"
+#include "util/ui_interface.h"
+#include "validation/globals.h"
+#include "wallet/wallet.h"
+
+#include <boost/thread/thread.hpp>
+
+#include <algorithm>
+#include <optional>
+#include <string>
+
+std::mutex g_mutexAllCandyInfo;
+CCandy_BlockTime_InfoVec gAllCandyInfoVec;
+
+namespace
+{
+constexpr CAmount MIN_HELD = COIN;
+constexpr CAmount MIN_SHARE = 10000;
+
+// Only keys that were imported meanwhile can change the outcome of a scan.
+constexpr int64_t PAUSE_BETWEEN_SCANS = 60 * 1000;
+
+std::vector<std::string> GetWalletAddresses()
+{
+    std::map<CKeyID, int64_t> keys;
+    {
+        LOCK2(cs_main, pwalletMain->cs_wallet);
+        pwalletMain->GetKeyBirthTimes(keys);
+    }
+    std::vector<std::string> addresses;
+    for (const auto& [id, time] : keys) addresses.push_back(CQuenaryAddress(id).ToString());
+    return addresses;
+}
+
+// What the addresses together can still claim from a put.
+CAmount GetOpenShares(const CPutCandy_IndexKey& put, int nHeight,
+                      const std::vector<std::string>& addresses)
+{
+    CAmount total = 0;
+    if (!GetTotalAmountByHeight(nHeight, total)) return 0;
+    CAmount shares = 0;
+    for (const std::string& address : addresses) {
+        boost::this_thread::interruption_point();
+        CAmount held = 0;
+        if (!GetAddressAmountByHeight(nHeight, address, held) || held < MIN_HELD || held > total) {
+            continue;
+        }
+        const CAmount share = GetCandyShare(held, total, put.candyInfo.nAmount);
+        CAmount claimed;
+        if (share >= MIN_SHARE &&
+            !GetGetCandyAmount(put.assetId, put.outpoint, address, claimed, true)) {
+            shares += share;
+        }
+    }
+    return shares;
+}
+
+bool CanClaim(const CPutCandy_IndexKey& put, int nHeight, const std::vector<std::string>& addresses)
+{
+    if (g_nChainHeight < nHeight ||
+        g_nChainHeight > GetClaimHeights(nHeight, put.candyInfo.nExpired).second) {
+        return false;
+    }
+    CAmount inChain = 0;
+    CAmount inPool = 0;
+    if (!GetGetCandyTotalAmount(put.assetId, put.outpoint, inChain, inPool, true)) return false;
+    const CAmount shares = GetOpenShares(put, nHeight, addresses);
+    return shares > 0 && inChain + inPool + shares <= put.candyInfo.nAmount;
+}
+
+void AddToList(const CCandy_BlockTime_Info& candy)
+{
+    size_t size;
+    {
+        std::lock_guard lock(g_mutexAllCandyInfo);
+        // After a reorganisation the same put may stand in another block.
+        std::erase_if(gAllCandyInfoVec,
+                      [&](const auto& other) { return other.outpoint == candy.outpoint; });
+        const auto older =
+            std::find_if(gAllCandyInfoVec.begin(), gAllCandyInfoVec.end(),
+                         [&](const auto& other) { return other.nHeight <= candy.nHeight; });
+        gAllCandyInfoVec.insert(older, candy);
+        size = gAllCandyInfoVec.size();
+    }
+    if (size <= nCandyPageCount) uiInterface.NotifyGetCandyListChanged();
+}
+
+// Looks through the candy that was put at a height, or at any. True when some can be claimed.
+bool ListCandy(std::optional<int> nOnlyHeight)
+{
+    std::map<CPutCandy_IndexKey, CPutCandy_IndexValue> records;
+    pblocktree->Read_PutCandy_Index(records);
+    std::vector<std::pair<CPutCandy_IndexKey, CPutCandy_IndexValue>> puts;
+    for (const auto& record : records) {
+        if (!nOnlyHeight || record.second.nHeight == *nOnlyHeight) puts.push_back(record);
+    }
+    if (puts.empty()) return false;
+    // What the windows show first is found first.
+    std::sort(puts.begin(), puts.end(),
+              [](const auto& a, const auto& b) { return a.second.nHeight > b.second.nHeight; });
+
+    const std::vector<std::string> addresses = GetWalletAddresses();
+    bool fFound = false;
+    for (const auto& [put, place] : puts) {
+        boost::this_thread::interruption_point();
+        CAssetId_AssetInfo_IndexValue asset;
+        if (!GetAssetInfoByAssetId(put.assetId, asset, false) ||
+            !CanClaim(put, place.nHeight, addresses)) {
+            continue;
+        }
+        int64_t nBlockTime;
+        {
+            LOCK(cs_main);
+            const CBlockIndex* index = LookupBlockIndex(place.hashBlock);
+            if (!index) continue;
+            nBlockTime = index->GetBlockTime();
+        }
+        AddToList(
+            {put.assetId, asset.assetData, put.candyInfo, put.outpoint, nBlockTime, place.nHeight});
+        fFound = true;
+    }
+    return fFound;
+}
+
+void ListNewCandy(int nCandyHeight, CAmount)
+{
+    if (pwalletMain) ListCandy(nCandyHeight);
+}
+}  // namespace
+
+void ThreadGetAllCandyInfo()
+{
+    constexpr int BELOW_NORMAL = 2;
+    SetThreadPriority(BELOW_NORMAL);
+    NotifyCandyHeight.connect(ListNewCandy);
+    while (!masternodeSync.IsMasternodeListSynced()) MilliSleep(100);
+    while (!ListCandy({})) MilliSleep(PAUSE_BETWEEN_SCANS);
+    LogPrintMessage("Message:GetAllCandyInfo finished\n");
+}
