@@ -12,12 +12,14 @@
 #include "util/process.h"
 #include "util/random.h"
 #include "util/shutdown.h"
+#include "util/threads.h"
 #include "util/time.h"
 #include "util/translation.h"
 #include "util/ui_interface.h"
 #include "util/version.h"
 #include "validation/globals.h"
 #include "wallet/backup.h"
+#include "wallet/candylist.h"
 #include "wallet/keepass.h"
 #include "wallet/walletdb.h"
 
@@ -305,6 +307,7 @@ void StartWallet(StartUp& start)
     if (!pwalletMain) return;
     pwalletMain->ReacceptWalletTransactions();
     start.threads.create_thread([file = pwalletMain->strWalletFile] { ThreadFlushWalletDB(file); });
+    start.threads.create_thread([] { TraceThread("get-allcandy", ThreadGetAllCandyInfo); });
 }
 
 void FlushWallet(bool close)
