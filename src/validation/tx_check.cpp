@@ -124,7 +124,9 @@ bool CheckTransaction(const CTransaction& tx, CValidationState& state, CTxSrcTyp
     };
     // Looking a transaction up costs disk reads, so it waits until a rule needs the answer.
     std::optional<Place> place;
-    if (source == TX_SRC_BLOCK) place = Place{height, true};
+    if (source == TX_SRC_BLOCK || (source == TX_SRC_WALLET && height >= 0)) {
+        place = Place{height, true};
+    }
     const auto where = [&]() -> const Place& {
         if (!place) place = FindPlace(tx.GetHash());
         return *place;

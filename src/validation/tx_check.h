@@ -15,6 +15,8 @@ class CValidationState;
 // Where a transaction comes from; the reject reasons begin with its name.
 enum CTxSrcType { TX_SRC_BLOCK = 0, TX_SRC_WALLET = 1, TX_SRC_NEW = 2 };
 
+// The height is that of the transaction's block. For one of the wallet it may be -1: then the chain
+// is asked, which can take a disk read.
 bool CheckTransaction(const CTransaction& tx, CValidationState& state, CTxSrcType source,
                       int height);
 // Asset units that go in must come out, and none may appear from nothing.

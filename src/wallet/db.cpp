@@ -108,6 +108,7 @@ void CDBEnv::EnvShutdown()
     if (!fEnvOpen) return;
     fEnvOpen = false;
     for (const auto& [file, db] : mapOpenDb) CloseDb(file);
+    mapOpenDb.clear();
     const int result = pEnv->close(0);
     if (result != 0) {
         LogPrintMessage("CDBEnv::EnvShutdown: Error %d shutting down database environment: %s\n",
@@ -139,6 +140,7 @@ int CDBEnv::Check(const std::string& strFile)
     // A file that was copied or left behind without its logs still refers to them, and passes for
     // damaged only because of that.
     DbEnv plain(DB_CXX_NO_EXCEPTIONS);
+    plain.set_errfile(errorFile);
     const bool reset =
         plain.open(strEnvPath.c_str(), DB_CREATE | DB_INIT_MPOOL | DB_PRIVATE, 0) == 0 &&
         plain.lsn_reset(strFile.c_str(), 0) == 0;

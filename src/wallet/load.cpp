@@ -1,3 +1,4 @@
+#include "chain/chain.h"
 #include "consensus/validation_state.h"
 #include "keys/address.h"
 #include "keys/hdchain.h"
@@ -51,8 +52,10 @@ bool ReadTx(Record& record)
 {
     const uint256 hash = record.FromKey<uint256>();
     CWalletTx wtx = record.FromValue<CWalletTx>();
+    const CBlockIndex* const block = LookupBlockIndex(wtx.hashBlock);
+    const int nHeight = block && chainActive.Contains(block) ? block->nHeight : -1;
     CValidationState state;
-    if (!CheckTransaction(wtx, state, TX_SRC_WALLET, -1) || wtx.GetHash() != hash ||
+    if (!CheckTransaction(wtx, state, TX_SRC_WALLET, nHeight) || wtx.GetHash() != hash ||
         !state.IsValid()) {
         return false;
     }

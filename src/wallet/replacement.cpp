@@ -1,5 +1,6 @@
 #include "wallet/replacement.h"
 
+#include "util/log.h"
 #include "util/paths.h"
 
 #include <db_cxx.h>
@@ -13,7 +14,8 @@ CDBReplacement::CDBReplacement(const fs::path& file) : file(file), copy(NameFor(
     const fs::file_status old = fs::status(file, error);
     const int mode = fs::exists(old) ? static_cast<int>(old.permissions() & fs::perms::all) : 0;
     db = std::make_unique<Db>(nullptr, DB_CXX_NO_EXCEPTIONS);
-    db->set_errfile(nullptr);
+    db->set_errcall(
+        [](const DbEnv*, const char*, const char* message) { LogPrintMessage("%s\n", message); });
     db->set_cachesize(0, 4 << 20, 1);
     if (db->open(nullptr, copy.c_str(), DATABASE, DB_BTREE, DB_CREATE | DB_EXCL, mode) != 0) {
         db->close(DB_NOSYNC);

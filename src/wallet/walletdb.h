@@ -45,7 +45,8 @@ public:
     std::vector<uint256> vTxToUpgrade;  // repaired while reading, to be written back
 };
 
-// Applies one record to the wallet, whose lock the caller holds. strErr is for the log.
+// Applies one record to the wallet, whose lock the caller holds. For a transaction it holds cs_main
+// as well. strErr is for the log.
 bool ReadKeyValue(CWallet* pwallet, CDataStream& ssKey, CDataStream& ssValue, CWalletScanState& wss,
                   std::string& strType, std::string& strErr);
 

@@ -1,0 +1,198 @@
+#include "util/backupdir.h"
+#include "util/paths.h"
+#include "util/process.h"
+#include "util/time.h"
+#include "wallet/backup.h"
+#include "wallet_fixture.h"
+
+#include <boost/thread/thread.hpp>
+
+#include <filesystem>
+#include <fstream>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+class BackupTest : public WalletTest
+{
+protected:
+    BackupTest()
+    {
+        wallet->TopUpKeyPool();
+        wallet->GetKeyFromPool(pubkey, false);
+        nWalletBackups = 10;
+        ClearBackupsDirCache();
+    }
+    ~BackupTest() override { nWalletBackups = 10; }
+
+    // Whether the file, in the place of the wallet's, has the key.
+    bool HasKey(const fs::path& backup)
+    {
+        const std::string name = "restored.dat";
+        fs::copy_file(backup, GetDataDir() / name, fs::copy_options::overwrite_existing);
+        bool found;
+        {
+            CWallet restored(name);
+            bool firstRun;
+            found =
+                restored.LoadWallet(firstRun) == WALLET_LOAD_OK && restored.HaveKey(pubkey.GetID());
+        }
+        CWallet::Flush(false);
+        return found;
+    }
+
+    static std::set<std::string> Names(const fs::path& directory)
+    {
+        std::set<std::string> names;
+        for (const auto& entry : fs::directory_iterator(directory)) {
+            names.insert(entry.path().filename());
+        }
+        return names;
+    }
+
+    CPubKey pubkey;
+    const fs::path backups = GetDataDir() / "backups";
+    std::string warning, error;
+};
+
+TEST_F(BackupTest, ABackupIsWhole)
+{
+    const fs::path file = GetDataDir() / "copy";
+    std::ofstream(file) << "something older";
+    EXPECT_TRUE(BackupWallet(*wallet, file.string()));
+    EXPECT_TRUE(HasKey(file));
+
+    const fs::path directory = GetDataDir() / "stick";
+    fs::create_directory(directory);
+    EXPECT_TRUE(BackupWallet(*wallet, directory.string()));
+    EXPECT_EQ(Names(directory), std::set<std::string>{"wallet.dat"});
+    EXPECT_TRUE(HasKey(directory / "wallet.dat"));
+
+    EXPECT_FALSE(BackupWallet(*wallet, (GetDataDir() / "missing" / "copy").string()));
+    EXPECT_FALSE(BackupWallet(CWallet(), file.string()));
+}
+
+TEST_F(BackupTest, TheWalletIsNeverItsOwnBackup)
+{
+    const fs::path file = GetDataDir() / "wallet.dat";
+    const fs::path link = GetDataDir() / "link";
+    fs::create_symlink(file, link);
+    for (const fs::path& target : {GetDataDir(), file, link}) {
+        EXPECT_FALSE(BackupWallet(*wallet, target.string())) << target;
+    }
+    Load();
+    EXPECT_TRUE(wallet->HaveKey(pubkey.GetID()));
+}
+
+TEST_F(BackupTest, ABackupWaitsForTheUsersOfTheFile)
+{
+    auto walletdb = std::make_unique<CWalletDB>(wallet->strWalletFile);
+    std::atomic<bool> done = false;
+    const fs::path file = GetDataDir() / "copy";
+    boost::thread copier([&] { done = BackupWallet(*wallet, file.string()); });
+    boost::this_thread::sleep_for(boost::chrono::milliseconds(20));
+    EXPECT_FALSE(done);
+    walletdb.reset();
+    copier.join();
+    EXPECT_TRUE(done);
+}
+
+TEST_F(BackupTest, OnlyTheNewestBackupsStay)
+{
+    fs::create_directory(backups);
+    fs::create_directory(backups / "wallet.dat.directory");
+    const auto now = fs::file_time_type::clock::now();
+    const std::set<std::string> others = {
+        "other.dat.2018-03-05-14-07", "wallet.dat.2018-03-05-14-07.old", "wallet.dat.directory"};
+    for (const std::string& name : others) std::ofstream(backups / name) << "x";
+    for (int age = 1; age <= 5; ++age) {
+        const fs::path file = backups / ("wallet.dat." + std::to_string(age));
+        std::ofstream(file) << "x";
+        fs::last_write_time(file, now - std::chrono::hours(age));
+    }
+    SetMockTime(1520258820);  // 2018-03-05 14:07 UTC
+    nWalletBackups = 3;
+    wallet->nKeysLeftSinceAutoBackup = 0;
+    EXPECT_TRUE(AutoBackupWallet(wallet.get(), "", warning, error));
+    EXPECT_EQ(warning + error, "");
+    EXPECT_EQ(wallet->nKeysLeftSinceAutoBackup, 2);
+    std::set<std::string> expected = others;
+    expected.insert({"wallet.dat.2018-03-05-14-07", "wallet.dat.1", "wallet.dat.2"});
+    EXPECT_EQ(Names(backups), expected);
+    EXPECT_TRUE(HasKey(backups / "wallet.dat.2018-03-05-14-07"));
+    EXPECT_TRUE(AutoBackupWallet(wallet.get(), "", warning, error));  // in the same minute
+}
+
+TEST_F(BackupTest, TheFileIsCopiedBeforeItIsOpened)
+{
+    Close();
+    CWallet::Flush(true);
+    EXPECT_TRUE(AutoBackupWallet(nullptr, "none.dat", warning, error));
+    EXPECT_TRUE(Names(backups).empty());
+
+    EXPECT_TRUE(AutoBackupWallet(nullptr, "wallet.dat", warning, error));
+    ASSERT_EQ(Names(backups).size(), 1u);
+    EXPECT_FALSE(AutoBackupWallet(nullptr, "wallet.dat", warning, error));
+    EXPECT_EQ(warning.find("Failed to create backup, file already exists!"), 0u);
+    EXPECT_EQ(error, "");
+    EXPECT_EQ(nWalletBackups, 10);
+    EXPECT_TRUE(HasKey(backups / *Names(backups).begin()));
+}
+
+TEST_F(BackupTest, FailuresSwitchBackupsOff)
+{
+    nWalletBackups = 0;
+    EXPECT_FALSE(AutoBackupWallet(wallet.get(), "", warning, error));
+    EXPECT_EQ(warning + error, "");
+    EXPECT_FALSE(fs::exists(backups));
+
+    nWalletBackups = 10;
+    fs::create_symlink("/missing/directory", backups);
+    EXPECT_FALSE(AutoBackupWallet(wallet.get(), "", warning, error));
+    EXPECT_EQ(error, "Wasn't able to create wallet backup folder " + backups.string() + "!");
+    EXPECT_EQ(nWalletBackups, -1);
+    EXPECT_FALSE(AutoBackupWallet(wallet.get(), "", warning, error));
+    EXPECT_EQ(warning + error, "");
+
+    nWalletBackups = 10;
+    fs::remove(backups);
+    std::ofstream(backups) << "no directory";
+    EXPECT_FALSE(AutoBackupWallet(wallet.get(), "", warning, error));
+    EXPECT_EQ(warning.find("Failed to create backup "), 0u);
+    EXPECT_EQ(error, "");
+    EXPECT_EQ(nWalletBackups, -1);
+    fs::remove(backups);
+
+    nWalletBackups = 10;
+    ASSERT_TRUE(wallet->EncryptWallet("passphrase"));
+    EXPECT_FALSE(AutoBackupWallet(wallet.get(), "", warning, error));
+    EXPECT_EQ(warning.find("Wallet is locked, can't replenish keypool!"), 0u);
+    EXPECT_EQ(nWalletBackups, -2);
+    EXPECT_EQ(Names(backups).size(), 1u);
+}
+
+TEST_F(BackupTest, TheFileIsFlushedWhenWritingPauses)
+{
+    SetMockTime(1000);
+    boost::thread flusher([] { ThreadFlushWalletDB("wallet.dat"); });
+    const auto idle = [] {
+        LOCK(bitdb.cs_env);
+        return bitdb.mapFileUseCount.count("wallet.dat") == 0;
+    };
+    boost::this_thread::sleep_for(boost::chrono::milliseconds(100));
+    EXPECT_TRUE(CWalletDB("wallet.dat").WriteName("x", "y"));
+    boost::this_thread::sleep_for(boost::chrono::milliseconds(700));
+    EXPECT_FALSE(idle());
+    SetMockTime(1002);
+    for (int i = 0; i < 100 && !idle(); ++i) {
+        boost::this_thread::sleep_for(boost::chrono::milliseconds(50));
+    }
+    EXPECT_TRUE(idle());
+    flusher.interrupt();
+    flusher.join();
+    ThreadFlushWalletDB("wallet.dat");  // there is only one in a process
+}
+
+}  // namespace

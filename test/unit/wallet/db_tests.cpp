@@ -1,0 +1,419 @@
+#include "support/fulldisk.h"
+#include "support/tempdir.h"
+#include "util/backupdir.h"
+#include "util/uint256.h"
+#include "wallet/backup.h"
+#include "wallet/db.h"
+#include "wallet/wallet.h"
+
+#include <db_cxx.h>
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <fstream>
+#include <thread>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+using Key = std::pair<std::string, int>;
+const char* const FILE_NAME = "wallet.dat";
+
+class DbTest : public testing::Test
+{
+protected:
+    ~DbTest() override { bitdb.Flush(true); }
+
+    // The records "name" of these numbers, each with its text.
+    static void Fill(int from, int to, const std::string& text = "")
+    {
+        CDB db(FILE_NAME, "cr+");
+        ASSERT_TRUE(db.BeginTxn());
+        for (int i = from; i < to; ++i) ASSERT_TRUE(db.Write(Key("name", i), Text(i) + text));
+        ASSERT_TRUE(db.CommitTxn());
+    }
+    static std::string Text(int i) { return "number " + std::to_string(i) + std::string(80, '.'); }
+
+    // How many of them the file has.
+    static int Count(int to)
+    {
+        CDB db(FILE_NAME, "r");
+        int found = 0;
+        for (int i = 0; i < to; ++i) {
+            std::string text;
+            found += db.Read(Key("name", i), text) && text.starts_with(Text(i));
+        }
+        return found;
+    }
+
+    // Runs the function in a process of its own, which gets killed: when it is done, or after that
+    // many microseconds.
+    template <typename Function>
+    static void RunAndKill(Function function, useconds_t after = 0)
+    {
+        const pid_t child = fork();
+        if (child == 0) {
+            function();
+            raise(SIGKILL);
+        }
+        if (after > 0) {
+            usleep(after);
+            kill(child, SIGKILL);
+        }
+        int status;
+        ASSERT_EQ(waitpid(child, &status, 0), child);
+        ASSERT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL);
+    }
+
+    bool FileHas(const std::string& name, const std::string& bytes) const
+    {
+        std::ifstream file(datadir.path / name, std::ios::binary);
+        const std::string content((std::istreambuf_iterator<char>(file)), {});
+        return content.find(bytes) != std::string::npos;
+    }
+
+    void Damage(int page) const
+    {
+        std::fstream file(datadir.path / FILE_NAME,
+                          std::ios::binary | std::ios::in | std::ios::out);
+        file.seekp(page * 4096);
+        file << std::string(4096, '\x5a');
+    }
+
+    const TemporaryDataDir datadir;
+};
+
+TEST_F(DbTest, RecordsAreWrittenReadAndErased)
+{
+    EXPECT_THROW(CDB(FILE_NAME, "r+"), std::runtime_error);
+    EXPECT_EQ(bitdb.mapFileUseCount.count(FILE_NAME), 0u);
+
+    CDB db(FILE_NAME, "cr+");
+    int version = 0;
+    EXPECT_TRUE(db.Read(std::string("version"), version));
+    EXPECT_EQ(version, CLIENT_VERSION);
+    EXPECT_TRUE(db.Write(std::string("version"), 7));
+    CDB(FILE_NAME, "cr+").Read(std::string("version"), version);
+    EXPECT_EQ(version, 7);  // only a new file gets one
+
+    const Key key("name", 1);
+    std::string text;
+    EXPECT_FALSE(db.Exists(key));
+    EXPECT_TRUE(db.Erase(key));
+    EXPECT_FALSE(db.Read(key, text));
+    EXPECT_TRUE(db.Write(key, std::string("a"), false));
+    EXPECT_FALSE(db.Write(key, std::string("b"), false));
+    EXPECT_TRUE(db.Read(key, text));
+    EXPECT_EQ(text, "a");
+    EXPECT_TRUE(db.Write(key, std::string("b")));
+    EXPECT_TRUE(db.Read(key, text));
+    EXPECT_EQ(text, "b");
+    uint256 tooLong;
+    EXPECT_FALSE(db.Read(key, tooLong));
+    EXPECT_TRUE(db.Erase(key));
+    EXPECT_FALSE(db.Exists(key));
+}
+
+TEST_F(DbTest, AClosedHandleDoesNothing)
+{
+    CDB db("");
+    int value = 0;
+    EXPECT_FALSE(db.Write(1, 2) || db.Read(1, value) || db.Exists(1) || db.Erase(1));
+    EXPECT_FALSE(db.BeginTxn() || db.CommitTxn() || db.AbortTxn());
+    EXPECT_EQ(db.OpenCursor(), nullptr);
+}
+
+TEST_F(DbTest, TheCursorReadsInTheOrderOfTheKeys)
+{
+    CDB db(FILE_NAME, "cr+");
+    for (const char* name : {"b", "c", "a"}) db.Write(std::string(name), std::string("of ") + name);
+    Dbc* const cursor = db.OpenCursor();
+    CDataStream key(SER_DISK, CLIENT_VERSION), value(SER_DISK, CLIENT_VERSION);
+    std::string found, name, text;
+    while (CDB::ReadAtCursor(cursor, key, value) == 0) {
+        key >> name;
+        if (name == "version") continue;
+        value >> text;
+        found += name + " " + text + ", ";
+    }
+    EXPECT_EQ(found, "a of a, b of b, c of c, ");
+    EXPECT_EQ(CDB::ReadAtCursor(cursor, key, value), DB_NOTFOUND);
+
+    key.clear();
+    key << std::string("aa");
+    EXPECT_EQ(CDB::ReadAtCursor(cursor, key, value, DB_SET), DB_NOTFOUND);
+    EXPECT_EQ(CDB::ReadAtCursor(cursor, key, value, DB_SET_RANGE), 0);
+    key >> name;
+    EXPECT_EQ(name, "version");
+    cursor->close();
+}
+
+TEST_F(DbTest, ATransactionLastsAsAWhole)
+{
+    {
+        CDB db(FILE_NAME, "cr+");
+        EXPECT_FALSE(db.CommitTxn());
+        ASSERT_TRUE(db.BeginTxn());
+        EXPECT_FALSE(db.BeginTxn());
+        EXPECT_TRUE(db.Write(Key("name", 0), Text(0)));
+        EXPECT_TRUE(db.AbortTxn());
+        EXPECT_FALSE(db.Exists(Key("name", 0)));
+        ASSERT_TRUE(db.BeginTxn());
+        EXPECT_TRUE(db.Write(Key("name", 1), Text(1)));
+        EXPECT_TRUE(db.CommitTxn());
+        ASSERT_TRUE(db.BeginTxn());
+        EXPECT_TRUE(db.Write(Key("name", 2), Text(2)));
+    }
+    EXPECT_EQ(Count(3), 1);
+}
+
+TEST_F(DbTest, AFileThatNobodyUsesIsCompleteAfterAFlush)
+{
+    bitdb.Flush(true);  // nothing is open
+    Fill(0, 500);
+    {
+        const CDB first(FILE_NAME), second(FILE_NAME);
+        EXPECT_EQ(bitdb.mapFileUseCount.at(FILE_NAME), 2);
+        EXPECT_EQ(bitdb.mapOpenDb.size(), 1u);
+        bitdb.Flush(true);
+        EXPECT_TRUE(bitdb.IsOpen());
+        EXPECT_TRUE(fs::exists(datadir.path / "database"));
+    }
+    EXPECT_EQ(bitdb.mapFileUseCount.at(FILE_NAME), 0);
+    bitdb.Flush(false);
+    EXPECT_TRUE(bitdb.mapFileUseCount.empty());
+    EXPECT_TRUE(bitdb.IsOpen());
+    bitdb.Flush(true);
+    EXPECT_FALSE(bitdb.IsOpen());
+    EXPECT_FALSE(fs::exists(datadir.path / "database"));
+    EXPECT_EQ(Count(500), 500);
+}
+
+TEST_F(DbTest, AFullDiskLosesNothingThatWasThere)
+{
+    Fill(0, 500);
+    bitdb.Flush(true);
+    {
+        const FullDisk full(fs::file_size(datadir.path / FILE_NAME) / 2);
+        EXPECT_FALSE(CDB::Rewrite(FILE_NAME));
+        EXPECT_FALSE(fs::exists(datadir.path / "wallet.dat.rewrite"));
+        bitdb.Flush(true);
+    }
+    bitdb.Flush(true);
+    ASSERT_TRUE(bitdb.Open(datadir.path));
+    EXPECT_EQ(bitdb.Verify(FILE_NAME, nullptr), CDBEnv::VERIFY_PASSED);
+    EXPECT_EQ(Count(500), 500);
+}
+
+TEST_F(DbTest, WhatWasStoredBeforeTheDiskWasFullIsThere)
+{
+    Fill(0, 100);
+    bitdb.Flush(true);
+    for (const int pages : {1, 10}) {
+        RunAndKill([&] {
+            const FullDisk full(fs::file_size(datadir.path / FILE_NAME) + pages * 4096);
+            int stored = 100;
+            try {
+                while (stored < 5000 && CDB(FILE_NAME, "r+", stored % 50 == 0)
+                                            .Write(Key("name", stored), Text(stored))) {
+                    ++stored;
+                }
+            } catch (const std::exception&) {
+            }
+            std::ofstream(datadir.path / "stored") << stored;
+            bitdb.Flush(true);
+        });
+        int stored = 0;
+        std::ifstream(datadir.path / "stored") >> stored;
+        EXPECT_GT(stored, 100);
+        EXPECT_LT(stored, 5000);
+        ASSERT_TRUE(bitdb.Open(datadir.path));
+        EXPECT_EQ(bitdb.Verify(FILE_NAME, nullptr), CDBEnv::VERIFY_PASSED);
+        EXPECT_GE(Count(5000), stored);
+        bitdb.Flush(true);
+    }
+}
+
+TEST_F(DbTest, WhatWasWrittenSurvivesAKill)
+{
+    RunAndKill([] { Fill(0, 500); });
+    ASSERT_TRUE(bitdb.Open(datadir.path));
+    EXPECT_EQ(bitdb.Verify(FILE_NAME, nullptr), CDBEnv::VERIFY_PASSED);
+    EXPECT_EQ(Count(500), 500);
+}
+
+TEST_F(DbTest, ABackupHasWhatACrashLeftInTheLogs)
+{
+    RunAndKill([] {
+        CDB db(FILE_NAME, "cr+", false);
+        db.Write(Key("name", 0), Text(0));
+        db.Flush();
+        db.Write(Key("name", 1), Text(1));
+    });
+    ClearBackupsDirCache();
+    std::string warning, error;
+    EXPECT_TRUE(AutoBackupWallet(nullptr, FILE_NAME, warning, error));
+    bitdb.Flush(true);
+    const fs::path backup = fs::directory_iterator(GetBackupsDir())->path();
+    fs::rename(backup, datadir.path / FILE_NAME);
+    EXPECT_EQ(Count(2), 2);
+}
+
+// As after a start that failed, or when the file was copied from a machine that crashed.
+TEST_F(DbTest, AFileWithoutItsLogsIsNotTakenForDamaged)
+{
+    RunAndKill([] { Fill(0, 500); });
+    fs::remove_all(datadir.path / "database");
+    ASSERT_TRUE(bitdb.Open(datadir.path));
+    EXPECT_EQ(bitdb.Verify(FILE_NAME, nullptr), CDBEnv::VERIFY_PASSED);
+    EXPECT_EQ(Count(500), 500);
+}
+
+TEST_F(DbTest, DamagedLogsAreSetAside)
+{
+    RunAndKill([] { Fill(0, 500); });
+    const fs::path log = datadir.path / "database" / "log.0000000001";
+    ASSERT_TRUE(fs::exists(log));
+    std::ofstream(log) << std::string(100000, '\x5a');
+    std::string warning, error;
+    EXPECT_TRUE(CWallet::Verify(FILE_NAME, warning, error));
+    EXPECT_EQ(warning + error, "");
+    EXPECT_EQ(Count(500), 500);
+}
+
+TEST_F(DbTest, ARewriteLeavesOutWhatIsNotWanted)
+{
+    const std::string secret = "a secret that was erased";
+    const std::string pool = "in the pool";
+    {
+        CDB db(FILE_NAME, "cr+");
+        db.Write(std::string("version"), 7);
+        db.Write(Key("pool", 1), pool);
+        db.Write(Key("pools", 1), std::string("not in it"));
+        db.Write(Key("key", 1), secret);
+        db.Erase(Key("key", 1));
+        db.Write(Key("mkey", 1), std::string("new"));
+    }
+    // A copy that was never finished, with an older record.
+    {
+        Db old(nullptr, DB_CXX_NO_EXCEPTIONS);
+        ASSERT_EQ(old.open(nullptr, (datadir.path / "wallet.dat.rewrite").c_str(), "main", DB_BTREE,
+                           DB_CREATE, 0),
+                  0);
+        CDataStream key(SER_DISK, CLIENT_VERSION), value(SER_DISK, CLIENT_VERSION);
+        key << Key("mkey", 1);
+        value << std::string("old");
+        Dbt dbKey(key.data(), key.size()), dbValue(value.data(), value.size());
+        old.put(nullptr, &dbKey, &dbValue, 0);
+        old.close(0);
+    }
+
+    ASSERT_TRUE(CDB::Rewrite(FILE_NAME, "\x04pool"));
+    EXPECT_FALSE(fs::exists(datadir.path / "wallet.dat.rewrite"));
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(datadir.path)) {
+        const std::string name = fs::relative(entry.path(), datadir.path);
+        EXPECT_FALSE(FileHas(name, secret) || FileHas(name, pool)) << name;
+    }
+    CDB db(FILE_NAME);
+    int version = 0;
+    std::string text;
+    EXPECT_TRUE(db.Read(std::string("version"), version));
+    EXPECT_EQ(version, CLIENT_VERSION);
+    EXPECT_TRUE(db.Read(Key("mkey", 1), text));
+    EXPECT_EQ(text, "new");
+    EXPECT_TRUE(db.Exists(Key("pools", 1)));
+    EXPECT_FALSE(db.Exists(Key("pool", 1)));
+}
+
+TEST_F(DbTest, ARewriteWaitsForTheUsersOfTheFile)
+{
+    auto db = std::make_unique<CDB>(FILE_NAME, "cr+");
+    std::atomic<bool> done = false;
+    std::thread rewriter([&] { done = CDB::Rewrite(FILE_NAME); });
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    EXPECT_TRUE(db->Write(Key("name", 0), Text(0)));
+    EXPECT_FALSE(done);
+    db.reset();
+    rewriter.join();
+    EXPECT_TRUE(done);
+    EXPECT_EQ(Count(1), 1);
+}
+
+TEST_F(DbTest, AKillAtAnyMomentOfARewriteLosesNothing)
+{
+    Fill(0, 1000);
+    bitdb.Flush(true);
+    int unfinished = 0;
+    for (int round = 0; round < 25; ++round) {
+        RunAndKill(
+            [] {
+                while (CDB::Rewrite(FILE_NAME))
+                    ;
+            },
+            2000 + 1900 * round);
+        unfinished += fs::exists(datadir.path / "wallet.dat.rewrite");
+        ASSERT_TRUE(bitdb.Open(datadir.path));
+        ASSERT_EQ(bitdb.Verify(FILE_NAME, nullptr), CDBEnv::VERIFY_PASSED) << round;
+        ASSERT_EQ(Count(1000), 1000) << round;
+        bitdb.Flush(true);
+    }
+    EXPECT_GT(unfinished, 0);
+}
+
+TEST_F(DbTest, ASalvageFindsTheRecordsInForce)
+{
+    Fill(0, 500, "old");
+    Fill(100, 500, "new");
+    {
+        CDB db(FILE_NAME);
+        for (int i = 0; i < 100; ++i) db.Erase(Key("name", i));
+    }
+    bitdb.Flush(false);
+
+    const auto texts = [](const std::vector<SalvagedRecord>& records) {
+        std::map<int, std::string> first;
+        for (const auto& [key, value] : records) {
+            CDataStream ssKey(key.begin(), key.end(), SER_DISK, CLIENT_VERSION);
+            CDataStream ssValue(value.begin(), value.end(), SER_DISK, CLIENT_VERSION);
+            std::string type, text;
+            int number;
+            ssKey >> type;
+            if (type != "name") continue;
+            ssKey >> number;
+            ssValue >> text;
+            first.emplace(number, text);
+        }
+        return first;
+    };
+    std::vector<SalvagedRecord> records;
+    EXPECT_TRUE(bitdb.Salvage(FILE_NAME, true, records));
+    EXPECT_EQ(records.size(), 401u);
+    EXPECT_EQ(texts(records).size(), 400u);
+
+    // Whichever page is lost, few records go with it.
+    const fs::path file = datadir.path / FILE_NAME;
+    fs::copy_file(file, datadir.path / "whole");
+    const int pages = static_cast<int>(fs::file_size(file) / 4096);
+    ASSERT_GT(pages, 10);
+    for (int page = 1; page < pages; ++page) {
+        bitdb.Flush(true);
+        fs::copy_file(datadir.path / "whole", file, fs::copy_options::overwrite_existing);
+        Damage(page);
+        ASSERT_TRUE(bitdb.Open(datadir.path));
+        records.clear();
+        EXPECT_FALSE(bitdb.Salvage(FILE_NAME, false, records)) << page;
+        EXPECT_TRUE(records.empty());
+        EXPECT_FALSE(bitdb.Salvage(FILE_NAME, true, records)) << page;
+        int current = 0;
+        for (const auto& [number, text] : texts(records)) {
+            if (number >= 100) current += text == Text(number) + "new";
+        }
+        EXPECT_GE(current, 340) << page;
+    }
+}
+
+}  // namespace

@@ -1,0 +1,296 @@
+#include "ecc_environment.h"
+#include "log_capture.h"
+#include "util/args.h"
+#include "util/strencodings.h"
+#include "util/version.h"
+#include "wallet/crypter.h"
+#include "wallet/keepass.h"
+
+#include <arpa/inet.h>
+#include <sys/socket.h>
+#include <unistd.h>
+#include <univalue.h>
+
+#include <functional>
+#include <list>
+#include <stdexcept>
+#include <thread>
+
+namespace
+{
+
+// The shared key, and the start value of each reply.
+const SecureString KEY(32, 'k');
+const std::string NONCE(16, 'n');
+
+std::string Encrypted(const std::string& text)
+{
+    std::string cipher;
+    EXPECT_TRUE(EncryptAES256(KEY, SecureString(text), NONCE, cipher));
+    return EncodeBase64(cipher);
+}
+
+std::string Reply(const std::string& more = "", bool success = true)
+{
+    return std::string("{\"Success\":") + (success ? "true" : "false") +
+           ",\"RequestType\":\"x\",\"Nonce\":\"" + EncodeBase64(NONCE) + "\"" + more + "}";
+}
+
+std::string Logins(const std::vector<std::string>& passwords)
+{
+    std::string entries;
+    for (const std::string& password : passwords) {
+        entries += std::string(entries.empty() ? "" : ",") + "{\"Uuid\":\"" +
+                   Encrypted("id of " + password) + "\",\"Name\":\"" + Encrypted("wallet") +
+                   "\",\"Login\":\"" + Encrypted("kova") + "\",\"Password\":\"" +
+                   Encrypted(password) + "\"}";
+    }
+    return Reply(",\"Entries\":[" + entries + "]");
+}
+
+// Answers one connection after the other as it is told, and keeps what it was asked.
+class Store
+{
+public:
+    struct Answer {
+        std::string body;
+        int status = 200;
+    };
+
+    explicit Store(std::list<Answer> answers)
+        : listener(socket(AF_INET, SOCK_STREAM, 0)), answers(std::move(answers))
+    {
+        sockaddr_in address{};
+        address.sin_family = AF_INET;
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        socklen_t size = sizeof(address);
+        EXPECT_EQ(bind(listener, reinterpret_cast<sockaddr*>(&address), size), 0);
+        EXPECT_EQ(listen(listener, 5), 0);
+        getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
+        SetArg("-keepassport", std::to_string(ntohs(address.sin_port)));
+        thread = std::thread([this] {
+            for (const Answer& answer : this->answers) Serve(answer);
+        });
+    }
+    ~Store() { Finish(); }
+
+    // Everything that was asked, once the last answer is given.
+    const std::vector<std::string>& Finish()
+    {
+        if (thread.joinable()) thread.join();
+        close(std::exchange(listener, -1));
+        return requests;
+    }
+
+    // A member of a request; those that are encrypted in the clear.
+    std::string Member(size_t request, const std::string& name)
+    {
+        const std::string& text = Finish().at(request);
+        UniValue json;
+        EXPECT_TRUE(json.read(text.substr(text.find("\r\n\r\n") + 4)));
+        const std::string value = json[name].isNull() ? "missing" : json[name].get_str();
+        SecureString plain;
+        if (DecryptAES256(KEY, DecodeBase64(value), DecodeBase64(json["Nonce"].get_str()), plain)) {
+            return std::string(plain.view());
+        }
+        return value;
+    }
+
+private:
+    void Serve(const Answer& answer)
+    {
+        const int connection = accept(listener, nullptr, nullptr);
+        std::string request;
+        char part[4096];
+        size_t expected = std::string::npos;
+        while (request.size() < expected) {
+            const ssize_t size = recv(connection, part, sizeof(part), 0);
+            if (size <= 0) break;
+            request.append(part, size);
+            const size_t end = request.find("\r\n\r\n");
+            const size_t length = request.find("Content-Length: ");
+            if (end != std::string::npos && length != std::string::npos) {
+                expected = end + 4 + atoi(request.substr(length + 16));
+            }
+        }
+        requests.push_back(request);
+        const std::string reply = "HTTP/1.1 " + std::to_string(answer.status) +
+                                  " X\r\nContent-Length: " + std::to_string(answer.body.size()) +
+                                  "\r\n\r\n" + answer.body;
+        send(connection, reply.data(), reply.size(), MSG_NOSIGNAL);
+        close(connection);
+    }
+
+    int listener;
+    const std::list<Answer> answers;
+    std::vector<std::string> requests;
+    std::thread thread;
+};
+
+class KeePassTest : public testing::Test
+{
+protected:
+    KeePassTest()
+    {
+        SetArg("-keepasskey", std::string(EncodeBase64Secure(KEY).view()));
+        SetArg("-keepassid", "association");
+        SetArg("-keepassname", "entry");
+    }
+    ~KeePassTest() override
+    {
+        for (const char* name : {"-keepasskey", "-keepassid", "-keepassname", "-keepassport"}) {
+            EraseArg(name);
+        }
+    }
+
+    // What the client says that went wrong; nothing when it succeeded.
+    template <typename Operation>
+    static std::string Failure(Operation operation)
+    {
+        CKeePassIntegrator client;
+        try {
+            client.init();
+            operation(client);
+        } catch (const std::runtime_error& e) {
+            return e.what();
+        }
+        return "";
+    }
+    static std::string RetrieveFailure()
+    {
+        return Failure([](CKeePassIntegrator& client) { client.retrievePassphrase(); });
+    }
+    static std::string UpdateFailure()
+    {
+        return Failure([](CKeePassIntegrator& client) { client.updatePassphrase("new"); });
+    }
+};
+
+TEST_F(KeePassTest, Base64KeepsSecretsAsTheyAre)
+{
+    for (const char* text : {"", "f", "fo", "foo", "foob"}) {
+        const SecureString encoded = EncodeBase64Secure(SecureString(text));
+        EXPECT_EQ(std::string(encoded.view()), EncodeBase64(std::string(text)));
+        EXPECT_EQ(DecodeBase64Secure(encoded), text);
+    }
+    EXPECT_THROW(DecodeBase64Secure("Zm9"), std::runtime_error);
+    EXPECT_THROW(DecodeBase64Secure("####"), std::runtime_error);
+    const SecureString key = CKeePassIntegrator::generateKeePassKey();
+    EXPECT_EQ(key.size(), 44u);
+    EXPECT_EQ(DecodeBase64Secure(key).size(), 32u);
+    EXPECT_FALSE(key == CKeePassIntegrator::generateKeePassKey());
+}
+
+TEST_F(KeePassTest, ThePassphraseIsFetched)
+{
+    Store store({{Logins({"old passphrase"})}});
+    EXPECT_EQ(Failure([](CKeePassIntegrator& client) {
+                  EXPECT_EQ(client.retrievePassphrase(), "old passphrase");
+              }),
+              "");
+    const std::string request = store.Finish().at(0);
+    EXPECT_EQ(request.find("POST / HTTP/1.1\r\nUser-Agent: kova-json-rpc/" + FormatFullVersion() +
+                           "\r\nHost: localhost\r\nAccept: application/json\r\n"
+                           "Content-Type: application/json\r\nConnection: close\r\n"),
+              0u);
+    UniValue json;
+    ASSERT_TRUE(json.read(request.substr(request.find("\r\n\r\n") + 4)));
+    EXPECT_EQ(json.getKeys(),
+              (std::vector<std::string>{"Nonce", "Verifier", "RequestType", "addStrParameter",
+                                        "TriggerUnlock", "Id", "Url"}));
+    EXPECT_EQ(store.Member(0, "Verifier"), json["Nonce"].get_str());
+    EXPECT_EQ(store.Member(0, "RequestType"), "get-logins");
+    EXPECT_EQ(store.Member(0, "Id"), "association");
+    EXPECT_EQ(store.Member(0, "Url"), "http://entry/");
+}
+
+TEST_F(KeePassTest, ThePassphraseIsReplacedOrAdded)
+{
+    for (const bool known : {true, false}) {
+        Store store({{known ? Logins({"old"}) : Logins({})}, {Reply()}});
+        EXPECT_EQ(UpdateFailure(), "");
+        EXPECT_EQ(store.Member(1, "RequestType"), "set-login");
+        EXPECT_EQ(store.Member(1, "Login"), "kova");
+        EXPECT_EQ(store.Member(1, "Password"), "new");
+        EXPECT_EQ(store.Member(1, "Uuid"), known ? "id of old" : "missing");
+    }
+}
+
+TEST_F(KeePassTest, AnAssociationGivesItsKeyAndId)
+{
+    for (const bool accepted : {true, false}) {
+        Store store({{Reply(",\"Id\":\"new id\"", accepted)}});
+        std::string id;
+        SecureString key;
+        EXPECT_EQ(Failure([&](CKeePassIntegrator& client) { client.rpcAssociate(id, key); }),
+                  accepted ? "" : "KeePassHttp returned failure status");
+        EXPECT_EQ(id, accepted ? "new id" : "");
+        EXPECT_EQ(store.Member(0, "Key"), std::string(key.view()));
+    }
+}
+
+TEST_F(KeePassTest, FailuresAreNamed)
+{
+    const std::string several = "KeePassHttp returned multiple matches, bailing out.";
+    const struct {
+        Store::Answer answer;
+        std::string failure;
+    } cases[] = {
+        {{Logins({})}, "KeePassHttp returned 0 matches, please verify the keepassurl setting."},
+        {{Logins({"a", "b"})}, several},
+        {{Reply("", false)}, "KeePassHttp returned failure status"},
+        {{Reply()}, "JSON value is not an array as expected"},
+        {{Reply(",\"Entries\":[{\"Uuid\":\"AAAA\"}]")}, "Unable to decrypt value."},
+        {{"{}"}, "expected reply to have result, error and id properties"},
+        {{"[]"}, "JSON value is not an object as expected"},
+        {{"x"}, "couldn't parse reply from server"},
+        {{""}, "no response from server"},
+        {{"{\"a\":1}", 403}, "server returned HTTP error 403"},
+        {{"{\"a\":1}", 404},
+         "Error returned by KeePassHttp: HTTP code 404 - Response:  response: [{\"a\":1}]"},
+    };
+    for (const auto& c : cases) {
+        const Store store({c.answer});
+        EXPECT_EQ(RetrieveFailure(), c.failure);
+    }
+    {
+        const Store store({{Logins({"a", "b"})}});
+        EXPECT_EQ(UpdateFailure(), several);
+    }
+    EXPECT_EQ(RetrieveFailure(), "couldn't connect to server");  // nobody listens any more
+}
+
+TEST_F(KeePassTest, MissingOptionsAreNamed)
+{
+    const auto missing = [](const std::string& name) {
+        return name + " parameter is not defined. Please specify the configuration parameter.";
+    };
+    SetArg("-keepasskey", "AAAA");
+    EXPECT_EQ(RetrieveFailure(), "Unable to encrypt Verifier");
+    SetArg("-keepasskey", std::string(43, 'A'));
+    EXPECT_EQ(RetrieveFailure(), "Input length should be a multiple of 4");
+    SetArg("-keepasskey", "AAAA");
+    EraseArg("-keepassname");
+    EXPECT_EQ(UpdateFailure(), missing("keepassname"));
+    EraseArg("-keepassid");
+    EXPECT_EQ(UpdateFailure(), missing("keepassid"));
+    EraseArg("-keepasskey");
+    EXPECT_EQ(RetrieveFailure(), missing("keepasskey"));
+}
+
+TEST_F(KeePassTest, TheLogShowsNoSecret)
+{
+    SetDebugCategories({"keepass"});
+    const std::string log = LogOf([] {
+        const Store store({{Logins({"old"})}, {Reply()}});
+        EXPECT_EQ(UpdateFailure(), "");
+    });
+    SetDebugCategories({"0"});
+    EXPECT_NE(log.find("send Url: http://entry/\n"), std::string::npos);
+    for (const std::string& secret :
+         {std::string("old"), std::string("new"), GetArg("-keepasskey", "")}) {
+        EXPECT_EQ(log.find(secret), std::string::npos) << log;
+    }
+}
+
+}  // namespace
