@@ -1,0 +1,63 @@
+"""A wallet is made, loaded and restored at the start."""
+import framework
+
+WORDS = " ".join(["abandon"] * 11 + ["about"])
+
+
+class WalletStartTest(framework.NodeTest):
+    def count_transactions(self, node):
+        """As the last start found them."""
+        return int(node.log().rpartition("mapWallet.size() = ")[2].split()[0])
+
+    def refuse(self, node, message, *args):
+        node.launch(*args)
+        self.assertEqual(node.wait(), 1)
+        self.assertIn(message, node.stderr())
+
+    def test_a_restored_wallet_finds_its_money(self):
+        for secret in (f"-mnemonic={WORDS}", "-hdseed=" + "5a" * 32):
+            with self.subTest(secret):
+                node = self.node("-usehd", secret)
+                node.start()
+                node.generate(5)
+                node.stop()
+                (node.chaindir / "wallet.dat").unlink()
+                node.start()
+                self.assertEqual(self.count_transactions(node), 5)
+                node.restart()
+                self.assertEqual(self.count_transactions(node), 5)
+                node.stop()
+                self.assertNotIn("abandon", node.log() + node.stderr())
+
+    def test_wrong_words(self):
+        node = self.node("-usehd")
+        self.refuse(node, "invalid mnemonic", f"-mnemonic={WORDS} about")
+        self.assertNotIn("abandon", node.log() + node.stderr())
+        self.refuse(node, "Mnemonic passphrase is too long", "-mnemonicpassphrase=" + "a" * 257)
+        node.start("-mnemonic=" + WORDS, "-mnemonicpassphrase=" + "a" * 256)
+        node.stop()
+        self.refuse(node, "You can't disable HD on a already existing HD wallet", "-usehd=0")
+
+    def test_zapped_transactions_come_back(self):
+        node = self.node()
+        node.start()
+        node.generate(5)
+        for args in (["-zapwallettxes=1"], ["-zapwallettxes=2"], ["-rescan"]):
+            node.restart(*args)
+            self.assertEqual(self.count_transactions(node), 5)
+            self.assertIn("Rescanning last 5 blocks (from block 0)...", node.log())
+
+    def test_wallet_names(self):
+        node = self.node()
+        for name in ("sub/wallet.dat", "/tmp/wallet.dat", "..", ""):
+            self.refuse(node, "resides outside data directory", f"-wallet={name}")
+            self.refuse(node, "resides outside data directory", f"-wallet={name}", "-disablewallet")
+        node.start("-wallet=other.dat")
+        node.restart("-disablewallet")
+        self.assertIn("wallet is NULL", node.log())
+        self.assertTrue((node.chaindir / "other.dat").exists())
+        self.assertFalse((node.chaindir / "wallet.dat").exists())
+
+
+if __name__ == "__main__":
+    framework.main()
