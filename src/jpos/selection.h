@@ -36,9 +36,13 @@ extern int g_nSelectMasterNodeRet;
 // A block is being connected: the reselection after a timeout waits.
 extern bool g_fReceiveBlock;
 
+// From -jpos_allow_masternode_sync_error_time: so many seconds after the masternode data was
+// complete no loop is selected yet, because the data of other nodes may differ. 0 for none.
+inline std::atomic<int64_t> g_nAllowMasterNodeSyncErrorTime{0};
+
 // Seconds since the collateral became part of the chain, at that height; 0 when unknown.
 unsigned int getCanbeSelectTime(const JposProducer& producer, int height);
 
-// Called with cs_main for every newly connected block from the one before the first produced block on:
-// starts a new loop when its time has come.
+// Called with cs_main for every newly connected block from the one before the first produced block
+// on: starts a new loop when its time has come.
 void SelectProducersForTip(const CBlockIndex* tip);

@@ -222,6 +222,7 @@ bool LoadChainState(StartUp&)
     AdoptOldBlockFiles();
     const CacheSizes sizes = SplitCache();
     nCoinCacheUsage = sizes.coins;
+    g_nAllowMasterNodeSyncErrorTime = GetArg("-jpos_allow_masternode_sync_error_time", int64_t{0});
     if (!LoadWithRepair(sizes)) return false;
     if (fRequestShutdown) {
         LogPrintMessage("Shutdown requested. Exiting.\n");

@@ -1,7 +1,11 @@
 // The last look before the node goes on the network, and what it begins with once it is up.
 #include "chain/chain.h"
+#include "connections/net.h"
+#include "consensus/chainparams.h"
+#include "jpos/miner.h"
 #include "node/steps.h"
 #include "rpc/server.h"
+#include "util/args.h"
 #include "util/log.h"
 #include "util/random.h"
 #include "util/translation.h"
@@ -19,6 +23,18 @@ bool CheckLoadedState(StartUp&)
     }
     LogWalletState();
     return true;
+}
+
+bool StartMiners(StartUp&)
+{
+    GenerateQuenarys(GetBoolArg("-gen", false), GetArg("-genproclimit", int64_t{1}), Params(),
+                     *g_connman);
+    return true;
+}
+
+void StopMiners()
+{
+    if (g_connman) GenerateQuenarys(false, 0, Params(), *g_connman);
 }
 
 bool FinishStart(StartUp& start)

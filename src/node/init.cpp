@@ -21,23 +21,11 @@ bool AppInit2(boost::thread_group& threadGroup, CScheduler& scheduler, bool fHav
     fHaveGUI = fHaveGUIIn;
     StartUp start{threadGroup, scheduler};
     for (const auto step : {
-             CheckAbsentParts,
-             PrepareProcess,
-             ReadSettings,
-             StartLibraries,
-             CheckWalletName,
-             OpenDataDirectory,
-             StartWorkers,
-             StartServers,
-             VerifyWallet,
-             SetUpNetwork,
-             LoadChainState,
-             LoadWallet,
-             StartImport,
-             ReadFeatureSettings,
-             CheckLoadedState,
-             StartNetwork,
-             FinishStart,
+             CheckAbsentParts, PrepareProcess,      ReadSettings,   StartLibraries,
+             CheckWalletName,  OpenDataDirectory,   StartWorkers,   StartServers,
+             VerifyWallet,     SetUpNetwork,        LoadChainState, LoadWallet,
+             StartImport,      ReadFeatureSettings, LoadCaches,     TellTip,
+             CheckLoadedState, StartNetwork,        StartMiners,    FinishStart,
          }) {
         if (!step(start)) return false;
     }

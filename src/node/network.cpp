@@ -209,6 +209,12 @@ bool SetUpNetwork(StartUp&)
     return true;
 }
 
+bool TellTip(StartUp&)
+{
+    masternodeNotification->InitializeCurrentBlockTip();
+    return true;
+}
+
 bool StartNetwork(StartUp& start)
 {
     if (GetBoolArg("-listenonion", true)) StartTorControl(start.threads, start.scheduler);

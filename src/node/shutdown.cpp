@@ -33,7 +33,9 @@ void PrepareShutdown()
     mempool.AddTransactionsUpdated(1);
     StopServers();
     FlushWallet(false);
+    StopMiners();
     StopNetwork();
+    WriteCaches();
     WriteFeeEstimates();
     WriteCandyFiles();
     CloseChainState();

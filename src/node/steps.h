@@ -51,6 +51,8 @@ bool ReadSettings(StartUp& start);
 
 // network.cpp
 bool SetUpNetwork(StartUp& start);
+// The services that follow the chain learn where it stands.
+bool TellTip(StartUp& start);
 bool StartNetwork(StartUp& start);
 void InterruptNetwork();
 void StopNetwork();
@@ -76,6 +78,12 @@ bool StartImport(StartUp& start);
 void WriteCandyFiles();
 bool ReadFeatureSettings(StartUp& start);
 
+// caches.cpp
+bool LoadCaches(StartUp& start);
+void WriteCaches();
+
 // finish.cpp
 bool CheckLoadedState(StartUp& start);
+bool StartMiners(StartUp& start);
+void StopMiners();
 bool FinishStart(StartUp& start);
