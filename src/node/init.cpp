@@ -16,17 +16,20 @@ void InitWarning(const std::string& message)
     uiInterface.ThreadSafeMessageBox(message, "", CClientUIInterface::STYLE_WARNING);
 }
 
+// clang-format off: one step on each line
+static constexpr bool (*STEPS[])(StartUp&) = {
+    CheckAbsentParts,  PrepareProcess,   ReadSettings, StartLibraries,      CheckWalletName,
+    OpenDataDirectory, StartWorkers,     StartServers, VerifyWallet,        SetUpNetwork,
+    LoadChainState,    LoadWallet,       StartImport,  ReadFeatureSettings, LoadCaches,
+    TellTip,           CheckLoadedState, StartNetwork, StartMiners,         FinishStart,
+};
+// clang-format on
+
 bool AppInit2(boost::thread_group& threadGroup, CScheduler& scheduler, bool fHaveGUIIn)
 {
     fHaveGUI = fHaveGUIIn;
     StartUp start{threadGroup, scheduler};
-    for (const auto step : {
-             CheckAbsentParts, PrepareProcess,      ReadSettings,   StartLibraries,
-             CheckWalletName,  OpenDataDirectory,   StartWorkers,   StartServers,
-             VerifyWallet,     SetUpNetwork,        LoadChainState, LoadWallet,
-             StartImport,      ReadFeatureSettings, LoadCaches,     TellTip,
-             CheckLoadedState, StartNetwork,        StartMiners,    FinishStart,
-         }) {
+    for (const auto step : STEPS) {
         if (!step(start)) return false;
     }
     return !fRequestShutdown;
