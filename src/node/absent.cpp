@@ -33,18 +33,6 @@ bool CheckAbsentParts(StartUp&)
         if (GetBoolArg(option, false)) return InitError(NotAvailable(option));
     }
     if (IsArgSet("-sporkkey")) return InitError(NotAvailable("-sporkkey"));
-
-    // peers/: nobody would answer a peer, so there is none.
-    for (const char* option : {"-addnode", "-bind", "-connect", "-externalip", "-onion", "-proxy",
-                               "-seednode", "-whitebind"}) {
-        if (IsArgSet(option)) return InitError(NotAvailable(option));
-    }
-    if (GetBoolArg("-upnp", false)) return InitError(NotAvailable("-upnp"));
-    for (const char* option :
-         {"-discover", "-dnsseed", "-listen", "-listenonion", "-maxconnections"}) {
-        SetArg(option, "0");
-    }
-    LogPrintMessage("Connections to peers are not available in this build: nothing listens\n");
     return true;
 }
 

@@ -4,6 +4,7 @@
 #include "consensus/chainparams.h"
 #include "jpos/miner.h"
 #include "node/steps.h"
+#include "peers/alert.h"
 #include "rpc/server.h"
 #include "util/args.h"
 #include "util/log.h"
@@ -11,6 +12,8 @@
 #include "util/translation.h"
 #include "util/ui_interface.h"
 #include "validation/blockfiles.h"
+
+#include <boost/thread/thread.hpp>
 
 bool CheckLoadedState(StartUp&)
 {
@@ -42,5 +45,6 @@ bool FinishStart(StartUp& start)
     SetRPCWarmupFinished();
     uiInterface.InitMessage(_("Done loading"));
     StartWallet(start);
+    start.threads.create_thread([] { ThreadSendAlert(*g_connman); });
     return true;
 }

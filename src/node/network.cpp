@@ -7,6 +7,7 @@
 #include "masternode/notification.h"
 #include "net/netbase.h"
 #include "node/steps.h"
+#include "peers/peerlogic.h"
 #include "util/args.h"
 #include "util/strencodings.h"
 #include "util/tinyformat.h"
@@ -24,6 +25,7 @@ namespace
 constexpr int DEFAULT_PROXY_PORT = 9050;
 constexpr int MAX_OUTBOUND = 8;
 
+std::unique_ptr<PeerLogicValidation> peerLogic;
 std::unique_ptr<CZMQNotificationInterface> publishers;
 std::unique_ptr<CUBNotificationInterface> masternodeNotification;
 
@@ -186,6 +188,10 @@ bool SetUpNetwork(StartUp&)
 {
     assert(!g_connman);
     g_connman = std::make_unique<CConnman>();
+    // Validation tells its listeners in the order of their registration.
+    peerLogic = std::make_unique<PeerLogicValidation>(g_connman.get());
+    RegisterValidationInterface(peerLogic.get());
+    RegisterNodeSignals(GetNodeSignals());
 
     if (!SetUserAgent() || !LimitNetworks() || !SetWhitelist() || !SetProxies()) return false;
     fListen = GetBoolArg("-listen", true);
@@ -196,7 +202,6 @@ bool SetUpNetwork(StartUp&)
     if (!AddOwnAddresses()) return false;
     for (const std::string& node : GetArgs("-seednode")) g_connman->AddOneShot(node);
 
-    // Validation tells its listeners in the order of their registration.
     publishers = CZMQNotificationInterface::CreateWithArguments();
     if (publishers) RegisterValidationInterface(publishers.get());
     masternodeNotification = std::make_unique<CUBNotificationInterface>(*g_connman);
@@ -244,7 +249,11 @@ void InterruptNetwork()
 void StopNetwork()
 {
     MapPort(false);
+    if (!g_connman) return;
+    UnregisterValidationInterface(peerLogic.get());
+    peerLogic.reset();
     g_connman.reset();
+    UnregisterNodeSignals(GetNodeSignals());
 }
 
 void StopPublishers()

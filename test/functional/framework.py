@@ -68,7 +68,7 @@ class Node:
         self.rpcport = rpcport
         self.args = [program, "-regtest", f"-datadir={datadir}", f"-port={port}",
                      f"-rpcport={rpcport}", "-keypool=5", "-createwalletbackups=0",
-                     *args]
+                     f"-bind=127.0.0.1:{port}", "-listenonion=0", "-dnsseed=0", *args]
         self.chaindir = datadir / "regtest"
         self.process = None
         self.connection = None
@@ -112,6 +112,11 @@ class Node:
     def log(self):
         path = self.chaindir / "debug.log"
         return path.read_text(errors="replace") if path.exists() else ""
+
+    def memory(self):
+        """What the program takes, in megabytes."""
+        status = pathlib.Path(f"/proc/{self.process.pid}/status").read_text()
+        return int(status.split("VmRSS:")[1].split()[0]) // 1024
 
     def stderr(self):
         return (self.datadir / "stderr").read_text(errors="replace")

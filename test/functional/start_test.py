@@ -57,13 +57,17 @@ class StartTest(framework.NodeTest):
         node.start()
 
         def files():
-            return {path: path.read_bytes() for path in node.chaindir.iterdir() if path.is_file()}
+            """All but the log, to which the first one adds lines."""
+            return {path: path.read_bytes() for path in node.chaindir.iterdir()
+                    if path.is_file() and path.name != "debug.log"}
 
-        before = files()
+        before, log = files(), node.log()
         second = subprocess.run(node.args, stderr=subprocess.PIPE, text=True, timeout=60)
         self.assertEqual(second.returncode, 1)
         self.assertIn("Cannot obtain a lock on data directory", second.stderr)
         self.assertEqual(files(), before)
+        self.assertTrue(node.log().startswith(log))
+        self.assertNotIn("Cannot obtain a lock", node.log())
         node.stop()
 
     def test_safe_mode(self):
@@ -76,10 +80,7 @@ class StartTest(framework.NodeTest):
 
     def test_refused_options(self):
         node = self.node()
-        for option in ("-masternode", "-enablemixwell", "-sporkkey=a", "-gen", "-upnp",
-                       "-proxy=127.0.0.1", "-onion=127.0.0.1", "-connect=127.0.0.1",
-                       "-addnode=127.0.0.1", "-seednode=127.0.0.1", "-bind=127.0.0.1",
-                       "-whitebind=127.0.0.1:1"):
+        for option in ("-masternode", "-enablemixwell", "-sporkkey=a", "-gen"):
             with self.subTest(option):
                 name = option.partition("=")[0]
                 self.refuse(node, f"{name} is not available in this build", option)

@@ -1,0 +1,145 @@
+"""Nodes find each other, agree on a chain, pass payments on, and outlive hostile peers."""
+import random
+import time
+
+import framework
+import p2p
+from framework import wait_until
+
+
+class PeersTest(framework.NodeTest):
+    def started(self, *peers, args=(), **options):
+        """A running node that stays connected to these."""
+        node = self.node(*(f"-addnode=127.0.0.1:{peer.port}" for peer in peers), *args, **options)
+        node.start()
+        for peer in peers:
+            wait_until(lambda: peer.getpeerinfo(), "the connection")
+        return node
+
+    def expect_same_tip(self, *nodes):
+        wait_until(lambda: len({node.getbestblockhash() for node in nodes}) == 1, "the same tip")
+
+    def test_synchronise(self):
+        """A new node gets the whole chain, then every block at once, also after a restart."""
+        first = self.started()
+        first.generate(600)
+        second = self.started(first)
+        self.expect_same_tip(first, second)
+        second.generate(1)
+        self.expect_same_tip(first, second)
+        second.stop()
+        first.generate(20)
+        second.start()
+        self.expect_same_tip(first, second)
+        self.assertEqual(second.getblockcount(), 621)
+        for node in first, second:
+            self.assertEqual([peer["banscore"] for peer in node.getpeerinfo()], [0])
+
+    def test_relay_and_reorganise(self):
+        """Payments and blocks cross a chain of three nodes; the longer branch wins everywhere."""
+        left = self.started()
+        middle = self.started(left)
+        right = self.started(middle)
+        left.generate(101)
+        self.expect_same_tip(left, middle, right)
+
+        coinbase = left.getblock(left.getblockhash(1))["tx"][0]
+        output = left.getrawtransaction(coinbase, 1)["vout"][0]
+        address = output["scriptPubKey"]["addresses"][0]
+        raw = left.createrawtransaction([{"txid": coinbase, "vout": 0}],
+                                        {address: float(output["value"]) - 0.01})
+        txid = left.sendrawtransaction(left.signrawtransaction(raw)["hex"])
+        wait_until(lambda: txid in right.getrawmempool(), "the payment")
+        right.generate(1)
+        self.expect_same_tip(left, middle, right)
+        self.assertEqual(left.getrawmempool(), [])
+
+        middle.setnetworkactive(False)
+        wait_until(lambda: not left.getpeerinfo() and not right.getpeerinfo(), "the separation")
+        left.generate(2)
+        right.generate(4)
+        middle.setnetworkactive(True)
+        middle.addnode(f"127.0.0.1:{left.port}", "onetry")
+        right.addnode(f"127.0.0.1:{middle.port}", "onetry")
+        self.expect_same_tip(left, middle, right)
+        self.assertEqual(left.getblockcount(), 106)
+
+    def test_hostile_peers(self):
+        """Each is dropped or does no harm, and an honest peer is served meanwhile."""
+        node = self.started()
+        node.generate(5)
+        honest = self.started(node)
+        self.expect_same_tip(node, honest)
+        tip = p2p.from_hex(node.getbestblockhash())
+
+        def garbage(peer):
+            peer.write(random.randbytes(100000))
+            return True
+
+        def oversized(peer):
+            peer.write(p2p.frame("tx", size=0x3000001))
+            return True
+
+        def foreign(peer):
+            peer.write(p2p.frame("ping", bytes(8), magic=b"abcd"))
+            return True
+
+        def unconnected_headers(peer):
+            for _ in range(10):
+                peer.send("headers", p2p.headers([p2p.header(random.randbytes(32), 1, 0x207fffff)]))
+            return True
+
+        def too_many_items(peer):
+            for _ in range(5):
+                peer.send("inv", p2p.inventory(p2p.TX, [bytes(32)] * 50001))
+            return True
+
+        def invented_items(peer):
+            for kind in p2p.TX, p2p.BLOCK:
+                peer.send("inv", p2p.inventory(kind, [random.randbytes(32) for _ in range(50000)]))
+
+        def requests_without_end(peer):
+            """It never reads the answers."""
+            peer.socket.settimeout(2)
+            try:
+                for _ in range(2000):
+                    peer.send("getdata", p2p.inventory(p2p.BLOCK, [tip] * 1000))
+            except TimeoutError:
+                pass  # the node reads no more from it
+
+        connections = []
+        for attack in (garbage, oversized, foreign, unconnected_headers, too_many_items,
+                       invented_items, requests_without_end):
+            with self.subTest(attack.__name__):
+                peer = p2p.Peer(node)
+                connections.append(peer)
+                if attack(peer):
+                    peer.wait_for_disconnect()
+                node.generate(1)
+                self.expect_same_tip(node, honest)
+        for peer in connections:
+            peer.socket.close()
+
+        greeting = p2p.frame("version", p2p.version()) + p2p.frame("verack")
+        for length in range(0, len(greeting), 3):
+            with p2p.Peer(node, handshake=False) as peer:
+                peer.write(greeting[:length])
+        wait_until(lambda: len(node.getpeerinfo()) == 1, "the end of the other connections")
+        self.assertLess(node.memory(), 500)
+
+    def test_free_headers(self):
+        """Headers of produced blocks cost nothing to invent, so the node keeps only a few."""
+        node = self.started(program=framework.KOVAD_LOWHEIGHTS)
+        node.generate(198)
+        tip = node.getbestblockhash()
+        with p2p.Peer(node) as peer:
+            for _ in range(2000):
+                peer.send("headers", p2p.headers([
+                    p2p.header(p2p.from_hex(tip), int(time.time()), nonce=0xffffffff)]))
+            peer.sync()
+            self.assertLess(len(node.getchaintips()), 20)
+        self.assertEqual(node.getbestblockhash(), tip)
+
+
+if __name__ == "__main__":
+    framework.main()
