@@ -362,14 +362,14 @@ bool HandleBlock(PeerMessage& message)
                     from.addr.ToStringIP(), g_nChainHeight.load(), inv.hash.ToString());
 
     bool fNew = false;
+    const int64_t nStart = GetTimeMicros();
     ProcessNewBlock(Params(), block, fForce, nullptr, &fNew);
-    if (fNew) {
-        from.nLastBlockTime = GetTime();
-    } else if (fFirstSource) {
-        // Nobody will ever check it.
-        LOCK(cs_main);
-        mapBlockSource.erase(inv.hash);
-    }
+    if (fNew) from.nLastBlockTime = GetTime();
+
+    LOCK(cs_main);
+    ExtendDownloadTimes(GetTimeMicros() - nStart);
+    // Nobody will ever check it.
+    if (!fNew && fFirstSource) mapBlockSource.erase(inv.hash);
     return true;
 }
 

@@ -63,6 +63,14 @@ void SetPreferredDownload(CNodeState& state, bool fPreferred)
     state.fPreferredDownload = fPreferred;
 }
 
+void ExtendDownloadTimes(int64_t nMicros)
+{
+    for (auto& [id, state] : mapNodeState) {
+        if (state.nBlocksInFlight > 0) state.nDownloadingSince += nMicros;
+        if (state.nStallingSince != 0) state.nStallingSince += nMicros;
+    }
+}
+
 void Misbehaving(NodeId id, int howmuch)
 {
     CNodeState* state = howmuch == 0 ? nullptr : FindNodeState(id);

@@ -81,6 +81,9 @@ void RemoveNodeState(NodeId id);
 // Whether blocks are fetched from this peer rather than from others.
 void SetPreferredDownload(CNodeState& state, bool fPreferred);
 
+// This node was busy for so long: no peer is to blame for what did not arrive meanwhile.
+void ExtendDownloadTimes(int64_t nMicros);
+
 struct BlockInFlight {
     NodeId peer;
     std::list<QueuedBlock>::iterator entry;

@@ -5,6 +5,7 @@
 #include "log_capture.h"
 #include "peers/extensions.h"
 #include "support/testpeer.h"
+#include "util/args.h"
 #include "util/random.h"
 
 using testing::HasSubstr;
@@ -117,6 +118,19 @@ TEST(MessagesWithoutFiltersTest, RefusesFiltersThatItDoesNotOffer)
         peer->Send(command);
         EXPECT_TRUE(peer->WaitForDisconnect()) << command;
     }
+}
+
+TEST(MessagesWithoutFiltersTest, MayDropWhoeverAsksForFiltersFirst)
+{
+    TestNode node(NODE_NETWORK);
+    TestPeer scored(node.address);
+    scored.Send("filterclear");
+    EXPECT_TRUE(WaitUntil([&] { return node.ScoreOf(scored) == 1; }));
+    SetArg("-enforcenodebloom", "1");
+    TestPeer dropped(node.address);
+    dropped.Send("filterclear");
+    EXPECT_TRUE(dropped.WaitForDisconnect());
+    EraseArg("-enforcenodebloom");
 }
 
 TEST_F(MessagesTest, TellsThePeerWhatItCouldNotRead)

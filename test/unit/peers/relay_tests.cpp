@@ -121,6 +121,23 @@ TEST_F(RelayTest, PunishesWhoeverSentAnInvalidOrphan)
     EXPECT_EQ(CountOrphans(), 2);
 }
 
+TEST_F(RelayTest, NobodyIsPunishedForBeingABlockAhead)
+{
+    CMutableTransaction locked(Payment());
+    locked.vin[0].scriptSig.clear();
+    locked.vout[0].nUnlockedHeight = 102 + 80642;
+    const CTransaction parent = node.chain.Sign(locked);
+    sender->Send("tx", parent);
+    sender->Send("tx", node.chain.Spend(parent));
+    CDataStream reject = sender->Receive("reject");
+    std::string command, reason;
+    uint8_t code;
+    reject >> command >> code >> reason;
+    EXPECT_EQ(reason, "invalid-txin-locked");
+    sender->Sync();
+    EXPECT_EQ(node.ScoreOf(*sender), 0);
+}
+
 TEST_F(RelayTest, RefusedTransactionsHaveAnotherChanceAfterABlock)
 {
     const CTransaction tx = Payment();
