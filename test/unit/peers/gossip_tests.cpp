@@ -2,7 +2,7 @@
 
 #include "chain/chain.h"
 #include "log_capture.h"
-#include "peers/alert.h"
+#include "peers/messages.h"
 #include "peers/peerlogic.h"
 #include "peers/peerstate.h"
 #include "support/testpeer.h"
@@ -154,6 +154,27 @@ TEST_F(GossipTest, AnnouncesOnlyTheNewestBlocksOfADeepChange)
     PeerLogicValidation(&node.connman).UpdatedBlockTip(tip, fork, true);
     EXPECT_THAT(remote->vBlockHashesToAnnounce, SizeIs(8));
     EXPECT_EQ(node.connman.GetBestHeight(), 12);
+}
+
+TEST_F(GossipTest, BansWhoeverCrossedTheThreshold)
+{
+    const auto punish = [&](const char* ip, bool fWhitelisted) {
+        static NodeId id = 1000;
+        CNode peer(++id, NODE_NETWORK, 0, INVALID_SOCKET,
+                   CAddress(LookupNumeric(ip, 9999), NODE_NETWORK));
+        peer.fWhitelisted = fWhitelisted;
+        peer.fSuccessfullyConnected = true;
+        LOCK(cs_main);
+        AddNodeState(peer);
+        Misbehaving(peer.id, 100);
+        SendMessages(&peer, node.connman);
+        EXPECT_FALSE(GetNodeState(peer.id).fShouldBan);
+        RemoveNodeState(peer.id);
+        return std::pair(peer.fDisconnect.load(), node.connman.IsBanned(peer.addr));
+    };
+    EXPECT_EQ(punish("8.8.8.8", false), std::pair(true, true));
+    EXPECT_EQ(punish("127.0.0.9", false), std::pair(true, false));
+    EXPECT_EQ(punish("9.9.9.9", true), std::pair(false, false));
 }
 
 TEST(MisbehaviourTest, RaisesTheFlagOnceWhenTheThresholdIsCrossed)
