@@ -39,8 +39,12 @@ bool CWallet::CommitTransaction(CWalletTx& wtxNew, CReserveKey& reservekey, CCon
 
     if (!fBroadcastTransactions) return true;
     CValidationState state;
-    if (!AcceptToMemoryPool(mempool, state, wtxNew, false, nullptr, false, true)) {
+    bool fMissingInputs = false;
+    if (!AcceptToMemoryPool(mempool, state, wtxNew, false, &fMissingInputs, false, true)) {
         LogPrintMessage("CommitTransaction(): Error: Transaction not valid\n");
+        // The user pays again. Resubmitted at the next start, this one would pay a second time.
+        // Without its coins it never can, and keeps them out of the next attempt.
+        if (!fMissingInputs) AbandonTransaction(txid);
         return false;
     }
     wtxNew.RelayWalletTransaction(connman, strCommand);

@@ -438,7 +438,7 @@ public:
     // --- commit.cpp ---
 
     // Keeps the transaction, then sends it. False when it could not be stored (nothing was sent) or
-    // the pool refused it (it stays in the wallet).
+    // the pool refused it (it stays in the wallet, but is never sent later).
     bool CommitTransaction(CWalletTx& wtxNew, CReserveKey& reservekey, CConnman* connman,
                            const std::string& strCommand = "tx");
 
