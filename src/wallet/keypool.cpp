@@ -6,6 +6,7 @@
 #include "util/args.h"
 #include "util/log.h"
 #include "util/process.h"
+#include "util/shutdown.h"
 #include "util/translation.h"
 #include "wallet/hdkeys.h"
 #include "wallet/store.h"
@@ -166,7 +167,7 @@ bool CWallet::TopUpKeyPool(unsigned int kpSize)
     if (nExternal + nInternal == 0) return true;
 
     CWalletDB walletdb(strWalletFile);  // makes everything durable when it closes
-    while (nExternal + nInternal > 0) {
+    while (nExternal + nInternal > 0 && !ShutdownRequested()) {
         const size_t external = std::min(nExternal, KEYS_PER_TRANSACTION);
         const size_t change = std::min(nInternal, KEYS_PER_TRANSACTION - external);
         MakeKeys(0, external, change, true);
