@@ -12,6 +12,8 @@ public:
     std::atomic<int> nMixwellAmount{1000};  // whole coins to keep mixed
     std::atomic<bool> fEnableMixwell{false};
 
+    // Whether coins can be mixed at all.
+    bool IsAvailable() const;
     // The next automatic step makes coins of every denomination again.
     void ClearSkippedDenominations();
 };

@@ -108,6 +108,11 @@ bool CTxLockRequest::IsValid() const
     std::abort();
 }
 
+bool CQuicklock::IsAvailable() const
+{
+    return false;
+}
+
 bool CQuicklock::HasTxLockRequest(const uint256&) const
 {
     return false;
@@ -153,5 +158,10 @@ void GenerateQuenarys(bool start, int threads, const CChainParams&, CConnman&)
 
 // mixwell/: nothing is mixed.
 CMixwellClient mixwellClient;
+
+bool CMixwellClient::IsAvailable() const
+{
+    return false;
+}
 
 void CMixwellClient::ClearSkippedDenominations() {}

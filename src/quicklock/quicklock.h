@@ -26,6 +26,9 @@ public:
 class CQuicklock
 {
 public:
+    // Whether anybody could lock a transaction. Whoever asks for a lock must not get a payment
+    // without one.
+    bool IsAvailable() const;
     // Whether a lock candidate exists for the transaction.
     bool HasTxLockRequest(const uint256& txid) const;
     // The transaction to which a completed lock gave the outpoint; false when none did.

@@ -1,12 +1,18 @@
 // What commands that use the wallet share. They take cs_main first, then the wallet's lock.
 #pragma once
 
+#include "keys/destination.h"
+#include "primitives/amount.h"
+#include "script/ismine.h"
 #include "util/sync.h"
 
 #include <univalue.h>
 
+#include <cstddef>
 #include <cstdint>
 #include <string>
+
+class CWalletTx;
 
 // Until when walletpassphrase keeps the wallet unlocked, in seconds; 0 while it is locked. Taken
 // after the wallet's lock.
@@ -20,7 +26,26 @@ bool EnsureWalletIsAvailable(bool avoidException);
 void EnsureWalletIsUnlocked();
 // The note in the help of commands that need private keys; empty unless the wallet is encrypted.
 std::string HelpRequiringPassphrase();
-std::string AccountFromValue(const UniValue& value);
 
 // Holds the wallet's lock; nothing without a wallet.
 std::unique_lock<CCriticalSection> LockWallet();
+
+// Parameters. The last two are optional and false when absent.
+std::string AccountFromValue(const UniValue& value);
+CTxDestination DestinationFromValue(const UniValue& value);
+bool FlagFromParams(const UniValue& params, std::size_t position);
+// Coins that can be spent, and with the flag also those that are only watched.
+isminefilter FilterFromParams(const UniValue& params, std::size_t position);
+
+// What follows needs cs_main and the wallet's lock.
+
+// Appends what the wallet knows of a transaction.
+void WalletTxToJSON(const CWalletTx& wtx, UniValue& entry);
+
+// What the transactions of an account and the moves between accounts add up to. Coins that came in
+// count from a depth on, to which a Quicklock lock adds when addLockConf is set.
+CAmount GetAccountBalance(const std::string& account, int minDepth, isminefilter filter,
+                          bool addLockConf);
+// Whether it takes part in the sums of accounts: coins still to mature, payments that the chain has
+// ruled out and those that the user gave up do not.
+bool CountsForAccounts(const CWalletTx& wtx);

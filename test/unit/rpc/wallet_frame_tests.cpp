@@ -1,0 +1,73 @@
+#include "wallet_commands.h"
+
+namespace
+{
+struct CommandCase {
+    std::string method;
+    std::string synopsis;
+    std::string wrongParams;  // their number
+};
+const CommandCase ALL[] = {
+    {"abandontransaction", " \"txid\"", ""},
+    {"backupwallet", " \"destination\"", ""},
+    {"fundrawtransaction", " \"hexstring\" includeWatching", ""},
+    {"getaccount", " \"kovaaddress\"", ""},
+    {"getaccountaddress", " \"account\"", ""},
+    {"getaddressesbyaccount", " \"account\"", ""},
+    {"getbalance", " ( \"account\" minconf addlockconf includeWatchonly )", "1,2,3,4,5"},
+    {"getnewaddress", " ( \"account\" )", "1,2"},
+    {"getrawchangeaddress", "", "1,2"},
+    {"getreceivedbyaccount", " \"account\" ( minconf addlockconf )", ""},
+    {"getreceivedbyaddress", " \"kovaaddress\" ( minconf addlockconf )", ""},
+    {"gettransaction", " \"txid\" ( includeWatchonly )", ""},
+    {"getunconfirmedbalance", "", "1"},
+    {"getwalletinfo", "", "1"},
+    {"keypoolrefill", " ( newsize )", "1,2"},
+    {"listaccounts", " ( minconf addlockconf includeWatchonly)", "1,2,3,4"},
+    {"listtransactions", "    ( \"account\" count from includeWatchonly)", "1,2,3,4,5"},
+    {"listunspent", " ( minconf maxconf [\"address\",...] )", "1,2,3,4"},
+    {"quicklocktoaddress",
+     " \"kovaaddress\" amount ( \"comment\" \"comment-to\" subtractfeefromamount )", "1"},
+    {"resendwallettransactions", "", "1"},
+    {"sendtoaddress",
+     " \"kovaaddress\" amount ( \"comment\" \"comment-to\" subtractfeefromamount use_ql use_mw )",
+     "1,2,3,4,5,6,7,8"},
+    {"setaccount", " \"kovaaddress\" \"account\"", ""},
+    {"settxfee", " amount", ""},
+    {"signmessage", " \"kovaaddress\" \"message\"", "1"},
+};
+}  // namespace
+
+TEST_F(WalletCommandTest, ExplainThemselves)
+{
+    const std::string overview = tableRPC.help("");
+    for (const CommandCase& c : ALL) {
+        EXPECT_EQ(Call(c.method, c.wrongParams), "-1 " + c.method + c.synopsis);
+        EXPECT_THAT(tableRPC.help(c.method), testing::StartsWith(c.method + c.synopsis + "\n"));
+        EXPECT_EQ(overview.find(c.method) != std::string::npos,
+                  c.method != "resendwallettransactions")
+            << c.method;
+    }
+    EXPECT_THAT(tableRPC.help("listsinceblock"), testing::StartsWith("listsinceblock ("));
+    EXPECT_THAT(tableRPC.help("listaddressgroupings"),
+                testing::StartsWith("listaddressgroupings\n"));
+
+    const std::string note = "Requires wallet passphrase to be set with walletpassphrase call.";
+    EXPECT_THAT(tableRPC.help("sendtoaddress"), testing::Not(testing::HasSubstr(note)));
+    ASSERT_TRUE(wallet->EncryptWallet("secret"));
+    for (const char* method : {"sendtoaddress", "sendwithlock", "signmessage", "keypoolrefill"}) {
+        EXPECT_THAT(tableRPC.help(method), testing::HasSubstr(note));
+    }
+}
+
+TEST_F(WalletCommandTest, AreAbsentWithoutAWallet)
+{
+    pwalletMain = nullptr;
+    const std::string overview = tableRPC.help("");
+    for (const CommandCase& c : ALL) {
+        EXPECT_EQ(Call(c.method, c.wrongParams), "-32601 Method not found (disabled)") << c.method;
+        EXPECT_EQ(overview.find("\n" + c.method), std::string::npos) << c.method;
+    }
+    EXPECT_EQ(Call("sendwithlock", "1,2"), "-1 sendwithlock \"kovaaddress\" amount month");
+    EXPECT_EQ(Call("sendwithlock", "1,2,3"), "-32601 Method not found (disabled)");
+}
