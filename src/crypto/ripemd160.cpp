@@ -45,12 +45,11 @@ uint32_t Mix(uint32_t x, uint32_t y, uint32_t z)
 template <int LINE, int ROUND>
 void Round(uint32_t (&v)[5], const uint32_t* block)
 {
+    constexpr int FUNCTION = LINE == 0 ? ROUND : 4 - ROUND;
 #pragma GCC unroll 16
     for (int i = ROUND * 16; i < ROUND * 16 + 16; ++i) {
         const uint32_t sum =
-            v[0] + Mix < LINE == 0
-                ? ROUND
-                : 4 - ROUND > (v[1], v[2], v[3]) + block[WORD[LINE][i]] + CONSTANT[LINE][ROUND];
+            v[0] + Mix<FUNCTION>(v[1], v[2], v[3]) + block[WORD[LINE][i]] + CONSTANT[LINE][ROUND];
         const uint32_t next = std::rotl(sum, ROTATION[LINE][i]) + v[4];
         v[0] = v[4], v[4] = v[3], v[3] = std::rotl(v[2], 10), v[2] = v[1], v[1] = next;
     }

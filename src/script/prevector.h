@@ -96,7 +96,6 @@ public:
     {
         if (n > capacity()) change_capacity(n);
     }
-    void shrink_to_fit() { change_capacity(size()); }
     // Gives the heap buffer back as well.
     void clear() { prevector().swap(*this); }
 

@@ -18,9 +18,9 @@ fs::path GetBackupsDir()
     if (!backupsDir.empty()) return backupsDir;
 
     if (IsArgSet("-walletbackupsdir")) {
-        const fs::path chosen = fs::absolute(GetArg("-walletbackupsdir", ""));
-        std::error_code ignored;
-        if (fs::is_directory(chosen, ignored)) return backupsDir = chosen;
+        std::error_code error;
+        const fs::path chosen = fs::absolute(GetArg("-walletbackupsdir", ""), error);
+        if (!error && fs::is_directory(chosen, error)) return backupsDir = chosen;
 
         const char* warning =
             "Warning: incorrect parameter -walletbackupsdir, path must exist! Using default path.";

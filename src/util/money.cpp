@@ -8,11 +8,6 @@
 namespace
 {
 constexpr int64_t UNITS_PER_COIN = 100000000;
-
-bool isDigit(char c)
-{
-    return c >= '0' && c <= '9';
-}
 }  // namespace
 
 std::string FormatMoney(int64_t amount)
@@ -21,7 +16,7 @@ std::string FormatMoney(int64_t amount)
     const uint64_t units = amount < 0 ? 0 - static_cast<uint64_t>(amount) : amount;
     std::string text =
         tinyformat::format("%d.%08d", units / UNITS_PER_COIN, units % UNITS_PER_COIN);
-    while (text.back() == '0' && isDigit(text[text.size() - 3])) text.pop_back();
+    while (text.back() == '0' && IsDigit(text[text.size() - 3])) text.pop_back();
     return amount < 0 ? "-" + text : text;
 }
 
@@ -36,11 +31,11 @@ bool ParseMoney(const char* text, int64_t& amount)
     while (IsSpace(*text)) ++text;
 
     std::string coins;
-    for (; isDigit(*text); ++text) coins += *text;
+    for (; IsDigit(*text); ++text) coins += *text;
     int64_t units = 0;
     if (*text == '.') {
         ++text;
-        for (int64_t unit = UNITS_PER_COIN / 10; unit > 0 && isDigit(*text); unit /= 10)
+        for (int64_t unit = UNITS_PER_COIN / 10; unit > 0 && IsDigit(*text); unit /= 10)
             units += unit * (*text++ - '0');
     }
     while (IsSpace(*text)) ++text;

@@ -5,16 +5,16 @@
 #include <string>
 
 // Written from the options during start-up, before the threads that read them exist.
-extern bool fMasterNode;    // this node runs as a masternode
-extern bool fLiteMode;      // masternode, mixing and transaction-lock features are off
-extern bool fServer;        // the RPC server is enabled
+extern bool fMasterNode;  // this node runs as a masternode
+extern bool fLiteMode;    // masternode, mixing and transaction-lock features are off
+extern bool fServer;      // the RPC server is enabled
 
-// The number of automatic wallet backups to keep; 0 when the user wants none, -1 after one failed, -2
-// while a locked wallet cannot refill its key pool.
+// The number of automatic wallet backups to keep; 0 when the user wants none, -1 after one failed,
+// -2 while a locked wallet cannot refill its key pool.
 extern std::atomic<int> nWalletBackups;
 
-// Called first thing in main: OpenSSL reads no configuration file of the machine, and its random pool
-// knows the time of the start.
+// Called first thing in main: OpenSSL reads no configuration file of the machine, and its random
+// pool knows the time of the start.
 void SetupEnvironment();
 
 // Prepares the system's network library; false when the node cannot use it.
@@ -23,6 +23,6 @@ bool SetupNetworking();
 // Runs a command of the user's configuration through the system shell and waits for it. A failure
 // is only logged. Text from outside must have passed SanitizeString before it becomes part of it.
 void runCommand(const std::string& command);
-// The same without waiting: queued commands run one after the other on a thread of their own. Of too
-// many at once the last are dropped, with a line in the log.
+// The same without waiting: queued commands run one after the other on a thread of their own. Of
+// too many at once the last are dropped, with a line in the log.
 void QueueCommand(const std::string& command);

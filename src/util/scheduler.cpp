@@ -41,8 +41,6 @@ void CScheduler::serviceQueue()
     ++nThreadsServicingQueue;
     try {
         while (true) {
-            // The waits are interruption points, but tasks may be due without end.
-            boost::this_thread::interruption_point();
             // A queue that always has something due never waits.
             boost::this_thread::interruption_point();
             if (taskQueue.empty()) {

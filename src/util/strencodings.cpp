@@ -101,11 +101,6 @@ std::vector<unsigned char> decode(const Encoding& encoding, const char* text, bo
     }
     return data;
 }
-
-bool isDigit(char c)
-{
-    return c >= '0' && c <= '9';
-}
 }  // namespace
 
 bool IsSpace(char c)
@@ -223,7 +218,7 @@ bool ParseFixedPoint(std::string_view text, int decimals, int64_t* result, bool*
     // Zeros wait until another digit follows, so that trailing ones cost no range.
     int64_t mantissa = 0, zeros = 0;
     const auto takeDigits = [&] {
-        for (; isDigit(peek()); ++at) {
+        for (; IsDigit(peek()); ++at) {
             ++zeros;
             if (peek() == '0') continue;
             for (; zeros > 0; --zeros) {
@@ -236,9 +231,9 @@ bool ParseFixedPoint(std::string_view text, int decimals, int64_t* result, bool*
     };
 
     const bool negative = skip('-');
-    if (!isDigit(peek())) return false;
+    if (!IsDigit(peek())) return false;
     if (skip('0')) {
-        if (isDigit(peek())) return false;
+        if (IsDigit(peek())) return false;
         zeros = 1;
     } else if (!takeDigits()) {
         return false;
@@ -255,8 +250,8 @@ bool ParseFixedPoint(std::string_view text, int decimals, int64_t* result, bool*
     if (skip('e') || skip('E')) {
         const bool negativeExponent = skip('-');
         if (!negativeExponent) skip('+');
-        if (!isDigit(peek())) return false;
-        for (; isDigit(peek()); ++at) {
+        if (!IsDigit(peek())) return false;
+        for (; IsDigit(peek()); ++at) {
             if (exponent > STEP_BOUND) return false;
             exponent = exponent * 10 + (peek() - '0');
         }

@@ -19,7 +19,12 @@ enum SafeChars {
 // clients supply passes through here before it reaches the log or an outside command.
 std::string SanitizeString(std::string_view text, int rule = SANITIZE_DEFAULT);
 
-bool IsSpace(char c);  // white space of the C locale, whatever the user's
+// As in the C locale, whatever the user's.
+bool IsSpace(char c);
+constexpr bool IsDigit(char c)
+{
+    return c >= '0' && c <= '9';
+}
 
 signed char HexDigit(char c);  // -1 when it is not one
 bool IsHex(std::string_view text);

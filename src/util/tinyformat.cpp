@@ -7,6 +7,8 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "util/strencodings.h"
+
 namespace tinyformat::detail
 {
 namespace
@@ -14,11 +16,6 @@ namespace
 [[noreturn]] void fail(const char* reason)
 {
     throw std::runtime_error(std::string("tinyformat: ") + reason);
-}
-
-bool isDigit(char c)
-{
-    return c >= '0' && c <= '9';
 }
 
 bool isIntegerConversion(char c)
@@ -29,7 +26,7 @@ bool isIntegerConversion(char c)
 int parseNumber(const char*& at)
 {
     int64_t number = 0;
-    for (; isDigit(*at); ++at)
+    for (; IsDigit(*at); ++at)
         number = std::min<int64_t>(number * 10 + (*at - '0'), std::numeric_limits<int>::max());
     return static_cast<int>(number);
 }
@@ -134,7 +131,7 @@ const char* FormatIterator::streamStateFromFormat(std::ostream& out, Extras& ext
         }
     }
 
-    bool hasWidth = isDigit(*at);
+    bool hasWidth = IsDigit(*at);
     if (hasWidth) out.width(parseNumber(at));
     if (*at == '*') {
         ++at;

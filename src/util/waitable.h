@@ -1,5 +1,5 @@
-// Locks for waits that the thread groups can interrupt. Kept apart from util/sync.h, which nearly every
-// file includes, because these headers take long to compile.
+// Locks for waits that the thread groups can interrupt. Kept apart from util/sync.h, which nearly
+// every file includes, because these headers take long to compile.
 #pragma once
 
 #include <boost/thread/condition_variable.hpp>

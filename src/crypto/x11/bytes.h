@@ -1,5 +1,4 @@
-// What the hash functions of this folder share: words from bytes, and the splitting of a message
-// into blocks.
+// What the hash functions of this folder share: the splitting of a message into blocks.
 //
 // Their inner loops ask to be unrolled, which the compiler does not do by itself at -O2: only then
 // does a state stay in registers, and some of the hashes take a third of the time.
@@ -11,43 +10,11 @@
 #include <cstring>
 
 #include "crypto/x11/functions.h"
+#include "util/endian.h"
 
 namespace x11
 {
 static_assert(std::endian::native == std::endian::little);
-
-template <typename Word>
-constexpr Word SwapBytes(Word word)
-{
-    if constexpr (sizeof(Word) == 8) return __builtin_bswap64(word);
-    return __builtin_bswap32(word);
-}
-
-template <typename Word>
-Word ReadLE(const uint8_t* from)
-{
-    Word word;
-    std::memcpy(&word, from, sizeof(word));
-    return word;
-}
-
-template <typename Word>
-Word ReadBE(const uint8_t* from)
-{
-    return SwapBytes(ReadLE<Word>(from));
-}
-
-template <typename Word>
-void WriteLE(uint8_t* to, Word word)
-{
-    std::memcpy(to, &word, sizeof(word));
-}
-
-template <typename Word>
-void WriteBE(uint8_t* to, Word word)
-{
-    WriteLE(to, SwapBytes(word));
-}
 
 // Passes a message block by block to compress(block, bits), then its end: the rest of the message,
 // a one bit, zeros, and a trailer of TrailerSize bytes that writeTrailer(end of the last block)

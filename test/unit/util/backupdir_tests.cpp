@@ -51,13 +51,17 @@ TEST_F(BackupDir, IsTheChosenOneMadeAbsolute)
 
 TEST_F(BackupDir, FallsBackWithOneWarning)
 {
-    SetArg("-walletbackupsdir", (base / "missing").string());
     const std::string warning =
         "Warning: incorrect parameter -walletbackupsdir, path must exist! Using default path.";
-    EXPECT_EQ(LogOf([&] { EXPECT_EQ(GetBackupsDir(), base / "backups"); }),
-              "GetBackupsDir: " + warning + "\n");
-    EXPECT_EQ(GetMiscWarning(), warning);
-    EXPECT_EQ(LogOf([&] { EXPECT_EQ(GetBackupsDir(), base / "backups"); }), "");
+    for (const std::string& wrong : {(base / "missing").string(), std::string()}) {
+        SetArg("-walletbackupsdir", wrong);
+        SetMiscWarning("");
+        Forget();
+        EXPECT_EQ(LogOf([&] { EXPECT_EQ(GetBackupsDir(), base / "backups"); }),
+                  "GetBackupsDir: " + warning + "\n");
+        EXPECT_EQ(GetMiscWarning(), warning);
+        EXPECT_EQ(LogOf([&] { EXPECT_EQ(GetBackupsDir(), base / "backups"); }), "");
+    }
 }
 
 TEST_F(BackupDir, IsNotCreated)
