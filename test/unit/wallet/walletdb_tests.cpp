@@ -1,5 +1,5 @@
-#include "log_capture.h"
 #include "keys/address.h"
+#include "log_capture.h"
 #include "primitives/block.h"
 #include "util/paths.h"
 #include "wallet_fixture.h"
@@ -492,9 +492,14 @@ TEST_F(RecoverTest, AHopelessFileStaysWhereItIs)
 
 TEST_F(RecoverTest, OnlyKeysAreKeptOnDemand)
 {
-    CWallet::Flush(false);
-    ASSERT_TRUE(CWalletDB::Recover(bitdb, FILE_NAME, true));
-    ASSERT_TRUE(CWalletDB::Recover(bitdb, FILE_NAME, true));  // in the same second
+    CWallet::Flush(true);
+    SetArg("-salvagewallet", "1");
+    for (int start = 0; start < 2; ++start) {  // in the same second
+        std::string warning, error;
+        EXPECT_TRUE(CWallet::Verify(FILE_NAME, warning, error));
+        EXPECT_EQ(warning + error, "");
+    }
+    EraseArg("-salvagewallet");
     EXPECT_EQ(FilesSetAside(), 2);
     {
         CWalletDB db(FILE_NAME);
@@ -506,6 +511,16 @@ TEST_F(RecoverTest, OnlyKeysAreKeptOnDemand)
     EXPECT_EQ(KeysLeft(), 100);
     EXPECT_TRUE(wallet->mapWallet.empty());
     EXPECT_TRUE(wallet->setExternalKeyPool.empty());
+}
+
+TEST_F(RecoverTest, AnUnfinishedCopyIsNotPassedOver)
+{
+    CWallet::Flush(true);
+    const std::filesystem::path file = GetDataDir() / FILE_NAME;
+    std::filesystem::rename(file, file.string() + ".rewrite");
+    std::string warning, error;
+    EXPECT_TRUE(CWallet::Verify(FILE_NAME, warning, error));
+    EXPECT_THAT(error, HasSubstr("there is an unfinished copy of it"));
 }
 
 // The pages still hold keys from before the encryption, and an old master key.
