@@ -35,6 +35,13 @@ struct ImportingNow {
     ~ImportingNow() { fImporting = false; }
 };
 
+// Where a file is not read a second time, its blocks must not exist in memory alone.
+bool StoreImported()
+{
+    CValidationState state;
+    return FlushStateToDisk(state, FLUSH_MODE_ALWAYS);
+}
+
 // False when it must go on at the next start: what was not read yet would be overwritten otherwise.
 bool Reindex()
 {
@@ -50,6 +57,7 @@ bool Reindex()
         LoadExternalBlockFile(Params(), file.release(), &pos);
         if (ShutdownRequested()) return false;
     }
+    if (!StoreImported()) return false;
     pblocktree->WriteReindexing(false);
     fReindex = false;
     LogPrintMessage("Reindexing finished\n");
@@ -76,7 +84,8 @@ void ThreadImport(const std::vector<fs::path>& files)
     if (fReindex && !Reindex()) return;
 
     const fs::path bootstrap = GetDataDir() / "bootstrap.dat";
-    if (fs::exists(bootstrap) && Import(bootstrap, "bootstrap", "bootstrap.dat")) {
+    if (fs::exists(bootstrap) && Import(bootstrap, "bootstrap", "bootstrap.dat") &&
+        StoreImported()) {
         RenameOver(bootstrap, GetDataDir() / "bootstrap.dat.old");
     }
     for (const fs::path& file : files) {

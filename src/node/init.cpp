@@ -16,12 +16,29 @@ void InitWarning(const std::string& message)
     uiInterface.ThreadSafeMessageBox(message, "", CClientUIInterface::STYLE_WARNING);
 }
 
-// clang-format off: one step on each line
+// One step on each line.
+// clang-format off
 static constexpr bool (*STEPS[])(StartUp&) = {
-    CheckAbsentParts,  PrepareProcess,   ReadSettings, StartLibraries,      CheckWalletName,
-    OpenDataDirectory, StartWorkers,     StartServers, VerifyWallet,        SetUpNetwork,
-    LoadChainState,    LoadWallet,       StartImport,  ReadFeatureSettings, LoadCaches,
-    TellTip,           CheckLoadedState, StartNetwork, StartMiners,         FinishStart,
+    CheckAbsentParts,
+    PrepareProcess,
+    ReadSettings,
+    StartLibraries,
+    CheckWalletName,
+    OpenDataDirectory,
+    StartWorkers,
+    StartServers,
+    VerifyWallet,
+    SetUpNetwork,
+    LoadChainState,
+    LoadWallet,
+    StartImport,
+    ReadFeatureSettings,
+    LoadCaches,
+    TellTip,
+    CheckLoadedState,
+    StartNetwork,
+    StartMiners,
+    FinishStart,
 };
 // clang-format on
 

@@ -100,6 +100,7 @@ bool Run()
     } catch (...) {
         PrintExceptionContinue(nullptr, "AppInit");
     }
+    if (started) LogPrintMessage("kovad is up as process %d\n", getpid());
     while (started && !ShutdownRequested()) MilliSleep(200);
 
     Interrupt(threadGroup);

@@ -26,7 +26,6 @@ KOVAD = os.environ.get("KOVAD", str(BUILD / "bin/kovad"))
 KOVAD_LOWHEIGHTS = os.environ.get("KOVAD_LOWHEIGHTS", str(BUILD / "bin/kovad-lowheights"))
 
 TIMEOUT = 60  # seconds, for whatever a healthy node does at once on a busy machine
-READY = "init message: Done loading"
 
 
 def wait_until(condition, what, timeout=TIMEOUT):
@@ -81,13 +80,12 @@ class Node:
             self.process = subprocess.Popen([*self.args, *args], stdout=stderr, stderr=stderr)
 
     def start(self, *args):
-        seen = self.log().count(READY)
         self.launch(*args)
 
         def ready():
             if self.process.poll() is not None:
                 raise AssertionError(f"it ended with {self.process.returncode}: {self.stderr()}")
-            return self.log().count(READY) > seen
+            return f" kovad is up as process {self.process.pid}\n" in self.log()
 
         wait_until(ready, "the start")
 

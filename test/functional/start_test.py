@@ -13,7 +13,7 @@ class StartTest(framework.NodeTest):
         self.assertIn(message, node.stderr())
 
     def state(self, node):
-        return node.getblockcount(), node.getbestblockhash()
+        return node.getblockcount(), node.getbestblockhash(), node.getbalance()
 
     def test_stop_and_start(self):
         node = self.node()
@@ -36,7 +36,6 @@ class StartTest(framework.NodeTest):
         self.assertEqual(before[0], 101)
         node.restart()
         self.assertEqual(self.state(node), before)
-        self.assertIn("mapWallet.size() = 101\n", node.log())
 
     def test_start_after_a_kill(self):
         """What was stored is whole, and what was not is made again."""
@@ -132,7 +131,7 @@ class StartTest(framework.NodeTest):
         node = self.node()
         node.launch("-daemon")
         self.assertEqual(node.wait(), 0)
-        framework.wait_until(lambda: framework.READY in node.log(), "the start")
+        framework.wait_until(lambda: "kovad is up" in node.log(), "the start")
         pid = int((node.chaindir / "kovad.pid").read_text())
         subprocess.run(["kill", str(pid)], check=True)
         framework.wait_until(lambda: "Shutdown: done" in node.log(), "the end")

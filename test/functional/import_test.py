@@ -1,0 +1,68 @@
+"""The chain is rebuilt from block files, and comes from those of others."""
+import shutil
+
+import framework
+
+BLOCKS = 30
+
+
+class ImportTest(framework.NodeTest):
+    def setUp(self):
+        super().setUp()
+        self.source = self.node()
+        self.source.start()
+        self.source.generate(BLOCKS)
+        self.tip = self.source.getbestblockhash()
+
+    def wait_for_tip(self, node):
+        framework.wait_until(lambda: node.getbestblockhash() == self.tip, "the chain")
+
+    def test_rebuild(self):
+        """A kill at any time costs nothing: the work is stored, or is done again."""
+        node = self.source
+        for option in ("-reindex", "-reindex-chainstate"):
+            node.restart(option)
+            self.wait_for_tip(node)
+            node.kill()
+            node.start()
+            self.wait_for_tip(node)
+            node.stop()
+            node.launch(option)
+            node.kill()
+            node.start()
+            self.wait_for_tip(node)
+
+    def test_files_of_others(self):
+        self.source.stop()
+        blocks = self.source.chaindir / "blocks" / "blk00000.dat"
+        node = self.node()
+        node.chaindir.mkdir()
+        shutil.copy(blocks, node.chaindir / "bootstrap.dat")
+        node.start()
+        self.wait_for_tip(node)
+        framework.wait_until((node.chaindir / "bootstrap.dat.old").exists, "the renaming")
+        self.assertFalse((node.chaindir / "bootstrap.dat").exists())
+        node.kill()
+        node.start()
+        self.wait_for_tip(node)
+
+        node = self.node()
+        node.launch("-loadblock=/missing", f"-loadblock={blocks}", "-stopafterblockimport")
+        node.wait()
+        self.assertIn("Could not open blocks file /missing", node.log())
+        node.start()
+        self.assertEqual(node.getbestblockhash(), self.tip)
+
+    def test_blocks_from_the_future(self):
+        self.source.stop()
+        self.source.launch("-mocktime=1500000000")
+        self.assertEqual(self.source.wait(), 1)
+        self.assertIn("a block which appears to be from the future", self.source.stderr())
+        self.assertIn("Please restart with -reindex or -reindex-chainstate to recover.",
+                      self.source.stderr())
+        self.source.start()
+        self.assertEqual(self.source.getbestblockhash(), self.tip)
+
+
+if __name__ == "__main__":
+    framework.main()
