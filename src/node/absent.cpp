@@ -29,10 +29,13 @@ static std::string NotAvailable(const char* option)
 // Whoever builds the part takes its options out of here.
 bool CheckAbsentParts(StartUp&)
 {
-    for (const char* option : {"-masternode", "-enablemixwell", "-gen"}) {
+    // The provider's option comes before the one that it switches on.
+    for (const char* option : {"-masternode", "-liquidityprovider", "-enablemixwell", "-gen"}) {
         if (GetBoolArg(option, false)) return InitError(NotAvailable(option));
     }
-    if (IsArgSet("-sporkkey")) return InitError(NotAvailable("-sporkkey"));
+    for (const char* option : {"-sporkkey", "-quicklocknotify"}) {
+        if (IsArgSet(option)) return InitError(NotAvailable(option));
+    }
     return true;
 }
 

@@ -12,6 +12,7 @@
 #include "util/threads.h"
 #include "util/time.h"
 #include "util/translation.h"
+#include "validation/blockfiles.h"
 #include "validation/globals.h"
 #include "validation/inputs.h"
 
@@ -140,7 +141,9 @@ bool OpenDataDirectory(StartUp& start)
     if (GetBoolArg("-shrinkdebugfile", !fDebug)) ShrinkDebugFile();
     if (fPrintToDebugLog) OpenDebugLog();
     LogStart(start, directory);
-    return true;
+    // Here already, not only before the node is up: the databases, the wallet's above all, cannot
+    // recover from an unclean end on a full disk.
+    return CheckDiskSpace();
 }
 
 void RemovePidFile()

@@ -69,6 +69,7 @@ class Node:
                      f"-rpcport={rpcport}", "-keypool=5", "-createwalletbackups=0",
                      f"-bind=127.0.0.1:{port}", "-listenonion=0", "-dnsseed=0", *args]
         self.chaindir = datadir / "regtest"
+        self.output = datadir.with_name(datadir.name + ".output")
         self.process = None
         self.connection = None
         self.ids = itertools.count()
@@ -76,8 +77,8 @@ class Node:
     def launch(self, *args):
         """Starts the program without waiting until it is ready."""
         assert self.process is None or self.process.poll() is not None, "it runs already"
-        with open(self.datadir / "stderr", "w") as stderr:
-            self.process = subprocess.Popen([*self.args, *args], stdout=stderr, stderr=stderr)
+        with open(self.output, "w") as output:
+            self.process = subprocess.Popen([*self.args, *args], stdout=output, stderr=output)
 
     def start(self, *args):
         self.launch(*args)
@@ -117,7 +118,7 @@ class Node:
         return int(status.split("VmRSS:")[1].split()[0]) // 1024
 
     def stderr(self):
-        return (self.datadir / "stderr").read_text(errors="replace")
+        return self.output.read_text(errors="replace")
 
     def disconnect(self):
         if self.connection:

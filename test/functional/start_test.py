@@ -1,4 +1,5 @@
 """The node starts, ends and starts again, whatever ended it."""
+import contextlib
 import subprocess
 
 import framework
@@ -69,6 +70,29 @@ class StartTest(framework.NodeTest):
         self.assertNotIn("Cannot obtain a lock", node.log())
         node.stop()
 
+    def test_full_disk(self):
+        """Nothing of the wallet is lost, and the node starts again once there is space."""
+        node = self.node()
+        if subprocess.run(["mount", "-t", "tmpfs", "-o", "size=80m", "tmpfs", node.datadir],
+                          check=False).returncode != 0:
+            self.skipTest("needs the right to mount a small disk")
+        self.addCleanup(subprocess.run, ["umount", "--lazy", node.datadir], check=True)
+        node.start()
+        address = node.getnewaddress()
+        node.generate(3)
+        filler = node.datadir / "filler"
+        with open(filler, "wb", buffering=0) as file, contextlib.suppress(OSError):
+            while file.write(bytes(4096)):
+                pass
+        node.generate(1)
+        node.stop()
+        self.refuse(node, "Error: Disk space is low!")
+        filler.unlink()
+        node.start()
+        self.assertTrue(node.validateaddress(address)["ismine"])
+        self.assertGreaterEqual(node.getwalletinfo()["txcount"], 3)
+        node.stop()
+
     def test_safe_mode(self):
         node = self.node()
         node.start("-testsafemode")
@@ -79,7 +103,8 @@ class StartTest(framework.NodeTest):
 
     def test_refused_options(self):
         node = self.node()
-        for option in ("-masternode", "-enablemixwell", "-sporkkey=a", "-gen"):
+        for option in ("-masternode", "-enablemixwell", "-liquidityprovider=5", "-sporkkey=a",
+                       "-quicklocknotify=a", "-gen"):
             with self.subTest(option):
                 name = option.partition("=")[0]
                 self.refuse(node, f"{name} is not available in this build", option)
