@@ -26,7 +26,9 @@ if(GOLD AND NOT KOVA_FUZZ)
 endif()
 
 if(KOVA_SANITIZE)
-  add_compile_options(-fsanitize=${KOVA_SANITIZE} -fno-omit-frame-pointer)
+  # g++ loses track of what is initialised in the code that the sanitizers insert.
+  add_compile_options(-fsanitize=${KOVA_SANITIZE} -fno-omit-frame-pointer
+    -Wno-maybe-uninitialized)
   add_link_options(-fsanitize=${KOVA_SANITIZE})
 endif()
 if(KOVA_FUZZ)
