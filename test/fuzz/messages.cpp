@@ -2,58 +2,23 @@
 // bytes of length.
 #include <algorithm>
 #include <cstdlib>
-#include <filesystem>
 
 #include "chain/chain.h"
 #include "connections/net.h"
 #include "consensus/chainparams.h"
 #include "crypto/hash.h"
-#include "keys/ecc_context.h"
+#include "node.h"
 #include "peers/orphans.h"
 #include "peers/peerlogic.h"
 #include "peers/peerstate.h"
 #include "primitives/block.h"
-#include "storage/blocktreedb.h"
-#include "storage/coinsdb.h"
-#include "util/args.h"
-#include "util/log.h"
 #include "util/time.h"
-#include "validation/globals.h"
-#include "validation/load.h"
 
 namespace
 {
-// A node with the genesis block, for as long as the program runs.
-struct Node {
-    Node()
-    {
-        fPrintToDebugLog = false;
-        SelectParams("regtest");
-        char directory[] = "/tmp/kova-fuzz-XXXXXX";
-        if (!mkdtemp(directory)) std::abort();
-        path = directory;
-        SetArg("-datadir", path);
-        SetMockTime(Params().GenesisBlock().nTime);
-        ECC_Start();
-        pblocktree = std::make_unique<CBlockTreeDB>(1 << 20, true);
-        coins = std::make_unique<CCoinsViewDB>(1 << 20, true);
-        pcoinsTip = std::make_unique<CCoinsViewCache>(coins.get());
-        if (!InitBlockIndex(Params())) std::abort();
-        RegisterNodeSignals(signals);
-    }
-    ~Node()
-    {
-        UnloadBlockIndex();
-        pcoinsTip.reset();
-        pblocktree.reset();
-        coins.reset();
-        ECC_Stop();
-        std::filesystem::remove_all(path);
-    }
+struct Node : FuzzNode {
+    Node() { RegisterNodeSignals(signals); }
 
-    std::string path;
-    ECCVerifyHandle verifyHandle;
-    std::unique_ptr<CCoinsViewDB> coins;
     CConnman connman;
     CNodeSignals signals;
 };

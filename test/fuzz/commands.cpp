@@ -1,0 +1,66 @@
+// Any commands with any parameters, on a node with a wallet: lines of a name, a space and the JSON
+// array of the parameters. Each call ends in a result or in an error object.
+#include <algorithm>
+#include <cstdlib>
+#include <set>
+#include <sstream>
+
+#include "connections/net.h"
+#include "node.h"
+#include "rpc/server.h"
+#include "validation/signals.h"
+#include "wallet/wallet.h"
+
+namespace
+{
+// They reach beyond the node: files anywhere, other hosts, the end of the program; or they take as
+// long as they are told.
+const std::set<std::string> LEFT_OUT = {"addnode",     "backupwallet", "dumpwallet",
+                                        "generate",    "importwallet", "keypoolrefill",
+                                        "setgenerate", "stop",         "dumphdinfo"};
+
+struct Node : FuzzNode {
+    Node()
+    {
+        SetArg("-keypool", "2");
+        wallet = std::make_unique<CWallet>("wallet.dat");
+        bool firstRun;
+        if (wallet->LoadWallet(firstRun) != WALLET_LOAD_OK) std::abort();
+        RegisterValidationInterface(wallet.get());
+        pwalletMain = wallet.get();
+        g_connman = std::make_unique<CConnman>();
+        SetRPCWarmupFinished();
+        StartRPC();
+    }
+    ~Node()
+    {
+        g_connman.reset();
+        pwalletMain = nullptr;
+        UnregisterValidationInterface(wallet.get());
+        wallet.reset();
+        CWallet::Flush(true);
+    }
+
+    std::unique_ptr<CWallet> wallet;
+};
+}  // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
+{
+    static Node node;
+    std::istringstream lines(std::string(data, data + size));
+    for (std::string line; std::getline(lines, line);) {
+        const size_t space = std::min(line.find(' '), line.size());
+        const std::string name = line.substr(0, space);
+        UniValue params;
+        if (LEFT_OUT.contains(name) || !params.read(line.substr(space)) || !params.isArray()) {
+            continue;
+        }
+        try {
+            tableRPC.execute(name, params);
+        } catch (const UniValue& error) {
+            if (!error["code"].isNum() || !error["message"].isStr()) std::abort();
+        }
+    }
+    return 0;
+}
