@@ -1,4 +1,5 @@
 // The connections that others open.
+#include <fcntl.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <sys/socket.h>
@@ -22,6 +23,12 @@ void SetOption(SOCKET s, int level, int option)
 {
     const int on = 1;
     setsockopt(s, level, option, &on, sizeof(on));
+}
+
+// Outside commands may outlive this node: they would keep the port taken and connections open.
+void KeepFromCommands(SOCKET s)
+{
+    fcntl(s, F_SETFD, FD_CLOEXEC);
 }
 }  // namespace
 
@@ -50,6 +57,7 @@ bool CConnman::BindListenPort(const CService& addrBind, std::string& strError, b
                                "returned error %s)",
                                NetworkErrorString(errno)));
     }
+    KeepFromCommands(s);
 #ifdef SO_NOSIGPIPE
     SetOption(s, SOL_SOCKET, SO_NOSIGPIPE);
 #endif
@@ -99,6 +107,7 @@ void CConnman::AcceptConnection(const ListenSocket& listenSocket)
         }
         return;
     }
+    KeepFromCommands(s);
     CAddress addr;
     if (!addr.SetSockAddr(reinterpret_cast<sockaddr*>(&from))) {
         LogPrintMessage("Warning: Unknown socket family\n");

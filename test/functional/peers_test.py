@@ -35,6 +35,13 @@ class PeersTest(framework.NodeTest):
         for node in first, second:
             self.assertEqual([peer["banscore"] for peer in node.getpeerinfo()], [0])
 
+    def test_restart_beside_a_command(self):
+        """A command of the user that still runs does not keep the port of the node."""
+        node = self.started(args=["-blocknotify=sleep 10 &"])
+        node.generate(1)
+        node.restart()
+        self.assertEqual(node.getblockcount(), 1)
+
     def test_relay_and_reorganise(self):
         """Payments and blocks cross a chain of three nodes; the longer branch wins everywhere."""
         left = self.started()
