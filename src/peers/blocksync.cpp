@@ -28,16 +28,8 @@ constexpr int MAX_BLOCKS_TO_ANNOUNCE = 500;
 constexpr size_t MAX_DIRECT_FETCH_DEPTH = MAX_BLOCKS_IN_TRANSIT_PER_PEER;
 // An honest locator has about 30 hashes.
 constexpr size_t MAX_LOCATOR_HASHES = 101;
-// While the tip is younger than so many blocks, new blocks are fetched at once.
-constexpr int RECENT_TIP_BLOCKS = 20;
 // A pruning node keeps serving its oldest blocks for so many seconds.
 constexpr int64_t PRUNED_SERVING_TIME = 3600;
-
-bool IsTipRecent()
-{
-    return chainActive.Tip()->GetBlockTime() >
-           GetAdjustedTime() - RECENT_TIP_BLOCKS * GetBlockSpacing(chainActive.Height());
-}
 
 // Remembers that the block is fetched from the peer, unless it has enough to do.
 bool FetchFrom(NodeId id, const uint256& hash, const CBlockIndex* index, std::vector<CInv>& fetched)

@@ -35,8 +35,14 @@ void UpdateBlockAvailability(NodeId id, const uint256& hash);
 // Looks again for the last announced block that was not known.
 void ProcessBlockAvailability(NodeId id);
 
+// While the tip is only a few blocks old, new blocks are fetched as soon as they are announced.
+bool IsTipRecent();
+
 // A request to this peer replaces one to another. The entry is null when the header is not known.
 void MarkBlockAsInFlight(NodeId id, const uint256& hash, const CBlockIndex* pindex);
+// Whether a new block was asked of another peer, which should have sent it by now: somebody may
+// announce blocks first in order to keep them back. This peer may then be asked in its place.
+bool IsHeldBack(const uint256& hash, NodeId id);
 // False when nobody was asked for the block.
 bool RemoveBlockInFlight(const uint256& hash);
 

@@ -44,6 +44,13 @@ bool IsHeaderSyncFarBehind()
     return nLimit != 0 && GetNewestHeaderTime() < GetAdjustedTime() - nLimit;
 }
 
+bool IsTipRecent()
+{
+    constexpr int RECENT_TIP_BLOCKS = 20;
+    return chainActive.Tip()->GetBlockTime() >
+           GetAdjustedTime() - RECENT_TIP_BLOCKS * GetBlockSpacing(chainActive.Height());
+}
+
 void PushGetHeaders(CNode* pnode, CConnman& connman, const CBlockIndex* from,
                     const uint256& hashStop)
 {
@@ -79,21 +86,38 @@ void UpdateBlockAvailability(NodeId id, const uint256& hash)
 
 void MarkBlockAsInFlight(NodeId id, const uint256& hash, const CBlockIndex* pindex)
 {
+    const auto before = mapBlocksInFlight.find(hash);
+    const int nPeersAsked = before == mapBlocksInFlight.end() ? 1 : before->second.nPeersAsked + 1;
     RemoveBlockInFlight(hash);
     CNodeState& state = GetNodeState(id);
     if (state.nBlocksInFlight == 0) state.nDownloadingSince = GetTimeMicros();
     state.vBlocksInFlight.push_back({hash, pindex, pindex != nullptr});
     ++state.nBlocksInFlight;
     if (pindex && ++state.nBlocksInFlightValidHeaders == 1) ++nPeersWithValidatedDownloads;
-    mapBlocksInFlight[hash] = {id, std::prev(state.vBlocksInFlight.end())};
+    mapBlocksInFlight[hash] = {id, std::prev(state.vBlocksInFlight.end()), GetTimeMicros(),
+                               nPeersAsked};
+}
+
+bool IsHeldBack(const uint256& hash, NodeId id)
+{
+    constexpr int64_t FIRST_PATIENCE = 2000000;  // microseconds
+    const auto found = mapBlocksInFlight.find(hash);
+    if (found == mapBlocksInFlight.end() || found->second.peer == id || !IsTipRecent()) {
+        return false;
+    }
+    // Our own line may be slow, so every further peer gets more time. Peers that we chose ourselves
+    // take over first: nobody else can have planted many of them.
+    const BlockInFlight& block = found->second;
+    const int nDoublings = block.nPeersAsked - 1 + !GetNodeState(id).fPreferredDownload;
+    return GetTimeMicros() > block.nAskedTime + (FIRST_PATIENCE << nDoublings);
 }
 
 bool RemoveBlockInFlight(const uint256& hash)
 {
     const auto found = mapBlocksInFlight.find(hash);
     if (found == mapBlocksInFlight.end()) return false;
-    const auto [peer, entry] = found->second;
-    CNodeState& state = GetNodeState(peer);
+    const auto entry = found->second.entry;
+    CNodeState& state = GetNodeState(found->second.peer);
     if (entry->fValidatedHeaders && --state.nBlocksInFlightValidHeaders == 0) {
         --nPeersWithValidatedDownloads;
     }
@@ -162,8 +186,9 @@ std::vector<const CBlockIndex*> FindNextBlocksToDownload(NodeId id, size_t nCoun
             }
             const auto inFlight = mapBlocksInFlight.find(index->GetBlockHash());
             if (inFlight != mapBlocksInFlight.end()) {
-                if (waitingFor == -1) waitingFor = inFlight->second.peer;
-                continue;
+                const bool fFirst = waitingFor == -1;
+                if (fFirst) waitingFor = inFlight->second.peer;
+                if (!fFirst || !IsHeldBack(index->GetBlockHash(), id)) continue;
             }
             if (index->nHeight > nWindowEnd) {
                 if (chosen.empty() && waitingFor != id) nodeStaller = waitingFor;

@@ -174,7 +174,7 @@ void PeerLogicValidation::UpdatedBlockTip(const CBlockIndex* tip, const CBlockIn
         }
         connman->ForEachNode([&](CNode* node) {
             if (!CConnman::NodeFullyConnected(node)) return;
-            const int nStartingHeight = node->nStartingHeight;
+            const int64_t nStartingHeight = node->nStartingHeight;  // any number
             if (tip->nHeight <= (nStartingHeight == -1 ? 0 : nStartingHeight - MAX_HEIGHT_BEHIND)) {
                 return;
             }

@@ -69,6 +69,7 @@ void ExtendDownloadTimes(int64_t nMicros)
         if (state.nBlocksInFlight > 0) state.nDownloadingSince += nMicros;
         if (state.nStallingSince != 0) state.nStallingSince += nMicros;
     }
+    for (auto& [hash, block] : mapBlocksInFlight) block.nAskedTime += nMicros;
 }
 
 void Misbehaving(NodeId id, int howmuch)

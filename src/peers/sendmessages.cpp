@@ -388,6 +388,11 @@ void Sending::RequestBlocks(std::vector<CInv>& requests)
         state->nBlocksInFlight >= MAX_BLOCKS_IN_TRANSIT_PER_PEER) {
         return;
     }
+    // Another peer may keep back even the header.
+    if (const uint256 hash = state->hashLastUnknownBlock; IsHeldBack(hash, to.id)) {
+        requests.emplace_back(MSG_BLOCK, hash);
+        MarkBlockAsInFlight(to.id, hash, nullptr);
+    }
     NodeId nodeStaller;
     for (const CBlockIndex* index : FindNextBlocksToDownload(
              to.id, MAX_BLOCKS_IN_TRANSIT_PER_PEER - state->nBlocksInFlight, nodeStaller)) {

@@ -243,6 +243,44 @@ TEST_F(BlockSyncTest, FollowsAPeerToABetterChain)
     Serve(*peer, blocks);
 }
 
+TEST_F(BlockSyncTest, FetchesABlockThatIsKeptBackFromAnotherPeer)
+{
+    const auto letTimePass = [](int64_t nSeconds) {
+        LOCK(cs_main);
+        ASSERT_THAT(mapBlocksInFlight, SizeIs(1));
+        mapBlocksInFlight.begin()->second.nAskedTime -= nSeconds * 1000000;
+    };
+    SetMockTime(blocks[0].nTime + 10);
+    const std::vector<CInv> wanted = BlockItems({blocks[0]});
+    const auto liar = node.Connect();
+    const auto stranger = node.Connect();
+    const auto friendly = node.Connect({}, true);
+    liar->Send("inv", wanted);
+    EXPECT_EQ(liar->Receive<std::vector<CInv>>("getdata"), wanted);
+    stranger->Send("inv", wanted);
+    friendly->Send("headers", Headers(blocks, 0, 1));
+    EXPECT_FALSE(friendly->TryReceive("getdata"));
+
+    letTimePass(3);
+    EXPECT_EQ(friendly->Receive<std::vector<CInv>>("getdata"), wanted);
+    EXPECT_FALSE(stranger->TryReceive("getdata"));
+    letTimePass(9);
+    stranger->Send("headers", Headers(blocks, 0, 1));
+    EXPECT_EQ(stranger->Receive<std::vector<CInv>>("getdata"), wanted);
+    stranger->Send("block", blocks[0]);
+    stranger->Sync();
+    EXPECT_EQ(Tip(), blocks[0].GetHash());
+
+    // The same without a header from anybody.
+    const std::vector<CInv> next = BlockItems({blocks[1]});
+    liar->Send("inv", next);
+    EXPECT_EQ(liar->Receive<std::vector<CInv>>("getdata"), next);
+    stranger->Send("inv", next);
+    stranger->Sync();
+    letTimePass(5);
+    EXPECT_EQ(stranger->Receive<std::vector<CInv>>("getdata"), next);
+}
+
 TEST_F(BlockSyncTest, DropsPeersThatHoldUpTheDownload)
 {
     const auto expectDrop = [&](auto change, const char* line) {
