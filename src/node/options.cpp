@@ -245,14 +245,14 @@ void HelpText::AddWallet()
 void HelpText::AddPublishers()
 {
     Group(_("ZeroMQ notification options:"));
-    Add("-zmqpubhashblock=<address>", _("Publish block hashes at this address"));
-    Add("-zmqpubhashtx=<address>", _("Publish transaction hashes at this address"));
+    Add("-zmqpubhashblock=<address>", _("Enable publish hash block in <address>"));
+    Add("-zmqpubhashtx=<address>", _("Enable publish hash transaction in <address>"));
     Add("-zmqpubhashtxlock=<address>",
-        _("Publish the hashes of transactions locked by Quicklock at this address"));
-    Add("-zmqpubrawblock=<address>", _("Publish raw blocks at this address"));
-    Add("-zmqpubrawtx=<address>", _("Publish raw transactions at this address"));
+        _("Enable publish hash transaction (locked via Quicklock) in <address>"));
+    Add("-zmqpubrawblock=<address>", _("Enable publish raw block in <address>"));
+    Add("-zmqpubrawtx=<address>", _("Enable publish raw transaction in <address>"));
     Add("-zmqpubrawtxlock=<address>",
-        _("Publish raw transactions locked by Quicklock at this address"));
+        _("Enable publish raw transaction (locked via Quicklock) in <address>"));
 }
 
 void HelpText::AddDebugging()
@@ -397,7 +397,7 @@ void HelpText::AddServer()
     Add("-rest", _("Accept public REST requests (default: %u)"), 0);
     Add("-rpcbind=<addr>", _("Listen for JSON-RPC on this address. Use [host]:port notation for "
                              "IPv6. Can be given several times (default: bind to all interfaces)"));
-    Add("-rpccookiefile=<loc>", _("Location of the authentication cookie (default: data dir)"));
+    Add("-rpccookiefile=<loc>", _("Location of the auth cookie (default: data dir)"));
     Add("-rpcuser=<user>", _("User name for JSON-RPC"));
     Add("-rpcpassword=<pw>", _("Password for JSON-RPC"));
     Add("-rpcauth=<userpw>", _("User name and hashed password for JSON-RPC, "

@@ -4,7 +4,12 @@
 #include <event2/bufferevent.h>
 #include <event2/event.h>
 #include <event2/http.h>
+#include <event2/listener.h>
 #include <event2/thread.h>
+#include <fcntl.h>
+#include <sys/resource.h>
+#include <sys/select.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <atomic>
@@ -35,6 +40,9 @@ constexpr int DEFAULT_HTTP_THREADS = 4;
 constexpr ev_ssize_t MAX_HEADERS_SIZE = 8192;
 constexpr ev_ssize_t MAX_BODY_SIZE = 0x2000000;
 constexpr auto MAX_LOOP_EXIT_TIME = std::chrono::milliseconds(2000);
+// Descriptors that clients leave to the node's own files and peers.
+constexpr int SPARE_FILES = 64;
+constexpr timeval ACCEPT_PAUSE{1, 0};
 
 struct HTTPPathHandler {
     std::string prefix;
@@ -81,6 +89,8 @@ std::unique_ptr<HTTPEvent> loopEnd;
 std::set<evhttp_connection*> connections;
 std::future<void> loopEnded;
 std::vector<std::thread> workers;
+// Ends a pause in which no new connections are accepted.
+std::unique_ptr<HTTPEvent> acceptAgain;
 
 void ShowError(const std::string& message)
 {
@@ -166,6 +176,55 @@ void EndLoop()
     }
 }
 
+// Whether one more client could take a file from the databases, or from the peers a descriptor that
+// select() can watch.
+bool FilesRunShort()
+{
+    rlimit limit;
+    if (getrlimit(RLIMIT_NOFILE, &limit) != 0) return false;
+    const int lowestFree = open("/dev/null", O_RDONLY | O_CLOEXEC);
+    if (lowestFree == -1) return true;
+    close(lowestFree);
+    return lowestFree + SPARE_FILES >=
+           static_cast<int>(std::min<rlim_t>(limit.rlim_cur, FD_SETSIZE));
+}
+
+void AcceptConnections(bool enable)
+{
+    for (evhttp_bound_socket* socket : boundSockets) {
+        evconnlistener* const listener = evhttp_bound_socket_get_listener(socket);
+        if (enable) {
+            evconnlistener_enable(listener);
+        } else {
+            evconnlistener_disable(listener);
+        }
+    }
+}
+
+// New clients wait until others have left.
+void PauseAccepting()
+{
+    LogPrintMessage("HTTP: too many open files, new connections have to wait\n");
+    AcceptConnections(false);
+    acceptAgain->trigger(&ACCEPT_PAUSE);
+}
+
+void EndPause()
+{
+    if (FilesRunShort()) {
+        acceptAgain->trigger(&ACCEPT_PAUSE);
+    } else {
+        AcceptConnections(true);
+    }
+}
+
+// Called by the event loop for every new connection.
+bufferevent* MakeStream(event_base* base, void*)
+{
+    if (FilesRunShort()) PauseAccepting();
+    return bufferevent_socket_new(base, -1, 0);
+}
+
 // Called by the event loop for every complete request.
 void http_request_cb(evhttp_request* req, void*)
 {
@@ -241,6 +300,9 @@ bool BindAddresses()
                                        : nullptr;
         if (socket) {
             boundSockets.push_back(socket);
+            // Left to itself the loop would try again, and log, without end.
+            evconnlistener_set_error_cb(evhttp_bound_socket_get_listener(socket),
+                                        [](evconnlistener*, void*) { PauseAccepting(); });
         } else {
             LogPrintMessage("Binding RPC on address %s port %i failed.\n", host, port);
         }
@@ -250,6 +312,7 @@ bool BindAddresses()
 
 void FreeEvents()
 {
+    acceptAgain.reset();
     if (eventHTTP) evhttp_free(eventHTTP);
     if (eventBase) event_base_free(eventBase);
     eventHTTP = nullptr;
@@ -311,6 +374,8 @@ bool InitHTTPServer()
     // All methods reach the callback, which answers those that it does not know.
     evhttp_set_allowed_methods(eventHTTP, 0xFFFF);
     evhttp_set_gencb(eventHTTP, http_request_cb, nullptr);
+    evhttp_set_bevcb(eventHTTP, MakeStream, nullptr);
+    acceptAgain = std::make_unique<HTTPEvent>(eventBase, false, EndPause);
 
     if (!BindAddresses()) {
         LogPrintMessage("Unable to bind any endpoint for RPC server\n");

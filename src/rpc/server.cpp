@@ -146,23 +146,32 @@ void JSONRequest::parse(const UniValue& request)
     }
 }
 
+// The reply to one element of a batch.
+static UniValue ExecuteOne(const UniValue& element)
+{
+    JSONRequest request;
+    try {
+        request.parse(element);
+        // A long batch must not hold up the end of the node.
+        if (fRPCInterrupted) throw JSONRPCError(RPC_CLIENT_NOT_CONNECTED, "Shutting down");
+        return JSONRPCReplyObj(tableRPC.execute(request.method, request.params), NullUniValue,
+                               request.id);
+    } catch (const UniValue& error) {
+        return JSONRPCReplyObj(NullUniValue, error, request.id);
+    } catch (const std::exception& e) {
+        return JSONRPCReplyObj(NullUniValue, JSONRPCError(RPC_PARSE_ERROR, e.what()), request.id);
+    }
+}
+
 std::string JSONRPCExecBatch(const UniValue& requests)
 {
-    UniValue replies(UniValue::VARR);
+    // Only the text of the replies is kept: as values they take many times the memory.
+    std::string replies = "[";
     for (const UniValue& element : requests.getValues()) {
-        JSONRequest request;
-        try {
-            request.parse(element);
-            replies.push_back(JSONRPCReplyObj(tableRPC.execute(request.method, request.params),
-                                              NullUniValue, request.id));
-        } catch (const UniValue& error) {
-            replies.push_back(JSONRPCReplyObj(NullUniValue, error, request.id));
-        } catch (const std::exception& e) {
-            replies.push_back(
-                JSONRPCReplyObj(NullUniValue, JSONRPCError(RPC_PARSE_ERROR, e.what()), request.id));
-        }
+        if (replies.size() > 1) replies += ',';
+        replies += ExecuteOne(element).write();
     }
-    return replies.write() + "\n";
+    return replies + "]\n";
 }
 
 bool StartRPC()

@@ -65,6 +65,10 @@ void ReadConfigFile()
     std::ifstream config(path);
     if (!config) {
         std::ofstream(path, std::ios::app);
+        // Passwords will stand in it.
+        using std::filesystem::perms;
+        std::error_code ignored;
+        std::filesystem::permissions(path, perms::owner_read | perms::owner_write, ignored);
         return;
     }
     ReadConfig(config);

@@ -2,10 +2,13 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <atomic>
 #include <chrono>
 #include <condition_variable>
+#include <deque>
+#include <fstream>
 #include <future>
 #include <mutex>
 #include <thread>
@@ -189,6 +192,30 @@ TEST_F(HTTPServerTest, HugeRequestsEndAtTheLimits)
     EXPECT_EQ(client.Receive().status, 413);
     const std::string large(1 << 20, 'b');
     EXPECT_EQ(HTTPClient(port).Request("POST", "/echo/", "", large).body.size(), large.size() + 1);
+}
+
+TEST_F(HTTPServerTest, ManyClientsLeaveFilesForTheNode)
+{
+    rlimit before;
+    getrlimit(RLIMIT_NOFILE, &before);
+    const rlimit few{200, before.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &few);
+    Start();
+    std::deque<HTTPClient> clients;
+    for (int i = 0; i < 90; ++i) clients.emplace_back(port);
+    std::this_thread::sleep_for(100ms);
+    {
+        std::vector<std::ifstream> files(30);
+        for (std::ifstream& file : files) {
+            file.open("/dev/null");
+            EXPECT_TRUE(file.is_open());
+        }
+    }
+    // Those that came first are served, the last one when others have left.
+    EXPECT_EQ(clients.front().Request("GET", "/echo/x").status, 200);
+    while (clients.size() > 1) clients.pop_front();
+    EXPECT_EQ(clients.back().Request("GET", "/echo/x").status, 200);
+    setrlimit(RLIMIT_NOFILE, &before);
 }
 
 TEST_F(HTTPServerTest, StopAnswersWhatRunsAndWhatWaits)

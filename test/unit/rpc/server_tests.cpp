@@ -94,6 +94,7 @@ TEST_F(RPCServerTest, RequestsAreCheckedAndKeepTheirId)
 
 TEST_F(RPCServerTest, ABatchAnswersEveryElement)
 {
+    StartRPC();
     UniValue batch;
     ASSERT_TRUE(batch.read(R"([{"method":"testecho","params":["a"],"id":1}, 7,
                                {"method":"testerror","id":"x"}, {"method":"testecho","id":3}])"));
@@ -126,6 +127,11 @@ TEST_F(RPCServerTest, LongCommandsEndWithTheServer)
     InterruptRPC();
     EXPECT_FALSE(IsRPCRunning());
     EXPECT_EQ(ErrorOf(ThrowIfShuttingDown), "-9 Shutting down");
+    UniValue batch;
+    ASSERT_TRUE(batch.read(R"([{"method":"testecho","id":1}])"));
+    EXPECT_EQ(JSONRPCExecBatch(batch),
+              R"([{"result":null,"error":{"code":-9,"message":"Shutting down"},"id":1}])"
+              "\n");
     static int stopped = 0;
     RPCServer::OnStopped([] { ++stopped; });
     StopRPC();

@@ -112,6 +112,8 @@ TEST_F(Args, MissingAndMalformedConfigurationFile)
     ReadConfigFile();
     EXPECT_TRUE(std::filesystem::exists(dir / "kova.conf"));
     EXPECT_EQ(Read("kova.conf"), "");
+    EXPECT_EQ(std::filesystem::status(dir / "kova.conf").permissions(),
+              std::filesystem::perms(0600));
     std::istringstream config("a=1\nlisten\n");
     EXPECT_THROW(ReadConfig(config), std::exception);
 }
