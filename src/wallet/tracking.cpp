@@ -337,16 +337,35 @@ void CWallet::ReacceptWalletTransactions()
 {
     if (!fBroadcastTransactions) return;
     LOCK2(cs_main, cs_wallet);
-    std::map<int64_t, const CWalletTx*> pending;
     for (const auto& [hash, wtx] : mapWallet) {
-        if (!wtx.IsCoinBase() && !wtx.IsAbandoned() && wtx.GetDepthInMainChain() == 0) {
-            pending.emplace(wtx.nOrderPos, &wtx);
+        if (!wtx.IsCoinBase()) setToSubmit.insert(hash);
+    }
+    SubmitWaiting();
+}
+
+void CWallet::SubmitWaiting()
+{
+    std::multimap<int64_t, const CWalletTx*> waiting;
+    for (const uint256& hash : setToSubmit) {
+        const CWalletTx* wtx = GetWalletTx(hash);
+        if (wtx && !wtx->IsAbandoned() && !wtx->InMempool() && wtx->GetDepthInMainChain() == 0) {
+            waiting.emplace(wtx->nOrderPos, wtx);
         }
     }
-    for (const auto& [position, wtx] : pending) {
+    setToSubmit.clear();
+    for (const auto& [position, wtx] : waiting) {
         CValidationState state;
-        AcceptToMemoryPool(mempool, state, *wtx, false, nullptr, false, true);
+        if (!AcceptToMemoryPool(mempool, state, *wtx, false, nullptr, false, true)) {
+            setToSubmit.insert(wtx->GetHash());
+        }
     }
+}
+
+void CWallet::UpdatedBlockTip(const CBlockIndex*, const CBlockIndex*, bool initialDownload)
+{
+    if (initialDownload) return;
+    LOCK2(cs_main, cs_wallet);
+    SubmitWaiting();
 }
 
 void CWallet::ResendWalletTransactions(int64_t nBestBlockTime, CConnman* connman)

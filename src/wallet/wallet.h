@@ -281,6 +281,8 @@ public:
     // --- tracking.cpp: transactions come in and change ---
 
     void SyncTransaction(const CTransaction& tx, const CBlock* pblock) override;
+    void UpdatedBlockTip(const CBlockIndex* tip, const CBlockIndex* fork,
+                         bool initialDownload) override;
     void ResendWalletTransactions(int64_t nBestBlockTime, CConnman* connman) override;
     void SetBestChain(const CBlockLocator& locator) override;
     bool UpdatedTransaction(const uint256& hash) override;
@@ -302,6 +304,8 @@ public:
     // unreadable block ends the scan and clears *pfComplete.
     int ScanForWalletTransactions(const CBlockIndex* pindexStart, bool fUpdate = false,
                                   bool* pfComplete = nullptr);
+    // Puts the payments that no block holds into the pool again. Those that it refuses are tried
+    // with each new tip: after a kill, the chain may first have to catch up with the wallet.
     void ReacceptWalletTransactions();
     std::vector<uint256> ResendWalletTransactionsBefore(int64_t nTime, CConnman* connman);
     isminetype IsMine(const CTxIn& txin) const;
@@ -545,6 +549,8 @@ private:
     CKeyPool ReadPoolKey(CWalletDB& walletdb, int64_t nIndex, const char* failure) const;
 
     // tracking.cpp. Callers hold cs_main and cs_wallet.
+    std::set<uint256> setToSubmit;
+    void SubmitWaiting();
     void ClearTallies() const { fTallyCachedAll = fTallyCachedNonDenom = false; }
     bool StoreTx(const CWalletTx& wtx, CWalletDB* pwalletdb);
     uint32_t SmartTime(const CWalletTx& wtx, int64_t nBlockTime) const;
