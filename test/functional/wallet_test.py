@@ -1,0 +1,123 @@
+"""Money in the wallet of a real node: mined, paid, and still there after every kind of end."""
+from decimal import Decimal
+
+import framework
+from framework import wait_until
+
+KEY = "02" + "79be667ef9dcbbac55a06295ce870b07029bfcdb2dce28d959f2815b16f81798"
+
+
+class WalletTest(framework.NodeTest):
+    def rich_node(self):
+        """A node that can spend one coin of its own."""
+        node = self.node()
+        node.start()
+        node.generate(101)
+        self.assertGreater(node.getbalance(), 0)
+        return node
+
+    def test_pay_another_wallet(self):
+        payer = self.rich_node()
+        payee = self.node(f"-addnode=127.0.0.1:{payer.port}")
+        payee.start()
+        wait_until(lambda: payee.getblockcount() == 101, "the chain")
+        txid = payer.sendtoaddress(payee.getnewaddress("shop"), 1.5, "rent")
+        wait_until(lambda: payee.getunconfirmedbalance() == 1.5, "the payment")
+        payer.generate(1)
+        wait_until(lambda: payee.getbalance() == 1.5, "the block")
+        received = payee.gettransaction(txid)
+        self.assertEqual((received["amount"], received["confirmations"]), (1.5, 1))
+        self.assertNotIn("comment", received)
+
+    def test_payments_survive_a_restart(self):
+        node = self.rich_node()
+        before = Decimal(str(node.getbalance()))
+        stranger = node.createmultisig(1, [KEY])["address"]
+        txid = node.sendtoaddress(stranger, 1.5, "rent")
+        self.assertEqual(node.getrawmempool(), [txid])
+        payment = node.gettransaction(txid)
+        self.assertEqual((payment["amount"], payment["comment"]), (-1.5, "rent"))
+        node.generate(1)
+        self.assertEqual(node.getrawmempool(), [])
+
+        state = node.getbestblockhash(), node.getbalance(), node.getwalletinfo()["txcount"]
+        spent = Decimal("1.5") - Decimal(str(payment["fee"]))
+        # The block also made the second coin mature.
+        self.assertEqual(Decimal(str(state[1])), 2 * before - spent)
+        node.call("stop")
+        self.assertEqual(node.wait(), 0)
+        node.start()
+        self.assertEqual((node.getbestblockhash(), node.getbalance(),
+                          node.getwalletinfo()["txcount"]), state)
+        self.assertEqual(node.gettransaction(txid)["confirmations"], 1)
+
+    def test_a_kill_between_payment_and_block(self):
+        node = self.rich_node()
+        node.restart()
+        # These blocks are lost with the kill: the chain has to catch up with the wallet.
+        node.generate(2)
+        address = node.getnewaddress("savings")
+        sent = node.sendtoaddress(address, 2)
+        node.kill()
+
+        node.start()
+        self.assertEqual(node.getaccount(address), "savings")
+        self.assertEqual(node.gettransaction(sent)["confirmations"], 0)
+        node.generate(4)
+        self.assertGreater(node.gettransaction(sent)["confirmations"], 0)
+        self.assertEqual(node.getreceivedbyaddress(address), 2)
+        self.assertEqual(node.getunconfirmedbalance(), 0)
+
+    def test_every_command(self):
+        node = self.rich_node()
+        mine = node.getnewaddress("mine")
+        txid = node.sendtoaddress(mine, 1)
+        raw = node.createrawtransaction([], {mine: 1})
+        good = {
+            "abandontransaction": None,  # not while the transaction waits in the pool
+            "backupwallet": [str(node.datadir)],
+            "fundrawtransaction": [raw],
+            "getaccount": [mine],
+            "getaccountaddress": ["mine"],
+            "getaddressesbyaccount": ["mine"],
+            "getbalance": ["*", 1, True, True],
+            "getnewaddress": ["mine"],
+            "getrawchangeaddress": [],
+            "getreceivedbyaccount": ["mine", 0, True],
+            "getreceivedbyaddress": [mine, 0, True],
+            "gettransaction": [txid, True],
+            "getunconfirmedbalance": [],
+            "getwalletinfo": [],
+            "keypoolrefill": [7],
+            "listaccounts": [0, True, True],
+            "listaddressgroupings": [],
+            "listsinceblock": [node.getbestblockhash(), 6, True],
+            "listtransactions": ["*", 5, 0, True],
+            "listunspent": [0, 999, [mine]],
+            "quicklocktoaddress": None,
+            "resendwallettransactions": [],
+            "sendtoaddress": [mine, "0.1", "for", "whom", True, False, False],
+            "sendwithlock": [mine, 0.1, 3],
+            "setaccount": [mine, "yours"],
+            "settxfee": [0.0001],
+            "signmessage": [mine, "hello"],
+        }
+        for method, params in good.items():
+            with self.subTest(method):
+                self.assertTrue(node.help(method).startswith(method))
+                if params is not None:
+                    node.call(method, *params)
+                if method not in ("listaddressgroupings", "listsinceblock"):
+                    self.assertRPCError(-1, method, getattr(node, method), *range(9))
+        self.assertRPCError(-5, "not eligible", node.abandontransaction, txid)
+        self.assertRPCError(-4, "Quicklock is not available", node.quicklocktoaddress, mine, 1)
+
+    def test_without_a_wallet(self):
+        node = self.node("-disablewallet")
+        node.start()
+        self.assertRPCError(-32601, "Method not found (disabled)", node.getbalance)
+        self.assertNotIn("getbalance", node.help())
+
+
+if __name__ == "__main__":
+    framework.main()
