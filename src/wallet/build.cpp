@@ -27,6 +27,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <stdexcept>
 
 namespace
 {
@@ -109,7 +110,12 @@ bool CTransactionBuilder::Run(const std::function<bool()>& attempt)
         txNew.vin.clear();
         txNew.vout.clear();
         txoutChange.SetNull();
-        if (!attempt()) return false;
+        try {
+            if (!attempt()) return false;
+        } catch (const std::runtime_error& e) {
+            strFailReason = e.what();  // a damaged pool of keys
+            return false;
+        }
         SortOutputs();
         if (!Measure()) return false;
         switch (CheckFee()) {
@@ -252,7 +258,13 @@ bool CTransactionBuilder::SignInputs(const std::function<bool(unsigned int, CScr
 {
     for (unsigned int i = 0; i + nUnsignedInputs < txNew.vin.size(); ++i) {
         CScript scriptSig;
-        if (!sign(i, scriptSig)) return Fail("Signing transaction failed");
+        bool fSigned = false;
+        try {
+            fSigned = sign(i, scriptSig);
+        } catch (const std::exception& e) {
+            LogPrintError("Signing transaction failed: %s", e.what());  // the HD chain is locked
+        }
+        if (!fSigned) return Fail("Signing transaction failed");
         txNew.vin[i].scriptSig = std::move(scriptSig);
     }
     return true;

@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <stdexcept>
+#include <utility>
 
 // So many keys share a file transaction and one record of the HD chain's counters.
 static constexpr size_t KEYS_PER_TRANSACTION = 100;
@@ -139,6 +140,7 @@ std::vector<CPubKey> CWallet::MakeKeys(uint32_t nAccountIndex, size_t nExternal,
     if (fForPool) nLastPoolIndex += pubkeys.size();
     for (size_t i = 0; fForPool && i < pubkeys.size(); ++i) {
         (internal[i] ? setInternalKeyPool : setExternalKeyPool).insert(nFirstIndex + i);
+        mapPoolKeys[pubkeys[i].GetID()] = nFirstIndex + i;
         LogPrintMessage("keypool added key %d, size=%u, internal=%d\n", nFirstIndex + i,
                         setInternalKeyPool.size() + setExternalKeyPool.size(), internal[i]);
     }
@@ -246,6 +248,46 @@ void CWallet::KeepKey(int64_t nIndex)
         nKeysLeftSinceAutoBackup = nWalletBackups != 0 ? nKeysLeftSinceAutoBackup - 1 : 0;
     }
     LogPrintMessage("keypool keep %d\n", nIndex);
+}
+
+void CWallet::TakeOutUsedKeys(const CTransaction& tx)
+{
+    std::vector<int64_t> used;
+    for (const CTxOut& out : tx.vout) {
+        CTxDestination dest;
+        if (!ExtractDestination(out.scriptPubKey, dest)) continue;
+        const auto* id = std::get_if<CKeyID>(&dest);
+        const auto found = id ? mapPoolKeys.find(*id) : mapPoolKeys.end();
+        if (found == mapPoolKeys.end()) continue;
+        for (auto* pool : {&setInternalKeyPool, &setExternalKeyPool}) {
+            if (pool->count(found->second) == 0) continue;
+            const auto end = pool->upper_bound(found->second);
+            used.insert(used.end(), pool->begin(), end);
+            pool->erase(pool->begin(), end);
+        }
+    }
+    if (used.empty()) return;
+
+    LogPrintMessage("%u keys of the pool were in use already\n", used.size());
+    Store([&](CWalletDB& walletdb) {
+        for (const int64_t nIndex : used) walletdb.ErasePool(nIndex);
+        return true;
+    });
+    try {
+        if (TopUpKeyPool()) {
+            fOwnershipChanged = true;
+            return;
+        }
+    } catch (const std::exception& e) {
+        LogPrintError("TakeOutUsedKeys: %s", e.what());
+    }
+    const bool fRanOut =
+        setExternalKeyPool.empty() || (setInternalKeyPool.empty() && IsHDEnabled());
+    if (!fRanOut || std::exchange(fKeysMissing, true)) return;
+    QueueMessageBox(_("All keys that this wallet had made ahead were in use already, as after the "
+                      "return to an old backup. It cannot see payments to later keys. Unlock it, "
+                      "fill its key pool and restart the program: it will look for them then."),
+                    "", CClientUIInterface::STYLE_WARNING);
 }
 
 void CWallet::ReturnKey(int64_t nIndex, bool fInternal)

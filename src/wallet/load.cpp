@@ -2,6 +2,7 @@
 #include "consensus/validation_state.h"
 #include "keys/address.h"
 #include "keys/hdchain.h"
+#include "primitives/block.h"
 #include "util/args.h"
 #include "util/log.h"
 #include "validation/globals.h"
@@ -302,6 +303,7 @@ bool ReadKeyValue(CWallet* pwallet, CDataStream& ssKey, CDataStream& ssValue, CW
 void CWallet::LoadKeyPool(int64_t nIndex, const CKeyPool& keypool)
 {
     (keypool.fInternal ? setInternalKeyPool : setExternalKeyPool).insert(nIndex);
+    mapPoolKeys[keypool.vchPubKey.GetID()] = nIndex;
     mapKeyMetadata.try_emplace(keypool.vchPubKey.GetID(), keypool.nTime);
 }
 
@@ -340,9 +342,9 @@ WalletLoadResult CWalletDB::LoadWallet(CWallet* pwallet)
     LogPrintMessage("nFileVersion = %d\n", wss.nFileVersion);
     LogPrintMessage("Keys: %u plaintext, %u encrypted, %u w/ metadata, %u total\n", wss.nPlainKeys,
                     wss.nCryptedKeys, wss.nKeyMetas, nKeys);
-    // The keys of an HD chain never count: one restored by an older program has the date of that
-    // day on them, and a later scan has to look at the blocks before it.
-    if (nKeys != wss.nKeyMetas) pwallet->nTimeFirstKey = 1;
+    // The keys of an HD chain may be older than their dates: one restored by an older program has
+    // that day on them, and a salvaged file has none.
+    if (nKeys != wss.nKeyMetas || !pwallet->mapHdPubKeys.empty()) pwallet->nTimeFirstKey = 1;
 
     for (const uint256& hash : wss.vTxToUpgrade) WriteTx(hash, pwallet->mapWallet.at(hash));
     if (wss.fEncrypted && (wss.nFileVersion == 40000 || wss.nFileVersion == 50000)) {
@@ -395,6 +397,8 @@ WalletLoadResult CWalletDB::ZapWalletTx(CWallet* pwallet, std::vector<CWalletTx>
     std::vector<uint256> vTxHash;
     const WalletLoadResult result = FindWalletTx(pwallet, vTxHash, vWtx);
     if (result != WALLET_LOAD_OK) return result;
+    // Whatever happens now, the next start looks for them in every block.
+    if (!vTxHash.empty() && !WriteBestBlock(CBlockLocator())) return WALLET_LOAD_CORRUPT;
     for (const uint256& hash : vTxHash) {
         if (!EraseTx(hash)) return WALLET_LOAD_CORRUPT;
     }

@@ -33,6 +33,8 @@ public:
     bool Keeps(const CSerializeData& key, const CSerializeData& value)
     {
         const std::string strType = RecordType(key);
+        // Transactions may be lost: without these the next start looks for them in every block.
+        if (strType == "bestblock" || strType == "bestblock_nomerkle") return false;
         if (IsKeyRecordType(strType)) {
             // A wallet is encrypted as a whole or not at all. The records in force come first:
             // secrets of the other kind are left over from before the encryption, or from one that

@@ -11,6 +11,7 @@
 #include "util/translation.h"
 #include "util/version.h"
 #include "validation/blockfiles.h"
+#include "wallet/store.h"
 
 #include <algorithm>
 #include <deque>
@@ -127,6 +128,17 @@ int CWallet::ScanForWalletTransactions(const CBlockIndex* pindexStart, bool fUpd
     if (nFailedAt != -1) {
         nUnscannedFrom = nUnscannedFrom == -1 ? nFailedAt : std::min(nUnscannedFrom, nFailedAt);
         LogPrintError("The rescan stopped at block %d", nFailedAt);
+        Store([=](CWalletDB& walletdb) {
+            CBlockLocator known;
+            if (!walletdb.ReadBestBlock(known) ||
+                FindForkInGlobalIndex(chainActive, known)->nHeight < nFailedAt) {
+                return true;
+            }
+            // The file is ahead of the scan: the next start goes on here.
+            return walletdb.WriteBestBlock(
+                nFailedAt > 0 ? chainActive.GetLocator(chainActive[nFailedAt - 1])
+                              : CBlockLocator());
+        });
     } else if (pindexStart && nStartHeight <= nUnscannedFrom) {
         nUnscannedFrom = -1;
     }

@@ -129,6 +129,7 @@ bool CWallet::AddToWalletIfInvolvingMe(const CTransaction& tx, const CBlock* pbl
         return false;
     }
 
+    TakeOutUsedKeys(tx);
     CWalletTx wtx(this, tx);
     if (pblock) wtx.SetMerkleBranch(*pblock);
     return AddToWallet(wtx, false, nullptr);
@@ -404,7 +405,7 @@ void CWallet::SetBestChain(const CBlockLocator& locator)
     for (const uint256& hash : std::set<uint256>(setUnstored)) {
         StoreTx(mapWallet.at(hash), nullptr);
     }
-    if (!setUnstored.empty() || nUnscannedFrom != -1) return;
+    if (!setUnstored.empty() || nUnscannedFrom != -1 || fKeysMissing) return;
     Store([&](CWalletDB& walletdb) { return walletdb.WriteBestBlock(locator); });
 }
 

@@ -13,8 +13,10 @@
 
 #include <boost/thread/thread.hpp>
 
+#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <vector>
 
 namespace fs = std::filesystem;
 
@@ -61,24 +63,46 @@ void CWallet::SetNull()
     vecTallyCachedNonDenom.clear();
 }
 
+// Whether the disk takes what the database writes while it recovers from a crash.
+static bool HasRoom(const fs::path& directory)
+{
+    const fs::path path = directory / "database.probe";
+    FILE* const file = std::fopen(path.c_str(), "wb");
+    if (!file) return false;
+    const std::vector<char> bytes(4 << 20);
+    const bool written =
+        std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size() && FileCommit(file);
+    std::fclose(file);
+    std::error_code ignored;
+    fs::remove(path, ignored);
+    return written;
+}
+
+// Damaged logs alone can keep the environment from opening. Sound ones may hold what the file
+// lacks: they stay where something else was the reason.
+static bool OpenWithoutLogs(const fs::path& dataDir)
+{
+    if (!HasRoom(dataDir)) return false;
+    const fs::path logs = dataDir / "database";
+    const fs::path aside = dataDir / tinyformat::format("database.%d.bak", GetTime());
+    std::error_code error;
+    fs::rename(logs, aside, error);
+    if (error) return bitdb.Open(dataDir);
+    LogPrintMessage("Moved old %s to %s. Retrying.\n", logs.string(), aside.string());
+    if (bitdb.Open(dataDir)) return true;
+    fs::remove_all(logs, error);
+    fs::rename(aside, logs, error);
+    return false;
+}
+
 bool CWallet::Verify(const std::string& walletFile, std::string& warningString,
                      std::string& errorString)
 {
     const fs::path dataDir = GetDataDir();
-    if (!bitdb.Open(dataDir)) {
-        // Damaged logs alone can keep the environment from opening.
-        const fs::path logs = dataDir / "database";
-        const fs::path aside = dataDir / tinyformat::format("database.%d.bak", GetTime());
-        std::error_code error;
-        fs::rename(logs, aside, error);
-        if (!error) {
-            LogPrintMessage("Moved old %s to %s. Retrying.\n", logs.string(), aside.string());
-        }
-        if (!bitdb.Open(dataDir)) {
-            errorString += tinyformat::format(
-                _("Error initializing wallet database environment %s!"), dataDir.string());
-            return true;
-        }
+    if (!bitdb.Open(dataDir) && !OpenWithoutLogs(dataDir)) {
+        errorString += tinyformat::format(_("Error initializing wallet database environment %s!"),
+                                          dataDir.string());
+        return true;
     }
 
     const fs::path file = dataDir / walletFile;

@@ -501,6 +501,9 @@ private:
     // off has been made up for, the file's best block stays behind: the next start looks again.
     std::set<uint256> setUnstored;
     int nUnscannedFrom = -1;  // height; -1 for none
+    // There may be payments to keys that the locked wallet could not derive. The best block stays
+    // behind for them as well.
+    bool fKeysMissing = false;
     // As far as they were asked for: the rounds of outputs, which do not change.
     mutable std::map<COutPoint, int> mapMixingRounds;
     // Keys or scripts came in that may own outputs of known transactions.
@@ -541,6 +544,13 @@ private:
     // keypool.cpp
     // Never used twice: a key that is reserved has its record, but no place in a pool.
     int64_t nLastPoolIndex = 0;
+    // The indexes of the keys that are or were in a pool.
+    std::map<CKeyID, int64_t> mapPoolKeys;
+    // A payment to a key that is still in the pool shows that a copy of this wallet has handed it
+    // out: the wallet was restored from its words or from a backup. That key and those before it
+    // leave the pool, and as many follow, so that the next payments are seen as well. The caller
+    // holds cs_main and cs_wallet.
+    void TakeOutUsedKeys(const CTransaction& tx);
     // Makes keys and stores them, with records of the pool when they are for it.
     std::vector<CPubKey> MakeKeys(uint32_t nAccountIndex, size_t nExternal, size_t nInternal,
                                   bool fForPool);

@@ -265,6 +265,17 @@ TEST_F(BuildTest, ALockedWalletSignsNothing)
     EXPECT_TRUE(Build({To(COIN / 2)}, nullptr, ALL_COINS, false, false).ok);
 }
 
+TEST_F(BuildTest, ALockedSeedSignsNothing)
+{
+    wallet->GenerateNewHDChain();
+    mine = NewScript();
+    Fund({COIN});
+    EXPECT_TRUE(wallet->EncryptWallet("secret"));
+    EXPECT_EQ(Build({To(COIN / 2)}).reason, "Signing transaction failed");
+    EXPECT_TRUE(wallet->Unlock("secret"));
+    EXPECT_TRUE(Build({To(COIN / 2)}).ok);
+}
+
 TEST_F(BuildTest, APaymentThatIsNotStoredIsNotSent)
 {
     Fund({COIN});

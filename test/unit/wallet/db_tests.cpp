@@ -285,6 +285,26 @@ TEST_F(DbTest, DamagedLogsAreSetAside)
     EXPECT_EQ(Count(500), 500);
 }
 
+// A full disk keeps the environment from opening. The logs may hold what the file lacks.
+TEST_F(DbTest, LogsThatAreNotToBlameStay)
+{
+    RunAndKill([] {
+        Fill(0, 1);
+        CDB db(FILE_NAME, "r+", false);
+        db.Write(Key("name", 1), Text(1));
+    });
+    std::string warning, error;
+    {
+        const FullDisk full(0);
+        EXPECT_TRUE(CWallet::Verify(FILE_NAME, warning, error));
+        EXPECT_NE(error, "");
+    }
+    error.clear();
+    EXPECT_TRUE(CWallet::Verify(FILE_NAME, warning, error));
+    EXPECT_EQ(warning + error, "");
+    EXPECT_EQ(Count(2), 2);
+}
+
 TEST_F(DbTest, ARewriteLeavesOutWhatIsNotWanted)
 {
     const std::string secret = "a secret that was erased";
@@ -348,7 +368,8 @@ TEST_F(DbTest, AKillAtAnyMomentOfARewriteLosesNothing)
     Fill(0, 1000);
     bitdb.Flush(true);
     int unfinished = 0;
-    for (int round = 0; round < 25; ++round) {
+    // A busy machine needs more of them to get that far.
+    for (int round = 0; round < 25 || (unfinished == 0 && round < 250); ++round) {
         RunAndKill(
             [] {
                 while (CDB::Rewrite(FILE_NAME))

@@ -239,6 +239,82 @@ TEST_F(TrackingTest, AnUnreadableBlockEndsTheScan)
     EXPECT_EQ(locator.vHave[0], chainActive.Tip()->GetBlockHash());
 }
 
+// An imported key's payments were looked for when the file already knew the whole chain.
+TEST_F(TrackingTest, AScanThatBrokeOffGoesOnAtTheNextStart)
+{
+    wallet->SetBestChain(chainActive.GetLocator());
+    CBlockIndex* damaged = chainActive[30];
+    const unsigned int position = std::exchange(damaged->nBlockFilePos, 1);
+    wallet->ScanForWalletTransactions(chainActive.Genesis(), true);
+    damaged->nBlockFilePos = position;
+    CBlockLocator locator;
+    ASSERT_TRUE(CWalletDB(wallet->strWalletFile).ReadBestBlock(locator));
+    EXPECT_EQ(FindForkInGlobalIndex(chainActive, locator), chainActive[29]);
+}
+
+// The pool holds three keys of each kind, the other copy has used more.
+TEST_F(TrackingTest, ARestoredWalletFindsThePaymentsToAllItsKeys)
+{
+    const char* const words =
+        "abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon "
+        "about";
+    const auto restore = [&] {
+        Close();
+        CWallet::Flush(true);
+        std::filesystem::remove(GetDataDir() / "wallet.dat");
+        Load();
+        SetArg("-mnemonic", words);
+        EXPECT_TRUE(wallet->GenerateNewHDChain());
+        ASSERT_TRUE(wallet->TopUpKeyPool());
+    };
+    restore();
+    std::set<CScript> scripts;
+    CAmount paid = 0;
+    for (int i = 0; i < 20; ++i) {
+        const CScript script = NewScript(i % 2 != 0);
+        scripts.insert(script);
+        const CTransaction payment = PaymentTo(script);
+        paid += payment.vout[0].nValue;
+        chain.Mine(1, {payment});
+    }
+    EXPECT_EQ(wallet->GetBalance(), paid);
+
+    restore();
+    wallet->ScanForWalletTransactions(chainActive.Genesis(), true);
+    EXPECT_EQ(wallet->mapWallet.size(), 20u);
+    EXPECT_EQ(wallet->GetBalance(), paid);
+    for (int i = 0; i < 10; ++i) {
+        EXPECT_EQ(scripts.count(NewScript(i % 2 != 0)), 0u);  // no address is given out twice
+    }
+}
+
+// The same for a backup that is locked: it has to be unlocked once.
+TEST_F(TrackingTest, ALockedBackupLooksAgainForPaymentsToLaterKeys)
+{
+    wallet->GenerateNewHDChain();
+    ASSERT_TRUE(wallet->EncryptWallet("secret"));
+    wallet->SetBestChain(chainActive.GetLocator());
+    CWallet::Flush(false);
+    const std::filesystem::path file = GetDataDir() / "wallet.dat";
+    std::filesystem::copy_file(file, GetDataDir() / "backup");
+    ASSERT_TRUE(wallet->Unlock("secret"));
+    for (int i = 0; i < 5; ++i) chain.Mine(1, {PaymentTo(NewScript())});
+
+    Close();
+    CWallet::Flush(true);
+    std::filesystem::rename(GetDataDir() / "backup", file);
+    for (const size_t found : {3u, 5u}) {
+        Load();
+        CBlockLocator locator;
+        ASSERT_TRUE(CWalletDB(wallet->strWalletFile).ReadBestBlock(locator));
+        wallet->ScanForWalletTransactions(FindForkInGlobalIndex(chainActive, locator), true);
+        wallet->SetBestChain(chainActive.GetLocator());
+        EXPECT_EQ(wallet->mapWallet.size(), found);
+        ASSERT_TRUE(wallet->Unlock("secret"));
+        ASSERT_TRUE(wallet->TopUpKeyPool());
+    }
+}
+
 TEST_F(TrackingTest, CopiesOfAPaymentShareWhatIsKnownAboutIt)
 {
     const CTransaction a = PaymentTo(NewScript());

@@ -406,7 +406,12 @@ TEST_F(WalletDBTest, ZappingTakesAllTransactionsOut)
     EXPECT_TRUE(taken.empty());
     for (int i = 0; i < 3; ++i) db.WriteTx(Payment(i).GetHash(), Payment(i));
     db.WriteName("x", "y");
+    CBlockLocator best;
+    best.vHave.push_back(uint256S("ab"));
+    db.WriteBestBlock(best);
     EXPECT_EQ(db.ZapWalletTx(&wallet, taken), WALLET_LOAD_OK);
+    EXPECT_TRUE(db.ReadBestBlock(best));
+    EXPECT_TRUE(best.IsNull());  // if the scan for them never ends, the next start makes up for it
     EXPECT_EQ(taken.size(), 3u);
     EXPECT_EQ(db.LoadWallet(&wallet), WALLET_LOAD_OK);
     EXPECT_TRUE(wallet.mapWallet.empty());
@@ -427,6 +432,9 @@ protected:
             db.WritePool(1 + &key - keys, CKeyPool(key.GetPubKey(), false));
         }
         db.WriteTx(Payment(1, 5, 1).GetHash(), Payment(1, 5, 1));
+        CBlockLocator best;
+        best.vHave.push_back(uint256S("ab"));
+        db.WriteBestBlock(best);
     }
 
     // How many of the keys a wallet of the file has.
@@ -473,6 +481,27 @@ TEST_F(RecoverTest, ADamagedFileIsReplacedAtTheStart)
     const int left = KeysLeft();
     EXPECT_GE(left, 80);
     EXPECT_GE(wallet->setExternalKeyPool.size(), 80u);
+    CBlockLocator best;
+    EXPECT_FALSE(CWalletDB(FILE_NAME).ReadBestBlock(best));  // a scan finds what is lost
+}
+
+TEST_F(RecoverTest, TheKeysOfASalvagedSeedMayBeOld)
+{
+    CWallet::Flush(true);
+    std::filesystem::remove(GetDataDir() / FILE_NAME);
+    {
+        CWallet made(FILE_NAME);
+        Load(made);
+        made.GenerateNewHDChain();
+        ASSERT_TRUE(made.TopUpKeyPool(3));
+    }
+    CWallet::Flush(false);
+    ASSERT_TRUE(CWalletDB::Recover(bitdb, FILE_NAME, true));
+    CWallet salvaged(FILE_NAME);
+    ASSERT_EQ(Load(salvaged), WALLET_LOAD_OK);
+    ASSERT_TRUE(salvaged.TopUpKeyPool(3));
+    EXPECT_EQ(salvaged.mapHdPubKeys.size(), 12u);
+    EXPECT_EQ(salvaged.nTimeFirstKey, 1);
 }
 
 TEST_F(RecoverTest, AHopelessFileStaysWhereItIs)
