@@ -11,6 +11,7 @@
 #include "util/log.h"
 #include "validation/globals.h"
 #include "validation/locktime.h"
+#include "validation/tx_check.h"
 
 #include <algorithm>
 #include <queue>
@@ -189,9 +190,9 @@ bool HasPayload(const CTransaction& tx)
                        [](const CTxOut& out) { return GetPayloadClass(out).has_value(); });
 }
 
-// The pool admits what waits for another of its transactions; a block does not. Judges the payloads
-// as the connection of the block will.
-void DropRefusedPayloads(const CTxMemPool& pool, int height, std::vector<ChosenTransaction>& chosen)
+// The pool holds what waits for another of its transactions, and locks that have become too short; a
+// block does not. Judges both as the block's own checks will.
+void DropRefused(const CTxMemPool& pool, int height, std::vector<ChosenTransaction>& chosen)
 {
     CCoinsViewMemPool poolView(pcoinsTip.get(), pool);
     const CCoinsViewCache view(&poolView);
@@ -205,7 +206,7 @@ void DropRefusedPayloads(const CTxMemPool& pool, int height, std::vector<ChosenT
                 return dropped.contains(in.prevout.hash);
             });
         const bool drop =
-            dependsOnDropped ||
+            dependsOnDropped || !HasValidLocks(tx, height) ||
             (HasPayload(tx) && !CheckAppTransaction(tx, state, view, payloads, height, false));
         if (drop) dropped.insert(tx.GetHash());
         return drop;
@@ -220,6 +221,6 @@ std::vector<ChosenTransaction> ChooseTransactions(const CTxMemPool& pool, const 
         LOCK(pool.cs_pool);
         chosen = Choice(pool, limits).Run();
     }
-    DropRefusedPayloads(pool, limits.height, chosen);
+    DropRefused(pool, limits.height, chosen);
     return chosen;
 }

@@ -151,8 +151,11 @@ void CQuicklock::SyncTransaction(const CTransaction&, const CBlock*) {}
 
 void CQuicklock::UpdatedBlockTip(const CBlockIndex*) {}
 
-// jpos/: without masternodes no loop can be selected. There are no miner threads to start.
-void SelectProducersForTip(const CBlockIndex*) {}
+// jpos/: without masternodes nobody can be selected. There are no miner threads to start.
+void SelectMasterNodeByPayee(int, uint32_t, uint32_t, unsigned int, SPORK_SELECT_LOOP, bool,
+                             JposSelection&)
+{
+}
 
 void GenerateQuenarys(bool start, int threads, const CChainParams&, CConnman&)
 {

@@ -102,12 +102,14 @@ void OpenDatabases(const CacheSizes& sizes, bool reindexChainState)
 {
     CloseDatabases();
     pblocktree = std::make_unique<CBlockTreeDB>(sizes.blockTree, false, fReindex);
+    // Before anything else is wiped: without an index and this mark the next start would begin anew
+    // and write over the block files.
+    if (fReindex) pblocktree->WriteReindexing(true);
     coinsDatabase =
         std::make_unique<CCoinsViewDB>(sizes.coinsDatabase, false, fReindex || reindexChainState);
     coinsCatcher = std::make_unique<CCoinsViewErrorCatcher>(coinsDatabase.get());
     pcoinsTip = std::make_unique<CCoinsViewCache>(coinsCatcher.get());
     if (!fReindex) return;
-    pblocktree->WriteReindexing(true);
     if (fPruneMode) CleanupBlockRevFiles();
     fs::remove_all(GetDataDir() / "height");
 }

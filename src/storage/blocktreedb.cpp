@@ -53,7 +53,7 @@ bool CBlockTreeDB::WriteReindexing(bool fReindexing)
     } else {
         batch.Erase(REINDEXING);
     }
-    return WriteBatch(batch);
+    return WriteBatch(batch, true);
 }
 
 bool CBlockTreeDB::ReadReindexing(bool& fReindexing) const

@@ -35,7 +35,7 @@ public:
 
     bool ReadBlockFileInfo(int nFile, CBlockFileInfo& info) const;
     bool ReadLastBlockFile(int& nFile) const;
-    // Marks that the index is being rebuilt, so that the next start goes on with it.
+    // Marks that the index is being rebuilt, so that the next start goes on with it. Written through.
     bool WriteReindexing(bool fReindexing);
     bool ReadReindexing(bool& fReindexing) const;
     // A named setting that the stored data was made with.

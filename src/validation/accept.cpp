@@ -28,14 +28,16 @@ namespace
 // producers need two or three.
 constexpr int MAX_UNSEEN_BLOCKS = 16;
 
+// How many each height has taken, from g_nStartJPOSHeight on. A byte each, since the first download
+// brings millions of headers long before their blocks. Guarded by cs_main.
+std::vector<uint8_t> unseenBlocks;
+
 bool TakeUnseenBlock(int height)
 {
-    // So far below the tip no header is accepted at all.
-    mapUnseenBlocks.erase(mapUnseenBlocks.begin(),
-                          mapUnseenBlocks.lower_bound(chainActive.Height() - PRUNE_KEEP_BLOCKS));
-    int& taken = mapUnseenBlocks[height];
-    if (taken == MAX_UNSEEN_BLOCKS) return false;
-    ++taken;
+    const size_t place = height - g_nStartJPOSHeight;
+    if (place >= unseenBlocks.size()) unseenBlocks.resize(place + 1);
+    if (unseenBlocks[place] == MAX_UNSEEN_BLOCKS) return false;
+    ++unseenBlocks[place];
     return true;
 }
 
@@ -85,9 +87,7 @@ bool CheckNewHeader(const CBlockHeader& header, CValidationState& state, const C
     if (height > g_nStartJPOSHeight && !CheckProducedHeader(header, state, prev)) return false;
     if (!ContextualCheckBlockHeader(header, state, prev)) return false;
 
-    if (height < g_nStartJPOSHeight || IsInitialBlockDownload() || TakeUnseenBlock(height)) {
-        return true;
-    }
+    if (height < g_nStartJPOSHeight || TakeUnseenBlock(height)) return true;
     if (block) return CheckBlock(*block, height, state);
     return state.Invalid(false, REJECT_INTERNAL_NEEDS_BLOCK, "too many headers at one height");
 }
@@ -116,6 +116,8 @@ bool AcceptHeader(const CBlockHeader& header, CValidationState& state, const CCh
 bool StoreBlock(const CBlock& block, CValidationState& state, const CChainParams& params,
                 CBlockIndex* index, const CDiskBlockPos* known)
 {
+    // A new block would take the place of those that are not read yet.
+    if (fReindex && !known) return state.Error("the block files are being read again");
     const unsigned int recordSize = GetSerializeSize(block, SER_DISK, CLIENT_VERSION) + 8;
     CDiskBlockPos pos = known ? *known : CDiskBlockPos();
     if (!FindBlockPos(state, pos, recordSize, index->nHeight, block.nTime, known != nullptr)) {
@@ -140,7 +142,7 @@ bool IsWanted(const CBlockIndex* index)
 
 void ForgetUnseenBlocks()
 {
-    mapUnseenBlocks.clear();
+    unseenBlocks.clear();
 }
 
 bool AcceptBlockHeader(const CBlockHeader& header, CValidationState& state,

@@ -11,8 +11,8 @@ struct CDiskBlockPos;
 
 // The ways by which headers and blocks come in.
 
-// A masternode's header costs nothing to make. Once the node has caught up, it therefore takes only
-// a few for each height without a look at their blocks. The next one fails with the code
+// A masternode's header costs nothing to make. The node therefore takes only a few for each height
+// without a look at their blocks. The next one fails with the code
 // REJECT_INTERNAL_NEEDS_BLOCK and no score: ask the peer for the whole block, which shows who
 // produced it.
 bool ProcessNewBlockHeaders(const std::vector<CBlockHeader>& headers, CValidationState& state,

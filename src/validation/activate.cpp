@@ -19,7 +19,7 @@
 #include "validation/globals.h"
 #include "validation/locktime.h"
 #include "validation/mempool_accept.h"
-#include "validation/pool_payloads.h"
+#include "validation/mempool_review.h"
 #include "validation/signals.h"
 #include "validation/tip.h"
 #include "validation/warnings.h"
@@ -164,6 +164,7 @@ bool AdvanceActiveChain(CValidationState& state, const CChainParams& params, CBl
             if (state.MayBeCorrupted()) setAside.insert(index);
             state = CValidationState();
             invalidFound = stop = true;
+            PruneBlockIndexCandidates();
         }
     }
 
@@ -193,7 +194,11 @@ bool ActivateBestChain(CValidationState& state, const CChainParams& params, cons
     const CBlockIndex* newTip = nullptr;
     do {
         boost::this_thread::interruption_point();
-        if (ShutdownRequested()) break;
+        if (ShutdownRequested()) {
+            LOCK(cs_main);
+            PruneBlockIndexCandidates();
+            break;
+        }
 
         const CBlockIndex* fork = nullptr;
         bool initialDownload = false;
@@ -279,7 +284,7 @@ bool ConnectTip(CValidationState& state, const CChainParams& params, CBlockIndex
     std::vector<CTransactionPtr> conflicts;
     mempool.removeForBlock(block->vtx, index->nHeight, conflicts, !IsInitialBlockDownload());
     UpdateTip(index);
-    RemoveContradictedPayloads(mempool);
+    ReviewMempool(mempool);
     if (index->nHeight + 1 >= g_nStartJPOSHeight) SelectProducersForTip(index);
 
     for (const CTransactionPtr& tx : conflicts) GetMainSignals().SyncTransaction(*tx, nullptr);
@@ -331,6 +336,7 @@ bool DisconnectTip(CValidationState& state, const Consensus::Params& params)
 void PruneBlockIndexCandidates()
 {
     CBlockIndex* tip = chainActive.Tip();
+    if (!tip) return;
     std::erase_if(setBlockIndexCandidates,
                   [tip](const CBlockIndex* index) { return IsBetter(tip, index); });
     setBlockIndexCandidates.insert(tip);
@@ -351,6 +357,6 @@ void InvalidChainFound(CBlockIndex* index)
 void RepairMempool()
 {
     mempool.removeForReorg(*pcoinsTip, chainActive.Height() + 1, STANDARD_LOCKTIME_VERIFY_FLAGS);
-    RemoveContradictedPayloads(mempool);
+    ReviewMempool(mempool);
     LimitMempoolSize(mempool, GetMaxMempoolBytes(), GetMempoolExpirySeconds());
 }

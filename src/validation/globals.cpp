@@ -48,7 +48,6 @@ std::atomic<bool> fVIP0001WasLockedIn{false};
 std::atomic<bool> fVIP0001ActiveAtTip{false};
 
 std::map<uint256, int64_t> mapRejectedBlocks;
-std::map<int, int> mapUnseenBlocks;
 
 std::mutex csBestBlock;
 std::condition_variable cvBlockChange;

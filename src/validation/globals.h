@@ -92,8 +92,6 @@ extern std::atomic<bool> fVIP0001ActiveAtTip;
 
 // Blocks refused for a missing payment or a conflicting transaction lock, with the time of refusal.
 extern std::map<uint256, int64_t> mapRejectedBlocks;
-// By height: how many produced headers were taken before anyone looked at their blocks.
-extern std::map<int, int> mapUnseenBlocks;
 
 // The hash of the tip for those who wait for a new one. Guarded by csBestBlock, notified by
 // cvBlockChange, so that a waiter needs no cs_main.

@@ -272,7 +272,6 @@ void UnloadBlockIndex()
     pindexBestHeader = nullptr;
     mempool.clear();
     mapBlocksUnlinked.clear();
-    mapUnseenBlocks.clear();
     vBlockFileInfo.clear();
     nCurrentBlockFile = 0;
     fBlockFilesFailed = false;

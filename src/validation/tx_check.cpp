@@ -102,6 +102,11 @@ const char* FindPayloadFault(const CTxOut& out, int version)
     return nullptr;
 }
 
+bool HasValidLock(const CTxOut& out, int version, int height)
+{
+    return out.nUnlockedHeight <= 0 || CheckUnlockedHeight(version, out.nUnlockedHeight - height);
+}
+
 bool HasDuplicateInputs(const CTransaction& tx)
 {
     if (tx.vin.size() < 2) return false;
@@ -161,7 +166,7 @@ bool CheckTransaction(const CTransaction& tx, CValidationState& state, CTxSrcTyp
             return reject(50, "asset_txout: invalid txout reserve");
         }
         if (out.nUnlockedHeight > 0 && checksLocks() &&
-            !CheckUnlockedHeight(tx.nVersion, out.nUnlockedHeight - where().height)) {
+            !HasValidLock(out, tx.nVersion, where().height)) {
             return reject(50, std::string(SourceName(source)) + ": invalid txout unlocked height");
         }
         if (!tx.IsCoinBase()) {
@@ -182,6 +187,13 @@ bool CheckTransaction(const CTransaction& tx, CValidationState& state, CTxSrcTyp
         return reject(10, "bad-txns-prevout-null");
     }
     return true;
+}
+
+bool HasValidLocks(const CTransaction& tx, int height)
+{
+    return std::all_of(tx.vout.begin(), tx.vout.end(), [&](const CTxOut& out) {
+        return HasValidLock(out, tx.nVersion, height);
+    });
 }
 
 bool CheckAssetTxInputAndOutput(const CTransaction& tx, CValidationState& state,

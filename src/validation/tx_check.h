@@ -19,6 +19,9 @@ enum CTxSrcType { TX_SRC_BLOCK = 0, TX_SRC_WALLET = 1, TX_SRC_NEW = 2 };
 // is asked, which can take a disk read.
 bool CheckTransaction(const CTransaction& tx, CValidationState& state, CTxSrcType source,
                       int height);
+// Whether the locks of all outputs have an allowed length in a block of that height. A lock gets
+// shorter while its transaction waits.
+bool HasValidLocks(const CTransaction& tx, int height);
 // Asset units that go in must come out, and none may appear from nothing.
 bool CheckAssetTxInputAndOutput(const CTransaction& tx, CValidationState& state,
                                 const CCoinsViewCache& view);

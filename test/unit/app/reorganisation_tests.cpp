@@ -4,10 +4,13 @@
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
+#include "jpos/assembler.h"
+#include "mempool/txmempool.h"
 #include "support/chainstate.h"
 #include "validation/activate.h"
 #include "validation/blockfiles.h"
 #include "validation/flush.h"
+#include "validation/globals.h"
 
 namespace
 {
@@ -85,4 +88,29 @@ TEST_F(Reorganisation, RestoresWhatWasBeforeEveryKindOfTransaction)
     }
     EXPECT_TRUE(ActivateBestChain(state, Params()));
     EXPECT_EQ(ChainState::Now(), complete);
+}
+
+TEST_F(Reorganisation, KeepsWhatBuildsOnAnotherTransactionThatCameBack)
+{
+    const CBlockIndex* fork = chainActive.Tip();
+    const auto app = Register();
+    const auto asset = Issue("Leaf", true);
+    std::vector<uint256> txids;
+    txids.push_back(Step(app).hash);
+    txids.push_back(Step(SetAuthority(app.header.appId, 1000, ALL_USERS)).hash);
+    txids.push_back(Step(Extend(app.header.appId, 1000, other)).hash);
+    txids.push_back(Step(asset).hash);
+    txids.push_back(Step(AddIssue(asset.record.GetId(), 1000)).hash);
+    EXPECT_EQ(mempool.size(), 0u);
+
+    const CBlockIndex* tip = chain.MineOn(fork, 6);
+    ASSERT_EQ(chainActive.Tip(), tip);
+    EXPECT_EQ(mempool.size(), txids.size());
+    // Each has its turn once the one before it is confirmed.
+    for (int i = 0; i < 3; ++i) {
+        CBlock block = CreateNewBlock(Params(), chain.script)->block;
+        TestChain::Solve(block);
+        ASSERT_TRUE(chain.Submit(block)) << chain.RejectReason();
+    }
+    EXPECT_EQ(mempool.size(), 0u);
 }

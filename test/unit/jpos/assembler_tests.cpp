@@ -153,6 +153,22 @@ TEST_F(AssemblerTest, LeavesOutRefusedPayloads)
     EXPECT_THAT(AssembledIds(), ElementsAre(good.GetHash()));
 }
 
+TEST_F(AssemblerTest, LeavesOutLocksThatBecameTooShort)
+{
+    constexpr int shortest = 80641;
+    CMutableTransaction tx(chain.Spend(chain.Coinbase(1)));
+    tx.vout[0].nUnlockedHeight = chainActive.Height() + 1 + shortest;
+    const CTransaction locked = Send(chain.Sign(tx));
+    const CTransaction good = Pay(2, 20000);
+    EXPECT_EQ(AssembledIds().size(), 2u);
+
+    chain.Mine();
+    EXPECT_FALSE(mempool.exists(locked.GetHash()));
+    // Before the node is synchronised the pool does not judge locks, but blocks do.
+    Send(locked);
+    EXPECT_THAT(AssembledIds(), ElementsAre(good.GetHash()));
+}
+
 TEST_F(AssemblerTest, ThrowsForAnInvalidBlock)
 {
     CMutableTransaction tx(chain.Spend(chain.Coinbase(1)));

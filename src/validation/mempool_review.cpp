@@ -1,0 +1,122 @@
+#include "validation/mempool_review.h"
+
+#include "app/payload/payload.h"
+#include "app/queries.h"
+#include "app/txcheck.h"
+#include "chain/chain.h"
+#include "consensus/validation_state.h"
+#include "mempool/txmempool.h"
+#include "primitives/payload_class.h"
+#include "storage/coins.h"
+#include "storage/indexrecords.h"
+#include "util/log.h"
+#include "validation/globals.h"
+#include "validation/lookups.h"
+#include "validation/signals.h"
+#include "validation/tip.h"
+#include "validation/tx_check.h"
+
+#include <algorithm>
+
+namespace
+{
+// Whether the payload rules look at more than the coins that the transaction spends.
+bool HasContestedPayload(const CTransaction& tx)
+{
+    return std::any_of(tx.vout.begin(), tx.vout.end(), [](const CTxOut& out) {
+        switch (GetPayloadClass(out).value_or(PAYLOAD_COIN_REMARK)) {
+            case PAYLOAD_TRANSFER_ASSET:
+            case PAYLOAD_DESTROY_ASSET:
+            case PAYLOAD_CHANGE_ASSET:
+            case PAYLOAD_COIN_REMARK:
+                return false;
+            default:
+                return true;
+        }
+    });
+}
+
+// Whether the pool holds what the output builds on: after a reorganisation both can be back.
+bool BuildsOnPool(const CTransaction& tx, const CTxOut& out, const CTxMemPool& pool)
+{
+    CAppHeader header;
+    std::vector<unsigned char> message;
+    if (!ParseReserve(out.vReserve, header, message)) return false;
+
+    CAppId_AppInfo_IndexValue app;
+    CAssetId_AssetInfo_IndexValue asset;
+    CCommonData added;
+    CPutCandyData put;
+    std::vector<uint32_t> auths;
+    std::string user;
+    switch (header.nAppCmd) {
+        case PAYLOAD_EXTEND_DATA:
+            if (GetTxOutAddress(out, &user) &&
+                (pool.get_Auth_Index(header.appId, user, auths) ||
+                 pool.get_Auth_Index(header.appId, ALL_USERS, auths))) {
+                return true;
+            }
+            [[fallthrough]];
+        case PAYLOAD_ADD_AUTH:
+        case PAYLOAD_DELETE_AUTH:
+            return pool.getAppInfoByAppId(header.appId, app);
+        case PAYLOAD_ADD_ISSUE:
+            return ParseCommonData(message, added) &&
+                   pool.getAssetInfoByAssetId(added.assetId, asset);
+        case PAYLOAD_PUT_CANDY:
+            return ParsePutCandyData(message, put) &&
+                   pool.getAssetInfoByAssetId(put.assetId, asset);
+        case PAYLOAD_GET_CANDY:
+            return pool.exists(tx.vin.back().prevout.hash);
+        default:
+            return false;
+    }
+}
+
+bool WaitsForPool(const CTransaction& tx, const CTxMemPool& pool)
+{
+    // An issue brings the asset of its own candy, so it waits for nothing.
+    const auto issues = [](const CTxOut& out) {
+        return GetPayloadClass(out) == PAYLOAD_ISSUE_ASSET;
+    };
+    return std::none_of(tx.vout.begin(), tx.vout.end(), issues) &&
+           std::any_of(tx.vout.begin(), tx.vout.end(),
+                       [&](const CTxOut& out) { return BuildsOnPool(tx, out, pool); });
+}
+}  // namespace
+
+void ReviewMempool(CTxMemPool& pool)
+{
+    if (IsInitialBlockDownload()) return;
+    const int nextHeight = chainActive.Height() + 1;
+    std::vector<CTransactionPtr> contested, removed;
+    {
+        LOCK(pool.cs_pool);
+        std::vector<CTransactionPtr> outdated;
+        for (const CTxMemPoolEntry& entry : pool.mapTx) {
+            if (!HasValidLocks(entry.GetTx(), nextHeight)) {
+                outdated.push_back(entry.GetSharedTx());
+            } else if (HasContestedPayload(entry.GetTx())) {
+                contested.push_back(entry.GetSharedTx());
+            }
+        }
+        for (const CTransactionPtr& tx : outdated) pool.remove(*tx, removed, true);
+    }
+
+    CCoinsViewMemPool poolView(pcoinsTip.get(), pool);
+    const CCoinsViewCache view(&poolView);
+    for (const CTransactionPtr& tx : contested) {
+        CValidationState state;
+        CPayloadsSoFar payloads;
+        if (pool.exists(tx->GetHash()) &&
+            !CheckAppTransaction(*tx, state, view, payloads, nextHeight, false) &&
+            !WaitsForPool(*tx, pool)) {
+            pool.remove(*tx, removed, true);
+        }
+    }
+    for (const CTransactionPtr& tx : removed) {
+        LogPrintCategory("mempool", "removed %s from the pool: no further block can hold it\n",
+                         tx->GetHash().ToString());
+        GetMainSignals().SyncTransaction(*tx, nullptr);
+    }
+}
