@@ -102,14 +102,17 @@ void OpenDatabases(const CacheSizes& sizes, bool reindexChainState)
 {
     CloseDatabases();
     pblocktree = std::make_unique<CBlockTreeDB>(sizes.blockTree, false, fReindex);
-    // Before anything else is wiped: without an index and this mark the next start would begin anew
-    // and write over the block files.
-    if (fReindex) pblocktree->WriteReindexing(true);
+    // Block files without an index: it was lost, or the program ended while it was being wiped. A
+    // node that began anew would write over them.
+    const fs::path firstFile = GetBlockPosFilename(CDiskBlockPos(0, 0), "blk");
+    if (pblocktree->IsEmpty() && fs::exists(firstFile)) fReindex = true;
     coinsDatabase =
         std::make_unique<CCoinsViewDB>(sizes.coinsDatabase, false, fReindex || reindexChainState);
     coinsCatcher = std::make_unique<CCoinsViewErrorCatcher>(coinsDatabase.get());
     pcoinsTip = std::make_unique<CCoinsViewCache>(coinsCatcher.get());
     if (!fReindex) return;
+    // From here the index is not empty. The coins are gone already, or they would not fit it.
+    pblocktree->WriteReindexing(true);
     if (fPruneMode) CleanupBlockRevFiles();
     fs::remove_all(GetDataDir() / "height");
 }

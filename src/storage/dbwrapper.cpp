@@ -158,10 +158,14 @@ CDBWrapper::CDBWrapper(const std::filesystem::path& path, size_t nCacheSize, boo
         engine->env.reset(leveldb::NewMemEnv(leveldb::Env::Default()));
         options.env = engine->env.get();
     } else {
+        // Without this file the others are no database, but the engine would still replay the logs
+        // among them. It goes first, so that the next opening ends a wipe that was interrupted.
+        const std::filesystem::path current = path / "CURRENT";
         if (fWipe) {
             LogPrintMessage("Wiping LevelDB in %s\n", strPath);
-            HandleError(leveldb::DestroyDB(strPath, options));
+            std::filesystem::remove(current);
         }
+        if (!std::filesystem::exists(current)) HandleError(leveldb::DestroyDB(strPath, options));
         std::filesystem::create_directories(path);
         LogPrintMessage("Opening LevelDB in %s\n", strPath);
     }

@@ -121,6 +121,17 @@ TEST(DBWrapper, DataWithoutAKeyStaysInClear)
     EXPECT_EQ(db.GetObfuscateKey(), std::vector<unsigned char>(8));
 }
 
+TEST(DBWrapper, AnInterruptedWipeLeavesAnEmptyDatabase)
+{
+    TemporaryDirectory dir;
+    {
+        CDBWrapper db(dir.path, CACHE);
+        Put(db, 'k', 1);
+    }
+    std::filesystem::remove(dir.path / "CURRENT");
+    EXPECT_TRUE(CDBWrapper(dir.path, CACHE).IsEmpty()) << "the log still has the record";
+}
+
 TEST(DBWrapper, AFullDiskLosesNothingThatWasWritten)
 {
     TemporaryDirectory dir;
