@@ -6,12 +6,12 @@
 #include "consensus/chainrules.h"
 #include "consensus/validation_state.h"
 #include "masternode/sync.h"
-#include "policy/settings.h"
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"
 #include "util/tinyformat.h"
 #include "validation/globals.h"
 #include "validation/lookups.h"
+#include "validation/relayfee.h"
 
 #include <algorithm>
 
@@ -153,7 +153,7 @@ bool CheckFee(const PayloadCheck& check, bool isPayment)
         }
         if (fee <= 0) return true;
     }
-    const CAmount relayFee = minRelayTxFee.GetFee(size);
+    const CAmount relayFee = GetPayloadFeeRate().GetFee(size);
     const CAmount payloadFee = GetTxAdditionalFee(check.tx);
     return fee >= relayFee + payloadFee ||
            check.Reject(50, tinyformat::format("%s: invalid tx(size: %u) fee, need additional fee, "

@@ -362,6 +362,12 @@ bool HandleBlock(PeerMessage& message)
     ExtendDownloadTimes(GetTimeMicros() - nStart);
     // Nobody will ever check it.
     if (!fNew && fFirstSource) mapBlockSource.erase(inv.hash);
+    // With the blocks that were fetched in place of headers here, the headers can go on.
+    const CNodeState& state = GetNodeState(from.id);
+    const CBlockIndex* index = LookupBlockIndex(inv.hash);
+    if (state.fHeadersRefused && state.nBlocksInFlight == 0 && index) {
+        PushGetHeaders(&from, message.connman, index, uint256());
+    }
     return true;
 }
 

@@ -5,6 +5,7 @@
 #include "consensus/checkpoints.h"
 #include "consensus/heights.h"
 #include "consensus/validation_state.h"
+#include "net/timedata.h"
 #include "primitives/block.h"
 #include "storage/coins.h"
 #include "util/log.h"
@@ -27,16 +28,21 @@ namespace
 // How many produced headers a height takes before their blocks are looked at. Forks of honest
 // producers need two or three.
 constexpr int MAX_UNSEEN_BLOCKS = 16;
+// Forks are new. What is older than a day comes as one chain, so that the first download holds at
+// most one invented chain beside it.
+constexpr int MAX_OLD_UNSEEN_BLOCKS = 2;
+constexpr int64_t NEW_SECONDS = 86400;
 
 // How many each height has taken, from g_nStartJPOSHeight on. A byte each, since the first download
 // brings millions of headers long before their blocks. Guarded by cs_main.
 std::vector<uint8_t> unseenBlocks;
 
-bool TakeUnseenBlock(int height)
+bool TakeUnseenBlock(int height, int64_t time)
 {
     const size_t place = height - g_nStartJPOSHeight;
     if (place >= unseenBlocks.size()) unseenBlocks.resize(place + 1);
-    if (unseenBlocks[place] == MAX_UNSEEN_BLOCKS) return false;
+    const bool old = time < GetAdjustedTime() - NEW_SECONDS;
+    if (unseenBlocks[place] >= (old ? MAX_OLD_UNSEEN_BLOCKS : MAX_UNSEEN_BLOCKS)) return false;
     ++unseenBlocks[place];
     return true;
 }
@@ -87,7 +93,7 @@ bool CheckNewHeader(const CBlockHeader& header, CValidationState& state, const C
     if (height > g_nStartJPOSHeight && !CheckProducedHeader(header, state, prev)) return false;
     if (!ContextualCheckBlockHeader(header, state, prev)) return false;
 
-    if (height < g_nStartJPOSHeight || TakeUnseenBlock(height)) return true;
+    if (height < g_nStartJPOSHeight || TakeUnseenBlock(height, header.nTime)) return true;
     if (block) return CheckBlock(*block, height, state);
     return state.Invalid(false, REJECT_INTERNAL_NEEDS_BLOCK, "too many headers at one height");
 }

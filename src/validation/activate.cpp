@@ -278,8 +278,6 @@ bool ConnectTip(CValidationState& state, const CChainParams& params, CBlockIndex
         assert(flushed);
     }
     time = LogPhase("  - Flush: %.2fms [%.2fs]\n", time, nTimeFlush);
-    if (!FlushStateToDisk(state, FLUSH_MODE_IF_NEEDED)) return false;
-    time = LogPhase("  - Writing chainstate: %.2fms [%.2fs]\n", time, nTimeChainState);
 
     std::vector<CTransactionPtr> conflicts;
     mempool.removeForBlock(block->vtx, index->nHeight, conflicts, !IsInitialBlockDownload());
@@ -289,9 +287,12 @@ bool ConnectTip(CValidationState& state, const CChainParams& params, CBlockIndex
 
     for (const CTransactionPtr& tx : conflicts) GetMainSignals().SyncTransaction(*tx, nullptr);
     for (const CTransaction& tx : block->vtx) GetMainSignals().SyncTransaction(tx, block);
-    LogPhase("  - Connect postprocess: %.2fms [%.2fs]\n", time, nTimePostConnect);
+    time = LogPhase("  - Connect postprocess: %.2fms [%.2fs]\n", time, nTimePostConnect);
+    // Goes last: on a full disk the tip still has to agree with the coins, until the node has ended.
+    const bool written = FlushStateToDisk(state, FLUSH_MODE_IF_NEEDED);
+    LogPhase("  - Writing chainstate: %.2fms [%.2fs]\n", time, nTimeChainState);
     LogPhase("- Connect block: %.2fms [%.2fs]\n", start, nTimeTotal);
-    return true;
+    return written;
 }
 
 bool DisconnectTip(CValidationState& state, const Consensus::Params& params)

@@ -94,6 +94,14 @@ bool CheckTransactionLocks(const CBlock& block, CValidationState& state)
     return true;
 }
 
+// Without a coinbase in its place. Anybody can put such transactions under an honest header, which
+// must not make that block invalid.
+bool RejectCoinbase(const CBlock& block, CValidationState& state, const char* reason)
+{
+    return state.DoS(100, false, REJECT_INVALID, reason,
+                     BlockMerkleRoot(block) != block.hashMerkleRoot);
+}
+
 bool CheckMerkleRoot(const CBlock& block, CValidationState& state)
 {
     bool mutated = false;
@@ -120,7 +128,8 @@ bool CheckBlockHeader(const CBlockHeader& header, CValidationState& state, bool 
     }
     if (header.nTime > GetAdjustedTime() + MAX_FUTURE_SECONDS) {
         LogPrintError("CheckBlockHeader(): block timestamp too far in the future");
-        return state.Invalid(false, REJECT_INVALID, "time-too-new");
+        // Time will tell: a block is not marked for a clock that is wrong for a while.
+        return state.DoS(0, false, REJECT_INVALID, "time-too-new", true);
     }
     return true;
 }
@@ -133,11 +142,11 @@ bool CheckBlock(const CBlock& block, int height, CValidationState& state, bool c
     const auto isCoinBase = [](const CTransaction& tx) { return tx.IsCoinBase(); };
     if (block.vtx.empty() || !isCoinBase(block.vtx[0])) {
         LogPrintError("CheckBlock(): first tx is not coinbase");
-        return state.DoS(100, false, REJECT_INVALID, "bad-cb-missing");
+        return RejectCoinbase(block, state, "bad-cb-missing");
     }
     if (std::any_of(block.vtx.begin() + 1, block.vtx.end(), isCoinBase)) {
         LogPrintError("CheckBlock(): more than one coinbase");
-        return state.DoS(100, false, REJECT_INVALID, "bad-cb-multiple");
+        return RejectCoinbase(block, state, "bad-cb-multiple");
     }
     if (!CheckBlockHeader(block, state, checkPOW)) return false;
     if (height >= g_nStartJPOSHeight) {

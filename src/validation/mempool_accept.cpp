@@ -488,7 +488,11 @@ bool AcceptToMemoryPool(CTxMemPool& pool, CValidationState& state, const CTransa
 
 bool IsSenderAtFault(const CValidationState& state)
 {
-    return state.GetRejectReason() != INPUT_LOCKED &&
+    // What records and other transactions contradict costs that at most.
+    constexpr int LIGHT_SCORE = 10;
+    int score = 0;
+    return state.IsInvalid(score) && score > LIGHT_SCORE &&
+           state.GetRejectReason() != INPUT_LOCKED &&
            state.GetRejectReason() != "new_tx: invalid txout unlocked height";
 }
 

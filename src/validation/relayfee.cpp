@@ -5,8 +5,20 @@
 #include "policy/settings.h"
 #include "util/args.h"
 #include "validation/globals.h"
+#include "validation/tip.h"
 
 static constexpr CAmount VIP0001_MIN_RELAY_TX_FEE = 1000;
+
+static CFeeRate DefaultRelayFee(bool vip0001)
+{
+    return CFeeRate(vip0001 ? VIP0001_MIN_RELAY_TX_FEE : DEFAULT_MIN_RELAY_TX_FEE);
+}
+
+CFeeRate GetPayloadFeeRate()
+{
+    return DefaultRelayFee(VersionBitsTipState(Params().GetConsensus(),
+                                               Consensus::DEPLOY_VIP0001) == THRESHOLD_ACTIVE);
+}
 
 bool FollowVIP0001(const CBlockIndex* tip)
 {
@@ -16,7 +28,7 @@ bool FollowVIP0001(const CBlockIndex* tip)
     fVIP0001WasLockedIn = active || state == THRESHOLD_LOCKED_IN;
     if (fVIP0001ActiveAtTip.exchange(active) == active) return false;
     if (!IsArgSet("-minrelaytxfee")) {
-        minRelayTxFee = CFeeRate(active ? VIP0001_MIN_RELAY_TX_FEE : DEFAULT_MIN_RELAY_TX_FEE);
+        minRelayTxFee = DefaultRelayFee(active);
         mempool.UpdateMinFee(minRelayTxFee);
     }
     return true;

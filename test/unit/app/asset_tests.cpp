@@ -4,6 +4,7 @@
 #include "consensus/chainrules.h"
 #include "consensus/validation_state.h"
 #include "mempool/txmempool.h"
+#include "policy/settings.h"
 #include "storage/coins.h"
 #include "validation/globals.h"
 
@@ -217,6 +218,14 @@ TEST_F(Assets, TransfersKeepTheSum)
     std::vector<uint256> known;
     EXPECT_TRUE(GetAssetIdByAddress(other.address, known, false));
     EXPECT_EQ(known, std::vector{assetId});
+}
+
+TEST_F(Assets, TheFeeThatThisNodeRelaysForIsNoRuleOfTheChain)
+{
+    const CTransaction tx = Finish(Transfer(Issued(), 30000000, other));
+    const CFeeRate before = std::exchange(minRelayTxFee, CFeeRate(100 * COIN));
+    EXPECT_EQ(Check(tx), "");
+    minRelayTxFee = before;
 }
 
 TEST_F(Assets, UnitsAreDestroyedForGood)

@@ -393,3 +393,37 @@ TEST_F(JposSyncTest, InventedHeadersHideNoBlock)
     LOCK(cs_main);
     EXPECT_EQ(GetBestHeader(), chainActive.Tip());
 }
+
+TEST_F(JposSyncTest, InventedHeadersDoNotHoldUpTheFirstDownload)
+{
+    constexpr size_t SPOILED = 210;
+    const std::vector<CBlock> blocks = MineElsewhere(250);
+    TestNode node;
+    fCheckBlockIndex = false;
+    SetMockTime(blocks.back().nTime + 2 * 86400);
+    const auto honest = node.Connect();
+    honest->Receive("getheaders");
+    honest->Send("headers", Headers(blocks, 0, SPOILED));
+    honest->Sync();
+    auto liar = node.Connect();
+    for (const uint32_t nonce : {1, 2}) {
+        CBlockHeader invented = blocks[SPOILED];
+        invented.nNonce = nonce;
+        liar->Send("headers", std::vector<HeaderEntry>{{invented}});
+    }
+    liar->Sync();
+    liar.reset();
+
+    honest->Send("headers", Headers(blocks, SPOILED));
+    for (int i = 0; i < 1000 && Tip() != blocks.back().GetHash(); ++i) {
+        if (auto request = honest->TryReceive("getdata")) {
+            std::vector<CInv> items;
+            *request >> items;
+            for (const CInv& item : items) {
+                honest->Send("block", *std::ranges::find(blocks, item.hash, &CBlock::GetHash));
+            }
+        }
+        if (honest->TryReceive("getheaders")) honest->Send("headers", Headers(blocks, SPOILED));
+    }
+    EXPECT_EQ(Tip(), blocks.back().GetHash());
+}

@@ -122,14 +122,22 @@ TEST_F(AcceptTest, ABatchOfHeadersIsAnnouncedOnce)
 TEST_F(AcceptTest, ADamagedCopyDoesNotSpoilTheBlock)
 {
     const CBlock block = chain.MakeBlock({}, chain.Mine());
-    CBlock damaged = block;
-    damaged.vtx.push_back(chain.MakeBlock().vtx[0]);
     CMutableTransaction payment;
     payment.vin.emplace_back(GetRandHash(), 0);
     payment.vout.emplace_back(COIN, chain.script);
-    damaged.vtx.back() = payment;
-    EXPECT_FALSE(chain.Submit(damaged));
-    EXPECT_EQ(chain.RejectReason(), "bad-txnmrklroot");
+    const CTransaction& coinbase = block.vtx[0];
+    const std::pair<std::vector<CTransaction>, std::string> copies[] = {
+        {{coinbase, payment}, "bad-txnmrklroot"},
+        {{}, "bad-cb-missing"},
+        {{payment}, "bad-cb-missing"},
+        {{coinbase, coinbase}, "bad-cb-multiple"},
+    };
+    for (const auto& [txs, reason] : copies) {
+        CBlock damaged = block;
+        damaged.vtx = txs;
+        EXPECT_FALSE(chain.Submit(damaged));
+        EXPECT_EQ(chain.RejectReason(), reason);
+    }
     EXPECT_TRUE(chain.Submit(block));
     EXPECT_EQ(chainActive.Tip()->GetBlockHash(), block.GetHash());
 
@@ -254,4 +262,11 @@ TEST_F(AcceptProducedTest, AFloodOfHeadersDoesNotKeepBlocksOut)
     EXPECT_EQ(mapBlockIndex.size(), known);
     EXPECT_TRUE(chain.Submit(block));
     EXPECT_EQ(chainActive.Tip()->GetBlockHash(), block.GetHash());
+
+    // Nobody forks two days later.
+    tip = chainActive.Tip();
+    SetMockTime(tip->nTime + 2 * 86400);
+    EXPECT_EQ(AcceptHeader(HeaderOn(tip)), "");
+    EXPECT_EQ(AcceptHeader(HeaderOn(tip)), "");
+    EXPECT_EQ(AcceptHeader(HeaderOn(tip)), refusal);
 }

@@ -111,7 +111,7 @@ TEST_F(BlockCheckTest, EachRuleGivesItsReason)
         {"bad-cb-missing 100", [](CBlock& block) { block.vtx[0] = Payment(); }},
         {"bad-cb-multiple 100", [](CBlock& block) { block.vtx.push_back(block.vtx[0]); }},
         {"", [](CBlock& block) { block.nTime = GetAdjustedTime() + 7200; }},
-        {"time-too-new 0", [](CBlock& block) { block.nTime = GetAdjustedTime() + 7201; }},
+        {"time-too-new 0 corrupted", [](CBlock& block) { block.nTime = GetAdjustedTime() + 7201; }},
         // Two equal transactions at the end have the root of one.
         {"bad-txns-duplicate 100 corrupted",
          [](CBlock& block) {

@@ -235,6 +235,8 @@ TEST_F(MempoolAccept, LockedOutputsStayLocked)
     EXPECT_EQ(Accept(chain.Spend(newLock)), locked);
 
     CValidationState state;
+    state.DoS(10, false, 16, "get_candy: current user got candy already");
+    EXPECT_FALSE(IsSenderAtFault(state)) << "the peer may have heard of another claim first";
     state.DoS(100, false, 64, locked.reason);
     EXPECT_FALSE(IsSenderAtFault(state)) << "the peer may be a block ahead";
     state.DoS(100, false, 16, "bad-txns-forbid");
