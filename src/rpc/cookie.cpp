@@ -21,6 +21,11 @@ bool GenerateAuthCookie(std::string* cookie)
     const std::string text = "__cookie__:" + HexStr(secret, secret + sizeof(secret));
 
     const std::filesystem::path path = GetAuthCookieFile();
+    // An old file may be open to others, a new one has the rights of all new files.
+    std::error_code ignored;
+    if (std::filesystem::is_regular_file(std::filesystem::symlink_status(path, ignored))) {
+        std::filesystem::remove(path, ignored);
+    }
     FILE* const file = std::fopen(path.c_str(), "wb");
     if (!file) {
         LogPrintMessage("Unable to open cookie authentication file %s for writing\n",

@@ -122,6 +122,7 @@ bool CVerifyDB::VerifyDB(const CChainParams& chainparams, CCoinsView* coinsview,
             return Fail("VerifyDB(): *** found unconnectable block at %d, hash=%s", *reached);
         }
         view.SetBestBlock(reached->GetBlockHash());
+        if (ShutdownRequested()) return true;
     }
     LogPrintMessage("No coin database inconsistencies in last %i blocks (%i transactions)\n",
                     checked, goodTransactions);

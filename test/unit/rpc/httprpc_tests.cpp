@@ -85,7 +85,11 @@ TEST_F(HTTPRPCTest, TheCookieOfThisRunOpensTheDoor)
     EXPECT_EQ(Call(cookie).status, 200);
     Stop();
 
+    using std::filesystem::perms;
+    std::filesystem::permissions(GetAuthCookieFile(), perms::all);
     Start();
+    EXPECT_EQ(std::filesystem::status(GetAuthCookieFile()).permissions() & perms::others_write,
+              perms::none);
     EXPECT_EQ(Call(cookie).status, 401);
     EXPECT_EQ(Call(ReadFile(GetAuthCookieFile())).status, 200);
 }
