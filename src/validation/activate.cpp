@@ -154,7 +154,8 @@ bool AdvanceActiveChain(CValidationState& state, const CChainParams& params, CBl
             const ReceivingBlock receiving;
             if (ConnectTip(state, params, index, index == target ? block : nullptr)) {
                 setBlockIndexCandidates.erase(index->pprev);
-                if (index == target || setBlockIndexCandidates.size() < MANY_CANDIDATES) {
+                if (index == target || setBlockIndexCandidates.size() < MANY_CANDIDATES ||
+                    fCheckBlockIndex) {  // another thread's check may come between two steps
                     PruneBlockIndexCandidates();
                 }
                 stop = !oldTip || HasMoreChain(index, oldTip);

@@ -113,6 +113,21 @@ class CommandsTest(framework.NodeTest):
             self.assertEqual(ended.exception.code, -9)
             other.connection.close()
 
+    def test_mining_while_a_long_branch_comes_back(self):
+        node = self.node()
+        node.start()
+        first = node.generate(1100)[0]
+        node.invalidateblock(first)
+        other = copy.copy(node)
+        other.connection = None
+        with concurrent.futures.ThreadPoolExecutor() as pool:
+            mined = pool.submit(lambda: [other.generate(1) for _ in range(100)])
+            node.reconsiderblock(first)
+            self.assertEqual(len(mined.result()), 100)
+        other.disconnect()
+        self.assertGreaterEqual(node.getblockcount(), 1100)
+        node.stop()
+
 
 if __name__ == "__main__":
     framework.main()
