@@ -90,6 +90,10 @@ bool LoadEntries()
     if (!pblocktree->LoadBlockIndexGuts(InsertBlockIndex)) return false;
     boost::this_thread::interruption_point();
     for (CBlockIndex* index : SortByHeight()) {
+        if (index->nStatus == 0) {  // others only name it as their parent
+            return LogPrintError("%s: the index lacks block %s", "LoadBlockIndexDB",
+                                 index->GetBlockHash().ToString());
+        }
         Complete(index);
         if (index->nHeight == g_nCriticalHeight && !CheckCriticalBlock(index->GetBlockHeader()) &&
             !CheckProofOfWork(index->GetBlockHash(), index->nBits, Params().GetConsensus())) {

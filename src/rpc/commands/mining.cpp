@@ -62,12 +62,13 @@ bool IsGenerating()
     return GetBoolArg("-gen", false);
 }
 
-// Searches the nonce that gives the block its work.
+// Searches the nonce that gives the block its work, which takes for ever on a hard chain.
 void Solve(CBlock& block)
 {
+    constexpr uint32_t TRIES_AT_ONCE = 4096;
     const arith_uint256 target = arith_uint256().SetCompact(block.nBits);
     for (block.UpdateHash(); UintToArith256(block.GetHash()) > target; block.UpdateHash()) {
-        ++block.nNonce;
+        if (++block.nNonce % TRIES_AT_ONCE == 0) ThrowIfShuttingDown();
     }
 }
 }  // namespace

@@ -81,6 +81,13 @@ TEST_F(LoadTest, NeedsItsBlockFiles)
     EXPECT_FALSE(chain.Restart());
 }
 
+TEST_F(LoadTest, NeedsEveryBlockOfTheTree)
+{
+    setChangedBlockIndex.erase(chain.Mine(3)->pprev);
+    FlushStateToDisk();
+    EXPECT_FALSE(chain.Restart());
+}
+
 TEST(Load, ForkBlockNeedsNoWork)
 {
     SwitchHeights heights = LowHeights();
