@@ -141,8 +141,15 @@ std::optional<CNetMessage> CNode::TakeMessage(size_t nReceiveFloodSize, bool& fM
     std::optional<CNetMessage> msg(std::move(vProcessMsg.front()));
     vProcessMsg.pop_front();
     nProcessQueueSize -= msg->TotalSize();
-    fPauseRecv = nProcessQueueSize > nReceiveFloodSize;
+    fPauseRecv = IsProcessQueueFull(nReceiveFloodSize);
     return msg;
+}
+
+bool CNode::IsProcessQueueFull(size_t nReceiveFloodSize) const
+{
+    // The smallest messages take ten times as much memory as they have bytes.
+    constexpr size_t MAX_WAITING_MESSAGES = 10000;
+    return nProcessQueueSize > nReceiveFloodSize || vProcessMsg.size() > MAX_WAITING_MESSAGES;
 }
 
 void CNode::SetSendVersion(int nVersion)

@@ -187,8 +187,9 @@ public:
     // Receiving
     std::list<CNetMessage> vRecvMsg;  // of the socket thread; only the last may be incomplete
     CCriticalSection cs_vProcessMsg;
-    std::list<CNetMessage> vProcessMsg;  // complete ones; under cs_vProcessMsg, like the next
+    std::list<CNetMessage> vProcessMsg;  // complete ones; under cs_vProcessMsg, like the next two
     size_t nProcessQueueSize = 0;
+    bool IsProcessQueueFull(size_t nReceiveFloodSize) const;
     std::atomic<bool> fPauseRecv{false};
     std::deque<CInv> vRecvGetData;  // asked for by the peer and not served yet
     uint256 hashContinue;           // the block after which a long answer to "getblocks" goes on

@@ -235,7 +235,7 @@ void CConnman::ReceiveFrom(CNode& node)
         node.vProcessMsg.splice(node.vProcessMsg.end(), node.vRecvMsg, node.vRecvMsg.begin(),
                                 incomplete);
         node.nProcessQueueSize += nSize;
-        node.fPauseRecv = node.nProcessQueueSize > nReceiveFloodSize;
+        node.fPauseRecv = node.IsProcessQueueFull(nReceiveFloodSize);
     }
     WakeMessageHandler();
 }

@@ -86,8 +86,10 @@ void UpdateBlockAvailability(NodeId id, const uint256& hash)
 
 void MarkBlockAsInFlight(NodeId id, const uint256& hash, const CBlockIndex* pindex)
 {
-    const auto before = mapBlocksInFlight.find(hash);
-    const int nPeersAsked = before == mapBlocksInFlight.end() ? 1 : before->second.nPeersAsked + 1;
+    std::set<NodeId> setPeersAsked{id};
+    if (const auto before = mapBlocksInFlight.find(hash); before != mapBlocksInFlight.end()) {
+        setPeersAsked.merge(before->second.setPeersAsked);
+    }
     RemoveBlockInFlight(hash);
     CNodeState& state = GetNodeState(id);
     if (state.nBlocksInFlight == 0) state.nDownloadingSince = GetTimeMicros();
@@ -95,20 +97,19 @@ void MarkBlockAsInFlight(NodeId id, const uint256& hash, const CBlockIndex* pind
     ++state.nBlocksInFlight;
     if (pindex && ++state.nBlocksInFlightValidHeaders == 1) ++nPeersWithValidatedDownloads;
     mapBlocksInFlight[hash] = {id, std::prev(state.vBlocksInFlight.end()), GetTimeMicros(),
-                               nPeersAsked};
+                               std::move(setPeersAsked)};
 }
 
 bool IsHeldBack(const uint256& hash, NodeId id)
 {
     constexpr int64_t FIRST_PATIENCE = 2000000;  // microseconds
     const auto found = mapBlocksInFlight.find(hash);
-    if (found == mapBlocksInFlight.end() || found->second.peer == id || !IsTipRecent()) {
-        return false;
-    }
+    if (found == mapBlocksInFlight.end() || !IsTipRecent()) return false;
+    const BlockInFlight& block = found->second;
+    if (block.setPeersAsked.contains(id)) return false;
     // Our own line may be slow, so every further peer gets more time. Peers that we chose ourselves
     // take over first: nobody else can have planted many of them.
-    const BlockInFlight& block = found->second;
-    const int nDoublings = block.nPeersAsked - 1 + !GetNodeState(id).fPreferredDownload;
+    const int nDoublings = block.setPeersAsked.size() - 1 + !GetNodeState(id).fPreferredDownload;
     return GetTimeMicros() > block.nAskedTime + (FIRST_PATIENCE << nDoublings);
 }
 

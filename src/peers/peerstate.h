@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <list>
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -87,8 +88,8 @@ void ExtendDownloadTimes(int64_t nMicros);
 struct BlockInFlight {
     NodeId peer;
     std::list<QueuedBlock>::iterator entry;
-    int64_t nAskedTime;  // microseconds
-    int nPeersAsked;     // this one and those before it
+    int64_t nAskedTime;              // microseconds
+    std::set<NodeId> setPeersAsked;  // this one and those before it
 };
 // A block is asked of one peer at a time.
 extern std::map<uint256, BlockInFlight> mapBlocksInFlight;

@@ -86,6 +86,20 @@ TEST_F(ConnmanTest, StopsReadingFromPeersWhoseMessagesWait)
     EXPECT_TRUE(Eventually([&] { return ReceivedPayload(*server, "ping") == "12345678"; }));
 }
 
+TEST_F(ConnmanTest, StopsReadingWhenTooManySmallMessagesWait)
+{
+    fHandleMessages = false;
+    server = StartManager(listen);
+    RawSocket peer(listen);
+    toClient = OnlyPeer(*server);
+    std::string flood;
+    for (int i = 0; i < 20000; ++i) flood += Frame("x", "");
+    peer.Send(flood);
+    EXPECT_TRUE(Eventually([&] { return toClient->fPauseRecv.load(); }));
+    LOCK(toClient->cs_vProcessMsg);
+    EXPECT_LT(toClient->vProcessMsg.size(), 15000);
+}
+
 TEST_F(ConnmanTest, OtherThreadsSendWhileAHandlerWorks)
 {
     std::atomic<bool> fSent{false};

@@ -261,7 +261,7 @@ TEST_F(BlockSyncTest, FetchesABlockThatIsKeptBackFromAnotherPeer)
     friendly->Send("headers", Headers(blocks, 0, 1));
     EXPECT_FALSE(friendly->TryReceive("getdata"));
 
-    letTimePass(3);
+    letTimePass(2);
     EXPECT_EQ(friendly->Receive<std::vector<CInv>>("getdata"), wanted);
     EXPECT_FALSE(stranger->TryReceive("getdata"));
     letTimePass(9);
