@@ -62,6 +62,11 @@ static void CopyWhole(const fs::path& source, const fs::path& target, std::error
         error = std::make_error_code(std::errc::file_exists);
         return;
     }
+    // A device would be replaced by the copy, and every program that uses it would break.
+    if (fs::exists(target, error) && !fs::is_regular_file(target, error)) {
+        error = std::make_error_code(std::errc::invalid_argument);
+        return;
+    }
     const fs::path real = fs::weakly_canonical(target, error);
     const fs::path unfinished = real.string() + ".unfinished";
     fs::copy_file(source, unfinished, fs::copy_options::overwrite_existing, error);

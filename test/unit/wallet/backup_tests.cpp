@@ -7,6 +7,8 @@
 
 #include <boost/thread/thread.hpp>
 
+#include <sys/stat.h>
+
 #include <filesystem>
 #include <fstream>
 
@@ -84,6 +86,14 @@ TEST_F(BackupTest, TheWalletIsNeverItsOwnBackup)
     }
     Load();
     EXPECT_TRUE(wallet->HaveKey(pubkey.GetID()));
+}
+
+TEST_F(BackupTest, ABackupReplacesNoDevice)
+{
+    const fs::path pipe = GetDataDir() / "pipe";
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    EXPECT_FALSE(BackupWallet(*wallet, pipe.string()));
+    EXPECT_TRUE(fs::is_fifo(pipe));
 }
 
 TEST_F(BackupTest, ABackupWaitsForTheUsersOfTheFile)
