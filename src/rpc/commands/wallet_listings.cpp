@@ -18,9 +18,10 @@ namespace
 class EntryWriter
 {
 public:
-    // With `details` each entry tells all that the wallet knows of the transaction.
-    EntryWriter(const CWalletTx& wtx, bool details, isminefilter filter)
-        : wtx(wtx), details(details), watched(wtx.GetDebit(MINE_WATCH_ONLY) > 0)
+    // With `details` each entry tells all that the wallet knows of the transaction. The first
+    // entries of a listing, `unread` of them, only take their places.
+    EntryWriter(const CWalletTx& wtx, bool details, isminefilter filter, std::size_t unread)
+        : wtx(wtx), details(details), unread(unread), watched(wtx.GetDebit(MINE_WATCH_ONLY) > 0)
     {
         wtx.GetAmounts(received, sent, fee, sentAccount, filter);
     }
@@ -31,6 +32,7 @@ public:
         const auto mixed = wtx.mapValue.find("UB");
         const bool isMixed = mixed != wtx.mapValue.end() && mixed->second == "1";
         for (const COutputEntry& output : sent) {
+            if (SkipUnread(entries)) continue;
             UniValue entry = Begin(output, sentAccount, isMixed ? "mixwell" : "send");
             PushKey(entry, "amount", ValueFromAmount(-output.amount));
             AddOutput(output, entry);
@@ -49,6 +51,7 @@ public:
             const std::string* label = FindLabel(output);
             const std::string receivingAccount = label ? *label : "";
             if (account != "*" && account != receivingAccount) continue;
+            if (SkipUnread(entries)) continue;
             UniValue entry = Begin(output, receivingAccount, category);
             PushKey(entry, "amount", ValueFromAmount(output.amount));
             AddOutput(output, entry);
@@ -58,6 +61,11 @@ public:
     }
 
 private:
+    bool SkipUnread(UniValue& entries) const
+    {
+        return entries.size() < unread && entries.push_back(NullUniValue);
+    }
+
     static const std::string* FindLabel(const COutputEntry& output)
     {
         const auto entry = pwalletMain->mapAddressBook.find(output.destination);
@@ -93,6 +101,7 @@ private:
 
     const CWalletTx& wtx;
     const bool details;
+    const std::size_t unread;
     const bool watched;
     std::list<COutputEntry> received;
     std::list<COutputEntry> sent;
@@ -102,9 +111,9 @@ private:
 
 // The account "*" stands for all.
 void ListTransactions(const CWalletTx& wtx, const std::string& account, int minDepth, bool details,
-                      UniValue& entries, isminefilter filter)
+                      UniValue& entries, isminefilter filter, std::size_t unread = 0)
 {
-    const EntryWriter writer(wtx, details, filter);
+    const EntryWriter writer(wtx, details, filter, unread);
     writer.WriteSent(account, entries);
     writer.WriteReceived(account, minDepth, entries);
 }
@@ -198,7 +207,7 @@ static UniValue listtransactions(const UniValue& params, bool fHelp)
     const auto& history = pwalletMain->mapOrderedTx;
     for (auto item = history.rbegin(); item != history.rend(); ++item) {
         const auto [wtx, move] = item->second;
-        if (wtx) ListTransactions(*wtx, account, 0, true, newestFirst, filter);
+        if (wtx) ListTransactions(*wtx, account, 0, true, newestFirst, filter, from);
         if (move) AcentryToJSON(*move, account, newestFirst);
         if (newestFirst.size() >= wanted) break;
     }
