@@ -271,6 +271,9 @@ void CConnman::InactivityCheck(CNode& node, int64_t nTimeMicros)
         LogPrintMessage("socket receive timeout: %is\n", nSinceRecv);
     } else if (node.nPingNonceSent != 0 && nPingTime > TIMEOUT_INTERVAL * 1000000) {
         LogPrintMessage("ping timeout: %fs\n", nPingTime / 1e6);
+    } else if (!node.fSuccessfullyConnected && now - node.nTimeConnected > TIMEOUT_INTERVAL) {
+        // It is asked for nothing and gets no pings, so a byte now and then would keep its place.
+        LogPrintMessage("handshake timeout: %is\n", now - node.nTimeConnected);
     } else {
         return;
     }

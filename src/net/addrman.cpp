@@ -271,17 +271,15 @@ CAddrInfo CAddrMan::Select_(bool fNewOnly)
     if (vRandom.empty() || (fNewOnly && nNew == 0)) return CAddrInfo();
 
     const bool fTried = !fNewOnly && nTried > 0 && (nNew == 0 || RandomInt(2) == 0);
-    const int buckets = fTried ? TRIED_BUCKETS : NEW_BUCKETS;
-    const auto table = fTried ? vvTried : vvNew;
+    // Drawing slots until one is taken would keep a core busy while only a few addresses are known.
+    std::vector<int32_t> taken;
+    taken.reserve(BUCKET_SIZE * (fTried ? TRIED_BUCKETS : NEW_BUCKETS));
+    const int32_t* const slots = fTried ? &vvTried[0][0] : &vvNew[0][0];
+    std::copy_if(slots, slots + (fTried ? TRIED_BUCKETS : NEW_BUCKETS) * BUCKET_SIZE,
+                 std::back_inserter(taken), [](int32_t nId) { return nId != -1; });
     constexpr int SCALE = 1 << 30;
     for (double factor = 1.0;; factor *= 1.2) {
-        int bucket = RandomInt(buckets);
-        int pos = RandomInt(BUCKET_SIZE);
-        while (table[bucket][pos] == -1) {
-            bucket = (bucket + insecure_rand()) % buckets;
-            pos = (pos + insecure_rand()) % BUCKET_SIZE;
-        }
-        const int nId = table[bucket][pos];
+        const int nId = taken[RandomInt(taken.size())];
         assert(mapInfo.count(nId) == 1);
         const CAddrInfo& info = mapInfo[nId];
         if (RandomInt(SCALE) < factor * info.GetSelectChance(GetAdjustedTime()) * SCALE)

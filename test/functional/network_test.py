@@ -155,6 +155,13 @@ class NetworkTest(framework.NodeTest):
         wait_until(lambda: len(tor.notes) == 6, "the service")
         self.assertIn("RSA1024:key", tor.notes[5])
 
+    def test_seed_hosts(self):
+        """A new node of the main network asks the seed hosts for peers."""
+        node = self.node("-regtest=0", "-dnsseed=1")
+        node.chaindir = node.datadir
+        node.start()
+        wait_until(lambda: "10 addresses found from DNS seeds" in node.log(), "the seed hosts")
+
 
 if __name__ == "__main__":
     framework.main()

@@ -247,6 +247,7 @@ TEST_F(ConnmanTest, DisconnectsSilentPeers)
         int64_t nRecvAgo;
         int64_t nPingAgo;
         int nVersion = 70210;
+        bool fHandshake = true;
     };
     constexpr Case CASES[] = {
         {"socket no message in first 60 seconds, 0 1 from", 62, 10, -1, 0},
@@ -258,6 +259,8 @@ TEST_F(ConnmanTest, DisconnectsSilentPeers)
         {nullptr, 9000, 10, 5390, 0, 60000},
         {"socket receive timeout: 54", 9000, 10, 5402, 0, 60000},
         {"ping timeout: 12", 5000, 10, 10, 1202},
+        {nullptr, 1190, 10, 10, 0, 0, false},
+        {"handshake timeout: 12", 1202, 10, 10, 0, 0, false},
     };
     server = StartManager(listen);
     SetDebugCategories({"net"});
@@ -268,6 +271,7 @@ TEST_F(ConnmanTest, DisconnectsSilentPeers)
         const std::string log = LogOf([&] {
             const int64_t now = GetSystemTimeInSeconds();
             toClient->nVersion = c.nVersion;
+            toClient->fSuccessfullyConnected = c.fHandshake;
             toClient->nLastSend = now - c.nSendAgo;
             toClient->nLastRecv = c.nRecvAgo < 0 ? 0 : now - c.nRecvAgo;
             toClient->nPingUsecStart = GetTimeMicros() - c.nPingAgo * 1000000;
@@ -400,6 +404,21 @@ TEST_F(ConnmanTest, FindsPeersAmongTheKnownAddresses)
     add("9.2.9.9", NODE_NETWORK);
     std::this_thread::sleep_for(std::chrono::milliseconds(700));
     EXPECT_EQ(client->GetNodeCount(ALL), 1);
+}
+
+TEST_F(ConnmanTest, CallsASeedNodeOnce)
+{
+    server = StartManager(listen);
+    client = std::make_unique<CConnman>();
+    client->AddOneShot(listen.ToString());
+    std::string error;
+    ASSERT_TRUE(client->Start(scheduler, error, DefaultOptions()));
+    toServer = OnlyPeer(*client);
+    EXPECT_TRUE(toServer->fOneShot);
+    client->DisconnectNode(toServer->id);
+    ASSERT_TRUE(Eventually([&] { return client->GetNodeCount(ALL) == 0; }));
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100));
+    EXPECT_EQ(client->GetNodeCount(ALL), 0);
 }
 
 TEST_F(ConnmanTest, StartsAgainAfterAStop)
