@@ -61,10 +61,11 @@ bool Reindex()
     pblocktree->WriteReindexing(false);
     fReindex = false;
     LogPrintMessage("Reindexing finished\n");
-    return InitBlockIndex(Params());
+    // Without a genesis block the start would wait for one for ever.
+    return InitBlockIndex(Params()) || AbortWithFatalError("Cannot store the genesis block");
 }
 
-// The kind and the name tell the user which file it is.
+// The kind and the name tell the user which file it is. False when it was not read to its end.
 bool Import(const fs::path& path, const char* kind, const std::string& name)
 {
     FILE* file = std::fopen(path.c_str(), "rb");
@@ -74,7 +75,7 @@ bool Import(const fs::path& path, const char* kind, const std::string& name)
     }
     LogPrintMessage("Importing %s...\n", name);
     LoadExternalBlockFile(Params(), file);
-    return true;
+    return !ShutdownRequested();  // a failure to store a block asks for it, and leaves the rest
 }
 }  // namespace
 
