@@ -61,7 +61,7 @@ public:
     CAddrMan() { Reset(); }
     CAddrMan(const CAddrMan&) = delete;
     CAddrMan& operator=(const CAddrMan&) = delete;
-    ~CAddrMan();
+    virtual ~CAddrMan();
 
     // Forgets everything and draws a new key.
     void Reset();

@@ -67,13 +67,15 @@ class ZMQTest(framework.NodeTest):
         subscriber = Subscriber(port)
         self.addCleanup(subscriber.close)
 
+        blocks = []
+
         def heard():
-            mine(node)
+            blocks.append(mine(node)[0])
             return select.select([subscriber.stream], [], [], 0.5)[0]
 
         # What is sent before the subscription arrives is lost.
         framework.wait_until(heard, "the first message")
-        while subscriber.receive()[0] != "rawblock":
+        while subscriber.receive()[1] != blocks[-1]:
             pass
         for _ in range(2):
             block, txid = mine(node)

@@ -16,6 +16,15 @@ char buffer[1000];
 class ConnmanTest : public ConnectionTest
 {
 protected:
+    // The managers call the fixture as long as they run.
+    void TearDown() override
+    {
+        toClient.reset();
+        toServer.reset();
+        client.reset();
+        server.reset();
+    }
+
     // Two managers with one connection between them.
     void Connect()
     {
@@ -200,6 +209,8 @@ TEST_F(ConnmanTest, GivesANewPeerItsSlotAndPurpose)
     EXPECT_FALSE(slots.try_wait());
     client->DisconnectNode(toServer->id);
     EXPECT_TRUE(Eventually([&] { return slots.try_wait(); }));
+    toServer.reset();
+    client.reset();  // has still to do with the slots
 }
 
 TEST_F(ConnmanTest, FailsToConnectWhereNobodyListens)

@@ -127,7 +127,8 @@ TEST_F(WalletHistoryTest, PageThroughTheHistory)
     }
     const auto comments = [](const std::string& params) {
         std::string text;
-        for (const UniValue& entry : Run("listtransactions", params).getValues()) {
+        const UniValue list = Run("listtransactions", params);
+        for (const UniValue& entry : list.getValues()) {
             const UniValue& comment = find_value(entry, "comment");
             text += comment.isNull() ? "-" : comment.get_str();
         }
