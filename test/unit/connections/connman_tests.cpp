@@ -122,6 +122,7 @@ TEST_F(ConnmanTest, OtherThreadsSendWhileAHandlerWorks)
     server = StartManager(listen);
     RawSocket peer(listen);
     EXPECT_EQ(peer.Receive(32).size(), 32);
+    server.reset();  // calls the handler until then
 }
 
 TEST_F(ConnmanTest, SurvivesDisconnectionsAtAnyByte)
