@@ -1,0 +1,81 @@
+"""Whatever interrupts a node, its chain state ends as that of a node that had no trouble."""
+import random
+import shutil
+import threading
+import time
+
+import framework
+
+INDEXES = ("-addressindex", "-spentindex", "-timestampindex")
+BLOCKS = 300
+
+
+class CrashTest(framework.NodeTest):
+    def setUp(self):
+        super().setUp()
+        self.victim = self.node(*INDEXES)
+        self.victim.start()
+        self.victim.generate(BLOCKS // 2)
+        self.address = self.victim.getnewaddress()
+        while self.victim.getblockcount() < BLOCKS:
+            self.victim.sendtoaddress(self.address, 1.5)
+            self.victim.generate(10)
+        self.before = self.state()
+
+    def state(self):
+        coins = self.victim.gettxoutsetinfo()
+        return coins["bestblock"], coins["hash_serialized"], self.victim.getaddressbalance(
+            {"addresses": [self.address]})
+
+    def kill_at_random(self):
+        time.sleep(random.uniform(0, 0.8))
+        self.assertIsNone(self.victim.process.poll(), self.victim.stderr())
+        self.victim.kill()
+
+    def expect_no_trace(self):
+        framework.wait_until(lambda: self.victim.getbestblockhash() == self.before[0], "the chain")
+        self.assertEqual(self.state(), self.before)
+        self.assertTrue(self.victim.verifychain(4, 0))
+
+    def test_kills_while_it_rebuilds(self):
+        for option in ("-reindex", "-reindex-chainstate"):
+            with self.subTest(option):
+                self.victim.stop()
+                for args in ([option], [], [], []):
+                    self.victim.launch(*args)
+                    self.kill_at_random()
+                self.victim.start()
+                self.expect_no_trace()
+
+    def test_kills_while_it_changes_branches(self):
+        for _ in range(6):
+            block = self.victim.getblockhash(random.randrange(2, BLOCKS))
+
+            def change():
+                try:
+                    self.victim.invalidateblock(block)
+                    self.victim.generate(1)
+                    self.victim.reconsiderblock(block)
+                except Exception:  # the kill, at any point
+                    pass
+
+            worker = threading.Thread(target=change)
+            worker.start()
+            time.sleep(random.uniform(0, 0.5))
+            self.victim.process.kill()
+            self.victim.process.wait()
+            worker.join()
+            self.victim.disconnect()
+            self.victim.start()
+            self.victim.reconsiderblock(block)
+            self.expect_no_trace()
+
+    def test_lost_block_index(self):
+        self.victim.stop()
+        shutil.rmtree(self.victim.chaindir / "blocks" / "index")
+        self.victim.start()
+        self.expect_no_trace()
+
+
+if __name__ == "__main__":
+    framework.main()
