@@ -12,6 +12,7 @@
 #include "util/process.h"
 #include "util/random.h"
 #include "util/shutdown.h"
+#include "util/strencodings.h"
 #include "util/threads.h"
 #include "util/time.h"
 #include "util/translation.h"
@@ -102,6 +103,15 @@ bool Upgrade(bool firstRun)
     return pwalletMain->SetMaxVersion(limit) || InitError(_("Cannot downgrade wallet"));
 }
 
+// A random seed in place of a mistyped one would leave the user with a backup of nothing.
+bool IsSeedUsable()
+{
+    std::string seed = GetArg("-hdseed", std::string("00"));
+    const bool usable = IsHex(seed) || IsArgSet("-mnemonic");
+    memory_cleanse(seed.data(), seed.size());
+    return usable;
+}
+
 bool MakeHDChain()
 {
     if (!GetBoolArg("-usehd", false) || pwalletMain->IsHDEnabled()) return true;
@@ -110,6 +120,9 @@ bool MakeHDChain()
     memory_cleanse(passphrase.data(), passphrase.size());
     if (passphrase.size() > MAX_PASSPHRASE) {
         return InitError(_("Mnemonic passphrase is too long, must be at most 256 characters"));
+    }
+    if (!IsSeedUsable()) {
+        return InitError(_("The value of -hdseed must be an even number of hexadecimal digits"));
     }
     pwalletMain->GenerateNewHDChain();
     pwalletMain->SetMinVersion(FEATURE_HD);

@@ -34,6 +34,7 @@ class WalletStartTest(framework.NodeTest):
         self.refuse(node, "invalid mnemonic", f"-mnemonic={WORDS} about")
         self.assertNotIn("abandon", node.log() + node.stderr())
         self.refuse(node, "Mnemonic passphrase is too long", "-mnemonicpassphrase=" + "a" * 257)
+        self.refuse(node, "-hdseed must be an even number of hexadecimal digits", "-hdseed=abc")
         node.start("-mnemonic=" + WORDS, "-mnemonicpassphrase=" + "a" * 256)
         node.stop()
         self.refuse(node, "You can't disable HD on a already existing HD wallet", "-usehd=0")
