@@ -57,10 +57,15 @@ bool IsIgnored(const std::string& command)
     return command == NetMsgType::ALERT && !fAlerts;
 }
 
-bool IsDroppedByTest()
+// True for one of as many messages as the option says.
+bool IsChosenForTest(const char* option)
 {
-    if (!IsArgSet("-dropmessagestest")) return false;
-    return GetRand(std::max<int64_t>(GetArg("-dropmessagestest", int64_t{0}), 0)) == 0;
+    return IsArgSet(option) && GetRand(std::max<int64_t>(GetArg(option, int64_t{0}), 0)) == 0;
+}
+
+void TurnOneBit(CDataStream& payload)
+{
+    if (!payload.empty()) payload.data()[GetRand(payload.size())] ^= char(1 << GetRand(8));
 }
 }  // namespace
 
@@ -71,10 +76,11 @@ bool ProcessMessage(PeerMessage& message)
     RandAddSeedPerfmon();
     LogPrintCategory("net", "received: %s (%u bytes) peer=%d\n", SanitizeString(command),
                      message.payload.size(), from.id);
-    if (IsDroppedByTest()) {
+    if (IsChosenForTest("-dropmessagestest")) {
         LogPrintMessage("dropmessagestest DROPPING RECV MESSAGE\n");
         return true;
     }
+    if (IsChosenForTest("-fuzzmessagestest")) TurnOneBit(message.payload);
 
     if (IsFilterCommand(command) && !(from.nLocalServices & NODE_BLOOM)) {
         if (from.nVersion != 0) {

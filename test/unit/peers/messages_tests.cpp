@@ -8,6 +8,8 @@
 #include "util/args.h"
 #include "util/random.h"
 
+#include <bit>
+
 using testing::HasSubstr;
 
 namespace
@@ -63,6 +65,15 @@ TEST_F(MessagesTest, SurvivesAnyPayloadOfAnyCommand)
         }
     }
     other->Sync();
+}
+
+TEST_F(MessagesTest, CorruptsThemWhenAsked)
+{
+    const auto peer = node.Connect();
+    SetArg("-fuzzmessagestest", "1");
+    peer->Send("ping", uint64_t{0});
+    EXPECT_EQ(std::popcount(peer->Receive<uint64_t>("pong")), 1);
+    EraseArg("-fuzzmessagestest");
 }
 
 TEST_F(MessagesTest, ChargesWhatNoHonestPeerSends)
