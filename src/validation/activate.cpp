@@ -331,6 +331,8 @@ bool DisconnectTip(CValidationState& state, const Consensus::Params& params)
         }
     }
     mempool.UpdateTransactionsFromBlock(returned);
+    // The way back can be long.
+    LimitMempoolSize(mempool, GetMaxMempoolBytes(), GetMempoolExpirySeconds());
     for (const CTransaction& tx : block.vtx) GetMainSignals().SyncTransaction(tx, nullptr);
     return true;
 }

@@ -2,6 +2,7 @@
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
 #include "util/log.h"
+#include "util/shutdown.h"
 #include "util/time.h"
 #include "util/ui_interface.h"
 #include "validation/activate.h"
@@ -34,15 +35,16 @@ bool InvalidateBlock(CValidationState& state, const Consensus::Params& params, C
     if (!index->pprev) {
         return state.Invalid(false, REJECT_INVALID, "the genesis block cannot be invalidated");
     }
-    MarkFailed(index, BLOCK_FAILED_SELF);
     while (chainActive.Contains(index)) {
-        MarkFailed(chainActive.Tip(), BLOCK_FAILED_ANCESTOR);
+        if (ShutdownRequested()) return state.Error("the node is being shut down");
         if (!DisconnectTip(state, params)) {
             RepairMempool();
             return false;
         }
     }
 
+    // Marked only now: a node that ends on the way back finds its chain valid at the next start.
+    MarkFailed(index, BLOCK_FAILED_SELF);
     // What was worse than the old tip can be better than the new one.
     for (const auto& [hash, entry] : mapBlockIndex) {
         if (IsDescendant(entry, index)) {

@@ -10,6 +10,7 @@
 #include "util/ui_interface.h"
 #include "validation/activate.h"
 #include "validation/blockfiles.h"
+#include "validation/flush.h"
 #include "validation/globals.h"
 
 #include <fstream>
@@ -271,6 +272,28 @@ TEST_F(ActivateTest, InvalidatesAndReconsiders)
     EXPECT_TRUE(Activate());
     EXPECT_EQ(Tip(), tip);
     EXPECT_EQ(pindexBestInvalidBlock, nullptr);
+}
+
+TEST_F(ActivateTest, AnInterruptedInvalidationLeavesNoMark)
+{
+    struct Stopper : CValidationInterface {
+        int left = 5;
+        void SyncTransaction(const CTransaction&, const CBlock*) override
+        {
+            if (--left == 0) StartShutdown();
+        }
+    } stopper;
+    const uint256 tip = chain.Mine(12)->GetBlockHash();
+    RegisterValidationInterface(&stopper);
+    CValidationState state;
+    EXPECT_FALSE(InvalidateBlock(state, Params().GetConsensus(), chainActive[2]));
+    UnregisterValidationInterface(&stopper);
+    EXPECT_EQ(chainActive.Height(), 7);
+    FlushStateToDisk();
+    fRequestShutdown = false;
+    ASSERT_TRUE(chain.Restart());
+    EXPECT_TRUE(Activate());
+    EXPECT_EQ(Tip()->GetBlockHash(), tip);
 }
 
 TEST_F(ActivateTest, ReplaysTheLastBlocks)
