@@ -10,11 +10,13 @@
 
 bool MemoryPageLocker::Lock(const void* address, size_t length)
 {
+    madvise(const_cast<void*>(address), length, MADV_DONTDUMP);
     return mlock(address, length) == 0;
 }
 
 bool MemoryPageLocker::Unlock(const void* address, size_t length)
 {
+    madvise(const_cast<void*>(address), length, MADV_DODUMP);
     return munlock(address, length) == 0;
 }
 

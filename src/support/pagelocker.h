@@ -1,4 +1,4 @@
-// Keeps memory that holds secrets out of the swap space.
+// Keeps memory that holds secrets out of the swap space and out of core dumps.
 #pragma once
 
 #include "support/cleanse.h"

@@ -188,10 +188,8 @@ bool CWallet::Unlock(const SecureString& strWalletPassphrase, bool fForMixingOnl
         CCrypter crypter;
         SecureVector vMasterKey;
         if (!crypter.SetKeyFromPassphrase(passphrase, record.vchSalt, record.nDeriveIterations,
-                                          record.nDerivationMethod)) {
-            return false;
-        }
-        if (!crypter.Decrypt(record.vchCryptedKey, vMasterKey) ||
+                                          record.nDerivationMethod) ||
+            !crypter.Decrypt(record.vchCryptedKey, vMasterKey) ||
             !CCryptoKeyStore::Unlock(vMasterKey, fForMixingOnly)) {
             continue;
         }

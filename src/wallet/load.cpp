@@ -336,15 +336,16 @@ WalletLoadResult CWalletDB::LoadWallet(CWallet* pwallet)
         result = WALLET_LOAD_CORRUPT;
     }
     if (result == WALLET_LOAD_OK && fNoncriticalErrors) result = WALLET_LOAD_NONCRITICAL_ERROR;
+
+    // The keys of an HD chain may be older than their dates: one restored by an older program has
+    // that day on them, and a salvaged file has none.
+    const unsigned int nKeys = wss.nPlainKeys + wss.nCryptedKeys;
+    if (nKeys != wss.nKeyMetas || !pwallet->mapHdPubKeys.empty()) pwallet->nTimeFirstKey = 1;
     if (result != WALLET_LOAD_OK) return result;
 
-    const unsigned int nKeys = wss.nPlainKeys + wss.nCryptedKeys;
     LogPrintMessage("nFileVersion = %d\n", wss.nFileVersion);
     LogPrintMessage("Keys: %u plaintext, %u encrypted, %u w/ metadata, %u total\n", wss.nPlainKeys,
                     wss.nCryptedKeys, wss.nKeyMetas, nKeys);
-    // The keys of an HD chain may be older than their dates: one restored by an older program has
-    // that day on them, and a salvaged file has none.
-    if (nKeys != wss.nKeyMetas || !pwallet->mapHdPubKeys.empty()) pwallet->nTimeFirstKey = 1;
 
     for (const uint256& hash : wss.vTxToUpgrade) WriteTx(hash, pwallet->mapWallet.at(hash));
     if (wss.fEncrypted && (wss.nFileVersion == 40000 || wss.nFileVersion == 50000)) {

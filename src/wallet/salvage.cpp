@@ -4,8 +4,12 @@
 #include "wallet/replacement.h"
 
 #include <db_cxx.h>
+#include <sys/mman.h>
+#include <unistd.h>
 
 #include <cassert>
+#include <filesystem>
+#include <fstream>
 #include <ostream>
 #include <set>
 #include <streambuf>
@@ -76,6 +80,33 @@ private:
     bool atLineStart = true;
 };
 
+// A copy of the file without its head, which says how its pages are to be read. Where the head is
+// damaged, the database gives up; where there is none, it tries what is usual. The copy is in memory
+// only: it holds keys.
+class HeadlessCopy
+{
+public:
+    explicit HeadlessCopy(const std::filesystem::path& file)
+        : descriptor(memfd_create("salvage", MFD_CLOEXEC))
+    {
+        std::error_code error;
+        std::filesystem::copy_file(file, Path(), std::filesystem::copy_options::overwrite_existing,
+                                   error);
+        std::fstream(Path(), std::ios::binary | std::ios::in | std::ios::out)
+            << std::string(HEAD_SIZE, '\0');
+    }
+    ~HeadlessCopy() { close(descriptor); }
+    HeadlessCopy(const HeadlessCopy&) = delete;
+    HeadlessCopy& operator=(const HeadlessCopy&) = delete;
+
+    std::string Path() const { return "/proc/self/fd/" + std::to_string(descriptor); }
+
+private:
+    static constexpr size_t HEAD_SIZE = 512;
+
+    const int descriptor;
+};
+
 }  // namespace
 
 bool CDBEnv::Salvage(const std::string& strFile, bool fAggressive,
@@ -98,15 +129,23 @@ bool CDBEnv::Salvage(const std::string& strFile, bool fAggressive,
         }
     }
 
-    const auto dump = [&](u_int32_t flags) {
+    const auto dump = [&](const std::string& path, u_int32_t flags) {
         DumpReader reader;
         std::ostream text(&reader);
-        Db(pEnv.get(), 0).verify(strFile.c_str(), nullptr, &text, DB_SALVAGE | flags);
+        Db file(nullptr, DB_CXX_NO_EXCEPTIONS);
+        file.set_errfile(errorFile);
+        file.verify(path.c_str(), nullptr, &text, DB_SALVAGE | flags);
         return std::move(reader.records);
     };
-    const std::vector<SalvagedRecord> inForce = dump(0);
-    const std::vector<SalvagedRecord> leftovers =
-        result == 0 ? std::vector<SalvagedRecord>() : dump(DB_AGGRESSIVE);
+    const std::string path = std::filesystem::path(strEnvPath) / strFile;
+    std::vector<SalvagedRecord> inForce = dump(path, 0);
+    std::vector<SalvagedRecord> leftovers;
+    if (result != 0) leftovers = dump(path, DB_AGGRESSIVE);
+    if (inForce.empty() && leftovers.empty()) {
+        const HeadlessCopy copy(path);
+        inForce = dump(copy.Path(), 0);
+        leftovers = dump(copy.Path(), DB_AGGRESSIVE);
+    }
 
     // Among the leftovers are the index of the file's databases, marks for what is missing, and
     // keys that stand where a value belongs.

@@ -16,6 +16,7 @@
 #include "wallet/store.h"
 
 #include <algorithm>
+#include <utility>
 
 int CMerkleTx::SetMerkleBranch(const CBlock& block)
 {
@@ -362,11 +363,12 @@ void CWallet::SubmitWaiting()
     }
 }
 
-void CWallet::UpdatedBlockTip(const CBlockIndex*, const CBlockIndex*, bool initialDownload)
+void CWallet::UpdatedBlockTip(const CBlockIndex* tip, const CBlockIndex* fork, bool initialDownload)
 {
-    if (initialDownload) return;
     LOCK2(cs_main, cs_wallet);
-    SubmitWaiting();
+    // Payments that a block had ruled out spend their inputs again once it is gone.
+    if (std::exchange(pindexLastTip, tip) != fork) MarkDirty();
+    if (!initialDownload) SubmitWaiting();
 }
 
 void CWallet::ResendWalletTransactions(int64_t nBestBlockTime, CConnman* connman)

@@ -162,9 +162,9 @@ WalletLoadResult CWallet::LoadWallet(bool& fFirstRunRet)
         LOCK2(cs_main, cs_wallet);
         RebuildUnspent();
     }
+    if (result == WALLET_LOAD_OK || result == WALLET_LOAD_NONCRITICAL_ERROR) FinishEncryption();
     if (result != WALLET_LOAD_OK) return result;
 
-    FinishEncryption();
     fFirstRunRet = !vchDefaultKey.IsValid();
     uiInterface.LoadWallet(this);
     return WALLET_LOAD_OK;

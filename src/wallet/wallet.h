@@ -560,6 +560,7 @@ private:
 
     // tracking.cpp. Callers hold cs_main and cs_wallet.
     std::set<uint256> setToSubmit;
+    const CBlockIndex* pindexLastTip = nullptr;
     void SubmitWaiting();
     void ClearTallies() const { fTallyCachedAll = fTallyCachedNonDenom = false; }
     bool StoreTx(const CWalletTx& wtx, CWalletDB* pwalletdb);

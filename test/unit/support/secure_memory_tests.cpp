@@ -4,6 +4,9 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdio>
+#include <fstream>
+#include <memory>
 #include <set>
 #include <thread>
 
@@ -39,6 +42,31 @@ bool AllZero(const unsigned char* bytes, size_t length)
     return std::all_of(bytes, bytes + length, [](unsigned char byte) { return byte == 0; });
 }
 }  // namespace
+
+TEST(LockedPages, AreNotInCoreDumps)
+{
+    // Whether the system leaves out the mapping that the address lies in.
+    const auto isLeftOut = [](const void* address) {
+        const auto wanted = reinterpret_cast<uintptr_t>(address);
+        std::ifstream mappings("/proc/self/smaps");
+        bool inside = false;
+        for (std::string line; std::getline(mappings, line);) {
+            uintptr_t begin, end;
+            if (std::sscanf(line.c_str(), "%lx-%lx ", &begin, &end) == 2) {
+                inside = begin <= wanted && wanted < end;
+            } else if (inside && line.starts_with("VmFlags:")) {
+                return line.find(" dd") != std::string::npos;
+            }
+        }
+        ADD_FAILURE() << "no such mapping";
+        return false;
+    };
+    for (const size_t size : {10, 5000}) {
+        const SecureVector secret(size);
+        EXPECT_TRUE(isLeftOut(secret.data()));
+    }
+    EXPECT_FALSE(isLeftOut(std::make_unique<char[]>(1 << 20).get()));
+}
 
 TEST(LockedPages, StayLockedUntilTheLastSecretIsGone)
 {

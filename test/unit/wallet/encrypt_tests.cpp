@@ -1,9 +1,15 @@
 #include "wallet_fixture.h"
 
 #include "util/paths.h"
+#include "support/tempdir.h"
 #include "util/process.h"
 
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
 #include <fstream>
+#include <thread>
 
 namespace
 {
@@ -84,6 +90,62 @@ TEST_F(EncryptTest, AMissedRewriteIsMadeUpFor)
     ASSERT_TRUE(CWalletDB(wallet->strWalletFile).Write(pending, true));
     Load();
     EXPECT_FALSE(CWalletDB(wallet->strWalletFile).Exists(pending));
+}
+
+// The wallet is encrypted or it is not, and when it is, the next start removes what is left over.
+TEST_F(EncryptTest, AKillAtAnyMomentLosesNoKeyAndLeavesNone)
+{
+    ASSERT_TRUE(wallet->TopUpKeyPool(50));
+    CPubKey pubkey;
+    ASSERT_TRUE(wallet->GetKeyFromPool(pubkey, false));
+    CKey key;
+    ASSERT_TRUE(wallet->GetKey(pubkey.GetID(), key));
+    const std::string secret(key.begin(), key.end());
+    Close();
+    CWallet::Flush(true);
+    const std::filesystem::path file = GetDataDir() / "wallet.dat";
+    const TemporaryDirectory elsewhere;
+    const std::filesystem::path plain = elsewhere.path / "plain";
+    std::filesystem::copy_file(file, plain);
+
+    int encrypted = 0;
+    constexpr int ROUNDS = 12;
+    for (int round = 0; round < ROUNDS; ++round) {
+        std::filesystem::copy_file(plain, file, std::filesystem::copy_options::overwrite_existing);
+        const pid_t child = fork();
+        if (child == 0) {
+            Load();
+            const unsigned int before = nWalletDBUpdated;
+            std::thread([=] {
+                while (nWalletDBUpdated == before) std::this_thread::yield();
+                usleep(100 << round);
+                raise(SIGKILL);
+            }).detach();
+            wallet->EncryptWallet(PASSPHRASE);
+            pause();
+        }
+        int status;
+        ASSERT_EQ(waitpid(child, &status, 0), child);
+        ASSERT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL);
+
+        std::string warning, error;
+        ASSERT_TRUE(CWallet::Verify("wallet.dat", warning, error));
+        ASSERT_EQ(warning + error, "");
+        Load();
+        if (wallet->IsCrypted()) {
+            ++encrypted;
+            ASSERT_TRUE(wallet->Unlock(PASSPHRASE)) << round;
+        }
+        CKey found;
+        ASSERT_TRUE(wallet->GetKey(pubkey.GetID(), found)) << round;
+        EXPECT_EQ(found, key);
+        const bool crypted = wallet->IsCrypted();
+        Close();
+        CWallet::Flush(true);
+        EXPECT_EQ(FilesWith(secret).empty(), crypted) << round;
+    }
+    EXPECT_GT(encrypted, 0);
+    EXPECT_LT(encrypted, ROUNDS);
 }
 
 TEST_F(EncryptTest, AnHDChainIsEncryptedAsAWhole)

@@ -127,11 +127,19 @@ TEST_F(TrackingTest, AConflictFreesTheOtherInputs)
     EXPECT_EQ(Depth(child), -1);
     EXPECT_FALSE(Unspent(a));
     EXPECT_TRUE(Unspent(b));
-    LOCK(wallet->cs_wallet);
-    EXPECT_EQ(Known(rival).GetConflicts(), std::set<uint256>{both.GetHash()});
+    {
+        LOCK(wallet->cs_wallet);
+        EXPECT_EQ(Known(rival).GetConflicts(), std::set<uint256>{both.GetHash()});
+    }
     Load();
     EXPECT_EQ(Depth(child), -1);
     EXPECT_TRUE(Unspent(b));
+
+    EXPECT_EQ(wallet->GetBalance(), b.vout[0].nValue);
+    Disconnect(chainActive.Height());
+    chain.Mine();
+    EXPECT_EQ(Depth(both), 0);
+    EXPECT_EQ(wallet->GetBalance(), 0);
 }
 
 TEST_F(TrackingTest, AbandoningFreesTheInputs)

@@ -316,6 +316,11 @@ TEST_F(WalletDBTest, KeysOfUnknownAgeMakeAScanLookAtEveryBlock)
     const std::string log = LogOf([&] { EXPECT_EQ(db.LoadWallet(&wallet), WALLET_LOAD_OK); });
     EXPECT_THAT(log, HasSubstr("Keys: 3 plaintext, 0 encrypted, 2 w/ metadata, 3 total\n"));
     EXPECT_EQ(wallet.nTimeFirstKey, 1);
+
+    db.Write(std::pair(std::string("tx"), uint256S("ab")), std::string("damaged"));
+    CWallet incomplete(FILE_NAME);
+    EXPECT_EQ(db.LoadWallet(&incomplete), WALLET_LOAD_NONCRITICAL_ERROR);
+    EXPECT_EQ(incomplete.nTimeFirstKey, 1);
 }
 
 TEST_F(WalletDBTest, TransactionsOfOldProgramsAreRepaired)
@@ -483,6 +488,20 @@ TEST_F(RecoverTest, ADamagedFileIsReplacedAtTheStart)
     EXPECT_GE(wallet->setExternalKeyPool.size(), 80u);
     CBlockLocator best;
     EXPECT_FALSE(CWalletDB(FILE_NAME).ReadBestBlock(best));  // a scan finds what is lost
+}
+
+TEST_F(RecoverTest, TheFirstPageIsNotMissed)
+{
+    const std::string damages[] = {std::string(4096, '\x5a'), std::string(4096, '\xff'),
+                                   std::string(100, '\x5a')};
+    for (const std::string& damage : damages) {
+        Damage(0, damage);
+        std::string warning, error;
+        EXPECT_TRUE(CWallet::Verify(FILE_NAME, warning, error));
+        EXPECT_THAT(warning, HasSubstr("data salvaged"));
+        EXPECT_EQ(error, "");
+        EXPECT_EQ(KeysLeft(), 100);
+    }
 }
 
 TEST_F(RecoverTest, TheKeysOfASalvagedSeedMayBeOld)
