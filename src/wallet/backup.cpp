@@ -17,6 +17,8 @@
 #include <algorithm>
 #include <chrono>
 #include <filesystem>
+#include <fstream>
+#include <iterator>
 
 namespace fs = std::filesystem;
 
@@ -102,8 +104,8 @@ bool BackupWallet(const CWallet& wallet, const std::string& strDest)
     });
 }
 
-// Removes all but the newest nKeep backups of the file. Throws fs::filesystem_error.
-static void DeleteOldBackups(const fs::path& directory, const std::string& strFile, int nKeep)
+// The backups of the file, the oldest first. Throws fs::filesystem_error.
+static std::vector<fs::path> ListBackups(const fs::path& directory, const std::string& strFile)
 {
     std::vector<std::pair<int64_t, fs::path>> backups;
     for (const fs::directory_entry& entry : fs::directory_iterator(directory)) {
@@ -114,9 +116,34 @@ static void DeleteOldBackups(const fs::path& directory, const std::string& strFi
     }
     std::stable_sort(backups.begin(), backups.end(),
                      [](const auto& a, const auto& b) { return a.first < b.first; });
+    std::vector<fs::path> paths;
+    for (const auto& [time, path] : backups) paths.push_back(path);
+    return paths;
+}
+
+// Removes all but the newest nKeep backups of the file. Throws fs::filesystem_error.
+static void DeleteOldBackups(const fs::path& directory, const std::string& strFile, int nKeep)
+{
+    const std::vector<fs::path> backups = ListBackups(directory, strFile);
     for (int i = static_cast<int>(backups.size()) - nKeep - 1; i >= 0; --i) {
-        fs::remove(backups[i].second);
-        LogPrintMessage("Old backup deleted: %s\n", backups[i].second);
+        fs::remove(backups[i]);
+        LogPrintMessage("Old backup deleted: %s\n", backups[i]);
+    }
+}
+
+// Whether the newest backup is the same as the file.
+static bool IsBackedUp(const fs::path& file, const fs::path& directory)
+{
+    try {
+        const std::vector<fs::path> backups = ListBackups(directory, file.filename());
+        if (backups.empty() || fs::file_size(backups.back()) != fs::file_size(file)) return false;
+        std::ifstream stored(backups.back(), std::ios::binary);
+        std::ifstream present(file, std::ios::binary);
+        const std::istreambuf_iterator<char> end;
+        return std::equal(std::istreambuf_iterator<char>(stored), end,
+                          std::istreambuf_iterator<char>(present), end);
+    } catch (const fs::filesystem_error&) {
+        return false;
     }
 }
 
@@ -184,6 +211,8 @@ bool AutoBackupWallet(CWallet* wallet, const std::string& strWalletFile,
                 LOCK(bitdb.cs_env);
                 if (bitdb.Open(GetDataDir())) bitdb.CheckpointLSN(strFile);
             }
+            // One start after the other with a damaged file must not push out the good backups.
+            if (IsBackedUp(source, directory)) return true;
             CopyWhole(source, backup, error);
             if (error) {
                 return failForGood(

@@ -151,6 +151,25 @@ TEST_F(BackupTest, TheFileIsCopiedBeforeItIsOpened)
     EXPECT_TRUE(HasKey(backups / *Names(backups).begin()));
 }
 
+TEST_F(BackupTest, ADamagedFileDoesNotPushOutTheGoodBackups)
+{
+    Close();
+    CWallet::Flush(true);
+    SetMockTime(1520258820);
+    EXPECT_TRUE(AutoBackupWallet(nullptr, "wallet.dat", warning, error));
+    const std::string good = *Names(backups).begin();
+    std::ofstream(GetDataDir() / "wallet.dat", std::ios::binary) << std::string(100000, '\x5a');
+    for (int start = 1; start <= 12; ++start) {
+        SetMockTime(1520258820 + 60 * start);
+        EXPECT_TRUE(AutoBackupWallet(nullptr, "wallet.dat", warning, error));
+        EXPECT_TRUE(CWallet::Verify("wallet.dat", warning, error));
+        EXPECT_EQ(error, "wallet.dat corrupt, salvage failed");
+        CWallet::Flush(true);
+    }
+    EXPECT_LE(Names(backups).size(), 3u);
+    EXPECT_TRUE(HasKey(backups / good));
+}
+
 TEST_F(BackupTest, FailuresSwitchBackupsOff)
 {
     nWalletBackups = 0;
