@@ -150,6 +150,13 @@ static bool IsWorthDownloading(const CBlockIndex* best)
             best->nChainWork >= UintToArith256(Params().GetConsensus().nMinChainWork));
 }
 
+// A produced block is refused until this node's clock comes near its time.
+static bool IsTooEarly(const CBlockIndex* index)
+{
+    return index->nHeight >= g_nStartJPOSHeight &&
+           index->GetBlockTime() > GetTime() + g_nAllowableErrorTime;
+}
+
 std::vector<const CBlockIndex*> FindNextBlocksToDownload(NodeId id, size_t nCount,
                                                          NodeId& nodeStaller)
 {
@@ -180,7 +187,7 @@ std::vector<const CBlockIndex*> FindNextBlocksToDownload(NodeId id, size_t nCoun
         for (size_t i = next.size() - 1; i > 0; --i) next[i - 1] = next[i]->pprev;
 
         for (const CBlockIndex* index : next) {
-            if (!index->IsValid(BLOCK_VALID_TREE)) return chosen;
+            if (!index->IsValid(BLOCK_VALID_TREE) || IsTooEarly(index)) return chosen;
             if ((index->nStatus & BLOCK_HAVE_DATA) || chainActive.Contains(index)) {
                 if (index->nChainTx != 0) common = index;
                 continue;

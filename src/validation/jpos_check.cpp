@@ -82,7 +82,8 @@ bool CheckJPOSBlock(const CBlock& block, CValidationState& state, int height, bo
             "time(now:%lld,%s) exceeds allowable time error "
             "range(allowableErrorTime:%d),height:%d",
             blockTime, DateText(blockTime), now, DateText(now), g_nAllowableErrorTime, height);
-        return reject("bad-nTime");
+        // It may be this node's clock that is wrong.
+        return state.DoS(0, false, REJECT_INVALID, "bad-nTime", true);
     }
 
     std::vector<unsigned char> keyIdBytes, signature, algorithm;

@@ -427,3 +427,24 @@ TEST_F(JposSyncTest, InventedHeadersDoNotHoldUpTheFirstDownload)
     }
     EXPECT_EQ(Tip(), blocks.back().GetHash());
 }
+
+TEST_F(JposSyncTest, AClockThatIsSlowCostsNoPeer)
+{
+    TestNode node;
+    fCheckBlockIndex = false;
+    node.chain.Mine(200);
+    const CBlock block = node.chain.MakeBlock();
+    SetMockTime(block.nTime - 61);
+    const auto peer = node.Connect();
+    peer->Send("headers", std::vector<HeaderEntry>{{block}});
+    EXPECT_EQ(peer->Receive<std::vector<CInv>>("getdata"), BlockItems({block}));
+    peer->Send("block", block);
+    EXPECT_FALSE(peer->TryReceive("getdata")) << "it would be refused again";
+    EXPECT_EQ(node.ScoreOf(*peer), 0);
+
+    SetMockTime(block.nTime - 60);
+    EXPECT_EQ(peer->Receive<std::vector<CInv>>("getdata"), BlockItems({block}));
+    peer->Send("block", block);
+    peer->Sync();
+    EXPECT_EQ(Tip(), block.GetHash());
+}

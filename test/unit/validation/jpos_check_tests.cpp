@@ -76,7 +76,7 @@ protected:
         if (CheckJPOSBlock(block, state, height, true)) return "";
         int score = 0;
         EXPECT_TRUE(state.IsInvalid(score));
-        EXPECT_EQ(score, 100);
+        EXPECT_EQ(score, state.GetRejectReason() == "bad-nTime" ? 0 : 100);
         EXPECT_TRUE(state.MayBeCorrupted());
         return state.GetRejectReason();
     }
