@@ -1,6 +1,7 @@
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
+#include "util/shutdown.h"
 #include "validation/activate.h"
 #include "validation/globals.h"
 
@@ -111,7 +112,8 @@ void CheckBlockIndex(const Consensus::Params& params)
     if (!fCheckBlockIndex) return;
     LOCK(cs_main);
     if (chainActive.Height() < 0) {
-        assert(mapBlockIndex.size() <= 1);
+        // A chain state that is rebuilt may have to stop before its first block.
+        assert(mapBlockIndex.size() <= 1 || ShutdownRequested());
         return;
     }
 

@@ -1,6 +1,8 @@
 """The node starts, ends and starts again, whatever ended it."""
 import contextlib
+import signal
 import subprocess
+import time
 
 import framework
 from framework import KOVAD
@@ -51,6 +53,22 @@ class StartTest(framework.NodeTest):
             self.assertGreaterEqual(node.getblockcount(), before[0])
         node.generate(1)
         self.assertTrue(node.verifychain(4, 0))
+
+    def test_stop_while_starting(self):
+        """A stop at any moment ends the node in order, and costs nothing."""
+        node = self.node()
+        node.start()
+        node.generate(50)
+        before = self.state(node)
+        node.stop()
+        for option in ("-reindex", "-reindex-chainstate"):
+            for step in range(12):
+                node.launch(option)
+                time.sleep(step / 40)
+                node.process.terminate()
+                self.assertIn(node.wait(), (0, 1, -signal.SIGTERM), node.stderr())
+        node.start()
+        framework.wait_until(lambda: self.state(node) == before, "the chain")
 
     def test_second_instance_leaves_the_first_alone(self):
         node = self.node()
