@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <limits>
 #include <utility>
 
 #include "primitives/payload_class.h"
@@ -302,11 +303,15 @@ const CTxOut& CCoinsViewCache::GetOutputFor(const CTxIn& input) const
 
 CAmount CCoinsViewCache::GetValueIn(const CTransaction& tx, bool fAsset) const
 {
+    constexpr CAmount LARGEST = std::numeric_limits<CAmount>::max();
     if (tx.IsCoinBase()) return 0;
     CAmount nSum = 0;
     for (const CTxIn& input : tx.vin) {
         const CTxOut& txout = GetOutputFor(input);
-        if (IsAssetOutput(txout) == fAsset) nSum += txout.nValue;
+        if (IsAssetOutput(txout) != fAsset) continue;
+        // Units of several assets can come to more than a number holds.
+        if (txout.nValue > LARGEST - nSum) return LARGEST;
+        nSum += txout.nValue;
     }
     return nSum;
 }

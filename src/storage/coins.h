@@ -183,7 +183,7 @@ public:
     // The output that an input spends, which must be available.
     const CTxOut& GetOutputFor(const CTxIn& input) const;
     // The sum of the asset outputs, or of the coin outputs, that the transaction spends; all must
-    // be available.
+    // be available. The largest number when the sum exceeds it.
     CAmount GetValueIn(const CTransaction& tx, bool fAsset) const;
     // Whether everything that the transaction spends is there. A coinbase spends nothing.
     bool HaveInputs(const CTransaction& tx) const;

@@ -8,6 +8,7 @@
 
 #include "chain/chain.h"
 #include "crypto/hash.h"
+#include "primitives/payload_class.h"
 #include "util/log.h"
 #include "util/paths.h"
 #include "util/shutdown.h"
@@ -70,6 +71,9 @@ bool CCoinsViewDB::BatchWrite(CCoinsMap& mapCoins, const uint256& hashBlock)
                      changed.size(), mapCoins.size());
     // Written through: what relies on the new best block may reach the disk right after it.
     db.WriteBatch(batch, true);
+    // The engine keeps a batch in memory, however large, until another write moves it to its files.
+    batch.Clear();
+    db.WriteBatch(batch);
     mapCoins.clear();
     return true;
 }
@@ -101,7 +105,7 @@ bool CCoinsViewDB::GetStats(CCoinsStats& stats) const
         for (uint32_t i = 0; i < coins.vout.size(); ++i) {
             if (coins.vout[i].IsNull()) continue;
             ++stats.nTransactionOutputs;
-            stats.nTotalAmount += coins.vout[i].nValue;
+            if (!IsAssetOutput(coins.vout[i])) stats.nTotalAmount += coins.vout[i].nValue;
             const uint32_t nNumber = i + 1;
             writer << CVarInt(nNumber) << coins.vout[i];
         }

@@ -16,7 +16,7 @@ struct CCoinsStats {
     uint64_t nTransactionOutputs = 0;
     uint64_t nSerializedSize = 0;
     uint256 hashSerialized;  // two sets with the same outputs at the same block have the same hash
-    CAmount nTotalAmount = 0;
+    CAmount nTotalAmount = 0;  // of the coins; units of assets are no part of it
 };
 
 class CCoinsViewDB : public CCoinsView

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <limits>
 #include <map>
 #include <memory>
 
@@ -267,6 +269,21 @@ TEST_F(Coins, AFullDiskKeepsTheSetBefore)
     EXPECT_FALSE(db.HaveCoins(Txid(2)));
 }
 
+// The engine's newest log holds what is in its memory and in no table yet.
+TEST_F(Coins, ALargeFlushLeavesTheMemory)
+{
+    CCoinsViewDB db(1 << 20);
+    CCoinsViewCache cache(&db);
+    for (int i = 0; i < 5000; ++i) *cache.ModifyNewCoins(Txid(i)) = CoinsWith(1, {0});
+    ASSERT_TRUE(cache.Flush());
+    std::filesystem::path newest;
+    for (const auto& file : std::filesystem::directory_iterator(dir.path / "chainstate")) {
+        if (file.path().extension() == ".log") newest = std::max(newest, file.path());
+    }
+    EXPECT_LT(std::filesystem::file_size(newest), 1000u);
+    EXPECT_TRUE(db.HaveCoins(Txid(4999)));
+}
+
 TEST_F(Coins, InputsOfATransaction)
 {
     CCoinsView nothing;
@@ -293,6 +310,12 @@ TEST_F(Coins, InputsOfATransaction)
     const double priority = cache.GetPriority(tx, 10000, counted);
     EXPECT_EQ(counted, 21000000 * COIN + 30) << "neither assets nor what is above the height";
     EXPECT_DOUBLE_EQ(priority, CTransaction(tx).ComputePriority((21000000.0 * COIN + 30) * 9900));
+
+    // The units of five assets do not fit the sum.
+    cache.ModifyNewCoins(Txid(3))->vout.assign(5, WithPayload(MAX_ASSETS, 202));
+    CMutableTransaction many;
+    for (uint32_t n = 0; n < 5; ++n) many.vin.emplace_back(Txid(3), n);
+    EXPECT_EQ(cache.GetValueIn(many, true), std::numeric_limits<CAmount>::max());
 
     tx.vin.emplace_back(Txid(1), 4);
     EXPECT_FALSE(cache.HaveInputs(tx));
@@ -333,4 +356,5 @@ TEST_F(Coins, StatisticsOfTheSet)
 
     second.nUnlockedHeight = 1;
     EXPECT_NE(statsOf(second).hashSerialized, stats.hashSerialized);
+    EXPECT_EQ(statsOf(WithPayload(MAX_ASSETS, 202)).nTotalAmount, COIN) << "assets are no coins";
 }
