@@ -5,6 +5,7 @@
 #include <fstream>
 #include <map>
 #include <mutex>
+#include <stdexcept>
 
 #include "support/cleanse.h"
 #include "util/paths.h"
@@ -63,13 +64,17 @@ void ReadConfigFile()
 {
     const std::filesystem::path path = GetConfigFile();
     std::ifstream config(path);
-    if (!config) {
+    std::error_code ignored;
+    if (!config && !std::filesystem::exists(path, ignored)) {
         std::ofstream(path, std::ios::app);
         // Passwords will stand in it.
         using std::filesystem::perms;
-        std::error_code ignored;
         std::filesystem::permissions(path, perms::owner_read | perms::owner_write, ignored);
         return;
+    }
+    // Going on without its options could mean another network, or no proxy.
+    if (!config || std::filesystem::is_directory(path, ignored)) {
+        throw std::runtime_error("cannot read " + path.string());
     }
     ReadConfig(config);
     ClearDatadirCache();

@@ -14,7 +14,7 @@
 void ParseParameters(int argc, const char* const argv[]);
 
 // Adds the options of the configuration file, which is created empty when it is missing. Throws a
-// std::exception when a line is not in name=value syntax.
+// std::exception when it cannot be read or a line is not in name=value syntax.
 void ReadConfigFile();
 void ReadConfig(std::istream& config);
 

@@ -116,6 +116,9 @@ TEST_F(Args, MissingAndMalformedConfigurationFile)
               std::filesystem::perms(0600));
     std::istringstream config("a=1\nlisten\n");
     EXPECT_THROW(ReadConfig(config), std::exception);
+    std::filesystem::remove(dir / "kova.conf");
+    std::filesystem::create_directory(dir / "kova.conf");
+    EXPECT_THROW(ReadConfigFile(), std::exception);
 }
 
 TEST_F(Args, ReadersAndWritersMeetSafely)
