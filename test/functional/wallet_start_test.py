@@ -40,13 +40,18 @@ class WalletStartTest(framework.NodeTest):
         self.refuse(node, "You can't disable HD on a already existing HD wallet", "-usehd=0")
 
     def test_zapped_transactions_come_back(self):
+        """With what the user noted about them, unless that is to go, too."""
         node = self.node()
         node.start()
-        node.generate(5)
-        for args in (["-zapwallettxes=1"], ["-zapwallettxes=2"], ["-rescan"]):
-            node.restart(*args)
-            self.assertEqual(self.count_transactions(node), 5)
-            self.assertIn("Rescanning last 5 blocks (from block 0)...", node.log())
+        node.generate(101)
+        txid = node.sendtoaddress(node.getnewaddress(), 1, "lunch")
+        node.generate(1)
+        for option, comment in (("-zapwallettxes=1", "lunch"), ("-rescan", "lunch"),
+                                ("-zapwallettxes=2", None)):
+            node.restart(option)
+            self.assertEqual(self.count_transactions(node), 103)
+            self.assertIn("Rescanning last 102 blocks (from block 0)...", node.log())
+            self.assertEqual(node.gettransaction(txid).get("comment"), comment)
 
     def test_wallet_names(self):
         node = self.node()
