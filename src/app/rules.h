@@ -104,12 +104,6 @@ private:
     std::optional<CAmount> burnt;
 };
 
-// Whether an asset of that total may put that much candy: a thousandth to a tenth.
-inline bool IsCandyInRange(CAmount candy, CAmount total)
-{
-    return candy >= total / 1000 && candy <= total / 10;
-}
-
 // rules_app.cpp
 bool CheckRegisterApp(PayloadCheck& check, const PayloadOutput& payload);
 bool CheckAuthority(const PayloadCheck& check, const PayloadOutput& payload);

@@ -1,5 +1,6 @@
 // The rules for registering applications, for their authorities and for the data posted under them.
 
+#include "app/payload/limits.h"
 #include "app/payload/names.h"
 #include "app/payload/payload.h"
 #include "app/queries.h"
@@ -15,21 +16,6 @@
 
 namespace
 {
-constexpr size_t MAX_NAME_BYTES = 50;
-constexpr size_t MAX_DESC_BYTES = 600;
-constexpr size_t MAX_DEVELOPER_BYTES = 100;
-constexpr size_t MAX_URL_BYTES = 300;
-constexpr size_t MAX_EXTEND_BYTES = 2956;
-
-constexpr uint8_t COMPANY = 1;  // the developer type that shows addresses on the web
-
-enum SetType : uint8_t { GRANT = 1, REVOKE = 2 };
-
-// The first two codes are about everything that a user may do, the others name one permission.
-constexpr uint32_t NO_PERMISSION = 0;
-constexpr uint32_t EVERY_PERMISSION = 1;
-constexpr uint32_t FIRST_NAMED_PERMISSION = 1000;
-
 // Whether a name can be registered at all.
 bool IsGoodName(const std::string& name, size_t longest)
 {
@@ -48,7 +34,7 @@ bool CheckUrls(const PayloadCheck& check, const CAppData& app)
         {app.coverUrl, "invalid app cover url", "personal app cover url"},
     };
     for (const auto& field : fields) {
-        const bool isCompany = app.devType == COMPANY;
+        const bool isCompany = app.devType == DEVELOPER_COMPANY;
         const bool isGood = isCompany ? !field.url.empty() && field.url.size() <= MAX_URL_BYTES &&
                                             IsValidUrl(field.url)
                                       : field.url.empty();
@@ -66,7 +52,7 @@ bool CheckAppData(PayloadCheck& check, const uint256& appId, const CAppData& app
     if (ExistAppId(appId, check.fWithMempool)) {
         return check.Reject(10, "register_app: existent app, " + appId.GetHex());
     }
-    if (!IsGoodName(app.appName, MAX_NAME_BYTES)) {
+    if (!IsGoodName(app.appName, MAX_APP_NAME_BYTES)) {
         return check.Reject(10,
                             "register_app: invalid app name or contain keyword, " + app.appName);
     }
@@ -75,7 +61,7 @@ bool CheckAppData(PayloadCheck& check, const uint256& appId, const CAppData& app
         return check.Reject(10, "register_app: existent app name, " + app.appName);
     }
     check.added.appNames.insert(name);
-    if (app.appDesc.empty() || app.appDesc.size() > MAX_DESC_BYTES) {
+    if (app.appDesc.empty() || app.appDesc.size() > MAX_APP_DESC_BYTES) {
         return check.Reject(10, "register_app: invalid app desc");
     }
     if (app.devType == 0 ||
@@ -235,7 +221,7 @@ bool CheckAuthority(const PayloadCheck& check, const PayloadOutput& payload)
         return check.Reject(10, "set_auth: invalid set type");
     }
     const bool grants = payload.header.nAppCmd == PAYLOAD_ADD_AUTH;
-    if (change.setType == (grants ? REVOKE : GRANT)) {
+    if (change.setType == (grants ? AUTHORITY_REVOKE : AUTHORITY_GRANT)) {
         return check.Reject(10, "set_auth: set type is conflicted with app cmd");
     }
     if (change.userAddress != ALL_USERS && !IsAddress(change.userAddress)) {
@@ -277,7 +263,7 @@ bool CheckExtendData(const PayloadCheck& check, const PayloadOutput& payload)
     if (address != app.adminAddress && !CheckPermission(check, appId, address, data.auth)) {
         return false;
     }
-    if (data.extendData.empty() || data.extendData.size() > MAX_EXTEND_BYTES) {
+    if (data.extendData.empty() || data.extendData.size() > MAX_EXTEND_DATA_BYTES) {
         return check.Reject(10, "extenddata: invalid extend data");
     }
     return check.CheckAlone(prefix, "extenddata", payload) &&

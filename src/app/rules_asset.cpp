@@ -1,5 +1,6 @@
 // The rules for issuing assets, adding to them, passing them on and destroying them.
 
+#include "app/payload/limits.h"
 #include "app/payload/names.h"
 #include "app/queries.h"
 #include "app/rules.h"
@@ -9,14 +10,6 @@
 
 namespace
 {
-constexpr size_t MAX_NAME_BYTES = 20;
-constexpr size_t MAX_DESC_BYTES = 300;
-constexpr size_t MAX_UNIT_BYTES = 10;
-constexpr int MIN_DECIMALS = 4;
-constexpr int MAX_DECIMALS = 10;
-constexpr int MIN_FIRST_UNITS = 100;
-constexpr int MAX_CANDY_MONTHS = 3;
-
 bool IsGoodAmount(CAmount amount)
 {
     return amount >= 1 && amount <= MAX_ASSETS;
@@ -34,7 +27,7 @@ bool CheckNames(PayloadCheck& check, const CAssetData& asset)
 {
     const auto reject = [&](const char* reason) { return check.Reject(10, reason); };
     const CPayloadsSoFar& soFar = check.soFar;
-    if (asset.shortName.empty() || asset.shortName.size() > MAX_NAME_BYTES ||
+    if (asset.shortName.empty() || asset.shortName.size() > MAX_ASSET_NAME_BYTES ||
         IsKeyWord(asset.shortName) || IsContainSpace(asset.shortName)) {
         return reject("issue_asset: invalid asset short name");
     }
@@ -43,7 +36,7 @@ bool CheckNames(PayloadCheck& check, const CAssetData& asset)
         ExistShortName(asset.shortName, check.fWithMempool)) {
         return reject("issue_asset: existent asset short name");
     }
-    if (asset.assetName.empty() || asset.assetName.size() > MAX_NAME_BYTES ||
+    if (asset.assetName.empty() || asset.assetName.size() > MAX_ASSET_NAME_BYTES ||
         IsKeyWord(asset.assetName)) {
         return reject("issue_asset: invalid asset name");
     }
@@ -53,10 +46,10 @@ bool CheckNames(PayloadCheck& check, const CAssetData& asset)
     }
     check.added.assetShortNames.insert(shortName);
     check.added.assetNames.insert(assetName);
-    if (asset.assetDesc.empty() || asset.assetDesc.size() > MAX_DESC_BYTES) {
+    if (asset.assetDesc.empty() || asset.assetDesc.size() > MAX_ASSET_DESC_BYTES) {
         return reject("issue_asset: invalid asset description");
     }
-    return (!asset.assetUnit.empty() && asset.assetUnit.size() <= MAX_UNIT_BYTES &&
+    return (!asset.assetUnit.empty() && asset.assetUnit.size() <= MAX_ASSET_UNIT_BYTES &&
             !IsKeyWord(asset.assetUnit)) ||
            reject("issue_asset: invalid asset unit");
 }
@@ -80,7 +73,7 @@ bool CheckAmounts(const PayloadCheck& check, const CAssetData& asset, CAmount is
     if (issued != asset.firstActualAmount) {
         return reject("issue_asset: first actual amount is different from txout value");
     }
-    return (asset.decimals >= MIN_DECIMALS && asset.decimals <= MAX_DECIMALS) ||
+    return (asset.decimals >= MIN_ASSET_DECIMALS && asset.decimals <= MAX_ASSET_DECIMALS) ||
            reject("issue_asset: invalid asset decimals");
 }
 

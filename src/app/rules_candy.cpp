@@ -2,6 +2,7 @@
 
 #include "app/candy/totals.h"
 #include "app/candyqueries.h"
+#include "app/payload/limits.h"
 #include "app/rules.h"
 #include "consensus/chainrules.h"
 #include "consensus/validation_state.h"
@@ -16,13 +17,6 @@
 
 namespace
 {
-constexpr int MAX_PUTS = 5;
-constexpr int MAX_MONTHS = 3;
-
-constexpr CAmount MIN_HELD = COIN;
-// The least claim is a ten-thousandth of a unit; assets have at least that many decimals.
-constexpr int CLAIM_DECIMALS = 4;
-
 constexpr unsigned int REJECT_CANDY_USED_UP = 0x61;
 
 constexpr char OUT_OF_RANGE[] =
@@ -157,7 +151,7 @@ bool FindHoldings(const PayloadCheck& check, int height, const std::string& addr
         const std::string reason = "cannot get kova amount of " + where;
         return reject(reason, reason + "\n");
     }
-    if (holdings.own < MIN_HELD || holdings.own > MAX_MONEY) {
+    if (holdings.own < MIN_COINS_FOR_CANDY || holdings.own > MAX_MONEY) {
         return reject("invalid kova amount of " + where,
                       "invalid kova amount(at least 1 kova) of " + where);
     }
@@ -230,9 +224,7 @@ bool CheckShare(PayloadCheck& check, const PayloadOutput& payload, const CPutCan
                          put.outpoint.ToString());
         return check.Reject(10, reason);
     };
-    CAmount least = 1;
-    for (int i = CLAIM_DECIMALS; i < check.asset->assetData.decimals; ++i) least *= 10;
-    if (candy < least) {
+    if (candy < GetLeastClaim(check.asset->assetData.decimals)) {
         return reject("get_candy: candy amount which can be gotten is too little");
     }
     return CheckRoom(check, put, candy) &&
@@ -290,7 +282,7 @@ bool CheckPutCandy(PayloadCheck& check, const PayloadOutput& payload)
     if (address != OnSelectedNetwork(g_strPutCandyAddress)) {
         return check.Reject(10, "put_candy: invalid candy put address, " + address);
     }
-    if (put.expired == 0 || put.expired > MAX_MONTHS) {
+    if (put.expired == 0 || put.expired > MAX_CANDY_MONTHS) {
         return check.Reject(10, "put_candy: invalid candy expired");
     }
     if (!check.CheckRemarks(prefix, put.remarks)) return false;
@@ -298,7 +290,7 @@ bool CheckPutCandy(PayloadCheck& check, const PayloadOutput& payload)
     if (put.amount != check.OutputOf(payload).nValue) {
         return check.Reject(10, "put_candy: candy amount is different from txout value");
     }
-    if (CountPuts(check) >= MAX_PUTS) {
+    if (CountPuts(check) >= MAX_CANDY_PUTS) {
         return check.Reject(10, "put_candy: put candy times used up");
     }
     const PayloadOutput* issue = nullptr;

@@ -1,5 +1,6 @@
 #include "app/txcheck.h"
 
+#include "app/payload/limits.h"
 #include "app/payload/names.h"
 #include "app/payload/payload.h"
 #include "app/rules.h"
@@ -19,10 +20,6 @@ namespace
 {
 // A payment with a remark may be free up to this size.
 constexpr unsigned int MAX_FREE_PAYMENT_BYTES = 1000;
-
-constexpr size_t MAX_REMARKS_BYTES = 500;
-constexpr CAmount MIN_BURN = 50 * COIN;
-constexpr CAmount MAX_BURN = 500 * COIN;
 
 // How the reasons call the classes of assets and candy.
 struct ClassName {

@@ -28,25 +28,6 @@ struct OutputAsset {
     std::optional<uint8_t> decimals;
 };
 
-// False when the payload does not decode.
-bool DecodeAssetId(uint32_t payloadClass, const std::vector<unsigned char>& data, uint256& id)
-{
-    if (payloadClass == PAYLOAD_PUT_CANDY) {
-        CPutCandyData record;
-        if (!ParsePutCandyData(data, record)) return false;
-        id = record.assetId;
-    } else if (payloadClass == PAYLOAD_GET_CANDY) {
-        CGetCandyData record;
-        if (!ParseGetCandyData(data, record)) return false;
-        id = record.assetId;
-    } else {
-        CCommonData record;
-        if (!ParseCommonData(data, record)) return false;
-        id = record.assetId;
-    }
-    return true;
-}
-
 OutputAsset GetOutputAsset(const CTxOut& out, TxLookups& lookups)
 {
     OutputAsset asset;
@@ -64,7 +45,7 @@ OutputAsset GetOutputAsset(const CTxOut& out, TxLookups& lookups)
             asset.id = record.GetId();
             asset.decimals = record.decimals;
         }
-    } else if (DecodeAssetId(header.nAppCmd, data, asset.id)) {
+    } else if (ParseAssetId(header, data, asset.id)) {
         if (!asset.id.IsNull()) asset.decimals = lookups.FindDecimals(asset.id);
         asset.fShown = asset.decimals.has_value();
     }

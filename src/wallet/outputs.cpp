@@ -23,23 +23,7 @@ bool HoldsAsset(const CTxOut& out, const uint256& assetId)
     if (!IsAssetOutput(out)) return false;
     CAppHeader header;
     std::vector<unsigned char> message;
-    if (!ParseReserve(out.vReserve, header, message)) return false;
-    switch (header.nAppCmd) {
-        case PAYLOAD_ISSUE_ASSET: {
-            CAssetData data;
-            return ParseIssueData(message, data) && data.GetId() == assetId;
-        }
-        case PAYLOAD_PUT_CANDY: {
-            CPutCandyData data;
-            return ParsePutCandyData(message, data) && data.assetId == assetId;
-        }
-        case PAYLOAD_GET_CANDY: {
-            CGetCandyData data;
-            return ParseGetCandyData(message, data) && data.assetId == assetId;
-        }
-        default: {
-            CCommonData data;
-            return ParseCommonData(message, data) && data.assetId == assetId;
-        }
-    }
+    uint256 held;
+    return ParseReserve(out.vReserve, header, message) && ParseAssetId(header, message, held) &&
+           held == assetId;
 }

@@ -37,6 +37,13 @@ SwitchHeights LowHeights()
     return heights;
 }
 
+SwitchHeights MinedHeights()
+{
+    SwitchHeights heights = LowHeights();
+    heights.startJpos = heights.forbidOldVersion = heights.adjustReward = 1000000;
+    return heights;
+}
+
 static void PutInForce(const SwitchHeights& heights)
 {
     g_nCriticalHeight = heights.critical;

@@ -26,6 +26,9 @@ struct SwitchHeights {
 // Every rule within 200 blocks. There is no fork block: the whole chain lies behind it.
 SwitchHeights LowHeights();
 
+// The same, but all blocks are mined.
+SwitchHeights MinedHeights();
+
 // Puts other heights in force until it goes. The only code that writes them; no thread may read
 // them meanwhile, and no chain outlives the change.
 class ScopedHeights

@@ -1,5 +1,7 @@
 #include "app/payload/names.h"
 
+#include "app/payload/limits.h"
+
 #include <algorithm>
 #include <string_view>
 
@@ -26,6 +28,22 @@ constexpr std::string_view RESERVED_WORDS[] = {
 
 constexpr std::string_view RESERVED_FRAGMENTS[] = {"昆纳瑞", "昆納瑞", "闪锁", "閃鎖",
                                                    "闪鎖",   "閃锁",   "混维", "混維"};
+
+bool IsLetter(unsigned char c)
+{
+    // The bytes of the characters from U+0080 to U+9FFF.
+    constexpr unsigned char FIRST = 0x80;
+    constexpr unsigned char LAST = 0xE9;
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= FIRST && c <= LAST);
+}
+
+bool IsName(const std::string& name, size_t longest, bool mayHaveSpaces)
+{
+    return name.size() >= 2 && name.size() <= longest && IsLetter(name[0]) &&
+           std::all_of(name.begin() + 1, name.end(), [=](char c) {
+               return IsLetter(c) || (c >= '0' && c <= '9') || (mayHaveSpaces && c == ' ');
+           });
+}
 }  // namespace
 
 std::string TrimString(const std::string& text)
@@ -52,6 +70,22 @@ bool IsKeyWord(const std::string& name)
            std::any_of(
                std::begin(RESERVED_FRAGMENTS), std::end(RESERVED_FRAGMENTS),
                [&](std::string_view part) { return lowered.find(part) != std::string::npos; });
+}
+
+bool IsAppName(const std::string& name)
+{
+    return IsName(name, MAX_APP_NAME_BYTES, true);
+}
+
+bool IsAssetName(const std::string& name)
+{
+    return IsName(name, MAX_ASSET_NAME_BYTES, false);
+}
+
+bool IsAssetUnit(const std::string& unit)
+{
+    return !unit.empty() && unit.size() <= MAX_ASSET_UNIT_BYTES &&
+           std::all_of(unit.begin(), unit.end(), IsLetter);
 }
 
 bool IsContainSpace(const std::string& text)

@@ -19,6 +19,13 @@ std::string ToLower(const std::string& text);
 // one of the fragments that may stand in no name. Letter case does not matter.
 bool IsKeyWord(const std::string& name);
 
+// Whether something new may get such a name, as far as its length and characters go: letters, also
+// those of other scripts, and behind the first one digits. Only an application's name may have
+// spaces inside. An asset's short name goes by the same rule as its name.
+bool IsAppName(const std::string& name);
+bool IsAssetName(const std::string& name);
+bool IsAssetUnit(const std::string& unit);  // letters only
+
 // Whether the text contains a space or a tab.
 bool IsContainSpace(const std::string& text);
 

@@ -263,3 +263,34 @@ bool ParseTransferKovaData(const std::vector<unsigned char>& data, CTransferKova
     record.remarks = message.remarks();
     return true;
 }
+
+// Gives the id of the asset that the record names.
+template <typename Record, typename Parse>
+static bool FindAssetId(const std::vector<unsigned char>& data, const Parse& parse,
+                        uint256& assetId)
+{
+    Record record;
+    if (!parse(data, record)) return false;
+    assetId = record.assetId;
+    return true;
+}
+
+bool ParseAssetId(const CAppHeader& header, const std::vector<unsigned char>& data,
+                  uint256& assetId)
+{
+    switch (header.nAppCmd) {
+        case PAYLOAD_ISSUE_ASSET: {
+            CAssetData record;
+            if (!ParseIssueData(data, record)) return false;
+            assetId = record.GetId();
+            return true;
+        }
+        case PAYLOAD_PUT_CANDY:
+            return FindAssetId<CPutCandyData>(data, ParsePutCandyData, assetId);
+        case PAYLOAD_GET_CANDY:
+            return FindAssetId<CGetCandyData>(data, ParseGetCandyData, assetId);
+        default:
+            return IsAssetClass(header.nAppCmd) &&
+                   FindAssetId<CCommonData>(data, ParseCommonData, assetId);
+    }
+}

@@ -56,3 +56,8 @@ bool ParseCommonData(const std::vector<unsigned char>& data, CCommonData& record
 bool ParsePutCandyData(const std::vector<unsigned char>& data, CPutCandyData& record);
 bool ParseGetCandyData(const std::vector<unsigned char>& data, CGetCandyData& record);
 bool ParseTransferKovaData(const std::vector<unsigned char>& data, CTransferKovaData& record);
+
+// The asset that the message of an asset class is about. False when the message does not decode or
+// belongs to another class.
+bool ParseAssetId(const CAppHeader& header, const std::vector<unsigned char>& data,
+                  uint256& assetId);

@@ -17,13 +17,6 @@ namespace
 constexpr int FUNDED_BLOCKS = 30;
 constexpr CAmount FORTUNE = 502 * COIN;
 
-SwitchHeights MinedOnly()
-{
-    SwitchHeights heights = LowHeights();
-    heights.startJpos = heights.forbidOldVersion = heights.adjustReward = 1000000;
-    return heights;
-}
-
 CTransaction WithPayload(CMutableTransaction tx, std::vector<unsigned char> payload)
 {
     // What a test put there stays.
@@ -85,7 +78,7 @@ AppChain::User::User(unsigned char secret)
     address = CQuenaryAddress(id).ToString();
 }
 
-AppChain::AppChain() : heights(MinedOnly())
+AppChain::AppChain() : heights(MinedHeights())
 {
     chain.keys.AddKey(other.key);
     chain.Mine(100 + FUNDED_BLOCKS);

@@ -20,16 +20,9 @@ namespace
 constexpr CAmount BURN = 500 * COIN;
 constexpr int MINED_DAY = 576;
 
-SwitchHeights MinedOnly()
-{
-    SwitchHeights heights = LowHeights();
-    heights.startJpos = heights.forbidOldVersion = heights.adjustReward = 1000000;
-    return heights;
-}
-
 // Before the chain begins.
 struct MinedOnlyHeights {
-    const ScopedHeights heights{MinedOnly()};
+    const ScopedHeights heights{MinedHeights()};
 };
 
 CScript ScriptOf(const std::string& address)
