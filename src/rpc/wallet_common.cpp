@@ -2,6 +2,7 @@
 
 #include "chain/chain.h"
 #include "keys/address.h"
+#include "masternode/sync.h"
 #include "mempool/rbf.h"
 #include "mempool/txmempool.h"
 #include "quicklock/quicklock.h"
@@ -27,6 +28,12 @@ void EnsureWalletIsUnlocked()
     if (!pwalletMain->IsLocked(false)) return;
     throw JSONRPCError(RPC_WALLET_UNLOCK_NEEDED,
                        "Error: Please enter the wallet passphrase with walletpassphrase first.");
+}
+
+void EnsureSynchronized()
+{
+    if (masternodeSync.IsBlockchainSynced()) return;
+    throw JSONRPCError(RPC_SYNCING_BLOCKS, "Synchronizing block data");
 }
 
 std::string HelpRequiringPassphrase()

@@ -24,6 +24,8 @@ extern int64_t nWalletUnlockTime;  // under cs_unlockDeadline
 bool EnsureWalletIsAvailable(bool avoidException);
 // Fails the command unless the wallet can use its private keys. The caller holds the wallet's lock.
 void EnsureWalletIsUnlocked();
+// Fails the command until the blocks are synchronised.
+void EnsureSynchronized();
 // The note in the help of commands that need private keys; empty unless the wallet is encrypted.
 std::string HelpRequiringPassphrase();
 

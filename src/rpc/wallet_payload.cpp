@@ -6,7 +6,7 @@
 #include "chain/chain.h"
 #include "connections/net.h"
 #include "consensus/chainrules.h"
-#include "masternode/sync.h"
+#include "quicklock/quicklock.h"
 #include "rpc/protocol.h"
 #include "rpc/util.h"
 #include "rpc/wallet_common.h"
@@ -15,12 +15,6 @@
 #include "util/money.h"
 #include "util/tinyformat.h"
 #include "wallet/wallet.h"
-
-void EnsureSynchronized()
-{
-    if (masternodeSync.IsBlockchainSynced()) return;
-    throw JSONRPCError(RPC_SYNCING_BLOCKS, "Synchronizing block data");
-}
 
 void EnsureAdmin(const std::string& adminAddress)
 {
@@ -71,6 +65,9 @@ CAppHeader GetAssetHeader(PayloadClass payloadClass)
 
 CWalletTx SendPayload(const PayloadPayment& payment)
 {
+    if (payment.quicklock && !quicklock.IsAvailable()) {
+        throw JSONRPCError(RPC_WALLET_ERROR, "Error: Quicklock is not available");
+    }
     CWalletTx wtx;
     CReserveKey changeKey(pwalletMain);
     CAmount fee = 0;

@@ -15,10 +15,9 @@
 #include <string>
 #include <vector>
 
-// Each fails the command unless it holds: the blocks are synchronised; the administrator's address
-// is the wallet's; the wallet can use its keys and reach the network; it has more coins than the
-// outputs carry, as there is a fee to pay.
-void EnsureSynchronized();
+// Each fails the command unless it holds: the administrator's address is the wallet's; the wallet
+// can use its keys and reach the network; it has more coins than the outputs carry, as there is a
+// fee to pay.
 void EnsureAdmin(const std::string& adminAddress);
 void EnsureWalletCanSend();
 void EnsureCoins(CAmount carried);

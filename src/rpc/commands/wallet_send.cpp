@@ -1,6 +1,5 @@
 // Paying coins of the wallet to one address.
 #include "chain/chain.h"
-#include "masternode/sync.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
@@ -10,12 +9,6 @@
 #include "wallet/wallet.h"
 
 #include <stdexcept>
-
-static void EnsureSynchronized()
-{
-    if (masternodeSync.IsBlockchainSynced()) return;
-    throw JSONRPCError(RPC_SYNCING_BLOCKS, "Synchronizing block data");
-}
 
 // The part that sendtoaddress and quicklocktoaddress have in common.
 static UniValue Send(const UniValue& params, bool quicklock)
