@@ -26,6 +26,7 @@ KOVAD = os.environ.get("KOVAD", str(BUILD / "bin/kovad"))
 KOVAD_LOWHEIGHTS = os.environ.get("KOVAD_LOWHEIGHTS", str(BUILD / "bin/kovad-lowheights"))
 
 TIMEOUT = 60  # seconds, for whatever a healthy node does at once on a busy machine
+IDLE = 10  # seconds after which a connection is not used again
 
 
 def wait_until(condition, what, timeout=TIMEOUT):
@@ -72,6 +73,7 @@ class Node:
         self.output = datadir.with_name(datadir.name + ".output")
         self.process = None
         self.connection = None
+        self.last_call = 0
         self.ids = itertools.count()
 
     def launch(self, *args):
@@ -127,6 +129,9 @@ class Node:
 
     def call(self, method, *params):
         """Runs a command. node.getblockcount() is the same as node.call("getblockcount")."""
+        # The node closes what stays idle.
+        if time.monotonic() - self.last_call > IDLE:
+            self.disconnect()
         if not self.connection:
             self.connection = http.client.HTTPConnection("127.0.0.1", self.rpcport, timeout=TIMEOUT)
         credentials = base64.b64encode((self.chaindir / ".cookie").read_bytes()).decode()
@@ -138,6 +143,7 @@ class Node:
         except (http.client.HTTPException, OSError):
             self.disconnect()
             raise
+        self.last_call = time.monotonic()
         reply = json.loads(body)
         if reply["error"]:
             raise RPCError(reply["error"])
