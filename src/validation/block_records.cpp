@@ -15,6 +15,7 @@
 #include "validation/lookups.h"
 
 #include <algorithm>
+#include <utility>
 
 bool FindSpentOutputs(const CTransaction& tx, const CCoinsViewCache& view,
                       std::vector<SpentOutput>& spent)
@@ -231,6 +232,8 @@ void BlockRecords::AddAssetTx(const uint256& assetId, const std::string& address
 void BlockRecords::AddAssetInputs(const uint256& assetId, const std::vector<SpentOutput>& spent,
                                   AssetTxClass txClass, const uint256& txid)
 {
+    // All moves of a transaction are of one class and one asset.
+    if (std::exchange(lastMove, txid) == txid) return;
     for (const SpentOutput& input : spent) {
         std::string address;
         if (!IsAssetOutput(*input.out) || !GetTxOutAddress(*input.out, &address)) continue;

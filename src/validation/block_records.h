@@ -68,6 +68,7 @@ private:
     const CBlockIndex& index;
     int txIndex = 0;
     CDiskTxPos position;  // of the next transaction
+    uint256 lastMove;     // the last transaction whose asset inputs were recorded
 
     std::vector<uint256> issuedAssets;
     std::map<uint256, std::string> issuers;
