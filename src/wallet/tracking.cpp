@@ -94,6 +94,8 @@ void CWallet::SyncTransaction(const CTransaction& tx, const CBlock* pblock)
 {
     LOCK2(cs_main, cs_wallet);
     if (!AddToWalletIfInvolvingMe(tx, pblock, true)) return;
+    // It may have lost its block, or its place in the pool.
+    if (!pblock && fBroadcastTransactions) setToSubmit.insert(tx.GetHash());
     for (const CTxIn& txin : tx.vin) {
         const auto spent = mapWallet.find(txin.prevout.hash);
         if (spent != mapWallet.end()) spent->second.MarkDirty();

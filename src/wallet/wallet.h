@@ -559,7 +559,7 @@ private:
     CKeyPool ReadPoolKey(CWalletDB& walletdb, int64_t nIndex, const char* failure) const;
 
     // tracking.cpp. Callers hold cs_main and cs_wallet.
-    std::set<uint256> setToSubmit;
+    std::set<uint256> setToSubmit;  // those that may be in no block and not in the pool
     const CBlockIndex* pindexLastTip = nullptr;
     void SubmitWaiting();
     void ClearTallies() const { fTallyCachedAll = fTallyCachedNonDenom = false; }

@@ -221,6 +221,43 @@ class AppTest(framework.NodeTest):
         self.assertEqual(other.getbestblockhash(), node.getbestblockhash())
         self.assertEqual(query(other, story.friend), last)
 
+    def test_replaced_chain(self):
+        """A longer chain takes every step back, and the wallet brings them all into it."""
+        node = self.started()
+        other = self.started()
+        story = Story(node, other.getnewaddress())
+        peer = f"-addnode=127.0.0.1:{node.port}"
+        other.restart(peer)
+        self.expect_same_tip(node, other)
+        other.restart()
+        before = query(other, story.friend)
+        # Claims wait for more blocks than a longer chain may replace.
+        steps = story.STEPS[:-1]
+        for step in steps:
+            getattr(story, step)()
+            node.generate(1)
+        told = self.totals(story)
+
+        other.generate(node.getblockcount() - other.getblockcount() + 1)
+        other.restart(peer)
+        self.expect_same_tip(node, other)
+        self.assertEqual(query(other, story.friend), before)
+        # Each waits until what it refers to stands in a block.
+        for _ in steps:
+            node.generate(1)
+        self.assertEqual(self.totals(story), told)
+        self.expect_same_tip(node, other)
+        self.assertEqual(query(other, story.friend), query(node, story.friend))
+
+    def totals(self, story):
+        """What the steps come to, whatever blocks they stand in."""
+        info = story.node.getassetinfo(story.asset)
+        del info["issueTime"]
+        return [info, story.node.getauthlist(story.app, story.friend),
+                story.node.getaddrassetbalance(story.friend, story.asset)["totalAmount"],
+                sorted(story.node.getapptxids(story.app)["txList"]),
+                sorted(story.node.getassetidtxids(story.asset, 1)["txList"])]
+
     def test_killed_in_the_middle(self):
         """Whenever the node dies, a step was done once or can be done again."""
         node = self.started()
