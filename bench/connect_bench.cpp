@@ -1,9 +1,17 @@
+#include "app/payload/names.h"
+#include "app/payload/payload.h"
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
+#include "consensus/chainrules.h"
 #include "consensus/validation_state.h"
+#include "crypto/hash.h"
+#include "keys/address.h"
 #include "mempool/txmempool.h"
+#include "primitives/payload_class.h"
+#include "script/standard.h"
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"
+#include "support/heights.h"
 #include "support/testchain.h"
 #include "validation/accept.h"
 #include "validation/connect.h"
@@ -17,6 +25,8 @@
 #include <cstdlib>
 #include <functional>
 #include <optional>
+#include <string>
+#include <vector>
 
 namespace
 {
@@ -56,52 +66,167 @@ double Seconds(const std::function<void()>& work)
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
-// A block of payments with one signature each. The counter says which share it reaches of the rate
-// at which as many threads only verify signatures.
-void ConnectPayments(benchmark::State& state)
+// Threads that check scripts while they live, that of the caller included.
+class ScriptCheckers
 {
-    constexpr int PAYMENTS = 2000;
-    const int threads = state.range(0);
-    FastChain chain;
-    chain->Mine(101);
-    const CTransaction source = chain->Spend(chain->Coinbase(1), 100000, 0, PAYMENTS);
-    chain->Mine(1, {source});
-    std::vector<CTransaction> payments;
-    for (int i = 0; i < PAYMENTS; ++i) payments.push_back(chain->Spend(source, 1000, i));
-    const CBlock block = chain->MakeBlock(payments);
-    CValidationState headerState;
-    CBlockIndex* index = nullptr;
-    LOCK(cs_main);
-    if (!AcceptBlock(block, headerState, Params(), &index, true, nullptr, nullptr)) std::abort();
+public:
+    explicit ScriptCheckers(int threads)
+    {
+        for (int i = 1; i < threads; ++i) workers.create_thread(ThreadScriptCheck);
+        nScriptCheckThreads = threads > 1 ? threads : 0;
+    }
+    ~ScriptCheckers()
+    {
+        workers.interrupt_all();
+        workers.join_all();
+        nScriptCheckThreads = 0;
+    }
 
+private:
     boost::thread_group workers;
-    for (int i = 1; i < threads; ++i) workers.create_thread(ThreadScriptCheck);
-    nScriptCheckThreads = threads > 1 ? threads : 0;
-    double connecting = 0, verifying = 0;
-    for (auto _ : state) {
+};
+
+// A stored block that can be connected to the tip again and again.
+class NextBlock
+{
+public:
+    NextBlock(TestChain& chain, const std::vector<CTransaction>& txs) : block(chain.MakeBlock(txs))
+    {
+        LOCK(cs_main);
+        CValidationState state;
+        if (!AcceptBlock(block, state, Params(), &index, true, nullptr, nullptr)) std::abort();
+    }
+
+    double Connect()
+    {
+        LOCK(cs_main);
         const double seconds = Seconds([&] {
             CCoinsViewCache view(pcoinsTip.get());
             CValidationState result;
             if (!ConnectBlock(block, result, index, view)) std::abort();
         });
-        state.SetIterationTime(seconds);
-        connecting += seconds;
         pblocktree->UndoBlockRecords(block.GetHash());
         block.fBlockChecked = false;
+        return seconds;
+    }
+
+private:
+    const CBlock block;
+    CBlockIndex* index = nullptr;
+};
+
+constexpr int TXS_IN_BLOCK = 2000;
+
+// A block of payments with one signature each. The counter says which share it reaches of the rate
+// at which as many threads only verify signatures.
+void ConnectPayments(benchmark::State& state)
+{
+    const int threads = state.range(0);
+    FastChain chain;
+    chain->Mine(101);
+    const CTransaction source = chain->Spend(chain->Coinbase(1), 100000, 0, TXS_IN_BLOCK);
+    chain->Mine(1, {source});
+    std::vector<CTransaction> payments;
+    for (int i = 0; i < TXS_IN_BLOCK; ++i) payments.push_back(chain->Spend(source, 1000, i));
+    NextBlock block(*chain, payments);
+
+    const ScriptCheckers checkers(threads);
+    double connecting = 0, verifying = 0;
+    for (auto _ : state) {
+        const double seconds = block.Connect();
+        state.SetIterationTime(seconds);
+        connecting += seconds;
         verifying += Seconds([&] {
             boost::thread_group verifiers;
             for (int i = 0; i < threads; ++i) {
-                verifiers.create_thread([&] { VerifySignatures(PAYMENTS / threads); });
+                verifiers.create_thread([&] { VerifySignatures(TXS_IN_BLOCK / threads); });
             }
             verifiers.join_all();
         });
     }
-    workers.interrupt_all();
-    workers.join_all();
-    nScriptCheckThreads = 0;
     state.counters["share"] = verifying / connecting;
 }
 BENCHMARK(ConnectPayments)->Arg(1)->Arg(2)->Arg(4)->Unit(benchmark::kMillisecond)->UseManualTime();
+
+std::vector<unsigned char> Transfer(const CAssetData& asset, CAmount amount)
+{
+    return FillCommonData({g_nAppHeaderVersion, uint256S(g_strKovaAssetId), PAYLOAD_TRANSFER_ASSET},
+                          {asset.GetId(), amount, ""});
+}
+
+// Issues an asset and spreads it over as many outputs as a block has transactions.
+CTransaction SpreadAsset(TestChain& chain, const CAssetData& asset)
+{
+    constexpr CAmount BURNT = 500 * COIN;
+    constexpr CAmount FEE = COIN;
+    CMutableTransaction issue;
+    CAmount coins = 0;
+    for (int height = 1; coins <= BURNT + 2 * FEE; ++height) {
+        const CTransaction coinbase = chain.Coinbase(height);
+        issue.vin.emplace_back(coinbase.GetHash(), 0);
+        coins += coinbase.vout[0].nValue;
+    }
+    const CQuenaryAddress burn(OnSelectedNetwork(g_strCancelledKovaAddress));
+    issue.vout = {CTxOut(asset.firstActualAmount, chain.script),
+                  CTxOut(BURNT, GetScriptForDestination(burn.Get())),
+                  CTxOut(coins - BURNT - FEE, chain.script)};
+    issue.vout[0].vReserve = FillIssueData(
+        {g_nAppHeaderVersion, uint256S(g_strKovaAssetId), PAYLOAD_ISSUE_ASSET}, asset);
+    const CTransaction issued = chain.Sign(issue);
+    chain.Mine(1, {issued});
+
+    CMutableTransaction spread;
+    spread.vin = {CTxIn(issued.GetHash(), 0), CTxIn(issued.GetHash(), 2)};
+    const CAmount part = asset.firstActualAmount / TXS_IN_BLOCK;
+    CTxOut out(part, chain.script);
+    out.vReserve = Transfer(asset, part);
+    spread.vout.assign(TXS_IN_BLOCK, out);
+    const CTransaction result = chain.Sign(spread);
+    chain.Mine(1, {result});
+    return result;
+}
+
+// A block in which everyone passes units of an asset on to somebody new. The counter compares it
+// with payments of the same shape, two coins in and two out.
+void ConnectTransfers(benchmark::State& state)
+{
+    const ScopedHeights heights(MinedHeights());
+    FastChain chain;
+    chain->Mine(140);
+    CAssetData asset{"LEAF", "Leaf", "Grows", "piece", 100000000, 100000000, 100000000, 4};
+    const CTransaction units = SpreadAsset(*chain, asset);
+    const CTransaction coins = chain->Spend(chain->Coinbase(38), 100000, 0, TXS_IN_BLOCK);
+    const CTransaction others = chain->Spend(chain->Coinbase(39), 100000, 0, TXS_IN_BLOCK);
+    chain->Mine(1, {coins, others});
+
+    std::vector<CTransaction> transfers, payments;
+    for (uint32_t n = 0; n < TXS_IN_BLOCK; ++n) {
+        const std::string name = std::to_string(n);
+        const CScript script = GetScriptForDestination(CKeyID(Hash160(name.begin(), name.end())));
+        CMutableTransaction tx;
+        tx.vin = {CTxIn(coins.GetHash(), n), CTxIn(others.GetHash(), n)};
+        tx.vout = {CTxOut(others.vout[n].nValue, script),
+                   CTxOut(coins.vout[n].nValue - 100000, chain->script)};
+        payments.push_back(chain->Sign(tx));
+        tx.vin[1] = CTxIn(units.GetHash(), n);
+        tx.vout[0].nValue = units.vout[n].nValue;
+        tx.vout[0].vReserve = units.vout[n].vReserve;
+        transfers.push_back(chain->Sign(tx));
+    }
+    NextBlock transferBlock(*chain, transfers);
+    NextBlock paymentBlock(*chain, payments);
+
+    const ScriptCheckers checkers(state.range(0));
+    double transferring = 0, paying = 0;
+    for (auto _ : state) {
+        const double seconds = transferBlock.Connect();
+        state.SetIterationTime(seconds);
+        transferring += seconds;
+        paying += paymentBlock.Connect();
+    }
+    state.counters["times_payments"] = transferring / paying;
+}
+BENCHMARK(ConnectTransfers)->Arg(1)->Arg(4)->Unit(benchmark::kMillisecond)->UseManualTime();
 
 // Blocks with nothing but a coinbase, as they come from a peer.
 void ConnectEmptyBlocks(benchmark::State& state)
