@@ -272,6 +272,8 @@ class AppTest(framework.NodeTest):
             self.kill_during(story, step, delay)
             node.start()
             self.synchronise(node)
+            # The wallet offers again what it kept; some of it waits for the next block.
+            node.generate(1)
             if len(story.evidence(step)) < times:
                 getattr(story, step)()
             self.assertEqual(len(story.evidence(step)), times)
