@@ -66,29 +66,22 @@ bool GetRecord(CDBIterator& records, AddressAt& key, CAmount& nAmount)
 }
 }  // namespace
 
-void ChangeBalances(CBlockIndexBatch& batch, const CBlockTreeDB& db,
-                    const std::map<std::string, CAmount>& changes, int nLastCandyHeight)
+void ChangeBalances(CBlockIndexBatch& batch, const std::map<std::string, CAmount>& changes,
+                    int nLastCandyHeight)
 {
-    const auto records = db.NewIterator();
+    // Single keys instead of a search: most are missing, and that costs the database next to
+    // nothing.
     for (const auto& [address, nChange] : changes) {
-        records->Seek(Key(address, nLastCandyHeight));
-        AddressAt key;
-        CAmount nBefore = 0;
-        bool fFound = GetRecord(*records, key, nBefore) && key.address == address;
-        const bool fChangedBefore = fFound && key.nHeight != HEIGHT_NOW;
-        if (fChangedBefore) {
-            records->Next();
-            fFound = GetRecord(*records, key, nBefore) && key.address == address;
-        }
-        if (!fFound) nBefore = 0;
-
-        if (nLastCandyHeight > 0 && !fChangedBefore) {
-            batch.Write(Key(address, nLastCandyHeight), nBefore);
-        }
+        const auto now = Key(address, HEIGHT_NOW);
+        CAmount nBefore;
+        if (!batch.Read(now, nBefore)) nBefore = 0;
+        const auto then = Key(address, nLastCandyHeight);
+        CAmount nThen;
+        if (nLastCandyHeight > 0 && !batch.Read(then, nThen)) batch.Write(then, nBefore);
         if (nBefore + nChange != 0) {
-            batch.Write(Key(address, HEIGHT_NOW), nBefore + nChange);
+            batch.Write(now, nBefore + nChange);
         } else {
-            batch.Erase(Key(address, HEIGHT_NOW));
+            batch.Erase(now);
         }
     }
 }

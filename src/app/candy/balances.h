@@ -22,8 +22,8 @@ class CDBIterator;
 inline constexpr int32_t HEIGHT_NOW = std::numeric_limits<int32_t>::max();
 
 // Adds a block's changes. The last candy height below the block is 0 when there is none.
-void ChangeBalances(CBlockIndexBatch& batch, const CBlockTreeDB& db,
-                    const std::map<std::string, CAmount>& changes, int nLastCandyHeight);
+void ChangeBalances(CBlockIndexBatch& batch, const std::map<std::string, CAmount>& changes,
+                    int nLastCandyHeight);
 
 // What an address held at a candy height, or holds now.
 CAmount ReadBalance(const CBlockTreeDB& db, const std::string& address, int nHeight = HEIGHT_NOW);

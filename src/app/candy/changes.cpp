@@ -3,10 +3,8 @@
 #include "app/candy/balances.h"
 #include "app/candy/totals.h"
 #include "consensus/chainrules.h"
-#include "storage/blocktreedb.h"
 #include "storage/blockundo.h"
 #include "storage/indexrecords.h"
-#include "validation/globals.h"
 
 #include <utility>
 
@@ -51,6 +49,6 @@ void PutChangeInfoToList(CBlockIndexBatch& batch, const CChangeInfo& info)
     if (nFiltered != 0) batch.Write(FilteredAt{.nHeight = info.nHeight}, nFiltered);
     const CAddressCoins_IndexValue before =
         batch.AddToAddressCoins(info.nReward - nFiltered, info.fCandy);
-    ChangeBalances(batch, *pblocktree, info.mapChangeAmount, before.nLastCandyHeight);
+    ChangeBalances(batch, info.mapChangeAmount, before.nLastCandyHeight);
     if (info.fCandy) AnnounceCandyHeight(info.nHeight);
 }
