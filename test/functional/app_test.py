@@ -15,6 +15,15 @@ DAY = 576
 
 NOTES = ["Notes", "Keeps notes", 2, "Grace"]
 LEAF = ["LEAF", "Leaf", "Grows", "piece", 10000, 5000, 4, True, True, 1000, 1, "first"]
+NOTHING = "0" * 64
+
+
+def but(params, *changes):
+    """The parameters with other values at some positions."""
+    changed = list(params)
+    for position, value in changes:
+        changed[position] = value
+    return changed
 
 
 class Story:
@@ -144,9 +153,9 @@ class AppTest(framework.NodeTest):
     def expect_same_tip(self, *nodes):
         wait_until(lambda: len({node.getbestblockhash() for node in nodes}) == 1, "the same tip")
 
-    def expect_refusals(self, refusals):
-        for method, params, code, text in refusals:
-            with self.subTest(method, params=params):
+    def expect_refusals(self, method, refusals):
+        for code, text, params in refusals:
+            with self.subTest(params=params):
                 self.assertRPCError(code, text, method, *params)
 
     def test_two_nodes(self):
@@ -179,6 +188,8 @@ class AppTest(framework.NodeTest):
         self.assertEqual([candy["assetCandyAmount"]
                           for candy in friend.getavailablecandylist()["candyList"]],
                          ["100.0000", "1000.0000"])
+        self.assertRPCError(-620, "Insufficient asset funds", friend.transferasset, address,
+                            story.asset, "8.0001")
         heights = friend.getallcandyheight()["heightList"]
         coins = friend.getaddressamountbyheight(heights[0], address)
         self.assertEqual(coins["amount"], 1000)
@@ -192,6 +203,157 @@ class AppTest(framework.NodeTest):
         admin.generate(1)
         self.expect_same_tip(admin, friend)
         self.assertEqual(query(admin, address), query(friend, address))
+
+    def test_refused_names_and_records(self):
+        node = self.started()
+        self.assertRPCError(-527, "Synchronizing block data", node.registerapp, "", "", 0, "")
+        story = Story(node, node.getnewaddress())
+        company = but(NOTES, (2, 1)) + ["https://example.org"] * 3
+        self.expect_refusals(node.registerapp, [
+            (-504, "Invalid app name", but(NOTES, (0, "N"))),
+            (-504, "Invalid app name", but(NOTES, (0, "N" * 51))),
+            (-504, "reserved words", but(NOTES, (0, " Kova "))),
+            (-506, "Invalid app description", but(NOTES, (1, "  "))),
+            *((-507, "Invalid developer type", but(NOTES, (2, kind))) for kind in (0, 3, 256, 257)),
+            (-508, "Invalid developer name", but(NOTES, (3, "JPOS"))),
+            (-32602, "Need more company information", company[:6]),
+            (-509, "Invalid web url", but(company, (4, "http://"))),
+            (-510, "Invalid app logo url", but(company, (5, "ftp://example.org"))),
+            (-511, "Invalid app cover url", but(company, (6, ""))),
+        ])
+        self.expect_refusals(node.issueasset, [
+            *((-600, "Invalid asset short name", but(LEAF, (0, name)))
+              for name in ("L", "LE AF", "1LEAF", "L" * 21)),
+            (-600, "reserved words", but(LEAF, (0, "Eth"))),
+            (-602, "Invalid asset name", but(LEAF, (1, "Leaf-1"))),
+            (-604, "Invalid asset description", but(LEAF, (2, ""))),
+            (-605, "Invalid asset unit", but(LEAF, (3, "p1"))),
+            *((-610, "Invalid asset decimals", but(LEAF, (6, places))) for places in (3, 11)),
+            (-3, "Asset amount out of range", but(LEAF, (4, -1))),
+            (-3, "Invalid amount", but(LEAF, (4, "200000000000000.0001"))),
+            (-607, "Invalid first issue amount", but(LEAF, (5, 0))),
+            (-608, "First issue amount exceed total amount", but(LEAF, (5, "10000.0001"))),
+            (-8, "Need candy information", LEAF[:10]),
+            *((-611, "Candy amount out of range", but(LEAF, (9, candy)))
+              for candy in ("9.9999", "1000.0001")),
+            (-612, "Candy amout exceed first issue amount", but(LEAF, (5, 1000))),
+            *((-613, "Invalid candy expired (min: 1, max: 3)", but(LEAF, (10, months)))
+              for months in (0, 4)),
+            (-609, "Invalid first actual amount (min: 100)", but(LEAF, (5, "1099.9999"))),
+            (-614, "Invalid remarks", but(LEAF, (11, "x" * 501))),
+        ])
+        for place in ("the pool", "a block"):
+            with self.subTest(place):
+                if place == "the pool":
+                    story.register()
+                    story.issue()
+                else:
+                    node.generate(1)
+                self.assertRPCError(-505, "Existent app name", node.registerapp,
+                                    *but(NOTES, (0, "nOTES")))
+                self.assertRPCError(-601, "Existent asset short name", node.issueasset,
+                                    *but(LEAF, (0, "leaf")))
+                self.assertRPCError(-603, "Existent asset name", node.issueasset,
+                                    *but(LEAF, (0, "OAK"), (1, "LEAF")))
+
+    def test_refused_changes(self):
+        node = self.started()
+        story = Story(node, node.getnewaddress())
+        stranger = node.createmultisig(
+            1, [node.validateaddress(story.friend)["pubkey"]])["address"]
+        story.register()
+        story.issue()
+        oak = node.issueasset(*but(LEAF, (0, "OAK"), (1, "Oak"), (7, False), (8, False)))["assetId"]
+        leaf = next(asset for asset in node.getassetlist()["assetList"] if asset != oak)
+        self.assertRPCError(-616, "Non-existent asset id", node.transferasset, story.friend, leaf, 1)
+        node.generate(1)
+        app, friend = story.app, story.friend
+        admin = node.getappinfo(app)["adminKovaAddress"]
+
+        self.expect_refusals(node.setappauth, [
+            (-513, "Invalid set type", (3, app, friend, 1)),
+            (-500, "Non-existent app id", (1, NOTHING, friend, 1)),
+            (-514, "Invalid user's address", (1, app, "somebody", 1)),
+            (-514, "user address is app owner", (1, app, admin, 1)),
+            *((-516, "Invalid app authority command", (1, app, friend, authority))
+              for authority in (-1, 2, 999, 2 ** 32)),
+            (-519, "Non-existent authority", (2, app, friend, 1000)),
+        ])
+        self.expect_refusals(node.createextenddatatx, [
+            (-522, "Invalid app transaction type", (3, admin, app, 1000, "a note")),
+            (-514, "Invalid user's address", (1, "somebody", app, 1000, "a note")),
+            (-515, "You don't have user address", (1, stranger, app, 1000, "a note")),
+            (-500, "Non-existent app id", (1, admin, leaf, 1000, "a note")),
+            (-516, "Invalid app authority command", (1, admin, app, 999, "a note")),
+            (-521, "Current User's permission is denied", (1, friend, app, 1000, "a note")),
+            (-523, "Invalid extend data", (1, admin, app, 1000, "x" * 2957)),
+        ])
+        self.expect_refusals(node.addissueasset, [
+            (-616, "Non-existent asset id", (NOTHING, 1)),
+            (-617, "Invalid asset amount", (leaf, 0)),
+            (-3, "Invalid amount", (leaf, "0.00001")),
+            (-618, "Added amount exceed total amount", (leaf, "5000.0001")),
+        ])
+        self.expect_refusals(node.transferasset, [
+            (-514, "Invalid receiver's address", ("somebody", leaf, 1)),
+            *((-621, "Invalid locked month", (friend, leaf, 1, months)) for months in (-1, 121)),
+            (-614, "Invalid remarks", (friend, leaf, 1, 0, "x" * 501)),
+            (-620, "Insufficient asset funds", (friend, leaf, "4000.0001")),
+        ])
+        self.expect_refusals(node.transfermanyasset, [
+            (-4, "Transaction amounts must be positive", (leaf, [])),
+            *((code, text, (leaf, [{"kovaAddress": friend, "assetAmount": 1, **change}]))
+              for code, text, change in [
+                  (-8, "missing kovaAddress key", {"kovaAddress": None}),
+                  (-5, "Invalid Kova address", {"kovaAddress": "somebody"}),
+                  (-617, "Invalid asset amount", {"assetAmount": 0}),
+                  (-8, "Invalid parameter:lockTime", {"lockTime": "6"}),
+                  (-8, "Invalid parameter:remarks", {"remarks": 5})]),
+        ])
+        self.expect_refusals(node.destoryasset, [
+            (-619, "Disable to destory asset", (oak, "much")),
+            (-620, "Insufficient asset funds", (leaf, 5000)),
+        ])
+        self.expect_refusals(node.putcandy, [
+            (-611, "Candy amount out of range", (leaf, "9.9999", 1)),
+            (-613, "Invalid candy expired", (leaf, 10, 4)),
+        ])
+        self.expect_refusals(node.getcandy, [(-616, "Non-existent asset id", (NOTHING,)),
+                                             (-622, "Non-existent asset candy", (oak,))])
+        self.assertEqual(node.getcandy(leaf), [])
+        self.assertEqual(node.getrawmempool(), [])
+
+    def test_refused_queries(self):
+        node = self.started()
+        address = node.getnewaddress()
+        for code, text, method, *params in [
+                (-526, "No app available about app id", "getappinfo", NOTHING),
+                (-524, "No extend data available about transaction", "getextenddata", NOTHING),
+                (-525, "No transaction available about app", "getapptxids", NOTHING),
+                (-8, "Invalid type of app transaction", "getapptxids", NOTHING, 5),
+                (-8, "Invalid type of app transaction", "getapptxids", NOTHING, 2, 1),
+                (-513, "Invalid set auth type", "getapptxids", NOTHING, 3, 0),
+                (-8, "Invalid address", "getaddressapptxids", "somebody", NOTHING),
+                (-8, "Invalid address", "getapplistbyaddress", "somebody"),
+                (-500, "Non-existent app id", "getauthlist", NOTHING, address),
+                (-8, "No information available about transaction", "getappdetails", NOTHING),
+                (-8, "No information available about transaction", "getassetdetails", NOTHING),
+                (-625, "No asset available about asset id", "getassetinfo", NOTHING),
+                (-625, "No asset available about asset id", "getlocalassetinfo", NOTHING),
+                (-8, "Invalid type of transaction", "getassetidtxids", NOTHING, 257),
+                (-525, "No transaction available about asset", "getassetidtxids", NOTHING, 9),
+                (-525, "with specified address", "getaddrassettxids", "somebody", NOTHING, 1),
+                (-8, "Invalid address", "getassetlistbyaddress", "somebody"),
+                (-616, "Non-existent asset id", "getaddrassetbalance", address, NOTHING),
+                (-8, "Invalid height", "getaddressamountbyheight", 0, "somebody"),
+                (-5, "Invalid address", "getaddressamountbyheight", 1, "somebody"),
+                (-8, "No kova or total kova available", "getaddressamountbyheight", 1, address),
+                (-616, "Non-existent asset id", "getaddresscandylist", NOTHING),
+                (-528, "Collecting available candy list", "getavailablecandylist"),
+                (-32603, "does not fit the chain", "resetcandyheight"),
+                (-1, "getassetlist", "getassetlist", "much")]:
+            with self.subTest(method, params=params):
+                self.assertRPCError(code, text, getattr(node, method), *params)
 
     def test_undone_step_by_step(self):
         """Without a block the node knows what it knew before it, and with it the same again."""

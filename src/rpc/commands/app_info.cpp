@@ -69,6 +69,8 @@ bool HasPayload(const uint256& txid, const uint256& appId, const PayloadClasses&
 UniValue TransactionsToJSON(const std::vector<COutPoint>& outpoints, const uint256& appId,
                             const std::optional<PayloadClasses>& classes)
 {
+    // A kind of change that has no class of its own is answered with nothing at all.
+    if (classes && classes->empty()) return UniValue(UniValue::VOBJ);
     std::vector<uint256> txids = GetTxIds(outpoints);
     if (classes) {
         std::erase_if(txids,
