@@ -124,9 +124,6 @@ public:
     bool Read_CandyHeight_TotalAmount_Index(int nHeight, CAmount& nTotal) const;
     bool Read_CandyHeight_TotalAmount_Index(std::vector<int>& heights) const;
 
-    // As it stands after the last indexed block; empty while there is none.
-    CAddressCoins_IndexValue Read_AddressCoins_Index() const;
-
     // --- Masternode payees (candyindex.cpp) ---
 
     // The key is the text of the payee's key id.

@@ -185,12 +185,6 @@ bool CBlockTreeDB::Read_CandyHeight_TotalAmount_Index(std::vector<int>& heights)
     return ReadHeights(*this, CANDY_TOTAL, heights);
 }
 
-CAddressCoins_IndexValue CBlockTreeDB::Read_AddressCoins_Index() const
-{
-    CAddressCoins_IndexValue value;
-    return Read(std::string(ADDRESS_COINS), value) ? value : CAddressCoins_IndexValue();
-}
-
 bool CBlockTreeDB::Is_Exists_MasternodePayee_Key(const std::string& payee) const
 {
     return Exists(Key(MASTERNODE_PAYEE, payee));
