@@ -1,0 +1,53 @@
+"""A full disk ends the node, and the next start goes on from a whole state."""
+import contextlib
+import http.client
+import random
+import resource
+
+import framework
+
+
+class FullDiskTest(framework.NodeTest):
+    def test_full_disk(self):
+        # Writing fails then, instead of killing the node.
+        program = self.root / "kovad"
+        program.write_text(f"#!/bin/sh\ntrap '' XFSZ\nexec '{framework.KOVAD}' \"$@\"\n")
+        program.chmod(0o755)
+        miner = self.node()
+        miner.start()
+        miner.generate(110)
+        victim = self.node("-addressindex", "-spentindex", "-timestampindex", "-disablewallet",
+                           f"-connect=127.0.0.1:{miner.port}", program=program)
+
+        def synced():
+            return victim.getbestblockhash() == miner.getbestblockhash()
+
+        for database in ("chainstate", "blocks/index") * 3:
+            victim.start()
+            self.assertTrue(victim.verifychain(4, 0))
+            framework.wait_until(synced, "the chain")
+            victim.gettxoutsetinfo()  # writes all there is
+            log = max((victim.chaindir / database).glob("*.log"))
+            room = log.stat().st_size + random.randrange(5000)
+            resource.prlimit(victim.process.pid, resource.RLIMIT_FSIZE, (room, room))
+
+            def ended():
+                miner.invalidateblock(miner.getblockhash(miner.getblockcount() - 1))
+                miner.generate(3)
+                with contextlib.suppress(OSError, http.client.HTTPException, framework.RPCError):
+                    victim.gettxoutsetinfo()
+                return victim.process.poll() is not None
+
+            framework.wait_until(ended, "the end of the node")
+            self.assertEqual(victim.wait(), 0, victim.stderr())
+
+        victim.start()
+        framework.wait_until(synced, "the chain")
+        coins = victim.gettxoutsetinfo()
+        victim.restart("-reindex-chainstate")
+        framework.wait_until(synced, "the chain")
+        self.assertEqual(victim.gettxoutsetinfo(), coins)
+
+
+if __name__ == "__main__":
+    framework.main()
