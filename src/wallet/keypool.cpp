@@ -250,7 +250,7 @@ void CWallet::KeepKey(int64_t nIndex)
     LogPrintMessage("keypool keep %d\n", nIndex);
 }
 
-void CWallet::TakeOutUsedKeys(const CTransaction& tx)
+bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
 {
     std::vector<int64_t> used;
     for (const CTxOut& out : tx.vout) {
@@ -266,7 +266,7 @@ void CWallet::TakeOutUsedKeys(const CTransaction& tx)
             pool->erase(pool->begin(), end);
         }
     }
-    if (used.empty()) return;
+    if (used.empty()) return false;
 
     LogPrintMessage("%u keys of the pool were in use already\n", used.size());
     Store([&](CWalletDB& walletdb) {
@@ -276,18 +276,19 @@ void CWallet::TakeOutUsedKeys(const CTransaction& tx)
     try {
         if (TopUpKeyPool()) {
             fOwnershipChanged = true;
-            return;
+            return true;
         }
     } catch (const std::exception& e) {
         LogPrintError("TakeOutUsedKeys: %s", e.what());
     }
     const bool fRanOut =
         setExternalKeyPool.empty() || (setInternalKeyPool.empty() && IsHDEnabled());
-    if (!fRanOut || std::exchange(fKeysMissing, true)) return;
+    if (!fRanOut || std::exchange(fKeysMissing, true)) return false;
     QueueMessageBox(_("All keys that this wallet had made ahead were in use already, as after the "
                       "return to an old backup. It cannot see payments to later keys. Unlock it, "
                       "fill its key pool and restart the program: it will look for them then."),
                     "", CClientUIInterface::STYLE_WARNING);
+    return false;
 }
 
 void CWallet::ReturnKey(int64_t nIndex, bool fInternal)

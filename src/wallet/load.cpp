@@ -329,6 +329,10 @@ WalletLoadResult CWalletDB::LoadWallet(CWallet* pwallet)
             if (!strErr.empty()) LogPrintMessage("%s\n", strErr);
         };
         if (!ForEachRecord(*this, apply)) return WALLET_LOAD_CORRUPT;
+        if (!pwallet->mapHdPubKeys.empty() && !pwallet->IsHDEnabled()) {
+            LogPrintError("The seed is missing from the wallet, so its coins cannot be spent");
+            result = WALLET_LOAD_CORRUPT;
+        }
         pwallet->nKeysLeftSinceAutoBackup = pwallet->KeypoolCountExternalKeys();
         LogPrintMessage("nKeysLeftSinceAutoBackup: %d\n", pwallet->nKeysLeftSinceAutoBackup);
     } catch (const std::exception& e) {

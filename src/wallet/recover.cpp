@@ -1,3 +1,4 @@
+#include "chain/chain.h"
 #include "util/log.h"
 #include "util/paths.h"
 #include "util/time.h"
@@ -5,6 +6,7 @@
 #include "wallet/wallet.h"
 #include "wallet/walletdb.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <optional>
 
@@ -28,29 +30,38 @@ std::string RecordType(const CSerializeData& key)
 class RecordFilter
 {
 public:
-    explicit RecordFilter(bool fOnlyKeys) : fOnlyKeys(fOnlyKeys) {}
+    RecordFilter(const std::vector<SalvagedRecord>& records, bool fOnlyKeys)
+        : fOnlyKeys(fOnlyKeys),
+          fHDChain(std::any_of(records.begin(), records.end(), [](const SalvagedRecord& record) {
+              const std::string strType = RecordType(record.first);
+              return strType == "hdchain" || strType == "chdchain";
+          }))
+    {
+    }
 
     bool Keeps(const CSerializeData& key, const CSerializeData& value)
     {
         const std::string strType = RecordType(key);
         // Transactions may be lost: without these the next start looks for them in every block.
         if (strType == "bestblock" || strType == "bestblock_nomerkle") return false;
-        if (IsKeyRecordType(strType)) {
+        const bool fKeys = IsKeyRecordType(strType);
+        if (fKeys) {
             // A wallet is encrypted as a whole or not at all. The records in force come first:
             // secrets of the other kind are left over from before the encryption, or from one that
             // failed.
             const bool crypted = strType == "ckey" || strType == "mkey" || strType == "chdchain";
             if (!fCrypted) fCrypted = crypted;
             if (crypted != *fCrypted) return false;
-        } else if (strType != "hdpubkey") {
-            return !fOnlyKeys;
+        } else if (fOnlyKeys && (strType != "hdpubkey" || !fHDChain)) {
+            return false;
         }
-        if (!fOnlyKeys) return true;
+        // Damage to keys must not go unnoticed: the next load reports it.
+        if (fKeys && !fOnlyKeys) return true;
 
         CDataStream ssKey(key.begin(), key.end(), SER_DISK, CLIENT_VERSION);
         CDataStream ssValue(value.begin(), value.end(), SER_DISK, CLIENT_VERSION);
         std::string strErr, type;
-        LOCK(scratch.cs_wallet);
+        LOCK2(cs_main, scratch.cs_wallet);
         if (ReadKeyValue(&scratch, ssKey, ssValue, wss, type, strErr)) return true;
         LogPrintMessage("WARNING: CWalletDB::Recover skipping %s: %s\n", strType, strErr);
         return false;
@@ -58,6 +69,7 @@ public:
 
 private:
     const bool fOnlyKeys;
+    const bool fHDChain;  // what the public keys of one are worth without it: nothing
     std::optional<bool> fCrypted;
     CWallet scratch;
     CWalletScanState wss;
@@ -96,7 +108,7 @@ bool CWalletDB::Recover(CDBEnv& dbenv, const std::string& filename, bool fOnlyKe
         LogPrintMessage("Cannot create database file %s\n", filename);
         return false;
     }
-    RecordFilter filter(fOnlyKeys);
+    RecordFilter filter(records, fOnlyKeys);
     for (const auto& [key, value] : records) {
         if (filter.Keeps(key, value) && !recovered.Add(key, value)) return false;
     }

@@ -15,6 +15,8 @@
 #include <streambuf>
 #include <string_view>
 
+namespace fs = std::filesystem;
+
 namespace
 {
 
@@ -80,30 +82,35 @@ private:
     bool atLineStart = true;
 };
 
-// A copy of the file without its head, which says how its pages are to be read. Where the head is
-// damaged, the database gives up; where there is none, it tries what is usual. The copy is in memory
-// only: it holds keys.
-class HeadlessCopy
+// A copy of a file under the first page of an empty one. That page says how the others are to be
+// read, and without it nothing is found. The copy is in memory only: it holds keys.
+class CopyWithNewStart
 {
 public:
-    explicit HeadlessCopy(const std::filesystem::path& file)
+    explicit CopyWithNewStart(const fs::path& file)
         : descriptor(memfd_create("salvage", MFD_CLOEXEC))
     {
+        const fs::path empty = file.string() + ".empty";
+        Db db(nullptr, DB_CXX_NO_EXCEPTIONS);
+        u_int32_t pageSize = 0;
+        db.open(nullptr, empty.c_str(), CDBReplacement::DATABASE, DB_BTREE, DB_CREATE, 0);
+        db.get_pagesize(&pageSize);
+        db.close(0);
+        std::string page(pageSize, '\0');
+        std::ifstream(empty, std::ios::binary).read(page.data(), page.size());
+
         std::error_code error;
-        std::filesystem::copy_file(file, Path(), std::filesystem::copy_options::overwrite_existing,
-                                   error);
-        std::fstream(Path(), std::ios::binary | std::ios::in | std::ios::out)
-            << std::string(HEAD_SIZE, '\0');
+        fs::remove(empty, error);
+        fs::copy_file(file, Path(), fs::copy_options::overwrite_existing, error);
+        std::fstream(Path(), std::ios::binary | std::ios::in | std::ios::out) << page;
     }
-    ~HeadlessCopy() { close(descriptor); }
-    HeadlessCopy(const HeadlessCopy&) = delete;
-    HeadlessCopy& operator=(const HeadlessCopy&) = delete;
+    ~CopyWithNewStart() { close(descriptor); }
+    CopyWithNewStart(const CopyWithNewStart&) = delete;
+    CopyWithNewStart& operator=(const CopyWithNewStart&) = delete;
 
     std::string Path() const { return "/proc/self/fd/" + std::to_string(descriptor); }
 
 private:
-    static constexpr size_t HEAD_SIZE = 512;
-
     const int descriptor;
 };
 
@@ -137,12 +144,12 @@ bool CDBEnv::Salvage(const std::string& strFile, bool fAggressive,
         file.verify(path.c_str(), nullptr, &text, DB_SALVAGE | flags);
         return std::move(reader.records);
     };
-    const std::string path = std::filesystem::path(strEnvPath) / strFile;
+    const std::string path = fs::path(strEnvPath) / strFile;
     std::vector<SalvagedRecord> inForce = dump(path, 0);
     std::vector<SalvagedRecord> leftovers;
     if (result != 0) leftovers = dump(path, DB_AGGRESSIVE);
     if (inForce.empty() && leftovers.empty()) {
-        const HeadlessCopy copy(path);
+        const CopyWithNewStart copy(path);
         inForce = dump(copy.Path(), 0);
         leftovers = dump(copy.Path(), DB_AGGRESSIVE);
     }

@@ -132,7 +132,15 @@ bool CWallet::AddToWalletIfInvolvingMe(const CTransaction& tx, const CBlock* pbl
         return false;
     }
 
-    TakeOutUsedKeys(tx);
+    if (TakeOutUsedKeys(tx) && pblock) {
+        // What the block paid to the new keys before this one was not recognised.
+        for (const CTransaction& other : pblock->vtx) {
+            if (other.GetHash() == txid) break;
+            if (mapWallet.count(other.GetHash()) == 0) {
+                AddToWalletIfInvolvingMe(other, pblock, fUpdate);
+            }
+        }
+    }
     CWalletTx wtx(this, tx);
     if (pblock) wtx.SetMerkleBranch(*pblock);
     return AddToWallet(wtx, false, nullptr);

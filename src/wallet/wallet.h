@@ -548,9 +548,9 @@ private:
     std::map<CKeyID, int64_t> mapPoolKeys;
     // A payment to a key that is still in the pool shows that a copy of this wallet has handed it
     // out: the wallet was restored from its words or from a backup. That key and those before it
-    // leave the pool, and as many follow, so that the next payments are seen as well. The caller
-    // holds cs_main and cs_wallet.
-    void TakeOutUsedKeys(const CTransaction& tx);
+    // leave the pool, and as many follow, so that the next payments are seen as well. True when
+    // there are new keys. The caller holds cs_main and cs_wallet.
+    bool TakeOutUsedKeys(const CTransaction& tx);
     // Makes keys and stores them, with records of the pool when they are for it.
     std::vector<CPubKey> MakeKeys(uint32_t nAccountIndex, size_t nExternal, size_t nInternal,
                                   bool fForPool);

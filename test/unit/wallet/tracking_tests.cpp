@@ -285,11 +285,17 @@ TEST_F(TrackingTest, ARestoredWalletFindsThePaymentsToAllItsKeys)
         paid += payment.vout[0].nValue;
         chain.Mine(1, {payment});
     }
+    std::vector<CTransaction> together;  // the later keys first
+    for (int i = 0; i < 10; ++i) {
+        together.insert(together.begin(), PaymentTo(NewScript()));
+        paid += together[0].vout[0].nValue;
+    }
+    chain.Mine(1, together);
     EXPECT_EQ(wallet->GetBalance(), paid);
 
     restore();
     wallet->ScanForWalletTransactions(chainActive.Genesis(), true);
-    EXPECT_EQ(wallet->mapWallet.size(), 20u);
+    EXPECT_EQ(wallet->mapWallet.size(), 30u);
     EXPECT_EQ(wallet->GetBalance(), paid);
     for (int i = 0; i < 10; ++i) {
         EXPECT_EQ(scripts.count(NewScript(i % 2 != 0)), 0u);  // no address is given out twice

@@ -523,6 +523,35 @@ TEST_F(RecoverTest, TheKeysOfASalvagedSeedMayBeOld)
     EXPECT_EQ(salvaged.nTimeFirstKey, 1);
 }
 
+// Its keys all follow from one record.
+TEST_F(RecoverTest, AMissingSeedIsNotPassedOver)
+{
+    CWallet::Flush(true);
+    std::filesystem::remove(GetDataDir() / FILE_NAME);
+    {
+        CWallet made(FILE_NAME);
+        Load(made);
+        made.GenerateNewHDChain();
+        ASSERT_TRUE(made.TopUpKeyPool(3));
+        CKey imported = NewKey();
+        made.AddKey(imported);
+        CWalletDB(FILE_NAME).Erase(std::string("hdchain"));
+    }
+    CWallet::Flush(false);
+    {
+        CWallet incomplete(FILE_NAME);
+        EXPECT_EQ(Load(incomplete), WALLET_LOAD_CORRUPT);
+    }
+    // The user settles for the rest.
+    CWallet::Flush(false);
+    ASSERT_TRUE(CWalletDB::Recover(bitdb, FILE_NAME, true));
+    CWallet rest(FILE_NAME);
+    ASSERT_EQ(Load(rest), WALLET_LOAD_OK);
+    std::set<CKeyID> ids;
+    rest.GetKeys(ids);
+    EXPECT_EQ(ids.size(), 1u);
+}
+
 TEST_F(RecoverTest, AHopelessFileStaysWhereItIs)
 {
     const std::filesystem::path file = GetDataDir() / FILE_NAME;
