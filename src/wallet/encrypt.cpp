@@ -194,6 +194,12 @@ bool CWallet::Unlock(const SecureString& strWalletPassphrase, bool fForMixingOnl
             continue;
         }
         if (nWalletBackups == -2) ResumeBackups();
+        if (!fKeysMissing) return true;
+        try {
+            RestoreHDKeys();
+        } catch (const std::exception& e) {
+            LogPrintError("CWallet::Unlock -- %s", e.what());
+        }
         return true;
     }
     return false;

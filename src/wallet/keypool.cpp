@@ -2,6 +2,7 @@
 
 #include "chain/chain.h"
 #include "mixwell/client.h"
+#include "primitives/block.h"
 #include "script/standard.h"
 #include "util/args.h"
 #include "util/log.h"
@@ -145,6 +146,52 @@ std::vector<CPubKey> CWallet::MakeKeys(uint32_t nAccountIndex, size_t nExternal,
                         setInternalKeyPool.size() + setExternalKeyPool.size(), internal[i]);
     }
     return pubkeys;
+}
+
+void CWallet::RestoreHDKeys()
+{
+    CHDChain chain;
+    CHDAccount account;
+    if (!GetHDChain(chain) || !chain.GetAccount(0, account)) return;
+    std::vector<bool> missing;
+    for (const bool forChange : {false, true}) {
+        const size_t made =
+            forChange ? account.nInternalChainCounter : account.nExternalChainCounter;
+        const size_t known =
+            std::count_if(mapHdPubKeys.begin(), mapHdPubKeys.end(), [=](const auto& entry) {
+                return (entry.second.nChangeIndex != 0) == forChange;
+            });
+        missing.insert(missing.end(), made - std::min(made, known), forChange);
+    }
+    if (missing.empty()) return;
+
+    if (IsLocked(true)) {
+        fKeysMissing = true;
+        QueueMessageBox(_("Some keys of this wallet were lost with a damaged part of its file. They "
+                          "follow from its seed: unlock the wallet once and restart the program. "
+                          "It will then look for payments to them."),
+                        "", CClientUIInterface::STYLE_WARNING);
+        return;
+    }
+    chain.SetAccount(0, CHDAccount());  // from the first one on, known ones are passed over
+    const CKeyMetadata meta(1);
+    const std::vector<CHDPubKey> keys = DeriveKeys(0, missing, chain);
+    FileTransaction transaction(*this);
+    const bool stored = Store([&](CWalletDB& walletdb) {
+        return walletdb.WriteBestBlock(CBlockLocator()) &&
+               std::all_of(keys.begin(), keys.end(), [&](const CHDPubKey& key) {
+                   return walletdb.WriteHDPubKey(key, meta);
+               });
+    });
+    if (!stored || !transaction.Commit()) {
+        throw std::runtime_error("RestoreHDKeys: the keys could not be stored");
+    }
+    for (const CHDPubKey& key : keys) {
+        LoadHDPubKey(key);
+        LoadKeyMetadata(key.extPubKey.pubkey, meta);
+    }
+    fOwnershipChanged = true;
+    LogPrintMessage("Derived %u keys again that the file had lost\n", keys.size());
 }
 
 CPubKey CWallet::GenerateNewKey(uint32_t nAccountIndex, bool fInternal)

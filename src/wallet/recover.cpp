@@ -1,4 +1,3 @@
-#include "chain/chain.h"
 #include "util/log.h"
 #include "util/paths.h"
 #include "util/time.h"
@@ -24,6 +23,21 @@ std::string RecordType(const CSerializeData& key)
         return "";
     }
     return strType;
+}
+
+// The chain's rules cannot be asked yet: it is loaded later.
+bool IsTransaction(const CSerializeData& key, const CSerializeData& value)
+{
+    try {
+        std::string strType;
+        uint256 hash;
+        CWalletTx wtx;
+        CDataStream(key.begin(), key.end(), SER_DISK, CLIENT_VERSION) >> strType >> hash;
+        CDataStream(value.begin(), value.end(), SER_DISK, CLIENT_VERSION) >> wtx;
+        return wtx.GetHash() == hash;
+    } catch (const std::exception&) {
+        return false;
+    }
 }
 
 // Says which of the salvaged records belong into the new file.
@@ -57,11 +71,12 @@ public:
         }
         // Damage to keys must not go unnoticed: the next load reports it.
         if (fKeys && !fOnlyKeys) return true;
+        if (strType == "tx") return IsTransaction(key, value);
 
         CDataStream ssKey(key.begin(), key.end(), SER_DISK, CLIENT_VERSION);
         CDataStream ssValue(value.begin(), value.end(), SER_DISK, CLIENT_VERSION);
         std::string strErr, type;
-        LOCK2(cs_main, scratch.cs_wallet);
+        LOCK(scratch.cs_wallet);
         if (ReadKeyValue(&scratch, ssKey, ssValue, wss, type, strErr)) return true;
         LogPrintMessage("WARNING: CWalletDB::Recover skipping %s: %s\n", strType, strErr);
         return false;

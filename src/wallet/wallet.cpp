@@ -162,7 +162,11 @@ WalletLoadResult CWallet::LoadWallet(bool& fFirstRunRet)
         LOCK2(cs_main, cs_wallet);
         RebuildUnspent();
     }
-    if (result == WALLET_LOAD_OK || result == WALLET_LOAD_NONCRITICAL_ERROR) FinishEncryption();
+    if (result == WALLET_LOAD_OK || result == WALLET_LOAD_NONCRITICAL_ERROR) {
+        FinishEncryption();
+        LOCK(cs_wallet);
+        RestoreHDKeys();
+    }
     if (result != WALLET_LOAD_OK) return result;
 
     fFirstRunRet = !vchDefaultKey.IsValid();

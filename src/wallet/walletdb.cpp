@@ -152,8 +152,8 @@ bool CWalletDB::WriteCryptedHDChain(const CHDChain& chain)
 bool CWalletDB::WriteHDPubKey(const CHDPubKey& hdPubKey, const CKeyMetadata& keyMeta)
 {
     ++nWalletDBUpdated;
-    return Write(RecordKey("keymeta", hdPubKey.extPubKey.pubkey), keyMeta, false) &&
-           Write(RecordKey("hdpubkey", hdPubKey.extPubKey.pubkey), hdPubKey, false);
+    return Write(RecordKey("keymeta", hdPubKey.extPubKey.pubkey), keyMeta) &&
+           Write(RecordKey("hdpubkey", hdPubKey.extPubKey.pubkey), hdPubKey);
 }
 
 bool CWalletDB::ReadPool(int64_t nPool, CKeyPool& keypool)

@@ -79,9 +79,10 @@ public:
     bool EraseWatchOnly(const CScript& script);
     bool WriteDefaultKey(const CPubKey& vchPubKey);
 
+    // A derived key is always the same: what a damaged file has left of its records may be replaced.
+    bool WriteHDPubKey(const CHDPubKey& hdPubKey, const CKeyMetadata& keyMeta);
     bool WriteHDChain(const CHDChain& chain);
     bool WriteCryptedHDChain(const CHDChain& chain);
-    bool WriteHDPubKey(const CHDPubKey& hdPubKey, const CKeyMetadata& keyMeta);
 
     bool ReadPool(int64_t nPool, CKeyPool& keypool);
     bool WritePool(int64_t nPool, const CKeyPool& keypool);

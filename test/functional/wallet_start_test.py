@@ -53,6 +53,29 @@ class WalletStartTest(framework.NodeTest):
             self.assertIn("Rescanning last 102 blocks (from block 0)...", node.log())
             self.assertEqual(node.gettransaction(txid).get("comment"), comment)
 
+    def test_a_damaged_file_is_salvaged(self):
+        node = self.node("-usehd")
+        node.start()
+        node.generate(101)
+        for _ in range(20):
+            node.sendtoaddress(node.getnewaddress(), 1)
+        node.generate(1)
+        balance = node.getbalance()
+        node.stop()
+
+        file = node.chaindir / "wallet.dat"
+        pages = bytearray(file.read_bytes())
+        seed = pages.index(b"\x07hdchain") // 4096
+        for page in (0, 4, 10):
+            if page != seed:
+                pages[page * 4096:(page + 1) * 4096] = b"\x5a" * 4096
+        file.write_bytes(pages)
+        node.start()
+        self.assertIn("wallet.dat corrupt, data salvaged!", node.stderr())
+        self.assertEqual(node.getbalance(), balance)
+        node.restart("-salvagewallet")
+        self.assertEqual(node.getbalance(), balance)
+
     def test_wallet_names(self):
         node = self.node()
         for name in ("sub/wallet.dat", "/tmp/wallet.dat", "..", ""):

@@ -302,6 +302,46 @@ TEST_F(TrackingTest, ARestoredWalletFindsThePaymentsToAllItsKeys)
     }
 }
 
+// The seed is there, so no key is lost for good.
+TEST_F(TrackingTest, KeysThatTheFileHasLostAreDerivedAgain)
+{
+    wallet->GenerateNewHDChain();
+    std::vector<CTransaction> payments;
+    for (int i = 0; i < 6; ++i) payments.push_back(PaymentTo(NewScript(i % 2 != 0)));
+    chain.Mine(1, payments);
+    const auto lose = [&](bool change) {
+        const std::string type = "hdpubkey";
+        for (const auto& [id, key] : std::map(wallet->mapHdPubKeys)) {
+            if ((key.nChangeIndex != 0) != change) continue;
+            ASSERT_TRUE(CWalletDB(wallet->strWalletFile)
+                            .Erase(std::pair(type, key.extPubKey.pubkey)));
+        }
+        CWalletDB(wallet->strWalletFile).WriteBestBlock(chainActive.GetLocator());
+        Load();
+    };
+    const auto keys = wallet->mapHdPubKeys.size();
+    lose(true);
+    EXPECT_EQ(wallet->mapHdPubKeys.size(), keys);
+    CBlockLocator locator;
+    CWalletDB(wallet->strWalletFile).ReadBestBlock(locator);
+    EXPECT_TRUE(locator.IsNull());
+
+    ASSERT_TRUE(wallet->EncryptWallet("secret"));
+    lose(false);
+    EXPECT_LT(wallet->mapHdPubKeys.size(), keys);
+    ASSERT_TRUE(wallet->Unlock("secret"));
+    EXPECT_GE(wallet->mapHdPubKeys.size(), keys);
+    wallet->SetBestChain(chainActive.GetLocator());
+    CWalletDB(wallet->strWalletFile).ReadBestBlock(locator);
+    EXPECT_TRUE(locator.IsNull());
+    Load();
+    wallet->ScanForWalletTransactions(chainActive.Genesis(), true);
+    EXPECT_EQ(wallet->mapWallet.size(), 6u);
+    CAmount paid = 0;
+    for (const CTransaction& tx : payments) paid += tx.vout[0].nValue;
+    EXPECT_EQ(wallet->GetBalance(), paid);
+}
+
 // The same for a backup that is locked: it has to be unlocked once.
 TEST_F(TrackingTest, ALockedBackupLooksAgainForPaymentsToLaterKeys)
 {
