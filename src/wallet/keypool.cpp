@@ -167,9 +167,9 @@ void CWallet::RestoreHDKeys()
 
     if (IsLocked(true)) {
         fKeysMissing = true;
-        QueueMessageBox(_("Some keys of this wallet were lost with a damaged part of its file. They "
-                          "follow from its seed: unlock the wallet once and restart the program. "
-                          "It will then look for payments to them."),
+        QueueMessageBox(_("Some keys of this wallet were lost with a damaged part of its file. "
+                          "They follow from its seed: unlock the wallet once and restart the "
+                          "program. It will then look for payments to them."),
                         "", CClientUIInterface::STYLE_WARNING);
         return;
     }

@@ -556,8 +556,8 @@ private:
                                   bool fForPool);
     std::vector<CHDPubKey> DeriveKeys(uint32_t nAccountIndex, const std::vector<bool>& internal,
                                       CHDChain& chain) const;
-    // Makes the keys again that the HD chain has made and the file has lost. The next start looks for
-    // payments to them. Throws std::runtime_error. The caller holds cs_wallet.
+    // Makes the keys again that the HD chain has made and the file has lost. The next start looks
+    // for payments to them. Throws std::runtime_error. The caller holds cs_wallet.
     void RestoreHDKeys();
     CKeyPool ReadPoolKey(CWalletDB& walletdb, int64_t nIndex, const char* failure) const;
 

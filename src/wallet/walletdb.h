@@ -79,7 +79,7 @@ public:
     bool EraseWatchOnly(const CScript& script);
     bool WriteDefaultKey(const CPubKey& vchPubKey);
 
-    // A derived key is always the same: what a damaged file has left of its records may be replaced.
+    // A derived key is always the same: it takes the place of what a damaged file has left of it.
     bool WriteHDPubKey(const CHDPubKey& hdPubKey, const CKeyMetadata& keyMeta);
     bool WriteHDChain(const CHDChain& chain);
     bool WriteCryptedHDChain(const CHDChain& chain);

@@ -1,5 +1,6 @@
 #include "support/fulldisk.h"
 #include "support/tempdir.h"
+#include "util/args.h"
 #include "util/backupdir.h"
 #include "util/uint256.h"
 #include "wallet/backup.h"
@@ -11,6 +12,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <csignal>
 #include <fstream>
 #include <thread>
@@ -244,6 +246,24 @@ TEST_F(DbTest, WhatWasWrittenSurvivesAKill)
     ASSERT_TRUE(bitdb.Open(datadir.path));
     EXPECT_EQ(bitdb.Verify(FILE_NAME, nullptr), CDBEnv::VERIFY_PASSED);
     EXPECT_EQ(Count(500), 500);
+}
+
+// Other programs can look into the environment then. Its files hold what the database has read.
+TEST_F(DbTest, ASharedEnvironmentLeavesNothingBehind)
+{
+    SetArg("-privdb", "0");
+    const auto regions = [&] {
+        return std::any_of(fs::directory_iterator(datadir.path), {}, [](const auto& entry) {
+            return entry.path().filename().string().starts_with("__db.");
+        });
+    };
+    RunAndKill([] { Fill(0, 100); });
+    EXPECT_TRUE(regions());
+    EXPECT_EQ(Count(100), 100);
+    bitdb.Flush(true);
+    EXPECT_FALSE(regions());
+    EraseArg("-privdb");
+    EXPECT_EQ(Count(100), 100);
 }
 
 TEST_F(DbTest, ABackupHasWhatACrashLeftInTheLogs)

@@ -5,6 +5,7 @@
 #include "util/version.h"
 #include "wallet/crypter.h"
 #include "wallet/keepass.h"
+#include "wallet/wallet.h"
 
 #include <arpa/inet.h>
 #include <sys/socket.h>
@@ -214,6 +215,39 @@ TEST_F(KeePassTest, ThePassphraseIsReplacedOrAdded)
         EXPECT_EQ(store.Member(1, "Password"), "new");
         EXPECT_EQ(store.Member(1, "Uuid"), known ? "id of old" : "missing");
     }
+}
+
+TEST_F(KeePassTest, AWalletOpensWithWhatTheStoreHolds)
+{
+    SetArg("-keepass", "1");
+    CWallet wallet;
+    CKey key;
+    key.MakeNewKey(true);
+    ASSERT_TRUE(wallet.AddKey(key));
+    {
+        Store store({{Logins({})}, {Reply()}});
+        keePassInt.init();
+        ASSERT_TRUE(wallet.EncryptWallet("old"));
+        EXPECT_EQ(store.Member(1, "Password"), "old");
+    }
+    for (const char* held : {"other", "old"}) {
+        const Store store({{Logins({held})}});
+        keePassInt.init();
+        EXPECT_EQ(wallet.Unlock("keepass"), std::string(held) == "old");
+    }
+    {
+        Store store({{Logins({"old"})}, {Logins({"old"})}, {Reply()}});
+        keePassInt.init();
+        EXPECT_TRUE(wallet.ChangeWalletPassphrase("keepass", "new"));
+        EXPECT_EQ(store.Member(2, "Password"), "new");
+        EXPECT_EQ(store.Member(2, "Uuid"), "id of old");
+    }
+    wallet.Lock();
+    EXPECT_FALSE(wallet.Unlock("keepass"));  // nobody listens any more
+    EXPECT_TRUE(wallet.Unlock("new"));
+    EraseArg("-keepass");
+    wallet.Lock();
+    EXPECT_FALSE(wallet.Unlock("keepass"));
 }
 
 TEST_F(KeePassTest, AnAssociationGivesItsKeyAndId)
