@@ -2,7 +2,6 @@
 #include "peers/blocksync.h"
 
 #include <algorithm>
-#include <ranges>
 
 #include "chain/chain.h"
 #include "connections/local.h"
@@ -119,8 +118,9 @@ void FetchDirectly(PeerMessage& message, const CBlockIndex* last)
                          last->GetBlockHash().ToString(), last->nHeight);
         return;
     }
+    std::ranges::reverse(missing);
     std::vector<CInv> fetched;
-    for (const CBlockIndex* index : missing | std::views::reverse) {
+    for (const CBlockIndex* index : missing) {
         if (!FetchFrom(message.from.id, index->GetBlockHash(), index, fetched)) break;
         LogPrintCategory("net", "Requesting block %s from  peer=%d\n",
                          index->GetBlockHash().ToString(), message.from.id);

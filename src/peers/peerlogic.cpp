@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <ios>
-#include <ranges>
 
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
@@ -172,13 +171,14 @@ void PeerLogicValidation::UpdatedBlockTip(const CBlockIndex* tip, const CBlockIn
              index = index->pprev) {
             hashes.push_back(index->GetBlockHash());
         }
+        std::ranges::reverse(hashes);
         connman->ForEachNode([&](CNode* node) {
             if (!CConnman::NodeFullyConnected(node)) return;
             const int64_t nStartingHeight = node->nStartingHeight;  // any number
             if (tip->nHeight <= (nStartingHeight == -1 ? 0 : nStartingHeight - MAX_HEIGHT_BEHIND)) {
                 return;
             }
-            for (const uint256& hash : hashes | std::views::reverse) node->PushBlockHash(hash);
+            for (const uint256& hash : hashes) node->PushBlockHash(hash);
         });
     }
     nTimeBestReceived = GetTime();

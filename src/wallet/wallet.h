@@ -33,7 +33,6 @@
 #include <utility>
 #include <vector>
 
-class CAppHeader;
 class CBlockIndex;
 class CConnman;
 class CMutableTransaction;
@@ -42,6 +41,7 @@ class CTxMemPool;
 class CWallet;
 class CWalletDB;
 class HDParentKeys;
+struct CAppHeader;
 struct CBlockLocator;
 
 // The wallet of the process; null while it is disabled.

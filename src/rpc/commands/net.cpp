@@ -43,7 +43,7 @@ UniValue BytesToJSON(const std::map<std::string, uint64_t>& bytesByCommand)
 UniValue PeerToJSON(const CNodeStats& stats)
 {
     // What the least ping time reads before one was measured.
-    constexpr double NO_PING = std::numeric_limits<int64_t>::max() / 1e6;
+    constexpr double NO_PING = static_cast<double>(std::numeric_limits<int64_t>::max()) / 1e6;
 
     UniValue peer(UniValue::VOBJ);
     PushKey(peer, "id", stats.nPeerId);

@@ -64,8 +64,8 @@ TEST_F(Assets, IssuesFollowEveryRule)
         return [=](Draft<CAssetData>& d) { d.tx.vout[3].nValue = value; };
     };
     // The put names the asset, so it changes with the record.
-    const auto change = [this](const std::function<void(CAssetData&)>& apply) {
-        return [=, this](Draft<CAssetData>& d) {
+    const auto change = [](const std::function<void(CAssetData&)>& apply) {
+        return [=](Draft<CAssetData>& d) {
             apply(d.record);
             CAppHeader header = d.header;
             header.nAppCmd = PAYLOAD_PUT_CANDY;

@@ -185,7 +185,7 @@ TEST_F(RelayTest, SpecialTransactionsOnlyPay)
          "mixwell tx is conflicted with asset txout"},
     };
     for (const auto& [special, lockRequest, mixing] : cases) {
-        std::string log = LogOf([&] {
+        std::string log = LogOf([&, &special = special] {
             sender->Send("ix", special);
             sender->Sync();
         });
