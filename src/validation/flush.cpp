@@ -80,6 +80,7 @@ bool Prune(CValidationState& state, const std::set<int>& files)
 
 bool Flush(CValidationState& state, FlushMode mode)
 {
+    std::unique_lock filesLock(cs_BlockFiles);
     std::set<int> filesToPrune;
     if (fPruneMode && fPruneCheckDue && !fReindex) {
         FindFilesToPrune(filesToPrune, Params().PruneMinHeight());
@@ -106,6 +107,7 @@ bool Flush(CValidationState& state, FlushMode mode)
         nLastCoinFlush = now;
     }
     if (!filesToPrune.empty() && !Prune(state, filesToPrune)) return false;
+    filesLock.unlock();  // listeners take locks that come before it
     if (flushAll || (periodic && now > nLastBestChainNotice + BEST_CHAIN_INTERVAL)) {
         GetMainSignals().SetBestChain(chainActive.GetLocator());
         nLastBestChainNotice = now;
@@ -116,7 +118,7 @@ bool Flush(CValidationState& state, FlushMode mode)
 
 bool FlushStateToDisk(CValidationState& state, FlushMode mode)
 {
-    LOCK2(cs_main, cs_BlockFiles);
+    LOCK(cs_main);
     try {
         return Flush(state, mode);
     } catch (const std::runtime_error& e) {

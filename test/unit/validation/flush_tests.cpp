@@ -9,9 +9,11 @@
 #include "validation/blockfiles.h"
 #include "validation/flush.h"
 #include "validation/globals.h"
+#include "validation/signals.h"
 
 #include <filesystem>
 #include <stdexcept>
+#include <thread>
 
 namespace
 {
@@ -176,4 +178,22 @@ TEST_F(FlushTest, PrunesOldFilesOnceTheCoinsAreSafe)
     EXPECT_TRUE(chainActive[21]->nStatus & BLOCK_HAVE_DATA);
     fCheckBlockIndex = true;
     EXPECT_EQ(chain.Mine()->nHeight, 1021);
+}
+
+TEST_F(FlushTest, ListenersMayWaitForWhoeverReadsTheBlockFiles)
+{
+    struct Listener : CValidationInterface {
+        void SetBestChain(const CBlockLocator&) override
+        {
+            std::thread([this] {
+                TRY_LOCK(cs_BlockFiles, lock);
+                free = lock.owns_lock();
+            }).join();
+        }
+        bool free = false;
+    } listener;
+    RegisterValidationInterface(&listener);
+    EXPECT_TRUE(Flush(FLUSH_MODE_ALWAYS));
+    UnregisterValidationInterface(&listener);
+    EXPECT_TRUE(listener.free);
 }
