@@ -67,6 +67,13 @@ CTxDestination DestinationFromValue(const UniValue& value)
     return address.Get();
 }
 
+// A payment to an address that is not in the address book looks like change after a restart.
+void FileUnderAccount(const CTxDestination& destination, const std::string& account)
+{
+    if (pwalletMain->SetAddressBook(destination, account, "receive")) return;
+    throw JSONRPCError(RPC_WALLET_ERROR, "Error: The address could not be stored in the wallet");
+}
+
 bool FlagFromParams(const UniValue& params, std::size_t position)
 {
     return params.size() > position && params[position].get_bool();

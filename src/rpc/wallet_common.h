@@ -41,6 +41,9 @@ isminefilter FilterFromParams(const UniValue& params, std::size_t position);
 
 // What follows needs cs_main and the wallet's lock.
 
+// Puts an address of the wallet into the address book; its label is the account.
+void FileUnderAccount(const CTxDestination& destination, const std::string& account);
+
 // Appends what the wallet knows of a transaction.
 void WalletTxToJSON(const CWalletTx& wtx, UniValue& entry);
 

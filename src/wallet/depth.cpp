@@ -92,6 +92,7 @@ void CWallet::GetKeyBirthTimes(std::map<CKeyID, int64_t>& mapKeyBirth) const
     std::map<CKeyID, const CBlockIndex*> firstBlocks;
     std::set<CKeyID> keys;
     GetKeys(keys);
+    for (const auto& [id, place] : mapHdPubKeys) keys.insert(id);
     for (const CKeyID& id : keys) {
         if (mapKeyBirth.count(id) == 0) firstBlocks[id] = latest;
     }

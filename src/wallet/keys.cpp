@@ -68,11 +68,15 @@ void CWallet::NoteKeyTime(int64_t nCreateTime)
     if (nTimeFirstKey == 0 || nCreateTime < nTimeFirstKey) nTimeFirstKey = nCreateTime;
 }
 
+std::vector<CScript> CWallet::ScriptsOf(const CPubKey& pubkey)
+{
+    return {GetScriptForDestination(pubkey.GetID()), GetScriptForRawPubKey(pubkey)};
+}
+
 // Outputs of a key that the wallet now has are no longer only watched.
 void CWallet::StopWatching(const CPubKey& pubkey)
 {
-    for (const CScript& script :
-         {GetScriptForDestination(pubkey.GetID()), GetScriptForRawPubKey(pubkey)}) {
+    for (const CScript& script : ScriptsOf(pubkey)) {
         if (HaveWatchOnly(script)) RemoveWatchOnly(script);
     }
 }
@@ -114,7 +118,7 @@ bool CWallet::AddCryptedKey(const CPubKey& vchPubKey,
 
 bool CWallet::LoadKeyMetadata(const CPubKey& pubkey, const CKeyMetadata& meta)
 {
-    if (meta.nCreateTime != 0) NoteKeyTime(meta.nCreateTime);
+    NoteKeyTime(std::max<int64_t>(meta.nCreateTime, 1));
     mapKeyMetadata[pubkey.GetID()] = meta;
     return true;
 }

@@ -79,6 +79,20 @@ private:
 
 }  // namespace
 
+void CWallet::NoteUnscanned(int nHeight)
+{
+    nUnscannedFrom = nUnscannedFrom == -1 ? nHeight : std::min(nUnscannedFrom, nHeight);
+    Store([=](CWalletDB& walletdb) {
+        CBlockLocator known;
+        if (!walletdb.ReadBestBlock(known)) return true;
+        // The next start begins with the known block itself, unless that is the tip.
+        const int nKnown = FindForkInGlobalIndex(chainActive, known)->nHeight;
+        if (nKnown < nHeight || (nKnown == nHeight && nHeight < chainActive.Height())) return true;
+        return walletdb.WriteBestBlock(
+            nHeight > 0 ? chainActive.GetLocator(chainActive[nHeight - 1]) : CBlockLocator());
+    });
+}
+
 int CWallet::ScanForWalletTransactions(const CBlockIndex* pindexStart, bool fUpdate,
                                        bool* pfComplete)
 {
@@ -92,6 +106,10 @@ int CWallet::ScanForWalletTransactions(const CBlockIndex* pindexStart, bool fUpd
            pindexStart->GetBlockTime() < nTimeFirstKey - TIME_MARGIN) {
         pindexStart = chainActive.Next(pindexStart);
     }
+
+    // Whoever kills the program now gets the rest of the scan at the next start.
+    const bool fNoted = pindexStart != nullptr;
+    if (fNoted) NoteUnscanned(nStartHeight);
 
     const std::string title = _("Rescanning...");
     const auto verified = [](const CBlockIndex* index, bool weighted) {
@@ -125,22 +143,11 @@ int CWallet::ScanForWalletTransactions(const CBlockIndex* pindexStart, bool fUpd
         }
     }
 
-    if (nFailedAt != -1) {
-        nUnscannedFrom = nUnscannedFrom == -1 ? nFailedAt : std::min(nUnscannedFrom, nFailedAt);
-        LogPrintError("The rescan stopped at block %d", nFailedAt);
-        Store([=](CWalletDB& walletdb) {
-            CBlockLocator known;
-            if (!walletdb.ReadBestBlock(known) ||
-                FindForkInGlobalIndex(chainActive, known)->nHeight < nFailedAt) {
-                return true;
-            }
-            // The file is ahead of the scan: the next start goes on here.
-            return walletdb.WriteBestBlock(
-                nFailedAt > 0 ? chainActive.GetLocator(chainActive[nFailedAt - 1])
-                              : CBlockLocator());
-        });
-    } else if (pindexStart && nStartHeight <= nUnscannedFrom) {
+    if (nFailedAt != -1) LogPrintError("The rescan stopped at block %d", nFailedAt);
+    if (fNoted && nStartHeight <= nUnscannedFrom) {
         nUnscannedFrom = -1;
+        if (nFailedAt > 0) SetBestChain(chainActive.GetLocator(chainActive[nFailedAt - 1]));
+        if (nFailedAt != -1) NoteUnscanned(nFailedAt);
     }
     if (pfComplete) *pfComplete = nFailedAt == -1;
     ShowProgress(title, 100);

@@ -15,6 +15,7 @@
 
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -62,6 +63,13 @@ public:
     explicit CKeyMetadata(int64_t nCreateTime) : nCreateTime(nCreateTime) {}
 
     SERIALIZATION_OP { READ_WRITE(self.nVersion, self.nCreateTime); }
+};
+
+// A private key that the user brings.
+struct CImportedKey {
+    CKey key;
+    int64_t nCreateTime = 0;           // 0 when nobody knows
+    std::optional<std::string> label;  // for the address book
 };
 
 // A key made ahead of its use. The wallet file holds it under its index in the pool.

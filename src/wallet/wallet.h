@@ -29,6 +29,7 @@
 #include <map>
 #include <memory>
 #include <set>
+#include <span>
 #include <string>
 #include <utility>
 #include <vector>
@@ -243,6 +244,12 @@ public:
         const CWallet& wallet;
     };
 
+    // --- import.cpp: private keys that the user brings ---
+
+    // Adds those that the wallet lacks. False when some could not be stored; these are forgotten
+    // again. The caller holds cs_wallet.
+    bool ImportKeys(const std::vector<CImportedKey>& keys);
+
     // --- keypool.cpp: keys made ahead of their use ---
 
     // A new key outside the pool. The caller holds cs_wallet. Throws std::runtime_error.
@@ -304,6 +311,10 @@ public:
     // unreadable block ends the scan and clears *pfComplete.
     int ScanForWalletTransactions(const CBlockIndex* pindexStart, bool fUpdate = false,
                                   bool* pfComplete = nullptr);
+    // The wallet may lack payments from this block on: the next start looks for them, unless a scan
+    // from there has reached the tip by then. Who imports keys or scripts says so before they are
+    // stored. The caller holds cs_main and cs_wallet.
+    void NoteUnscanned(int nHeight);
     // Puts the payments that no block holds into the pool again. Those that it refuses are tried
     // with each new tip: after a kill, the chain may first have to catch up with the wallet.
     void ReacceptWalletTransactions();
@@ -537,9 +548,14 @@ private:
 
     // keys.cpp
     void NoteKeyTime(int64_t nCreateTime);
+    static std::vector<CScript> ScriptsOf(const CPubKey& pubkey);
     void StopWatching(const CPubKey& pubkey);
     // The chain in the clear. Throws std::runtime_error; the text names the caller.
     CHDChain PlainHDChain(const char* caller) const;
+
+    // import.cpp
+    // All of them last, or none does.
+    bool ImportTogether(std::span<const CImportedKey> keys);
 
     // keypool.cpp
     // Never used twice: a key that is reserved has its record, but no place in a pool.

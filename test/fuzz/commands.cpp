@@ -15,9 +15,10 @@ namespace
 {
 // They reach beyond the node: files anywhere, other hosts, the end of the program; or they take as
 // long as they are told.
-const std::set<std::string> LEFT_OUT = {"addnode",     "backupwallet", "dumpwallet",
-                                        "generate",    "importwallet", "keypoolrefill",
-                                        "setgenerate", "stop",         "dumphdinfo"};
+const std::set<std::string> LEFT_OUT = {"addnode",      "backupwallet",  "dumphdinfo",
+                                        "dumpwallet",   "generate",      "importelectrumwallet",
+                                        "importwallet", "keypoolrefill", "setgenerate",
+                                        "stop"};
 
 struct Node : FuzzNode {
     Node()

@@ -23,13 +23,6 @@ namespace
                        "Error: Keypool ran out, please call keypoolrefill first");
 }
 
-// A payment to an address that is not in the address book looks like change after a restart.
-void FileUnderAccount(const CTxDestination& destination, const std::string& account)
-{
-    if (pwalletMain->SetAddressBook(destination, account, "receive")) return;
-    throw JSONRPCError(RPC_WALLET_ERROR, "Error: The address could not be stored in the wallet");
-}
-
 CPubKey TakeReceivingKey(const std::string& account)
 {
     CPubKey key;

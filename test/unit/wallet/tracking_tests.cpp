@@ -237,7 +237,7 @@ TEST_F(TrackingTest, AnUnreadableBlockEndsTheScan)
     wallet->SetBestChain(chainActive.GetLocator());
     CBlockLocator locator;
     ASSERT_TRUE(CWalletDB(wallet->strWalletFile).ReadBestBlock(locator));
-    EXPECT_EQ(locator.vHave[0], chainActive[50]->GetBlockHash());
+    EXPECT_EQ(locator.vHave[0], chainActive[99]->GetBlockHash());
 
     damaged->nBlockFilePos = position;
     wallet->ScanForWalletTransactions(chainActive[50], true, &complete);

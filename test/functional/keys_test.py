@@ -1,0 +1,70 @@
+"""Keys that move between the wallets of real nodes, and the search for their payments."""
+import os
+
+import framework
+from framework import wait_until
+
+
+class KeysTest(framework.NodeTest):
+    def rich_node(self):
+        node = self.node()
+        node.start()
+        node.generate(110)
+        self.assertGreater(node.getbalance(), 0)
+        return node
+
+    def follower(self, node):
+        """A node with the same chain and a wallet of its own."""
+        other = self.node(f"-addnode=127.0.0.1:{node.port}")
+        other.start()
+        wait_until(lambda: other.getbestblockhash() == node.getbestblockhash(), "the chain")
+        self.assertEqual(other.getbalance(), 0)
+        return other
+
+    def test_a_dump_gives_another_wallet_everything(self):
+        node = self.rich_node()
+        address = node.getnewaddress("rent & more")
+        node.sendtoaddress(address, 1.5)
+        node.generate(1)
+        other = self.follower(node)
+        dump = str(self.root / "keys")
+        node.dumpwallet(dump)
+        self.assertRPCError(-8, "exists already", node.dumpwallet, dump)
+        self.assertEqual(os.stat(dump).st_mode & 0o777, 0o600)
+        other.importwallet(dump)
+        self.assertEqual(other.getbalance(), node.getbalance())
+        self.assertEqual(other.getaccount(address), "rent & more")
+
+        secret = node.dumpprivkey(address)
+        other.restart()
+        self.assertEqual(other.getbalance(), node.getbalance())
+        self.assertEqual(other.dumpprivkey(address), secret)
+        for running in (node, other):
+            self.assertNotIn(secret, running.log())
+
+    def test_a_search_that_breaks_off_goes_on_at_the_next_start(self):
+        node = self.rich_node()
+        address = node.getnewaddress()
+        node.sendtoaddress(address, 1.5)
+        node.generate(1)
+        secret = node.dumpprivkey(address)
+        for end in (framework.Node.stop, framework.Node.kill):
+            with self.subTest(end.__name__):
+                other = self.follower(node)
+                other.restart()  # its wallet knows all blocks
+                blocks = other.chaindir / "blocks" / "blk00000.dat"
+                sound = blocks.read_bytes()
+                middle = len(sound.rstrip(b"\0")) // 2
+                with open(blocks, "r+b") as file:
+                    file.seek(middle)
+                    file.write(bytes(500))
+                self.assertRPCError(-4, "A block cannot be read", other.importprivkey, secret)
+                self.assertEqual(other.getbalance(), 0)
+                end(other)
+                blocks.write_bytes(sound)
+                other.start()
+                self.assertEqual(other.getbalance(), 1.5)
+
+
+if __name__ == "__main__":
+    framework.main()

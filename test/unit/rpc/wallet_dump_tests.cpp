@@ -1,0 +1,256 @@
+#include "rpc/wallet_dump.h"
+
+#include "keys/address.h"
+#include "rpc/util.h"
+#include "support/fulldisk.h"
+#include "util/paths.h"
+#include "util/time.h"
+#include "validation/globals.h"
+#include "wallet_commands.h"
+
+#include <sys/stat.h>
+
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+class DumpTest : public WalletCommandTest
+{
+protected:
+    DumpTest() { key.MakeNewKey(true); }
+    static std::string Path(const std::string& name) { return (GetDataDir() / name).string(); }
+    static std::string File(const std::string& name) { return '"' + Path(name) + '"'; }
+    static std::string Content(const std::string& name)
+    {
+        std::ostringstream text;
+        text << std::ifstream(Path(name)).rdbuf();
+        return text.str();
+    }
+    static void Write(const std::string& name, const std::string& text)
+    {
+        std::ofstream(Path(name)) << text;
+    }
+    static std::string Secret(const CKey& key) { return CQuenarySecret(key).ToString(); }
+    static CKeyID Id(const CKey& key) { return key.GetPubKey().GetID(); }
+
+    // Another wallet in the place of this one.
+    void Replace()
+    {
+        pwalletMain = nullptr;
+        UnregisterValidationInterface(wallet.get());
+        wallet = std::make_unique<CWallet>("other.dat");
+        bool firstRun;
+        ASSERT_EQ(wallet->LoadWallet(firstRun), WALLET_LOAD_OK);
+        RegisterValidationInterface(wallet.get());
+        pwalletMain = wallet.get();
+    }
+
+    CKey key;
+};
+}  // namespace
+
+TEST(WalletDumpTest, LabelsSurvive)
+{
+    EXPECT_EQ(EncodeDumpLabel("my label 5%"), "my%20label%205%25");
+    EXPECT_EQ(EncodeDumpLabel("\xc3\xa4"), "%c3%a4");
+    std::string all;
+    for (int c = 0; c < 256; ++c) all += static_cast<char>(c);
+    EXPECT_EQ(DecodeDumpString(EncodeDumpLabel(all)), all);
+    EXPECT_EQ(DecodeDumpString("abc%4"), "abc%4");
+    EXPECT_EQ(DecodeDumpString("%41%62"), "Ab");
+}
+
+TEST(WalletDumpTest, Times)
+{
+    EXPECT_EQ(EncodeDumpTime(1525167000), "2018-05-01T09:30:00Z");
+    EXPECT_EQ(DecodeDumpTime("2018-05-01T09:30:00Z"), 1525167000);
+    for (const char* text : {"", "yesterday", "2018-05-01", "0001-01-01T00:00:00Z"}) {
+        EXPECT_EQ(DecodeDumpTime(text), 0) << text;
+    }
+}
+
+TEST_F(DumpTest, LinesOfKeys)
+{
+    const std::string time = " 2018-05-01T09:30:00Z";
+    const std::pair<std::string, std::optional<std::string>> cases[] = {
+        {time, ""},
+        {time + " label=my%20label # addr=x label=y", "my label"},
+        {time + " reserve=1", std::nullopt},
+        {time + " change=1 label=x", "x"},
+        {time + " label=x change=1", std::nullopt},
+    };
+    for (const auto& [rest, label] : cases) {
+        const auto imported = ParseDumpLine(Secret(key) + rest);
+        ASSERT_TRUE(imported) << rest;
+        EXPECT_EQ(imported->key, key);
+        EXPECT_EQ(imported->nCreateTime, 1525167000);
+        EXPECT_EQ(imported->label, label) << rest;
+    }
+    EXPECT_EQ(ParseDumpLine(Secret(key) + " " + time)->nCreateTime, 0);
+    for (const std::string& line :
+         {"#" + Secret(key) + time, Secret(key), "x" + time, std::string(), std::string(" ")}) {
+        EXPECT_FALSE(ParseDumpLine(line)) << line;
+    }
+}
+
+TEST_F(DumpTest, AllKeysMoveToAnotherWallet)
+{
+    const std::string own = NewAddress("my label");
+    MineFor(own);
+    const std::string balance = Call("getbalance");
+    ASSERT_EQ(Call("dumpwallet", File("dump")), "null");
+    EXPECT_EQ(fs::status(Path("dump")).permissions(),
+              fs::perms::owner_read | fs::perms::owner_write);
+    const std::string text = Content("dump");
+    EXPECT_THAT(text, testing::StartsWith("# Wallet dump created by Kova Core v"));
+    EXPECT_THAT(text, testing::EndsWith("\n\n# End of dump\n"));
+    EXPECT_THAT(text, testing::HasSubstr(" label=my%20label # addr=" + own + "\n"));
+    EXPECT_THAT(text, testing::HasSubstr(" reserve=1 # addr="));
+    std::set<CKeyID> keys;
+    wallet->GetKeys(keys);
+
+    Replace();
+    ASSERT_EQ(Call("importwallet", File("dump")), "null");
+    EXPECT_EQ(Call("getbalance"), balance);
+    EXPECT_EQ(Call("getaccount", '"' + own + '"'), "\"my label\"");
+    EXPECT_EQ(wallet->mapAddressBook.size(), 1u);
+    for (const CKeyID& id : keys) EXPECT_TRUE(wallet->HaveKey(id));
+}
+
+TEST_F(DumpTest, AnHDWalletShowsItsSeed)
+{
+    EXPECT_EQ(Call("dumphdinfo"), "null");
+    SetArg("-mnemonic",
+           "abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon "
+           "abandon about");
+    wallet->GenerateNewHDChain();
+    ASSERT_TRUE(wallet->NewKeyPool());
+    const UniValue info = Run("dumphdinfo");
+    EXPECT_EQ(Keys(info), "hdseed mnemonic mnemonicpassphrase ");
+    EXPECT_THAT(Member(info, "mnemonic"), testing::EndsWith("abandon about"));
+
+    ASSERT_EQ(Call("dumpwallet", File("dump")), "null");
+    const std::string text = Content("dump");
+    for (const std::string& part :
+         {"\n# mnemonic: " + Member(info, "mnemonic") + "\n# mnemonic passphrase: \n\n",
+          "# HD seed: " + Member(info, "hdseed") + "\n\n# extended private masterkey: tprv",
+          std::string("\n# extended public masterkey: tpub"),
+          std::string("\n\n# external chain counter: 3\n# internal chain counter: 3\n\n"),
+          std::string(" hdkeypath=m/44'/1'/0'/1/2\n")}) {
+        EXPECT_THAT(text, testing::HasSubstr(part));
+    }
+    ASSERT_TRUE(wallet->EncryptWallet("secret"));
+    for (const char* method : {"dumphdinfo", "dumpwallet", "dumpprivkey", "importwallet"}) {
+        const std::string params = method == std::string("dumphdinfo") ? "" : File("second");
+        EXPECT_THAT(Call(method, params), testing::StartsWith("-13 ")) << method;
+    }
+    EXPECT_FALSE(fs::exists(Path("second")));
+}
+
+TEST_F(DumpTest, NothingIsReplacedAndNoPartIsLeft)
+{
+    const std::string exists =
+        "-8 Cannot open wallet dump file: a file of that name exists already";
+    Write("notes", "mine");
+    fs::create_symlink(Path("elsewhere"), Path("link"));
+    for (const char* name : {"wallet.dat", "notes", "link"}) {
+        EXPECT_EQ(Call("dumpwallet", File(name)), exists) << name;
+    }
+    EXPECT_EQ(Content("notes"), "mine");
+    EXPECT_EQ(Call("dumpwallet", File("none/dump")), "-8 Cannot open wallet dump file");
+
+    EXPECT_EQ(Call("dumpwallet", "\"/dev/full\""), exists);
+    {
+        const FullDisk full(100);
+        EXPECT_EQ(Call("dumpwallet", File("dump")), "-4 The wallet dump file could not be written");
+    }
+    EXPECT_FALSE(fs::exists(Path("dump")));
+}
+
+// What a key's date says decides how far back its payments are looked for, also after a restart.
+TEST_F(DumpTest, DatesAreKept)
+{
+    const int64_t made = GetTime() - 100000;
+    Write("dump", Secret(key) + " " + EncodeDumpTime(made) + " change=1\n");
+    ASSERT_EQ(Call("importwallet", File("dump")), "null");
+    CKey ageless;
+    ageless.MakeNewKey(true);
+    CWallet copy("wallet.dat");
+    bool firstRun;
+    ASSERT_EQ(copy.LoadWallet(firstRun), WALLET_LOAD_OK);
+    EXPECT_EQ(copy.mapKeyMetadata[Id(key)].nCreateTime, made);
+    EXPECT_EQ(copy.nTimeFirstKey, made);
+
+    Write("export.csv", "address,private_key\nx," + Secret(ageless));
+    ASSERT_EQ(Call("importelectrumwallet", File("export.csv")), "null");
+    CWallet second("wallet.dat");
+    ASSERT_EQ(second.LoadWallet(firstRun), WALLET_LOAD_OK);
+    EXPECT_EQ(second.nTimeFirstKey, 1);
+}
+
+TEST_F(DumpTest, FilesThatAreNoDumps)
+{
+    const std::string failure = "-8 Cannot open wallet dump file";
+    EXPECT_EQ(Call("importwallet", File("none")), failure);
+    EXPECT_EQ(Call("importwallet", File("")), failure);
+    EXPECT_EQ(Call("importwallet", "\"/dev/zero\""), failure);
+    ASSERT_EQ(mkfifo(Path("pipe").c_str(), 0600), 0);
+    EXPECT_EQ(Call("importwallet", File("pipe")), failure);
+
+    // A long line is no reason to lose its key, or those behind it.
+    CKey second;
+    second.MakeNewKey(false);
+    Write("long", std::string(3 << 20, 'x') + "\n" + Secret(key) +
+                      " 0 label=" + std::string(3 << 20, 'y') + "\n\n" + Secret(second) + " 0");
+    EXPECT_EQ(Call("importwallet", File("long")), "null");
+    EXPECT_TRUE(wallet->HaveKey(Id(key)));
+    EXPECT_TRUE(wallet->HaveKey(Id(second)));
+
+    fPruneMode = true;
+    EXPECT_EQ(Call("importwallet", File("long")),
+              "-4 Importing wallets is disabled in pruned mode");
+    fPruneMode = false;
+}
+
+TEST_F(DumpTest, SingleKeys)
+{
+    const std::string script = CQuenaryAddress(CScriptID(chain.script)).ToString();
+    const std::string strange = StrangeAddress();
+    EXPECT_EQ(Call("dumpprivkey", "\"x\""), "-5 Invalid Kova address");
+    EXPECT_EQ(Call("dumpprivkey", '"' + script + '"'), "-3 Address does not refer to a key");
+    EXPECT_EQ(Call("dumpprivkey", '"' + strange + '"'),
+              "-4 Private key for address " + strange + " is not known");
+}
+
+TEST_F(DumpTest, ExportsOfAnotherProgram)
+{
+    CKey second;
+    second.MakeNewKey(true);
+    MineFor(CQuenaryAddress(Id(key)).ToString());
+    const std::string coin = ValueFromAmount(chain.Coinbase(1).vout[0].nValue).getValStr();
+    Write("keys.csv", "address,private_key\r\nonly\na," + Secret(key) + ",more\r\n");
+    Write("keys.json", "{\"a\": 5, \"b\": {}, \"c\": \"" + Secret(second) + "\", \"d\": \"x\"}");
+    Write("list.json", "[\"" + Secret(second) + "\"]");
+    const std::string unparsed = "-3 Cannot parse Electrum wallet export file";
+    const CallCase cases[] = {
+        {"importelectrumwallet", File("keys"), "-8 File has no extension, should be .json or .csv"},
+        {"importelectrumwallet", File("keys.CSV"),
+         "-8 File has wrong extension, should be .json or .csv"},
+        {"importelectrumwallet", File("none.csv"), "-8 Cannot open Electrum wallet export file"},
+        {"importelectrumwallet", File("list.json"), unparsed},
+        {"importelectrumwallet", File("keys.json") + ", \"1\"",
+         "-1 JSON value is not an integer as expected"},
+        {"importelectrumwallet", File("keys.json") + ", -1", "-8 Block height out of range"},
+    };
+    for (const CallCase& c : cases) EXPECT_EQ(Call(c.method, c.params), c.answer) << c.params;
+    EXPECT_FALSE(wallet->HaveKey(Id(second)));
+
+    EXPECT_EQ(Call("importelectrumwallet", File("keys.csv")), "null");
+    EXPECT_EQ(Call("getbalance"), coin);
+    EXPECT_EQ(Call("importelectrumwallet", File("keys.json") + ", 99999"), "null");
+    EXPECT_TRUE(wallet->HaveKey(Id(second)));
+}
