@@ -27,12 +27,13 @@ endif()
 
 if(KOVA_SANITIZE)
   # g++ loses track of what is initialised in the code that the sanitizers insert.
-  add_compile_options(-fsanitize=${KOVA_SANITIZE} -fno-omit-frame-pointer
-    -Wno-maybe-uninitialized)
+  add_compile_options(-fsanitize=${KOVA_SANITIZE} -fno-sanitize-recover=undefined
+    -fno-omit-frame-pointer -Wno-maybe-uninitialized)
   add_link_options(-fsanitize=${KOVA_SANITIZE})
 endif()
 if(KOVA_FUZZ)
-  add_compile_options(-fsanitize=fuzzer-no-link,address,undefined)
+  add_compile_options(-fsanitize=fuzzer-no-link,address,undefined
+    -fno-sanitize-recover=undefined)
   add_link_options(-fsanitize=address,undefined)
 endif()
 

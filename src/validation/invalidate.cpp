@@ -32,6 +32,7 @@ bool IsDescendant(const CBlockIndex* index, const CBlockIndex* ancestor)
 
 bool InvalidateBlock(CValidationState& state, const Consensus::Params& params, CBlockIndex* index)
 {
+    LOCK(cs_main);
     if (!index->pprev) {
         return state.Invalid(false, REJECT_INVALID, "the genesis block cannot be invalidated");
     }
@@ -63,6 +64,7 @@ bool InvalidateBlock(CValidationState& state, const Consensus::Params& params, C
 
 bool ReconsiderBlock(CValidationState&, CBlockIndex* index)
 {
+    LOCK(cs_main);
     // Ancestors are no longer taken for invalid either, which frees their other branches too.
     CBlockIndex* root = index;
     for (CBlockIndex* block = index; block; block = block->pprev) {

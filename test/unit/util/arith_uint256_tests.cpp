@@ -125,7 +125,8 @@ TEST(ArithUint256, QuotientAndRestMakeTheDividend)
         ASSERT_LE(quotient.bits() + b.bits(), a.bits() + 1) << a.GetHex() << " / " << b.GetHex();
     }
     arith_uint256 same = 7;
-    same /= same;
+    const arith_uint256& alias = same;
+    same /= alias;
     EXPECT_EQ(same, 1);
 }
 

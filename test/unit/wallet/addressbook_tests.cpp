@@ -35,7 +35,6 @@ TEST_F(WalletTest, LabelsAreStoredAndAnnounced)
 
 TEST_F(WalletTest, DataIsAttachedToAddresses)
 {
-    LOCK(wallet->cs_wallet);
     EXPECT_FALSE(wallet->AddDestData(CNoDestination(), "key", "value"));
     EXPECT_TRUE(wallet->AddDestData(ALICE, "rr1", "old"));
     EXPECT_TRUE(wallet->AddDestData(ALICE, "rr1", "new"));

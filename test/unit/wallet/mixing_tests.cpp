@@ -92,7 +92,7 @@ TEST_F(MixingTest, CoinsAreTalliedByAddress)
     EXPECT_EQ(wallet->GetNeedsToBeAnonymizedBalance(), 8 * COIN + DENOMINATIONS[2]);
     EXPECT_EQ(wallet->GetNeedsToBeAnonymizedBalance(9 * COIN), 0);
 
-    LOCK(wallet->cs_wallet);
+    LOCK2(cs_main, wallet->cs_wallet);
     wallet->FreezeCoin({wtx.GetHash(), 1});
     EXPECT_EQ(wallet->GetAnonymizableBalance(true), 6 * COIN);
     wallet->UnfreezeAllCoins();
@@ -159,7 +159,7 @@ TEST_F(MixingTest, AMasternodeFindsItsCollateralAndKey)
     const CAmount amount = 1000 * COIN;
     const int64_t unlock = g_nChainHeight + 6 * 86400;
     const CWalletTx& wtx = Insert({Coins(amount), Coins(amount, unlock), Coins(amount, unlock)});
-    LOCK(wallet->cs_wallet);
+    LOCK2(cs_main, wallet->cs_wallet);
     wallet->FreezeCoin({wtx.GetHash(), 1});
     COutPoint outpoint;
     CPubKey pubkey;
