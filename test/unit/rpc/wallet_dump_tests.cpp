@@ -234,6 +234,7 @@ TEST_F(DumpTest, ExportsOfAnotherProgram)
     const std::string coin = ValueFromAmount(chain.Coinbase(1).vout[0].nValue).getValStr();
     Write("keys.csv", "address,private_key\r\nonly\na," + Secret(key) + ",more\r\n");
     Write("keys.json", "{\"a\": 5, \"b\": {}, \"c\": \"" + Secret(second) + "\", \"d\": \"x\"}");
+    Write("empty.json", "");
     Write("list.json", "[\"" + Secret(second) + "\"]");
     const std::string unparsed = "-3 Cannot parse Electrum wallet export file";
     const CallCase cases[] = {
@@ -242,6 +243,7 @@ TEST_F(DumpTest, ExportsOfAnotherProgram)
          "-8 File has wrong extension, should be .json or .csv"},
         {"importelectrumwallet", File("none.csv"), "-8 Cannot open Electrum wallet export file"},
         {"importelectrumwallet", File("list.json"), unparsed},
+        {"importelectrumwallet", File("empty.json"), unparsed},
         {"importelectrumwallet", File("keys.json") + ", \"1\"",
          "-1 JSON value is not an integer as expected"},
         {"importelectrumwallet", File("keys.json") + ", -1", "-8 Block height out of range"},

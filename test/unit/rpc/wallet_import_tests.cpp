@@ -153,3 +153,19 @@ TEST_F(ImportTest, AKeyThatCannotBeStored)
     EXPECT_EQ(Call("importprivkey", Quoted(secret)), "null");
     EXPECT_TRUE(wallet->HaveKey(key.GetPubKey().GetID()));
 }
+
+TEST_F(ImportTest, AnEncryptedWalletKeepsTheKeyEncrypted)
+{
+    ASSERT_TRUE(wallet->NewKeyPool());
+    ASSERT_TRUE(wallet->EncryptWallet("secret"));
+    ASSERT_TRUE(wallet->Unlock("secret"));
+    ASSERT_EQ(Call("importprivkey", Quoted(secret)), "null");
+    CWallet copy("wallet.dat");
+    bool firstRun;
+    ASSERT_EQ(copy.LoadWallet(firstRun), WALLET_LOAD_OK);
+    CKey found;
+    EXPECT_FALSE(copy.GetKey(key.GetPubKey().GetID(), found));
+    ASSERT_TRUE(copy.Unlock("secret"));
+    ASSERT_TRUE(copy.GetKey(key.GetPubKey().GetID(), found));
+    EXPECT_EQ(found, key);
+}
