@@ -5,6 +5,7 @@
 #include "mixwell/client.h"
 #include "quicklock/quicklock.h"
 #include "rpc/protocol.h"
+#include "rpc/util.h"
 #include "script/standard.h"
 #include "util/money.h"
 #include "util/tinyformat.h"
@@ -12,6 +13,7 @@
 #include "validation/tx_check.h"
 #include "wallet/wallet.h"
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -28,9 +30,37 @@ static bool SpendsSealedCoins(const CTransaction& tx)
     return ExistForbidTxin(chainActive.Height() + 1, heights);
 }
 
-bool SendPayment(const CRecipient& recipient, CWalletTx& wtx, bool quicklock, bool mixedCoins)
+CAmount PaymentFromValue(const UniValue& value)
 {
-    if (recipient.nAmount > pwalletMain->GetBalance()) {
+    const CAmount amount = AmountFromValue(value);
+    if (amount == 0) throw JSONRPCError(RPC_TYPE_ERROR, "Invalid amount for send");
+    return amount;
+}
+
+CAmount TotalOf(const std::vector<CRecipient>& recipients)
+{
+    CAmount total = 0;
+    for (const CRecipient& recipient : recipients) {
+        total = std::min(total + recipient.nAmount, MAX_MONEY + 1);
+    }
+    return total;
+}
+
+void EnsureAvailable(bool quicklock, bool mixedCoins)
+{
+    if (quicklock && !::quicklock.IsAvailable()) {
+        throw JSONRPCError(RPC_WALLET_ERROR, "Error: Quicklock is not available");
+    }
+    if (mixedCoins && !mixwellClient.IsAvailable()) {
+        throw JSONRPCError(RPC_WALLET_ERROR, "Error: Mixwell is not available");
+    }
+}
+
+bool SendPayments(const std::vector<CRecipient>& recipients, CWalletTx& wtx, bool quicklock,
+                  bool mixedCoins)
+{
+    const CAmount total = TotalOf(recipients);
+    if (total > pwalletMain->GetBalance()) {
         throw JSONRPCError(RPC_WALLET_INSUFFICIENT_FUNDS, "Insufficient funds");
     }
     if (pwalletMain->GetBroadcastTransactions() && !g_connman) {
@@ -42,11 +72,13 @@ bool SendPayment(const CRecipient& recipient, CWalletTx& wtx, bool quicklock, bo
     CAmount fee = 0;
     int changePosition = -1;
     std::string error;
-    if (!pwalletMain->CreateTransaction({recipient}, wtx, changeKey, fee, changePosition, error,
+    if (!pwalletMain->CreateTransaction(recipients, wtx, changeKey, fee, changePosition, error,
                                         nullptr, true, mixedCoins ? ONLY_DENOMINATED : ALL_COINS,
                                         quicklock)) {
-        if (!recipient.fSubtractFeeFromAmount &&
-            recipient.nAmount + fee > pwalletMain->GetBalance()) {
+        const bool feeOnTop = std::none_of(
+            recipients.begin(), recipients.end(),
+            [](const CRecipient& recipient) { return recipient.fSubtractFeeFromAmount; });
+        if (feeOnTop && total + fee > pwalletMain->GetBalance()) {
             error = tinyformat::format(
                 "Error: This transaction requires a transaction fee of at least %s because of its "
                 "amount, complexity, or use of recently received funds!",
@@ -68,19 +100,14 @@ bool SendPayment(const CRecipient& recipient, CWalletTx& wtx, bool quicklock, bo
 void PayToDestination(const CTxDestination& destination, CAmount value, bool subtractFee,
                       CWalletTx& wtx, bool quicklock, bool mixedCoins)
 {
-    if (quicklock && !::quicklock.IsAvailable()) {
-        throw JSONRPCError(RPC_WALLET_ERROR, "Error: Quicklock is not available");
-    }
-    if (mixedCoins && !mixwellClient.IsAvailable()) {
-        throw JSONRPCError(RPC_WALLET_ERROR, "Error: Mixwell is not available");
-    }
+    EnsureAvailable(quicklock, mixedCoins);
     if (value <= 0) throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid amount");
 
     CRecipient recipient;
     recipient.scriptPubKey = GetScriptForDestination(destination);
     recipient.nAmount = value;
     recipient.fSubtractFeeFromAmount = subtractFee;
-    if (SendPayment(recipient, wtx, quicklock, mixedCoins)) return;
+    if (SendPayments({recipient}, wtx, quicklock, mixedCoins)) return;
     throw JSONRPCError(RPC_WALLET_ERROR, SpendsSealedCoins(wtx)
                                              ? "Error: The transaction was rejected! The "
                                                "transaction (partial) amount has been sealed."

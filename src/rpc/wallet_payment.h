@@ -1,4 +1,4 @@
-// One payment from the wallet, as the commands make it. The caller holds cs_main and the wallet's
+// Payments from the wallet, as the commands make them. The caller holds cs_main and the wallet's
 // lock and has made sure that the wallet is unlocked. Failures are thrown as a JSONRPCError.
 #pragma once
 
@@ -8,6 +8,7 @@
 #include <univalue.h>
 
 #include <cstddef>
+#include <vector>
 
 class CWalletTx;
 struct CRecipient;
@@ -15,10 +16,19 @@ struct CRecipient;
 // What to say about a payment that the memory pool refused.
 extern const char* const PAYMENT_REJECTED;
 
-// Creates the payment in wtx, keeps it in the wallet and sends it. False when the memory pool
-// refused it; the wallet has given it up then.
-bool SendPayment(const CRecipient& recipient, CWalletTx& wtx, bool quicklock = false,
-                 bool mixedCoins = false);
+// An amount to pay, which is never 0.
+CAmount PaymentFromValue(const UniValue& value);
+// What the payments need together. Sums above all the money there is are cut off there.
+CAmount TotalOf(const std::vector<CRecipient>& recipients);
+
+// Fails a payment that asks for a lock by the masternodes, or for mixed coins, while there are
+// none.
+void EnsureAvailable(bool quicklock, bool mixedCoins);
+
+// Makes the payments in one transaction, wtx, keeps it in the wallet and sends it. False when the
+// memory pool refused it; the wallet has given it up then.
+bool SendPayments(const std::vector<CRecipient>& recipients, CWalletTx& wtx, bool quicklock = false,
+                  bool mixedCoins = false);
 
 // An ordinary payment. With `quicklock` the masternodes are asked to lock it at once; with
 // `mixedCoins` it spends only coins that were mixed.

@@ -367,3 +367,27 @@ bool CWallet::AddAccountingEntry(const CAccountingEntry& acentry, CWalletDB& wal
     mapOrderedTx.emplace(entry.nOrderPos, TxPair(nullptr, &entry));
     return true;
 }
+
+bool CWallet::AddAccountingEntries(std::vector<CAccountingEntry> entries)
+{
+    const size_t known = listAccountingEntries.size();
+    try {
+        CWalletDB walletdb(strWalletFile);
+        const auto add = [&](CAccountingEntry& entry) {
+            entry.nOrderPos = IncOrderPosNext(&walletdb);
+            return AddAccountingEntry(entry, walletdb);
+        };
+        if (walletdb.BeginTxn() && std::all_of(entries.begin(), entries.end(), add) &&
+            walletdb.CommitTxn()) {
+            return true;
+        }
+    } catch (const std::exception& e) {
+        LogPrintError("CWallet::AddAccountingEntries -- %s", e.what());
+    }
+    while (listAccountingEntries.size() > known) {
+        const CAccountingEntry& entry = listAccountingEntries.back();
+        std::erase_if(mapOrderedTx, [&](const auto& item) { return item.second.second == &entry; });
+        listAccountingEntries.pop_back();
+    }
+    return false;
+}

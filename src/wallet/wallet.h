@@ -186,6 +186,8 @@ public:
     int64_t IncOrderPosNext(CWalletDB* pwalletdb = nullptr);
     // Stores the entry under a new number; false, with nothing changed, when that fails.
     bool AddAccountingEntry(const CAccountingEntry& acentry, CWalletDB& walletdb);
+    // Stores the entries together, at the next places of the history.
+    bool AddAccountingEntries(std::vector<CAccountingEntry> entries);
 
     // --- keys.cpp: keys, scripts and the HD chain ---
 

@@ -114,7 +114,7 @@ bool CWalletDB::WriteMasterKey(uint32_t nID, const CMasterKey& kMasterKey)
 bool CWalletDB::WriteCScript(const uint160& hash, const CScript& redeemScript)
 {
     ++nWalletDBUpdated;
-    return Write(RecordKey("cscript", hash), redeemScript, false);
+    return Write(RecordKey("cscript", hash), redeemScript);
 }
 
 bool CWalletDB::WriteWatchOnly(const CScript& script)

@@ -1,11 +1,8 @@
-// What the wallet holds, and what its addresses and accounts received. Only coins count, not units
-// of assets.
+// What the wallet holds. Only coins count, not units of assets.
 #include "chain/chain.h"
-#include "primitives/payload_class.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
 #include "rpc/wallet_common.h"
-#include "script/standard.h"
 #include "validation/locktime.h"
 #include "wallet/wallet.h"
 
@@ -80,86 +77,8 @@ static UniValue getunconfirmedbalance(const UniValue& params, bool fHelp)
     return ValueFromAmount(pwalletMain->GetUnconfirmedBalance());
 }
 
-// The coins of all outputs that the test picks, spent ones too, but not those of new blocks.
-template <typename Test>
-static CAmount SumReceived(int minDepth, bool addLockConf, const Test& isWanted)
-{
-    CAmount sum = 0;
-    for (const auto& [txid, wtx] : pwalletMain->mapWallet) {
-        if (wtx.IsCoinBase() || wtx.IsAbandoned() || !CheckFinalTx(wtx)) continue;
-        if (wtx.GetDepthInMainChain(addLockConf) < minDepth) continue;
-        for (const CTxOut& out : wtx.vout) {
-            if (!IsAssetOutput(out) && isWanted(out)) sum += out.nValue;
-        }
-    }
-    return sum;
-}
-
-static UniValue getreceivedbyaddress(const UniValue& params, bool fHelp)
-{
-    if (!EnsureWalletIsAvailable(fHelp)) return NullUniValue;
-    if (fHelp || params.size() < 1 || params.size() > 3) {
-        throw std::runtime_error(
-            "getreceivedbyaddress \"kovaaddress\" ( minconf addlockconf )\n"
-            "\nReturns all that an address of the wallet ever received in payments.\n"
-            "\nArguments:\n"
-            "1. \"kovaaddress\"    (string, required) The address\n"
-            "2. minconf          (numeric, optional, default=1) Count payments from so many "
-            "confirmations on\n"
-            "3. addlockconf      (boolean, optional, default=false) Add the confirmations that a "
-            "Quicklock lock is worth\n"
-            "\nResult:\n"
-            "amount    (numeric) The amount in " +
-            CURRENCY_UNIT + "\n\nExamples:\n" +
-            HelpExampleCli("getreceivedbyaddress", "\"address\"") +
-            HelpExampleCli("getreceivedbyaddress", "\"address\" 0") +
-            HelpExampleRpc("getreceivedbyaddress", "\"address\", 6"));
-    }
-    LOCK2(cs_main, pwalletMain->cs_wallet);
-    const CScript script = GetScriptForDestination(DestinationFromValue(params[0]));
-    if (IsMine(*pwalletMain, script) == MINE_NO) return ValueFromAmount(0);
-    const int minDepth = params.size() > 1 ? params[1].get_int() : 1;
-    const bool addLockConf = FlagFromParams(params, 2);
-    return ValueFromAmount(SumReceived(
-        minDepth, addLockConf, [&](const CTxOut& out) { return out.scriptPubKey == script; }));
-}
-
-static UniValue getreceivedbyaccount(const UniValue& params, bool fHelp)
-{
-    if (!EnsureWalletIsAvailable(fHelp)) return NullUniValue;
-    if (fHelp || params.size() < 1 || params.size() > 3) {
-        throw std::runtime_error(
-            "getreceivedbyaccount \"account\" ( minconf addlockconf )\n"
-            "\nDEPRECATED. Returns all that the addresses of an account ever received in "
-            "payments.\n"
-            "\nArguments:\n"
-            "1. \"account\"      (string, required) The account, \"\" for the default account\n"
-            "2. minconf        (numeric, optional, default=1) Count payments from so many "
-            "confirmations on\n"
-            "3. addlockconf    (boolean, optional, default=false) Add the confirmations that a "
-            "Quicklock lock is worth\n"
-            "\nResult:\n"
-            "amount    (numeric) The amount in " +
-            CURRENCY_UNIT + "\n\nExamples:\n" + HelpExampleCli("getreceivedbyaccount", "\"\"") +
-            HelpExampleCli("getreceivedbyaccount", "\"tabby\" 0") +
-            HelpExampleRpc("getreceivedbyaccount", "\"tabby\", 6"));
-    }
-    LOCK2(cs_main, pwalletMain->cs_wallet);
-    const int minDepth = params.size() > 1 ? params[1].get_int() : 1;
-    const bool addLockConf = FlagFromParams(params, 2);
-    const std::set<CTxDestination> addresses =
-        pwalletMain->GetAccountAddresses(AccountFromValue(params[0]));
-    return ValueFromAmount(SumReceived(minDepth, addLockConf, [&](const CTxOut& out) {
-        CTxDestination destination;
-        return ExtractDestination(out.scriptPubKey, destination) &&
-               addresses.contains(destination) && IsMine(*pwalletMain, destination) != MINE_NO;
-    }));
-}
-
 static const CRPCCommand commands[] = {
     {"wallet", "getbalance", getbalance, false},
-    {"wallet", "getreceivedbyaccount", getreceivedbyaccount, false},
-    {"wallet", "getreceivedbyaddress", getreceivedbyaddress, false},
     {"wallet", "getunconfirmedbalance", getunconfirmedbalance, false},
 };
 static const RPCCommandRegistration registration(commands);

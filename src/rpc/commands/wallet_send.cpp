@@ -5,7 +5,6 @@
 #include "rpc/util.h"
 #include "rpc/wallet_common.h"
 #include "rpc/wallet_payment.h"
-#include "script/standard.h"
 #include "wallet/wallet.h"
 
 #include <stdexcept>
@@ -14,8 +13,7 @@
 static UniValue Send(const UniValue& params, bool quicklock)
 {
     const CTxDestination destination = DestinationFromValue(params[0]);
-    const CAmount amount = AmountFromValue(params[1]);
-    if (amount == 0) throw JSONRPCError(RPC_TYPE_ERROR, "Invalid amount for send");
+    const CAmount amount = PaymentFromValue(params[1]);
     CWalletTx wtx;
     AttachText(wtx, "comment", params, 2);
     AttachText(wtx, "to", params, 3);
@@ -95,50 +93,8 @@ static UniValue quicklocktoaddress(const UniValue& params, bool fHelp)
     return Send(params, true);
 }
 
-static UniValue sendwithlock(const UniValue& params, bool fHelp)
-{
-    if (fHelp || params.size() != 3) {
-        throw std::runtime_error(
-            "sendwithlock \"kovaaddress\" amount month\n"
-            "\nSends an amount to an address, where it stays locked for a number of months.\n" +
-            HelpRequiringPassphrase() +
-            "\nArguments:\n"
-            "1. \"kovaaddress\"    (string, required) The address to pay\n"
-            "2. \"amount\"         (numeric or string, required) The amount in " +
-            CURRENCY_UNIT +
-            "\n"
-            "3. month            (numeric, required) The number of months, 1 to 120\n"
-            "\nResult:\n"
-            "\"transactionid\"    (string) The transaction id\n"
-            "\nExamples:\n" +
-            HelpExampleCli("sendwithlock", "\"address\" 100 6") +
-            HelpExampleRpc("sendwithlock", "\"address\", 100, 6"));
-    }
-    EnsureWalletIsAvailable(false);
-    LOCK2(cs_main, pwalletMain->cs_wallet);
-    EnsureSynchronized();
-    EnsureWalletIsUnlocked();
-    CRecipient recipient;
-    recipient.scriptPubKey = GetScriptForDestination(DestinationFromValue(params[0]));
-    recipient.nAmount = AmountFromValue(params[1]);
-    if (recipient.nAmount < 1) {
-        throw JSONRPCError(RPC_INVALID_PARAMETER,
-                           "Invalid locked amount, minimum: 0.00000001 KOVA, maximum: 37000000 "
-                           "KOVA");
-    }
-    recipient.nLockMonths = params[2].get_int();
-    if (recipient.nLockMonths < 1 || recipient.nLockMonths > 120) {
-        throw JSONRPCError(RPC_INVALID_PARAMETER,
-                           "Invalid locked month, minimum: 1 month, maximum: 120 months");
-    }
-    CWalletTx wtx;
-    if (!SendPayment(recipient, wtx)) throw JSONRPCError(RPC_WALLET_ERROR, PAYMENT_REJECTED);
-    return wtx.GetHash().GetHex();
-}
-
 static const CRPCCommand commands[] = {
     {"wallet", "quicklocktoaddress", quicklocktoaddress, false},
     {"wallet", "sendtoaddress", sendtoaddress, false},
-    {"wallet", "sendwithlock", sendwithlock, false},
 };
 static const RPCCommandRegistration registration(commands);

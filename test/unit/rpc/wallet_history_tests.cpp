@@ -1,5 +1,5 @@
 #include "rpc/util.h"
-#include "wallet/walletdb.h"
+#include "util/time.h"
 #include "wallet_commands.h"
 
 // A wallet with one mined coin of the account "mine".
@@ -148,19 +148,8 @@ TEST_F(WalletHistoryTest, PageThroughTheHistory)
 
 TEST_F(WalletHistoryTest, MovesBetweenAccounts)
 {
-    CWalletDB walletdb("wallet.dat");
-    for (const auto& [from, to, amount] :
-         {std::tuple("mine", "savings", -COIN), std::tuple("savings", "mine", COIN)}) {
-        CAccountingEntry entry;
-        entry.strAccount = from;
-        entry.strOtherAccount = to;
-        entry.nCreditDebit = amount;
-        entry.nTime = 1700000000;
-        entry.strComment = "aside";
-        LOCK(wallet->cs_wallet);
-        entry.nOrderPos = wallet->IncOrderPosNext(&walletdb);
-        ASSERT_TRUE(wallet->AddAccountingEntry(entry, walletdb));
-    }
+    SetMockTime(1700000000);
+    EXPECT_EQ(Call("move", "\"mine\", \"savings\", 1, 6, \"aside\""), "true");
     EXPECT_EQ(Call("listtransactions", "\"savings\""),
               "[{\"account\":\"savings\",\"category\":\"move\",\"time\":1700000000,"
               "\"amount\":1.00000000,\"otheraccount\":\"mine\",\"comment\":\"aside\"}]");
@@ -169,6 +158,65 @@ TEST_F(WalletHistoryTest, MovesBetweenAccounts)
     EXPECT_EQ(Call("getbalance", "\"mine\""), Amount(coin - COIN));
     EXPECT_EQ(Call("listaccounts"),
               "{\"\":0.00000000,\"mine\":" + Amount(coin - COIN) + ",\"savings\":1.00000000}");
+
+    const CallCase refused[] = {
+        {"move", "\"mine\", \"*\", 1", "-11 Invalid account name"},
+        {"move", "\"mine\", \"savings\", 0", "-3 Invalid amount for send"},
+        {"move", "\"mine\", \"savings\", -1", "-3 Kova amount out of range"},
+        {"move", "\"mine\", \"savings\", 1, \"1\"", "-1 JSON value is not an integer as expected"},
+        // The wallet could not read the second entry back.
+        {"move", "\"mine\", \"" + std::string(70000, 'a') + "\", 1", "-20 database error"},
+        {"move", "\"" + std::string(70000, 'a') + "\", \"mine\", 1", "-20 database error"},
+    };
+    const std::string history = Call("listtransactions", "\"*\", 100");
+    const std::string accounts = Call("listaccounts");
+    for (const CallCase& c : refused) EXPECT_EQ(Call(c.method, c.params), c.answer);
+    const std::string file = std::exchange(wallet->strWalletFile, "missing.dat");
+    EXPECT_EQ(Call("move", "\"mine\", \"savings\", 1"), "-20 database error");
+    wallet->strWalletFile = file;
+    EXPECT_EQ(Call("listtransactions", "\"*\", 100"), history);
+    EXPECT_EQ(Call("listaccounts"), accounts);
+    EXPECT_EQ(Call("getbalance", "\"savings\""), "1.00000000");
+}
+
+TEST_F(WalletHistoryTest, ListWhatCameIn)
+{
+    chain.Mine();
+    const std::string shop = NewAddress("shop");
+    const std::string watched = StrangeAddress();
+    NewAddress("empty");
+    CMutableTransaction twice(Receive(shop, 3 * COIN));
+    twice.vout[0].nValue -= COIN;
+    twice.vout.emplace_back(COIN, ScriptOf(shop));
+    const CTransaction payment = chain.Sign(twice);
+    ASSERT_TRUE(chain.Send(payment));
+    const std::string id = '"' + payment.GetHash().GetHex() + '"';
+    const auto line = [&](const std::string& confirmations) {
+        return "[{\"address\":\"" + shop +
+               "\",\"account\":\"shop\",\"amount\":4.00000000,\"confirmations\":" + confirmations +
+               ",\"label\":\"shop\",\"txids\":[" + id + "," + id + "]}]";
+    };
+    EXPECT_EQ(Call("listreceivedbyaddress"), "[]");
+    EXPECT_EQ(Call("listreceivedbyaddress", "0"), line("0"));
+    chain.Mine(2, {payment});
+    EXPECT_EQ(Call("listreceivedbyaddress"), line("2"));
+    EXPECT_EQ(Call("listreceivedbyaddress", "3"), "[]");
+    const std::string received = "{\"account\":\"shop\",\"amount\":4.00000000,\"confirmations\":2}";
+    EXPECT_EQ(Call("listreceivedbyaccount"), "[" + received + "]");
+    EXPECT_EQ(Call("listreceivedbyaccount", "1, false, true"),
+              "[{\"account\":\"empty\",\"amount\":0.00000000,\"confirmations\":0},"
+              "{\"account\":\"mine\",\"amount\":0.00000000,\"confirmations\":0}," +
+                  received + "]");
+
+    // One watched address is enough, whatever else the account holds.
+    wallet->AddWatchOnly(chain.script);
+    for (const char* purpose : {"send", "receive"}) {
+        wallet->SetAddressBook(CQuenaryAddress(watched).Get(), "shop", purpose);
+    }
+    EXPECT_EQ(Call("listreceivedbyaccount"), "[" + received + "]");
+    const UniValue all = Run("listreceivedbyaccount", "1, false, false, true");
+    EXPECT_EQ(Keys(all[0]), "involvesWatchonly account amount confirmations ");
+    EXPECT_EQ(Member(all, "amount"), Amount(payment.GetValueOut(false)));
 }
 
 TEST_F(WalletHistoryTest, ListWhatIsNewSinceABlock)
