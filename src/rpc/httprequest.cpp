@@ -5,9 +5,11 @@
 #include <event2/http.h>
 
 #include <new>
+#include <vector>
 
 #include "net/netbase.h"
 #include "rpc/httpserver.h"
+#include "support/cleanse.h"
 #include "util/log.h"
 
 namespace
@@ -64,9 +66,15 @@ std::string HTTPRequest::ReadBody()
 {
     evbuffer* buffer = evhttp_request_get_input_buffer(req);
     if (!buffer) return "";
-    std::string body(evbuffer_get_length(buffer), '\0');
-    const int read = evbuffer_remove(buffer, body.data(), body.size());
-    body.resize(read > 0 ? read : 0);
+    std::vector<evbuffer_iovec> parts(evbuffer_peek(buffer, -1, nullptr, nullptr, 0));
+    evbuffer_peek(buffer, -1, nullptr, parts.data(), static_cast<int>(parts.size()));
+    std::string body;
+    body.reserve(evbuffer_get_length(buffer));
+    for (const evbuffer_iovec& part : parts) {
+        body.append(static_cast<const char*>(part.iov_base), part.iov_len);
+        memory_cleanse(part.iov_base, part.iov_len);  // it may be a passphrase
+    }
+    evbuffer_drain(buffer, body.size());
     return body;
 }
 

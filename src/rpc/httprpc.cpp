@@ -16,6 +16,7 @@
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/timer.h"
+#include "support/cleanse.h"
 #include "util/args.h"
 #include "util/log.h"
 #include "util/strencodings.h"
@@ -140,10 +141,12 @@ void WriteJSONRPCErrorReply(HTTPRequest* req, const UniValue& error, const UniVa
 
 // The reply to a single call or a batch. The request keeps what was understood of a call that
 // fails.
-std::string Execute(const std::string& body, JSONRequest& request)
+std::string Execute(std::string body, JSONRequest& request)
 {
     UniValue value;
-    if (!value.read(body) || !(value.isObject() || value.isArray())) {
+    const bool isJSON = value.read(body);
+    memory_cleanse(body.data(), body.size());  // it may hold a passphrase
+    if (!isJSON || !(value.isObject() || value.isArray())) {
         throw JSONRPCError(RPC_PARSE_ERROR, "Parse error");
     }
     if (value.isArray()) return JSONRPCExecBatch(value);
