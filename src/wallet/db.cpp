@@ -60,7 +60,12 @@ Dbt Bytes(const CDataStream& stream)
 
 }  // namespace
 
-CDBEnv::CDBEnv() = default;
+CDBEnv::CDBEnv()
+{
+    // New pages of a file are written with whatever their memory held before, such as keys from
+    // before the encryption.
+    db_env_set_func_malloc([](size_t size) { return std::calloc(1, size); });
+}
 
 CDBEnv::~CDBEnv()
 {
