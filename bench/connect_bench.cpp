@@ -17,6 +17,7 @@
 #include "validation/connect.h"
 #include "validation/globals.h"
 #include "validation/inputs.h"
+#include "signatures.h"
 #include "yardstick.h"
 
 #include <boost/thread/thread.hpp>
@@ -36,26 +37,15 @@ class FastChain
 public:
     FastChain()
     {
-        ecc.emplace();
+        UseKeys();
         chain.emplace();
         fCheckBlockIndex = false;
         mempool.setSanityCheck(0);
-    }
-    ~FastChain()
-    {
-        chain.reset();
-        ecc.reset();
     }
     TestChain& operator*() { return *chain; }
     TestChain* operator->() { return &*chain; }
 
 private:
-    struct Ecc {
-        Ecc() { ECC_Start(); }
-        ~Ecc() { ECC_Stop(); }
-        ECCVerifyHandle handle;
-    };
-    std::optional<Ecc> ecc;
     std::optional<TestChain> chain;
 };
 
@@ -118,7 +108,7 @@ private:
 constexpr int TXS_IN_BLOCK = 2000;
 
 // A block of payments with one signature each. The counter says which share it reaches of the rate
-// at which as many threads only verify signatures.
+// at which as many threads verify the same signatures and do nothing else. The goal is 0.8.
 void ConnectPayments(benchmark::State& state)
 {
     const int threads = state.range(0);
@@ -128,6 +118,7 @@ void ConnectPayments(benchmark::State& state)
     chain->Mine(1, {source});
     std::vector<CTransaction> payments;
     for (int i = 0; i < TXS_IN_BLOCK; ++i) payments.push_back(chain->Spend(source, 1000, i));
+    const PaymentSignatures signatures(payments, chain->script);
     NextBlock block(*chain, payments);
 
     const ScriptCheckers checkers(threads);
@@ -136,17 +127,11 @@ void ConnectPayments(benchmark::State& state)
         const double seconds = block.Connect();
         state.SetIterationTime(seconds);
         connecting += seconds;
-        verifying += Seconds([&] {
-            boost::thread_group verifiers;
-            for (int i = 0; i < threads; ++i) {
-                verifiers.create_thread([&] { VerifySignatures(TXS_IN_BLOCK / threads); });
-            }
-            verifiers.join_all();
-        });
+        verifying += signatures.Verify(threads);
     }
     state.counters["share"] = verifying / connecting;
 }
-BENCHMARK(ConnectPayments)->Arg(1)->Arg(2)->Arg(4)->Unit(benchmark::kMillisecond)->UseManualTime();
+BENCHMARK(ConnectPayments)->Arg(1)->Arg(4)->Arg(8)->Unit(benchmark::kMillisecond)->UseManualTime();
 
 std::vector<unsigned char> Transfer(const CAssetData& asset, CAmount amount)
 {

@@ -1,14 +1,12 @@
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
-#include "keys/ecc_context.h"
 #include "keys/key.h"
 #include "primitives/transaction.h"
-#include "script/interpreter.h"
 #include "script/keystore.h"
-#include "script/sighash.h"
 #include "script/sign.h"
 #include "script/standard.h"
+#include "signatures.h"
 #include "storage/coins.h"
 #include "util/random.h"
 #include "validation/checkqueue.h"
@@ -17,9 +15,7 @@
 #include "validation/undo.h"
 #include "yardstick.h"
 
-#include <secp256k1.h>
-
-#include <thread>
+#include <boost/thread/thread.hpp>
 
 namespace
 {
@@ -29,8 +25,7 @@ constexpr int PAYMENTS = 2000;
 struct Payments {
     Payments()
     {
-        if (!secp256k1_context_sign) ECC_Start();
-        static const ECCVerifyHandle verifyHandle;
+        UseKeys();
         SelectParams("main");
         CBlockIndex* tip = InsertBlockIndex(GetRandHash());
         tip->nHeight = 1000;
@@ -98,39 +93,8 @@ BENCHMARK(CheckPayments)->Arg(1)->Arg(4)->UseRealTime();
 // The same signatures, verified by the library alone.
 void VerifyPaymentSignatures(benchmark::State& state)
 {
-    Payments& payments = GetPayments();
-    const CPubKey pubkey = payments.key.GetPubKey();
-    std::vector<std::pair<uint256, std::vector<unsigned char>>> signatures;
-    for (const CTransaction& tx : payments.txs) {
-        const CScript& script = tx.vin[0].scriptSig;
-        CScript::const_iterator pc = script.begin();
-        opcodetype opcode;
-        std::vector<unsigned char> signature;
-        script.GetOp(pc, opcode, signature);
-        signature.pop_back();
-        signatures.emplace_back(SignatureHash(payments.script, tx, 0, SIGHASH_ALL), signature);
-    }
-
-    const int threads = state.range(0);
-    const auto verifyShare = [&](int share) {
-        const secp256k1_context* context = secp256k1_context_verify;
-        for (size_t i = share; i < signatures.size(); i += threads) {
-            secp256k1_pubkey point;
-            secp256k1_ecdsa_signature signature;
-            const auto& [digest, der] = signatures[i];
-            if (!secp256k1_ec_pubkey_parse(context, &point, pubkey.data(), pubkey.size()) ||
-                !secp256k1_ecdsa_signature_parse_der(context, &signature, der.data(), der.size()) ||
-                !secp256k1_ecdsa_verify(context, &signature, digest.data, &point)) {
-                std::abort();
-            }
-        }
-    };
-    for (auto _ : state) {
-        std::vector<std::thread> workers;
-        for (int i = 1; i < threads; ++i) workers.emplace_back(verifyShare, i);
-        verifyShare(0);
-        for (std::thread& worker : workers) worker.join();
-    }
+    const PaymentSignatures signatures(GetPayments().txs, GetPayments().script);
+    for (auto _ : state) signatures.Verify(state.range(0));
     state.SetItemsProcessed(state.iterations() * PAYMENTS);
 }
 BENCHMARK(VerifyPaymentSignatures)->Arg(1)->Arg(4)->UseRealTime();

@@ -1,7 +1,6 @@
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
-#include "keys/ecc_context.h"
 #include "keys/key.h"
 #include "mempool/txmempool.h"
 #include "script/keystore.h"
@@ -21,7 +20,6 @@
 
 #include <cstdlib>
 #include <filesystem>
-#include <optional>
 
 namespace
 {
@@ -38,8 +36,7 @@ public:
         SetArg("-datadir", datadir);
         ClearDatadirCache();
         SelectParams("regtest");
-        ECC_Start();
-        verifyHandle.emplace();
+        UseKeys();
         key.MakeNewKey(true);
         keys.AddKey(key);
         script = GetScriptForDestination(key.GetPubKey().GetID());
@@ -63,8 +60,6 @@ public:
         mapBlockIndex.clear();
         pcoinsTip.reset();
         pblocktree.reset();
-        verifyHandle.reset();
-        ECC_Stop();
         std::filesystem::remove_all(datadir);
     }
 
@@ -90,7 +85,6 @@ private:
     const uint256 hash = uint256S("01");
     const std::string datadir =
         std::filesystem::temp_directory_path() / ("kova-bench-pool-" + std::to_string(getpid()));
-    std::optional<ECCVerifyHandle> verifyHandle;
     CBasicKeyStore keys;
     CScript script;
     CBlockIndex tip;

@@ -1,4 +1,3 @@
-#include "keys/ecc_context.h"
 #include "keys/key.h"
 #include "primitives/transaction.h"
 #include "script/interpreter.h"
@@ -12,8 +11,7 @@ namespace
 
 void VerifyInput(benchmark::State& state)
 {
-    if (!secp256k1_context_sign) ECC_Start();
-    static const ECCVerifyHandle verifyHandle;
+    UseKeys();
 
     CKey key;
     key.MakeNewKey(true);

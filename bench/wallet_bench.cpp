@@ -1,6 +1,5 @@
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
-#include "keys/ecc_context.h"
 #include "primitives/block.h"
 #include "script/standard.h"
 #include "util/args.h"
@@ -21,8 +20,7 @@ namespace
 struct Node {
     Node()
     {
-        if (!secp256k1_context_sign) ECC_Start();
-        static const ECCVerifyHandle verifyHandle;
+        UseKeys();
         static const bool quiet = [] { return fPrintToDebugLog = false; }();
         static_cast<void>(quiet);
         std::filesystem::remove_all(directory);

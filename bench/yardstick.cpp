@@ -1,5 +1,7 @@
 #include "yardstick.h"
 
+#include "keys/ecc_context.h"
+
 #include <secp256k1.h>
 
 #include <algorithm>
@@ -62,8 +64,9 @@ double VerificationSeconds()
     return seconds;
 }
 
-void VerifySignatures(int count)
+void UseKeys()
 {
-    static const Verification verify;
-    for (int i = 0; i < count; ++i) verify();
+    static const bool started = (ECC_Start(), true);
+    static const ECCVerifyHandle verifyHandle;
+    static_cast<void>(started);
 }

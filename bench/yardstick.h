@@ -6,8 +6,8 @@
 // machine, measured once in each run.
 double VerificationSeconds();
 
-// Verifies that many signatures and does nothing else. Any thread may.
-void VerifySignatures(int count);
+// Lets this run make keys and check signatures, from here to its end.
+void UseKeys();
 
 // Shows the time of one iteration as a share of the yardstick.
 inline void CompareWithVerification(benchmark::State& state)

@@ -1,6 +1,7 @@
 #include "storage/coins.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cassert>
 #include <limits>
 #include <utility>
@@ -76,7 +77,15 @@ void CCoins::CalcMaskSize(unsigned int& nBytes, unsigned int& nNonzeroBytes) con
     nBytes += nLastUsedByte;
 }
 
-CCoinsKeyHasher::CCoinsKeyHasher() : salt(GetRandHash()) {}
+CCoinsKeyHasher::CCoinsKeyHasher()
+{
+    // Drawn once, as every payment that reaches the pool has a cache of its own.
+    static const uint256 secret = GetRandHash();
+    static std::atomic<uint64_t> caches{0};
+    const uint64_t number = ++caches;
+    salt = secret;
+    for (size_t i = 0; i < sizeof(number); ++i) salt.data[i] ^= number >> (8 * i);
+}
 
 bool CCoinsView::GetCoins(const uint256&, CCoins&) const
 {

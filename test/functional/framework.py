@@ -139,7 +139,10 @@ class Node:
         try:
             self.connection.request("POST", "/", json.dumps(request),
                                     {"Authorization": f"Basic {credentials}"})
-            body = self.connection.getresponse().read()
+            response = self.connection.getresponse()
+            body = response.read()
+            if response.status == http.HTTPStatus.SERVICE_UNAVAILABLE:
+                raise http.client.HTTPException("The node is ending")
         except (http.client.HTTPException, OSError):
             self.disconnect()
             raise
