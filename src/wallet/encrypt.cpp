@@ -22,12 +22,6 @@ static constexpr double MIN_ROUNDS = 25000;
 static constexpr double ROUNDS_MAX = 2147483647;
 static constexpr double TARGET_MILLISECONDS = 100;
 
-// The passphrase that stands for the one in KeePass.
-static bool MeansKeePass(const SecureString& passphrase)
-{
-    return passphrase == "keepass" && GetBoolArg("-keepass", false);
-}
-
 // Chooses the rounds that make one derivation take about 100 ms on this machine.
 static uint32_t CalibrateRounds(const SecureString& passphrase, const CMasterKey& masterKey)
 {

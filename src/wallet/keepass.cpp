@@ -66,6 +66,11 @@ using HTTPConnection =
 
 }  // namespace
 
+bool MeansKeePass(const SecureString& passphrase)
+{
+    return passphrase == "keepass" && GetBoolArg("-keepass", false);
+}
+
 SecureString EncodeBase64Secure(const SecureString& sBytes)
 {
     SecureString text((sBytes.size() + 2) / 3 * 4, '\0');

@@ -52,6 +52,9 @@ private:
 
 extern CKeePassIntegrator keePassInt;
 
+// With -keepass, this passphrase stands for the one in the store.
+bool MeansKeePass(const SecureString& passphrase);
+
 // Base64 without line breaks. Decoding throws std::runtime_error for what is no such text.
 SecureString EncodeBase64Secure(const SecureString& sBytes);
 SecureString DecodeBase64Secure(const SecureString& sText);

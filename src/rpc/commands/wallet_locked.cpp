@@ -14,8 +14,8 @@
 
 #include <stdexcept>
 
-static CRecipient LockedPayment(const UniValue& address, const UniValue& amount,
-                                const UniValue& month)
+// Its months are still to be set.
+static CRecipient PaymentTo(const UniValue& address, const UniValue& amount)
 {
     CRecipient recipient;
     recipient.scriptPubKey = GetScriptForDestination(DestinationFromValue(address));
@@ -25,12 +25,15 @@ static CRecipient LockedPayment(const UniValue& address, const UniValue& amount,
                            "Invalid locked amount, minimum: 0.00000001 KOVA, maximum: 37000000 "
                            "KOVA");
     }
-    recipient.nLockMonths = month.get_int();
-    if (recipient.nLockMonths < 1 || recipient.nLockMonths > 120) {
-        throw JSONRPCError(RPC_INVALID_PARAMETER,
-                           "Invalid locked month, minimum: 1 month, maximum: 120 months");
-    }
     return recipient;
+}
+
+static int MonthsFromValue(const UniValue& value)
+{
+    const int months = value.get_int();
+    if (months >= 1 && months <= 120) return months;
+    throw JSONRPCError(RPC_INVALID_PARAMETER,
+                       "Invalid locked month, minimum: 1 month, maximum: 120 months");
 }
 
 static UniValue sendwithlock(const UniValue& params, bool fHelp)
@@ -56,7 +59,8 @@ static UniValue sendwithlock(const UniValue& params, bool fHelp)
     LOCK2(cs_main, pwalletMain->cs_wallet);
     EnsureSynchronized();
     EnsureWalletIsUnlocked();
-    const CRecipient recipient = LockedPayment(params[0], params[1], params[2]);
+    CRecipient recipient = PaymentTo(params[0], params[1]);
+    recipient.nLockMonths = MonthsFromValue(params[2]);
     CWalletTx wtx;
     if (!SendPayments({recipient}, wtx)) throw JSONRPCError(RPC_WALLET_ERROR, PAYMENT_REJECTED);
     return wtx.GetHash().GetHex();
@@ -103,14 +107,16 @@ static UniValue sendmanywithlock(const UniValue& params, bool fHelp)
     std::vector<CRecipient> recipients;
     for (const UniValue& payment : params[0].get_array().getValues()) {
         const UniValue& address = find_value(payment.get_obj(), "kovaaddress");
-        const UniValue& month = find_value(payment, "month");
         if (!address.isStr()) {
             throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid parameter, missing kovaaddress key");
         }
+        CRecipient& recipient =
+            recipients.emplace_back(PaymentTo(address, find_value(payment, "amount")));
+        const UniValue& month = find_value(payment, "month");
         if (!month.isNum()) {
             throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid parameter, missing month key");
         }
-        recipients.push_back(LockedPayment(address, find_value(payment, "amount"), month));
+        recipient.nLockMonths = MonthsFromValue(month);
     }
     CWalletTx wtx;
     if (!SendPayments(recipients, wtx)) throw JSONRPCError(RPC_WALLET_ERROR, PAYMENT_REJECTED);

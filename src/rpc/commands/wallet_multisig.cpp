@@ -42,6 +42,7 @@ static UniValue addmultisigaddress(const UniValue& params, bool fHelp)
         throw JSONRPCError(RPC_WALLET_ERROR,
                            "Error: The address could not be stored in the wallet");
     }
+    pwalletMain->MarkDirty();  // it may have been paid before
     return CQuenaryAddress(id).ToString();
 }
 

@@ -38,6 +38,30 @@ void EnsureCrypted(const std::string& method)
                        "Error: The wallet passphrase entered was incorrect.");
 }
 
+// The passphrase, fetched when the text only stands for the one in KeePass. The caller holds no
+// lock: KeePass may wait for its user.
+SecureString Resolve(const SecureString& passphrase)
+{
+    if (!MeansKeePass(passphrase)) return passphrase;
+    try {
+        return keePassInt.retrievePassphrase();
+    } catch (const std::exception& e) {
+        LogPrintError("The passphrase could not be fetched from KeePass: %s", e.what());
+        FailForWrongPassphrase();
+    }
+}
+
+void EnsureMayUnlock(bool mixingOnly)
+{
+    if (!pwalletMain->IsLocked(false)) {
+        throw JSONRPCError(RPC_WALLET_ALREADY_UNLOCKED, "Error: Wallet is already fully unlocked.");
+    }
+    if (mixingOnly && !pwalletMain->IsLocked(true)) {
+        throw JSONRPCError(RPC_WALLET_ALREADY_UNLOCKED,
+                           "Error: Wallet is already unlocked for mixing only.");
+    }
+}
+
 // These two need cs_unlockDeadline.
 
 void Relock(CWallet& wallet)
@@ -88,20 +112,16 @@ static UniValue walletpassphrase(const UniValue& params, bool fHelp)
             HelpExampleCli("walletlock", "") +
             HelpExampleRpc("walletpassphrase", "\"my pass phrase\", 60"));
     }
-    LOCK2(cs_main, pwalletMain->cs_wallet);
     if (fHelp) return true;
     EnsureCrypted("walletpassphrase");
-    const SecureString passphrase = PassphraseFromValue(params[0]);
+    SecureString passphrase = PassphraseFromValue(params[0]);
     const int64_t seconds = params[1].get_int64();
     const bool mixingOnly = FlagFromParams(params, 2);
-    if (!pwalletMain->IsLocked(false)) {
-        throw JSONRPCError(RPC_WALLET_ALREADY_UNLOCKED, "Error: Wallet is already fully unlocked.");
-    }
-    if (mixingOnly && !pwalletMain->IsLocked(true)) {
-        throw JSONRPCError(RPC_WALLET_ALREADY_UNLOCKED,
-                           "Error: Wallet is already unlocked for mixing only.");
-    }
+    EnsureMayUnlock(mixingOnly);
+    passphrase = Resolve(passphrase);
 
+    LOCK2(cs_main, pwalletMain->cs_wallet);
+    EnsureMayUnlock(mixingOnly);  // another call may have been faster
     // The relock of an earlier unlock waits, and then finds itself replaced.
     LOCK(cs_unlockDeadline);
     if (!pwalletMain->Unlock(passphrase, mixingOnly)) FailForWrongPassphrase();
@@ -128,7 +148,6 @@ static UniValue walletpassphrasechange(const UniValue& params, bool fHelp)
             HelpExampleCli("walletpassphrasechange", "\"old one\" \"new one\"") +
             HelpExampleRpc("walletpassphrasechange", "\"old one\", \"new one\""));
     }
-    LOCK2(cs_main, pwalletMain->cs_wallet);
     if (fHelp) return true;
     EnsureCrypted("walletpassphrasechange");
     const SecureString oldPassphrase = PassphraseFromValue(params[0]);
@@ -138,10 +157,21 @@ static UniValue walletpassphrasechange(const UniValue& params, bool fHelp)
             "walletpassphrasechange <oldpassphrase> <newpassphrase>\n"
             "Changes the wallet passphrase from <oldpassphrase> to <newpassphrase>.");
     }
-    // The change locks and unlocks the wallet. A relock in between would be undone.
-    LOCK(cs_unlockDeadline);
-    if (!pwalletMain->ChangeWalletPassphrase(oldPassphrase, newPassphrase)) {
-        FailForWrongPassphrase();
+    const SecureString present = Resolve(oldPassphrase);
+    {
+        LOCK2(cs_main, pwalletMain->cs_wallet);
+        // The change locks and unlocks the wallet. A relock in between would be undone.
+        LOCK(cs_unlockDeadline);
+        if (!pwalletMain->ChangeWalletPassphrase(present, newPassphrase)) FailForWrongPassphrase();
+    }
+    if (!MeansKeePass(oldPassphrase)) return NullUniValue;
+    try {
+        keePassInt.updatePassphrase(newPassphrase);
+    } catch (const std::exception& e) {
+        throw JSONRPCError(RPC_WALLET_ERROR,
+                           std::string("Error: The passphrase was changed, but the new one could "
+                                       "not be stored in KeePass: ") +
+                               e.what());
     }
     return NullUniValue;
 }

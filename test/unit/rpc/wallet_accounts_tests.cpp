@@ -147,8 +147,7 @@ TEST_F(WalletAccountsTest, LockPaymentsForMonths)
         {"", "[1]", "-1 JSON value is not an object as expected"},
         {"", "[]", "-4 Transaction amounts must be positive"},
         {"", "[{}]", "-8 Invalid parameter, missing kovaaddress key"},
-        {"", "[" + payment("nonsense", "\"amount\":1,\"month\":1") + "]",
-         "-5 Invalid Kova address"},
+        {"", "[" + payment("nonsense", "\"amount\":1") + "]", "-5 Invalid Kova address"},
         {"", "[" + payment(shop, "\"month\":1") + "]", "-3 Amount is not a number or string"},
         {"", "[" + payment(shop, "\"amount\":0,\"month\":1") + "]",
          "-8 Invalid locked amount, minimum: 0.00000001 KOVA, maximum: 37000000 KOVA"},
@@ -205,13 +204,16 @@ TEST_F(WalletAccountsTest, FreezeCoins)
 TEST_F(WalletAccountsTest, AddressesOfSeveralKeys)
 {
     const std::string keys = "2, [\"" + NewAddress() + "\", \"" + NewAddress() + "\"]";
-    const std::string address = Run("addmultisigaddress", keys + ", \"both\"").get_str();
-    EXPECT_EQ(Call("addmultisigaddress", keys + ", \"both\""), '"' + address + '"');
-    EXPECT_THAT(Call("createmultisig", keys), testing::HasSubstr(address));
-    EXPECT_EQ(Call("getaccount", '"' + address + '"'), "\"both\"");
-
+    const std::string address = Member(Run("createmultisig", keys), "address");
+    // It may have been paid before the wallet knows it.
     const std::string txid = Run("sendtoaddress", '"' + address + "\", 2").get_str();
     chain.Mine(1, {*wallet->GetWalletTx(uint256S(txid))});
+    const CAmount before = AmountFromValue(Run("getbalance"));
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(Call("addmultisigaddress", keys + ", \"both\""), '"' + address + '"');
+    }
+    EXPECT_EQ(AmountFromValue(Run("getbalance")), before + 2 * COIN);
+    EXPECT_EQ(Call("getaccount", '"' + address + '"'), "\"both\"");
     EXPECT_EQ(Call("getreceivedbyaccount", "\"both\""), "2.00000000");
     EXPECT_EQ(Member(Run("listunspent", "1, 9, [\"" + address + "\"]"), "spendable"), "true");
 

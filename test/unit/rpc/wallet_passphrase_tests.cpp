@@ -1,4 +1,5 @@
 #include "manual_timers.h"
+#include "support/keepassstore.h"
 #include "util/shutdown.h"
 #include "util/time.h"
 #include "wallet_commands.h"
@@ -119,6 +120,45 @@ TEST_F(WalletPassphraseTest, ChangeThePassphrase)
     EXPECT_EQ(State(), "unlocked +60");
     EXPECT_EQ(Call("walletpassphrasechange", "\"new\", \"newest\""), WRONG);
     EXPECT_EQ(State(), "locked +60");
+}
+
+// KeePass may ask its user first. Until then the node goes on.
+TEST_F(WalletPassphraseTest, ThePassphraseInKeePass)
+{
+    using namespace keepasstest;
+    const Options options;
+    SetArg("-keepass", "1");
+    const auto expectNoLocks = [this] {
+        TRY_LOCK(cs_main, chainLock);
+        TRY_LOCK(wallet->cs_wallet, walletLock);
+        EXPECT_TRUE(chainLock && walletLock);
+    };
+    const auto callWith = [&](const std::list<Store::Answer>& answers, const std::string& method,
+                              const std::string& params) {
+        Store store(answers, expectNoLocks);
+        keePassInt.init();
+        const std::string result = Call(method, params);
+        EXPECT_EQ(store.Finish().size(), answers.size());
+        return result;
+    };
+    EXPECT_EQ(callWith({{Logins({"other"})}}, "walletpassphrase", "\"keepass\", 60"), WRONG);
+    EXPECT_EQ(callWith({{Logins({})}}, "walletpassphrase", "\"keepass\", 60"), WRONG);
+    EXPECT_EQ(callWith({{Logins({"secret"})}}, "walletpassphrase", "\"keepass\", 60"), "null");
+    EXPECT_EQ(State(), "unlocked +60");
+    EXPECT_EQ(callWith({}, "walletpassphrase", "\"keepass\", 60"), FULLY);
+
+    const std::string change = "walletpassphrasechange";
+    const std::list<Store::Answer> stored = {{Logins({"secret"})}, {Logins({"secret"})}, {Reply()}};
+    EXPECT_EQ(callWith(stored, change, "\"keepass\", \"new\""), "null");
+    // The new passphrase holds although KeePass has another one.
+    const std::list<Store::Answer> refused = {
+        {Logins({"new"})}, {Logins({"new"})}, {Reply("", false)}};
+    EXPECT_EQ(callWith(refused, change, "\"keepass\", \"newer\""),
+              "-4 Error: The passphrase was changed, but the new one could not be stored in "
+              "KeePass: KeePassHttp returned failure status");
+    EXPECT_EQ(Call("walletlock"), "null");
+    EXPECT_EQ(Call("walletpassphrase", "\"newer\", 60"), "null");
+    EraseArg("-keepass");
 }
 
 TEST_F(WalletPassphraseTest, OnlyOneEncryption)
