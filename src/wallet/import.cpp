@@ -15,8 +15,12 @@ bool CWallet::ImportKeys(const std::vector<CImportedKey>& keys)
     bool fAll = true;
     for (size_t i = 0; i < keys.size(); i += KEYS_PER_TRANSACTION) {
         const size_t count = std::min(KEYS_PER_TRANSACTION, keys.size() - i);
-        fAll &= ImportTogether(std::span(keys).subspan(i, count));
+        const auto together = std::span(keys).subspan(i, count);
+        if (ImportTogether(together)) continue;
+        // One that cannot be stored keeps no other out.
+        for (size_t k = 0; k < count; ++k) fAll &= ImportTogether(together.subspan(k, 1));
     }
+    MarkDirty();  // known transactions may pay to these keys
     return fAll;
 }
 

@@ -27,7 +27,8 @@ static void RequireMatch(const CKey& key, const CPubKey& pubkey, const char* mak
     std::abort();
 }
 
-// Moves the counters of the account in `chain` past the keys.
+// Moves the counters of the account in `chain` past the keys. Behind the new ones come those on the
+// way that the user has imported: without a record they would look like keys that the file has lost.
 std::vector<CHDPubKey> CWallet::DeriveKeys(uint32_t nAccountIndex,
                                            const std::vector<bool>& internal, CHDChain& chain) const
 {
@@ -38,20 +39,27 @@ std::vector<CHDPubKey> CWallet::DeriveKeys(uint32_t nAccountIndex,
     }
 
     std::vector<CHDPubKey> keys;
+    std::vector<CHDPubKey> imported;
     std::vector<CExtKey, secure_allocator<CExtKey>> child(1);
     for (const bool forChange : internal) {
         uint32_t& counter =
             forChange ? account.nInternalChainCounter : account.nExternalChainCounter;
-        CHDPubKey& key = keys.emplace_back();
-        do {
-            parents.Derive(nAccountIndex, forChange, counter++, child[0]);
-            if (child[0].key.IsValid()) key.extPubKey = child[0].Neuter();
-        } while (!child[0].key.IsValid() || HaveKey(key.extPubKey.pubkey.GetID()));
-        RequireMatch(child[0].key, key.extPubKey.pubkey, "DeriveNewChildKey");
+        CHDPubKey key;
         key.hdchainID = chain.GetID();
         key.nAccountIndex = nAccountIndex;
         key.nChangeIndex = forChange ? 1 : 0;
+        while (true) {
+            parents.Derive(nAccountIndex, forChange, counter++, child[0]);
+            if (!child[0].key.IsValid()) continue;
+            key.extPubKey = child[0].Neuter();
+            const CKeyID id = key.extPubKey.pubkey.GetID();
+            if (!HaveKey(id)) break;
+            if (mapHdPubKeys.count(id) == 0) imported.push_back(key);
+        }
+        RequireMatch(child[0].key, key.extPubKey.pubkey, "DeriveNewChildKey");
+        keys.push_back(key);
     }
+    keys.insert(keys.end(), imported.begin(), imported.end());
     chain.SetAccount(nAccountIndex, account);
     return keys;
 }
@@ -81,13 +89,19 @@ std::vector<CPubKey> CWallet::MakeKeys(uint32_t nAccountIndex, size_t nExternal,
     if (GetHDChain(chain)) {
         if (mapHdPubKeys.empty() && !fHDChainIsNew) meta.nCreateTime = 1;
         const std::vector<CHDPubKey> keys = DeriveKeys(nAccountIndex, internal, chain);
-        for (const CHDPubKey& key : keys) pubkeys.push_back(key.extPubKey.pubkey);
+        for (size_t i = 0; i < internal.size(); ++i) pubkeys.push_back(keys[i].extPubKey.pubkey);
+        const auto metaOf = [&](const CHDPubKey& key) {
+            const CKeyID id = key.extPubKey.pubkey.GetID();
+            return HaveKey(id) ? mapKeyMetadata[id] : meta;  // an imported key keeps its date
+        };
 
         // Memory follows once everything is in the file: a key that only exists here must not be
         // handed out, and counters that ran ahead would leave a gap behind.
         FileTransaction transaction(*this, !fForPool);
         for (const CHDPubKey& key : keys) {
-            if (!Store([&](CWalletDB& walletdb) { return walletdb.WriteHDPubKey(key, meta); })) {
+            if (!Store([&](CWalletDB& walletdb) {
+                    return walletdb.WriteHDPubKey(key, metaOf(key));
+                })) {
                 throw std::runtime_error("DeriveNewChildKey: AddHDPubKey failed");
             }
         }
@@ -102,8 +116,8 @@ std::vector<CPubKey> CWallet::MakeKeys(uint32_t nAccountIndex, size_t nExternal,
 
         chain.IsCrypted() ? SetCryptedHDChain(chain, true) : SetHDChain(chain, true);
         for (const CHDPubKey& key : keys) {
+            LoadKeyMetadata(key.extPubKey.pubkey, metaOf(key));
             LoadHDPubKey(key);
-            LoadKeyMetadata(key.extPubKey.pubkey, meta);
             StopWatching(key.extPubKey.pubkey);
         }
     } else {

@@ -102,7 +102,6 @@ static UniValue importprivkey(const UniValue& params, bool fHelp)
         throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Private key outside allowed range");
     }
 
-    pwalletMain->MarkDirty();
     const CKeyID id = key.GetPubKey().GetID();
     if (pwalletMain->HaveKey(id)) {
         FileUnderAccount(id, options.label);

@@ -6,6 +6,7 @@
 #include "util/paths.h"
 #include "util/time.h"
 #include "validation/globals.h"
+#include "wallet/walletdb.h"
 #include "wallet_commands.h"
 
 #include <sys/stat.h>
@@ -149,6 +150,63 @@ TEST_F(DumpTest, AnHDWalletShowsItsSeed)
         EXPECT_THAT(Call(method, params), testing::StartsWith("-13 ")) << method;
     }
     EXPECT_FALSE(fs::exists(Path("second")));
+}
+
+// The words bring back the first keys, the file also the later ones: these are no gap in the chain.
+TEST_F(DumpTest, AnHDWalletThatReadItsOwnDump)
+{
+    const auto fromWords = [this] {
+        SetArg("-mnemonic",
+               "abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon "
+               "abandon about");
+        wallet->GenerateNewHDChain();
+        ASSERT_TRUE(wallet->NewKeyPool());
+    };
+    fromWords();
+    for (int i = 0; i < 5; ++i) NewAddress("used");
+    ASSERT_EQ(Call("dumpwallet", File("dump")), "null");
+
+    Replace();
+    fromWords();
+    ASSERT_EQ(Call("importwallet", File("dump")), "null");
+    for (int i = 0; i < 15; ++i) NewAddress();
+    wallet->SetBestChain(chainActive.GetLocator());
+    const size_t keys = wallet->mapHdPubKeys.size();
+    CWallet copy("other.dat");
+    bool firstRun;
+    ASSERT_EQ(copy.LoadWallet(firstRun), WALLET_LOAD_OK);
+    EXPECT_EQ(copy.mapHdPubKeys.size(), keys);
+    CBlockLocator locator;
+    ASSERT_TRUE(CWalletDB("other.dat").ReadBestBlock(locator));
+    EXPECT_FALSE(locator.IsNull());
+}
+
+TEST_F(DumpTest, WhatIsKnownAlreadyCounts)
+{
+    MineFor(NewAddress());
+    const std::string address = CQuenaryAddress(Id(key)).ToString();
+    const CAmount before = wallet->GetBalance();
+    ASSERT_EQ(Call("sendtoaddress", '"' + address + "\", 5").size(), 66u);
+    EXPECT_LT(wallet->GetBalance(), before - 5 * COIN);
+    Write("dump", Secret(key) + " " + EncodeDumpTime(GetTime()) + " label=x\n");
+    ASSERT_EQ(Call("importwallet", File("dump")), "null");
+    EXPECT_GT(wallet->GetBalance(), before - 5 * COIN);
+}
+
+TEST_F(DumpTest, AKeyThatCannotBeStoredKeepsNoOtherOut)
+{
+    std::string dump;
+    std::vector<CKey> keys(5);
+    for (CKey& each : keys) {
+        each.MakeNewKey(true);
+        dump += Secret(each) + " 0 label=x\n";
+    }
+    const std::pair record(std::string("key"), keys[2].GetPubKey());
+    ASSERT_TRUE(CWalletDB("wallet.dat").Write(record, 0));  // is never overwritten
+    Write("dump", dump);
+    EXPECT_EQ(Call("importwallet", File("dump")), "-4 Error adding some keys to wallet");
+    for (const CKey& each : keys) EXPECT_EQ(wallet->HaveKey(Id(each)), !(each == keys[2]));
+    ASSERT_TRUE(CWalletDB("wallet.dat").Erase(record));
 }
 
 TEST_F(DumpTest, NothingIsReplacedAndNoPartIsLeft)
