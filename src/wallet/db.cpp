@@ -4,6 +4,7 @@
 #include "util/log.h"
 #include "util/paths.h"
 #include "util/time.h"
+#include "wallet/pages.h"
 #include "wallet/replacement.h"
 
 #include <db_cxx.h>
@@ -136,6 +137,7 @@ CDBEnv::VerifyOutcome CDBEnv::Verify(const std::string& strFile,
 
 int CDBEnv::Check(const std::string& strFile)
 {
+    if (!HasOnlyKnownPages(fs::path(strEnvPath) / strFile)) return DB_VERIFY_BAD;
     const auto verify = [&] {
         return Db(pEnv.get(), 0).verify(strFile.c_str(), nullptr, nullptr, 0);
     };

@@ -1,15 +1,13 @@
 #include "util/log.h"
 #include "util/strencodings.h"
 #include "wallet/db.h"
+#include "wallet/pages.h"
 #include "wallet/replacement.h"
 
 #include <db_cxx.h>
-#include <sys/mman.h>
-#include <unistd.h>
 
 #include <cassert>
 #include <filesystem>
-#include <fstream>
 #include <ostream>
 #include <set>
 #include <streambuf>
@@ -82,38 +80,6 @@ private:
     bool atLineStart = true;
 };
 
-// A copy of a file under the first page of an empty one. That page says how the others are to be
-// read, and without it nothing is found. The copy is in memory only: it holds keys.
-class CopyWithNewStart
-{
-public:
-    explicit CopyWithNewStart(const fs::path& file)
-        : descriptor(memfd_create("salvage", MFD_CLOEXEC))
-    {
-        const fs::path empty = file.string() + ".empty";
-        Db db(nullptr, DB_CXX_NO_EXCEPTIONS);
-        u_int32_t pageSize = 0;
-        db.open(nullptr, empty.c_str(), CDBReplacement::DATABASE, DB_BTREE, DB_CREATE, 0);
-        db.get_pagesize(&pageSize);
-        db.close(0);
-        std::string page(pageSize, '\0');
-        std::ifstream(empty, std::ios::binary).read(page.data(), page.size());
-
-        std::error_code error;
-        fs::remove(empty, error);
-        fs::copy_file(file, Path(), fs::copy_options::overwrite_existing, error);
-        std::fstream(Path(), std::ios::binary | std::ios::in | std::ios::out) << page;
-    }
-    ~CopyWithNewStart() { close(descriptor); }
-    CopyWithNewStart(const CopyWithNewStart&) = delete;
-    CopyWithNewStart& operator=(const CopyWithNewStart&) = delete;
-
-    std::string Path() const { return "/proc/self/fd/" + std::to_string(descriptor); }
-
-private:
-    const int descriptor;
-};
-
 }  // namespace
 
 bool CDBEnv::Salvage(const std::string& strFile, bool fAggressive,
@@ -144,14 +110,18 @@ bool CDBEnv::Salvage(const std::string& strFile, bool fAggressive,
         file.verify(path.c_str(), nullptr, &text, DB_SALVAGE | flags);
         return std::move(reader.records);
     };
-    const std::string path = fs::path(strEnvPath) / strFile;
-    std::vector<SalvagedRecord> inForce = dump(path, 0);
-    std::vector<SalvagedRecord> leftovers;
-    if (result != 0) leftovers = dump(path, DB_AGGRESSIVE);
-    if (inForce.empty() && leftovers.empty()) {
-        const CopyWithNewStart copy(path);
-        inForce = dump(copy.Path(), 0);
-        leftovers = dump(copy.Path(), DB_AGGRESSIVE);
+    const fs::path path = fs::path(strEnvPath) / strFile;
+    std::vector<SalvagedRecord> inForce, leftovers;
+    if (result == 0) {
+        inForce = dump(path, 0);
+    } else {
+        CSalvageCopy copy(path);
+        for (const bool fNewStart : {false, true}) {
+            if (fNewStart) copy.ReplaceStart();
+            inForce = dump(copy.Path(), 0);
+            leftovers = dump(copy.Path(), DB_AGGRESSIVE);
+            if (!inForce.empty() || !leftovers.empty()) break;
+        }
     }
 
     // Among the leftovers are the index of the file's databases, marks for what is missing, and

@@ -78,12 +78,14 @@ protected:
         return content.find(bytes) != std::string::npos;
     }
 
-    void Damage(int page) const
+    void Damage(int page, char kind = '\x5a') const
     {
         std::fstream file(datadir.path / FILE_NAME,
                           std::ios::binary | std::ios::in | std::ios::out);
+        std::string bytes(4096, '\x5a');
+        bytes[25] = kind;
         file.seekp(page * 4096);
-        file << std::string(4096, '\x5a');
+        file << bytes;
     }
 
     const TemporaryDataDir datadir;
@@ -454,6 +456,21 @@ TEST_F(DbTest, ASalvageFindsTheRecordsInForce)
             if (number >= 100) current += text == Text(number) + "new";
         }
         EXPECT_GE(current, 340) << page;
+    }
+}
+
+// Such pages would make the database crash when it checks the file, and never end when it dumps it.
+TEST_F(DbTest, PagesThatTheDatabaseCannotReadAreLeftOut)
+{
+    Fill(0, 500);
+    for (const char kind : {14, 15, 16}) {
+        bitdb.Flush(true);
+        Damage(5 + kind, kind);
+        ASSERT_TRUE(bitdb.Open(datadir.path));
+        EXPECT_EQ(bitdb.Verify(FILE_NAME, nullptr), CDBEnv::RECOVERY_FAILED);
+        std::vector<SalvagedRecord> records;
+        EXPECT_FALSE(bitdb.Salvage(FILE_NAME, true, records));
+        EXPECT_GT(records.size(), 300u);
     }
 }
 

@@ -1,0 +1,34 @@
+// The pages of a wallet file, looked at before the database reads them: on those of some kinds that
+// only a damaged file has, it crashes or never ends.
+#pragma once
+
+#include <cstddef>
+#include <filesystem>
+#include <string>
+
+// False when there are such pages.
+bool HasOnlyKnownPages(const std::filesystem::path& file);
+
+// A copy of a damaged file with such pages emptied. It is in memory only, since it holds keys.
+class CSalvageCopy
+{
+public:
+    explicit CSalvageCopy(const std::filesystem::path& file);
+    ~CSalvageCopy();
+    CSalvageCopy(const CSalvageCopy&) = delete;
+    CSalvageCopy& operator=(const CSalvageCopy&) = delete;
+
+    // For when nothing is found: puts the first page of an empty file in place of the first one,
+    // which says how the others are to be read.
+    void ReplaceStart();
+
+    // What the database can open, as long as the copy lives.
+    std::string Path() const { return "/proc/self/fd/" + std::to_string(descriptor); }
+
+private:
+    // The start, when given, goes over that of the file.
+    void CopyPages(const std::string& start);
+
+    const std::filesystem::path file;
+    const int descriptor;
+};
