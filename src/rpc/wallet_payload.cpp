@@ -40,7 +40,8 @@ void EnsureCoins(CAmount carried)
 CRecipient GetBurnRecipient()
 {
     CRecipient recipient;
-    recipient.nAmount = GetCancelledAmount(g_nChainHeight);
+    // The next block is the first that can hold it, and the memory pool goes by that.
+    recipient.nAmount = GetCancelledAmount(g_nChainHeight + 1);
     if (recipient.nAmount < MIN_BURN || recipient.nAmount > MAX_BURN) {
         throw JSONRPCError(RPC_INVALID_CANCELLED_AMOUNT, "Invalid cancelled kova amount");
     }

@@ -22,7 +22,7 @@ void EnsureAdmin(const std::string& adminAddress);
 void EnsureWalletCanSend();
 void EnsureCoins(CAmount carried);
 
-// What a registration or an issue burns at the present height.
+// What a registration or an issue burns in the next block.
 CRecipient GetBurnRecipient();
 CRecipient GetAssetRecipient(const std::string& address, CAmount amount);
 
