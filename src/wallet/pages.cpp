@@ -30,7 +30,7 @@ bool IsKnown(unsigned char kind)
     return kind == 0 || kind == 3 || kind == 5 || kind == 7 || kind == 9;
 }
 
-// Gives 0 when the first page is no start of a wallet file. The database reads no other then.
+// Gives 0 when the first page is no start of a wallet file.
 size_t PageSize(int descriptor)
 {
     unsigned char start[PAGE_SIZE + 4];
@@ -38,6 +38,10 @@ size_t PageSize(int descriptor)
     uint32_t magic, size;
     std::memcpy(&magic, start + FILE_MAGIC, sizeof(magic));
     std::memcpy(&size, start + PAGE_SIZE, sizeof(size));
+    if (magic == __builtin_bswap32(BTREE_MAGIC)) {  // written by a machine of the other byte order
+        magic = BTREE_MAGIC;
+        size = __builtin_bswap32(size);
+    }
     return magic == BTREE_MAGIC && size >= 512 && size <= 65536 ? size : 0;
 }
 
@@ -56,7 +60,7 @@ bool HasOnlyKnownPages(const fs::path& file)
 {
     const int descriptor = open(file.c_str(), O_RDONLY | O_CLOEXEC);
     if (descriptor < 0) return true;
-    bool fKnown = true;
+    bool fKnown = PageSize(descriptor) != 0 || lseek(descriptor, 0, SEEK_END) == 0;
     FindUnknownPages(descriptor, [&](off_t, size_t) { fKnown = false; });
     close(descriptor);
     return fKnown;
@@ -66,6 +70,7 @@ CSalvageCopy::CSalvageCopy(const fs::path& file)
     : file(file), descriptor(memfd_create("salvage", MFD_CLOEXEC))
 {
     CopyPages("");
+    if (PageSize(descriptor) == 0) ReplaceStart();
 }
 
 CSalvageCopy::~CSalvageCopy()

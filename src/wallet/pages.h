@@ -6,7 +6,7 @@
 #include <filesystem>
 #include <string>
 
-// False when there are such pages.
+// False when there are such pages, or when the first one is lost.
 bool HasOnlyKnownPages(const std::filesystem::path& file);
 
 // A copy of a damaged file with such pages emptied. It is in memory only, since it holds keys.

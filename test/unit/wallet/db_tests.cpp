@@ -463,9 +463,9 @@ TEST_F(DbTest, ASalvageFindsTheRecordsInForce)
 TEST_F(DbTest, PagesThatTheDatabaseCannotReadAreLeftOut)
 {
     Fill(0, 500);
-    for (const char kind : {14, 15, 16}) {
+    for (const char kind : {14, 15, 16, 0}) {
         bitdb.Flush(true);
-        Damage(5 + kind, kind);
+        Damage(kind == 0 ? 0 : 5 + kind, kind);  // the first page last
         ASSERT_TRUE(bitdb.Open(datadir.path));
         EXPECT_EQ(bitdb.Verify(FILE_NAME, nullptr), CDBEnv::RECOVERY_FAILED);
         std::vector<SalvagedRecord> records;
