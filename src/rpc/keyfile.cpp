@@ -13,6 +13,7 @@ static constexpr size_t BUFFER_SIZE = 1 << 16;
 
 KeyFileReader::KeyFileReader(const std::string& name) : buffer(BUFFER_SIZE)
 {
+    if (name.find('\0') != std::string::npos) return;  // the system would cut it there
     const int descriptor = open(name.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
     struct stat status;
     if (descriptor == -1) return;
@@ -54,6 +55,7 @@ int KeyFileReader::Percent() const
 
 KeyFileWriter::KeyFileWriter(const std::string& name) : name(name), buffer(BUFFER_SIZE)
 {
+    if (name.find('\0') != std::string::npos) return;
     const int descriptor =
         open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
     if (descriptor == -1) return;

@@ -81,7 +81,7 @@ CSalvageCopy::~CSalvageCopy()
 void CSalvageCopy::CopyPages(const std::string& start)
 {
     std::error_code error;
-    fs::copy_file(file, Path(), fs::copy_options::overwrite_existing, error);
+    fComplete = fs::copy_file(file, Path(), fs::copy_options::overwrite_existing, error);
     std::fstream(Path(), std::ios::binary | std::ios::in | std::ios::out) << start;
     FindUnknownPages(descriptor, [&](off_t at, size_t size) {
         const std::vector<char> nothing(size);

@@ -22,6 +22,8 @@ public:
     // which says how the others are to be read.
     void ReplaceStart();
 
+    // False when there was no memory for all of it.
+    bool IsComplete() const { return fComplete; }
     // What the database can open, as long as the copy lives.
     std::string Path() const { return "/proc/self/fd/" + std::to_string(descriptor); }
 
@@ -31,4 +33,5 @@ private:
 
     const std::filesystem::path file;
     const int descriptor;
+    bool fComplete = false;
 };

@@ -118,6 +118,10 @@ bool CDBEnv::Salvage(const std::string& strFile, bool fAggressive,
         CSalvageCopy copy(path);
         for (const bool fNewStart : {false, true}) {
             if (fNewStart) copy.ReplaceStart();
+            if (!copy.IsComplete()) {
+                return LogPrintError("CDBEnv::Salvage: There is no memory for a copy of %s",
+                                     strFile);
+            }
             inForce = dump(copy.Path(), 0);
             leftovers = dump(copy.Path(), DB_AGGRESSIVE);
             if (!inForce.empty() || !leftovers.empty()) break;

@@ -472,6 +472,12 @@ TEST_F(DbTest, PagesThatTheDatabaseCannotReadAreLeftOut)
         EXPECT_FALSE(bitdb.Salvage(FILE_NAME, true, records));
         EXPECT_GT(records.size(), 300u);
     }
+
+    // Part of a file would pass for all that is left of it.
+    const FullDisk full(8192);
+    std::vector<SalvagedRecord> records;
+    EXPECT_FALSE(bitdb.Salvage(FILE_NAME, true, records));
+    EXPECT_TRUE(records.empty());
 }
 
 }  // namespace
