@@ -233,8 +233,8 @@ public:
     std::atomic<bool> fPingQueued{false};
 
     // Of the masternode list: it may ask this peer once more for the list, or for an entry.
-    std::atomic<bool> fMnListRequestAllowed{true};
-    std::atomic<bool> fMnEntryRequestAllowed{true};
+    std::atomic<bool> fFirstListRequest{true};
+    std::atomic<bool> fEntryReaskAllowed{true};
 
 private:
     friend class CConnman;

@@ -1,11 +1,14 @@
 // The lock types of the program and their scoped guards.
 //
 // Order in which locks are taken, when one thread needs several:
-//   cs_main, the wallet's lock, Quicklock's lock, the memory pool's lock;
-//   cs_main, the connection manager's node list, the locks of one peer.
+//   cs_main; the wallet's; mixing's (server or client); governance's; Quicklock's; the masternode
+//   list's; the masternode payments'; the memory pool's.
+// The connection manager's node list and then the locks of one peer come after all of these, so a
+// walk over the peers asks for none of them. Masternode entries and governance objects have no lock
+// of their own; whoever checks an entry or asks for a rank takes cs_main first.
 // Whoever holds the pool's lock asks for none of the others. Address manager, ban list, byte
-// counters, network time, log, options and everything in util/ are leaves: nothing else is locked
-// under them. Nobody calls out, waits for a user or joins a thread while holding a lock.
+// counters, network time, sporks, log, options and everything in util/ are leaves: nothing else is
+// locked under them. Nobody connects, calls out, waits for a user or joins a thread under a lock.
 // Destroying a lock that some thread still holds is a programming error.
 #pragma once
 

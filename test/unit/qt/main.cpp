@@ -1,0 +1,23 @@
+// Runs tests of the windows without a display, and with settings that are nobody's.
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QTemporaryDir>
+
+int main(int argc, char** argv)
+{
+    testing::InitGoogleTest(&argc, argv);
+
+    const QTemporaryDir home;
+    for (const char* name : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"}) {
+        qputenv(name, home.path().toUtf8());
+    }
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:");
+
+    QApplication application(argc, argv);
+    QApplication::setOrganizationName("Kova");
+    QApplication::setApplicationName("Kova-Test");
+    return RUN_ALL_TESTS();
+}
