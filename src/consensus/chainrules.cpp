@@ -99,21 +99,21 @@ bool CheckUnlockedHeight(int txVersion, int64_t blocks)
                                              : blocks >= 80641 && blocks <= 10368000;
 }
 
+int64_t GetEffectiveUnlockHeight(int txHeight, int64_t unlockHeight, int txVersion)
+{
+    if (txVersion >= PRODUCED_LOCK_VERSION) return unlockHeight;
+    if (txHeight >= g_nStartJPOSHeight) return unlockHeight * ConvertBlockNum();
+    if (unlockHeight < g_nStartJPOSHeight) return unlockHeight;
+    return g_nStartJPOSHeight + (unlockHeight - g_nStartJPOSHeight) * ConvertBlockNum();
+}
+
 bool IsLockedTxOutByHeight(int txHeight, const CTxOut& out, int txVersion)
 {
     const int64_t unlockHeight = out.nUnlockedHeight;
     if (unlockHeight <= 0 || txVersion <= 0) return false;
 
-    int64_t effective = unlockHeight;
-    if (txVersion < PRODUCED_LOCK_VERSION) {
-        if (txHeight >= g_nStartJPOSHeight) {
-            effective = unlockHeight * ConvertBlockNum();
-        } else if (unlockHeight >= g_nStartJPOSHeight) {
-            effective =
-                g_nStartJPOSHeight + (unlockHeight - g_nStartJPOSHeight) * ConvertBlockNum();
-        }
-    }
-    return g_nChainHeight < effective && CheckUnlockedHeight(txVersion, unlockHeight - txHeight);
+    return g_nChainHeight < GetEffectiveUnlockHeight(txHeight, unlockHeight, txVersion) &&
+           CheckUnlockedHeight(txVersion, unlockHeight - txHeight);
 }
 
 int GetLockedMonthByHeight(int txHeight, const CTxOut& out, int txVersion)

@@ -29,6 +29,9 @@ CBlock CreateCriticalBlock(const CBlockIndex* prev, int32_t version, uint32_t ti
 
 // Whether an output of a transaction of that version may be locked for that many blocks.
 bool CheckUnlockedHeight(int txVersion, int64_t blocks);
+// The height of the chain from which an output with that stored unlock height is free. Old
+// transactions count in mined blocks, which came more slowly than produced ones.
+int64_t GetEffectiveUnlockHeight(int txHeight, int64_t unlockHeight, int txVersion);
 bool IsLockedTxOutByHeight(int txHeight, const CTxOut& out, int txVersion);
 // The length of the lock in months, rounded up, at most 120; 0 for an output without one.
 int GetLockedMonthByHeight(int txHeight, const CTxOut& out, int txVersion);

@@ -136,6 +136,16 @@ int CQuicklock::GetConfirmations(const uint256&) const
     return 0;
 }
 
+int CQuicklock::GetTransactionLockSignatures(const uint256&) const
+{
+    return -1;
+}
+
+bool CQuicklock::IsTxLockCandidateTimedOut(const uint256&) const
+{
+    return false;
+}
+
 bool CQuicklock::ProcessTxLockRequest(const CTxLockRequest&, CConnman&)
 {
     return false;

@@ -20,6 +20,8 @@ public:
     bool IsValid() const;
     // The fee that it must pay at least: masternodes vote on each input.
     CAmount GetMinFee() const;
+    // The votes that it has when every masternode that may vote has voted.
+    int GetMaxSignatures() const;
 };
 
 // Locks the inputs of a transaction by masternode votes before it is mined.
@@ -36,6 +38,10 @@ public:
     bool IsLockedQuicklockTransaction(const uint256& txid) const;
     // What a lock adds to the confirmations of a transaction.
     int GetConfirmations(const uint256& txid) const;
+    // The votes that its candidate has; negative when there is none or Quicklock is not in force.
+    int GetTransactionLockSignatures(const uint256& txid) const;
+    // Whether its candidate has waited too long for the missing votes.
+    bool IsTxLockCandidateTimedOut(const uint256& txid) const;
 
     // Starts or joins the vote on a request. False when there can be none.
     bool ProcessTxLockRequest(const CTxLockRequest& request, CConnman& connman);
@@ -50,6 +56,9 @@ public:
 };
 
 extern CQuicklock quicklock;
+
+// Counts the locks completed for transactions of the wallet. The windows watch it for changes.
+inline std::atomic<int> nCompleteTXLocks{0};
 
 // Settings, written from the options at start-up.
 inline std::atomic<bool> fEnableQuicklock{true};
