@@ -6,6 +6,7 @@
 #include "jpos/miner.h"
 #include "jpos/selection.h"
 #include "masternode/announcements.h"
+#include "masternode/governancehooks.h"
 #include "masternode/mixingpermission.h"
 #include "masternode/payments.h"
 #include "masternode/sync.h"
@@ -80,6 +81,47 @@ bool GetOwnCollateral(COutPoint&, CKeyID&)
 bool PopScheduledMnbRequestConnection(CService&, std::set<uint256>&)
 {
     return false;
+}
+
+// governance/: no objects, no votes and no triggers.
+void GovernanceMasternodesAdded(CConnman&) {}
+
+void GovernanceMasternodesRemoved() {}
+
+int RequestGovernanceObjectVotes(const std::vector<CNodeRef>&, CConnman&)
+{
+    return 0;
+}
+
+int RequestGovernanceObjectVotes(CNode*, CConnman&)
+{
+    return 0;
+}
+
+int GetGovernanceVoteCount()
+{
+    return 0;
+}
+
+void GovernanceUpdatedBlockTip(const CBlockIndex*, CConnman&) {}
+
+void DoGovernanceMaintenance(CConnman&) {}
+
+bool IsSuperblockTriggered(int)
+{
+    return false;
+}
+
+bool IsSuperblockValid(const CTransaction&, int, CAmount)
+{
+    return false;
+}
+
+void CreateSuperblock(CMutableTransaction&, int, std::vector<CTxOut>&) {}
+
+std::string GetSuperblockPaymentsString(int)
+{
+    return "error";
 }
 
 // mixwell/: nothing was mixed, and no masternode can vouch for a mixing transaction.
