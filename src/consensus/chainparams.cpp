@@ -10,6 +10,7 @@
 #include "consensus/chainparamsbase.h"
 #include "consensus/deployment.h"
 #include "consensus/genesis.h"
+#include "consensus/heights.h"
 #include "primitives/block.h"
 #include "util/strencodings.h"
 #include "util/tinyformat.h"
@@ -278,11 +279,18 @@ struct CRegTestParams : CCommonParams {
                    "68dbef4b6771ded3d827601f0b2efec5000a248c79a721f2f0d689ecf6674c69");
         checkpoints.mapHeightHash = {{0, consensus.hashGenesisBlock}};
     }
+
+    void TakeTestValues()
+    {
+        strSporkKeyHex = g_pszRegTestSporkKey;
+        vOfficialMasternodes = g_vRegTestOfficialMasternodes;
+        nMixwellMaxPoolTx = g_nRegTestMixwellMaxPoolTx;
+    }
 };
 
 const CMainParams mainParams;
 const CTestNetParams testNetParams;
-const CRegTestParams regTestParams;
+CRegTestParams regTestParams;
 
 const CChainParams* selected = nullptr;
 }  // namespace
@@ -304,5 +312,6 @@ const CChainParams& Params(const std::string& chain)
 void SelectParams(const std::string& chain)
 {
     SelectBaseParams(chain);
+    regTestParams.TakeTestValues();
     selected = &Params(chain);
 }

@@ -1,5 +1,7 @@
 #include "consensus/heights.h"
 
+#include "consensus/chainparams.h"
+
 int g_nCriticalHeight = 807085;
 int64_t g_nCriticalReward = 2'100'000'000'000'000;
 int g_nOlvashDiffOffset = 100;
@@ -30,6 +32,13 @@ int g_nMaxTimeoutCount = 3;
 int64_t g_nAllowableErrorTime = 60;
 int g_nAdjacentBlockInterval = 28;
 int nJposSleeptime = 50;
+bool g_fProduceOnceOnDemand = true;
+
+int g_nMaintenanceSleeptime = 1000;
+
+const char* g_pszRegTestSporkKey = "";
+constinit std::vector<COutPointData> g_vRegTestOfficialMasternodes;
+int g_nRegTestMixwellMaxPoolTx = 0;
 
 bool IsProtocolV0(const int& nHeight)
 {

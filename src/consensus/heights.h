@@ -5,6 +5,9 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
+
+struct COutPointData;
 
 // The fork block: made without proof of work, it creates g_nCriticalReward. Outputs from below it
 // may not be spent from g_nProtocolV2Height on.
@@ -56,6 +59,17 @@ extern int64_t g_nAllowableErrorTime;
 extern int g_nAdjacentBlockInterval;
 // Milliseconds between two looks of the production threads.
 extern int nJposSleeptime;
+// On a network that makes blocks on demand, a producer thread ends after its first block.
+extern bool g_fProduceOnceOnDemand;
+
+// Milliseconds between two rounds of the masternode maintenance thread.
+extern int g_nMaintenanceSleeptime;
+
+// What the regression-test network is without: the public spork key in hexadecimal, the collaterals
+// of official masternodes, and the size of a mixing session. SelectParams hands them to Params().
+extern const char* g_pszRegTestSporkKey;
+extern std::vector<COutPointData> g_vRegTestOfficialMasternodes;
+extern int g_nRegTestMixwellMaxPoolTx;
 
 // True below g_nProtocolV1Height.
 bool IsProtocolV0(const int& nHeight);

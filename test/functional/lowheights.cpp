@@ -1,8 +1,23 @@
 // Makes kovad-lowheights of kovad: in force before main, and until the program ends.
+//
+//   KOVA_TEST_MINED      set: every block is mined, so that a chain needs no masternodes
+//   KOVA_TEST_SPORK_KEY  the public spork key, in hexadecimal
+//   KOVA_TEST_OFFICIAL   the collaterals of the official masternodes: "TXID INDEX TXID INDEX ..."
 #include "support/heights.h"
 
 #include <cstdlib>
+#include <sstream>
 
-// Until the masternodes produce blocks nobody can make a long chain, so a test can do without them.
-static const ScopedHeights lowHeights(std::getenv("KOVA_TEST_MINED") ? MinedHeights()
-                                                                     : LowHeights());
+static SwitchHeights FromEnvironment()
+{
+    SwitchHeights heights = std::getenv("KOVA_TEST_MINED") ? MinedHeights() : LowHeights();
+    if (const char* key = std::getenv("KOVA_TEST_SPORK_KEY")) heights.sporkKey = key;
+    if (const char* official = std::getenv("KOVA_TEST_OFFICIAL")) {
+        std::istringstream words(official);
+        std::string txid;
+        for (uint32_t n; words >> txid >> n;) heights.official.push_back({uint256S(txid), n});
+    }
+    return heights;
+}
+
+static const ScopedHeights lowHeights(FromEnvironment());

@@ -14,7 +14,12 @@ SwitchHeights::SwitchHeights()
       firstProducedSuperblock(nPOWAfterJPOSfirstSuperblock),
       selectableAge(g_nMasternodeCanBeSelectedTime),
       selectablePayment(g_nCanSelectMasternodeHeight),
-      minerTimeout(g_nMinerBlockTimeout)
+      minerTimeout(g_nMinerBlockTimeout),
+      produceOnce(g_fProduceOnceOnDemand),
+      maintenanceSleep(g_nMaintenanceSleeptime),
+      sporkKey(g_pszRegTestSporkKey),
+      official(g_vRegTestOfficialMasternodes),
+      mixingPoolSize(g_nRegTestMixwellMaxPoolTx)
 {
 }
 
@@ -32,8 +37,11 @@ SwitchHeights LowHeights()
     heights.lastMinedSuperblock = 190;
     heights.firstProducedSuperblock = 200;
     heights.selectableAge = 300;
-    heights.selectablePayment = 100;
-    heights.minerTimeout = 60;
+    // Nobody is paid before the first coinbase has matured.
+    heights.selectablePayment = 60;
+    heights.produceOnce = false;
+    heights.maintenanceSleep = 10;
+    heights.mixingPoolSize = 3;
     return heights;
 }
 
@@ -58,6 +66,11 @@ static void PutInForce(const SwitchHeights& heights)
     g_nMasternodeCanBeSelectedTime = heights.selectableAge;
     g_nCanSelectMasternodeHeight = heights.selectablePayment;
     g_nMinerBlockTimeout = heights.minerTimeout;
+    g_fProduceOnceOnDemand = heights.produceOnce;
+    g_nMaintenanceSleeptime = heights.maintenanceSleep;
+    g_pszRegTestSporkKey = heights.sporkKey;
+    g_vRegTestOfficialMasternodes = heights.official;
+    g_nRegTestMixwellMaxPoolTx = heights.mixingPoolSize;
 }
 
 ScopedHeights::ScopedHeights(const SwitchHeights& heights)

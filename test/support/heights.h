@@ -1,6 +1,8 @@
 #pragma once
 
-#include <cstdint>
+#include "consensus/chainparams.h"
+
+#include <vector>
 
 // The switch heights and production constants of consensus/heights.h that a test chain cannot reach
 // as they are. A default value holds what is in force.
@@ -21,6 +23,13 @@ struct SwitchHeights {
     int selectableAge;
     int selectablePayment;
     int minerTimeout;
+    bool produceOnce;
+    int maintenanceSleep;
+    // Of the regression-test network, from its next selection on (a TestChain selects it). The
+    // text of the public spork key must last as long as it is in force.
+    const char* sporkKey;
+    std::vector<COutPointData> official;
+    int mixingPoolSize;
 };
 
 // Every rule within 200 blocks. There is no fork block: the whole chain lies behind it.
