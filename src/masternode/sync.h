@@ -8,6 +8,8 @@
 
 class CBlockIndex;
 class CConnman;
+class CDataStream;
+class CNode;
 
 enum MasternodeSyncAsset : int {
     MASTERNODE_SYNC_FAILED = -1,
@@ -20,7 +22,8 @@ enum MasternodeSyncAsset : int {
 };
 
 // The staged download of what a node needs beside the chain: sporks, the masternode list, payment
-// votes and governance objects. Most of the system asks its predicates before it acts; any thread may.
+// votes and governance objects. Most of the system asks its predicates before it acts; any thread
+// may, with any lock held, and so it may report progress.
 class CMasternodeSync
 {
 public:
@@ -40,7 +43,8 @@ public:
     std::string GetSyncStatus() const;
 
     void Reset();
-    // Throws when the synchronisation has failed: reset it first.
+    // Throws when the synchronisation has failed: reset it first. The last stage ends with a pass
+    // of the local masternode, so the caller holds no lock. Null stands for a node without peers.
     void SwitchToNextAsset(CConnman* connman);
     // New data came in for the current stage.
     void BumpAssetLastTime(const std::string& label);
@@ -49,12 +53,45 @@ public:
     void NotifyHeaderTip(const CBlockIndex* index, bool initialDownload, CConnman* connman);
     void UpdatedBlockTip(const CBlockIndex* index, bool initialDownload, CConnman* connman);
 
+    // One step, for the maintenance thread to call each second; every sixth acts.
+    void ProcessTick(CConnman& connman);
+    // "ssc": a peer says how many items it has offered.
+    void ProcessMessage(CNode* from, const std::string& command, CDataStream& payload);
+    void SendGovernanceSyncRequest(CNode* node, CConnman& connman) const;
+
 private:
+    // How the walk over the peers goes on after one of them.
+    enum class Walk { NEXT_PEER, STOP };
+
+    // sync.cpp. These do nothing when another thread has changed the stage meanwhile.
+    void SwitchFrom(int asset, CConnman* connman);
+    void MarkFailed(int asset);
+    void ClearFulfilledRequests(const CConnman& connman);
+    void AnnounceFinish(CConnman* connman);
+
+    // syncsteps.cpp
+    void Restart(CConnman& connman);
+    void ReportProgress() const;
+    Walk StepWithPeer(CNode* node, CConnman& connman);
+    void QuickStep(CNode* node, CConnman& connman);
+    Walk DownloadStep(int asset, CNode* node, CConnman& connman);
+    void TimeOut(int asset, CConnman& connman);
+    bool HaveGovernanceVotesStopped();
+
+    // Held while the stage changes. Only the node list and leaves are locked under it.
+    CCriticalSection csStage;
     std::atomic<int> nAsset;
     std::atomic<int> nAttempt;
     std::atomic<int64_t> nTimeAssetStart;
     std::atomic<int64_t> nTimeLastBumped;
     std::atomic<int64_t> nTimeFailed;
+
+    // Of the thread that ticks; Reset leaves them alone.
+    int64_t nTick = 0;
+    int64_t nTimeLastTick = 0;
+    int64_t nTimeAllObjectsAsked = 0;
+    int64_t nLastVoteTick = 0;
+    int nLastVoteCount = 0;
 };
 
 extern CMasternodeSync masternodeSync;

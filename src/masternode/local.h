@@ -1,0 +1,88 @@
+// The masternode that this node runs, when it is started with -masternode.
+#pragma once
+
+#include "keys/key.h"
+#include "keys/pubkey.h"
+#include "net/netaddress.h"
+#include "primitives/transaction.h"
+#include "util/sync.h"
+
+#include <cstdint>
+#include <mutex>
+#include <string>
+
+class CConnman;
+
+// Finds its own entry in the list, or announces a collateral of its own wallet, and then pings.
+class CActiveMasternode
+{
+public:
+    enum State : int {
+        INITIAL = 0,
+        SYNC_IN_PROCESS = 1,
+        INPUT_TOO_NEW = 2,
+        NOT_CAPABLE = 3,
+        STARTED = 4,
+    };
+
+    struct Snapshot {
+        State nLocalState = INITIAL;
+        COutPoint collateralOutpoint;  // null until one is found
+        CService serviceAddress;
+        std::string strNotCapableText;
+    };
+
+    // Set by start-up before any thread reads them, and invalid on a node that is no masternode.
+    CPubKey pubKeyMasternode;
+    CKey privKeyMasternode;
+
+    // These take a leaf lock at most: any thread may call, with any lock held.
+    Snapshot GetSnapshot() const;
+    COutPoint GetCollateralOutpoint() const { return GetSnapshot().collateralOutpoint; }
+    // This node is a masternode, and that is its key.
+    bool IsOwnKey(const CPubKey& key) const;
+    std::string GetStateString() const;
+    // The sentinel beside this node has reported; the next pings say so.
+    bool UpdateSentinelPing(int version);
+
+    // For the user. Takes cs_main while the collateral is too new.
+    std::string GetStatus() const;
+
+    // One pass towards STARTED, and a ping when one is due. It may connect and takes cs_main, the
+    // wallet's lock and the list's, so the caller holds NO lock. Passes run one after the other;
+    // one that a pass causes itself does nothing.
+    void ManageState(CConnman& connman);
+    // The same from the beginning, unless the masternode is started.
+    void Restart(CConnman& connman);
+    // Forgets everything but the keys.
+    void Clear();
+
+private:
+    enum class Type { UNKNOWN, REMOTE, LOCAL };
+
+    void RunPass(CConnman& connman);
+    void ManageStateInitial(CConnman& connman);
+    bool FindServiceAddress(CConnman& connman);
+    void LookForOwnCollateral();
+    void ManageStateRemote();
+    void ManageStateLocal(CConnman& connman);
+    bool SendMasternodePing(CConnman& connman);
+
+    void SetState(State state);
+    void SetStarted(const COutPoint& collateral);
+    // Gives false.
+    bool SetNotCapable(const char* step, const std::string& reason);
+    void LogProgress(const char* step, const char* prefix = "") const;
+
+    CCriticalSection csPass;  // held for a whole pass; guards the next three
+    bool fInPass = false;
+    Type nType = Type::UNKNOWN;
+    bool fPingEnabled = false;
+
+    mutable std::mutex csShared;  // the rest
+    Snapshot shared;
+    int64_t nLastSentinelPingTime = 0;
+    uint32_t nReportedSentinelVersion = 0;
+};
+
+extern CActiveMasternode activeMasternode;
