@@ -1,0 +1,42 @@
+#pragma once
+
+#include <QDialog>
+
+#include <memory>
+
+class OptionsModel;
+class QDataWidgetMapper;
+class QTimer;
+struct OptionsForm;
+
+// The modal dialog of the user's settings. Nothing is stored before OK.
+class OptionsDialog : public QDialog
+{
+    Q_OBJECT
+
+public:
+    OptionsDialog(QWidget* parent, bool enableWallet);
+    ~OptionsDialog() override;
+
+    // Once. Not owned; without one the dialog stores nothing.
+    void setModel(OptionsModel* model);
+
+private:
+    void fillChoices();
+    void connectProxies();
+    void mapWidgets();
+    void warnOfChangesThatNeedRestart();
+
+    void submit();
+    void confirmReset();
+    void showRestartWarning(bool persistent = false);
+    void updateStatus();
+    void updateDefaultProxyNets();
+    void updateDigits();
+
+    const std::unique_ptr<OptionsForm> ui;
+    OptionsModel* model = nullptr;
+    QDataWidgetMapper* const mapper;
+    QTimer* const warningTimer;  // runs while a passing warning is shown
+    QString restartWarning;
+};

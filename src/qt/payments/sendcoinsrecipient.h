@@ -1,0 +1,49 @@
+#pragma once
+
+#include "primitives/amount.h"
+#include "qt/payments/paymentrequestplus.h"
+#include "wallet/types.h"
+
+#include <QMetaType>
+#include <QString>
+
+class CDataStream;
+
+// One target of a payment, or of a request for one. Its texts may come from strangers.
+class SendCoinsRecipient
+{
+public:
+    static constexpr int32_t CURRENT_VERSION = 2;
+
+    SendCoinsRecipient() = default;
+    SendCoinsRecipient(const QString& address, const QString& label, CAmount amount,
+                       int lockedMonths, const QString& message, const QString& remarks,
+                       bool isAsset, const QString& assetName, int assetDecimals,
+                       const QString& assetUnit);
+
+    QString address;
+    QString label;  // for the address book
+    AvailableCoinsType coinFilter = ALL_COINS;
+    bool fUseQuicklock = false;
+    // Base units; of an asset at nAssetDecimals. Sending an asset reads assetAmount instead.
+    CAmount amount = 0;
+    QString assetAmount;    // as it was entered
+    int nLockedMonths = 0;  // 0, or 1 to 120
+    QString message;        // stays in the wallet
+    QString remarks;        // go into the chain
+    bool fIsAsset = false;
+    int nAssetDecimals = 0;
+    QString assetUnit;
+    QString assetName;
+    PaymentRequestPlus paymentRequest;  // when there is one, it names the outputs
+    QString merchant;                   // who signed the request; empty when that is not proven
+    bool fSubtractFee = false;
+    int32_t nVersion = CURRENT_VERSION;
+
+    // The form in the wallet file. It lacks coinFilter, assetAmount, remarks and fSubtractFee.
+    // Reading throws std::ios_base::failure.
+    void Serialize(CDataStream& stream, int nType, int nStreamVersion) const;
+    void Unserialize(CDataStream& stream, int nType, int nStreamVersion);
+};
+
+Q_DECLARE_METATYPE(SendCoinsRecipient)

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <QIcon>
+#include <QObject>
+#include <QPointer>
+
+#include <memory>
+
+class QDBusInterface;
+class QSystemTrayIcon;
+class QWidget;
+
+// Shows desktop notifications by the best means that the desktop has when it is made. Without any,
+// a critical one becomes a message box and the others are dropped. Window thread only.
+class Notificator : public QObject
+{
+    Q_OBJECT
+
+public:
+    enum Class { Information, Warning, Critical };
+    enum class Mode { None, Freedesktop, TrayBalloon, OlderGrowl, NewerGrowl, NotificationCenter };
+
+    // The tray icon may be null; it is not owned.
+    Notificator(const QString& programName, QSystemTrayIcon* trayIcon, QWidget* parent);
+    ~Notificator() override;
+
+public Q_SLOTS:
+    // Title and text are plain text. A null icon stands for that of the class.
+    void notify(Class cls, const QString& title, const QString& text, const QIcon& icon = QIcon(),
+                int millisTimeout = 10000);
+
+private:
+    void notifyFreedesktop(Class cls, const QString& title, const QString& text, const QIcon& icon,
+                           int millisTimeout);
+    void notifyGrowl(Class cls, const QString& title, const QString& text, const QIcon& icon);
+
+    QWidget* const window;
+    const QString programName;
+    QPointer<QSystemTrayIcon> trayIcon;
+    std::unique_ptr<QDBusInterface> service;
+    Mode mode = Mode::None;
+};

@@ -1,0 +1,32 @@
+// What makes a line edit a field for an address.
+#pragma once
+
+#include <QValidator>
+
+class QValidatedLineEdit;
+
+// For every key: drops white space, and refuses characters that no address has.
+class QuenaryAddressEntryValidator : public QValidator
+{
+    Q_OBJECT
+
+public:
+    using QValidator::QValidator;
+    State validate(QString& input, int& pos) const override;
+};
+
+// For the whole text: an address of the selected network.
+class QuenaryAddressCheckValidator : public QValidator
+{
+    Q_OBJECT
+
+public:
+    using QValidator::QValidator;
+    State validate(QString& input, int& pos) const override;
+};
+
+namespace GUIUtil
+{
+// Gives the field its font, placeholder and both validators, and the focus that the parent gets.
+void setupAddressWidget(QValidatedLineEdit* field, QWidget* parent);
+}  // namespace GUIUtil

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <QLineEdit>
+
+// A line edit that turns red when it is left with a text that does not pass, and normal again with
+// the focus or the next change.
+class QValidatedLineEdit : public QLineEdit
+{
+    Q_OBJECT
+
+public:
+    explicit QValidatedLineEdit(QWidget* parent = nullptr);
+
+    void clear();
+    // Judges the whole text when the field is left. Not owned.
+    void setCheckValidator(const QValidator* validator);
+    // True when the check validator accepts the text; otherwise whether the field looks normal.
+    bool isValid() const;
+
+public Q_SLOTS:
+    void setValid(bool valid);
+    // A disabled field is never red; enabling checks it.
+    void setEnabled(bool enabled);
+
+Q_SIGNALS:
+    // After every check, whatever its result.
+    void validationDidChange(QValidatedLineEdit* validatedLineEdit);
+
+protected:
+    void focusInEvent(QFocusEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
+
+private:
+    bool checkAccepts() const;
+    void checkValidity();
+
+    bool valid = true;
+    const QValidator* checkValidator = nullptr;
+};
