@@ -1,5 +1,7 @@
 // Runs tests of the windows without a display, and with settings that are nobody's.
 
+#include "qt/res/look.h"
+
 #include <gtest/gtest.h>
 
 #include <QApplication>
@@ -19,5 +21,6 @@ int main(int argc, char** argv)
     QApplication application(argc, argv);
     QApplication::setOrganizationName("Kova");
     QApplication::setApplicationName("Kova-Test");
+    ApplyLook();
     return RUN_ALL_TESTS();
 }

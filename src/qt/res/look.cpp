@@ -1,0 +1,76 @@
+#include "qt/res/look.h"
+
+#include <QApplication>
+#include <QFile>
+#include <QFont>
+#include <QPalette>
+#include <QProxyStyle>
+
+namespace
+{
+
+// Fusion, with the few sizes that a style sheet cannot set.
+class Style : public QProxyStyle
+{
+public:
+    Style() : QProxyStyle("Fusion") {}
+
+    int pixelMetric(PixelMetric metric, const QStyleOption* option,
+                    const QWidget* widget) const override
+    {
+        switch (metric) {
+            case PM_MessageBoxIconSize:
+                return 36;
+            case PM_HeaderDefaultSectionSizeVertical:
+                return 34;
+            default:
+                return QProxyStyle::pixelMetric(metric, option, widget);
+        }
+    }
+};
+
+QFont InterfaceFont()
+{
+    const QString family = "Microsoft YaHei";
+    QFont::insertSubstitutions(family, {"Open Sans", "WenQuanYi Micro Hei"});
+    QFont font(family);
+    font.setPixelSize(12);
+    return font;
+}
+
+// For whatever the style sheet does not reach, such as painted widgets and rich text.
+QPalette Colours()
+{
+    QPalette palette(QColor(Qt::white), QColor(Qt::white));
+    for (const auto role :
+         {QPalette::WindowText, QPalette::Text, QPalette::ButtonText, QPalette::ToolTipText}) {
+        palette.setColor(role, QColor(0x1c2b3a));
+        palette.setColor(QPalette::Disabled, role, QColor(0xa3aebb));
+    }
+    palette.setColor(QPalette::AlternateBase, QColor(0xf9fafd));
+    palette.setColor(QPalette::Highlight, QColor(0x3c6b9d));
+    palette.setColor(QPalette::HighlightedText, Qt::white);
+    palette.setColor(QPalette::Link, QColor(0x16508d));
+    palette.setColor(QPalette::Mid, QColor(0xdde4ee));
+    palette.setColor(QPalette::Dark, QColor(0xb9c7d8));
+    palette.setColor(QPalette::ToolTipBase, Qt::white);
+    return palette;
+}
+
+}  // namespace
+
+void ApplyLook()
+{
+    Q_INIT_RESOURCE(images);
+    Q_INIT_RESOURCE(texts);
+
+    QApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
+    QApplication::setAttribute(Qt::AA_DontShowIconsInMenus);
+    QApplication::setStyle(new Style);
+    QApplication::setPalette(Colours());
+    QApplication::setFont(InterfaceFont());
+
+    QFile sheet(":/css/light");
+    sheet.open(QFile::ReadOnly);
+    qApp->setStyleSheet(QString::fromLatin1(sheet.readAll()));
+}
