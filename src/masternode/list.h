@@ -1,0 +1,288 @@
+// The masternode list: one entry for each collateral, and the traffic that keeps it current.
+//
+// Any thread may call. Every operation takes the list's lock itself. Those marked "cs_main" take
+// that lock first, so their caller holds it already or holds no lock that comes after it. Those
+// marked "no lock" may connect or call governance or the local masternode: the caller holds none.
+#pragma once
+
+#include "masternode/askedentries.h"
+#include "masternode/broadcast.h"
+#include "masternode/entry.h"
+#include "masternode/ping.h"
+#include "masternode/verification.h"
+#include "util/sync.h"
+
+#include <cstdint>
+#include <functional>
+#include <list>
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+
+class CAddress;
+class CBlockIndex;
+class CConnman;
+class CDataStream;
+class CInv;
+class CNode;
+
+class CMasternodeMan
+{
+public:
+    using rank_pair_t = std::pair<int, CMasternode>;
+    using rank_pair_vec_t = std::vector<rank_pair_t>;
+
+    static const std::string SERIALIZATION_VERSION_STRING;
+
+    // Guards all members and the entries. Held from outside only around Find.
+    mutable CCriticalSection cs;
+
+    // --- The entries (list.cpp). False, null or nothing for an outpoint that is not listed. ---
+
+    // Without any check; false when the outpoint is listed.
+    bool Add(const CMasternode& mn);
+    bool Has(const COutPoint& outpoint) const;
+    // Valid while the caller holds cs. Leave the collateral, its key and its block as they are.
+    CMasternode* Find(const COutPoint& outpoint);
+    bool Get(const COutPoint& outpoint, CMasternode& mnRet) const;
+    bool GetMasternodeInfo(const COutPoint& outpoint, masternode_info_t& infoRet) const;
+    // Of several that match, the one with the lowest outpoint.
+    bool GetMasternodeInfo(const CPubKey& pubKeyMasternode, masternode_info_t& infoRet) const;
+    bool GetMasternodeInfo(const CScript& payee, masternode_info_t& infoRet) const;
+    std::map<COutPoint, CMasternode> CopyMasternodeMap() const;
+    // In the order of the outpoints, without a copy, under the list's lock.
+    void ForEachMasternode(const std::function<void(const CMasternode&)>& visit) const;
+
+    int size() const;
+    // Those of at least a protocol version; -1 is the least that is paid.
+    int CountMasternodes(int nProtocolVersion = -1) const;
+    int CountEnabled(int nProtocolVersion = -1) const;
+
+    // It announced a mixing queue, which GetUbqCount counts.
+    bool AllowMixing(const COutPoint& outpoint);
+    bool DisallowMixing(const COutPoint& outpoint);
+    int64_t GetUbqCount() const;
+    // Its next check bans it.
+    bool PoSeBan(const COutPoint& outpoint);
+
+    bool IsWatchdogActive() const;
+    // 0 stands for now.
+    void UpdateWatchdogVoteTime(const COutPoint& outpoint, uint64_t nVoteTime = 0);
+
+    // Forgets the entries, what was seen of them and who was asked.
+    void Clear();
+    std::string ToString() const;
+
+    // --- Keeping them current (upkeep.cpp) ---
+
+    // Checks every entry. cs_main.
+    void Check();
+    // Checks the first entry with this key. cs_main.
+    void CheckMasternode(const CPubKey& pubKeyMasternode, bool fForce);
+    // Also removes spent entries, recovers lost ones and forgets what is old. No lock.
+    void CheckAndRemove(CConnman& connman);
+    // Tells governance of the entries that came or went since the last call. No lock.
+    void NotifyMasternodeUpdates(CConnman& connman);
+
+    // Enters a broadcast that was made here, without the network's checks and without relaying it.
+    // False when it is for a new entry whose collateral is unusable or lacks confirmations. When it
+    // renews this node's own entry, the local masternode's ManageState runs. No lock.
+    bool UpdateMasternodeList(CMasternodeBroadcast mnb, CConnman& connman);
+    bool IsMasternodePingedWithin(const COutPoint& outpoint, int nSeconds,
+                                  int64_t nTimeToCheckAt = -1) const;
+    // For the local masternode's own ping.
+    void SetMasternodeLastPing(const COutPoint& outpoint, const CMasternodePing& mnp);
+    // Makes a checked ping the entry's last and offers it to peers. The caller holds cs.
+    void StorePing(CMasternode& mn, const CMasternodePing& mnp);
+
+    // cs_main.
+    void UpdatedBlockTip(const CBlockIndex* pindex);
+    // Looks back from a block for each entry's last payment. cs_main, but not while it reads
+    // blocks.
+    void UpdateLastPaid(const CBlockIndex* pindex);
+
+    bool AddGovernanceVote(const COutPoint& outpoint, const uint256& hashObject);
+    void RemoveGovernanceObject(const uint256& hashObject);
+    // The objects on which entries had voted that have left the list.
+    void AddDirtyGovernanceObjectHash(const uint256& hash);
+    std::vector<uint256> GetAndClearDirtyGovernanceObjectHashes();
+
+    // --- Ranks and the payment queue (ranks.cpp) ---
+    // Rank 1 has the highest score against the block at a height (-1: the tip); entries of every
+    // state take part. There are none before the list is synchronised. The last orders are kept, so
+    // asking again for a block costs no hashing. All cs_main, except the random pick.
+
+    // False, with rank -1, when it has none.
+    bool GetMasternodeRank(const COutPoint& outpoint, int& nRankRet, int nBlockHeight = -1,
+                           int nMinProtocol = 0) const;
+    // Copies every entry; prefer the next one where the first few will do.
+    bool GetMasternodeRanks(rank_pair_vec_t& ranksRet, int nBlockHeight = -1,
+                            int nMinProtocol = 0) const;
+    // At most so many, from rank 1 on; empty when there are no ranks.
+    std::vector<masternode_info_t> GetTopMasternodes(size_t nCount, int nBlockHeight,
+                                                     int nMinProtocol) const;
+
+    // Who should be paid at a height, and how many qualify. The filter leaves out those announced
+    // lately, unless too few remain.
+    bool GetNextMasternodeInQueueForPayment(int nBlockHeight, bool fFilterSigTime, int& nCountRet,
+                                            masternode_info_t& infoRet) const;
+    // For the height of the last tip that the list was told of.
+    bool GetNextMasternodeInQueueForPayment(bool fFilterSigTime, int& nCountRet,
+                                            masternode_info_t& infoRet) const;
+    // An enabled one; not valid when there is none.
+    masternode_info_t FindRandomNotInVec(const std::vector<COutPoint>& vecToExclude,
+                                         int nProtocolVersion = -1) const;
+
+    // --- Peers (exchange.cpp) ---
+
+    // "mnb", "mnp", "ubeg" and "mnv". No lock.
+    void ProcessMessage(CNode* pfrom, const std::string& strCommand, CDataStream& vRecv,
+                        CConnman& connman);
+    // Checks a broadcast from a peer (or null), enters and relays it. True also for one that was
+    // accepted before. No lock.
+    bool CheckMnbAndUpdateMasternodeList(CNode* pfrom, CMasternodeBroadcast mnb, int& nDos,
+                                         CConnman& connman);
+    // Asks a peer for its whole list.
+    void UbegUpdate(CNode* pnode, CConnman& connman);
+    // Asks a peer (or null: nobody) for one entry, unless it was asked lately.
+    void AskForMN(CNode* pnode, const COutPoint& outpoint, CConnman& connman);
+    // Closes the connections that were opened to masternodes. No lock.
+    void ProcessMasternodeConnections(CConnman& connman);
+    // Broadcasts, pings and verifications as inventory.
+    bool HaveItem(const CInv& inv) const;
+    bool ServeItem(const CInv& inv, CNode* pto, CConnman& connman) const;
+
+    // --- Asking other masternodes about entries that seem to need a new start (recovery.cpp) ---
+
+    bool HasOpenRecoveryRequest(const uint256& hashBroadcast) const;
+    // The next address to ask and the broadcasts to ask it for; both empty when there is none.
+    std::pair<CService, std::set<uint256>> PopScheduledMnbRequestConnection();
+
+    // --- Proof of service (verification.cpp) ---
+
+    // Challenges the masternodes that fall to this one. No lock.
+    void DoFullVerificationStep(CConnman& connman);
+    // True when the challenge was sent. No lock.
+    bool SendVerifyRequest(const CAddress& addr, CConnman& connman);
+    // Penalises entries that share the address of a verified one.
+    void CheckSameAddr();
+
+    // The body of mncache.dat.
+    SERIALIZATION_OP
+    {
+        LOCK(self.cs);
+        if constexpr (action.ForRead()) self.scoreOrders.clear();
+        std::string strVersion = SERIALIZATION_VERSION_STRING;
+        READ_WRITE(strVersion, self.mapMasternodeEntries, self.mPeersAskedUsForList,
+                   self.mPeersWeAskedForList, self.mEntriesWeAskedFor, self.mMnbRecoveryAsked,
+                   self.mMnbRecoveryGoodReplies, self.nLastWatchdogVoteTime, self.nUbqCount,
+                   self.mapSeenBroadcasts, self.mapSeenPings);
+        if constexpr (action.ForRead()) self.FinishReading(strVersion);
+    }
+
+private:
+    // All entries from the highest score to the lowest.
+    struct ScoreOrder {
+        uint256 blockHash;
+        bool fVIP0001;  // the scoring rule
+        std::vector<const CMasternode*> entries;
+    };
+    struct SeenBroadcast {
+        int64_t nTime = 0;
+        CMasternodeBroadcast mnb;
+        SERIALIZATION_OP { READ_WRITE(self.nTime, self.mnb); }
+    };
+    struct RecoveryRequest {
+        int64_t nDeadline = 0;
+        std::set<CNetAddr> setAsked;  // those that have not answered
+        SERIALIZATION_OP { READ_WRITE(self.nDeadline, self.setAsked); }
+    };
+    enum class Acceptance { REFUSED, ACCEPTED, ACCEPTED_OURS };
+
+    // list.cpp
+    const CMasternode* FindEntry(const COutPoint& outpoint) const;
+    void FinishReading(const std::string& strVersion);
+    void RememberBroadcast(const CMasternodeBroadcast& mnb);
+
+    // upkeep.cpp
+    void RemoveSpentEntries();
+    void ForgetOldRecords();
+
+    // ranks.cpp
+    const ScoreOrder& GetScoreOrder(const uint256& blockHash) const;
+    std::vector<const CMasternode*> GetRanked(const char* caller, int nBlockHeight,
+                                              int nMinProtocol, size_t nCount = SIZE_MAX) const;
+    const ScoreOrder* GetScoreOrderAt(const char* caller, int nBlockHeight) const;
+    std::vector<const CMasternode*> GetPaymentCandidates(int nBlockHeight, bool fFilterSigTime,
+                                                         int nMnCount) const;
+
+    // exchange.cpp
+    void ProcessBroadcast(CNode* pfrom, CDataStream& vRecv, CConnman& connman);
+    void ProcessPing(CNode* pfrom, CDataStream& vRecv, CConnman& connman);
+    void ProcessListRequest(CNode* pfrom, CDataStream& vRecv, CConnman& connman);
+    Acceptance AcceptBroadcast(CNode* pfrom, CMasternodeBroadcast& mnb, int& nDos,
+                               CConnman& connman);
+    bool AcceptRepeat(CNode* pfrom, const CMasternodeBroadcast& mnb, SeenBroadcast& seen,
+                      CConnman& connman);
+    Acceptance AcceptUpdate(CMasternode& mn, const CMasternodeBroadcast& mnb, int& nDos,
+                            CConnman& connman);
+    Acceptance AcceptNewEntry(CMasternodeBroadcast& mnb, int& nDos, CConnman& connman);
+    bool MayAskForList(const CNode& node);
+    bool AnnounceEntry(CNode* pto, const CMasternode& mn);
+
+    // recovery.cpp
+    void StartRecoveries();
+    bool StartRecovery(const CMasternode& mn, const std::vector<const CMasternode*>& ranked);
+    void CountRecoveryReply(const CNode& node, const CMasternodeBroadcast& mnb,
+                            const CMasternodeBroadcast& known);
+    std::vector<CMasternodeBroadcast> FinishRecoveries();
+
+    // verification.cpp
+    void ProcessVerification(CNode* pfrom, CDataStream& vRecv, CConnman& connman);
+    std::optional<std::vector<CService>> ChooseAddressesToVerify(const COutPoint& self) const;
+    void SendVerifyReply(CNode* pnode, CMasternodeVerification& mnv, CConnman& connman);
+    void ProcessVerifyReply(CNode* pnode, CMasternodeVerification& mnv, CConnman& connman);
+    bool IsReplyToOurRequest(const CNode& node, const CMasternodeVerification& mnv) const;
+    bool PublishVerification(CMasternodeVerification& mnv, const CMasternode& verified,
+                             const uint256& blockHash, CConnman& connman);
+    void ProcessVerifyBroadcast(CNode* pnode, CMasternodeVerification& mnv, CConnman& connman);
+    bool IsVerifierEntitled(const CNode& node, const CMasternodeVerification& mnv,
+                            uint256& blockHashRet) const;
+    std::vector<CMasternode*> FindByAddress(const CService& addr);
+
+    int nCachedBlockHeight = 0;
+    std::map<COutPoint, CMasternode> mapMasternodeEntries;
+    // The last used first. They point into the entries, so they go when one comes or leaves.
+    mutable std::list<ScoreOrder> scoreOrders;
+
+    // Until when a request for the whole list is not repeated.
+    std::map<CNetAddr, int64_t> mPeersAskedUsForList;
+    std::map<CNetAddr, int64_t> mPeersWeAskedForList;
+    AskedEntries mEntriesWeAskedFor;
+    std::map<CNetAddr, CMasternodeVerification> mPeersWeAskedToVerify;
+
+    // By the hash of the broadcast.
+    std::map<uint256, RecoveryRequest> mMnbRecoveryAsked;
+    std::map<uint256, std::vector<CMasternodeBroadcast>> mMnbRecoveryGoodReplies;
+    std::list<std::pair<CService, uint256>> listMnbRequestConnections;
+
+    bool fEntriesAdded = false;
+    bool fEntriesRemoved = false;
+    bool fLastPaidScanned = false;  // the long scan has run once
+    std::vector<uint256> vecDirtyGovernanceHashes;
+    int64_t nLastWatchdogVoteTime = 0;
+    int64_t nUbqCount = 0;
+
+    // Only what passed its checks: none of these hashes covers a signature.
+    std::map<uint256, SeenBroadcast> mapSeenBroadcasts;
+    std::map<uint256, CMasternodePing> mapSeenPings;
+    std::map<uint256, CMasternodeVerification> mapSeenVerifications;
+};
+
+extern CMasternodeMan mnodeman;
+
+// Hands the list's messages and inventory types to mnodeman. Called before the network starts.
+void RegisterMasternodeListHandlers();

@@ -1,0 +1,39 @@
+// What every part of the masternode code agrees on: the collateral, the times and the port.
+#pragma once
+
+#include "primitives/amount.h"
+
+#include <cstdint>
+#include <limits>
+
+inline constexpr CAmount MN_COLLATERAL_AMOUNT = 1000 * COIN;
+inline constexpr int MN_COLLATERAL_MIN_MONTHS = 6;
+
+// Least distance of two unforced checks of an entry, on the local clock.
+inline constexpr int MN_CHECK_SECONDS = 5;
+// The others count in network time. A younger broadcast is not replaced.
+inline constexpr int MN_MIN_BROADCAST_SECONDS = 5 * 60;
+inline constexpr int MN_MIN_PING_SECONDS = 10 * 60;
+inline constexpr int MN_EXPIRATION_SECONDS = 65 * 60;
+inline constexpr int MN_WATCHDOG_MAX_SECONDS = 120 * 60;
+inline constexpr int MN_NEW_START_REQUIRED_SECONDS = 180 * 60;
+// How far ahead a broadcast or a ping may be dated.
+inline constexpr int MN_MAX_FUTURE_SECONDS = 60 * 60;
+
+// A proof-of-service score of this much bans; one of minus this much counts as verified.
+inline constexpr int MN_POSE_BAN_MAX_SCORE = 5;
+
+// to - from. It saturates, because peers may sign any time they like.
+inline int64_t SecondsBetween(int64_t from, int64_t to)
+{
+    int64_t difference;
+    if (!__builtin_sub_overflow(to, from, &difference)) return difference;
+    return to > from ? std::numeric_limits<int64_t>::max() : std::numeric_limits<int64_t>::min();
+}
+
+bool IsMainNetwork();
+bool IsRegressionTestNetwork();
+
+// The main network's default port: masternodes must use it there, and must not anywhere else.
+int GetMainNetworkPort();
+bool IsMasternodePortAllowed(int port);
