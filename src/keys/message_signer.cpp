@@ -8,15 +8,15 @@
 
 const std::string strMessageMagic = "Morvanta Signed Message:\n";
 
-namespace
-{
-
 uint256 MessageHash(const std::string& strMessage)
 {
     CHashWriter hasher(SER_GETHASH, 0);
     hasher << strMessageMagic << strMessage;
     return hasher.GetHash();
 }
+
+namespace
+{
 
 // signer names the first value in the error text.
 bool VerifySigner(const uint256& hash, const CKeyID& expected, const char* signer,

@@ -12,6 +12,9 @@ class uint256;
 // Put before every signed text, so that no signature ever fits a transaction.
 extern const std::string strMessageMagic;
 
+// What the signature of a text signs.
+uint256 MessageHash(const std::string& strMessage);
+
 // Signs texts and checks who signed them. A signature names its signer by key id, so it fits a key
 // only in the form, compressed or not, that signed.
 class CMessageSigner

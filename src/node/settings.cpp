@@ -231,10 +231,10 @@ bool ReadWalletFees()
                   "send a transaction."));
         }
         payTxFee = CFeeRate(payFee, 1000);
-        if (payTxFee < minRelayTxFee) {
+        if (payTxFee.Get() < minRelayTxFee) {
             return RefuseAmount(
                 "-paytxfee", _("Invalid amount for -paytxfee=<amount>: '%s' (must be at least %s)"),
-                minRelayTxFee.ToString());
+                minRelayTxFee.Get().ToString());
         }
     }
 
@@ -254,7 +254,7 @@ bool ReadWalletFees()
                 "-maxtxfee",
                 _("Invalid amount for -maxtxfee=<amount>: '%s' (must be at least the minrelay fee "
                   "of %s to prevent stuck transactions)"),
-                minRelayTxFee.ToString());
+                minRelayTxFee.Get().ToString());
         }
     }
     nTxConfirmTarget = GetArg("-txconfirmtarget", int64_t{2});

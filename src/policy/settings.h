@@ -2,13 +2,14 @@
 // runs; afterwards they are only read.
 #pragma once
 
-#include "primitives/feerate.h"
+#include "primitives/atomicfeerate.h"
 
 #include <cstdint>
 
 // The least fee that is relayed, and the rate that decides which outputs are dust.
 inline constexpr CAmount DEFAULT_MIN_RELAY_TX_FEE = 10000;
-inline CFeeRate minRelayTxFee{DEFAULT_MIN_RELAY_TX_FEE};
+// It also follows the chain, so any thread may see it change.
+inline CAtomicFeeRate minRelayTxFee{DEFAULT_MIN_RELAY_TX_FEE};
 
 // Outputs that name several keys directly are standard.
 inline bool fIsBareMultisigStd = true;

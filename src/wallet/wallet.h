@@ -8,7 +8,7 @@
 #include "keys/destination.h"
 #include "keys/hdchain.h"
 #include "primitives/amount.h"
-#include "primitives/feerate.h"
+#include "primitives/atomicfeerate.h"
 #include "primitives/transaction.h"
 #include "support/allocators.h"
 #include "util/sync.h"
@@ -48,12 +48,13 @@ struct CBlockLocator;
 // The wallet of the process; null while it is disabled.
 extern CWallet* pwalletMain;
 
-// The user's settings of fees and spending. Start-up reads them from the options.
-extern CFeeRate payTxFee;  // 0 leaves the rate to the estimates
-extern CAmount maxTxFee;   // the most that one transaction may pay
-extern unsigned int nTxConfirmTarget;
+// The user's settings of fees and spending. Start-up reads them from the options; the send page
+// and commands change the atomic ones later.
+extern CAtomicFeeRate payTxFee;  // 0 leaves the rate to the estimates
+extern CAmount maxTxFee;         // the most that one transaction may pay
+extern std::atomic<unsigned int> nTxConfirmTarget;
 extern bool bSpendZeroConfChange;
-extern bool fSendFreeTransactions;
+extern std::atomic<bool> fSendFreeTransactions;
 
 // Whether the input claims candy of the active chain: it spends nothing, so it neither conflicts
 // with other claims nor needs a key. Takes cs_main unless the unlocking script rules it out.

@@ -223,7 +223,8 @@ TEST_F(Assets, TransfersKeepTheSum)
 TEST_F(Assets, TheFeeThatThisNodeRelaysForIsNoRuleOfTheChain)
 {
     const CTransaction tx = Finish(Transfer(Issued(), 30000000, other));
-    const CFeeRate before = std::exchange(minRelayTxFee, CFeeRate(100 * COIN));
+    const CFeeRate before = minRelayTxFee;
+    minRelayTxFee = CFeeRate(100 * COIN);
     EXPECT_EQ(Check(tx), "");
     minRelayTxFee = before;
 }

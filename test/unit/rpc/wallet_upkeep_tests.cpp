@@ -42,7 +42,7 @@ TEST_F(WalletCommandTest, SetTheFee)
     EXPECT_EQ(Member(Run("getwalletinfo"), "paytxfee"), "0.00020000");
     EXPECT_EQ(Call("settxfee", "-1"), "-3 Kova amount out of range");
     EXPECT_EQ(Call("settxfee", "0"), "true");
-    EXPECT_EQ(payTxFee, CFeeRate());
+    EXPECT_EQ(payTxFee.Get(), CFeeRate());
 }
 
 TEST_F(WalletCommandTest, BackUpTheFile)

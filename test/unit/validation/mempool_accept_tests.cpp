@@ -349,14 +349,14 @@ TEST_F(MempoolAccept, RelayFeeFollowsTheDeployment)
     EXPECT_TRUE(fVIP0001WasLockedIn && !fVIP0001ActiveAtTip);
     EXPECT_TRUE(setState(THRESHOLD_ACTIVE));
     EXPECT_TRUE(fVIP0001WasLockedIn && fVIP0001ActiveAtTip);
-    EXPECT_EQ(minRelayTxFee, CFeeRate(1000));
+    EXPECT_EQ(minRelayTxFee.Get(), CFeeRate(1000));
     EXPECT_FALSE(setState(THRESHOLD_ACTIVE));
 
     Set("-minrelaytxfee", "0.0001");
     EXPECT_TRUE(setState(THRESHOLD_DEFINED));
-    EXPECT_EQ(minRelayTxFee, CFeeRate(1000)) << "the operator's";
+    EXPECT_EQ(minRelayTxFee.Get(), CFeeRate(1000)) << "the operator's";
     EraseArg("-minrelaytxfee");
     setState(THRESHOLD_ACTIVE);
     setState(THRESHOLD_DEFINED);
-    EXPECT_EQ(minRelayTxFee, CFeeRate(10000));
+    EXPECT_EQ(minRelayTxFee.Get(), CFeeRate(10000));
 }
