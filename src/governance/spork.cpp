@@ -1,8 +1,9 @@
 #include "governance/spork.h"
 
 #include "consensus/chainparams.h"
+#include "jpos/selection.h"
+#include "net/timedata.h"
 #include "util/log.h"
-#include "util/strencodings.h"
 #include "util/time.h"
 #include "validation/activate.h"
 
@@ -56,16 +57,19 @@ const SporkDefault* FindId(int id)
 
 bool CSporkManager::IsSporkActive(int id) const
 {
-    const SporkDefault* spork = FindId(id);
-    if (!spork) {
-        LogPrintCategory("spork", "CSporkManager::IsSporkActive -- Unknown Spork ID %d\n", id);
-        return false;
-    }
-    return spork->value < GetTime();
+    if (FindId(id) || FindById(id)) return GetSporkValue(id) < GetAdjustedTime();
+    LogPrintCategory("spork", "CSporkManager::IsSporkActive -- Unknown Spork ID %d\n", id);
+    return false;
 }
 
 int64_t CSporkManager::GetSporkValue(int id) const
 {
+    {
+        LOCK(mutex);
+        if (const auto it = mapSporksById.find(id); it != mapSporksById.end()) {
+            return it->second.nValue;
+        }
+    }
     if (const SporkDefault* spork = FindId(id)) return spork->value;
     LogPrintCategory("spork", "CSporkManager::GetSporkValue -- Unknown Spork ID %d\n", id);
     return -1;
@@ -116,15 +120,46 @@ void CSporkManager::ExecuteSpork(int id, int value)
 bool CSporkManager::CheckSPORK_6_JPOSValue(int id, int64_t value, std::string& error) const
 {
     if (id != SPORK_6_JPOS_ENABLED || value == OFF) return true;
-    const std::string text = std::to_string(value);
-    int32_t height;
-    if (!ParseInt32(text.substr(0, text.size() - 1), &height)) {
+    int height, seats;
+    if (!SplitJposSpork(value, height, seats)) {
         throw std::runtime_error(
             "bad lexical cast: source type value could not be interpreted as target");
     }
-    const size_t seats = text.back() - '0';
-    if (seats > 0 && seats <= Params().OfficialMasternodes().size()) return true;
+    if (seats > 0 && seats <= std::ssize(Params().OfficialMasternodes())) return true;
     error =
         "value less than or equal to 0 or greater than the total number of official master nodes";
     return false;
+}
+
+std::optional<CSporkMessage> CSporkManager::FindById(int id) const
+{
+    LOCK(mutex);
+    const auto it = mapSporksById.find(id);
+    return it == mapSporksById.end() ? std::nullopt : std::optional(it->second);
+}
+
+std::optional<CSporkMessage> CSporkManager::FindByHash(const uint256& hash) const
+{
+    LOCK(mutex);
+    const auto it = mapSporks.find(hash);
+    return it == mapSporks.end() ? std::nullopt : std::optional(it->second);
+}
+
+bool CSporkManager::Store(const CSporkMessage& spork)
+{
+    const uint256 hash = spork.GetHash();
+    LOCK(mutex);
+    const auto [held, first] = mapSporksById.try_emplace(spork.nSporkID, spork);
+    if (!first && held->second.nTimeSigned >= spork.nTimeSigned) return false;
+    mapSporks[hash] = held->second = spork;
+    return true;
+}
+
+void CSporkManager::Clear()
+{
+    LOCK(mutex);
+    mapSporksById.clear();
+    mapSporks.clear();
+    signerKey.reset();
+    nTimeLastReconsider = 0;
 }

@@ -1,12 +1,24 @@
 #pragma once
 
+#include "serialize/serialize.h"
+#include "util/uint256.h"
+
 #include <atomic>
 #include <cstdint>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <optional>
 #include <string>
+#include <vector>
 
 class CConnman;
+class CDataStream;
+class CKey;
+class CNode;
 
-// Network-wide switches: numbered values that the holder of the spork key signs. Any thread may ask.
+// Network-wide switches: numbered values that the holder of the spork key signs. Any thread may
+// ask.
 
 enum SporkId : int {
     SPORK_2_QUICKLOCK_ENABLED = 10001,
@@ -26,6 +38,33 @@ enum SporkId : int {
     SPORK_105_TX_CLASS_MAX_VALUE = 10104,
 };
 
+// One signed value of a switch.
+class CSporkMessage
+{
+public:
+    int32_t nSporkID = 0;
+    int64_t nValue = 0;
+    // Of two messages for one switch the later one holds.
+    int64_t nTimeSigned = 0;
+    std::vector<unsigned char> vchSig;
+
+    SERIALIZATION_OP { READ_WRITE(self.nSporkID, self.nValue, self.nTimeSigned, self.vchSig); }
+
+    // Leaves the signature out.
+    uint256 GetHash() const;
+    // A failure of these two is logged.
+    bool Sign(const CKey& key);
+    bool CheckSignature() const;
+    // The signed text joins the three numbers without a separator, so a signature also fits other
+    // splits of its digits. True for the one split with an id and a time of plausible length.
+    bool IsPlausible(int64_t now) const;
+
+private:
+    std::string GetSignedText() const;
+};
+
+// Holds the newest value of each switch for as long as the process runs; nothing goes to disk. Its
+// lock is a leaf.
 class CSporkManager
 {
 public:
@@ -38,18 +77,42 @@ public:
     std::string GetSporkNameByID(int id) const;
     // Makes this node a signer; false when the key does not fit the network's spork key.
     bool SetPrivKey(const std::string& secret);
-    // Signs a new value and sends it to the network; false without a key to sign with.
+    // Signs a new value and sends it to the network; false without a key to sign with. The caller
+    // holds no lock.
     bool UpdateSpork(int id, int64_t value, CConnman& connman);
-    // Does what a new value asks for at once: SPORK_12_RECONSIDER_BLOCKS gives that many of the last
-    // blocks another chance. The caller holds no lock.
+    // Does what a new value asks for at once: SPORK_12_RECONSIDER_BLOCKS gives that many of the
+    // last blocks another chance. The caller holds no lock.
     void ExecuteSpork(int id, int value);
     // The value of SPORK_6_JPOS_ENABLED is a height and, in its last digit, a number of seats for
     // official masternodes. False with the reason when there are not so many. Throws
     // std::runtime_error when it is no such value.
     bool CheckSPORK_6_JPOSValue(int id, int64_t value, std::string& error) const;
 
+    // Handles "spork" and "getsporks".
+    void ProcessSpork(CNode* from, const std::string& command, CDataStream& payload,
+                      CConnman& connman);
+    // Any message that was ever accepted.
+    std::optional<CSporkMessage> FindByHash(const uint256& hash) const;
+    // Takes a message without a look at its signature; false when it is not the newer one.
+    bool Store(const CSporkMessage& spork);
+    // Back to the defaults, and no signer.
+    void Clear();
+
 private:
+    std::optional<CSporkMessage> FindById(int id) const;
+    void ReceiveSpork(CNode& from, const CSporkMessage& spork, CConnman& connman);
+    // Stores, announces and lets block production follow; false when it is not the newer one.
+    bool Adopt(const CSporkMessage& spork, CConnman& connman);
+
+    mutable std::mutex mutex;
+    std::map<int32_t, CSporkMessage> mapSporksById;
+    std::map<uint256, CSporkMessage> mapSporks;
+    std::shared_ptr<const CKey> signerKey;
+
     std::atomic<int64_t> nTimeLastReconsider{0};
 };
+
+// Lets the peers' messages and requests reach sporkManager.
+void RegisterSporkMessages();
 
 extern CSporkManager sporkManager;

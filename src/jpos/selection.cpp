@@ -4,21 +4,158 @@
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "governance/spork.h"
+#include "masternode/sync.h"
 #include "util/log.h"
 #include "util/strencodings.h"
 #include "util/time.h"
 
 #include <algorithm>
+#include <climits>
+#include <optional>
+#include <utility>
 
 CCriticalSection cs_jpos;
 std::vector<JposProducer> g_vecResultMasternodes;
 int64_t g_nStartNewLoopTimeMS = 0;
-int g_nJposGeneratedIndex = -2;
+int g_nJposGeneratedIndex = NOTHING_GENERATED;
 int g_nTimeoutCount = 0;
 int g_nPushForwardTime = 0;
 int g_nSelectMasterNodeRet = g_nSelectMasterNodeReset;
-bool g_fReceiveBlock = false;
 int64_t g_nFirstSelectMasterNodeTime = 0;
+int g_nLastSelectMasterNodeHeight = 0;
+
+namespace
+{
+// All guarded by cs_main.
+// The loop that the last regular selection replaced.
+JposLoop previousLoop;
+// The tip that the last timeout was counted at, and the count that was last logged as too early.
+const CBlockIndex* timedOutTip = nullptr;
+int nLoggedTimeoutCount = -1;
+
+enum class Occasion { NEW_TIP, TIMEOUT, SPORK };
+
+int64_t SlotSeconds()
+{
+    return Params().GetConsensus().nJposBlockSpacing;
+}
+
+bool StartsWithEarlierBlock(int height)
+{
+    return height - g_nPushForwardHeight > g_nStartJPOSHeight;
+}
+
+bool HasTimedOut(const CBlockIndex& tip, int64_t now)
+{
+    return now - tip.GetBlockTime() > g_nMinerBlockTimeout;
+}
+
+int TimeoutCount()
+{
+    LOCK(cs_jpos);
+    return g_nTimeoutCount;
+}
+
+void PutInForce(JposLoop loop)
+{
+    LOCK(cs_jpos);
+    g_vecResultMasternodes = std::move(loop.producers);
+    g_nStartNewLoopTimeMS = loop.nStartTimeMS;
+    g_nPushForwardTime = loop.nPushForwardTime;
+    g_nSelectMasterNodeRet = loop.nResult;
+    g_nJposGeneratedIndex = NOTHING_GENERATED;
+    g_nTimeoutCount = 0;
+    timedOutTip = nullptr;
+}
+
+struct JposSpork {
+    int height;
+    int officialSeats;
+};
+
+std::optional<JposSpork> GetActiveSpork()
+{
+    JposSpork spork;
+    if (sporkManager.IsSporkActive(SPORK_6_JPOS_ENABLED) &&
+        SplitJposSpork(sporkManager.GetSporkValue(SPORK_6_JPOS_ENABLED), spork.height,
+                       spork.officialSeats)) {
+        return spork;
+    }
+    return std::nullopt;
+}
+
+bool CheckOfficialSeats(int seats, int height, Occasion occasion)
+{
+    if (seats >= 1 && seats <= g_nMasternodeJPosCount) return true;
+    const char* start =
+        occasion == Occasion::NEW_TIP
+            ? "ConnectTip() nOfficialMasterNodeCount is error,pindexNew->nHeight"
+        : occasion == Occasion::TIMEOUT
+            ? "ThreadJPOSAutoReselect() nOfficialMasterNodeCount is error,nNewBlockHeight"
+            : "SelectMasterNodeForSpork() nOfficialMasterNodeCount is error,height";
+    LogPrintMessage("JPOS_Warning: %s:%d, nOfficialMasterNodeCount:%d, g_nMasternodeJPosCount:%d\n",
+                    start, height, seats, g_nMasternodeJPosCount);
+    return false;
+}
+
+bool IsInGracePeriod(int height, int forwardHeight)
+{
+    const int64_t now = GetTime();
+    const int64_t grace = g_nAllowMasterNodeSyncErrorTime;
+    if (grace == 0 || now - g_nFirstSelectMasterNodeTime > grace) return false;
+    LogPrintMessage(
+        "JPOS_Warning:Does not satisfy the condition of selecting the master "
+        "node,height:%d,connect new block:%d,nCurrentTime:%lld,"
+        "g_nFirstSelectMasterNodeTime:%lld,g_nAllowMasterNodeSyncErrorTime:%lld\n",
+        forwardHeight, height, now, g_nFirstSelectMasterNodeTime, grace);
+    return true;
+}
+
+// Runs the passes that the spork and the timeouts ask for, and publishes what they found. False
+// when they decided nothing.
+bool SelectLoop(const CBlockIndex& tip, Occasion occasion)
+{
+    const int height = tip.nHeight;
+    int forwardHeight, scoreHeight;
+    updateForwardHeightAndScoreHeight(height, forwardHeight, scoreHeight);
+    JposSelection selection;
+    selection.fTimeoutReselect = occasion == Occasion::TIMEOUT;
+    const auto pass = [&](int seats, SPORK_SELECT_LOOP kind) {
+        SelectMasterNodeByPayee(height, tip.GetAncestor(forwardHeight)->nTime,
+                                tip.GetAncestor(scoreHeight)->nTime, seats, kind,
+                                occasion != Occasion::NEW_TIP, selection);
+    };
+    if (occasion == Occasion::TIMEOUT) {
+        LogPrintMessage(
+            "JPOS_Warning:timeout reselect masternode,nTimeoutRet:%d bigger than nTimeout:%d,"
+            "currTime:%d,g_nTimeoutCount:%d,heightIndex:%d,nScoreHeight:%d\n",
+            GetTime() - tip.GetBlockTime(), g_nMinerBlockTimeout, GetTime(), TimeoutCount(),
+            forwardHeight, scoreHeight);
+    }
+
+    const std::optional<JposSpork> spork = GetActiveSpork();
+    if (occasion == Occasion::TIMEOUT && TimeoutCount() >= g_nMaxTimeoutCount) {
+        pass(g_nMasternodeJPosCount, SELECT_OFFICIAL_AFTER_TIMEOUTS);
+    } else if (spork && height + 1 >= spork->height) {
+        const int seats = spork->officialSeats;
+        if (occasion == Occasion::TIMEOUT) {
+            LogPrintMessage(
+                "JPOS_Message: ThreadJPOSAutoReselect() strHeight:%d---strOfficialMasterNodeCount:"
+                "%d---nHeight:%d--nOfficialMasterNodeCount:%d--nNewBlockHeight:%d\n",
+                spork->height, seats, spork->height, seats, height + 1);
+        }
+        if (!CheckOfficialSeats(seats, height, occasion)) return false;
+        pass(seats, SELECT_OFFICIAL);
+        if (seats < g_nMasternodeJPosCount && selection.nResult > 0) {
+            pass(g_nMasternodeJPosCount - seats, SELECT_BESIDE_OFFICIAL);
+        }
+    } else if (occasion != Occasion::NEW_TIP || !IsInGracePeriod(height, forwardHeight)) {
+        pass(g_nMasternodeJPosCount, SELECT_GENERAL);
+    }
+    UpdateMasternodeGlobalData(selection);
+    return selection.nResult != g_nSelectGlobalDefaultValue;
+}
+}  // namespace
 
 unsigned int getCanbeSelectTime(const JposProducer& producer, int height)
 {
@@ -36,7 +173,7 @@ unsigned int getCanbeSelectTime(const JposProducer& producer, int height)
             producer.strAddress, producer.strKeyID, height, producer.nLockedTxHeight);
         return 0;
     }
-    return (height - producer.nLockedTxHeight) * Params().GetConsensus().nJposBlockSpacing;
+    return (height - producer.nLockedTxHeight) * SlotSeconds();
 }
 
 bool SplitJposSpork(int64_t value, int& height, int& officialSeats)
@@ -49,8 +186,7 @@ bool SplitJposSpork(int64_t value, int& height, int& officialSeats)
 void updateForwardHeightAndScoreHeight(int height, int& forwardHeight, int& scoreHeight)
 {
     LOCK(cs_jpos);
-    const int before = height - g_nPushForwardHeight;
-    forwardHeight = before > g_nStartJPOSHeight ? before : height;
+    forwardHeight = StartsWithEarlierBlock(height) ? height - g_nPushForwardHeight : height;
     scoreHeight = g_nTimeoutCount > 0
                       ? std::max(0, height - g_nTimeoutCount * g_nTimeoutPushForwardHeight)
                       : forwardHeight;
@@ -74,53 +210,114 @@ void UpdateMasternodeGlobalData(const JposSelection& selection)
     update(g_nStartNewLoopTimeMS, selection.nStartTimeMS);
 }
 
+void UpdateGlobalTimeoutCount(int count)
+{
+    LOCK(cs_jpos);
+    g_nTimeoutCount = count;
+}
+
+void UpdateGlobalPushforwardTime(int height)
+{
+    LOCK(cs_jpos);
+    g_nPushForwardTime = StartsWithEarlierBlock(height) ? g_nPushForwardHeight * SlotSeconds() : 0;
+}
+
+int64_t JposLoop::SlotAt(int64_t seconds) const
+{
+    return (seconds - nStartTimeMS / 1000 - nPushForwardTime) / SlotSeconds() - 1;
+}
+
+int64_t JposLoop::SlotStartMS(int64_t slot) const
+{
+    return nStartTimeMS + (nPushForwardTime + (slot + 1) * SlotSeconds()) * 1000;
+}
+
+JposLoop GetCurrentLoop()
+{
+    LOCK(cs_jpos);
+    return {g_vecResultMasternodes, g_nStartNewLoopTimeMS, g_nPushForwardTime,
+            g_nSelectMasterNodeRet};
+}
+
+JposLoop GetLoopForHeight(int height)
+{
+    return height <= g_nLastSelectMasterNodeHeight ? previousLoop : GetCurrentLoop();
+}
+
+bool IsMissedBlock(const CBlockIndex& tip, int64_t blockTime)
+{
+    const int64_t now = GetTime();
+    return HasTimedOut(tip, now) && now - blockTime > g_nAllowableErrorTime;
+}
+
 void SelectProducersForTip(const CBlockIndex* tip)
 {
-    const int height = tip->nHeight;
-    int forwardHeight, scoreHeight;
-    updateForwardHeightAndScoreHeight(height, forwardHeight, scoreHeight);
-    const CBlockIndex* forward = chainActive[forwardHeight];
-    const CBlockIndex* score = chainActive[scoreHeight];
-    if (!forward || !score) {
-        LogPrintMessage("JPOS_Warning:%s is NULL,height:%d,connect new block:%d\n",
-                        forward ? "scoreIndex" : "forwardIndex", forwardHeight, height);
-        return;
+    if (tip->pprev && IsMissedBlock(*tip->pprev, tip->GetBlockTime())) PutInForce({});
+    JposLoop before = GetCurrentLoop();
+    if (SelectLoop(*tip, Occasion::NEW_TIP)) {
+        previousLoop = std::move(before);
+        g_nLastSelectMasterNodeHeight = tip->nHeight;
     }
-    JposSelection selection;
-    const auto select = [&](int seats, SPORK_SELECT_LOOP kind) {
-        SelectMasterNodeByPayee(height, forward->nTime, score->nTime, seats, kind, false,
-                                selection);
-    };
+    // Not left to the reselection thread: the next block may come before its next look.
+    if (!HasTimedOut(*tip, GetTime())) UpdateGlobalTimeoutCount(0);
+}
 
-    int sporkHeight, officialSeats;
-    if (sporkManager.IsSporkActive(SPORK_6_JPOS_ENABLED) &&
-        SplitJposSpork(sporkManager.GetSporkValue(SPORK_6_JPOS_ENABLED), sporkHeight,
-                       officialSeats) &&
-        height + 1 >= sporkHeight) {
-        if (officialSeats <= 0 || officialSeats > g_nMasternodeJPosCount) {
-            LogPrintMessage(
-                "JPOS_Warning: ConnectTip() nOfficialMasterNodeCount is "
-                "error,pindexNew->nHeight:%d, nOfficialMasterNodeCount:%d, "
-                "g_nMasternodeJPosCount:%d\n",
-                height, officialSeats, g_nMasternodeJPosCount);
-            return;
-        }
-        select(officialSeats, SELECT_OFFICIAL);
-        if (officialSeats < g_nMasternodeJPosCount && selection.nResult > 0) {
-            select(g_nMasternodeJPosCount - officialSeats, SELECT_BESIDE_OFFICIAL);
-        }
-    } else {
-        const int64_t now = GetTime();
-        const int64_t grace = g_nAllowMasterNodeSyncErrorTime;
-        if (grace != 0 && now - g_nFirstSelectMasterNodeTime <= grace) {
-            LogPrintMessage(
-                "JPOS_Warning:Does not satisfy the condition of selecting the master "
-                "node,height:%d,connect new block:%d,nCurrentTime:%lld,"
-                "g_nFirstSelectMasterNodeTime:%lld,g_nAllowMasterNodeSyncErrorTime:%lld\n",
-                forwardHeight, height, now, g_nFirstSelectMasterNodeTime, grace);
-            return;
-        }
-        select(g_nMasternodeJPosCount, SELECT_GENERAL);
+void UndoSelectionOfBlock(const CBlockIndex* disconnected)
+{
+    if (disconnected->nHeight != g_nLastSelectMasterNodeHeight) return;
+    // The loop before the previous one is not known any more, so nobody is judged by it.
+    PutInForce(std::exchange(previousLoop, {}));
+    g_nLastSelectMasterNodeHeight = std::max(0, disconnected->nHeight - g_nMasternodeJPosCount);
+}
+
+bool ReselectIfDue()
+{
+    const CBlockIndex* tip = chainActive.Tip();
+    if (!tip || tip->nHeight + 1 < g_nStartJPOSHeight) return false;
+    const int64_t now = GetTime();
+    if (!HasTimedOut(*tip, now)) {
+        UpdateGlobalTimeoutCount(0);
+        return false;
     }
-    UpdateMasternodeGlobalData(selection);
+    // Without the list nobody can be selected; the timeout stays due until then.
+    if (!masternodeSync.IsSynced() && GetCurrentLoop().producers.empty()) return false;
+
+    const int64_t elapsed = now - tip->GetBlockTime();
+    const int count =
+        std::min<int64_t>(elapsed / g_nMinerBlockTimeout, INT_MAX / g_nTimeoutPushForwardHeight);
+    if (tip == timedOutTip && count <= TimeoutCount()) {
+        if (std::exchange(nLoggedTimeoutCount, count) != count) {
+            LogPrintMessage(
+                "JPOS_Warning:timeout reselect masternode,but the timeInterval is %d,need to wait "
+                "a few seconds,nTimeoutCount:%d,g_nTimeoutCount:%d\n",
+                elapsed, count, TimeoutCount());
+        }
+        return false;
+    }
+    UpdateGlobalTimeoutCount(count);
+    timedOutTip = tip;
+    SelectLoop(*tip, Occasion::TIMEOUT);
+    return true;
+}
+
+void SelectMasterNodeForSpork()
+{
+    LOCK(cs_main);
+    const std::optional<JposSpork> spork = GetActiveSpork();
+    if (!spork) return;
+    LogPrintMessage(
+        "JPOS_Message: SelectMasterNodeForSpork() strHeight:%d---strOfficialMasterNodeCount:%d---"
+        "nHeight:%d--nOfficialMasterNodeCount:%d--chainActive.Height:%d\n",
+        spork->height, spork->officialSeats, spork->height, spork->officialSeats,
+        chainActive.Height());
+    const CBlockIndex* tip = chainActive.Tip();
+    if (tip && tip->nHeight == spork->height) SelectLoop(*tip, Occasion::SPORK);
+}
+
+void ForgetLoops()
+{
+    PutInForce({});
+    previousLoop = {};
+    g_nFirstSelectMasterNodeTime = 0;
+    g_nLastSelectMasterNodeHeight = 0;
 }

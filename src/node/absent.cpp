@@ -2,7 +2,6 @@
 // anything from the network. None says yes on behalf of a missing subsystem. The real code deletes
 // its block here.
 
-#include "governance/spork.h"
 #include "jpos/miner.h"
 #include "jpos/selection.h"
 #include "masternode/announcements.h"
@@ -34,21 +33,10 @@ bool CheckAbsentParts(StartUp&)
     for (const char* option : {"-masternode", "-liquidityprovider", "-enablemixwell", "-gen"}) {
         if (GetBoolArg(option, false)) return InitError(NotAvailable(option));
     }
-    for (const char* option : {"-sporkkey", "-quicklocknotify"}) {
+    for (const char* option : {"-quicklocknotify"}) {
         if (IsArgSet(option)) return InitError(NotAvailable(option));
     }
     return true;
-}
-
-// governance/: no one can sign sporks.
-bool CSporkManager::SetPrivKey(const std::string&)
-{
-    return false;
-}
-
-bool CSporkManager::UpdateSpork(int, int64_t, CConnman&)
-{
-    return false;
 }
 
 // masternode/: no votes and an empty list.

@@ -25,6 +25,7 @@ static constexpr bool (*STEPS[])(StartUp&) = {
     StartLibraries,
     CheckWalletName,
     OpenDataDirectory,
+    SetUpSporks,
     StartWorkers,
     StartServers,
     VerifyWallet,

@@ -3,10 +3,12 @@
 #include "app/candy/totals.h"
 #include "app/candy/writer.h"
 #include "chain/chain.h"
+#include "governance/spork.h"
 #include "mixwell/client.h"
 #include "node/import.h"
 #include "node/steps.h"
 #include "quicklock/quicklock.h"
+#include "support/cleanse.h"
 #include "util/args.h"
 #include "util/log.h"
 #include "util/process.h"
@@ -60,6 +62,17 @@ int ReadNumber(const char* option, int fallback, int least, int most)
     return std::clamp(static_cast<int>(GetArg(option, int64_t{fallback})), least, most);
 }
 }  // namespace
+
+bool SetUpSporks(StartUp&)
+{
+    RegisterSporkMessages();
+    if (!IsArgSet("-sporkkey")) return true;
+    std::string secret = GetArg("-sporkkey", std::string());
+    EraseArg("-sporkkey");
+    const bool fits = sporkManager.SetPrivKey(secret);
+    memory_cleanse(secret.data(), secret.size());
+    return fits || InitError(_("Unable to sign spork message, wrong key?"));
+}
 
 bool StartImport(StartUp& start)
 {

@@ -74,6 +74,7 @@ void FlushWallet(bool close);
 void FreeWallet();
 
 // services.cpp
+bool SetUpSporks(StartUp& start);
 bool StartImport(StartUp& start);
 void WriteCandyFiles();
 bool ReadFeatureSettings(StartUp& start);

@@ -57,21 +57,6 @@ int64_t LogPhase(const char* text, int64_t start, int64_t& total)
     return now;
 }
 
-// The reselection of producers waits while this lives.
-class ReceivingBlock
-{
-public:
-    ReceivingBlock() { Set(true); }
-    ~ReceivingBlock() { Set(false); }
-
-private:
-    static void Set(bool receiving)
-    {
-        LOCK(cs_jpos);
-        g_fReceiveBlock = receiving;
-    }
-};
-
 bool IsBetter(const CBlockIndex* a, const CBlockIndex* b)
 {
     return !b || CBlockIndexCandidateComparator()(b, a);
@@ -151,7 +136,6 @@ bool AdvanceActiveChain(CValidationState& state, const CChainParams& params, CBl
         lowest = batch.back();
         for (; !stop && !batch.empty(); batch.pop_back()) {
             CBlockIndex* index = batch.back();
-            const ReceivingBlock receiving;
             if (ConnectTip(state, params, index, index == target ? block : nullptr)) {
                 setBlockIndexCandidates.erase(index->pprev);
                 if (index == target || setBlockIndexCandidates.size() < MANY_CANDIDATES ||
@@ -289,7 +273,8 @@ bool ConnectTip(CValidationState& state, const CChainParams& params, CBlockIndex
     for (const CTransactionPtr& tx : conflicts) GetMainSignals().SyncTransaction(*tx, nullptr);
     for (const CTransaction& tx : block->vtx) GetMainSignals().SyncTransaction(tx, block);
     time = LogPhase("  - Connect postprocess: %.2fms [%.2fs]\n", time, nTimePostConnect);
-    // Goes last: on a full disk the tip still has to agree with the coins, until the node has ended.
+    // Goes last: on a full disk the tip still has to agree with the coins, until the node has
+    // ended.
     const bool written = FlushStateToDisk(state, FLUSH_MODE_IF_NEEDED);
     LogPhase("  - Writing chainstate: %.2fms [%.2fs]\n", time, nTimeChainState);
     LogPhase("- Connect block: %.2fms [%.2fs]\n", start, nTimeTotal);
@@ -318,6 +303,7 @@ bool DisconnectTip(CValidationState& state, const Consensus::Params& params)
     LogPrintCategory("bench", "- Disconnect block: %.2fms\n", (GetTimeMicros() - start) * 0.001);
     // The pool judges the returning transactions by the tip.
     UpdateTip(index->pprev);
+    UndoSelectionOfBlock(index);
     if (!FlushStateToDisk(state, FLUSH_MODE_IF_NEEDED)) return false;
 
     std::vector<uint256> returned;

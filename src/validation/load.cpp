@@ -6,6 +6,7 @@
 #include "consensus/heights.h"
 #include "consensus/pow.h"
 #include "consensus/validation_state.h"
+#include "jpos/selection.h"
 #include "mempool/txmempool.h"
 #include "primitives/block.h"
 #include "storage/blocktreedb.h"
@@ -285,6 +286,7 @@ void UnloadBlockIndex()
     versionbitscache.Clear();
     ForgetForks();
     ForgetUnseenBlocks();
+    ForgetLoops();
     for (const auto& [hash, index] : mapBlockIndex) delete index;
     mapBlockIndex.clear();
     fHavePruned = false;
