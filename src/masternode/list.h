@@ -98,7 +98,7 @@ public:
     // Makes a checked ping the entry's last and offers it to peers. The caller holds cs.
     void StorePing(CMasternode& mn, const CMasternodePing& mnp);
 
-    // cs_main.
+    // cs_main, on a masternode.
     void UpdatedBlockTip(const CBlockIndex* pindex);
     // Looks back from a block for each entry's last payment. cs_main, but not while it reads
     // blocks.
@@ -180,7 +180,9 @@ public:
                    self.mPeersWeAskedForList, self.mEntriesWeAskedFor, self.mMnbRecoveryAsked,
                    self.mMnbRecoveryGoodReplies, self.nLastWatchdogVoteTime, self.nUbqCount,
                    self.mapSeenBroadcasts, self.mapSeenPings);
-        if constexpr (action.ForRead()) self.FinishReading(strVersion);
+        if constexpr (action.ForRead()) {
+            if (strVersion != SERIALIZATION_VERSION_STRING) self.Clear();
+        }
     }
 
 private:
@@ -204,8 +206,10 @@ private:
 
     // list.cpp
     const CMasternode* FindEntry(const COutPoint& outpoint) const;
-    void FinishReading(const std::string& strVersion);
+    static int ResolveProtocol(int nProtocolVersion);
     void RememberBroadcast(const CMasternodeBroadcast& mnb);
+    bool RememberIfApplied(const CMasternodeBroadcast& mnb, const CMasternode& mn,
+                           const uint256& hashOld);
 
     // upkeep.cpp
     void RemoveSpentEntries();
@@ -213,15 +217,15 @@ private:
 
     // ranks.cpp
     const ScoreOrder& GetScoreOrder(const uint256& blockHash) const;
-    std::vector<const CMasternode*> GetRanked(const char* caller, int nBlockHeight,
-                                              int nMinProtocol, size_t nCount = SIZE_MAX) const;
+    std::vector<const CMasternode*> GetRanked(int nBlockHeight, int nMinProtocol,
+                                              size_t nCount = SIZE_MAX) const;
     const ScoreOrder* GetScoreOrderAt(const char* caller, int nBlockHeight) const;
     std::vector<const CMasternode*> GetPaymentCandidates(int nBlockHeight, bool fFilterSigTime,
                                                          int nMnCount) const;
 
     // exchange.cpp
-    void ProcessBroadcast(CNode* pfrom, CDataStream& vRecv, CConnman& connman);
-    void ProcessPing(CNode* pfrom, CDataStream& vRecv, CConnman& connman);
+    void ProcessBroadcast(CNode* pfrom, const CMasternodeBroadcast& mnb, CConnman& connman);
+    void ProcessPing(CNode* pfrom, const CMasternodePing& mnp, CConnman& connman);
     void ProcessListRequest(CNode* pfrom, CDataStream& vRecv, CConnman& connman);
     Acceptance AcceptBroadcast(CNode* pfrom, CMasternodeBroadcast& mnb, int& nDos,
                                CConnman& connman);
@@ -232,6 +236,8 @@ private:
     Acceptance AcceptNewEntry(CMasternodeBroadcast& mnb, int& nDos, CConnman& connman);
     bool MayAskForList(const CNode& node);
     bool AnnounceEntry(CNode* pto, const CMasternode& mn);
+    void SendList(CNode* pto, CConnman& connman);
+    void SendEntry(CNode* pto, const CTxIn& vin);
 
     // recovery.cpp
     void StartRecoveries();
@@ -241,7 +247,7 @@ private:
     std::vector<CMasternodeBroadcast> FinishRecoveries();
 
     // verification.cpp
-    void ProcessVerification(CNode* pfrom, CDataStream& vRecv, CConnman& connman);
+    void ProcessVerification(CNode* pfrom, CMasternodeVerification mnv, CConnman& connman);
     std::optional<std::vector<CService>> ChooseAddressesToVerify(const COutPoint& self) const;
     void SendVerifyReply(CNode* pnode, CMasternodeVerification& mnv, CConnman& connman);
     void ProcessVerifyReply(CNode* pnode, CMasternodeVerification& mnv, CConnman& connman);
@@ -251,6 +257,8 @@ private:
     void ProcessVerifyBroadcast(CNode* pnode, CMasternodeVerification& mnv, CConnman& connman);
     bool IsVerifierEntitled(const CNode& node, const CMasternodeVerification& mnv,
                             uint256& blockHashRet) const;
+    bool GetVerificationKeys(const CMasternodeVerification& mnv, CPubKey& key1Ret,
+                             CPubKey& key2Ret) const;
     std::vector<CMasternode*> FindByAddress(const CService& addr);
 
     int nCachedBlockHeight = 0;

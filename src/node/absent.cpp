@@ -6,6 +6,7 @@
 #include "jpos/selection.h"
 #include "masternode/announcements.h"
 #include "masternode/governancehooks.h"
+#include "masternode/mixinghooks.h"
 #include "masternode/mixingpermission.h"
 #include "masternode/payments.h"
 #include "masternode/sync.h"
@@ -211,3 +212,8 @@ bool CMixwellClient::IsAvailable() const
 }
 
 void CMixwellClient::ClearSkippedDenominations() {}
+
+bool IsMixingWithMasternode(const CService&)
+{
+    return false;
+}

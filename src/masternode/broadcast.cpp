@@ -1,0 +1,331 @@
+#include "masternode/broadcast.h"
+
+#include "chain/chain.h"
+#include "connections/net.h"
+#include "consensus/blockspacing.h"
+#include "consensus/chainparams.h"
+#include "keys/address.h"
+#include "keys/key.h"
+#include "keys/message_signer.h"
+#include "masternode/local.h"
+#include "masternode/sync.h"
+#include "masternode/votes.h"
+#include "net/netbase.h"
+#include "net/timedata.h"
+#include "util/log.h"
+#include "util/strencodings.h"
+#include "validation/globals.h"
+#include "wallet/wallet.h"
+
+using tinyformat::format;
+
+namespace
+{
+bool FailToCreate(std::string& strErrorRet, std::string error)
+{
+    LogPrintMessage("CMasternodeBroadcast::Create -- %s\n", error);
+    strErrorRet = std::move(error);
+    return false;
+}
+
+int GetRequiredConfirmations(int nCollateralHeight)
+{
+    return ConvertMasternodeConfirmationsByHeight(nCollateralHeight, Params().GetConsensus());
+}
+
+// The block that gave a collateral its last required confirmation, or null. Under cs_main.
+const CBlockIndex* GetConfirmationBlock(int nCollateralHeight)
+{
+    return chainActive[nCollateralHeight + GetRequiredConfirmations(nCollateralHeight) - 1];
+}
+
+// The confirmations that a usable collateral is still to reach; 0 when it has them.
+int GetUnreachedConfirmations(const COutPoint& outpoint)
+{
+    LOCK(cs_main);
+    int nHeight;
+    if (CMasternode::CheckCollateral(outpoint, nHeight) != CMasternode::COLLATERAL_OK) return 0;
+    return GetConfirmationBlock(nHeight) ? 0 : GetRequiredConfirmations(nHeight);
+}
+
+const char* DescribeUnusable(CMasternode::CollateralStatus status)
+{
+    switch (status) {
+        case CMasternode::COLLATERAL_WRONG_AMOUNT:
+            return "Masternode UTXO should have 1000 KOVA";
+        case CMasternode::COLLATERAL_LOCK_TOO_SHORT:
+            return "Masternode UTXO should be locked 6 months at least";
+        default:
+            return "Failed to find Masternode UTXO";
+    }
+}
+}  // namespace
+
+bool CMasternodeBroadcast::Create(const std::string& strService,
+                                  const std::string& strKeyMasternode, const std::string& strTxHash,
+                                  const std::string& strOutputIndex, std::string& strErrorRet,
+                                  CMasternodeBroadcast& mnbRet, bool fOffline)
+{
+    if (!fOffline && !masternodeSync.IsSynced()) {
+        return FailToCreate(
+            strErrorRet, "Sync in progress. Must wait until sync is complete to start Masternode");
+    }
+    CKey keyMasternode;
+    CPubKey pubKeyMasternode;
+    if (!CMessageSigner::GetKeysFromSecret(strKeyMasternode, keyMasternode, pubKeyMasternode)) {
+        return FailToCreate(strErrorRet, "Invalid masternode key");
+    }
+    COutPoint outpoint;
+    CKey keyCollateral;
+    CPubKey pubKeyCollateral;
+    if (!pwalletMain || !pwalletMain->GetMasternodeOutpointAndKeys(
+                            outpoint, pubKeyCollateral, keyCollateral, strTxHash, strOutputIndex)) {
+        return FailToCreate(strErrorRet,
+                            format("Could not allocate outpoint %s:%s for masternode %s", strTxHash,
+                                   strOutputIndex, strService));
+    }
+    CService service;
+    if (!Lookup(strService.c_str(), service, 0, false)) {
+        return FailToCreate(strErrorRet, format("Invalid address %s for masternode.", strService));
+    }
+    if (!IsMasternodePortAllowed(service.GetPort())) {
+        const char* text =
+            IsMainNetwork()
+                ? "Invalid port %u for masternode %s, only %d is supported on mainnet."
+                : "Invalid port %u for masternode %s, %d is the only supported on mainnet.";
+        return FailToCreate(strErrorRet,
+                            format(text, service.GetPort(), strService, GetMainNetworkPort()));
+    }
+    // Every peer would refuse it.
+    if (const int nRequired = fOffline ? 0 : GetUnreachedConfirmations(outpoint)) {
+        return FailToCreate(
+            strErrorRet, format("Masternode input must have at least %d confirmations", nRequired));
+    }
+    return Create(outpoint, service, keyCollateral, pubKeyCollateral, keyMasternode,
+                  pubKeyMasternode, strErrorRet, mnbRet);
+}
+
+bool CMasternodeBroadcast::Create(const COutPoint& outpoint, const CService& service,
+                                  const CKey& keyCollateralAddress,
+                                  const CPubKey& pubKeyCollateralAddress, const CKey& keyMasternode,
+                                  const CPubKey& pubKeyMasternode, std::string& strErrorRet,
+                                  CMasternodeBroadcast& mnbRet)
+{
+    if (fImporting || fReindex) return false;
+    LogPrintCategory("masternode",
+                     "CMasternodeBroadcast::Create -- pubKeyCollateralAddressNew = %s, "
+                     "pubKeyMasternodeNew.GetID() = %s\n",
+                     CQuenaryAddress(pubKeyCollateralAddress.GetID()).ToString(),
+                     pubKeyMasternode.GetID().ToString());
+    const auto fail = [&](const char* what) {
+        mnbRet = CMasternodeBroadcast();
+        return FailToCreate(strErrorRet,
+                            format("%s, masternode=%s", what, outpoint.ToStringShort()));
+    };
+
+    CMasternodePing ping(outpoint);
+    if (!ping.Sign(keyMasternode, pubKeyMasternode)) return fail("Failed to sign ping");
+    mnbRet = CMasternodeBroadcast(service, outpoint, pubKeyCollateralAddress, pubKeyMasternode,
+                                  PROTOCOL_VERSION);
+    if (!mnbRet.IsValidNetAddr()) return fail("Invalid IP address");
+    mnbRet.lastPing = ping;
+    return mnbRet.Sign(keyCollateralAddress) || fail("Failed to sign broadcast");
+}
+
+std::string CMasternodeBroadcast::GetSignedText() const
+{
+    return addr.ToString(false) + std::to_string(sigTime) +
+           pubKeyCollateralAddress.GetID().ToString() + pubKeyMasternode.GetID().ToString() +
+           std::to_string(nProtocolVersion);
+}
+
+bool CMasternodeBroadcast::Sign(const CKey& keyCollateralAddress)
+{
+    sigTime = GetAdjustedTime();
+    return SignAndVerify("CMasternodeBroadcast::Sign", GetSignedText(), keyCollateralAddress,
+                         pubKeyCollateralAddress, vchSig);
+}
+
+bool CMasternodeBroadcast::IsSigned() const
+{
+    std::string error;
+    return verified.Verify(pubKeyCollateralAddress, vchSig, GetSignedText(), error);
+}
+
+bool CMasternodeBroadcast::HasOwnPing() const
+{
+    return lastPing.vin == CTxIn(vin.prevout) && !lastPing.IsTooFarAhead() &&
+           lastPing.IsSignedBy(pubKeyMasternode);
+}
+
+bool CMasternodeBroadcast::CheckSignature(int& nDos) const
+{
+    nDos = 0;
+    const std::string text = GetSignedText();
+    LogPrintCategory("masternode",
+                     "CMasternodeBroadcast::CheckSignature -- strMessage: %s  "
+                     "pubKeyCollateralAddress address: %s  sig: %s\n",
+                     text, CQuenaryAddress(pubKeyCollateralAddress.GetID()).ToString(),
+                     EncodeBase64(vchSig.data(), vchSig.size()));
+    std::string error;
+    if (verified.Verify(pubKeyCollateralAddress, vchSig, text, error)) return true;
+    LogPrintMessage(
+        "CMasternodeBroadcast::CheckSignature -- Got bad Masternode announce signature, error: "
+        "%s\n",
+        error);
+    nDos = 100;
+    return false;
+}
+
+bool CMasternodeBroadcast::SimpleCheck(int& nDos)
+{
+    nDos = 0;
+    const std::string name = vin.prevout.ToStringShort();
+    if (!IsValidNetAddr()) {
+        LogPrintMessage(
+            "CMasternodeBroadcast::SimpleCheck -- Invalid addr, rejected: masternode=%s  addr=%s\n",
+            name, addr.ToString());
+        return false;
+    }
+    if (SecondsBetween(GetAdjustedTime(), sigTime) > MN_MAX_FUTURE_SECONDS) {
+        LogPrintMessage(
+            "CMasternodeBroadcast::SimpleCheck -- Signature rejected, too far into the "
+            "future: masternode=%s\n",
+            name);
+        nDos = 1;
+        return false;
+    }
+
+    if (lastPing.IsEmpty() || !lastPing.SimpleCheck(nDos)) nState = MASTERNODE_EXPIRED;
+    // Whoever relays the broadcast can put any ping into it.
+    if (!HasOwnPing()) {
+        lastPing = CMasternodePing();
+        nState = MASTERNODE_EXPIRED;
+    }
+
+    if (nProtocolVersion < mnpayments.GetMinMasternodePaymentsProto()) {
+        LogPrintMessage(
+            "CMasternodeBroadcast::SimpleCheck -- ignoring outdated Masternode: "
+            "masternode=%s  nProtocolVersion=%d\n",
+            name, nProtocolVersion);
+        return false;
+    }
+    if (!vin.scriptSig.empty()) {
+        LogPrintMessage("CMasternodeBroadcast::SimpleCheck -- Ignore Not Empty ScriptSig %s\n",
+                        vin.ToString());
+        nDos = 100;
+        return false;
+    }
+    return IsMasternodePortAllowed(addr.GetPort());
+}
+
+bool CMasternodeBroadcast::Update(CMasternode* pmn, int& nDos, CConnman& connman) const
+{
+    nDos = 0;
+    const std::string name = vin.prevout.ToStringShort();
+    if (pmn->sigTime == sigTime && !fRecoveryReply) return false;
+    if (pmn->sigTime > sigTime) {
+        LogPrintMessage(
+            "CMasternodeBroadcast::Update -- Bad sigTime %d (existing broadcast is at "
+            "%d) for Masternode %s %s\n",
+            sigTime, pmn->sigTime, name, addr.ToString());
+        return false;
+    }
+    pmn->Check();
+    if (pmn->IsPoSeBanned()) {
+        LogPrintMessage("CMasternodeBroadcast::Update -- Banned by PoSe, masternode=%s\n", name);
+        return false;
+    }
+    // That this key owns the collateral was proved when the entry was made.
+    if (pmn->pubKeyCollateralAddress != pubKeyCollateralAddress) {
+        LogPrintMessage(
+            "CMasternodeBroadcast::Update -- Got mismatched pubKeyCollateralAddress and vin\n");
+        nDos = 33;
+        return false;
+    }
+    if (!CheckSignature(nDos)) {
+        LogPrintMessage("CMasternodeBroadcast::Update -- CheckSignature() failed, masternode=%s\n",
+                        name);
+        return false;
+    }
+    if (pmn->IsBroadcastedWithin(MN_MIN_BROADCAST_SECONDS) && !IsOurs()) return true;
+
+    LogPrintMessage("CMasternodeBroadcast::Update -- Got UPDATED Masternode entry: addr=%s\n",
+                    addr.ToString());
+    if (pmn->UpdateFromNewBroadcast(*this, connman)) {
+        pmn->Check();
+        Relay(connman);
+    }
+    masternodeSync.BumpAssetLastTime("CMasternodeBroadcast::Update");
+    return true;
+}
+
+bool CMasternodeBroadcast::CheckOutpoint(int& nDos)
+{
+    nDos = 0;
+    // This node has entered its own broadcast already.
+    if (IsOurs() && vin.prevout == activeMasternode.GetCollateralOutpoint()) return false;
+    const std::string name = vin.prevout.ToStringShort();
+    if (!CheckSignature(nDos)) {
+        LogPrintMessage(
+            "CMasternodeBroadcast::CheckOutpoint -- CheckSignature() failed, masternode=%s\n",
+            name);
+        return false;
+    }
+
+    LOCK(cs_main);
+    int nHeight;
+    if (const CollateralStatus status = CheckCollateral(vin.prevout, nHeight);
+        status != COLLATERAL_OK) {
+        LogPrintCategory("masternode", "CMasternodeBroadcast::CheckOutpoint -- %s, masternode=%s\n",
+                         DescribeUnusable(status), name);
+        return false;
+    }
+    const CBlockIndex* confirmation = GetConfirmationBlock(nHeight);
+    if (!confirmation) {
+        LogPrintMessage(
+            "CMasternodeBroadcast::CheckOutpoint -- Masternode UTXO must have at least "
+            "%d confirmations, masternode=%s\n",
+            GetRequiredConfirmations(nHeight), name);
+        return false;
+    }
+    collateralConfBlockHash = confirmation->GetBlockHash();
+    LogPrintCategory("masternode",
+                     "CMasternodeBroadcast::CheckOutpoint -- Masternode UTXO verified\n");
+
+    if (!IsInputAssociatedWithPubkey()) {
+        LogPrintMessage(
+            "CMasternodeMan::CheckOutpoint -- Got mismatched pubKeyCollateralAddress and vin\n");
+        nDos = 33;
+        return false;
+    }
+    if (confirmation->GetBlockTime() > sigTime) {
+        LogPrintMessage(
+            "CMasternodeBroadcast::CheckOutpoint -- Bad sigTime %d (%d conf block is at "
+            "%d) for Masternode %s %s\n",
+            sigTime, GetRequiredConfirmations(nHeight), confirmation->GetBlockTime(), name,
+            addr.ToString());
+        return false;
+    }
+    return true;
+}
+
+bool CMasternodeBroadcast::FindConfirmationBlock()
+{
+    LOCK(cs_main);
+    int nHeight;
+    if (CheckCollateral(vin.prevout, nHeight) != COLLATERAL_OK) return false;
+    const CBlockIndex* confirmation = GetConfirmationBlock(nHeight);
+    if (confirmation) collateralConfBlockHash = confirmation->GetBlockHash();
+    return confirmation != nullptr;
+}
+
+void CMasternodeBroadcast::Relay(CConnman& connman) const
+{
+    if (!masternodeSync.IsSynced()) {
+        LogPrintCategory("masternode",
+                         "CMasternodeBroadcast::Relay -- won't relay until fully synced\n");
+        return;
+    }
+    connman.RelayInv(CInv(MSG_MASTERNODE_ANNOUNCE, GetHash()), PROTOCOL_VERSION);
+}

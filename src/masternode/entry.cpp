@@ -1,0 +1,342 @@
+#include "masternode/entry.h"
+
+#include "chain/chain.h"
+#include "connections/local.h"
+#include "consensus/chainrules.h"
+#include "crypto/hash.h"
+#include "masternode/broadcast.h"
+#include "masternode/list.h"
+#include "masternode/local.h"
+#include "masternode/sync.h"
+#include "masternode/votes.h"
+#include "net/timedata.h"
+#include "primitives/payload_class.h"
+#include "script/standard.h"
+#include "storage/coins.h"
+#include "util/log.h"
+#include "util/shutdown.h"
+#include "util/time.h"
+#include "validation/globals.h"
+
+#include <iterator>
+
+namespace
+{
+// The coins that hold an unspent output of plain coins, or null. Under cs_main.
+const CCoins* FindPlainCoin(const COutPoint& outpoint)
+{
+    const CCoins* coins = pcoinsTip->AccessCoins(outpoint.hash);
+    if (!coins || !coins->IsAvailable(outpoint.n)) return nullptr;
+    const auto payloadClass = GetPayloadClass(coins->vout[outpoint.n]);
+    return !payloadClass || *payloadClass == PAYLOAD_COIN_REMARK ? coins : nullptr;
+}
+}  // namespace
+
+masternode_info_t::masternode_info_t(int nState, int nProtocolVersion, int64_t sigTime,
+                                     const COutPoint& outpoint, const CService& addr,
+                                     const CPubKey& pubKeyCollateralAddress,
+                                     const CPubKey& pubKeyMasternode, int64_t nTimeLastWatchdogVote)
+    : nState(nState),
+      nProtocolVersion(nProtocolVersion),
+      sigTime(sigTime),
+      vin(outpoint),
+      addr(addr),
+      pubKeyCollateralAddress(pubKeyCollateralAddress),
+      pubKeyMasternode(pubKeyMasternode),
+      nTimeLastWatchdogVote(nTimeLastWatchdogVote),
+      collateralKeyID(pubKeyCollateralAddress.GetID())
+{
+}
+
+CScript masternode_info_t::GetPayee() const
+{
+    return GetScriptForDestination(collateralKeyID);
+}
+
+CMasternode::CMasternode()
+{
+    nState = MASTERNODE_ENABLED;
+    nProtocolVersion = PROTOCOL_VERSION;
+    sigTime = GetAdjustedTime();
+}
+
+CMasternode::CMasternode(const CService& addr, const COutPoint& outpoint,
+                         const CPubKey& pubKeyCollateralAddress, const CPubKey& pubKeyMasternode,
+                         int nProtocolVersion)
+    : masternode_info_t(MASTERNODE_ENABLED, nProtocolVersion, GetAdjustedTime(), outpoint, addr,
+                        pubKeyCollateralAddress, pubKeyMasternode)
+{
+}
+
+CMasternode::CMasternode(const CMasternodeBroadcast& mnb)
+    : masternode_info_t(mnb.nState, mnb.nProtocolVersion, mnb.sigTime, mnb.vin.prevout, mnb.addr,
+                        mnb.pubKeyCollateralAddress, mnb.pubKeyMasternode, mnb.sigTime),
+      lastPing(mnb.lastPing),
+      vchSig(mnb.vchSig),
+      collateralConfBlockHash(mnb.collateralConfBlockHash)
+{
+}
+
+masternode_info_t CMasternode::GetInfo() const
+{
+    masternode_info_t info = *this;
+    info.nLastPingTime = lastPing.sigTime;
+    info.fValid = true;
+    return info;
+}
+
+uint256 CMasternode::GetBroadcastHash() const
+{
+    CHashWriter hasher(SER_GETHASH, PROTOCOL_VERSION);
+    hasher << vin << pubKeyCollateralAddress << sigTime;
+    return hasher.GetHash();
+}
+
+CMasternode::CollateralStatus CMasternode::CheckCollateral(const COutPoint& outpoint)
+{
+    int nHeight;
+    return CheckCollateral(outpoint, nHeight);
+}
+
+CMasternode::CollateralStatus CMasternode::CheckCollateral(const COutPoint& outpoint, int& nHeight)
+{
+    LOCK(cs_main);
+    const CCoins* coins = FindPlainCoin(outpoint);
+    if (!coins) return COLLATERAL_UTXO_MISSING;
+    const CTxOut& out = coins->vout[outpoint.n];
+    if (out.nValue != MN_COLLATERAL_AMOUNT) return COLLATERAL_WRONG_AMOUNT;
+    if (GetLockedMonthByHeight(coins->nHeight, out, coins->nVersion) < MN_COLLATERAL_MIN_MONTHS) {
+        return COLLATERAL_LOCK_TOO_SHORT;
+    }
+    nHeight = coins->nHeight;
+    return COLLATERAL_OK;
+}
+
+bool CMasternode::IsInputAssociatedWithPubkey() const
+{
+    LOCK(cs_main);
+    // No other output will do: one transaction may hold the collaterals of several owners.
+    return CheckCollateral(vin.prevout) == COLLATERAL_OK &&
+           FindPlainCoin(vin.prevout)->vout[vin.prevout.n].scriptPubKey ==
+               GetScriptForDestination(pubKeyCollateralAddress.GetID());
+}
+
+CMasternode::Surroundings::Surroundings()
+    : nLocalTime(GetTime()),
+      nAdjustedTime(GetAdjustedTime()),
+      nHeight(chainActive.Height()),
+      hashTip(chainActive.Tip() ? chainActive.Tip()->GetBlockHash() : uint256()),
+      nMinProtocol(mnpayments.GetMinMasternodePaymentsProto()),
+      nListSize(mnodeman.size()),
+      fListSynced(masternodeSync.IsMasternodeListSynced()),
+      fWatchdogActive(masternodeSync.IsSynced() && mnodeman.IsWatchdogActive())
+{
+}
+
+void CMasternode::Check(bool fForce)
+{
+    LOCK(cs_main);
+    Check(Surroundings(), fForce);
+}
+
+void CMasternode::Check(const Surroundings& now, bool fForce)
+{
+    if (ShutdownRequested()) return;
+    if (!fForce && SecondsBetween(nLastCheckTime, now.nLocalTime) < MN_CHECK_SECONDS) return;
+    nLastCheckTime = now.nLocalTime;
+    LogPrintCategory("masternode", "CMasternode::Check -- Masternode %s is in %s state\n",
+                     vin.prevout.ToStringShort(), GetStateString());
+
+    if (IsOutpointSpent()) return;
+    if (!HasCollateral(now)) {
+        nState = MASTERNODE_OUTPOINT_SPENT;
+        LogPrintCategory("masternode",
+                         "CMasternode::Check -- Failed to find Masternode UTXO, masternode=%s\n",
+                         vin.prevout.ToStringShort());
+        return;
+    }
+    if (StaysBanned(now)) return;
+
+    const int nNewState = JudgeState(now);
+    if (nNewState == nState) return;
+    nState = nNewState;
+    LogPrintCategory("masternode", "CMasternode::Check -- Masternode %s is in %s state now\n",
+                     vin.prevout.ToStringShort(), GetStateString());
+}
+
+bool CMasternode::HasCollateral(const Surroundings& now)
+{
+    // The coins change with the tip only.
+    if (fTestEntry || hashCollateralTip == now.hashTip) return true;
+    if (!FindPlainCoin(vin.prevout)) return false;
+    hashCollateralTip = now.hashTip;
+    return true;
+}
+
+// Starts and ends bans. True while there is one.
+bool CMasternode::StaysBanned(const Surroundings& now)
+{
+    const int nHeight = fTestEntry ? 0 : now.nHeight;
+    if (IsPoSeBanned()) {
+        if (nHeight < nPoSeBanUntilHeight) return true;
+        LogPrintMessage("CMasternode::Check -- Masternode %s is unbanned and back in list now\n",
+                        vin.prevout.ToStringShort());
+        DecreasePoSeScore();
+        return false;
+    }
+    if (nPoSeScore < MN_POSE_BAN_MAX_SCORE) return false;
+    nState = MASTERNODE_POSE_BAN;
+    // For one round of payments.
+    nPoSeBanUntilHeight = nHeight + now.nListSize;
+    LogPrintMessage("CMasternode::Check -- Masternode %s is banned till block %d now\n",
+                    vin.prevout.ToStringShort(), nPoSeBanUntilHeight);
+    return true;
+}
+
+// The state by protocol, pings and watchdog.
+int CMasternode::JudgeState(const Surroundings& now) const
+{
+    const bool fOurs = IsOurs();
+    if (nProtocolVersion < now.nMinProtocol || (fOurs && nProtocolVersion < PROTOCOL_VERSION)) {
+        return MASTERNODE_UPDATE_REQUIRED;
+    }
+    const int nAliveState = SecondsBetween(sigTime, lastPing.sigTime) < MN_MIN_PING_SECONDS
+                                ? MASTERNODE_PRE_ENABLED
+                                : MASTERNODE_ENABLED;
+
+    // Until the list is synchronised, a missing ping may just not have reached us yet.
+    if (!now.fListSynced && !fOurs && !IsPingedWithin(MN_MIN_PING_SECONDS, now.nAdjustedTime)) {
+        if (!IsExpired() && !IsWatchdogExpired() && !IsNewStartRequired()) return nAliveState;
+        LogPrintCategory("masternode",
+                         "CMasternode::Check -- Masternode %s is in %s state, waiting for ping\n",
+                         vin.prevout.ToStringShort(), GetStateString());
+        return nState;
+    }
+    if (!IsPingedWithin(MN_NEW_START_REQUIRED_SECONDS, now.nAdjustedTime)) {
+        return MASTERNODE_NEW_START_REQUIRED;
+    }
+
+    const bool fWatchdogExpired =
+        now.fWatchdogActive &&
+        SecondsBetween(nTimeLastWatchdogVote, now.nAdjustedTime) > MN_WATCHDOG_MAX_SECONDS;
+    LogPrintCategory("masternode",
+                     "CMasternode::Check -- outpoint=%s, nTimeLastWatchdogVote=%d, "
+                     "GetAdjustedTime()=%d, fWatchdogExpired=%d\n",
+                     vin.prevout.ToStringShort(), nTimeLastWatchdogVote, now.nAdjustedTime,
+                     fWatchdogExpired);
+    if (fWatchdogExpired) return MASTERNODE_WATCHDOG_EXPIRED;
+    if (!IsPingedWithin(MN_EXPIRATION_SECONDS, now.nAdjustedTime)) return MASTERNODE_EXPIRED;
+    return nAliveState;
+}
+
+bool CMasternode::UpdateFromNewBroadcast(const CMasternodeBroadcast& mnb, CConnman& connman)
+{
+    if (mnb.sigTime <= sigTime && !mnb.fRecoveryReply) return false;
+    pubKeyMasternode = mnb.pubKeyMasternode;
+    sigTime = mnb.sigTime;
+    vchSig = mnb.vchSig;
+    nProtocolVersion = mnb.nProtocolVersion;
+    addr = mnb.addr;
+    nPoSeScore = 0;
+    nPoSeBanUntilHeight = 0;
+    nLastCheckTime = 0;
+
+    if (mnb.lastPing.IsEmpty()) {
+        mnodeman.StorePing(*this, mnb.lastPing);
+    } else {
+        int nDos;
+        mnb.lastPing.CheckAndUpdate(this, true, nDos, connman);
+    }
+
+    if (!IsOurs()) return true;
+    nPoSeScore = -MN_POSE_BAN_MAX_SCORE;
+    if (nProtocolVersion == PROTOCOL_VERSION) return true;
+    LogPrintMessage(
+        "CMasternode::UpdateFromNewBroadcast -- wrong PROTOCOL_VERSION, re-activate "
+        "your MN: message nProtocolVersion=%d  PROTOCOL_VERSION=%d\n",
+        nProtocolVersion, PROTOCOL_VERSION);
+    return false;
+}
+
+bool CMasternode::IsValidStateForAutoStart(int nState)
+{
+    return nState == MASTERNODE_PRE_ENABLED || nState == MASTERNODE_ENABLED ||
+           nState == MASTERNODE_EXPIRED || nState == MASTERNODE_WATCHDOG_EXPIRED;
+}
+
+bool CMasternode::IsOurs() const
+{
+    return activeMasternode.IsOwnKey(pubKeyMasternode);
+}
+
+std::string CMasternode::StateToString(int nState)
+{
+    static constexpr const char* NAMES[] = {
+        "PRE_ENABLED",        "ENABLED",         "EXPIRED",
+        "OUTPOINT_SPENT",     "UPDATE_REQUIRED", "WATCHDOG_EXPIRED",
+        "NEW_START_REQUIRED", "POSE_BAN"};
+    return nState >= 0 && nState < std::ssize(NAMES) ? NAMES[nState] : "UNKNOWN";
+}
+
+bool CMasternode::IsBroadcastedWithin(int nSeconds) const
+{
+    return SecondsBetween(sigTime, GetAdjustedTime()) < nSeconds;
+}
+
+bool CMasternode::IsPingedWithin(int nWindowSeconds, int64_t nTime) const
+{
+    if (lastPing.IsEmpty()) return false;
+    return SecondsBetween(lastPing.sigTime, nTime == -1 ? GetAdjustedTime() : nTime) <
+           nWindowSeconds;
+}
+
+bool CMasternode::IsValidNetAddr(const CService& addr)
+{
+    return IsRegressionTestNetwork() || (addr.IsIPv4() && IsReachable(addr) && addr.IsRoutable());
+}
+
+arith_uint256 CMasternode::CalculateScore(const uint256& blockHash) const
+{
+    CHashWriter hasher(SER_GETHASH, PROTOCOL_VERSION);
+    if (fVIP0001WasLockedIn) {
+        hasher << vin.prevout << collateralConfBlockHash << blockHash;
+        return UintToArith256(hasher.GetHash());
+    }
+    hasher << blockHash << ArithToUint256(UintToArith256(vin.prevout.hash) + vin.prevout.n);
+    const arith_uint256 own = UintToArith256(hasher.GetHash());
+    const arith_uint256 target = UintToArith256(SerializeHash(blockHash));
+    return own > target ? own - target : target - own;
+}
+
+void CMasternode::IncreasePoSeScore()
+{
+    if (nPoSeScore < MN_POSE_BAN_MAX_SCORE) ++nPoSeScore;
+}
+
+void CMasternode::DecreasePoSeScore()
+{
+    if (nPoSeScore > -MN_POSE_BAN_MAX_SCORE) --nPoSeScore;
+}
+
+void CMasternode::AddGovernanceVote(const uint256& hash)
+{
+    ++mapVotedGovernanceObjects[hash];
+}
+
+void CMasternode::RemoveGovernanceObject(const uint256& hash)
+{
+    mapVotedGovernanceObjects.erase(hash);
+}
+
+void CMasternode::FlagGovernanceItemsAsDirty() const
+{
+    for (const auto& [hash, count] : mapVotedGovernanceObjects) {
+        mnodeman.AddDirtyGovernanceObjectHash(hash);
+    }
+}
+
+void CMasternode::UpdateWatchdogVoteTime(uint64_t nWatchdogVoteTime)
+{
+    nTimeLastWatchdogVote =
+        nWatchdogVoteTime == 0 ? GetAdjustedTime() : static_cast<int64_t>(nWatchdogVoteTime);
+}

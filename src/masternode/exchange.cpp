@@ -1,0 +1,418 @@
+// The list's traffic with peers: broadcasts, pings, and requests for entries in both directions.
+
+#include "masternode/list.h"
+
+#include "chain/chain.h"
+#include "connections/net.h"
+#include "masternode/local.h"
+#include "masternode/mixinghooks.h"
+#include "masternode/sync.h"
+#include "peers/extensions.h"
+#include "peers/peerstate.h"
+#include "util/log.h"
+#include "util/process.h"
+#include "util/time.h"
+
+namespace
+{
+// How long a peer is not asked, and may not ask, for the same thing again.
+constexpr int UBEG_UPDATE_SECONDS = 3 * 60 * 60;
+// A masternode's address counts as this old in the address manager.
+constexpr int ADDRESS_PENALTY_SECONDS = 2 * 60 * 60;
+
+bool IsPrivateOrLocal(const CNetAddr& addr)
+{
+    return addr.IsRFC1918() || addr.IsLocal();
+}
+
+bool AreListRequestsLimited(const CNode& node)
+{
+    return IsMainNetwork() && !IsPrivateOrLocal(node.addr);
+}
+
+std::string FormatTime(int64_t nTime)
+{
+    return DateTimeStrFormat("%Y-%m-%d %H:%M:%S", nTime);
+}
+
+// Reads an item that the peer may have been asked for.
+template <typename Item>
+Item ReadItem(CNode* pfrom, CDataStream& vRecv)
+{
+    Item item;
+    vRecv >> item;
+    const uint256 hash = item.GetHash();
+    LOCK(pfrom->cs_inventory);
+    pfrom->setAskFor.erase(hash);
+    return item;
+}
+
+void Charge(const CNode* pnode, int nDos)
+{
+    LOCK(cs_main);
+    Misbehaving(pnode->id, nDos);
+}
+
+void LogStep(const CMasternodeBroadcast& mnb, const char* before, const char* after)
+{
+    LogPrintCategory("masternode",
+                     "CMasternodeMan::CheckMnbAndUpdateMasternodeList -- %smasternode=%s%s\n",
+                     before, mnb.vin.prevout.ToStringShort(), after);
+}
+}  // namespace
+
+void RegisterMasternodeListHandlers()
+{
+    RegisterMessageHandler(
+        PeerService::MASTERNODES,
+        {NetMsgType::MNANNOUNCE, NetMsgType::MNPING, NetMsgType::UBEG, NetMsgType::MNVERIFY},
+        std::bind_front(&CMasternodeMan::ProcessMessage, &mnodeman));
+    for (const InvType type :
+         {MSG_MASTERNODE_ANNOUNCE, MSG_MASTERNODE_PING, MSG_MASTERNODE_VERIFY}) {
+        RegisterInventoryType(type, {std::bind_front(&CMasternodeMan::HaveItem, &mnodeman),
+                                     std::bind_front(&CMasternodeMan::ServeItem, &mnodeman)});
+    }
+}
+
+void CMasternodeMan::ProcessMessage(CNode* pfrom, const std::string& strCommand, CDataStream& vRecv,
+                                    CConnman& connman)
+{
+    if (fLiteMode) return;
+    if (strCommand == NetMsgType::MNANNOUNCE) {
+        ProcessBroadcast(pfrom, ReadItem<CMasternodeBroadcast>(pfrom, vRecv), connman);
+    } else if (strCommand == NetMsgType::MNPING) {
+        ProcessPing(pfrom, ReadItem<CMasternodePing>(pfrom, vRecv), connman);
+    } else if (strCommand == NetMsgType::UBEG) {
+        ProcessListRequest(pfrom, vRecv, connman);
+    } else if (strCommand == NetMsgType::MNVERIFY) {
+        ProcessVerification(pfrom, ReadItem<CMasternodeVerification>(pfrom, vRecv), connman);
+    }
+}
+
+bool CMasternodeMan::HaveItem(const CInv& inv) const
+{
+    LOCK(cs);
+    if (inv.type == MSG_MASTERNODE_PING) return mapSeenPings.contains(inv.hash);
+    if (inv.type == MSG_MASTERNODE_VERIFY) return mapSeenVerifications.contains(inv.hash);
+    // Another peer's copy may have the ping that ours lacks.
+    const auto seen = mapSeenBroadcasts.find(inv.hash);
+    return seen != mapSeenBroadcasts.end() && !seen->second.mnb.lastPing.IsEmpty() &&
+           !HasOpenRecoveryRequest(inv.hash);
+}
+
+bool CMasternodeMan::ServeItem(const CInv& inv, CNode* pto, CConnman& connman) const
+{
+    const auto serve = [&](const auto& seen, const char* command, auto getItem) {
+        const auto record = seen.find(inv.hash);
+        if (record == seen.end()) return false;
+        connman.PushMessageWithVersionAndFlag(pto, 0, 0, command,
+                                              std::invoke(getItem, record->second));
+        return true;
+    };
+    LOCK(cs);
+    if (inv.type == MSG_MASTERNODE_PING) {
+        return serve(mapSeenPings, NetMsgType::MNPING, std::identity());
+    }
+    if (inv.type == MSG_MASTERNODE_VERIFY) {
+        return serve(mapSeenVerifications, NetMsgType::MNVERIFY, std::identity());
+    }
+    return serve(mapSeenBroadcasts, NetMsgType::MNANNOUNCE, &SeenBroadcast::mnb);
+}
+
+// --- Broadcasts ---
+
+void CMasternodeMan::ProcessBroadcast(CNode* pfrom, const CMasternodeBroadcast& mnb,
+                                      CConnman& connman)
+{
+    LogPrintCategory(
+        "jposinfo", "JPOS_Message:processmsg:from:%s,mn:%s,status:%d,mnodeman size:%d\n",
+        pfrom->addr.ToString(), mnb.addr.ToString(), masternodeSync.GetAssetID(), size());
+    if (!masternodeSync.IsBlockchainSynced()) return;
+    LogPrintCategory("masternode", "MNANNOUNCE -- Masternode announce, masternode=%s\n",
+                     mnb.vin.prevout.ToStringShort());
+
+    int nDos = 0;
+    if (CheckMnbAndUpdateMasternodeList(pfrom, mnb, nDos, connman)) {
+        connman.AddNewAddress(CAddress(mnb.addr, NODE_NETWORK), pfrom->addr,
+                              ADDRESS_PENALTY_SECONDS);
+    } else if (nDos > 0) {
+        Charge(pfrom, nDos);
+    }
+    NotifyMasternodeUpdates(connman);
+}
+
+bool CMasternodeMan::CheckMnbAndUpdateMasternodeList(CNode* pfrom, CMasternodeBroadcast mnb,
+                                                     int& nDos, CConnman& connman)
+{
+    // The sequence is hashed but not signed: a relay could give one broadcast any number of names.
+    mnb.vin.nSequence = CTxIn::SEQUENCE_FINAL_VALUE;
+    // The costly part of the checks, ahead of the locks.
+    if (!HaveItem(CInv(MSG_MASTERNODE_ANNOUNCE, mnb.GetHash())) && mnb.IsSigned()) mnb.HasOwnPing();
+
+    const Acceptance result = AcceptBroadcast(pfrom, mnb, nDos, connman);
+    // This node has been started from another wallet.
+    if (result == Acceptance::ACCEPTED_OURS) activeMasternode.ManageState(connman);
+    return result != Acceptance::REFUSED;
+}
+
+CMasternodeMan::Acceptance CMasternodeMan::AcceptBroadcast(CNode* pfrom, CMasternodeBroadcast& mnb,
+                                                           int& nDos, CConnman& connman)
+{
+    LOCK2(cs_main, cs);
+    nDos = 0;
+    LogStep(mnb, "", "");
+    const auto seen = mapSeenBroadcasts.find(mnb.GetHash());
+    if (seen != mapSeenBroadcasts.end() && !mnb.fRecoveryReply) {
+        return AcceptRepeat(pfrom, mnb, seen->second, connman) ? Acceptance::ACCEPTED
+                                                               : Acceptance::REFUSED;
+    }
+    LogStep(mnb, "", " new");
+    if (!mnb.SimpleCheck(nDos)) {
+        LogStep(mnb, "SimpleCheck() failed, ", "");
+        return Acceptance::REFUSED;
+    }
+    CMasternode* pmn = Find(mnb.vin.prevout);
+    return pmn ? AcceptUpdate(*pmn, mnb, nDos, connman) : AcceptNewEntry(mnb, nDos, connman);
+}
+
+// False for one that merely has the hash of the broadcast that was accepted.
+bool CMasternodeMan::AcceptRepeat(CNode* pfrom, const CMasternodeBroadcast& mnb,
+                                  SeenBroadcast& seen, CConnman& connman)
+{
+    LogStep(mnb, "", " seen");
+    if (mnb.GetSignedText() != seen.mnb.GetSignedText()) return false;
+
+    // It is about two pings from needing a new start: the synchronisation should wait for those.
+    if (SecondsBetween(seen.nTime, GetTime()) >
+        MN_NEW_START_REQUIRED_SECONDS - 2 * MN_MIN_PING_SECONDS) {
+        LogStep(mnb, "", " seen update");
+        seen.nTime = GetTime();
+        masternodeSync.BumpAssetLastTime("CMasternodeMan::CheckMnbAndUpdateMasternodeList - seen");
+    }
+    if (pfrom) CountRecoveryReply(*pfrom, mnb, seen.mnb);
+
+    // A relay that took the ping out of the first copy must not keep the masternode down.
+    CMasternode* pmn = Find(mnb.vin.prevout);
+    if (pmn && pmn->lastPing.IsEmpty() && mnb.HasOwnPing()) {
+        int nDos;
+        mnb.lastPing.CheckAndUpdate(pmn, true, nDos, connman);
+        if (!pmn->lastPing.IsEmpty()) mnb.Relay(connman);
+    }
+    return true;
+}
+
+CMasternodeMan::Acceptance CMasternodeMan::AcceptUpdate(CMasternode& mn,
+                                                        const CMasternodeBroadcast& mnb, int& nDos,
+                                                        CConnman& connman)
+{
+    const uint256 hashOld = mn.GetBroadcastHash();
+    if (!mnb.Update(&mn, nDos, connman)) {
+        LogStep(mnb, "Update() failed, ", "");
+        return Acceptance::REFUSED;
+    }
+    const bool fApplied = RememberIfApplied(mnb, mn, hashOld);
+    return fApplied && mn.IsOurs() && mn.nProtocolVersion == PROTOCOL_VERSION
+               ? Acceptance::ACCEPTED_OURS
+               : Acceptance::ACCEPTED;
+}
+
+CMasternodeMan::Acceptance CMasternodeMan::AcceptNewEntry(CMasternodeBroadcast& mnb, int& nDos,
+                                                          CConnman& connman)
+{
+    const std::string name = mnb.vin.prevout.ToStringShort();
+    if (!mnb.CheckOutpoint(nDos)) {
+        LogPrintMessage(
+            "CMasternodeMan::CheckMnbAndUpdateMasternodeList -- Rejected Masternode "
+            "entry: %s  addr=%s\n",
+            name, mnb.addr.ToString());
+        return Acceptance::REFUSED;
+    }
+    Add(CMasternode(mnb));
+    masternodeSync.BumpAssetLastTime("CMasternodeMan::CheckMnbAndUpdateMasternodeList - new");
+
+    const bool fOurs = mnb.IsOurs();
+    if (fOurs && mnb.nProtocolVersion != PROTOCOL_VERSION) {
+        LogPrintMessage(
+            "CMasternodeMan::CheckMnbAndUpdateMasternodeList -- wrong PROTOCOL_VERSION, "
+            "re-activate your MN: message nProtocolVersion=%d  PROTOCOL_VERSION=%d\n",
+            mnb.nProtocolVersion, PROTOCOL_VERSION);
+        return Acceptance::REFUSED;
+    }
+    RememberBroadcast(mnb);
+    mnb.Relay(connman);
+    if (!fOurs) return Acceptance::ACCEPTED;
+    LogPrintMessage(
+        "CMasternodeMan::CheckMnbAndUpdateMasternodeList -- Got NEW Masternode entry: "
+        "masternode=%s  sigTime=%lld  addr=%s\n",
+        name, mnb.sigTime, mnb.addr.ToString());
+    return Acceptance::ACCEPTED_OURS;
+}
+
+// --- Pings ---
+
+void CMasternodeMan::ProcessPing(CNode* pfrom, const CMasternodePing& mnp, CConnman& connman)
+{
+    if (!masternodeSync.IsBlockchainSynced()) return;
+    const COutPoint& outpoint = mnp.vin.prevout;
+    LogPrintCategory("masternode", "MNPING -- Masternode ping, masternode=%s\n",
+                     outpoint.ToStringShort());
+    if (HaveItem(CInv(MSG_MASTERNODE_PING, mnp.GetHash()))) return;
+    LogPrintCategory("masternode", "MNPING -- Masternode ping, masternode=%s new\n",
+                     outpoint.ToStringShort());
+
+    // The costly part of the checks, ahead of the locks, unless it is no news.
+    masternode_info_t info;
+    if (GetMasternodeInfo(outpoint, info) && mnp.sigTime > info.nLastPingTime) {
+        mnp.IsSignedBy(info.pubKeyMasternode);
+    }
+
+    LOCK2(cs_main, cs);
+    CMasternode* pmn = Find(outpoint);
+    if (pmn && pmn->IsNewStartRequired()) return;
+    int nDos = 0;
+    if (mnp.CheckAndUpdate(pmn, false, nDos, connman)) return;
+    if (nDos > 0) Misbehaving(pfrom->id, nDos);
+    // After a bad ping too: our entry may have an old key.
+    if (nDos > 0 || !pmn) AskForMN(pfrom, outpoint, connman);
+}
+
+// --- Requests of peers ---
+
+void CMasternodeMan::ProcessListRequest(CNode* pfrom, CDataStream& vRecv, CConnman& connman)
+{
+    if (!masternodeSync.IsSynced()) {
+        LogPrintMessage("JPOS_Message:UBGE is syncing\n");
+        return;
+    }
+    CTxIn vin;
+    vRecv >> vin;
+    LogPrintCategory("masternode", "UBEG -- Masternode list, masternode=%s\n",
+                     vin.prevout.ToStringShort());
+    if (!(vin == CTxIn())) {
+        SendEntry(pfrom, vin);
+    } else if (MayAskForList(*pfrom)) {
+        SendList(pfrom, connman);
+    } else {
+        Charge(pfrom, 34);
+    }
+}
+
+// Counts the request when it is allowed.
+bool CMasternodeMan::MayAskForList(const CNode& node)
+{
+    if (!AreListRequestsLimited(node)) return true;
+    LOCK(cs);
+    const int64_t nNow = GetTime();
+    int64_t& nAskAgain = mPeersAskedUsForList[node.addr];
+    if (nAskAgain > nNow) {
+        LogPrintMessage(
+            "JPOS_Warning:UBGE peer already asked me for the list,peer:%s,"
+            "currTime:%lld(%s),needAskTime:%lld(%s)\n",
+            node.addr.ToString(), nNow, FormatTime(nNow), nAskAgain, FormatTime(nAskAgain));
+        return false;
+    }
+    nAskAgain = nNow + UBEG_UPDATE_SECONDS;
+    LogPrintMessage("JPOS_Message:UBGE main network,peer:%s,askAgain:%lld(%s)\n",
+                    node.addr.ToString(), nAskAgain, FormatTime(nAskAgain));
+    return true;
+}
+
+void CMasternodeMan::SendList(CNode* pto, CConnman& connman)
+{
+    LOCK(cs);
+    int32_t nCount = 0;
+    for (const auto& [outpoint, mn] : mapMasternodeEntries) nCount += AnnounceEntry(pto, mn);
+    connman.PushMessageWithVersionAndFlag(pto, 0, 0, NetMsgType::SYNCSTATUSCOUNT,
+                                          int32_t{MASTERNODE_SYNC_LIST}, nCount);
+    LogPrintMessage("UBEG -- Sent %d Masternode invs to peer %d\n", nCount, pto->id);
+    LogPrintMessage("JPOS_Message:UBGE -- Sent %d Masternode invs to peer %d(%s)\n", nCount,
+                    pto->id, pto->addr.ToString());
+}
+
+void CMasternodeMan::SendEntry(CNode* pto, const CTxIn& vin)
+{
+    LOCK(cs);
+    const CMasternode* pmn = FindEntry(vin.prevout);
+    if (pmn && pmn->vin == vin && AnnounceEntry(pto, *pmn)) {
+        LogPrintMessage("UBEG -- Sent 1 Masternode inv to peer %d\n", pto->id);
+        LogPrintMessage("JPOS_Message:UBGE:Sent 1 Masternode inv to peer,%s\n",
+                        pmn->addr.ToString());
+    } else {
+        LogPrintCategory("masternode", "UBEG -- No invs sent to peer %d\n", pto->id);
+    }
+}
+
+// False for an entry that is not passed on.
+bool CMasternodeMan::AnnounceEntry(CNode* pto, const CMasternode& mn)
+{
+    if (IsPrivateOrLocal(mn.addr)) {
+        LogPrintMessage("JPOS_Warning:UBGE ip is local:%s\n", mn.addr.ToString());
+        return false;
+    }
+    if (mn.IsUpdateRequired()) {
+        LogPrintMessage("JPOS_Warning:UBGE no need update:%d\n", mn.nState);
+        return false;
+    }
+    LogPrintCategory("masternode", "UBEG -- Sending Masternode entry: masternode=%s  addr=%s\n",
+                     mn.vin.prevout.ToStringShort(), mn.addr.ToString());
+    const uint256 hashBroadcast = mn.GetBroadcastHash();
+    const uint256 hashPing = mn.lastPing.GetHash();
+    if (!mapSeenBroadcasts.contains(hashBroadcast)) RememberBroadcast(CMasternodeBroadcast(mn));
+    mapSeenPings.try_emplace(hashPing, mn.lastPing);
+    pto->PushInventory(CInv(MSG_MASTERNODE_ANNOUNCE, hashBroadcast));
+    pto->PushInventory(CInv(MSG_MASTERNODE_PING, hashPing));
+    return true;
+}
+
+// --- Our requests ---
+
+void CMasternodeMan::UbegUpdate(CNode* pnode, CConnman& connman)
+{
+    LOCK(cs);
+    int64_t& nAskAgain = mPeersWeAskedForList[pnode->addr];
+    const bool fFirst = pnode->fFirstListRequest.exchange(false);
+    if (!fFirst && AreListRequestsLimited(*pnode) && nAskAgain > GetTime()) {
+        LogPrintMessage(
+            "CMasternodeMan::UbegUpdate -- we already asked %s for the list; skipping...\n",
+            pnode->addr.ToString());
+        return;
+    }
+    connman.PushMessageWithVersionAndFlag(pnode, 0, 0, NetMsgType::UBEG, CTxIn());
+    nAskAgain = GetTime() + UBEG_UPDATE_SECONDS;
+    LogPrintCategory("masternode", "CMasternodeMan::UbegUpdate -- asked %s for the list\n",
+                     pnode->addr.ToString());
+}
+
+void CMasternodeMan::AskForMN(CNode* pnode, const COutPoint& outpoint, CConnman& connman)
+{
+    if (!pnode) return;
+    LOCK(cs);
+    const char* text;
+    if (!mEntriesWeAskedFor.Has(outpoint)) {
+        text =
+            "CMasternodeMan::AskForMN -- Asking peer %s for missing masternode entry for the "
+            "first time: %s\n";
+    } else if (const auto nAskAgain = mEntriesWeAskedFor.GetTime(outpoint, pnode->addr)) {
+        if (!pnode->fEntryReaskAllowed.exchange(false) && *nAskAgain > GetTime()) return;
+        text =
+            "CMasternodeMan::AskForMN -- Asking same peer %s for missing masternode entry "
+            "again: %s\n";
+    } else {
+        text = "CMasternodeMan::AskForMN -- Asking new peer %s for missing masternode entry: %s\n";
+    }
+    LogPrintMessage(text, pnode->addr.ToString(), outpoint.ToStringShort());
+    mEntriesWeAskedFor.SetTime(outpoint, pnode->addr, GetTime() + UBEG_UPDATE_SECONDS);
+    connman.PushMessageWithVersionAndFlag(pnode, 0, 0, NetMsgType::UBEG, CTxIn(outpoint));
+}
+
+void CMasternodeMan::ProcessMasternodeConnections(CConnman& connman)
+{
+    if (IsRegressionTestNetwork()) return;
+    // A copy, because mixing is not asked under the node list's lock.
+    for (const CNodeRef& node : connman.CopyNodeVector()) {
+        if (!node->fMasternode || IsMixingWithMasternode(node->addr)) continue;
+        LogPrintMessage("Closing Masternode connection: peer=%d, addr=%s\n", node->id,
+                        node->addr.ToString());
+        node->fDisconnect = true;
+    }
+}

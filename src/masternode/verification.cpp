@@ -1,0 +1,469 @@
+#include "masternode/verification.h"
+
+#include "chain/chain.h"
+#include "connections/net.h"
+#include "crypto/hash.h"
+#include "keys/message_signer.h"
+#include "masternode/list.h"
+#include "masternode/local.h"
+#include "masternode/signing.h"
+#include "masternode/sync.h"
+#include "peers/netfulfilled.h"
+#include "peers/peerstate.h"
+#include "util/log.h"
+#include "util/process.h"
+#include "util/random.h"
+#include "util/shutdown.h"
+#include "validation/lookups.h"
+
+#include <algorithm>
+
+namespace
+{
+// What this node did with an address lately: asked it, answered it, verified it.
+const std::string MARK_REQUEST = std::string(NetMsgType::MNVERIFY) + "-request";
+const std::string MARK_REPLY = std::string(NetMsgType::MNVERIFY) + "-reply";
+const std::string MARK_DONE = std::string(NetMsgType::MNVERIFY) + "-done";
+
+constexpr int NONCE_BOUND = 999999;
+// For a request or a reply that is out of order.
+constexpr int BAD_EXCHANGE_POINTS = 20;
+
+// The others that announced the address of a verified masternode.
+void PenalisePretenders(const char* caller, const std::vector<CMasternode*>& pretenders,
+                        const CService& addr)
+{
+    for (CMasternode* pmn : pretenders) {
+        pmn->IncreasePoSeScore();
+        LogPrintCategory(
+            "masternode",
+            "CMasternodeMan::%s -- increased PoSe ban score for %s addr %s, new score %d\n", caller,
+            pmn->vin.prevout.ToStringShort(), addr.ToString(), pmn->nPoSeScore);
+    }
+    if (pretenders.empty()) return;
+    LogPrintMessage("CMasternodeMan::%s -- PoSe score increased for %d fake masternodes, addr %s\n",
+                    caller, pretenders.size(), addr.ToString());
+}
+
+bool CheckBroadcastSignature(int nWhich, const CPubKey& key,
+                             const std::vector<unsigned char>& signature, const std::string& text)
+{
+    std::string error;
+    if (CMessageSigner::VerifyMessage(key, signature, text, error)) return true;
+    LogPrintMessage(
+        "CMasternodeMan::ProcessVerifyBroadcast -- VerifyMessage() for masternode%d "
+        "failed, error: %s\n",
+        nWhich, error);
+    return false;
+}
+}  // namespace
+
+uint256 CMasternodeVerification::GetHash() const
+{
+    CHashWriter hasher(SER_GETHASH, PROTOCOL_VERSION);
+    hasher << vinMasternode1 << vinMasternode2 << addr << nonce << nBlockHeight;
+    return hasher.GetHash();
+}
+
+std::string CMasternodeVerification::GetReplyText(const CService& address,
+                                                  const uint256& blockHash) const
+{
+    return tinyformat::format("%s%d%s", address.ToString(false), nonce, blockHash.ToString());
+}
+
+std::string CMasternodeVerification::GetBroadcastText(const uint256& blockHash) const
+{
+    return GetReplyText(addr, blockHash) + vinMasternode1.prevout.ToStringShort() +
+           vinMasternode2.prevout.ToStringShort();
+}
+
+void CMasternodeVerification::Relay(CConnman& connman) const
+{
+    connman.RelayInv(CInv(MSG_MASTERNODE_VERIFY, GetHash()), PROTOCOL_VERSION);
+}
+
+void CMasternodeMan::ProcessVerification(CNode* pfrom, CMasternodeVerification mnv,
+                                         CConnman& connman)
+{
+    if (!masternodeSync.IsMasternodeListSynced()) return;
+    if (mnv.vchSigMasternode1.empty()) {
+        SendVerifyReply(pfrom, mnv, connman);
+    } else if (mnv.vchSigMasternode2.empty()) {
+        ProcessVerifyReply(pfrom, mnv, connman);
+    } else {
+        ProcessVerifyBroadcast(pfrom, mnv, connman);
+    }
+}
+
+std::vector<CMasternode*> CMasternodeMan::FindByAddress(const CService& addr)
+{
+    std::vector<CMasternode*> found;
+    for (auto& [outpoint, mn] : mapMasternodeEntries) {
+        if (mn.addr == addr) found.push_back(&mn);
+    }
+    return found;
+}
+
+// --- The verifier asks ---
+
+void CMasternodeMan::DoFullVerificationStep(CConnman& connman)
+{
+    const COutPoint self = activeMasternode.GetCollateralOutpoint();
+    if (self.IsNull() || !masternodeSync.IsSynced()) return;
+    const auto addresses = ChooseAddressesToVerify(self);
+    if (!addresses) return;
+
+    // No lock is held from here on: each dead address takes seconds.
+    int nSent = 0;
+    for (const CService& addr : *addresses) {
+        if (nSent == POSE_VERIFY_MAX_REQUESTS || ShutdownRequested()) break;
+        nSent += SendVerifyRequest(CAddress(addr, NODE_NETWORK), connman);
+    }
+    LogPrintCategory("masternode",
+                     "CMasternodeMan::DoFullVerificationStep -- Sent verification requests to %d "
+                     "masternodes\n",
+                     nSent);
+}
+
+// The top ranks share the rest of the list: rank r takes r + 10, r + 20 and so on. Nothing when
+// this masternode has no share.
+std::optional<std::vector<CService>> CMasternodeMan::ChooseAddressesToVerify(
+    const COutPoint& self) const
+{
+    LOCK2(cs_main, cs);
+    const auto ranked = GetRanked(nCachedBlockHeight - 1, POSE_VERIFY_MIN_PROTOCOL);
+    const size_t nOwn = std::ranges::find(ranked, FindEntry(self)) - ranked.begin();
+    if (nOwn >= POSE_VERIFY_TOP_RANKS) {
+        LogPrintCategory(
+            "masternode",
+            "CMasternodeMan::DoFullVerificationStep -- Must be in top %d to send verify request\n",
+            POSE_VERIFY_TOP_RANKS);
+        return std::nullopt;
+    }
+    if (nOwn == ranked.size()) return std::nullopt;
+    LogPrintCategory("masternode",
+                     "CMasternodeMan::DoFullVerificationStep -- Found self at rank %d/%d, "
+                     "verifying up to %d masternodes\n",
+                     nOwn + 1, ranked.size(), POSE_VERIFY_MAX_REQUESTS);
+    if (nOwn + POSE_VERIFY_TOP_RANKS >= ranked.size()) return std::nullopt;
+
+    std::vector<CService> addresses;
+    for (size_t i = nOwn + POSE_VERIFY_TOP_RANKS; i < ranked.size(); i += POSE_VERIFY_TOP_RANKS) {
+        const CMasternode& mn = *ranked[i];
+        const bool fVerified = mn.IsPoSeVerified(), fBanned = mn.IsPoSeBanned();
+        if (fVerified || fBanned) {
+            LogPrintCategory("masternode",
+                             "CMasternodeMan::DoFullVerificationStep -- Already %s%s%s masternode "
+                             "%s address %s, skipping...\n",
+                             fVerified ? "verified" : "", fVerified && fBanned ? " and " : "",
+                             fBanned ? "banned" : "", mn.vin.prevout.ToStringShort(),
+                             mn.addr.ToString());
+            continue;
+        }
+        LogPrintCategory("masternode",
+                         "CMasternodeMan::DoFullVerificationStep -- Verifying masternode %s rank "
+                         "%d/%d address %s\n",
+                         mn.vin.prevout.ToStringShort(), i + 1, ranked.size(), mn.addr.ToString());
+        addresses.push_back(mn.addr);
+    }
+    return addresses;
+}
+
+bool CMasternodeMan::SendVerifyRequest(const CAddress& addr, CConnman& connman)
+{
+    if (netfulfilledman.HasFulfilledRequest(addr, MARK_REQUEST)) {
+        LogPrintCategory(
+            "masternode",
+            "CMasternodeMan::SendVerifyRequest -- too many requests, skipping... addr=%s\n",
+            addr.ToString());
+        return false;
+    }
+    const CNodeRef node = connman.ConnectNode(addr, nullptr, true);
+    if (!node) {
+        LogPrintMessage(
+            "CMasternodeMan::SendVerifyRequest -- can't connect to node to verify it, addr=%s\n",
+            addr.ToString());
+        return false;
+    }
+    netfulfilledman.AddFulfilledRequest(addr, MARK_REQUEST);
+
+    LOCK(cs);
+    CMasternodeVerification mnv;
+    mnv.addr = addr;
+    mnv.nonce = GetRandInt(NONCE_BOUND);
+    mnv.nBlockHeight = nCachedBlockHeight - 1;
+    mPeersWeAskedToVerify[addr] = mnv;
+    LogPrintMessage("CMasternodeMan::SendVerifyRequest -- verifying node using nonce %d addr=%s\n",
+                    mnv.nonce, addr.ToString());
+    // The handshake may not have told the peer's version yet.
+    connman.PushMessageWithVersionAndFlag(node.get(), PROTOCOL_VERSION, 0, NetMsgType::MNVERIFY,
+                                          mnv);
+    return true;
+}
+
+// --- The masternode answers ---
+
+void CMasternodeMan::SendVerifyReply(CNode* pnode, CMasternodeVerification& mnv, CConnman& connman)
+{
+    // Somebody may have announced our address as a masternode's: no fault of the asker.
+    if (!fMasterNode) return;
+    if (netfulfilledman.HasFulfilledRequest(pnode->addr, MARK_REPLY)) {
+        LogPrintMessage(
+            "MasternodeMan::SendVerifyReply -- ERROR: peer already asked me recently, peer=%d\n",
+            pnode->id);
+        LOCK(cs_main);
+        Misbehaving(pnode->id, BAD_EXCHANGE_POINTS);
+        return;
+    }
+    uint256 blockHash;
+    if (!GetBlockHash(blockHash, mnv.nBlockHeight)) {
+        LogPrintMessage(
+            "MasternodeMan::SendVerifyReply -- can't get block hash for unknown block "
+            "height %d, peer=%d\n",
+            mnv.nBlockHeight, pnode->id);
+        return;
+    }
+    if (!SignAndVerify("MasternodeMan::SendVerifyReply",
+                       mnv.GetReplyText(activeMasternode.GetSnapshot().serviceAddress, blockHash),
+                       activeMasternode.privKeyMasternode, activeMasternode.pubKeyMasternode,
+                       mnv.vchSigMasternode1)) {
+        return;
+    }
+    connman.PushMessageWithVersionAndFlag(pnode, 0, 0, NetMsgType::MNVERIFY, mnv);
+    netfulfilledman.AddFulfilledRequest(pnode->addr, MARK_REPLY);
+}
+
+// --- The verifier judges the answer ---
+
+bool CMasternodeMan::IsReplyToOurRequest(const CNode& node,
+                                         const CMasternodeVerification& mnv) const
+{
+    if (!netfulfilledman.HasFulfilledRequest(node.addr, MARK_REQUEST)) {
+        LogPrintMessage(
+            "CMasternodeMan::ProcessVerifyReply -- ERROR: we didn't ask for "
+            "verification of %s, peer=%d\n",
+            node.addr.ToString(), node.id);
+        return false;
+    }
+    const auto request = mPeersWeAskedToVerify.find(node.addr);
+    const bool fStored = request != mPeersWeAskedToVerify.end();
+    if (!fStored || request->second.nonce != mnv.nonce) {
+        LogPrintMessage(
+            "CMasternodeMan::ProcessVerifyReply -- ERROR: wrong nounce: requested=%d, "
+            "received=%d, peer=%d\n",
+            fStored ? request->second.nonce : 0, mnv.nonce, node.id);
+        return false;
+    }
+    if (request->second.nBlockHeight != mnv.nBlockHeight) {
+        LogPrintMessage(
+            "CMasternodeMan::ProcessVerifyReply -- ERROR: wrong nBlockHeight: "
+            "requested=%d, received=%d, peer=%d\n",
+            request->second.nBlockHeight, mnv.nBlockHeight, node.id);
+        return false;
+    }
+    return true;
+}
+
+void CMasternodeMan::ProcessVerifyReply(CNode* pnode, CMasternodeVerification& mnv,
+                                        CConnman& connman)
+{
+    LOCK2(cs_main, cs);
+    if (!IsReplyToOurRequest(*pnode, mnv)) return Misbehaving(pnode->id, BAD_EXCHANGE_POINTS);
+    uint256 blockHash;
+    if (!GetBlockHash(blockHash, mnv.nBlockHeight)) {
+        LogPrintMessage(
+            "MasternodeMan::ProcessVerifyReply -- can't get block hash for unknown "
+            "block height %d, peer=%d\n",
+            mnv.nBlockHeight, pnode->id);
+        return;
+    }
+    const CAddress& addr = pnode->addr;
+    if (netfulfilledman.HasFulfilledRequest(addr, MARK_DONE)) {
+        LogPrintMessage(
+            "CMasternodeMan::ProcessVerifyReply -- ERROR: already verified %s recently\n",
+            addr.ToString());
+        return Misbehaving(pnode->id, BAD_EXCHANGE_POINTS);
+    }
+
+    const std::string text = mnv.GetReplyText(addr, blockHash);
+    const CMasternode* real = nullptr;
+    std::vector<CMasternode*> pretenders;
+    for (CMasternode* pmn : FindByAddress(addr)) {
+        std::string error;
+        if (!CMessageSigner::VerifyMessage(pmn->pubKeyMasternode, mnv.vchSigMasternode1, text,
+                                           error)) {
+            pretenders.push_back(pmn);
+            continue;
+        }
+        real = pmn;
+        pmn->DecreasePoSeScore();
+        netfulfilledman.AddFulfilledRequest(addr, MARK_DONE);
+        if (!PublishVerification(mnv, *pmn, blockHash, connman)) return;
+    }
+    if (!real) {
+        LogPrintMessage(
+            "CMasternodeMan::ProcessVerifyReply -- ERROR: no real masternode found for addr %s\n",
+            addr.ToString());
+        return Misbehaving(pnode->id, BAD_EXCHANGE_POINTS);
+    }
+    LogPrintMessage(
+        "CMasternodeMan::ProcessVerifyReply -- verified real masternode %s for addr %s\n",
+        real->vin.prevout.ToStringShort(), addr.ToString());
+    PenalisePretenders("ProcessVerifyReply", pretenders, addr);
+}
+
+// Turns a good reply into a broadcast, if this masternode is started. False when signing fails.
+bool CMasternodeMan::PublishVerification(CMasternodeVerification& mnv, const CMasternode& verified,
+                                         const uint256& blockHash, CConnman& connman)
+{
+    const COutPoint self = activeMasternode.GetCollateralOutpoint();
+    if (self.IsNull()) return true;
+    mnv.addr = verified.addr;
+    mnv.vinMasternode1 = verified.vin;
+    mnv.vinMasternode2 = CTxIn(self);
+    if (!SignAndVerify("MasternodeMan::ProcessVerifyReply", mnv.GetBroadcastText(blockHash),
+                       activeMasternode.privKeyMasternode, activeMasternode.pubKeyMasternode,
+                       mnv.vchSigMasternode2)) {
+        return false;
+    }
+    mPeersWeAskedToVerify[verified.addr] = mnv;
+    mapSeenVerifications.try_emplace(mnv.GetHash(), mnv);
+    mnv.Relay(connman);
+    return true;
+}
+
+// --- Everybody hears the result ---
+
+// Whether the broadcast is recent and its verifier was among the top ranks then.
+bool CMasternodeMan::IsVerifierEntitled(const CNode& node, const CMasternodeVerification& mnv,
+                                        uint256& blockHashRet) const
+{
+    if (mnv.nBlockHeight < nCachedBlockHeight - POSE_VERIFY_MAX_AGE_BLOCKS) {
+        LogPrintCategory("masternode",
+                         "CMasternodeMan::ProcessVerifyBroadcast -- Outdated: current block %d, "
+                         "verification block %d, peer=%d\n",
+                         nCachedBlockHeight, mnv.nBlockHeight, node.id);
+        return false;
+    }
+    const COutPoint& verifier = mnv.vinMasternode2.prevout;
+    if (mnv.vinMasternode1.prevout == verifier) {
+        LogPrintCategory("masternode",
+                         "CMasternodeMan::ProcessVerifyBroadcast -- ERROR: same vins %s, peer=%d\n",
+                         verifier.ToStringShort(), node.id);
+        Misbehaving(node.id, 100);
+        return false;
+    }
+    if (!GetBlockHash(blockHashRet, mnv.nBlockHeight)) {
+        LogPrintMessage(
+            "CMasternodeMan::ProcessVerifyBroadcast -- Can't get block hash for unknown "
+            "block height %d, peer=%d\n",
+            mnv.nBlockHeight, node.id);
+        return false;
+    }
+    int nRank;
+    if (!GetMasternodeRank(verifier, nRank, mnv.nBlockHeight, POSE_VERIFY_MIN_PROTOCOL)) {
+        LogPrintCategory(
+            "masternode",
+            "CMasternodeMan::ProcessVerifyBroadcast -- Can't calculate rank for masternode %s\n",
+            verifier.ToStringShort());
+        return false;
+    }
+    if (nRank > POSE_VERIFY_TOP_RANKS) {
+        LogPrintCategory("masternode",
+                         "CMasternodeMan::ProcessVerifyBroadcast -- Masternode %s is not in top "
+                         "%d, current rank %d, peer=%d\n",
+                         verifier.ToStringShort(), POSE_VERIFY_TOP_RANKS, nRank, node.id);
+        return false;
+    }
+    return true;
+}
+
+// False unless both masternodes are listed, the verified one at the broadcast's address.
+bool CMasternodeMan::GetVerificationKeys(const CMasternodeVerification& mnv, CPubKey& key1Ret,
+                                         CPubKey& key2Ret) const
+{
+    const CMasternode* verified = FindEntry(mnv.vinMasternode1.prevout);
+    const CMasternode* verifier = FindEntry(mnv.vinMasternode2.prevout);
+    if (!verified || !verifier) {
+        const CTxIn& missing = verified ? mnv.vinMasternode2 : mnv.vinMasternode1;
+        LogPrintMessage("CMasternodeMan::ProcessVerifyBroadcast -- can't find masternode%d %s\n",
+                        verified ? 2 : 1, missing.prevout.ToStringShort());
+        return false;
+    }
+    if (verified->addr != mnv.addr) {
+        LogPrintMessage("CMasternodeMan::ProcessVerifyBroadcast -- addr %s does not match %s\n",
+                        mnv.addr.ToString(), verified->addr.ToString());
+        return false;
+    }
+    key1Ret = verified->pubKeyMasternode;
+    key2Ret = verifier->pubKeyMasternode;
+    return true;
+}
+
+void CMasternodeMan::ProcessVerifyBroadcast(CNode* pnode, CMasternodeVerification& mnv,
+                                            CConnman& connman)
+{
+    // Scripts and sequences are hashed but not signed: a relay could make one result count often.
+    mnv.vinMasternode1 = CTxIn(mnv.vinMasternode1.prevout);
+    mnv.vinMasternode2 = CTxIn(mnv.vinMasternode2.prevout);
+    const uint256 hash = mnv.GetHash();
+
+    uint256 blockHash;
+    CPubKey key1, key2;
+    {
+        LOCK2(cs_main, cs);
+        if (mapSeenVerifications.contains(hash) || !IsVerifierEntitled(*pnode, mnv, blockHash) ||
+            !GetVerificationKeys(mnv, key1, key2)) {
+            return;
+        }
+    }
+    if (!CheckBroadcastSignature(1, key1, mnv.vchSigMasternode1,
+                                 mnv.GetReplyText(mnv.addr, blockHash)) ||
+        !CheckBroadcastSignature(2, key2, mnv.vchSigMasternode2, mnv.GetBroadcastText(blockHash))) {
+        return;
+    }
+
+    LOCK(cs);
+    CMasternode* verified = Find(mnv.vinMasternode1.prevout);
+    if (!verified || !mapSeenVerifications.try_emplace(hash, mnv).second) return;
+    verified->DecreasePoSeScore();
+    mnv.Relay(connman);
+    LogPrintMessage(
+        "CMasternodeMan::ProcessVerifyBroadcast -- verified masternode %s for addr %s\n",
+        verified->vin.prevout.ToStringShort(), mnv.addr.ToString());
+    std::vector<CMasternode*> pretenders = FindByAddress(mnv.addr);
+    std::erase(pretenders, verified);
+    PenalisePretenders("ProcessVerifyBroadcast", pretenders, mnv.addr);
+}
+
+void CMasternodeMan::CheckSameAddr()
+{
+    if (!masternodeSync.IsSynced()) return;
+    LOCK(cs);
+    std::vector<CMasternode*> running;
+    for (auto& [outpoint, mn] : mapMasternodeEntries) {
+        if (mn.IsEnabled() || mn.IsPreEnabled()) running.push_back(&mn);
+    }
+    std::ranges::stable_sort(running, {}, &CMasternode::addr);
+
+    std::vector<CMasternode*> marked;
+    CMasternode* previous = nullptr;
+    bool fGroupVerified = false;
+    for (CMasternode* pmn : running) {
+        if (!previous || previous->addr != pmn->addr) {
+            fGroupVerified = false;
+        } else if (fGroupVerified) {
+            marked.push_back(pmn);
+        } else if (pmn->IsPoSeVerified()) {
+            marked.push_back(previous);
+        }
+        fGroupVerified |= pmn->IsPoSeVerified();
+        previous = pmn;
+    }
+    for (CMasternode* pmn : marked) {
+        LogPrintMessage(
+            "CMasternodeMan::CheckSameAddr -- increasing PoSe ban score for masternode %s\n",
+            pmn->vin.prevout.ToStringShort());
+        pmn->IncreasePoSeScore();
+    }
+}
