@@ -20,6 +20,8 @@ inline constexpr unsigned int MAX_BARE_MULTISIG_KEYS = 3;
 // A transaction of a higher priority is relayed even when it pays no fee: that of one coin after a
 // day of 144 blocks, in 250 bytes.
 inline constexpr double FREE_RELAY_PRIORITY = COIN * 144 / 250;
+// The wallet sends no larger one without a fee.
+inline constexpr unsigned int MAX_FREE_TX_BYTES = 1000;
 
 // An output is dust when spending it costs more than a third of its value.
 inline constexpr unsigned int DUST_SPEND_INPUT_BYTES = 148;

@@ -31,7 +31,6 @@
 
 namespace
 {
-constexpr unsigned int MAX_FREE_TX_BYTES = 1000;
 constexpr int MAX_LOCK_MONTHS = 120;
 constexpr int MINED_MONTH = 17280;
 constexpr int PRODUCED_MONTH = 86400;

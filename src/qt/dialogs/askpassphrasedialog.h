@@ -1,0 +1,67 @@
+#pragma once
+
+#include "support/allocators.h"
+
+#include <QDialog>
+
+#include <array>
+
+class QCheckBox;
+class QDialogButtonBox;
+class QLabel;
+class QLineEdit;
+class WalletModel;
+
+// The one window in which wallet passphrases are typed.
+//
+// For one run on the window thread: setModel, then exec. The fields are wiped before the wallet is
+// asked. Encryption runs on a thread that ends before accept() returns; after it the program quits.
+class AskPassphraseDialog : public QDialog
+{
+    Q_OBJECT
+
+public:
+    enum Mode { Encrypt, UnlockForMixingOnly, Unlock, ChangePassphrase, Decrypt };
+
+    explicit AskPassphraseDialog(Mode mode, QWidget* parent = nullptr);
+    ~AskPassphraseDialog() override;
+
+    void setModel(WalletModel* model);
+
+public Q_SLOTS:
+    void accept() override;
+
+protected:
+    // Both guess the state of Caps Lock from the keys that pass.
+    bool event(QEvent* event) override;
+    bool eventFilter(QObject* object, QEvent* event) override;
+
+private:
+    enum Field { OldPassphrase, NewPassphrase, Repetition };
+
+    void buildForm();
+    void describeTask(QLabel* warningLabel);
+    bool needs(Field field) const;
+    void textChanged();
+    void secureClearPassFields();
+    void showCapsLock(bool on);
+
+    void encrypt(const SecureString& passphrase, const SecureString& repetition);
+    // Without a way to close the box that stands meanwhile.
+    bool runEncryption(const SecureString& passphrase);
+    void reportEncrypted();
+    void changePassphrase(const SecureString& old, const SecureString& passphrase,
+                          const SecureString& repetition);
+    // Tells the user when they differ.
+    bool agree(const SecureString& passphrase, const SecureString& repetition);
+    void refusePassphrase(const QString& title);
+
+    const Mode mode;
+    WalletModel* model = nullptr;
+    bool fCapsLockOn = false;
+
+    std::array<QLineEdit*, 3> passEdits;
+    QLabel* capsLabel;
+    QCheckBox* mixingOnlyCheckBox;
+    QDialogButtonBox* buttonBox;
+};

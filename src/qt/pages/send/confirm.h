@@ -1,0 +1,37 @@
+// The words in which a payment is put to the user, and in which its outcome is told.
+#pragma once
+
+#include "qt/models/walletmodel.h"
+#include "qt/pages/send/paidasset.h"
+
+#include <QCoreApplication>
+#include <QList>
+
+#include <optional>
+
+// A transaction that is built, but not yet sent.
+struct PreparedPayment {
+    // With the amounts that they will get. The first says which funds pay, and how.
+    QList<SendCoinsRecipient> recipients;
+    CAmount total = 0;  // without the fee
+    CAmount fee = 0;
+    unsigned int bytes = 0;
+    std::optional<PaidAsset> asset;
+};
+
+class SendTexts
+{
+    Q_DECLARE_TR_FUNCTIONS(SendTexts)
+
+public:
+    struct Refusal {
+        QString text;        // plain
+        unsigned int style;  // of CClientUIInterface
+    };
+
+    // Markup, in which every outside text is escaped.
+    static QString confirmation(const PreparedPayment& payment, int displayUnit);
+    // Nothing for success, and for what the wallet model has told the user itself.
+    static std::optional<Refusal> refusal(WalletModel::SendStatus status, CAmount fee,
+                                          int displayUnit);
+};

@@ -1,0 +1,370 @@
+#include "qt/pages/send/sendcoinsdialog.h"
+
+#include "qt/models/clientmodel.h"
+#include "qt/models/history/transactionrecord.h"
+#include "qt/models/optionsmodel.h"
+#include "qt/pages/send/balancelabel.h"
+#include "qt/pages/send/coincontroldialog.h"
+#include "qt/pages/send/coincontrolpanel.h"
+#include "qt/pages/send/feesection.h"
+#include "qt/pages/send/sendcoinsentry.h"
+#include "qt/util/forms.h"
+#include "qt/widgets/assetselector.h"
+#include "qt/widgets/buttons.h"
+#include "quicklock/quicklock.h"
+#include "util/process.h"
+#include "util/shutdown.h"
+
+#include <QBoxLayout>
+#include <QCheckBox>
+#include <QPushButton>
+#include <QScrollArea>
+#include <QScrollBar>
+#include <QSettings>
+
+using namespace GUIUtil;
+
+static constexpr char MIXWELL_KEY[] = "bUseUmbrix";
+static constexpr char QUICKLOCK_KEY[] = "bUseRapidex";
+
+static bool offersMixwell()
+{
+    return !fLiteMode;
+}
+
+static bool offersQuicklock()
+{
+    return !fLiteMode && quicklock.IsAvailable();
+}
+
+SendCoinsDialog::SendCoinsDialog(const PlatformStyle* platformStyle, QWidget* parent)
+    : QDialog(parent), platformStyle(platformStyle)
+{
+    setObjectName("SendCoinsDialog");
+    setWindowTitle(tr("Send Coins"));
+    coinControlPanel = new CoinControlPanel;
+    feeSection = new FeeSection;
+    buildRecipientList();
+
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins(24, 20, 24, 16);
+    layout->setSpacing(10);
+    layout->addWidget(coinControlPanel);
+    layout->addLayout(buildAssetRow());
+    layout->addWidget(scrollArea, 1);
+    layout->addWidget(feeSection);
+    layout->addLayout(buildButtonRow());
+    buttons.front()->setDefault(true);
+    restoreOptions();
+
+    connect(assetSelector, &AssetSelector::currencyChanged, this,
+            &SendCoinsDialog::updateCurrentAsset);
+    connect(feeSection, &FeeSection::feeSettingsChanged, this,
+            &SendCoinsDialog::coinControlUpdateLabels);
+    connect(coinControlPanel, &CoinControlPanel::recounted, this,
+            &SendCoinsDialog::coinControlUpdateLabels);
+    connect(coinControlPanel, &CoinControlPanel::coinsChosen, this,
+            [this] { checkUseMixwell->setChecked(CoinControlDialog::coinControl->fUseMixwell); });
+}
+
+QBoxLayout* SendCoinsDialog::buildAssetRow()
+{
+    assetSelector = new AssetSelector(AssetSelector::Completion::WithCoin);
+    auto* row = new QHBoxLayout;
+    row->setSpacing(12);
+    row->addWidget(captionFor(assetSelector, "assetsLabel", tr("Assets")));
+    row->addWidget(assetSelector);
+    row->addStretch();
+    return row;
+}
+
+void SendCoinsDialog::buildRecipientList()
+{
+    entries = named<QVBoxLayout>("entries");
+    entries->setSpacing(8);
+
+    auto* contents = named<QWidget>("scrollAreaWidgetContents");
+    auto* layout = new QVBoxLayout(contents);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addLayout(entries);
+    layout->addStretch();
+
+    scrollArea = named<QScrollArea>("scrollArea");
+    scrollArea->setWidgetResizable(true);
+    scrollArea->setFocusPolicy(Qt::NoFocus);
+    scrollArea->setWidget(contents);
+}
+
+QBoxLayout* SendCoinsDialog::buildButtonRow()
+{
+    auto* send =
+        withRole("primary", pushButton("sendButton", tr("S&end"), tr("Confirm the send action"),
+                                       platformStyle, "send"));
+    auto* clearAll = pushButton("clearButton", tr("Clear &All"),
+                                tr("Clear all fields of the form."), platformStyle, "remove");
+    auto* add = pushButton("addButton", tr("Add &Recipient"),
+                           tr("Send to multiple recipients at once"), platformStyle, "add");
+    connect(send, &QPushButton::clicked, this, &SendCoinsDialog::sendClicked);
+    connect(clearAll, &QPushButton::clicked, this, &SendCoinsDialog::clear);
+    connect(add, &QPushButton::clicked, this, &SendCoinsDialog::addEntry);
+    buttons = {send, clearAll, add};
+
+    checkUseMixwell = named<QCheckBox>("checkUseMixwell", tr("Mixwell"));
+    checkUseQuicklock = named<QCheckBox>("checkUseQuicklock", tr("Quicklock"));
+    checkUseMixwell->setMinimumWidth(95);
+    checkUseQuicklock->setMinimumWidth(95);
+    labelBalance = new BalanceLabel;
+
+    auto* row = new QHBoxLayout;
+    row->setSpacing(8);
+    for (QPushButton* button : buttons) row->addWidget(button);
+    row->addStretch();
+    row->addWidget(checkUseMixwell);
+    row->addWidget(checkUseQuicklock);
+    row->addWidget(withRole("caption", named<QLabel>("label", tr("Balance:"))));
+    row->addWidget(labelBalance);
+    return row;
+}
+
+void SendCoinsDialog::restoreOptions()
+{
+    QSettings settings;
+    for (const auto& [box, key] :
+         {std::pair{checkUseMixwell, MIXWELL_KEY}, std::pair{checkUseQuicklock, QUICKLOCK_KEY}}) {
+        if (!settings.contains(key)) settings.setValue(key, false);
+        box->setChecked(settings.value(key).toBool());
+        connect(box, &QCheckBox::toggled, this, [this, key = key](bool checked) {
+            QSettings().setValue(key, checked);
+            updateOptions();
+        });
+    }
+    updateSections();
+    updateOptions();
+}
+
+void SendCoinsDialog::setClientModel(ClientModel* clientModel)
+{
+    if (!clientModel) return;
+    connect(clientModel, &ClientModel::numBlocksChanged, this, [this] {
+        feeSection->updateLabels();
+        updateSections();
+    });
+}
+
+void SendCoinsDialog::setModel(WalletModel* newModel)
+{
+    model = newModel;
+    if (!model) return;
+    OptionsModel* options = model->getOptionsModel();
+    feeSection->setOptionsModel(options);
+    coinControlPanel->setModel(model);
+    addEntry();
+
+    connect(model, &WalletModel::balanceChanged, this, &SendCoinsDialog::setBalance);
+    // A block can end the lock on an asset, and the balances of the coin would not tell.
+    connect(model, &WalletModel::confirmationsChanged, this, [this] {
+        if (asset) updateBalance();
+    });
+    connect(options, &OptionsModel::displayUnitChanged, this,
+            &SendCoinsDialog::coinControlUpdateLabels);
+    connect(options, &OptionsModel::coinControlFeaturesChanged, this,
+            &SendCoinsDialog::coinControlFeatureChanged);
+    updateSections();
+    setBalance(model->getBalances());
+}
+
+int SendCoinsDialog::displayUnit() const
+{
+    return model->getOptionsModel()->getDisplayUnit();
+}
+
+QList<SendCoinsEntry*> SendCoinsDialog::rows() const
+{
+    QList<SendCoinsEntry*> list;
+    for (int i = 0; i < entries->count(); ++i) {
+        list.append(static_cast<SendCoinsEntry*>(entries->itemAt(i)->widget()));
+    }
+    return list;
+}
+
+SendCoinsEntry* SendCoinsDialog::addEntry()
+{
+    auto* entry = new SendCoinsEntry(platformStyle);
+    entries->addWidget(entry);
+    entry->updateAssetUnit(asset);
+    entry->setModel(model);
+    connect(entry, &SendCoinsEntry::removeEntry, this, &SendCoinsDialog::removeEntry);
+    connect(entry, &SendCoinsEntry::payAmountChanged, this,
+            &SendCoinsDialog::coinControlUpdateLabels);
+    connect(entry, &SendCoinsEntry::subtractFeeFromAmountChanged, this,
+            &SendCoinsDialog::coinControlUpdateLabels);
+
+    entry->show();
+    entry->setFocus();
+    QWidget* contents = scrollArea->widget();
+    contents->resize(contents->width(),
+                     std::max(contents->height(), contents->sizeHint().height()));
+    scrollArea->verticalScrollBar()->triggerAction(QAbstractSlider::SliderToMaximum);
+    updateTabsAndLabels();
+    return entry;
+}
+
+SendCoinsEntry* SendCoinsDialog::freeEntry()
+{
+    const QList<SendCoinsEntry*> list = rows();
+    return list.size() == 1 && list.front()->isClear() ? list.front() : addEntry();
+}
+
+void SendCoinsDialog::removeEntry(SendCoinsEntry* entry)
+{
+    entries->removeWidget(entry);
+    entry->hide();
+    entry->deleteLater();
+    if (entries->isEmpty()) addEntry();
+    updateTabsAndLabels();
+}
+
+void SendCoinsDialog::clear()
+{
+    while (entries->count() > 1) removeEntry(rows().front());
+    for (SendCoinsEntry* entry : rows()) entry->clear();
+    updateTabsAndLabels();
+}
+
+void SendCoinsDialog::reject()
+{
+    clear();
+}
+
+void SendCoinsDialog::accept()
+{
+    clear();
+}
+
+void SendCoinsDialog::updateTabsAndLabels()
+{
+    setupTabChain(assetSelector);
+    coinControlUpdateLabels();
+}
+
+QWidget* SendCoinsDialog::setupTabChain(QWidget* prev)
+{
+    for (SendCoinsEntry* entry : rows()) prev = entry->setupTabChain(prev);
+    for (QPushButton* button : buttons) {
+        if (prev) setTabOrder(prev, button);
+        prev = button;
+    }
+    return prev;
+}
+
+void SendCoinsDialog::setAddress(const QString& address)
+{
+    freeEntry()->setAddress(address);
+}
+
+void SendCoinsDialog::pasteEntry(const SendCoinsRecipient& recipient)
+{
+    if (!fAcceptingRecipients) return;
+    assetSelector->choose(recipient.fIsAsset ? AssetSelector::Currency{recipient.assetName, true}
+                                             : AssetSelector::coin());
+    updateCurrentAsset();
+    freeEntry()->setValue(recipient);
+    checkUseQuicklock->setChecked(recipient.fUseQuicklock && offersQuicklock());
+    updateTabsAndLabels();
+}
+
+bool SendCoinsDialog::handlePaymentRequest(const SendCoinsRecipient& recipient)
+{
+    pasteEntry(recipient);
+    return true;
+}
+
+void SendCoinsDialog::updateAssetDisplayInfo_slot(const QList<AssetsDisplayInfo>& listAssetDisplay)
+{
+    QStringList names;
+    for (const AssetsDisplayInfo& info : listAssetDisplay) {
+        if (info.bInMainChain) names.append(info.strAssetName);
+    }
+    names.sort();
+    assetSelector->addAssets(names);
+    if (asset) updateBalance();
+}
+
+bool SendCoinsDialog::updateCurrentAsset()
+{
+    const AssetSelector::Currency& currency = assetSelector->currency();
+    const std::optional<PaidAsset> chosen =
+        currency.isAsset ? std::optional(PaidAsset::find(currency.name)) : std::nullopt;
+    if (chosen == asset) return false;
+
+    asset = chosen;
+    for (SendCoinsEntry* entry : rows()) entry->updateAssetUnit(asset);
+    updateSections();
+    updateBalance();
+    coinControlUpdateLabels();
+    return true;
+}
+
+void SendCoinsDialog::updateSections()
+{
+    feeSection->setVisible(!asset);
+    coinControlPanel->setVisible(!asset && model &&
+                                 model->getOptionsModel()->getCoinControlFeatures());
+    for (const auto& [box, offered] : {std::pair{checkUseMixwell, offersMixwell()},
+                                       std::pair{checkUseQuicklock, offersQuicklock()}}) {
+        if (!offered) box->setChecked(false);
+        box->setVisible(offered && !asset);
+    }
+}
+
+void SendCoinsDialog::updateOptions()
+{
+    CCoinControl& coinControl = *CoinControlDialog::coinControl;
+    coinControl.fUseMixwell = checkUseMixwell->isChecked();
+    coinControl.fUseQuicklock = checkUseQuicklock->isChecked();
+    feeSection->allowFreeTransactions(!coinControl.fUseMixwell && !coinControl.fUseQuicklock);
+    updateBalance();
+    coinControlUpdateLabels();
+}
+
+void SendCoinsDialog::setBalance(const WalletBalances& newBalances)
+{
+    if (ShutdownRequested()) return;
+    balances = newBalances;
+    updateBalance();
+    coinControlPanel->recount();  // a chosen coin may have been spent
+}
+
+void SendCoinsDialog::updateBalance()
+{
+    if (!model) return;
+    if (!asset) {
+        labelBalance->showCoins(
+            checkUseMixwell->isChecked() ? balances.anonymized : balances.balance, displayUnit());
+    } else if (!asset->id.IsNull()) {
+        labelBalance->showAsset(*model, *asset);
+    }
+}
+
+void SendCoinsDialog::coinControlFeatureChanged(bool enabled)
+{
+    // The other choices of the coin control mirror widgets, which keep what they show.
+    if (!enabled) coinControlPanel->clearSelection();
+    updateSections();
+    coinControlUpdateLabels();
+}
+
+void SendCoinsDialog::coinControlUpdateLabels()
+{
+    feeSection->updateFeeSectionControls();
+    if (!model || asset || !model->getOptionsModel()->getCoinControlFeatures()) return;
+
+    CoinControlDialog::payAmounts.clear();
+    CoinControlDialog::fSubtractFeeFromAmount = false;
+    for (const SendCoinsEntry* entry : rows()) {
+        const SendCoinsRecipient recipient = entry->getValue();
+        CoinControlDialog::payAmounts.append(recipient.amount);
+        if (recipient.fSubtractFee) CoinControlDialog::fSubtractFeeFromAmount = true;
+    }
+    coinControlPanel->updateLabels();
+}

@@ -1,0 +1,108 @@
+#pragma once
+
+#include "qt/models/walletmodel.h"
+#include "qt/pages/send/paidasset.h"
+
+#include <QDialog>
+#include <QList>
+
+#include <optional>
+
+class AssetSelector;
+class BalanceLabel;
+class ClientModel;
+class CoinControlPanel;
+class FeeSection;
+class PlatformStyle;
+class QBoxLayout;
+class QCheckBox;
+class QPushButton;
+class QScrollArea;
+class SendCoinsEntry;
+struct AssetsDisplayInfo;
+
+// The page on which the user pays, in coins or in one asset.
+//
+// Owned by the wallet view, which deletes it before the models; window thread only. It follows the
+// wallet's balances itself. Only Send and the coin list wait for the wallet.
+class SendCoinsDialog : public QDialog
+{
+    Q_OBJECT
+
+public:
+    explicit SendCoinsDialog(const PlatformStyle* platformStyle, QWidget* parent = nullptr);
+
+    void setClientModel(ClientModel* clientModel);
+    // Once. The page has no row before.
+    void setModel(WalletModel* model);
+
+    // Gives the last widget of the chain.
+    QWidget* setupTabChain(QWidget* prev);
+    void setAddress(const QString& address);
+    // Changes to the recipient's currency. Ignored while a payment is being confirmed.
+    void pasteEntry(const SendCoinsRecipient& recipient);
+    bool handlePaymentRequest(const SendCoinsRecipient& recipient);
+
+public Q_SLOTS:
+    void clear();
+    // A page never closes: both only empty the form.
+    void reject() override;
+    void accept() override;
+    SendCoinsEntry* addEntry();
+    void setBalance(const WalletBalances& balances);
+    // The wallet's assets; the confirmed ones are offered from now on.
+    void updateAssetDisplayInfo_slot(const QList<AssetsDisplayInfo>& listAssetDisplay);
+
+Q_SIGNALS:
+    // For the main window. The text is plain; the style is one of CClientUIInterface.
+    void message(const QString& title, const QString& message, unsigned int style);
+
+private:
+    // --- sendcoinsdialog.cpp: the form ---
+
+    QBoxLayout* buildAssetRow();
+    void buildRecipientList();
+    QBoxLayout* buildButtonRow();
+    void restoreOptions();
+
+    int displayUnit() const;
+    QList<SendCoinsEntry*> rows() const;
+    // The only row while that names nobody, else a new one.
+    SendCoinsEntry* freeEntry();
+    void removeEntry(SendCoinsEntry* entry);
+    void updateTabsAndLabels();
+
+    // Follows the selector and the asset's record. True when that has emptied the amounts.
+    bool updateCurrentAsset();
+    // Shows what belongs to the currency, and to what this node can do.
+    void updateSections();
+    void updateOptions();
+    void updateBalance();
+    void coinControlFeatureChanged(bool enabled);
+    void coinControlUpdateLabels();
+
+    // --- sendcoinsdialog_send.cpp: from the click on Send to the commit ---
+
+    void sendClicked();
+    // Nothing after marking what is wrong.
+    std::optional<QList<SendCoinsRecipient>> readForm();
+    void send(const QList<SendCoinsRecipient>& recipients);
+    // True for success; otherwise the user learns why not.
+    bool processSendCoinsReturn(WalletModel::SendCoinsReturn result, CAmount fee);
+
+    const PlatformStyle* const platformStyle;
+    WalletModel* model = nullptr;
+    WalletBalances balances;
+    std::optional<PaidAsset> asset;  // nothing while the page pays in coins
+    bool fAcceptingRecipients = true;
+
+    CoinControlPanel* coinControlPanel;
+    AssetSelector* assetSelector;
+    QScrollArea* scrollArea;
+    QBoxLayout* entries;
+    FeeSection* feeSection;
+    QList<QPushButton*> buttons;
+    QCheckBox* checkUseMixwell;
+    QCheckBox* checkUseQuicklock;
+    BalanceLabel* labelBalance;
+};

@@ -1,0 +1,100 @@
+#include "qt/pages/send/sendcoinsdialog.h"
+
+#include "masternode/sync.h"
+#include "qt/models/optionsmodel.h"
+#include "qt/models/walletmodeltransaction.h"
+#include "qt/pages/send/coincontroldialog.h"
+#include "qt/pages/send/coincontrolpanel.h"
+#include "qt/pages/send/confirm.h"
+#include "qt/pages/send/feesection.h"
+#include "qt/pages/send/sendcoinsentry.h"
+#include "qt/util/messagebox.h"
+#include "qt/widgets/assetselector.h"
+
+#include <QCheckBox>
+#include <QScopedValueRollback>
+
+void SendCoinsDialog::sendClicked()
+{
+    if (!model || !fAcceptingRecipients) return;
+    // Amounts that were entered for another currency are never sent.
+    if (!assetSelector->confirmChoice(tr("Kova Core")) || updateCurrentAsset()) return;
+    const std::optional<QList<SendCoinsRecipient>> recipients = readForm();
+    if (!recipients) return;
+
+    const QScopedValueRollback<bool> busy(fAcceptingRecipients, false);
+    const WalletModel::UnlockContext unlocked = model->requestUnlock();
+    if (unlocked.isValid()) send(*recipients);
+}
+
+std::optional<QList<SendCoinsRecipient>> SendCoinsDialog::readForm()
+{
+    const bool mixed = !asset && checkUseMixwell->isChecked();
+    const bool quick = !asset && checkUseQuicklock->isChecked();
+
+    QList<SendCoinsRecipient> recipients;
+    bool valid = true;
+    for (SendCoinsEntry* entry : rows()) {
+        if (!entry->validate()) {
+            valid = false;
+            continue;
+        }
+        recipients.append(entry->getValue());
+        if (recipients.back().nLockedMonths > 0 && (mixed || quick)) {
+            GUIUtil::showMessage(
+                this, QMessageBox::Critical, tr("Kova Core"),
+                tr("Can not use Mixwell or Quicklock if you create locked transaction"), tr("Yes"));
+            return std::nullopt;
+        }
+    }
+    // For an asset the section is hidden, and nobody could see or mend its mark.
+    if (!asset && !feeSection->validate()) valid = false;
+    if (!valid || recipients.isEmpty()) return std::nullopt;
+
+    recipients.front().coinFilter = mixed ? ONLY_DENOMINATED : ALL_COINS;
+    recipients.front().fUseQuicklock = quick;
+    return recipients;
+}
+
+void SendCoinsDialog::send(const QList<SendCoinsRecipient>& recipients)
+{
+    if (asset && !masternodeSync.IsBlockchainSynced()) {
+        GUIUtil::showMessage(this, QMessageBox::Critical, tr("Kova Core"),
+                             tr("Synchronizing block data"), tr("Ok"));
+        return;
+    }
+
+    const bool controlled = !asset && model->getOptionsModel()->getCoinControlFeatures();
+    if (controlled) coinControlPanel->settleChangeAddress();
+    WalletModelTransaction transaction(recipients);
+    const WalletModel::SendCoinsReturn prepared = model->prepareTransaction(
+        transaction, controlled ? CoinControlDialog::coinControl : nullptr, asset.has_value(),
+        asset ? assetSelector->currency().name : QString());
+    const CAmount fee = transaction.getTransactionFee();
+    if (!processSendCoinsReturn(prepared, fee)) return;
+
+    const PreparedPayment payment{
+        transaction.getRecipients(),
+        transaction.getTotalTransactionAmount(asset.has_value(), asset ? asset->decimals : 0), fee,
+        transaction.getTransactionSize(), asset};
+    if (!GUIUtil::askQuestion(this, QMessageBox::Question, tr("Confirm send coins"),
+                              SendTexts::confirmation(payment, displayUnit()), tr("Yes"),
+                              tr("Cancel"), Qt::RichText)) {
+        return;
+    }
+
+    const WalletModel::SendCoinsReturn sent =
+        payment.asset ? model->sendAssets(transaction) : model->sendCoins(transaction);
+    if (!processSendCoinsReturn(sent, fee)) return;
+    clear();
+    coinControlPanel->clearSelection();
+    updateBalance();
+}
+
+bool SendCoinsDialog::processSendCoinsReturn(WalletModel::SendCoinsReturn result, CAmount fee)
+{
+    if (const auto refusal = SendTexts::refusal(result.status, fee, displayUnit())) {
+        Q_EMIT message(tr("Send Coins"), refusal->text, refusal->style);
+    }
+    return result.status == WalletModel::Ok;
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <QComboBox>
+#include <QHash>
+
+class QStringListModel;
+
+// Chooses what a page sends or asks for: the coin, which is the first item, or an asset.
+//
+// The user may type into it, so its text can name something else than the currency for which the
+// page's amounts were entered. A page therefore calls confirmChoice() before it acts on them.
+class AssetSelector : public QComboBox
+{
+    Q_OBJECT
+
+public:
+    struct Currency {
+        QString name;  // exactly as the chain has it
+        bool isAsset = false;
+
+        bool operator==(const Currency&) const = default;
+    };
+
+    enum class Completion { WithCoin, AssetsOnly };
+
+    explicit AssetSelector(Completion completion, QWidget* parent = nullptr);
+
+    static Currency coin();
+    const Currency& currency() const { return chosen; }
+
+    // Appends the names that are not listed yet, in the given order. None is ever removed.
+    void addAssets(const QStringList& names);
+    // Shows a currency, listed or not, and announces it when it is another one.
+    void choose(const Currency& currency);
+
+    // True when the text names currency(). A text that names another item makes that the currency;
+    // any other text is refused in a warning box with this title.
+    bool confirmChoice(const QString& warningTitle);
+
+Q_SIGNALS:
+    void currencyChanged();
+
+private:
+    Currency currencyAt(int row) const;
+    // The item equal to the text, else the one equal to the trimmed text; -1 for none.
+    int rowForText(const QString& text) const;
+    void adopt(const Currency& currency);
+
+    Currency chosen;
+    QHash<QString, int> assetRows;
+    QStringListModel* proposals;
+};
