@@ -1,6 +1,9 @@
+// How much a coinbase may pay.
 #include "consensus/chainparams.h"
 #include "governance/schedule.h"
 #include "governance/spork.h"
+#include "masternode/blockvalue.h"
+#include "masternode/governancehooks.h"
 #include "masternode/payments.h"
 #include "masternode/sync.h"
 #include "primitives/block.h"
@@ -18,13 +21,33 @@ bool IsWithin(CAmount actual, CAmount limit, int height, const char* reason, std
     return false;
 }
 
-bool IsInBudgetWindow(int height, const Consensus::Params& params)
+}  // namespace
+
+bool IsInBudgetWindow(int height)
 {
+    const Consensus::Params& params = Params().GetConsensus();
     return height >= params.nBudgetPayStartHeight &&
            height % params.nBudgetPayCycleBlocks < params.nBudgetPayWindowBlocks;
 }
 
-}  // namespace
+SuperblockVerdict CheckSuperblock(const char* caller, const CTransaction& coinbase, int height,
+                                  CAmount blockReward)
+{
+    if (!sporkManager.IsSporkActive(SPORK_9_SUPERBLOCKS_ENABLED)) {
+        LogPrintCategory("gobject", "%s -- Superblocks are disabled, no superblocks allowed\n", caller);
+        return SuperblockVerdict::DISABLED;
+    }
+    if (!IsSuperblockTriggered(height)) {
+        LogPrintCategory("gobject", "%s -- No triggered superblock detected at height %d\n", caller, height);
+        return SuperblockVerdict::NOT_TRIGGERED;
+    }
+    if (!IsSuperblockValid(coinbase, height, blockReward)) {
+        LogPrintMessage("%s -- ERROR: Invalid superblock detected at height %d: %s", caller, height, coinbase.ToString());
+        return SuperblockVerdict::INVALID;
+    }
+    LogPrintCategory("gobject", "%s -- Valid superblock at height %d: %s", caller, height, coinbase.ToString());
+    return SuperblockVerdict::VALID;
+}
 
 bool IsBlockValueValid(const CBlock& block, int height, CAmount blockReward, std::string& error)
 {
@@ -32,9 +55,12 @@ bool IsBlockValueValid(const CBlock& block, int height, CAmount blockReward, std
     const CAmount actual = block.vtx[0].GetValueOut(false);
     const bool synced = masternodeSync.IsSynced();
     error.clear();
+    if (fDebug) {
+        LogPrintMessage("block.vtx[0].GetValueOut() %lld <= blockReward %lld\n", actual, blockReward);
+    }
 
     if (height < params.nSuperblockStartHeight) {
-        if (!IsInBudgetWindow(height, params)) {
+        if (!IsInBudgetWindow(height)) {
             return IsWithin(actual, blockReward, height,
                             "exceeded block reward, block is not in budget cycle window", error);
         }
@@ -51,24 +77,30 @@ bool IsBlockValueValid(const CBlock& block, int height, CAmount blockReward, std
         return true;
     }
 
+    const CAmount superblockMaxValue = blockReward + GetSuperblockPaymentsLimit(height);
+    LogPrintCategory("gobject", "block.vtx[0].GetValueOut() %lld <= nSuperblockMaxValue %lld\n", actual, superblockMaxValue);
     if (!synced) {
         if (IsSuperblockHeight(height)) {
-            return IsWithin(actual, blockReward + GetSuperblockPaymentsLimit(height), height,
+            if (fDebug) {
+                LogPrintMessage("IsBlockValueValid -- WARNING: Client not synced, checking superblock max bounds only\n");
+            }
+            return IsWithin(actual, superblockMaxValue, height,
                             "exceeded superblock max value", error);
         }
         return IsWithin(actual, blockReward, height,
                         "exceeded block reward, only regular blocks are allowed at this height",
                         error);
     }
-    if (sporkManager.IsSporkActive(SPORK_9_SUPERBLOCKS_ENABLED)) {
-        LogPrintCategory("gobject",
-                         "IsBlockValueValid -- No triggered superblock detected at height %d\n",
-                         height);
+    switch (CheckSuperblock("IsBlockValueValid", block.vtx[0], height, blockReward)) {
+    case SuperblockVerdict::VALID: return true;
+    case SuperblockVerdict::INVALID:
+        error = tinyformat::format("invalid superblock detected at height %d", height);
+        return false;
+    case SuperblockVerdict::NOT_TRIGGERED:
         return IsWithin(actual, blockReward, height,
                         "exceeded block reward, no triggered superblock detected", error);
+    case SuperblockVerdict::DISABLED: break;
     }
-    LogPrintCategory("gobject",
-                     "IsBlockValueValid -- Superblocks are disabled, no superblocks allowed\n");
     return IsWithin(actual, blockReward, height, "exceeded block reward, superblocks are disabled",
                     error);
 }

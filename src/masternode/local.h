@@ -62,17 +62,17 @@ private:
 
     void RunPass(CConnman& connman);
     void ManageStateInitial(CConnman& connman);
-    bool FindServiceAddress(CConnman& connman);
-    void LookForOwnCollateral();
+    // Finds this node's address and connects to it. Gives what is in the way, or nothing.
+    std::string CheckReachable(CConnman& connman);
     void ManageStateRemote();
     void ManageStateLocal(CConnman& connman);
-    bool SendMasternodePing(CConnman& connman);
+    void SendMasternodePing(CConnman& connman);
 
     void SetState(State state);
+    void SetCollateral(const COutPoint& collateral);
     void SetStarted(const COutPoint& collateral);
-    // Gives false.
-    bool SetNotCapable(const char* step, const std::string& reason);
-    void LogProgress(const char* step, const char* prefix = "") const;
+    void Fail(const char* step, const std::string& reason, State state = NOT_CAPABLE);
+    std::string DescribeProgress() const;
 
     CCriticalSection csPass;  // held for a whole pass; guards the next three
     bool fInPass = false;

@@ -1,7 +1,10 @@
 #include "masternode/notification.h"
 
 #include "chain/chain.h"
+#include "masternode/governancehooks.h"
+#include "masternode/list.h"
 #include "masternode/sync.h"
+#include "masternode/votes.h"
 #include "quicklock/quicklock.h"
 #include "util/args.h"
 #include "validation/globals.h"
@@ -41,7 +44,12 @@ void CUBNotificationInterface::UpdatedBlockTip(const CBlockIndex* tip, const CBl
     masternodeSync.UpdatedBlockTip(tip, initialDownload, &connman);
 
     FollowFees(tip);
-    if (!initialDownload) quicklock.UpdatedBlockTip(tip);
+    if (initialDownload) return;
+
+    mnodeman.UpdatedBlockTip(tip);
+    quicklock.UpdatedBlockTip(tip);
+    mnpayments.UpdatedBlockTip(tip, connman);
+    GovernanceUpdatedBlockTip(tip, connman);
 }
 
 void CUBNotificationInterface::SyncTransaction(const CTransaction& tx, const CBlock* block)

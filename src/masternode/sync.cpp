@@ -32,6 +32,7 @@ bool HaveBestHeader()
 
 void CMasternodeSync::Reset()
 {
+    LOCK(csStage);
     nAsset = MASTERNODE_SYNC_INITIAL;
     nAttempt = 0;
     nTimeAssetStart = GetTime();
@@ -76,33 +77,44 @@ void CMasternodeSync::BumpAssetLastTime(const std::string& label)
 
 void CMasternodeSync::SwitchToNextAsset(CConnman* connman)
 {
-    const int finished = nAsset;
-    switch (finished) {
-    case MASTERNODE_SYNC_FAILED:
+    const int asset = nAsset;
+    if (asset == MASTERNODE_SYNC_FAILED) {
         throw std::runtime_error(
             "Can't switch to next asset from failed, should use Reset() first!");
-    case MASTERNODE_SYNC_INITIAL:
-    case MASTERNODE_SYNC_WAITING:
-    case MASTERNODE_SYNC_LIST:
-    case MASTERNODE_SYNC_MNW:
-        if (finished != MASTERNODE_SYNC_INITIAL) {
+    }
+    SwitchFrom(asset, connman);
+}
+
+void CMasternodeSync::SwitchFrom(int asset, CConnman* connman)
+{
+    {
+        LOCK(csStage);
+        if (nAsset != asset) return;
+        if (asset <= MASTERNODE_SYNC_WAITING && connman) ClearFulfilledRequests(*connman);
+        if (asset != MASTERNODE_SYNC_INITIAL && asset != MASTERNODE_SYNC_FINISHED) {
             LogPrintMessage("CMasternodeSync::SwitchToNextAsset -- Completed %s in %llds\n",
                             GetAssetName(), GetTime() - nTimeAssetStart);
         }
-        nAsset = finished + 1;
-        LogPrintMessage("CMasternodeSync::SwitchToNextAsset -- Starting %s\n", GetAssetName());
-        break;
-    case MASTERNODE_SYNC_GOVERNANCE:
-        LogPrintMessage("CMasternodeSync::SwitchToNextAsset -- Completed %s in %llds\n",
-                        GetAssetName(), GetTime() - nTimeAssetStart);
-        nAsset = MASTERNODE_SYNC_FINISHED;
-        uiInterface.NotifyAdditionalDataSyncProgressChanged(1.0);
-        LogPrintMessage("CMasternodeSync::SwitchToNextAsset -- Sync has finished\n");
-        break;
+        // Before the stage, so that no step finds the new one timed out by the clock of the old.
+        nAttempt = 0;
+        nTimeAssetStart = GetTime();
+        BumpAssetLastTime("CMasternodeSync::SwitchToNextAsset");
+        if (asset < MASTERNODE_SYNC_GOVERNANCE) {
+            nAsset = asset + 1;
+            LogPrintMessage("CMasternodeSync::SwitchToNextAsset -- Starting %s\n", GetAssetName());
+        } else {
+            nAsset = MASTERNODE_SYNC_FINISHED;
+        }
     }
-    nAttempt = 0;
-    nTimeAssetStart = GetTime();
-    BumpAssetLastTime("CMasternodeSync::SwitchToNextAsset");
+    if (asset == MASTERNODE_SYNC_GOVERNANCE) AnnounceFinish(connman);
+}
+
+void CMasternodeSync::MarkFailed(int asset)
+{
+    LOCK(csStage);
+    if (nAsset != asset) return;
+    nTimeFailed = GetTime();
+    nAsset = MASTERNODE_SYNC_FAILED;
 }
 
 void CMasternodeSync::AcceptedBlockHeader(const CBlockIndex* index)
@@ -151,5 +163,8 @@ void CMasternodeSync::UpdatedBlockTip(const CBlockIndex* index, bool initialDown
                      "CMasternodeSync::UpdatedBlockTip -- pindexNew->nHeight: %d "
                      "fInitialDownload=%d fReachedBestHeader=%d\n",
                      index->nHeight, initialDownload, reached);
-    if (!IsBlockchainSynced() && reached) SwitchToNextAsset(connman);
+    const int asset = nAsset;
+    if (reached && (asset == MASTERNODE_SYNC_INITIAL || asset == MASTERNODE_SYNC_WAITING)) {
+        SwitchFrom(asset, connman);
+    }
 }

@@ -66,10 +66,11 @@ private:
     // sync.cpp. These do nothing when another thread has changed the stage meanwhile.
     void SwitchFrom(int asset, CConnman* connman);
     void MarkFailed(int asset);
-    void ClearFulfilledRequests(const CConnman& connman);
-    void AnnounceFinish(CConnman* connman);
 
     // syncsteps.cpp
+    void ClearFulfilledRequests(const CConnman& connman);
+    void AnnounceFinish(CConnman* connman);
+    std::string LogPrefix() const;
     void Restart(CConnman& connman);
     void ReportProgress() const;
     Walk StepWithPeer(CNode* node, CConnman& connman);
@@ -95,3 +96,6 @@ private:
 };
 
 extern CMasternodeSync masternodeSync;
+
+// Lets the synchronisation take part in the peer protocol.
+void RegisterSyncHandlers();

@@ -28,6 +28,12 @@ inline constexpr int PAYMENT_VOTES_REQUIRED = 6;
 // The voters of a height, and the draw among the longest unpaid, follow from the block this far
 // below it.
 inline constexpr int PAYMENT_SCORE_DEPTH = 101;
+// The lowest protocol version that is paid, and the lowest once a spork demands the update.
+inline constexpr int MIN_PAYMENT_PROTO_VERSION = 70206;
+inline constexpr int UPDATED_PAYMENT_PROTO_VERSION = 70210;
+
+// The address that a script pays.
+std::string PayeeToString(const CScript& payee);
 
 // The message "mnw": a masternode names the payee of a coming block.
 class CMasternodePaymentVote
@@ -160,7 +166,12 @@ public:
     std::string GetRequiredPaymentsString(int height) const;
 
 private:
+    // Under the lock.
+    const CMasternodeBlockPayees* FindTally(int height) const;
+    std::vector<const CMasternodePaymentVote*> FindVotes(int height) const;
+    // Older files hold votes without a signature, to mark them as seen.
     void DropUnverifiedVotes();
+
     void ProcessSyncRequest(CNode* from, CDataStream& payload, CConnman& connman);
     void ProcessVote(CNode* from, const CMasternodePaymentVote& vote, CConnman& connman);
     // Logs who should have voted for a height, and who did.
@@ -177,7 +188,7 @@ private:
 extern CMasternodePayments mnpayments;
 
 // Lets the payments take part in the peer protocol.
-void RegisterPaymentMessages();
+void RegisterPaymentHandlers();
 
 // What a block must pay, for people: its superblock's payees, else the voted ones.
 std::string GetRequiredPaymentsString(int height);

@@ -4,12 +4,8 @@
 
 #include "jpos/miner.h"
 #include "jpos/selection.h"
-#include "masternode/announcements.h"
 #include "masternode/governancehooks.h"
 #include "masternode/mixinghooks.h"
-#include "masternode/mixingpermission.h"
-#include "masternode/payments.h"
-#include "masternode/sync.h"
 #include "mixwell/broadcast.h"
 #include "mixwell/client.h"
 #include "node/steps.h"
@@ -31,45 +27,13 @@ static std::string NotAvailable(const char* option)
 bool CheckAbsentParts(StartUp&)
 {
     // The provider's option comes before the one that it switches on.
-    for (const char* option : {"-masternode", "-liquidityprovider", "-enablemixwell", "-gen"}) {
+    for (const char* option : {"-liquidityprovider", "-enablemixwell", "-gen"}) {
         if (GetBoolArg(option, false)) return InitError(NotAvailable(option));
     }
     for (const char* option : {"-quicklocknotify"}) {
         if (IsArgSet(option)) return InitError(NotAvailable(option));
     }
     return true;
-}
-
-// masternode/: no votes and an empty list.
-bool IsBlockPayeeValid(const CTransaction&, int, CAmount)
-{
-    if (masternodeSync.IsSynced()) {
-        LogPrintError("IsBlockPayeeValid -- synchronised without masternodes");
-        std::abort();
-    }
-    return true;
-}
-
-void FillBlockPayments(CMutableTransaction&, int, CAmount, CTxOut&, std::vector<CTxOut>&) {}
-
-bool GetBlockPayee(int, CScript&)
-{
-    return false;
-}
-
-bool GetPayeeProtocolVersion(const CScript&, int&)
-{
-    return false;
-}
-
-bool GetOwnCollateral(COutPoint&, CKeyID&)
-{
-    return false;
-}
-
-bool PopScheduledMnbRequestConnection(CService&, std::set<uint256>&)
-{
-    return false;
 }
 
 // governance/: no objects, no votes and no triggers.
@@ -125,13 +89,6 @@ bool CUmbrixBroadcastTx::CheckSignature(const CPubKey&) const
 {
     return false;
 }
-
-bool GetMixingPermission(const COutPoint&, CPubKey&, bool&)
-{
-    return false;
-}
-
-void DisallowMixing(const COutPoint&) {}
 
 // quicklock/: no requests and no locks.
 CQuicklock quicklock;

@@ -1,4 +1,6 @@
 // What the services of the peer protocol remember in files while the node is down.
+#include "masternode/list.h"
+#include "masternode/votes.h"
 #include "node/steps.h"
 #include "peers/netfulfilled.h"
 #include "storage/flatdb.h"
@@ -19,8 +21,9 @@ struct Cache {
     CFlatDB<T> store;
     T& contents;
 
-    Cache(const char* file, const char* magic, T& contents)
-        : file(file), store(file, magic, &T::CheckAndRemove), contents(contents)
+    Cache(const char* file, const char* magic, T& contents,
+          std::function<void(T&)> cleanUp = nullptr)
+        : file(file), store(file, magic, std::move(cleanUp)), contents(contents)
     {
     }
 
@@ -29,17 +32,46 @@ struct Cache {
         uiInterface.InitMessage(progress);
         return store.Load(contents) || InitError(failure + "\n" + (GetDataDir() / file).string());
     }
+
+    void Write() { store.Dump(contents); }
 };
+
+// List and votes are tidied by the maintenance thread, once the node knows where the chain stands.
+Cache<CMasternodeMan> Masternodes()
+{
+    return {"mncache.dat", "magicMasternodeCache", mnodeman};
+}
+
+Cache<CMasternodePayments> Payments()
+{
+    return {"mnpayments.dat", "magicMasternodePaymentsCache", mnpayments};
+}
 
 Cache<CNetFulfilledRequestManager> FulfilledRequests()
 {
-    return {"netfulfilled.dat", "magicFulfilledCache", netfulfilledman};
+    return {"netfulfilled.dat", "magicFulfilledCache", netfulfilledman,
+            &CNetFulfilledRequestManager::CheckAndRemove};
+}
+
+// Without the masternodes that signed it, none of this is of use.
+bool LoadWhatMasternodesSigned()
+{
+    if (mnodeman.size() == 0) {
+        uiInterface.InitMessage(
+            _("Masternode cache is empty, skipping payments and governance cache..."));
+        return true;
+    }
+    return Payments().Load(_("Loading masternode payment cache..."),
+                           _("Failed to load masternode payments cache from"));
 }
 }  // namespace
 
 bool LoadCaches(StartUp&)
 {
-    fLoaded = FulfilledRequests().Load(_("Loading fulfilled requests cache..."),
+    fLoaded = Masternodes().Load(_("Loading masternode cache..."),
+                                 _("Failed to load masternode cache from")) &&
+              LoadWhatMasternodesSigned() &&
+              FulfilledRequests().Load(_("Loading fulfilled requests cache..."),
                                        _("Failed to load fulfilled requests cache from"));
     return fLoaded;
 }
@@ -47,5 +79,7 @@ bool LoadCaches(StartUp&)
 void WriteCaches()
 {
     if (!std::exchange(fLoaded, false)) return;
-    FulfilledRequests().store.Dump(netfulfilledman);
+    Masternodes().Write();
+    Payments().Write();
+    FulfilledRequests().Write();
 }

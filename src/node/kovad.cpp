@@ -1,6 +1,7 @@
 // The node without windows.
 #include "consensus/chainparams.h"
 #include "consensus/chainparamsbase.h"
+#include "masternode/config.h"
 #include "node/init.h"
 #include "node/interaction.h"
 #include "node/options.h"
@@ -117,6 +118,10 @@ int main(int argc, char* argv[])
     if (AnswerQuestions()) return 0;
     try {
         Configure();
+        if (std::string error; !masternodeConfig.read(error)) {
+            std::cerr << "Error reading masternode configuration file: " << error << std::endl;
+            return 1;
+        }
     } catch (const std::exception& e) {
         std::cerr << "Error: " << e.what() << std::endl;
         return 1;

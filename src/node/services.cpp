@@ -104,6 +104,7 @@ bool ReadFeatureSettings(StartUp&)
     fEnableQuicklock = GetBoolArg("-enablequicklock", true);
     nQuicklockDepth = ReadNumber("-quicklockdepth", 5, 0, 60);
     fLiteMode = GetBoolArg("-litemode", false);
+    if (fMasterNode && fLiteMode) return InitError("You can not start a masternode in litemode");
     LogPrintMessage("fLiteMode %d\n", fLiteMode);
     LogPrintMessage("nQuicklockDepth %d\n", nQuicklockDepth.load());
     LogPrintMessage("Mixwell rounds %d\n", mixwellClient.nMixwellRounds.load());

@@ -79,6 +79,11 @@ bool StartImport(StartUp& start);
 void WriteCandyFiles();
 bool ReadFeatureSettings(StartUp& start);
 
+// masternode.cpp. The settings are read before any thread that asks for them runs.
+bool ReadMasternodeSettings(StartUp& start);
+bool FreezeCollaterals(StartUp& start);
+bool StartMasternodeServices(StartUp& start);
+
 // caches.cpp
 bool LoadCaches(StartUp& start);
 void WriteCaches();

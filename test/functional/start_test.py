@@ -121,7 +121,7 @@ class StartTest(framework.NodeTest):
 
     def test_refused_options(self):
         node = self.node()
-        for option in ("-masternode", "-enablemixwell", "-liquidityprovider=5", 
+        for option in ("-enablemixwell", "-liquidityprovider=5", 
                        "-quicklocknotify=a", "-gen"):
             with self.subTest(option):
                 name = option.partition("=")[0]

@@ -1,0 +1,140 @@
+#include "masternode/config.h"
+
+#include "keys/base58.h"
+#include "masternode/rules.h"
+#include "net/netbase.h"
+#include "primitives/transaction.h"
+#include "support/cleanse.h"
+#include "util/paths.h"
+#include "util/strencodings.h"
+#include "util/tinyformat.h"
+#include "util/translation.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <fstream>
+#include <sstream>
+
+CMasternodeConfig masternodeConfig;
+
+namespace
+{
+constexpr std::string_view TEMPLATE =
+    "# Masternode config file\n"
+    "# Format: alias IP:port masternodeprivkey collateral_output_txid collateral_output_index\n"
+    "# Example: mn1 127.0.0.2:15555 9TuvWxYzabcdefghijkmnopqrstuvwxyzABCDEFGHJKLMNPQRST "
+    "2bcd3c84c84f87eaa86e4e56834c92927a07f9e18718810b92e0d0324456a67c 0\n";
+
+// Private keys will be written into it, so only its owner may read it.
+void WriteTemplate(const std::filesystem::path& path)
+{
+    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    if (file < 0) return;
+    // Half a template may end in a line that does not parse.
+    if (write(file, TEMPLATE.data(), TEMPLATE.size()) != std::ssize(TEMPLATE)) unlink(path.c_str());
+    close(file);
+}
+
+// A private key of any network: a version byte, the key, and perhaps the mark of compression.
+bool IsSecret(std::string_view field)
+{
+    constexpr size_t LONGEST = 60;
+    std::vector<unsigned char> bytes;
+    if (field.size() > LONGEST || !DecodeBase58Check(field, bytes)) return false;
+    memory_cleanse(bytes.data(), bytes.size());
+    return bytes.size() == 33 || bytes.size() == 34;
+}
+
+// Errors reach the log and the screen.
+std::string WithoutSecrets(const std::string& line)
+{
+    constexpr const char* SPACE = " \t\n\v\f\r";
+    constexpr int KEY_FIELD = 3;
+    std::string shown;
+    size_t end = 0;
+    for (int number = 1; end < line.size(); ++number) {
+        const size_t begin = std::min(line.find_first_not_of(SPACE, end), line.size());
+        shown += line.substr(end, begin - end);
+        end = std::min(line.find_first_of(SPACE, begin), line.size());
+        const std::string field = line.substr(begin, end - begin);
+        shown += !field.empty() && (number == KEY_FIELD || IsSecret(field)) ? "***" : field;
+    }
+    return shown;
+}
+
+std::string Quote(int number, const std::string& line)
+{
+    return "\n" + tinyformat::format(_("Line: %d"), number) + "\n\"" + WithoutSecrets(line) + "\"";
+}
+
+// The error, or nothing when a masternode may have this address.
+std::string CheckAddress(const std::string& address, int number, const std::string& line)
+{
+    int port = 0;
+    std::string host;
+    SplitHostPort(address, port, host);
+    if (port == 0 || host.empty()) {
+        return _("Failed to parse host:port string") + Quote(number, line);
+    }
+    if (IsMasternodePortAllowed(port)) return "";
+
+    const std::string invalid = _("Invalid port detected in masternode.conf");
+    const int mainPort = GetMainNetworkPort();
+    if (IsMainNetwork()) {
+        return invalid + "\n" + tinyformat::format(_("Port: %d"), port) + Quote(number, line) +
+               "\n" + tinyformat::format(_("(must be %d for mainnet)"), mainPort);
+    }
+    return invalid + Quote(number, line) + "\n" +
+           tinyformat::format(_("(%d could be used only on mainnet)"), mainPort);
+}
+}  // namespace
+
+COutPoint CMasternodeConfig::CMasternodeEntry::GetOutPoint() const
+{
+    return COutPoint(uint256S(strTxHash), static_cast<uint32_t>(atoi(strOutputIndex)));
+}
+
+bool CMasternodeConfig::read(std::string& strErrorText)
+{
+    const std::filesystem::path path = GetMasternodeConfigFile();
+    std::ifstream file(path);
+    if (file.good()) return read(file, strErrorText);
+    WriteTemplate(path);
+    return true;
+}
+
+bool CMasternodeConfig::read(std::istream& lines, std::string& strErrorText)
+{
+    std::string line;
+    for (int number = 1; std::getline(lines, line); ++number) {
+        if (line.empty()) continue;
+        std::istringstream fields(line);
+        std::string alias, address, key, txHash, index;
+        if (fields >> alias && alias.starts_with('#')) continue;
+        if (!(fields >> address >> key >> txHash >> index)) {
+            strErrorText = _("Could not parse masternode.conf") + Quote(number, line);
+            return false;
+        }
+        if (std::string error = CheckAddress(address, number, line); !error.empty()) {
+            strErrorText = std::move(error);
+            return false;
+        }
+        add(alias, address, key, txHash, index);
+    }
+    return true;
+}
+
+void CMasternodeConfig::add(std::string alias, std::string address, std::string privKey,
+                            std::string txHash, std::string outputIndex)
+{
+    entries.push_back({std::move(alias), std::move(address), std::move(privKey), std::move(txHash),
+                       std::move(outputIndex)});
+}
+
+const CMasternodeConfig::CMasternodeEntry* CMasternodeConfig::find(const std::string& alias) const
+{
+    const auto found = std::ranges::find(entries, alias, &CMasternodeEntry::strAlias);
+    return found == entries.end() ? nullptr : &*found;
+}

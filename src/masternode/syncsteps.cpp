@@ -1,0 +1,296 @@
+// The synchronisation's work with the peers: whom it asks for what, and when a stage is over.
+#include "connections/net.h"
+#include "masternode/governancehooks.h"
+#include "masternode/list.h"
+#include "masternode/local.h"
+#include "masternode/sync.h"
+#include "masternode/votes.h"
+#include "peers/extensions.h"
+#include "peers/netfulfilled.h"
+#include "util/log.h"
+#include "util/process.h"
+#include "util/time.h"
+#include "util/ui_interface.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace
+{
+constexpr int CALLS_PER_STEP = 6;
+// A stage is over when nothing has come for so long.
+constexpr int64_t TIMEOUT_SECONDS = 30;
+constexpr int64_t RETRY_SECONDS = 60;
+// So long without a step, the machine must have slept.
+constexpr int64_t SLEEP_SECONDS = 3600;
+constexpr int MIN_GOVERNANCE_VERSION = 70206;
+
+// What an address has been asked for.
+constexpr const char* SPORK_MARK = "spork-sync";
+constexpr const char* FULL_MARK = "full-sync";
+
+// The stages at which peers are asked, from LIST on.
+struct Download {
+    const char* mark;
+    const char* logCategory;
+};
+constexpr Download DOWNLOADS[] = {
+    {"masternode-list-sync", "masternode"},
+    {"masternode-payment-sync", "mnpayments"},
+    {"governance-sync", "gobject"},
+};
+
+// True the first time.
+bool Mark(const CNode* node, const char* mark)
+{
+    if (netfulfilledman.HasFulfilledRequest(node->addr, mark)) return false;
+    netfulfilledman.AddFulfilledRequest(node->addr, mark);
+    return true;
+}
+
+bool IsSource(const CNode* node)
+{
+    // A peer that has not told its version would be marked as asked and never be asked.
+    if (!CConnman::NodeFullyConnected(node)) return false;
+    // Those connections are short-lived, and on a masternode they may be the inbound ones too.
+    return !node->fMasternode && !(fMasterNode && node->fInbound);
+}
+
+void AskForSporks(CNode* node, CConnman& connman)
+{
+    connman.PushMessageWithVersionAndFlag(node, INIT_PROTO_VERSION, 0, NetMsgType::GETSPORKS);
+}
+
+void AskForVotes(CNode* node, int32_t blocks, CConnman& connman)
+{
+    connman.PushMessageWithVersionAndFlag(node, 0, 0, NetMsgType::MASTERNODEPAYMENTSYNC, blocks);
+}
+}  // namespace
+
+void RegisterSyncHandlers()
+{
+    RegisterMessageHandler(
+        PeerService::MASTERNODE_SYNC, {NetMsgType::SYNCSTATUSCOUNT},
+        [](CNode* from, const std::string& command, CDataStream& payload, CConnman&) {
+            masternodeSync.ProcessMessage(from, command, payload);
+        });
+}
+
+void CMasternodeSync::ProcessMessage(CNode* from, const std::string& command, CDataStream& payload)
+{
+    if (command != NetMsgType::SYNCSTATUSCOUNT || IsSynced() || IsFailed()) return;
+    int32_t item, count;
+    payload >> item >> count;
+    LogPrintMessage("SYNCSTATUSCOUNT -- got inventory count: nItemID=%d  nCount=%d  peer=%d\n",
+                    item, count, from->id);
+}
+
+void CMasternodeSync::SendGovernanceSyncRequest(CNode* node, CConnman& connman) const
+{
+    // No hash asks for all objects; an empty filter says that we have none of their votes.
+    if (node->nVersion >= MIN_GOVERNANCE_VERSION) {
+        connman.PushMessageWithVersionAndFlag(node, 0, 0, NetMsgType::MNGOVERNANCESYNC, uint256(),
+                                              CBloomFilter());
+    } else {
+        connman.PushMessageWithVersionAndFlag(node, 0, 0, NetMsgType::MNGOVERNANCESYNC, uint256());
+    }
+}
+
+void CMasternodeSync::ClearFulfilledRequests(const CConnman& connman)
+{
+    for (const CNodeRef& node : connman.CopyNodeVector()) {
+        netfulfilledman.RemoveFulfilledRequest(node->addr, SPORK_MARK);
+        netfulfilledman.RemoveFulfilledRequest(node->addr, FULL_MARK);
+        for (const Download& download : DOWNLOADS) {
+            netfulfilledman.RemoveFulfilledRequest(node->addr, download.mark);
+        }
+    }
+}
+
+void CMasternodeSync::AnnounceFinish(CConnman* connman)
+{
+    uiInterface.NotifyAdditionalDataSyncProgressChanged(1.0);
+    if (connman) {
+        activeMasternode.ManageState(*connman);
+        for (const CNodeRef& node : connman->CopyNodeVector()) {
+            netfulfilledman.AddFulfilledRequest(node->addr, FULL_MARK);
+        }
+    }
+    LogPrintMessage("CMasternodeSync::SwitchToNextAsset -- Sync has finished\n");
+}
+
+void CMasternodeSync::ProcessTick(CConnman& connman)
+{
+    if (nTick++ % CALLS_PER_STEP != 0) return;
+
+    const int64_t now = GetTime();
+    const int64_t lastTick = std::exchange(nTimeLastTick, now);
+    if (lastTick != 0 && now - lastTick > SLEEP_SECONDS) {
+        LogPrintMessage(
+            "CMasternodeSync::HasSyncFailures -- WARNING: no actions for too long, restarting "
+            "sync...\n");
+        return Restart(connman);
+    }
+    if (IsSynced()) {
+        RequestGovernanceObjectVotes(connman.CopyNodeVector(), connman);
+        return;
+    }
+    if (IsFailed()) {
+        if (now <= nTimeFailed + RETRY_SECONDS) return;
+        LogPrintMessage(
+            "CMasternodeSync::HasSyncFailures -- WARNING: failed to sync, trying again...\n");
+        return Restart(connman);
+    }
+
+    ReportProgress();
+    for (const CNodeRef& node : connman.CopyNodeVector()) {
+        if (!IsSource(node.get())) continue;
+        if (IsRegressionTestNetwork()) {
+            return QuickStep(node.get(), connman);
+        }
+        if (StepWithPeer(node.get(), connman) == Walk::STOP) return;
+    }
+}
+
+void CMasternodeSync::Restart(CConnman& connman)
+{
+    Reset();
+    SwitchFrom(MASTERNODE_SYNC_INITIAL, &connman);
+}
+
+std::string CMasternodeSync::LogPrefix() const
+{
+    return tinyformat::format(
+        "CMasternodeSync::ProcessTick -- nTick %d nRequestedMasternodeAssets %d", nTick,
+        GetAssetID());
+}
+
+void CMasternodeSync::ReportProgress() const
+{
+    // Four stages, each with eight peers to ask.
+    const double progress = (GetAttempt() + (GetAssetID() - 1) * 8) / 32.0;
+    LogPrintMessage("%s nRequestedMasternodeAttempt %d nSyncProgress %f\n", LogPrefix(),
+                    GetAttempt(), progress);
+    uiInterface.NotifyAdditionalDataSyncProgressChanged(progress);
+}
+
+// On the regression-test network one peer is asked for everything, and nothing is waited for.
+void CMasternodeSync::QuickStep(CNode* node, CConnman& connman)
+{
+    int attempt;
+    {
+        LOCK(csStage);
+        attempt = nAttempt++;
+        // The answers are dropped below the stage at which they are expected.
+        const int stage = attempt < 3    ? MASTERNODE_SYNC_INITIAL
+                          : attempt == 3 ? MASTERNODE_SYNC_LIST
+                          : attempt < 6  ? MASTERNODE_SYNC_MNW
+                                         : MASTERNODE_SYNC_FINISHED;
+        nAsset = std::max(nAsset.load(), stage);
+    }
+    if (attempt < 3) {
+        AskForSporks(node, connman);
+    } else if (attempt == 3) {
+        mnodeman.UbegUpdate(node, connman);
+    } else if (attempt < 6) {
+        AskForVotes(node, mnodeman.CountMasternodes(), connman);
+        SendGovernanceSyncRequest(node, connman);
+    } else {
+        uiInterface.NotifyAdditionalDataSyncProgressChanged(1.0);
+    }
+}
+
+CMasternodeSync::Walk CMasternodeSync::StepWithPeer(CNode* node, CConnman& connman)
+{
+    // It would charge us for asking again; its slot is better given to another.
+    if (netfulfilledman.HasFulfilledRequest(node->addr, FULL_MARK)) {
+        node->fDisconnect = true;
+        LogPrintMessage(
+            "CMasternodeSync::ProcessTick -- disconnecting from recently synced peer %d\n",
+            node->id);
+        return Walk::NEXT_PEER;
+    }
+    if (Mark(node, SPORK_MARK)) {
+        AskForSporks(node, connman);
+        LogPrintMessage("%s -- requesting sporks from peer %d\n", LogPrefix(), node->id);
+    }
+    if (GetTime() - nTimeLastBumped > TIMEOUT_SECONDS) {
+        SwitchFrom(MASTERNODE_SYNC_WAITING, &connman);
+    }
+    const int asset = nAsset;
+    if (asset < MASTERNODE_SYNC_LIST || asset > MASTERNODE_SYNC_GOVERNANCE) return Walk::NEXT_PEER;
+    return DownloadStep(asset, node, connman);
+}
+
+CMasternodeSync::Walk CMasternodeSync::DownloadStep(int asset, CNode* node, CConnman& connman)
+{
+    const Download& download = DOWNLOADS[asset - MASTERNODE_SYNC_LIST];
+    const bool governance = asset == MASTERNODE_SYNC_GOVERNANCE;
+    const int64_t now = GetTime();
+    const int64_t lastBumped = nTimeLastBumped;
+    LogPrintCategory(download.logCategory, "%s nTimeLastBumped %lld GetTime() %lld diff %lld\n",
+                     LogPrefix(), lastBumped, now, now - lastBumped);
+    if (now - lastBumped > TIMEOUT_SECONDS) {
+        TimeOut(asset, connman);
+        return Walk::STOP;
+    }
+    if (asset == MASTERNODE_SYNC_MNW && nAttempt > 1 && mnpayments.IsEnoughData()) {
+        LogPrintMessage("%s -- found enough data\n", LogPrefix());
+        SwitchFrom(asset, &connman);
+        return Walk::STOP;
+    }
+
+    if (!Mark(node, download.mark)) {
+        if (!governance || RequestGovernanceObjectVotes(node, connman) != 0 ||
+            !HaveGovernanceVotesStopped()) {
+            return Walk::NEXT_PEER;
+        }
+        LogPrintMessage("%s -- asked for all objects, nothing to do\n", LogPrefix());
+        SwitchFrom(asset, &connman);
+        return Walk::STOP;
+    }
+    const int minVersion =
+        governance ? MIN_GOVERNANCE_VERSION : mnpayments.GetMinMasternodePaymentsProto();
+    if (node->nVersion < minVersion) return Walk::NEXT_PEER;
+
+    ++nAttempt;
+    if (asset == MASTERNODE_SYNC_LIST) {
+        mnodeman.UbegUpdate(node, connman);
+    } else if (asset == MASTERNODE_SYNC_MNW) {
+        AskForVotes(node, mnpayments.GetStorageLimit(), connman);
+        mnpayments.RequestLowDataPaymentBlocks(node, connman);
+    } else {
+        SendGovernanceSyncRequest(node, connman);
+    }
+    return Walk::STOP;
+}
+
+void CMasternodeSync::TimeOut(int asset, CConnman& connman)
+{
+    LogPrintMessage("%s -- timeout\n", LogPrefix());
+    if (nAttempt == 0) {
+        // The node can do without governance data, but not without list and votes.
+        const bool needed = asset != MASTERNODE_SYNC_GOVERNANCE;
+        LogPrintMessage("CMasternodeSync::ProcessTick -- %s: failed to sync %s\n",
+                        needed ? "ERROR" : "WARNING", GetAssetName());
+        if (needed) return MarkFailed(asset);
+    }
+    SwitchFrom(asset, &connman);
+}
+
+// Every object has been asked about: the stage is over once votes only trickle in.
+bool CMasternodeSync::HaveGovernanceVotesStopped()
+{
+    if (nTimeAllObjectsAsked == 0) nTimeAllObjectsAsked = GetTime();
+    if (nLastVoteTick == nTick) return false;
+
+    const int votes = GetGovernanceVoteCount();
+    const int trickle = std::max(static_cast<int>(nLastVoteCount * 0.0001), CALLS_PER_STEP);
+    if (GetTime() - nTimeAllObjectsAsked > TIMEOUT_SECONDS && votes - nLastVoteCount < trickle) {
+        nTimeAllObjectsAsked = 0;
+        return true;
+    }
+    nLastVoteTick = nTick;
+    nLastVoteCount = votes;
+    return false;
+}

@@ -1,0 +1,413 @@
+// Payment votes on the network: checking those of peers, serving them, and casting our own.
+#include "chain/chain.h"
+#include "connections/net.h"
+#include "consensus/heights.h"
+#include "keys/message_signer.h"
+#include "masternode/list.h"
+#include "masternode/local.h"
+#include "masternode/sync.h"
+#include "masternode/votes.h"
+#include "peers/extensions.h"
+#include "peers/netfulfilled.h"
+#include "peers/payloads.h"
+#include "peers/peerstate.h"
+#include "util/log.h"
+#include "util/process.h"
+#include "validation/globals.h"
+
+#include <algorithm>
+
+namespace
+{
+// A masternode votes for the block this far beyond its tip; votes are taken up to twice as far.
+constexpr int VOTE_BLOCKS_AHEAD = 10;
+constexpr int MAX_VOTE_BLOCKS_AHEAD = 20;
+constexpr int MISBEHAVIOUR_POINTS = 20;
+
+void Charge(const CNode* peer, int points)
+{
+    LOCK(cs_main);
+    Misbehaving(peer->id, points);
+}
+
+// Charges the sender where the signature must have been right.
+bool IsSignedByVoter(const CMasternodePaymentVote& vote, int tip, const CNode* from)
+{
+    masternode_info_t voter;
+    if (!mnodeman.GetMasternodeInfo(vote.vinVoter.prevout, voter)) {
+        LogPrintMessage("MASTERNODEPAYMENTVOTE -- masternode is missing %s\n",
+                        vote.vinVoter.prevout.ToStringShort());
+        return false;
+    }
+    int points = 0;
+    if (vote.CheckSignature(voter.pubKeyMasternode, tip, points)) return true;
+    if (points > 0) {
+        LogPrintMessage("MASTERNODEPAYMENTVOTE -- ERROR: invalid signature\n");
+        Charge(from, points);
+    } else {
+        LogPrintCategory("mnpayments", "MASTERNODEPAYMENTVOTE -- WARNING: invalid signature\n");
+    }
+    return false;
+}
+
+void SendVote(const CMasternodePaymentVote& vote, CNode* to, CConnman& connman)
+{
+    connman.PushMessageWithVersionAndFlag(to, 0, 0, NetMsgType::MASTERNODEPAYMENTVOTE, vote);
+}
+
+// The caller holds cs_main.
+const CBlockIndex* FindBlock(const uint256& hash)
+{
+    const auto found = mapBlockIndex.find(hash);
+    return found == mapBlockIndex.end() ? nullptr : found->second;
+}
+
+bool HaveVote(const CInv& inv)
+{
+    return mnpayments.HasVerifiedPaymentVote(inv.hash);
+}
+
+bool ServeVote(const CInv& inv, CNode* to, CConnman& connman)
+{
+    const auto vote = mnpayments.GetVote(inv.hash);
+    if (vote) SendVote(*vote, to, connman);
+    return vote.has_value();
+}
+
+bool HaveVotesOfBlock(const CInv& inv)
+{
+    const CBlockIndex* block = FindBlock(inv.hash);
+    return block && mnpayments.HasVotes(block->nHeight);
+}
+
+bool ServeVotesOfBlock(const CInv& inv, CNode* to, CConnman& connman)
+{
+    const CBlockIndex* block = FindBlock(inv.hash);
+    if (!block) return false;
+    const auto votes = mnpayments.GetVotes(block->nHeight);
+    for (const CMasternodePaymentVote& vote : votes) SendVote(vote, to, connman);
+    return !votes.empty();
+}
+}  // namespace
+
+void RegisterPaymentHandlers()
+{
+    RegisterMessageHandler(
+        PeerService::MASTERNODE_PAYMENTS,
+        {NetMsgType::MASTERNODEPAYMENTSYNC, NetMsgType::MASTERNODEPAYMENTVOTE},
+        [](CNode* from, const std::string& command, CDataStream& payload, CConnman& connman) {
+            mnpayments.ProcessMessage(from, command, payload, connman);
+        });
+    RegisterInventoryType(MSG_MASTERNODE_PAYMENT_VOTE, {HaveVote, ServeVote});
+    RegisterInventoryType(MSG_MASTERNODE_PAYMENT_BLOCK, {HaveVotesOfBlock, ServeVotesOfBlock});
+}
+
+bool CMasternodePaymentVote::Sign(const CKey& key, const CPubKey& pubkey)
+{
+    return SignAndVerify("CMasternodePaymentVote::Sign", GetSignedText(), key, pubkey, vchSig);
+}
+
+bool CMasternodePaymentVote::CheckSignature(const CPubKey& pubkey, int nValidationHeight,
+                                            int& nDos) const
+{
+    nDos = 0;
+    std::string error;
+    if (CMessageSigner::VerifyMessage(pubkey, vchSig, GetSignedText(), error)) return true;
+    // An older vote may be signed with a key that its masternode has replaced since.
+    if (masternodeSync.IsMasternodeListSynced() && nBlockHeight > nValidationHeight) {
+        nDos = MISBEHAVIOUR_POINTS;
+    }
+    return LogPrintError(
+        "CMasternodePaymentVote::CheckSignature -- Got bad Masternode payment signature, "
+        "masternode=%s, error: %s",
+        vinVoter.prevout.ToStringShort(), error);
+}
+
+bool CMasternodePaymentVote::IsValid(CNode* from, int nValidationHeight, std::string& error,
+                                     CConnman& connman) const
+{
+    // The signed text does not tell how the script pushes its key hash, so a relay could make
+    // another payee out of a true vote. Masternodes are paid in this one form.
+    if (!payee.IsPayToPublicKeyHash()) {
+        error = "Payee is not a key hash";
+        return false;
+    }
+    const COutPoint& voter = vinVoter.prevout;
+    masternode_info_t info;
+    if (!mnodeman.GetMasternodeInfo(voter, info)) {
+        error = "Unknown Masternode: prevout=" + voter.ToStringShort();
+        if (masternodeSync.IsMasternodeListSynced()) mnodeman.AskForMN(from, voter, connman);
+        return false;
+    }
+
+    const bool past = nBlockHeight < nValidationHeight;
+    const int minProtocol =
+        past ? MIN_PAYMENT_PROTO_VERSION : mnpayments.GetMinMasternodePaymentsProto();
+    if (info.nProtocolVersion < minProtocol) {
+        error = tinyformat::format(
+            "Masternode protocol is too old: nProtocolVersion=%d, nMinRequiredProtocol=%d",
+            info.nProtocolVersion, minProtocol);
+        return false;
+    }
+    // Only masternodes build their own votes on the past ones.
+    if (past && !fMasterNode) return true;
+
+    int rank = 0;
+    if (!mnodeman.GetMasternodeRank(voter, rank, nBlockHeight - PAYMENT_SCORE_DEPTH, minProtocol)) {
+        LogPrintCategory("mnpayments",
+                         "CMasternodePaymentVote::IsValid -- Can't calculate rank for masternode "
+                         "%s\n",
+                         voter.ToStringShort());
+        return false;
+    }
+    if (rank <= PAYMENT_VOTERS_TOTAL) return true;
+
+    // Lists differ a little from node to node, so only a voter far outside is held against a peer.
+    const bool farOutside = rank > 2 * PAYMENT_VOTERS_TOTAL && nBlockHeight > nValidationHeight;
+    error = tinyformat::format("Masternode is not in the top %d (%d)",
+                               (farOutside ? 2 : 1) * PAYMENT_VOTERS_TOTAL, rank);
+    if (farOutside) {
+        LogPrintMessage("CMasternodePaymentVote::IsValid -- Error: %s\n", error);
+        if (fVIP0001WasLockedIn) Charge(from, MISBEHAVIOUR_POINTS);
+    }
+    return false;
+}
+
+void CMasternodePaymentVote::Relay(CConnman& connman) const
+{
+    if (!masternodeSync.IsSynced()) {
+        LogPrintCategory("mnpayments",
+                         "CMasternodePayments::Relay -- won't relay until fully synced\n");
+        return;
+    }
+    connman.RelayInv(CInv(MSG_MASTERNODE_PAYMENT_VOTE, GetHash()),
+                     fVIP0001WasLockedIn ? mnpayments.GetMinMasternodePaymentsProto()
+                                         : UPDATED_PAYMENT_PROTO_VERSION);
+}
+
+void CMasternodePayments::ProcessMessage(CNode* from, const std::string& command,
+                                         CDataStream& payload, CConnman& connman)
+{
+    if (fLiteMode) return;
+    if (command == NetMsgType::MASTERNODEPAYMENTSYNC) {
+        ProcessSyncRequest(from, payload, connman);
+    } else if (command == NetMsgType::MASTERNODEPAYMENTVOTE) {
+        CMasternodePaymentVote vote;
+        payload >> vote;
+        if (from->nVersion >= GetMinMasternodePaymentsProto()) ProcessVote(from, vote, connman);
+    }
+}
+
+void CMasternodePayments::ProcessSyncRequest(CNode* from, CDataStream& payload, CConnman& connman)
+{
+    if (!masternodeSync.IsSynced()) return;
+    int32_t blocksWanted;  // the answer is the same for any number
+    payload >> blocksWanted;
+
+    if (netfulfilledman.HasFulfilledRequest(from->addr, NetMsgType::MASTERNODEPAYMENTSYNC)) {
+        LogPrintMessage("MASTERNODEPAYMENTSYNC -- peer already asked me for the list, peer=%d\n",
+                        from->id);
+        Charge(from, MISBEHAVIOUR_POINTS);
+        return;
+    }
+    netfulfilledman.AddFulfilledRequest(from->addr, NetMsgType::MASTERNODEPAYMENTSYNC);
+    Sync(from, connman);
+    LogPrintMessage("MASTERNODEPAYMENTSYNC -- Sent Masternode payment votes to peer %d\n",
+                    from->id);
+}
+
+// Nothing is remembered of a vote that fails: a forgery has the hash of the true one.
+void CMasternodePayments::ProcessVote(CNode* from, const CMasternodePaymentVote& vote,
+                                      CConnman& connman)
+{
+    const uint256 hash = vote.GetHash();
+    {
+        LOCK(from->cs_inventory);
+        from->setAskFor.erase(hash);
+    }
+    if (!masternodeSync.IsMasternodeListSynced()) return;
+
+    const int tip = nCachedBlockHeight;
+    if (HasVerifiedPaymentVote(hash)) {
+        LogPrintCategory("mnpayments", "MASTERNODEPAYMENTVOTE -- hash=%s, nHeight=%d seen\n",
+                         hash.ToString(), tip);
+        return;
+    }
+    const int firstBlock = tip - GetStorageLimit();
+    if (vote.nBlockHeight < firstBlock || vote.nBlockHeight > tip + MAX_VOTE_BLOCKS_AHEAD) {
+        LogPrintCategory("mnpayments",
+                         "MASTERNODEPAYMENTVOTE -- vote out of range: nFirstBlock=%d, "
+                         "nBlockHeight=%d, nHeight=%d\n",
+                         firstBlock, vote.nBlockHeight, tip);
+        return;
+    }
+    std::string error;
+    if (!vote.IsValid(from, tip, error, connman)) {
+        LogPrintCategory("mnpayments", "MASTERNODEPAYMENTVOTE -- invalid message, error: %s\n",
+                         error);
+        return;
+    }
+    const COutPoint& voter = vote.vinVoter.prevout;
+    if (!CanVote(voter, vote.nBlockHeight)) {
+        LogPrintMessage("MASTERNODEPAYMENTVOTE -- masternode already voted, masternode=%s\n",
+                        voter.ToStringShort());
+        return;
+    }
+    if (!IsSignedByVoter(vote, tip, from)) {
+        // Our entry may be outdated.
+        mnodeman.AskForMN(from, voter, connman);
+        return;
+    }
+
+    LogPrintCategory("mnpayments",
+                     "MASTERNODEPAYMENTVOTE -- vote: address=%s, nBlockHeight=%d, nHeight=%d, "
+                     "prevout=%s, hash=%s new\n",
+                     PayeeToString(vote.payee), vote.nBlockHeight, tip, voter.ToStringShort(),
+                     hash.ToString());
+    if (!AddPaymentVote(vote)) return;
+    vote.Relay(connman);
+    // Produced blocks bring new votes so often that the stage would never end.
+    if (vote.nBlockHeight < g_nStartJPOSHeight) {
+        masternodeSync.BumpAssetLastTime("MASTERNODEPAYMENTVOTE");
+    }
+}
+
+void CMasternodePayments::Sync(CNode* to, CConnman& connman) const
+{
+    if (!masternodeSync.IsWinnersListSynced()) return;
+    int32_t count = 0;
+    const int tip = nCachedBlockHeight;
+    for (int height = tip; height < tip + MAX_VOTE_BLOCKS_AHEAD; ++height) {
+        for (const CMasternodePaymentVote& vote : GetVotes(height)) {
+            to->PushInventory(CInv(MSG_MASTERNODE_PAYMENT_VOTE, vote.GetHash()));
+            ++count;
+        }
+    }
+    LogPrintMessage("CMasternodePayments::Sync -- Sent %d votes to peer %d\n", count, to->id);
+    connman.PushMessageWithVersionAndFlag(to, 0, 0, NetMsgType::SYNCSTATUSCOUNT,
+                                          int32_t{MASTERNODE_SYNC_MNW}, count);
+}
+
+void CMasternodePayments::RequestLowDataPaymentBlocks(CNode* from, CConnman& connman) const
+{
+    if (!masternodeSync.IsMasternodeListSynced()) return;
+    const int beforeWindow = nCachedBlockHeight - GetStorageLimit();
+
+    std::vector<CInv> wanted;
+    {
+        LOCK2(cs_main, cs);
+        for (const CBlockIndex* block = chainActive.Tip(); block && block->nHeight > beforeWindow;
+             block = block->pprev) {
+            if (FindTally(block->nHeight)) continue;
+            wanted.emplace_back(MSG_MASTERNODE_PAYMENT_BLOCK, block->GetBlockHash());
+        }
+        for (const auto& [height, tally] : mapMasternodeBlocks) {
+            const CBlockIndex* block = chainActive[height];
+            if (!block || tally.IsWellCovered()) continue;
+            wanted.emplace_back(MSG_MASTERNODE_PAYMENT_BLOCK, block->GetBlockHash());
+        }
+    }
+    for (size_t first = 0; first < wanted.size(); first += MAX_INV_SZ) {
+        const std::vector<CInv> batch(wanted.begin() + first,
+                                      wanted.begin() + std::min(first + MAX_INV_SZ, wanted.size()));
+        LogPrintMessage(
+            "CMasternodePayments::RequestLowDataPaymentBlocks -- asking peer %d for %d payment "
+            "blocks\n",
+            from->id, batch.size());
+        connman.PushMessageWithVersionAndFlag(from, 0, 0, NetMsgType::GETDATA, batch);
+    }
+}
+
+void CMasternodePayments::UpdatedBlockTip(const CBlockIndex* tip, CConnman& connman)
+{
+    if (!tip) return;
+    nCachedBlockHeight = tip->nHeight;
+    LogPrintCategory("mnpayments",
+                     "CMasternodePayments::UpdatedBlockTip -- nCachedBlockHeight=%d\n",
+                     tip->nHeight);
+    const int height = tip->nHeight + VOTE_BLOCKS_AHEAD;
+    if (LogAcceptCategory("mnpayments")) CheckPreviousBlockVotes(height - 1);
+    ProcessBlock(height, connman);
+}
+
+bool CMasternodePayments::ProcessBlock(int height, CConnman& connman)
+{
+    if (!fMasterNode || fLiteMode || !masternodeSync.IsMasternodeListSynced()) return false;
+
+    const COutPoint collateral = activeMasternode.GetCollateralOutpoint();
+    int rank = 0;
+    if (!mnodeman.GetMasternodeRank(collateral, rank, height - PAYMENT_SCORE_DEPTH,
+                                    GetMinMasternodePaymentsProto())) {
+        LogPrintCategory("mnpayments", "CMasternodePayments::ProcessBlock -- Unknown Masternode\n");
+        return false;
+    }
+    if (rank > PAYMENT_VOTERS_TOTAL) {
+        LogPrintCategory("mnpayments",
+                         "CMasternodePayments::ProcessBlock -- Masternode not in the top %d (%d)\n",
+                         PAYMENT_VOTERS_TOTAL, rank);
+        return false;
+    }
+    LogPrintMessage("CMasternodePayments::ProcessBlock -- Start: nBlockHeight=%d, masternode=%s\n",
+                    height, collateral.ToStringShort());
+
+    int candidates = 0;
+    masternode_info_t winner;
+    if (!mnodeman.GetNextMasternodeInQueueForPayment(height, true, candidates, winner)) {
+        LogPrintMessage(
+            "CMasternodePayments::ProcessBlock -- ERROR: Failed to find masternode to pay\n");
+        return false;
+    }
+    LogPrintMessage(
+        "CMasternodePayments::ProcessBlock -- Masternode found by "
+        "GetNextMasternodeInQueueForPayment(): %s\n",
+        winner.vin.prevout.ToStringShort());
+
+    CMasternodePaymentVote vote(collateral, height, winner.GetPayee());
+    LogPrintMessage("CMasternodePayments::ProcessBlock -- vote: payee=%s, nBlockHeight=%d\n",
+                    PayeeToString(vote.payee), height);
+    LogPrintMessage("CMasternodePayments::ProcessBlock -- Signing vote\n");
+    if (!vote.Sign(activeMasternode.privKeyMasternode, activeMasternode.pubKeyMasternode)) {
+        return false;
+    }
+    LogPrintMessage("CMasternodePayments::ProcessBlock -- AddPaymentVote()\n");
+    if (!AddPaymentVote(vote)) return false;
+    vote.Relay(connman);
+    return true;
+}
+
+void CMasternodePayments::CheckPreviousBlockVotes(int height)
+{
+    if (!masternodeSync.IsWinnersListSynced()) return;
+    std::string report;
+    const auto addLine = [&](const std::string& line) {
+        report += "CMasternodePayments::CheckPreviousBlockVotes -- " + line + "\n";
+    };
+    addLine(tinyformat::format("nPrevBlockHeight=%d, expected voting MNs:", height));
+
+    const auto voters = mnodeman.GetTopMasternodes(
+        PAYMENT_VOTERS_TOTAL, height - PAYMENT_SCORE_DEPTH, GetMinMasternodePaymentsProto());
+    if (voters.empty()) {
+        addLine("GetMasternodeRanks failed");
+        LogPrintStr(report);
+        return;
+    }
+
+    LOCK(cs);
+    const auto votes = FindVotes(height);
+    for (const masternode_info_t& masternode : voters) {
+        const COutPoint& voter = masternode.vin.prevout;
+        const auto cast = std::ranges::find_if(
+            votes, [&](const auto* vote) { return vote->vinVoter.prevout == voter; });
+        if (cast == votes.end()) {
+            addLine("  " + voter.ToStringShort() + " - no vote received");
+            ++mapMissedVotes[voter];
+        } else {
+            addLine("  " + voter.ToStringShort() + " - voted for " + PayeeToString((*cast)->payee));
+        }
+    }
+    addLine("Masternodes which missed a vote in the past:");
+    for (const auto& [voter, missed] : mapMissedVotes) {
+        addLine(tinyformat::format("  %s: %d", voter.ToStringShort(), missed));
+    }
+    LogPrintStr(report);
+}
