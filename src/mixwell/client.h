@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <limits>
 
 // Mixes the wallet's coins with those of others, in sessions that masternodes run. Here stands what
 // the wallet asks of it.
@@ -11,6 +12,9 @@ public:
     std::atomic<int> nMixwellRounds{2};     // how many rounds each coin should go through
     std::atomic<int> nMixwellAmount{1000};  // whole coins to keep mixed
     std::atomic<bool> fEnableMixwell{false};
+    std::atomic<bool> fMixwellMultiSession{false};  // several sessions within one block
+    // The height at which the windows last worked out the progress; any other makes them do so.
+    std::atomic<int> nCachedNumBlocks{std::numeric_limits<int>::max()};
 
     // Whether coins can be mixed at all.
     bool IsAvailable() const;

@@ -99,6 +99,7 @@ bool ReadFeatureSettings(StartUp&)
 {
     const int level = ReadNumber("-liquidityprovider", 0, 0, 100);
     mixwellClient.fEnableMixwell = GetBoolArg("-enablemixwell", false);
+    mixwellClient.fMixwellMultiSession = GetBoolArg("-mixwellmultisession", false);
     mixwellClient.nMixwellRounds = ReadNumber("-mixwellrounds", 2, 2, level != 0 ? 99999 : 16);
     mixwellClient.nMixwellAmount = ReadNumber("-mixwellamount", 1000, 2, 999999);
     fEnableQuicklock = GetBoolArg("-enablequicklock", true);

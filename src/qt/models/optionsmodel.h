@@ -75,6 +75,9 @@ public:
     // The proxy that the node really uses for IPv4; false, with "no proxy", when it has none.
     bool getProxySettings(QNetworkProxy& proxy) const;
 
+    // "127.0.0.1:9050" or "[::1]:9050", as it is stored and handed to the node.
+    static QString proxyAddress(const QString& host, const QString& port);
+
     // Whether a stored change waits for the next start.
     void setRestartRequired(bool required);
     bool isRestartRequired() const;
@@ -91,9 +94,11 @@ private:
     void Init(bool resetSettings);
     void handToNode(const std::string& option, const std::string& value);
     void addOverriddenOption(const std::string& option);
-    void store(OptionID id, const QVariant& value);
-    // Puts into effect what needs no restart.
-    void apply(OptionID id, const QVariant& value);
+    void setSetting(OptionID id, const QVariant& value);
+    void setProxyPart(OptionID id, const QString& text);
+    // Copies a setting to where it is read while the program runs.
+    void cache(OptionID id, const QVariant& value);
+    void announce(OptionID id);
 
     bool fSettingsReset = false;
     bool fHideTrayIcon = false;

@@ -20,8 +20,8 @@ struct RecentRequestEntry {
     QDateTime date;
     SendCoinsRecipient recipient;
 
-    void Serialize(CDataStream& stream, int nType, int nStreamVersion) const;
-    void Unserialize(CDataStream& stream, int nType, int nStreamVersion);
+    void write(CDataStream& stream) const;
+    void read(CDataStream& stream);
 };
 
 // The user's earlier requests for payment. Owned by the wallet model; window thread only.

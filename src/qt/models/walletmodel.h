@@ -35,8 +35,8 @@ class PlatformStyle;
 class RecentRequestsTableModel;
 class TransactionTableModel;
 class uint256;
-class WalletHistory;
 class WalletModelTransaction;
+enum class ModelKind;
 
 // Made once the node has started; deleted after the views and before the node stops. It owns the
 // wallet's table models and joins the threads that feed them.
@@ -115,19 +115,19 @@ public:
     OptionsModel* getOptionsModel() const { return optionsModel; }
     AddressTableModel* getAddressTableModel() const { return addressTableModel; }
     RecentRequestsTableModel* getRecentRequestsTableModel() const { return recentRequestsModel; }
-    // By kind: 0 history, 1 locked, 2 candy, 3 asset records, 4 application records.
-    TransactionTableModel* getHistoryModel(int kind) const;
+    TransactionTableModel* getHistoryModel(ModelKind kind) const;
     TransactionTableModel* getTransactionTableModel() const;
     LockedTransactionTableModel* getLockedTransactionTableModel() const;
     CandyTableModel* getCandyTableModel() const;
     AssetsDistributeRecordModel* getAssetsDistributeTableModel() const;
     ApplicationsRegistRecordModel* getApplicationRegistTableModel() const;
-    CUpdateTransaction* getUpdateTransaction() const;
+    CUpdateTransaction* getUpdateTransaction() const { return updater.get(); }
 
-    // Starts to load the five history models anew and returns; loadWalletFinish follows.
+    // Starts to load the five history models anew and returns; loadWalletFinish follows. From then
+    // on they follow the wallet.
     void ShowHistoryPage();
-    // From now on balances and history follow the wallet. The answer to loadWalletFinish; a second
-    // call changes nothing.
+    // From now on balances and confirmations follow wallet and chain. A second call changes
+    // nothing.
     void startUpdate();
 
     // --- walletmodel.cpp: balances ---
@@ -208,26 +208,26 @@ Q_SIGNALS:
     void showProgress(const QString& title, int nProgress);
     void notifyWatchonlyChanged(bool haveWatchOnly);
     void loadWalletFinish();
-    // A batch of changes has altered the rows of the history model of that kind.
-    void historyChanged(int kind);
-    // The chain has another tip: whoever shows a history model calls its updateConfirmations.
-    void confirmationsChanged();
 
 private:
     void subscribeToCoreSignals();
+    void createHistory();
+    void updateConfirmations();
     void updateStatus();
+    void updateBalances(const WalletBalances& counted);
     SendStatus commit(WalletModelTransaction& transaction, bool asset);
 
     CWallet* const wallet;
     OptionsModel* const optionsModel;
     AddressTableModel* addressTableModel = nullptr;
     RecentRequestsTableModel* recentRequestsModel = nullptr;
+    std::vector<TransactionTableModel*> historyModels;  // by kind
 
     bool fHaveWatchOnly = false;
     EncryptionStatus reportedEncryptionStatus = Unencrypted;
     WalletBalances balances;
 
-    std::unique_ptr<WalletHistory> history;
+    std::unique_ptr<CUpdateTransaction> updater;
     std::unique_ptr<BalancePoller> poller;
     NodeBridge bridge;
 };

@@ -42,8 +42,8 @@ public:
 
     // The form in the wallet file. It lacks coinFilter, assetAmount, remarks and fSubtractFee.
     // Reading throws std::ios_base::failure.
-    void Serialize(CDataStream& stream, int nType, int nStreamVersion) const;
-    void Unserialize(CDataStream& stream, int nType, int nStreamVersion);
+    void write(CDataStream& stream) const;
+    void read(CDataStream& stream);
 };
 
 Q_DECLARE_METATYPE(SendCoinsRecipient)

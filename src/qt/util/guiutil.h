@@ -54,8 +54,6 @@ QString formatNiceTimeOffset(qint64 seconds);
 QFont fixedPitchFont();
 // The same in a size. The design counts in points of 72 to the inch, so a point is a pixel.
 QFont interfaceFont(int points);
-// Names the fonts that stand in where the interface font is not installed. Once, at start-up.
-void SubstituteFonts(const QString& language);
 
 // --- Markup; any thread ---
 

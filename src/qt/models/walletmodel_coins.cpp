@@ -1,0 +1,100 @@
+#include "qt/models/walletmodel.h"
+
+#include "chain/chain.h"
+#include "keys/address.h"
+#include "primitives/payload_class.h"
+#include "script/standard.h"
+#include "wallet/wallet.h"
+
+#include <optional>
+
+// The callers of these hold cs_main and the wallet's lock.
+namespace
+{
+// Nothing when the wallet does not know the output, or its transaction is in conflict.
+std::optional<COutput> FindOutput(const CWallet& wallet, const COutPoint& outpoint)
+{
+    const CWalletTx* const wtx = wallet.GetWalletTx(outpoint.hash);
+    if (!wtx || outpoint.n >= wtx->vout.size()) return std::nullopt;
+    const int depth = wtx->GetDepthInMainChain();
+    if (depth < 0) return std::nullopt;
+    return COutput(wtx, static_cast<int>(outpoint.n), depth, true, true);
+}
+
+// Change is followed back, along the first inputs, to the payment that it is left of.
+const CTxOut& OriginOf(const CWallet& wallet, const COutput& coin)
+{
+    const CWalletTx* wtx = coin.tx;
+    const CTxOut* out = &wtx->vout[coin.i];
+    while (wallet.IsChange(*out) && !wtx->vin.empty() && wallet.IsMine(wtx->vin[0]) != MINE_NO) {
+        const COutPoint& spent = wtx->vin[0].prevout;
+        wtx = wallet.GetWalletTx(spent.hash);
+        if (!wtx) break;
+        out = &wtx->vout[spent.n];
+    }
+    return *out;
+}
+}  // namespace
+
+void WalletModel::getOutputs(const std::vector<COutPoint>& outpoints,
+                             std::vector<COutput>& outputs) const
+{
+    LOCK2(cs_main, wallet->cs_wallet);
+    for (const COutPoint& outpoint : outpoints) {
+        if (const std::optional<COutput> coin = FindOutput(*wallet, outpoint)) {
+            outputs.push_back(*coin);
+        }
+    }
+}
+
+void WalletModel::listCoins(std::map<QString, std::vector<COutput>>& coinsByAddress) const
+{
+    LOCK2(cs_main, wallet->cs_wallet);
+    std::vector<COutput> coins;
+    wallet->AvailableCoins(coins, true, nullptr, false, ALL_COINS, false, /*fIncludeLocked=*/true);
+    for (const COutPoint& frozen : wallet->setFrozenCoins) {
+        const std::optional<COutput> coin = FindOutput(*wallet, frozen);
+        if (!coin || wallet->IsSpent(frozen)) continue;
+        // Units of an asset would be listed as coins.
+        const CTxOut& out = coin->tx->vout[frozen.n];
+        if (wallet->IsMine(out) == MINE_SPENDABLE && !IsAssetOutput(out)) coins.push_back(*coin);
+    }
+
+    for (const COutput& coin : coins) {
+        CTxDestination origin;
+        if (coin.fSpendable && ExtractDestination(OriginOf(*wallet, coin).scriptPubKey, origin)) {
+            coinsByAddress[QString::fromStdString(CQuenaryAddress(origin).ToString())].push_back(
+                coin);
+        }
+    }
+}
+
+bool WalletModel::isSpent(const COutPoint& outpoint) const
+{
+    LOCK2(cs_main, wallet->cs_wallet);
+    return wallet->IsSpent(outpoint);
+}
+
+bool WalletModel::isFrozenCoin(const uint256& hash, unsigned int n) const
+{
+    LOCK2(cs_main, wallet->cs_wallet);
+    return wallet->IsFrozenCoin(hash, n);
+}
+
+void WalletModel::freezeCoin(const COutPoint& outpoint)
+{
+    LOCK2(cs_main, wallet->cs_wallet);
+    wallet->FreezeCoin(outpoint);
+}
+
+void WalletModel::unfreezeCoin(const COutPoint& outpoint)
+{
+    LOCK2(cs_main, wallet->cs_wallet);
+    wallet->UnfreezeCoin(outpoint);
+}
+
+void WalletModel::listFrozenCoins(std::vector<COutPoint>& outpoints) const
+{
+    LOCK2(cs_main, wallet->cs_wallet);
+    wallet->ListFrozenCoins(outpoints);
+}

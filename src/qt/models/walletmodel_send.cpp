@@ -1,0 +1,341 @@
+#include "qt/models/walletmodel.h"
+
+#include "app/payload/limits.h"
+#include "app/payload/names.h"
+#include "app/payload/payload.h"
+#include "app/queries.h"
+#include "chain/chain.h"
+#include "connections/net.h"
+#include "governance/spork.h"
+#include "keys/address.h"
+#include "primitives/payload_class.h"
+#include "qt/models/walletmodeltransaction.h"
+#include "quicklock/quicklock.h"
+#include "script/standard.h"
+#include "serialize/streams.h"
+#include "storage/indexrecords.h"
+#include "util/log.h"
+#include "util/strencodings.h"
+#include "validation/tx_check.h"
+#include "wallet/wallet.h"
+
+#include <algorithm>
+#include <optional>
+#include <set>
+
+namespace
+{
+constexpr int MAX_LOCK_MONTHS = 120;
+constexpr size_t MANY_QUICKLOCK_INPUTS = 100;
+
+using enum WalletModel::SendStatus;
+using Status = WalletModel::SendStatus;
+
+// Checks the recipients of one transaction and has the wallet build it. What the user should be
+// told is only collected: it is shown when the locks are released.
+class Preparation
+{
+public:
+    struct Notice {
+        QString text;
+        unsigned int style;
+    };
+    std::vector<Notice> notices;
+
+    // With an asset name it pays that asset.
+    Preparation(const WalletModel& model, WalletModelTransaction& transaction,
+                const CCoinControl* coinControl, std::optional<QString> assetName)
+        : model(model),
+          wallet(*model.getWallet()),
+          transaction(transaction),
+          coinControl(coinControl),
+          assetName(std::move(assetName)),
+          useQuicklock(!this->assetName && transaction.getRecipients().first().fUseQuicklock)
+    {
+    }
+
+    Status run()
+    {
+        if (wallet.IsLocked()) return CreationFailed;
+        LOCK2(cs_main, wallet.cs_wallet);
+        coinBalance = model.getBalance(coinControl);
+        for (const SendCoinsRecipient& recipient : transaction.getRecipients()) {
+            if (const Status status = add(recipient); status != Ok) return status;
+        }
+        if (addressRepeated) return AddressRepeated;
+        if (coinTotal > coinBalance) return AmountAboveBalance;
+        if (useQuicklock && !(withinQuicklockLimit(coinTotal) && quicklockAvailable())) {
+            return CreationFailed;
+        }
+        return create();
+    }
+
+    // The wallet's reason, or that of an exception.
+    Status fail(const std::string& reason)
+    {
+        notices.push_back({QString::fromStdString(reason), CClientUIInterface::STYLE_ERROR});
+        return assetName ? AssetCreationReported : CreationFailed;
+    }
+
+private:
+    struct Asset {
+        uint256 id;
+        int decimals;
+        CAmount balance;
+    };
+
+    Status add(const SendCoinsRecipient& recipient)
+    {
+        if (!assetName) subtractFee |= recipient.fSubtractFee;
+        if (!assetName && recipient.paymentRequest.IsInitialized()) return addRequest(recipient);
+
+        const CQuenaryAddress address(recipient.address.toStdString());
+        if (!address.IsValid()) return assetName ? AssetAddressInvalid : AddressInvalid;
+        addressRepeated |= !addresses.insert(address).second;
+        const CScript script = GetScriptForDestination(address.Get());
+        return assetName ? addUnits(recipient, script)
+                         : addCoins(recipient, script, recipient.amount, recipient.nLockedMonths);
+    }
+
+    Status addCoins(const SendCoinsRecipient& recipient, const CScript& script, CAmount amount,
+                    int lockMonths)
+    {
+        if (amount <= 0) return AmountNotPositive;
+        outputs.push_back({script, amount, lockMonths, recipient.fSubtractFee, false,
+                           recipient.remarks.toStdString()});
+        // More than all the money there is counts as one unit more.
+        coinTotal += std::min(amount, MAX_MONEY + 1 - coinTotal);
+        return Ok;
+    }
+
+    Status addRequest(const SendCoinsRecipient& recipient)
+    {
+        Status status = AmountNotPositive;
+        for (const auto& [script, amount] : recipient.paymentRequest.getPayTo()) {
+            if (amount == 0) continue;
+            status = addCoins(recipient, script, amount, 0);
+            if (status != Ok) break;
+        }
+        return status;
+    }
+
+    Status addUnits(const SendCoinsRecipient& recipient, const CScript& script)
+    {
+        if (const Status status = asset ? Ok : findAsset(); status != Ok) return status;
+
+        CAmount amount = 0;
+        bool tooLarge = false;
+        if (!ParseFixedPoint(recipient.assetAmount.toStdString(), asset->decimals, &amount,
+                             &tooLarge)) {
+            return tooLarge ? AssetAmountOutOfRange : AssetAmountInvalid;
+        }
+        if (amount < 0 || amount > MAX_ASSETS) return AssetAmountOutOfRange;
+        const int months = recipient.nLockedMonths;
+        if (months < 0 || months > MAX_LOCK_MONTHS) return LockedMonthInvalid;
+        const std::string remarks = recipient.remarks.toStdString();
+        if (remarks.size() > MAX_REMARKS_BYTES) return RemarksInvalid;
+
+        if (wallet.IsLocked()) return WalletLocked;
+        if (wallet.GetBroadcastTransactions() && !g_connman) return PeerToPeerDisabled;
+        if (coinBalance <= 0) return InsufficientCoinFunds;
+        if (amount > asset->balance) return InsufficientAssetFunds;
+
+        outputs.push_back({script, amount, months, false, true, remarks});
+        unitTotal += amount;
+        return unitTotal > asset->balance ? AmountAboveBalance : Ok;
+    }
+
+    Status findAsset()
+    {
+        uint256 id;
+        if (!GetAssetIdByAssetName(assetName->toStdString(), id, false)) return AssetIdLookupFailed;
+        if (id.IsNull()) return AssetIdInvalid;
+        CAssetId_AssetInfo_IndexValue info;
+        if (!GetAssetInfoByAssetId(id, info, false)) return AssetIdNonexistent;
+        asset = Asset{id, info.assetData.decimals, wallet.GetBalance(true, &id)};
+        return Ok;
+    }
+
+    bool withinQuicklockLimit(CAmount amount)
+    {
+        const qint64 limit = sporkManager.GetSporkValue(SPORK_5_QUICKLOCK_MAX_VALUE);
+        if (amount <= static_cast<__int128>(limit) * COIN) return true;
+        notices.push_back(
+            {WalletModel::tr("Quicklock doesn't support sending high values of transaction inputs "
+                             "yet. Values of transaction inputs are currently limited to %1 KOVA.")
+                 .arg(limit),
+             CClientUIInterface::STYLE_ERROR});
+        return false;
+    }
+
+    // Who asks for a lock must not get a payment without one.
+    bool quicklockAvailable()
+    {
+        if (quicklock.IsAvailable()) return true;
+        notices.push_back(
+            {WalletModel::tr("Quicklock is not available."), CClientUIInterface::STYLE_ERROR});
+        return false;
+    }
+
+    Status create()
+    {
+        transaction.newPossibleKeyChange(&wallet);
+        CAmount fee = 0;
+        int changePosition = -1;
+        std::string reason;
+        const bool created = build(fee, changePosition, reason);
+        transaction.setTransactionFee(fee);
+        if (!created) {
+            return !subtractFee && coinTotal + fee > coinBalance ? TotalWithFeeExceedsBalance
+                                                                 : fail(reason);
+        }
+
+        if (subtractFee) transaction.reassignAmounts(changePosition);
+        const CWalletTx& wtx = *transaction.getTransaction();
+        if (useQuicklock && !withinQuicklockLimit(wtx.GetValueOut(false))) return CreationFailed;
+        if (useQuicklock && wtx.vin.size() > MANY_QUICKLOCK_INPUTS) {
+            notices.push_back({WalletModel::tr("Used way too many inputs (>%1) for this Quicklock "
+                                               "transaction, fees could be huge.")
+                                   .arg(MANY_QUICKLOCK_INPUTS),
+                               CClientUIInterface::STYLE_WARNING});
+        }
+        return fee > maxTxFee ? FeeTooHigh : Ok;
+    }
+
+    bool build(CAmount& fee, int& changePosition, std::string& reason)
+    {
+        CWalletTx& wtx = *transaction.getTransaction();
+        CReserveKey& changeKey = *transaction.getPossibleKeyChange();
+        if (!asset) {
+            return wallet.CreateTransaction(
+                outputs, wtx, changeKey, fee, changePosition, reason, coinControl, true,
+                transaction.getRecipients().first().coinFilter, useQuicklock);
+        }
+        const CAppHeader header{g_nAppHeaderVersion, uint256S(g_strKovaAssetId),
+                                PAYLOAD_TRANSFER_ASSET};
+        const CCommonData transfer{asset->id, outputs.back().nAmount, outputs.back().strRemarks};
+        return wallet.CreateAssetTransaction(&header, &transfer, outputs, nullptr, nullptr, wtx,
+                                             changeKey, fee, changePosition, reason);
+    }
+
+    const WalletModel& model;
+    CWallet& wallet;
+    WalletModelTransaction& transaction;
+    const CCoinControl* const coinControl;
+    const std::optional<QString> assetName;
+    const bool useQuicklock;
+
+    CAmount coinBalance = 0;
+    std::optional<Asset> asset;
+    std::vector<CRecipient> outputs;
+    CAmount coinTotal = 0;
+    CAmount unitTotal = 0;
+    bool subtractFee = false;
+    std::set<CQuenaryAddress> addresses;
+    bool addressRepeated = false;
+};
+
+// What the wallet keeps about the payment beside the transaction.
+std::vector<std::pair<std::string, std::string>> OrderForm(
+    const QList<SendCoinsRecipient>& recipients)
+{
+    std::vector<std::pair<std::string, std::string>> form;
+    for (const SendCoinsRecipient& recipient : recipients) {
+        if (std::string request; recipient.paymentRequest.SerializeToString(&request)) {
+            form.emplace_back("PaymentRequest", request);
+        } else if (!recipient.message.isEmpty()) {
+            form.emplace_back("Message", recipient.message.toStdString());
+        }
+    }
+    return form;
+}
+
+// The caller holds cs_main and the wallet's lock.
+bool SpendsSealedCoins(const CWallet& wallet, const CTransaction& tx)
+{
+    std::vector<int> heights;
+    for (const CTxIn& txin : tx.vin) {
+        if (const CWalletTx* const from = wallet.GetWalletTx(txin.prevout.hash)) {
+            heights.push_back(static_cast<int>(from->nCachedHeight));
+        }
+    }
+    return ExistForbidTxin(g_nChainHeight + 1, heights);
+}
+
+void RememberLabel(CWallet& wallet, const SendCoinsRecipient& recipient)
+{
+    const CTxDestination destination = CQuenaryAddress(recipient.address.toStdString()).Get();
+    const std::string label = recipient.label.toStdString();
+    LOCK(wallet.cs_wallet);
+    const auto known = wallet.mapAddressBook.find(destination);
+    if (known == wallet.mapAddressBook.end()) {
+        wallet.SetAddressBook(destination, label, "send");
+    } else if (known->second.name != label) {
+        // Named again, since the notice of the change tells the table the entry's kind by it.
+        const std::string purpose = known->second.purpose;
+        wallet.SetAddressBook(destination, label, purpose);
+    }
+}
+}  // namespace
+
+WalletModel::SendCoinsReturn WalletModel::prepareTransaction(WalletModelTransaction& transaction,
+                                                             const CCoinControl* coinControl,
+                                                             bool asset, const QString& assetName)
+{
+    if (transaction.getRecipients().isEmpty()) return Ok;
+    Preparation preparation(*this, transaction, asset ? nullptr : coinControl,
+                            asset ? std::optional(assetName) : std::nullopt);
+    SendStatus status;
+    try {
+        status = preparation.run();
+    } catch (const std::exception& e) {
+        status = preparation.fail(e.what());
+    }
+    for (const auto& [text, style] : preparation.notices) {
+        Q_EMIT message(tr("Send Coins"), text, style);
+    }
+    return status;
+}
+
+WalletModel::SendCoinsReturn WalletModel::sendCoins(WalletModelTransaction& transaction)
+{
+    return commit(transaction, false);
+}
+
+WalletModel::SendCoinsReturn WalletModel::sendAssets(WalletModelTransaction& transaction)
+{
+    return pwalletMain ? commit(transaction, true) : WalletUnavailable;
+}
+
+WalletModel::SendStatus WalletModel::commit(WalletModelTransaction& transaction, bool asset)
+{
+    const QList<SendCoinsRecipient>& recipients = transaction.getRecipients();
+    CWalletTx& wtx = *transaction.getTransaction();
+    const SendStatus rejected = asset ? AssetCommitRejected : CommitRejected;
+    if (wtx.vin.empty()) return rejected;  // it was never prepared
+    for (const SendCoinsRecipient& recipient : recipients) {
+        if (recipient.paymentRequest.isExpired()) return RequestExpired;
+    }
+
+    wtx.vOrderForm = OrderForm(recipients);
+    const bool useQuicklock = !asset && recipients.first().fUseQuicklock;
+    try {
+        LOCK2(cs_main, wallet->cs_wallet);
+        if (!wallet->CommitTransaction(wtx, *transaction.getPossibleKeyChange(), g_connman.get(),
+                                       useQuicklock ? NetMsgType::TXLOCKREQUEST : NetMsgType::TX)) {
+            return !asset && SpendsSealedCoins(*wallet, wtx) ? AmountSealed : rejected;
+        }
+    } catch (const std::exception& e) {
+        LogPrintError("WalletModel: the transaction was not sent: %s", e.what());
+        return rejected;
+    }
+
+    CDataStream stream(SER_NETWORK, PROTOCOL_VERSION);
+    stream << static_cast<const CTransaction&>(wtx);
+    const QByteArray bytes(stream.data(), static_cast<int>(stream.size()));
+    for (const SendCoinsRecipient& recipient : recipients) {
+        if (!recipient.paymentRequest.IsInitialized()) RememberLabel(*wallet, recipient);
+        Q_EMIT coinsSent(wallet, recipient, bytes);
+    }
+    return Ok;
+}

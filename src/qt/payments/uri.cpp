@@ -1,0 +1,95 @@
+#include "qt/payments/uri.h"
+
+#include "qt/payments/sendcoinsrecipient.h"
+#include "qt/util/guiutil.h"
+#include "qt/util/units.h"
+
+#include <QStringList>
+#include <QUrl>
+#include <QUrlQuery>
+
+namespace
+{
+// False for a required item that is not understood.
+bool ReadItem(QString key, const QString& value, SendCoinsRecipient& recipient, QString& amountText)
+{
+    const bool required = key.startsWith("req-");
+    if (required) key.remove(0, 4);
+
+    if (key == "label") {
+        recipient.label = value;
+    } else if (key == "message") {
+        recipient.message = value;
+    } else if (key == "QL") {
+        if (value == "1") recipient.fUseQuicklock = true;
+    } else if (key == "amount") {
+        if (!value.isEmpty()) amountText = value;
+    } else if (required) {
+        return false;
+    } else if (key == "assetName" && !value.isEmpty()) {
+        recipient.assetName = value;
+        recipient.fIsAsset = true;
+    }
+    return true;
+}
+
+bool ReadAmount(const QString& text, SendCoinsRecipient& recipient)
+{
+    if (!recipient.fIsAsset)
+        return QuenaryUnits::parse(QuenaryUnits::Coin, text, &recipient.amount);
+
+    recipient.assetAmount = text;
+    const QStringList parts = text.split('.');
+    if (parts.size() < 2) return true;
+    recipient.nAssetDecimals = parts[1].size();
+    return QuenaryUnits::parse(recipient.nAssetDecimals, text, &recipient.amount, true);
+}
+}  // namespace
+
+namespace GUIUtil
+{
+bool parseQuenaryURI(const QUrl& uri, SendCoinsRecipient* recipient)
+{
+    if (!uri.isValid() || uri.scheme() != "kova") return false;
+
+    SendCoinsRecipient read;
+    read.address = uri.path(QUrl::FullyDecoded);
+    if (read.address.endsWith('/')) read.address.chop(1);
+    read.assetName = gStrKova;
+
+    // Whose amount it is, only the last item may tell.
+    QString amountText;
+    for (const auto& [key, value] : QUrlQuery(uri).queryItems(QUrl::FullyDecoded)) {
+        if (!ReadItem(key, value, read, amountText)) return false;
+    }
+    if (!amountText.isEmpty() && !ReadAmount(amountText, read)) return false;
+
+    if (recipient) *recipient = read;
+    return true;
+}
+
+bool parseQuenaryURI(QString uri, SendCoinsRecipient* recipient)
+{
+    // Behind the slashes the address would be a host name, and lose its capitals.
+    if (uri.startsWith("kova://", Qt::CaseInsensitive)) uri.replace(0, 7, "kova:");
+    return parseQuenaryURI(QUrl(uri), recipient);
+}
+
+QString formatQuenaryURI(const SendCoinsRecipient& recipient)
+{
+    QStringList items;
+    const auto add = [&items](const char* key, const QString& value) {
+        items << key + ('=' + QString::fromLatin1(QUrl::toPercentEncoding(value)));
+    };
+    if (recipient.amount != 0) {
+        const int unit = recipient.fIsAsset ? recipient.nAssetDecimals : QuenaryUnits::Coin;
+        add("amount", QuenaryUnits::format(unit, recipient.amount, false, QuenaryUnits::GroupNever,
+                                           recipient.fIsAsset));
+    }
+    if (!recipient.label.isEmpty()) add("label", recipient.label);
+    if (!recipient.message.isEmpty()) add("message", recipient.message);
+    if (recipient.fUseQuicklock) add("QL", "1");
+    if (recipient.fIsAsset) add("assetName", recipient.assetName);
+    return "kova:" + recipient.address + (items.isEmpty() ? "" : "?") + items.join('&');
+}
+}  // namespace GUIUtil

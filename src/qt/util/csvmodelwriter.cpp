@@ -1,0 +1,63 @@
+#include "qt/util/csvmodelwriter.h"
+
+#include <QAbstractItemModel>
+#include <QFile>
+#include <QStringList>
+
+namespace
+{
+bool WriteLine(QFile& file, QStringList fields)
+{
+    for (QString& field : fields) field = '"' + field.replace('"', "\"\"") + '"';
+    const QByteArray line = fields.join(',').toUtf8() + '\n';
+    return file.write(line) == line.size();
+}
+}  // namespace
+
+CSVModelWriter::CSVModelWriter(const QString& filename, QObject* parent)
+    : QObject(parent), filename(filename)
+{
+}
+
+void CSVModelWriter::setModel(const QAbstractItemModel* newModel)
+{
+    model = newModel;
+}
+
+void CSVModelWriter::addColumn(const QString& title, int column, int role)
+{
+    columns.append({title, column, role, false});
+}
+
+void CSVModelWriter::addTextColumn(const QString& title, int column, int role)
+{
+    columns.append({title, column, role, true});
+}
+
+bool CSVModelWriter::write()
+{
+    QFile file(filename);
+    if (!file.open(QIODevice::WriteOnly | QIODevice::Truncate)) return false;
+
+    QStringList fields;
+    for (const Column& column : columns) fields << column.title;
+    if (!WriteLine(file, fields)) return false;
+
+    const int rows = model ? model->rowCount() : 0;
+    for (int row = 0; row < rows; ++row) {
+        fields.clear();
+        for (const Column& column : columns) {
+            const QString text = model->index(row, column.column).data(column.role).toString();
+            fields << (column.guarded ? guardFormula(text) : text);
+        }
+        if (!WriteLine(file, fields)) return false;
+    }
+    file.close();
+    return file.error() == QFile::NoError;
+}
+
+QString CSVModelWriter::guardFormula(const QString& text)
+{
+    const bool formula = !text.isEmpty() && QStringLiteral("=+-@\t\r").contains(text.front());
+    return formula ? '\'' + text : text;
+}

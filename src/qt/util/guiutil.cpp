@@ -1,0 +1,118 @@
+#include "qt/util/guiutil.h"
+
+#include "keys/address.h"
+#include "policy/settings.h"
+#include "primitives/transaction.h"
+#include "script/standard.h"
+
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QClipboard>
+#include <QEvent>
+#include <QLineEdit>
+#include <QTextDocument>
+#include <QThread>
+
+#include <algorithm>
+
+namespace GUIUtil
+{
+void setValidInput(QWidget* field, bool valid)
+{
+    field->setStyleSheet(valid ? "" : "background:#FF8080");
+}
+
+bool invalidInput(QLineEdit* field)
+{
+    const bool empty = field->text().trimmed().isEmpty();
+    setValidInput(field, !empty);
+    return empty;
+}
+
+QFont fixedPitchFont()
+{
+    return QFont("Microsoft YaHei");
+}
+
+QFont interfaceFont(int points)
+{
+    QFont font = fixedPitchFont();
+    font.setPixelSize(points);
+    return font;
+}
+
+QString HtmlEscape(const QString& text, bool multiLine)
+{
+    QString escaped = HtmlEscape2(text).replace(' ', "&nbsp;");
+    return multiLine ? escaped.replace('\n', "<br>\n") : escaped;
+}
+
+QString HtmlEscape(const std::string& text, bool multiLine)
+{
+    return HtmlEscape(QString::fromStdString(text), multiLine);
+}
+
+QString HtmlEscape2(const QString& text)
+{
+    return text.toHtmlEscaped();
+}
+
+ToolTipToRichTextFilter::ToolTipToRichTextFilter(int sizeThreshold, QObject* parent)
+    : QObject(parent), sizeThreshold(sizeThreshold)
+{
+}
+
+bool ToolTipToRichTextFilter::eventFilter(QObject* object, QEvent* event)
+{
+    if (event->type() != QEvent::ToolTipChange || !object->isWidgetType()) return false;
+    auto* const widget = static_cast<QWidget*>(object);
+    QString tip = widget->toolTip();
+    if (tip.size() <= sizeThreshold || tip.startsWith("<qt")) return false;
+
+    if (!Qt::mightBeRichText(tip)) tip = HtmlEscape(tip, true);
+    widget->setToolTip("<qt style='white-space:pre'>" + tip + "</qt>");
+    return true;
+}
+
+void setClipboard(const QString& text)
+{
+    QClipboard* const clipboard = QApplication::clipboard();
+    clipboard->setText(text, QClipboard::Clipboard);
+    if (clipboard->supportsSelection()) clipboard->setText(text, QClipboard::Selection);
+}
+
+void copyEntryData(QAbstractItemView* view, int column, int role)
+{
+    const QModelIndexList cells = getEntryData(view, column);
+    if (!cells.isEmpty()) setClipboard(cells.first().data(role).toString());
+}
+
+QModelIndexList getEntryData(QAbstractItemView* view, int column)
+{
+    if (!view || !view->selectionModel()) return {};
+    return view->selectionModel()->selectedRows(column);
+}
+
+bool isDust(const QString& address, CAmount amount)
+{
+    const CTxDestination destination = CQuenaryAddress(address.toStdString()).Get();
+    return CTxOut(amount, GetScriptForDestination(destination)).IsDustAt(minRelayTxFee);
+}
+
+Qt::ConnectionType blockingGUIThreadConnection()
+{
+    return QThread::currentThread() == qApp->thread() ? Qt::DirectConnection
+                                                      : Qt::BlockingQueuedConnection;
+}
+
+bool isObscured(QWidget* window)
+{
+    const QRect area = window->rect();
+    const QPoint probes[] = {area.topLeft(), area.topRight(), area.bottomLeft(), area.bottomRight(),
+                             QPoint(area.width() / 2, area.height() / 2)};
+    return std::ranges::any_of(probes, [window](const QPoint& probe) {
+        const QWidget* const found = QApplication::widgetAt(window->mapToGlobal(probe));
+        return !found || found->window() != window;
+    });
+}
+}  // namespace GUIUtil

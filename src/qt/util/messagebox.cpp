@@ -1,0 +1,44 @@
+#include "qt/util/messagebox.h"
+
+#include <QPointer>
+#include <QPushButton>
+
+namespace
+{
+// On the heap: the parent may be deleted while the box waits, and takes the box with it.
+QPointer<QMessageBox> NewBox(QWidget* parent, QMessageBox::Icon icon, const QString& title,
+                             const QString& text, Qt::TextFormat format)
+{
+    auto* const box = new QMessageBox(icon, title, {}, QMessageBox::NoButton, parent);
+    box->setTextFormat(format);
+    box->setText(text);
+    return box;
+}
+}  // namespace
+
+namespace GUIUtil
+{
+void showMessage(QWidget* parent, QMessageBox::Icon icon, const QString& title, const QString& text,
+                 const QString& buttonText, Qt::TextFormat format)
+{
+    const QPointer<QMessageBox> box = NewBox(parent, icon, title, text, format);
+    box->setDefaultButton(buttonText.isEmpty() ? box->addButton(QMessageBox::Ok)
+                                               : box->addButton(buttonText, QMessageBox::YesRole));
+    box->exec();
+    delete box;
+}
+
+bool askQuestion(QWidget* parent, QMessageBox::Icon icon, const QString& title, const QString& text,
+                 const QString& yesText, const QString& noText, Qt::TextFormat format)
+{
+    const QPointer<QMessageBox> box = NewBox(parent, icon, title, text, format);
+    QPushButton* const yes = box->addButton(yesText, QMessageBox::YesRole);
+    QPushButton* const no = box->addButton(noText, QMessageBox::NoRole);
+    box->setDefaultButton(no);
+    box->setEscapeButton(no);
+    box->exec();
+    const bool agreed = box && box->clickedButton() == yes;
+    delete box;
+    return agreed;
+}
+}  // namespace GUIUtil

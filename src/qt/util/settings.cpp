@@ -1,0 +1,70 @@
+#include "qt/util/guiutil.h"
+
+#include <QFile>
+#include <QGuiApplication>
+#include <QIcon>
+#include <QScreen>
+#include <QSettings>
+#include <QWidget>
+
+#include <algorithm>
+
+namespace
+{
+bool IsOnSomeScreen(const QWidget* window)
+{
+    return std::ranges::any_of(QGuiApplication::screens(), [window](const QScreen* screen) {
+        return screen->geometry().intersects(window->frameGeometry());
+    });
+}
+}  // namespace
+
+namespace GUIUtil
+{
+void migrateQtSettings()
+{
+    QSettings settings;
+    if (settings.value("fMigrationDone121").toBool()) return;
+    for (const char* key : {"theme", "nWindowPos", "nWindowSize"}) settings.remove(key);
+    settings.setValue("fMigrationDone121", true);
+}
+
+void saveWindowGeometry(const QString& name, QWidget* window)
+{
+    QSettings settings;
+    settings.setValue(name + "Pos", window->pos());
+    settings.setValue(name + "Size", window->size());
+}
+
+void restoreWindowGeometry(const QString& name, const QSize& defaultSize, QWidget* window)
+{
+    const QSettings settings;
+    const QPoint position = settings.value(name + "Pos").toPoint();
+    window->resize(settings.value(name + "Size", defaultSize).toSize());
+    window->move(position);
+    if (!position.isNull() && IsOnSomeScreen(window)) return;
+
+    constexpr QPoint FROM_CENTRE(-574, -392);
+    window->resize(defaultSize);
+    window->move(QGuiApplication::primaryScreen()->geometry().center() + FROM_CENTRE);
+}
+
+QString getThemeName()
+{
+    const QString theme = QSettings().value("theme").toString();
+    return theme.isEmpty() ? "light" : theme;
+}
+
+QIcon themeIcon(const QString& name)
+{
+    return QIcon(":/icons/" + getThemeName() + "/" + name);
+}
+
+QString loadStyleSheet()
+{
+    const QString theme = getThemeName();
+    QSettings().setValue("theme", theme);
+    QFile file(":/css/" + theme);
+    return file.open(QFile::ReadOnly) ? QString::fromLatin1(file.readAll()) : QString();
+}
+}  // namespace GUIUtil

@@ -1,0 +1,121 @@
+#include "qt/widgets/quenaryamountfield.h"
+
+#include "qt/util/guiutil.h"
+#include "qt/util/units.h"
+#include "qt/widgets/amountspinbox.h"
+#include "qt/widgets/qvaluecombobox.h"
+
+#include <QEvent>
+#include <QHBoxLayout>
+#include <QLabel>
+
+QuenaryAmountField::QuenaryAmountField(QWidget* parent)
+    : QWidget(parent),
+      amount(new AmountSpinBox(this)),
+      unit(new QValueComboBox(this)),
+      assetUnit(new QLabel(this))
+{
+    amount->setLocale(QLocale::c());
+    amount->setMaximumWidth(170);
+    amount->installEventFilter(this);
+    unit->setModel(new QuenaryUnits(this));
+    assetUnit->setTextFormat(Qt::PlainText);
+    assetUnit->hide();
+
+    auto* const layout = new QHBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(amount, 1);
+    layout->addWidget(unit);
+    layout->addWidget(assetUnit);
+    layout->addStretch();
+
+    setFocusPolicy(Qt::TabFocus);
+    setFocusProxy(amount);
+
+    connect(amount, &AmountSpinBox::valueChanged, this, &QuenaryAmountField::valueChanged);
+    connect(unit, qOverload<int>(&QComboBox::currentIndexChanged), this,
+            &QuenaryAmountField::unitChanged);
+    unitChanged(unit->currentIndex());
+}
+
+CAmount QuenaryAmountField::value(bool* valid) const
+{
+    return amount->value(valid);
+}
+
+void QuenaryAmountField::setValue(const CAmount& value)
+{
+    amount->setValue(value);
+}
+
+QString QuenaryAmountField::textValue() const
+{
+    return amount->textValue().remove(QuenaryUnits::THIN_SPACE);
+}
+
+void QuenaryAmountField::clear()
+{
+    amount->clear();
+    unit->setCurrentIndex(0);
+}
+
+void QuenaryAmountField::updateAssetUnit(const QString& unitText, bool isAsset, int decimals)
+{
+    unit->setVisible(!isAsset);
+    assetUnit->setText(unitText);
+    assetUnit->setVisible(isAsset);
+    amount->setAsset(isAsset, decimals);
+}
+
+void QuenaryAmountField::setDisplayUnit(int newUnit)
+{
+    unit->setValue(newUnit);
+}
+
+void QuenaryAmountField::setSingleStep(const CAmount& step)
+{
+    amount->setSingleStep(step);
+}
+
+void QuenaryAmountField::setEnabled(bool enabled)
+{
+    amount->setEnabled(enabled);
+    unit->setEnabled(enabled);
+}
+
+void QuenaryAmountField::setReadOnly(bool readOnly)
+{
+    amount->setReadOnly(readOnly);
+}
+
+bool QuenaryAmountField::validate()
+{
+    bool valid = false;
+    value(&valid);
+    setValid(valid);
+    return valid;
+}
+
+void QuenaryAmountField::setValid(bool valid)
+{
+    GUIUtil::setValidInput(amount, valid);
+}
+
+QWidget* QuenaryAmountField::setupTabChain(QWidget* prev)
+{
+    setTabOrder(prev, amount);
+    setTabOrder(amount, unit);
+    return unit;
+}
+
+bool QuenaryAmountField::eventFilter(QObject* object, QEvent* event)
+{
+    if (event->type() == QEvent::FocusIn) setValid(true);
+    return QWidget::eventFilter(object, event);
+}
+
+void QuenaryAmountField::unitChanged(int index)
+{
+    unit->setToolTip(unit->itemData(index, Qt::ToolTipRole).toString());
+    amount->setDisplayUnit(unit->itemData(index, QuenaryUnits::UnitIdRole).toInt());
+}
