@@ -29,7 +29,7 @@ private:
 
     void submit();
     void confirmReset();
-    void showRestartWarning(bool persistent = false);
+    // The OK button and the line beside it.
     void updateStatus();
     void updateDefaultProxyNets();
     void updateDigits();
@@ -38,5 +38,4 @@ private:
     OptionsModel* model = nullptr;
     QDataWidgetMapper* const mapper;
     QTimer* const warningTimer;  // runs while a passing warning is shown
-    QString restartWarning;
 };
