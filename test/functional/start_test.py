@@ -121,12 +121,12 @@ class StartTest(framework.NodeTest):
 
     def test_refused_options(self):
         node = self.node()
-        for option in ("-enablemixwell", "-liquidityprovider=5", 
+        for option in ("-enablemixwell", "-liquidityprovider=5",
                        "-quicklocknotify=a", "-gen"):
             with self.subTest(option):
                 name = option.partition("=")[0]
                 self.refuse(node, f"{name} is not available in this build", option)
-        self.assertEqual([path.name for path in node.chaindir.glob("*")], [])
+        self.assertEqual([path.name for path in node.chaindir.glob("*")], ["masternode.conf"])
 
     def test_wrong_options(self):
         node = self.node()
