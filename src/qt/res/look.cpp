@@ -41,7 +41,7 @@ QFont InterfaceFont()
 // For whatever the style sheet does not reach, such as painted widgets and rich text.
 QPalette Colours()
 {
-    QPalette palette(QColor(Qt::white), QColor(Qt::white));
+    QPalette palette{QColor(Qt::white), QColor(Qt::white)};
     for (const auto role :
          {QPalette::WindowText, QPalette::Text, QPalette::ButtonText, QPalette::ToolTipText}) {
         palette.setColor(role, QColor(0x1c2b3a));

@@ -148,6 +148,8 @@ void SendCoinsDialog::setClientModel(ClientModel* clientModel)
     connect(clientModel, &ClientModel::numBlocksChanged, this, [this] {
         feeSection->updateLabels();
         updateSections();
+        // A block can end the lock on an asset, and the balances of the coin would not tell.
+        if (asset) updateBalance();
     });
 }
 
@@ -161,10 +163,6 @@ void SendCoinsDialog::setModel(WalletModel* newModel)
     addEntry();
 
     connect(model, &WalletModel::balanceChanged, this, &SendCoinsDialog::setBalance);
-    // A block can end the lock on an asset, and the balances of the coin would not tell.
-    connect(model, &WalletModel::confirmationsChanged, this, [this] {
-        if (asset) updateBalance();
-    });
     connect(options, &OptionsModel::displayUnitChanged, this,
             &SendCoinsDialog::coinControlUpdateLabels);
     connect(options, &OptionsModel::coinControlFeaturesChanged, this,
