@@ -1,0 +1,241 @@
+#include "masternode/broadcast.h"
+
+#include "consensus/chainparams.h"
+#include "keys/address.h"
+#include "listfixture.h"
+#include "masternode/local.h"
+#include "validation/globals.h"
+
+namespace
+{
+using BroadcastTest = ListTest;
+using Change = std::function<void(CMasternodeBroadcast&)>;
+
+TEST_F(BroadcastTest, NewEntryKeepsItsConfirmationBlock)
+{
+    const TestMasternode& mn = masternodes.Make();
+    masternodes.SetCollateral(mn, masternodes.Collateral(mn), 5);
+    const CMasternodeBroadcast mnb = mn.Broadcast();
+    EXPECT_EQ(peer.Send("mnb", mnb), 0);
+
+    const CMasternode entry = mn.Entry();
+    EXPECT_EQ(entry.collateralConfBlockHash, chainActive[5]->GetBlockHash());
+    EXPECT_EQ(entry.nTimeLastWatchdogVote, mnb.sigTime);
+    EXPECT_EQ(entry.lastPing.vchSig, mnb.lastPing.vchSig);
+    EXPECT_TRUE(Seen(mnb));
+    EXPECT_EQ(masternodes.connman.GetAddressCount(), 1u);
+}
+
+TEST_F(BroadcastTest, RefusedOnesLeaveNoTraceAndTheTrueOneStillPasses)
+{
+    const TestMasternode& mn = masternodes.Make();
+    const TestMasternode& thief = masternodes.Make();
+    const auto resigned = [&](Change change) -> Change {
+        return [&, change](auto& mnb) {
+            change(mnb);
+            mn.Sign(mnb);
+        };
+    };
+    const std::tuple<const char*, int, Change> cases[] = {
+        {"signature", 100, [&](auto& mnb) { thief.Sign(mnb); }},
+        {"address", 100, [&](auto& mnb) { mnb.addr = thief.addr; }},
+        {"operating key", 100, [&](auto& mnb) { mnb.pubKeyMasternode = thief.PubKey(); }},
+        {"script", 100, [](auto& mnb) { mnb.vin.scriptSig << OP_1; }},
+        {"future", 1, resigned([](auto& mnb) { mnb.sigTime += 3601; })},
+        {"before the collateral", 0, resigned([](auto& mnb) { mnb.sigTime = INT64_MIN; })},
+        {"old protocol", 0, resigned([](auto& mnb) { mnb.nProtocolVersion = 70205; })},
+        {"main port", 0, resigned([](auto& mnb) { mnb.addr = Address("11.1.1.1:5555"); })},
+        {"no collateral", 0, [](auto& mnb) { mnb.vin.prevout.n = 9; }},
+        {"foreign collateral", 33, [&](auto& mnb) { mnb.vin.prevout = thief.outpoint; }},
+    };
+    const std::string before = Stored();
+    for (const auto& [what, points, change] : cases) {
+        CMasternodeBroadcast mnb = mn.Broadcast();
+        change(mnb);
+        EXPECT_EQ(peer.Send("mnb", mnb), points) << what;
+        EXPECT_FALSE(masternodes.Announce(mnb)) << what;
+        EXPECT_EQ(Stored(), before) << what;
+    }
+    EXPECT_EQ(masternodes.connman.GetAddressCount(), 0u);
+    EXPECT_TRUE(masternodes.Announce(mn.Broadcast(3600)));
+}
+
+TEST_F(BroadcastTest, OwnerOfASisterOutputCannotClaimTheCollateral)
+{
+    const TestMasternode& owner = masternodes.Make();
+    TestMasternode thief = masternodes.Make();
+    thief.outpoint = COutPoint(owner.outpoint.hash, owner.outpoint.n + 1);
+    masternodes.SetCollateral(thief, masternodes.Collateral(thief));
+    thief.outpoint = owner.outpoint;
+    EXPECT_EQ(peer.Send("mnb", thief.Broadcast()), 33);
+    EXPECT_TRUE(masternodes.Announce(owner.Broadcast()));
+}
+
+TEST_F(BroadcastTest, UnconfirmedCollateralIsEnteredByNoPathUntilItIsConfirmed)
+{
+    const TestMasternode& mn = masternodes.Make();
+    masternodes.SetCollateral(mn, masternodes.Collateral(mn), chainActive.Height() + 1);
+    const CMasternodeBroadcast mnb = mn.Broadcast(1000);
+    EXPECT_EQ(peer.Send("mnb", mnb), 0);
+    EXPECT_FALSE(mnodeman.UpdateMasternodeList(mnb, masternodes.connman));
+    EXPECT_FALSE(mnodeman.Has(mn.outpoint));
+
+    const CBlockIndex* confirmation = chain.Mine();
+    EXPECT_TRUE(mnodeman.UpdateMasternodeList(mnb, masternodes.connman));
+    EXPECT_EQ(mn.Entry().collateralConfBlockHash, confirmation->GetBlockHash());
+}
+
+TEST_F(BroadcastTest, PingThatIsNotItsOwnCountsAsNoneUntilTheTrueCopyComes)
+{
+    const TestMasternode& other = masternodes.Make();
+    using Forge = std::function<void(const TestMasternode&, CMasternodePing&)>;
+    const Forge forgeries[] = {
+        [](auto&, auto& ping) { ping = {}; },
+        [&](auto&, auto& ping) { other.Sign(ping); },
+        [](auto& mn, auto& ping) { ping = mn.Ping(3601); },
+        [&](auto& mn, auto& ping) {
+            ping.vin.prevout = other.outpoint;
+            mn.Sign(ping);
+        },
+    };
+    for (const Forge& forge : forgeries) {
+        const TestMasternode& mn = masternodes.Make();
+        CMasternodeBroadcast forged = mn.Broadcast(-600);
+        forge(mn, forged.lastPing);
+        EXPECT_EQ(peer.Send("mnb", forged), 0);
+        EXPECT_TRUE(mn.Entry().lastPing.IsEmpty());
+        EXPECT_EQ(mn.Entry().GetStatus(), "EXPIRED");
+        EXPECT_EQ(Checked(mn), "NEW_START_REQUIRED");
+        EXPECT_FALSE(Seen(forged));
+
+        peer.Send("mnb", mn.Broadcast(-600));
+        EXPECT_EQ(mn.Entry().GetStatus(), "ENABLED");
+        EXPECT_TRUE(Seen(forged));
+    }
+}
+
+TEST_F(BroadcastTest, PingOfAnUnknownBlockStays)
+{
+    const TestMasternode& mn = masternodes.Make();
+    CMasternodeBroadcast mnb = mn.Broadcast(-600);
+    mnb.lastPing.blockHash = uint256S("01");
+    mn.Sign(mnb.lastPing);
+    ASSERT_TRUE(masternodes.Announce(mnb));
+    EXPECT_EQ(mn.Entry().GetStatus(), "EXPIRED");
+    EXPECT_EQ(Checked(mn), "ENABLED");
+}
+
+TEST_F(BroadcastTest, NewerOneReplacesAnEntryThatIsFiveMinutesOld)
+{
+    TestMasternode& mn = masternodes.Make();
+    const CMasternodeBroadcast first = mn.Broadcast();
+    ASSERT_TRUE(masternodes.Announce(first));
+    mn.Edit([](CMasternode& entry) { entry.nPoSeScore = 3; });
+    mn.addr = Address("11.9.9.9");
+    mn.key.MakeNewKey(true);
+
+    PassTime(299);
+    const CMasternodeBroadcast second = mn.Broadcast();
+    EXPECT_TRUE(masternodes.Announce(second));
+    EXPECT_EQ(mn.Entry().addr, first.addr);
+    EXPECT_TRUE(Seen(first));
+    EXPECT_FALSE(Seen(second));
+
+    PassTime(1);
+    EXPECT_TRUE(masternodes.Announce(second));
+    EXPECT_EQ(mn.Entry().addr, mn.addr);
+    EXPECT_EQ(mn.Entry().pubKeyMasternode, mn.PubKey());
+    EXPECT_EQ(mn.Entry().nPoSeScore, 0);
+    EXPECT_FALSE(Seen(first));
+    EXPECT_TRUE(Seen(second));
+
+    EXPECT_FALSE(masternodes.Announce(first));
+    EXPECT_EQ(masternodes.nDos, 0);
+}
+
+TEST_F(BroadcastTest, ForgeriesChangeNoListedEntry)
+{
+    const TestMasternode& mn = masternodes.Add();
+    TestMasternode thief = masternodes.Make();
+    thief.outpoint = mn.outpoint;
+    mnodeman.Check();
+    const std::string before = Stored();
+
+    EXPECT_EQ(peer.Send("mnb", thief.Broadcast()), 33);
+    CMasternodeBroadcast forged = mn.Broadcast();
+    thief.Sign(forged);
+    EXPECT_EQ(peer.Send("mnb", forged), 100);
+
+    CMasternodeBroadcast repeat = mn.Broadcast(-600);
+    repeat.vin.nSequence = 1;
+    EXPECT_TRUE(masternodes.Announce(repeat));
+    repeat.addr = thief.addr;
+    EXPECT_FALSE(masternodes.Announce(repeat));
+    EXPECT_EQ(Stored(), before);
+}
+
+TEST_F(BroadcastTest, OurOwnIsTakenAtOnceAndCountsAsVerified)
+{
+    TestMasternode& mn = masternodes.Make();
+    ASSERT_TRUE(masternodes.Announce(mn.Broadcast(-10)));
+    masternodes.RunAs(mn, masternodes.connman);
+    EXPECT_TRUE(masternodes.Announce(mn.Broadcast(-5)));
+    EXPECT_EQ(mn.Entry().nPoSeScore, -5);
+
+    // The local masternode hears of it: it is no longer at the announced address.
+    mn.addr = Address("11.9.9.9");
+    EXPECT_TRUE(masternodes.Announce(mn.Broadcast()));
+    EXPECT_EQ(activeMasternode.GetStateString(), "NOT_CAPABLE");
+}
+
+TEST_F(BroadcastTest, CreationGivesOneThatPassesOrSaysWhyNot)
+{
+    const TestMasternode& mn = masternodes.Make();
+    std::string error;
+    CMasternodeBroadcast mnb;
+    const auto create = [&](const CKey& signer) {
+        return CMasternodeBroadcast::Create(mn.outpoint, mn.addr, signer,
+                                            mn.collateralKey.GetPubKey(), mn.key, mn.PubKey(),
+                                            error, mnb);
+    };
+    fReindex = true;
+    EXPECT_FALSE(create(mn.collateralKey));
+    fReindex = false;
+    EXPECT_EQ(error, "");
+    EXPECT_FALSE(create(mn.key));
+    EXPECT_EQ(error, "Failed to sign broadcast, masternode=" + mn.outpoint.ToStringShort());
+    ASSERT_TRUE(create(mn.collateralKey));
+    EXPECT_TRUE(masternodes.Announce(mnb));
+    EXPECT_EQ(Checked(mn), "PRE_ENABLED");
+
+    const auto errorOf = [&](const std::string& key, bool offline) {
+        EXPECT_FALSE(
+            CMasternodeBroadcast::Create("1.2.3.4:1", key, "ab", "0", error, mnb, offline));
+        return error;
+    };
+    SetSyncStage(MASTERNODE_SYNC_GOVERNANCE);
+    EXPECT_EQ(errorOf("secret", false),
+              "Sync in progress. Must wait until sync is complete to start Masternode");
+    EXPECT_EQ(errorOf("secret", true), "Invalid masternode key");
+    EXPECT_EQ(errorOf(CQuenarySecret(mn.key).ToString(), true),
+              "Could not allocate outpoint ab:0 for masternode 1.2.3.4:1");
+}
+
+TEST_F(BroadcastTest, PublicNetworksWantAPublicAddressAndTheirKindOfPort)
+{
+    const std::tuple<const char*, const char*, bool> cases[] = {
+        {"main", "11.0.0.1:5555", true},   {"main", "11.0.0.1:5556", false},
+        {"main", "10.0.0.1:5555", false},  {"main", "[2a00::1]:5555", false},
+        {"test", "11.0.0.1:5555", false},  {"test", "11.0.0.1:5556", true},
+        {"test", "127.0.0.1:5556", false}, {"regtest", "127.0.0.1:5556", true},
+    };
+    CMasternodeBroadcast mnb = masternodes.Make().Broadcast();
+    LOCK(cs_main);
+    for (const auto& [network, address, passes] : cases) {
+        SelectParams(network);
+        mnb.addr = Address(address);
+        int points;
+        EXPECT_EQ(mnb.SimpleCheck(points), passes) << network << " " << address;
+    }
+}
+}  // namespace

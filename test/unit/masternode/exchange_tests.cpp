@@ -1,0 +1,226 @@
+#include "consensus/chainparams.h"
+#include "listfixture.h"
+#include "support/testpeer.h"
+#include "util/process.h"
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+
+namespace
+{
+using PingTest = ListTest;
+using ExchangeTest = ListTest;
+
+TEST_F(PingTest, IsTakenAfterNineMinutesForARecentBlock)
+{
+    const TestMasternode& mn = masternodes.Add();
+    const auto taken = [&](const CMasternodePing& ping) {
+        EXPECT_EQ(peer.Send("mnp", ping), 0);
+        EXPECT_EQ(Seen(ping), mn.Entry().lastPing.vchSig == ping.vchSig);
+        return Seen(ping);
+    };
+    EXPECT_EQ(mn.Ping().blockHash, chainActive.Genesis()->GetBlockHash());
+    EXPECT_FALSE(taken(mn.Ping(539)));
+    EXPECT_TRUE(taken(mn.Ping(540)));
+
+    const CMasternodePing second = mn.Ping(1200), third = mn.Ping(1800);
+    chain.Mine(12);
+    EXPECT_TRUE(taken(second));
+    chain.Mine();
+    EXPECT_FALSE(taken(third));
+    EXPECT_TRUE(taken(mn.Ping(3600)));
+    EXPECT_FALSE(peer.Got("ubeg"));
+}
+
+TEST_F(PingTest, ForgeriesChangeNothingAndTheTrueOneStillPasses)
+{
+    const TestMasternode& mn = masternodes.Add();
+    const TestMasternode& thief = masternodes.Make();
+    PassTime(600);
+    CMasternodePing ping = mn.Ping();
+    ping.fSentinelCurrent = true;
+    const int64_t lastTime = mn.Entry().lastPing.sigTime;
+
+    CMasternodePing forged = ping;
+    forged.blockHash = uint256S("01");
+    EXPECT_EQ(peer.Send("mnp", forged), 0);
+    forged = ping;
+    thief.Sign(forged);
+    EXPECT_EQ(peer.Send("mnp", forged), 33);
+    EXPECT_TRUE(peer.Got("ubeg"));
+    EXPECT_EQ(peer.Send("mnp", mn.Ping(3601)), 1);
+    EXPECT_EQ(mn.Entry().lastPing.sigTime, lastTime);
+    EXPECT_FALSE(mnodeman.IsWatchdogActive());
+
+    EXPECT_EQ(peer.Send("mnp", ping), 0);
+    EXPECT_EQ(mn.Entry().lastPing.sigTime, ping.sigTime);
+    EXPECT_EQ(mn.Entry().nTimeLastWatchdogVote, ping.sigTime);
+    EXPECT_TRUE(mnodeman.IsWatchdogActive());
+}
+
+TEST_F(PingTest, RevivesAnExpiredEntryButOnlyABroadcastOneThatNeedsANewStart)
+{
+    const TestMasternode& mn = masternodes.Add();
+    PassTime(4000);
+    ASSERT_EQ(Checked(mn), "EXPIRED");
+    peer.Send("mnp", mn.Ping());
+    EXPECT_EQ(mn.Entry().GetStatus(), "ENABLED");
+
+    PassTime(10800);
+    ASSERT_EQ(Checked(mn), "NEW_START_REQUIRED");
+    peer.Send("mnp", mn.Ping());
+    EXPECT_EQ(Checked(mn), "NEW_START_REQUIRED");
+    peer.Send("mnb", mn.Broadcast());
+    EXPECT_EQ(mn.Entry().GetStatus(), "PRE_ENABLED");
+}
+
+TEST_F(ExchangeTest, NothingIsTakenBeforeTheChainIsThereOrInLiteMode)
+{
+    const CMasternodeBroadcast mnb = masternodes.Make().Broadcast();
+    peer.node.setAskFor.insert(mnb.GetHash());
+    SetSyncStage(MASTERNODE_SYNC_WAITING);
+    peer.Send("mnb", mnb);
+    EXPECT_TRUE(peer.node.setAskFor.empty());
+    SetSyncStage(MASTERNODE_SYNC_LIST);
+    fLiteMode = true;
+    peer.Send("mnb", mnb);
+    fLiteMode = false;
+    EXPECT_EQ(mnodeman.size(), 0);
+
+    peer.Send("mnb", mnb);
+    EXPECT_EQ(mnodeman.size(), 1);
+    peer.Send("ubeg", CTxIn());
+    EXPECT_FALSE(peer.Got("ssc"));
+}
+
+TEST_F(ExchangeTest, UnknownMasternodeIsAskedForTwiceAndThenEveryThreeHours)
+{
+    const TestMasternode& mn = masternodes.Make();
+    const auto asks = [&](StubPeer& sender) {
+        sender.Send("mnp", mn.Ping());
+        return sender.Got("ubeg");
+    };
+    EXPECT_TRUE(asks(peer));
+    EXPECT_TRUE(asks(peer));
+    PassTime(10799);
+    EXPECT_FALSE(asks(peer));
+    StubPeer other(masternodes.connman, Address("12.0.0.2"));
+    EXPECT_TRUE(asks(other));
+    PassTime(1);
+    EXPECT_TRUE(asks(peer));
+
+    PassTime(10801);
+    mnodeman.CheckAndRemove(masternodes.connman);
+    EXPECT_THAT(mnodeman.ToString(), HasSubstr("entries in Masternode list we asked for: 0,"));
+}
+
+TEST(AskedEntriesTest, AFloodPushesOutTheOldestOnly)
+{
+    AskedEntries asked;
+    const CNetAddr peer = Address("12.0.0.1");
+    const auto outpoint = [](uint32_t n) { return COutPoint(uint256(), n); };
+    constexpr uint32_t COUNT = 60000;
+    // Falling outpoints, a thousand to the second.
+    for (uint32_t i = 0; i < COUNT; ++i) {
+        asked.SetTime(outpoint(COUNT - i), peer, i / 1000);
+        ASSERT_LE(asked.size(), 50000u);
+    }
+    EXPECT_GE(asked.size(), 45000u);
+    EXPECT_FALSE(asked.Has(outpoint(COUNT - 9999)));
+    EXPECT_TRUE(asked.Has(outpoint(45000)));
+    EXPECT_EQ(asked.GetTime(outpoint(1), peer), 59);
+}
+
+TEST_F(ExchangeTest, SingleRequestNamesAnEntryExactly)
+{
+    const TestMasternode& mn = masternodes.Add();
+    masternodes.Add();
+    peer.Send("ubeg", CTxIn(mn.outpoint));
+    EXPECT_EQ(peer.TakeInventory(), 2u);
+    peer.Send("ubeg", CTxIn(mn.outpoint, CScript(), 1));
+    peer.Send("ubeg", CTxIn(COutPoint(), CScript(), 1));
+    EXPECT_EQ(peer.TakeInventory(), 0u);
+    EXPECT_FALSE(peer.Got("ssc"));
+}
+
+TEST_F(ExchangeTest, WholeListIsRationedForPublicPeersOfTheMainNetwork)
+{
+    StubPeer neighbour(masternodes.connman, Address("192.168.0.2"));
+    const auto answered = [](StubPeer& asker, int points) {
+        EXPECT_EQ(asker.Send("ubeg", CTxIn()), points);
+        return asker.Got("ssc");
+    };
+    const auto asked = [&](StubPeer& source) {
+        mnodeman.UbegUpdate(&source.node, masternodes.connman);
+        return source.Got("ubeg");
+    };
+    EXPECT_TRUE(answered(peer, 0) && answered(peer, 0));
+
+    SelectParams("main");
+    EXPECT_TRUE(answered(neighbour, 0) && answered(neighbour, 0));
+    EXPECT_TRUE(asked(neighbour) && asked(neighbour));
+    EXPECT_TRUE(answered(peer, 0) && asked(peer));
+    PassTime(10799);
+    EXPECT_FALSE(answered(peer, 34));
+    EXPECT_FALSE(asked(peer));
+    PassTime(1);
+    EXPECT_TRUE(answered(peer, 0) && asked(peer));
+    SelectParams("regtest");
+}
+
+class ConnectedListTest : public testing::Test
+{
+protected:
+    ConnectedListTest() { RegisterMasternodeListHandlers(); }
+
+    // The next item of that type that the peer is told of.
+    static CInv Offered(TestPeer& peer, int type)
+    {
+        for (;;) {
+            for (const CInv& inv : peer.Receive<std::vector<CInv>>("inv")) {
+                if (inv.type == type) return inv;
+            }
+        }
+    }
+
+    TestNode node;
+    TestMasternodes masternodes{node.chain};
+};
+
+TEST_F(ConnectedListTest, AnnouncementsAndPingsTravelFromPeerToPeer)
+{
+    const auto source = node.Connect(), listener = node.Connect({}, true);
+    const TestMasternode& mn = masternodes.Make();
+    const CMasternodeBroadcast mnb = mn.Broadcast();
+    const std::vector<CInv> item{{MSG_MASTERNODE_ANNOUNCE, mnb.GetHash()}};
+    source->Send("inv", item);
+    EXPECT_EQ(source->Receive<std::vector<CInv>>("getdata").at(0).hash, mnb.GetHash());
+    source->Send("mnb", mnb);
+    EXPECT_EQ(Offered(*listener, MSG_MASTERNODE_ANNOUNCE).hash, mnb.GetHash());
+
+    const CMasternodePing ping = mn.Ping(600);
+    source->Send("mnp", ping);
+    listener->Send("getdata", std::vector<CInv>{Offered(*listener, MSG_MASTERNODE_PING)});
+    EXPECT_EQ(listener->Receive<CMasternodePing>("mnp").vchSig, ping.vchSig);
+
+    listener->Send("getdata", item);
+    const auto served = listener->Receive<CMasternodeBroadcast>("mnb");
+    EXPECT_TRUE(served.IsSigned());
+    EXPECT_EQ(served.lastPing.sigTime, ping.sigTime);
+}
+
+TEST_F(ConnectedListTest, WholeListLeavesOutPrivateAndOutdatedEntries)
+{
+    masternodes.Add().Edit([](CMasternode& entry) { entry.addr = Address("10.0.0.1"); });
+    masternodes.Add().Edit(
+        [](CMasternode& entry) { entry.nState = CMasternode::MASTERNODE_UPDATE_REQUIRED; });
+    const TestMasternode& mn = masternodes.Add();
+
+    const auto peer = node.Connect({}, true);
+    peer->Send("ubeg", CTxIn());
+    EXPECT_EQ((peer->Receive<std::pair<int32_t, int32_t>>("ssc")), std::pair(2, 1));
+    peer->Send("getdata", std::vector<CInv>{Offered(*peer, MSG_MASTERNODE_ANNOUNCE)});
+    EXPECT_EQ(peer->Receive<CMasternodeBroadcast>("mnb").vin.prevout, mn.outpoint);
+}
+}  // namespace
