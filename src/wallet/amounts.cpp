@@ -6,6 +6,7 @@
 #include "script/standard.h"
 #include "util/log.h"
 #include "validation/locktime.h"
+#include "wallet/maturity.h"
 #include "wallet/outputs.h"
 #include "wallet/wallet.h"
 
@@ -262,15 +263,11 @@ CAmount CWalletTx::GetChange(bool fAsset) const
 
 int CMerkleTx::GetBlocksToMaturity() const
 {
-    // One more than the chain demands, so that the next block may hold the payment.
-    static constexpr int MINED_MATURITY = 101;
-    static constexpr int PRODUCED_MATURITY = 501;
-
     if (!IsCoinBase()) return 0;
     const CBlockIndex* index = nullptr;
     const int depth = GetDepthInMainChain(index);
     const bool fProduced = depth > 0 && index && index->nHeight > g_nStartJPOSHeight;
-    return std::max(0, (fProduced ? PRODUCED_MATURITY : MINED_MATURITY) - depth);
+    return std::max(0, (fProduced ? PRODUCED_REWARD_DEPTH : MINED_REWARD_DEPTH) - depth);
 }
 
 bool CWalletTx::IsTrusted() const

@@ -18,6 +18,7 @@ public:
     static const QDateTime MAX_DATE;
 
     // Masks have a bit for each TransactionRecord::Type, as the model's TypeRole reports it.
+    static constexpr quint32 typeBit(int type) { return 1u << type; }
     static constexpr quint32 ALL_TYPES = 0xFFFFFFFF;
     static constexpr quint32 COMMON_TYPES = 4223;
 
@@ -34,7 +35,7 @@ public:
     void setApplicationsIdPrefix(const QString& text);
     void setTypeFilter(quint32 modes);
     // Signs do not count. The text is read with the decimals of each row's asset.
-    void setMinAmount(CAmount minimum, const QString& assetsAmountText);
+    void setMinAmount(CAmount coins, const QString& assetsAmountText);
     void setWatchOnlyFilter(WatchOnlyFilter filter);
     // Whether conflicted transactions pass.
     void setShowInactive(bool show);
@@ -49,6 +50,12 @@ protected:
     bool lessThan(const QModelIndex& left, const QModelIndex& right) const override;
 
 private:
+    struct Minimum {
+        CAmount coins = 0;
+        std::string assetText;
+        bool operator==(const Minimum&) const = default;
+    };
+
     template <typename Value>
     void setFilter(Value& filter, const Value& value);
     bool reachesMinimum(const QModelIndex& row) const;
@@ -60,8 +67,7 @@ private:
     QString applicationsIdPrefix;
     quint32 typeFilter = COMMON_TYPES;
     WatchOnlyFilter watchOnlyFilter = WatchOnlyFilter_All;
-    CAmount minAmount = 0;
-    std::string minAssetsAmountStr;
+    Minimum minimum;
     int limit = -1;
     bool showInactive = true;
     bool filterType = true;

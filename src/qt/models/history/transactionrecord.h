@@ -87,10 +87,14 @@ public:
 
     static constexpr int RECOMMENDED_CONFIRMATIONS = 6;
 
-    // The caller of these three holds cs_main and the wallet's lock.
+    // The caller of these holds cs_main and the wallet's lock.
 
     // False for the reward of a block that is not in the chain.
     static bool showTransaction(const CWalletTx& wtx);
+    // Whether no peer has asked for it, or for its block, although there was time to.
+    static bool seemsOffline(const CWalletTx& wtx);
+    // What the wallet noted about it under that key: "to", "comment" and so on. Empty for nothing.
+    static std::string noteOf(const CWalletTx& wtx, const std::string& key);
     // The rows, by output and with their status. Throws when the wallet's sums or an index do.
     static QList<TransactionRecord> decomposeTransaction(const CWallet& wallet,
                                                          const CWalletTx& wtx,
@@ -104,6 +108,7 @@ public:
     QString getTxID() const { return formatSubTxId(hash, idx); }
     // The height of the chain from which the output is free; 0 without a lock.
     qint64 getRealUnlockHeight() const;
+    bool isStillLocked() const;
     bool belongsTo(ModelKind kind) const;
     // In coins for a coin record, else in units of its asset.
     CAmount netAmount() const { return coinRecord ? debit + credit : assetAmount + candyAmount; }

@@ -7,6 +7,7 @@
 #include <QThread>
 
 #include <memory>
+#include <span>
 
 // One row of the overview's list of assets.
 struct AssetBalance {
@@ -54,12 +55,17 @@ Q_SIGNALS:
 
 private:
     class Queue;
+    struct Notice {
+        uint256 hash;
+        bool announce = false;
+    };
 
     void run() override;
     void loadHistory();
     void followChanges();
-    // False when the transaction could not be read. The caller holds both locks.
-    bool decompose(const uint256& hash, QList<TransactionRecord>& records, HistoryAssets& assets);
+    // Adds the rows of these transactions, under one hold of the locks. One that cannot be read is
+    // logged and left out.
+    void decompose(std::span<const Notice> batch, HistoryChanges& changes, HistoryAssets& assets);
     void reportAssets(const HistoryAssets& assets);
     void RefreshOverviewPageData(const QStringList& names);
     void RefreshIssuedAssets(const std::map<std::string, CAssetData>& issued);

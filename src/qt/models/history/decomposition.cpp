@@ -1,0 +1,443 @@
+// How a transaction of the wallet becomes rows of the history.
+
+#include "qt/models/history/transactionrecord.h"
+
+#include "app/payload/payload.h"
+#include "app/queries.h"
+#include "consensus/chainrules.h"
+#include "keys/address.h"
+#include "mixwell/denominations.h"
+#include "primitives/payload_class.h"
+#include "script/standard.h"
+#include "storage/indexrecords.h"
+#include "wallet/wallet.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace
+{
+using Record = TransactionRecord;
+
+// Its payload is more than a remark on coins.
+bool IsApplicationOutput(const CTxOut& out)
+{
+    return GetPayloadClass(out).value_or(PAYLOAD_COIN_REMARK) != PAYLOAD_COIN_REMARK;
+}
+
+std::optional<std::string> AddressOf(const CTxOut& out)
+{
+    CTxDestination dest;
+    if (!ExtractDestination(out.scriptPubKey, dest)) return std::nullopt;
+    return CQuenaryAddress(dest).ToString();
+}
+
+void ReadRemarks(const CTxOut& out, Record& record)
+{
+    std::vector<unsigned char> message;
+    if (ParseReserve(out.vReserve, record.appHeader, message) &&
+        record.appHeader.nAppCmd == PAYLOAD_COIN_REMARK) {
+        ParseTransferKovaData(message, record.transferKovaData);
+    }
+}
+
+// Whose the inputs of a transaction are, or its outputs.
+struct Ownership {
+    bool all = true;
+    bool any = false;
+    bool watched = false;
+    bool ownAreDenominated = true;
+
+    void add(isminetype mine, bool denominated)
+    {
+        all &= mine != MINE_NO;
+        any |= mine != MINE_NO;
+        watched |= (mine & MINE_WATCH_ONLY) != 0;
+        ownAreDenominated &= mine == MINE_NO || denominated;
+    }
+};
+
+// For one transaction, under cs_main and the wallet's lock.
+class Decomposition
+{
+public:
+    Decomposition(const CWallet& wallet, const CWalletTx& wtx, HistoryAssets& assets);
+    QList<Record> run();
+
+private:
+    // One of these makes the rows.
+    void receipt();
+    void applicationOutputs();
+    void denomination();
+    void paymentToSelf();
+    void payment();
+    void mixedOwners();
+
+    void addPayloadRow(int n);
+    void addCoinsBurntWithPayload();
+    bool readPayload(const CTxOut& out, Record& record);
+    void readAssetMovement(const std::vector<unsigned char>& message, Record& record);
+    void lookUpAsset(const uint256& assetId, Record& record);
+    void addAssetDisplay(const CAssetData& asset);
+    Record::Type typeOfPaymentToSelf() const;
+
+    Record newRecord(Record::Type type = Record::Other) const;
+    Record outputRecord(int n) const;
+    void setAddressType(const CTxOut& out, Record& record) const;
+    void setSender(const CTxOut& out, Record& record) const;
+    void setRecipient(const CTxOut& out, Record& record) const;
+    // False for an output without a lock.
+    bool readLock(const CTxOut& out, Record& record) const;
+    bool isSealed(int n) const { return wtx.IsForbid() && !wallet.IsSpent(wtx.GetHash(), n); }
+    bool isAnySealed() const;
+    std::string note(const std::string& key) const { return Record::noteOf(wtx, key); }
+    bool isMixwellPayment() const { return note("UB") == "1"; }
+    CAmount fee() const { return std::max<CAmount>(0, debit - wtx.GetValueOut(false)); }
+    int outputCount() const { return static_cast<int>(wtx.vout.size()); }
+
+    const CWallet& wallet;
+    const CWalletTx& wtx;
+    HistoryAssets& assets;
+    const CAmount credit;
+    const CAmount debit;
+    Ownership inputs;
+    Ownership outputs;
+    std::vector<isminetype> mine;  // of each output
+    QList<Record> records;
+};
+
+Decomposition::Decomposition(const CWallet& wallet, const CWalletTx& wtx, HistoryAssets& assets)
+    : wallet(wallet),
+      wtx(wtx),
+      assets(assets),
+      credit(wtx.GetCredit(MINE_ALL)),
+      debit(wtx.GetDebit(MINE_ALL))
+{
+    for (const CTxIn& in : wtx.vin) inputs.add(wallet.IsMine(in), wallet.IsDenominated(in.prevout));
+    for (const CTxOut& out : wtx.vout) {
+        mine.push_back(wallet.IsMine(out));
+        outputs.add(mine.back(), CWallet::IsDenominatedAmount(out.nValue));
+    }
+}
+
+QList<Record> Decomposition::run()
+{
+    if (credit > debit || wtx.IsCoinBase()) {
+        receipt();
+    } else if (std::ranges::any_of(wtx.vout, IsApplicationOutput)) {
+        applicationOutputs();
+    } else if (inputs.any && inputs.ownAreDenominated && outputs.any && outputs.ownAreDenominated) {
+        denomination();
+    } else if (inputs.all && outputs.all) {
+        paymentToSelf();
+    } else if (inputs.all) {
+        payment();
+    } else {
+        mixedOwners();
+    }
+    std::stable_sort(records.begin(), records.end(),
+                     [](const Record& a, const Record& b) { return a.idx < b.idx; });
+    for (Record& record : records) record.updateStatus(wtx);
+    return records;
+}
+
+void Decomposition::receipt()
+{
+    for (int n = 0; n < outputCount(); ++n) {
+        if (mine[n] == MINE_NO) continue;
+        const CTxOut& out = wtx.vout[n];
+        // Units of an asset are no coins, also when they come together with some.
+        if (IsAssetOutput(out)) {
+            addPayloadRow(n);
+            continue;
+        }
+        Record record = outputRecord(n);
+        record.credit = out.nValue;
+        setSender(out, record);
+        if (wtx.IsCoinBase()) record.type = Record::Mined;
+        record.sealed = isSealed(n);
+        readLock(out, record);
+        ReadRemarks(out, record);
+        records.append(record);
+    }
+}
+
+void Decomposition::applicationOutputs()
+{
+    for (int n = 0; n < outputCount(); ++n) {
+        // What somebody else pays to others is not this wallet's history.
+        if (IsApplicationOutput(wtx.vout[n]) && (inputs.all || mine[n] != MINE_NO)) {
+            addPayloadRow(n);
+        }
+    }
+    const bool registersOrIssues =
+        std::any_of(records.cbegin(), records.cend(), [](const Record& record) {
+            const uint32_t code = record.appHeader.nAppCmd;
+            return code == PAYLOAD_REGISTER_APP || code == PAYLOAD_ISSUE_ASSET;
+        });
+    if (registersOrIssues && inputs.all) addCoinsBurntWithPayload();
+}
+
+void Decomposition::denomination()
+{
+    Record record = newRecord(Record::MixwellDenominate);
+    record.debit = -debit;
+    record.credit = credit;
+    record.sealed = isAnySealed();
+    for (const CTxOut& out : wtx.vout) ReadRemarks(out, record);
+    records.append(record);
+}
+
+void Decomposition::paymentToSelf()
+{
+    const bool mixed = isMixwellPayment();
+    Record record = newRecord(mixed ? Record::Mixwell : typeOfPaymentToSelf());
+    const CAmount change = wtx.GetChange();
+    record.debit = change - debit;
+    record.credit = credit - change;
+    record.involvesWatchAddress = inputs.watched || outputs.watched;
+    if (mixed) {
+        record.address = AddressOf(wtx.vout.front()).value_or(note("to"));
+        record.sealed = isAnySealed();
+    }
+
+    // The history has one row for the transaction, the list of locks one for each lock.
+    for (int n = 0; n < outputCount(); ++n) {
+        Record lock = record;
+        lock.idx = n;
+        lock.modelKinds.clear();
+        ReadRemarks(wtx.vout[n], lock);
+        if (readLock(wtx.vout[n], lock)) records.append(lock);
+    }
+    for (const CTxOut& out : wtx.vout) ReadRemarks(out, record);
+    records.append(record);
+}
+
+Record::Type Decomposition::typeOfPaymentToSelf() const
+{
+    if (wtx.vin.size() == 1 && wtx.vout.size() == 1 && CWallet::IsCollateralAmount(debit) &&
+        CWallet::IsCollateralAmount(credit) && CWallet::IsCollateralAmount(debit - credit)) {
+        return Record::MixwellCollateralPayment;
+    }
+    Record::Type type = Record::PaymentToSelf;
+    for (const CTxOut& out : wtx.vout) {
+        if (CWallet::IsDenominatedAmount(out.nValue)) return Record::MixwellCreateDenominations;
+        if (out.nValue == 4 * MIXING_COLLATERAL) type = Record::MixwellMakeCollateralInputs;
+    }
+    return type;
+}
+
+void Decomposition::payment()
+{
+    CAmount feeLeft = fee();
+    for (int n = 0; n < outputCount(); ++n) {
+        if (mine[n] != MINE_NO) continue;
+        const CTxOut& out = wtx.vout[n];
+        Record record = outputRecord(n);
+        record.involvesWatchAddress = inputs.watched || outputs.watched;
+        record.sealed = isSealed(n);
+        setRecipient(out, record);
+        if (isMixwellPayment()) record.type = Record::Mixwell;
+        record.debit = -(out.nValue + std::exchange(feeLeft, 0));
+        readLock(out, record);
+        ReadRemarks(out, record);
+        records.append(record);
+    }
+}
+
+void Decomposition::mixedOwners()
+{
+    Record record = newRecord();
+    record.debit = credit - debit;
+    record.sealed = wtx.IsForbid();
+    record.involvesWatchAddress = inputs.watched || outputs.watched;
+    records.append(record);
+}
+
+void Decomposition::addPayloadRow(int n)
+{
+    const CTxOut& out = wtx.vout[n];
+    Record record = outputRecord(n);
+    record.coinRecord = false;
+    setAddressType(out, record);
+    if (!readPayload(out, record)) return;
+    readLock(out, record);
+    records.append(record);
+}
+
+void Decomposition::addCoinsBurntWithPayload()
+{
+    CAmount feeLeft = fee();
+    for (int n = 0; n < outputCount(); ++n) {
+        const CTxOut& out = wtx.vout[n];
+        if (IsApplicationOutput(out) || mine[n] != MINE_NO) continue;
+        Record record = outputRecord(n);
+        setAddressType(out, record);
+        record.sealed = isSealed(n);
+        record.debit = -(out.nValue + std::exchange(feeLeft, 0));
+        records.append(record);
+    }
+}
+
+// False for a payload that makes no row. A message that cannot be read leaves its fields empty.
+bool Decomposition::readPayload(const CTxOut& out, Record& record)
+{
+    std::vector<unsigned char> message;
+    if (!ParseReserve(out.vReserve, record.appHeader, message)) return false;
+
+    switch (record.appHeader.nAppCmd) {
+        case PAYLOAD_REGISTER_APP:
+            ParseRegisterData(message, record.appData);
+            record.payloadId = record.appData.GetId();
+            record.type = Record::SentToAddress;
+            record.modelKinds = {ModelKind::ApplicationRegistration};
+            return true;
+        case PAYLOAD_ISSUE_ASSET:
+            record.assetRecord = true;
+            record.assetAmount = out.nValue;
+            record.type = Record::FirstDistribute;
+            record.modelKinds.push_back(ModelKind::AssetDistribution);
+            if (ParseIssueData(message, record.assetData)) {
+                addAssetDisplay(record.assetData);
+                assets.issued.emplace(record.assetData.assetName, record.assetData);
+            }
+            record.payloadId = record.assetData.GetId();
+            return true;
+        case PAYLOAD_ADD_ISSUE:
+            readAssetMovement(message, record);
+            record.assetAmount = out.nValue;
+            record.type = Record::AddDistribute;
+            record.modelKinds.push_back(ModelKind::AssetDistribution);
+            return true;
+        case PAYLOAD_CHANGE_ASSET:
+            // Only who spent something gets change: from a stranger it is a transfer like any
+            // other.
+            if (inputs.any) return false;
+            [[fallthrough]];
+        case PAYLOAD_TRANSFER_ASSET:
+            readAssetMovement(message, record);
+            record.assetAmount = inputs.all ? -out.nValue : out.nValue;
+            return true;
+        case PAYLOAD_DESTROY_ASSET:
+            readAssetMovement(message, record);
+            record.assetAmount = -out.nValue;
+            return true;
+        case PAYLOAD_PUT_CANDY:
+            record.assetAmount = -out.nValue;
+            record.type = Record::PutCandy;
+            if (ParsePutCandyData(message, record.putCandyData)) {
+                lookUpAsset(record.putCandyData.assetId, record);
+            }
+            return true;
+        case PAYLOAD_GET_CANDY:
+            record.candyAmount = out.nValue;
+            record.type = Record::GetCandy;
+            record.modelKinds.push_back(ModelKind::Candy);
+            if (ParseGetCandyData(message, record.getCandyData)) {
+                lookUpAsset(record.getCandyData.assetId, record);
+            }
+            return true;
+        default:
+            return false;
+    }
+}
+
+void Decomposition::readAssetMovement(const std::vector<unsigned char>& message, Record& record)
+{
+    record.assetRecord = true;
+    if (ParseCommonData(message, record.commonData)) lookUpAsset(record.commonData.assetId, record);
+}
+
+void Decomposition::lookUpAsset(const uint256& assetId, Record& record)
+{
+    record.payloadId = assetId;
+    CAssetId_AssetInfo_IndexValue info;
+    if (!GetAssetInfoByAssetId(assetId, info, true)) return;
+    record.assetData = info.assetData;
+    addAssetDisplay(record.assetData);
+}
+
+void Decomposition::addAssetDisplay(const CAssetData& asset)
+{
+    const QString name = QString::fromStdString(asset.assetName);
+    AssetsDisplayInfo& entry = assets.displayed[name];
+    // A confirmed transaction has the last word: an abandoned one must not hide the asset.
+    if (entry.bInMainChain) return;
+    entry = {name, QString::fromStdString(asset.assetUnit), wtx.GetDepthInMainChain() >= 1};
+}
+
+Record Decomposition::newRecord(Record::Type type) const
+{
+    Record record;
+    record.hash = wtx.GetHash();
+    record.time = wtx.GetTxTime();
+    record.orderPos = wtx.nOrderPos;
+    record.txVersion = wtx.nVersion;
+    record.txHeight = wtx.nCachedHeight;
+    record.type = type;
+    return record;
+}
+
+Record Decomposition::outputRecord(int n) const
+{
+    Record record = newRecord();
+    record.idx = n;
+    record.involvesWatchAddress = mine[n] & MINE_WATCH_ONLY;
+    return record;
+}
+
+void Decomposition::setAddressType(const CTxOut& out, Record& record) const
+{
+    if (!inputs.all) {
+        setSender(out, record);
+    } else if (!outputs.all) {
+        setRecipient(out, record);
+    } else if (const auto address = AddressOf(out)) {
+        record.type = Record::PaymentToSelf;
+        record.address = *address;
+    }
+}
+
+void Decomposition::setSender(const CTxOut& out, Record& record) const
+{
+    CTxDestination dest;
+    const bool toOwnAddress =
+        ExtractDestination(out.scriptPubKey, dest) && IsMine(wallet, dest) != MINE_NO;
+    record.type = toOwnAddress ? Record::ReceivedWithAddress : Record::ReceivedFromOther;
+    record.address = toOwnAddress ? CQuenaryAddress(dest).ToString() : note("from");
+}
+
+void Decomposition::setRecipient(const CTxOut& out, Record& record) const
+{
+    const auto address = AddressOf(out);
+    record.type = address ? Record::SentToAddress : Record::SentToOther;
+    record.address = address.value_or(note("to"));
+}
+
+bool Decomposition::readLock(const CTxOut& out, Record& record) const
+{
+    if (out.nUnlockedHeight <= 0 || out.nUnlockedHeight <= record.txHeight) return false;
+    record.locked = true;
+    record.lockedAmount = inputs.all ? -out.nValue : out.nValue;
+    record.unlockedHeight = out.nUnlockedHeight;
+    record.lockedMonth =
+        GetLockedMonthByHeight(static_cast<int>(record.txHeight), out, record.txVersion);
+    record.modelKinds.push_back(ModelKind::Locked);
+    return true;
+}
+
+bool Decomposition::isAnySealed() const
+{
+    for (int n = 0; n < outputCount(); ++n) {
+        if (isSealed(n)) return true;
+    }
+    return false;
+}
+}  // namespace
+
+QList<TransactionRecord> TransactionRecord::decomposeTransaction(const CWallet& wallet,
+                                                                 const CWalletTx& wtx,
+                                                                 HistoryAssets& assets)
+{
+    return Decomposition(wallet, wtx, assets).run();
+}

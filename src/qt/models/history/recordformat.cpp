@@ -1,0 +1,342 @@
+#include "qt/models/history/recordformat.h"
+
+#include "qt/models/addresstablemodel.h"
+#include "qt/models/optionsmodel.h"
+#include "qt/util/guiutil.h"
+#include "qt/util/units.h"
+
+#include <algorithm>
+
+namespace
+{
+using Record = TransactionRecord;
+using Status = TransactionRecordStatus;
+
+QuenaryUnits::SeparatorStyle Separators(RecordFormat::AmountStyle style)
+{
+    return style == RecordFormat::Shown ? QuenaryUnits::GroupAlways : QuenaryUnits::GroupNever;
+}
+
+QString InBrackets(const QString& text, const Record& record, RecordFormat::AmountStyle style)
+{
+    return style != RecordFormat::Copied && !record.status.countsForBalance ? "[" + text + "]"
+                                                                            : text;
+}
+}  // namespace
+
+int RecordFormat::displayUnit() const
+{
+    return options.getDisplayUnit();
+}
+
+QString RecordFormat::formatTxStatus(const Record& record) const
+{
+    const Status& status = record.status;
+    switch (status.status) {
+        case Status::Confirmed:
+            return tr("Confirmed (%1 confirmations)").arg(status.depth);
+        case Status::OpenUntilDate:
+            return tr("Open until %1").arg(GUIUtil::dateTimeStr(status.openFor));
+        case Status::OpenUntilBlock:
+            return tr("Open for %n more block(s)", "", static_cast<int>(status.openFor));
+        case Status::Offline:
+            return tr("Offline");
+        case Status::Unconfirmed:
+            return tr("Unconfirmed");
+        case Status::Confirming:
+            return tr("Confirming (%1 of %2 recommended confirmations)")
+                .arg(status.depth)
+                .arg(Record::RECOMMENDED_CONFIRMATIONS);
+        case Status::Conflicted:
+            return tr("Conflicted");
+        case Status::Abandoned:
+            return tr("Abandoned");
+        case Status::Immature:
+            return tr("Immature (%1 confirmations, will be available after %2)")
+                .arg(status.depth)
+                .arg(status.depth + status.maturesIn);
+        case Status::MaturesWarning:
+            return tr(
+                "This block was not received by any other nodes and will probably not be "
+                "accepted!");
+        case Status::NotAccepted:
+            return tr("Generated but not accepted");
+    }
+    return {};
+}
+
+QString RecordFormat::formatTxDate(const Record& record) const
+{
+    return record.time != 0 ? GUIUtil::dateTimeStr(record.time) : QString("");
+}
+
+QString RecordFormat::formatTxType(const Record& record) const
+{
+    const auto name = [&] {
+        switch (record.type) {
+            case Record::Mined:
+                return tr("Mined");
+            case Record::SentToAddress:
+            case Record::SentToOther:
+            case Record::FirstDistribute:
+            case Record::AddDistribute:
+            case Record::PutCandy:
+                return tr("Sent to");
+            case Record::ReceivedWithAddress:
+                return tr("Received with");
+            case Record::ReceivedFromOther:
+            case Record::GetCandy:
+                return tr("Received from");
+            case Record::PaymentToSelf:
+                return tr("Payment to yourself");
+            case Record::ReceivedViaMixwell:
+                return tr("Received via Mixwell");
+            case Record::MixwellDenominate:
+                return tr("Mixwell Denominate");
+            case Record::MixwellCollateralPayment:
+                return tr("Mixwell Collateral Payment");
+            case Record::MixwellMakeCollateralInputs:
+                return tr("Mixwell Make Collateral Inputs");
+            case Record::MixwellCreateDenominations:
+                return tr("Mixwell Create Denominations");
+            case Record::Mixwell:
+                return tr("Mixwell");
+            case Record::Other:
+                break;
+        }
+        return QString("");
+    };
+    return record.sealed ? name() + tr(" [sealed]") : name();
+}
+
+QString RecordFormat::formatAssetsDistributeType(const Record& record) const
+{
+    if (record.type == Record::FirstDistribute) return tr("First Distribute");
+    return record.type == Record::AddDistribute ? tr("Add Distribute") : "unknown type";
+}
+
+QString RecordFormat::formatAssetsName(const Record& record) const
+{
+    return record.coinRecord ? gStrKova : QString::fromStdString(record.assetData.assetName);
+}
+
+// The toolkit takes a tool tip for markup by its first line, which holds no outside text.
+QString RecordFormat::formatTooltip(const Record& record) const
+{
+    const QString text = formatTxStatus(record) + "\n" + formatTxType(record);
+    const bool hasOtherParty =
+        record.type >= Record::SentToAddress && record.type <= Record::ReceivedFromOther;
+    return hasOtherParty ? text + " " + formatFullAddress(record) : text;
+}
+
+QString RecordFormat::formatSummary(const Record& record, const QString& amount) const
+{
+    QString text = formatTxDate(record) + " " + formatTxStatus(record) + ". ";
+    const QString type = formatTxType(record);
+    if (!type.isEmpty()) text += type + " ";
+    if (!record.address.empty()) {
+        const QString name = label(record);
+        text += name.isEmpty() ? tr("(no label)") : "(" + name + ")";
+        text += " " + formatAssetsAddress(record) + " ";
+    }
+    return text + amount;
+}
+
+QString RecordFormat::label(const Record& record) const
+{
+    return addresses.labelForAddress(formatAssetsAddress(record));
+}
+
+QString RecordFormat::formatAssetsAddress(const Record& record) const
+{
+    return QString::fromStdString(record.address);
+}
+
+QString RecordFormat::formatTxToAddress(const Record& record) const
+{
+    return formatAddress(record, false);
+}
+
+QString RecordFormat::formatFullAddress(const Record& record) const
+{
+    const QString text = formatAddress(record, true);
+    return record.involvesWatchAddress ? text + " (" + tr("watch-only") + ")" : text;
+}
+
+QString RecordFormat::formatAddress(const Record& record, bool full) const
+{
+    switch (record.type) {
+        case Record::SentToOther:
+        case Record::ReceivedFromOther:
+            return formatAssetsAddress(record);
+        case Record::Other:
+        case Record::PaymentToSelf:
+        case Record::MixwellDenominate:
+        case Record::MixwellCollateralPayment:
+        case Record::MixwellMakeCollateralInputs:
+        case Record::MixwellCreateDenominations:
+            return tr("(n/a)");
+        default:
+            const QString name = label(record);
+            return name.isEmpty() || full ? name + " (" + formatAssetsAddress(record) + ")" : name;
+    }
+}
+
+QString RecordFormat::formatTxAmount(const Record& record, AmountStyle style) const
+{
+    return formatAmount(record, record.netAmount(), style);
+}
+
+QString RecordFormat::formatLockedTxAmount(const Record& record, AmountStyle style) const
+{
+    return formatAmount(record, record.lockedAmount, style);
+}
+
+QString RecordFormat::formatAmount(const Record& record, CAmount amount, AmountStyle style) const
+{
+    const bool isAsset = !record.coinRecord;
+    const int unit = isAsset ? record.assetData.decimals : displayUnit();
+    const QString number = QuenaryUnits::format(unit, amount, false, Separators(style), isAsset);
+    return InBrackets(number, record, style) + " " +
+           QuenaryUnits::name(unit, isAsset, QString::fromStdString(record.assetData.assetUnit));
+}
+
+QString RecordFormat::formatAssetsAmount(const Record& record, CAmount amount,
+                                         AmountStyle style) const
+{
+    const CAssetData& asset = record.assetData;
+    return InBrackets(QuenaryUnits::formatWithUnit(asset.decimals, amount, false, Separators(style),
+                                                   true, QString::fromStdString(asset.assetUnit)),
+                      record, style);
+}
+
+QString RecordFormat::formatLockedMonth(const Record& record) const
+{
+    return record.locked ? QString::number(record.lockedMonth) : QString("");
+}
+
+QString RecordFormat::formatUnlockedHeight(const Record& record) const
+{
+    return record.locked ? QString::number(record.getRealUnlockHeight()) : QString("");
+}
+
+QString RecordFormat::formatLockedStatus(const Record& record) const
+{
+    if (record.status.status == Status::Conflicted) return tr("Invalid: Conflicted");
+    return record.isStillLocked() ? tr("Locking") : tr("Unlocked");
+}
+
+QVariant RecordFormat::addressColor(const Record& record) const
+{
+    switch (record.type) {
+        case Record::Mined:
+        case Record::SentToAddress:
+        case Record::ReceivedWithAddress:
+        case Record::ReceivedViaMixwell:
+        case Record::Mixwell:
+            return label(record).isEmpty() ? COLOR_BARE_ADDRESS : QVariant();
+        case Record::PaymentToSelf:
+        case Record::MixwellDenominate:
+        case Record::MixwellCollateralPayment:
+        case Record::MixwellMakeCollateralInputs:
+        case Record::MixwellCreateDenominations:
+            return COLOR_BARE_ADDRESS;
+        default:
+            return {};
+    }
+}
+
+QVariant RecordFormat::txAddressDecoration(const Record& record) const
+{
+    switch (record.type) {
+        case Record::ReceivedWithAddress:
+        case Record::ReceivedFromOther:
+        case Record::ReceivedViaMixwell:
+            return icon("tx_input");
+        case Record::SentToAddress:
+        case Record::SentToOther:
+            return icon("tx_output");
+        case Record::Mined:
+            return icon("tx_mined");
+        default:
+            return icon("tx_inout");
+    }
+}
+
+QVariant RecordFormat::txStatusDecoration(const Record& record) const
+{
+    const Status& status = record.status;
+    const auto step = [this](qint64 n) { return icon("transaction_" + QString::number(n)); };
+    switch (status.status) {
+        case Status::Confirmed:
+            return icon("transaction_confirmed");
+        case Status::OpenUntilDate:
+        case Status::OpenUntilBlock:
+            return COLOR_OPEN;
+        case Status::Offline:
+            return COLOR_OFFLINE;
+        case Status::Unconfirmed:
+        case Status::MaturesWarning:
+        case Status::NotAccepted:
+            return step(0);
+        case Status::Confirming:
+            return step(std::min<qint64>(status.depth, 5));
+        case Status::Conflicted:
+            return icon("transaction_conflicted");
+        case Status::Abandoned:
+            return icon("transaction_abandoned");
+        case Status::Immature:
+            return step(4 * status.depth / (status.depth + status.maturesIn) + 1);
+    }
+    return QColor(Qt::black);
+}
+
+QVariant RecordFormat::txWatchonlyDecoration(const Record& record) const
+{
+    return record.involvesWatchAddress ? icon("eye") : QVariant();
+}
+
+QIcon RecordFormat::icon(const QString& name) const
+{
+    const auto known = icons.constFind(name);
+    return known != icons.constEnd() ? *known : *icons.insert(name, GUIUtil::themeIcon(name));
+}
+
+RecordColumn RecordColumn::status(const QString& tooltip)
+{
+    const auto key = [](auto&, const Record& r) {
+        return QString::fromStdString(r.status.sortKey);
+    };
+    return {"", tooltip, {}, key, &RecordFormat::txStatusDecoration};
+}
+
+RecordColumn RecordColumn::watchOnly(const QString& tooltip)
+{
+    const auto key = [](auto&, const Record& r) { return r.involvesWatchAddress ? 1 : 0; };
+    return {"", tooltip, {}, key, &RecordFormat::txWatchonlyDecoration};
+}
+
+RecordColumn RecordColumn::date(const QString& title, const QString& tooltip)
+{
+    const auto key = [](auto&, const Record& r) { return r.time; };
+    return {title, tooltip, &RecordFormat::formatTxDate, key, {}};
+}
+
+RecordColumn RecordColumn::plain(const QString& title, const QString& tooltip, const Cell& text,
+                                 const Cell& decoration)
+{
+    return {title, tooltip, text, text, decoration};
+}
+
+RecordColumn RecordColumn::labelOrAddress(const QString& title, const QString& tooltip)
+{
+    return {title, tooltip, &RecordFormat::formatTxToAddress, &RecordFormat::formatFullAddress,
+            &RecordFormat::txAddressDecoration};
+}
+
+RecordColumn RecordColumn::amount(const QString& title, const QString& tooltip, const Cell& text,
+                                  CAmount (*value)(const TransactionRecord&))
+{
+    const auto key = [value](auto&, const Record& r) { return qint64{value(r)}; };
+    return {title, tooltip, text, key, {}, true};
+}

@@ -1,0 +1,281 @@
+#include "qt/models/history/updatetransaction.h"
+
+#include "app/candyqueries.h"
+#include "app/payload/limits.h"
+#include "app/queries.h"
+#include "chain/chain.h"
+#include "mempool/txmempool.h"
+#include "storage/indexrecords.h"
+#include "util/log.h"
+#include "util/threads.h"
+#include "validation/globals.h"
+#include "wallet/wallet.h"
+
+#include <QDeadlineTimer>
+
+#include <algorithm>
+#include <chrono>
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+
+using namespace std::chrono_literals;
+
+namespace
+{
+constexpr size_t BATCH_SIZE = 50;
+constexpr auto REPORT_INTERVAL = 250ms;
+constexpr auto HEIGHT_POLL_INTERVAL = 1s;
+// Of the transactions that a rescan finds, so many raise a notice.
+constexpr size_t ANNOUNCED_AFTER_RESCAN = 10;
+
+bool MayPutCandy(const uint256& assetId)
+{
+    std::map<COutPoint, CCandyInfo> puts;
+    GetAssetIdCandyInfo(assetId, puts);
+    return puts.size() + mempool.get_PutCandy_count(assetId) < MAX_CANDY_PUTS;
+}
+}  // namespace
+
+// What the thread is asked to do. Any thread; its mutex comes after all other locks.
+class CUpdateTransaction::Queue
+{
+public:
+    enum class Job { Stop, Load, Follow, None };
+
+    // The wallet's listeners, which end with the worker.
+    boost::signals2::scoped_connection transactionListener;
+    boost::signals2::scoped_connection progressListener;
+
+    void add(const Notice& notice)
+    {
+        change([&] { (holding ? held : notices).push_back(notice); });
+    }
+
+    // Between 0 and 100 percent the wallet is being rescanned, and its notices are held back.
+    void progress(int percent)
+    {
+        change([&] {
+            if (percent == 0) holding = true;
+            if (percent != 100) return;
+            holding = false;
+            for (; !held.empty(); held.pop_front()) {
+                held.front().announce &= held.size() <= ANNOUNCED_AFTER_RESCAN;
+                notices.push_back(held.front());
+            }
+        });
+    }
+
+    void askForLoad()
+    {
+        change([&] { loadWanted = true; });
+    }
+
+    void stop()
+    {
+        change([&] { stopping = true; });
+    }
+
+    bool isStopping() const { return stopping; }
+
+    Job waitForJob(std::chrono::milliseconds limit)
+    {
+        std::unique_lock lock(mutex);
+        changed.wait_for(lock, limit, [&] { return stopping || loadWanted || !notices.empty(); });
+        if (stopping) return Job::Stop;
+        if (!std::exchange(loadWanted, false)) return notices.empty() ? Job::None : Job::Follow;
+        notices.clear();  // the load will see what they tell
+        return Job::Load;
+    }
+
+    void pause(std::chrono::nanoseconds time)
+    {
+        std::unique_lock lock(mutex);
+        changed.wait_for(lock, time, [&] { return stopping.load(); });
+    }
+
+    std::vector<Notice> takeBatch()
+    {
+        const std::lock_guard lock(mutex);
+        const auto end = notices.begin() + std::min(notices.size(), BATCH_SIZE);
+        std::vector<Notice> batch(notices.begin(), end);
+        notices.erase(notices.begin(), end);
+        return batch;
+    }
+
+private:
+    template <typename Change>
+    void change(Change apply)
+    {
+        const std::lock_guard lock(mutex);
+        apply();
+        changed.notify_one();
+    }
+
+    std::mutex mutex;
+    std::condition_variable changed;
+    std::deque<Notice> notices;
+    std::deque<Notice> held;
+    bool holding = false;
+    bool loadWanted = false;
+    std::atomic<bool> stopping = false;
+};
+
+CUpdateTransaction::CUpdateTransaction(CWallet* wallet, QObject* parent)
+    : QThread(parent), wallet(wallet), queue(std::make_shared<Queue>())
+{
+    qRegisterMetaType<QList<TransactionRecord>>();
+    qRegisterMetaType<HistoryChanges>("HistoryChanges");
+    qRegisterMetaType<QList<AssetsDisplayInfo>>();
+    qRegisterMetaType<QList<AssetBalance>>();
+
+    queue->transactionListener = wallet->NotifyTransactionChanged.connect(
+        [queue = queue](CWallet*, const uint256& hash, ChangeType status) {
+            LogPrintCategory("qt", "NotifyTransactionChanged: %s status= %d\n", hash.ToString(),
+                             static_cast<int>(status));
+            queue->add({hash, status == CHANGE_NEW});
+        });
+    queue->progressListener = wallet->ShowProgress.connect(
+        [queue = queue](const std::string&, int percent) { queue->progress(percent); });
+}
+
+CUpdateTransaction::~CUpdateTransaction()
+{
+    queue->transactionListener.disconnect();
+    queue->progressListener.disconnect();
+    queue->stop();
+    wait();
+}
+
+void CUpdateTransaction::startMonitor()
+{
+    queue->askForLoad();
+    start(QThread::LowPriority);
+}
+
+void CUpdateTransaction::run()
+{
+    RenameThread("kova-history");
+    for (;;) {
+        const Queue::Job job = queue->waitForJob(HEIGHT_POLL_INTERVAL);
+        if (job == Queue::Job::Stop) return;
+        try {
+            if (job == Queue::Job::Load) loadHistory();
+            if (job == Queue::Job::Follow) followChanges();
+            // No transaction changes when a lock ends.
+            if (std::exchange(lockedAssetsHeight, g_nChainHeight) != g_nChainHeight) {
+                RefreshOverviewPageData(lockedAssets.values());
+            }
+        } catch (const std::exception& e) {
+            PrintExceptionContinue(&e, "CUpdateTransaction");
+        }
+    }
+}
+
+void CUpdateTransaction::loadHistory()
+{
+    std::vector<Notice> all;
+    {
+        LOCK(wallet->cs_wallet);
+        all.reserve(wallet->mapWallet.size());
+        for (const auto& [hash, wtx] : wallet->mapWallet) all.push_back({hash});
+    }
+
+    QList<TransactionRecord> records;
+    HistoryAssets assets;
+    for (size_t at = 0; at < all.size(); at += BATCH_SIZE) {
+        if (queue->isStopping()) return;
+        HistoryChanges changes;
+        decompose(std::span(all).subspan(at, std::min(BATCH_SIZE, all.size() - at)), changes,
+                  assets);
+        for (const NewTxData& transaction : std::as_const(changes)) records += transaction.records;
+    }
+    Q_EMIT historyLoaded(records);
+    reportAssets(assets);
+}
+
+void CUpdateTransaction::followChanges()
+{
+    HistoryChanges changes;
+    HistoryAssets assets;
+    const QDeadlineTimer reportDue(REPORT_INTERVAL);
+    while (!reportDue.hasExpired() && !queue->isStopping()) {
+        const std::vector<Notice> batch = queue->takeBatch();
+        if (batch.empty()) break;
+        decompose(batch, changes, assets);
+    }
+    Q_EMIT updateAllTransaction(changes);
+    reportAssets(assets);
+    queue->pause(reportDue.remainingTimeAsDuration());
+}
+
+void CUpdateTransaction::decompose(std::span<const Notice> batch, HistoryChanges& changes,
+                                   HistoryAssets& assets)
+{
+    // The locks are not fair: without a gap, whoever waits for them would wait for all batches.
+    usleep(100);
+
+    LOCK2(cs_main, wallet->cs_wallet);
+    for (const Notice& notice : batch) {
+        try {
+            QList<TransactionRecord> records;
+            const CWalletTx* wtx = wallet->GetWalletTx(notice.hash);
+            if (wtx && TransactionRecord::showTransaction(*wtx)) {
+                records = TransactionRecord::decomposeTransaction(*wallet, *wtx, assets);
+            }
+            NewTxData& change = changes[notice.hash];
+            change.records = records;
+            change.announce |= notice.announce;
+        } catch (const std::exception& e) {
+            LogPrintError("CUpdateTransaction: cannot read %s: %s", notice.hash.ToString(),
+                          e.what());
+        }
+    }
+}
+
+void CUpdateTransaction::reportAssets(const HistoryAssets& assets)
+{
+    if (assets.displayed.isEmpty()) return;
+    Q_EMIT updateAssetDisplayInfo(assets.displayed.values());
+    RefreshOverviewPageData(assets.displayed.keys());
+    RefreshIssuedAssets(assets.issued);
+}
+
+void CUpdateTransaction::RefreshOverviewPageData(const QStringList& names)
+{
+    QList<AssetBalance> balances;
+    for (const QString& name : names) {
+        if (queue->isStopping()) return;
+        uint256 id;
+        CAssetId_AssetInfo_IndexValue info;
+        if (!GetAssetIdByAssetName(name.toStdString(), id, false) ||
+            !GetAssetInfoByAssetId(id, info, false)) {
+            continue;
+        }
+        AssetBalance balance;
+        balance.assetName = name;
+        balance.unit = QString::fromStdString(info.assetData.assetUnit);
+        balance.decimals = info.assetData.decimals;
+        wallet->GetAssetBalance(&id, true, balance.amount, balance.unconfirmedAmount,
+                                balance.lockedAmount);
+        balances.append(balance);
+        if (balance.lockedAmount != 0) {
+            lockedAssets.insert(name);
+        } else {
+            lockedAssets.remove(name);
+        }
+    }
+    if (!balances.isEmpty()) Q_EMIT updateOverviePage(balances);
+}
+
+void CUpdateTransaction::RefreshIssuedAssets(const std::map<std::string, CAssetData>& issued)
+{
+    QStringList all;
+    QStringList openForCandy;
+    for (const auto& [name, asset] : issued) {
+        all.append(QString::fromStdString(name));
+        if (MayPutCandy(asset.GetId())) openForCandy.append(all.last());
+    }
+    if (!all.isEmpty()) Q_EMIT updateAssetPage(all);
+    if (!openForCandy.isEmpty()) Q_EMIT updateCandyPage(openForCandy);
+}
