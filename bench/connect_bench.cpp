@@ -37,16 +37,15 @@ class FastChain
 public:
     FastChain()
     {
-        UseKeys();
-        chain.emplace();
         fCheckBlockIndex = false;
         mempool.setSanityCheck(0);
     }
-    TestChain& operator*() { return *chain; }
-    TestChain* operator->() { return &*chain; }
+    TestChain& operator*() { return chain; }
+    TestChain* operator->() { return &chain; }
 
 private:
-    std::optional<TestChain> chain;
+    const bool keysReady = (UseKeys(), true);
+    TestChain chain;
 };
 
 double Seconds(const std::function<void()>& work)

@@ -15,6 +15,7 @@
 #include "util/log.h"
 #include "util/strencodings.h"
 #include "validation/globals.h"
+#include "validation/lookups.h"
 #include "wallet/wallet.h"
 
 using tinyformat::format;
@@ -39,12 +40,12 @@ const CBlockIndex* GetConfirmationBlock(int nCollateralHeight)
     return chainActive[nCollateralHeight + GetRequiredConfirmations(nCollateralHeight) - 1];
 }
 
-// The confirmations that a usable collateral is still to reach; 0 when it has them.
+// The confirmations that a collateral of the wallet is still to reach; 0 when it has them.
 int GetUnreachedConfirmations(const COutPoint& outpoint)
 {
     LOCK(cs_main);
-    int nHeight;
-    if (CMasternode::CheckCollateral(outpoint, nHeight) != CMasternode::COLLATERAL_OK) return 0;
+    int nHeight = GetUTXOHeight(outpoint);
+    if (nHeight < 0) nHeight = chainActive.Height() + 1;  // still in the pool
     return GetConfirmationBlock(nHeight) ? 0 : GetRequiredConfirmations(nHeight);
 }
 

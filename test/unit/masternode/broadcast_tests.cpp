@@ -1,10 +1,13 @@
 #include "masternode/broadcast.h"
 
+#include "../wallet/wallet_fixture.h"
 #include "consensus/chainparams.h"
 #include "keys/address.h"
 #include "listfixture.h"
 #include "masternode/local.h"
+#include "support/heights.h"
 #include "validation/globals.h"
+#include "wallet/wallet.h"
 
 namespace
 {
@@ -237,5 +240,56 @@ TEST_F(BroadcastTest, PublicNetworksWantAPublicAddressAndTheirKindOfPort)
         int points;
         EXPECT_EQ(mnb.SimpleCheck(points), passes) << network << " " << address;
     }
+}
+
+class WalletBroadcastTest : private ScopedHeights, public WalletTest
+{
+protected:
+    WalletBroadcastTest() : ScopedHeights(MinedHeights()) { pwalletMain = wallet.get(); }
+    ~WalletBroadcastTest() override { pwalletMain = nullptr; }
+};
+
+TEST_F(WalletBroadcastTest, CreationFromTextsWantsAGoodAddressAndAConfirmedCollateral)
+{
+    CKey key;
+    CTxDestination miner;
+    ASSERT_TRUE(ExtractDestination(chain.script, miner));
+    ASSERT_TRUE(chain.keys.GetKey(std::get<CKeyID>(miner), key));
+    {
+        LOCK(wallet->cs_wallet);
+        ASSERT_TRUE(wallet->AddKeyPubKey(key, key.GetPubKey()));
+    }
+    chain.Mine(105);
+    TestMasternodes masternodes(chain);
+
+    CMutableTransaction funding;
+    CAmount change = -1001 * COIN;
+    for (int height = 1; change < 0; ++height) {
+        funding.vin.emplace_back(chain.Coinbase(height).GetHash(), 0);
+        change += chain.Coinbase(height).vout[0].nValue;
+    }
+    funding.vout = {{1000 * COIN, NewScript(), 7 * 86400},
+                    {change + COIN * 99 / 100, chain.script}};
+    const CTransaction tx = chain.Sign(funding);
+    ASSERT_TRUE(chain.Send(tx)) << chain.RejectReason();
+
+    CMasternodeBroadcast mnb;
+    const auto errorOf = [&](const std::string& address, bool offline = false) {
+        std::string error;
+        const bool created =
+            CMasternodeBroadcast::Create(address, CQuenarySecret(key).ToString(),
+                                         tx.GetHash().ToString(), "0", error, mnb, offline);
+        EXPECT_EQ(created, error.empty());
+        return error;
+    };
+    EXPECT_EQ(errorOf("localhost:1"), "Invalid address localhost:1 for masternode.");
+    EXPECT_EQ(
+        errorOf("11.0.0.1:5555"),
+        "Invalid port 5555 for masternode 11.0.0.1:5555, 5555 is the only supported on mainnet.");
+    EXPECT_EQ(errorOf("11.0.0.1:1"), "Masternode input must have at least 1 confirmations");
+    EXPECT_EQ(errorOf("11.0.0.1:1", true), "");
+    chain.Mine(1, {tx});
+    EXPECT_EQ(errorOf("11.0.0.1:1"), "");
+    EXPECT_TRUE(masternodes.Announce(mnb));
 }
 }  // namespace

@@ -169,6 +169,22 @@ TEST_F(ExchangeTest, WholeListIsRationedForPublicPeersOfTheMainNetwork)
     SelectParams("regtest");
 }
 
+TEST_F(ExchangeTest, ConnectionsToMasternodesAreClosedOnThePublicNetworks)
+{
+    const TestListener masternode, other;
+    CConnman& connman = masternodes.connman;
+    const CNodeRef special = connman.ConnectNode({masternode.address, NODE_NETWORK}, nullptr, true);
+    const CNodeRef plain = connman.ConnectNode({other.address, NODE_NETWORK});
+    ASSERT_TRUE(special && plain);
+    mnodeman.ProcessMasternodeConnections(connman);
+    EXPECT_FALSE(special->fDisconnect);
+    SelectParams("test");
+    mnodeman.ProcessMasternodeConnections(connman);
+    SelectParams("regtest");
+    EXPECT_TRUE(special->fDisconnect);
+    EXPECT_FALSE(plain->fDisconnect);
+}
+
 class ConnectedListTest : public testing::Test
 {
 protected:
@@ -208,6 +224,20 @@ TEST_F(ConnectedListTest, AnnouncementsAndPingsTravelFromPeerToPeer)
     const auto served = listener->Receive<CMasternodeBroadcast>("mnb");
     EXPECT_TRUE(served.IsSigned());
     EXPECT_EQ(served.lastPing.sigTime, ping.sigTime);
+}
+
+// Recoveries and verifications ask right behind their "version", without waiting for an answer.
+TEST_F(ConnectedListTest, MasternodeAnswersBeforeTheHandshakeIsComplete)
+{
+    TestMasternode& mn = masternodes.Add();
+    masternodes.RunAs(mn, node.connman);
+    TestPeer peer(node.address);
+    peer.SendVersion();
+    peer.Send("getdata",
+              std::vector<CInv>{{MSG_MASTERNODE_ANNOUNCE, mn.Entry().GetBroadcastHash()}});
+    peer.Send("mnv", CMasternodeVerification());
+    EXPECT_EQ(peer.Receive<CMasternodeBroadcast>("mnb").vin.prevout, mn.outpoint);
+    EXPECT_FALSE(peer.Receive<CMasternodeVerification>("mnv").vchSigMasternode1.empty());
 }
 
 TEST_F(ConnectedListTest, WholeListLeavesOutPrivateAndOutdatedEntries)
