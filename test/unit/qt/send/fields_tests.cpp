@@ -1,0 +1,130 @@
+#include "qt/widgets/assetselector.h"
+#include "qt/widgets/labeledit.h"
+
+#include <QApplication>
+#include <QCompleter>
+#include <QMessageBox>
+#include <QTimer>
+
+namespace
+{
+using Currency = AssetSelector::Currency;
+
+void typeInto(QWidget* field, const QString& text)
+{
+    for (const QChar character : text) {
+        QTest::sendKeyEvent(QTest::Click, field, Qt::Key_unknown, QString(character), {});
+    }
+}
+
+// The text of the box in which the selector refuses what it shows.
+QString refusalOf(AssetSelector& selector)
+{
+    QString text;
+    QTimer::singleShot(0, &selector, [&] {
+        if (auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget())) {
+            text = box->text();
+            box->done(0);
+        }
+    });
+    EXPECT_FALSE(selector.confirmChoice("Title"));
+    QCoreApplication::processEvents();
+    return text;
+}
+}  // namespace
+
+TEST(ByteLimit, CutsWholeCharactersFromTheEnd)
+{
+    const QString smiley = QString::fromUtf8("😀");
+    const struct {
+        QString text;
+        int limit;
+        OuterSpace space;
+        QString kept;
+    } cases[] = {
+        {"abcd", 4, OuterSpace::Counts, "abcd"},
+        {"abcde", 4, OuterSpace::Counts, "abcd"},
+        {"龥龥龥", 8, OuterSpace::Counts, "龥龥"},
+        {"a" + smiley, 4, OuterSpace::Counts, "a"},
+        {"abc" + smiley, 4, OuterSpace::Counts, "abc"},
+        {smiley + smiley, 7, OuterSpace::Counts, smiley},
+        {"abcd  ", 4, OuterSpace::Counts, "abcd"},
+        {"abcd  ", 4, OuterSpace::IsFree, "abcd  "},
+        {"  abcde", 4, OuterSpace::IsFree, "  abcd"},
+        {QString(5'000'000, 'x'), 3, OuterSpace::Counts, "xxx"},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(cutToUtf8Bytes(c.text, c.limit, c.space).toStdString(), c.kept.toStdString());
+    }
+}
+
+TEST(LabelEdit, RefusesKeysOutsideTheRuleButNoStoredLabel)
+{
+    LabelEdit edit(LabelEdit::ADDRESS_LABEL_BYTES);
+    typeInto(&edit, "1 @a1 @b<,。，?");
+    EXPECT_EQ(edit.text().toStdString(), "a1 b,。，?");
+
+    edit.setText("=1+" + QString(70, 'x'));
+    EXPECT_EQ(edit.text(), "=1+" + QString(57, 'x'));
+
+    edit.setText(QString(60, 'x'));
+    edit.setCursorPosition(1);
+    typeInto(&edit, "ab");
+    EXPECT_EQ(edit.text(), "xab" + QString(57, 'x'));
+}
+
+TEST(AssetSelector, ConfirmsOnlyTheCurrencyThatItsTextNames)
+{
+    const Currency coin = AssetSelector::coin();
+    const Currency gold{"GOLD", true};
+    const Currency silver{"SILVER", true};
+    const Currency lookalike{"SILVER ", true};
+    const struct {
+        Currency chosen;
+        QString text;
+        bool confirmed;
+        Currency afterwards;
+    } cases[] = {
+        {coin, "KOVA", true, coin},
+        {coin, " KOVA ", true, coin},
+        {coin, "GOLD ", false, gold},
+        {gold, "GOLD ", true, gold},
+        {gold, "KOVA", false, coin},
+        {lookalike, "SILVER ", true, lookalike},
+        {silver, "SILVER ", false, lookalike},
+        {{"KOVA", true}, "KOVA", false, coin},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.chosen.name.toStdString() + "/" + c.text.toStdString());
+        AssetSelector selector(AssetSelector::Completion::WithCoin);
+        selector.addAssets({"GOLD", "SILVER", "SILVER "});
+        selector.choose(c.chosen);
+        QSignalSpy changes(&selector, &AssetSelector::currencyChanged);
+        selector.setEditText(c.text);
+        EXPECT_EQ(selector.confirmChoice("Title"), c.confirmed);
+        EXPECT_TRUE(selector.currency() == c.afterwards);
+        EXPECT_EQ(changes.size(), c.confirmed ? 0 : 1);
+    }
+}
+
+TEST(AssetSelector, RefusesWhatIsNotListedAndNeverListsIt)
+{
+    AssetSelector selector(AssetSelector::Completion::AssetsOnly);
+    selector.addAssets({"GOLD", "GOLD"});
+    selector.setEditText(" ");
+    EXPECT_EQ(refusalOf(selector), "Please select asset");
+
+    selector.setEditText("");
+    typeInto(selector.lineEdit(), "TIN");
+    QTest::keyClick(&selector, Qt::Key_Return);
+    EXPECT_EQ(selector.count(), 2);
+    EXPECT_EQ(refusalOf(selector), "Invalid asset name");
+
+    // A link may name an asset before the wallet has it.
+    selector.choose({"TIN", true});
+    EXPECT_EQ(refusalOf(selector), "Invalid asset name");
+    selector.addAssets({"GOLD", "TIN"});
+    EXPECT_TRUE(selector.confirmChoice("Title"));
+    EXPECT_EQ(selector.count(), 3);
+    EXPECT_EQ(selector.completer()->model()->rowCount(), 2);
+}
