@@ -6,14 +6,18 @@
 
 class PlatformStyle;
 class QAction;
-class QComboBox;
-class QDateTimeEdit;
 class QMenu;
+class QModelIndex;
 class QTableView;
+class RecordFilterBar;
 class TransactionFilterProxy;
-class TransactionTableModel;
 class WalletModel;
 struct RecordViewDescription;
+
+namespace GUIUtil
+{
+class TableViewLastColumnResizingFixer;
+}
 
 // A table of records with its filters, its menu, its export and the sum of the selected rows. The
 // five views of the history are this class with a description each.
@@ -42,6 +46,32 @@ Q_SIGNALS:
 protected:
     RecordView(RecordViewDescription description, const PlatformStyle* style, QWidget* parent);
 
+    bool eventFilter(QObject* object, QEvent* event) override;
+
 private:
+    void createMenu();
+    void addThirdPartyLinks(const QString& urls);
+    void layOutColumns();
+    void updateWatchOnlyColumn(bool haveWatchOnly);
+    void computeSum();
+    bool writeCsv(const QString& fileName);
+
+    // These act on the first selected row, and do nothing without one.
+    void contextualMenu(const QPoint& point);
+    void copy(int role);
+    void showDetails();
+    void abandonTx();
+    void editLabel();
+    void openThirdPartyTxUrl(QString url);
+    QModelIndex selectedRow() const;
+
     const std::unique_ptr<const RecordViewDescription> description;
+    WalletModel* model = nullptr;
+    TransactionFilterProxy* const proxy;
+    RecordFilterBar* const filterBar;
+    QTableView* const table;
+    QMenu* const menu;
+    QAction* abandonAction = nullptr;
+    GUIUtil::TableViewLastColumnResizingFixer* columnFixer = nullptr;
+    int stretchedColumn = 0;
 };

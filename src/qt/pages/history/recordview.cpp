@@ -1,0 +1,295 @@
+#include "qt/pages/history/recordview.h"
+
+#include "qt/dialogs/editaddressdialog.h"
+#include "qt/models/addresstablemodel.h"
+#include "qt/models/history/transactionfilterproxy.h"
+#include "qt/models/optionsmodel.h"
+#include "qt/models/walletmodel.h"
+#include "qt/pages/history/recordfilterbar.h"
+#include "qt/pages/history/recordviewdescription.h"
+#include "qt/pages/history/selectedsum.h"
+#include "qt/pages/history/transactiondescdialog.h"
+#include "qt/util/csvmodelwriter.h"
+#include "qt/util/guiutil.h"
+#include "qt/util/platformstyle.h"
+#include "qt/widgets/columnfixer.h"
+#include "util/ui_interface.h"
+
+#include <QDesktopServices>
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QMenu>
+#include <QTableView>
+#include <QUrl>
+#include <QVBoxLayout>
+
+namespace
+{
+using Model = TransactionTableModel;
+
+constexpr int ICON_COLUMN_WIDTH = 34;
+constexpr int DATE_COLUMN_WIDTH = 138;
+constexpr int LEAST_STRETCHED_WIDTH = 130;
+
+uint256 HashOf(const QModelIndex& row)
+{
+    return uint256S(row.data(Model::TxHashRole).toString().toStdString());
+}
+
+bool IsOutsideText(int role)
+{
+    return role == Model::LabelRole || role == Model::AddressRole || role == Model::AssetNameRole ||
+           role == Model::AppNameRole;
+}
+
+void ShowModal(QDialog* dialog)
+{
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setModal(true);
+    dialog->show();
+}
+}  // namespace
+
+RecordView::RecordView(RecordViewDescription described, const PlatformStyle* style, QWidget* parent)
+    : QWidget(parent),
+      description(std::make_unique<RecordViewDescription>(std::move(described))),
+      proxy(new TransactionFilterProxy(this)),
+      filterBar(
+          new RecordFilterBar(*description, *proxy, style->getUseExtraSpacing() ? 8 : 6, this)),
+      table(new QTableView(this)),
+      menu(new QMenu(this))
+{
+    table->setObjectName("recordTable");
+    table->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
+    table->setHorizontalScrollMode(QAbstractItemView::ScrollPerPixel);
+    table->setTabKeyNavigation(false);
+    table->setAlternatingRowColors(true);
+    table->setWordWrap(false);
+    table->setSelectionBehavior(QAbstractItemView::SelectRows);
+    table->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    table->setContextMenuPolicy(Qt::CustomContextMenu);
+    table->verticalHeader()->hide();
+    table->horizontalHeader()->setHighlightSections(false);
+    table->installEventFilter(this);
+    connect(table, &QTableView::doubleClicked, this, &RecordView::showDetails);
+    connect(table, &QTableView::clicked, this, &RecordView::computeSum);
+    connect(table, &QTableView::customContextMenuRequested, this, &RecordView::contextualMenu);
+    createMenu();
+
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(12);
+    layout->addWidget(filterBar);
+    layout->addWidget(table);
+}
+
+RecordView::~RecordView()
+{
+    delete filterBar;  // while its description is there
+}
+
+void RecordView::createMenu()
+{
+    const auto addCopy = [this](const QString& text, int role) {
+        menu->addAction(text, this, [this, role] { copy(role); });
+    };
+    menu->setObjectName("recordMenu");
+    addCopy(tr("Copy address"), Model::AddressRole);
+    addCopy(tr("Copy label"), Model::LabelRole);
+    for (const auto& [text, role] : description->copies) addCopy(text, role);
+    addCopy(tr("Copy transaction ID"), Model::TxIdRole);
+    addCopy(tr("Copy raw transaction"), Model::TxHexRole);
+    addCopy(tr("Copy full transaction details"), Model::PlainTextRole);
+    menu->addAction(tr("Show transaction details"), this, &RecordView::showDetails);
+    menu->addSeparator();
+    abandonAction = menu->addAction(tr("Abandon transaction"), this, &RecordView::abandonTx);
+    menu->addAction(tr("Edit label"), this, &RecordView::editLabel);
+}
+
+void RecordView::setModel(WalletModel* walletModel)
+{
+    model = walletModel;
+    if (!model) return;
+
+    filterBar->start(model->getOptionsModel());
+    proxy->setSourceModel(model->getHistoryModel(description->kind));
+    table->setModel(proxy);
+    table->horizontalHeader()->setSortIndicator(description->firstSortColumn, Qt::DescendingOrder);
+    table->setSortingEnabled(true);
+    layOutColumns();
+    addThirdPartyLinks(model->getOptionsModel()->getThirdPartyTxUrls());
+
+    connect(table->selectionModel(), &QItemSelectionModel::selectionChanged, this,
+            &RecordView::computeSum);
+    // A filter takes rows out of the selection without a word.
+    connect(proxy, &TransactionFilterProxy::layoutChanged, this, &RecordView::computeSum);
+    connect(model->getOptionsModel(), &OptionsModel::displayUnitChanged, this,
+            &RecordView::computeSum);
+    connect(model, &WalletModel::notifyWatchonlyChanged, this, &RecordView::updateWatchOnlyColumn);
+    updateWatchOnlyColumn(model->haveWatchOnly());
+}
+
+void RecordView::layOutColumns()
+{
+    std::vector<int> widths = {ICON_COLUMN_WIDTH, ICON_COLUMN_WIDTH, DATE_COLUMN_WIDTH};
+    widths.insert(widths.end(), description->columnWidths.begin(), description->columnWidths.end());
+
+    columnFixer = new GUIUtil::TableViewLastColumnResizingFixer(table, LEAST_STRETCHED_WIDTH,
+                                                                ICON_COLUMN_WIDTH, this);
+    for (int column = 0; column < std::ssize(widths); ++column) {
+        if (widths[column] == RecordViewDescription::STRETCH) stretchedColumn = column;
+        table->setColumnWidth(column, widths[column]);
+    }
+}
+
+// The fixer would give the room to the last column, and take it from there.
+void RecordView::updateWatchOnlyColumn(bool haveWatchOnly)
+{
+    const int last = proxy->columnCount() - 1;
+    const int lastWidth = table->columnWidth(last);
+    table->setColumnHidden(Model::WatchOnlyColumn, !haveWatchOnly);
+    table->setColumnWidth(last, lastWidth);
+    columnFixer->stretchColumnWidth(stretchedColumn);
+}
+
+void RecordView::addThirdPartyLinks(const QString& urls)
+{
+    const QStringList entries = urls.split('|', Qt::SkipEmptyParts);
+    for (int i = 0; i < entries.size(); ++i) {
+        const QString url = entries[i].trimmed();
+        // The place for the hash is no valid escape.
+        const QString host = QUrl(QString(url).replace("%s", "0"), QUrl::StrictMode).host();
+        if (host.isEmpty()) continue;
+        if (i == 0) menu->addSeparator();
+        menu->addAction(host, this, [this, url] { openThirdPartyTxUrl(url); });
+    }
+}
+
+bool RecordView::eventFilter(QObject* object, QEvent* event)
+{
+    if (event->type() == QEvent::KeyPress) {
+        const auto* key = static_cast<QKeyEvent*>(event);
+        if (key->key() == Qt::Key_C && key->modifiers().testFlag(Qt::ControlModifier)) {
+            copy(Model::PlainTextRole);
+            return true;
+        }
+    }
+    return QWidget::eventFilter(object, event);
+}
+
+void RecordView::focusTransaction(const QModelIndex& index)
+{
+    if (!model) return;
+    const QModelIndex row = proxy->mapFromSource(index);
+    table->setCurrentIndex(row);
+    table->scrollTo(row);
+    table->setFocus();
+}
+
+void RecordView::computeSum()
+{
+    const QModelIndexList rows = GUIUtil::getEntryData(table, 0);
+    if (rows.isEmpty() && !description->sumsOnlyCoins) return;
+    Q_EMIT trxAmount(
+        FormatSelectedSum(rows, *description, model->getOptionsModel()->getDisplayUnit()));
+}
+
+void RecordView::exportClicked()
+{
+    if (!model) return;
+    const QString fileName = GUIUtil::getSaveFileName(this, description->exportCaption, {},
+                                                      tr("Comma separated file (*.csv)"));
+    if (fileName.isEmpty()) return;
+
+    if (writeCsv(fileName)) {
+        Q_EMIT message(tr("Exporting Successful"), description->exportSuccess.arg(fileName),
+                       CClientUIInterface::STYLE_INFORMATION);
+    } else {
+        Q_EMIT message(tr("Exporting Failed"), description->exportFailure.arg(fileName),
+                       CClientUIInterface::STYLE_ERROR);
+    }
+}
+
+bool RecordView::writeCsv(const QString& fileName)
+{
+    static_cast<Model*>(proxy->sourceModel())->refreshAllStatuses();
+
+    CSVModelWriter writer(fileName);
+    writer.setModel(proxy);
+    writer.addColumn(tr("Confirmed"), 0, Model::CountsForBalanceRole);
+    if (model->haveWatchOnly()) {
+        writer.addColumn(tr("Watch-only"), Model::WatchOnlyColumn,
+                         description->exportWatchOnlyRole);
+    }
+    writer.addColumn(tr("Date"), 0, Model::DateRole);
+    for (const auto& [title, role, column] : description->exportColumns) {
+        if (IsOutsideText(role)) {
+            writer.addTextColumn(title, column, role);
+        } else {
+            writer.addColumn(title, column, role);
+        }
+    }
+    writer.addColumn(tr("Transaction ID"), 0, Model::TxIdRole);
+    return writer.write();
+}
+
+QModelIndex RecordView::selectedRow() const
+{
+    return GUIUtil::getEntryData(table, 0).value(0);
+}
+
+void RecordView::contextualMenu(const QPoint& point)
+{
+    const QModelIndex row = selectedRow();
+    if (!row.isValid() || !table->indexAt(point).isValid()) return;
+    abandonAction->setEnabled(model->transactionCanBeAbandoned(HashOf(row)));
+    menu->popup(table->viewport()->mapToGlobal(point));
+}
+
+void RecordView::copy(int role)
+{
+    GUIUtil::copyEntryData(table, 0, role);
+}
+
+void RecordView::showDetails()
+{
+    const QModelIndex row = selectedRow();
+    if (row.isValid()) ShowModal(new TransactionDescDialog(row, this));
+}
+
+// The wallet announces the change, and the row then shows it.
+void RecordView::abandonTx()
+{
+    const QModelIndex row = selectedRow();
+    if (row.isValid()) model->abandonTransaction(HashOf(row));
+}
+
+void RecordView::editLabel()
+{
+    const QString address = selectedRow().data(Model::AddressRole).toString();
+    if (address.isEmpty()) return;
+
+    AddressTableModel* book = model->getAddressTableModel();
+    const QModelIndex entry = book->index(book->lookupAddress(address), 0);
+    auto mode = EditAddressDialog::NewSending;
+    if (entry.isValid()) {
+        const bool own = entry.data(AddressTableModel::EntryTypeRole) == AddressTableModel::Receive;
+        mode = own ? EditAddressDialog::EditReceiving : EditAddressDialog::EditSending;
+    }
+    auto* dialog = new EditAddressDialog(mode, this);
+    dialog->setModel(book);
+    if (entry.isValid()) {
+        dialog->loadRow(entry.row());
+    } else {
+        dialog->setAddress(address);
+    }
+    ShowModal(dialog);
+}
+
+void RecordView::openThirdPartyTxUrl(QString url)
+{
+    const QModelIndex row = selectedRow();
+    if (!row.isValid()) return;
+    url.replace("%s", row.data(Model::TxHashRole).toString());
+    QDesktopServices::openUrl(QUrl::fromUserInput(url));
+}

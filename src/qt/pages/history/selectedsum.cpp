@@ -1,0 +1,53 @@
+#include "qt/pages/history/selectedsum.h"
+
+#include "qt/pages/history/recordviewdescription.h"
+#include "qt/util/units.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace
+{
+using Role = TransactionTableModel::Role;
+// Five rows of an asset can hold more than 64 bits do.
+__extension__ typedef __int128 Sum;
+
+QString FormatNumber(Sum sum, int unit, bool isAsset)
+{
+    const qint64 factor = QuenaryUnits::factor(unit, isAsset);
+    const Sum size = sum < 0 ? -sum : sum;
+    const auto whole =
+        static_cast<qint64>(std::min<Sum>(size / factor, std::numeric_limits<qint64>::max()));
+    const auto fraction = static_cast<qint64>(size % factor);
+
+    const QString sign = sum > 0 ? "+" : sum < 0 ? "-" : "";
+    // The smallest unit has no decimals, and a fraction begins with one "0".
+    return sign +
+           QuenaryUnits::format(QuenaryUnits::Vund, whole, false, QuenaryUnits::GroupAlways) +
+           QuenaryUnits::format(unit, fraction, false, QuenaryUnits::GroupNever, isAsset).mid(1);
+}
+}  // namespace
+
+QString FormatSelectedSum(const QModelIndexList& rows, const RecordViewDescription& description,
+                          int displayUnit)
+{
+    const auto holdsAsset = [&](const QModelIndex& row) {
+        return !description.sumsOnlyCoins && !row.data(Role::PlainCoinRole).toBool();
+    };
+    const QModelIndex first = rows.value(0);
+    const bool isAsset = first.isValid() && holdsAsset(first);
+    const QVariant assetName = first.data(Role::AssetNameRole);
+
+    Sum sum = 0;
+    for (const QModelIndex& row : rows) {
+        if (holdsAsset(row) != isAsset) continue;
+        if (isAsset && row.data(Role::AssetNameRole) != assetName) continue;
+        sum += row.data(isAsset ? description.assetSumRole : Role::AmountRole).toLongLong();
+    }
+
+    const int unit = isAsset ? first.data(Role::AssetDecimalsRole).toInt() : displayUnit;
+    const QString text =
+        FormatNumber(sum, unit, isAsset) + " " +
+        QuenaryUnits::name(unit, isAsset, first.data(Role::AssetUnitRole).toString());
+    return (sum < 0 ? "<span style='color:red;'>" : "<span>") + text.toHtmlEscaped() + "</span>";
+}

@@ -1,0 +1,10 @@
+#pragma once
+
+#include <QModelIndexList>
+#include <QString>
+
+struct RecordViewDescription;
+
+// The sum of those rows of a table of records that are in the currency of the first, as rich text.
+QString FormatSelectedSum(const QModelIndexList& rows, const RecordViewDescription& description,
+                          int displayUnit);

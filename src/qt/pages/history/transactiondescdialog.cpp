@@ -1,0 +1,56 @@
+#include "qt/pages/history/transactiondescdialog.h"
+
+#include "qt/models/history/transactiontablemodel.h"
+
+#include <QDialogButtonBox>
+#include <QPixmap>
+#include <QPushButton>
+#include <QTextEdit>
+#include <QVBoxLayout>
+
+namespace
+{
+// Opens no file, whatever its markup names.
+class ClosedDocument : public QTextDocument
+{
+public:
+    using QTextDocument::QTextDocument;
+
+protected:
+    QVariant loadResource(int type, const QUrl&) override
+    {
+        // For a missing picture the toolkit would try the file itself.
+        QPixmap blank(1, 1);
+        blank.fill(Qt::transparent);
+        return type == ImageResource ? QVariant(blank) : QVariant(QString(""));
+    }
+};
+}  // namespace
+
+TransactionDescDialog::TransactionDescDialog(const QModelIndex& row, QWidget* parent)
+    : QDialog(parent)
+{
+    setObjectName("TransactionDescDialog");
+    setWindowTitle(tr("Transaction details"));
+    resize(680, 360);
+
+    auto* detailText = new QTextEdit(this);
+    detailText->setObjectName("detailText");
+    detailText->setDocument(new ClosedDocument(detailText));
+    detailText->document()->setDocumentMargin(10);
+    detailText->setReadOnly(true);
+    detailText->setToolTip(tr("This pane shows a detailed description of the transaction"));
+    detailText->setHtml(row.data(TransactionTableModel::DetailsHtmlRole).toString());
+
+    auto* buttonBox = new QDialogButtonBox(QDialogButtonBox::Close, this);
+    buttonBox->setObjectName("buttonBox");
+    buttonBox->button(QDialogButtonBox::Close)->setText(tr("Close"));
+    connect(buttonBox, &QDialogButtonBox::rejected, this, &QDialog::reject);
+
+    auto* layout = new QVBoxLayout(this);
+    layout->setObjectName("verticalLayout");
+    layout->setContentsMargins(16, 16, 16, 16);
+    layout->setSpacing(12);
+    layout->addWidget(detailText);
+    layout->addWidget(buttonBox);
+}
