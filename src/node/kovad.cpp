@@ -1,13 +1,11 @@
 // The node without windows.
-#include "consensus/chainparams.h"
-#include "consensus/chainparamsbase.h"
 #include "masternode/config.h"
+#include "node/configuration.h"
 #include "node/init.h"
 #include "node/interaction.h"
 #include "node/options.h"
 #include "util/args.h"
 #include "util/log.h"
-#include "util/paths.h"
 #include "util/process.h"
 #include "util/scheduler.h"
 #include "util/shutdown.h"
@@ -22,7 +20,6 @@
 #include <cerrno>
 #include <cstring>
 #include <iostream>
-#include <stdexcept>
 #include <string>
 
 namespace
@@ -43,27 +40,6 @@ bool AnswerQuestions()
     return false;
 }
 
-void CheckDataDir()
-{
-    if (!GetDataDir(false).empty()) return;
-    throw std::runtime_error("Specified data directory \"" + GetArg("-datadir", std::string()) +
-                             "\" does not exist.");
-}
-
-void Configure()
-{
-    CheckDataDir();
-    try {
-        ReadConfigFile();
-    } catch (const std::exception& e) {
-        throw std::runtime_error(std::string("Cannot parse configuration file: ") + e.what() +
-                                 ". Only use key=value syntax.");
-    }
-    CheckDataDir();  // the file can name another one
-    SelectParams(ChainNameFromCommandLine());
-    SoftSetBoolArg("-server", true);
-}
-
 void Show(const std::string& message, unsigned int style)
 {
     std::cerr << message << std::endl;
@@ -82,11 +58,6 @@ bool AnswerQuestion(const std::string&, const std::string& message, const std::s
 {
     Show(message, style);
     return false;
-}
-
-void LogInitMessage(const std::string& message)
-{
-    LogPrintMessage("init message: %s\n", message);
 }
 
 bool Run()
@@ -117,7 +88,7 @@ int main(int argc, char* argv[])
     ParseParameters(argc, argv);
     if (AnswerQuestions()) return 0;
     try {
-        Configure();
+        ReadConfiguration();
         if (std::string error; !masternodeConfig.read(error)) {
             std::cerr << "Error reading masternode configuration file: " << error << std::endl;
             return 1;
@@ -126,6 +97,7 @@ int main(int argc, char* argv[])
         std::cerr << "Error: " << e.what() << std::endl;
         return 1;
     }
+    SoftSetBoolArg("-server", true);
     uiInterface.ThreadSafeMessageBox.connect(AnswerMessageBox);
     uiInterface.ThreadSafeQuestion.connect(AnswerQuestion);
     uiInterface.InitMessage.connect(LogInitMessage);

@@ -1,0 +1,35 @@
+#include "node/configuration.h"
+
+#include "consensus/chainparams.h"
+#include "consensus/chainparamsbase.h"
+#include "util/args.h"
+#include "util/log.h"
+#include "util/paths.h"
+#include "util/translation.h"
+
+#include <stdexcept>
+
+static void CheckDataDir()
+{
+    if (!GetDataDir(false).empty()) return;
+    throw std::runtime_error(tinyformat::format(
+        _("Specified data directory \"%s\" does not exist."), GetArg("-datadir", std::string())));
+}
+
+void ReadConfiguration()
+{
+    CheckDataDir();
+    try {
+        ReadConfigFile();
+    } catch (const std::exception& e) {
+        throw std::runtime_error(tinyformat::format(
+            _("Cannot parse configuration file: %s. Only use key=value syntax."), e.what()));
+    }
+    CheckDataDir();  // the file can name another one
+    SelectParams(ChainNameFromCommandLine());
+}
+
+void LogInitMessage(const std::string& message)
+{
+    LogPrintMessage("init message: %s\n", message);
+}

@@ -1,0 +1,247 @@
+#include "qt/app/application.h"
+
+#include "qt/app/core.h"
+#include "qt/app/paymentserver.h"
+#include "qt/app/splashscreen.h"
+#include "qt/dialogs/shutdownwindow.h"
+#include "qt/models/clientmodel.h"
+#include "qt/models/optionsmodel.h"
+#include "qt/models/walletmodel.h"
+#include "qt/payments/certificates.h"
+#include "qt/util/messagebox.h"
+#include "qt/util/networkstyle.h"
+#include "qt/util/platformstyle.h"
+#include "qt/window/quenarygui.h"
+#include "util/args.h"
+#include "util/shutdown.h"
+#include "util/ui_interface.h"
+#include "wallet/wallet.h"
+
+#include <QDebug>
+#include <QProcess>
+#include <QSettings>
+
+#include <clocale>
+#include <cstdlib>
+
+namespace
+{
+constexpr int SHUTDOWN_POLL_MILLIS = 200;
+constexpr int PAYMENTS_DELAY_MILLIS = 100;
+
+// The toolkit reads this while it is constructed.
+int& WithScaling(int& argc)
+{
+    QApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
+    return argc;
+}
+}  // namespace
+
+QuenaryApplication::QuenaryApplication(int& argc, char** argv)
+    : QApplication(WithScaling(argc), argv)
+{
+    // The toolkit has taken the user's locale; the node's numbers keep their decimal point.
+    std::setlocale(LC_NUMERIC, "C");
+    setQuitOnLastWindowClosed(false);
+    // Or the main window, which answers a close in its own way, would call off the user's logout.
+    setFallbackSessionManagementEnabled(false);
+
+    const std::string platform = GetArg("-uiplatform", QuenaryGUI::DEFAULT_UIPLATFORM);
+    platformStyle = PlatformStyle::instantiate(QString::fromStdString(platform));
+    if (!platformStyle) platformStyle = PlatformStyle::instantiate("other");
+}
+
+QuenaryApplication::~QuenaryApplication()
+{
+    release();
+}
+
+void QuenaryApplication::createNetworkStyle(const QString& networkId)
+{
+    networkStyle = NetworkStyle::instantiate(networkId);
+    setWindowIcon(networkStyle->getTrayAndWindowIcon());
+}
+
+void QuenaryApplication::createPaymentServer()
+{
+    paymentServer = std::make_unique<PaymentServer>(this, true);
+}
+
+void QuenaryApplication::createOptionsModel(bool resetSettings)
+{
+    optionsModel = std::make_unique<OptionsModel>(nullptr, resetSettings);
+}
+
+void QuenaryApplication::createSplashScreen()
+{
+    splash = std::make_unique<SplashScreen>(networkStyle.get());
+    splash->show();
+}
+
+int QuenaryApplication::run()
+{
+    try {
+        requestInitialize();
+        exec();
+        shutDown();
+    } catch (...) {
+        handleRunawayException(LogRunawayException());
+    }
+    // The next process finds the settings written and the payments' socket free.
+    release();
+    return restartArguments && !restart() ? EXIT_FAILURE : returnValue;
+}
+
+void QuenaryApplication::requestInitialize()
+{
+    window = std::make_unique<QuenaryGUI>(platformStyle.get(), networkStyle.get());
+    connect(window.get(), &QuenaryGUI::requestedRestart, this, &QuenaryApplication::requestRestart);
+    connect(&shutdownPoll, &QTimer::timeout, window.get(), &QuenaryGUI::detectShutdown);
+    shutdownPoll.start(SHUTDOWN_POLL_MILLIS);
+
+    qDebug() << __func__ << ": Requesting initialize";
+    startThread();
+    QMetaObject::invokeMethod(core.get(), &QuenaryCore::initialize);
+}
+
+void QuenaryApplication::startThread()
+{
+    core = std::make_unique<QuenaryCore>();
+    core->moveToThread(&coreThread);
+    connect(core.get(), &QuenaryCore::initializeResult, this,
+            &QuenaryApplication::initializeResult);
+    connect(core.get(), &QuenaryCore::shutdownResult, this, &QuenaryApplication::shutdownResult);
+    connect(core.get(), &QuenaryCore::runawayException, this,
+            &QuenaryApplication::handleRunawayException);
+    coreThread.start();
+}
+
+void QuenaryApplication::initializeResult(bool success)
+{
+    qDebug() << __func__ << ": Initialization result:" << success;
+    returnValue = success ? EXIT_SUCCESS : EXIT_FAILURE;
+    if (shuttingDown) return;
+    if (!success) return quit();
+
+    qWarning() << "Platform customization:" << platformStyle->getName();
+    LoadRootCAs();
+    paymentServer->setOptionsModel(optionsModel.get());
+    clientModel = std::make_unique<ClientModel>(optionsModel.get());
+    window->setClientModel(clientModel.get());
+    if (pwalletMain) {
+        attachWallet();
+    } else {
+        showWindow();
+    }
+}
+
+void QuenaryApplication::attachWallet()
+{
+    walletModel =
+        std::make_unique<WalletModel>(platformStyle.get(), pwalletMain, optionsModel.get());
+    window->addWallet(QuenaryGUI::DEFAULT_WALLET, walletModel.get());
+    window->setCurrentWallet(QuenaryGUI::DEFAULT_WALLET);
+    connect(walletModel.get(), &WalletModel::coinsSent, paymentServer.get(),
+            &PaymentServer::fetchPaymentACK);
+
+    uiInterface.InitMessage(_("Analyzing transactions,please wait..."));
+    connect(walletModel.get(), &WalletModel::loadWalletFinish, this,
+            &QuenaryApplication::showWindow);
+    window->ShowHistoryPage(QuenaryGUI::DEFAULT_WALLET);
+}
+
+void QuenaryApplication::showWindow()
+{
+    if (walletModel) disconnect(walletModel.get(), &WalletModel::loadWalletFinish, this, nullptr);
+    if (GetBoolArg("-min", false)) {
+        window->showMinimized();
+    } else {
+        window->show();
+    }
+    splash.reset();
+
+    PaymentServer* payments = paymentServer.get();
+    connect(payments, &PaymentServer::receivedPaymentRequest, window.get(),
+            &QuenaryGUI::handlePaymentRequest);
+    connect(payments, &PaymentServer::message, window.get(), &QuenaryGUI::message);
+    connect(window.get(), &QuenaryGUI::receivedURI, payments, &PaymentServer::handleURIOrFile);
+    QTimer::singleShot(PAYMENTS_DELAY_MILLIS, payments, &PaymentServer::uiReady);
+}
+
+void QuenaryApplication::requestRestart(const QStringList& args)
+{
+    restartArguments = args;
+    // Which also turns a second request away.
+    StartShutdown();
+    quit();
+}
+
+void QuenaryApplication::shutDown()
+{
+    requestShutdown();
+    // Others may still ask the event loop to quit.
+    while (!nodeStopped) exec();
+}
+
+void QuenaryApplication::requestShutdown()
+{
+    qDebug() << __func__ << ": Requesting shutdown";
+    shuttingDown = true;
+    StartShutdown();
+    shutdownPoll.stop();
+    shutdownWindow = ShutdownWindow::showShutdownWindow(window.get());
+    window->hide();
+
+    // It reads the wallet and may open boxes.
+    paymentServer.reset();
+    window->setClientModel(nullptr);
+    window->removeAllWallets();
+    walletModel.reset();
+    clientModel.reset();
+    QMetaObject::invokeMethod(core.get(), &QuenaryCore::shutdown);
+}
+
+void QuenaryApplication::shutdownResult()
+{
+    qDebug() << __func__ << ": Shutdown result:" << returnValue;
+    nodeStopped = true;
+    shutdownWindow.reset();
+    splash.reset();
+    window->awaitErrorBox();
+    quit();
+}
+
+void QuenaryApplication::handleRunawayException(const QString& message)
+{
+    shutdownPoll.stop();
+    GUIUtil::showMessage(nullptr, QMessageBox::Critical, "Runaway exception",
+                         QuenaryGUI::tr("A fatal error occurred. Kova Core can no longer continue "
+                                        "safely and will quit.") +
+                             "\n\n" + message);
+    // Without destructors: the node's threads still use what they would destroy.
+    std::_Exit(EXIT_FAILURE);
+}
+
+void QuenaryApplication::release()
+{
+    if (core) {
+        qDebug() << __func__ << ": Stopping thread";
+        coreThread.quit();
+        coreThread.wait();
+        core.reset();
+        qDebug() << __func__ << ": Stopped thread";
+    }
+    window.reset();
+    // The windows have stored their places since the user asked for it.
+    if (optionsModel && optionsModel->isSettingsReset()) QSettings().clear();
+    optionsModel.reset();
+}
+
+bool QuenaryApplication::restart() const
+{
+    qDebug() << __func__ << ": Restart initiated...";
+    if (QProcess::startDetached(applicationFilePath(), *restartArguments)) return true;
+    GUIUtil::showMessage(nullptr, QMessageBox::Critical, QObject::tr("Kova Core"),
+                         tr("Kova Core has shut down but could not be started again."));
+    return false;
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QObject>
+
+#include <memory>
+
+// The node's start and end, which take long and so run on a thread of their own, the core thread.
+//
+// Its slots are reached through queued signals, and each answers with a signal.
+class QuenaryCore : public QObject
+{
+    Q_OBJECT
+
+public:
+    QuenaryCore();
+    ~QuenaryCore() override;
+
+    void initialize();
+    // Whatever became of the start.
+    void shutdown();
+
+Q_SIGNALS:
+    void initializeResult(bool success);
+    void shutdownResult();
+    // In place of a result. The exception is in the log; the text is for the user.
+    void runawayException(const QString& message);
+
+private:
+    struct Threads;
+    const std::unique_ptr<Threads> threads;
+};
+
+// For a catch block: logs the exception, and gives the text for the user.
+QString LogRunawayException();

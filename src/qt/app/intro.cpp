@@ -1,0 +1,231 @@
+#include "qt/app/intro.h"
+
+#include "qt/util/forms.h"
+#include "qt/util/guiutil.h"
+#include "qt/util/messagebox.h"
+#include "qt/widgets/buttons.h"
+#include "util/args.h"
+#include "util/paths.h"
+
+#include <QBoxLayout>
+#include <QDialogButtonBox>
+#include <QFileDialog>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QSettings>
+
+#include <algorithm>
+#include <cmath>
+
+using GUIUtil::named;
+
+namespace
+{
+constexpr quint64 GIGABYTE = 1'000'000'000;
+constexpr quint64 CHAIN_GIGABYTES = 5;
+
+QString DefaultDirectory()
+{
+    return GUIUtil::boostPathToQString(GetDefaultDataDir());
+}
+
+quint64 RequiredGigabytes()
+{
+    const int64_t mebibytes = std::max<int64_t>(GetArg("-prune", 0), 0);
+    return CHAIN_GIGABYTES + static_cast<quint64>(std::ceil(mebibytes * 1048576.0 / GIGABYTE));
+}
+
+QLabel* Paragraph(const char* name, const QString& text = {})
+{
+    auto* label = named<QLabel>(name, text);
+    label->setWordWrap(true);
+    return label;
+}
+
+void Report(QLabel* label, const QString& text, bool warn)
+{
+    label->setText(text);
+    label->setStyleSheet(warn ? "QLabel { color: #800000 }" : "");
+}
+}  // namespace
+
+bool Intro::pickDataDirectory()
+{
+    if (!GetArg("-datadir", std::string()).empty()) return true;
+
+    QSettings settings;
+    const QString defaultDir = DefaultDirectory();
+    QString dataDir = settings.value("strDataDir", defaultDir).toString();
+    if (!QFileInfo::exists(dataDir) || GetBoolArg("-choosedatadir", false) ||
+        settings.value("strDataDirDefault").toString() != defaultDir) {
+        Intro intro;
+        if (!intro.runUntilCreated()) return false;
+        // The next start may have another working directory.
+        dataDir = QDir::current().filePath(intro.getDataDirectory());
+        settings.setValue("strDataDir", dataDir);
+        settings.setValue("strDataDirDefault", defaultDir);
+    }
+    // The default stays unset, so that the configuration file in it can name another.
+    if (dataDir != defaultDir)
+        SoftSetArg("-datadir", GUIUtil::qstringToBoostPath(dataDir).string());
+    return true;
+}
+
+bool Intro::runUntilCreated()
+{
+    while (exec() == Accepted) {
+        try {
+            TryCreateDirectory(GUIUtil::qstringToBoostPath(getDataDirectory()));
+            return true;
+        } catch (const std::filesystem::filesystem_error&) {
+            GUIUtil::showMessage(nullptr, QMessageBox::Critical, tr("Kova Core"),
+                                 tr("Error: Specified data directory \"%1\" cannot be created.")
+                                     .arg(getDataDirectory()));
+        }
+    }
+    return false;
+}
+
+Intro::Intro(QWidget* parent) : QDialog(parent), requiredGigabytes(RequiredGigabytes())
+{
+    setObjectName("Intro");
+    setWindowTitle(tr("Welcome"));
+    setWindowIcon(QIcon(":/icons/quenary"));
+    dataDirDefault = named<QRadioButton>("dataDirDefault", tr("Use the default data directory"));
+    dataDirCustom = named<QRadioButton>("dataDirCustom", tr("Use a custom data directory:"));
+    QDialogButtonBox* buttons = GUIUtil::okCancelButtons(this);
+    okButton = buttons->button(QDialogButtonBox::Ok);
+
+    auto* rows = new QVBoxLayout(this);
+    rows->setContentsMargins(24, 24, 24, 20);
+    rows->setSpacing(10);
+    rows->addLayout(buildWelcome());
+    rows->addSpacing(10);
+    rows->addWidget(dataDirDefault);
+    rows->addWidget(dataDirCustom);
+    rows->addLayout(buildPathRows());
+    rows->addStretch();
+    rows->addWidget(buttons);
+    resize(674, 363);
+
+    connect(dataDirDefault, &QRadioButton::clicked, this,
+            [this] { setDataDirectory(DefaultDirectory()); });
+    connect(dataDirCustom, &QRadioButton::clicked, this, [this] { allowCustomPath(true); });
+    connect(ellipsisButton, &QPushButton::clicked, this, &Intro::browse);
+    connect(dataDirectory, &QLineEdit::textChanged, this, &Intro::requestCheck);
+    setDataDirectory(DefaultDirectory());
+}
+
+Intro::~Intro()
+{
+    if (checker.joinable()) checker.join();
+}
+
+QLayout* Intro::buildWelcome()
+{
+    auto* logo = new QLabel;
+    logo->setPixmap(windowIcon().pixmap(48));
+    QLabel* welcome = Paragraph("label_2", tr("Welcome to Kova Core."));
+    welcome->setProperty("role", "heading");
+
+    auto* texts = new QVBoxLayout;
+    texts->addWidget(welcome);
+    texts->addWidget(
+        Paragraph("label_4", tr("As this is the first time the program is launched, you can choose "
+                                "where Kova Core will store its data.")));
+    texts->addWidget(
+        Paragraph("sizeWarningLabel",
+                  tr("Kova Core will download and store a copy of the Kova block chain. At least "
+                     "%1GB of data will be stored in this directory, and it will grow over time. "
+                     "The wallet will also be stored in this directory.")
+                      .arg(requiredGigabytes)));
+    auto* row = new QHBoxLayout;
+    row->addWidget(logo, 0, Qt::AlignTop);
+    row->addSpacing(6);
+    row->addLayout(texts, 1);
+    return row;
+}
+
+QLayout* Intro::buildPathRows()
+{
+    dataDirectory = named<QLineEdit>("dataDirectory");
+    ellipsisButton = named<QPushButton>("ellipsisButton", "...");
+    ellipsisButton->setProperty("role", "icon");
+    ellipsisButton->setAutoDefault(false);
+    freeSpace = Paragraph("freeSpace");
+    errorMessage = Paragraph("errorMessage");
+    errorMessage->setTextFormat(Qt::RichText);
+
+    auto* path = new QHBoxLayout;
+    path->setSpacing(6);
+    path->addWidget(dataDirectory);
+    path->addWidget(ellipsisButton);
+    auto* rows = new QVBoxLayout;
+    rows->setContentsMargins(23, 0, 0, 0);
+    rows->setSpacing(6);
+    rows->addLayout(path);
+    rows->addWidget(freeSpace);
+    rows->addWidget(errorMessage);
+    return rows;
+}
+
+QString Intro::getDataDirectory() const
+{
+    return dataDirectory->text();
+}
+
+void Intro::setDataDirectory(const QString& path)
+{
+    dataDirectory->setText(path);
+    const bool custom = path != DefaultDirectory();
+    (custom ? dataDirCustom : dataDirDefault)->setChecked(true);
+    allowCustomPath(custom);
+}
+
+void Intro::allowCustomPath(bool allow)
+{
+    dataDirectory->setEnabled(allow);
+    ellipsisButton->setEnabled(allow);
+}
+
+void Intro::browse()
+{
+    const QString path =
+        QFileDialog::getExistingDirectory(this, "Choose data directory", getDataDirectory());
+    if (!path.isEmpty()) dataDirectory->setText(QDir::toNativeSeparators(path));
+}
+
+// One check at a time: a verdict on a path that has changed meanwhile starts the next.
+void Intro::requestCheck()
+{
+    okButton->setEnabled(false);
+    if (checker.joinable()) return;
+    checker = std::thread([this, path = getDataDirectory()] {
+        QMetaObject::invokeMethod(this, [this, path, verdict = FreespaceChecker::check(path)] {
+            checker.join();
+            if (path == getDataDirectory()) {
+                setStatus(verdict);
+            } else {
+                requestCheck();
+            }
+        });
+    });
+}
+
+void Intro::setStatus(const FreespaceChecker::Verdict& verdict)
+{
+    okButton->setEnabled(verdict.usable);
+    if (!verdict.usable) {
+        Report(errorMessage, tr("Error") + ": " + verdict.message, true);
+        freeSpace->clear();
+        return;
+    }
+    Report(errorMessage, verdict.message, false);
+    const quint64 gigabytes = verdict.bytesAvailable / GIGABYTE;
+    const bool tooLittle = gigabytes < requiredGigabytes;
+    QString text = tr("%1 GB of free space available").arg(gigabytes);
+    if (tooLittle) text += " " + tr("(of %1 GB needed)").arg(requiredGigabytes);
+    Report(freeSpace, text + ".", tooLittle);
+}

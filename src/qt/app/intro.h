@@ -1,0 +1,49 @@
+#pragma once
+
+#include "qt/app/freespacechecker.h"
+
+#include <QDialog>
+
+#include <thread>
+
+class QLabel;
+class QLineEdit;
+class QPushButton;
+class QRadioButton;
+
+// The dialog in which the user chooses the data directory. Each path is checked on a thread that
+// the dialog joins.
+class Intro : public QDialog
+{
+    Q_OBJECT
+
+public:
+    // Asks only when it has to, creates and remembers the directory, and hands it to the node.
+    // Before the configuration file is read. False when the user cancels.
+    static bool pickDataDirectory();
+
+    explicit Intro(QWidget* parent = nullptr);
+    ~Intro() override;
+
+    QString getDataDirectory() const;
+    void setDataDirectory(const QString& path);
+    void setStatus(const FreespaceChecker::Verdict& verdict);
+
+private:
+    QLayout* buildWelcome();
+    QLayout* buildPathRows();
+    void allowCustomPath(bool allow);
+    void browse();
+    void requestCheck();
+    bool runUntilCreated();
+
+    const quint64 requiredGigabytes;
+    QRadioButton* dataDirDefault;
+    QRadioButton* dataDirCustom;
+    QLineEdit* dataDirectory;
+    QPushButton* ellipsisButton;
+    QLabel* freeSpace;
+    QLabel* errorMessage;
+    QPushButton* okButton;
+    std::thread checker;  // joinable until its verdict has arrived
+};

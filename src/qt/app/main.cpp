@@ -1,0 +1,16 @@
+// The node with windows.
+#include "qt/app/application.h"
+#include "qt/app/startup.h"
+#include "util/args.h"
+#include "util/process.h"
+
+int main(int argc, char* argv[])
+{
+    SetupEnvironment();
+    ParseParameters(argc, argv);
+    if (AnswerQuestions(argc, argv)) return 0;
+
+    QuenaryApplication application(argc, argv);
+    if (const std::optional<int> exitCode = PrepareStart(application, argc, argv)) return *exitCode;
+    return application.run();
+}

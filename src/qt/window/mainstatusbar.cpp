@@ -1,0 +1,218 @@
+#include "qt/window/mainstatusbar.h"
+
+#include "qt/models/walletmodel.h"
+#include "qt/util/forms.h"
+#include "qt/util/guiutil.h"
+#include "qt/util/platformstyle.h"
+#include "qt/widgets/clickable.h"
+#include "qt/window/syncestimate.h"
+#include "qt/window/unitdisplaystatusbarcontrol.h"
+
+#include <QBoxLayout>
+#include <QEvent>
+
+#include <algorithm>
+
+namespace
+{
+constexpr int ICON_SIZE = 16;
+constexpr int SPINNER_FRAMES = 36;
+constexpr int FULL_BAR = 1'000'000'000;
+// With more headers missing than this, their progress is shown.
+constexpr int MISSING_HEADERS = 24;
+
+// An animated bar costs processor time for as long as the synchronisation lasts.
+class ProgressBar : public GUIUtil::ClickableProgressBar
+{
+    bool event(QEvent* event) override
+    {
+        return event->type() != QEvent::StyleAnimationUpdate && QProgressBar::event(event);
+    }
+};
+}  // namespace
+
+MainStatusBar::MainStatusBar(const PlatformStyle* style, bool withWallet, QWidget* parent)
+    : QStatusBar(parent), platformStyle(style)
+{
+    using GUIUtil::ClickableLabel, GUIUtil::named;
+    auto* bar = named<ProgressBar>("syncProgressBar");
+    auto* connections = named<ClickableLabel>("connectionsIndicator");
+    auto* sync = named<ClickableLabel>("syncIndicator");
+    connect(connections, &ClickableLabel::clicked, this, &MainStatusBar::connectionsClicked);
+    connect(sync, &ClickableLabel::clicked, this, &MainStatusBar::progressClicked);
+    connect(bar, &ProgressBar::clicked, this, &MainStatusBar::progressClicked);
+    progressBar = bar;
+    connectionsIndicator = connections;
+    syncIndicator = sync;
+    progressLabel = named<QLabel>("syncProgressLabel");
+    units = named<UnitDisplayStatusBarControl>("unitControl");
+    encryptionIndicator = named<QLabel>("encryptionIndicator");
+    hdIndicator = named<QLabel>("hdIndicator");
+    auto* notice = named<QLabel>("noticeLabel");
+    notice->setText("    " + tr("Back up your wallet regularly") + "    ");
+    progressBar->setMaximum(FULL_BAR);
+
+    auto* indicators = new QWidget;
+    auto* row = new QHBoxLayout(indicators);
+    row->setContentsMargins(3, 0, 12, 0);
+    row->setSpacing(10);
+    row->addWidget(units);
+    for (QLabel* indicator :
+         {encryptionIndicator, hdIndicator, connectionsIndicator, syncIndicator}) {
+        indicator->setFixedWidth(ICON_SIZE);
+        row->addWidget(indicator);
+    }
+
+    setSizeGripEnabled(false);
+    addWidget(progressLabel);
+    addWidget(progressBar);
+    addWidget(notice);
+    addPermanentWidget(indicators);
+    if (!withWallet) {
+        removeWidget(notice);
+        units->hide();
+        encryptionIndicator->hide();
+        hdIndicator->hide();
+    }
+}
+
+bool MainStatusBar::showsProgress() const
+{
+    return !progressBar->isHidden();
+}
+
+void MainStatusBar::showIcon(QLabel* indicator, const QIcon& icon)
+{
+    indicator->setPixmap(platformStyle->SingleColorIcon(icon).pixmap(ICON_SIZE));
+}
+
+void MainStatusBar::showNetwork(int connections, bool active)
+{
+    const int bars = std::min((connections + 2) / 3, 4);
+    showIcon(connectionsIndicator,
+             GUIUtil::themeIcon(active ? QString("connect_%1").arg(bars) : "network_disabled"));
+    connectionsIndicator->setToolTip(
+        active ? tr("%n active connection(s) to Kova network", "", connections)
+               : tr("Network activity disabled"));
+}
+
+bool MainStatusBar::showTip(const Tip& tip)
+{
+    clearMessage();
+    showPhase(tip);
+    const bool fromDisk = tip.source == ClientModel::BLOCK_SOURCE_REINDEX ||
+                          tip.source == ClientModel::BLOCK_SOURCE_DISK;
+    if (tip.header && !fromDisk) return false;
+
+    QString toolTip = tr("Processed %n block(s) of transaction history.", "", tip.height);
+    if (!tip.chainSynced) {
+        const QString behind = GUIUtil::formatNiceTimeOffset(tip.age);
+        showProgress(tr("%1 behind").arg(behind), tip.progress);
+        progressLabel->show();
+        progressBar->show();
+        if (std::exchange(lastHeight, tip.height) != tip.height) turnSpinner();
+        toolTip = QStringList{tr("Catching up..."), toolTip,
+                              tr("Last received block was generated %1 ago.").arg(behind),
+                              tr("Transactions after this will not yet be visible.")}
+                      .join("<br>");
+    }
+    setSyncToolTip(toolTip);
+    return true;
+}
+
+void MainStatusBar::showPhase(const Tip& tip)
+{
+    switch (tip.source) {
+        case ClientModel::BLOCK_SOURCE_NONE:
+            if (!tip.header) progressLabel->setText(tr("Connecting to peers..."));
+            break;
+        case ClientModel::BLOCK_SOURCE_REINDEX:
+            progressLabel->setText(tr("Reindexing blocks on disk..."));
+            break;
+        case ClientModel::BLOCK_SOURCE_DISK:
+            progressLabel->setText(tip.header ? tr("Indexing blocks on disk...")
+                                              : tr("Processing blocks on disk..."));
+            break;
+        case ClientModel::BLOCK_SOURCE_NETWORK:
+            if (!tip.header) progressLabel->setText(tr("Synchronizing with network..."));
+            showHeaderProgress(tip);
+            break;
+    }
+}
+
+void MainStatusBar::showHeaderProgress(const Tip& tip)
+{
+    const int64_t missing = BlocksExpectedIn(tip.bestHeaderAge, tip.bestHeaderHeight);
+    if (missing <= MISSING_HEADERS) return;
+    const double percent = 100.0 * tip.bestHeaderHeight / (missing + tip.bestHeaderHeight);
+    progressLabel->setText(tr("Syncing Headers (%1%)...").arg(QString::number(percent, 'f', 1)));
+}
+
+void MainStatusBar::showAdditionalData(const QString& status, double progress, bool finished)
+{
+    clearMessage();
+    if (finished) {
+        progressLabel->hide();
+        progressBar->hide();
+        syncIndicator->setPixmap(GUIUtil::themeIcon("synced").pixmap(ICON_SIZE));
+    } else {
+        turnSpinner();
+        showProgress(tr("Synchronizing additional data: %p%"), progress);
+    }
+    progressLabel->setText(status);
+    setSyncToolTip(status + "<br>" + tr("Up to date") + ".<br>");
+}
+
+void MainStatusBar::showProgress(const QString& format, double progress)
+{
+    progressBar->setFormat(format);
+    progressBar->setValue(static_cast<int>(std::clamp(progress, 0.0, 1.0) * FULL_BAR + 0.5));
+}
+
+void MainStatusBar::turnSpinner()
+{
+    showIcon(syncIndicator,
+             QIcon(QString(":/movies/spinner-%1").arg(spinnerFrame, 3, 10, QChar('0'))));
+    spinnerFrame = (spinnerFrame + 1) % SPINNER_FRAMES;
+}
+
+void MainStatusBar::setSyncToolTip(const QString& text)
+{
+    for (QWidget* widget :
+         std::initializer_list<QWidget*>{syncIndicator, progressLabel, progressBar}) {
+        widget->setToolTip("<nobr>" + text + "</nobr>");
+    }
+}
+
+void MainStatusBar::showHDStatus(bool enabled)
+{
+    showIcon(hdIndicator, GUIUtil::themeIcon(enabled ? "hd_enabled" : "hd_disabled"));
+    hdIndicator->setToolTip(enabled ? tr("HD key generation is <b>enabled</b>")
+                                    : tr("HD key generation is <b>disabled</b>"));
+    hdIndicator->setEnabled(enabled);
+}
+
+void MainStatusBar::showEncryptionStatus(int status)
+{
+    const auto showLock = [this](const char* icon, const QString& toolTip) {
+        encryptionIndicator->setPixmap(GUIUtil::themeIcon(icon).pixmap(ICON_SIZE));
+        encryptionIndicator->setToolTip(toolTip);
+        encryptionIndicator->show();
+    };
+    switch (status) {
+        case WalletModel::Unencrypted:
+            encryptionIndicator->hide();
+            break;
+        case WalletModel::Locked:
+            showLock("lock_closed", tr("Wallet is <b>encrypted</b> and currently <b>locked</b>"));
+            break;
+        case WalletModel::UnlockedForMixingOnly:
+            showLock(
+                "lock_open",
+                tr("Wallet is <b>encrypted</b> and currently <b>unlocked</b> for mixing only"));
+            break;
+        case WalletModel::Unlocked:
+            showLock("lock_open", tr("Wallet is <b>encrypted</b> and currently <b>unlocked</b>"));
+            break;
+    }
+}

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "qt/models/clientmodel.h"
+
+#include <QStatusBar>
+
+class PlatformStyle;
+class QLabel;
+class QProgressBar;
+class UnitDisplayStatusBarControl;
+
+// The bottom of the main window: synchronisation, peers, the wallet's keys and the unit.
+//
+// It shows what it is told and asks nobody. Window thread only.
+class MainStatusBar : public QStatusBar
+{
+    Q_OBJECT
+
+public:
+    // A new tip or best header, and what is known of the node at that moment.
+    struct Tip {
+        int height;
+        qint64 age;  // seconds
+        double progress;
+        bool header;
+        ClientModel::BlockSource source;
+        bool chainSynced;
+        int bestHeaderHeight;
+        qint64 bestHeaderAge;
+    };
+
+    MainStatusBar(const PlatformStyle* style, bool withWallet, QWidget* parent = nullptr);
+
+    UnitDisplayStatusBarControl* unitControl() const { return units; }
+    bool showsProgress() const;
+
+    void showNetwork(int connections, bool active);
+    // False for a header of which there is nothing to tell but the progress of the headers.
+    bool showTip(const Tip& tip);
+    // The stages that follow the chain.
+    void showAdditionalData(const QString& status, double progress, bool finished);
+    void showHDStatus(bool enabled);
+    // A WalletModel::EncryptionStatus; others are ignored.
+    void showEncryptionStatus(int status);
+
+Q_SIGNALS:
+    void connectionsClicked();
+    void progressClicked();
+
+private:
+    void showIcon(QLabel* indicator, const QIcon& icon);
+    void showPhase(const Tip& tip);
+    void showHeaderProgress(const Tip& tip);
+    void showProgress(const QString& format, double progress);
+    void turnSpinner();
+    void setSyncToolTip(const QString& text);
+
+    const PlatformStyle* const platformStyle;
+    QLabel* progressLabel;
+    QProgressBar* progressBar;
+    UnitDisplayStatusBarControl* units;
+    QLabel* encryptionIndicator;
+    QLabel* hdIndicator;
+    QLabel* connectionsIndicator;
+    QLabel* syncIndicator;
+
+    int lastHeight = -1;
+    int spinnerFrame = 0;
+};

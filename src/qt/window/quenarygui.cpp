@@ -1,0 +1,326 @@
+#include "qt/window/quenarygui.h"
+
+#include "qt/console/rpcconsole.h"
+#include "qt/dialogs/helpmessagedialog.h"
+#include "qt/models/clientmodel.h"
+#include "qt/models/optionsmodel.h"
+#include "qt/platform/desktop.h"
+#include "qt/platform/notificator.h"
+#include "qt/util/guiutil.h"
+#include "qt/util/networkstyle.h"
+#include "qt/window/mainstatusbar.h"
+#include "qt/window/modaloverlay.h"
+#include "qt/window/titlebar.h"
+#include "qt/window/unitdisplaystatusbarcontrol.h"
+#include "qt/window/walletframe.h"
+#include "util/args.h"
+
+#include <QAction>
+#include <QApplication>
+#include <QBoxLayout>
+#include <QLabel>
+#include <QMenu>
+#include <QShortcut>
+#include <QSystemTrayIcon>
+#include <QToolButton>
+
+const QString QuenaryGUI::DEFAULT_WALLET = "~Default";
+
+namespace
+{
+// Room for all page buttons and for the columns of the tables: the window has no edge to drag.
+constexpr QSize DEFAULT_SIZE(1148, 690);
+
+template <typename Layout>
+Layout* Tight(Layout* layout)
+{
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    return layout;
+}
+}  // namespace
+
+QuenaryGUI::QuenaryGUI(const PlatformStyle* platformStyle, const NetworkStyle* networkStyle,
+                       QWidget* parent)
+    : QMainWindow(parent, Qt::FramelessWindowHint | Qt::WindowMinimizeButtonHint),
+      enableWallet(!GetBoolArg("-disablewallet", false)),
+      actions(this),
+      rpcConsole(std::make_unique<RPCConsole>(platformStyle, nullptr)),
+      walletFrame(enableWallet ? new WalletFrame(platformStyle, this) : nullptr),
+      titleBar(new TitleBar(this)),
+      indicators(new MainStatusBar(platformStyle, enableWallet, this))
+{
+    GUIUtil::restoreWindowGeometry("nWindow", DEFAULT_SIZE, this);
+    MacDockIconHandler::instance()->setIcon(networkStyle->getAppIcon());
+    setWindowTitle(composeTitle(networkStyle));
+    setAcceptDrops(true);
+
+    createTitleBar();
+    createCentralWidget();
+    setStatusBar(indicators);
+    createTrayIcon(networkStyle);
+
+    connectProgramActions();
+    connectConsole();
+    if (walletFrame) connectWalletActions();
+    subscribeToCoreSignals();
+    maximizeOnSmallScreen();
+}
+
+QuenaryGUI::~QuenaryGUI()
+{
+    bridge.close();
+    GUIUtil::saveWindowGeometry("nWindow", this);
+    trayIcon->hide();
+    MacDockIconHandler::cleanup();
+}
+
+QString QuenaryGUI::composeTitle(const NetworkStyle* networkStyle) const
+{
+    QString title = tr("Kova Core") + " - " + (enableWallet ? tr("Wallet") : tr("Node"));
+    const QString custom = QString::fromStdString(GetArg("-windowtitle", std::string()));
+    if (!custom.isEmpty()) title += " - " + custom;
+    return title + " " + networkStyle->getTitleAddText();
+}
+
+void QuenaryGUI::createTitleBar()
+{
+    titleBar->setContent(tr("Kova Core") + "-" + tr("Wallet"));
+    titleBar->setButtonType(TitleBar::MinMaxClose);
+    titleBar->createFileMenu(actions.fileMenu(enableWallet));
+    titleBar->createSettingsMenu(actions.settingsMenu(enableWallet));
+    if (enableWallet) titleBar->createToolsMenu(actions.toolsMenu());
+    titleBar->createHelpMenu(actions.helpMenu());
+
+    connect(titleBar, &TitleBar::sigMinButtonClicked, this, &QuenaryGUI::showMinimized);
+    connect(titleBar, &TitleBar::sigRestoreButtonClicked, this,
+            &QuenaryGUI::onRestoreButtonClicked);
+    connect(titleBar, &TitleBar::sigMaxButtonClicked, this, &QuenaryGUI::onMaxButtonClicked);
+    connect(titleBar, &TitleBar::sigCloseButtonClicked, this, &QuenaryGUI::onCloseButtonClicked);
+}
+
+void QuenaryGUI::createCentralWidget()
+{
+    auto* body = new QWidget;
+    body->setObjectName("MainBody");
+    if (walletFrame) {
+        body->setLayout(createPages());
+    } else {
+        rpcConsole->setWindowFlags(Qt::Widget);
+        Tight(new QVBoxLayout(body))->addWidget(rpcConsole.get());
+    }
+    // Not over the title bar: that is the only way to move and close the window.
+    modalOverlay = new ModalOverlay(body);
+
+    auto* central = new QWidget;
+    central->setObjectName("MainWidget");
+    auto* rows = Tight(new QVBoxLayout(central));
+    rows->setContentsMargins(1, 1, 1, 0);
+    rows->addWidget(titleBar);
+    rows->addWidget(body, 1);
+    setCentralWidget(central);
+}
+
+QLayout* QuenaryGUI::createPages()
+{
+    centralTitle = new QLabel(tr("Overview"));
+    centralTitle->setObjectName("centralTitle");
+
+    auto* page = Tight(new QVBoxLayout);
+    page->addWidget(centralTitle);
+    page->addWidget(walletFrame, 1);
+    auto* columns = Tight(new QHBoxLayout);
+    columns->addWidget(createPageBar());
+    columns->addLayout(page, 1);
+    return columns;
+}
+
+// Plain buttons, which shrink on a low screen where a tool bar would hide the last ones.
+QWidget* QuenaryGUI::createPageBar()
+{
+    auto* bar = new QWidget;
+    bar->setObjectName("QuenaryGUIToolBar");
+    bar->setAccessibleName(tr("Tabs toolbar"));
+    auto* rows = Tight(new QVBoxLayout(bar));
+    for (QAction* page : actions.pages()) {
+        auto* button = new QToolButton;
+        button->setDefaultAction(page);
+        button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+        button->setIconSize({15, 15});
+        button->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
+        rows->addWidget(button, 100);
+    }
+    auto* ornament = new QWidget;
+    ornament->setObjectName("ornament");
+    rows->addWidget(ornament, 1);
+    return bar;
+}
+
+void QuenaryGUI::createTrayIcon(const NetworkStyle* networkStyle)
+{
+    trayMenu = new QMenu(this);
+    trayMenu->setObjectName("trayMenu");
+    trayIcon = new QSystemTrayIcon(networkStyle->getTrayAndWindowIcon(), this);
+    trayIcon->setToolTip(tr("Kova Core client") + " " + networkStyle->getTitleAddText());
+    trayIcon->setContextMenu(trayMenu);
+    notificator = new Notificator(QApplication::applicationName(), trayIcon, this);
+}
+
+void QuenaryGUI::connectProgramActions()
+{
+    const auto on = [this](QAction* action, auto handler) {
+        connect(action, &QAction::triggered, this, handler);
+    };
+    on(actions.quit, &QApplication::quit);
+    on(actions.aboutQt, &QApplication::aboutQt);
+    on(actions.options, &QuenaryGUI::optionsClicked);
+    on(actions.toggleHide, &QuenaryGUI::toggleHidden);
+    on(actions.confEditor, &GUIUtil::openConfigfile);
+    on(actions.mnConfEditor, &GUIUtil::openMNConfigfile);
+    on(actions.backups, &GUIUtil::showBackups);
+    on(actions.about, [this] { HelpMessageDialog(this, HelpMessageDialog::AboutMode).exec(); });
+    on(actions.mixwellHelp,
+       [this] { HelpMessageDialog(this, HelpMessageDialog::MixingInfoMode).exec(); });
+    on(actions.helpMessage, [this] {
+        if (!helpMessageDialog) {
+            helpMessageDialog = new HelpMessageDialog(this, HelpMessageDialog::CommandLineMode);
+        }
+        helpMessageDialog->show();
+    });
+}
+
+void QuenaryGUI::connectConsole()
+{
+    const auto on = [this](QAction* action, Qt::Key key, RPCConsole::Tab tab) {
+        const auto showTab = [this, tab] { showDebugWindow(tab); };
+        connect(action, &QAction::triggered, this, showTab);
+        connect(new QShortcut(int{Qt::CTRL} | int{Qt::SHIFT} | key, this), &QShortcut::activated,
+                this, showTab);
+    };
+    on(actions.information, Qt::Key_I, RPCConsole::TAB_INFO);
+    on(actions.console, Qt::Key_C, RPCConsole::TAB_CONSOLE);
+    on(actions.graph, Qt::Key_G, RPCConsole::TAB_GRAPH);
+    on(actions.peers, Qt::Key_P, RPCConsole::TAB_PEERS);
+    on(actions.repair, Qt::Key_R, RPCConsole::TAB_REPAIR);
+    connect(indicators, &MainStatusBar::connectionsClicked, actions.peers, &QAction::trigger);
+    connect(rpcConsole.get(), &RPCConsole::handleRestart, this, &QuenaryGUI::handleRestart);
+}
+
+void QuenaryGUI::connectWalletActions()
+{
+    const auto page = [this](QAction* action, auto go) {
+        connect(action, &QAction::triggered, this, [this, go] {
+            showNormalIfMinimized();
+            std::invoke(go, walletFrame);
+        });
+    };
+    page(actions.overview, &WalletFrame::gotoOverviewPage);
+    page(actions.send, [](WalletFrame* frame) { frame->gotoSendCoinsPage(); });
+    page(actions.receive, &WalletFrame::gotoReceiveCoinsPage);
+    page(actions.history, &WalletFrame::gotoHistoryPage);
+    page(actions.lockedHistory, &WalletFrame::gotoLockedHistoryPage);
+    page(actions.assets, &WalletFrame::gotoAssetsPage);
+    page(actions.applications, &WalletFrame::gotoApplicationPage);
+    page(actions.candy, &WalletFrame::gotoCandyPage);
+    if (actions.masternodes) page(actions.masternodes, &WalletFrame::gotoMasternodePage);
+    connect(actions.sendMenu, &QAction::triggered, actions.send, &QAction::trigger);
+    connect(actions.receiveMenu, &QAction::triggered, actions.receive, &QAction::trigger);
+
+    const auto on = [this](QAction* action, auto handler) {
+        connect(action, &QAction::triggered, walletFrame, handler);
+    };
+    on(actions.encryptWallet, &WalletFrame::encryptWallet);
+    on(actions.backupWallet, &WalletFrame::backupWallet);
+    on(actions.changePassphrase, &WalletFrame::changePassphrase);
+    on(actions.unlockWallet, &WalletFrame::unlockWallet);
+    on(actions.lockWallet, &WalletFrame::lockWallet);
+    on(actions.signMessage, [this] { walletFrame->gotoSignMessageTab(); });
+    on(actions.verifyMessage, [this] { walletFrame->gotoVerifyMessageTab(); });
+    on(actions.sendingAddresses, &WalletFrame::usedSendingAddresses);
+    on(actions.receivingAddresses, &WalletFrame::usedReceivingAddresses);
+    on(actions.openURI, [this] { openClicked(); });
+
+    connect(walletFrame, &WalletFrame::requestedSyncWarningInfo, this,
+            &QuenaryGUI::showModalOverlay);
+    connect(indicators, &MainStatusBar::progressClicked, this, &QuenaryGUI::showModalOverlay);
+}
+
+void QuenaryGUI::setClientModel(ClientModel* model)
+{
+    clientModel = model;
+    if (model) {
+        attachClientModel();
+    } else {
+        actions.toggleHide->setEnabled(false);
+        trayMenu->clear();
+        MacDockIconHandler::instance()->dockMenu()->clear();
+        MacDockIconHandler::instance()->setMainWindow(nullptr);
+        rpcConsole->hide();
+        if (helpMessageDialog) helpMessageDialog->hide();
+        showProgress({}, 100);
+    }
+    rpcConsole->setClientModel(model);
+    if (walletFrame) walletFrame->setClientModel(model);
+}
+
+void QuenaryGUI::attachClientModel()
+{
+    actions.fillIconMenu(trayMenu);
+    actions.fillIconMenu(MacDockIconHandler::instance()->dockMenu());
+    MacDockIconHandler::instance()->setMainWindow(this);
+
+    const auto on = [this](auto signal, auto slot) { connect(clientModel, signal, this, slot); };
+    on(&ClientModel::numConnectionsChanged, &QuenaryGUI::updateNetworkState);
+    on(&ClientModel::networkActiveChanged, &QuenaryGUI::updateNetworkState);
+    on(&ClientModel::numBlocksChanged, &QuenaryGUI::setNumBlocks);
+    on(&ClientModel::additionalDataSyncProgressChanged, &QuenaryGUI::setAdditionalDataSyncProgress);
+    on(&ClientModel::message, &QuenaryGUI::message);
+    on(&ClientModel::showProgress, &QuenaryGUI::showProgress);
+
+    updateNetworkState();
+    modalOverlay->setKnownBestHeight(
+        clientModel->getHeaderTipHeight(),
+        QDateTime::fromSecsSinceEpoch(clientModel->getHeaderTipTime()));
+    setNumBlocks(clientModel->getNumBlocks(), clientModel->getLastBlockDate(),
+                 clientModel->getVerificationProgress(), false);
+    // The stages after the chain may have begun, or ended, before anybody listened.
+    setAdditionalDataSyncProgress(0);
+
+    OptionsModel* options = clientModel->getOptionsModel();
+    indicators->unitControl()->setOptionsModel(options);
+    connect(options, &OptionsModel::hideTrayIconChanged, this, &QuenaryGUI::setTrayIconVisible);
+    setTrayIconVisible(options->getHideTrayIcon());
+}
+
+bool QuenaryGUI::addWallet(const QString& name, WalletModel* walletModel)
+{
+    if (!walletFrame) return false;
+    actions.setWalletActionsEnabled(true);
+    return walletFrame->addWallet(name, walletModel);
+}
+
+bool QuenaryGUI::setCurrentWallet(const QString& name)
+{
+    return walletFrame && walletFrame->setCurrentWallet(name);
+}
+
+void QuenaryGUI::removeAllWallets()
+{
+    actions.setWalletActionsEnabled(false);
+    if (walletFrame) walletFrame->removeAllWallets();
+}
+
+void QuenaryGUI::ShowHistoryPage(const QString& name)
+{
+    if (walletFrame) walletFrame->ShowHistoryPage(name);
+}
+
+void QuenaryGUI::updateCentralTitle(const QString& title)
+{
+    centralTitle->setText(title);
+}
+
+void QuenaryGUI::gotoHistoryPage()
+{
+    actions.history->trigger();
+}

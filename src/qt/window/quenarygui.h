@@ -1,0 +1,158 @@
+// The main window.
+//
+// One class, one source file for each of its jobs; the groups of members below name them.
+#pragma once
+
+#include "primitives/amount.h"
+#include "qt/util/nodebridge.h"
+#include "qt/window/mainactions.h"
+#include "qt/window/progressdisplay.h"
+
+#include <QMainWindow>
+#include <QPointer>
+
+#include <memory>
+
+class ClientModel;
+class HelpMessageDialog;
+class MainStatusBar;
+class ModalOverlay;
+class NetworkStyle;
+class Notificator;
+class PlatformStyle;
+class QLabel;
+class QMessageBox;
+class QSystemTrayIcon;
+class RPCConsole;
+class SendCoinsRecipient;
+class TitleBar;
+class WalletFrame;
+class WalletModel;
+
+// Frameless, with a title bar of its own. It shows the wallet's pages, or the debug console when
+// the wallet is disabled, and it is where the node's messages reach the user.
+//
+// Owned by the application, from before the node starts until after it has stopped. It owns no
+// model and must be rid of them before they go. Window thread only.
+class QuenaryGUI : public QMainWindow
+{
+    Q_OBJECT
+
+public:
+    static const QString DEFAULT_WALLET;
+    static constexpr const char* DEFAULT_UIPLATFORM = "macosx";
+
+    // --- quenarygui.cpp: construction and models ---
+
+    QuenaryGUI(const PlatformStyle* platformStyle, const NetworkStyle* networkStyle,
+               QWidget* parent = nullptr);
+    ~QuenaryGUI() override;
+
+    // Null detaches the model.
+    void setClientModel(ClientModel* model);
+    // These two are false when the wallet is disabled or the frame refuses.
+    bool addWallet(const QString& name, WalletModel* walletModel);
+    bool setCurrentWallet(const QString& name);
+    // Deletes the wallets' views.
+    void removeAllWallets();
+    // Starts to load the wallet's history.
+    void ShowHistoryPage(const QString& name);
+
+    void updateCentralTitle(const QString& title);
+    void gotoHistoryPage();
+
+    // --- quenarygui_states.cpp: the window's states and its dialogs ---
+
+    // Brings the window to the user's eyes.
+    void showNormalIfMinimized();
+    void toggleHidden();
+    void showModalOverlay();
+
+    // --- quenarygui_status.cpp: what the status bar and the overlay are told ---
+
+    void setNumBlocks(int count, const QDateTime& blockDate, double nVerificationProgress,
+                      bool headers);
+    void setAdditionalDataSyncProgress(double nSyncProgress);
+    void setHDStatus(int hdEnabled);
+    void setEncryptionStatus(int status);
+
+    // --- quenarygui_messages.cpp: messages, drops, the end ---
+
+    // A box or a desktop notification, as the style of CClientUIInterface says. The text is plain.
+    // True when the user was waited for and pressed Ok.
+    bool message(const QString& title, const QString& message, unsigned int style);
+    // For an asset the unit is its number of decimals.
+    void incomingTransaction(const QString& date, int unit, const CAmount& amount,
+                             const QString& type, const QString& address, const QString& label,
+                             bool bKOVATransaction, const QString& strAssetUnit,
+                             const QString& strAssetName);
+    bool handlePaymentRequest(const SendCoinsRecipient& recipient);
+    void showProgress(const QString& title, int nProgress);
+    // Ends the event loop once the node's end has been requested.
+    void detectShutdown();
+    void handleRestart(const QStringList& args);
+    // The node does not wait with a fatal error, but the program must not go before it is read.
+    void awaitErrorBox();
+
+Q_SIGNALS:
+    void receivedURI(const QString& uri);
+    void requestedRestart(const QStringList& args);
+
+protected:
+    // quenarygui_states.cpp
+    void showEvent(QShowEvent* event) override;
+    void closeEvent(QCloseEvent* event) override;
+    // quenarygui_messages.cpp
+    bool event(QEvent* event) override;
+    void dragEnterEvent(QDragEnterEvent* event) override;
+    void dropEvent(QDropEvent* event) override;
+
+private:
+    // quenarygui.cpp
+    QString composeTitle(const NetworkStyle* networkStyle) const;
+    void createTitleBar();
+    void createCentralWidget();
+    QLayout* createPages();
+    QWidget* createPageBar();
+    void createTrayIcon(const NetworkStyle* networkStyle);
+    void connectProgramActions();
+    void connectConsole();
+    void connectWalletActions();
+    void attachClientModel();
+
+    // quenarygui_states.cpp
+    bool bringToFront();
+    void maximizeOnSmallScreen();
+    void onMaxButtonClicked();
+    void onRestoreButtonClicked();
+    void onCloseButtonClicked();
+    void setTrayIconVisible(bool fHideTrayIcon);
+    void optionsClicked();
+    void openClicked();
+    void showDebugWindow(int tab);
+
+    // quenarygui_status.cpp
+    void updateNetworkState();
+
+    // quenarygui_messages.cpp
+    void subscribeToCoreSignals();
+    bool showBox(const QString& title, const QString& text, unsigned int style);
+
+    const bool enableWallet;
+    ClientModel* clientModel = nullptr;
+
+    const MainActions actions;
+    const std::unique_ptr<RPCConsole> rpcConsole;
+    WalletFrame* const walletFrame;  // null when the wallet is disabled, as is the central title
+    QLabel* centralTitle = nullptr;
+    TitleBar* const titleBar;
+    MainStatusBar* const indicators;
+    ModalOverlay* modalOverlay;
+    HelpMessageDialog* helpMessageDialog = nullptr;  // made when it is first asked for
+    QPointer<QMessageBox> errorBox;                  // the first open one that nobody waits for
+    QSystemTrayIcon* trayIcon;
+    QMenu* trayMenu;
+    Notificator* notificator;
+    ProgressDisplay progress;
+    NodeBridge bridge;
+};

@@ -1,0 +1,64 @@
+#include "masternode/sync.h"
+#include "qt/models/clientmodel.h"
+#include "qt/window/mainstatusbar.h"
+#include "qt/window/modaloverlay.h"
+#include "qt/window/quenarygui.h"
+#include "qt/window/walletframe.h"
+#include "util/time.h"
+
+namespace
+{
+// With a tip younger than this, in seconds, the overlay has no more to say.
+constexpr qint64 RECENT_TIP = 25 * 60;
+}  // namespace
+
+void QuenaryGUI::updateNetworkState()
+{
+    if (!clientModel) return;
+    indicators->showNetwork(clientModel->getNumConnections(), clientModel->getNetworkActive());
+}
+
+void QuenaryGUI::setNumBlocks(int count, const QDateTime& blockDate, double nVerificationProgress,
+                              bool headers)
+{
+    if (headers) {
+        modalOverlay->setKnownBestHeight(count, blockDate);
+    } else {
+        modalOverlay->tipUpdate(count, blockDate, nVerificationProgress);
+    }
+    if (!clientModel) return;
+
+    const MainStatusBar::Tip tip{.height = count,
+                                 .age = GetTime() - blockDate.toSecsSinceEpoch(),
+                                 .progress = nVerificationProgress,
+                                 .header = headers,
+                                 .source = clientModel->getBlockSource(),
+                                 .chainSynced = masternodeSync.IsBlockchainSynced(),
+                                 .bestHeaderHeight = clientModel->getHeaderTipHeight(),
+                                 .bestHeaderAge = GetTime() - clientModel->getHeaderTipTime()};
+    if (!indicators->showTip(tip) || !walletFrame) return;
+
+    const bool recent = tip.age < RECENT_TIP;
+    modalOverlay->showHide(recent);
+    if (recent) modalOverlay->hideForever();
+    if (!tip.chainSynced) walletFrame->showOutOfSyncWarning(true);
+}
+
+void QuenaryGUI::setAdditionalDataSyncProgress(double nSyncProgress)
+{
+    if (!clientModel || !masternodeSync.IsBlockchainSynced()) return;
+    indicators->showAdditionalData(QString::fromStdString(masternodeSync.GetSyncStatus()),
+                                   nSyncProgress, masternodeSync.IsSynced());
+    if (walletFrame) walletFrame->showOutOfSyncWarning(false);
+}
+
+void QuenaryGUI::setHDStatus(int hdEnabled)
+{
+    indicators->showHDStatus(hdEnabled != 0);
+}
+
+void QuenaryGUI::setEncryptionStatus(int status)
+{
+    indicators->showEncryptionStatus(status);
+    actions.followEncryptionStatus(status);
+}

@@ -1,0 +1,118 @@
+"""kova-qt on a desktop: its first start, its errors, and every way to end it."""
+import os
+import signal
+import subprocess
+
+import desktop
+import framework
+from desktop import KOVA_QT, MAIN_WINDOW
+from framework import wait_until
+
+os.environ["KOVA_TEST_MINED"] = "1"
+
+
+class HelpTest(framework.NodeTest):
+    def test_help_and_version_need_no_display(self):
+        for options, text in ((["-help"], "UI Options:\n\n  -choosedatadir\n"),
+                              (["-help", "-version"], "(64-bit)\nCopyright (C)")):
+            result = subprocess.run([KOVA_QT, *options], capture_output=True, text=True, check=True,
+                                    env={"HOME": str(self.root), "LC_ALL": "C.UTF-8"})
+            self.assertIn(text, result.stdout)
+        self.assertFalse((self.root / ".kova").exists())
+
+
+class WindowedTest(desktop.DesktopTest):
+    def assertEndsCleanly(self, node):
+        self.assertEqual(node.wait(), 0, node.stderr())
+        self.assertIn("Shutdown: done", node.log().split("Kova Core version")[-1])
+
+    def test_only_the_first_start_asks_for_a_directory(self):
+        node = self.windowed_node()
+        node.args = [word for word in node.args if not word.startswith("-datadir")]
+        node.chaindir = self.home / ".kova/regtest"
+
+        node.launch()
+        self.press(self.window("^Welcome$"), "Escape")
+        self.assertEqual(node.wait(), 0)
+        self.assertFalse((self.home / ".kova").exists())
+
+        node.launch()
+        chooser = self.window("^Welcome$")
+        # Its button comes alive once the directory has been checked.
+        wait_until(lambda: self.xdotool("key", "Return") or chooser not in self.windows("."), "Ok")
+        self.window(MAIN_WINDOW)
+        self.assertIn("init message: Analyzing transactions", node.log())
+        node.stop()
+
+        self.open_window(node)
+        self.assertEqual(node.getblockcount(), 0)
+        node.stop()
+
+    def test_a_start_that_fails_shows_a_box_and_ends_with_1(self):
+        node = self.windowed_node()
+        node.chaindir.mkdir()
+        (self.root / "bad.conf").write_text("no equals sign\n")
+        for option, title in (("-datadir=/nonexistent", "^Kova Core$"),
+                              (f"-conf={self.root}/bad.conf", "^Kova Core$"),
+                              ("-testnet", "^Kova Core$"),
+                              (f"-mnconf={self.root}/bad.conf", "^Kova Core$"),
+                              ("-proxy=1.2.3.4.5:x", "^Kova Core - Error$")):
+            with self.subTest(option):
+                node.launch(option)
+                self.press(self.window(title), "Return")
+                self.assertEqual(node.wait(), 1)
+
+    def test_every_ending_is_clean_during_a_synchronisation(self):
+        peer = self.node(program=framework.KOVAD_LOWHEIGHTS)
+        peer.start()
+        peer.generate(600)
+        endings = {"Exit": lambda: self.press(window, "ctrl+q"),
+                   "close": lambda: self.press(window, "alt+F4"),
+                   "SIGTERM": lambda: node.process.send_signal(signal.SIGTERM),
+                   "stop": lambda: node.call("stop")}
+        for name, end in endings.items():
+            with self.subTest(name):
+                node = self.windowed_node(program=desktop.KOVA_QT_LOWHEIGHTS)
+                window = self.open_window(node)
+                node.addnode(f"127.0.0.1:{peer.port}", "onetry")
+                wait_until(node.getblockcount, "the first block")
+                end()
+                self.assertEndsCleanly(node)
+
+    def test_stored_options_reach_the_node_unless_overridden(self):
+        def proxy():
+            return node.getnetworkinfo()["networks"][0]["proxy"]
+
+        self.store_settings(fUseProxy="true", addrProxy="127.0.0.1:9051")
+        node = self.windowed_node()
+        self.open_window(node)
+        self.assertEqual(proxy(), "127.0.0.1:9051")
+        node.stop()
+        self.open_window(node, "-proxy=127.0.0.1:9052")
+        self.assertEqual(proxy(), "127.0.0.1:9052")
+        node.stop()
+        self.open_window(node, "-resetguisettings=0")
+        self.assertEqual(proxy(), "")
+        node.stop()
+
+    def test_a_payment_becomes_a_notice_on_the_desktop(self):
+        service = desktop.NotificationService(self)
+        node = self.windowed_node()
+        self.open_window(node)
+        payer = self.node()
+        payer.start()
+        payer.generate(110)
+        while not payer.mnsync("status")["IsSynced"]:
+            payer.mnsync("next")
+        node.addnode(f"127.0.0.1:{payer.port}", "onetry")
+        wait_until(lambda: node.getblockcount() == 110, "the chain")
+
+        payer.sendtoaddress(node.getnewaddress("<i>Rent"), 5)
+        payer.generate(1)
+        notice = wait_until(lambda: service.bodies, "a notice")[0]
+        for text in (b"Kova Core - Incoming transaction", b"Amount: +5.00", b"Label: &lt;i&gt;Rent"):
+            self.assertIn(text, notice)
+
+
+if __name__ == "__main__":
+    framework.main()

@@ -1,0 +1,83 @@
+// What the node tells the user, and how the program starts and ends around it.
+#include "chain/chain.h"
+#include "gui/fixture.h"
+#include "qt/app/splashscreen.h"
+#include "qt/window/quenarygui.h"
+#include "util/shutdown.h"
+#include "util/ui_interface.h"
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QMessageBox>
+#include <QSignalSpy>
+
+#include <future>
+#include <mutex>
+
+namespace
+{
+using Hub = CClientUIInterface;
+
+template <typename T>
+bool IsReady(const std::future<T>& result)
+{
+    return result.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+}
+
+SplashScreen* Splash()
+{
+    for (QWidget* widget : QApplication::topLevelWidgets()) {
+        if (auto* splash = qobject_cast<SplashScreen*>(widget)) return splash;
+    }
+    return nullptr;
+}
+}  // namespace
+
+using Messages = GuiTest;
+
+TEST_F(Messages, AQuestionWaitsForTheUserWhileTheNodeGoesOn)
+{
+    start();
+    for (const QString button : {"Ok", "Abort"}) {
+        expectDialog([&](QWidget* dialog) {
+            auto* box = qobject_cast<QMessageBox*>(dialog);
+            EXPECT_EQ(box->windowTitle(), "Kova Core - Error");
+            EXPECT_EQ(box->text(), "<b>Rebuild?");
+            EXPECT_EQ(box->textFormat(), Qt::PlainText);
+            EXPECT_EQ(rpc("getblockcount").get_int(), 0);
+            screenshot("question", box);
+            box->button(button == "Ok" ? QMessageBox::Ok : QMessageBox::Abort)->click();
+        });
+        auto answer = std::async(std::launch::async, [] {
+            return uiInterface.ThreadSafeQuestion("<b>Rebuild?", "not this", "",
+                                                  Hub::STYLE_ERROR | Hub::BUTTON_ABORT);
+        });
+        ASSERT_TRUE(waitUntil([&] { return IsReady(answer); }));
+        EXPECT_EQ(answer.get(), button == "Ok");
+    }
+}
+
+TEST_F(Messages, ARestartIsRequestedOnce)
+{
+    start();
+    const QSignalSpy requests(window(), &QuenaryGUI::requestedRestart);
+    window()->handleRestart({"-rescan"});
+    window()->handleRestart({"-reindex"});
+    EXPECT_EQ(requests.size(), 1);
+    EXPECT_TRUE(quitRequested());
+}
+
+TEST_F(Messages, ClosingTheSplashEndsAStartThatIsUnderWay)
+{
+    // The start cannot pass this lock.
+    std::optional<std::unique_lock<CCriticalSection>> chain(std::in_place, cs_main);
+    ASSERT_FALSE(launch());
+    ASSERT_TRUE(waitUntil([] { return !Splash()->currentMessage().isEmpty(); }));
+    screenshot("splash", Splash());
+    EXPECT_FALSE(Splash()->close());
+    EXPECT_TRUE(waitUntil([&] { return quitRequested(); }));
+    chain.reset();
+    stop();
+    EXPECT_FALSE(clientModel());
+    EXPECT_FALSE(window()->isVisible());
+}

@@ -1,0 +1,178 @@
+// The main window: pages, menus, states, and the wallet's dialogs.
+#include "gui/fixture.h"
+#include "qt/console/rpcconsole.h"
+#include "qt/models/optionsmodel.h"
+#include "qt/models/walletmodel.h"
+#include "qt/payments/sendcoinsrecipient.h"
+#include "qt/window/quenarygui.h"
+#include "qt/window/titlebar.h"
+
+#include <QApplication>
+#include <QDropEvent>
+#include <QFileDialog>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMenu>
+#include <QMimeData>
+#include <QPushButton>
+#include <QScreen>
+#include <QSignalSpy>
+#include <QTest>
+
+class MainWindow : public GuiTest
+{
+protected:
+    QString title() const { return find<QLabel>("centralTitle")->text(); }
+
+    QString entries(const QString& button) const
+    {
+        QStringList texts;
+        for (const QAction* action : find<QPushButton>(button)->menu()->actions()) {
+            if (action->isVisible()) texts << action->iconText();
+        }
+        return texts.join('|');
+    }
+
+    void expectSaveAs(const QString& file)
+    {
+        expectDialog([=, this](QWidget* dialog) {
+            find<QLineEdit>("fileNameEdit", dialog)->setText(file);
+            static_cast<QDialog*>(dialog)->accept();
+        });
+    }
+};
+
+TEST_F(MainWindow, ShowsEveryPageUnderItsTitle)
+{
+    settings["fShowMasternodesTab"] = true;
+    startWithCoins({"-windowtitle=Savings"});
+    EXPECT_EQ(window()->windowTitle(), "Kova Core - Wallet - Savings [regtest]");
+    ASSERT_TRUE(QTest::qWaitForWindowActive(window()));
+
+    const char* titles[] = {"Overview",     "Send",   "Receive", "Transactions", "Locked",
+                            "Applications", "Assets", "Candy",   "Masternodes"};
+    for (int i = 0; i < 9; ++i) {
+        QTest::keyClick(window(), Qt::Key(Qt::Key_1 + i), Qt::ControlModifier);
+        EXPECT_EQ(title(), titles[i]);
+        screenshot("page-" + title());
+    }
+    EXPECT_LE(window()->minimumSizeHint().width(), 1148) << "a page is too wide";
+    EXPECT_LE(window()->minimumSizeHint().height(), 690) << "a page is too high";
+    EXPECT_TRUE(gotoPage("send")->inherits("SendCoinsDialog"));
+}
+
+TEST_F(MainWindow, OpensItsDialogs)
+{
+    start();
+    EXPECT_EQ(entries("SettingsButton"), "Encrypt Wallet|Change Passphrase||Options");
+    for (const char* action : {"about", "mixwellHelp", "options", "encryptWallet"}) {
+        expectDialog([&](QWidget* dialog) {
+            screenshot(QString("dialog-") + action, dialog);
+            dialog->close();
+        });
+        trigger(action);
+    }
+    EXPECT_FALSE(find<QAction>("encryptWalletAction")->isChecked());
+
+    const std::pair<const char*, const char*> windows[] = {
+        {"helpMessage", "HelpMessageDialog"},
+        {"signMessage", "SignVerifyMessageDialog"},
+        {"sendingAddresses", "AddressBookPage"},
+        {"peers", "RPCConsole"}};
+    for (const auto& [action, type] : windows) {
+        trigger(action);
+        ASSERT_TRUE(waitUntil([&, type = type] {
+            return qApp->activeWindow() && qApp->activeWindow()->inherits(type);
+        })) << action;
+        screenshot(QString("dialog-") + action, qApp->activeWindow());
+    }
+}
+
+TEST_F(MainWindow, BacksUpTheWalletOrSaysWhyNot)
+{
+    start();
+    expectSaveAs(path("copy"));
+    trigger("backupWallet");
+    EXPECT_GT(QFileInfo(path("copy.dat")).size(), 0);
+
+    expectSaveAs("/proc/copy.dat");
+    expectBox("There was an error trying to save the wallet data to /proc/copy.dat.", "Ok");
+    trigger("backupWallet");
+}
+
+TEST_F(MainWindow, TakesDropsAndPaymentRequests)
+{
+    startWithCoins();
+    SendCoinsRecipient recipient;
+    recipient.address = QString::fromStdString(newAddress());
+    EXPECT_TRUE(window()->handlePaymentRequest(recipient));
+    EXPECT_EQ(title(), "Send");
+    EXPECT_TRUE(find<QAction>("sendAction")->isChecked());
+
+    const QSignalSpy received(window(), &QuenaryGUI::receivedURI);
+    const QString uri = "kova:" + recipient.address;
+    QMimeData data;
+    data.setUrls({QUrl(uri + "?amount=1"), QUrl(uri + "?amount=2")});
+    QDragEnterEvent enter({}, Qt::CopyAction, &data, Qt::LeftButton, {});
+    QDropEvent drop({}, Qt::CopyAction, &data, Qt::LeftButton, {});
+    qApp->sendEvent(window(), &enter);
+    qApp->sendEvent(window(), &drop);
+    ASSERT_EQ(received.size(), 2);
+    EXPECT_EQ(received[1][0].toString(), uri + "?amount=2");
+}
+
+TEST_F(MainWindow, MaximisesAndRestores)
+{
+    start();
+    window()->move(20, 30);
+    const QRect before = window()->geometry();
+    click(find("MaxButton"));
+    EXPECT_EQ(window()->pos(), qApp->primaryScreen()->availableGeometry().topLeft());
+    click(find("RestoreButton"));
+    EXPECT_EQ(window()->geometry(), before);
+}
+
+TEST_F(MainWindow, ClosingOnlyMinimisesWhenTheUserWantsThat)
+{
+    settings["fMinimizeOnClose"] = true;
+    start();
+    click(find("CloseButton"));
+    EXPECT_TRUE(window()->isMinimized());
+    trigger("toggleHide");
+    EXPECT_FALSE(window()->isMinimized());
+    EXPECT_FALSE(quitRequested());
+
+    OptionsModel* options = walletModel()->getOptionsModel();
+    options->setData(options->index(OptionsModel::MinimizeOnClose), false);
+    window()->close();
+    EXPECT_TRUE(quitRequested());
+}
+
+TEST_F(MainWindow, ChangesTheUnit)
+{
+    start();
+    auto* control = find<QLabel>("unitControl");
+    click(control);
+    auto* menu = qobject_cast<QMenu*>(qApp->activePopupWidget());
+    ASSERT_TRUE(menu);
+    QTest::mouseClick(menu, Qt::LeftButton, {}, menu->actionGeometry(menu->actions()[1]).center());
+    EXPECT_EQ(walletModel()->getOptionsModel()->getDisplayUnit(), 1);
+    EXPECT_EQ(control->text(), menu->actions()[1]->text());
+}
+
+TEST_F(MainWindow, ShowsTheConsoleWhenTheWalletIsDisabled)
+{
+    start({"-disablewallet"});
+    EXPECT_EQ(window()->windowTitle(), "Kova Core - Node [regtest]");
+    EXPECT_EQ(entries("FileButton"), "Exit");
+    EXPECT_EQ(entries("SettingsButton"), "Options");
+    EXPECT_FALSE(find("ToolsButton")->isVisible());
+    EXPECT_FALSE(find("unitControl")->isVisible());
+    EXPECT_FALSE(window()->handlePaymentRequest({}));
+
+    const auto* console = window()->findChild<RPCConsole*>();
+    ASSERT_TRUE(console && console->isVisible());
+    EXPECT_GT(console->mapTo(window(), {}).y(),
+              window()->findChild<TitleBar*>()->geometry().bottom());
+    screenshot("disablewallet");
+}
