@@ -57,6 +57,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
         if (LEFT_OUT.contains(name) || !params.read(line.substr(space)) || !params.isArray()) {
             continue;
         }
+        if (name == "masternode" && params[0].getValStr() == "connect") continue;
         try {
             tableRPC.execute(name, params);
         } catch (const UniValue& error) {

@@ -1,0 +1,125 @@
+#include "consensus/chainparams.h"
+#include "consensus/subsidy.h"
+#include "governance/schedule.h"
+#include "masternode/payments.h"
+#include "support/sporks.h"
+#include "voters.h"
+
+#include <gmock/gmock.h>
+
+namespace
+{
+constexpr CAmount REWARD = 50 * COIN;
+
+class CoinbaseRulesTest : public VotersTest
+{
+protected:
+    CMutableTransaction Coinbase(CAmount value = REWARD) const
+    {
+        CMutableTransaction coinbase;
+        coinbase.vin.resize(1);
+        coinbase.vout.emplace_back(value, node.chain.script);
+        return coinbase;
+    }
+
+    bool MayPay(int height, const CScript& payee, CAmount surplus = 0) const
+    {
+        const CAmount share = GetMasternodePayment(height, REWARD) + surplus;
+        CMutableTransaction coinbase = Coinbase(REWARD - share);
+        coinbase.vout.emplace_back(share, payee);
+        return IsBlockPayeeValid(CTransaction(coinbase), height, REWARD);
+    }
+
+    // Why a coinbase may not take that much beyond the reward.
+    std::string Refusal(int height, CAmount surplus) const
+    {
+        CBlock block;
+        block.vtx.emplace_back(Coinbase(REWARD + surplus));
+        std::string error;
+        const bool valid = IsBlockValueValid(block, height, REWARD, error);
+        EXPECT_EQ(valid, error.empty());
+        return error;
+    }
+
+    ScopedSpork enforcement{SPORK_8_MASTERNODE_PAYMENT_ENFORCEMENT, 0};
+};
+
+TEST_F(CoinbaseRulesTest, SixVotesBindTheHeightToTheExactShare)
+{
+    const CScript stranger = NewPayee();
+    const int height = TIP + 1;
+    EXPECT_TRUE(MayPay(height, stranger));
+    Tally(height, alice, 5);
+    Tally(height, bob, 5);
+    EXPECT_TRUE(MayPay(height, stranger));
+
+    Tally(height, bob, 1);
+    EXPECT_TRUE(MayPay(height, bob));
+    EXPECT_FALSE(MayPay(height, bob, 1));
+    EXPECT_FALSE(MayPay(height, bob, -1));
+    EXPECT_FALSE(MayPay(height, alice));
+    Tally(height, alice, 1);
+    EXPECT_TRUE(MayPay(height, alice));
+    EXPECT_FALSE(MayPay(height, stranger));
+
+    enforcement.Set(ScopedSpork::OFF);
+    EXPECT_TRUE(MayPay(height, stranger));
+    enforcement.Set(0);
+    masternodeSync.Reset();
+    EXPECT_TRUE(MayPay(height, stranger));
+}
+
+TEST_F(CoinbaseRulesTest, InTheBudgetWindowItsOwnSporkDecides)
+{
+    const int height = Params().GetConsensus().nBudgetPayStartHeight;
+    node.chain.Mine(height - PAYMENT_SCORE_DEPTH - TIP);
+    Tally(height, alice, 6);
+    ScopedSpork budgets(SPORK_13_OLD_SUPERBLOCK_FLAG, 0);
+    EXPECT_TRUE(MayPay(height, bob));
+    EXPECT_EQ(Refusal(height, COIN), "");
+
+    budgets.Set(ScopedSpork::OFF);
+    enforcement.Set(ScopedSpork::OFF);
+    EXPECT_FALSE(MayPay(height, bob));
+    EXPECT_THAT(Refusal(height, 1), testing::EndsWith("budgets are disabled"));
+}
+
+TEST_F(CoinbaseRulesTest, WithoutATriggerOnlyAnUnsynchronisedNodeAllowsASuperblock)
+{
+    int height = Params().GetConsensus().nSuperblockStartHeight;
+    while (!IsSuperblockHeight(height)) ++height;
+    ScopedSpork superblocks(SPORK_9_SUPERBLOCKS_ENABLED, 0);
+    EXPECT_EQ(Refusal(height, 0), "");
+    EXPECT_THAT(Refusal(height, 1), testing::EndsWith("no triggered superblock detected"));
+    superblocks.Set(ScopedSpork::OFF);
+    EXPECT_THAT(Refusal(height, 1), testing::EndsWith("superblocks are disabled"));
+
+    masternodeSync.Reset();
+    const CAmount limit = GetSuperblockPaymentsLimit(height);
+    EXPECT_EQ(Refusal(height, limit), "");
+    EXPECT_THAT(Refusal(height, limit + 1), testing::EndsWith("exceeded superblock max value"));
+    EXPECT_THAT(Refusal(height + 1, 1), testing::HasSubstr("only regular blocks are allowed"));
+}
+
+TEST_F(CoinbaseRulesTest, ANewCoinbasePaysTheVotedPayeeElseTheQueue)
+{
+    const int height = TIP + 1;
+    const auto fill = [&] {
+        CMutableTransaction coinbase = Coinbase();
+        CTxOut payment;
+        std::vector<CTxOut> superblock;
+        FillBlockPayments(coinbase, height, REWARD, payment, superblock);
+        EXPECT_EQ(CTransaction(coinbase).GetValueOut(false), REWARD);
+        EXPECT_EQ(payment, coinbase.vout.size() == 2 ? coinbase.vout[1] : CTxOut());
+        return payment;
+    };
+    EXPECT_TRUE(fill().IsNull());
+
+    const TestMasternode& only = masternodes.Add();
+    EXPECT_EQ(fill(), CTxOut(GetMasternodePayment(height, REWARD), only.Payee()));
+    Tally(height, alice, 1);
+    EXPECT_EQ(fill().scriptPubKey, alice);
+    enforcement.Set(ScopedSpork::OFF);
+    EXPECT_TRUE(fill().IsNull());
+}
+}  // namespace

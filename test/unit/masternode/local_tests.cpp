@@ -1,0 +1,144 @@
+#include "masternode/local.h"
+
+#include "connections/local.h"
+#include "masternode/maintenance.h"
+#include "masternode/payments.h"
+#include "net/netbase.h"
+#include "util/time.h"
+#include "voters.h"
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+
+namespace
+{
+constexpr const char* STARTED = "Masternode successfully started";
+
+class LocalMasternodeTest : public VotersTest
+{
+protected:
+    LocalMasternodeTest() { fListen = true; }
+    ~LocalMasternodeTest() override
+    {
+        fListen = listenedBefore;
+        LOCK(cs_mapLocalHost);
+        mapLocalHost.clear();
+    }
+
+    // Others would not take a loopback address, but here the node must be able to connect to it.
+    static void HaveAddress(const CService& address)
+    {
+        LOCK(cs_mapLocalHost);
+        mapLocalHost[address] = {LOCAL_MANUAL, address.GetPort()};
+    }
+
+    static void Become(const CKey& key)
+    {
+        fMasterNode = true;
+        activeMasternode.privKeyMasternode = key;
+        activeMasternode.pubKeyMasternode = key.GetPubKey();
+    }
+
+    const TestMasternode& BecomeListed()
+    {
+        const TestMasternode& own = masternodes.Add();
+        own.Edit([&](CMasternode& entry) { entry.addr = self.address; });
+        Become(own.key);
+        HaveAddress(self.address);
+        return own;
+    }
+
+    std::string Pass()
+    {
+        activeMasternode.ManageState(node.connman);
+        return activeMasternode.GetStatus();
+    }
+
+    const bool listenedBefore = fListen;
+    TestListener self;
+};
+
+TEST_F(LocalMasternodeTest, SaysWhyItCannotBeReached)
+{
+    EXPECT_EQ(Pass(), "Node just started, not yet activated");
+    Become(NewKey());
+    fListen = false;
+    EXPECT_THAT(Pass(), HasSubstr("Not capable masternode: Masternode must accept connections"));
+    fListen = true;
+    EXPECT_THAT(Pass(), HasSubstr("Will retry when there are some connections available."));
+    const auto peer = node.Connect();
+    EXPECT_THAT(Pass(), HasSubstr("Please consider using the externalip"));
+    HaveAddress(LookupNumeric("127.0.0.1", 5555));
+    EXPECT_THAT(Pass(), HasSubstr("Invalid port: 5555 - 5555 is only supported on mainnet."));
+    HaveAddress(LookupNumeric("127.0.0.1", 1));
+    EXPECT_THAT(Pass(), HasSubstr("Could not connect to 127.0.0.1:1"));
+    HaveAddress(self.address);
+    EXPECT_THAT(Pass(), HasSubstr("Masternode not in masternode list"));
+}
+
+TEST_F(LocalMasternodeTest, StartsOnlyFromAnEntryThatFits)
+{
+    BecomeListed().Edit([](CMasternode& entry) { entry.nProtocolVersion = 70209; });
+    EXPECT_THAT(Pass(), HasSubstr("Invalid protocol version"));
+    Become(masternodes.Add().key);
+    EXPECT_THAT(Pass(), HasSubstr("Broadcasted IP doesn't match"));
+    BecomeListed();
+    SetMockTime(GetTime() + MN_NEW_START_REQUIRED_SECONDS);
+    EXPECT_THAT(Pass(), HasSubstr("Masternode in NEW_START_REQUIRED state"));
+
+    COutPoint collateral;
+    CKeyID owner;
+    EXPECT_FALSE(GetOwnCollateral(collateral, owner));
+    const TestMasternode& fitting = BecomeListed();
+    EXPECT_EQ(Pass(), STARTED);
+    EXPECT_TRUE(GetOwnCollateral(collateral, owner));
+    EXPECT_EQ(collateral, fitting.outpoint);
+
+    mnodeman.Clear();
+    EXPECT_THAT(Pass(), HasSubstr("Masternode not in masternode list"));
+}
+
+TEST_F(LocalMasternodeTest, PingsEveryTenMinutesWithWhatTheSentinelSaid)
+{
+    const TestMasternode& own = BecomeListed();
+    const int64_t start = GetTime();
+    SetMockTime(start + 599);
+    ASSERT_EQ(Pass(), STARTED);
+    EXPECT_EQ(own.Entry().lastPing.sigTime, start);
+
+    SetMockTime(start + 600);
+    RunMasternodeMaintenance(614, node.connman);
+    EXPECT_EQ(own.Entry().lastPing.sigTime, start);
+    RunMasternodeMaintenance(615, node.connman);
+    EXPECT_EQ(own.Entry().lastPing.sigTime, start + 600);
+    EXPECT_TRUE(own.Entry().lastPing.IsSignedBy(activeMasternode.pubKeyMasternode));
+    EXPECT_FALSE(own.Entry().lastPing.fSentinelCurrent);
+    EXPECT_EQ(own.Entry().lastPing.nPingSentinelVersion, 0u);
+
+    activeMasternode.UpdateSentinelPing(0x010002);
+    SetMockTime(start + 1200);
+    Pass();
+    EXPECT_TRUE(own.Entry().lastPing.fSentinelCurrent);
+    EXPECT_EQ(own.Entry().lastPing.nPingSentinelVersion, 0x010002u);
+}
+
+TEST_F(LocalMasternodeTest, VotesTenBlocksAheadWhenItIsAmongTheBestTen)
+{
+    AddMasternodes(19);
+    const COutPoint own = BecomeListed().outpoint;
+    ASSERT_EQ(Pass(), STARTED);
+    for (int height = TIP + 11; height < TIP + 40; ++height) {
+        Mine(1);
+        int rank = 0;
+        ASSERT_TRUE(mnodeman.GetMasternodeRank(own, rank, height - PAYMENT_SCORE_DEPTH));
+        const auto votes = mnpayments.GetVotes(height);
+        ASSERT_EQ(votes.size(), rank <= 10 ? 1u : 0u);
+        if (votes.empty()) continue;
+        int points;
+        EXPECT_TRUE(votes[0].CheckSignature(activeMasternode.pubKeyMasternode, height, points));
+        masternode_info_t payee;
+        EXPECT_TRUE(mnodeman.GetMasternodeInfo(votes[0].payee, payee));
+    }
+}
+}  // namespace

@@ -1,0 +1,175 @@
+#include "masternode/sync.h"
+
+#include "consensus/chainparams.h"
+#include "masternode/list.h"
+#include "masternode/votes.h"
+#include "peers/netfulfilled.h"
+#include "support/testpeer.h"
+#include "util/strencodings.h"
+#include "util/time.h"
+
+#include <map>
+
+namespace
+{
+// A synchronisation with one peer. No thread runs: the test makes every step and moves the clock.
+class SyncStepsTest : public testing::Test
+{
+protected:
+    SyncStepsTest()
+    {
+        SelectParams("test");
+        SetMockTime(1700000000);
+        sync.Reset();
+        sync.SwitchToNextAsset(&connman);
+    }
+    ~SyncStepsTest() override
+    {
+        SetMockTime(0);
+        netfulfilledman.Clear();
+        mnodeman.Clear();
+        mnpayments.Clear();
+    }
+
+    void Connect(int version = PROTOCOL_VERSION)
+    {
+        node = connman.ConnectNode(CAddress(listener.address, NODE_NETWORK));
+        peer = listener.Accept();
+        node->nVersion = version;
+        node->SetSendVersion(version);
+        node->fSuccessfullyConnected = true;
+    }
+
+    // Lets time pass, then makes the six calls of which one acts. Gives the commands that it sent.
+    std::string Step(int seconds = 6)
+    {
+        SetMockTime(GetTime() + seconds);
+        for (int call = 0; call < 6; ++call) sync.ProcessTick(connman);
+        std::string commands;
+        if (!node) return commands;
+        for (const auto& [command, bytes] : node->mapSendBytesPerMsgCmd) {
+            if (std::exchange(sent[command], bytes) != bytes) commands += command + " ";
+        }
+        return commands;
+    }
+
+    TemporaryDataDir datadir;
+    TestListener listener;
+    CConnman connman;
+    CNodeRef node;
+    std::unique_ptr<TestPeer> peer;
+    std::map<std::string, uint64_t> sent;
+    CMasternodeSync sync;
+};
+
+TEST_F(SyncStepsTest, EachStageAsksOnceAndEndsThirtySecondsAfterItsLastData)
+{
+    Connect();
+    EXPECT_EQ(Step(30), "getsporks ");
+    EXPECT_EQ(sync.GetAssetID(), MASTERNODE_SYNC_WAITING);
+    EXPECT_EQ(Step(1), "ubeg ");
+    // The marks are cleared when the chain counts as synchronised.
+    EXPECT_EQ(Step(20), "getsporks ");
+    sync.BumpAssetLastTime("an entry");
+    Step(30);
+    EXPECT_EQ(sync.GetAssetID(), MASTERNODE_SYNC_LIST);
+    Step(1);
+    EXPECT_EQ(sync.GetAssetID(), MASTERNODE_SYNC_MNW);
+    EXPECT_EQ(Step(), "mnget ");
+    EXPECT_EQ(peer->Receive<int32_t>("mnget"), 5000);
+    Step(30);
+    EXPECT_EQ(Step(), "govsync ");
+    EXPECT_EQ(HexStr(peer->Receive("govsync")), std::string(2 * 42, '0'));
+    Step(30);
+    EXPECT_TRUE(sync.IsSynced());
+
+    // Where the stages begin anew without a switch, the peer has given all that it gives.
+    sync.Reset();
+    EXPECT_EQ(Step(), "");
+    EXPECT_TRUE(node->fDisconnect);
+}
+
+TEST_F(SyncStepsTest, AFullWindowOfVotesEndsTheirStageOnceTwoPeersWereAsked)
+{
+    CMasternodePaymentVote vote;
+    vote.vchSig = {1};
+    std::map<uint256, CMasternodePaymentVote> votes;
+    for (int i = 0; i <= 40000; ++i) votes[uint256S(std::to_string(i))] = vote;
+    std::map<int, CMasternodeBlockPayees> tallies;
+    for (int height = 0; height <= 5000; ++height) tallies[height];
+    CDataStream body(SER_DISK, 0);
+    body << votes << tallies;
+    body >> mnpayments;
+
+    while (!sync.IsMasternodeListSynced()) sync.SwitchToNextAsset(&connman);
+    Connect();
+    Step();
+    Step();
+    EXPECT_EQ(sync.GetAssetID(), MASTERNODE_SYNC_MNW);
+    // Now it counts as another peer.
+    netfulfilledman.Clear();
+    Step();
+    Step();
+    EXPECT_EQ(sync.GetAssetID(), MASTERNODE_SYNC_GOVERNANCE);
+}
+
+TEST_F(SyncStepsTest, WithoutAPeerToAskNothingTimesOut)
+{
+    Step(1000);
+    Connect();
+    node->fSuccessfullyConnected = false;
+    EXPECT_EQ(Step(1000), "");
+    node->fSuccessfullyConnected = true;
+    node->fMasternode = true;
+    EXPECT_EQ(Step(1000), "");
+    node->fMasternode = false;
+    EXPECT_EQ(sync.GetAssetID(), MASTERNODE_SYNC_WAITING);
+    EXPECT_EQ(Step(), "getsporks ubeg ");
+}
+
+TEST_F(SyncStepsTest, WithOutdatedPeersAloneItFailsAndTriesAgainAfterAMinute)
+{
+    Connect(70205);
+    EXPECT_EQ(Step(31), "getsporks ");
+    Step(31);
+    ASSERT_TRUE(sync.IsFailed());
+    EXPECT_THROW(sync.SwitchToNextAsset(&connman), std::runtime_error);
+    Step(60);
+    EXPECT_TRUE(sync.IsFailed());
+    Step(1);
+    EXPECT_EQ(sync.GetAssetID(), MASTERNODE_SYNC_WAITING);
+    EXPECT_EQ(Step(), "getsporks ");
+
+    // It finishes without governance.
+    while (!sync.IsWinnersListSynced()) sync.SwitchToNextAsset(&connman);
+    EXPECT_EQ(Step(), "getsporks ");
+    Step(31);
+    EXPECT_TRUE(sync.IsSynced());
+}
+
+TEST_F(SyncStepsTest, AfterAnHourOfSleepItBeginsAnew)
+{
+    while (!sync.IsSynced()) sync.SwitchToNextAsset(&connman);
+    Step();
+    Step(3600);
+    EXPECT_TRUE(sync.IsSynced());
+    Step(3601);
+    EXPECT_EQ(sync.GetAssetID(), MASTERNODE_SYNC_WAITING);
+}
+
+TEST_F(SyncStepsTest, TheRegressionTestNetworkIsReadyForWhatItAsks)
+{
+    SelectParams("regtest");
+    Connect();
+    const std::pair<const char*, int> steps[] = {
+        {"getsporks ", MASTERNODE_SYNC_WAITING}, {"getsporks ", MASTERNODE_SYNC_WAITING},
+        {"getsporks ", MASTERNODE_SYNC_WAITING}, {"ubeg ", MASTERNODE_SYNC_LIST},
+        {"govsync mnget ", MASTERNODE_SYNC_MNW}, {"govsync mnget ", MASTERNODE_SYNC_MNW},
+        {"", MASTERNODE_SYNC_FINISHED},
+    };
+    for (const auto& [commands, stage] : steps) {
+        EXPECT_EQ(Step(), commands);
+        EXPECT_EQ(sync.GetAssetID(), stage);
+    }
+}
+}  // namespace
