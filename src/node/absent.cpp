@@ -4,7 +4,6 @@
 
 #include "jpos/miner.h"
 #include "jpos/selection.h"
-#include "masternode/governancehooks.h"
 #include "masternode/mixinghooks.h"
 #include "mixwell/broadcast.h"
 #include "mixwell/client.h"
@@ -34,47 +33,6 @@ bool CheckAbsentParts(StartUp&)
         if (IsArgSet(option)) return InitError(NotAvailable(option));
     }
     return true;
-}
-
-// governance/: no objects, no votes and no triggers.
-void GovernanceMasternodesAdded(CConnman&) {}
-
-void GovernanceMasternodesRemoved() {}
-
-int RequestGovernanceObjectVotes(const std::vector<CNodeRef>&, CConnman&)
-{
-    return 0;
-}
-
-int RequestGovernanceObjectVotes(CNode*, CConnman&)
-{
-    return 0;
-}
-
-int GetGovernanceVoteCount()
-{
-    return 0;
-}
-
-void GovernanceUpdatedBlockTip(const CBlockIndex*, CConnman&) {}
-
-void DoGovernanceMaintenance(CConnman&) {}
-
-bool IsSuperblockTriggered(int)
-{
-    return false;
-}
-
-bool IsSuperblockValid(const CTransaction&, int, CAmount)
-{
-    return false;
-}
-
-void CreateSuperblock(CMutableTransaction&, int, std::vector<CTxOut>&) {}
-
-std::string GetSuperblockPaymentsString(int)
-{
-    return "error";
 }
 
 // mixwell/: nothing was mixed, and no masternode can vouch for a mixing transaction.

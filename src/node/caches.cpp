@@ -1,4 +1,5 @@
 // What the services of the peer protocol remember in files while the node is down.
+#include "governance/manager.h"
 #include "masternode/list.h"
 #include "masternode/votes.h"
 #include "node/steps.h"
@@ -47,6 +48,12 @@ Cache<CMasternodePayments> Payments()
     return {"mnpayments.dat", "magicMasternodePaymentsCache", mnpayments};
 }
 
+Cache<CGovernanceManager> Governance()
+{
+    return {"governance.dat", "magicGovernanceCache", governance,
+            &CGovernanceManager::UpdateCachesAndClean};
+}
+
 Cache<CNetFulfilledRequestManager> FulfilledRequests()
 {
     return {"netfulfilled.dat", "magicFulfilledCache", netfulfilledman,
@@ -61,8 +68,14 @@ bool LoadWhatMasternodesSigned()
             _("Masternode cache is empty, skipping payments and governance cache..."));
         return true;
     }
-    return Payments().Load(_("Loading masternode payment cache..."),
-                           _("Failed to load masternode payments cache from"));
+    if (!Payments().Load(_("Loading masternode payment cache..."),
+                         _("Failed to load masternode payments cache from")) ||
+        !Governance().Load(_("Loading governance cache..."),
+                           _("Failed to load governance cache from"))) {
+        return false;
+    }
+    governance.InitOnLoad();
+    return true;
 }
 }  // namespace
 
@@ -81,5 +94,6 @@ void WriteCaches()
     if (!std::exchange(fLoaded, false)) return;
     Masternodes().Write();
     Payments().Write();
+    Governance().Write();
     FulfilledRequests().Write();
 }

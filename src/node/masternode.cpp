@@ -2,6 +2,7 @@
 // the masternode data up to date.
 #include "chain/chain.h"
 #include "connections/net.h"
+#include "governance/manager.h"
 #include "keys/address.h"
 #include "keys/message_signer.h"
 #include "masternode/config.h"
@@ -101,6 +102,7 @@ bool StartMasternodeServices(StartUp& start)
     RegisterMasternodeListHandlers();
     RegisterPaymentHandlers();
     RegisterSyncHandlers();
+    RegisterGovernanceHandlers();
     start.threads.create_thread([] { TraceThread("mw", [] { ThreadCheckMixwell(*g_connman); }); });
     return true;
 }

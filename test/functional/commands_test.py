@@ -41,6 +41,7 @@ CALLS = {
     "getconnectioncount": ([], [1], -1),
     "getdifficulty": ([], [1], -1),
     "getgenerate": ([], [1], -1),
+    "getgovernanceinfo": ([], [1], -1),
     "getinfo": ([], [1], -1),
     "getmempoolinfo": ([], [1], -1),
     "getmininginfo": ([], [1], -1),
@@ -51,9 +52,11 @@ CALLS = {
     "getrawmempool": ([True], ["true"], -1),
     "getrawtransaction": ([lambda t: t.txid, 1], [NO_HASH], -5),
     "getspentinfo": (None, [{"txid": NO_HASH, "index": 0}], -5),
+    "getsuperblockbudget": ([1500], [-1], -8),
     "gettxout": ([lambda t: t.txid, 0], [5, 0], -1),
     "gettxoutproof": ([lambda t: [t.txid]], [["00"]], -8),
     "gettxoutsetinfo": ([], [1], -1),
+    "gobject": (["count"], ["get", NO_HASH], -8),
     "invalidateblock": ([lambda t: t.tip], [NO_HASH], -5),
     "listbanned": ([], [1], -1),
     "mnsync": (["status"], [5], -1),
@@ -72,6 +75,7 @@ CALLS = {
     "verifychain": ([4, 0], ["4"], -1),
     "verifymessage": ([lambda t: t.address, "", ""], ["x", "", ""], -3),
     "verifytxoutproof": ([lambda t: t.node.gettxoutproof([t.txid])], ["x"], -8),
+    "voteraw": (None, [NO_HASH, 0, NO_HASH, "funding", "yes", 0, ""], -32603),
 }
 
 

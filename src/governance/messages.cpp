@@ -1,0 +1,237 @@
+// The three messages of governance, and the announcements and requests that lead to two of them.
+#include "chain/chain.h"
+#include "connections/net.h"
+#include "governance/manager.h"
+#include "governance/record.h"
+#include "masternode/sync.h"
+#include "net/bloom.h"
+#include "peers/extensions.h"
+#include "peers/netfulfilled.h"
+#include "peers/peerstate.h"
+#include "serialize/streams.h"
+#include "util/process.h"
+
+#include <functional>
+
+namespace
+{
+
+void Punish(const CNode* peer, int penalty)
+{
+    LOCK(cs_main);
+    Misbehaving(peer->id, penalty);
+}
+
+// Whether this peer was to be asked for the item. Only one answer counts.
+bool TakeRequestMark(CNode* peer, const uint256& hash)
+{
+    LOCK(peer->cs_inventory);
+    return peer->setAskFor.erase(hash) != 0;
+}
+
+}  // namespace
+
+void RegisterGovernanceHandlers()
+{
+    RegisterMessageHandler(PeerService::GOVERNANCE,
+                           {NetMsgType::MNGOVERNANCESYNC, NetMsgType::MNGOVERNANCEOBJECT,
+                            NetMsgType::MNGOVERNANCEOBJECTVOTE},
+                           std::bind_front(&CGovernanceManager::ProcessMessage, &governance));
+    const auto have = [](const CInv& inv) { return !governance.ConfirmInventoryRequest(inv); };
+    RegisterInventoryType(MSG_GOVERNANCE_OBJECT,
+                          {have, std::bind_front(&CGovernanceManager::ServeObject, &governance)});
+    RegisterInventoryType(MSG_GOVERNANCE_OBJECT_VOTE,
+                          {have, std::bind_front(&CGovernanceManager::ServeVote, &governance)});
+}
+
+void CGovernanceManager::ProcessMessage(CNode* from, const std::string& command,
+                                        CDataStream& payload, CConnman& connman)
+{
+    if (fLiteMode || !masternodeSync.IsBlockchainSynced()) return;
+    if (from->nVersion < MIN_GOVERNANCE_PEER_PROTO_VERSION) return;
+
+    if (command == NetMsgType::MNGOVERNANCESYNC) {
+        ProcessSyncRequest(from, payload, connman);
+    } else if (command == NetMsgType::MNGOVERNANCEOBJECT) {
+        ProcessObjectMessage(from, payload, connman);
+    } else if (command == NetMsgType::MNGOVERNANCEOBJECTVOTE) {
+        ProcessVoteMessage(from, payload, connman);
+    }
+}
+
+void CGovernanceManager::ProcessSyncRequest(CNode* from, CDataStream& payload,
+                                            CConnman& connman) const
+{
+    if (!masternodeSync.IsSynced()) return;
+    uint256 nProp;
+    CBloomFilter filter;
+    payload >> nProp >> filter;
+    if (!filter.IsWithinSizeConstraints()) {
+        LogPrintCategory("gobject", "MNGOVERNANCESYNC -- filter is too large, peer=%d\n", from->id);
+        return Punish(from, GOVERNANCE_PENALTY);
+    }
+    if (nProp.IsNull()) {
+        if (netfulfilledman.HasFulfilledRequest(from->addr, NetMsgType::MNGOVERNANCESYNC)) {
+            LogPrintCategory("gobject", "MNGOVERNANCESYNC -- peer already asked me for the list\n");
+            return Punish(from, GOVERNANCE_PENALTY);
+        }
+        netfulfilledman.AddFulfilledRequest(from->addr, NetMsgType::MNGOVERNANCESYNC);
+    }
+    Sync(from, nProp, filter, connman);
+    LogPrintCategory("gobject",
+                     "MNGOVERNANCESYNC -- syncing governance objects to our peer at %s\n",
+                     from->addr.ToString());
+}
+
+void CGovernanceManager::ProcessObjectMessage(CNode* from, CDataStream& payload, CConnman& connman)
+{
+    CGovernanceObject object;
+    payload >> object;
+    const bool fRequested = TakeRequestMark(from, object.GetHash());
+    if (!masternodeSync.IsMasternodeListSynced()) {
+        LogPrintCategory("gobject", "MNGOVERNANCEOBJECT -- masternode list not synced\n");
+        return;
+    }
+    const std::string strHash = object.GetHash().ToString();
+    LogPrintCategory("gobject", "MNGOVERNANCEOBJECT -- Received object: %s\n", strHash);
+    if (!fRequested) {
+        LogPrintMessage("MNGOVERNANCEOBJECT -- Received unrequested object: %s\n", strHash);
+        return;
+    }
+    LOCK2(cs_main, cs);
+    ReceiveObject(from, object, connman);
+}
+
+void CGovernanceManager::ReceiveObject(CNode* from, const CGovernanceObject& object,
+                                       CConnman& connman)
+{
+    const uint256& hash = object.GetHash();
+    const auto logInvalid = [](const std::string& strError) {
+        LogPrintMessage("MNGOVERNANCEOBJECT -- Governance object is invalid - %s\n", strError);
+    };
+    const auto logTooFast = [&](const char* when) {
+        LogPrintMessage(
+            "MNGOVERNANCEOBJECT -- masternode rate check failed%s - %s - (current block height %d) "
+            "\n",
+            when, hash.ToString(), nCachedBlockHeight);
+    };
+
+    if (!object.IsWellFormed()) {
+        logInvalid("Malformed masternode input or signature");
+        return Misbehaving(from->id, GOVERNANCE_PENALTY);
+    }
+    if (FindServableObject(hash) || mapErasedGovernanceObjects.contains(hash) ||
+        mapOrphanObjectsByMasternode.contains(hash)) {
+        LogPrintCategory("gobject", "MNGOVERNANCEOBJECT -- Received already seen object: %s\n",
+                         hash.ToString());
+        return;
+    }
+    if (!mapMasternodeRateRecords.MayBeChecked(object)) return logTooFast("");
+
+    const ObjectValidity validity = object.IsValidLocally(true);
+    if ((validity || validity.state == ObjectValidity::MISSING_MASTERNODE) &&
+        !mapMasternodeRateRecords.Check(object, true)) {
+        return logTooFast(" (after signature verification)");
+    }
+    switch (validity.state) {
+        case ObjectValidity::VALID:
+            StoreObject(object, connman, from);
+            break;
+        case ObjectValidity::MISSING_MASTERNODE:
+            ParkObject(from, object, validity.strError);
+            break;
+        case ObjectValidity::MISSING_CONFIRMATIONS:
+            AddPostponedObject(object);
+            LogPrintMessage(
+                "MNGOVERNANCEOBJECT -- Not enough fee confirmations for: %s, strError = %s\n",
+                hash.ToString(), validity.strError);
+            break;
+        case ObjectValidity::FEE_OUT_OF_SIGHT:
+            logInvalid(validity.strError);
+            break;
+        case ObjectValidity::INVALID:
+            logInvalid(validity.strError);
+            Misbehaving(from->id, GOVERNANCE_PENALTY);
+            break;
+    }
+}
+
+void CGovernanceManager::ProcessVoteMessage(CNode* from, CDataStream& payload, CConnman& connman)
+{
+    CGovernanceVote vote;
+    payload >> vote;
+    // The mark may stem from an announcement of another type, or from before another peer's answer.
+    const bool fRequested =
+        TakeRequestMark(from, vote.GetHash()) && !HaveVoteForHash(vote.GetHash());
+    if (!masternodeSync.IsMasternodeListSynced()) {
+        LogPrintCategory("gobject", "MNGOVERNANCEOBJECTVOTE -- masternode list not synced\n");
+        return;
+    }
+    LogPrintCategory("gobject", "MNGOVERNANCEOBJECTVOTE -- Received vote: %s\n", vote.ToString());
+    if (!fRequested) {
+        LogPrintCategory(
+            "gobject",
+            "MNGOVERNANCEOBJECTVOTE -- Received unrequested vote object: %s, hash: %s, "
+            "peer = %d\n",
+            vote.ToString(), vote.GetHash().ToString(), from->id);
+        return;
+    }
+
+    CGovernanceException exception;
+    if (ProcessVote(from, vote, exception, connman)) {
+        LogPrintCategory("gobject", "MNGOVERNANCEOBJECTVOTE -- %s new\n",
+                         vote.GetHash().ToString());
+        masternodeSync.BumpAssetLastTime("MNGOVERNANCEOBJECTVOTE");
+        vote.Relay(connman);
+        return;
+    }
+    LogPrintCategory("gobject", "MNGOVERNANCEOBJECTVOTE -- Rejected vote, error = %s\n",
+                     exception.what());
+    if (exception.GetNodePenalty() != 0 && masternodeSync.IsSynced()) {
+        Punish(from, exception.GetNodePenalty());
+    }
+}
+
+bool CGovernanceManager::ConfirmInventoryRequest(const CInv& inv) const
+{
+    if (!masternodeSync.IsWinnersListSynced()) return false;
+    const auto answer = [](bool fWanted, const char* reason) {
+        LogPrintCategory("gobject",
+                         "CGovernanceManager::ConfirmInventoryRequest %s, returning %s\n", reason,
+                         fWanted ? "true" : "false");
+        return fWanted;
+    };
+    LogPrintCategory("gobject", "CGovernanceManager::ConfirmInventoryRequest inv = %s\n",
+                     inv.ToString());
+    if (inv.type == MSG_GOVERNANCE_OBJECT) {
+        if (HaveObjectForHash(inv.hash)) return answer(false, "already have governance object");
+    } else if (inv.type == MSG_GOVERNANCE_OBJECT_VOTE) {
+        if (HaveVoteForHash(inv.hash)) return answer(false, "already have governance vote");
+    } else {
+        return answer(false, "unknown type");
+    }
+    return answer(true, "reached end");
+}
+
+bool CGovernanceManager::ServeObject(const CInv& inv, CNode* to, CConnman& connman) const
+{
+    LogPrintCategory("net", "ProcessGetData -- MSG_GOVERNANCE_OBJECT: inv = %s\n", inv.ToString());
+    LOCK(cs);
+    const CGovernanceObject* object = FindServableObject(inv.hash);
+    LogPrintCategory("net", "ProcessGetData -- MSG_GOVERNANCE_OBJECT: topush = %d, inv = %s\n",
+                     object ? 1 : 0, inv.ToString());
+    if (!object) return false;
+    connman.PushMessageWithVersionAndFlag(to, 0, 0, NetMsgType::MNGOVERNANCEOBJECT, *object);
+    return true;
+}
+
+bool CGovernanceManager::ServeVote(const CInv& inv, CNode* to, CConnman& connman) const
+{
+    LOCK(cs);
+    const auto object = votes.cacheVoteToObject.Find(inv.hash);
+    const CGovernanceVote* vote = object ? (*object)->GetVoteFile().GetVote(inv.hash) : nullptr;
+    if (!vote) return false;
+    LogPrintCategory("net", "ProcessGetData -- pushing: inv = %s\n", inv.ToString());
+    connman.PushMessageWithVersionAndFlag(to, 0, 0, NetMsgType::MNGOVERNANCEOBJECTVOTE, *vote);
+    return true;
+}

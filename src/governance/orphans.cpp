@@ -1,0 +1,120 @@
+// Votes that came before their object, and objects that came before their masternode.
+#include "chain/chain.h"
+#include "connections/net.h"
+#include "governance/manager.h"
+#include "governance/record.h"
+#include "net/timedata.h"
+#include "peers/peerstate.h"
+
+namespace
+{
+
+constexpr int MAX_ORPHAN_OBJECTS_PER_MASTERNODE = 10;
+// Each is asked of every peer.
+constexpr size_t MAX_PARENTS_PER_PASS = 1000;
+
+}  // namespace
+
+CGovernanceException CGovernanceManager::ParkVote(CNode* from, const CGovernanceVote& vote,
+                                                  CConnman& connman)
+{
+    const std::string text =
+        "CGovernanceManager::ProcessVote -- Unknown parent object " + vote.DescribeOrigin();
+    // Only a masternode may take memory and make this node ask around.
+    if (!cacheOrphanVotes.Contains(vote.GetParentHash()) && vote.IsValid(true)) {
+        cacheOrphanVotes.Insert(vote.GetParentHash(), OrphanVote::FromNow(vote));
+        if (from) RequestGovernanceObject(from, vote.GetParentHash(), connman, false);
+        LogPrintMessage("%s\n", text);
+    } else {
+        LogPrintCategory("gobject", "%s\n", text);
+    }
+    return CGovernanceException(text, GOVERNANCE_EXCEPTION_WARNING);
+}
+
+void CGovernanceManager::CheckOrphanVotes(CGovernanceObject& object, CConnman& connman)
+{
+    const OrphanVote* orphan = cacheOrphanVotes.Find(object.GetHash());
+    if (!orphan) return;
+    if (!orphan->IsExpired(GetAdjustedTime())) {
+        CGovernanceException exception;
+        if (!object.ProcessVote(nullptr, orphan->vote, exception, votes, connman, false)) return;
+        orphan->vote.Relay(connman);
+    }
+    cacheOrphanVotes.Erase(object.GetHash());
+}
+
+void CGovernanceManager::CheckMasternodeOrphanVotes(CConnman& connman)
+{
+    LOCK(cs);
+    for (auto& [hash, object] : mapGovernanceObjects) object.CheckOrphanVotes(votes, connman);
+}
+
+void CGovernanceManager::CleanOrphanObjects()
+{
+    LOCK(cs);
+    const int64_t now = GetAdjustedTime();
+    cacheOrphanVotes.EraseIf([now](const auto& item) { return item.value.IsExpired(now); });
+    for (auto& [hash, object] : mapGovernanceObjects) object.DropExpiredOrphanVotes(now);
+}
+
+void CGovernanceManager::RequestOrphanObjects(CConnman& connman) const
+{
+    std::vector<uint256> parents;
+    {
+        LOCK(cs);
+        for (const auto& item : cacheOrphanVotes.Items()) {
+            if (parents.size() == MAX_PARENTS_PER_PASS) break;
+            if (!mapGovernanceObjects.contains(item.key)) parents.push_back(item.key);
+        }
+    }
+    LogPrintCategory("gobject", "CGovernanceObject::RequestOrphanObjects -- number objects = %d\n",
+                     parents.size());
+    for (const CNodeRef& peer : connman.CopyNodeVector()) {
+        if (peer->fMasternode || !peer->fSuccessfullyConnected) continue;
+        for (const uint256& hash : parents)
+            RequestGovernanceObject(peer.get(), hash, connman, false);
+    }
+}
+
+void CGovernanceManager::ParkObject(CNode* from, const CGovernanceObject& object,
+                                    const std::string& strError)
+{
+    const COutPoint& signer = object.GetMasternodeVin().prevout;
+    int& count = mapMasternodeOrphanCounts[signer];
+    if (count >= MAX_ORPHAN_OBJECTS_PER_MASTERNODE) {
+        LogPrintCategory("gobject",
+                         "MNGOVERNANCEOBJECT -- Too many orphan objects, missing masternode=%s\n",
+                         signer.ToStringShort());
+        from->AskFor(CInv(MSG_GOVERNANCE_OBJECT, object.GetHash()));
+        return;
+    }
+    ++count;
+    mapOrphanObjectsByMasternode.emplace(
+        object.GetHash(),
+        OrphanObject{object, GetAdjustedTime() + GOVERNANCE_ORPHAN_EXPIRATION_TIME, from->id});
+    LogPrintMessage("MNGOVERNANCEOBJECT -- Missing masternode for: %s, strError = %s\n",
+                    object.GetHash().ToString(), strError);
+}
+
+// False while it has to wait on.
+bool CGovernanceManager::RetryOrphanObject(const OrphanObject& orphan, CConnman& connman)
+{
+    if (orphan.nExpiryTime < GetAdjustedTime()) {
+        Misbehaving(orphan.nFromPeer, GOVERNANCE_PENALTY);
+        return true;
+    }
+    const ObjectValidity validity = orphan.object.IsValidLocally(true);
+    if (validity) StoreObject(orphan.object, connman, nullptr);
+    return validity.state != ObjectValidity::MISSING_MASTERNODE;
+}
+
+void CGovernanceManager::CheckMasternodeOrphanObjects(CConnman& connman)
+{
+    LOCK2(cs_main, cs);
+    std::erase_if(mapOrphanObjectsByMasternode, [&](const auto& entry) {
+        if (!RetryOrphanObject(entry.second, connman)) return false;
+        const COutPoint& signer = entry.second.object.GetMasternodeVin().prevout;
+        if (--mapMasternodeOrphanCounts[signer] == 0) mapMasternodeOrphanCounts.erase(signer);
+        return true;
+    });
+}

@@ -1,0 +1,20 @@
+#include "governance/record.h"
+
+#include "connections/net.h"
+#include "masternode/sync.h"
+#include "primitives/transaction.h"
+#include "util/log.h"
+
+bool IsPlainInput(const CTxIn& input)
+{
+    return input.scriptSig.empty() && input.nSequence == CTxIn::SEQUENCE_FINAL_VALUE;
+}
+
+void RelayRecord(const char* who, const CInv& inv, CConnman& connman)
+{
+    if (masternodeSync.IsSynced()) {
+        connman.RelayInv(inv, MIN_GOVERNANCE_PEER_PROTO_VERSION);
+    } else {
+        LogPrintCategory("gobject", "%s -- won't relay until fully synced\n", who);
+    }
+}

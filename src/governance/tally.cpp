@@ -1,0 +1,200 @@
+// The votes on one object: which are taken, how they count, and the flags that follow from them.
+#include "consensus/chainparams.h"
+#include "governance/object.h"
+#include "governance/record.h"
+#include "masternode/list.h"
+#include "masternode/rules.h"
+#include "net/timedata.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int64_t MIN_SECONDS_BETWEEN_VOTES = 3600;
+
+enum class Log { DEBUG_ONLY, ALWAYS };
+
+CGovernanceException Refusal(Log log, const std::string& reason,
+                             governance_exception_type_enum_t type, int penalty = 0)
+{
+    const std::string text = "CGovernanceObject::ProcessVote -- " + reason;
+    if (log == Log::ALWAYS || LogAcceptCategory("gobject")) LogPrintMessage("%s\n", text);
+    return CGovernanceException(text, type, penalty);
+}
+
+// All zero when the masternode has not voted on that signal.
+vote_instance_t LatestVote(const std::map<COutPoint, vote_rec_t>& tally,
+                           const CGovernanceVote& vote)
+{
+    const auto record = tally.find(vote.GetMasternodeOutpoint());
+    if (record == tally.end()) return {};
+    const auto instance = record->second.mapInstances.find(vote.GetSignal());
+    return instance == record->second.mapInstances.end() ? vote_instance_t() : instance->second;
+}
+
+}  // namespace
+
+bool CGovernanceObject::ProcessVote(CNode* from, const CGovernanceVote& vote,
+                                    CGovernanceException& exception, VoteCaches& caches,
+                                    CConnman& connman, bool fRateChecks)
+{
+    if (!mnodeman.Has(vote.GetMasternodeOutpoint())) {
+        exception = ParkVote(from, vote, connman);
+        return false;
+    }
+    if (!CheckVote(vote, exception, caches, fRateChecks)) return false;
+    if (!mnodeman.AddGovernanceVote(vote.GetMasternodeOutpoint(), hash)) {
+        exception =
+            Refusal(Log::DEBUG_ONLY, "Unable to add governance vote" + vote.DescribeOrigin(),
+                    GOVERNANCE_EXCEPTION_PERMANENT_ERROR);
+        return false;
+    }
+    RecordVote(vote, caches);
+    return true;
+}
+
+CGovernanceException CGovernanceObject::ParkVote(CNode* from, const CGovernanceVote& vote,
+                                                 CConnman& connman)
+{
+    const COutPoint& masternode = vote.GetMasternodeOutpoint();
+    const bool fParked = mapOrphanVotes.Insert(masternode, OrphanVote::FromNow(vote));
+    if (fParked && from) mnodeman.AskForMN(from, masternode, connman);
+    return Refusal(fParked ? Log::ALWAYS : Log::DEBUG_ONLY, "Masternode index not found",
+                   GOVERNANCE_EXCEPTION_WARNING);
+}
+
+bool CGovernanceObject::CheckVote(const CGovernanceVote& vote, CGovernanceException& exception,
+                                  VoteCaches& caches, bool fRateChecks) const
+{
+    const vote_instance_t latest = LatestVote(mapCurrentMNVotes, vote);
+    const int64_t sinceLatest = SecondsBetween(latest.nTime, GetAdjustedTime());
+
+    if (vote.GetSignal() == VOTE_SIGNAL_NONE) {
+        exception = Refusal(Log::DEBUG_ONLY, "Vote signal: none", GOVERNANCE_EXCEPTION_WARNING);
+    } else if (!IsSupportedSignal(vote.GetSignal())) {
+        exception = Refusal(Log::ALWAYS,
+                            "Unsupported vote signal: " +
+                                CGovernanceVoting::ConvertSignalToString(vote.GetSignal()),
+                            GOVERNANCE_EXCEPTION_PERMANENT_ERROR, GOVERNANCE_PENALTY);
+    } else if (vote.GetTimestamp() < latest.nCreationTime) {
+        exception = Refusal(Log::DEBUG_ONLY, "Obsolete vote", GOVERNANCE_EXCEPTION_NONE);
+    } else if (fRateChecks && sinceLatest < MIN_SECONDS_BETWEEN_VOTES) {
+        exception = Refusal(Log::DEBUG_ONLY,
+                            "Masternode voting too often" + vote.DescribeOrigin() +
+                                ", time delta = " + std::to_string(sinceLatest),
+                            GOVERNANCE_EXCEPTION_TEMPORARY_ERROR);
+    } else if (const bool fEarly = vote.IsTooFarAhead(); !vote.IsValid(true)) {
+        exception = Refusal(
+            Log::ALWAYS,
+            "Invalid vote" + vote.DescribeOrigin() + ", vote hash = " + vote.GetHash().ToString(),
+            GOVERNANCE_EXCEPTION_PERMANENT_ERROR, GOVERNANCE_PENALTY);
+        // An early vote is good once its time has come.
+        if (!fEarly) caches.cacheInvalidVotes.Insert(vote.GetHash(), vote);
+    } else {
+        return true;
+    }
+    return false;
+}
+
+void CGovernanceObject::RecordVote(const CGovernanceVote& vote, VoteCaches& caches)
+{
+    vote_instance_t& instance =
+        mapCurrentMNVotes[vote.GetMasternodeOutpoint()].mapInstances[vote.GetSignal()];
+    AddToCount(vote.GetSignal(), instance.eOutcome, -1);
+    AddToCount(vote.GetSignal(), vote.GetOutcome(), 1);
+    instance.eOutcome = vote.GetOutcome();
+    instance.nCreationTime = vote.GetTimestamp();
+
+    for (const uint256& dropped : fileVotes.AddVote(vote)) caches.cacheVoteToObject.Erase(dropped);
+    caches.cacheVoteToObject.Insert(vote.GetHash(), this);
+    fDirtyCache = true;
+}
+
+void CGovernanceObject::CheckOrphanVotes(VoteCaches& caches, CConnman& connman)
+{
+    const int64_t now = GetAdjustedTime();
+    // A vote that is refused again finds its own place taken, so the cache does not change
+    // meanwhile.
+    mapOrphanVotes.EraseIf([&](const auto& item) {
+        const OrphanVote& orphan = item.value;
+        if (!orphan.IsExpired(now) && !mnodeman.Has(item.key)) return false;
+        CGovernanceException exception;
+        if (ProcessVote(nullptr, orphan.vote, exception, caches, connman, false)) {
+            orphan.vote.Relay(connman);
+            return true;
+        }
+        LogPrintMessage("CGovernanceObject::CheckOrphanVotes -- Failed to add orphan vote: %s\n",
+                        exception.what());
+        return orphan.IsExpired(now);
+    });
+}
+
+void CGovernanceObject::DropExpiredOrphanVotes(int64_t now)
+{
+    mapOrphanVotes.EraseIf([now](const auto& item) { return item.value.IsExpired(now); });
+}
+
+void CGovernanceObject::ClearMasternodeVotes(VoteCaches& caches)
+{
+    std::erase_if(mapCurrentMNVotes, [&](const auto& entry) {
+        if (mnodeman.Has(entry.first)) return false;
+        for (const uint256& dropped : fileVotes.RemoveVotesFromMasternode(entry.first)) {
+            caches.cacheVoteToObject.Erase(dropped);
+        }
+        return true;
+    });
+    Recount();
+    fDirtyCache = true;
+}
+
+int CGovernanceObject::Count(vote_signal_enum_t signal, vote_outcome_enum_t outcome) const
+{
+    return IsSupportedSignal(signal) ? counts[signal][outcome] : 0;
+}
+
+int CGovernanceObject::GetAbstainCount(vote_signal_enum_t signal) const
+{
+    return Count(signal, VOTE_OUTCOME_ABSTAIN);
+}
+
+int CGovernanceObject::GetAbsoluteYesCount(vote_signal_enum_t signal) const
+{
+    return GetYesCount(signal) - GetNoCount(signal);
+}
+
+// A stored tally may hold any numbers.
+void CGovernanceObject::AddToCount(int32_t signal, int32_t outcome, int change)
+{
+    if (IsSupportedSignal(signal) && IsSupportedOutcome(outcome) && outcome != VOTE_OUTCOME_NONE) {
+        counts[signal][outcome] += change;
+    }
+}
+
+void CGovernanceObject::Recount()
+{
+    for (auto& bySignal : counts) std::ranges::fill(bySignal, 0);
+    for (const auto& [masternode, record] : mapCurrentMNVotes) {
+        for (const auto& [signal, instance] : record.mapInstances) {
+            AddToCount(signal, instance.eOutcome, 1);
+        }
+    }
+}
+
+void CGovernanceObject::UpdateSentinelVariables()
+{
+    const int enabled = mnodeman.CountEnabled();
+    if (enabled == 0) return;
+    const int quorum = Params().GetConsensus().nGovernanceQuorum;
+    const int voteThreshold = std::max(quorum, enabled / 10);
+    const int deleteThreshold = std::max(quorum, 2 * enabled / 3);
+
+    fCachedFunding = GetAbsoluteYesCount(VOTE_SIGNAL_FUNDING) >= voteThreshold;
+    fCachedEndorsed = GetAbsoluteYesCount(VOTE_SIGNAL_ENDORSED) >= voteThreshold;
+    fCachedValid = GetAbsoluteNoCount(VOTE_SIGNAL_VALID) < voteThreshold;
+    if (GetAbsoluteYesCount(VOTE_SIGNAL_DELETE) >= deleteThreshold) {
+        fCachedDelete = true;
+        if (nDeletionTime == 0) nDeletionTime = GetAdjustedTime();
+    }
+    fDirtyCache = false;
+}

@@ -1,0 +1,186 @@
+// What happens to objects as time passes and blocks arrive.
+#include "chain/chain.h"
+#include "governance/manager.h"
+#include "governance/record.h"
+#include "masternode/list.h"
+#include "masternode/rules.h"
+#include "masternode/sync.h"
+#include "net/timedata.h"
+#include "util/process.h"
+#include "util/time.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace
+{
+
+// Seconds from an object's deletion or expiry until it is erased.
+constexpr int64_t GOVERNANCE_DELETION_DELAY = 600;
+
+// Until when the hash of an erased object is refused.
+int64_t GetRememberedTime(const CGovernanceObject& object)
+{
+    constexpr int64_t FOR_GOOD = std::numeric_limits<int64_t>::max();
+    if (!object.NeedsMasternode()) return FOR_GOOD;
+    // After this the rate check refuses it as too old.
+    const int64_t span = 2 * GetSuperblockCycleSeconds() + GOVERNANCE_DELETION_DELAY;
+    return std::min(object.GetCreationTime(), FOR_GOOD - span) + span;
+}
+
+}  // namespace
+
+void CGovernanceManager::DoMaintenance(CConnman& connman)
+{
+    if (fLiteMode || !masternodeSync.IsSynced()) return;
+    CleanOrphanObjects();
+    RequestOrphanObjects(connman);
+    UpdateCachesAndClean();
+}
+
+void CGovernanceManager::UpdateCachesAndClean()
+{
+    LogPrintCategory("gobject", "CGovernanceManager::UpdateCachesAndClean\n");
+    // An object is named once for each of its voters that left.
+    const std::vector<uint256> named = mnodeman.GetAndClearDirtyGovernanceObjectHashes();
+    const std::set<uint256> dirty(named.begin(), named.end());
+
+    LOCK(cs);
+    const int64_t now = GetAdjustedTime();
+    ExpireWatchdogs(now);
+    triggerman.CleanAndRemove(nCachedBlockHeight);
+    for (auto next = mapGovernanceObjects.begin(); next != mapGovernanceObjects.end();) {
+        const auto entry = next++;
+        CGovernanceObject& object = entry->second;
+        if (dirty.contains(entry->first)) object.ClearMasternodeVotes(votes);
+        if (object.IsSetDirtyCache()) object.UpdateSentinelVariables();
+        if (object.IsSetCachedDelete() && entry->first == hashActiveWatchdog) {
+            hashActiveWatchdog.SetNull();
+        }
+        if (IsDueForErasure(object)) EraseObject(entry);
+    }
+    std::erase_if(mapErasedGovernanceObjects,
+                  [now](const auto& entry) { return entry.second < now; });
+    LogPrintMessage("CGovernanceManager::UpdateCachesAndClean -- %s\n", ToString());
+}
+
+void CGovernanceManager::ExpireWatchdogs(int64_t now)
+{
+    LogPrintCategory("gobject",
+                     "CGovernanceManager::UpdateCachesAndClean -- Number watchdogs in map: %d, "
+                     "current time = %d\n",
+                     mapWatchdogs.size(), now);
+    if (mapWatchdogs.size() <= 1) return;
+    std::erase_if(mapWatchdogs, [&](const auto& entry) {
+        const auto log = [&](const char* step) {
+            LogPrintCategory("gobject",
+                             "CGovernanceManager::UpdateCachesAndClean -- %s watchdog: %s, "
+                             "expiration time = %d\n",
+                             step, entry.first.ToString(), entry.second);
+        };
+        log("Checking");
+        if (entry.second >= now) return false;
+        log("Attempting to expire");
+        const auto watchdog = mapGovernanceObjects.find(entry.first);
+        if (watchdog != mapGovernanceObjects.end()) {
+            log("Expiring");
+            watchdog->second.Expire(now);
+        }
+        if (entry.first == hashActiveWatchdog) hashActiveWatchdog.SetNull();
+        return true;
+    });
+}
+
+bool CGovernanceManager::IsDueForErasure(const CGovernanceObject& object)
+{
+    const int64_t sinceDeletion = SecondsBetween(object.GetDeletionTime(), GetAdjustedTime());
+    LogPrintCategory(
+        "gobject",
+        "CGovernanceManager::UpdateCachesAndClean -- Checking object for deletion: %s, "
+        "deletion time = %d, time since deletion = %d, delete flag = %d, expired flag "
+        "= %d\n",
+        object.GetHash().ToString(), object.GetDeletionTime(), sinceDeletion,
+        object.IsSetCachedDelete(), object.IsSetExpired());
+    return object.IsDeletedOrExpired() && sinceDeletion >= GOVERNANCE_DELETION_DELAY;
+}
+
+void CGovernanceManager::EraseObject(GovernanceObjectMap::iterator entry)
+{
+    const auto& [hash, object] = *entry;
+    LogPrintMessage("CGovernanceManager::UpdateCachesAndClean -- erase obj %s\n", hash.ToString());
+    mnodeman.RemoveGovernanceObject(hash);
+    for (const CGovernanceVote& vote : object.GetVoteFile().GetVotes()) {
+        votes.cacheVoteToObject.Erase(vote.GetHash());
+    }
+    triggerman.Remove(hash);
+    mapWatchdogs.erase(hash);
+    mapAskedRecently.erase(hash);
+    mapErasedGovernanceObjects.try_emplace(hash, GetRememberedTime(object));
+    mapGovernanceObjects.erase(entry);
+}
+
+void CGovernanceManager::UpdatedBlockTip(const CBlockIndex* tip, CConnman& connman)
+{
+    if (!tip) return;
+    LOCK2(cs_main, cs);
+    nCachedBlockHeight = tip->nHeight;
+    LogPrintCategory("gobject", "CGovernanceManager::UpdatedBlockTip -- nCachedBlockHeight: %d\n",
+                     nCachedBlockHeight);
+    if (!masternodeSync.IsSynced()) return;
+    CheckPostponedObjects(connman);
+    RelayOnceMore(connman);
+}
+
+void CGovernanceManager::CheckPostponedObjects(CConnman& connman)
+{
+    std::erase_if(mapWaitingObjects, [&](const auto& entry) {
+        const ObjectValidity validity = entry.second.IsValidLocally(true);
+        if (validity.state == ObjectValidity::MISSING_CONFIRMATIONS) return false;
+        if (!validity || !StoreObject(entry.second, connman, nullptr)) {
+            LogPrintMessage("CGovernanceManager::CheckPostponedObjects -- %s invalid\n",
+                            entry.first.ToString());
+        }
+        return true;
+    });
+}
+
+void CGovernanceManager::RelayOnceMore(CConnman& connman)
+{
+    const int64_t now = GetAdjustedTime();
+    std::erase_if(setExtraRelayObjects, [&](const uint256& hash) {
+        const CGovernanceObject* object = FindGovernanceObject(hash);
+        if (!object) {
+            LogPrintMessage(
+                "CGovernanceManager::CheckPostponedObjects -- additional relay of unknown object: "
+                "%s\n",
+                hash.ToString());
+            return true;
+        }
+        const int64_t created = object->GetCreationTime();
+        if (created > now + GOVERNANCE_MAX_TIME_AHEAD) return true;
+        if (created < now - 2 * GetSuperblockCycleSeconds()) return true;
+        if (created > now + GOVERNANCE_RELIABLE_TIME_AHEAD) return false;
+        LogPrintMessage(
+            "CGovernanceManager::CheckPostponedObjects -- additional relay: hash = %s\n",
+            hash.ToString());
+        object->Relay(connman);
+        return true;
+    });
+}
+
+void CGovernanceManager::InitOnLoad()
+{
+    LOCK(cs);
+    const int64_t nStart = GetTimeMillis();
+    LogPrintMessage("Preparing masternode indexes and governance triggers...\n");
+    votes.cacheVoteToObject.Clear();
+    for (auto& [hash, object] : mapGovernanceObjects) {
+        for (const CGovernanceVote& vote : object.GetVoteFile().GetVotes()) {
+            votes.cacheVoteToObject.Insert(vote.GetHash(), &object);
+        }
+        if (object.GetObjectType() == GOVERNANCE_OBJECT_TRIGGER) triggerman.AddNewTrigger(object);
+    }
+    LogPrintMessage("Masternode indexes and governance triggers prepared  %dms\n",
+                    GetTimeMillis() - nStart);
+    LogPrintMessage("     %s\n", ToString());
+}

@@ -1,0 +1,89 @@
+// The three messages of governance from one peer. Each begins with a byte that chooses the command
+// and two bytes of length. With the byte's top bit the masternode signs the record first, and a
+// vote is for the last object. Whatever the manager holds afterwards must be readable from its
+// file.
+#include <algorithm>
+#include <ios>
+
+#include "governance_node.h"
+#include "peers/netfulfilled.h"
+#include "serialize/streams.h"
+#include "util/version.h"
+
+namespace
+{
+class Session
+{
+public:
+    explicit Session(GovernanceFuzzNode& node) : node(node)
+    {
+        peer.nVersion = PROTOCOL_VERSION;
+        peer.SetSendVersion(PROTOCOL_VERSION);
+    }
+
+    void Receive(uint8_t choice, CDataStream payload)
+    {
+        const bool fSigned = choice & 0x80;
+        switch ((choice & 0x7F) % 3) {
+            case 0:
+                manager.ProcessMessage(&peer, NetMsgType::MNGOVERNANCESYNC, payload, node.connman);
+                break;
+            case 1:
+                payload >> object;
+                if (fSigned) object.SetMasternodeVin(node.masternode);
+                Offer(NetMsgType::MNGOVERNANCEOBJECT, object, fSigned);
+                break;
+            default:
+                CGovernanceVote vote;
+                payload >> vote;
+                if (fSigned) {
+                    const int64_t time = vote.GetTimestamp();
+                    vote = {node.masternode, object.GetHash(), vote.GetSignal(), vote.GetOutcome()};
+                    vote.SetTime(time);
+                }
+                Offer(NetMsgType::MNGOVERNANCEOBJECTVOTE, vote, fSigned);
+        }
+    }
+
+    CGovernanceManager manager;
+
+private:
+    template <typename Record>
+    void Offer(const char* command, Record& record, bool fSigned)
+    {
+        if (fSigned) record.Sign(node.key, node.key.GetPubKey());
+        peer.setAskFor.insert(record.GetHash());
+        CDataStream payload(SER_NETWORK, PROTOCOL_VERSION);
+        payload << record;
+        manager.ProcessMessage(&peer, command, payload, node.connman);
+    }
+
+    GovernanceFuzzNode& node;
+    CNode peer{1, NODE_NETWORK, 0, INVALID_SOCKET, CAddress(), "", true};
+    CGovernanceObject object;
+};
+}  // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
+{
+    static GovernanceFuzzNode node;
+    netfulfilledman.Clear();
+    Session session(node);
+    while (size >= 3) {
+        const size_t length = std::min<size_t>(data[1] | data[2] << 8, size - 3);
+        try {
+            session.Receive(data[0], {data + 3, data + 3 + length, SER_NETWORK, PROTOCOL_VERSION});
+        } catch (const std::ios_base::failure&) {
+        }
+        data += 3 + length;
+        size -= 3 + length;
+    }
+    CDataStream file(SER_DISK, CLIENT_VERSION);
+    file << session.manager;
+    CGovernanceManager loaded;
+    file >> loaded;
+    loaded.InitOnLoad();
+    if (loaded.ToString() != session.manager.ToString()) std::abort();
+    node.Age(session.manager);
+    return 0;
+}
