@@ -1,0 +1,367 @@
+#include "history_fixture.h"
+
+#include "qt/dialogs/editaddressdialog.h"
+#include "qt/models/history/transactionfilterproxy.h"
+#include "qt/pages/history/applicationsregistrecordview.h"
+#include "qt/pages/history/assetsdistributerecordview.h"
+#include "qt/pages/history/candyview.h"
+#include "qt/pages/history/customdoublevalidator.h"
+#include "qt/pages/history/lockedtransactionview.h"
+#include "qt/pages/history/recordfilterbar.h"
+#include "qt/pages/history/transactiondescdialog.h"
+#include "qt/pages/history/transactionview.h"
+#include "qt/util/units.h"
+#include "util/ui_interface.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QComboBox>
+#include <QDateTimeEdit>
+#include <QFileDialog>
+#include <QHeaderView>
+#include <QLineEdit>
+#include <QMenu>
+#include <QMessageBox>
+#include <QTableView>
+#include <QTemporaryDir>
+
+#include <future>
+
+namespace
+{
+// Does something to the next modal window of that class.
+template <typename Dialog>
+void WhenOpen(std::function<void(Dialog&)> act)
+{
+    QTimer::singleShot(10, [act] {
+        auto* dialog = qobject_cast<Dialog*>(QApplication::activeModalWidget());
+        dialog ? act(*dialog) : WhenOpen(act);
+    });
+}
+
+class HistoryView : public HistoryTest
+{
+protected:
+    template <typename View = TransactionView>
+    void Open()
+    {
+        view = std::make_unique<View>(style.get());
+        view->setModel(model.get());
+        QObject::connect(view.get(), &RecordView::trxAmount,
+                         [this](const QString& text) { sum = text; });
+        view->resize(1150, 500);
+        view->show();
+        table = view->findChild<QTableView*>();
+    }
+    template <typename Widget>
+    Widget* Find(const char* name)
+    {
+        return view->findChild<Widget*>(name);
+    }
+    int ShownRows() const { return table->model()->rowCount(); }
+    void Select(std::initializer_list<int> rows)
+    {
+        table->clearSelection();
+        for (const int row : rows) {
+            table->selectionModel()->select(
+                table->model()->index(row, 0),
+                QItemSelectionModel::Select | QItemSelectionModel::Rows);
+        }
+    }
+    void Choose(const char* name, const QString& entry)
+    {
+        auto* box = Find<QComboBox>(name);
+        box->setCurrentText(entry);
+        Q_EMIT box->activated(box->currentIndex());
+    }
+    QStringList Menu()
+    {
+        QStringList texts;
+        for (const QAction* action : Find<QMenu>("recordMenu")->actions())
+            texts.append(action->text());
+        return texts;
+    }
+    // From the menu over the first row. False when the entry is disabled.
+    bool Trigger(const QString& text)
+    {
+        Q_EMIT table->customContextMenuRequested({60, 5});
+        auto* menu = Find<QMenu>("recordMenu");
+        menu->hide();
+        QAction* action = menu->actions().at(Menu().indexOf(text));
+        if (action->isEnabled()) action->trigger();
+        return action->isEnabled();
+    }
+    // The lines of the file.
+    QStringList Export()
+    {
+        const QTemporaryDir folder;
+        QFile file(folder.filePath("history.csv"));
+        ExportTo(file.fileName());
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        return QString(file.readAll()).remove('"').split('\n', Qt::SkipEmptyParts);
+    }
+    void ExportTo(const QString& fileName)
+    {
+        WhenOpen<QFileDialog>([=](QFileDialog& dialog) {
+            dialog.findChild<QLineEdit*>("fileNameEdit")->setText(fileName);
+            static_cast<QDialog&>(dialog).accept();
+        });
+        view->exportClicked();
+    }
+
+    std::unique_ptr<RecordView> view;
+    QTableView* table = nullptr;
+    QString sum;
+};
+
+TEST(HistoryFilters, TheAmountFieldTakesOnlyAmounts)
+{
+    const CustomDoubleValidator validator(0, gFilterAmountMaxNum, 8);
+    const auto takes = [&](QString text) {
+        int position = 0;
+        return validator.validate(text, position) != QValidator::Invalid;
+    };
+    for (const char* text : {"", "12", "0.5", "05", "1.", "1.12345678", "99999999999999"}) {
+        EXPECT_TRUE(takes(text)) << text;
+    }
+    for (const char* text : {"01.5", ".5", "1.123456789", "-1", "x", "nan", "100000000000000"}) {
+        EXPECT_FALSE(takes(text)) << text;
+    }
+}
+
+TEST(HistoryFilters, Periods)
+{
+    const QDate sunday(2023, 1, 8);
+    const auto bounds = [&](int period) {
+        const auto [from, to] = RecordFilterBar::periodBounds(period, sunday);
+        return from.toString("yyyy-MM-dd h") +
+               (to == TransactionFilterProxy::MAX_DATE ? "" : to.toString(" yyyy-MM-dd h"));
+    };
+    EXPECT_EQ(bounds(RecordFilterBar::Today), "2023-01-08 0");
+    EXPECT_EQ(bounds(RecordFilterBar::ThisWeek), "2023-01-02 0");
+    EXPECT_EQ(bounds(RecordFilterBar::ThisMonth), "2023-01-01 0");
+    EXPECT_EQ(bounds(RecordFilterBar::LastMonth), "2022-12-01 0 2023-01-01 0");
+}
+
+TEST_F(HistoryView, FiltersWorkAndAreRemembered)
+{
+    Record today = MadeUp(3, 7 * COIN);
+    today.time = QDateTime::currentSecsSinceEpoch();
+    today.type = Record::Mined;
+    Table().setRecords({MadeUp(1), MadeUpAsset(2, 30000, "Gold"), today}, 0);
+    Open();
+
+    const auto shownWith = [&](const char* field, const char* text) {
+        QTest::keyClicks(Find<QLineEdit>(field), text);
+        const int rows = ShownRows();
+        Find<QLineEdit>(field)->clear();
+        return rows;
+    };
+    EXPECT_EQ(shownWith("addressWidget", "ss1"), 1);
+    EXPECT_EQ(shownWith("assetsNameWidget", "kova"), 2);
+    EXPECT_EQ(shownWith("amountWidget", "3."), 2);
+    EXPECT_EQ(shownWith("assetsNameWidget", "nothing"), 0);
+    EXPECT_TRUE(table->isColumnHidden(Model::WatchOnlyColumn));
+    options->setDisplayUnit(QuenaryUnits::Vund);
+    EXPECT_EQ(shownWith("amountWidget", "0.5"), 3);
+    EXPECT_EQ(shownWith("amountWidget", "1.5"), 1);
+
+    Choose("typeWidget", "Received with");
+    EXPECT_EQ(ShownRows(), 2);
+    Choose("typeWidget", "Mined");
+    Choose("dateWidget", "Range...");
+    Open();
+    EXPECT_EQ(Find<QComboBox>("typeWidget")->currentText(), "Mined");
+    EXPECT_TRUE(Find<QWidget>("dateRangeWidget")->isVisible());
+    EXPECT_EQ(ShownRows(), 1);
+}
+
+TEST_F(HistoryView, AReversedRangeIsCorrected)
+{
+    Open();
+    Choose("dateWidget", "Range...");
+    auto* to = Find<QDateTimeEdit>("dateTo");
+    const QDate from = Find<QDateTimeEdit>("dateFrom")->date();
+    to->setFocus();
+    ASSERT_TRUE(Eventually([&] { return to->hasFocus(); }));
+
+    QString warning;
+    WhenOpen<QMessageBox>([&](QMessageBox& box) {
+        warning = box.text();
+        box.accept();
+    });
+    to->setDate(from.addDays(-5));
+    EXPECT_EQ(warning, "End date cannot be earlier than start date.");
+    EXPECT_EQ(to->date(), from.addDays(1));
+    EXPECT_EQ(QSettings().value("transactionDateTo").toString(),
+              from.addDays(1).toString("yyyy-MM-dd"));
+}
+
+TEST_F(HistoryView, SumsTheCurrencyOfTheFirstRow)
+{
+    QList<Record> records = {MadeUp(20, 5 * COIN), MadeUp(19, -7 * COIN),
+                             MadeUpAsset(18, 5, "Gold", "<s>"), MadeUpAsset(17, 6, "")};
+    for (int i = 1; i <= 5; ++i) records.append(MadeUpAsset(i, MAX_ASSETS, "Sand"));
+    Table().setRecords(records, 0);
+    Open();
+
+    Select({0, 1, 2, 3});
+    EXPECT_EQ(sum, "<span style='color:red;'>-2.00000000 tKOVA</span>");
+    Select({2, 0, 3});
+    EXPECT_TRUE(Qt::mightBeRichText(sum));
+    EXPECT_EQ(ReadAs(sum), "+0.0005 <s>");
+    Select({4, 5, 6, 7, 8});
+    EXPECT_EQ(ReadAs(sum), "+1 000 000 000 000 000.0000 pt");
+}
+
+TEST_F(HistoryView, TheMenuActsOnTheSelectedRow)
+{
+    const CTransaction stuck = Insert({Foreign(Coins(1))}, {Own(2)}, false);
+    const QString hash = stuck.GetHash().ToString().c_str();
+    Follow();
+    Open();
+    Select({0});
+
+    // A row that arrives above it must not take over the selection.
+    Insert({Coins(3)});
+    ASSERT_TRUE(Eventually([&] { return ShownRows() == 7; }));
+    Trigger("Copy transaction ID");
+    EXPECT_EQ(QApplication::clipboard()->text(), hash + "-000");
+    QTest::keyClick(table, Qt::Key_C, Qt::ControlModifier);
+    EXPECT_TRUE(QApplication::clipboard()->text().contains("Unconfirmed. Sent to (no label) "));
+
+    EXPECT_TRUE(Trigger("Abandon transaction"));
+    const QModelIndex row = table->model()->index(1, 0);
+    EXPECT_TRUE(Eventually(
+        [&] { return row.data(Model::StatusCodeRole) == TransactionRecordStatus::Abandoned; }));
+    EXPECT_EQ(ShownRows(), 7);
+    EXPECT_FALSE(Trigger("Abandon transaction"));
+
+    Trigger("Edit label");
+    auto* edit = view->findChild<EditAddressDialog*>();
+    edit->findChild<QLineEdit*>("labelEdit")->setText("Mill");
+    edit->accept();
+    EXPECT_TRUE(
+        Eventually([&] { return table->model()->index(1, 0).data(Model::LabelRole) == "Mill"; }));
+
+    Trigger("Show transaction details");
+    EXPECT_TRUE(view->findChild<TransactionDescDialog*>()->isVisible());
+}
+
+TEST_F(HistoryView, LinksToOtherViewers)
+{
+    options->setData(options->index(OptionsModel::ThirdPartyTxUrls),
+                     " https://one.example.org/tx/%s ||word|http://two.example.org/?q=%s");
+    Open();
+    EXPECT_EQ(Menu().mid(10),
+              QStringList({"Edit label", "", "one.example.org", "two.example.org"}));
+}
+
+TEST_F(HistoryView, ExportsWhatIsShown)
+{
+    SetLabel(chain.script, "=1+1");
+    Record sent = MadeUpAsset(2, -15000, "@Gold");
+    sent.type = Record::SentToAddress;
+    sent.address = AddressOf(chain.script);
+    Table().setRecords({MadeUp(1), sent}, 0);
+    Open();
+    Choose("typeWidget", "Sent to");
+
+    const QSignalSpy messages(view.get(), &RecordView::message);
+    const QString date = Table().index(0, Model::DateColumn).data().toString();
+    EXPECT_EQ(Export(),
+              QStringList({"Confirmed,Date,Type,Label,Address,Asset Name,Amount,Transaction ID",
+                           "true," + date + ",Sent to,'=1+1," + sent.address.c_str() +
+                               ",'@Gold,-1.5000 pt," + sent.getTxID()}));
+    ExportTo("/proc/history.csv");
+    ASSERT_EQ(messages.size(), 2);
+    EXPECT_EQ(messages[0][0].toString(), "Exporting Successful");
+    EXPECT_EQ(messages[1][2].toUInt(), CClientUIInterface::STYLE_ERROR);
+}
+
+TEST_F(HistoryView, TheOtherFourShowAndExportTheirRecords)
+{
+    const uint256 id = Issue(true).GetId();
+    const CAppData app{"Notes", "Keeps notes", 2, "Somebody", "", "", ""};
+    ASSERT_TRUE(
+        BuildApp(PAYLOAD_REGISTER_APP, app.GetId(), app, {Burnt(), To(CScript(), APP_OUT_VALUE)}));
+    Confirm();
+    Insert({Units(9, id, PAYLOAD_GET_CANDY)});
+    Insert({Coins(COIN, InMonths(2))});
+    Follow();
+
+    const QString own = AddressOf(mine).c_str();
+    // The one row, between its date and its id.
+    const auto exported = [&] {
+        const QStringList lines = Export();
+        EXPECT_EQ(lines.size(), 2);
+        Select({0});
+        return lines.value(1).section(',', 2, -2);
+    };
+    Open<LockedTransactionView>();
+    EXPECT_EQ(exported(), "Received with,KOVA,," + own + ",2," + QString::number(InMonths(2)) +
+                              ",Locking,1.00000000 tKOVA");
+    EXPECT_EQ(ReadAs(sum), "+1.00000000 tKOVA");
+
+    Open<CandyView>();
+    EXPECT_EQ(exported(), "Leaf,," + own + ",0.0009 piece");
+    EXPECT_EQ(ReadAs(sum), "+0.0009 piece");
+
+    Open<AssetsDistributeRecordView>();
+    EXPECT_EQ(exported(), "Leaf,First Distribute,," + own + ",1100.0000 piece");
+    EXPECT_EQ(ReadAs(sum), "+1 100.0000 piece");
+    Trigger("Copy asset ID");
+    EXPECT_EQ(QApplication::clipboard()->text().toStdString(), id.ToString());
+    Choose("typeWidget", "Add Distribute");
+    EXPECT_EQ(ShownRows(), 0);
+
+    Open<ApplicationsRegistRecordView>();
+    EXPECT_EQ(exported(), QString::fromStdString("Notes," + app.GetId().ToString() + ",,") + own);
+    QTest::keyClicks(Find<QLineEdit>("applicationNameWidget"), "note");
+    EXPECT_EQ(ShownRows(), 1);
+    QTest::keyClicks(Find<QLineEdit>("applicationIdWidget"), "x");
+    EXPECT_EQ(ShownRows(), 0);
+}
+
+TEST_F(HistoryView, TheAddressTakesTheRoomThatIsLeft)
+{
+    Open();
+    const int amountWidth = table->columnWidth(Model::AmountColumn);
+    wallet->AddWatchOnly(chain.script);
+    ASSERT_TRUE(Eventually([&] { return !table->isColumnHidden(Model::WatchOnlyColumn); }));
+    view->resize(1400, 500);
+    EXPECT_TRUE(Eventually(
+        [&] { return table->horizontalHeader()->length() == table->viewport()->width(); }));
+    EXPECT_EQ(table->columnWidth(Model::AmountColumn), amountWidth);
+}
+
+// Whoever waited here would wait until the node gives up its locks by itself.
+TEST_F(HistoryView, NeverWaitsForTheNode)
+{
+    for (int i = 0; i < 100; ++i) Insert({Coins(1 + i)});
+    Follow();
+    Open();
+    chain.Mine(6);
+
+    std::promise<void> holding;
+    std::promise<void> done;
+    auto node = std::async(std::launch::async, [&] {
+        LOCK2(cs_main, wallet->cs_wallet);
+        holding.set_value();
+        return done.get_future().wait_for(std::chrono::seconds(60)) == std::future_status::ready;
+    });
+    holding.get_future().wait();
+    table->scrollToBottom();
+    table->sortByColumn(Model::AddressColumn, Qt::AscendingOrder);
+    QTest::keyClicks(Find<QLineEdit>("addressWidget"), AddressOf(mine).substr(0, 3).c_str());
+    table->selectAll();
+    view->grab();
+    const QSignalSpy redrawn(&Table(), &Model::dataChanged);
+    done.set_value();
+    EXPECT_TRUE(node.get());
+
+    // What could not be brought up to date is drawn again.
+    EXPECT_TRUE(Eventually([&] { return !redrawn.isEmpty(); }));
+    EXPECT_EQ(Table().index(0, 0).data(Model::StatusCodeRole), TransactionRecordStatus::Confirmed);
+}
+}  // namespace
