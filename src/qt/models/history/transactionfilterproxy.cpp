@@ -3,6 +3,8 @@
 #include "qt/models/history/transactiontablemodel.h"
 #include "util/strencodings.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 namespace
@@ -71,7 +73,7 @@ void TransactionFilterProxy::setTypeFilter(quint32 modes)
 
 void TransactionFilterProxy::setMinAmount(CAmount coins, const QString& assetsAmountText)
 {
-    setFilter(minimum, {coins, assetsAmountText.toStdString()});
+    setFilter(minimum, {coins, assetsAmountText});
 }
 
 void TransactionFilterProxy::setWatchOnlyFilter(WatchOnlyFilter filter)
@@ -122,11 +124,12 @@ bool TransactionFilterProxy::reachesMinimum(const QModelIndex& row) const
     if (row.data(Model::PlainCoinRole).toBool()) {
         return std::abs(row.data(Model::AmountRole).toLongLong()) >= minimum.coins;
     }
+    const int decimals = row.data(Model::AssetDecimalsRole).toInt();
     int64_t least = 0;
-    bool tooLarge = false;
-    if (!ParseFixedPoint(minimum.assetText, row.data(Model::AssetDecimalsRole).toInt(), &least,
-                         &tooLarge)) {
-        return !tooLarge;
+    if (!ParseFixedPoint(minimum.assetText.toStdString(), decimals, &least)) {
+        // Too fine for the asset is no minimum; more than there can be of it is one.
+        return minimum.assetText.toDouble() * std::pow(10.0, decimals) <
+               static_cast<double>(MAX_ASSETS);
     }
     return std::abs(row.data(Model::AssetAmountRole).toLongLong()) >= least;
 }

@@ -52,7 +52,7 @@ protected:
 private:
     struct Minimum {
         CAmount coins = 0;
-        std::string assetText;
+        QString assetText;
         bool operator==(const Minimum&) const = default;
     };
 

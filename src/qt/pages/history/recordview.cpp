@@ -134,21 +134,19 @@ void RecordView::layOutColumns()
     std::vector<int> widths = {ICON_COLUMN_WIDTH, ICON_COLUMN_WIDTH, DATE_COLUMN_WIDTH};
     widths.insert(widths.end(), description->columnWidths.begin(), description->columnWidths.end());
 
-    columnFixer = new GUIUtil::TableViewLastColumnResizingFixer(table, LEAST_STRETCHED_WIDTH,
-                                                                ICON_COLUMN_WIDTH, this);
+    table->horizontalHeader()->setMinimumSectionSize(ICON_COLUMN_WIDTH);
     for (int column = 0; column < std::ssize(widths); ++column) {
         if (widths[column] == RecordViewDescription::STRETCH) stretchedColumn = column;
         table->setColumnWidth(column, widths[column]);
     }
 }
 
-// The fixer would give the room to the last column, and take it from there.
 void RecordView::updateWatchOnlyColumn(bool haveWatchOnly)
 {
-    const int last = proxy->columnCount() - 1;
-    const int lastWidth = table->columnWidth(last);
+    delete columnFixer;  // it would take the room from the last column
     table->setColumnHidden(Model::WatchOnlyColumn, !haveWatchOnly);
-    table->setColumnWidth(last, lastWidth);
+    columnFixer = new GUIUtil::TableViewLastColumnResizingFixer(table, LEAST_STRETCHED_WIDTH,
+                                                                ICON_COLUMN_WIDTH, this);
     columnFixer->stretchColumnWidth(stretchedColumn);
 }
 
