@@ -1,0 +1,252 @@
+#include "gui/send/sendtest.h"
+
+#include "qt/models/optionsmodel.h"
+#include "qt/pages/send/coincontroldialog.h"
+#include "qt/pages/send/coincontroltreewidget.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QClipboard>
+#include <QElapsedTimer>
+#include <QMenu>
+#include <QSettings>
+#include <QTimer>
+
+#include <future>
+#include <iostream>
+
+namespace
+{
+using Tree = CoinControlTreeWidget;
+
+class CoinControlTest : public SendTest
+{
+protected:
+    CoinControlTest() { settings["fCoinControlFeatures"] = true; }
+
+    void inDialog(const std::function<void(QWidget*, Tree*)>& act)
+    {
+        expectDialog([&](QWidget* dialog) {
+            auto* tree = find<Tree>("treeWidget", dialog);
+            act(dialog, tree);
+            QTest::keyClick(tree, Qt::Key_Escape);
+        });
+        click(find("pushButtonCoinControl", page));
+        EXPECT_TRUE(waitForDialogs());
+    }
+
+    static CoinRow* rowWith(Tree* tree, CAmount amount)
+    {
+        for (int i = 0; i < tree->topLevelItemCount(); ++i) {
+            if (tree->row(i)->coin.amount == amount) return tree->row(i);
+        }
+        throw std::runtime_error("No coin of that amount is listed");
+    }
+
+    static void clickTick(Tree* tree, CoinRow* row)
+    {
+        tree->scrollToItem(row);
+        const QRect place = tree->visualItemRect(row);
+        QTest::mouseClick(tree->viewport(), Qt::LeftButton, {},
+                          QPoint(place.left() + 10, place.center().y()));
+    }
+
+    // False when the menu does not offer that entry for the row.
+    static bool chooseFromMenu(Tree* tree, CoinRow* row, const QString& entry)
+    {
+        bool offered = false;
+        QTimer::singleShot(0, tree, [&] {
+            auto* menu = tree->window()->findChild<QMenu*>("contextMenu");
+            for (QAction* action : menu->actions()) {
+                if (action->text() == entry && (offered = action->isEnabled())) action->trigger();
+            }
+            menu->close();
+        });
+        tree->scrollToItem(row);
+        Q_EMIT tree->customContextMenuRequested(tree->visualItemRect(row).center());
+        return offered;
+    }
+
+    void setFeatures(bool on)
+    {
+        OptionsModel* options = walletModel()->getOptionsModel();
+        options->setData(options->index(OptionsModel::CoinControlFeatures), on);
+    }
+
+    const CCoinControl& chosen = *CoinControlDialog::coinControl;
+};
+}  // namespace
+
+TEST_F(CoinControlTest, SpendsTheChosenCoinAndSendsTheChangeWhereTold)
+{
+    openPage();
+    rpc("sendtoaddress", {rpc("getnewaddress", {"Savings"}).get_str(), "7"});
+    mine();
+    const QString payee = strangersAddress();
+    fillRow(0, payee, "8");
+    click(find("checkUseMixwell", page));
+
+    COutPoint seven;
+    inDialog([&](QWidget* dialog, Tree* tree) {
+        screenshot("coins-none", dialog);
+        seven = rowWith(tree, 7 * COIN)->coin.outpoint;
+        expectBox("Mixwell will be disabled");
+        clickTick(tree, rowWith(tree, 7 * COIN));
+        EXPECT_EQ(textOf("labelCoinControlAmount", dialog), coins(7 * COIN));
+        click(find("radioTreeMode", dialog));
+        tree->expandAll();
+        screenshot("coins-tree", dialog);
+    });
+    EXPECT_FALSE(QSettings().value("nCoinControlMode").toBool());
+    EXPECT_EQ(QSettings().value("nCoinControlSortColumn").toInt(), 9);
+    EXPECT_FALSE(find<QCheckBox>("checkUseMixwell", page)->isChecked());
+    EXPECT_TRUE(find("labelCoinControlInsuffFunds", page)->isVisible());
+    fillRow(0, payee, "2");
+    EXPECT_FALSE(find("labelCoinControlInsuffFunds", page)->isVisible());
+
+    const QString change = QString::fromStdString(rpc("getnewaddress", {"<i>Mine"}).get_str());
+    click(find("checkBoxCoinControlChange", page));
+    for (const auto& [text, verdict] : {std::pair{payee.left(9), "Warning: Invalid Kova address"},
+                                        {payee, "Warning: Unknown change address"},
+                                        {change, "<i>Mine"}}) {
+        type(find("lineEditCoinControlChange", page), text);
+        const QString expected = verdict;
+        EXPECT_TRUE(waitUntil([&] { return textOf("labelCoinControlChangeLabel") == expected; }));
+    }
+    click(find("buttonChooseFee", page));
+    click(find("radioCustomFee", page));
+    click(find("radioCustomAtLeast", page));
+    type(find("customFee", page), "0.001");
+    EXPECT_EQ(textOf("labelCoinControlFee"), coins(100000));
+    screenshot("send-coincontrol");
+
+    // Off and on again forgets the coins, and nothing that stays shown.
+    setFeatures(false);
+    EXPECT_FALSE(chosen.HasSelected() || find("frameCoinControl", page)->isVisible());
+    setFeatures(true);
+    inDialog([&](QWidget* dialog, Tree* tree) {
+        click(find("radioListMode", dialog));
+        clickTick(tree, rowWith(tree, 7 * COIN));
+    });
+
+    EXPECT_SAYS(send(), coins(100000) + " are added");
+    const CTransaction tx = minePayment();
+    ASSERT_EQ(tx.vin.size(), 1u);
+    EXPECT_EQ(tx.vin[0].prevout, seven);
+    EXPECT_EQ(outputTo(tx, payee).nValue, 2 * COIN);
+    EXPECT_EQ(outputTo(tx, change).nValue, 5 * COIN - 100000);
+    EXPECT_FALSE(chosen.HasSelected());
+    EXPECT_TRUE(find("labelCoinControlAutomaticallySelected", page)->isVisible());
+}
+
+TEST_F(CoinControlTest, FreezesCoinsAndLeavesLockedOnesAlone)
+{
+    openPage();
+    const QString own = QString::fromStdString(newAddress());
+    fillRow(0, own, "3");
+    click(find("lockedMonthCheckBox", row(0)));
+    fillRow(1, QString::fromStdString(newAddress()), "5");
+    send();  // and not mined
+
+    inDialog([&](QWidget* dialog, Tree* tree) {
+        const size_t free = tree->topLevelItemCount() - 1;
+        CoinRow* locked = rowWith(tree, 3 * COIN);
+        CoinRow* five = rowWith(tree, 5 * COIN);
+        EXPECT_FALSE(find("labelFrozen", dialog)->isVisible());
+        EXPECT_FALSE(chooseFromMenu(tree, locked, "Freeze unspent"));
+        EXPECT_TRUE(chooseFromMenu(tree, locked, "Copy address"));
+        EXPECT_EQ(QApplication::clipboard()->text(), own);
+
+        click(find("pushButtonSelectAll", dialog));
+        EXPECT_EQ(chosen.setSelected.size(), free);
+        EXPECT_FALSE(chooseFromMenu(tree, five, "Unfreeze unspent"));
+        EXPECT_TRUE(chooseFromMenu(tree, five, "Freeze unspent"));
+        EXPECT_EQ(textOf("labelCoinControlQuantity", dialog), QString::number(free - 1));
+        EXPECT_EQ(textOf("labelFrozen", dialog), "(1 frozen)");
+        screenshot("coins-list", dialog);
+
+        click(find("pushButtonToggleFreeze", dialog));
+        EXPECT_EQ(textOf("labelFrozen", dialog), QString("(%1 frozen)").arg(free - 1));
+        EXPECT_TRUE(!five->isDisabled() && locked->isDisabled());
+
+        click(find("radioTreeMode", dialog));
+        EXPECT_FALSE(chosen.HasSelected());
+        expectBox("Please switch to \"List mode\"");
+        click(find("pushButtonToggleFreeze", dialog));
+    });
+}
+
+TEST_F(CoinControlTest, TypingDoesNotWaitForABusyWallet)
+{
+    openPage();
+    const QString change = QString::fromStdString(newAddress());
+    inDialog([&](QWidget* dialog, Tree*) { click(find("pushButtonSelectAll", dialog)); });
+    click(find("checkBoxCoinControlChange", page));
+
+    std::promise<void> holding, typed;
+    auto holder = std::async(std::launch::async, [&] {
+        LOCK2(cs_main, walletModel()->getWallet()->cs_wallet);
+        holding.set_value();
+        return typed.get_future().wait_for(std::chrono::seconds(60));
+    });
+    holding.get_future().wait();
+    fillRow(0, change, "0.00000001");
+    fillRow(1, strangersAddress(), "2");
+    type(find("lineEditCoinControlChange", page), change);
+    page->setBalance({});
+    click(find("checkUseMixwell", page));
+    EXPECT_EQ(textOf("labelCoinControlLowOutput"), "yes");
+    typed.set_value();
+    EXPECT_EQ(holder.get(), std::future_status::ready);
+
+    EXPECT_TRUE(waitUntil([&] { return textOf("labelCoinControlChangeLabel") == "(no label)"; }));
+}
+
+// A measurement: run it with --gtest_also_run_disabled_tests.
+TEST_F(CoinControlTest, DISABLED_TimesTenThousandCoins)
+{
+    settings["nCoinControlMode"] = false;
+    openPage();
+    const CScript script = GetScriptForDestination(CQuenaryAddress(newAddress()).Get());
+    CWallet& wallet = *walletModel()->getWallet();
+    int coins = 0;
+    for (const int goal : {1000, 10000}) {
+        for (; coins < goal; coins += 1000) {
+            std::vector<CRecipient> outputs(1000);
+            for (int i = 0; i < 1000; ++i) outputs[i] = {script, COIN / 10 + coins + i};
+            CWalletTx tx;
+            CReserveKey changeKey(&wallet);
+            CAmount fee = 0;
+            int changeAt = -1;
+            std::string reason;
+            CCoinControl large;
+            for (const CoinGroup& group : listCoinGroups(*walletModel())) {
+                for (const ListedCoin& coin : group.coins) {
+                    if (coin.amount > 200 * COIN) large.setSelected = {coin.outpoint};
+                }
+            }
+            ASSERT_TRUE(
+                wallet.CreateTransaction(outputs, tx, changeKey, fee, changeAt, reason, &large))
+                << reason;
+            ASSERT_TRUE(wallet.CommitTransaction(tx, changeKey, nullptr));
+            mine();
+        }
+
+        QElapsedTimer timer;
+        timer.start();
+        CoinControlDialog dialog;
+        dialog.setModel(walletModel());
+        dialog.grab();
+        const qint64 opening = timer.restart();
+        auto* tree = find<Tree>("treeWidget", &dialog);
+        CoinRow* largest = tree->row(0);
+        for (int i = 1; i < tree->topLevelItemCount(); ++i) {
+            if (tree->row(i)->childCount() > largest->childCount()) largest = tree->row(i);
+        }
+        largest->setCheckState(0, Qt::Checked);
+        dialog.grab();
+        std::cout << chosen.setSelected.size() << " coins: opening " << opening << " ms, ticking "
+                  << timer.elapsed() << " ms\n";
+        CoinControlDialog::coinControl->UnSelectAll();
+    }
+}

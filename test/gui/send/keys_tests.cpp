@@ -1,0 +1,191 @@
+#include "gui/send/sendtest.h"
+
+#include "qt/dialogs/askpassphrasedialog.h"
+#include "qt/dialogs/signverifymessagedialog.h"
+
+#include <QApplication>
+#include <QDialogButtonBox>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QTimer>
+
+namespace
+{
+class KeysTest : public SendTest
+{
+protected:
+    void encryptWallet()
+    {
+        ASSERT_TRUE(walletModel()->getWallet()->EncryptWallet(SecureString("sésame")));
+    }
+
+    QPushButton* okButton(QWidget* dialog) const
+    {
+        return find<QDialogButtonBox>("buttonBox", dialog)->button(QDialogButtonBox::Ok);
+    }
+
+    // Fills the fields that are given, and presses Ok.
+    void enter(QWidget* dialog, const QStringList& passphrases)
+    {
+        for (int i = 0; i < passphrases.size(); ++i) {
+            if (passphrases[i].isEmpty()) continue;
+            EXPECT_FALSE(okButton(dialog)->isEnabled());
+            type(find(QString("passEdit%1").arg(i + 1), dialog), passphrases[i]);
+        }
+        click(okButton(dialog));
+    }
+
+    void expectUnlock()
+    {
+        expectDialog([this](QWidget* dialog) { enter(dialog, {"sésame"}); });
+    }
+
+    std::unique_ptr<AskPassphraseDialog> open(AskPassphraseDialog::Mode mode)
+    {
+        auto dialog = std::make_unique<AskPassphraseDialog>(mode, window());
+        dialog->setModel(walletModel());
+        dialog->show();
+        return dialog;
+    }
+
+    WalletModel::EncryptionStatus status() const { return walletModel()->getEncryptionStatus(); }
+};
+}  // namespace
+
+TEST_F(KeysTest, EncryptsTheWalletAndQuits)
+{
+    expectBox("Make sure to encrypt your wallet");
+    start({"-usehd=1"});
+    ASSERT_TRUE(waitForDialogs());
+    auto dialog = open(AskPassphraseDialog::Encrypt);
+    screenshot("encrypt", dialog.get());
+    expectBox("LOSE ALL OF YOUR KOVA", "Cancel");
+    enter(dialog.get(), {"", "sésame", "sésame"});
+    EXPECT_FALSE(dialog->isVisible());
+
+    dialog = open(AskPassphraseDialog::Encrypt);
+    expectBox("LOSE ALL OF YOUR KOVA", "Yes");
+    expectBox("do not match");
+    enter(dialog.get(), {"", "sésame", "sesame"});
+    EXPECT_TRUE(dialog->isVisible());
+    EXPECT_EQ(status(), WalletModel::Unencrypted);
+
+    expectBox("LOSE ALL OF YOUR KOVA", "Yes");
+    expectDialog([&](QWidget* box) {
+        EXPECT_EQ(box->objectName(), "encryptingBox");
+        EXPECT_FALSE(box->close());
+        EXPECT_TRUE(waitUntil([&] { return !box->isVisible(); }));
+    });
+    expectBox("can still spend all coins of this wallet", "Ok");
+    enter(dialog.get(), {"", "sésame", "sésame"});
+    EXPECT_EQ(dialog->result(), QDialog::Accepted);
+    EXPECT_TRUE(quitRequested());
+    EXPECT_EQ(status(), WalletModel::Locked);
+    EXPECT_TRUE(walletModel()->setWalletLocked(false, SecureString("sésame")));
+}
+
+TEST_F(KeysTest, UnlocksForOnePaymentOnly)
+{
+    openPage();
+    encryptWallet();
+    const QString payee = strangersAddress();
+    fillRow(0, payee, "1");
+
+    expectDialog([&](QWidget* dialog) {
+        type(find("passEdit1", dialog), "wronG");
+        EXPECT_EQ(textOf("capsLabel", dialog), "Warning: The Caps Lock key is on!");
+        screenshot("unlock", dialog);
+        QTest::keyClick(find("passEdit1", dialog), Qt::Key_CapsLock);
+        EXPECT_EQ(textOf("capsLabel", dialog), "");
+        expectBox("was incorrect");
+        click(okButton(dialog));
+        EXPECT_TRUE(dialog->isVisible());
+        EXPECT_EQ(textOf("passEdit1", dialog), "");
+        dialog->close();
+    });
+    click(find("sendButton", page));
+    EXPECT_TRUE(rpc("getrawmempool").empty());
+
+    expectUnlock();
+    send();
+    EXPECT_EQ(status(), WalletModel::Locked);
+    EXPECT_EQ(outputTo(minePayment(), payee).nValue, COIN);
+}
+
+TEST_F(KeysTest, ChangesThePassphraseAndUnlocksForMixing)
+{
+    start();
+    encryptWallet();
+    auto dialog = open(AskPassphraseDialog::ChangePassphrase);
+    screenshot("change-passphrase", dialog.get());
+    expectBox("do not match");
+    enter(dialog.get(), {"sésame", "new", "other"});
+    expectBox("was incorrect");
+    enter(dialog.get(), {"wrong", "new", "new"});
+    expectBox("successfully changed");
+    enter(dialog.get(), {"sésame", "new", "new"});
+    EXPECT_FALSE(dialog->isVisible());
+
+    dialog = open(AskPassphraseDialog::UnlockForMixingOnly);
+    screenshot("unlock-mixing", dialog.get());
+    enter(dialog.get(), {"new"});
+    EXPECT_EQ(status(), WalletModel::UnlockedForMixingOnly);
+}
+
+TEST_F(KeysTest, SignsWhatTheCommandVerifies)
+{
+    start();
+    const QString address = QString::fromStdString(newAddress());
+    const QString message = "I owe 5 € \n\tto the bearer";
+    encryptWallet();
+    trigger("signMessage");
+    auto* dialog = find<SignVerifyMessageDialog>("SignVerifyMessageDialog");
+    screenshot("sign-empty", dialog);
+    const auto sign = [&](const QString& signer) {
+        dialog->setAddress_SM(signer);
+        find<QPlainTextEdit>("messageIn_SM", dialog)->setPlainText(message);
+        click(find("signMessageButton_SM", dialog));
+        return textOf("statusLabel_SM", dialog);
+    };
+    const QString script = QString::fromStdString(CQuenaryAddress(CScriptID()).ToString());
+    EXPECT_TRUE(sign("nonsense").startsWith("The entered address is invalid."));
+    EXPECT_TRUE(sign(script).startsWith("The entered address does not refer to a key."));
+
+    // The dialog is modal itself, so the passphrase is given as soon as it is asked for.
+    QString passphrase;
+    QTimer answering;
+    QObject::connect(&answering, &QTimer::timeout, [&] {
+        auto* asking = qobject_cast<AskPassphraseDialog*>(QApplication::activeModalWidget());
+        if (asking) passphrase.isEmpty() ? asking->reject() : enter(asking, {passphrase});
+    });
+    answering.start(10);
+    EXPECT_EQ(sign(address), "Wallet unlock was cancelled.");
+    passphrase = "sésame";
+    EXPECT_EQ(sign(strangersAddress()), "Private key for the entered address is not available.");
+    EXPECT_EQ(sign(address), "<nobr>Message signed.</nobr>");
+    EXPECT_EQ(status(), WalletModel::Locked);
+    screenshot("sign", dialog);
+
+    const QString signature = textOf("signatureOut_SM", dialog);
+    EXPECT_TRUE(rpc("verifymessage",
+                    {address.toStdString(), signature.toStdString(), message.toStdString()})
+                    .get_bool());
+
+    dialog->showTab_VM(false);
+    const struct {
+        QString message, signature, verdict;
+    } cases[] = {
+        {message, "", "did not match the message digest"},
+        {message, "AAAAA", "could not be decoded"},
+        {message + " ", signature, "Message verification failed."},
+        {message, signature, "Message verified."},
+    };
+    for (const auto& c : cases) {
+        dialog->setAddress_VM(address);
+        find<QPlainTextEdit>("messageIn_VM", dialog)->setPlainText(c.message);
+        find<QLineEdit>("signatureIn_VM", dialog)->setText(c.signature);
+        click(find("verifyMessageButton_VM", dialog));
+        EXPECT_SAYS(textOf("statusLabel_VM", dialog), c.verdict);
+    }
+    screenshot("verify", dialog);
+}

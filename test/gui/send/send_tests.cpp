@@ -1,0 +1,283 @@
+#include "gui/send/sendtest.h"
+
+#include "masternode/sync.h"
+#include "paymentrequest.pb.h"
+#include "primitives/payload_class.h"
+#include "qt/payments/uri.h"
+#include "qt/widgets/assetselector.h"
+#include "qt/widgets/quenaryamountfield.h"
+#include "util/time.h"
+
+#include <QCheckBox>
+
+#include <QSettings>
+#include <QSlider>
+
+namespace
+{
+const QString FUNDS = " using any available funds (not anonymous) to ";
+
+SendCoinsRecipient link(const QString& text)
+{
+    SendCoinsRecipient recipient;
+    EXPECT_TRUE(GUIUtil::parseQuenaryURI("kova:" + text, &recipient)) << text.toStdString();
+    return recipient;
+}
+
+SendCoinsRecipient merchantsRequest(const QString& address, CAmount amount)
+{
+    const CScript script = GetScriptForDestination(CQuenaryAddress(address.toStdString()).Get());
+    payments::PaymentDetails details;
+    details.set_time(GetTime());
+    payments::Output* output = details.add_outputs();
+    output->set_amount(amount);
+    output->set_script(std::string(script.begin(), script.end()));
+    payments::PaymentRequest request;
+    request.set_serialized_payment_details(details.SerializeAsString());
+
+    SendCoinsRecipient recipient;
+    recipient.paymentRequest.parse(QByteArray::fromStdString(request.SerializeAsString()));
+    recipient.address = address;
+    recipient.amount = amount;
+    recipient.message = "Thank you for your <b>order</b>";
+    return recipient;
+}
+
+bool isMarked(QWidget* field)
+{
+    while (field->focusProxy()) field = field->focusProxy();
+    return field->styleSheet().contains("#FF8080");
+}
+
+bool carries(const CTxOut& out, const std::string& memo)
+{
+    return std::string(out.vReserve.begin(), out.vReserve.end()).find(memo) != std::string::npos;
+}
+}  // namespace
+
+TEST_F(SendTest, TheConfirmationNamesWhatTheChainThenHolds)
+{
+    openPage();
+    screenshot("send-empty");
+    const QString a = strangersAddress(), b = strangersAddress(), c = strangersAddress();
+    // The wallet orders outputs by value, which is not the order of the rows.
+    fillRow(0, a, "9");
+    type(find("addAsLabel", row(0)), "Rent");
+    click(find("checkboxSubtractFeeFromAmount", row(0)));
+    fillRow(1, b, "1");
+    type(find("memoLineEdit", row(1)), "for the boat");
+    fillRow(2, c, "4");
+    click(find("lockedMonthCheckBox", row(2)));
+    screenshot("send-filled");
+
+    send("Cancel");
+    EXPECT_TRUE(rpc("getrawmempool").empty());
+    ASSERT_EQ(rowCount(), 3);
+
+    const QString question = send();
+    const CTransaction tx = minePayment();
+    const CAmount fee = feeOf(tx);
+    EXPECT_GT(fee, 0);
+    EXPECT_EQ(outputTo(tx, a).nValue, 9 * COIN - fee);
+    EXPECT_SAYS(question, coins(9 * COIN - fee) + FUNDS + "Rent (" + a + ") " + coins(COIN) +
+                              FUNDS + b + " " + coins(4 * COIN) + FUNDS + c + " " + coins(fee) +
+                              " are added");
+    EXPECT_SAYS(question, "Total Amount = " + coins(14 * COIN));
+    EXPECT_EQ(outputTo(tx, b).nValue, COIN);
+    EXPECT_EQ(outputTo(tx, c).nValue, 4 * COIN);
+    EXPECT_TRUE(carries(outputTo(tx, b), "for the boat"));
+    EXPECT_EQ(outputTo(tx, b).nUnlockedHeight, 0);
+    EXPECT_GT(outputTo(tx, c).nUnlockedHeight, 0);
+
+    EXPECT_EQ(rowCount(), 1);
+    EXPECT_TRUE(row(0)->isClear());
+    type(find("payTo", row(0)), a);
+    EXPECT_EQ(textOf("addAsLabel"), "Rent");
+    EXPECT_TRUE(waitUntil(
+        [&] { return textOf("labelBalance").simplified() == coins(walletModel()->getBalance()); }));
+}
+
+TEST_F(SendTest, SendsNothingThatIsWrong)
+{
+    openPage();
+    QWidget* sendButton = find("sendButton", page);
+    const QString address = strangersAddress();
+    fillRow(0, address.chopped(1), "1");
+    fillRow(1, address, "0.00000001");
+    sendButton->setFocus();
+    click(sendButton);
+    EXPECT_TRUE(isMarked(find("payTo", row(0))));
+    EXPECT_TRUE(isMarked(find("payAmount", row(1))));
+    screenshot("send-invalid");
+
+    fillRow(0, address, "1");
+    fillRow(1, address, "1");
+    expectBox("Duplicate address found");
+    click(sendButton);
+
+    click(find("deleteButton", row(1)));
+    fillRow(0, address, "30000000");
+    expectBox("The amount exceeds your balance.");
+    click(sendButton);
+
+    fillRow(0, address, "1");
+    click(find("lockedMonthCheckBox", row(0)));
+    click(find("checkUseMixwell", page));
+    EXPECT_EQ(textOf("labelBalance"), coins(0));
+    expectBox("Can not use Mixwell or Quicklock");
+    click(sendButton);
+    EXPECT_TRUE(waitForDialogs());
+    EXPECT_TRUE(rpc("getrawmempool").empty());
+
+    QTest::keyClick(find("payTo", row(0)), Qt::Key_Escape);
+    EXPECT_TRUE(page->isVisible() && row(0)->isClear());
+    click(find("deleteButton", row(0)));
+    EXPECT_EQ(rowCount(), 1);
+}
+
+TEST_F(SendTest, PaysLinksAndRequestsSideBySide)
+{
+    openPage();
+    const QString a = strangersAddress(), b = strangersAddress(), c = strangersAddress();
+    SendCoinsRecipient proven = merchantsRequest(c, 3 * COIN);
+    proven.merchant = "shop.example.org";
+    page->handlePaymentRequest(merchantsRequest(a, 2 * COIN));
+    page->handlePaymentRequest(link(b + "?amount=1.5&label=%3C!--%252&message=Order%2017"));
+    page->handlePaymentRequest(proven);
+    ASSERT_EQ(rowCount(), 3);
+    EXPECT_EQ(textOf("memoTextLabel_is", row(0)), proven.message);
+    EXPECT_TRUE(find("messageLineEdit", row(1))->isVisible());
+    window()->resize(1148, 860);
+    screenshot("send-requests");
+
+    expectDialog([&](QWidget* box) {
+        page->handlePaymentRequest(link(strangersAddress()));
+        EXPECT_EQ(rowCount(), 3) << "while the user is being asked";
+        box->close();
+    });
+    click(find("sendButton", page));
+
+    EXPECT_SAYS(send(), coins(2 * COIN) + FUNDS + a + " " + coins(150'000'000) + FUNDS +
+                            "<!--%2 (" + b + ") " + coins(3 * COIN) + FUNDS + "shop.example.org");
+    const CTransaction tx = minePayment();
+    EXPECT_EQ(outputTo(tx, a).nValue, 2 * COIN);
+    EXPECT_EQ(outputTo(tx, b).nValue, 150'000'000);
+    EXPECT_EQ(outputTo(tx, c).nValue, 3 * COIN);
+    EXPECT_TRUE(find("payTo", row(0))->isVisible());
+}
+
+TEST_F(SendTest, PaysAnAssetInItsOwnDecimalsAndNeverCoinsInstead)
+{
+    openPage();
+    mine(80);
+    rpc("issueasset", {"LEAF", "Leaf", "Green", "piece", "1000000", "5000", "4", "false", "false",
+                       "0", "0", "none"});
+    mine();
+    auto* selector = find<AssetSelector>("assetsComboBox", page);
+    ASSERT_TRUE(waitUntil([&] { return selector->count() == 2; }));
+
+    const QString address = strangersAddress();
+    auto* amount = find<QuenaryAmountField>("payAmount", row(0));
+    fillRow(0, address, "7");
+    selector->setEditText("Leaf ");
+    click(find("sendButton", page));
+    EXPECT_EQ(selector->currentIndex(), 1);
+    EXPECT_EQ(amount->textValue(), "");
+    EXPECT_FALSE(find("frameFee", page)->isVisible() || find("checkUseMixwell", page)->isVisible());
+    EXPECT_TRUE(
+        waitUntil([&] { return textOf("labelBalance").simplified() == "5 000.0000 piece"; }));
+
+    for (const auto& [written, shown] : {std::pair{"12", "12.0000"},
+                                         {"1.0000000000", "1.0000"},
+                                         {"0.00001", ""},
+                                         {"12.50", "12.5000"}}) {
+        page->clear();
+        page->pasteEntry(link(address + "?assetName=Leaf&amount=" + written));
+        EXPECT_EQ(amount->textValue(), shown);
+    }
+    type(find("memoLineEdit", row(0)), "a gift");
+    screenshot("send-asset");
+
+    masternodeSync.Reset();
+    expectBox("Synchronizing block data");
+    click(find("sendButton", page));
+    finishSync();
+
+    const QString question = send("Yes", "confirm-asset");
+    EXPECT_SAYS(question, "12.5000 piece" + FUNDS + address);
+    EXPECT_SAYS(question, "Total Amount = 12.5000 piece");
+    const CTxOut paid = outputTo(minePayment(), address);
+    EXPECT_TRUE(IsAssetOutput(paid) && carries(paid, "a gift"));
+    EXPECT_EQ(paid.nValue, 125000);
+    EXPECT_TRUE(
+        waitUntil([&] { return textOf("labelBalance").simplified() == "4 987.5000 piece"; }));
+
+    page->pasteEntry(link(address + "?assetName=Oak&amount=1"));
+    expectBox("Invalid asset name");
+    click(find("sendButton", page));
+
+    page->clear();
+    page->pasteEntry(link(address + "?amount=2"));
+    EXPECT_EQ(selector->currentText(), "KOVA");
+    EXPECT_EQ(amount->value(), 2 * COIN);
+    EXPECT_TRUE(find("frameFee", page)->isVisible());
+}
+
+TEST_F(SendTest, ChargesAndRemembersTheChosenFee)
+{
+    settings["nTransactionFee"] = 50000;  // all that older versions stored
+    openPage();
+    EXPECT_EQ(textOf("labelFeeMinimized"), coins(50000));
+    click(find("buttonChooseFee", page));
+    click(find("radioSmartFee", page));
+    find<QSlider>("sliderSmartFee", page)->setValue(24);
+    EXPECT_EQ(nTxConfirmTarget, 1u);
+    EXPECT_EQ(payTxFee.GetFeePerK(), 0);
+    screenshot("send-fee");
+
+    click(find("radioCustomFee", page));
+    click(find("checkBoxMinimumFee", page));
+    EXPECT_EQ(payTxFee.GetFeePerK(), CWallet::GetRequiredFee(1000));
+    EXPECT_FALSE(find("customFee", page)->focusProxy()->isEnabled());
+    click(find("checkBoxMinimumFee", page));
+
+    click(find("checkBoxFreeTx", page));
+    EXPECT_TRUE(fSendFreeTransactions);
+    click(find("checkUseMixwell", page));
+    EXPECT_FALSE(fSendFreeTransactions || find("checkBoxFreeTx", page)->isVisible());
+    click(find("checkUseMixwell", page));
+
+    type(find("customFee", page), "0");
+    fillRow(0, strangersAddress(), "1");
+    click(find("sendButton", page));
+    EXPECT_TRUE(isMarked(find("customFee", page)));
+
+    type(find("customFee", page), "0.01");
+    send();
+    const CTransaction tx = minePayment();
+    // Signatures differ in length by a byte or two.
+    EXPECT_NEAR(feeOf(tx), 1000 * tx.GetTotalSize(), 3000 * tx.vin.size());
+
+    stop();
+    const QSettings stored;
+    EXPECT_EQ(stored.value("nTransactionFee").toLongLong(), COIN / 100);
+    EXPECT_EQ(stored.value("nFeeRadio").toInt(), 1);
+    EXPECT_EQ(stored.value("nCustomFeeRadio").toInt(), 0);
+    EXPECT_EQ(stored.value("nSmartFeeSliderPosition").toInt(), 24);
+    EXPECT_FALSE(stored.value("fFeeSectionMinimized").toBool());
+}
+
+TEST_F(SendTest, LiteModeOffersNeitherMixwellNorQuicklock)
+{
+    settings["bUseUmbrix"] = true;
+    settings["bUseRapidex"] = true;
+    start({"-litemode"});
+    page = qobject_cast<SendCoinsDialog*>(gotoPage("send"));
+    page->pasteEntry(link(strangersAddress() + "?assetName=Oak"));
+    page->pasteEntry(link(strangersAddress() + "?QL=1"));
+    for (const char* name : {"checkUseMixwell", "checkUseQuicklock"}) {
+        const auto* box = find<QCheckBox>(name, page);
+        EXPECT_FALSE(box->isVisible() || box->isChecked()) << name;
+    }
+    EXPECT_EQ(textOf("labelBalance"), coins(0));
+}
