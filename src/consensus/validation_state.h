@@ -40,6 +40,11 @@ public:
     bool MayBeCorrupted() const { return fMayBeCorrupted; }
     void SetMayBeCorrupted() { fMayBeCorrupted = true; }
 
+    // Set when the rule that failed counts from the tip's height: a peer that is a block ahead or
+    // behind may honestly judge otherwise.
+    bool IsHeightDependent() const { return fHeightDependent; }
+    void SetHeightDependent() { fHeightDependent = true; }
+
     unsigned int GetRejectCode() const { return nRejectCode; }
     const std::string& GetRejectReason() const { return strRejectReason; }
     const std::string& GetDebugMessage() const { return strDebugMessage; }
@@ -52,6 +57,7 @@ private:
     std::string strRejectReason;
     unsigned int nRejectCode = 0;
     bool fMayBeCorrupted = false;
+    bool fHeightDependent = false;
     std::string strDebugMessage;
 };
 

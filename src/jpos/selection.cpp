@@ -4,6 +4,7 @@
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "governance/spork.h"
+#include "keys/destination.h"
 #include "masternode/sync.h"
 #include "util/log.h"
 #include "util/strencodings.h"
@@ -48,12 +49,6 @@ bool StartsWithEarlierBlock(int height)
 bool HasTimedOut(const CBlockIndex& tip, int64_t now)
 {
     return now - tip.GetBlockTime() > g_nMinerBlockTimeout;
-}
-
-int TimeoutCount()
-{
-    LOCK(cs_jpos);
-    return g_nTimeoutCount;
 }
 
 void PutInForce(JposLoop loop)
@@ -129,12 +124,12 @@ bool SelectLoop(const CBlockIndex& tip, Occasion occasion)
         LogPrintMessage(
             "JPOS_Warning:timeout reselect masternode,nTimeoutRet:%d bigger than nTimeout:%d,"
             "currTime:%d,g_nTimeoutCount:%d,heightIndex:%d,nScoreHeight:%d\n",
-            GetTime() - tip.GetBlockTime(), g_nMinerBlockTimeout, GetTime(), TimeoutCount(),
+            GetTime() - tip.GetBlockTime(), g_nMinerBlockTimeout, GetTime(), GetTimeoutCount(),
             forwardHeight, scoreHeight);
     }
 
     const std::optional<JposSpork> spork = GetActiveSpork();
-    if (occasion == Occasion::TIMEOUT && TimeoutCount() >= g_nMaxTimeoutCount) {
+    if (occasion == Occasion::TIMEOUT && GetTimeoutCount() >= g_nMaxTimeoutCount) {
         pass(g_nMasternodeJPosCount, SELECT_OFFICIAL_AFTER_TIMEOUTS);
     } else if (spork && height + 1 >= spork->height) {
         const int seats = spork->officialSeats;
@@ -156,6 +151,13 @@ bool SelectLoop(const CBlockIndex& tip, Occasion occasion)
     return selection.nResult != g_nSelectGlobalDefaultValue;
 }
 }  // namespace
+
+CKeyID JposProducer::GetKeyID() const
+{
+    CKeyID id;
+    id.SetHex(strKeyID);
+    return id;
+}
 
 unsigned int getCanbeSelectTime(const JposProducer& producer, int height)
 {
@@ -208,6 +210,12 @@ void UpdateMasternodeGlobalData(const JposSelection& selection)
     update(g_nSelectMasterNodeRet, selection.nResult);
     update(g_nJposGeneratedIndex, selection.nGeneratedIndex);
     update(g_nStartNewLoopTimeMS, selection.nStartTimeMS);
+}
+
+int GetTimeoutCount()
+{
+    LOCK(cs_jpos);
+    return g_nTimeoutCount;
 }
 
 void UpdateGlobalTimeoutCount(int count)
@@ -285,12 +293,12 @@ bool ReselectIfDue()
     const int64_t elapsed = now - tip->GetBlockTime();
     const int count =
         std::min<int64_t>(elapsed / g_nMinerBlockTimeout, INT_MAX / g_nTimeoutPushForwardHeight);
-    if (tip == timedOutTip && count <= TimeoutCount()) {
+    if (tip == timedOutTip && count <= GetTimeoutCount()) {
         if (std::exchange(nLoggedTimeoutCount, count) != count) {
             LogPrintMessage(
                 "JPOS_Warning:timeout reselect masternode,but the timeInterval is %d,need to wait "
                 "a few seconds,nTimeoutCount:%d,g_nTimeoutCount:%d\n",
-                elapsed, count, TimeoutCount());
+                elapsed, count, GetTimeoutCount());
         }
         return false;
     }

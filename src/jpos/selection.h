@@ -9,6 +9,7 @@
 #include <vector>
 
 class CBlockIndex;
+class CKeyID;
 struct JposCandidates;
 
 // Which masternodes produce the next blocks, one for each time slot of a loop.
@@ -21,6 +22,7 @@ struct JposProducer {
     // Height of the block that holds the collateral; -1 when unknown.
     int nLockedTxHeight = -1;
 
+    CKeyID GetKeyID() const;
     bool operator==(const JposProducer&) const = default;
 };
 
@@ -126,6 +128,7 @@ void SelectMasterNodeByPayee(int height, uint32_t startTime, uint32_t scoreTime,
                              SPORK_SELECT_LOOP kind, bool forced, JposSelection& selection);
 // Publishes a selection.
 void UpdateMasternodeGlobalData(const JposSelection& selection);
+int GetTimeoutCount();
 void UpdateGlobalTimeoutCount(int count);
 // A loop that starts with an earlier block than the tip makes up for the blocks between.
 void UpdateGlobalPushforwardTime(int height);

@@ -2,8 +2,6 @@
 // anything from the network. None says yes on behalf of a missing subsystem. The real code deletes
 // its block here.
 
-#include "jpos/miner.h"
-#include "jpos/selection.h"
 #include "masternode/mixinghooks.h"
 #include "mixwell/broadcast.h"
 #include "mixwell/client.h"
@@ -26,7 +24,7 @@ static std::string NotAvailable(const char* option)
 bool CheckAbsentParts(StartUp&)
 {
     // The provider's option comes before the one that it switches on.
-    for (const char* option : {"-liquidityprovider", "-enablemixwell", "-gen"}) {
+    for (const char* option : {"-liquidityprovider", "-enablemixwell"}) {
         if (GetBoolArg(option, false)) return InitError(NotAvailable(option));
     }
     for (const char* option : {"-quicklocknotify"}) {
@@ -106,17 +104,6 @@ void CQuicklock::Vote(const uint256&, CConnman&) {}
 void CQuicklock::SyncTransaction(const CTransaction&, const CBlock*) {}
 
 void CQuicklock::UpdatedBlockTip(const CBlockIndex*) {}
-
-// jpos/: without masternodes nobody can be selected. There are no miner threads to start.
-void SelectMasterNodeByPayee(int, uint32_t, uint32_t, unsigned int, SPORK_SELECT_LOOP, bool,
-                             JposSelection&)
-{
-}
-
-void GenerateQuenarys(bool start, int threads, const CChainParams&, CConnman&)
-{
-    if (start && threads != 0) throw std::runtime_error("Mining is not available in this build");
-}
 
 // mixwell/: nothing is mixed.
 CMixwellClient mixwellClient;

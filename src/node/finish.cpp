@@ -3,11 +3,14 @@
 #include "connections/net.h"
 #include "consensus/chainparams.h"
 #include "jpos/miner.h"
+#include "jpos/producer.h"
+#include "jpos/reselect.h"
 #include "node/steps.h"
 #include "peers/alert.h"
 #include "rpc/server.h"
 #include "util/args.h"
 #include "util/log.h"
+#include "util/process.h"
 #include "util/random.h"
 #include "util/translation.h"
 #include "util/ui_interface.h"
@@ -32,12 +35,15 @@ bool StartMiners(StartUp&)
 {
     GenerateQuenarys(GetBoolArg("-gen", false), GetArg("-genproclimit", int64_t{1}), Params(),
                      *g_connman);
+    GenerateQuenarysByJPOS(fMasterNode, GetArg("-genproclimit", int64_t{1}), Params(), *g_connman);
     return true;
 }
 
 void StopMiners()
 {
-    if (g_connman) GenerateQuenarys(false, 0, Params(), *g_connman);
+    if (!g_connman) return;
+    GenerateQuenarys(false, 0, Params(), *g_connman);
+    GenerateQuenarysByJPOS(false, 0, Params(), *g_connman);
 }
 
 bool FinishStart(StartUp& start)
@@ -46,5 +52,6 @@ bool FinishStart(StartUp& start)
     uiInterface.InitMessage(_("Done loading"));
     StartWallet(start);
     start.threads.create_thread([] { ThreadSendAlert(*g_connman); });
+    start.threads.create_thread([] { ThreadJPOSAutoReselect(Params(), *g_connman); });
     return true;
 }

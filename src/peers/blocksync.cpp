@@ -20,6 +20,7 @@
 #include "validation/globals.h"
 #include "validation/signals.h"
 #include "validation/tip.h"
+#include "validation/turn.h"
 
 namespace
 {
@@ -97,6 +98,19 @@ void FetchRefused(PeerMessage& message, const std::vector<CBlockHeader>& headers
     if (!fetched.empty()) message.Reply(NetMsgType::GETDATA, fetched);
 }
 
+// Counts a block against what the peer may add to a height that is full. False when that is used
+// up.
+bool TakeRoomFor(const CBlock& block, NodeId id)
+{
+    constexpr int MAX_BLOCKS_AT_FULL_HEIGHT = 2;
+    const std::optional<int> height = GetOverfullHeight(block);
+    if (!height) return true;
+    int& taken = GetNodeState(id).mapBlocksAtFullHeights[*height];
+    if (taken == MAX_BLOCKS_AT_FULL_HEIGHT) return false;
+    ++taken;
+    return true;
+}
+
 // The blocks up to the newest header of the message, when they lead to a better tip.
 void FetchDirectly(PeerMessage& message, const CBlockIndex* last)
 {
@@ -119,8 +133,10 @@ void FetchDirectly(PeerMessage& message, const CBlockIndex* last)
         return;
     }
     std::ranges::reverse(missing);
+    const std::set<const CBlockIndex*> outOfTurn = GetBlocksOutOfTurn();
     std::vector<CInv> fetched;
     for (const CBlockIndex* index : missing) {
+        if (outOfTurn.contains(index)) break;
         if (!FetchFrom(message.from.id, index->GetBlockHash(), index, fetched)) break;
         LogPrintCategory("net", "Requesting block %s from  peer=%d\n",
                          index->GetBlockHash().ToString(), message.from.id);
@@ -348,6 +364,7 @@ bool HandleBlock(PeerMessage& message)
     {
         LOCK(cs_main);
         fForce |= RemoveBlockInFlight(inv.hash);
+        fForce = fForce && TakeRoomFor(block, from.id);
         fFirstSource = mapBlockSource.emplace(inv.hash, from.id).second;
     }
     LogPrintMessage("JPOS_Message:received block from:%s,chainActive height:%d,blockHash:%s\n",

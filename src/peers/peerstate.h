@@ -70,6 +70,7 @@ struct CNodeState {
     bool fPreferredDownload = false;
     bool fPreferHeaders = false;   // new blocks are announced to it by their headers
     bool fHeadersRefused = false;  // it sent headers that we did not take without their blocks
+    std::map<int, int> mapBlocksAtFullHeights;  // how many of those blocks it delivered, by height
 };
 
 // Null for a peer that is gone.

@@ -19,6 +19,7 @@
 #include "validation/globals.h"
 #include "validation/signals.h"
 #include "validation/tip.h"
+#include "validation/turn.h"
 
 #include <deque>
 #include <stdexcept>
@@ -33,18 +34,51 @@ constexpr int MAX_UNSEEN_BLOCKS = 16;
 constexpr int MAX_OLD_UNSEEN_BLOCKS = 2;
 constexpr int64_t NEW_SECONDS = 86400;
 
+// Whole blocks that a height takes in all, while none of them can be proved by connecting it.
+constexpr int MAX_UNPROVED_BLOCKS = 64;
+
 // How many each height has taken, from g_nStartJPOSHeight on. A byte each, since the first download
 // brings millions of headers long before their blocks. Guarded by cs_main.
 std::vector<uint8_t> unseenBlocks;
 
-bool TakeUnseenBlock(int height, int64_t time)
+uint8_t& CountAt(int height)
 {
     const size_t place = height - g_nStartJPOSHeight;
     if (place >= unseenBlocks.size()) unseenBlocks.resize(place + 1);
+    return unseenBlocks[place];
+}
+
+bool IsFull(int height, int64_t time)
+{
     const bool old = time < GetAdjustedTime() - NEW_SECONDS;
-    if (unseenBlocks[place] >= (old ? MAX_OLD_UNSEEN_BLOCKS : MAX_UNSEEN_BLOCKS)) return false;
-    ++unseenBlocks[place];
-    return true;
+    return height >= g_nStartJPOSHeight &&
+           CountAt(height) >= (old ? MAX_OLD_UNSEEN_BLOCKS : MAX_UNSEEN_BLOCKS);
+}
+
+// If valid, such a block becomes the tip, so there is one for each tip at most.
+bool ExtendsTip(const CBlockHeader& header, const CBlockIndex* prev)
+{
+    return prev == chainActive.Tip() && header.nNonce > 0;
+}
+
+// A block whose height has no room for its header.
+bool AdmitToFullHeight(const CBlock& block, CValidationState& state, const CChainParams& params,
+                       CBlockIndex* prev)
+{
+    const int height = prev->nHeight + 1;
+    bool admitted;
+    if (ExtendsTip(block, prev)) {
+        admitted = TestBlockValidity(state, params, block, prev);
+    } else if (CountAt(height) >= MAX_UNPROVED_BLOCKS) {
+        admitted = state.Invalid(false, REJECT_INTERNAL, "too many blocks at one height");
+    } else {
+        admitted = CheckBlock(block, height, state) &&
+                   (IsAheadOfTip(*prev) || CheckTurn(block, state, *prev));
+        if (admitted) ++CountAt(height);
+    }
+    // Without an entry there is nothing to reconsider.
+    if (!admitted) mapRejectedBlocks.erase(block.GetHash());
+    return admitted;
 }
 
 // The rules for a header that a masternode made on top of another one's.
@@ -70,10 +104,10 @@ bool CheckProducedHeader(const CBlockHeader& header, CValidationState& state,
 }
 
 bool CheckNewHeader(const CBlockHeader& header, CValidationState& state, const CChainParams& params,
-                    const CBlock* block)
+                    const CBlock* block, bool stored)
 {
     constexpr const char* NAME = "AcceptBlockHeader";
-    const CBlockIndex* prev = LookupBlockIndex(header.hashPrevBlock);
+    CBlockIndex* prev = LookupBlockIndex(header.hashPrevBlock);
     // A produced header has no work to judge it by while its height is unknown.
     const bool judged = prev || header.nBits != 0;
     if (judged && !CheckBlockHeader(header, state)) return false;
@@ -93,14 +127,19 @@ bool CheckNewHeader(const CBlockHeader& header, CValidationState& state, const C
     if (height > g_nStartJPOSHeight && !CheckProducedHeader(header, state, prev)) return false;
     if (!ContextualCheckBlockHeader(header, state, prev)) return false;
 
-    if (height < g_nStartJPOSHeight || TakeUnseenBlock(height, header.nTime)) return true;
-    if (block) return CheckBlock(*block, height, state);
+    if (height < g_nStartJPOSHeight) return true;
+    if (!IsFull(height, header.nTime)) {
+        ++CountAt(height);
+        return true;
+    }
+    if (block) return stored || AdmitToFullHeight(*block, state, params, prev);
     return state.Invalid(false, REJECT_INTERNAL_NEEDS_BLOCK, "too many headers at one height");
 }
 
-// With the block given it is looked at when there are too many others.
+// With the block given it is looked at when there are too many others, unless it is read from this
+// node's own block files.
 bool AcceptHeader(const CBlockHeader& header, CValidationState& state, const CChainParams& params,
-                  CBlockIndex** result, const CBlock* block)
+                  CBlockIndex** result, const CBlock* block, bool stored)
 {
     const uint256 hash = header.GetHash();
     const bool genesis = hash == params.GetConsensus().hashGenesisBlock;
@@ -110,7 +149,7 @@ bool AcceptHeader(const CBlockHeader& header, CValidationState& state, const CCh
         LogPrintError("%s: block is marked invalid", "AcceptBlockHeader");
         return state.Invalid(false, 0, "duplicate");
     }
-    if (!genesis && !CheckNewHeader(header, state, params, block)) return false;
+    if (!genesis && !CheckNewHeader(header, state, params, block, stored)) return false;
     CBlockIndex* index = AddToBlockIndex(header, hash);
     if (result) *result = index;
     CheckBlockIndex(params.GetConsensus());
@@ -146,6 +185,16 @@ bool IsWanted(const CBlockIndex* index)
 }
 }  // namespace
 
+std::optional<int> GetOverfullHeight(const CBlockHeader& header)
+{
+    const CBlockIndex* prev = LookupBlockIndex(header.hashPrevBlock);
+    if (!prev || LookupBlockIndex(header.GetHash()) || ExtendsTip(header, prev) ||
+        !IsFull(prev->nHeight + 1, header.nTime)) {
+        return std::nullopt;
+    }
+    return prev->nHeight + 1;
+}
+
 void ForgetUnseenBlocks()
 {
     unseenBlocks.clear();
@@ -154,15 +203,17 @@ void ForgetUnseenBlocks()
 bool AcceptBlockHeader(const CBlockHeader& header, CValidationState& state,
                        const CChainParams& params, CBlockIndex** index)
 {
-    return AcceptHeader(header, state, params, index, nullptr);
+    return AcceptHeader(header, state, params, index, nullptr, false);
 }
 
 bool AcceptBlock(const CBlock& block, CValidationState& state, const CChainParams& params,
                  CBlockIndex** result, bool requested, const CDiskBlockPos* pos, bool* newBlock)
 {
     if (newBlock) *newBlock = false;
+    if (result) *result = nullptr;
+    if (!requested && GetOverfullHeight(block)) return true;
     CBlockIndex* index = nullptr;
-    const bool accepted = AcceptHeader(block, state, params, &index, &block);
+    const bool accepted = AcceptHeader(block, state, params, &index, &block, pos != nullptr);
     if (result) *result = index;
     if (!accepted) return false;
 
@@ -171,7 +222,8 @@ bool AcceptBlock(const CBlock& block, CValidationState& state, const CChainParam
     if (newBlock) *newBlock = true;
 
     if (!CheckBlock(block, index->nHeight, state) ||
-        !ContextualCheckBlock(block, state, index->pprev)) {
+        !ContextualCheckBlock(block, state, index->pprev) ||
+        !CheckTurnOnArrival(block, state, *index)) {
         if (state.IsInvalid() && !state.MayBeCorrupted()) {
             index->nStatus |= BLOCK_FAILED_SELF;
             setChangedBlockIndex.insert(index);
@@ -276,7 +328,7 @@ bool TestBlockValidity(CValidationState& state, const CChainParams& params, cons
     index.nHeight = prev->nHeight + 1;
     return ContextualCheckBlockHeader(block, state, prev) &&
            CheckBlock(block, index.nHeight, state, checkPOW, checkMerkleRoot) &&
-           ContextualCheckBlock(block, state, prev) &&
+           ContextualCheckBlock(block, state, prev) && CheckTurn(block, state, *prev) &&
            ConnectBlock(block, state, &index, view, true);
 }
 

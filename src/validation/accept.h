@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 class CBlock;
@@ -32,6 +33,10 @@ bool ReceivedBlockTransactions(const CBlock& block, CValidationState& state, CBl
 // Tests a block that is not stored, on top of the tip.
 bool TestBlockValidity(CValidationState& state, const CChainParams& params, const CBlock& block,
                        CBlockIndex* prev, bool checkPOW = true, bool checkMerkleRoot = true);
+
+// The height of a block that would go beyond that bound and cannot prove itself by becoming the
+// tip. Such a block is dropped unless it was requested, and a peer may be asked for only a few.
+std::optional<int> GetOverfullHeight(const CBlockHeader& header);
 
 // Forgets how many headers came without their blocks, when the block index is unloaded.
 void ForgetUnseenBlocks();

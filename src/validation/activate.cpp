@@ -22,6 +22,7 @@
 #include "validation/mempool_review.h"
 #include "validation/signals.h"
 #include "validation/tip.h"
+#include "validation/turn.h"
 #include "validation/warnings.h"
 
 #include <boost/thread/thread.hpp>
@@ -69,8 +70,7 @@ bool BuildsOn(const CBlockIndex* index, const BlockSet& blocks)
     });
 }
 
-// Every candidate must beat the tip itself: around the switch of the chain measure "better" is not
-// transitive.
+// Every candidate must beat the tip itself: among produced blocks "better" is not transitive.
 CBlockIndex* FindBestCandidate(const BlockSet& setAside)
 {
     const CBlockIndex* tip = chainActive.Tip();
@@ -95,9 +95,7 @@ void GiveUpCandidate(CBlockIndex* candidate, CBlockIndex* unusable)
 {
     const bool failed = unusable->nStatus & BLOCK_FAILED_MASK;
     const CBlockIndex* recorded = pindexBestInvalidBlock;
-    if (failed && (!recorded || (HasMoreChain(candidate, recorded) &&
-                                 (candidate->nHeight < g_nStartJPOSHeight ||
-                                  candidate->nHeight > recorded->nHeight)))) {
+    if (failed && (!recorded || HasMoreChain(candidate, recorded))) {
         pindexBestInvalidBlock = candidate;
     }
     for (CBlockIndex* index = candidate; index != unusable; index = index->pprev) {
@@ -193,7 +191,9 @@ bool ActivateBestChain(CValidationState& state, const CChainParams& params, cons
             // Another thread may have found a better chain since the last step, or have invalidated
             // this one.
             if (!target || !setBlockIndexCandidates.contains(target)) {
-                target = FindMostWorkChain(setAside);
+                BlockSet avoided = GetBlocksOutOfTurn();
+                avoided.insert(setAside.begin(), setAside.end());
+                target = FindMostWorkChain(avoided);
             }
             if (!target || target == oldTip) return true;
 
@@ -246,7 +246,8 @@ bool ConnectTip(CValidationState& state, const CChainParams& params, CBlockIndex
 
     {
         CCoinsViewCache view(pcoinsTip.get());
-        const bool connected = ConnectBlock(*block, state, index, view);
+        const bool connected = CheckTurnOnConnection(*block, state, *index) &&
+                               ConnectBlock(*block, state, index, view);
         GetMainSignals().BlockChecked(*block, state);
         if (!connected) {
             if (state.IsInvalid() && !state.MayBeCorrupted()) {

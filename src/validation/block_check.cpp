@@ -7,7 +7,6 @@
 #include "consensus/pow.h"
 #include "consensus/validation_state.h"
 #include "governance/spork.h"
-#include "jpos/selection.h"
 #include "net/timedata.h"
 #include "primitives/block.h"
 #include "primitives/merkle.h"
@@ -149,10 +148,7 @@ bool CheckBlock(const CBlock& block, int height, CValidationState& state, bool c
         return RejectCoinbase(block, state, "bad-cb-multiple");
     }
     if (!CheckBlockHeader(block, state, checkPOW)) return false;
-    if (height >= g_nStartJPOSHeight) {
-        LOCK(cs_jpos);
-        if (!CheckJPOSBlock(block, state, height, checkPOW)) return false;
-    }
+    if (height >= g_nStartJPOSHeight && !CheckJPOSBlock(block, state, height)) return false;
     if (checkMerkleRoot && !CheckMerkleRoot(block, state)) return false;
     if (ExceedsSize(block, MAX_BLOCK_BYTES)) {
         LogPrintError("%s: size limits failed", "CheckBlock");
@@ -192,8 +188,12 @@ bool ContextualCheckBlockHeader(const CBlockHeader& header, CValidationState& st
 {
     constexpr const char* NAME = "ContextualCheckBlockHeader";
     const Consensus::Params& params = Params().GetConsensus();
-    if (prev->nHeight + 1 < g_nStartJPOSHeight && !CheckDifficulty(header, state, prev)) {
-        return false;
+    const int height = prev->nHeight + 1;
+    if (height < g_nStartJPOSHeight && !CheckDifficulty(header, state, prev)) return false;
+    // No collateral is older than the chain.
+    if (height >= g_nStartJPOSHeight && header.nNonce > height * params.nJposBlockSpacing) {
+        LogPrintError("%s: active time %u is too great for height %d", NAME, header.nNonce, height);
+        return state.DoS(100, false, REJECT_INVALID, "bad-nNonce");
     }
     if (header.nTime <= prev->GetPastMedianTime()) {
         LogPrintError("%s: block's timestamp is too early", NAME);

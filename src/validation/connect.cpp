@@ -304,6 +304,10 @@ bool Connection::ConnectTransaction(const CTransaction& tx, bool runScripts,
     inputs += tx.vin.size();
     if (tx.IsCoinBase()) return true;
 
+    if (SpendsLockedOutput(tx, view, index.nHeight - 1)) {
+        LogPrintError("ConnectBlock(): %s spends a locked output", tx.GetHash().ToString());
+        return Reject(state, 100, "invalid-txin-locked");
+    }
     prevHeights.clear();
     for (const SpentOutput& input : spent) prevHeights.push_back(input.nHeight);
     if (!checkOnly && ExistForbidTxin(g_nChainHeight, prevHeights)) {

@@ -53,30 +53,25 @@ std::mutex csBestBlock;
 std::condition_variable cvBlockChange;
 uint256 hashBestBlock;
 
-bool CompareBestChainActiveTime(const CBlockIndex* a, const CBlockIndex* b, bool orEqual)
+static bool BothMined(const CBlockIndex* a, const CBlockIndex* b)
 {
-    return a->nChainActiveTime > b->nChainActiveTime ||
-           (orEqual && a->nChainActiveTime == b->nChainActiveTime);
+    return a->nHeight < g_nStartJPOSHeight && b->nHeight < g_nStartJPOSHeight;
 }
 
 bool HasMoreChain(const CBlockIndex* a, const CBlockIndex* b)
 {
-    const bool producedA = a->nHeight >= g_nStartJPOSHeight;
-    const bool producedB = b->nHeight >= g_nStartJPOSHeight;
-    if (producedA != producedB) return producedA;
-    return producedA ? CompareBestChainActiveTime(a, b, false) : a->nChainWork > b->nChainWork;
+    if (BothMined(a, b)) return a->nChainWork > b->nChainWork;
+    return a->nHeight > b->nHeight && a->nChainActiveTime > b->nChainActiveTime;
 }
 
 bool CBlockIndexCandidateComparator::operator()(const CBlockIndex* a, const CBlockIndex* b) const
 {
-    if (a->nHeight >= g_nStartJPOSHeight || b->nHeight >= g_nStartJPOSHeight) {
-        if (a->nHeight > b->nHeight && a->nChainActiveTime > b->nChainActiveTime) return false;
-        if (a->nHeight < b->nHeight && a->nChainActiveTime < b->nChainActiveTime) return true;
-    }
-    if (a->nChainWork != b->nChainWork) return a->nChainWork < b->nChainWork;
-    // The block whose data came first is the better one.
-    if (a->nSequenceId != b->nSequenceId) return a->nSequenceId > b->nSequenceId;
-    return std::greater<const CBlockIndex*>()(a, b);
+    if (HasMoreChain(a, b)) return false;
+    if (HasMoreChain(b, a)) return true;
+    if (WasConnected(*a) != WasConnected(*b)) return WasConnected(*b);
+    if (!BothMined(a, b) && a->nHeight != b->nHeight) return a->nHeight < b->nHeight;
+    // Loaded entries have no order of arrival, so among them the tip stays.
+    return a->nSequenceId > b->nSequenceId;
 }
 
 static CBlockIndex* Insert(const uint256& hash, std::unique_ptr<CBlockIndex> entry)

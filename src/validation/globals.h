@@ -22,19 +22,24 @@ class CTxMemPool;
 // The long-lived state of validation. Guarded by cs_main unless a line says otherwise. Flags that
 // come from an option are written once at start-up, before the threads that read them exist.
 
-// The better candidate sorts last. This is a pairwise judgement, not an ordering: around the switch
-// of the chain measure it is not transitive, so candidates are kept in a plain set and the best one
-// is found by a scan.
+// Whether a's chain is better than b's: the one measure by which blocks are fetched, stored and
+// followed. Among mined blocks that is more work. With a produced block it takes both a greater
+// height and more active time, so of two chains often neither is better.
+bool HasMoreChain(const CBlockIndex* a, const CBlockIndex* b);
+
+// True when a is the worse tip. Where neither has more chain, a block that was connected before
+// wins, then the higher of produced blocks, then the one whose data came first: so neither a
+// restart nor a second look at old blocks moves the tip. This is a pairwise judgement, not an
+// ordering; candidates are kept in a plain set and the best one is found by a scan.
 struct CBlockIndexCandidateComparator {
     bool operator()(const CBlockIndex* a, const CBlockIndex* b) const;
 };
 
-// Whether the active time of a's chain is greater than (or, with orEqual, at least) that of b's.
-bool CompareBestChainActiveTime(const CBlockIndex* a, const CBlockIndex* b, bool orEqual);
-
-// Whether a's chain is better than b's by the measure that holds at their heights: work below the
-// start of masternode production, active time from it. An entry below it never beats one above.
-bool HasMoreChain(const CBlockIndex* a, const CBlockIndex* b);
+// Whether the block has been part of the active chain at some time.
+inline bool WasConnected(const CBlockIndex& index)
+{
+    return (index.nStatus & BLOCK_VALID_MASK) >= BLOCK_VALID_SCRIPTS;
+}
 
 // The entry of the header, created when new.
 CBlockIndex* AddToBlockIndex(const CBlockHeader& header, const uint256& hash);

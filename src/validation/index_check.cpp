@@ -70,7 +70,7 @@ void CheckEntry(CBlockIndex* pindex, int nHeight, const Path& path,
 
     assert(pindex->nHeight == nHeight);
     if (nHeight >= g_nStartJPOSHeight) {
-        assert(!pindex->pprev || CompareBestChainActiveTime(pindex, pindex->pprev, true));
+        assert(!pindex->pprev || pindex->nChainActiveTime >= pindex->pprev->nChainActiveTime);
     } else {
         assert(!pindex->pprev || pindex->nChainWork >= pindex->pprev->nChainWork);
     }

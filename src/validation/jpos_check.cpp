@@ -1,11 +1,9 @@
 #include "validation/jpos_check.h"
 
-#include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "consensus/validation_state.h"
 #include "jpos/selection.h"
 #include "keys/message_signer.h"
-#include "masternode/sync.h"
 #include "primitives/block.h"
 #include "util/endian.h"
 #include "util/log.h"
@@ -29,13 +27,25 @@ std::string DateText(int64_t seconds)
     return DateTimeStrFormat("%Y-%m-%d %H:%M:%S", seconds);
 }
 
-// The seat of a loop whose slot holds the time; negative before the first slot.
-int FindSeat(int64_t blockTime)
-{
-    const int64_t offset = blockTime - g_nStartNewLoopTimeMS / 1000 - g_nPushForwardTime;
-    const int slot = int(offset / Params().GetConsensus().nJposBlockSpacing) - 1;
-    return slot % int(g_vecResultMasternodes.size());
-}
+// The payload of a produced coinbase, in its parts.
+struct ProducerRecord {
+    explicit ProducerRecord(const CBlock& block)
+    {
+        const std::vector<CTxOut>& outputs = block.vtx[0].vout;
+        std::vector<unsigned char> keyIdBytes;
+        uint16_t version = 0;
+        wellFormed = !outputs.empty() &&
+                     ParseCoinBaseReserve(outputs[0].vReserve, keyIdBytes, signature, algorithm,
+                                          version, head) &&
+                     std::equal(algorithm.begin(), algorithm.end(), TAG);
+        std::copy(keyIdBytes.begin(), keyIdBytes.end(), keyId.begin());
+    }
+
+    bool wellFormed;
+    CKeyID keyId;
+    std::vector<unsigned char> signature, algorithm;
+    std::string head;
+};
 }  // namespace
 
 bool ParseCoinBaseReserve(const std::vector<unsigned char>& reserve,
@@ -53,7 +63,7 @@ bool ParseCoinBaseReserve(const std::vector<unsigned char>& reserve,
     return true;
 }
 
-bool CheckJPOSBlock(const CBlock& block, CValidationState& state, int height, bool logSuccess)
+bool CheckJPOSBlock(const CBlock& block, CValidationState& state, int height)
 {
     const auto reject = [&state](const char* reason) {
         return state.DoS(100, false, REJECT_INVALID, reason, true);
@@ -86,61 +96,61 @@ bool CheckJPOSBlock(const CBlock& block, CValidationState& state, int height, bo
         return state.DoS(0, false, REJECT_INVALID, "bad-nTime", true);
     }
 
-    std::vector<unsigned char> keyIdBytes, signature, algorithm;
-    uint16_t version = 0;
-    std::string head;
-    if (outputs.empty() ||
-        !ParseCoinBaseReserve(outputs[0].vReserve, keyIdBytes, signature, algorithm, version,
-                              head) ||
-        !std::equal(algorithm.begin(), algorithm.end(), TAG)) {
+    const ProducerRecord record(block);
+    if (!record.wellFormed) {
         LogPrintError(
             "JPOS_Error CheckJPOSBlock(): analysis CTxOut vReserve fail, height:%d, vchConAlg "
             "size:%d",
-            height, algorithm.size());
+            height, record.algorithm.size());
         return reject("bad-vReserve");
     }
 
-    CKeyID keyId;
-    std::copy(keyIdBytes.begin(), keyIdBytes.end(), keyId.begin());
-    const std::string keyIdText = keyId.ToString();
     std::string error;
-    if (!CMessageSigner::VerifyMessage(keyId, signature, head, error)) {
+    if (!CMessageSigner::VerifyMessage(record.keyId, record.signature, record.head, error)) {
         LogPrintError(
             "JPOS_Error CheckJPOSBlock():Signature verification does not pass, height:%d, "
             "keyID:%s, strSigMessage:%s, vchSig size:%d",
-            height, keyIdText, SanitizeString(head), signature.size());
+            height, record.keyId.ToString(), SanitizeString(record.head), record.signature.size());
         return reject("bad-signature");
     }
+    return true;
+}
 
-    if (!masternodeSync.IsSynced()) return true;
-    LOCK(cs_jpos);
-    const int seats = g_vecResultMasternodes.size();
+bool CheckProducer(const CBlock& block, CValidationState& state, int height, const JposLoop& loop)
+{
+    const auto reject = [&state](const char* reason) {
+        return state.DoS(0, false, REJECT_INVALID, reason, true);
+    };
+    const ProducerRecord record(block);
+    const std::string keyIdText = record.keyId.ToString();
+    const int64_t blockTime = block.nTime;
+    const int seats = loop.producers.size();
     if (seats == 0) {
         // After a reset of the selection nobody can judge the producer.
-        if (g_nSelectMasterNodeRet == g_nSelectMasterNodeReset) return true;
+        if (loop.nResult == g_nSelectMasterNodeReset) return true;
         LogPrintError(
             "JPOS_Error CheckJPOSBlock():g_vecResultMasternodes is empty,height:%d, signature "
             "error, keyID:%s, strSigMessage:%s, vchSig size:%d,g_nSelectMasterNodeRet:%d",
-            height, keyIdText, SanitizeString(head), signature.size(), g_nSelectMasterNodeRet);
+            height, keyIdText, SanitizeString(record.head), record.signature.size(), loop.nResult);
         return reject("bad-mnSize");
     }
-    const int seat = FindSeat(blockTime);
+    const int seat = loop.SeatOf(loop.SlotAt(blockTime));
     if (seat < 0) {
         LogPrintError(
             "JPOS_Error CheckJPOSBlock():incorrect index value,height:%d, invalid "
             "index:%d,blockTime:%lld,startLoopTime:%lld",
-            height, seat, blockTime, g_nStartNewLoopTimeMS);
+            height, seat, blockTime, loop.nStartTimeMS);
         return reject("bad-index");
     }
 
-    const JposProducer& producer = g_vecResultMasternodes[seat];
+    const JposProducer& producer = loop.producers[seat];
     if (producer.strKeyID != keyIdText) {
         LogPrintError(
             "JPOS_Warning CheckJPOSBlock():the keyID in out.vReserve is not equal to the keyid of "
             "the index master node, height:%d,remote keyID:%s,local mnkeyID:%s,local "
             "nIndex:%d,ip:%s,blocktime:%lld,startlooptime:%lld",
             height, keyIdText, producer.strKeyID, seat, producer.strAddress, blockTime,
-            g_nStartNewLoopTimeMS);
+            loop.nStartTimeMS);
         return reject("bad-blockaddress");
     }
     if (block.nNonce <= uint32_t(g_nMasternodeCanBeSelectedTime)) {
@@ -159,14 +169,12 @@ bool CheckJPOSBlock(const CBlock& block, CValidationState& state, int height, bo
         return reject("bad-nNonce");
     }
 
-    if (logSuccess) {
-        const int64_t loopStart = g_nStartNewLoopTimeMS / 1000;
-        LogPrintMessage(
-            "JPOS_Message:check jpos block "
-            "succ,height:%d,index:%d,ip:%s,blockTime:%lld(%s),nStartNewLoopTime:%lld(%s),mnSize:%d,"
-            "nPushForwardTime:%d,strKeyID:%s\n",
-            height, seat, producer.strAddress, blockTime, DateText(blockTime), loopStart,
-            DateText(loopStart), seats, g_nPushForwardTime, keyIdText);
-    }
+    const int64_t loopStart = loop.nStartTimeMS / 1000;
+    LogPrintMessage(
+        "JPOS_Message:check jpos block "
+        "succ,height:%d,index:%d,ip:%s,blockTime:%lld(%s),nStartNewLoopTime:%lld(%s),mnSize:%d,"
+        "nPushForwardTime:%d,strKeyID:%s\n",
+        height, seat, producer.strAddress, blockTime, DateText(blockTime), loopStart,
+        DateText(loopStart), seats, loop.nPushForwardTime, keyIdText);
     return true;
 }

@@ -6,6 +6,7 @@
 
 class CBlock;
 class CValidationState;
+struct JposLoop;
 
 // The checks of a block that a masternode produced: its signature, its time slot and its active
 // time.
@@ -21,6 +22,11 @@ bool ParseCoinBaseReserve(const std::vector<unsigned char>& reserve,
                           std::vector<unsigned char>& algorithm, uint16_t& version,
                           std::string& signedHead);
 
-// Every failure carries the corruption flag, so that the block itself is never marked as invalid.
-// The caller holds cs_main and cs_jpos.
-bool CheckJPOSBlock(const CBlock& block, CValidationState& state, int height, bool logSuccess);
+// A failure of these two carries the corruption flag, so that the block itself is never marked as
+// invalid.
+
+// What holds whatever the loop: no work, a time that has come, a record signed by the key it names.
+bool CheckJPOSBlock(const CBlock& block, CValidationState& state, int height);
+// For a block that has passed that: the key has the slot in this loop, and claims no more active
+// time than it has. Charges no score. When to ask, and by which loop, is in validation/turn.h.
+bool CheckProducer(const CBlock& block, CValidationState& state, int height, const JposLoop& loop);

@@ -23,6 +23,8 @@
 #include "validation/flush.h"
 #include "validation/globals.h"
 #include "validation/payee_feed.h"
+#include "validation/tip.h"
+#include "validation/turn.h"
 #include "validation/warnings.h"
 
 #include <boost/thread/thread.hpp>
@@ -199,6 +201,7 @@ bool LoadTip()
     if (!tip) return true;
 
     chainActive.SetTip(tip);
+    LetBestHeaderFollow();
     PruneBlockIndexCandidates();
     g_nChainHeight = chainActive.Height();
     LogPrintMessage("%s: hashBestChain=%s height=%d date=%s progress=%f\n", "LoadBlockIndexDB",
@@ -287,6 +290,7 @@ void UnloadBlockIndex()
     ForgetForks();
     ForgetUnseenBlocks();
     ForgetLoops();
+    ForgetTurns();
     for (const auto& [hash, index] : mapBlockIndex) delete index;
     mapBlockIndex.clear();
     fHavePruned = false;

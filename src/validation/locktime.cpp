@@ -1,11 +1,13 @@
 #include "validation/locktime.h"
 
 #include "chain/chain.h"
+#include "consensus/chainrules.h"
 #include "mempool/txmempool.h"
 #include "net/timedata.h"
 #include "primitives/transaction.h"
 #include "script/checker.h"
 #include "script/script.h"
+#include "storage/coins.h"
 #include "util/log.h"
 #include "validation/globals.h"
 
@@ -107,4 +109,17 @@ bool TestLockPointValidity(const LockPoints* points)
 {
     assert(points);
     return !points->maxInputBlock || chainActive.Contains(points->maxInputBlock);
+}
+
+bool SpendsLockedOutput(const CTransaction& tx, const CCoinsViewCache& view, int parentHeight)
+{
+    return std::any_of(tx.vin.begin(), tx.vin.end(), [&](const CTxIn& in) {
+        const CCoins* coins = view.AccessCoins(in.prevout.hash);
+        if (!coins || !coins->IsAvailable(in.prevout.n)) return false;
+        // The lock of an output that still waits itself counts from the next block.
+        const int created = std::min(coins->nHeight, parentHeight + 1);
+        const int64_t unlockHeight = coins->vout[in.prevout.n].nUnlockedHeight;
+        return unlockHeight > 0 && unlockHeight > parentHeight &&
+               CheckUnlockedHeight(coins->nVersion, unlockHeight - created);
+    });
 }

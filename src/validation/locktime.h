@@ -7,6 +7,7 @@
 #include <vector>
 
 class CBlockIndex;
+class CCoinsViewCache;
 class CTransaction;
 
 // When a transaction may enter a block: its lock time and the relative locks of its inputs.
@@ -31,3 +32,7 @@ bool SequenceLocks(const CTransaction& tx, int flags, std::vector<int>& prevHeig
 bool CheckSequenceLocks(const CTransaction& tx, int flags, LockPoints* points = nullptr,
                         bool useExisting = false);
 bool TestLockPointValidity(const LockPoints* points);
+
+// Whether an input spends an output that is still locked for the block after that height. The one
+// rule of pool, block assembly and connection. Inputs that the view lacks are passed over.
+bool SpendsLockedOutput(const CTransaction& tx, const CCoinsViewCache& view, int parentHeight);

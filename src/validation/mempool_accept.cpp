@@ -37,8 +37,6 @@ constexpr uint64_t MAX_REPLACED = 100;
 constexpr int32_t FIRST_CSV_VERSION = 2;
 constexpr int32_t LAST_CSV_VERSION = 101;
 
-constexpr char INPUT_LOCKED[] = "invalid-txin-locked";
-
 // Bounds how many bytes of transactions that pay less than the relay fee are let in.
 class FreeLimiter
 {
@@ -278,13 +276,10 @@ bool Acceptance::CheckSpentOutputs()
             return Reject(REJECT_DUPLICATE, "2-bad-txns-inputs-spent");
         }
         heights.push_back(coins->nHeight);
-        // The lock of an output that still waits itself counts from the next block.
-        const int created = coins->nHeight == int(MEMPOOL_HEIGHT) ? nextHeight : coins->nHeight;
-        const int64_t unlockHeight = coins->vout[in.prevout.n].nUnlockedHeight;
-        if (unlockHeight > 0 && unlockHeight > g_nChainHeight &&
-            CheckUnlockedHeight(coins->nVersion, unlockHeight - created)) {
-            return state.DoS(100, false, REJECT_NONSTANDARD, INPUT_LOCKED);
-        }
+    }
+    if (SpendsLockedOutput(tx, view, g_nChainHeight)) {
+        state.SetHeightDependent();
+        return state.DoS(100, false, REJECT_NONSTANDARD, "invalid-txin-locked");
     }
     if (ExistForbidTxin(nextHeight, heights)) {
         LogPrintError("%s: contain forbidden transaction(%s) txin", "AcceptToMemoryPoolWorker",
@@ -491,9 +486,7 @@ bool IsSenderAtFault(const CValidationState& state)
     // What records and other transactions contradict costs that at most.
     constexpr int LIGHT_SCORE = 10;
     int score = 0;
-    return state.IsInvalid(score) && score > LIGHT_SCORE &&
-           state.GetRejectReason() != INPUT_LOCKED &&
-           state.GetRejectReason() != "new_tx: invalid txout unlocked height";
+    return state.IsInvalid(score) && score > LIGHT_SCORE && !state.IsHeightDependent();
 }
 
 void LimitMempoolSize(CTxMemPool& pool, size_t limit, int64_t age)

@@ -32,9 +32,16 @@ bool DoesNextPayeeKnowRules(const CBlockIndex* prev)
 }
 }  // namespace
 
+void LetBestHeaderFollow()
+{
+    CBlockIndex* tip = chainActive.Tip();
+    if (!pindexBestHeader || !HasMoreChain(pindexBestHeader, tip)) pindexBestHeader = tip;
+}
+
 void UpdateTip(CBlockIndex* index)
 {
     chainActive.SetTip(index);
+    LetBestHeaderFollow();
     mempool.AddTransactionsUpdated(1);
     g_nChainHeight = chainActive.Height();
     LogPrintMessage(

@@ -25,3 +25,6 @@ int32_t ComputeBlockVersion(const CBlockIndex* prev, const Consensus::Params& pa
                             bool masternodesUpgraded = false);
 // The caller holds cs_main.
 ThresholdState VersionBitsTipState(const Consensus::Params& params, Consensus::DeploymentPos pos);
+
+// The tip becomes the best header unless that is ahead of it. Needs cs_main and a tip.
+void LetBestHeaderFollow();

@@ -167,6 +167,7 @@ bool CheckTransaction(const CTransaction& tx, CValidationState& state, CTxSrcTyp
         }
         if (out.nUnlockedHeight > 0 && checksLocks() &&
             !HasValidLock(out, tx.nVersion, where().height)) {
+            state.SetHeightDependent();
             return reject(50, std::string(SourceName(source)) + ": invalid txout unlocked height");
         }
         if (!tx.IsCoinBase()) {

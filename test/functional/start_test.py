@@ -122,7 +122,7 @@ class StartTest(framework.NodeTest):
     def test_refused_options(self):
         node = self.node()
         for option in ("-enablemixwell", "-liquidityprovider=5",
-                       "-quicklocknotify=a", "-gen"):
+                       "-quicklocknotify=a"):
             with self.subTest(option):
                 name = option.partition("=")[0]
                 self.refuse(node, f"{name} is not available in this build", option)

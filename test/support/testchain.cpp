@@ -117,7 +117,7 @@ CBlock TestChain::MakeBlock(const std::vector<CTransaction>& txs, const CBlockIn
     block.hashPrevBlock = prev->GetBlockHash();
     block.nTime = prev->nTime + (produced ? params.nJposBlockSpacing : params.nPowBlockSpacing);
     if (produced) {
-        block.nNonce = activeTime;
+        block.nNonce = std::min<int64_t>(activeTime, height * params.nJposBlockSpacing);
     } else {
         block.nBits = GetNextWorkRequired(prev, &block, params);
         const uint32_t easiest = UintToArith256(params.hashPowLimit).GetCompact();

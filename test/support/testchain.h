@@ -30,7 +30,7 @@ public:
     // Coinbases pay this script, and its key signs every spend.
     CBasicKeyStore keys;
     CScript script;
-    // What a produced block claims; see MakeBlock.
+    // What a produced block claims, as far as its height allows: 30 seconds for each block.
     uint32_t activeTime = 300000;
     std::vector<std::string> messages;
 

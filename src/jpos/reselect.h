@@ -1,0 +1,8 @@
+// The thread that finds new producers for a chain that stands still. Every node runs it.
+#pragma once
+
+class CChainParams;
+class CConnman;
+
+// Runs until it is interrupted.
+void ThreadJPOSAutoReselect(const CChainParams& params, CConnman& connman);
