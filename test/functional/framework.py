@@ -2,7 +2,7 @@
 
 A file NAME_test.py holds unittest classes derived from NodeTest and ends with framework.main(). All
 files run in parallel, so every node has a directory and ports of its own. Needs the standard library
-only.
+only. With KOVA_KEEP=DIR a test that fails leaves a copy of its nodes' files there.
 """
 import base64
 import contextlib
@@ -12,6 +12,7 @@ import json
 import os
 import pathlib
 import random
+import shutil
 import signal
 import socket
 import subprocess
@@ -29,13 +30,13 @@ TIMEOUT = 60  # seconds, for whatever a healthy node does at once on a busy mach
 IDLE = 10  # seconds after which a connection is not used again
 
 
-def wait_until(condition, what, timeout=TIMEOUT):
+def wait_until(condition, what, timeout=TIMEOUT, step=0.05):
     """Waits for the condition and gives its value."""
     deadline = time.monotonic() + timeout
     while not (value := condition()):
         if time.monotonic() > deadline:
             raise TimeoutError(f"waited {timeout} seconds for {what}")
-        time.sleep(0.05)
+        time.sleep(step)
     return value
 
 
@@ -62,13 +63,14 @@ class RPCError(Exception):
 class Node:
     """One data directory and the program that runs on it, if any."""
 
-    def __init__(self, datadir, port, rpcport, program, args):
+    def __init__(self, datadir, port, rpcport, program, args, env=None):
         self.datadir = datadir
         self.port = port
         self.rpcport = rpcport
         self.args = [program, "-regtest", f"-datadir={datadir}", f"-port={port}",
                      f"-rpcport={rpcport}", "-keypool=5", "-createwalletbackups=0",
                      f"-bind=127.0.0.1:{port}", "-listenonion=0", "-dnsseed=0", *args]
+        self.env = dict(env or {})  # on top of this process's, at every start
         self.chaindir = datadir / "regtest"
         self.output = datadir.with_name(datadir.name + ".output")
         self.process = None
@@ -80,11 +82,14 @@ class Node:
         """Starts the program without waiting until it is ready."""
         assert self.process is None or self.process.poll() is not None, "it runs already"
         with open(self.output, "w") as output:
-            self.process = subprocess.Popen([*self.args, *args], stdout=output, stderr=output)
+            self.process = subprocess.Popen([*self.args, *args], stdout=output, stderr=output,
+                                            env={**os.environ, **self.env})
 
     def start(self, *args):
         self.launch(*args)
+        self.wait_until_ready()
 
+    def wait_until_ready(self):
         def ready():
             if self.process.poll() is not None:
                 raise AssertionError(f"it ended with {self.process.returncode}: {self.stderr()}")
@@ -158,25 +163,33 @@ class Node:
         return lambda *params: self.call(method, *params)
 
 
-class NodeTest(unittest.TestCase):
-    """A test whose nodes are gone when it ends, whatever happens."""
+class Host:
+    """Gives nodes their directories under a root, and ports that `resources` keeps reserved."""
 
-    def setUp(self):
-        self.resources = contextlib.ExitStack()
-        self.addCleanup(self.resources.close)
-        self.root = pathlib.Path(self.resources.enter_context(
-            tempfile.TemporaryDirectory(prefix="kova-test-")))
+    def settle(self, root, resources):
+        self.root = pathlib.Path(root)
+        self.resources = resources
         self.nodes = []
-        self.addCleanup(self.end_nodes)
 
-    def node(self, *args, program=KOVAD):
+    def node(self, *args, program=KOVAD, env=None):
         """A new node, not started yet. The arguments go with every start."""
         datadir = self.root / f"node{len(self.nodes)}"
         datadir.mkdir()
         node = Node(datadir, reserve_port(self.resources), reserve_port(self.resources), program,
-                    args)
+                    args, env)
         self.nodes.append(node)
         return node
+
+
+class NodeTest(unittest.TestCase, Host):
+    """A test whose nodes are gone when it ends, whatever happens."""
+
+    def setUp(self):
+        resources = contextlib.ExitStack()
+        self.addCleanup(resources.close)
+        self.settle(resources.enter_context(tempfile.TemporaryDirectory(prefix="kova-test-")),
+                    resources)
+        self.addCleanup(self.end_nodes)
 
     def end_nodes(self):
         for node in self.nodes:
@@ -184,6 +197,8 @@ class NodeTest(unittest.TestCase):
                 node.kill()
             if not self._outcome.success:
                 print(f"--- {node.datadir.name}\n{node.log()[-5000:]}", file=sys.stderr)
+        if not self._outcome.success and os.environ.get("KOVA_KEEP"):
+            shutil.copytree(self.root, os.environ["KOVA_KEEP"], dirs_exist_ok=True)
 
     def assertRPCError(self, code, text, method, *params):
         with self.assertRaises(RPCError) as caught:

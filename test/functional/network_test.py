@@ -1,62 +1,11 @@
 """Real nodes on the ways into the network: lines of nodes, full nodes, proxies, Tor."""
 import socket
 import socketserver
-import struct
-import threading
 
 import framework
 import p2p
 from framework import wait_until
-
-
-class Server(socketserver.ThreadingTCPServer):
-    """Runs a handler for every connection to a port of the loopback, and keeps what it notes."""
-    daemon_threads = True
-    allow_reuse_address = True
-
-    def __init__(self, test, handler):
-        super().__init__(("127.0.0.1", 0), handler)
-        self.port = self.server_address[1]
-        self.notes = []
-        threading.Thread(target=self.serve_forever, args=(0.05,), daemon=True).start()
-        test.addCleanup(self.server_close)
-        test.addCleanup(self.shutdown)
-
-
-class Socks5(socketserver.StreamRequestHandler):
-    """A proxy. Whatever name it is asked for, it connects to the port on the loopback."""
-
-    def handle(self):
-        self.rfile.read(self.rfile.read(2)[1])
-        self.wfile.write(b"\5\2")
-        _, length = self.rfile.read(2)
-        user = self.rfile.read(length)
-        self.rfile.read(self.rfile.read(1)[0])
-        self.wfile.write(b"\1\0")
-        kind = self.rfile.read(4)[3]
-        name = self.rfile.read(self.rfile.read(1)[0]).decode()
-        port, = struct.unpack(">H", self.rfile.read(2))
-        self.server.notes.append((kind, name, user))
-        try:
-            remote = socket.create_connection(("127.0.0.1", port))
-        except OSError:
-            self.wfile.write(b"\5\5\0\1" + bytes(6))
-            return
-        self.wfile.write(b"\5\0\0\1" + bytes(6))
-        back = threading.Thread(target=self.copy, args=(remote, self.connection), daemon=True)
-        back.start()
-        self.copy(self.connection, remote)
-        back.join()
-        remote.close()
-
-    @staticmethod
-    def copy(source, target):
-        try:
-            while data := source.recv(65536):
-                target.sendall(data)
-            target.shutdown(socket.SHUT_WR)
-        except OSError:
-            pass
+from servers import Server, Socks5
 
 
 class TorControl(socketserver.StreamRequestHandler):
@@ -122,7 +71,7 @@ class NetworkTest(framework.NodeTest):
         """Behind a proxy a node gives no address away: it looks up no name and does not listen."""
         remote = self.started()
         remote.generate(3)
-        proxy = Server(self, Socks5)
+        proxy = Server(self.resources, Socks5)
         node = self.node(f"-proxy=127.0.0.1:{proxy.port}", "-listen=0",
                          f"-addnode=some.name.invalid:{remote.port}")
         node.start()
@@ -144,7 +93,7 @@ class NetworkTest(framework.NodeTest):
 
     def test_tor(self):
         """A Tor daemon publishes the node, after a restart under the same name."""
-        tor = Server(self, TorControl)
+        tor = Server(self.resources, TorControl)
         node = self.started("-listenonion=1", f"-torcontrol=127.0.0.1:{tor.port}")
         own = f"{TorControl.SERVICE}.onion"
         wait_until(lambda: own in [entry["address"] for entry in

@@ -1,0 +1,274 @@
+"""A network of real nodes with masternodes, on this machine and on a clock that the caller moves.
+
+    net = MasternodeNetwork(self)     # in a framework.NodeTest; any framework.Host will do
+    net.bring_to(Stage.PRODUCING)
+    net.produce(10)
+
+The controller is no masternode. It mines, owns the collaterals and about 5,000 spendable coins,
+starts the masternodes and signs the sporks. Every other node connects to it and to nobody else.
+Masternode n is known as 240.0.0.n, since the list takes no local address; a proxy leads there.
+"""
+import dataclasses
+import enum
+import time
+
+import framework
+from framework import wait_until
+from servers import Server, Socks5
+
+FIRST_PRODUCED = 199  # the height, under low heights
+SLOT = 30  # seconds
+PING = 600  # seconds between a masternode's pings
+NOBODY = "127.0.0.1:1"
+
+
+class Stage(enum.IntEnum):
+    """How far a network has come. Each stage includes those before it."""
+    NEW = 0
+    FUNDED = 1  # the controller runs alone; the collaterals are confirmed and in masternode.conf
+    SYNCED = 2  # all nodes run and have finished their synchronisation
+    ENABLED = 3  # every node lists every masternode as ENABLED; 20 minutes have passed
+    PAYING = 4  # masternode payments are enforced
+    PRODUCING = 5  # the tip is the last mined block, and the first loop is selected
+
+
+@dataclasses.dataclass
+class Collateral:
+    """A masternode's line in masternode.conf, and the address that is paid."""
+    alias: str
+    service: str
+    key: str
+    txid: str
+    index: int
+    address: str
+
+    @property
+    def outpoint(self):
+        """As `masternodelist` names it."""
+        return f"{self.txid}-{self.index}"
+
+
+class MasternodeNetwork:
+    def __init__(self, host, masternodes=6, *, mined=False, official=3, blocks=115, start_time=None,
+                 args=(), controller_args=(), masternode_args=()):
+        """Makes the nodes and starts none.
+
+        mined: masternodes never produce, so `mine` works at any height.
+        official: so many masternodes, the first ones, are official.
+        blocks: mined before the collaterals are paid; each above 100 brings 500 coins or less.
+        start_time: of the clock; now, unless given. It is 2,000 to 2,100 s later at PRODUCING.
+        args: options for every node, also those added later.
+        """
+        self.host = host
+        self.stage = Stage.NEW
+        self.time = int(time.time()) if start_time is None else start_time
+        self.official = official
+        self.blocks = blocks
+        self.env = {"KOVA_TEST_MINED": "1"} if mined else {}
+        proxy = Server(host.resources, Socks5)
+        # They all come from one address, so each is charged for what the others have asked.
+        self.args = [f"-proxy=127.0.0.1:{proxy.port}", "-banscore=1000000", "-discover=0", *args]
+        self.nodes = []
+        self.controller = self._make_node(f"-connect={NOBODY}", *controller_args)
+        self.masternodes = [self.add_node(*masternode_args, start=False) for _ in range(masternodes)]
+        self.collaterals = []  # one for each masternode, from FUNDED on
+        self.spork_key = None
+
+    # --- Nodes. They start, stop and restart as any node, and keep the network's clock. ---
+
+    def add_node(self, *args, start=True, program=framework.KOVAD_LOWHEIGHTS):
+        """Another node. Started, it has the chain, the list, the votes and the sporks."""
+        node = self._make_node(f"-connect=127.0.0.1:{self.controller.port}", *args, program=program)
+        if start:
+            self.join(node)
+        return node
+
+    def join(self, node, *args):
+        """Starts a node that is new or was stopped, and waits until it has caught up.
+
+        From ENABLED on the clock moves by 330 s first: the controller sends the votes to an address
+        only once in five minutes. At PRODUCING that takes eleven produced blocks; `node.start()` and
+        `wait_for_tip()` do without the votes.
+        """
+        if self.stage >= Stage.PRODUCING:
+            self.produce(11)
+        elif self.stage >= Stage.ENABLED:
+            self.advance(330)
+        node.start(*args)
+        self.wait_for_tip()
+        self.wait_for_sync([node])
+
+    def running(self):
+        """The nodes that run, the controller first."""
+        return [node for node in self.nodes if node.process and node.process.poll() is None]
+
+    def connected(self):
+        """Those of them that are not cut off."""
+        return [node for node in self.running() if not node.cut_off]
+
+    def cut_off(self, node):
+        node.cut_off = True
+        node.setnetworkactive(False)
+        wait_until(lambda: not node.getpeerinfo(), "the separation")
+
+    def reconnect(self, node):
+        node.cut_off = False
+        node.setnetworkactive(True)
+        node.addnode(f"127.0.0.1:{self.controller.port}", "onetry")
+
+    # --- The clock ---
+
+    def set_time(self, seconds):
+        """Stops all clocks there. A jump of an hour or more makes the nodes synchronise anew."""
+        self.time = seconds
+        for node in self.nodes:
+            node.args = [arg for arg in node.args if not arg.startswith("-mocktime=")]
+            node.args.append(f"-mocktime={seconds}")
+        # The producers come last, so that their blocks find the others ready.
+        for node in sorted(self.running(), key=lambda node: node in self.masternodes):
+            node.setmocktime(seconds)
+
+    def advance(self, seconds):
+        self.set_time(self.time + seconds)
+
+    def use_real_clock(self):
+        """For good. Bring the network's time near the present first."""
+        self.set_time(0)
+
+    # --- Blocks and sporks ---
+
+    def mine(self, count=1, seconds=10):
+        """Mines block by block, since the masternodes vote at each tip. Gives the hashes."""
+        hashes = []
+        for _ in range(count):
+            self.advance(seconds)
+            hashes += self.controller.generate(1)
+            self.wait_for_tip()
+        return hashes
+
+    def produce(self, count=1):
+        """Moves the clock from slot to slot and waits for each one's block. Gives the hashes.
+
+        The masternodes of those slots must run. Other steps of the clock must be multiples of SLOT:
+        only its first block in a loop may a masternode begin later than at the start of the slot.
+        """
+        hashes = []
+        for _ in range(count):
+            height = self.controller.getblockcount()
+            self.advance(SLOT)
+            wait_until(lambda: self.controller.getblockcount() > height, f"block {height + 1}")
+            hashes.append(self.wait_for_tip())
+        return hashes
+
+    def spork(self, name, value):
+        """Signs a value and waits until every node has it."""
+        answer = self.controller.spork(name, value)
+        assert answer == "success", answer
+        self.wait_for_all(lambda node: node.spork("show")[name] == value, name)
+
+    # --- Waiting ---
+
+    def wait_for_all(self, condition, what, nodes=None):
+        """Until the condition holds for each of the nodes, or of all connected ones."""
+        for node in self.connected() if nodes is None else nodes:
+            wait_until(lambda: condition(node), f"{what} on {node.datadir.name}", step=0.005)
+
+    def wait_for_tip(self, nodes=None):
+        """Until they have the controller's tip, which it gives."""
+        self.wait_for_all(lambda node: node.getbestblockhash() == self.controller.getbestblockhash(),
+                          "the tip", nodes)
+        return self.controller.getbestblockhash()
+
+    def wait_for_transaction(self, txid, nodes=None):
+        self.wait_for_all(lambda node: txid in node.getrawmempool(), "the transaction", nodes)
+
+    def wait_for_sync(self, nodes=None):
+        self.wait_for_all(lambda node: node.mnsync("status")["IsSynced"], "the sync", nodes)
+
+    def wait_for_state(self, state, collaterals=None, nodes=None):
+        """Until the nodes list those masternodes, or all, in that state."""
+        outpoints = [collateral.outpoint for collateral in collaterals or self.collaterals]
+
+        def listed(node):
+            states = node.masternodelist("status")
+            return all(states.get(outpoint) == state for outpoint in outpoints)
+
+        self.wait_for_all(listed, f"the state {state}", nodes)
+
+    # --- The stages ---
+
+    def bring_to(self, stage):
+        """Takes the steps that are missing, and gives the network."""
+        steps = [self._fund, self._synchronise, self._enable, self._pay, self._mine_to_the_switch]
+        while self.stage < stage:
+            steps[self.stage]()
+            self.stage = Stage(self.stage + 1)
+        return self
+
+    def _fund(self):
+        controller = self.controller
+        controller.start()
+        controller.generate(self.blocks)
+        for number, node in enumerate(self.masternodes, 1):
+            self.collaterals.append(self._pay_collateral(number, node))
+        controller.generate(1)
+        # Blocks mined at a standing clock run ahead of it, and a broadcast must follow its block.
+        self.set_time(max(self.time, controller.getblock(controller.getbestblockhash())["time"]))
+
+        signer = controller.getnewaddress()
+        self.spork_key = controller.dumpprivkey(signer)
+        self.env["KOVA_TEST_SPORK_KEY"] = controller.validateaddress(signer)["pubkey"]
+        self.env["KOVA_TEST_OFFICIAL"] = " ".join(
+            f"{collateral.txid} {collateral.index}" for collateral in self.collaterals[:self.official])
+        for node in self.nodes:
+            node.env.update(self.env)
+        (controller.chaindir / "masternode.conf").write_text("".join(
+            f"{c.alias} {c.service} {c.key} {c.txid} {c.index}\n" for c in self.collaterals))
+        controller.args.append(f"-sporkkey={self.spork_key}")
+        controller.restart()
+
+    def _pay_collateral(self, number, node):
+        controller = self.controller
+        # Masternodes that share a collateral key count as one candidate.
+        address = controller.getnewaddress()
+        txid = controller.sendwithlock(address, 1000, 6)
+        index = next(out["n"] for out in controller.getrawtransaction(txid, 1)["vout"]
+                     if out["scriptPubKey"].get("addresses") == [address])
+        collateral = Collateral(f"mn{number}", f"240.0.0.{number}:{node.port}",
+                                controller.masternode("genkey"), txid, index, address)
+        node.args += ["-masternode", f"-masternodeprivkey={collateral.key}",
+                      f"-externalip={collateral.service}"]
+        return collateral
+
+    def _synchronise(self):
+        waiting = [node for node in self.nodes if node not in self.running()]
+        for node in waiting:
+            node.launch()
+        for node in waiting:
+            node.wait_until_ready()
+        self.wait_for_tip()
+        self.wait_for_sync()
+
+    def _enable(self):
+        self.advance(PING)
+        answer = self.controller.masternode("start-all")
+        assert "failed to start 0" in answer["overall"], answer
+        self.wait_for_all(
+            lambda node: node.masternode("status")["status"] == "Masternode successfully started",
+            "the masternode's start", self.masternodes)
+        self.advance(PING)
+        self.wait_for_state("ENABLED")
+
+    def _pay(self):
+        self.spork("SPORK_8_MASTERNODE_PAYMENT_ENFORCEMENT", 0)
+
+    def _mine_to_the_switch(self):
+        assert "KOVA_TEST_MINED" not in self.env, "this network never produces"
+        self.mine(FIRST_PRODUCED - 1 - self.controller.getblockcount())
+
+    def _make_node(self, *args, program=framework.KOVAD_LOWHEIGHTS):
+        node = self.host.node(*self.args, f"-mocktime={self.time}", *args, program=program,
+                              env=self.env)
+        node.cut_off = False
+        self.nodes.append(node)
+        return node
