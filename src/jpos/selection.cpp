@@ -155,7 +155,9 @@ bool SelectLoop(const CBlockIndex& tip, Occasion occasion)
 CKeyID JposProducer::GetKeyID() const
 {
     CKeyID id;
-    id.SetHex(strKeyID);
+    std::vector<unsigned char> bytes = ParseHex(strKeyID);
+    bytes.resize(id.size());
+    std::reverse_copy(bytes.begin(), bytes.end(), id.begin());
     return id;
 }
 
@@ -260,7 +262,14 @@ bool IsMissedBlock(const CBlockIndex& tip, int64_t blockTime)
 
 void SelectProducersForTip(const CBlockIndex* tip)
 {
-    if (tip->pprev && IsMissedBlock(*tip->pprev, tip->GetBlockTime())) PutInForce({});
+    if (tip->pprev && IsMissedBlock(*tip->pprev, tip->GetBlockTime())) {
+        if (!GetCurrentLoop().producers.empty()) {
+            LogPrintMessage(
+                "JPOS_Message:block %d was missed,wait next loop to select masternode\n",
+                tip->nHeight);
+        }
+        PutInForce({});
+    }
     JposLoop before = GetCurrentLoop();
     if (SelectLoop(*tip, Occasion::NEW_TIP)) {
         previousLoop = std::move(before);

@@ -1,6 +1,7 @@
 #include "masternode/sync.h"
 
 #include "chain/chain.h"
+#include "consensus/heights.h"
 #include "util/log.h"
 #include "util/time.h"
 #include "util/ui_interface.h"
@@ -16,10 +17,13 @@ std::atomic<bool> fReachedBestHeader{false};
 std::atomic<int> nResetCount{0};
 std::atomic<int64_t> g_nMasternodeResetTime{GetTime()};
 
+// A produced header costs nothing and may lie two hours ahead, with a block that never comes. So a
+// produced tip that has not timed out is as good as the best header.
 bool IsBestHeader(const CBlockIndex* index)
 {
     LOCK(cs_main);
-    return index == pindexBestHeader;
+    return index == pindexBestHeader || (index->nHeight + 1 >= g_nStartJPOSHeight &&
+                                         GetTime() - index->GetBlockTime() < g_nMinerBlockTimeout);
 }
 
 bool HaveBestHeader()

@@ -146,6 +146,8 @@ void CMasternodeSync::ProcessTick(CConnman& connman)
     for (const CNodeRef& node : connman.CopyNodeVector()) {
         if (!IsSource(node.get())) continue;
         if (IsRegressionTestNetwork()) {
+            // Its list would be refused for collaterals that this node's chain lacks so far.
+            if (GetAttempt() == 0 && node->nStartingHeight > connman.GetBestHeight()) continue;
             return QuickStep(node.get(), connman);
         }
         if (StepWithPeer(node.get(), connman) == Walk::STOP) return;

@@ -4,12 +4,13 @@
     net.bring_to(Stage.PRODUCING)
     net.produce(10)
 
-The controller is no masternode. It mines, owns the collaterals and about 5,000 spendable coins,
+The controller is no masternode. It mines, owns the collaterals and 2,000 spendable coins or more,
 starts the masternodes and signs the sporks. Every other node connects to it and to nobody else.
 Masternode n is known as 240.0.0.n, since the list takes no local address; a proxy leads there.
 """
 import dataclasses
 import enum
+import re
 import time
 
 import framework
@@ -18,6 +19,7 @@ from servers import Server, Socks5
 
 FIRST_PRODUCED = 199  # the height, under low heights
 SLOT = 30  # seconds
+LEAST_INTERVAL = 28  # seconds between two produced blocks
 PING = 600  # seconds between a masternode's pings
 NOBODY = "127.0.0.1:1"
 
@@ -46,6 +48,45 @@ class Collateral:
     def outpoint(self):
         """As `masternodelist` names it."""
         return f"{self.txid}-{self.index}"
+
+
+@dataclasses.dataclass
+class Loop:
+    """The producers that a node has selected."""
+    height: int
+    timeouts: int
+    forward_height: int  # of the block whose time starts the loop
+    seats: list  # the masternodes, as numbers from 0
+
+
+class LoopLog:
+    """Follows a node's loop in its log, since no command shows it."""
+    EVENT = re.compile(r"forwardHeight:(?P<forward>\d+)|masterNodeIP\[\d+\]:240\.0\.0\.(?P<seat>\d+)"
+                       r"|start select masternode,nCurrHeight:(?P<height>\d+),.*Count:(?P<count>\d+)"
+                       r"|Kova Core version|was missed,wait next loop")
+
+    def __init__(self, node):
+        self.path = node.chaindir / "debug.log"
+        self.offset = 0
+        self.forward = 0
+        self.loop = None
+
+    def read(self):
+        with open(self.path, "rb") as log:
+            log.seek(self.offset)
+            data = log.read()
+        lines = data[:data.rfind(b"\n") + 1]
+        self.offset += len(lines)
+        for event in self.EVENT.finditer(lines.decode(errors="replace")):
+            if event["forward"]:
+                self.forward = int(event["forward"])
+            elif event["height"]:
+                self.loop = Loop(int(event["height"]), int(event["count"]), self.forward, [])
+            elif event["seat"]:
+                self.loop.seats.append(int(event["seat"]) - 1)
+            else:
+                self.loop = None
+        return self.loop
 
 
 class MasternodeNetwork:
@@ -86,9 +127,9 @@ class MasternodeNetwork:
     def join(self, node, *args):
         """Starts a node that is new or was stopped, and waits until it has caught up.
 
-        From ENABLED on the clock moves by 330 s first: the controller sends the votes to an address
-        only once in five minutes. At PRODUCING that takes eleven produced blocks; `node.start()` and
-        `wait_for_tip()` do without the votes.
+        From ENABLED on the clock moves by 330 s first, since the controller sends the votes to an
+        address only once in five minutes. At PRODUCING that takes eleven blocks. A masternode that
+        joins produces from the next loop on.
         """
         if self.stage >= Stage.PRODUCING:
             self.produce(11)
@@ -147,18 +188,55 @@ class MasternodeNetwork:
         return hashes
 
     def produce(self, count=1):
-        """Moves the clock from slot to slot and waits for each one's block. Gives the hashes.
+        """Moves the clock to the next slot that gives a block and waits for it. Gives the hashes.
 
-        The masternodes of those slots must run. Other steps of the clock must be multiples of SLOT:
-        only its first block in a loop may a masternode begin later than at the start of the slot.
+        The slots of masternodes that are stopped, cut off or without the loop are passed over.
         """
         hashes = []
-        for _ in range(count):
-            height = self.controller.getblockcount()
-            self.advance(SLOT)
-            wait_until(lambda: self.controller.getblockcount() > height, f"block {height + 1}")
-            hashes.append(self.wait_for_tip())
+        while len(hashes) < count:
+            self.wait_for_tip()
+            self.set_time(self._next_slot())
+            # The loop may time out by this very step.
+            wait_until(lambda: self.tip()["time"] == self.time or not self.producer_at(self.time),
+                       f"the block of {self.time}", step=0.005)
+            if self.tip()["time"] == self.time:
+                hashes.append(self.wait_for_tip())
         return hashes
+
+    def tip(self):
+        return self.controller.getblockheader(self.controller.getbestblockhash())
+
+    def loop(self, node=None):
+        """The loop of a node, or of the controller; None when it has none."""
+        node = node or self.controller
+        node.getblockcount()  # waits for a selection that is under way
+        return node.loop_log.read()
+
+    def first_slot(self):
+        """The time at which the first slot of the controller's loop begins."""
+        loop = self.loop()
+        assert loop and loop.seats, "the controller has no producers"
+        block = self.controller.getblockheader(self.controller.getblockhash(loop.forward_height))
+        return block["time"] + (loop.height - loop.forward_height + 1) * SLOT
+
+    def seat_at(self, seconds):
+        """The masternode whose slot holds a time, by the controller's loop."""
+        seats = self.loop().seats
+        return self.masternodes[seats[(seconds - self.first_slot()) // SLOT % len(seats)]]
+
+    def producer_at(self, seconds):
+        """That masternode, if it will use the slot."""
+        node = self.seat_at(seconds)
+        usable = node in self.connected() and self.loop(node) is not None
+        return node if usable else None
+
+    def _next_slot(self):
+        earliest = max(self.time + 1, self.tip()["time"] + LEAST_INTERVAL, self.first_slot())
+        start = earliest + (self.first_slot() - earliest) % SLOT
+        starts = range(start, start + len(self.loop().seats) * SLOT, SLOT)
+        usable = next(filter(self.producer_at, starts), None)
+        assert usable, "no masternode of the loop can produce"
+        return usable
 
     def spork(self, name, value):
         """Signs a value and waits until every node has it."""
@@ -270,5 +348,6 @@ class MasternodeNetwork:
         node = self.host.node(*self.args, f"-mocktime={self.time}", *args, program=program,
                               env=self.env)
         node.cut_off = False
+        node.loop_log = LoopLog(node)
         self.nodes.append(node)
         return node

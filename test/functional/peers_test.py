@@ -142,7 +142,7 @@ class PeersTest(framework.NodeTest):
         with p2p.Peer(node) as peer:
             for _ in range(2000):
                 peer.send("headers", p2p.headers([
-                    p2p.header(p2p.from_hex(tip), int(time.time()), nonce=0xffffffff)]))
+                    p2p.header(p2p.from_hex(tip), int(time.time()), nonce=199 * 30)]))
             peer.sync()
             self.assertLess(len(node.getchaintips()), 20)
         self.assertEqual(node.getbestblockhash(), tip)

@@ -174,35 +174,46 @@ TEST(SwitchHeights, AllLieOnOneShortChain)
     }
 }
 
-// Among produced blocks "better" goes in circles: the second beats the first, the third the second
-// and the first the third. Every activation ends all the same.
-TEST_F(ActivateTest, EndsAmongProducedBlocksThatBeatEachOther)
+// The sibling came second and lost. It claims more active time than the chain gains in the next
+// blocks, so neither it nor the tip has more chain than the other.
+TEST_F(ActivateTest, AStaleProducedBlockNeverComesBack)
 {
     SwitchHeights heights;
     heights.startJpos = 3;
     const ScopedHeights scope(heights);
-    const CBlockIndex* fork = chain.Mine(4);
-    CBlockIndex* stale = chain.MineOn(fork->pprev, 1);
-
-    chain.activeTime = 300000;
-    CBlockIndex* second = chain.MineOn(fork, 1);
-    chain.activeTime = 900000;
-    CBlockIndex* first = chain.MineOn(fork, 1);
-    EXPECT_EQ(Tip(), second);
-    chain.activeTime = 300000;
-    CBlockIndex* third = chain.MineOn(second, 1);
-    EXPECT_EQ(Tip(), third);
-
-    const CBlockIndexCandidateComparator isWorse;
-    EXPECT_TRUE(isWorse(first, second) && isWorse(second, third) && isWorse(third, first));
-    // This looks at all blocks again.
+    const CBlockIndex* fork = chain.Mine(9);
+    const uint256 other = chain.MineOn(fork->pprev, 1)->GetBlockHash();
+    chain.activeTime = 10;
+    const uint256 rival = chain.Mine()->GetBlockHash();
+    chain.activeTime = 300;
+    std::vector<uint256> siblings(5);
+    for (uint256& sibling : siblings) sibling = chain.MineOn(fork, 1)->GetBlockHash();
     CValidationState state;
-    ASSERT_TRUE(InvalidateBlock(state, Params().GetConsensus(), stale));
-    EXPECT_TRUE(Activate());
-    EXPECT_EQ(Tip(), first);
-    EXPECT_TRUE(Activate());
-    EXPECT_EQ(Tip(), first);
-    EXPECT_EQ(setBlockIndexCandidates, std::set<CBlockIndex*>{first});
+    const auto expectTip = [&](const uint256& tip, const char* when) {
+        EXPECT_TRUE(Activate());
+        EXPECT_EQ(Tip()->GetBlockHash(), tip) << when;
+    };
+    const auto restart = [&] {
+        FlushStateToDisk(state, FLUSH_MODE_ALWAYS);
+        ASSERT_TRUE(chain.Restart());
+    };
+    restart();
+    expectTip(rival, "after a restart at the same height");
+
+    chain.activeTime = 10;
+    const uint256 tip = chain.Mine(5)->GetBlockHash();
+    restart();
+    expectTip(tip, "after a restart");
+    EXPECT_EQ(pindexBestHeader, Tip());
+    ASSERT_TRUE(InvalidateBlock(state, Params().GetConsensus(), LookupBlockIndex(other)));
+    expectTip(tip, "after a look at all blocks");
+
+    for (const uint256& hash : {chainActive[5]->GetBlockHash(), rival}) {
+        ASSERT_TRUE(InvalidateBlock(state, Params().GetConsensus(), LookupBlockIndex(hash)));
+        EXPECT_TRUE(Activate());
+        ASSERT_TRUE(ReconsiderBlock(state, LookupBlockIndex(hash)));
+        expectTip(tip, "after a second chance");
+    }
 }
 
 TEST_F(ActivateTest, KeepsThePoolInStepWithTheChain)

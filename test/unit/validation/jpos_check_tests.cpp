@@ -5,7 +5,6 @@
 #include "jpos/selection.h"
 #include "keys/key.h"
 #include "keys/message_signer.h"
-#include "masternode/sync.h"
 #include "support/syntheticchain.h"
 
 namespace
@@ -40,21 +39,10 @@ protected:
     JposCheckTest()
     {
         SetMockTime(LOOP_START + 600);
-        while (!masternodeSync.IsSynced()) masternodeSync.SwitchToNextAsset(nullptr);
-        g_nStartNewLoopTimeMS = LOOP_START * 1000;
-        g_nPushForwardTime = PUSH;
-        g_vecResultMasternodes.resize(SEATS);
-        g_vecResultMasternodes[1].strKeyID = producer.GetPubKey().GetID().ToString();
-        g_vecResultMasternodes[1].nLockedTxHeight = height - 10000;  // 300000 seconds ago
+        loop.producers[1].strKeyID = producer.GetPubKey().GetID().ToString();
+        loop.producers[1].nLockedTxHeight = height - 10000;  // 300000 seconds ago
     }
-    ~JposCheckTest() override
-    {
-        masternodeSync.Reset();
-        g_vecResultMasternodes.clear();
-        g_nStartNewLoopTimeMS = g_nPushForwardTime = 0;
-        g_nSelectMasterNodeRet = g_nSelectMasterNodeReset;
-        SetMockTime(0);
-    }
+    ~JposCheckTest() override { SetMockTime(0); }
 
     CBlock MakeBlock(const std::vector<unsigned char>& payload) const
     {
@@ -72,16 +60,18 @@ protected:
     std::string Check(const CBlock& block) const
     {
         CValidationState state;
-        LOCK(cs_jpos);
-        if (CheckJPOSBlock(block, state, height, true)) return "";
+        const bool wellMade = CheckJPOSBlock(block, state, height);
+        if (wellMade && CheckProducer(block, state, height, loop)) return "";
         int score = 0;
         EXPECT_TRUE(state.IsInvalid(score));
-        EXPECT_EQ(score, state.GetRejectReason() == "bad-nTime" ? 0 : 100);
+        // Clocks and loops may differ between honest nodes.
+        EXPECT_EQ(score, wellMade || state.GetRejectReason() == "bad-nTime" ? 0 : 100);
         EXPECT_TRUE(state.MayBeCorrupted());
         return state.GetRejectReason();
     }
 
     const int height = g_nStartJPOSHeight + 100;
+    JposLoop loop{std::vector<JposProducer>(SEATS), LOOP_START * 1000, PUSH};
     const CKey producer = NewKey();
     const std::vector<unsigned char> payload = ProducerPayload(producer);
 };
@@ -134,10 +124,8 @@ TEST_F(JposCheckTest, ThePayloadIsSignedByItsKey)
 TEST_F(JposCheckTest, WithoutASelectionAnyKeyWillDo)
 {
     const CBlock foreign = MakeBlock(ProducerPayload(NewKey()));
-    g_vecResultMasternodes.clear();
+    loop.producers.clear();
     EXPECT_EQ(Check(foreign), "");
-    g_nSelectMasterNodeRet = g_nSelectMasterNodeFail;
+    loop.nResult = g_nSelectMasterNodeFail;
     EXPECT_EQ(Check(foreign), "bad-mnSize");
-    masternodeSync.Reset();
-    EXPECT_EQ(Check(foreign), "");
 }

@@ -90,7 +90,7 @@ private:
                 if (mempool.HasNoInputsOf(entry.GetTx())) txs.push_back(entry.GetTx());
             }
         }
-        chain.activeTime = 300000 + Below(4) * 100000;
+        chain.activeTime = 900 + Below(4) * 900;
         const CBlock block = Below(10) ? chain.MakeBlock(txs, prev) : chain.MakeGreedyBlock(prev);
         if (Below(5) || late.size() == 2) {
             chain.Submit(block);
