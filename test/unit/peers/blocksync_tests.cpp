@@ -371,11 +371,11 @@ TEST_F(JposSyncTest, InventedHeadersHideNoBlock)
     const CBlock real = node.chain.MakeBlock();
     SetMockTime(real.nTime + 10);
 
-    // Headers of produced blocks cost nothing, and may claim any active time.
+    // Headers of produced blocks cost nothing.
     const auto liar = node.Connect();
     for (uint32_t i = 0; i < 20; ++i) {
         CBlockHeader invented = real;
-        invented.nNonce = UINT32_MAX - i;
+        invented.nNonce = real.nNonce - 1 - i;
         liar->Send("headers", std::vector<HeaderEntry>{{invented}});
     }
     liar->Sync();

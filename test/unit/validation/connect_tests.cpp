@@ -201,7 +201,8 @@ TEST(AssumedValid, ScriptsAreSkippedOnceABlockIsOld)
     // Two weeks later to the second, and a second more.
     for (const int64_t age : {1209600, 1209601}) {
         next.nTime = block.nTime + age;
-        next.nNonce = age;  // the better header
+        next.nNonce = 1;
+        pindexBestHeader = chainActive.Tip();  // or the first sibling would stay the best
         next.UpdateHash();
         SetMockTime(next.nTime);
         CValidationState state;

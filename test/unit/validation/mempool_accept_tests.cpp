@@ -237,10 +237,16 @@ TEST_F(MempoolAccept, LockedOutputsStayLocked)
     CValidationState state;
     state.DoS(10, false, 16, "get_candy: current user got candy already");
     EXPECT_FALSE(IsSenderAtFault(state)) << "the peer may have heard of another claim first";
-    state.DoS(100, false, 64, locked.reason);
-    EXPECT_FALSE(IsSenderAtFault(state)) << "the peer may be a block ahead";
     state.DoS(100, false, 16, "bad-txns-forbid");
     EXPECT_TRUE(IsSenderAtFault(state));
+    state = {};
+    LOCK(cs_main);
+    EXPECT_FALSE(AcceptToMemoryPool(mempool, state, chain.Spend(newLock), false, nullptr));
+    EXPECT_FALSE(IsSenderAtFault(state)) << "the peer may be a block ahead";
+
+    // A block is held to the same rule.
+    EXPECT_FALSE(chain.Submit(chain.MakeBlock({chain.Spend(newLock)})));
+    EXPECT_EQ(chain.RejectReason(), locked.reason);
 }
 
 namespace
