@@ -143,7 +143,10 @@ void AddressBookPage::setModel(AddressTableModel* newModel)
 
     QHeaderView* header = tableView->horizontalHeader();
     header->setSectionResizeMode(AddressTableModel::LabelColumn, QHeaderView::Stretch);
-    header->setSectionResizeMode(AddressTableModel::AddressColumn, QHeaderView::ResizeToContents);
+    // All addresses are about as long, so none needs to be measured.
+    header->setSectionResizeMode(AddressTableModel::AddressColumn, QHeaderView::Fixed);
+    header->resizeSection(AddressTableModel::AddressColumn,
+                          QFontMetrics(fixedPitchFont()).horizontalAdvance(QString(42, 'n')));
 
     connect(tableView->selectionModel(), &QItemSelectionModel::selectionChanged, this,
             &AddressBookPage::selectionChanged);

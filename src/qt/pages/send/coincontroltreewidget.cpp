@@ -8,12 +8,37 @@
 #include <QDialog>
 #include <QHeaderView>
 #include <QKeyEvent>
+#include <QPainter>
+#include <QStyledItemDelegate>
 
 #include <climits>
 
 using Tree = CoinControlTreeWidget;
 
 static const QColor TIME_LOCKED_COLOR(0xff, 0x80, 0x80);
+
+namespace
+{
+// The style sheet's rules for items hide a row's own background.
+class BackgroundDelegate : public QStyledItemDelegate
+{
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+    void paint(QPainter* painter, const QStyleOptionViewItem& option,
+               const QModelIndex& index) const override
+    {
+        QStyleOptionViewItem shown = option;
+        if (const QVariant background = index.data(Qt::BackgroundRole); background.isValid()) {
+            painter->fillRect(option.rect, background.value<QBrush>());
+            // The grey of a disabled row could not be read on it.
+            shown.palette.setColor(QPalette::Text,
+                                   option.palette.color(QPalette::Active, QPalette::Text));
+        }
+        QStyledItemDelegate::paint(painter, shown, index);
+    }
+};
+}  // namespace
 
 // Labels may come from links, and a tool tip is taken for markup when it looks like it.
 static QString plainToolTip(const QString& text)
@@ -118,11 +143,12 @@ CoinControlTreeWidget::CoinControlTreeWidget(CCoinControl& selection, QWidget* p
     setHeaderLabels({"", tr("Amount"), tr("Received with label"), tr("Received with address"),
                      tr("MW Rounds"), tr("Date"), tr("Confirmations")});
     headerItem()->setToolTip(COLUMN_CONFIRMATIONS, tr("Confirmed"));
-    constexpr int widths[COLUMN_COUNT] = {84, 130, 170, 290, 96, 150, 110};
+    constexpr int widths[COLUMN_COUNT] = {100, 140, 160, 280, 96, 144, 110};
     for (int i = 0; i < COLUMN_COUNT; ++i) {
         setColumnWidth(i, widths[i]);
         headerItem()->setTextAlignment(i, alignmentOf(i));
     }
+    setItemDelegate(new BackgroundDelegate(this));
     setUniformRowHeights(true);
     setContextMenuPolicy(Qt::CustomContextMenu);
     header()->setStretchLastSection(false);

@@ -104,7 +104,8 @@ QString SendTexts::confirmation(const PreparedPayment& payment, int displayUnit)
                     .arg(lines.size())
                     .arg(payment.recipients.size());
     }
-    return text;
+    // Left to itself, a message box is so narrow that every recipient takes three lines.
+    return "<table width='640'><tr><td>" + text + "</td></tr></table>";
 }
 
 std::optional<SendTexts::Refusal> SendTexts::refusal(WalletModel::SendStatus status, CAmount fee,
