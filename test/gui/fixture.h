@@ -74,7 +74,7 @@ protected:
     // Runs a command on another thread, while the windows go on. The words are those of a command
     // line. An error becomes a std::runtime_error.
     UniValue rpc(const std::string& method, const std::vector<std::string>& words = {});
-    // Returns once the client model has heard of the last block.
+    // What the node announced has been handed to the window thread when it returns.
     void mine(int blocks = 1);
     // Steps through the stages that follow the chain.
     void finishSync();

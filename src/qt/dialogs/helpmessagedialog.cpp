@@ -65,9 +65,9 @@ void InsertOptions(QTextCursor cursor, const QString& help)
             } else {
                 table = cursor.insertTable(1, 2, columns);
             }
-            cursor = table->cellAt(table->rows() - 1, 0).firstCursorPosition();
-            cursor.insertText(line.trimmed(), {});
-            cursor.movePosition(QTextCursor::NextCell);
+            const int row = table->rows() - 1;
+            table->cellAt(row, 0).firstCursorPosition().insertText(line.trimmed(), {});
+            cursor = table->cellAt(row, 1).firstCursorPosition();
         } else if (line.startsWith("   ")) {
             cursor.insertText(line.trimmed() + " ", {});
         } else {

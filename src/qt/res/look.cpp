@@ -9,7 +9,7 @@
 namespace
 {
 
-// Fusion, with the few sizes that a style sheet cannot set.
+// Fusion, with the few things that a style sheet cannot set.
 class Style : public QProxyStyle
 {
 public:
@@ -26,6 +26,13 @@ public:
             default:
                 return QProxyStyle::pixelMetric(metric, option, widget);
         }
+    }
+
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* result) const override
+    {
+        return hint == SH_UnderlineShortcut ? 0
+                                            : QProxyStyle::styleHint(hint, option, widget, result);
     }
 };
 

@@ -146,6 +146,7 @@ QWidget* QuenaryGUI::createPageBar()
         auto* button = new QToolButton;
         button->setDefaultAction(page);
         button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+        button->setFocusPolicy(Qt::NoFocus);
         button->setIconSize({15, 15});
         button->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
         rows->addWidget(button, 100);

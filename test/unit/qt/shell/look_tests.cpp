@@ -58,6 +58,8 @@ TEST(Look, HasThreeLanguagesAndEnglishPlurals)
     QTranslator english;
     ASSERT_TRUE(english.load("en", ":/translations/"));
     const char* text = "%n active connection(s) to Kova network";
-    EXPECT_EQ(english.translate("MainStatusBar", text, "", 1), "%n active connection to Kova network");
-    EXPECT_EQ(english.translate("MainStatusBar", text, "", 2), "%n active connections to Kova network");
+    EXPECT_EQ(english.translate("MainStatusBar", text, "", 1),
+              "%n active connection to Kova network");
+    EXPECT_EQ(english.translate("MainStatusBar", text, "", 2),
+              "%n active connections to Kova network");
 }

@@ -22,6 +22,8 @@
 #include <QSignalSpy>
 #include <QTest>
 
+#include <array>
+
 namespace
 {
 std::string Text(const QWidget& parent, const char* name)
@@ -44,11 +46,12 @@ void Drag(QWidget& widget, QPoint by)
 class Frame : public testing::Test
 {
 protected:
-    Frame() { SelectParams("main"); }
+    static void SetUpTestSuite() { SelectParams("main"); }
 
     bool shows(const char* indicator, const QIcon& icon) const
     {
-        return bar.findChild<QLabel*>(indicator)->pixmap(Qt::ReturnByValue).toImage() == icon.pixmap(16).toImage();
+        return bar.findChild<QLabel*>(indicator)->pixmap(Qt::ReturnByValue).toImage() ==
+               icon.pixmap(16).toImage();
     }
 
     const std::unique_ptr<const PlatformStyle> style = PlatformStyle::instantiate("macosx");
@@ -135,9 +138,12 @@ TEST_F(Frame, OverlayStaysAwayOnceItIsNotWanted)
 
 TEST_F(Frame, StatusBarShowsTheConnections)
 {
-    for (const auto& [count, bars] : {std::pair{0, 0}, {1, 1}, {3, 1}, {4, 2}, {7, 3}, {9, 3}, {10, 4}, {125, 4}}) {
+    for (const auto& [count, bars] :
+         {std::pair{0, 0}, {1, 1}, {3, 1}, {4, 2}, {7, 3}, {9, 3}, {10, 4}, {125, 4}}) {
         bar.showNetwork(count, true);
-        EXPECT_TRUE(shows("connectionsIndicator", GUIUtil::themeIcon(QString("connect_%1").arg(bars)))) << count;
+        EXPECT_TRUE(
+            shows("connectionsIndicator", GUIUtil::themeIcon(QString("connect_%1").arg(bars))))
+            << count;
     }
     bar.showNetwork(8, false);
     EXPECT_TRUE(shows("connectionsIndicator", GUIUtil::themeIcon("network_disabled")));
@@ -165,7 +171,8 @@ TEST_F(Frame, StatusBarNamesThePhase)
         {BLOCK_SOURCE_NETWORK, true, produced, produced * 30ll, "Syncing Headers (50.0%)..."},
     };
     for (const auto& row : rows) {
-        bar.showTip({5, 7200, 0.5, row.header, row.source, false, row.bestHeader, row.bestHeaderAge});
+        bar.showTip(
+            {5, 7200, 0.5, row.header, row.source, false, row.bestHeader, row.bestHeaderAge});
         EXPECT_EQ(Text(bar, "syncProgressLabel"), row.text);
     }
     EXPECT_EQ(bar.findChild<QProgressBar*>()->value(), 500'000'000);
@@ -177,7 +184,8 @@ TEST_F(Frame, StatusBarNamesThePhase)
     bar.showAdditionalData("Done", 1, true);
     EXPECT_FALSE(bar.showsProgress());
     EXPECT_TRUE(shows("syncIndicator", GUIUtil::themeIcon("synced")));
-    EXPECT_EQ(bar.findChild<QLabel*>("syncIndicator")->toolTip(), "<nobr>Done<br>Up to date.<br></nobr>");
+    EXPECT_EQ(bar.findChild<QLabel*>("syncIndicator")->toolTip(),
+              "<nobr>Done<br>Up to date.<br></nobr>");
 }
 
 TEST_F(Frame, ActionsFollowTheEncryption)
@@ -194,9 +202,11 @@ TEST_F(Frame, ActionsFollowTheEncryption)
     for (const auto& [status, offered] : rows) {
         actions.followEncryptionStatus(status);
         bar.showEncryptionStatus(status);
-        EXPECT_EQ((std::array{actions.encryptWallet->isEnabled(), actions.changePassphrase->isEnabled(),
-                              actions.unlockWallet->isVisible(), actions.lockWallet->isVisible()}),
-                  offered) << status;
+        EXPECT_EQ(
+            (std::array{actions.encryptWallet->isEnabled(), actions.changePassphrase->isEnabled(),
+                        actions.unlockWallet->isVisible(), actions.lockWallet->isVisible()}),
+            offered)
+            << status;
         EXPECT_EQ(bar.findChild<QLabel*>("encryptionIndicator")->isHidden(), offered[0]) << status;
     }
 }
@@ -206,15 +216,17 @@ TEST(ProgressDisplay, KeepsOneDialogAtMost)
     const auto open = [] {
         QStringList found;
         for (QWidget* widget : QApplication::topLevelWidgets()) {
-            if (auto* dialog = qobject_cast<QProgressDialog*>(widget); dialog && dialog->isVisible()) {
+            if (auto* dialog = qobject_cast<QProgressDialog*>(widget);
+                dialog && dialog->isVisible()) {
                 found << dialog->labelText() + QString::number(dialog->value());
             }
         }
         return found.join(',').toStdString();
     };
     ProgressDisplay display;
-    const std::tuple<const char*, int, const char*> steps[] = {
-        {"A", 50, ""}, {"A", 0, "A0"}, {"", 50, "A50"}, {"B", 0, "B0"}, {"", 100, ""}, {"", 50, ""}};
+    const std::tuple<const char*, int, const char*> steps[] = {{"A", 50, ""},   {"A", 0, "A0"},
+                                                               {"", 50, "A50"}, {"B", 0, "B0"},
+                                                               {"", 100, ""},   {"", 50, ""}};
     for (const auto& [title, percent, shown] : steps) {
         display.show(title, percent);
         EXPECT_EQ(open(), shown);

@@ -49,7 +49,8 @@ protected:
                 box->accept();
             } else if (auto* intro = qobject_cast<Intro*>(dialog)) {
                 if (!paths.isEmpty()) intro->setDataDirectory(paths.first());
-                QPushButton* ok = intro->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok);
+                QPushButton* ok =
+                    intro->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok);
                 if (!ok->isEnabled()) return;
                 story += "asked ";
                 if (paths.isEmpty()) return intro->reject();
@@ -135,7 +136,8 @@ TEST_F(Start, ShowsEachOptionBesideItsWholeDescription)
     EXPECT_FALSE(text->find("UI Options:").currentTable());
 
     options({"-help-debug"});
-    EXPECT_TRUE(HelpMessageDialog::plainText(HelpMessageDialog::CommandLineMode).contains("-uiplatform"));
+    EXPECT_TRUE(
+        HelpMessageDialog::plainText(HelpMessageDialog::CommandLineMode).contains("-uiplatform"));
 }
 
 TEST_F(Start, TheShutdownWindowCannotBeClosed)

@@ -2,6 +2,7 @@
 #include "chain/chain.h"
 #include "gui/fixture.h"
 #include "qt/app/splashscreen.h"
+#include "qt/dialogs/shutdownwindow.h"
 #include "qt/window/quenarygui.h"
 #include "util/shutdown.h"
 #include "util/ui_interface.h"
@@ -24,10 +25,11 @@ bool IsReady(const std::future<T>& result)
     return result.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
 }
 
-SplashScreen* Splash()
+template <typename Window>
+Window* TopLevel()
 {
     for (QWidget* widget : QApplication::topLevelWidgets()) {
-        if (auto* splash = qobject_cast<SplashScreen*>(widget)) return splash;
+        if (auto* found = qobject_cast<Window*>(widget)) return found;
     }
     return nullptr;
 }
@@ -57,6 +59,23 @@ TEST_F(Messages, AQuestionWaitsForTheUserWhileTheNodeGoesOn)
     }
 }
 
+TEST_F(Messages, AFatalErrorIsStillThereWhenTheNodeHasStopped)
+{
+    start();
+    bool read = false;
+    const std::function<void(QWidget*)> readLate = [&](QWidget* box) {
+        if (window()->isVisible() || TopLevel<ShutdownWindow>()) return expectDialog(readLate);
+        read = box->windowTitle() == "Kova Core - Error";
+        box->close();
+    };
+    expectDialog(readLate);
+    QueueMessageBox("The disk is full", "", Hub::STYLE_ERROR);
+    StartShutdown();
+    ASSERT_TRUE(waitUntil([&] { return quitRequested(); }));
+    stop();
+    EXPECT_TRUE(read);
+}
+
 TEST_F(Messages, ARestartIsRequestedOnce)
 {
     start();
@@ -72,9 +91,9 @@ TEST_F(Messages, ClosingTheSplashEndsAStartThatIsUnderWay)
     // The start cannot pass this lock.
     std::optional<std::unique_lock<CCriticalSection>> chain(std::in_place, cs_main);
     ASSERT_FALSE(launch());
-    ASSERT_TRUE(waitUntil([] { return !Splash()->currentMessage().isEmpty(); }));
-    screenshot("splash", Splash());
-    EXPECT_FALSE(Splash()->close());
+    ASSERT_TRUE(waitUntil([] { return !TopLevel<SplashScreen>()->currentMessage().isEmpty(); }));
+    screenshot("splash", TopLevel<SplashScreen>());
+    EXPECT_FALSE(TopLevel<SplashScreen>()->close());
     EXPECT_TRUE(waitUntil([&] { return quitRequested(); }));
     chain.reset();
     stop();

@@ -1,0 +1,116 @@
+// The window beside a node that is behind, catches up, and is busy.
+#include "chain/chain.h"
+#include "gui/fixture.h"
+#include "qt/models/walletmodel.h"
+#include "qt/window/modaloverlay.h"
+#include "qt/window/quenarygui.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QElapsedTimer>
+#include <QLabel>
+#include <QProcess>
+#include <QProgressBar>
+#include <QTcpServer>
+#include <QTest>
+
+#include <cmath>
+#include <future>
+#include <iostream>
+
+using Sync = GuiTest;
+
+TEST_F(Sync, GoesThroughItsPhasesWithAPeer)
+{
+    QTcpServer reservation;
+    reservation.listen(QHostAddress::LocalHost);
+    const std::string address = "127.0.0.1:" + std::to_string(reservation.serverPort());
+    reservation.close();
+    start({"-listen=1", "-bind=" + address});
+
+    auto* overlay = find<ModalOverlay>("ModalOverlay");
+    const auto* label = find<QLabel>("syncProgressLabel");
+    auto* bar = find<QProgressBar>("syncProgressBar");
+    ASSERT_TRUE(waitUntil([&] { return overlay->isVisible() && overlay->y() == 0; }));
+    EXPECT_EQ(label->text(), "Connecting to peers...");
+    EXPECT_TRUE(bar->text().endsWith(" behind"));
+    screenshot("overlay");
+    click(find("closeButton", overlay));
+    EXPECT_FALSE(overlay->isLayerVisible());
+    click(bar);
+    EXPECT_TRUE(overlay->isLayerVisible());
+
+    QStringList formats;
+    QObject::connect(bar, &QProgressBar::valueChanged, overlay, [&] { formats << bar->format(); });
+    QDir().mkdir(path("peer"));
+    qputenv("KOVA_TEST_MINED", "1");
+    QProcess peer;
+    peer.start(qApp->applicationDirPath() + "/../../bin/kovad-lowheights",
+               {"-regtest", "-datadir=" + path("peer"), "-server=0", "-keypool=5", "-gen",
+                "-connect=" + QString::fromStdString(address)});
+
+    EXPECT_TRUE(waitUntil([&] { return !overlay->isVisible() && !bar->isVisible(); }));
+    bar->disconnect(overlay);
+    EXPECT_TRUE(formats.contains("Synchronizing additional data: %p%"));
+    EXPECT_EQ(label->text(), "Synchronization finished");
+    EXPECT_EQ(find("connectionsIndicator")->toolTip(), "1 active connection to Kova network");
+    EXPECT_TRUE(find<QLabel>("syncIndicator")->pixmap(Qt::ReturnByValue).toImage() ==
+                QIcon(":/icons/light/synced").pixmap(16).toImage());
+    peer.kill();
+    peer.waitForFinished();
+}
+
+TEST_F(Sync, NoPageWaitsForTheChainByItself)
+{
+    settings["fShowMasternodesTab"] = true;
+    startWithCoins();
+    qint64 longestRound = 0;
+    for (const char* page : {"overview", "send", "receive", "history", "lockedHistory", "assets",
+                             "applications", "candy", "masternodes"}) {
+        gotoPage(page);
+        std::promise<void> locked, done;
+        auto inTime = std::async(std::launch::async, [&] {
+            LOCK(cs_main);
+            locked.set_value();
+            return done.get_future().wait_for(std::chrono::seconds(30)) ==
+                   std::future_status::ready;
+        });
+        locked.get_future().wait();
+        // Long enough for every timer of a second.
+        for (QDeadlineTimer time(1200); !time.hasExpired();) {
+            QElapsedTimer round;
+            round.start();
+            window()->update();
+            QTest::qWait(10);
+            longestRound = std::max(longestRound, round.elapsed());
+        }
+        done.set_value();
+        EXPECT_TRUE(inTime.get()) << page;
+    }
+    std::cout << "The longest round of events took " << longestRound << " ms\n";
+}
+
+TEST_F(Sync, BalancesAreThoseOfTheWallet)
+{
+    startWithCoins();
+    const auto agree = [&] {
+        const UniValue info = rpc("getwalletinfo");
+        const WalletBalances& shown = walletModel()->getBalances();
+        const auto same = [&](const char* key, CAmount amount) {
+            return std::llround(info[key].get_real() * COIN) == amount;
+        };
+        return same("balance", shown.balance) && same("immature_balance", shown.immature) &&
+               same("unconfirmed_balance", shown.unconfirmed);
+    };
+    const auto locked = [&] { return walletModel()->getBalances().locked; };
+    const std::string stranger = rpc("decodescript", {"51"})["p2sh"].get_str();
+
+    rpc("sendtoaddress", {stranger, "5"});
+    EXPECT_TRUE(waitUntil(agree)) << "after a payment";
+    rpc("sendwithlock", {newAddress(), "7", "1"});
+    mine();
+    EXPECT_TRUE(waitUntil([&] { return locked() == 7 * COIN && agree(); }))
+        << "after a reward matured";
+    rpc("invalidateblock", {rpc("getblockhash", {"125"}).get_str()});
+    EXPECT_TRUE(waitUntil(agree)) << "after a reorganisation";
+}
