@@ -26,10 +26,11 @@ bool IsBestHeader(const CBlockIndex* index)
                                          GetTime() - index->GetBlockTime() < g_nMinerBlockTimeout);
 }
 
-bool HaveBestHeader()
+// -1 without one.
+int BestHeaderHeight()
 {
     LOCK(cs_main);
-    return pindexBestHeader != nullptr;
+    return pindexBestHeader ? pindexBestHeader->nHeight : -1;
 }
 
 }  // namespace
@@ -134,7 +135,7 @@ void CMasternodeSync::NotifyHeaderTip(const CBlockIndex* index, bool initialDown
                      "CMasternodeSync::NotifyHeaderTip -- pindexNew->nHeight: %d "
                      "fInitialDownload=%d\n",
                      index->nHeight, initialDownload);
-    if (IsFailed() || IsSynced() || !HaveBestHeader()) return;
+    if (IsFailed() || IsSynced() || BestHeaderHeight() < 0) return;
     if (!IsBlockchainSynced()) BumpAssetLastTime("CMasternodeSync::NotifyHeaderTip");
 }
 
@@ -145,7 +146,7 @@ void CMasternodeSync::UpdatedBlockTip(const CBlockIndex* index, bool initialDown
                      "CMasternodeSync::UpdatedBlockTip -- pindexNew->nHeight: %d "
                      "fInitialDownload=%d\n",
                      index->nHeight, initialDownload);
-    if (IsFailed() || IsSynced() || !HaveBestHeader()) return;
+    if (IsFailed() || IsSynced() || BestHeaderHeight() < 0) return;
     if (!IsBlockchainSynced()) BumpAssetLastTime("CMasternodeSync::UpdatedBlockTip");
     if (initialDownload) {
         // The stages after the chain began too early.
@@ -165,8 +166,8 @@ void CMasternodeSync::UpdatedBlockTip(const CBlockIndex* index, bool initialDown
     fReachedBestHeader = reached;
     LogPrintCategory("mnsync",
                      "CMasternodeSync::UpdatedBlockTip -- pindexNew->nHeight: %d "
-                     "fInitialDownload=%d fReachedBestHeader=%d\n",
-                     index->nHeight, initialDownload, reached);
+                     "pindexBestHeader->nHeight: %d fInitialDownload=%d fReachedBestHeader=%d\n",
+                     index->nHeight, BestHeaderHeight(), initialDownload, reached);
     const int asset = nAsset;
     if (reached && (asset == MASTERNODE_SYNC_INITIAL || asset == MASTERNODE_SYNC_WAITING)) {
         SwitchFrom(asset, connman);

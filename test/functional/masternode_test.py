@@ -1,0 +1,265 @@
+"""Masternodes on real nodes: started in every way, listed, paid, lost and found again."""
+import base64
+import socket
+import struct
+
+import framework
+import p2p
+from framework import wait_until
+from masternode_network import PING, MasternodeNetwork, Stage
+
+STARTED = "Masternode successfully started"
+
+
+def sized(data):
+    return p2p.compact_size(len(data)) + data
+
+
+def outpoint_of(collateral):
+    return p2p.from_hex(collateral.txid) + struct.pack("<I", collateral.index)
+
+
+def input_of(collateral):
+    return outpoint_of(collateral) + b"\0\xff\xff\xff\xff"
+
+
+def spoil(message, signature):
+    """The same message, and so the same hash, with a signature that fits nobody."""
+    return message.replace(signature, signature[:40] + bytes(25))
+
+
+class MasternodeTest(framework.NodeTest):
+    def network(self, masternodes, stage):
+        self.net = MasternodeNetwork(self, masternodes, mined=True).bring_to(stage)
+        self.controller = self.net.controller
+        return self.net
+
+    def wait_for_start(self, nodes):
+        self.net.wait_for_all(lambda node: node.masternode("status")["status"] == STARTED,
+                              "the start", nodes)
+
+    def wait_for_agreement(self, *command, nodes=None):
+        self.net.wait_for_all(lambda node: node.call(*command) == self.controller.call(*command),
+                              f"the same {command}", nodes)
+
+    def test_start_and_payments(self):
+        net = self.network(6, Stage.SYNCED)
+        self.start_in_three_ways()
+        net.bring_to(Stage.PAYING)
+        self.check_payments()
+        self.check_wrong_payee()
+        self.check_late_node()
+
+        self.controller.sendtoaddress(net.masternodes[0].getnewaddress(),
+                                      self.controller.getbalance(), "", "", True)
+        net.mine()
+        self.assertEqual(len(self.controller.listfrozenunspent()), 6)
+        for collateral in net.collaterals:
+            self.assertTrue(self.controller.gettxout(collateral.txid, collateral.index))
+            for node in net.nodes:
+                self.assertNotIn(collateral.key, node.log())
+
+    def start_in_three_ways(self):
+        net, controller = self.net, self.controller
+        net.advance(PING)
+        self.assertEqual(controller.masternode("outputs"),
+                         {c.txid: str(c.index) for c in net.collaterals})
+        self.assertEqual(controller.masternode("start-alias", "mn1")["result"], "successful")
+        prepared = controller.masternodebroadcast("create-alias", "mn2")["hex"]
+        self.assertEqual(controller.masternode("count"), 1)
+        self.assertIn("for 1 masternodes, failed to relay 0",
+                      net.masternodes[5].masternodebroadcast("relay", prepared)["overall"])
+        wait_until(lambda: controller.masternode("count") == 2, "the relayed announcement")
+        self.assertEqual(controller.masternode("start-missing")["overall"],
+                         "Successfully started 4 masternodes, failed to start 0, total 4")
+        self.wait_for_start(net.masternodes)
+
+        net.advance(PING)
+        net.wait_for_state("ENABLED")
+        net.stage = Stage.ENABLED
+        self.assertEqual(list(controller.masternodelist("rank").values()), [1, 2, 3, 4, 5, 6])
+        self.wait_for_agreement("masternodelist", "rank")
+
+    def bound_payee(self, height):
+        """The payee that all six have voted for, if any."""
+        votes = self.controller.masternode("winners", "100")[str(height)]
+        return votes[:-2] if votes.endswith(":6") else None
+
+    def check_payments(self):
+        net, controller = self.net, self.controller
+        unpaid = {collateral.address for collateral in net.collaterals}
+        for _ in range(60):
+            payee = self.bound_payee(controller.getblockcount() + 1)
+            coinbase = controller.getblock(net.mine()[0])["tx"][0]
+            if payee:
+                outputs = controller.getrawtransaction(coinbase, 1)["vout"]
+                self.assertEqual(outputs[1]["scriptPubKey"]["addresses"], [payee])
+                unpaid.discard(payee)
+            if not unpaid:
+                break
+        self.assertEqual(unpaid, set())
+        self.assertNotIn(0, controller.masternodelist("lastpaidblock").values())
+
+    def check_wrong_payee(self):
+        net, controller = self.net, self.controller
+        # In lite mode a node knows no masternode, so its blocks pay the miner alone.
+        miner = net.add_node("-litemode", start=False)
+        miner.start()
+        wait_until(lambda: self.bound_payee(controller.getblockcount() + 1) or not net.mine(),
+                   "a height with six votes")
+        net.wait_for_tip()
+        net.cut_off(miner)
+        block = miner.getblock(miner.generate(1)[0], False)
+        self.assertEqual(controller.submitblock(block), "bad-cb-payee")
+        miner.stop()
+
+    def check_late_node(self):
+        late = self.net.add_node()
+        self.net.wait_for_state("ENABLED", nodes=[late])
+        self.wait_for_agreement("masternode", "winners", "0", nodes=[late])
+        known = late.masternodelist("payee"), late.masternode("winners", "0")
+        self.assertIn(":6", str(known))
+
+        late.args.remove(f"-connect=127.0.0.1:{self.controller.port}")
+        late.restart("-connect=127.0.0.1:1")
+        self.assertEqual((late.masternodelist("payee"), late.masternode("winners", "0")), known)
+        late.stop()
+
+    def test_expiry_and_return(self):
+        net = self.network(2, Stage.ENABLED)
+        lost, alive = net.collaterals
+        net.masternodes[0].stop()
+        for state in ("ENABLED", "EXPIRED", "EXPIRED", "NEW_START_REQUIRED"):
+            net.mine(seconds=3000)
+            wait_until(lambda: self.controller.masternodelist("lastseen")[alive.outpoint] == net.time,
+                       "the next ping")
+            net.wait_for_state(state, [lost])
+            net.wait_for_state("ENABLED", [alive])
+
+        node = net.masternodes[0]
+        net.join(node)
+        wait_until(lambda: "NEW_START_REQUIRED" in node.masternode("start"), "the refusal")
+        self.assertEqual(self.controller.masternode("start-disabled")["detail"],
+                         {"status": {"alias": lost.alias, "result": "successful"}})
+        self.wait_for_start([node])
+        net.advance(PING)
+        net.wait_for_state("ENABLED")
+
+    def test_collateral_in_its_own_wallet(self):
+        net = self.network(0, Stage.FUNDED)
+        node = net.add_node()
+        net.wait_for_sync()
+        self.controller.sendtoaddress(node.getnewaddress(), 1001)
+        net.mine()
+        address = node.getnewaddress()
+        txid = node.sendwithlock(address, 1000, 6)
+        net.wait_for_transaction(txid)
+        node.restart("-masternode", f"-masternodeprivkey={node.masternode('genkey')}",
+                     f"-externalip=240.0.0.1:{node.port}")
+        self.assertEqual(node.masternode("start"),
+                         "Masternode input must have at least 1 confirmations")
+        net.mine()
+        self.wait_for_start([node])
+        status = node.masternode("status")
+        self.assertEqual(status["payee"], address)
+        self.assertEqual([coin["txid"] for coin in node.listfrozenunspent()], [txid])
+        net.wait_for_sync()
+        net.advance(PING)
+        wait_until(lambda: self.controller.masternodelist() == {status["outpoint"]: "ENABLED"},
+                   "its entry")
+
+    def sign(self, collateral, text):
+        """With the masternode's own key."""
+        controller = self.controller
+        prepared = controller.masternodebroadcast("create-alias", collateral.alias)["hex"]
+        decoded = next(iter(controller.masternodebroadcast("decode", prepared).values()))
+        controller.importprivkey(collateral.key, "", False)
+        return base64.b64decode(controller.signmessage(decoded["pubKeyMasternode"], text))
+
+    def test_forgeries_change_nothing_and_silence_nothing(self):
+        net = self.network(2, Stage.FUNDED)
+        controller = self.controller
+        first, second = net.collaterals
+        while not controller.mnsync("status")["IsSynced"]:
+            controller.mnsync("next")
+        net.advance(PING)
+        controller.masternode("start-alias", second.alias)
+        peer = self.resources.enter_context(p2p.Peer(controller))
+        height = controller.getblockcount()
+        block = controller.getbestblockhash()
+
+        def forge_then_send(command, message, signature, effect):
+            before = effect()
+            peer.send(command, spoil(message, signature))
+            peer.sync()
+            self.assertEqual(effect(), before, command)
+            peer.send(command, message)
+            peer.sync()
+            self.assertNotEqual(effect(), before, command)
+
+        def entries():
+            return controller.masternodelist("info", first.txid)
+
+        prepared = controller.masternodebroadcast("create-alias", first.alias)["hex"]
+        decoded = next(iter(controller.masternodebroadcast("decode", prepared).values()))
+        forge_then_send("mnb", bytes.fromhex(prepared)[1:], base64.b64decode(decoded["vchSig"]),
+                        entries)
+
+        net.advance(PING)
+        signature = self.sign(
+            first, f"CTxIn(COutPoint({first.txid}, {first.index}), scriptSig=){block}{net.time}")
+        ping = input_of(first) + p2p.from_hex(block) + struct.pack("<q", net.time) + sized(signature)
+        forge_then_send("mnp", ping + struct.pack("<?I", True, 0x10001), signature,
+                        lambda: controller.masternodelist("lastseen"))
+        self.assertIn("ENABLED", str(entries()))
+
+        payee = bytes.fromhex(controller.validateaddress(second.address)["scriptPubKey"])
+        signature = self.sign(
+            first, f"{first.outpoint}{height + 5}{controller.decodescript(payee.hex())['asm']}")
+        vote = input_of(first) + struct.pack("<i", height + 5) + sized(payee) + sized(signature)
+        forge_then_send("mnw", vote, signature, lambda: controller.masternode("winners"))
+
+        host, port = first.service.split(":")
+        challenge = f"{first.service}77{block}"
+        signature = self.sign(first, challenge)
+        verification = (
+            input_of(first) + input_of(second) + bytes(10) + b"\xff\xff" + socket.inet_aton(host) +
+            struct.pack(">H", int(port)) + struct.pack("<ii", 77, height) + sized(signature) +
+            sized(self.sign(second, challenge + first.outpoint + second.outpoint)))
+        forge_then_send("mnv", verification, signature,
+                        lambda: controller.log().count(f"verified masternode {first.outpoint}"))
+
+    def test_refused_starts(self):
+        node = self.node()
+        node.start()
+        key = node.masternode("genkey")
+        node.stop()
+        conf = node.chaindir / "masternode.conf"
+        masternode = ["-masternode", f"-masternodeprivkey={key}"]
+        cases = [
+            ("", ["-masternode"], "You must specify a masternodeprivkey"),
+            ("", ["-masternode", f"-masternodeprivkey={key}x"], "Invalid masternodeprivkey"),
+            ("", [*masternode, "-masternodeaddr=1.2.3.4"], "masternodeaddr option is deprecated"),
+            ("", [*masternode, "-litemode"], "You can not start a masternode in litemode"),
+            (f"mn1 {key} ab 0", [], "Error reading masternode configuration file: Could not parse"),
+            (f"mn1 1.2.3.4:9 {key} ab 1x", [], "Invalid output index in masternode.conf: mn1"),
+        ]
+        for line, options, error in cases:
+            with self.subTest(error):
+                conf.write_text(line)
+                node.launch(*options)
+                self.assertEqual(node.wait(), 1)
+                self.assertIn(error, node.stderr())
+                self.assertNotIn(key, node.stderr() + node.log())
+
+        node.start("-mnconflock=0")
+        node.stop()
+        cache = node.chaindir / "mncache.dat"
+        cache.write_bytes(cache.read_bytes()[:-1] + b"?!")
+        node.launch("-mnconflock=0")
+        self.assertEqual(node.wait(), 1)
+        self.assertIn(f"Failed to load masternode cache from\n{cache}", node.stderr())
+
+
+if __name__ == "__main__":
+    framework.main()
