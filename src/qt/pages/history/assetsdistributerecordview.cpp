@@ -29,7 +29,7 @@ RecordViewDescription AssetsDistributeRecordView::describe()
         {tr("Add Distribute"), bit(TransactionRecord::AddDistribute)},
     };
     view.typeSetting = "distributeRecordType";
-    view.columnWidths = {170, 140, STRETCH, 210};
+    view.columnWidths = {150, 130, STRETCH, 190};
     view.firstSortColumn = Model::DateColumn;
     view.copies.push_back({tr("Copy asset ID"), Model::AssetIdRole});
 

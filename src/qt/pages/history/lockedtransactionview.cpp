@@ -5,9 +5,6 @@
 #include "qt/pages/history/recordviewdescription.h"
 #include "qt/util/units.h"
 
-#include <QGuiApplication>
-#include <QScreen>
-
 LockedTransactionView::LockedTransactionView(const PlatformStyle* style, QWidget* parent)
     : RecordView(describe(), style, parent)
 {
@@ -20,7 +17,6 @@ RecordViewDescription LockedTransactionView::describe()
     using Record = TransactionRecord;
     constexpr auto bit = TransactionFilterProxy::typeBit;
     constexpr int STRETCH = RecordViewDescription::STRETCH;
-    const bool wideScreen = QGuiApplication::primaryScreen()->geometry().width() >= 1280;
 
     RecordViewDescription view;
     view.kind = ModelKind::Locked;
@@ -36,7 +32,7 @@ RecordViewDescription LockedTransactionView::describe()
         {tr("Other"), bit(Record::Other)},
     };
     view.typeSetting = "lockedTransactionType";
-    view.columnWidths = {135, wideScreen ? 120 : 95, STRETCH, 104, 120, 104, 170};
+    view.columnWidths = {126, 88, STRETCH, 97, 110, 94, 146};
     view.assetSumRole = Model::AmountRole;
 
     view.exportCaption = tr("Export Locked Transaction History");

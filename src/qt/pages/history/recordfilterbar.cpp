@@ -30,7 +30,7 @@ constexpr int DATE_FILTER_WIDTH = 125;
 void AddFilter(QHBoxLayout* row, QWidget* filter, int width)
 {
     static constexpr int LEAST_WIDTH = 70;
-    static constexpr int SHARE_OF_THE_REST = 260;
+    static constexpr int SHARE_OF_THE_REST = 205;
     filter->setMinimumWidth(LEAST_WIDTH);
     filter->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
     if (width != RecordViewDescription::STRETCH) filter->setMaximumWidth(width);

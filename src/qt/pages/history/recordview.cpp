@@ -27,9 +27,9 @@ namespace
 {
 using Model = TransactionTableModel;
 
-constexpr int ICON_COLUMN_WIDTH = 34;
-constexpr int DATE_COLUMN_WIDTH = 138;
-constexpr int LEAST_STRETCHED_WIDTH = 130;
+constexpr int ICON_COLUMN_WIDTH = 30;
+constexpr int DATE_COLUMN_WIDTH = 128;
+constexpr int LEAST_STRETCHED_WIDTH = 70;
 
 uint256 HashOf(const QModelIndex& row)
 {

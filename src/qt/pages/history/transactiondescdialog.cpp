@@ -5,6 +5,7 @@
 #include <QDialogButtonBox>
 #include <QPixmap>
 #include <QPushButton>
+#include <QTextCursor>
 #include <QTextEdit>
 #include <QVBoxLayout>
 
@@ -25,6 +26,21 @@ protected:
         return type == ImageResource ? QVariant(blank) : QVariant(QString(""));
     }
 };
+
+// The font of all windows, and air between the lines.
+void ApplyLayout(QTextDocument* document, const QFont& font)
+{
+    document->setDocumentMargin(10);
+    QTextCursor all(document);
+    all.select(QTextCursor::Document);
+    QTextCharFormat letters;
+    letters.setFontFamily(font.family());
+    letters.setFontFamilies({font.family()});
+    all.mergeCharFormat(letters);
+    QTextBlockFormat lines;
+    lines.setLineHeight(130, QTextBlockFormat::ProportionalHeight);
+    all.mergeBlockFormat(lines);
+}
 }  // namespace
 
 TransactionDescDialog::TransactionDescDialog(const QModelIndex& row, QWidget* parent)
@@ -37,10 +53,10 @@ TransactionDescDialog::TransactionDescDialog(const QModelIndex& row, QWidget* pa
     auto* detailText = new QTextEdit(this);
     detailText->setObjectName("detailText");
     detailText->setDocument(new ClosedDocument(detailText));
-    detailText->document()->setDocumentMargin(10);
     detailText->setReadOnly(true);
     detailText->setToolTip(tr("This pane shows a detailed description of the transaction"));
     detailText->setHtml(row.data(TransactionTableModel::DetailsHtmlRole).toString());
+    ApplyLayout(detailText->document(), font());
 
     auto* buttonBox = new QDialogButtonBox(QDialogButtonBox::Close, this);
     buttonBox->setObjectName("buttonBox");

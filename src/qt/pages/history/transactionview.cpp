@@ -18,10 +18,10 @@ RecordViewDescription TransactionView::describe()
     constexpr int STRETCH = RecordViewDescription::STRETCH;
 
     RecordViewDescription view;
-    view.filters = {{Filter::Type, 235},
+    view.filters = {{Filter::Type, 215},
                     {Filter::Address, STRETCH},
                     {Filter::AssetName, 190},
-                    {Filter::MinAmount, 130}};
+                    {Filter::MinAmount, 100}};
     view.types = {
         {tr("All"), TransactionFilterProxy::ALL_TYPES},
         {tr("Most Common"), TransactionFilterProxy::COMMON_TYPES},
@@ -39,7 +39,7 @@ RecordViewDescription TransactionView::describe()
     };
     view.typeSetting = "transactionType";
     view.rangeIndent = 30;
-    view.columnWidths = {200, STRETCH, 140, 190};
+    view.columnWidths = {190, STRETCH, 120, 170};
 
     view.exportCaption = tr("Export Transaction History");
     view.exportSuccess = tr("The transaction history was successfully saved to %1.");
