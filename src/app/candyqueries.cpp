@@ -2,6 +2,7 @@
 
 #include "consensus/blockspacing.h"
 #include "consensus/heights.h"
+#include "consensus/limits.h"
 #include "mempool/txmempool.h"
 #include "storage/blocktreedb.h"
 #include "util/log.h"
@@ -63,22 +64,20 @@ bool GetTotalAmountByHeight(int height, CAmount& total)
 std::pair<int64_t, int64_t> GetClaimHeights(int putHeight, int months)
 {
     constexpr int64_t MINED_DAY = 576;
-    constexpr int64_t MINED_MONTH = 17280;
     constexpr int64_t PRODUCED_DAY = 2880;
-    constexpr int64_t PRODUCED_MONTH = 86400;
     // The last days of produced blocks in which nothing can be claimed any more.
     constexpr int64_t CLOSED_DAYS = 3;
 
     const int64_t start = g_nStartJPOSHeight;
     if (putHeight >= start) {
         return {putHeight + PRODUCED_DAY,
-                putHeight + months * PRODUCED_MONTH - CLOSED_DAYS * PRODUCED_DAY};
+                putHeight + months * int64_t{PRODUCED_MONTH} - CLOSED_DAYS * PRODUCED_DAY};
     }
     const auto convert = [=](int64_t minedHeight) {
         return minedHeight < start ? minedHeight
                                    : (minedHeight - start) * ConvertBlockNum() + start;
     };
-    return {convert(putHeight + MINED_DAY), convert(putHeight + months * MINED_MONTH)};
+    return {convert(putHeight + MINED_DAY), convert(putHeight + months * int64_t{MINED_MONTH})};
 }
 
 CAmount GetCandyShare(CAmount held, CAmount total, CAmount candy)

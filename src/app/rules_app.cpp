@@ -3,16 +3,14 @@
 #include "app/payload/limits.h"
 #include "app/payload/names.h"
 #include "app/payload/payload.h"
+#include "app/permissions.h"
 #include "app/queries.h"
 #include "app/rules.h"
 #include "governance/spork.h"
 #include "keys/address.h"
 #include "storage/blocktreedb.h"
-#include "util/tinyformat.h"
 #include "validation/globals.h"
 #include "validation/lookups.h"
-
-#include <algorithm>
 
 namespace
 {
@@ -76,12 +74,6 @@ bool CheckAppData(PayloadCheck& check, const uint256& appId, const CAppData& app
     return CheckUrls(check, app);
 }
 
-template <typename Codes>
-bool Contains(const Codes& codes, uint32_t code)
-{
-    return std::find(codes.begin(), codes.end(), code) != codes.end();
-}
-
 // The record of the application that the payload is about, from the chain only.
 bool FindApp(const PayloadCheck& check, const std::string& prefix, const uint256& appId,
              CAppId_AppInfo_IndexValue& app)
@@ -99,54 +91,28 @@ bool IsAddress(const std::string& text)
 bool CheckWaitingAuthorities(const PayloadCheck& check, const uint256& appId,
                              const CAuthData& change)
 {
-    std::vector<uint32_t> waiting;
-    GetAuthByAppIdAddressFromMempool(appId, change.userAddress, waiting);
-    if (change.auth > EVERY_PERMISSION) {
-        return !Contains(waiting, change.auth) ||
-               check.Reject(10, "set_auth: don't set auth repeatedlly util next block is comming");
-    }
-    return !(Contains(waiting, NO_PERMISSION) || Contains(waiting, EVERY_PERMISSION)) ||
-           check.Reject(10,
-                        "set_auth: don't set auth(0 or 1) repeatedlly util next block is comming");
-}
-
-// Nobody posts while a change of his permissions waits: its outcome is open.
-bool CheckWaitingPermission(const PayloadCheck& check, const uint256& appId,
-                            const std::string& user, const std::string& name, uint32_t auth)
-{
-    std::vector<uint32_t> waiting;
-    GetAuthByAppIdAddressFromMempool(appId, user, waiting);
-    for (const uint32_t code : {NO_PERMISSION, EVERY_PERMISSION, auth}) {
-        if (Contains(waiting, code)) {
-            return check.Reject(
-                10,
-                tinyformat::format("extenddata: %s permission (%u) are unconfirmed in memory pool",
-                                   name, code));
-        }
-    }
-    return true;
+    return !IsChangeWaiting(appId, change.userAddress, change.auth) ||
+           check.Reject(
+               10, change.auth > EVERY_PERMISSION
+                       ? "set_auth: don't set auth repeatedlly util next block is comming"
+                       : "set_auth: don't set auth(0 or 1) repeatedlly util next block is comming");
 }
 
 bool CheckPermission(const PayloadCheck& check, const uint256& appId, const std::string& user,
                      uint32_t auth)
 {
-    if (check.fWithMempool &&
-        (!CheckWaitingPermission(check, appId, ALL_USERS, "all users's", auth) ||
-         !CheckWaitingPermission(check, appId, user, "current user's", auth))) {
-        return false;
+    if (check.fWithMempool) {
+        if (const auto reason = FindWaitingPermission(appId, user, auth))
+            return check.Reject(10, *reason);
     }
-    std::map<uint32_t, int32_t> all;
-    std::map<uint32_t, int32_t> own;
-    GetAuthByAppIdAddress(appId, ALL_USERS, all);
-    GetAuthByAppIdAddress(appId, user, own);
-    if (all.count(NO_PERMISSION)) {
+    const Permission permission = GetPermission(appId, user, auth);
+    if (permission == Permission::ALL_USERS_BARRED) {
         return check.Reject(10, "extenddata: all users's all permissions are denied");
     }
-    if (all.count(EVERY_PERMISSION)) return true;
-    if (own.count(NO_PERMISSION)) {
+    if (permission == Permission::USER_BARRED) {
         return check.Reject(10, "extenddata: current user's all permissions are denied");
     }
-    return own.count(EVERY_PERMISSION) || all.count(auth) || own.count(auth) ||
+    return permission == Permission::GRANTED ||
            check.Reject(10, "extenddata: current user's permission is denied");
 }
 }  // namespace

@@ -1,12 +1,15 @@
 // The rules for putting candy aside and for claiming it.
 
+#include "app/candy/changes.h"
 #include "app/candy/totals.h"
 #include "app/candyqueries.h"
 #include "app/payload/limits.h"
 #include "app/rules.h"
 #include "consensus/chainrules.h"
 #include "consensus/validation_state.h"
+#include "keys/address.h"
 #include "mempool/txmempool.h"
+#include "script/standard.h"
 #include "storage/blocktreedb.h"
 #include "util/log.h"
 #include "util/tinyformat.h"
@@ -210,6 +213,15 @@ bool CheckShare(PayloadCheck& check, const PayloadOutput& payload, const CPutCan
                 int putHeight)
 {
     const std::string address = check.AddressOf(payload);
+    if (IsFilteredAddress(address)) {
+        return check.Reject(10, "get_candy: address has no share of the candy, " + address);
+    }
+    // Anybody may claim for a holder, so nobody may choose a script that the holder cannot spend.
+    if (check.OutputOf(payload).scriptPubKey !=
+        GetScriptForDestination(CQuenaryAddress(address).Get())) {
+        return check.Reject(10,
+                            "get_candy: txout script is not the one of its address, " + address);
+    }
     Holdings holdings;
     if (!FindHoldings(check, putHeight, address, holdings)) return false;
 

@@ -11,6 +11,7 @@
 #include "crypto/hash.h"
 #include "util/endian.h"
 #include "util/log.h"
+#include "util/logquota.h"
 #include "util/strencodings.h"
 #include "util/time.h"
 #include "util/ui_interface.h"
@@ -116,6 +117,9 @@ size_t CConnman::SocketSendData(CNode& node)
 
 void CConnman::ThreadSocketHandler()
 {
+    // Anybody can connect and break off as often as he likes.
+    LogQuota quota(256 << 10, 256);
+    const LogQuota::Scope charged(&quota);
     size_t nConnections = 0;
     std::vector<pollfd> descriptors;
     while (!interruptNet) {

@@ -38,6 +38,9 @@ constexpr float FIRST_DELAY = 1.0;  // seconds
 constexpr float DELAY_FACTOR = 1.5;
 constexpr const char* ONION_PROXY = "127.0.0.1";
 constexpr int ONION_PROXY_PORT = 9050;
+constexpr const char* KEY_FILE = "onion_private_key";
+// Beside a key of the old kind, which an older Tor may still serve.
+constexpr const char* SECOND_KEY_FILE = "onion_v3_private_key";
 
 // Fixed by the control protocol.
 constexpr std::string_view SERVER_KEY = "Tor safe cookie authentication server-to-controller hash";
@@ -107,13 +110,15 @@ private:
 
     void AuthenticateWithCookie(const std::string& cookieFile);
     void AuthenticateWithPassword();
+    void UseKeyFile(const char* name);
+    void AddOnion();
     bool Send(const std::string& command, void (TorController::*next)(const TorControlReply&))
     {
         return conn.SendCommand(command, [=, this](const TorControlReply& r) { (this->*next)(r); });
     }
 
     const std::string strTarget;
-    const std::filesystem::path privateKeyFile = GetDataDir() / "onion_private_key";
+    std::filesystem::path privateKeyFile;
     TorControlConnection conn;
     event* reconnectEvent;
     float reconnectDelay = FIRST_DELAY;
@@ -133,12 +138,16 @@ TorController::TorController(event_base* base, const std::string& target)
     if (!reconnectEvent) {
         LogPrintMessage("tor: Failed to create event for reconnection: out of memory?\n");
     }
-    if (const auto key = ReadFileBytes(privateKeyFile, 10000)) {
-        LogPrintCategory("tor", "tor: Reading cached private key from %s\n",
-                         privateKeyFile.string());
-        strPrivateKey = *key;
-    }
+    UseKeyFile(KEY_FILE);
     Connect();
+}
+
+void TorController::UseKeyFile(const char* name)
+{
+    privateKeyFile = GetDataDir() / name;
+    strPrivateKey = ReadFileBytes(privateKeyFile, 10000).value_or("");
+    if (strPrivateKey.empty()) return;
+    LogPrintCategory("tor", "tor: Reading cached private key from %s\n", privateKeyFile.string());
 }
 
 TorController::~TorController()
@@ -307,8 +316,13 @@ void TorController::auth_cb(const TorControlReply& reply)
         SetProxy(NET_TOR, proxyType(LookupNumeric(ONION_PROXY, ONION_PROXY_PORT), true));
         SetLimited(NET_TOR, false);
     }
-    if (strPrivateKey.empty()) strPrivateKey = "NEW:RSA1024";
-    Send(tinyformat::format("ADD_ONION %s Port=%i,127.0.0.1:%i", strPrivateKey, GetListenPort(),
+    AddOnion();
+}
+
+void TorController::AddOnion()
+{
+    const std::string key = strPrivateKey.empty() ? "NEW:ED25519-V3" : strPrivateKey;
+    Send(tinyformat::format("ADD_ONION %s Port=%i,127.0.0.1:%i", key, GetListenPort(),
                             GetListenPort()),
          &TorController::add_onion_cb);
 }
@@ -323,6 +337,10 @@ void TorController::add_onion_cb(const TorControlReply& reply)
     }
     if (reply.nCode != REPLY_OK) {
         LogPrintMessage("tor: Add onion failed; error code %d\n", reply.nCode);
+        if (strPrivateKey.starts_with("RSA1024:") && privateKeyFile.filename() == KEY_FILE) {
+            UseKeyFile(SECOND_KEY_FILE);
+            AddOnion();
+        }
         return;
     }
     LogPrintCategory("tor", "tor: ADD_ONION succesful\n");
@@ -336,14 +354,20 @@ void TorController::add_onion_cb(const TorControlReply& reply)
         }
     }
     onionService = LookupNumeric((strServiceId + ".onion").c_str(), GetListenPort());
-    LogPrintMessage("tor: Got service ID %s, advertising service %s\n", strServiceId,
-                    onionService.ToString());
+    if (onionService.IsValid()) {
+        LogPrintMessage("tor: Got service ID %s, advertising service %s\n", strServiceId,
+                        onionService.ToString());
+    } else {
+        // The addresses that peers exchange have no room for a name of this length.
+        LogPrintMessage("tor: Got service ID %s, reachable at %s.onion:%i but not advertised\n",
+                        strServiceId, strServiceId, GetListenPort());
+    }
     if (WriteFileBytes(privateKeyFile, strPrivateKey)) {
         LogPrintCategory("tor", "tor: Cached service private key to %s\n", privateKeyFile.string());
     } else {
         LogPrintMessage("tor: Error writing service private key to %s\n", privateKeyFile.string());
     }
-    AddLocal(onionService, LOCAL_MANUAL);
+    if (onionService.IsValid()) AddLocal(onionService, LOCAL_MANUAL);
 }
 
 event_base* base = nullptr;  // null while the thread does not run

@@ -1,5 +1,6 @@
 // Counting traffic, and what may be sent in a day.
 #include "connections/net.h"
+#include "consensus/limits.h"
 #include "util/log.h"
 #include "util/time.h"
 #include "validation/globals.h"
@@ -7,8 +8,6 @@
 namespace
 {
 constexpr uint64_t BLOCK_INTERVAL = 600;  // seconds
-constexpr uint64_t MAX_BLOCK_BYTES = 2000000;
-constexpr uint64_t OLD_MAX_BLOCK_BYTES = 1000000;
 }  // namespace
 
 void CConnman::RecordBytesRecv(uint64_t bytes)
@@ -88,7 +87,7 @@ bool CConnman::OutboundTargetReached(bool historicalBlockServingLimit) const
     if (nUploadTarget == 0) return false;
     if (!historicalBlockServingLimit) return nUploadCycleBytes >= nUploadTarget;
     // What one new block in every interval will still take.
-    const uint64_t nReserve = GetMaxOutboundTimeLeftInCycle() / BLOCK_INTERVAL *
-                              (fVIP0001ActiveAtTip ? MAX_BLOCK_BYTES : OLD_MAX_BLOCK_BYTES);
+    const uint64_t nReserve =
+        GetMaxOutboundTimeLeftInCycle() / BLOCK_INTERVAL * MaxBlockBytes(fVIP0001ActiveAtTip);
     return nReserve >= nUploadTarget || nUploadCycleBytes >= nUploadTarget - nReserve;
 }

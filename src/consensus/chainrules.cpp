@@ -3,6 +3,7 @@
 #include "chain/chain.h"
 #include "consensus/blockspacing.h"
 #include "consensus/heights.h"
+#include "consensus/limits.h"
 #include "keys/address.h"
 #include "keys/base58.h"
 #include "primitives/block.h"
@@ -24,16 +25,12 @@ namespace
 {
 // From this version on, locks are counted in blocks of the produced chain.
 constexpr int PRODUCED_LOCK_VERSION = 103;
-constexpr int MINED_MONTH = 17280;
-constexpr int PRODUCED_MONTH = 86400;
-constexpr int MAX_LOCK_MONTHS = 120;
 
 // Confirmations that a mined coinbase needs.
 constexpr int MINED_MATURITY = 100;
 
 constexpr CAmount FIRST_BURN = 500 * COIN;
 
-constexpr size_t MAX_PAYLOAD_BYTES = 3000;
 constexpr size_t PAYLOAD_FEE_STEP = 300;
 constexpr CAmount PAYLOAD_STEP_FEE = 10000;
 

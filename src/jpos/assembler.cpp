@@ -3,6 +3,7 @@
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
+#include "consensus/limits.h"
 #include "consensus/pow.h"
 #include "consensus/subsidy.h"
 #include "consensus/validation_state.h"
@@ -34,10 +35,6 @@ constexpr int64_t DEFAULT_BLOCK_PRIORITY_SIZE = 10000;
 constexpr int64_t DEFAULT_BLOCK_MIN_SIZE = 0;
 // A block leaves that much room below the limit of the rules.
 constexpr int64_t SPARE_BYTES = 1000;
-constexpr int64_t MAX_BLOCK_BYTES = 1000000;
-constexpr int64_t MAX_VIP0001_BLOCK_BYTES = 2000000;
-constexpr unsigned int MAX_SIGOPS = 20000;
-constexpr unsigned int MAX_VIP0001_SIGOPS = 40000;
 constexpr size_t MAX_COINBASE_SCRIPT_BYTES = 100;
 
 bool IsProduced(const CBlockIndex& prev)
@@ -48,7 +45,7 @@ bool IsProduced(const CBlockIndex& prev)
 BlockLimits GetLimits(const CBlockIndex& prev, const Consensus::Params& params)
 {
     const bool vip0001 = VersionBitsTipState(params, Consensus::DEPLOY_VIP0001) == THRESHOLD_ACTIVE;
-    const int64_t most = (vip0001 ? MAX_VIP0001_BLOCK_BYTES : MAX_BLOCK_BYTES) - SPARE_BYTES;
+    const int64_t most = MaxBlockBytes(vip0001) - SPARE_BYTES;
     const int64_t maxBytes =
         std::clamp(GetArg("-blockmaxsize", DEFAULT_BLOCK_MAX_SIZE), SPARE_BYTES, most);
     const auto upToMax = [maxBytes](const char* option, int64_t fallback) {
@@ -60,7 +57,7 @@ BlockLimits GetLimits(const CBlockIndex& prev, const Consensus::Params& params)
         .maxBytes = uint64_t(maxBytes),
         .priorityBytes = upToMax("-blockprioritysize", DEFAULT_BLOCK_PRIORITY_SIZE),
         .minBytes = upToMax("-blockminsize", DEFAULT_BLOCK_MIN_SIZE),
-        .maxSigOps = vip0001 ? MAX_VIP0001_SIGOPS : MAX_SIGOPS,
+        .maxSigOps = MaxBlockSigOps(vip0001),
     };
 }
 

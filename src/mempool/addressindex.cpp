@@ -9,7 +9,7 @@ void CTxMemPoolIndexes::addAddressIndex(const CTxMemPoolEntry& entry, const CCoi
 {
     const CTransaction& tx = entry.GetTx();
     const auto add = [&](const CTxOut& out, uint32_t index, const COutPoint* prevout) {
-        if (IsAssetOutput(out)) return;
+        if (!BringsCoins(out)) return;
         uint160 hash;
         const AddressType type = GetAddressKey(out.scriptPubKey, hash);
         if (type == ADDRESS_NONE) return;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <ios>
+#include <map>
 
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
@@ -14,6 +15,7 @@
 #include "peers/txrelay.h"
 #include "primitives/block.h"
 #include "util/log.h"
+#include "util/logquota.h"
 #include "util/strencodings.h"
 #include "util/time.h"
 
@@ -22,6 +24,11 @@ namespace
 constexpr size_t MAX_BLOCKS_TO_ANNOUNCE = 8;
 // A peer that was so far ahead when it connected has no use for our new blocks yet.
 constexpr int MAX_HEIGHT_BEHIND = 2000;
+// Bytes of the log, at once and for each second: of one peer, and of all, who may come anew.
+constexpr int64_t PEER_LOG_BURST = 64 << 10;
+constexpr int64_t PEER_LOG_RATE = 64;
+constexpr int64_t PEERS_LOG_BURST = 1 << 20;
+constexpr int64_t PEERS_LOG_RATE = 1 << 10;
 
 bool ContainsText(const std::exception& e, const char* text)
 {
@@ -68,6 +75,7 @@ public:
 
     bool SendMessages(CNode* node, CConnman& connman, std::atomic<bool>&) override
     {
+        const LogQuota::Scope charged(&LogQuotaOf(node->id));
         ::SendMessages(node, connman);
         return true;
     }
@@ -89,12 +97,25 @@ public:
         fUpdateConnectionTime = state.nMisbehavior == 0 && state.fCurrentlyConnected;
         EraseOrphansFor(id);
         RemoveNodeState(id);
+        logQuotas.erase(id);
     }
+
+private:
+    LogQuota& LogQuotaOf(NodeId id)
+    {
+        return logQuotas.try_emplace(id, PEER_LOG_BURST, PEER_LOG_RATE, &logQuotaOfAll)
+            .first->second;
+    }
+
+    // Of the message thread.
+    LogQuota logQuotaOfAll{PEERS_LOG_BURST, PEERS_LOG_RATE};
+    std::map<NodeId, LogQuota> logQuotas;
 };
 
 bool MessageProcessing::ProcessMessages(CNode* node, CConnman& connman,
                                         std::atomic<bool>& fInterrupt)
 {
+    const LogQuota::Scope charged(&LogQuotaOf(node->id));
     // Answers go out in the order of the requests, so nothing new is read before they are done.
     if (!node->vRecvGetData.empty()) ProcessGetData(node, connman, fInterrupt);
     if (node->fDisconnect) return false;

@@ -41,7 +41,7 @@ constexpr int64_t BLOCK_STALLING_TIMEOUT = 2 * SECOND;
 constexpr int64_t BLOCK_DOWNLOAD_TIMEOUT = SECOND / 4;
 constexpr int64_t BLOCK_DOWNLOAD_TIMEOUT_PER_PEER = SECOND / 8;
 
-// One pass over one peer. From AdvertiseAddress() on everything needs cs_main.
+// One pass over one peer. From BanIfDue() on everything needs cs_main.
 class Sending
 {
 public:
@@ -65,9 +65,9 @@ private:
     }
 
     void Ping();
+    void BanIfDue();
     void AdvertiseAddress();
     void SendAddresses();
-    void BanIfDue();
     void SendRejects();
     void StartHeaderSync();
     void AskForDelayedHeaders();
@@ -101,17 +101,18 @@ private:
 
 void Sending::Run()
 {
-    if (!to.fSuccessfullyConnected || to.fDisconnect) return;
-    Ping();
+    if (to.fDisconnect) return;
+    if (to.fSuccessfullyConnected) Ping();
 
     // Validation may take long; the other peers do not wait for it.
     TRY_LOCK(cs_main, lock);
     if (!lock) return;
     state = &GetNodeState(to.id);
+    BanIfDue();
+    if (!to.fSuccessfullyConnected) return;
     now = GetTimeMicros();
     AdvertiseAddress();
     SendAddresses();
-    BanIfDue();
     SendRejects();
     StartHeaderSync();
     AskForDelayedHeaders();
@@ -392,6 +393,7 @@ void Sending::RequestBlocks(std::vector<CInv>& requests)
     if (const uint256 hash = state->hashLastUnknownBlock; IsHeldBack(hash, to.id)) {
         requests.emplace_back(MSG_BLOCK, hash);
         MarkBlockAsInFlight(to.id, hash, nullptr);
+        if (state->nBlocksInFlight == MAX_BLOCKS_IN_TRANSIT_PER_PEER) return;
     }
     NodeId nodeStaller;
     for (const CBlockIndex* index : FindNextBlocksToDownload(

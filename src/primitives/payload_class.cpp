@@ -29,6 +29,14 @@ bool IsAssetOutput(const CTxOut& txout)
     return code && IsAssetClass(*code);
 }
 
+bool BringsCoins(const CTxOut& txout)
+{
+    const auto code = GetPayloadClass(txout);
+    if (!code || IsAppClass(*code) || *code == PAYLOAD_COIN_REMARK) return true;
+    // A bare header without a message says nothing, unless it makes the value an asset's.
+    return !IsAssetClass(*code) && txout.vReserve.size() == PAYLOAD_HEADER_BYTES;
+}
+
 bool CarriesPayload(const CTxOut& txout)
 {
     return txout.vReserve.size() > sizeof(PAYLOAD_MARKER) && !txout.IsJPOSKovaOnly();

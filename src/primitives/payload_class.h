@@ -58,5 +58,9 @@ std::optional<uint32_t> GetPayloadClass(const CTxOut& txout);
 // True when the output's value counts units of an asset; every other output holds coins.
 bool IsAssetOutput(const CTxOut& txout);
 
+// Whether spending the output brings the coins of its value. One with a message of a class that no
+// rule knows holds coins that nobody can ever spend.
+bool BringsCoins(const CTxOut& txout);
+
 // False for an output of plain coins, a block producer's included.
 bool CarriesPayload(const CTxOut& txout);

@@ -668,3 +668,14 @@ bool VerifyScript(const CScript& scriptSig, const CScript& scriptPubKey, unsigne
 {
     return Report(Verify(scriptSig, scriptPubKey, flags, checker), error);
 }
+
+bool HasMinimalPushes(const CScript& script)
+{
+    opcodetype opcode;
+    std::span<const unsigned char> data;
+    for (auto pc = script.begin(); pc != script.end();) {
+        if (!script.ReadOp(pc, opcode, data)) return false;
+        if (opcode <= OP_PUSHDATA4 && !IsMinimalPush(data, opcode)) return false;
+    }
+    return true;
+}

@@ -46,3 +46,6 @@ bool EvalScript(std::vector<std::vector<unsigned char>>& stack, const CScript& s
 // Whether an input's script satisfies the script of the output that it spends.
 bool VerifyScript(const CScript& scriptSig, const CScript& scriptPubKey, unsigned int flags,
                   const BaseSignatureChecker& checker, ScriptError_t* error = nullptr);
+
+// Whether every push of the script is as short as it can be; the standard flags run no other.
+bool HasMinimalPushes(const CScript& script);

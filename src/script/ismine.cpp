@@ -1,6 +1,7 @@
 #include "script/ismine.h"
 
 #include "keys/pubkey.h"
+#include "script/interpreter.h"
 #include "script/keystore.h"
 #include "script/sign.h"
 #include "script/standard.h"
@@ -26,7 +27,7 @@ bool IsSpendable(const CKeyStore& keystore, txnouttype type, const Solutions& so
             txnouttype redeemType;
             Solutions redeemSolutions;
             return !redeemScript && keystore.GetCScript(CScriptID(uint160(solutions[0])), redeem) &&
-                   Solver(redeem, redeemType, redeemSolutions) &&
+                   Solver(redeem, redeemType, redeemSolutions) && HasMinimalPushes(redeem) &&
                    IsSpendable(keystore, redeemType, redeemSolutions, true);
         }
         case TXOUT_MULTISIG: {
@@ -53,7 +54,7 @@ isminetype IsMine(const CKeyStore& keystore, const CScript& scriptPubKey)
 {
     txnouttype type;
     Solutions solutions;
-    const bool standard = Solver(scriptPubKey, type, solutions);
+    const bool standard = Solver(scriptPubKey, type, solutions) && HasMinimalPushes(scriptPubKey);
     if (standard && IsSpendable(keystore, type, solutions)) return MINE_SPENDABLE;
     if (!keystore.HaveWatchOnly(scriptPubKey)) return MINE_NO;
 

@@ -17,6 +17,7 @@
 #include <typeinfo>
 
 #include "util/args.h"
+#include "util/logquota.h"
 #include "util/paths.h"
 #include "util/strencodings.h"
 #include "util/time.h"
@@ -171,6 +172,7 @@ const Categories* replaceCategories(const std::vector<std::string>& values)
 
 int LogPrintStr(const std::string& message)
 {
+    if (!LogQuota::Admit(message.size())) return 0;
     const bool startsLine = fLogAtLineStart.exchange(!message.empty() && message.back() == '\n');
     std::string line;
     if (startsLine && fLogTimestamps) {
@@ -256,6 +258,8 @@ void PrintExceptionContinue(const std::exception* exception, const char* thread)
                                  typeid(*exception).name(), exception->what(), "kova", thread)
             : tinyformat::format("UNKNOWN EXCEPTION       \n%s in %s       \n", "kova", thread);
     const std::string framed = tinyformat::format("\n\n************************\n%s\n", report);
+    if (!LogQuota::Admit(framed.size())) return;
+    const LogQuota::Scope admitted(nullptr);
     LogPrintStr(framed);
     std::cerr << framed;
 }

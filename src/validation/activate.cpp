@@ -10,6 +10,7 @@
 #include "primitives/block.h"
 #include "storage/coins.h"
 #include "util/log.h"
+#include "util/logquota.h"
 #include "util/shutdown.h"
 #include "util/time.h"
 #include "util/ui_interface.h"
@@ -172,6 +173,8 @@ std::string Describe(const CBlockIndex& index)
 
 bool ActivateBestChain(CValidationState& state, const CChainParams& params, const CBlock* block)
 {
+    // The chain's progress is logged whichever peer brought it.
+    const LogQuota::Scope unbounded(nullptr);
     BlockSet setAside;
     CBlockIndex* target = nullptr;
     const CBlockIndex* newTip = nullptr;

@@ -4,6 +4,7 @@
 #include "consensus/chainparams.h"
 #include "consensus/checkpoints.h"
 #include "consensus/heights.h"
+#include "consensus/limits.h"
 #include "consensus/pow.h"
 #include "consensus/validation_state.h"
 #include "governance/spork.h"
@@ -26,13 +27,6 @@
 namespace
 {
 constexpr int64_t MAX_FUTURE_SECONDS = 7200;
-
-// The looser bounds hold from the vip0001 deployment on, and for whatever has no context yet.
-constexpr size_t MAX_BLOCK_BYTES = 2000000;
-constexpr size_t MAX_OLD_BLOCK_BYTES = 1000000;
-constexpr size_t MAX_VIP0001_TX_BYTES = 100000;
-constexpr unsigned int MAX_BLOCK_SIGOPS = 40000;
-constexpr unsigned int MAX_OLD_BLOCK_SIGOPS = 20000;
 
 // Up to here miners of the main network rounded the difficulty in ways that differ.
 constexpr int LAST_TOLERANT_HEIGHT = 68589;
@@ -221,7 +215,7 @@ bool ContextualCheckBlock(const CBlock& block, CValidationState& state, const CB
         isActive(Consensus::DEPLOY_CSV) ? prev->GetPastMedianTime() : int64_t{block.nTime};
     const bool vip0001 = isActive(Consensus::DEPLOY_VIP0001);
 
-    if (ExceedsSize(block, vip0001 ? MAX_BLOCK_BYTES : MAX_OLD_BLOCK_BYTES)) {
+    if (ExceedsSize(block, MaxBlockBytes(vip0001))) {
         LogPrintError("%s: size limits failed", NAME);
         return state.DoS(100, false, REJECT_INVALID, "bad-blk-length");
     }
@@ -231,13 +225,13 @@ bool ContextualCheckBlock(const CBlock& block, CValidationState& state, const CB
             LogPrintError("%s: contains a non-final transaction", NAME);
             return state.DoS(10, false, REJECT_INVALID, "bad-txns-nonfinal");
         }
-        if (vip0001 && tx.GetTotalSize() > MAX_VIP0001_TX_BYTES) {
+        if (vip0001 && tx.GetTotalSize() > MaxTxBytes(true)) {
             LogPrintError("%s: contains an over-sized transaction", NAME);
             return state.DoS(100, false, REJECT_INVALID, "bad-txns-oversized");
         }
         sigOps += GetLegacySigOpCount(tx);
     }
-    if (sigOps > (vip0001 ? MAX_BLOCK_SIGOPS : MAX_OLD_BLOCK_SIGOPS)) {
+    if (sigOps > MaxBlockSigOps(vip0001)) {
         LogPrintError("%s: out-of-bounds SigOpCount", NAME);
         return state.DoS(100, false, REJECT_INVALID, "bad-blk-sigops");
     }

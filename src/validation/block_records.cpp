@@ -83,7 +83,7 @@ void BlockRecords::AddInputs(const CTransaction& tx, const std::vector<SpentOutp
         const COutPoint& prevout = tx.vin[n].prevout;
         uint160 hash;
         const AddressType type = GetAddressKey(out.scriptPubKey, hash);
-        if (fAddressIndex && type != ADDRESS_NONE && !IsAssetOutput(out)) {
+        if (fAddressIndex && type != ADDRESS_NONE && BringsCoins(out)) {
             batch.WriteAddressIndex(
                 {type, hash, index.nHeight, uint32_t(txIndex), tx.GetHash(), n, true}, -out.nValue);
             batch.UpdateAddressUnspentIndex({type, hash, prevout.hash, prevout.n}, {});
@@ -100,7 +100,7 @@ void BlockRecords::AddOutputs(const CTransaction& tx)
     for (uint32_t n = 0; n < tx.vout.size(); ++n) {
         const CTxOut& out = tx.vout[n];
         uint160 hash;
-        if (IsAssetOutput(out)) continue;
+        if (!BringsCoins(out)) continue;
         const AddressType type = GetAddressKey(out.scriptPubKey, hash);
         if (type == ADDRESS_NONE) continue;
         batch.WriteAddressIndex(

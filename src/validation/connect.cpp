@@ -4,6 +4,7 @@
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
+#include "consensus/limits.h"
 #include "consensus/pow.h"
 #include "consensus/validation_state.h"
 #include "masternode/payments.h"
@@ -43,8 +44,6 @@ namespace
 constexpr int64_t SCRIPT_HASH_TIME = 1333238400;
 // Scripts run for the blocks of the last two weeks in any case.
 constexpr int64_t ALWAYS_CHECKED_SECONDS = 1209600;
-constexpr unsigned int MAX_SIGOPS = 20000;
-constexpr unsigned int MAX_VIP0001_SIGOPS = 40000;
 // Start bytes, length and checksum around the undo data.
 constexpr unsigned int UNDO_FRAME_BYTES = 40;
 
@@ -205,8 +204,7 @@ bool Connection::Run()
 
     if (!MayOverwriteTransactions(index, params) && !CheckOverwrites()) return false;
     scriptFlags = GetScriptFlags(block, index, params);
-    maxSigOps =
-        IsDeployed(index, params, Consensus::DEPLOY_VIP0001) ? MAX_VIP0001_SIGOPS : MAX_SIGOPS;
+    maxSigOps = MaxBlockSigOps(IsDeployed(index, params, Consensus::DEPLOY_VIP0001));
     const double forkTime = TakeTime(time, totals.forks);
     LogPrintCategory("bench", "    - Fork checks: %.2fms [%.2fs]\n", forkTime,
                      Seconds(totals.forks));

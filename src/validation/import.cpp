@@ -1,5 +1,6 @@
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
+#include "consensus/limits.h"
 #include "consensus/validation_state.h"
 #include "primitives/block.h"
 #include "serialize/streams.h"
@@ -20,7 +21,6 @@
 namespace
 {
 constexpr uint32_t MIN_RECORD_BYTES = 80;
-constexpr uint32_t MAX_RECORD_BYTES = 2000000;
 constexpr uint64_t RECORD_FRAME_BYTES = 8;
 
 // Where the blocks lie whose parent is still to come, in our own files. It may come in a later
@@ -40,7 +40,7 @@ public:
     Importer(const CChainParams& params, FILE* file, CDiskBlockPos* pos)
         : params(params),
           pos(pos),
-          stream(file, 2 * MAX_RECORD_BYTES, MAX_RECORD_BYTES + RECORD_FRAME_BYTES, SER_DISK,
+          stream(file, 2 * MAX_BLOCK_BYTES, MAX_BLOCK_BYTES + RECORD_FRAME_BYTES, SER_DISK,
                  CLIENT_VERSION)
     {
     }
@@ -95,7 +95,7 @@ bool Importer::FindRecord(uint32_t& size)
             stream.read(found.data(), found.size());
             if (found != start) continue;
             stream >> size;
-            if (size >= MIN_RECORD_BYTES && size <= MAX_RECORD_BYTES) return true;
+            if (size >= MIN_RECORD_BYTES && size <= MAX_BLOCK_BYTES) return true;
         }
     } catch (const std::exception&) {
         return false;

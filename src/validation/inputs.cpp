@@ -35,11 +35,6 @@ std::optional<uint32_t> GetSpentClass(const CTxOut& out)
     return code;
 }
 
-bool HoldsCoins(uint32_t payloadClass)
-{
-    return IsAppClass(payloadClass) || payloadClass == PAYLOAD_COIN_REMARK;
-}
-
 // Registrations and changes of an asset's supply build on what is in the chain.
 bool NeedsConfirmation(uint32_t payloadClass)
 {
@@ -144,7 +139,7 @@ bool Consensus::CheckTxInputs(const CTransaction& tx, CValidationState& state,
                                                     spendHeight - coins.nHeight));
         }
         const std::optional<uint32_t> payloadClass = GetSpentClass(out);
-        if (!payloadClass || HoldsCoins(*payloadClass)) {
+        if (BringsCoins(out)) {
             valueIn += out.nValue;
             if (!MoneyRange(out.nValue) || !MoneyRange(valueIn)) {
                 return state.DoS(100, false, REJECT_INVALID,

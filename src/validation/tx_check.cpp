@@ -3,6 +3,7 @@
 #include "consensus/chainparams.h"
 #include "consensus/chainrules.h"
 #include "consensus/heights.h"
+#include "consensus/limits.h"
 #include "consensus/validation_state.h"
 #include "masternode/sync.h"
 #include "primitives/payload_class.h"
@@ -17,9 +18,6 @@
 
 namespace
 {
-constexpr unsigned int MAX_TX_BYTES = 1000000;
-constexpr unsigned int MAX_VIP0001_TX_BYTES = 100000;
-constexpr size_t MAX_PAYLOAD_BYTES = 3000;
 
 // From the first version outputs have an unlock height and a payload, from the second on these may
 // be used.
@@ -192,9 +190,8 @@ bool CheckTransaction(const CTransaction& tx, CValidationState& state, CTxSrcTyp
 
 bool HasValidLocks(const CTransaction& tx, int height)
 {
-    return std::all_of(tx.vout.begin(), tx.vout.end(), [&](const CTxOut& out) {
-        return HasValidLock(out, tx.nVersion, height);
-    });
+    return std::all_of(tx.vout.begin(), tx.vout.end(),
+                       [&](const CTxOut& out) { return HasValidLock(out, tx.nVersion, height); });
 }
 
 bool CheckAssetTxInputAndOutput(const CTransaction& tx, CValidationState& state,
@@ -218,7 +215,7 @@ bool ContextualCheckTransaction(const CTransaction& tx, CValidationState& state,
 {
     if (VersionBitsState(prev, Params().GetConsensus(), Consensus::DEPLOY_VIP0001,
                          versionbitscache) != THRESHOLD_ACTIVE ||
-        tx.GetTotalSize() <= MAX_VIP0001_TX_BYTES) {
+        tx.GetTotalSize() <= MaxTxBytes(true)) {
         return true;
     }
     return state.DoS(100, false, REJECT_INVALID, "bad-txns-oversize");

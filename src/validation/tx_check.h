@@ -22,7 +22,7 @@ bool CheckTransaction(const CTransaction& tx, CValidationState& state, CTxSrcTyp
 // Whether the locks of all outputs have an allowed length in a block of that height. A lock gets
 // shorter while its transaction waits.
 bool HasValidLocks(const CTransaction& tx, int height);
-// Asset units that go in must come out, and none may appear from nothing.
+// A transaction that spends units of an asset has an asset output; the rules of app/ count them.
 bool CheckAssetTxInputAndOutput(const CTransaction& tx, CValidationState& state,
                                 const CCoinsViewCache& view);
 bool ContextualCheckTransaction(const CTransaction& tx, CValidationState& state,

@@ -6,6 +6,7 @@
 #include "consensus/blockspacing.h"
 #include "consensus/chainrules.h"
 #include "consensus/heights.h"
+#include "consensus/limits.h"
 #include "governance/spork.h"
 #include "keys/address.h"
 #include "masternode/sync.h"
@@ -31,10 +32,6 @@
 
 namespace
 {
-constexpr int MAX_LOCK_MONTHS = 120;
-constexpr int MINED_MONTH = 17280;
-constexpr int PRODUCED_MONTH = 86400;
-
 const char* const TOO_SMALL_AFTER_FEE =
     "The transaction amount is too small to send after the fee has been deducted";
 }  // namespace

@@ -6,6 +6,7 @@
 #include "mempool/txmempool.h"
 #include "net/timedata.h"
 #include "primitives/block.h"
+#include "primitives/payload_class.h"
 #include "quicklock/quicklock.h"
 #include "util/args.h"
 #include "util/log.h"
@@ -79,6 +80,7 @@ bool CWalletTx::RelayWalletTransaction(CConnman* connman, const std::string& str
 
 isminetype CWallet::IsMine(const CTxOut& txout) const
 {
+    if (!BringsCoins(txout) && !IsAssetOutput(txout)) return MINE_NO;
     return ::IsMine(*this, txout.scriptPubKey);
 }
 

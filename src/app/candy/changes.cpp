@@ -6,6 +6,8 @@
 #include "storage/blockundo.h"
 #include "storage/indexrecords.h"
 
+#include <algorithm>
+#include <array>
 #include <utility>
 
 namespace
@@ -18,12 +20,23 @@ struct FilteredAt {
 };
 }  // namespace
 
+static std::array<std::string, 4> GetFilteredAddresses()
+{
+    return {OnSelectedNetwork(g_strCancelledMoneroCandyAddress),
+            OnSelectedNetwork(g_strCancelledKovaAddress),
+            OnSelectedNetwork(g_strCancelledAssetAddress), OnSelectedNetwork(g_strPutCandyAddress)};
+}
+
+bool IsFilteredAddress(const std::string& address)
+{
+    return std::ranges::count(GetFilteredAddresses(), address) != 0;
+}
+
 CAmount GetFilterAmount(const CChangeInfo& info)
 {
     CAmount nFiltered = 0;
-    for (const std::string& address : {g_strCancelledMoneroCandyAddress, g_strCancelledKovaAddress,
-                                       g_strCancelledAssetAddress, g_strPutCandyAddress}) {
-        const auto change = info.mapChangeAmount.find(OnSelectedNetwork(address));
+    for (const std::string& address : GetFilteredAddresses()) {
+        const auto change = info.mapChangeAmount.find(address);
         if (change != info.mapChangeAmount.end()) nFiltered += change->second;
     }
     return nFiltered;

@@ -19,8 +19,10 @@ struct CChangeInfo {
     std::map<std::string, CAmount> mapChangeAmount;
 };
 
-// What the block moved to the addresses where coins and assets end for good. These hold nothing, as
-// far as shares of candy are concerned.
+// The addresses where coins and assets end for good. They hold nothing, as far as shares of candy
+// are concerned.
+bool IsFilteredAddress(const std::string& address);
+// What the block moved to them.
 CAmount GetFilterAmount(const CChangeInfo& info);
 // The same for the connected blocks from one height to another. Blocks without any are absent.
 std::map<int32_t, CAmount> ReadFilterAmounts(CDBIterator& records, int nFirst, int nLast);

@@ -1,6 +1,7 @@
 // Granting and revoking the authorities of an application, and posting data under them.
 #include "app/payload/limits.h"
 #include "app/payload/payload.h"
+#include "app/permissions.h"
 #include "app/queries.h"
 #include "chain/chain.h"
 #include "governance/spork.h"
@@ -14,10 +15,8 @@
 #include "rpc/wallet_payload.h"
 #include "script/ismine.h"
 #include "script/standard.h"
-#include "util/tinyformat.h"
 #include "wallet/wallet.h"
 
-#include <algorithm>
 #include <limits>
 #include <map>
 #include <stdexcept>
@@ -47,30 +46,14 @@ uint32_t AuthorityFromValue(const UniValue& value)
     return authority;
 }
 
-std::vector<uint32_t> GetWaiting(const uint256& appId, const std::string& user)
-{
-    std::vector<uint32_t> waiting;
-    GetAuthByAppIdAddressFromMempool(appId, user, waiting);
-    return waiting;
-}
-
-bool Contains(const std::vector<uint32_t>& authorities, uint32_t authority)
-{
-    return std::find(authorities.begin(), authorities.end(), authority) != authorities.end();
-}
-
 // Until the next block nobody knows what a change that waits will leave.
 void EnsureNoChangeWaits(const uint256& appId, const CAuthData& change)
 {
-    const std::vector<uint32_t> waiting = GetWaiting(appId, change.userAddress);
-    if (change.auth > EVERY_PERMISSION) {
-        if (!Contains(waiting, change.auth)) return;
-        throw JSONRPCError(RPC_REPEATED_APPCMD, "Disable set app authority command repeatedlly");
-    }
-    if (Contains(waiting, NO_PERMISSION) || Contains(waiting, EVERY_PERMISSION)) {
-        throw JSONRPCError(RPC_REPEATED_APPCMD,
-                           "Disable set app authority(0 or 1) command repeatedlly");
-    }
+    if (!IsChangeWaiting(appId, change.userAddress, change.auth)) return;
+    throw JSONRPCError(RPC_REPEATED_APPCMD,
+                       change.auth > EVERY_PERMISSION
+                           ? "Disable set app authority command repeatedlly"
+                           : "Disable set app authority(0 or 1) command repeatedlly");
 }
 
 void EnsureChangesSomething(const uint256& appId, const CAuthData& change)
@@ -85,36 +68,20 @@ void EnsureChangesSomething(const uint256& appId, const CAuthData& change)
     }
 }
 
-void EnsureNoPermissionWaits(const uint256& appId, const std::string& user, const char* name,
-                             uint32_t authority)
-{
-    const std::vector<uint32_t> waiting = GetWaiting(appId, user);
-    for (const uint32_t code : {NO_PERMISSION, EVERY_PERMISSION, authority}) {
-        if (!Contains(waiting, code)) continue;
-        throw JSONRPCError(
-            RPC_INVALID_APPCMD,
-            tinyformat::format("extenddata: %s permission (%u) are unconfirmed in memory pool",
-                               name, code));
-    }
-}
-
 void EnsurePermitted(const uint256& appId, const std::string& user, uint32_t authority)
 {
-    EnsureNoPermissionWaits(appId, ALL_USERS, "all users's", authority);
-    EnsureNoPermissionWaits(appId, user, "current user's", authority);
-
-    const auto deny = [](const char* message) {
-        throw JSONRPCError(RPC_PERMISSION_DENIED, message);
-    };
-    std::map<uint32_t, int32_t> all;
-    GetAuthByAppIdAddress(appId, ALL_USERS, all);
-    if (all.count(NO_PERMISSION)) deny("All user's permissions are denied");
-    if (all.count(EVERY_PERMISSION)) return;
-    std::map<uint32_t, int32_t> own;
-    GetAuthByAppIdAddress(appId, user, own);
-    if (own.count(NO_PERMISSION)) deny("Current User's permissions are denied");
-    if (!own.count(EVERY_PERMISSION) && !all.count(authority) && !own.count(authority)) {
-        deny("Current User's permission is denied");
+    if (const auto reason = FindWaitingPermission(appId, user, authority)) {
+        throw JSONRPCError(RPC_INVALID_APPCMD, *reason);
+    }
+    switch (GetPermission(appId, user, authority)) {
+        case Permission::GRANTED:
+            return;
+        case Permission::ALL_USERS_BARRED:
+            throw JSONRPCError(RPC_PERMISSION_DENIED, "All user's permissions are denied");
+        case Permission::USER_BARRED:
+            throw JSONRPCError(RPC_PERMISSION_DENIED, "Current User's permissions are denied");
+        case Permission::NOT_GRANTED:
+            throw JSONRPCError(RPC_PERMISSION_DENIED, "Current User's permission is denied");
     }
 }
 
@@ -202,7 +169,7 @@ static UniValue createextenddatatx(const UniValue& params, bool fHelp)
             "3. \"appId\"              (string, required) The application id\n"
             "4. appAuthCmd           (numeric, required) The authority under which it is posted, "
             "from 1000 on\n"
-            "5. \"extendata\"          (string, required) The data, at most 2956 bytes\n"
+            "5. \"extendata\"          (string, required) The data, at most 2945 bytes\n"
             "\nResult:\n"
             "{\n"
             "  \"txId\" : \"hash\"    (string) The transaction id\n"

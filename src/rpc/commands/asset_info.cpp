@@ -40,7 +40,7 @@ CAmount GetDestroyedAmount(const uint256& assetId)
             if (GetPayloadClass(out) == PAYLOAD_DESTROY_ASSET &&
                 ParseReserve(out.vReserve, header, message) && ParseCommonData(message, data) &&
                 data.assetId == assetId) {
-                destroyed += data.amount;
+                destroyed += out.nValue;
             }
         }
     }

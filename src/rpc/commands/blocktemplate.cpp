@@ -3,6 +3,7 @@
 #include "connections/net.h"
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
+#include "consensus/limits.h"
 #include "consensus/validation_state.h"
 #include "governance/schedule.h"
 #include "governance/spork.h"
@@ -293,8 +294,8 @@ UniValue TemplateToJSON(const std::set<std::string>& clientRules, int64_t client
     PushKey(result, "mintime", tip->GetPastMedianTime() + 1);
     PushKey(result, "mutable", changeable);
     PushKey(result, "noncerange", "00000000ffffffff");
-    PushKey(result, "sigoplimit", vip0001 ? 40000 : 20000);
-    PushKey(result, "sizelimit", vip0001 ? 2000000 : 1000000);
+    PushKey(result, "sigoplimit", int(MaxBlockSigOps(vip0001)));
+    PushKey(result, "sizelimit", int(MaxBlockBytes(vip0001)));
     PushKey(result, "curtime", block.nTime);
     PushKey(result, "bits", tinyformat::format("%08x", block.nBits));
     PushKey(result, "height", tip->nHeight + 1);

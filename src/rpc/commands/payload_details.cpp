@@ -160,7 +160,8 @@ bool AssetOutputToJSON(const ShownOutput& shown, const FoundTx& found, TxLookups
     const AssetKeys& keys = ASSET_KEYS[payloadClass - PAYLOAD_ADD_ISSUE];
     if (keys.address) PushKey(entry, keys.address, shown.address);
     PushKey(entry, "assetId", record.assetId.GetHex());
-    PushKey(entry, keys.amount, StrValueFromAmount(record.amount, *decimals));
+    // What moved; the record may declare anything.
+    PushKey(entry, keys.amount, StrValueFromAmount(shown.out.nValue, *decimals));
     if (payloadClass == PAYLOAD_TRANSFER_ASSET) {
         PushKey(entry, "lockTime",
                 found.height < 0

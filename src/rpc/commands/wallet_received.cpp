@@ -16,7 +16,7 @@
 
 namespace
 {
-// Visits all outputs that are worth coins, spent ones too, but not those of new blocks. The
+// Visits our outputs that are worth coins, spent ones too, but not those of new blocks. The
 // optional parameters from the position on are the least depth of their transactions, and whether a
 // Quicklock lock adds to it.
 template <typename Visit>
@@ -29,7 +29,7 @@ void ForEachPayment(const UniValue& params, std::size_t position, const Visit& v
         const int depth = wtx.GetDepthInMainChain(addLockConf);
         if (depth < minDepth) continue;
         for (const CTxOut& out : wtx.vout) {
-            if (!IsAssetOutput(out)) visit(out, txid, depth);
+            if (BringsCoins(out) && pwalletMain->IsMine(out) != MINE_NO) visit(out, txid, depth);
         }
     }
 }

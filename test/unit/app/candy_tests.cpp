@@ -3,7 +3,9 @@
 #include "app/queries.h"
 #include "app_chain.h"
 #include "consensus/chainrules.h"
+#include "keys/address.h"
 #include "mempool/txmempool.h"
+#include "script/standard.h"
 #include "storage/blocktreedb.h"
 #include "validation/globals.h"
 
@@ -133,6 +135,18 @@ TEST_F(Candy, HoldersClaimTheirShares)
              claim(share - 1)},
             {"10 get_candy: invalid kova amount of address[",
              [&](auto& d) { d.tx.vout[0].scriptPubKey = User(3).script; }},
+            {"10 get_candy: address has no share of the candy, ",
+             [](auto& d) {
+                 d.tx.vout[0].scriptPubKey = GetScriptForDestination(
+                     CQuenaryAddress(OnSelectedNetwork(g_strCancelledKovaAddress)).Get());
+             }},
+            {"10 get_candy: txout script is not the one of its address, ",
+             [](auto& d) {
+                 CScript& script = d.tx.vout[0].scriptPubKey;
+                 std::vector<unsigned char> longer(script.begin(), script.end());
+                 longer.insert(longer.begin() + 2, OP_PUSHDATA1);
+                 script = CScript(longer.begin(), longer.end());
+             }},
             {"10 get_candy: invalid remarks",
              [](auto& d) { d.record.remarks = std::string(501, 'a'); }},
             {"10 get_candy: tx cannot contain complex kova txout, ", AddRemark<CGetCandyData>},

@@ -128,7 +128,7 @@ TEST_F(TorTest, PublishesAServiceAndKeepsItsKey)
     const std::string port = std::to_string(GetListenPort());
     EXPECT_THAT(daemon.Commands(),
                 ElementsAre("PROTOCOLINFO 1", "AUTHENTICATE",
-                            "ADD_ONION NEW:RSA1024 Port=" + port + ",127.0.0.1:" + port));
+                            "ADD_ONION NEW:ED25519-V3 Port=" + port + ",127.0.0.1:" + port));
     proxyType proxy;
     EXPECT_TRUE(GetProxy(NET_TOR, proxy));
     EXPECT_TRUE(proxy.randomize_credentials);

@@ -281,6 +281,32 @@ TEST_F(BlockSyncTest, FetchesABlockThatIsKeptBackFromAnotherPeer)
     EXPECT_EQ(stranger->Receive<std::vector<CInv>>("getdata"), next);
 }
 
+TEST_F(BlockSyncTest, ABlockThatIsKeptBackTakesOneOfSixteenPlaces)
+{
+    SetMockTime(blocks.back().nTime + 10);
+    const std::vector<CInv> unknown{CInv(MSG_BLOCK, uint256S("77"))};
+    const auto liar = node.Connect();
+    const auto peer = node.Connect({}, true);
+    liar->Send("inv", unknown);
+    liar->Receive("getdata");
+    peer->Send("headers", Headers(blocks));
+    peer->Send("inv", unknown);
+    peer->Sync();
+    const auto inFlight = [id = node.NodeOf(*peer)->id] {
+        LOCK(cs_main);
+        return GetNodeState(id).nBlocksInFlight;
+    };
+    ASSERT_TRUE(WaitUntil([&] { return inFlight() == 16; }));
+    {
+        LOCK(cs_main);
+        mapBlocksInFlight.at(unknown[0].hash).nAskedTime -= 10 * 1000000;
+    }
+    peer->Send("block", blocks[0]);
+    peer->Sync();
+    peer->Sync();
+    EXPECT_EQ(inFlight(), 16);
+}
+
 TEST_F(BlockSyncTest, DropsPeersThatHoldUpTheDownload)
 {
     const auto expectDrop = [&](auto change, const char* line) {

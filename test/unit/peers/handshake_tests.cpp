@@ -133,6 +133,24 @@ TEST_F(HandshakeTest, ScoresMessagesOutOfTurn)
     EXPECT_EQ(node.NodeOf(peer)->nStartingHeight, 5);
 }
 
+TEST_F(HandshakeTest, APeerWithoutVerackQueuesNothingAndCanBeDropped)
+{
+    node.chain.Mine(5);
+    TestPeer peer(node.address);
+    peer.SendVersion();
+    peer.Receive("verack");
+    peer.Send("getblocks", CBlockLocator(), uint256());
+    peer.Send("mempool");
+    peer.Sync();
+    {
+        const CNodeRef seen = node.NodeOf(peer);
+        LOCK(seen->cs_inventory);
+        EXPECT_THAT(seen->vInventoryToSend, testing::IsEmpty());
+    }
+    peer.Send("filteradd", std::vector<unsigned char>(521));
+    EXPECT_TRUE(peer.WaitForDisconnect());
+}
+
 TEST_F(HandshakeTest, AnyClockIsHarmless)
 {
     const int64_t now = GetTime();

@@ -168,6 +168,20 @@ TEST_F(MessagesTest, TellsThePeerWhatItCouldNotRead)
     EXPECT_FALSE(peer->TryReceive("reject"));
 }
 
+TEST_F(MessagesTest, OnePeerFillsOnlyAPartOfTheLog)
+{
+    const auto flooder = node.Connect();
+    const auto other = node.Connect();
+    const auto sendEmptyPings = [](TestPeer& peer, int count) {
+        return LogOf([&] {
+            for (int i = 0; i < count; ++i) peer.Send("ping");
+            peer.Sync();
+        });
+    };
+    EXPECT_LT(sendEmptyPings(*flooder, 1500).size(), 70000u);
+    EXPECT_THAT(sendEmptyPings(*other, 1), testing::HasSubstr("FAILED"));
+}
+
 TEST_F(MessagesTest, DropsWhatWasDamagedOnTheWay)
 {
     const auto peer = node.Connect();

@@ -86,6 +86,22 @@ TEST_F(BalanceTest, APaymentMovesFromOneBalanceToTheNext)
     EXPECT_EQ(All().unconfirmed, 0);
 }
 
+TEST_F(BalanceTest, WhatCanNeverBeSpentIsNotReceived)
+{
+    CTxOut unknownClass = Coins(100 * COIN);
+    unknownClass.vReserve =
+        FillCommonData({g_nAppHeaderVersion, uint256S("1"), 150}, {uint256S("2"), 1, ""});
+    std::vector<unsigned char> longPush(mine.begin(), mine.end());
+    longPush.insert(longPush.begin() + 2, OP_PUSHDATA1);
+    const CScript longScript(longPush.begin(), longPush.end());
+    ASSERT_TRUE(wallet->AddCScript(longScript));
+    Insert({unknownClass, CTxOut(5 * COIN, longScript),
+            CTxOut(5 * COIN, GetScriptForDestination(CScriptID(longScript)))});
+    Fund({300 * COIN});
+    EXPECT_EQ(All(), Balances{300 * COIN});
+    Pay(COIN);
+}
+
 TEST_F(BalanceTest, TimeLocksOpenWithTheChain)
 {
     const int unlock = g_nChainHeight + 86400;
