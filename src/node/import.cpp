@@ -139,5 +139,5 @@ void RunBlockNotifyCommand(bool initialDownload, const CBlockIndex* tip)
     for (size_t at = 0; (at = command.find("%s", at)) != std::string::npos; at += hash.size()) {
         command.replace(at, 2, hash);
     }
-    QueueCommand(command);
+    QueueCommand("-blocknotify", command);
 }

@@ -13,13 +13,16 @@
 #include "util/ui_interface.h"
 #include "util/version.h"
 
+#include <fcntl.h>
 #include <unistd.h>
 
 #include <boost/thread/thread.hpp>
 
 #include <cerrno>
+#include <cstdlib>
 #include <cstring>
 #include <iostream>
+#include <stdexcept>
 #include <string>
 
 namespace
@@ -60,7 +63,46 @@ bool AnswerQuestion(const std::string&, const std::string& message, const std::s
     return false;
 }
 
-bool Run()
+// Goes on in a child. The parent stays until the start has succeeded or failed, so that errors
+// reach the terminal and the exit code. Gives the pipe that it waits on, or -1 with errno set.
+int ForkDaemon()
+{
+    int ends[2];
+    if (pipe(ends) != 0) return -1;
+    const pid_t child = fork();
+    if (child < 0) return -1;
+    if (child > 0) {
+        close(ends[1]);
+        char started;
+        std::_Exit(read(ends[0], &started, 1) == 1 ? 0 : 1);
+    }
+    close(ends[0]);
+    fcntl(ends[1], F_SETFD, FD_CLOEXEC);
+    setsid();
+    return ends[1];
+}
+
+void LeaveTerminal(int parent)
+{
+    const int nowhere = open("/dev/null", O_RDWR);
+    for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO}) dup2(nowhere, stream);
+    close(nowhere);
+    if (write(parent, "", 1) != 1) LogPrintMessage("Nobody waited for the start\n");
+    close(parent);
+}
+
+// Options behind a plain word are not read: the node would start on another network.
+void RefusePlainWords(int argc, char* argv[])
+{
+    for (int i = 1; i < argc; ++i) {
+        if (argv[i][0] == '-') continue;
+        // Not quoted, since it may be the second word of a mnemonic or a passphrase.
+        throw std::runtime_error(tinyformat::format(
+            "Argument %d is no option. Options begin with \"-\", as in -datadir=<dir>.", i));
+    }
+}
+
+bool Run(int parent)
 {
     boost::thread_group threadGroup;
     CScheduler scheduler;
@@ -73,6 +115,7 @@ bool Run()
         PrintExceptionContinue(nullptr, "AppInit");
     }
     if (started) LogPrintMessage("kovad is up as process %d\n", getpid());
+    if (started && parent != -1) LeaveTerminal(parent);
     while (started && !ShutdownRequested()) MilliSleep(200);
 
     Interrupt(threadGroup);
@@ -88,6 +131,7 @@ int main(int argc, char* argv[])
     ParseParameters(argc, argv);
     if (AnswerQuestions()) return 0;
     try {
+        RefusePlainWords(argc, argv);
         ReadConfiguration();
         if (std::string error; !masternodeConfig.read(error)) {
             std::cerr << "Error reading masternode configuration file: " << error << std::endl;
@@ -104,9 +148,11 @@ int main(int argc, char* argv[])
     InitLogging();
     InitParameterInteraction();
     // Before there are threads: a fork would lose them.
-    if (GetBoolArg("-daemon", false) && daemon(1, 0) != 0) {
+    const bool detached = GetBoolArg("-daemon", false);
+    const int parent = detached ? ForkDaemon() : -1;
+    if (detached && parent == -1) {
         std::cerr << "Error: daemon() failed: " << std::strerror(errno) << std::endl;
         return 1;
     }
-    return Run() ? 0 : 1;
+    return Run(parent) ? 0 : 1;
 }

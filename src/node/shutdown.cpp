@@ -4,6 +4,7 @@
 #include "node/init.h"
 #include "node/steps.h"
 #include "util/log.h"
+#include "util/process.h"
 #include "util/threads.h"
 #include "validation/globals.h"
 #include "validation/signals.h"
@@ -52,5 +53,6 @@ void Shutdown()
     StopTorControl();
     FreeWallet();
     StopLibraries();
+    FinishCommands();
     LogPrintMessage("%s: done\n", "Shutdown");
 }

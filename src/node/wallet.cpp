@@ -21,6 +21,7 @@
 #include "validation/globals.h"
 #include "wallet/backup.h"
 #include "wallet/candylist.h"
+#include "wallet/hdkeys.h"
 #include "wallet/keepass.h"
 #include "wallet/walletdb.h"
 
@@ -112,9 +113,34 @@ bool IsSeedUsable()
     return usable;
 }
 
+bool IsSeedGiven()
+{
+    return IsArgSet("-mnemonic") || IsArgSet("-hdseed");
+}
+
+// The user would take the words for a backup of this wallet.
+void WarnOfOtherSeed()
+{
+    if (!IsSeedGiven()) return;
+    CHDChain given;
+    CHDChain own;
+    try {
+        TakeHDChainFromOptions(given);
+    } catch (const std::runtime_error&) {
+        given.SetNull();
+    }
+    if (pwalletMain->GetHDChain(own) && own.GetID() == given.GetID()) return;
+    InitWarning(tinyformat::format(
+        _("-mnemonic and -hdseed are ignored: %s exists already and was not made from them"),
+        WalletFile()));
+}
+
 bool MakeHDChain()
 {
-    if (!GetBoolArg("-usehd", false) || pwalletMain->IsHDEnabled()) return true;
+    if (pwalletMain->IsHDEnabled()) return true;
+    if (!GetBoolArg("-usehd", false)) {
+        return !IsSeedGiven() || InitError(_("-mnemonic and -hdseed need -usehd=1"));
+    }
     constexpr size_t MAX_PASSPHRASE = 256;
     std::string passphrase = GetArg("-mnemonicpassphrase", std::string());
     memory_cleanse(passphrase.data(), passphrase.size());
@@ -286,6 +312,7 @@ bool LoadWallet(StartUp&)
     try {
         if (!CheckLoaded(pwalletMain->LoadWallet(firstRun)) || !Upgrade(firstRun)) return false;
         if (!(firstRun ? SetUpNewWallet() : CheckKind())) return false;
+        WarnOfOtherSeed();
     } catch (const std::exception& e) {
         return InitError(e.what());
     }

@@ -173,7 +173,7 @@ void CAlert::Notify(const std::string& strMessage)
         strCommand.replace(at, 2, strQuoted);
         at += strQuoted.size();
     }
-    QueueCommand(strCommand);
+    QueueCommand("-alertnotify", strCommand);
 }
 
 CAlert CAlert::getAlertByHash(const uint256& hash)

@@ -16,9 +16,9 @@
 #include <chrono>
 #include <future>
 #include <limits>
+#include <map>
 #include <memory>
 #include <mutex>
-#include <set>
 #include <thread>
 #include <utility>
 #include <vector>
@@ -39,6 +39,8 @@ constexpr int DEFAULT_HTTP_WORKQUEUE = 16;
 constexpr int DEFAULT_HTTP_THREADS = 4;
 constexpr ev_ssize_t MAX_HEADERS_SIZE = 8192;
 constexpr ev_ssize_t MAX_BODY_SIZE = 0x2000000;
+// What all requests together may hold until they are answered; nobody has shown credentials then.
+constexpr size_t MAX_HELD_BYTES = 3 * MAX_BODY_SIZE;
 constexpr auto MAX_LOOP_EXIT_TIME = std::chrono::milliseconds(2000);
 // Descriptors that clients leave to the node's own files and peers.
 constexpr int SPARE_FILES = 64;
@@ -85,8 +87,14 @@ std::vector<HTTPPathHandler> pathHandlers;
 std::thread threadHTTP;
 // Keeps the loop going without any connection, so that workers can still answer; then ends it.
 std::unique_ptr<HTTPEvent> loopEnd;
-// Those that sent a request. Belongs to the loop.
-std::set<evhttp_connection*> connections;
+struct Client {
+    size_t heldBytes = 0;    // of the request that it is sending, or that is being answered
+    bool answering = false;  // closing the connection would not free them
+    bool dropped = false;
+};
+// Those that sent something, and the sum of what they hold. Both belong to the loop.
+std::map<evhttp_connection*, Client> clients;
+size_t heldBytes = 0;
 std::future<void> loopEnded;
 std::vector<std::thread> workers;
 // Ends a pause in which no new connections are accepted.
@@ -152,11 +160,72 @@ std::pair<HTTPRequestHandler, std::string> FindHandler(const std::string& uri)
     return {};
 }
 
-void RememberConnection(evhttp_connection* connection)
+void SetHeldBytes(Client& client, size_t bytes)
 {
-    connections.insert(connection);
-    const auto forget = [](evhttp_connection* closed, void*) { connections.erase(closed); };
-    evhttp_connection_set_closecb(connection, forget, nullptr);
+    heldBytes += bytes - std::exchange(client.heldBytes, bytes);
+}
+
+void ForgetClient(evhttp_connection* connection, void*)
+{
+    SetHeldBytes(clients[connection], 0);
+    clients.erase(connection);
+}
+
+Client& ClientOf(evhttp_connection* connection)
+{
+    evhttp_connection_set_closecb(connection, ForgetClient, nullptr);
+    return clients[connection];
+}
+
+void Drop(evhttp_connection* connection, Client& client)
+{
+    LogPrintCategory("http", "Dropping a connection that holds %u bytes\n", client.heldBytes);
+    client.dropped = true;
+    SetHeldBytes(client, 0);
+    bufferevent_trigger_event(evhttp_connection_get_bufferevent(connection),
+                              BEV_EVENT_READING | BEV_EVENT_ERROR, BEV_TRIG_DEFER_CALLBACKS);
+}
+
+bool IsFromAllowedAddress(evhttp_connection* connection)
+{
+    CService peer;
+    return peer.SetSockAddr(evhttp_connection_get_addr(connection)) && ClientAllowed(peer);
+}
+
+// Called by the event loop when a connection's unread input has changed.
+void CountInput(evbuffer*, const evbuffer_cb_info* change, void* stream)
+{
+    // The server tells nobody of a connection before its first request, but its stream knows it.
+    void* owner = nullptr;
+    bufferevent_getcb(static_cast<bufferevent*>(stream), nullptr, nullptr, nullptr, &owner);
+    if (change->n_added == 0 || !owner) return;
+    auto* const connection = static_cast<evhttp_connection*>(owner);
+    Client& client = ClientOf(connection);
+    if (client.dropped) return;
+    SetHeldBytes(client, client.heldBytes + change->n_added);
+    // A stranger may say enough to be told that he is one.
+    if (client.heldBytes > size_t{MAX_HEADERS_SIZE} && !IsFromAllowedAddress(connection)) {
+        Drop(connection, client);
+    } else if (heldBytes > MAX_HELD_BYTES) {
+        const auto largest = std::ranges::max_element(clients, {}, [](const auto& entry) {
+            return entry.second.answering ? 0 : entry.second.heldBytes;
+        });
+        if (!largest->second.answering && !largest->second.dropped)
+            Drop(largest->first, largest->second);
+    }
+}
+
+void HoldUntilAnswered(evhttp_request* request)
+{
+    ClientOf(evhttp_request_get_connection(request)).answering = true;
+    const auto release = [](evhttp_request* answered, void*) {
+        evhttp_connection* const connection = evhttp_request_get_connection(answered);
+        bufferevent* const stream = evhttp_connection_get_bufferevent(connection);
+        Client& client = ClientOf(connection);
+        client.answering = false;
+        SetHeldBytes(client, evbuffer_get_length(bufferevent_get_input(stream)));
+    };
+    evhttp_request_set_on_complete_cb(request, release, nullptr);
 }
 
 bool HasUnsentReply(evhttp_connection* connection)
@@ -168,7 +237,8 @@ bool HasUnsentReply(evhttp_connection* connection)
 // Ends the loop once all replies are out, whatever connections are kept alive.
 void EndLoop()
 {
-    if (std::any_of(connections.begin(), connections.end(), HasUnsentReply)) {
+    if (std::ranges::any_of(clients, HasUnsentReply,
+                            [](const auto& entry) { return entry.first; })) {
         const timeval soon{0, 10000};
         loopEnd->trigger(&soon);
     } else {
@@ -222,7 +292,9 @@ void EndPause()
 bufferevent* MakeStream(event_base* base, void*)
 {
     if (FilesRunShort()) PauseAccepting();
-    return bufferevent_socket_new(base, -1, 0);
+    bufferevent* const stream = bufferevent_socket_new(base, -1, 0);
+    if (stream) evbuffer_add_cb(bufferevent_get_input(stream), CountInput, stream);
+    return stream;
 }
 
 // Called by the event loop for every complete request.
@@ -233,7 +305,7 @@ void http_request_cb(evhttp_request* req, void*)
         evhttp_send_error(req, HTTP_SERVUNAVAIL, nullptr);
         return;
     }
-    RememberConnection(evhttp_request_get_connection(req));
+    HoldUntilAnswered(req);
     auto request = std::make_unique<HTTPRequest>(req);
     const auto method = request->GetRequestMethod();
     const std::string uri = request->GetURI();
@@ -259,8 +331,12 @@ void http_request_cb(evhttp_request* req, void*)
     if (!workQueue->Enqueue(item)) waiting->WriteReply(HTTP_INTERNAL, "Work queue depth exceeded");
 }
 
-void LibeventLogCallback(int severity, const char* message)
+void LibeventLogCallback(int severity, const char* text)
 {
+    // The values of headers carry credentials.
+    std::string message = text;
+    if (const size_t value = message.find(" val: "); value != std::string::npos)
+        message.resize(value);
     if (severity >= EVENT_LOG_WARN) {
         LogPrintMessage("libevent: %s\n", message);
     } else {

@@ -56,6 +56,19 @@ void EnsureAvailable(bool quicklock, bool mixedCoins)
     }
 }
 
+bool CommitPayment(CWalletTx& wtx, CReserveKey& changeKey, bool quicklock)
+{
+    if (pwalletMain->CommitTransaction(wtx, changeKey, g_connman.get(), quicklock ? "ix" : "tx")) {
+        return true;
+    }
+    if (!pwalletMain->GetWalletTx(wtx.GetHash())) {
+        throw JSONRPCError(RPC_WALLET_ERROR,
+                           "Error: The transaction could not be stored in the wallet and was not "
+                           "sent");
+    }
+    return false;
+}
+
 bool SendPayments(const std::vector<CRecipient>& recipients, CWalletTx& wtx, bool quicklock,
                   bool mixedCoins)
 {
@@ -86,15 +99,7 @@ bool SendPayments(const std::vector<CRecipient>& recipients, CWalletTx& wtx, boo
         }
         throw JSONRPCError(RPC_WALLET_ERROR, error);
     }
-    if (pwalletMain->CommitTransaction(wtx, changeKey, g_connman.get(), quicklock ? "ix" : "tx")) {
-        return true;
-    }
-    if (!pwalletMain->GetWalletTx(wtx.GetHash())) {
-        throw JSONRPCError(RPC_WALLET_ERROR,
-                           "Error: The transaction could not be stored in the wallet and was not "
-                           "sent");
-    }
-    return false;
+    return CommitPayment(wtx, changeKey, quicklock);
 }
 
 void PayToDestination(const CTxDestination& destination, CAmount value, bool subtractFee,

@@ -10,6 +10,7 @@
 #include <cstddef>
 #include <vector>
 
+class CReserveKey;
 class CWalletTx;
 struct CRecipient;
 
@@ -25,8 +26,10 @@ CAmount TotalOf(const std::vector<CRecipient>& recipients);
 // none.
 void EnsureAvailable(bool quicklock, bool mixedCoins);
 
-// Makes the payments in one transaction, wtx, keeps it in the wallet and sends it. False when the
-// memory pool refused it; the wallet has given it up then.
+// Keeps the transaction in the wallet and sends it. False when the memory pool refused it; the
+// wallet has given it up then.
+bool CommitPayment(CWalletTx& wtx, CReserveKey& changeKey, bool quicklock);
+// Makes the payments in one transaction, wtx, and commits it.
 bool SendPayments(const std::vector<CRecipient>& recipients, CWalletTx& wtx, bool quicklock = false,
                   bool mixedCoins = false);
 

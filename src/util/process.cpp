@@ -5,10 +5,15 @@
 
 #include <openssl/crypto.h>
 
+#include <algorithm>
+#include <condition_variable>
+#include <cstdio>
 #include <cstdlib>
 #include <deque>
+#include <map>
 #include <mutex>
 #include <thread>
+#include <utility>
 
 bool fMasterNode = false;
 bool fLiteMode = false;
@@ -34,35 +39,86 @@ void runCommand(const std::string& command)
     }
 }
 
-void QueueCommand(const std::string& command)
+namespace
 {
-    static constexpr size_t MAX_WAITING = 100000;
-    struct Queue {
-        std::mutex mutex;
-        std::deque<std::string> waiting;
-        bool running = false;
-    };
-    static Queue& queue = *new Queue;  // never destroyed: a command may outlast the program's end
+constexpr size_t MAX_WAITING = 100000;
+constexpr int MAX_RUNNING = 8;
+constexpr auto TIME_TO_FINISH = std::chrono::seconds(3);
 
-    const std::lock_guard lock(queue.mutex);
-    if (queue.waiting.size() >= MAX_WAITING) {
+struct Lane {
+    std::deque<std::string> waiting;
+    int running = 0;
+};
+
+struct Commands {
+    std::mutex mutex;
+    std::condition_variable laneIdle;
+    std::map<std::string, Lane> lanes;  // by option
+};
+
+// Never destroyed: a command may outlast the program's end.
+Commands& commands()
+{
+    static Commands& instance = *new Commands;
+    return instance;
+}
+
+void RunLane(Lane& lane)
+{
+    std::unique_lock lock(commands().mutex);
+    while (!lane.waiting.empty()) {
+        const std::string next = std::move(lane.waiting.front());
+        lane.waiting.pop_front();
+        lock.unlock();
+        runCommand(next);
+        lock.lock();
+    }
+    --lane.running;
+    commands().laneIdle.notify_all();
+}
+
+// The shell reads them from a file without a name, and runs them one after the other.
+void HandToShell(const std::deque<std::string>& waiting)
+{
+    std::string script;
+    for (const std::string& command : waiting) {
+        script += "sh -c '";
+        for (const char c : command) script += c == '\'' ? "'\\''" : std::string(1, c);
+        script += "' </dev/null\n";
+    }
+    FILE* const file = std::tmpfile();
+    if (file && std::fputs(script.c_str(), file) >= 0 && std::fflush(file) == 0) {
+        std::rewind(file);
+        runCommand(tinyformat::format("sh /dev/fd/%d &", fileno(file)));
+    } else {
+        LogPrintError("FinishCommands: these commands did not run:\n%s", script);
+    }
+    if (file) std::fclose(file);
+}
+}  // namespace
+
+void QueueCommand(const std::string& option, const std::string& command)
+{
+    const std::lock_guard lock(commands().mutex);
+    Lane& lane = commands().lanes[option];
+    if (lane.waiting.size() >= MAX_WAITING) {
         LogPrintMessage("QueueCommand: too many commands are waiting, dropped: %s\n", command);
         return;
     }
-    queue.waiting.push_back(command);
-    if (queue.running) return;
-    queue.running = true;
-    std::thread([] {
-        while (true) {
-            std::string next;
-            {
-                const std::lock_guard guard(queue.mutex);
-                queue.running = !queue.waiting.empty();
-                if (!queue.running) return;
-                next = std::move(queue.waiting.front());
-                queue.waiting.pop_front();
-            }
-            runCommand(next);
-        }
-    }).detach();
+    lane.waiting.push_back(command);
+    if (lane.running == MAX_RUNNING) return;
+    std::thread(RunLane, std::ref(lane)).detach();
+    ++lane.running;
+}
+
+void FinishCommands()
+{
+    std::unique_lock lock(commands().mutex);
+    commands().laneIdle.wait_for(lock, TIME_TO_FINISH, [] {
+        return std::ranges::all_of(commands().lanes,
+                                   [](const auto& lane) { return lane.second.running == 0; });
+    });
+    for (auto& [option, lane] : commands().lanes) {
+        if (!lane.waiting.empty()) HandToShell(std::exchange(lane.waiting, {}));
+    }
 }

@@ -7,6 +7,7 @@
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"
 #include "util/log.h"
+#include "util/logquota.h"
 #include "util/misc_warning.h"
 #include "util/shutdown.h"
 #include "util/time.h"
@@ -142,6 +143,7 @@ void PruneAndFlush()
 
 bool AbortWithFatalError(const std::string& message, const std::string& userMessage)
 {
+    const LogQuota::Scope unbounded(nullptr);
     StartShutdown();
     SetMiscWarning(message);
     LogPrintMessage("*** %s\n", message);

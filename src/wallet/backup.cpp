@@ -147,6 +147,11 @@ static bool IsBackedUp(const fs::path& file, const fs::path& directory)
     }
 }
 
+static fs::path NewBackupPath(const std::string& strFile)
+{
+    return GetBackupsDir() / (strFile + DateTimeStrFormat(".%Y-%m-%d-%H-%M", GetTime()));
+}
+
 bool AutoBackupWallet(CWallet* wallet, const std::string& strWalletFile,
                       std::string& strBackupWarning, std::string& strBackupError)
 {
@@ -179,7 +184,7 @@ bool AutoBackupWallet(CWallet* wallet, const std::string& strWalletFile,
     }
 
     const std::string strFile = wallet ? wallet->strWalletFile : strWalletFile;
-    const fs::path backup = directory / (strFile + DateTimeStrFormat(".%Y-%m-%d-%H-%M", GetTime()));
+    const fs::path backup = NewBackupPath(strFile);
     if (wallet) {
         LOCK2(cs_main, wallet->cs_wallet);
         if (!BackupWallet(*wallet, backup.string())) {
@@ -230,4 +235,73 @@ bool AutoBackupWallet(CWallet* wallet, const std::string& strWalletFile,
                     tinyformat::format(_("Failed to delete backup, error: %s"), e.what()));
     }
     return true;
+}
+
+namespace
+{
+enum class ClearSecrets { NONE, OF_THIS_WALLET, UNKNOWN };
+
+ClearSecrets FindClearSecrets(const fs::path& backup, const CWallet& wallet)
+{
+    std::vector<SalvagedRecord> records;
+    if (!bitdb.Salvage(backup.string(), false, records)) return ClearSecrets::UNKNOWN;
+    CHDChain own;
+    wallet.GetHDChain(own);
+    ClearSecrets found = ClearSecrets::NONE;
+    try {
+        for (const auto& [key, value] : records) {
+            CDataStream ssKey(key.begin(), key.end(), SER_DISK, CLIENT_VERSION);
+            std::string type;
+            ssKey >> type;
+            if (type == "key" || type == "wkey") {
+                CPubKey pubkey;
+                ssKey >> pubkey;
+                if (!wallet.HaveKey(pubkey.GetID())) return ClearSecrets::UNKNOWN;
+                found = ClearSecrets::OF_THIS_WALLET;
+            } else if (type == "hdchain") {
+                CHDChain chain;
+                CDataStream(value.begin(), value.end(), SER_DISK, CLIENT_VERSION) >> chain;
+                if (chain.GetID() != own.GetID()) return ClearSecrets::UNKNOWN;
+                found = ClearSecrets::OF_THIS_WALLET;
+            }
+        }
+    } catch (const std::exception&) {
+        return ClearSecrets::UNKNOWN;
+    }
+    return found;
+}
+
+// Under a name of its own: a backup of the same minute may be another wallet's.
+bool BackUpEncrypted(const CWallet& wallet)
+{
+    return !CWalletDB(wallet.strWalletFile).Exists(REWRITE_PENDING) &&
+           BackupWallet(wallet, NewBackupPath(wallet.strWalletFile).string() + "-encrypted");
+}
+}  // namespace
+
+std::vector<std::string> ReplaceUnencryptedBackups(CWallet& wallet)
+{
+    if (!wallet.fFileBacked) return {};
+    LOCK(wallet.cs_wallet);
+    const fs::path directory = GetBackupsDir();
+    std::error_code error;
+    if (!fs::exists(directory, error)) return {};
+    std::vector<std::string> kept;
+    try {
+        const std::vector<fs::path> backups = ListBackups(directory, wallet.strWalletFile);
+        const bool backedUp = !backups.empty() && BackUpEncrypted(wallet);
+        for (const fs::path& backup : backups) {
+            const ClearSecrets secrets = FindClearSecrets(backup, wallet);
+            if (secrets == ClearSecrets::NONE) continue;
+            if (secrets == ClearSecrets::OF_THIS_WALLET && backedUp && fs::remove(backup, error)) {
+                LogPrintMessage("Unencrypted backup deleted: %s\n", backup);
+            } else {
+                kept.push_back(backup.string());
+            }
+        }
+    } catch (const std::exception& e) {
+        LogPrintError("ReplaceUnencryptedBackups -- %s", e.what());
+        kept.push_back(directory.string());
+    }
+    return kept;
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 class CWallet;
 
@@ -16,3 +17,8 @@ bool BackupWallet(const CWallet& wallet, const std::string& strDest);
 // nWalletBackups for what the outcome does to later backups.
 bool AutoBackupWallet(CWallet* wallet, const std::string& strWalletFile,
                       std::string& strBackupWarning, std::string& strBackupError);
+
+// For a wallet that was just encrypted: makes an automatic backup of it, and once that is on the
+// disk removes the unencrypted ones whose every key and seed the wallet holds. Gives the paths of
+// those that may still show secrets: of another wallet, unreadable, or not to be removed.
+std::vector<std::string> ReplaceUnencryptedBackups(CWallet& wallet);

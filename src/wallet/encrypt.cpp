@@ -13,9 +13,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-// In the file while its free pages may still hold keys from before the encryption. A rewrite leaves
-// them behind, and this record with them.
-static const std::string REWRITE_PENDING = "rewritepending";
+// REWRITE_PENDING as the file holds it.
 static const char* const REWRITE_PENDING_RECORD = "\x0erewritepending";
 
 static constexpr double MIN_ROUNDS = 25000;
@@ -102,7 +100,7 @@ bool CWallet::EncryptWallet(const SecureString& strWalletPassphrase)
                     StopEncryption("the HD chain could not be encrypted");
                 }
             }
-            SetMinVersion(FEATURE_ENCRYPTION, pwalletdbEncryption.get(), true);
+            SetMinVersion(FEATURE_ENCRYPTION, pwalletdbTransaction.get(), true);
             if (!transaction.Commit()) StopEncryption("the encrypted keys could not be stored");
         } catch (const std::exception& e) {
             if (IsCrypted()) StopEncryption(e.what());

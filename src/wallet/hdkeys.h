@@ -28,3 +28,7 @@ private:
     std::map<Place, Parent, std::less<Place>, secure_allocator<std::pair<const Place, Parent>>>
         parents;
 };
+
+// Makes the chain of -hdseed or -mnemonic, and wipes these options. False for a random one, made
+// because the user gave none. Throws std::runtime_error for words that are no mnemonic.
+bool TakeHDChainFromOptions(CHDChain& chain);

@@ -28,7 +28,8 @@ static void RequireMatch(const CKey& key, const CPubKey& pubkey, const char* mak
 }
 
 // Moves the counters of the account in `chain` past the keys. Behind the new ones come those on the
-// way that the user has imported: without a record they would look like keys that the file has lost.
+// way that the user has imported: without a record they would look like keys that the file has
+// lost.
 std::vector<CHDPubKey> CWallet::DeriveKeys(uint32_t nAccountIndex,
                                            const std::vector<bool>& internal, CHDChain& chain) const
 {
@@ -69,96 +70,107 @@ std::vector<CPubKey> CWallet::MakeKeys(uint32_t nAccountIndex, size_t nExternal,
 {
     std::vector<bool> internal(nExternal, false);
     internal.insert(internal.end(), nInternal, true);
-    std::vector<CPubKey> pubkeys;
-    CKeyMetadata meta(GetTime());
-
     for (const auto* pool : {&setInternalKeyPool, &setExternalKeyPool}) {
         if (!pool->empty()) nLastPoolIndex = std::max(nLastPoolIndex, *pool->rbegin());
     }
-    const int64_t nFirstIndex = nLastPoolIndex + 1;
-    const auto storePool = [&] {
-        for (size_t i = 0; fForPool && i < pubkeys.size(); ++i) {
-            const CKeyPool entry(pubkeys[i], internal[i]);
-            if (!pwalletdbEncryption || !pwalletdbEncryption->WritePool(nFirstIndex + i, entry)) {
-                throw std::runtime_error("TopUpKeyPool(): writing generated key failed");
-            }
-        }
-    };
-
-    CHDChain chain;
-    if (GetHDChain(chain)) {
-        if (mapHdPubKeys.empty() && !fHDChainIsNew) meta.nCreateTime = 1;
-        const std::vector<CHDPubKey> keys = DeriveKeys(nAccountIndex, internal, chain);
-        for (size_t i = 0; i < internal.size(); ++i) pubkeys.push_back(keys[i].extPubKey.pubkey);
-        const auto metaOf = [&](const CHDPubKey& key) {
-            const CKeyID id = key.extPubKey.pubkey.GetID();
-            return HaveKey(id) ? mapKeyMetadata[id] : meta;  // an imported key keeps its date
-        };
-
-        // Memory follows once everything is in the file: a key that only exists here must not be
-        // handed out, and counters that ran ahead would leave a gap behind.
-        FileTransaction transaction(*this, !fForPool);
-        for (const CHDPubKey& key : keys) {
-            if (!Store([&](CWalletDB& walletdb) {
-                    return walletdb.WriteHDPubKey(key, metaOf(key));
-                })) {
-                throw std::runtime_error("DeriveNewChildKey: AddHDPubKey failed");
-            }
-        }
-        storePool();
-        if (!Store([&](CWalletDB& walletdb) {
-                return chain.IsCrypted() ? walletdb.WriteCryptedHDChain(chain)
-                                         : walletdb.WriteHDChain(chain);
-            }) ||
-            !transaction.Commit()) {
-            throw std::runtime_error("DeriveNewChildKey: SetHDChain failed");
-        }
-
-        chain.IsCrypted() ? SetCryptedHDChain(chain, true) : SetHDChain(chain, true);
-        for (const CHDPubKey& key : keys) {
-            LoadKeyMetadata(key.extPubKey.pubkey, metaOf(key));
-            LoadHDPubKey(key);
-            StopWatching(key.extPubKey.pubkey);
-        }
-    } else {
-        const bool compressed = CanSupportFeature(FEATURE_COMPRESSED_KEYS);
-        if (compressed) SetMinVersion(FEATURE_COMPRESSED_KEYS);
-        const bool ownershipChanged = fOwnershipChanged;  // nobody can have paid to these keys
-        try {
-            FileTransaction transaction(*this, !fForPool);
-            for (size_t i = 0; i < internal.size(); ++i) {
-                CKey key;
-                key.MakeNewKey(compressed);
-                pubkeys.push_back(key.GetPubKey());
-                RequireMatch(key, pubkeys.back(), "GenerateNewKey");
-                LoadKeyMetadata(pubkeys.back(), meta);
-                if (!AddKeyPubKey(key, pubkeys.back())) {
-                    throw std::runtime_error("GenerateNewKey: AddKey failed");
-                }
-            }
-            storePool();
-            if (!transaction.Commit()) {
-                throw std::runtime_error("GenerateNewKey: AddKey failed");
-            }
-        } catch (...) {
-            LOCK(cs_KeyStore);
-            for (const CPubKey& pubkey : pubkeys) {
-                mapKeys.erase(pubkey.GetID());
-                mapCryptedKeys.erase(pubkey.GetID());
-                mapKeyMetadata.erase(pubkey.GetID());
-            }
-            throw;
-        }
-        fOwnershipChanged = ownershipChanged;
-    }
-
-    if (fForPool) nLastPoolIndex += pubkeys.size();
+    const std::vector<CPubKey> pubkeys = IsHDEnabled()
+                                             ? MakeHDKeys(nAccountIndex, internal, fForPool)
+                                             : MakeRandomKeys(internal, fForPool);
     for (size_t i = 0; fForPool && i < pubkeys.size(); ++i) {
-        (internal[i] ? setInternalKeyPool : setExternalKeyPool).insert(nFirstIndex + i);
-        mapPoolKeys[pubkeys[i].GetID()] = nFirstIndex + i;
-        LogPrintMessage("keypool added key %d, size=%u, internal=%d\n", nFirstIndex + i,
+        (internal[i] ? setInternalKeyPool : setExternalKeyPool).insert(++nLastPoolIndex);
+        mapPoolKeys[pubkeys[i].GetID()] = nLastPoolIndex;
+        LogPrintMessage("keypool added key %d, size=%u, internal=%d\n", nLastPoolIndex,
                         setInternalKeyPool.size() + setExternalKeyPool.size(), internal[i]);
     }
+    return pubkeys;
+}
+
+void CWallet::StorePoolRecords(const std::vector<CPubKey>& pubkeys,
+                               const std::vector<bool>& internal)
+{
+    for (size_t i = 0; i < pubkeys.size(); ++i) {
+        const CKeyPool entry(pubkeys[i], internal[i]);
+        if (!pwalletdbTransaction ||
+            !pwalletdbTransaction->WritePool(nLastPoolIndex + 1 + i, entry)) {
+            throw std::runtime_error("TopUpKeyPool(): writing generated key failed");
+        }
+    }
+}
+
+std::vector<CPubKey> CWallet::MakeHDKeys(uint32_t nAccountIndex, const std::vector<bool>& internal,
+                                         bool fForPool)
+{
+    CHDChain chain;
+    GetHDChain(chain);
+    std::vector<CPubKey> pubkeys;
+    CKeyMetadata meta(GetTime());
+    if (mapHdPubKeys.empty() && !fHDChainIsNew) meta.nCreateTime = 1;
+    const std::vector<CHDPubKey> keys = DeriveKeys(nAccountIndex, internal, chain);
+    for (size_t i = 0; i < internal.size(); ++i) pubkeys.push_back(keys[i].extPubKey.pubkey);
+    const auto metaOf = [&](const CHDPubKey& key) {
+        const CKeyID id = key.extPubKey.pubkey.GetID();
+        return HaveKey(id) ? mapKeyMetadata[id] : meta;  // an imported key keeps its date
+    };
+
+    // Memory follows once everything is in the file: a key that only exists here must not be
+    // handed out, and counters that ran ahead would leave a gap behind.
+    FileTransaction transaction(*this, !fForPool);
+    for (const CHDPubKey& key : keys) {
+        if (!Store([&](CWalletDB& walletdb) { return walletdb.WriteHDPubKey(key, metaOf(key)); })) {
+            throw std::runtime_error("DeriveNewChildKey: AddHDPubKey failed");
+        }
+    }
+    if (fForPool) StorePoolRecords(pubkeys, internal);
+    if (!Store([&](CWalletDB& walletdb) {
+            return chain.IsCrypted() ? walletdb.WriteCryptedHDChain(chain)
+                                     : walletdb.WriteHDChain(chain);
+        }) ||
+        !transaction.Commit()) {
+        throw std::runtime_error("DeriveNewChildKey: SetHDChain failed");
+    }
+
+    chain.IsCrypted() ? SetCryptedHDChain(chain, true) : SetHDChain(chain, true);
+    for (const CHDPubKey& key : keys) {
+        LoadKeyMetadata(key.extPubKey.pubkey, metaOf(key));
+        LoadHDPubKey(key);
+        StopWatching(key.extPubKey.pubkey);
+    }
+    return pubkeys;
+}
+
+std::vector<CPubKey> CWallet::MakeRandomKeys(const std::vector<bool>& internal, bool fForPool)
+{
+    std::vector<CPubKey> pubkeys;
+    const CKeyMetadata meta(GetTime());
+    const bool compressed = CanSupportFeature(FEATURE_COMPRESSED_KEYS);
+    if (compressed) SetMinVersion(FEATURE_COMPRESSED_KEYS);
+    const bool ownershipChanged = fOwnershipChanged;  // nobody can have paid to these keys
+    try {
+        FileTransaction transaction(*this, !fForPool);
+        for (size_t i = 0; i < internal.size(); ++i) {
+            CKey key;
+            key.MakeNewKey(compressed);
+            pubkeys.push_back(key.GetPubKey());
+            RequireMatch(key, pubkeys.back(), "GenerateNewKey");
+            LoadKeyMetadata(pubkeys.back(), meta);
+            if (!AddKeyPubKey(key, pubkeys.back())) {
+                throw std::runtime_error("GenerateNewKey: AddKey failed");
+            }
+        }
+        if (fForPool) StorePoolRecords(pubkeys, internal);
+        if (!transaction.Commit()) {
+            throw std::runtime_error("GenerateNewKey: AddKey failed");
+        }
+    } catch (...) {
+        LOCK(cs_KeyStore);
+        for (const CPubKey& pubkey : pubkeys) {
+            mapKeys.erase(pubkey.GetID());
+            mapCryptedKeys.erase(pubkey.GetID());
+            mapKeyMetadata.erase(pubkey.GetID());
+        }
+        throw;
+    }
+    fOwnershipChanged = ownershipChanged;
     return pubkeys;
 }
 
@@ -171,10 +183,9 @@ void CWallet::RestoreHDKeys()
     for (const bool forChange : {false, true}) {
         const size_t made =
             forChange ? account.nInternalChainCounter : account.nExternalChainCounter;
-        const size_t known =
-            std::count_if(mapHdPubKeys.begin(), mapHdPubKeys.end(), [=](const auto& entry) {
-                return (entry.second.nChangeIndex != 0) == forChange;
-            });
+        const size_t known = std::count_if(
+            mapHdPubKeys.begin(), mapHdPubKeys.end(),
+            [=](const auto& entry) { return (entry.second.nChangeIndex != 0) == forChange; });
         missing.insert(missing.end(), made - std::min(made, known), forChange);
     }
     if (missing.empty()) return;
@@ -193,9 +204,8 @@ void CWallet::RestoreHDKeys()
     FileTransaction transaction(*this);
     const bool stored = Store([&](CWalletDB& walletdb) {
         return walletdb.WriteBestBlock(CBlockLocator()) &&
-               std::all_of(keys.begin(), keys.end(), [&](const CHDPubKey& key) {
-                   return walletdb.WriteHDPubKey(key, meta);
-               });
+               std::all_of(keys.begin(), keys.end(),
+                           [&](const CHDPubKey& key) { return walletdb.WriteHDPubKey(key, meta); });
     });
     if (!stored || !transaction.Commit()) {
         throw std::runtime_error("RestoreHDKeys: the keys could not be stored");

@@ -233,14 +233,13 @@ static SecureString TakeSecretArg(const std::string& name)
     return secret;
 }
 
-bool CWallet::GenerateNewHDChain()
+bool TakeHDChainFromOptions(CHDChain& chain)
 {
     const bool seedGiven = IsArgSet("-hdseed");
     const SecureString hex = TakeSecretArg("-hdseed");
     const SecureString mnemonic = TakeSecretArg("-mnemonic");
     const SecureString passphrase = TakeSecretArg("-mnemonicpassphrase");
 
-    CHDChain chain;
     bool fromUser = true;
     if (IsHex(hex)) {
         std::vector<unsigned char> bytes = ParseHex(hex);
@@ -259,7 +258,13 @@ bool CWallet::GenerateNewHDChain()
             throw std::runtime_error("GenerateNewHDChain: SetMnemonic failed");
         }
     }
+    return fromUser;
+}
 
+bool CWallet::GenerateNewHDChain()
+{
+    CHDChain chain;
+    const bool fromUser = TakeHDChainFromOptions(chain);
     LOCK(cs_wallet);
     if (!SetHDChain(chain, false)) {
         throw std::runtime_error("GenerateNewHDChain: SetHDChain failed");

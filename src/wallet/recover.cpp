@@ -40,6 +40,14 @@ bool IsTransaction(const CSerializeData& key, const CSerializeData& value)
     }
 }
 
+bool IsKnownVersion(const CSerializeData& value)
+{
+    int32_t version;
+    if (value.size() != sizeof(version)) return false;
+    CDataStream(value.begin(), value.end(), SER_DISK, CLIENT_VERSION) >> version;
+    return version <= CLIENT_VERSION;
+}
+
 // Says which of the salvaged records belong into the new file.
 class RecordFilter
 {
@@ -66,12 +74,13 @@ public:
             const bool crypted = strType == "ckey" || strType == "mkey" || strType == "chdchain";
             if (!fCrypted) fCrypted = crypted;
             if (crypted != *fCrypted) return false;
-        } else if (fOnlyKeys && (strType != "hdpubkey" || !fHDChain)) {
+        } else if (fOnlyKeys && !IsNeededToSpend(strType)) {
             return false;
         }
         // Damage to keys must not go unnoticed: the next load reports it.
         if (fKeys && !fOnlyKeys) return true;
         if (strType == "tx") return IsTransaction(key, value);
+        if (strType == "minversion" && fOnlyKeys) return IsKnownVersion(value);
 
         CDataStream ssKey(key.begin(), key.end(), SER_DISK, CLIENT_VERSION);
         CDataStream ssValue(value.begin(), value.end(), SER_DISK, CLIENT_VERSION);
@@ -83,6 +92,13 @@ public:
     }
 
 private:
+    // The version keeps programs away that would not know the keys of an HD chain.
+    bool IsNeededToSpend(const std::string& strType) const
+    {
+        return strType == "cscript" || strType == "minversion" ||
+               (strType == "hdpubkey" && fHDChain);
+    }
+
     const bool fOnlyKeys;
     const bool fHDChain;  // what the public keys of one are worth without it: nothing
     std::optional<bool> fCrypted;

@@ -387,6 +387,8 @@ bool CWallet::FundTransaction(CMutableTransaction& tx, CAmount& nFeeRet, int& nC
         return false;
     }
     if (nChangePosRet != -1) {
+        // Back in the pool it would be the next address to be handed out.
+        reservekey.KeepKey();
         tx.vout.insert(tx.vout.begin() + nChangePosRet, wtx.vout[nChangePosRet]);
     }
     for (const CTxIn& txin : wtx.vin) {

@@ -12,7 +12,7 @@ bool CWallet::Store(Write write, CWalletDB* pwalletdb, bool durable) const
 {
     if (!fFileBacked) return true;
     // Beside an open transaction another handle would wait for ever.
-    if (pwalletdbEncryption) pwalletdb = pwalletdbEncryption.get();
+    if (pwalletdbTransaction) pwalletdb = pwalletdbTransaction.get();
     if (pwalletdb) return write(*pwalletdb);
     try {
         CWalletDB walletdb(strWalletFile, "r+", durable);
@@ -31,20 +31,20 @@ public:
     explicit FileTransaction(CWallet& wallet, bool durable = true) : wallet(wallet)
     {
         if (!wallet.fFileBacked) return;
-        wallet.pwalletdbEncryption =
+        wallet.pwalletdbTransaction =
             std::make_unique<CWalletDB>(wallet.strWalletFile, "r+", durable);
-        if (wallet.pwalletdbEncryption->BeginTxn()) return;
-        wallet.pwalletdbEncryption.reset();
+        if (wallet.pwalletdbTransaction->BeginTxn()) return;
+        wallet.pwalletdbTransaction.reset();
         throw std::runtime_error("Cannot begin a transaction of the wallet file");
     }
-    ~FileTransaction() { wallet.pwalletdbEncryption.reset(); }
+    ~FileTransaction() { wallet.pwalletdbTransaction.reset(); }
     FileTransaction(const FileTransaction&) = delete;
     FileTransaction& operator=(const FileTransaction&) = delete;
 
     bool Commit()
     {
-        const bool committed = !wallet.fFileBacked || wallet.pwalletdbEncryption->CommitTxn();
-        wallet.pwalletdbEncryption.reset();
+        const bool committed = !wallet.fFileBacked || wallet.pwalletdbTransaction->CommitTxn();
+        wallet.pwalletdbTransaction.reset();
         return committed;
     }
 

@@ -255,7 +255,7 @@ bool CWallet::AddToWallet(const CWalletTx& wtxIn, bool fFromLoadWallet, CWalletD
         for (size_t at = 0; (at = command.find("%s", at)) != std::string::npos; at += txid.size()) {
             command.replace(at, 2, txid);
         }
-        QueueCommand(command);
+        QueueCommand("-walletnotify", command);
     }
     ClearTallies();
     return true;
@@ -405,7 +405,13 @@ std::vector<uint256> CWallet::ResendWalletTransactionsBefore(int64_t nTime, CCon
     std::multimap<uint32_t, const CWalletTx*> byTime;
     for (const auto& [hash, wtx] : mapWallet) {
         if (wtx.nTimeReceived <= nTime) byTime.emplace(wtx.nTimeReceived, &wtx);
+        // The pool tells nobody of what it lets go.
+        if (fBroadcastTransactions && wtx.GetDepthInMainChain(false) == 0 &&
+            wtx.GetDebit(MINE_ALL) > 0) {
+            setToSubmit.insert(hash);
+        }
     }
+    SubmitWaiting();
     std::vector<uint256> relayed;
     for (const auto& [time, wtx] : byTime) {
         if (wtx->RelayWalletTransaction(connman)) relayed.push_back(wtx->GetHash());

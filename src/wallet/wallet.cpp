@@ -51,7 +51,7 @@ void CWallet::SetNull()
     nWalletMaxVersion = FEATURE_BASE;
     fFileBacked = false;
     nMasterKeyMaxID = 0;
-    pwalletdbEncryption.reset();
+    pwalletdbTransaction.reset();
     nOrderPosNext = 0;
     nTimeFirstKey = 0;
     nNextResend = 0;

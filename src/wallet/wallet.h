@@ -89,7 +89,7 @@ public:
     std::string strWalletFile;
     // Open inside one file transaction while keys are made or encrypted: all of them are stored, or
     // none is. Whatever is written meanwhile goes through it.
-    std::unique_ptr<CWalletDB> pwalletdbEncryption;
+    std::unique_ptr<CWalletDB> pwalletdbTransaction;
 
     int nWalletVersion;     // in force
     int nWalletMaxVersion;  // the highest it may rise to
@@ -573,6 +573,11 @@ private:
     // Makes keys and stores them, with records of the pool when they are for it.
     std::vector<CPubKey> MakeKeys(uint32_t nAccountIndex, size_t nExternal, size_t nInternal,
                                   bool fForPool);
+    std::vector<CPubKey> MakeHDKeys(uint32_t nAccountIndex, const std::vector<bool>& internal,
+                                    bool fForPool);
+    std::vector<CPubKey> MakeRandomKeys(const std::vector<bool>& internal, bool fForPool);
+    // Under the numbers that follow the last one, in the open file transaction.
+    void StorePoolRecords(const std::vector<CPubKey>& pubkeys, const std::vector<bool>& internal);
     std::vector<CHDPubKey> DeriveKeys(uint32_t nAccountIndex, const std::vector<bool>& internal,
                                       CHDChain& chain) const;
     // Makes the keys again that the HD chain has made and the file has lost. The next start looks

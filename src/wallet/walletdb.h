@@ -32,6 +32,10 @@ uint256 KeyCheckHash(const CPubKey& vchPubKey, const CPrivKey& vchPrivKey);
 // Whether the wallet's money depends on records of the type.
 bool IsKeyRecordType(const std::string& strType);
 
+// In the file while its free pages may still hold keys from before the encryption. A rewrite leaves
+// them behind, and this record with them.
+inline const std::string REWRITE_PENDING = "rewritepending";
+
 // What one pass over the records found.
 class CWalletScanState
 {

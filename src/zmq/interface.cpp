@@ -6,6 +6,8 @@
 #include "util/args.h"
 #include "util/log.h"
 #include "util/sync.h"
+#include "util/translation.h"
+#include "util/ui_interface.h"
 #include "zmq/notifier.h"
 
 namespace
@@ -57,7 +59,12 @@ bool CZMQNotificationInterface::Initialize()
         const bool ready = notifier->Initialize(pcontext);
         LogPrintCategory("zmq", "  Notifier %s %s (address = %s)\n", notifier->GetType(),
                          ready ? "ready" : "failed", notifier->GetAddress());
-        if (!ready) return false;
+        if (ready) continue;
+        uiInterface.ThreadSafeMessageBox(
+            tinyformat::format(_("ZeroMQ cannot publish at %s, so nothing is published"),
+                               notifier->GetAddress()),
+            "", CClientUIInterface::STYLE_WARNING);
+        return false;
     }
     return true;
 }

@@ -15,7 +15,7 @@ class CZMQNotificationInterface final : public CValidationInterface
 {
 public:
     // Opens what the options -zmqpub... ask for. Null when there is none, and after a failure,
-    // which is logged: the node runs without publishers then.
+    // which the user is told: the node runs without publishers then.
     static std::unique_ptr<CZMQNotificationInterface> CreateWithArguments();
 
     // Closes all sockets. The interface is no longer registered then.

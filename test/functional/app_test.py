@@ -471,6 +471,32 @@ class AppTest(framework.NodeTest):
         thread.join()
         other.node.disconnect()
 
+    def test_what_moved_is_reported_whatever_the_record_declares(self):
+        node = self.started("-walletbroadcast=0")
+        story = Story(node, node.getnewaddress())
+        node.sendrawtransaction(node.gettransaction(story.issue()["txId"])["hex"])
+        node.generate(1)
+        honest = node.gettransaction(story.destroy()["txId"])["hex"]
+        # The output's value comes first, the record's amount later.
+        amount = (200000).to_bytes(8, "little").hex()
+        self.assertEqual(honest.count(amount), 2)
+        before, _, after = honest.rpartition(amount)
+        forged = before + (2 * 10**18).to_bytes(8, "little").hex() + after
+        txid = node.sendrawtransaction(node.signrawtransaction(forged)["hex"])
+        node.generate(1)
+        self.assertIn("20.0000", [entry.get("destory-assetAmount")
+                                  for entry in node.getassetdetails(txid)["txData"]])
+        self.assertEqual(node.getassetinfo(story.asset)["destoryTotalAmout"], "20.0000")
+
+    def test_the_longest_data_that_the_help_names_fits(self):
+        node = self.started()
+        story = Story(node, node.getnewaddress())
+        story.register()
+        node.generate(1)
+        admin = story.funded(node.getappinfo(story.app)["adminKovaAddress"])
+        longest = int(node.help("createextenddatatx").split("at most ")[1].split()[0])
+        node.createextenddatatx(1, admin, story.app, 2**32 - 1, "a" * longest)
+
 
 if __name__ == "__main__":
     framework.main()

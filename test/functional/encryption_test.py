@@ -58,6 +58,36 @@ class EncryptionTest(framework.NodeTest):
             node.walletlock()
             self.assertLocked(node)
 
+    def test_no_automatic_backup_keeps_the_keys_in_the_clear(self):
+        words = " ".join(["abandon"] * 11 + ["about"])
+        stranger = self.node()
+        stranger.start()
+        stranger.stop()
+        node = self.node("-usehd", "-createwalletbackups=5")
+        node.start(f"-mnemonic={words}")
+        backups = node.chaindir / "backups"
+        foreign = backups / "wallet.dat.2001-01-01-00-00"
+        foreign.write_bytes((stranger.chaindir / "wallet.dat").read_bytes())
+
+        def showing_the_words():
+            return [path for path in node.datadir.rglob("*")
+                    if path.is_file() and words.encode() in path.read_bytes()]
+
+        self.assertIn(backups, [path.parent for path in showing_the_words()])
+        reply = node.encryptwallet(SECRET)
+        self.assertEqual(node.wait(), 0)
+        self.assertIn("older copies of the wallet file can still spend", reply)
+        self.assertEqual(reply.count("was not removed"), 1)
+        self.assertIn(str(foreign), reply)
+        self.assertEqual(showing_the_words(), [])
+
+        [encrypted] = set(backups.iterdir()) - {foreign}
+        self.assertTrue(foreign.exists())
+        encrypted.replace(node.chaindir / "wallet.dat")
+        node.start()
+        node.walletpassphrase(SECRET, 100)
+        self.assertEqual(node.dumphdinfo()["mnemonic"], words)
+
 
 if __name__ == "__main__":
     framework.main()

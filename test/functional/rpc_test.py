@@ -1,6 +1,7 @@
 """JSON-RPC as outside programs use it: credentials, odd requests, load, and the end of the node."""
 import base64
 import concurrent.futures
+import contextlib
 import hashlib
 import hmac
 import http.client
@@ -100,6 +101,31 @@ class RPCTest(framework.NodeTest):
             self.assertEqual(node.wait(), 0)
             for client in clients:
                 self.assertGreaterEqual(client.result(), 0)
+
+    def test_credentials_stay_out_of_the_log(self):
+        node = self.node("-debug")
+        node.start()
+        node.getblockcount()
+        self.assertIn("Authorization", node.log())
+        self.assertNotIn(base64.b64encode((node.chaindir / ".cookie").read_bytes()).decode(),
+                         node.log())
+
+    def test_unfinished_requests_hold_little_memory(self):
+        node = self.node("-debug=http")
+        node.start()
+        megabyte = b" " * (1 << 20)
+        starts = [(b"Content-Length: 33554432", megabyte),
+                  (b"Transfer-Encoding: chunked", b"100000\r\n" + megabyte + b"\r\n")]
+        for header, piece in starts * 5:
+            stream = self.resources.enter_context(
+                socket.create_connection(("127.0.0.1", node.rpcport)))
+            with contextlib.suppress(ConnectionError):
+                stream.sendall(b"POST / HTTP/1.1\r\n" + header + b"\r\n\r\n" + piece * 30)
+        framework.wait_until(lambda: node.log().count("Dropping a connection") == 7, "seven to go")
+        # Others are still served, and what was answered counts no more.
+        for _ in range(5):
+            self.assertEqual(post(node, b"[]" + megabyte * 2)[0], 200)
+        self.assertEqual(node.log().count("Dropping a connection"), 7)
 
 
 if __name__ == "__main__":

@@ -179,6 +179,17 @@ class StartTest(framework.NodeTest):
         subprocess.run(["kill", str(pid)], check=True)
         framework.wait_until(lambda: "Shutdown: done" in node.log(), "the end")
 
+    def test_a_start_that_cannot_work_says_so(self):
+        node = self.node()
+        self.refuse(node, "-maxmempool", "-daemon", "-maxmempool=4")
+        self.refuse(node, "is no option", "foo", "-listen=0")
+
+    def test_a_publisher_that_cannot_bind_is_reported(self):
+        node = self.node()
+        address = f"tcp://127.0.0.1:{node.rpcport}"
+        node.start(f"-zmqpubhashblock={address}")
+        self.assertIn(f"cannot publish at {address}", node.stderr())
+
 
 if __name__ == "__main__":
     framework.main()

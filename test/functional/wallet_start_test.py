@@ -87,6 +87,26 @@ class WalletStartTest(framework.NodeTest):
         self.assertTrue((node.chaindir / "other.dat").exists())
         self.assertFalse((node.chaindir / "wallet.dat").exists())
 
+    def test_words_that_are_not_used_are_not_taken_in_silence(self):
+        node = self.node()
+        self.refuse(node, "need -usehd=1", f"-mnemonic={WORDS}")
+        node.start("-usehd", f"-mnemonic={WORDS}")
+        node.restart(f"-mnemonic={WORDS}")
+        self.assertNotIn("are ignored", node.stderr())
+        node.restart("-hdseed=" + "5a" * 32)
+        self.assertIn("are ignored", node.stderr())
+
+    def test_a_salvage_keeps_scripts_and_the_version(self):
+        node = self.node("-usehd")
+        node.start()
+        node.generate(101)
+        node.sendtoaddress(node.addmultisigaddress(1, [node.getnewaddress()]), 400)
+        node.generate(1)
+        before = node.getwalletinfo()
+        node.restart("-salvagewallet")
+        for key in ("balance", "walletversion"):
+            self.assertEqual(node.getwalletinfo()[key], before[key])
+
 
 if __name__ == "__main__":
     framework.main()

@@ -1,4 +1,5 @@
 """Money in the wallet of a real node: mined, paid, and still there after every kind of end."""
+import time
 from decimal import Decimal
 
 import framework
@@ -127,6 +128,46 @@ class WalletTest(framework.NodeTest):
         node.start()
         self.assertRPCError(-32601, "Method not found (disabled)", node.getbalance)
         self.assertNotIn("getbalance", node.help())
+
+    def test_every_notification_runs(self):
+        """Whatever other commands do, and also when the node ends first."""
+        heard, gate = self.root / "heard", self.root / "gate"
+        wait = f"while [ -d {self.root} -a ! -e {gate} ]; do sleep 0.2; done"
+        node = self.node(f"-walletnotify=echo '%s' >> {heard}; {wait}", f"-blocknotify={wait}")
+        heard.touch()
+        node.start()
+        node.generate(20)
+        wait_until(lambda: len(heard.read_text().split()) >= 8, "the first commands")
+        mined = {entry["txid"] for entry in node.listtransactions("*", 99)}
+        node.stop()
+        gate.touch()
+        wait_until(lambda: set(heard.read_text().split()) == mined, "all commands")
+
+    def test_change_of_a_funded_payment_has_an_address_of_its_own(self):
+        node = self.rich_node()
+        funded = node.fundrawtransaction(node.createrawtransaction([], {node.getnewaddress(): 2}))
+        change = node.decoderawtransaction(funded["hex"])["vout"][funded["changepos"]]
+        self.assertNotIn(node.getnewaddress(), change["scriptPubKey"]["addresses"])
+
+    def test_payments_since_a_block_that_was_replaced(self):
+        node = self.rich_node()
+        [noted] = node.generate(1)
+        node.invalidateblock(noted)
+        paid = node.sendtoaddress(node.getnewaddress(), 1)
+        node.generate(2)
+        self.assertIn(paid, [entry["txid"] for entry in node.listsinceblock(noted)["transactions"]])
+
+    def test_a_payment_that_expired_is_offered_again(self):
+        node = self.rich_node()
+        node.generate(1)
+        first = node.sendtoaddress(node.getnewaddress(), 1)
+        second = node.signrawtransaction(node.createrawtransaction(
+            [coin := node.listunspent()[0]],
+            {node.getnewaddress(): round(coin["amount"] - 0.001, 8)}))["hex"]
+        node.setmocktime(int(time.time()) + 73 * 3600)
+        node.sendrawtransaction(second)
+        self.assertNotIn(first, node.getrawmempool())
+        self.assertIn(first, node.resendwallettransactions())
 
 
 if __name__ == "__main__":

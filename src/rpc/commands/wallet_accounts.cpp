@@ -212,7 +212,7 @@ static UniValue sendmany(const UniValue& params, bool fHelp)
                                         quicklock)) {
         throw JSONRPCError(RPC_WALLET_INSUFFICIENT_FUNDS, error);
     }
-    if (!pwalletMain->CommitTransaction(wtx, changeKey, g_connman.get(), quicklock ? "ix" : "tx")) {
+    if (!CommitPayment(wtx, changeKey, quicklock)) {
         throw JSONRPCError(RPC_WALLET_ERROR, "Transaction commit failed");
     }
     return wtx.GetHash().GetHex();

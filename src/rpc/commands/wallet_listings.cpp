@@ -311,6 +311,8 @@ static UniValue listsinceblock(const UniValue& params, bool fHelp)
     if (params.size() > 0) {
         since = LookupBlockIndex(uint256S(params[0].get_str()));
         if (!since) throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid blockhash");
+        // What took the place of a replaced block is new to the caller.
+        since = chainActive.FindFork(since);
     }
     const int target = params.size() > 1 ? params[1].get_int() : 1;
     if (target < 1) throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid parameter");

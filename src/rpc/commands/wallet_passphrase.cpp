@@ -8,6 +8,7 @@
 #include "util/log.h"
 #include "util/shutdown.h"
 #include "util/time.h"
+#include "wallet/backup.h"
 #include "wallet/keepass.h"
 #include "wallet/wallet.h"
 
@@ -235,10 +236,18 @@ static UniValue encryptwallet(const UniValue& params, bool fHelp)
     if (!pwalletMain->EncryptWallet(passphrase)) {
         throw JSONRPCError(RPC_WALLET_ENCRYPTION_FAILED, "Error: Failed to encrypt the wallet.");
     }
+    std::string reply =
+        "Wallet encrypted; Kova Core server stopping, restart to run with encrypted wallet. ";
+    reply += pwalletMain->IsHDEnabled()
+                 ? "The HD seed stays the same, so older copies of the wallet file can still spend "
+                   "all its coins: destroy them or keep them safe. "
+                 : "The keypool has been flushed. ";
+    reply += "You need to make a new backup.";
+    for (const std::string& path : ReplaceUnencryptedBackups(*pwalletMain)) {
+        reply += "\nThis backup may hold unencrypted keys and was not removed: " + path;
+    }
     StartShutdown();
-    return "Wallet encrypted; Kova Core server stopping, restart to run with encrypted wallet. The "
-           "keypool has been flushed and a new HD seed was generated (if you are using HD). You "
-           "need to make a new backup.";
+    return reply;
 }
 
 static UniValue keepass(const UniValue& params, bool fHelp)
