@@ -15,9 +15,10 @@ limitedmap<uint256, int64_t> mapAlreadyAskedFor(MAPASKFOR_MAX_SZ);
 
 namespace
 {
+constexpr size_t MAX_INVENTORY_BEFORE_VERACK = 1000;
 constexpr uint32_t MAX_ANNOUNCED_SIZE = 0x2000000;
 constexpr uint32_t RECEIVE_BUFFER_STEP = 256 * 1024;
-constexpr size_t MAX_DELAYED_BLOCK_HASHES = 8;  // the headers of the newest bring the others
+constexpr size_t MAX_DELAYED_BLOCK_HASHES = 8;      // the headers of the newest bring the others
 constexpr int64_t ASK_AGAIN_AFTER = 120 * 1000000;  // microseconds
 constexpr int64_t ASKFOR_WARNING_INTERVAL = 600;    // seconds
 
@@ -172,6 +173,8 @@ int CNode::GetSendVersion() const
 void CNode::PushInventory(const CInv& inv)
 {
     LOCK(cs_inventory);
+    // Nothing is announced before the peer's "verack", which it may never send.
+    if (!fSuccessfullyConnected && vInventoryToSend.size() >= MAX_INVENTORY_BEFORE_VERACK) return;
     if (inv.type == MSG_TX && filterInventoryKnown.contains(inv.hash)) {
         LogPrintCategory("net", "PushInventory --  filtered inv: %s peer=%d\n", inv.ToString(), id);
         return;

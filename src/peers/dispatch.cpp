@@ -49,14 +49,8 @@ bool IsFilterCommand(const std::string& command)
 }
 
 // Messages that come at a bad time.
-bool IsIgnored(const CNode& from, const std::string& command)
+bool IsIgnored(const std::string& command)
 {
-    // Nothing is announced to a peer before its "verack", so what it asked for would only pile up.
-    if (!from.fSuccessfullyConnected) {
-        return command != NetMsgType::VERACK && command != NetMsgType::REJECT &&
-               command != NetMsgType::PING && command != NetMsgType::SENDHEADERS &&
-               !IsFilterCommand(command);
-    }
     if (command == NetMsgType::HEADERS || command == NetMsgType::BLOCK) {
         return fImporting || fReindex;
     }
@@ -104,9 +98,8 @@ bool ProcessMessage(PeerMessage& message)
         return false;
     }
 
-    if (IsIgnored(from, command)) return true;
     const auto handler = Handlers().find(command);
-    if (handler != Handlers().end()) return handler->second(message);
+    if (handler != Handlers().end()) return IsIgnored(command) || handler->second(message);
     if (std::ranges::count(getAllNetMessageTypes(), command) != 0) {
         OfferMessage(&from, command, message.payload, message.connman);
     } else {

@@ -108,12 +108,13 @@ void Sending::Run()
     TRY_LOCK(cs_main, lock);
     if (!lock) return;
     state = &GetNodeState(to.id);
-    BanIfDue();
-    if (!to.fSuccessfullyConnected) return;
     now = GetTimeMicros();
+    BanIfDue();
+    SendRejects();
+    // Its messages are handled from its "version" on, so it may owe us blocks already.
+    if (!to.fSuccessfullyConnected) return CheckBlockDownload();
     AdvertiseAddress();
     SendAddresses();
-    SendRejects();
     StartHeaderSync();
     AskForDelayedHeaders();
     if (!fImporting && !fReindex && !IsInitialBlockDownload()) {

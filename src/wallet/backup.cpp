@@ -274,8 +274,8 @@ ClearSecrets FindClearSecrets(const fs::path& backup, const CWallet& wallet)
 // Under a name of its own: a backup of the same minute may be another wallet's.
 bool BackUpEncrypted(const CWallet& wallet)
 {
-    return !CWalletDB(wallet.strWalletFile).Exists(REWRITE_PENDING) &&
-           BackupWallet(wallet, NewBackupPath(wallet.strWalletFile).string() + "-encrypted");
+    if (CWalletDB(wallet.strWalletFile).Exists(REWRITE_PENDING)) return false;
+    return BackupWallet(wallet, NewBackupPath(wallet.strWalletFile).string() + "-encrypted");
 }
 }  // namespace
 

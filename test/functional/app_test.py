@@ -477,11 +477,10 @@ class AppTest(framework.NodeTest):
         node.sendrawtransaction(node.gettransaction(story.issue()["txId"])["hex"])
         node.generate(1)
         honest = node.gettransaction(story.destroy()["txId"])["hex"]
-        # The output's value comes first, the record's amount later.
-        amount = (200000).to_bytes(8, "little").hex()
-        self.assertEqual(honest.count(amount), 2)
-        before, _, after = honest.rpartition(amount)
-        forged = before + (2 * 10**18).to_bytes(8, "little").hex() + after
+        # The record's field for the amount, from 200,000 base units to 2,000,000.
+        declared, tenfold = "18c09a0c", "1880897a"
+        self.assertEqual(honest.count(declared), 1)
+        forged = honest.replace(declared, tenfold)
         txid = node.sendrawtransaction(node.signrawtransaction(forged)["hex"])
         node.generate(1)
         self.assertIn("20.0000", [entry.get("destory-assetAmount")

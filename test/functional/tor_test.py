@@ -11,8 +11,10 @@ class TorTest(framework.NodeTest):
         """Gives the control port."""
         port = framework.reserve_port(self.resources)
         home = self.root / "tor"
+        empty = self.root / "torrc"
+        empty.touch()
         tor = subprocess.Popen(
-            ["tor", "-f", "/dev/null", "--defaults-torrc", "/dev/null", "--quiet",
+            ["tor", "-f", str(empty), "--defaults-torrc", str(empty), "--quiet",
              "--DisableNetwork", "1", "--SocksPort", "0", "--DataDirectory", str(home),
              "--ControlPort", f"127.0.0.1:{port}", "--CookieAuthentication", "1"])
         self.addCleanup(tor.wait)

@@ -283,7 +283,7 @@ TEST_F(BlockSyncTest, FetchesABlockThatIsKeptBackFromAnotherPeer)
 
 TEST_F(BlockSyncTest, ABlockThatIsKeptBackTakesOneOfSixteenPlaces)
 {
-    SetMockTime(blocks.back().nTime + 10);
+    SetMockTime(blocks[0].nTime + 10);
     const std::vector<CInv> unknown{CInv(MSG_BLOCK, uint256S("77"))};
     const auto liar = node.Connect();
     const auto peer = node.Connect({}, true);

@@ -69,8 +69,10 @@ TEST_F(WalletCommandTest, AbandonAndResend)
     EXPECT_EQ(Call("abandontransaction", "\"00\""), "-5 Invalid or non-wallet transaction id");
 
     mempool.clear();
-    EXPECT_EQ(Call("resendwallettransactions"), "[]");
+    EXPECT_EQ(Call("resendwallettransactions"), "[" + sent + "]");
+    mempool.clear();
     EXPECT_EQ(Call("abandontransaction", sent), "null");
+    EXPECT_EQ(Call("resendwallettransactions"), "[]");
     EXPECT_EQ(Call("getbalance"), balance);
 
     wallet->SetBroadcastTransactions(false);
