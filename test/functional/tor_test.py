@@ -1,11 +1,14 @@
 """The onion service, with a real Tor that stays off the network."""
 import re
+import shutil
 import subprocess
+import unittest
 
 import framework
 from framework import wait_until
 
 
+@unittest.skipUnless(shutil.which("tor"), "Tor is not installed")
 class TorTest(framework.NodeTest):
     def start_tor(self):
         """Gives the control port."""
