@@ -1,0 +1,42 @@
+"""scripts/run as a newcomer without a display uses it."""
+import json
+import os
+import pathlib
+import re
+import signal
+import subprocess
+
+import framework
+from framework import wait_until
+from practice_network import processes_naming
+
+RUN = pathlib.Path(__file__).resolve().parents[2] / "scripts/run"
+
+
+class PracticeTest(framework.NodeTest):
+    def test_pay_with_the_printed_line_and_interrupt(self):
+        env = {**os.environ, "TMPDIR": str(self.root), "DISPLAY": "", "WAYLAND_DISPLAY": "",
+               "KOVAD_LOWHEIGHTS": framework.KOVAD_LOWHEIGHTS}
+        run = self.resources.enter_context(
+            subprocess.Popen([RUN], env=env, stdout=subprocess.PIPE, text=True))
+        self.resources.callback(run.terminate)
+        line = next(line for line in run.stdout if line.lstrip().startswith("curl "))
+
+        def result_of(command):
+            reply = json.loads(subprocess.run(command, shell=True, capture_output=True).stdout)
+            self.assertIsNone(reply["error"])
+            return reply["result"]
+
+        request = json.dumps({"method": "gettransaction", "params": [result_of(line)]})
+        ask = re.sub(r"\{.*\}", request, line)
+        wait_until(lambda: result_of(ask)["confirmations"], "a block", timeout=200, step=1)
+
+        self.assertEqual(len(processes_naming(self.root)), 8)
+        run.send_signal(signal.SIGINT)
+        self.assertEqual(run.wait(framework.TIMEOUT), 0)
+        self.assertEqual(processes_naming(self.root), [])
+        self.assertEqual(list(self.root.iterdir()), [])
+
+
+if __name__ == "__main__":
+    framework.main()
