@@ -67,6 +67,12 @@ SendCoinsDialog::SendCoinsDialog(const PlatformStyle* platformStyle, QWidget* pa
             [this] { checkUseMixwell->setChecked(CoinControlDialog::coinControl->fUseMixwell); });
 }
 
+SendCoinsDialog::~SendCoinsDialog()
+{
+    // A field that loses the focus as the page goes would still announce its text.
+    for (const QObject* child : findChildren<QObject*>()) child->disconnect(this);
+}
+
 QBoxLayout* SendCoinsDialog::buildAssetRow()
 {
     assetSelector = new AssetSelector(AssetSelector::Completion::WithCoin);

@@ -31,6 +31,7 @@ class SendCoinsDialog : public QDialog
 
 public:
     explicit SendCoinsDialog(const PlatformStyle* platformStyle, QWidget* parent = nullptr);
+    ~SendCoinsDialog() override;
 
     void setClientModel(ClientModel* clientModel);
     // Once. The page has no row before.
