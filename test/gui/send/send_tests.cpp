@@ -1,5 +1,6 @@
 #include "gui/send/sendtest.h"
 
+#include "gui/othernode.h"
 #include "masternode/sync.h"
 #include "paymentrequest.pb.h"
 #include "primitives/payload_class.h"
@@ -12,6 +13,8 @@
 
 #include <QSettings>
 #include <QSlider>
+
+#include <cmath>
 
 namespace
 {
@@ -59,7 +62,10 @@ TEST_F(SendTest, TheConfirmationNamesWhatTheChainThenHolds)
 {
     openPage();
     screenshot("send-empty");
-    const QString a = strangersAddress(), b = strangersAddress(), c = strangersAddress();
+    const OtherNode other;
+    rpc("addnode", {other.endpoint(), "onetry"});
+    const QString a = QString::fromStdString(other.rpc("getnewaddress").get_str());
+    const QString b = strangersAddress(), c = strangersAddress();
     // The wallet orders outputs by value, which is not the order of the rows.
     fillRow(0, a, "9");
     type(find("addAsLabel", row(0)), "Rent");
@@ -88,6 +94,8 @@ TEST_F(SendTest, TheConfirmationNamesWhatTheChainThenHolds)
     EXPECT_TRUE(carries(outputTo(tx, b), "for the boat"));
     EXPECT_EQ(outputTo(tx, b).nUnlockedHeight, 0);
     EXPECT_GT(outputTo(tx, c).nUnlockedHeight, 0);
+    EXPECT_TRUE(waitUntil(
+        [&] { return std::llround(other.rpc("getbalance").get_real() * COIN) == 9 * COIN - fee; }));
 
     EXPECT_EQ(rowCount(), 1);
     EXPECT_TRUE(row(0)->isClear());

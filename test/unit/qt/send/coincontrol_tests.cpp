@@ -5,11 +5,15 @@
 #include "qt/util/units.h"
 #include "wallet/wallet.h"
 
+#include <gtest/gtest.h>
+
 #include <QAction>
 #include <QApplication>
 #include <QClipboard>
 #include <QHeaderView>
 #include <QLabel>
+#include <QSignalSpy>
+#include <QTest>
 #include <QTextDocument>
 
 namespace

@@ -4,6 +4,8 @@
 #include "qt/util/units.h"
 #include "util/ui_interface.h"
 
+#include <gtest/gtest.h>
+
 #include <QTextDocument>
 
 namespace

@@ -1,9 +1,13 @@
 #include "qt/widgets/assetselector.h"
 #include "qt/widgets/labeledit.h"
 
+#include <gtest/gtest.h>
+
 #include <QApplication>
 #include <QCompleter>
 #include <QMessageBox>
+#include <QSignalSpy>
+#include <QTest>
 #include <QTimer>
 
 namespace
