@@ -7,6 +7,7 @@
 #include "qt/widgets/buttons.h"
 #include "support/cleanse.h"
 #include "util/log.h"
+#include "wallet/backup.h"
 #include "wallet/wallet.h"
 
 #include <QApplication>
@@ -186,8 +187,8 @@ void AskPassphraseDialog::encrypt(const SecureString& passphrase, const SecureSt
     }
     if (!agree(passphrase, repetition)) return;
 
-    if (runEncryption(passphrase)) {
-        reportEncrypted();
+    if (std::vector<std::string> clearBackups; runEncryption(passphrase, clearBackups)) {
+        reportEncrypted(clearBackups);
         QApplication::quit();
     } else {
         showMessage(this, QMessageBox::Critical, tr("Wallet encryption failed"),
@@ -197,7 +198,8 @@ void AskPassphraseDialog::encrypt(const SecureString& passphrase, const SecureSt
     QDialog::accept();
 }
 
-bool AskPassphraseDialog::runEncryption(const SecureString& passphrase)
+bool AskPassphraseDialog::runEncryption(const SecureString& passphrase,
+                                        std::vector<std::string>& clearBackups)
 {
     QMessageBox encryptingBox(QMessageBox::Information, tr("Encrypt wallet"),
                               tr("Encrypting the wallet, this may take a few minutes to complete, "
@@ -212,6 +214,7 @@ bool AskPassphraseDialog::runEncryption(const SecureString& passphrase)
         const bool wasEncrypted = wallet->IsCrypted();
         try {
             encrypted = wallet->EncryptWallet(passphrase);
+            if (encrypted) clearBackups = ReplaceUnencryptedBackups(*wallet);
         } catch (const std::exception& e) {
             LogPrintMessage("Encrypting the wallet: %s\n", e.what());
             // The user must not believe that the passphrase can be forgotten.
@@ -225,7 +228,7 @@ bool AskPassphraseDialog::runEncryption(const SecureString& passphrase)
     return encrypted;
 }
 
-void AskPassphraseDialog::reportEncrypted()
+void AskPassphraseDialog::reportEncrypted(const std::vector<std::string>& clearBackups)
 {
     // An HD wallet keeps its seed, and with it every key that it will ever use.
     const QString oldBackups =
@@ -234,7 +237,7 @@ void AskPassphraseDialog::reportEncrypted()
                  "this wallet: destroy them or keep them safe.")
             : tr("For security reasons, previous backups of the unencrypted wallet file will "
                  "become useless as soon as you start using the new, encrypted wallet.");
-    const QString text =
+    QString text =
         "<qt>" +
         tr("Kova Core will close now to finish the encryption process. Remember that encrypting "
            "your wallet cannot fully protect your kovas from being stolen by malware infecting "
@@ -242,7 +245,12 @@ void AskPassphraseDialog::reportEncrypted()
         "<br><br><b>" +
         tr("IMPORTANT: Any previous backups you have made of your wallet file should be replaced "
            "with the newly generated, encrypted wallet file.") +
-        " " + oldBackups + "</b></qt>";
+        " " + oldBackups + "</b>";
+    for (const std::string& path : clearBackups) {
+        text += "<br><br>" + tr("This backup may hold unencrypted keys and was not removed: %1")
+                                 .arg(HtmlEscape2(QString::fromStdString(path)));
+    }
+    text += "</qt>";
     showMessage(this, QMessageBox::Warning, tr("Wallet encrypted"), text, tr("Ok"), Qt::RichText);
 }
 

@@ -5,6 +5,8 @@
 #include <QDialog>
 
 #include <array>
+#include <string>
+#include <vector>
 
 class QCheckBox;
 class QDialogButtonBox;
@@ -47,9 +49,10 @@ private:
     void showCapsLock(bool on);
 
     void encrypt(const SecureString& passphrase, const SecureString& repetition);
-    // Without a way to close the box that stands meanwhile.
-    bool runEncryption(const SecureString& passphrase);
-    void reportEncrypted();
+    // Behind a box that the user cannot close. Names the automatic backups that may still show
+    // keys.
+    bool runEncryption(const SecureString& passphrase, std::vector<std::string>& clearBackups);
+    void reportEncrypted(const std::vector<std::string>& clearBackups);
     void changePassphrase(const SecureString& old, const SecureString& passphrase,
                           const SecureString& repetition);
     // Tells the user when they differ.

@@ -5,6 +5,7 @@
 
 #include <QApplication>
 #include <QDialogButtonBox>
+#include <QFile>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTimer>
@@ -55,8 +56,13 @@ protected:
 TEST_F(KeysTest, EncryptsTheWalletAndQuits)
 {
     expectBox("Make sure to encrypt your wallet");
-    start({"-usehd=1"});
+    start({"-usehd=1", "-createwalletbackups=10"});
     ASSERT_TRUE(waitForDialogs());
+    const QString otherWallet = path("data/regtest/backups/wallet.dat.2020-01-01-00-00");
+    QFile file(otherWallet);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("unreadable") > 0);
+    file.close();
+
     auto dialog = open(AskPassphraseDialog::Encrypt);
     screenshot("encrypt", dialog.get());
     expectBox("LOSE ALL OF YOUR KOVA", "Cancel");
@@ -76,7 +82,11 @@ TEST_F(KeysTest, EncryptsTheWalletAndQuits)
         EXPECT_FALSE(box->close());
         EXPECT_TRUE(waitUntil([&] { return !box->isVisible(); }));
     });
-    expectBox("can still spend all coins of this wallet", "Ok");
+    expectBox(
+        "destroy them or keep them safe.</b><br><br>This backup may hold unencrypted keys and was "
+        "not removed: " +
+            otherWallet + "</qt>",
+        "Ok");
     enter(dialog.get(), {"", "sésame", "sésame"});
     EXPECT_EQ(dialog->result(), QDialog::Accepted);
     EXPECT_TRUE(quitRequested());
