@@ -79,6 +79,16 @@ class WindowedTest(desktop.DesktopTest):
                 end()
                 self.assertEndsCleanly(node)
 
+    def test_a_second_instance_is_refused_and_harms_nothing(self):
+        node = self.windowed_node()
+        self.open_window(node)
+        second = self.resources.enter_context(subprocess.Popen(node.args))
+        self.resources.callback(second.kill)
+        self.press(self.window("^Kova Core - Error$"), "Return")
+        self.assertEqual(second.wait(framework.TIMEOUT), 1)
+        self.assertEqual(node.getblockcount(), 0)
+        node.stop()
+
     def test_stored_options_reach_the_node_unless_overridden(self):
         def proxy():
             return node.getnetworkinfo()["networks"][0]["proxy"]

@@ -6,6 +6,7 @@
 #include <QBoxLayout>
 #include <QLabel>
 #include <QStackedWidget>
+#include <QVariant>
 
 WalletFrame::WalletFrame(const PlatformStyle* platformStyle, QuenaryGUI* gui)
     : QFrame(gui), platformStyle(platformStyle), gui(gui), stack(new QStackedWidget(this))

@@ -4,6 +4,7 @@
 #include "qt/app/splashscreen.h"
 #include "qt/dialogs/shutdownwindow.h"
 #include "qt/window/quenarygui.h"
+#include "qt/window/walletview.h"
 #include "util/shutdown.h"
 #include "util/ui_interface.h"
 
@@ -74,6 +75,27 @@ TEST_F(Messages, AFatalErrorIsStillThereWhenTheNodeHasStopped)
     ASSERT_TRUE(waitUntil([&] { return quitRequested(); }));
     stop();
     EXPECT_TRUE(read);
+}
+
+TEST_F(Messages, AnAssetIsAnnouncedInItsOwnUnit)
+{
+    startWithCoins();
+    QStringList notices;
+    auto* view = window()->findChild<WalletView*>();
+    const auto listening = QObject::connect(
+        view, &WalletView::incomingTransaction,
+        [&](QString, int decimals, CAmount amount, QString, QString, QString, bool isCoin,
+            QString unit, QString name) {
+            if (!isCoin)
+                notices << QString("%1 %2 %3 %4").arg(name, unit).arg(decimals).arg(amount);
+        });
+    rpc("issueasset", {"LEAF", "Leaf", "Grows", "piece", "10000", "5000", "4", "true", "true",
+                       "1000", "1", "first"});
+    mine();
+    EXPECT_TRUE(waitUntil([&] { return !notices.isEmpty(); }));
+    // A transaction is announced by its first row: here the candy that is put aside.
+    EXPECT_EQ(notices.value(0), "Leaf piece 4 -10000000");
+    QObject::disconnect(listening);
 }
 
 TEST_F(Messages, ARestartIsRequestedOnce)

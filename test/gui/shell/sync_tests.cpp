@@ -2,6 +2,8 @@
 #include "chain/chain.h"
 #include "gui/fixture.h"
 #include "qt/models/walletmodel.h"
+#include "qt/util/networkstyle.h"
+#include "qt/util/platformstyle.h"
 #include "qt/window/modaloverlay.h"
 #include "qt/window/quenarygui.h"
 
@@ -58,6 +60,18 @@ TEST_F(Sync, GoesThroughItsPhasesWithAPeer)
                 QIcon(":/icons/light/synced").pixmap(16).toImage());
     peer.kill();
     peer.waitForFinished();
+}
+
+TEST_F(Sync, ShowsAStageThatWasReachedBeforeItListened)
+{
+    start();
+    finishSync();
+    const auto style = PlatformStyle::instantiate("other");
+    QuenaryGUI late(style.get(), NetworkStyle::instantiate("regtest").get());
+    late.setClientModel(clientModel());
+    EXPECT_TRUE(find("syncProgressBar", &late)->isHidden());
+    EXPECT_EQ(find<QLabel>("syncProgressLabel", &late)->text(), "Synchronization finished");
+    late.setClientModel(nullptr);
 }
 
 TEST_F(Sync, NoPageWaitsForTheChainByItself)

@@ -148,6 +148,15 @@ TEST_F(MainWindow, ClosingOnlyMinimisesWhenTheUserWantsThat)
     EXPECT_TRUE(quitRequested());
 }
 
+TEST_F(MainWindow, StartsMinimisedWithoutASplash)
+{
+    ASSERT_FALSE(launch({"-min"}));
+    for (const QWidget* widget : qApp->topLevelWidgets()) EXPECT_FALSE(widget->isVisible());
+    ASSERT_TRUE(waitUntil([&] { return window()->isVisible(); }));
+    EXPECT_TRUE(window()->isMinimized());
+    EXPECT_TRUE(find<QAction>("optionsAction")->isEnabled());
+}
+
 TEST_F(MainWindow, ChangesTheUnit)
 {
     start();
