@@ -62,6 +62,7 @@ struct Network {
         Accept(SignedVote(voters[0], hashes[0]));
     }
 
+    const bool keysReady = (UseKeys(), fPrintToDebugLog = false, true);
     ScopedHeights heights{MinedHeights()};
     ScopedGovernance scope;
     TestChain chain;
@@ -69,6 +70,17 @@ struct Network {
     std::vector<TestMasternode> voters;
     std::vector<uint256> hashes;
 };
+
+// What the goals below are counted in.
+void GovernanceRecoverSigner(benchmark::State& state)
+{
+    Network network(0);
+    const CGovernanceVote vote = SignedVote(network.voters[0], uint256S("1"));
+    for (auto _ : state) {
+        benchmark::DoNotOptimize(CPubKey().RecoverCompact(vote.GetHash(), vote.GetSignature()));
+    }
+}
+BENCHMARK(GovernanceRecoverSigner);
 
 // The goal is 1.5 signature recoveries.
 void GovernanceAcceptVote(benchmark::State& state)
@@ -79,7 +91,6 @@ void GovernanceAcceptVote(benchmark::State& state)
     for (auto _ : state) {
         if (!network.Accept(*vote++)) state.SkipWithError("refused");
     }
-    CompareWithVerification(state);
 }
 BENCHMARK(GovernanceAcceptVote)->Iterations(MASTERNODES);
 
@@ -99,7 +110,6 @@ void GovernanceAnswerSync(benchmark::State& state)
         if (peer.vInventoryToSend.size() != 1 + MASTERNODES) state.SkipWithError("votes missing");
         peer.vInventoryToSend.clear();
     }
-    CompareWithVerification(state);
 }
 BENCHMARK(GovernanceAnswerSync)->Unit(benchmark::kMillisecond);
 

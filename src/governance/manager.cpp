@@ -48,7 +48,7 @@ ObjectValidity CGovernanceManager::StoreObject(const CGovernanceObject& object, 
     }
 
     CGovernanceObject& stored = mapGovernanceObjects.emplace(hash, object).first->second;
-    stored.UpdateSentinelVariables();
+    stored.UpdateSentinelVariables(mnodeman.CountEnabled());
     if (stored.GetObjectType() == GOVERNANCE_OBJECT_TRIGGER) triggerman.AddNewTrigger(stored);
     LogPrintMessage("AddGovernanceObject -- %s new, received form %s\n", hash.ToString(),
                     from ? from->addrName : "NULL");

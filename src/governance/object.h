@@ -130,8 +130,8 @@ public:
     const std::map<COutPoint, vote_rec_t>& GetCurrentMNVotes() const { return mapCurrentMNVotes; }
     const CGovernanceObjectVoteFile& GetVoteFile() const { return fileVotes; }
 
-    // Derives the four flags from the counts. Does nothing while no masternode is enabled.
-    void UpdateSentinelVariables();
+    // Derives the four flags from the counts and the number of enabled masternodes; 0 changes none.
+    void UpdateSentinelVariables(int enabled);
     bool IsSetDirtyCache() const { return fDirtyCache; }
     bool IsSetCachedFunding() const { return fCachedFunding; }
     bool IsSetCachedValid() const { return fCachedValid; }

@@ -181,9 +181,8 @@ void CGovernanceObject::Recount()
     }
 }
 
-void CGovernanceObject::UpdateSentinelVariables()
+void CGovernanceObject::UpdateSentinelVariables(int enabled)
 {
-    const int enabled = mnodeman.CountEnabled();
     if (enabled == 0) return;
     const int quorum = Params().GetConsensus().nGovernanceQuorum;
     const int voteThreshold = std::max(quorum, enabled / 10);

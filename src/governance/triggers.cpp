@@ -2,6 +2,7 @@
 
 #include "governance/object.h"
 #include "governance/schedule.h"
+#include "masternode/list.h"
 #include "net/timedata.h"
 #include "util/log.h"
 
@@ -28,7 +29,7 @@ bool IsOutdated(const CSuperblock& superblock, int tipHeight)
     return tipHeight > nExpirationBlock;
 }
 
-bool IsFundedAt(CGovernanceObject& object, const CSuperblock& superblock, int height)
+bool IsFundedAt(CGovernanceObject& object, const CSuperblock& superblock, int height, int enabled)
 {
     LogPrintCategory("gobject", "CSuperblockManager::IsSuperblockTriggered -- data = %s\n",
                      object.GetDataAsString());
@@ -40,7 +41,7 @@ bool IsFundedAt(CGovernanceObject& object, const CSuperblock& superblock, int he
         return false;
     }
     if (!IsPayable(superblock)) return false;
-    object.UpdateSentinelVariables();
+    object.UpdateSentinelVariables(enabled);
     LogPrintCategory("gobject", "CSuperblockManager::IsSuperblockTriggered -- fCacheFunding = %s\n",
                      object.IsSetCachedFunding() ? "true, returning true" : "false, continuing");
     return object.IsSetCachedFunding();
@@ -88,9 +89,11 @@ bool CGovernanceTriggerManager::IsSuperblockTriggered(int height)
                      "CSuperblockManager::IsSuperblockTriggered -- vecTriggers.size() = %d\n",
                      mapTrigger.size());
     // While no masternode is enabled the funding flag is as old as the last one that was.
-    return GetBestSuperblock(height) && std::ranges::any_of(mapTrigger, [height](auto& entry) {
-               return IsFundedAt(*entry.second.object, entry.second.superblock, height);
-           });
+    if (!GetBestSuperblock(height)) return false;
+    const int enabled = mnodeman.CountEnabled();
+    return std::ranges::any_of(mapTrigger, [&](const auto& entry) {
+        return IsFundedAt(*entry.second.object, entry.second.superblock, height, enabled);
+    });
 }
 
 const CSuperblock* CGovernanceTriggerManager::GetBestSuperblock(int height) const

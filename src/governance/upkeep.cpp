@@ -47,13 +47,14 @@ void CGovernanceManager::UpdateCachesAndClean()
 
     LOCK(cs);
     const int64_t now = GetAdjustedTime();
+    const int enabled = mnodeman.CountEnabled();
     ExpireWatchdogs(now);
     triggerman.CleanAndRemove(nCachedBlockHeight);
     for (auto next = mapGovernanceObjects.begin(); next != mapGovernanceObjects.end();) {
         const auto entry = next++;
         CGovernanceObject& object = entry->second;
         if (dirty.contains(entry->first)) object.ClearMasternodeVotes(votes);
-        if (object.IsSetDirtyCache()) object.UpdateSentinelVariables();
+        if (object.IsSetDirtyCache()) object.UpdateSentinelVariables(enabled);
         if (object.IsSetCachedDelete() && entry->first == hashActiveWatchdog) {
             hashActiveWatchdog.SetNull();
         }

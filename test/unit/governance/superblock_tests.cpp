@@ -2,6 +2,7 @@
 #include "fixture.h"
 #include "governance/schedule.h"
 #include "masternode/payments.h"
+#include "masternode/votes.h"
 #include "support/sporks.h"
 #include "util/money.h"
 
@@ -146,6 +147,8 @@ TEST_F(ProducedSuperblock, IsRefusedWithoutThePaymentsAndConnectedWithThem)
     const ScopedSpork superblocks(SPORK_9_SUPERBLOCKS_ENABLED, 0);
     Propose(1500, a + "|" + b, "1.5|1", 2);
 
+    EXPECT_EQ(GetRequiredPaymentsString(1500), a + ", " + b);
+    EXPECT_FALSE(IsBlockPayeeValid(chain.MakeBlock().vtx[0], 1500, 100 * COIN));
     EXPECT_FALSE(chain.Submit(chain.MakeBlock()));
     EXPECT_EQ(chain.RejectReason(), "bad-cb-amount");
 

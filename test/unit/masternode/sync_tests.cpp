@@ -4,6 +4,7 @@
 #include "masternode/list.h"
 #include "masternode/votes.h"
 #include "peers/netfulfilled.h"
+#include "support/governance.h"
 #include "support/testpeer.h"
 #include "util/strencodings.h"
 #include "util/time.h"
@@ -111,6 +112,41 @@ TEST_F(SyncStepsTest, AFullWindowOfVotesEndsTheirStageOnceTwoPeersWereAsked)
     Step();
     Step();
     EXPECT_EQ(sync.GetAssetID(), MASTERNODE_SYNC_GOVERNANCE);
+}
+
+TEST_F(SyncStepsTest, TheGovernanceStageEndsOnceVotesOnlyTrickleIn)
+{
+    const ScopedGovernance scope;
+    TestMasternode mn;
+    mn.key.MakeNewKey(true);
+    const auto listAnother = [&]() -> const TestMasternode& {
+        ++mn.outpoint.n;
+        CMasternode entry;
+        entry.vin = CTxIn(mn.outpoint);
+        entry.pubKeyMasternode = mn.PubKey();
+        mnodeman.Add(entry);
+        return mn;
+    };
+    const CGovernanceObject object = SignedObject(listAnother(), WatchdogData());
+    ASSERT_TRUE(governance.AddGovernanceObject(object, connman));
+    const auto stepAfterVotes = [&](int count) {
+        CGovernanceException refusal;
+        while (count-- > 0) {
+            const CGovernanceVote vote = SignedVote(listAnother(), object.GetHash());
+            EXPECT_TRUE(governance.ProcessVote(nullptr, vote, refusal, connman));
+        }
+        sync.BumpAssetLastTime("a vote");
+        return Step(20);
+    };
+
+    while (!sync.IsWinnersListSynced()) sync.SwitchToNextAsset(&connman);
+    Connect();
+    EXPECT_EQ(Step(), "getsporks govsync ");
+    EXPECT_EQ(stepAfterVotes(0), "govsync ");
+    for (int step = 0; step < 4; ++step) stepAfterVotes(6);
+    EXPECT_FALSE(sync.IsSynced());
+    stepAfterVotes(5);
+    EXPECT_TRUE(sync.IsSynced());
 }
 
 TEST_F(SyncStepsTest, WithoutAPeerToAskNothingTimesOut)
