@@ -68,7 +68,7 @@ class LoopLog:
     def __init__(self, node):
         self.path = node.chaindir / "debug.log"
         self.offset = 0
-        self.forward = 0
+        self.forward = None
         self.loop = None
 
     def read(self):
@@ -81,7 +81,9 @@ class LoopLog:
             if event["forward"]:
                 self.forward = int(event["forward"])
             elif event["height"]:
-                self.loop = Loop(int(event["height"]), int(event["count"]), self.forward, [])
+                if self.forward is not None:  # else it is the second pass of one selection
+                    self.loop = Loop(int(event["height"]), int(event["count"]), self.forward, [])
+                self.forward = None
             elif event["seat"]:
                 self.loop.seats.append(int(event["seat"]) - 1)
             else:
@@ -90,11 +92,12 @@ class LoopLog:
 
 
 class MasternodeNetwork:
-    def __init__(self, host, masternodes=6, *, mined=False, official=3, blocks=115, start_time=None,
-                 args=(), controller_args=(), masternode_args=()):
+    def __init__(self, host, masternodes=6, *, mined=False, delay=0, official=3, blocks=115,
+                 start_time=None, args=(), controller_args=(), masternode_args=()):
         """Makes the nodes and starts none.
 
         mined: masternodes never produce, so `mine` works at any height.
+        delay: so many more blocks are mined before they do; a multiple of 90.
         official: so many masternodes, the first ones, are official.
         blocks: mined before the collaterals are paid; each above 100 brings 500 coins or less.
         start_time: of the clock; now, unless given. It is 2,000 to 2,100 s later at PRODUCING.
@@ -105,7 +108,8 @@ class MasternodeNetwork:
         self.time = int(time.time()) if start_time is None else start_time
         self.official = official
         self.blocks = blocks
-        self.env = {"KOVA_TEST_MINED": "1"} if mined else {}
+        self.env = {"KOVA_TEST_MINED": "1"} if mined else {"KOVA_TEST_DELAY": str(delay)}
+        self.first_produced = FIRST_PRODUCED + delay
         proxy = Server(host.resources, Socks5)
         # They all come from one address, so each is charged for what the others have asked.
         self.args = [f"-proxy=127.0.0.1:{proxy.port}", "-banscore=1000000", "-discover=0", *args]
@@ -290,8 +294,6 @@ class MasternodeNetwork:
         for number, node in enumerate(self.masternodes, 1):
             self.collaterals.append(self._pay_collateral(number, node))
         controller.generate(1)
-        # Blocks mined at a standing clock run ahead of it, and a broadcast must follow its block.
-        self.set_time(max(self.time, controller.getblock(controller.getbestblockhash())["time"]))
 
         signer = controller.getnewaddress()
         self.spork_key = controller.dumpprivkey(signer)
@@ -319,6 +321,8 @@ class MasternodeNetwork:
         return collateral
 
     def _synchronise(self):
+        # Blocks mined at a standing clock run ahead of it, and a broadcast must follow its block.
+        self.set_time(max(self.time, self.tip()["time"]))
         waiting = [node for node in self.nodes if node not in self.running()]
         for node in waiting:
             node.launch()
@@ -342,7 +346,7 @@ class MasternodeNetwork:
 
     def _mine_to_the_switch(self):
         assert "KOVA_TEST_MINED" not in self.env, "this network never produces"
-        self.mine(FIRST_PRODUCED - 1 - self.controller.getblockcount())
+        self.mine(self.first_produced - 1 - self.controller.getblockcount())
 
     def _make_node(self, *args, program=framework.KOVAD_LOWHEIGHTS):
         node = self.host.node(*self.args, f"-mocktime={self.time}", *args, program=program,

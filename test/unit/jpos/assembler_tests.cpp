@@ -200,3 +200,14 @@ TEST_F(AssemblerTest, ProducesOnlyForItsOwnMasternode)
                 HasSubstr("create block not find the outpoint"));
     EXPECT_EQ(result, nullptr);
 }
+
+TEST_F(AssemblerTest, LeavesOutTheSpendOfAnOutputThatIsLockedAgain)
+{
+    CMutableTransaction draft(chain.Spend(chain.Coinbase(1)));
+    draft.vout[0].nUnlockedHeight = 111 + 80641;
+    const CTransaction locked = chain.Sign(draft);
+    chain.Mine(1, {locked});
+    // So it stays in the pool when the tip goes back below the end of the lock.
+    chain.ForceIntoPool(chain.Spend(locked));
+    EXPECT_EQ(CreateNewBlock(Params(), chain.script)->block.vtx.size(), 1u);
+}

@@ -3,10 +3,12 @@
 #include <gmock/gmock.h>
 
 #include "chain/chain.h"
+#include "jpos/selection.h"
 #include "log_capture.h"
 #include "peers/payloads.h"
 #include "peers/peerstate.h"
 #include "support/heights.h"
+#include "support/masternodes.h"
 #include "support/testpeer.h"
 #include "util/time.h"
 #include "validation/blockfiles.h"
@@ -452,6 +454,102 @@ TEST_F(JposSyncTest, InventedHeadersDoNotHoldUpTheFirstDownload)
         if (honest->TryReceive("getheaders")) honest->Send("headers", Headers(blocks, SPOILED));
     }
     EXPECT_EQ(Tip(), blocks.back().GetHash());
+}
+
+TEST_F(JposSyncTest, AHeaderWithoutItsBlockHoldsNothingBack)
+{
+    TestNode node;
+    fCheckBlockIndex = false;
+    node.chain.Mine(205);
+    const auto follow = [&] {
+        masternodeSync.UpdatedBlockTip(node.chain.Mine(), false, nullptr);
+        return masternodeSync.IsBlockchainSynced();
+    };
+    masternodeSync.Reset();
+    follow();
+    ASSERT_TRUE(follow());
+
+    // A chain of them, each with as much active time as its height allows.
+    std::vector<HeaderEntry> invented{{node.chain.MakeBlock()}};
+    invented[0].header.nTime += 6000;
+    while (invented.size() < 20) {
+        HeaderEntry next = invented.back();
+        next.header.hashPrevBlock = next.header.GetHash();
+        next.header.nTime += 30;
+        next.header.nNonce += 30;
+        invented.push_back(next);
+    }
+    const auto liar = node.Connect();
+    liar->Send("headers", invented);
+    liar->Sync();
+    EXPECT_TRUE(follow());
+    // As after a restart.
+    masternodeSync.Reset();
+    follow();
+    EXPECT_TRUE(follow());
+    masternodeSync.Reset();
+
+    ++invented[0].header.nNonce;
+    liar->Send("headers", std::vector{invented[0]});
+    EXPECT_TRUE(liar->WaitForDisconnect()) << "no collateral is older than the chain";
+}
+
+TEST_F(JposSyncTest, WhatAPeerAddsToAHeightIsBounded)
+{
+    TestNode node;
+    fCheckBlockIndex = false;
+    const CBlockIndex* tip = node.chain.Mine(205);
+    SetMockTime(tip->nTime + 60);
+    const auto entriesAt = [](int height) {
+        LOCK(cs_main);
+        return std::ranges::count(mapBlockIndex, height,
+                                  [](const auto& entry) { return entry.second->nHeight; });
+    };
+    // Whatever a whitelisted peer sends counts as requested.
+    const auto flood = [&](bool requested, int count, const std::function<CBlock()>& make) {
+        const auto liar = node.Connect({}, requested);
+        for (int i = 0; i < count; ++i) liar->Send("block", make());
+        liar->Sync();
+    };
+    const auto sibling = [&] { return node.chain.MakeBlock({}, tip->pprev); };
+    flood(false, 40, sibling);
+    EXPECT_EQ(entriesAt(205), 16);
+    flood(true, 40, sibling);
+    EXPECT_EQ(entriesAt(205), 18);
+    for (int i = 0; i < 25; ++i) flood(true, 2, sibling);
+    EXPECT_EQ(entriesAt(205), 64) << "however often it connects anew";
+
+    const CBlockIndex* ahead = node.chain.SubmitHeader(node.chain.MakeBlock());
+    flood(false, 40, [&] { return node.chain.MakeBlock({}, ahead); });
+    EXPECT_EQ(entriesAt(207), 16);
+    flood(true, 40, [&] { return node.chain.MakeGreedyBlock(); });
+    EXPECT_EQ(entriesAt(206), 16);
+
+    // A valid block on the tip always finds room.
+    const CBlock real = node.chain.MakeBlock();
+    flood(false, 1, [&] { return real; });
+    EXPECT_EQ(Tip(), real.GetHash());
+}
+
+TEST_F(JposSyncTest, ABlockOutOfTurnCostsNothingAndIsFetchedAgainLater)
+{
+    TestNode node;
+    fCheckBlockIndex = false;
+    node.chain.Mine(200);
+    const TestMasternodes synchronised(node.chain);
+    UpdateMasternodeGlobalData({.nResult = g_nSelectMasterNodeFail});
+    const CBlock block = node.chain.MakeBlock();
+    SetMockTime(block.nTime);
+    const auto peer = node.Connect();
+    peer->Send("headers", std::vector<HeaderEntry>{{block}});
+    for (const int64_t time : {block.nTime + 30, block.nTime + 60}) {
+        EXPECT_EQ(peer->Receive<std::vector<CInv>>("getdata"), BlockItems({block}));
+        peer->Send("block", block);
+        peer->Receive("reject");
+        EXPECT_FALSE(peer->TryReceive("getdata"));
+        SetMockTime(time);
+    }
+    EXPECT_EQ(node.ScoreOf(*peer), 0);
 }
 
 TEST_F(JposSyncTest, AClockThatIsSlowCostsNoPeer)

@@ -1,0 +1,168 @@
+"""Masternodes produce the blocks in turn, and every node holds them to it."""
+import hashlib
+import struct
+
+import framework
+from framework import wait_until
+from masternode_network import SLOT, MasternodeNetwork, Stage
+
+DAY = 576  # mined blocks after which candy can be claimed
+BASE58 = "123456789ABCDEFGHJKLMNPQRSTUVWXYZabcdefghijkmnopqrstuvwxyz"
+
+
+def key_id(address):
+    number = 0
+    for digit in address:
+        number = number * 58 + BASE58.index(digit)
+    return number.to_bytes(25, "big")[1:21]
+
+
+def with_time(block, seconds):
+    """The text of a block with another time. Its producer's signature does not cover that."""
+    return block[:136] + struct.pack("<I", seconds).hex() + block[144:]
+
+
+def expected_order(keys, score_time):
+    """The order of a tier, worked out apart from the program. Keys are bytes."""
+    def double(data):
+        return hashlib.sha256(hashlib.sha256(data).digest()).digest()
+
+    order = sorted(keys, key=lambda key: double(double(key) + struct.pack("<I", score_time)))
+    multiplier, mask = 0x2545F4914F6CDD1D, 2**64 - 1
+    for i in range(len(order)):
+        x = ((score_time << 32) + i * multiplier) & mask
+        x ^= x >> 12
+        x ^= (x << 25) & mask
+        x ^= x >> 27
+        j = i + (x * multiplier & mask) % (len(order) - i)
+        order[i], order[j] = order[j], order[i]
+    return order
+
+
+class ProductionTest(framework.NodeTest):
+    def coinbase(self, net, height):
+        block = net.controller.getblock(net.controller.getblockhash(height))
+        return block, net.controller.getrawtransaction(block["tx"][0], 1)
+
+    def expected_seats(self, net, height):
+        """The loop that follows a height, from the chain alone: six candidates, so all are seated."""
+        addresses = [collateral.address for collateral in net.collaterals]
+        keys = [bytes.fromhex(net.controller.validateaddress(a)["pubkey"]) for a in addresses]
+        since_paid = {}
+        for age in range(60):
+            _, coinbase = self.coinbase(net, height - age)
+            since_paid.setdefault(addresses.index(coinbase["vout"][1]["scriptPubKey"]["addresses"][0]),
+                                  age)
+            if len(since_paid) == len(addresses):
+                break
+        start = height - 18 if height - 18 > net.first_produced else height
+        score_time = self.coinbase(net, start)[0]["time"]
+        seats = []
+        for ages in (range(0, 4), range(4, 7), range(7, 60)):
+            tier = [keys[n] for n, age in since_paid.items() if age in ages]
+            seats += [keys.index(key) for key in expected_order(tier, score_time)]
+        return seats
+
+    def signer_id(self, net, collateral):
+        """The key id of a masternode's operating key."""
+        node = net.masternodes[0]
+        node.importprivkey(collateral.key, collateral.alias, False)
+        return key_id(node.getaddressesbyaccount(collateral.alias)[0])
+
+    def test_in_turn(self):
+        net = MasternodeNetwork(self)
+        observer = net.add_node(start=False)
+        net.bring_to(Stage.PRODUCING)
+        controller = net.controller
+        signers = [self.signer_id(net, collateral) for collateral in net.collaterals]
+        self.assertRPCError(-32, "JPOS does not support mining", net.masternodes[0].generate, 1)
+
+        for height in range(199, 236):
+            if height % 9 == 1:
+                seats = self.expected_seats(net, height - 1)
+                for node in net.nodes:
+                    self.assertEqual(net.loop(node).seats, seats, height)
+            voted = controller.masternode("winners")[str(height)]
+            before = net.time
+            net.produce()
+            block, coinbase = self.coinbase(net, height)
+            seat = seats[(height - 1) % 9 % len(seats)]
+            self.assertEqual((block["time"], block["bits"]), (before + SLOT, "00000000"))
+            self.assertEqual(block["nonce"], (height - 116) * SLOT)
+            self.assertIn(b"kovajpos\1\0" + signers[seat], bytes.fromhex(coinbase["hex"]))
+            producer, payee = (out["scriptPubKey"]["addresses"][0] for out in coinbase["vout"])
+            self.assertEqual(producer, net.collaterals[seat].address)
+            self.assertIn(payee, voted)
+
+        # Out of turn: the right block, moved into the next masternode's slot.
+        net.cut_off(observer)
+        block = controller.getblock(net.produce()[0], False)
+        self.assertEqual(observer.submitblock(with_time(block, net.time + SLOT)), "bad-blockaddress")
+        self.assertEqual(observer.getblockcount(), 235)
+        self.assertIsNone(observer.submitblock(block))
+        net.reconnect(observer)
+
+        # A node's own chain is not judged again by a later loop.
+        tip, loop = net.wait_for_tip(), net.loop()
+        self.assertTrue(observer.verifychain(4, 0))
+        for height in (236, 230, 200):
+            first = observer.getblockhash(height)
+            observer.invalidateblock(first)
+            self.assertEqual(observer.getblockcount(), height - 1)
+            observer.reconsiderblock(first)
+            self.assertEqual((observer.getbestblockhash(), net.loop(observer)), (tip, loop))
+        net.spork("SPORK_12_RECONSIDER_BLOCKS", 25)
+        net.wait_for_all(lambda node: "Got command to replay 25 blocks" in node.log(), "the replay")
+        net.wait_for_all(lambda node: node.getbestblockhash() == tip, "the old tip")
+        net.produce(10)
+
+        for node in net.nodes:
+            node.stop()
+            self.assertNotIn(net.spork_key, node.log())
+        for node in net.masternodes:
+            self.assertIn("JPOS_Warning:KovaMiner -- terminated", node.log())
+
+    def test_payment_and_candy(self):
+        net = MasternodeNetwork(self, masternodes=6, delay=630).bring_to(Stage.FUNDED)
+        controller = net.controller
+        controller.generate(1)
+        asset = controller.issueasset("LEAF", "Leaf", "Grows", "piece", 10000, 5000, 4, True, True,
+                                      1000, 1, "first")["assetId"]
+        controller.generate(DAY + 54)
+        net.bring_to(Stage.PRODUCING)
+        net.produce()
+
+        friend = net.masternodes[0]
+        txids = [controller.sendtoaddress(friend.getnewaddress(), 12)]
+        txids += {claim["txId"] for claim in controller.getcandy(asset)}
+        self.assertGreater(len(txids), 1)
+        for txid in txids:
+            net.wait_for_transaction(txid)
+        block = controller.getblock(net.produce()[0])
+        self.assertCountEqual(block["tx"][1:], txids)
+        self.assertEqual(friend.getbalance(), 12)
+
+
+class MinerTest(framework.NodeTest):
+    def test_mines_below_the_switch(self):
+        """On this network each thread ends after its block, so it takes a start for each."""
+        node = self.node("-gen", program=framework.KOVAD_LOWHEIGHTS)
+        node.start()
+        wait_until(lambda: "KovaMiner -- terminated" in node.log(), "the miner's end")
+        self.assertEqual(node.getblockcount(), 1)
+        node.generate(196)
+        node.restart("-genproclimit=4")
+        wait_until(lambda: node.getblockcount() == 198, "the last mined block")
+        node.restart()
+        wait_until(lambda: node.log().count("KovaMiner -- started") == 6, "the miner")
+        node.stop()
+        self.assertIn("height=198", node.log())
+        self.assertNotIn("height=199", node.log())
+        self.assertNotIn("runtime error", node.log())
+
+        node.start("-disablewallet")
+        wait_until(lambda: "mining requires a wallet" in node.log(), "the refusal")
+
+
+if __name__ == "__main__":
+    framework.main()

@@ -1,0 +1,100 @@
+"""Producers that fail, a chain that stands still, and nodes that have missed blocks."""
+import framework
+from masternode_network import SLOT, MasternodeNetwork, Stage
+
+OFFICIAL = {0, 1, 2}
+
+
+class StandstillTest(framework.NodeTest):
+    def expect_same_loop(self, net, timeouts):
+        net.wait_for_all(lambda node: net.loop(node).timeouts == timeouts, "the reselection",
+                         net.running())
+        for node in net.running():
+            self.assertEqual(net.loop(node), net.loop())
+        return net.loop()
+
+    def expect_nobody_charged(self, net):
+        """Nodes charge each other 20 points for asking twice in their synchronisation, and no more."""
+        for node in net.nodes:
+            for line in node.log().splitlines():
+                if "Misbehaving" in line:
+                    before, after = line[line.rindex("(") + 1:line.rindex(")")].split(" -> ")
+                    self.assertEqual(int(after) - int(before), 20, line)
+
+    def test_timeouts(self):
+        net = MasternodeNetwork(self).bring_to(Stage.PRODUCING)
+        controller = net.controller
+        net.produce(1)
+
+        # A stopped masternode's slot is skipped.
+        idle = net.seat_at(net.time + SLOT)
+        idle.stop()
+        before = net.time
+        net.produce()
+        self.assertEqual(net.tip()["time"], before + 2 * SLOT)
+        idle.start()
+        net.wait_for_tip()
+        net.wait_for_sync()
+        net.produce(207 - controller.getblockcount())
+        self.assertEqual(net.loop(idle), net.loop())
+
+        # The clock jumps over 600 s of slots, which is the same as if nobody had used them.
+        for seconds, timeouts in ((630, 1), (1800, 3)):
+            height = controller.getblockcount()
+            net.advance(seconds)
+            net.wait_for_all(lambda node: node.getblockcount() == height + 1, "the rescue")
+            loop = self.expect_same_loop(net, timeouts)
+            self.assertEqual(loop.height, height)
+            self.assertEqual(set(loop.seats), OFFICIAL if timeouts == 3 else set(range(6)))
+            net.produce(2)
+        net.produce(216 - controller.getblockcount())
+        self.assertEqual(len(self.expect_same_loop(net, 0).seats), 6)
+
+        # Two official seats from this height on: at once, and in the following loops.
+        net.produce()
+        self.assertIn("greater than the total", controller.spork("SPORK_6_JPOS_ENABLED", 2174))
+        net.spork("SPORK_6_JPOS_ENABLED", 2172)
+        for height in (217, 225):
+            net.produce(height - controller.getblockcount())
+            net.wait_for_all(lambda node: net.loop(node).height == height, "the spork's loop")
+            seats = self.expect_same_loop(net, 0).seats
+            self.assertLess(set(seats[:2]), OFFICIAL)
+            self.assertCountEqual(seats[2:], [3, 4, 5])
+        net.produce(2)
+        self.expect_nobody_charged(net)
+
+    def test_catching_up(self):
+        net = MasternodeNetwork(self)
+        cut, stopped = net.add_node(start=False), net.add_node(start=False)
+        net.bring_to(Stage.PRODUCING)
+        controller = net.controller
+        net.produce(2)
+
+        # Too short for a timeout: the blocks of the next loop are judged when their time has come.
+        net.cut_off(cut)
+        net.produce(12)
+        net.reconnect(cut)
+        net.wait_for_tip()
+        self.assertEqual(net.loop(cut), net.loop())
+
+        net.cut_off(cut)
+        stopped.stop()
+        net.spork("SPORK_5_QUICKLOCK_MAX_VALUE", 77)
+        net.produce(40)
+        self.assertEqual(net.loop(cut).timeouts, 2)
+        net.reconnect(cut)
+        stopped.start()
+        net.wait_for_tip()
+        late = net.add_node()
+        net.wait_for_all(lambda node: node.spork("show")["SPORK_5_QUICKLOCK_MAX_VALUE"] == 77,
+                         "the spork", [stopped, late])
+
+        # All of them judge the producers again from the next loop on.
+        net.produce(9)
+        for node in (cut, stopped, late):
+            self.assertEqual(net.loop(node), net.loop())
+        self.expect_nobody_charged(net)
+
+
+if __name__ == "__main__":
+    framework.main()

@@ -1,0 +1,204 @@
+#include "governance/spork.h"
+
+#include "chain/chain.h"
+#include "keys/address.h"
+#include "keys/key.h"
+#include "log_capture.h"
+#include "support/heights.h"
+#include "support/testpeer.h"
+#include "util/process.h"
+#include "util/strencodings.h"
+#include "util/time.h"
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+using testing::Not;
+
+namespace
+{
+constexpr int64_t NOW = 1700000000;
+constexpr int64_t OFF = 4070908800;
+constexpr int SWITCH = SPORK_9_SUPERBLOCKS_ENABLED;
+
+CKey NewKey()
+{
+    CKey key;
+    key.MakeNewKey(true);
+    return key;
+}
+
+// A network with a spork key and three official masternodes, and a node with a peer.
+class SporkTest : public testing::Test
+{
+protected:
+    SporkTest()
+    {
+        SetMockTime(NOW);
+        sporkManager.Clear();
+        RegisterSporkMessages();
+        peer = node.Connect();
+    }
+    ~SporkTest() override { sporkManager.Clear(); }
+
+    SwitchHeights WithKey() const
+    {
+        SwitchHeights heights;
+        heights.sporkKey = publicKey.c_str();
+        heights.official.resize(3);
+        return heights;
+    }
+    CSporkMessage Signed(int id, int64_t value, int64_t time = NOW) const
+    {
+        CSporkMessage spork{id, value, time, {}};
+        EXPECT_TRUE(spork.Sign(key));
+        return spork;
+    }
+    void Send(const CSporkMessage& spork)
+    {
+        peer->Send("spork", spork);
+        peer->Sync();
+    }
+    std::vector<int> HeldIds()
+    {
+        peer->Send("getsporks");
+        std::vector<int> ids;
+        while (auto message = peer->TryReceive("spork")) {
+            CSporkMessage spork;
+            *message >> spork;
+            EXPECT_TRUE(spork.CheckSignature());
+            ids.push_back(spork.nSporkID);
+        }
+        return ids;
+    }
+
+    const CKey key = NewKey();
+    const CPubKey pubkey = key.GetPubKey();
+    const std::string publicKey = HexStr(pubkey.begin(), pubkey.end());
+    const ScopedHeights heights{WithKey()};
+    TestNode node;
+    std::unique_ptr<TestPeer> peer;
+};
+}  // namespace
+
+TEST_F(SporkTest, TheNewestSignedValueHoldsAndIsPassedOn)
+{
+    EXPECT_THAT(HeldIds(), testing::IsEmpty());
+    EXPECT_FALSE(sporkManager.IsSporkActive(SWITCH));
+    const auto other = node.Connect();
+    const CSporkMessage first = Signed(SWITCH, NOW);
+    Send(first);
+    EXPECT_FALSE(sporkManager.IsSporkActive(SWITCH)) << "its time must have passed";
+    SetMockTime(NOW + 1);
+    EXPECT_TRUE(sporkManager.IsSporkActive(SWITCH));
+
+    const std::vector item{CInv(MSG_SPORK, first.GetHash())};
+    EXPECT_EQ(other->Receive<std::vector<CInv>>("inv"), item);
+    other->Send("getdata", item);
+    EXPECT_EQ(other->Receive<CSporkMessage>("spork").vchSig, first.vchSig);
+
+    Send(Signed(SWITCH, 5));
+    EXPECT_EQ(sporkManager.GetSporkValue(SWITCH), NOW) << "the same time is not newer";
+    Send(Signed(SWITCH, OFF, NOW + 1));
+    Send(first);
+    EXPECT_EQ(sporkManager.GetSporkValue(SWITCH), OFF);
+    // A later version may know this one.
+    Send(Signed(10003, 7));
+    EXPECT_EQ(HeldIds(), (std::vector{10003, SWITCH}));
+    EXPECT_EQ(node.ScoreOf(*peer), 0);
+}
+
+TEST_F(SporkTest, OtherSplitsOfASignedTextChangeNothing)
+{
+    const CSporkMessage off = Signed(SWITCH, OFF);
+    const CSporkMessage splits[] = {
+        {SWITCH, 4070908, 8001700000000, off.vchSig},
+        {SWITCH, 40709088001, 700000000, off.vchSig},
+        {100084, 70908800, NOW, off.vchSig},
+        {1000, 84070908800, NOW, off.vchSig},
+    };
+    EXPECT_TRUE(splits[0].CheckSignature() && splits[1].CheckSignature() &&
+                splits[3].CheckSignature());
+    for (const CSporkMessage& split : splits) Send(split);
+    Send(Signed(SWITCH, 0, NOW + 7201));
+    EXPECT_THAT(HeldIds(), testing::IsEmpty());
+    EXPECT_EQ(node.ScoreOf(*peer), 0);
+    Send(Signed(SWITCH, 0, NOW + 7200));
+    EXPECT_TRUE(sporkManager.IsSporkActive(SWITCH));
+}
+
+TEST_F(SporkTest, AForgedMessageCostsThePeerAndHidesNothing)
+{
+    const CSporkMessage real = Signed(SWITCH, 0);
+    CSporkMessage forged = real;
+    forged.Sign(NewKey());
+    peer->Send("spork", forged);
+    EXPECT_TRUE(peer->WaitForDisconnect());
+    EXPECT_FALSE(sporkManager.IsSporkActive(SWITCH));
+
+    peer = node.Connect({}, true);
+    Send(real);
+    EXPECT_TRUE(sporkManager.IsSporkActive(SWITCH));
+}
+
+TEST_F(SporkTest, OfficialSeatsAreChecked)
+{
+    for (const int64_t refused : {1000, 1004, 7}) Send(Signed(SPORK_6_JPOS_ENABLED, refused));
+    EXPECT_EQ(sporkManager.GetSporkValue(SPORK_6_JPOS_ENABLED), OFF);
+    Send(Signed(SPORK_6_JPOS_ENABLED, 1003));
+    EXPECT_EQ(sporkManager.GetSporkValue(SPORK_6_JPOS_ENABLED), 1003);
+}
+
+TEST_F(SporkTest, AValueSelectsOnceHoweverOftenItComes)
+{
+    const CSporkMessage spork = Signed(SPORK_6_JPOS_ENABLED, 103);
+    node.chain.Mine(10);
+    SetMockTime(NOW);
+    EXPECT_THAT(LogOf([&] { Send(spork); }), HasSubstr("forwardHeight:10"));
+    EXPECT_THAT(LogOf([&] { Send(spork); }), Not(HasSubstr("forwardHeight")));
+}
+
+TEST_F(SporkTest, ALiteNodeTakesNone)
+{
+    fLiteMode = true;
+    Send(Signed(SWITCH, 0));
+    fLiteMode = false;
+    EXPECT_FALSE(sporkManager.IsSporkActive(SWITCH));
+}
+
+TEST_F(SporkTest, OnlyTheKeysHolderSignsAndEachValueIsNewer)
+{
+    const std::string secret = CQuenarySecret(key).ToString();
+    const std::string log = LogOf([&] {
+        EXPECT_FALSE(sporkManager.SetPrivKey("nonsense"));
+        EXPECT_FALSE(sporkManager.SetPrivKey(CQuenarySecret(NewKey()).ToString()));
+        EXPECT_FALSE(sporkManager.UpdateSpork(SWITCH, 0, node.connman));
+        EXPECT_TRUE(sporkManager.SetPrivKey(secret));
+    });
+    EXPECT_THAT(log, Not(testing::AnyOf(HasSubstr("nonsense"), HasSubstr(secret))));
+
+    for (const int64_t second : {0, 1}) {
+        ASSERT_TRUE(sporkManager.UpdateSpork(SWITCH, second, node.connman));
+        peer->Send("getsporks");
+        const auto spork = peer->Receive<CSporkMessage>("spork");
+        EXPECT_EQ(std::pair(spork.nValue, spork.nTimeSigned), std::pair(second, NOW + second));
+    }
+}
+
+TEST_F(SporkTest, BlocksAreReconsideredAtMostEveryTenMinutes)
+{
+    const CBlockIndex* tip = node.chain.Mine(12);
+    const struct {
+        int64_t time;
+        int blocks;
+        bool replayed;
+    } steps[] = {{0, 577, false}, {1, 10, true}, {600, 10, false}, {601, 10, true}};
+    for (const auto& step : steps) {
+        SetMockTime(NOW + step.time);
+        const std::string log =
+            LogOf([&] { Send(Signed(SPORK_12_RECONSIDER_BLOCKS, step.blocks, NOW + step.time)); });
+        EXPECT_EQ(log.find("command to replay") != std::string::npos, step.replayed) << step.time;
+        LOCK(cs_main);
+        EXPECT_EQ(chainActive.Tip(), tip);
+    }
+}

@@ -1,0 +1,117 @@
+// The threads that make blocks, on a clock that stands still.
+#include "jpos/producer.h"
+
+#include "fixture.h"
+#include "jpos/miner.h"
+#include "masternode/list.h"
+#include "support/testpeer.h"
+#include "validation/reservescript.h"
+
+#include <atomic>
+#include <thread>
+
+namespace
+{
+// Stands in for the wallet, and counts the blocks that were handed in.
+class ProducerTest : public LoopTest, CValidationInterface
+{
+protected:
+    ProducerTest() { RegisterValidationInterface(this); }
+    ~ProducerTest() override
+    {
+        GenerateQuenarys(false, 0, Params(), masternodes.connman);
+        Stop();
+        UnregisterValidationInterface(this);
+    }
+
+    void GetScriptForMining(std::shared_ptr<CReserveScript>& script) override
+    {
+        script = std::make_shared<CReserveScript>();
+        script->reserveScript = chain.script;
+    }
+    void ResetRequestCount(const uint256&) override { ++found; }
+
+    // Becomes the masternode of a seat in the first loop.
+    TestMasternode& RunSeat(int seat)
+    {
+        ProduceUpTo(198);
+        loop = GetCurrentLoop();
+        TestMasternode& mn = masternodes[Seated()[seat]];
+        masternodes.RunAs(mn, masternodes.connman);
+        return mn;
+    }
+    void Start() { GenerateQuenarysByJPOS(true, 4, Params(), masternodes.connman); }
+    void Stop() { GenerateQuenarysByJPOS(false, 0, Params(), masternodes.connman); }
+    int64_t StartOf(int slot) const { return loop.SlotStartMS(slot) / 1000; }
+
+    // Lets the thread have several looks at that time. A busy machine can only make this too
+    // lenient.
+    void ExpectNoBlockAt(int64_t time)
+    {
+        const int before = found;
+        SetMockTime(time);
+        MilliSleep(4 * nJposSleeptime);
+        EXPECT_EQ(found, before) << time - StartOf(0);
+    }
+    void ExpectBlockAt(int64_t time)
+    {
+        SetMockTime(time);
+        EXPECT_TRUE(WaitUntil([&] { return Tip()->GetBlockTime() == time; })) << time - StartOf(0);
+    }
+
+    JposLoop loop;
+    std::atomic<int> found{0};
+};
+}  // namespace
+
+TEST_F(ProducerTest, OnlyTheFirstBlockOfALoopMayBeLate)
+{
+    RunSeat(1);
+    Start();
+    ExpectNoBlockAt(StartOf(1) - 1);
+    ExpectBlockAt(StartOf(1) + 20);
+    ExpectNoBlockAt(StartOf(10) + 1);
+    ExpectBlockAt(StartOf(19));
+    Stop();
+    EXPECT_EQ(found, 2);
+}
+
+TEST_F(ProducerTest, ItKeepsItsDistanceFromALateBlock)
+{
+    RunSeat(1);
+    ASSERT_TRUE(chain.Submit(Produce(Tip(), loop, SLOT + 10)));
+    Start();
+    ExpectNoBlockAt(StartOf(1) + 7);
+    ExpectBlockAt(StartOf(1) + 8);
+}
+
+TEST_F(ProducerTest, ASlotThatFailsIsGivenUpAndTheNextOneUsed)
+{
+    const CMasternode entry = RunSeat(0).Entry();
+    mnodeman.Clear();
+    Start();
+    ExpectNoBlockAt(StartOf(0));
+    mnodeman.Add(entry);
+    ExpectBlockAt(StartOf(9));
+}
+
+TEST_F(ProducerTest, MinersComeAndGoFromAnyThread)
+{
+    const auto restart = [&] {
+        for (int i = 0; i < 10; ++i) GenerateQuenarys(true, 3, Params(), masternodes.connman);
+    };
+    std::thread other(restart);
+    restart();
+    other.join();
+    EXPECT_TRUE(WaitUntil([] { return Tip()->nHeight == 198; }));
+}
+
+TEST_F(LoopTest, AForeignKeySignsNothing)
+{
+    ProduceUpTo(198);
+    CBlock block = chain.MakeBlock();
+    const uint256 coinbase = block.vtx[0].GetHash();
+    EXPECT_FALSE(CoinBaseAddJPosExtraData(block, *Tip(), GetCurrentLoop().producers[0],
+                                          masternodes[Seated()[1]].key));
+    EXPECT_EQ(block.vtx[0].GetHash(), coinbase);
+}
