@@ -37,6 +37,7 @@ void DropOldRefusals()
 
 bool AskAndNoteRefusal(const CBlock& block, CValidationState& state, const CBlockIndex& index)
 {
+    refusals.erase(&index);
     if (CheckTurn(block, state, *index.pprev)) return true;
     DropOldRefusals();
     refusals[&index] = GetTime();

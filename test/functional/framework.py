@@ -192,12 +192,15 @@ class NodeTest(unittest.TestCase, Host):
         self.addCleanup(self.end_nodes)
 
     def end_nodes(self):
+        result = self._outcome.result
+        failed = any(getattr(test, "test_case", test) is self
+                     for test, _ in result.errors + result.failures)
         for node in self.nodes:
             if node.process and node.process.poll() is None:
                 node.kill()
-            if not self._outcome.success:
+            if failed:
                 print(f"--- {node.datadir.name}\n{node.log()[-5000:]}", file=sys.stderr)
-        if not self._outcome.success and os.environ.get("KOVA_KEEP"):
+        if failed and os.environ.get("KOVA_KEEP"):
             shutil.copytree(self.root, os.environ["KOVA_KEEP"], dirs_exist_ok=True)
 
     def assertRPCError(self, code, text, method, *params):

@@ -3,6 +3,7 @@ import hashlib
 import struct
 
 import framework
+import p2p
 from framework import wait_until
 from masternode_network import SLOT, MasternodeNetwork, Stage
 
@@ -17,9 +18,9 @@ def key_id(address):
     return number.to_bytes(25, "big")[1:21]
 
 
-def with_time(block, seconds):
-    """The text of a block with another time. Its producer's signature does not cover that."""
-    return block[:136] + struct.pack("<I", seconds).hex() + block[144:]
+def moved(block, previous, seconds):
+    """A block with another parent and time. Its producer's signature covers neither."""
+    return block[:4] + p2p.from_hex(previous) + block[36:68] + struct.pack("<I", seconds) + block[72:]
 
 
 def expected_order(keys, score_time):
@@ -94,13 +95,15 @@ class ProductionTest(framework.NodeTest):
             self.assertEqual(producer, net.collaterals[seat].address)
             self.assertIn(payee, voted)
 
-        # Out of turn: the right block, moved into the next masternode's slot.
-        net.cut_off(observer)
-        block = controller.getblock(net.produce()[0], False)
-        self.assertEqual(observer.submitblock(with_time(block, net.time + SLOT)), "bad-blockaddress")
-        self.assertEqual(observer.getblockcount(), 235)
-        self.assertIsNone(observer.submitblock(block))
-        net.reconnect(observer)
+        # Out of turn: the last block once more, in the next masternode's slot.
+        tip = net.wait_for_tip()
+        with p2p.Peer(observer) as peer:
+            peer.send("block",
+                      moved(bytes.fromhex(controller.getblock(tip, False)), tip, net.time + SLOT))
+            self.assertIn(b"bad-blockaddress", peer.receive("reject"))
+            self.assertEqual(observer.getpeerinfo()[-1]["banscore"], 0)
+        self.assertEqual(observer.getbestblockhash(), tip)
+        net.produce()
 
         # A node's own chain is not judged again by a later loop.
         tip, loop = net.wait_for_tip(), net.loop()
@@ -123,7 +126,7 @@ class ProductionTest(framework.NodeTest):
             self.assertIn("JPOS_Warning:KovaMiner -- terminated", node.log())
 
     def test_payment_and_candy(self):
-        net = MasternodeNetwork(self, masternodes=6, delay=630).bring_to(Stage.FUNDED)
+        net = MasternodeNetwork(self, delay=630).bring_to(Stage.FUNDED)
         controller = net.controller
         controller.generate(1)
         asset = controller.issueasset("LEAF", "Leaf", "Grows", "piece", 10000, 5000, 4, True, True,
@@ -134,7 +137,7 @@ class ProductionTest(framework.NodeTest):
 
         friend = net.masternodes[0]
         txids = [controller.sendtoaddress(friend.getnewaddress(), 12)]
-        txids += {claim["txId"] for claim in controller.getcandy(asset)}
+        txids += {claim["txId"].partition("-")[0] for claim in controller.getcandy(asset)}
         self.assertGreater(len(txids), 1)
         for txid in txids:
             net.wait_for_transaction(txid)
