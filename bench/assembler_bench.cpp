@@ -44,11 +44,14 @@ void FillBlock(benchmark::State& state)
                              .minBytes = 0,
                              .maxSigOps = 20000};
     LOCK(cs_main);
+    CCoinsView noCoins;
+    pcoinsTip = std::make_unique<CCoinsViewCache>(&noCoins);
     for (auto _ : state) {
         if (ChooseTransactions(mempool, limits).size() < 1000) state.SkipWithError("small block");
     }
     CompareWithVerification(state);
     mempool.clear();
+    pcoinsTip.reset();
 }
 BENCHMARK(FillBlock)->Unit(benchmark::kMillisecond);
 }  // namespace

@@ -138,6 +138,7 @@ class StartTest(framework.NodeTest):
                 ("requires turning on transaction indexing", "-prune=945", "-txindex=0"),
                 ("Unsupported argument -socks found", "-socks=5"),
                 ("Unsupported argument -tor found", "-tor"),
+                ("Unable to sign spork message, wrong key?", "-sporkkey=a"),
                 ("-maxmempool must be at least 5 MB", "-maxmempool=4"),
                 ("Invalid amount for -minrelaytxfee=<amount>: '0'", "-minrelaytxfee=0"),
                 ("Invalid amount for -mintxfee=<amount>: 'x'", "-mintxfee=x"),
