@@ -10,6 +10,7 @@
 #include "qt/widgets/qvaluecombobox.h"
 #include "wallet/wallet.h"
 
+#include <QAbstractItemDelegate>
 #include <QCheckBox>
 #include <QDataWidgetMapper>
 #include <QDir>
@@ -170,7 +171,11 @@ void OptionsDialog::mapWidgets()
         {ui->thirdPartyTxUrls, OptionsModel::ThirdPartyTxUrls},
     };
     mapper->setModel(model);
-    for (const auto& [widget, row] : rows) mapper->addMapping(widget, row);
+    for (const auto& [widget, row] : rows) {
+        mapper->addMapping(widget, row);
+        // It would keep Escape from the dialog.
+        widget->removeEventFilter(mapper->itemDelegate());
+    }
     mapper->toFirst();
 }
 

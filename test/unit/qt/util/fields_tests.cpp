@@ -1,0 +1,165 @@
+#include "consensus/chainparams.h"
+#include "keys/address.h"
+#include "qt/util/units.h"
+#include "qt/widgets/addressvalidators.h"
+#include "qt/widgets/columnfixer.h"
+#include "qt/widgets/lockedmonthfield.h"
+#include "qt/widgets/quenaryamountfield.h"
+#include "qt/widgets/qvalidatedlineedit.h"
+#include "unit/qt/helpers.h"
+
+#include <QHeaderView>
+#include <QSpinBox>
+#include <QTableWidget>
+#include <QVBoxLayout>
+
+namespace
+{
+bool IsRed(const QWidget* widget)
+{
+    return widget->styleSheet() == "background:#FF8080";
+}
+
+// An active window with the field, and another place for the focus.
+template <typename Field>
+class FieldTest : public testing::Test
+{
+protected:
+    FieldTest()
+    {
+        SelectParams("main");
+        auto* const layout = new QVBoxLayout(&window);
+        layout->addWidget(&field);
+        layout->addWidget(&other);
+        window.show();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&window, 120000));
+        field.setFocus();
+    }
+
+    QAbstractSpinBox* box() { return field.template findChild<QAbstractSpinBox*>(); }
+    void type(const QString& keys)
+    {
+        field.setFocus();
+        QTest::keyClick(window.focusWidget(), Qt::Key_A, Qt::ControlModifier);
+        QTest::keyClick(window.focusWidget(), Qt::Key_Delete);
+        QTest::keyClicks(window.focusWidget(), keys);
+    }
+    void leave() { other.setFocus(); }
+
+    QWidget window;
+    Field field;
+    QLineEdit other;
+};
+
+using AmountField = FieldTest<QuenaryAmountField>;
+using MonthField = FieldTest<LockedMonthField>;
+using AddressField = FieldTest<QValidatedLineEdit>;
+
+TEST_F(AmountField, RefusesKeysThatMakeNoAmount)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"1,5", "1.50000000"},
+        {"0.123456789", "0.12345678"},
+        {"37000000.00000001", "37000000.00000000"},
+        {"1a2..5", "12.50000000"},
+        {"-5", "0.00000000"},
+        {"", ""},
+    };
+    for (const auto& [keys, text] : cases) {
+        type(keys);
+        leave();
+        EXPECT_EQ(field.textValue(), text) << keys;
+    }
+    EXPECT_FALSE(field.validate());
+    EXPECT_TRUE(IsRed(box()));
+    field.setFocus();
+    EXPECT_FALSE(IsRed(box()));
+}
+
+TEST_F(AmountField, KeepsItsAmountInAnotherUnitAndStepsWithinTheLimits)
+{
+    const QSignalSpy changes(&field, &QuenaryAmountField::valueChanged);
+    QTest::keyClick(box(), Qt::Key_Up);
+    EXPECT_EQ(changes.size(), 1);
+    field.setDisplayUnit(QuenaryUnits::Vund);
+    EXPECT_EQ(box()->text(), "100\u2009000");
+    box()->stepBy(-5);
+    EXPECT_EQ(field.value(), 0);
+    field.setValue(MAX_MONEY - 1);
+    box()->stepBy(1);
+    EXPECT_EQ(field.value(), MAX_MONEY);
+    field.clear();
+    type("2");
+    EXPECT_EQ(field.value(), 2 * COIN);
+}
+
+TEST_F(AmountField, CountsAnAssetInItsDecimals)
+{
+    field.setValue(COIN);
+    field.updateAssetUnit("<s>", true, 4);
+    field.setDisplayUnit(QuenaryUnits::MilliCoin);
+    EXPECT_EQ(field.textValue(), "");
+    EXPECT_TRUE(field.validate());
+    type("1012.34567");
+    leave();
+    EXPECT_EQ(field.value(), 10123456);
+    EXPECT_EQ(field.textValue(), "1012.3456");
+}
+
+TEST_F(MonthField, WrapsAround)
+{
+    EXPECT_EQ(field.value(), 6);
+    field.setValue(500);
+    EXPECT_EQ(field.value(), 120);
+    QTest::keyClick(box(), Qt::Key_Up);
+    EXPECT_EQ(field.value(), 1);
+    type("1,2");
+    EXPECT_EQ(field.value(), 12);
+    type("");
+    EXPECT_EQ(field.value(), 0);
+    EXPECT_TRUE(field.validate());
+}
+
+TEST_F(AddressField, CleansWhatIsPastedAndChecksWhenLeft)
+{
+    GUIUtil::setupAddressWidget(&field, &window);
+    const QString example = field.placeholderText().right(35).chopped(1);
+    field.insert(" " + example + "\u200b\n");
+    leave();
+    EXPECT_EQ(field.text(), example);
+    EXPECT_FALSE(IsRed(&field));
+
+    type("X0OIl-y");
+    EXPECT_EQ(field.text(), "Xy");
+    leave();
+    EXPECT_TRUE(IsRed(&field));
+    EXPECT_FALSE(field.isValid());
+    field.setEnabled(false);
+    EXPECT_FALSE(IsRed(&field));
+
+    SelectParams("regtest");
+    field.setText(example);
+    field.setEnabled(true);
+    EXPECT_TRUE(IsRed(&field));
+}
+
+TEST(ColumnFixer, ColumnsFillTheTable)
+{
+    QTableWidget table(0, 3);
+    table.resize(600, 200);
+    table.show();
+    const QHeaderView* const header = table.horizontalHeader();
+    GUIUtil::TableViewLastColumnResizingFixer fixer(&table, 80, 23, nullptr);
+    fixer.stretchColumnWidth(1);
+    EXPECT_EQ(header->length(), header->width());
+
+    for (const int width : {30, 200, 2000}) {
+        table.setColumnWidth(0, width);
+        EXPECT_EQ(header->length(), header->width()) << width;
+        EXPECT_GE(table.columnWidth(2), 80);
+    }
+    table.resize(900, 200);
+    EXPECT_TRUE(Eventually([&] { return header->length() > 800; }));
+    EXPECT_EQ(header->length(), header->width());
+}
+}  // namespace

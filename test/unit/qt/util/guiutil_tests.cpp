@@ -1,0 +1,174 @@
+#include "qt/util/guiutil.h"
+
+#include "consensus/chainparams.h"
+#include "keys/address.h"
+#include "qt/util/csvmodelwriter.h"
+#include "qt/util/messagebox.h"
+#include "qt/util/networkstyle.h"
+#include "qt/util/platformstyle.h"
+#include "unit/qt/helpers.h"
+
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QScreen>
+#include <QSettings>
+#include <QStandardItemModel>
+#include <QTemporaryDir>
+
+namespace
+{
+TEST(GuiUtil, LongToolTipsBecomeRichText)
+{
+    QWidget widget;
+    widget.installEventFilter(new GUIUtil::ToolTipToRichTextFilter(8, &widget));
+    const std::pair<const char*, const char*> cases[] = {
+        {"1 < 2 ok", "1 < 2 ok"},
+        {"1 < 2\nyes", "<qt style='white-space:pre'>1&nbsp;&lt;&nbsp;2<br>\nyes</qt>"},
+        {"one<br/>two", "<qt style='white-space:pre'>one<br/>two</qt>"},
+        {"<qt>as it is</qt>", "<qt>as it is</qt>"},
+    };
+    for (const auto& [given, shown] : cases) {
+        widget.setToolTip(given);
+        EXPECT_EQ(widget.toolTip(), shown);
+    }
+}
+
+TEST(GuiUtil, SavingAsksAboutTheCompletedName)
+{
+    const QTemporaryDir folder;
+    QFile(folder.filePath("wallet.dat")).open(QFile::WriteOnly);
+
+    // An empty name cancels the dialog.
+    QStringList names;
+    QStringList answers;
+    const Answering<QFileDialog> typing([&](QFileDialog& dialog) {
+        const QString name = names.takeFirst();
+        dialog.findChild<QLineEdit*>("fileNameEdit")->setText(name);
+        (static_cast<QDialog&>(dialog).*(name.isEmpty() ? &QDialog::reject : &QDialog::accept))();
+    });
+    const Answering<QMessageBox> deciding([&](QMessageBox& box) { Press(box, answers.takeFirst()); });
+    const auto save = [&](const QStringList& typed, const QStringList& pressed) {
+        names = typed;
+        answers = pressed;
+        QString suffix;
+        const QString name =
+            GUIUtil::getSaveFileName(nullptr, "Backup", folder.path(), "Data (*.dat)", &suffix);
+        EXPECT_TRUE(names.isEmpty() && answers.isEmpty());
+        return QFileInfo(name).fileName();
+    };
+    EXPECT_EQ(save({"copy"}, {}), "copy.dat");
+    EXPECT_EQ(save({"copy."}, {}), "copy.dat");
+    EXPECT_EQ(save({"copy.bak"}, {}), "copy.bak");
+    EXPECT_EQ(save({"wallet"}, {"Yes"}), "wallet.dat");
+    EXPECT_EQ(save({"wallet", "other"}, {"No"}), "other.dat");
+    EXPECT_EQ(save({"wallet", ""}, {"No"}), "");
+}
+
+TEST(GuiUtil, BoxesShowPlainTextAndOutliveTheirParent)
+{
+    auto parent = std::make_unique<QWidget>();
+    const Answering<QMessageBox> answering([&](QMessageBox& box) {
+        EXPECT_EQ(box.textFormat(), Qt::PlainText);
+        if (box.text() == "<b>escape") return QTest::keyClick(&box, Qt::Key_Escape);
+        if (box.text() == "return") return QTest::keyClick(&box, Qt::Key_Return);
+        parent.reset();
+    });
+    for (const char* text : {"<b>escape", "return", "quit"}) {
+        EXPECT_FALSE(GUIUtil::askQuestion(parent.get(), QMessageBox::Question, "", text, "Y", "N"));
+    }
+}
+
+TEST(GuiUtil, Dust)
+{
+    SelectParams("main");
+    const QString address = QString::fromStdString(CQuenaryAddress(CKeyID()).ToString());
+    EXPECT_TRUE(GUIUtil::isDust(address, 0));
+    EXPECT_FALSE(GUIUtil::isDust(address, COIN));
+}
+
+TEST(GuiUtil, WindowsReturnToTheirPlaceOnAScreen)
+{
+    QSettings().clear();
+    const QSize usual(300, 200);
+    const QPoint centred = qApp->primaryScreen()->geometry().center() - QPoint(574, 392);
+    const auto restored = [&](const QPoint& place) {
+        QWidget before, after;
+        before.setGeometry(QRect(place, QSize(400, 250)));
+        GUIUtil::saveWindowGeometry("nTest", &before);
+        GUIUtil::restoreWindowGeometry("nTest", usual, &after);
+        return QRect(after.pos(), after.size());
+    };
+    EXPECT_EQ(restored({30, 40}), QRect(30, 40, 400, 250));
+    EXPECT_EQ(restored({0, 0}), QRect(centred, usual));
+    EXPECT_EQ(restored({9000, 40}), QRect(centred, usual));
+}
+
+TEST(GuiUtil, OldSettingsAreForgottenOnce)
+{
+    QSettings settings;
+    settings.clear();
+    settings.setValue("theme", "old");
+    GUIUtil::migrateQtSettings();
+    EXPECT_EQ(GUIUtil::getThemeName(), "light");
+    EXPECT_FALSE(settings.contains("theme"));
+    EXPECT_TRUE(GUIUtil::loadStyleSheet().contains("QPushButton"));
+    GUIUtil::migrateQtSettings();
+    EXPECT_EQ(settings.value("theme").toString(), "light");
+}
+
+TEST(Styles, TestNetworksHaveTheirOwnNameAndColour)
+{
+    const QString name = QApplication::applicationName();
+    const auto picture = [](const NetworkStyle& s) { return s.getAppIcon().pixmap(64).toImage(); };
+    const auto main = NetworkStyle::instantiate("main");
+    EXPECT_EQ(QApplication::applicationName(), "Kova-Qt");
+    const auto regtest = NetworkStyle::instantiate("regtest");
+    EXPECT_EQ(QApplication::applicationName(), "Kova-Qt-testnet");
+    EXPECT_EQ(regtest->getTitleAddText(), "[regtest]");
+    EXPECT_NE(picture(*main), picture(*regtest));
+    EXPECT_FALSE(NetworkStyle::instantiate("Main"));
+    QApplication::setApplicationName(name);
+
+    QImage image(2, 1, QImage::Format_ARGB32);
+    image.setPixel(0, 0, qRgba(0, 0, 255, 77));
+    image.setPixel(1, 0, qRgba(128, 128, 128, 255));
+    NetworkStyle::rotateColors(image, 240, 0);
+    EXPECT_EQ(image.pixel(0, 0) & 0xfffcfcfc, qRgba(0, 252, 0, 77));
+    EXPECT_EQ(image.pixel(1, 0), qRgba(128, 128, 128, 255));
+}
+
+TEST(Styles, Platforms)
+{
+    EXPECT_TRUE(PlatformStyle::instantiate("windows")->getImagesOnButtons());
+    EXPECT_TRUE(PlatformStyle::instantiate("macosx")->getUseExtraSpacing());
+    EXPECT_FALSE(PlatformStyle::instantiate("MACOSX"));
+
+    QPixmap red(4, 4);
+    red.fill(Qt::red);
+    const PlatformStyle colouring("own", true, true, false);
+    EXPECT_EQ(colouring.SingleColorIcon(QIcon(red)).pixmap(4).toImage().pixelColor(0, 0),
+              QApplication::palette().color(QPalette::Highlight));
+}
+
+TEST(Csv, QuotesEverythingAndGuardsStrangersText)
+{
+    QStandardItemModel model;
+    model.appendRow({new QStandardItem("=cmd()"), new QStandardItem("-1.5")});
+    model.appendRow({new QStandardItem("a\"b,\n金"), new QStandardItem("")});
+    const auto write = [&model](const QString& name) {
+        CSVModelWriter writer(name);
+        writer.setModel(&model);
+        writer.addTextColumn("Label", 0);
+        writer.addColumn("Amount", 1);
+        return writer.write();
+    };
+
+    const QTemporaryDir folder;
+    QFile file(folder.filePath("out.csv"));
+    ASSERT_TRUE(write(file.fileName()) && file.open(QFile::ReadOnly));
+    EXPECT_EQ(file.readAll().toStdString(),
+              "\"Label\",\"Amount\"\n\"'=cmd()\",\"-1.5\"\n\"a\"\"b,\n金\",\"\"\n");
+    EXPECT_FALSE(write(folder.filePath("missing/out.csv")));
+    EXPECT_FALSE(write("/dev/full"));
+}
+}  // namespace
