@@ -7,15 +7,8 @@ namespace
 {
 // Only transactions with unspent outputs of the wallet can add to a balance.
 template <typename Visit>
-void ForEachTx(const CWallet& wallet, bool fFullScan, Visit visit)
+void ForEachTx(const CWallet& wallet, Visit visit)
 {
-    if (!fFullScan) {
-        for (const auto& [hash, wtx] : wallet.mapNewWalletTx) {
-            boost::this_thread::interruption_point();
-            visit(wtx);
-        }
-        return;
-    }
     LOCK2(cs_main, wallet.cs_wallet);
     for (const CWalletTx* wtx : wallet.TxsWithOwnUnspent()) {
         boost::this_thread::interruption_point();
@@ -24,10 +17,10 @@ void ForEachTx(const CWallet& wallet, bool fFullScan, Visit visit)
 }
 
 template <typename Amount>
-CAmount Sum(const CWallet& wallet, bool fFullScan, Amount amount)
+CAmount Sum(const CWallet& wallet, Amount amount)
 {
     CAmount total = 0;
-    ForEachTx(wallet, fFullScan, [&](const CWalletTx& wtx) { total += amount(wtx); });
+    ForEachTx(wallet, [&](const CWalletTx& wtx) { total += amount(wtx); });
     return total;
 }
 
@@ -43,80 +36,79 @@ bool IsVoid(const CWalletTx& wtx)
 }
 }  // namespace
 
-CAmount CWallet::GetBalance(bool fAsset, const uint256* pAssetId, const CQuenaryAddress* pAddress,
-                            bool fFullScan) const
+CAmount CWallet::GetBalance(bool fAsset, const uint256* pAssetId,
+                            const CQuenaryAddress* pAddress) const
 {
-    return Sum(*this, fFullScan, [=](const CWalletTx& wtx) {
+    return Sum(*this, [=](const CWalletTx& wtx) {
         if (wtx.IsForbid() || !wtx.IsTrusted()) return CAmount(0);
         return wtx.GetAvailableCredit(fAsset, pAssetId, pAddress);
     });
 }
 
 CAmount CWallet::GetUnconfirmedBalance(bool fAsset, const uint256* pAssetId,
-                                       const CQuenaryAddress* pAddress, bool fFullScan) const
+                                       const CQuenaryAddress* pAddress) const
 {
-    return Sum(*this, fFullScan, [=](const CWalletTx& wtx) {
+    return Sum(*this, [=](const CWalletTx& wtx) {
         if (wtx.IsForbid() || !IsUnconfirmed(wtx)) return CAmount(0);
         return wtx.GetAvailableCredit(fAsset, pAssetId, pAddress);
     });
 }
 
 CAmount CWallet::GetImmatureBalance(bool fAsset, const uint256* pAssetId,
-                                    const CQuenaryAddress* pAddress, bool fFullScan) const
+                                    const CQuenaryAddress* pAddress) const
 {
-    return Sum(*this, fFullScan, [=](const CWalletTx& wtx) {
+    return Sum(*this, [=](const CWalletTx& wtx) {
         return wtx.IsForbid() ? 0 : wtx.GetImmatureCredit(fAsset, pAssetId, pAddress);
     });
 }
 
 CAmount CWallet::GetLockedBalance(bool fAsset, const uint256* pAssetId,
-                                  const CQuenaryAddress* pAddress, bool fFullScan) const
+                                  const CQuenaryAddress* pAddress) const
 {
-    return Sum(*this, fFullScan, [=](const CWalletTx& wtx) {
+    return Sum(*this, [=](const CWalletTx& wtx) {
         if (wtx.IsForbid() || IsVoid(wtx)) return CAmount(0);
         return wtx.GetLockedCredit(fAsset, pAssetId, pAddress);
     });
 }
 
 CAmount CWallet::GetWatchOnlyBalance(bool fAsset, const uint256* pAssetId,
-                                     const CQuenaryAddress* pAddress, bool fFullScan) const
+                                     const CQuenaryAddress* pAddress) const
 {
-    return Sum(*this, fFullScan, [=](const CWalletTx& wtx) {
+    return Sum(*this, [=](const CWalletTx& wtx) {
         return wtx.IsTrusted() ? wtx.GetAvailableWatchOnlyCredit(fAsset, pAssetId, pAddress) : 0;
     });
 }
 
 CAmount CWallet::GetUnconfirmedWatchOnlyBalance(bool fAsset, const uint256* pAssetId,
-                                                const CQuenaryAddress* pAddress,
-                                                bool fFullScan) const
+                                                const CQuenaryAddress* pAddress) const
 {
-    return Sum(*this, fFullScan, [=](const CWalletTx& wtx) {
+    return Sum(*this, [=](const CWalletTx& wtx) {
         return IsUnconfirmed(wtx) ? wtx.GetAvailableWatchOnlyCredit(fAsset, pAssetId, pAddress) : 0;
     });
 }
 
 CAmount CWallet::GetImmatureWatchOnlyBalance(bool fAsset, const uint256* pAssetId,
-                                             const CQuenaryAddress* pAddress, bool fFullScan) const
+                                             const CQuenaryAddress* pAddress) const
 {
-    return Sum(*this, fFullScan, [=](const CWalletTx& wtx) {
+    return Sum(*this, [=](const CWalletTx& wtx) {
         return wtx.GetImmatureWatchOnlyCredit(fAsset, pAssetId, pAddress);
     });
 }
 
 CAmount CWallet::GetLockedWatchOnlyBalance(bool fAsset, const uint256* pAssetId,
-                                           const CQuenaryAddress* pAddress, bool fFullScan) const
+                                           const CQuenaryAddress* pAddress) const
 {
-    return Sum(*this, fFullScan, [=](const CWalletTx& wtx) {
+    return Sum(*this, [=](const CWalletTx& wtx) {
         return IsVoid(wtx) ? 0 : wtx.GetLockedWatchOnlyCredit(fAsset, pAssetId, pAddress);
     });
 }
 
-bool CWallet::GetAssetBalance(const uint256* pAssetId, bool fFullScan, CAmount& available,
-                              CAmount& unconfirmed, CAmount& locked) const
+bool CWallet::GetAssetBalance(const uint256* pAssetId, CAmount& available, CAmount& unconfirmed,
+                              CAmount& locked) const
 {
     if (!pAssetId) return false;
     available = unconfirmed = locked = 0;
-    ForEachTx(*this, fFullScan, [&](const CWalletTx& wtx) {
+    ForEachTx(*this, [&](const CWalletTx& wtx) {
         if (wtx.IsForbid()) return;
         if (wtx.IsTrusted()) {
             available += wtx.GetAvailableCredit(true, pAssetId);

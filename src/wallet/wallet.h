@@ -119,11 +119,6 @@ public:
     // Kept out of coin selection until the program ends.
     std::set<COutPoint> setFrozenCoins;
 
-    // For the windows' running totals: transactions counted so far, and copies of the others. The
-    // windows fill both.
-    std::map<uint256, int> mapSeenWalletTx;
-    std::map<uint256, CWalletTx> mapNewWalletTx;
-
     // Coins for mixing, by address, while nothing changed. The lists hold while their flag is set.
     mutable bool fTallyCachedAll;
     mutable bool fTallyCachedNonDenom;
@@ -372,34 +367,26 @@ public:
 
     // --- balances.cpp ---
 
-    // With fFullScan they take both locks and go through the whole wallet. Without it they go
-    // through mapNewWalletTx, and the caller holds both.
+    // They take both locks.
     CAmount GetBalance(bool fAsset = false, const uint256* pAssetId = nullptr,
-                       const CQuenaryAddress* pAddress = nullptr, bool fFullScan = true) const;
+                       const CQuenaryAddress* pAddress = nullptr) const;
     CAmount GetUnconfirmedBalance(bool fAsset = false, const uint256* pAssetId = nullptr,
-                                  const CQuenaryAddress* pAddress = nullptr,
-                                  bool fFullScan = true) const;
+                                  const CQuenaryAddress* pAddress = nullptr) const;
     CAmount GetImmatureBalance(bool fAsset = false, const uint256* pAssetId = nullptr,
-                               const CQuenaryAddress* pAddress = nullptr,
-                               bool fFullScan = true) const;
+                               const CQuenaryAddress* pAddress = nullptr) const;
     CAmount GetLockedBalance(bool fAsset = false, const uint256* pAssetId = nullptr,
-                             const CQuenaryAddress* pAddress = nullptr,
-                             bool fFullScan = true) const;
+                             const CQuenaryAddress* pAddress = nullptr) const;
     CAmount GetWatchOnlyBalance(bool fAsset = false, const uint256* pAssetId = nullptr,
-                                const CQuenaryAddress* pAddress = nullptr,
-                                bool fFullScan = true) const;
+                                const CQuenaryAddress* pAddress = nullptr) const;
     CAmount GetUnconfirmedWatchOnlyBalance(bool fAsset = false, const uint256* pAssetId = nullptr,
-                                           const CQuenaryAddress* pAddress = nullptr,
-                                           bool fFullScan = true) const;
+                                           const CQuenaryAddress* pAddress = nullptr) const;
     CAmount GetImmatureWatchOnlyBalance(bool fAsset = false, const uint256* pAssetId = nullptr,
-                                        const CQuenaryAddress* pAddress = nullptr,
-                                        bool fFullScan = true) const;
+                                        const CQuenaryAddress* pAddress = nullptr) const;
     CAmount GetLockedWatchOnlyBalance(bool fAsset = false, const uint256* pAssetId = nullptr,
-                                      const CQuenaryAddress* pAddress = nullptr,
-                                      bool fFullScan = true) const;
+                                      const CQuenaryAddress* pAddress = nullptr) const;
     // False without an asset.
-    bool GetAssetBalance(const uint256* pAssetId, bool fFullScan, CAmount& available,
-                         CAmount& unconfirmed, CAmount& locked) const;
+    bool GetAssetBalance(const uint256* pAssetId, CAmount& available, CAmount& unconfirmed,
+                         CAmount& locked) const;
 
     // --- select.cpp: which coins can be spent, and which are taken ---
 

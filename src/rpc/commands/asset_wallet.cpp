@@ -81,7 +81,7 @@ static UniValue getlocalassetinfo(const UniValue& params, bool fHelp)
     CAmount available = 0;
     CAmount waiting = 0;
     CAmount locked = 0;
-    pwalletMain->GetAssetBalance(&assetId, true, available, waiting, locked);
+    pwalletMain->GetAssetBalance(&assetId, available, waiting, locked);
 
     const CAssetData& asset = info.assetData;
     UniValue result(UniValue::VOBJ);

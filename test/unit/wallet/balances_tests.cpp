@@ -139,9 +139,9 @@ TEST_F(BalanceTest, AssetsAreNoCoins)
     EXPECT_EQ(All(&asset), (Balances{37, 0, 0, 400}));
     EXPECT_EQ(All(&other), Balances{2});
     CAmount available = 1, unconfirmed = 1, lockedUnits = 1;
-    EXPECT_FALSE(wallet->GetAssetBalance(nullptr, true, available, unconfirmed, lockedUnits));
+    EXPECT_FALSE(wallet->GetAssetBalance(nullptr, available, unconfirmed, lockedUnits));
     EXPECT_EQ(available, 1);
-    EXPECT_TRUE(wallet->GetAssetBalance(&asset, true, available, unconfirmed, lockedUnits));
+    EXPECT_TRUE(wallet->GetAssetBalance(&asset, available, unconfirmed, lockedUnits));
     EXPECT_EQ(available, 37);
     EXPECT_EQ(unconfirmed, 0);
     EXPECT_EQ(lockedUnits, 400);
@@ -209,17 +209,6 @@ TEST_F(BalanceTest, OutputsFromBeforeTheForkBlockAreForbidden)
     EXPECT_EQ(at(111, 111), std::pair(COIN, COIN));
     EXPECT_EQ(at(111, 110), std::pair(CAmount(0), COIN));
     EXPECT_EQ(at(110, 110), std::pair(COIN, COIN));
-}
-
-TEST_F(BalanceTest, TheWindowsCountOnlyNewTransactions)
-{
-    const CWalletTx& seen = Insert({Coins(COIN)});
-    const CWalletTx& fresh = Insert({Coins(2 * COIN)});
-    EXPECT_NE(seen.GetHash(), fresh.GetHash());
-    LOCK2(cs_main, wallet->cs_wallet);
-    EXPECT_EQ(wallet->GetBalance(false, nullptr, nullptr, false), 0);
-    wallet->mapNewWalletTx[fresh.GetHash()] = fresh;
-    EXPECT_EQ(wallet->GetBalance(false, nullptr, nullptr, false), 2 * COIN);
 }
 
 TEST_F(BalanceTest, HistoryListsWhatWasSentAndReceived)

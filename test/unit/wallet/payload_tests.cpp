@@ -65,7 +65,7 @@ TEST_F(PayloadTest, AssetsAreIssuedAndMoved)
     EXPECT_EQ(OutputOf(PAYLOAD_ISSUE_ASSET).scriptPubKey, mine);
     CAmount available, unconfirmed, locked;
     const auto balance = [&] {
-        EXPECT_TRUE(wallet->GetAssetBalance(&id, true, available, unconfirmed, locked));
+        EXPECT_TRUE(wallet->GetAssetBalance(&id, available, unconfirmed, locked));
         return available;
     };
     EXPECT_EQ(balance(), asset.firstActualAmount);

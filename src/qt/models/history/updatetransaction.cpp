@@ -256,7 +256,7 @@ void CUpdateTransaction::RefreshOverviewPageData(const QStringList& names)
         balance.assetName = name;
         balance.unit = QString::fromStdString(info.assetData.assetUnit);
         balance.decimals = info.assetData.decimals;
-        wallet->GetAssetBalance(&id, true, balance.amount, balance.unconfirmedAmount,
+        wallet->GetAssetBalance(&id, balance.amount, balance.unconfirmedAmount,
                                 balance.lockedAmount);
         balances.append(balance);
         if (balance.lockedAmount != 0) {

@@ -98,10 +98,14 @@ TEST_F(Options, OnlySomeChangesNeedARestart)
 {
     settings.setValue("fShowMasternodesTab", 3);
     const std::tuple<O::OptionID, QVariant, bool> cases[] = {
-        {O::ProxyPort, "9050", false},   {O::ProxyPort, "9150", true},
-        {O::Digits, 2, false},           {O::Digits, "5", true},
-        {O::LowKeysWarning, false, false}, {O::MixwellRounds, 4, false},
-        {O::ShowMasternodesTab, true, false}, {O::ThirdPartyTxUrls, "https://example.org/%s", true},
+        {O::ProxyPort, "9050", false},
+        {O::ProxyPort, "9150", true},
+        {O::Digits, 2, false},
+        {O::Digits, "5", true},
+        {O::LowKeysWarning, false, false},
+        {O::MixwellRounds, 4, false},
+        {O::ShowMasternodesTab, true, false},
+        {O::ThirdPartyTxUrls, "https://example.org/%s", true},
     };
     for (const auto& [row, value, restart] : cases) {
         Start();
@@ -169,10 +173,14 @@ TEST_F(Options, TheDialogStoresOnlyOnOk)
 TEST_F(Options, AProxyThatIsAcceptedLetsTheNodeStart)
 {
     const std::tuple<const char*, const char*, const char*> cases[] = {
-        {"127.0.0.1", "9150", "127.0.0.1:9150"}, {"::1", "9050", "[::1]:9050"},
-        {"", "9050", nullptr},                   {"localhost", "9050", nullptr},
-        {"0.0.0.0", "9050", nullptr},            {"127.0.0.1:80", "9050", nullptr},
-        {"127.0.0.1", "70000", nullptr},         {"127.0.0.1", "1,080", nullptr},
+        {"127.0.0.1", "9150", "127.0.0.1:9150"},
+        {"::1", "9050", "[::1]:9050"},
+        {"", "9050", nullptr},
+        {"localhost", "9050", nullptr},
+        {"0.0.0.0", "9050", nullptr},
+        {"127.0.0.1:80", "9050", nullptr},
+        {"127.0.0.1", "70000", nullptr},
+        {"127.0.0.1", "1,080", nullptr},
         {"127.0.0.1", "", nullptr},
     };
     for (const auto& [suffix, option] : {std::pair("", "-proxy"), {"Tor", "-onion"}}) {
@@ -237,7 +245,10 @@ TEST_F(Options, SHOTS)
     for (int i = 0; i < 4; ++i) {
         Find<QTabWidget>("tabWidget")->setCurrentIndex(i);
         if (i == 1) Find<QCheckBox>("showMasternodesTab")->click();
-        if (i == 2) { Find<QCheckBox>("connectSocks")->click(); Find<QLineEdit>("proxyPort")->setText("70000"); }
+        if (i == 2) {
+            Find<QCheckBox>("connectSocks")->click();
+            Find<QLineEdit>("proxyPort")->setText("70000");
+        }
         if (i == 3) Find<QCheckBox>("connectSocks")->click();
         QTest::qWait(100);
         dialog->grab().save(QString("/tmp/shots/models/options%1.png").arg(i));

@@ -101,11 +101,11 @@ protected:
         CAmount fee;
         int change;
         std::string reason;
-        EXPECT_TRUE(wallet->CreateAssetTransaction(
-            &header, &asset,
-            {{GetScriptForDestination(burnt.Get()), 500 * COIN},
-             {.nAmount = asset.totalAmount, .fAssetOutput = true}},
-            nullptr, nullptr, issue, key, fee, change, reason))
+        EXPECT_TRUE(
+            wallet->CreateAssetTransaction(&header, &asset,
+                                           {{GetScriptForDestination(burnt.Get()), 500 * COIN},
+                                            {.nAmount = asset.totalAmount, .fAssetOutput = true}},
+                                           nullptr, nullptr, issue, key, fee, change, reason))
             << reason;
         EXPECT_TRUE(wallet->CommitTransaction(issue, key, nullptr));
         chain.Mine(1, {issue});

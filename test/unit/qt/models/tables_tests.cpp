@@ -43,7 +43,7 @@ TEST_F(Tables, TheBookFollowsTheWallet)
 {
     new QAbstractItemModelTester(&book(), FATAL, &book());
     const std::tuple<QString, const char*, const char*> entries[] = {
-        {Stranger(9), "send", "S:x"},   {Stranger(2), "receive", "R:x"},
+        {Stranger(9), "send", "S:x"},    {Stranger(2), "receive", "R:x"},
         {Stranger(5), "unknown", "S:x"}, {AddressOf(mine), "", "R:x"},
         {Stranger(1), "refund", ":x"},
     };

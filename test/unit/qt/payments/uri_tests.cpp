@@ -51,8 +51,8 @@ TEST(Uri, WhatIsWrittenReadsBack)
     r = SendCoinsRecipient("Xa", "%41#", 123450000, 0, "=?", "", true, "金 ", 4, "g");
     r.fUseQuicklock = true;
     const QString uri = GUIUtil::formatQuenaryURI(r);
-    EXPECT_EQ(uri,
-              "kova:Xa?amount=12345.0000&label=%2541%23&message=%3D%3F&QL=1&assetName=%E9%87%91%20");
+    EXPECT_EQ(
+        uri, "kova:Xa?amount=12345.0000&label=%2541%23&message=%3D%3F&QL=1&assetName=%E9%87%91%20");
     EXPECT_EQ(Read(uri), "Xa|123450000|%41#|=?|金 =12345.0000|4|QL");
 }
 
@@ -70,8 +70,20 @@ TEST(Recipient, StoredForm)
         return stored(recipient);
     };
 
-    const std::string common = "0141" "014c" "0500000000000000" "014d" "00" "00";
-    const std::string asset = "03000000" "0138" "0175" "014e" "01" "00";
+    const std::string common =
+        "0141"
+        "014c"
+        "0500000000000000"
+        "014d"
+        "00"
+        "00";
+    const std::string asset =
+        "03000000"
+        "0138"
+        "0175"
+        "014e"
+        "01"
+        "00";
     EXPECT_EQ(stored({"A", "L", 5, 3, "M", "not stored", true, "N", 8, "u"}),
               "02000000" + common + asset);
     EXPECT_EQ(again("02000000" + common + asset), "02000000" + common + asset);

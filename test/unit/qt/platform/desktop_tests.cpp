@@ -30,9 +30,10 @@ protected:
         static const QTemporaryDir folder;
         QFile config(folder.filePath("bus.conf"));
         config.open(QFile::WriteOnly);
-        config.write("<busconfig><listen>unix:dir=" + folder.path().toUtf8() +
-                     "</listen><policy context='default'><allow own='*'/>"
-                     "<allow send_destination='*'/><allow receive_sender='*'/></policy></busconfig>");
+        config.write(
+            "<busconfig><listen>unix:dir=" + folder.path().toUtf8() +
+            "</listen><policy context='default'><allow own='*'/>"
+            "<allow send_destination='*'/><allow receive_sender='*'/></policy></busconfig>");
         config.close();
         daemon = new QProcess;
         daemon->start("dbus-daemon", {"--config-file=" + config.fileName(), "--print-address"});

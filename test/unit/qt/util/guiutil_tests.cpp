@@ -46,7 +46,8 @@ TEST(GuiUtil, SavingAsksAboutTheCompletedName)
         dialog.findChild<QLineEdit*>("fileNameEdit")->setText(name);
         (static_cast<QDialog&>(dialog).*(name.isEmpty() ? &QDialog::reject : &QDialog::accept))();
     });
-    const Answering<QMessageBox> deciding([&](QMessageBox& box) { Press(box, answers.takeFirst()); });
+    const Answering<QMessageBox> deciding(
+        [&](QMessageBox& box) { Press(box, answers.takeFirst()); });
     const auto save = [&](const QStringList& typed, const QStringList& pressed) {
         names = typed;
         answers = pressed;

@@ -140,7 +140,8 @@ TEST(Formats, NumbersAsText)
         {formatNiceTimeOffset(1209599), "13 day(s)"},
         {formatNiceTimeOffset(31556951), "52 week(s)"},
         {formatNiceTimeOffset(31556952), "1 year(s) and 0 week(s)"},
-        {dateTimeStr(QDateTime({2020, 2, 3}, {16, 5, 6}).toSecsSinceEpoch()), "2020/02/03 16:05:06"},
+        {dateTimeStr(QDateTime({2020, 2, 3}, {16, 5, 6}).toSecsSinceEpoch()),
+         "2020/02/03 16:05:06"},
         {HtmlEscape(QString("a <b>\n\"&"), true), "a&nbsp;&lt;b&gt;<br>\n&quot;&amp;"},
         {HtmlEscape2("a <b\n"), "a &lt;b\n"},
     };
