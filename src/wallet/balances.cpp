@@ -1,4 +1,7 @@
+#include "wallet/balances.h"
+
 #include "chain/chain.h"
+#include "util/process.h"
 #include "wallet/wallet.h"
 
 #include <boost/thread/thread.hpp>
@@ -118,4 +121,34 @@ bool CWallet::GetAssetBalance(const uint256* pAssetId, CAmount& available, CAmou
         if (!IsVoid(wtx)) locked += wtx.GetLockedCredit(true, pAssetId);
     });
     return true;
+}
+
+WalletBalances CountBalances(const CWallet& wallet, bool fAsset, const uint256* pAssetId,
+                             const CQuenaryAddress* pAddress)
+{
+    const bool fMixing = !fLiteMode && !fAsset && !pAddress;
+    const bool fWatching = wallet.HaveWatchOnly();
+    WalletBalances sums;
+    ForEachTx(wallet, [&](const CWalletTx& wtx) {
+        const bool fTrusted = wtx.IsTrusted();
+        const bool fAvailable = fTrusted || IsUnconfirmed(wtx);
+        const bool fVoid = IsVoid(wtx);
+        if (!wtx.IsForbid()) {
+            if (fAvailable) {
+                (fTrusted ? sums.balance : sums.unconfirmed) +=
+                    wtx.GetAvailableCredit(fAsset, pAssetId, pAddress);
+            }
+            sums.immature += wtx.GetImmatureCredit(fAsset, pAssetId, pAddress);
+            if (!fVoid) sums.locked += wtx.GetLockedCredit(fAsset, pAssetId, pAddress);
+            if (fTrusted && fMixing) sums.anonymized += wtx.GetAnonymizedCredit();
+        }
+        if (!fWatching) return;
+        if (fAvailable) {
+            (fTrusted ? sums.watchOnly : sums.watchUnconfirmed) +=
+                wtx.GetAvailableWatchOnlyCredit(fAsset, pAssetId, pAddress);
+        }
+        sums.watchImmature += wtx.GetImmatureWatchOnlyCredit(fAsset, pAssetId, pAddress);
+        if (!fVoid) sums.watchLocked += wtx.GetLockedWatchOnlyCredit(fAsset, pAssetId, pAddress);
+    });
+    return sums;
 }

@@ -180,20 +180,7 @@ CAmount WalletModel::getBalance(const CCoinControl* coinControl, bool asset, con
 WalletBalances WalletModel::countBalances(bool asset, const uint256* assetId,
                                           const CQuenaryAddress* address) const
 {
-    LOCK2(cs_main, wallet->cs_wallet);
-    WalletBalances counted;
-    counted.balance = wallet->GetBalance(asset, assetId, address);
-    counted.unconfirmed = wallet->GetUnconfirmedBalance(asset, assetId, address);
-    counted.immature = wallet->GetImmatureBalance(asset, assetId, address);
-    counted.locked = wallet->GetLockedBalance(asset, assetId, address);
-    if (!asset && !address) counted.anonymized = wallet->GetAnonymizedBalance();
-    if (!wallet->HaveWatchOnly()) return counted;
-
-    counted.watchOnly = wallet->GetWatchOnlyBalance(asset, assetId, address);
-    counted.watchUnconfirmed = wallet->GetUnconfirmedWatchOnlyBalance(asset, assetId, address);
-    counted.watchImmature = wallet->GetImmatureWatchOnlyBalance(asset, assetId, address);
-    counted.watchLocked = wallet->GetLockedWatchOnlyBalance(asset, assetId, address);
-    return counted;
+    return CountBalances(*wallet, asset, assetId, address);
 }
 
 void WalletModel::updateBalances(const WalletBalances& counted)

@@ -47,7 +47,8 @@ int LockedMonthField::value(bool* valid) const
 
 void LockedMonthField::setValue(int value)
 {
-    months->setValue(value);
+    // The box would wrap it around.
+    months->setValue(qBound(MIN_MONTHS, value, MAX_MONTHS));
 }
 
 bool LockedMonthField::validate()

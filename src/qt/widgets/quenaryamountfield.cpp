@@ -9,6 +9,13 @@
 #include <QHBoxLayout>
 #include <QLabel>
 
+namespace
+{
+// Room for the largest amount.
+constexpr int COIN_BOX_WIDTH = 170;
+constexpr int ASSET_BOX_WIDTH = 190;
+}  // namespace
+
 QuenaryAmountField::QuenaryAmountField(QWidget* parent)
     : QWidget(parent),
       amount(new AmountSpinBox(this)),
@@ -16,7 +23,7 @@ QuenaryAmountField::QuenaryAmountField(QWidget* parent)
       assetUnit(new QLabel(this))
 {
     amount->setLocale(QLocale::c());
-    amount->setMaximumWidth(170);
+    amount->setMaximumWidth(COIN_BOX_WIDTH);
     amount->installEventFilter(this);
     unit->setModel(new QuenaryUnits(this));
     assetUnit->setTextFormat(Qt::PlainText);
@@ -64,6 +71,7 @@ void QuenaryAmountField::updateAssetUnit(const QString& unitText, bool isAsset, 
     unit->setVisible(!isAsset);
     assetUnit->setText(unitText);
     assetUnit->setVisible(isAsset);
+    amount->setMaximumWidth(isAsset ? ASSET_BOX_WIDTH : COIN_BOX_WIDTH);
     amount->setAsset(isAsset, decimals);
 }
 

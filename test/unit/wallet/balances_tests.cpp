@@ -1,3 +1,5 @@
+#include "wallet/balances.h"
+
 #include "spend_fixture.h"
 
 #include "consensus/heights.h"
@@ -28,15 +30,23 @@ protected:
     Balances All(const uint256* asset = nullptr, const CQuenaryAddress* address = nullptr) const
     {
         const bool units = asset != nullptr;
-        return {wallet->GetBalance(units, asset, address),
-                wallet->GetUnconfirmedBalance(units, asset, address),
-                wallet->GetImmatureBalance(units, asset, address),
-                wallet->GetLockedBalance(units, asset, address)};
+        const Balances single{wallet->GetBalance(units, asset, address),
+                              wallet->GetUnconfirmedBalance(units, asset, address),
+                              wallet->GetImmatureBalance(units, asset, address),
+                              wallet->GetLockedBalance(units, asset, address)};
+        const WalletBalances b = CountBalances(*wallet, units, asset, address);
+        EXPECT_EQ((Balances{b.balance, b.unconfirmed, b.immature, b.locked}), single);
+        return single;
     }
     Balances Watched() const
     {
-        return {wallet->GetWatchOnlyBalance(), wallet->GetUnconfirmedWatchOnlyBalance(),
-                wallet->GetImmatureWatchOnlyBalance(), wallet->GetLockedWatchOnlyBalance()};
+        const Balances single{
+            wallet->GetWatchOnlyBalance(), wallet->GetUnconfirmedWatchOnlyBalance(),
+            wallet->GetImmatureWatchOnlyBalance(), wallet->GetLockedWatchOnlyBalance()};
+        const WalletBalances b = CountBalances(*wallet, false, nullptr, nullptr);
+        EXPECT_EQ((Balances{b.watchOnly, b.watchUnconfirmed, b.watchImmature, b.watchLocked}),
+                  single);
+        return single;
     }
 
     // Pays somebody else, and gives the fee.

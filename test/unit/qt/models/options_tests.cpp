@@ -237,21 +237,4 @@ TEST_F(Options, TheDigitsFollowTheUnit)
     EXPECT_EQ(units.value(0), QVariantList{3});
     EXPECT_EQ(Get(O::Digits), "5");
 }
-
-TEST_F(Options, SHOTS)
-{
-    Start({"-dbcache=300", "-listen=0"});
-    Open();
-    for (int i = 0; i < 4; ++i) {
-        Find<QTabWidget>("tabWidget")->setCurrentIndex(i);
-        if (i == 1) Find<QCheckBox>("showMasternodesTab")->click();
-        if (i == 2) {
-            Find<QCheckBox>("connectSocks")->click();
-            Find<QLineEdit>("proxyPort")->setText("70000");
-        }
-        if (i == 3) Find<QCheckBox>("connectSocks")->click();
-        QTest::qWait(100);
-        dialog->grab().save(QString("/tmp/shots/models/options%1.png").arg(i));
-    }
-}
 }  // namespace

@@ -124,7 +124,10 @@ TEST_F(Sending, CoinsArriveAndTheirLabelsAreKept)
     recipients[0].label = "Ann";
     recipients[0].message = "rent";
     recipients[1].label = "Bob";
-    const QSignalSpy reports(model.get(), &W::coinsSent);
+    QList<QByteArray> reports;
+    QObject::connect(
+        model.get(), &W::coinsSent,
+        [&](CWallet*, const SendCoinsRecipient&, const QByteArray& bytes) { reports << bytes; });
 
     ASSERT_EQ(Prepare(recipients), W::Ok);
     ASSERT_EQ(model->sendCoins(*sent).status, W::Ok);
@@ -136,7 +139,7 @@ TEST_F(Sending, CoinsArriveAndTheirLabelsAreKept)
     ASSERT_EQ(stored.vOrderForm.size(), 2u);
     EXPECT_EQ(stored.vOrderForm[0].second + stored.vOrderForm[1].first, "rentPaymentRequest");
     ASSERT_EQ(reports.size(), 3);
-    EXPECT_EQ(reports[0][2].toByteArray().size(), int(sent->getTransactionSize()));
+    EXPECT_EQ(reports[0].size(), int(sent->getTransactionSize()));
 
     QCoreApplication::processEvents();
     EXPECT_EQ(book.rowCount(), 2);

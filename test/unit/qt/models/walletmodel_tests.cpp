@@ -40,10 +40,12 @@ TEST_F(Wallet, LockedAndWatchedCoins)
 {
     model->startUpdate();
     wallet->AddWatchOnly(StrangersScript(1));
-    Insert({Coins(COIN, g_nChainHeight + 3), CTxOut(2 * COIN, StrangersScript(1))});
+    const int unlock = g_nChainHeight + 86400;
+    Insert({Coins(COIN, unlock), CTxOut(2 * COIN, StrangersScript(1))});
     EXPECT_TRUE(Shows({.locked = COIN, .watchOnly = 2 * COIN}));
     EXPECT_TRUE(model->haveWatchOnly());
-    chain.Mine(4);
+    g_nChainHeight = unlock;
+    uiInterface.NotifyBlockTip(false, chainActive.Tip());
     EXPECT_TRUE(Shows({.balance = COIN, .watchOnly = 2 * COIN}));
 }
 

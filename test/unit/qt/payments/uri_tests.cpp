@@ -64,7 +64,8 @@ TEST(Recipient, StoredForm)
         return QByteArray(stream.data(), stream.size()).toHex().toStdString();
     };
     const auto again = [&](const std::string& hex) {
-        CDataStream stream(ParseHex(hex), SER_DISK, 0);
+        const std::vector<unsigned char> bytes = ParseHex(hex);
+        CDataStream stream(bytes.begin(), bytes.end(), SER_DISK, 0);
         SendCoinsRecipient recipient;
         recipient.read(stream);
         return stored(recipient);

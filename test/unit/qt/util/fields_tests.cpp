@@ -20,14 +20,18 @@ bool IsRed(const QWidget* widget)
     return widget->styleSheet() == "background:#FF8080";
 }
 
+// Before any field is made.
+struct MainNetwork {
+    MainNetwork() { SelectParams("main"); }
+};
+
 // An active window with the field, and another place for the focus.
 template <typename Field>
-class FieldTest : public testing::Test
+class FieldTest : private MainNetwork, public testing::Test
 {
 protected:
     FieldTest()
     {
-        SelectParams("main");
         auto* const layout = new QVBoxLayout(&window);
         layout->addWidget(&field);
         layout->addWidget(&other);
