@@ -193,6 +193,15 @@ void CNode::PushAddress(const CAddress& addr)
     }
 }
 
+// A lock has seconds to complete, and a peer that announces its parts and withholds them must not
+// use these up. Anybody can foresee the hash of a vote, so each announcer is asked at once.
+static int64_t AskAgainAfter(const CInv& inv)
+{
+    constexpr int64_t LOCK_REQUEST_AGAIN_AFTER = 2 * 1000000;
+    if (inv.type == MSG_TXLOCK_VOTE) return 0;
+    return inv.type == MSG_TXLOCK_REQUEST ? LOCK_REQUEST_AGAIN_AFTER : ASK_AGAIN_AFTER;
+}
+
 void CNode::AskFor(const CInv& inv)
 {
     LOCK(cs_inventory);
@@ -222,7 +231,7 @@ void CNode::AskFor(const CInv& inv)
     // No two requests have the same time, so they go out in the order of the announcements.
     static int64_t nLastTime = 0;
     nLastTime = std::max(GetTimeMicros() - 1000000, nLastTime + 1);
-    const int64_t nRequestTime = std::max(nPrevious + ASK_AGAIN_AFTER, nLastTime);
+    const int64_t nRequestTime = std::max(nPrevious + AskAgainAfter(inv), nLastTime);
     if (asked == mapAlreadyAskedFor.end()) {
         mapAlreadyAskedFor.insert({inv.hash, nRequestTime});
     } else {

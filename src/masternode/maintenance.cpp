@@ -6,6 +6,7 @@
 #include "masternode/local.h"
 #include "masternode/sync.h"
 #include "masternode/votes.h"
+#include "quicklock/quicklock.h"
 #include "util/process.h"
 #include "util/shutdown.h"
 #include "util/time.h"
@@ -21,6 +22,7 @@ void RunMasternodeMaintenance(uint32_t second, CConnman& connman)
         mnodeman.ProcessMasternodeConnections(connman);
         mnodeman.CheckAndRemove(connman);
         mnpayments.CheckAndRemove();
+        quicklock.CheckAndRemove();
     }
     if (second % 300 == 0) {
         if (fMasterNode) mnodeman.DoFullVerificationStep(connman);

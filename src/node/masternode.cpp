@@ -12,6 +12,7 @@
 #include "masternode/sync.h"
 #include "masternode/votes.h"
 #include "node/steps.h"
+#include "quicklock/quicklock.h"
 #include "support/cleanse.h"
 #include "util/args.h"
 #include "util/log.h"
@@ -101,6 +102,7 @@ bool StartMasternodeServices(StartUp& start)
 {
     RegisterMasternodeListHandlers();
     RegisterPaymentHandlers();
+    RegisterQuicklockHandlers();
     RegisterSyncHandlers();
     RegisterGovernanceHandlers();
     start.threads.create_thread([] { TraceThread("mw", [] { ThreadCheckMixwell(*g_connman); }); });

@@ -20,10 +20,13 @@
 #include "peers/peerstate.h"
 #include "primitives/payload_class.h"
 #include "quicklock/quicklock.h"
+#include "script/interpreter.h"
+#include "storage/coins.h"
 #include "util/args.h"
 #include "util/log.h"
 #include "util/time.h"
 #include "validation/globals.h"
+#include "validation/inputs.h"
 #include "validation/mempool_accept.h"
 
 namespace
@@ -56,26 +59,6 @@ bool HaveTransaction(const uint256& txid)
     }
     return RecentRejects().contains(txid) || mempool.exists(txid) ||
            mapOrphanTransactions.contains(txid) || IsInCoins(txid);
-}
-
-// Lock requests and mixing transactions serve payments. Outputs that do more come only with plain
-// transactions; a lock request may still extend an application's data.
-bool HasOnlyPayments(const CTransaction& tx, bool fLockRequest)
-{
-    const auto refuse = [&](const char* what) {
-        LogPrintMessage("%s tx is conflicted with %s\n", fLockRequest ? "quicklock" : "mixwell",
-                        what);
-        return false;
-    };
-    for (const CTxOut& out : tx.vout) {
-        if (out.nUnlockedHeight > 0) return refuse("locked txout");
-        const uint32_t nClass = GetPayloadClass(out).value_or(0);
-        if (IsAppClass(nClass) && !(fLockRequest && nClass == PAYLOAD_EXTEND_DATA)) {
-            return refuse(fLockRequest ? "app txout (beyond create extend txout)" : "app txout");
-        }
-        if (IsAssetClass(nClass)) return refuse("asset txout");
-    }
-    return true;
 }
 
 // Nothing when the transaction may be offered to the pool, else what became of the message.
@@ -186,6 +169,30 @@ void OnOrphaned(const CTransaction& tx, NodeId peer)
     }
 }
 
+// Whether nothing but another spend of its coins speaks against a lock request.
+bool IsTrueDoubleSpend(const CTransaction& tx, const CValidationState& state)
+{
+    const std::string reason = state.GetRejectReason();
+    if (reason != "tx-txlock-conflict" && reason != "tx-txlockreq-mempool-conflict" &&
+        reason != "txlockreq-tx-mempool-conflict") {
+        return false;
+    }
+    // The pool stopped before the scripts, and anybody can name another's coins.
+    CValidationState scripts;
+    const CCoinsViewCache view(pcoinsTip.get());
+    return CheckInputs(tx, scripts, view, true, STANDARD_VERIFY_FLAGS, false);
+}
+
+// Others have to learn of a conflict, and one rival for each coin tells them.
+void OnLockRequestRefused(const CTransaction& tx, const CValidationState& state, CConnman& connman)
+{
+    if (quicklock.HasRejectedRival(tx) || !IsTrueDoubleSpend(tx, state)) {
+        return quicklock.ForgetLockRequest(tx.GetHash());
+    }
+    quicklock.RejectLockRequest(CTxLockRequest(tx));
+    connman.RelayTransaction(tx);
+}
+
 void OnRefused(PeerMessage& message, const CInv& inv, const CTransaction& tx,
                const CValidationState& state)
 {
@@ -193,11 +200,7 @@ void OnRefused(PeerMessage& message, const CInv& inv, const CTransaction& tx,
     int nDoS = 0;
     // Whoever passes on an invalid transaction is punished for it by its own peers.
     const bool fHarmless = !state.IsInvalid(nDoS) || nDoS == 0;
-    if (inv.type == MSG_TXLOCK_REQUEST && !AlreadyHave(inv)) {
-        // Others have to learn of a conflict.
-        quicklock.RejectLockRequest(CTxLockRequest(tx));
-        if (fHarmless) message.connman.RelayTransaction(tx);
-    }
+    if (inv.type == MSG_TXLOCK_REQUEST) OnLockRequestRefused(tx, state, message.connman);
     if (!message.from.fWhitelisted || !GetBoolArg("-whitelistforcerelay", true)) return;
     if (fHarmless) {
         LogPrintMessage("Force relaying tx %s from whitelisted peer=%d\n", inv.hash.ToString(),
@@ -222,6 +225,24 @@ void TellSender(PeerMessage& message, const uint256& txid, const CValidationStat
     Misbehaving(from.id, GetScore(state));
 }
 }  // namespace
+
+bool HasOnlyPayments(const CTransaction& tx, bool fLockRequest)
+{
+    const auto refuse = [&](const char* what) {
+        LogPrintMessage("%s tx is conflicted with %s\n", fLockRequest ? "quicklock" : "mixwell",
+                        what);
+        return false;
+    };
+    for (const CTxOut& out : tx.vout) {
+        if (out.nUnlockedHeight > 0) return refuse("locked txout");
+        const uint32_t nClass = GetPayloadClass(out).value_or(0);
+        if (IsAppClass(nClass) && !(fLockRequest && nClass == PAYLOAD_EXTEND_DATA)) {
+            return refuse(fLockRequest ? "app txout (beyond create extend txout)" : "app txout");
+        }
+        if (IsAssetClass(nClass)) return refuse("asset txout");
+    }
+    return true;
+}
 
 bool AlreadyHave(const CInv& inv)
 {
@@ -266,19 +287,22 @@ bool HandleTransaction(PeerMessage& message)
         LOCK(from.cs_inventory);
         from.setAskFor.erase(inv.hash);
     }
-    if (fLockRequest && !quicklock.ProcessTxLockRequest(CTxLockRequest(tx), message.connman)) {
-        LogPrintCategory("quicklock", "TXLOCKREQUEST -- failed %s\n", inv.hash.ToString());
-        return false;
-    }
     if (inv.type == MSG_UBTX) {
         if (const std::optional<bool> fHandled = CheckMixingTransaction(record)) return *fHandled;
     }
 
     LOCK(cs_main);
+    if (fLockRequest && !quicklock.ProcessTxLockRequest(CTxLockRequest(tx), message.connman)) {
+        LogPrintCategory("quicklock", "TXLOCKREQUEST -- failed %s\n", inv.hash.ToString());
+        return false;
+    }
     mapAlreadyAskedFor.erase(inv.hash);
     CValidationState state;
     bool fMissingInputs = false;
-    if (!AlreadyHave(inv) && AcceptToMemoryPool(mempool, state, tx, true, &fMissingInputs)) {
+    // The transaction of a request may have come by itself first.
+    const bool fInPool = fLockRequest && mempool.exists(inv.hash);
+    if (!AlreadyHave(inv) &&
+        (fInPool || AcceptToMemoryPool(mempool, state, tx, true, &fMissingInputs))) {
         OnAccepted(message, inv, record);
     } else if (fMissingInputs) {
         OnOrphaned(tx, from.id);

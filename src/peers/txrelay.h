@@ -2,7 +2,11 @@
 
 class CInv;
 class CNode;
+class CTransaction;
 
+// Lock requests and mixing transactions serve payments. Outputs that do more come only with plain
+// transactions; a lock request may still extend an application's data.
+bool HasOnlyPayments(const CTransaction& tx, bool fLockRequest);
 // Whether an announced item need not be asked for. The caller holds cs_main.
 bool AlreadyHave(const CInv& inv);
 // Transactions that were refused may be asked for again. The caller holds cs_main.

@@ -1,40 +1,47 @@
+// Locks the inputs of a transaction by masternode votes before it is mined.
+//
+// A request makes a candidate, votes fill its tallies, and with six on every input the inputs are
+// locked: pool and blocks then refuse whatever else spends them. Nothing is kept on disk.
+//
+// Any thread may call, and every operation takes cs_quicklock itself. The queries take nothing
+// else. The other operations take cs_main first and may call the wallet, so their caller holds no
+// lock that comes after the wallet's.
 #pragma once
 
-#include "primitives/amount.h"
-#include "primitives/transaction.h"
+#include "quicklock/records.h"
+#include "util/sync.h"
 
 #include <atomic>
+#include <cstddef>
+#include <cstdint>
+#include <map>
+#include <set>
+#include <string>
+#include <vector>
 
 class CBlock;
 class CBlockIndex;
 class CConnman;
-class COutPoint;
+class CDataStream;
+class CNode;
 
-// A transaction whose sender asks for a lock of its inputs.
-class CTxLockRequest : public CTransaction
-{
-public:
-    explicit CTxLockRequest(const CTransaction& tx) : CTransaction(tx) {}
-
-    // Whether its inputs are confirmed, its amount is within the limit and its fee is high enough.
-    bool IsValid() const;
-    // The fee that it must pay at least: masternodes vote on each input.
-    CAmount GetMinFee() const;
-    // The votes that it has when every masternode that may vote has voted.
-    int GetMaxSignatures() const;
-};
-
-// Locks the inputs of a transaction by masternode votes before it is mined.
 class CQuicklock
 {
 public:
+    // --- Queries (queries.cpp) ---
+
     // Whether anybody could lock a transaction. Whoever asks for a lock must not get a payment
     // without one.
     bool IsAvailable() const;
-    // Whether a lock candidate exists for the transaction.
+    // Votes alone make no request.
     bool HasTxLockRequest(const uint256& txid) const;
+    bool GetTxLockRequest(const uint256& txid, CTxLockRequest& requestRet) const;
+    bool GetTxLockVote(const uint256& hash, CTxLockVote& voteRet) const;
+    // An accepted or rejected request, or a valid vote.
+    bool AlreadyHave(const uint256& hash) const;
     // The transaction to which a completed lock gave the outpoint; false when none did.
     bool GetLockedOutPointTxHash(const COutPoint& outpoint, uint256& txid) const;
+    // False also while locks cannot be trusted: they are switched off, or the network disagrees.
     bool IsLockedQuicklockTransaction(const uint256& txid) const;
     // What a lock adds to the confirmations of a transaction.
     int GetConfirmations(const uint256& txid) const;
@@ -42,20 +49,131 @@ public:
     int GetTransactionLockSignatures(const uint256& txid) const;
     // Whether its candidate has waited too long for the missing votes.
     bool IsTxLockCandidateTimedOut(const uint256& txid) const;
+    // Whether a rejected request is kept that spends one of the same inputs.
+    bool HasRejectedRival(const CTransaction& tx) const;
+    std::string ToString() const;
 
+    // --- Requests (requests.cpp) ---
+    // Holding cs_main throughout, the caller processes a request, offers its transaction to the
+    // pool, and then accepts, rejects or forgets it. Only then does anybody hear of a lock that
+    // earlier votes complete: before, the wallet has not seen the transaction.
+
+    // Whether peers would take this request of our own, and masternodes could lock it.
+    bool CanRequestLock(const CTxLockRequest& request) const;
     // Starts or joins the vote on a request. False when there can be none.
     bool ProcessTxLockRequest(const CTxLockRequest& request, CConnman& connman);
-    // What became of the request's transaction when it was offered to the pool.
+    // Its transaction is in the pool.
     void AcceptLockRequest(const CTxLockRequest& request);
+    // Its transaction lost to another. Its votes still count, to catch who votes for both.
     void RejectLockRequest(const CTxLockRequest& request);
-    // This node's own vote, when it is a masternode. The caller holds cs_main.
-    void Vote(const uint256& txid, CConnman& connman);
+    // Its transaction is of no use. A request that was accepted, rejected or locked stays.
+    void ForgetLockRequest(const uint256& txid);
 
+    // --- Votes (votes.cpp) ---
+
+    // This node's own votes on an accepted request, when it is a masternode.
+    void Vote(const uint256& txid, CConnman& connman);
+    // "txlvote". The caller holds no lock.
+    void ProcessMessage(CNode* from, const std::string& command, CDataStream& payload,
+                        CConnman& connman);
+
+    // --- Upkeep (upkeep.cpp) ---
+
+    // The transaction entered that block, or with null is in none.
     void SyncTransaction(const CTransaction& tx, const CBlock* block);
     void UpdatedBlockTip(const CBlockIndex* tip);
+    // Removes what has expired or failed, once the masternode list is synchronised.
+    void CheckAndRemove();
+    // Forgets everything.
+    void Clear();
+
+private:
+    struct KeptRequest {
+        CTxLockRequest request;
+        LockAge age;
+    };
+    using VoteMap = std::map<uint256, CTxLockVote>;
+
+    // Unless they say otherwise, the steps below run under cs_main and cs_quicklock.
+
+    // queries.cpp; these need no cs_main
+    const CTxLockCandidate* FindCandidate(const uint256& txid) const;
+    // Whether all its inputs are locked to it, whatever the switches say.
+    bool HoldsItsInputs(const uint256& txid) const;
+
+    // requests.cpp
+    void WarnOfRivals(const CTxLockRequest& request) const;
+    bool CreateTxLockCandidate(const CTxLockRequest& request);
+    void KeepAsRejected(const CTxLockRequest& request);
+
+    // votes.cpp
+    void Vote(CTxLockCandidate& candidate, CConnman& connman);
+    bool MayVoteOn(const uint256& txid, const COutPoint& outpoint, int nCoinHeight,
+                   const COutPoint& self) const;
+    bool CastVote(CTxLockCandidate& candidate, CTxLockVote vote, CConnman& connman);
+    // For a vote that is valid and new. Whether it counts, or waits for its request in good order.
+    bool ProcessTxLockVote(const CTxLockVote& vote, CConnman& connman);
+    void StoreAndRelay(CTxLockCandidate& candidate, const CTxLockVote& vote, CConnman& connman);
+    bool CountVote(CTxLockCandidate& candidate, const CTxLockVote& vote);
+    // The transactions whose tallies hold a vote of that masternode on the outpoint.
+    std::vector<uint256> GetVotedTransactions(const COutPoint& outpoint,
+                                              const COutPoint& masternode) const;
+
+    // orphans.cpp
+    bool ProcessOrphanVote(const CTxLockVote& vote, CConnman& connman);
+    CTxLockCandidate& CreateEmptyTxLockCandidate(const uint256& txid);
+    bool ReprocessIfEnoughOrphanVotes(const uint256& txid, CConnman& connman);
+    bool IsEnoughOrphanVotesForTxAndOutPoint(const uint256& txid, const COutPoint& outpoint) const;
+    bool CheckOrphanVoteRate(const CTxLockVote& vote);
+    int64_t GetAverageMasternodeOrphanVoteTime() const;
+    void CountOrphanVotes(CTxLockCandidate& candidate);
+    bool IsOrphan(const VoteMap::value_type& stored) const;
+    // The vote stays stored, but waits no longer.
+    void ReleaseOrphan(const VoteMap::value_type& stored);
+
+    // completion.cpp. The first two remove the candidate when they find a double lock.
+    void TryToFinalizeLockCandidate(const uint256& txid);
+    bool ResolveConflicts(const CTxLockCandidate& candidate);
+    void DropDoubleLock(uint256 txid, uint256 rival);
+    void LockTransactionInputs(const CTxLockCandidate& candidate);
+    // Under cs_main, but WITHOUT cs_quicklock: the wallet's lock comes before it.
+    void AnnounceCompletedLocks();
+
+    // upkeep.cpp
+    void RemoveWhatIsOver();
+    void RemoveOldCandidates();
+    void RemoveOldVotes();
+    // With its requests and its entries for its inputs; its votes stay known.
+    void EraseCandidate(uint256 txid);
+    void EraseCandidateAndVotes(uint256 txid);
+    void EraseRequests(uint256 txid);
+    VoteMap::iterator EraseVote(VoteMap::iterator stored);
+
+    std::atomic<int> nCachedBlockHeight{0};
+
+    mutable CCriticalSection cs_quicklock;  // guards the rest
+    std::map<uint256, CTxLockCandidate> mapLockCandidates;
+    std::map<uint256, KeptRequest> mapAcceptedLockRequests;
+    std::map<uint256, KeptRequest> mapRejectedLockRequests;
+    std::map<COutPoint, uint256> mapRejectedSpends;
+
+    // Only valid votes, by their hash.
+    VoteMap mapLockVotes;
+    // The hashes of those that wait for their request, by transaction.
+    std::map<uint256, std::set<uint256>> mapOrphanLockVotes;
+    std::map<COutPoint, size_t> mapMasternodeOrphanVoteCount;
+    std::map<COutPoint, int64_t> mapMasternodeOrphanVoteExpiry;
+
+    std::map<COutPoint, std::set<uint256>> mapOutpointVoteTxs;
+    std::map<COutPoint, uint256> mapLockedOutpointTxs;
+    // Locked, and nobody has been told yet.
+    std::vector<CTransaction> vecCompletedLocks;
 };
 
 extern CQuicklock quicklock;
+
+// Hands votes and both inventory types to quicklock. Called before the network starts.
+void RegisterQuicklockHandlers();
 
 // Counts the locks completed for transactions of the wallet. The windows watch it for changes.
 inline std::atomic<int> nCompleteTXLocks{0};

@@ -58,6 +58,10 @@ void EnsureAvailable(bool quicklock, bool mixedCoins)
 
 bool CommitPayment(CWalletTx& wtx, CReserveKey& changeKey, bool quicklock)
 {
+    if (quicklock && !::quicklock.CanRequestLock(CTxLockRequest(wtx))) {
+        throw JSONRPCError(RPC_WALLET_ERROR,
+                           "Error: Not a valid Quicklock transaction, see debug.log for more info");
+    }
     if (pwalletMain->CommitTransaction(wtx, changeKey, g_connman.get(), quicklock ? "ix" : "tx")) {
         return true;
     }

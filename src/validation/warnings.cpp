@@ -194,8 +194,7 @@ void CheckForkWarningConditions()
     if (pindexBestForkTip) {
         const std::string base = pindexBestForkBase->GetBlockHash().ToString();
         if (!fLargeWorkForkFound) {
-            CAlert::Notify("'Warning: Large-work fork detected, forking after block " + base +
-                               "'");
+            CAlert::Notify("'Warning: Large-work fork detected, forking after block " + base + "'");
         }
         LogPrintMessage(
             "%s: Warning: Large valid fork found\n  forking the chain at height %d (%s)\n  lasting "
@@ -232,6 +231,11 @@ void ForgetForks()
     unknownRules.clear();
 }
 
+bool IsLargeWorkConflictFound()
+{
+    return fLargeWorkForkFound || fLargeWorkInvalidChainFound;
+}
+
 std::string GetWarnings(const std::string& audience)
 {
     constexpr const char* FORK_WARNING =
@@ -250,7 +254,7 @@ std::string GetWarnings(const std::string& audience)
         priority = 1000;
         statusBar = gui = warning;
     }
-    if (fLargeWorkForkFound || fLargeWorkInvalidChainFound) {
+    if (IsLargeWorkConflictFound()) {
         const char* const warning = fLargeWorkForkFound ? FORK_WARNING : INVALID_CHAIN_WARNING;
         priority = 2000;
         statusBar = rpc = warning;

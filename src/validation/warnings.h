@@ -9,6 +9,8 @@ class CBlockIndex;
 
 // The one text for an audience: "gui", "statusbar" or "rpc". Any thread may ask.
 std::string GetWarnings(const std::string& audience);
+// Whether a long fork, or an invalid chain much better than ours, is known. Any thread may ask.
+bool IsLargeWorkConflictFound();
 
 // These need cs_main.
 

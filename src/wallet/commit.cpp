@@ -1,4 +1,6 @@
 #include "consensus/validation_state.h"
+#include "net/protocol.h"
+#include "quicklock/quicklock.h"
 #include "util/log.h"
 #include "validation/globals.h"
 #include "validation/mempool_accept.h"
@@ -12,6 +14,10 @@ bool CWallet::CommitTransaction(CWalletTx& wtxNew, CReserveKey& reservekey, CCon
     LOCK2(cs_main, cs_wallet);
     const uint256& txid = wtxNew.GetHash();
     LogPrintMessage("CommitTransaction:\n%s", wtxNew.ToString());
+    if (strCommand == NetMsgType::TXLOCKREQUEST &&
+        !quicklock.CanRequestLock(CTxLockRequest(wtxNew))) {
+        return false;
+    }
 
     // The disk has the payment before the network does: otherwise a restart would forget it.
     const bool fNew = mapWallet.count(txid) == 0;

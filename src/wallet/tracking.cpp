@@ -70,10 +70,17 @@ bool CWalletTx::WriteToDisk(CWalletDB& walletdb) const
 
 bool CWalletTx::RelayWalletTransaction(CConnman* connman, const std::string& strCommand) const
 {
-    if (IsCoinBase() || IsAbandoned() || GetDepthInMainChain() != 0 || !InMempool()) return false;
+    // A lock is no block: the miners still need it.
+    if (IsCoinBase() || IsAbandoned() || GetDepthInMainChain(false) != 0 || !InMempool())
+        return false;
     LogPrintMessage("Relaying wtx %s\n", GetHash().ToString());
     if (!connman) return false;
-    if (strCommand == "ix") quicklock.ProcessTxLockRequest(CTxLockRequest(*this), *connman);
+    if (strCommand == NetMsgType::TXLOCKREQUEST) {
+        const CTxLockRequest request(*this);
+        if (!quicklock.ProcessTxLockRequest(request, *connman)) return false;
+        quicklock.AcceptLockRequest(request);
+        quicklock.Vote(GetHash(), *connman);
+    }
     connman->RelayTransaction(*this);
     return true;
 }
@@ -362,7 +369,8 @@ void CWallet::SubmitWaiting()
     std::multimap<int64_t, const CWalletTx*> waiting;
     for (const uint256& hash : setToSubmit) {
         const CWalletTx* wtx = GetWalletTx(hash);
-        if (wtx && !wtx->IsAbandoned() && !wtx->InMempool() && wtx->GetDepthInMainChain() == 0) {
+        if (wtx && !wtx->IsAbandoned() && !wtx->InMempool() &&
+            wtx->GetDepthInMainChain(false) == 0) {
             waiting.emplace(wtx->nOrderPos, wtx);
         }
     }

@@ -121,8 +121,7 @@ class StartTest(framework.NodeTest):
 
     def test_refused_options(self):
         node = self.node()
-        for option in ("-enablemixwell", "-liquidityprovider=5",
-                       "-quicklocknotify=a"):
+        for option in ("-enablemixwell", "-liquidityprovider=5"):
             with self.subTest(option):
                 name = option.partition("=")[0]
                 self.refuse(node, f"{name} is not available in this build", option)

@@ -102,7 +102,7 @@ class WalletTest(framework.NodeTest):
             "listtransactions": ["*", 5, 0, True],
             "listunspent": [0, 999, [mine]],
             "move": ["mine", "", 0.1, 1, "back"],
-            "quicklocktoaddress": None,
+            "quicklocktoaddress": [mine, 0.1, "for", "whom", True],
             "resendwallettransactions": [],
             "sendfrom": ["", mine, 0.1, 1, True, "for", "whom"],
             "sendmany": ["", {mine: 0.1}, 1, True, "for", [mine], False, False],
@@ -121,7 +121,6 @@ class WalletTest(framework.NodeTest):
                 if method not in ("listaddressgroupings", "listsinceblock"):
                     self.assertRPCError(-1, method, getattr(node, method), *range(9))
         self.assertRPCError(-5, "not eligible", node.abandontransaction, txid)
-        self.assertRPCError(-4, "Quicklock is not available", node.quicklocktoaddress, mine, 1)
 
     def test_without_a_wallet(self):
         node = self.node("-disablewallet")

@@ -283,6 +283,8 @@ static bool IsInChain(const uint256& txid)
 
 static void SubmitToPool(const CTransaction& tx, bool fAllowHighFees)
 {
+    // Sent again, a transaction that waits in the pool only goes out once more.
+    if (mempool.exists(tx.GetHash())) return;
     CValidationState state;
     bool missingInputs = false;
     if (AcceptToMemoryPool(mempool, state, tx, false, &missingInputs, false, !fAllowHighFees)) {
@@ -294,6 +296,22 @@ static void SubmitToPool(const CTransaction& tx, bool fAllowHighFees)
     }
     throw JSONRPCError(RPC_VERIFY_ERROR,
                        missingInputs ? "Missing inputs" : state.GetRejectReason());
+}
+
+static void SubmitLockRequest(const CTxLockRequest& request, bool fAllowHighFees, CConnman& connman)
+{
+    if (!quicklock.CanRequestLock(request) || !quicklock.ProcessTxLockRequest(request, connman)) {
+        throw JSONRPCError(RPC_VERIFY_ERROR,
+                           "Not a valid Quicklock transaction, see debug.log for more info");
+    }
+    try {
+        SubmitToPool(request, fAllowHighFees);
+    } catch (...) {
+        quicklock.ForgetLockRequest(request.GetHash());
+        throw;
+    }
+    quicklock.AcceptLockRequest(request);
+    quicklock.Vote(request.GetHash(), connman);
 }
 
 static UniValue sendrawtransaction(const UniValue& params, bool fHelp)
@@ -333,16 +351,10 @@ static UniValue sendrawtransaction(const UniValue& params, bool fHelp)
         throw JSONRPCError(RPC_CLIENT_P2P_DISABLED,
                            "Error: Peer-to-peer functionality missing or disabled");
     };
-    // Sent again, a transaction that waits in the pool only goes out once more.
-    if (!mempool.exists(txid)) {
-        if (lock) {
-            requireConnections();
-            if (!quicklock.ProcessTxLockRequest(CTxLockRequest(tx), *g_connman)) {
-                throw JSONRPCError(
-                    RPC_VERIFY_ERROR,
-                    "Not a valid Quicklock transaction, see debug.log for more info");
-            }
-        }
+    if (lock) {
+        requireConnections();
+        SubmitLockRequest(CTxLockRequest(tx), allowHighFees, *g_connman);
+    } else {
         SubmitToPool(tx, allowHighFees);
     }
     requireConnections();

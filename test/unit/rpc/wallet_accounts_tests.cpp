@@ -1,4 +1,5 @@
 #include "rpc/util.h"
+#include "support/sporks.h"
 #include "wallet_commands.h"
 
 // A wallet with one coin of the account "mine", to be shared out between two shops.
@@ -72,6 +73,7 @@ TEST_F(WalletAccountsTest, SendToMany)
     EXPECT_EQ(PaidTo(txid, market), 2 * COIN - Fee(txid));
     EXPECT_EQ(wallet->GetWalletTx(uint256S(txid))->mapValue.at("comment"), "food");
 
+    const ScopedSpork noLocks(SPORK_2_QUICKLOCK_ENABLED, ScopedSpork::OFF);
     const std::string rest = ", 0, false, \"\", ";
     const CallCase refused[] = {
         {"sendmany", "\"mine\", {}", "-6 Transaction amounts must be positive"},

@@ -1,5 +1,6 @@
 #include "rpc/util.h"
 #include "support/heights.h"
+#include "support/sporks.h"
 #include "wallet_commands.h"
 
 TEST_F(WalletCommandTest, PayAnAddress)
@@ -33,6 +34,7 @@ TEST_F(WalletCommandTest, RefuseWrongPayments)
 {
     MineFor(NewAddress());
     const std::string shop = '"' + StrangeAddress() + '"';
+    const ScopedSpork noLocks(SPORK_2_QUICKLOCK_ENABLED, ScopedSpork::OFF);
     const std::string month = "-8 Invalid locked month, minimum: 1 month, maximum: 120 months";
     const CallCase cases[] = {
         {"sendtoaddress", "\"nonsense\", 1", "-5 Invalid Kova address"},

@@ -1,0 +1,133 @@
+// What happens when a candidate has all its votes.
+#include "quicklock/quicklock.h"
+
+#include "consensus/chainparams.h"
+#include "mempool/txmempool.h"
+#include "util/args.h"
+#include "util/log.h"
+#include "util/process.h"
+#include "validation/globals.h"
+#include "validation/lookups.h"
+#include "validation/signals.h"
+#include "wallet/wallet.h"
+
+#include <boost/algorithm/string/replace.hpp>
+
+namespace
+{
+bool IsSpentInPoolByAnother(const COutPoint& outpoint, const uint256& txid)
+{
+    LOCK(mempool.cs_pool);
+    const auto spend = mempool.mapNextTx.find(outpoint);
+    return spend != mempool.mapNextTx.end() && spend->second.ptx->GetHash() != txid;
+}
+
+bool IsMinedOrSpendsCoins(const CTransaction& tx)
+{
+    const uint256& txid = tx.GetHash();
+    CTransaction found;
+    uint256 hashBlock;
+    if (GetTransaction(txid, found, Params().GetConsensus(), hashBlock, true) &&
+        !hashBlock.IsNull()) {
+        LogPrintCategory("quicklock",
+                         "CQuicklock::ResolveConflicts -- Done, %s is included in block %s\n",
+                         txid.ToString(), hashBlock.ToString());
+        return true;
+    }
+    for (const CTxIn& in : tx.vin) {
+        if (GetUTXOHeight(in.prevout) >= 0) continue;
+        LogPrintMessage(
+            "CQuicklock::ResolveConflicts -- ERROR: Failed to find UTXO %s, can't complete "
+            "Transaction Lock\n",
+            in.prevout.ToStringShort());
+        return false;
+    }
+    LogPrintCategory("quicklock", "CQuicklock::ResolveConflicts -- Done, txid=%s\n",
+                     txid.ToString());
+    return true;
+}
+
+void UpdateLockedTransaction(const CTransaction& tx)
+{
+    const std::string id = tx.GetHash().GetHex();
+    if (pwalletMain && pwalletMain->UpdatedTransaction(tx.GetHash())) {
+        ++nCompleteTXLocks;
+        const std::string command = GetArg("-quicklocknotify", "");
+        if (!command.empty()) {
+            QueueCommand("-quicklocknotify", boost::replace_all_copy(command, "%s", id));
+        }
+    }
+    GetMainSignals().NotifyTransactionLock(tx);
+    LogPrintCategory("quicklock", "CQuicklock::UpdateLockedTransaction -- done, txid=%s\n", id);
+}
+}  // namespace
+
+void CQuicklock::TryToFinalizeLockCandidate(const uint256& txid)
+{
+    const CTxLockCandidate* candidate = FindCandidate(txid);
+    if (!candidate || !candidate->IsFullyVoted() || !IsAvailable() ||
+        IsLockedQuicklockTransaction(txid)) {
+        return;
+    }
+    LogPrintCategory("quicklock",
+                     "CQuicklock::TryToFinalizeLockCandidate -- Transaction Lock is ready to "
+                     "complete, txid=%s\n",
+                     txid.ToString());
+    if (!ResolveConflicts(*candidate)) return;
+    LockTransactionInputs(*candidate);
+    if (IsLockedQuicklockTransaction(txid)) vecCompletedLocks.push_back(candidate->txLockRequest);
+}
+
+bool CQuicklock::ResolveConflicts(const CTxLockCandidate& candidate)
+{
+    const CTxLockRequest& request = candidate.txLockRequest;
+    const uint256& txid = request.GetHash();
+    for (const CTxIn& in : request.vin) {
+        if (uint256 owner; GetLockedOutPointTxHash(in.prevout, owner) && owner != txid) {
+            DropDoubleLock(txid, owner);
+            return false;
+        }
+        if (IsSpentInPoolByAnother(in.prevout, txid)) {
+            LogPrintMessage(
+                "CQuicklock::ResolveConflicts -- ERROR: Failed to complete Transaction Lock, "
+                "conflicts with mempool, txid=%s\n",
+                txid.ToString());
+            return false;
+        }
+    }
+    return IsMinedOrSpendsCoins(request);
+}
+
+// The miners decide. Requests and votes stay known, so that peers do not bring them back.
+void CQuicklock::DropDoubleLock(uint256 txid, uint256 rival)
+{
+    LogPrintMessage(
+        "CQuicklock::ResolveConflicts -- WARNING: Found conflicting completed Transaction Lock, "
+        "dropping both, txid=%s, conflicting txid=%s\n",
+        txid.ToString(), rival.ToString());
+    for (const uint256& dropped : {txid, rival}) {
+        const CTxLockRequest request = mapLockCandidates.at(dropped).txLockRequest;
+        EraseCandidate(dropped);
+        KeepAsRejected(request);
+    }
+}
+
+void CQuicklock::LockTransactionInputs(const CTxLockCandidate& candidate)
+{
+    const uint256& txid = candidate.txLockRequest.GetHash();
+    for (const auto& [outpoint, tally] : candidate.mapOutPointLocks) {
+        mapLockedOutpointTxs.emplace(outpoint, txid);
+    }
+    LogPrintCategory("quicklock", "CQuicklock::LockTransactionInputs -- done, txid=%s\n",
+                     txid.ToString());
+}
+
+void CQuicklock::AnnounceCompletedLocks()
+{
+    std::vector<CTransaction> completed;
+    {
+        LOCK(cs_quicklock);
+        completed.swap(vecCompletedLocks);
+    }
+    for (const CTransaction& tx : completed) UpdateLockedTransaction(tx);
+}

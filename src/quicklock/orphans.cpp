@@ -1,0 +1,131 @@
+// Votes that came before their request.
+#include "quicklock/quicklock.h"
+
+#include "util/log.h"
+#include "util/time.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr size_t MAX_ORPHAN_VOTES_PER_MASTERNODE = 1000;
+// How long an orphan vote is held against its masternode.
+constexpr int64_t ORPHAN_VOTE_MEMORY_SECONDS = 600;
+
+void LogOrphan(const char* format, const CTxLockVote& vote)
+{
+    LogPrintCategory("quicklock", format, vote.txHash.ToString(),
+                     vote.outpointMasternode.ToStringShort());
+}
+}  // namespace
+
+bool CQuicklock::ProcessOrphanVote(const CTxLockVote& vote, CConnman& connman)
+{
+    size_t& nWaiting = mapMasternodeOrphanVoteCount[vote.outpointMasternode];
+    if (nWaiting >= MAX_ORPHAN_VOTES_PER_MASTERNODE) {
+        LogOrphan("CQuicklock::ProcessTxLockVote -- Orphan vote: txid=%s  masternode=%s dropped\n",
+                  vote);
+        return false;
+    }
+    ++nWaiting;
+    StoreAndRelay(CreateEmptyTxLockCandidate(vote.txHash), vote, connman);
+    mapOrphanLockVotes[vote.txHash].insert(vote.GetHash());
+    LogOrphan("CQuicklock::ProcessTxLockVote -- Orphan vote: txid=%s  masternode=%s new\n", vote);
+    return ReprocessIfEnoughOrphanVotes(vote.txHash, connman) || CheckOrphanVoteRate(vote);
+}
+
+CTxLockCandidate& CQuicklock::CreateEmptyTxLockCandidate(const uint256& txid)
+{
+    const auto [place, fNew] = mapLockCandidates.try_emplace(txid);
+    if (fNew) {
+        LogPrintMessage("CQuicklock::CreateEmptyTxLockCandidate -- new, txid=%s\n",
+                        txid.ToString());
+    }
+    return place->second;
+}
+
+bool CQuicklock::ReprocessIfEnoughOrphanVotes(const uint256& txid, CConnman& connman)
+{
+    auto kept = mapAcceptedLockRequests.find(txid);
+    if (kept == mapAcceptedLockRequests.end()) {
+        kept = mapRejectedLockRequests.find(txid);
+        if (kept == mapRejectedLockRequests.end()) return false;
+    }
+    if (!std::ranges::all_of(kept->second.request.vin, [&](const CTxIn& in) {
+            return IsEnoughOrphanVotesForTxAndOutPoint(txid, in.prevout);
+        })) {
+        return false;
+    }
+    LogPrintCategory("quicklock",
+                     "CQuicklock::ProcessTxLockVote -- Found enough orphan votes, reprocessing "
+                     "Transaction Lock Request: txid=%s\n",
+                     txid.ToString());
+    // A copy, since a double lock erases the one that is kept.
+    ProcessTxLockRequest(CTxLockRequest(kept->second.request), connman);
+    return true;
+}
+
+bool CQuicklock::IsEnoughOrphanVotesForTxAndOutPoint(const uint256& txid,
+                                                     const COutPoint& outpoint) const
+{
+    const auto orphans = mapOrphanLockVotes.find(txid);
+    if (orphans == mapOrphanLockVotes.end()) return false;
+    return std::ranges::count_if(orphans->second, [&](const uint256& hash) {
+               return mapLockVotes.at(hash).outpoint == outpoint;
+           }) >= QUICKLOCK_VOTES_REQUIRED;
+}
+
+// False when the masternode sends orphan votes more often than the others.
+bool CQuicklock::CheckOrphanVoteRate(const CTxLockVote& vote)
+{
+    const int64_t now = GetTime();
+    const auto last = mapMasternodeOrphanVoteExpiry.find(vote.outpointMasternode);
+    if (last != mapMasternodeOrphanVoteExpiry.end() && last->second > now &&
+        last->second > GetAverageMasternodeOrphanVoteTime()) {
+        LogOrphan(
+            "CQuicklock::ProcessTxLockVote -- masternode is spamming orphan Transaction Lock "
+            "Votes: txid=%s  masternode=%s\n",
+            vote);
+        return false;
+    }
+    mapMasternodeOrphanVoteExpiry[vote.outpointMasternode] = now + ORPHAN_VOTE_MEMORY_SECONDS;
+    return true;
+}
+
+int64_t CQuicklock::GetAverageMasternodeOrphanVoteTime() const
+{
+    if (mapMasternodeOrphanVoteExpiry.empty()) return 0;
+    int64_t nTotal = 0;
+    for (const auto& [masternode, nExpiry] : mapMasternodeOrphanVoteExpiry) nTotal += nExpiry;
+    return nTotal / std::ssize(mapMasternodeOrphanVoteExpiry);
+}
+
+// The request has come. Peers have heard of these votes already.
+void CQuicklock::CountOrphanVotes(CTxLockCandidate& candidate)
+{
+    const auto orphans = mapOrphanLockVotes.find(candidate.txLockRequest.GetHash());
+    if (orphans == mapOrphanLockVotes.end()) return;
+    const std::set<uint256> hashes = orphans->second;
+    for (const uint256& hash : hashes) {
+        const VoteMap::value_type& stored = *mapLockVotes.find(hash);
+        ReleaseOrphan(stored);
+        CountVote(candidate, stored.second);
+    }
+}
+
+bool CQuicklock::IsOrphan(const VoteMap::value_type& stored) const
+{
+    const auto orphans = mapOrphanLockVotes.find(stored.second.txHash);
+    return orphans != mapOrphanLockVotes.end() && orphans->second.contains(stored.first);
+}
+
+void CQuicklock::ReleaseOrphan(const VoteMap::value_type& stored)
+{
+    const auto& [hash, vote] = stored;
+    const auto orphans = mapOrphanLockVotes.find(vote.txHash);
+    if (orphans == mapOrphanLockVotes.end() || orphans->second.erase(hash) == 0) return;
+    if (orphans->second.empty()) mapOrphanLockVotes.erase(orphans);
+    if (--mapMasternodeOrphanVoteCount.at(vote.outpointMasternode) == 0) {
+        mapMasternodeOrphanVoteCount.erase(vote.outpointMasternode);
+    }
+}

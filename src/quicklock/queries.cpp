@@ -1,0 +1,115 @@
+// What validation, the peers, the wallet and the windows ask about locks.
+#include "quicklock/quicklock.h"
+
+#include "governance/spork.h"
+#include "util/log.h"
+#include "validation/warnings.h"
+
+#include <algorithm>
+
+CQuicklock quicklock;
+
+const CTxLockCandidate* CQuicklock::FindCandidate(const uint256& txid) const
+{
+    const auto found = mapLockCandidates.find(txid);
+    return found == mapLockCandidates.end() ? nullptr : &found->second;
+}
+
+bool CQuicklock::HoldsItsInputs(const uint256& txid) const
+{
+    const CTxLockCandidate* candidate = FindCandidate(txid);
+    if (!candidate || candidate->mapOutPointLocks.empty()) return false;
+    return std::ranges::all_of(candidate->mapOutPointLocks, [&](const auto& input) {
+        uint256 owner;
+        return GetLockedOutPointTxHash(input.first, owner) && owner == txid;
+    });
+}
+
+bool CQuicklock::IsAvailable() const
+{
+    return sporkManager.IsSporkActive(SPORK_2_QUICKLOCK_ENABLED);
+}
+
+bool CQuicklock::HasTxLockRequest(const uint256& txid) const
+{
+    LOCK(cs_quicklock);
+    const CTxLockCandidate* candidate = FindCandidate(txid);
+    return candidate && candidate->HasRequest();
+}
+
+bool CQuicklock::GetTxLockRequest(const uint256& txid, CTxLockRequest& requestRet) const
+{
+    LOCK(cs_quicklock);
+    if (!HasTxLockRequest(txid)) return false;
+    requestRet = FindCandidate(txid)->txLockRequest;
+    return true;
+}
+
+bool CQuicklock::GetTxLockVote(const uint256& hash, CTxLockVote& voteRet) const
+{
+    LOCK(cs_quicklock);
+    const auto found = mapLockVotes.find(hash);
+    if (found == mapLockVotes.end()) return false;
+    voteRet = found->second;
+    return true;
+}
+
+bool CQuicklock::AlreadyHave(const uint256& hash) const
+{
+    LOCK(cs_quicklock);
+    return mapAcceptedLockRequests.contains(hash) || mapRejectedLockRequests.contains(hash) ||
+           mapLockVotes.contains(hash);
+}
+
+bool CQuicklock::GetLockedOutPointTxHash(const COutPoint& outpoint, uint256& txid) const
+{
+    LOCK(cs_quicklock);
+    const auto found = mapLockedOutpointTxs.find(outpoint);
+    if (found == mapLockedOutpointTxs.end()) return false;
+    txid = found->second;
+    return true;
+}
+
+bool CQuicklock::IsLockedQuicklockTransaction(const uint256& txid) const
+{
+    if (!fEnableQuicklock || IsLargeWorkConflictFound()) return false;
+    LOCK(cs_quicklock);
+    return HoldsItsInputs(txid) && sporkManager.IsSporkActive(SPORK_3_QUICKLOCK_BLOCK_FILTERING);
+}
+
+int CQuicklock::GetConfirmations(const uint256& txid) const
+{
+    return IsLockedQuicklockTransaction(txid) ? nQuicklockDepth.load() : 0;
+}
+
+int CQuicklock::GetTransactionLockSignatures(const uint256& txid) const
+{
+    if (!fEnableQuicklock) return -1;
+    if (IsLargeWorkConflictFound()) return -2;
+    if (!IsAvailable()) return -3;
+    LOCK(cs_quicklock);
+    const CTxLockCandidate* candidate = FindCandidate(txid);
+    return candidate ? candidate->CountVotes() : -1;
+}
+
+bool CQuicklock::IsTxLockCandidateTimedOut(const uint256& txid) const
+{
+    if (!fEnableQuicklock) return false;
+    LOCK(cs_quicklock);
+    const CTxLockCandidate* candidate = FindCandidate(txid);
+    return candidate && !candidate->IsFullyVoted() && candidate->IsTimedOut();
+}
+
+bool CQuicklock::HasRejectedRival(const CTransaction& tx) const
+{
+    LOCK(cs_quicklock);
+    return std::ranges::any_of(
+        tx.vin, [this](const CTxIn& in) { return mapRejectedSpends.contains(in.prevout); });
+}
+
+std::string CQuicklock::ToString() const
+{
+    LOCK(cs_quicklock);
+    return tinyformat::format("Lock Candidates: %llu, Votes %llu", mapLockCandidates.size(),
+                              mapLockVotes.size());
+}

@@ -1,0 +1,281 @@
+#include "quicklock/records.h"
+
+#include "chain/chain.h"
+#include "consensus/blockspacing.h"
+#include "consensus/chainparams.h"
+#include "crypto/hash.h"
+#include "governance/spork.h"
+#include "keys/message_signer.h"
+#include "masternode/list.h"
+#include "masternode/local.h"
+#include "masternode/signing.h"
+#include "primitives/payload_class.h"
+#include "storage/coins.h"
+#include "util/log.h"
+#include "util/time.h"
+#include "validation/globals.h"
+#include "validation/locktime.h"
+#include "validation/lookups.h"
+
+#include <algorithm>
+#include <optional>
+#include <stdexcept>
+
+namespace
+{
+constexpr size_t MANY_INPUTS = 100;
+// Wallets wait for so many confirmations; one fewer will do, for a node that is a block behind.
+constexpr int INPUT_CONFIRMATIONS = 6;
+// The voters are drawn by a block that did not exist when the coin was made.
+constexpr int RANK_HEIGHT_OFFSET = 4;
+
+// Looks coins up without leaving them in the cache: strangers choose which. Under cs_main.
+class PassingCoins
+{
+public:
+    ~PassingCoins()
+    {
+        for (const uint256& txid : fetched) pcoinsTip->Uncache(txid);
+    }
+
+    const CCoins* FindUnspent(const COutPoint& outpoint)
+    {
+        if (!pcoinsTip->HaveCoinsInCache(outpoint.hash)) fetched.push_back(outpoint.hash);
+        const CCoins* coins = pcoinsTip->AccessCoins(outpoint.hash);
+        return coins && coins->IsAvailable(outpoint.n) ? coins : nullptr;
+    }
+
+private:
+    std::vector<uint256> fetched;
+};
+
+// The coins that the inputs bring; nothing when one of them is spent or too new.
+std::optional<CAmount> SumMatureInputs(const CTransaction& tx)
+{
+    const int nHeight = chainActive.Height();
+    const int nRequired = INPUT_CONFIRMATIONS * ConvertBlockConfirmationsByHeight(nHeight) - 1;
+    PassingCoins view;
+    CAmount nValueIn = 0;
+    for (const CTxIn& in : tx.vin) {
+        const CCoins* coins = view.FindUnspent(in.prevout);
+        if (!coins) {
+            LogPrintCategory("quicklock", "CTxLockRequest::IsValid -- Failed to find UTXO %s\n",
+                             in.prevout.ToStringShort());
+            return std::nullopt;
+        }
+        if (const int nAge = nHeight + 1 - coins->nHeight; nAge < nRequired) {
+            LogPrintCategory("quicklock",
+                             "CTxLockRequest::IsValid -- outpoint %s too new: nTxAge=%d, "
+                             "nConfirmationsRequired=%d, txid=%s\n",
+                             in.prevout.ToStringShort(), nAge, nRequired, tx.GetHash().ToString());
+            return std::nullopt;
+        }
+        // One coin may be named any number of times, so the sum stops before it can overflow.
+        const CTxOut& spent = coins->vout[in.prevout.n];
+        if (BringsCoins(spent) && nValueIn <= MAX_MONEY) nValueIn += spent.nValue;
+    }
+    return nValueIn;
+}
+
+// Nothing when an amount is out of range.
+std::optional<CAmount> SumOutputs(const CTransaction& tx)
+{
+    try {
+        return tx.GetValueOut(false);
+    } catch (const std::runtime_error& e) {
+        LogPrintCategory("quicklock", "CTxLockRequest::IsValid -- %s\n", e.what());
+        return std::nullopt;
+    }
+}
+
+CAmount GetMaxLockValue()
+{
+    const int64_t nCoins = sporkManager.GetSporkValue(SPORK_5_QUICKLOCK_MAX_VALUE);
+    return std::clamp<int64_t>(nCoins, 0, MAX_MONEY / COIN) * COIN;
+}
+}  // namespace
+
+bool GetLockVoterRank(const COutPoint& masternode, int nCoinHeight, int& nRankRet)
+{
+    return mnodeman.GetMasternodeRank(masternode, nRankRet, nCoinHeight + RANK_HEIGHT_OFFSET,
+                                      MIN_QUICKLOCK_PROTO_VERSION);
+}
+
+bool CTxLockRequest::IsValid() const
+{
+    if (vout.empty()) return false;
+    if (vin.size() > MANY_INPUTS) {
+        LogPrintCategory("quicklock", "CTxLockRequest::IsValid -- WARNING: Too many inputs: tx=%s",
+                         ToString());
+    }
+    LOCK(cs_main);
+    if (!CheckFinalTx(*this)) {
+        LogPrintCategory("quicklock", "CTxLockRequest::IsValid -- Transaction is not final: tx=%s",
+                         ToString());
+        return false;
+    }
+    const std::optional<CAmount> nValueIn = SumMatureInputs(*this);
+    if (!nValueIn) return false;
+    if (*nValueIn > GetMaxLockValue()) {
+        LogPrintCategory(
+            "quicklock",
+            "CTxLockRequest::IsValid -- Transaction value too high: nValueIn=%d, tx=%s", *nValueIn,
+            ToString());
+        return false;
+    }
+    const std::optional<CAmount> nValueOut = SumOutputs(*this);
+    if (!nValueOut) return false;
+    if (const CAmount nFee = *nValueIn - *nValueOut; nFee < GetMinFee()) {
+        LogPrintCategory("quicklock",
+                         "CTxLockRequest::IsValid -- did not include enough fees in transaction: "
+                         "fees=%d, tx=%s",
+                         nFee, ToString());
+        return false;
+    }
+    return true;
+}
+
+CAmount CTxLockRequest::GetMinFee() const
+{
+    constexpr CAmount FEE_PER_INPUT = 100000;
+    constexpr CAmount LOW_FEE_PER_INPUT = 10000;
+    const CAmount perInput = fVIP0001ActiveAtTip ? LOW_FEE_PER_INPUT : FEE_PER_INPUT;
+    return perInput * std::max<CAmount>(1, vin.size());
+}
+
+int CTxLockRequest::GetMaxSignatures() const
+{
+    return static_cast<int>(vin.size()) * QUICKLOCK_VOTERS;
+}
+
+LockAge::LockAge() : nTimeCreated(GetTime()) {}
+
+bool LockAge::IsOlderThan(int64_t nSeconds) const
+{
+    return GetTime() - nTimeCreated > nSeconds;
+}
+
+bool LockAge::IsExpired(int nHeight) const
+{
+    return nConfirmedHeight != -1 &&
+           nHeight - nConfirmedHeight > Params().GetConsensus().nQuicklockKeepBlocks;
+}
+
+uint256 CTxLockVote::GetHash() const
+{
+    CHashWriter hasher(SER_GETHASH, PROTOCOL_VERSION);
+    hasher << txHash << outpoint << outpointMasternode;
+    return hasher.GetHash();
+}
+
+std::string CTxLockVote::GetSignedText() const
+{
+    return txHash.ToString() + outpoint.ToStringShort();
+}
+
+bool CTxLockVote::Sign()
+{
+    return SignAndVerify("CTxLockVote::Sign", GetSignedText(), activeMasternode.privKeyMasternode,
+                         activeMasternode.pubKeyMasternode, vchMasternodeSig);
+}
+
+bool CTxLockVote::CheckSignature() const
+{
+    masternode_info_t info;
+    if (!mnodeman.GetMasternodeInfo(outpointMasternode, info)) {
+        LogPrintMessage("CTxLockVote::CheckSignature -- Unknown Masternode: masternode=%s\n",
+                        outpointMasternode.ToString());
+        return false;
+    }
+    std::string error;
+    if (CMessageSigner::VerifyMessage(info.pubKeyMasternode, vchMasternodeSig, GetSignedText(),
+                                      error)) {
+        return true;
+    }
+    LogPrintMessage("CTxLockVote::CheckSignature -- VerifyMessage() failed, error: %s\n", error);
+    return false;
+}
+
+bool CTxLockVote::IsValid(CNode* from, CConnman& connman) const
+{
+    const std::string voter = outpointMasternode.ToStringShort();
+    if (!mnodeman.Has(outpointMasternode)) {
+        LogPrintCategory("quicklock", "CTxLockVote::IsValid -- Unknown masternode %s\n", voter);
+        mnodeman.AskForMN(from, outpointMasternode, connman);
+        return false;
+    }
+    // Before the rank: a stranger must not make the node sort its list for any height he likes.
+    if (!CheckSignature()) {
+        LogPrintMessage("CTxLockVote::IsValid -- Signature invalid\n");
+        return false;
+    }
+
+    LOCK(cs_main);
+    const int nCoinHeight = GetUTXOHeight(outpoint);
+    if (nCoinHeight < 0) {
+        LogPrintCategory("quicklock", "CTxLockVote::IsValid -- Failed to find UTXO %s\n",
+                         outpoint.ToStringShort());
+        return false;
+    }
+    int nRank = 0;
+    if (!GetLockVoterRank(outpointMasternode, nCoinHeight, nRank)) {
+        LogPrintCategory("quicklock",
+                         "CTxLockVote::IsValid -- Can't calculate rank for masternode %s\n", voter);
+        return false;
+    }
+    LogPrintCategory("quicklock", "CTxLockVote::IsValid -- Masternode %s, rank=%d\n", voter, nRank);
+    if (nRank <= QUICKLOCK_VOTERS) return true;
+    LogPrintCategory(
+        "quicklock",
+        "CTxLockVote::IsValid -- Masternode %s is not in the top %d (%d), vote hash=%s\n", voter,
+        QUICKLOCK_VOTERS, nRank, GetHash().ToString());
+    return false;
+}
+
+bool COutPointLock::AddVote(const CTxLockVote& vote)
+{
+    return mapMasternodeVotes.try_emplace(vote.outpointMasternode, vote).second;
+}
+
+std::vector<CTxLockVote> COutPointLock::GetVotes() const
+{
+    std::vector<CTxLockVote> votes;
+    for (const auto& [masternode, vote] : mapMasternodeVotes) votes.push_back(vote);
+    return votes;
+}
+
+bool COutPointLock::HasMasternodeVoted(const COutPoint& masternode) const
+{
+    return mapMasternodeVotes.contains(masternode);
+}
+
+int COutPointLock::CountVotes() const
+{
+    return fAttacked ? 0 : static_cast<int>(mapMasternodeVotes.size());
+}
+
+void CTxLockCandidate::AddOutPointLock(const COutPoint& outpoint)
+{
+    mapOutPointLocks.try_emplace(outpoint, outpoint);
+}
+
+bool CTxLockCandidate::HasMasternodeVoted(const COutPoint& outpoint,
+                                          const COutPoint& masternode) const
+{
+    const auto tally = mapOutPointLocks.find(outpoint);
+    return tally != mapOutPointLocks.end() && tally->second.HasMasternodeVoted(masternode);
+}
+
+int CTxLockCandidate::CountVotes() const
+{
+    int nVotes = 0;
+    for (const auto& [outpoint, tally] : mapOutPointLocks) nVotes += tally.CountVotes();
+    return nVotes;
+}
+
+bool CTxLockCandidate::IsFullyVoted() const
+{
+    return !mapOutPointLocks.empty() && std::ranges::all_of(mapOutPointLocks, [](const auto& in) {
+        return in.second.IsReady();
+    });
+}

@@ -1,0 +1,129 @@
+// What a transaction lock is made of: the request, the masternodes' votes, and their tallies.
+//
+// Plain values without a lock of their own; those that the manager keeps are under its lock.
+#pragma once
+
+#include "primitives/amount.h"
+#include "primitives/transaction.h"
+#include "serialize/serialize.h"
+#include "util/uint256.h"
+
+#include <cstdint>
+#include <map>
+#include <set>
+#include <string>
+#include <vector>
+
+class CConnman;
+class CNode;
+
+inline constexpr int MIN_QUICKLOCK_PROTO_VERSION = 70210;
+// So many masternodes may vote on an input, and so many of them lock it.
+inline constexpr int QUICKLOCK_VOTERS = 10;
+inline constexpr int QUICKLOCK_VOTES_REQUIRED = 6;
+// How long a candidate takes votes and a vote waits for its request.
+inline constexpr int64_t QUICKLOCK_TIMEOUT_SECONDS = 15;
+// How long the remains of an attempt that failed are kept.
+inline constexpr int64_t QUICKLOCK_FAILED_SECONDS = 60;
+
+// The rank of a masternode among those that judge a coin of that height; false when it has none.
+// Takes cs_main.
+bool GetLockVoterRank(const COutPoint& masternode, int nCoinHeight, int& nRankRet);
+
+// A transaction whose sender asks for a lock of its inputs.
+class CTxLockRequest : public CTransaction
+{
+public:
+    CTxLockRequest() = default;
+    explicit CTxLockRequest(const CTransaction& tx) : CTransaction(tx) {}
+
+    // Whether its inputs are confirmed, its amount is within the limit and its fee is high enough.
+    // Runs no script. Takes cs_main.
+    bool IsValid() const;
+    // The fee that it must pay at least: masternodes vote on each input.
+    CAmount GetMinFee() const;
+    // The votes that it has when every masternode that may vote has voted.
+    int GetMaxSignatures() const;
+};
+
+// What votes and candidates are aged by. Never sent.
+struct LockAge {
+    LockAge();
+
+    int nConfirmedHeight = -1;  // of the block that holds the transaction
+    int64_t nTimeCreated;
+
+    bool IsOlderThan(int64_t nSeconds) const;
+    bool IsTimedOut() const { return IsOlderThan(QUICKLOCK_TIMEOUT_SECONDS); }
+    // The transaction is so deep at that height that its lock is of no more use.
+    bool IsExpired(int nHeight) const;
+};
+
+// One masternode's vote for one input of one transaction.
+class CTxLockVote : public LockAge
+{
+public:
+    uint256 txHash;
+    COutPoint outpoint;
+    COutPoint outpointMasternode;
+    std::vector<unsigned char> vchMasternodeSig;
+
+    CTxLockVote() = default;
+    CTxLockVote(const uint256& txHash, const COutPoint& outpoint, const COutPoint& masternode)
+        : txHash(txHash), outpoint(outpoint), outpointMasternode(masternode)
+    {
+    }
+
+    // Leaves the signature out: a forgery has the hash of the true vote.
+    uint256 GetHash() const;
+    std::string GetSignedText() const;
+
+    // With the key of this node's masternode.
+    bool Sign();
+    bool CheckSignature() const;
+    // Whether a masternode that may vote on the unspent input signed it. The peer (or null) is
+    // asked for a masternode that is not listed. Takes cs_main.
+    bool IsValid(CNode* from, CConnman& connman) const;
+
+    SERIALIZATION_OP
+    {
+        READ_WRITE(self.txHash, self.outpoint, self.outpointMasternode, self.vchMasternodeSig);
+    }
+};
+
+// The votes on one input.
+class COutPointLock
+{
+public:
+    explicit COutPointLock(const COutPoint& outpoint) : outpoint(outpoint) {}
+
+    COutPoint outpoint;
+    // A masternode gave this input to two transactions: no vote on it counts any more.
+    bool fAttacked = false;
+
+    // False when that masternode has voted; its first vote stays.
+    bool AddVote(const CTxLockVote& vote);
+    std::vector<CTxLockVote> GetVotes() const;
+    bool HasMasternodeVoted(const COutPoint& masternode) const;
+    int CountVotes() const;
+    bool IsReady() const { return CountVotes() >= QUICKLOCK_VOTES_REQUIRED; }
+
+private:
+    std::map<COutPoint, CTxLockVote> mapMasternodeVotes;
+};
+
+// How far the lock of one transaction has come.
+class CTxLockCandidate : public LockAge
+{
+public:
+    CTxLockRequest txLockRequest;  // empty while only votes have come
+    std::map<COutPoint, COutPointLock> mapOutPointLocks;
+    // Every vote that the manager stores for the transaction, counted or not.
+    std::set<uint256> setVoteHashes;
+
+    bool HasRequest() const { return !txLockRequest.GetHash().IsNull(); }
+    void AddOutPointLock(const COutPoint& outpoint);
+    bool HasMasternodeVoted(const COutPoint& outpoint, const COutPoint& masternode) const;
+    int CountVotes() const;
+    bool IsFullyVoted() const;
+};

@@ -1,0 +1,113 @@
+// How a request becomes a candidate, and what the pool's verdict makes of it.
+#include "quicklock/quicklock.h"
+
+#include "chain/chain.h"
+#include "peers/txrelay.h"
+#include "util/log.h"
+
+bool CQuicklock::CanRequestLock(const CTxLockRequest& request) const
+{
+    if (IsAvailable() && HasOnlyPayments(request, true) && request.IsValid()) return true;
+    LogPrintMessage("CQuicklock::CanRequestLock -- cannot be locked, txid=%s\n",
+                    request.GetHash().ToString());
+    return false;
+}
+
+// Neither refuses the request: the votes decide.
+void CQuicklock::WarnOfRivals(const CTxLockRequest& request) const
+{
+    const uint256& txid = request.GetHash();
+    for (const CTxIn& in : request.vin) {
+        if (uint256 owner; GetLockedOutPointTxHash(in.prevout, owner) && owner != txid) {
+            LogPrintMessage(
+                "CQuicklock::ProcessTxLockRequest -- WARNING: Found conflicting completed "
+                "Transaction Lock, txid=%s, completed lock txid=%s\n",
+                txid.ToString(), owner.ToString());
+        }
+    }
+    for (const CTxIn& in : request.vin) {
+        const auto voted = mapOutpointVoteTxs.find(in.prevout);
+        if (voted == mapOutpointVoteTxs.end()) continue;
+        for (const uint256& other : voted->second) {
+            if (other == txid) continue;
+            LogPrintCategory("quicklock",
+                             "CQuicklock::ProcessTxLockRequest -- Double spend attempt! %s\n",
+                             in.prevout.ToStringShort());
+        }
+    }
+}
+
+bool CQuicklock::ProcessTxLockRequest(const CTxLockRequest& request, CConnman&)
+{
+    LOCK2(cs_main, cs_quicklock);
+    const uint256 txid = request.GetHash();
+    WarnOfRivals(request);
+    if (!CreateTxLockCandidate(request)) {
+        LogPrintMessage(
+            "CQuicklock::ProcessTxLockRequest -- CreateTxLockCandidate failed, txid=%s\n",
+            txid.ToString());
+        return false;
+    }
+    LogPrintMessage("CQuicklock::ProcessTxLockRequest -- accepted, txid=%s\n", txid.ToString());
+    TryToFinalizeLockCandidate(txid);
+    return true;
+}
+
+bool CQuicklock::CreateTxLockCandidate(const CTxLockRequest& request)
+{
+    if (!request.IsValid()) return false;
+    const std::string id = request.GetHash().ToString();
+    const auto [place, fNew] = mapLockCandidates.try_emplace(request.GetHash());
+    CTxLockCandidate& candidate = place->second;
+    if (candidate.HasRequest()) {
+        LogPrintCategory("quicklock", "CQuicklock::CreateTxLockCandidate -- seen, txid=%s\n", id);
+        return true;
+    }
+    candidate.txLockRequest = request;
+    if (candidate.IsTimedOut()) {
+        LogPrintMessage("CQuicklock::CreateTxLockCandidate -- timed out, txid=%s\n", id);
+        return false;
+    }
+    LogPrintMessage("CQuicklock::CreateTxLockCandidate -- %s, txid=%s\n",
+                    fNew ? "new" : "update empty", id);
+    for (const CTxIn& in : request.vin) candidate.AddOutPointLock(in.prevout);
+    CountOrphanVotes(candidate);
+    return true;
+}
+
+void CQuicklock::AcceptLockRequest(const CTxLockRequest& request)
+{
+    LOCK(cs_main);
+    {
+        LOCK(cs_quicklock);
+        mapAcceptedLockRequests.try_emplace(request.GetHash(), KeptRequest{request, {}});
+    }
+    AnnounceCompletedLocks();
+}
+
+void CQuicklock::KeepAsRejected(const CTxLockRequest& request)
+{
+    mapRejectedLockRequests.try_emplace(request.GetHash(), KeptRequest{request, {}});
+    for (const CTxIn& in : request.vin) mapRejectedSpends.emplace(in.prevout, request.GetHash());
+}
+
+void CQuicklock::RejectLockRequest(const CTxLockRequest& request)
+{
+    LOCK(cs_main);
+    {
+        LOCK(cs_quicklock);
+        KeepAsRejected(request);
+    }
+    AnnounceCompletedLocks();
+}
+
+void CQuicklock::ForgetLockRequest(const uint256& txid)
+{
+    LOCK(cs_main);
+    {
+        LOCK(cs_quicklock);
+        // A lock binds this node also when its own pool is stricter than the masternodes'.
+        if (!AlreadyHave(txid) && !HoldsItsInputs(txid)) EraseCandidateAndVotes(txid);
+    }
+    AnnounceCompletedLocks();
+}

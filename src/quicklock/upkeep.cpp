@@ -1,0 +1,208 @@
+// Follows transactions into and out of blocks, and removes what has expired or failed.
+#include "quicklock/quicklock.h"
+
+#include "chain/chain.h"
+#include "masternode/sync.h"
+#include "mempool/txmempool.h"
+#include "primitives/block.h"
+#include "util/log.h"
+#include "util/process.h"
+#include "util/time.h"
+#include "validation/globals.h"
+
+namespace
+{
+// How long a lock binds blocks for a transaction that is neither mined nor in the pool, and how
+// long a request without a candidate stays known.
+constexpr int64_t STRANDED_SECONDS = 60 * 60;
+
+void EraseIfOwned(std::map<COutPoint, uint256>& owners, const COutPoint& outpoint,
+                  const uint256& owner)
+{
+    const auto found = owners.find(outpoint);
+    if (found != owners.end() && found->second == owner) owners.erase(found);
+}
+}  // namespace
+
+void CQuicklock::SyncTransaction(const CTransaction& tx, const CBlock* block)
+{
+    if (tx.IsCoinBase()) return;
+    const uint256& txid = tx.GetHash();
+    LOCK2(cs_main, cs_quicklock);
+    // Orphan votes have a candidate too, so most transactions cost this one look-up.
+    const auto found = mapLockCandidates.find(txid);
+    if (found == mapLockCandidates.end() && !LogAcceptCategory("quicklock")) return;
+
+    int nHeight = -1;
+    if (block) {
+        // By its parent: hashing the block for each of its transactions would cost more than all
+        // the rest.
+        const CBlockIndex* parent = LookupBlockIndex(block->hashPrevBlock);
+        if (!parent) {
+            LogPrintCategory("quicklock",
+                             "CTxLockRequest::SyncTransaction -- Failed to find block %s\n",
+                             block->GetHash().ToString());
+            return;
+        }
+        nHeight = parent->nHeight + 1;
+    }
+    LogPrintCategory("quicklock", "CQuicklock::SyncTransaction -- txid=%s nHeightNew=%d\n",
+                     txid.ToString(), nHeight);
+    if (found == mapLockCandidates.end()) return;
+
+    LogPrintCategory(
+        "quicklock",
+        "CQuicklock::SyncTransaction -- txid=%s nHeightNew=%d lock candidate updated\n",
+        txid.ToString(), nHeight);
+    found->second.nConfirmedHeight = nHeight;
+    for (const uint256& hash : found->second.setVoteHashes) {
+        LogPrintCategory("quicklock",
+                         "CQuicklock::SyncTransaction -- txid=%s nHeightNew=%d vote %s updated\n",
+                         txid.ToString(), nHeight, hash.ToString());
+        mapLockVotes.at(hash).nConfirmedHeight = nHeight;
+    }
+}
+
+void CQuicklock::UpdatedBlockTip(const CBlockIndex* tip)
+{
+    nCachedBlockHeight = tip->nHeight;
+    // A lite node has no maintenance thread and no list to wait for, but takes requests.
+    if (fLiteMode) RemoveWhatIsOver();
+}
+
+void CQuicklock::CheckAndRemove()
+{
+    if (masternodeSync.IsMasternodeListSynced()) RemoveWhatIsOver();
+}
+
+void CQuicklock::RemoveWhatIsOver()
+{
+    // Without cs_main a transaction could be caught between the pool and its block.
+    LOCK2(cs_main, cs_quicklock);
+    RemoveOldCandidates();
+    RemoveOldVotes();
+
+    std::vector<uint256> stranded;
+    for (const auto* requests : {&mapAcceptedLockRequests, &mapRejectedLockRequests}) {
+        for (const auto& [txid, kept] : *requests) {
+            if (kept.age.IsOlderThan(STRANDED_SECONDS) && !HasTxLockRequest(txid)) {
+                stranded.push_back(txid);
+            }
+        }
+    }
+    for (const uint256& txid : stranded) EraseRequests(txid);
+
+    std::erase_if(mapMasternodeOrphanVoteExpiry, [now = GetTime()](const auto& entry) {
+        if (entry.second >= now) return false;
+        LogPrintCategory("quicklock",
+                         "CQuicklock::CheckAndRemove -- Removing timed out orphan masternode vote: "
+                         "masternode=%s\n",
+                         entry.first.ToStringShort());
+        return true;
+    });
+    LogPrintMessage("CQuicklock::CheckAndRemove -- %s\n", ToString());
+}
+
+void CQuicklock::RemoveOldCandidates()
+{
+    for (auto next = mapLockCandidates.begin(); next != mapLockCandidates.end();) {
+        const auto& [txid, candidate] = *next++;
+        if (candidate.IsExpired(nCachedBlockHeight)) {
+            LogPrintMessage(
+                "CQuicklock::CheckAndRemove -- Removing expired Transaction Lock Candidate: "
+                "txid=%s\n",
+                txid.ToString());
+            EraseCandidate(txid);
+        } else if (candidate.nConfirmedHeight == -1 &&
+                   candidate.IsOlderThan(HoldsItsInputs(txid) ? STRANDED_SECONDS
+                                                              : QUICKLOCK_FAILED_SECONDS) &&
+                   !mempool.exists(txid)) {
+            LogPrintCategory("quicklock",
+                             "CQuicklock::CheckAndRemove -- Removing unmined Transaction Lock "
+                             "Candidate: txid=%s\n",
+                             txid.ToString());
+            EraseCandidateAndVotes(txid);
+        }
+    }
+}
+
+void CQuicklock::RemoveOldVotes()
+{
+    for (auto stored = mapLockVotes.begin(); stored != mapLockVotes.end();) {
+        const CTxLockVote& vote = stored->second;
+        const char* what = nullptr;
+        if (vote.IsExpired(nCachedBlockHeight)) {
+            what = "expired vote";
+        } else if (vote.IsTimedOut() && IsOrphan(*stored)) {
+            what = "timed out orphan vote";
+        } else if (vote.IsOlderThan(QUICKLOCK_FAILED_SECONDS) &&
+                   !IsLockedQuicklockTransaction(vote.txHash)) {
+            what = "vote for failed lock attempt";
+        } else {
+            ++stored;
+            continue;
+        }
+        LogPrintCategory("quicklock",
+                         "CQuicklock::CheckAndRemove -- Removing %s: txid=%s  masternode=%s\n",
+                         what, vote.txHash.ToString(), vote.outpointMasternode.ToStringShort());
+        stored = EraseVote(stored);
+    }
+}
+
+void CQuicklock::EraseCandidate(uint256 txid)
+{
+    for (const auto& [outpoint, tally] : mapLockCandidates.at(txid).mapOutPointLocks) {
+        EraseIfOwned(mapLockedOutpointTxs, outpoint, txid);
+        const auto voted = mapOutpointVoteTxs.find(outpoint);
+        if (voted == mapOutpointVoteTxs.end()) continue;
+        voted->second.erase(txid);
+        if (voted->second.empty()) mapOutpointVoteTxs.erase(voted);
+    }
+    EraseRequests(txid);
+    mapLockCandidates.erase(txid);
+}
+
+void CQuicklock::EraseCandidateAndVotes(uint256 txid)
+{
+    const CTxLockCandidate* candidate = FindCandidate(txid);
+    if (!candidate) return;
+    const std::set<uint256>& hashes = candidate->setVoteHashes;
+    while (!hashes.empty()) EraseVote(mapLockVotes.find(*hashes.begin()));
+    EraseCandidate(txid);
+}
+
+void CQuicklock::EraseRequests(uint256 txid)
+{
+    mapAcceptedLockRequests.erase(txid);
+    const auto rejected = mapRejectedLockRequests.find(txid);
+    if (rejected == mapRejectedLockRequests.end()) return;
+    for (const CTxIn& in : rejected->second.request.vin) {
+        EraseIfOwned(mapRejectedSpends, in.prevout, txid);
+    }
+    mapRejectedLockRequests.erase(rejected);
+}
+
+CQuicklock::VoteMap::iterator CQuicklock::EraseVote(VoteMap::iterator stored)
+{
+    ReleaseOrphan(*stored);
+    const auto candidate = mapLockCandidates.find(stored->second.txHash);
+    if (candidate != mapLockCandidates.end()) candidate->second.setVoteHashes.erase(stored->first);
+    return mapLockVotes.erase(stored);
+}
+
+void CQuicklock::Clear()
+{
+    LOCK(cs_quicklock);
+    nCachedBlockHeight = 0;
+    mapLockCandidates.clear();
+    mapAcceptedLockRequests.clear();
+    mapRejectedLockRequests.clear();
+    mapRejectedSpends.clear();
+    mapLockVotes.clear();
+    mapOrphanLockVotes.clear();
+    mapMasternodeOrphanVoteCount.clear();
+    mapMasternodeOrphanVoteExpiry.clear();
+    mapOutpointVoteTxs.clear();
+    mapLockedOutpointTxs.clear();
+    vecCompletedLocks.clear();
+}

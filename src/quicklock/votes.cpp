@@ -1,0 +1,232 @@
+// The votes that this node casts, and those that its peers bring.
+#include "quicklock/quicklock.h"
+
+#include "chain/chain.h"
+#include "connections/net.h"
+#include "masternode/list.h"
+#include "masternode/local.h"
+#include "masternode/sync.h"
+#include "peers/extensions.h"
+#include "serialize/streams.h"
+#include "util/log.h"
+#include "util/process.h"
+#include "validation/lookups.h"
+
+#include <functional>
+
+namespace
+{
+bool HaveItem(const CInv& inv)
+{
+    return quicklock.AlreadyHave(inv.hash);
+}
+
+bool ServeRequest(const CInv& inv, CNode* to, CConnman& connman)
+{
+    CTxLockRequest request;
+    if (!quicklock.GetTxLockRequest(inv.hash, request)) return false;
+    connman.PushMessageWithVersionAndFlag(to, 0, 0, NetMsgType::TXLOCKREQUEST,
+                                          static_cast<const CTransaction&>(request));
+    return true;
+}
+
+bool ServeVote(const CInv& inv, CNode* to, CConnman& connman)
+{
+    CTxLockVote vote;
+    if (!quicklock.GetTxLockVote(inv.hash, vote)) return false;
+    connman.PushMessageWithVersionAndFlag(to, 0, 0, NetMsgType::TXLOCKVOTE, vote);
+    return true;
+}
+
+void LogInvalid(const CTxLockVote& vote)
+{
+    LogPrintCategory("quicklock", "CQuicklock::ProcessTxLockVote -- Vote is invalid, txid=%s\n",
+                     vote.txHash.ToString());
+}
+
+void LogOwnVote(const char* what, const CTxLockVote& vote)
+{
+    LogPrintMessage("CQuicklock::Vote -- %s: txHash=%s, outpoint=%s, vote=%s\n", what,
+                    vote.txHash.ToString(), vote.outpoint.ToStringShort(),
+                    vote.GetHash().ToString());
+}
+}  // namespace
+
+void RegisterQuicklockHandlers()
+{
+    RegisterMessageHandler(PeerService::QUICKLOCK, {NetMsgType::TXLOCKVOTE},
+                           std::bind_front(&CQuicklock::ProcessMessage, &quicklock));
+    RegisterInventoryType(MSG_TXLOCK_REQUEST, {HaveItem, ServeRequest});
+    RegisterInventoryType(MSG_TXLOCK_VOTE, {HaveItem, ServeVote});
+}
+
+void CQuicklock::ProcessMessage(CNode* from, const std::string& command, CDataStream& payload,
+                                CConnman& connman)
+{
+    if (command != NetMsgType::TXLOCKVOTE || fLiteMode || !IsAvailable() ||
+        from->nVersion < MIN_QUICKLOCK_PROTO_VERSION) {
+        return;
+    }
+    CTxLockVote vote;
+    payload >> vote;
+    const uint256 hash = vote.GetHash();
+    {
+        LOCK(from->cs_inventory);
+        from->setAskFor.erase(hash);
+    }
+    if (!masternodeSync.IsMasternodeListSynced() || AlreadyHave(hash)) return;
+    if (!vote.IsValid(from, connman)) return LogInvalid(vote);
+
+    LOCK(cs_main);
+    {
+        LOCK(cs_quicklock);
+        if (!mapLockVotes.contains(hash)) ProcessTxLockVote(vote, connman);
+    }
+    AnnounceCompletedLocks();
+}
+
+bool CQuicklock::ProcessTxLockVote(const CTxLockVote& vote, CConnman& connman)
+{
+    if (!HasTxLockRequest(vote.txHash)) return ProcessOrphanVote(vote, connman);
+    CTxLockCandidate& candidate = mapLockCandidates.at(vote.txHash);
+    // A masternode could sign any number of votes on coins that the transaction does not spend.
+    if (!candidate.mapOutPointLocks.contains(vote.outpoint)) {
+        LogInvalid(vote);
+        return false;
+    }
+    StoreAndRelay(candidate, vote, connman);
+    if (!CountVote(candidate, vote)) return false;
+    TryToFinalizeLockCandidate(vote.txHash);
+    return true;
+}
+
+void CQuicklock::StoreAndRelay(CTxLockCandidate& candidate, const CTxLockVote& vote,
+                               CConnman& connman)
+{
+    const uint256 hash = vote.GetHash();
+    mapLockVotes.try_emplace(hash, vote);
+    candidate.setVoteHashes.insert(hash);
+    connman.RelayInv(CInv(MSG_TXLOCK_VOTE, hash), MIN_QUICKLOCK_PROTO_VERSION);
+}
+
+std::vector<uint256> CQuicklock::GetVotedTransactions(const COutPoint& outpoint,
+                                                      const COutPoint& masternode) const
+{
+    std::vector<uint256> txids;
+    const auto voted = mapOutpointVoteTxs.find(outpoint);
+    if (voted == mapOutpointVoteTxs.end()) return txids;
+    for (const uint256& txid : voted->second) {
+        const CTxLockCandidate* candidate = FindCandidate(txid);
+        if (candidate && candidate->HasMasternodeVoted(outpoint, masternode)) txids.push_back(txid);
+    }
+    return txids;
+}
+
+bool CQuicklock::CountVote(CTxLockCandidate& candidate, const CTxLockVote& vote)
+{
+    if (candidate.IsTimedOut()) {
+        LogPrintCategory(
+            "quicklock",
+            "CQuicklock::ProcessTxLockVote -- too late, Transaction Lock timed out, txid=%s\n",
+            vote.txHash.ToString());
+        return false;
+    }
+    LogPrintCategory("quicklock",
+                     "CQuicklock::ProcessTxLockVote -- Transaction Lock Vote, txid=%s\n",
+                     vote.txHash.ToString());
+    const auto input = candidate.mapOutPointLocks.find(vote.outpoint);
+    if (input == candidate.mapOutPointLocks.end()) return false;
+    COutPointLock& tally = input->second;
+
+    for (const uint256& other : GetVotedTransactions(vote.outpoint, vote.outpointMasternode)) {
+        if (other == vote.txHash) continue;
+        LogPrintMessage("CQuicklock::ProcessTxLockVote -- masternode sent conflicting votes! %s\n",
+                        vote.outpointMasternode.ToStringShort());
+        tally.fAttacked = true;
+        mapLockCandidates.at(other).mapOutPointLocks.at(vote.outpoint).fAttacked = true;
+        mnodeman.PoSeBan(vote.outpointMasternode);
+    }
+    mapOutpointVoteTxs[vote.outpoint].insert(vote.txHash);
+    if (!tally.AddVote(vote)) return false;
+    LogPrintCategory("quicklock",
+                     "CQuicklock::ProcessTxLockVote -- Transaction Lock signatures count: %d/%d, "
+                     "vote hash=%s\n",
+                     candidate.CountVotes(), candidate.txLockRequest.GetMaxSignatures(),
+                     vote.GetHash().ToString());
+    return true;
+}
+
+void CQuicklock::Vote(const uint256& txid, CConnman& connman)
+{
+    LOCK(cs_main);
+    {
+        LOCK(cs_quicklock);
+        const auto found = mapLockCandidates.find(txid);
+        if (found == mapLockCandidates.end()) return;
+        Vote(found->second, connman);
+        TryToFinalizeLockCandidate(txid);
+    }
+    AnnounceCompletedLocks();
+}
+
+void CQuicklock::Vote(CTxLockCandidate& candidate, CConnman& connman)
+{
+    const uint256& txid = candidate.txLockRequest.GetHash();
+    if (!fMasterNode || !IsAvailable() || !mapAcceptedLockRequests.contains(txid)) return;
+    const COutPoint self = activeMasternode.GetCollateralOutpoint();
+    for (const auto& [outpoint, tally] : candidate.mapOutPointLocks) {
+        const int nCoinHeight = GetUTXOHeight(outpoint);
+        if (nCoinHeight < 0) {
+            LogPrintCategory("quicklock", "CQuicklock::Vote -- Failed to find UTXO %s\n",
+                             outpoint.ToStringShort());
+            return;
+        }
+        if (!MayVoteOn(txid, outpoint, nCoinHeight, self)) continue;
+        if (!CastVote(candidate, CTxLockVote(txid, outpoint, self), connman)) return;
+    }
+}
+
+bool CQuicklock::MayVoteOn(const uint256& txid, const COutPoint& outpoint, int nCoinHeight,
+                           const COutPoint& self) const
+{
+    int nRank = 0;
+    if (!GetLockVoterRank(self, nCoinHeight, nRank)) {
+        LogPrintCategory("quicklock",
+                         "CQuicklock::Vote -- Can't calculate rank for masternode %s\n",
+                         self.ToStringShort());
+        return false;
+    }
+    if (nRank > QUICKLOCK_VOTERS) {
+        LogPrintCategory("quicklock", "CQuicklock::Vote -- Masternode not in the top %d (%d)\n",
+                         QUICKLOCK_VOTERS, nRank);
+        return false;
+    }
+    LogPrintCategory("quicklock", "CQuicklock::Vote -- In the top %d (%d)\n", QUICKLOCK_VOTERS,
+                     nRank);
+    if (GetVotedTransactions(outpoint, self).empty()) return true;
+    LogPrintMessage(
+        "CQuicklock::Vote -- WARNING: We already voted for this outpoint, skipping: txHash=%s, "
+        "outpoint=%s\n",
+        txid.ToString(), outpoint.ToStringShort());
+    return false;
+}
+
+// False when this node cannot sign for its masternode.
+bool CQuicklock::CastVote(CTxLockCandidate& candidate, CTxLockVote vote, CConnman& connman)
+{
+    if (!vote.Sign()) {
+        LogPrintMessage("CQuicklock::Vote -- Failed to sign consensus vote\n");
+        return false;
+    }
+    if (!vote.CheckSignature()) {
+        LogPrintMessage("CQuicklock::Vote -- Signature invalid\n");
+        return false;
+    }
+    if (!candidate.mapOutPointLocks.at(vote.outpoint).AddVote(vote)) return true;
+    LogOwnVote("Vote created successfully, relaying", vote);
+    std::set<uint256>& voted = mapOutpointVoteTxs[vote.outpoint];
+    voted.insert(vote.txHash);
+    if (voted.size() > 1) LogOwnVote("WARNING: Vote conflicts with some existing votes", vote);
+    StoreAndRelay(candidate, vote, connman);
+    return true;
+}
