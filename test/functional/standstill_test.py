@@ -81,7 +81,7 @@ class StandstillTest(framework.NodeTest):
         stopped.stop()
         net.spork("SPORK_5_QUICKLOCK_MAX_VALUE", 77)
         net.produce(40)
-        self.assertEqual(net.loop(cut).timeouts, 2)
+        net.wait_for_all(lambda node: net.loop(node).timeouts == 2, "the reselection", [cut])
         net.reconnect(cut)
         stopped.start()
         net.wait_for_tip()
