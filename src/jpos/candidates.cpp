@@ -60,8 +60,7 @@ bool Qualify(Listed& entry, int height, bool paidLately)
 
     const int status = CMasternode::CheckCollateral(mn.outpoint, mn.nLockedTxHeight);
     const bool usable = status == CMasternode::COLLATERAL_OK;
-    const unsigned int age =
-        usable ? getCanbeSelectTime({.nLockedTxHeight = mn.nLockedTxHeight}, height) : 0;
+    const unsigned int age = usable ? getCanbeSelectTime({"", "", mn.nLockedTxHeight}, height) : 0;
     mn.fGeneral = usable && paidLately && age > unsigned(g_nMasternodeCanBeSelectedTime);
     const bool qualified = mn.fGeneral || (usable && mn.fOfficial);
 

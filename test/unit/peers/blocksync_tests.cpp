@@ -537,7 +537,9 @@ TEST_F(JposSyncTest, ABlockOutOfTurnCostsNothingAndIsFetchedAgainLater)
     fCheckBlockIndex = false;
     node.chain.Mine(200);
     const TestMasternodes synchronised(node.chain);
-    UpdateMasternodeGlobalData({.nResult = g_nSelectMasterNodeFail});
+    JposSelection failed;
+    failed.nResult = g_nSelectMasterNodeFail;
+    UpdateMasternodeGlobalData(failed);
     const CBlock block = node.chain.MakeBlock();
     SetMockTime(block.nTime);
     const auto peer = node.Connect();
