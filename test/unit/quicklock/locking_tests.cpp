@@ -1,0 +1,261 @@
+// Requests and votes from peers, honest and not.
+#include "fixture.h"
+
+#include "masternode/rules.h"
+#include "support/sporks.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::Pair;
+using testing::SizeIs;
+
+TEST_F(QuicklockTest, SixVotesOnEachInputLockAgainstPoolAndBlocks)
+{
+    const CTxLockRequest request = Request({0, 1});
+    const uint256 txid = request.GetHash();
+    sender->Send("inv", std::vector{CInv(MSG_TXLOCK_REQUEST, txid)});
+    EXPECT_THAT(sender->Receive<std::vector<CInv>>("getdata"), SizeIs(1));
+    SendRequest(request);
+    EXPECT_THAT(Announced(MSG_TXLOCK_REQUEST), ElementsAre(txid));
+
+    SendVotes(request, 1, 10, 0);
+    SendVotes(request, 6, 12, 1);
+    SendVotes(request, 6, 10, 1);
+    EXPECT_EQ(Signatures(request), 15);
+    EXPECT_FALSE(IsLocked(request));
+    EXPECT_EQ(quicklock.GetConfirmations(txid), 0);
+
+    SendVotes(request, 1, 2, 1);
+    EXPECT_EQ(quicklock.GetConfirmations(txid), 5);
+    EXPECT_THAT(Heard(), ElementsAre(Pair(txid, true)));
+    const std::vector<uint256> votes = Announced(MSG_TXLOCK_VOTE);
+    ASSERT_THAT(votes, SizeIs(17));
+    listener->Send("getdata", std::vector{CInv(MSG_TXLOCK_VOTE, votes[0])});
+    EXPECT_TRUE(listener->Receive<CTxLockVote>("txlvote").CheckSignature());
+
+    const CTransaction doubleSpend = Request({1});
+    EXPECT_FALSE(chain.Send(doubleSpend));
+    EXPECT_EQ(chain.RejectReason(), "tx-txlock-conflict");
+    EXPECT_FALSE(chain.Submit(chain.MakeBlock({doubleSpend})));
+    EXPECT_EQ(chain.RejectReason(), "conflict-tx-lock");
+    chain.Mine(1, {request});
+    EXPECT_TRUE(IsLocked(request));
+}
+
+TEST_F(QuicklockTest, ForgedVotesDoNotShutTheTrueOnesOut)
+{
+    const CTxLockRequest request = Request();
+    SendRequest(request);
+    for (int rank = 1; rank <= 10; ++rank) {
+        CTxLockVote forged = VoteOf(rank, request);
+        forged.vchMasternodeSig[9] ^= 1;
+        Send("txlvote", forged);
+    }
+    // Signed, but for a coin that the transaction does not spend.
+    SendVotes(request, 1, 6, 1);
+    EXPECT_EQ(quicklock.ToString(), Holding(1, 0));
+    EXPECT_THAT(Announced(MSG_TXLOCK_VOTE), IsEmpty());
+    EXPECT_EQ(node.ScoreOf(*sender), 0);
+
+    // Nor does a peer that announces a vote first and never delivers.
+    const std::vector items{CInv(MSG_TXLOCK_VOTE, VoteOf(1, request).GetHash())};
+    for (TestPeer* peer : {listener.get(), sender.get()}) {
+        peer->Send("inv", items);
+        EXPECT_EQ(peer->Receive<std::vector<CInv>>("getdata"), items);
+    }
+    SendVotes(request, 1, 6);
+    EXPECT_TRUE(IsLocked(request));
+}
+
+TEST_F(QuicklockTest, VotesThatComeFirstCountWhenTheRequestComes)
+{
+    const CTxLockRequest request = Request();
+    SendVotes(request, 1, 6);
+    EXPECT_THAT(Announced(MSG_TXLOCK_VOTE), SizeIs(6));
+    EXPECT_FALSE(IsLocked(request));
+
+    Wait(15);
+    SendRequest(request);
+    EXPECT_TRUE(IsLocked(request));
+    EXPECT_THAT(Heard(), ElementsAre(Pair(request.GetHash(), true)));
+    EXPECT_THAT(Announced(MSG_TXLOCK_VOTE), IsEmpty());
+    // They are orphans no longer.
+    CleanUpAfter(100);
+    EXPECT_EQ(quicklock.ToString(), Holding(1, 6));
+}
+
+TEST_F(QuicklockTest, AVoteAloneMakesNoRequestOfAPayment)
+{
+    const CTransaction cheap = Request({0}, -FEE / 2);
+    SendVotes(cheap, 1, 1);
+    sender->Send("getdata", std::vector{CInv(MSG_TXLOCK_REQUEST, cheap.GetHash())});
+    EXPECT_FALSE(sender->TryReceive("ix"));
+    EXPECT_TRUE(chain.Send(cheap)) << chain.RejectReason();
+}
+
+TEST_F(QuicklockTest, WhatComesAfterFifteenSecondsIsTooLate)
+{
+    const CTxLockRequest slowVotes = Request({0}), slowRequest = Request({1});
+    SendRequest(slowVotes);
+    SendVotes(slowVotes, 1, 4);
+    SendVotes(slowRequest, 1, 6, 1);
+    Wait(15);
+    SendVotes(slowVotes, 5, 5);
+    EXPECT_FALSE(quicklock.IsTxLockCandidateTimedOut(slowVotes.GetHash()));
+
+    Wait(1);
+    SendVotes(slowVotes, 6, 10);
+    EXPECT_EQ(Signatures(slowVotes), 5);
+    EXPECT_TRUE(quicklock.IsTxLockCandidateTimedOut(slowVotes.GetHash()));
+    SendRequest(slowRequest);
+    EXPECT_FALSE(mempool.exists(slowRequest.GetHash()));
+    EXPECT_THAT(Heard(), IsEmpty());
+}
+
+TEST_F(QuicklockTest, AMasternodeThatVotesForBothIsBannedAndSpoilsTheInput)
+{
+    const CTxLockRequest first = Request({0, 1}), second = Request({0});
+    SendRequest(first);
+    SendRequest(second);
+    SendVotes(first, 1, 5, 0);
+    SendVotes(first, 1, 6, 1);
+    SendVotes(second, 5, 6, 0);
+    EXPECT_EQ(Voter(5).Entry().nPoSeScore, MN_POSE_BAN_MAX_SCORE);
+    EXPECT_EQ(Voter(6).Entry().nPoSeScore, 0);
+
+    SendVotes(first, 7, 10, 0);
+    EXPECT_EQ(Signatures(first), 6);
+    EXPECT_EQ(Signatures(second), 0);
+    EXPECT_THAT(Heard(), IsEmpty());
+}
+
+TEST_F(QuicklockTest, NothingIsLockedAgainstThePool)
+{
+    const CTxLockRequest request = Request();
+    ASSERT_TRUE(chain.Send(Request({0}, 1)));
+    Lock(request);
+    EXPECT_EQ(Signatures(request), 6);
+    EXPECT_FALSE(IsLocked(request));
+
+    EmptyPool();
+    SendVotes(request, 7, 7);
+    EXPECT_TRUE(IsLocked(request));
+}
+
+TEST_F(QuicklockTest, TwoLocksOnOneCoinAreBothDropped)
+{
+    const CTxLockRequest first = Request({0, 1}), second = Request({0});
+    Lock(first);
+    // The list changes, so that six others may vote.
+    std::vector<TestMasternode*> voters;
+    for (int rank = 1; rank <= 12; ++rank) voters.push_back(&Voter(rank));
+    for (int i : {0, 1})
+        voters[i]->Edit([](CMasternode& entry) { entry.nProtocolVersion = 70209; });
+    SendRequest(second);
+    SendVotes(second, 7, 12);
+
+    uint256 owner;
+    for (const CTxLockRequest& request : {first, second}) {
+        EXPECT_EQ(Signatures(request), -1);
+        EXPECT_TRUE(quicklock.AlreadyHave(request.GetHash()));
+        EXPECT_FALSE(quicklock.GetLockedOutPointTxHash(request.vin.back().prevout, owner));
+    }
+
+    // The votes are forgotten first; if one side alone gets its votes again, it is locked.
+    CleanUpAfter(61);
+    EXPECT_EQ(quicklock.ToString(), Holding(0, 0));
+    for (const uint32_t coin : {0, 1}) SendVotes(first, 3, 8, coin);
+    EXPECT_TRUE(IsLocked(first));
+    CleanUpAfter(3600);
+    EXPECT_FALSE(quicklock.AlreadyHave(second.GetHash()));
+}
+
+TEST_F(QuicklockTest, OfRefusedRequestsOnlyOneTrueDoubleSpendIsKeptAndRelayed)
+{
+    const auto unsignedCopy = [](const CTransaction& tx) {
+        CMutableTransaction copy(tx);
+        copy.vin[0].scriptSig.clear();
+        return CTransaction(copy);
+    };
+    SendRequest(Request());
+    EXPECT_THAT(Announced(MSG_TXLOCK_REQUEST), SizeIs(1));
+
+    const CTransaction rival = Request({0}, 1);
+    CMutableTransaction nonStandard(unsignedCopy(Request({1})));
+    nonStandard.vout[0].nValue = 1;
+    const bool required = std::exchange(fRequireStandard, true);
+    SendRequest(nonStandard);
+    fRequireStandard = required;
+    SendRequest(unsignedCopy(rival));
+    EXPECT_EQ(quicklock.ToString(), Holding(1, 0));
+
+    SendRequest(rival);
+    SendRequest(rival);
+    SendRequest(Request({1, 0}, 2));
+    EXPECT_EQ(quicklock.ToString(), Holding(2, 0));
+    EXPECT_THAT(Announced(MSG_TXLOCK_REQUEST), ElementsAre(rival.GetHash()));
+    EXPECT_EQ(node.ScoreOf(*sender), 0);
+
+    // When the rival has gone there is room for another.
+    CleanUpAfter(61);
+    SendRequest(Request({0}, 3));
+    EXPECT_THAT(Announced(MSG_TXLOCK_REQUEST), SizeIs(1));
+}
+
+TEST_F(QuicklockTest, AMasternodeVotesOnceForWhatItsPoolHolds)
+{
+    TestMasternode& self = Voter(10);
+    masternodes->RunAs(self, node.connman);
+    const CTxLockRequest request = Request({0, 1});
+    Send("tx", request);
+    EXPECT_THAT(Announced(MSG_TXLOCK_VOTE), IsEmpty());
+
+    SendRequest(request);
+    SendRequest(request);
+    EXPECT_THAT(Announced(MSG_TXLOCK_REQUEST), SizeIs(1));
+    EXPECT_EQ(Signatures(request), 2);
+    CTxLockVote own;
+    ASSERT_TRUE(quicklock.GetTxLockVote(VoteOf(10, request, 1).GetHash(), own));
+    EXPECT_TRUE(own.IsValid(nullptr, node.connman));
+
+    // Not for one that its pool refuses, and never again on the same coin.
+    const CTxLockRequest refused = Request({0, 2}), later = Request({1, 3});
+    SendRequest(refused);
+    EXPECT_EQ(Signatures(refused), 0);
+    EmptyPool();
+    SendRequest(later);
+    EXPECT_THAT(Announced(MSG_TXLOCK_VOTE), ElementsAre(VoteOf(10, later, 3).GetHash()));
+
+    masternodes->RunAs(Voter(11), node.connman);
+    SendRequest(Request({2}, 1));
+    EXPECT_EQ(Signatures(Request({2}, 1)), 0);
+}
+
+TEST_F(QuicklockTest, SwitchesAndSynchronisationDecideWhatCounts)
+{
+    const CTxLockRequest request = Request();
+    SendRequest(request);
+    {
+        const ScopedSpork off(SPORK_2_QUICKLOCK_ENABLED, ScopedSpork::OFF);
+        SendVotes(request, 1, 6);
+        EXPECT_EQ(Signatures(request), -3);
+        EXPECT_FALSE(quicklock.CanRequestLock(request));
+    }
+    const CTxLockVote early = VoteOf(1, request);
+    SetSyncStage(MASTERNODE_SYNC_LIST);
+    Send("txlvote", early);
+    SetSyncStage(MASTERNODE_SYNC_FINISHED);
+    EXPECT_EQ(Signatures(request), 0);
+    {
+        const ScopedSpork off(SPORK_3_QUICKLOCK_BLOCK_FILTERING, ScopedSpork::OFF);
+        SendVotes(request, 1, 6);
+        EXPECT_FALSE(IsLocked(request));
+        EXPECT_THAT(Heard(), IsEmpty());
+    }
+    EXPECT_TRUE(IsLocked(request));
+
+    fEnableQuicklock = false;
+    EXPECT_FALSE(IsLocked(request));
+    EXPECT_EQ(Signatures(request), -1);
+    fEnableQuicklock = true;
+}

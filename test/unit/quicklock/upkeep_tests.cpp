@@ -1,0 +1,96 @@
+// What goes, and when.
+#include "fixture.h"
+
+#include "crypto/hash.h"
+#include "util/process.h"
+
+TEST_F(QuicklockTest, ALockGoesSevenBlocksAfterItsOwn)
+{
+    const CTxLockRequest request = Request();
+    Lock(request);
+    chain.Mine(7, {request});
+    CleanUpAfter(0);
+    EXPECT_EQ(quicklock.ToString(), Holding(1, 6));
+
+    chain.Mine();
+    SetSyncStage(MASTERNODE_SYNC_LIST);
+    CleanUpAfter(0);
+    EXPECT_TRUE(IsLocked(request));
+
+    SetSyncStage(MASTERNODE_SYNC_FINISHED);
+    CleanUpAfter(0);
+    EXPECT_EQ(quicklock.ToString(), Holding(0, 0));
+    uint256 owner;
+    EXPECT_FALSE(quicklock.GetLockedOutPointTxHash(Coin(0), owner));
+    EXPECT_FALSE(quicklock.AlreadyHave(request.GetHash()));
+}
+
+TEST_F(QuicklockTest, ALockStaysWhenItsBlockIsDisconnected)
+{
+    const CTxLockRequest request = Request();
+    Lock(request);
+    const CBlockIndex* mined = chain.Mine(1, {request});
+    chain.MineOn(mined->pprev, 9);
+    ASSERT_TRUE(mempool.exists(request.GetHash()));
+    CleanUpAfter(4000);
+    EXPECT_TRUE(IsLocked(request));
+    EXPECT_EQ(quicklock.ToString(), Holding(1, 6));
+}
+
+TEST_F(QuicklockTest, WhatIsNeitherMinedNorInThePoolGoes)
+{
+    const CTxLockRequest locked = Request({0}), rival = Request({0}, 1), failed = Request({1});
+    Lock(locked);
+    SendRequest(rival);
+    SendVotes(rival, 7, 7);
+    SendRequest(failed);
+    SendVotes(failed, 1, 2, 1);
+    SendVotes(Request({2}), 1, 1, 2);
+    EmptyPool();
+    CleanUpAfter(15);
+    EXPECT_EQ(quicklock.ToString(), Holding(4, 10));
+    CleanUpAfter(45);
+    EXPECT_EQ(quicklock.ToString(), Holding(4, 9));
+
+    // The rival takes nothing of the lock with it.
+    CleanUpAfter(1);
+    EXPECT_EQ(quicklock.ToString(), Holding(1, 6));
+    EXPECT_FALSE(quicklock.AlreadyHave(failed.GetHash()));
+    CleanUpAfter(3600 - 61);
+    EXPECT_TRUE(IsLocked(locked));
+
+    CleanUpAfter(1);
+    EXPECT_EQ(quicklock.ToString(), Holding(0, 0));
+    chain.Mine(1, {rival});
+}
+
+TEST_F(QuicklockTest, ALiteNodeIgnoresVotesAndCleansUpAtEachTip)
+{
+    fLiteMode = true;
+    const CTxLockRequest request = Request();
+    Lock(request);
+    EXPECT_EQ(quicklock.ToString(), Holding(1, 0));
+    SetSyncStage(MASTERNODE_SYNC_INITIAL);
+    chain.Mine(8, {request});
+    EXPECT_EQ(quicklock.ToString(), Holding(0, 0));
+    fLiteMode = false;
+}
+
+TEST_F(QuicklockTest, AMasternodeHasAtMostAThousandOrphanVotes)
+{
+    const TestMasternode& flooder = Voter(1);
+    const auto invented = [&](int number) {
+        return MakeLockVote(flooder, SerializeHash(number), Coin(0));
+    };
+    for (int number = 0; number <= 1000; ++number) {
+        sender->Send("txlvote", invented(number));
+        if (number % 50 == 0) sender->Sync();
+    }
+    SendVotes(Request(), 2, 2);
+    EXPECT_EQ(quicklock.ToString(), Holding(1001, 1001));
+    EXPECT_FALSE(quicklock.AlreadyHave(invented(1000).GetHash()));
+
+    CleanUpAfter(16);
+    Send("txlvote", invented(1000));
+    EXPECT_TRUE(quicklock.AlreadyHave(invented(1000).GetHash()));
+}

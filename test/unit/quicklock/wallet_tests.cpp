@@ -1,0 +1,33 @@
+// The wallet's own requests.
+#include "unit/wallet/spend_fixture.h"
+
+#include "connections/net.h"
+#include "mempool/txmempool.h"
+#include "quicklock/quicklock.h"
+#include "script/sign.h"
+#include "validation/globals.h"
+
+TEST_F(SpendTest, APaymentThatCannotBeLockedIsNotCommitted)
+{
+    const CTransaction funds = Fund({10 * COIN});
+    CConnman connman;
+    const auto commit = [&](CAmount fee, int64_t unlockHeight) {
+        CMutableTransaction tx;
+        tx.vin.emplace_back(COutPoint(funds.GetHash(), 1));
+        tx.vout.emplace_back(10 * COIN - fee, chain.script, unlockHeight);
+        EXPECT_TRUE(SignSignature(*wallet, mine, tx, 0, SIGHASH_ALL));
+        CWalletTx wtx(wallet.get(), tx);
+        CReserveKey changeKey(wallet.get());
+        const bool sent = wallet->CommitTransaction(wtx, changeKey, &connman, "ix");
+        EXPECT_EQ(wallet->GetWalletTx(wtx.GetHash()) != nullptr, sent);
+        EXPECT_EQ(mempool.exists(wtx.GetHash()), sent);
+        EXPECT_EQ(quicklock.AlreadyHave(wtx.GetHash()), sent);
+        return sent;
+    };
+    EXPECT_FALSE(commit(100000, 0));  // the coin is too new
+    chain.Mine(5);
+    EXPECT_FALSE(commit(9999, 0));
+    EXPECT_FALSE(commit(100000, chainActive.Height() + 1 + 17280));
+    EXPECT_TRUE(commit(100000, 0));
+    quicklock.Clear();
+}
