@@ -5,6 +5,8 @@
 #include "masternode/list.h"
 #include "masternode/sync.h"
 #include "masternode/votes.h"
+#include "mixwell/broadcast.h"
+#include "mixwell/client.h"
 #include "quicklock/quicklock.h"
 #include "util/args.h"
 #include "validation/globals.h"
@@ -47,6 +49,7 @@ void CUBNotificationInterface::UpdatedBlockTip(const CBlockIndex* tip, const CBl
     if (initialDownload) return;
 
     mnodeman.UpdatedBlockTip(tip);
+    mixwellClient.UpdatedBlockTip(tip);
     quicklock.UpdatedBlockTip(tip);
     mnpayments.UpdatedBlockTip(tip, connman);
     GovernanceUpdatedBlockTip(tip, connman);
@@ -55,4 +58,5 @@ void CUBNotificationInterface::UpdatedBlockTip(const CBlockIndex* tip, const CBl
 void CUBNotificationInterface::SyncTransaction(const CTransaction& tx, const CBlock* block)
 {
     quicklock.SyncTransaction(tx, block);
+    SyncMixingBroadcast(tx, block);
 }

@@ -3,7 +3,7 @@
 #include "consensus/validation_state.h"
 #include "primitives/payload_class.h"
 #include "primitives/transaction.h"
-#include "script/standard.h"
+#include "script/interpreter.h"
 #include "storage/coins.h"
 #include "util/log.h"
 #include "util/money.h"
@@ -11,6 +11,7 @@
 #include "util/sync.h"
 #include "util/translation.h"
 #include "validation/globals.h"
+#include "validation/inputs.h"
 #include "validation/lookups.h"
 #include "validation/mempool_accept.h"
 
@@ -47,8 +48,7 @@ const char* const MESSAGES[] = {
     "Your entries added successfully.",
 };
 
-// Whether a collateral transaction may count on the coins of an output.
-bool PaysForCollateral(const CTxOut& out)
+bool HoldsCoins(const CTxOut& out)
 {
     const auto code = GetPayloadClass(out);
     return !code || IsAppClass(*code) || *code == PAYLOAD_COIN_REMARK;
@@ -108,6 +108,14 @@ std::string CMixwell::GetDenominationsToString(int nDenom)
     return text;
 }
 
+std::optional<CAmount> CMixwell::GetCoinValue(const COutPoint& outpoint)
+{
+    CCoins coins;
+    if (!GetUTXOCoins(outpoint, coins)) return std::nullopt;
+    const CTxOut& out = coins.vout[outpoint.n];
+    return HoldsCoins(out) ? out.nValue : 0;
+}
+
 bool CMixwell::IsCollateralValid(const CTransaction& txCollateral)
 {
     if (txCollateral.vout.empty() || txCollateral.nLockTime != 0) return false;
@@ -116,27 +124,25 @@ bool CMixwell::IsCollateralValid(const CTransaction& txCollateral)
     for (const CTxOut& out : txCollateral.vout) {
         // The sums below must not overflow, whatever a peer sends.
         if (!MoneyRange(out.nValue) || !MoneyRange(nValueOut += out.nValue)) return false;
-        txnouttype type;
-        std::vector<std::vector<unsigned char>> solutions;
-        if (!Solver(out.scriptPubKey, type, solutions) || type != TXOUT_PUBKEYHASH) {
+        if (!out.scriptPubKey.IsPayToPublicKeyHash()) {
             LogPrintMessage("CMixwell::IsCollateralValid -- Invalid Script, txCollateral=%s",
                             txCollateral.ToString());
             return false;
         }
     }
 
+    LOCK(cs_main);
     CAmount nValueIn = 0;
     for (const CTxIn& in : txCollateral.vin) {
-        CCoins coins;
-        if (!GetUTXOCoins(in.prevout, coins)) {
+        const std::optional<CAmount> value = GetCoinValue(in.prevout);
+        if (!value) {
             LogPrintCategory("mixwell",
                              "CMixwell::IsCollateralValid -- Unknown inputs in collateral "
                              "transaction, txCollateral=%s",
                              txCollateral.ToString());
             return false;
         }
-        const CTxOut& spent = coins.vout[in.prevout.n];
-        if (PaysForCollateral(spent) && !MoneyRange(nValueIn += spent.nValue)) return false;
+        if (!MoneyRange(nValueIn += *value)) return false;
     }
 
     if (nValueIn - nValueOut < MIXING_COLLATERAL) {
@@ -148,9 +154,10 @@ bool CMixwell::IsCollateralValid(const CTransaction& txCollateral)
     }
     LogPrintCategory("mixwell", "CMixwell::IsCollateralValid -- %s", txCollateral.ToString());
 
-    LOCK(cs_main);
+    // The dry run looks at no script, and what is not signed can never be charged.
     CValidationState state;
-    if (!AcceptToMemoryPool(mempool, state, txCollateral, false, nullptr, false, true, true)) {
+    if (!AcceptToMemoryPool(mempool, state, txCollateral, false, nullptr, false, true, true) ||
+        !CheckInputs(txCollateral, state, *pcoinsTip, true, STANDARD_VERIFY_FLAGS, true)) {
         LogPrintCategory("mixwell",
                          "CMixwell::IsCollateralValid -- didn't pass AcceptToMemoryPool()\n");
         return false;

@@ -8,15 +8,25 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
+class COutPoint;
 class CTransaction;
 class CTxOut;
 
 // The least fee of a collateral transaction, which a masternode may publish when a participant
 // breaks a session off.
 inline constexpr CAmount MIXING_COLLATERAL = 100000;
+// The coin that a wallet sets aside for collaterals.
+inline constexpr CAmount MIXING_MAX_COLLATERAL = 4 * MIXING_COLLATERAL;
+
+// For the log.
+inline float InCoins(CAmount amount)
+{
+    return static_cast<float>(amount) / COIN;
+}
 
 enum PoolState : int32_t {
     POOL_STATE_IDLE = 0,
@@ -76,6 +86,9 @@ public:
     // "10.0001+0.100001"
     static std::string GetDenominationsToString(int nDenom);
 
+    // The coins in an unspent output of the chain: 0 when it holds an asset, nothing when it is not
+    // there. Takes cs_main.
+    static std::optional<CAmount> GetCoinValue(const COutPoint& outpoint);
     // Whether a transaction could be published as a participant's security. Takes cs_main.
     static bool IsCollateralValid(const CTransaction& txCollateral);
 

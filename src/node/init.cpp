@@ -19,7 +19,6 @@ void InitWarning(const std::string& message)
 // One step on each line.
 // clang-format off
 static constexpr bool (*STEPS[])(StartUp&) = {
-    CheckAbsentParts,
     PrepareProcess,
     ReadSettings,
     StartLibraries,

@@ -11,6 +11,7 @@
 #include "masternode/maintenance.h"
 #include "masternode/sync.h"
 #include "masternode/votes.h"
+#include "mixwell/service.h"
 #include "node/steps.h"
 #include "quicklock/quicklock.h"
 #include "support/cleanse.h"
@@ -105,6 +106,12 @@ bool StartMasternodeServices(StartUp& start)
     RegisterQuicklockHandlers();
     RegisterSyncHandlers();
     RegisterGovernanceHandlers();
+    RegisterMixingHandlers();
     start.threads.create_thread([] { TraceThread("mw", [] { ThreadCheckMixwell(*g_connman); }); });
+    start.threads.create_thread([] {
+        TraceThread(fMasterNode ? "mw-server" : "mw-client", [] {
+            (fMasterNode ? ThreadCheckMixwellServer : ThreadCheckMixwellClient)(*g_connman);
+        });
+    });
     return true;
 }

@@ -98,6 +98,8 @@ void WriteCandyFiles()
 bool ReadFeatureSettings(StartUp&)
 {
     const int level = ReadNumber("-liquidityprovider", 0, 0, 100);
+    mixwellClient.nLiquidityProvider = level;
+    if (level != 0) mixwellClient.nBlocksToWait = 15 * level;
     mixwellClient.fEnableMixwell = GetBoolArg("-enablemixwell", false);
     mixwellClient.fMixwellMultiSession = GetBoolArg("-mixwellmultisession", false);
     mixwellClient.nMixwellRounds = ReadNumber("-mixwellrounds", 2, 2, level != 0 ? 99999 : 16);

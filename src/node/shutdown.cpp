@@ -1,6 +1,7 @@
 #include "util/shutdown.h"
 #include "connections/torcontrol.h"
 #include "mempool/txmempool.h"
+#include "mixwell/client.h"
 #include "node/init.h"
 #include "node/steps.h"
 #include "util/log.h"
@@ -36,6 +37,8 @@ void PrepareShutdown()
     FlushWallet(false);
     StopMiners();
     StopNetwork();
+    // Its reserved keys point into the wallet.
+    mixwellClient.ResetPool();
     WriteCaches();
     WriteFeeEstimates();
     WriteCandyFiles();

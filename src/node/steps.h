@@ -30,7 +30,6 @@ bool InitError(const std::string& message);
 void InitWarning(const std::string& message);
 
 // absent.cpp: ends a start whose options need a part that is not built yet.
-bool CheckAbsentParts(StartUp& start);
 
 // setup.cpp
 bool PrepareProcess(StartUp& start);

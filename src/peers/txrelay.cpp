@@ -66,7 +66,7 @@ std::optional<bool> CheckMixingTransaction(const CUmbrixBroadcastTx& record)
 {
     const uint256& hash = record.tx.GetHash();
     const COutPoint& collateral = record.masternodeVin.prevout;
-    if (CDataStream known(SER_NETWORK, PROTOCOL_VERSION); GetMixingBroadcast(hash, known)) {
+    if (HaveMixingBroadcast(hash)) {
         LogPrintCategory("mixwell", "UBTX -- Already have %s, skipping...\n", hash.ToString());
         return true;
     }
@@ -87,10 +87,6 @@ std::optional<bool> CheckMixingTransaction(const CUmbrixBroadcastTx& record)
         return false;
     }
     LogPrintMessage("UBTX -- Got Masternode transaction %s\n", hash.ToString());
-    // It pays no fee.
-    constexpr double PRIORITY_BONUS = 1000.0;
-    mempool.PrioritiseTransaction(hash, hash.ToString(), PRIORITY_BONUS, COIN / 10);
-    DisallowMixing(collateral);
     return std::nullopt;
 }
 
@@ -144,6 +140,8 @@ void OnAccepted(PeerMessage& message, const CInv& inv, const CUmbrixBroadcastTx&
         LogPrintMessage("UBTX -- Masternode transaction accepted, txid=%s, peer=%d\n",
                         inv.hash.ToString(), from.id);
         AddMixingBroadcast(record);
+        // Not sooner: anybody can replay an old record.
+        DisallowMixing(record.masternodeVin.prevout);
     } else if (inv.type == MSG_TXLOCK_REQUEST) {
         LogPrintMessage("TXLOCKREQUEST -- Transaction Lock Request accepted, txid=%s, peer=%d\n",
                         inv.hash.ToString(), from.id);
@@ -299,10 +297,15 @@ bool HandleTransaction(PeerMessage& message)
     mapAlreadyAskedFor.erase(inv.hash);
     CValidationState state;
     bool fMissingInputs = false;
-    // The transaction of a request may have come by itself first.
-    const bool fInPool = fLockRequest && mempool.exists(inv.hash);
-    if (!AlreadyHave(inv) &&
-        (fInPool || AcceptToMemoryPool(mempool, state, tx, true, &fMissingInputs))) {
+    const auto accept = [&] {
+        if (inv.type == MSG_UBTX) {
+            return AcceptMixingTransaction(state, tx, MixingOffer::FROM_PEER, &fMissingInputs);
+        }
+        // The transaction of a request may have come by itself first.
+        return (fLockRequest && mempool.exists(inv.hash)) ||
+               AcceptToMemoryPool(mempool, state, tx, true, &fMissingInputs);
+    };
+    if (!AlreadyHave(inv) && accept()) {
         OnAccepted(message, inv, record);
     } else if (fMissingInputs) {
         OnOrphaned(tx, from.id);

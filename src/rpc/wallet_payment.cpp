@@ -2,7 +2,6 @@
 
 #include "chain/chain.h"
 #include "connections/net.h"
-#include "mixwell/client.h"
 #include "quicklock/quicklock.h"
 #include "rpc/protocol.h"
 #include "rpc/util.h"
@@ -46,13 +45,10 @@ CAmount TotalOf(const std::vector<CRecipient>& recipients)
     return total;
 }
 
-void EnsureAvailable(bool quicklock, bool mixedCoins)
+void EnsureAvailable(bool quicklock)
 {
     if (quicklock && !::quicklock.IsAvailable()) {
         throw JSONRPCError(RPC_WALLET_ERROR, "Error: Quicklock is not available");
-    }
-    if (mixedCoins && !mixwellClient.IsAvailable()) {
-        throw JSONRPCError(RPC_WALLET_ERROR, "Error: Mixwell is not available");
     }
 }
 
@@ -109,7 +105,7 @@ bool SendPayments(const std::vector<CRecipient>& recipients, CWalletTx& wtx, boo
 void PayToDestination(const CTxDestination& destination, CAmount value, bool subtractFee,
                       CWalletTx& wtx, bool quicklock, bool mixedCoins)
 {
-    EnsureAvailable(quicklock, mixedCoins);
+    EnsureAvailable(quicklock);
     if (value <= 0) throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid amount");
 
     CRecipient recipient;

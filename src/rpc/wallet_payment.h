@@ -22,9 +22,8 @@ CAmount PaymentFromValue(const UniValue& value);
 // What the payments need together. Sums above all the money there is are cut off there.
 CAmount TotalOf(const std::vector<CRecipient>& recipients);
 
-// Fails a payment that asks for a lock by the masternodes, or for mixed coins, while there are
-// none.
-void EnsureAvailable(bool quicklock, bool mixedCoins);
+// Fails a payment that asks for a lock by the masternodes while there are none.
+void EnsureAvailable(bool quicklock);
 
 // Keeps the transaction in the wallet and sends it. False when the memory pool refused it; the
 // wallet has given it up then.

@@ -15,9 +15,6 @@ constexpr size_t SEQUENCE_BYTES = 4;
 // The hasher remembers its state before every so many inputs.
 constexpr size_t RUN = 64;
 
-// From this transaction version on, signatures cover the unlock height and payload of outputs.
-constexpr int32_t FIRST_SIGNED_PAYLOAD_VERSION = 102;
-
 struct ByteWriter {
     std::vector<unsigned char>& bytes;
 

@@ -3,6 +3,7 @@
 
 #include "util/uint256.h"
 
+#include <cstdint>
 #include <memory>
 
 class CScript;
@@ -15,6 +16,9 @@ enum {
     SIGHASH_SINGLE = 3,          // the output with the index of the input
     SIGHASH_ANYONECANPAY = 0x80  // with any of them: this input only
 };
+
+// From this transaction version on, signatures cover the unlock height and payload of outputs.
+inline constexpr int32_t FIRST_SIGNED_PAYLOAD_VERSION = 102;
 
 // The digests of one transaction, which must outlive the hasher.
 //

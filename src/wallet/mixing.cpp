@@ -7,6 +7,7 @@
 #include "script/standard.h"
 #include "util/log.h"
 #include "util/process.h"
+#include "wallet/mixable.h"
 #include "wallet/wallet.h"
 
 #include <boost/thread/thread.hpp>
@@ -18,11 +19,7 @@
 namespace
 {
 constexpr CAmount SMALLEST_DENOMINATION = CMixwell::vecStandardDenominations.back();
-constexpr CAmount MAX_MIXED_AT_ONCE = 9 * CMixwell::vecStandardDenominations.front();
 constexpr CAmount MASTERNODE_COLLATERAL = 1000 * COIN;
-
-// More rounds are not told apart.
-constexpr int MAX_ROUNDS = 16;
 
 // The sum of the wallet's unspent denominations of a transaction for which `counts` is true. An
 // amount that will change as blocks pass is not remembered.
@@ -59,7 +56,7 @@ bool CWallet::IsDenominatedAmount(CAmount nInputAmount)
 
 bool CWallet::IsCollateralAmount(CAmount nInputAmount)
 {
-    return nInputAmount > MIXING_COLLATERAL && nInputAmount <= 4 * MIXING_COLLATERAL &&
+    return nInputAmount > MIXING_COLLATERAL && nInputAmount <= MIXING_MAX_COLLATERAL &&
            nInputAmount % MIXING_COLLATERAL == 0;
 }
 
@@ -107,8 +104,8 @@ int CWallet::GetRealOutpointMixwellRounds(const COutPoint& outpoint) const
                 }
             }
             if (todo.back() != now) continue;
-            if (fewest < MAX_ROUNDS) rounds = fewest + 1;
-            if (fewest == MAX_ROUNDS) rounds = MAX_ROUNDS;
+            if (fewest < MAX_COUNTED_ROUNDS) rounds = fewest + 1;
+            if (fewest == MAX_COUNTED_ROUNDS) rounds = MAX_COUNTED_ROUNDS;
         }
         mapMixingRounds[now] = rounds;
         LogPrintCategory("mixwell", "GetRealOutpointMixwellRounds UPDATED   %s %3d %3d\n",
@@ -284,7 +281,7 @@ bool CWallet::SelectCoinsGrouppedByAddresses(std::vector<CompactTallyItem>& vecT
         std::string text = "SelectCoinsGrouppedByAddresses - vecTallyRet:\n";
         for (const CompactTallyItem& item : vecTallyRet) {
             text += tinyformat::format("  %s %f\n", CQuenaryAddress(item.txdest).ToString(),
-                                       static_cast<float>(item.nAmount) / COIN);
+                                       InCoins(item.nAmount));
         }
         LogPrintMessage("%s", text);
     }

@@ -11,6 +11,7 @@
 #include "util/strencodings.h"
 #include "util/translation.h"
 #include "validation/globals.h"
+#include "wallet/mixable.h"
 #include "wallet/wallet.h"
 
 #include <algorithm>
@@ -24,53 +25,76 @@ COutPoint OutPointOf(const COutput& coin)
     return {coin.tx->GetHash(), static_cast<uint32_t>(coin.i)};
 }
 
-// The input knows the script that it spends, so that it can be signed later.
+// A masternode looks only at the chain, and wants signatures.
+std::vector<COutput> CoinsForSession(const CWallet& wallet, AvailableCoinsType type)
+{
+    std::vector<COutput> coins;
+    wallet.AvailableCoins(coins, true, nullptr, false, type);
+    std::erase_if(coins, [](const COutput& coin) { return !coin.fSpendable || coin.nDepth < 1; });
+    return coins;
+}
+}  // namespace
+
 CTxIn InputFrom(const COutput& coin)
 {
     CTxIn txin(OutPointOf(coin));
     txin.scriptPrevOut = coin.tx->vout[coin.i].scriptPubKey;
     return txin;
 }
-}  // namespace
+
+std::vector<MixableCoin> ListMixableCoins(const CWallet& wallet)
+{
+    std::vector<MixableCoin> coins;
+    for (const COutput& coin : CoinsForSession(wallet, ONLY_DENOMINATED)) {
+        coins.push_back({coin, wallet.GetOutpointMixwellRounds(OutPointOf(coin))});
+    }
+    std::shuffle(coins.begin(), coins.end(), InsecureRand());
+    return coins;
+}
+
+bool SelectByDenominations(const std::vector<MixableCoin>& coins, int nDenom, CAmount nValueMin,
+                           CAmount nValueMax, int nRoundsMin, int nRoundsMax,
+                           MixingSelection& selected)
+{
+    selected = {};
+    std::vector<int> bits;
+    if (!CMixwell::GetDenominationsBits(nDenom, bits)) return false;
+
+    InsecureRand random;
+    int nDenomRet = 0;
+    for (const auto& [coin, nRounds] : coins) {
+        if (nRounds >= nRoundsMax || nRounds < nRoundsMin) continue;
+        const CAmount value = coin.tx->vout[coin.i].nValue;
+        const auto bit = std::find_if(bits.begin(), bits.end(), [=](int i) {
+            return CMixwell::vecStandardDenominations[i] == value;
+        });
+        if (selected.nValue + value > nValueMax || bit == bits.end()) continue;
+        if (selected.nValue >= nValueMin) {
+            // How much goes into one session tells nothing about how much there is.
+            nValueMax -= random(nValueMax / 5);
+            if (std::ssize(selected.coins) > random(coins.size())) return true;
+        }
+        selected.nValue += value;
+        selected.coins.push_back(coin);
+        nDenomRet |= 1 << *bit;
+    }
+    return selected.nValue >= nValueMin && nDenomRet == nDenom;
+}
 
 bool CWallet::SelectCoinsByDenominations(int nDenom, CAmount nValueMin, CAmount nValueMax,
                                          std::vector<CTxIn>& vecTxInRet,
                                          std::vector<COutput>& vCoinsRet, CAmount& nValueRet,
                                          int nRoundsMin, int nRoundsMax)
 {
+    LOCK2(cs_main, cs_wallet);
+    MixingSelection selected;
+    const bool fEnough = SelectByDenominations(ListMixableCoins(*this), nDenom, nValueMin,
+                                               nValueMax, nRoundsMin, nRoundsMax, selected);
     vecTxInRet.clear();
-    vCoinsRet.clear();
-    nValueRet = 0;
-    std::vector<int> bits;
-    if (!CMixwell::GetDenominationsBits(nDenom, bits)) return false;
-
-    std::vector<COutput> vCoins;
-    AvailableCoins(vCoins, true, nullptr, false, ONLY_DENOMINATED);
-    InsecureRand random;
-    std::shuffle(vCoins.begin(), vCoins.end(), random);
-
-    int nDenomRet = 0;
-    for (const COutput& coin : vCoins) {
-        const CAmount value = coin.tx->vout[coin.i].nValue;
-        const int rounds = GetOutpointMixwellRounds(OutPointOf(coin));
-        const auto bit = std::find_if(bits.begin(), bits.end(), [=](int i) {
-            return CMixwell::vecStandardDenominations[i] == value;
-        });
-        if (nValueRet + value > nValueMax || rounds >= nRoundsMax || rounds < nRoundsMin ||
-            bit == bits.end()) {
-            continue;
-        }
-        if (nValueRet >= nValueMin) {
-            // How much goes into one session tells nothing about how much there is.
-            nValueMax -= random(nValueMax / 5);
-            if (static_cast<int64_t>(vecTxInRet.size()) > random(vCoins.size())) return true;
-        }
-        nValueRet += value;
-        vecTxInRet.push_back(InputFrom(coin));
-        vCoinsRet.push_back(coin);
-        nDenomRet |= 1 << *bit;
-    }
-    return nValueRet >= nValueMin && nDenomRet == nDenom;
+    for (const COutput& coin : selected.coins) vecTxInRet.push_back(InputFrom(coin));
+    vCoinsRet = std::move(selected.coins);
+    nValueRet = selected.nValue;
+    return fEnough;
 }
 
 bool CWallet::SelectCoinsUmbrix(CAmount nValueMin, CAmount nValueMax,
@@ -79,9 +103,9 @@ bool CWallet::SelectCoinsUmbrix(CAmount nValueMin, CAmount nValueMax,
 {
     vecTxInRet.clear();
     nValueRet = 0;
-    std::vector<COutput> vCoins;
-    AvailableCoins(vCoins, true, nullptr, false,
-                   nRoundsMin < 0 ? ONLY_NONDENOMINATED_NOT1000IFMN : ONLY_DENOMINATED);
+    LOCK2(cs_main, cs_wallet);
+    std::vector<COutput> vCoins =
+        CoinsForSession(*this, nRoundsMin < 0 ? ONLY_NONDENOMINATED_NOT1000IFMN : ONLY_DENOMINATED);
     std::sort(vCoins.begin(), vCoins.end(),
               [](const COutput& a, const COutput& b) { return a.Priority() < b.Priority(); });
 
@@ -133,13 +157,12 @@ int CWallet::CountInputsWithAmount(CAmount nInputAmount) const
 
 bool CWallet::GetCollateralTxIn(CTxIn& txinRet, CAmount& nValueRet) const
 {
-    std::vector<COutput> vCoins;
-    AvailableCoins(vCoins, true, nullptr, false, ONLY_MIXWELL_COLLATERAL);
-    const auto coin = std::find_if(vCoins.begin(), vCoins.end(),
-                                   [](const COutput& candidate) { return candidate.fSpendable; });
-    if (coin == vCoins.end()) return false;
-    txinRet = InputFrom(*coin);
-    nValueRet = coin->tx->vout[coin->i].nValue;
+    LOCK2(cs_main, cs_wallet);
+    const std::vector<COutput> vCoins = CoinsForSession(*this, ONLY_MIXWELL_COLLATERAL);
+    if (vCoins.empty()) return false;
+    const COutput& coin = vCoins.front();
+    txinRet = InputFrom(coin);
+    nValueRet = coin.tx->vout[coin.i].nValue;
     return true;
 }
 
@@ -147,7 +170,7 @@ bool CWallet::HasCollateralInputs(bool fOnlyConfirmed) const
 {
     std::vector<COutput> vCoins;
     AvailableCoins(vCoins, fOnlyConfirmed, nullptr, false, ONLY_MIXWELL_COLLATERAL);
-    return !vCoins.empty();
+    return std::ranges::any_of(vCoins, &COutput::fSpendable);
 }
 
 bool CWallet::CreateCollateralTransaction(CMutableTransaction& txCollateral, std::string& strReason)

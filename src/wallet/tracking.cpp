@@ -388,6 +388,7 @@ void CWallet::UpdatedBlockTip(const CBlockIndex* tip, const CBlockIndex* fork, b
     LOCK2(cs_main, cs_wallet);
     // Payments that a block had ruled out spend their inputs again once it is gone.
     if (std::exchange(pindexLastTip, tip) != fork) MarkDirty();
+    ClearTallies();  // coins mature and unlock
     if (!initialDownload) SubmitWaiting();
 }
 
@@ -441,6 +442,7 @@ bool CWallet::UpdatedTransaction(const uint256& hash)
 {
     LOCK(cs_wallet);
     if (mapWallet.count(hash) == 0) return false;
+    ClearTallies();  // a lock makes it trusted
     NotifyTransactionChanged(this, hash, CHANGE_UPDATED);
     return true;
 }

@@ -201,7 +201,7 @@ static UniValue sendmany(const UniValue& params, bool fHelp)
     const bool quicklock = FlagFromParams(params, 6);
     const bool mixedCoins = FlagFromParams(params, 7);
     EnsureFunds(wtx.strFromAccount, TotalOf(recipients), params, 2);
-    EnsureAvailable(quicklock, mixedCoins);
+    EnsureAvailable(quicklock);
 
     CReserveKey changeKey(pwalletMain);
     CAmount fee = 0;
