@@ -5,8 +5,6 @@
 #include "util/translation.h"
 #include "wallet/wallet.h"
 
-#include <ranges>
-
 namespace
 {
 // With more coins than this of a denomination, no more of it are made.
@@ -124,8 +122,8 @@ std::vector<CAmount> CMixwellClient::SplitIntoDenominations(CAmount nValueLeft)
 {
     std::vector<CAmount> amounts;
     for (const bool fSkip : {true, false}) {
-        for (const CAmount nDenomination :
-             CMixwell::vecStandardDenominations | std::views::reverse) {
+        for (size_t i = CMixwell::vecStandardDenominations.size(); i-- > 0;) {
+            const CAmount nDenomination = CMixwell::vecStandardDenominations[i];
             if (fSkip && SkipsDenomination(nDenomination)) continue;
             const size_t nBefore = amounts.size();
             for (int n = 1; n <= MAX_OUTPUTS_OF_DENOMINATION && nValueLeft >= nDenomination; ++n) {

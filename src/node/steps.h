@@ -29,8 +29,6 @@ struct StartUp {
 bool InitError(const std::string& message);
 void InitWarning(const std::string& message);
 
-// absent.cpp: ends a start whose options need a part that is not built yet.
-
 // setup.cpp
 bool PrepareProcess(StartUp& start);
 bool StartLibraries(StartUp& start);

@@ -119,14 +119,6 @@ class StartTest(framework.NodeTest):
         with self.assertRaises(ConnectionRefusedError):
             node.help()
 
-    def test_refused_options(self):
-        node = self.node()
-        for option in ("-enablemixwell", "-liquidityprovider=5"):
-            with self.subTest(option):
-                name = option.partition("=")[0]
-                self.refuse(node, f"{name} is not available in this build", option)
-        self.assertEqual([path.name for path in node.chaindir.glob("*")], ["masternode.conf"])
-
     def test_wrong_options(self):
         node = self.node()
         for message, *args in (

@@ -86,7 +86,9 @@ TEST_F(WalletAccountsTest, SendToMany)
          "-1 JSON value is not an array as expected"},
         {"sendmany", both("1", "1") + rest + "[], true", "-4 Error: Quicklock is not available"},
         {"sendmany", both("1", "1") + rest + "[], false, true",
-         "-4 Error: Mixwell is not available"},
+         "-6 Unable to locate enough Mixwell denominated funds for this transaction. Mixwell uses "
+         "exact denominated amounts to send funds, you might simply need to anonymize some more "
+         "coins."},
     };
     const size_t known = wallet->mapWallet.size();
     for (const CallCase& c : refused) {

@@ -50,7 +50,9 @@ TEST_F(WalletCommandTest, RefuseWrongPayments)
         {"sendtoaddress", shop + ", 1, \"\", \"\", false, true",
          "-4 Error: Quicklock is not available"},
         {"sendtoaddress", shop + ", 1, \"\", \"\", false, false, true",
-         "-4 Error: Mixwell is not available"},
+         "-4 Unable to locate enough Mixwell denominated funds for this transaction. Mixwell uses "
+         "exact denominated amounts to send funds, you might simply need to anonymize some more "
+         "coins."},
         {"quicklocktoaddress", shop + ", 1", "-4 Error: Quicklock is not available"},
         {"quicklocktoaddress", shop + ", 0", "-3 Invalid amount for send"},
         {"sendwithlock", "\"nonsense\", 1, 1", "-5 Invalid Kova address"},
