@@ -67,12 +67,12 @@ class MixingTest(framework.NodeTest):
         with Stranger(self.masternode, net.controller) as stranger:
             self.mix(stranger)
             for node in self.wallets:
-                self.assertEqual(node.getwalletinfo()["mixwell_balance"], 0)
+                self.assertEqual(node.getinfo()["mixwell_balance"], 0)
             self.mix(stranger)
 
         for node, fee in zip(self.wallets, fees):
             self.assertEqual(node.listfrozenunspent(), [])
-            self.assertGreater(node.getwalletinfo()["mixwell_balance"], 0)
+            self.assertGreater(node.getinfo()["mixwell_balance"], 0)
             self.assertIn(FUNDS - fee - units(node.getbalance()),
                           (0, COLLATERAL_FEE, 2 * COLLATERAL_FEE))
 
