@@ -20,7 +20,6 @@
 
 using testing::ElementsAre;
 using testing::HasSubstr;
-using testing::Not;
 using testing::SizeIs;
 
 namespace
@@ -189,10 +188,10 @@ TEST_F(RelayTest, SpecialTransactionsOnlyPay)
             sender->Send("ix", special);
             sender->Sync();
         });
-        EXPECT_THAT(log, HasSubstr("ProcessMessages(ix, "));
         if (lockRequest.empty()) {
-            EXPECT_THAT(log, Not(HasSubstr("conflicted")));
+            EXPECT_THAT(log, HasSubstr("ProcessTxLockRequest -- accepted"));
         } else {
+            EXPECT_THAT(log, HasSubstr("ProcessMessages(ix, "));
             EXPECT_THAT(log, HasSubstr(lockRequest + "\n"));
         }
         CUmbrixBroadcastTx record;
