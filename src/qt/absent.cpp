@@ -67,10 +67,3 @@ void CandyPage::updateAssetsInfo(const QStringList&) {}
 ApplicationsPage::ApplicationsPage() { setContentsMargins(24, 0, 24, 14); }
 void ApplicationsPage::setWalletModel(WalletModel*) {}
 void ApplicationsPage::setRegistRecordLayout(QVBoxLayout* layout) { setLayout(layout); }
-
-// --- console/ ---
-#include "qt/console/rpcconsole.h"
-
-RPCConsole::RPCConsole(const PlatformStyle*, QWidget* parent) : QWidget(parent) {}
-void RPCConsole::setClientModel(ClientModel*) {}
-void RPCConsole::setTabFocus(Tab) {}

@@ -1,5 +1,6 @@
 """kova-qt on a desktop: its first start, its errors, and every way to end it."""
 import os
+import pathlib
 import signal
 import subprocess
 
@@ -78,6 +79,35 @@ class WindowedTest(desktop.DesktopTest):
                 wait_until(node.getblockcount, "the first block")
                 end()
                 self.assertEndsCleanly(node)
+
+    def test_a_repair_button_restarts_the_program_once(self):
+        def processes():
+            found = subprocess.run(["pgrep", "-f", "--", f"-datadir={node.datadir} "],
+                                   capture_output=True, text=True)
+            return [int(pid) for pid in found.stdout.split()]
+
+        def kill_what_is_left():
+            for pid in processes():
+                os.kill(pid, signal.SIGKILL)
+
+        node = self.windowed_node()
+        self.resources.callback(kill_what_is_left)
+        window = self.open_window(node, "-upgradewallet")
+        node.generate(3)
+        self.press(window, "ctrl+shift+r")
+        # From the tabs to the first button that works, which is pressed twice.
+        self.press(self.window("^Tools window$"), "Tab", "space", "space")
+        self.assertEqual(node.wait(), 0, node.stderr())
+
+        self.window(MAIN_WINDOW)
+        (pid,) = processes()
+        arguments = pathlib.Path(f"/proc/{pid}/cmdline").read_text().split("\0")[1:-1]
+        self.assertEqual(arguments, [*node.args[1:], "-rescan"])
+        self.assertEqual(node.getblockcount(), 3)
+        node.call("stop")
+        wait_until(lambda: not processes(), "the end")
+        self.assertEqual(node.log().count(" is up as process "), 2)
+        self.assertEqual(node.log().count("Shutdown: done"), 2)
 
     def test_a_second_instance_is_refused_and_harms_nothing(self):
         node = self.windowed_node()

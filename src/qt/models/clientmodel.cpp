@@ -10,6 +10,8 @@
 #include "mempool/txmempool.h"
 #include "peers/alert.h"
 #include "primitives/block.h"
+#include "qt/models/bantablemodel.h"
+#include "qt/models/peertablemodel.h"
 #include "qt/util/guiutil.h"
 #include "util/paths.h"
 #include "util/time.h"
@@ -32,7 +34,10 @@ const int64_t clientStartupTime = GetTime();
 }  // namespace
 
 ClientModel::ClientModel(OptionsModel* optionsModel, QObject* parent)
-    : QObject(parent), optionsModel(optionsModel)
+    : QObject(parent),
+      optionsModel(optionsModel),
+      peerTableModel(new PeerTableModel(this)),
+      banTableModel(new BanTableModel(this))
 {
     const auto poll = [this](int interval, void (ClientModel::*update)()) {
         auto* const timer = new QTimer(this);
@@ -72,7 +77,7 @@ void ClientModel::subscribeToCoreSignals()
     });
     bridge.forward(uiInterface.BannedListChanged, [this] {
         qDebug("BannedListChanged: Requesting update for peer banlist");
-        Q_EMIT banListChanged();
+        banTableModel->refresh();
     });
     bridge.listen(uiInterface.NotifyBlockTip, [this](bool initialSync, const CBlockIndex* index) {
         noteTip(initialSync, index, false);

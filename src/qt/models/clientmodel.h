@@ -8,8 +8,10 @@
 
 #include <atomic>
 
+class BanTableModel;
 class CBlockIndex;
 class OptionsModel;
+class PeerTableModel;
 class uint256;
 
 // The node as the windows see it. Made once the node has started, deleted before it stops.
@@ -39,6 +41,8 @@ public:
     ~ClientModel() override;
 
     OptionsModel* getOptionsModel() const { return optionsModel; }
+    PeerTableModel* getPeerTableModel() const { return peerTableModel; }
+    BanTableModel* getBanTableModel() const { return banTableModel; }
 
     // -1 for an empty chain.
     int getNumBlocks() const;
@@ -85,7 +89,6 @@ Q_SIGNALS:
     void showProgress(const QString& title, int nProgress);
     // The height of the second protocol version was reached. Always false: nothing is reloaded.
     void updateForbitChanged(bool updateAsset);
-    void banListChanged();
 
 private:
     void subscribeToCoreSignals();
@@ -96,6 +99,8 @@ private:
     void updateAlert(const uint256& hash, bool isNew);
 
     OptionsModel* const optionsModel;
+    PeerTableModel* const peerTableModel;
+    BanTableModel* const banTableModel;
     QString masternodeCountText;
 
     // Written by the node's threads. Entries of the block index live as long as the node.

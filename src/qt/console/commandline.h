@@ -1,0 +1,14 @@
+// The syntax of the console's lines. Any thread.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+// Appends the words of a line, which is split and quoted as in a shell. False when a quote is still
+// open at the end, or the last byte is a backslash.
+bool parseCommandLine(std::vector<std::string>& words, const std::string& line);
+
+// What is shown and remembered in place of a line that holds a passphrase or a key; nothing for
+// other lines. It also knows such a line when it is mistyped. Entered again, it runs nothing.
+std::optional<std::string> ConcealedCommand(const std::string& line);

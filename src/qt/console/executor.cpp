@@ -1,0 +1,85 @@
+#include "qt/console/executor.h"
+
+#include "qt/console/commandline.h"
+#include "rpc/client.h"
+#include "rpc/server.h"
+
+#include <stdexcept>
+
+namespace
+{
+constexpr int JSON_INDENT = 2;
+
+UniValue Parameters(const std::vector<std::string>& words, bool secret)
+{
+    try {
+        return RPCConvertValues(words.front(), {words.begin() + 1, words.end()});
+    } catch (const std::runtime_error&) {
+        // The error quotes the parameter.
+        if (secret) throw std::runtime_error("Error parsing JSON:");
+        throw;
+    }
+}
+
+std::string ResultText(const UniValue& result)
+{
+    if (result.isNull()) return {};
+    return result.isStr() ? result.get_str() : result.write(JSON_INDENT);
+}
+
+std::string ErrorText(const UniValue& error)
+{
+    try {
+        const int code = error["code"].get_int();
+        return error["message"].get_str() + " (code " + std::to_string(code) + ")";
+    } catch (const std::runtime_error&) {
+        return error.write();
+    }
+}
+
+ConsoleMessage Failure(const std::string& text)
+{
+    return {ConsoleCategory::Error, QString::fromStdString(text)};
+}
+}  // namespace
+
+std::optional<ConsoleMessage> RunCommandLine(const QString& line)
+{
+    const std::string bytes = line.toStdString();
+    std::vector<std::string> words;
+    if (!parseCommandLine(words, bytes)) return Failure("Parse error: unbalanced ' or \"");
+    if (words.empty()) return std::nullopt;
+    try {
+        const UniValue parameters = Parameters(words, ConcealedCommand(bytes).has_value());
+        const std::string text = ResultText(tableRPC.execute(words.front(), parameters));
+        return ConsoleMessage{ConsoleCategory::Reply, QString::fromStdString(text)};
+    } catch (const UniValue& error) {
+        return Failure(ErrorText(error));
+    } catch (const std::exception& error) {
+        return Failure(std::string("Error: ") + error.what());
+    }
+}
+
+RPCExecutor::RPCExecutor()
+{
+    commandThread.setObjectName("kova-console");
+    onCommandThread.moveToThread(&commandThread);
+    commandThread.start();
+}
+
+RPCExecutor::~RPCExecutor()
+{
+    stopping = true;
+    commandThread.quit();
+    commandThread.wait();
+}
+
+void RPCExecutor::request(const QString& line)
+{
+    QMetaObject::invokeMethod(&onCommandThread, [this, line] {
+        if (stopping) return;
+        if (const auto message = RunCommandLine(line)) {
+            QMetaObject::invokeMethod(this, [this, message] { Q_EMIT reply(*message); });
+        }
+    });
+}

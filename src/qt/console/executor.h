@@ -1,0 +1,41 @@
+#pragma once
+
+#include <QObject>
+#include <QString>
+#include <QThread>
+
+#include <atomic>
+#include <optional>
+
+enum class ConsoleCategory { Request, Reply, Error };
+
+struct ConsoleMessage {
+    ConsoleCategory category;
+    QString text;  // plain
+};
+
+// Runs a line as a command of the node and words its result or failure. A line without words has
+// no answer.
+std::optional<ConsoleMessage> RunCommandLine(const QString& line);
+
+// Runs the console's lines on a thread of its own, one after the other. Itself it belongs to the
+// window thread, where the replies arrive.
+class RPCExecutor : public QObject
+{
+    Q_OBJECT
+
+public:
+    RPCExecutor();
+    // Drops the lines that have not begun, and waits for the one that has.
+    ~RPCExecutor() override;
+
+    void request(const QString& line);
+
+Q_SIGNALS:
+    void reply(const ConsoleMessage& message);
+
+private:
+    QThread commandThread;
+    QObject onCommandThread;
+    std::atomic<bool> stopping{false};
+};

@@ -1,0 +1,146 @@
+#include "qt/console/consoletab.h"
+#include "qt/console/transcript.h"
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QClipboard>
+#include <QLineEdit>
+#include <QScrollBar>
+#include <QSettings>
+#include <QTest>
+#include <QTextBlock>
+#include <QToolButton>
+
+namespace
+{
+class Console : public testing::Test
+{
+protected:
+    Console()
+    {
+        tab.resize(700, 400);
+        tab.show();
+    }
+    ~Console() override { QSettings().clear(); }
+
+    void enter(const QString& text)
+    {
+        line->setText(text);
+        QTest::keyClick(line, Qt::Key_Return);
+    }
+    std::string after(Qt::Key key, int times = 1)
+    {
+        while (times--) QTest::keyClick(line, key);
+        return line->text().toStdString();
+    }
+    void press(const char* button) { tab.findChild<QToolButton*>(button)->click(); }
+    QString copyAll()
+    {
+        transcript->selectAll();
+        transcript->copy();
+        return QApplication::clipboard()->text();
+    }
+    bool waitForLastLine(const QString& text)
+    {
+        return QTest::qWaitFor([&] { return transcript->document()->lastBlock().text() == text; },
+                               120000);
+    }
+
+    ConsoleTab tab;
+    QLineEdit* const line = tab.findChild<QLineEdit*>("lineEdit");
+    Transcript* const transcript =
+        static_cast<Transcript*>(tab.findChild<QPlainTextEdit*>("messagesWidget"));
+    const QString welcome = copyAll();
+};
+
+TEST_F(Console, RemembersFiftyDifferentLinesUntilCleared)
+{
+    for (int number = 0; number <= 50; ++number) enter(QString::number(number));
+    enter("7");
+    enter("");
+    EXPECT_EQ(after(Qt::Key_Up), "7");
+    EXPECT_EQ(after(Qt::Key_Up), "50");
+    EXPECT_EQ(after(Qt::Key_Up, 60), "1");
+    EXPECT_EQ(after(Qt::Key_Down, 6), "8");
+    EXPECT_EQ(after(Qt::Key_Down, 60), "");
+
+    press("clearButton");
+    EXPECT_EQ(after(Qt::Key_Up), "");
+    EXPECT_EQ(copyAll(), welcome);
+    EXPECT_TRUE(
+        welcome.contains("console.\nUse up and down arrows to navigate history, and Ctrl-L"));
+}
+
+TEST_F(Console, ShowsLinesLetterForLetterButNoSecret)
+{
+    enter("<b>a</b>  &amp;");
+    QTest::keyClicks(line, "walletpassphrase secret 5");
+    QTest::keyClick(line, Qt::Key_Return);
+    EXPECT_EQ(copyAll(), welcome + "\n<b>a</b>  &amp;\nwalletpassphrase(…)");
+    QTest::keyClick(line, Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(line->text(), "");
+    EXPECT_EQ(after(Qt::Key_Up), "walletpassphrase(…)");
+}
+
+TEST_F(Console, TypingAndPastingInTheTranscriptReachTheLine)
+{
+    QApplication::clipboard()->setText("p");
+    QTest::keyClick(transcript, 'a');
+    QTest::keyClick(transcript, Qt::Key_B, Qt::ShiftModifier);
+    QTest::keyClick(transcript, Qt::Key_V, Qt::ControlModifier);
+    QTest::keyClick(transcript, Qt::Key_Insert, Qt::ShiftModifier);
+    QTest::keyClick(transcript, Qt::Key_Return);
+    QTest::keyClick(transcript, Qt::Key_Tab);
+    QApplication::processEvents();
+    EXPECT_EQ(line->text(), "app");
+
+    transcript->addRow({ConsoleCategory::Reply, QString("line\n").repeated(200)});
+    const int end = transcript->verticalScrollBar()->value();
+    QTest::keyClick(line, Qt::Key_PageUp);
+    QApplication::processEvents();
+    EXPECT_LT(transcript->verticalScrollBar()->value(), end);
+}
+
+TEST_F(Console, FontSizeStaysInItsRangeAndIsStored)
+{
+    enter("kept");
+    for (int times = 0; times < 40; ++times) press("fontBiggerButton");
+    EXPECT_EQ(transcript->font().pointSize(), 40);
+    for (int times = 0; times < 40; ++times) press("fontSmallerButton");
+    EXPECT_EQ(ConsoleTab().findChild<QPlainTextEdit*>()->font().pointSize(), 4);
+    EXPECT_EQ(copyAll(), welcome + "\nkept");
+    EXPECT_EQ(after(Qt::Key_Up), "kept");
+}
+
+TEST_F(Console, LongRepliesEnterBetweenEventsAndStayWhole)
+{
+    const QString replies[] = {QString("0123456789abcdef").repeated(20000),
+                               QString("  \"key\": 1,\n").repeated(5000),
+                               "",
+                               "x" + QString("😀").repeated(3000),
+                               QString(4096, 'y') + "\n\n" + QString(4095, 'z') + "\n",
+                               "end"};
+    QString expected = welcome;
+    for (const QString& text : replies) {
+        transcript->addRow({ConsoleCategory::Reply, text});
+        expected += "\n" + text;
+    }
+    EXPECT_LT(transcript->document()->characterCount(), 30000);
+    ASSERT_TRUE(waitForLastLine("end"));
+    const QScrollBar* const bar = transcript->verticalScrollBar();
+    EXPECT_EQ(bar->value(), bar->maximum());
+    EXPECT_TRUE(copyAll() == expected);
+
+    transcript->verticalScrollBar()->setValue(0);
+    QTest::mouseDClick(transcript->viewport(), Qt::LeftButton, {}, {50, 150});
+    transcript->copy();
+    EXPECT_TRUE(QApplication::clipboard()->text() == replies[0]);
+
+    transcript->addRow({ConsoleCategory::Reply, replies[0]});
+    press("clearButton");
+    enter("next");
+    QTest::qWait(20);
+    EXPECT_EQ(copyAll(), welcome + "\nnext");
+}
+}  // namespace
