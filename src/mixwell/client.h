@@ -10,7 +10,6 @@
 #include "mixwell/session.h"
 
 #include <atomic>
-#include <limits>
 #include <mutex>
 #include <optional>
 #include <set>
@@ -41,8 +40,6 @@ public:
     std::atomic<int> nBlocksToWait{1};              // after a success, unless the next is set
     std::atomic<bool> fMixwellMultiSession{false};  // several sessions within one block
     std::atomic<bool> fEnableMixwell{false};
-    // The height at which the windows last worked out the progress; any other makes them do so.
-    std::atomic<int> nCachedNumBlocks{std::numeric_limits<int>::max()};
     // The client backs the wallet up when keys run low. Off where the windows do so.
     std::atomic<bool> fAutoBackups{true};
 

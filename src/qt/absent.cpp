@@ -3,22 +3,6 @@
 
 #include <QVBoxLayout>
 
-// --- pages/overview/ ---
-#include "qt/pages/overview/overviewpage.h"
-
-OverviewPage::OverviewPage(const PlatformStyle*, QWidget* parent) : QWidget(parent) {}
-void OverviewPage::setClientModel(ClientModel*) {}
-void OverviewPage::setWalletModel(WalletModel*) {}
-void OverviewPage::showOutOfSyncWarning(bool) {}
-void OverviewPage::updateAssetsInfo(const QList<AssetBalance>&) {}
-
-// --- pages/masternodes/ ---
-#include "qt/pages/masternodes/masternodelist.h"
-
-MasternodeList::MasternodeList(const PlatformStyle*, QWidget* parent) : QWidget(parent) {}
-void MasternodeList::setClientModel(ClientModel*) {}
-void MasternodeList::setWalletModel(WalletModel*) {}
-
 // --- pages/receive/ ---
 #include "qt/pages/receive/receivecoinsdialog.h"
 

@@ -1,6 +1,5 @@
 #include "qt/dialogs/optionsdialog.h"
 
-#include "mixwell/client.h"
 #include "net/netbase.h"
 #include "qt/dialogs/optionsform.h"
 #include "qt/models/optionsmodel.h"
@@ -23,7 +22,6 @@
 #include <QValidator>
 
 #include <algorithm>
-#include <limits>
 
 namespace
 {
@@ -209,7 +207,6 @@ void OptionsDialog::submit()
         }
     }
     // What counts as mixed may have changed.
-    mixwellClient.nCachedNumBlocks = std::numeric_limits<int>::max();
     if (pwalletMain) pwalletMain->MarkDirty();
     accept();
 }

@@ -29,6 +29,23 @@
     </message>
 </context>
 <context>
+    <name>MixingProgress</name>
+    <message numerus="yes">
+        <source>%n Rounds</source>
+        <translation>
+            <numerusform>%n Round</numerusform>
+            <numerusform>%n Rounds</numerusform>
+        </translation>
+    </message>
+    <message numerus="yes">
+        <source>Denominated inputs have %5 of %n rounds on average</source>
+        <translation>
+            <numerusform>Denominated inputs have %5 of %n round on average</numerusform>
+            <numerusform>Denominated inputs have %5 of %n rounds on average</numerusform>
+        </translation>
+    </message>
+</context>
+<context>
     <name>QObject</name>
     <message numerus="yes">
         <source>%n second(s)</source>

@@ -1,12 +1,22 @@
 #pragma once
 
 #include "qt/models/history/updatetransaction.h"
+#include "qt/models/walletbalances.h"
 
+#include <QHash>
 #include <QModelIndex>
 #include <QWidget>
 
+#include <optional>
+
+class BalanceCard;
 class ClientModel;
+class MixingPanel;
+class OverViewEntry;
 class PlatformStyle;
+class QGridLayout;
+class QLabel;
+class QVBoxLayout;
 class WalletModel;
 
 // The first page: the wallet's balances, its assets and mixing. It follows the models by itself.
@@ -22,10 +32,35 @@ public:
     void setClientModel(ClientModel* model);
     void setWalletModel(WalletModel* model);
     void showOutOfSyncWarning(bool fShow);
-    void updateAssetsInfo(const QList<AssetBalance>& balances);
+    void setBalance(const WalletBalances& newBalances);
+    // A new asset gets a row at the top; the row of one that is not named stays as it is.
+    void updateAssetsInfo(const QList<AssetBalance>& assets);
 
 Q_SIGNALS:
     // An index of the history's table model.
     void transactionClicked(const QModelIndex& index);
     void outOfSyncWarningClicked();
+
+private:
+    // The wallet's own coins of one kind, and below them those that it only watches.
+    struct Column {
+        BalanceCard* own;
+        BalanceCard* watched;
+    };
+
+    QWidget* createBalances();
+    static Column addColumn(QGridLayout* grid, int column, const QString& name,
+                            const QString& caption, const QString& watchedCaption);
+    QWidget* createAssetsHeading();
+    void showBalances();
+    void updateWatchOnlyLabels(bool showWatchOnly);
+
+    WalletModel* walletModel = nullptr;
+    std::optional<WalletBalances> balances;  // nothing until the first arrive
+
+    Column available, pending, immature, locked, total;
+    QLabel* labelAlerts;
+    MixingPanel* mixingPanel;
+    QVBoxLayout* entries;
+    QHash<QString, OverViewEntry*> entryByName;
 };

@@ -1,0 +1,106 @@
+// Starting the user's masternodes from their page.
+#include "connections/net.h"
+#include "masternode/list.h"
+#include "masternode/sync.h"
+#include "qt/models/walletmodel.h"
+#include "qt/pages/masternodes/masternodelist.h"
+#include "qt/pages/masternodes/masternodetable.h"
+#include "qt/util/guiutil.h"
+#include "qt/util/messagebox.h"
+
+using namespace GUIUtil;
+
+bool MasternodeList::whenAgreed(const QString& title, const QString& question,
+                                const std::function<void()>& start)
+{
+    if (!walletModel ||
+        !askQuestion(this, QMessageBox::Question, title, question, tr("Yes"), tr("Cancel"))) {
+        return false;
+    }
+    // It ends before the result is shown: an open box does not keep the wallet unlocked.
+    const WalletModel::UnlockContext unlocked = walletModel->requestUnlock();
+    if (unlocked.isValid()) start();
+    return unlocked.isValid();
+}
+
+void MasternodeList::startSelected()
+{
+    const QModelIndexList selected = myTable->selectionModel()->selectedRows();
+    if (selected.isEmpty()) return;
+    const QString alias = selected.first().data().toString();
+
+    std::optional<AliasResult> result;
+    const auto start = [&] {
+        if (const auto* entry = masternodeConfig.find(alias.toStdString())) {
+            result = StartMasternode(*entry, *g_connman);
+        }
+    };
+    if (!whenAgreed(tr("Confirm masternode start"),
+                    tr("Are you sure you want to start masternode %1?").arg(alias), start)) {
+        return;
+    }
+    showMessage(this, QMessageBox::NoIcon, {}, describe(alias, result), {}, Qt::RichText);
+    updateMyNodeList(true);
+}
+
+QString MasternodeList::describe(const QString& alias, const std::optional<AliasResult>& result)
+{
+    QString text = "<center>Alias: " + HtmlEscape2(alias);
+    if (result && result->fSuccess) {
+        text += "<br>" + tr("Successfully started masternode.");
+    } else if (result) {
+        text += "<br>" + tr("Failed to start masternode.") + "<br>" + tr("Error:") +
+                HtmlEscape2(QString::fromStdString(result->error));
+    }
+    return text + "</center>";
+}
+
+void MasternodeList::startAll()
+{
+    startMany(StartMode::ALL, tr("Confirm all masternodes start"),
+              tr("Are you sure you want to start ALL masternodes?"));
+}
+
+void MasternodeList::startMissing()
+{
+    if (!masternodeSync.IsMasternodeListSynced()) {
+        showMessage(this, QMessageBox::Critical, tr("Command is not available right now"),
+                    tr("You can't use this command until masternode list is synced"), tr("Yes"));
+        return;
+    }
+    startMany(StartMode::MISSING, tr("Confirm missing masternodes start"),
+              tr("Are you sure you want to start MISSING masternodes?"));
+}
+
+void MasternodeList::startMany(StartMode mode, const QString& title, const QString& question)
+{
+    std::vector<AliasResult> results;
+    const auto start = [&] {
+        for (const auto& entry : UsableMasternodeEntries()) {
+            if (mode == StartMode::MISSING && mnodeman.Has(entry.GetOutPoint())) continue;
+            results.push_back(StartMasternode(entry, *g_connman));
+        }
+    };
+    if (!whenAgreed(title, question, start)) return;
+    if (walletModel->getEncryptionStatus() != WalletModel::Unencrypted) {
+        walletModel->setWalletLocked(true);
+    }
+    showMessage(this, QMessageBox::Information, tr("masternodes"), summarize(results), tr("Ok"));
+    updateMyNodeList(true);
+}
+
+QString MasternodeList::summarize(const std::vector<AliasResult>& results)
+{
+    size_t failed = 0;
+    std::string failures;
+    for (const AliasResult& result : results) {
+        if (result.fSuccess) continue;
+        ++failed;
+        failures += "\nFailed to start " + result.alias + ". Error: " + result.error;
+    }
+    return tr("Successfully started %1 masternodes, failed to start %2, total %3")
+               .arg(results.size() - failed)
+               .arg(failed)
+               .arg(results.size()) +
+           QString::fromStdString(failures);
+}

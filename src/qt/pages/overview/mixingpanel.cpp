@@ -1,0 +1,295 @@
+#include "qt/pages/overview/mixingpanel.h"
+
+#include "connections/net.h"
+#include "masternode/sync.h"
+#include "mixwell/client.h"
+#include "mixwell/denominations.h"
+#include "qt/dialogs/helpmessagedialog.h"
+#include "qt/models/clientmodel.h"
+#include "qt/models/optionsmodel.h"
+#include "qt/models/walletmodel.h"
+#include "qt/pages/overview/mixingprogress.h"
+#include "qt/pages/overview/umbrixconfig.h"
+#include "qt/util/guiutil.h"
+#include "qt/util/messagebox.h"
+#include "qt/util/units.h"
+#include "util/log.h"
+#include "util/process.h"
+#include "util/shutdown.h"
+#include "util/time.h"
+#include "wallet/wallet.h"
+
+#include <QLabel>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QSettings>
+#include <QTimer>
+
+#include <algorithm>
+#include <utility>
+
+namespace
+{
+constexpr int STATUS_MILLIS = 1000;
+constexpr CAmount MINIMUM_BALANCE =
+    CMixwell::vecStandardDenominations.back() + MIXING_MAX_COLLATERAL;
+
+// What nWalletBackups becomes.
+constexpr int BACKUP_FAILED = -1;
+constexpr int KEYPOOL_NOT_REFILLED = -2;
+
+bool IsNodeReady()
+{
+    return masternodeSync.IsBlockchainSynced() && !ShutdownRequested();
+}
+}  // namespace
+
+MixingPanel::MixingPanel(QWidget* parent) : QFrame(parent)
+{
+    createForm();
+    if (fLiteMode) return;
+
+    if (fMasterNode || nWalletBackups <= 0) {
+        DisableMixwellCompletely();
+        if (nWalletBackups <= 0) {
+            status->setToolTip(tr("Automatic backups are disabled, no mixing available!"));
+        }
+        return;
+    }
+    showSwitch();
+    mixwellClient.fAutoBackups = false;  // the panel makes them, and tells the user
+    auto* timer = new QTimer(this);
+    connect(timer, &QTimer::timeout, this, &MixingPanel::mixwellStatus);
+    timer->start(STATUS_MILLIS);
+}
+
+void MixingPanel::setWalletModel(WalletModel* model)
+{
+    walletModel = model;
+    const OptionsModel* options = model->getOptionsModel();
+    connect(options, &OptionsModel::mixwellRoundsChanged, this,
+            &MixingPanel::updateMixwellProgress);
+    connect(options, &OptionsModel::mixwellAmountChanged, this,
+            &MixingPanel::updateMixwellProgress);
+    connect(options, &OptionsModel::advancedMWUIChanged, this, &MixingPanel::updateAdvancedMWUI);
+    updateAdvancedMWUI(options->getShowAdvancedMWUI());
+
+    connect(toggleButton, &QPushButton::clicked, this, &MixingPanel::toggleMixwell);
+    connect(tryButton, &QPushButton::clicked, this, &MixingPanel::mixwellAuto);
+    connect(resetButton, &QPushButton::clicked, this, &MixingPanel::mixwellReset);
+}
+
+void MixingPanel::setBalance(const WalletBalances& newBalances)
+{
+    balances = newBalances;
+    anonymized->setText(QuenaryUnits::floorWithUnit(displayUnit(), balances->anonymized, false,
+                                                    QuenaryUnits::GroupAlways));
+    updateMixwellProgress();
+}
+
+void MixingPanel::showOutOfSyncWarning(bool fShow)
+{
+    if (syncStatus->isHidden() != fShow) return;
+    syncStatus->setVisible(fShow);
+    updateMixwellProgress();
+}
+
+void MixingPanel::showEvent(QShowEvent* event)
+{
+    QFrame::showEvent(event);
+    updateMixwellProgress();
+}
+
+void MixingPanel::DisableMixwellCompletely()
+{
+    const QString disabled = "(" + tr("Disabled") + ")";
+    for (QPushButton* button : {toggleButton, tryButton, resetButton}) button->setText(disabled);
+    toggleButton->setIcon({});
+    details->setEnabled(false);
+    if (nWalletBackups <= 0) status->setText(InRed(disabled));
+    mixwellClient.fEnableMixwell = false;
+}
+
+int MixingPanel::displayUnit() const
+{
+    return walletModel->getOptionsModel()->getDisplayUnit();
+}
+
+void MixingPanel::tell(QMessageBox::Icon icon, const QString& text)
+{
+    GUIUtil::showMessage(this, icon, tr("Mixwell"), text, tr("Ok"));
+}
+
+// --- Watching ---
+
+void MixingPanel::mixwellStatus()
+{
+    if (!clientModel || !walletModel || !IsNodeReady()) return;
+    const int height = clientModel->getNumBlocks();
+    if (!isStepDue(height)) return;
+
+    // A command, or the client itself, may have turned the switch.
+    showSwitch();
+    showStatus();
+    if (mixwellClient.fEnableMixwell) {
+        backup.makeIfDue(*walletModel->getWallet(), status);
+        if (nWalletBackups == BACKUP_FAILED) {
+            DisableMixwellCompletely();
+            status->setToolTip(MixingBackup::failureToolTip());
+            return;
+        }
+        if (nWalletBackups == KEYPOOL_NOT_REFILLED) {
+            status->setToolTip(
+                tr("WARNING! Failed to replenish keypool, please unlock your wallet to do so."));
+        }
+        showSession();
+    } else {
+        lastMessage->clear();
+    }
+    if (std::exchange(progressHeight, height) != height) updateMixwellProgress();
+}
+
+// Not while blocks come faster than one in a millisecond.
+bool MixingPanel::isStepDue(int height)
+{
+    const int64_t now = GetTimeMillis();
+    const int64_t elapsed = std::max<int64_t>(now - lastStepMillis, 0);
+    if (progressHeight && (height - *progressHeight) / (elapsed + 1) > 1) return false;
+    lastStepMillis = now;
+    return true;
+}
+
+void MixingPanel::showSwitch()
+{
+    const bool on = mixwellClient.fEnableMixwell;
+    const QString text = on ? tr("Stop Mixing") : tr("Start Mixing");
+    if (toggleButton->text() == text) return;
+    toggleButton->setText(text);
+    toggleButton->setIcon(GUIUtil::themeIcon(on ? "stop" : "start"));
+}
+
+void MixingPanel::showStatus()
+{
+    const int64_t keysLeft = walletModel->getWallet()->nKeysLeftSinceAutoBackup;
+    QString keys = tr("keys left: %1").arg(keysLeft);
+    if (keysLeft < MIXING_KEYS_WARNING) keys = InRed(keys);
+    status->setToolTip(keys);
+
+    const QString state = mixwellClient.fEnableMixwell ? tr("Enabled") : tr("Disabled");
+    status->setText(advanced ? state + ", " + keys : state);
+}
+
+void MixingPanel::showSession()
+{
+    const std::string state = mixwellClient.GetStatus();
+    const QString message = tr("Last Mixwell message:") + QString::fromStdString(state);
+    if (message != lastMessage->text()) {
+        LogPrintMessage("OverviewPage::mixwellStatus -- Last Mixwell message: %s\n", state);
+    }
+    lastMessage->setText(message);
+
+    const int denominations = mixwellClient.GetSessionDenom();
+    submitted->setText(denominations == 0 ? tr("N/A")
+                                          : QString::fromStdString(
+                                                CMixwell::GetDenominationsToString(denominations)));
+}
+
+void MixingPanel::updateMixwellProgress()
+{
+    // The wallet is not searched for figures that nobody sees.
+    if (!details->isVisible() || !balances || !IsNodeReady()) return;
+
+    MixingProgress known;
+    known.wanted = mixwellClient.nMixwellAmount * COIN;
+    known.rounds = mixwellClient.nMixwellRounds;
+    known.spendable = balances->balance;
+    known.anonymized = balances->anonymized;
+    counting.start(
+        [known, wallet = walletModel->getWallet(), withPercentages = advanced] {
+            MixingProgress progress = known;
+            progress.count(*wallet, withPercentages);
+            return progress;
+        },
+        [this, withPercentages = advanced](const MixingProgress& progress) {
+            showProgress(progress, withPercentages);
+        });
+}
+
+void MixingPanel::showProgress(const MixingProgress& progress, bool withPercentages)
+{
+    if (progress.spendable == 0) {
+        progressBar->setValue(0);
+        progressBar->setToolTip(MixingProgress::noInputs());
+    } else if (progress.maximum() == 0) {
+        return;
+    } else if (withPercentages) {
+        progressBar->setValue(static_cast<int>(progress.percentages().overall));
+        progressBar->setToolTip(progress.details());
+    }
+    const MixingProgress::Label label = progress.amountAndRounds(displayUnit());
+    amountAndRounds->setText(label.text);
+    amountAndRounds->setToolTip(label.toolTip);
+}
+
+// --- The buttons ---
+
+void MixingPanel::toggleMixwell()
+{
+    // What the user meant, whatever happens while a box is open.
+    const bool start = !mixwellClient.fEnableMixwell;
+    if (QSettings().value("hasMixed").toString().isEmpty()) {
+        tell(QMessageBox::Information,
+             tr("If you don't want to see internal Mixwell fees/transactions select \"Most "
+                "Common\" as Type on the \"Transactions\" tab."));
+        QSettings().setValue("hasMixed", "hasMixed");
+    }
+    if (start && !mayStart()) return;
+
+    mixwellClient.fEnableMixwell = start;
+    showSwitch();
+    if (!start) {
+        mixwellClient.UnfreezeCoins();
+    } else if (mixwellClient.nMixwellAmount == 0) {
+        UmbrixConfig dialog(this);
+        dialog.setModel(walletModel);
+        dialog.exec();
+    }
+    progressHeight.reset();
+}
+
+bool MixingPanel::mayStart()
+{
+    if (!balances || balances->balance < MINIMUM_BALANCE) {
+        tell(QMessageBox::Warning,
+             tr("Mixwell requires at least %1 to use.")
+                 .arg(QuenaryUnits::formatWithUnit(displayUnit(), MINIMUM_BALANCE)));
+        return false;
+    }
+    if (walletModel->getEncryptionStatus() != WalletModel::Locked ||
+        walletModel->requestUnlock(true).isValid()) {
+        return true;
+    }
+    progressHeight.reset();
+    tell(QMessageBox::Warning,
+         tr("Wallet is locked and user declined to unlock. Disabling Mixwell."));
+    LogPrintCategory("mixwell",
+                     "OverviewPage::toggleMixwell -- Wallet is locked and user declined to unlock. "
+                     "Disabling Mixwell.\n");
+    return false;
+}
+
+void MixingPanel::mixwellAuto()
+{
+    trying.start([] { mixwellClient.DoAutomaticDenominating(*g_connman); });
+}
+
+void MixingPanel::mixwellReset()
+{
+    mixwellClient.ResetPool();
+    tell(QMessageBox::Warning, tr("Mixwell was successfully reset."));
+}
+
+void MixingPanel::mixwellInfo()
+{
+    HelpMessageDialog(this, HelpMessageDialog::MixingInfoMode).exec();
+}
