@@ -10,16 +10,15 @@
 namespace
 {
 // The payload of the recipients' outputs. A registration has none there.
-std::vector<unsigned char> RecipientPayload(const CAppHeader& header, const void* pData,
+std::vector<unsigned char> RecipientPayload(const CAppHeader& header, const AppRecord& record,
                                             const CQuenaryAddress* pAddress)
 {
     switch (header.nAppCmd) {
         case PAYLOAD_ADD_AUTH:
         case PAYLOAD_DELETE_AUTH:
-            return FillAuthData(pAddress->ToString(), header,
-                                *static_cast<const CAuthData*>(pData));
+            return FillAuthData(pAddress->ToString(), header, std::get<CAuthData>(record));
         case PAYLOAD_EXTEND_DATA:
-            return FillExtendData(header, *static_cast<const CExtendData*>(pData));
+            return FillExtendData(header, std::get<CExtendData>(record));
         default:
             return CTxOut().vReserve;
     }
@@ -61,7 +60,7 @@ bool GetChangeScript(CTransactionBuilder& builder, const CAppHeader& header,
 }
 }  // namespace
 
-bool CWallet::CreateAppTransaction(const CAppHeader* pAppHeader, const void* pData,
+bool CWallet::CreateAppTransaction(const CAppHeader& header, const AppRecord& record,
                                    const std::vector<CRecipient>& vecRecipients,
                                    const CQuenaryAddress* pAddress, CWalletTx& wtx,
                                    CReserveKey& reservekey, CAmount& nFeeRet, int& nChangePosRet,
@@ -85,7 +84,7 @@ bool CWallet::CreateAppTransaction(const CAppHeader* pAppHeader, const void* pDa
         for (const CRecipient& recipient : vecRecipients) {
             if (recipient.scriptPubKey.empty()) continue;
             CTxOut out(recipient.nAmount, recipient.scriptPubKey);
-            out.vReserve = RecipientPayload(*pAppHeader, pData, pAddress);
+            out.vReserve = RecipientPayload(header, record, pAddress);
             if (CTransactionBuilder::IsDust(out)) {
                 return builder.Fail("Transaction amount too small");
             }
@@ -102,19 +101,18 @@ bool CWallet::CreateAppTransaction(const CAppHeader* pAppHeader, const void* pDa
         if (!builder.CheckQuicklockLimit(nSelected)) return false;
         if (nSelected > nToSelect) {
             CScript script;
-            if (!GetChangeScript(builder, *pAppHeader, pAddress, setCoins, script)) return false;
+            if (!GetChangeScript(builder, header, pAddress, setCoins, script)) return false;
             builder.PlaceChange(CTxOut(nSelected - nToSelect, script));
         }
         builder.AddInputs(setCoins);
 
-        if (pAppHeader->nAppCmd != PAYLOAD_REGISTER_APP) return true;
+        if (header.nAppCmd != PAYLOAD_REGISTER_APP) return true;
         bool fAdmin = false;
         for (const CRecipient& recipient : vecRecipients) {
             if (!recipient.scriptPubKey.empty()) continue;
             if (fAdmin) return builder.Fail("Register app need 1 admin only");
             fAdmin = true;
-            if (!AddAdminOutput(builder, *pAppHeader, *static_cast<const CAppData*>(pData),
-                                recipient.nAmount)) {
+            if (!AddAdminOutput(builder, header, std::get<CAppData>(record), recipient.nAmount)) {
                 return false;
             }
         }

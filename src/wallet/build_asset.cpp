@@ -19,7 +19,10 @@ const char* const CHANGE_LIMIT = "Reach the current change limit,please try agai
 class AssetOperation
 {
 public:
-    AssetOperation(const CAppHeader& header, const void* pData) : header(header), pData(pData) {}
+    AssetOperation(const CAppHeader& header, const AssetRecord& record)
+        : header(header), record(record)
+    {
+    }
 
     bool Is(PayloadClass code) const { return header.nAppCmd == code; }
     // Whether it spends units of the asset.
@@ -33,7 +36,7 @@ public:
     template <typename Record>
     const Record& Data() const
     {
-        return *static_cast<const Record*>(pData);
+        return std::get<Record>(record);
     }
 
     uint256 AssetId() const
@@ -69,7 +72,7 @@ public:
     const CAppHeader& header;
 
 private:
-    const void* pData;
+    const AssetRecord& record;
 };
 
 // Change of the administrator's coins or units goes back to him.
@@ -118,7 +121,7 @@ bool AddCandyInput(CTransactionBuilder& builder, const COutPoint& put)
 }
 }  // namespace
 
-bool CWallet::CreateAssetTransaction(const CAppHeader* pAppHeader, const void* pData,
+bool CWallet::CreateAssetTransaction(const CAppHeader& header, const AssetRecord& record,
                                      const std::vector<CRecipient>& vecRecipients,
                                      const CQuenaryAddress* pCoinAddress,
                                      const CQuenaryAddress* pAssetAddress, CWalletTx& wtx,
@@ -129,7 +132,7 @@ bool CWallet::CreateAssetTransaction(const CAppHeader* pAppHeader, const void* p
     CTransactionBuilder builder(*this, wtx, reservekey, nFeeRet, nChangePosRet, strFailReason,
                                 coinControl, fSign, nCoinType, false);
     if (!builder.CheckSynchronized()) return false;
-    const AssetOperation operation(*pAppHeader, pData);
+    const AssetOperation operation(header, record);
     CAmount nCoins = 0;
     CAmount nUnits = 0;
     for (const CRecipient& recipient : vecRecipients) {

@@ -4,7 +4,6 @@
 #include "app/candyqueries.h"
 #include "app/queries.h"
 #include "chain/chain.h"
-#include "keys/address.h"
 #include "masternode/sync.h"
 #include "storage/blocktreedb.h"
 #include "util/log.h"
@@ -12,6 +11,7 @@
 #include "util/time.h"
 #include "util/ui_interface.h"
 #include "validation/globals.h"
+#include "wallet/candyclaim.h"
 #include "wallet/wallet.h"
 
 #include <boost/thread/thread.hpp>
@@ -30,18 +30,6 @@ constexpr CAmount MIN_SHARE = 10000;
 
 // Only keys that were imported meanwhile can change the outcome of a scan.
 constexpr int64_t PAUSE_BETWEEN_SCANS = 60 * 1000;
-
-std::vector<std::string> GetWalletAddresses()
-{
-    std::map<CKeyID, int64_t> keys;
-    {
-        LOCK2(cs_main, pwalletMain->cs_wallet);
-        pwalletMain->GetKeyBirthTimes(keys);
-    }
-    std::vector<std::string> addresses;
-    for (const auto& [id, time] : keys) addresses.push_back(CQuenaryAddress(id).ToString());
-    return addresses;
-}
 
 // What the addresses together can still claim from a put.
 CAmount GetOpenShares(const CPutCandy_IndexKey& put, int nHeight,
@@ -110,7 +98,7 @@ bool ListCandy(std::optional<int> nOnlyHeight)
     std::sort(puts.begin(), puts.end(),
               [](const auto& a, const auto& b) { return a.second.nHeight > b.second.nHeight; });
 
-    const std::vector<std::string> addresses = GetWalletAddresses();
+    const std::vector<std::string> addresses = GetWalletAddresses(*pwalletMain);
     bool fFound = false;
     for (const auto& [put, place] : puts) {
         boost::this_thread::interruption_point();

@@ -16,6 +16,7 @@
 #include "util/uint256.h"
 #include "validation/signals.h"
 #include "wallet/crypter.h"
+#include "wallet/payloadrecord.h"
 #include "wallet/types.h"
 #include "wallet/wallettx.h"
 
@@ -420,15 +421,14 @@ public:
                            std::string& strFailReason, const CCoinControl* coinControl = nullptr,
                            bool fSign = true, AvailableCoinsType nCoinType = ALL_COINS,
                            bool fUseQuicklock = false);
-    // pData is the record that the header's class names.
-    bool CreateAppTransaction(const CAppHeader* pAppHeader, const void* pData,
+    bool CreateAppTransaction(const CAppHeader& header, const AppRecord& record,
                               const std::vector<CRecipient>& vecRecipients,
                               const CQuenaryAddress* pAddress, CWalletTx& wtx,
                               CReserveKey& reservekey, CAmount& nFeeRet, int& nChangePosRet,
                               std::string& strFailReason, const CCoinControl* coinControl = nullptr,
                               bool fSign = true, AvailableCoinsType nCoinType = ALL_COINS,
                               bool fUseQuicklock = false);
-    bool CreateAssetTransaction(const CAppHeader* pAppHeader, const void* pData,
+    bool CreateAssetTransaction(const CAppHeader& header, const AssetRecord& record,
                                 const std::vector<CRecipient>& vecRecipients,
                                 const CQuenaryAddress* pCoinAddress,
                                 const CQuenaryAddress* pAssetAddress, CWalletTx& wtx,

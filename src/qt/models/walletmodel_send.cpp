@@ -17,6 +17,7 @@
 #include "util/log.h"
 #include "util/strencodings.h"
 #include "validation/tx_check.h"
+#include "wallet/payloadsend.h"
 #include "wallet/wallet.h"
 
 #include <algorithm>
@@ -211,11 +212,10 @@ private:
                 outputs, wtx, changeKey, fee, changePosition, reason, coinControl, true,
                 transaction.getRecipients().first().coinFilter, useQuicklock);
         }
-        const CAppHeader header{g_nAppHeaderVersion, uint256S(g_strKovaAssetId),
-                                PAYLOAD_TRANSFER_ASSET};
         const CCommonData transfer{asset->id, outputs.back().nAmount, outputs.back().strRemarks};
-        return wallet.CreateAssetTransaction(&header, &transfer, outputs, nullptr, nullptr, wtx,
-                                             changeKey, fee, changePosition, reason);
+        return wallet.CreateAssetTransaction(GetAssetHeader(PAYLOAD_TRANSFER_ASSET), transfer,
+                                             outputs, nullptr, nullptr, wtx, changeKey, fee,
+                                             changePosition, reason);
     }
 
     const WalletModel& model;

@@ -87,7 +87,7 @@ void EnsurePermitted(const uint256& appId, const std::string& user, uint32_t aut
 
 // Both commands spend the coins of one address and send the payload back to it.
 UniValue SendFrom(const std::string& address, const char* action, const CAppHeader& header,
-                  const void* record, bool quicklock = false)
+                  const AppRecord& record, bool quicklock = false)
 {
     EnsureWalletCanSend();
     EnsureCoins(APP_OUT_VALUE);
@@ -95,12 +95,11 @@ UniValue SendFrom(const std::string& address, const char* action, const CAppHead
     CRecipient recipient;
     recipient.scriptPubKey = GetScriptForDestination(holder.Get());
     recipient.nAmount = APP_OUT_VALUE;
-    return TxIdToJSON(SendPayload({.action = action,
-                                   .header = header,
-                                   .record = record,
-                                   .recipients = {recipient},
-                                   .coinsFrom = holder,
-                                   .quicklock = quicklock}));
+    return TxIdToJSON(SendOrFail(action, {.header = header,
+                                          .record = record,
+                                          .recipients = {recipient},
+                                          .coinsFrom = holder,
+                                          .quicklock = quicklock}));
 }
 }  // namespace
 
@@ -150,7 +149,7 @@ static UniValue setappauth(const UniValue& params, bool fHelp)
     const bool revokes = change.setType == AUTHORITY_REVOKE;
     return SendFrom(admin, "Set application auth",
                     {g_nAppHeaderVersion, appId, revokes ? PAYLOAD_DELETE_AUTH : PAYLOAD_ADD_AUTH},
-                    &change);
+                    change);
 }
 
 static UniValue createextenddatatx(const UniValue& params, bool fHelp)
@@ -200,7 +199,7 @@ static UniValue createextenddatatx(const UniValue& params, bool fHelp)
         throw JSONRPCError(RPC_INVALID_EXTENDDATA, "Invalid extend data");
     }
     return SendFrom(user, "Create extenddata transaction",
-                    {g_nAppHeaderVersion, appId, PAYLOAD_EXTEND_DATA}, &data,
+                    {g_nAppHeaderVersion, appId, PAYLOAD_EXTEND_DATA}, data,
                     txType == QUICKLOCK_TX);
 }
 

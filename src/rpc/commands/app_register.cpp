@@ -99,15 +99,9 @@ static UniValue registerapp(const UniValue& params, bool fHelp)
     if (ExistAppId(appId, true)) throw JSONRPCError(RPC_EXISTENT_APPID, "Existent app id");
 
     EnsureWalletCanSend();
-    const CRecipient burn = GetBurnRecipient();
-    EnsureCoins(burn.nAmount + APP_OUT_VALUE);
-    // Without a script the output goes to the holder of the first coin that is spent.
-    CRecipient registration;
-    registration.nAmount = APP_OUT_VALUE;
-    const CWalletTx wtx = SendPayload({.action = "Register application",
-                                       .header = {g_nAppHeaderVersion, appId, PAYLOAD_REGISTER_APP},
-                                       .record = &app,
-                                       .recipients = {burn, registration}});
+    const CAmount burn = GetBurnOrFail();
+    EnsureCoins(burn + APP_OUT_VALUE);
+    const CWalletTx wtx = SendOrFail("Register application", MakeRegistration(app, burn));
 
     CTxDestination admin;
     ExtractDestination(wtx.vin[0].scriptPrevOut, admin);

@@ -1,7 +1,6 @@
 // Issuing assets and adding to them.
 #include "app/payload/limits.h"
 #include "app/payload/names.h"
-#include "app/payload/payload.h"
 #include "app/queries.h"
 #include "chain/chain.h"
 #include "rpc/app_common.h"
@@ -145,16 +144,9 @@ static UniValue issueasset(const UniValue& params, bool fHelp)
     if (ExistAssetId(assetId, true)) throw JSONRPCError(RPC_EXISTENT_ASSET, "Existent asset");
 
     EnsureWalletCanSend();
-    const CRecipient burn = GetBurnRecipient();
-    EnsureCoins(burn.nAmount);
-    // Without a script the output goes to the holder of the first coin that is spent.
-    CRecipient issue;
-    issue.nAmount = asset.firstActualAmount;
-    issue.fAssetOutput = true;
-    const CWalletTx wtx = SendPayload({.action = "Issue asset",
-                                       .header = GetAssetHeader(PAYLOAD_ISSUE_ASSET),
-                                       .record = &asset,
-                                       .recipients = {burn, issue}});
+    const CAmount burn = GetBurnOrFail();
+    EnsureCoins(burn);
+    const CWalletTx wtx = SendOrFail("Issue asset", MakeIssue(asset, burn));
     UniValue result(UniValue::VOBJ);
     PushKey(result, "assetId", assetId.GetHex());
     PushKey(result, "txId", wtx.GetHash().GetHex());
@@ -188,19 +180,14 @@ static UniValue addissueasset(const UniValue& params, bool fHelp)
     const auto [admin, asset, height] = FindAsset(addition.assetId, false);
     EnsureAdmin(admin);
     addition.amount = AssetAmountFromValue(params[1], asset);
-    if (asset.totalAmount - asset.firstIssueAmount <
-        addition.amount + GetAddedAmountByAssetId(addition.assetId, true)) {
+    if (addition.amount > GetAddableAmount(addition.assetId, asset)) {
         throw JSONRPCError(RPC_ADDED_AMOUNT_EXCEEDS_TOTAL, "Added amount exceed total amount");
     }
     addition.remarks = RemarksFromParams(params, 2);
 
     EnsureWalletCanSend();
     EnsureCoins(0);
-    return TxIdToJSON(SendPayload({.action = "Add-issue asset",
-                                   .header = GetAssetHeader(PAYLOAD_ADD_ISSUE),
-                                   .record = &addition,
-                                   .recipients = {GetAssetRecipient(admin, addition.amount)},
-                                   .coinsFrom = CQuenaryAddress(admin)}));
+    return TxIdToJSON(SendOrFail("Add-issue asset", MakeAddition(addition, admin)));
 }
 
 static const CRPCCommand commands[] = {

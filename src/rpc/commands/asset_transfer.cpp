@@ -67,10 +67,9 @@ UniValue Move(const char* action, PayloadClass payloadClass, const CCommonData& 
     if (pwalletMain->GetBalance(true, &move.assetId) < move.amount) {
         throw JSONRPCError(RPC_INSUFFICIENT_ASSET_FUNDS, "Insufficient asset funds");
     }
-    return TxIdToJSON(SendPayload({.action = action,
-                                   .header = GetAssetHeader(payloadClass),
-                                   .record = &move,
-                                   .recipients = recipients}));
+    return TxIdToJSON(SendOrFail(
+        action,
+        {.header = GetAssetHeader(payloadClass), .record = move, .recipients = recipients}));
 }
 
 const char TX_ID[] =

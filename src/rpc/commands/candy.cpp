@@ -1,11 +1,8 @@
 // Putting candy aside and claiming it.
-#include "app/candy/totals.h"
 #include "app/candyqueries.h"
 #include "app/payload/limits.h"
 #include "chain/chain.h"
-#include "consensus/chainrules.h"
 #include "keys/address.h"
-#include "mempool/txmempool.h"
 #include "primitives/payload_class.h"
 #include "rpc/app_common.h"
 #include "rpc/protocol.h"
@@ -16,11 +13,9 @@
 #include "util/log.h"
 #include "util/tinyformat.h"
 #include "validation/chainrules.h"
-#include "validation/globals.h"
-#include "wallet/candylist.h"
+#include "wallet/candyclaim.h"
 #include "wallet/wallet.h"
 
-#include <algorithm>
 #include <map>
 #include <stdexcept>
 #include <string>
@@ -28,22 +23,11 @@
 
 namespace
 {
-constexpr std::size_t CLAIMS_IN_ONE_TX = 200;
-
 bool IsClaimable(int putHeight, int months)
 {
     const auto [first, last] = GetClaimHeights(putHeight, months);
     // The claim stands in the next block at the earliest.
     return first <= g_nChainHeight && g_nChainHeight < last;
-}
-
-std::vector<std::string> GetWalletAddresses()
-{
-    std::map<CKeyID, int64_t> keys;
-    pwalletMain->GetKeyBirthTimes(keys);
-    std::vector<std::string> addresses;
-    for (const auto& [id, time] : keys) addresses.push_back(CQuenaryAddress(id).ToString());
-    return addresses;
 }
 
 // The coins that the shares are parts of.
@@ -60,55 +44,27 @@ CAmount GetCoinsOfAll(int height)
     return total;
 }
 
-// The shares of the addresses in a put that they have not claimed yet.
-std::vector<CRecipient> FindShares(const CPutCandy_IndexKey& put, int height, int decimals,
-                                   const std::vector<std::string>& addresses)
+std::vector<CRecipient> FindSharesOrFail(const CPutCandy_IndexKey& put, int height, int decimals,
+                                         const std::vector<std::string>& addresses)
 {
-    const CAmount total = GetCoinsOfAll(height);
-    CAmount inChain = 0;
-    CAmount inPool = 0;
-    if (!GetGetCandyTotalAmount(put.assetId, put.outpoint, inChain, inPool, true)) {
+    const CandyShares shares =
+        FindShares({put, height, GetCoinsOfAll(height), decimals}, addresses, "rpc-getcandy");
+    if (shares.outcome == CandyShares::CLAIMED_UNREADABLE) {
         throw JSONRPCError(RPC_GET_CANDY_RECEIVED_FAILED,
                            "Error: Failed to get the number of candy already received");
     }
-    CAmount left = put.candyInfo.nAmount - inChain - inPool;
-    std::vector<CRecipient> shares;
-    for (const std::string& address : addresses) {
-        CAmount claimed = 0;
-        CAmount held = 0;
-        if (GetGetCandyAmount(put.assetId, put.outpoint, address, claimed, true) ||
-            !GetAddressAmountByHeight(height, address, held) || held < MIN_COINS_FOR_CANDY ||
-            held > total) {
-            continue;
-        }
-        const CAmount share = GetCandyShare(held, total, put.candyInfo.nAmount);
-        if (share < GetLeastClaim(decimals)) continue;
-        left -= share;
-        if (left < 0) {
-            throw JSONRPCError(RPC_CANDY_PICKED_UP, "Error: The candy has been picked up");
-        }
-        LogPrintCategory("asset",
-                         "rpc-getcandy: candy-height: %d, address: %s, total_kova: %lld, "
-                         "user_kova: %lld, total_candy_amount: %lld, can_get_candy_amount: %lld, "
-                         "out: %s\n",
-                         height, address, total, held, put.candyInfo.nAmount, share,
-                         put.outpoint.ToString());
-        shares.push_back(GetAssetRecipient(address, share));
+    if (shares.outcome == CandyShares::PICKED_UP) {
+        throw JSONRPCError(RPC_CANDY_PICKED_UP, "Error: The candy has been picked up");
     }
-    return shares;
+    return shares.recipients;
 }
 
 // Appends every claim that was sent, also when a later one fails.
 void SendClaims(const CPutCandy_IndexKey& put, int decimals, const std::vector<CRecipient>& shares,
                 UniValue& result)
 {
-    for (std::size_t first = 0; first < shares.size(); first += CLAIMS_IN_ONE_TX) {
-        const std::size_t last = std::min(first + CLAIMS_IN_ONE_TX, shares.size());
-        const CWalletTx wtx =
-            SendPayload({.action = "Get candy",
-                         .header = GetAssetHeader(PAYLOAD_GET_CANDY),
-                         .record = &put,
-                         .recipients = {shares.begin() + first, shares.begin() + last}});
+    for (const PayloadPayment& payment : MakeClaims(put, shares)) {
+        const CWalletTx wtx = SendOrFail("Get candy", payment);
         for (std::size_t n = 0; n < wtx.vout.size(); ++n) {
             if (!IsAssetOutput(wtx.vout[n])) continue;
             UniValue claim(UniValue::VOBJ);
@@ -117,19 +73,6 @@ void SendClaims(const CPutCandy_IndexKey& put, int decimals, const std::vector<C
             result.push_back(claim);
         }
     }
-}
-
-void RemoveFromList(const CPutCandy_IndexKey& put, int height)
-{
-    {
-        std::lock_guard lock(g_mutexAllCandyInfo);
-        if (std::erase_if(gAllCandyInfoVec, [&](const CCandy_BlockTime_Info& candy) {
-                return candy.outpoint == put.outpoint && candy.nHeight == height;
-            })) {
-            return;
-        }
-    }
-    LogPrintMessage("erase candy not found,height:%d,assetId:%s\n", height, put.assetId.GetHex());
 }
 }  // namespace
 
@@ -166,9 +109,7 @@ static UniValue putcandy(const UniValue& params, bool fHelp)
     put.amount = CandyAmountFromValue(params[1], asset);
     put.expired = CandyMonthsFromValue(params[2]);
     put.remarks = RemarksFromParams(params, 3);
-    std::map<COutPoint, CCandyInfo> puts;
-    GetAssetIdCandyInfo(put.assetId, puts);
-    if (puts.size() + mempool.get_PutCandy_count(put.assetId) >= MAX_CANDY_PUTS) {
+    if (CountCandyPuts(put.assetId) >= MAX_CANDY_PUTS) {
         throw JSONRPCError(RPC_CANDY_AMOUNT_OUT_OF_RANGE, "put candy times used up");
     }
 
@@ -178,13 +119,7 @@ static UniValue putcandy(const UniValue& params, bool fHelp)
     if (pwalletMain->GetBalance(true, &put.assetId, &holder) < put.amount) {
         throw JSONRPCError(RPC_INSUFFICIENT_ASSET_FUNDS, "Insufficient admin's asset funds");
     }
-    const CRecipient recipient =
-        GetAssetRecipient(OnSelectedNetwork(g_strPutCandyAddress), put.amount);
-    return TxIdToJSON(SendPayload({.action = "Put candy",
-                                   .header = GetAssetHeader(PAYLOAD_PUT_CANDY),
-                                   .record = &put,
-                                   .recipients = {recipient},
-                                   .assetsFrom = holder}));
+    return TxIdToJSON(SendOrFail("Put candy", MakeCandyPut(put, admin)));
 }
 
 static UniValue getcandy(const UniValue& params, bool fHelp)
@@ -219,7 +154,7 @@ static UniValue getcandy(const UniValue& params, bool fHelp)
     }
     EnsureWalletCanSend();
 
-    const std::vector<std::string> addresses = GetWalletAddresses();
+    const std::vector<std::string> addresses = GetWalletAddresses(*pwalletMain);
     UniValue result(UniValue::VARR);
     try {
         for (const auto& [outpoint, candy] : puts) {
@@ -227,10 +162,13 @@ static UniValue getcandy(const UniValue& params, bool fHelp)
             const int height = GetTxHeight(outpoint.hash, &blockHash);
             if (blockHash.IsNull() || !IsClaimable(height, candy.nExpired)) continue;
             const CPutCandy_IndexKey put{assetId, outpoint, candy};
-            const std::vector<CRecipient> shares = FindShares(put, height, decimals, addresses);
+            const auto shares = FindSharesOrFail(put, height, decimals, addresses);
             if (shares.empty()) continue;
             SendClaims(put, decimals, shares, result);
-            RemoveFromList(put, height);
+            if (!RemoveFromCandyList(outpoint)) {
+                LogPrintMessage("erase candy not found,height:%d,assetId:%s\n", height,
+                                assetId.GetHex());
+            }
         }
     } catch (const UniValue&) {
         // The caller must learn of the claims that were sent; the next call goes on from there.

@@ -5,6 +5,7 @@
 #include "consensus/chainrules.h"
 #include "keys/address.h"
 #include "mempool/txmempool.h"
+#include "storage/indexrecords.h"
 #include "support/heights.h"
 #include "validation/globals.h"
 
@@ -58,27 +59,26 @@ protected:
         return CQuenaryAddress(dest).ToString();
     }
 
-    template <typename Record>
-    bool BuildApp(uint32_t code, const uint256& appId, const Record& record,
+    bool BuildApp(uint32_t code, const uint256& appId, const AppRecord& record,
                   const std::vector<CRecipient>& recipients, const CScript& from = CScript())
     {
         const CAppHeader header = {g_nAppHeaderVersion, appId, code};
         const CQuenaryAddress address(AddressOf(from));
         key = std::make_unique<CReserveKey>(wallet.get());
-        return wallet->CreateAppTransaction(&header, &record, recipients,
+        return wallet->CreateAppTransaction(header, record, recipients,
                                             from.empty() ? nullptr : &address, wtx, *key, fee,
                                             change, reason);
     }
-    template <typename Record>
-    bool BuildAsset(uint32_t code, const Record& record, const std::vector<CRecipient>& recipients,
-                    const CScript& coinsFrom = CScript(), const CScript& assetsFrom = CScript())
+    bool BuildAsset(uint32_t code, const AssetRecord& record,
+                    const std::vector<CRecipient>& recipients, const CScript& coinsFrom = CScript(),
+                    const CScript& assetsFrom = CScript())
     {
         const CAppHeader header = {g_nAppHeaderVersion, uint256S(g_strKovaAssetId), code};
         const CQuenaryAddress coins(AddressOf(coinsFrom));
         const CQuenaryAddress assets(AddressOf(assetsFrom));
         key = std::make_unique<CReserveKey>(wallet.get());
         return wallet->CreateAssetTransaction(
-            &header, &record, recipients, coinsFrom.empty() ? nullptr : &coins,
+            header, record, recipients, coinsFrom.empty() ? nullptr : &coins,
             assetsFrom.empty() ? nullptr : &assets, wtx, *key, fee, change, reason);
     }
     // Sends what was built. It goes into the next block.

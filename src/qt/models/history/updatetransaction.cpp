@@ -1,14 +1,12 @@
 #include "qt/models/history/updatetransaction.h"
 
-#include "app/candyqueries.h"
 #include "app/payload/limits.h"
 #include "app/queries.h"
 #include "chain/chain.h"
-#include "mempool/txmempool.h"
 #include "storage/indexrecords.h"
 #include "util/log.h"
 #include "util/threads.h"
-#include "validation/globals.h"
+#include "wallet/payloadsend.h"
 #include "wallet/wallet.h"
 
 #include <QDeadlineTimer>
@@ -31,9 +29,7 @@ constexpr size_t ANNOUNCED_AFTER_RESCAN = 10;
 
 bool MayPutCandy(const uint256& assetId)
 {
-    std::map<COutPoint, CCandyInfo> puts;
-    GetAssetIdCandyInfo(assetId, puts);
-    return puts.size() + mempool.get_PutCandy_count(assetId) < MAX_CANDY_PUTS;
+    return CountCandyPuts(assetId) < MAX_CANDY_PUTS;
 }
 }  // namespace
 
