@@ -147,7 +147,6 @@ void WalletView::setClientModel(ClientModel* model)
     sendPage->setClientModel(model);
     receivePage->setClientModel(model);
     candyPage->setClientModel(model);
-    assetsPage->setClientModel(model);
     if (masternodePage) masternodePage->setClientModel(model);
 }
 

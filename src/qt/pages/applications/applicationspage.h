@@ -2,6 +2,7 @@
 
 #include <QWidget>
 
+class ApplicationsRegistry;
 class QVBoxLayout;
 class WalletModel;
 
@@ -18,4 +19,8 @@ public:
     void setWalletModel(WalletModel* model);
     // The tab takes the layout, which has a margin only at the top.
     void setRegistRecordLayout(QVBoxLayout* layout);
+
+private:
+    ApplicationsRegistry* const registry;
+    QWidget* const tabRegistRecord;
 };

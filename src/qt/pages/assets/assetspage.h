@@ -2,7 +2,7 @@
 
 #include <QWidget>
 
-class ClientModel;
+class AssetsDistribute;
 class QVBoxLayout;
 class WalletModel;
 
@@ -16,10 +16,13 @@ class AssetsPage : public QWidget
 public:
     AssetsPage();
 
-    void setClientModel(ClientModel* model);
     void setWalletModel(WalletModel* model);
     // The tab takes the layout, which has a margin only at the top.
     void setDistributeRecordLayout(QVBoxLayout* layout);
     // Names of assets that this wallet issued.
     void updateAssetsInfo(const QStringList& names);
+
+private:
+    AssetsDistribute* const assetsDistribute;
+    QWidget* const tabDistributeRecord;
 };

@@ -102,7 +102,7 @@ protected:
         int change;
         std::string reason;
         EXPECT_TRUE(
-            wallet->CreateAssetTransaction(&header, &asset,
+            wallet->CreateAssetTransaction(header, asset,
                                            {{GetScriptForDestination(burnt.Get()), 500 * COIN},
                                             {.nAmount = asset.totalAmount, .fAssetOutput = true}},
                                            nullptr, nullptr, issue, key, fee, change, reason))

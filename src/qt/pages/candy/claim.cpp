@@ -1,0 +1,101 @@
+// A claim of candy, from its button to the worker's result.
+#include "qt/pages/candy/candypage.h"
+
+#include "app/candyqueries.h"
+#include "app/queries.h"
+#include "chain/chain.h"
+#include "peers/blocksync.h"
+#include "qt/pages/candy/getcandyworker.h"
+#include "util/log.h"
+#include "validation/chainrules.h"
+#include "wallet/candyclaim.h"
+
+#include <QMessageBox>
+
+#include <utility>
+
+void CandyPage::createWorker()
+{
+    waitingBox = new QMessageBox(QMessageBox::Information, tr("Get Candy"),
+                                 tr("Getting candy, please wait."), QMessageBox::NoButton, this);
+    waitingBox->setObjectName("waitingBox");
+    // Only this keeps it from adding a button, and so from being closed.
+    waitingBox->setStandardButtons(QMessageBox::NoButton);
+
+    getCandyWorker = std::make_unique<GetCandyWorker>();
+    getCandyWorker->moveToThread(&getCandyThread);
+    connect(getCandyWorker.get(), &GetCandyWorker::resultReady, this,
+            &CandyPage::handlerGetCandyResult);
+}
+
+void CandyPage::getCandy(Candy candy)
+{
+    if (!model || runningClaim) return;
+    CandyClaim claim;
+    const bool claimable = getForm.passes([&] {
+        WalletModel::UnlockContext unlock = model->requestUnlock();
+        Refusal::unless(unlock.isValid(), {});
+        getForm.underLocks([&](const CWallet& wallet) { claim = checkClaim(wallet, candy); });
+        runningClaim.emplace(RunningClaim{candy, std::move(unlock)});
+    });
+    if (!claimable) return updateGetCandyList();
+
+    getCandyThread.start();
+    QMetaObject::invokeMethod(getCandyWorker.get(),
+                              [worker = getCandyWorker.get(), wallet = model->getWallet(), claim] {
+                                  worker->doGetCandy(*wallet, claim);
+                              });
+    waitingBox->show();
+}
+
+CandyClaim CandyPage::checkClaim(const CWallet& wallet, const Candy& candy)
+{
+    CAssetId_AssetInfo_IndexValue asset;
+    Refusal::unless(GetAssetInfoByAssetId(candy.assetId, asset, false),
+                    tr("Non-existent asset id"));
+    Refusal::unless(!LacksNetwork(wallet), tr("Peer-to-peer functionality missing or disabled"));
+    Refusal::unless(candy.candyInfo.nAmount > 0, tr("Invalid candy amount"));
+
+    CandyClaim claim{.put = {candy.assetId, candy.outpoint, candy.candyInfo},
+                     .decimals = asset.assetData.decimals};
+    uint256 blockHash;
+    claim.height = GetTxHeight(candy.outpoint.hash, &blockHash);
+    Refusal::unless(!blockHash.IsNull(), tr("Get candy transaction height fail"));
+    const auto [first, last] = GetClaimHeights(claim.height, candy.candyInfo.nExpired);
+    if (g_nChainHeight < first) throw Refusal{waitingText(first, g_nChainHeight)};
+    // The claim stands in the next block at the earliest.
+    Refusal::unless(g_nChainHeight < last, tr("Candy expired"));
+
+    Refusal::unless(GetTotalAmountByHeight(claim.height, claim.coinsOfAll),
+                    tr("get all address kova amount failed"));
+    Refusal::unless(claim.coinsOfAll > 0, tr("get total kova amount failed"));
+    return claim;
+}
+
+QString CandyPage::waitingText(int64_t claimHeight, int chainHeight)
+{
+    const int64_t seconds =
+        (claimHeight - chainHeight) * GetBlockSpacing(static_cast<int>(claimHeight));
+    const int64_t hours = seconds / 3600;
+    const int64_t minutes = seconds % 3600 / 60;
+    if (hours == 0 && minutes != 0) return tr("Get candy need wait about %1 minutes").arg(minutes);
+    if (hours != 0 && minutes == 0) return tr("Get candy need wait about %1 hours").arg(hours);
+    return tr("Get candy need wait about %1 hours %2 minutes").arg(hours).arg(minutes);
+}
+
+void CandyPage::handlerGetCandyResult(const QString& error, bool finished)
+{
+    waitingBox->hide();
+    const Candy candy = runningClaim->candy;
+    runningClaim.reset();
+    if (finished && !RemoveFromCandyList(candy.outpoint)) {
+        LogPrintMessage("erase candy not found,height:%d,assetName:%s\n", candy.nHeight,
+                        candy.assetData.assetName);
+    }
+    updateGetCandyList();
+    if (error.isEmpty()) {
+        getForm.inform(tr("Send candy transaction successfully"));
+    } else {
+        getForm.warn(error);
+    }
+}

@@ -1,0 +1,258 @@
+#include "gui/payloads/payloadtest.h"
+
+#include "app/candyqueries.h"
+#include "chain/chain.h"
+#include "gui/othernode.h"
+#include "mempool/txmempool.h"
+#include "qt/models/walletmodel.h"
+#include "util/ui_interface.h"
+#include "validation/globals.h"
+#include "wallet/candyclaim.h"
+#include "wallet/candylist.h"
+#include "wallet/wallet.h"
+
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QSpinBox>
+#include <QTableWidget>
+
+namespace
+{
+constexpr int BLOCKS_UNTIL_CANDY = 576;
+
+class Claims : public PayloadPages
+{
+protected:
+    void TearDown() override
+    {
+        other.reset();
+        PayloadPages::TearDown();
+    }
+
+    void openList()
+    {
+        open("candy", 1);
+        table = find<QTableWidget>("tableWidgetGetCandy", page);
+    }
+    QStringList column(int number) const
+    {
+        QStringList texts;
+        for (int row = 0; row < table->rowCount(); ++row) texts << table->item(row, number)->text();
+        return texts;
+    }
+    void pressGet(int row)
+    {
+        click(table->cellWidget(row, 4)->findChild<QPushButton*>());
+        ASSERT_TRUE(waitForDialogs());
+    }
+    // The waiting box before it may be gone before anybody looks.
+    void expectResult(const QString& text)
+    {
+        expectDialog([=, this](QWidget* dialog) {
+            expectBox(text);
+            if (dialog->objectName() != "waitingBox") return;
+            screenshot("claim-waiting", dialog);
+            EXPECT_FALSE(dialog->close());
+            EXPECT_TRUE(waitUntil([&] { return !dialog->isVisible(); }));
+        });
+    }
+    static CCandy_BlockTime_Info madeUp(int number, int height)
+    {
+        CCandy_BlockTime_Info candy;
+        candy.assetData.assetName = "Candy" + std::to_string(number);
+        candy.assetData.decimals = 4;
+        candy.candyInfo = {10'000'000 + number, 1};
+        candy.outpoint = COutPoint(uint256S("1"), number);
+        candy.nHeight = height;
+        return candy;
+    }
+    static CCandy_BlockTime_InfoVec nodeList()
+    {
+        std::lock_guard lock(g_mutexAllCandyInfo);
+        return gAllCandyInfoVec;
+    }
+    static void setNodeList(const CCandy_BlockTime_InfoVec& list)
+    {
+        std::lock_guard lock(g_mutexAllCandyInfo);
+        gAllCandyInfoVec = list;
+    }
+    void agree()
+    {
+        ASSERT_TRUE(waitUntil([&] {
+            return rpc("getbestblockhash").get_str() == other->rpc("getbestblockhash").get_str();
+        }));
+    }
+    void otherMines(int blocks)
+    {
+        other->rpc("generate", {std::to_string(blocks)});
+        agree();
+    }
+    // Gives that many new addresses of the wallet as many coins each.
+    void spread(int addresses, int coins)
+    {
+        UniValue payments(UniValue::VOBJ);
+        for (int i = 0; i < addresses; ++i) payments.pushKV(newAddress(), coins);
+        rpc("sendmany", {"", payments.write()});
+    }
+
+    std::optional<OtherNode> other;
+    QTableWidget* table = nullptr;
+};
+
+TEST_F(Claims, AnotherWalletsCandyAppearsAndIsClaimedInTwoBatches)
+{
+    startWithCoins({"-keypool=20"});
+    other.emplace();
+    rpc("addnode", {other->endpoint(), "onetry"});
+    rpc("sendtoaddress", {other->rpc("getnewaddress").get_str(), "700"});
+    spread(201, 2);
+    mine();
+    agree();
+    other->finishSync();
+    encryptWallet();
+    openList();
+    screenshot("claim-empty");
+
+    other->rpc("issueasset", {"HARB", "Harbour", "Points", "pt", "1000000", "500000", "4", "true",
+                              "true", "100000", "2"});
+    otherMines(1);
+    // The node lists it at once, the page from the next block on.
+    ASSERT_TRUE(waitUntil([] { return nodeList().size() == 1; }));
+    QCoreApplication::processEvents();
+    EXPECT_EQ(table->rowCount(), 0);
+    otherMines(1);
+    ASSERT_TRUE(waitUntil([&] { return column(1) == QStringList{"Harbour"}; }));
+    EXPECT_EQ(column(2) + column(3), (QStringList{"100000.0000", "2"}));
+    screenshot("claim-filled");
+
+    expectPassphrase();
+    expectBox("Get candy need wait about 23 hours 57 minutes");
+    pressGet(0);
+    EXPECT_EQ(walletModel()->getEncryptionStatus(), WalletModel::Locked);
+
+    otherMines(BLOCKS_UNTIL_CANDY - 1);
+    walletModel()->setWalletLocked(false, PASSPHRASE, true);
+    expectPassphrase();
+    expectResult("Send candy transaction successfully");
+    pressGet(0);
+    EXPECT_EQ(walletModel()->getEncryptionStatus(), WalletModel::UnlockedForMixingOnly);
+    EXPECT_EQ(table->rowCount(), 0);
+    EXPECT_EQ(mempool.size(), 2u);
+    mine();
+    agree();
+    EXPECT_EQ(mempool.size(), 0u);
+
+    open("candy", 2);
+    const QAbstractItemModel* history = find<QTableView>("recordTable", page)->model();
+    ASSERT_TRUE(waitUntil([&] { return history->rowCount() > 201; }));
+    screenshot("claim-history");
+    expectDialog([&](QWidget* dialog) {
+        find<QLineEdit>("fileNameEdit", dialog)->setText(path("candy.csv"));
+        static_cast<QDialog*>(dialog)->accept();
+    });
+    press("candyTransactionExportButton");
+    QFile exported(path("candy.csv"));
+    ASSERT_TRUE(exported.open(QIODevice::ReadOnly));
+    EXPECT_EQ(exported.readAll().count("Harbour"), history->rowCount());
+}
+
+TEST_F(Claims, ASecondAttemptSendsWhatIsLeftAndRemovesOnlyItsCandy)
+{
+    startWithCoins();
+    // One address with most of all coins: its share must not count twice.
+    const std::string rich = newAddress();
+    rpc("issueasset", {"HARB", "Harbour", "Points", "pt", "1000000", "500000", "4", "true", "true",
+                       "100000", "1"});
+    mine();
+    const std::string id = rpc("getassetlist")["assetList"][0].get_str();
+    mine(400);
+    rpc("sendtoaddress", {rich, std::to_string(int(rpc("getbalance").get_real()) - 1000)});
+    mine();
+    rpc("putcandy", {id, "50000", "1"});
+    mine(1 + BLOCKS_UNTIL_CANDY);
+    ASSERT_TRUE(waitUntil([] { return nodeList().size() == 2; }));
+    const CCandy_BlockTime_InfoVec both = nodeList();
+
+    const CCandy_BlockTime_Info& newest = both[0];
+    CandyClaim claim{{newest.assetId, newest.outpoint, newest.candyInfo}, newest.nHeight, 0, 4};
+    ASSERT_TRUE(GetTotalAmountByHeight(claim.height, claim.coinsOfAll));
+    const std::vector<CRecipient> share = FindShares(claim, {rich}, "test").recipients;
+    ASSERT_GT(share.at(0).nAmount, newest.candyInfo.nAmount / 2);
+    ASSERT_EQ(SendPayload(*pwalletMain, MakeClaims(claim.put, share).at(0)).outcome,
+              PayloadResult::SENT);
+
+    // New candy comes in at the front while the claim runs.
+    openList();
+    expectResult("Send candy transaction successfully");
+    click(table->cellWidget(0, 4)->findChild<QPushButton*>());
+    setNodeList({madeUp(0, g_nChainHeight - 1), both[0], both[1]});
+    uiInterface.NotifyGetCandyListChanged();
+    ASSERT_TRUE(waitForDialogs());
+    EXPECT_GT(mempool.size(), 1u);
+    EXPECT_EQ(column(2), (QStringList{"1000.0000", "100000.0000"}));
+
+    setNodeList({newest});
+    mine();
+    ASSERT_TRUE(waitUntil([&] { return table->rowCount() == 1; }));
+    expectResult("You have gotten this candy");
+    pressGet(0);
+    EXPECT_EQ(table->rowCount(), 0);
+
+    // Without coins for the fee the candy stays.
+    setNodeList({both[1]});
+    mine();
+    ASSERT_TRUE(waitUntil([&] { return table->rowCount() == 1; }));
+    UniValue coins = rpc("listunspent", {"0"});
+    for (size_t i = 0; i < coins.size(); ++i) {
+        walletModel()->freezeCoin(
+            COutPoint(uint256S(coins[i]["txid"].get_str()), coins[i]["vout"].get_int()));
+    }
+    expectResult("Reach the current change limit");
+    pressGet(0);
+    EXPECT_EQ(table->rowCount(), 1);
+}
+
+TEST_F(Claims, TheListIsShownPageByPage)
+{
+    startWithCoins();
+    CCandy_BlockTime_InfoVec list;
+    for (int number = 0; number < 41; ++number) list.push_back(madeUp(number, 100));
+    // Its last block is the tip.
+    list.back().nHeight = g_nChainHeight - 17280;
+    setNodeList(list);
+    openList();
+    const auto shown = [&] {
+        return QString("%1 of %2: %3 from %4")
+            .arg(find<QSpinBox>("spinBox", page)->value())
+            .arg(textOf("labelTotal"))
+            .arg(table->rowCount())
+            .arg(column(1).value(0));
+    };
+    EXPECT_EQ(shown(), "1 of Total 3: 20 from Candy0");
+    screenshot("claim-pages");
+    const std::pair<const char*, const char*> steps[] = {
+        {"priorBtn", "1 of Total 3: 20 from Candy0"},
+        {"nextBtn", "2 of Total 3: 20 from Candy20"},
+        {"lastBtn", "3 of Total 3: 1 from Candy40"},
+        {"nextBtn", "3 of Total 3: 1 from Candy40"},
+        {"priorBtn", "2 of Total 3: 20 from Candy20"},
+        {"firstBtn", "1 of Total 3: 20 from Candy0"}};
+    for (const auto& [button, expected] : steps) {
+        press(button);
+        EXPECT_EQ(shown(), expected) << button;
+    }
+    type(find("spinBox", page), "9");
+    press("skipBtn");
+    EXPECT_EQ(shown(), "3 of Total 3: 1 from Candy40");
+
+    mine();
+    EXPECT_TRUE(waitUntil([&] { return shown() == "2 of Total 2: 20 from Candy20"; }));
+    expectBox("Non-existent asset id");
+    pressGet(0);
+    setNodeList({});
+    uiInterface.NotifyGetCandyListChanged();
+    EXPECT_TRUE(waitUntil([&] { return table->rowCount() == 0; }));
+}
+}  // namespace

@@ -1,0 +1,143 @@
+#include "consensus/chainparams.h"
+#include "consensus/chainparamsbase.h"
+#include "consensus/heights.h"
+#include "qt/dialogs/payloadform.h"
+#include "qt/pages/assets/assetsdistribute.h"
+#include "qt/pages/candy/candypage.h"
+#include "qt/widgets/assetnamebox.h"
+#include "qt/widgets/customslider.h"
+
+#include <gtest/gtest.h>
+
+#include <QCheckBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QTest>
+
+namespace
+{
+TEST(CandyAmount, IsRoundedDownAndDoesNotOverflow)
+{
+    EXPECT_EQ(GetCandyAmount(12345, 10), 123);
+    EXPECT_EQ(GetCandyAmount(999, 100), 99);
+    EXPECT_EQ(GetCandyAmount(MAX_ASSETS, 100), MAX_ASSETS / 10);
+    EXPECT_EQ(GetCandyAmount(MAX_ASSETS - 1, 97), 193'999'999'999'999'999);
+}
+
+TEST(AssetForm, ExplainsAmountsThatItCannotRead)
+{
+    QWidget amount;
+    QWidget decimals;
+    const auto read = [&](const char* text) {
+        try {
+            return std::to_string(AssetsDistribute::amountFromString(text, 4, &amount, &decimals));
+        } catch (const Refusal& refusal) {
+            return (refusal.field == &decimals ? "decimals: " : "amount: ") +
+                   refusal.text.toStdString();
+        }
+    };
+    const std::pair<const char*, const char*> cases[] = {
+        {"12.50000", "125000"},
+        {"-3", "-30000"},
+        {"200000000000000", "2000000000000000000"},
+        {"200000000000000.0001", "amount: Amount out of range"},
+        {"300000000000000", "amount: Total amount of decimal no more than 19"},
+        {"abc", "amount: Total amount of decimal no more than 19"},
+        {"12.34567", "decimals: The input amount is not matched decimal"},
+        {"5.", "decimals: The input amount is not matched decimal"},
+        {"012", "amount: "},
+        {"0.12345", "amount: "},
+    };
+    for (const auto& [text, expected] : cases) EXPECT_EQ(read(text), expected) << text;
+}
+
+TEST(AssetForm, ShowsTheCandyWhileTheTotalIsTyped)
+{
+    QWidget page;
+    AssetsDistribute form(&page);
+    form.findChild<QCheckBox*>("distributeCheckBox")->click();
+    const struct {
+        const char *total, *decimals;
+        int ratio;
+        const char* candy;
+    } cases[] = {
+        {"100", "4", 20, "2.0000"},
+        {"5.", "4", 20, "0.1000"},
+        {"1.23456", "4", 10, "0.0123"},
+        {"0.0001", "4", 1, "0.0000"},
+        {"1e3", "4", 20, "20.0000"},
+        {"200000000", "10", 100, "20000000.0000000000"},
+        {"200000001", "10", 100, ""},
+        {"", "4", 20, ""},
+        {"100", "", 20, ""},
+    };
+    for (const auto& [total, decimals, ratio, candy] : cases) {
+        form.findChild<QLineEdit*>("totalAssetsEdit")->setText(total);
+        form.findChild<QLineEdit*>("decimalEdit")->setText(decimals);
+        form.findChild<CustomSlider*>()->setValue(ratio);
+        EXPECT_EQ(form.findChild<QLabel*>("candyTotalValueLabel")->text().toStdString(), candy)
+            << total;
+    }
+}
+
+TEST(AssetForm, KeepsOnlyKeysThatFitTheField)
+{
+    QWidget page;
+    AssetsDistribute form(&page);
+    form.findChild<QCheckBox*>("distributeCheckBox")->click();
+    const char* const cases[][3] = {
+        {"assetsNameEdit", "1Gold <b>ar 2", "Gold bar 2"},
+        {"assetsShortNameEdit", "G 1", "G1"},
+        {"assetsUnitEdit", "k9 gramsgramsgrams", "kgramsgram"},
+        {"decimalEdit", "023105", "10"},
+        {"expireLineEdit", "0", ""},
+        {"expireLineEdit", "7", ""},
+        {"expireLineEdit", "23", "2"},
+        {"firstAssetsEdit", "0.5", "5"},
+        {"totalAssetsEdit", "-2000000000000000", "200000000000000"},
+    };
+    for (const auto& [name, keys, kept] : cases) {
+        auto* field = form.findChild<QLineEdit*>(name);
+        field->clear();
+        QTest::keyClicks(field, keys);
+        EXPECT_EQ(field->text().toStdString(), kept) << name;
+    }
+}
+
+TEST(RatioSlider, ItsLabelFollowsTheHandle)
+{
+    CustomSlider slider;
+    const QLabel* label = slider.findChild<QLabel*>();
+    const std::pair<int, int> cases[] = {{1, -1},   {10, 35},  {20, 81},  {96, 426},
+                                         {97, 423}, {99, 427}, {100, 420}};
+    for (const auto& [ratio, x] : cases) {
+        slider.setValue(ratio);
+        EXPECT_EQ(label->pos(), QPoint(x, 22)) << ratio;
+        EXPECT_EQ(label->text().toStdString(), std::to_string(ratio) + "‰");
+    }
+}
+
+TEST(AssetNameBox, ListsEachNameOnceAndLeavesWhatWasTyped)
+{
+    AssetNameBox box;
+    box.setEditText("Sil");
+    box.addNames({"Gold", "gold"});
+    box.addNames({"Gold", "Silver"});
+    EXPECT_EQ(box.count(), 3);
+    EXPECT_EQ(box.currentText().toStdString(), "Sil");
+}
+
+TEST(CandyWait, IsToldInHoursAndMinutes)
+{
+    SelectParams(CBaseChainParams::MAIN);
+    const auto wait = [](int claimHeight, int blocks) {
+        return CandyPage::waitingText(claimHeight, claimHeight - blocks).mid(26).toStdString();
+    };
+    const int produced = g_nStartJPOSHeight + 2880;
+    EXPECT_EQ(wait(produced, 1), "0 hours 0 minutes");
+    EXPECT_EQ(wait(produced, 10), "5 minutes");
+    EXPECT_EQ(wait(produced, 120), "1 hours");
+    EXPECT_EQ(wait(produced, 150), "1 hours 15 minutes");
+    EXPECT_EQ(wait(g_nStartJPOSHeight - 1, 10), "25 minutes");
+}
+}  // namespace
