@@ -24,9 +24,9 @@ constexpr int FILTER_SECONDS = 3;
 
 std::vector<MasternodeTable::Column> Columns()
 {
-    return {{MasternodeList::tr("Address"), 150},   {MasternodeList::tr("Protocol"), 72},
-            {MasternodeList::tr("Status"), 120},    {MasternodeList::tr("Active"), 120},
-            {MasternodeList::tr("Last Seen"), 120}, {MasternodeList::tr("Payee")}};
+    return {{MasternodeList::tr("Address"), 138},   {MasternodeList::tr("Protocol"), 64},
+            {MasternodeList::tr("Status"), 150},    {MasternodeList::tr("Active"), 118},
+            {MasternodeList::tr("Last Seen"), 112}, {MasternodeList::tr("Payee")}};
 }
 
 QVBoxLayout* TabRows(QWidget* tab)
@@ -65,7 +65,7 @@ MasternodeList::MasternodeList(const PlatformStyle*, QWidget* parent)
 QWidget* MasternodeList::createMyTab()
 {
     std::vector<MasternodeTable::Column> columns = Columns();
-    columns.insert(columns.begin(), {tr("Alias"), 100});
+    columns.insert(columns.begin(), {tr("Alias"), 84});
     myTable = named<MasternodeTable>("tableWidgetMyMasternodes", columns);
     myTable->setSelectionMode(QAbstractItemView::SingleSelection);
     myTable->setContextMenuPolicy(Qt::CustomContextMenu);
@@ -133,7 +133,6 @@ QWidget* MasternodeList::createNetworkTab()
 
     std::vector<MasternodeTable::Column> columns = Columns();
     columns[0].width = 200;  // no alias takes room here
-    columns[2].width = 170;
     networkTable = named<MasternodeTable>("tableWidgetMasternodes", columns);
 
     auto* tab = named<QWidget>("tabAllMasternodes");

@@ -9,39 +9,69 @@ namespace
 {
 constexpr int MINIMUM_WIDTH = 130;
 constexpr int MARGIN = 13;
+constexpr int RIGHT_MARGIN = 6;
 constexpr int LINE_HEIGHT = 21;
-constexpr int LARGEST_AMOUNT_FONT = 14;
-constexpr int SMALLEST_AMOUNT_FONT = 11;
+constexpr int ICON = 20;
+constexpr int SMALL_ICON = 14;
+constexpr int SMALL_GAP = 6;
+constexpr int LARGEST_FONT = 14;
+constexpr int SMALLEST_FONT = 11;
 }  // namespace
 
 BalanceCard::BalanceCard(const QString& caption, QWidget* parent)
     : QToolButton(parent), caption(caption)
 {
     setText(caption);
-    setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
-    setIconSize({20, 25});
     setFocusPolicy(Qt::NoFocus);
-    setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);  // all are equally wide
-    setMinimumWidth(MINIMUM_WIDTH);
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
 }
 
 void BalanceCard::showAmount(const QString& text, bool withCaption)
 {
     amount = text;
     setText(withCaption ? caption + "\n" + amount : amount);
-    const int needed = QFontMetrics(amountFont(SMALLEST_AMOUNT_FONT)).horizontalAdvance(amount);
-    setMinimumWidth(std::max(MINIMUM_WIDTH, textLeft() + needed + MARGIN));
+    parentWidget()->update();  // the others follow its fit
 }
 
-int BalanceCard::textLeft() const
+QSize BalanceCard::sizeHint() const
 {
-    return icon().isNull() ? MARGIN : MARGIN + iconSize().width() + MARGIN;
+    return {std::max(MINIMUM_WIDTH, widthFor({SMALLEST_FONT, true})), minimumHeight()};
 }
 
-QFont BalanceCard::amountFont(int pixels) const
+BalanceCard::Fit BalanceCard::bestFit() const
+{
+    const QList<BalanceCard*> cards = parentWidget()->findChildren<BalanceCard*>();
+    for (const Fit fit :
+         {Fit{LARGEST_FONT, false}, {13, false}, {12, false}, {13, true}, {12, true}}) {
+        const auto fits = [fit](const BalanceCard* card) {
+            return card->isHidden() || card->widthFor(fit) <= card->width();
+        };
+        if (std::all_of(cards.begin(), cards.end(), fits)) return fit;
+    }
+    return {SMALLEST_FONT, true};
+}
+
+int BalanceCard::widthFor(Fit fit) const
+{
+    return amountLeft(fit) + QFontMetrics(amountFont(fit)).horizontalAdvance(amount) + RIGHT_MARGIN;
+}
+
+int BalanceCard::captionLeft(Fit fit) const
+{
+    if (icon().isNull()) return MARGIN;
+    return MARGIN + (fit.smallIcon ? SMALL_ICON + SMALL_GAP : ICON + MARGIN);
+}
+
+int BalanceCard::amountLeft(Fit fit) const
+{
+    return fit.smallIcon && hasCaption() ? MARGIN : captionLeft(fit);
+}
+
+QFont BalanceCard::amountFont(Fit fit) const
 {
     QFont result = font();
-    result.setPixelSize(pixels);
+    result.setPixelSize(hasCaption() ? fit.fontPixels
+                                     : std::max(fit.fontPixels - 2, SMALLEST_FONT));
     result.setWeight(QFont::DemiBold);
     return result;
 }
@@ -54,24 +84,18 @@ void BalanceCard::paintEvent(QPaintEvent*)
     frame.text.clear();
     frame.icon = {};
     painter.drawComplexControl(QStyle::CC_ToolButton, frame);
-    icon().paint(&painter, MARGIN, 0, iconSize().width(), height());
 
-    const bool hasCaption = text() != amount;
-    const int lines = hasCaption + !amount.isEmpty();
-    QRect line(textLeft(), (height() - lines * LINE_HEIGHT) / 2, width() - textLeft() - MARGIN,
-               LINE_HEIGHT);
-    if (hasCaption) {
+    const Fit fit = bestFit();
+    const int lines = hasCaption() + !amount.isEmpty();
+    int top = (height() - lines * LINE_HEIGHT) / 2;
+    icon().paint(&painter, fit.smallIcon ? QRect(MARGIN, top, SMALL_ICON, LINE_HEIGHT)
+                                         : QRect(MARGIN, 0, ICON, height()));
+    if (hasCaption()) {
         painter.setPen(captionColor);
-        painter.drawText(line, Qt::AlignVCenter, caption);
-        line.translate(0, LINE_HEIGHT);
+        painter.drawText(captionLeft(fit), top, width(), LINE_HEIGHT, Qt::AlignVCenter, caption);
+        top += LINE_HEIGHT;
     }
-
-    int pixels = hasCaption ? LARGEST_AMOUNT_FONT : font().pixelSize();
-    while (pixels > SMALLEST_AMOUNT_FONT &&
-           QFontMetrics(amountFont(pixels)).horizontalAdvance(amount) > line.width()) {
-        --pixels;
-    }
-    painter.setFont(amountFont(pixels));
+    painter.setFont(amountFont(fit));
     painter.setPen(palette().color(QPalette::ButtonText));
-    painter.drawText(line, Qt::AlignVCenter | Qt::TextDontClip, amount);
+    painter.drawText(amountLeft(fit), top, width(), LINE_HEIGHT, Qt::AlignVCenter, amount);
 }

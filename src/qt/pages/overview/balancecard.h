@@ -4,7 +4,10 @@
 #include <QToolButton>
 
 // One figure of the overview, beside its icon. The text is a caption, a line break and an amount,
-// or one of the two alone. A long amount gets smaller letters before the card gets wider.
+// or one of the two alone.
+//
+// For a long amount all cards of the same parent first take smaller letters, then smaller icons,
+// and only then more room.
 class BalanceCard : public QToolButton
 {
     Q_OBJECT
@@ -16,12 +19,23 @@ public:
     // Under the caption, or in its place.
     void showAmount(const QString& text, bool withCaption = true);
 
+    QSize sizeHint() const override;
+
 protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
-    int textLeft() const;
-    QFont amountFont(int pixels) const;
+    struct Fit {
+        int fontPixels;
+        bool smallIcon;  // it stands before the first line only
+    };
+
+    bool hasCaption() const { return text() != amount; }
+    Fit bestFit() const;
+    int widthFor(Fit fit) const;
+    int captionLeft(Fit fit) const;
+    int amountLeft(Fit fit) const;
+    QFont amountFont(Fit fit) const;
 
     const QString caption;
     QString amount;

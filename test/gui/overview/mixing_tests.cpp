@@ -1,0 +1,206 @@
+#include "gui/overview/pagetest.h"
+
+#include "chain/chain.h"
+#include "mixwell/client.h"
+#include "qt/pages/overview/mixingpanel.h"
+#include "qt/pages/overview/overviewpage.h"
+#include "qt/window/quenarygui.h"
+#include "util/backupdir.h"
+#include "util/process.h"
+
+#include <QFile>
+#include <QProgressBar>
+#include <QSettings>
+
+#include <filesystem>
+#include <future>
+
+namespace
+{
+class Mixing : public PageTest
+{
+protected:
+    Mixing() { settings["hasMixed"] = "hasMixed"; }
+
+    void startWithBackups(int keys = 200)
+    {
+        startWithCoins({"-createwalletbackups=10", "-keypool=" + std::to_string(keys)});
+    }
+    void toggle()
+    {
+        click(find("toggleMixwell"));
+        ASSERT_TRUE(waitForDialogs());
+    }
+    void step() { window()->findChild<MixingPanel*>()->mixwellStatus(); }
+    std::atomic<int64_t>& keysLeft()
+    {
+        return walletModel()->getWallet()->nKeysLeftSinceAutoBackup;
+    }
+};
+
+TEST_F(Mixing, StartsDenominatesAndStops)
+{
+    settings = {{"fShowAdvancedMWUI", true}, {"nMixwellAmount", 20}};
+    startWithBackups(300);
+    mnodeman.Add(strangeMasternode("127.0.0.1:1", 3600));
+    EXPECT_FALSE(mixwellClient.fAutoBackups);
+    EXPECT_TRUE(comesToRead("labelAmountRounds", "20 tKOVA / 2 Rounds"));
+    EXPECT_TRUE(comesToRead("labelMixwellLastMessage", ""));
+    EXPECT_TRUE(text("labelMixwellEnabled").startsWith("Disabled, keys left: "));
+
+    expectBox("select \"Most Common\" as Type", "Ok");
+    toggle();
+    EXPECT_TRUE(mixwellClient.fEnableMixwell);
+    EXPECT_EQ(text("toggleMixwell"), "Stop Mixing");
+
+    click(find("mixwellAuto"));
+    ASSERT_TRUE(waitUntil([&] { return !rpc("getrawmempool").empty(); }));
+    mine();
+    // All is denominated, which is one of five parts.
+    auto* progress = find<QProgressBar>("mixwellProgress");
+    EXPECT_TRUE(waitUntil([&] { return progress->value() == 20; })) << progress->value();
+    EXPECT_TRUE(progress->toolTip().contains("Denominated: 100%"));
+    step();
+    EXPECT_TRUE(text("labelMixwellEnabled").startsWith("Enabled, keys left: "));
+    EXPECT_TRUE(text("labelMixwellLastMessage").startsWith("Last Mixwell message:"));
+    screenshot("mixing-advanced");
+
+    expectBox("Mixwell was successfully reset.", "Ok");
+    click(find("mixwellReset"));
+    toggle();
+    EXPECT_FALSE(mixwellClient.fEnableMixwell);
+    EXPECT_EQ(text("toggleMixwell"), "Start Mixing");
+
+    // As a command does it.
+    mixwellClient.fEnableMixwell = true;
+    EXPECT_TRUE(comesToRead("toggleMixwell", "Stop Mixing"));
+
+    setOption(OptionsModel::ShowAdvancedMWUI, false);
+    EXPECT_FALSE(progress->isVisible());
+    EXPECT_TRUE(comesToRead("labelMixwellEnabled", "Enabled"));
+}
+
+TEST_F(Mixing, NeedsEnoughCoinsAndThePassphrase)
+{
+    startWithBackups();
+    encryptWallet();
+    auto* page = find<OverviewPage>("OverviewPage");
+    const auto toggleWith = [&](CAmount balance) {
+        page->setBalance({.balance = balance});
+        toggle();
+        return mixwellClient.fEnableMixwell.load();
+    };
+
+    expectBox("Mixwell requires at least 0.01400010 tKOVA to use.");
+    EXPECT_FALSE(toggleWith(1400009));
+
+    expectPassphraseDialog(false);
+    expectBox("user declined to unlock");
+    EXPECT_FALSE(toggleWith(1400010));
+    EXPECT_EQ(lockState(), WalletModel::Locked);
+
+    expectPassphraseDialog(true);
+    EXPECT_TRUE(toggleWith(1400010));
+    EXPECT_EQ(lockState(), WalletModel::UnlockedForMixingOnly);
+}
+
+TEST_F(Mixing, AsksForALevelOfPrivacyWhenNoAmountIsSet)
+{
+    startWithBackups();
+    const std::tuple<const char*, const char*, int> presets[] = {
+        {"buttonHigh", "high", 8}, {"buttonMax", "maximum", 16}, {"buttonBasic", "basic", 2}};
+    for (const auto& [button, level, rounds] : presets) {
+        mixwellClient.nMixwellAmount = 0;
+        expectDialog([&, name = button](QWidget* dialog) {
+            screenshot("mixing-config", dialog);
+            click(find(name, dialog));
+        });
+        expectBox(QString("to %1 (1000.00000000 tKOVA and %2 rounds)").arg(level).arg(rounds));
+        toggle();
+        EXPECT_EQ(QSettings().value("nMixwellRounds").toInt(), rounds);
+        EXPECT_EQ(QSettings().value("nMixwellAmount").toInt(), 1000);
+        EXPECT_TRUE(
+            comesToRead("labelAmountRounds", QString("1 000 tKOVA / %1 Rounds").arg(rounds)));
+        toggle();
+    }
+}
+
+TEST_F(Mixing, BacksUpASmallKeyPoolOnlyAfterKeysWereUsed)
+{
+    startWithBackups(80);
+    keysLeft() = 60;
+    step();
+    EXPECT_EQ(keysLeft(), 60) << "no backup is made while mixing is off";
+
+    // An unexpected second box would fail the test.
+    const auto expectOneBackup = [&] {
+        expectBox("Very low number of keys left", "Ok");
+        ASSERT_TRUE(waitUntil([&] { return keysLeft() > 70; }));
+        ASSERT_TRUE(waitForDialogs());
+        for (int i = 0; i < 20; ++i) {
+            rpc("getwalletinfo");
+            step();
+        }
+    };
+    mixwellClient.fEnableMixwell = true;
+    expectOneBackup();
+    EXPECT_FALSE(std::filesystem::is_empty(GetBackupsDir()));
+    keysLeft() = 70;
+    expectOneBackup();
+}
+
+TEST_F(Mixing, StopsWhenNoBackupCanBeMade)
+{
+    settings["fLowKeysWarning"] = false;
+    startWithBackups();
+    std::filesystem::remove_all(GetBackupsDir());
+    ASSERT_TRUE(QFile(QString::fromStdString(GetBackupsDir().string())).open(QFile::WriteOnly));
+
+    expectBox("Something went wrong on automatic backup:<br><br>Failed to create backup");
+    keysLeft() = 99;
+    mixwellClient.fEnableMixwell = true;
+    ASSERT_TRUE(waitForDialogs());
+    EXPECT_TRUE(waitUntil([&] { return !mixwellClient.fEnableMixwell; }));
+    EXPECT_FALSE(find("frameMixwell")->isEnabled());
+}
+
+TEST_F(Mixing, NeverWaitsForTheChainByItself)
+{
+    settings = {{"fShowAdvancedMWUI", true}, {"fLowKeysWarning", false}};
+    startWithBackups();
+    std::promise<void> locked, done;
+    auto inTime = std::async(std::launch::async, [&] {
+        LOCK(cs_main);
+        locked.set_value();
+        return done.get_future().wait_for(std::chrono::seconds(30)) == std::future_status::ready;
+    });
+    locked.get_future().wait();
+
+    // The figures, a backup and an attempt to mix all need the lock.
+    mixwellClient.fEnableMixwell = true;
+    setOption(OptionsModel::MixwellRounds, 4);
+    keysLeft() = 99;
+    step();
+    click(find("mixwellAuto"));
+    done.set_value();
+    EXPECT_TRUE(inTime.get());
+    EXPECT_TRUE(waitUntil([&] { return text("labelAmountRounds").endsWith("/ 4 Rounds"); }));
+    EXPECT_TRUE(waitUntil([&] { return keysLeft() > 99; }));
+}
+
+TEST_F(Mixing, IsDisabledWithoutAutomaticBackups)
+{
+    startWithCoins({"-enablemixwell"});
+    EXPECT_FALSE(mixwellClient.fEnableMixwell);
+    EXPECT_EQ(text("toggleMixwell"), "(Disabled)");
+    EXPECT_TRUE(find("labelMixwellEnabled")->toolTip().contains("Automatic backups are disabled"));
+    screenshot("mixing-disabled");
+}
+
+TEST_F(Mixing, HasNoDetailsInLiteMode)
+{
+    start({"-litemode"});
+    EXPECT_FALSE(find("frameMixwell")->isVisible());
+    EXPECT_EQ(text("toggleMixwell"), "Start/Stop Mixing");
+}
+}  // namespace
