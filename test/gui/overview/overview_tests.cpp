@@ -49,7 +49,8 @@ protected:
     std::string issue(const std::string& name, const std::string& unit, CAmount amount)
     {
         CAssetData asset;
-        asset.shortName = asset.assetName = asset.assetDesc = name;
+        asset.shortName = name.substr(0, 4);
+        asset.assetName = asset.assetDesc = name;
         asset.assetUnit = unit;
         asset.decimals = 4;
         asset.totalAmount = asset.firstIssueAmount = asset.firstActualAmount = amount;
