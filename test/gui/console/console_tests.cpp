@@ -1,6 +1,6 @@
+#include "gui/busychain.h"
 #include "gui/fixture.h"
 #include "gui/othernode.h"
-#include "chain/chain.h"
 #include "qt/console/rpcconsole.h"
 #include "qt/console/trafficgraphwidget.h"
 #include "qt/models/peertablemodel.h"
@@ -20,8 +20,6 @@
 #include <QTcpServer>
 #include <QTcpSocket>
 #include <QTest>
-
-#include <future>
 
 namespace
 {
@@ -264,13 +262,7 @@ TEST_F(Tools, NoTabWaitsForTheChain)
     open("peers");
     const auto* const peers =
         qobject_cast<PeerTableModel*>(find<QTableView>("peerWidget", tools)->model());
-    std::promise<void> locked, done;
-    auto inTime = std::async(std::launch::async, [&] {
-        LOCK(cs_main);
-        locked.set_value();
-        return done.get_future().wait_for(std::chrono::seconds(30)) == std::future_status::ready;
-    });
-    locked.get_future().wait();
+    BusyChain busy;
     EXPECT_TRUE(waitUntil([&] { return !peers->recordAt(0)->fStateStatsAvailable; }));
     for (const char* tab : {"information", "graph", "repair", "console"}) {
         open(tab);
@@ -278,8 +270,7 @@ TEST_F(Tools, NoTabWaitsForTheChain)
     }
     enter("getblockcount");
     open("peers");
-    done.set_value();
-    EXPECT_TRUE(inTime.get());
+    EXPECT_TRUE(busy.releaseInTime());
     EXPECT_TRUE(waitUntil([&] { return peers->recordAt(0)->fStateStatsAvailable; }));
 }
 

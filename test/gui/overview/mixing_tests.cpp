@@ -1,6 +1,6 @@
+#include "gui/busychain.h"
 #include "gui/overview/pagetest.h"
 
-#include "chain/chain.h"
 #include "mixwell/client.h"
 #include "qt/pages/overview/mixingpanel.h"
 #include "qt/pages/overview/overviewpage.h"
@@ -13,7 +13,6 @@
 #include <QSettings>
 
 #include <filesystem>
-#include <future>
 
 namespace
 {
@@ -168,13 +167,7 @@ TEST_F(Mixing, NeverWaitsForTheChainByItself)
 {
     settings = {{"fShowAdvancedMWUI", true}, {"fLowKeysWarning", false}};
     startWithBackups();
-    std::promise<void> locked, done;
-    auto inTime = std::async(std::launch::async, [&] {
-        LOCK(cs_main);
-        locked.set_value();
-        return done.get_future().wait_for(std::chrono::seconds(30)) == std::future_status::ready;
-    });
-    locked.get_future().wait();
+    BusyChain busy;
 
     // The figures, a backup and an attempt to mix all need the lock.
     mixwellClient.fEnableMixwell = true;
@@ -182,8 +175,7 @@ TEST_F(Mixing, NeverWaitsForTheChainByItself)
     keysLeft() = 99;
     step();
     click(find("mixwellAuto"));
-    done.set_value();
-    EXPECT_TRUE(inTime.get());
+    EXPECT_TRUE(busy.releaseInTime());
     EXPECT_TRUE(waitUntil([&] { return text("labelAmountRounds").endsWith("/ 4 Rounds"); }));
     EXPECT_TRUE(waitUntil([&] { return keysLeft() > 99; }));
 }

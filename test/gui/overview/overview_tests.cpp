@@ -120,10 +120,10 @@ TEST_F(Overview, KeepsOneRowForEachAssetWithTheNewestOnTop)
 {
     start();
     page()->updateAssetsInfo({{1, 0, 0, 4, "a", "A"}, {2, 0, 0, 4, "b", "B"}});
-    page()->updateAssetsInfo({{123456789, 7, 11, 4, "b", "B"}, {0, 0, 0, 8, "c", "b"}});
+    page()->updateAssetsInfo({{123456789, 7, 11, 4, "b", "B"}, {0, 0, 0, 8, "c\n9", "b"}});
     EXPECT_EQ(assetNames().join(' '), "b B A");
     EXPECT_EQ(text("labelOtherTotal", row("A")), "0.0001 a");
-    EXPECT_EQ(text("labelOtherTotal", row("b")), "0.00000000 c");
+    EXPECT_EQ(text("labelOtherTotal", row("b")), "0.00000000 c\uFFFD9");
     EXPECT_EQ(text("labelOtherAvailable", row("B")), "12'345.6789 b");
     EXPECT_EQ(text("labelOtherPending", row("B")), "0.0007 b");
     EXPECT_EQ(text("labelOtherLocked", row("B")), "0.0011 b");

@@ -1,5 +1,5 @@
 // The window beside a node that is behind, catches up, and is busy.
-#include "chain/chain.h"
+#include "gui/busychain.h"
 #include "gui/fixture.h"
 #include "qt/models/walletmodel.h"
 #include "qt/util/networkstyle.h"
@@ -17,7 +17,6 @@
 #include <QTest>
 
 #include <cmath>
-#include <future>
 #include <iostream>
 
 using Sync = GuiTest;
@@ -82,14 +81,7 @@ TEST_F(Sync, NoPageWaitsForTheChainByItself)
     for (const char* page : {"overview", "send", "receive", "history", "lockedHistory", "assets",
                              "applications", "candy", "masternodes"}) {
         gotoPage(page);
-        std::promise<void> locked, done;
-        auto inTime = std::async(std::launch::async, [&] {
-            LOCK(cs_main);
-            locked.set_value();
-            return done.get_future().wait_for(std::chrono::seconds(30)) ==
-                   std::future_status::ready;
-        });
-        locked.get_future().wait();
+        BusyChain busy;
         // Long enough for every timer of a second.
         for (QDeadlineTimer time(1200); !time.hasExpired();) {
             QElapsedTimer round;
@@ -98,8 +90,7 @@ TEST_F(Sync, NoPageWaitsForTheChainByItself)
             QTest::qWait(10);
             longestRound = std::max(longestRound, round.elapsed());
         }
-        done.set_value();
-        EXPECT_TRUE(inTime.get()) << page;
+        EXPECT_TRUE(busy.releaseInTime()) << page;
     }
     std::cout << "The longest round of events took " << longestRound << " ms\n";
 }

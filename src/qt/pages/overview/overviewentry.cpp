@@ -20,6 +20,15 @@ namespace
 constexpr int LOGO_SIZE = 40;
 constexpr int THEME_ICON_SIZE = 20;
 
+// A line break in a unit would let "\n9999" pass for an amount.
+QString OnOneLine(QString text)
+{
+    for (QChar& c : text) {
+        if (c.isSpace() && c.category() != QChar::Separator_Space) c = QChar::ReplacementCharacter;
+    }
+    return text;
+}
+
 QLabel* Selectable(const QString& name)
 {
     QLabel* label = plainLabel(name);
@@ -73,7 +82,7 @@ QLayout* OverViewEntry::createName()
     iconLabel->setPixmap(themeIcon("about").pixmap(THEME_ICON_SIZE));
 
     QLabel* name = Selectable("assetsLabel");
-    name->setText(assetName);
+    name->setText(OnOneLine(assetName));
 
     auto* row = new QHBoxLayout;
     row->setSpacing(14);
@@ -103,7 +112,8 @@ void OverViewEntry::setAssetsInfo(const AssetBalance& balance)
 {
     const auto format = [&](CAmount amount) {
         return QuenaryUnits::formatWithUnit(balance.decimals, amount, false,
-                                            QuenaryUnits::GroupAlways, true, balance.unit);
+                                            QuenaryUnits::GroupAlways, true,
+                                            OnOneLine(balance.unit));
     };
     available->setText(format(balance.amount));
     pending->setText(format(balance.unconfirmedAmount));
