@@ -1,7 +1,7 @@
 // Transactions with a payload that the wallet pays for, as commands and forms make them. The caller
 // checks the fields, and words what goes wrong.
 //
-// It holds cs_main and the wallet's lock from those checks to SendPayload.
+// The caller holds cs_main and the wallet's lock from those checks to SendPayload.
 #pragma once
 
 #include "app/payload/records.h"

@@ -11,12 +11,6 @@ CustomSlider::CustomSlider(QWidget* parent)
     valueLabel->setFixedSize(40, 10);
     setRange(1, 100);
     setValue(USUAL_RATIO);
-    initLabel(2);
-}
-
-void CustomSlider::initLabel(int offset)
-{
-    labelTop = offset + height() / 2;
     setValueLabel();
 }
 
@@ -39,6 +33,6 @@ void CustomSlider::sliderChange(SliderChange change)
 
 void CustomSlider::setValueLabel()
 {
-    valueLabel->move(getLabelX(), labelTop);
+    valueLabel->move(getLabelX(), height() / 2 + 2);
     valueLabel->setText(QString::number(value()) + QChar(0x2030));
 }

@@ -15,16 +15,12 @@ public:
     // From 1 to 100, at the usual ratio.
     explicit CustomSlider(QWidget* parent = nullptr);
 
-    // Puts the label that many pixels below the middle.
-    void initLabel(int offset);
-    int getLabelX() const;
-
 protected:
     void sliderChange(SliderChange change) override;
 
 private:
+    int getLabelX() const;
     void setValueLabel();
 
     QLabel* const valueLabel;
-    int labelTop = 0;
 };

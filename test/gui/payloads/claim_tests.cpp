@@ -11,12 +11,16 @@
 #include "wallet/candylist.h"
 #include "wallet/wallet.h"
 
-#include <QFileDialog>
+#include <QDialog>
+#include <QFile>
+#include <QLabel>
 #include <QLineEdit>
-#include <QMessageBox>
 #include <QPushButton>
 #include <QSpinBox>
 #include <QTableWidget>
+
+#include <algorithm>
+#include <future>
 
 namespace
 {
@@ -89,6 +93,12 @@ protected:
         other->rpc("generate", {std::to_string(blocks)});
         agree();
     }
+    void issueWithCandy()
+    {
+        rpc("issueasset", {"HARB", "Harbour", "Points", "pt", "1000000", "500000", "4", "true",
+                           "true", "100000", "1"});
+        mine();
+    }
     // Gives that many new addresses of the wallet as many coins each.
     void spread(int addresses, int coins)
     {
@@ -156,6 +166,22 @@ TEST_F(Claims, AnotherWalletsCandyAppearsAndIsClaimedInTwoBatches)
     QFile exported(path("candy.csv"));
     ASSERT_TRUE(exported.open(QIODevice::ReadOnly));
     EXPECT_EQ(exported.readAll().count("Harbour"), history->rowCount());
+
+    const QWidget* overview = gotoPage("overview");
+    EXPECT_TRUE(waitUntil([&] {
+        return std::ranges::any_of(overview->findChildren<QLabel*>(), [](const QLabel* label) {
+            return label->isVisible() && label->text() == "Harbour";
+        });
+    }));
+    screenshot("claim-overview");
+
+    // Holding an asset gives no right to it.
+    open("assets");
+    choose("distributeComboBox", 1);
+    fill({{"assetsNameComboBox", "Harbour"}, {"totalAssetsEdit", "1"}});
+    expectPassphrase();
+    expectBox("You are not the admin");
+    press("distributeButton");
 }
 
 TEST_F(Claims, ASecondAttemptSendsWhatIsLeftAndRemovesOnlyItsCandy)
@@ -163,9 +189,7 @@ TEST_F(Claims, ASecondAttemptSendsWhatIsLeftAndRemovesOnlyItsCandy)
     startWithCoins();
     // One address with most of all coins: its share must not count twice.
     const std::string rich = newAddress();
-    rpc("issueasset", {"HARB", "Harbour", "Points", "pt", "1000000", "500000", "4", "true", "true",
-                       "100000", "1"});
-    mine();
+    issueWithCandy();
     const std::string id = rpc("getassetlist")["assetList"][0].get_str();
     mine(400);
     rpc("sendtoaddress", {rich, std::to_string(int(rpc("getbalance").get_real()) - 1000)});
@@ -212,6 +236,58 @@ TEST_F(Claims, ASecondAttemptSendsWhatIsLeftAndRemovesOnlyItsCandy)
     expectResult("Reach the current change limit");
     pressGet(0);
     EXPECT_EQ(table->rowCount(), 1);
+}
+
+TEST_F(Claims, QuittingDuringAClaimNeitherAbortsNorHangs)
+{
+    startWithCoins();
+    issueWithCandy();
+    mine(BLOCKS_UNTIL_CANDY);
+    openList();
+    ASSERT_TRUE(waitUntil([&] { return table->rowCount() == 1; }));
+    click(table->cellWidget(0, 4)->findChild<QPushButton*>());
+    stop();
+}
+
+TEST_F(Claims, ExpireWhenNoFurtherBlockCanHoldThem)
+{
+    startWithCoins();
+    issueWithCandy();
+    ASSERT_TRUE(waitUntil([] { return nodeList().size() == 1; }));
+    // Mining a month of blocks takes minutes, and the page goes by this number alone.
+    const int height = g_nChainHeight.exchange(GetClaimHeights(g_nChainHeight, 1).second);
+    openList();
+    ASSERT_EQ(table->rowCount(), 1);
+    expectBox("Candy expired");
+    pressGet(0);
+    g_nChainHeight = height;
+}
+
+TEST_F(Claims, TypingAndPagingDoNotWaitForTheChain)
+{
+    startWithCoins();
+    issue("Wheat", "kg");
+    setNodeList({madeUp(0, 100)});
+    std::promise<void> held;
+    std::promise<void> done;
+    auto released = std::async(std::launch::async, [&] {
+        LOCK2(cs_main, pwalletMain->cs_wallet);
+        held.set_value();
+        return done.get_future().wait_for(std::chrono::seconds(30));
+    });
+    held.get_future().wait();
+    open("assets");
+    choose("distributeComboBox", 1);
+    fill({{"assetsNameComboBox", "wheat"}});
+    EXPECT_NE(find<QLineEdit>("totalAssetsEdit", page)->placeholderText(), "");
+    open("candy");
+    fill({{"assetsComboBox", "wheat"}});
+    EXPECT_EQ(textOf("candyValueLabel"), "2000.0000");
+    openList();
+    press("lastBtn");
+    EXPECT_EQ(table->rowCount(), 1);
+    done.set_value();
+    EXPECT_EQ(released.get(), std::future_status::ready);
 }
 
 TEST_F(Claims, TheListIsShownPageByPage)

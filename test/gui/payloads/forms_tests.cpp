@@ -9,12 +9,14 @@
 #include "validation/globals.h"
 #include "wallet/wallet.h"
 
-#include <QCheckBox>
+#include <QAbstractButton>
 #include <QComboBox>
 #include <QDialog>
 #include <QLineEdit>
 #include <QScrollArea>
 #include <QScrollBar>
+
+#include <algorithm>
 
 namespace
 {

@@ -145,7 +145,7 @@ void PayloadPages::expectSameAsCommand(const std::string& method,
         mempool.clear();
     }
     rpc("abandontransaction", {ofForm.GetHash().GetHex()});
-    // Another lock time, or the command might make the abandoned transaction again.
+    // Beyond every lock time that it may have, or the command might make the same one again.
     mine(110);
     rpc(method, words);
     EXPECT_FALSE(DescribeOutputs(ofForm).empty());

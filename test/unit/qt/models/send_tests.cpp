@@ -3,6 +3,7 @@
 #include "paymentrequest.pb.h"
 #include "qt/models/addresstablemodel.h"
 #include "qt/models/walletmodeltransaction.h"
+#include "storage/indexrecords.h"
 #include "support/sporks.h"
 #include "validation/globals.h"
 #include "walletmodel_fixture.h"

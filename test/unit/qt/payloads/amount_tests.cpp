@@ -3,6 +3,7 @@
 #include "consensus/heights.h"
 #include "qt/dialogs/payloadform.h"
 #include "qt/pages/assets/assetsdistribute.h"
+#include "qt/pages/assets/assetspage.h"
 #include "qt/pages/candy/candypage.h"
 #include "qt/widgets/assetnamebox.h"
 #include "qt/widgets/customslider.h"
@@ -102,6 +103,24 @@ TEST(AssetForm, KeepsOnlyKeysThatFitTheField)
         QTest::keyClicks(field, keys);
         EXPECT_EQ(field->text().toStdString(), kept) << name;
     }
+}
+
+TEST(AssetForm, TabGoesThroughTheFieldsFromTheTop)
+{
+    AssetsPage page;
+    QWidget* const first = page.findChild<QWidget*>("distributeComboBox");
+    std::string order;
+    for (QWidget* next = first->nextInFocusChain(); next != first;
+         next = next->nextInFocusChain()) {
+        if ((next->focusPolicy() & Qt::TabFocus) && next->isVisibleTo(&page) &&
+            page.findChild<AssetsDistribute*>()->isAncestorOf(next)) {
+            order += next->objectName().toStdString() + " ";
+        }
+    }
+    EXPECT_EQ(order,
+              "assetsNameEdit detectExistButton assetsShortNameEdit assetsUnitEdit totalAssetsEdit "
+              "firstAssetsEdit decimalEdit assetsDescEdit commentsEdit destroyedCheckBox "
+              "distributeCheckBox expireLineEdit assetsCandyRatioSlider distributeButton ");
 }
 
 TEST(RatioSlider, ItsLabelFollowsTheHandle)
