@@ -1,5 +1,6 @@
 #include "qt/dialogs/optionsform.h"
 
+#include "qt/util/forms.h"
 #include "qt/widgets/qvalidatedlineedit.h"
 #include "qt/widgets/qvaluecombobox.h"
 #include "util/threads.h"
@@ -14,30 +15,24 @@
 #include <QSpinBox>
 #include <QTabWidget>
 
+using GUIUtil::named;
+
 namespace
 {
 constexpr int GAP = 10;
 // What belongs to a check box begins under its text.
 constexpr int INDENT = 23;
 
-template <typename Widget, typename... Args>
-Widget* Make(const QString& name, const Args&... args)
-{
-    auto* const widget = new Widget(args...);
-    widget->setObjectName(name);
-    return widget;
-}
-
 QCheckBox* CheckBox(const char* name, const QString& text, const QString& toolTip)
 {
-    auto* const box = Make<QCheckBox>(name, text);
+    auto* const box = named<QCheckBox>(name, text);
     box->setToolTip(toolTip);
     return box;
 }
 
 QSpinBox* SpinBox(const char* name, int minimum, int maximum)
 {
-    auto* const box = Make<QSpinBox>(name);
+    auto* const box = named<QSpinBox>(name);
     box->setRange(minimum, maximum);
     box->setMinimumWidth(96);
     return box;
@@ -45,7 +40,7 @@ QSpinBox* SpinBox(const char* name, int minimum, int maximum)
 
 QLabel* Label(const QString& name, const QString& text, QWidget* buddy = nullptr)
 {
-    auto* const label = Make<QLabel>(name, text);
+    auto* const label = named<QLabel>(name, text);
     label->setTextFormat(Qt::PlainText);
     label->setBuddy(buddy);
     return label;
@@ -72,7 +67,7 @@ QGridLayout* Grid(int stretchColumn)
 
 QVBoxLayout* Page(const char* name)
 {
-    auto* const layout = new QVBoxLayout(Make<QWidget>(name));
+    auto* const layout = new QVBoxLayout(named<QWidget>(name));
     layout->setContentsMargins(0, 18, 0, 0);
     layout->setSpacing(GAP);
     return layout;
@@ -91,7 +86,7 @@ OptionsForm::OptionsForm(QDialog* dialog)
     dialog->setWindowTitle(tr("Options"));
     dialog->setModal(true);
 
-    tabWidget = Make<QTabWidget>("tabWidget");
+    tabWidget = named<QTabWidget>("tabWidget");
     tabWidget->setMinimumWidth(600);
     tabWidget->addTab(mainTab(), tr("&Main"));
     tabWidget->addTab(tabWallet = walletTab(), tr("W&allet"));
@@ -152,7 +147,7 @@ QWidget* OptionsForm::walletTab()
                  tr("If you disable the spending of unconfirmed change, the change from a "
                     "transaction<br/>cannot be used until that transaction has at least one "
                     "confirmation.<br/>This also affects how your balance is computed."));
-    auto* const expert = new QVBoxLayout(Make<QGroupBox>("groupBox", tr("Expert")));
+    auto* const expert = new QVBoxLayout(named<QGroupBox>("groupBox", tr("Expert")));
     expert->setSpacing(GAP);
     for (QCheckBox* box : {coinControlFeatures, showMasternodesTab, showAdvancedMWUI,
                            lowKeysWarning, mixwellMultiSession, spendZeroConfChange}) {
@@ -206,11 +201,11 @@ QWidget* OptionsForm::networkTab()
 
 QLayout* OptionsForm::proxyFields(Proxy& fields, const QString& suffix)
 {
-    fields.host = Make<QValidatedLineEdit>("proxyIp" + suffix);
+    fields.host = named<QValidatedLineEdit>("proxyIp" + suffix);
     fields.host->setToolTip(tr("IP address of the proxy (e.g. IPv4: 127.0.0.1 / IPv6: ::1)"));
     fields.host->setFixedWidth(140);
     fields.host->setEnabled(false);
-    fields.port = Make<QLineEdit>("proxyPort" + suffix);
+    fields.port = named<QLineEdit>("proxyPort" + suffix);
     fields.port->setToolTip(tr("Port of the proxy (e.g. 9050)"));
     fields.port->setFixedWidth(60);
     fields.port->setValidator(new QIntValidator(1, 65535, fields.port));
@@ -252,11 +247,11 @@ QLayout* OptionsForm::reachIndicators()
 
 QWidget* OptionsForm::displayTab()
 {
-    lang = Make<QValueComboBox>("lang");
+    lang = named<QValueComboBox>("lang");
     lang->setToolTip(
         tr("The user interface language can be set here. This setting will take "
            "effect after restarting Kova Core."));
-    auto* const help = Make<QLabel>(
+    auto* const help = named<QLabel>(
         "translationHelpLabel",
         tr("Language missing or translation incomplete? Help with the translations at %1")
             .arg("<a href=\"https://example.org/translate\">example.org/translate</a>"));
@@ -265,12 +260,12 @@ QWidget* OptionsForm::displayTab()
     help->setWordWrap(true);
     help->setTextInteractionFlags(Qt::TextBrowserInteraction);
     help->setOpenExternalLinks(true);
-    theme = Make<QValueComboBox>("theme");
-    unit = Make<QValueComboBox>("unit");
+    theme = named<QValueComboBox>("theme");
+    unit = named<QValueComboBox>("unit");
     unit->setToolTip(
         tr("Choose the default subdivision unit to show in the interface and when sending coins."));
-    digits = Make<QValueComboBox>("digits");
-    thirdPartyTxUrls = Make<QLineEdit>("thirdPartyTxUrls");
+    digits = named<QValueComboBox>("digits");
+    thirdPartyTxUrls = named<QLineEdit>("thirdPartyTxUrls");
     thirdPartyTxUrls->setPlaceholderText("https://example.org/tx/%s");
     thirdPartyTxUrls->setToolTip(
         tr("Third party URLs (e.g. a block explorer) that appear in the transactions tab as "
@@ -312,16 +307,16 @@ QWidget* OptionsForm::overriddenOptions()
 
 QLayout* OptionsForm::buttons()
 {
-    resetButton = Make<QPushButton>("resetButton", tr("&Reset Options"));
+    resetButton = named<QPushButton>("resetButton", tr("&Reset Options"));
     resetButton->setToolTip(tr("Reset all client options to default."));
     resetButton->setAutoDefault(false);
     statusLabel = Label("statusLabel", {});
     statusLabel->setProperty("role", "warning");
     statusLabel->setMinimumWidth(200);
     statusLabel->setWordWrap(true);
-    okButton = Make<QPushButton>("okButton", tr("&OK"));
+    okButton = named<QPushButton>("okButton", tr("&OK"));
     okButton->setProperty("role", "primary");
-    cancelButton = Make<QPushButton>("cancelButton", tr("&Cancel"));
+    cancelButton = named<QPushButton>("cancelButton", tr("&Cancel"));
     cancelButton->setAutoDefault(false);
 
     auto* const row = new QHBoxLayout;

@@ -8,6 +8,7 @@
 #include "consensus/heights.h"
 #include "masternode/list.h"
 #include "mempool/txmempool.h"
+#include "mixwell/records.h"
 #include "peers/alert.h"
 #include "primitives/block.h"
 #include "qt/models/bantablemodel.h"
@@ -28,7 +29,6 @@ namespace
 constexpr int FAST_POLL_MS = 1000;
 constexpr int MASTERNODE_POLL_MS = 4000;
 constexpr int64_t TIP_UPDATE_THROTTLE_MS = 1000;
-constexpr int MIN_MIXING_PROTOCOL = 70210;
 
 const int64_t clientStartupTime = GetTime();
 }  // namespace
@@ -196,7 +196,7 @@ QString ClientModel::getMasternodeCountString() const
 {
     return tr("Total: %1 (MW compatible: %2 / Enabled: %3)")
         .arg(mnodeman.size())
-        .arg(mnodeman.CountEnabled(MIN_MIXING_PROTOCOL))
+        .arg(mnodeman.CountEnabled(MIXING_MIN_PEER_VERSION))
         .arg(mnodeman.CountEnabled());
 }
 

@@ -10,7 +10,6 @@
 #include "qt/models/history/lockedtransactiontablemodel.h"
 #include "qt/models/history/updatetransaction.h"
 #include "qt/models/recentrequeststablemodel.h"
-#include "util/args.h"
 #include "wallet/backup.h"
 #include "wallet/wallet.h"
 
@@ -18,7 +17,6 @@
 
 namespace
 {
-constexpr int64_t DEFAULT_MAX_DISPLAY_TX_COUNT = 10000;
 const std::string REQUEST_KEY_PREFIX = "rr";
 }  // namespace
 
@@ -101,7 +99,7 @@ void WalletModel::createHistory()
     };
     updater = std::make_unique<CUpdateTransaction>(wallet);
 
-    const int limit = static_cast<int>(GetArg("-maxdisplaytxcount", DEFAULT_MAX_DISPLAY_TX_COUNT));
+    const int limit = TransactionTableModel::displayLimit();
     connect(updater.get(), &CUpdateTransaction::historyLoaded, this,
             [this, limit](const QList<TransactionRecord>& records) {
                 for (TransactionTableModel* model : historyModels)

@@ -6,6 +6,7 @@
 #include "app/queries.h"
 #include "chain/chain.h"
 #include "connections/net.h"
+#include "consensus/limits.h"
 #include "governance/spork.h"
 #include "keys/address.h"
 #include "primitives/payload_class.h"
@@ -26,7 +27,6 @@
 
 namespace
 {
-constexpr int MAX_LOCK_MONTHS = 120;
 constexpr size_t MANY_QUICKLOCK_INPUTS = 100;
 
 using enum WalletModel::SendStatus;

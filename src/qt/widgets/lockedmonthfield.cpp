@@ -1,5 +1,6 @@
 #include "qt/widgets/lockedmonthfield.h"
 
+#include "consensus/limits.h"
 #include "qt/util/guiutil.h"
 #include "qt/widgets/amountspinbox.h"
 
@@ -11,14 +12,13 @@
 namespace
 {
 constexpr int MIN_MONTHS = 1;
-constexpr int MAX_MONTHS = 120;
 constexpr int FIRST_MONTHS = 6;
 }  // namespace
 
 LockedMonthField::LockedMonthField(QWidget* parent) : QWidget(parent), months(new QSpinBox(this))
 {
     months->setLocale(QLocale::c());
-    months->setRange(MIN_MONTHS, MAX_MONTHS);
+    months->setRange(MIN_MONTHS, MAX_LOCK_MONTHS);
     months->setValue(FIRST_MONTHS);
     months->setWrapping(true);
     months->setMaximumWidth(200);
@@ -48,12 +48,12 @@ int LockedMonthField::value(bool* valid) const
 void LockedMonthField::setValue(int value)
 {
     // The box would wrap it around.
-    months->setValue(qBound(MIN_MONTHS, value, MAX_MONTHS));
+    months->setValue(qBound(MIN_MONTHS, value, MAX_LOCK_MONTHS));
 }
 
 bool LockedMonthField::validate()
 {
-    const bool valid = months->value() >= MIN_MONTHS && months->value() <= MAX_MONTHS;
+    const bool valid = months->value() >= MIN_MONTHS && months->value() <= MAX_LOCK_MONTHS;
     setValid(valid);
     return valid;
 }

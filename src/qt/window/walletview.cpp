@@ -24,7 +24,6 @@
 #include "qt/util/guiutil.h"
 #include "qt/widgets/buttons.h"
 #include "qt/window/quenarygui.h"
-#include "util/args.h"
 #include "util/ui_interface.h"
 
 #include <QBoxLayout>
@@ -94,7 +93,7 @@ QVBoxLayout* WalletView::withBottomBar(RecordView* view, const QString& name, bo
 
     auto* bar = new QHBoxLayout;
     bar->setSpacing(8);
-    if (const int limit = GetArg("-maxdisplaytxcount", 10000); limit > 0) {
+    if (const int limit = TransactionTableModel::displayLimit(); limit > 0) {
         AddLabel(bar, name + "MaxDisplayLabel", tr("Only display %1 recent record").arg(limit),
                  "caption");
     }

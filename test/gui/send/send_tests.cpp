@@ -211,6 +211,8 @@ TEST_F(SendTest, PaysAnAssetInItsOwnDecimalsAndNeverCoinsInstead)
     click(find("sendButton", page));
     finishSync();
 
+    // Send's shortcut leaves the focus in the field, which then does not tidy its text.
+    type(amount, "012.5");
     const QString question = send("Yes", "confirm-asset");
     EXPECT_SAYS(question, "12.5000 piece" + FUNDS + address);
     EXPECT_SAYS(question, "Total Amount = 12.5000 piece");

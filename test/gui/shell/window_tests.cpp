@@ -157,6 +157,16 @@ TEST_F(MainWindow, StartsMinimisedWithoutASplash)
     EXPECT_TRUE(find<QAction>("optionsAction")->isEnabled());
 }
 
+TEST_F(MainWindow, FollowsTheOptionsOfTheWindows)
+{
+    ASSERT_FALSE(launch({"-splash=0", "-uiplatform=windows", "-maxdisplaytxcount=5", "-lang=de"}));
+    for (const QWidget* widget : qApp->topLevelWidgets()) EXPECT_FALSE(widget->isVisible());
+    ASSERT_TRUE(waitUntil([&] { return window()->isVisible(); }));
+    EXPECT_FALSE(find<QPushButton>("sendButton")->icon().isNull());
+    EXPECT_EQ(find<QLabel>("transactionMaxDisplayLabel")->text(), "Only display 5 recent record");
+    EXPECT_EQ(QApplication::translate("QPlatformTheme", "Cancel"), "Abbrechen");
+}
+
 TEST_F(MainWindow, ChangesTheUnit)
 {
     start();

@@ -8,6 +8,7 @@
 #include "qt/models/optionsmodel.h"
 #include "qt/util/guiutil.h"
 #include "qt/util/units.h"
+#include "util/args.h"
 #include "util/log.h"
 #include "wallet/wallet.h"
 
@@ -20,6 +21,7 @@ namespace
 using Record = TransactionRecord;
 
 constexpr int REDRAW_DELAY_MS = 250;
+constexpr int64_t DEFAULT_DISPLAY_LIMIT = 10000;
 
 auto PlaceOf(const Record& record)
 {
@@ -130,6 +132,11 @@ TransactionTableModel::TransactionTableModel(ModelKind kind, std::vector<RecordC
 }
 
 TransactionTableModel::~TransactionTableModel() = default;
+
+int TransactionTableModel::displayLimit()
+{
+    return static_cast<int>(GetArg("-maxdisplaytxcount", DEFAULT_DISPLAY_LIMIT));
+}
 
 void TransactionTableModel::setRecords(const QList<Record>& records, int limit)
 {

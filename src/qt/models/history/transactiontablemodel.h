@@ -72,6 +72,8 @@ public:
                           QObject* parent = nullptr);
     ~TransactionTableModel() override;
 
+    // The limit that the user has set for every table: -maxdisplaytxcount.
+    static int displayLimit();
     // Replaces the rows by the newest `limit` of those records that are of this model's kind; by
     // all of them when the limit is not positive.
     void setRecords(const QList<TransactionRecord>& records, int limit);

@@ -221,7 +221,8 @@ void CUpdateTransaction::decompose(std::span<const Notice> batch, HistoryChanges
             }
             NewTxData& change = changes[notice.hash];
             change.records = records;
-            change.announce |= notice.announce;
+            // A payment that the pool refused arrives abandoned: it was not sent.
+            change.announce |= notice.announce && wtx && !wtx->IsAbandoned();
         } catch (const std::exception& e) {
             LogPrintError("CUpdateTransaction: cannot read %s: %s", notice.hash.ToString(),
                           e.what());

@@ -1,11 +1,13 @@
 #include "qt/pages/send/sendcoinsentry.h"
 
+#include "app/payload/limits.h"
 #include "qt/dialogs/addressbookpage.h"
 #include "qt/models/addresstablemodel.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodel.h"
 #include "qt/util/forms.h"
 #include "qt/util/guiutil.h"
+#include "qt/util/units.h"
 #include "qt/widgets/addressvalidators.h"
 #include "qt/widgets/buttons.h"
 #include "qt/widgets/labeledit.h"
@@ -21,7 +23,6 @@
 
 using namespace GUIUtil;
 
-static constexpr int MAX_MEMO_BYTES = 500;
 static constexpr int COIN_LOCK_MONTHS = 6;
 static constexpr int ASSET_LOCK_MONTHS = 1;
 
@@ -111,7 +112,7 @@ QWidget* SendCoinsEntry::buildForm()
         tr("The memo content will be written into the block chain, which everyone can see");
     memoLineEdit = withToolTip(memoHint, named<QLineEdit>("memoLineEdit"));
     memoLineEdit->setPlaceholderText(memoHint);
-    limitUtf8Bytes(memoLineEdit, MAX_MEMO_BYTES);
+    limitUtf8Bytes(memoLineEdit, MAX_REMARKS_BYTES);
     messageLineEdit = withToolTip(memoHint, named<QLineEdit>("messageLineEdit"));
     messageLineEdit->setEnabled(false);
     messageLabel = captionFor(messageLineEdit, "messageLabel", tr("&Message:"));
@@ -252,7 +253,8 @@ SendCoinsRecipient SendCoinsEntry::getValue() const
     value.address = payTo->text();
     value.label = addAsLabel->text();
     value.amount = payAmount->value();
-    if (asset) value.assetAmount = payAmount->textValue();
+    // Written out: until it loses the focus, the field may hold ".5", which the wallet refuses.
+    if (asset) value.assetAmount = asset->format(value.amount).remove(QuenaryUnits::THIN_SPACE);
     value.nLockedMonths = lockedMonthCheckBox->isChecked() ? lockedMonth->value() : 0;
     value.message = messageLineEdit->text();
     value.remarks = memoLineEdit->text();

@@ -66,6 +66,21 @@ TEST_F(HistoryWorker, ARescanRaisesTenNoticesAtMost)
     EXPECT_EQ(announced.size(), 10);
 }
 
+TEST_F(HistoryWorker, APaymentThatThePoolRefusedRaisesNoNotice)
+{
+    Follow();
+    const QSignalSpy announced(&Table(), &Model::rowsInserted);
+    const CTransaction refused = Payment({COIN});
+    {
+        // As the commit does it.
+        LOCK2(cs_main, wallet->cs_wallet);
+        ASSERT_TRUE(wallet->AddToWallet(CWalletTx(wallet.get(), refused), false, nullptr));
+        ASSERT_TRUE(wallet->AbandonTransaction(refused.GetHash()));
+    }
+    EXPECT_TRUE(Becomes(refused, Status::Abandoned));
+    EXPECT_EQ(announced.size(), 0);
+}
+
 TEST_F(HistoryWorker, ATransactionThatCannotBeReadLeavesTheOthers)
 {
     Insert({Coins(MAX_MONEY), Coins(MAX_MONEY)});
