@@ -106,7 +106,7 @@ class WindowedTest(desktop.DesktopTest):
         self.assertEqual(node.getblockcount(), 3)
         node.call("stop")
         wait_until(lambda: not processes(), "the end")
-        self.assertEqual(node.log().count(" is up as process "), 2)
+        self.assertEqual(node.log().count("init message: Done loading"), 2)
         self.assertEqual(node.log().count("Shutdown: done"), 2)
 
     def test_a_second_instance_is_refused_and_harms_nothing(self):

@@ -207,6 +207,7 @@ void Transcript::paintMargin()
 {
     const QIcon request = GUIUtil::themeIcon("tx_input");
     const QIcon answer = GUIUtil::themeIcon("tx_output");
+    const QMargins border = QMargins() + iconSide / 5;
     QPainter painter(margin);
     painter.setFont(font());
     painter.setPen(QColor(TIME_COLOUR));
@@ -217,7 +218,8 @@ void Transcript::paintMargin()
         if (!row) continue;
         painter.drawText(GAP, top + fontMetrics().ascent(), row->time);
         const int iconTop = top + (fontMetrics().height() - iconSide) / 2;
-        (row->category == ConsoleCategory::Request ? request : answer)
-            .paint(&painter, timeWidth(), iconTop, iconSide, iconSide);
+        // With a border, or the icons of neighbouring rows would touch.
+        const QRect square = QRect(timeWidth(), iconTop, iconSide, iconSide) - border;
+        (row->category == ConsoleCategory::Request ? request : answer).paint(&painter, square);
     }
 }

@@ -10,6 +10,7 @@
 
 #include <QApplication>
 #include <QCompleter>
+#include <QDeadlineTimer>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
@@ -23,6 +24,13 @@
 
 namespace
 {
+quint16 FreePort()
+{
+    QTcpServer probe;
+    probe.listen(QHostAddress::LocalHost);
+    return probe.serverPort();
+}
+
 class Tools : public GuiTest
 {
 protected:
@@ -156,6 +164,28 @@ TEST_F(Tools, RelocksDuringALongCommandWhichDoesNotHoldUpTheExit)
     EXPECT_FALSE(QFile::exists(path("late.dat")));
 }
 
+TEST_F(Tools, ALongPollDoesNotHoldUpTheExit)
+{
+    const std::string port = std::to_string(FreePort());
+    start({"-server", "-rpcport=" + port});
+    const OtherNode other;
+    rpc("addnode", {other.endpoint(), "onetry"});
+    mine();
+    finishSync();
+    const std::string id = rpc("getblocktemplate")["longpollid"].get_str();
+    open("console");
+    enter("getblockcount");
+    enter(QString(R"(getblocktemplate '{"longpollid": "%1"}')").arg(id.c_str()));
+    ASSERT_TRUE(waitUntil([&] { return transcript().endsWith("\n1"); }));
+    QTest::qWait(200);
+    ASSERT_TRUE(transcript().endsWith("\n1")) << transcript().toStdString();
+
+    // By itself it would look again after a minute.
+    const QDeadlineTimer limit(45000);
+    stop();
+    EXPECT_FALSE(limit.hasExpired());
+}
+
 TEST_F(Tools, InformationAndTrafficFollowTheNode)
 {
     start({"-wallet=other.dat"});
@@ -189,6 +219,12 @@ TEST_F(Tools, InformationAndTrafficFollowTheNode)
         return picture.pixelColor(graph->rect().bottomRight() - QPoint(9, 9)) == Qt::red;
     };
     EXPECT_TRUE(waitUntil(hasCurve));
+    // A picture needs more traffic than a test has time for.
+    graph->setClientModel(nullptr);
+    graph->clear();
+    for (quint64 sample = 0, in = 0, out = 0; sample < 600; ++sample) {
+        graph->addSample(in += 3000 + sample % 170 * 30, out += 500 + sample % 45 * 40);
+    }
     shoot("traffic");
     open("information");
     shoot("information");
