@@ -3,6 +3,7 @@
 #include "qt/console/commandline.h"
 #include "rpc/client.h"
 #include "rpc/server.h"
+#include "util/shutdown.h"
 
 #include <stdexcept>
 
@@ -69,7 +70,6 @@ RPCExecutor::RPCExecutor()
 
 RPCExecutor::~RPCExecutor()
 {
-    stopping = true;
     commandThread.quit();
     commandThread.wait();
 }
@@ -77,7 +77,7 @@ RPCExecutor::~RPCExecutor()
 void RPCExecutor::request(const QString& line)
 {
     QMetaObject::invokeMethod(&onCommandThread, [this, line] {
-        if (stopping) return;
+        if (ShutdownRequested()) return;
         if (const auto message = RunCommandLine(line)) {
             QMetaObject::invokeMethod(this, [this, message] { Q_EMIT reply(*message); });
         }

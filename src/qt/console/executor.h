@@ -4,7 +4,6 @@
 #include <QString>
 #include <QThread>
 
-#include <atomic>
 #include <optional>
 
 enum class ConsoleCategory { Request, Reply, Error };
@@ -26,9 +25,10 @@ class RPCExecutor : public QObject
 
 public:
     RPCExecutor();
-    // Drops the lines that have not begun, and waits for the one that has.
+    // Waits for a command that is running.
     ~RPCExecutor() override;
 
+    // The line is dropped if the program has been asked to end before its turn comes.
     void request(const QString& line);
 
 Q_SIGNALS:
@@ -37,5 +37,4 @@ Q_SIGNALS:
 private:
     QThread commandThread;
     QObject onCommandThread;
-    std::atomic<bool> stopping{false};
 };
