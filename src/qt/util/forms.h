@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QLabel>
+#include <QVariant>
 
 #include <utility>
 
