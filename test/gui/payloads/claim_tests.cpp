@@ -11,6 +11,7 @@
 #include "wallet/candylist.h"
 #include "wallet/wallet.h"
 
+#include <QCoreApplication>
 #include <QDialog>
 #include <QFile>
 #include <QLabel>

@@ -9,6 +9,7 @@
 #include "wallet/wallet.h"
 
 #include <QComboBox>
+#include <QCoreApplication>
 #include <QDialog>
 #include <QLineEdit>
 #include <QMessageBox>
