@@ -5,8 +5,8 @@
 #include "consensus/limits.h"
 #include "mempool/txmempool.h"
 #include "storage/blocktreedb.h"
+#include "storage/databases.h"
 #include "util/log.h"
-#include "validation/globals.h"
 
 bool GetAssetIdCandyInfo(const uint256& assetId, std::map<COutPoint, CCandyInfo>& puts)
 {

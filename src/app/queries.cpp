@@ -1,13 +1,13 @@
 #include "app/queries.h"
 
+#include "app/chainhooks.h"
 #include "app/payload/payload.h"
 #include "consensus/chainparams.h"
 #include "mempool/txmempool.h"
 #include "primitives/payload_class.h"
 #include "primitives/transaction.h"
 #include "storage/blocktreedb.h"
-#include "validation/globals.h"
-#include "validation/lookups.h"
+#include "storage/databases.h"
 
 #include <set>
 
@@ -102,8 +102,7 @@ bool GetAuthByAppIdAddressFromMempool(const uint256& appId, const std::string& a
 bool GetExtendDataByTxId(const uint256& txid, std::vector<std::pair<uint256, std::string>>& data)
 {
     CTransaction tx;
-    uint256 hashBlock;
-    if (!GetTransaction(txid, tx, Params().GetConsensus(), hashBlock, true)) return false;
+    if (!FindTransaction(txid, tx)) return false;
     for (const CTxOut& out : tx.vout) {
         CAppHeader header;
         std::vector<unsigned char> message;

@@ -11,7 +11,7 @@
 #include "primitives/payload_class.h"
 #include "primitives/transaction.h"
 #include "storage/indexrecords.h"
-#include "validation/block_records.h"
+#include "storage/outputs.h"
 
 #include <optional>
 #include <set>

@@ -6,11 +6,10 @@
 #include "app/permissions.h"
 #include "app/queries.h"
 #include "app/rules.h"
-#include "governance/spork.h"
+#include "consensus/sporks.h"
 #include "keys/address.h"
 #include "storage/blocktreedb.h"
-#include "validation/globals.h"
-#include "validation/lookups.h"
+#include "storage/outputs.h"
 
 namespace
 {
@@ -62,8 +61,7 @@ bool CheckAppData(PayloadCheck& check, const uint256& appId, const CAppData& app
     if (app.appDesc.empty() || app.appDesc.size() > MAX_APP_DESC_BYTES) {
         return check.Reject(10, "register_app: invalid app desc");
     }
-    if (app.devType == 0 ||
-        app.devType > sporkManager.GetSporkValue(SPORK_101_DEV_TYPE_MAX_VALUE)) {
+    if (app.devType == 0 || app.devType > GetSporkValue(SPORK_101_DEV_TYPE_MAX_VALUE)) {
         return check.Reject(10,
                             "register_app: invalid developer type, " + std::to_string(app.devType));
     }
@@ -182,8 +180,7 @@ bool CheckAuthority(const PayloadCheck& check, const PayloadOutput& payload)
     if (!ParseAuthData(payload.message, change)) {
         return check.Reject(50, "set_auth: parse reserve failed");
     }
-    if (change.setType == 0 ||
-        change.setType > sporkManager.GetSporkValue(SPORK_102_SET_TYPE_MAX_VALUE)) {
+    if (change.setType == 0 || change.setType > GetSporkValue(SPORK_102_SET_TYPE_MAX_VALUE)) {
         return check.Reject(10, "set_auth: invalid set type");
     }
     const bool grants = payload.header.nAppCmd == PAYLOAD_ADD_AUTH;

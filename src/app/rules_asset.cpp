@@ -5,8 +5,8 @@
 #include "app/queries.h"
 #include "app/rules.h"
 #include "consensus/chainrules.h"
+#include "storage/outputs.h"
 #include "util/tinyformat.h"
-#include "validation/lookups.h"
 
 namespace
 {

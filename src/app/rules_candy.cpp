@@ -11,10 +11,10 @@
 #include "mempool/txmempool.h"
 #include "script/standard.h"
 #include "storage/blocktreedb.h"
+#include "storage/databases.h"
+#include "storage/outputs.h"
 #include "util/log.h"
 #include "util/tinyformat.h"
-#include "validation/globals.h"
-#include "validation/lookups.h"
 
 #include <algorithm>
 

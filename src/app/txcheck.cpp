@@ -1,18 +1,18 @@
 #include "app/txcheck.h"
 
+#include "app/chainhooks.h"
 #include "app/payload/limits.h"
 #include "app/payload/names.h"
 #include "app/payload/payload.h"
 #include "app/rules.h"
+#include "chain/syncstate.h"
 #include "consensus/chainrules.h"
 #include "consensus/validation_state.h"
-#include "masternode/sync.h"
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
+#include "storage/outputs.h"
 #include "util/tinyformat.h"
-#include "validation/globals.h"
-#include "validation/lookups.h"
-#include "validation/relayfee.h"
 
 #include <algorithm>
 
@@ -384,7 +384,7 @@ bool BurnCheck::Finish() const
     const CAmount due = GetCancelledAmount(check.nHeight);
     // Before the node is synchronised it cannot tell at what height a transaction was made.
     const bool fitsHeight =
-        check.fWithMempool ? !masternodeSync.IsBlockchainSynced() || *burnt == due : *burnt >= due;
+        check.fWithMempool ? !IsBlockchainSynced() || *burnt == due : *burnt >= due;
     return (*burnt >= MIN_BURN && *burnt <= MAX_BURN && fitsHeight) ||
            check.Reject(10, prefix + ": invalid kova cancelld amount");
 }

@@ -7,10 +7,10 @@
 #include <algorithm>
 #include <cerrno>
 
+#include "chain/syncstate.h"
 #include "connections/eviction.h"
 #include "connections/local.h"
 #include "connections/net.h"
-#include "masternode/sync.h"
 #include "util/log.h"
 #include "util/process.h"
 #include "util/translation.h"
@@ -134,7 +134,7 @@ void CConnman::AcceptConnection(const ListenSocket& listenSocket)
         CloseSocket(s);
         return;
     }
-    if (fMasterNode && !masternodeSync.IsSynced()) {
+    if (fMasterNode && !IsFullySynced()) {
         LogPrintMessage(
             "AcceptConnection -- masternode is not synced yet, skipping inbound "
             "connection attempt\n");

@@ -6,8 +6,8 @@
 
 #include "connections/local.h"
 #include "connections/net.h"
+#include "connections/servicehooks.h"
 #include "consensus/chainparams.h"
-#include "masternode/announcements.h"
 #include "net/addrman.h"
 #include "net/timedata.h"
 #include "util/args.h"

@@ -4,10 +4,10 @@
 #include <map>
 
 #include "connections/net.h"
-#include "mixwell/broadcast.h"
+#include "connections/servicehooks.h"
 #include "primitives/transaction.h"
-#include "quicklock/quicklock.h"
 #include "util/time.h"
+#include "validation/txlocks.h"
 
 namespace
 {
@@ -47,7 +47,7 @@ void CConnman::RelayTransaction(const CTransaction& tx)
         inv.type = MSG_UBTX;
     } else {
         payload << tx;
-        if (quicklock.HasTxLockRequest(inv.hash)) inv.type = MSG_TXLOCK_REQUEST;
+        if (HasTxLockRequest(inv.hash)) inv.type = MSG_TXLOCK_REQUEST;
     }
     RememberRelayed(inv, std::move(payload));
 

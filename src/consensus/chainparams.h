@@ -10,19 +10,11 @@
 #include <vector>
 
 #include "consensus/params.h"
+#include "keys/network.h"
 #include "util/uint256.h"
 
 class CBlock;
 class COutPoint;
-
-// Which version bytes a Base58Check text begins with.
-enum class Base58Kind : int {
-    PUBKEY_HASH,
-    SCRIPT_HASH,
-    SECRET,
-    EXT_PUBLIC,
-    EXT_SECRET,
-};
 
 struct CDNSSeedData {
     std::string strName;

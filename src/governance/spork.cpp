@@ -13,7 +13,8 @@
 
 CSporkManager sporkManager;
 
-namespace {
+namespace
+{
 
 constexpr int64_t OFF = 4070908800;  // the year 2099
 
@@ -162,4 +163,14 @@ void CSporkManager::Clear()
     mapSporks.clear();
     signerKey.reset();
     nTimeLastReconsider = 0;
+}
+
+bool IsSporkActive(SporkId id)
+{
+    return sporkManager.IsSporkActive(id);
+}
+
+int64_t GetSporkValue(SporkId id)
+{
+    return sporkManager.GetSporkValue(id);
 }

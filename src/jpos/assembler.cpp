@@ -9,6 +9,7 @@
 #include "consensus/validation_state.h"
 #include "jpos/blockfill.h"
 #include "masternode/payments.h"
+#include "mempool/txmempool.h"
 #include "net/timedata.h"
 #include "primitives/merkle.h"
 #include "script/standard.h"

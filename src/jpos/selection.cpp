@@ -3,7 +3,7 @@
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
-#include "governance/spork.h"
+#include "consensus/sporks.h"
 #include "keys/destination.h"
 #include "masternode/sync.h"
 #include "util/log.h"
@@ -71,9 +71,8 @@ struct JposSpork {
 std::optional<JposSpork> GetActiveSpork()
 {
     JposSpork spork;
-    if (sporkManager.IsSporkActive(SPORK_6_JPOS_ENABLED) &&
-        SplitJposSpork(sporkManager.GetSporkValue(SPORK_6_JPOS_ENABLED), spork.height,
-                       spork.officialSeats)) {
+    if (IsSporkActive(SPORK_6_JPOS_ENABLED) &&
+        SplitJposSpork(GetSporkValue(SPORK_6_JPOS_ENABLED), spork.height, spork.officialSeats)) {
         return spork;
     }
     return std::nullopt;

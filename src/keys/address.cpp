@@ -1,7 +1,7 @@
 #include "keys/address.h"
 
-#include "consensus/chainparams.h"
 #include "keys/base58.h"
+#include "keys/network.h"
 #include "support/cleanse.h"
 
 #include <algorithm>
@@ -69,13 +69,13 @@ int CBase58Data::CompareTo(const CBase58Data& other) const
 
 bool CQuenaryAddress::Set(const CKeyID& id)
 {
-    SetData(Params().Base58Prefix(Base58Kind::PUBKEY_HASH), id.begin(), id.end());
+    SetData(GetBase58Prefix(Base58Kind::PUBKEY_HASH), id.begin(), id.end());
     return true;
 }
 
 bool CQuenaryAddress::Set(const CScriptID& id)
 {
-    SetData(Params().Base58Prefix(Base58Kind::SCRIPT_HASH), id.begin(), id.end());
+    SetData(GetBase58Prefix(Base58Kind::SCRIPT_HASH), id.begin(), id.end());
     return true;
 }
 
@@ -94,14 +94,14 @@ bool CQuenaryAddress::IsValid() const
 bool CQuenaryAddress::IsValid(const CChainParams& params) const
 {
     return vchData.size() == HASH_SIZE &&
-           (vchVersion == params.Base58Prefix(Base58Kind::PUBKEY_HASH) ||
-            vchVersion == params.Base58Prefix(Base58Kind::SCRIPT_HASH));
+           (vchVersion == GetBase58Prefix(Base58Kind::PUBKEY_HASH, params) ||
+            vchVersion == GetBase58Prefix(Base58Kind::SCRIPT_HASH, params));
 }
 
 CTxDestination CQuenaryAddress::Get() const
 {
     if (!IsValid()) return CNoDestination();
-    if (vchVersion == Params().Base58Prefix(Base58Kind::PUBKEY_HASH)) {
+    if (vchVersion == GetBase58Prefix(Base58Kind::PUBKEY_HASH)) {
         return IdFrom<CKeyID>(vchData.data());
     }
     return IdFrom<CScriptID>(vchData.data());
@@ -127,7 +127,7 @@ bool CQuenaryAddress::GetIndexKey(uint160& hashBytes, int& type) const
 void CQuenarySecret::SetKey(const CKey& vchSecret)
 {
     assert(vchSecret.IsValid());
-    SetData(Params().Base58Prefix(Base58Kind::SECRET), vchSecret.begin(), vchSecret.end());
+    SetData(GetBase58Prefix(Base58Kind::SECRET), vchSecret.begin(), vchSecret.end());
     if (vchSecret.IsCompressed()) vchData.push_back(1);
 }
 
@@ -140,7 +140,7 @@ bool CQuenarySecret::IsValid() const
 {
     const bool fPayload =
         vchData.size() == CKey::SIZE || (vchData.size() == CKey::SIZE + 1 && vchData.back() == 1);
-    return fPayload && vchVersion == Params().Base58Prefix(Base58Kind::SECRET);
+    return fPayload && vchVersion == GetBase58Prefix(Base58Kind::SECRET);
 }
 
 CKey CQuenarySecret::GetKey() const

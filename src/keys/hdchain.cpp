@@ -1,8 +1,8 @@
 #include "keys/hdchain.h"
 
-#include "consensus/chainparams.h"
 #include "crypto/hash.h"
 #include "keys/mnemonic.h"
+#include "keys/network.h"
 
 #include <algorithm>
 #include <stdexcept>
@@ -103,7 +103,7 @@ uint256 CHDChain::GetSeedHash() const
 
 void CHDChain::DeriveChangeExtKey(uint32_t nAccountIndex, bool fInternal, CExtKey& extKeyRet) const
 {
-    const uint32_t path[] = {44 | BIP32_HARDENED, Params().ExtCoinType() | BIP32_HARDENED,
+    const uint32_t path[] = {44 | BIP32_HARDENED, GetExtCoinType() | BIP32_HARDENED,
                              nAccountIndex | BIP32_HARDENED, fInternal ? 1u : 0u};
     // In secure memory as a whole: a chain code helps to find the keys above it.
     std::vector<CExtKey, secure_allocator<CExtKey>> key(1);
@@ -145,7 +145,6 @@ size_t CHDChain::CountAccounts() const
 
 std::string CHDPubKey::GetKeyPath() const
 {
-    return "m/44'/" + std::to_string(Params().ExtCoinType()) + "'/" +
-           std::to_string(nAccountIndex) + "'/" + std::to_string(nChangeIndex) + "/" +
-           std::to_string(extPubKey.nChild);
+    return "m/44'/" + std::to_string(GetExtCoinType()) + "'/" + std::to_string(nAccountIndex) +
+           "'/" + std::to_string(nChangeIndex) + "/" + std::to_string(extPubKey.nChild);
 }

@@ -1,7 +1,7 @@
 // Whom a coinbase must pay, and the payments of a coinbase that this node makes.
 #include "consensus/chainparams.h"
+#include "consensus/sporks.h"
 #include "consensus/subsidy.h"
-#include "governance/spork.h"
 #include "masternode/blockvalue.h"
 #include "masternode/governancehooks.h"
 #include "masternode/list.h"
@@ -17,7 +17,7 @@ namespace
 // Nothing is known of the old budgets, so a spork says whether their blocks pass.
 bool MayBeBudgetBlock()
 {
-    if (!sporkManager.IsSporkActive(SPORK_13_OLD_SUPERBLOCK_FLAG)) {
+    if (!IsSporkActive(SPORK_13_OLD_SUPERBLOCK_FLAG)) {
         LogPrintCategory("gobject",
                          "IsBlockPayeeValid -- ERROR: Client synced but budget spork is disabled "
                          "and masternode payment is invalid\n");
@@ -53,7 +53,7 @@ bool IsBlockPayeeValid(const CTransaction& coinbase, int height, CAmount blockRe
         return true;
     }
     if (beforeSuperblocks && IsInBudgetWindow(height)) return MayBeBudgetBlock();
-    if (sporkManager.IsSporkActive(SPORK_8_MASTERNODE_PAYMENT_ENFORCEMENT)) {
+    if (IsSporkActive(SPORK_8_MASTERNODE_PAYMENT_ENFORCEMENT)) {
         LogPrintMessage(
             "IsBlockPayeeValid -- ERROR: Invalid masternode payment detected at height %d: %s",
             height, coinbase.ToString());
@@ -68,13 +68,13 @@ bool IsBlockPayeeValid(const CTransaction& coinbase, int height, CAmount blockRe
 void FillBlockPayments(CMutableTransaction& coinbase, int height, CAmount blockReward,
                        CTxOut& masternodePayment, std::vector<CTxOut>& superblockPayments)
 {
-    if (sporkManager.IsSporkActive(SPORK_9_SUPERBLOCKS_ENABLED) && IsSuperblockTriggered(height)) {
+    if (IsSporkActive(SPORK_9_SUPERBLOCKS_ENABLED) && IsSuperblockTriggered(height)) {
         LogPrintCategory(
             "gobject", "FillBlockPayments -- triggered superblock creation at height %d\n", height);
         CreateSuperblock(coinbase, height, superblockPayments);
         return;
     }
-    if (!sporkManager.IsSporkActive(SPORK_8_MASTERNODE_PAYMENT_ENFORCEMENT)) return;
+    if (!IsSporkActive(SPORK_8_MASTERNODE_PAYMENT_ENFORCEMENT)) return;
     mnpayments.FillBlockPayee(coinbase, height, blockReward, masternodePayment);
     LogPrintCategory(
         "mnpayments",

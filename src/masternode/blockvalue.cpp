@@ -1,8 +1,8 @@
 // How much a coinbase may pay.
-#include "consensus/chainparams.h"
-#include "governance/schedule.h"
-#include "governance/spork.h"
 #include "masternode/blockvalue.h"
+#include "consensus/chainparams.h"
+#include "consensus/sporks.h"
+#include "governance/schedule.h"
 #include "masternode/governancehooks.h"
 #include "masternode/payments.h"
 #include "masternode/sync.h"
@@ -10,7 +10,8 @@
 #include "util/log.h"
 #include "util/tinyformat.h"
 
-namespace {
+namespace
+{
 
 // Compares the coinbase with its limit and words the refusal.
 bool IsWithin(CAmount actual, CAmount limit, int height, const char* reason, std::string& error)
@@ -33,19 +34,23 @@ bool IsInBudgetWindow(int height)
 SuperblockVerdict CheckSuperblock(const char* caller, const CTransaction& coinbase, int height,
                                   CAmount blockReward)
 {
-    if (!sporkManager.IsSporkActive(SPORK_9_SUPERBLOCKS_ENABLED)) {
-        LogPrintCategory("gobject", "%s -- Superblocks are disabled, no superblocks allowed\n", caller);
+    if (!IsSporkActive(SPORK_9_SUPERBLOCKS_ENABLED)) {
+        LogPrintCategory("gobject", "%s -- Superblocks are disabled, no superblocks allowed\n",
+                         caller);
         return SuperblockVerdict::DISABLED;
     }
     if (!IsSuperblockTriggered(height)) {
-        LogPrintCategory("gobject", "%s -- No triggered superblock detected at height %d\n", caller, height);
+        LogPrintCategory("gobject", "%s -- No triggered superblock detected at height %d\n", caller,
+                         height);
         return SuperblockVerdict::NOT_TRIGGERED;
     }
     if (!IsSuperblockValid(coinbase, height, blockReward)) {
-        LogPrintMessage("%s -- ERROR: Invalid superblock detected at height %d: %s", caller, height, coinbase.ToString());
+        LogPrintMessage("%s -- ERROR: Invalid superblock detected at height %d: %s", caller, height,
+                        coinbase.ToString());
         return SuperblockVerdict::INVALID;
     }
-    LogPrintCategory("gobject", "%s -- Valid superblock at height %d: %s", caller, height, coinbase.ToString());
+    LogPrintCategory("gobject", "%s -- Valid superblock at height %d: %s", caller, height,
+                     coinbase.ToString());
     return SuperblockVerdict::VALID;
 }
 
@@ -56,7 +61,8 @@ bool IsBlockValueValid(const CBlock& block, int height, CAmount blockReward, std
     const bool synced = masternodeSync.IsSynced();
     error.clear();
     if (fDebug) {
-        LogPrintMessage("block.vtx[0].GetValueOut() %lld <= blockReward %lld\n", actual, blockReward);
+        LogPrintMessage("block.vtx[0].GetValueOut() %lld <= blockReward %lld\n", actual,
+                        blockReward);
     }
 
     if (height < params.nSuperblockStartHeight) {
@@ -64,7 +70,7 @@ bool IsBlockValueValid(const CBlock& block, int height, CAmount blockReward, std
             return IsWithin(actual, blockReward, height,
                             "exceeded block reward, block is not in budget cycle window", error);
         }
-        if (synced && !sporkManager.IsSporkActive(SPORK_13_OLD_SUPERBLOCK_FLAG)) {
+        if (synced && !IsSporkActive(SPORK_13_OLD_SUPERBLOCK_FLAG)) {
             LogPrintCategory("gobject",
                              "IsBlockValueValid -- Client synced but budget spork is disabled, "
                              "checking block value against block reward\n");
@@ -78,28 +84,33 @@ bool IsBlockValueValid(const CBlock& block, int height, CAmount blockReward, std
     }
 
     const CAmount superblockMaxValue = blockReward + GetSuperblockPaymentsLimit(height);
-    LogPrintCategory("gobject", "block.vtx[0].GetValueOut() %lld <= nSuperblockMaxValue %lld\n", actual, superblockMaxValue);
+    LogPrintCategory("gobject", "block.vtx[0].GetValueOut() %lld <= nSuperblockMaxValue %lld\n",
+                     actual, superblockMaxValue);
     if (!synced) {
         if (IsSuperblockHeight(height)) {
             if (fDebug) {
-                LogPrintMessage("IsBlockValueValid -- WARNING: Client not synced, checking superblock max bounds only\n");
+                LogPrintMessage(
+                    "IsBlockValueValid -- WARNING: Client not synced, checking superblock max "
+                    "bounds only\n");
             }
-            return IsWithin(actual, superblockMaxValue, height,
-                            "exceeded superblock max value", error);
+            return IsWithin(actual, superblockMaxValue, height, "exceeded superblock max value",
+                            error);
         }
         return IsWithin(actual, blockReward, height,
                         "exceeded block reward, only regular blocks are allowed at this height",
                         error);
     }
     switch (CheckSuperblock("IsBlockValueValid", block.vtx[0], height, blockReward)) {
-    case SuperblockVerdict::VALID: return true;
-    case SuperblockVerdict::INVALID:
-        error = tinyformat::format("invalid superblock detected at height %d", height);
-        return false;
-    case SuperblockVerdict::NOT_TRIGGERED:
-        return IsWithin(actual, blockReward, height,
-                        "exceeded block reward, no triggered superblock detected", error);
-    case SuperblockVerdict::DISABLED: break;
+        case SuperblockVerdict::VALID:
+            return true;
+        case SuperblockVerdict::INVALID:
+            error = tinyformat::format("invalid superblock detected at height %d", height);
+            return false;
+        case SuperblockVerdict::NOT_TRIGGERED:
+            return IsWithin(actual, blockReward, height,
+                            "exceeded block reward, no triggered superblock detected", error);
+        case SuperblockVerdict::DISABLED:
+            break;
     }
     return IsWithin(actual, blockReward, height, "exceeded block reward, superblocks are disabled",
                     error);

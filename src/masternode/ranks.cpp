@@ -3,7 +3,7 @@
 #include "masternode/list.h"
 
 #include "chain/chain.h"
-#include "governance/spork.h"
+#include "consensus/sporks.h"
 #include "masternode/sync.h"
 #include "masternode/votes.h"
 #include "net/timedata.h"
@@ -120,7 +120,7 @@ std::vector<const CMasternode*> CMasternodeMan::GetPaymentCandidates(int nBlockH
                                                                      bool fFilterSigTime,
                                                                      int nMnCount) const
 {
-    const bool fSentinelRequired = sporkManager.IsSporkActive(SPORK_14_REQUIRE_SENTINEL_FLAG);
+    const bool fSentinelRequired = IsSporkActive(SPORK_14_REQUIRE_SENTINEL_FLAG);
     const int nMinProtocol = mnpayments.GetMinMasternodePaymentsProto();
     const std::set<CScript> scheduled = mnpayments.GetScheduledPayees(nBlockHeight);
     const double now = GetAdjustedTime();

@@ -5,7 +5,7 @@
 #include "masternode/list.h"
 
 #include "connections/node.h"
-#include "masternode/announcements.h"
+#include "connections/servicehooks.h"
 #include "masternode/sync.h"
 #include "net/timedata.h"
 #include "util/log.h"

@@ -1,6 +1,7 @@
 #include "masternode/sync.h"
 
 #include "chain/chain.h"
+#include "chain/syncstate.h"
 #include "consensus/heights.h"
 #include "util/log.h"
 #include "util/time.h"
@@ -10,7 +11,8 @@
 
 CMasternodeSync masternodeSync;
 
-namespace {
+namespace
+{
 
 // The last tip seen outside the initial download was the best header known.
 std::atomic<bool> fReachedBestHeader{false};
@@ -48,28 +50,44 @@ void CMasternodeSync::Reset()
 std::string CMasternodeSync::GetAssetName() const
 {
     switch (nAsset) {
-    case MASTERNODE_SYNC_FAILED: return "MASTERNODE_SYNC_FAILED";
-    case MASTERNODE_SYNC_INITIAL: return "MASTERNODE_SYNC_INITIAL";
-    case MASTERNODE_SYNC_WAITING: return "MASTERNODE_SYNC_WAITING";
-    case MASTERNODE_SYNC_LIST: return "MASTERNODE_SYNC_LIST";
-    case MASTERNODE_SYNC_MNW: return "MASTERNODE_SYNC_MNW";
-    case MASTERNODE_SYNC_GOVERNANCE: return "MASTERNODE_SYNC_GOVERNANCE";
-    case MASTERNODE_SYNC_FINISHED: return "MASTERNODE_SYNC_FINISHED";
-    default: return "UNKNOWN";
+        case MASTERNODE_SYNC_FAILED:
+            return "MASTERNODE_SYNC_FAILED";
+        case MASTERNODE_SYNC_INITIAL:
+            return "MASTERNODE_SYNC_INITIAL";
+        case MASTERNODE_SYNC_WAITING:
+            return "MASTERNODE_SYNC_WAITING";
+        case MASTERNODE_SYNC_LIST:
+            return "MASTERNODE_SYNC_LIST";
+        case MASTERNODE_SYNC_MNW:
+            return "MASTERNODE_SYNC_MNW";
+        case MASTERNODE_SYNC_GOVERNANCE:
+            return "MASTERNODE_SYNC_GOVERNANCE";
+        case MASTERNODE_SYNC_FINISHED:
+            return "MASTERNODE_SYNC_FINISHED";
+        default:
+            return "UNKNOWN";
     }
 }
 
 std::string CMasternodeSync::GetSyncStatus() const
 {
     switch (nAsset) {
-    case MASTERNODE_SYNC_FAILED: return _("Synchronization failed");
-    case MASTERNODE_SYNC_INITIAL: return _("Synchroning blockchain...");
-    case MASTERNODE_SYNC_WAITING: return _("Synchronization pending...");
-    case MASTERNODE_SYNC_LIST: return _("Synchronizing masternodes...");
-    case MASTERNODE_SYNC_MNW: return _("Synchronizing masternode payments...");
-    case MASTERNODE_SYNC_GOVERNANCE: return _("Synchronizing governance objects...");
-    case MASTERNODE_SYNC_FINISHED: return _("Synchronization finished");
-    default: return "";
+        case MASTERNODE_SYNC_FAILED:
+            return _("Synchronization failed");
+        case MASTERNODE_SYNC_INITIAL:
+            return _("Synchroning blockchain...");
+        case MASTERNODE_SYNC_WAITING:
+            return _("Synchronization pending...");
+        case MASTERNODE_SYNC_LIST:
+            return _("Synchronizing masternodes...");
+        case MASTERNODE_SYNC_MNW:
+            return _("Synchronizing masternode payments...");
+        case MASTERNODE_SYNC_GOVERNANCE:
+            return _("Synchronizing governance objects...");
+        case MASTERNODE_SYNC_FINISHED:
+            return _("Synchronization finished");
+        default:
+            return "";
     }
 }
 
@@ -172,4 +190,19 @@ void CMasternodeSync::UpdatedBlockTip(const CBlockIndex* index, bool initialDown
     if (reached && (asset == MASTERNODE_SYNC_INITIAL || asset == MASTERNODE_SYNC_WAITING)) {
         SwitchFrom(asset, connman);
     }
+}
+
+bool IsBlockchainSynced()
+{
+    return masternodeSync.IsBlockchainSynced();
+}
+
+bool IsMasternodeListSynced()
+{
+    return masternodeSync.IsMasternodeListSynced();
+}
+
+bool IsFullySynced()
+{
+    return masternodeSync.IsSynced();
 }

@@ -1,8 +1,8 @@
 // One vote, the tally of one height, and the window of tallies.
 #include "masternode/votes.h"
 
+#include "consensus/sporks.h"
 #include "crypto/hash.h"
-#include "governance/spork.h"
 #include "keys/address.h"
 #include "masternode/list.h"
 #include "masternode/payments.h"
@@ -79,9 +79,8 @@ bool CMasternodeBlockPayees::IsWellCovered() const
 
 int CMasternodePayments::GetMinMasternodePaymentsProto() const
 {
-    return sporkManager.IsSporkActive(SPORK_10_MASTERNODE_PAY_UPDATED_NODES)
-               ? UPDATED_PAYMENT_PROTO_VERSION
-               : MIN_PAYMENT_PROTO_VERSION;
+    return IsSporkActive(SPORK_10_MASTERNODE_PAY_UPDATED_NODES) ? UPDATED_PAYMENT_PROTO_VERSION
+                                                                : MIN_PAYMENT_PROTO_VERSION;
 }
 
 int CMasternodePayments::GetStorageLimit() const

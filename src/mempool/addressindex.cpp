@@ -2,8 +2,7 @@
 #include "mempool/indexmaps.h"
 #include "primitives/payload_class.h"
 #include "storage/coins.h"
-#include "validation/block_records.h"
-#include "validation/inputs.h"
+#include "storage/outputs.h"
 
 void CTxMemPoolIndexes::addAddressIndex(const CTxMemPoolEntry& entry, const CCoinsViewCache& view)
 {

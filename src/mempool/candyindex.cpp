@@ -4,8 +4,8 @@
 #include "mempool/indexmaps.h"
 #include "primitives/payload_class.h"
 #include "storage/coins.h"
+#include "storage/outputs.h"
 #include "util/log.h"
-#include "validation/lookups.h"
 
 int CTxMemPoolIndexes::get_PutCandy_count(const uint256& assetId) const
 {

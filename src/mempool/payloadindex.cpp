@@ -3,8 +3,8 @@
 #include "mempool/entry.h"
 #include "mempool/indexmaps.h"
 #include "primitives/payload_class.h"
-#include "validation/globals.h"
-#include "validation/lookups.h"
+#include "storage/outputs.h"
+#include "storage/databases.h"
 
 #include <optional>
 

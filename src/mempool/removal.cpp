@@ -5,7 +5,6 @@
 #include "mempool/txmempool.h"
 #include "util/log.h"
 #include "util/time.h"
-#include "validation/inputs.h"
 #include "validation/locktime.h"
 
 #include <cassert>

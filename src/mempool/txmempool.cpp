@@ -1,13 +1,14 @@
 #include "mempool/txmempool.h"
 
 #include "mempool/fees.h"
+#include "policy/settings.h"
 #include "serialize/streams.h"
+#include "storage/outputs.h"
 #include "util/log.h"
 #include "util/memusage.h"
 #include "util/money.h"
 #include "util/time.h"
 #include "util/version.h"
-#include "validation/inputs.h"
 
 #include <cassert>
 #include <cmath>
@@ -518,3 +519,5 @@ bool CCoinsViewMemPool::HaveCoins(const uint256& txid) const
 {
     return pool.exists(txid) || base->HaveCoins(txid);
 }
+
+CTxMemPool mempool{CFeeRate(DEFAULT_MIN_RELAY_TX_FEE)};

@@ -225,3 +225,6 @@ public:
 private:
     const CTxMemPool& pool;
 };
+
+// The node's pool.
+extern CTxMemPool mempool;

@@ -6,11 +6,11 @@
 #include <string>
 #include <vector>
 
+#include "connections/servicehooks.h"
 #include "primitives/transaction.h"
 #include "serialize/serialize.h"
 
 class CBlock;
-class CDataStream;
 class CPubKey;
 class CValidationState;
 
@@ -43,8 +43,6 @@ bool AcceptMixingTransaction(CValidationState& state, const CTransaction& tx, Mi
                              bool* missingInputs = nullptr);
 
 bool HaveMixingBroadcast(const uint256& txid);
-// Appends the record of a transaction to the stream; false when there is none.
-bool GetMixingBroadcast(const uint256& txid, CDataStream& record);
 // Keeps the record, unless there is one for its transaction.
 void AddMixingBroadcast(const CUmbrixBroadcastTx& record);
 // A transaction was mined, or with null is in no block. Takes cs_main.

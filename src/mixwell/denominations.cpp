@@ -1,6 +1,7 @@
 #include "mixwell/denominations.h"
 
 #include "consensus/validation_state.h"
+#include "mempool/txmempool.h"
 #include "primitives/payload_class.h"
 #include "primitives/transaction.h"
 #include "script/interpreter.h"

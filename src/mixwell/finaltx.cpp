@@ -3,6 +3,7 @@
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
 #include "masternode/local.h"
+#include "mempool/txmempool.h"
 #include "mixwell/broadcast.h"
 #include "mixwell/server.h"
 #include "net/timedata.h"

@@ -10,10 +10,11 @@
 #include "serialize/streams.h"
 #include "util/args.h"
 #include "util/log.h"
-#include "util/process.h"
+#include "util/misc_warning.h"
 #include "util/strencodings.h"
 #include "util/ui_interface.h"
 #include "util/version.h"
+#include "validation/warnings.h"
 
 CCriticalSection cs_mapAlerts;
 std::map<uint256, CAlert> mapAlerts;
@@ -113,7 +114,7 @@ bool CAlert::ProcessAlert(const std::vector<unsigned char>& alertKey)
     const bool fConcernsMe = AppliesToMe();
     if (fConcernsMe) {
         uiInterface.NotifyAlertChanged(GetHash(), CHANGE_NEW);
-        Notify(strStatusBar);
+        AlertNotify(strStatusBar);
     }
     LogPrintCategory("alert", "accepted alert %d, AppliesToMe()=%d\n", nID, fConcernsMe);
     return true;
@@ -161,19 +162,6 @@ bool CAlert::RelayTo(CNode* pnode, CConnman& connman) const
     }
     connman.PushMessageWithVersionAndFlag(pnode, 0, 0, NetMsgType::ALERT, *this);
     return true;
-}
-
-void CAlert::Notify(const std::string& strMessage)
-{
-    std::string strCommand = GetArg("-alertnotify", std::string());
-    if (strCommand.empty()) return;
-    // The text comes from outside. Without quote characters in it, it stays one word of the shell.
-    const std::string strQuoted = '\'' + SanitizeString(strMessage) + '\'';
-    for (size_t at = 0; (at = strCommand.find("%s", at)) != std::string::npos;) {
-        strCommand.replace(at, 2, strQuoted);
-        at += strQuoted.size();
-    }
-    QueueCommand("-alertnotify", strCommand);
 }
 
 CAlert CAlert::getAlertByHash(const uint256& hash)

@@ -70,8 +70,6 @@ public:
     // Sends it when the peer has to know; once at most. True when it was sent.
     bool RelayTo(CNode* pnode, CConnman& connman) const;
 
-    // Runs the user's -alertnotify command with a warning, without waiting for it.
-    static void Notify(const std::string& strMessage);
     // A null alert when there is none. Any thread may ask.
     static CAlert getAlertByHash(const uint256& hash);
 
@@ -85,10 +83,6 @@ private:
 // The alerts that are kept, by their hash.
 extern CCriticalSection cs_mapAlerts;
 extern std::map<uint256, CAlert> mapAlerts;
-
-// The text of the weightiest alert that concerns this node, when its priority is above the given
-// one. Any thread may ask.
-bool GetAlertAbove(int priority, std::string& text);
 
 // Lets the holder of the alert key warn the network from a running node: a thread that builds,
 // signs and prints an alert with -printalert, and sends it with -sendalert.

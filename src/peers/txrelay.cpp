@@ -14,12 +14,12 @@
 #include "mixwell/broadcast.h"
 #include "net/bloom.h"
 #include "peers/extensions.h"
+#include "peers/lockrequests.h"
 #include "peers/messages.h"
 #include "peers/orphans.h"
 #include "peers/payloads.h"
 #include "peers/peerstate.h"
 #include "primitives/payload_class.h"
-#include "quicklock/quicklock.h"
 #include "script/interpreter.h"
 #include "storage/coins.h"
 #include "util/args.h"
@@ -145,8 +145,7 @@ void OnAccepted(PeerMessage& message, const CInv& inv, const CUmbrixBroadcastTx&
     } else if (inv.type == MSG_TXLOCK_REQUEST) {
         LogPrintMessage("TXLOCKREQUEST -- Transaction Lock Request accepted, txid=%s, peer=%d\n",
                         inv.hash.ToString(), from.id);
-        quicklock.AcceptLockRequest(CTxLockRequest(tx));
-        quicklock.Vote(inv.hash, message.connman);
+        AcceptLockRequest(tx, message.connman);
     }
     mempool.check(*pcoinsTip);
     message.connman.RelayTransaction(tx);
@@ -184,10 +183,10 @@ bool IsTrueDoubleSpend(const CTransaction& tx, const CValidationState& state)
 // Others have to learn of a conflict, and one rival for each coin tells them.
 void OnLockRequestRefused(const CTransaction& tx, const CValidationState& state, CConnman& connman)
 {
-    if (quicklock.HasRejectedRival(tx) || !IsTrueDoubleSpend(tx, state)) {
-        return quicklock.ForgetLockRequest(tx.GetHash());
+    if (HasRejectedRival(tx) || !IsTrueDoubleSpend(tx, state)) {
+        return ForgetLockRequest(tx);
     }
-    quicklock.RejectLockRequest(CTxLockRequest(tx));
+    RejectLockRequest(tx);
     connman.RelayTransaction(tx);
 }
 
@@ -290,7 +289,7 @@ bool HandleTransaction(PeerMessage& message)
     }
 
     LOCK(cs_main);
-    if (fLockRequest && !quicklock.ProcessTxLockRequest(CTxLockRequest(tx), message.connman)) {
+    if (fLockRequest && !ProcessLockRequest(tx, message.connman)) {
         LogPrintCategory("quicklock", "TXLOCKREQUEST -- failed %s\n", inv.hash.ToString());
         return false;
     }

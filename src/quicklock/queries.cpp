@@ -1,7 +1,7 @@
 // What validation, the peers, the wallet and the windows ask about locks.
 #include "quicklock/quicklock.h"
 
-#include "governance/spork.h"
+#include "consensus/sporks.h"
 #include "util/log.h"
 #include "validation/warnings.h"
 
@@ -27,7 +27,7 @@ bool CQuicklock::HoldsItsInputs(const uint256& txid) const
 
 bool CQuicklock::IsAvailable() const
 {
-    return sporkManager.IsSporkActive(SPORK_2_QUICKLOCK_ENABLED);
+    return IsSporkActive(SPORK_2_QUICKLOCK_ENABLED);
 }
 
 bool CQuicklock::HasTxLockRequest(const uint256& txid) const
@@ -74,7 +74,7 @@ bool CQuicklock::IsLockedQuicklockTransaction(const uint256& txid) const
 {
     if (!fEnableQuicklock || IsLargeWorkConflictFound()) return false;
     LOCK(cs_quicklock);
-    return HoldsItsInputs(txid) && sporkManager.IsSporkActive(SPORK_3_QUICKLOCK_BLOCK_FILTERING);
+    return HoldsItsInputs(txid) && IsSporkActive(SPORK_3_QUICKLOCK_BLOCK_FILTERING);
 }
 
 int CQuicklock::GetConfirmations(const uint256& txid) const

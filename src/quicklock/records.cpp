@@ -3,8 +3,8 @@
 #include "chain/chain.h"
 #include "consensus/blockspacing.h"
 #include "consensus/chainparams.h"
+#include "consensus/sporks.h"
 #include "crypto/hash.h"
-#include "governance/spork.h"
 #include "keys/message_signer.h"
 #include "masternode/list.h"
 #include "masternode/local.h"
@@ -90,7 +90,7 @@ std::optional<CAmount> SumOutputs(const CTransaction& tx)
 
 CAmount GetMaxLockValue()
 {
-    const int64_t nCoins = sporkManager.GetSporkValue(SPORK_5_QUICKLOCK_MAX_VALUE);
+    const int64_t nCoins = GetSporkValue(SPORK_5_QUICKLOCK_MAX_VALUE);
     return std::clamp<int64_t>(nCoins, 0, MAX_MONEY / COIN) * COIN;
 }
 }  // namespace

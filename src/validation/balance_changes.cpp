@@ -5,6 +5,7 @@
 #include "primitives/payload_class.h"
 #include "primitives/transaction.h"
 #include "script/standard.h"
+#include "storage/outputs.h"
 #include "validation/block_records.h"
 
 bool BalanceChanges::IsNeeded() const

@@ -3,6 +3,7 @@
 #include "app/candy/changes.h"
 #include "keys/destination.h"
 #include "primitives/amount.h"
+#include "storage/outputs.h"
 
 #include <map>
 #include <vector>

@@ -6,12 +6,11 @@
 #include "consensus/heights.h"
 #include "consensus/limits.h"
 #include "consensus/pow.h"
+#include "consensus/sporks.h"
 #include "consensus/validation_state.h"
-#include "governance/spork.h"
 #include "net/timedata.h"
 #include "primitives/block.h"
 #include "primitives/merkle.h"
-#include "quicklock/quicklock.h"
 #include "util/log.h"
 #include "util/time.h"
 #include "validation/chainrules.h"
@@ -20,6 +19,7 @@
 #include "validation/jpos_check.h"
 #include "validation/locktime.h"
 #include "validation/tx_check.h"
+#include "validation/txlocks.h"
 
 #include <algorithm>
 #include <cmath>
@@ -66,7 +66,7 @@ bool CheckDifficulty(const CBlockHeader& header, CValidationState& state, const 
 // Refuses a block that spends what a completed transaction lock gave to another transaction.
 bool CheckTransactionLocks(const CBlock& block, CValidationState& state)
 {
-    if (!sporkManager.IsSporkActive(SPORK_3_QUICKLOCK_BLOCK_FILTERING)) {
+    if (!IsSporkActive(SPORK_3_QUICKLOCK_BLOCK_FILTERING)) {
         LogPrintMessage("CheckBlock(KOVA): spork is off, skipping transaction locking checks\n");
         return true;
     }
@@ -74,7 +74,7 @@ bool CheckTransactionLocks(const CBlock& block, CValidationState& state)
         if (tx.IsCoinBase()) continue;
         for (const CTxIn& in : tx.vin) {
             uint256 owner;
-            if (!quicklock.GetLockedOutPointTxHash(in.prevout, owner) || owner == tx.GetHash()) {
+            if (!GetLockedOutPointTxHash(in.prevout, owner) || owner == tx.GetHash()) {
                 continue;
             }
             LOCK(cs_main);

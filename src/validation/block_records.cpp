@@ -8,6 +8,7 @@
 #include "storage/blocktreedb.h"
 #include "storage/blockundo.h"
 #include "storage/coins.h"
+#include "storage/outputs.h"
 #include "util/log.h"
 #include "util/version.h"
 #include "validation/globals.h"
@@ -16,37 +17,6 @@
 
 #include <algorithm>
 #include <utility>
-
-bool FindSpentOutputs(const CTransaction& tx, const CCoinsViewCache& view,
-                      std::vector<SpentOutput>& spent)
-{
-    spent.clear();
-    if (tx.IsCoinBase()) return true;
-    for (const CTxIn& in : tx.vin) {
-        const CCoins* coins = view.AccessCoins(in.prevout.hash);
-        if (!coins || !coins->IsAvailable(in.prevout.n)) return false;
-        spent.push_back({&coins->vout[in.prevout.n], coins->nHeight, IsCandyClaim(in, view)});
-    }
-    return true;
-}
-
-AddressType GetAddressKey(const CScript& script, uint160& hash)
-{
-    const auto bytes = script.begin();
-    if (script.IsPayToScriptHash()) {
-        std::copy_n(bytes + 2, uint160::size(), hash.begin());
-        return ADDRESS_SCRIPT_HASH;
-    }
-    if (script.IsPayToPublicKeyHash()) {
-        std::copy_n(bytes + 3, uint160::size(), hash.begin());
-        return ADDRESS_KEY_HASH;
-    }
-    if (script.IsPayToPublicKey()) {
-        hash = Hash160(bytes + 1, script.end() - 1);
-        return ADDRESS_KEY_HASH;
-    }
-    return ADDRESS_NONE;
-}
 
 BlockRecords::BlockRecords(const CBlockTreeDB& db, CBlockIndexBatch& batch,
                            const CBlockIndex& index, size_t txCount)

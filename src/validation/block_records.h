@@ -2,6 +2,7 @@
 
 #include "primitives/amount.h"
 #include "storage/indexrecords.h"
+#include "storage/outputs.h"
 #include "util/uint256.h"
 
 #include <cstdint>
@@ -17,21 +18,6 @@ class CCoinsViewCache;
 class CScript;
 class CTransaction;
 class CTxOut;
-
-// An output that an input refers to. Found once in the view and shared by all who look at the
-// transaction; valid until the view changes.
-struct SpentOutput {
-    const CTxOut* out = nullptr;
-    int nHeight = 0;           // of the block that made it
-    bool fCandyClaim = false;  // the output stays unspent
-};
-
-// One for each input in order, none for a coinbase. False when an output is missing or spent.
-bool FindSpentOutputs(const CTransaction& tx, const CCoinsViewCache& view,
-                      std::vector<SpentOutput>& spent);
-
-// Whom a script pays, as the address and spent indexes name it; ADDRESS_NONE for other scripts.
-AddressType GetAddressKey(const CScript& script, uint160& hash);
 
 // What the transactions of one block mean for the indexes, put into the block's batch. Taking it
 // back is the batch's business. The caller holds cs_main.

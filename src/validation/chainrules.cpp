@@ -1,5 +1,6 @@
 #include "validation/chainrules.h"
 
+#include "app/chainhooks.h"
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/chainrules.h"
@@ -40,9 +41,8 @@ CAmount GetCreatedCoins(const CBlockHeader& header, const CBlockIndex& prev)
 {
     const Consensus::Params& params = Params().GetConsensus();
     if (CheckCriticalBlock(header)) return g_nCriticalReward;
-    return prev.nHeight + 1 < g_nStartJPOSHeight
-               ? GetBlockSubsidy(prev.nBits, prev.nHeight, params)
-               : GetJPOSBlockSubsidy(prev.nHeight, params);
+    return prev.nHeight + 1 < g_nStartJPOSHeight ? GetBlockSubsidy(prev.nBits, prev.nHeight, params)
+                                                 : GetJPOSBlockSubsidy(prev.nHeight, params);
 }
 
 int GetTxHeight(const uint256& txid, uint256* blockHash, int* txVersion)

@@ -15,9 +15,6 @@ CBlock CreateCriticalBlock(const CBlockIndex* prev);
 // Whether the header is the fork block.
 bool CheckCriticalBlock(const CBlockHeader& header);
 
-// The coins that a block creates on top of the given entry, without its fees.
-CAmount GetCreatedCoins(const CBlockHeader& header, const CBlockIndex& prev);
-
 // The height of a transaction in the chain, else that of the next block. The version is set only
 // when the transaction was found in a block.
 int GetTxHeight(const uint256& txid, uint256* blockHash = nullptr, int* txVersion = nullptr);

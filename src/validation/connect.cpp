@@ -1,20 +1,22 @@
 #include "validation/connect.h"
 
+#include "app/chainhooks.h"
 #include "app/txcheck.h"
 #include "chain/chain.h"
+#include "chain/syncstate.h"
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "consensus/limits.h"
 #include "consensus/pow.h"
 #include "consensus/validation_state.h"
 #include "masternode/payments.h"
-#include "masternode/sync.h"
 #include "primitives/block.h"
 #include "primitives/payload_class.h"
 #include "script/interpreter.h"
 #include "storage/blocktreedb.h"
 #include "storage/blockundo.h"
 #include "storage/coins.h"
+#include "storage/outputs.h"
 #include "util/log.h"
 #include "util/time.h"
 #include "util/ui_interface.h"
@@ -237,8 +239,7 @@ bool Connection::Run()
     if (!StoreUndo() || !StoreRecords()) return false;
     view.SetBestBlock(index.GetBlockHash());
     const std::vector<uint256>& assets = records->GetIssuedAssets();
-    if (masternodeSync.IsBlockchainSynced() && !assets.empty())
-        uiInterface.NotifyAssetsFound(assets);
+    if (IsBlockchainSynced() && !assets.empty()) uiInterface.NotifyAssetsFound(assets);
     const double recordTime = TakeTime(time, totals.records);
     LogPrintCategory("bench", "    - Index writing: %.2fms [%.2fs]\n", recordTime,
                      Seconds(totals.records));

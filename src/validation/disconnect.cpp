@@ -3,6 +3,7 @@
 #include "primitives/block.h"
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"
+#include "storage/outputs.h"
 #include "util/log.h"
 #include "validation/connect.h"
 #include "validation/flush.h"

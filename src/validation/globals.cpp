@@ -2,11 +2,7 @@
 
 #include "consensus/heights.h"
 #include "consensus/pow.h"
-#include "mempool/txmempool.h"
-#include "policy/settings.h"
 #include "primitives/block.h"
-#include "storage/blocktreedb.h"
-#include "storage/coins.h"
 
 #include <stdexcept>
 
@@ -16,10 +12,6 @@ std::set<CBlockIndex*> setChangedBlockIndex;
 CBlockIndex* pindexBestInvalidBlock = nullptr;
 uint32_t nNextSequenceId = 1;
 
-std::unique_ptr<CCoinsViewCache> pcoinsTip;
-std::unique_ptr<CBlockTreeDB> pblocktree;
-CTxMemPool mempool{CFeeRate(DEFAULT_MIN_RELAY_TX_FEE)};
-
 VersionBitsCache versionbitscache;
 
 size_t nCoinCacheUsage = 1500000;
@@ -28,10 +20,6 @@ int nScriptCheckThreads = 0;
 
 std::atomic<bool> fImporting{false};
 std::atomic<bool> fReindex{false};
-bool fTxIndex = true;
-bool fAddressIndex = false;
-bool fTimestampIndex = false;
-bool fSpentIndex = false;
 bool fCheckBlockIndex = false;
 bool fCheckpointsEnabled = true;
 bool fRequireStandard = true;

@@ -2,6 +2,7 @@
 
 #include "chain/chain.h"
 #include "consensus/versionbits.h"
+#include "storage/databases.h"
 #include "util/sync.h"
 #include "util/uint256.h"
 
@@ -15,9 +16,6 @@
 #include <vector>
 
 class CBlockHeader;
-class CBlockTreeDB;
-class CCoinsViewCache;
-class CTxMemPool;
 
 // The long-lived state of validation. Guarded by cs_main unless a line says otherwise. Flags that
 // come from an option are written once at start-up, before the threads that read them exist.
@@ -58,12 +56,6 @@ extern CBlockIndex* pindexBestInvalidBlock;
 // The sequence id of the next block whose data arrives.
 extern uint32_t nNextSequenceId;
 
-// Created at start-up over the coin database and the block-tree database, released at shutdown.
-extern std::unique_ptr<CCoinsViewCache> pcoinsTip;
-extern std::unique_ptr<CBlockTreeDB> pblocktree;
-// The memory pool; it has a lock of its own.
-extern CTxMemPool mempool;
-
 extern VersionBitsCache versionbitscache;
 
 // Budget of the coin cache in bytes.
@@ -74,10 +66,6 @@ extern int nScriptCheckThreads;
 
 extern std::atomic<bool> fImporting;
 extern std::atomic<bool> fReindex;
-extern bool fTxIndex;
-extern bool fAddressIndex;
-extern bool fTimestampIndex;
-extern bool fSpentIndex;
 extern bool fCheckBlockIndex;
 extern bool fCheckpointsEnabled;
 extern bool fRequireStandard;

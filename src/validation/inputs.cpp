@@ -10,6 +10,7 @@
 #include "script/interpreter.h"
 #include "script/sigcache.h"
 #include "storage/coins.h"
+#include "storage/outputs.h"
 #include "util/money.h"
 #include "util/threads.h"
 #include "util/tinyformat.h"
@@ -108,20 +109,6 @@ bool CScriptCheck::operator()() noexcept
 {
     const CachingTransactionSignatureChecker checker(ptxTo, nIn, fCacheStore, hasher.get());
     return VerifyScript(ptxTo->vin[nIn].scriptSig, scriptPubKey, nFlags, checker, &error);
-}
-
-bool IsCandyClaim(const CTxIn& in, const CCoinsViewCache& view)
-{
-    if (!in.scriptSig.empty()) return false;
-    const CCoins* coins = view.AccessCoins(in.prevout.hash);
-    return coins && coins->IsAvailable(in.prevout.n) && IsCandyClaim(in, coins->vout[in.prevout.n]);
-}
-
-bool IsCandyClaim(const CTxIn& in, const CTxOut& spent)
-{
-    std::string address;
-    return in.scriptSig.empty() && GetPayloadClass(spent) == PAYLOAD_PUT_CANDY &&
-           GetTxOutAddress(spent, &address) && address == OnSelectedNetwork(g_strPutCandyAddress);
 }
 
 bool Consensus::CheckTxInputs(const CTransaction& tx, CValidationState& state,

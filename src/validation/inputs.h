@@ -20,12 +20,6 @@ class SignatureHasher;
 
 // What a transaction does with the coins that it spends. Callers hold cs_main.
 
-// Whether the input claims candy: it refers to a put-candy output at the fixed address with an
-// empty signature script. Such an input spends nothing, runs no script and leaves no undo record.
-bool IsCandyClaim(const CTxIn& in, const CCoinsViewCache& view);
-// The same for a caller that has the output.
-bool IsCandyClaim(const CTxIn& in, const CTxOut& spent);
-
 // The deferred verification of one input. The transaction must outlive it. The checks of a
 // transaction with many inputs share a hasher.
 class CScriptCheck

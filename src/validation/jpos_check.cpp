@@ -2,14 +2,15 @@
 
 #include "consensus/heights.h"
 #include "consensus/validation_state.h"
-#include "jpos/selection.h"
 #include "keys/message_signer.h"
 #include "primitives/block.h"
+#include "storage/outputs.h"
 #include "util/endian.h"
 #include "util/log.h"
 #include "util/strencodings.h"
 #include "util/time.h"
 #include "validation/lookups.h"
+#include "validation/producers.h"
 
 #include <algorithm>
 #include <optional>

@@ -1,6 +1,8 @@
 #include "validation/lookups.h"
 
+#include "app/chainhooks.h"
 #include "chain/chain.h"
+#include "consensus/chainparams.h"
 #include "keys/address.h"
 #include "mempool/txmempool.h"
 #include "primitives/block.h"
@@ -79,16 +81,6 @@ int GetUTXOConfirmations(const COutPoint& outpoint)
     return height >= 0 && chainActive.Tip() ? chainActive.Height() - height + 1 : -1;
 }
 
-bool GetTxOutAddress(const CTxOut& out, std::string* address)
-{
-    CTxDestination destination;
-    if (!ExtractDestination(out.scriptPubKey, destination)) return false;
-    const CQuenaryAddress text(destination);
-    if (!text.IsValid()) return false;
-    if (address) *address = text.ToString();
-    return true;
-}
-
 bool GetBlockHash(uint256& hash, int height)
 {
     LOCK(cs_main);
@@ -125,4 +117,10 @@ bool GetAddressUnspent(const uint160& addressHash, int type,
     if (!fAddressIndex) return LogPrintError("address index not enabled");
     return pblocktree->ReadAddressUnspentIndex(addressHash, type, outputs) ||
            LogPrintError("unable to get txids for address");
+}
+
+bool FindTransaction(const uint256& txid, CTransaction& tx)
+{
+    uint256 blockHash;
+    return GetTransaction(txid, tx, Params().GetConsensus(), blockHash, true);
 }

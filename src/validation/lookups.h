@@ -36,9 +36,6 @@ bool GetUTXOCoins(const COutPoint& outpoint, CCoins& coins);
 int GetUTXOHeight(const COutPoint& outpoint);
 int GetUTXOConfirmations(const COutPoint& outpoint);
 
-// The address that an output pays to; false when its script has none.
-bool GetTxOutAddress(const CTxOut& out, std::string* address = nullptr);
-
 // Height -1 means the tip.
 bool GetBlockHash(uint256& hash, int height = -1);
 

@@ -10,7 +10,6 @@
 #include "mempool/txmempool.h"
 #include "policy/policy.h"
 #include "policy/settings.h"
-#include "quicklock/quicklock.h"
 #include "util/args.h"
 #include "util/log.h"
 #include "util/money.h"
@@ -22,6 +21,7 @@
 #include "validation/signals.h"
 #include "validation/tip.h"
 #include "validation/tx_check.h"
+#include "validation/txlocks.h"
 
 #include <cmath>
 #include <optional>
@@ -169,13 +169,13 @@ bool Acceptance::CheckAlone()
 
 bool Acceptance::CheckTransactionLocks()
 {
-    if (quicklock.HasTxLockRequest(hash) && !CTxLockRequest(tx).IsValid()) {
+    if (HasTxLockRequest(hash) && !IsValidLockRequest(tx)) {
         LogPrintError("AcceptToMemoryPool : CTxLockRequest %s is invalid", hash.ToString());
         return state.DoS(10, false, REJECT_INVALID, "bad-txlockrequest");
     }
     for (const CTxIn& in : tx.vin) {
         uint256 owner;
-        if (quicklock.GetLockedOutPointTxHash(in.prevout, owner) && owner != hash) {
+        if (GetLockedOutPointTxHash(in.prevout, owner) && owner != hash) {
             LogPrintError(
                 "AcceptToMemoryPool : Transaction %s conflicts with completed Transaction Lock %s",
                 hash.ToString(), owner.ToString());
@@ -200,13 +200,13 @@ bool Acceptance::FindConflicts()
     }
     for (const CTransactionPtr& spender : spenders) {
         const std::string id = spender->GetHash().ToString();
-        if (quicklock.HasTxLockRequest(spender->GetHash())) {
+        if (HasTxLockRequest(spender->GetHash())) {
             LogPrintError(
                 "AcceptToMemoryPool : Transaction %s conflicts with Transaction Lock Request %s",
                 hash.ToString(), id);
             return Reject(REJECT_INVALID, "tx-txlockreq-mempool-conflict");
         }
-        if (quicklock.HasTxLockRequest(hash)) {
+        if (HasTxLockRequest(hash)) {
             LogPrintError(
                 "AcceptToMemoryPool : Transaction Lock Request %s conflicts with transaction %s",
                 hash.ToString(), id);

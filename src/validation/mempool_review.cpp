@@ -9,6 +9,7 @@
 #include "primitives/payload_class.h"
 #include "storage/coins.h"
 #include "storage/indexrecords.h"
+#include "storage/outputs.h"
 #include "util/log.h"
 #include "validation/globals.h"
 #include "validation/lookups.h"

@@ -1,5 +1,6 @@
 #include "validation/relayfee.h"
 
+#include "app/chainhooks.h"
 #include "consensus/chainparams.h"
 #include "mempool/txmempool.h"
 #include "policy/settings.h"

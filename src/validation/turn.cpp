@@ -1,13 +1,13 @@
 #include "validation/turn.h"
 
 #include "chain/chain.h"
+#include "chain/syncstate.h"
 #include "consensus/heights.h"
-#include "jpos/selection.h"
-#include "masternode/sync.h"
 #include "primitives/block.h"
 #include "util/time.h"
 #include "validation/globals.h"
 #include "validation/jpos_check.h"
+#include "validation/producers.h"
 
 #include <algorithm>
 #include <atomic>
@@ -61,7 +61,7 @@ bool IsAheadOfTip(const CBlockIndex& index)
 bool CheckTurn(const CBlock& block, CValidationState& state, const CBlockIndex& prev)
 {
     const int height = prev.nHeight + 1;
-    if (height < g_nStartJPOSHeight || !masternodeSync.IsSynced() ||
+    if (height < g_nStartJPOSHeight || !IsFullySynced() ||
         IsMissedBlock(*chainActive.Tip(), block.nTime)) {
         return true;
     }

@@ -1,11 +1,11 @@
 #include "validation/tx_check.h"
 
+#include "chain/syncstate.h"
 #include "consensus/chainparams.h"
 #include "consensus/chainrules.h"
 #include "consensus/heights.h"
 #include "consensus/limits.h"
 #include "consensus/validation_state.h"
-#include "masternode/sync.h"
 #include "primitives/payload_class.h"
 #include "storage/coins.h"
 #include "util/log.h"
@@ -151,7 +151,7 @@ bool CheckTransaction(const CTransaction& tx, CValidationState& state, CTxSrcTyp
     // A new transaction is judged by the next height, which means little before the chain is
     // synced.
     const auto checksLocks = [&] {
-        return source == TX_SRC_NEW ? masternodeSync.IsBlockchainSynced() : where().inBlock;
+        return source == TX_SRC_NEW ? IsBlockchainSynced() : where().inBlock;
     };
     CAmount coins = 0;
     CAmount assets = 0;

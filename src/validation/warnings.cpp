@@ -5,7 +5,6 @@
 #include "consensus/heights.h"
 #include "consensus/pow.h"
 #include "consensus/versionbits.h"
-#include "peers/alert.h"
 #include "util/args.h"
 #include "util/log.h"
 #include "util/misc_warning.h"
@@ -123,7 +122,7 @@ UnknownRules GetUnknownRules(const CBlockIndex* tip)
 void WarnOfVersions(const std::string& warning)
 {
     SetMiscWarning(warning);
-    if (!fVersionWarned) CAlert::Notify(warning);
+    if (!fVersionWarned) AlertNotify(warning);
     fVersionWarned = true;
 }
 
@@ -194,7 +193,7 @@ void CheckForkWarningConditions()
     if (pindexBestForkTip) {
         const std::string base = pindexBestForkBase->GetBlockHash().ToString();
         if (!fLargeWorkForkFound) {
-            CAlert::Notify("'Warning: Large-work fork detected, forking after block " + base + "'");
+            AlertNotify("'Warning: Large-work fork detected, forking after block " + base + "'");
         }
         LogPrintMessage(
             "%s: Warning: Large valid fork found\n  forking the chain at height %d (%s)\n  lasting "

@@ -3,20 +3,18 @@
 #include "app/payload/names.h"
 #include "app/payload/payload.h"
 #include "chain/chain.h"
+#include "chain/syncstate.h"
 #include "consensus/blockspacing.h"
 #include "consensus/chainrules.h"
 #include "consensus/heights.h"
 #include "consensus/limits.h"
-#include "governance/spork.h"
+#include "consensus/sporks.h"
 #include "keys/address.h"
-#include "masternode/sync.h"
 #include "mempool/txmempool.h"
-#include "mixwell/client.h"
 #include "policy/policy.h"
 #include "policy/settings.h"
 #include "primitives/payload_class.h"
 #include "primitives/txorder.h"
-#include "quicklock/quicklock.h"
 #include "script/sighash.h"
 #include "script/sign.h"
 #include "script/standard.h"
@@ -25,6 +23,7 @@
 #include "util/translation.h"
 #include "util/version.h"
 #include "validation/globals.h"
+#include "wallet/servicehooks.h"
 
 #include <algorithm>
 #include <limits>
@@ -51,7 +50,7 @@ CTransactionBuilder::CTransactionBuilder(CWallet& wallet, CWalletTx& wtx, CReser
       fSign(fSign),
       nCoinType(nCoinType),
       fUseQuicklock(fUseQuicklock),
-      nStartingFee(fUseQuicklock ? CTxLockRequest(CTransaction()).GetMinFee() : 0)
+      nStartingFee(fUseQuicklock ? GetLockRequestFee(CTransaction()) : 0)
 {
 }
 
@@ -63,7 +62,7 @@ bool CTransactionBuilder::Fail(const char* reason)
 
 bool CTransactionBuilder::CheckSynchronized()
 {
-    return masternodeSync.IsBlockchainSynced() || Fail("Synchronizing block data");
+    return IsBlockchainSynced() || Fail("Synchronizing block data");
 }
 
 bool CTransactionBuilder::AddAmount(CAmount& nTotal, CAmount nAmount)
@@ -179,7 +178,7 @@ bool CTransactionBuilder::FailPoorAddress(const CQuenaryAddress& address)
 bool CTransactionBuilder::CheckQuicklockLimit(CAmount nSelected)
 {
     if (!fUseQuicklock) return true;
-    const int64_t nLimit = sporkManager.GetSporkValue(SPORK_5_QUICKLOCK_MAX_VALUE);
+    const int64_t nLimit = GetSporkValue(SPORK_5_QUICKLOCK_MAX_VALUE);
     if (nSelected <= nLimit * COIN) return true;
     Fail(
         "Quicklock doesn't support sending high values of transaction inputs yet. Values of "
@@ -293,7 +292,7 @@ CTransactionBuilder::Fee CTransactionBuilder::CheckFee()
     CAmount nNeeded =
         std::max(nStartingFee, CWallet::GetMinimumFee(nBytes, nTxConfirmTarget, mempool));
     if (coinControl && nNeeded > 0) nNeeded = std::max(nNeeded, coinControl->nMinimumTotalFee);
-    if (fUseQuicklock) nNeeded = std::max(nNeeded, CTxLockRequest(tx).GetMinFee());
+    if (fUseQuicklock) nNeeded = std::max(nNeeded, GetLockRequestFee(tx));
 
     const CAmount nPayloadFee = GetTxAdditionalFee(tx);
     if (nPayloadFee < 0) {
@@ -408,7 +407,7 @@ bool CWallet::CreateTransaction(const std::vector<CRecipient>& vecRecipients, CW
             // Change would tie the mixed coins together.
             nFeeRet += nChange;
             wtx.mapValue["UB"] = "1";
-            mixwellClient.ClearSkippedDenominations();
+            ClearSkippedDenominations();
         } else if (nChange > 0) {
             CScript script;
             if (!builder.GetChosenChangeScript(script) && !builder.GetNewChangeScript(script)) {

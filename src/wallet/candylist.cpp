@@ -4,7 +4,7 @@
 #include "app/candyqueries.h"
 #include "app/queries.h"
 #include "chain/chain.h"
-#include "masternode/sync.h"
+#include "chain/syncstate.h"
 #include "storage/blocktreedb.h"
 #include "util/log.h"
 #include "util/threads.h"
@@ -132,7 +132,7 @@ void ThreadGetAllCandyInfo()
     constexpr int BELOW_NORMAL = 2;
     SetThreadPriority(BELOW_NORMAL);
     NotifyCandyHeight.connect(ListNewCandy);
-    while (!masternodeSync.IsMasternodeListSynced()) MilliSleep(100);
+    while (!IsMasternodeListSynced()) MilliSleep(100);
     while (!ListCandy({})) MilliSleep(PAUSE_BETWEEN_SCANS);
     LogPrintMessage("Message:GetAllCandyInfo finished\n");
 }

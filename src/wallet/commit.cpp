@@ -1,9 +1,10 @@
 #include "consensus/validation_state.h"
+#include "mempool/txmempool.h"
 #include "net/protocol.h"
-#include "quicklock/quicklock.h"
 #include "util/log.h"
 #include "validation/globals.h"
 #include "validation/mempool_accept.h"
+#include "wallet/servicehooks.h"
 #include "wallet/store.h"
 
 #include <exception>
@@ -14,8 +15,7 @@ bool CWallet::CommitTransaction(CWalletTx& wtxNew, CReserveKey& reservekey, CCon
     LOCK2(cs_main, cs_wallet);
     const uint256& txid = wtxNew.GetHash();
     LogPrintMessage("CommitTransaction:\n%s", wtxNew.ToString());
-    if (strCommand == NetMsgType::TXLOCKREQUEST &&
-        !quicklock.CanRequestLock(CTxLockRequest(wtxNew))) {
+    if (strCommand == NetMsgType::TXLOCKREQUEST && !CanRequestLock(wtxNew)) {
         return false;
     }
 

@@ -1,9 +1,9 @@
 #include "wallet/wallet.h"
 
 #include "chain/chain.h"
-#include "quicklock/quicklock.h"
 #include "script/standard.h"
 #include "wallet/affectedkeys.h"
+#include "wallet/servicehooks.h"
 
 #include <algorithm>
 
@@ -20,7 +20,7 @@ int CMerkleTx::GetDepthInMainChain(const CBlockIndex*& pindexRet, bool fQuickloc
         if (nIndex == -1) return -depth;
     }
     if (!fQuicklock || depth > LAST_DEPTH_WITH_LOCK || IsAbandoned()) return depth;
-    return depth + quicklock.GetConfirmations(GetHash());
+    return depth + GetLockConfirmations(GetHash());
 }
 
 int CMerkleTx::GetDepthInMainChain(bool fQuicklock) const

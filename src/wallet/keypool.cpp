@@ -1,7 +1,6 @@
 #include "wallet/wallet.h"
 
 #include "chain/chain.h"
-#include "mixwell/client.h"
 #include "primitives/block.h"
 #include "script/standard.h"
 #include "util/args.h"
@@ -10,6 +9,7 @@
 #include "util/shutdown.h"
 #include "util/translation.h"
 #include "wallet/hdkeys.h"
+#include "wallet/servicehooks.h"
 #include "wallet/store.h"
 
 #include <algorithm>
@@ -266,7 +266,7 @@ bool CWallet::NewKeyPool()
     });
     setInternalKeyPool.clear();
     setExternalKeyPool.clear();
-    mixwellClient.fEnableMixwell = false;  // it has used up what was backed up
+    SwitchMixingOff();  // it has used up what was backed up
     nKeysLeftSinceAutoBackup = 0;
     if (!TopUpKeyPool()) return false;
     LogPrintMessage("CWallet::NewKeyPool rewrote keypool\n");

@@ -1,13 +1,13 @@
 #include "chain/chain.h"
 #include "consensus/chainrules.h"
 #include "keys/address.h"
-#include "mixwell/client.h"
 #include "mixwell/denominations.h"
 #include "primitives/payload_class.h"
 #include "script/standard.h"
 #include "util/log.h"
 #include "util/process.h"
 #include "wallet/mixable.h"
+#include "wallet/servicehooks.h"
 #include "wallet/wallet.h"
 
 #include <boost/thread/thread.hpp>
@@ -118,17 +118,17 @@ int CWallet::GetRealOutpointMixwellRounds(const COutPoint& outpoint) const
 int CWallet::GetOutpointMixwellRounds(const COutPoint& outpoint) const
 {
     LOCK(cs_wallet);
-    return std::min<int>(GetRealOutpointMixwellRounds(outpoint), mixwellClient.nMixwellRounds);
+    return std::min<int>(GetRealOutpointMixwellRounds(outpoint), GetWantedMixwellRounds());
 }
 
 CAmount CWalletTx::GetAnonymizedCredit(bool fUseCache) const
 {
     if (!pwallet || GetBlocksToMaturity() > 0) return 0;
-    return DenominatedCredit(*this, "CWalletTx::GetAnonymizedCredit()", fUseCache,
-                             fAnonymizedCreditCached, nAnonymizedCreditCached, [this](uint32_t i) {
-                                 return pwallet->GetOutpointMixwellRounds({GetHash(), i}) >=
-                                        mixwellClient.nMixwellRounds;
-                             });
+    return DenominatedCredit(
+        *this, "CWalletTx::GetAnonymizedCredit()", fUseCache, fAnonymizedCreditCached,
+        nAnonymizedCreditCached, [this](uint32_t i) {
+            return pwallet->GetOutpointMixwellRounds({GetHash(), i}) >= GetWantedMixwellRounds();
+        });
 }
 
 CAmount CWalletTx::GetDenominatedCredit(bool unconfirmed, bool fUseCache) const
@@ -177,7 +177,7 @@ CAmount CWallet::GetNormalizedAnonymizedBalance() const
         const CWalletTx& wtx = mapWallet.at(outpoint.hash);
         if (wtx.GetDepthInMainChain() < 0) continue;
         total += GetOutpointMixwellRounds(outpoint) * wtx.vout[outpoint.n].nValue /
-                 mixwellClient.nMixwellRounds;
+                 GetWantedMixwellRounds();
     }
     return total;
 }
@@ -213,8 +213,7 @@ CAmount CWallet::GetNeedsToBeAnonymizedBalance(CAmount nMinBalance) const
     if (fLiteMode) return 0;
     const CAmount anonymizable = GetAnonymizableBalance(false, true);
     if (anonymizable < nMinBalance) return 0;
-    const CAmount needed =
-        mixwellClient.nMixwellAmount * COIN - GetAnonymizedBalance() + nMinBalance;
+    const CAmount needed = GetWantedMixedAmount() - GetAnonymizedBalance() + nMinBalance;
     return std::min({needed, anonymizable, MAX_MIXED_AT_ONCE});
 }
 
@@ -241,7 +240,7 @@ bool CWallet::SelectCoinsGrouppedByAddresses(std::vector<CompactTallyItem>& vecT
                !(fMasterNode && out.nValue == MASTERNODE_COLLATERAL &&
                  GetLockedMonthByHeight(height, out, wtx.nVersion) != 0) &&
                out.nValue > SMALLEST_DENOMINATION / 10 &&
-               GetOutpointMixwellRounds({wtx.GetHash(), i}) < mixwellClient.nMixwellRounds;
+               GetOutpointMixwellRounds({wtx.GetHash(), i}) < GetWantedMixwellRounds();
     };
     std::map<CTxDestination, CompactTallyItem> tally;
     for (const CWalletTx* wtx : TxsWithOwnUnspent()) {

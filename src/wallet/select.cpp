@@ -1,10 +1,9 @@
 #include "chain/chain.h"
 #include "consensus/blockspacing.h"
 #include "consensus/chainrules.h"
-#include "governance/spork.h"
+#include "consensus/sporks.h"
 #include "keys/address.h"
 #include "mempool/txmempool.h"
-#include "mixwell/client.h"
 #include "mixwell/denominations.h"
 #include "primitives/payload_class.h"
 #include "util/log.h"
@@ -15,6 +14,7 @@
 #include "validation/globals.h"
 #include "validation/locktime.h"
 #include "wallet/outputs.h"
+#include "wallet/servicehooks.h"
 #include "wallet/wallet.h"
 
 #include <boost/thread/thread.hpp>
@@ -39,7 +39,7 @@ CAmount ValueOf(const COutput& coin)
 
 CAmount MaxValue(bool fUseQuicklock)
 {
-    return fUseQuicklock ? sporkManager.GetSporkValue(SPORK_5_QUICKLOCK_MAX_VALUE) * COIN
+    return fUseQuicklock ? GetSporkValue(SPORK_5_QUICKLOCK_MAX_VALUE) * COIN
                          : std::numeric_limits<CAmount>::max();
 }
 
@@ -284,7 +284,7 @@ bool CWallet::SelectCoinsFrom(const std::vector<COutput>& vAvailable, const CAmo
     };
     const auto isMixed = [this](const COutput& coin) {
         return GetOutpointMixwellRounds({coin.tx->GetHash(), static_cast<uint32_t>(coin.i)}) >=
-               mixwellClient.nMixwellRounds;
+               GetWantedMixwellRounds();
     };
     const bool fSelected = coinControl && coinControl->HasSelected();
 

@@ -5,9 +5,9 @@
 #include "consensus/validation_state.h"
 #include "mempool/txmempool.h"
 #include "net/timedata.h"
+#include "peers/lockrequests.h"
 #include "primitives/block.h"
 #include "primitives/payload_class.h"
-#include "quicklock/quicklock.h"
 #include "util/args.h"
 #include "util/log.h"
 #include "util/process.h"
@@ -76,10 +76,8 @@ bool CWalletTx::RelayWalletTransaction(CConnman* connman, const std::string& str
     LogPrintMessage("Relaying wtx %s\n", GetHash().ToString());
     if (!connman) return false;
     if (strCommand == NetMsgType::TXLOCKREQUEST) {
-        const CTxLockRequest request(*this);
-        if (!quicklock.ProcessTxLockRequest(request, *connman)) return false;
-        quicklock.AcceptLockRequest(request);
-        quicklock.Vote(GetHash(), *connman);
+        if (!ProcessLockRequest(*this, *connman)) return false;
+        AcceptLockRequest(*this, *connman);
     }
     connman->RelayTransaction(*this);
     return true;

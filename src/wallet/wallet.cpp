@@ -2,6 +2,7 @@
 
 #include "chain/chain.h"
 #include "policy/settings.h"
+#include "storage/outputs.h"
 #include "util/args.h"
 #include "util/log.h"
 #include "util/paths.h"

@@ -5,9 +5,9 @@
 #include "consensus/blockspacing.h"
 #include "consensus/heights.h"
 #include "storage/blocktreedb.h"
+#include "storage/databases.h"
 #include "util/log.h"
 #include "util/time.h"
-#include "validation/globals.h"
 
 #include <mutex>
 #include <set>

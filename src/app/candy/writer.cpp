@@ -3,18 +3,18 @@
 #include "app/candy/balances.h"
 #include "app/candy/changes.h"
 #include "app/candy/totals.h"
+#include "app/chainhooks.h"
 #include "chain/chain.h"
 #include "consensus/heights.h"
 #include "primitives/block.h"
 #include "storage/blocktreedb.h"
+#include "storage/databases.h"
 #include "util/endian.h"
 #include "util/log.h"
 #include "util/paths.h"
 #include "util/time.h"
 #include "util/ui_interface.h"
 #include "util/version.h"
-#include "validation/chainrules.h"
-#include "validation/globals.h"
 
 #include <boost/thread/thread.hpp>
 

@@ -10,6 +10,7 @@
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
+#include "storage/outputs.h"
 #include "validation/lookups.h"
 
 #include <map>

@@ -11,6 +11,7 @@
 #include "rpc/util.h"
 #include "rpc/wallet_common.h"
 #include "storage/blocktreedb.h"
+#include "validation/candy_restore.h"
 #include "validation/chainrules.h"
 #include "validation/globals.h"
 #include "wallet/candylist.h"

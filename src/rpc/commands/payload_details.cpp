@@ -9,6 +9,7 @@
 #include "rpc/server.h"
 #include "rpc/txjson.h"
 #include "rpc/util.h"
+#include "storage/outputs.h"
 #include "validation/lookups.h"
 
 #include <functional>

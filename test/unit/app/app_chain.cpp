@@ -8,6 +8,7 @@
 #include "script/sign.h"
 #include "script/standard.h"
 #include "storage/coins.h"
+#include "storage/outputs.h"
 #include "support/chainstate.h"
 #include "validation/globals.h"
 #include "validation/inputs.h"

@@ -14,6 +14,7 @@
 #include "support/fulldisk.h"
 #include "support/testchain.h"
 #include "util/paths.h"
+#include "validation/candy_restore.h"
 
 namespace fs = std::filesystem;
 

@@ -3,6 +3,7 @@
 #include "app/candy/changes.h"
 #include "app/candy/files.h"
 #include "app/candy/totals.h"
+#include "app/chainhooks.h"
 #include "consensus/chainparams.h"
 #include "consensus/chainrules.h"
 #include "keys/address.h"

@@ -1,4 +1,5 @@
 #include "app/candy/writer.h"
+#include "app/chainhooks.h"
 #include "candy_chain.h"
 #include "support/fulldisk.h"
 #include "util/ui_interface.h"

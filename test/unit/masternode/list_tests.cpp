@@ -1,7 +1,7 @@
 #include "masternode/list.h"
 
+#include "connections/servicehooks.h"
 #include "listfixture.h"
-#include "masternode/announcements.h"
 #include "masternode/mixingpermission.h"
 #include "masternode/payments.h"
 #include "script/standard.h"

@@ -11,8 +11,10 @@
 #include "support/testpeer.h"
 #include "util/args.h"
 #include "util/log.h"
+#include "util/misc_warning.h"
 #include "util/time.h"
 #include "util/ui_interface.h"
+#include "validation/warnings.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -151,7 +153,7 @@ TEST_F(AlertTest, RunsTheCommandWithTheTextAsOneWord)
     const TemporaryDirectory dir;
     const std::string file = dir.path / "out";
     SetArg("-alertnotify", "echo %s > " + file + ".new && mv " + file + ".new " + file);
-    CAlert::Notify("It's $(touch " + file + ") `id`; \"x\"");
+    AlertNotify("It's $(touch " + file + ") `id`; \"x\"");
     std::string text;
     ASSERT_TRUE(WaitUntil([&] { return std::filesystem::exists(file); }));
     std::getline(std::ifstream(file), text);

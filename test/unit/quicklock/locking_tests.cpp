@@ -2,6 +2,7 @@
 #include "fixture.h"
 
 #include "masternode/rules.h"
+#include "mempool/txmempool.h"
 #include "support/sporks.h"
 
 using testing::ElementsAre;

@@ -2,6 +2,7 @@
 #include "fixture.h"
 
 #include "crypto/hash.h"
+#include "mempool/txmempool.h"
 #include "util/process.h"
 
 TEST_F(QuicklockTest, ALockGoesSevenBlocksAfterItsOwn)

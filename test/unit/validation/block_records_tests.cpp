@@ -8,6 +8,7 @@
 #include "keys/pubkey.h"
 #include "primitives/payload_class.h"
 #include "script/standard.h"
+#include "storage/outputs.h"
 #include "support/heights.h"
 #include "unit/storage/index_fixture.h"
 #include "validation/balance_changes.h"

@@ -4,6 +4,7 @@
 #include "consensus/chainparams.h"
 #include "mempool/txmempool.h"
 #include "storage/indexrecords.h"
+#include "storage/outputs.h"
 #include "support/testchain.h"
 #include "util/random.h"
 #include "validation/blockfiles.h"

@@ -2,6 +2,7 @@
 
 #include "consensus/validation_state.h"
 #include "mempool/txmempool.h"
+#include "storage/outputs.h"
 #include "util/log.h"
 #include "util/random.h"
 #include "validation/inputs.h"

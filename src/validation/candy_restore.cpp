@@ -1,3 +1,5 @@
+#include "validation/candy_restore.h"
+
 #include "app/candy/archive.h"
 #include "app/candy/balances.h"
 #include "app/candy/totals.h"

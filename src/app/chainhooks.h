@@ -1,0 +1,20 @@
+// What the rules and queries of applications ask of validation, which defines it.
+#pragma once
+
+#include "primitives/amount.h"
+#include "primitives/feerate.h"
+
+class CBlockHeader;
+class CBlockIndex;
+class CTransaction;
+class uint256;
+
+// The least that the chain's rules ask of a transaction with a payload in the next block. The fee
+// that this node relays for must not decide which blocks it takes. The caller holds cs_main.
+CFeeRate GetPayloadFeeRate();
+
+// The coins that a block creates on top of the given entry, without its fees.
+CAmount GetCreatedCoins(const CBlockHeader& header, const CBlockIndex& prev);
+
+// From the pool or the chain. Takes the locks that it needs.
+bool FindTransaction(const uint256& txid, CTransaction& tx);

@@ -1,0 +1,22 @@
+// What keys and addresses need to know of the selected network. The chain parameters answer.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+class CChainParams;
+
+// Which version bytes a Base58Check text begins with.
+enum class Base58Kind : int {
+    PUBKEY_HASH,
+    SCRIPT_HASH,
+    SECRET,
+    EXT_PUBLIC,
+    EXT_SECRET,
+};
+
+const CChainParams& Params();
+const std::vector<unsigned char>& GetBase58Prefix(Base58Kind kind,
+                                                  const CChainParams& params = Params());
+// The second step in the path of an HD key.
+uint32_t GetExtCoinType();

@@ -1,0 +1,61 @@
+// What validation, peers and the wallet ask of Quicklock.
+#include "peers/lockrequests.h"
+#include "quicklock/quicklock.h"
+#include "validation/txlocks.h"
+#include "wallet/servicehooks.h"
+
+bool HasTxLockRequest(const uint256& txid)
+{
+    return quicklock.HasTxLockRequest(txid);
+}
+
+bool IsValidLockRequest(const CTransaction& tx)
+{
+    return CTxLockRequest(tx).IsValid();
+}
+
+bool GetLockedOutPointTxHash(const COutPoint& outpoint, uint256& txid)
+{
+    return quicklock.GetLockedOutPointTxHash(outpoint, txid);
+}
+
+bool ProcessLockRequest(const CTransaction& tx, CConnman& connman)
+{
+    return quicklock.ProcessTxLockRequest(CTxLockRequest(tx), connman);
+}
+
+void AcceptLockRequest(const CTransaction& tx, CConnman& connman)
+{
+    quicklock.AcceptLockRequest(CTxLockRequest(tx));
+    quicklock.Vote(tx.GetHash(), connman);
+}
+
+void RejectLockRequest(const CTransaction& tx)
+{
+    quicklock.RejectLockRequest(CTxLockRequest(tx));
+}
+
+void ForgetLockRequest(const CTransaction& tx)
+{
+    quicklock.ForgetLockRequest(tx.GetHash());
+}
+
+bool HasRejectedRival(const CTransaction& tx)
+{
+    return quicklock.HasRejectedRival(tx);
+}
+
+bool CanRequestLock(const CTransaction& tx)
+{
+    return quicklock.CanRequestLock(CTxLockRequest(tx));
+}
+
+CAmount GetLockRequestFee(const CTransaction& tx)
+{
+    return CTxLockRequest(tx).GetMinFee();
+}
+
+int GetLockConfirmations(const uint256& txid)
+{
+    return quicklock.GetConfirmations(txid);
+}

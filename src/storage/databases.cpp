@@ -1,0 +1,12 @@
+#include "storage/databases.h"
+
+#include "storage/blocktreedb.h"
+#include "storage/coins.h"
+
+std::unique_ptr<CCoinsViewCache> pcoinsTip;
+std::unique_ptr<CBlockTreeDB> pblocktree;
+
+bool fTxIndex = true;
+bool fAddressIndex = false;
+bool fTimestampIndex = false;
+bool fSpentIndex = false;
