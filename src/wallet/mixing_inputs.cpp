@@ -276,5 +276,7 @@ bool CWallet::GetBudgetSystemCollateralTX(CWalletTx& tx, const uint256& hash, CA
         LogPrintMessage("CWallet::GetBudgetSystemCollateralTX -- Error: %s\n", strReason);
         return false;
     }
+    // Back in the pool it would be the next address to be handed out.
+    if (nChangePos != -1) reservekey.KeepKey();
     return true;
 }

@@ -185,6 +185,14 @@ TEST_F(MixingTest, AProposalPaysItsFee)
     EXPECT_EQ(fee->scriptPubKey.size(), 34u);
     EXPECT_EQ(fee->scriptPubKey[0], OP_RETURN);
     EXPECT_EQ(fee->scriptPubKey[2], 0x77);
+
+    // The key of its change is nobody else's.
+    CWalletTx next;
+    ASSERT_TRUE(wallet->GetBudgetSystemCollateralTX(next, uint256S("78"), 5 * COIN, false));
+    ASSERT_EQ(next.vout.size(), 2u);
+    for (const CTxOut& out : next.vout) {
+        EXPECT_EQ(std::ranges::count(wtx.vout, out.scriptPubKey, &CTxOut::scriptPubKey), 0);
+    }
 }
 
 TEST(Denominations, AreNamedByBits)
