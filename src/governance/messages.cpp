@@ -16,12 +16,6 @@
 namespace
 {
 
-void Punish(const CNode* peer, int penalty)
-{
-    LOCK(cs_main);
-    Misbehaving(peer->id, penalty);
-}
-
 // Whether this peer was to be asked for the item. Only one answer counts.
 bool TakeRequestMark(CNode* peer, const uint256& hash)
 {
@@ -68,12 +62,12 @@ void CGovernanceManager::ProcessSyncRequest(CNode* from, CDataStream& payload,
     payload >> nProp >> filter;
     if (!filter.IsWithinSizeConstraints()) {
         LogPrintCategory("gobject", "MNGOVERNANCESYNC -- filter is too large, peer=%d\n", from->id);
-        return Punish(from, GOVERNANCE_PENALTY);
+        return PunishPeer(from->id, GOVERNANCE_PENALTY);
     }
     if (nProp.IsNull()) {
         if (netfulfilledman.HasFulfilledRequest(from->addr, NetMsgType::MNGOVERNANCESYNC)) {
             LogPrintCategory("gobject", "MNGOVERNANCESYNC -- peer already asked me for the list\n");
-            return Punish(from, GOVERNANCE_PENALTY);
+            return PunishPeer(from->id, GOVERNANCE_PENALTY);
         }
         netfulfilledman.AddFulfilledRequest(from->addr, NetMsgType::MNGOVERNANCESYNC);
     }
@@ -188,7 +182,7 @@ void CGovernanceManager::ProcessVoteMessage(CNode* from, CDataStream& payload, C
     LogPrintCategory("gobject", "MNGOVERNANCEOBJECTVOTE -- Rejected vote, error = %s\n",
                      exception.what());
     if (exception.GetNodePenalty() != 0 && masternodeSync.IsSynced()) {
-        Punish(from, exception.GetNodePenalty());
+        PunishPeer(from->id, exception.GetNodePenalty());
     }
 }
 

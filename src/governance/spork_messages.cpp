@@ -147,8 +147,7 @@ void CSporkManager::ReceiveSpork(CNode& from, const CSporkMessage& spork, CConnm
 
     if (!spork.CheckSignature()) {
         LogPrintMessage("CSporkManager::ProcessSpork -- invalid signature\n");
-        LOCK(cs_main);
-        Misbehaving(from.id, 100);
+        PunishPeer(from.id, 100);
         return;
     }
     std::string error;

@@ -3,7 +3,8 @@
 #include "governance/object.h"
 #include "governance/schedule.h"
 #include "keys/address.h"
-#include "primitives/payload_class.h"
+#include "masternode/blockvalue.h"
+#include "masternode/votes.h"
 #include "script/standard.h"
 #include "util/log.h"
 #include "util/strencodings.h"
@@ -55,9 +56,7 @@ bool RefuseBlock(const char* reason, const Args&... args)
 
 std::string CGovernancePayment::GetAddress() const
 {
-    CTxDestination destination;
-    ExtractDestination(script, destination);
-    return CQuenaryAddress(destination).ToString();
+    return PayeeToString(script);
 }
 
 CAmount ParsePaymentAmount(const std::string& text)
@@ -137,16 +136,14 @@ bool CSuperblock::IsValid(const CTransaction& coinbase, int height, CAmount bloc
     return HasEveryPayment(coinbase);
 }
 
-// Each payment needs an output of its own, of coins that the payee can spend: otherwise the
-// producer could keep or freeze it.
+// Each payment needs an output of its own, or the producer could keep one of two equal ones.
 bool CSuperblock::HasEveryPayment(const CTransaction& coinbase) const
 {
     auto cursor = coinbase.vout.begin();
     for (size_t i = 0; i < vecPayments.size(); ++i, ++cursor) {
         const CGovernancePayment& payment = vecPayments[i];
         cursor = std::find_if(cursor, coinbase.vout.end(), [&](const CTxOut& out) {
-            return out.scriptPubKey == payment.script && out.nValue == payment.nAmount &&
-                   out.nUnlockedHeight == 0 && !IsAssetOutput(out);
+            return MakesPayment(out, payment.script, payment.nAmount);
         });
         if (cursor == coinbase.vout.end()) {
             return RefuseBlock(": %d payment %d to %s not found", i, payment.nAmount,

@@ -25,7 +25,6 @@ public:
     std::vector<uint256> AddVote(const CGovernanceVote& vote);
     std::vector<uint256> RemoveVotesFromMasternode(const COutPoint& masternode);
 
-    bool HasVote(const uint256& hash) const { return mapVoteIndex.contains(hash); }
     // Null when it is not there.
     const CGovernanceVote* GetVote(const uint256& hash) const;
     // Newest first.

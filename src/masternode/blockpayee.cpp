@@ -129,7 +129,7 @@ bool CMasternodeBlockPayees::IsTransactionValid(const CTransaction& coinbase) co
     for (const CMasternodePayee& candidate : vecPayees) {
         if (candidate.GetVoteCount() < PAYMENT_VOTES_REQUIRED) continue;
         const bool paid = std::ranges::any_of(coinbase.vout, [&](const CTxOut& out) {
-            return out.scriptPubKey == candidate.payee && out.nValue == share;
+            return MakesPayment(out, candidate.payee, share);
         });
         if (paid) {
             LogPrintCategory("mnpayments",

@@ -7,6 +7,7 @@
 #include "masternode/payments.h"
 #include "masternode/sync.h"
 #include "primitives/block.h"
+#include "primitives/payload_class.h"
 #include "util/log.h"
 #include "util/tinyformat.h"
 
@@ -29,6 +30,12 @@ bool IsInBudgetWindow(int height)
     const Consensus::Params& params = Params().GetConsensus();
     return height >= params.nBudgetPayStartHeight &&
            height % params.nBudgetPayCycleBlocks < params.nBudgetPayWindowBlocks;
+}
+
+bool MakesPayment(const CTxOut& out, const CScript& payee, CAmount amount)
+{
+    return out.scriptPubKey == payee && out.nValue == amount && out.nUnlockedHeight == 0 &&
+           BringsCoins(out);
 }
 
 SuperblockVerdict CheckSuperblock(const char* caller, const CTransaction& coinbase, int height,

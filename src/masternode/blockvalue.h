@@ -3,10 +3,16 @@
 
 #include "primitives/amount.h"
 
+class CScript;
 class CTransaction;
+class CTxOut;
 
 // Before there were superblocks, budgets could be paid at these heights.
 bool IsInBudgetWindow(int height);
+
+// Whether an output makes a payment in coins that the payee can spend. With a lock or a payload of
+// its choice a producer could otherwise freeze or destroy what it owes.
+bool MakesPayment(const CTxOut& out, const CScript& payee, CAmount amount);
 
 enum class SuperblockVerdict { DISABLED, NOT_TRIGGERED, VALID, INVALID };
 

@@ -283,6 +283,11 @@ bool CMasternode::IsBroadcastedWithin(int nSeconds) const
     return SecondsBetween(sigTime, GetAdjustedTime()) < nSeconds;
 }
 
+bool CMasternode::HasPingSinceBroadcast() const
+{
+    return !lastPing.IsEmpty() && SecondsBetween(lastPing.sigTime, sigTime) < MN_MIN_PING_SECONDS;
+}
+
 bool CMasternode::IsPingedWithin(int nWindowSeconds, int64_t nTime) const
 {
     if (lastPing.IsEmpty()) return false;

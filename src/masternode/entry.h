@@ -153,6 +153,8 @@ public:
     std::string GetStatus() const { return GetStateString(); }
 
     bool IsBroadcastedWithin(int nSeconds) const;
+    // False as well for a ping that was made for an earlier broadcast.
+    bool HasPingSinceBroadcast() const;
     // At a time, or with -1 now. False without a ping.
     bool IsPingedWithin(int nWindowSeconds, int64_t nTime = -1) const;
 

@@ -47,12 +47,6 @@ Item ReadItem(CNode* pfrom, CDataStream& vRecv)
     return item;
 }
 
-void Charge(const CNode* pnode, int nDos)
-{
-    LOCK(cs_main);
-    Misbehaving(pnode->id, nDos);
-}
-
 void LogStep(const CMasternodeBroadcast& mnb, const char* before, const char* after)
 {
     LogPrintCategory("masternode",
@@ -96,7 +90,7 @@ bool CMasternodeMan::HaveItem(const CInv& inv) const
     if (inv.type == MSG_MASTERNODE_VERIFY) return mapSeenVerifications.contains(inv.hash);
     // Another peer's copy may have the ping that ours lacks.
     const auto seen = mapSeenBroadcasts.find(inv.hash);
-    return seen != mapSeenBroadcasts.end() && !seen->second.mnb.lastPing.IsEmpty() &&
+    return seen != mapSeenBroadcasts.end() && seen->second.mnb.HasPingSinceBroadcast() &&
            !HasOpenRecoveryRequest(inv.hash);
 }
 
@@ -136,7 +130,7 @@ void CMasternodeMan::ProcessBroadcast(CNode* pfrom, const CMasternodeBroadcast& 
         connman.AddNewAddress(CAddress(mnb.addr, NODE_NETWORK), pfrom->addr,
                               ADDRESS_PENALTY_SECONDS);
     } else if (nDos > 0) {
-        Charge(pfrom, nDos);
+        PunishPeer(pfrom->id, nDos);
     }
     NotifyMasternodeUpdates(connman);
 }
@@ -191,12 +185,12 @@ bool CMasternodeMan::AcceptRepeat(CNode* pfrom, const CMasternodeBroadcast& mnb,
     }
     if (pfrom) CountRecoveryReply(*pfrom, mnb, seen.mnb);
 
-    // A relay that took the ping out of the first copy must not keep the masternode down.
+    // A relay that gave the first copy no ping, or an old one, must not keep the masternode down.
     CMasternode* pmn = Find(mnb.vin.prevout);
-    if (pmn && pmn->lastPing.IsEmpty() && mnb.HasOwnPing()) {
+    if (pmn && !pmn->HasPingSinceBroadcast() && mnb.HasOwnPing()) {
         int nDos;
         mnb.lastPing.CheckAndUpdate(pmn, true, nDos, connman);
-        if (!pmn->lastPing.IsEmpty()) mnb.Relay(connman);
+        if (pmn->HasPingSinceBroadcast()) mnb.Relay(connman);
     }
     return true;
 }
@@ -293,7 +287,7 @@ void CMasternodeMan::ProcessListRequest(CNode* pfrom, CDataStream& vRecv, CConnm
     } else if (MayAskForList(*pfrom)) {
         SendList(pfrom, connman);
     } else {
-        Charge(pfrom, 34);
+        PunishPeer(pfrom->id, 34);
     }
 }
 

@@ -87,7 +87,7 @@ void CMasternodeSync::ProcessMessage(CNode* from, const std::string& command, CD
 
 void CMasternodeSync::SendGovernanceSyncRequest(CNode* node, CConnman& connman) const
 {
-    // No hash asks for all objects; an empty filter says that we have none of their votes.
+    // No hash asks for all objects, which come without their votes whatever the filter holds.
     if (node->nVersion >= MIN_GOVERNANCE_VERSION) {
         connman.PushMessageWithVersionAndFlag(node, 0, 0, NetMsgType::MNGOVERNANCESYNC, uint256(),
                                               CBloomFilter());

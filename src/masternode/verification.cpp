@@ -211,8 +211,7 @@ void CMasternodeMan::SendVerifyReply(CNode* pnode, CMasternodeVerification& mnv,
         LogPrintMessage(
             "MasternodeMan::SendVerifyReply -- ERROR: peer already asked me recently, peer=%d\n",
             pnode->id);
-        LOCK(cs_main);
-        Misbehaving(pnode->id, BAD_EXCHANGE_POINTS);
+        PunishPeer(pnode->id, BAD_EXCHANGE_POINTS);
         return;
     }
     uint256 blockHash;

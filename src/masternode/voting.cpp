@@ -24,12 +24,6 @@ constexpr int VOTE_BLOCKS_AHEAD = 10;
 constexpr int MAX_VOTE_BLOCKS_AHEAD = 20;
 constexpr int MISBEHAVIOUR_POINTS = 20;
 
-void Charge(const CNode* peer, int points)
-{
-    LOCK(cs_main);
-    Misbehaving(peer->id, points);
-}
-
 // Charges the sender where the signature must have been right.
 bool IsSignedByVoter(const CMasternodePaymentVote& vote, int tip, const CNode* from)
 {
@@ -43,7 +37,7 @@ bool IsSignedByVoter(const CMasternodePaymentVote& vote, int tip, const CNode* f
     if (vote.CheckSignature(voter.pubKeyMasternode, tip, points)) return true;
     if (points > 0) {
         LogPrintMessage("MASTERNODEPAYMENTVOTE -- ERROR: invalid signature\n");
-        Charge(from, points);
+        PunishPeer(from->id, points);
     } else {
         LogPrintCategory("mnpayments", "MASTERNODEPAYMENTVOTE -- WARNING: invalid signature\n");
     }
@@ -53,13 +47,6 @@ bool IsSignedByVoter(const CMasternodePaymentVote& vote, int tip, const CNode* f
 void SendVote(const CMasternodePaymentVote& vote, CNode* to, CConnman& connman)
 {
     connman.PushMessageWithVersionAndFlag(to, 0, 0, NetMsgType::MASTERNODEPAYMENTVOTE, vote);
-}
-
-// The caller holds cs_main.
-const CBlockIndex* FindBlock(const uint256& hash)
-{
-    const auto found = mapBlockIndex.find(hash);
-    return found == mapBlockIndex.end() ? nullptr : found->second;
 }
 
 bool HaveVote(const CInv& inv)
@@ -76,13 +63,13 @@ bool ServeVote(const CInv& inv, CNode* to, CConnman& connman)
 
 bool HaveVotesOfBlock(const CInv& inv)
 {
-    const CBlockIndex* block = FindBlock(inv.hash);
+    const CBlockIndex* block = LookupBlockIndex(inv.hash);
     return block && mnpayments.HasVotes(block->nHeight);
 }
 
 bool ServeVotesOfBlock(const CInv& inv, CNode* to, CConnman& connman)
 {
-    const CBlockIndex* block = FindBlock(inv.hash);
+    const CBlockIndex* block = LookupBlockIndex(inv.hash);
     if (!block) return false;
     const auto votes = mnpayments.GetVotes(block->nHeight);
     for (const CMasternodePaymentVote& vote : votes) SendVote(vote, to, connman);
@@ -168,7 +155,7 @@ bool CMasternodePaymentVote::IsValid(CNode* from, int nValidationHeight, std::st
                                (farOutside ? 2 : 1) * PAYMENT_VOTERS_TOTAL, rank);
     if (farOutside) {
         LogPrintMessage("CMasternodePaymentVote::IsValid -- Error: %s\n", error);
-        if (fVIP0001WasLockedIn) Charge(from, MISBEHAVIOUR_POINTS);
+        if (fVIP0001WasLockedIn) PunishPeer(from->id, MISBEHAVIOUR_POINTS);
     }
     return false;
 }
@@ -207,7 +194,7 @@ void CMasternodePayments::ProcessSyncRequest(CNode* from, CDataStream& payload, 
     if (netfulfilledman.HasFulfilledRequest(from->addr, NetMsgType::MASTERNODEPAYMENTSYNC)) {
         LogPrintMessage("MASTERNODEPAYMENTSYNC -- peer already asked me for the list, peer=%d\n",
                         from->id);
-        Charge(from, MISBEHAVIOUR_POINTS);
+        PunishPeer(from->id, MISBEHAVIOUR_POINTS);
         return;
     }
     netfulfilledman.AddFulfilledRequest(from->addr, NetMsgType::MASTERNODEPAYMENTSYNC);
@@ -241,23 +228,28 @@ void CMasternodePayments::ProcessVote(CNode* from, const CMasternodePaymentVote&
                          firstBlock, vote.nBlockHeight, tip);
         return;
     }
+    const COutPoint& voter = vote.vinVoter.prevout;
+    const auto isSigned = [&] {
+        if (IsSignedByVoter(vote, tip, from)) return true;
+        // Our entry may be outdated.
+        mnodeman.AskForMN(from, voter, connman);
+        return false;
+    };
+    // A forgery for a past height costs no points, and each such height has a ranking of its own.
+    const bool signatureFirst = vote.nBlockHeight < tip && mnodeman.Has(voter);
+    if (signatureFirst && !isSigned()) return;
     std::string error;
     if (!vote.IsValid(from, tip, error, connman)) {
         LogPrintCategory("mnpayments", "MASTERNODEPAYMENTVOTE -- invalid message, error: %s\n",
                          error);
         return;
     }
-    const COutPoint& voter = vote.vinVoter.prevout;
     if (!CanVote(voter, vote.nBlockHeight)) {
         LogPrintMessage("MASTERNODEPAYMENTVOTE -- masternode already voted, masternode=%s\n",
                         voter.ToStringShort());
         return;
     }
-    if (!IsSignedByVoter(vote, tip, from)) {
-        // Our entry may be outdated.
-        mnodeman.AskForMN(from, voter, connman);
-        return;
-    }
+    if (!signatureFirst && !isSigned()) return;
 
     LogPrintCategory("mnpayments",
                      "MASTERNODEPAYMENTVOTE -- vote: address=%s, nBlockHeight=%d, nHeight=%d, "

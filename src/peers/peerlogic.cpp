@@ -160,8 +160,7 @@ MessageProcessing messageProcessing;
 
 void PeerMessage::Punish(int howmuch) const
 {
-    LOCK(cs_main);
-    Misbehaving(from.id, howmuch);
+    PunishPeer(from.id, howmuch);
 }
 
 void RegisterNodeSignals(CNodeSignals& signals)

@@ -85,6 +85,12 @@ void Misbehaving(NodeId id, int howmuch)
     if (fCrossed) state->fShouldBan = true;
 }
 
+void PunishPeer(NodeId id, int howmuch)
+{
+    LOCK(cs_main);
+    Misbehaving(id, howmuch);
+}
+
 bool GetNodeStateStats(NodeId id, CNodeStateStats& stats)
 {
     LOCK(cs_main);

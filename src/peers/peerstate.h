@@ -29,6 +29,8 @@ bool GetNodeStateStats(NodeId id, CNodeStateStats& stats);
 // Adds to the score of a peer that broke the rules; at -banscore it will be banned. Does nothing
 // for a peer that is gone. The caller holds cs_main.
 void Misbehaving(NodeId id, int howmuch);
+// The same, but takes cs_main itself.
+void PunishPeer(NodeId id, int howmuch);
 
 // A block that was asked for and is not here yet.
 struct QueuedBlock {

@@ -18,4 +18,3 @@ UniValue GobjectGetCurrentVotes(const UniValue& params);
 
 // Fails the command with "Correct usage is 'gobject <usage>'" unless the condition holds.
 void RequireGobjectUsage(bool fCorrect, const char* usage);
-class CConnman& GovernanceConnman();

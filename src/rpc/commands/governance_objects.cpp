@@ -8,6 +8,7 @@
 #include "masternode/sync.h"
 #include "net/timedata.h"
 #include "rpc/commands/governance.h"
+#include "rpc/masternode_common.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
@@ -24,13 +25,6 @@ void RequireGobjectUsage(bool fCorrect, const char* usage)
     if (fCorrect) return;
     throw JSONRPCError(RPC_INVALID_PARAMETER,
                        tinyformat::format("Correct usage is 'gobject %s'", usage));
-}
-
-CConnman& GovernanceConnman()
-{
-    if (g_connman) return *g_connman;
-    throw JSONRPCError(RPC_CLIENT_P2P_DISABLED,
-                       "Error: Peer-to-peer functionality missing or disabled");
 }
 
 namespace
@@ -199,7 +193,7 @@ UniValue Submit(const UniValue& params)
         throw JSONRPCError(RPC_INVALID_PARAMETER,
                            "The fee-txid parameter must be included to submit this type of object");
     }
-    Publish(object, GovernanceConnman());
+    Publish(object, EnsureConnman());
     return object.GetHash().ToString();
 }
 

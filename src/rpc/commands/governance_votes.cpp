@@ -6,6 +6,7 @@
 #include "masternode/list.h"
 #include "masternode/local.h"
 #include "rpc/commands/governance.h"
+#include "rpc/masternode_common.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
@@ -56,7 +57,7 @@ using Failure = std::optional<std::string>;
 
 Failure CountAndRelay(const CGovernanceVote& vote)
 {
-    CConnman& connman = GovernanceConnman();
+    CConnman& connman = EnsureConnman();
     CGovernanceException exception;
     if (!governance.ProcessVote(nullptr, vote, exception, connman)) return exception.GetMessage();
     vote.Relay(connman);

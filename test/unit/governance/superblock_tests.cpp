@@ -3,6 +3,7 @@
 #include "governance/schedule.h"
 #include "masternode/payments.h"
 #include "masternode/votes.h"
+#include "primitives/payload_class.h"
 #include "support/sporks.h"
 #include "util/money.h"
 
@@ -95,6 +96,7 @@ TEST_F(Superblock, TheCoinbaseMustMakeEachPaymentInOrderAndSpendable)
         [](Outputs& out) { std::swap(out[2], out[3]); },
         [](Outputs& out) { out[2].scriptPubKey = out[0].scriptPubKey; },
         [](Outputs& out) { out[3].nUnlockedHeight = 10000000; },
+        [](Outputs& out) { out[3].vReserve.resize(PAYLOAD_HEADER_BYTES + 1, 0xEE); },
     };
     for (const auto& cheat : cheats) {
         CMutableTransaction coinbase = honest;

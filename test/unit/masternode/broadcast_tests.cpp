@@ -117,6 +117,21 @@ TEST_F(BroadcastTest, PingThatIsNotItsOwnCountsAsNoneUntilTheTrueCopyComes)
     }
 }
 
+TEST_F(BroadcastTest, ReplayedOldPingGivesWayToThatOfTheTrueCopy)
+{
+    const TestMasternode& mn = masternodes.Make();
+    const CMasternodeBroadcast honest = mn.Broadcast();
+    CMasternodeBroadcast forged = honest;
+    forged.lastPing = mn.Ping(-MN_NEW_START_REQUIRED_SECONDS);
+    peer.Send("mnb", forged);
+    EXPECT_EQ(Checked(mn), "NEW_START_REQUIRED");
+    EXPECT_FALSE(Seen(honest));
+
+    peer.Send("mnb", honest);
+    EXPECT_EQ(mn.Entry().GetStatus(), "PRE_ENABLED");
+    EXPECT_TRUE(Seen(honest));
+}
+
 TEST_F(BroadcastTest, PingOfAnUnknownBlockStays)
 {
     const TestMasternode& mn = masternodes.Make();

@@ -2,6 +2,7 @@
 #include "consensus/subsidy.h"
 #include "governance/schedule.h"
 #include "masternode/payments.h"
+#include "primitives/payload_class.h"
 #include "support/sporks.h"
 #include "voters.h"
 
@@ -67,6 +68,24 @@ TEST_F(CoinbaseRulesTest, SixVotesBindTheHeightToTheExactShare)
     enforcement.Set(0);
     masternodeSync.Reset();
     EXPECT_TRUE(MayPay(height, stranger));
+}
+
+TEST_F(CoinbaseRulesTest, AShareThatCannotBeSpentIsNoPayment)
+{
+    const int height = TIP + 1;
+    Tally(height, alice, 6);
+    const CTxOut share(GetMasternodePayment(height, REWARD), alice);
+    const auto mayPay = [&](const CTxOut& out) {
+        CMutableTransaction coinbase = Coinbase(REWARD - out.nValue);
+        coinbase.vout.push_back(out);
+        return IsBlockPayeeValid(CTransaction(coinbase), height, REWARD);
+    };
+    CTxOut locked = share, ofUnknownClass = share;
+    locked.nUnlockedHeight = height + 1000000;
+    ofUnknownClass.vReserve.resize(PAYLOAD_HEADER_BYTES + 1, 0xEE);
+    EXPECT_TRUE(mayPay(share));
+    EXPECT_FALSE(mayPay(locked));
+    EXPECT_FALSE(mayPay(ofUnknownClass));
 }
 
 TEST_F(CoinbaseRulesTest, InTheBudgetWindowItsOwnSporkDecides)

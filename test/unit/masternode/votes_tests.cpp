@@ -151,6 +151,20 @@ TEST_F(VotesTest, OutdatedVotersCountOnlyForThePastOnceTheUpdateIsDemanded)
     EXPECT_TRUE(Deliver(VoteOf(voter, TIP - 1, alice)));
 }
 
+TEST_F(VotesTest, AForgeryForThePastFailsBeforeItsVoterIsRanked)
+{
+    AddMasternodes(11);
+    masternodes.RunAs(masternodes[0], node.connman);
+    CMasternodePaymentVote vote = VoteOfRank(11, TIP - 1, alice);
+    EXPECT_FALSE(Deliver(vote));
+    EXPECT_FALSE(peer->TryReceive("ubeg"));
+    // Only a bad signature makes the node ask for a listed voter.
+    vote.payee = bob;
+    EXPECT_FALSE(Deliver(vote));
+    EXPECT_TRUE(peer->TryReceive("ubeg"));
+    EXPECT_EQ(node.ScoreOf(*peer), 0);
+}
+
 TEST_F(VotesTest, APeerGetsTheComingVotesOnce)
 {
     for (const int height : {TIP - 1, TIP, TIP + 19, TIP + 20}) Tally(height, alice, 2);
