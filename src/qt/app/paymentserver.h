@@ -1,14 +1,18 @@
 #pragma once
 
+#include "qt/app/handoff.h"
+#include "qt/payments/merchantlink.h"
 #include "qt/payments/sendcoinsrecipient.h"
 
 #include <QObject>
 
+#include <optional>
+
 class CWallet;
 class OptionsModel;
 
-// Takes payment URIs and requests from the command line, from later starts of the program and from
-// the main window.
+// Takes payment URIs and requests from the command line, from later starts of the program, from the
+// desktop and from the main window, and tells a merchant of the payment that was made.
 //
 // Owned by the application, which deletes it before the node stops. Window thread only.
 class PaymentServer : public QObject
@@ -21,17 +25,49 @@ public:
     // True when an instance that is running already took all of them.
     static bool ipcSendCommandLine();
 
+    // It watches the parent for files and links that the desktop asks it to open.
     PaymentServer(QObject* parent, bool startLocalServer);
 
+    // Before uiReady; not owned.
     void setOptionsModel(OptionsModel* model);
-    // What has arrived so far is handled now.
+    // What has arrived so far is handled now, and from now on everything as it comes.
     void uiReady();
+    // A text that is neither a payment URI nor the name of a file is ignored.
     void handleURIOrFile(const QString& text);
+    // Sends the transaction to the merchant, if the recipient's request asks for that.
     void fetchPaymentACK(CWallet* wallet, const SendCoinsRecipient& recipient,
                          const QByteArray& transaction);
 
 Q_SIGNALS:
     void receivedPaymentRequest(const SendCoinsRecipient& recipient);
+    // The merchant's memo, as plain text.
+    void receivedPaymentACK(const QString& paymentACKMsg);
     // The text is plain; the style is that of CClientUIInterface.
     void message(const QString& title, const QString& message, unsigned int style);
+
+protected:
+    bool eventFilter(QObject* object, QEvent* event) override;
+
+private:
+    // --- paymentserver.cpp: what comes in ---
+
+    void handleURI(const QString& text);
+    void handleRequestUrl(const QString& text);
+    void handleFile(const QString& fileName);
+    void handleRequest(const PaymentRequestPlus& request);
+
+    // --- paymentserver_merchant.cpp: the exchange with a merchant ---
+
+    void initNetManager();
+    void fetchRequest(const QUrl& url);
+    void handleAcknowledgement(const MerchantLink::Answer& answer);
+    void handlePaymentACK(const QString& paymentACKMsg);
+    // False, after telling the user why, when there is no body to read.
+    bool checkTransfer(const MerchantLink::Answer& answer);
+    void reportNetworkError(const QString& text);
+
+    bool queueIncoming = true;
+    OptionsModel* optionsModel = nullptr;
+    handoff::Server localServer;
+    std::optional<MerchantLink> merchants;  // from uiReady on
 };

@@ -2,7 +2,9 @@
 
 #include <QDialog>
 
-// Asks for a payment URI or the file of a payment request.
+class QValidatedLineEdit;
+
+// Asks for a payment URI or the file of a payment request. It reads and fetches nothing.
 class OpenURIDialog : public QDialog
 {
     Q_OBJECT
@@ -10,6 +12,15 @@ class OpenURIDialog : public QDialog
 public:
     explicit OpenURIDialog(QWidget* parent);
 
-    // After an accepted run.
+    // As it was typed.
     QString getURI() const;
+
+protected:
+    // The dialog stays open over a text that is no payment URI.
+    void accept() override;
+
+private:
+    void selectFile();
+
+    QValidatedLineEdit* uriEdit;
 };

@@ -92,4 +92,16 @@ QString formatQuenaryURI(const SendCoinsRecipient& recipient)
     if (recipient.fIsAsset) add("assetName", recipient.assetName);
     return "kova:" + recipient.address + (items.isEmpty() ? "" : "?") + items.join('&');
 }
+
+std::optional<QString> requestUrlOfURI(const QString& uri)
+{
+    const QUrlQuery query{QUrl(uri)};
+    if (!query.hasQueryItem("r")) return std::nullopt;
+    return query.queryItemValue("r", QUrl::FullyDecoded);
+}
+
+QString formatRequestURI(const QUrl& requestUrl)
+{
+    return "kova:?r=" + QString::fromLatin1(QUrl::toPercentEncoding(requestUrl.toString()));
+}
 }  // namespace GUIUtil

@@ -3,6 +3,8 @@
 
 #include <QString>
 
+#include <optional>
+
 class QUrl;
 class SendCoinsRecipient;
 
@@ -17,4 +19,8 @@ bool parseQuenaryURI(const QUrl& uri, SendCoinsRecipient* recipient);
 bool parseQuenaryURI(QString uri, SendCoinsRecipient* recipient);
 
 QString formatQuenaryURI(const SendCoinsRecipient& recipient);
+
+// A URI can name, in its item "r", the URL of a merchant's request. The URL is not checked.
+std::optional<QString> requestUrlOfURI(const QString& uri);
+QString formatRequestURI(const QUrl& requestUrl);
 }  // namespace GUIUtil

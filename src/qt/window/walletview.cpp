@@ -144,7 +144,6 @@ void WalletView::setClientModel(ClientModel* model)
     clientModel = model;
     overviewPage->setClientModel(model);
     sendPage->setClientModel(model);
-    receivePage->setClientModel(model);
     candyPage->setClientModel(model);
     if (masternodePage) masternodePage->setClientModel(model);
 }

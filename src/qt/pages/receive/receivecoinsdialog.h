@@ -1,9 +1,18 @@
 #pragma once
 
+#include "qt/pages/receive/assetlist.h"
+
 #include <QDialog>
 
-class ClientModel;
+#include <optional>
+
+class AssetSelector;
 class PlatformStyle;
+class QCheckBox;
+class QLineEdit;
+class QuenaryAmountField;
+class RequestHistory;
+class SendCoinsRecipient;
 class WalletModel;
 
 // The page on which the user asks for a payment, and the list of earlier requests.
@@ -16,6 +25,44 @@ class ReceiveCoinsDialog : public QDialog
 public:
     explicit ReceiveCoinsDialog(const PlatformStyle* platformStyle, QWidget* parent = nullptr);
 
-    void setClientModel(ClientModel* model);
     void setModel(WalletModel* model);
+
+public Q_SLOTS:
+    // The currency and the wish for Quicklock stay.
+    void clear();
+    // A page does not close: both only clear it.
+    void reject() override { clear(); }
+    void accept() override { clear(); }
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    QWidget* buildForm();
+    void buildFields();
+    QLayout* buildButtonRow();
+
+    void requestPayment();
+    // Nothing when the user has cancelled, or has been told why there is no address.
+    std::optional<SendCoinsRecipient> readForm();
+    // Empty when there is none; a reused one supplies the label if that is empty.
+    QString obtainAddress(QString& label);
+    void showRequest(const SendCoinsRecipient& request);
+
+    void updateAssetsInfo(const QStringList& names);
+    void updateCurrentAsset();
+    void updateDisplayUnit();
+
+    const PlatformStyle* const platformStyle;
+    WalletModel* model = nullptr;
+    AssetList assetList;
+    AssetList::Asset asset;  // the one chosen last, even while the coin is
+
+    AssetSelector* assetSelector;
+    QLineEdit* reqLabel;
+    QuenaryAmountField* reqAmount;
+    QLineEdit* reqMessage;
+    QCheckBox* reuseAddress;
+    QCheckBox* checkUseQuicklock;
+    RequestHistory* history;
 };

@@ -47,6 +47,14 @@ public:
         return bytes;
     }
 
+    std::string keyDer() const
+    {
+        std::string bytes(i2d_PrivateKey(key.get(), nullptr), '\0');
+        auto* out = reinterpret_cast<unsigned char*>(bytes.data());
+        i2d_PrivateKey(key.get(), &out);
+        return bytes;
+    }
+
     // The request carries this certificate and then those of the chain.
     payments::PaymentRequest sign(const payments::PaymentDetails& details,
                                   const std::vector<const Identity*>& chain = {},

@@ -1,0 +1,139 @@
+#include "qt/pages/receive/requesthistory.h"
+
+#include "qt/models/recentrequeststablemodel.h"
+#include "qt/payments/uri.h"
+#include "qt/util/forms.h"
+#include "qt/util/guiutil.h"
+#include "qt/widgets/buttons.h"
+#include "qt/widgets/columnfixer.h"
+
+#include <QBoxLayout>
+#include <QHeaderView>
+#include <QMenu>
+#include <QPushButton>
+#include <QTableView>
+
+#include <algorithm>
+
+using namespace GUIUtil;
+using Requests = RecentRequestsTableModel;
+
+static constexpr int DATE_WIDTH = 150;
+static constexpr int LABEL_WIDTH = 200;
+static constexpr int AMOUNT_WIDTH = 200;
+static constexpr int MINIMUM_AMOUNT_WIDTH = 160;
+static constexpr int MINIMUM_COLUMN_WIDTH = 130;
+
+RequestHistory::RequestHistory(const PlatformStyle* platformStyle, QWidget* parent) : QFrame(parent)
+{
+    setObjectName("frame");
+    buildTable();
+    buildMenu();
+    showButton =
+        pushButton("showRequestButton", tr("Show"),
+                   tr("Show the selected request (does the same as double clicking an entry)"),
+                   platformStyle, "edit");
+    removeButton =
+        pushButton("removeRequestButton", tr("Remove"),
+                   tr("Remove the selected entries from the list"), platformStyle, "remove");
+    connect(showButton, &QPushButton::clicked, this, &RequestHistory::showSelected);
+    connect(removeButton, &QPushButton::clicked, this, &RequestHistory::removeSelected);
+    selectionChanged();
+
+    auto* const head = new QHBoxLayout;
+    head->setSpacing(8);
+    head->addWidget(
+        withRole("heading", named<QLabel>("label_6", tr("Requested payments history"))));
+    head->addStretch();
+    head->addWidget(showButton);
+    head->addWidget(removeButton);
+
+    auto* const layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(8);
+    layout->addLayout(head);
+    layout->addWidget(view);
+    setTabOrder(view, showButton);
+    setTabOrder(showButton, removeButton);
+}
+
+void RequestHistory::buildTable()
+{
+    view = named<QTableView>("recentRequestsView");
+    view->verticalHeader()->hide();
+    view->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    view->setAlternatingRowColors(true);
+    view->setSelectionBehavior(QAbstractItemView::SelectRows);
+    view->setSelectionMode(QAbstractItemView::ContiguousSelection);
+    view->setTabKeyNavigation(false);
+    view->setWordWrap(false);
+    connect(view, &QTableView::doubleClicked, this, [this](const QModelIndex& index) {
+        Q_EMIT showRequest(model->entry(index.row()).recipient);
+    });
+}
+
+void RequestHistory::buildMenu()
+{
+    auto* const menu = named<QMenu>("requestMenu", this);
+    const auto addCopy = [&](const QString& text, int column) {
+        menu->addAction(text, this, [this, column] { copyEntryData(view, column); });
+    };
+    menu->addAction(tr("Copy URI"), this, &RequestHistory::copyURI);
+    addCopy(tr("Copy label"), Requests::Label);
+    addCopy(tr("Copy message"), Requests::Message);
+    addCopy(tr("Copy amount"), Requests::Amount);
+
+    view->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(view, &QTableView::customContextMenuRequested, this, [this, menu] {
+        if (!selectedRows().isEmpty()) menu->popup(QCursor::pos());
+    });
+}
+
+void RequestHistory::setModel(RecentRequestsTableModel* newModel)
+{
+    model = newModel;
+    view->setModel(model);
+    view->horizontalHeader()->setSortIndicator(Requests::Date, Qt::DescendingOrder);
+    view->setSortingEnabled(true);
+    view->setColumnWidth(Requests::Date, DATE_WIDTH);
+    view->setColumnWidth(Requests::Label, LABEL_WIDTH);
+    view->setColumnWidth(Requests::Amount, AMOUNT_WIDTH);
+    (new TableViewLastColumnResizingFixer(view, MINIMUM_AMOUNT_WIDTH, MINIMUM_COLUMN_WIDTH, this))
+        ->stretchColumnWidth(Requests::Message);
+    connect(view->selectionModel(), &QItemSelectionModel::selectionChanged, this,
+            &RequestHistory::selectionChanged);
+}
+
+QModelIndexList RequestHistory::selectedRows() const
+{
+    QModelIndexList rows = getEntryData(view, Requests::Date);
+    std::sort(rows.begin(), rows.end());
+    return rows;
+}
+
+void RequestHistory::showSelected()
+{
+    for (const QModelIndex& index : selectedRows()) {
+        Q_EMIT showRequest(model->entry(index.row()).recipient);
+    }
+}
+
+void RequestHistory::removeSelected()
+{
+    // From the bottom, so that the rows still to go keep their numbers.
+    QModelIndexList rows = selectedRows();
+    while (!rows.isEmpty() && model->removeRow(rows.last().row())) rows.removeLast();
+}
+
+void RequestHistory::copyURI()
+{
+    const QModelIndexList rows = getEntryData(view, Requests::Date);
+    if (!rows.isEmpty()) setClipboard(formatQuenaryURI(model->entry(rows.first().row()).recipient));
+}
+
+void RequestHistory::selectionChanged()
+{
+    const bool any = !selectedRows().isEmpty();
+    showButton->setEnabled(any);
+    removeButton->setEnabled(any);
+}

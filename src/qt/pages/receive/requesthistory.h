@@ -1,0 +1,41 @@
+#pragma once
+
+#include <QFrame>
+#include <QModelIndexList>
+
+class PlatformStyle;
+class QPushButton;
+class QTableView;
+class RecentRequestsTableModel;
+class SendCoinsRecipient;
+
+// The lower half of the receive page: the stored requests, to show, copy and remove.
+class RequestHistory : public QFrame
+{
+    Q_OBJECT
+
+public:
+    explicit RequestHistory(const PlatformStyle* platformStyle, QWidget* parent = nullptr);
+
+    // Once; not owned.
+    void setModel(RecentRequestsTableModel* model);
+
+Q_SIGNALS:
+    void showRequest(const SendCoinsRecipient& request);
+
+private:
+    void buildTable();
+    void buildMenu();
+    // From the top. After sorting they need not be neighbours.
+    QModelIndexList selectedRows() const;
+
+    void showSelected();
+    void removeSelected();
+    void copyURI();
+    void selectionChanged();
+
+    RecentRequestsTableModel* model = nullptr;
+    QTableView* view;
+    QPushButton* showButton;
+    QPushButton* removeButton;
+};

@@ -1,0 +1,51 @@
+"""kova-qt on a desktop: payment links across starts, and requests across a restart."""
+import os
+import subprocess
+
+import desktop
+import framework
+
+os.environ["KOVA_TEST_MINED"] = "1"
+
+# A request without outputs for the network "x".
+FOREIGN_REQUEST = bytes.fromhex("22050a01781801")
+
+
+class LinksTest(desktop.DesktopTest):
+    def dismiss(self, title):
+        self.press(self.window(title), "Return")
+        framework.wait_until(lambda: not self.windows(title), "the box to close")
+
+    def test_links_reach_the_first_start_even_after_a_refused_one(self):
+        node = self.windowed_node()
+        self.open_window(node, "kova:nonsense")
+        self.dismiss("URI handling$")
+
+        refused = self.resources.enter_context(subprocess.Popen(node.args))
+        self.resources.callback(refused.kill)
+        self.dismiss("^Kova Core - Error$")
+        self.assertEqual(refused.wait(framework.TIMEOUT), 1)
+
+        (self.home / "bill").write_bytes(FOREIGN_REQUEST)
+        subprocess.run([*node.args, "bill"], cwd=self.home, check=True, timeout=framework.TIMEOUT)
+        self.window("Payment request rejected$")
+        node.stop()
+        self.assertEqual(list(self.home.glob("KovaQt*")), [])
+
+    def test_a_request_survives_a_restart(self):
+        node = self.windowed_node(program=desktop.KOVA_QT_LOWHEIGHTS)
+        window = self.open_window(node)
+        node.generate(1)
+        self.press(window, "alt+3", "alt+l", *"Stall", "Return")
+        self.window("^Request payment to Stall$")
+        node.stop()
+
+        window = self.open_window(node)
+        # From the message over the form's buttons to the list, and on to "Show".
+        self.press(window, "alt+3", "alt+m", *["Tab"] * 4, "ctrl+a", "Tab", "space")
+        self.window("^Request payment to Stall$")
+        node.stop()
+
+
+if __name__ == "__main__":
+    framework.main()

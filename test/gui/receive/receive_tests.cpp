@@ -1,0 +1,290 @@
+#include "gui/othernode.h"
+#include "gui/send/sendtest.h"
+#include "qt/models/optionsmodel.h"
+#include "qt/models/recentrequeststablemodel.h"
+#include "qt/pages/receive/qrimagewidget.h"
+#include "qt/pages/receive/receiverequestdialog.h"
+#include "qt/widgets/assetselector.h"
+#include "qt/widgets/quenaryamountfield.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QClipboard>
+#include <QMenu>
+#include <QProcess>
+#include <QTableView>
+#include <QTextEdit>
+
+namespace
+{
+using Requests = RecentRequestsTableModel;
+
+class Receive : public SendTest
+{
+protected:
+    QWidget* field(const QString& name) const { return find(name, receivePage); }
+    Requests& stored() const { return *walletModel()->getRecentRequestsTableModel(); }
+    QList<ReceiveRequestDialog*> openDialogs() const
+    {
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        return receivePage->findChildren<ReceiveRequestDialog*>();
+    }
+    QString summaryOf(QWidget* dialog) const
+    {
+        return find<QTextEdit>("outUri", dialog)->toPlainText().simplified();
+    }
+    static QString copied() { return QApplication::clipboard()->text(); }
+
+    void fill(const QString& label, const QString& amount, const QString& message = {})
+    {
+        type(field("reqLabel"), label);
+        type(field("reqAmount"), amount);
+        type(field("reqMessage"), message);
+    }
+    // Closes the one dialog of a request, and gives its link.
+    QString takeLink(const QString& picture = "request")
+    {
+        const QList<ReceiveRequestDialog*> dialogs = openDialogs();
+        if (dialogs.size() != 1) throw std::runtime_error("Not exactly one request is shown");
+        screenshot(picture, dialogs[0]);
+        summary = summaryOf(dialogs[0]);
+        click(find("btnCopyURI", dialogs[0]));
+        dialogs[0]->close();
+        window()->activateWindow();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(window()));
+        return copied();
+    }
+    QString request(const QString& label, const QString& amount, const QString& message = {})
+    {
+        fill(label, amount, message);
+        click(field("receiveButton"));
+        return takeLink();
+    }
+
+    // Starts the program a second time, which leaves the link with this one and ends.
+    void openWithSecondStart(const QString& link)
+    {
+        QProcess second;
+        second.start(KOVA_QT_LOWHEIGHTS, {"-regtest", "-datadir=" + path("data"), link});
+        ASSERT_TRUE(waitUntil([&] { return second.state() == QProcess::NotRunning; }));
+        EXPECT_EQ(second.exitStatus(), QProcess::NormalExit);
+        EXPECT_EQ(second.exitCode(), 0);
+        page = window()->findChild<SendCoinsDialog*>();
+        ASSERT_TRUE(waitUntil([&] { return page->isVisible(); }));
+    }
+
+    void issue(const std::string& symbol, const std::string& name, const std::string& unit)
+    {
+        rpc("issueasset", {symbol, name, "Green", unit, "1000000", "5000", "4", "false", "false",
+                           "0", "0", "none"});
+    }
+
+    QWidget* receivePage = nullptr;
+    QString summary;
+};
+
+TEST_F(Receive, ARequestHandedOverByASecondStartIsPaid)
+{
+    startWithCoins();
+    receivePage = gotoPage("receive");
+    screenshot("receive-empty");
+    fill("Mill & Co", "12.5", "Flour, 100% rye");
+    QTest::keyClick(field("reqAmount")->focusProxy(), Qt::Key_Return);
+    const QString link = takeLink("request-coin");
+    ASSERT_EQ(stored().rowCount(), 1);
+    const QString address = stored().entry(0).recipient.address;
+    EXPECT_EQ(link, "kova:" + address +
+                        "?amount=12.50000000&label=Mill%20%26%20Co"
+                        "&message=Flour%2C%20100%25%20rye&QL=1");
+    EXPECT_SAYS(summary, "Amount: " + coins(1250000000) +
+                             " Label: Mill & Co Message: Flour, 100% rye Quicklock: Yes");
+    EXPECT_EQ(textOf("reqLabel", receivePage), "");
+    EXPECT_EQ(rpc("getaccount", {address.toStdString()}).get_str(), "Mill & Co");
+
+    openWithSecondStart(link);
+    EXPECT_EQ(textOf("messageLineEdit"), "Flour, 100% rye");
+    // There are no masternodes to lock it.
+    find<QCheckBox>("checkUseQuicklock", page)->setChecked(false);
+    EXPECT_SAYS(send(), "Mill & Co (" + address + ")");
+    EXPECT_EQ(outputTo(minePayment(), address).nValue, 1250000000);
+}
+
+TEST_F(Receive, AnAssetIsAskedForInItsOwnDecimals)
+{
+    startWithCoins();
+    receivePage = gotoPage("receive");
+    mine(80);
+    issue("LEAF", "Leaf", "<!--%2");
+    mine();
+    auto* const selector = find<AssetSelector>("assetsComboBox", receivePage);
+    ASSERT_TRUE(waitUntil([&] { return selector->count() == 2; }));
+
+    for (const auto& [text, warning] :
+         {std::pair{" ", "Please select asset"}, std::pair{"leaf", "Invalid asset name"}}) {
+        selector->setEditText(text);
+        expectBox(warning, "Ok");
+        click(field("receiveButton"));
+    }
+    // The amount was meant as coins.
+    fill("Stall", "7");
+    selector->setEditText("Leaf ");
+    click(field("receiveButton"));
+    EXPECT_EQ(stored().rowCount(), 0);
+    EXPECT_FALSE(field("checkUseQuicklock")->isVisible());
+    EXPECT_EQ(find<QuenaryAmountField>("reqAmount", receivePage)->value(), 0);
+
+    fill("Stall", "12.5", "Autumn");
+    screenshot("receive-asset");
+    click(field("receiveButton"));
+    const QString link = takeLink("request-asset");
+    EXPECT_TRUE(link.endsWith("?amount=12.5000&label=Stall&message=Autumn&assetName=Leaf"));
+    EXPECT_TRUE(summary.endsWith("Amount: 12.5000 <!--%2 Label: Stall Message: Autumn"));
+
+    openWithSecondStart(link);
+    EXPECT_SAYS(send(), "12.5000 <!--%2");
+    EXPECT_EQ(outputTo(minePayment(), stored().entry(0).recipient.address).nValue, 125000);
+
+    gotoPage("receive");
+    selector->setCurrentIndex(0);
+    EXPECT_TRUE(request("", "2").endsWith("?amount=2.00000000&QL=1"));
+}
+
+TEST_F(Receive, AssetsOfTheFirstSynchronisationAreOfferedAfterIt)
+{
+    start();
+    receivePage = gotoPage("receive");
+    const OtherNode other;
+    other.rpc("generate", {"210"});
+    other.finishSync();
+    for (const char* name : {"Wheat", "Barley"}) {
+        other.rpc("issueasset", {name, name, "Grain", "kg", "1000000", "5000", "4", "false",
+                                 "false", "0", "0", "none"});
+        other.rpc("generate", {"1"});
+    }
+    // Without a peer the synchronisation does not end by itself.
+    for (int height = 1; height <= 212; ++height) {
+        const std::string hash = other.rpc("getblockhash", {std::to_string(height)}).get_str();
+        rpc("submitblock", {other.rpc("getblock", {hash, "false"}).get_str()});
+    }
+    auto* const selector = find<AssetSelector>("assetsComboBox", receivePage);
+    EXPECT_EQ(selector->count(), 1);
+    finishSync();
+    ASSERT_TRUE(waitUntil([&] { return selector->count() == 3; }));
+    EXPECT_EQ(selector->itemText(1) + selector->itemText(2), "BarleyWheat");
+}
+
+TEST_F(Receive, WithoutAnAddressTheFormStays)
+{
+    start({"-keypool=1"});
+    receivePage = gotoPage("receive");
+    const QString address = request("Stall", "").mid(5).section('?', 0, 0);
+
+    click(field("reuseAddress"));
+    fill("", "3");
+    expectDialog([](QWidget* book) { book->close(); });
+    click(field("receiveButton"));
+    EXPECT_EQ(stored().rowCount(), 1);
+    expectDialog([&](QWidget* book) {
+        auto* const table = find<QTableView>("tableView", book);
+        const QAbstractItemModel& rows = *table->model();
+        table->selectRow(rows.match(rows.index(0, 0), Qt::DisplayRole, "Stall").value(0).row());
+        click(find("closeButton", book));
+    });
+    click(field("receiveButton"));
+    EXPECT_EQ(takeLink(), "kova:" + address + "?amount=3.00000000&label=Stall&QL=1");
+
+    CWallet& wallet = *walletModel()->getWallet();
+    ASSERT_TRUE(wallet.EncryptWallet(SecureString("secret")));
+    for (CPubKey key; wallet.GetKeyFromPool(key, false);) continue;
+    fill("Kept", "4");
+    expectDialog([](QWidget* passphrase) { passphrase->close(); });
+    expectBox("Could not unlock wallet.");
+    click(field("receiveButton"));
+    EXPECT_EQ(stored().rowCount(), 2);
+    EXPECT_TRUE(openDialogs().isEmpty());
+    EXPECT_EQ(textOf("reqLabel", receivePage), "Kept");
+
+    QTest::keyClick(field("reqLabel"), Qt::Key_Escape);
+    EXPECT_TRUE(receivePage->isVisible());
+    EXPECT_EQ(textOf("reqLabel", receivePage), "");
+}
+
+TEST_F(Receive, TheHistoryShowsCopiesAndRemovesWhatIsSelected)
+{
+    start();
+    receivePage = gotoPage("receive");
+    request("Bakery", "0.25", "Bread for the week");
+    request("Dairy", "12480.5");
+    const QString link = request("Apples", "", "Whatever they are worth to you");
+    request("Cheese", "3");
+    auto* const table = find<QTableView>("recentRequestsView", receivePage);
+    EXPECT_FALSE(field("showRequestButton")->isEnabled());
+
+    table->selectRow(1);
+    QStringList copies;
+    for (QAction* action : find<QMenu>("requestMenu", receivePage)->actions()) {
+        action->trigger();
+        copies.append(copied());
+    }
+    EXPECT_EQ(copies.join('|'), link + "|Apples|Whatever they are worth to you|" + coins(0));
+    screenshot("receive-filled");
+
+    // Sorting parts the two: Apples, Bakery, Cheese, Dairy.
+    table->selectionModel()->select(stored().index(2, 0),
+                                    QItemSelectionModel::Select | QItemSelectionModel::Rows);
+    table->sortByColumn(Requests::Label, Qt::AscendingOrder);
+    click(field("showRequestButton"));
+    QStringList titles;
+    for (const QWidget* dialog : openDialogs()) titles.append(dialog->windowTitle());
+    EXPECT_EQ(titles.join('|'), "Request payment to Apples|Request payment to Dairy");
+    walletModel()->getOptionsModel()->setDisplayUnit(QuenaryUnits::MilliCoin);
+    EXPECT_SAYS(summaryOf(openDialogs().last()), "Amount: 12 480 500.00000 ");
+
+    click(field("removeRequestButton"));
+    EXPECT_FALSE(field("removeRequestButton")->isEnabled());
+    Requests reloaded(walletModel());
+    reloaded.sort(Requests::Label);
+    ASSERT_EQ(reloaded.rowCount(), 2);
+    EXPECT_EQ(reloaded.entry(0).recipient.label + reloaded.entry(1).recipient.label,
+              "BakeryCheese");
+    // The program ends with both dialogs open.
+}
+
+TEST_F(Receive, TheCodeIsSavedWhileTheLinkFits)
+{
+    start();
+    ReceiveRequestDialog dialog;
+    dialog.setModel(walletModel()->getOptionsModel());
+    dialog.show();
+    auto* const code = find<QRImageWidget>("lblQRCode", &dialog);
+    const auto showLinkOf = [&](int length) {
+        SendCoinsRecipient info;
+        info.address = strangersAddress();
+        info.message.fill('m', length - QString("kova:?message=").size() - info.address.size());
+        dialog.setInfo(info);
+    };
+    const auto saveAs = [&](const QString& name) {
+        expectDialog([=, this](QWidget* chooser) {
+            type(find("fileNameEdit", chooser), path(name));
+            static_cast<QDialog*>(chooser)->accept();
+        });
+    };
+
+    showLinkOf(650);
+    screenshot("request-longest", &dialog);
+    saveAs("code");
+    click(find("btnSaveAs", &dialog));
+    EXPECT_EQ(QImage(path("code.png")).size(), QSize(256, 256));
+    code->copyImage();
+    EXPECT_EQ(QApplication::clipboard()->image(), QImage(path("code.png")));
+    saveAs("code.unknown");
+    expectBox("could not be saved");
+    click(find("btnSaveAs", &dialog));
+
+    showLinkOf(651);
+    screenshot("request-too-long", &dialog);
+    EXPECT_SAYS(code->text(), "Resulting URI too long");
+    EXPECT_FALSE(find("btnSaveAs", &dialog)->isEnabled());
+    EXPECT_TRUE(code->exportImage().isNull());
+}
+}  // namespace
