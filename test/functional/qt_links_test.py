@@ -36,13 +36,14 @@ class LinksTest(desktop.DesktopTest):
         node = self.windowed_node(program=desktop.KOVA_QT_LOWHEIGHTS)
         window = self.open_window(node)
         node.generate(1)
-        self.press(window, "alt+3", "alt+l", *"Stall", "Return")
+        self.press(window, "ctrl+3", "alt+l", *"Stall", "Return")
         self.window("^Request payment to Stall$")
         node.stop()
 
         window = self.open_window(node)
-        # From the message over the form's buttons to the list, and on to "Show".
-        self.press(window, "alt+3", "alt+m", *["Tab"] * 4, "ctrl+a", "Tab", "space")
+        # From the message over the form's buttons to the list, and back to "Show".
+        self.press(window, "ctrl+3", "alt+m", *["Tab"] * 5, "ctrl+a", "shift+Tab",
+                   "shift+Tab", "space")
         self.window("^Request payment to Stall$")
         node.stop()
 

@@ -122,6 +122,9 @@ QString RecentRequestsTableModel::amountText(const SendCoinsRecipient& recipient
 QVariant RecentRequestsTableModel::headerData(int section, Qt::Orientation orientation,
                                               int role) const
 {
+    if (role == Qt::TextAlignmentRole && section == Amount) {
+        return static_cast<int>(Qt::AlignRight | Qt::AlignVCenter);
+    }
     if (orientation != Qt::Horizontal || role != Qt::DisplayRole) return {};
     return QVariantList{tr("Date"), tr("Label"), tr("Message"), tr("Amount")}.value(section);
 }

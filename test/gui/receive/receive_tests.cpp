@@ -1,3 +1,4 @@
+#include "chain/chain.h"
 #include "gui/othernode.h"
 #include "gui/send/sendtest.h"
 #include "qt/models/optionsmodel.h"
@@ -6,6 +7,7 @@
 #include "qt/pages/receive/receiverequestdialog.h"
 #include "qt/widgets/assetselector.h"
 #include "qt/widgets/quenaryamountfield.h"
+#include "wallet/payloadsend.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -73,10 +75,18 @@ protected:
         ASSERT_TRUE(waitUntil([&] { return page->isVisible(); }));
     }
 
+    // Not by the command, which takes fewer units than the chain does.
     void issue(const std::string& symbol, const std::string& name, const std::string& unit)
     {
-        rpc("issueasset", {symbol, name, "Green", unit, "1000000", "5000", "4", "false", "false",
-                           "0", "0", "none"});
+        CAssetData asset;
+        asset.shortName = symbol;
+        asset.assetName = asset.assetDesc = name;
+        asset.assetUnit = unit;
+        asset.decimals = 4;
+        asset.totalAmount = asset.firstIssueAmount = asset.firstActualAmount = 50000000;
+        LOCK2(cs_main, pwalletMain->cs_wallet);
+        const PayloadResult result = SendPayload(*pwalletMain, MakeIssue(asset, *GetNextBurn()));
+        EXPECT_EQ(result.outcome, PayloadResult::SENT) << result.reason;
     }
 
     QWidget* receivePage = nullptr;
@@ -277,7 +287,7 @@ TEST_F(Receive, TheCodeIsSavedWhileTheLinkFits)
     EXPECT_EQ(QImage(path("code.png")).size(), QSize(256, 256));
     code->copyImage();
     EXPECT_EQ(QApplication::clipboard()->image(), QImage(path("code.png")));
-    saveAs("code.unknown");
+    saveAs("other.unknown");
     expectBox("could not be saved");
     click(find("btnSaveAs", &dialog));
 

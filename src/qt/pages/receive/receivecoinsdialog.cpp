@@ -103,9 +103,9 @@ QWidget* ReceiveCoinsDialog::buildForm()
         ->setToolTip(tr("An optional message to attach to the payment request, which will be "
                         "displayed when the request is opened. Note: The message will not be sent "
                         "with the payment over the Kova network."));
+    grid->addWidget(checkUseQuicklock, 3, 1);
     grid->addWidget(reuseAddress, 3, 3);
     grid->addLayout(buildButtonRow(), 4, 1, 1, 3);
-    grid->addWidget(checkUseQuicklock, 3, 1);
     return form;
 }
 

@@ -53,8 +53,6 @@ RequestHistory::RequestHistory(const PlatformStyle* platformStyle, QWidget* pare
     layout->setSpacing(8);
     layout->addLayout(head);
     layout->addWidget(view);
-    setTabOrder(view, showButton);
-    setTabOrder(showButton, removeButton);
 }
 
 void RequestHistory::buildTable()
@@ -62,6 +60,7 @@ void RequestHistory::buildTable()
     view = named<QTableView>("recentRequestsView");
     view->verticalHeader()->hide();
     view->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    view->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     view->setAlternatingRowColors(true);
     view->setSelectionBehavior(QAbstractItemView::SelectRows);
     view->setSelectionMode(QAbstractItemView::ContiguousSelection);
