@@ -314,7 +314,7 @@ TEST_F(Merchants, TheOpenDialogTakesOnlyALinkOrAChosenFile)
         EXPECT_SAYS(field->styleSheet(), "#FF8080");
 
         expectDialog([&](QWidget* chooser) {
-            type(find("fileNameEdit", chooser), file);
+            find<QLineEdit>("fileNameEdit", chooser)->setText(file);
             static_cast<QDialog*>(chooser)->accept();
         });
         click(find("selectFileButton", dialog));

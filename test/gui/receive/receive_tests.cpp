@@ -221,7 +221,7 @@ TEST_F(Receive, WithoutAnAddressTheFormStays)
 
 TEST_F(Receive, TheHistoryShowsCopiesAndRemovesWhatIsSelected)
 {
-    start();
+    startWithCoins();
     receivePage = gotoPage("receive");
     request("Bakery", "0.25", "Bread for the week");
     request("Dairy", "12480.5");
@@ -275,7 +275,7 @@ TEST_F(Receive, TheCodeIsSavedWhileTheLinkFits)
     };
     const auto saveAs = [&](const QString& name) {
         expectDialog([=, this](QWidget* chooser) {
-            type(find("fileNameEdit", chooser), path(name));
+            find<QLineEdit>("fileNameEdit", chooser)->setText(path(name));
             static_cast<QDialog*>(chooser)->accept();
         });
     };

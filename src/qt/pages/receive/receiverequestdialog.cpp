@@ -32,6 +32,8 @@ ReceiveRequestDialog::ReceiveRequestDialog(QWidget* parent) : QDialog(parent)
     layout->addWidget(lblQRCode);
     layout->addWidget(outUri, 1);
     layout->addLayout(buildButtonRow());
+    // Or the text would open with a caret, as if it could be edited.
+    findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Close)->setFocus();
     resize(560, 580);
 }
 
@@ -83,8 +85,7 @@ void ReceiveRequestDialog::showRequest()
 
 QString ReceiveRequestDialog::summary(const QString& uri) const
 {
-    QString html = "<html><font face='verdana, arial, helvetica, sans-serif'>";
-    html += "<b>" + tr("Payment information") + "</b><br>";
+    QString html = "<html><b>" + tr("Payment information") + "</b><br>";
     const auto add = [&html](const QString& name, const QString& markup) {
         html += "<b>" + name + "</b>: " + markup + "<br>";
     };
