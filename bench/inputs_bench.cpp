@@ -10,9 +10,9 @@
 #include "storage/coins.h"
 #include "util/random.h"
 #include "validation/checkqueue.h"
+#include "validation/disk/undo.h"
 #include "validation/globals.h"
 #include "validation/inputs.h"
-#include "validation/undo.h"
 #include "yardstick.h"
 
 #include <boost/thread/thread.hpp>

@@ -1,7 +1,7 @@
 // Payment votes and the list command, with 5,000 masternodes.
 
 #include "masternode/votes.h"
-#include "rpc/masternode_common.h"
+#include "rpc/commands/masternode/masternode_common.h"
 #include "support/masternodes.h"
 #include "validation/globals.h"
 #include "yardstick.h"

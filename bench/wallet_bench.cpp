@@ -5,8 +5,8 @@
 #include "util/args.h"
 #include "util/log.h"
 #include "util/paths.h"
+#include "wallet/storage/walletdb.h"
 #include "wallet/wallet.h"
-#include "wallet/walletdb.h"
 #include "yardstick.h"
 
 #include <unistd.h>

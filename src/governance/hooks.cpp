@@ -1,7 +1,7 @@
 // Governance's answers to the masternodes and to the rules on the coinbase.
+#include "consensus/superblocks.h"
 #include "governance/manager.h"
 #include "governance/record.h"
-#include "governance/schedule.h"
 #include "masternode/governancehooks.h"
 
 void GovernanceMasternodesAdded(CConnman& connman)

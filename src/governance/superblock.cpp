@@ -1,7 +1,7 @@
 #include "governance/superblock.h"
 
+#include "consensus/superblocks.h"
 #include "governance/object.h"
-#include "governance/schedule.h"
 #include "keys/address.h"
 #include "masternode/blockvalue.h"
 #include "masternode/votes.h"

@@ -1,7 +1,7 @@
 #include "governance/triggers.h"
 
+#include "consensus/superblocks.h"
 #include "governance/object.h"
-#include "governance/schedule.h"
 #include "masternode/list.h"
 #include "net/timedata.h"
 #include "util/log.h"

@@ -8,7 +8,6 @@
 #include "consensus/subsidy.h"
 #include "consensus/validation_state.h"
 #include "jpos/blockfill.h"
-#include "masternode/payments.h"
 #include "mempool/txmempool.h"
 #include "net/timedata.h"
 #include "primitives/merkle.h"
@@ -19,6 +18,7 @@
 #include "validation/accept.h"
 #include "validation/globals.h"
 #include "validation/inputs.h"
+#include "validation/payees.h"
 #include "validation/tip.h"
 
 #include <algorithm>

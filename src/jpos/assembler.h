@@ -2,7 +2,7 @@
 
 #include "primitives/amount.h"
 #include "primitives/block.h"
-#include "script/script.h"
+#include "primitives/script.h"
 
 #include <atomic>
 #include <cstdint>

@@ -2,6 +2,7 @@
 
 #include "app/txcheck.h"
 #include "consensus/validation_state.h"
+#include "mempool/locktime.h"
 #include "mempool/txmempool.h"
 #include "policy/policy.h"
 #include "policy/settings.h"
@@ -10,7 +11,6 @@
 #include "util/args.h"
 #include "util/log.h"
 #include "validation/globals.h"
-#include "validation/locktime.h"
 #include "validation/tx_check.h"
 
 #include <algorithm>

@@ -5,10 +5,10 @@
 #include "masternode/blockvalue.h"
 #include "masternode/governancehooks.h"
 #include "masternode/list.h"
-#include "masternode/payments.h"
 #include "masternode/sync.h"
 #include "masternode/votes.h"
 #include "util/log.h"
+#include "validation/payees.h"
 
 #include <algorithm>
 

@@ -2,14 +2,14 @@
 #include "masternode/blockvalue.h"
 #include "consensus/chainparams.h"
 #include "consensus/sporks.h"
-#include "governance/schedule.h"
+#include "consensus/superblocks.h"
 #include "masternode/governancehooks.h"
-#include "masternode/payments.h"
 #include "masternode/sync.h"
 #include "primitives/block.h"
 #include "primitives/payload_class.h"
 #include "util/log.h"
 #include "util/tinyformat.h"
+#include "validation/payees.h"
 
 namespace
 {

@@ -1,11 +1,11 @@
 #include "masternode/list.h"
 
-#include "masternode/mixingpermission.h"
-#include "masternode/payments.h"
 #include "masternode/votes.h"
+#include "peers/mixingpermission.h"
 #include "script/standard.h"
 #include "util/log.h"
 #include "util/time.h"
+#include "validation/payees.h"
 
 #include <algorithm>
 

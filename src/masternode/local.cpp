@@ -7,7 +7,6 @@
 #include "consensus/chainparams.h"
 #include "masternode/broadcast.h"
 #include "masternode/list.h"
-#include "masternode/payments.h"
 #include "masternode/ping.h"
 #include "masternode/sync.h"
 #include "net/timedata.h"
@@ -15,6 +14,7 @@
 #include "util/process.h"
 #include "util/translation.h"
 #include "validation/lookups.h"
+#include "validation/payees.h"
 #include "wallet/wallet.h"
 
 #include <cstdlib>

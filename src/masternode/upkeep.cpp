@@ -14,7 +14,7 @@
 #include "util/log.h"
 #include "util/process.h"
 #include "util/time.h"
-#include "validation/blockfiles.h"
+#include "validation/disk/blockfiles.h"
 
 #include <algorithm>
 #include <climits>

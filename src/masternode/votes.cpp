@@ -5,12 +5,12 @@
 #include "crypto/hash.h"
 #include "keys/address.h"
 #include "masternode/list.h"
-#include "masternode/payments.h"
 #include "masternode/sync.h"
-#include "primitives/hex_text.h"
+#include "script/hex_text.h"
 #include "script/standard.h"
 #include "util/log.h"
 #include "validation/lookups.h"
+#include "validation/payees.h"
 
 #include <algorithm>
 

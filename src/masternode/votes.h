@@ -2,8 +2,8 @@
 #pragma once
 
 #include "primitives/amount.h"
+#include "primitives/script.h"
 #include "primitives/transaction.h"
-#include "script/script.h"
 #include "serialize/serialize.h"
 #include "util/sync.h"
 #include "util/uint256.h"

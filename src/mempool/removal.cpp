@@ -2,10 +2,10 @@
 
 #include "consensus/chainrules.h"
 #include "mempool/fees.h"
+#include "mempool/locktime.h"
 #include "mempool/txmempool.h"
 #include "util/log.h"
 #include "util/time.h"
-#include "validation/locktime.h"
 
 #include <cassert>
 #include <cmath>

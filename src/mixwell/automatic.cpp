@@ -5,7 +5,7 @@
 #include "util/log.h"
 #include "util/process.h"
 #include "util/translation.h"
-#include "wallet/backup.h"
+#include "wallet/storage/backup.h"
 #include "wallet/wallet.h"
 
 #include <algorithm>

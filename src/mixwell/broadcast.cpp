@@ -1,4 +1,4 @@
-#include "mixwell/broadcast.h"
+#include "peers/mixingbroadcast.h"
 
 #include "chain/chain.h"
 #include "keys/message_signer.h"

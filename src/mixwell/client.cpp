@@ -5,7 +5,7 @@
 #include "consensus/chainparams.h"
 #include "masternode/mixinghooks.h"
 #include "masternode/sync.h"
-#include "mixwell/broadcast.h"
+#include "peers/mixingbroadcast.h"
 #include "util/log.h"
 #include "util/process.h"
 #include "util/translation.h"

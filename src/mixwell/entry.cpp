@@ -1,16 +1,16 @@
 // What the wallet puts into a session, and what it signs.
 #include "connections/net.h"
 #include "consensus/validation_state.h"
-#include "mixwell/broadcast.h"
 #include "mixwell/client.h"
-#include "primitives/hex_text.h"
+#include "peers/mixingbroadcast.h"
 #include "primitives/txorder.h"
+#include "script/hex_text.h"
 #include "script/sighash.h"
 #include "script/sign.h"
 #include "util/log.h"
 #include "util/translation.h"
-#include "validation/blockfiles.h"
-#include "wallet/mixable.h"
+#include "validation/disk/blockfiles.h"
+#include "wallet/mixing/mixable.h"
 #include "wallet/wallet.h"
 
 #include <algorithm>

@@ -1,10 +1,10 @@
 // What the two sides of a mixing session, the masternode's and the wallet's, have in common.
 #pragma once
 
-#include "mixwell/denominations.h"
 #include "mixwell/queues.h"
 #include "mixwell/records.h"
 #include "util/sync.h"
+#include "wallet/mixing/denominations.h"
 
 #include <cstdint>
 #include <functional>

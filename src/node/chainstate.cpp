@@ -2,11 +2,11 @@
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "jpos/selection.h"
-#include "masternode/notification.h"
 #include "mempool/txmempool.h"
 #include "net/timedata.h"
 #include "node/coinscatcher.h"
 #include "node/import.h"
+#include "node/notification.h"
 #include "node/steps.h"
 #include "serialize/streams.h"
 #include "storage/blocktreedb.h"
@@ -19,10 +19,10 @@
 #include "util/translation.h"
 #include "util/ui_interface.h"
 #include "util/version.h"
-#include "validation/blockfiles.h"
-#include "validation/flush.h"
+#include "validation/disk/blockfiles.h"
+#include "validation/disk/flush.h"
+#include "validation/disk/load.h"
 #include "validation/globals.h"
-#include "validation/load.h"
 
 #include <algorithm>
 #include <filesystem>

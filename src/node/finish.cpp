@@ -14,7 +14,7 @@
 #include "util/random.h"
 #include "util/translation.h"
 #include "util/ui_interface.h"
-#include "validation/blockfiles.h"
+#include "validation/disk/blockfiles.h"
 
 #include <boost/thread/thread.hpp>
 

@@ -12,10 +12,10 @@
 #include "util/strencodings.h"
 #include "util/translation.h"
 #include "validation/activate.h"
-#include "validation/blockfiles.h"
-#include "validation/flush.h"
+#include "validation/disk/blockfiles.h"
+#include "validation/disk/flush.h"
+#include "validation/disk/load.h"
 #include "validation/globals.h"
-#include "validation/load.h"
 
 #include <cassert>
 #include <cstdio>

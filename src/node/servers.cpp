@@ -1,9 +1,9 @@
 // The servers that outside programs talk to, and what the node asks of their commands.
 #include "node/steps.h"
-#include "rpc/httprpc.h"
-#include "rpc/httpserver.h"
+#include "rpc/http/httprpc.h"
+#include "rpc/http/httpserver.h"
 #include "rpc/protocol.h"
-#include "rpc/rest.h"
+#include "rpc/rest/rest.h"
 #include "rpc/server.h"
 #include "util/args.h"
 #include "util/log.h"

@@ -17,7 +17,7 @@
 #include "util/time.h"
 #include "util/translation.h"
 #include "util/ui_interface.h"
-#include "validation/flush.h"
+#include "validation/disk/flush.h"
 #include "validation/globals.h"
 
 #include <boost/thread/thread.hpp>

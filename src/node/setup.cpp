@@ -12,7 +12,7 @@
 #include "util/threads.h"
 #include "util/time.h"
 #include "util/translation.h"
-#include "validation/blockfiles.h"
+#include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
 #include "validation/inputs.h"
 

@@ -19,11 +19,11 @@
 #include "util/ui_interface.h"
 #include "util/version.h"
 #include "validation/globals.h"
-#include "wallet/backup.h"
 #include "wallet/candylist.h"
-#include "wallet/hdkeys.h"
-#include "wallet/keepass.h"
-#include "wallet/walletdb.h"
+#include "wallet/keys/hdkeys.h"
+#include "wallet/keys/keepass.h"
+#include "wallet/storage/backup.h"
+#include "wallet/storage/walletdb.h"
 
 #include <boost/thread/thread.hpp>
 

@@ -16,7 +16,7 @@
 #include "util/log.h"
 #include "util/time.h"
 #include "validation/accept.h"
-#include "validation/blockfiles.h"
+#include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
 #include "validation/signals.h"
 #include "validation/tip.h"

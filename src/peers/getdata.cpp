@@ -15,7 +15,7 @@
 #include "peers/payloads.h"
 #include "util/log.h"
 #include "util/version.h"
-#include "validation/blockfiles.h"
+#include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
 #include "validation/signals.h"
 

@@ -2,8 +2,8 @@
 
 #include "policy/settings.h"
 #include "primitives/payload_class.h"
+#include "primitives/script.h"
 #include "primitives/transaction.h"
-#include "script/script.h"
 #include "storage/coins.h"
 
 #include <limits>

@@ -7,8 +7,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "primitives/script.h"
 #include "primitives/transaction.h"
-#include "script/script.h"
 #include "serialize/serialize.h"
 
 class CKeyID;

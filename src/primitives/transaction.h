@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "primitives/amount.h"
-#include "script/script.h"
+#include "primitives/script.h"
 #include "serialize/serialize.h"
 #include "util/uint256.h"
 

@@ -9,12 +9,12 @@
 #include "masternode/list.h"
 #include "masternode/local.h"
 #include "masternode/signing.h"
+#include "mempool/locktime.h"
 #include "primitives/payload_class.h"
 #include "storage/coins.h"
 #include "util/log.h"
 #include "util/time.h"
 #include "validation/globals.h"
-#include "validation/locktime.h"
 #include "validation/lookups.h"
 
 #include <algorithm>

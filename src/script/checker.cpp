@@ -1,8 +1,8 @@
 #include "script/checker.h"
 
 #include "keys/pubkey.h"
+#include "primitives/script.h"
 #include "primitives/transaction.h"
-#include "script/script.h"
 
 #include <optional>
 

@@ -5,7 +5,7 @@
 #include "crypto/sha1.h"
 #include "crypto/sha256.h"
 #include "keys/pubkey.h"
-#include "script/script.h"
+#include "primitives/script.h"
 
 #include <algorithm>
 #include <cassert>

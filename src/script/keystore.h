@@ -5,7 +5,7 @@
 #include "keys/hdchain.h"
 #include "keys/key.h"
 #include "keys/pubkey.h"
-#include "script/script.h"
+#include "primitives/script.h"
 #include "util/sync.h"
 
 #include <map>

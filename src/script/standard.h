@@ -2,7 +2,7 @@
 #pragma once
 
 #include "keys/destination.h"
-#include "script/script.h"
+#include "primitives/script.h"
 
 #include <vector>
 

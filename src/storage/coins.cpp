@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "primitives/payload_class.h"
-#include "script/script.h"
+#include "primitives/script.h"
 #include "util/memusage.h"
 #include "util/random.h"
 

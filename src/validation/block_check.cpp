@@ -8,6 +8,7 @@
 #include "consensus/pow.h"
 #include "consensus/sporks.h"
 #include "consensus/validation_state.h"
+#include "mempool/locktime.h"
 #include "net/timedata.h"
 #include "primitives/block.h"
 #include "primitives/merkle.h"
@@ -17,7 +18,6 @@
 #include "validation/globals.h"
 #include "validation/inputs.h"
 #include "validation/jpos_check.h"
-#include "validation/locktime.h"
 #include "validation/tx_check.h"
 #include "validation/txlocks.h"
 

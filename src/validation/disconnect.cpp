@@ -6,11 +6,11 @@
 #include "storage/outputs.h"
 #include "util/log.h"
 #include "validation/connect.h"
-#include "validation/flush.h"
+#include "validation/disk/flush.h"
+#include "validation/disk/undo.h"
 #include "validation/globals.h"
 #include "validation/inputs.h"
 #include "validation/payee_feed.h"
-#include "validation/undo.h"
 
 #include <cassert>
 #include <ranges>

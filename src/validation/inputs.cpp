@@ -15,8 +15,8 @@
 #include "util/threads.h"
 #include "util/tinyformat.h"
 #include "validation/checkqueue.h"
+#include "validation/disk/undo.h"
 #include "validation/lookups.h"
-#include "validation/undo.h"
 
 #include <cassert>
 #include <optional>

@@ -12,7 +12,7 @@
 #include "storage/coins.h"
 #include "util/log.h"
 #include "util/version.h"
-#include "validation/blockfiles.h"
+#include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "script/script.h"
+#include "primitives/script.h"
 
 // A script that a block producer pays to. Whoever fills it keeps a key behind it, which returns to
 // its pool when the object goes unless KeepScript was called.

@@ -4,13 +4,13 @@
 #include "consensus/chainparams.h"
 #include "consensus/checkpoints.h"
 #include "consensus/heights.h"
-#include "masternode/payments.h"
 #include "mempool/txmempool.h"
-#include "script/script.h"
+#include "primitives/script.h"
 #include "storage/coins.h"
 #include "util/log.h"
 #include "util/time.h"
 #include "validation/globals.h"
+#include "validation/payees.h"
 #include "validation/warnings.h"
 
 #include <cmath>

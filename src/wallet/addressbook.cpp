@@ -1,7 +1,7 @@
 #include "wallet/wallet.h"
 
 #include "keys/address.h"
-#include "wallet/store.h"
+#include "wallet/storage/store.h"
 
 bool CWallet::SetAddressBook(const CTxDestination& address, const std::string& strName,
                              const std::string& purpose)

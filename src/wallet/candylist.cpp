@@ -11,7 +11,7 @@
 #include "util/time.h"
 #include "util/ui_interface.h"
 #include "validation/globals.h"
-#include "wallet/candyclaim.h"
+#include "wallet/spend/candyclaim.h"
 #include "wallet/wallet.h"
 
 #include <boost/thread/thread.hpp>

@@ -2,7 +2,7 @@
 
 #include "chain/chain.h"
 #include "script/standard.h"
-#include "wallet/affectedkeys.h"
+#include "wallet/keys/affectedkeys.h"
 #include "wallet/servicehooks.h"
 
 #include <algorithm>

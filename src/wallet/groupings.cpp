@@ -1,8 +1,8 @@
 #include "wallet/wallet.h"
 
+#include "mempool/locktime.h"
 #include "primitives/payload_class.h"
 #include "script/standard.h"
-#include "validation/locktime.h"
 
 #include <map>
 

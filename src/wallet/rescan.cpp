@@ -10,8 +10,8 @@
 #include "util/time.h"
 #include "util/translation.h"
 #include "util/version.h"
-#include "validation/blockfiles.h"
-#include "wallet/store.h"
+#include "validation/disk/blockfiles.h"
+#include "wallet/storage/store.h"
 
 #include <algorithm>
 #include <deque>

@@ -14,7 +14,7 @@
 #include "util/random.h"
 #include "validation/globals.h"
 #include "validation/mempool_accept.h"
-#include "wallet/store.h"
+#include "wallet/storage/store.h"
 
 #include <algorithm>
 #include <utility>

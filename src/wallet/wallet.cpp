@@ -9,8 +9,8 @@
 #include "util/translation.h"
 #include "validation/globals.h"
 #include "validation/inputs.h"
-#include "wallet/hdkeys.h"
-#include "wallet/store.h"
+#include "wallet/keys/hdkeys.h"
+#include "wallet/storage/store.h"
 
 #include <boost/thread/thread.hpp>
 

@@ -2,7 +2,7 @@
 //
 // One class, one source file for each of its jobs; the groups of members below name them. Wallet
 // operations that change the file open a short-lived handle on it, write and close it; loading the
-// file is wallet/walletdb.h.
+// file is wallet/storage/walletdb.h.
 #pragma once
 
 #include "keys/destination.h"
@@ -15,7 +15,7 @@
 #include "util/ui_interface.h"
 #include "util/uint256.h"
 #include "validation/signals.h"
-#include "wallet/crypter.h"
+#include "wallet/keys/crypter.h"
 #include "wallet/payloadrecord.h"
 #include "wallet/types.h"
 #include "wallet/wallettx.h"

@@ -13,7 +13,7 @@
 #include "serialize/streams.h"
 #include "util/endian.h"
 #include "util/log.h"
-#include "validation/blockfiles.h"
+#include "validation/disk/blockfiles.h"
 
 namespace
 {

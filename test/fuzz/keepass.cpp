@@ -1,5 +1,5 @@
 // What a password store answers, one HTTP reply after the other.
-#include "wallet/keepass.h"
+#include "wallet/keys/keepass.h"
 
 #include <stdexcept>
 

@@ -16,10 +16,10 @@
 #include "loopback.h"
 #include "masternode/list.h"
 #include "masternode/sync.h"
-#include "mixwell/denominations.h"
 #include "net/netbase.h"
 #include "node.h"
 #include "script/standard.h"
+#include "wallet/mixing/denominations.h"
 
 inline constexpr CAmount SMALLEST = CMixwell::vecStandardDenominations.back();
 inline constexpr int32_t SMALLEST_SET = 8;

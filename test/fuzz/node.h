@@ -15,8 +15,8 @@
 #include "util/log.h"
 #include "util/time.h"
 #include "util/ui_interface.h"
+#include "validation/disk/load.h"
 #include "validation/globals.h"
-#include "validation/load.h"
 
 // Has the genesis block and databases in memory. One for as long as the program runs.
 struct FuzzNode {

@@ -3,8 +3,8 @@
 #include <cstdlib>
 #include <string>
 
-#include "rpc/restreply.h"
-#include "rpc/restutxos.h"
+#include "rpc/rest/restreply.h"
+#include "rpc/rest/restutxos.h"
 #include "util/uint256.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)

@@ -1,13 +1,13 @@
 // Scripts: an input script against an output script under any set of rules, and everything that
 // looks at a script without running it.
-#include "script/script.h"
+#include "primitives/script.h"
 
 #include <cstdint>
 #include <cstdlib>
 
 #include "keys/ecc_context.h"
-#include "primitives/hex_text.h"
 #include "primitives/transaction.h"
+#include "script/hex_text.h"
 #include "script/interpreter.h"
 #include "script/standard.h"
 #include "util/endian.h"

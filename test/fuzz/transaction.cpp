@@ -7,8 +7,8 @@
 
 #include "keys/ecc_context.h"
 #include "primitives/compressor.h"
-#include "primitives/hex_text.h"
 #include "primitives/payload_class.h"
+#include "script/hex_text.h"
 #include "serialize/streams.h"
 
 namespace

@@ -1,7 +1,7 @@
 // The lines of a file with the keys of a wallet.
 #include "consensus/chainparams.h"
 #include "keys/ecc_context.h"
-#include "rpc/wallet_dump.h"
+#include "rpc/commands/wallet/dumpformat.h"
 
 #include <cstdlib>
 #include <sstream>

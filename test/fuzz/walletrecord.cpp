@@ -5,8 +5,8 @@
 #include "storage/coins.h"
 #include "util/log.h"
 #include "validation/globals.h"
+#include "wallet/storage/walletdb.h"
 #include "wallet/wallet.h"
-#include "wallet/walletdb.h"
 
 #include <algorithm>
 #include <cstdlib>

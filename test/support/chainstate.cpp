@@ -5,7 +5,7 @@
 #include "primitives/block.h"
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"
-#include "validation/blockfiles.h"
+#include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
 
 #include <cstring>

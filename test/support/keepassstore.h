@@ -3,8 +3,8 @@
 
 #include "util/args.h"
 #include "util/strencodings.h"
-#include "wallet/crypter.h"
-#include "wallet/keepass.h"
+#include "wallet/keys/crypter.h"
+#include "wallet/keys/keepass.h"
 
 #include <arpa/inet.h>
 #include <gtest/gtest.h>

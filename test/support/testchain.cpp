@@ -20,10 +20,10 @@
 #include "util/time.h"
 #include "util/ui_interface.h"
 #include "validation/accept.h"
-#include "validation/blockfiles.h"
 #include "validation/chainrules.h"
+#include "validation/disk/blockfiles.h"
+#include "validation/disk/load.h"
 #include "validation/globals.h"
-#include "validation/load.h"
 #include "validation/mempool_accept.h"
 #include "validation/tip.h"
 

@@ -2,9 +2,9 @@
 
 #include "ecc_environment.h"
 #include "primitives/block.h"
+#include "primitives/script.h"
 #include "primitives/transaction.h"
 #include "script/keystore.h"
-#include "script/script.h"
 #include "storage/coinsdb.h"
 #include "support/tempdir.h"
 #include "validation/signals.h"

@@ -7,7 +7,7 @@
 #include "qt/widgets/buttons.h"
 #include "support/cleanse.h"
 #include "util/log.h"
-#include "wallet/backup.h"
+#include "wallet/storage/backup.h"
 #include "wallet/wallet.h"
 
 #include <QApplication>

@@ -1,7 +1,7 @@
 // What the forms share that issue assets, deal with candy and register applications.
 #pragma once
 
-#include "wallet/payloadsend.h"
+#include "wallet/spend/payloadsend.h"
 
 #include <QCoreApplication>
 #include <QString>

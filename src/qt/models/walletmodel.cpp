@@ -10,7 +10,7 @@
 #include "qt/models/history/lockedtransactiontablemodel.h"
 #include "qt/models/history/updatetransaction.h"
 #include "qt/models/recentrequeststablemodel.h"
-#include "wallet/backup.h"
+#include "wallet/storage/backup.h"
 #include "wallet/wallet.h"
 
 #include <utility>

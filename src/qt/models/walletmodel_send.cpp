@@ -18,7 +18,7 @@
 #include "util/log.h"
 #include "util/strencodings.h"
 #include "validation/tx_check.h"
-#include "wallet/payloadsend.h"
+#include "wallet/spend/payloadsend.h"
 #include "wallet/wallet.h"
 
 #include <algorithm>

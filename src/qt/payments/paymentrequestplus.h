@@ -1,7 +1,7 @@
 #pragma once
 
 #include "primitives/amount.h"
-#include "script/script.h"
+#include "primitives/script.h"
 
 #include <QByteArray>
 #include <QList>

@@ -4,7 +4,7 @@
 #include "keys/address.h"
 #include "qt/pages/overview/overviewpage.h"
 #include "qt/util/units.h"
-#include "wallet/payloadsend.h"
+#include "wallet/spend/payloadsend.h"
 
 #include <QLabel>
 #include <QLayout>

@@ -7,8 +7,8 @@
 #include "qt/models/walletmodel.h"
 #include "util/ui_interface.h"
 #include "validation/globals.h"
-#include "wallet/candyclaim.h"
 #include "wallet/candylist.h"
+#include "wallet/spend/candyclaim.h"
 #include "wallet/wallet.h"
 
 #include <QCoreApplication>

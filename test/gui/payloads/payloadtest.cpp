@@ -5,7 +5,7 @@
 #include "qt/models/walletmodel.h"
 #include "util/strencodings.h"
 #include "validation/globals.h"
-#include "wallet/payloadsend.h"
+#include "wallet/spend/payloadsend.h"
 #include "wallet/wallet.h"
 
 #include <QComboBox>

@@ -7,7 +7,7 @@
 #include "qt/pages/receive/receiverequestdialog.h"
 #include "qt/widgets/assetselector.h"
 #include "qt/widgets/quenaryamountfield.h"
-#include "wallet/payloadsend.h"
+#include "wallet/spend/payloadsend.h"
 
 #include <QApplication>
 #include <QCheckBox>

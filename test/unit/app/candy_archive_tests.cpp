@@ -14,7 +14,7 @@
 #include "support/fulldisk.h"
 #include "support/testchain.h"
 #include "util/paths.h"
-#include "validation/candy_restore.h"
+#include "validation/disk/candy_restore.h"
 
 namespace fs = std::filesystem;
 

@@ -8,8 +8,8 @@
 #include "mempool/txmempool.h"
 #include "support/chainstate.h"
 #include "validation/activate.h"
-#include "validation/blockfiles.h"
-#include "validation/flush.h"
+#include "validation/disk/blockfiles.h"
+#include "validation/disk/flush.h"
 #include "validation/globals.h"
 
 namespace

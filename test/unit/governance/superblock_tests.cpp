@@ -1,11 +1,11 @@
 // Schedules, the choice among triggers, and the blocks that pay them.
+#include "consensus/superblocks.h"
 #include "fixture.h"
-#include "governance/schedule.h"
-#include "masternode/payments.h"
 #include "masternode/votes.h"
 #include "primitives/payload_class.h"
 #include "support/sporks.h"
 #include "util/money.h"
+#include "validation/payees.h"
 
 namespace
 {

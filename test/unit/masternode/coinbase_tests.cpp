@@ -1,9 +1,9 @@
 #include "consensus/chainparams.h"
 #include "consensus/subsidy.h"
-#include "governance/schedule.h"
-#include "masternode/payments.h"
+#include "consensus/superblocks.h"
 #include "primitives/payload_class.h"
 #include "support/sporks.h"
+#include "validation/payees.h"
 #include "voters.h"
 
 #include <gmock/gmock.h>

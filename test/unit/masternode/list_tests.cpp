@@ -2,9 +2,9 @@
 
 #include "connections/servicehooks.h"
 #include "listfixture.h"
-#include "masternode/mixingpermission.h"
-#include "masternode/payments.h"
+#include "peers/mixingpermission.h"
 #include "script/standard.h"
+#include "validation/payees.h"
 
 #include <gmock/gmock.h>
 

@@ -1,10 +1,10 @@
 #include "masternode/local.h"
 
 #include "connections/local.h"
-#include "masternode/maintenance.h"
-#include "masternode/payments.h"
 #include "net/netbase.h"
+#include "node/maintenance.h"
 #include "util/time.h"
+#include "validation/payees.h"
 #include "voters.h"
 
 #include <gmock/gmock.h>

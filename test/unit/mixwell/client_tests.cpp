@@ -8,7 +8,7 @@
 #include "script/interpreter.h"
 #include "util/process.h"
 #include "validation/globals.h"
-#include "wallet/mixable.h"
+#include "wallet/mixing/mixable.h"
 
 #include <algorithm>
 #include <functional>

@@ -1,4 +1,4 @@
-#include "wallet/walletdb.h"
+#include "wallet/storage/walletdb.h"
 
 #include "chain/chain.h"
 #include "node/steps.h"

@@ -11,7 +11,7 @@
 #include "support/masternodes.h"
 #include "support/testpeer.h"
 #include "util/time.h"
-#include "validation/blockfiles.h"
+#include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
 
 using testing::ElementsAre;

@@ -7,15 +7,15 @@
 #include "connections/local.h"
 #include "log_capture.h"
 #include "mempool/txmempool.h"
-#include "mixwell/broadcast.h"
 #include "net/merkleblock.h"
+#include "peers/mixingbroadcast.h"
 #include "peers/orphans.h"
 #include "peers/txrelay.h"
 #include "primitives/payload_class.h"
 #include "support/testpeer.h"
 #include "util/args.h"
 #include "util/time.h"
-#include "validation/blockfiles.h"
+#include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
 
 using testing::ElementsAre;

@@ -1,11 +1,11 @@
-#include "primitives/hex_text.h"
+#include "script/hex_text.h"
 
 #include <gtest/gtest.h>
 
 #include <stdexcept>
 
 #include "primitives/block.h"
-#include "script/script.h"
+#include "primitives/script.h"
 #include "util/strencodings.h"
 
 namespace

@@ -4,10 +4,10 @@
 #include "chain_commands.h"
 #include "consensus/heights.h"
 #include "mempool/txmempool.h"
-#include "rpc/blockjson.h"
+#include "rpc/json/blockjson.h"
 #include "support/heights.h"
 #include "util/args.h"
-#include "validation/blockfiles.h"
+#include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
 
 #include <filesystem>

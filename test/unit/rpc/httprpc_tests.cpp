@@ -1,4 +1,4 @@
-#include "rpc/httprpc.h"
+#include "rpc/http/httprpc.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -13,8 +13,8 @@
 #include "consensus/chainparamsbase.h"
 #include "http_client.h"
 #include "log_capture.h"
-#include "rpc/cookie.h"
-#include "rpc/httpserver.h"
+#include "rpc/http/cookie.h"
+#include "rpc/http/httpserver.h"
 #include "rpc/server.h"
 #include "rpc/timer.h"
 #include "support/tempdir.h"

@@ -1,4 +1,4 @@
-#include "rpc/httpserver.h"
+#include "rpc/http/httpserver.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -16,7 +16,7 @@
 #include "consensus/chainparamsbase.h"
 #include "http_client.h"
 #include "log_capture.h"
-#include "rpc/httprequest.h"
+#include "rpc/http/httprequest.h"
 #include "util/args.h"
 #include "util/ui_interface.h"
 

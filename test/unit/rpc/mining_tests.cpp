@@ -1,7 +1,7 @@
 #include "chain/chain.h"
 #include "chain_commands.h"
 #include "connections/net.h"
-#include "primitives/hex_text.h"
+#include "script/hex_text.h"
 #include "serialize/streams.h"
 #include "util/args.h"
 #include "util/shutdown.h"

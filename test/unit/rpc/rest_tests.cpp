@@ -1,4 +1,4 @@
-#include "rpc/rest.h"
+#include "rpc/rest/rest.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -6,9 +6,9 @@
 
 #include "chain/chain.h"
 #include "http_client.h"
-#include "rpc/blockjson.h"
-#include "rpc/httpserver.h"
-#include "rpc/mempooljson.h"
+#include "rpc/http/httpserver.h"
+#include "rpc/json/blockjson.h"
+#include "rpc/json/mempooljson.h"
 #include "serialize/streams.h"
 #include "support/testchain.h"
 #include "test_commands.h"

@@ -1,4 +1,4 @@
-#include "rpc/restutxos.h"
+#include "rpc/rest/restutxos.h"
 
 #include <gtest/gtest.h>
 

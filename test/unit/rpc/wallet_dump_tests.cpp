@@ -1,4 +1,4 @@
-#include "rpc/wallet_dump.h"
+#include "rpc/commands/wallet/dumpformat.h"
 
 #include "keys/address.h"
 #include "rpc/util.h"
@@ -6,7 +6,7 @@
 #include "util/paths.h"
 #include "util/time.h"
 #include "validation/globals.h"
-#include "wallet/walletdb.h"
+#include "wallet/storage/walletdb.h"
 #include "wallet_commands.h"
 
 #include <sys/stat.h>

@@ -2,7 +2,7 @@
 #include "rpc/util.h"
 #include "util/strencodings.h"
 #include "validation/globals.h"
-#include "wallet/walletdb.h"
+#include "wallet/storage/walletdb.h"
 #include "wallet_commands.h"
 
 #include <utility>

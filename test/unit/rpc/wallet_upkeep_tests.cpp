@@ -1,6 +1,6 @@
 #include "mempool/txmempool.h"
-#include "primitives/hex_text.h"
 #include "rpc/util.h"
+#include "script/hex_text.h"
 #include "util/paths.h"
 #include "util/strencodings.h"
 #include "validation/globals.h"

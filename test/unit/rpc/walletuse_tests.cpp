@@ -2,7 +2,7 @@
 #include "chain_commands.h"
 #include "keys/address.h"
 #include "keys/key.h"
-#include "primitives/hex_text.h"
+#include "script/hex_text.h"
 #include "script/standard.h"
 #include "util/strencodings.h"
 #include "wallet/wallet.h"

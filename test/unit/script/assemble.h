@@ -1,6 +1,6 @@
 #pragma once
 
-#include "script/script.h"
+#include "primitives/script.h"
 
 #include <string>
 

@@ -1,7 +1,7 @@
 #include "script/interpreter.h"
 
 #include "assemble.h"
-#include "script/script.h"
+#include "primitives/script.h"
 #include "util/strencodings.h"
 
 #include <gtest/gtest.h>

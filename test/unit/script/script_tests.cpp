@@ -1,4 +1,4 @@
-#include "script/script.h"
+#include "primitives/script.h"
 
 #include "script/script_error.h"
 #include "serialize/streams.h"

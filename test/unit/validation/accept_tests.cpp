@@ -10,7 +10,7 @@
 #include "util/random.h"
 #include "util/shutdown.h"
 #include "util/time.h"
-#include "validation/blockfiles.h"
+#include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
 #include "validation/tip.h"
 

@@ -9,8 +9,8 @@
 #include "util/time.h"
 #include "util/ui_interface.h"
 #include "validation/activate.h"
-#include "validation/blockfiles.h"
-#include "validation/flush.h"
+#include "validation/disk/blockfiles.h"
+#include "validation/disk/flush.h"
 #include "validation/globals.h"
 
 #include <fstream>

@@ -1,4 +1,4 @@
-#include "validation/blockfiles.h"
+#include "validation/disk/blockfiles.h"
 
 #include "consensus/heights.h"
 #include "consensus/validation_state.h"

@@ -6,8 +6,8 @@
 #include "util/misc_warning.h"
 #include "util/shutdown.h"
 #include "validation/activate.h"
-#include "validation/blockfiles.h"
-#include "validation/flush.h"
+#include "validation/disk/blockfiles.h"
+#include "validation/disk/flush.h"
 #include "validation/globals.h"
 #include "validation/signals.h"
 

@@ -6,9 +6,9 @@
 #include "util/time.h"
 #include "util/version.h"
 #include "validation/activate.h"
-#include "validation/blockfiles.h"
-#include "validation/flush.h"
-#include "validation/load.h"
+#include "validation/disk/blockfiles.h"
+#include "validation/disk/flush.h"
+#include "validation/disk/load.h"
 
 #include <filesystem>
 #include <fstream>

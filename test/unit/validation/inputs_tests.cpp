@@ -10,7 +10,7 @@
 #include "storage/outputs.h"
 #include "support/syntheticchain.h"
 #include "validation/checkqueue.h"
-#include "validation/undo.h"
+#include "validation/disk/undo.h"
 
 namespace
 {

@@ -1,4 +1,4 @@
-#include "validation/load.h"
+#include "validation/disk/load.h"
 
 #include "consensus/validation_state.h"
 #include "storage/coins.h"
@@ -8,8 +8,8 @@
 #include "util/time.h"
 #include "validation/accept.h"
 #include "validation/activate.h"
-#include "validation/blockfiles.h"
-#include "validation/flush.h"
+#include "validation/disk/blockfiles.h"
+#include "validation/disk/flush.h"
 
 #include <sys/wait.h>
 #include <unistd.h>

@@ -1,4 +1,4 @@
-#include "validation/locktime.h"
+#include "mempool/locktime.h"
 
 #include "net/timedata.h"
 #include "support/syntheticchain.h"

@@ -7,7 +7,7 @@
 #include "storage/outputs.h"
 #include "support/testchain.h"
 #include "util/random.h"
-#include "validation/blockfiles.h"
+#include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
 
 namespace

@@ -12,7 +12,7 @@
 #include "util/args.h"
 #include "util/time.h"
 #include "validation/activate.h"
-#include "validation/flush.h"
+#include "validation/disk/flush.h"
 #include "validation/globals.h"
 #include "validation/relayfee.h"
 

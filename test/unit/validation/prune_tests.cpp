@@ -1,5 +1,5 @@
 #include "support/syntheticchain.h"
-#include "validation/blockfiles.h"
+#include "validation/disk/blockfiles.h"
 
 #include <fstream>
 

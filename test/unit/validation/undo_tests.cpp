@@ -1,10 +1,10 @@
-#include "validation/undo.h"
+#include "validation/disk/undo.h"
 
 #include "crypto/hash.h"
 #include "serialize/streams.h"
 #include "support/syntheticchain.h"
 #include "util/strencodings.h"
-#include "validation/blockfiles.h"
+#include "validation/disk/blockfiles.h"
 
 namespace
 {

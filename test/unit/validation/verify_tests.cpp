@@ -4,9 +4,9 @@
 #include "support/chainstate.h"
 #include "support/testchain.h"
 #include "util/ui_interface.h"
-#include "validation/blockfiles.h"
+#include "validation/disk/blockfiles.h"
+#include "validation/disk/load.h"
 #include "validation/globals.h"
-#include "validation/load.h"
 
 #include <fstream>
 

@@ -2,7 +2,7 @@
 #include "util/paths.h"
 #include "util/process.h"
 #include "util/time.h"
-#include "wallet/backup.h"
+#include "wallet/storage/backup.h"
 #include "wallet_fixture.h"
 
 #include <boost/thread/thread.hpp>

@@ -5,11 +5,11 @@
 #include "governance/spork.h"
 #include "mempool/txmempool.h"
 #include "mixwell/client.h"
-#include "mixwell/denominations.h"
 #include "policy/settings.h"
 #include "support/heights.h"
 #include "util/log.h"
 #include "validation/globals.h"
+#include "wallet/mixing/denominations.h"
 
 namespace
 {

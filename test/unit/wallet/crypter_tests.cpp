@@ -1,4 +1,4 @@
-#include "wallet/crypter.h"
+#include "wallet/keys/crypter.h"
 
 #include "ecc_environment.h"
 #include "serialize/streams.h"

@@ -3,8 +3,8 @@
 #include "util/args.h"
 #include "util/backupdir.h"
 #include "util/uint256.h"
-#include "wallet/backup.h"
-#include "wallet/db.h"
+#include "wallet/storage/backup.h"
+#include "wallet/storage/db.h"
 #include "wallet/wallet.h"
 
 #include <db_cxx.h>

@@ -1,9 +1,9 @@
 #include "spend_fixture.h"
 
 #include "mixwell/client.h"
-#include "mixwell/denominations.h"
 #include "script/interpreter.h"
 #include "util/process.h"
+#include "wallet/mixing/denominations.h"
 
 #include <numeric>
 

@@ -3,11 +3,11 @@
 #include "governance/spork.h"
 #include "keys/address.h"
 #include "mempool/txmempool.h"
-#include "mixwell/denominations.h"
 #include "policy/settings.h"
 #include "support/heights.h"
 #include "util/process.h"
 #include "validation/globals.h"
+#include "wallet/mixing/denominations.h"
 
 #include <numeric>
 #include <set>

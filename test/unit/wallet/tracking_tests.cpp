@@ -8,7 +8,7 @@
 #include "util/paths.h"
 #include "util/time.h"
 #include "validation/activate.h"
-#include "validation/blockfiles.h"
+#include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
 
 #include <filesystem>
@@ -313,8 +313,8 @@ TEST_F(TrackingTest, KeysThatTheFileHasLostAreDerivedAgain)
         const std::string type = "hdpubkey";
         for (const auto& [id, key] : std::map(wallet->mapHdPubKeys)) {
             if ((key.nChangeIndex != 0) != change) continue;
-            ASSERT_TRUE(CWalletDB(wallet->strWalletFile)
-                            .Erase(std::pair(type, key.extPubKey.pubkey)));
+            ASSERT_TRUE(
+                CWalletDB(wallet->strWalletFile).Erase(std::pair(type, key.extPubKey.pubkey)));
         }
         CWalletDB(wallet->strWalletFile).WriteBestBlock(chainActive.GetLocator());
         Load();

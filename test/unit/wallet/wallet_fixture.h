@@ -4,7 +4,7 @@
 #include "support/testchain.h"
 #include "util/args.h"
 #include "validation/signals.h"
-#include "wallet/store.h"
+#include "wallet/storage/store.h"
 
 #include <memory>
 #include <string>

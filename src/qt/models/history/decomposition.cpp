@@ -6,10 +6,10 @@
 #include "app/queries.h"
 #include "consensus/chainrules.h"
 #include "keys/address.h"
-#include "mixwell/denominations.h"
 #include "primitives/payload_class.h"
 #include "script/standard.h"
 #include "storage/indexrecords.h"
+#include "wallet/mixing/denominations.h"
 #include "wallet/wallet.h"
 
 #include <algorithm>

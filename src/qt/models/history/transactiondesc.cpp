@@ -5,6 +5,7 @@
 #include "consensus/chainrules.h"
 #include "consensus/heights.h"
 #include "keys/address.h"
+#include "mempool/locktime.h"
 #include "primitives/payload_class.h"
 #include "qt/payments/certificates.h"
 #include "qt/payments/paymentrequestplus.h"
@@ -15,7 +16,6 @@
 #include "storage/coins.h"
 #include "util/log.h"
 #include "validation/globals.h"
-#include "validation/locktime.h"
 #include "wallet/maturity.h"
 #include "wallet/wallet.h"
 

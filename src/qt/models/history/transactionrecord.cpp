@@ -2,10 +2,10 @@
 
 #include "chain/chain.h"
 #include "consensus/chainrules.h"
+#include "mempool/locktime.h"
 #include "net/timedata.h"
 #include "quicklock/quicklock.h"
 #include "util/log.h"
-#include "validation/locktime.h"
 #include "wallet/wallettx.h"
 
 #include <algorithm>

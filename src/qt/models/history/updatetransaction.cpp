@@ -6,7 +6,7 @@
 #include "storage/indexrecords.h"
 #include "util/log.h"
 #include "util/threads.h"
-#include "wallet/payloadsend.h"
+#include "wallet/spend/payloadsend.h"
 #include "wallet/wallet.h"
 
 #include <QDeadlineTimer>

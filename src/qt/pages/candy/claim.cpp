@@ -8,7 +8,7 @@
 #include "qt/pages/candy/getcandyworker.h"
 #include "util/log.h"
 #include "validation/chainrules.h"
-#include "wallet/candyclaim.h"
+#include "wallet/spend/candyclaim.h"
 
 #include <QMessageBox>
 

@@ -2,7 +2,7 @@
 
 #include "qt/dialogs/payloadform.h"
 #include "util/log.h"
-#include "wallet/candyclaim.h"
+#include "wallet/spend/candyclaim.h"
 
 #include <exception>
 

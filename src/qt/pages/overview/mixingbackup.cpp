@@ -5,7 +5,7 @@
 #include "qt/util/messagebox.h"
 #include "util/log.h"
 #include "util/process.h"
-#include "wallet/backup.h"
+#include "wallet/storage/backup.h"
 #include "wallet/wallet.h"
 
 #include <QSettings>

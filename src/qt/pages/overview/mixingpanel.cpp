@@ -3,7 +3,6 @@
 #include "connections/net.h"
 #include "masternode/sync.h"
 #include "mixwell/client.h"
-#include "mixwell/denominations.h"
 #include "qt/dialogs/helpmessagedialog.h"
 #include "qt/models/clientmodel.h"
 #include "qt/models/optionsmodel.h"
@@ -17,6 +16,7 @@
 #include "util/process.h"
 #include "util/shutdown.h"
 #include "util/time.h"
+#include "wallet/mixing/denominations.h"
 #include "wallet/wallet.h"
 
 #include <QLabel>

@@ -1,9 +1,9 @@
 #include "qt/pages/send/confirm.h"
 
-#include "mixwell/denominations.h"
 #include "qt/util/guiutil.h"
 #include "qt/util/units.h"
 #include "util/ui_interface.h"
+#include "wallet/mixing/denominations.h"
 #include "wallet/wallet.h"
 
 using GUIUtil::HtmlEscape;

@@ -2,7 +2,7 @@
 
 #include "consensus/blockspacing.h"
 #include "consensus/heights.h"
-#include "mixwell/denominations.h"
+#include "wallet/mixing/denominations.h"
 
 namespace
 {

@@ -1,0 +1,46 @@
+#include "node/maintenance.h"
+
+#include "consensus/heights.h"
+#include "masternode/governancehooks.h"
+#include "masternode/list.h"
+#include "masternode/local.h"
+#include "masternode/sync.h"
+#include "masternode/votes.h"
+#include "quicklock/quicklock.h"
+#include "util/process.h"
+#include "util/shutdown.h"
+#include "util/time.h"
+
+#include <atomic>
+
+void RunMasternodeMaintenance(uint32_t second, CConnman& connman)
+{
+    mnodeman.Check();
+    // The first pass waits a moment for the list to arrive.
+    if (second % MN_MIN_PING_SECONDS == 15) activeMasternode.ManageState(connman);
+    if (second % 60 == 0) {
+        mnodeman.ProcessMasternodeConnections(connman);
+        mnodeman.CheckAndRemove(connman);
+        mnpayments.CheckAndRemove();
+        quicklock.CheckAndRemove();
+    }
+    if (second % 300 == 0) {
+        if (fMasterNode) mnodeman.DoFullVerificationStep(connman);
+        DoGovernanceMaintenance(connman);
+    }
+}
+
+void ThreadCheckMixwell(CConnman& connman)
+{
+    static std::atomic<bool> fStarted{false};
+    if (fLiteMode || fStarted.exchange(true)) return;
+
+    uint32_t nMaintenanceTick = 1;
+    while (true) {
+        MilliSleep(g_nMaintenanceSleeptime);
+        masternodeSync.ProcessTick(connman);
+        if (masternodeSync.IsBlockchainSynced() && !ShutdownRequested()) {
+            RunMasternodeMaintenance(nMaintenanceTick++, connman);
+        }
+    }
+}

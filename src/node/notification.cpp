@@ -1,0 +1,62 @@
+#include "node/notification.h"
+
+#include "chain/chain.h"
+#include "masternode/governancehooks.h"
+#include "masternode/list.h"
+#include "masternode/sync.h"
+#include "masternode/votes.h"
+#include "mixwell/client.h"
+#include "peers/mixingbroadcast.h"
+#include "quicklock/quicklock.h"
+#include "util/args.h"
+#include "validation/globals.h"
+#include "validation/relayfee.h"
+#include "validation/tip.h"
+#include "wallet/wallet.h"
+
+void FollowFees(const CBlockIndex* tip)
+{
+    LOCK(cs_main);
+    if (!FollowVIP0001(tip)) return;
+    const bool active = fVIP0001ActiveAtTip;
+    if (!IsArgSet("-mintxfee")) CWallet::minTxFee = CFeeRate(active ? 1000 : 10000);
+    if (!IsArgSet("-fallbackfee")) CWallet::fallbackFee = CFeeRate(active ? 1000 : 20000);
+}
+
+void CUBNotificationInterface::InitializeCurrentBlockTip()
+{
+    LOCK(cs_main);
+    UpdatedBlockTip(chainActive.Tip(), nullptr, IsInitialBlockDownload());
+}
+
+void CUBNotificationInterface::AcceptedBlockHeader(const CBlockIndex* index)
+{
+    masternodeSync.AcceptedBlockHeader(index);
+}
+
+void CUBNotificationInterface::NotifyHeaderTip(const CBlockIndex* index, bool initialDownload)
+{
+    masternodeSync.NotifyHeaderTip(index, initialDownload, &connman);
+}
+
+void CUBNotificationInterface::UpdatedBlockTip(const CBlockIndex* tip, const CBlockIndex* fork,
+                                               bool initialDownload)
+{
+    if (tip == fork) return;
+    masternodeSync.UpdatedBlockTip(tip, initialDownload, &connman);
+
+    FollowFees(tip);
+    if (initialDownload) return;
+
+    mnodeman.UpdatedBlockTip(tip);
+    mixwellClient.UpdatedBlockTip(tip);
+    quicklock.UpdatedBlockTip(tip);
+    mnpayments.UpdatedBlockTip(tip, connman);
+    GovernanceUpdatedBlockTip(tip, connman);
+}
+
+void CUBNotificationInterface::SyncTransaction(const CTransaction& tx, const CBlock* block)
+{
+    quicklock.SyncTransaction(tx, block);
+    SyncMixingBroadcast(tx, block);
+}

@@ -1,0 +1,300 @@
+// What is known about assets: their records, transactions and holders.
+#include "app/candyqueries.h"
+#include "app/payload/decimals.h"
+#include "app/payload/payload.h"
+#include "app/queries.h"
+#include "chain/chain.h"
+#include "consensus/chainparams.h"
+#include "primitives/payload_class.h"
+#include "rpc/commands/app/app_common.h"
+#include "rpc/protocol.h"
+#include "rpc/server.h"
+#include "rpc/util.h"
+#include "storage/outputs.h"
+#include "validation/lookups.h"
+
+#include <map>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+namespace
+{
+bool FindTx(const uint256& txid, CTransaction& tx)
+{
+    uint256 blockHash;
+    return GetTransaction(txid, tx, Params().GetConsensus(), blockHash, true);
+}
+
+CAmount GetDestroyedAmount(const uint256& assetId)
+{
+    std::vector<COutPoint> outpoints;
+    GetTxInfoByAssetIdTxClass(assetId, ASSETTX_DESTROY, outpoints, true);
+    CAmount destroyed = 0;
+    for (const uint256& txid : GetTxIds(outpoints)) {
+        CTransaction tx;
+        if (!FindTx(txid, tx)) continue;
+        for (const CTxOut& out : tx.vout) {
+            CAppHeader header;
+            std::vector<unsigned char> message;
+            CCommonData data;
+            if (GetPayloadClass(out) == PAYLOAD_DESTROY_ASSET &&
+                ParseReserve(out.vReserve, header, message) && ParseCommonData(message, data) &&
+                data.assetId == assetId) {
+                destroyed += out.nValue;
+            }
+        }
+    }
+    return destroyed;
+}
+
+// What was put aside so far; for an asset that waits in the pool, what its issue puts aside.
+CAmount GetCandyAmount(const uint256& assetId, const CAssetData& asset)
+{
+    std::map<COutPoint, CCandyInfo> puts;
+    GetAssetIdCandyInfo(assetId, puts);
+    if (puts.empty()) return asset.candyAmount;
+    CAmount total = 0;
+    for (const auto& [put, candy] : puts) total += candy.nAmount;
+    return total;
+}
+
+// What an address received and spent of one asset. An amount counts each time it moves, so the sums
+// are decimal digits of any length.
+struct AddressAmounts {
+    std::string received;
+    std::string sent;
+    std::string locked;
+};
+
+void AddTransaction(const CTransaction& tx, const std::string& address, AddressAmounts& amounts)
+{
+    const auto belongs = [&](const CTxOut& out) {
+        std::string owner;
+        return IsAssetOutput(out) && GetTxOutAddress(out, &owner) && owner == address;
+    };
+    for (const CTxOut& out : tx.vout) {
+        if (!belongs(out)) continue;
+        const std::string amount = std::to_string(out.nValue);
+        amounts.received = plusstring(amounts.received, amount);
+        if (out.nUnlockedHeight > chainActive.Height()) {
+            amounts.locked = plusstring(amounts.locked, amount);
+        }
+    }
+    if (tx.IsCoinBase()) return;
+    for (const CTxIn& in : tx.vin) {
+        CTransaction from;
+        if (!FindTx(in.prevout.hash, from) || in.prevout.n >= from.vout.size()) continue;
+        const CTxOut& spent = from.vout[in.prevout.n];
+        if (belongs(spent)) amounts.sent = plusstring(amounts.sent, std::to_string(spent.nValue));
+    }
+}
+
+std::string AmountText(std::string digits, std::size_t decimals)
+{
+    const std::string sign = digits.starts_with('-') ? "-" : "";
+    digits.erase(0, sign.size());
+    if (digits.size() <= decimals) digits.insert(0, decimals + 1 - digits.size(), '0');
+    return sign + digits.insert(digits.size() - decimals, ".");
+}
+
+const char ASSET_LIST[] =
+    "\nResult:\n"
+    "{\n"
+    "  \"assetList\" : [ \"id\", ... ]    (array) The asset ids\n"
+    "}\n"
+    "\nExamples:\n";
+}  // namespace
+
+static UniValue getassetinfo(const UniValue& params, bool fHelp)
+{
+    if (fHelp || params.size() != 1) {
+        throw std::runtime_error(
+            "getassetinfo \"assetId\"\n"
+            "\nReturns asset information by specified asset id.\n"
+            "\nArguments:\n"
+            "1. \"assetId\"    (string, required) The asset id for information lookup\n"
+            "\nResult:\n"
+            "{\n"
+            "  \"assetShortName\" : \"name\",          (string) The short name\n"
+            "  \"assetName\" : \"name\",               (string) The name\n"
+            "  \"assetDesc\" : \"text\",               (string) The description\n"
+            "  \"assetUnit\" : \"name\",               (string) What one of it is called\n"
+            "  \"assetTotalAmount\" : \"x.xxxx\",      (string) The most that there can ever be\n"
+            "  \"firstIssueAmount\" : \"x.xxxx\",      (string) What the first issue created\n"
+            "  \"firstActualAmount\" : \"x.xxxx\",     (string) The part that the issuer received\n"
+            "  \"alreadyIssueAmount\" : \"x.xxxx\",    (string) What all issues created\n"
+            "  \"assetDecimals\" : n,                (numeric) The decimal places\n"
+            "  \"isDestory\" : true|false,           (boolean) Whether holders may destroy it\n"
+            "  \"isPayCandy\" : true|false,          (boolean) Whether the issue put candy aside\n"
+            "  \"candyTotalAmount\" : \"x.xxxx\",      (string) All candy that was put aside\n"
+            "  \"destoryTotalAmout\" : \"x.xxxx\",     (string) What was destroyed\n"
+            "  \"candyExpired\" : n,                 (numeric) The months of the issue's candy\n"
+            "  \"remarks\" : \"text\",                 (string) The remarks\n"
+            "  \"issueTime\" : ttt,                  (numeric) The time of the issue's block, or "
+            "0\n"
+            "  \"adminKovaAddress\" : \"address\"      (string) The administrator's address\n"
+            "}\n"
+            "\nExamples:\n" +
+            HelpExamples("getassetinfo", {"\"assetid\""}));
+    }
+    LOCK(cs_main);
+    const uint256 assetId = IdFromValue(params[0]);
+    CAssetId_AssetInfo_IndexValue info;
+    if (!GetAssetInfoByAssetId(assetId, info, true)) {
+        throw JSONRPCError(RPC_NO_ASSET, "No asset available about asset id");
+    }
+    const CAssetData& asset = info.assetData;
+    UniValue result(UniValue::VOBJ);
+    const auto pushAmount = [&](const char* key, CAmount amount) {
+        PushKey(result, key, StrValueFromAmount(amount, asset.decimals));
+    };
+    PushKey(result, "assetShortName", asset.shortName);
+    PushKey(result, "assetName", asset.assetName);
+    PushKey(result, "assetDesc", asset.assetDesc);
+    PushKey(result, "assetUnit", asset.assetUnit);
+    pushAmount("assetTotalAmount", asset.totalAmount);
+    pushAmount("firstIssueAmount", asset.firstIssueAmount);
+    pushAmount("firstActualAmount", asset.firstActualAmount);
+    pushAmount("alreadyIssueAmount",
+               asset.firstIssueAmount + GetAddedAmountByAssetId(assetId, true));
+    PushKey(result, "assetDecimals", asset.decimals);
+    PushKey(result, "isDestory", asset.destory);
+    PushKey(result, "isPayCandy", asset.payCandy);
+    pushAmount("candyTotalAmount", GetCandyAmount(assetId, asset));
+    pushAmount("destoryTotalAmout", GetDestroyedAmount(assetId));
+    PushKey(result, "candyExpired", asset.candyExpired);
+    PushKey(result, "remarks", asset.remarks);
+    PushKey(result, "issueTime", GetIssueTime(assetId));
+    PushKey(result, "adminKovaAddress", info.adminAddress);
+    return result;
+}
+
+static UniValue getassetlist(const UniValue& params, bool fHelp)
+{
+    if (fHelp || !params.empty()) {
+        throw std::runtime_error(
+            "getassetlist\n"
+            "\nReturns all assets.\n" +
+            std::string(ASSET_LIST) + HelpExamples("getassetlist", {}));
+    }
+    LOCK(cs_main);
+    std::vector<uint256> assetIds;
+    GetAssetListInfo(assetIds, true);
+    return IdsToJSON("assetList", assetIds);
+}
+
+static UniValue getassetlistbyaddress(const UniValue& params, bool fHelp)
+{
+    if (fHelp || params.size() != 1) {
+        throw std::runtime_error(
+            "getassetlistbyaddress \"kovaAddress\"\n"
+            "\nReturns the assets that an address took part in.\n"
+            "\nArguments:\n"
+            "1. \"kovaAddress\"    (string, required) The address\n" +
+            std::string(ASSET_LIST) + HelpExamples("getassetlistbyaddress", {"\"address\""}));
+    }
+    LOCK(cs_main);
+    std::vector<uint256> assetIds;
+    GetAssetIdByAddress(AddressFromValue(params[0], RPC_INVALID_PARAMETER, "Invalid address"),
+                        assetIds, true);
+    return IdsToJSON("assetList", assetIds);
+}
+
+static UniValue getassetidtxids(const UniValue& params, bool fHelp)
+{
+    if (fHelp || params.size() != 2) {
+        throw std::runtime_error(
+            "getassetidtxids \"assetId\" txClass\n"
+            "\nReturns the transactions of an asset.\n"
+            "\nArguments:\n"
+            "1. \"assetId\"    (string, required) The asset id\n"
+            "2. txClass      " +
+            std::string(ASSET_TX_CLASSES) + HelpExamples("getassetidtxids", {"\"assetid\"", "1"}));
+    }
+    LOCK(cs_main);
+    const uint256 assetId = IdFromValue(params[0]);
+    std::vector<COutPoint> outpoints;
+    if (!GetTxInfoByAssetIdTxClass(assetId, AssetTxClassFromValue(params[1]), outpoints, true)) {
+        throw JSONRPCError(RPC_NO_TRANSACTION, "No transaction available about asset");
+    }
+    return IdsToJSON("txList", GetTxIds(outpoints));
+}
+
+static UniValue getaddrassettxids(const UniValue& params, bool fHelp)
+{
+    if (fHelp || params.size() != 3) {
+        throw std::runtime_error(
+            "getaddrassettxids \"kovaAddress\" \"assetId\" txClass\n"
+            "\nReturns the transactions of an asset that an address took part in.\n"
+            "\nArguments:\n"
+            "1. \"kovaAddress\"    (string, required) The address\n"
+            "2. \"assetId\"        (string, required) The asset id\n"
+            "3. txClass          " +
+            std::string(ASSET_TX_CLASSES) +
+            HelpExamples("getaddrassettxids", {"\"address\"", "\"assetid\"", "1"}));
+    }
+    LOCK(cs_main);
+    const std::string address = TextFromValue(params[0]);
+    const uint256 assetId = IdFromValue(params[1]);
+    std::vector<COutPoint> outpoints;
+    if (!GetTxInfoByAssetIdAddressTxClass(assetId, address, AssetTxClassFromValue(params[2]),
+                                          outpoints, true)) {
+        throw JSONRPCError(RPC_NO_TRANSACTION,
+                           "No transaction available about asset with specified address");
+    }
+    return IdsToJSON("txList", GetTxIds(outpoints));
+}
+
+static UniValue getaddrassetbalance(const UniValue& params, bool fHelp)
+{
+    if (fHelp || params.size() != 2) {
+        throw std::runtime_error(
+            "getaddrassetbalance \"kovaAddress\" \"assetId\"\n"
+            "\nReturns what an address received, spent and still has of an asset.\n"
+            "\nArguments:\n"
+            "1. \"kovaAddress\"    (string, required) The address\n"
+            "2. \"assetId\"        (string, required) The asset id\n"
+            "\nResult:\n"
+            "{\n"
+            "  \"ReceiveAmount\" : \"x.xxxx\",    (string) All that it received\n"
+            "  \"SendAmount\" : \"x.xxxx\",       (string) All that it spent\n"
+            "  \"totalAmount\" : \"x.xxxx\",      (string) What it has\n"
+            "  \"lockAmount\" : \"x.xxxx\"        (string) What it cannot spend yet\n"
+            "}\n"
+            "\nExamples:\n" +
+            HelpExamples("getaddrassetbalance", {"\"address\"", "\"assetid\""}));
+    }
+    LOCK(cs_main);
+    const std::string address =
+        AddressFromValue(params[0], RPC_INVALID_PARAMETER, "Invalid address");
+    const uint256 assetId = IdFromValue(params[1]);
+    const uint8_t decimals = FindAsset(assetId, true).assetData.decimals;
+    std::vector<COutPoint> outpoints;
+    if (!GetTxInfoByAssetIdAddressTxClass(assetId, address, ASSETTX_ALL, outpoints, true)) {
+        throw JSONRPCError(RPC_NO_TRANSACTION,
+                           "No transaction available about asset with specified address");
+    }
+    AddressAmounts amounts;
+    for (const uint256& txid : GetTxIds(outpoints)) {
+        CTransaction tx;
+        if (FindTx(txid, tx)) AddTransaction(tx, address, amounts);
+    }
+    UniValue result(UniValue::VOBJ);
+    PushKey(result, "ReceiveAmount", AmountText(amounts.received, decimals));
+    PushKey(result, "SendAmount", AmountText(amounts.sent, decimals));
+    PushKey(result, "totalAmount",
+            AmountText(minusstring(amounts.received, amounts.sent), decimals));
+    PushKey(result, "lockAmount", AmountText(amounts.locked, decimals));
+    return result;
+}
+
+static const CRPCCommand commands[] = {
+    {"asset", "getaddrassetbalance", getaddrassetbalance, true},
+    {"asset", "getaddrassettxids", getaddrassettxids, true},
+    {"asset", "getassetidtxids", getassetidtxids, true},
+    {"asset", "getassetinfo", getassetinfo, true},
+    {"asset", "getassetlist", getassetlist, true},
+    {"asset", "getassetlistbyaddress", getassetlistbyaddress, true},
+};
+static const RPCCommandRegistration registration(commands);

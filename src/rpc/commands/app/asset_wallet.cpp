@@ -1,0 +1,157 @@
+// What the wallet has of assets.
+#include "app/payload/payload.h"
+#include "app/queries.h"
+#include "chain/chain.h"
+#include "primitives/payload_class.h"
+#include "rpc/commands/app/app_common.h"
+#include "rpc/commands/wallet/common.h"
+#include "rpc/protocol.h"
+#include "rpc/server.h"
+#include "rpc/util.h"
+#include "wallet/wallet.h"
+
+#include <functional>
+#include <set>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+namespace
+{
+// Calls visit(class, asset) for the outputs with units of assets that no transaction of the wallet
+// spends, also for those that pay somebody else, until it gives true. Gives whether it did.
+bool FindWalletAsset(const std::function<bool(uint32_t, const uint256&)>& visit)
+{
+    for (const auto& [txid, wtx] : pwalletMain->mapWallet) {
+        if (!wtx.IsTrusted()) continue;
+        for (unsigned int n = 0; n < wtx.vout.size(); ++n) {
+            const CTxOut& out = wtx.vout[n];
+            CAppHeader header;
+            std::vector<unsigned char> message;
+            uint256 assetId;
+            if (IsAssetOutput(out) && !pwalletMain->IsSpent(txid, n) &&
+                ParseReserve(out.vReserve, header, message) &&
+                ParseAssetId(header, message, assetId) && visit(header.nAppCmd, assetId)) {
+                return true;
+            }
+        }
+    }
+    return false;
+}
+}  // namespace
+
+static UniValue getlocalassetinfo(const UniValue& params, bool fHelp)
+{
+    if (fHelp || params.size() != 1) {
+        throw std::runtime_error(
+            "getlocalassetinfo \"assetId\"\n"
+            "\nReturns asset information by specified asset id.\n"
+            "\nArguments:\n"
+            "1. \"assetId\"    (string, required) The asset id for information lookup\n"
+            "\nResult:\n"
+            "{\n"
+            "  \"assetShortName\" : \"name\",             (string) The short name\n"
+            "  \"assetName\" : \"name\",                  (string) The name\n"
+            "  \"assetDesc\" : \"text\",                  (string) The description\n"
+            "  \"assetUnit\" : \"name\",                  (string) What one of it is called\n"
+            "  \"assetDecimals\" : n,                   (numeric) The decimal places\n"
+            "  \"issueTime\" : ttt,                     (numeric) The time of the issue's block, "
+            "or "
+            "0\n"
+            "  \"assetAvailAmount\" : \"x.xxxx\",         (string) What the wallet can spend\n"
+            "  \"assetWaitAmount\" : \"x.xxxx\",          (string) What is not confirmed yet\n"
+            "  \"assetLockAmount\" : \"x.xxxx\",          (string) What is locked\n"
+            "  \"assetLocalTotalAmount\" : \"x.xxxx\"     (string) The sum of these\n"
+            "}\n"
+            "\nExamples:\n" +
+            HelpExamples("getlocalassetinfo", {"\"assetid\""}));
+    }
+    EnsureWalletIsAvailable(false);
+    LOCK2(cs_main, pwalletMain->cs_wallet);
+    const uint256 assetId = IdFromValue(params[0]);
+    CAssetId_AssetInfo_IndexValue info;
+    if (!GetAssetInfoByAssetId(assetId, info, true)) {
+        throw JSONRPCError(RPC_NO_ASSET, "No asset available about asset id");
+    }
+    if (!FindWalletAsset([&](uint32_t payloadClass, const uint256& found) {
+            return payloadClass != PAYLOAD_PUT_CANDY && found == assetId;
+        })) {
+        throw JSONRPCError(RPC_NOT_OWN_ASSET, "Not own this asset");
+    }
+    CAmount available = 0;
+    CAmount waiting = 0;
+    CAmount locked = 0;
+    pwalletMain->GetAssetBalance(&assetId, available, waiting, locked);
+
+    const CAssetData& asset = info.assetData;
+    UniValue result(UniValue::VOBJ);
+    const auto pushAmount = [&](const char* key, CAmount amount) {
+        PushKey(result, key, StrValueFromAmount(amount, asset.decimals));
+    };
+    PushKey(result, "assetShortName", asset.shortName);
+    PushKey(result, "assetName", asset.assetName);
+    PushKey(result, "assetDesc", asset.assetDesc);
+    PushKey(result, "assetUnit", asset.assetUnit);
+    PushKey(result, "assetDecimals", asset.decimals);
+    PushKey(result, "issueTime", GetIssueTime(assetId));
+    pushAmount("assetAvailAmount", available);
+    pushAmount("assetWaitAmount", waiting);
+    pushAmount("assetLockAmount", locked);
+    pushAmount("assetLocalTotalAmount", locked + available + waiting);
+    return result;
+}
+
+static UniValue getlocalassetlist(const UniValue& params, bool fHelp)
+{
+    if (fHelp || !params.empty()) {
+        throw std::runtime_error(
+            "getlocalassetlist\n"
+            "\nReturns the assets in the wallet's transactions.\n"
+            "\nResult:\n"
+            "{\n"
+            "  \"assetList\" : [ \"id\", ... ]    (array) The asset ids\n"
+            "}\n"
+            "\nExamples:\n" +
+            HelpExamples("getlocalassetlist", {}));
+    }
+    EnsureWalletIsAvailable(false);
+    LOCK2(cs_main, pwalletMain->cs_wallet);
+    std::vector<uint256> assetIds;
+    std::set<uint256> known;
+    FindWalletAsset([&](uint32_t, const uint256& found) {
+        if (!found.IsNull() && known.insert(found).second) assetIds.push_back(found);
+        return false;
+    });
+    return IdsToJSON("assetList", assetIds);
+}
+
+static UniValue getassetlocaltxlist(const UniValue& params, bool fHelp)
+{
+    if (fHelp || params.size() != 2) {
+        throw std::runtime_error(
+            "getassetlocaltxlist \"assetId\" txClass\n"
+            "\nReturns the transactions of an asset that the wallet has.\n"
+            "\nArguments:\n"
+            "1. \"assetId\"    (string, required) The asset id\n"
+            "2. txClass      " +
+            std::string(ASSET_TX_CLASSES) +
+            HelpExamples("getassetlocaltxlist", {"\"assetid\"", "1"}));
+    }
+    EnsureWalletIsAvailable(false);
+    LOCK2(cs_main, pwalletMain->cs_wallet);
+    const uint256 assetId = IdFromValue(params[0]);
+    std::vector<COutPoint> outpoints;
+    if (!GetTxInfoByAssetIdTxClass(assetId, AssetTxClassFromValue(params[1]), outpoints, true)) {
+        throw JSONRPCError(RPC_NO_TRANSACTION, "No transaction available about asset");
+    }
+    std::vector<uint256> txids = GetTxIds(outpoints);
+    std::erase_if(txids, [](const uint256& txid) { return !pwalletMain->mapWallet.count(txid); });
+    return IdsToJSON("txList", txids);
+}
+
+static const CRPCCommand commands[] = {
+    {"asset", "getassetlocaltxlist", getassetlocaltxlist, true},
+    {"asset", "getlocalassetinfo", getlocalassetinfo, true},
+    {"asset", "getlocalassetlist", getlocalassetlist, true},
+};
+static const RPCCommandRegistration registration(commands);

@@ -1,0 +1,238 @@
+// What the outputs of one transaction say about applications, assets and candy.
+#include "app/payload/payload.h"
+#include "chain/chain.h"
+#include "consensus/chainparams.h"
+#include "consensus/chainrules.h"
+#include "primitives/payload_class.h"
+#include "rpc/commands/app/app_common.h"
+#include "rpc/json/txjson.h"
+#include "rpc/protocol.h"
+#include "rpc/server.h"
+#include "rpc/util.h"
+#include "storage/outputs.h"
+#include "validation/lookups.h"
+
+#include <functional>
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+namespace
+{
+struct FoundTx {
+    CTransaction tx;
+    int height = -1;  // -1 while it waits in the pool
+};
+
+FoundTx FindTx(const uint256& txid)
+{
+    FoundTx found;
+    uint256 blockHash;
+    if (!GetTransaction(txid, found.tx, Params().GetConsensus(), blockHash, true)) {
+        throw JSONRPCError(RPC_INVALID_PARAMETER, "No information available about transaction");
+    }
+    if (const CBlockIndex* index = LookupBlockIndex(blockHash)) found.height = index->nHeight;
+    return found;
+}
+
+// One output that has a payload and an address.
+struct ShownOutput {
+    const CTxOut& out;
+    std::string address;
+    CAppHeader header;
+    std::vector<unsigned char> message;
+};
+
+// Each function fills an object from an output; false leaves the output out.
+UniValue OutputsToJSON(const CTransaction& tx,
+                       const std::function<bool(const ShownOutput&, UniValue&)>& toJSON)
+{
+    UniValue list(UniValue::VARR);
+    for (const CTxOut& out : tx.vout) {
+        ShownOutput shown{out, {}, {}, {}};
+        UniValue entry(UniValue::VOBJ);
+        if (ParseReserve(out.vReserve, shown.header, shown.message) &&
+            GetTxOutAddress(out, &shown.address) && toJSON(shown, entry)) {
+            list.push_back(entry);
+        }
+    }
+    UniValue result(UniValue::VOBJ);
+    PushKey(result, "txData", list);
+    return result;
+}
+
+bool AppOutputToJSON(const ShownOutput& shown, UniValue& entry)
+{
+    switch (shown.header.nAppCmd) {
+        case PAYLOAD_REGISTER_APP: {
+            CAppData app;
+            if (!ParseRegisterData(shown.message, app)) return false;
+            AppToJSON(app, shown.address, entry);
+            return true;
+        }
+        case PAYLOAD_ADD_AUTH:
+        case PAYLOAD_DELETE_AUTH: {
+            CAuthData change;
+            if (!ParseAuthData(shown.message, change)) return false;
+            PushKey(entry, "setType", change.setType);
+            PushKey(entry, "appId", shown.header.appId.GetHex());
+            PushKey(entry, "userKovaAddress", change.userAddress);
+            PushKey(entry, "appAuthCmd", change.auth);
+            return true;
+        }
+        case PAYLOAD_EXTEND_DATA: {
+            CExtendData data;
+            if (!ParseExtendData(shown.message, data)) return false;
+            PushKey(entry, "userKovaAddress", shown.address);
+            PushKey(entry, "appId", shown.header.appId.GetHex());
+            PushKey(entry, "appAuthCmd", data.auth);
+            PushKey(entry, "extendData", data.extendData);
+            return true;
+        }
+        default:
+            return false;
+    }
+}
+
+bool IssueToJSON(const ShownOutput& shown, UniValue& entry)
+{
+    CAssetData asset;
+    if (!ParseIssueData(shown.message, asset)) return false;
+    const auto pushAmount = [&](const char* key, CAmount amount) {
+        PushKey(entry, key, StrValueFromAmount(amount, asset.decimals));
+    };
+    PushKey(entry, "adminKovaAddress", shown.address);
+    PushKey(entry, "assetShortName", asset.shortName);
+    PushKey(entry, "assetName", asset.assetName);
+    PushKey(entry, "asetDesc", asset.assetDesc);
+    PushKey(entry, "assetUnit", asset.assetUnit);
+    pushAmount("assetTotalAmount", asset.totalAmount);
+    pushAmount("firstIssueAmount", asset.firstIssueAmount);
+    PushKey(entry, "assetDecimals", asset.decimals);
+    PushKey(entry, "isDestory", asset.destory);
+    PushKey(entry, "isPayCandy", asset.payCandy);
+    pushAmount("assetCandyAmount", asset.candyAmount);
+    PushKey(entry, "candyExpired", asset.candyExpired);
+    PushKey(entry, "remarks", asset.remarks);
+    return true;
+}
+
+// How the members of the other classes are called, from the additional issue on.
+struct AssetKeys {
+    const char* address;  // null where the address means nothing
+    const char* amount;
+};
+constexpr AssetKeys ASSET_KEYS[] = {
+    {"adminKovaAddress", "addAmount"}, {"kovaAddress", "assetAmount"},
+    {nullptr, "destory-assetAmount"},  {nullptr, "change-assetAmount"},
+    {nullptr, "assetCandyAmount"},     {nullptr, "assetCandyAmount"},
+};
+
+// All of these classes name an asset, an amount and remarks; only a put of candy has a lifetime.
+bool ReadRecord(const ShownOutput& shown, CPutCandyData& record)
+{
+    const auto take = [&](const auto& read) {
+        record = {read.assetId, read.amount, 0, read.remarks};
+        return true;
+    };
+    CGetCandyData claim;
+    CCommonData move;
+    switch (shown.header.nAppCmd) {
+        case PAYLOAD_PUT_CANDY:
+            return ParsePutCandyData(shown.message, record);
+        case PAYLOAD_GET_CANDY:
+            return ParseGetCandyData(shown.message, claim) && take(claim);
+        default:
+            return ParseCommonData(shown.message, move) && take(move);
+    }
+}
+
+bool AssetOutputToJSON(const ShownOutput& shown, const FoundTx& found, TxLookups& lookups,
+                       UniValue& entry)
+{
+    const uint32_t payloadClass = shown.header.nAppCmd;
+    if (payloadClass == PAYLOAD_ISSUE_ASSET) return IssueToJSON(shown, entry);
+    CPutCandyData record;
+    if (!IsAssetClass(payloadClass) || !ReadRecord(shown, record)) return false;
+    const std::optional<uint8_t> decimals = lookups.FindDecimals(record.assetId);
+    if (!decimals) return false;
+
+    const AssetKeys& keys = ASSET_KEYS[payloadClass - PAYLOAD_ADD_ISSUE];
+    if (keys.address) PushKey(entry, keys.address, shown.address);
+    PushKey(entry, "assetId", record.assetId.GetHex());
+    // What moved; the record may declare anything.
+    PushKey(entry, keys.amount, StrValueFromAmount(shown.out.nValue, *decimals));
+    if (payloadClass == PAYLOAD_TRANSFER_ASSET) {
+        PushKey(entry, "lockTime",
+                found.height < 0
+                    ? 0
+                    : GetLockedMonthByHeight(found.height, shown.out, found.tx.nVersion));
+    } else if (payloadClass == PAYLOAD_PUT_CANDY) {
+        PushKey(entry, "candyExpired", record.expired);
+    }
+    PushKey(entry, "remarks", record.remarks);
+    return true;
+}
+
+std::string Help(const char* command, const char* example)
+{
+    return command +
+           std::string(
+               " \"txId\"\n"
+               "\nReturns transaction details by specified transaction id.\n"
+               "\nArguments:\n"
+               "1. \"txId\"    (string, required) The transaction id\n"
+               "\nResult:\n"
+               "{\n"
+               "  \"txData\" : [\n"
+               "    {\n") +
+           example +
+           "    }\n"
+           "    ,...\n"
+           "  ]\n"
+           "}\n"
+           "\nExamples:\n" +
+           HelpExamples(command,
+                        {"\"2b4a0e6ac9fbbd0c8f6ee7b2b1cf2a1b6ff2b4b3ea4f3e2d1c0b9a8877665544\""});
+}
+}  // namespace
+
+static UniValue getappdetails(const UniValue& params, bool fHelp)
+{
+    if (fHelp || params.size() != 1) {
+        throw std::runtime_error(
+            Help("getappdetails",
+                 "      \"userKovaAddress\" : \"address\",    (string) Who posted the data\n"
+                 "      \"appId\" : \"id\",                   (string) The application id\n"
+                 "      \"appAuthCmd\" : n,                   (numeric) The authority\n"
+                 "      \"extendData\" : \"text\"             (string) The data\n"));
+    }
+    LOCK(cs_main);
+    return OutputsToJSON(FindTx(IdFromValue(params[0])).tx, AppOutputToJSON);
+}
+
+static UniValue getassetdetails(const UniValue& params, bool fHelp)
+{
+    if (fHelp || params.size() != 1) {
+        throw std::runtime_error(
+            Help("getassetdetails",
+                 "      \"kovaAddress\" : \"address\",    (string) Who received the units\n"
+                 "      \"assetId\" : \"id\",             (string) The asset id\n"
+                 "      \"assetAmount\" : \"x.xxxx\",     (string) The amount\n"
+                 "      \"lockTime\" : n,                 (numeric) The months of the lock\n"
+                 "      \"remarks\" : \"text\"            (string) The remarks\n"));
+    }
+    LOCK(cs_main);
+    const FoundTx found = FindTx(IdFromValue(params[0]));
+    TxLookups lookups;
+    return OutputsToJSON(found.tx, [&](const ShownOutput& shown, UniValue& entry) {
+        return AssetOutputToJSON(shown, found, lookups, entry);
+    });
+}
+
+static const CRPCCommand commands[] = {
+    {"app", "getappdetails", getappdetails, true},
+    {"asset", "getassetdetails", getassetdetails, true},
+};
+static const RPCCommandRegistration registration(commands);

@@ -1,0 +1,63 @@
+#include "rpc/commands/app/wallet_payload.h"
+
+#include "quicklock/quicklock.h"
+#include "rpc/commands/wallet/common.h"
+#include "rpc/protocol.h"
+#include "rpc/util.h"
+#include "util/money.h"
+#include "util/tinyformat.h"
+#include "wallet/wallet.h"
+
+void EnsureAdmin(const std::string& adminAddress)
+{
+    if (IsAdmin(*pwalletMain, adminAddress)) return;
+    throw JSONRPCError(RPC_NOT_ADMIN, "You are not the admin");
+}
+
+void EnsureWalletCanSend()
+{
+    EnsureWalletIsUnlocked();
+    if (LacksNetwork(*pwalletMain)) {
+        throw JSONRPCError(RPC_CLIENT_P2P_DISABLED,
+                           "Error: Peer-to-peer functionality missing or disabled");
+    }
+}
+
+void EnsureCoins(CAmount carried)
+{
+    if (pwalletMain->GetBalance() > carried) return;
+    throw JSONRPCError(RPC_INSUFFICIENT_KOVA_FUNDS, "Insufficient kova funds");
+}
+
+CAmount GetBurnOrFail()
+{
+    if (const auto burn = GetNextBurn()) return *burn;
+    throw JSONRPCError(RPC_INVALID_CANCELLED_AMOUNT, "Invalid cancelled kova amount");
+}
+
+CWalletTx SendOrFail(const char* action, const PayloadPayment& payment)
+{
+    if (payment.quicklock && !quicklock.IsAvailable()) {
+        throw JSONRPCError(RPC_WALLET_ERROR, "Error: Quicklock is not available");
+    }
+    const PayloadResult result = SendPayload(*pwalletMain, payment);
+    if (result.outcome == PayloadResult::SENT) return result.wtx;
+    std::string error = result.reason;
+    if (result.outcome == PayloadResult::NOT_COMMITTED) {
+        error = tinyformat::format(
+            "Error: %s failed, please check your wallet and try again later!", action);
+    } else if (result.coinsFallShort) {
+        error = tinyformat::format(
+            "Error: Insufficient kova funds, this transaction requires a transaction fee of at "
+            "least %s!",
+            FormatMoney(result.fee));
+    }
+    throw JSONRPCError(RPC_WALLET_ERROR, error);
+}
+
+UniValue TxIdToJSON(const CWalletTx& wtx)
+{
+    UniValue result(UniValue::VOBJ);
+    PushKey(result, "txId", wtx.GetHash().GetHex());
+    return result;
+}

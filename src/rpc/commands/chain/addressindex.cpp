@@ -1,0 +1,395 @@
+// Questions to the indexes by address and by spent output.
+#include "chain/chain.h"
+#include "consensus/chainrules.h"
+#include "consensus/heights.h"
+#include "keys/address.h"
+#include "mempool/addressdelta.h"
+#include "mempool/txmempool.h"
+#include "rpc/commands/wallet/common.h"
+#include "rpc/protocol.h"
+#include "rpc/server.h"
+#include "rpc/util.h"
+#include "storage/indexrecords.h"
+#include "util/strencodings.h"
+#include "validation/globals.h"
+#include "validation/lookups.h"
+#include "wallet/wallet.h"
+
+#include <algorithm>
+#include <set>
+#include <stdexcept>
+
+namespace
+{
+// Hash and AddressType.
+using AddressKeys = std::vector<std::pair<uint160, int>>;
+using Changes = std::vector<std::pair<CAddressIndexKey, CAmount>>;
+using Outputs = std::vector<std::pair<CAddressUnspentKey, CAddressUnspentValue>>;
+
+void AddAddress(const std::string& text, AddressKeys& addresses)
+{
+    uint160 hash;
+    int type = 0;
+    if (!CQuenaryAddress(text).GetIndexKey(hash, type)) {
+        throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Invalid address");
+    }
+    addresses.emplace_back(hash, type);
+}
+
+AddressKeys getAddressesFromParams(const UniValue& params)
+{
+    AddressKeys addresses;
+    if (params[0].isStr()) {
+        AddAddress(params[0].get_str(), addresses);
+    } else if (params[0].isObject()) {
+        const UniValue& list = find_value(params[0], "addresses");
+        if (!list.isArray()) {
+            throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Addresses is expected to be an array");
+        }
+        for (const UniValue& text : list.getValues()) AddAddress(text.get_str(), addresses);
+    } else {
+        throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Invalid address");
+    }
+    return addresses;
+}
+
+std::string getAddressFromIndex(int type, const uint160& hash)
+{
+    if (type == ADDRESS_KEY_HASH) return CQuenaryAddress(CKeyID(hash)).ToString();
+    if (type == ADDRESS_SCRIPT_HASH) return CQuenaryAddress(CScriptID(hash)).ToString();
+    throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Unknown address type");
+}
+
+[[noreturn]] void ThrowNoInformation()
+{
+    throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "No information available for address");
+}
+
+// The heights "start" and "end"; both count, or none.
+std::pair<int, int> ReadRange(const UniValue& request)
+{
+    if (!request.isObject()) return {0, 0};
+    const UniValue& start = find_value(request, "start");
+    const UniValue& end = find_value(request, "end");
+    if (!start.isNum() || !end.isNum()) return {0, 0};
+    return {start.get_int(), end.get_int()};
+}
+
+Changes FindChanges(const AddressKeys& addresses, std::pair<int, int> range = {0, 0})
+{
+    if (range.first <= 0 || range.second <= 0) range = {0, 0};
+    Changes changes;
+    for (const auto& [hash, type] : addresses) {
+        if (!GetAddressIndex(hash, type, changes, range.first, range.second)) ThrowNoInformation();
+    }
+    return changes;
+}
+
+Outputs FindUnspent(const AddressKeys& addresses)
+{
+    Outputs outputs;
+    for (const auto& [hash, type] : addresses) {
+        if (!GetAddressUnspent(hash, type, outputs)) ThrowNoInformation();
+    }
+    return outputs;
+}
+
+const char ADDRESS_ARGUMENT[] =
+    "\nArguments:\n"
+    "1. \"address\"    (string) The address, or\n"
+    "   {\n"
+    "     \"addresses\" : [ \"address\", ... ]    (array) several addresses\n";
+const char EXAMPLE_ADDRESSES[] = "{\"addresses\": [\"address\"]}";
+
+std::string Examples(const char* command)
+{
+    return "\nExamples:\n" + HelpExampleCli(command, "'" + std::string(EXAMPLE_ADDRESSES) + "'") +
+           HelpExampleRpc(command, EXAMPLE_ADDRESSES);
+}
+
+// Coins from before the fork block may not be spent any more.
+bool IsFrozen(int height)
+{
+    return g_nChainHeight >= g_nProtocolV2Height && height < g_nCriticalHeight;
+}
+
+// What the unspent outputs hold back of a balance.
+struct HeldBack {
+    CAmount frozen = 0;
+    CAmount locked = 0;
+};
+
+HeldBack SumHeldBack(const Outputs& outputs)
+{
+    HeldBack sum;
+    LOCK(cs_main);
+    const auto walletLock = LockWallet();
+    for (auto first = outputs.begin(); first != outputs.end();) {
+        // The outputs of a transaction stand together: one look at its coins serves them all.
+        const uint256& txid = first->first.txid;
+        const bool cachedBefore = pcoinsTip->HaveCoinsInCache(txid);
+        const CCoins* coins = pcoinsTip->AccessCoins(txid);
+        for (; first != outputs.end() && first->first.txid == txid; ++first) {
+            const auto& [key, output] = *first;
+            if (IsFrozen(output.nHeight) &&
+                !(pwalletMain && pwalletMain->IsSpent(txid, key.nOutput))) {
+                sum.frozen += output.nAmount;
+            }
+            if (coins && coins->IsAvailable(key.nOutput) &&
+                IsLockedTxOutByHeight(coins->nHeight, coins->vout[key.nOutput], coins->nVersion)) {
+                sum.locked += output.nAmount;
+            }
+        }
+        if (!cachedBefore) pcoinsTip->Uncache(txid);
+    }
+    return sum;
+}
+}  // namespace
+
+static UniValue getaddressmempool(const UniValue& params, bool fHelp)
+{
+    if (fHelp || params.size() != 1) {
+        throw std::runtime_error(
+            "getaddressmempool\n"
+            "\nReturns all mempool deltas for an address (requires addressindex to be enabled).\n" +
+            std::string(ADDRESS_ARGUMENT) +
+            "   }\n"
+            "\nResult:\n"
+            "[\n"
+            "  {\n"
+            "    \"address\" : \"xxxx\",    (string) The address\n"
+            "    \"txid\" : \"hash\",       (string) The transaction id\n"
+            "    \"index\" : n,           (numeric) The number of the output, or of the input that "
+            "spends\n"
+            "    \"tovrins\" : n,         (numeric) The amount in base units, negative when it is "
+            "spent\n"
+            "    \"timestamp\" : ttt,     (numeric) When the transaction entered the pool\n"
+            "    \"prevtxid\" : \"hash\",   (string) The transaction that is spent\n"
+            "    \"prevout\" : n          (numeric) The number of its output\n"
+            "  }\n"
+            "  ,...\n"
+            "]\n" +
+            Examples("getaddressmempool"));
+    }
+    using Delta = std::pair<CMempoolAddressDeltaKey, CMempoolAddressDelta>;
+    std::vector<Delta> deltas;
+    mempool.getAddressIndex(getAddressesFromParams(params), deltas);
+    std::ranges::stable_sort(deltas, {}, [](const Delta& delta) { return delta.second.nTime; });
+
+    UniValue result(UniValue::VARR);
+    for (const auto& [key, delta] : deltas) {
+        UniValue entry(UniValue::VOBJ);
+        PushKey(entry, "address", getAddressFromIndex(key.nAddressType, key.hashAddress));
+        PushKey(entry, "txid", key.txid.GetHex());
+        PushKey(entry, "index", key.nIndex);
+        PushKey(entry, "tovrins", delta.nAmount);
+        PushKey(entry, "timestamp", delta.nTime);
+        if (delta.nAmount < 0) {
+            PushKey(entry, "prevtxid", delta.prevhash.GetHex());
+            PushKey(entry, "prevout", delta.prevout);
+        }
+        result.push_back(entry);
+    }
+    return result;
+}
+
+static UniValue getaddressutxos(const UniValue& params, bool fHelp)
+{
+    if (fHelp || params.size() != 1) {
+        throw std::runtime_error(
+            "getaddressutxos\n"
+            "\nReturns all unspent outputs for an address (requires addressindex to be "
+            "enabled).\n" +
+            std::string(ADDRESS_ARGUMENT) +
+            "   }\n"
+            "\nResult:\n"
+            "[\n"
+            "  {\n"
+            "    \"address\" : \"xxxx\",    (string) The address\n"
+            "    \"txid\" : \"hash\",       (string) The transaction id\n"
+            "    \"outputIndex\" : n,     (numeric) The number of the output\n"
+            "    \"script\" : \"hex\",      (string) The output's script\n"
+            "    \"tovrins\" : n,         (numeric) The amount in base units\n"
+            "    \"height\" : n           (numeric) The height of the block\n"
+            "  }\n"
+            "  ,...\n"
+            "]\n" +
+            Examples("getaddressutxos"));
+    }
+    Outputs outputs = FindUnspent(getAddressesFromParams(params));
+    std::ranges::stable_sort(outputs, {}, [](const auto& output) { return output.second.nHeight; });
+
+    UniValue result(UniValue::VARR);
+    for (const auto& [key, output] : outputs) {
+        UniValue entry(UniValue::VOBJ);
+        PushKey(entry, "address", getAddressFromIndex(key.nAddressType, key.hashAddress));
+        PushKey(entry, "txid", key.txid.GetHex());
+        PushKey(entry, "outputIndex", key.nOutput);
+        PushKey(entry, "script", HexStr(output.script));
+        PushKey(entry, "tovrins", output.nAmount);
+        PushKey(entry, "height", output.nHeight);
+        result.push_back(entry);
+    }
+    return result;
+}
+
+static UniValue getaddressdeltas(const UniValue& params, bool fHelp)
+{
+    if (fHelp || params.size() != 1 || !params[0].isObject()) {
+        throw std::runtime_error(
+            "getaddressdeltas\n"
+            "\nReturns all changes for an address (requires addressindex to be enabled).\n"
+            "\nArguments:\n"
+            "1. {\n"
+            "     \"addresses\" : [ \"address\", ... ]    (array) The addresses\n"
+            "     \"start\" : n,                        (numeric, optional) The first height; "
+            "counts "
+            "only together with\n"
+            "     \"end\" : n                           (numeric, optional) the last height\n"
+            "   }\n"
+            "\nResult:\n"
+            "[\n"
+            "  {\n"
+            "    \"tovrins\" : n,         (numeric) The amount in base units, negative when it is "
+            "spent\n"
+            "    \"txid\" : \"hash\",       (string) The transaction id\n"
+            "    \"index\" : n,           (numeric) The number of the output, or of the input that "
+            "spends\n"
+            "    \"blockindex\" : n,      (numeric) The transaction's place in its block\n"
+            "    \"height\" : n,          (numeric) The height of the block\n"
+            "    \"address\" : \"xxxx\"     (string) The address\n"
+            "  }\n"
+            "  ,...\n"
+            "]\n" +
+            Examples("getaddressdeltas"));
+    }
+    const std::pair<int, int> range = ReadRange(params[0]);
+    if (range.second < range.first) {
+        throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY,
+                           "End value is expected to be greater than start");
+    }
+    UniValue result(UniValue::VARR);
+    for (const auto& [key, amount] : FindChanges(getAddressesFromParams(params), range)) {
+        UniValue entry(UniValue::VOBJ);
+        PushKey(entry, "tovrins", amount);
+        PushKey(entry, "txid", key.txid.GetHex());
+        PushKey(entry, "index", key.nIndex);
+        PushKey(entry, "blockindex", key.nTxIndex);
+        PushKey(entry, "height", key.nHeight);
+        PushKey(entry, "address", getAddressFromIndex(key.nAddressType, key.hashAddress));
+        result.push_back(entry);
+    }
+    return result;
+}
+
+static UniValue getaddressbalance(const UniValue& params, bool fHelp)
+{
+    if (fHelp || params.size() != 1) {
+        throw std::runtime_error(
+            "getaddressbalance\n"
+            "\nReturns the balance for an address(es) (requires addressindex to be enabled).\n" +
+            std::string(ADDRESS_ARGUMENT) +
+            "   }\n"
+            "\nResult:\n"
+            "{\n"
+            "  \"balance\" : n,       (numeric) The balance in base units\n"
+            "  \"received\" : n,      (numeric) All that was ever received, change included\n"
+            "  \"lockamount\" : n     (numeric) The part of the balance that is still locked\n"
+            "}\n" +
+            Examples("getaddressbalance"));
+    }
+    const AddressKeys addresses = getAddressesFromParams(params);
+    CAmount balance = 0;
+    CAmount received = 0;
+    for (const auto& [key, amount] : FindChanges(addresses)) {
+        balance += amount;
+        if (amount > 0) received += amount;
+    }
+    const HeldBack held = SumHeldBack(FindUnspent(addresses));
+
+    UniValue result(UniValue::VOBJ);
+    PushKey(result, "balance", balance - held.frozen);
+    PushKey(result, "received", received - held.frozen);
+    PushKey(result, "lockamount", held.locked);
+    return result;
+}
+
+static UniValue getaddresstxids(const UniValue& params, bool fHelp)
+{
+    if (fHelp || params.size() != 1) {
+        throw std::runtime_error(
+            "getaddresstxids\n"
+            "\nReturns the txids for an address(es) (requires addressindex to be enabled).\n" +
+            std::string(ADDRESS_ARGUMENT) +
+            "     \"start\" : n,                        (numeric, optional) The first height; "
+            "counts "
+            "only together with\n"
+            "     \"end\" : n                           (numeric, optional) the last height\n"
+            "   }\n"
+            "\nResult:\n"
+            "[ \"transactionid\", ... ]    (array) The transaction ids, the oldest first\n" +
+            Examples("getaddresstxids"));
+    }
+    const AddressKeys addresses = getAddressesFromParams(params);
+    std::vector<std::pair<int, std::string>> txids;
+    std::set<std::pair<int, uint256>> seen;
+    for (const auto& [key, amount] : FindChanges(addresses, ReadRange(params[0]))) {
+        if (seen.emplace(key.nHeight, key.txid).second) {
+            txids.emplace_back(key.nHeight, key.txid.GetHex());
+        }
+    }
+    // One address comes in the order of the chain; several have to be merged.
+    if (addresses.size() > 1) std::ranges::sort(txids);
+
+    UniValue result(UniValue::VARR);
+    for (const auto& [height, txid] : txids) result.push_back(txid);
+    return result;
+}
+
+static UniValue getspentinfo(const UniValue& params, bool fHelp)
+{
+    if (fHelp || params.size() != 1 || !params[0].isObject()) {
+        throw std::runtime_error(
+            "getspentinfo\n"
+            "\nReturns the txid and index where an output is spent.\n"
+            "\nArguments:\n"
+            "1. {\n"
+            "     \"txid\" : \"hash\",    (string) The transaction id\n"
+            "     \"index\" : n         (numeric) The number of the output\n"
+            "   }\n"
+            "\nResult:\n"
+            "{\n"
+            "  \"txid\" : \"hash\",       (string) The transaction that spends it\n"
+            "  \"index\" : n,           (numeric) The number of its input\n"
+            "  \"height\" : n           (numeric) The height of its block, -1 in the memory pool\n"
+            "}\n"
+            "\nExamples:\n" +
+            HelpExampleCli("getspentinfo", "'{\"txid\": \"hash\", \"index\": 0}'") +
+            HelpExampleRpc("getspentinfo", "{\"txid\": \"hash\", \"index\": 0}"));
+    }
+    const UniValue& txid = find_value(params[0], "txid");
+    const UniValue& index = find_value(params[0], "index");
+    if (!txid.isStr() || !index.isNum()) {
+        throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Invalid txid or index");
+    }
+    CSpentIndexKey key{ParseHashV(txid, "txid"), static_cast<uint32_t>(index.get_int())};
+    CSpentIndexValue spent;
+    if (!GetSpentIndex(key, spent)) {
+        throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Unable to get spent info");
+    }
+    UniValue result(UniValue::VOBJ);
+    PushKey(result, "txid", spent.txid.GetHex());
+    PushKey(result, "index", spent.nInput);
+    PushKey(result, "height", spent.nHeight);
+    return result;
+}
+
+static const CRPCCommand commands[] = {
+    {"blockchain", "getspentinfo", getspentinfo, false},
+    {"addressindex", "getaddressmempool", getaddressmempool, true},
+    {"addressindex", "getaddressutxos", getaddressutxos, false},
+    {"addressindex", "getaddressdeltas", getaddressdeltas, false},
+    {"addressindex", "getaddresstxids", getaddresstxids, false},
+    {"addressindex", "getaddressbalance", getaddressbalance, false},
+};
+static const RPCCommandRegistration registration(commands);

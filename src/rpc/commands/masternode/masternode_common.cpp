@@ -1,0 +1,80 @@
+#include "rpc/commands/masternode/masternode_common.h"
+
+#include "chain/chain.h"
+#include "connections/net.h"
+#include "keys/address.h"
+#include "masternode/list.h"
+#include "masternode/remote.h"
+#include "rpc/commands/wallet/common.h"
+#include "rpc/protocol.h"
+#include "rpc/util.h"
+#include "util/tinyformat.h"
+
+#include <algorithm>
+
+CConnman& EnsureConnman()
+{
+    if (g_connman) return *g_connman;
+    throw JSONRPCError(RPC_CLIENT_P2P_DISABLED,
+                       "Error: Peer-to-peer functionality missing or disabled");
+}
+
+void EnsureWalletCanSign()
+{
+    EnsureWalletIsAvailable(false);
+    const auto lock = LockWallet();
+    EnsureWalletIsUnlocked();
+}
+
+const std::string& AliasFromParams(const UniValue& params)
+{
+    if (params.size() < 2) throw JSONRPCError(RPC_INVALID_PARAMETER, "Please specify an alias");
+    return params[1].get_str();
+}
+
+std::string KeyToAddress(const CPubKey& key)
+{
+    return CQuenaryAddress(key.GetID()).ToString();
+}
+
+int UpdateLastPayments()
+{
+    const CBlockIndex* tip;
+    {
+        LOCK(cs_main);
+        tip = chainActive.Tip();
+    }
+    mnodeman.UpdateLastPaid(tip);
+    return tip ? tip->nHeight : -1;
+}
+
+UniValue AliasResultToJSON(const AliasResult& result)
+{
+    UniValue object(UniValue::VOBJ);
+    PushKey(object, "alias", result.alias);
+    PushKey(object, "result", result.fSuccess ? "successful" : "failed");
+    if (!result.fSuccess) PushKey(object, "errorMessage", result.error);
+    return object;
+}
+
+UniValue UnknownAliasToJSON(const std::string& alias, const std::string& result)
+{
+    UniValue object(UniValue::VOBJ);
+    PushKey(object, "alias", alias);
+    PushKey(object, "result", result);
+    PushKey(object, "errorMessage", "Could not find alias in config. Verify with list-conf.");
+    return object;
+}
+
+UniValue AliasResultsToJSON(const std::vector<AliasResult>& results, const char* summary)
+{
+    UniValue detail(UniValue::VOBJ);
+    for (const AliasResult& result : results) PushKey(detail, "status", AliasResultToJSON(result));
+    const size_t successes = std::ranges::count_if(results, &AliasResult::fSuccess);
+
+    UniValue object(UniValue::VOBJ);
+    PushKey(object, "overall",
+            tinyformat::format(summary, successes, results.size() - successes, results.size()));
+    PushKey(object, "detail", detail);
+    return object;
+}

@@ -1,0 +1,226 @@
+// Payments that are charged to an account, and moves between accounts.
+#include "chain/chain.h"
+#include "connections/net.h"
+#include "keys/address.h"
+#include "net/timedata.h"
+#include "rpc/commands/wallet/common.h"
+#include "rpc/commands/wallet/payment.h"
+#include "rpc/protocol.h"
+#include "rpc/server.h"
+#include "rpc/util.h"
+#include "script/standard.h"
+#include "wallet/wallet.h"
+
+#include <set>
+#include <stdexcept>
+
+namespace
+{
+// The optional parameters from the position on are the confirmations that a payment to the account
+// needs to count, and whether a Quicklock lock adds to them.
+void EnsureFunds(const std::string& account, CAmount amount, const UniValue& params,
+                 std::size_t position)
+{
+    const int minDepth = params.size() > position ? params[position].get_int() : 1;
+    const bool addLockConf = FlagFromParams(params, position + 1);
+    EnsureWalletIsUnlocked();
+    if (amount > GetAccountBalance(account, minDepth, MINE_SPENDABLE, addLockConf)) {
+        throw JSONRPCError(RPC_WALLET_INSUFFICIENT_FUNDS, "Account has insufficient funds");
+    }
+}
+
+// From an object of addresses and amounts. The fee is taken out of the amounts of the addresses
+// that the array names.
+std::vector<CRecipient> ReadRecipients(const UniValue& amounts, const UniValue& feePayers)
+{
+    std::set<std::string> subtractFeeFrom;
+    for (const UniValue& payer : feePayers.getValues()) subtractFeeFrom.insert(payer.get_str());
+
+    std::vector<CRecipient> recipients;
+    std::set<CTxDestination> seen;
+    const std::vector<std::string>& keys = amounts.getKeys();
+    for (std::size_t i = 0; i < keys.size(); ++i) {
+        const CQuenaryAddress address(keys[i]);
+        if (!address.IsValid()) {
+            throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Invalid Kova address: " + keys[i]);
+        }
+        if (!seen.insert(address.Get()).second) {
+            throw JSONRPCError(RPC_INVALID_PARAMETER,
+                               "Invalid parameter, duplicated address: " + keys[i]);
+        }
+        CRecipient& recipient = recipients.emplace_back();
+        recipient.scriptPubKey = GetScriptForDestination(address.Get());
+        recipient.nAmount = PaymentFromValue(amounts.getValues()[i]);
+        recipient.fSubtractFeeFromAmount = subtractFeeFrom.contains(keys[i]);
+    }
+    return recipients;
+}
+}  // namespace
+
+static UniValue movecmd(const UniValue& params, bool fHelp)
+{
+    if (!EnsureWalletIsAvailable(fHelp)) return NullUniValue;
+    if (fHelp || params.size() < 3 || params.size() > 5) {
+        throw std::runtime_error(
+            "move \"fromaccount\" \"toaccount\" amount ( minconf \"comment\" )\n"
+            "\nDEPRECATED. Moves an amount from one account of the wallet to another. Nothing is "
+            "sent.\n"
+            "\nArguments:\n"
+            "1. \"fromaccount\"    (string, required) The account to take it from, \"\" for the "
+            "default account\n"
+            "2. \"toaccount\"      (string, required) The account to give it to\n"
+            "3. amount           (numeric or string, required) The amount in " +
+            CURRENCY_UNIT +
+            "\n"
+            "4. minconf          (numeric, optional, default=1) Has no effect\n"
+            "5. \"comment\"        (string, optional) A note\n"
+            "\nResult:\n"
+            "true    (boolean) It was moved\n"
+            "\nExamples:\n" +
+            HelpExampleCli("move", "\"\" \"tabby\" 0.01") +
+            HelpExampleCli("move", "\"timotei\" \"akiko\" 0.01 6 \"happy birthday!\"") +
+            HelpExampleRpc("move", "\"timotei\", \"akiko\", 0.01, 6, \"happy birthday!\""));
+    }
+    LOCK2(cs_main, pwalletMain->cs_wallet);
+    CAccountingEntry debit;
+    debit.strAccount = AccountFromValue(params[0]);
+    debit.strOtherAccount = AccountFromValue(params[1]);
+    debit.nCreditDebit = -PaymentFromValue(params[2]);
+    if (params.size() > 3) params[3].get_int();
+    if (params.size() > 4) debit.strComment = params[4].get_str();
+    debit.nTime = GetAdjustedTime();
+
+    CAccountingEntry credit = debit;
+    std::swap(credit.strAccount, credit.strOtherAccount);
+    credit.nCreditDebit = -debit.nCreditDebit;
+    if (!pwalletMain->AddAccountingEntries({debit, credit})) {
+        throw JSONRPCError(RPC_DATABASE_ERROR, "database error");
+    }
+    return true;
+}
+
+static UniValue sendfrom(const UniValue& params, bool fHelp)
+{
+    if (!EnsureWalletIsAvailable(fHelp)) return NullUniValue;
+    if (fHelp || params.size() < 3 || params.size() > 7) {
+        throw std::runtime_error(
+            "sendfrom \"fromaccount\" \"tokovaaddress\" amount ( minconf addlockconf \"comment\" "
+            "\"comment-to\" )\n"
+            "\nDEPRECATED (use sendtoaddress). Sends an amount to an address and charges it to an "
+            "account." +
+            HelpRequiringPassphrase() +
+            "\n\nArguments:\n"
+            "1. \"fromaccount\"      (string, required) The account, \"\" for the default account\n"
+            "2. \"tokovaaddress\"    (string, required) The address to pay\n"
+            "3. amount             (numeric or string, required) The amount in " +
+            CURRENCY_UNIT +
+            "; the fee comes on top\n"
+            "4. minconf            (numeric, optional, default=1) Count what the account received "
+            "from so many confirmations on\n"
+            "5. addlockconf        (boolean, optional, default=false) Add the confirmations that a "
+            "Quicklock lock is worth\n"
+            "6. \"comment\"          (string, optional) What the payment is for; only your wallet "
+            "keeps it\n"
+            "7. \"comment-to\"       (string, optional) Who is paid; only your wallet keeps it\n"
+            "\nResult:\n"
+            "\"transactionid\"    (string) The transaction id\n"
+            "\nExamples:\n" +
+            HelpExampleCli("sendfrom", "\"\" \"address\" 0.01") +
+            HelpExampleCli("sendfrom", "\"tabby\" \"address\" 0.01 6 false \"rent\" \"Ada\"") +
+            HelpExampleRpc("sendfrom", "\"tabby\", \"address\", 0.01, 6, false, \"rent\""));
+    }
+    LOCK2(cs_main, pwalletMain->cs_wallet);
+    EnsureSynchronized();
+    CWalletTx wtx;
+    wtx.strFromAccount = AccountFromValue(params[0]);
+    const CTxDestination destination = DestinationFromValue(params[1]);
+    const CAmount amount = PaymentFromValue(params[2]);
+    AttachText(wtx, "comment", params, 5);
+    AttachText(wtx, "to", params, 6);
+    EnsureFunds(wtx.strFromAccount, amount, params, 3);
+    PayToDestination(destination, amount, false, wtx, false, false);
+    return wtx.GetHash().GetHex();
+}
+
+static UniValue sendmany(const UniValue& params, bool fHelp)
+{
+    if (!EnsureWalletIsAvailable(fHelp)) return NullUniValue;
+    if (fHelp || params.size() < 2 || params.size() > 8) {
+        throw std::runtime_error(
+            "sendmany \"fromaccount\" {\"address\":amount,...} ( minconf addlockconf \"comment\" "
+            "[\"address\",...] use_ql use_mw )\n"
+            "\nSends amounts to several addresses in one transaction." +
+            HelpRequiringPassphrase() +
+            "\n\nArguments:\n"
+            "1. \"fromaccount\"            (string, required) DEPRECATED. The account to charge, "
+            "\"\" for the default account\n"
+            "2. \"amounts\"                (object, required) The addresses and what each gets\n"
+            "    {\n"
+            "      \"address\" : amount    (numeric or string) The amount in " +
+            CURRENCY_UNIT +
+            "\n"
+            "      ,...\n"
+            "    }\n"
+            "3. minconf                  (numeric, optional, default=1) Count what the account "
+            "received from so many confirmations on\n"
+            "4. addlockconf              (boolean, optional, default=false) Add the confirmations "
+            "that a Quicklock lock is worth\n"
+            "5. \"comment\"                (string, optional) What the payment is for; only your "
+            "wallet keeps it\n"
+            "6. subtractfeefromamount    (array, optional) Take the fee out of the amounts of "
+            "these addresses, in equal shares\n"
+            "    [\n"
+            "      \"address\"             (string) One of the addresses above, written the same "
+            "way\n"
+            "      ,...\n"
+            "    ]\n"
+            "7. use_ql                   (boolean, optional, default=false) Send it as a Quicklock "
+            "transaction\n"
+            "8. use_mw                   (boolean, optional, default=false) Spend only mixed "
+            "coins\n"
+            "\nResult:\n"
+            "\"transactionid\"    (string) The transaction id\n"
+            "\nExamples:\n" +
+            HelpExampleCli("sendmany", "\"\" \"{\\\"address1\\\":0.01,\\\"address2\\\":0.02}\"") +
+            HelpExampleCli("sendmany",
+                           "\"\" \"{\\\"address1\\\":0.01,\\\"address2\\\":0.02}\" 1 false \"\" "
+                           "\"[\\\"address1\\\"]\"") +
+            HelpExampleRpc("sendmany", "\"\", {\"address1\":0.01,\"address2\":0.02}, 6, false"));
+    }
+    LOCK2(cs_main, pwalletMain->cs_wallet);
+    EnsureSynchronized();
+    if (pwalletMain->GetBroadcastTransactions() && !g_connman) {
+        throw JSONRPCError(RPC_CLIENT_P2P_DISABLED,
+                           "Error: Peer-to-peer functionality missing or disabled");
+    }
+    CWalletTx wtx;
+    wtx.strFromAccount = AccountFromValue(params[0]);
+    AttachText(wtx, "comment", params, 4);
+    const UniValue feePayers = params.size() > 5 ? params[5].get_array() : UniValue::VARR;
+    const std::vector<CRecipient> recipients = ReadRecipients(params[1].get_obj(), feePayers);
+    const bool quicklock = FlagFromParams(params, 6);
+    const bool mixedCoins = FlagFromParams(params, 7);
+    EnsureFunds(wtx.strFromAccount, TotalOf(recipients), params, 2);
+    EnsureAvailable(quicklock);
+
+    CReserveKey changeKey(pwalletMain);
+    CAmount fee = 0;
+    int changePosition = -1;
+    std::string error;
+    if (!pwalletMain->CreateTransaction(recipients, wtx, changeKey, fee, changePosition, error,
+                                        nullptr, true, mixedCoins ? ONLY_DENOMINATED : ALL_COINS,
+                                        quicklock)) {
+        throw JSONRPCError(RPC_WALLET_INSUFFICIENT_FUNDS, error);
+    }
+    if (!CommitPayment(wtx, changeKey, quicklock)) {
+        throw JSONRPCError(RPC_WALLET_ERROR, "Transaction commit failed");
+    }
+    return wtx.GetHash().GetHex();
+}
+
+static const CRPCCommand commands[] = {
+    {"wallet", "move", movecmd, false},
+    {"wallet", "sendfrom", sendfrom, false},
+    {"wallet", "sendmany", sendmany, false},
+};
+static const RPCCommandRegistration registration(commands);

@@ -1,0 +1,84 @@
+// What the wallet holds. Only coins count, not units of assets.
+#include "chain/chain.h"
+#include "mempool/locktime.h"
+#include "rpc/commands/wallet/common.h"
+#include "rpc/server.h"
+#include "rpc/util.h"
+#include "wallet/wallet.h"
+
+#include <stdexcept>
+
+// What all accounts together received less what they spent.
+static CAmount GetBalanceOfAllAccounts(int minDepth, isminefilter filter, bool addLockConf)
+{
+    CAmount balance = 0;
+    for (const auto& [txid, wtx] : pwalletMain->mapWallet) {
+        if (!CheckFinalTx(wtx) || !CountsForAccounts(wtx)) continue;
+        std::list<COutputEntry> received;
+        std::list<COutputEntry> sent;
+        CAmount fee;
+        std::string account;
+        wtx.GetAmounts(received, sent, fee, account, filter);
+        if (wtx.GetDepthInMainChain(addLockConf) >= minDepth) {
+            for (const COutputEntry& entry : received) balance += entry.amount;
+        }
+        for (const COutputEntry& entry : sent) balance -= entry.amount;
+        balance -= fee;
+    }
+    return balance;
+}
+
+static UniValue getbalance(const UniValue& params, bool fHelp)
+{
+    if (!EnsureWalletIsAvailable(fHelp)) return NullUniValue;
+    if (fHelp || params.size() > 4) {
+        throw std::runtime_error(
+            "getbalance ( \"account\" minconf addlockconf includeWatchonly )\n"
+            "\nReturns what the wallet can spend now. With an account: what came in for it less "
+            "what it spent, which also counts coins that are still locked.\n"
+            "\nArguments:\n"
+            "1. \"account\"         (string, optional) DEPRECATED. The account, \"\" for the "
+            "default "
+            "account, \"*\" for all together\n"
+            "2. minconf           (numeric, optional, default=1) Count received coins from so many "
+            "confirmations on\n"
+            "3. addlockconf       (boolean, optional, default=false) Add the confirmations that a "
+            "Quicklock lock is worth\n"
+            "4. includeWatchonly  (boolean, optional, default=false) Count watched addresses, too\n"
+            "\nResult:\n"
+            "amount    (numeric) The balance in " +
+            CURRENCY_UNIT + "\n\nExamples:\n" + HelpExampleCli("getbalance", "") +
+            HelpExampleCli("getbalance", "\"*\" 6") + HelpExampleRpc("getbalance", "\"*\", 6"));
+    }
+    LOCK2(cs_main, pwalletMain->cs_wallet);
+    if (params.empty()) return ValueFromAmount(pwalletMain->GetBalance());
+    const int minDepth = params.size() > 1 ? params[1].get_int() : 1;
+    const bool addLockConf = FlagFromParams(params, 2);
+    const isminefilter filter = FilterFromParams(params, 3);
+    return ValueFromAmount(
+        params[0].get_str() == "*"
+            ? GetBalanceOfAllAccounts(minDepth, filter, addLockConf)
+            : GetAccountBalance(AccountFromValue(params[0]), minDepth, filter, addLockConf));
+}
+
+static UniValue getunconfirmedbalance(const UniValue& params, bool fHelp)
+{
+    if (!EnsureWalletIsAvailable(fHelp)) return NullUniValue;
+    if (fHelp || params.size() > 0) {
+        throw std::runtime_error(
+            "getunconfirmedbalance\n"
+            "\nReturns what payments bring that are not confirmed yet.\n"
+            "\nResult:\n"
+            "amount    (numeric) The balance in " +
+            CURRENCY_UNIT + "\n\nExamples:\n" + HelpExampleCli("getunconfirmedbalance", "") +
+            HelpExampleRpc("getunconfirmedbalance", ""));
+    }
+    LOCK2(cs_main, pwalletMain->cs_wallet);
+    return ValueFromAmount(pwalletMain->GetUnconfirmedBalance());
+}
+
+static const CRPCCommand commands[] = {
+    {"wallet", "getbalance", getbalance, false},
+    {"wallet", "getunconfirmedbalance", getunconfirmedbalance, false},
+};
+static const RPCCommandRegistration registration(commands);

@@ -1,0 +1,140 @@
+#include "rpc/commands/wallet/common.h"
+
+#include "chain/chain.h"
+#include "keys/address.h"
+#include "masternode/sync.h"
+#include "mempool/locktime.h"
+#include "mempool/rbf.h"
+#include "mempool/txmempool.h"
+#include "quicklock/quicklock.h"
+#include "rpc/protocol.h"
+#include "rpc/util.h"
+#include "validation/globals.h"
+#include "wallet/storage/walletdb.h"
+#include "wallet/wallet.h"
+
+CCriticalSection cs_unlockDeadline;
+int64_t nWalletUnlockTime = 0;
+
+bool EnsureWalletIsAvailable(bool avoidException)
+{
+    if (pwalletMain) return true;
+    if (avoidException) return false;
+    throw JSONRPCError(RPC_METHOD_NOT_FOUND, "Method not found (disabled)");
+}
+
+void EnsureWalletIsUnlocked()
+{
+    if (!pwalletMain->IsLocked(false)) return;
+    throw JSONRPCError(RPC_WALLET_UNLOCK_NEEDED,
+                       "Error: Please enter the wallet passphrase with walletpassphrase first.");
+}
+
+void EnsureSynchronized()
+{
+    if (masternodeSync.IsBlockchainSynced()) return;
+    throw JSONRPCError(RPC_SYNCING_BLOCKS, "Synchronizing block data");
+}
+
+std::string HelpRequiringPassphrase()
+{
+    return pwalletMain && pwalletMain->IsCrypted()
+               ? "\nRequires wallet passphrase to be set with walletpassphrase call."
+               : "";
+}
+
+std::unique_lock<CCriticalSection> LockWallet()
+{
+    return pwalletMain ? std::unique_lock(pwalletMain->cs_wallet)
+                       : std::unique_lock<CCriticalSection>();
+}
+
+std::string AccountFromValue(const UniValue& value)
+{
+    const std::string& account = value.get_str();
+    if (account == "*") {
+        throw JSONRPCError(RPC_WALLET_INVALID_ACCOUNT_NAME, "Invalid account name");
+    }
+    return account;
+}
+
+CTxDestination DestinationFromValue(const UniValue& value)
+{
+    const CQuenaryAddress address(value.get_str());
+    if (!address.IsValid()) {
+        throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Invalid Kova address");
+    }
+    return address.Get();
+}
+
+// A payment to an address that is not in the address book looks like change after a restart.
+void FileUnderAccount(const CTxDestination& destination, const std::string& account)
+{
+    if (pwalletMain->SetAddressBook(destination, account, "receive")) return;
+    throw JSONRPCError(RPC_WALLET_ERROR, "Error: The address could not be stored in the wallet");
+}
+
+bool FlagFromParams(const UniValue& params, std::size_t position)
+{
+    return params.size() > position && params[position].get_bool();
+}
+
+isminefilter FilterFromParams(const UniValue& params, std::size_t position)
+{
+    return FlagFromParams(params, position) ? MINE_ALL : MINE_SPENDABLE;
+}
+
+static const char* Replaceable(const CWalletTx& wtx, int confirmations)
+{
+    if (confirmations > 0) return "no";
+    LOCK(mempool.cs_pool);
+    const auto entry = mempool.mapTx.find(wtx.GetHash());
+    if (entry != mempool.mapTx.end()) return IsRBFOptIn(*entry, mempool) ? "yes" : "no";
+    return SignalsOptInRBF(wtx) ? "yes" : "unknown";
+}
+
+void WalletTxToJSON(const CWalletTx& wtx, UniValue& entry)
+{
+    const CBlockIndex* block = nullptr;
+    const int confirmations = wtx.GetDepthInMainChain(block, false);
+    const std::string txid = wtx.GetHash().GetHex();
+    PushKey(entry, "confirmations", confirmations);
+    PushKey(entry, "instantlock", quicklock.IsLockedQuicklockTransaction(wtx.GetHash()));
+    if (wtx.IsCoinBase()) PushKey(entry, "generated", true);
+    if (confirmations > 0) {
+        PushKey(entry, "blockhash", wtx.hashBlock.GetHex());
+        PushKey(entry, "blockindex", wtx.nIndex);
+        PushKey(entry, "blocktime", block->GetBlockTime());
+    } else {
+        PushKey(entry, "trusted", wtx.IsTrusted());
+    }
+    PushKey(entry, "txid", txid);
+    UniValue conflicts(UniValue::VARR);
+    for (const uint256& conflict : wtx.GetConflicts()) conflicts.push_back(conflict.GetHex());
+    PushKey(entry, "walletconflicts", conflicts);
+    PushKey(entry, "time", wtx.GetTxTime());
+    PushKey(entry, "timereceived", wtx.nTimeReceived);
+    PushKey(entry, "bip125-replaceable", Replaceable(wtx, confirmations));
+    for (const auto& [key, value] : wtx.mapValue) PushKey(entry, key, value);
+}
+
+bool CountsForAccounts(const CWalletTx& wtx)
+{
+    return !wtx.IsAbandoned() && wtx.GetBlocksToMaturity() <= 0 && wtx.GetDepthInMainChain() >= 0;
+}
+
+CAmount GetAccountBalance(const std::string& account, int minDepth, isminefilter filter,
+                          bool addLockConf)
+{
+    CAmount balance = 0;
+    for (const auto& [txid, wtx] : pwalletMain->mapWallet) {
+        if (!CheckFinalTx(wtx) || !CountsForAccounts(wtx)) continue;
+        CAmount received;
+        CAmount sent;
+        CAmount fee;
+        wtx.GetAccountAmounts(account, received, sent, fee, filter);
+        if (received != 0 && wtx.GetDepthInMainChain(addLockConf) >= minDepth) balance += received;
+        balance -= sent + fee;
+    }
+    return balance + CWalletDB(pwalletMain->strWalletFile, "r").GetAccountCreditDebit(account);
+}

@@ -1,0 +1,391 @@
+// The wallet's history, its transactions one by one, and the balances of its accounts.
+#include "chain/chain.h"
+#include "keys/address.h"
+#include "rpc/commands/wallet/common.h"
+#include "rpc/protocol.h"
+#include "rpc/server.h"
+#include "rpc/util.h"
+#include "script/hex_text.h"
+#include "wallet/wallet.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+namespace
+{
+// The entries of one wallet transaction: one for each output that it sent, and one for each that
+// the wallet received.
+class EntryWriter
+{
+public:
+    // With `details` each entry tells all that the wallet knows of the transaction. The first
+    // entries of a listing, `unread` of them, only take their places.
+    EntryWriter(const CWalletTx& wtx, bool details, isminefilter filter, std::size_t unread)
+        : wtx(wtx), details(details), unread(unread), watched(wtx.GetDebit(MINE_WATCH_ONLY) > 0)
+    {
+        wtx.GetAmounts(received, sent, fee, sentAccount, filter);
+    }
+
+    void WriteSent(const std::string& account, UniValue& entries) const
+    {
+        if (account != "*" && account != sentAccount) return;
+        const auto mixed = wtx.mapValue.find("UB");
+        const bool isMixed = mixed != wtx.mapValue.end() && mixed->second == "1";
+        for (const COutputEntry& output : sent) {
+            if (SkipUnread(entries)) continue;
+            UniValue entry = Begin(output, sentAccount, isMixed ? "mixwell" : "send");
+            PushKey(entry, "amount", ValueFromAmount(-output.amount));
+            AddOutput(output, entry);
+            PushKey(entry, "fee", ValueFromAmount(-fee));
+            if (details) WalletTxToJSON(wtx, entry);
+            PushKey(entry, "abandoned", wtx.IsAbandoned());
+            entries.push_back(entry);
+        }
+    }
+
+    void WriteReceived(const std::string& account, int minDepth, UniValue& entries) const
+    {
+        if (received.empty() || wtx.GetDepthInMainChain() < minDepth) return;
+        const char* const category = CategoryOfReceived();
+        for (const COutputEntry& output : received) {
+            const std::string* label = FindLabel(output);
+            const std::string receivingAccount = label ? *label : "";
+            if (account != "*" && account != receivingAccount) continue;
+            if (SkipUnread(entries)) continue;
+            UniValue entry = Begin(output, receivingAccount, category);
+            PushKey(entry, "amount", ValueFromAmount(output.amount));
+            AddOutput(output, entry);
+            if (details) WalletTxToJSON(wtx, entry);
+            entries.push_back(entry);
+        }
+    }
+
+private:
+    bool SkipUnread(UniValue& entries) const
+    {
+        return entries.size() < unread && entries.push_back(NullUniValue);
+    }
+
+    static const std::string* FindLabel(const COutputEntry& output)
+    {
+        const auto entry = pwalletMain->mapAddressBook.find(output.destination);
+        return entry == pwalletMain->mapAddressBook.end() ? nullptr : &entry->second.name;
+    }
+
+    const char* CategoryOfReceived() const
+    {
+        if (!wtx.IsCoinBase()) return "receive";
+        if (wtx.GetDepthInMainChain() < 1) return "orphan";
+        return wtx.GetBlocksToMaturity() > 0 ? "immature" : "generate";
+    }
+
+    UniValue Begin(const COutputEntry& output, const std::string& account,
+                   const char* category) const
+    {
+        UniValue entry(UniValue::VOBJ);
+        if (watched || (IsMine(*pwalletMain, output.destination) & MINE_WATCH_ONLY)) {
+            PushKey(entry, "involvesWatchonly", true);
+        }
+        PushKey(entry, "account", account);
+        CQuenaryAddress address;
+        if (address.Set(output.destination)) PushKey(entry, "address", address.ToString());
+        PushKey(entry, "category", category);
+        return entry;
+    }
+
+    static void AddOutput(const COutputEntry& output, UniValue& entry)
+    {
+        if (const std::string* label = FindLabel(output)) PushKey(entry, "label", *label);
+        PushKey(entry, "vout", output.vout);
+    }
+
+    const CWalletTx& wtx;
+    const bool details;
+    const std::size_t unread;
+    const bool watched;
+    std::list<COutputEntry> received;
+    std::list<COutputEntry> sent;
+    CAmount fee;
+    std::string sentAccount;
+};
+
+// The account "*" stands for all.
+void ListTransactions(const CWalletTx& wtx, const std::string& account, int minDepth, bool details,
+                      UniValue& entries, isminefilter filter, std::size_t unread = 0)
+{
+    const EntryWriter writer(wtx, details, filter, unread);
+    writer.WriteSent(account, entries);
+    writer.WriteReceived(account, minDepth, entries);
+}
+
+void AcentryToJSON(const CAccountingEntry& move, const std::string& account, UniValue& entries)
+{
+    if (account != "*" && account != move.strAccount) return;
+    UniValue entry(UniValue::VOBJ);
+    PushKey(entry, "account", move.strAccount);
+    PushKey(entry, "category", "move");
+    PushKey(entry, "time", move.nTime);
+    PushKey(entry, "amount", ValueFromAmount(move.nCreditDebit));
+    PushKey(entry, "otheraccount", move.strOtherAccount);
+    PushKey(entry, "comment", move.strComment);
+    entries.push_back(entry);
+}
+
+// The lines of help texts about the entries; they end those of an object.
+const std::string ENTRY_HELP =
+    "    \"involvesWatchonly\" : true,  (boolean) Only when watched addresses take part\n"
+    "    \"account\" : \"account\",       (string) DEPRECATED. The account\n"
+    "    \"address\" : \"kovaaddress\",   (string) The address, if the output has one\n"
+    "    \"category\" : \"text\",         (string) \"send\", \"mixwell\" (from mixed coins), "
+    "\"receive\", or of a new block \"generate\", \"immature\" or \"orphan\"\n"
+    "    \"amount\" : x.xxx,            (numeric) The amount in " +
+    CURRENCY_UNIT +
+    ", negative when sent\n"
+    "    \"label\" : \"label\",           (string) The label in the address book\n"
+    "    \"vout\" : n,                  (numeric) The index of the output\n"
+    "    \"fee\" : x.xxx,               (numeric) The fee of the whole transaction, negative; only "
+    "when sent\n"
+    "    \"abandoned\" : xx             (boolean) Whether it was given up; only when sent\n";
+
+const std::string DETAILS_HELP =
+    "    \"confirmations\" : n,         (numeric) The confirmations; negative when the chain rules "
+    "it out\n"
+    "    \"instantlock\" : xx,          (boolean) Whether Quicklock has locked it\n"
+    "    \"generated\" : true,          (boolean) Only when it created the coins of a block\n"
+    "    \"trusted\" : xx,              (boolean) Whether it counts although it is unconfirmed\n"
+    "    \"blockhash\" : \"hash\",        (string) Its block\n"
+    "    \"blockindex\" : n,            (numeric) Its position there\n"
+    "    \"blocktime\" : ttt,           (numeric) The block's time in seconds since 1970\n"
+    "    \"txid\" : \"id\",               (string) The transaction id\n"
+    "    \"walletconflicts\" : [ ... ], (array) Other transactions that spend the same coins\n"
+    "    \"time\" : ttt,                (numeric) Its time in seconds since 1970\n"
+    "    \"timereceived\" : ttt,        (numeric) When the wallet saw it\n"
+    "    \"bip125-replaceable\" : \"yes|no|unknown\",  (string) Whether one with a higher fee may "
+    "replace it\n"
+    "    \"comment\" : \"text\",          (string) What the sender noted, also as \"to\"\n";
+}  // namespace
+
+static UniValue listtransactions(const UniValue& params, bool fHelp)
+{
+    if (!EnsureWalletIsAvailable(fHelp)) return NullUniValue;
+    if (fHelp || params.size() > 4) {
+        throw std::runtime_error(
+            "listtransactions    ( \"account\" count from includeWatchonly)\n"
+            "\nLists the latest entries of the wallet's history, the oldest of them first.\n"
+            "\nArguments:\n"
+            "1. \"account\"         (string, optional, default=\"*\") DEPRECATED. The account, "
+            "\"*\" for "
+            "all\n"
+            "2. count             (numeric, optional, default=10) The number of entries\n"
+            "3. from              (numeric, optional, default=0) The number of newer entries to "
+            "skip\n"
+            "4. includeWatchonly  (boolean, optional, default=false) List watched addresses, too\n"
+            "\nResult:\n"
+            "[\n"
+            "  {\n" +
+            ENTRY_HELP + DETAILS_HELP +
+            "  }\n"
+            "  ,...\n"
+            "]\n"
+            "A move between accounts has the category \"move\" with \"time\", \"otheraccount\" and "
+            "\"comment\".\n"
+            "\nExamples:\n" +
+            HelpExampleCli("listtransactions", "") +
+            HelpExampleCli("listtransactions", "\"*\" 20 100") +
+            HelpExampleRpc("listtransactions", "\"*\", 20, 100"));
+    }
+    LOCK2(cs_main, pwalletMain->cs_wallet);
+    const std::string account = params.size() > 0 ? params[0].get_str() : "*";
+    const int count = params.size() > 1 ? params[1].get_int() : 10;
+    const int from = params.size() > 2 ? params[2].get_int() : 0;
+    const isminefilter filter = FilterFromParams(params, 3);
+    if (count < 0) throw JSONRPCError(RPC_INVALID_PARAMETER, "Negative count");
+    if (from < 0) throw JSONRPCError(RPC_INVALID_PARAMETER, "Negative from");
+
+    const std::size_t wanted = std::size_t(count) + from;
+    UniValue newestFirst(UniValue::VARR);
+    const auto& history = pwalletMain->mapOrderedTx;
+    for (auto item = history.rbegin(); item != history.rend(); ++item) {
+        const auto [wtx, move] = item->second;
+        if (wtx) ListTransactions(*wtx, account, 0, true, newestFirst, filter, from);
+        if (move) AcentryToJSON(*move, account, newestFirst);
+        if (newestFirst.size() >= wanted) break;
+    }
+    UniValue result(UniValue::VARR);
+    for (std::size_t i = std::min(wanted, newestFirst.size()); i > std::size_t(from); --i) {
+        result.push_back(newestFirst[i - 1]);
+    }
+    return result;
+}
+
+static UniValue listaccounts(const UniValue& params, bool fHelp)
+{
+    if (!EnsureWalletIsAvailable(fHelp)) return NullUniValue;
+    if (fHelp || params.size() > 3) {
+        throw std::runtime_error(
+            "listaccounts ( minconf addlockconf includeWatchonly)\n"
+            "\nDEPRECATED. Returns the balances of all accounts.\n"
+            "\nArguments:\n"
+            "1. minconf           (numeric, optional, default=1) Count received coins from so many "
+            "confirmations on\n"
+            "2. addlockconf       (boolean, optional, default=false) Add the confirmations that a "
+            "Quicklock lock is worth\n"
+            "3. includeWatchonly  (boolean, optional, default=false) Count watched addresses, too\n"
+            "\nResult:\n"
+            "{\n"
+            "  \"account\" : x.xxx,    (numeric) The balance by the account's name\n"
+            "  ...\n"
+            "}\n"
+            "\nExamples:\n" +
+            HelpExampleCli("listaccounts", "") + HelpExampleCli("listaccounts", "6") +
+            HelpExampleRpc("listaccounts", "6"));
+    }
+    LOCK2(cs_main, pwalletMain->cs_wallet);
+    const int minDepth = params.size() > 0 ? params[0].get_int() : 1;
+    const bool addLockConf = FlagFromParams(params, 1);
+    const isminefilter filter = FilterFromParams(params, 2);
+
+    std::map<std::string, CAmount> balances;
+    const auto& addressBook = pwalletMain->mapAddressBook;
+    for (const auto& [destination, entry] : addressBook) {
+        if (IsMine(*pwalletMain, destination) & filter) balances[entry.name] = 0;
+    }
+    for (const auto& [txid, wtx] : pwalletMain->mapWallet) {
+        if (!CountsForAccounts(wtx)) continue;
+        std::list<COutputEntry> received;
+        std::list<COutputEntry> sent;
+        CAmount fee;
+        std::string account;
+        wtx.GetAmounts(received, sent, fee, account, filter);
+        balances[account] -= fee;
+        for (const COutputEntry& output : sent) balances[account] -= output.amount;
+        if (wtx.GetDepthInMainChain(addLockConf) < minDepth) continue;
+        for (const COutputEntry& output : received) {
+            const auto entry = addressBook.find(output.destination);
+            balances[entry == addressBook.end() ? "" : entry->second.name] += output.amount;
+        }
+    }
+    for (const CAccountingEntry& move : pwalletMain->listAccountingEntries) {
+        balances[move.strAccount] += move.nCreditDebit;
+    }
+    UniValue result(UniValue::VOBJ);
+    for (const auto& [account, balance] : balances) {
+        PushKey(result, account, ValueFromAmount(balance));
+    }
+    return result;
+}
+
+static UniValue listsinceblock(const UniValue& params, bool fHelp)
+{
+    if (!EnsureWalletIsAvailable(fHelp)) return NullUniValue;
+    if (fHelp) {
+        throw std::runtime_error(
+            "listsinceblock ( \"blockhash\" target-confirmations includeWatchonly)\n"
+            "\nLists what the wallet's history has gained since a block: everything that is not as "
+            "deep in the chain.\n"
+            "\nArguments:\n"
+            "1. \"blockhash\"           (string, optional) The block; without one the whole "
+            "history is "
+            "listed\n"
+            "2. target-confirmations  (numeric, optional, default=1) Give the block with so many "
+            "confirmations as \"lastblock\"\n"
+            "3. includeWatchonly      (boolean, optional, default=false) List watched addresses, "
+            "too\n"
+            "\nResult:\n"
+            "{\n"
+            "  \"transactions\" : [\n"
+            "  {\n" +
+            ENTRY_HELP + DETAILS_HELP +
+            "  }\n"
+            "  ,...\n"
+            "  ],\n"
+            "  \"lastblock\" : \"hash\"    (string) The block to ask with next time\n"
+            "}\n"
+            "\nExamples:\n" +
+            HelpExampleCli("listsinceblock", "") +
+            HelpExampleCli("listsinceblock", "\"blockhash\" 6") +
+            HelpExampleRpc("listsinceblock", "\"blockhash\", 6"));
+    }
+    LOCK2(cs_main, pwalletMain->cs_wallet);
+    const CBlockIndex* since = nullptr;
+    if (params.size() > 0) {
+        since = LookupBlockIndex(uint256S(params[0].get_str()));
+        if (!since) throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid blockhash");
+        // What took the place of a replaced block is new to the caller.
+        since = chainActive.FindFork(since);
+    }
+    const int target = params.size() > 1 ? params[1].get_int() : 1;
+    if (target < 1) throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid parameter");
+    const isminefilter filter = FilterFromParams(params, 2);
+
+    const int height = chainActive.Height();
+    UniValue transactions(UniValue::VARR);
+    for (const auto& [txid, wtx] : pwalletMain->mapWallet) {
+        if (since && wtx.GetDepthInMainChain(false) >= height + 1 - since->nHeight) continue;
+        ListTransactions(wtx, "*", 0, true, transactions, filter);
+    }
+    const CBlockIndex* last = chainActive[height + 1 - target];
+    UniValue result(UniValue::VOBJ);
+    PushKey(result, "transactions", transactions);
+    PushKey(result, "lastblock", (last ? last->GetBlockHash() : uint256()).GetHex());
+    return result;
+}
+
+static UniValue gettransaction(const UniValue& params, bool fHelp)
+{
+    if (!EnsureWalletIsAvailable(fHelp)) return NullUniValue;
+    if (fHelp || params.size() < 1 || params.size() > 2) {
+        throw std::runtime_error(
+            "gettransaction \"txid\" ( includeWatchonly )\n"
+            "\nReturns what the wallet knows of one of its transactions.\n"
+            "\nArguments:\n"
+            "1. \"txid\"            (string, required) The transaction id\n"
+            "2. includeWatchonly  (boolean, optional, default=false) Count watched addresses, too\n"
+            "\nResult:\n"
+            "{\n"
+            "    \"amount\" : x.xxx,            (numeric) What it brings the wallet in " +
+            CURRENCY_UNIT +
+            ", without the fee\n"
+            "    \"fee\" : x.xxx,               (numeric) The fee, negative; only when the wallet "
+            "paid\n" +
+            DETAILS_HELP +
+            "    \"details\" : [\n"
+            "    {\n" +
+            ENTRY_HELP +
+            "    }\n"
+            "    ,...\n"
+            "    ],\n"
+            "    \"hex\" : \"data\"               (string) The serialized transaction as hex\n"
+            "}\n"
+            "\nExamples:\n" +
+            HelpExampleCli("gettransaction", "\"txid\"") +
+            HelpExampleCli("gettransaction", "\"txid\" true") +
+            HelpExampleRpc("gettransaction", "\"txid\""));
+    }
+    LOCK2(cs_main, pwalletMain->cs_wallet);
+    const uint256 txid = uint256S(params[0].get_str());
+    const isminefilter filter = FilterFromParams(params, 1);
+    const CWalletTx* wtx = pwalletMain->GetWalletTx(txid);
+    if (!wtx) {
+        throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Invalid or non-wallet transaction id");
+    }
+    const CAmount debit = wtx->GetDebit(filter);
+    const CAmount fee = debit > 0 ? wtx->GetValueOut(false) - debit : 0;
+    UniValue result(UniValue::VOBJ);
+    PushKey(result, "amount", ValueFromAmount(wtx->GetCredit(filter) - debit - fee));
+    if (debit > 0) PushKey(result, "fee", ValueFromAmount(fee));
+    WalletTxToJSON(*wtx, result);
+    UniValue details(UniValue::VARR);
+    ListTransactions(*wtx, "*", 0, false, details, filter);
+    PushKey(result, "details", details);
+    PushKey(result, "hex", EncodeHexTx(*wtx));
+    return result;
+}
+
+static const CRPCCommand commands[] = {
+    {"wallet", "gettransaction", gettransaction, false},
+    {"wallet", "listaccounts", listaccounts, false},
+    {"wallet", "listsinceblock", listsinceblock, false},
+    {"wallet", "listtransactions", listtransactions, false},
+};
+static const RPCCommandRegistration registration(commands);

@@ -1,0 +1,127 @@
+#include "rpc/commands/wallet/payment.h"
+
+#include "chain/chain.h"
+#include "connections/net.h"
+#include "quicklock/quicklock.h"
+#include "rpc/protocol.h"
+#include "rpc/util.h"
+#include "script/standard.h"
+#include "util/money.h"
+#include "util/tinyformat.h"
+#include "validation/chainrules.h"
+#include "validation/tx_check.h"
+#include "wallet/wallet.h"
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+const char* const PAYMENT_REJECTED =
+    "Error: The transaction was rejected! This might happen if some of the coins in your wallet "
+    "were already spent, such as if you used a copy of wallet.dat and coins were spent in the copy "
+    "but not marked as spent here.";
+
+// Whether it spends coins from before the fork block, which the chain no longer lets move.
+static bool SpendsSealedCoins(const CTransaction& tx)
+{
+    std::vector<int> heights;
+    for (const CTxIn& txin : tx.vin) heights.push_back(GetTxHeight(txin.prevout.hash));
+    return ExistForbidTxin(chainActive.Height() + 1, heights);
+}
+
+CAmount PaymentFromValue(const UniValue& value)
+{
+    const CAmount amount = AmountFromValue(value);
+    if (amount == 0) throw JSONRPCError(RPC_TYPE_ERROR, "Invalid amount for send");
+    return amount;
+}
+
+CAmount TotalOf(const std::vector<CRecipient>& recipients)
+{
+    CAmount total = 0;
+    for (const CRecipient& recipient : recipients) {
+        total = std::min(total + recipient.nAmount, MAX_MONEY + 1);
+    }
+    return total;
+}
+
+void EnsureAvailable(bool quicklock)
+{
+    if (quicklock && !::quicklock.IsAvailable()) {
+        throw JSONRPCError(RPC_WALLET_ERROR, "Error: Quicklock is not available");
+    }
+}
+
+bool CommitPayment(CWalletTx& wtx, CReserveKey& changeKey, bool quicklock)
+{
+    if (quicklock && !::quicklock.CanRequestLock(CTxLockRequest(wtx))) {
+        throw JSONRPCError(RPC_WALLET_ERROR,
+                           "Error: Not a valid Quicklock transaction, see debug.log for more info");
+    }
+    if (pwalletMain->CommitTransaction(wtx, changeKey, g_connman.get(), quicklock ? "ix" : "tx")) {
+        return true;
+    }
+    if (!pwalletMain->GetWalletTx(wtx.GetHash())) {
+        throw JSONRPCError(RPC_WALLET_ERROR,
+                           "Error: The transaction could not be stored in the wallet and was not "
+                           "sent");
+    }
+    return false;
+}
+
+bool SendPayments(const std::vector<CRecipient>& recipients, CWalletTx& wtx, bool quicklock,
+                  bool mixedCoins)
+{
+    const CAmount total = TotalOf(recipients);
+    if (total > pwalletMain->GetBalance()) {
+        throw JSONRPCError(RPC_WALLET_INSUFFICIENT_FUNDS, "Insufficient funds");
+    }
+    if (pwalletMain->GetBroadcastTransactions() && !g_connman) {
+        throw JSONRPCError(RPC_CLIENT_P2P_DISABLED,
+                           "Error: Peer-to-peer functionality missing or disabled");
+    }
+
+    CReserveKey changeKey(pwalletMain);
+    CAmount fee = 0;
+    int changePosition = -1;
+    std::string error;
+    if (!pwalletMain->CreateTransaction(recipients, wtx, changeKey, fee, changePosition, error,
+                                        nullptr, true, mixedCoins ? ONLY_DENOMINATED : ALL_COINS,
+                                        quicklock)) {
+        const bool feeOnTop = std::none_of(
+            recipients.begin(), recipients.end(),
+            [](const CRecipient& recipient) { return recipient.fSubtractFeeFromAmount; });
+        if (feeOnTop && total + fee > pwalletMain->GetBalance()) {
+            error = tinyformat::format(
+                "Error: This transaction requires a transaction fee of at least %s because of its "
+                "amount, complexity, or use of recently received funds!",
+                FormatMoney(fee));
+        }
+        throw JSONRPCError(RPC_WALLET_ERROR, error);
+    }
+    return CommitPayment(wtx, changeKey, quicklock);
+}
+
+void PayToDestination(const CTxDestination& destination, CAmount value, bool subtractFee,
+                      CWalletTx& wtx, bool quicklock, bool mixedCoins)
+{
+    EnsureAvailable(quicklock);
+    if (value <= 0) throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid amount");
+
+    CRecipient recipient;
+    recipient.scriptPubKey = GetScriptForDestination(destination);
+    recipient.nAmount = value;
+    recipient.fSubtractFeeFromAmount = subtractFee;
+    if (SendPayments({recipient}, wtx, quicklock, mixedCoins)) return;
+    throw JSONRPCError(RPC_WALLET_ERROR, SpendsSealedCoins(wtx)
+                                             ? "Error: The transaction was rejected! The "
+                                               "transaction (partial) amount has been sealed."
+                                             : PAYMENT_REJECTED);
+}
+
+void AttachText(CWalletTx& wtx, const char* key, const UniValue& params, std::size_t position)
+{
+    if (params.size() <= position || params[position].isNull()) return;
+    const std::string& text = params[position].get_str();
+    if (!text.empty()) wtx.mapValue[key] = text;
+}

@@ -1,0 +1,262 @@
+// What the wallet's addresses and accounts ever received in payments. Only coins count, not units
+// of assets.
+#include "chain/chain.h"
+#include "keys/address.h"
+#include "mempool/locktime.h"
+#include "primitives/payload_class.h"
+#include "rpc/commands/wallet/common.h"
+#include "rpc/server.h"
+#include "rpc/util.h"
+#include "script/standard.h"
+#include "wallet/wallet.h"
+
+#include <algorithm>
+#include <limits>
+#include <stdexcept>
+
+namespace
+{
+// Visits our outputs that are worth coins, spent ones too, but not those of new blocks. The
+// optional parameters from the position on are the least depth of their transactions, and whether a
+// Quicklock lock adds to it.
+template <typename Visit>
+void ForEachPayment(const UniValue& params, std::size_t position, const Visit& visit)
+{
+    const int minDepth = params.size() > position ? params[position].get_int() : 1;
+    const bool addLockConf = FlagFromParams(params, position + 1);
+    for (const auto& [txid, wtx] : pwalletMain->mapWallet) {
+        if (wtx.IsCoinBase() || wtx.IsAbandoned() || !CheckFinalTx(wtx)) continue;
+        const int depth = wtx.GetDepthInMainChain(addLockConf);
+        if (depth < minDepth) continue;
+        for (const CTxOut& out : wtx.vout) {
+            if (BringsCoins(out) && pwalletMain->IsMine(out) != MINE_NO) visit(out, txid, depth);
+        }
+    }
+}
+
+template <typename Test>
+CAmount SumReceived(const UniValue& params, const Test& isWanted)
+{
+    CAmount sum = 0;
+    ForEachPayment(params, 1, [&](const CTxOut& out, const uint256&, int) {
+        if (isWanted(out)) sum += out.nValue;
+    });
+    return sum;
+}
+
+// The payments to one address or account.
+struct Received {
+    CAmount amount = 0;
+    int confirmations = std::numeric_limits<int>::max();  // the lowest; the most stands for none
+    std::vector<uint256> txids;                           // one for each output
+    bool involvesWatchonly = false;
+
+    void Add(const Received& more)
+    {
+        amount += more.amount;
+        confirmations = std::min(confirmations, more.confirmations);
+        txids.insert(txids.end(), more.txids.begin(), more.txids.end());
+        involvesWatchonly |= more.involvesWatchonly;
+    }
+
+    UniValue Begin() const
+    {
+        UniValue entry(UniValue::VOBJ);
+        if (involvesWatchonly) PushKey(entry, "involvesWatchonly", true);
+        return entry;
+    }
+    void AddSums(UniValue& entry) const
+    {
+        PushKey(entry, "amount", ValueFromAmount(amount));
+        PushKey(entry, "confirmations",
+                confirmations == std::numeric_limits<int>::max() ? 0 : confirmations);
+    }
+};
+
+// Calls the function for each of the wallet's addresses in the address book that received something
+// or, if wanted, nothing yet. The parameters are those of the commands below.
+template <typename Visit>
+void ForEachReceiver(const UniValue& params, const Visit& visit)
+{
+    const bool includeEmpty = FlagFromParams(params, 2);
+    const isminefilter filter = FilterFromParams(params, 3);
+    std::map<CTxDestination, Received> tally;
+    ForEachPayment(params, 0, [&](const CTxOut& out, const uint256& txid, int depth) {
+        CTxDestination destination;
+        if (!ExtractDestination(out.scriptPubKey, destination)) return;
+        const isminefilter mine = IsMine(*pwalletMain, destination);
+        if (!(mine & filter)) return;
+        tally[destination].Add({out.nValue, depth, {txid}, (mine & MINE_WATCH_ONLY) != 0});
+    });
+    for (const auto& [destination, entry] : pwalletMain->mapAddressBook) {
+        const auto found = tally.find(destination);
+        if (found == tally.end() && !includeEmpty) continue;
+        if (!(IsMine(*pwalletMain, destination) & filter)) continue;
+        visit(destination, entry.name, found == tally.end() ? Received() : found->second);
+    }
+}
+
+// The lines of help texts about the parameters.
+const char* const PARAMS_HELP =
+    "\nArguments:\n"
+    "1. minconf           (numeric, optional, default=1) Count payments from so many confirmations "
+    "on\n"
+    "2. addlockconf       (boolean, optional, default=false) Add the confirmations that a "
+    "Quicklock "
+    "lock is worth\n"
+    "3. includeempty      (boolean, optional, default=false) List those that received nothing, "
+    "too\n"
+    "4. includeWatchonly  (boolean, optional, default=false) List watched addresses, too\n";
+}  // namespace
+
+static UniValue getreceivedbyaddress(const UniValue& params, bool fHelp)
+{
+    if (!EnsureWalletIsAvailable(fHelp)) return NullUniValue;
+    if (fHelp || params.size() < 1 || params.size() > 3) {
+        throw std::runtime_error(
+            "getreceivedbyaddress \"kovaaddress\" ( minconf addlockconf )\n"
+            "\nReturns all that an address of the wallet ever received in payments.\n"
+            "\nArguments:\n"
+            "1. \"kovaaddress\"    (string, required) The address\n"
+            "2. minconf          (numeric, optional, default=1) Count payments from so many "
+            "confirmations on\n"
+            "3. addlockconf      (boolean, optional, default=false) Add the confirmations that a "
+            "Quicklock lock is worth\n"
+            "\nResult:\n"
+            "amount    (numeric) The amount in " +
+            CURRENCY_UNIT + "\n\nExamples:\n" +
+            HelpExampleCli("getreceivedbyaddress", "\"address\"") +
+            HelpExampleCli("getreceivedbyaddress", "\"address\" 0") +
+            HelpExampleRpc("getreceivedbyaddress", "\"address\", 6"));
+    }
+    LOCK2(cs_main, pwalletMain->cs_wallet);
+    const CScript script = GetScriptForDestination(DestinationFromValue(params[0]));
+    if (IsMine(*pwalletMain, script) == MINE_NO) return ValueFromAmount(0);
+    return ValueFromAmount(
+        SumReceived(params, [&](const CTxOut& out) { return out.scriptPubKey == script; }));
+}
+
+static UniValue getreceivedbyaccount(const UniValue& params, bool fHelp)
+{
+    if (!EnsureWalletIsAvailable(fHelp)) return NullUniValue;
+    if (fHelp || params.size() < 1 || params.size() > 3) {
+        throw std::runtime_error(
+            "getreceivedbyaccount \"account\" ( minconf addlockconf )\n"
+            "\nDEPRECATED. Returns all that the addresses of an account ever received in "
+            "payments.\n"
+            "\nArguments:\n"
+            "1. \"account\"      (string, required) The account, \"\" for the default account\n"
+            "2. minconf        (numeric, optional, default=1) Count payments from so many "
+            "confirmations on\n"
+            "3. addlockconf    (boolean, optional, default=false) Add the confirmations that a "
+            "Quicklock lock is worth\n"
+            "\nResult:\n"
+            "amount    (numeric) The amount in " +
+            CURRENCY_UNIT + "\n\nExamples:\n" + HelpExampleCli("getreceivedbyaccount", "\"\"") +
+            HelpExampleCli("getreceivedbyaccount", "\"tabby\" 0") +
+            HelpExampleRpc("getreceivedbyaccount", "\"tabby\", 6"));
+    }
+    LOCK2(cs_main, pwalletMain->cs_wallet);
+    const std::set<CTxDestination> addresses =
+        pwalletMain->GetAccountAddresses(AccountFromValue(params[0]));
+    return ValueFromAmount(SumReceived(params, [&](const CTxOut& out) {
+        CTxDestination destination;
+        return ExtractDestination(out.scriptPubKey, destination) &&
+               addresses.contains(destination) && IsMine(*pwalletMain, destination) != MINE_NO;
+    }));
+}
+
+static UniValue listreceivedbyaddress(const UniValue& params, bool fHelp)
+{
+    if (!EnsureWalletIsAvailable(fHelp)) return NullUniValue;
+    if (fHelp || params.size() > 4) {
+        throw std::runtime_error(
+            "listreceivedbyaddress ( minconf addlockconf includeempty includeWatchonly)\n"
+            "\nLists what each address of the wallet ever received in payments.\n" +
+            std::string(PARAMS_HELP) +
+            "\nResult:\n"
+            "[\n"
+            "  {\n"
+            "    \"involvesWatchonly\" : true,  (boolean) Only when the address is watched\n"
+            "    \"address\" : \"address\",       (string) The address\n"
+            "    \"account\" : \"account\",       (string) DEPRECATED. Its account\n"
+            "    \"amount\" : x.xxx,            (numeric) The amount in " +
+            CURRENCY_UNIT +
+            "\n"
+            "    \"confirmations\" : n,         (numeric) The confirmations of the latest payment\n"
+            "    \"label\" : \"label\",           (string) Its label, which is the account\n"
+            "    \"txids\" : [\n"
+            "      \"txid\"                     (string) The transaction of a payment\n"
+            "      ,...\n"
+            "    ]\n"
+            "  }\n"
+            "  ,...\n"
+            "]\n"
+            "\nExamples:\n" +
+            HelpExampleCli("listreceivedbyaddress", "") +
+            HelpExampleCli("listreceivedbyaddress", "6 false true") +
+            HelpExampleRpc("listreceivedbyaddress", "6, false, true, true"));
+    }
+    LOCK2(cs_main, pwalletMain->cs_wallet);
+    UniValue result(UniValue::VARR);
+    ForEachReceiver(params, [&](const CTxDestination& destination, const std::string& name,
+                                const Received& received) {
+        UniValue txids(UniValue::VARR);
+        for (const uint256& txid : received.txids) txids.push_back(txid.GetHex());
+        UniValue entry = received.Begin();
+        PushKey(entry, "address", CQuenaryAddress(destination).ToString());
+        PushKey(entry, "account", name);
+        received.AddSums(entry);
+        PushKey(entry, "label", name);
+        PushKey(entry, "txids", txids);
+        result.push_back(entry);
+    });
+    return result;
+}
+
+static UniValue listreceivedbyaccount(const UniValue& params, bool fHelp)
+{
+    if (!EnsureWalletIsAvailable(fHelp)) return NullUniValue;
+    if (fHelp || params.size() > 4) {
+        throw std::runtime_error(
+            "listreceivedbyaccount ( minconf addlockconf includeempty includeWatchonly)\n"
+            "\nDEPRECATED. Lists what the addresses of each account ever received in payments.\n" +
+            std::string(PARAMS_HELP) +
+            "\nResult:\n"
+            "[\n"
+            "  {\n"
+            "    \"involvesWatchonly\" : true,  (boolean) Only when watched addresses take part\n"
+            "    \"account\" : \"account\",       (string) The account\n"
+            "    \"amount\" : x.xxx,            (numeric) The amount in " +
+            CURRENCY_UNIT +
+            "\n"
+            "    \"confirmations\" : n          (numeric) The confirmations of the latest payment\n"
+            "  }\n"
+            "  ,...\n"
+            "]\n"
+            "\nExamples:\n" +
+            HelpExampleCli("listreceivedbyaccount", "") +
+            HelpExampleCli("listreceivedbyaccount", "6 false true") +
+            HelpExampleRpc("listreceivedbyaccount", "6, false, true, true"));
+    }
+    LOCK2(cs_main, pwalletMain->cs_wallet);
+    std::map<std::string, Received> accounts;
+    ForEachReceiver(params, [&](const CTxDestination&, const std::string& name,
+                                const Received& received) { accounts[name].Add(received); });
+    UniValue result(UniValue::VARR);
+    for (const auto& [name, received] : accounts) {
+        UniValue entry = received.Begin();
+        PushKey(entry, "account", name);
+        received.AddSums(entry);
+        result.push_back(entry);
+    }
+    return result;
+}
+
+static const CRPCCommand commands[] = {
+    {"wallet", "getreceivedbyaccount", getreceivedbyaccount, false},
+    {"wallet", "getreceivedbyaddress", getreceivedbyaddress, false},
+    {"wallet", "listreceivedbyaccount", listreceivedbyaccount, false},
+    {"wallet", "listreceivedbyaddress", listreceivedbyaddress, false},
+};
+static const RPCCommandRegistration registration(commands);

@@ -1,0 +1,134 @@
+#include "rpc/http/httprequest.h"
+
+#include <event2/buffer.h>
+#include <event2/event.h>
+#include <event2/http.h>
+
+#include <new>
+#include <vector>
+
+#include "net/netbase.h"
+#include "rpc/http/httpserver.h"
+#include "support/cleanse.h"
+#include "util/log.h"
+
+namespace
+{
+CService PeerOf(evhttp_request* req)
+{
+    evhttp_connection* connection = evhttp_request_get_connection(req);
+    if (!connection) return {};
+    char* address = nullptr;
+    uint16_t port = 0;
+    evhttp_connection_get_peer(connection, &address, &port);
+    return address ? LookupNumeric(address, port) : CService();
+}
+}  // namespace
+
+HTTPRequest::HTTPRequest(evhttp_request* req) : req(req), peer(PeerOf(req)) {}
+
+HTTPRequest::~HTTPRequest()
+{
+    if (replySent) return;
+    LogPrintMessage("%s: Unhandled request\n", __func__);
+    WriteReply(HTTP_INTERNAL, "Unhandled request");
+}
+
+HTTPRequest::RequestMethod HTTPRequest::GetRequestMethod() const
+{
+    switch (evhttp_request_get_command(req)) {
+        case EVHTTP_REQ_GET:
+            return GET;
+        case EVHTTP_REQ_POST:
+            return POST;
+        case EVHTTP_REQ_HEAD:
+            return HEAD;
+        case EVHTTP_REQ_PUT:
+            return PUT;
+        default:
+            return UNKNOWN;
+    }
+}
+
+std::string HTTPRequest::GetURI() const
+{
+    return evhttp_request_get_uri(req);
+}
+
+std::pair<bool, std::string> HTTPRequest::GetHeader(const std::string& name) const
+{
+    const char* value = evhttp_find_header(evhttp_request_get_input_headers(req), name.c_str());
+    if (!value) return {false, ""};
+    return {true, value};
+}
+
+std::string HTTPRequest::ReadBody()
+{
+    evbuffer* buffer = evhttp_request_get_input_buffer(req);
+    if (!buffer) return "";
+    std::vector<evbuffer_iovec> parts(evbuffer_peek(buffer, -1, nullptr, nullptr, 0));
+    evbuffer_peek(buffer, -1, nullptr, parts.data(), static_cast<int>(parts.size()));
+    std::string body;
+    body.reserve(evbuffer_get_length(buffer));
+    for (const evbuffer_iovec& part : parts) {
+        body.append(static_cast<const char*>(part.iov_base), part.iov_len);
+        memory_cleanse(part.iov_base, part.iov_len);  // it may be a passphrase
+    }
+    evbuffer_drain(buffer, body.size());
+    return body;
+}
+
+void HTTPRequest::WriteHeader(const std::string& name, const std::string& value)
+{
+    evhttp_add_header(evhttp_request_get_output_headers(req), name.c_str(), value.c_str());
+}
+
+void HTTPRequest::WriteReply(int status, const std::string& body)
+{
+    evbuffer_add(evhttp_request_get_output_buffer(req), body.data(), body.size());
+    const auto send = [req = req, status] { evhttp_send_reply(req, status, nullptr, nullptr); };
+    auto* event = new HTTPEvent(EventBase(), true, send);
+    event->trigger(nullptr);
+    replySent = true;
+    req = nullptr;
+}
+
+struct HTTPEvent::Callback {
+    std::function<void()> handler;
+    HTTPEvent* deleteAfterwards;
+
+    static void Run(evutil_socket_t, short, void* self)
+    {
+        auto* callback = static_cast<Callback*>(self);
+        // The owner may destroy the event while the handler runs, but not this.
+        HTTPEvent* const event = callback->deleteAfterwards;
+        callback->handler();
+        delete event;
+    }
+    static void Free(event*, void* self) { delete static_cast<Callback*>(self); }
+};
+
+HTTPEvent::HTTPEvent(event_base* base, bool deleteWhenTriggered,
+                     const std::function<void()>& handler)
+    : callback(new Callback{handler, deleteWhenTriggered ? this : nullptr}),
+      ev(event_new(base, -1, 0, Callback::Run, callback))
+{
+    if (!ev) {
+        delete callback;
+        throw std::bad_alloc();
+    }
+}
+
+HTTPEvent::~HTTPEvent()
+{
+    event_free_finalize(0, ev, Callback::Free);
+}
+
+void HTTPEvent::trigger(const timeval* delay)
+{
+    if (delay) {
+        event_add(ev, delay);
+    } else {
+        event_active(ev, 0, 0);
+    }
+}

@@ -1,0 +1,232 @@
+#include "rpc/http/httprpc.h"
+
+#include <event2/http.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <memory>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "crypto/hmac.h"
+#include "rpc/http/cookie.h"
+#include "rpc/http/httprequest.h"
+#include "rpc/http/httpserver.h"
+#include "rpc/protocol.h"
+#include "rpc/server.h"
+#include "rpc/timer.h"
+#include "support/cleanse.h"
+#include "util/args.h"
+#include "util/log.h"
+#include "util/strencodings.h"
+#include "util/translation.h"
+#include "util/ui_interface.h"
+
+namespace
+{
+// Slows down guessing.
+constexpr auto WRONG_PASSWORD_DELAY = std::chrono::milliseconds(250);
+
+class HTTPRPCTimer final : public RPCTimerBase
+{
+public:
+    HTTPRPCTimer(event_base* base, const std::function<void()>& func, int64_t millis)
+        : event(base, false, func)
+    {
+        const timeval delay{millis / 1000, (millis % 1000) * 1000};
+        event.trigger(&delay);
+    }
+
+private:
+    HTTPEvent event;
+};
+
+class HTTPRPCTimerInterface final : public RPCTimerInterface
+{
+public:
+    explicit HTTPRPCTimerInterface(event_base* base) : base(base) {}
+    const char* Name() override { return "HTTP"; }
+    RPCTimerBase* NewTimer(const std::function<void()>& func, int64_t millis) override
+    {
+        return new HTTPRPCTimer(base, func, millis);
+    }
+
+private:
+    event_base* const base;
+};
+
+std::unique_ptr<HTTPRPCTimerInterface> httpRPCTimerInterface;
+
+// "user:password"; written once, before the server runs.
+std::string strRPCUserColonPass;
+
+// The time it takes tells nothing about b but whether it is empty.
+bool TimingResistantEqual(const std::string& a, const std::string& b)
+{
+    if (b.empty()) return a.empty();
+    std::size_t difference = a.size() ^ b.size();
+    for (std::size_t i = 0; i < a.size(); ++i) {
+        difference |= static_cast<unsigned char>(a[i] ^ b[i % b.size()]);
+    }
+    return difference == 0;
+}
+
+std::vector<std::string> SplitAuthEntry(const std::string& entry)
+{
+    std::vector<std::string> fields(1);
+    for (const char c : entry) {
+        if (c == ':' || c == '$') {
+            fields.emplace_back();
+        } else {
+            fields.back() += c;
+        }
+    }
+    return fields;
+}
+
+// Against the entries "name:salt$hash" of -rpcauth.
+bool UserAuthorized(const std::string& user, const std::string& password)
+{
+    for (const std::string& entry : GetArgs("-rpcauth")) {
+        const std::vector<std::string> fields = SplitAuthEntry(entry);
+        if (fields.size() != 3 || !TimingResistantEqual(fields[0], user)) continue;
+        unsigned char hash[CHMAC_SHA256::OUTPUT_SIZE];
+        CHMAC_SHA256(reinterpret_cast<const unsigned char*>(fields[1].data()), fields[1].size())
+            .Write(reinterpret_cast<const unsigned char*>(password.data()), password.size())
+            .Finalize(hash);
+        if (TimingResistantEqual(HexStr(hash, hash + sizeof(hash)), fields[2])) return true;
+    }
+    return false;
+}
+
+std::string Trim(const std::string& text)
+{
+    const auto from = std::find_if_not(text.begin(), text.end(), IsSpace);
+    const auto to = std::find_if_not(text.rbegin(), std::make_reverse_iterator(from), IsSpace);
+    return {from, to.base()};
+}
+
+bool RPCAuthorized(const std::string& header)
+{
+    const std::string scheme = "Basic ";
+    if (strRPCUserColonPass.empty() || !header.starts_with(scheme)) return false;
+    const std::string given = DecodeBase64(Trim(header.substr(scheme.size())));
+    if (TimingResistantEqual(given, strRPCUserColonPass)) return true;
+    const std::size_t colon = given.find(':');
+    return colon != std::string::npos &&
+           UserAuthorized(given.substr(0, colon), given.substr(colon + 1));
+}
+
+void AskForCredentials(HTTPRequest* req)
+{
+    req->WriteHeader("WWW-Authenticate", "Basic realm=\"jsonrpc\"");
+    req->WriteReply(401);
+}
+
+void WriteJSON(HTTPRequest* req, int status, const std::string& json)
+{
+    req->WriteHeader("Content-Type", "application/json");
+    req->WriteReply(status, json);
+}
+
+void WriteJSONRPCErrorReply(HTTPRequest* req, const UniValue& error, const UniValue& id)
+{
+    const int code = find_value(error, "code").get_int();
+    const int status = code == RPC_INVALID_REQUEST    ? HTTP_BADREQUEST
+                       : code == RPC_METHOD_NOT_FOUND ? HTTP_NOTFOUND
+                                                      : HTTP_INTERNAL;
+    WriteJSON(req, status, JSONRPCReply(NullUniValue, error, id));
+}
+
+// The reply to a single call or a batch. The request keeps what was understood of a call that
+// fails.
+std::string Execute(std::string body, JSONRequest& request)
+{
+    UniValue value;
+    const bool isJSON = value.read(body);
+    memory_cleanse(body.data(), body.size());  // it may hold a passphrase
+    if (!isJSON || !(value.isObject() || value.isArray())) {
+        throw JSONRPCError(RPC_PARSE_ERROR, "Parse error");
+    }
+    if (value.isArray()) return JSONRPCExecBatch(value);
+    request.parse(value);
+    const UniValue result = tableRPC.execute(request.method, request.params);
+    return JSONRPCReply(result, NullUniValue, request.id);
+}
+
+bool HandleJSONRPCRequest(HTTPRequest* req, const std::string&)
+{
+    if (req->GetRequestMethod() != HTTPRequest::POST) {
+        req->WriteReply(HTTP_BADMETHOD, "JSONRPC server handles only POST requests");
+        return false;
+    }
+    const auto [given, credentials] = req->GetHeader("authorization");
+    if (!given) {
+        AskForCredentials(req);
+        return false;
+    }
+    if (!RPCAuthorized(credentials)) {
+        LogPrintMessage("ThreadRPCServer incorrect password attempt from %s\n",
+                        req->GetPeer().ToString(false));
+        std::this_thread::sleep_for(WRONG_PASSWORD_DELAY);
+        AskForCredentials(req);
+        return false;
+    }
+
+    JSONRequest request;
+    try {
+        const std::string reply = Execute(req->ReadBody(), request);
+        WriteJSON(req, HTTP_OK, reply);
+        return true;
+    } catch (const UniValue& error) {
+        WriteJSONRPCErrorReply(req, error, request.id);
+    } catch (const std::exception& e) {
+        WriteJSONRPCErrorReply(req, JSONRPCError(RPC_PARSE_ERROR, e.what()), request.id);
+    }
+    return false;
+}
+}  // namespace
+
+bool StartHTTPRPC()
+{
+    LogPrintCategory("rpc", "Starting HTTP RPC server\n");
+    const std::string password = GetArg("-rpcpassword", "");
+    if (password.empty()) {
+        LogPrintMessage("No rpcpassword set - using random cookie authentication\n");
+        if (!GenerateAuthCookie(&strRPCUserColonPass)) {
+            uiInterface.ThreadSafeMessageBox(
+                _("Error: A fatal internal error occurred, see debug.log for details"), "",
+                CClientUIInterface::STYLE_ERROR);
+            return false;
+        }
+    } else {
+        LogPrintMessage(
+            "Config options rpcuser and rpcpassword will soon be deprecated. Locally-run instances "
+            "may remove rpcuser to use cookie-based auth, or may be replaced with rpcauth. Please "
+            "see share/rpcuser for rpcauth auth generation.\n");
+        strRPCUserColonPass = GetArg("-rpcuser", "") + ":" + password;
+    }
+    if (!EventBase()) {
+        LogPrintError("StartHTTPRPC -- the HTTP server is not initialised");
+        std::abort();
+    }
+    RegisterHTTPHandler("/", true, HandleJSONRPCRequest);
+    httpRPCTimerInterface = std::make_unique<HTTPRPCTimerInterface>(EventBase());
+    RPCRegisterTimerInterface(httpRPCTimerInterface.get());
+    return true;
+}
+
+void InterruptHTTPRPC()
+{
+    LogPrintCategory("rpc", "Interrupting HTTP RPC server\n");
+}
+
+void StopHTTPRPC()
+{
+    LogPrintCategory("rpc", "Stopping HTTP RPC server\n");
+    UnregisterHTTPHandler("/", true);
+    if (!httpRPCTimerInterface) return;
+    RPCUnregisterTimerInterface(httpRPCTimerInterface.get());
+    httpRPCTimerInterface.reset();
+}

@@ -1,0 +1,553 @@
+#include "rpc/http/httpserver.h"
+
+#include <event2/buffer.h>
+#include <event2/bufferevent.h>
+#include <event2/event.h>
+#include <event2/http.h>
+#include <event2/listener.h>
+#include <event2/thread.h>
+#include <fcntl.h>
+#include <sys/resource.h>
+#include <sys/select.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <atomic>
+#include <chrono>
+#include <future>
+#include <limits>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <thread>
+#include <utility>
+#include <vector>
+
+#include "consensus/chainparamsbase.h"
+#include "net/netbase.h"
+#include "rpc/http/httprequest.h"
+#include "rpc/http/workqueue.h"
+#include "util/args.h"
+#include "util/log.h"
+#include "util/threads.h"
+#include "util/ui_interface.h"
+
+namespace
+{
+constexpr int DEFAULT_HTTP_SERVER_TIMEOUT = 30;
+constexpr int DEFAULT_HTTP_WORKQUEUE = 16;
+constexpr int DEFAULT_HTTP_THREADS = 4;
+constexpr ev_ssize_t MAX_HEADERS_SIZE = 8192;
+constexpr ev_ssize_t MAX_BODY_SIZE = 0x2000000;
+// What all requests together may hold until they are answered; nobody has shown credentials then.
+constexpr size_t MAX_HELD_BYTES = 3 * MAX_BODY_SIZE;
+constexpr auto MAX_LOOP_EXIT_TIME = std::chrono::milliseconds(2000);
+// Descriptors that clients leave to the node's own files and peers.
+constexpr int SPARE_FILES = 64;
+constexpr timeval ACCEPT_PAUSE{1, 0};
+
+struct HTTPPathHandler {
+    std::string prefix;
+    bool exactMatch;
+    HTTPRequestHandler handler;
+
+    bool Matches(const std::string& uri) const
+    {
+        return exactMatch ? uri == prefix : uri.starts_with(prefix);
+    }
+};
+
+class HTTPWorkItem final : public HTTPClosure
+{
+public:
+    HTTPWorkItem(std::unique_ptr<HTTPRequest> request, std::string path,
+                 const HTTPRequestHandler& handler)
+        : request(std::move(request)), path(std::move(path)), handler(handler)
+    {
+    }
+    void operator()() override { handler(request.get(), path); }
+
+    std::unique_ptr<HTTPRequest> request;
+
+private:
+    const std::string path;
+    const HTTPRequestHandler handler;
+};
+
+event_base* eventBase = nullptr;
+evhttp* eventHTTP = nullptr;
+std::vector<CSubNet> allowedSubnets;
+std::vector<evhttp_bound_socket*> boundSockets;
+std::unique_ptr<WorkQueue<HTTPClosure>> workQueue;
+std::atomic<bool> interrupted{false};
+
+std::mutex pathHandlersMutex;
+std::vector<HTTPPathHandler> pathHandlers;
+
+std::thread threadHTTP;
+// Keeps the loop going without any connection, so that workers can still answer; then ends it.
+std::unique_ptr<HTTPEvent> loopEnd;
+struct Client {
+    size_t heldBytes = 0;    // of the request that it is sending, or that is being answered
+    bool answering = false;  // closing the connection would not free them
+    bool dropped = false;
+};
+// Those that sent something, and the sum of what they hold. Both belong to the loop.
+std::map<evhttp_connection*, Client> clients;
+size_t heldBytes = 0;
+std::future<void> loopEnded;
+std::vector<std::thread> workers;
+// Ends a pause in which no new connections are accepted.
+std::unique_ptr<HTTPEvent> acceptAgain;
+
+void ShowError(const std::string& message)
+{
+    uiInterface.ThreadSafeMessageBox(message, "", CClientUIInterface::STYLE_ERROR);
+}
+
+const char* MethodName(HTTPRequest::RequestMethod method)
+{
+    switch (method) {
+        case HTTPRequest::GET:
+            return "GET";
+        case HTTPRequest::POST:
+            return "POST";
+        case HTTPRequest::HEAD:
+            return "HEAD";
+        case HTTPRequest::PUT:
+            return "PUT";
+        default:
+            return "unknown";
+    }
+}
+
+bool ClientAllowed(const CNetAddr& address)
+{
+    return address.IsValid() && std::any_of(allowedSubnets.begin(), allowedSubnets.end(),
+                                            [&](const CSubNet& net) { return net.Match(address); });
+}
+
+bool InitAllowList()
+{
+    allowedSubnets.assign(2, CSubNet());
+    LookupSubNet("127.0.0.0/8", allowedSubnets[0]);
+    LookupSubNet("::1", allowedSubnets[1]);
+    for (const std::string& value : GetArgs("-rpcallowip")) {
+        CSubNet subnet;
+        if (!LookupSubNet(value.c_str(), subnet) || !subnet.IsValid()) {
+            ShowError(tinyformat::format(
+                "Invalid -rpcallowip subnet specification: %s. Valid are a single IP (e.g. "
+                "1.2.3.4), a network/netmask (e.g. 1.2.3.4/255.255.255.0) or a network/CIDR (e.g. "
+                "1.2.3.4/24).",
+                value));
+            return false;
+        }
+        allowedSubnets.push_back(subnet);
+    }
+    std::string list;
+    for (const CSubNet& subnet : allowedSubnets) list += subnet.ToString() + " ";
+    LogPrintCategory("http", "Allowing HTTP connections from: %s\n", list);
+    return true;
+}
+
+// The route of the URI and what follows its prefix.
+std::pair<HTTPRequestHandler, std::string> FindHandler(const std::string& uri)
+{
+    std::lock_guard lock(pathHandlersMutex);
+    for (const HTTPPathHandler& route : pathHandlers) {
+        if (route.Matches(uri)) return {route.handler, uri.substr(route.prefix.size())};
+    }
+    return {};
+}
+
+void SetHeldBytes(Client& client, size_t bytes)
+{
+    heldBytes += bytes - std::exchange(client.heldBytes, bytes);
+}
+
+void ForgetClient(evhttp_connection* connection, void*)
+{
+    SetHeldBytes(clients[connection], 0);
+    clients.erase(connection);
+}
+
+Client& ClientOf(evhttp_connection* connection)
+{
+    evhttp_connection_set_closecb(connection, ForgetClient, nullptr);
+    return clients[connection];
+}
+
+void Drop(evhttp_connection* connection, Client& client)
+{
+    LogPrintCategory("http", "Dropping a connection that holds %u bytes\n", client.heldBytes);
+    client.dropped = true;
+    SetHeldBytes(client, 0);
+    bufferevent_trigger_event(evhttp_connection_get_bufferevent(connection),
+                              BEV_EVENT_READING | BEV_EVENT_ERROR, BEV_TRIG_DEFER_CALLBACKS);
+}
+
+bool IsFromAllowedAddress(evhttp_connection* connection)
+{
+    CService peer;
+    return peer.SetSockAddr(evhttp_connection_get_addr(connection)) && ClientAllowed(peer);
+}
+
+// Called by the event loop when a connection's unread input has changed.
+void CountInput(evbuffer*, const evbuffer_cb_info* change, void* stream)
+{
+    // The server tells nobody of a connection before its first request, but its stream knows it.
+    void* owner = nullptr;
+    bufferevent_getcb(static_cast<bufferevent*>(stream), nullptr, nullptr, nullptr, &owner);
+    if (change->n_added == 0 || !owner) return;
+    auto* const connection = static_cast<evhttp_connection*>(owner);
+    Client& client = ClientOf(connection);
+    if (client.dropped) return;
+    SetHeldBytes(client, client.heldBytes + change->n_added);
+    // A stranger may say enough to be told that he is one.
+    if (client.heldBytes > size_t{MAX_HEADERS_SIZE} && !IsFromAllowedAddress(connection)) {
+        Drop(connection, client);
+    } else if (heldBytes > MAX_HELD_BYTES) {
+        const auto largest = std::ranges::max_element(clients, {}, [](const auto& entry) {
+            return entry.second.answering ? 0 : entry.second.heldBytes;
+        });
+        if (!largest->second.answering && !largest->second.dropped)
+            Drop(largest->first, largest->second);
+    }
+}
+
+void HoldUntilAnswered(evhttp_request* request)
+{
+    ClientOf(evhttp_request_get_connection(request)).answering = true;
+    const auto release = [](evhttp_request* answered, void*) {
+        evhttp_connection* const connection = evhttp_request_get_connection(answered);
+        bufferevent* const stream = evhttp_connection_get_bufferevent(connection);
+        Client& client = ClientOf(connection);
+        client.answering = false;
+        SetHeldBytes(client, evbuffer_get_length(bufferevent_get_input(stream)));
+    };
+    evhttp_request_set_on_complete_cb(request, release, nullptr);
+}
+
+bool HasUnsentReply(evhttp_connection* connection)
+{
+    bufferevent* const stream = evhttp_connection_get_bufferevent(connection);
+    return evbuffer_get_length(bufferevent_get_output(stream)) > 0;
+}
+
+// Ends the loop once all replies are out, whatever connections are kept alive.
+void EndLoop()
+{
+    if (std::ranges::any_of(clients, HasUnsentReply,
+                            [](const auto& entry) { return entry.first; })) {
+        const timeval soon{0, 10000};
+        loopEnd->trigger(&soon);
+    } else {
+        event_base_loopbreak(eventBase);
+    }
+}
+
+// Whether one more client could take a file from the databases, or from the peers a descriptor that
+// select() can watch.
+bool FilesRunShort()
+{
+    rlimit limit;
+    if (getrlimit(RLIMIT_NOFILE, &limit) != 0) return false;
+    const int lowestFree = open("/dev/null", O_RDONLY | O_CLOEXEC);
+    if (lowestFree == -1) return true;
+    close(lowestFree);
+    return lowestFree + SPARE_FILES >=
+           static_cast<int>(std::min<rlim_t>(limit.rlim_cur, FD_SETSIZE));
+}
+
+void AcceptConnections(bool enable)
+{
+    for (evhttp_bound_socket* socket : boundSockets) {
+        evconnlistener* const listener = evhttp_bound_socket_get_listener(socket);
+        if (enable) {
+            evconnlistener_enable(listener);
+        } else {
+            evconnlistener_disable(listener);
+        }
+    }
+}
+
+// New clients wait until others have left.
+void PauseAccepting()
+{
+    LogPrintMessage("HTTP: too many open files, new connections have to wait\n");
+    AcceptConnections(false);
+    acceptAgain->trigger(&ACCEPT_PAUSE);
+}
+
+void EndPause()
+{
+    if (FilesRunShort()) {
+        acceptAgain->trigger(&ACCEPT_PAUSE);
+    } else {
+        AcceptConnections(true);
+    }
+}
+
+// Called by the event loop for every new connection.
+bufferevent* MakeStream(event_base* base, void*)
+{
+    if (FilesRunShort()) PauseAccepting();
+    bufferevent* const stream = bufferevent_socket_new(base, -1, 0);
+    if (stream) evbuffer_add_cb(bufferevent_get_input(stream), CountInput, stream);
+    return stream;
+}
+
+// Called by the event loop for every complete request.
+void http_request_cb(evhttp_request* req, void*)
+{
+    if (interrupted) {
+        LogPrintCategory("http", "Rejecting request while shutting down\n");
+        evhttp_send_error(req, HTTP_SERVUNAVAIL, nullptr);
+        return;
+    }
+    HoldUntilAnswered(req);
+    auto request = std::make_unique<HTTPRequest>(req);
+    const auto method = request->GetRequestMethod();
+    const std::string uri = request->GetURI();
+    LogPrintCategory("http", "Received a %s request for %s from %s\n", MethodName(method), uri,
+                     request->GetPeer().ToString(false));
+
+    if (!ClientAllowed(request->GetPeer())) {
+        request->WriteReply(403);
+        return;
+    }
+    if (method == HTTPRequest::UNKNOWN) {
+        request->WriteReply(HTTP_BADMETHOD);
+        return;
+    }
+    const auto [handler, path] = FindHandler(uri);
+    if (!handler) {
+        request->WriteReply(HTTP_NOTFOUND);
+        return;
+    }
+    auto work = std::make_unique<HTTPWorkItem>(std::move(request), path, handler);
+    HTTPRequest* const waiting = work->request.get();
+    std::unique_ptr<HTTPClosure> item = std::move(work);
+    if (!workQueue->Enqueue(item)) waiting->WriteReply(HTTP_INTERNAL, "Work queue depth exceeded");
+}
+
+void LibeventLogCallback(int severity, const char* text)
+{
+    // The values of headers carry credentials.
+    std::string message = text;
+    if (const size_t value = message.find(" val: "); value != std::string::npos)
+        message.resize(value);
+    if (severity >= EVENT_LOG_WARN) {
+        LogPrintMessage("libevent: %s\n", message);
+    } else {
+        LogPrintCategory("libevent", "libevent: %s\n", message);
+    }
+}
+
+std::vector<std::pair<std::string, int>> Endpoints()
+{
+    const int port = GetArg("-rpcport", static_cast<int64_t>(BaseParams().RPCPort()));
+    const std::vector<std::string> binds = GetArgs("-rpcbind");
+    if (!IsArgSet("-rpcallowip")) {
+        if (!binds.empty()) {
+            LogPrintMessage(
+                "WARNING: option -rpcbind was ignored because -rpcallowip was not specified, "
+                "refusing to allow everyone to connect\n");
+        }
+        return {{"::1", port}, {"127.0.0.1", port}};
+    }
+    if (binds.empty()) return {{"::", port}, {"0.0.0.0", port}};
+
+    std::vector<std::pair<std::string, int>> endpoints;
+    for (const std::string& bind : binds) {
+        endpoints.emplace_back("", port);
+        SplitHostPort(bind, endpoints.back().second, endpoints.back().first);
+    }
+    return endpoints;
+}
+
+bool BindAddresses()
+{
+    for (const auto& [host, port] : Endpoints()) {
+        LogPrintCategory("http", "Binding RPC on address %s port %i\n", host, port);
+        evhttp_bound_socket* const socket =
+            port > 0 && port <= 0xFFFF ? evhttp_bind_socket_with_handle(
+                                             eventHTTP, host.empty() ? nullptr : host.c_str(), port)
+                                       : nullptr;
+        if (socket) {
+            boundSockets.push_back(socket);
+            // Left to itself the loop would try again, and log, without end.
+            evconnlistener_set_error_cb(evhttp_bound_socket_get_listener(socket),
+                                        [](evconnlistener*, void*) { PauseAccepting(); });
+        } else {
+            LogPrintMessage("Binding RPC on address %s port %i failed.\n", host, port);
+        }
+    }
+    return !boundSockets.empty();
+}
+
+void FreeEvents()
+{
+    acceptAgain.reset();
+    if (eventHTTP) evhttp_free(eventHTTP);
+    if (eventBase) event_base_free(eventBase);
+    eventHTTP = nullptr;
+    eventBase = nullptr;
+    boundSockets.clear();
+}
+
+void ThreadHTTP(std::promise<void> ended)
+{
+    RenameThread("kova-http");
+    LogPrintCategory("http", "Entering http event loop\n");
+    event_base_dispatch(eventBase);
+    LogPrintCategory("http", "Exited http event loop\n");
+    ended.set_value();
+}
+
+void ThreadHTTPWorker()
+{
+    RenameThread("kova-httpworker");
+    workQueue->Run([] {
+        try {
+            throw;
+        } catch (const std::exception& e) {
+            PrintExceptionContinue(&e, "kova-httpworker");
+        } catch (...) {
+            PrintExceptionContinue(nullptr, "kova-httpworker");
+        }
+    });
+}
+}  // namespace
+
+bool InitHTTPServer()
+{
+    if (!InitAllowList()) return false;
+    if (GetBoolArg("-rpcssl", false)) {
+        ShowError("SSL mode for RPC (-rpcssl) is no longer supported.");
+        return false;
+    }
+
+    event_set_log_callback(&LibeventLogCallback);
+    event_enable_debug_logging(LogAcceptCategory("libevent") ? EVENT_DBG_ALL : EVENT_DBG_NONE);
+    evthread_use_pthreads();
+
+    interrupted = false;
+    eventBase = event_base_new();
+    if (!eventBase) {
+        LogPrintMessage("Couldn't create an event_base: exiting\n");
+        return false;
+    }
+    eventHTTP = evhttp_new(eventBase);
+    if (!eventHTTP) {
+        LogPrintMessage("couldn't create evhttp. Exiting.\n");
+        FreeEvents();
+        return false;
+    }
+    evhttp_set_timeout(eventHTTP, GetArg("-rpcservertimeout", DEFAULT_HTTP_SERVER_TIMEOUT));
+    evhttp_set_max_headers_size(eventHTTP, MAX_HEADERS_SIZE);
+    evhttp_set_max_body_size(eventHTTP, MAX_BODY_SIZE);
+    // All methods reach the callback, which answers those that it does not know.
+    evhttp_set_allowed_methods(eventHTTP, 0xFFFF);
+    evhttp_set_gencb(eventHTTP, http_request_cb, nullptr);
+    evhttp_set_bevcb(eventHTTP, MakeStream, nullptr);
+    acceptAgain = std::make_unique<HTTPEvent>(eventBase, false, EndPause);
+
+    if (!BindAddresses()) {
+        LogPrintMessage("Unable to bind any endpoint for RPC server\n");
+        FreeEvents();
+        return false;
+    }
+    LogPrintCategory("http", "Initialized HTTP server\n");
+    const int64_t depth = std::max<int64_t>(GetArg("-rpcworkqueue", DEFAULT_HTTP_WORKQUEUE), 1);
+    LogPrintMessage("HTTP: creating work queue of depth %d\n", depth);
+    workQueue = std::make_unique<WorkQueue<HTTPClosure>>(depth);
+    return true;
+}
+
+bool StartHTTPServer()
+{
+    LogPrintCategory("http", "Starting HTTP server\n");
+    const int64_t count = std::max<int64_t>(GetArg("-rpcthreads", DEFAULT_HTTP_THREADS), 1);
+    LogPrintMessage("HTTP: starting %d worker threads\n", count);
+    loopEnd = std::make_unique<HTTPEvent>(eventBase, false, EndLoop);
+    const timeval never{std::numeric_limits<int32_t>::max(), 0};
+    loopEnd->trigger(&never);
+    std::promise<void> ended;
+    loopEnded = ended.get_future();
+    threadHTTP = std::thread(ThreadHTTP, std::move(ended));
+    for (int64_t i = 0; i < count; ++i) workers.emplace_back(ThreadHTTPWorker);
+    return true;
+}
+
+void InterruptHTTPServer()
+{
+    LogPrintCategory("http", "Interrupting HTTP server\n");
+    interrupted = true;
+    if (eventHTTP) {
+        // The listeners belong to the thread that runs the loop.
+        const auto closeListeners = [] {
+            for (evhttp_bound_socket* socket : std::exchange(boundSockets, {})) {
+                evhttp_del_accept_socket(eventHTTP, socket);
+            }
+        };
+        if (threadHTTP.joinable()) {
+            (new HTTPEvent(eventBase, true, closeListeners))->trigger(nullptr);
+        } else {
+            closeListeners();
+        }
+    }
+    if (workQueue) workQueue->Interrupt();
+}
+
+void StopHTTPServer()
+{
+    LogPrintCategory("http", "Stopping HTTP server\n");
+    if (workQueue) {
+        LogPrintCategory("http", "Waiting for HTTP worker threads to exit\n");
+        workQueue->Interrupt();
+        for (std::thread& worker : workers) worker.join();
+        workers.clear();
+        workQueue->DestroyWaiting();  // answers their requests
+    }
+    if (threadHTTP.joinable()) {
+        LogPrintCategory("http", "Waiting for HTTP event thread to exit\n");
+        loopEnd->trigger(nullptr);
+        if (loopEnded.wait_for(MAX_LOOP_EXIT_TIME) == std::future_status::timeout) {
+            LogPrintMessage(
+                "HTTP event loop did not exit within allotted time, sending loopbreak\n");
+            event_base_loopbreak(eventBase);
+        }
+        threadHTTP.join();
+        loopEnd.reset();
+    }
+    workQueue.reset();
+    FreeEvents();
+    LogPrintCategory("http", "Stopped HTTP server\n");
+}
+
+event_base* EventBase()
+{
+    return eventBase;
+}
+
+void RegisterHTTPHandler(const std::string& prefix, bool exactMatch,
+                         const HTTPRequestHandler& handler)
+{
+    LogPrintCategory("http", "Registering HTTP handler for %s (exactmatch %d)\n", prefix,
+                     exactMatch);
+    std::lock_guard lock(pathHandlersMutex);
+    pathHandlers.push_back({prefix, exactMatch, handler});
+}
+
+void UnregisterHTTPHandler(const std::string& prefix, bool exactMatch)
+{
+    std::lock_guard lock(pathHandlersMutex);
+    const auto at = std::find_if(pathHandlers.begin(), pathHandlers.end(), [&](const auto& route) {
+        return route.prefix == prefix && route.exactMatch == exactMatch;
+    });
+    if (at == pathHandlers.end()) return;
+    LogPrintCategory("http", "Unregistering HTTP handler for %s (exactmatch %d)\n", prefix,
+                     exactMatch);
+    pathHandlers.erase(at);
+}

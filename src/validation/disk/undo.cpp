@@ -1,0 +1,66 @@
+#include "validation/disk/undo.h"
+
+#include "crypto/hash.h"
+#include "serialize/streams.h"
+#include "storage/coins.h"
+#include "util/log.h"
+#include "util/version.h"
+#include "validation/disk/blockfiles.h"
+
+static uint256 UndoChecksum(const CBlockUndo& undo, const uint256& parentHash)
+{
+    CHashWriter hasher(SER_GETHASH, PROTOCOL_VERSION);
+    hasher << parentHash << undo;
+    return hasher.GetHash();
+}
+
+bool UndoWriteToDisk(const CBlockUndo& undo, CDiskBlockPos& pos, const uint256& parentHash,
+                     const std::array<unsigned char, 4>& messageStart)
+{
+    CAutoFile file(OpenUndoFile(pos).release(), SER_DISK, CLIENT_VERSION);
+    if (file.IsNull()) return LogPrintError("%s: OpenUndoFile failed", "UndoWriteToDisk");
+    file.write(messageStart.data(), messageStart.size());
+    file << static_cast<uint32_t>(GetSerializeSize(undo, SER_DISK, CLIENT_VERSION));
+    const long start = std::ftell(file.Get());
+    if (start < 0) return LogPrintError("%s: ftell failed", "UndoWriteToDisk");
+    pos.nPos = start;
+    file << undo << UndoChecksum(undo, parentHash);
+    // What the disk refuses only now must not count as written.
+    return std::fflush(file.Get()) == 0 || LogPrintError("%s: write failed", "UndoWriteToDisk");
+}
+
+bool UndoReadFromDisk(CBlockUndo& undo, const CDiskBlockPos& pos, const uint256& parentHash)
+{
+    CAutoFile file(OpenUndoFile(pos, true).release(), SER_DISK, CLIENT_VERSION);
+    if (file.IsNull()) return LogPrintError("%s: OpenBlockFile failed", "UndoReadFromDisk");
+    uint256 checksum;
+    try {
+        file >> undo >> checksum;
+    } catch (const std::exception& e) {
+        return LogPrintError("%s: Deserialize or I/O error - %s", "UndoReadFromDisk", e.what());
+    }
+    if (checksum != UndoChecksum(undo, parentHash)) {
+        return LogPrintError("%s: Checksum mismatch", "UndoReadFromDisk");
+    }
+    return true;
+}
+
+bool ApplyTxInUndo(const CTxInUndo& undo, CCoinsViewCache& view, const COutPoint& out)
+{
+    const char* fault = nullptr;
+    CCoinsModifier coins = view.ModifyCoins(out.hash);
+    if (undo.nHeight != 0) {
+        if (!coins->IsFullySpent()) fault = "undo data overwriting existing transaction";
+        coins->Clear();
+        coins->fCoinBase = undo.fFromCoinbase;
+        coins->nHeight = undo.nHeight;
+        coins->nVersion = undo.nVersion;
+    } else if (coins->IsFullySpent()) {
+        fault = "undo data adding output to missing transaction";
+    }
+    if (!fault && coins->IsAvailable(out.n)) fault = "undo data overwriting existing output";
+    if (coins->vout.size() <= out.n) coins->vout.resize(out.n + 1);
+    coins->vout[out.n] = undo.txout;
+    if (fault) LogPrintError("%s: %s", "ApplyTxInUndo", fault);
+    return !fault;
+}

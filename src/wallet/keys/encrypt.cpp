@@ -1,0 +1,261 @@
+#include "wallet/wallet.h"
+
+#include "support/cleanse.h"
+#include "util/args.h"
+#include "util/log.h"
+#include "util/process.h"
+#include "util/random.h"
+#include "util/time.h"
+#include "util/translation.h"
+#include "wallet/keys/keepass.h"
+#include "wallet/storage/store.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+// REWRITE_PENDING as the file holds it.
+static const char* const REWRITE_PENDING_RECORD = "\x0erewritepending";
+
+static constexpr double MIN_ROUNDS = 25000;
+static constexpr double ROUNDS_MAX = 2147483647;
+static constexpr double TARGET_MILLISECONDS = 100;
+
+// Chooses the rounds that make one derivation take about 100 ms on this machine.
+static uint32_t CalibrateRounds(const SecureString& passphrase, const CMasterKey& masterKey)
+{
+    const auto milliseconds = [&](double rounds) {
+        CCrypter crypter;
+        const int64_t start = GetTimeMillis();
+        crypter.SetKeyFromPassphrase(passphrase, masterKey.vchSalt, static_cast<uint32_t>(rounds),
+                                     masterKey.nDerivationMethod);
+        return GetTimeMillis() - start;
+    };
+    const auto scaled = [&](double rounds) {
+        const int64_t ms = milliseconds(rounds);
+        return ms > 0 ? std::min(rounds * TARGET_MILLISECONDS / ms, ROUNDS_MAX) : 0;
+    };
+    const double first = scaled(masterKey.nDeriveIterations);
+    const double second = (first + scaled(first)) / 2;
+    return static_cast<uint32_t>(std::max(second, MIN_ROUNDS));
+}
+
+// Puts the master key into the record, under a key made from the passphrase.
+static bool SealMasterKey(const SecureVector& vMasterKey, const SecureString& passphrase,
+                          CMasterKey& record)
+{
+    CCrypter crypter;
+    return crypter.SetKeyFromPassphrase(passphrase, record.vchSalt, record.nDeriveIterations,
+                                        record.nDerivationMethod) &&
+           crypter.Encrypt(vMasterKey, record.vchCryptedKey);
+}
+
+// The keys in memory are then half encrypted; the file is whole, since nothing was committed.
+[[noreturn]] static void StopEncryption(const char* reason)
+{
+    LogPrintError("CWallet::EncryptWallet -- %s", reason);
+    std::abort();
+}
+
+bool CWallet::EncryptWallet(const SecureString& strWalletPassphrase)
+{
+    if (IsCrypted()) return false;
+
+    SecureVector vMasterKey(WALLET_CRYPTO_KEY_SIZE);
+    RandAddSeedPerfmon();
+    GetRandBytes(vMasterKey.data(), vMasterKey.size());
+
+    CMasterKey kMasterKey;
+    kMasterKey.vchSalt.resize(WALLET_CRYPTO_SALT_SIZE);
+    RandAddSeedPerfmon();
+    GetRandBytes(kMasterKey.vchSalt.data(), kMasterKey.vchSalt.size());
+    kMasterKey.nDeriveIterations = CalibrateRounds(strWalletPassphrase, kMasterKey);
+    LogPrintMessage("Encrypting Wallet with an nDeriveIterations of %i\n",
+                    kMasterKey.nDeriveIterations);
+    if (!SealMasterKey(vMasterKey, strWalletPassphrase, kMasterKey)) return false;
+
+    {
+        LOCK(cs_wallet);
+        if (IsCrypted()) return false;
+        const uint32_t nID = nMasterKeyMaxID + 1;
+        try {
+            FileTransaction transaction(*this);
+            if (!Store([&](CWalletDB& walletdb) {
+                    return walletdb.WriteMasterKey(nID, kMasterKey) &&
+                           walletdb.Write(REWRITE_PENDING, true);
+                })) {
+                return false;
+            }
+
+            CHDChain chain;
+            GetHDChain(chain);
+            if (!EncryptKeys(vMasterKey)) StopEncryption("the keys could not be encrypted");
+            if (!chain.IsNull()) {
+                CHDChain crypted;
+                if (!EncryptHDChain(vMasterKey) || !GetHDChain(crypted) ||
+                    crypted.GetID() != chain.GetID() ||
+                    crypted.GetSeedHash() == chain.GetSeedHash() ||
+                    !Store([&](CWalletDB& walletdb) {
+                        return walletdb.WriteCryptedHDChain(crypted);
+                    })) {
+                    StopEncryption("the HD chain could not be encrypted");
+                }
+            }
+            SetMinVersion(FEATURE_ENCRYPTION, pwalletdbTransaction.get(), true);
+            if (!transaction.Commit()) StopEncryption("the encrypted keys could not be stored");
+        } catch (const std::exception& e) {
+            if (IsCrypted()) StopEncryption(e.what());
+            return LogPrintError("CWallet::EncryptWallet -- %s", e.what());
+        }
+        nMasterKeyMaxID = nID;
+        mapMasterKeys[nID] = kMasterKey;
+
+        Lock();
+        if (Unlock(strWalletPassphrase)) {
+            try {
+                // The old keys of a pool without an HD chain are in backups that are not encrypted.
+                IsHDEnabled() ? TopUpKeyPool() : NewKeyPool();
+            } catch (const std::exception& e) {
+                LogPrintError("CWallet::EncryptWallet -- %s", e.what());
+            }
+        }
+        Lock();
+        FinishEncryption();
+    }
+
+    if (GetBoolArg("-keepass", false)) {
+        LogPrintMessage("CWallet::EncryptWallet -- Updating KeePass with new passphrase\n");
+        try {
+            keePassInt.updatePassphrase(strWalletPassphrase);
+        } catch (const std::exception& e) {
+            LogPrintMessage(
+                "CWallet::EncryptWallet -- could not update passphrase in KeePass: Error: %s\n",
+                e.what());
+        }
+    }
+    NotifyStatusChanged(this);
+    return true;
+}
+
+void CWallet::FinishEncryption()
+{
+    bool pending = false;
+    Store([&](CWalletDB& walletdb) { return pending = walletdb.Exists(REWRITE_PENDING); });
+    if (!pending || CDB::Rewrite(strWalletFile, REWRITE_PENDING_RECORD)) return;
+    QueueMessageBox(_("The wallet is encrypted, but its file may still hold old copies of the keys "
+                      "that are not: it could not be rewritten. This will be tried again at the "
+                      "next start. Make sure that there is room on the disk."),
+                    "", CClientUIInterface::STYLE_WARNING);
+}
+
+// They were suspended because the key pool of a locked wallet could not be filled.
+void CWallet::ResumeBackups()
+{
+    try {
+        if (!TopUpKeyPool()) return;
+    } catch (const std::exception& e) {
+        LogPrintError("CWallet::Unlock -- %s", e.what());
+        return;
+    }
+    LogPrintMessage("Keypool replenished, re-initializing automatic backups.\n");
+    nWalletBackups = GetArg("-createwalletbackups", int64_t{10});
+}
+
+bool CWallet::Unlock(const SecureString& strWalletPassphrase, bool fForMixingOnly)
+{
+    if (!IsLocked()) return true;
+    SecureString passphrase = strWalletPassphrase;
+    if (MeansKeePass(passphrase)) {
+        try {
+            passphrase = keePassInt.retrievePassphrase();
+        } catch (const std::exception& e) {
+            LogPrintMessage(
+                "CWallet::Unlock could not retrieve passphrase from KeePass: Error: %s\n",
+                e.what());
+            return false;
+        }
+    }
+
+    LOCK(cs_wallet);
+    for (const auto& [nID, record] : mapMasterKeys) {
+        CCrypter crypter;
+        SecureVector vMasterKey;
+        if (!crypter.SetKeyFromPassphrase(passphrase, record.vchSalt, record.nDeriveIterations,
+                                          record.nDerivationMethod) ||
+            !crypter.Decrypt(record.vchCryptedKey, vMasterKey) ||
+            !CCryptoKeyStore::Unlock(vMasterKey, fForMixingOnly)) {
+            continue;
+        }
+        if (nWalletBackups == -2) ResumeBackups();
+        if (!fKeysMissing) return true;
+        try {
+            RestoreHDKeys();
+        } catch (const std::exception& e) {
+            LogPrintError("CWallet::Unlock -- %s", e.what());
+        }
+        return true;
+    }
+    return false;
+}
+
+bool CWallet::ChangeWalletPassphrase(const SecureString& strOldWalletPassphrase,
+                                     const SecureString& strNewWalletPassphrase)
+{
+    if (!IsCrypted()) return false;
+    const bool fWasLocked = IsLocked(true);
+    const bool fKeePass = MeansKeePass(strOldWalletPassphrase);
+    SecureString oldPassphrase = strOldWalletPassphrase;
+    if (fKeePass) {
+        try {
+            oldPassphrase = keePassInt.retrievePassphrase();
+        } catch (const std::exception& e) {
+            LogPrintMessage(
+                "CWallet::ChangeWalletPassphrase -- could not retrieve passphrase from "
+                "KeePass: Error: %s\n",
+                e.what());
+            return false;
+        }
+    }
+
+    {
+        LOCK(cs_wallet);
+        Lock();
+        SecureVector vMasterKey;
+        const auto fits = [&](const auto& entry) {
+            CCrypter crypter;
+            const CMasterKey& record = entry.second;
+            return crypter.SetKeyFromPassphrase(oldPassphrase, record.vchSalt,
+                                                record.nDeriveIterations,
+                                                record.nDerivationMethod) &&
+                   crypter.Decrypt(record.vchCryptedKey, vMasterKey) &&
+                   CCryptoKeyStore::Unlock(vMasterKey);
+        };
+        const auto found = std::find_if(mapMasterKeys.begin(), mapMasterKeys.end(), fits);
+        if (found == mapMasterKeys.end()) return false;
+
+        CMasterKey record = found->second;
+        record.nDeriveIterations = CalibrateRounds(strNewWalletPassphrase, record);
+        const bool changed =
+            SealMasterKey(vMasterKey, strNewWalletPassphrase, record) &&
+            Store([&](CWalletDB& db) { return db.WriteMasterKey(found->first, record); });
+        if (changed) {
+            found->second = record;
+            LogPrintMessage("Wallet passphrase changed to an nDeriveIterations of %i\n",
+                            record.nDeriveIterations);
+        }
+        if (fWasLocked || !changed) Lock();
+        if (!changed) return false;
+    }
+
+    if (!fKeePass) return true;
+    LogPrintMessage("CWallet::ChangeWalletPassphrase -- Updating KeePass with new passphrase\n");
+    try {
+        keePassInt.updatePassphrase(strNewWalletPassphrase);
+    } catch (const std::exception& e) {
+        LogPrintMessage(
+            "CWallet::ChangeWalletPassphrase -- could not update passphrase in KeePass: "
+            "Error: %s\n",
+            e.what());
+        return false;
+    }
+    return true;
+}

@@ -1,0 +1,454 @@
+#include "wallet/wallet.h"
+
+#include "chain/chain.h"
+#include "primitives/block.h"
+#include "script/standard.h"
+#include "util/args.h"
+#include "util/log.h"
+#include "util/process.h"
+#include "util/shutdown.h"
+#include "util/translation.h"
+#include "wallet/keys/hdkeys.h"
+#include "wallet/servicehooks.h"
+#include "wallet/storage/store.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <stdexcept>
+#include <utility>
+
+// So many keys share a file transaction and one record of the HD chain's counters.
+static constexpr size_t KEYS_PER_TRANSACTION = 100;
+
+static void RequireMatch(const CKey& key, const CPubKey& pubkey, const char* maker)
+{
+    if (key.VerifyPubKey(pubkey)) return;
+    LogPrintError("%s: a new private key does not fit its public key", maker);
+    std::abort();
+}
+
+// Moves the counters of the account in `chain` past the keys. Behind the new ones come those on the
+// way that the user has imported: without a record they would look like keys that the file has
+// lost.
+std::vector<CHDPubKey> CWallet::DeriveKeys(uint32_t nAccountIndex,
+                                           const std::vector<bool>& internal, CHDChain& chain) const
+{
+    HDParentKeys parents(PlainHDChain("DeriveNewChildKey"));
+    CHDAccount account;
+    if (!chain.GetAccount(nAccountIndex, account)) {
+        throw std::runtime_error("DeriveNewChildKey: Wrong HD account!");
+    }
+
+    std::vector<CHDPubKey> keys;
+    std::vector<CHDPubKey> imported;
+    std::vector<CExtKey, secure_allocator<CExtKey>> child(1);
+    for (const bool forChange : internal) {
+        uint32_t& counter =
+            forChange ? account.nInternalChainCounter : account.nExternalChainCounter;
+        CHDPubKey key;
+        key.hdchainID = chain.GetID();
+        key.nAccountIndex = nAccountIndex;
+        key.nChangeIndex = forChange ? 1 : 0;
+        while (true) {
+            parents.Derive(nAccountIndex, forChange, counter++, child[0]);
+            if (!child[0].key.IsValid()) continue;
+            key.extPubKey = child[0].Neuter();
+            const CKeyID id = key.extPubKey.pubkey.GetID();
+            if (!HaveKey(id)) break;
+            if (mapHdPubKeys.count(id) == 0) imported.push_back(key);
+        }
+        RequireMatch(child[0].key, key.extPubKey.pubkey, "DeriveNewChildKey");
+        keys.push_back(key);
+    }
+    keys.insert(keys.end(), imported.begin(), imported.end());
+    chain.SetAccount(nAccountIndex, account);
+    return keys;
+}
+
+std::vector<CPubKey> CWallet::MakeKeys(uint32_t nAccountIndex, size_t nExternal, size_t nInternal,
+                                       bool fForPool)
+{
+    std::vector<bool> internal(nExternal, false);
+    internal.insert(internal.end(), nInternal, true);
+    for (const auto* pool : {&setInternalKeyPool, &setExternalKeyPool}) {
+        if (!pool->empty()) nLastPoolIndex = std::max(nLastPoolIndex, *pool->rbegin());
+    }
+    const std::vector<CPubKey> pubkeys = IsHDEnabled()
+                                             ? MakeHDKeys(nAccountIndex, internal, fForPool)
+                                             : MakeRandomKeys(internal, fForPool);
+    for (size_t i = 0; fForPool && i < pubkeys.size(); ++i) {
+        (internal[i] ? setInternalKeyPool : setExternalKeyPool).insert(++nLastPoolIndex);
+        mapPoolKeys[pubkeys[i].GetID()] = nLastPoolIndex;
+        LogPrintMessage("keypool added key %d, size=%u, internal=%d\n", nLastPoolIndex,
+                        setInternalKeyPool.size() + setExternalKeyPool.size(), internal[i]);
+    }
+    return pubkeys;
+}
+
+void CWallet::StorePoolRecords(const std::vector<CPubKey>& pubkeys,
+                               const std::vector<bool>& internal)
+{
+    for (size_t i = 0; i < pubkeys.size(); ++i) {
+        const CKeyPool entry(pubkeys[i], internal[i]);
+        if (!pwalletdbTransaction ||
+            !pwalletdbTransaction->WritePool(nLastPoolIndex + 1 + i, entry)) {
+            throw std::runtime_error("TopUpKeyPool(): writing generated key failed");
+        }
+    }
+}
+
+std::vector<CPubKey> CWallet::MakeHDKeys(uint32_t nAccountIndex, const std::vector<bool>& internal,
+                                         bool fForPool)
+{
+    CHDChain chain;
+    GetHDChain(chain);
+    std::vector<CPubKey> pubkeys;
+    CKeyMetadata meta(GetTime());
+    if (mapHdPubKeys.empty() && !fHDChainIsNew) meta.nCreateTime = 1;
+    const std::vector<CHDPubKey> keys = DeriveKeys(nAccountIndex, internal, chain);
+    for (size_t i = 0; i < internal.size(); ++i) pubkeys.push_back(keys[i].extPubKey.pubkey);
+    const auto metaOf = [&](const CHDPubKey& key) {
+        const CKeyID id = key.extPubKey.pubkey.GetID();
+        return HaveKey(id) ? mapKeyMetadata[id] : meta;  // an imported key keeps its date
+    };
+
+    // Memory follows once everything is in the file: a key that only exists here must not be
+    // handed out, and counters that ran ahead would leave a gap behind.
+    FileTransaction transaction(*this, !fForPool);
+    for (const CHDPubKey& key : keys) {
+        if (!Store([&](CWalletDB& walletdb) { return walletdb.WriteHDPubKey(key, metaOf(key)); })) {
+            throw std::runtime_error("DeriveNewChildKey: AddHDPubKey failed");
+        }
+    }
+    if (fForPool) StorePoolRecords(pubkeys, internal);
+    if (!Store([&](CWalletDB& walletdb) {
+            return chain.IsCrypted() ? walletdb.WriteCryptedHDChain(chain)
+                                     : walletdb.WriteHDChain(chain);
+        }) ||
+        !transaction.Commit()) {
+        throw std::runtime_error("DeriveNewChildKey: SetHDChain failed");
+    }
+
+    chain.IsCrypted() ? SetCryptedHDChain(chain, true) : SetHDChain(chain, true);
+    for (const CHDPubKey& key : keys) {
+        LoadKeyMetadata(key.extPubKey.pubkey, metaOf(key));
+        LoadHDPubKey(key);
+        StopWatching(key.extPubKey.pubkey);
+    }
+    return pubkeys;
+}
+
+std::vector<CPubKey> CWallet::MakeRandomKeys(const std::vector<bool>& internal, bool fForPool)
+{
+    std::vector<CPubKey> pubkeys;
+    const CKeyMetadata meta(GetTime());
+    const bool compressed = CanSupportFeature(FEATURE_COMPRESSED_KEYS);
+    if (compressed) SetMinVersion(FEATURE_COMPRESSED_KEYS);
+    const bool ownershipChanged = fOwnershipChanged;  // nobody can have paid to these keys
+    try {
+        FileTransaction transaction(*this, !fForPool);
+        for (size_t i = 0; i < internal.size(); ++i) {
+            CKey key;
+            key.MakeNewKey(compressed);
+            pubkeys.push_back(key.GetPubKey());
+            RequireMatch(key, pubkeys.back(), "GenerateNewKey");
+            LoadKeyMetadata(pubkeys.back(), meta);
+            if (!AddKeyPubKey(key, pubkeys.back())) {
+                throw std::runtime_error("GenerateNewKey: AddKey failed");
+            }
+        }
+        if (fForPool) StorePoolRecords(pubkeys, internal);
+        if (!transaction.Commit()) {
+            throw std::runtime_error("GenerateNewKey: AddKey failed");
+        }
+    } catch (...) {
+        LOCK(cs_KeyStore);
+        for (const CPubKey& pubkey : pubkeys) {
+            mapKeys.erase(pubkey.GetID());
+            mapCryptedKeys.erase(pubkey.GetID());
+            mapKeyMetadata.erase(pubkey.GetID());
+        }
+        throw;
+    }
+    fOwnershipChanged = ownershipChanged;
+    return pubkeys;
+}
+
+void CWallet::RestoreHDKeys()
+{
+    CHDChain chain;
+    CHDAccount account;
+    if (!GetHDChain(chain) || !chain.GetAccount(0, account)) return;
+    std::vector<bool> missing;
+    for (const bool forChange : {false, true}) {
+        const size_t made =
+            forChange ? account.nInternalChainCounter : account.nExternalChainCounter;
+        const size_t known = std::count_if(
+            mapHdPubKeys.begin(), mapHdPubKeys.end(),
+            [=](const auto& entry) { return (entry.second.nChangeIndex != 0) == forChange; });
+        missing.insert(missing.end(), made - std::min(made, known), forChange);
+    }
+    if (missing.empty()) return;
+
+    if (IsLocked(true)) {
+        fKeysMissing = true;
+        QueueMessageBox(_("Some keys of this wallet were lost with a damaged part of its file. "
+                          "They follow from its seed: unlock the wallet once and restart the "
+                          "program. It will then look for payments to them."),
+                        "", CClientUIInterface::STYLE_WARNING);
+        return;
+    }
+    chain.SetAccount(0, CHDAccount());  // from the first one on, known ones are passed over
+    const CKeyMetadata meta(1);
+    const std::vector<CHDPubKey> keys = DeriveKeys(0, missing, chain);
+    FileTransaction transaction(*this);
+    const bool stored = Store([&](CWalletDB& walletdb) {
+        return walletdb.WriteBestBlock(CBlockLocator()) &&
+               std::all_of(keys.begin(), keys.end(),
+                           [&](const CHDPubKey& key) { return walletdb.WriteHDPubKey(key, meta); });
+    });
+    if (!stored || !transaction.Commit()) {
+        throw std::runtime_error("RestoreHDKeys: the keys could not be stored");
+    }
+    for (const CHDPubKey& key : keys) {
+        LoadHDPubKey(key);
+        LoadKeyMetadata(key.extPubKey.pubkey, meta);
+    }
+    fOwnershipChanged = true;
+    LogPrintMessage("Derived %u keys again that the file had lost\n", keys.size());
+}
+
+CPubKey CWallet::GenerateNewKey(uint32_t nAccountIndex, bool fInternal)
+{
+    return MakeKeys(nAccountIndex, fInternal ? 0 : 1, fInternal ? 1 : 0, false).front();
+}
+
+bool CWallet::TopUpKeyPool(unsigned int kpSize)
+{
+    LOCK(cs_wallet);
+    if (IsLocked(true)) return false;
+    const size_t target =
+        kpSize > 0 ? kpSize : std::max<int64_t>(GetArg("-keypool", int64_t{1000}), 0);
+    const bool hd = IsHDEnabled();
+    const size_t total = hd ? 2 * target : target;
+    const auto missing = [&](const std::set<int64_t>& pool) {
+        const size_t wanted = std::max<size_t>(target, 1);
+        return wanted - std::min(wanted, pool.size());
+    };
+    size_t nExternal = missing(setExternalKeyPool);
+    size_t nInternal = hd ? missing(setInternalKeyPool) : 0;
+    if (nExternal + nInternal == 0) return true;
+
+    CWalletDB walletdb(strWalletFile);  // makes everything durable when it closes
+    while (nExternal + nInternal > 0 && !ShutdownRequested()) {
+        const size_t external = std::min(nExternal, KEYS_PER_TRANSACTION);
+        const size_t change = std::min(nInternal, KEYS_PER_TRANSACTION - external);
+        MakeKeys(0, external, change, true);
+        nExternal -= external;
+        nInternal -= change;
+        const int64_t last =
+            std::max(setExternalKeyPool.empty() ? 0 : *setExternalKeyPool.rbegin(),
+                     setInternalKeyPool.empty() ? 0 : *setInternalKeyPool.rbegin());
+        uiInterface.InitMessage(
+            tinyformat::format(_("Loading wallet... (%3.2f %%)"), 100.f * last / (total + 1)));
+    }
+    return true;
+}
+
+bool CWallet::NewKeyPool()
+{
+    LOCK(cs_wallet);
+    Store([this](CWalletDB& walletdb) {
+        for (const auto* pool : {&setInternalKeyPool, &setExternalKeyPool}) {
+            for (const int64_t nIndex : *pool) walletdb.ErasePool(nIndex);
+        }
+        return true;
+    });
+    setInternalKeyPool.clear();
+    setExternalKeyPool.clear();
+    SwitchMixingOff();  // it has used up what was backed up
+    nKeysLeftSinceAutoBackup = 0;
+    if (!TopUpKeyPool()) return false;
+    LogPrintMessage("CWallet::NewKeyPool rewrote keypool\n");
+    return true;
+}
+
+CKeyPool CWallet::ReadPoolKey(CWalletDB& walletdb, int64_t nIndex, const char* failure) const
+{
+    CKeyPool entry;
+    if (!walletdb.ReadPool(nIndex, entry) || !entry.vchPubKey.IsValid()) {
+        throw std::runtime_error(failure);
+    }
+    return entry;
+}
+
+void CWallet::ReserveKeyFromKeyPool(int64_t& nIndex, CKeyPool& keypool, bool fInternal)
+{
+    nIndex = -1;
+    keypool.vchPubKey = CPubKey();
+    LOCK(cs_wallet);
+    try {
+        if (!IsLocked(true)) TopUpKeyPool();
+    } catch (const std::exception& e) {
+        LogPrintError("ReserveKeyFromKeyPool: %s", e.what());  // the keys in stock are good
+    }
+
+    fInternal = fInternal && IsHDEnabled();
+    std::set<int64_t>& pool = fInternal ? setInternalKeyPool : setExternalKeyPool;
+    if (pool.empty()) return;
+
+    CWalletDB walletdb(strWalletFile, "r+", false);
+    const int64_t nOldest = *pool.begin();
+    pool.erase(pool.begin());
+    keypool = ReadPoolKey(walletdb, nOldest, "ReserveKeyFromKeyPool: read failed");
+    if (!HaveKey(keypool.vchPubKey.GetID())) {
+        throw std::runtime_error("ReserveKeyFromKeyPool: unknown key in key pool");
+    }
+    if (keypool.fInternal != fInternal) {
+        throw std::runtime_error("ReserveKeyFromKeyPool: keypool entry misclassified");
+    }
+    nIndex = nOldest;
+    LogPrintMessage("keypool reserve %d\n", nIndex);
+}
+
+void CWallet::KeepKey(int64_t nIndex)
+{
+    if (fFileBacked) {
+        LOCK(cs_wallet);
+        Store([=](CWalletDB& walletdb) { return walletdb.ErasePool(nIndex); });
+        nKeysLeftSinceAutoBackup = nWalletBackups != 0 ? nKeysLeftSinceAutoBackup - 1 : 0;
+    }
+    LogPrintMessage("keypool keep %d\n", nIndex);
+}
+
+bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
+{
+    std::vector<int64_t> used;
+    for (const CTxOut& out : tx.vout) {
+        CTxDestination dest;
+        if (!ExtractDestination(out.scriptPubKey, dest)) continue;
+        const auto* id = std::get_if<CKeyID>(&dest);
+        const auto found = id ? mapPoolKeys.find(*id) : mapPoolKeys.end();
+        if (found == mapPoolKeys.end()) continue;
+        for (auto* pool : {&setInternalKeyPool, &setExternalKeyPool}) {
+            if (pool->count(found->second) == 0) continue;
+            const auto end = pool->upper_bound(found->second);
+            used.insert(used.end(), pool->begin(), end);
+            pool->erase(pool->begin(), end);
+        }
+    }
+    if (used.empty()) return false;
+
+    LogPrintMessage("%u keys of the pool were in use already\n", used.size());
+    Store([&](CWalletDB& walletdb) {
+        for (const int64_t nIndex : used) walletdb.ErasePool(nIndex);
+        return true;
+    });
+    try {
+        if (TopUpKeyPool()) {
+            fOwnershipChanged = true;
+            return true;
+        }
+    } catch (const std::exception& e) {
+        LogPrintError("TakeOutUsedKeys: %s", e.what());
+    }
+    const bool fRanOut =
+        setExternalKeyPool.empty() || (setInternalKeyPool.empty() && IsHDEnabled());
+    if (!fRanOut || std::exchange(fKeysMissing, true)) return false;
+    QueueMessageBox(_("All keys that this wallet had made ahead were in use already, as after the "
+                      "return to an old backup. It cannot see payments to later keys. Unlock it, "
+                      "fill its key pool and restart the program: it will look for them then."),
+                    "", CClientUIInterface::STYLE_WARNING);
+    return false;
+}
+
+void CWallet::ReturnKey(int64_t nIndex, bool fInternal)
+{
+    LOCK(cs_wallet);
+    (fInternal ? setInternalKeyPool : setExternalKeyPool).insert(nIndex);
+    LogPrintMessage("keypool return %d\n", nIndex);
+}
+
+bool CWallet::GetKeyFromPool(CPubKey& result, bool fInternal)
+{
+    LOCK(cs_wallet);
+    int64_t nIndex;
+    CKeyPool keypool;
+    ReserveKeyFromKeyPool(nIndex, keypool, fInternal);
+    if (nIndex == -1) {
+        if (IsLocked(true)) return false;
+        result = GenerateNewKey(0, fInternal);
+        return true;
+    }
+    KeepKey(nIndex);
+    result = keypool.vchPubKey;
+    return true;
+}
+
+int64_t CWallet::GetOldestKeyPoolTime() const
+{
+    LOCK(cs_wallet);
+    if (setInternalKeyPool.empty() && setExternalKeyPool.empty()) return GetTime();
+    CWalletDB walletdb(strWalletFile, "r+", false);
+    int64_t nTime = -1;
+    for (const auto* pool : {&setInternalKeyPool, &setExternalKeyPool}) {
+        if (pool->empty()) continue;
+        nTime = std::max(nTime, ReadPoolKey(walletdb, *pool->begin(),
+                                            "GetOldestKeyInPool: read oldest key in keypool failed")
+                                    .nTime);
+    }
+    return nTime;
+}
+
+void CWallet::GetAllReserveKeys(std::set<CKeyID>& setAddress) const
+{
+    setAddress.clear();
+    LOCK2(cs_main, cs_wallet);
+    CWalletDB walletdb(strWalletFile, "r+", false);
+    for (const auto* pool : {&setInternalKeyPool, &setExternalKeyPool}) {
+        for (const int64_t nIndex : *pool) {
+            const CKeyPool entry =
+                ReadPoolKey(walletdb, nIndex, "GetAllReserveKeyHashes(): read failed");
+            setAddress.insert(entry.vchPubKey.GetID());
+        }
+    }
+    for (const CKeyID& id : setAddress) {
+        if (!HaveKey(id)) throw std::runtime_error("GetAllReserveKeys: unknown key in key pool");
+    }
+}
+
+void CWallet::GetScriptForMining(std::shared_ptr<CReserveScript>& script)
+{
+    auto reserved = std::make_shared<CReserveKey>(this);
+    CPubKey pubkey;
+    if (!reserved->GetReservedKey(pubkey, false)) return;
+    reserved->reserveScript = GetScriptForRawPubKey(pubkey);
+    script = std::move(reserved);
+}
+
+bool CReserveKey::GetReservedKey(CPubKey& pubkey, bool fInternalIn)
+{
+    if (nIndex == -1) {
+        CKeyPool keypool;
+        pwallet->ReserveKeyFromKeyPool(nIndex, keypool, fInternalIn);
+        if (nIndex == -1) return false;
+        vchPubKey = keypool.vchPubKey;
+        fInternal = keypool.fInternal;
+    }
+    pubkey = vchPubKey;
+    return true;
+}
+
+void CReserveKey::KeepKey()
+{
+    if (nIndex != -1) pwallet->KeepKey(nIndex);
+    nIndex = -1;
+    vchPubKey = CPubKey();
+}
+
+void CReserveKey::ReturnKey()
+{
+    if (nIndex != -1) pwallet->ReturnKey(nIndex, fInternal);
+    nIndex = -1;
+    vchPubKey = CPubKey();
+}

@@ -1,0 +1,173 @@
+#include "wallet/mixing/denominations.h"
+
+#include "consensus/validation_state.h"
+#include "mempool/txmempool.h"
+#include "primitives/payload_class.h"
+#include "primitives/transaction.h"
+#include "script/interpreter.h"
+#include "storage/coins.h"
+#include "util/log.h"
+#include "util/money.h"
+#include "util/random.h"
+#include "util/sync.h"
+#include "util/translation.h"
+#include "validation/globals.h"
+#include "validation/inputs.h"
+#include "validation/lookups.h"
+#include "validation/mempool_accept.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace
+{
+constexpr int DENOMINATION_SETS = 1 << CMixwell::vecStandardDenominations.size();
+
+// By PoolMessage.
+const char* const MESSAGES[] = {
+    "Already have that input.",
+    "No matching denominations found for mixing.",
+    "Entries are full.",
+    "Not compatible with existing transactions.",
+    "Transaction fees are too high.",
+    "Collateral not valid.",
+    "Input is not valid.",
+    "Invalid script detected.",
+    "Transaction not valid.",
+    "Entry exceeds maximum size.",
+    "Not in the Masternode list.",
+    "Incompatible mode.",
+    "Non-standard public key detected.",
+    "This is not a Masternode.",
+    "Masternode queue is full.",
+    "Last Mixwell was too recent.",
+    "Session not complete!",
+    "Missing input transaction information.",
+    "Incompatible version.",
+    "No errors detected.",
+    "Transaction created successfully.",
+    "Your entries added successfully.",
+};
+
+bool HoldsCoins(const CTxOut& out)
+{
+    const auto code = GetPayloadClass(out);
+    return !code || IsAppClass(*code) || *code == PAYLOAD_COIN_REMARK;
+}
+}  // namespace
+
+bool CMixwell::IsStandardDenomination(CAmount amount)
+{
+    return std::find(vecStandardDenominations.begin(), vecStandardDenominations.end(), amount) !=
+           vecStandardDenominations.end();
+}
+
+int CMixwell::GetDenominations(const std::vector<CTxOut>& vecTxOut, bool fSingleRandomDenom)
+{
+    int nDenom = 0;
+    for (const CTxOut& out : vecTxOut) {
+        const auto found =
+            std::find(vecStandardDenominations.begin(), vecStandardDenominations.end(), out.nValue);
+        if (found == vecStandardDenominations.end()) return 0;
+        nDenom |= 1 << (found - vecStandardDenominations.begin());
+    }
+    if (!fSingleRandomDenom) return nDenom;
+
+    for (int bit = 1; bit < DENOMINATION_SETS; bit <<= 1) {
+        if ((nDenom & bit) != 0 && GetRandInt(2) == 1) return bit;
+    }
+    return 0;
+}
+
+int CMixwell::GetDenominationsByAmounts(const std::vector<CAmount>& vecAmount)
+{
+    std::vector<CTxOut> outputs;
+    for (const CAmount amount : vecAmount) outputs.emplace_back(amount, CScript());
+    return GetDenominations(outputs, true);
+}
+
+bool CMixwell::GetDenominationsBits(int nDenom, std::vector<int>& vecBitsRet)
+{
+    if (nDenom < 0 || nDenom >= DENOMINATION_SETS) return false;
+    vecBitsRet.clear();
+    for (int i = 0; (1 << i) < DENOMINATION_SETS; ++i) {
+        if ((nDenom & (1 << i)) != 0) vecBitsRet.push_back(i);
+    }
+    return !vecBitsRet.empty();
+}
+
+std::string CMixwell::GetDenominationsToString(int nDenom)
+{
+    if (nDenom < 0 || nDenom >= DENOMINATION_SETS) return "out-of-bounds";
+    std::vector<int> bits;
+    if (!GetDenominationsBits(nDenom, bits)) return "non-denom";
+    std::string text;
+    for (const int bit : bits) {
+        if (!text.empty()) text += "+";
+        text += FormatMoney(vecStandardDenominations[bit]);
+    }
+    return text;
+}
+
+std::optional<CAmount> CMixwell::GetCoinValue(const COutPoint& outpoint)
+{
+    CCoins coins;
+    if (!GetUTXOCoins(outpoint, coins)) return std::nullopt;
+    const CTxOut& out = coins.vout[outpoint.n];
+    return HoldsCoins(out) ? out.nValue : 0;
+}
+
+bool CMixwell::IsCollateralValid(const CTransaction& txCollateral)
+{
+    if (txCollateral.vout.empty() || txCollateral.nLockTime != 0) return false;
+
+    CAmount nValueOut = 0;
+    for (const CTxOut& out : txCollateral.vout) {
+        // The sums below must not overflow, whatever a peer sends.
+        if (!MoneyRange(out.nValue) || !MoneyRange(nValueOut += out.nValue)) return false;
+        if (!out.scriptPubKey.IsPayToPublicKeyHash()) {
+            LogPrintMessage("CMixwell::IsCollateralValid -- Invalid Script, txCollateral=%s",
+                            txCollateral.ToString());
+            return false;
+        }
+    }
+
+    LOCK(cs_main);
+    CAmount nValueIn = 0;
+    for (const CTxIn& in : txCollateral.vin) {
+        const std::optional<CAmount> value = GetCoinValue(in.prevout);
+        if (!value) {
+            LogPrintCategory("mixwell",
+                             "CMixwell::IsCollateralValid -- Unknown inputs in collateral "
+                             "transaction, txCollateral=%s",
+                             txCollateral.ToString());
+            return false;
+        }
+        if (!MoneyRange(nValueIn += *value)) return false;
+    }
+
+    if (nValueIn - nValueOut < MIXING_COLLATERAL) {
+        LogPrintCategory("mixwell",
+                         "CMixwell::IsCollateralValid -- did not include enough fees in "
+                         "transaction: fees: %d, txCollateral=%s",
+                         nValueIn - nValueOut, txCollateral.ToString());
+        return false;
+    }
+    LogPrintCategory("mixwell", "CMixwell::IsCollateralValid -- %s", txCollateral.ToString());
+
+    // The dry run looks at no script, and what is not signed can never be charged.
+    CValidationState state;
+    if (!AcceptToMemoryPool(mempool, state, txCollateral, false, nullptr, false, true, true) ||
+        !CheckInputs(txCollateral, state, *pcoinsTip, true, STANDARD_VERIFY_FLAGS, true)) {
+        LogPrintCategory("mixwell",
+                         "CMixwell::IsCollateralValid -- didn't pass AcceptToMemoryPool()\n");
+        return false;
+    }
+    return true;
+}
+
+std::string CMixwell::GetMessageByID(PoolMessage nMessageID)
+{
+    const bool known = nMessageID >= 0 && nMessageID < static_cast<int>(std::size(MESSAGES));
+    return _(known ? MESSAGES[nMessageID] : "Unknown response.");
+}

@@ -1,0 +1,36 @@
+// The coins that can go into a mixing session. Listing them is the slow part, so whoever tries
+// several selections lists once. The caller holds cs_main and cs_wallet while he uses the results.
+#pragma once
+
+#include "wallet/mixing/denominations.h"
+#include "wallet/wallettx.h"
+
+#include <vector>
+
+class CWallet;
+
+// More rounds are not told apart.
+inline constexpr int MAX_COUNTED_ROUNDS = 16;
+inline constexpr CAmount MAX_MIXED_AT_ONCE = 9 * CMixwell::vecStandardDenominations.front();
+
+struct MixableCoin {
+    COutput coin;
+    int nRounds;  // at most as many as the user wants
+};
+
+// The denominations that are in a block and that the wallet can sign for, in a random order.
+std::vector<MixableCoin> ListMixableCoins(const CWallet& wallet);
+
+struct MixingSelection {
+    std::vector<COutput> coins;
+    CAmount nValue = 0;
+};
+
+// Takes coins of a set of denominations whose rounds lie in [nRoundsMin, nRoundsMax). Once it has
+// the least value it may stop by lot; else it succeeds only with a coin of each denomination.
+bool SelectByDenominations(const std::vector<MixableCoin>& coins, int nDenom, CAmount nValueMin,
+                           CAmount nValueMax, int nRoundsMin, int nRoundsMax,
+                           MixingSelection& selected);
+
+// The input knows the script that it spends, so that it can be signed later.
+CTxIn InputFrom(const COutput& coin);

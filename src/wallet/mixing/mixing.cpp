@@ -1,0 +1,288 @@
+#include "chain/chain.h"
+#include "consensus/chainrules.h"
+#include "keys/address.h"
+#include "primitives/payload_class.h"
+#include "script/standard.h"
+#include "util/log.h"
+#include "util/process.h"
+#include "wallet/mixing/denominations.h"
+#include "wallet/mixing/mixable.h"
+#include "wallet/servicehooks.h"
+#include "wallet/wallet.h"
+
+#include <boost/thread/thread.hpp>
+
+#include <algorithm>
+#include <limits>
+#include <stdexcept>
+
+namespace
+{
+constexpr CAmount SMALLEST_DENOMINATION = CMixwell::vecStandardDenominations.back();
+constexpr CAmount MASTERNODE_COLLATERAL = 1000 * COIN;
+
+// The sum of the wallet's unspent denominations of a transaction for which `counts` is true. An
+// amount that will change as blocks pass is not remembered.
+template <typename Counts>
+CAmount DenominatedCredit(const CWalletTx& wtx, const char* operation, bool fUseCache, bool& known,
+                          CAmount& amount, Counts counts)
+{
+    if (fUseCache && known) return amount;
+    amount = 0;
+    known = true;
+    for (uint32_t i = 0; i < wtx.vout.size(); ++i) {
+        boost::this_thread::interruption_point();
+        const CTxOut& out = wtx.vout[i];
+        if (CarriesPayload(out) || !CWallet::IsDenominatedAmount(out.nValue)) continue;
+        if (out.nUnlockedHeight > 0) known = false;
+        if (IsLockedTxOutByHeight(static_cast<int>(wtx.nCachedHeight), out, wtx.nVersion) ||
+            wtx.pwallet->IsSpent(wtx.GetHash(), i) || !counts(i)) {
+            continue;
+        }
+        amount += wtx.pwallet->GetCredit(out, MINE_SPENDABLE);
+        if (!MoneyRange(amount)) {
+            known = false;
+            throw std::runtime_error(std::string(operation) + " : kova value out of range");
+        }
+    }
+    return amount;
+}
+}  // namespace
+
+bool CWallet::IsDenominatedAmount(CAmount nInputAmount)
+{
+    return CMixwell::IsStandardDenomination(nInputAmount);
+}
+
+bool CWallet::IsCollateralAmount(CAmount nInputAmount)
+{
+    return nInputAmount > MIXING_COLLATERAL && nInputAmount <= MIXING_MAX_COLLATERAL &&
+           nInputAmount % MIXING_COLLATERAL == 0;
+}
+
+bool CWallet::IsDenominated(const COutPoint& outpoint) const
+{
+    LOCK(cs_wallet);
+    const auto found = mapWallet.find(outpoint.hash);
+    return found != mapWallet.end() && outpoint.n < found->second.vout.size() &&
+           IsDenominatedAmount(found->second.vout[outpoint.n].nValue);
+}
+
+int CWallet::GetRealOutpointMixwellRounds(const COutPoint& outpoint) const
+{
+    static constexpr int NOT_IN_WALLET = -1;
+    static constexpr int NOT_DENOMINATED = -2;
+    static constexpr int COLLATERAL = -3;
+    static constexpr int NO_SUCH_OUTPUT = -4;
+
+    const CWalletTx* wtx = GetWalletTx(outpoint.hash);
+    if (!wtx) return NOT_IN_WALLET;
+    if (outpoint.n >= wtx->vout.size()) return NO_SUCH_OUTPUT;
+
+    // Ancestors first: histories are longer than a recursion may be deep.
+    std::vector<COutPoint> todo = {outpoint};
+    while (!todo.empty()) {
+        boost::this_thread::interruption_point();
+        const COutPoint now = todo.back();
+        const CWalletTx& tx = mapWallet.at(now.hash);
+        const CAmount value = tx.vout[now.n].nValue;
+        int rounds = 0;
+        if (IsCollateralAmount(value)) {
+            rounds = COLLATERAL;
+        } else if (!IsDenominatedAmount(value)) {
+            rounds = NOT_DENOMINATED;
+        } else if (std::all_of(tx.vout.begin(), tx.vout.end(),
+                               [](const CTxOut& out) { return IsDenominatedAmount(out.nValue); })) {
+            int fewest = std::numeric_limits<int>::max();
+            for (const CTxIn& txin : tx.vin) {
+                if (IsMine(txin) == MINE_NO) continue;
+                const auto known = mapMixingRounds.find(txin.prevout);
+                if (known == mapMixingRounds.end()) {
+                    todo.push_back(txin.prevout);
+                } else if (known->second >= 0) {
+                    fewest = std::min(fewest, known->second);
+                }
+            }
+            if (todo.back() != now) continue;
+            if (fewest < MAX_COUNTED_ROUNDS) rounds = fewest + 1;
+            if (fewest == MAX_COUNTED_ROUNDS) rounds = MAX_COUNTED_ROUNDS;
+        }
+        mapMixingRounds[now] = rounds;
+        LogPrintCategory("mixwell", "GetRealOutpointMixwellRounds UPDATED   %s %3d %3d\n",
+                         now.hash.ToString(), now.n, rounds);
+        todo.pop_back();
+    }
+    return mapMixingRounds.at(outpoint);
+}
+
+int CWallet::GetOutpointMixwellRounds(const COutPoint& outpoint) const
+{
+    LOCK(cs_wallet);
+    return std::min<int>(GetRealOutpointMixwellRounds(outpoint), GetWantedMixwellRounds());
+}
+
+CAmount CWalletTx::GetAnonymizedCredit(bool fUseCache) const
+{
+    if (!pwallet || GetBlocksToMaturity() > 0) return 0;
+    return DenominatedCredit(
+        *this, "CWalletTx::GetAnonymizedCredit()", fUseCache, fAnonymizedCreditCached,
+        nAnonymizedCreditCached, [this](uint32_t i) {
+            return pwallet->GetOutpointMixwellRounds({GetHash(), i}) >= GetWantedMixwellRounds();
+        });
+}
+
+CAmount CWalletTx::GetDenominatedCredit(bool unconfirmed, bool fUseCache) const
+{
+    if (!pwallet || GetBlocksToMaturity() > 0 || IsAbandoned()) return 0;
+    const int depth = GetDepthInMainChain(false);
+    if (depth < 0 || (depth == 0 && IsTrusted()) != unconfirmed) return 0;
+    return DenominatedCredit(*this, "CWalletTx::GetDenominatedCredit()", fUseCache,
+                             unconfirmed ? fDenomUnconfCreditCached : fDenomConfCreditCached,
+                             unconfirmed ? nDenomUnconfCreditCached : nDenomConfCreditCached,
+                             [](uint32_t) { return true; });
+}
+
+CAmount CWallet::GetAnonymizedBalance() const
+{
+    if (fLiteMode) return 0;
+    LOCK2(cs_main, cs_wallet);
+    CAmount total = 0;
+    for (const CWalletTx* wtx : TxsWithOwnUnspent()) {
+        if (!wtx->IsForbid() && wtx->IsTrusted()) total += wtx->GetAnonymizedCredit();
+    }
+    return total;
+}
+
+float CWallet::GetAverageAnonymizedRounds() const
+{
+    if (fLiteMode) return 0;
+    LOCK2(cs_main, cs_wallet);
+    float total = 0;
+    float count = 0;
+    for (const COutPoint& outpoint : OwnUnspent()) {
+        if (!IsDenominated(outpoint)) continue;
+        total += GetOutpointMixwellRounds(outpoint);
+        ++count;
+    }
+    return count == 0 ? 0 : total / count;
+}
+
+CAmount CWallet::GetNormalizedAnonymizedBalance() const
+{
+    if (fLiteMode) return 0;
+    LOCK2(cs_main, cs_wallet);
+    CAmount total = 0;
+    for (const COutPoint& outpoint : OwnUnspent()) {
+        if (!IsDenominated(outpoint)) continue;
+        const CWalletTx& wtx = mapWallet.at(outpoint.hash);
+        if (wtx.GetDepthInMainChain() < 0) continue;
+        total += GetOutpointMixwellRounds(outpoint) * wtx.vout[outpoint.n].nValue /
+                 GetWantedMixwellRounds();
+    }
+    return total;
+}
+
+CAmount CWallet::GetDenominatedBalance(bool unconfirmed) const
+{
+    if (fLiteMode) return 0;
+    LOCK2(cs_main, cs_wallet);
+    CAmount total = 0;
+    for (const CWalletTx* wtx : TxsWithOwnUnspent())
+        total += wtx->GetDenominatedCredit(unconfirmed);
+    return total;
+}
+
+CAmount CWallet::GetAnonymizableBalance(bool fSkipDenominated, bool fSkipUnconfirmed) const
+{
+    if (fLiteMode) return 0;
+    std::vector<CompactTallyItem> tally;
+    if (!SelectCoinsGrouppedByAddresses(tally, fSkipDenominated, true, fSkipUnconfirmed)) return 0;
+    CAmount total = 0;
+    for (const CompactTallyItem& item : tally) {
+        const bool fDenominated = IsDenominatedAmount(item.nAmount);
+        if (fSkipDenominated && fDenominated) continue;
+        // What must be divided first also pays a collateral.
+        const CAmount least = SMALLEST_DENOMINATION + (fDenominated ? 0 : MIXING_COLLATERAL);
+        if (item.nAmount >= least) total += item.nAmount;
+    }
+    return total;
+}
+
+CAmount CWallet::GetNeedsToBeAnonymizedBalance(CAmount nMinBalance) const
+{
+    if (fLiteMode) return 0;
+    const CAmount anonymizable = GetAnonymizableBalance(false, true);
+    if (anonymizable < nMinBalance) return 0;
+    const CAmount needed = GetWantedMixedAmount() - GetAnonymizedBalance() + nMinBalance;
+    return std::min({needed, anonymizable, MAX_MIXED_AT_ONCE});
+}
+
+bool CWallet::SelectCoinsGrouppedByAddresses(std::vector<CompactTallyItem>& vecTallyRet,
+                                             bool fSkipDenominated, bool fAnonymizable,
+                                             bool fSkipUnconfirmed) const
+{
+    LOCK2(cs_main, cs_wallet);
+    const bool fCacheable = fAnonymizable && fSkipUnconfirmed;
+    bool& fCached = fSkipDenominated ? fTallyCachedNonDenom : fTallyCachedAll;
+    auto& vecCached = fSkipDenominated ? vecTallyCachedNonDenom : vecTallyCachedAll;
+    if (fCacheable && fCached) {
+        vecTallyRet = vecCached;
+        LogPrintCategory("selectcoins",
+                         "SelectCoinsGrouppedByAddresses - using cache for %s inputs %d\n",
+                         fSkipDenominated ? "non-denom" : "all", vecTallyRet.size());
+        return !vecTallyRet.empty();
+    }
+
+    const auto isMixable = [&](const CWalletTx& wtx, uint32_t i) {
+        const CTxOut& out = wtx.vout[i];
+        const int height = static_cast<int>(wtx.nCachedHeight);
+        return !IsCollateralAmount(out.nValue) &&
+               !(fMasterNode && out.nValue == MASTERNODE_COLLATERAL &&
+                 GetLockedMonthByHeight(height, out, wtx.nVersion) != 0) &&
+               out.nValue > SMALLEST_DENOMINATION / 10 &&
+               GetOutpointMixwellRounds({wtx.GetHash(), i}) < GetWantedMixwellRounds();
+    };
+    std::map<CTxDestination, CompactTallyItem> tally;
+    for (const CWalletTx* wtx : TxsWithOwnUnspent()) {
+        if (wtx->GetBlocksToMaturity() > 0 || (fSkipUnconfirmed && !wtx->IsTrusted())) continue;
+        for (uint32_t i = 0; i < wtx->vout.size(); ++i) {
+            const CTxOut& out = wtx->vout[i];
+            CTxDestination dest;
+            if (IsLockedTxOutByHeight(static_cast<int>(wtx->nCachedHeight), out, wtx->nVersion) ||
+                CarriesPayload(out) || (fSkipDenominated && IsDenominatedAmount(out.nValue)) ||
+                !ExtractDestination(out.scriptPubKey, dest) ||
+                !(::IsMine(*this, dest) & MINE_SPENDABLE) || IsSpent(wtx->GetHash(), i) ||
+                setFrozenCoins.count({wtx->GetHash(), i}) > 0 ||
+                (fAnonymizable && !isMixable(*wtx, i))) {
+                continue;
+            }
+            CompactTallyItem& item = tally[dest];
+            item.txdest = dest;
+            item.nAmount += out.nValue;
+            item.vecTxIn.emplace_back(wtx->GetHash(), i);
+        }
+    }
+
+    vecTallyRet.clear();
+    for (auto& [dest, item] : tally) {
+        if (!fAnonymizable || item.nAmount >= SMALLEST_DENOMINATION) {
+            vecTallyRet.push_back(std::move(item));
+        }
+    }
+    std::sort(vecTallyRet.begin(), vecTallyRet.end(),
+              [](const auto& a, const auto& b) { return a.nAmount < b.nAmount; });
+    if (fCacheable) {
+        vecCached = vecTallyRet;
+        fCached = true;
+    }
+
+    if (LogAcceptCategory("selectcoins")) {
+        std::string text = "SelectCoinsGrouppedByAddresses - vecTallyRet:\n";
+        for (const CompactTallyItem& item : vecTallyRet) {
+            text += tinyformat::format("  %s %f\n", CQuenaryAddress(item.txdest).ToString(),
+                                       InCoins(item.nAmount));
+        }
+        LogPrintMessage("%s", text);
+    }
+    return !vecTallyRet.empty();
+}

@@ -1,0 +1,430 @@
+#include "wallet/spend/build.h"
+
+#include "app/payload/names.h"
+#include "app/payload/payload.h"
+#include "chain/chain.h"
+#include "chain/syncstate.h"
+#include "consensus/blockspacing.h"
+#include "consensus/chainrules.h"
+#include "consensus/heights.h"
+#include "consensus/limits.h"
+#include "consensus/sporks.h"
+#include "keys/address.h"
+#include "mempool/txmempool.h"
+#include "policy/policy.h"
+#include "policy/settings.h"
+#include "primitives/payload_class.h"
+#include "primitives/txorder.h"
+#include "script/sighash.h"
+#include "script/sign.h"
+#include "script/standard.h"
+#include "util/log.h"
+#include "util/random.h"
+#include "util/translation.h"
+#include "util/version.h"
+#include "validation/globals.h"
+#include "wallet/servicehooks.h"
+
+#include <algorithm>
+#include <limits>
+#include <stdexcept>
+
+namespace
+{
+const char* const TOO_SMALL_AFTER_FEE =
+    "The transaction amount is too small to send after the fee has been deducted";
+}  // namespace
+
+CTransactionBuilder::CTransactionBuilder(CWallet& wallet, CWalletTx& wtx, CReserveKey& reservekey,
+                                         CAmount& nFeeRet, int& nChangePosRet,
+                                         std::string& strFailReason,
+                                         const CCoinControl* coinControl, bool fSign,
+                                         AvailableCoinsType nCoinType, bool fUseQuicklock)
+    : wallet(wallet),
+      wtx(wtx),
+      reservekey(reservekey),
+      nFeeRet(nFeeRet),
+      nChangePosRet(nChangePosRet),
+      strFailReason(strFailReason),
+      coinControl(coinControl),
+      fSign(fSign),
+      nCoinType(nCoinType),
+      fUseQuicklock(fUseQuicklock),
+      nStartingFee(fUseQuicklock ? GetLockRequestFee(CTransaction()) : 0)
+{
+}
+
+bool CTransactionBuilder::Fail(const char* reason)
+{
+    strFailReason = _(reason);
+    return false;
+}
+
+bool CTransactionBuilder::CheckSynchronized()
+{
+    return IsBlockchainSynced() || Fail("Synchronizing block data");
+}
+
+bool CTransactionBuilder::AddAmount(CAmount& nTotal, CAmount nAmount)
+{
+    // Leaves room for the fee.
+    constexpr CAmount MAX_TOTAL = std::numeric_limits<CAmount>::max() / 2;
+    if (nAmount < 0 || nAmount > MAX_TOTAL - nTotal) {
+        return Fail("Transaction amounts must be positive");
+    }
+    nTotal += nAmount;
+    return true;
+}
+
+bool CTransactionBuilder::CheckLockMonths(int nLockMonths)
+{
+    return (nLockMonths >= 0 && nLockMonths <= MAX_LOCK_MONTHS) ||
+           Fail("Invalid locked month (min: 0, max: 120)");
+}
+
+void CTransactionBuilder::Prepare()
+{
+    wtx.fTimeReceivedIsTxTime = true;
+    wtx.fFromMe = true;
+    wtx.BindWallet(&wallet);
+    txNew = CMutableTransaction();
+    const int nHeight = std::max(0, chainActive.Height());
+    if (nHeight < g_nStartJPOSHeight) txNew.nVersion = 102;
+
+    // The lock keeps miners from taking the transaction into a block of the past. Some look back
+    // further, so that those that were made offline do not stand out.
+    txNew.nLockTime = nHeight;
+    if (GetRandInt(10) == 0) txNew.nLockTime = std::max(0, nHeight - GetRandInt(100));
+    nFeeRet = nStartingFee;
+}
+
+bool CTransactionBuilder::Run(const std::function<bool()>& attempt)
+{
+    Prepare();
+    while (true) {
+        txNew.vin.clear();
+        txNew.vout.clear();
+        txoutChange.SetNull();
+        try {
+            if (!attempt()) return false;
+        } catch (const std::runtime_error& e) {
+            strFailReason = e.what();  // a damaged pool of keys
+            return false;
+        }
+        SortOutputs();
+        if (!Measure()) return false;
+        switch (CheckFee()) {
+            case Fee::ENOUGH:
+                return Finish();
+            case Fee::FAILED:
+                return false;
+            case Fee::TOO_LOW:
+                break;
+        }
+    }
+}
+
+int64_t CTransactionBuilder::UnlockHeight(int nLockMonths)
+{
+    if (nLockMonths == 0) return 0;
+    const int month = g_nChainHeight < g_nStartJPOSHeight ? MINED_MONTH : PRODUCED_MONTH;
+    return g_nChainHeight + 1 + int64_t(nLockMonths) * month;
+}
+
+bool CTransactionBuilder::IsDust(const CTxOut& out)
+{
+    return !IsAssetOutput(out) && out.IsDustAt(minRelayTxFee);
+}
+
+bool CTransactionBuilder::FailSelection(CAmount nNeeded, CAmount nSelected,
+                                        const CQuenaryAddress* pAddress)
+{
+    if (nCoinType == ONLY_DENOMINATED) {
+        Fail("Unable to locate enough Mixwell denominated funds for this transaction.");
+        strFailReason += " " + _("Mixwell uses exact denominated amounts to send funds, you might "
+                                 "simply need to anonymize some more coins.");
+    } else if (nCoinType == ONLY_NONDENOMINATED_NOT1000IFMN) {
+        Fail(
+            "Unable to locate enough Mixwell non-denominated funds for this transaction that are "
+            "not equal 1000 KOVA.");
+    } else if (nCoinType == ONLY_NOT1000IFMN) {
+        Fail("Unable to locate enough funds for this transaction that are not equal 1000 KOVA.");
+    } else if (nSelected < nNeeded) {
+        const bool fEnough = wallet.GetBalance(false, nullptr, pAddress) >= nNeeded;
+        if (pAddress && !fEnough) {
+            FailPoorAddress(*pAddress);
+        } else if (fUseQuicklock) {
+            strFailReason = tinyformat::format(
+                _("Quicklock requires inputs with at least %d confirmations, you might need to "
+                  "wait a few minutes and try again."),
+                6 * ConvertBlockConfirmationsByHeight(chainActive.Height()));
+        } else {
+            Fail(fEnough ? "Reach the current change limit,please try again later."
+                         : "Insufficient funds.");
+        }
+        if (pAddress) return false;
+    }
+    CheckQuicklockLimit(nSelected);
+    return false;
+}
+
+bool CTransactionBuilder::FailPoorAddress(const CQuenaryAddress& address)
+{
+    strFailReason = tinyformat::format(_("Please transfer at least 0.01 KOVA to address(%s)."),
+                                       address.ToString());
+    return false;
+}
+
+bool CTransactionBuilder::CheckQuicklockLimit(CAmount nSelected)
+{
+    if (!fUseQuicklock) return true;
+    const int64_t nLimit = GetSporkValue(SPORK_5_QUICKLOCK_MAX_VALUE);
+    if (nSelected <= nLimit * COIN) return true;
+    Fail(
+        "Quicklock doesn't support sending high values of transaction inputs yet. Values of "
+        "transaction inputs are currently limited to %1 KOVA.");
+    const size_t place = strFailReason.find("%1");
+    if (place != std::string::npos) strFailReason.replace(place, 2, std::to_string(nLimit));
+    return false;
+}
+
+bool CTransactionBuilder::GetChosenChangeScript(CScript& script) const
+{
+    if (!coinControl || std::holds_alternative<CNoDestination>(coinControl->destChange)) {
+        return false;
+    }
+    script = GetScriptForDestination(coinControl->destChange);
+    return true;
+}
+
+bool CTransactionBuilder::GetNewChangeScript(CScript& script)
+{
+    CPubKey pubkey;
+    if (!reservekey.GetReservedKey(pubkey, true)) {
+        return Fail("Keypool ran out, please call keypoolrefill first");
+    }
+    script = scriptNewKey = GetScriptForDestination(pubkey.GetID());
+    return true;
+}
+
+bool CTransactionBuilder::GetHolderScript(const CoinSet& setCoins, const std::string& address,
+                                          const char* failure, CScript& script)
+{
+    script.clear();
+    for (const auto& [tx, n] : setCoins) {
+        CTxDestination dest;
+        if (!ExtractDestination(tx->vout[n].scriptPubKey, dest)) return Fail(failure);
+        if (CQuenaryAddress(dest).ToString() != address) continue;
+        script = GetScriptForDestination(dest);
+        break;
+    }
+    return true;
+}
+
+void CTransactionBuilder::PlaceChange(const CTxOut& change)
+{
+    if (IsDust(change)) {
+        nFeeRet += change.nValue;
+    } else {
+        txoutChange = change;
+        txNew.vout.push_back(change);
+    }
+}
+
+void CTransactionBuilder::AddInputs(const CoinSet& setCoins)
+{
+    for (const auto& [tx, n] : setCoins) {
+        CTxIn& txin = txNew.vin.emplace_back(tx->GetHash(), n, CScript(), SEQUENCE);
+        txin.scriptPrevOut = tx->vout[n].scriptPubKey;
+    }
+    std::sort(txNew.vin.begin(), txNew.vin.end(), CompareInputBIP69());
+}
+
+void CTransactionBuilder::SortOutputs()
+{
+    std::sort(txNew.vout.begin(), txNew.vout.end(), CompareOutputBIP69());
+    const auto change = txoutChange.IsNull()
+                            ? txNew.vout.end()
+                            : std::find(txNew.vout.begin(), txNew.vout.end(), txoutChange);
+    nChangePosRet = change == txNew.vout.end() ? -1 : static_cast<int>(change - txNew.vout.begin());
+}
+
+bool CTransactionBuilder::SignInputs(const std::function<bool(unsigned int, CScript&)>& sign)
+{
+    for (unsigned int i = 0; i + nUnsignedInputs < txNew.vin.size(); ++i) {
+        CScript scriptSig;
+        bool fSigned = false;
+        try {
+            fSigned = sign(i, scriptSig);
+        } catch (const std::exception& e) {
+            LogPrintError("Signing transaction failed: %s", e.what());  // the HD chain is locked
+        }
+        if (!fSigned) return Fail("Signing transaction failed");
+        txNew.vin[i].scriptSig = std::move(scriptSig);
+    }
+    return true;
+}
+
+// With placeholders in place of the signatures: only the last attempt is worth signing.
+bool CTransactionBuilder::Measure()
+{
+    const DummySignatureCreator creator(&wallet);
+    if (!SignInputs([&](unsigned int i, CScript& scriptSig) {
+            return ProduceSignature(creator, txNew.vin[i].scriptPrevOut, scriptSig);
+        })) {
+        return false;
+    }
+    nBytes = ::GetSerializeSize(txNew, SER_NETWORK, PROTOCOL_VERSION);
+    return nBytes < MAX_STANDARD_TX_BYTES || Fail("Transaction too large");
+}
+
+CTransactionBuilder::Fee CTransactionBuilder::CheckFee()
+{
+    const CTransaction tx(txNew);
+    if (dPriority > 0 && nBytes <= MAX_FREE_TX_BYTES) {
+        const double priority = tx.ComputePriority(dPriority, nBytes);
+        if (priority > FREE_RELAY_PRIORITY &&
+            mempool.estimateSmartPriority(nTxConfirmTarget) <= priority) {
+            return Fee::ENOUGH;
+        }
+    }
+
+    CAmount nNeeded =
+        std::max(nStartingFee, CWallet::GetMinimumFee(nBytes, nTxConfirmTarget, mempool));
+    if (coinControl && nNeeded > 0) nNeeded = std::max(nNeeded, coinControl->nMinimumTotalFee);
+    if (fUseQuicklock) nNeeded = std::max(nNeeded, GetLockRequestFee(tx));
+
+    const CAmount nPayloadFee = GetTxAdditionalFee(tx);
+    if (nPayloadFee < 0) {
+        Fail("Transaction reserver is too large");
+        return Fee::FAILED;
+    }
+    nNeeded += nPayloadFee;
+    if (nNeeded < minRelayTxFee.GetFee(nBytes)) {
+        Fail("Transaction too large for fee policy");
+        return Fee::FAILED;
+    }
+    if (nFeeRet >= nNeeded) return Fee::ENOUGH;
+    nFeeRet = nNeeded;
+    return Fee::TOO_LOW;
+}
+
+bool CTransactionBuilder::Finish()
+{
+    for (CTxIn& txin : txNew.vin) txin.scriptSig.clear();
+    if (fSign) {
+        const CWallet::SigningRun run(wallet);
+        const CTransaction tx(txNew);
+        const SignatureHasher hasher(tx);
+        if (!SignInputs([&](unsigned int i, CScript& scriptSig) {
+                return ProduceSignature(
+                    TransactionSignatureCreator(&wallet, &tx, i, SIGHASH_ALL, &hasher),
+                    txNew.vin[i].scriptPrevOut, scriptSig);
+            })) {
+            return false;
+        }
+    }
+    const bool fKeyUsed =
+        std::any_of(txNew.vout.begin(), txNew.vout.end(),
+                    [this](const CTxOut& out) { return out.scriptPubKey == scriptNewKey; });
+    if (!fKeyUsed) reservekey.ReturnKey();
+    wtx.SetTx(CTransaction(txNew));
+    return true;
+}
+
+bool CWallet::CreateTransaction(const std::vector<CRecipient>& vecRecipients, CWalletTx& wtx,
+                                CReserveKey& reservekey, CAmount& nFeeRet, int& nChangePosRet,
+                                std::string& strFailReason, const CCoinControl* coinControl,
+                                bool fSign, AvailableCoinsType nCoinType, bool fUseQuicklock)
+{
+    CTransactionBuilder builder(*this, wtx, reservekey, nFeeRet, nChangePosRet, strFailReason,
+                                coinControl, fSign, nCoinType, fUseQuicklock);
+    if (!builder.CheckSynchronized()) return false;
+    CAmount nTotal = 0;
+    int nFeePayers = 0;
+    for (const CRecipient& recipient : vecRecipients) {
+        if (!builder.AddAmount(nTotal, recipient.nAmount)) return false;
+        if (!builder.CheckLockMonths(recipient.nLockMonths)) return false;
+        nFeePayers += recipient.fSubtractFeeFromAmount;
+    }
+    if (vecRecipients.empty()) return builder.Fail("Transaction amounts must be positive");
+
+    LOCK2(cs_main, cs_wallet);
+    std::vector<COutput> vAvailable;
+    AvailableCoins(vAvailable, true, coinControl, false, nCoinType, fUseQuicklock);
+    CMutableTransaction& txNew = builder.txNew;
+
+    return builder.Run([&] {
+        CTxOut* firstFeePayer = nullptr;
+        txNew.vout.reserve(vecRecipients.size() + 1);
+        for (const CRecipient& recipient : vecRecipients) {
+            const int64_t nUnlockHeight = CTransactionBuilder::UnlockHeight(recipient.nLockMonths);
+            LogPrintMessage(
+                "CWallet::CreateTransaction -- g_nChainHeight:%d----"
+                "g_nStartJPOSHeight:%d----ntempUnlockedHeightIn%d\n",
+                g_nChainHeight, g_nStartJPOSHeight, nUnlockHeight);
+            CTxOut& out =
+                txNew.vout.emplace_back(recipient.nAmount, recipient.scriptPubKey, nUnlockHeight);
+            if (!recipient.strRemarks.empty()) {
+                out.vReserve = FillTransferKovaData(
+                    {g_nAppHeaderVersion, uint256S(g_strKovaPayId), PAYLOAD_COIN_REMARK},
+                    {recipient.strRemarks});
+            }
+            if (recipient.fSubtractFeeFromAmount) {
+                out.nValue -= nFeeRet / nFeePayers;
+                if (!firstFeePayer) {
+                    firstFeePayer = &out;
+                    out.nValue -= nFeeRet % nFeePayers;
+                }
+            }
+            if (!CTransactionBuilder::IsDust(out)) continue;
+            if (!recipient.fSubtractFeeFromAmount || nFeeRet <= 0) {
+                return builder.Fail("Transaction amount too small");
+            }
+            return builder.Fail(out.nValue < 0
+                                    ? "The transaction amount is too small to pay the fee"
+                                    : TOO_SMALL_AFTER_FEE);
+        }
+
+        const CAmount nToSelect = nTotal + (firstFeePayer ? 0 : nFeeRet);
+        CoinSet setCoins;
+        CAmount nSelected = 0;
+        if (!SelectCoinsFrom(vAvailable, nToSelect, setCoins, nSelected, coinControl, nCoinType,
+                             fUseQuicklock)) {
+            return builder.FailSelection(nToSelect, nSelected, nullptr);
+        }
+        if (!builder.CheckQuicklockLimit(nSelected)) return false;
+        builder.dPriority = 0;
+        if (fSendFreeTransactions && !fUseQuicklock) {
+            for (const auto& [tx, n] : setCoins) {
+                const int nDepth = tx->GetDepthInMainChain();
+                if (nDepth > 0) builder.dPriority += double(tx->vout[n].nValue) * (nDepth + 1);
+            }
+        }
+
+        const CAmount nChange = nSelected - nToSelect;
+        if (nChange > 0 && nCoinType == ONLY_DENOMINATED) {
+            // Change would tie the mixed coins together.
+            nFeeRet += nChange;
+            wtx.mapValue["UB"] = "1";
+            ClearSkippedDenominations();
+        } else if (nChange > 0) {
+            CScript script;
+            if (!builder.GetChosenChangeScript(script) && !builder.GetNewChangeScript(script)) {
+                return false;
+            }
+            CTxOut change(nChange, script);
+            if (firstFeePayer && CTransactionBuilder::IsDust(change)) {
+                // The payee goes without the few units, not the sender.
+                change.nValue = change.DustThreshold(minRelayTxFee);
+                firstFeePayer->nValue -= change.nValue - nChange;
+                if (CTransactionBuilder::IsDust(*firstFeePayer)) {
+                    return builder.Fail(TOO_SMALL_AFTER_FEE);
+                }
+            }
+            builder.PlaceChange(change);
+        }
+        builder.AddInputs(setCoins);
+        return true;
+    });
+}

@@ -1,0 +1,121 @@
+#include "app/payload/payload.h"
+#include "app/queries.h"
+#include "chain/chain.h"
+#include "keys/address.h"
+#include "primitives/payload_class.h"
+#include "script/standard.h"
+#include "storage/indexrecords.h"
+#include "wallet/spend/build.h"
+
+namespace
+{
+// The payload of the recipients' outputs. A registration has none there.
+std::vector<unsigned char> RecipientPayload(const CAppHeader& header, const AppRecord& record,
+                                            const CQuenaryAddress* pAddress)
+{
+    switch (header.nAppCmd) {
+        case PAYLOAD_ADD_AUTH:
+        case PAYLOAD_DELETE_AUTH:
+            return FillAuthData(pAddress->ToString(), header, std::get<CAuthData>(record));
+        case PAYLOAD_EXTEND_DATA:
+            return FillExtendData(header, std::get<CExtendData>(record));
+        default:
+            return CTxOut().vReserve;
+    }
+}
+
+// The administrator is the holder of the first coin that is spent.
+bool AddAdminOutput(CTransactionBuilder& builder, const CAppHeader& header, const CAppData& data,
+                    CAmount nAmount)
+{
+    CMutableTransaction& txNew = builder.txNew;
+    CTxDestination admin;
+    if (txNew.vin.empty() || !ExtractDestination(txNew.vin[0].scriptPrevOut, admin)) {
+        return builder.Fail("Cannot get admin address");
+    }
+    CTxOut& out = txNew.vout.emplace_back(nAmount, txNew.vin[0].scriptPrevOut);
+    out.vReserve = FillRegisterData(CQuenaryAddress(admin).ToString(), header, data);
+    return true;
+}
+
+// Change of the administrator's coins goes back to him.
+bool GetChangeScript(CTransactionBuilder& builder, const CAppHeader& header,
+                     const CQuenaryAddress* pAddress, const CoinSet& setCoins, CScript& script)
+{
+    if (builder.GetChosenChangeScript(script)) return true;
+    if (header.nAppCmd != PAYLOAD_REGISTER_APP) {
+        CAppId_AppInfo_IndexValue info;
+        if (!GetAppInfoByAppId(header.appId, info, false)) {
+            return builder.Fail("Cannot get app info by app id");
+        }
+        if (!builder.GetHolderScript(setCoins, info.adminAddress, "Invalid kova coins", script)) {
+            return false;
+        }
+        if (script.empty() && header.nAppCmd == PAYLOAD_EXTEND_DATA) {
+            script = GetScriptForDestination(pAddress->Get());
+        }
+        if (!script.empty()) return true;
+    }
+    return builder.GetNewChangeScript(script);
+}
+}  // namespace
+
+bool CWallet::CreateAppTransaction(const CAppHeader& header, const AppRecord& record,
+                                   const std::vector<CRecipient>& vecRecipients,
+                                   const CQuenaryAddress* pAddress, CWalletTx& wtx,
+                                   CReserveKey& reservekey, CAmount& nFeeRet, int& nChangePosRet,
+                                   std::string& strFailReason, const CCoinControl* coinControl,
+                                   bool fSign, AvailableCoinsType nCoinType, bool fUseQuicklock)
+{
+    CTransactionBuilder builder(*this, wtx, reservekey, nFeeRet, nChangePosRet, strFailReason,
+                                coinControl, fSign, nCoinType, fUseQuicklock);
+    if (!builder.CheckSynchronized()) return false;
+    CAmount nTotal = 0;
+    for (const CRecipient& recipient : vecRecipients) {
+        if (!builder.AddAmount(nTotal, recipient.nAmount)) return false;
+    }
+    if (vecRecipients.empty()) return builder.Fail("Transaction amounts must be positive");
+
+    LOCK2(cs_main, cs_wallet);
+    std::vector<COutput> vAvailable;
+    AvailableCoins(vAvailable, true, coinControl, false, nCoinType, fUseQuicklock, false, pAddress);
+
+    return builder.Run([&] {
+        for (const CRecipient& recipient : vecRecipients) {
+            if (recipient.scriptPubKey.empty()) continue;
+            CTxOut out(recipient.nAmount, recipient.scriptPubKey);
+            out.vReserve = RecipientPayload(header, record, pAddress);
+            if (CTransactionBuilder::IsDust(out)) {
+                return builder.Fail("Transaction amount too small");
+            }
+            builder.txNew.vout.push_back(out);
+        }
+
+        const CAmount nToSelect = nTotal + nFeeRet;
+        CoinSet setCoins;
+        CAmount nSelected = 0;
+        if (!SelectCoinsFrom(vAvailable, nToSelect, setCoins, nSelected, coinControl, nCoinType,
+                             fUseQuicklock)) {
+            return builder.FailSelection(nToSelect, nSelected, pAddress);
+        }
+        if (!builder.CheckQuicklockLimit(nSelected)) return false;
+        if (nSelected > nToSelect) {
+            CScript script;
+            if (!GetChangeScript(builder, header, pAddress, setCoins, script)) return false;
+            builder.PlaceChange(CTxOut(nSelected - nToSelect, script));
+        }
+        builder.AddInputs(setCoins);
+
+        if (header.nAppCmd != PAYLOAD_REGISTER_APP) return true;
+        bool fAdmin = false;
+        for (const CRecipient& recipient : vecRecipients) {
+            if (!recipient.scriptPubKey.empty()) continue;
+            if (fAdmin) return builder.Fail("Register app need 1 admin only");
+            fAdmin = true;
+            if (!AddAdminOutput(builder, header, std::get<CAppData>(record), recipient.nAmount)) {
+                return false;
+            }
+        }
+        return true;
+    });
+}

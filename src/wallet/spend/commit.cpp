@@ -1,0 +1,58 @@
+#include "consensus/validation_state.h"
+#include "mempool/txmempool.h"
+#include "net/protocol.h"
+#include "util/log.h"
+#include "validation/globals.h"
+#include "validation/mempool_accept.h"
+#include "wallet/servicehooks.h"
+#include "wallet/storage/store.h"
+
+#include <exception>
+
+bool CWallet::CommitTransaction(CWalletTx& wtxNew, CReserveKey& reservekey, CConnman* connman,
+                                const std::string& strCommand)
+{
+    LOCK2(cs_main, cs_wallet);
+    const uint256& txid = wtxNew.GetHash();
+    LogPrintMessage("CommitTransaction:\n%s", wtxNew.ToString());
+    if (strCommand == NetMsgType::TXLOCKREQUEST && !CanRequestLock(wtxNew)) {
+        return false;
+    }
+
+    // The disk has the payment before the network does: otherwise a restart would forget it.
+    const bool fNew = mapWallet.count(txid) == 0;
+    bool fStored = false;
+    try {
+        FileTransaction file(*this);
+        reservekey.KeepKey();
+        fStored = AddToWallet(wtxNew, false, nullptr) && file.Commit();
+    } catch (const std::exception& e) {
+        LogPrintError("CommitTransaction: %s", e.what());
+    }
+    if (!fStored) {
+        if (fNew) RemoveFromMemory(txid);
+        return LogPrintError("CommitTransaction: transaction %s was not stored and is not sent",
+                             txid.ToString());
+    }
+
+    std::set<uint256> updated;
+    for (const CTxIn& txin : wtxNew.vin) {
+        if (IsMine(txin) == MINE_NO || !updated.insert(txin.prevout.hash).second) continue;
+        mapWallet.at(txin.prevout.hash).BindWallet(this);
+        NotifyTransactionChanged(this, txin.prevout.hash, CHANGE_UPDATED);
+    }
+    mapRequestCount[txid] = 0;
+
+    if (!fBroadcastTransactions) return true;
+    CValidationState state;
+    bool fMissingInputs = false;
+    if (!AcceptToMemoryPool(mempool, state, wtxNew, false, &fMissingInputs, false, true)) {
+        LogPrintMessage("CommitTransaction(): Error: Transaction not valid\n");
+        // The user pays again. Resubmitted at the next start, this one would pay a second time.
+        // Without its coins it never can, and keeps them out of the next attempt.
+        if (!fMissingInputs) AbandonTransaction(txid);
+        return false;
+    }
+    wtxNew.RelayWalletTransaction(connman, strCommand);
+    return true;
+}

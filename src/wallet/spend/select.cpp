@@ -1,0 +1,407 @@
+#include "chain/chain.h"
+#include "consensus/blockspacing.h"
+#include "consensus/chainrules.h"
+#include "consensus/sporks.h"
+#include "keys/address.h"
+#include "mempool/locktime.h"
+#include "mempool/txmempool.h"
+#include "primitives/payload_class.h"
+#include "util/log.h"
+#include "util/money.h"
+#include "util/process.h"
+#include "util/random.h"
+#include "util/translation.h"
+#include "validation/globals.h"
+#include "wallet/mixing/denominations.h"
+#include "wallet/outputs.h"
+#include "wallet/servicehooks.h"
+#include "wallet/wallet.h"
+
+#include <boost/thread/thread.hpp>
+
+#include <algorithm>
+#include <functional>
+#include <limits>
+#include <optional>
+
+namespace
+{
+constexpr CAmount MASTERNODE_COLLATERAL = 1000 * COIN;
+constexpr int MASTERNODE_LOCK_MONTHS = 6;
+
+// Change below this is avoided where another set of coins does without it.
+constexpr CAmount MIN_CHANGE = COIN / 100;
+
+CAmount ValueOf(const COutput& coin)
+{
+    return coin.tx->vout[coin.i].nValue;
+}
+
+CAmount MaxValue(bool fUseQuicklock)
+{
+    return fUseQuicklock ? GetSporkValue(SPORK_5_QUICKLOCK_MAX_VALUE) * COIN
+                         : std::numeric_limits<CAmount>::max();
+}
+
+// The pool must take a transaction that spends this unconfirmed one.
+bool IsPackageFull(const uint256& txid)
+{
+    LOCK(mempool.cs_pool);
+    const auto entry = mempool.mapTx.find(txid);
+    if (entry == mempool.mapTx.end()) return false;
+    CTxMemPool::EntrySet ancestors;
+    std::string error;
+    return !mempool.CalculateMemPoolAncestors(*entry, ancestors, GetPackageLimits(), error);
+}
+
+bool IsMasternodeCollateral(const CTxOut& out, int txHeight, int txVersion)
+{
+    return out.nValue == MASTERNODE_COLLATERAL &&
+           GetLockedMonthByHeight(txHeight, out, txVersion) >= MASTERNODE_LOCK_MONTHS;
+}
+
+bool IsOfType(const CTxOut& out, int txHeight, int txVersion, AvailableCoinsType type)
+{
+    const auto collateral = [&] { return IsMasternodeCollateral(out, txHeight, txVersion); };
+    switch (type) {
+        case ONLY_DENOMINATED:
+            return CWallet::IsDenominatedAmount(out.nValue);
+        case ONLY_NOT1000IFMN:
+            return !fMasterNode || !collateral();
+        case ONLY_NONDENOMINATED_NOT1000IFMN:
+            return !CWallet::IsCollateralAmount(out.nValue) &&
+                   !CWallet::IsDenominatedAmount(out.nValue) && !(fMasterNode && collateral());
+        case ONLY_1000:
+            return collateral();
+        case ONLY_MIXWELL_COLLATERAL:
+            return CWallet::IsCollateralAmount(out.nValue);
+        default:
+            return true;
+    }
+}
+
+// Whether a payload keeps an output out of the coins, or out of those of an asset. What creates
+// units or registers an application counts only once it is in a block.
+bool IsOfKind(const CTxOut& out, const uint256* assetId, int nDepth)
+{
+    const uint32_t code = GetPayloadClass(out).value_or(0);
+    if (!assetId) return !IsAssetClass(code) && !(IsAppClass(code) && nDepth <= 0);
+    const bool creates =
+        code == PAYLOAD_ISSUE_ASSET || code == PAYLOAD_ADD_ISSUE || code == PAYLOAD_GET_CANDY;
+    return !(creates && nDepth <= 0) && HoldsAsset(out, *assetId);
+}
+
+// Looks at random for the coins that exceed the target least. The coins are sorted, the largest
+// first, and reach the target together.
+class SubsetSearch
+{
+public:
+    SubsetSearch(const std::vector<COutput>& coins, CAmount total, CAmount target, CAmount limit)
+        : nBest(total), best(coins.size(), true)
+    {
+        static constexpr int ROUNDS = 1000;
+
+        InsecureRand random;
+        std::vector<CAmount> values;
+        for (const COutput& coin : coins) values.push_back(ValueOf(coin));
+        std::vector<char> included;
+        for (int round = 0; round < ROUNDS && nBest != target; ++round) {
+            included.assign(coins.size(), false);
+            CAmount sum = 0;
+            bool reached = false;
+            for (int pass = 0; pass < 2 && !reached; ++pass) {
+                for (size_t i = 0; i < values.size(); ++i) {
+                    if (sum > limit - values[i]) continue;
+                    // At first each coin with a chance of one half, then those left out.
+                    if (pass == 0 ? (random() & 1) == 0 : included[i] != 0) continue;
+                    sum += values[i];
+                    included[i] = true;
+                    if (sum < target) continue;
+                    reached = true;
+                    if (sum < nBest) {
+                        nBest = sum;
+                        best = included;
+                    }
+                    sum -= values[i];
+                    included[i] = false;
+                }
+            }
+        }
+        for (size_t i = 0; i < values.size(); ++i) {
+            if (!best[i] || nBest - values[i] < target) continue;
+            best[i] = false;
+            nBest -= values[i];
+        }
+    }
+
+    CAmount nBest;
+    std::vector<char> best;
+};
+}  // namespace
+
+void CWallet::AvailableCoins(std::vector<COutput>& vCoins, bool fOnlyConfirmed,
+                             const CCoinControl* coinControl, bool fIncludeZeroValue,
+                             AvailableCoinsType nCoinType, bool fUseQuicklock, bool fIncludeLocked,
+                             const CQuenaryAddress* address, bool fAsset,
+                             const uint256* assetId) const
+{
+    vCoins.clear();
+    if (fAsset && !assetId) return;
+    const AddressFilter toAddress(address);
+    const bool fSelectedOnly =
+        coinControl && coinControl->HasSelected() && !coinControl->fAllowOtherInputs;
+
+    LOCK2(cs_main, cs_wallet);
+    const int nQuicklockDepth = 6 * ConvertBlockConfirmationsByHeight(g_nChainHeight);
+    for (const CWalletTx* wtx : TxsWithOwnUnspent()) {
+        boost::this_thread::interruption_point();
+        if (!CheckFinalTx(*wtx) || (fOnlyConfirmed && !wtx->IsTrusted()) ||
+            wtx->GetBlocksToMaturity() > 0 || wtx->IsForbid()) {
+            continue;
+        }
+        const int nDepth = wtx->GetDepthInMainChain(false);
+        if (fUseQuicklock && nDepth < nQuicklockDepth) continue;
+        if (nDepth <= 0 && (!wtx->InMempool() || IsPackageFull(wtx->GetHash()))) continue;
+        const int nTxHeight = g_nChainHeight + 1 - std::max(0, nDepth);
+
+        for (uint32_t i = 0; i < wtx->vout.size(); ++i) {
+            boost::this_thread::interruption_point();
+            const CTxOut& out = wtx->vout[i];
+            const COutPoint outpoint(wtx->GetHash(), i);
+            if (!fIncludeLocked && nCoinType != ONLY_1000 &&
+                IsLockedTxOutByHeight(nTxHeight, out, wtx->nVersion)) {
+                continue;
+            }
+            if (!IsOfKind(out, fAsset ? assetId : nullptr, nDepth) ||
+                !IsOfType(out, nTxHeight, wtx->nVersion, nCoinType) || !toAddress.Passes(out) ||
+                (out.nValue <= 0 && !fIncludeZeroValue) ||
+                (fSelectedOnly && !coinControl->IsSelected(outpoint)) ||
+                (nCoinType != ONLY_1000 && setFrozenCoins.count(outpoint) > 0)) {
+                continue;
+            }
+            const isminetype mine = IsMine(out);
+            if (mine == MINE_NO || IsSpent(outpoint)) continue;
+
+            const bool fSolvable = mine & (MINE_SPENDABLE | MINE_WATCH_SOLVABLE);
+            const bool fWatchAllowed = coinControl && coinControl->fAllowWatchOnly;
+            vCoins.emplace_back(wtx, i, nDepth,
+                                (mine & MINE_SPENDABLE) || (fWatchAllowed && fSolvable), fSolvable);
+        }
+    }
+}
+
+bool CWallet::SelectCoinsMinConf(const CAmount& nTargetValue, int nConfMine, int nConfTheirs,
+                                 std::vector<COutput> vCoins, CoinSet& setCoinsRet,
+                                 CAmount& nValueRet, bool fUseQuicklock) const
+{
+    setCoinsRet.clear();
+    nValueRet = 0;
+    const auto take = [&](const COutput& coin) {
+        setCoinsRet.emplace(coin.tx, coin.i);
+        nValueRet += ValueOf(coin);
+        return true;
+    };
+
+    std::erase_if(vCoins, [=](const COutput& coin) {
+        if (!coin.fSpendable) return true;
+        // Whatever the depth, it is enough or too little for both kinds.
+        if (coin.nDepth >= std::max(nConfMine, nConfTheirs)) return false;
+        if (coin.nDepth < std::min(nConfMine, nConfTheirs)) return true;
+        return coin.nDepth < (coin.tx->GetDebit(MINE_ALL) > 0 ? nConfMine : nConfTheirs);
+    });
+    std::shuffle(vCoins.begin(), vCoins.end(), InsecureRand());
+    const auto denominated = std::partition(vCoins.begin(), vCoins.end(), [](const COutput& coin) {
+        return !IsDenominatedAmount(ValueOf(coin));
+    });
+
+    // Mixed coins are worth keeping: they are only looked at when the others do not reach.
+    const CAmount nLimit = MaxValue(fUseQuicklock);
+    std::vector<COutput> lower;
+    CAmount nTotalLower = 0;
+    std::optional<COutput> larger;  // the smallest coin that is large enough alone
+    for (const bool fDenominated : {false, true}) {
+        LogPrintCategory("selectcoins", "tryDenom: %d\n", fDenominated);
+        for (auto coin = fDenominated ? denominated : vCoins.begin();
+             coin != (fDenominated ? vCoins.end() : denominated); ++coin) {
+            const CAmount value = ValueOf(*coin);
+            if (value == nTargetValue) return take(*coin);
+            if (value < nTargetValue + MIN_CHANGE) {
+                lower.push_back(*coin);
+                nTotalLower += value;
+            } else if (value < (larger ? ValueOf(*larger) : nLimit)) {
+                larger = *coin;
+            }
+        }
+        if (nTotalLower >= nTargetValue) break;
+        if (larger) return take(*larger);
+        if (fDenominated) return false;
+    }
+    if (nTotalLower == nTargetValue) {
+        for (const COutput& coin : lower) take(coin);
+        return true;
+    }
+
+    std::sort(lower.begin(), lower.end(),
+              [](const COutput& a, const COutput& b) { return ValueOf(a) > ValueOf(b); });
+    SubsetSearch subset(lower, nTotalLower, nTargetValue, nLimit);
+    if (subset.nBest != nTargetValue && nTotalLower >= nTargetValue + MIN_CHANGE) {
+        subset = SubsetSearch(lower, nTotalLower, nTargetValue + MIN_CHANGE, nLimit);
+    }
+    const bool fSmallChange =
+        subset.nBest != nTargetValue && subset.nBest < nTargetValue + MIN_CHANGE;
+    if (larger && (fSmallChange || ValueOf(*larger) <= subset.nBest)) return take(*larger);
+
+    std::string text = "CWallet::SelectCoinsMinConf best subset: ";
+    for (size_t i = 0; i < lower.size(); ++i) {
+        if (!subset.best[i]) continue;
+        take(lower[i]);
+        text += FormatMoney(ValueOf(lower[i])) + " ";
+    }
+    LogPrintCategory("selectcoins", "%s - total %s\n", text, FormatMoney(subset.nBest));
+    return true;
+}
+
+bool CWallet::SelectCoins(const CAmount& nTargetValue, CoinSet& setCoinsRet, CAmount& nValueRet,
+                          const CCoinControl* coinControl, AvailableCoinsType nCoinType,
+                          bool fUseQuicklock, const CQuenaryAddress* address, bool fAsset,
+                          const uint256* assetId) const
+{
+    std::vector<COutput> vAvailable;
+    AvailableCoins(vAvailable, true, coinControl, false, nCoinType, fUseQuicklock, false, address,
+                   fAsset, assetId);
+    return SelectCoinsFrom(vAvailable, nTargetValue, setCoinsRet, nValueRet, coinControl, nCoinType,
+                           fUseQuicklock, fAsset, assetId);
+}
+
+bool CWallet::SelectCoinsFrom(const std::vector<COutput>& vAvailable, const CAmount& nTargetValue,
+                              CoinSet& setCoinsRet, CAmount& nValueRet,
+                              const CCoinControl* coinControl, AvailableCoinsType nCoinType,
+                              bool fUseQuicklock, bool fAsset, const uint256* assetId) const
+{
+    const auto take = [&](const COutput& coin) {
+        setCoinsRet.emplace(coin.tx, coin.i);
+        nValueRet += ValueOf(coin);
+    };
+    const auto isMixed = [this](const COutput& coin) {
+        return GetOutpointMixwellRounds({coin.tx->GetHash(), static_cast<uint32_t>(coin.i)}) >=
+               GetWantedMixwellRounds();
+    };
+    const bool fSelected = coinControl && coinControl->HasSelected();
+
+    if (fSelected && !coinControl->fAllowOtherInputs) {
+        for (const COutput& coin : vAvailable) {
+            if (coin.fSpendable && (nCoinType != ONLY_DENOMINATED || isMixed(coin))) take(coin);
+        }
+        return nValueRet >= nTargetValue;
+    }
+
+    if (nCoinType == ONLY_DENOMINATED) {
+        // The surplus goes to the miners, so it stays below the smallest denomination.
+        const CAmount nBelow = nTargetValue + CMixwell::vecStandardDenominations.back();
+        for (const CAmount nDenomination : CMixwell::vecStandardDenominations) {
+            for (const COutput& coin : vAvailable) {
+                if (ValueOf(coin) == nDenomination && nValueRet + nDenomination < nBelow &&
+                    coin.fSpendable && isMixed(coin)) {
+                    take(coin);
+                }
+            }
+        }
+        return nValueRet >= nTargetValue;
+    }
+
+    // What the user selected comes first. A selected output of the other kind, coins beside an
+    // asset, takes no part.
+    CoinSet setPreset;
+    CAmount nPreset = 0;
+    if (fSelected) {
+        for (const COutPoint& outpoint : coinControl->setSelected) {
+            const auto found = mapWallet.find(outpoint.hash);
+            if (found == mapWallet.end() || outpoint.n >= found->second.vout.size()) return false;
+            const CTxOut& out = found->second.vout[outpoint.n];
+            if (fAsset ? !HoldsAsset(out, *assetId) : IsAssetOutput(out)) continue;
+            nPreset += out.nValue;
+            setPreset.emplace(&found->second, outpoint.n);
+        }
+    }
+
+    bool fFound = nTargetValue <= nPreset;
+    if (!fFound) {
+        std::vector<COutput> others;
+        std::copy_if(vAvailable.begin(), vAvailable.end(), std::back_inserter(others),
+                     [&](const COutput& coin) {
+                         return setPreset.count({coin.tx, static_cast<unsigned int>(coin.i)}) == 0;
+                     });
+        // By how settled the coins are: confirmations of the wallet's own and of others' payments.
+        static constexpr std::pair<int, int> DEPTHS[] = {{1, 6}, {1, 1}, {0, 1}};
+        for (const auto& [nMine, nTheirs] : DEPTHS) {
+            if (nMine == 0 && !bSpendZeroConfChange) break;
+            fFound = SelectCoinsMinConf(nTargetValue - nPreset, nMine, nTheirs, others, setCoinsRet,
+                                        nValueRet, fUseQuicklock);
+            if (fFound) break;
+        }
+    }
+    setCoinsRet.insert(setPreset.begin(), setPreset.end());
+    nValueRet += nPreset;
+
+    if (!fFound && nValueRet == 0 && fUseQuicklock) {
+        for (const COutput& coin : vAvailable) {
+            if (coin.fSpendable) nValueRet += ValueOf(coin);
+        }
+    }
+    return fFound;
+}
+
+bool CWallet::FundTransaction(CMutableTransaction& tx, CAmount& nFeeRet, int& nChangePosRet,
+                              std::string& strFailReason, bool includeWatching)
+{
+    // Units of an asset are no coins: they would be taken for them, and paid as a fee.
+    const auto refuse = [&] {
+        strFailReason = _("Transactions of assets cannot be funded");
+        return false;
+    };
+    LOCK2(cs_main, cs_wallet);
+    std::vector<CRecipient> vecRecipients;
+    for (const CTxOut& out : tx.vout) {
+        if (IsAssetOutput(out)) return refuse();
+        CRecipient recipient;
+        recipient.scriptPubKey = out.scriptPubKey;
+        recipient.nAmount = out.nValue;
+        vecRecipients.push_back(recipient);
+    }
+    CCoinControl coinControl;
+    coinControl.fAllowOtherInputs = true;
+    coinControl.fAllowWatchOnly = includeWatching;
+    for (const CTxIn& txin : tx.vin) {
+        const auto spent = mapWallet.find(txin.prevout.hash);
+        if (spent != mapWallet.end() && txin.prevout.n < spent->second.vout.size() &&
+            IsAssetOutput(spent->second.vout[txin.prevout.n])) {
+            return refuse();
+        }
+        coinControl.Select(txin.prevout);
+    }
+
+    CReserveKey reservekey(this);
+    CWalletTx wtx;
+    if (!CreateTransaction(vecRecipients, wtx, reservekey, nFeeRet, nChangePosRet, strFailReason,
+                           &coinControl, false)) {
+        return false;
+    }
+    if (nChangePosRet != -1) {
+        // Back in the pool it would be the next address to be handed out.
+        reservekey.KeepKey();
+        tx.vout.insert(tx.vout.begin() + nChangePosRet, wtx.vout[nChangePosRet]);
+    }
+    for (const CTxIn& txin : wtx.vin) {
+        if (!coinControl.IsSelected(txin.prevout)) tx.vin.push_back(txin);
+    }
+    return true;
+}
+
+CAmount CWallet::GetMinimumFee(unsigned int nTxBytes, unsigned int nConfirmTarget,
+                               const CTxMemPool& pool)
+{
+    CAmount fee = payTxFee.GetFee(nTxBytes);
+    if (fee == 0) fee = pool.estimateSmartFee(nConfirmTarget).GetFee(nTxBytes);
+    if (fee == 0) fee = fallbackFee.GetFee(nTxBytes);
+    return std::min(maxTxFee, std::max(fee, GetRequiredFee(nTxBytes)));
+}

@@ -1,0 +1,401 @@
+#include "wallet/storage/db.h"
+
+#include "util/args.h"
+#include "util/log.h"
+#include "util/paths.h"
+#include "util/time.h"
+#include "wallet/storage/pages.h"
+#include "wallet/storage/replacement.h"
+
+#include <db_cxx.h>
+#include <sys/stat.h>
+#include <boost/thread/thread.hpp>
+
+#include <cassert>
+#include <cstdlib>
+#include <cstring>
+#include <stdexcept>
+#include <string_view>
+
+namespace fs = std::filesystem;
+
+CDBEnv bitdb;
+
+namespace
+{
+
+// Bytes that the database allocated; wiped, since they may be a key.
+class FoundBytes : public Dbt
+{
+public:
+    FoundBytes() { set_flags(DB_DBT_MALLOC); }
+    // What a search starts from; the database puts what it found in its place.
+    explicit FoundBytes(CDataStream& start) : Dbt(start.data(), start.size()), start(start.data())
+    {
+        set_flags(DB_DBT_MALLOC);
+    }
+    ~FoundBytes()
+    {
+        if (!Found()) return;
+        memory_cleanse(get_data(), get_size());
+        std::free(get_data());
+    }
+    FoundBytes(const FoundBytes&) = delete;
+    FoundBytes& operator=(const FoundBytes&) = delete;
+
+    bool Found() const { return get_data() != start; }
+    void CopyTo(CDataStream& stream) const
+    {
+        stream.clear();
+        stream.write(get_data(), get_size());
+    }
+
+private:
+    const void* start = nullptr;
+};
+
+Dbt Bytes(const CDataStream& stream)
+{
+    return {const_cast<char*>(stream.data()), static_cast<u_int32_t>(stream.size())};
+}
+
+}  // namespace
+
+CDBEnv::CDBEnv()
+{
+    // New pages of a file are written with whatever their memory held before, such as keys from
+    // before the encryption.
+    db_env_set_func_malloc([](size_t size) { return std::calloc(1, size); });
+}
+
+CDBEnv::~CDBEnv()
+{
+    EnvShutdown();
+}
+
+bool CDBEnv::Open(const fs::path& dataDir)
+{
+    LOCK(cs_env);
+    if (fEnvOpen) return true;
+    boost::this_thread::interruption_point();
+
+    strEnvPath = dataDir.string();
+    const std::string logDir = (dataDir / "database").string();
+    const std::string errorPath = (dataDir / "db.log").string();
+    TryCreateDirectory(logDir);
+    LogPrintMessage("CDBEnv::Open: LogDir=%s ErrorFile=%s\n", logDir, errorPath);
+
+    pEnv = std::make_unique<DbEnv>(DB_CXX_NO_EXCEPTIONS);
+    errorFile = std::fopen(errorPath.c_str(), "a");
+    pEnv->set_lg_dir(logDir.c_str());
+    pEnv->set_cachesize(0, 1 << 20, 1);
+    pEnv->set_lg_bsize(1 << 16);
+    pEnv->set_lg_max(1 << 20);
+    pEnv->set_lk_max_locks(40000);
+    pEnv->set_lk_max_objects(40000);
+    pEnv->set_errfile(errorFile);
+    pEnv->set_flags(DB_AUTO_COMMIT, 1);
+    pEnv->set_flags(DB_TXN_WRITE_NOSYNC, 1);
+    pEnv->log_set_config(DB_LOG_AUTO_REMOVE, 1);
+    const int result =
+        pEnv->open(strEnvPath.c_str(),
+                   DB_CREATE | DB_INIT_LOCK | DB_INIT_LOG | DB_INIT_MPOOL | DB_INIT_TXN |
+                       DB_THREAD | DB_RECOVER | (GetBoolArg("-privdb", true) ? DB_PRIVATE : 0),
+                   S_IRUSR | S_IWUSR);
+    fEnvOpen = true;
+    if (result == 0) return true;
+    EnvShutdown();
+    return LogPrintError("CDBEnv::Open: Error %d opening database environment: %s", result,
+                         DbEnv::strerror(result));
+}
+
+void CDBEnv::EnvShutdown()
+{
+    if (!fEnvOpen) return;
+    fEnvOpen = false;
+    for (const auto& [file, db] : mapOpenDb) CloseDb(file);
+    mapOpenDb.clear();
+    const int result = pEnv->close(0);
+    if (result != 0) {
+        LogPrintMessage("CDBEnv::EnvShutdown: Error %d shutting down database environment: %s\n",
+                        result, DbEnv::strerror(result));
+    }
+    pEnv.reset();
+    DbEnv(DB_CXX_NO_EXCEPTIONS).remove(strEnvPath.c_str(), 0);
+    if (errorFile) std::fclose(errorFile);
+    errorFile = nullptr;
+}
+
+CDBEnv::VerifyOutcome CDBEnv::Verify(const std::string& strFile,
+                                     bool (*recoverFunc)(CDBEnv& dbenv, const std::string& strFile))
+{
+    LOCK(cs_env);
+    assert(mapFileUseCount.count(strFile) == 0);
+    if (Check(strFile) == 0) return VERIFY_PASSED;
+    return recoverFunc && recoverFunc(*this, strFile) ? RECOVERY_SUCCEEDED : RECOVERY_FAILED;
+}
+
+int CDBEnv::Check(const std::string& strFile)
+{
+    if (!HasOnlyKnownPages(fs::path(strEnvPath) / strFile)) return DB_VERIFY_BAD;
+    const auto verify = [&] {
+        return Db(pEnv.get(), 0).verify(strFile.c_str(), nullptr, nullptr, 0);
+    };
+    const int result = verify();
+    if (result != DB_VERIFY_BAD) return result;
+
+    // A file that was copied or left behind without its logs still refers to them, and passes for
+    // damaged only because of that.
+    DbEnv plain(DB_CXX_NO_EXCEPTIONS);
+    plain.set_errfile(errorFile);
+    const bool reset =
+        plain.open(strEnvPath.c_str(), DB_CREATE | DB_INIT_MPOOL | DB_PRIVATE, 0) == 0 &&
+        plain.lsn_reset(strFile.c_str(), 0) == 0;
+    plain.close(0);
+    return reset ? verify() : result;
+}
+
+bool CDBEnv::CheckpointLSN(const std::string& strFile)
+{
+    int result = pEnv->txn_checkpoint(0, 0, 0);
+    if (result == 0) result = pEnv->lsn_reset(strFile.c_str(), 0);
+    if (result == 0) return true;
+    return LogPrintError("CDBEnv::CheckpointLSN: %s still needs its logs: %s", strFile,
+                         DbEnv::strerror(result));
+}
+
+void CDBEnv::CloseDb(const std::string& strFile)
+{
+    LOCK(cs_env);
+    const auto found = mapOpenDb.find(strFile);
+    if (found == mapOpenDb.end() || !found->second) return;
+    found->second->close(0);
+    delete found->second;
+    found->second = nullptr;
+}
+
+bool CDBEnv::Detach(const std::string& strFile)
+{
+    CloseDb(strFile);
+    if (!CheckpointLSN(strFile)) return false;
+    mapFileUseCount.erase(strFile);
+    return true;
+}
+
+bool CDBEnv::WithIdleFile(const std::string& strFile, const std::function<bool()>& work)
+{
+    for (;; MilliSleep(100)) {
+        LOCK(cs_env);
+        const auto users = mapFileUseCount.find(strFile);
+        if (users != mapFileUseCount.end() && users->second > 0) continue;
+        return Open(GetDataDir()) && Detach(strFile) && work();
+    }
+}
+
+void CDBEnv::Flush(bool fShutdown)
+{
+    LOCK(cs_env);
+    const char* const shutdown = fShutdown ? "true" : "false";
+    LogPrintCategory("db", "CDBEnv::Flush: Flush(%s)%s\n", shutdown,
+                     fEnvOpen ? "" : " database not started");
+    if (!fEnvOpen) return;
+
+    const int64_t start = GetTimeMillis();
+    for (auto next = mapFileUseCount.begin(); next != mapFileUseCount.end();) {
+        const auto [file, users] = *next++;  // its entry goes
+        LogPrintCategory("db", "CDBEnv::Flush: Flushing %s (refcount = %d)...\n", file, users);
+        if (users > 0) continue;
+        LogPrintCategory("db", "CDBEnv::Flush: %s checkpoint\n", file);
+        LogPrintCategory("db", "CDBEnv::Flush: %s detach\n", file);
+        if (!Detach(file)) continue;
+        LogPrintCategory("db", "CDBEnv::Flush: %s closed\n", file);
+    }
+    LogPrintCategory("db", "CDBEnv::Flush: Flush(%s) took %15dms\n", shutdown,
+                     GetTimeMillis() - start);
+    if (!fShutdown || !mapFileUseCount.empty()) return;
+
+    char** removed;
+    pEnv->log_archive(&removed, DB_ARCH_REMOVE);
+    EnvShutdown();
+    std::error_code ignored;
+    fs::remove_all(fs::path(strEnvPath) / "database", ignored);
+}
+
+DbTxn* CDBEnv::BeginTxn()
+{
+    DbTxn* txn = nullptr;
+    return pEnv->txn_begin(nullptr, &txn, DB_TXN_WRITE_NOSYNC) == 0 ? txn : nullptr;
+}
+
+CDB::CDB(const std::string& strFilename, const char* pszMode, bool fCheckpointOnClose)
+    : fReadOnlyMode(!std::strpbrk(pszMode, "+w")), fCheckpointOnClose(fCheckpointOnClose)
+{
+    if (strFilename.empty()) return;
+    const bool fCreate = std::strchr(pszMode, 'c');
+    LOCK(bitdb.cs_env);
+    if (!bitdb.Open(GetDataDir())) {
+        throw std::runtime_error("CDB: Failed to open database environment.");
+    }
+    Db*& shared = bitdb.mapOpenDb[strFilename];
+    if (!shared) {
+        auto opened = std::make_unique<Db>(bitdb.pEnv.get(), 0);
+        const int result = opened->open(nullptr, strFilename.c_str(), CDBReplacement::DATABASE,
+                                        DB_BTREE, DB_THREAD | (fCreate ? DB_CREATE : 0), 0);
+        if (result != 0) {
+            opened->close(0);
+            throw std::runtime_error(
+                tinyformat::format("CDB: Error %d, can't open database %s", result, strFilename));
+        }
+        shared = opened.release();
+    }
+    pDb = shared;
+    strFileName = strFilename;
+    ++bitdb.mapFileUseCount[strFileName];
+
+    const std::string version = "version";
+    if (fCreate && !Exists(version)) {
+        const bool readOnly = std::exchange(fReadOnlyMode, false);
+        Write(version, CLIENT_VERSION);
+        fReadOnlyMode = readOnly;
+    }
+}
+
+void CDB::Close()
+{
+    if (!pDb) return;
+    if (pActiveTxn) AbortTxn();
+    if (fCheckpointOnClose) Flush();
+    pDb = nullptr;
+    LOCK(bitdb.cs_env);
+    --bitdb.mapFileUseCount[strFileName];
+}
+
+void CDB::Flush()
+{
+    if (!pDb || pActiveTxn) return;
+    // A reader has nothing of its own to save: it only keeps the logs short.
+    const int64_t kilobytes = fReadOnlyMode ? GetArg("-dblogsize", int64_t{100}) * 1024 : 0;
+    bitdb.pEnv->txn_checkpoint(static_cast<u_int32_t>(kilobytes), fReadOnlyMode ? 1 : 0, 0);
+}
+
+bool CDB::BeginTxn()
+{
+    if (!pDb || pActiveTxn) return false;
+    pActiveTxn = bitdb.BeginTxn();
+    return pActiveTxn != nullptr;
+}
+
+bool CDB::CommitTxn()
+{
+    if (!pDb || !pActiveTxn) return false;
+    return std::exchange(pActiveTxn, nullptr)->commit(0) == 0;
+}
+
+bool CDB::AbortTxn()
+{
+    if (!pDb || !pActiveTxn) return false;
+    return std::exchange(pActiveTxn, nullptr)->abort() == 0;
+}
+
+bool CDB::ReadRecord(const CDataStream& ssKey, CDataStream& ssValue)
+{
+    if (!pDb) return false;
+    Dbt key = Bytes(ssKey);
+    FoundBytes value;
+    if (pDb->get(pActiveTxn, &key, &value, 0) != 0 || !value.Found()) return false;
+    value.CopyTo(ssValue);
+    return true;
+}
+
+bool CDB::WriteRecord(const CDataStream& ssKey, const CDataStream& ssValue, bool fOverwrite)
+{
+    if (!pDb) return false;
+    assert(!fReadOnlyMode && "Write called on database in read-only mode");
+    Dbt key = Bytes(ssKey);
+    Dbt value = Bytes(ssValue);
+    return pDb->put(pActiveTxn, &key, &value, fOverwrite ? 0 : DB_NOOVERWRITE) == 0;
+}
+
+bool CDB::EraseRecord(const CDataStream& ssKey)
+{
+    if (!pDb) return false;
+    assert(!fReadOnlyMode && "Erase called on database in read-only mode");
+    Dbt key = Bytes(ssKey);
+    const int result = pDb->del(pActiveTxn, &key, 0);
+    return result == 0 || result == DB_NOTFOUND;
+}
+
+bool CDB::HasRecord(const CDataStream& ssKey)
+{
+    if (!pDb) return false;
+    Dbt key = Bytes(ssKey);
+    return pDb->exists(pActiveTxn, &key, 0) == 0;
+}
+
+Dbc* CDB::OpenCursor()
+{
+    Dbc* pcursor = nullptr;
+    return pDb && pDb->cursor(nullptr, &pcursor, 0) == 0 ? pcursor : nullptr;
+}
+
+int CDB::ReadAtCursor(Dbc* pcursor, CDataStream& ssKey, CDataStream& ssValue)
+{
+    return ReadAtCursor(pcursor, ssKey, ssValue, DB_NEXT);
+}
+
+int CDB::ReadAtCursor(Dbc* pcursor, CDataStream& ssKey, CDataStream& ssValue, unsigned int fFlags)
+{
+    static constexpr int NOTHING_FOUND = 99999;
+    FoundBytes key(ssKey);
+    FoundBytes value(ssValue);
+    const int result = pcursor->get(&key, &value, fFlags);
+    if (result != 0) return result;
+    if (!key.get_data() || !value.get_data()) return NOTHING_FOUND;
+    key.CopyTo(ssKey);
+    value.CopyTo(ssValue);
+    return 0;
+}
+
+// Copies the records; false when one of them could not be read or stored.
+static bool CopyRecords(const std::string& strFile, std::string_view skip, CDBReplacement& copy)
+{
+    static constexpr std::string_view VERSION_KEY = "\x07version";
+    CDB source(strFile, "r");
+    Dbc* const pcursor = source.OpenCursor();
+    if (!pcursor) return false;
+    CDataStream ssKey(SER_DISK, CLIENT_VERSION);
+    CDataStream ssValue(SER_DISK, CLIENT_VERSION);
+    int result;
+    while ((result = CDB::ReadAtCursor(pcursor, ssKey, ssValue)) == 0) {
+        const std::string_view key(ssKey.data(), ssKey.size());
+        if (!skip.empty() && key.starts_with(skip)) continue;
+        if (key.starts_with(VERSION_KEY)) {
+            ssValue.clear();
+            ssValue << CLIENT_VERSION;
+        }
+        if (!copy.Add(ssKey, ssValue)) break;
+    }
+    pcursor->close();
+    return result == DB_NOTFOUND;
+}
+
+bool CDB::Rewrite(const std::string& strFile, const char* pszSkip)
+{
+    const std::string copyName = CDBReplacement::NameFor(strFile);
+    const bool success = bitdb.WithIdleFile(strFile, [&] {
+        LogPrintMessage("CDB::Rewrite: Rewriting %s...\n", strFile);
+        CDBReplacement copy(GetDataDir() / strFile);
+        if (!copy.IsOpen()) {
+            LogPrintMessage("CDB::Rewrite: Can't create database file %s\n", copyName);
+            return false;
+        }
+        if (!CopyRecords(strFile, pszSkip ? pszSkip : "", copy)) return false;
+        // The logs go first: they belong to the old file and hold what it held.
+        bitdb.Flush(true);
+        return copy.Install();
+    });
+    if (!success) {
+        LogPrintMessage("CDB::Rewrite: Failed to rewrite database file %s\n", copyName);
+    }
+    return success;
+}

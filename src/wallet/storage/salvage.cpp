@@ -1,0 +1,150 @@
+#include "util/log.h"
+#include "util/strencodings.h"
+#include "wallet/storage/db.h"
+#include "wallet/storage/pages.h"
+#include "wallet/storage/replacement.h"
+
+#include <db_cxx.h>
+
+#include <cassert>
+#include <filesystem>
+#include <ostream>
+#include <set>
+#include <streambuf>
+#include <string_view>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+// Takes the records out of the database's dump while it is written. They are lines in hex behind a
+// blank, key and value in turn; the lines between them only tell what the database believes it
+// read. The text itself is not kept: it holds keys.
+class DumpReader : public std::streambuf
+{
+public:
+    std::vector<SalvagedRecord> records;
+
+protected:
+    std::streamsize xsputn(const char* text, std::streamsize length) override
+    {
+        for (std::streamsize i = 0; i < length; ++i) Take(text[i]);
+        return length;
+    }
+    int_type overflow(int_type c) override
+    {
+        if (c != traits_type::eof()) Take(traits_type::to_char_type(c));
+        return traits_type::not_eof(c);
+    }
+
+private:
+    void Take(char c)
+    {
+        if (c == '\n') {
+            EndLine();
+        } else if (atLineStart) {
+            isRecord = c == ' ';
+            atLineStart = false;
+        } else if (const signed char digit = HexDigit(c); isRecord && digit >= 0) {
+            if (highDigit < 0) {
+                highDigit = digit;
+            } else {
+                bytes.push_back(static_cast<char>(highDigit * 16 + digit));
+                highDigit = -1;
+            }
+        }
+    }
+
+    void EndLine()
+    {
+        if (!isRecord) {
+            haveKey = false;
+        } else if (!haveKey) {
+            key.swap(bytes);
+            haveKey = true;
+        } else {
+            records.emplace_back(key, bytes);
+            haveKey = false;
+        }
+        bytes.clear();
+        highDigit = -1;
+        atLineStart = true;
+    }
+
+    CSerializeData key;
+    CSerializeData bytes;
+    int highDigit = -1;
+    bool haveKey = false;
+    bool isRecord = false;
+    bool atLineStart = true;
+};
+
+}  // namespace
+
+bool CDBEnv::Salvage(const std::string& strFile, bool fAggressive,
+                     std::vector<SalvagedRecord>& vResult)
+{
+    LOCK(cs_env);
+    assert(mapFileUseCount.count(strFile) == 0);
+    const int result = Check(strFile);
+    if (result != 0 && result != DB_VERIFY_BAD) {
+        LogPrintMessage("CDBEnv::Salvage: Database salvage failed with result %d.\n", result);
+        return false;
+    }
+    if (result == DB_VERIFY_BAD) {
+        LogPrintMessage(
+            "CDBEnv::Salvage: Database salvage found errors, all data may not be recoverable.\n");
+        if (!fAggressive) {
+            LogPrintMessage(
+                "CDBEnv::Salvage: Rerun with aggressive mode to ignore errors and continue.\n");
+            return false;
+        }
+    }
+
+    const auto dump = [&](const std::string& path, u_int32_t flags) {
+        DumpReader reader;
+        std::ostream text(&reader);
+        Db file(nullptr, DB_CXX_NO_EXCEPTIONS);
+        file.set_errfile(errorFile);
+        file.verify(path.c_str(), nullptr, &text, DB_SALVAGE | flags);
+        return std::move(reader.records);
+    };
+    const fs::path path = fs::path(strEnvPath) / strFile;
+    std::vector<SalvagedRecord> inForce, leftovers;
+    if (result == 0) {
+        inForce = dump(path, 0);
+    } else {
+        CSalvageCopy copy(path);
+        for (const bool fNewStart : {false, true}) {
+            if (fNewStart) copy.ReplaceStart();
+            if (!copy.IsComplete()) {
+                return LogPrintError("CDBEnv::Salvage: There is no memory for a copy of %s",
+                                     strFile);
+            }
+            inForce = dump(copy.Path(), 0);
+            leftovers = dump(copy.Path(), DB_AGGRESSIVE);
+            if (!inForce.empty() || !leftovers.empty()) break;
+        }
+    }
+
+    // Among the leftovers are the index of the file's databases, marks for what is missing, and
+    // keys that stand where a value belongs.
+    std::set<CSerializeData> keys;
+    for (const auto* records : {&inForce, &leftovers}) {
+        for (const auto& [key, value] : *records) keys.insert(key);
+    }
+    const auto is = [](const CSerializeData& bytes, std::string_view text) {
+        return std::string_view(bytes.data(), bytes.size()) == text;
+    };
+    for (const auto* records : {&inForce, &leftovers}) {
+        for (const auto& [key, value] : *records) {
+            if (is(key, CDBReplacement::DATABASE) || is(key, "UNKNOWN_KEY") ||
+                is(value, "UNKNOWN_DATA") || (records == &leftovers && keys.count(value) > 0)) {
+                continue;
+            }
+            vResult.emplace_back(key, value);
+        }
+    }
+    return result == 0;
+}
