@@ -103,6 +103,7 @@ void GovernanceAnswerSync(benchmark::State& state)
     }
     CNode peer(1, NODE_NETWORK, 0, INVALID_SOCKET, CAddress());
     peer.SetSendVersion(PROTOCOL_VERSION);
+    peer.fSuccessfullyConnected = true;
     CBloomFilter filter(20000, 0.001, 0, BLOOM_UPDATE_ALL);
     filter.insert(uint256());
     for (auto _ : state) {

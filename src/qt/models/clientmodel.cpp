@@ -187,11 +187,6 @@ bool ClientModel::getNetworkActive() const
     return g_connman && g_connman->GetNetworkActive();
 }
 
-void ClientModel::setNetworkActive(bool active)
-{
-    if (g_connman) g_connman->SetNetworkActive(active);
-}
-
 QString ClientModel::getMasternodeCountString() const
 {
     return tr("Total: %1 (MW compatible: %2 / Enabled: %3)")

@@ -61,7 +61,6 @@ public:
     quint64 getTotalBytesRecv() const;
     quint64 getTotalBytesSent() const;
     bool getNetworkActive() const;
-    void setNetworkActive(bool active);
 
     QString getMasternodeCountString() const;
     // Plain text.

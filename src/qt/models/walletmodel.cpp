@@ -122,27 +122,6 @@ TransactionTableModel* WalletModel::getTransactionTableModel() const
     return getHistoryModel(ModelKind::History);
 }
 
-LockedTransactionTableModel* WalletModel::getLockedTransactionTableModel() const
-{
-    return static_cast<LockedTransactionTableModel*>(getHistoryModel(ModelKind::Locked));
-}
-
-CandyTableModel* WalletModel::getCandyTableModel() const
-{
-    return static_cast<CandyTableModel*>(getHistoryModel(ModelKind::Candy));
-}
-
-AssetsDistributeRecordModel* WalletModel::getAssetsDistributeTableModel() const
-{
-    return static_cast<AssetsDistributeRecordModel*>(getHistoryModel(ModelKind::AssetDistribution));
-}
-
-ApplicationsRegistRecordModel* WalletModel::getApplicationRegistTableModel() const
-{
-    return static_cast<ApplicationsRegistRecordModel*>(
-        getHistoryModel(ModelKind::ApplicationRegistration));
-}
-
 void WalletModel::ShowHistoryPage()
 {
     updater->startMonitor();

@@ -17,10 +17,7 @@
 #include <vector>
 
 class AddressTableModel;
-class ApplicationsRegistRecordModel;
-class AssetsDistributeRecordModel;
 class BalancePoller;
-class CandyTableModel;
 class CCoinControl;
 class CKeyID;
 class COutPoint;
@@ -29,7 +26,6 @@ class CPubKey;
 class CQuenaryAddress;
 class CUpdateTransaction;
 class CWallet;
-class LockedTransactionTableModel;
 class OptionsModel;
 class PlatformStyle;
 class RecentRequestsTableModel;
@@ -117,10 +113,6 @@ public:
     RecentRequestsTableModel* getRecentRequestsTableModel() const { return recentRequestsModel; }
     TransactionTableModel* getHistoryModel(ModelKind kind) const;
     TransactionTableModel* getTransactionTableModel() const;
-    LockedTransactionTableModel* getLockedTransactionTableModel() const;
-    CandyTableModel* getCandyTableModel() const;
-    AssetsDistributeRecordModel* getAssetsDistributeTableModel() const;
-    ApplicationsRegistRecordModel* getApplicationRegistTableModel() const;
     CUpdateTransaction* getUpdateTransaction() const { return updater.get(); }
 
     // Starts to load the five history models anew and returns; loadWalletFinish follows. From then

@@ -11,7 +11,6 @@
 #include <QEvent>
 #include <QLineEdit>
 #include <QTextDocument>
-#include <QThread>
 
 #include <algorithm>
 
@@ -97,12 +96,6 @@ bool isDust(const QString& address, CAmount amount)
 {
     const CTxDestination destination = CQuenaryAddress(address.toStdString()).Get();
     return CTxOut(amount, GetScriptForDestination(destination)).IsDustAt(minRelayTxFee);
-}
-
-Qt::ConnectionType blockingGUIThreadConnection()
-{
-    return QThread::currentThread() == qApp->thread() ? Qt::DirectConnection
-                                                      : Qt::BlockingQueuedConnection;
 }
 
 bool isObscured(QWidget* window)

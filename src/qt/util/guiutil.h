@@ -111,10 +111,8 @@ QString boostPathToQString(const std::filesystem::path& path);
 // Whether paying that many base units of the coin to the address would make dust.
 bool isDust(const QString& address, CAmount amount);
 
-// --- Threads and windows ---
+// --- Windows ---
 
-// For calling into the window thread from any thread, itself included, and waiting for the result.
-Qt::ConnectionType blockingGUIThreadConnection();
 // Whether a corner or the centre of the window is covered.
 bool isObscured(QWidget* window);
 

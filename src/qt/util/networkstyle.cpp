@@ -35,7 +35,7 @@ std::unique_ptr<const NetworkStyle> NetworkStyle::instantiate(const QString& net
 
 NetworkStyle::NetworkStyle(const QString& appName, int hueShift, int saturationReduction,
                            const char* titleAddText)
-    : appName(appName), titleAddText(QApplication::translate("SplashScreen", titleAddText))
+    : titleAddText(QApplication::translate("SplashScreen", titleAddText))
 {
     QApplication::setApplicationName(appName);
     GUIUtil::migrateQtSettings();

@@ -15,7 +15,6 @@ public:
     // name, and with it the network's settings store.
     static std::unique_ptr<const NetworkStyle> instantiate(const QString& networkId);
 
-    const QString& getAppName() const { return appName; }
     const QIcon& getAppIcon() const { return appIcon; }
     const QIcon& getTrayAndWindowIcon() const { return trayAndWindowIcon; }
     // "[testnet]"; empty on the main network.
@@ -27,7 +26,6 @@ private:
     NetworkStyle(const QString& appName, int hueShift, int saturationReduction,
                  const char* titleAddText);
 
-    QString appName;
     QIcon appIcon;
     QIcon trayAndWindowIcon;
     QString titleAddText;

@@ -49,12 +49,12 @@ PlatformStyle::PlatformStyle(const QString& name, bool imagesOnButtons, bool col
       colorizeIcons(colorizeIcons),
       useExtraSpacing(useExtraSpacing)
 {
-    const QPalette palette = QApplication::palette();
-    textColor = palette.color(QPalette::WindowText);
     if (!colorizeIcons) return;
+    const QPalette palette = QApplication::palette();
+    const QColor textColor = palette.color(QPalette::WindowText);
 
     // Of the two colours of a selection, the one that is more like the text.
-    const auto distance = [this](const QColor& c) {
+    const auto distance = [&](const QColor& c) {
         return qAbs(c.lightness() - textColor.lightness());
     };
     const QColor highlight = palette.color(QPalette::Highlight);

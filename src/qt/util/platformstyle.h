@@ -18,10 +18,7 @@ public:
 
     const QString& getName() const { return name; }
     bool getImagesOnButtons() const { return imagesOnButtons; }
-    bool getColorizeIcons() const { return colorizeIcons; }
     bool getUseExtraSpacing() const { return useExtraSpacing; }
-    QColor SingleColor() const { return singleColor; }
-    QColor TextColor() const { return textColor; }
 
     // In the single colour where the style colours icons, otherwise unchanged.
     QIcon SingleColorIcon(const QString& filename) const;
@@ -33,5 +30,4 @@ private:
     bool colorizeIcons;
     bool useExtraSpacing;
     QColor singleColor = Qt::black;
-    QColor textColor;
 };

@@ -64,5 +64,4 @@ bool QValidatedLineEdit::checkAccepts() const
 void QValidatedLineEdit::checkValidity()
 {
     setValid(text().isEmpty() || (hasAcceptableInput() && (!checkValidator || checkAccepts())));
-    Q_EMIT validationDidChange(this);
 }

@@ -22,10 +22,6 @@ public Q_SLOTS:
     // A disabled field is never red; enabling checks it.
     void setEnabled(bool enabled);
 
-Q_SIGNALS:
-    // After every check, whatever its result.
-    void validationDidChange(QValidatedLineEdit* validatedLineEdit);
-
 protected:
     void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
