@@ -1,0 +1,42 @@
+"""No file includes a folder that stands after its own in the tables of docs/architecture.md."""
+import pathlib
+import re
+import unittest
+
+ROOT = pathlib.Path(__file__).resolve().parents[2]
+SOURCES = ROOT / "src"
+
+
+def read_order():
+    """The folders below src/, from the bottom up."""
+    order = []
+    for line in (ROOT / "docs/architecture.md").read_text().splitlines():
+        if heading := re.match(r"\| `src/(\S*)` \| what", line):
+            base = heading[1]
+        elif line.startswith("| `"):
+            order += [base + folder for folder in re.findall(r"`(\S+/)`", line.split("|")[1])]
+    return order
+
+
+class LayersTest(unittest.TestCase):
+    def test_includes_go_down(self):
+        order = read_order()
+
+        def level(path):
+            folders = [folder for folder in order if path.startswith(folder)]
+            self.assertTrue(folders, f"the folder of {path} is in no table")
+            return order.index(max(folders, key=len))
+
+        upward = []
+        for file in sorted(SOURCES.glob("*/**/*")):
+            if file.suffix not in (".h", ".cpp", ".mm") or file.name == "qt_pch.h":
+                continue
+            path = file.relative_to(SOURCES).as_posix()
+            for header in re.findall(r'^#include "(\S+/\S+)"', file.read_text(), re.MULTILINE):
+                if level(header) > level(path):
+                    upward.append(f"{path} includes {header}")
+        self.assertEqual(upward, [])
+
+
+if __name__ == "__main__":
+    unittest.main(verbosity=2)
