@@ -8,6 +8,7 @@ The controller is no masternode. It mines, owns the collaterals and 2,000 spenda
 starts the masternodes and signs the sporks. Every other node connects to it and to nobody else.
 Masternode n is known as 240.0.0.n, since the list takes no local address; a proxy leads there.
 """
+import copy
 import dataclasses
 import enum
 import re
@@ -213,8 +214,11 @@ class MasternodeNetwork:
     def loop(self, node=None):
         """The loop of a node, or of the controller; None when it has none."""
         node = node or self.controller
-        node.getblockcount()  # waits for a selection that is under way
-        return node.loop_log.read()
+        while True:
+            before = copy.deepcopy(node.loop_log.read())
+            node.getblockcount()  # waits for a selection that is under way, and half in the log
+            if node.loop_log.read() == before:
+                return before
 
     def first_slot(self):
         """The time at which the first slot of the controller's loop begins."""

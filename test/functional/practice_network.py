@@ -23,9 +23,9 @@ STEPS = {Stage.FUNDED: "Mining the first coins and paying six collaterals",
          Stage.SYNCED: "Starting the other nodes",
          Stage.ENABLED: "Starting the masternodes",
          Stage.PRODUCING: "Mining up to the height from which the masternodes produce"}
-# The steps take 2,100 s of the network's clock at most; a few produced blocks follow, since
-# Quicklock takes only coins with six confirmations.
-HEAD_START = 2100 + 12 * SLOT
+CONFIRMATIONS = 30  # that Quicklock asks of a coin, in produced blocks
+# The steps take 2,100 s of the network's clock at most, and those blocks follow.
+HEAD_START = 2100 + (CONFIRMATIONS + 6) * SLOT
 COINS = [500] * 10
 ENDINGS = (signal.SIGINT, signal.SIGTERM, signal.SIGHUP)
 
@@ -62,7 +62,7 @@ def build_network(host):
     print("Filling your wallet and producing blocks up to the present")
     payments = {user.getnewaddress("Practice coins"): amount for amount in COINS}
     net.wait_for_transaction(net.controller.sendmany("", payments))
-    net.produce(6)
+    net.produce(CONFIRMATIONS)
     while net.time + 2 * SLOT < time.time():
         net.produce()
     net.use_real_clock()

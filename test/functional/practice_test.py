@@ -27,9 +27,14 @@ class PracticeTest(framework.NodeTest):
             self.assertIsNone(reply["error"])
             return reply["result"]
 
-        request = json.dumps({"method": "gettransaction", "params": [result_of(line)]})
-        ask = re.sub(r"\{.*\}", request, line)
-        wait_until(lambda: result_of(ask)["confirmations"], "a block", timeout=200, step=1)
+        def payment(txid):
+            request = json.dumps({"method": "gettransaction", "params": [txid]})
+            return result_of(re.sub(r"\{.*\}", request, line))
+
+        locked = result_of(line.replace("sendtoaddress", "quicklocktoaddress"))
+        wait_until(lambda: payment(locked)["instantlock"], "the lock", step=0.5)
+        paid = result_of(line)
+        wait_until(lambda: payment(paid)["confirmations"], "a block", timeout=200, step=1)
 
         self.assertEqual(len(processes_naming(self.root)), 8)
         run.send_signal(signal.SIGINT)
