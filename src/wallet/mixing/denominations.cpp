@@ -48,12 +48,6 @@ const char* const MESSAGES[] = {
     "Transaction created successfully.",
     "Your entries added successfully.",
 };
-
-bool HoldsCoins(const CTxOut& out)
-{
-    const auto code = GetPayloadClass(out);
-    return !code || IsAppClass(*code) || *code == PAYLOAD_COIN_REMARK;
-}
 }  // namespace
 
 bool CMixwell::IsStandardDenomination(CAmount amount)
@@ -114,7 +108,7 @@ std::optional<CAmount> CMixwell::GetCoinValue(const COutPoint& outpoint)
     CCoins coins;
     if (!GetUTXOCoins(outpoint, coins)) return std::nullopt;
     const CTxOut& out = coins.vout[outpoint.n];
-    return HoldsCoins(out) ? out.nValue : 0;
+    return BringsCoins(out) ? out.nValue : 0;
 }
 
 bool CMixwell::IsCollateralValid(const CTransaction& txCollateral)

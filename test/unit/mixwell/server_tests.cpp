@@ -125,6 +125,17 @@ protected:
     Participant& outsider = users[3];
 };
 
+// Anybody can pay a wallet such a coin, and the wallet takes it for a plain one.
+TEST_F(ServerTest, ACoinWithABareHeaderCountsAsInTheChain)
+{
+    CTxOut coin(MIXING_MAX_COLLATERAL, chain.script);
+    coin.vReserve.resize(PAYLOAD_HEADER_BYTES);
+    const CTransaction paid = Payment({coin});
+    chain.Mine(1, {paid});
+    users[0].entry.txCollateral = chain.Spend(paid, MIXING_COLLATERAL, 0);
+    EXPECT_EQ(AskForSeat(users[0]), POOL_MSG_NO_ERROR);
+}
+
 TEST_F(ServerTest, ASessionEndsInThePoolAndAtThePeers)
 {
     EnterAll();
