@@ -25,6 +25,7 @@
 #include <QTableView>
 #include <QTemporaryDir>
 
+#include <QTextDocument>
 #include <future>
 
 namespace
