@@ -71,6 +71,7 @@ class WalletTest(framework.NodeTest):
 
     def test_every_command(self):
         node = self.rich_node()
+        node.generate(1)  # a second old coin: Quicklock takes no fresh change
         mine = node.getnewaddress("mine")
         txid = node.sendtoaddress(mine, 1)
         raw = node.createrawtransaction([], {mine: 1})
