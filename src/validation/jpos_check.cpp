@@ -9,6 +9,7 @@
 #include "util/log.h"
 #include "util/strencodings.h"
 #include "util/time.h"
+#include "validation/globals.h"
 #include "validation/lookups.h"
 #include "validation/producers.h"
 
@@ -26,6 +27,14 @@ constexpr char TAG[] = "jpos";
 std::string DateText(int64_t seconds)
 {
     return DateTimeStrFormat("%Y-%m-%d %H:%M:%S", seconds);
+}
+
+// Such a block's time has come once, whatever the clock says now.
+bool WasConnectedBefore(const CBlock& block)
+{
+    LOCK(cs_main);
+    const CBlockIndex* index = LookupBlockIndex(block.GetHash());
+    return index && WasConnected(*index);
 }
 
 // The payload of a produced coinbase, in its parts.
@@ -87,7 +96,7 @@ bool CheckJPOSBlock(const CBlock& block, CValidationState& state, int height)
 
     const int64_t now = GetTime();
     const int64_t blockTime = block.nTime;
-    if (blockTime - now > g_nAllowableErrorTime) {
+    if (blockTime - now > g_nAllowableErrorTime && !WasConnectedBefore(block)) {
         LogPrintError(
             "JPOS_Warning CheckJPOSBlock():Block time(block.nTime:%lld,%s) minus local "
             "time(now:%lld,%s) exceeds allowable time error "

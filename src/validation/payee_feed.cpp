@@ -14,16 +14,23 @@ std::map<std::string, CMasternodePayee_IndexValue> gAllPayeeInfoMap;
 std::mutex g_mutexAllPayeeInfo;
 std::atomic<int> g_nLocalStartSavePayeeHeight{0};
 
-static void LoadStartHeight()
+// False when none is stored.
+static bool LoadStartHeight()
 {
     int height = 0;
-    g_nLocalStartSavePayeeHeight =
-        pblocktree->Read_LocalStartSavePayeeHeight_Index(height) ? height : 0;
+    const bool stored = pblocktree->Read_LocalStartSavePayeeHeight_Index(height);
+    g_nLocalStartSavePayeeHeight = stored ? height : 0;
+    return stored;
 }
 
 void LoadPayeeRecords()
 {
-    LoadStartHeight();
+    if (LoadStartHeight()) {
+        LogPrintMessage("JPOS_Message:read local start save payee height(%d) succ\n",
+                        g_nLocalStartSavePayeeHeight.load());
+    } else {
+        LogPrintMessage("JPOS_Warning:init read local start save payee height fail\n");
+    }
     std::map<std::string, CMasternodePayee_IndexValue> payees;
     if (!pblocktree->Read_MasternodePayee_Index(payees)) {
         LogPrintMessage("JPOS_Warning:init read masternode payee fail\n");

@@ -1,9 +1,13 @@
 #include "consensus/chainparams.h"
+#include "consensus/heights.h"
 #include "consensus/validation_state.h"
 #include "storage/coins.h"
 #include "support/chainstate.h"
+#include "support/heights.h"
 #include "support/testchain.h"
+#include "util/time.h"
 #include "util/ui_interface.h"
+#include "validation/accept.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/load.h"
 #include "validation/globals.h"
@@ -90,4 +94,19 @@ TEST_F(VerifyTest, FindsCoinsThatDoNotFit)
     const size_t budget = std::exchange(nCoinCacheUsage, 1);
     EXPECT_TRUE(Verify(4, 4));
     nCoinCacheUsage = budget;
+}
+
+TEST(VerifyProduced, AClockThatWasSetBackIsNoDamage)
+{
+    const ScopedHeights heights(LowHeights());
+    TestChain chain;
+    const CBlockIndex* tip = chain.Mine(g_nStartJPOSHeight + 3);
+    const CBlock next = chain.MakeBlock();
+    SetMockTime(tip->GetBlockTime() - 600);
+    EXPECT_TRUE(CVerifyDB().VerifyDB(Params(), pcoinsTip.get(), 4, 10));
+
+    LOCK(cs_main);
+    CValidationState state;
+    EXPECT_FALSE(AcceptBlock(next, state, Params(), nullptr, true, nullptr, nullptr));
+    EXPECT_EQ(state.GetRejectReason(), "bad-nTime") << "a new block still waits for its time";
 }
