@@ -1,6 +1,7 @@
 #include "chain/chain.h"
 #include "consensus/chainrules.h"
 #include "keys/address.h"
+#include "masternode/rules.h"
 #include "primitives/payload_class.h"
 #include "script/standard.h"
 #include "util/log.h"
@@ -19,7 +20,6 @@
 namespace
 {
 constexpr CAmount SMALLEST_DENOMINATION = CMixwell::vecStandardDenominations.back();
-constexpr CAmount MASTERNODE_COLLATERAL = 1000 * COIN;
 
 // The sum of the wallet's unspent denominations of a transaction for which `counts` is true. An
 // amount that will change as blocks pass is not remembered.
@@ -237,7 +237,7 @@ bool CWallet::SelectCoinsGrouppedByAddresses(std::vector<CompactTallyItem>& vecT
         const CTxOut& out = wtx.vout[i];
         const int height = static_cast<int>(wtx.nCachedHeight);
         return !IsCollateralAmount(out.nValue) &&
-               !(fMasterNode && out.nValue == MASTERNODE_COLLATERAL &&
+               !(fMasterNode && out.nValue == MN_COLLATERAL_AMOUNT &&
                  GetLockedMonthByHeight(height, out, wtx.nVersion) != 0) &&
                out.nValue > SMALLEST_DENOMINATION / 10 &&
                GetOutpointMixwellRounds({wtx.GetHash(), i}) < GetWantedMixwellRounds();

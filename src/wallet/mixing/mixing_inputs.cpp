@@ -1,5 +1,6 @@
 #include "chain/chain.h"
 #include "consensus/chainrules.h"
+#include "masternode/rules.h"
 #include "primitives/payload_class.h"
 #include "script/sighash.h"
 #include "script/sign.h"
@@ -15,11 +16,10 @@
 #include "wallet/wallet.h"
 
 #include <algorithm>
+#include <stdexcept>
 
 namespace
 {
-constexpr CAmount MASTERNODE_COLLATERAL = 1000 * COIN;
-
 COutPoint OutPointOf(const COutput& coin)
 {
     return {coin.tx->GetHash(), static_cast<uint32_t>(coin.i)};
@@ -112,7 +112,7 @@ bool CWallet::SelectCoinsUmbrix(CAmount nValueMin, CAmount nValueMax,
     for (const COutput& coin : vCoins) {
         const CTxOut& out = coin.tx->vout[coin.i];
         if (out.nValue < nValueMin / 10 || IsCollateralAmount(out.nValue)) continue;
-        if (fMasterNode && out.nValue == MASTERNODE_COLLATERAL &&
+        if (fMasterNode && out.nValue == MN_COLLATERAL_AMOUNT &&
             GetLockedMonthByHeight(static_cast<int>(coin.tx->nCachedHeight), out,
                                    coin.tx->nVersion) != 0) {
             continue;
@@ -250,7 +250,14 @@ bool CWallet::GetOutpointAndKeysFromOutput(const COutput& out, COutPoint& outpoi
             "key\n");
         return false;
     }
-    if (!GetKey(*keyID, keyRet)) {
+    bool fKnown = false;
+    try {
+        fKnown = GetKey(*keyID, keyRet);
+    } catch (const std::runtime_error& e) {
+        // A locked HD chain: the masternode's own thread asks again after the wallet was locked.
+        LogPrintError("CWallet::GetOutpointAndKeysFromOutput -- %s", e.what());
+    }
+    if (!fKnown) {
         LogPrintMessage(
             "CWallet::GetOutpointAndKeysFromOutput -- Private key for address is not "
             "known\n");

@@ -3,6 +3,7 @@
 #include "consensus/chainrules.h"
 #include "consensus/sporks.h"
 #include "keys/address.h"
+#include "masternode/rules.h"
 #include "mempool/locktime.h"
 #include "mempool/txmempool.h"
 #include "primitives/payload_class.h"
@@ -26,9 +27,6 @@
 
 namespace
 {
-constexpr CAmount MASTERNODE_COLLATERAL = 1000 * COIN;
-constexpr int MASTERNODE_LOCK_MONTHS = 6;
-
 // Change below this is avoided where another set of coins does without it.
 constexpr CAmount MIN_CHANGE = COIN / 100;
 
@@ -56,8 +54,8 @@ bool IsPackageFull(const uint256& txid)
 
 bool IsMasternodeCollateral(const CTxOut& out, int txHeight, int txVersion)
 {
-    return out.nValue == MASTERNODE_COLLATERAL &&
-           GetLockedMonthByHeight(txHeight, out, txVersion) >= MASTERNODE_LOCK_MONTHS;
+    return out.nValue == MN_COLLATERAL_AMOUNT &&
+           GetLockedMonthByHeight(txHeight, out, txVersion) >= MN_COLLATERAL_MIN_MONTHS;
 }
 
 bool IsOfType(const CTxOut& out, int txHeight, int txVersion, AvailableCoinsType type)

@@ -268,6 +268,7 @@ TEST_F(BuildTest, ALockedWalletSignsNothing)
 TEST_F(BuildTest, ALockedSeedSignsNothing)
 {
     wallet->GenerateNewHDChain();
+    ASSERT_TRUE(wallet->NewKeyPool());  // the keys in stock do not follow from the seed
     mine = NewScript();
     Fund({COIN});
     EXPECT_TRUE(wallet->EncryptWallet("secret"));

@@ -174,6 +174,21 @@ TEST_F(MixingTest, AMasternodeFindsItsCollateralAndKey)
     EXPECT_FALSE(wallet->GetMasternodeOutpointAndKeys(outpoint, pubkey, key, txid, "0"));
 }
 
+TEST_F(MixingTest, ALockedSeedGivesNoCollateralKey)
+{
+    wallet->GenerateNewHDChain();
+    ASSERT_TRUE(wallet->NewKeyPool());  // the keys in stock do not follow from the seed
+    mine = NewScript();
+    Insert({Coins(1000 * COIN, g_nChainHeight + 6 * 86400)});
+    ASSERT_TRUE(wallet->EncryptWallet("secret"));
+    COutPoint outpoint;
+    CPubKey pubkey;
+    CKey key;
+    EXPECT_FALSE(wallet->GetMasternodeOutpointAndKeys(outpoint, pubkey, key));
+    ASSERT_TRUE(wallet->Unlock("secret"));
+    EXPECT_TRUE(wallet->GetMasternodeOutpointAndKeys(outpoint, pubkey, key));
+}
+
 TEST_F(MixingTest, AProposalPaysItsFee)
 {
     Fund({10 * COIN});
