@@ -1,13 +1,10 @@
 // What every part of the masternode code agrees on: the collateral, the times and the port.
 #pragma once
 
-#include "primitives/amount.h"
+#include "consensus/collateral.h"
 
 #include <cstdint>
 #include <limits>
-
-inline constexpr CAmount MN_COLLATERAL_AMOUNT = 1000 * COIN;
-inline constexpr int MN_COLLATERAL_MIN_MONTHS = 6;
 
 // Least distance of two unforced checks of an entry, on the local clock.
 inline constexpr int MN_CHECK_SECONDS = 5;

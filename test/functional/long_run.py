@@ -15,7 +15,7 @@ import framework
 from desktop import KOVA_QT_LOWHEIGHTS
 from framework import RPCError, wait_until
 from governance_test import data_of
-from masternode_network import MasternodeNetwork, Stage
+from masternode_network import PING, MasternodeNetwork, Stage
 
 BLOCKS = int(sys.argv[1]) if len(sys.argv) > 1 else 2000
 SEED = int(sys.argv[2]) if len(sys.argv) > 2 else random.randrange(10**6)
@@ -150,6 +150,18 @@ class LongRun(framework.NodeTest):
             self.start(node)
         del self.away[node]
 
+    def let_the_masternodes_ping(self):
+        """They look at their duties every few real seconds, which is hours of this clock."""
+        running = [collateral.outpoint
+                   for node, collateral in zip(self.net.masternodes, self.net.collaterals)
+                   if node not in self.away]
+
+        def all_seen():
+            seen = self.controller.masternodelist("lastseen")
+            return all(self.net.time - seen[outpoint] <= PING for outpoint in running)
+
+        wait_until(all_seen, "the pings")
+
     def test_long_run(self):
         net = self.net
         for height in range(BLOCKS):
@@ -159,6 +171,8 @@ class LongRun(framework.NodeTest):
                 self.break_something(height)
             self.act()
             net.produce()
+            if height % 60 == 0:
+                self.let_the_masternodes_ping()
             if height == BLOCKS // 2:
                 memory = self.controller.memory()
             if height % 100 == 0:

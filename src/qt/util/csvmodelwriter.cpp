@@ -2,6 +2,7 @@
 
 #include <QAbstractItemModel>
 #include <QFile>
+#include <QRegularExpression>
 #include <QStringList>
 
 namespace
@@ -11,6 +12,13 @@ bool WriteLine(QFile& file, QStringList fields)
     for (QString& field : fields) field = '"' + field.replace('"', "\"\"") + '"';
     const QByteArray line = fields.join(',').toUtf8() + '\n';
     return file.write(line) == line.size();
+}
+
+// The unit behind an asset's amount is its issuer's choice.
+bool IsPlainAmount(const QString& text)
+{
+    static const QRegularExpression amount(R"(\A[-+]?[0-9.\x{2009}]+( \p{L}+)?\z)");
+    return amount.match(text).hasMatch();
 }
 }  // namespace
 
@@ -48,7 +56,7 @@ bool CSVModelWriter::write()
         fields.clear();
         for (const Column& column : columns) {
             const QString text = model->index(row, column.column).data(column.role).toString();
-            fields << (column.guarded ? guardFormula(text) : text);
+            fields << (column.guarded || !IsPlainAmount(text) ? guardFormula(text) : text);
         }
         if (!WriteLine(file, fields)) return false;
     }

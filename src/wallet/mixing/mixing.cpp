@@ -1,7 +1,7 @@
 #include "chain/chain.h"
 #include "consensus/chainrules.h"
+#include "consensus/collateral.h"
 #include "keys/address.h"
-#include "masternode/rules.h"
 #include "primitives/payload_class.h"
 #include "script/standard.h"
 #include "util/log.h"

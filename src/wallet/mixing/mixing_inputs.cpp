@@ -1,6 +1,6 @@
 #include "chain/chain.h"
 #include "consensus/chainrules.h"
-#include "masternode/rules.h"
+#include "consensus/collateral.h"
 #include "primitives/payload_class.h"
 #include "script/sighash.h"
 #include "script/sign.h"

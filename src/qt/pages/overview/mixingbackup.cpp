@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <exception>
+#include <limits>
 
 namespace
 {
@@ -32,7 +33,9 @@ void MixingBackup::makeIfDue(CWallet& wallet, QWidget* status)
     announce(status);
     job.start([&wallet] { return make(wallet); },
               [this](const Result& result) {
-                  keysBackedUp = result.keysLeft;
+                  // A locked wallet was not refilled, and needs another backup once it is.
+                  keysBackedUp =
+                      nWalletBackups > 0 ? result.keysLeft : std::numeric_limits<int64_t>::max();
                   report(result);
                   busy = false;
               });

@@ -156,6 +156,8 @@ TEST(Csv, QuotesEverythingAndGuardsStrangersText)
     QStandardItemModel model;
     model.appendRow({new QStandardItem("=cmd()"), new QStandardItem("-1.5")});
     model.appendRow({new QStandardItem("a\"b,\n金"), new QStandardItem("")});
+    model.appendRow({new QStandardItem("units"), new QStandardItem("-1.0 +cmd|a!A0")});
+    model.appendRow({new QStandardItem("units"), new QStandardItem("-1.0 kg")});
     const auto write = [&model](const QString& name) {
         CSVModelWriter writer(name);
         writer.setModel(&model);
@@ -168,7 +170,8 @@ TEST(Csv, QuotesEverythingAndGuardsStrangersText)
     QFile file(folder.filePath("out.csv"));
     ASSERT_TRUE(write(file.fileName()) && file.open(QFile::ReadOnly));
     EXPECT_EQ(file.readAll().toStdString(),
-              "\"Label\",\"Amount\"\n\"'=cmd()\",\"-1.5\"\n\"a\"\"b,\n金\",\"\"\n");
+              "\"Label\",\"Amount\"\n\"'=cmd()\",\"-1.5\"\n\"a\"\"b,\n金\",\"\"\n"
+              "\"units\",\"'-1.0 +cmd|a!A0\"\n\"units\",\"-1.0 kg\"\n");
     EXPECT_FALSE(write(folder.filePath("missing/out.csv")));
     EXPECT_FALSE(write("/dev/full"));
 }
