@@ -27,9 +27,7 @@ struct Payments {
     {
         UseKeys();
         SelectParams("main");
-        CBlockIndex* tip = InsertBlockIndex(GetRandHash());
-        tip->nHeight = 1000;
-        coins.SetBestBlock(tip->GetBlockHash());
+        coins.SetBestBlock(GetRandHash());
 
         key.MakeNewKey(true);
         CBasicKeyStore keystore;
@@ -67,6 +65,8 @@ Payments& GetPayments()
 void CheckPayments(benchmark::State& state)
 {
     Payments& payments = GetPayments();
+    const uint256 tip = payments.coins.GetBestBlock();
+    InsertBlockIndex(tip)->nHeight = 1000;
     boost::thread_group workers;
     for (int i = 1; i < state.range(0); ++i) workers.create_thread(ThreadScriptCheck);
     for (auto _ : state) {
@@ -86,6 +86,8 @@ void CheckPayments(benchmark::State& state)
     }
     workers.interrupt_all();
     workers.join_all();
+    // The chains of later benchmarks allow no second root.
+    delete mapBlockIndex.extract(tip).mapped();
     state.SetItemsProcessed(state.iterations() * PAYMENTS);
 }
 BENCHMARK(CheckPayments)->Arg(1)->Arg(4)->UseRealTime();

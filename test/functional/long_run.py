@@ -139,6 +139,9 @@ class LongRun(framework.NodeTest):
         ways = ["kill", "stop"] + ["cut_off"] * (node in self.wallets)
         way = self.random.choice(ways)
         self.net.cut_off(node) if way == "cut_off" else getattr(node, way)()
+        if way == "kill":
+            # It is from the last orderly end, and six masternodes are too few to recover old entries.
+            (node.chaindir / "mncache.dat").unlink(missing_ok=True)
         self.away[node] = height + self.random.randrange(1, 30)
         self.done[way] += 1
 
