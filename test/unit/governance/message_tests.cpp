@@ -78,8 +78,8 @@ TEST_F(GovernanceMessage, AKnownVoteCannotBeReplayedToUndoALaterOneOfTheSameSeco
 {
     const uint256 object = StoreTrigger();
     const CGovernanceVote yes = SignedVote(mns[1], object);
-    ASSERT_EQ(Cast(yes) + Cast(SignedVote(mns[1], object, VOTE_SIGNAL_FUNDING, VOTE_OUTCOME_NO)),
-              "");
+    ASSERT_EQ(Cast(yes), "");
+    ASSERT_EQ(Cast(SignedVote(mns[1], object, VOTE_SIGNAL_FUNDING, VOTE_OUTCOME_NO)), "");
     peer->Send("inv", std::vector{CInv(MSG_GOVERNANCE_OBJECT, yes.GetHash())});
     peer->Send("govobjvote", yes);
     peer->Sync();

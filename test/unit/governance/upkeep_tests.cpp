@@ -93,7 +93,8 @@ TEST_F(GovernanceUpkeep, OfTheWatchdogsOfAnHourTheHighestHashStays)
     std::ranges::sort(ranked, std::less(),
                       [](const auto& w) { return UintToArith256(w.GetHash()); });
     EXPECT_EQ(Add(watchdog(0, 7201)), "CreationTime is out of bounds");
-    EXPECT_EQ(Add(ranked[1]) + Add(ranked[2]), "");
+    EXPECT_EQ(Add(ranked[1]), "");
+    EXPECT_EQ(Add(ranked[2]), "");
     EXPECT_TRUE(Stored(ranked[1].GetHash()).IsSetExpired());
     EXPECT_EQ(Add(ranked[0]), "Watchdog not better than current");
     {
