@@ -43,7 +43,7 @@ class LongRun(framework.NodeTest):
         net = self.net = MasternodeNetwork(self, delay=630)
         self.wallets = [net.add_node(*WALLET, start=False) for _ in range(3)]
         self.controller = net.bring_to(Stage.FUNDED).controller
-        self.controller.generate(1)
+        net.let_the_controller_pay()
         self.asset = self.controller.issueasset("LEAF", "Leaf", "Grows", "piece", 10**6, 10**6, 4,
                                                 True, True, 10000, 3, "first")["assetId"]
         self.controller.generate(DAY + 54)

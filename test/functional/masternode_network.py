@@ -192,6 +192,12 @@ class MasternodeNetwork:
             self.wait_for_tip()
         return hashes
 
+    def let_the_controller_pay(self):
+        """At FUNDED, where it has no peer to tell it that its chain is complete."""
+        self.controller.generate(1)
+        while not self.controller.mnsync("status")["IsBlockchainSynced"]:
+            self.controller.mnsync("next")
+
     def produce(self, count=1):
         """Moves the clock to the next slot that gives a block and waits for it. Gives the hashes.
 

@@ -128,7 +128,7 @@ class ProductionTest(framework.NodeTest):
     def test_payment_and_candy(self):
         net = MasternodeNetwork(self, delay=630).bring_to(Stage.FUNDED)
         controller = net.controller
-        controller.generate(1)
+        net.let_the_controller_pay()
         asset = controller.issueasset("LEAF", "Leaf", "Grows", "piece", 10000, 5000, 4, True, True,
                                       1000, 1, "first")["assetId"]
         controller.generate(DAY + 54)
