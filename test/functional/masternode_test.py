@@ -158,7 +158,7 @@ class MasternodeTest(framework.NodeTest):
                      f"-externalip=240.0.0.1:{node.port}")
         self.assertEqual(node.masternode("start"),
                          "Masternode input must have at least 1 confirmations")
-        net.mine()
+        net.mine(seconds=60)  # past the time of the blocks, which an announcement may not precede
         self.wait_for_start([node])
         status = node.masternode("status")
         self.assertEqual(status["payee"], address)
