@@ -163,7 +163,8 @@ class LongRun(framework.NodeTest):
             seen = self.controller.masternodelist("lastseen")
             return all(self.net.time - seen[outpoint] <= PING for outpoint in running)
 
-        wait_until(all_seen, "the pings")
+        # One that pinged while it was catching up is refused, and waits ten minutes for the next.
+        settle(all_seen, 7)
 
     def test_long_run(self):
         net = self.net
