@@ -65,7 +65,7 @@ class LongRun(framework.NodeTest):
     def start(self, node, *args):
         def answers():
             self.assertIsNone(node.process.poll(), node.stderr())
-            with contextlib.suppress(OSError, RPCError):
+            with contextlib.suppress(OSError, ValueError, RPCError):
                 return node.getblockcount()
 
         node.launch(*args)

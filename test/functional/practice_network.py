@@ -81,7 +81,7 @@ def open_window(net, user):
 
     def synchronised():
         assert user.process.poll() is None, f"the window ended: {user.stderr()}"
-        with contextlib.suppress(OSError, framework.RPCError):
+        with contextlib.suppress(OSError, ValueError, framework.RPCError):
             return user.mnsync("status")["IsSynced"]
 
     wait_until(synchronised, "the window")
