@@ -12,6 +12,7 @@ import json
 import os
 import pathlib
 import random
+import re
 import shutil
 import signal
 import socket
@@ -28,6 +29,14 @@ KOVAD_LOWHEIGHTS = os.environ.get("KOVAD_LOWHEIGHTS", str(BUILD / "bin/kovad-low
 
 TIMEOUT = 60  # seconds, for whatever a healthy node does at once on a busy machine
 IDLE = 10  # seconds after which a connection is not used again
+SANITIZED = "LSAN_OPTIONS" in os.environ or "TSAN_OPTIONS" in os.environ
+
+
+def assert_no_reports(outputs):
+    """Fails when a sanitizer has written to one of the files."""
+    for output in outputs:
+        text = output.read_text(errors="replace")
+        assert not re.search("Sanitizer:|: runtime error: ", text), f"{output.name}: {text}"
 
 
 def wait_until(condition, what, timeout=TIMEOUT, step=0.05):
@@ -81,6 +90,8 @@ class Node:
     def launch(self, *args):
         """Starts the program without waiting until it is ready."""
         assert self.process is None or self.process.poll() is not None, "it runs already"
+        if self.process:
+            assert_no_reports([self.output])
         with open(self.output, "w") as output:
             self.process = subprocess.Popen([*self.args, *args], stdout=output, stderr=output,
                                             env={**os.environ, **self.env})
@@ -195,13 +206,22 @@ class NodeTest(unittest.TestCase, Host):
         result = self._outcome.result
         failed = any(getattr(test, "test_case", test) is self
                      for test, _ in result.errors + result.failures)
+        running = [node for node in self.nodes if node.process and node.process.poll() is None]
+        # Leaks show only at an orderly end.
+        if SANITIZED and not failed:
+            for node in running:
+                node.process.terminate()
+            with contextlib.suppress(subprocess.TimeoutExpired):
+                for node in running:
+                    node.wait()
         for node in self.nodes:
-            if node.process and node.process.poll() is None:
+            if node in running:
                 node.kill()
             if failed:
                 print(f"--- {node.datadir.name}\n{node.log()[-5000:]}", file=sys.stderr)
         if failed and os.environ.get("KOVA_KEEP"):
             shutil.copytree(self.root, os.environ["KOVA_KEEP"], dirs_exist_ok=True)
+        assert_no_reports(self.root.glob("*.output"))
 
     def assertRPCError(self, code, text, method, *params):
         with self.assertRaises(RPCError) as caught:

@@ -132,7 +132,8 @@ class PeersTest(framework.NodeTest):
             with p2p.Peer(node, handshake=False) as peer:
                 peer.write(greeting[:length])
         wait_until(lambda: len(node.getpeerinfo()) == 1, "the end of the other connections")
-        self.assertLess(node.memory(), 500)
+        # A sanitizer holds freed memory back and shadows the rest.
+        self.assertLess(node.memory(), 2000 if framework.SANITIZED else 500)
 
     def test_free_headers(self):
         """Headers of produced blocks cost nothing to invent, so the node keeps only a few."""

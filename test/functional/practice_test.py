@@ -37,6 +37,7 @@ class PracticeTest(framework.NodeTest):
         wait_until(lambda: payment(paid)["confirmations"], "a block", timeout=200, step=1)
 
         self.assertEqual(len(processes_naming(self.root)), 8)
+        framework.assert_no_reports(self.root.glob("*/*.output"))
         run.send_signal(signal.SIGINT)
         self.assertEqual(run.wait(framework.TIMEOUT), 0)
         self.assertEqual(processes_naming(self.root), [])

@@ -14,10 +14,12 @@ os.environ["KOVA_TEST_MINED"] = "1"
 
 class HelpTest(framework.NodeTest):
     def test_help_and_version_need_no_display(self):
+        env = {name: value for name, value in os.environ.items() if name.endswith("SAN_OPTIONS")}
+        env.update(HOME=str(self.root), LC_ALL="C.UTF-8")
         for options, text in ((["-help"], "UI Options:\n\n  -choosedatadir\n"),
                               (["-help", "-version"], "(64-bit)\nCopyright (C)")):
-            result = subprocess.run([KOVA_QT, *options], capture_output=True, text=True, check=True,
-                                    env={"HOME": str(self.root), "LC_ALL": "C.UTF-8"})
+            result = subprocess.run([KOVA_QT, *options], stdout=subprocess.PIPE, text=True,
+                                    check=True, env=env)
             self.assertIn(text, result.stdout)
         self.assertFalse((self.root / ".kova").exists())
 

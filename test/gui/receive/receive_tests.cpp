@@ -67,6 +67,7 @@ protected:
     void openWithSecondStart(const QString& link)
     {
         QProcess second;
+        second.setProcessChannelMode(QProcess::ForwardedErrorChannel);
         second.start(KOVA_QT_LOWHEIGHTS, {"-regtest", "-datadir=" + path("data"), link});
         ASSERT_TRUE(waitUntil([&] { return second.state() == QProcess::NotRunning; }));
         EXPECT_EQ(second.exitStatus(), QProcess::NormalExit);

@@ -46,6 +46,7 @@ TEST_F(Sync, GoesThroughItsPhasesWithAPeer)
     QDir().mkdir(path("peer"));
     qputenv("KOVA_TEST_MINED", "1");
     QProcess peer;
+    peer.setProcessChannelMode(QProcess::ForwardedErrorChannel);
     peer.start(qApp->applicationDirPath() + "/../../bin/kovad-lowheights",
                {"-regtest", "-datadir=" + path("peer"), "-server=0", "-keypool=5", "-gen",
                 "-connect=" + QString::fromStdString(address)});
