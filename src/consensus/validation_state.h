@@ -8,9 +8,7 @@ inline constexpr unsigned int REJECT_INVALID = 0x10;
 inline constexpr unsigned int REJECT_OBSOLETE = 0x11;
 inline constexpr unsigned int REJECT_DUPLICATE = 0x12;
 inline constexpr unsigned int REJECT_NONSTANDARD = 0x40;
-inline constexpr unsigned int REJECT_DUST = 0x41;
 inline constexpr unsigned int REJECT_INSUFFICIENTFEE = 0x42;
-inline constexpr unsigned int REJECT_CHECKPOINT = 0x43;
 inline constexpr unsigned int REJECT_INTERNAL = 0x100;
 inline constexpr unsigned int REJECT_INTERNAL_HIGHFEE = 0x100;
 inline constexpr unsigned int REJECT_INTERNAL_KNOWN = 0x101;
@@ -38,7 +36,6 @@ public:
 
     // Set when damaged data could have caused the failure; the block is then not marked as failed.
     bool MayBeCorrupted() const { return fMayBeCorrupted; }
-    void SetMayBeCorrupted() { fMayBeCorrupted = true; }
 
     // Set when the rule that failed counts from the tip's height: a peer that is a block ahead or
     // behind may honestly judge otherwise.

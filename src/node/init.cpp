@@ -45,9 +45,8 @@ static constexpr bool (*STEPS[])(StartUp&) = {
 };
 // clang-format on
 
-bool AppInit2(boost::thread_group& threadGroup, CScheduler& scheduler, bool fHaveGUIIn)
+bool AppInit2(boost::thread_group& threadGroup, CScheduler& scheduler)
 {
-    fHaveGUI = fHaveGUIIn;
     StartUp start{threadGroup, scheduler};
     for (const auto step : STEPS) {
         if (!step(start)) return false;

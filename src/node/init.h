@@ -11,7 +11,7 @@ class CScheduler;
 // Brings the node up. False when it cannot run, which the user was told, or when its end was
 // requested meanwhile. Called once, when the options are read and the network is selected, with
 // handlers for message boxes and questions connected. The threads of the node join the group.
-bool AppInit2(boost::thread_group& threadGroup, CScheduler& scheduler, bool fHaveGUI);
+bool AppInit2(boost::thread_group& threadGroup, CScheduler& scheduler);
 
 // Wakes every wait so that the node's threads can be joined, and returns at once. Any thread may
 // call.

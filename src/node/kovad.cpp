@@ -108,7 +108,7 @@ bool Run(int parent)
     CScheduler scheduler;
     bool started = false;
     try {
-        started = AppInit2(threadGroup, scheduler, false);
+        started = AppInit2(threadGroup, scheduler);
     } catch (const std::exception& e) {
         PrintExceptionContinue(&e, "AppInit");
     } catch (...) {

@@ -74,11 +74,3 @@ bool IsLockedTxOut(const uint256& txid, const CTxOut& out)
     const int height = GetTxHeight(txid, nullptr, &version);
     return IsLockedTxOutByHeight(height, out, version);
 }
-
-int GetLockedMonth(const uint256& txid, const CTxOut& out)
-{
-    if (out.nUnlockedHeight <= 0) return 0;
-    int version = 0;
-    const int height = GetTxHeight(txid, nullptr, &version);
-    return GetLockedMonthByHeight(height, out, version);
-}

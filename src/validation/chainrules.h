@@ -19,4 +19,3 @@ bool CheckCriticalBlock(const CBlockHeader& header);
 // when the transaction was found in a block.
 int GetTxHeight(const uint256& txid, uint256* blockHash = nullptr, int* txVersion = nullptr);
 bool IsLockedTxOut(const uint256& txid, const CTxOut& out);
-int GetLockedMonth(const uint256& txid, const CTxOut& out);

@@ -26,7 +26,6 @@ bool fRequireStandard = true;
 unsigned int nBytesPerSigOp = 20;
 bool fEnableReplacement = false;
 bool fAlerts = true;
-bool fHaveGUI = false;
 bool fPruneMode = false;
 uint64_t nPruneTarget = 0;
 bool fHavePruned = false;

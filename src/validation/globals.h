@@ -72,7 +72,6 @@ extern bool fRequireStandard;
 extern unsigned int nBytesPerSigOp;
 extern bool fEnableReplacement;
 extern bool fAlerts;
-extern bool fHaveGUI;
 extern bool fPruneMode;
 extern uint64_t nPruneTarget;
 // Block files were deleted at some time in this data directory.

@@ -20,7 +20,7 @@ QuenaryCore::~QuenaryCore() = default;
 void QuenaryCore::initialize()
 try {
     qDebug() << __func__ << ": Running AppInit2 in thread";
-    Q_EMIT initializeResult(AppInit2(threads->group, threads->scheduler, true));
+    Q_EMIT initializeResult(AppInit2(threads->group, threads->scheduler));
 } catch (...) {
     Q_EMIT runawayException(LogRunawayException());
 }

@@ -126,6 +126,4 @@ void restoreWindowGeometry(const QString& name, const QSize& defaultSize, QWidge
 QString getThemeName();
 // The theme's icon of that name: ":/icons/light/NAME".
 QIcon themeIcon(const QString& name);
-// Empty when the theme has none.
-QString loadStyleSheet();
 }  // namespace GUIUtil

@@ -1,6 +1,5 @@
 #include "qt/util/guiutil.h"
 
-#include <QFile>
 #include <QGuiApplication>
 #include <QIcon>
 #include <QScreen>
@@ -58,13 +57,5 @@ QString getThemeName()
 QIcon themeIcon(const QString& name)
 {
     return QIcon(":/icons/" + getThemeName() + "/" + name);
-}
-
-QString loadStyleSheet()
-{
-    const QString theme = getThemeName();
-    QSettings().setValue("theme", theme);
-    QFile file(":/css/" + theme);
-    return file.open(QFile::ReadOnly) ? QString::fromLatin1(file.readAll()) : QString();
 }
 }  // namespace GUIUtil

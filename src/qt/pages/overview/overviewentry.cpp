@@ -49,15 +49,14 @@ QLabel* AddAmount(QGridLayout* grid, int row, const QString& name, const QString
 }
 }  // namespace
 
-OverViewEntry::OverViewEntry(const AssetBalance& balance, QWidget* parent)
-    : QWidget(parent), assetName(balance.assetName)
+OverViewEntry::OverViewEntry(const AssetBalance& balance, QWidget* parent) : QWidget(parent)
 {
     setObjectName("OverViewEntry");
 
     auto* columns = new QHBoxLayout;
     columns->setContentsMargins(14, 0, 16, 0);
     columns->setSpacing(0);
-    columns->addLayout(createName(), 7);
+    columns->addLayout(createName(balance.assetName), 7);
     columns->addLayout(createTotal(), 6);
     columns->addStretch(2);
     columns->addLayout(createParts(), 7);
@@ -74,7 +73,7 @@ OverViewEntry::OverViewEntry(const AssetBalance& balance, QWidget* parent)
     setAssetsInfo(balance);
 }
 
-QLayout* OverViewEntry::createName()
+QLayout* OverViewEntry::createName(const QString& assetName)
 {
     iconLabel = named<QLabel>("iconLabel");
     iconLabel->setFixedSize(LOGO_SIZE, LOGO_SIZE);

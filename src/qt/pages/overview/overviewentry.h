@@ -16,7 +16,6 @@ class OverViewEntry : public QWidget
 public:
     explicit OverViewEntry(const AssetBalance& balance, QWidget* parent = nullptr);
 
-    const QString& getAssetName() const { return assetName; }
     void setAssetsInfo(const AssetBalance& balance);
 
     // Replaces the theme's icon by the image at an http or https address; other addresses are
@@ -24,12 +23,11 @@ public:
     void fetchLogo(const QString& address, const QNetworkProxy& proxy);
 
 private:
-    QLayout* createName();
+    QLayout* createName(const QString& assetName);
     QLayout* createTotal();
     QLayout* createParts();
     void replyFinished(QNetworkReply* reply);
 
-    const QString assetName;
     QLabel* iconLabel;
     QLabel* total;
     QLabel* available;

@@ -112,7 +112,7 @@ TEST(GuiUtil, OldSettingsAreForgottenOnce)
     GUIUtil::migrateQtSettings();
     EXPECT_EQ(GUIUtil::getThemeName(), "light");
     EXPECT_FALSE(settings.contains("theme"));
-    EXPECT_TRUE(GUIUtil::loadStyleSheet().contains("QPushButton"));
+    settings.setValue("theme", "light");
     GUIUtil::migrateQtSettings();
     EXPECT_EQ(settings.value("theme").toString(), "light");
 }
