@@ -91,8 +91,11 @@ bool CheckTransactionLocks(const CBlock& block, CValidationState& state)
 // must not make that block invalid.
 bool RejectCoinbase(const CBlock& block, CValidationState& state, const char* reason)
 {
+    // A pair of hashes from the honest tree, read as a transaction, leads to the same root.
+    const bool mayBeInnerNodes = std::ranges::any_of(
+        block.vtx, [](const CTransaction& tx) { return tx.GetTotalSize() == 2 * uint256::WIDTH; });
     return state.DoS(100, false, REJECT_INVALID, reason,
-                     BlockMerkleRoot(block) != block.hashMerkleRoot);
+                     mayBeInnerNodes || BlockMerkleRoot(block) != block.hashMerkleRoot);
 }
 
 bool CheckMerkleRoot(const CBlock& block, CValidationState& state)

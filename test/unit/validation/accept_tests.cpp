@@ -4,6 +4,8 @@
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "consensus/validation_state.h"
+#include "primitives/merkle.h"
+#include "serialize/streams.h"
 #include "storage/coins.h"
 #include "support/heights.h"
 #include "support/testchain.h"
@@ -149,6 +151,27 @@ TEST_F(AcceptTest, ADamagedCopyDoesNotSpoilTheBlock)
     EXPECT_EQ(chain.RejectReason(), "bad-cb-multiple");
     EXPECT_FALSE(chain.Submit(invalid));
     EXPECT_EQ(chain.RejectReason(), "duplicate");
+}
+
+TEST_F(AcceptTest, TheInnerNodesOfItsTreeDoNotSpoilABlock)
+{
+    // Whoever makes a block can search for two ids that read as one transaction.
+    CMutableTransaction pair;
+    pair.nVersion = 1;
+    pair.vin.emplace_back(GetRandHash(), 0);
+    pair.vout.emplace_back(COIN, CScript() << OP_1 << OP_1 << OP_1 << OP_1);
+    CDataStream bytes(SER_NETWORK, PROTOCOL_VERSION);
+    bytes << pair;
+    std::vector<uint256> ids(2);
+    bytes >> ids[0] >> ids[1];
+
+    CBlock copy = chain.MakeBlock({}, chain.Mine());
+    copy.vtx = {pair};
+    TestChain::Solve(copy);
+    ASSERT_EQ(copy.hashMerkleRoot, ComputeMerkleRoot(ids));
+    EXPECT_FALSE(chain.Submit(copy));
+    EXPECT_EQ(chain.RejectReason(), "bad-cb-missing");
+    EXPECT_EQ(AcceptHeader(copy), "");
 }
 
 TEST_F(AcceptTest, BlocksThatNobodyAskedForMustBeWorthIt)
