@@ -251,8 +251,9 @@ void StopNetwork()
     MapPort(false);
     if (!g_connman) return;
     UnregisterValidationInterface(peerLogic.get());
-    peerLogic.reset();
+    // Joins the message thread, which may still be inside the listener.
     g_connman.reset();
+    peerLogic.reset();
     UnregisterNodeSignals(GetNodeSignals());
 }
 

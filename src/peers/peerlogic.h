@@ -12,7 +12,7 @@ void RegisterNodeSignals(CNodeSignals& signals);
 void UnregisterNodeSignals(CNodeSignals& signals);
 
 // Announces new tips to the peers and tells them what was wrong with their blocks. There is one,
-// which start-up registers with validation; the connection manager outlives it.
+// which start-up registers with validation; it outlives the connection manager's threads.
 class PeerLogicValidation final : public CValidationInterface
 {
 public:
