@@ -18,6 +18,7 @@
 
 #include <boost/thread/thread.hpp>
 
+#include <atomic>
 #include <cerrno>
 #include <cstdlib>
 #include <cstring>
@@ -49,9 +50,13 @@ void Show(const std::string& message, unsigned int style)
     if (!(style & CClientUIInterface::STYLE_SECURE)) LogPrintMessage("%s\n", message);
 }
 
+// An error ended the node, or kept it from storing its state at the end.
+std::atomic<bool> failed{false};
+
 // There is nobody to ask: every answer is no.
 bool AnswerMessageBox(const std::string& message, const std::string&, unsigned int style)
 {
+    if ((style & CClientUIInterface::ICON_ERROR) && ShutdownRequested()) failed = true;
     Show(message, style);
     return false;
 }
@@ -121,7 +126,7 @@ bool Run(int parent)
     Interrupt(threadGroup);
     threadGroup.join_all();
     Shutdown();
-    return started;
+    return started && !failed;
 }
 }  // namespace
 

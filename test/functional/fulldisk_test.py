@@ -1,4 +1,4 @@
-"""A full disk ends the node, and the next start goes on from a whole state."""
+"""A full disk ends the node as a failure, and the next start goes on from a whole state."""
 import contextlib
 import http.client
 import random
@@ -39,7 +39,7 @@ class FullDiskTest(framework.NodeTest):
                 return victim.process.poll() is not None
 
             framework.wait_until(ended, "the end of the node")
-            self.assertEqual(victim.wait(), 0, victim.stderr())
+            self.assertEqual(victim.wait(), 1, victim.stderr())
 
         victim.start()
         framework.wait_until(synced, "the chain")

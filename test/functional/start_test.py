@@ -103,7 +103,8 @@ class StartTest(framework.NodeTest):
             while file.write(bytes(4096)):
                 pass
         node.generate(1)
-        node.stop()
+        node.process.terminate()
+        self.assertEqual(node.wait(), 1)  # the chain could not be stored
         self.refuse(node, "Error: Disk space is low!")
         filler.unlink()
         node.start()
