@@ -66,9 +66,9 @@ void HelpText::AddGeneral()
     Group(_("Options:"));
     Add("-?", _("Print this help"));
     Add("-version", _("Print the version and exit"));
-    Add("-alerts", _("Receive and show network alerts (default: %u)"), 1);
-    Add("-alertnotify=<cmd>", _("Run this command when a relevant alert arrives or a very long "
-                                "fork is seen (%%s in cmd is replaced by message)"));
+    Add("-alerts", _("Receive and display P2P network alerts (default: %u)"), 1);
+    Add("-alertnotify=<cmd>", _("Execute command when a relevant alert is received or we see a "
+                                "really long fork (%%s in cmd is replaced by message)"));
     Add("-blocknotify=<cmd>",
         _("Run this command when the best block changes (%%s in cmd is replaced by block hash)"));
     AddDebug("-blocksonly", _("Blocks-only mode (default: %u)"), 0);
@@ -116,8 +116,7 @@ void HelpText::AddConnection()
 {
     Group(_("Connection options:"));
     Add("-addnode=<ip>", _("Add a node to connect to and keep the connection open"));
-    Add("-banscore=<n>", _("Misbehaviour score at which a peer is disconnected (default: %u)"),
-        100);
+    Add("-banscore=<n>", _("Threshold for disconnecting misbehaving peers (default: %u)"), 100);
     Add("-bantime=<n>",
         _("Seconds during which a misbehaving peer may not reconnect (default: %u)"), 86400);
     Add("-bind=<addr>",
@@ -263,8 +262,8 @@ void HelpText::AddDebugging()
              _("Number of recent blocks verified at start-up (default: %u, 0 = all)"), 288);
     AddDebug("-checklevel=<n>", _("Thoroughness of that verification (0-4, default: %u)"), 3);
     AddDebug("-checkblockindex",
-             "Check the consistency of the block index structures now and then. Also sets "
-             "-checkmempool (default: %u)",
+             "Do a full consistency check for mapBlockIndex, setBlockIndexCandidates, chainActive "
+             "and mapBlocksUnlinked occasionally. Also sets -checkmempool (default: %u)",
              MainParams().IndexChecksDefault());
     AddDebug("-checkmempool=<n>",
              "Run the checks of the memory pool every n transactions (default: %u)",
@@ -317,7 +316,7 @@ void HelpText::AddDebugging()
              "Limit free transactions to <n>*1000 bytes per minute (default: %u)", 15);
     AddDebug("-relaypriority",
              "Require high priority for relaying free or low-fee transactions (default: %u)", 1);
-    AddDebug("-maxsigcachesize=<n>", "Signature cache size in MiB (default: %u)", 40);
+    AddDebug("-maxsigcachesize=<n>", "Limit size of signature cache to <n> MiB (default: %u)", 40);
     Add("-minrelaytxfee=<amt>",
         _("Fee rates (in %s/KB) below this count as zero fee for relaying, mining and transaction "
           "creation (default: %s)"),

@@ -5795,11 +5795,11 @@ Do you want to replace it?</source>
         <translation>显示版本并退出</translation>
     </message>
     <message>
-        <source>Receive and show network alerts (default: %u)</source>
+        <source>Receive and display P2P network alerts (default: %u)</source>
         <translation>接收并显示网络警报 (默认：%u)</translation>
     </message>
     <message>
-        <source>Run this command when a relevant alert arrives or a very long fork is seen (%%s in cmd is replaced by message)</source>
+        <source>Execute command when a relevant alert is received or we see a really long fork (%%s in cmd is replaced by message)</source>
         <translation>收到相关警报或发现很长的分叉时运行此命令 (命令中的 %%s 会被替换为消息)</translation>
     </message>
     <message>
@@ -5895,7 +5895,7 @@ Do you want to replace it?</source>
         <translation>添加要连接的节点并保持连接</translation>
     </message>
     <message>
-        <source>Misbehaviour score at which a peer is disconnected (default: %u)</source>
+        <source>Threshold for disconnecting misbehaving peers (default: %u)</source>
         <translation>断开节点连接的违规分数 (默认：%u)</translation>
     </message>
     <message>

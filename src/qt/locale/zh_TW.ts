@@ -5795,11 +5795,11 @@ Do you want to replace it?</source>
         <translation>顯示版本並退出</translation>
     </message>
     <message>
-        <source>Receive and show network alerts (default: %u)</source>
+        <source>Receive and display P2P network alerts (default: %u)</source>
         <translation>接收並顯示網路警報 (預設：%u)</translation>
     </message>
     <message>
-        <source>Run this command when a relevant alert arrives or a very long fork is seen (%%s in cmd is replaced by message)</source>
+        <source>Execute command when a relevant alert is received or we see a really long fork (%%s in cmd is replaced by message)</source>
         <translation>收到相關警報或發現很長的分叉時執行此命令 (命令中的 %%s 會被替換為訊息)</translation>
     </message>
     <message>
@@ -5895,7 +5895,7 @@ Do you want to replace it?</source>
         <translation>新增要連線的節點並保持連線</translation>
     </message>
     <message>
-        <source>Misbehaviour score at which a peer is disconnected (default: %u)</source>
+        <source>Threshold for disconnecting misbehaving peers (default: %u)</source>
         <translation>斷開節點連線的違規分數 (預設：%u)</translation>
     </message>
     <message>

@@ -201,8 +201,8 @@ static UniValue resetcandyheight(const UniValue& params, bool fHelp)
     if (fHelp || !params.empty()) {
         throw std::runtime_error(
             "resetcandyheight\n"
-            "\nRestores the address information of the latest candy from the copy that the program "
-            "carries.\n"
+            "\nRestore address information of latest candy.\n"
+            "It comes from the copy that the program carries.\n"
             "\nResult:\n"
             "true    (boolean) It was restored\n"
             "\nExamples:\n" +
