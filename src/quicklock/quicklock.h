@@ -166,6 +166,9 @@ private:
 
     std::map<COutPoint, std::set<uint256>> mapOutpointVoteTxs;
     std::map<COutPoint, uint256> mapLockedOutpointTxs;
+    // The transaction to which this node's masternode gave a coin, until the coin is spent. It
+    // outlives the candidate: peers may hold the vote longer, and ban who votes for a rival.
+    std::map<COutPoint, uint256> mapOwnVotes;
     // Locked, and nobody has been told yet.
     std::vector<CTransaction> vecCompletedLocks;
 };

@@ -237,13 +237,6 @@ bool COutPointLock::AddVote(const CTxLockVote& vote)
     return mapMasternodeVotes.try_emplace(vote.outpointMasternode, vote).second;
 }
 
-std::vector<CTxLockVote> COutPointLock::GetVotes() const
-{
-    std::vector<CTxLockVote> votes;
-    for (const auto& [masternode, vote] : mapMasternodeVotes) votes.push_back(vote);
-    return votes;
-}
-
 bool COutPointLock::HasMasternodeVoted(const COutPoint& masternode) const
 {
     return mapMasternodeVotes.contains(masternode);

@@ -103,7 +103,6 @@ public:
 
     // False when that masternode has voted; its first vote stays.
     bool AddVote(const CTxLockVote& vote);
-    std::vector<CTxLockVote> GetVotes() const;
     bool HasMasternodeVoted(const COutPoint& masternode) const;
     int CountVotes() const;
     bool IsReady() const { return CountVotes() >= QUICKLOCK_VOTES_REQUIRED; }

@@ -9,6 +9,7 @@
 #include "util/process.h"
 #include "util/time.h"
 #include "validation/globals.h"
+#include "validation/lookups.h"
 
 namespace
 {
@@ -81,6 +82,7 @@ void CQuicklock::RemoveWhatIsOver()
     LOCK2(cs_main, cs_quicklock);
     RemoveOldCandidates();
     RemoveOldVotes();
+    std::erase_if(mapOwnVotes, [](const auto& own) { return GetUTXOHeight(own.first) < 0; });
 
     std::vector<uint256> stranded;
     for (const auto* requests : {&mapAcceptedLockRequests, &mapRejectedLockRequests}) {
@@ -204,5 +206,6 @@ void CQuicklock::Clear()
     mapMasternodeOrphanVoteExpiry.clear();
     mapOutpointVoteTxs.clear();
     mapLockedOutpointTxs.clear();
+    mapOwnVotes.clear();
     vecCompletedLocks.clear();
 }

@@ -203,7 +203,9 @@ bool CQuicklock::MayVoteOn(const uint256& txid, const COutPoint& outpoint, int n
     }
     LogPrintCategory("quicklock", "CQuicklock::Vote -- In the top %d (%d)\n", QUICKLOCK_VOTERS,
                      nRank);
-    if (GetVotedTransactions(outpoint, self).empty()) return true;
+    const auto own = mapOwnVotes.find(outpoint);
+    const bool fGivenToRival = own != mapOwnVotes.end() && own->second != txid;
+    if (!fGivenToRival && GetVotedTransactions(outpoint, self).empty()) return true;
     LogPrintMessage(
         "CQuicklock::Vote -- WARNING: We already voted for this outpoint, skipping: txHash=%s, "
         "outpoint=%s\n",
@@ -223,6 +225,7 @@ bool CQuicklock::CastVote(CTxLockCandidate& candidate, CTxLockVote vote, CConnma
         return false;
     }
     if (!candidate.mapOutPointLocks.at(vote.outpoint).AddVote(vote)) return true;
+    mapOwnVotes.emplace(vote.outpoint, vote.txHash);
     LogOwnVote("Vote created successfully, relaying", vote);
     std::set<uint256>& voted = mapOutpointVoteTxs[vote.outpoint];
     voted.insert(vote.txHash);

@@ -232,6 +232,28 @@ TEST_F(QuicklockTest, AMasternodeVotesOnceForWhatItsPoolHolds)
     EXPECT_EQ(Signatures(Request({2}, 1)), 0);
 }
 
+TEST_F(QuicklockTest, AMasternodeStandsByItsVoteWhenTheRequestHasGone)
+{
+    masternodes->RunAs(Voter(10), node.connman);
+    const CTxLockRequest first = Request({0}), rival = Request({0, 1});
+    const auto loseRequests = [] {
+        EmptyPool();
+        CleanUpAfter(61);
+        EXPECT_EQ(quicklock.ToString(), Holding(0, 0));
+    };
+    SendRequest(first);
+    ASSERT_THAT(Announced(MSG_TXLOCK_VOTE), SizeIs(1));
+    loseRequests();
+
+    // A peer whose clean-up comes a little later would ban it for a second vote on the coin.
+    SendRequest(rival);
+    EXPECT_THAT(Announced(MSG_TXLOCK_VOTE), ElementsAre(VoteOf(10, rival, 1).GetHash()));
+    loseRequests();
+
+    SendRequest(first);
+    EXPECT_EQ(Signatures(first), 1);
+}
+
 TEST_F(QuicklockTest, SwitchesAndSynchronisationDecideWhatCounts)
 {
     const CTxLockRequest request = Request();
