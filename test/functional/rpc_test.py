@@ -127,6 +127,21 @@ class RPCTest(framework.NodeTest):
             self.assertEqual(post(node, b"[]" + megabyte * 2)[0], 200)
         self.assertEqual(node.log().count("Dropping a connection"), 7)
 
+    def test_a_client_cannot_send_without_end_while_it_waits(self):
+        node = self.node("-rest", "-debug=http", "-rpcservertimeout=3600")
+        node.start()
+        first = node.generate(100)[0]
+        stream = self.resources.enter_context(socket.socket())
+        stream.setsockopt(socket.SOL_SOCKET, socket.SO_RCVBUF, 4096)
+        stream.connect(("127.0.0.1", node.rpcport))
+        # More answers than the sockets hold, and it reads none.
+        stream.sendall(f"GET /rest/headers/100/{first}.json HTTP/1.1\r\n\r\n".encode() * 1000)
+        with self.assertRaises(ConnectionError):
+            for _ in range(200):
+                stream.sendall(b" " * (1 << 20))
+        self.assertEqual(node.log().count("Dropping a connection"), 1)
+        self.assertEqual(node.getblockcount(), 100)
+
 
 if __name__ == "__main__":
     framework.main()

@@ -89,7 +89,7 @@ std::thread threadHTTP;
 std::unique_ptr<HTTPEvent> loopEnd;
 struct Client {
     size_t heldBytes = 0;    // of the request that it is sending, or that is being answered
-    bool answering = false;  // closing the connection would not free them
+    bool answering = false;  // closing the connection would not free its request
     bool dropped = false;
 };
 // Those that sent something, and the sum of what they hold. Both belong to the loop.
@@ -192,6 +192,20 @@ bool IsFromAllowedAddress(evhttp_connection* connection)
     return peer.SetSockAddr(evhttp_connection_get_addr(connection)) && ClientAllowed(peer);
 }
 
+size_t UnreadBytes(evhttp_connection* connection)
+{
+    bufferevent* const stream = evhttp_connection_get_bufferevent(connection);
+    return evbuffer_get_length(bufferevent_get_input(stream));
+}
+
+// A client that does not take its answer can go on sending all the same.
+size_t FreedByDropping(const std::pair<evhttp_connection* const, Client>& entry)
+{
+    const auto& [connection, client] = entry;
+    if (client.dropped) return 0;
+    return client.answering ? UnreadBytes(connection) : client.heldBytes;
+}
+
 // Called by the event loop when a connection's unread input has changed.
 void CountInput(evbuffer*, const evbuffer_cb_info* change, void* stream)
 {
@@ -207,11 +221,8 @@ void CountInput(evbuffer*, const evbuffer_cb_info* change, void* stream)
     if (client.heldBytes > size_t{MAX_HEADERS_SIZE} && !IsFromAllowedAddress(connection)) {
         Drop(connection, client);
     } else if (heldBytes > MAX_HELD_BYTES) {
-        const auto largest = std::ranges::max_element(clients, {}, [](const auto& entry) {
-            return entry.second.answering ? 0 : entry.second.heldBytes;
-        });
-        if (!largest->second.answering && !largest->second.dropped)
-            Drop(largest->first, largest->second);
+        const auto largest = std::ranges::max_element(clients, {}, FreedByDropping);
+        if (FreedByDropping(*largest) > 0) Drop(largest->first, largest->second);
     }
 }
 
@@ -220,10 +231,9 @@ void HoldUntilAnswered(evhttp_request* request)
     ClientOf(evhttp_request_get_connection(request)).answering = true;
     const auto release = [](evhttp_request* answered, void*) {
         evhttp_connection* const connection = evhttp_request_get_connection(answered);
-        bufferevent* const stream = evhttp_connection_get_bufferevent(connection);
         Client& client = ClientOf(connection);
         client.answering = false;
-        SetHeldBytes(client, evbuffer_get_length(bufferevent_get_input(stream)));
+        SetHeldBytes(client, UnreadBytes(connection));
     };
     evhttp_request_set_on_complete_cb(request, release, nullptr);
 }
