@@ -26,6 +26,8 @@ public:
     // Gives the root, to be compared with that of the header, and the matched transactions in block
     // order. Zero when the tree is malformed: then the matches mean nothing.
     uint256 ExtractMatches(std::vector<uint256>& matches);
+    // What the tree says of its block. The root does not vouch for it.
+    uint32_t GetTxCount() const { return nTxCount; }
 
     SERIALIZATION_OP
     {

@@ -12,6 +12,7 @@
 #include "script/hex_text.h"
 #include "script/standard.h"
 #include "util/strencodings.h"
+#include "validation/disk/flush.h"
 #include "validation/globals.h"
 
 namespace
@@ -289,6 +290,17 @@ TEST_F(TransactionCommands, RefusedTransactions)
     EXPECT_EQ(Call("getrawmempool"), "[]") << "nothing was done before";
 }
 
+TEST_F(TransactionCommands, WhatLostItsBlockCanBeSentAgain)
+{
+    chain.Mine(101);
+    const CTransaction tx = chain.Spend(chain.Coinbase(1));
+    const CBlockIndex* block = chain.Mine(1, {tx});
+    FlushStateToDisk();
+    EXPECT_EQ(Call("sendrawtransaction", Hex(tx)), "-27 transaction already in block chain");
+    ASSERT_EQ(Call("invalidateblock", Quote(block->GetBlockHash())), "null");
+    EXPECT_EQ(Call("sendrawtransaction", Hex(tx)), Quote(tx.GetHash()));
+}
+
 TEST_F(TransactionCommands, KnownOutputsCannotBeDescribedOtherwise)
 {
     chain.Mine(101);
@@ -334,6 +346,9 @@ TEST_F(TransactionCommands, ProofsOfInclusion)
     char& digit = forged[forged.size() - 10];
     digit = digit == '0' ? '1' : '0';
     EXPECT_EQ(Call("verifytxoutproof", '"' + forged + '"'), "[]");
+    // The true header, and a tree of one transaction whose id is the root.
+    const std::string root = proof.substr(0, 160) + "0100000001" + proof.substr(72, 64) + "0101";
+    EXPECT_EQ(Call("verifytxoutproof", '"' + root + '"'), "[]");
     ASSERT_EQ(Call("invalidateblock", Quote(block->GetBlockHash())), "null");
     EXPECT_EQ(Call("verifytxoutproof", '"' + proof + '"'), "-5 Block not found in chain");
 }

@@ -94,18 +94,42 @@ Outputs FindUnspent(const AddressKeys& addresses)
     return outputs;
 }
 
-const char ADDRESS_ARGUMENT[] =
-    "\nArguments:\n"
-    "1. \"address\"    (string) The address, or\n"
-    "   {\n"
-    "     \"addresses\" : [ \"address\", ... ]    (array) several addresses\n";
-const char EXAMPLE_ADDRESSES[] = "{\"addresses\": [\"address\"]}";
+// The forms that the one parameter takes, as the help shows them.
+const std::string ONE_ADDRESS = "\"address\"    (string) The address, or\n   ";
+const std::string SEVERAL_ADDRESSES =
+    "{\n"
+    "     \"addresses\" : [ \"address\", ... ]    (array) The addresses\n";
+const std::string HEIGHT_RANGE =
+    "     \"start\" : n,                        (numeric, optional) The first height; counts only "
+    "together with\n"
+    "     \"end\" : n                           (numeric, optional) the last height\n";
 
-std::string Examples(const char* command)
+std::runtime_error AddressHelp(const std::string& command, const std::string& what,
+                               const std::string& argument, const std::string& result)
 {
-    return "\nExamples:\n" + HelpExampleCli(command, "'" + std::string(EXAMPLE_ADDRESSES) + "'") +
-           HelpExampleRpc(command, EXAMPLE_ADDRESSES);
+    const std::string example = "{\"addresses\": [\"address\"]}";
+    return std::runtime_error(command + "\n\nReturns " + what +
+                              " (requires addressindex to be enabled).\n\nArguments:\n1. " +
+                              argument + "   }\n\nResult:\n" + result + "\nExamples:\n" +
+                              HelpExampleCli(command, "'" + example + "'") +
+                              HelpExampleRpc(command, example));
 }
+
+// The help's picture of an array of objects with these members.
+std::string ListOf(const std::string& members)
+{
+    return "[\n  {\n" + members + "  }\n  ,...\n]\n";
+}
+
+// Members that several results have.
+const std::string ADDRESS_MEMBER = "    \"address\" : \"xxxx\",    (string) The address\n";
+const std::string TXID_MEMBER = "    \"txid\" : \"hash\",       (string) The transaction id\n";
+const std::string CHANGE_MEMBERS =
+    ADDRESS_MEMBER + TXID_MEMBER +
+    "    \"index\" : n,           (numeric) The number of the output, or of the input that spends\n"
+    "    \"tovrins\" : n,         (numeric) The amount in base units, negative when it is spent\n";
+const std::string HEIGHT_MEMBER =
+    "    \"height\" : n           (numeric) The height of the block\n";
 
 // Coins from before the fork block may not be spent any more.
 bool IsFrozen(int height)
@@ -149,27 +173,13 @@ HeldBack SumHeldBack(const Outputs& outputs)
 static UniValue getaddressmempool(const UniValue& params, bool fHelp)
 {
     if (fHelp || params.size() != 1) {
-        throw std::runtime_error(
-            "getaddressmempool\n"
-            "\nReturns all mempool deltas for an address (requires addressindex to be enabled).\n" +
-            std::string(ADDRESS_ARGUMENT) +
-            "   }\n"
-            "\nResult:\n"
-            "[\n"
-            "  {\n"
-            "    \"address\" : \"xxxx\",    (string) The address\n"
-            "    \"txid\" : \"hash\",       (string) The transaction id\n"
-            "    \"index\" : n,           (numeric) The number of the output, or of the input that "
-            "spends\n"
-            "    \"tovrins\" : n,         (numeric) The amount in base units, negative when it is "
-            "spent\n"
-            "    \"timestamp\" : ttt,     (numeric) When the transaction entered the pool\n"
-            "    \"prevtxid\" : \"hash\",   (string) The transaction that is spent\n"
-            "    \"prevout\" : n          (numeric) The number of its output\n"
-            "  }\n"
-            "  ,...\n"
-            "]\n" +
-            Examples("getaddressmempool"));
+        throw AddressHelp(
+            "getaddressmempool", "all mempool deltas for an address",
+            ONE_ADDRESS + SEVERAL_ADDRESSES,
+            ListOf(CHANGE_MEMBERS +
+                   "    \"timestamp\" : ttt,     (numeric) When the transaction entered the pool\n"
+                   "    \"prevtxid\" : \"hash\",   (string) The transaction that is spent\n"
+                   "    \"prevout\" : n          (numeric) The number of its output\n"));
     }
     using Delta = std::pair<CMempoolAddressDeltaKey, CMempoolAddressDelta>;
     std::vector<Delta> deltas;
@@ -196,25 +206,14 @@ static UniValue getaddressmempool(const UniValue& params, bool fHelp)
 static UniValue getaddressutxos(const UniValue& params, bool fHelp)
 {
     if (fHelp || params.size() != 1) {
-        throw std::runtime_error(
-            "getaddressutxos\n"
-            "\nReturns all unspent outputs for an address (requires addressindex to be "
-            "enabled).\n" +
-            std::string(ADDRESS_ARGUMENT) +
-            "   }\n"
-            "\nResult:\n"
-            "[\n"
-            "  {\n"
-            "    \"address\" : \"xxxx\",    (string) The address\n"
-            "    \"txid\" : \"hash\",       (string) The transaction id\n"
-            "    \"outputIndex\" : n,     (numeric) The number of the output\n"
-            "    \"script\" : \"hex\",      (string) The output's script\n"
-            "    \"tovrins\" : n,         (numeric) The amount in base units\n"
-            "    \"height\" : n           (numeric) The height of the block\n"
-            "  }\n"
-            "  ,...\n"
-            "]\n" +
-            Examples("getaddressutxos"));
+        throw AddressHelp(
+            "getaddressutxos", "all unspent outputs for an address",
+            ONE_ADDRESS + SEVERAL_ADDRESSES,
+            ListOf(ADDRESS_MEMBER + TXID_MEMBER +
+                   "    \"outputIndex\" : n,     (numeric) The number of the output\n"
+                   "    \"script\" : \"hex\",      (string) The output's script\n"
+                   "    \"tovrins\" : n,         (numeric) The amount in base units\n" +
+                   HEIGHT_MEMBER));
     }
     Outputs outputs = FindUnspent(getAddressesFromParams(params));
     std::ranges::stable_sort(outputs, {}, [](const auto& output) { return output.second.nHeight; });
@@ -236,32 +235,11 @@ static UniValue getaddressutxos(const UniValue& params, bool fHelp)
 static UniValue getaddressdeltas(const UniValue& params, bool fHelp)
 {
     if (fHelp || params.size() != 1 || !params[0].isObject()) {
-        throw std::runtime_error(
-            "getaddressdeltas\n"
-            "\nReturns all changes for an address (requires addressindex to be enabled).\n"
-            "\nArguments:\n"
-            "1. {\n"
-            "     \"addresses\" : [ \"address\", ... ]    (array) The addresses\n"
-            "     \"start\" : n,                        (numeric, optional) The first height; "
-            "counts "
-            "only together with\n"
-            "     \"end\" : n                           (numeric, optional) the last height\n"
-            "   }\n"
-            "\nResult:\n"
-            "[\n"
-            "  {\n"
-            "    \"tovrins\" : n,         (numeric) The amount in base units, negative when it is "
-            "spent\n"
-            "    \"txid\" : \"hash\",       (string) The transaction id\n"
-            "    \"index\" : n,           (numeric) The number of the output, or of the input that "
-            "spends\n"
-            "    \"blockindex\" : n,      (numeric) The transaction's place in its block\n"
-            "    \"height\" : n,          (numeric) The height of the block\n"
-            "    \"address\" : \"xxxx\"     (string) The address\n"
-            "  }\n"
-            "  ,...\n"
-            "]\n" +
-            Examples("getaddressdeltas"));
+        throw AddressHelp(
+            "getaddressdeltas", "all changes for an address", SEVERAL_ADDRESSES + HEIGHT_RANGE,
+            ListOf(CHANGE_MEMBERS +
+                   "    \"blockindex\" : n,      (numeric) The transaction's place in its block\n" +
+                   HEIGHT_MEMBER));
     }
     const std::pair<int, int> range = ReadRange(params[0]);
     if (range.second < range.first) {
@@ -285,18 +263,13 @@ static UniValue getaddressdeltas(const UniValue& params, bool fHelp)
 static UniValue getaddressbalance(const UniValue& params, bool fHelp)
 {
     if (fHelp || params.size() != 1) {
-        throw std::runtime_error(
-            "getaddressbalance\n"
-            "\nReturns the balance for an address(es) (requires addressindex to be enabled).\n" +
-            std::string(ADDRESS_ARGUMENT) +
-            "   }\n"
-            "\nResult:\n"
+        throw AddressHelp(
+            "getaddressbalance", "the balance for an address(es)", ONE_ADDRESS + SEVERAL_ADDRESSES,
             "{\n"
             "  \"balance\" : n,       (numeric) The balance in base units\n"
             "  \"received\" : n,      (numeric) All that was ever received, change included\n"
             "  \"lockamount\" : n     (numeric) The part of the balance that is still locked\n"
-            "}\n" +
-            Examples("getaddressbalance"));
+            "}\n");
     }
     const AddressKeys addresses = getAddressesFromParams(params);
     CAmount balance = 0;
@@ -317,18 +290,10 @@ static UniValue getaddressbalance(const UniValue& params, bool fHelp)
 static UniValue getaddresstxids(const UniValue& params, bool fHelp)
 {
     if (fHelp || params.size() != 1) {
-        throw std::runtime_error(
-            "getaddresstxids\n"
-            "\nReturns the txids for an address(es) (requires addressindex to be enabled).\n" +
-            std::string(ADDRESS_ARGUMENT) +
-            "     \"start\" : n,                        (numeric, optional) The first height; "
-            "counts "
-            "only together with\n"
-            "     \"end\" : n                           (numeric, optional) the last height\n"
-            "   }\n"
-            "\nResult:\n"
-            "[ \"transactionid\", ... ]    (array) The transaction ids, the oldest first\n" +
-            Examples("getaddresstxids"));
+        throw AddressHelp(
+            "getaddresstxids", "the txids for an address(es)",
+            ONE_ADDRESS + SEVERAL_ADDRESSES + HEIGHT_RANGE,
+            "[ \"transactionid\", ... ]    (array) The transaction ids, the oldest first\n");
     }
     const AddressKeys addresses = getAddressesFromParams(params);
     std::vector<std::pair<int, std::string>> txids;

@@ -121,6 +121,8 @@ static UniValue verifytxoutproof(const UniValue& params, bool fHelp)
     if (!index || !chainActive.Contains(index)) {
         throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Block not found in chain");
     }
+    // A lower tree has the same root, and would pass inner nodes off as transactions.
+    if (proof.partialTree.GetTxCount() != index->nTx) return result;
     for (const uint256& txid : matches) result.push_back(txid.GetHex());
     return result;
 }

@@ -8,7 +8,7 @@
 #include "masternode/sync.h"
 #include "net/timedata.h"
 #include "rpc/commands/governance/governance.h"
-#include "rpc/commands/masternode/masternode_common.h"
+#include "rpc/commands/node/connman.h"
 #include "rpc/commands/wallet/common.h"
 #include "rpc/commands/wallet/payment.h"
 #include "rpc/protocol.h"

@@ -6,7 +6,7 @@
 #include "masternode/list.h"
 #include "masternode/local.h"
 #include "rpc/commands/governance/governance.h"
-#include "rpc/commands/masternode/masternode_common.h"
+#include "rpc/commands/node/connman.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"

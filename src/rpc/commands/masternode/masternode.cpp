@@ -9,6 +9,7 @@
 #include "masternode/sync.h"
 #include "masternode/votes.h"
 #include "rpc/commands/masternode/masternode_common.h"
+#include "rpc/commands/node/connman.h"
 #include "rpc/commands/wallet/common.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"

@@ -3,6 +3,7 @@
 #include "masternode/list.h"
 #include "masternode/remote.h"
 #include "rpc/commands/masternode/masternode_common.h"
+#include "rpc/commands/node/connman.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"

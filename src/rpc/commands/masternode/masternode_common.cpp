@@ -1,7 +1,6 @@
 #include "rpc/commands/masternode/masternode_common.h"
 
 #include "chain/chain.h"
-#include "connections/net.h"
 #include "keys/address.h"
 #include "masternode/list.h"
 #include "masternode/remote.h"
@@ -11,13 +10,6 @@
 #include "util/tinyformat.h"
 
 #include <algorithm>
-
-CConnman& EnsureConnman()
-{
-    if (g_connman) return *g_connman;
-    throw JSONRPCError(RPC_CLIENT_P2P_DISABLED,
-                       "Error: Peer-to-peer functionality missing or disabled");
-}
 
 void EnsureWalletCanSign()
 {

@@ -6,15 +6,12 @@
 #include <string>
 #include <vector>
 
-class CConnman;
 class CPubKey;
 struct AliasResult;
 
 // The handler of masternodelist, which "masternode list" stands for.
 UniValue masternodelist(const UniValue& params, bool fHelp);
 
-// Fails the command while the node has no network.
-CConnman& EnsureConnman();
 // Fails the command unless there is a wallet that can sign.
 void EnsureWalletCanSign();
 // The alias, which follows the subcommand.

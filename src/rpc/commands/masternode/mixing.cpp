@@ -2,7 +2,7 @@
 #include "connections/net.h"
 #include "mixwell/client.h"
 #include "mixwell/server.h"
-#include "rpc/commands/masternode/masternode_common.h"
+#include "rpc/commands/node/connman.h"
 #include "rpc/commands/wallet/common.h"
 #include "rpc/server.h"
 #include "rpc/util.h"

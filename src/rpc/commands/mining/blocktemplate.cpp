@@ -11,6 +11,8 @@
 #include "keys/address.h"
 #include "masternode/sync.h"
 #include "mempool/txmempool.h"
+#include "rpc/commands/mining/mining.h"
+#include "rpc/commands/node/connman.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
@@ -52,13 +54,6 @@ struct CachedTemplate {
     int64_t time = 0;
 } cached;
 
-void RequireMining()
-{
-    if (chainActive.Height() >= g_nStartJPOSHeight) {
-        throw JSONRPCError(RPC_NO_PROOF_OF_WORK, "JPOS does not support mining");
-    }
-}
-
 UniValue Bip22ResultFromState(const CValidationState& state)
 {
     const std::string& reason = state.GetRejectReason();
@@ -98,11 +93,7 @@ UniValue CheckProposal(const UniValue& data)
 void RequireSynchronised()
 {
     const int nextHeight = chainActive.Height() + 1;
-    if (!g_connman) {
-        throw JSONRPCError(RPC_CLIENT_P2P_DISABLED,
-                           "Error: Peer-to-peer functionality missing or disabled");
-    }
-    if (g_connman->GetNodeCount(CConnman::CONNECTIONS_ALL) == 0) {
+    if (EnsureConnman().GetNodeCount(CConnman::CONNECTIONS_ALL) == 0) {
         throw JSONRPCError(RPC_CLIENT_NOT_CONNECTED, "Kova Core is not connected!");
     }
     if (IsInitialBlockDownload()) {

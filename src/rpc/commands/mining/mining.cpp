@@ -1,11 +1,13 @@
 // The work of this node's own miner, and blocks made on demand.
+#include "rpc/commands/mining/mining.h"
+
 #include "chain/chain.h"
-#include "connections/net.h"
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "jpos/assembler.h"
 #include "jpos/miner.h"
 #include "mempool/txmempool.h"
+#include "rpc/commands/node/connman.h"
 #include "rpc/json/blockjson.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
@@ -25,13 +27,6 @@ namespace
 {
 constexpr int DEFAULT_LOOKUP = 120;
 constexpr int64_t DEFAULT_MINER_THREADS = 1;
-
-void RequireMining()
-{
-    if (chainActive.Height() >= g_nStartJPOSHeight) {
-        throw JSONRPCError(RPC_NO_PROOF_OF_WORK, "JPOS does not support mining");
-    }
-}
 
 // Hashes per second over the blocks before one of them, the tip when there is none at the height.
 // Without a number of blocks to look at it covers those since the difficulty last changed.
@@ -72,6 +67,13 @@ void Solve(CBlock& block)
     }
 }
 }  // namespace
+
+void RequireMining()
+{
+    if (chainActive.Height() >= g_nStartJPOSHeight) {
+        throw JSONRPCError(RPC_NO_PROOF_OF_WORK, "JPOS does not support mining");
+    }
+}
 
 static UniValue getnetworkhashps(const UniValue& params, bool fHelp)
 {
@@ -175,11 +177,7 @@ static UniValue setgenerate(const UniValue& params, bool fHelp)
                           ? params[1].get_int()
                           : static_cast<int>(GetArg("-genproclimit", DEFAULT_MINER_THREADS));
     const bool generate = wanted && limit != 0;
-    if (!g_connman) {
-        throw JSONRPCError(RPC_CLIENT_P2P_DISABLED,
-                           "Error: Peer-to-peer functionality missing or disabled");
-    }
-    GenerateQuenarys(generate, limit, Params(), *g_connman);
+    GenerateQuenarys(generate, limit, Params(), EnsureConnman());
     SetArg("-gen", generate ? "1" : "0");
     SetArg("-genproclimit", std::to_string(limit));
     return NullUniValue;

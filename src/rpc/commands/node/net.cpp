@@ -5,6 +5,7 @@
 #include "net/timedata.h"
 #include "peers/peerstate.h"
 #include "policy/settings.h"
+#include "rpc/commands/node/connman.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
@@ -19,13 +20,6 @@
 
 namespace
 {
-CConnman& GetConnman()
-{
-    if (g_connman) return *g_connman;
-    throw JSONRPCError(RPC_CLIENT_P2P_DISABLED,
-                       "Error: Peer-to-peer functionality missing or disabled");
-}
-
 std::string ServicesText(uint64_t services)
 {
     return tinyformat::format("%016x", services);
@@ -122,7 +116,7 @@ static UniValue getconnectioncount(const UniValue& params, bool fHelp)
             "\nExamples:\n" +
             HelpExampleCli("getconnectioncount", "") + HelpExampleRpc("getconnectioncount", ""));
     }
-    return static_cast<int64_t>(GetConnman().GetNodeCount(CConnman::CONNECTIONS_ALL));
+    return static_cast<int64_t>(EnsureConnman().GetNodeCount(CConnman::CONNECTIONS_ALL));
 }
 
 static UniValue ping(const UniValue& params, bool fHelp)
@@ -138,7 +132,7 @@ static UniValue ping(const UniValue& params, bool fHelp)
             "\nExamples:\n" +
             HelpExampleCli("ping", "") + HelpExampleRpc("ping", ""));
     }
-    GetConnman().ForEachNode([](CNode* node) {
+    EnsureConnman().ForEachNode([](CNode* node) {
         if (CConnman::NodeFullyConnected(node)) node->fPingQueued = true;
     });
     return NullUniValue;
@@ -190,7 +184,7 @@ static UniValue getpeerinfo(const UniValue& params, bool fHelp)
             HelpExampleCli("getpeerinfo", "") + HelpExampleRpc("getpeerinfo", ""));
     }
     std::vector<CNodeStats> peers;
-    GetConnman().GetNodeStats(peers);
+    EnsureConnman().GetNodeStats(peers);
     UniValue result(UniValue::VARR);
     for (const CNodeStats& peer : peers) result.push_back(PeerToJSON(peer));
     return result;
@@ -221,7 +215,7 @@ static UniValue getnettotals(const UniValue& params, bool fHelp)
             "\nExamples:\n" +
             HelpExampleCli("getnettotals", "") + HelpExampleRpc("getnettotals", ""));
     }
-    const CConnman& connman = GetConnman();
+    const CConnman& connman = EnsureConnman();
     UniValue target(UniValue::VOBJ);
     PushKey(target, "timeframe", connman.GetMaxOutboundTimeframe());
     PushKey(target, "target", connman.GetMaxOutboundTarget());
@@ -317,7 +311,7 @@ static UniValue addnode(const UniValue& params, bool fHelp)
             HelpExampleCli("addnode", "\"192.168.0.6:5553\" \"onetry\"") +
             HelpExampleRpc("addnode", "\"192.168.0.6:5553\", \"onetry\""));
     }
-    CConnman& connman = GetConnman();
+    CConnman& connman = EnsureConnman();
     const std::string& node = params[0].get_str();
     if (command == "onetry") {
         connman.OpenNetworkConnection(CAddress(), nullptr, node.c_str());
@@ -343,7 +337,7 @@ static UniValue disconnectnode(const UniValue& params, bool fHelp)
             HelpExampleCli("disconnectnode", "\"192.168.0.6:5553\"") +
             HelpExampleRpc("disconnectnode", "\"192.168.0.6:5553\""));
     }
-    if (!GetConnman().DisconnectNode(params[0].get_str())) {
+    if (!EnsureConnman().DisconnectNode(params[0].get_str())) {
         throw JSONRPCError(RPC_CLIENT_NODE_NOT_CONNECTED, "Node not found in connected nodes");
     }
     return NullUniValue;
@@ -376,7 +370,7 @@ static UniValue getaddednodeinfo(const UniValue& params, bool fHelp)
             HelpExampleCli("getaddednodeinfo", "true") +
             HelpExampleRpc("getaddednodeinfo", "true, \"192.168.0.201\""));
     }
-    std::vector<AddedNodeInfo> nodes = GetConnman().GetAddedNodeInfo();
+    std::vector<AddedNodeInfo> nodes = EnsureConnman().GetAddedNodeInfo();
     if (params.size() > 1) {
         const std::string& wanted = params[1].get_str();
         std::erase_if(nodes,
@@ -438,7 +432,7 @@ static UniValue setban(const UniValue& params, bool fHelp)
             HelpExampleCli("setban", "\"192.168.0.6\" \"add\" 86400") +
             HelpExampleRpc("setban", "\"192.168.0.0/24\", \"add\", 86400"));
     }
-    CConnman& connman = GetConnman();
+    CConnman& connman = EnsureConnman();
     const std::string& text = params[0].get_str();
     CNetAddr address;
     CSubNet subnet;
@@ -474,7 +468,7 @@ static UniValue listbanned(const UniValue& params, bool fHelp)
             HelpExampleCli("listbanned", "") + HelpExampleRpc("listbanned", ""));
     }
     banmap_t bans;
-    GetConnman().GetBanned(bans);
+    EnsureConnman().GetBanned(bans);
     UniValue result(UniValue::VARR);
     for (const auto& [subnet, ban] : bans) {
         UniValue entry(UniValue::VOBJ);
@@ -496,7 +490,7 @@ static UniValue clearbanned(const UniValue& params, bool fHelp)
             "\nExamples:\n" +
             HelpExampleCli("clearbanned", "") + HelpExampleRpc("clearbanned", ""));
     }
-    GetConnman().ClearBanned();
+    EnsureConnman().ClearBanned();
     return NullUniValue;
 }
 
@@ -507,7 +501,7 @@ static UniValue setnetworkactive(const UniValue& params, bool fHelp)
             "setnetworkactive true|false\n"
             "Disable/enable all p2p network activity.");
     }
-    CConnman& connman = GetConnman();
+    CConnman& connman = EnsureConnman();
     connman.SetNetworkActive(params[0].get_bool());
     return connman.GetNetworkActive();
 }

@@ -4,6 +4,7 @@
 #include "consensus/chainparams.h"
 #include "governance/spork.h"
 #include "masternode/sync.h"
+#include "rpc/commands/node/connman.h"
 #include "rpc/commands/wallet/common.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
@@ -89,14 +90,11 @@ static UniValue SetSpork(const std::string& name, const UniValue& newValue)
 {
     const int id = sporkManager.GetSporkIDByName(name);
     if (id == -1) return "Invalid spork name";
-    if (!g_connman) {
-        throw JSONRPCError(RPC_CLIENT_P2P_DISABLED,
-                           "Error: Peer-to-peer functionality missing or disabled");
-    }
+    CConnman& connman = EnsureConnman();
     const int64_t value = newValue.get_int64();
     std::string error;
     if (!sporkManager.CheckSPORK_6_JPOSValue(id, value, error)) return error;
-    if (!sporkManager.UpdateSpork(id, value, *g_connman)) return "failure";
+    if (!sporkManager.UpdateSpork(id, value, connman)) return "failure";
     sporkManager.ExecuteSpork(id, static_cast<int>(value));
     return "success";
 }

@@ -6,6 +6,7 @@
 #include "keys/address.h"
 #include "mempool/txmempool.h"
 #include "quicklock/quicklock.h"
+#include "rpc/commands/node/connman.h"
 #include "rpc/json/txjson.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
@@ -276,9 +277,9 @@ static UniValue createrawtransaction(const UniValue& params, bool fHelp)
 // Whether a block holds the transaction, as far as its unspent outputs tell.
 static bool IsInChain(const uint256& txid)
 {
-    constexpr int NO_HEIGHT = 1000000000;
+    // A block that was disconnected leaves empty records without a height in the cache.
     const CCoins* coins = pcoinsTip->AccessCoins(txid);
-    return coins && coins->nHeight < NO_HEIGHT;
+    return coins && coins->nHeight > 0;
 }
 
 static void SubmitToPool(const CTransaction& tx, bool fAllowHighFees)
@@ -346,19 +347,12 @@ static UniValue sendrawtransaction(const UniValue& params, bool fHelp)
     if (IsInChain(txid)) {
         throw JSONRPCError(RPC_VERIFY_ALREADY_IN_CHAIN, "transaction already in block chain");
     }
-    const auto requireConnections = [] {
-        if (g_connman) return;
-        throw JSONRPCError(RPC_CLIENT_P2P_DISABLED,
-                           "Error: Peer-to-peer functionality missing or disabled");
-    };
     if (lock) {
-        requireConnections();
-        SubmitLockRequest(CTxLockRequest(tx), allowHighFees, *g_connman);
+        SubmitLockRequest(CTxLockRequest(tx), allowHighFees, EnsureConnman());
     } else {
         SubmitToPool(tx, allowHighFees);
     }
-    requireConnections();
-    g_connman->RelayTransaction(tx);
+    EnsureConnman().RelayTransaction(tx);
     return txid.GetHex();
 }
 
