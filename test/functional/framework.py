@@ -157,8 +157,9 @@ class Node:
                                     {"Authorization": f"Basic {credentials}"})
             response = self.connection.getresponse()
             body = response.read()
-            if response.status == http.HTTPStatus.SERVICE_UNAVAILABLE:
-                raise http.client.HTTPException("The node is ending")
+            # So a node that is ending turns a request away.
+            if response.getheader("Content-Type") != "application/json":
+                raise http.client.HTTPException(f"{response.status} {body[:100]}")
         except (http.client.HTTPException, OSError):
             self.disconnect()
             raise

@@ -111,7 +111,7 @@ class RPCTest(framework.NodeTest):
                          node.log())
 
     def test_unfinished_requests_hold_little_memory(self):
-        node = self.node("-debug=http")
+        node = self.node("-debug=http", "-rpcservertimeout=600")
         node.start()
         megabyte = b" " * (1 << 20)
         starts = [(b"Content-Length: 33554432", megabyte),

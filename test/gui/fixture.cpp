@@ -177,13 +177,14 @@ UniValue GuiTest::rpc(const std::string& method, const std::vector<std::string>&
     while (result.wait_for(std::chrono::milliseconds(5)) != std::future_status::ready) {
         QCoreApplication::processEvents();
     }
+    // What the command has announced reaches the models, however quick it was.
+    QCoreApplication::processEvents();
     return result.get();
 }
 
 void GuiTest::mine(int blocks)
 {
     rpc("generate", {std::to_string(blocks)});
-    QCoreApplication::processEvents();
 }
 
 void GuiTest::finishSync()

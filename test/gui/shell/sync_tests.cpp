@@ -54,7 +54,7 @@ TEST_F(Sync, GoesThroughItsPhasesWithAPeer)
     EXPECT_TRUE(waitUntil([&] { return !overlay->isVisible() && !bar->isVisible(); }));
     bar->disconnect(overlay);
     EXPECT_TRUE(formats.contains("Synchronizing additional data: %p%"));
-    EXPECT_EQ(label->text(), "Synchronization finished");
+    EXPECT_FALSE(label->isVisible());
     EXPECT_EQ(find("connectionsIndicator")->toolTip(), "1 active connection to Kova network");
     EXPECT_TRUE(find<QLabel>("syncIndicator")->pixmap(Qt::ReturnByValue).toImage() ==
                 QIcon(":/icons/light/synced").pixmap(16).toImage());
