@@ -9,6 +9,7 @@
 #include "node/steps.h"
 #include "peers/peerlogic.h"
 #include "util/args.h"
+#include "util/shutdown.h"
 #include "util/strencodings.h"
 #include "util/tinyformat.h"
 #include "util/translation.h"
@@ -28,6 +29,7 @@ constexpr int MAX_OUTBOUND = 8;
 std::unique_ptr<PeerLogicValidation> peerLogic;
 std::unique_ptr<CZMQNotificationInterface> publishers;
 std::unique_ptr<CUBNotificationInterface> masternodeNotification;
+bool fTipHeldBack = false;  // under cs_main
 
 bool SetUserAgent()
 {
@@ -216,8 +218,16 @@ bool SetUpNetwork(StartUp&)
 
 bool TellTip(StartUp&)
 {
-    masternodeNotification->InitializeCurrentBlockTip();
+    LOCK(cs_main);
+    fTipHeldBack = !masternodeNotification->InitializeCurrentBlockTip();
     return true;
+}
+
+void TellTipAfterImport()
+{
+    LOCK(cs_main);
+    // Never twice: each time moves the synchronisation on by a stage.
+    if (fTipHeldBack && !ShutdownRequested()) masternodeNotification->InitializeCurrentBlockTip();
 }
 
 bool StartNetwork(StartUp& start)

@@ -23,10 +23,12 @@ void FollowFees(const CBlockIndex* tip)
     if (!IsArgSet("-fallbackfee")) CWallet::fallbackFee = CFeeRate(active ? 1000 : 20000);
 }
 
-void CUBNotificationInterface::InitializeCurrentBlockTip()
+bool CUBNotificationInterface::InitializeCurrentBlockTip()
 {
     LOCK(cs_main);
-    UpdatedBlockTip(chainActive.Tip(), nullptr, IsInitialBlockDownload());
+    const bool initialDownload = IsInitialBlockDownload();
+    UpdatedBlockTip(chainActive.Tip(), nullptr, initialDownload);
+    return !initialDownload;
 }
 
 void CUBNotificationInterface::AcceptedBlockHeader(const CBlockIndex* index)

@@ -15,8 +15,9 @@ class CUBNotificationInterface final : public CValidationInterface
 public:
     explicit CUBNotificationInterface(CConnman& connman) : connman(connman) {}
 
-    // Tells them the tip with which the node starts.
-    void InitializeCurrentBlockTip();
+    // Tells them the tip with which the node starts. False during the initial download, when the
+    // services are not told.
+    bool InitializeCurrentBlockTip();
 
     void AcceptedBlockHeader(const CBlockIndex* index) override;
     void NotifyHeaderTip(const CBlockIndex* index, bool initialDownload) override;

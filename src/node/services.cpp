@@ -82,8 +82,14 @@ bool StartImport(StartUp& start)
 
     std::vector<std::filesystem::path> files;
     for (const std::string& file : GetArgs("-loadblock")) files.emplace_back(file);
-    start.threads.create_thread(
-        [files] { TraceThread("loadblk", [&files] { ThreadImport(files); }); });
+    boost::thread* const loader = start.threads.create_thread([files] {
+        TraceThread("loadblk", [&files] {
+            ThreadImport(files);
+            TellTipAfterImport();
+        });
+    });
+    // Mostly it has nothing to do, and then the node should not come up as one that imports.
+    loader->try_join_for(boost::chrono::seconds(1));
 
     if (!HaveTip()) LogPrintMessage("Waiting for genesis block to be imported...\n");
     while (!HaveTip() && !fRequestShutdown) MilliSleep(10);

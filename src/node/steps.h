@@ -50,6 +50,9 @@ bool ReadSettings(StartUp& start);
 bool SetUpNetwork(StartUp& start);
 // The services that follow the chain learn where it stands.
 bool TellTip(StartUp& start);
+// They learn nothing while blocks are imported, so an import that outlasts the start ends with
+// this.
+void TellTipAfterImport();
 bool StartNetwork(StartUp& start);
 void InterruptNetwork();
 void StopNetwork();

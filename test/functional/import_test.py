@@ -1,4 +1,5 @@
 """The chain is rebuilt from block files, and comes from those of others."""
+import os
 import shutil
 
 import framework
@@ -52,6 +53,15 @@ class ImportTest(framework.NodeTest):
         self.assertIn("Could not open blocks file /missing", node.log())
         node.start()
         self.assertEqual(node.getbestblockhash(), self.tip)
+
+    def test_services_learn_the_tip_when_the_import_outlasts_the_start(self):
+        node, pipe = self.source, self.root / "pipe"
+        os.mkfifo(pipe)
+        node.restart(f"-loadblock={pipe}", "-debug=mnpayments")
+        pipe.write_bytes(b"")
+        told = f"CMasternodePayments::UpdatedBlockTip -- nCachedBlockHeight={BLOCKS}\n"
+        framework.wait_until(lambda: told in node.log(), "the tip")
+        self.assertEqual(node.mnsync("status")["AssetName"], "MASTERNODE_SYNC_WAITING")
 
     def test_blocks_from_the_future(self):
         self.source.stop()

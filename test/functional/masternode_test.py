@@ -183,7 +183,6 @@ class MasternodeTest(framework.NodeTest):
         while not controller.mnsync("status")["IsSynced"]:
             controller.mnsync("next")
         net.advance(PING)
-        net.mine()  # the payments learn the tip from a block
         controller.masternode("start-alias", second.alias)
         peer = self.resources.enter_context(p2p.Peer(controller))
         height = controller.getblockcount()
