@@ -6,7 +6,6 @@
 #include "chain/chain.h"
 #include "governance/spork.h"
 #include "keys/address.h"
-#include "quicklock/quicklock.h"
 #include "rpc/commands/app/app_common.h"
 #include "rpc/commands/app/wallet_payload.h"
 #include "rpc/commands/wallet/common.h"
@@ -116,13 +115,8 @@ static UniValue setappauth(const UniValue& params, bool fHelp)
             "2. \"appId\"              (string, required) The application id\n"
             "3. \"userKovaAddress\"    (string, required) The user's address, or \"ALL_USER\"\n"
             "4. appAuthCmd           (numeric, required) The authority: 0 forbids everything, 1 "
-            "allows everything, from 1000 on the application says what it means\n"
-            "\nResult:\n"
-            "{\n"
-            "  \"txId\" : \"hash\"    (string) The transaction id\n"
-            "}\n"
-            "\nExamples:\n" +
-            HelpExamples("setappauth", {"1", "\"appid\"", "\"ALL_USER\"", "1"}) +
+            "allows everything, from 1000 on the application says what it means\n" +
+            TX_ID_RESULT + HelpExamples("setappauth", {"1", "\"appid\"", "\"ALL_USER\"", "1"}) +
             HelpExamples("setappauth", {"2", "\"appid\"", "\"address\"", "1000"}));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);
@@ -168,12 +162,8 @@ static UniValue createextenddatatx(const UniValue& params, bool fHelp)
             "3. \"appId\"              (string, required) The application id\n"
             "4. appAuthCmd           (numeric, required) The authority under which it is posted, "
             "from 1000 on\n"
-            "5. \"extendata\"          (string, required) The data, at most 2945 bytes\n"
-            "\nResult:\n"
-            "{\n"
-            "  \"txId\" : \"hash\"    (string) The transaction id\n"
-            "}\n"
-            "\nExamples:\n" +
+            "5. \"extendata\"          (string, required) The data, at most 2945 bytes\n" +
+            TX_ID_RESULT +
             HelpExampleCli("createextenddatatx", "1 \"address\" \"appid\" 1000 \"a note\"") +
             HelpExampleRpc("createextenddatatx", "2, \"address\", \"appid\", 1002, \"a note\""));
     }

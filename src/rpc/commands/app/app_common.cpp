@@ -89,6 +89,23 @@ CAssetId_AssetInfo_IndexValue FindAsset(const uint256& assetId, bool fWithMempoo
     return info;
 }
 
+CAssetId_AssetInfo_IndexValue FindAssetToShow(const uint256& assetId)
+{
+    CAssetId_AssetInfo_IndexValue info;
+    if (GetAssetInfoByAssetId(assetId, info, true)) return info;
+    throw JSONRPCError(RPC_NO_ASSET, "No asset available about asset id");
+}
+
+std::vector<uint256> FindAssetTxIds(const UniValue& params)
+{
+    const uint256 assetId = IdFromValue(params[0]);
+    std::vector<COutPoint> outpoints;
+    if (!GetTxInfoByAssetIdTxClass(assetId, AssetTxClassFromValue(params[1]), outpoints, true)) {
+        throw JSONRPCError(RPC_NO_TRANSACTION, "No transaction available about asset");
+    }
+    return GetTxIds(outpoints);
+}
+
 int64_t GetIssueTime(const uint256& assetId)
 {
     CAssetId_AssetInfo_IndexValue info;
@@ -128,6 +145,16 @@ void AppToJSON(const CAppData& app, const std::string& adminAddress, UniValue& o
     PushKey(out, "adminKovaAddress", adminAddress);
 }
 
+UniValue AssetNamesToJSON(const CAssetData& asset)
+{
+    UniValue result(UniValue::VOBJ);
+    PushKey(result, "assetShortName", asset.shortName);
+    PushKey(result, "assetName", asset.assetName);
+    PushKey(result, "assetDesc", asset.assetDesc);
+    PushKey(result, "assetUnit", asset.assetUnit);
+    return result;
+}
+
 std::string HelpExamples(const std::string& method, std::initializer_list<std::string> args)
 {
     const auto join = [&](const char* separator) {
@@ -146,3 +173,26 @@ const char* const ASSET_TX_CLASSES =
     "  \"txList\" : [ \"hash\", ... ]    (array) The transaction ids\n"
     "}\n"
     "\nExamples:\n";
+
+const char* const ASSET_LIST =
+    "\nResult:\n"
+    "{\n"
+    "  \"assetList\" : [ \"id\", ... ]    (array) The asset ids\n"
+    "}\n"
+    "\nExamples:\n";
+
+std::string AssetInfoHelp(const std::string& method, const char* members)
+{
+    return method +
+           " \"assetId\"\n"
+           "\nReturns asset information by specified asset id.\n"
+           "\nArguments:\n"
+           "1. \"assetId\"    (string, required) The asset id for information lookup\n"
+           "\nResult:\n"
+           "{\n"
+           "  \"assetShortName\" : \"name\",          (string) The short name\n"
+           "  \"assetName\" : \"name\",               (string) The name\n"
+           "  \"assetDesc\" : \"text\",               (string) The description\n"
+           "  \"assetUnit\" : \"name\",               (string) What one of it is called\n" +
+           members + "}\n\nExamples:\n" + HelpExamples(method, {"\"assetid\""});
+}

@@ -35,6 +35,10 @@ uint8_t AssetTxClassFromValue(const UniValue& value);
 
 // With fWithMempool the asset may still wait in the pool.
 CAssetId_AssetInfo_IndexValue FindAsset(const uint256& assetId, bool fWithMempool);
+// The same for the commands that describe an asset, which word its absence differently.
+CAssetId_AssetInfo_IndexValue FindAssetToShow(const uint256& assetId);
+// The transactions that the parameters ask for with an asset id and an AssetTxClass; never none.
+std::vector<uint256> FindAssetTxIds(const UniValue& params);
 // The time of the block that issued an asset; 0 while it waits in the pool. The caller holds
 // cs_main.
 int64_t GetIssueTime(const uint256& assetId);
@@ -45,6 +49,8 @@ std::vector<uint256> GetTxIds(const std::vector<COutPoint>& outpoints);
 UniValue IdsToJSON(const char* key, const std::vector<uint256>& ids);
 // Appends what an application's record says.
 void AppToJSON(const CAppData& app, const std::string& adminAddress, UniValue& out);
+// What every description of an asset begins with.
+UniValue AssetNamesToJSON(const CAssetData& asset);
 
 // The examples of a help text: a call from the command line, and the same over HTTP.
 std::string HelpExamples(const std::string& method, std::initializer_list<std::string> args);
@@ -52,3 +58,7 @@ std::string HelpExamples(const std::string& method, std::initializer_list<std::s
 // In the help of commands that take an AssetTxClass: its values, the result and the title of the
 // examples.
 extern const char* const ASSET_TX_CLASSES;
+// A list of asset ids as the result, and the title of the examples.
+extern const char* const ASSET_LIST;
+// The help of a command that describes an asset, with the members that follow the names.
+std::string AssetInfoHelp(const std::string& method, const char* members);

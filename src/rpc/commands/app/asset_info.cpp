@@ -97,29 +97,13 @@ std::string AmountText(std::string digits, std::size_t decimals)
     if (digits.size() <= decimals) digits.insert(0, decimals + 1 - digits.size(), '0');
     return sign + digits.insert(digits.size() - decimals, ".");
 }
-
-const char ASSET_LIST[] =
-    "\nResult:\n"
-    "{\n"
-    "  \"assetList\" : [ \"id\", ... ]    (array) The asset ids\n"
-    "}\n"
-    "\nExamples:\n";
 }  // namespace
 
 static UniValue getassetinfo(const UniValue& params, bool fHelp)
 {
     if (fHelp || params.size() != 1) {
-        throw std::runtime_error(
-            "getassetinfo \"assetId\"\n"
-            "\nReturns asset information by specified asset id.\n"
-            "\nArguments:\n"
-            "1. \"assetId\"    (string, required) The asset id for information lookup\n"
-            "\nResult:\n"
-            "{\n"
-            "  \"assetShortName\" : \"name\",          (string) The short name\n"
-            "  \"assetName\" : \"name\",               (string) The name\n"
-            "  \"assetDesc\" : \"text\",               (string) The description\n"
-            "  \"assetUnit\" : \"name\",               (string) What one of it is called\n"
+        throw std::runtime_error(AssetInfoHelp(
+            "getassetinfo",
             "  \"assetTotalAmount\" : \"x.xxxx\",      (string) The most that there can ever be\n"
             "  \"firstIssueAmount\" : \"x.xxxx\",      (string) What the first issue created\n"
             "  \"firstActualAmount\" : \"x.xxxx\",     (string) The part that the issuer received\n"
@@ -133,26 +117,16 @@ static UniValue getassetinfo(const UniValue& params, bool fHelp)
             "  \"remarks\" : \"text\",                 (string) The remarks\n"
             "  \"issueTime\" : ttt,                  (numeric) The time of the issue's block, or "
             "0\n"
-            "  \"adminKovaAddress\" : \"address\"      (string) The administrator's address\n"
-            "}\n"
-            "\nExamples:\n" +
-            HelpExamples("getassetinfo", {"\"assetid\""}));
+            "  \"adminKovaAddress\" : \"address\"      (string) The administrator's address\n"));
     }
     LOCK(cs_main);
     const uint256 assetId = IdFromValue(params[0]);
-    CAssetId_AssetInfo_IndexValue info;
-    if (!GetAssetInfoByAssetId(assetId, info, true)) {
-        throw JSONRPCError(RPC_NO_ASSET, "No asset available about asset id");
-    }
+    const CAssetId_AssetInfo_IndexValue info = FindAssetToShow(assetId);
     const CAssetData& asset = info.assetData;
-    UniValue result(UniValue::VOBJ);
+    UniValue result = AssetNamesToJSON(asset);
     const auto pushAmount = [&](const char* key, CAmount amount) {
         PushKey(result, key, StrValueFromAmount(amount, asset.decimals));
     };
-    PushKey(result, "assetShortName", asset.shortName);
-    PushKey(result, "assetName", asset.assetName);
-    PushKey(result, "assetDesc", asset.assetDesc);
-    PushKey(result, "assetUnit", asset.assetUnit);
     pushAmount("assetTotalAmount", asset.totalAmount);
     pushAmount("firstIssueAmount", asset.firstIssueAmount);
     pushAmount("firstActualAmount", asset.firstActualAmount);
@@ -213,12 +187,7 @@ static UniValue getassetidtxids(const UniValue& params, bool fHelp)
             std::string(ASSET_TX_CLASSES) + HelpExamples("getassetidtxids", {"\"assetid\"", "1"}));
     }
     LOCK(cs_main);
-    const uint256 assetId = IdFromValue(params[0]);
-    std::vector<COutPoint> outpoints;
-    if (!GetTxInfoByAssetIdTxClass(assetId, AssetTxClassFromValue(params[1]), outpoints, true)) {
-        throw JSONRPCError(RPC_NO_TRANSACTION, "No transaction available about asset");
-    }
-    return IdsToJSON("txList", GetTxIds(outpoints));
+    return IdsToJSON("txList", FindAssetTxIds(params));
 }
 
 static UniValue getaddrassettxids(const UniValue& params, bool fHelp)

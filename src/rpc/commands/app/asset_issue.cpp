@@ -164,13 +164,8 @@ static UniValue addissueasset(const UniValue& params, bool fHelp)
             "\nArguments:\n"
             "1. \"assetId\"    (string, required) The asset id\n"
             "2. addAmount    (numeric or string, required) How much is added\n"
-            "3. \"remarks\"    (string, optional) Remarks, at most 500 bytes\n"
-            "\nResult:\n"
-            "{\n"
-            "  \"txId\" : \"hash\"    (string) The transaction id\n"
-            "}\n"
-            "\nExamples:\n" +
-            HelpExamples("addissueasset", {"\"assetid\"", "1000"}) +
+            "3. \"remarks\"    (string, optional) Remarks, at most 500 bytes\n" +
+            TX_ID_RESULT + HelpExamples("addissueasset", {"\"assetid\"", "1000"}) +
             HelpExamples("addissueasset", {"\"assetid\"", "1000", "\"more\""}));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);

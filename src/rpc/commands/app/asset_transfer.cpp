@@ -71,13 +71,6 @@ UniValue Move(const char* action, PayloadClass payloadClass, const CCommonData& 
         action,
         {.header = GetAssetHeader(payloadClass), .record = move, .recipients = recipients}));
 }
-
-const char TX_ID[] =
-    "\nResult:\n"
-    "{\n"
-    "  \"txId\" : \"hash\"    (string) The transaction id\n"
-    "}\n"
-    "\nExamples:\n";
 }  // namespace
 
 static UniValue transferasset(const UniValue& params, bool fHelp)
@@ -95,7 +88,7 @@ static UniValue transferasset(const UniValue& params, bool fHelp)
             "4. lockTime         (numeric, optional, default=0) The months in which the receiver "
             "cannot spend it, at most 120\n"
             "5. \"remarks\"        (string, optional) Remarks, at most 500 bytes\n" +
-            TX_ID + HelpExamples("transferasset", {"\"address\"", "\"assetid\"", "100"}) +
+            TX_ID_RESULT + HelpExamples("transferasset", {"\"address\"", "\"assetid\"", "100"}) +
             HelpExamples("transferasset",
                          {"\"address\"", "\"assetid\"", "100", "6", "\"for later\""}));
     }
@@ -139,7 +132,7 @@ static UniValue transfermanyasset(const UniValue& params, bool fHelp)
             "     }\n"
             "     ,...\n"
             "   ]\n" +
-            TX_ID + HelpExampleCli("transfermanyasset", "\"assetid\" '" + list + "'") +
+            TX_ID_RESULT + HelpExampleCli("transfermanyasset", "\"assetid\" '" + list + "'") +
             HelpExampleRpc("transfermanyasset", "\"assetid\", " + list));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);
@@ -171,7 +164,7 @@ static UniValue destoryasset(const UniValue& params, bool fHelp)
             "1. \"assetId\"      (string, required) The asset id\n"
             "2. assetAmount    (numeric or string, required) The amount\n"
             "3. \"remarks\"      (string, optional) Remarks, at most 500 bytes\n" +
-            TX_ID + HelpExamples("destoryasset", {"\"assetid\"", "100"}) +
+            TX_ID_RESULT + HelpExamples("destoryasset", {"\"assetid\"", "100"}) +
             HelpExamples("destoryasset", {"\"assetid\"", "100", "\"worn out\""}));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);

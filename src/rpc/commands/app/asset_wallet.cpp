@@ -1,6 +1,5 @@
 // What the wallet has of assets.
 #include "app/payload/payload.h"
-#include "app/queries.h"
 #include "chain/chain.h"
 #include "primitives/payload_class.h"
 #include "rpc/commands/app/app_common.h"
@@ -43,36 +42,20 @@ bool FindWalletAsset(const std::function<bool(uint32_t, const uint256&)>& visit)
 static UniValue getlocalassetinfo(const UniValue& params, bool fHelp)
 {
     if (fHelp || params.size() != 1) {
-        throw std::runtime_error(
-            "getlocalassetinfo \"assetId\"\n"
-            "\nReturns asset information by specified asset id.\n"
-            "\nArguments:\n"
-            "1. \"assetId\"    (string, required) The asset id for information lookup\n"
-            "\nResult:\n"
-            "{\n"
-            "  \"assetShortName\" : \"name\",             (string) The short name\n"
-            "  \"assetName\" : \"name\",                  (string) The name\n"
-            "  \"assetDesc\" : \"text\",                  (string) The description\n"
-            "  \"assetUnit\" : \"name\",                  (string) What one of it is called\n"
-            "  \"assetDecimals\" : n,                   (numeric) The decimal places\n"
-            "  \"issueTime\" : ttt,                     (numeric) The time of the issue's block, "
-            "or "
+        throw std::runtime_error(AssetInfoHelp(
+            "getlocalassetinfo",
+            "  \"assetDecimals\" : n,                (numeric) The decimal places\n"
+            "  \"issueTime\" : ttt,                  (numeric) The time of the issue's block, or "
             "0\n"
-            "  \"assetAvailAmount\" : \"x.xxxx\",         (string) What the wallet can spend\n"
-            "  \"assetWaitAmount\" : \"x.xxxx\",          (string) What is not confirmed yet\n"
-            "  \"assetLockAmount\" : \"x.xxxx\",          (string) What is locked\n"
-            "  \"assetLocalTotalAmount\" : \"x.xxxx\"     (string) The sum of these\n"
-            "}\n"
-            "\nExamples:\n" +
-            HelpExamples("getlocalassetinfo", {"\"assetid\""}));
+            "  \"assetAvailAmount\" : \"x.xxxx\",      (string) What the wallet can spend\n"
+            "  \"assetWaitAmount\" : \"x.xxxx\",       (string) What is not confirmed yet\n"
+            "  \"assetLockAmount\" : \"x.xxxx\",       (string) What is locked\n"
+            "  \"assetLocalTotalAmount\" : \"x.xxxx\"  (string) The sum of these\n"));
     }
     EnsureWalletIsAvailable(false);
     LOCK2(cs_main, pwalletMain->cs_wallet);
     const uint256 assetId = IdFromValue(params[0]);
-    CAssetId_AssetInfo_IndexValue info;
-    if (!GetAssetInfoByAssetId(assetId, info, true)) {
-        throw JSONRPCError(RPC_NO_ASSET, "No asset available about asset id");
-    }
+    const CAssetData asset = FindAssetToShow(assetId).assetData;
     if (!FindWalletAsset([&](uint32_t payloadClass, const uint256& found) {
             return payloadClass != PAYLOAD_PUT_CANDY && found == assetId;
         })) {
@@ -83,15 +66,10 @@ static UniValue getlocalassetinfo(const UniValue& params, bool fHelp)
     CAmount locked = 0;
     pwalletMain->GetAssetBalance(&assetId, available, waiting, locked);
 
-    const CAssetData& asset = info.assetData;
-    UniValue result(UniValue::VOBJ);
+    UniValue result = AssetNamesToJSON(asset);
     const auto pushAmount = [&](const char* key, CAmount amount) {
         PushKey(result, key, StrValueFromAmount(amount, asset.decimals));
     };
-    PushKey(result, "assetShortName", asset.shortName);
-    PushKey(result, "assetName", asset.assetName);
-    PushKey(result, "assetDesc", asset.assetDesc);
-    PushKey(result, "assetUnit", asset.assetUnit);
     PushKey(result, "assetDecimals", asset.decimals);
     PushKey(result, "issueTime", GetIssueTime(assetId));
     pushAmount("assetAvailAmount", available);
@@ -106,13 +84,8 @@ static UniValue getlocalassetlist(const UniValue& params, bool fHelp)
     if (fHelp || !params.empty()) {
         throw std::runtime_error(
             "getlocalassetlist\n"
-            "\nReturns the assets in the wallet's transactions.\n"
-            "\nResult:\n"
-            "{\n"
-            "  \"assetList\" : [ \"id\", ... ]    (array) The asset ids\n"
-            "}\n"
-            "\nExamples:\n" +
-            HelpExamples("getlocalassetlist", {}));
+            "\nReturns the assets in the wallet's transactions.\n" +
+            std::string(ASSET_LIST) + HelpExamples("getlocalassetlist", {}));
     }
     EnsureWalletIsAvailable(false);
     LOCK2(cs_main, pwalletMain->cs_wallet);
@@ -139,12 +112,7 @@ static UniValue getassetlocaltxlist(const UniValue& params, bool fHelp)
     }
     EnsureWalletIsAvailable(false);
     LOCK2(cs_main, pwalletMain->cs_wallet);
-    const uint256 assetId = IdFromValue(params[0]);
-    std::vector<COutPoint> outpoints;
-    if (!GetTxInfoByAssetIdTxClass(assetId, AssetTxClassFromValue(params[1]), outpoints, true)) {
-        throw JSONRPCError(RPC_NO_TRANSACTION, "No transaction available about asset");
-    }
-    std::vector<uint256> txids = GetTxIds(outpoints);
+    std::vector<uint256> txids = FindAssetTxIds(params);
     std::erase_if(txids, [](const uint256& txid) { return !pwalletMain->mapWallet.count(txid); });
     return IdsToJSON("txList", txids);
 }

@@ -91,13 +91,8 @@ static UniValue putcandy(const UniValue& params, bool fHelp)
             "3. candyExpired        (numeric, required) The months in which it can be claimed, 1 "
             "to "
             "3\n"
-            "4. \"remarks\"           (string, optional) Remarks, at most 500 bytes\n"
-            "\nResult:\n"
-            "{\n"
-            "  \"txId\" : \"hash\"    (string) The transaction id\n"
-            "}\n"
-            "\nExamples:\n" +
-            HelpExamples("putcandy", {"\"assetid\"", "1000", "1"}) +
+            "4. \"remarks\"           (string, optional) Remarks, at most 500 bytes\n" +
+            TX_ID_RESULT + HelpExamples("putcandy", {"\"assetid\"", "1000", "1"}) +
             HelpExamples("putcandy", {"\"assetid\"", "1000", "1", "\"sweet\""}));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);

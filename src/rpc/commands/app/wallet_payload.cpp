@@ -1,7 +1,7 @@
 #include "rpc/commands/app/wallet_payload.h"
 
-#include "quicklock/quicklock.h"
 #include "rpc/commands/wallet/common.h"
+#include "rpc/commands/wallet/payment.h"
 #include "rpc/protocol.h"
 #include "rpc/util.h"
 #include "util/money.h"
@@ -17,10 +17,7 @@ void EnsureAdmin(const std::string& adminAddress)
 void EnsureWalletCanSend()
 {
     EnsureWalletIsUnlocked();
-    if (LacksNetwork(*pwalletMain)) {
-        throw JSONRPCError(RPC_CLIENT_P2P_DISABLED,
-                           "Error: Peer-to-peer functionality missing or disabled");
-    }
+    EnsureCanBroadcast();
 }
 
 void EnsureCoins(CAmount carried)
@@ -37,9 +34,7 @@ CAmount GetBurnOrFail()
 
 CWalletTx SendOrFail(const char* action, const PayloadPayment& payment)
 {
-    if (payment.quicklock && !quicklock.IsAvailable()) {
-        throw JSONRPCError(RPC_WALLET_ERROR, "Error: Quicklock is not available");
-    }
+    EnsureAvailable(payment.quicklock);
     const PayloadResult result = SendPayload(*pwalletMain, payment);
     if (result.outcome == PayloadResult::SENT) return result.wtx;
     std::string error = result.reason;
@@ -61,3 +56,10 @@ UniValue TxIdToJSON(const CWalletTx& wtx)
     PushKey(result, "txId", wtx.GetHash().GetHex());
     return result;
 }
+
+const char* const TX_ID_RESULT =
+    "\nResult:\n"
+    "{\n"
+    "  \"txId\" : \"hash\"    (string) The transaction id\n"
+    "}\n"
+    "\nExamples:\n";

@@ -22,3 +22,5 @@ CAmount GetBurnOrFail();
 CWalletTx SendOrFail(const char* action, const PayloadPayment& payment);
 // The usual result of a command that sent one.
 UniValue TxIdToJSON(const CWalletTx& wtx);
+// In its help: that result, and the title of the examples.
+extern const char* const TX_ID_RESULT;

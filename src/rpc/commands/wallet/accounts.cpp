@@ -1,7 +1,5 @@
 // Payments that are charged to an account, and moves between accounts.
 #include "chain/chain.h"
-#include "connections/net.h"
-#include "keys/address.h"
 #include "net/timedata.h"
 #include "rpc/commands/wallet/common.h"
 #include "rpc/commands/wallet/payment.h"
@@ -40,16 +38,8 @@ std::vector<CRecipient> ReadRecipients(const UniValue& amounts, const UniValue& 
     std::set<CTxDestination> seen;
     const std::vector<std::string>& keys = amounts.getKeys();
     for (std::size_t i = 0; i < keys.size(); ++i) {
-        const CQuenaryAddress address(keys[i]);
-        if (!address.IsValid()) {
-            throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Invalid Kova address: " + keys[i]);
-        }
-        if (!seen.insert(address.Get()).second) {
-            throw JSONRPCError(RPC_INVALID_PARAMETER,
-                               "Invalid parameter, duplicated address: " + keys[i]);
-        }
         CRecipient& recipient = recipients.emplace_back();
-        recipient.scriptPubKey = GetScriptForDestination(address.Get());
+        recipient.scriptPubKey = GetScriptForDestination(AddDistinctAddress(keys[i], seen));
         recipient.nAmount = PaymentFromValue(amounts.getValues()[i]);
         recipient.fSubtractFeeFromAmount = subtractFeeFrom.contains(keys[i]);
     }
@@ -189,10 +179,7 @@ static UniValue sendmany(const UniValue& params, bool fHelp)
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);
     EnsureSynchronized();
-    if (pwalletMain->GetBroadcastTransactions() && !g_connman) {
-        throw JSONRPCError(RPC_CLIENT_P2P_DISABLED,
-                           "Error: Peer-to-peer functionality missing or disabled");
-    }
+    EnsureCanBroadcast();
     CWalletTx wtx;
     wtx.strFromAccount = AccountFromValue(params[0]);
     AttachText(wtx, "comment", params, 4);

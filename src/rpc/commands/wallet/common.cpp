@@ -67,6 +67,18 @@ CTxDestination DestinationFromValue(const UniValue& value)
     return address.Get();
 }
 
+CTxDestination AddDistinctAddress(const std::string& text, std::set<CTxDestination>& addresses)
+{
+    const CQuenaryAddress address(text);
+    if (!address.IsValid()) {
+        throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Invalid Kova address: " + text);
+    }
+    if (!addresses.insert(address.Get()).second) {
+        throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid parameter, duplicated address: " + text);
+    }
+    return address.Get();
+}
+
 // A payment to an address that is not in the address book looks like change after a restart.
 void FileUnderAccount(const CTxDestination& destination, const std::string& account)
 {

@@ -10,6 +10,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <set>
 #include <string>
 
 class CWalletTx;
@@ -38,6 +39,8 @@ CTxDestination DestinationFromValue(const UniValue& value);
 bool FlagFromParams(const UniValue& params, std::size_t position);
 // Coins that can be spent, and with the flag also those that are only watched.
 isminefilter FilterFromParams(const UniValue& params, std::size_t position);
+// One address of a list in which none may stand twice. Puts it among those before it.
+CTxDestination AddDistinctAddress(const std::string& text, std::set<CTxDestination>& addresses);
 
 // What follows needs cs_main and the wallet's lock.
 

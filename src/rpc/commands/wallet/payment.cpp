@@ -10,6 +10,7 @@
 #include "util/tinyformat.h"
 #include "validation/chainrules.h"
 #include "validation/tx_check.h"
+#include "wallet/spend/payloadsend.h"
 #include "wallet/wallet.h"
 
 #include <algorithm>
@@ -45,6 +46,13 @@ CAmount TotalOf(const std::vector<CRecipient>& recipients)
     return total;
 }
 
+void EnsureCanBroadcast()
+{
+    if (!LacksNetwork(*pwalletMain)) return;
+    throw JSONRPCError(RPC_CLIENT_P2P_DISABLED,
+                       "Error: Peer-to-peer functionality missing or disabled");
+}
+
 void EnsureAvailable(bool quicklock)
 {
     if (quicklock && !::quicklock.IsAvailable()) {
@@ -76,10 +84,7 @@ bool SendPayments(const std::vector<CRecipient>& recipients, CWalletTx& wtx, boo
     if (total > pwalletMain->GetBalance()) {
         throw JSONRPCError(RPC_WALLET_INSUFFICIENT_FUNDS, "Insufficient funds");
     }
-    if (pwalletMain->GetBroadcastTransactions() && !g_connman) {
-        throw JSONRPCError(RPC_CLIENT_P2P_DISABLED,
-                           "Error: Peer-to-peer functionality missing or disabled");
-    }
+    EnsureCanBroadcast();
 
     CReserveKey changeKey(pwalletMain);
     CAmount fee = 0;

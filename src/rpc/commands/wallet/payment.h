@@ -22,7 +22,9 @@ CAmount PaymentFromValue(const UniValue& value);
 // What the payments need together. Sums above all the money there is are cut off there.
 CAmount TotalOf(const std::vector<CRecipient>& recipients);
 
-// Fails a payment that asks for a lock by the masternodes while there are none.
+// Fails while the wallet is to broadcast and the node has no network.
+void EnsureCanBroadcast();
+// Fails a payment that asks for a lock by the masternodes while a spork has switched that off.
 void EnsureAvailable(bool quicklock);
 
 // Keeps the transaction in the wallet and sends it. False when the memory pool refused it; the

@@ -96,17 +96,36 @@ void ForEachReceiver(const UniValue& params, const Visit& visit)
     }
 }
 
-// The lines of help texts about the parameters.
-const char* const PARAMS_HELP =
-    "\nArguments:\n"
-    "1. minconf           (numeric, optional, default=1) Count payments from so many confirmations "
-    "on\n"
-    "2. addlockconf       (boolean, optional, default=false) Add the confirmations that a "
-    "Quicklock "
-    "lock is worth\n"
-    "3. includeempty      (boolean, optional, default=false) List those that received nothing, "
-    "too\n"
-    "4. includeWatchonly  (boolean, optional, default=false) List watched addresses, too\n";
+// The lines of help texts about the parameters of ForEachPayment, from their number on.
+std::string DepthHelp(int number)
+{
+    return std::to_string(number) +
+           ". minconf           (numeric, optional, default=1) Count payments from so many "
+           "confirmations on\n" +
+           std::to_string(number + 1) +
+           ". addlockconf       (boolean, optional, default=false) Add the confirmations that a "
+           "Quicklock lock is worth\n";
+}
+
+// What follows the first argument in the help of a sum, up to the examples.
+std::string SumHelp()
+{
+    return DepthHelp(2) + "\nResult:\namount    (numeric) The amount in " + CURRENCY_UNIT +
+           "\n\nExamples:\n";
+}
+
+// The help of a listing from its arguments to the first member of its entries.
+std::string ListHelp()
+{
+    return "\nArguments:\n" + DepthHelp(1) +
+           "3. includeempty      (boolean, optional, default=false) List those that received "
+           "nothing, too\n"
+           "4. includeWatchonly  (boolean, optional, default=false) List watched addresses, too\n"
+           "\nResult:\n"
+           "[\n"
+           "  {\n"
+           "    \"involvesWatchonly\" : true,  (boolean) Only when watched addresses take part\n";
+}
 }  // namespace
 
 static UniValue getreceivedbyaddress(const UniValue& params, bool fHelp)
@@ -117,15 +136,8 @@ static UniValue getreceivedbyaddress(const UniValue& params, bool fHelp)
             "getreceivedbyaddress \"kovaaddress\" ( minconf addlockconf )\n"
             "\nReturns all that an address of the wallet ever received in payments.\n"
             "\nArguments:\n"
-            "1. \"kovaaddress\"    (string, required) The address\n"
-            "2. minconf          (numeric, optional, default=1) Count payments from so many "
-            "confirmations on\n"
-            "3. addlockconf      (boolean, optional, default=false) Add the confirmations that a "
-            "Quicklock lock is worth\n"
-            "\nResult:\n"
-            "amount    (numeric) The amount in " +
-            CURRENCY_UNIT + "\n\nExamples:\n" +
-            HelpExampleCli("getreceivedbyaddress", "\"address\"") +
+            "1. \"kovaaddress\"     (string, required) The address\n" +
+            SumHelp() + HelpExampleCli("getreceivedbyaddress", "\"address\"") +
             HelpExampleCli("getreceivedbyaddress", "\"address\" 0") +
             HelpExampleRpc("getreceivedbyaddress", "\"address\", 6"));
     }
@@ -145,14 +157,9 @@ static UniValue getreceivedbyaccount(const UniValue& params, bool fHelp)
             "\nDEPRECATED. Returns all that the addresses of an account ever received in "
             "payments.\n"
             "\nArguments:\n"
-            "1. \"account\"      (string, required) The account, \"\" for the default account\n"
-            "2. minconf        (numeric, optional, default=1) Count payments from so many "
-            "confirmations on\n"
-            "3. addlockconf    (boolean, optional, default=false) Add the confirmations that a "
-            "Quicklock lock is worth\n"
-            "\nResult:\n"
-            "amount    (numeric) The amount in " +
-            CURRENCY_UNIT + "\n\nExamples:\n" + HelpExampleCli("getreceivedbyaccount", "\"\"") +
+            "1. \"account\"         (string, required) The account, \"\" for the default "
+            "account\n" +
+            SumHelp() + HelpExampleCli("getreceivedbyaccount", "\"\"") +
             HelpExampleCli("getreceivedbyaccount", "\"tabby\" 0") +
             HelpExampleRpc("getreceivedbyaccount", "\"tabby\", 6"));
     }
@@ -173,11 +180,7 @@ static UniValue listreceivedbyaddress(const UniValue& params, bool fHelp)
         throw std::runtime_error(
             "listreceivedbyaddress ( minconf addlockconf includeempty includeWatchonly)\n"
             "\nLists what each address of the wallet ever received in payments.\n" +
-            std::string(PARAMS_HELP) +
-            "\nResult:\n"
-            "[\n"
-            "  {\n"
-            "    \"involvesWatchonly\" : true,  (boolean) Only when the address is watched\n"
+            ListHelp() +
             "    \"address\" : \"address\",       (string) The address\n"
             "    \"account\" : \"account\",       (string) DEPRECATED. Its account\n"
             "    \"amount\" : x.xxx,            (numeric) The amount in " +
@@ -221,11 +224,7 @@ static UniValue listreceivedbyaccount(const UniValue& params, bool fHelp)
         throw std::runtime_error(
             "listreceivedbyaccount ( minconf addlockconf includeempty includeWatchonly)\n"
             "\nDEPRECATED. Lists what the addresses of each account ever received in payments.\n" +
-            std::string(PARAMS_HELP) +
-            "\nResult:\n"
-            "[\n"
-            "  {\n"
-            "    \"involvesWatchonly\" : true,  (boolean) Only when watched addresses take part\n"
+            ListHelp() +
             "    \"account\" : \"account\",       (string) The account\n"
             "    \"amount\" : x.xxx,            (numeric) The amount in " +
             CURRENCY_UNIT +

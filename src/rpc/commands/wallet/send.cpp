@@ -25,6 +25,21 @@ static UniValue Send(const UniValue& params, bool quicklock)
     return wtx.GetHash().GetHex();
 }
 
+// Their first five arguments.
+static std::string ArgumentsHelp()
+{
+    return "\nArguments:\n"
+           "1. \"kovaaddress\"          (string, required) The address to pay\n"
+           "2. \"amount\"               (numeric or string, required) The amount in " +
+           CURRENCY_UNIT +
+           "\n"
+           "3. \"comment\"              (string, optional) What the payment is for; only your "
+           "wallet keeps it\n"
+           "4. \"comment-to\"           (string, optional) Who is paid; only your wallet keeps it\n"
+           "5. subtractfeefromamount  (boolean, optional, default=false) Take the fee out of the "
+           "amount\n";
+}
+
 static UniValue sendtoaddress(const UniValue& params, bool fHelp)
 {
     if (!EnsureWalletIsAvailable(fHelp)) return NullUniValue;
@@ -33,18 +48,7 @@ static UniValue sendtoaddress(const UniValue& params, bool fHelp)
             "sendtoaddress \"kovaaddress\" amount ( \"comment\" \"comment-to\" "
             "subtractfeefromamount use_ql use_mw )\n"
             "\nSends an amount to an address.\n" +
-            HelpRequiringPassphrase() +
-            "\nArguments:\n"
-            "1. \"kovaaddress\"          (string, required) The address to pay\n"
-            "2. \"amount\"               (numeric or string, required) The amount in " +
-            CURRENCY_UNIT +
-            "\n"
-            "3. \"comment\"              (string, optional) What the payment is for; only your "
-            "wallet keeps it\n"
-            "4. \"comment-to\"           (string, optional) Who is paid; only your wallet keeps "
-            "it\n"
-            "5. subtractfeefromamount  (boolean, optional, default=false) Take the fee out of the "
-            "amount\n"
+            HelpRequiringPassphrase() + ArgumentsHelp() +
             "6. \"use_ql\"               (boolean, optional, default=false) Send it as a Quicklock "
             "transaction\n"
             "7. \"use_mw\"               (boolean, optional, default=false) Spend only mixed "
@@ -70,18 +74,7 @@ static UniValue quicklocktoaddress(const UniValue& params, bool fHelp)
             "quicklocktoaddress \"kovaaddress\" amount ( \"comment\" \"comment-to\" "
             "subtractfeefromamount )\n"
             "\nSends an amount to an address as a Quicklock transaction.\n" +
-            HelpRequiringPassphrase() +
-            "\nArguments:\n"
-            "1. \"kovaaddress\"          (string, required) The address to pay\n"
-            "2. \"amount\"               (numeric or string, required) The amount in " +
-            CURRENCY_UNIT +
-            "\n"
-            "3. \"comment\"              (string, optional) What the payment is for; only your "
-            "wallet keeps it\n"
-            "4. \"comment-to\"           (string, optional) Who is paid; only your wallet keeps "
-            "it\n"
-            "5. subtractfeefromamount  (boolean, optional, default=false) Take the fee out of the "
-            "amount\n"
+            HelpRequiringPassphrase() + ArgumentsHelp() +
             "\nResult:\n"
             "\"transactionid\"    (string) The transaction id\n"
             "\nExamples:\n" +

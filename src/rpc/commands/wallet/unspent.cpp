@@ -13,23 +13,6 @@
 #include <set>
 #include <stdexcept>
 
-static std::set<CTxDestination> ReadFilter(const UniValue& addresses)
-{
-    std::set<CTxDestination> filter;
-    for (const UniValue& value : addresses.getValues()) {
-        const std::string& text = value.get_str();
-        const CQuenaryAddress address(text);
-        if (!address.IsValid()) {
-            throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Invalid Kova address: " + text);
-        }
-        if (!filter.insert(address.Get()).second) {
-            throw JSONRPCError(RPC_INVALID_PARAMETER,
-                               "Invalid parameter, duplicated address: " + text);
-        }
-    }
-    return filter;
-}
-
 static UniValue CoinToJSON(const COutput& coin, const CTxDestination& destination)
 {
     const CTxOut& out = coin.tx->vout[coin.i];
@@ -107,7 +90,11 @@ static UniValue listunspent(const UniValue& params, bool fHelp)
     const int minDepth = params.size() > 0 ? params[0].get_int() : 1;
     const int maxDepth = params.size() > 1 ? params[1].get_int() : 9999999;
     std::set<CTxDestination> filter;
-    if (params.size() > 2) filter = ReadFilter(params[2]);
+    if (params.size() > 2) {
+        for (const UniValue& address : params[2].getValues()) {
+            AddDistinctAddress(address.get_str(), filter);
+        }
+    }
 
     LOCK2(cs_main, pwalletMain->cs_wallet);
     std::vector<COutput> coins;
