@@ -1,5 +1,6 @@
 #include "rpc/protocol.h"
 
+#include "rpc/json/write.h"
 #include "rpc/util.h"
 
 UniValue JSONRPCError(int code, const std::string& message)
@@ -21,5 +22,5 @@ UniValue JSONRPCReplyObj(const UniValue& result, const UniValue& error, const Un
 
 std::string JSONRPCReply(const UniValue& result, const UniValue& error, const UniValue& id)
 {
-    return JSONRPCReplyObj(result, error, id).write() + "\n";
+    return WriteJSON(JSONRPCReplyObj(result, error, id)) + "\n";
 }

@@ -8,6 +8,7 @@
 #include <cstring>
 #include <stdexcept>
 
+#include "rpc/json/write.h"
 #include "rpc/protocol.h"
 #include "rpc/timer.h"
 #include "util/log.h"
@@ -169,7 +170,7 @@ std::string JSONRPCExecBatch(const UniValue& requests)
     std::string replies = "[";
     for (const UniValue& element : requests.getValues()) {
         if (replies.size() > 1) replies += ',';
-        replies += ExecuteOne(element).write();
+        replies += WriteJSON(ExecuteOne(element));
     }
     return replies + "]\n";
 }

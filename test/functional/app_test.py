@@ -487,6 +487,17 @@ class AppTest(framework.NodeTest):
                                   for entry in node.getassetdetails(txid)["txData"]])
         self.assertEqual(node.getassetinfo(story.asset)["destoryTotalAmout"], "20.0000")
 
+    def test_remarks_that_are_no_text_spoil_no_reply(self):
+        node = self.started("-walletbroadcast=0")
+        story = Story(node, node.getnewaddress())
+        node.sendrawtransaction(node.gettransaction(story.issue()["txId"])["hex"])
+        node.generate(1)
+        honest = node.gettransaction(story.transfer()["txId"])["hex"]
+        forged = honest.replace(b"a gift".hex(), b"a\xffgift".hex())
+        txid = node.sendrawtransaction(node.signrawtransaction(forged)["hex"])
+        self.assertIn("a\ufffdgift",
+                      [entry["remarks"] for entry in node.getassetdetails(txid)["txData"]])
+
     def test_the_longest_data_that_the_help_names_fits(self):
         node = self.started()
         story = Story(node, node.getnewaddress())

@@ -2,6 +2,7 @@
 
 #include <univalue.h>
 
+#include "rpc/json/write.h"
 #include "rpc/server.h"
 #include "serialize/streams.h"
 #include "util/strencodings.h"
@@ -84,7 +85,7 @@ bool RESTFormatErrorReply(HTTPRequest* req)
 
 bool RESTJSONReply(HTTPRequest* req, const UniValue& value)
 {
-    return Reply(req, "application/json", value.write() + "\n");
+    return Reply(req, "application/json", WriteJSON(value) + "\n");
 }
 
 bool RESTReply(HTTPRequest* req, RESTFormat format, const std::function<CDataStream()>& bytes,

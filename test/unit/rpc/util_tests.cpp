@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "error_of.h"
+#include "rpc/json/write.h"
 #include "util/uint256.h"
 
 namespace
@@ -118,6 +119,22 @@ TEST(RPCUtil, MembersAreKeptAndAlwaysValid)
     PushKey(object, "c", std::numeric_limits<double>::infinity());
     PushKey(object, "d", std::numeric_limits<uint64_t>::max());
     EXPECT_EQ(object.write(), R"({"a":1,"a":"text","b":true,"c":null,"d":18446744073709551615})");
+}
+
+TEST(RPCUtil, OnlyUtf8IsWritten)
+{
+    const std::string edges = "\u0080\u07ff\u0800\ud7ff\ue000\U00010000\U0010ffff";
+    const std::pair<std::string, std::string> cases[] = {
+        {edges, edges},
+        {"a\xff \u4e00", "a\ufffd \u4e00"},
+        {"\xe4\xb8\"", "\ufffd\ufffd\\\""},                // cut short
+        {"\xc0\xaf", "\ufffd\ufffd"},                      // overlong
+        {"\xe0\x9f\xbf", "\ufffd\ufffd\ufffd"},            // overlong
+        {"\xed\xa0\x80", "\ufffd\ufffd\ufffd"},            // a surrogate
+        {"\xf4\x90\x80\x80", "\ufffd\ufffd\ufffd\ufffd"},  // beyond the last character
+        {"\xf0", "\ufffd"},
+    };
+    for (const auto& [text, written] : cases) EXPECT_EQ(WriteJSON(text), '"' + written + '"');
 }
 
 TEST(RPCUtil, HelpExamples)
