@@ -149,6 +149,21 @@ class WalletTest(framework.NodeTest):
         change = node.decoderawtransaction(funded["hex"])["vout"][funded["changepos"]]
         self.assertNotIn(node.getnewaddress(), change["scriptPubKey"]["addresses"])
 
+    def test_funding_pays_for_a_payload(self):
+        node = self.node(program=framework.KOVAD_LOWHEIGHTS)
+        node.start()
+        node.generate(130)
+        plain = node.createrawtransaction([], {node.getnewaddress(): 2})
+
+        def carrying(size):
+            payload = b"\xfd" + size.to_bytes(2, "little") + b"kova".ljust(size, b"z")
+            return plain.replace(b"\x04kova".hex(), payload.hex())
+
+        funded = node.fundrawtransaction(carrying(1000))
+        txid = node.sendrawtransaction(node.signrawtransaction(funded["hex"])["hex"])
+        self.assertEqual(node.gettransaction(txid)["fee"], -funded["fee"])
+        self.assertRPCError(-32603, "too large", node.fundrawtransaction, carrying(3001))
+
     def test_payments_since_a_block_that_was_replaced(self):
         node = self.rich_node()
         [noted] = node.generate(1)

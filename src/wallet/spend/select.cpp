@@ -349,6 +349,16 @@ bool CWallet::SelectCoinsFrom(const std::vector<COutput>& vAvailable, const CAmo
     return fFound;
 }
 
+// What the payloads of the outputs add to the fee; negative when one is too large.
+static CAmount GetFeeOfPayloads(const CTransaction& tx)
+{
+    const CAmount nFee = GetTxAdditionalFee(tx);
+    if (nFee <= 0) return nFee;
+    unsigned int nBytes = 0;
+    for (const CTxOut& out : tx.vout) nBytes += ::GetSerializeSize(out.vReserve, SER_NETWORK, 0);
+    return nFee + CWallet::GetMinimumFee(nBytes, nTxConfirmTarget, mempool);
+}
+
 bool CWallet::FundTransaction(CMutableTransaction& tx, CAmount& nFeeRet, int& nChangePosRet,
                               std::string& strFailReason, bool includeWatching)
 {
@@ -378,12 +388,24 @@ bool CWallet::FundTransaction(CMutableTransaction& tx, CAmount& nFeeRet, int& nC
         coinControl.Select(txin.prevout);
     }
 
+    // The builder sees no payload, so one payment stands in for their fee. Only its inputs and its
+    // change are taken over.
+    const CAmount nPayloadFee = GetFeeOfPayloads(tx);
+    if (nPayloadFee < 0) {
+        strFailReason = _("Transaction reserver is too large");
+        return false;
+    }
+    if (nPayloadFee > 0 && MoneyRange(vecRecipients[0].nAmount)) {
+        vecRecipients[0].nAmount += nPayloadFee;
+    }
+
     CReserveKey reservekey(this);
     CWalletTx wtx;
     if (!CreateTransaction(vecRecipients, wtx, reservekey, nFeeRet, nChangePosRet, strFailReason,
                            &coinControl, false)) {
         return false;
     }
+    nFeeRet += nPayloadFee;
     if (nChangePosRet != -1) {
         // Back in the pool it would be the next address to be handed out.
         reservekey.KeepKey();
