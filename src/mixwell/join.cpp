@@ -91,14 +91,10 @@ bool CMixwellClient::FitsWallet(const CUmbrixQueue& queue, const Need& need) con
     std::vector<CTxIn> inputs;
     std::vector<COutput> coins;
     CAmount nValue = 0;
-    // The selection may end by lot before it has a coin of each denomination. Without one the
-    // client could make no entry, and would be charged.
     if (pwalletMain->SelectCoinsByDenominations(
             queue.nDenom, CMixwell::vecStandardDenominations[bits.front()],
             need.nBalanceNeedsAnonymized, inputs, coins, nValue, 0, nMixwellRounds)) {
-        std::vector<CTxOut> spent;
-        for (const COutput& coin : coins) spent.push_back(coin.tx->vout[coin.i]);
-        if (CMixwell::GetDenominations(spent) == queue.nDenom) return true;
+        return true;
     }
     LogPrintMessage(
         "CMixwellClient::JoinExistingQueue -- Couldn't match denominations %d %d (%s)\n",

@@ -26,8 +26,8 @@ struct MixingSelection {
     CAmount nValue = 0;
 };
 
-// Takes coins of a set of denominations whose rounds lie in [nRoundsMin, nRoundsMax). Once it has
-// the least value it may stop by lot; else it succeeds only with a coin of each denomination.
+// Takes coins of a set of denominations whose rounds lie in [nRoundsMin, nRoundsMax). It succeeds
+// only with a coin of each denomination; once it has these and the least value it may stop by lot.
 bool SelectByDenominations(const std::vector<MixableCoin>& coins, int nDenom, CAmount nValueMin,
                            CAmount nValueMax, int nRoundsMin, int nRoundsMax,
                            MixingSelection& selected);

@@ -25,6 +25,11 @@ COutPoint OutPointOf(const COutput& coin)
     return {coin.tx->GetHash(), static_cast<uint32_t>(coin.i)};
 }
 
+CAmount ValueOf(const COutput& coin)
+{
+    return coin.tx->vout[coin.i].nValue;
+}
+
 // A masternode looks only at the chain, and wants signatures.
 std::vector<COutput> CoinsForSession(const CWallet& wallet, AvailableCoinsType type)
 {
@@ -60,25 +65,42 @@ bool SelectByDenominations(const std::vector<MixableCoin>& coins, int nDenom, CA
     std::vector<int> bits;
     if (!CMixwell::GetDenominationsBits(nDenom, bits)) return false;
 
-    InsecureRand random;
+    const auto take = [&](const COutput& coin) {
+        selected.nValue += ValueOf(coin);
+        selected.coins.push_back(coin);
+    };
+
+    // One of each comes first. Left to the lot, a rare one could be missing: the client could make
+    // no entry for the seat that it took, and would be charged.
     int nDenomRet = 0;
+    std::vector<const COutput*> others;
     for (const auto& [coin, nRounds] : coins) {
         if (nRounds >= nRoundsMax || nRounds < nRoundsMin) continue;
-        const CAmount value = coin.tx->vout[coin.i].nValue;
+        const CAmount value = ValueOf(coin);
         const auto bit = std::find_if(bits.begin(), bits.end(), [=](int i) {
             return CMixwell::vecStandardDenominations[i] == value;
         });
-        if (selected.nValue + value > nValueMax || bit == bits.end()) continue;
+        if (bit == bits.end()) continue;
+        if (nDenomRet & (1 << *bit)) {
+            others.push_back(&coin);
+        } else {
+            nDenomRet |= 1 << *bit;
+            take(coin);
+        }
+    }
+    if (nDenomRet != nDenom || selected.nValue > nValueMax) return false;
+
+    InsecureRand random;
+    for (const COutput* coin : others) {
+        if (selected.nValue + ValueOf(*coin) > nValueMax) continue;
         if (selected.nValue >= nValueMin) {
             // How much goes into one session tells nothing about how much there is.
             nValueMax -= random(nValueMax / 5);
-            if (std::ssize(selected.coins) > random(coins.size())) return true;
+            if (std::ssize(selected.coins) > random(coins.size())) break;
         }
-        selected.nValue += value;
-        selected.coins.push_back(coin);
-        nDenomRet |= 1 << *bit;
+        take(*coin);
     }
-    return selected.nValue >= nValueMin && nDenomRet == nDenom;
+    return selected.nValue >= nValueMin;
 }
 
 bool CWallet::SelectCoinsByDenominations(int nDenom, CAmount nValueMin, CAmount nValueMax,

@@ -225,18 +225,19 @@ TEST_F(ClientTest, JoinsWhatFitsAndStopsAtNineInputs)
     announce(SMALLEST_SET | 1);
     EXPECT_FALSE(Step());
 
-    // The wallet stops its selection by lot.
+    // How many coins the wallet selects is drawn by lot; that it can enter is not.
     Fund(std::vector<CAmount>(30, DENOMINATIONS[2]));
     Fund(std::vector<CAmount>(18, SMALLEST));
     size_t nMost = 0;
     for (int tries = 0; tries < 100 && nMost < 9; ++tries) {
         announce(SMALLEST_SET | 4);
-        if (!Step()) continue;
+        ASSERT_TRUE(Step());
         ASSERT_EQ(ReceiveRequest(), SMALLEST_SET | 4);
         SendStatus(POOL_STATE_QUEUE, 0, STATUS_UPDATE_ACCEPTED, POOL_MSG_NO_ERROR);
         masternode->Send(NetMsgType::UBQUEUE, SignedQueue(mns[0], SMALLEST_SET | 4, true));
         CUmbrixEntry entry;
         if (auto answer = masternode->TryReceive(NetMsgType::UBVIN)) *answer >> entry;
+        ASSERT_EQ(CMixwell::GetDenominations(entry.vecTxUBOut), SMALLEST_SET | 4);
         nMost = std::max(nMost, entry.vecTxUBIn.size());
         mixwellClient.ResetPool();
     }

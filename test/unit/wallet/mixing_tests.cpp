@@ -126,6 +126,26 @@ TEST_F(MixingTest, InputsFitTheSession)
     EXPECT_EQ(std::accumulate(amounts.begin(), amounts.end(), CAmount(0)), total);
 }
 
+// Else the client could make no entry for a seat that it took.
+TEST_F(MixingTest, ARareDenominationIsNeverLeftToTheLot)
+{
+    Insert(std::vector<CTxOut>(200, Coins(DENOMINATIONS[1])));
+    Insert({Coins(DENOMINATIONS[0]), Coins(DENOMINATIONS[3])});
+    for (const int denoms : {1 | 2, 2 | 8, 1 | 2 | 8}) {
+        for (int tries = 0; tries < 10; ++tries) {
+            std::vector<CTxIn> inputs;
+            std::vector<COutput> coins;
+            CAmount total;
+            ASSERT_TRUE(wallet->SelectCoinsByDenominations(denoms, DENOMINATIONS[1], 20 * COIN,
+                                                           inputs, coins, total, 0, 2));
+            std::vector<CTxOut> spent;
+            for (const COutput& coin : coins) spent.push_back(coin.tx->vout[coin.i]);
+            ASSERT_EQ(CMixwell::GetDenominations(spent), denoms);
+            ASSERT_LE(total, 20 * COIN);
+        }
+    }
+}
+
 TEST_F(MixingTest, ACollateralIsValidAndSigned)
 {
     CMutableTransaction collateral;
