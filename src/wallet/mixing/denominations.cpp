@@ -13,7 +13,6 @@
 #include "util/translation.h"
 #include "validation/globals.h"
 #include "validation/inputs.h"
-#include "validation/lookups.h"
 #include "validation/mempool_accept.h"
 
 #include <algorithm>
@@ -105,9 +104,12 @@ std::string CMixwell::GetDenominationsToString(int nDenom)
 
 std::optional<CAmount> CMixwell::GetCoinValue(const COutPoint& outpoint)
 {
-    CCoins coins;
-    if (!GetUTXOCoins(outpoint, coins)) return std::nullopt;
-    const CTxOut& out = coins.vout[outpoint.n];
+    // Not a copy: a stranger's collateral may name one transaction of thousands of outputs in each
+    // of thousands of inputs.
+    LOCK(cs_main);
+    const CCoins* coins = pcoinsTip->AccessCoins(outpoint.hash);
+    if (!coins || !coins->IsAvailable(outpoint.n)) return std::nullopt;
+    const CTxOut& out = coins->vout[outpoint.n];
     return BringsCoins(out) ? out.nValue : 0;
 }
 

@@ -5,6 +5,7 @@
 #include "util/process.h"
 #include "wallet/mixing/denominations.h"
 
+#include <ctime>
 #include <numeric>
 
 namespace
@@ -172,6 +173,22 @@ TEST_F(MixingTest, ACollateralIsValidAndSigned)
     toScript.vout[0].scriptPubKey = GetScriptForDestination(CScriptID(uint160()));
     EXPECT_FALSE(CMixwell::IsCollateralValid(toScript));
     EXPECT_FALSE(CMixwell::IsCollateralValid(CTransaction()));
+}
+
+// Anybody may send one, and the chain is locked meanwhile.
+TEST_F(MixingTest, ACollateralCostsNoMoreForSpendingFromAWideTransaction)
+{
+    const auto cost = [&](size_t nOutputs) {
+        CMutableTransaction tx;
+        tx.vin.assign(2000, CTxIn(Fund(std::vector<CAmount>(nOutputs, 100000)).GetHash(), 1));
+        tx.vout.emplace_back(100000, mine);
+        const CTransaction collateral(tx);
+        const std::clock_t start = std::clock();
+        EXPECT_FALSE(CMixwell::IsCollateralValid(collateral));
+        return std::clock() - start;
+    };
+    const std::clock_t narrow = cost(1);
+    EXPECT_LT(cost(2000), 10 * narrow + CLOCKS_PER_SEC / 20);
 }
 
 TEST_F(MixingTest, AMasternodeFindsItsCollateralAndKey)
