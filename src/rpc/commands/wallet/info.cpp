@@ -1,7 +1,7 @@
 // The state of the wallet, and its upkeep.
 #include "chain/chain.h"
-#include "connections/net.h"
 #include "keys/hdchain.h"
+#include "rpc/commands/node/connman.h"
 #include "rpc/commands/wallet/common.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
@@ -217,18 +217,14 @@ static UniValue resendwallettransactions(const UniValue& params, bool fHelp)
             "  ,...\n"
             "]\n");
     }
-    if (!g_connman) {
-        throw JSONRPCError(RPC_CLIENT_P2P_DISABLED,
-                           "Error: Peer-to-peer functionality missing or disabled");
-    }
+    CConnman& connman = EnsureConnman();
     LOCK2(cs_main, pwalletMain->cs_wallet);
     if (!pwalletMain->GetBroadcastTransactions()) {
         throw JSONRPCError(RPC_WALLET_ERROR,
                            "Error: The wallet does not send transactions (-walletbroadcast=0)");
     }
     UniValue result(UniValue::VARR);
-    for (const uint256& txid :
-         pwalletMain->ResendWalletTransactionsBefore(GetTime(), g_connman.get())) {
+    for (const uint256& txid : pwalletMain->ResendWalletTransactionsBefore(GetTime(), &connman)) {
         result.push_back(txid.GetHex());
     }
     return result;

@@ -3,6 +3,7 @@
 #include "chain/chain.h"
 #include "connections/net.h"
 #include "quicklock/quicklock.h"
+#include "rpc/commands/node/connman.h"
 #include "rpc/protocol.h"
 #include "rpc/util.h"
 #include "script/standard.h"
@@ -10,7 +11,6 @@
 #include "util/tinyformat.h"
 #include "validation/chainrules.h"
 #include "validation/tx_check.h"
-#include "wallet/spend/payloadsend.h"
 #include "wallet/wallet.h"
 
 #include <algorithm>
@@ -48,9 +48,7 @@ CAmount TotalOf(const std::vector<CRecipient>& recipients)
 
 void EnsureCanBroadcast()
 {
-    if (!LacksNetwork(*pwalletMain)) return;
-    throw JSONRPCError(RPC_CLIENT_P2P_DISABLED,
-                       "Error: Peer-to-peer functionality missing or disabled");
+    if (pwalletMain->GetBroadcastTransactions()) EnsureConnman();
 }
 
 void EnsureAvailable(bool quicklock)
