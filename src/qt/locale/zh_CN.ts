@@ -6702,5 +6702,217 @@ Do you want to replace it?</source>
         <source>ZeroMQ cannot publish at %s, so nothing is published</source>
         <translation>ZeroMQ 无法在 %s 发布，因此不会发布任何内容</translation>
     </message>
+    <message>
+        <source>detail.dat is corrupted, please restart with -reindex=1 or set reindex=1 in kova.conf if you want to repaire it.</source>
+        <translation>detail.dat 已损坏。如需修复，请用 -reindex=1 重新启动，或在 kova.conf 中设置 reindex=1。</translation>
+    </message>
+    <message>
+        <source>Warning: incorrect parameter -walletbackupsdir, path must exist! Using default path.</source>
+        <translation>警告：参数 -walletbackupsdir 不正确，该路径必须存在！将使用默认路径。</translation>
+    </message>
+    <message>
+        <source>Already have that input.</source>
+        <translation>已有该输入。</translation>
+    </message>
+    <message>
+        <source>No matching denominations found for mixing.</source>
+        <translation>未找到可供混币的相同面额。</translation>
+    </message>
+    <message>
+        <source>Entries are full.</source>
+        <translation>条目已满。</translation>
+    </message>
+    <message>
+        <source>Not compatible with existing transactions.</source>
+        <translation>与现有交易不兼容。</translation>
+    </message>
+    <message>
+        <source>Transaction fees are too high.</source>
+        <translation>交易手续费过高。</translation>
+    </message>
+    <message>
+        <source>Collateral not valid.</source>
+        <translation>抵押无效。</translation>
+    </message>
+    <message>
+        <source>Input is not valid.</source>
+        <translation>输入无效。</translation>
+    </message>
+    <message>
+        <source>Invalid script detected.</source>
+        <translation>检测到无效的脚本。</translation>
+    </message>
+    <message>
+        <source>Transaction not valid.</source>
+        <translation>交易无效。</translation>
+    </message>
+    <message>
+        <source>Entry exceeds maximum size.</source>
+        <translation>条目超出大小上限。</translation>
+    </message>
+    <message>
+        <source>Not in the Masternode list.</source>
+        <translation>不在主节点列表中。</translation>
+    </message>
+    <message>
+        <source>Incompatible mode.</source>
+        <translation>模式不兼容。</translation>
+    </message>
+    <message>
+        <source>Non-standard public key detected.</source>
+        <translation>检测到非标准公钥。</translation>
+    </message>
+    <message>
+        <source>This is not a Masternode.</source>
+        <translation>这不是主节点。</translation>
+    </message>
+    <message>
+        <source>Masternode queue is full.</source>
+        <translation>主节点队列已满。</translation>
+    </message>
+    <message>
+        <source>Last Mixwell was too recent.</source>
+        <translation>距上次混维时间太短。</translation>
+    </message>
+    <message>
+        <source>Session not complete!</source>
+        <translation>会话人数未满！</translation>
+    </message>
+    <message>
+        <source>Missing input transaction information.</source>
+        <translation>缺少输入交易的信息。</translation>
+    </message>
+    <message>
+        <source>Incompatible version.</source>
+        <translation>版本不兼容。</translation>
+    </message>
+    <message>
+        <source>No errors detected.</source>
+        <translation>未发现错误。</translation>
+    </message>
+    <message>
+        <source>Transaction created successfully.</source>
+        <translation>交易创建成功。</translation>
+    </message>
+    <message>
+        <source>Your entries added successfully.</source>
+        <translation>您的条目已成功添加。</translation>
+    </message>
+    <message>
+        <source>Unknown response.</source>
+        <translation>未知的响应。</translation>
+    </message>
+    <message>
+        <source>Synchronizing block data</source>
+        <translation>正在同步区块数据</translation>
+    </message>
+    <message>
+        <source>Transaction amounts must be positive</source>
+        <translation>交易金额必须为正数</translation>
+    </message>
+    <message>
+        <source>Invalid locked month (min: 0, max: 120)</source>
+        <translation>无效的锁定月数 (最少 0，最多 120)</translation>
+    </message>
+    <message>
+        <source>Unable to locate enough Mixwell denominated funds for this transaction.</source>
+        <translation>没有足够的混维面额资金用于此交易。</translation>
+    </message>
+    <message>
+        <source>Unable to locate enough Mixwell non-denominated funds for this transaction that are not equal 1000 KOVA.</source>
+        <translation>没有足够的、金额不等于 1000 KOVA 的混维非面额资金用于此交易。</translation>
+    </message>
+    <message>
+        <source>Unable to locate enough funds for this transaction that are not equal 1000 KOVA.</source>
+        <translation>没有足够的、金额不等于 1000 KOVA 的资金用于此交易。</translation>
+    </message>
+    <message>
+        <source>Reach the current change limit,please try again later.</source>
+        <translation>已达到当前的找零次数上限，请稍后重试。</translation>
+    </message>
+    <message>
+        <source>Insufficient funds.</source>
+        <translation>余额不足。</translation>
+    </message>
+    <message>
+        <source>Quicklock doesn&apos;t support sending high values of transaction inputs yet. Values of transaction inputs are currently limited to %1 KOVA.</source>
+        <translation>闪锁暂不支持输入金额很高的交易。交易的输入金额目前以 %1 KOVA 为限。</translation>
+    </message>
+    <message>
+        <source>Signing transaction failed</source>
+        <translation>交易签名失败</translation>
+    </message>
+    <message>
+        <source>Transaction too large</source>
+        <translation>交易过大</translation>
+    </message>
+    <message>
+        <source>Transaction reserver is too large</source>
+        <translation>交易的附加数据过大</translation>
+    </message>
+    <message>
+        <source>Transaction too large for fee policy</source>
+        <translation>交易过大，不符合手续费规则</translation>
+    </message>
+    <message>
+        <source>Transaction amount too small</source>
+        <translation>交易金额太小</translation>
+    </message>
+    <message>
+        <source>The transaction amount is too small to pay the fee</source>
+        <translation>交易金额太小，不足以支付手续费</translation>
+    </message>
+    <message>
+        <source>The transaction amount is too small to send after the fee has been deducted</source>
+        <translation>扣除手续费后的交易金额太小，无法发送</translation>
+    </message>
+    <message>
+        <source>Cannot get admin address</source>
+        <translation>无法获取管理员地址</translation>
+    </message>
+    <message>
+        <source>Cannot get app info by app id</source>
+        <translation>无法按应用 ID 获取应用信息</translation>
+    </message>
+    <message>
+        <source>Invalid kova coins</source>
+        <translation>无效的 KOVA 币</translation>
+    </message>
+    <message>
+        <source>Register app need 1 admin only</source>
+        <translation>注册应用只能有 1 个管理员</translation>
+    </message>
+    <message>
+        <source>Cannot get asset info by asset id</source>
+        <translation>无法按资产 ID 获取资产信息</translation>
+    </message>
+    <message>
+        <source>Get candy information failed</source>
+        <translation>获取糖果信息失败</translation>
+    </message>
+    <message>
+        <source>Asset transfer transaction can use locked function only</source>
+        <translation>只有资产转让交易可以使用锁定功能</translation>
+    </message>
+    <message>
+        <source>Please transfer at least 0.01 KOVA to wallet.</source>
+        <translation>请向钱包转入至少 0.01 KOVA。</translation>
+    </message>
+    <message>
+        <source>Insufficient asset funds.</source>
+        <translation>资产余额不足。</translation>
+    </message>
+    <message>
+        <source>Reach the current asset change limit,please try again later.</source>
+        <translation>已达到当前的资产找零次数上限，请稍后重试。</translation>
+    </message>
+    <message>
+        <source>Invalid asset coins</source>
+        <translation>无效的资产币</translation>
+    </message>
+    <message>
+        <source>Issue asset need 1 admin only</source>
+        <translation>发行资产只能有 1 个管理员</translation>
+    </message>
 </context>
 </TS>

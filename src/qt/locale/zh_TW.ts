@@ -6702,5 +6702,217 @@ Do you want to replace it?</source>
         <source>ZeroMQ cannot publish at %s, so nothing is published</source>
         <translation>ZeroMQ 無法在 %s 發布，因此不會發布任何內容</translation>
     </message>
+    <message>
+        <source>detail.dat is corrupted, please restart with -reindex=1 or set reindex=1 in kova.conf if you want to repaire it.</source>
+        <translation>detail.dat 已損毀。如需修復，請用 -reindex=1 重新啟動，或在 kova.conf 中設定 reindex=1。</translation>
+    </message>
+    <message>
+        <source>Warning: incorrect parameter -walletbackupsdir, path must exist! Using default path.</source>
+        <translation>警告：參數 -walletbackupsdir 不正確，該路徑必須存在！將使用預設路徑。</translation>
+    </message>
+    <message>
+        <source>Already have that input.</source>
+        <translation>已有該輸入。</translation>
+    </message>
+    <message>
+        <source>No matching denominations found for mixing.</source>
+        <translation>找不到可供混幣的相同面額。</translation>
+    </message>
+    <message>
+        <source>Entries are full.</source>
+        <translation>條目已滿。</translation>
+    </message>
+    <message>
+        <source>Not compatible with existing transactions.</source>
+        <translation>與現有交易不相容。</translation>
+    </message>
+    <message>
+        <source>Transaction fees are too high.</source>
+        <translation>交易手續費過高。</translation>
+    </message>
+    <message>
+        <source>Collateral not valid.</source>
+        <translation>抵押無效。</translation>
+    </message>
+    <message>
+        <source>Input is not valid.</source>
+        <translation>輸入無效。</translation>
+    </message>
+    <message>
+        <source>Invalid script detected.</source>
+        <translation>偵測到無效的指令碼。</translation>
+    </message>
+    <message>
+        <source>Transaction not valid.</source>
+        <translation>交易無效。</translation>
+    </message>
+    <message>
+        <source>Entry exceeds maximum size.</source>
+        <translation>條目超出大小上限。</translation>
+    </message>
+    <message>
+        <source>Not in the Masternode list.</source>
+        <translation>不在主節點清單中。</translation>
+    </message>
+    <message>
+        <source>Incompatible mode.</source>
+        <translation>模式不相容。</translation>
+    </message>
+    <message>
+        <source>Non-standard public key detected.</source>
+        <translation>偵測到非標準公鑰。</translation>
+    </message>
+    <message>
+        <source>This is not a Masternode.</source>
+        <translation>這不是主節點。</translation>
+    </message>
+    <message>
+        <source>Masternode queue is full.</source>
+        <translation>主節點佇列已滿。</translation>
+    </message>
+    <message>
+        <source>Last Mixwell was too recent.</source>
+        <translation>距上次混維時間太短。</translation>
+    </message>
+    <message>
+        <source>Session not complete!</source>
+        <translation>工作階段人數未滿！</translation>
+    </message>
+    <message>
+        <source>Missing input transaction information.</source>
+        <translation>缺少輸入交易的資訊。</translation>
+    </message>
+    <message>
+        <source>Incompatible version.</source>
+        <translation>版本不相容。</translation>
+    </message>
+    <message>
+        <source>No errors detected.</source>
+        <translation>未發現錯誤。</translation>
+    </message>
+    <message>
+        <source>Transaction created successfully.</source>
+        <translation>交易建立成功。</translation>
+    </message>
+    <message>
+        <source>Your entries added successfully.</source>
+        <translation>您的條目已成功加入。</translation>
+    </message>
+    <message>
+        <source>Unknown response.</source>
+        <translation>未知的回應。</translation>
+    </message>
+    <message>
+        <source>Synchronizing block data</source>
+        <translation>正在同步區塊資料</translation>
+    </message>
+    <message>
+        <source>Transaction amounts must be positive</source>
+        <translation>交易金額必須為正數</translation>
+    </message>
+    <message>
+        <source>Invalid locked month (min: 0, max: 120)</source>
+        <translation>無效的鎖定月數 (最少 0，最多 120)</translation>
+    </message>
+    <message>
+        <source>Unable to locate enough Mixwell denominated funds for this transaction.</source>
+        <translation>沒有足夠的混維面額資金用於此交易。</translation>
+    </message>
+    <message>
+        <source>Unable to locate enough Mixwell non-denominated funds for this transaction that are not equal 1000 KOVA.</source>
+        <translation>沒有足夠的、金額不等於 1000 KOVA 的混維非面額資金用於此交易。</translation>
+    </message>
+    <message>
+        <source>Unable to locate enough funds for this transaction that are not equal 1000 KOVA.</source>
+        <translation>沒有足夠的、金額不等於 1000 KOVA 的資金用於此交易。</translation>
+    </message>
+    <message>
+        <source>Reach the current change limit,please try again later.</source>
+        <translation>已達到目前的找零次數上限，請稍後重試。</translation>
+    </message>
+    <message>
+        <source>Insufficient funds.</source>
+        <translation>餘額不足。</translation>
+    </message>
+    <message>
+        <source>Quicklock doesn&apos;t support sending high values of transaction inputs yet. Values of transaction inputs are currently limited to %1 KOVA.</source>
+        <translation>閃鎖暫不支援輸入金額很高的交易。交易的輸入金額目前以 %1 KOVA 為限。</translation>
+    </message>
+    <message>
+        <source>Signing transaction failed</source>
+        <translation>交易簽章失敗</translation>
+    </message>
+    <message>
+        <source>Transaction too large</source>
+        <translation>交易過大</translation>
+    </message>
+    <message>
+        <source>Transaction reserver is too large</source>
+        <translation>交易的附加資料過大</translation>
+    </message>
+    <message>
+        <source>Transaction too large for fee policy</source>
+        <translation>交易過大，不符合手續費規則</translation>
+    </message>
+    <message>
+        <source>Transaction amount too small</source>
+        <translation>交易金額太小</translation>
+    </message>
+    <message>
+        <source>The transaction amount is too small to pay the fee</source>
+        <translation>交易金額太小，不足以支付手續費</translation>
+    </message>
+    <message>
+        <source>The transaction amount is too small to send after the fee has been deducted</source>
+        <translation>扣除手續費後的交易金額太小，無法傳送</translation>
+    </message>
+    <message>
+        <source>Cannot get admin address</source>
+        <translation>無法取得管理員位址</translation>
+    </message>
+    <message>
+        <source>Cannot get app info by app id</source>
+        <translation>無法依應用程式 ID 取得應用程式資訊</translation>
+    </message>
+    <message>
+        <source>Invalid kova coins</source>
+        <translation>無效的 KOVA 幣</translation>
+    </message>
+    <message>
+        <source>Register app need 1 admin only</source>
+        <translation>註冊應用程式只能有 1 個管理員</translation>
+    </message>
+    <message>
+        <source>Cannot get asset info by asset id</source>
+        <translation>無法依資產 ID 取得資產資訊</translation>
+    </message>
+    <message>
+        <source>Get candy information failed</source>
+        <translation>取得糖果資訊失敗</translation>
+    </message>
+    <message>
+        <source>Asset transfer transaction can use locked function only</source>
+        <translation>只有資產轉讓交易可以使用鎖定功能</translation>
+    </message>
+    <message>
+        <source>Please transfer at least 0.01 KOVA to wallet.</source>
+        <translation>請向錢包轉入至少 0.01 KOVA。</translation>
+    </message>
+    <message>
+        <source>Insufficient asset funds.</source>
+        <translation>資產餘額不足。</translation>
+    </message>
+    <message>
+        <source>Reach the current asset change limit,please try again later.</source>
+        <translation>已達到目前的資產找零次數上限，請稍後重試。</translation>
+    </message>
+    <message>
+        <source>Invalid asset coins</source>
+        <translation>無效的資產幣</translation>
+    </message>
+    <message>
+        <source>Issue asset need 1 admin only</source>
+        <translation>發行資產只能有 1 個管理員</translation>
+    </message>
 </context>
 </TS>

@@ -21,32 +21,6 @@
 namespace
 {
 constexpr int DENOMINATION_SETS = 1 << CMixwell::vecStandardDenominations.size();
-
-// By PoolMessage.
-const char* const MESSAGES[] = {
-    "Already have that input.",
-    "No matching denominations found for mixing.",
-    "Entries are full.",
-    "Not compatible with existing transactions.",
-    "Transaction fees are too high.",
-    "Collateral not valid.",
-    "Input is not valid.",
-    "Invalid script detected.",
-    "Transaction not valid.",
-    "Entry exceeds maximum size.",
-    "Not in the Masternode list.",
-    "Incompatible mode.",
-    "Non-standard public key detected.",
-    "This is not a Masternode.",
-    "Masternode queue is full.",
-    "Last Mixwell was too recent.",
-    "Session not complete!",
-    "Missing input transaction information.",
-    "Incompatible version.",
-    "No errors detected.",
-    "Transaction created successfully.",
-    "Your entries added successfully.",
-};
 }  // namespace
 
 bool CMixwell::IsStandardDenomination(CAmount amount)
@@ -164,6 +138,31 @@ bool CMixwell::IsCollateralValid(const CTransaction& txCollateral)
 
 std::string CMixwell::GetMessageByID(PoolMessage nMessageID)
 {
-    const bool known = nMessageID >= 0 && nMessageID < static_cast<int>(std::size(MESSAGES));
-    return _(known ? MESSAGES[nMessageID] : "Unknown response.");
+    // By PoolMessage.
+    const std::string messages[] = {
+        _("Already have that input."),
+        _("No matching denominations found for mixing."),
+        _("Entries are full."),
+        _("Not compatible with existing transactions."),
+        _("Transaction fees are too high."),
+        _("Collateral not valid."),
+        _("Input is not valid."),
+        _("Invalid script detected."),
+        _("Transaction not valid."),
+        _("Entry exceeds maximum size."),
+        _("Not in the Masternode list."),
+        _("Incompatible mode."),
+        _("Non-standard public key detected."),
+        _("This is not a Masternode."),
+        _("Masternode queue is full."),
+        _("Last Mixwell was too recent."),
+        _("Session not complete!"),
+        _("Missing input transaction information."),
+        _("Incompatible version."),
+        _("No errors detected."),
+        _("Transaction created successfully."),
+        _("Your entries added successfully."),
+    };
+    const bool known = nMessageID >= 0 && nMessageID < std::ssize(messages);
+    return known ? messages[nMessageID] : _("Unknown response.");
 }

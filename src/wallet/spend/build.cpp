@@ -54,15 +54,15 @@ CTransactionBuilder::CTransactionBuilder(CWallet& wallet, CWalletTx& wtx, CReser
 {
 }
 
-bool CTransactionBuilder::Fail(const char* reason)
+bool CTransactionBuilder::Fail(const std::string& reason)
 {
-    strFailReason = _(reason);
+    strFailReason = reason;
     return false;
 }
 
 bool CTransactionBuilder::CheckSynchronized()
 {
-    return IsBlockchainSynced() || Fail("Synchronizing block data");
+    return IsBlockchainSynced() || Fail(_("Synchronizing block data"));
 }
 
 bool CTransactionBuilder::AddAmount(CAmount& nTotal, CAmount nAmount)
@@ -70,7 +70,7 @@ bool CTransactionBuilder::AddAmount(CAmount& nTotal, CAmount nAmount)
     // Leaves room for the fee.
     constexpr CAmount MAX_TOTAL = std::numeric_limits<CAmount>::max() / 2;
     if (nAmount < 0 || nAmount > MAX_TOTAL - nTotal) {
-        return Fail("Transaction amounts must be positive");
+        return Fail(_("Transaction amounts must be positive"));
     }
     nTotal += nAmount;
     return true;
@@ -79,7 +79,7 @@ bool CTransactionBuilder::AddAmount(CAmount& nTotal, CAmount nAmount)
 bool CTransactionBuilder::CheckLockMonths(int nLockMonths)
 {
     return (nLockMonths >= 0 && nLockMonths <= MAX_LOCK_MONTHS) ||
-           Fail("Invalid locked month (min: 0, max: 120)");
+           Fail(_("Invalid locked month (min: 0, max: 120)"));
 }
 
 void CTransactionBuilder::Prepare()
@@ -140,15 +140,15 @@ bool CTransactionBuilder::FailSelection(CAmount nNeeded, CAmount nSelected,
                                         const CQuenaryAddress* pAddress)
 {
     if (nCoinType == ONLY_DENOMINATED) {
-        Fail("Unable to locate enough Mixwell denominated funds for this transaction.");
+        Fail(_("Unable to locate enough Mixwell denominated funds for this transaction."));
         strFailReason += " " + _("Mixwell uses exact denominated amounts to send funds, you might "
                                  "simply need to anonymize some more coins.");
     } else if (nCoinType == ONLY_NONDENOMINATED_NOT1000IFMN) {
         Fail(
-            "Unable to locate enough Mixwell non-denominated funds for this transaction that are "
-            "not equal 1000 KOVA.");
+            _("Unable to locate enough Mixwell non-denominated funds for this transaction that are "
+              "not equal 1000 KOVA."));
     } else if (nCoinType == ONLY_NOT1000IFMN) {
-        Fail("Unable to locate enough funds for this transaction that are not equal 1000 KOVA.");
+        Fail(_("Unable to locate enough funds for this transaction that are not equal 1000 KOVA."));
     } else if (nSelected < nNeeded) {
         const bool fEnough = wallet.GetBalance(false, nullptr, pAddress) >= nNeeded;
         if (pAddress && !fEnough) {
@@ -159,8 +159,8 @@ bool CTransactionBuilder::FailSelection(CAmount nNeeded, CAmount nSelected,
                   "wait a few minutes and try again."),
                 6 * ConvertBlockConfirmationsByHeight(chainActive.Height()));
         } else {
-            Fail(fEnough ? "Reach the current change limit,please try again later."
-                         : "Insufficient funds.");
+            Fail(fEnough ? _("Reach the current change limit,please try again later.")
+                         : _("Insufficient funds."));
         }
         if (pAddress) return false;
     }
@@ -181,8 +181,8 @@ bool CTransactionBuilder::CheckQuicklockLimit(CAmount nSelected)
     const int64_t nLimit = GetSporkValue(SPORK_5_QUICKLOCK_MAX_VALUE);
     if (nSelected <= nLimit * COIN) return true;
     Fail(
-        "Quicklock doesn't support sending high values of transaction inputs yet. Values of "
-        "transaction inputs are currently limited to %1 KOVA.");
+        _("Quicklock doesn't support sending high values of transaction inputs yet. Values of "
+          "transaction inputs are currently limited to %1 KOVA."));
     const size_t place = strFailReason.find("%1");
     if (place != std::string::npos) strFailReason.replace(place, 2, std::to_string(nLimit));
     return false;
@@ -201,14 +201,14 @@ bool CTransactionBuilder::GetNewChangeScript(CScript& script)
 {
     CPubKey pubkey;
     if (!reservekey.GetReservedKey(pubkey, true)) {
-        return Fail("Keypool ran out, please call keypoolrefill first");
+        return Fail(_("Keypool ran out, please call keypoolrefill first"));
     }
     script = scriptNewKey = GetScriptForDestination(pubkey.GetID());
     return true;
 }
 
 bool CTransactionBuilder::GetHolderScript(const CoinSet& setCoins, const std::string& address,
-                                          const char* failure, CScript& script)
+                                          const std::string& failure, CScript& script)
 {
     script.clear();
     for (const auto& [tx, n] : setCoins) {
@@ -259,7 +259,7 @@ bool CTransactionBuilder::SignInputs(const std::function<bool(unsigned int, CScr
         } catch (const std::exception& e) {
             LogPrintError("Signing transaction failed: %s", e.what());  // the HD chain is locked
         }
-        if (!fSigned) return Fail("Signing transaction failed");
+        if (!fSigned) return Fail(_("Signing transaction failed"));
         txNew.vin[i].scriptSig = std::move(scriptSig);
     }
     return true;
@@ -275,7 +275,7 @@ bool CTransactionBuilder::Measure()
         return false;
     }
     nBytes = ::GetSerializeSize(txNew, SER_NETWORK, PROTOCOL_VERSION);
-    return nBytes < MAX_STANDARD_TX_BYTES || Fail("Transaction too large");
+    return nBytes < MAX_STANDARD_TX_BYTES || Fail(_("Transaction too large"));
 }
 
 CTransactionBuilder::Fee CTransactionBuilder::CheckFee()
@@ -296,12 +296,12 @@ CTransactionBuilder::Fee CTransactionBuilder::CheckFee()
 
     const CAmount nPayloadFee = GetTxAdditionalFee(tx);
     if (nPayloadFee < 0) {
-        Fail("Transaction reserver is too large");
+        Fail(_("Transaction reserver is too large"));
         return Fee::FAILED;
     }
     nNeeded += nPayloadFee;
     if (nNeeded < minRelayTxFee.GetFee(nBytes)) {
-        Fail("Transaction too large for fee policy");
+        Fail(_("Transaction too large for fee policy"));
         return Fee::FAILED;
     }
     if (nFeeRet >= nNeeded) return Fee::ENOUGH;
@@ -347,7 +347,7 @@ bool CWallet::CreateTransaction(const std::vector<CRecipient>& vecRecipients, CW
         if (!builder.CheckLockMonths(recipient.nLockMonths)) return false;
         nFeePayers += recipient.fSubtractFeeFromAmount;
     }
-    if (vecRecipients.empty()) return builder.Fail("Transaction amounts must be positive");
+    if (vecRecipients.empty()) return builder.Fail(_("Transaction amounts must be positive"));
 
     LOCK2(cs_main, cs_wallet);
     std::vector<COutput> vAvailable;
@@ -379,11 +379,11 @@ bool CWallet::CreateTransaction(const std::vector<CRecipient>& vecRecipients, CW
             }
             if (!CTransactionBuilder::IsDust(out)) continue;
             if (!recipient.fSubtractFeeFromAmount || nFeeRet <= 0) {
-                return builder.Fail("Transaction amount too small");
+                return builder.Fail(_("Transaction amount too small"));
             }
             return builder.Fail(out.nValue < 0
-                                    ? "The transaction amount is too small to pay the fee"
-                                    : TOO_SMALL_AFTER_FEE);
+                                    ? _("The transaction amount is too small to pay the fee")
+                                    : _(TOO_SMALL_AFTER_FEE));
         }
 
         const CAmount nToSelect = nTotal + (firstFeePayer ? 0 : nFeeRet);
@@ -419,7 +419,7 @@ bool CWallet::CreateTransaction(const std::vector<CRecipient>& vecRecipients, CW
                 change.nValue = change.DustThreshold(minRelayTxFee);
                 firstFeePayer->nValue -= change.nValue - nChange;
                 if (CTransactionBuilder::IsDust(*firstFeePayer)) {
-                    return builder.Fail(TOO_SMALL_AFTER_FEE);
+                    return builder.Fail(_(TOO_SMALL_AFTER_FEE));
                 }
             }
             builder.PlaceChange(change);

@@ -23,8 +23,8 @@ public:
                         const CCoinControl* coinControl, bool fSign, AvailableCoinsType nCoinType,
                         bool fUseQuicklock);
 
-    // Notes the reason for the user, translated, and gives false.
-    bool Fail(const char* reason);
+    // Notes the reason for the user and gives false.
+    bool Fail(const std::string& reason);
 
     // Before the locks are taken: false while the chain is being synchronised.
     bool CheckSynchronized();
@@ -58,8 +58,8 @@ public:
     bool GetNewChangeScript(CScript& script);
     // The script of the address when one of the coins is held there, else an empty one. False when
     // a coin without an address is met; the failure is the reason for the user.
-    bool GetHolderScript(const CoinSet& setCoins, const std::string& address, const char* failure,
-                         CScript& script);
+    bool GetHolderScript(const CoinSet& setCoins, const std::string& address,
+                         const std::string& failure, CScript& script);
     // Adds the change to the outputs, or to the fee when it is dust.
     void PlaceChange(const CTxOut& change);
     // In their final order.

@@ -5,6 +5,7 @@
 #include "primitives/payload_class.h"
 #include "script/standard.h"
 #include "storage/indexrecords.h"
+#include "util/translation.h"
 #include "wallet/spend/build.h"
 
 namespace
@@ -31,7 +32,7 @@ bool AddAdminOutput(CTransactionBuilder& builder, const CAppHeader& header, cons
     CMutableTransaction& txNew = builder.txNew;
     CTxDestination admin;
     if (txNew.vin.empty() || !ExtractDestination(txNew.vin[0].scriptPrevOut, admin)) {
-        return builder.Fail("Cannot get admin address");
+        return builder.Fail(_("Cannot get admin address"));
     }
     CTxOut& out = txNew.vout.emplace_back(nAmount, txNew.vin[0].scriptPrevOut);
     out.vReserve = FillRegisterData(CQuenaryAddress(admin).ToString(), header, data);
@@ -46,9 +47,10 @@ bool GetChangeScript(CTransactionBuilder& builder, const CAppHeader& header,
     if (header.nAppCmd != PAYLOAD_REGISTER_APP) {
         CAppId_AppInfo_IndexValue info;
         if (!GetAppInfoByAppId(header.appId, info, false)) {
-            return builder.Fail("Cannot get app info by app id");
+            return builder.Fail(_("Cannot get app info by app id"));
         }
-        if (!builder.GetHolderScript(setCoins, info.adminAddress, "Invalid kova coins", script)) {
+        if (!builder.GetHolderScript(setCoins, info.adminAddress, _("Invalid kova coins"),
+                                     script)) {
             return false;
         }
         if (script.empty() && header.nAppCmd == PAYLOAD_EXTEND_DATA) {
@@ -74,7 +76,7 @@ bool CWallet::CreateAppTransaction(const CAppHeader& header, const AppRecord& re
     for (const CRecipient& recipient : vecRecipients) {
         if (!builder.AddAmount(nTotal, recipient.nAmount)) return false;
     }
-    if (vecRecipients.empty()) return builder.Fail("Transaction amounts must be positive");
+    if (vecRecipients.empty()) return builder.Fail(_("Transaction amounts must be positive"));
 
     LOCK2(cs_main, cs_wallet);
     std::vector<COutput> vAvailable;
@@ -86,7 +88,7 @@ bool CWallet::CreateAppTransaction(const CAppHeader& header, const AppRecord& re
             CTxOut out(recipient.nAmount, recipient.scriptPubKey);
             out.vReserve = RecipientPayload(header, record, pAddress);
             if (CTransactionBuilder::IsDust(out)) {
-                return builder.Fail("Transaction amount too small");
+                return builder.Fail(_("Transaction amount too small"));
             }
             builder.txNew.vout.push_back(out);
         }
@@ -110,7 +112,7 @@ bool CWallet::CreateAppTransaction(const CAppHeader& header, const AppRecord& re
         bool fAdmin = false;
         for (const CRecipient& recipient : vecRecipients) {
             if (!recipient.scriptPubKey.empty()) continue;
-            if (fAdmin) return builder.Fail("Register app need 1 admin only");
+            if (fAdmin) return builder.Fail(_("Register app need 1 admin only"));
             fAdmin = true;
             if (!AddAdminOutput(builder, header, std::get<CAppData>(record), recipient.nAmount)) {
                 return false;

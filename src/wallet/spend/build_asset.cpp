@@ -77,13 +77,13 @@ private:
 
 // Change of the administrator's coins or units goes back to him.
 bool GetChangeScript(CTransactionBuilder& builder, const AssetOperation& operation,
-                     const CoinSet& setCoins, const char* failure, CScript& script)
+                     const CoinSet& setCoins, const std::string& failure, CScript& script)
 {
     if (builder.GetChosenChangeScript(script)) return true;
     if (operation.HasAdmin()) {
         CAssetId_AssetInfo_IndexValue info;
         if (!GetAssetInfoByAssetId(operation.AssetId(), info, false)) {
-            return builder.Fail("Cannot get asset info by asset id");
+            return builder.Fail(_("Cannot get asset info by asset id"));
         }
         if (!builder.GetHolderScript(setCoins, info.adminAddress, failure, script)) return false;
         if (!script.empty()) return true;
@@ -95,7 +95,7 @@ bool GetChangeScript(CTransactionBuilder& builder, const AssetOperation& operati
 bool AddIssueOutputs(CTransactionBuilder& builder, const AssetOperation& operation, CAmount nAmount)
 {
     CMutableTransaction& txNew = builder.txNew;
-    if (txNew.vin.empty()) return builder.Fail("Cannot get admin address");
+    if (txNew.vin.empty()) return builder.Fail(_("Cannot get admin address"));
     const auto& asset = operation.Data<CAssetData>();
     txNew.vout.emplace_back(nAmount, txNew.vin[0].scriptPrevOut).vReserve =
         FillIssueData(operation.header, asset);
@@ -113,7 +113,7 @@ bool AddIssueOutputs(CTransactionBuilder& builder, const AssetOperation& operati
 bool AddCandyInput(CTransactionBuilder& builder, const COutPoint& put)
 {
     CCoins coins;
-    if (!GetUTXOCoins(put, coins)) return builder.Fail("Get candy information failed");
+    if (!GetUTXOCoins(put, coins)) return builder.Fail(_("Get candy information failed"));
     CTxIn& txin = builder.txNew.vin.emplace_back(put, CScript(), CTransactionBuilder::SEQUENCE);
     txin.scriptPrevOut = coins.vout[put.n].scriptPubKey;
     builder.nUnsignedInputs = 1;
@@ -140,11 +140,11 @@ bool CWallet::CreateAssetTransaction(const CAppHeader& header, const AssetRecord
             return false;
         }
         if (recipient.nLockMonths > 0 && !operation.Is(PAYLOAD_TRANSFER_ASSET)) {
-            return builder.Fail("Asset transfer transaction can use locked function only");
+            return builder.Fail(_("Asset transfer transaction can use locked function only"));
         }
         if (!builder.CheckLockMonths(recipient.nLockMonths)) return false;
     }
-    if (vecRecipients.empty()) return builder.Fail("Transaction amounts must be positive");
+    if (vecRecipients.empty()) return builder.Fail(_("Transaction amounts must be positive"));
 
     const uint256 assetId = operation.AssetId();
     LOCK2(cs_main, cs_wallet);
@@ -158,8 +158,10 @@ bool CWallet::CreateAssetTransaction(const CAppHeader& header, const AssetRecord
 
     const auto failCoins = [&](CAmount nNeeded, CAmount nSelected) {
         if (nSelected >= nNeeded) return false;
-        if (GetBalance(false, nullptr, pCoinAddress) >= nNeeded) return builder.Fail(CHANGE_LIMIT);
-        if (!pCoinAddress) return builder.Fail("Please transfer at least 0.01 KOVA to wallet.");
+        if (GetBalance(false, nullptr, pCoinAddress) >= nNeeded) {
+            return builder.Fail(_(CHANGE_LIMIT));
+        }
+        if (!pCoinAddress) return builder.Fail(_("Please transfer at least 0.01 KOVA to wallet."));
         return builder.FailPoorAddress(*pCoinAddress);
     };
     const auto selectAssets = [&](CoinSet& setAssets) {
@@ -168,13 +170,13 @@ bool CWallet::CreateAssetTransaction(const CAppHeader& header, const AssetRecord
                              true, &assetId)) {
             if (nSelected >= nUnits) return false;
             return builder.Fail(GetBalance(true, &assetId, pAssetAddress) < nUnits
-                                    ? "Insufficient asset funds."
-                                    : "Reach the current asset change limit,please try again "
-                                      "later.");
+                                    ? _("Insufficient asset funds.")
+                                    : _("Reach the current asset change limit,please try again "
+                                        "later."));
         }
         if (nSelected <= nUnits) return true;
         CScript script;
-        if (!GetChangeScript(builder, operation, setAssets, "Invalid asset coins", script)) {
+        if (!GetChangeScript(builder, operation, setAssets, _("Invalid asset coins"), script)) {
             return false;
         }
         builder.txNew.vout.emplace_back(nSelected - nUnits, script).vReserve = FillCommonData(
@@ -189,7 +191,7 @@ bool CWallet::CreateAssetTransaction(const CAppHeader& header, const AssetRecord
                        CTransactionBuilder::UnlockHeight(recipient.nLockMonths));
             out.vReserve = operation.RecipientPayload(recipient);
             if (CTransactionBuilder::IsDust(out)) {
-                return builder.Fail("Transaction amount too small");
+                return builder.Fail(_("Transaction amount too small"));
             }
             builder.txNew.vout.push_back(out);
         }
@@ -203,7 +205,7 @@ bool CWallet::CreateAssetTransaction(const CAppHeader& header, const AssetRecord
         }
         if (nSelected > nToSelect) {
             CScript script;
-            if (!GetChangeScript(builder, operation, setCoins, "Invalid kova coins", script)) {
+            if (!GetChangeScript(builder, operation, setCoins, _("Invalid kova coins"), script)) {
                 return false;
             }
             builder.PlaceChange(CTxOut(nSelected - nToSelect, script));
@@ -222,7 +224,7 @@ bool CWallet::CreateAssetTransaction(const CAppHeader& header, const AssetRecord
         bool fIssued = false;
         for (const CRecipient& recipient : vecRecipients) {
             if (!recipient.scriptPubKey.empty()) continue;
-            if (fIssued) return builder.Fail("Issue asset need 1 admin only");
+            if (fIssued) return builder.Fail(_("Issue asset need 1 admin only"));
             fIssued = true;
             if (!AddIssueOutputs(builder, operation, recipient.nAmount)) return false;
         }
