@@ -5,6 +5,7 @@
 #include <optional>
 #include <set>
 
+#include "app/txcheck.h"
 #include "chain/chain.h"
 #include "connections/local.h"
 #include "consensus/validation_state.h"
@@ -27,7 +28,9 @@
 #include "util/time.h"
 #include "validation/globals.h"
 #include "validation/inputs.h"
+#include "validation/lookups.h"
 #include "validation/mempool_accept.h"
+#include "validation/tx_check.h"
 
 namespace
 {
@@ -174,10 +177,17 @@ bool IsTrueDoubleSpend(const CTransaction& tx, const CValidationState& state)
         reason != "txlockreq-tx-mempool-conflict") {
         return false;
     }
-    // The pool stopped before the scripts, and anybody can name another's coins.
-    CValidationState scripts;
+    // The pool stopped at the conflict. Anybody can name another's coins, and a peer that has not
+    // heard of the other spend goes on and punishes us for what it finds.
+    const int height = chainActive.Height() + 1;
+    std::vector<int> inputHeights;
+    for (const CTxIn& in : tx.vin) inputHeights.push_back(GetUTXOHeight(in.prevout));
+    CValidationState rest;
+    CPayloadsSoFar alone;
     const CCoinsViewCache view(pcoinsTip.get());
-    return CheckInputs(tx, scripts, view, true, STANDARD_VERIFY_FLAGS, false);
+    return CheckInputs(tx, rest, view, true, STANDARD_VERIFY_FLAGS, false) &&
+           !ExistForbidTxin(height, inputHeights) && CheckAssetTxInputAndOutput(tx, rest, view) &&
+           CheckAppTransaction(tx, rest, view, alone, height, false);
 }
 
 // Others have to learn of a conflict, and one rival for each coin tells them.

@@ -1,8 +1,10 @@
 // Requests and votes from peers, honest and not.
 #include "fixture.h"
 
+#include "app/payload/payload.h"
 #include "masternode/rules.h"
 #include "mempool/txmempool.h"
+#include "primitives/payload_class.h"
 #include "support/sporks.h"
 
 using testing::ElementsAre;
@@ -201,6 +203,22 @@ TEST_F(QuicklockTest, OfRefusedRequestsOnlyOneTrueDoubleSpendIsKeptAndRelayed)
     CleanUpAfter(61);
     SendRequest(Request({0}, 3));
     EXPECT_THAT(Announced(MSG_TXLOCK_REQUEST), SizeIs(1));
+}
+
+TEST_F(QuicklockTest, NoDoubleSpendIsRelayedForWhichPeersWouldPunishUs)
+{
+    CMutableTransaction draft(Request({0}, 1));
+    draft.vout[0].vReserve =
+        FillTransferKovaData({g_nAppHeaderVersion, uint256(), PAYLOAD_COIN_REMARK}, {"no id"});
+    const CTransaction rival = chain.Sign(draft);
+    // So it goes at a node that has not heard of the other spend yet.
+    SendRequest(rival);
+    ASSERT_EQ(node.ScoreOf(*sender), 50);
+
+    Send("tx", CTransaction(Request()));
+    ASSERT_EQ(mempool.size(), 1u);
+    SendRequest(rival);
+    EXPECT_THAT(Announced(MSG_TXLOCK_REQUEST), IsEmpty());
 }
 
 TEST_F(QuicklockTest, AMasternodeVotesOnceForWhatItsPoolHolds)
