@@ -5,6 +5,7 @@
 #include "primitives/payload_class.h"
 #include "script/standard.h"
 #include "storage/indexrecords.h"
+#include "storage/outputs.h"
 #include "util/translation.h"
 #include "wallet/spend/build.h"
 
@@ -81,6 +82,9 @@ bool CWallet::CreateAppTransaction(const CAppHeader& header, const AppRecord& re
     LOCK2(cs_main, cs_wallet);
     std::vector<COutput> vAvailable;
     AvailableCoins(vAvailable, true, coinControl, false, nCoinType, fUseQuicklock, false, pAddress);
+    // The coins decide on administrator and change, and anybody can send us one without an address.
+    std::erase_if(vAvailable,
+                  [](const COutput& coin) { return !GetTxOutAddress(coin.tx->vout[coin.i]); });
 
     return builder.Run([&] {
         for (const CRecipient& recipient : vecRecipients) {

@@ -7,6 +7,7 @@
 #include "script/standard.h"
 #include "storage/coins.h"
 #include "storage/indexrecords.h"
+#include "storage/outputs.h"
 #include "util/translation.h"
 #include "validation/lookups.h"
 #include "wallet/spend/build.h"
@@ -151,6 +152,9 @@ bool CWallet::CreateAssetTransaction(const CAppHeader& header, const AssetRecord
     std::vector<COutput> vCoins;
     std::vector<COutput> vAssets;
     AvailableCoins(vCoins, true, coinControl, false, nCoinType, false, false, pCoinAddress);
+    // The coins decide on administrator and change, and anybody can send us one without an address.
+    std::erase_if(vCoins,
+                  [](const COutput& coin) { return !GetTxOutAddress(coin.tx->vout[coin.i]); });
     if (operation.SpendsAsset()) {
         AvailableCoins(vAssets, true, coinControl, false, nCoinType, false, false, pAssetAddress,
                        true, &assetId);

@@ -109,6 +109,28 @@ TEST_F(PayloadTest, AssetsAreIssuedAndMoved)
     EXPECT_EQ(reason, "Please transfer at least 0.01 KOVA to wallet.");
 }
 
+TEST_F(PayloadTest, AStrangersCoinWithoutAnAddressIsInNobodysWay)
+{
+    const uint256 id = Issue(false).GetId();
+    CPubKey known;
+    ASSERT_TRUE(wallet->GetKeyFromPool(known, false));
+    // The smallest coin that is enough would be chosen at every try.
+    const CScript bare = GetScriptForMultisig(1, {known});
+    Insert({CTxOut(BURN + COIN / 10, bare)});
+    chain.Mine(6);
+
+    const CAppData app{"Notes", "Keeps notes", 2, "Somebody", "", "", ""};
+    EXPECT_TRUE(
+        BuildApp(PAYLOAD_REGISTER_APP, app.GetId(), app, {Burnt(), To(CScript(), APP_OUT_VALUE)}))
+        << reason;
+
+    chain.Mine(6, {Payment({COIN / 50}, bare)});
+    ASSERT_TRUE(
+        BuildAsset(PAYLOAD_TRANSFER_ASSET, CCommonData{id, 0, ""}, {To(chain.script, 1000, true)}))
+        << reason;
+    Confirm();
+}
+
 TEST_F(PayloadTest, CandyIsPutAndClaimed)
 {
     const CAssetData asset = Issue(true);
