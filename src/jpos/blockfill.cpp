@@ -190,9 +190,9 @@ bool HasPayload(const CTransaction& tx)
                        [](const CTxOut& out) { return GetPayloadClass(out).has_value(); });
 }
 
-// The pool holds what waits for another of its transactions, locks that have become too short, and
-// spends of what is locked again since the tip went back; a block does not. Judges them as the
-// block's own checks will.
+// The pool holds what waits for another of its transactions, versions that are not allowed yet,
+// locks that have become too short, and spends of what is locked again since the tip went back; a
+// block does not. Judges them as the block's own checks will.
 void DropRefused(const CTxMemPool& pool, int height, std::vector<ChosenTransaction>& chosen)
 {
     CCoinsViewMemPool poolView(pcoinsTip.get(), pool);
@@ -207,7 +207,7 @@ void DropRefused(const CTxMemPool& pool, int height, std::vector<ChosenTransacti
                 return dropped.contains(in.prevout.hash);
             });
         const bool drop =
-            dependsOnDropped || !HasValidLocks(tx, height) ||
+            dependsOnDropped || !CheckTransaction(tx, state, TX_SRC_BLOCK, height) ||
             SpendsLockedOutput(tx, view, height - 1) ||
             (HasPayload(tx) && !CheckAppTransaction(tx, state, view, payloads, height, false));
         if (drop) dropped.insert(tx.GetHash());

@@ -2,6 +2,7 @@
 
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
+#include "consensus/heights.h"
 #include "jpos/blockfill.h"
 #include "log_capture.h"
 #include "mempool/txmempool.h"
@@ -167,6 +168,20 @@ TEST_F(AssemblerTest, LeavesOutLocksThatBecameTooShort)
     // Before the node is synchronised the pool does not judge locks, but blocks do.
     Send(locked);
     EXPECT_THAT(AssembledIds(), ElementsAre(good.GetHash()));
+}
+
+TEST_F(AssemblerTest, LeavesOutVersionsThatThePublicNetworksDoNotAllowYet)
+{
+    Pay(1, 100000);
+    const auto chosenAt = [](int height) {
+        LOCK(cs_main);
+        SelectParams("main");
+        const auto chosen = ChooseTransactions(mempool, {height, 0, 100000, 0, 0, 1000});
+        SelectParams("regtest");
+        return chosen.size();
+    };
+    EXPECT_EQ(chosenAt(g_nProtocolV1Height - 1), 0u);
+    EXPECT_EQ(chosenAt(g_nProtocolV1Height), 1u);
 }
 
 TEST_F(AssemblerTest, ThrowsForAnInvalidBlock)
