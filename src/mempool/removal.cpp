@@ -4,9 +4,11 @@
 #include "mempool/fees.h"
 #include "mempool/locktime.h"
 #include "mempool/txmempool.h"
+#include "primitives/payload_class.h"
 #include "util/log.h"
 #include "util/time.h"
 
+#include <algorithm>
 #include <cassert>
 #include <cmath>
 
@@ -15,6 +17,14 @@ namespace
 // The rolling fee halves in that time when the pool is at least half full.
 constexpr int64_t ROLLING_FEE_HALF_LIFE = 12 * 3600;
 constexpr int64_t ROLLING_FEE_STEP = 10;
+
+// A claim spends nothing of its put, so it would not leave the pool together with it. Once the put
+// is confirmed again, claims wait a day anyway.
+bool ClaimsUndonePut(const CTransaction& tx, const CCoinsViewCache& coins)
+{
+    const auto claims = [](const CTxOut& out) { return GetPayloadClass(out) == PAYLOAD_GET_CANDY; };
+    return std::ranges::any_of(tx.vout, claims) && !coins.HaveCoins(tx.vin.back().prevout.hash);
+}
 }  // namespace
 
 void CTxMemPool::removeUnchecked(entryIter entry)
@@ -97,7 +107,8 @@ void CTxMemPool::removeForReorg(const CCoinsViewCache& coins, unsigned int poolH
         const CTransaction& tx = entry->GetTx();
         LockPoints points = entry->GetLockPoints();
         const bool pointsHold = TestLockPointValidity(&points);
-        if (!CheckFinalTx(tx, flags) || !CheckSequenceLocks(tx, flags, &points, pointsHold) ||
+        if (ClaimsUndonePut(tx, coins) || !CheckFinalTx(tx, flags) ||
+            !CheckSequenceLocks(tx, flags, &points, pointsHold) ||
             (entry->GetSpendsCoinbase() && spendsUnripeCoinbase(tx))) {
             unfit.push_back(entry->GetSharedTx());
         }

@@ -4,6 +4,7 @@
 #include "app/queries.h"
 #include "app/txcheck.h"
 #include "chain/chain.h"
+#include "consensus/heights.h"
 #include "consensus/validation_state.h"
 #include "mempool/txmempool.h"
 #include "primitives/payload_class.h"
@@ -38,7 +39,7 @@ bool HasContestedPayload(const CTransaction& tx)
 }
 
 // Whether the pool holds what the output builds on: after a reorganisation both can be back.
-bool BuildsOnPool(const CTransaction& tx, const CTxOut& out, const CTxMemPool& pool)
+bool BuildsOnPool(const CTxOut& out, const CTxMemPool& pool)
 {
     CAppHeader header;
     std::vector<unsigned char> message;
@@ -67,8 +68,6 @@ bool BuildsOnPool(const CTransaction& tx, const CTxOut& out, const CTxMemPool& p
         case PAYLOAD_PUT_CANDY:
             return ParsePutCandyData(message, put) &&
                    pool.getAssetInfoByAssetId(put.assetId, asset);
-        case PAYLOAD_GET_CANDY:
-            return pool.exists(tx.vin.back().prevout.hash);
         default:
             return false;
     }
@@ -82,7 +81,19 @@ bool WaitsForPool(const CTransaction& tx, const CTxMemPool& pool)
     };
     return std::none_of(tx.vout.begin(), tx.vout.end(), issues) &&
            std::any_of(tx.vout.begin(), tx.vout.end(),
-                       [&](const CTxOut& out) { return BuildsOnPool(tx, out, pool); });
+                       [&](const CTxOut& out) { return BuildsOnPool(out, pool); });
+}
+
+// The outputs from below the fork block are shut at one height; from then on the pool takes no
+// spend of them.
+bool SpendsWhatIsShutNow(const CTransaction& tx, int nextHeight)
+{
+    if (nextHeight != g_nProtocolV2Height) return false;
+    std::vector<int> heights;
+    for (const CTxIn& in : tx.vin) {
+        if (const int height = GetUTXOHeight(in.prevout); height >= 0) heights.push_back(height);
+    }
+    return ExistForbidTxin(nextHeight, heights);
 }
 }  // namespace
 
@@ -95,7 +106,8 @@ void ReviewMempool(CTxMemPool& pool)
         LOCK(pool.cs_pool);
         std::vector<CTransactionPtr> outdated;
         for (const CTxMemPoolEntry& entry : pool.mapTx) {
-            if (!HasValidLocks(entry.GetTx(), nextHeight)) {
+            if (!HasValidLocks(entry.GetTx(), nextHeight) ||
+                SpendsWhatIsShutNow(entry.GetTx(), nextHeight)) {
                 outdated.push_back(entry.GetSharedTx());
             } else if (HasContestedPayload(entry.GetTx())) {
                 contested.push_back(entry.GetSharedTx());

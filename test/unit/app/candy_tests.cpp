@@ -2,11 +2,15 @@
 #include "app/candyqueries.h"
 #include "app/queries.h"
 #include "app_chain.h"
+#include "consensus/chainparams.h"
 #include "consensus/chainrules.h"
+#include "consensus/validation_state.h"
 #include "keys/address.h"
 #include "mempool/txmempool.h"
 #include "script/standard.h"
 #include "storage/blocktreedb.h"
+#include "storage/coins.h"
+#include "validation/activate.h"
 #include "validation/globals.h"
 
 namespace
@@ -187,6 +191,26 @@ TEST_F(Candy, HoldersClaimTheirShares)
 
     // What was claimed can be passed on.
     Confirm(Transfer(COutPoint(first.GetHash(), 0), share, admin));
+}
+
+TEST_F(Candy, AWaitingClaimGoesWhenItsPutIsUndone)
+{
+    const COutPoint put = Put();
+    CBlockIndex* putBlock = chainActive.Tip();
+    WaitForClaims();
+    const CTransaction claim =
+        Sign(Finish(GetCandy(put, Share(putBlock->nHeight, 50 * COIN), other)));
+    ASSERT_TRUE(chain.Send(claim)) << chain.RejectReason();
+
+    LOCK(cs_main);
+    CValidationState state;
+    ASSERT_TRUE(InvalidateBlock(state, Params().GetConsensus(), putBlock));
+    ASSERT_TRUE(mempool.exists(put.hash));
+    EXPECT_FALSE(mempool.exists(claim.GetHash()));
+    // Nothing ties a claim to its put, so the put would leave alone.
+    std::vector<CTransactionPtr> removed;
+    mempool.remove(*mempool.get(put.hash), removed, true);
+    mempool.check(*pcoinsTip);
 }
 
 TEST_F(Candy, ClaimsKeepToTheirTime)

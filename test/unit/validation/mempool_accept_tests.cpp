@@ -255,6 +255,7 @@ SwitchHeights WithForkBlock()
 {
     SwitchHeights heights = LowHeights();
     heights.critical = 8;
+    heights.protocolV2 = 112;
     return heights;
 }
 
@@ -267,6 +268,14 @@ protected:
 
 TEST_F(MempoolForbidden, OutputsFromBelowTheForkBlock)
 {
+    const CTransaction lastMinute = chain.Spend(chain.Coinbase(6));
+    const CTransaction younger = chain.Spend(chain.Coinbase(10));
+    ASSERT_EQ(Accept(lastMinute), ACCEPTED);
+    ASSERT_EQ(Accept(younger), ACCEPTED);
+    chain.Mine();
+    EXPECT_FALSE(mempool.exists(lastMinute.GetHash())) << "it would spoil every later block";
+    EXPECT_TRUE(mempool.exists(younger.GetHash()));
+
     EXPECT_EQ(Accept(chain.Spend(chain.Coinbase(7))), (Outcome{16, "bad-txns-forbid", 50}));
     EXPECT_EQ(Accept(chain.Spend(chain.Coinbase(9))), ACCEPTED);
 }
