@@ -2085,7 +2085,7 @@
     </message>
     <message>
         <source>Catching up...</source>
-        <translation>正在追赶...</translation>
+        <translation>正在追赶进度...</translation>
     </message>
     <message>
         <source>Last received block was generated %1 ago.</source>
@@ -2204,7 +2204,7 @@
     </message>
     <message>
         <source>Start &amp;MISSING</source>
-        <translation>启动缺失的(&amp;M)</translation>
+        <translation>启动缺失的节点(&amp;M)</translation>
     </message>
     <message>
         <source>&amp;Update status</source>
@@ -5043,7 +5043,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Mixwell Denominate</source>
-        <translation>混维混合面额</translation>
+        <translation>混维面额混合</translation>
     </message>
     <message>
         <source>Mixwell Collateral Payment</source>
@@ -5170,7 +5170,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Mixwell Denominate</source>
-        <translation>混维混合面额</translation>
+        <translation>混维面额混合</translation>
     </message>
     <message>
         <source>Mixwell Collateral Payment</source>
@@ -5245,7 +5245,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>High Privacy</source>
-        <translation>高级隐私</translation>
+        <translation>高度隐私</translation>
     </message>
     <message>
         <source>Use 8 separate masternodes to mix funds up to 1000 KOVA</source>
@@ -5257,7 +5257,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Mixwell was successfully set to high (%1 and 8 rounds). You can change this at any time by opening Kova&apos;s configuration screen.</source>
-        <translation>混维已设为高级别 (%1，8 轮)。您可以随时在 Kova 的选项中更改。</translation>
+        <translation>混维已设为高度隐私级别 (%1，8 轮)。您可以随时在 Kova 的选项中更改。</translation>
     </message>
     <message>
         <source>Maximum Privacy</source>

@@ -5,31 +5,31 @@
     <name>AddressBookPage</name>
     <message>
         <source>Sending addresses</source>
-        <translation>付款地址</translation>
+        <translation>付款位址</translation>
     </message>
     <message>
         <source>Receiving addresses</source>
-        <translation>收款地址</translation>
+        <translation>收款位址</translation>
     </message>
     <message>
         <source>Choose the address to send coins to</source>
-        <translation>選擇要付款的地址</translation>
+        <translation>選擇要付款的位址</translation>
     </message>
     <message>
         <source>Choose the address to receive coins with</source>
-        <translation>選擇用於收款的地址</translation>
+        <translation>選擇用於收款的位址</translation>
     </message>
     <message>
         <source>Right-click to edit address or label</source>
-        <translation>右鍵單擊以編輯地址或標籤</translation>
+        <translation>按右鍵可編輯位址或標籤</translation>
     </message>
     <message>
         <source>These are your Kova addresses for sending payments. Always check the amount and the receiving address before sending coins.</source>
-        <translation>這些是您用於付款的 Kova 地址。付款前請務必核對金額和收款地址。</translation>
+        <translation>這些是您用於付款的 Kova 位址。付款前請務必核對金額和收款位址。</translation>
     </message>
     <message>
         <source>These are your Kova addresses for receiving payments. It is recommended to use a new receiving address for each transaction.</source>
-        <translation>這些是您用於收款的 Kova 地址。建議每筆交易都使用新的收款地址。</translation>
+        <translation>這些是您用於收款的 Kova 位址。建議每筆交易都使用新的收款位址。</translation>
     </message>
     <message>
         <source>&amp;New</source>
@@ -37,7 +37,7 @@
     </message>
     <message>
         <source>Create a new address</source>
-        <translation>建立新地址</translation>
+        <translation>建立新位址</translation>
     </message>
     <message>
         <source>&amp;Copy</source>
@@ -45,7 +45,7 @@
     </message>
     <message>
         <source>Copy the currently selected address to the system clipboard</source>
-        <translation>將選中的地址複製到剪貼簿</translation>
+        <translation>將選取的位址複製到剪貼簿</translation>
     </message>
     <message>
         <source>&amp;Delete</source>
@@ -53,7 +53,7 @@
     </message>
     <message>
         <source>Delete the currently selected address from the list</source>
-        <translation>從列表中刪除選中的地址</translation>
+        <translation>從清單中刪除選取的位址</translation>
     </message>
     <message>
         <source>&amp;Export</source>
@@ -61,7 +61,7 @@
     </message>
     <message>
         <source>Export the data in the current tab to a file</source>
-        <translation>將目前頁的資料匯出到檔案</translation>
+        <translation>將目前分頁的資料匯出到檔案</translation>
     </message>
     <message>
         <source>C&amp;hoose</source>
@@ -73,7 +73,7 @@
     </message>
     <message>
         <source>&amp;Copy Address</source>
-        <translation>複製地址(&amp;C)</translation>
+        <translation>複製位址(&amp;C)</translation>
     </message>
     <message>
         <source>Copy &amp;Label</source>
@@ -85,7 +85,7 @@
     </message>
     <message>
         <source>Export Address List</source>
-        <translation>匯出地址列表</translation>
+        <translation>匯出位址清單</translation>
     </message>
     <message>
         <source>Comma separated file (*.csv)</source>
@@ -97,7 +97,7 @@
     </message>
     <message>
         <source>There was an error trying to save the address list to %1. Please try again.</source>
-        <translation>將地址列表儲存到 %1 時出錯，請重試。</translation>
+        <translation>將位址清單儲存到 %1 時發生錯誤，請再試一次。</translation>
     </message>
 </context>
 <context>
@@ -112,15 +112,15 @@
     </message>
     <message>
         <source>Address</source>
-        <translation>地址</translation>
+        <translation>位址</translation>
     </message>
     <message>
         <source>Address book</source>
-        <translation>地址簿</translation>
+        <translation>通訊錄</translation>
     </message>
     <message>
         <source>The change could not be written to the wallet file.</source>
-        <translation>無法將更改寫入錢包檔案。</translation>
+        <translation>無法將變更寫入錢包檔案。</translation>
     </message>
 </context>
 <context>
@@ -131,7 +131,7 @@
     </message>
     <message>
         <source>Regist Record</source>
-        <translation>註冊記錄</translation>
+        <translation>註冊紀錄</translation>
     </message>
 </context>
 <context>
@@ -142,62 +142,62 @@
     </message>
     <message>
         <source>Date and time that the application was registed.</source>
-        <translation>應用註冊的日期和時間。</translation>
+        <translation>應用程式註冊的日期和時間。</translation>
     </message>
     <message>
         <source>Application Name</source>
-        <translation>應用名稱</translation>
+        <translation>應用程式名稱</translation>
     </message>
     <message>
         <source>Application Name of assets regist.</source>
-        <translation>所註冊應用的名稱。</translation>
+        <translation>所註冊應用程式的名稱。</translation>
     </message>
     <message>
         <source>Application ID</source>
-        <translation>應用 ID</translation>
+        <translation>應用程式 ID</translation>
     </message>
     <message>
         <source>Application ID of assets regist.</source>
-        <translation>所註冊應用的 ID。</translation>
+        <translation>所註冊應用程式的 ID。</translation>
     </message>
     <message>
         <source>Manager Address</source>
-        <translation>管理員地址</translation>
+        <translation>管理員位址</translation>
     </message>
     <message>
         <source>Manager address of assets regist.</source>
-        <translation>所註冊應用的管理員地址。</translation>
+        <translation>所註冊應用程式的管理員位址。</translation>
     </message>
 </context>
 <context>
     <name>ApplicationsRegistRecordView</name>
     <message>
         <source>Copy application name</source>
-        <translation>複製應用名稱</translation>
+        <translation>複製應用程式名稱</translation>
     </message>
     <message>
         <source>Copy application ID</source>
-        <translation>複製應用 ID</translation>
+        <translation>複製應用程式 ID</translation>
     </message>
     <message>
         <source>Export Application Registry History</source>
-        <translation>匯出應用註冊記錄</translation>
+        <translation>匯出應用程式註冊紀錄</translation>
     </message>
     <message>
         <source>The Application registry history was successfully saved to %1.</source>
-        <translation>應用註冊記錄已儲存到 %1。</translation>
+        <translation>應用程式註冊紀錄已儲存到 %1。</translation>
     </message>
     <message>
         <source>There was an error trying to save the Application registry history to %1.</source>
-        <translation>將應用註冊記錄儲存到 %1 時出錯。</translation>
+        <translation>將應用程式註冊紀錄儲存到 %1 時發生錯誤。</translation>
     </message>
     <message>
         <source>Application Name</source>
-        <translation>應用名稱</translation>
+        <translation>應用程式名稱</translation>
     </message>
     <message>
         <source>Application ID</source>
-        <translation>應用 ID</translation>
+        <translation>應用程式 ID</translation>
     </message>
     <message>
         <source>Label</source>
@@ -205,7 +205,7 @@
     </message>
     <message>
         <source>Admin Address</source>
-        <translation>管理員地址</translation>
+        <translation>管理員位址</translation>
     </message>
 </context>
 <context>
@@ -220,11 +220,11 @@
     </message>
     <message>
         <source>* Application Use Reference </source>
-        <translation>* 應用使用參考</translation>
+        <translation>* 應用程式使用參考</translation>
     </message>
     <message>
         <source>Application registry</source>
-        <translation>應用註冊</translation>
+        <translation>應用程式註冊</translation>
     </message>
     <message>
         <source>Company</source>
@@ -244,7 +244,7 @@
     </message>
     <message>
         <source>Application Name:</source>
-        <translation>應用名稱：</translation>
+        <translation>應用程式名稱：</translation>
     </message>
     <message>
         <source>Developer Type:</source>
@@ -264,39 +264,39 @@
     </message>
     <message>
         <source>Application Logo URL:</source>
-        <translation>應用圖示網址：</translation>
+        <translation>應用程式圖示網址：</translation>
     </message>
     <message>
         <source>Application Cover URL:</source>
-        <translation>應用封面網址：</translation>
+        <translation>應用程式封面網址：</translation>
     </message>
     <message>
         <source>Application Description:</source>
-        <translation>應用描述：</translation>
+        <translation>應用程式描述：</translation>
     </message>
     <message>
         <source>Application name is available!</source>
-        <translation>應用名稱可用！</translation>
+        <translation>應用程式名稱可用！</translation>
     </message>
     <message>
         <source>Register application failed, please check your wallet and try again later!</source>
-        <translation>註冊應用失敗，請檢查錢包後重試！</translation>
+        <translation>註冊應用程式失敗，請檢查錢包後再試一次！</translation>
     </message>
     <message>
         <source>Application register success!</source>
-        <translation>應用註冊成功！</translation>
+        <translation>應用程式註冊成功！</translation>
     </message>
     <message>
         <source>Application name input too long</source>
-        <translation>應用名稱過長</translation>
+        <translation>應用程式名稱過長</translation>
     </message>
     <message>
         <source>Application name is internal reserved words, not allowed to use</source>
-        <translation>應用名稱是系統保留字，不能使用</translation>
+        <translation>應用程式名稱是系統保留字，不能使用</translation>
     </message>
     <message>
         <source>Application name existed!</source>
-        <translation>應用名稱已存在！</translation>
+        <translation>應用程式名稱已存在！</translation>
     </message>
     <message>
         <source>Company name input too long</source>
@@ -320,39 +320,39 @@
     </message>
     <message>
         <source>Application logo URL input too long</source>
-        <translation>應用圖示網址過長</translation>
+        <translation>應用程式圖示網址過長</translation>
     </message>
     <message>
         <source>Application logo URL is internal reserved words, not allowed to use</source>
-        <translation>應用圖示網址是系統保留字，不能使用</translation>
+        <translation>應用程式圖示網址是系統保留字，不能使用</translation>
     </message>
     <message>
         <source>Application cover URL input too long</source>
-        <translation>應用封面網址過長</translation>
+        <translation>應用程式封面網址過長</translation>
     </message>
     <message>
         <source>Application cover URL is internal reserved words, not allowed to use</source>
-        <translation>應用封面網址是系統保留字，不能使用</translation>
+        <translation>應用程式封面網址是系統保留字，不能使用</translation>
     </message>
     <message>
         <source>Application description input too long</source>
-        <translation>應用描述過長</translation>
+        <translation>應用程式描述過長</translation>
     </message>
     <message>
         <source>Application ID existed!</source>
-        <translation>應用 ID 已存在！</translation>
+        <translation>應用程式 ID 已存在！</translation>
     </message>
     <message>
         <source>Peer-to-peer functionality missing or disabled!</source>
-        <translation>點對點功能缺失或已禁用！</translation>
+        <translation>點對點功能不存在或已停用！</translation>
     </message>
     <message>
         <source>Insufficient kova funds,register applications need to consume %1</source>
-        <translation>KOVA 餘額不足，註冊應用需要消耗 %1</translation>
+        <translation>KOVA 餘額不足，註冊應用程式需要消耗 %1</translation>
     </message>
     <message>
         <source>Register applications need to consume %1 KOVA, are you sure to register?</source>
-        <translation>註冊應用需要消耗 %1 KOVA，確定要註冊嗎？</translation>
+        <translation>註冊應用程式需要消耗 %1 KOVA，確定要註冊嗎？</translation>
     </message>
 </context>
 <context>
@@ -383,7 +383,7 @@
     </message>
     <message>
         <source>Enter the new passphrase to the wallet.&lt;br/&gt;Suggest use a passphrase of &lt;b&gt;ten or more random characters&lt;/b&gt;, or &lt;b&gt;eight or more words&lt;/b&gt;.</source>
-        <translation>請輸入錢包的新密碼。&lt;br/&gt;建議使用&lt;b&gt;十個以上的隨機字元&lt;/b&gt;，或&lt;b&gt;八個以上的單詞&lt;/b&gt;。</translation>
+        <translation>請輸入錢包的新密碼。&lt;br/&gt;建議使用&lt;b&gt;十個以上的隨機字元&lt;/b&gt;，或&lt;b&gt;八個以上的單字&lt;/b&gt;。</translation>
     </message>
     <message>
         <source>Unlock wallet</source>
@@ -395,7 +395,7 @@
     </message>
     <message>
         <source>Change passphrase</source>
-        <translation>修改密碼</translation>
+        <translation>變更密碼</translation>
     </message>
     <message>
         <source>Enter the old passphrase and new passphrase to the wallet.</source>
@@ -419,7 +419,7 @@
     </message>
     <message>
         <source>Warning: If you encrypt your wallet and lose your passphrase, you will &lt;b&gt;LOSE ALL OF YOUR KOVA&lt;/b&gt;!</source>
-        <translation>警告：如果加密錢包後丟失密碼，您將&lt;b&gt;失去所有的 KOVA&lt;/b&gt;！</translation>
+        <translation>警告：如果加密錢包後遺失密碼，您將&lt;b&gt;失去所有的 KOVA&lt;/b&gt;！</translation>
     </message>
     <message>
         <source>Are you sure you wish to encrypt your wallet?</source>
@@ -451,7 +451,7 @@
     </message>
     <message>
         <source>Previous backups of the unencrypted wallet file can still spend all coins of this wallet: destroy them or keep them safe.</source>
-        <translation>未加密錢包檔案的舊備份仍可花費此錢包的全部資金：請銷燬或妥善保管這些備份。</translation>
+        <translation>未加密錢包檔案的舊備份仍可花費此錢包的全部資金：請銷毀或妥善保管這些備份。</translation>
     </message>
     <message>
         <source>For security reasons, previous backups of the unencrypted wallet file will become useless as soon as you start using the new, encrypted wallet.</source>
@@ -463,7 +463,7 @@
     </message>
     <message>
         <source>IMPORTANT: Any previous backups you have made of your wallet file should be replaced with the newly generated, encrypted wallet file.</source>
-        <translation>重要：請用新生成的加密錢包檔案替換以前的所有錢包備份。</translation>
+        <translation>重要：請用新產生的加密錢包檔案替換以前的所有錢包備份。</translation>
     </message>
     <message>
         <source>This backup may hold unencrypted keys and was not removed: %1</source>
@@ -479,7 +479,7 @@
     </message>
     <message>
         <source>Wallet passphrase was successfully changed.</source>
-        <translation>錢包密碼修改成功。</translation>
+        <translation>錢包密碼已變更。</translation>
     </message>
     <message>
         <source>The supplied passphrases do not match.</source>
@@ -549,7 +549,7 @@
     </message>
     <message>
         <source>Destroyed</source>
-        <translation>可銷燬</translation>
+        <translation>可銷毀</translation>
     </message>
     <message>
         <source>Distribute Candy</source>
@@ -625,11 +625,11 @@
     </message>
     <message>
         <source>Issue asset failed, please check your wallet and try again later!</source>
-        <translation>發行資產失敗，請檢查錢包後重試！</translation>
+        <translation>發行資產失敗，請檢查錢包後再試一次！</translation>
     </message>
     <message>
         <source>Add-issue asset failed, please check your wallet and try again later!</source>
-        <translation>追加發行失敗，請檢查錢包後重試！</translation>
+        <translation>追加發行失敗，請檢查錢包後再試一次！</translation>
     </message>
     <message>
         <source>Assets distribute success!</source>
@@ -721,7 +721,7 @@
     </message>
     <message>
         <source>Peer-to-peer functionality missing or disabled</source>
-        <translation>點對點功能缺失或已禁用</translation>
+        <translation>點對點功能不存在或已停用</translation>
     </message>
     <message>
         <source>Insufficient kova funds,distribute the assets need to consume %1</source>
@@ -757,7 +757,7 @@
     </message>
     <message>
         <source>Please transfer at least 0.01 KOVA to address(%1).</source>
-        <translation>請向地址 (%1) 轉入至少 0.01 KOVA。</translation>
+        <translation>請向位址 (%1) 轉入至少 0.01 KOVA。</translation>
     </message>
     <message>
         <source>you are going to add:%1,are you sure you wish to add distribute?</source>
@@ -792,7 +792,7 @@
     </message>
     <message>
         <source>Address / Label</source>
-        <translation>地址 / 標籤</translation>
+        <translation>位址 / 標籤</translation>
     </message>
     <message>
         <source>User-defined intent/purpose of the assets distribute.</source>
@@ -823,15 +823,15 @@
     </message>
     <message>
         <source>Export Assets Distribute History</source>
-        <translation>匯出資產發行記錄</translation>
+        <translation>匯出資產發行紀錄</translation>
     </message>
     <message>
         <source>The assets distribute history was successfully saved to %1.</source>
-        <translation>資產發行記錄已儲存到 %1。</translation>
+        <translation>資產發行紀錄已儲存到 %1。</translation>
     </message>
     <message>
         <source>There was an error trying to save the assets distribute history to %1.</source>
-        <translation>將資產發行記錄儲存到 %1 時出錯。</translation>
+        <translation>將資產發行紀錄儲存到 %1 時發生錯誤。</translation>
     </message>
     <message>
         <source>Asset Name</source>
@@ -847,7 +847,7 @@
     </message>
     <message>
         <source>Address</source>
-        <translation>地址</translation>
+        <translation>位址</translation>
     </message>
 </context>
 <context>
@@ -858,18 +858,18 @@
     </message>
     <message>
         <source>Distribute Record</source>
-        <translation>發行記錄</translation>
+        <translation>發行紀錄</translation>
     </message>
 </context>
 <context>
     <name>BanTableModel</name>
     <message>
         <source>IP/Netmask</source>
-        <translation>IP/子網掩碼</translation>
+        <translation>IP/子網路遮罩</translation>
     </message>
     <message>
         <source>Banned Until</source>
-        <translation>禁止至</translation>
+        <translation>封鎖至</translation>
     </message>
 </context>
 <context>
@@ -884,7 +884,7 @@
     </message>
     <message>
         <source>Get History</source>
-        <translation>領取記錄</translation>
+        <translation>領取紀錄</translation>
     </message>
     <message>
         <source>Release time</source>
@@ -908,7 +908,7 @@
     </message>
     <message>
         <source>First</source>
-        <translation>首頁</translation>
+        <translation>第一頁</translation>
     </message>
     <message>
         <source>Previous</source>
@@ -920,11 +920,11 @@
     </message>
     <message>
         <source>Last</source>
-        <translation>末頁</translation>
+        <translation>最後一頁</translation>
     </message>
     <message>
         <source>Skip</source>
-        <translation>跳轉</translation>
+        <translation>前往</translation>
     </message>
     <message>
         <source>Total %1</source>
@@ -944,7 +944,7 @@
     </message>
     <message>
         <source>Peer-to-peer functionality missing or disabled</source>
-        <translation>點對點功能缺失或已禁用</translation>
+        <translation>點對點功能不存在或已停用</translation>
     </message>
     <message>
         <source>Invalid candy amount</source>
@@ -952,7 +952,7 @@
     </message>
     <message>
         <source>Get candy transaction height fail</source>
-        <translation>無法獲取糖果交易的高度</translation>
+        <translation>無法取得糖果交易的高度</translation>
     </message>
     <message>
         <source>Candy expired</source>
@@ -960,11 +960,11 @@
     </message>
     <message>
         <source>get all address kova amount failed</source>
-        <translation>無法獲取各地址的 KOVA 數量</translation>
+        <translation>無法取得各位址的 KOVA 數量</translation>
     </message>
     <message>
         <source>get total kova amount failed</source>
-        <translation>無法獲取 KOVA 總量</translation>
+        <translation>無法取得 KOVA 總量</translation>
     </message>
     <message>
         <source>Get candy need wait about %1 minutes</source>
@@ -1012,7 +1012,7 @@
     </message>
     <message>
         <source>Put candy failed, please check your wallet and try again later!</source>
-        <translation>發放糖果失敗，請檢查錢包後重試！</translation>
+        <translation>發放糖果失敗，請檢查錢包後再試一次！</translation>
     </message>
     <message>
         <source>Put Candy success!</source>
@@ -1040,7 +1040,7 @@
     </message>
     <message>
         <source>Peer-to-peer functionality missing or disabled.</source>
-        <translation>點對點功能缺失或已禁用。</translation>
+        <translation>點對點功能不存在或已停用。</translation>
     </message>
     <message>
         <source>Insufficient kova funds</source>
@@ -1079,7 +1079,7 @@
     </message>
     <message>
         <source>Address / Label</source>
-        <translation>地址 / 標籤</translation>
+        <translation>位址 / 標籤</translation>
     </message>
     <message>
         <source>User-defined intent/purpose of the candy receive.</source>
@@ -1098,15 +1098,15 @@
     <name>CandyView</name>
     <message>
         <source>Export Get Candy History</source>
-        <translation>匯出糖果領取記錄</translation>
+        <translation>匯出糖果領取紀錄</translation>
     </message>
     <message>
         <source>The get candy history was successfully saved to %1.</source>
-        <translation>糖果領取記錄已儲存到 %1。</translation>
+        <translation>糖果領取紀錄已儲存到 %1。</translation>
     </message>
     <message>
         <source>There was an error trying to save the get candy history to %1.</source>
-        <translation>將糖果領取記錄儲存到 %1 時出錯。</translation>
+        <translation>將糖果領取紀錄儲存到 %1 時發生錯誤。</translation>
     </message>
     <message>
         <source>Asset Name</source>
@@ -1118,7 +1118,7 @@
     </message>
     <message>
         <source>Address</source>
-        <translation>地址</translation>
+        <translation>位址</translation>
     </message>
 </context>
 <context>
@@ -1156,7 +1156,7 @@
     </message>
     <message>
         <source>List mode</source>
-        <translation>列表模式</translation>
+        <translation>清單模式</translation>
     </message>
     <message>
         <source>(%1 frozen)</source>
@@ -1164,11 +1164,11 @@
     </message>
     <message>
         <source>Non-anonymized input selected. &lt;b&gt;Mixwell will be disabled.&lt;/b&gt;&lt;br&gt;&lt;br&gt;If you still want to use Mixwell, please deselect all non-nonymized inputs first and then check Mixwell checkbox again.</source>
-        <translation>選擇了未匿名的輸入。&lt;b&gt;混維將被禁用。&lt;/b&gt;&lt;br&gt;&lt;br&gt;如果仍要使用混維，請先取消選擇所有未匿名的輸入，再重新勾選混維。</translation>
+        <translation>選擇了未匿名的輸入。&lt;b&gt;混維將被停用。&lt;/b&gt;&lt;br&gt;&lt;br&gt;如果仍要使用混維，請先取消選擇所有未匿名的輸入，再重新勾選混維。</translation>
     </message>
     <message>
         <source>Copy address</source>
-        <translation>複製地址</translation>
+        <translation>複製位址</translation>
     </message>
     <message>
         <source>Copy label</source>
@@ -1192,7 +1192,7 @@
     </message>
     <message>
         <source>Please switch to &quot;List mode&quot; to use this function.</source>
-        <translation>請切換到「列表模式」以使用此功能。</translation>
+        <translation>請切換到「清單模式」以使用此功能。</translation>
     </message>
 </context>
 <context>
@@ -1290,19 +1290,19 @@
     </message>
     <message>
         <source>If this is activated, but the change address is empty or invalid, change will be sent to a newly generated address.</source>
-        <translation>啟用此項後，如果找零地址為空或無效，找零將傳送到新生成的地址。</translation>
+        <translation>啟用此項後，如果找零位址為空或無效，找零將傳送到新產生的位址。</translation>
     </message>
     <message>
         <source>Custom change address</source>
-        <translation>自定義找零地址</translation>
+        <translation>自訂找零位址</translation>
     </message>
     <message>
         <source>Warning: Invalid Kova address</source>
-        <translation>警告：無效的 Kova 地址</translation>
+        <translation>警告：無效的 Kova 位址</translation>
     </message>
     <message>
         <source>Warning: Unknown change address</source>
-        <translation>警告：未知的找零地址</translation>
+        <translation>警告：未知的找零位址</translation>
     </message>
     <message>
         <source>(no label)</source>
@@ -1325,7 +1325,7 @@
     </message>
     <message>
         <source>Received with address</source>
-        <translation>收款地址</translation>
+        <translation>收款位址</translation>
     </message>
     <message>
         <source>MW Rounds</source>
@@ -1360,27 +1360,27 @@
     <name>EditAddressDialog</name>
     <message>
         <source>New receiving address</source>
-        <translation>新增收款地址</translation>
+        <translation>新增收款位址</translation>
     </message>
     <message>
         <source>New sending address</source>
-        <translation>新增付款地址</translation>
+        <translation>新增付款位址</translation>
     </message>
     <message>
         <source>Edit receiving address</source>
-        <translation>編輯收款地址</translation>
+        <translation>編輯收款位址</translation>
     </message>
     <message>
         <source>Edit sending address</source>
-        <translation>編輯付款地址</translation>
+        <translation>編輯付款位址</translation>
     </message>
     <message>
         <source>The label associated with this address list entry</source>
-        <translation>此地址簿條目的標籤</translation>
+        <translation>此通訊錄項目的標籤</translation>
     </message>
     <message>
         <source>The address associated with this address list entry. This can only be modified for sending addresses.</source>
-        <translation>此地址簿條目的地址。只有付款地址可以修改。</translation>
+        <translation>此通訊錄項目的位址。只有付款位址可以修改。</translation>
     </message>
     <message>
         <source>&amp;Label</source>
@@ -1388,7 +1388,7 @@
     </message>
     <message>
         <source>&amp;Address</source>
-        <translation>地址(&amp;A)</translation>
+        <translation>位址(&amp;A)</translation>
     </message>
     <message>
         <source>Ok</source>
@@ -1396,11 +1396,11 @@
     </message>
     <message>
         <source>The entered address &quot;%1&quot; is not a valid Kova address.</source>
-        <translation>輸入的地址「%1」不是有效的 Kova 地址。</translation>
+        <translation>輸入的位址「%1」不是有效的 Kova 位址。</translation>
     </message>
     <message>
         <source>The entered address &quot;%1&quot; is already in the address book.</source>
-        <translation>輸入的地址「%1」已在地址簿中。</translation>
+        <translation>輸入的位址「%1」已在通訊錄中。</translation>
     </message>
     <message>
         <source>Could not unlock wallet.</source>
@@ -1408,7 +1408,7 @@
     </message>
     <message>
         <source>New key generation failed.</source>
-        <translation>生成新金鑰失敗。</translation>
+        <translation>產生新金鑰失敗。</translation>
     </message>
 </context>
 <context>
@@ -1419,7 +1419,7 @@
     </message>
     <message>
         <source>collapse fee-settings</source>
-        <translation>收起手續費設定</translation>
+        <translation>收合手續費設定</translation>
     </message>
     <message>
         <source>Hide</source>
@@ -1447,15 +1447,15 @@
     </message>
     <message>
         <source>If the custom fee is set to 1000 vunds and the transaction is only 250 bytes, then &quot;per kilobyte&quot; only pays 250 vunds in fee,&lt;br /&gt;while &quot;at least&quot; pays 1000 vunds. For transactions bigger than a kilobyte both pay by kilobyte.</source>
-        <translation>如果自定義手續費為 1000 vund 而交易只有 250 位元組，「每千位元組」只支付 250 vund，&lt;br /&gt;「至少」則支付 1000 vund。交易大於一千位元組時，兩者都按千位元組計費。</translation>
+        <translation>如果自訂手續費為 1000 vund 而交易只有 250 位元組，「每 KB」只支付 250 vund，&lt;br /&gt;「至少」則支付 1000 vund。交易大於 1 KB 時，兩者都按 KB 計費。</translation>
     </message>
     <message>
         <source>per kilobyte</source>
-        <translation>每千位元組</translation>
+        <translation>每 KB</translation>
     </message>
     <message>
         <source>If the custom fee is set to 1000 vunds and the transaction is only 250 bytes, then &quot;per kilobyte&quot; only pays 250 vunds in fee,&lt;br /&gt;while &quot;total at least&quot; pays 1000 vunds. For transactions bigger than a kilobyte both pay by kilobyte.</source>
-        <translation>如果自定義手續費為 1000 vund 而交易只有 250 位元組，「每千位元組」只支付 250 vund，&lt;br /&gt;「總額至少」則支付 1000 vund。交易大於一千位元組時，兩者都按千位元組計費。</translation>
+        <translation>如果自訂手續費為 1000 vund 而交易只有 250 位元組，「每 KB」只支付 250 vund，&lt;br /&gt;「總額至少」則支付 1000 vund。交易大於 1 KB 時，兩者都按 KB 計費。</translation>
     </message>
     <message>
         <source>total at least</source>
@@ -1463,11 +1463,11 @@
     </message>
     <message>
         <source>Recommended:</source>
-        <translation>推薦：</translation>
+        <translation>建議：</translation>
     </message>
     <message>
         <source>Custom:</source>
-        <translation>自定義：</translation>
+        <translation>自訂：</translation>
     </message>
     <message>
         <source>Paying only the minimum fee is just fine as long as there is less transaction volume than space in the blocks.&lt;br /&gt;But be aware that this can end up in a never confirming transaction once there is more demand for kova transactions than the network can process.</source>
@@ -1479,7 +1479,7 @@
     </message>
     <message>
         <source>Send as zero-fee transaction if possible</source>
-        <translation>儘可能作為零手續費交易傳送</translation>
+        <translation>盡可能作為零手續費交易傳送</translation>
     </message>
     <message>
         <source>(confirmation may take longer)</source>
@@ -1523,7 +1523,7 @@
     <name>GetCandyWorker</name>
     <message>
         <source>Failed to get the number of candy already received</source>
-        <translation>無法獲取已被領取的糖果數量</translation>
+        <translation>無法取得已被領取的糖果數量</translation>
     </message>
     <message>
         <source>The candy has been picked up</source>
@@ -1539,7 +1539,7 @@
     </message>
     <message>
         <source>Get candy failed, please check your wallet and try again later!</source>
-        <translation>領取糖果失敗，請檢查錢包後重試！</translation>
+        <translation>領取糖果失敗，請檢查錢包後再試一次！</translation>
     </message>
 </context>
 <context>
@@ -1586,7 +1586,7 @@
     </message>
     <message>
         <source>Set language, for example &quot;de_DE&quot; (default: system locale)</source>
-        <translation>設定語言，例如 &quot;de_DE&quot; (預設：系統語言)</translation>
+        <translation>設定語言，例如 &quot;de_DE&quot; (預設：系統語系)</translation>
     </message>
     <message>
         <source>Start minimized</source>
@@ -1594,7 +1594,7 @@
     </message>
     <message>
         <source>Set SSL root certificates for payment request (default: -system-)</source>
-        <translation>設定付款請求所用的 SSL 根證書 (預設：-system-)</translation>
+        <translation>設定付款請求所用的 SSL 根憑證 (預設：-system-)</translation>
     </message>
     <message>
         <source>Show splash screen on startup (default: %u)</source>
@@ -1602,11 +1602,11 @@
     </message>
     <message>
         <source>Reset all settings changed in the GUI</source>
-        <translation>重置在介面中更改過的所有設定</translation>
+        <translation>重設在介面中變更過的所有設定</translation>
     </message>
     <message>
         <source>&lt;h3&gt;Mixwell Basics&lt;/h3&gt;&lt;p&gt;Mixwell gives you financial privacy by obscuring where your funds came from. The funds in your wallet consist of separate inputs, which you can think of as discrete coins. Mixwell mixes your inputs with those of two other people, without your coins ever leaving your wallet.&lt;/p&gt;&lt;hr&gt;&lt;b&gt;The process works like this:&lt;/b&gt;&lt;ol&gt;&lt;li&gt;Your inputs are first broken down into the standard denominations 0.01, 0.1, 1 and 10 KOVA.&lt;/li&gt;&lt;li&gt;Your wallet asks masternodes to mix a denomination. It sends them nothing that identifies you.&lt;/li&gt;&lt;li&gt;When two other people ask for the same denomination, a session begins. The masternode has all three wallets pay the transformed inputs back to themselves, each to a change address of its own.&lt;/li&gt;&lt;li&gt;This is repeated for each denomination. Each pass is called a &quot;round&quot;, and every round makes the origin of your funds exponentially harder to find.&lt;/li&gt;&lt;li&gt;Mixing runs in the background, so your funds are already mixed when you want to pay.&lt;/li&gt;&lt;/ol&gt;&lt;hr&gt;&lt;p&gt;&lt;b&gt;IMPORTANT:&lt;/b&gt; Your wallet holds 1000 change addresses. Each mixing event uses up to 9 of them, so they last for about 100 events. When 900 are used, your wallet must create more, and it can do so only with automatic backups enabled. Users without automatic backups therefore have mixing disabled as well.&lt;/p&gt;&lt;hr&gt;</source>
-        <translation>&lt;h3&gt;混維基礎&lt;/h3&gt;&lt;p&gt;混維透過隱藏資金的來源來保護您的財務隱私。錢包中的資金由許多獨立的輸入組成，可以把它們看作一枚枚硬幣。混維把您的輸入與另外兩個人的輸入混合，而您的幣始終不會離開錢包。&lt;/p&gt;&lt;hr&gt;&lt;b&gt;過程如下：&lt;/b&gt;&lt;ol&gt;&lt;li&gt;首先把您的輸入拆分成 0.01、0.1、1 和 10 KOVA 的標準面額。&lt;/li&gt;&lt;li&gt;錢包請求主節點混合某種面額，不會發送任何能識別您身份的資訊。&lt;/li&gt;&lt;li&gt;當另外兩個人也請求同一面額時，會話開始。主節點讓三個錢包把混合後的輸入付還給自己，各自使用自己的找零地址。&lt;/li&gt;&lt;li&gt;每種面額都重複此過程。每一次稱為一「輪」，每多一輪，追查資金來源的難度都會成倍增加。&lt;/li&gt;&lt;li&gt;混幣在後台進行，因此當您要付款時，資金已經混合完畢。&lt;/li&gt;&lt;/ol&gt;&lt;hr&gt;&lt;p&gt;&lt;b&gt;重要：&lt;/b&gt;錢包中有 1000 個找零地址。每次混幣最多使用其中 9 個，因此大約夠用 100 次。用掉 900 個之後，錢包必須生成更多地址，而這隻有在啟用自動備份時才能進行。因此，未啟用自動備份的使用者也無法混幣。&lt;/p&gt;&lt;hr&gt;</translation>
+        <translation>&lt;h3&gt;混維基礎&lt;/h3&gt;&lt;p&gt;混維透過隱藏資金的來源來保護您的財務隱私。錢包中的資金由許多獨立的輸入組成，可以把它們看作一枚枚硬幣。混維把您的輸入與另外兩個人的輸入混合，而您的幣始終不會離開錢包。&lt;/p&gt;&lt;hr&gt;&lt;b&gt;過程如下：&lt;/b&gt;&lt;ol&gt;&lt;li&gt;首先把您的輸入拆分成 0.01、0.1、1 和 10 KOVA 的標準面額。&lt;/li&gt;&lt;li&gt;錢包請求主節點混合某種面額，不會發送任何能識別您身分的資訊。&lt;/li&gt;&lt;li&gt;當另外兩個人也請求同一面額時，工作階段開始。主節點讓三個錢包把混合後的輸入付還給自己，各自使用自己的找零位址。&lt;/li&gt;&lt;li&gt;每種面額都重複此過程。每一次稱為一「輪」，每多一輪，追查資金來源的難度都會成倍增加。&lt;/li&gt;&lt;li&gt;混幣在背景進行，因此當您要付款時，資金已經混合完畢。&lt;/li&gt;&lt;/ol&gt;&lt;hr&gt;&lt;p&gt;&lt;b&gt;重要：&lt;/b&gt;錢包中有 1000 個找零位址。每次混幣最多使用其中 9 個，因此大約夠用 100 次。用掉 900 個之後，錢包必須產生更多位址，而這只有在啟用自動備份時才能進行。因此，未啟用自動備份的使用者也無法混幣。&lt;/p&gt;&lt;hr&gt;</translation>
     </message>
 </context>
 <context>
@@ -1629,7 +1629,7 @@
     </message>
     <message>
         <source>Use a custom data directory:</source>
-        <translation>使用自定義的資料目錄：</translation>
+        <translation>使用自訂的資料目錄：</translation>
     </message>
     <message>
         <source>Welcome to Kova Core.</source>
@@ -1660,11 +1660,11 @@
     <name>LockedTransactionTableModel</name>
     <message>
         <source>Locked transaction status. Hover over this field to show number of confirmations.</source>
-        <translation>鎖定交易的狀態。將滑鼠懸停於此可顯示確認數。</translation>
+        <translation>鎖定交易的狀態。將滑鼠游標停在此處可顯示確認數。</translation>
     </message>
     <message>
         <source>Whether or not a watch-only address is involved in this locked transaction.</source>
-        <translation>此鎖定交易是否涉及觀察地址。</translation>
+        <translation>此鎖定交易是否涉及觀察位址。</translation>
     </message>
     <message>
         <source>Date</source>
@@ -1688,7 +1688,7 @@
     </message>
     <message>
         <source>Address / Label</source>
-        <translation>地址 / 標籤</translation>
+        <translation>位址 / 標籤</translation>
     </message>
     <message>
         <source>User-defined intent/purpose of the locked transaction.</source>
@@ -1747,15 +1747,15 @@
     </message>
     <message>
         <source>Export Locked Transaction History</source>
-        <translation>匯出鎖定交易記錄</translation>
+        <translation>匯出鎖定交易紀錄</translation>
     </message>
     <message>
         <source>The locked transaction history was successfully saved to %1.</source>
-        <translation>鎖定交易記錄已儲存到 %1。</translation>
+        <translation>鎖定交易紀錄已儲存到 %1。</translation>
     </message>
     <message>
         <source>There was an error trying to save the locked transaction history to %1.</source>
-        <translation>將鎖定交易記錄儲存到 %1 時出錯。</translation>
+        <translation>將鎖定交易紀錄儲存到 %1 時發生錯誤。</translation>
     </message>
     <message>
         <source>Type</source>
@@ -1771,7 +1771,7 @@
     </message>
     <message>
         <source>Address</source>
-        <translation>地址</translation>
+        <translation>位址</translation>
     </message>
     <message>
         <source>Locked Month</source>
@@ -1790,11 +1790,11 @@
     <name>MainActions</name>
     <message>
         <source>  &amp;Overview</source>
-        <translation>  概況(&amp;O)</translation>
+        <translation>  總覽(&amp;O)</translation>
     </message>
     <message>
         <source>Show general overview of wallet</source>
-        <translation>顯示錢包概況</translation>
+        <translation>顯示錢包總覽</translation>
     </message>
     <message>
         <source>  &amp;Send</source>
@@ -1802,7 +1802,7 @@
     </message>
     <message>
         <source>Send coins to a Kova address</source>
-        <translation>向 Kova 地址付款</translation>
+        <translation>向 Kova 位址付款</translation>
     </message>
     <message>
         <source>  &amp;Receive</source>
@@ -1810,31 +1810,31 @@
     </message>
     <message>
         <source>Request payments (generates QR codes and kova: URIs)</source>
-        <translation>請求付款 (生成QR 碼和 kova: 連結)</translation>
+        <translation>請求付款 (產生 QR 碼和 kova: 連結)</translation>
     </message>
     <message>
         <source>  &amp;Transactions</source>
-        <translation>  交易記錄(&amp;T)</translation>
+        <translation>  交易紀錄(&amp;T)</translation>
     </message>
     <message>
         <source>Browse transaction history</source>
-        <translation>檢視交易記錄</translation>
+        <translation>檢視交易紀錄</translation>
     </message>
     <message>
         <source>  &amp;Locked</source>
-        <translation>  鎖定記錄(&amp;L)</translation>
+        <translation>  鎖定紀錄(&amp;L)</translation>
     </message>
     <message>
         <source>Browse locked transaction history</source>
-        <translation>檢視鎖定交易記錄</translation>
+        <translation>檢視鎖定交易紀錄</translation>
     </message>
     <message>
         <source>  A&amp;pplications</source>
-        <translation>  應用(&amp;P)</translation>
+        <translation>  應用程式(&amp;P)</translation>
     </message>
     <message>
         <source>Browse applications regist</source>
-        <translation>檢視應用註冊</translation>
+        <translation>檢視應用程式註冊</translation>
     </message>
     <message>
         <source>  &amp;Assets</source>
@@ -1862,11 +1862,11 @@
     </message>
     <message>
         <source>E&amp;xit</source>
-        <translation>退出(&amp;X)</translation>
+        <translation>結束(&amp;X)</translation>
     </message>
     <message>
         <source>Quit application</source>
-        <translation>退出程式</translation>
+        <translation>結束程式</translation>
     </message>
     <message>
         <source>&amp;About Kova Core</source>
@@ -1890,7 +1890,7 @@
     </message>
     <message>
         <source>Modify configuration options for Kova Core</source>
-        <translation>修改 Kova Core 的配置選項</translation>
+        <translation>修改 Kova Core 的設定選項</translation>
     </message>
     <message>
         <source>&amp;Show / Hide</source>
@@ -1906,7 +1906,7 @@
     </message>
     <message>
         <source>Show the Kova Core help message to get a list with possible Kova Core command-line options</source>
-        <translation>顯示 Kova Core 的幫助資訊，列出可用的命令列選項</translation>
+        <translation>顯示 Kova Core 的說明，列出可用的命令列選項</translation>
     </message>
     <message>
         <source>&amp;Mixwell information</source>
@@ -1934,7 +1934,7 @@
     </message>
     <message>
         <source>&amp;Change Passphrase...</source>
-        <translation>修改密碼(&amp;C)...</translation>
+        <translation>變更密碼(&amp;C)...</translation>
     </message>
     <message>
         <source>Change the passphrase used for wallet encryption</source>
@@ -1954,11 +1954,11 @@
     </message>
     <message>
         <source>Sign &amp;message...</source>
-        <translation>簽章訊息(&amp;M)...</translation>
+        <translation>簽署訊息(&amp;M)...</translation>
     </message>
     <message>
         <source>Sign messages with your Kova addresses to prove you own them</source>
-        <translation>用您的 Kova 地址為訊息簽章，以證明您擁有該地址</translation>
+        <translation>用您的 Kova 位址簽署訊息，以證明您擁有該位址</translation>
     </message>
     <message>
         <source>&amp;Verify message...</source>
@@ -1966,23 +1966,23 @@
     </message>
     <message>
         <source>Verify messages to ensure they were signed with specified Kova addresses</source>
-        <translation>驗證訊息，確認它由指定的 Kova 地址簽章</translation>
+        <translation>驗證訊息，確認它由指定的 Kova 位址簽署</translation>
     </message>
     <message>
         <source>&amp;Sending addresses...</source>
-        <translation>付款地址(&amp;S)...</translation>
+        <translation>付款位址(&amp;S)...</translation>
     </message>
     <message>
         <source>Show the list of used sending addresses and labels</source>
-        <translation>顯示用過的付款地址和標籤</translation>
+        <translation>顯示用過的付款位址和標籤</translation>
     </message>
     <message>
         <source>&amp;Receiving addresses...</source>
-        <translation>收款地址(&amp;R)...</translation>
+        <translation>收款位址(&amp;R)...</translation>
     </message>
     <message>
         <source>Show the list of used receiving addresses and labels</source>
-        <translation>顯示用過的收款地址和標籤</translation>
+        <translation>顯示用過的收款位址和標籤</translation>
     </message>
     <message>
         <source>Open &amp;URI...</source>
@@ -2002,11 +2002,11 @@
     </message>
     <message>
         <source>&amp;Debug console</source>
-        <translation>除錯控制檯(&amp;D)</translation>
+        <translation>除錯主控台(&amp;D)</translation>
     </message>
     <message>
         <source>Open debugging console</source>
-        <translation>開啟除錯控制檯</translation>
+        <translation>開啟除錯主控台</translation>
     </message>
     <message>
         <source>&amp;Network Monitor</source>
@@ -2018,7 +2018,7 @@
     </message>
     <message>
         <source>&amp;Peers list</source>
-        <translation>節點列表(&amp;P)</translation>
+        <translation>節點清單(&amp;P)</translation>
     </message>
     <message>
         <source>Show peers info</source>
@@ -2034,19 +2034,19 @@
     </message>
     <message>
         <source>Open Wallet &amp;Configuration File</source>
-        <translation>開啟錢包配置檔案(&amp;C)</translation>
+        <translation>開啟錢包設定檔(&amp;C)</translation>
     </message>
     <message>
         <source>Open configuration file</source>
-        <translation>開啟配置檔案</translation>
+        <translation>開啟設定檔</translation>
     </message>
     <message>
         <source>Open &amp;Masternode Configuration File</source>
-        <translation>開啟主節點配置檔案(&amp;M)</translation>
+        <translation>開啟主節點設定檔(&amp;M)</translation>
     </message>
     <message>
         <source>Open Masternode configuration file</source>
-        <translation>開啟主節點配置檔案</translation>
+        <translation>開啟主節點設定檔</translation>
     </message>
     <message>
         <source>Show Automatic &amp;Backups</source>
@@ -2066,17 +2066,17 @@
     <message numerus="yes">
         <source>%n active connection(s) to Kova network</source>
         <translation>
-            <numerusform>與 Kova 網路有 %n 個活動連線</numerusform>
+            <numerusform>與 Kova 網路有 %n 個作用中的連線</numerusform>
         </translation>
     </message>
     <message>
         <source>Network activity disabled</source>
-        <translation>網路活動已禁用</translation>
+        <translation>網路活動已停用</translation>
     </message>
     <message numerus="yes">
         <source>Processed %n block(s) of transaction history.</source>
         <translation>
-            <numerusform>已處理 %n 個區塊的交易記錄。</numerusform>
+            <numerusform>已處理 %n 個區塊的交易紀錄。</numerusform>
         </translation>
     </message>
     <message>
@@ -2085,11 +2085,11 @@
     </message>
     <message>
         <source>Catching up...</source>
-        <translation>正在追趕...</translation>
+        <translation>正在趕上進度...</translation>
     </message>
     <message>
         <source>Last received block was generated %1 ago.</source>
-        <translation>最後收到的區塊生成於 %1前。</translation>
+        <translation>最後收到的區塊產生於 %1前。</translation>
     </message>
     <message>
         <source>Transactions after this will not yet be visible.</source>
@@ -2097,7 +2097,7 @@
     </message>
     <message>
         <source>Connecting to peers...</source>
-        <translation>正在連線節點...</translation>
+        <translation>正在連線到節點...</translation>
     </message>
     <message>
         <source>Reindexing blocks on disk...</source>
@@ -2117,7 +2117,7 @@
     </message>
     <message>
         <source>Syncing Headers (%1%)...</source>
-        <translation>正在同步區塊頭 (%1%)...</translation>
+        <translation>正在同步區塊標頭 (%1%)...</translation>
     </message>
     <message>
         <source>Synchronizing additional data: %p%</source>
@@ -2129,11 +2129,11 @@
     </message>
     <message>
         <source>HD key generation is &lt;b&gt;enabled&lt;/b&gt;</source>
-        <translation>HD 金鑰生成&lt;b&gt;已啟用&lt;/b&gt;</translation>
+        <translation>HD 金鑰產生&lt;b&gt;已啟用&lt;/b&gt;</translation>
     </message>
     <message>
         <source>HD key generation is &lt;b&gt;disabled&lt;/b&gt;</source>
-        <translation>HD 金鑰生成&lt;b&gt;已禁用&lt;/b&gt;</translation>
+        <translation>HD 金鑰產生&lt;b&gt;已停用&lt;/b&gt;</translation>
     </message>
     <message>
         <source>Wallet is &lt;b&gt;encrypted&lt;/b&gt; and currently &lt;b&gt;locked&lt;/b&gt;</source>
@@ -2152,11 +2152,11 @@
     <name>MasternodeList</name>
     <message>
         <source>Address</source>
-        <translation>地址</translation>
+        <translation>位址</translation>
     </message>
     <message>
         <source>Protocol</source>
-        <translation>協議</translation>
+        <translation>協定</translation>
     </message>
     <message>
         <source>Status</source>
@@ -2168,7 +2168,7 @@
     </message>
     <message>
         <source>Last Seen</source>
-        <translation>最後線上</translation>
+        <translation>最後上線</translation>
     </message>
     <message>
         <source>Payee</source>
@@ -2204,7 +2204,7 @@
     </message>
     <message>
         <source>Start &amp;MISSING</source>
-        <translation>啟動缺失的(&amp;M)</translation>
+        <translation>啟動遺漏的節點(&amp;M)</translation>
     </message>
     <message>
         <source>&amp;Update status</source>
@@ -2216,11 +2216,11 @@
     </message>
     <message>
         <source>Filter masternode list</source>
-        <translation>篩選主節點列表</translation>
+        <translation>篩選主節點清單</translation>
     </message>
     <message>
         <source>Filter List:</source>
-        <translation>篩選列表：</translation>
+        <translation>篩選清單：</translation>
     </message>
     <message>
         <source>Node Count:</source>
@@ -2268,15 +2268,15 @@
     </message>
     <message>
         <source>You can&apos;t use this command until masternode list is synced</source>
-        <translation>主節點列表同步完成後才能使用此命令</translation>
+        <translation>主節點清單同步完成後才能使用此命令</translation>
     </message>
     <message>
         <source>Confirm missing masternodes start</source>
-        <translation>確認啟動缺失的主節點</translation>
+        <translation>確認啟動遺漏的主節點</translation>
     </message>
     <message>
         <source>Are you sure you want to start MISSING masternodes?</source>
-        <translation>確定要啟動缺失 (MISSING) 的主節點嗎？</translation>
+        <translation>確定要啟動遺漏 (MISSING) 的主節點嗎？</translation>
     </message>
     <message>
         <source>masternodes</source>
@@ -2315,7 +2315,7 @@
     </message>
     <message>
         <source>Mixing is disabled, please close your wallet and fix the issue!</source>
-        <translation>混幣已禁用，請關閉錢包並解決此問題！</translation>
+        <translation>混幣已停用，請關閉錢包並解決此問題！</translation>
     </message>
     <message>
         <source>see debug.log for details.</source>
@@ -2334,11 +2334,11 @@
     <name>MixingPanel</name>
     <message>
         <source>Automatic backups are disabled, no mixing available!</source>
-        <translation>自動備份已禁用，無法混幣！</translation>
+        <translation>自動備份已停用，無法混幣！</translation>
     </message>
     <message>
         <source>Disabled</source>
-        <translation>已禁用</translation>
+        <translation>已停用</translation>
     </message>
     <message>
         <source>Mixwell</source>
@@ -2378,7 +2378,7 @@
     </message>
     <message>
         <source>If you don&apos;t want to see internal Mixwell fees/transactions select &quot;Most Common&quot; as Type on the &quot;Transactions&quot; tab.</source>
-        <translation>如果不想看到混維內部的手續費和交易，請在「交易記錄」頁把類型設為「最常用」。</translation>
+        <translation>如果不想看到混維內部的手續費和交易，請在「交易紀錄」頁把類型設為「最常用」。</translation>
     </message>
     <message>
         <source>Mixwell requires at least %1 to use.</source>
@@ -2386,11 +2386,11 @@
     </message>
     <message>
         <source>Wallet is locked and user declined to unlock. Disabling Mixwell.</source>
-        <translation>錢包已鎖定且使用者拒絕解鎖，混維將被禁用。</translation>
+        <translation>錢包已鎖定且使用者拒絕解鎖，混維將被停用。</translation>
     </message>
     <message>
         <source>Mixwell was successfully reset.</source>
-        <translation>混維已重置。</translation>
+        <translation>混維已重設。</translation>
     </message>
     <message>
         <source>out of sync</source>
@@ -2410,7 +2410,7 @@
     </message>
     <message>
         <source>Enabled/Disabled</source>
-        <translation>啟用/禁用</translation>
+        <translation>啟用/停用</translation>
     </message>
     <message>
         <source>0 KOVA / 0 Rounds</source>
@@ -2454,11 +2454,11 @@
     </message>
     <message>
         <source>Reset</source>
-        <translation>重置</translation>
+        <translation>重設</translation>
     </message>
     <message>
         <source>Reset the current status of Mixwell (can interrupt Mixwell if it&apos;s in the process of Mixing, which can cost you money!)</source>
-        <translation>重置混維的目前狀態 (可能中斷正在進行的混幣，並因此產生費用！)</translation>
+        <translation>重設混維的目前狀態 (可能中斷正在進行的混幣，並因此產生費用！)</translation>
     </message>
     <message>
         <source>Info</source>
@@ -2509,7 +2509,7 @@
     </message>
     <message>
         <source>No inputs detected</source>
-        <translation>未檢測到輸入</translation>
+        <translation>未偵測到輸入</translation>
     </message>
 </context>
 <context>
@@ -2560,7 +2560,7 @@
     </message>
     <message>
         <source>Unknown. Syncing Headers (%1)...</source>
-        <translation>未知。正在同步區塊頭 (%1)...</translation>
+        <translation>未知。正在同步區塊標頭 (%1)...</translation>
     </message>
 </context>
 <context>
@@ -2605,11 +2605,11 @@
     </message>
     <message>
         <source>The start on system login could not be changed.</source>
-        <translation>無法更改登入時自動啟動的設定。</translation>
+        <translation>無法變更登入時自動啟動的設定。</translation>
     </message>
     <message>
         <source>Client restart required to activate changes.</source>
-        <translation>需要重啟用戶端才能使更改生效。</translation>
+        <translation>需要重新啟動用戶端才能使變更生效。</translation>
     </message>
     <message>
         <source>Client will be shut down. Do you want to proceed?</source>
@@ -2617,7 +2617,7 @@
     </message>
     <message>
         <source>Confirm options reset</source>
-        <translation>確認重置選項</translation>
+        <translation>確認重設選項</translation>
     </message>
     <message>
         <source>Yes</source>
@@ -2629,11 +2629,11 @@
     </message>
     <message>
         <source>The supplied proxy address is invalid.</source>
-        <translation>提供的代理地址無效。</translation>
+        <translation>提供的代理伺服器位址無效。</translation>
     </message>
     <message>
         <source>This change would require a client restart.</source>
-        <translation>此更改需要重啟用戶端。</translation>
+        <translation>此變更需要重新啟動用戶端。</translation>
     </message>
     <message>
         <source>Options</source>
@@ -2665,7 +2665,7 @@
     </message>
     <message>
         <source>(0 = auto, &lt;0 = leave that many cores free)</source>
-        <translation>(0 = 自動，&lt;0 = 保留這麼多空閒核心)</translation>
+        <translation>(0 = 自動，&lt;0 = 保留這麼多閒置核心)</translation>
     </message>
     <message>
         <source>Size of &amp;database cache</source>
@@ -2693,7 +2693,7 @@
     </message>
     <message>
         <source>Show additional tab listing all your masternodes in first sub-tab&lt;br/&gt;and all masternodes on the network in second sub-tab.</source>
-        <translation>顯示額外的頁面：第一個標籤頁列出您的所有主節點，&lt;br/&gt;第二個列出網路上的所有主節點。</translation>
+        <translation>顯示額外的頁面：第一個分頁列出您的所有主節點，&lt;br/&gt;第二個列出網路上的所有主節點。</translation>
     </message>
     <message>
         <source>Enable advanced Mixwell interface</source>
@@ -2701,7 +2701,7 @@
     </message>
     <message>
         <source>Show additional information and buttons for Mixwell on overview screen.</source>
-        <translation>在概況頁顯示混維的更多資訊和按鈕。</translation>
+        <translation>在總覽頁顯示混維的更多資訊和按鈕。</translation>
     </message>
     <message>
         <source>Warn if Mixwell is running out of keys</source>
@@ -2713,11 +2713,11 @@
     </message>
     <message>
         <source>Enable Mixwell &amp;multi-session</source>
-        <translation>啟用混維多會話(&amp;M)</translation>
+        <translation>啟用混維多工作階段(&amp;M)</translation>
     </message>
     <message>
         <source>Whether to use experimental Mixwell mode with multiple mixing sessions per block.&lt;br/&gt;Note: You must use this feature carefully.&lt;br/&gt;Make sure you always have recent wallet (auto)backup in a safe place!</source>
-        <translation>是否使用試驗性的混維模式，在每個區塊內進行多次混幣會話。&lt;br/&gt;注意：請謹慎使用此功能。&lt;br/&gt;請始終確保在安全的地方存有最新的錢包 (自動) 備份！</translation>
+        <translation>是否使用實驗性的混維模式，在每個區塊內進行多次混幣工作階段。&lt;br/&gt;注意：請謹慎使用此功能。&lt;br/&gt;請始終確保在安全的地方存有最新的錢包 (自動) 備份！</translation>
     </message>
     <message>
         <source>&amp;Spend unconfirmed change</source>
@@ -2749,7 +2749,7 @@
     </message>
     <message>
         <source>Map port using &amp;UPnP</source>
-        <translation>使用 UPnP 對映連接埠(&amp;U)</translation>
+        <translation>使用 UPnP 對應連接埠(&amp;U)</translation>
     </message>
     <message>
         <source>Automatically open the Kova Core client port on the router. This only works when your router supports UPnP and it is enabled.</source>
@@ -2765,31 +2765,31 @@
     </message>
     <message>
         <source>&amp;Connect through SOCKS5 proxy (default proxy):</source>
-        <translation>透過 SOCKS5 代理連線 (預設代理)(&amp;C)：</translation>
+        <translation>透過 SOCKS5 代理伺服器連線 (預設代理伺服器)(&amp;C)：</translation>
     </message>
     <message>
         <source>Connect to the Kova network through a SOCKS5 proxy.</source>
-        <translation>透過 SOCKS5 代理連線 Kova 網路。</translation>
+        <translation>透過 SOCKS5 代理伺服器連線到 Kova 網路。</translation>
     </message>
     <message>
         <source>Use separate SOCKS5 proxy to reach peers via Tor hidden services:</source>
-        <translation>使用單獨的 SOCKS5 代理連線 Tor 隱藏服務上的節點：</translation>
+        <translation>使用單獨的 SOCKS5 代理伺服器連線到 Tor 隱藏服務上的節點：</translation>
     </message>
     <message>
         <source>Connect to the Kova network through a separate SOCKS5 proxy for Tor hidden services.</source>
-        <translation>透過單獨的 SOCKS5 代理經 Tor 隱藏服務連線 Kova 網路。</translation>
+        <translation>透過單獨的 SOCKS5 代理伺服器經 Tor 隱藏服務連線到 Kova 網路。</translation>
     </message>
     <message>
         <source>IP address of the proxy (e.g. IPv4: 127.0.0.1 / IPv6: ::1)</source>
-        <translation>代理的 IP 地址 (例如 IPv4：127.0.0.1 / IPv6：::1)</translation>
+        <translation>代理伺服器的 IP 位址 (例如 IPv4：127.0.0.1 / IPv6：::1)</translation>
     </message>
     <message>
         <source>Port of the proxy (e.g. 9050)</source>
-        <translation>代理的連接埠 (例如 9050)</translation>
+        <translation>代理伺服器的連接埠 (例如 9050)</translation>
     </message>
     <message>
         <source>Proxy &amp;IP:</source>
-        <translation>代理 IP(&amp;I)：</translation>
+        <translation>代理伺服器 IP(&amp;I)：</translation>
     </message>
     <message>
         <source>&amp;Port:</source>
@@ -2797,11 +2797,11 @@
     </message>
     <message>
         <source>Used for reaching peers via:</source>
-        <translation>用於連線以下網路的節點：</translation>
+        <translation>用於連線到以下網路的節點：</translation>
     </message>
     <message>
         <source>Shows, if the supplied default SOCKS5 proxy is used to reach peers via this network type.</source>
-        <translation>顯示預設的 SOCKS5 代理是否用於連線此類網路的節點。</translation>
+        <translation>顯示預設的 SOCKS5 代理伺服器是否用於連線到此類網路的節點。</translation>
     </message>
     <message>
         <source>IPv4</source>
@@ -2817,7 +2817,7 @@
     </message>
     <message>
         <source>The user interface language can be set here. This setting will take effect after restarting Kova Core.</source>
-        <translation>可在此設定介面語言。此設定在重啟 Kova Core 後生效。</translation>
+        <translation>可在此設定介面語言。此設定在重新啟動 Kova Core 後生效。</translation>
     </message>
     <message>
         <source>Language missing or translation incomplete? Help with the translations at %1</source>
@@ -2829,7 +2829,7 @@
     </message>
     <message>
         <source>Third party URLs (e.g. a block explorer) that appear in the transactions tab as context menu items.&lt;br/&gt;%s in the URL is replaced by transaction hash. Multiple URLs are separated by vertical bar |.</source>
-        <translation>顯示在交易記錄右鍵選單中的第三方網址 (例如區塊瀏覽器)。&lt;br/&gt;網址中的 %s 會被替換為交易雜湊。多個網址用豎線 | 分隔。</translation>
+        <translation>顯示在交易紀錄右鍵選單中的第三方網址 (例如區塊瀏覽器)。&lt;br/&gt;網址中的 %s 會被替換為交易雜湊。多個網址用直線 | 分隔。</translation>
     </message>
     <message>
         <source>User Interface &amp;language:</source>
@@ -2857,7 +2857,7 @@
     </message>
     <message>
         <source>&amp;Reset Options</source>
-        <translation>重置選項(&amp;R)</translation>
+        <translation>重設選項(&amp;R)</translation>
     </message>
     <message>
         <source>Reset all client options to default.</source>
@@ -2899,7 +2899,7 @@
     </message>
     <message>
         <source>Watch Only Available:</source>
-        <translation>觀察地址可用：</translation>
+        <translation>觀察位址可用：</translation>
     </message>
     <message>
         <source>Pending:</source>
@@ -2907,7 +2907,7 @@
     </message>
     <message>
         <source>Watch Only Pending:</source>
-        <translation>觀察地址待確認：</translation>
+        <translation>觀察位址待確認：</translation>
     </message>
     <message>
         <source>Immature:</source>
@@ -2915,7 +2915,7 @@
     </message>
     <message>
         <source>Watch Only Immature:</source>
-        <translation>觀察地址未成熟：</translation>
+        <translation>觀察位址未成熟：</translation>
     </message>
     <message>
         <source>Locked:</source>
@@ -2923,7 +2923,7 @@
     </message>
     <message>
         <source>Watch Only Locked:</source>
-        <translation>觀察地址已鎖定：</translation>
+        <translation>觀察位址已鎖定：</translation>
     </message>
     <message>
         <source>Total:</source>
@@ -2931,7 +2931,7 @@
     </message>
     <message>
         <source>Watch Only Total:</source>
-        <translation>觀察地址總計：</translation>
+        <translation>觀察位址總計：</translation>
     </message>
     <message>
         <source>Other assets</source>
@@ -2981,7 +2981,7 @@
     </message>
     <message>
         <source>Invalid cancelled kova amount</source>
-        <translation>無效的 KOVA 銷燬數量</translation>
+        <translation>無效的 KOVA 銷毀數量</translation>
     </message>
     <message>
         <source>Invalid asset name</source>
@@ -3020,15 +3020,15 @@
     </message>
     <message>
         <source>URI cannot be parsed! This can be caused by an invalid Kova address or malformed URI parameters.</source>
-        <translation>無法解析 URI！可能是 Kova 地址無效或 URI 參數格式錯誤。</translation>
+        <translation>無法解析 URI！可能是 Kova 位址無效或 URI 參數格式錯誤。</translation>
     </message>
     <message>
         <source>Invalid payment address %1</source>
-        <translation>無效的付款地址 %1</translation>
+        <translation>無效的付款位址 %1</translation>
     </message>
     <message>
         <source>Payment request fetch URL is invalid: %1</source>
-        <translation>獲取付款請求的網址無效：%1</translation>
+        <translation>取得付款請求的網址無效：%1</translation>
     </message>
     <message>
         <source>Payment request file handling</source>
@@ -3040,7 +3040,7 @@
     </message>
     <message>
         <source>Error communicating with %1: %2</source>
-        <translation>與 %1 通訊時出錯：%2</translation>
+        <translation>與 %1 通訊時發生錯誤：%2</translation>
     </message>
     <message>
         <source>Payment request cannot be parsed!</source>
@@ -3056,7 +3056,7 @@
     </message>
     <message>
         <source>Bad response from server %1</source>
-        <translation>伺服器 %1 的響應有誤</translation>
+        <translation>伺服器 %1 的回應有誤</translation>
     </message>
     <message>
         <source>Payment acknowledged</source>
@@ -3088,7 +3088,7 @@
     </message>
     <message>
         <source>Unverified payment requests to custom payment scripts are unsupported.</source>
-        <translation>不支援向自定義腳本付款的未驗證付款請求。</translation>
+        <translation>不支援向自訂腳本付款的未驗證付款請求。</translation>
     </message>
     <message>
         <source>Invalid payment request.</source>
@@ -3130,7 +3130,7 @@
     </message>
     <message>
         <source>Error reading masternode configuration file: %1</source>
-        <translation>讀取主節點配置檔案時出錯：%1</translation>
+        <translation>讀取主節點設定檔時發生錯誤：%1</translation>
     </message>
     <message>
         <source>%1 already exists.
@@ -3201,7 +3201,7 @@ Do you want to replace it?</source>
     <message numerus="yes">
         <source>%n week(s)</source>
         <translation>
-            <numerusform>%n 周</numerusform>
+            <numerusform>%n 週</numerusform>
         </translation>
     </message>
     <message>
@@ -3220,11 +3220,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Enter a Kova address (e.g. %1)</source>
-        <translation>請輸入 Kova 地址 (例如 %1)</translation>
+        <translation>請輸入 Kova 位址 (例如 %1)</translation>
     </message>
     <message>
         <source>Choose previously used address</source>
-        <translation>選擇以前用過的地址</translation>
+        <translation>選擇以前用過的位址</translation>
     </message>
     <message>
         <source>Alt+A</source>
@@ -3232,7 +3232,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Paste address from clipboard</source>
-        <translation>從剪貼簿貼上地址</translation>
+        <translation>從剪貼簿貼上位址</translation>
     </message>
     <message>
         <source>Alt+P</source>
@@ -3263,15 +3263,15 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Resulting URI too long, try to reduce the text for label / message.</source>
-        <translation>生成的 URI 過長，請縮短標籤或訊息。</translation>
+        <translation>產生的 URI 過長，請縮短標籤或訊息。</translation>
     </message>
     <message>
         <source>Error encoding URI into QR Code.</source>
-        <translation>將 URI 編碼為QR 碼時出錯。</translation>
+        <translation>將 URI 編碼為 QR 碼時發生錯誤。</translation>
     </message>
     <message>
         <source>Save QR Code</source>
-        <translation>儲存QR 碼</translation>
+        <translation>儲存 QR 碼</translation>
     </message>
     <message>
         <source>PNG Image (*.png)</source>
@@ -3297,7 +3297,7 @@ Do you want to replace it?</source>
     <name>QuenaryGUI</name>
     <message>
         <source>A fatal error occurred. Kova Core can no longer continue safely and will quit.</source>
-        <translation>發生致命錯誤。Kova Core 無法繼續安全執行，即將退出。</translation>
+        <translation>發生致命錯誤。Kova Core 無法繼續安全執行，即將結束。</translation>
     </message>
     <message>
         <source>Kova Core</source>
@@ -3313,11 +3313,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Overview</source>
-        <translation>概況</translation>
+        <translation>總覽</translation>
     </message>
     <message>
         <source>Tabs toolbar</source>
-        <translation>頁面工具欄</translation>
+        <translation>頁面工具列</translation>
     </message>
     <message>
         <source>Kova Core client</source>
@@ -3376,7 +3376,7 @@ Do you want to replace it?</source>
     <message>
         <source>Address: %1
 </source>
-        <translation>地址：%1
+        <translation>位址：%1
 </translation>
     </message>
     <message>
@@ -3400,15 +3400,15 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Clear console</source>
-        <translation>清空控制檯</translation>
+        <translation>清除主控台</translation>
     </message>
     <message>
         <source>Welcome to the Kova Core RPC console.</source>
-        <translation>歡迎使用 Kova Core RPC 控制檯。</translation>
+        <translation>歡迎使用 Kova Core RPC 主控台。</translation>
     </message>
     <message>
         <source>Use up and down arrows to navigate history, and &lt;b&gt;Ctrl-L&lt;/b&gt; to clear screen.</source>
-        <translation>用上下方向鍵瀏覽歷史命令，按 &lt;b&gt;Ctrl-L&lt;/b&gt; 清屏。</translation>
+        <translation>用上下方向鍵瀏覽歷史命令，按 &lt;b&gt;Ctrl-L&lt;/b&gt; 清除畫面。</translation>
     </message>
     <message>
         <source>Type &lt;b&gt;help&lt;/b&gt; for an overview of available commands.</source>
@@ -3492,11 +3492,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Open the Kova Core debug log file from the current data directory. This can take a few seconds for large log files.</source>
-        <translation>開啟目前資料目錄中的 Kova Core 除錯日誌。日誌較大時可能需要幾秒鐘。</translation>
+        <translation>開啟目前資料目錄中的 Kova Core 除錯記錄檔。記錄檔較大時可能需要幾秒鐘。</translation>
     </message>
     <message>
         <source>Debug log file</source>
-        <translation>除錯日誌檔案</translation>
+        <translation>除錯記錄檔</translation>
     </message>
     <message>
         <source>In:</source>
@@ -3508,7 +3508,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Network activity disabled</source>
-        <translation>網路活動已禁用</translation>
+        <translation>網路活動已停用</translation>
     </message>
     <message>
         <source>never</source>
@@ -3556,7 +3556,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Synced Headers</source>
-        <translation>已同步區塊頭</translation>
+        <translation>已同步區塊標頭</translation>
     </message>
     <message>
         <source>Synced Blocks</source>
@@ -3620,11 +3620,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Banned peers</source>
-        <translation>被禁止的節點</translation>
+        <translation>已封鎖的節點</translation>
     </message>
     <message>
         <source>&amp;Disconnect</source>
-        <translation>斷開連線(&amp;D)</translation>
+        <translation>中斷連線(&amp;D)</translation>
     </message>
     <message>
         <source>1 &amp;hour</source>
@@ -3636,7 +3636,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>1 &amp;week</source>
-        <translation>1 周(&amp;W)</translation>
+        <translation>1 週(&amp;W)</translation>
     </message>
     <message>
         <source>1 &amp;year</source>
@@ -3644,11 +3644,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Ban for</source>
-        <translation>禁止</translation>
+        <translation>封鎖</translation>
     </message>
     <message>
         <source>&amp;Unban</source>
-        <translation>解除禁止(&amp;U)</translation>
+        <translation>解除封鎖(&amp;U)</translation>
     </message>
     <message>
         <source>Salvage wallet</source>
@@ -3664,7 +3664,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>-rescan: Rescan the block chain for missing wallet transactions.</source>
-        <translation>-rescan：重新掃描區塊鏈，查詢缺失的錢包交易。</translation>
+        <translation>-rescan：重新掃描區塊鏈，尋找遺漏的錢包交易。</translation>
     </message>
     <message>
         <source>Recover transactions 1</source>
@@ -3672,7 +3672,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>-zapwallettxes=1: Recover transactions from blockchain (keep meta-data, e.g. account owner).</source>
-        <translation>-zapwallettxes=1：從區塊鏈恢復交易 (保留帳戶所有者等元資料)。</translation>
+        <translation>-zapwallettxes=1：從區塊鏈恢復交易 (保留帳戶擁有者等中繼資料)。</translation>
     </message>
     <message>
         <source>Recover transactions 2</source>
@@ -3680,7 +3680,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>-zapwallettxes=2: Recover transactions from blockchain (drop meta-data).</source>
-        <translation>-zapwallettxes=2：從區塊鏈恢復交易 (丟棄元資料)。</translation>
+        <translation>-zapwallettxes=2：從區塊鏈恢復交易 (丟棄中繼資料)。</translation>
     </message>
     <message>
         <source>Upgrade wallet format</source>
@@ -3704,7 +3704,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>The buttons below will restart the wallet with command-line options to repair the wallet, fix issues with corrupt blockhain files or missing/obsolete transactions.</source>
-        <translation>下面的按鈕會帶上命令列選項重啟錢包，以修復錢包、損壞的區塊鏈檔案，或缺失、過時的交易。</translation>
+        <translation>下面的按鈕會帶上命令列選項重新啟動錢包，以修復錢包、損壞的區塊鏈檔案，或遺漏、過時的交易。</translation>
     </message>
     <message>
         <source>Tools window</source>
@@ -3716,7 +3716,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>&amp;Console</source>
-        <translation>控制檯(&amp;C)</translation>
+        <translation>主控台(&amp;C)</translation>
     </message>
     <message>
         <source>&amp;Network Traffic</source>
@@ -3759,7 +3759,7 @@ Do you want to replace it?</source>
     <name>ReceiveCoinsDialog</name>
     <message>
         <source>An optional label to associate with the new receiving address.</source>
-        <translation>新收款地址的標籤 (可選)。</translation>
+        <translation>新收款位址的標籤 (選填)。</translation>
     </message>
     <message>
         <source>Maximum 30 characters</source>
@@ -3767,11 +3767,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>An optional amount to request. Leave this empty or zero to not request a specific amount.</source>
-        <translation>請求的金額 (可選)。留空或填零表示不指定金額。</translation>
+        <translation>請求的金額 (選填)。留空或填零表示不指定金額。</translation>
     </message>
     <message>
         <source>An optional message to attach to the payment request, which will be displayed when the request is opened.&lt;br&gt;Note: The message will not be sent with the payment over the Kova network.</source>
-        <translation>附在付款請求上的訊息 (可選)，開啟請求時會顯示。&lt;br&gt;注意：該訊息不會隨付款在 Kova 網路上傳送。</translation>
+        <translation>附在付款請求上的訊息 (選填)，開啟請求時會顯示。&lt;br&gt;注意：該訊息不會隨付款在 Kova 網路上傳送。</translation>
     </message>
     <message>
         <source>Maximum 150 characters</source>
@@ -3779,11 +3779,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Reuse one of the previously used receiving addresses.&lt;br&gt;Reusing addresses has security and privacy issues.&lt;br&gt;Do not use this unless re-generating a payment request made before.</source>
-        <translation>重複使用以前的收款地址。&lt;br&gt;重複使用地址存在安全和隱私問題。&lt;br&gt;除非要重新生成以前的付款請求，否則請勿使用。</translation>
+        <translation>重複使用以前的收款位址。&lt;br&gt;重複使用位址存在安全和隱私問題。&lt;br&gt;除非要重新產生以前的付款請求，否則請勿使用。</translation>
     </message>
     <message>
         <source>R&amp;euse an existing receiving address (not recommended)</source>
-        <translation>重複使用已有的收款地址 (不推薦)(&amp;E)</translation>
+        <translation>重複使用已有的收款位址 (不建議)(&amp;E)</translation>
     </message>
     <message>
         <source>Request Quicklock</source>
@@ -3791,7 +3791,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Use this form to request payments. All fields are &lt;b&gt;optional&lt;/b&gt;.</source>
-        <translation>使用此表單請求付款。所有欄位都是&lt;b&gt;可選的&lt;/b&gt;。</translation>
+        <translation>使用此表單請求付款。所有欄位都是&lt;b&gt;選填的&lt;/b&gt;。</translation>
     </message>
     <message>
         <source>Assets</source>
@@ -3811,7 +3811,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>An optional message to attach to the payment request, which will be displayed when the request is opened. Note: The message will not be sent with the payment over the Kova network.</source>
-        <translation>附在付款請求上的訊息 (可選)，開啟請求時會顯示。注意：該訊息不會隨付款在 Kova 網路上傳送。</translation>
+        <translation>附在付款請求上的訊息 (選填)，開啟請求時會顯示。注意：該訊息不會隨付款在 Kova 網路上傳送。</translation>
     </message>
     <message>
         <source>&amp;Request payment</source>
@@ -3842,7 +3842,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Copy &amp;Address</source>
-        <translation>複製地址(&amp;A)</translation>
+        <translation>複製位址(&amp;A)</translation>
     </message>
     <message>
         <source>&amp;Save Image...</source>
@@ -3866,7 +3866,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Address</source>
-        <translation>地址</translation>
+        <translation>位址</translation>
     </message>
     <message>
         <source>Amount</source>
@@ -3928,7 +3928,7 @@ Do you want to replace it?</source>
     <name>RecordFilterBar</name>
     <message>
         <source>Show all rows, only those with a watch-only address, or only the others</source>
-        <translation>顯示所有行、僅顯示涉及觀察地址的行，或僅顯示其餘的行</translation>
+        <translation>顯示所有行、僅顯示涉及觀察位址的行，或僅顯示其餘的行</translation>
     </message>
     <message>
         <source>All</source>
@@ -3960,7 +3960,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Enter address or label to search</source>
-        <translation>輸入地址或標籤進行搜尋</translation>
+        <translation>輸入位址或標籤進行搜尋</translation>
     </message>
     <message>
         <source>Enter assets name to search</source>
@@ -3968,15 +3968,15 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Enter application name to search</source>
-        <translation>輸入應用名稱進行搜尋</translation>
+        <translation>輸入應用程式名稱進行搜尋</translation>
     </message>
     <message>
         <source>Enter application id to search</source>
-        <translation>輸入應用 ID 進行搜尋</translation>
+        <translation>輸入應用程式 ID 進行搜尋</translation>
     </message>
     <message>
         <source>Enter manager address to search</source>
-        <translation>輸入管理員地址進行搜尋</translation>
+        <translation>輸入管理員位址進行搜尋</translation>
     </message>
     <message>
         <source>Min amount</source>
@@ -4007,7 +4007,7 @@ Do you want to replace it?</source>
     <name>RecordView</name>
     <message>
         <source>Copy address</source>
-        <translation>複製地址</translation>
+        <translation>複製位址</translation>
     </message>
     <message>
         <source>Copy label</source>
@@ -4055,7 +4055,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Watch-only</source>
-        <translation>觀察地址</translation>
+        <translation>觀察位址</translation>
     </message>
     <message>
         <source>Date</source>
@@ -4082,7 +4082,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Show the selected request (does the same as double clicking an entry)</source>
-        <translation>顯示選中的請求 (與雙擊條目相同)</translation>
+        <translation>顯示選取的請求 (與按兩下項目相同)</translation>
     </message>
     <message>
         <source>Remove</source>
@@ -4090,11 +4090,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Remove the selected entries from the list</source>
-        <translation>從列表中移除選中的條目</translation>
+        <translation>從清單中移除選取的項目</translation>
     </message>
     <message>
         <source>Requested payments history</source>
-        <translation>付款請求記錄</translation>
+        <translation>付款請求紀錄</translation>
     </message>
     <message>
         <source>Copy URI</source>
@@ -4200,7 +4200,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>The Kova address to send the payment to</source>
-        <translation>收款方的 Kova 地址</translation>
+        <translation>收款方的 Kova 位址</translation>
     </message>
     <message>
         <source>The Kova amount to send</source>
@@ -4232,11 +4232,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Enter a label for this address to add it to the list of used addresses</source>
-        <translation>為此地址輸入標籤，將其加入用過的地址列表</translation>
+        <translation>為此位址輸入標籤，將其加入用過的位址清單</translation>
     </message>
     <message>
         <source>Enter a label for this address to add it to your address book</source>
-        <translation>為此地址輸入標籤，將其加入地址簿</translation>
+        <translation>為此位址輸入標籤，將其加入通訊錄</translation>
     </message>
     <message>
         <source>The memo content will be written into the block chain, which everyone can see</source>
@@ -4268,7 +4268,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Remove this entry</source>
-        <translation>移除此條目</translation>
+        <translation>移除此項目</translation>
     </message>
 </context>
 <context>
@@ -4295,7 +4295,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>(mixwell requires this amount to be rounded up to the nearest %1).</source>
-        <translation>(混維要求將此金額向上取整到 %1 的整數倍)。</translation>
+        <translation>(混維要求將此金額無條件進位到 %1 的整數倍)。</translation>
     </message>
     <message>
         <source>are added as transaction fee</source>
@@ -4315,7 +4315,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>&lt;b&gt;(%1 of %2 entries displayed)&lt;/b&gt;</source>
-        <translation>&lt;b&gt;(已顯示 %2 個條目中的 %1 個)&lt;/b&gt;</translation>
+        <translation>&lt;b&gt;(已顯示 %2 個項目中的 %1 個)&lt;/b&gt;</translation>
     </message>
     <message>
         <source>The amount to pay must be larger than 0.</source>
@@ -4323,7 +4323,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>The recipient address is not valid. Please recheck.</source>
-        <translation>收款地址無效，請重新檢查。</translation>
+        <translation>收款位址無效，請重新檢查。</translation>
     </message>
     <message>
         <source>The amount exceeds your balance.</source>
@@ -4335,7 +4335,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Duplicate address found: addresses should only be used once each.</source>
-        <translation>發現重複的地址：每個地址只能使用一次。</translation>
+        <translation>發現重複的位址：每個位址只能使用一次。</translation>
     </message>
     <message>
         <source>Transaction creation failed!</source>
@@ -4359,11 +4359,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Invalid receiver&apos;s address.</source>
-        <translation>無效的收款地址。</translation>
+        <translation>無效的收款位址。</translation>
     </message>
     <message>
         <source>Get asset id fail.</source>
-        <translation>無法獲取資產 ID。</translation>
+        <translation>無法取得資產 ID。</translation>
     </message>
     <message>
         <source>Invalid asset id.</source>
@@ -4395,7 +4395,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Peer-to-peer functionality missing or disabled.</source>
-        <translation>點對點功能缺失或已禁用。</translation>
+        <translation>點對點功能不存在或已停用。</translation>
     </message>
     <message>
         <source>Insufficient KOVA funds.</source>
@@ -4422,18 +4422,18 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Do not shut down the computer until this window disappears.</source>
-        <translation>在此視窗消失之前，請勿關閉計算機。</translation>
+        <translation>在此視窗消失之前，請勿關閉電腦。</translation>
     </message>
 </context>
 <context>
     <name>SignVerifyMessageDialog</name>
     <message>
         <source>Signatures - Sign / Verify a Message</source>
-        <translation>簽章 - 簽章 / 驗證訊息</translation>
+        <translation>簽章 - 簽署 / 驗證訊息</translation>
     </message>
     <message>
         <source>&amp;Sign Message</source>
-        <translation>簽章訊息(&amp;S)</translation>
+        <translation>簽署訊息(&amp;S)</translation>
     </message>
     <message>
         <source>&amp;Verify Message</source>
@@ -4441,23 +4441,23 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>You can sign messages/agreements with your addresses to prove you can receive Kova sent to them. Be careful not to sign anything vague or random, as phishing attacks may try to trick you into signing your identity over to them. Only sign fully-detailed statements you agree to.</source>
-        <translation>您可以用自己的地址為訊息或協議簽章，以證明您能收到發往該地址的 Kova。請勿為含糊或隨機的內容簽章，釣魚攻擊可能借此騙取您的身份。只為您同意的、內容完整的聲明簽章。</translation>
+        <translation>您可以用自己的位址簽署訊息或協議，以證明您能收到發往該位址的 Kova。請勿簽署含糊或隨機的內容，釣魚攻擊可能藉此騙取您的身分。只簽署您同意且內容完整的聲明。</translation>
     </message>
     <message>
         <source>The Kova address to sign the message with</source>
-        <translation>用於為訊息簽章的 Kova 地址</translation>
+        <translation>用來簽署訊息的 Kova 位址</translation>
     </message>
     <message>
         <source>Enter the message you want to sign here</source>
-        <translation>在此輸入要簽章的訊息</translation>
+        <translation>在此輸入要簽署的訊息</translation>
     </message>
     <message>
         <source>Message to be signed</source>
-        <translation>要簽章的訊息</translation>
+        <translation>要簽署的訊息</translation>
     </message>
     <message>
         <source>Click &quot;Sign Message&quot; to generate signature</source>
-        <translation>單擊「簽章訊息」以生成簽章</translation>
+        <translation>按一下「簽署訊息」以產生簽章</translation>
     </message>
     <message>
         <source>Copy the current signature to the system clipboard</source>
@@ -4469,11 +4469,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Sign &amp;Message</source>
-        <translation>簽章訊息(&amp;M)</translation>
+        <translation>簽署訊息(&amp;M)</translation>
     </message>
     <message>
         <source>Sign the message to prove you own this Kova address</source>
-        <translation>為訊息簽章，以證明您擁有此 Kova 地址</translation>
+        <translation>簽署訊息，以證明您擁有此 Kova 位址</translation>
     </message>
     <message>
         <source>Clear &amp;All</source>
@@ -4481,15 +4481,15 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Reset all sign message fields</source>
-        <translation>清除簽章訊息的所有欄位</translation>
+        <translation>清除簽署訊息的所有欄位</translation>
     </message>
     <message>
         <source>Enter the receiver&apos;s address, message (ensure you copy line breaks, spaces, tabs, etc. exactly) and signature below to verify the message. Be careful not to read more into the signature than what is in the signed message itself, to avoid being tricked by a man-in-the-middle attack. Note that this only proves the signing party receives with the address, it cannot prove sendership of any transaction!</source>
-        <translation>請在下面輸入收款人的地址、訊息 (換行、空格、製表符等必須完全一致) 和簽章以驗證訊息。請勿從簽章中推斷出訊息本身之外的含義，以免遭受中間人攻擊。請注意，這隻能證明簽章方用該地址收款，不能證明任何交易的傳送者！</translation>
+        <translation>請在下面輸入收款人的位址、訊息 (換行、空格、定位字元等必須完全一致) 和簽章以驗證訊息。請勿從簽章中推斷出訊息本身之外的含義，以免遭受中間人攻擊。請注意，這只能證明簽署者用該位址收款，不能證明任何交易的傳送者！</translation>
     </message>
     <message>
         <source>The Kova address the message was signed with</source>
-        <translation>為訊息簽章的 Kova 地址</translation>
+        <translation>簽署訊息的 Kova 位址</translation>
     </message>
     <message>
         <source>Input message</source>
@@ -4505,7 +4505,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Verify the message to ensure it was signed with the specified Kova address</source>
-        <translation>驗證訊息，確認它由指定的 Kova 地址簽章</translation>
+        <translation>驗證訊息，確認它由指定的 Kova 位址簽署</translation>
     </message>
     <message>
         <source>Reset all verify message fields</source>
@@ -4513,15 +4513,15 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>The entered address does not refer to a key.</source>
-        <translation>輸入的地址沒有對應的金鑰。</translation>
+        <translation>輸入的位址沒有對應的金鑰。</translation>
     </message>
     <message>
         <source>The entered address is invalid.</source>
-        <translation>輸入的地址無效。</translation>
+        <translation>輸入的位址無效。</translation>
     </message>
     <message>
         <source>Please check the address and try again.</source>
-        <translation>請檢查地址後重試。</translation>
+        <translation>請檢查位址後再試一次。</translation>
     </message>
     <message>
         <source>Wallet unlock was cancelled.</source>
@@ -4529,19 +4529,19 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Private key for the entered address is not available.</source>
-        <translation>沒有所輸入地址的私鑰。</translation>
+        <translation>沒有所輸入位址的私鑰。</translation>
     </message>
     <message>
         <source>Message signing failed.</source>
-        <translation>訊息簽章失敗。</translation>
+        <translation>訊息簽署失敗。</translation>
     </message>
     <message>
         <source>Message signed.</source>
-        <translation>訊息已簽章。</translation>
+        <translation>訊息已簽署。</translation>
     </message>
     <message>
         <source>Please check the signature and try again.</source>
-        <translation>請檢查簽章後重試。</translation>
+        <translation>請檢查簽章後再試一次。</translation>
     </message>
     <message>
         <source>The signature could not be decoded.</source>
@@ -4576,7 +4576,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>[regtest]</source>
-        <translation>[迴歸測試網]</translation>
+        <translation>[回歸測試網]</translation>
     </message>
 </context>
 <context>
@@ -4595,7 +4595,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Close and exit</source>
-        <translation>關閉並退出</translation>
+        <translation>關閉並結束</translation>
     </message>
     <message>
         <source>&amp;File</source>
@@ -4611,7 +4611,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>&amp;Help</source>
-        <translation>幫助(&amp;H)</translation>
+        <translation>說明(&amp;H)</translation>
     </message>
 </context>
 <context>
@@ -4653,7 +4653,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>verified via Quicklock</source>
-        <translation>已通過閃鎖驗證</translation>
+        <translation>已透過閃鎖驗證</translation>
     </message>
     <message>
         <source>Quicklock verification failed</source>
@@ -4701,7 +4701,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Generated</source>
-        <translation>生成</translation>
+        <translation>產生</translation>
     </message>
     <message>
         <source>From</source>
@@ -4709,11 +4709,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>own address</source>
-        <translation>自己的地址</translation>
+        <translation>自己的位址</translation>
     </message>
     <message>
         <source>watch-only</source>
-        <translation>觀察地址</translation>
+        <translation>觀察位址</translation>
     </message>
     <message>
         <source>label</source>
@@ -4779,11 +4779,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Application Name</source>
-        <translation>應用名稱</translation>
+        <translation>應用程式名稱</translation>
     </message>
     <message>
         <source>Application Dev Type</source>
-        <translation>應用開發者類型</translation>
+        <translation>應用程式開發者類型</translation>
     </message>
     <message>
         <source>Personal</source>
@@ -4803,27 +4803,27 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Application Web URL</source>
-        <translation>應用網址</translation>
+        <translation>應用程式網址</translation>
     </message>
     <message>
         <source>Application Logo URL</source>
-        <translation>應用圖示網址</translation>
+        <translation>應用程式圖示網址</translation>
     </message>
     <message>
         <source>Application Cover URL</source>
-        <translation>應用封面網址</translation>
+        <translation>應用程式封面網址</translation>
     </message>
     <message>
         <source>Application Desc</source>
-        <translation>應用描述</translation>
+        <translation>應用程式描述</translation>
     </message>
     <message>
         <source>Application ID</source>
-        <translation>應用 ID</translation>
+        <translation>應用程式 ID</translation>
     </message>
     <message>
         <source>Manager Address</source>
-        <translation>管理員地址</translation>
+        <translation>管理員位址</translation>
     </message>
     <message>
         <source>Asset Name</source>
@@ -4863,7 +4863,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Assets Destory</source>
-        <translation>資產可銷燬</translation>
+        <translation>資產可銷毀</translation>
     </message>
     <message>
         <source>Yes</source>
@@ -4907,7 +4907,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Get Candy Address</source>
-        <translation>領取糖果的地址</translation>
+        <translation>領取糖果的位址</translation>
     </message>
     <message>
         <source>Candy Asset ID</source>
@@ -4927,7 +4927,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Generated coins must mature %1 blocks before they can be spent. When you generated this block, it was broadcast to the network to be added to the block chain. If it fails to get into the chain, its state will change to &quot;not accepted&quot; and it won&apos;t be spendable. This may occasionally happen if another node generates a block within a few seconds of yours.</source>
-        <translation>新生成的幣要經過 %1 個區塊成熟後才能花費。您生成的區塊已廣播到網路，等待加入區塊鏈。如果未能上鍊，其狀態將變為「未被接受」，且無法花費。如果其他節點在幾秒之內也生成了區塊，偶爾會出現這種情況。</translation>
+        <translation>新產生的幣要經過 %1 個區塊成熟後才能花費。您產生的區塊已廣播到網路，等待加入區塊鏈。如果未能上鏈，其狀態將變為「未被接受」，且無法花費。如果其他節點在幾秒之內也產生了區塊，偶爾會出現這種情況。</translation>
     </message>
     <message>
         <source>Debug information</source>
@@ -5015,7 +5015,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Generated but not accepted</source>
-        <translation>已生成但未被接受</translation>
+        <translation>已產生但未被接受</translation>
     </message>
     <message>
         <source>Mined</source>
@@ -5079,7 +5079,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>watch-only</source>
-        <translation>觀察地址</translation>
+        <translation>觀察位址</translation>
     </message>
     <message>
         <source>(n/a)</source>
@@ -5099,11 +5099,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Transaction status. Hover over this field to show number of confirmations.</source>
-        <translation>交易狀態。將滑鼠懸停於此可顯示確認數。</translation>
+        <translation>交易狀態。將滑鼠游標停在此處可顯示確認數。</translation>
     </message>
     <message>
         <source>Whether or not a watch-only address is involved in this transaction.</source>
-        <translation>此交易是否涉及觀察地址。</translation>
+        <translation>此交易是否涉及觀察位址。</translation>
     </message>
     <message>
         <source>Date</source>
@@ -5123,7 +5123,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Address / Label</source>
-        <translation>地址 / 標籤</translation>
+        <translation>位址 / 標籤</translation>
     </message>
     <message>
         <source>User-defined intent/purpose of the transaction.</source>
@@ -5190,15 +5190,15 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Export Transaction History</source>
-        <translation>匯出交易記錄</translation>
+        <translation>匯出交易紀錄</translation>
     </message>
     <message>
         <source>The transaction history was successfully saved to %1.</source>
-        <translation>交易記錄已儲存到 %1。</translation>
+        <translation>交易紀錄已儲存到 %1。</translation>
     </message>
     <message>
         <source>There was an error trying to save the transaction history to %1.</source>
-        <translation>將交易記錄儲存到 %1 時出錯。</translation>
+        <translation>將交易紀錄儲存到 %1 時發生錯誤。</translation>
     </message>
     <message>
         <source>Type</source>
@@ -5210,7 +5210,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Address</source>
-        <translation>地址</translation>
+        <translation>位址</translation>
     </message>
     <message>
         <source>Asset Name</source>
@@ -5221,11 +5221,11 @@ Do you want to replace it?</source>
     <name>UmbrixConfig</name>
     <message>
         <source>Configure Mixwell</source>
-        <translation>配置混維</translation>
+        <translation>設定混維</translation>
     </message>
     <message>
         <source>Please select a privacy level.</source>
-        <translation>請選擇隱私級別。</translation>
+        <translation>請選擇隱私等級。</translation>
     </message>
     <message>
         <source>Basic Privacy</source>
@@ -5241,7 +5241,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Mixwell was successfully set to basic (%1 and 2 rounds). You can change this at any time by opening Kova&apos;s configuration screen.</source>
-        <translation>混維已設為基本級別 (%1，2 輪)。您可以隨時在 Kova 的選項中更改。</translation>
+        <translation>混維已設為基本等級 (%1，2 輪)。您可以隨時在 Kova 的選項中變更。</translation>
     </message>
     <message>
         <source>High Privacy</source>
@@ -5257,7 +5257,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Mixwell was successfully set to high (%1 and 8 rounds). You can change this at any time by opening Kova&apos;s configuration screen.</source>
-        <translation>混維已設為高級別 (%1，8 輪)。您可以隨時在 Kova 的選項中更改。</translation>
+        <translation>混維已設為高等級 (%1，8 輪)。您可以隨時在 Kova 的選項中變更。</translation>
     </message>
     <message>
         <source>Maximum Privacy</source>
@@ -5269,7 +5269,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>This is the slowest and most secure option. Using maximum anonymity will cost</source>
-        <translation>此選項最慢也最安全。最高級別的匿名費用為</translation>
+        <translation>此選項最慢也最安全。最高等級的匿名費用為</translation>
     </message>
     <message>
         <source>0.1 KOVA per 1000 KOVA you anonymize.</source>
@@ -5277,11 +5277,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Mixwell was successfully set to maximum (%1 and 16 rounds). You can change this at any time by opening Kova&apos;s configuration screen.</source>
-        <translation>混維已設為最高級別 (%1，16 輪)。您可以隨時在 Kova 的選項中更改。</translation>
+        <translation>混維已設為最高等級 (%1，16 輪)。您可以隨時在 Kova 的選項中變更。</translation>
     </message>
     <message>
         <source>Mixwell Configuration</source>
-        <translation>混維配置</translation>
+        <translation>混維設定</translation>
     </message>
     <message>
         <source>Ok</source>
@@ -5292,7 +5292,7 @@ Do you want to replace it?</source>
     <name>UnitDisplayStatusBarControl</name>
     <message>
         <source>Unit to show amounts in. Click to select another unit.</source>
-        <translation>金額的顯示單位。單擊可選擇其他單位。</translation>
+        <translation>金額的顯示單位。按一下可選擇其他單位。</translation>
     </message>
 </context>
 <context>
@@ -5303,15 +5303,15 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Overview</source>
-        <translation>概況</translation>
+        <translation>總覽</translation>
     </message>
     <message>
         <source>Transactions</source>
-        <translation>交易記錄</translation>
+        <translation>交易紀錄</translation>
     </message>
     <message>
         <source>Locked</source>
-        <translation>鎖定記錄</translation>
+        <translation>鎖定紀錄</translation>
     </message>
     <message>
         <source>Assets</source>
@@ -5319,7 +5319,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Applications</source>
-        <translation>應用</translation>
+        <translation>應用程式</translation>
     </message>
     <message>
         <source>Candy</source>
@@ -5361,7 +5361,7 @@ Do you want to replace it?</source>
     <name>WalletView</name>
     <message>
         <source>Only display %1 recent record</source>
-        <translation>僅顯示最近 %1 條記錄</translation>
+        <translation>僅顯示最近 %1 筆紀錄</translation>
     </message>
     <message>
         <source>Selected amount:</source>
@@ -5373,7 +5373,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Export the data in the current tab to a file</source>
-        <translation>將目前頁的資料匯出到檔案</translation>
+        <translation>將目前分頁的資料匯出到檔案</translation>
     </message>
     <message>
         <source>Backup Wallet</source>
@@ -5397,18 +5397,18 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>There was an error trying to save the wallet data to %1.</source>
-        <translation>將錢包資料儲存到 %1 時出錯。</translation>
+        <translation>將錢包資料儲存到 %1 時發生錯誤。</translation>
     </message>
 </context>
 <context>
     <name>kova-core</name>
     <message>
         <source>Loading addresses...</source>
-        <translation>正在載入地址...</translation>
+        <translation>正在載入位址...</translation>
     </message>
     <message>
         <source>Loading banlist...</source>
-        <translation>正在載入禁止列表...</translation>
+        <translation>正在載入封鎖清單...</translation>
     </message>
     <message>
         <source>Unable to bind to %s on this computer. Kova Core is probably already running.</source>
@@ -5416,11 +5416,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Unable to bind to %s on this computer (bind returned error %s)</source>
-        <translation>無法在本機繫結 %s (繫結返回錯誤 %s)</translation>
+        <translation>無法在本機繫結 %s (繫結傳回錯誤 %s)</translation>
     </message>
     <message>
         <source>Error: Listening for incoming connections failed (listen returned error %s)</source>
-        <translation>錯誤：監聽傳入連線失敗 (監聽返回錯誤 %s)</translation>
+        <translation>錯誤：監聽傳入連線失敗 (監聽傳回錯誤 %s)</translation>
     </message>
     <message>
         <source>Chain selection options:</source>
@@ -5484,7 +5484,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Synchronizing governance objects...</source>
-        <translation>正在同步治理項目...</translation>
+        <translation>正在同步治理物件...</translation>
     </message>
     <message>
         <source>Synchronization finished</source>
@@ -5524,7 +5524,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Automatic backups disabled</source>
-        <translation>自動備份已禁用</translation>
+        <translation>自動備份已停用</translation>
     </message>
     <message>
         <source>no mixing available.</source>
@@ -5540,7 +5540,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>No Masternodes detected.</source>
-        <translation>未檢測到主節點。</translation>
+        <translation>未偵測到主節點。</translation>
     </message>
     <message>
         <source>Not enough funds to anonymize.</source>
@@ -5556,7 +5556,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Session timed out.</source>
-        <translation>會話超時。</translation>
+        <translation>工作階段逾時。</translation>
     </message>
     <message>
         <source>Keypool ran out, please call keypoolrefill first</source>
@@ -5568,7 +5568,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Error connecting to Masternode.</source>
-        <translation>連線主節點時出錯。</translation>
+        <translation>連線到主節點時發生錯誤。</translation>
     </message>
     <message>
         <source>Can&apos;t mix: no compatible inputs found!</source>
@@ -5580,7 +5580,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Mixwell is idle.</source>
-        <translation>混維空閒中。</translation>
+        <translation>混維閒置中。</translation>
     </message>
     <message>
         <source>Submitted to masternode, waiting in queue %s</source>
@@ -5596,19 +5596,19 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Submitted following entries to masternode: %u / %d</source>
-        <translation>已向主節點提交的條目：%u / %d</translation>
+        <translation>已向主節點提交的項目：%u / %d</translation>
     </message>
     <message>
         <source>Submitted to masternode, waiting for more entries ( %u / %d ) %s</source>
-        <translation>已提交給主節點，等待更多條目 ( %u / %d ) %s</translation>
+        <translation>已提交給主節點，等待更多項目 ( %u / %d ) %s</translation>
     </message>
     <message>
         <source>Found enough users, signing ...</source>
-        <translation>已有足夠的使用者，正在簽章 ...</translation>
+        <translation>已有足夠的使用者，正在簽署 ...</translation>
     </message>
     <message>
         <source>Found enough users, signing ( waiting %s )</source>
-        <translation>已有足夠的使用者，正在簽章 ( 等待 %s )</translation>
+        <translation>已有足夠的使用者，正在簽署 ( 等待 %s )</translation>
     </message>
     <message>
         <source>Mixwell request incomplete:</source>
@@ -5624,7 +5624,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Please check that your computer&apos;s date and time are correct! If your clock is wrong Kova Core will not work properly.</source>
-        <translation>請檢查計算機的日期和時間是否正確！時鐘有誤時 Kova Core 無法正常工作。</translation>
+        <translation>請檢查電腦的日期和時間是否正確！時鐘有誤時 Kova Core 無法正常工作。</translation>
     </message>
     <message>
         <source>Masternode cache is empty, skipping payments and governance cache...</source>
@@ -5664,15 +5664,15 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Error loading block database</source>
-        <translation>載入區塊資料庫時出錯</translation>
+        <translation>載入區塊資料庫時發生錯誤</translation>
     </message>
     <message>
         <source>Error initializing block database</source>
-        <translation>初始化區塊資料庫時出錯</translation>
+        <translation>初始化區塊資料庫時發生錯誤</translation>
     </message>
     <message>
         <source>You need to rebuild the database using -reindex-chainstate to change -txindex</source>
-        <translation>要更改 -txindex，需要用 -reindex-chainstate 重建資料庫</translation>
+        <translation>要變更 -txindex，需要用 -reindex-chainstate 重建資料庫</translation>
     </message>
     <message>
         <source>You need to rebuild the database using -reindex to go back to unpruned mode.  This will redownload the entire blockchain</source>
@@ -5684,11 +5684,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>The block database contains a block which appears to be from the future. This may be due to your computer&apos;s date and time being set incorrectly. Only rebuild the block database if you are sure that your computer&apos;s date and time are correct</source>
-        <translation>區塊資料庫中有一個看起來來自未來的區塊，可能是計算機的日期和時間設定有誤。只有確定日期和時間正確時，才應重建區塊資料庫</translation>
+        <translation>區塊資料庫中有一個看起來來自未來的區塊，可能是電腦的日期和時間設定有誤。只有確定日期和時間正確時，才應重建區塊資料庫</translation>
     </message>
     <message>
         <source>Corrupted block database detected</source>
-        <translation>檢測到區塊資料庫已損壞</translation>
+        <translation>偵測到區塊資料庫已損壞</translation>
     </message>
     <message>
         <source>Loading block index...</source>
@@ -5700,7 +5700,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Error opening block database</source>
-        <translation>開啟區塊資料庫時出錯</translation>
+        <translation>開啟區塊資料庫時發生錯誤</translation>
     </message>
     <message>
         <source>Do you want to rebuild the block database now?</source>
@@ -5708,7 +5708,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Error reading from database, shutting down.</source>
-        <translation>讀取資料庫時出錯，即將關閉。</translation>
+        <translation>讀取資料庫時發生錯誤，即將關閉。</translation>
     </message>
     <message>
         <source>Specified data directory &quot;%s&quot; does not exist.</source>
@@ -5716,7 +5716,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Cannot parse configuration file: %s. Only use key=value syntax.</source>
-        <translation>無法解析配置檔案：%s。請只使用 key=value 語法。</translation>
+        <translation>無法解析設定檔：%s。請只使用 key=value 語法。</translation>
     </message>
     <message>
         <source>Done loading</source>
@@ -5728,7 +5728,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>You must specify a masternodeprivkey in the configuration. Please see documentation for help.</source>
-        <translation>必須在配置中指定 masternodeprivkey，請參閱文件。</translation>
+        <translation>必須在設定中指定 masternodeprivkey，請參閱文件。</translation>
     </message>
     <message>
         <source>Invalid masternodeprivkey. Please see documenation.</source>
@@ -5740,7 +5740,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>User Agent comment (%s) contains unsafe characters.</source>
-        <translation>使用者代理註釋 (%s) 含有不安全的字元。</translation>
+        <translation>使用者代理註解 (%s) 含有不安全的字元。</translation>
     </message>
     <message>
         <source>Total length of network version string (%i) exceeds maximum length (%i). Reduce the number or size of uacomments.</source>
@@ -5752,23 +5752,23 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Invalid netmask specified in -whitelist: &apos;%s&apos;</source>
-        <translation>-whitelist 指定了無效的子網掩碼：&apos;%s&apos;</translation>
+        <translation>-whitelist 指定了無效的子網路遮罩：&apos;%s&apos;</translation>
     </message>
     <message>
         <source>Invalid -proxy address: &apos;%s&apos;</source>
-        <translation>無效的 -proxy 地址：&apos;%s&apos;</translation>
+        <translation>無效的 -proxy 位址：&apos;%s&apos;</translation>
     </message>
     <message>
         <source>Invalid -onion address: &apos;%s&apos;</source>
-        <translation>無效的 -onion 地址：&apos;%s&apos;</translation>
+        <translation>無效的 -onion 位址：&apos;%s&apos;</translation>
     </message>
     <message>
         <source>Cannot resolve -bind address: &apos;%s&apos;</source>
-        <translation>無法解析 -bind 地址：&apos;%s&apos;</translation>
+        <translation>無法解析 -bind 位址：&apos;%s&apos;</translation>
     </message>
     <message>
         <source>Cannot resolve -whitebind address: &apos;%s&apos;</source>
-        <translation>無法解析 -whitebind 地址：&apos;%s&apos;</translation>
+        <translation>無法解析 -whitebind 位址：&apos;%s&apos;</translation>
     </message>
     <message>
         <source>Need to specify a port with -whitebind: &apos;%s&apos;</source>
@@ -5780,7 +5780,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Cannot resolve -externalip address: &apos;%s&apos;</source>
-        <translation>無法解析 -externalip 地址：&apos;%s&apos;</translation>
+        <translation>無法解析 -externalip 位址：&apos;%s&apos;</translation>
     </message>
     <message>
         <source>Options:</source>
@@ -5788,11 +5788,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Print this help</source>
-        <translation>顯示此幫助</translation>
+        <translation>顯示此說明</translation>
     </message>
     <message>
         <source>Print the version and exit</source>
-        <translation>顯示版本並退出</translation>
+        <translation>顯示版本並結束</translation>
     </message>
     <message>
         <source>Receive and display P2P network alerts (default: %u)</source>
@@ -5816,11 +5816,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Configuration file (default: %s)</source>
-        <translation>配置檔案 (預設：%s)</translation>
+        <translation>設定檔 (預設：%s)</translation>
     </message>
     <message>
         <source>Run in the background as a daemon and accept commands</source>
-        <translation>作為常駐程式在後台執行並接受命令</translation>
+        <translation>作為常駐程式在背景執行並接受命令</translation>
     </message>
     <message>
         <source>Data directory</source>
@@ -5828,7 +5828,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Database cache in megabytes (%d to %d, default: %d)</source>
-        <translation>資料庫快取的兆位元組數 (%d 至 %d，預設：%d)</translation>
+        <translation>資料庫快取的 MB 數 (%d 至 %d，預設：%d)</translation>
     </message>
     <message>
         <source>Import blocks from an external block file at start-up</source>
@@ -5836,11 +5836,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Keep at most n unconnectable transactions in memory (default: %u)</source>
-        <translation>記憶體中最多保留 n 筆無法連線的交易 (預設：%u)</translation>
+        <translation>記憶體中最多保留 n 筆無法銜接的交易 (預設：%u)</translation>
     </message>
     <message>
         <source>Keep the memory pool below n megabytes (default: %u)</source>
-        <translation>使記憶池小於 n 兆位元組 (預設：%u)</translation>
+        <translation>使記憶池小於 n MB (預設：%u)</translation>
     </message>
     <message>
         <source>Keep no transaction in the memory pool longer than n hours (default: %u)</source>
@@ -5848,7 +5848,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Number of script verification threads (%u to %d, 0 = auto, &lt;0 = leave that many cores free, default: %d)</source>
-        <translation>腳本驗證執行緒數 (%u 至 %d，0 = 自動，&lt;0 = 保留這麼多空閒核心，預設：%d)</translation>
+        <translation>腳本驗證執行緒數 (%u 至 %d，0 = 自動，&lt;0 = 保留這麼多閒置核心，預設：%d)</translation>
     </message>
     <message>
         <source>Pid file (default: %s)</source>
@@ -5868,7 +5868,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Create files with the system default permissions instead of umask 077 (only effective with disabled wallet functionality)</source>
-        <translation>以系統預設權限而非 umask 077 建立檔案 (僅在禁用錢包功能時有效)</translation>
+        <translation>以系統預設權限而非 umask 077 建立檔案 (僅在停用錢包功能時有效)</translation>
     </message>
     <message>
         <source>Keep a full transaction index, used by getrawtransaction (default: %u)</source>
@@ -5876,7 +5876,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Keep a full address index: balance, transaction ids and unspent outputs of each address (default: %u)</source>
-        <translation>維護完整的地址索引：每個地址的餘額、交易 ID 和未花費的輸出 (預設：%u)</translation>
+        <translation>維護完整的位址索引：每個位址的餘額、交易 ID 和未花費的輸出 (預設：%u)</translation>
     </message>
     <message>
         <source>Keep an index of block hashes by timestamp (default: %u)</source>
@@ -5896,7 +5896,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Threshold for disconnecting misbehaving peers (default: %u)</source>
-        <translation>斷開節點連線的違規分數 (預設：%u)</translation>
+        <translation>中斷節點連線的違規分數 (預設：%u)</translation>
     </message>
     <message>
         <source>Seconds during which a misbehaving peer may not reconnect (default: %u)</source>
@@ -5904,15 +5904,15 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Bind to this address and always listen on it. Use [host]:port notation for IPv6</source>
-        <translation>繫結並始終監聽此地址。IPv6 請使用 [host]:port 的寫法</translation>
+        <translation>繫結並始終監聽此位址。IPv6 請使用 [host]:port 的寫法</translation>
     </message>
     <message>
         <source>Connect only to the given node(s)</source>
-        <translation>只連線指定的節點</translation>
+        <translation>只連線到指定的節點</translation>
     </message>
     <message>
         <source>Discover own IP addresses (default: 1 when listening and no -externalip or -proxy)</source>
-        <translation>發現自己的 IP 地址 (預設：監聽且沒有 -externalip 或 -proxy 時為 1)</translation>
+        <translation>發現自己的 IP 位址 (預設：監聽且沒有 -externalip 或 -proxy 時為 1)</translation>
     </message>
     <message>
         <source>Allow DNS lookups for -addnode, -seednode and -connect</source>
@@ -5924,15 +5924,15 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Ask the DNS seeds for peer addresses when low on addresses (default: 1 unless -connect)</source>
-        <translation>地址不足時向 DNS 種子查詢節點地址 (預設：沒有 -connect 時為 1)</translation>
+        <translation>位址不足時向 DNS 種子查詢節點位址 (預設：沒有 -connect 時為 1)</translation>
     </message>
     <message>
         <source>Own public address</source>
-        <translation>自己的公網地址</translation>
+        <translation>自己的公開 IP 位址</translation>
     </message>
     <message>
         <source>Always ask the DNS seeds for peer addresses (default: %u)</source>
-        <translation>始終向 DNS 種子查詢節點地址 (預設：%u)</translation>
+        <translation>始終向 DNS 種子查詢節點位址 (預設：%u)</translation>
     </message>
     <message>
         <source>Accept connections from outside (default: 1 if no -proxy or -connect)</source>
@@ -5956,15 +5956,15 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Separate SOCKS5 proxy for peers behind Tor hidden services (default: %s)</source>
-        <translation>用於 Tor 隱藏服務節點的單獨 SOCKS5 代理 (預設：%s)</translation>
+        <translation>用於 Tor 隱藏服務節點的單獨 SOCKS5 代理伺服器 (預設：%s)</translation>
     </message>
     <message>
         <source>Only connect to nodes in this network (ipv4, ipv6 or onion)</source>
-        <translation>只連線此網路中的節點 (ipv4、ipv6 或 onion)</translation>
+        <translation>只連線到此網路中的節點 (ipv4、ipv6 或 onion)</translation>
     </message>
     <message>
         <source>Relay non-P2SH multisig (default: %u)</source>
-        <translation>轉發非 P2SH 的多重簽章交易 (預設：%u)</translation>
+        <translation>轉送非 P2SH 的多重簽章交易 (預設：%u)</translation>
     </message>
     <message>
         <source>Serve blocks and transactions filtered by bloom filters (default: %u)</source>
@@ -5976,7 +5976,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Connect through this SOCKS5 proxy</source>
-        <translation>透過此 SOCKS5 代理連線</translation>
+        <translation>透過此 SOCKS5 代理伺服器連線</translation>
     </message>
     <message>
         <source>Use random credentials for every proxy connection, which isolates Tor streams (default: %u)</source>
@@ -5984,11 +5984,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Connect to this node to fetch peer addresses, then disconnect</source>
-        <translation>連線此節點獲取節點地址，然後斷開</translation>
+        <translation>連線到此節點取得節點位址，然後中斷連線</translation>
     </message>
     <message>
         <source>Connection timeout in milliseconds (minimum: 1, default: %d)</source>
-        <translation>連線超時的毫秒數 (最小：1，預設：%d)</translation>
+        <translation>連線逾時的毫秒數 (最小：1，預設：%d)</translation>
     </message>
     <message>
         <source>Tor control port, used when onion listening is on (default: %s)</source>
@@ -6000,27 +6000,27 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Map the listening port by UPnP (default: %u)</source>
-        <translation>透過 UPnP 對映監聽連接埠 (預設：%u)</translation>
+        <translation>透過 UPnP 對應監聽連接埠 (預設：%u)</translation>
     </message>
     <message>
         <source>Bind to this address and whitelist the peers that connect to it. Use [host]:port notation for IPv6</source>
-        <translation>繫結此地址，並將連線到它的節點列入白名單。IPv6 請使用 [host]:port 的寫法</translation>
+        <translation>繫結此位址，並將連線到它的節點列入白名單。IPv6 請使用 [host]:port 的寫法</translation>
     </message>
     <message>
         <source>Whitelist the peers of this netmask or IP address. Can be given several times.</source>
-        <translation>將此子網或 IP 地址的節點列入白名單。可多次指定。</translation>
+        <translation>將此子網路或 IP 位址的節點列入白名單。可多次指定。</translation>
     </message>
     <message>
         <source>Whitelisted peers are never banned for misbehaviour, and their transactions are always relayed</source>
-        <translation>白名單節點不會因違規被禁止，其交易總會被轉發</translation>
+        <translation>白名單節點不會因違規被封鎖，其交易總會被轉送</translation>
     </message>
     <message>
         <source>Accept relayed transactions from whitelisted peers even when not relaying transactions (default: %d)</source>
-        <translation>即使不轉發交易，也接受白名單節點轉發來的交易 (預設：%d)</translation>
+        <translation>即使不轉送交易，也接受白名單節點轉送來的交易 (預設：%d)</translation>
     </message>
     <message>
         <source>Relay the transactions of whitelisted peers even when they break the local relay policy (default: %d)</source>
-        <translation>即使違反本地轉發策略，也轉發白名單節點的交易 (預設：%d)</translation>
+        <translation>即使違反本地轉送策略，也轉送白名單節點的交易 (預設：%d)</translation>
     </message>
     <message>
         <source>Keep outbound traffic below this target (in MiB per 24h), 0 = no limit (default: %d)</source>
@@ -6032,7 +6032,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Do not load the wallet; wallet RPC calls are disabled</source>
-        <translation>不載入錢包，並禁用錢包的 RPC 呼叫</translation>
+        <translation>不載入錢包，並停用錢包的 RPC 呼叫</translation>
     </message>
     <message>
         <source>Key pool size (default: %u)</source>
@@ -6052,7 +6052,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Rescan the block chain for missing wallet transactions at start-up</source>
-        <translation>啟動時重新掃描區塊鏈，查詢缺失的錢包交易</translation>
+        <translation>啟動時重新掃描區塊鏈，尋找遺漏的錢包交易</translation>
     </message>
     <message>
         <source>Try to recover the private keys from a corrupt wallet.dat at start-up</source>
@@ -6060,7 +6060,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Send transactions without a fee when possible (default: %u)</source>
-        <translation>儘可能以零手續費傳送交易 (預設：%u)</translation>
+        <translation>盡可能以零手續費傳送交易 (預設：%u)</translation>
     </message>
     <message>
         <source>Spend unconfirmed change (default: %u)</source>
@@ -6080,7 +6080,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>BIP39 mnemonic for the HD wallet. Only has effect during wallet creation/first start (default: randomly generated)</source>
-        <translation>HD 錢包的 BIP39 助記詞。僅在建立錢包/首次啟動時有效 (預設：隨機生成)</translation>
+        <translation>HD 錢包的 BIP39 助記詞。僅在建立錢包/首次啟動時有效 (預設：隨機產生)</translation>
     </message>
     <message>
         <source>Passphrase of the mnemonic. Only has effect during wallet creation/first start (default: empty string)</source>
@@ -6088,7 +6088,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Seed for the HD wallet (should be in hex). Only has effect during wallet creation/first start (default: randomly generated)</source>
-        <translation>HD 錢包的種子 (十六進位制)。僅在建立錢包/首次啟動時有效 (預設：隨機生成)</translation>
+        <translation>HD 錢包的種子 (十六進位)。僅在建立錢包/首次啟動時有效 (預設：隨機產生)</translation>
     </message>
     <message>
         <source>Upgrade the wallet to the latest format at start-up</source>
@@ -6116,7 +6116,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>(1 = keep tx meta data e.g. account owner and payment request information, 2 = drop tx meta data)</source>
-        <translation>(1 = 保留帳戶所有者、付款請求資訊等交易元資料，2 = 丟棄交易元資料)</translation>
+        <translation>(1 = 保留帳戶擁有者、付款請求資訊等交易中繼資料，2 = 丟棄交易中繼資料)</translation>
     </message>
     <message>
         <source>Number of automatic wallet backups (default: %u)</source>
@@ -6144,7 +6144,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Name from which the URL of the KeePass entry that holds the wallet passphrase is built</source>
-        <translation>用於生成儲存錢包密碼的 KeePass 條目網址的名稱</translation>
+        <translation>用於產生儲存錢包密碼的 KeePass 項目網址的名稱</translation>
     </message>
     <message>
         <source>Wallet window title</source>
@@ -6184,7 +6184,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Append a comment to the user agent string</source>
-        <translation>在使用者代理字串後附加註釋</translation>
+        <translation>在使用者代理字串後附加註解</translation>
     </message>
     <message>
         <source>Number of recent blocks verified at start-up (default: %u, 0 = all)</source>
@@ -6220,7 +6220,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Include IP addresses in debug output (default: %u)</source>
-        <translation>在除錯輸出中包含 IP 地址 (預設：%u)</translation>
+        <translation>在除錯輸出中包含 IP 位址 (預設：%u)</translation>
     </message>
     <message>
         <source>Begin lines of debug output with a timestamp (default: %u)</source>
@@ -6228,15 +6228,15 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Fee rates (in %s/KB) below this count as zero fee for relaying, mining and transaction creation (default: %s)</source>
-        <translation>轉發、挖礦和建立交易時，低於此值的費率 (單位 %s/KB) 視為零手續費 (預設：%s)</translation>
+        <translation>轉送、挖礦和建立交易時，低於此值的費率 (單位 %s/KB) 視為零手續費 (預設：%s)</translation>
     </message>
     <message>
         <source>Send trace and debug output to the console instead of debug.log</source>
-        <translation>將跟蹤和除錯資訊輸出到控制檯而非 debug.log</translation>
+        <translation>將追蹤和除錯資訊輸出到主控台而非 debug.log</translation>
     </message>
     <message>
         <source>Send trace and debug output to debug.log (default: %u)</source>
-        <translation>將跟蹤和除錯資訊輸出到 debug.log (預設：%u)</translation>
+        <translation>將追蹤和除錯資訊輸出到 debug.log (預設：%u)</translation>
     </message>
     <message>
         <source>Shrink debug.log at start-up (default: 1 when no -debug)</source>
@@ -6244,7 +6244,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Disable all Kova specific functionality (Masternodes, Mixwell, Quicklock, Governance) (0-1, default: %u)</source>
-        <translation>禁用 Kova 的所有特有功能 (主節點、混維、閃鎖、治理) (0-1，預設：%u)</translation>
+        <translation>停用 Kova 的所有特有功能 (主節點、混維、閃鎖、治理) (0-1，預設：%u)</translation>
     </message>
     <message>
         <source>Masternode options:</source>
@@ -6256,11 +6256,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Masternode configuration file (default: %s)</source>
-        <translation>主節點配置檔案 (預設：%s)</translation>
+        <translation>主節點設定檔 (預設：%s)</translation>
     </message>
     <message>
         <source>Lock masternodes from masternode configuration file (default: %u)</source>
-        <translation>鎖定主節點配置檔案中的主節點抵押金 (預設：%u)</translation>
+        <translation>鎖定主節點設定檔中的主節點抵押金 (預設：%u)</translation>
     </message>
     <message>
         <source>The masternode private key</source>
@@ -6276,7 +6276,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Enable multiple Mixwell mixing sessions per block, experimental (0-1, default: %u)</source>
-        <translation>允許每個區塊內進行多次混維會話，試驗性功能 (0-1，預設：%u)</translation>
+        <translation>允許每個區塊內進行多次混維工作階段，實驗性功能 (0-1，預設：%u)</translation>
     </message>
     <message>
         <source>Use N separate masternodes for each denominated input to mix funds (2-16, default: %u)</source>
@@ -6308,19 +6308,19 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Node relay options:</source>
-        <translation>節點轉發選項：</translation>
+        <translation>節點轉送選項：</translation>
     </message>
     <message>
         <source>Minimum bytes per signature operation in relayed and mined transactions (default: %u)</source>
-        <translation>轉發和打包的交易中每個簽章操作的最少位元組數 (預設：%u)</translation>
+        <translation>轉送和打包的交易中每個簽章運算的最少位元組數 (預設：%u)</translation>
     </message>
     <message>
         <source>Relay and mine data-carrier transactions (default: %u)</source>
-        <translation>轉發並打包攜帶資料的交易 (預設：%u)</translation>
+        <translation>轉送並打包攜帶資料的交易 (預設：%u)</translation>
     </message>
     <message>
         <source>Maximum size of data in relayed and mined data-carrier transactions (default: %u)</source>
-        <translation>轉發和打包的交易所攜帶資料的最大大小 (預設：%u)</translation>
+        <translation>轉送和打包的交易所攜帶資料的最大大小 (預設：%u)</translation>
     </message>
     <message>
         <source>Allow transactions in the memory pool to be replaced (default: %u)</source>
@@ -6340,7 +6340,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Maximum size of high-priority or low-fee transactions in bytes (default: %d)</source>
-        <translation>高優先順序或低手續費交易的最大位元組數 (預設：%d)</translation>
+        <translation>高優先權或低手續費交易的最大位元組數 (預設：%d)</translation>
     </message>
     <message>
         <source>RPC server options:</source>
@@ -6356,7 +6356,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Listen for JSON-RPC on this address. Use [host]:port notation for IPv6. Can be given several times (default: bind to all interfaces)</source>
-        <translation>在此地址監聽 JSON-RPC。IPv6 請使用 [host]:port 的寫法。可多次指定 (預設：繫結所有介面)</translation>
+        <translation>在此位址監聽 JSON-RPC。IPv6 請使用 [host]:port 的寫法。可多次指定 (預設：繫結所有介面)</translation>
     </message>
     <message>
         <source>Location of the auth cookie (default: data dir)</source>
@@ -6380,7 +6380,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Allow JSON-RPC from this source: a single IP, a network/netmask or a network/CIDR. Can be given several times</source>
-        <translation>允許來自此來源的 JSON-RPC：單個 IP、網路/子網掩碼或網路/CIDR。可多次指定</translation>
+        <translation>允許來自此來源的 JSON-RPC：單個 IP、網路/子網路遮罩或網路/CIDR。可多次指定</translation>
     </message>
     <message>
         <source>Number of threads that serve RPC calls (default: %d)</source>
@@ -6392,11 +6392,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>This is experimental software.</source>
-        <translation>這是試驗性的軟體。</translation>
+        <translation>這是實驗性的軟體。</translation>
     </message>
     <message>
         <source>Distributed under the MIT software license, see the accompanying file COPYING or &lt;https://opensource.org/licenses/MIT&gt;.</source>
-        <translation>依據 MIT 軟體許可證發布，詳見隨附的 COPYING 檔案或 &lt;https://opensource.org/licenses/MIT&gt;。</translation>
+        <translation>依據 MIT 軟體授權條款發布，詳見隨附的 COPYING 檔案或 &lt;https://opensource.org/licenses/MIT&gt;。</translation>
     </message>
     <message>
         <source>This program uses the OpenSSL toolkit &lt;https://www.openssl.org/&gt; with cryptographic software written by Eric Young, and UPnP software written by Thomas Bernard.</source>
@@ -6404,7 +6404,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Unable to start HTTP server. See debug log for details.</source>
-        <translation>無法啟動 HTTP 伺服器，詳情請見除錯日誌。</translation>
+        <translation>無法啟動 HTTP 伺服器，詳情請見除錯記錄檔。</translation>
     </message>
     <message>
         <source>Pruning blockstore...</source>
@@ -6412,7 +6412,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Unable to sign spork message, wrong key?</source>
-        <translation>無法為 spork 訊息簽章，金鑰是否有誤？</translation>
+        <translation>無法簽署 spork 訊息，金鑰是否有誤？</translation>
     </message>
     <message>
         <source>Prune mode is incompatible with -txindex.</source>
@@ -6436,7 +6436,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Unsupported argument -socks found. Setting SOCKS version isn&apos;t possible anymore, only SOCKS5 proxies are supported.</source>
-        <translation>發現不支援的參數 -socks。已不能再設定 SOCKS 版本，只支援 SOCKS5 代理。</translation>
+        <translation>發現不支援的參數 -socks。已不能再設定 SOCKS 版本，只支援 SOCKS5 代理伺服器。</translation>
     </message>
     <message>
         <source>Unsupported argument -tor found, use -onion.</source>
@@ -6456,11 +6456,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Prune cannot be configured with a negative value.</source>
-        <translation>修剪不能配置為負值。</translation>
+        <translation>修剪不能設定為負值。</translation>
     </message>
     <message>
         <source>Prune configured below the minimum of %d MiB.  Please use a higher number.</source>
-        <translation>修剪的配置低於最小值 %d MiB，請使用更大的數值。</translation>
+        <translation>修剪的設定低於最小值 %d MiB，請使用更大的數值。</translation>
     </message>
     <message>
         <source>Invalid amount for -minrelaytxfee=&lt;amount&gt;: &apos;%s&apos;</source>
@@ -6500,7 +6500,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Invalid amount for -maxtxfee=&lt;amount&gt;: &apos;%s&apos; (must be at least the minrelay fee of %s to prevent stuck transactions)</source>
-        <translation>-maxtxfee=&lt;amount&gt; 的金額無效：&apos;%s&apos; (至少須為最低轉發手續費 %s，以免交易卡住)</translation>
+        <translation>-maxtxfee=&lt;amount&gt; 的金額無效：&apos;%s&apos; (至少須為最低轉送手續費 %s，以免交易卡住)</translation>
     </message>
     <message>
         <source>Cannot obtain a lock on data directory %s. Kova Core is probably already running.</source>
@@ -6516,23 +6516,23 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Error loading wallet.dat: Wallet corrupted</source>
-        <translation>載入 wallet.dat 時出錯：錢包已損壞</translation>
+        <translation>載入 wallet.dat 時發生錯誤：錢包已損壞</translation>
     </message>
     <message>
         <source>Error reading wallet.dat! All keys read correctly, but transaction data or address book entries might be missing or incorrect.</source>
-        <translation>讀取 wallet.dat 時出錯！所有金鑰均已正確讀取，但交易資料或地址簿條目可能缺失或有誤。</translation>
+        <translation>讀取 wallet.dat 時發生錯誤！所有金鑰均已正確讀取，但交易資料或通訊錄項目可能遺漏或有誤。</translation>
     </message>
     <message>
         <source>Error loading wallet.dat: Wallet requires newer version of Kova Core</source>
-        <translation>載入 wallet.dat 時出錯：此錢包需要更新版本的 Kova Core</translation>
+        <translation>載入 wallet.dat 時發生錯誤：此錢包需要更新版本的 Kova Core</translation>
     </message>
     <message>
         <source>Wallet needed to be rewritten: restart Kova Core to complete</source>
-        <translation>錢包需要重寫：請重啟 Kova Core 以完成</translation>
+        <translation>錢包需要重寫：請重新啟動 Kova Core 以完成</translation>
     </message>
     <message>
         <source>Error loading wallet.dat</source>
-        <translation>載入 wallet.dat 時出錯</translation>
+        <translation>載入 wallet.dat 時發生錯誤</translation>
     </message>
     <message>
         <source>Cannot downgrade wallet</source>
@@ -6540,7 +6540,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>-mnemonic and -hdseed are ignored: %s exists already and was not made from them</source>
-        <translation>已忽略 -mnemonic 和 -hdseed：%s 已經存在，且並非由它們生成</translation>
+        <translation>已忽略 -mnemonic 和 -hdseed：%s 已經存在，且並非由它們產生</translation>
     </message>
     <message>
         <source>-mnemonic and -hdseed need -usehd=1</source>
@@ -6552,19 +6552,19 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>The value of -hdseed must be an even number of hexadecimal digits</source>
-        <translation>-hdseed 的值必須是偶數個十六進位制數字</translation>
+        <translation>-hdseed 的值必須是偶數個十六進位數字</translation>
     </message>
     <message>
         <source>Cannot write default address</source>
-        <translation>無法寫入預設地址</translation>
+        <translation>無法寫入預設位址</translation>
     </message>
     <message>
         <source>Error loading %s: You can&apos;t enable HD on a already existing non-HD wallet</source>
-        <translation>載入 %s 時出錯：不能在已有的非 HD 錢包上啟用 HD</translation>
+        <translation>載入 %s 時發生錯誤：不能在已有的非 HD 錢包上啟用 HD</translation>
     </message>
     <message>
         <source>Error loading %s: You can&apos;t disable HD on a already existing HD wallet</source>
-        <translation>載入 %s 時出錯：不能在已有的 HD 錢包上禁用 HD</translation>
+        <translation>載入 %s 時發生錯誤：不能在已有的 HD 錢包上停用 HD</translation>
     </message>
     <message>
         <source>Prune: last wallet synchronisation goes beyond pruned data. You need to -reindex (download the whole blockchain again in case of pruned node)</source>
@@ -6576,7 +6576,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>A block cannot be read, so the wallet may lack transactions. Restart with -reindex to repair the block files.</source>
-        <translation>有區塊無法讀取，錢包可能缺少交易。請使用 -reindex 重啟以修復區塊檔案。</translation>
+        <translation>有區塊無法讀取，錢包可能缺少交易。請使用 -reindex 重新啟動以修復區塊檔案。</translation>
     </message>
     <message>
         <source>Wallet %s resides outside data directory %s</source>
@@ -6616,7 +6616,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Warning: unknown new rules activated (versionbit %i)</source>
-        <translation>警告：未知的新規則已啟用 (版本位 %i)</translation>
+        <translation>警告：未知的新規則已啟用 (版本位元 %i)</translation>
     </message>
     <message>
         <source>Warning: Unknown block versions being mined! It&apos;s possible unknown rules are in effect</source>
@@ -6628,7 +6628,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Some keys of this wallet were lost with a damaged part of its file. They follow from its seed: unlock the wallet once and restart the program. It will then look for payments to them.</source>
-        <translation>此錢包的部分金鑰隨檔案的損壞部分一同丟失。它們可由種子推導：請解鎖一次錢包並重啟程式，程式隨後會查詢付給這些金鑰的款項。</translation>
+        <translation>此錢包的部分金鑰隨檔案的損壞部分一同遺失。它們可由種子推導：請解鎖一次錢包並重新啟動程式，程式隨後會尋找付給這些金鑰的款項。</translation>
     </message>
     <message>
         <source>Loading wallet... (%3.2f %%)</source>
@@ -6636,7 +6636,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>All keys that this wallet had made ahead were in use already, as after the return to an old backup. It cannot see payments to later keys. Unlock it, fill its key pool and restart the program: it will look for them then.</source>
-        <translation>此錢包預先生成的金鑰已全部被使用，恢復舊備份後就會如此。它無法看到付給之後的金鑰的款項。請解鎖錢包、補充金鑰池並重啟程式，程式隨後會查詢這些款項。</translation>
+        <translation>此錢包預先產生的金鑰已全部被使用，恢復舊備份後就會如此。它無法看到付給之後的金鑰的款項。請解鎖錢包、補充金鑰池並重新啟動程式，程式隨後會尋找這些款項。</translation>
     </message>
     <message>
         <source>Mixwell requires a collateral transaction and could not locate an acceptable input!</source>
@@ -6644,7 +6644,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Unable to sign collateral transaction!</source>
-        <translation>無法為抵押交易簽章！</translation>
+        <translation>無法簽署抵押交易！</translation>
     </message>
     <message>
         <source>Mixwell uses exact denominated amounts to send funds, you might simply need to anonymize some more coins.</source>
@@ -6652,11 +6652,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Quicklock requires inputs with at least %d confirmations, you might need to wait a few minutes and try again.</source>
-        <translation>閃鎖要求輸入至少有 %d 個確認，您可能需要等待幾分鐘後重試。</translation>
+        <translation>閃鎖要求輸入至少有 %d 個確認，您可能需要等待幾分鐘後再試一次。</translation>
     </message>
     <message>
         <source>Please transfer at least 0.01 KOVA to address(%s).</source>
-        <translation>請向地址 (%s) 轉入至少 0.01 KOVA。</translation>
+        <translation>請向位址 (%s) 轉入至少 0.01 KOVA。</translation>
     </message>
     <message>
         <source>Transactions of assets cannot be funded</source>
@@ -6672,11 +6672,11 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Wallet is locked, can&apos;t replenish keypool! Automatic backups and mixing are disabled, please unlock your wallet to replenish keypool.</source>
-        <translation>錢包已鎖定，無法補充金鑰池！自動備份和混幣已禁用，請解鎖錢包以補充金鑰池。</translation>
+        <translation>錢包已鎖定，無法補充金鑰池！自動備份和混幣已停用，請解鎖錢包以補充金鑰池。</translation>
     </message>
     <message>
         <source>Failed to create backup, file already exists! This could happen if you restarted wallet in less than 60 seconds. You can continue if you are ok with this.</source>
-        <translation>無法建立備份，檔案已存在！如果在 60 秒內重啟了錢包，就可能出現這種情況。如果您不介意，可以繼續。</translation>
+        <translation>無法建立備份，檔案已存在！如果在 60 秒內重新啟動了錢包，就可能出現這種情況。如果您不介意，可以繼續。</translation>
     </message>
     <message>
         <source>Failed to create backup, error: %s</source>
@@ -6688,7 +6688,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Error initializing wallet database environment %s!</source>
-        <translation>初始化錢包資料庫環境 %s 時出錯！</translation>
+        <translation>初始化錢包資料庫環境 %s 時發生錯誤！</translation>
     </message>
     <message>
         <source>Wallet file %s is missing, but there is an unfinished copy of it, %s. Restore the wallet from a backup, or rename the copy.</source>
@@ -6720,7 +6720,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Entries are full.</source>
-        <translation>條目已滿。</translation>
+        <translation>項目已滿。</translation>
     </message>
     <message>
         <source>Not compatible with existing transactions.</source>
@@ -6748,7 +6748,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Entry exceeds maximum size.</source>
-        <translation>條目超出大小上限。</translation>
+        <translation>項目超出大小上限。</translation>
     </message>
     <message>
         <source>Not in the Masternode list.</source>
@@ -6796,7 +6796,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Your entries added successfully.</source>
-        <translation>您的條目已成功加入。</translation>
+        <translation>您的項目已成功加入。</translation>
     </message>
     <message>
         <source>Unknown response.</source>
@@ -6828,7 +6828,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Reach the current change limit,please try again later.</source>
-        <translation>已達到目前的找零次數上限，請稍後重試。</translation>
+        <translation>已達到目前的找零次數上限，請稍後再試一次。</translation>
     </message>
     <message>
         <source>Insufficient funds.</source>
@@ -6904,7 +6904,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Reach the current asset change limit,please try again later.</source>
-        <translation>已達到目前的資產找零次數上限，請稍後重試。</translation>
+        <translation>已達到目前的資產找零次數上限，請稍後再試一次。</translation>
     </message>
     <message>
         <source>Invalid asset coins</source>
