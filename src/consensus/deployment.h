@@ -40,6 +40,6 @@ inline constexpr int TEST_SEED_HOSTS = 4;
 
 // Where users find new versions.
 inline constexpr std::string_view WEB_SITE = "https://kova.example/";
-// Where the use of applications is explained. The registration form links to it unless it is empty.
-inline constexpr std::string_view APPLICATION_GUIDE = "";
+// Where the use of applications is explained. The registration form links to it.
+inline constexpr std::string_view APPLICATION_GUIDE = "https://kova.example/applications";
 }  // namespace deployment

@@ -75,7 +75,8 @@ def open_window(net, user):
     settings = net.host.root / "settings"
     (settings / "Kova").mkdir(parents=True)
     (settings / "Kova/Kova-Qt-testnet.conf").write_text("[General]\nfShowMasternodesTab=true\n")
-    user.env["XDG_CONFIG_HOME"] = str(settings)
+    # A window that is killed leaves its socket for kova: links in TMPDIR.
+    user.env.update(XDG_CONFIG_HOME=str(settings), TMPDIR=str(net.host.root))
     user.args[0] = KOVA_QT_LOWHEIGHTS
     user.launch()
 

@@ -900,7 +900,7 @@
     </message>
     <message>
         <source>Expire time</source>
-        <translation>過期時間</translation>
+        <translation>有效期 (月)</translation>
     </message>
     <message>
         <source>Operate</source>
@@ -928,7 +928,7 @@
     </message>
     <message>
         <source>Total %1</source>
-        <translation>共 %1</translation>
+        <translation>共 %1 頁</translation>
     </message>
     <message>
         <source>Get</source>
@@ -988,7 +988,7 @@
     </message>
     <message>
         <source>assets</source>
-        <translation>資產</translation>
+        <translation>資產：</translation>
     </message>
     <message>
         <source>candy expire time:</source>
@@ -3795,7 +3795,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Assets</source>
-        <translation>資產</translation>
+        <translation>資產：</translation>
     </message>
     <message>
         <source>&amp;Label:</source>
@@ -4121,7 +4121,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Assets</source>
-        <translation>資產</translation>
+        <translation>資產：</translation>
     </message>
     <message>
         <source>S&amp;end</source>

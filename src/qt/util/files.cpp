@@ -15,8 +15,10 @@ namespace
 {
 QString StartFolder(const QString& folder)
 {
-    return folder.isEmpty() ? QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)
-                            : folder;
+    if (!folder.isEmpty()) return folder;
+    // The dialog would offer a folder that does not exist as the name of the file.
+    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    return QFileInfo(documents).isDir() ? documents : QDir::homePath();
 }
 
 // "csv" for "Comma separated file (*.csv)".

@@ -45,7 +45,11 @@ void restoreWindowGeometry(const QString& name, const QSize& defaultSize, QWidge
 
     constexpr QPoint FROM_CENTRE(-574, -392);
     window->resize(defaultSize);
-    window->move(QGuiApplication::primaryScreen()->geometry().center() + FROM_CENTRE);
+    const QScreen* const screen = QGuiApplication::primaryScreen();
+    const QPoint place = screen->geometry().center() + FROM_CENTRE;
+    // On a small screen the title bar would lie beyond the edge, where nobody can drag it.
+    const QPoint corner = screen->availableGeometry().topLeft();
+    window->move(std::max(place.x(), corner.x()), std::max(place.y(), corner.y()));
 }
 
 QString getThemeName()

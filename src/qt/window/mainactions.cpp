@@ -5,6 +5,7 @@
 
 #include <QActionGroup>
 #include <QMenu>
+#include <QRegularExpression>
 #include <QSettings>
 #include <QStyle>
 
@@ -54,8 +55,9 @@ void MainActions::addPages()
         action->setToolTip(tip);
         action->setShortcut(QKeySequence(int{Qt::CTRL} | key));
         action->setCheckable(true);
-        // The toolkit would drop the blanks that part the text from the icon.
-        action->setIconText("  " + action->iconText());
+        // The toolkit would drop the blanks that part the text from the icon, and keep the "(O)"
+        // of a Chinese accelerator, which a page's button does not have.
+        action->setIconText("  " + action->iconText().remove(QRegularExpression(R"(\(\w\)$)")));
         return group->addAction(action);
     };
     overview = page("overview", "overview", Qt::Key_1, tr("  &Overview"),

@@ -5,6 +5,7 @@
 #include <QBoxLayout>
 #include <QIcon>
 #include <QLabel>
+#include <QMenu>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QPushButton>
@@ -46,6 +47,11 @@ private:
 void HangMenu(QPushButton* button, QMenu* menu)
 {
     button->setMenu(menu);
+    // The button does not hear that the mouse left it while the menu was open, and would stay lit.
+    QObject::connect(menu, &QMenu::aboutToHide, button, [button] {
+        button->setAttribute(Qt::WA_UnderMouse,
+                             button->rect().contains(button->mapFromGlobal(QCursor::pos())));
+    });
     button->show();
 }
 }  // namespace

@@ -101,10 +101,10 @@ QVBoxLayout* WalletView::withBottomBar(RecordView* view, const QString& name, bo
     if (withSum) {
         AddLabel(bar, name + "SumLabel", tr("Selected amount:"), "caption");
         QLabel* sum = AddLabel(bar, name + "Sum", {}, "amount");
-        sum->setMinimumSize(200, 8);
         sum->setTextFormat(Qt::RichText);
         sum->setTextInteractionFlags(Qt::TextSelectableByMouse);
         connect(view, &RecordView::trxAmount, sum, &QLabel::setText);
+        bar->addSpacing(10);
     }
 
     QPushButton* exportButton = GUIUtil::pushButton(

@@ -61,6 +61,15 @@ TEST_F(MainWindow, ShowsEveryPageUnderItsTitle)
     EXPECT_TRUE(gotoPage("send")->inherits("SendCoinsDialog"));
 }
 
+TEST_F(MainWindow, SpeaksChineseWithinItsDefaultSize)
+{
+    settings["fShowMasternodesTab"] = true;
+    start({"-lang=zh_TW"});
+    EXPECT_EQ(find<QAction>("overviewAction")->iconText().trimmed(), "總覽");
+    EXPECT_LE(window()->minimumSizeHint().width(), 1148) << "a page is too wide";
+    EXPECT_LE(window()->minimumSizeHint().height(), 690) << "a page is too high";
+}
+
 TEST_F(MainWindow, OpensItsDialogs)
 {
     start();

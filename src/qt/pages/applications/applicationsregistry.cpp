@@ -52,7 +52,7 @@ QLabel* HelpLabel()
 {
     QString text = ApplicationsRegistry::tr("* Application Use Reference ").toHtmlEscaped();
     const QString guide = QString::fromStdString(std::string(deployment::APPLICATION_GUIDE));
-    if (!guide.isEmpty()) text += QString("<a href=\"%1\">%1</a>").arg(guide.toHtmlEscaped());
+    text += QString("<a href=\"%1\">%1</a>").arg(guide.toHtmlEscaped());
     QLabel* help = GUIUtil::withRole("caption", GUIUtil::named<QLabel>("registerHelp", text));
     help->setTextFormat(Qt::RichText);
     help->setOpenExternalLinks(true);

@@ -74,7 +74,7 @@ QComboBox* RecordFilterBar::createWatchOnlyFilter()
     auto* box = new QComboBox(this);
     box->setObjectName("watchOnlyWidget");
     box->setFixedWidth(54);
-    box->addItem("", Proxy::WatchOnlyFilter_All);
+    box->addItem(GUIUtil::themeIcon("eye"), "", Proxy::WatchOnlyFilter_All);
     box->addItem(GUIUtil::themeIcon("eye_plus"), "", Proxy::WatchOnlyFilter_Yes);
     box->addItem(GUIUtil::themeIcon("eye_minus"), "", Proxy::WatchOnlyFilter_No);
     box->setToolTip(tr("Show all rows, only those with a watch-only address, or only the others"));

@@ -19,6 +19,7 @@
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QMenu>
+#include <QScrollBar>
 #include <QTableView>
 #include <QUrl>
 #include <QVBoxLayout>
@@ -42,6 +43,16 @@ bool IsOutsideText(int role)
            role == Model::AppNameRole;
 }
 
+// The columns stay where they are when the rows outgrow the page. Until then no handle is drawn.
+void KeepRoomForScrollBar(QTableView* table)
+{
+    table->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
+    QScrollBar* const bar = table->verticalScrollBar();
+    bar->setEnabled(false);
+    QObject::connect(bar, &QScrollBar::rangeChanged, bar,
+                     [bar](int least, int most) { bar->setEnabled(most > least); });
+}
+
 void ShowModal(QDialog* dialog)
 {
     dialog->setAttribute(Qt::WA_DeleteOnClose);
@@ -60,7 +71,7 @@ RecordView::RecordView(RecordViewDescription described, const PlatformStyle* sty
       menu(new QMenu(this))
 {
     table->setObjectName("recordTable");
-    table->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
+    KeepRoomForScrollBar(table);
     table->setHorizontalScrollMode(QAbstractItemView::ScrollPerPixel);
     table->setTabKeyNavigation(false);
     table->setAlternatingRowColors(true);

@@ -54,7 +54,7 @@ MasternodeList::MasternodeList(const PlatformStyle*, QWidget* parent)
     connect(tabs, &QTabWidget::currentChanged, this, &MasternodeList::refreshWhatIsDue);
 
     auto* layout = new QVBoxLayout(this);
-    layout->setContentsMargins(24, 8, 24, 14);
+    layout->setContentsMargins(24, 4, 24, 14);
     layout->addWidget(tabs);
 
     auto* timer = new QTimer(this);

@@ -39,7 +39,8 @@ void MasternodeList::startSelected()
                     tr("Are you sure you want to start masternode %1?").arg(alias), start)) {
         return;
     }
-    showMessage(this, QMessageBox::NoIcon, {}, describe(alias, result), {}, Qt::RichText);
+    showMessage(this, QMessageBox::NoIcon, tr("masternodes"), describe(alias, result), {},
+                Qt::RichText);
     updateMyNodeList(true);
 }
 

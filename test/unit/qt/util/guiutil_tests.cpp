@@ -91,7 +91,9 @@ TEST(GuiUtil, WindowsReturnToTheirPlaceOnAScreen)
 {
     QSettings().clear();
     const QSize usual(300, 200);
-    const QPoint centred = qApp->primaryScreen()->geometry().center() - QPoint(574, 392);
+    // The usual place lies above and to the left of this small screen.
+    ASSERT_EQ(qApp->primaryScreen()->availableGeometry(), QRect(0, 0, 800, 600));
+    const QPoint corner(0, 0);
     const auto restored = [&](const QPoint& place) {
         QWidget before, after;
         before.setGeometry(QRect(place, QSize(400, 250)));
@@ -100,8 +102,8 @@ TEST(GuiUtil, WindowsReturnToTheirPlaceOnAScreen)
         return QRect(after.pos(), after.size());
     };
     EXPECT_EQ(restored({30, 40}), QRect(30, 40, 400, 250));
-    EXPECT_EQ(restored({0, 0}), QRect(centred, usual));
-    EXPECT_EQ(restored({9000, 40}), QRect(centred, usual));
+    EXPECT_EQ(restored({0, 0}), QRect(corner, usual));
+    EXPECT_EQ(restored({9000, 40}), QRect(corner, usual));
 }
 
 TEST(GuiUtil, OldSettingsAreForgottenOnce)
