@@ -18,6 +18,7 @@
 #include <QApplication>
 #include <QBoxLayout>
 #include <QClipboard>
+#include <QFocusEvent>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTabWidget>
@@ -295,7 +296,10 @@ void SignVerifyMessageDialog::verifyMessage()
 
 bool SignVerifyMessageDialog::eventFilter(QObject* object, QEvent* event)
 {
-    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::FocusIn) {
+    // The focus that returns from the passphrase's dialog would wipe the result before it is seen.
+    const bool entered = event->type() == QEvent::FocusIn &&
+                         static_cast<QFocusEvent*>(event)->reason() != Qt::ActiveWindowFocusReason;
+    if (entered || event->type() == QEvent::MouseButtonPress) {
         (tabWidget->currentIndex() == SIGN_TAB ? signing : verifying).status->clear();
         if (object == signing.signature) {
             signing.signature->selectAll();

@@ -220,7 +220,7 @@
     </message>
     <message>
         <source>* Application Use Reference </source>
-        <translation>* 应用使用参考</translation>
+        <translation>* 应用使用参考：</translation>
     </message>
     <message>
         <source>Application registry</source>

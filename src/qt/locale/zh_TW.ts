@@ -220,7 +220,7 @@
     </message>
     <message>
         <source>* Application Use Reference </source>
-        <translation>* 應用程式使用參考</translation>
+        <translation>* 應用程式使用參考：</translation>
     </message>
     <message>
         <source>Application registry</source>
@@ -5043,7 +5043,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Mixwell Denominate</source>
-        <translation>混維混合面額</translation>
+        <translation>混維面額混合</translation>
     </message>
     <message>
         <source>Mixwell Collateral Payment</source>
@@ -5170,7 +5170,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Mixwell Denominate</source>
-        <translation>混維混合面額</translation>
+        <translation>混維面額混合</translation>
     </message>
     <message>
         <source>Mixwell Collateral Payment</source>

@@ -1,10 +1,12 @@
 #include "qt/res/look.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QFile>
 #include <QFont>
 #include <QPalette>
 #include <QProxyStyle>
+#include <QStyledItemDelegate>
 
 namespace
 {
@@ -14,6 +16,17 @@ class Style : public QProxyStyle
 {
 public:
     Style() : QProxyStyle("Fusion") {}
+
+    // The style sheet does not reach the rows of a combo box through the box's own delegate.
+    using QProxyStyle::polish;
+    void polish(QWidget* widget) override
+    {
+        QProxyStyle::polish(widget);
+        auto* const box = qobject_cast<QComboBox*>(widget);
+        if (box && box->itemDelegate()->inherits("QComboBoxDelegate")) {
+            box->setItemDelegate(new QStyledItemDelegate(box));
+        }
+    }
 
     int pixelMetric(PixelMetric metric, const QStyleOption* option,
                     const QWidget* widget) const override

@@ -31,7 +31,8 @@ void migrateQtSettings()
 void saveWindowGeometry(const QString& name, QWidget* window)
 {
     QSettings settings;
-    settings.setValue(name + "Pos", window->pos());
+    // Without the frame, which is unknown when the window is placed: it would climb at each start.
+    settings.setValue(name + "Pos", window->geometry().topLeft());
     settings.setValue(name + "Size", window->size());
 }
 
@@ -39,17 +40,17 @@ void restoreWindowGeometry(const QString& name, const QSize& defaultSize, QWidge
 {
     const QSettings settings;
     const QPoint position = settings.value(name + "Pos").toPoint();
-    window->resize(settings.value(name + "Size", defaultSize).toSize());
-    window->move(position);
+    window->setGeometry({position, settings.value(name + "Size", defaultSize).toSize()});
     if (!position.isNull() && IsOnSomeScreen(window)) return;
 
     constexpr QPoint FROM_CENTRE(-574, -392);
-    window->resize(defaultSize);
+    constexpr QPoint TITLE_BAR(0, 40);
     const QScreen* const screen = QGuiApplication::primaryScreen();
     const QPoint place = screen->geometry().center() + FROM_CENTRE;
     // On a small screen the title bar would lie beyond the edge, where nobody can drag it.
-    const QPoint corner = screen->availableGeometry().topLeft();
-    window->move(std::max(place.x(), corner.x()), std::max(place.y(), corner.y()));
+    const QPoint corner = screen->availableGeometry().topLeft() + TITLE_BAR;
+    window->setGeometry(
+        {{std::max(place.x(), corner.x()), std::max(place.y(), corner.y())}, defaultSize});
 }
 
 QString getThemeName()

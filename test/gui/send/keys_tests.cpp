@@ -6,6 +6,7 @@
 #include <QApplication>
 #include <QDialogButtonBox>
 #include <QFile>
+#include <QFocusEvent>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTimer>
@@ -174,6 +175,9 @@ TEST_F(KeysTest, SignsWhatTheCommandVerifies)
     EXPECT_EQ(sign(strangersAddress()), "Private key for the entered address is not available.");
     EXPECT_EQ(sign(address), "<nobr>Message signed.</nobr>");
     EXPECT_EQ(status(), WalletModel::Locked);
+    QFocusEvent reactivated(QEvent::FocusIn, Qt::ActiveWindowFocusReason);
+    QApplication::sendEvent(find("messageIn_SM", dialog), &reactivated);
+    EXPECT_EQ(textOf("statusLabel_SM", dialog), "<nobr>Message signed.</nobr>");
     screenshot("sign", dialog);
 
     const QString signature = textOf("signatureOut_SM", dialog);

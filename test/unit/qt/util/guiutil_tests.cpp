@@ -93,7 +93,7 @@ TEST(GuiUtil, WindowsReturnToTheirPlaceOnAScreen)
     const QSize usual(300, 200);
     // The usual place lies above and to the left of this small screen.
     ASSERT_EQ(qApp->primaryScreen()->availableGeometry(), QRect(0, 0, 800, 600));
-    const QPoint corner(0, 0);
+    const QPoint corner(0, 40);  // with room for a title bar
     const auto restored = [&](const QPoint& place) {
         QWidget before, after;
         before.setGeometry(QRect(place, QSize(400, 250)));
