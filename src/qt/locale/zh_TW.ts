@@ -2677,7 +2677,7 @@
     </message>
     <message>
         <source>Number of script &amp;verification threads</source>
-        <translation>腳本驗證執行緒數(&amp;V)</translation>
+        <translation>指令碼驗證執行緒數(&amp;V)</translation>
     </message>
     <message>
         <source>Enable coin &amp;control features</source>
@@ -3088,7 +3088,7 @@
     </message>
     <message>
         <source>Unverified payment requests to custom payment scripts are unsupported.</source>
-        <translation>不支援向自訂腳本付款的未驗證付款請求。</translation>
+        <translation>不支援向自訂指令碼付款的未驗證付款請求。</translation>
     </message>
     <message>
         <source>Invalid payment request.</source>
@@ -3656,7 +3656,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>-salvagewallet: Attempt to recover private keys from a corrupt wallet.dat.</source>
-        <translation>-salvagewallet：嘗試從損壞的 wallet.dat 中恢復私鑰。</translation>
+        <translation>-salvagewallet：嘗試從損毀的 wallet.dat 中恢復私鑰。</translation>
     </message>
     <message>
         <source>Rescan blockchain files</source>
@@ -3704,7 +3704,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>The buttons below will restart the wallet with command-line options to repair the wallet, fix issues with corrupt blockhain files or missing/obsolete transactions.</source>
-        <translation>下面的按鈕會帶上命令列選項重新啟動錢包，以修復錢包、損壞的區塊鏈檔案，或遺漏、過時的交易。</translation>
+        <translation>下面的按鈕會帶上命令列選項重新啟動錢包，以修復錢包、損毀的區塊鏈檔案，或遺漏、過時的交易。</translation>
     </message>
     <message>
         <source>Tools window</source>
@@ -5508,7 +5508,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>No compatible Masternode found.</source>
-        <translation>未找到相容的主節點。</translation>
+        <translation>找不到相容的主節點。</translation>
     </message>
     <message>
         <source>ERROR! Failed to create automatic backup</source>
@@ -5572,7 +5572,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Can&apos;t mix: no compatible inputs found!</source>
-        <translation>無法混幣：未找到相容的輸入！</translation>
+        <translation>無法混幣：找不到相容的輸入！</translation>
     </message>
     <message>
         <source>Can&apos;t find random Masternode.</source>
@@ -5688,7 +5688,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Corrupted block database detected</source>
-        <translation>偵測到區塊資料庫已損壞</translation>
+        <translation>偵測到區塊資料庫已損毀</translation>
     </message>
     <message>
         <source>Loading block index...</source>
@@ -5812,7 +5812,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Assume that this block and its ancestors are valid and possibly skip their script checks (0 to verify all, default: %s, testnet: %s)</source>
-        <translation>假定此區塊及其之前的區塊有效，並可能跳過其腳本檢查 (0 表示全部驗證，預設：%s，測試網：%s)</translation>
+        <translation>假定此區塊及其之前的區塊有效，並可能跳過其指令碼檢查 (0 表示全部驗證，預設：%s，測試網：%s)</translation>
     </message>
     <message>
         <source>Configuration file (default: %s)</source>
@@ -5848,7 +5848,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Number of script verification threads (%u to %d, 0 = auto, &lt;0 = leave that many cores free, default: %d)</source>
-        <translation>腳本驗證執行緒數 (%u 至 %d，0 = 自動，&lt;0 = 保留這麼多閒置核心，預設：%d)</translation>
+        <translation>指令碼驗證執行緒數 (%u 至 %d，0 = 自動，&lt;0 = 保留這麼多閒置核心，預設：%d)</translation>
     </message>
     <message>
         <source>Pid file (default: %s)</source>
@@ -6056,7 +6056,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Try to recover the private keys from a corrupt wallet.dat at start-up</source>
-        <translation>啟動時嘗試從損壞的 wallet.dat 中恢復私鑰</translation>
+        <translation>啟動時嘗試從損毀的 wallet.dat 中恢復私鑰</translation>
     </message>
     <message>
         <source>Send transactions without a fee when possible (default: %u)</source>
@@ -6516,7 +6516,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Error loading wallet.dat: Wallet corrupted</source>
-        <translation>載入 wallet.dat 時發生錯誤：錢包已損壞</translation>
+        <translation>載入 wallet.dat 時發生錯誤：錢包已損毀</translation>
     </message>
     <message>
         <source>Error reading wallet.dat! All keys read correctly, but transaction data or address book entries might be missing or incorrect.</source>
@@ -6588,7 +6588,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>wallet.dat corrupt, salvage failed</source>
-        <translation>wallet.dat 已損壞，搶救失敗</translation>
+        <translation>wallet.dat 已損毀，搶救失敗</translation>
     </message>
     <message>
         <source>Loading wallet...</source>
@@ -6628,7 +6628,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Some keys of this wallet were lost with a damaged part of its file. They follow from its seed: unlock the wallet once and restart the program. It will then look for payments to them.</source>
-        <translation>此錢包的部分金鑰隨檔案的損壞部分一同遺失。它們可由種子推導：請解鎖一次錢包並重新啟動程式，程式隨後會尋找付給這些金鑰的款項。</translation>
+        <translation>此錢包的部分金鑰隨檔案的損毀部分一同遺失。它們可由種子推導：請解鎖一次錢包並重新啟動程式，程式隨後會尋找付給這些金鑰的款項。</translation>
     </message>
     <message>
         <source>Loading wallet... (%3.2f %%)</source>
@@ -6696,7 +6696,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Warning: wallet.dat corrupt, data salvaged! Original wallet.dat saved as wallet.{timestamp}.bak in %s; if your balance or transactions are incorrect you should restore from a backup.</source>
-        <translation>警告：wallet.dat 已損壞，資料已搶救！原 wallet.dat 已儲存為 %s 中的 wallet.{timestamp}.bak；如果餘額或交易不正確，請從備份恢復。</translation>
+        <translation>警告：wallet.dat 已損毀，資料已搶救！原 wallet.dat 已儲存為 %s 中的 wallet.{timestamp}.bak；如果餘額或交易不正確，請從備份恢復。</translation>
     </message>
     <message>
         <source>ZeroMQ cannot publish at %s, so nothing is published</source>
@@ -6840,7 +6840,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Signing transaction failed</source>
-        <translation>交易簽章失敗</translation>
+        <translation>交易簽署失敗</translation>
     </message>
     <message>
         <source>Transaction too large</source>
