@@ -27,9 +27,10 @@ KOVAD = os.environ.get("KOVAD", str(BUILD / "bin/kovad"))
 # The same program with switch heights that a test chain reaches.
 KOVAD_LOWHEIGHTS = os.environ.get("KOVAD_LOWHEIGHTS", str(BUILD / "bin/kovad-lowheights"))
 
-TIMEOUT = 60  # seconds, for whatever a healthy node does at once on a busy machine
-IDLE = 10  # seconds after which a connection is not used again
 SANITIZED = "LSAN_OPTIONS" in os.environ or "TSAN_OPTIONS" in os.environ
+# Seconds, for whatever a healthy node does at once on a busy machine.
+TIMEOUT = 300 if SANITIZED else 60
+IDLE = 10  # seconds after which a connection is not used again
 
 
 def assert_no_reports(outputs):

@@ -6,6 +6,8 @@ import socket
 import struct
 import time
 
+from framework import TIMEOUT
+
 MAGIC = bytes.fromhex("42494eaa")
 VERSION = 70210
 TX, BLOCK = 1, 2
@@ -64,7 +66,7 @@ class Peer:
     """A connection to a node. With the handshake it is a peer like any other."""
 
     def __init__(self, node, handshake=True):
-        self.socket = socket.create_connection(("127.0.0.1", node.port), timeout=60)
+        self.socket = socket.create_connection(("127.0.0.1", node.port), timeout=TIMEOUT)
         self.socket.setsockopt(socket.IPPROTO_TCP, socket.TCP_NODELAY, 1)
         if handshake:
             self.send("version", version())

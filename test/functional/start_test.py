@@ -80,7 +80,8 @@ class StartTest(framework.NodeTest):
                     if path.is_file() and path.name != "debug.log"}
 
         before, log = files(), node.log()
-        second = subprocess.run(node.args, stderr=subprocess.PIPE, text=True, timeout=60)
+        second = subprocess.run(node.args, stderr=subprocess.PIPE, text=True,
+                                timeout=framework.TIMEOUT)
         self.assertEqual(second.returncode, 1)
         self.assertIn("Cannot obtain a lock on data directory", second.stderr)
         self.assertEqual(files(), before)
@@ -157,7 +158,7 @@ class StartTest(framework.NodeTest):
 
     def test_answers_without_a_start(self):
         for option, text in (("-?", "-addnode=<ip>"), ("-help", "-daemon"), ("-version", "v2.6.2")):
-            done = subprocess.run([KOVAD, option, f"-datadir={self.root}"], timeout=60,
+            done = subprocess.run([KOVAD, option, f"-datadir={self.root}"], timeout=framework.TIMEOUT,
                                   stdout=subprocess.PIPE, text=True)
             self.assertEqual(done.returncode, 0)
             self.assertIn(text, done.stdout)
