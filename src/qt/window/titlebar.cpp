@@ -48,10 +48,8 @@ void HangMenu(QPushButton* button, QMenu* menu)
 {
     button->setMenu(menu);
     // The button does not hear that the mouse left it while the menu was open, and would stay lit.
-    QObject::connect(menu, &QMenu::aboutToHide, button, [button] {
-        button->setAttribute(Qt::WA_UnderMouse,
-                             button->rect().contains(button->mapFromGlobal(QCursor::pos())));
-    });
+    QObject::connect(menu, &QMenu::aboutToHide, button,
+                     [button] { button->setAttribute(Qt::WA_UnderMouse, false); });
     button->show();
 }
 }  // namespace
