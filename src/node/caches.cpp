@@ -1,20 +1,27 @@
 // What the services of the peer protocol remember in files while the node is down.
 #include "governance/manager.h"
 #include "masternode/list.h"
+#include "masternode/sync.h"
 #include "masternode/votes.h"
+#include "node/maintenance.h"
 #include "node/steps.h"
 #include "peers/netfulfilled.h"
 #include "storage/flatdb.h"
 #include "util/paths.h"
+#include "util/time.h"
 #include "util/translation.h"
 #include "util/ui_interface.h"
 
+#include <mutex>
 #include <utility>
 
 namespace
 {
+// Guards the files and the next two. Taken before the locks of what the files hold.
+std::mutex csFiles;
 // Only then may the files be replaced: a start that ended before has nothing to put into them.
 bool fLoaded = false;
+int64_t nTimeListStored = 0;
 
 template <typename T>
 struct Cache {
@@ -81,6 +88,8 @@ bool LoadWhatMasternodesSigned()
 
 bool LoadCaches(StartUp&)
 {
+    const std::lock_guard lock(csFiles);
+    nTimeListStored = GetTime();
     fLoaded = Masternodes().Load(_("Loading masternode cache..."),
                                  _("Failed to load masternode cache from")) &&
               LoadWhatMasternodesSigned() &&
@@ -89,8 +98,20 @@ bool LoadCaches(StartUp&)
     return fLoaded;
 }
 
+void StoreMasternodeListIfDue()
+{
+    const std::lock_guard lock(csFiles);
+    if (!fLoaded || !masternodeSync.IsMasternodeListSynced() ||
+        GetTime() - nTimeListStored < MN_MIN_PING_SECONDS) {
+        return;
+    }
+    nTimeListStored = GetTime();
+    Masternodes().Write();
+}
+
 void WriteCaches()
 {
+    const std::lock_guard lock(csFiles);
     if (!std::exchange(fLoaded, false)) return;
     Masternodes().Write();
     Payments().Write();

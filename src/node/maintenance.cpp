@@ -23,6 +23,7 @@ void RunMasternodeMaintenance(uint32_t second, CConnman& connman)
         mnodeman.CheckAndRemove(connman);
         mnpayments.CheckAndRemove();
         quicklock.CheckAndRemove();
+        StoreMasternodeListIfDue();
     }
     if (second % 300 == 0) {
         if (fMasterNode) mnodeman.DoFullVerificationStep(connman);

@@ -3,7 +3,7 @@
 //
 // The file is a text that names the kind of contents, the network's message start, the serialized
 // object and the double SHA-256 of all that. A new file replaces the old one in one step, so a
-// failed write leaves the old one whole. Used at start-up and shutdown, on one thread; the object's
+// failed write leaves the old one whole. One thread at a time uses a file; the object's
 // serialization takes the object's own lock.
 #pragma once
 

@@ -145,6 +145,32 @@ class MasternodeTest(framework.NodeTest):
         net.advance(PING)
         net.wait_for_state("ENABLED")
 
+    def test_crash_long_after_the_last_orderly_end(self):
+        def stored():
+            return node.log().count("Written info to mncache.dat")
+
+        def wait_for_pings():
+            net.wait_for_all(
+                lambda peer: set(peer.masternodelist("lastseen").values()) == {net.time}, "pings")
+
+        net = self.network(2, Stage.ENABLED)
+        node = net.masternodes[0]
+        node.stop()
+        net.join(node)
+        for _ in range(4):
+            net.mine(seconds=3000)
+            wait_for_pings()
+        before = stored()
+        net.mine(seconds=PING)
+        wait_until(lambda: stored() > before, "the list's file")
+
+        node.kill()
+        net.join(node)
+        self.wait_for_start([node])
+        net.mine(seconds=PING)
+        wait_for_pings()
+        net.wait_for_state("ENABLED")
+
     def test_collateral_in_its_own_wallet(self):
         net = self.network(0, Stage.FUNDED)
         node = net.add_node()
