@@ -2,14 +2,18 @@
 
     python3 test/functional/long_run.py [BLOCKS [SEED]]
 
-Not part of the ordinary test run. The seed fixes the choices, not the timing of the nodes.
+Not part of the ordinary test run. The seed fixes the choices, not the timing of the nodes. A run of
+a few hundred blocks may fail because something did not get its turn.
 """
 import collections
 import contextlib
+import copy
 import random
 import re
 import sys
+import time
 import unittest
+from decimal import Decimal
 
 import framework
 from desktop import KOVA_QT_LOWHEIGHTS
@@ -20,197 +24,477 @@ from masternode_network import PING, MasternodeNetwork, Stage
 BLOCKS = int(sys.argv[1]) if len(sys.argv) > 1 else 2000
 SEED = int(sys.argv[2]) if len(sys.argv) > 2 else random.randrange(10**6)
 
-WALLET = ("-keypool=200", "-createwalletbackups=1", "-mixwellamount=2", "-mixwellrounds=16")
+# The caches are as small as they go, so that a leak cannot hide among them.
+EVERY_NODE = ("-shrinkdebugfile=0", "-dbcache=4", "-maxsigcachesize=1")
+WALLET = ("-keypool=300", "-createwalletbackups=1", "-mixwellamount=10", "-mixwellrounds=16")
+
 DAY = 576  # mined blocks after which candy can be claimed
-MOST_GROWTH = 1.25  # of a node's memory, from the middle of the run to its end
+ASSETS = ("ASH", "BEECH", "ELM", "OAK")
+ISSUED, CANDY = 10**6, 10**4  # units of each
+FEE_DEPTH = 30  # confirmations that the fee of a proposal needs
+MOST_AWAY = 2  # nodes at a time
+LONGEST_ABSENCE = 30  # blocks
+# All nodes have one address, and the controller sends the votes to it only once in five minutes.
+BETWEEN_RETURNS = 11  # blocks
+USUAL_BAN_SCORE = 100
+# A block leaves 2.5 kB for good, in the wallet and the block index. Another 4 go to stores that are
+# bounded but not full within the run: 5,000 heights of votes, 50,000 requests, the cache of coins.
+MOST_GROWTH = 10  # kB a block, in the second half
 
 
 def settle(condition, seconds):
-    """Gives something that may not happen its time."""
+    """Gives something that may not happen its time, and tells whether it did."""
     with contextlib.suppress(TimeoutError):
-        wait_until(condition, "it", timeout=seconds, step=0.02)
+        return wait_until(condition, "it", timeout=seconds, step=0.02)
+    return False
+
+
+def name(node):
+    return node.datadir.name
+
+
+def pool_state(node):
+    return node.getpoolinfo()["state"]
+
+
+class Mishaps:
+    """Takes nodes away and brings them back. The controller stays: all meet through it."""
+
+    def __init__(self, net, random, happened):
+        self.net = net
+        self.random = random
+        self.happened = happened
+        self.away = {}  # the height from which a node that is down or cut off may come back
+        self.last_return = 0
+        self.last_common_loop = {}
+        self.plan = []
+
+    def step(self, height):
+        self.bring_one_back(height)
+        if self.random.random() < 0.025 and len(self.away) < MOST_AWAY:
+            self.strike(height)
+
+    def bring_one_back(self, height):
+        due = [node for node, back in self.away.items() if back <= height]
+        if due and height >= self.last_return + BETWEEN_RETURNS:
+            self.last_return = height
+            self.bring_back(due[0])
+
+    def strike(self, height):
+        net = self.net
+        kinds = {"masternode": net.masternodes, "wallet": net.nodes[1 + len(net.masternodes):]}
+        if not self.plan:
+            self.plan = [(way, kind) for way in ("kill", "stop", "cut_off") for kind in kinds]
+            self.random.shuffle(self.plan)
+        way, kind = self.plan.pop()
+        node = self.random.choice([node for node in kinds[kind] if node not in self.away])
+        if way == "cut_off":
+            self.last_common_loop[node] = copy.deepcopy(net.loop(node))
+            net.cut_off(node)
+        else:
+            getattr(node, way)()
+        # Within the minute of its last backup a start warns, and the windows wait for a click.
+        self.away[node] = height + self.random.randint(3, LONGEST_ABSENCE)
+        print(f"  {height}: {way} {name(node)}", flush=True)
+        self.happened[f"{way} a {kind}"] += 1
+
+    def bring_back(self, node):
+        if node.cut_off:
+            self.reconnect(node)
+        else:
+            start(node)
+        self.net.wait_for_tip([node])
+        self.net.wait_for_sync([node])
+        self.net.wait_for_state("ENABLED", nodes=[node])
+        if node in self.net.masternodes:
+            wait_until(lambda: "successfully" in node.masternode("status")["status"],
+                       f"the masternode on {name(node)}")
+        del self.away[node]
+
+    def reconnect(self, node):
+        """One that has produced alone and has selected a loop of its own judges the true chain by
+        that loop. It may refuse it, and then only a restart helps."""
+        net = self.net
+        tip = node.getblockheader(node.getbestblockhash())
+        alone = net.controller.getblockhash(tip["height"]) != tip["hash"]
+        own_loop = net.loop(node) != self.last_common_loop[node]
+        net.reconnect(node)
+        if alone and own_loop and not settle(
+                lambda: node.getbestblockhash() == net.controller.getbestblockhash(), 5):
+            node.stop()
+            start(node)
+            self.happened["left a chain of its own by a restart"] += 1
+        elif alone:
+            self.happened["left a chain of its own unaided"] += 1
+
+
+def start(node, *args):
+    """Any node, also the one with windows."""
+    def answers():
+        assert node.process.poll() is None, node.stderr()
+        with contextlib.suppress(OSError, ValueError, RPCError):
+            return node.getblockcount() >= 0
+
+    node.launch(*args)
+    wait_until(answers, f"the start of {name(node)}", timeout=300)
+
+
+class Users:
+    """What people do. An action gives what it counts as, or leaves that to its entry in `sent`."""
+
+    def __init__(self, net, wallets, random, away):
+        self.net = net
+        self.controller = net.controller
+        self.wallets = wallets
+        self.random = random
+        self.away = away
+        self.assets = []
+        self.unclaimed = []  # (wallet, asset)
+        self.proposal = None
+        self.tries_to_mix = 0  # that are left
+        self.sent = []  # (txid, payer, what it counts as once it is in the chain)
+        self.paid = []  # (payee, address, amount)
+        self.claimed = collections.Counter()  # units, by asset
+
+    def prepare_candy(self):
+        """While blocks are mined, since a day of produced ones is longer than the run."""
+        controller = self.controller
+        for wallet in self.wallets:
+            wallet.start()
+            controller.sendmany("", {wallet.getnewaddress(): 20 for _ in range(10)})
+            wallet.stop()
+        for asset in ASSETS:
+            controller.generate(1)
+            issue = controller.issueasset(asset, asset.title(), "Grows", "piece", ISSUED, ISSUED, 4,
+                                          True, True, CANDY, 3, "first")
+            self.assets.append(issue["assetId"])
+        controller.generate(DAY + 54)
+        self.unclaimed = [(wallet, asset) for wallet in self.wallets for asset in self.assets]
+        self.random.shuffle(self.unclaimed)
+
+    def prepare_the_rest(self):
+        controller = self.controller
+        for wallet in self.wallets:
+            with self.mixing():
+                assert "success" in wallet.mixwell("start"), "it makes its denominations"
+            controller.transferasset(wallet.getnewaddress(), self.assets[0], 1000)
+            self.net.produce()
+        data = data_of("proposal", type=1, name="plan", start_epoch=1, end_epoch=2,
+                       payment_amount=1, payment_address=controller.getnewaddress(),
+                       url="http://kova.test")
+        fields = ("0", "1", str(self.net.time), data)
+        fee = controller.gobject("prepare", *fields)
+        self.net.wait_for_transaction(fee)
+        self.net.produce(FEE_DEPTH + 1)
+        self.proposal = controller.gobject("submit", *fields, fee)
+        self.net.wait_for_all(lambda node: self.proposal in node.gobject("list"), "the proposal")
+
+    def act(self, height):
+        # The claims are spread over the run.
+        for_later = max(0, 0.9 - height / BLOCKS) * len(self.assets) * len(self.wallets)
+        if len(self.unclaimed) > for_later and self.unclaimed[-1][0] in self.net.running():
+            return self.claim_candy()
+        if self.tries_to_mix:
+            self.tries_to_mix -= 1
+            return self.try_to_mix()
+        actions = {self.pay: 12, self.pay_with_quicklock: 4, self.transfer_units: 6, self.vote: 1,
+                   self.mix: 0.7}
+        [action] = self.random.choices(list(actions), actions.values())
+        return action()
+
+    def two_parties(self):
+        """Those that are cut off pay too, and must send it again later."""
+        running = [node for node in (self.controller, *self.wallets) if node in self.net.running()]
+        return self.random.choice(running), self.random.choice(running)
+
+    def amount(self):
+        return round(self.random.uniform(0.01, 3), 4)
+
+    def send_coins(self, method, payer, payee, what):
+        address, amount = payee.getnewaddress(), self.amount()
+        txid = payer.call(method, address, amount)
+        self.sent.append((txid, payer, what))
+        self.paid.append((payee, address, amount))
+        return txid
+
+    def pay(self):
+        self.send_coins("sendtoaddress", *self.two_parties(), "payments")
+
+    def pay_with_quicklock(self):
+        payer, payee = self.two_parties()
+        if self.away.keys() & {payer, payee, *self.net.masternodes}:
+            self.send_coins("quicklocktoaddress", payer, payee, "payments that could get no lock")
+            return
+        txid = self.send_coins("quicklocktoaddress", payer, payee, "locked payments")
+        self.net.wait_for_all(
+            lambda node: txid in node.getrawmempool() and node.gettransaction(txid)["instantlock"],
+            f"the lock of {txid}", [payer, payee])
+
+    def transfer_units(self):
+        payer, payee = self.two_parties()
+        answer = payer.transferasset(payee.getnewaddress(), self.assets[0], self.amount())
+        self.sent.append((answer["txId"], payer, "transfers of units"))
+
+    def claim_candy(self):
+        wallet, asset = self.unclaimed.pop()
+        claims = wallet.getcandy(asset)
+        assert claims, f"{name(wallet)} got no candy"
+        self.claimed[asset] += sum(Decimal(claim["assetAmount"]) for claim in claims)
+        for txid in {claim["txId"].partition("-")[0] for claim in claims}:
+            self.sent.append((txid, wallet, "claims of candy"))
+
+    def vote(self):
+        outcome = self.random.choice(("yes", "no", "abstain"))
+        self.controller.gobject("vote-many", self.proposal, "funding", outcome)
+        tally = self.controller.gobject("get", self.proposal)["FundingResult"]
+        assert tally[f"{outcome.title()}Count"] == len(self.net.masternodes), tally
+        return "rounds of votes"
+
+    def votes(self, node):
+        with contextlib.suppress(RPCError):
+            return node.gobject("getcurrentvotes", self.proposal)
+
+    @contextlib.contextmanager
+    def mixing(self):
+        yield
+        for wallet in self.wallets:
+            wallet.mixwell("stop")
+            wallet.mixwell("reset")
+
+    def mix(self):
+        """It takes some blocks without payments, which spend the coins kept for collaterals."""
+        if not self.away.keys() & set(self.wallets):
+            self.tries_to_mix = 10
+
+    def try_to_mix(self):
+        """The clock stands meanwhile, since a session's announcement holds for one block only."""
+        if any(node in self.away or node.getpoolinfo()["queue"] for node in self.wallets):
+            return None
+        before = set(self.controller.getrawmempool())
+
+        def joint():
+            for txid in set(self.controller.getrawmempool()) - before:
+                with contextlib.suppress(RPCError):
+                    if all(wallet.gettransaction(txid) for wallet in self.wallets):
+                        return txid
+            return None
+
+        def turned_away():
+            return any(pool_state(wallet) == "ERROR" for wallet in self.wallets)
+
+        opener, *others = self.random.sample(self.wallets, len(self.wallets))
+        with self.mixing():
+            host = self.open_a_session(opener)
+            if host and all(self.ask_for_a_seat(wallet, [host]) for wallet in others):
+                wait_until(lambda: joint() or turned_away(), "the session")
+            txid = joint()
+            if not txid:
+                # One of them drew another denomination, or must first replace its collateral.
+                return "tries to mix that filled no session"
+            self.net.wait_for_all(lambda wallet: pool_state(wallet) == "IDLE", "the session's end",
+                                  self.wallets)
+        self.sent.append((txid, opener, "mixing sessions"))
+        self.tries_to_mix = 0
+        return None
+
+    def open_a_session(self, wallet):
+        """Gives the masternode. One with a session that was given up stays busy for a while."""
+        net = self.net
+        free = [collateral.outpoint for node, collateral in zip(net.masternodes, net.collaterals)
+                if node not in self.away and pool_state(node) == "IDLE"]
+        host = self.ask_for_a_seat(wallet, free)
+        if not host:
+            return None
+
+        def announced():
+            return all(node.getpoolinfo()["queue"] for node in self.wallets)
+
+        settle(lambda: announced() or pool_state(wallet) == "ERROR", 5)
+        return host if announced() else None
+
+    def ask_for_a_seat(self, wallet, hosts):
+        """The wallet chooses by lot, so it is called back until it goes to one of these."""
+        for _ in range(5):
+            wallet.mixwell("start")
+            host = wallet.getpoolinfo().get("outpoint")
+            if host in hosts or not host:
+                return host
+            wallet.mixwell("reset")
+        return None
 
 
 class LongRun(framework.NodeTest):
     def setUp(self):
         super().setUp()
         print(f"\n{BLOCKS} blocks, seed {SEED}", flush=True)
-        self.random = random.Random(SEED)
-        self.done = collections.Counter()
-        self.refused = collections.Counter()
-        self.away = {}  # the height at which a node that is down or cut off comes back
-
-        net = self.net = MasternodeNetwork(self, delay=630)
+        net = self.net = MasternodeNetwork(self, delay=630, blocks=125, args=EVERY_NODE)
+        self.controller = net.controller
         self.wallets = [net.add_node(*WALLET, start=False) for _ in range(3)]
-        self.controller = net.bring_to(Stage.FUNDED).controller
+        self.happened = collections.Counter()
+        self.mishaps = Mishaps(net, random.Random(SEED), self.happened)
+        self.users = Users(net, self.wallets, random.Random(SEED + 1), self.mishaps.away)
+
+        net.bring_to(Stage.FUNDED)
         net.let_the_controller_pay()
-        self.asset = self.controller.issueasset("LEAF", "Leaf", "Grows", "piece", 10**6, 10**6, 4,
-                                                True, True, 10000, 3, "first")["assetId"]
-        self.controller.generate(DAY + 54)
+        self.users.prepare_candy()
         net.bring_to(Stage.PRODUCING)
-        for wallet in self.wallets:
-            self.controller.sendmany("", {wallet.getnewaddress(): 20 for _ in range(10)})
-            self.controller.transferasset(wallet.getnewaddress(), self.asset, 1000)
-        net.produce(7)
+        self.users.prepare_the_rest()
         self.move_into_the_windows(self.wallets[0])
-        self.publish_a_proposal()
 
     def move_into_the_windows(self, node):
         node.stop()
+        (self.root / "Kova").mkdir()
+        # Nobody is there to close the box that announces a backup.
+        (self.root / "Kova/Kova-Qt-testnet.conf").write_text("[General]\nfLowKeysWarning=false\n")
         node.args = [KOVA_QT_LOWHEIGHTS, *node.args[1:], "-server"]
         node.env.update(QT_QPA_PLATFORM="offscreen", XDG_CONFIG_HOME=str(self.root),
                         XDG_RUNTIME_DIR=str(self.root), DBUS_SESSION_BUS_ADDRESS="disabled:")
-        self.start(node)
+        start(node)
+        self.net.wait_for_sync([node])
 
-    def start(self, node, *args):
-        def answers():
-            self.assertIsNone(node.process.poll(), node.stderr())
-            with contextlib.suppress(OSError, ValueError, RPCError):
-                return node.getblockcount()
+    def test_long_run(self):
+        memory = self.run_the_blocks()
+        self.come_to_rest()
+        self.expect_everything_in_the_chain()
+        for what, count in sorted(self.happened.items()):
+            print(f"{count:6} {what}")
+        self.expect_one_state()
+        self.expect_all_units()
+        self.expect_nobody_banned()
+        for node in (*self.net.nodes[1:], self.controller):
+            self.expect_the_balance_of_a_rescan(node)
+        self.expect_everything_happened()
+        self.expect_level_memory(memory)
 
-        node.launch(*args)
-        wait_until(answers, "the start", timeout=300)
-        self.net.wait_for_tip([node])
+    def run_the_blocks(self):
+        """Gives the memory, at each block, of the one node that never starts anew."""
+        began = time.monotonic()
+        memory = []
+        for height in range(BLOCKS):
+            self.happened[self.users.act(height)] += 1
+            self.mishaps.step(height)
+            self.produce(height)
+            memory.append(self.controller.memory())
+            if height % 100 == 0:
+                running = self.net.running()
+                sizes = [node.memory() if node in running else "-" for node in self.nodes]
+                print(f"block {height}, {time.monotonic() - began:.0f} s, MB:", *sizes, flush=True)
+        del self.happened[None]
+        return memory
 
-    def publish_a_proposal(self):
-        data = data_of("proposal", type=1, name="plan", start_epoch=1, end_epoch=2,
-                       payment_amount=1, payment_address=self.controller.getnewaddress(),
-                       url="http://kova.test")
-        fields = ("0", "1", str(self.net.time), data)
-        fee = self.controller.gobject("prepare", *fields)
-        self.net.wait_for_transaction(fee)
-        self.net.produce(7)
-        self.proposal = self.controller.gobject("submit", *fields, fee)
-
-    # --- What users do ---
-
-    def present(self):
-        return [node for node in (self.controller, *self.wallets) if node not in self.away]
-
-    def somebody(self):
-        return self.random.choice(self.present())
-
-    def amount(self):
-        return round(self.random.uniform(0.01, 3), 4)
-
-    def pay(self):
-        self.somebody().sendtoaddress(self.somebody().getnewaddress(), self.amount())
-
-    def pay_with_quicklock(self):
-        self.somebody().quicklocktoaddress(self.somebody().getnewaddress(), self.amount())
-
-    def transfer_units(self):
-        self.somebody().transferasset(self.somebody().getnewaddress(), self.asset, self.amount())
-
-    def claim_candy(self):
-        self.somebody().getcandy(self.asset)
-
-    def vote(self):
-        outcome = self.random.choice(("yes", "no", "abstain"))
-        self.controller.gobject("vote-many", self.proposal, "funding", outcome)
-
-    def mix(self):
-        """The clock stands meanwhile, since a session's announcement holds for one block only."""
-        wallets = self.present()[1:]
-        for wallet in wallets:
-            wallet.mixwell("start")
-            settle(lambda: self.controller.getpoolinfo()["queue"], 0.3)
-        settle(lambda: all(wallet.getpoolinfo()["state"] == "IDLE" for wallet in wallets), 1.5)
-        for wallet in wallets:
-            wallet.mixwell("stop")
-            wallet.mixwell("reset")
-
-    def act(self):
-        actions = {self.pay: 6, self.pay_with_quicklock: 2, self.transfer_units: 3,
-                   self.claim_candy: 0.2, self.vote: 0.3, self.mix: 1}
-        [action] = self.random.choices(list(actions), actions.values())
-        try:
-            action()
-            self.done[action.__name__] += 1
-        except RPCError as error:
-            self.refused[f"{action.__name__}: {error.message[:50]}"] += 1
-
-    # --- What goes wrong ---
-
-    def break_something(self, height):
-        """The controller stays, since all others reach each other through it."""
-        node = self.random.choice(self.net.nodes[1:])
-        # One that produces alone would stay on its own chain, so masternodes are not cut off.
-        ways = ["kill", "stop"] + ["cut_off"] * (node in self.wallets)
-        way = self.random.choice(ways)
-        self.net.cut_off(node) if way == "cut_off" else getattr(node, way)()
-        if way == "kill":
-            # It is from the last orderly end, and six masternodes are too few to recover old entries.
-            (node.chaindir / "mncache.dat").unlink(missing_ok=True)
-        self.away[node] = height + self.random.randrange(1, 30)
-        self.done[way] += 1
-
-    def bring_back(self, node):
-        if node.cut_off:
-            self.net.reconnect(node)
-            self.net.wait_for_tip([node])
-        else:
-            self.start(node)
-        del self.away[node]
+    def produce(self, height):
+        self.net.produce()
+        if height % 30 == 0:
+            self.let_the_masternodes_ping()
 
     def let_the_masternodes_ping(self):
-        """They look at their duties every few real seconds, which is hours of this clock."""
-        running = [collateral.outpoint
-                   for node, collateral in zip(self.net.masternodes, self.net.collaterals)
-                   if node not in self.away]
+        """They look at their duties every few real seconds, which can be an hour of this clock."""
+        net = self.net
+        running = [collateral.outpoint for node, collateral in zip(net.masternodes, net.collaterals)
+                   if node not in self.mishaps.away]
 
         def all_seen():
             seen = self.controller.masternodelist("lastseen")
-            return all(self.net.time - seen[outpoint] <= PING for outpoint in running)
+            return all(net.time - seen[outpoint] <= 2 * PING for outpoint in running)
 
-        # One that pinged while it was catching up is refused, and waits ten minutes for the next.
-        settle(all_seen, 7)
+        # One that pinged while it was away is not heard, and waits ten minutes for the next.
+        settle(all_seen, 10)
 
-    def test_long_run(self):
-        net = self.net
-        for height in range(BLOCKS):
-            for node in [node for node, back in self.away.items() if back <= height]:
-                self.bring_back(node)
-            if not self.away and self.random.random() < 0.03:
-                self.break_something(height)
-            self.act()
-            net.produce()
-            if height % 60 == 0:
-                self.let_the_masternodes_ping()
-            if height == BLOCKS // 2:
-                memory = self.controller.memory()
-            if height % 100 == 0:
-                print(f"block {height}, {self.controller.memory()} MB", flush=True)
-        for node in list(self.away):
-            self.bring_back(node)
-        net.produce(10)
-        print(f"done: {dict(self.done)}\nrefused: {dict(self.refused)}")
+    def come_to_rest(self):
+        """All come back, and the wallets send again what got lost, each within half an hour."""
+        users, mishaps = self.users, self.mishaps
 
-        self.expect_one_state()
-        self.assertLess(self.controller.memory(), memory * MOST_GROWTH)
-        for node in (*self.wallets, self.controller):
-            self.expect_the_balance_of_a_rescan(node)
+        def outstanding():
+            return ([txid for txid, payer, _ in users.sent[-200:]
+                     if payer.gettransaction(txid)["confirmations"] == 0] +
+                    [txid for node in self.nodes for txid in node.getrawmempool()] +
+                    [f"the votes on {name(node)}" for node in self.nodes
+                     if users.votes(node) != users.votes(self.controller)])
+
+        height = BLOCKS
+        while mishaps.away:
+            mishaps.bring_one_back(height)
+            self.produce(height := height + 1)
+        # On this network a node that has lost the proposal asks for it when it sees a vote.
+        self.happened[users.vote()] += 1
+        while outstanding():
+            self.assertLess(height, BLOCKS + 400, outstanding())
+            self.produce(height := height + 1)
+
+    def expect_everything_in_the_chain(self):
+        for txid, payer, what in self.users.sent:
+            block = payer.gettransaction(txid).get("blockhash")
+            self.assertTrue(block, f"{txid} of {name(payer)}, one of the {what}")
+            self.assertGreater(self.controller.getblockheader(block)["confirmations"], 0)
+            self.happened[what] += 1
+        for payee, address, amount in self.users.paid:
+            self.assertEqual(payee.getreceivedbyaddress(address), amount, name(payee))
 
     def expect_one_state(self):
         def state(node):
-            return node.getbestblockhash(), node.gettxoutsetinfo(), node.getassetinfo(self.asset)
+            return (node.getbestblockhash(), node.gettxoutsetinfo(), node.getallcandyheight(),
+                    [node.getassetinfo(asset) for asset in self.users.assets])
 
-        for node in self.net.nodes:
-            self.assertEqual(state(node), state(self.controller), node.datadir.name)
-            # The network's threshold is out of reach; the usual one is 100.
-            scores = re.findall(r"Misbehaving: \S+ \(\d+ -> (\d+)\)", node.log())
-            self.assertLess(max(map(int, scores), default=0), 100, node.datadir.name)
+        for node in self.nodes:
+            self.assertEqual(state(node), state(self.controller), name(node))
+
+    def units(self, node):
+        def held(asset):
+            with contextlib.suppress(RPCError):
+                return Decimal(node.getlocalassetinfo(asset)["assetAvailAmount"])
+            return 0
+
+        return [held(asset) for asset in self.users.assets]
+
+    def expect_all_units(self):
+        users = self.users
+        self.assertEqual([sum(held) for held in zip(*map(self.units, self.nodes))],
+                         [ISSUED - CANDY + users.claimed[asset] for asset in users.assets])
+
+    def expect_nobody_banned(self):
+        """The network's own threshold is out of reach, so the scores are read from the logs."""
+        scores = []
+        for node in self.nodes:
+            self.assertEqual(node.listbanned(), [])
+            log = node.log()
+            self.assertEqual(re.findall(r".*is banned till block.*", log), [], name(node))
+            scores += map(int, re.findall(r"Misbehaving: .*\(\d+ -> (\d+)\)", log))
+        # Asking twice for the votes costs every node 20 points at its start.
+        self.assertIn(max(scores), range(20, USUAL_BAN_SCORE))
+        self.net.wait_for_state("ENABLED")
 
     def expect_the_balance_of_a_rescan(self, node):
+        """The wallet forgets all its transactions first, so that wrong ones go too."""
         def holdings():
-            return sorted((coin["txid"], coin["vout"], coin["amount"]) for coin in node.listunspent())
+            info = node.getwalletinfo()
+            return ({key: value for key, value in info.items() if "balance" in key},
+                    self.units(node),
+                    sorted((coin["txid"], coin["vout"], coin["amount"], coin["confirmations"])
+                           for coin in node.listunspent(0)))
 
-        before = node.getbalance(), holdings()
-        mixed = sum(coin["mw_rounds"] > 0 for coin in node.listunspent())
-        print(f"{node.datadir.name}: {before[0]} KOVA, {mixed} mixed coins")
+        before = holdings()
         node.stop()
-        self.start(node, "-rescan")
-        self.assertEqual((node.getbalance(), holdings()), before, node.datadir.name)
+        start(node, "-zapwallettxes=2", "-createwalletbackups=0")
+        self.assertEqual(holdings(), before, name(node))
+        print(f"{name(node)}: {before[0]['balance']} KOVA in {len(before[2])} coins", flush=True)
+
+    def expect_everything_happened(self):
+        """At least so often in a thousand blocks, which is well below the average."""
+        least = {"payments": 300, "locked payments": 50, "transfers of units": 150,
+                 "rounds of votes": 15, "mixing sessions": 5,
+                 **{f"{way} a {kind}": 1 for way in ("kill", "stop", "cut_off")
+                    for kind in ("masternode", "wallet")}}
+        for what, count in least.items():
+            self.assertGreaterEqual(self.happened[what], max(1, count * BLOCKS // 1000), what)
+        self.assertGreaterEqual(self.happened["claims of candy"], len(ASSETS) * len(self.wallets))
+        for wallet in self.wallets:
+            self.assertTrue(any(coin["mw_rounds"] > 0 for coin in wallet.listunspent()))
+
+    def expect_level_memory(self, memory):
+        half = BLOCKS // 2
+        growth = (memory[-1] - memory[half]) * 1024 / half
+        print(f"node0: {memory[0]}, {memory[half]}, {memory[-1]} MB; {growth:.1f} kB a block")
+        self.assertLess(growth, MOST_GROWTH)
 
 
 if __name__ == "__main__":
