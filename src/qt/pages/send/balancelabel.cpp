@@ -3,7 +3,6 @@
 #include "qt/models/walletmodel.h"
 #include "qt/util/forms.h"
 #include "qt/util/units.h"
-#include "util/log.h"
 
 BalanceLabel::BalanceLabel(QWidget* parent) : QLabel(parent)
 {
@@ -12,13 +11,6 @@ BalanceLabel::BalanceLabel(QWidget* parent) : QLabel(parent)
     setTextFormat(Qt::PlainText);
     setCursor(Qt::IBeamCursor);
     setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
-    counter.setMaxThreadCount(1);
-}
-
-BalanceLabel::~BalanceLabel()
-{
-    counter.clear();
-    counter.waitForDone();
 }
 
 void BalanceLabel::showCoins(CAmount amount, int displayUnit)
@@ -31,15 +23,8 @@ void BalanceLabel::showAsset(const WalletModel& model, const PaidAsset& asset)
 {
     if (std::exchange(shownAsset, asset.id) != asset.id) setText("...");
 
-    counter.clear();  // a count that has not begun would find the same
-    counter.start([this, &model, asset] {
-        try {
-            const CAmount amount = model.getBalance(nullptr, true, &asset.id);
-            QMetaObject::invokeMethod(this, [this, asset, amount] {
-                if (shownAsset == asset.id) setText(asset.format(amount) + " " + asset.unit);
-            });
-        } catch (const std::exception& e) {
-            LogPrintMessage("Counting an asset: %s\n", e.what());
-        }
-    });
+    counter.start([&model, id = asset.id] { return model.getBalance(nullptr, true, &id); },
+                  [this, asset](CAmount amount) {
+                      if (shownAsset == asset.id) setText(asset.format(amount) + " " + asset.unit);
+                  });
 }

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "qt/pages/send/paidasset.h"
+#include "qt/util/backgroundjob.h"
 
 #include <QLabel>
-#include <QThreadPool>
 
 class WalletModel;
 
@@ -15,7 +15,6 @@ class BalanceLabel : public QLabel
 
 public:
     explicit BalanceLabel(QWidget* parent = nullptr);
-    ~BalanceLabel() override;
 
     void showCoins(CAmount amount, int displayUnit);
     // The figure follows when it is counted.
@@ -23,5 +22,5 @@ public:
 
 private:
     uint256 shownAsset;  // null for the coin
-    QThreadPool counter;
+    BackgroundJob counter;
 };
