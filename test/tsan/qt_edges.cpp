@@ -45,7 +45,9 @@ private:
         } else if (operation == Call) {
             if (self->sender) __tsan_acquire(self->sender);
             self->slot->call(receiver, arguments);
+            __tsan_release(&self->called);
         } else if (operation == Destroy) {
+            __tsan_acquire(&self->called);
             self->slot->destroyIfLastRef();
             delete self;
         }
@@ -53,6 +55,7 @@ private:
 
     Slot* const slot;
     QObject* const sender;
+    char called;  // stands for Qt's count of references: the last holder may be any thread
 };
 
 // Work that comes after its own making and after what its pool has finished.
