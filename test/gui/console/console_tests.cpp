@@ -265,7 +265,12 @@ TEST_F(Tools, BansAndUnbansWhileOthersComeAndGo)
 
     clickRow(peers, 0);
     EXPECT_EQ(label("peerDirection"), "Outbound");
-    EXPECT_TRUE(shows("peerBanScore", "0"));
+    // On this network a node asks for the votes twice, and is charged if the other is ready by
+    // then.
+    EXPECT_TRUE(waitUntil([&] {
+        const std::string score = rpc("getpeerinfo")[0]["banscore"].getValStr();
+        return label("peerBanScore").toStdString() == score;
+    }));
     EXPECT_TRUE(waitUntil([&] { return label("peerSubversion").contains("Kova"); }));
     shoot("peers");
     open("console");
