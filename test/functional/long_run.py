@@ -14,6 +14,7 @@ import sys
 import time
 import unittest
 from decimal import Decimal
+from http.client import HTTPException
 
 import framework
 from desktop import KOVA_QT_LOWHEIGHTS
@@ -32,6 +33,7 @@ DAY = 576  # mined blocks after which candy can be claimed
 ASSETS = ("ASH", "BEECH", "ELM", "OAK")
 ISSUED, CANDY = 10**6, 10**4  # units of each
 FEE_DEPTH = 30  # confirmations that the fee of a proposal needs
+COLLATERALS = (0.002, 0.003, 0.004)  # the coins with which a wallet buys a seat in mixing
 MOST_AWAY = 2  # nodes at a time
 LONGEST_ABSENCE = 30  # blocks
 # All nodes have one address, and the controller sends the votes to it only once in five minutes.
@@ -132,7 +134,7 @@ def start(node, *args):
     """Any node, also the one with windows."""
     def answers():
         assert node.process.poll() is None, node.stderr()
-        with contextlib.suppress(OSError, ValueError, RPCError):
+        with contextlib.suppress(OSError, HTTPException, RPCError):
             return node.getblockcount() >= 0
 
     node.launch(*args)
@@ -270,6 +272,15 @@ class Users:
         """The clock stands meanwhile, since a session's announcement holds for one block only."""
         if any(node in self.away or node.getpoolinfo()["queue"] for node in self.wallets):
             return None
+        # A session that is opened too soon would keep its masternode for 30 real seconds.
+        unready = [wallet for wallet in self.wallets
+                   if not any(coin["amount"] in COLLATERALS for coin in wallet.listunspent(1))]
+        if unready:
+            with self.mixing():
+                for wallet in unready:
+                    wallet.mixwell("start")
+            self.let_the_wallets_transactions_spread()
+            return None
         before = set(self.controller.getrawmempool())
 
         def joint():
@@ -289,13 +300,20 @@ class Users:
                 wait_until(lambda: joint() or turned_away(), "the session")
             txid = joint()
             if not txid:
-                # One of them drew another denomination, or must first replace its collateral.
+                # One of them drew another denomination, or a masternode that is busy.
                 return "tries to mix that filled no session"
             self.net.wait_for_all(lambda wallet: pool_state(wallet) == "IDLE", "the session's end",
                                   self.wallets)
         self.sent.append((txid, opener, "mixing sessions"))
         self.tries_to_mix = 0
         return None
+
+    def let_the_wallets_transactions_spread(self):
+        """They trickle from node to node in real seconds, each of which is some blocks here."""
+        # The parent of one may have been lost with a kill.
+        txids = {txid for wallet in self.wallets for txid in wallet.resendwallettransactions()}
+        producers = [node for node in self.net.masternodes if node not in self.away]
+        settle(lambda: sum(txids <= set(node.getrawmempool()) for node in producers) >= 3, 5)
 
     def open_a_session(self, wallet):
         """Gives the masternode. One with a session that was given up stays busy for a while."""
