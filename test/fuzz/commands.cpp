@@ -1,13 +1,14 @@
-// Any commands with any parameters, on a node with a wallet: lines of a name, a space and the JSON
-// array of the parameters. Each call ends in a result or in an error object.
+// Any commands with any parameters, on a node with a filled wallet: lines of a name, a space and
+// the JSON array of the parameters. Each call ends in a result or in an error object. "generate"
+// mines one block.
 #include <algorithm>
 #include <cstdlib>
 #include <set>
 #include <sstream>
 
 #include "connections/net.h"
-#include "node.h"
 #include "rpc/server.h"
+#include "synced_node.h"
 #include "validation/signals.h"
 #include "wallet/wallet.h"
 
@@ -15,12 +16,11 @@ namespace
 {
 // They reach beyond the node: files anywhere, other hosts, the end of the program; or they take as
 // long as they are told.
-const std::set<std::string> LEFT_OUT = {"addnode",      "backupwallet",  "dumphdinfo",
-                                        "dumpwallet",   "generate",      "importelectrumwallet",
-                                        "importwallet", "keypoolrefill", "setgenerate",
-                                        "stop"};
+const std::set<std::string> LEFT_OUT = {"addnode",       "backupwallet",         "dumphdinfo",
+                                        "dumpwallet",    "importelectrumwallet", "importwallet",
+                                        "keypoolrefill", "setgenerate",          "stop"};
 
-struct Node : FuzzNode {
+struct Node : SyncedFuzzNode {
     Node()
     {
         SetArg("-keypool", "2");
@@ -29,6 +29,12 @@ struct Node : FuzzNode {
         if (wallet->LoadWallet(firstRun) != WALLET_LOAD_OK) std::abort();
         RegisterValidationInterface(wallet.get());
         pwalletMain = wallet.get();
+        {
+            LOCK2(cs_main, wallet->cs_wallet);
+            wallet->AddKeyPubKey(key, key.GetPubKey());
+        }
+        wallet->SetBroadcastTransactions(true);
+        wallet->ScanForWalletTransactions(chainActive.Genesis(), true);
         g_connman = std::make_unique<CConnman>();
         SetRPCWarmupFinished();
         StartRPC();
@@ -58,6 +64,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
             continue;
         }
         if (name == "masternode" && params[0].getValStr() == "connect") continue;
+        if (name == "generate") params.read("[1]");
         try {
             tableRPC.execute(name, params);
         } catch (const UniValue& error) {

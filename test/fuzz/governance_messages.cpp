@@ -1,14 +1,9 @@
-// The three messages of governance from one peer. Each begins with a byte that chooses the command
-// and two bytes of length. With the byte's top bit the masternode signs the record first, and a
-// vote is for the last object. Whatever the manager holds afterwards must be readable from its
-// file.
-#include <algorithm>
-#include <ios>
-
+// The three messages of governance from one peer; see payloads.h. The masternode signs a completed
+// record, and such a vote is for the last object. Whatever the manager holds afterwards must be
+// readable from its file.
 #include "governance_node.h"
+#include "payloads.h"
 #include "peers/netfulfilled.h"
-#include "serialize/streams.h"
-#include "util/version.h"
 
 namespace
 {
@@ -23,8 +18,8 @@ public:
 
     void Receive(uint8_t choice, CDataStream payload)
     {
-        const bool fSigned = choice & 0x80;
-        switch ((choice & 0x7F) % 3) {
+        const bool fSigned = choice & COMPLETED;
+        switch ((choice & ~COMPLETED) % 3) {
             case 0:
                 manager.ProcessMessage(&peer, NetMsgType::MNGOVERNANCESYNC, payload, node.connman);
                 break;
@@ -53,8 +48,7 @@ private:
     {
         if (fSigned) record.Sign(node.key, node.key.GetPubKey());
         peer.setAskFor.insert(record.GetHash());
-        CDataStream payload(SER_NETWORK, PROTOCOL_VERSION);
-        payload << record;
+        CDataStream payload = Payload(record);
         manager.ProcessMessage(&peer, command, payload, node.connman);
     }
 
@@ -69,15 +63,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
     static GovernanceFuzzNode node;
     netfulfilledman.Clear();
     Session session(node);
-    while (size >= 3) {
-        const size_t length = std::min<size_t>(data[1] | data[2] << 8, size - 3);
-        try {
-            session.Receive(data[0], {data + 3, data + 3 + length, SER_NETWORK, PROTOCOL_VERSION});
-        } catch (const std::ios_base::failure&) {
-        }
-        data += 3 + length;
-        size -= 3 + length;
-    }
+    ForEachMessage(data, size, std::bind_front(&Session::Receive, &session));
     CDataStream file(SER_DISK, CLIENT_VERSION);
     file << session.manager;
     CGovernanceManager loaded;

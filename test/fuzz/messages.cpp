@@ -1,35 +1,100 @@
-// Any messages in any order from one peer. Each begins with a byte that chooses the command and two
-// bytes of length.
+// Any messages in any order from one peer, to a node with all its services; see payloads.h.
+//
+// The inputs of a completed transaction are signed, and the first byte of their hash numbers what
+// they spend: one of ten coinbases, or an earlier transaction of the input. A completed block is
+// given by such transactions alone.
 #include <algorithm>
 #include <cstdlib>
 
-#include "chain/chain.h"
-#include "connections/net.h"
-#include "consensus/chainparams.h"
+#include "consensus/validation_state.h"
 #include "crypto/hash.h"
-#include "node.h"
+#include "governance/manager.h"
+#include "mempool/txmempool.h"
+#include "mixwell/service.h"
+#include "payloads.h"
 #include "peers/orphans.h"
 #include "peers/peerlogic.h"
 #include "peers/peerstate.h"
-#include "primitives/block.h"
-#include "util/time.h"
+#include "peers/txrelay.h"
+#include "quicklock/quicklock.h"
+#include "script/keystore.h"
+#include "script/sighash.h"
+#include "script/sign.h"
+#include "synced_node.h"
+#include "validation/activate.h"
 
 namespace
 {
-struct Node : FuzzNode {
-    Node() { RegisterNodeSignals(signals); }
+constexpr size_t RIPE_COINBASES = 10;
 
-    CConnman connman;
+struct Node : SyncedFuzzNode {
+    Node()
+    {
+        RegisterNodeSignals(signals);
+        RegisterMasternodeListHandlers();
+        RegisterPaymentHandlers();
+        RegisterQuicklockHandlers();
+        RegisterSyncHandlers();
+        RegisterGovernanceHandlers();
+        RegisterMixingHandlers();
+        keys.AddKey(key);
+        coinbases.resize(RIPE_COINBASES);
+        spendable = coinbases;
+    }
+
+    CDataStream Complete(const std::string& command, CDataStream payload)
+    {
+        if (command == NetMsgType::TX || command == NetMsgType::TXLOCKREQUEST) {
+            return Payload(ReadTransaction(payload));
+        }
+        if (command != NetMsgType::BLOCK) return payload;
+        std::vector<CTransaction> transactions;
+        while (!payload.empty()) transactions.push_back(ReadTransaction(payload));
+        return Payload(MakeBlock(transactions));
+    }
+
+    // Takes back the blocks and transactions of one input.
+    void Reset()
+    {
+        CValidationState state;
+        CBlockIndex* first = chainActive[HEIGHT + 1];
+        if (first && !InvalidateBlock(state, Params().GetConsensus(), first)) std::abort();
+        if (spendable.size() > RIPE_COINBASES) ForgetRejects();
+        spendable = coinbases;
+        mempool.clear();
+        quicklock.Clear();
+        ResetMasternodes();
+    }
+
     CNodeSignals signals;
+
+private:
+    CTransaction ReadTransaction(CDataStream& payload)
+    {
+        CMutableTransaction tx;
+        payload >> tx;
+        for (CTxIn& in : tx.vin) {
+            const size_t number = *in.prevout.hash.begin();
+            if (number < spendable.size()) in.prevout.hash = spendable[number];
+        }
+        for (size_t n = 0; n < tx.vin.size(); ++n) {
+            if (tx.vin[n].scriptSig.empty()) SignSignature(keys, script, tx, n, SIGHASH_ALL);
+        }
+        spendable.push_back(tx.GetHash());
+        return tx;
+    }
+
+    CBasicKeyStore keys;
+    std::vector<uint256> spendable;
 };
 
-CNetMessage Frame(const std::string& command, const uint8_t* data, size_t size)
+CNetMessage Frame(const std::string& command, const CDataStream& payload)
 {
     CNetMessage message(Params().MessageStart(), SER_NETWORK, INIT_PROTO_VERSION);
-    message.hdr = CMessageHeader(Params().MessageStart(), command, size);
-    const uint256 hash = Hash(data, data + size);
+    message.hdr = CMessageHeader(Params().MessageStart(), command, payload.size());
+    const uint256 hash = Hash(payload.begin(), payload.end());
     std::copy_n(hash.begin(), sizeof(message.hdr.checksum), message.hdr.checksum);
-    message.vRecv.write(data, size);
+    message.vRecv.write(payload.data(), payload.size());
     message.nTime = GetTimeMicros();
     return message;
 }
@@ -44,22 +109,22 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
                true);
     node.signals.InitializeNode(&peer, node.connman);
     const std::vector<std::string>& commands = getAllNetMessageTypes();
-    while (size >= 3 && !peer.fDisconnect) {
-        const std::string& command = commands[data[0] % commands.size()];
-        const size_t length = std::min<size_t>(data[1] | data[2] << 8, size - 3);
+    ForEachMessage(data, size, [&](uint8_t choice, CDataStream payload) {
+        if (peer.fDisconnect) return;
+        const std::string& command = commands[(choice & ~COMPLETED) % commands.size()];
+        if (choice & COMPLETED) payload = node.Complete(command, std::move(payload));
         {
             LOCK(peer.cs_vProcessMsg);
-            peer.vProcessMsg.push_back(Frame(command, data + 3, length));
+            peer.vProcessMsg.push_back(Frame(command, payload));
             peer.nProcessQueueSize += peer.vProcessMsg.back().TotalSize();
         }
-        data += 3 + length;
-        size -= 3 + length;
         while (node.signals.ProcessMessages(&peer, node.connman, fInterrupt)) continue;
         node.signals.SendMessages(&peer, node.connman, fInterrupt);
-    }
+    });
     bool fUpdate = false;
     node.signals.FinalizeNode(peer.id, fUpdate);
     peer.Release();
     if (!mapBlocksInFlight.empty() || !mapOrphanTransactions.empty()) std::abort();
+    node.Reset();
     return 0;
 }

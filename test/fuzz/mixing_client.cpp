@@ -1,6 +1,6 @@
-// "ubq", "ubsu", "ubf" and "ubc" from a wallet's own masternode; see mixing_node.h. With the top
-// bit of the choosing byte it signs an announcement first. When the session's time is up, no coin
-// is frozen.
+// "ubq", "ubsu", "ubf" and "ubc" from a wallet's own masternode; see mixing_node.h. A completed
+// announcement is signed, and a completed transaction has the wallet's coin in its first input and
+// the wallet's next key in its first output. When the session's time is up, no coin is frozen.
 #include <cstdlib>
 
 #include "keys/message_signer.h"
@@ -23,6 +23,7 @@ struct Client : MixingFuzzNode {
         CWalletTx wtx(&wallet, MakeCoins(0));
         wtx.hashBlock = chainActive.Tip()->GetBlockHash();
         wtx.nIndex = 1;
+        coin = COutPoint(wtx.GetHash(), 0);
         wallet.AddToWallet(wtx, false, nullptr);
         pwalletMain = &wallet;
     }
@@ -39,7 +40,15 @@ struct Client : MixingFuzzNode {
         return Payload(queue);
     }
 
+    CScript NextScript()
+    {
+        CPubKey next;
+        CReserveKey(&wallet).GetReservedKey(next, false);
+        return GetScriptForDestination(next.GetID());
+    }
+
     CWallet wallet{"wallet.dat"};
+    COutPoint coin;
 };
 }  // namespace
 
@@ -59,21 +68,29 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
         client.ProcessMessage(node.peers[0].get(), command, payload, node.connman);
     };
 
+    const CScript ownScript = node.NextScript();
     const int state = data[0] % 3;
     if (state >= POOL_STATE_QUEUE) client.DoAutomaticDenominating(node.connman);
     if (state == POOL_STATE_ACCEPTING_ENTRIES) {
         receive(NetMsgType::UBSTATUSUPDATE,
-                node.Payload(MixingStatusUpdate{1, POOL_STATE_QUEUE, 0, STATUS_UPDATE_ACCEPTED,
-                                                POOL_MSG_NO_ERROR}));
+                Payload(MixingStatusUpdate{1, POOL_STATE_QUEUE, 0, STATUS_UPDATE_ACCEPTED,
+                                           POOL_MSG_NO_ERROR}));
         receive(NetMsgType::UBQUEUE, node.Signed({SMALLEST_SET, MASTERNODE, GetTime(), true}));
     }
     if (client.GetSnapshot().nState != state) std::abort();
 
     node.ForEachMessage(data + 1, size - 1, [&](uint8_t choice, CDataStream payload) {
-        if (choice % 4 == 0 && choice >= 0x80) {
+        if (choice % 4 == 0 && choice & COMPLETED) {
             CUmbrixQueue queue;
             payload >> queue;
             payload = node.Signed(queue);
+        } else if (choice % 4 == 2 && choice & COMPLETED) {
+            int32_t session;
+            CMutableTransaction tx;
+            payload >> session >> tx;
+            if (!tx.vin.empty()) tx.vin[0].prevout = node.coin;
+            if (!tx.vout.empty()) tx.vout[0].scriptPubKey = ownScript;
+            payload = Payload(session, tx);
         }
         receive(commands[choice % 4], std::move(payload));
         client.GetStatus();

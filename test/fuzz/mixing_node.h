@@ -1,12 +1,10 @@
 // A synchronised node with one masternode, sessions of three seats, and coins of one key.
 //
 // An input of the mixing targets begins with a byte that says how far an honest session has come.
-// Each message after it begins with a byte that chooses the command and two bytes of length.
+// Messages follow; see payloads.h.
 #pragma once
 
-#include <algorithm>
 #include <functional>
-#include <ios>
 #include <vector>
 
 #include "chain/chain.h"
@@ -18,6 +16,7 @@
 #include "masternode/sync.h"
 #include "net/netbase.h"
 #include "node.h"
+#include "payloads.h"
 #include "script/standard.h"
 #include "wallet/mixing/denominations.h"
 
@@ -62,26 +61,10 @@ struct MixingFuzzNode : FuzzNode {
         return tx;
     }
 
-    template <typename... Args>
-    static CDataStream Payload(const Args&... args)
-    {
-        CDataStream payload(SER_NETWORK, PROTOCOL_VERSION);
-        (void)(payload << ... << args);
-        return payload;
-    }
-
     void ForEachMessage(const uint8_t* data, size_t size,
                         const std::function<void(uint8_t, CDataStream)>& receive)
     {
-        while (size >= 3) {
-            const size_t length = std::min<size_t>(data[1] | data[2] << 8, size - 3);
-            try {
-                receive(data[0], {data + 3, data + 3 + length, SER_NETWORK, PROTOCOL_VERSION});
-            } catch (const std::ios_base::failure&) {
-            }
-            data += 3 + length;
-            size -= 3 + length;
-        }
+        ::ForEachMessage(data, size, receive);
         // Nobody reads what was sent to them.
         for (const CNodeRef& peer : peers) {
             LOCK2(peer->cs_inventory, peer->cs_vSend);

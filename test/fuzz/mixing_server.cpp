@@ -1,12 +1,13 @@
 // "uba", "ubq", "ubi" and "ubs" at a masternode; see mixing_node.h. The choosing byte also names
-// the sender: one of the three participants, or a stranger. No message ends a session that nobody
-// signed, and none leaves anything in the pool.
+// the sender: one of the three participants, or a stranger. A completed "ubs" begins with the
+// sender's true signature. Without one, no message ends a session or leaves anything in the pool.
 #include <cstdlib>
 
 #include "masternode/local.h"
 #include "mempool/txmempool.h"
 #include "mixing_node.h"
 #include "mixwell/server.h"
+#include "primitives/txorder.h"
 #include "script/keystore.h"
 #include "script/sighash.h"
 #include "script/sign.h"
@@ -30,9 +31,18 @@ struct Masternode : MixingFuzzNode {
             SignSignature(keys, script, collateral, 0, SIGHASH_ALL);
             entries.push_back({{CTxIn(txid, 0)}, {CTxOut(SMALLEST, script)}, collateral});
         }
+        CMutableTransaction joined;
+        for (const CUmbrixEntry& entry : entries) entry.AddTo(joined);
+        std::ranges::sort(joined.vin, CompareInputBIP69());
+        for (const CUmbrixEntry& entry : entries) {
+            const auto own = std::ranges::find(joined.vin, CTxIn(entry.vecTxUBIn[0]));
+            SignSignature(keys, script, joined, own - joined.vin.begin(), SIGHASH_ALL);
+            signatures.push_back(*own);
+        }
     }
 
     std::vector<CUmbrixEntry> entries;
+    std::vector<CTxIn> signatures;  // for the session of these entries
 };
 }  // namespace
 
@@ -53,18 +63,32 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
     for (int step = 0; step < nSteps; ++step) {
         const CUmbrixEntry& entry = node.entries[step % 3];
         if (step < 3) {
-            receive(step, NetMsgType::UBACCEPT, node.Payload(SMALLEST_SET, entry.txCollateral));
+            receive(step, NetMsgType::UBACCEPT, Payload(SMALLEST_SET, entry.txCollateral));
             server.CheckForCompleteQueue(node.connman);
         } else {
-            receive(step % 3, NetMsgType::UBVIN, node.Payload(entry));
+            receive(step % 3, NetMsgType::UBVIN, Payload(entry));
         }
     }
     const PoolState before = server.GetSnapshot().nState;
     if (before != (nSteps > 0) + (nSteps >= 3) + (nSteps == 6)) std::abort();
 
+    bool fSigned = false;
     node.ForEachMessage(data + 1, size - 1, [&](uint8_t choice, CDataStream payload) {
-        receive(choice / 4 % 4, commands[choice % 4], std::move(payload));
+        const size_t sender = choice / 4 % 4;
+        if (choice % 4 == 3 && choice & COMPLETED) {
+            std::vector<CTxIn> inputs;
+            payload >> inputs;
+            inputs.insert(inputs.begin(), node.signatures[sender % 3]);
+            payload = Payload(inputs);
+            fSigned = true;
+        }
+        receive(sender, commands[choice % 4], std::move(payload));
     });
+    if (fSigned) {
+        mempool.clear();
+        mempool.mapPrioritisation.clear();
+        return 0;
+    }
     if (server.GetSnapshot().nState < before || mempool.size() != 0 ||
         !mempool.mapPrioritisation.empty()) {
         std::abort();

@@ -1,36 +1,38 @@
 // The messages on payment votes and the body of their cache file; the first byte chooses which.
-// Without the key of the one listed masternode no vote is counted.
+// Of votes there may be many, and with the byte's top bit their masternodes sign them. No other is
+// counted, and none twice.
 #include <cstdlib>
-#include <ios>
+#include <set>
 
-#include "chain/chain.h"
-#include "connections/net.h"
-#include "keys/key.h"
-#include "masternode/list.h"
-#include "masternode/sync.h"
-#include "masternode/votes.h"
-#include "node.h"
+#include "payloads.h"
+#include "synced_node.h"
 
 namespace
 {
-// The genesis block chooses the voters of this height.
-constexpr int HEIGHT = PAYMENT_SCORE_DEPTH;
+// One whose voters are known.
+constexpr int HEIGHT = SyncedFuzzNode::HEIGHT + 1;
 
-struct Node : FuzzNode {
-    Node()
-    {
-        CKey key;
-        key.MakeNewKey(true);
-        mnodeman.Add(CMasternode(CService(), COutPoint(uint256(), 0), key.GetPubKey(),
-                                 key.GetPubKey(), PROTOCOL_VERSION));
-        while (!masternodeSync.IsSynced()) masternodeSync.SwitchToNextAsset(nullptr);
-        CBlockIndex tip;
-        tip.nHeight = HEIGHT - 1;
-        mnpayments.UpdatedBlockTip(&tip, connman);
+void ReceiveVotes(SyncedFuzzNode& node, CNode& peer, CDataStream& votes, bool sign)
+{
+    while (!votes.empty()) {
+        CMasternodePaymentVote vote;
+        votes >> vote;
+        if (sign) {
+            const auto& voter = node.Resolve(vote.vinVoter.prevout);
+            vote.Sign(voter.key, voter.entry.pubKeyMasternode);
+        }
+        CDataStream payload = Payload(vote);
+        mnpayments.ProcessMessage(&peer, "mnw", payload, node.connman);
+
+        std::set<COutPoint> voters;
+        for (const CMasternodePaymentVote& counted : mnpayments.GetVotes(vote.nBlockHeight)) {
+            if (!sign || !voters.insert(counted.vinVoter.prevout).second) std::abort();
+        }
+        if (vote.nBlockHeight >= HEIGHT && voters.size() > PAYMENT_VOTERS_TOTAL) std::abort();
     }
-
-    CConnman connman;
-};
+    mnpayments.Sync(&peer, node.connman);
+    mnpayments.IsTransactionValid(CTransaction(), HEIGHT);
+}
 
 void ReadCache(CDataStream& body)
 {
@@ -49,8 +51,10 @@ void ReadCache(CDataStream& body)
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
-    static Node node;
+    static SyncedFuzzNode node;
     if (size == 0) return 0;
+    node.ResetMasternodes();
+    mnpayments.Clear();
     CNode peer(1, NODE_NETWORK, 0, INVALID_SOCKET, CAddress(), "", true);
     peer.nVersion = PROTOCOL_VERSION;
     peer.SetSendVersion(PROTOCOL_VERSION);
@@ -58,7 +62,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
     try {
         switch (data[0] % 4) {
             case 0:
-                mnpayments.ProcessMessage(&peer, "mnw", payload, node.connman);
+                ReceiveVotes(node, peer, payload, data[0] & COMPLETED);
                 break;
             case 1:
                 mnpayments.ProcessMessage(&peer, "mnget", payload, node.connman);
@@ -72,6 +76,5 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
         }
     } catch (const std::ios_base::failure&) {
     }
-    if (mnpayments.HasVotes(HEIGHT)) std::abort();
     return 0;
 }

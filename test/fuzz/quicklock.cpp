@@ -1,72 +1,125 @@
-// Lock requests and votes from a stranger, to a node that lists one masternode and knows one coin.
-// Each begins with a byte that chooses between them and two bytes of length. The stranger has no
-// key, so no vote may be stored, and whatever else he leaves behind is gone after a minute.
-#include <algorithm>
+// Lock votes and requests, for the outputs of 00...02; see payloads.h. A completed vote is signed,
+// for the request that the first byte of its hash numbers, and its variant is cast by all
+// masternodes. The variant of a request is taken by the pool. No unsigned vote is stored, no coin
+// is locked twice, and nothing stays for ever.
 #include <cstdlib>
+#include <map>
 
-#include "chain/chain.h"
-#include "connections/net.h"
-#include "masternode/list.h"
-#include "masternode/sync.h"
-#include "node.h"
+#include "keys/message_signer.h"
+#include "payloads.h"
 #include "quicklock/quicklock.h"
-#include "storage/coins.h"
+#include "synced_node.h"
 
 namespace
 {
-const COutPoint MASTERNODE(uint256S("01"), 0);
-const COutPoint COIN_OUTPOINT(uint256S("02"), 0);
-
-struct Node : FuzzNode {
+struct Node : SyncedFuzzNode {
     Node()
     {
-        while (!masternodeSync.IsSynced()) masternodeSync.SwitchToNextAsset(nullptr);
-        mnodeman.Add(CMasternode(CService(), MASTERNODE, CPubKey(), CPubKey(), PROTOCOL_VERSION));
-        auto coins = pcoinsTip->ModifyCoins(COIN_OUTPOINT.hash);
-        coins->nHeight = -10;  // old enough, on a chain without blocks
-        coins->vout.emplace_back(COIN, CScript());
+        auto coins = pcoinsTip->ModifyCoins(uint256S("02"));
+        coins->nHeight = 1;
+        coins->vout.assign(4, CTxOut(COIN, CScript()));
     }
-
-    CConnman connman;
 };
 
-void OfferRequest(CDataStream& payload, CConnman& connman)
+class Session
 {
-    CTransaction tx;
-    payload >> tx;
-    const CTxLockRequest request(tx);
-    LOCK(cs_main);
-    if (!quicklock.ProcessTxLockRequest(request, connman)) return;
-    if (quicklock.HasRejectedRival(request)) return quicklock.ForgetLockRequest(request.GetHash());
-    quicklock.RejectLockRequest(request);
+public:
+    explicit Session(Node& node) : node(node)
+    {
+        peer.nVersion = PROTOCOL_VERSION;
+        peer.SetSendVersion(PROTOCOL_VERSION);
+    }
+
+    void OfferRequest(const CTxLockRequest& request, bool accepted)
+    {
+        LOCK(cs_main);
+        if (!quicklock.ProcessTxLockRequest(request, node.connman)) return;
+        if (accepted) {
+            quicklock.AcceptLockRequest(request);
+        } else if (quicklock.HasRejectedRival(request)) {
+            quicklock.ForgetLockRequest(request.GetHash());
+        } else {
+            quicklock.RejectLockRequest(request);
+        }
+    }
+
+    void OfferVote(CDataStream payload)
+    {
+        quicklock.ProcessMessage(&peer, NetMsgType::TXLOCKVOTE, payload, node.connman);
+    }
+
+    void CastVotes(CTxLockVote vote, uint32_t voters)
+    {
+        const size_t number = *vote.txHash.begin();
+        if (number < requests.size()) vote.txHash = requests[number].GetHash();
+        for (; voters > 0; --voters, ++vote.outpointMasternode.n) {
+            const CKey& key = node.Resolve(vote.outpointMasternode).key;
+            CMessageSigner::SignMessage(vote.GetSignedText(), vote.vchMasternodeSig, key);
+            OfferVote(Payload(vote));
+        }
+        anySigned = true;
+    }
+
+    void CheckLocks() const
+    {
+        if (!anySigned && !quicklock.ToString().ends_with("Votes 0")) std::abort();
+        std::map<COutPoint, uint256> spenders;
+        for (const CTransaction& tx : requests) {
+            if (!quicklock.IsLockedQuicklockTransaction(tx.GetHash())) continue;
+            for (const CTxIn& in : tx.vin) {
+                if (spenders.emplace(in.prevout, tx.GetHash()).first->second != tx.GetHash()) {
+                    std::abort();
+                }
+            }
+        }
+    }
+
+    // Nothing is mined. Only a lock outlasts the first minute, and none an hour.
+    void End()
+    {
+        SetMockTime(GetTime() + (anySigned ? 3600 : QUICKLOCK_FAILED_SECONDS) + 1);
+        quicklock.CheckAndRemove();
+        if (quicklock.ToString() != "Lock Candidates: 0, Votes 0") std::abort();
+    }
+
+    std::vector<CTransaction> requests;
+
+private:
+    Node& node;
+    CNode peer{1, NODE_NETWORK, 0, INVALID_SOCKET, CAddress(), "", true};
+    bool anySigned = false;
+};
+
+template <typename Record>
+Record Read(CDataStream& payload)
+{
+    Record record;
+    payload >> record;
+    return record;
 }
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
     static Node node;
-    CNode peer(1, NODE_NETWORK, 0, INVALID_SOCKET, CAddress(), "", true);
-    peer.nVersion = PROTOCOL_VERSION;
-    peer.SetSendVersion(PROTOCOL_VERSION);
-
-    while (size >= 3) {
-        const size_t length = std::min<size_t>(data[1] | data[2] << 8, size - 3);
-        CDataStream payload(SER_NETWORK, PROTOCOL_VERSION);
-        payload.write(data + 3, length);
-        try {
-            if (data[0] % 2 == 0) {
-                quicklock.ProcessMessage(&peer, NetMsgType::TXLOCKVOTE, payload, node.connman);
-            } else {
-                OfferRequest(payload, node.connman);
-            }
-        } catch (const std::ios_base::failure&) {
+    node.ResetMasternodes();
+    quicklock.Clear();
+    quicklock.UpdatedBlockTip(chainActive.Tip());
+    Session session(node);
+    // Beforehand, since votes may come before their request.
+    ForEachMessage(data, size, [&](uint8_t choice, CDataStream payload) {
+        if (choice % 2 == 1) session.requests.push_back(Read<CTransaction>(payload));
+    });
+    ForEachMessage(data, size, [&](uint8_t choice, CDataStream payload) {
+        if (choice % 2 == 1) {
+            session.OfferRequest(CTxLockRequest(Read<CTransaction>(payload)), choice & VARIANT);
+        } else if (choice & COMPLETED) {
+            session.CastVotes(Read<CTxLockVote>(payload), choice & VARIANT ? Node::MASTERNODES : 1);
+        } else {
+            session.OfferVote(std::move(payload));
         }
-        data += 3 + length;
-        size -= 3 + length;
-    }
-    if (!quicklock.ToString().ends_with("Votes 0")) std::abort();
-    SetMockTime(GetTime() + QUICKLOCK_FAILED_SECONDS + 1);
-    quicklock.CheckAndRemove();
-    if (quicklock.ToString() != "Lock Candidates: 0, Votes 0") std::abort();
+    });
+    session.CheckLocks();
+    session.End();
     return 0;
 }
