@@ -5,6 +5,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdint>
 #include <cstdlib>
 #include <mutex>
@@ -49,8 +50,14 @@ public:
     LoopbackListener(const LoopbackListener&) = delete;
     LoopbackListener& operator=(const LoopbackListener&) = delete;
 
-    // Negative after Interrupt().
-    int Accept() const { return accept(s, nullptr, nullptr); }
+    // Negative after Interrupt(), but not for the signals of the fuzzer's timer.
+    int Accept() const
+    {
+        for (;;) {
+            const int accepted = accept(s, nullptr, nullptr);
+            if (accepted >= 0 || (errno != EINTR && errno != ECONNABORTED)) return accepted;
+        }
+    }
     void Interrupt() const { shutdown(s, SHUT_RDWR); }
     std::string Address() const { return "127.0.0.1:" + std::to_string(port); }
 

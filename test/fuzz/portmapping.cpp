@@ -1,7 +1,9 @@
 // What a router answers to the one who looks for it, one HTTP reply after the other.
 #include "connections/upnp.h"
 
+#include <dlfcn.h>
 #include <miniupnpc/miniupnpc.h>
+#include <netdb.h>
 
 #include <boost/thread/thread.hpp>
 
@@ -10,11 +12,23 @@
 #include "loopback.h"
 #include "util/log.h"
 
+static AnsweringServer router;
+
+// An answer may name any host as the place to go on. Only the router is found.
+extern "C" int getaddrinfo(const char* host, const char* port, const addrinfo* hints,
+                           addrinfo** result)
+{
+    static const auto real = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, __func__));
+    const bool parsesOnly = !port && hints && hints->ai_flags & AI_NUMERICHOST;
+    const bool isRouter =
+        host && port && host + (':' + std::string(port)) == router.listener.Address();
+    return parsesOnly || isRouter ? real(host, port, hints, result) : EAI_NONAME;
+}
+
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
     fPrintToDebugLog = false;
     static const bool fReady = (SelectParams("regtest"), true);
-    static AnsweringServer router;
     if (!fReady) return 0;
     router.SetAnswers(data, size);
 

@@ -3,8 +3,11 @@
 #include "keys/ecc_context.h"
 #include "rpc/commands/wallet/dumpformat.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <sstream>
+
+constexpr int64_t END_OF_9999 = 253402300799;
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
@@ -20,7 +23,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
         const auto imported = ParseDumpLine(line);
         if (!imported) continue;
         if (!imported->key.IsValid() || imported->nCreateTime < 0) std::abort();
-        if (DecodeDumpTime(EncodeDumpTime(imported->nCreateTime)) != imported->nCreateTime ||
+        // A leap second can lead beyond the years that are written with four digits.
+        const int64_t time = std::min(imported->nCreateTime, END_OF_9999);
+        if (DecodeDumpTime(EncodeDumpTime(time)) != time ||
             (imported->label &&
              DecodeDumpString(EncodeDumpLabel(*imported->label)) != *imported->label)) {
             std::abort();
