@@ -1,9 +1,9 @@
 #include "gui/othernode.h"
 
 #include "rpc/client.h"
+#include "support/ports.h"
 
 #include <QDeadlineTimer>
-#include <QTcpServer>
 #include <QTcpSocket>
 #include <QTest>
 
@@ -19,14 +19,8 @@ namespace
 constexpr int PATIENCE_MILLIS = 240'000;
 }  // namespace
 
-OtherNode::OtherNode()
+OtherNode::OtherNode() : port(FreePort()), rpcPort(FreePort())
 {
-    {
-        QTcpServer free[2];
-        for (QTcpServer& server : free) server.listen(QHostAddress::LocalHost);
-        port = free[0].serverPort();
-        rpcPort = free[1].serverPort();
-    }
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert("KOVA_TEST_MINED", "1");
     setProcessEnvironment(environment);

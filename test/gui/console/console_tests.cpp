@@ -6,6 +6,7 @@
 #include "qt/models/peertablemodel.h"
 #include "qt/models/walletmodel.h"
 #include "qt/window/quenarygui.h"
+#include "support/ports.h"
 #include "wallet/wallet.h"
 
 #include <QApplication>
@@ -24,13 +25,6 @@
 
 namespace
 {
-quint16 FreePort()
-{
-    QTcpServer probe;
-    probe.listen(QHostAddress::LocalHost);
-    return probe.serverPort();
-}
-
 class Tools : public GuiTest
 {
 protected:

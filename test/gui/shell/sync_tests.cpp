@@ -6,6 +6,7 @@
 #include "qt/util/platformstyle.h"
 #include "qt/window/modaloverlay.h"
 #include "qt/window/quenarygui.h"
+#include "support/ports.h"
 
 #include <QApplication>
 #include <QDir>
@@ -13,7 +14,6 @@
 #include <QLabel>
 #include <QProcess>
 #include <QProgressBar>
-#include <QTcpServer>
 #include <QTest>
 
 #include <cmath>
@@ -23,10 +23,7 @@ using Sync = GuiTest;
 
 TEST_F(Sync, GoesThroughItsPhasesWithAPeer)
 {
-    QTcpServer reservation;
-    reservation.listen(QHostAddress::LocalHost);
-    const std::string address = "127.0.0.1:" + std::to_string(reservation.serverPort());
-    reservation.close();
+    const std::string address = "127.0.0.1:" + std::to_string(FreePort());
     start({"-listen=1", "-bind=" + address});
 
     auto* overlay = find<ModalOverlay>("ModalOverlay");

@@ -3,6 +3,7 @@
 #include "chain_commands.h"
 #include "connections/net.h"
 #include "http_client.h"
+#include "support/ports.h"
 #include "util/args.h"
 #include "util/scheduler.h"
 

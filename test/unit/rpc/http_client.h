@@ -31,6 +31,3 @@ private:
     int fd;
     std::string buffer;
 };
-
-// A port on which nobody listens now.
-uint16_t FreePort();

@@ -17,6 +17,7 @@
 #include "rpc/http/httpserver.h"
 #include "rpc/server.h"
 #include "rpc/timer.h"
+#include "support/ports.h"
 #include "support/tempdir.h"
 #include "test_commands.h"
 #include "util/args.h"

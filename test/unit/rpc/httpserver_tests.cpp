@@ -17,6 +17,7 @@
 #include "http_client.h"
 #include "log_capture.h"
 #include "rpc/http/httprequest.h"
+#include "support/ports.h"
 #include "util/args.h"
 #include "util/ui_interface.h"
 

@@ -10,6 +10,7 @@
 #include "rpc/json/blockjson.h"
 #include "rpc/json/mempooljson.h"
 #include "serialize/streams.h"
+#include "support/ports.h"
 #include "support/testchain.h"
 #include "test_commands.h"
 #include "util/args.h"
