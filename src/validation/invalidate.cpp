@@ -113,17 +113,15 @@ bool DisconnectBlocks(int count)
 
 void ReprocessBlocks(int count)
 {
-    {
-        LOCK(cs_main);
-        for (const auto& [hash, time] : mapRejectedBlocks) {
-            CBlockIndex* index = LookupBlockIndex(hash);
-            if (!index || time <= GetTime() - count * SECONDS_PER_BLOCK) continue;
-            LogPrintMessage("ReprocessBlocks -- %s\n", hash.ToString());
-            CValidationState state;
-            ReconsiderBlock(state, index);
-        }
-        DisconnectBlocks(count);
-    }
+    // Held until the tip is back: a producer would build on the shortened chain.
+    LOCK(cs_main);
     CValidationState state;
+    for (const auto& [hash, time] : mapRejectedBlocks) {
+        CBlockIndex* index = LookupBlockIndex(hash);
+        if (!index || time <= GetTime() - count * SECONDS_PER_BLOCK) continue;
+        LogPrintMessage("ReprocessBlocks -- %s\n", hash.ToString());
+        ReconsiderBlock(state, index);
+    }
+    DisconnectBlocks(count);
     ActivateBestChain(state, Params());
 }

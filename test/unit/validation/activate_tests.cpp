@@ -14,6 +14,7 @@
 #include "validation/globals.h"
 
 #include <fstream>
+#include <thread>
 
 namespace
 {
@@ -332,6 +333,23 @@ TEST_F(ActivateTest, ReplaysTheLastBlocks)
     ReprocessBlocks(2);
     EXPECT_EQ(Tip(), recent);
     mapRejectedBlocks.clear();
+}
+
+TEST_F(ActivateTest, NoOtherThreadSeesTheChainDuringAReplay)
+{
+    const CBlockIndex* tip = chain.Mine(5);
+    int steps = 0;
+    const boost::signals2::scoped_connection betweenSteps =
+        uiInterface.NotifyBlockTip.connect([&](bool, const CBlockIndex*) {
+            ++steps;
+            std::thread([tip] {
+                TRY_LOCK(cs_main, lock);
+                EXPECT_TRUE(!lock || Tip() == tip);
+            }).join();
+        });
+    ReprocessBlocks(3);
+    EXPECT_EQ(steps, 3);
+    EXPECT_EQ(Tip(), tip);
 }
 
 TEST_F(ActivateTest, DiesOfAnInconsistentIndex)
