@@ -110,7 +110,9 @@ TEST_F(EncryptTest, AKillAtAnyMomentLosesNoKeyAndLeavesNone)
 
     int encrypted = 0;
     constexpr int ROUNDS = 12;
-    for (int round = 0; round < ROUNDS; ++round) {
+    // Each kill comes twice as late. A slow machine needs more rounds for one to come late enough.
+    constexpr int MOST_ROUNDS = 20;
+    for (int round = 0; round < (encrypted ? ROUNDS : MOST_ROUNDS); ++round) {
         std::filesystem::copy_file(plain, file, std::filesystem::copy_options::overwrite_existing);
         const pid_t child = fork();
         if (child == 0) {
@@ -118,7 +120,7 @@ TEST_F(EncryptTest, AKillAtAnyMomentLosesNoKeyAndLeavesNone)
             const unsigned int before = nWalletDBUpdated;
             std::thread([=] {
                 while (nWalletDBUpdated == before) std::this_thread::yield();
-                usleep(100 << round);
+                std::this_thread::sleep_for(std::chrono::microseconds(100 << round));
                 raise(SIGKILL);
             }).detach();
             wallet->EncryptWallet(PASSPHRASE);
