@@ -37,13 +37,6 @@ CKey DeriveKey(const std::string& purpose, size_t index)
     key.Set(secret.begin(), secret.end(), true);
     return key;
 }
-
-// Clear() keeps some members.
-void ForgetList()
-{
-    std::destroy_at(&mnodeman);
-    std::construct_at(&mnodeman);
-}
 }  // namespace
 
 void SetSyncStage(int asset)
@@ -101,7 +94,7 @@ void TestMasternode::Edit(const std::function<void(CMasternode&)>& change) const
 
 TestMasternodes::TestMasternodes(TestChain& chain, int count) : chain(chain)
 {
-    ForgetList();
+    mnodeman.Clear();
     if (chainActive.Height() < PING_HEIGHT) chain.Mine(PING_HEIGHT - chainActive.Height());
     SetSyncStage(MASTERNODE_SYNC_FINISHED);
     mnodeman.UpdatedBlockTip(chainActive.Tip());
@@ -117,7 +110,7 @@ TestMasternodes::~TestMasternodes()
     activeMasternode.pubKeyMasternode = CPubKey();
     mnpayments.Clear();
     netfulfilledman.Clear();
-    ForgetList();
+    mnodeman.Clear();
 }
 
 TestMasternode& TestMasternodes::Make()

@@ -7,6 +7,7 @@
 #include "consensus/subsidy.h"
 #include "consensus/validation_state.h"
 #include "keys/message_signer.h"
+#include "masternode/list.h"
 #include "mempool/txmempool.h"
 #include "primitives/merkle.h"
 #include "primitives/payload_class.h"
@@ -27,6 +28,7 @@
 #include "validation/mempool_accept.h"
 #include "validation/tip.h"
 
+#include <memory>
 #include <stdexcept>
 
 namespace
@@ -54,8 +56,17 @@ void SignProduction(CTxOut& out, const CKey& key)
 }
 }  // namespace
 
+// Clear() keeps some members. Here, because the threads of a TestNode, which ask the list, live
+// within its chain.
+static void RenewMasternodeList()
+{
+    std::destroy_at(&mnodeman);
+    std::construct_at(&mnodeman);
+}
+
 TestChain::TestChain()
 {
+    RenewMasternodeList();
     SelectParams("regtest");
     SetMockTime(Params().GenesisBlock().nTime);
     const CKey key = MakeKey();
@@ -85,6 +96,7 @@ TestChain::TestChain()
 TestChain::~TestChain()
 {
     UnregisterValidationInterface(this);
+    RenewMasternodeList();
     UnloadBlockIndex();
     pcoinsTip.reset();
     pblocktree.reset();

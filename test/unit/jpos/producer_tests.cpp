@@ -17,7 +17,8 @@ class ProducerTest : public LoopTest, CValidationInterface
 {
 protected:
     ProducerTest() { RegisterValidationInterface(this); }
-    ~ProducerTest() override
+    // Not in the destructor, whose first step already takes the object from under the threads.
+    void TearDown() override
     {
         GenerateQuenarys(false, 0, Params(), masternodes.connman);
         Stop();
