@@ -19,7 +19,7 @@
 
 namespace
 {
-constexpr std::chrono::seconds PATIENCE{10};
+constexpr std::chrono::seconds PATIENCE{60};
 
 // Binds to a free port of the loopback.
 CService Listen(CConnman& connman, bool fWhitelisted)

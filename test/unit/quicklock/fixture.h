@@ -29,15 +29,17 @@ protected:
         chain.Mine(5, {funds});
         masternodes.emplace(chain, 12);
         RegisterQuicklockHandlers();
-        RegisterValidationInterface(this);
         sender = node.Connect();
         listener = node.Connect();
     }
-    ~QuicklockTest() override
+    ~QuicklockTest() override { quicklock.Clear(); }
+
+    // The node's thread calls its listeners, so this is one only while it is whole.
+    void SetUp() override { RegisterValidationInterface(this); }
+    void TearDown() override
     {
-        sender->Sync();
         UnregisterValidationInterface(this);
-        quicklock.Clear();
+        sender->Sync();
     }
 
     COutPoint Coin(uint32_t index) const { return {funds.GetHash(), index}; }

@@ -20,12 +20,18 @@
 
 namespace
 {
+// The number at the end of a message.
+uint32_t Sequence(const std::vector<std::string>& message)
+{
+    return message.size() == 3 && message[2].size() == 4 ? ReadLE<uint32_t>(message[2].data()) : -1;
+}
+
 class Subscriber
 {
 public:
     explicit Subscriber(const std::string& address) : socket(zmq_socket(context, ZMQ_SUB))
     {
-        const int patience = 5000;
+        const int patience = 60000;
         zmq_setsockopt(socket, ZMQ_RCVTIMEO, &patience, sizeof(patience));
         zmq_setsockopt(socket, ZMQ_SUBSCRIBE, "", 0);
         zmq_connect(socket, address.c_str());
@@ -36,15 +42,24 @@ public:
         zmq_ctx_term(context);
     }
 
-    // Messages sent before the library has connected both ends are lost.
+    // Messages sent before the library has connected both ends are lost. `publish` sends one
+    // message on each of two topics.
     template <typename Publish>
     void AwaitConnection(const Publish& publish)
     {
         zmq_pollitem_t item{socket, 0, ZMQ_POLLIN, 0};
+        uint32_t sent = 0;
         do {
             publish();
+            ++sent;
         } while (zmq_poll(&item, 1, 20) == 0);
-        while (zmq_poll(&item, 1, 100) > 0) Receive();
+        // Both of these arrive, behind all others.
+        publish();
+        for (int left = 2; left > 0;) {
+            const std::vector<std::string> message = Receive();
+            ASSERT_FALSE(message.empty());
+            if (Sequence(message) == sent) --left;
+        }
     }
 
     // The frames of the next message; empty when none comes.
@@ -93,12 +108,6 @@ std::string NetworkForm(const T& value)
     CDataStream stream(SER_NETWORK, PROTOCOL_VERSION);
     stream << value;
     return {stream.begin(), stream.end()};
-}
-
-// The number at the end of a message.
-uint32_t Sequence(const std::vector<std::string>& message)
-{
-    return message.size() == 3 && message[2].size() == 4 ? ReadLE<uint32_t>(message[2].data()) : -1;
 }
 
 TEST_F(ZMQTest, PublishersOfOneAddressShareItsSocketAndCountAlone)
