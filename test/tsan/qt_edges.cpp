@@ -110,6 +110,8 @@ WRAP(void, Emit, _ZN11QMetaObject8activateEP7QObjectPKS_iPPv, QObject* sender,
 {
     __tsan_release(sender);
     RealEmit(sender, senderClass, signal, arguments);
+    // For the copies of the arguments, whose suppression fails once their stack is forgotten.
+    __tsan_release(sender);
 }
 
 WRAP(void, StartThread, _ZN7QThread5startENS_8PriorityE, QThread* thread,
