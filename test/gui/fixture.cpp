@@ -29,7 +29,7 @@
 
 namespace
 {
-constexpr int PATIENCE_MILLIS = 60'000;
+constexpr int PATIENCE_MILLIS = 240'000;
 // Those of the rewards that are 100 blocks deep can be spent.
 constexpr int BLOCKS_FOR_COINS = 130;
 

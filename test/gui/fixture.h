@@ -82,7 +82,7 @@ protected:
 
     // --- The windows ---
 
-    // Handles events until the condition holds; false when it does not within a minute.
+    // Handles events until the condition holds; false when it does not within four minutes.
     [[nodiscard]] static bool waitUntil(const std::function<bool()>& condition);
 
     // The object of that name in the main window, or below `within`. A visible widget is preferred.

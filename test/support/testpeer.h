@@ -23,7 +23,7 @@ struct PeerVersion {
     bool fRelay = true;
 };
 
-// Every wait ends after ten seconds, with an exception.
+// Every wait ends after a minute, with an exception.
 class TestPeer
 {
 public:
@@ -117,5 +117,5 @@ private:
     std::unique_ptr<class PeerLogicValidation> logic;
 };
 
-// Waits for what other threads do. False when it has not come true in ten seconds.
+// Waits for what other threads do. False when it has not come true in a minute.
 bool WaitUntil(const std::function<bool()>& condition);
