@@ -1,3 +1,4 @@
+#include "consensus/chainparams.h"
 #include "jpos/blockfill.h"
 #include "mempool/txmempool.h"
 #include "storage/coins.h"
@@ -36,6 +37,7 @@ void FillPool()
 // The goal for a whole template is a second. What else it takes is connecting the block to try it.
 void FillBlock(benchmark::State& state)
 {
+    SelectParams("regtest");
     FillPool();
     const BlockLimits limits{.height = 1,
                              .lockTimeCutoff = GetTime(),
