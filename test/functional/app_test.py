@@ -184,10 +184,14 @@ class AppTest(framework.NodeTest):
 
         for _ in range(3):
             friend.mnsync("next")
+
+        def candy():
+            return [put["assetCandyAmount"] for put in friend.getavailablecandylist()["candyList"]]
+
         wait_until(lambda: "GetAllCandyInfo finished" in friend.log(), "the list of candy")
-        self.assertEqual([candy["assetCandyAmount"]
-                          for candy in friend.getavailablecandylist()["candyList"]],
-                         ["100.0000", "1000.0000"])
+        # A put that came after that scan is listed by another thread, within a second.
+        wait_until(lambda: len(candy()) == 2, "the second put")
+        self.assertEqual(candy(), ["100.0000", "1000.0000"])
         self.assertRPCError(-620, "Insufficient asset funds", friend.transferasset, address,
                             story.asset, "8.0001")
         heights = friend.getallcandyheight()["heightList"]

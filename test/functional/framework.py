@@ -27,6 +27,7 @@ KOVAD = os.environ.get("KOVAD", str(BUILD / "bin/kovad"))
 # The same program with switch heights that a test chain reaches.
 KOVAD_LOWHEIGHTS = os.environ.get("KOVAD_LOWHEIGHTS", str(BUILD / "bin/kovad-lowheights"))
 
+CRASHES = (signal.SIGABRT, signal.SIGSEGV, signal.SIGBUS, signal.SIGFPE, signal.SIGILL)
 SANITIZED = "LSAN_OPTIONS" in os.environ or "TSAN_OPTIONS" in os.environ
 # Seconds, for whatever a healthy node does at once on a busy machine.
 TIMEOUT = 300 if SANITIZED else 60
@@ -224,6 +225,9 @@ class NodeTest(unittest.TestCase, Host):
         if failed and os.environ.get("KOVA_KEEP"):
             shutil.copytree(self.root, os.environ["KOVA_KEEP"], dirs_exist_ok=True)
         assert_no_reports(self.root.glob("*.output"))
+        for node in self.nodes:
+            if node.process:
+                self.assertNotIn(-node.process.returncode, CRASHES, node.stderr())
 
     def assertRPCError(self, code, text, method, *params):
         with self.assertRaises(RPCError) as caught:
