@@ -23,7 +23,8 @@ public:
     virtual void AcceptedBlockHeader(const CBlockIndex* index) {}
     // Without cs_main.
     virtual void NotifyHeaderTip(const CBlockIndex* index, bool initialDownload) {}
-    // The active tip moved from a chain that left the new one at the fork. Without cs_main.
+    // The active tip moved from a chain that left the new one at the fork. Without cs_main, except
+    // while blocks are replayed.
     virtual void UpdatedBlockTip(const CBlockIndex* tip, const CBlockIndex* fork,
                                  bool initialDownload)
     {
