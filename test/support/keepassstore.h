@@ -96,6 +96,8 @@ public:
         UniValue json;
         EXPECT_TRUE(json.read(text.substr(text.find("\r\n\r\n") + 4)));
         const std::string value = json[name].isNull() ? "missing" : json[name].get_str();
+        // It is sent as it is, and one random key in 256 would pass for a cipher text.
+        if (name == "Key") return value;
         SecureString plain;
         if (DecryptAES256(KEY, DecodeBase64(value), DecodeBase64(json["Nonce"].get_str()), plain)) {
             return std::string(plain.view());
