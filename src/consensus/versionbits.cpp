@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "chain/blockindex.h"
+#include "consensus/blockversion.h"
 
 const std::array<DeploymentInfo, Consensus::DEPLOY_COUNT> VersionBitsDeploymentInfo = {{
     {"testdummy", true, false},
@@ -13,10 +14,6 @@ const std::array<DeploymentInfo, Consensus::DEPLOY_COUNT> VersionBitsDeploymentI
 
 namespace
 {
-// A version signals only when its highest three bits are 001.
-constexpr uint32_t TOP_MASK = 0xE0000000;
-constexpr uint32_t TOP_BITS = 0x20000000;
-
 class VersionBitsConditionChecker : public AbstractThresholdConditionChecker
 {
 public:
@@ -25,8 +22,7 @@ public:
 protected:
     bool IsSignalling(const CBlockIndex* pindex, const Consensus::Params& params) const override
     {
-        const uint32_t version = pindex->nVersion;
-        return (version & TOP_MASK) == TOP_BITS && (version & VersionBitsMask(params, pos)) != 0;
+        return (SignalsOf(pindex->nVersion) & VersionBitsMask(params, pos)) != 0;
     }
     int64_t StartTime(const Consensus::Params& params) const override
     {

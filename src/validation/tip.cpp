@@ -1,6 +1,7 @@
 #include "validation/tip.h"
 
 #include "chain/chain.h"
+#include "consensus/blockversion.h"
 #include "consensus/chainparams.h"
 #include "consensus/checkpoints.h"
 #include "consensus/heights.h"
@@ -17,7 +18,6 @@
 
 namespace
 {
-constexpr int32_t VERSION_TOP_BITS = 0x20000000;
 // The first protocol version whose masternodes know the rules that ask for it.
 constexpr int VIP0001_PROTOCOL_VERSION = 70208;
 

@@ -1,6 +1,7 @@
 #include "validation/warnings.h"
 
 #include "chain/chain.h"
+#include "consensus/blockversion.h"
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "consensus/pow.h"
@@ -35,9 +36,6 @@ const CBlockIndex* pindexBestForkTip = nullptr;
 const CBlockIndex* pindexBestForkBase = nullptr;
 
 constexpr int SIGNAL_BITS = 29;
-constexpr uint32_t SIGNAL_MASK = (uint32_t{1} << SIGNAL_BITS) - 1;
-constexpr uint32_t VERSION_TOP_MASK = 0xE0000000;
-constexpr uint32_t VERSION_TOP_BITS = 0x20000000;
 // Versions up to this one are older than signalling.
 constexpr int32_t LAST_PLAIN_VERSION = 4;
 constexpr int VERSION_CHECK_BLOCKS = 100;
@@ -84,9 +82,9 @@ uint32_t SignalledBits(const CBlockIndex* last, int window, int threshold)
     std::array<int, SIGNAL_BITS> counts{};
     ExpectedVersion expected;
     for (int i = 0; i < window; ++i, last = last->pprev) {
-        const uint32_t version = last->nVersion;
-        if ((version & VERSION_TOP_MASK) != VERSION_TOP_BITS || !(version & SIGNAL_MASK)) continue;
-        const uint32_t unknown = version & SIGNAL_MASK & ~expected.Of(last);
+        const uint32_t signals = SignalsOf(last->nVersion);
+        if (!signals) continue;
+        const uint32_t unknown = signals & ~expected.Of(last);
         for (int bit = 0; bit < SIGNAL_BITS; ++bit) counts[bit] += unknown >> bit & 1;
     }
     uint32_t signalled = 0;
