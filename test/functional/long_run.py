@@ -3,13 +3,16 @@
     python3 test/functional/long_run.py [BLOCKS [SEED]]
 
 Not part of the ordinary test run. The seed fixes the choices, not the timing of the nodes. A run of
-a few hundred blocks may fail because something did not get its turn.
+a few hundred blocks may fail because something did not get its turn, and only one of the usual
+length or more can show that memory levels off.
 """
 import collections
 import contextlib
 import copy
+import pathlib
 import random
 import re
+import statistics
 import sys
 import time
 import unittest
@@ -22,7 +25,10 @@ from framework import RPCError, wait_until
 from governance_test import data_of
 from masternode_network import PING, MasternodeNetwork, Stage
 
-BLOCKS = int(sys.argv[1]) if len(sys.argv) > 1 else 2000
+# Until then the bounded stores fill: 5,000 heights of votes, 50,000 requests, the cache of coins.
+STORES_FULL = 7000  # blocks
+USUAL_BLOCKS = STORES_FULL + 2000
+BLOCKS = int(sys.argv[1]) if len(sys.argv) > 1 else USUAL_BLOCKS
 SEED = int(sys.argv[2]) if len(sys.argv) > 2 else random.randrange(10**6)
 
 # The caches are as small as they go, so that a leak cannot hide among them.
@@ -39,9 +45,10 @@ LONGEST_ABSENCE = 30  # blocks
 # All nodes have one address, and the controller sends the votes to it only once in five minutes.
 BETWEEN_RETURNS = 11  # blocks
 USUAL_BAN_SCORE = 100
-# A block leaves 2.5 kB for good, in the wallet and the block index. Another 4 go to stores that are
-# bounded but not full within the run: 5,000 heights of votes, 50,000 requests, the cache of coins.
-MOST_GROWTH = 10  # kB a block, in the second half
+# What a node may add to its heap, in kB a block.
+GROWTH_WHILE_FILLING = 10
+GROWTH_OF_THE_INDEX = 0.6  # twice a block's entry
+GROWTH_OF_A_BUSY_WALLET = 3
 
 
 def settle(condition, seconds):
@@ -55,17 +62,25 @@ def name(node):
     return node.datadir.name
 
 
+def heap(node):
+    """In kB, without the database files that the system maps in and drops as it likes."""
+    status = pathlib.Path(f"/proc/{node.process.pid}/status").read_text()
+    return int(status.split("RssAnon:")[1].split()[0])
+
+
 def pool_state(node):
     return node.getpoolinfo()["state"]
 
 
 class Mishaps:
-    """Takes nodes away and brings them back. The controller stays: all meet through it."""
+    """Takes nodes away and brings them back. The controller stays, since all meet through it, and
+    so does one masternode, in which a leak would add up."""
 
     def __init__(self, net, random, happened):
         self.net = net
         self.random = random
         self.happened = happened
+        self.spared = net.masternodes[0]
         self.away = {}  # the height from which a node that is down or cut off may come back
         self.last_return = 0
         self.last_common_loop = {}
@@ -89,7 +104,8 @@ class Mishaps:
             self.plan = [(way, kind) for way in ("kill", "stop", "cut_off") for kind in kinds]
             self.random.shuffle(self.plan)
         way, kind = self.plan.pop()
-        node = self.random.choice([node for node in kinds[kind] if node not in self.away])
+        node = self.random.choice([node for node in kinds[kind]
+                                   if node not in self.away and node is not self.spared])
         if way == "cut_off":
             self.last_common_loop[node] = copy.deepcopy(net.loop(node))
             net.cut_off(node)
@@ -163,7 +179,7 @@ class Users:
         controller = self.controller
         for wallet in self.wallets:
             wallet.start()
-            controller.sendmany("", {wallet.getnewaddress(): 20 for _ in range(10)})
+            controller.sendmany("", {wallet.getnewaddress(): 50 for _ in range(10)})
             wallet.stop()
         for asset in ASSETS:
             controller.generate(1)
@@ -385,18 +401,19 @@ class LongRun(framework.NodeTest):
         self.expect_level_memory(memory)
 
     def run_the_blocks(self):
-        """Gives the memory, at each block, of the one node that never starts anew."""
+        """Gives the memory, at each block, of the two nodes that never start anew."""
         began = time.monotonic()
-        memory = []
+        memory = {self.controller: [], self.mishaps.spared: []}
         for height in range(BLOCKS):
             self.happened[self.users.act(height)] += 1
             self.mishaps.step(height)
             self.produce(height)
-            memory.append(self.controller.memory())
+            for node, sizes in memory.items():
+                sizes.append(heap(node))
             if height % 100 == 0:
                 running = self.net.running()
-                sizes = [node.memory() if node in running else "-" for node in self.nodes]
-                print(f"block {height}, {time.monotonic() - began:.0f} s, MB:", *sizes, flush=True)
+                sizes = [heap(node) if node in running else "-" for node in self.nodes]
+                print(f"block {height}, {time.monotonic() - began:.0f} s, kB:", *sizes, flush=True)
         del self.happened[None]
         return memory
 
@@ -509,10 +526,17 @@ class LongRun(framework.NodeTest):
             self.assertTrue(any(coin["mw_rounds"] > 0 for coin in wallet.listunspent()))
 
     def expect_level_memory(self, memory):
-        half = BLOCKS // 2
-        growth = (memory[-1] - memory[half]) * 1024 / half
-        print(f"node0: {memory[0]}, {memory[half]}, {memory[-1]} MB; {growth:.1f} kB a block")
-        self.assertLess(growth, MOST_GROWTH)
+        """Only the block index and a wallet's history are kept for good."""
+        full = BLOCKS >= USUAL_BLOCKS
+        first = STORES_FULL if full else BLOCKS // 2
+        limits = {self.controller: GROWTH_OF_THE_INDEX + GROWTH_OF_A_BUSY_WALLET,
+                  self.mishaps.spared: GROWTH_OF_THE_INDEX}
+        for node, sizes in memory.items():
+            growth = statistics.linear_regression(range(first, BLOCKS), sizes[first:]).slope
+            print(f"{name(node)}: {sizes[0]}, {sizes[first]}, {sizes[-1]} kB; "
+                  f"{growth:.2f} kB a block from block {first} on")
+            with self.subTest(name(node)):
+                self.assertLess(growth, limits[node] if full else GROWTH_WHILE_FILLING)
 
 
 if __name__ == "__main__":
