@@ -5,6 +5,9 @@
 #include "primitives/merkle.h"
 #include "util/strencodings.h"
 
+static_assert(deployment::GENESIS_HEADLINE.size() <= 91,
+              "a coinbase's script has 100 bytes at most, and 9 go before the headline");
+
 CBlock BuildGenesisBlock(uint32_t nTime, uint32_t nNonce, uint32_t nBits, const CAmount& reward)
 {
     const std::string_view headline = deployment::GENESIS_HEADLINE;
