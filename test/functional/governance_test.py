@@ -157,13 +157,21 @@ class Governance(framework.NodeTest):
             return {name: node.gobject("getcurrentvotes", name)
                     for name in node.gobject("list", "all")}
 
+        def restart_alone(node):
+            args = node.args
+            node.args = [arg for arg in args if not arg.startswith("-connect=")]
+            node.restart(f"-connect={NOBODY}")
+            node.args = args
+
         net = self.net
         expected = tallies(self.controller)
         self.assertEqual(len(expected), 4)
         late = net.add_node()
+        net.wait_for_state("ENABLED", nodes=[late])
         # On this network the objects are asked for too early, unless the node is at their stage
-        # before it connects. An address gets them once in five minutes.
-        net.cut_off(late)
+        # before it connects. An address gets them once in five minutes. Merely cut off, the node
+        # would not repeat for minutes what it had just asked.
+        restart_alone(late)
         net.advance(301)
         late.mnsync("reset")
         for _ in range(3):
@@ -172,11 +180,9 @@ class Governance(framework.NodeTest):
         net.reconnect(late)
         net.wait_for_all(lambda node: tallies(node) == expected, "all votes", [late])
 
-        count, args = late.gobject("count"), late.args
-        late.args = [arg for arg in args if not arg.startswith("-connect=")]
-        late.restart(f"-connect={NOBODY}")
+        count = late.gobject("count")
+        restart_alone(late)
         self.assertEqual((tallies(late), late.gobject("count")), (expected, count))
-        late.args = args
         net.reconnect(late)
         net.wait_for_sync([late])
 
