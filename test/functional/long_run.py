@@ -20,19 +20,21 @@ from decimal import Decimal
 from http.client import HTTPException
 
 import framework
+import p2p
 from desktop import KOVA_QT_LOWHEIGHTS
 from framework import RPCError, wait_until
 from governance_test import data_of
 from masternode_network import PING, MasternodeNetwork, Stage
 
-# Until then the bounded stores fill: 5,000 heights of votes, 50,000 requests, the cache of coins.
-STORES_FULL = 7000  # blocks
+# Until then the bounded stores fill. The last is that of the payment votes, with 5,000 heights.
+STORES_FULL = 5500  # blocks
 USUAL_BLOCKS = STORES_FULL + 2000
 BLOCKS = int(sys.argv[1]) if len(sys.argv) > 1 else USUAL_BLOCKS
 SEED = int(sys.argv[2]) if len(sys.argv) > 2 else random.randrange(10**6)
 
-# The caches are as small as they go, so that a leak cannot hide among them.
-EVERY_NODE = ("-shrinkdebugfile=0", "-dbcache=4", "-maxsigcachesize=1")
+# The caches are as small as they go, so that a leak cannot hide among them. With any -debug
+# the log leaves nothing out, however fast the blocks come.
+EVERY_NODE = ("-dbcache=4", "-maxsigcachesize=1", "-shrinkdebugfile=0", "-debug=zmq")
 WALLET = ("-keypool=300", "-createwalletbackups=1", "-mixwellamount=10", "-mixwellrounds=16")
 
 DAY = 576  # mined blocks after which candy can be claimed
@@ -45,9 +47,11 @@ LONGEST_ABSENCE = 30  # blocks
 # All nodes have one address, and the controller sends the votes to it only once in five minutes.
 BETWEEN_RETURNS = 11  # blocks
 USUAL_BAN_SCORE = 100
+REMEMBERED_REQUESTS = 50000
+TRANSACTION = 1  # in an "inv"
 # What a node may add to its heap, in kB a block.
 GROWTH_WHILE_FILLING = 10
-GROWTH_OF_THE_INDEX = 0.6  # twice a block's entry
+GROWTH_OF_THE_INDEX = 1  # an entry takes 0.3, and the heap grows in steps
 GROWTH_OF_A_BUSY_WALLET = 3
 
 
@@ -66,6 +70,15 @@ def heap(node):
     """In kB, without the database files that the system maps in and drops as it likes."""
     status = pathlib.Path(f"/proc/{node.process.pid}/status").read_text()
     return int(status.split("RssAnon:")[1].split()[0])
+
+
+def fill_the_store_of_requests(node):
+    """It would take some 8,000 blocks by itself. In small lots, which leave little free heap."""
+    lot = 500
+    for _ in range(REMEMBERED_REQUESTS // lot):
+        with p2p.Peer(node) as peer:
+            peer.send("inv", p2p.inventory(TRANSACTION, [random.randbytes(32) for _ in range(lot)]))
+            peer.sync()
 
 
 def pool_state(node):
@@ -365,6 +378,7 @@ class LongRun(framework.NodeTest):
         self.controller = net.controller
         self.wallets = [net.add_node(*WALLET, start=False) for _ in range(3)]
         self.happened = collections.Counter()
+        self.ban_scores = set()
         self.mishaps = Mishaps(net, random.Random(SEED), self.happened)
         self.users = Users(net, self.wallets, random.Random(SEED + 1), self.mishaps.away)
 
@@ -404,12 +418,16 @@ class LongRun(framework.NodeTest):
         """Gives the memory, at each block, of the two nodes that never start anew."""
         began = time.monotonic()
         memory = {self.controller: [], self.mishaps.spared: []}
+        for node in memory:
+            fill_the_store_of_requests(node)
         for height in range(BLOCKS):
             self.happened[self.users.act(height)] += 1
             self.mishaps.step(height)
             self.produce(height)
             for node, sizes in memory.items():
                 sizes.append(heap(node))
+            if height % 500 == 0:
+                self.read_the_logs()
             if height % 100 == 0:
                 running = self.net.running()
                 sizes = [heap(node) if node in running else "-" for node in self.nodes]
@@ -486,16 +504,20 @@ class LongRun(framework.NodeTest):
         self.assertEqual([sum(held) for held in zip(*map(self.units, self.nodes))],
                          [ISSUED - CANDY + users.claimed[asset] for asset in users.assets])
 
+    def read_the_logs(self):
+        """Now and then, since a node keeps only the last 10 MB."""
+        for node in self.nodes:
+            log = node.log()
+            self.assertFalse("is banned till block" in log, name(node))
+            self.ban_scores.update(map(int, re.findall(r"Misbehaving: .*\(\d+ -> (\d+)\)", log)))
+
     def expect_nobody_banned(self):
         """The network's own threshold is out of reach, so the scores are read from the logs."""
-        scores = []
         for node in self.nodes:
             self.assertEqual(node.listbanned(), [])
-            log = node.log()
-            self.assertEqual(re.findall(r".*is banned till block.*", log), [], name(node))
-            scores += map(int, re.findall(r"Misbehaving: .*\(\d+ -> (\d+)\)", log))
+        self.read_the_logs()
         # Asking twice for the votes costs every node 20 points at its start.
-        self.assertIn(max(scores), range(20, USUAL_BAN_SCORE))
+        self.assertIn(max(self.ban_scores), range(20, USUAL_BAN_SCORE))
         self.net.wait_for_state("ENABLED")
 
     def expect_the_balance_of_a_rescan(self, node):

@@ -73,6 +73,8 @@ class LoopLog:
         self.loop = None
 
     def read(self):
+        if self.path.stat().st_size < self.offset:  # the node has cut its log, at 20 MB
+            self.offset = 0
         with open(self.path, "rb") as log:
             log.seek(self.offset)
             data = log.read()
@@ -86,7 +88,8 @@ class LoopLog:
                     self.loop = Loop(int(event["height"]), int(event["count"]), self.forward, [])
                 self.forward = None
             elif event["seat"]:
-                self.loop.seats.append(int(event["seat"]) - 1)
+                if self.loop:  # else the cut went through this selection
+                    self.loop.seats.append(int(event["seat"]) - 1)
             else:
                 self.loop = None
         return self.loop
