@@ -279,6 +279,8 @@ private:
 
     mutable CCriticalSection cs_vNodes;
     std::vector<CNode*> vNodes;
+    // Of outbound peers that are greeted before they stand in vNodes.
+    std::set<uint64_t> setGreetingNonces;
     std::list<CNode*> vNodesDisconnected;   // closed; the message thread deletes them when unused
     std::unique_ptr<CNode> pnodeLocalHost;  // stands for this node itself; never connected
 

@@ -10,6 +10,7 @@ void CConnman::PublishNode(CNode* node)
     LOCK(cs_vNodes);
     if (!fNetworkActive) node->fDisconnect = true;  // switched off while it was connecting
     vNodes.push_back(node);
+    setGreetingNonces.erase(node->nLocalHostNonce);
 }
 
 std::vector<CNodeRef> CConnman::CopyNodeVector() const
@@ -92,7 +93,7 @@ bool CConnman::DisconnectNode(NodeId id)
 bool CConnman::CheckIncomingNonce(uint64_t nonce) const
 {
     LOCK(cs_vNodes);
-    return !FindNode([&](const CNode& node) {
+    return !setGreetingNonces.contains(nonce) && !FindNode([&](const CNode& node) {
         return !node.fInbound && !node.fSuccessfullyConnected && node.nLocalHostNonce == nonce;
     });
 }

@@ -108,6 +108,11 @@ CNodeRef CConnman::Connect(CAddress addrConnect, const char* pszDest,
         node->AddRef();
         node->fMasternode = true;
     }
+    {
+        // If the peer is this node, it may read the greeting at once.
+        LOCK(cs_vNodes);
+        setGreetingNonces.insert(node->nLocalHostNonce);
+    }
     GetNodeSignals().InitializeNode(node, *this);
     node->fInitialized = true;
 

@@ -188,7 +188,20 @@ TEST_F(HandshakeTest, AsksOutboundPeersForAddresses)
 
 TEST_F(HandshakeTest, NoticesConnectionsToItself)
 {
-    ASSERT_TRUE(node.connman.ConnectNode(CAddress(node.address, NODE_NETWORK)));
+    // The greeting is read before the side that connects has got any further.
+    struct Slow : CNodeHandler {
+        bool ProcessMessages(CNode*, CConnman&, std::atomic<bool>&) override { return true; }
+        bool SendMessages(CNode*, CConnman&, std::atomic<bool>&) override { return true; }
+        void InitializeNode(CNode* peer, CConnman&) override
+        {
+            MilliSleep(peer->fInbound ? 0 : 500);
+        }
+        void FinalizeNode(NodeId, bool&) override {}
+    };
+    static Slow slow;
+    GetNodeSignals().connect(slow);
+    EXPECT_TRUE(node.connman.ConnectNode(CAddress(node.address, NODE_NETWORK)));
+    GetNodeSignals().disconnect(slow);
     EXPECT_TRUE(
         WaitUntil([&] { return node.connman.GetNodeCount(CConnman::CONNECTIONS_ALL) == 0; }));
 }
