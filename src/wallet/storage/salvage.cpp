@@ -1,3 +1,4 @@
+#include "keys/pubkey.h"
 #include "util/log.h"
 #include "util/strencodings.h"
 #include "wallet/storage/db.h"
@@ -80,6 +81,18 @@ private:
     bool atLineStart = true;
 };
 
+// The name of a secret ends in its public key. Where it does not, newer records have run over it.
+bool IsTornSecret(const CSerializeData& key)
+{
+    for (const std::string_view type : {"\3key", "\4wkey", "\4ckey"}) {
+        if (!std::string_view(key.data(), key.size()).starts_with(type)) continue;
+        const std::vector<unsigned char> rest(key.begin() + type.size(), key.end());
+        return rest.empty() || rest[0] != rest.size() - 1 ||
+               !CPubKey(rest.begin() + 1, rest.end()).IsFullyValid();
+    }
+    return false;
+}
+
 }  // namespace
 
 bool CDBEnv::Salvage(const std::string& strFile, bool fAggressive,
@@ -129,7 +142,7 @@ bool CDBEnv::Salvage(const std::string& strFile, bool fAggressive,
     }
 
     // Among the leftovers are the index of the file's databases, marks for what is missing, and
-    // keys that stand where a value belongs.
+    // keys that stand where a value belongs. A torn secret would keep the new file from loading.
     std::set<CSerializeData> keys;
     for (const auto* records : {&inForce, &leftovers}) {
         for (const auto& [key, value] : *records) keys.insert(key);
@@ -140,7 +153,8 @@ bool CDBEnv::Salvage(const std::string& strFile, bool fAggressive,
     for (const auto* records : {&inForce, &leftovers}) {
         for (const auto& [key, value] : *records) {
             if (is(key, CDBReplacement::DATABASE) || is(key, "UNKNOWN_KEY") ||
-                is(value, "UNKNOWN_DATA") || (records == &leftovers && keys.count(value) > 0)) {
+                is(value, "UNKNOWN_DATA") ||
+                (records == &leftovers && (keys.count(value) > 0 || IsTornSecret(key)))) {
                 continue;
             }
             vResult.emplace_back(key, value);

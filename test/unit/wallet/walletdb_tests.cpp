@@ -9,6 +9,7 @@
 #include <filesystem>
 #include <fstream>
 #include <numeric>
+#include <random>
 
 namespace
 {
@@ -431,8 +432,13 @@ protected:
     RecoverTest()
     {
         CWalletDB db(FILE_NAME, "cr+");
+        // The keys decide what stands on which page. With these, encrypting leaves a half
+        // overwritten record in the free space.
+        std::mt19937 random(111);
         for (CKey& key : keys) {
-            key = NewKey();
+            std::vector<unsigned char> secret(32);
+            std::ranges::generate(secret, std::ref(random));
+            key.Set(secret.begin(), secret.end(), true);
             db.WriteKey(key.GetPubKey(), key.GetPrivKey(), CKeyMetadata(5));
             db.WritePool(1 + &key - keys, CKeyPool(key.GetPubKey(), false));
         }
