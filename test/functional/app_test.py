@@ -146,7 +146,8 @@ def query(node, friend):
 
 class AppTest(framework.NodeTest):
     def started(self, *args):
-        node = self.node(*args, program=framework.KOVAD_LOWHEIGHTS)
+        # A peer that falls behind the miner synchronises anew, and is charged for asking again.
+        node = self.node("-banscore=1000000", *args, program=framework.KOVAD_LOWHEIGHTS)
         node.start()
         return node
 

@@ -29,7 +29,9 @@ OtherNode::OtherNode() : port(FreePort()), rpcPort(FreePort())
           {"-regtest", "-datadir=" + directory.path(), "-bind=127.0.0.1",
            "-port=" + QString::number(port), "-rpcport=" + QString::number(rpcPort),
            "-rpcuser=test", "-rpcpassword=test", "-listenonion=0", "-dnsseed=0", "-upnp=0",
-           "-keypool=5", "-createwalletbackups=0"});
+           "-keypool=5", "-createwalletbackups=0",
+           // A peer that falls behind the miner synchronises anew, and is charged for asking again.
+           "-banscore=1000000"});
 
     for (const QDeadlineTimer deadline(PATIENCE_MILLIS);; QTest::qWait(50)) {
         try {
