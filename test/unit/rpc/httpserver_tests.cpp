@@ -8,6 +8,7 @@
 #include <chrono>
 #include <condition_variable>
 #include <deque>
+#include <filesystem>
 #include <fstream>
 #include <future>
 #include <mutex>
@@ -199,9 +200,11 @@ TEST_F(HTTPServerTest, ManyClientsLeaveFilesForTheNode)
 {
     rlimit before;
     getrlimit(RLIMIT_NOFILE, &before);
-    const rlimit few{200, before.rlim_max};
-    setrlimit(RLIMIT_NOFILE, &few);
     Start();
+    // Both ends of a connection count here, and so do the ports that earlier tests have reserved.
+    const rlim_t open = std::ranges::distance(std::filesystem::directory_iterator("/proc/self/fd"));
+    const rlimit few{open + 195, before.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &few);
     std::deque<HTTPClient> clients;
     for (int i = 0; i < 90; ++i) clients.emplace_back(port);
     std::this_thread::sleep_for(100ms);
