@@ -42,6 +42,7 @@ ASSETS = ("ASH", "BEECH", "ELM", "OAK")
 ISSUED, CANDY = 10**6, 10**4  # units of each
 FEE_DEPTH = 30  # confirmations that the fee of a proposal needs
 COLLATERALS = (0.002, 0.003, 0.004)  # the coins with which a wallet buys a seat in mixing
+CHARGE = 0.001  # what a masternode takes of one
 MOST_AWAY = 2  # nodes at a time
 LONGEST_ABSENCE = 30  # blocks
 # All nodes have one address, and the controller sends the votes to it only once in five minutes.
@@ -79,6 +80,24 @@ def fill_the_store_of_requests(node):
         with p2p.Peer(node) as peer:
             peer.send("inv", p2p.inventory(TRANSACTION, [random.randbytes(32) for _ in range(lot)]))
             peer.sync()
+
+
+def lost_to_a_collateral(wallet, txid):
+    """A masternode may charge a mixing collateral just when the wallet spends its coin."""
+    def is_a_charge(rival):
+        shown = wallet.gettransaction(rival)
+        return shown["confirmations"] > 0 and (shown["amount"], shown["fee"]) == (0, -CHARGE)
+
+    def is_own(parent):
+        with contextlib.suppress(RPCError):
+            return wallet.gettransaction(parent)
+
+    shown = wallet.gettransaction(txid)
+    if shown["confirmations"] >= 0:
+        return False
+    parents = {vin["txid"] for vin in wallet.decoderawtransaction(shown["hex"])["vin"]}
+    return (any(map(is_a_charge, shown["walletconflicts"])) or
+            any(lost_to_a_collateral(wallet, parent) for parent in filter(is_own, parents)))
 
 
 def pool_state(node):
@@ -184,7 +203,7 @@ class Users:
         self.proposal = None
         self.tries_to_mix = 0  # that are left
         self.sent = []  # (txid, payer, what it counts as once it is in the chain)
-        self.paid = []  # (payee, address, amount)
+        self.paid = []  # (txid, payee, address, amount)
         self.claimed = collections.Counter()  # units, by asset
 
     def prepare_candy(self):
@@ -245,7 +264,7 @@ class Users:
         address, amount = payee.getnewaddress(), self.amount()
         txid = payer.call(method, address, amount)
         self.sent.append((txid, payer, what))
-        self.paid.append((payee, address, amount))
+        self.paid.append((txid, payee, address, amount))
         return txid
 
     def pay(self):
@@ -403,15 +422,12 @@ class LongRun(framework.NodeTest):
     def test_long_run(self):
         memory = self.run_the_blocks()
         self.come_to_rest()
-        self.expect_everything_in_the_chain()
-        for what, count in sorted(self.happened.items()):
-            print(f"{count:6} {what}")
-        self.expect_one_state()
-        self.expect_all_units()
-        self.expect_nobody_banned()
-        for node in (*self.net.nodes[1:], self.controller):
-            self.expect_the_balance_of_a_rescan(node)
-        self.expect_everything_happened()
+        # The run has taken too long to let one failure hide the other results.
+        for expect in (self.expect_everything_in_the_chain, self.expect_one_state,
+                       self.expect_all_units, self.expect_nobody_banned,
+                       self.expect_the_balances_of_a_rescan, self.expect_everything_happened):
+            with self.subTest(expect.__name__):
+                expect()
         self.expect_level_memory(memory)
 
     def run_the_blocks(self):
@@ -475,13 +491,25 @@ class LongRun(framework.NodeTest):
             self.produce(height := height + 1)
 
     def expect_everything_in_the_chain(self):
+        lost = set()
         for txid, payer, what in self.users.sent:
+            if lost_to_a_collateral(payer, txid):
+                lost.add(txid)
+                self.happened["transactions that lost to a collateral"] += 1
+                continue
             block = payer.gettransaction(txid).get("blockhash")
             self.assertTrue(block, f"{txid} of {name(payer)}, one of the {what}")
             self.assertGreater(self.controller.getblockheader(block)["confirmations"], 0)
             self.happened[what] += 1
-        for payee, address, amount in self.users.paid:
-            self.assertEqual(payee.getreceivedbyaddress(address), amount, name(payee))
+        for txid, payee, address, amount in self.users.paid:
+            if txid in lost:
+                continue
+            # Not the address's sum: a transfer of units sends its change back to where it came from.
+            shown = payee.gettransaction(txid)
+            self.assertGreater(shown["confirmations"], 0, txid)
+            self.assertEqual([entry["amount"] for entry in shown["details"]
+                              if entry["category"] == "receive" and entry["address"] == address],
+                             [amount], f"{txid} on {name(payee)}")
 
     def expect_one_state(self):
         def state(node):
@@ -520,6 +548,10 @@ class LongRun(framework.NodeTest):
         self.assertIn(max(self.ban_scores), range(20, USUAL_BAN_SCORE))
         self.net.wait_for_state("ENABLED")
 
+    def expect_the_balances_of_a_rescan(self):
+        for node in (*self.net.nodes[1:], self.controller):
+            self.expect_the_balance_of_a_rescan(node)
+
     def expect_the_balance_of_a_rescan(self, node):
         """The wallet forgets all its transactions first, so that wrong ones go too."""
         def holdings():
@@ -537,6 +569,8 @@ class LongRun(framework.NodeTest):
 
     def expect_everything_happened(self):
         """At least so often in a thousand blocks, which is well below the average."""
+        for what, count in sorted(self.happened.items()):
+            print(f"{count:6} {what}")
         least = {"payments": 300, "locked payments": 50, "transfers of units": 150,
                  "rounds of votes": 15, "mixing sessions": 5,
                  **{f"{way} a {kind}": 1 for way in ("kill", "stop", "cut_off")
