@@ -164,17 +164,22 @@ class Mishaps:
     def reconnect(self, node):
         """One that has produced alone and has selected a loop of its own judges the true chain by
         that loop. It may refuse it, and then only a restart helps."""
+        def alone():
+            tip = node.getblockheader(node.getbestblockhash())
+            return net.controller.getblockhash(tip["height"]) != tip["hash"]
+
+        def caught_up():
+            return node.getbestblockhash() == net.controller.getbestblockhash()
+
         net = self.net
-        tip = node.getblockheader(node.getbestblockhash())
-        alone = net.controller.getblockhash(tip["height"]) != tip["hash"]
-        own_loop = net.loop(node) != self.last_common_loop[node]
+        was_alone = alone()
         net.reconnect(node)
-        if alone and own_loop and not settle(
-                lambda: node.getbestblockhash() == net.controller.getbestblockhash(), 5):
+        # Asked again, since its first block may have been under way.
+        if not settle(caught_up, 5) and alone() and net.loop(node) != self.last_common_loop[node]:
             node.stop()
             start(node)
             self.happened["left a chain of its own by a restart"] += 1
-        elif alone:
+        elif was_alone:
             self.happened["left a chain of its own unaided"] += 1
 
 
