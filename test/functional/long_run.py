@@ -26,9 +26,9 @@ from framework import RPCError, wait_until
 from governance_test import data_of
 from masternode_network import PING, MasternodeNetwork, Stage
 
-# Until then the bounded stores fill. The last is that of the payment votes, with 5,000 heights.
-STORES_FULL = 5500  # blocks
-USUAL_BLOCKS = STORES_FULL + 2000
+# The payment votes fill their 5,000 heights, and the heap takes another 1,500 blocks to settle.
+STORES_FULL = 6500  # blocks
+USUAL_BLOCKS = STORES_FULL + 1000
 BLOCKS = int(sys.argv[1]) if len(sys.argv) > 1 else USUAL_BLOCKS
 SEED = int(sys.argv[2]) if len(sys.argv) > 2 else random.randrange(10**6)
 
@@ -509,7 +509,7 @@ class LongRun(framework.NodeTest):
         for txid, payee, address, amount in self.users.paid:
             if txid in lost:
                 continue
-            # Not the address's sum: a transfer of units sends its change back to where it came from.
+            # Not the address's sum: mixing and transfers of units send their change back there.
             shown = payee.gettransaction(txid)
             self.assertGreater(shown["confirmations"], 0, txid)
             self.assertEqual([entry["amount"] for entry in shown["details"]
