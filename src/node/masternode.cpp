@@ -1,5 +1,7 @@
 // The masternode that this node may be, the collaterals of its wallet, and the thread that keeps
 // the masternode data up to date.
+#include "node/masternode.h"
+
 #include "chain/chain.h"
 #include "connections/net.h"
 #include "governance/manager.h"
@@ -99,7 +101,7 @@ bool FreezeCollaterals(StartUp&)
     return true;
 }
 
-bool StartMasternodeServices(StartUp& start)
+void RegisterServiceHandlers()
 {
     RegisterMasternodeListHandlers();
     RegisterPaymentHandlers();
@@ -107,6 +109,11 @@ bool StartMasternodeServices(StartUp& start)
     RegisterSyncHandlers();
     RegisterGovernanceHandlers();
     RegisterMixingHandlers();
+}
+
+bool StartMasternodeServices(StartUp& start)
+{
+    RegisterServiceHandlers();
     start.threads.create_thread([] { TraceThread("mw", [] { ThreadCheckMixwell(*g_connman); }); });
     start.threads.create_thread([] {
         TraceThread(fMasterNode ? "mw-server" : "mw-client", [] {

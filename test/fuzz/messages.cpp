@@ -8,9 +8,8 @@
 
 #include "consensus/validation_state.h"
 #include "crypto/hash.h"
-#include "governance/manager.h"
 #include "mempool/txmempool.h"
-#include "mixwell/service.h"
+#include "node/masternode.h"
 #include "payloads.h"
 #include "peers/orphans.h"
 #include "peers/peerlogic.h"
@@ -31,12 +30,7 @@ struct Node : SyncedFuzzNode {
     Node()
     {
         RegisterNodeSignals(signals);
-        RegisterMasternodeListHandlers();
-        RegisterPaymentHandlers();
-        RegisterQuicklockHandlers();
-        RegisterSyncHandlers();
-        RegisterGovernanceHandlers();
-        RegisterMixingHandlers();
+        RegisterServiceHandlers();
         keys.AddKey(key);
         coinbases.resize(RIPE_COINBASES);
         spendable = coinbases;
