@@ -1,14 +1,15 @@
 #include "util/args.h"
 
-#include <boost/program_options/options_description.hpp>
-#include <boost/program_options/parsers.hpp>
 #include <fstream>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <stdexcept>
+#include <string_view>
 
 #include "support/cleanse.h"
 #include "util/paths.h"
+#include "util/secretoptions.h"
 #include "util/strencodings.h"
 
 namespace
@@ -32,6 +33,41 @@ void interpretNegation(std::string& name, std::string& value)
     if (name.size() < 4 || name.compare(0, 3, "-no") != 0) return;
     name.erase(1, 2);
     value = value.empty() || atoi(value) != 0 ? "0" : "1";
+}
+
+std::string_view trimmed(std::string_view text)
+{
+    constexpr const char* SPACES = " \t\r\n";
+    const std::size_t first = text.find_first_not_of(SPACES);
+    if (first == std::string_view::npos) return {};
+    return text.substr(first, text.find_last_not_of(SPACES) + 1 - first);
+}
+
+// What follows the "=" of a configuration line, without its comment.
+std::string_view readValue(const std::string& name, std::string_view text)
+{
+    // The shell knows its own comments.
+    if (name.ends_with("notify")) return trimmed(text);
+    if (!IsSecretOption(name)) return trimmed(text.substr(0, text.find('#')));
+    if (text.find(" #") != std::string_view::npos || text.find("\t#") != std::string_view::npos) {
+        throw std::runtime_error("the \"#\" may belong to the value of " + name.substr(1) +
+                                 " or begin a comment, which needs a line of its own");
+    }
+    return trimmed(text);
+}
+
+// Nothing for a line that sets no option.
+std::optional<std::pair<std::string, std::string>> parseConfigLine(std::string_view text)
+{
+    const std::string_view line = trimmed(text);
+    if (line.empty() || line[0] == '#') return {};
+    if (line[0] == '[') throw std::runtime_error("there are no sections");
+    const std::size_t end = line.find_first_of("=#");
+    if (end == std::string_view::npos || line[end] == '#') {
+        throw std::runtime_error("there is no \"=\"");
+    }
+    const std::string name = "-" + std::string(trimmed(line.substr(0, end)));
+    return std::pair(name, std::string(readValue(name, line.substr(end + 1))));
 }
 
 void wipe(std::string& value)
@@ -82,15 +118,22 @@ void ReadConfigFile()
 
 void ReadConfig(std::istream& config)
 {
-    namespace po = boost::program_options;
-    constexpr bool ALLOW_ANY_NAME = true;
-    const po::parsed_options parsed =
-        po::parse_config_file(config, po::options_description(), ALLOW_ANY_NAME);
+    constexpr std::string_view BYTE_ORDER_MARK = "\xef\xbb\xbf";
+    std::vector<std::pair<std::string, std::string>> parsed;
+    std::string line;
+    for (int number = 1; std::getline(config, line); ++number) {
+        if (number == 1 && line.starts_with(BYTE_ORDER_MARK)) line.erase(0, BYTE_ORDER_MARK.size());
+        try {
+            if (auto option = parseConfigLine(line)) parsed.push_back(std::move(*option));
+        } catch (const std::runtime_error& error) {
+            // Without the line itself, which may hold a secret.
+            throw std::runtime_error("line " + std::to_string(number) + ": " + error.what());
+        }
+    }
 
     Options& all = options();
     const std::lock_guard lock(all.mutex);
-    for (const auto& option : parsed.options) {
-        std::string name = "-" + option.string_key, value = option.value.at(0);
+    for (auto& [name, value] : parsed) {
         interpretNegation(name, value);
         all.mapArgs.emplace(name, value);
         all.mapMultiArgs[name].push_back(value);

@@ -84,15 +84,38 @@ TEST_F(Args, Setters)
 TEST_F(Args, ConfigurationFileGivesWayToTheCommandLine)
 {
     SetArgs("-port", {"1"});
-    Write("kova.conf",
-          "rpcuser = alice # note\r\n\n# port=9\nport=2\nnolisten=1\nempty=\n[test]\nport=3\n");
+    Write("kova.conf", "rpcuser = alice # note\r\n\n# port=9\nport=2\nnolisten=1\nempty=\n");
     ReadConfigFile();
     EXPECT_EQ(valueOf("-rpcuser"), "alice");
     EXPECT_EQ(valueOf("-port"), "1");
     EXPECT_EQ(GetArgs("-port"), (Values{"1", "2"}));
     EXPECT_EQ(valueOf("-listen"), "0");
     EXPECT_EQ(valueOf("-empty"), "");
-    EXPECT_EQ(valueOf("-test.port"), "3");
+}
+
+TEST_F(Args, ConfigurationFileCutsNothingInSilence)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"\xef\xbb\xbfproxy=1", "-proxy=1"},
+        {"port = 5#comment", "-port=5"},
+        {"rpcpassword=ab#cdefgh", "-rpcpassword=ab#cdefgh"},
+        {"walletnotify=tell '#%s' # shop", "-walletnotify=tell '#%s' # shop"},
+        {"mnemonicpassphrase=my dog #1", nullptr},
+        {"rpcpassword= # none", nullptr},
+        {"listen # a=b", nullptr},
+        {"[main]\nproxy=1", nullptr},
+    };
+    for (const auto& [line, expected] : cases) {
+        parse({});
+        std::istringstream config(line);
+        if (!expected) {
+            EXPECT_THROW(ReadConfig(config), std::exception) << line;
+            continue;
+        }
+        ReadConfig(config);
+        const std::string name = std::string(expected).substr(0, std::string(expected).find('='));
+        EXPECT_EQ(name + "=" + valueOf(name), expected);
+    }
 }
 
 TEST_F(Args, ConfigurationFileMayMoveTheDataDirectory)
