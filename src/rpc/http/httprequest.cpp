@@ -1,9 +1,13 @@
 #include "rpc/http/httprequest.h"
 
 #include <event2/buffer.h>
+#include <event2/bufferevent.h>
 #include <event2/event.h>
 #include <event2/http.h>
+#include <sys/socket.h>
 
+#include <cerrno>
+#include <future>
 #include <new>
 #include <vector>
 
@@ -22,6 +26,15 @@ CService PeerOf(evhttp_request* req)
     uint16_t port = 0;
     evhttp_connection_get_peer(connection, &address, &port);
     return address ? LookupNumeric(address, port) : CService();
+}
+
+// The server itself does not read from a connection whose request is being handled.
+bool HasHungUp(evhttp_connection* connection)
+{
+    const evutil_socket_t socket = bufferevent_getfd(evhttp_connection_get_bufferevent(connection));
+    char next;
+    const ssize_t size = recv(socket, &next, 1, MSG_PEEK | MSG_DONTWAIT);
+    return size == 0 || (size < 0 && errno != EAGAIN && errno != EWOULDBLOCK && errno != EINTR);
 }
 }  // namespace
 
@@ -78,6 +91,17 @@ std::string HTTPRequest::ReadBody()
     return body;
 }
 
+bool HTTPRequest::IsClientGone() const
+{
+    std::promise<bool> gone;
+    const auto look = [&] {
+        evhttp_connection* const connection = evhttp_request_get_connection(req);
+        gone.set_value(!connection || HasHungUp(connection));
+    };
+    (new HTTPEvent(EventBase(), true, look))->trigger(nullptr);
+    return gone.get_future().get();
+}
+
 void HTTPRequest::WriteHeader(const std::string& name, const std::string& value)
 {
     evhttp_add_header(evhttp_request_get_output_headers(req), name.c_str(), value.c_str());
@@ -85,7 +109,11 @@ void HTTPRequest::WriteHeader(const std::string& name, const std::string& value)
 
 void HTTPRequest::WriteReply(int status, const std::string& body)
 {
-    evbuffer_add(evhttp_request_get_output_buffer(req), body.data(), body.size());
+    if (GetRequestMethod() == HEAD) {
+        WriteHeader("Content-Length", std::to_string(body.size()));
+    } else {
+        evbuffer_add(evhttp_request_get_output_buffer(req), body.data(), body.size());
+    }
     const auto send = [req = req, status] { evhttp_send_reply(req, status, nullptr, nullptr); };
     auto* event = new HTTPEvent(EventBase(), true, send);
     event->trigger(nullptr);

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "crypto/hmac.h"
+#include "rpc/caller.h"
 #include "rpc/http/cookie.h"
 #include "rpc/http/httprequest.h"
 #include "rpc/http/httpserver.h"
@@ -175,6 +176,7 @@ bool HandleJSONRPCRequest(HTTPRequest* req, const std::string&)
     }
 
     JSONRequest request;
+    const RPCCaller caller([req] { return req->IsClientGone(); });
     try {
         const std::string reply = Execute(req->ReadBody(), request);
         WriteJSON(req, HTTP_OK, reply);

@@ -37,7 +37,7 @@ void HTTPClient::Send(const std::string& bytes)
     }
 }
 
-HTTPClient::Response HTTPClient::Receive()
+HTTPClient::Response HTTPClient::Receive(bool withBody)
 {
     const auto more = [this] {
         char chunk[65536];
@@ -55,7 +55,7 @@ HTTPClient::Response HTTPClient::Receive()
     response.status = std::atoi(response.headers.c_str() + 9);
 
     const std::string name = "Content-Length: ";
-    const size_t length = response.headers.find(name);
+    const size_t length = withBody ? response.headers.find(name) : std::string::npos;
     const size_t size = length == std::string::npos
                             ? 0
                             : std::atoi(response.headers.c_str() + length + name.size());
@@ -77,5 +77,5 @@ HTTPClient::Response HTTPClient::Request(const std::string& method, const std::s
                                          const std::string& headers, const std::string& body)
 {
     Send(Text(method, path, headers, body));
-    return Receive();
+    return Receive(method != "HEAD");
 }

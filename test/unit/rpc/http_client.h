@@ -19,7 +19,7 @@ public:
     };
 
     void Send(const std::string& bytes);
-    Response Receive();
+    Response Receive(bool withBody = true);
 
     Response Request(const std::string& method, const std::string& path,
                      const std::string& headers = "", const std::string& body = "");

@@ -160,6 +160,8 @@ TEST_F(NetworkCommands, Bans)
         {"setban", "\"10.0.0.0/99\",\"add\"", "-23 Error: Invalid IP/Subnet"},
         {"setban", "\"10.1.2.3\"",
          "-1 setban \"ip(/netmask)\" \"add|remove\" (bantime) (absolute)"},
+        {"setban", "\"::2\",\"add\",1000000000,true",
+         "-8 Error: The end of the ban is in the past"},
         {"setban", "\"::1\",\"add\",4000000000,true", "null"},
     };
     for (const auto& c : cases) EXPECT_EQ(Call(c.method, c.params), c.answer) << c.params;

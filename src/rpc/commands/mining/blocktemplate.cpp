@@ -11,6 +11,7 @@
 #include "keys/address.h"
 #include "masternode/sync.h"
 #include "mempool/txmempool.h"
+#include "rpc/caller.h"
 #include "rpc/commands/mining/mining.h"
 #include "rpc/commands/node/connman.h"
 #include "rpc/protocol.h"
@@ -43,6 +44,7 @@ namespace
 constexpr int64_t SECONDS_BETWEEN_REBUILDS = 5;
 constexpr std::chrono::seconds LONG_POLL_TIME{60};
 constexpr std::chrono::seconds LONG_POLL_STEP{10};
+constexpr std::chrono::seconds CALLER_CHECK_STEP{1};
 constexpr int64_t DEFAULT_RPC_THREADS = 4;
 constexpr size_t HASH_DIGITS = 64;
 
@@ -125,21 +127,24 @@ private:
 };
 
 // Returns when the chain has another tip than the watched one, or when the pool changed and some
-// time has passed. The caller does not hold cs_main.
+// time has passed, or when nobody waits any more. The caller does not hold cs_main.
 void WaitForNews(const uint256& watchedTip, unsigned int watchedUpdates)
 {
     const WaitingCaller caller;
     if (!caller.MayWait()) return;
-    auto deadline = std::chrono::steady_clock::now() + LONG_POLL_TIME;
+    auto poolCheck = std::chrono::steady_clock::now() + LONG_POLL_TIME;
     std::unique_lock lock(csBestBlock);
     while (hashBestBlock == watchedTip && IsRPCRunning()) {
-        if (cvBlockChange.wait_until(lock, deadline) == std::cv_status::no_timeout) continue;
+        if (cvBlockChange.wait_for(lock, CALLER_CHECK_STEP) == std::cv_status::no_timeout) continue;
         // The pool's lock comes before this one.
         lock.unlock();
-        const bool poolChanged = mempool.GetTransactionsUpdated() != watchedUpdates;
+        bool done = IsRPCCallerGone();
+        if (std::chrono::steady_clock::now() >= poolCheck) {
+            done |= mempool.GetTransactionsUpdated() != watchedUpdates;
+            poolCheck += LONG_POLL_STEP;
+        }
         lock.lock();
-        if (poolChanged) break;
-        deadline += LONG_POLL_STEP;
+        if (done) break;
     }
 }
 

@@ -410,6 +410,9 @@ static void ChangeBan(CConnman& connman, const Target& target, const UniValue& p
     }
     const int64_t banTime = params.size() > 2 && !params[2].isNull() ? params[2].get_int64() : 0;
     const bool absolute = params.size() == 4 && params[3].isTrue();
+    if (absolute && banTime != 0 && banTime <= GetTime()) {
+        throw JSONRPCError(RPC_INVALID_PARAMETER, "Error: The end of the ban is in the past");
+    }
     connman.Ban(target, BanReasonManuallyAdded, banTime, absolute);
 }
 
