@@ -3,11 +3,13 @@
 #include <zmq.h>
 
 #include "chain/chain.h"
+#include "mempool/txmempool.h"
 #include "util/args.h"
 #include "util/log.h"
 #include "util/sync.h"
 #include "util/translation.h"
 #include "util/ui_interface.h"
+#include "validation/globals.h"
 #include "zmq/notifier.h"
 
 namespace
@@ -103,8 +105,10 @@ void CZMQNotificationInterface::UpdatedBlockTip(const CBlockIndex* tip, const CB
     NotifyAll([&](CZMQAbstractNotifier& notifier) { return notifier.NotifyBlock(tip); });
 }
 
-void CZMQNotificationInterface::SyncTransaction(const CTransaction& tx, const CBlock*)
+void CZMQNotificationInterface::SyncTransaction(const CTransaction& tx, const CBlock* block)
 {
+    // What was thrown out would look like a payment that comes in.
+    if (!block && !mempool.exists(tx.GetHash())) return;
     NotifyAll([&](CZMQAbstractNotifier& notifier) { return notifier.NotifyTransaction(tx); });
 }
 

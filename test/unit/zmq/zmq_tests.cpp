@@ -94,6 +94,7 @@ protected:
         }
     }
     const std::string address = "ipc://" + (GetDataDir() / "zmq").string();
+    const CBlock mined;  // where no block matters
 };
 
 std::string Bytes(const std::string& hex)
@@ -129,7 +130,7 @@ TEST_F(ZMQTest, PublishersOfOneAddressShareItsSocketAndCountAlone)
     const std::string txHash = Bytes(tx.GetHash().GetHex());
     for (unsigned n = 0; n < 2; ++n) {
         interface->UpdatedBlockTip(tip, tip->pprev, false);
-        interface->SyncTransaction(tx, nullptr);
+        interface->SyncTransaction(tx, &mined);
         auto message = subscriber.Receive();
         EXPECT_THAT(message, testing::ElementsAre("hashblock", blockHash, testing::_));
         EXPECT_EQ(Sequence(message), n);
@@ -151,6 +152,29 @@ TEST_F(ZMQTest, PublishersOfOneAddressShareItsSocketAndCountAlone)
     interface->NotifyTransactionLock(tx);
     EXPECT_EQ(subscriber.Receive().at(0), "hashtxlock");
     EXPECT_EQ(subscriber.Receive().at(0), "rawtxlock");
+}
+
+TEST_F(ZMQTest, APaymentIsNotAnnouncedAgainWhenABlockRulesItOut)
+{
+    SetArg("-zmqpubhashtx", address);
+    SetArg("-zmqpubhashtxlock", address);
+    const auto interface = CZMQNotificationInterface::CreateWithArguments();
+    ASSERT_TRUE(interface);
+    chain.Mine(101);
+    Subscriber subscriber(address);
+    subscriber.AwaitConnection([&] {
+        interface->SyncTransaction(chain.Coinbase(1), &mined);
+        interface->NotifyTransactionLock(chain.Coinbase(1));
+    });
+    RegisterValidationInterface(interface.get());
+    const CTransaction payment = chain.Spend(chain.Coinbase(1));
+    const CTransaction rival = chain.Spend(chain.Coinbase(1), 200000);
+    ASSERT_TRUE(chain.Send(payment)) << chain.RejectReason();
+    const CBlockIndex* block = chain.Mine(1, {rival});
+    UnregisterValidationInterface(interface.get());
+    for (const CTransaction& tx : {payment, chain.Coinbase(block->nHeight), rival}) {
+        EXPECT_EQ(subscriber.Receive().at(1), Bytes(tx.GetHash().GetHex()));
+    }
 }
 
 TEST_F(ZMQTest, APublisherThatFailsLeavesTheOthers)
@@ -195,7 +219,7 @@ TEST_F(ZMQTest, BlocksAndTransactionsFromSeveralThreadsDoNotBlockEachOther)
     std::thread pool([&] {
         for (int i = 0; i < 3000; ++i) {
             LOCK(cs_main);
-            interface->SyncTransaction(tx, nullptr);
+            interface->SyncTransaction(tx, &mined);
         }
     });
     for (int i = 0; i < 1000; ++i) interface->UpdatedBlockTip(tip, tip->pprev, false);
