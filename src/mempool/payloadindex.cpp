@@ -3,10 +3,13 @@
 #include "mempool/entry.h"
 #include "mempool/indexmaps.h"
 #include "primitives/payload_class.h"
-#include "storage/outputs.h"
+#include "storage/coins.h"
 #include "storage/databases.h"
+#include "storage/outputs.h"
 
 #include <optional>
+#include <set>
+#include <utility>
 
 namespace
 {
@@ -68,6 +71,50 @@ std::optional<AssetTx> ReadAssetTx(const CPoolPayload& payload)
     }
 }
 
+// Under which class the transaction stands with those whose units it moves.
+std::optional<AssetTxClass> GetMoveClass(AssetTxClass txClass)
+{
+    switch (txClass) {
+        case ASSETTX_TRANSFER:
+        case ASSETTX_LOCKED_TRANSFER:
+            return ASSETTX_TRANSFER;
+        case ASSETTX_DESTROY:
+        case ASSETTX_PUT_CANDY:
+            return txClass;
+        default:
+            return {};
+    }
+}
+
+// The records of those whose units a transaction moves, as its block will have them.
+std::vector<CAssetTx_IndexKey> GetHolderRecords(const CTransaction& tx, const CCoinsViewCache& view,
+                                                const std::vector<CPoolPayload>& payloads)
+{
+    // All moves of a transaction are of one class and one asset.
+    std::optional<AssetTxClass> moveClass;
+    uint256 assetId;
+    std::set<std::string> holders;
+    for (const CPoolPayload& payload : payloads) {
+        const std::optional<AssetTx> read = ReadAssetTx(payload);
+        if (!read) continue;
+        if (!moveClass) moveClass = GetMoveClass(read->txClass);
+        assetId = read->assetId;
+        // An issuer holds what he puts aside.
+        if (read->txClass == ASSETTX_ISSUE) holders.insert(payload.address);
+    }
+    if (!moveClass) return {};
+    for (const CTxIn& in : tx.vin) {
+        const CTxOut& spent = view.GetOutputFor(in);
+        std::string address;
+        if (IsAssetOutput(spent) && GetTxOutAddress(spent, &address)) holders.insert(address);
+    }
+    std::vector<CAssetTx_IndexKey> records;
+    for (const std::string& holder : holders) {
+        records.push_back({assetId, holder, *moveClass, {tx.GetHash(), WHOLE_TRANSACTION}});
+    }
+    return records;
+}
+
 bool Selects(uint8_t selector, uint8_t txClass)
 {
     return selector == ASSETTX_ALL || selector == txClass ||
@@ -110,6 +157,10 @@ void CTxMemPoolIndexes::addIndexes(const CTxMemPoolEntry& entry, const CCoinsVie
     add_Auth_Index(txid, payloads);
     addAssetInfoIndex(txid, payloads);
     add_AssetTx_Index(txid, payloads);
+    for (const CAssetTx_IndexKey& key : GetHolderRecords(entry.GetTx(), view, payloads)) {
+        maps->mapAssetTx.Add(txid, key, {});
+        maps->mapAssetsByAddress.Add(txid, {key.address, key.assetId}, 1);
+    }
     add_GetCandy_Index(entry, view, payloads);
 }
 

@@ -2,6 +2,9 @@
 #include "app_chain.h"
 #include "storage/blocktreedb.h"
 
+#include <map>
+#include <set>
+
 TEST_F(AppChain, ListsJoinChainAndPool)
 {
     const auto asset = Issue();
@@ -46,4 +49,38 @@ TEST_F(AppChain, ListsJoinChainAndPool)
             EXPECT_EQ(info.appData == app.record, visible);
         }
     }
+}
+
+TEST_F(AppChain, ATransactionHasTheSamePartiesBeforeItsBlockAndAfterIt)
+{
+    const auto asset = Issue("Leaf", true);
+    const auto listed = [&] {
+        std::map<std::pair<std::string, uint8_t>, std::set<uint256>> txids;
+        for (const std::string& address : {admin.address, other.address}) {
+            for (uint8_t txClass = ASSETTX_ALL; txClass <= ASSETTX_GET_CANDY; ++txClass) {
+                std::vector<COutPoint> found;
+                GetTxInfoByAssetIdAddressTxClass(asset.record.GetId(), address, txClass, found,
+                                                 true);
+                for (const COutPoint& outpoint : found) {
+                    txids[{address, txClass}].insert(outpoint.hash);
+                }
+            }
+        }
+        return txids;
+    };
+    const auto confirm = [&](const auto& draft) {
+        const CTransaction tx = Sign(Finish(draft));
+        EXPECT_TRUE(chain.Send(tx)) << chain.RejectReason();
+        const auto waiting = listed();
+        chain.Mine(1, {tx});
+        EXPECT_EQ(listed(), waiting);
+        return tx.GetHash();
+    };
+    const CAmount all = asset.record.firstActualAmount;
+    const uint256 issue = confirm(asset);
+    const uint256 gift = confirm(Transfer({issue, 0}, all, other));
+    const uint256 back = confirm(Transfer({gift, 0}, all, admin));
+    const uint256 rest = confirm(Destroy({back, 0}, 10));
+    confirm(PutCandy({rest, 2}, asset.record.candyAmount));
+    EXPECT_EQ((listed()[{other.address, ASSETTX_TRANSFER}]), (std::set{gift, back}));
 }
