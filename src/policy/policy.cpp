@@ -4,6 +4,7 @@
 #include "primitives/payload_class.h"
 #include "primitives/script.h"
 #include "primitives/transaction.h"
+#include "script/interpreter.h"
 #include "storage/coins.h"
 
 #include <limits>
@@ -29,11 +30,11 @@ bool IsStandard(const CScript& scriptPubKey, txnouttype& whichType)
 {
     std::vector<std::vector<unsigned char>> solutions;
     if (!Solver(scriptPubKey, whichType, solutions)) return false;
-    if (whichType == TXOUT_MULTISIG) return solutions.back()[0] <= MAX_BARE_MULTISIG_KEYS;
+    if (whichType == TXOUT_MULTISIG && solutions.back()[0] > MAX_BARE_MULTISIG_KEYS) return false;
     if (whichType == TXOUT_NULLDATA) {
         return fAcceptDatacarrier && scriptPubKey.size() <= nMaxDatacarrierBytes;
     }
-    return true;
+    return HasMinimalPushes(scriptPubKey);
 }
 
 bool IsStandardTx(const CTransaction& tx, std::string& reason)

@@ -92,7 +92,8 @@ bool CCoinsViewDB::GetStats(CCoinsStats& stats) const
     writer << stats.hashBlock;
 
     for (iterator->Seek(DB_COINS); iterator->Valid(); iterator->Next()) {
-        // The walk takes minutes on a large set, and the caller may be a thread that nobody interrupts.
+        // The walk takes minutes on a large set, and the caller may be a thread that nobody
+        // interrupts.
         boost::this_thread::interruption_point();
         if (ShutdownRequested()) return false;
         std::pair<char, uint256> key;
@@ -105,7 +106,7 @@ bool CCoinsViewDB::GetStats(CCoinsStats& stats) const
         for (uint32_t i = 0; i < coins.vout.size(); ++i) {
             if (coins.vout[i].IsNull()) continue;
             ++stats.nTransactionOutputs;
-            if (!IsAssetOutput(coins.vout[i])) stats.nTotalAmount += coins.vout[i].nValue;
+            if (BringsCoins(coins.vout[i])) stats.nTotalAmount += coins.vout[i].nValue;
             const uint32_t nNumber = i + 1;
             writer << CVarInt(nNumber) << coins.vout[i];
         }

@@ -8,6 +8,7 @@
 #include "primitives/payload_class.h"
 #include "rpc/util.h"
 #include "script/hex_text.h"
+#include "script/interpreter.h"
 #include "script/standard.h"
 #include "storage/indexrecords.h"
 #include "util/strencodings.h"
@@ -15,47 +16,90 @@
 
 namespace
 {
+// The outputs of later transactions have an unlock height and a payload.
+constexpr int32_t LAST_PLAIN_VERSION = 100;
+
 enum OutputKind : int {
     KIND_COIN = 1,
     KIND_ASSET = 2,
     KIND_APP = 3,
 };
 
-// What an output with the payload of an asset says about it.
-struct OutputAsset {
-    bool fShown = true;  // an output of an asset that nobody knows is left out
-    uint256 id;          // null when the payload does not decode, like the next
-    std::optional<uint8_t> decimals;
+// What an output holds, as its payload has it.
+struct OutputContent {
+    OutputKind kind = KIND_COIN;
+    CAmount value = 0;                // in the smallest units
+    CAmount lost = 0;                 // coins that nobody can ever spend; no part of the value
+    uint256 id;                       // of the asset or the application
+    std::optional<uint8_t> decimals;  // of the asset; without them its units are no figure
+    bool fKnown = true;  // false for units of an asset that nobody knows, or that have no owner
 };
 
-OutputAsset GetOutputAsset(const CTxOut& out, TxLookups& lookups)
+OutputContent GetContent(const CTxOut& out, TxLookups& lookups)
 {
-    OutputAsset asset;
+    OutputContent content;
+    if (IsAssetOutput(out)) content.kind = KIND_ASSET;
+    const bool fLost = content.kind == KIND_COIN && !BringsCoins(out);
+    (fLost ? content.lost : content.value) = out.nValue;
     CAppHeader header;
     std::vector<unsigned char> data;
-    if (!ParseReserve(out.vReserve, header, data)) return asset;
-    CTxDestination destination;
-    if (!ExtractDestination(out.scriptPubKey, destination)) {
-        asset.fShown = false;
-        return asset;
+    if (!ParseReserve(out.vReserve, header, data)) return content;
+    if (IsAppClass(header.nAppCmd)) {
+        content.kind = KIND_APP;
+        content.id = header.appId;
     }
-    if (header.nAppCmd == PAYLOAD_ISSUE_ASSET) {
+    if (content.kind != KIND_ASSET) return content;
+
+    CTxDestination owner;
+    if (!ExtractDestination(out.scriptPubKey, owner)) {
+        content.fKnown = false;
+    } else if (header.nAppCmd == PAYLOAD_ISSUE_ASSET) {
         CAssetData record;
         if (ParseIssueData(data, record)) {
-            asset.id = record.GetId();
-            asset.decimals = record.decimals;
+            content.id = record.GetId();
+            content.decimals = record.decimals;
         }
-    } else if (ParseAssetId(header, data, asset.id)) {
-        if (!asset.id.IsNull()) asset.decimals = lookups.FindDecimals(asset.id);
-        asset.fShown = asset.decimals.has_value();
+    } else if (ParseAssetId(header, data, content.id)) {
+        if (!content.id.IsNull()) content.decimals = lookups.FindDecimals(content.id);
+        content.fKnown = content.decimals.has_value();
     }
-    return asset;
+    return content;
 }
 
-// The output that an input spends if it holds an asset and is in a block, else null.
+// In the order in which every view of an output has them: the value, the script with lock and
+// payload, and what kind of output it is.
+
+void PushValue(const OutputContent& content, UniValue& out)
+{
+    if (content.kind != KIND_ASSET) {
+        PushKey(out, "value", ValueFromAmount(content.value));
+    } else if (content.decimals) {
+        PushKey(out, "value", StrValueFromAmount(content.value, *content.decimals));
+    }
+}
+
+void PushScript(const CTxOut& txout, int32_t txVersion, UniValue& out)
+{
+    UniValue script(UniValue::VOBJ);
+    ScriptPubKeyToJSON(txout.scriptPubKey, script, true);
+    PushKey(out, "scriptPubKey", script);
+    if (txVersion <= LAST_PLAIN_VERSION) return;
+    PushKey(out, "unlockedHeight", txout.nUnlockedHeight);
+    PushKey(out, "reserve", HexStr(txout.vReserve));
+}
+
+void PushKind(const OutputContent& content, UniValue& out)
+{
+    PushKey(out, "txType", static_cast<int>(content.kind));
+    if (content.kind == KIND_APP) PushKey(out, "appId", content.id.GetHex());
+    if (content.kind == KIND_ASSET) PushKey(out, "assetId", content.id.GetHex());
+    if (content.lost != 0) PushKey(out, "unspendable", ValueFromAmount(content.lost));
+}
+
+// The output that an input spends if it holds an asset, else null.
 const CTxOut* FindSpentAssetOutput(const COutPoint& outpoint, TxLookups& lookups)
 {
-    const CTransaction* tx = lookups.FindMined(outpoint.hash);
+    const CTransaction* tx = lookups.FindTransaction(outpoint.hash);
     if (!tx || outpoint.n >= tx->vout.size()) return nullptr;
     const CTxOut& out = tx->vout[outpoint.n];
     return IsAssetOutput(out) ? &out : nullptr;
@@ -83,8 +127,8 @@ bool InputToJSON(const CTxIn& txin, UniValue& in, TxLookups& lookups)
 {
     std::optional<uint8_t> assetDecimals;
     if (const CTxOut* spent = FindSpentAssetOutput(txin.prevout, lookups)) {
-        const OutputAsset asset = GetOutputAsset(*spent, lookups);
-        if (!asset.fShown) return false;
+        const OutputContent asset = GetContent(*spent, lookups);
+        if (!asset.fKnown) return false;
         assetDecimals = asset.decimals.value_or(COIN_DECIMALS);
     }
 
@@ -104,40 +148,13 @@ bool InputToJSON(const CTxIn& txin, UniValue& in, TxLookups& lookups)
 bool OutputToJSON(const CTransaction& tx, uint32_t n, UniValue& out, TxLookups& lookups)
 {
     const CTxOut& txout = tx.vout[n];
-    const uint32_t payloadClass = GetPayloadClass(txout).value_or(0);
-    OutputKind kind = KIND_COIN;
-    uint256 id;
-    if (IsAssetClass(payloadClass)) {
-        kind = KIND_ASSET;
-        const OutputAsset asset = GetOutputAsset(txout, lookups);
-        if (!asset.fShown) return false;
-        id = asset.id;
-        if (asset.decimals) {
-            PushKey(out, "value", StrValueFromAmount(txout.nValue, *asset.decimals));
-        }
-    } else {
-        if (IsAppClass(payloadClass)) {
-            kind = KIND_APP;
-            CAppHeader header;
-            std::vector<unsigned char> data;
-            if (!ParseReserve(txout.vReserve, header, data)) return false;
-            id = header.appId;
-        }
-        PushKey(out, "value", ValueFromAmount(txout.nValue));
-    }
-
-    PushKey(out, "valueSat", txout.nValue);
+    const OutputContent content = GetContent(txout, lookups);
+    if (!content.fKnown) return false;
+    PushValue(content, out);
+    PushKey(out, "valueSat", content.value);
     PushKey(out, "n", n);
-    UniValue script(UniValue::VOBJ);
-    ScriptPubKeyToJSON(txout.scriptPubKey, script, true);
-    PushKey(out, "scriptPubKey", script);
-    if (tx.nVersion > 100) {
-        PushKey(out, "unlockedHeight", txout.nUnlockedHeight);
-        PushKey(out, "reserve", HexStr(txout.vReserve));
-    }
-    PushKey(out, "txType", static_cast<int>(kind));
-    if (kind == KIND_APP) PushKey(out, "appId", id.GetHex());
-    if (kind == KIND_ASSET) PushKey(out, "assetId", id.GetHex());
+    PushScript(txout, tx.nVersion, out);
+    PushKind(content, out);
 
     CSpentIndexKey key{tx.GetHash(), n};
     CSpentIndexValue spent;
@@ -163,7 +180,7 @@ void PushBlock(const uint256& blockHash, UniValue& entry)
 }
 }  // namespace
 
-const CTransaction* TxLookups::FindMined(const uint256& txid)
+const CTransaction* TxLookups::FindTransaction(const uint256& txid)
 {
     constexpr std::size_t MOST_BYTES = 32 << 20;
 
@@ -176,7 +193,7 @@ const CTransaction* TxLookups::FindMined(const uint256& txid)
     auto& found = transactions[txid];
     CTransaction tx;
     uint256 blockHash;
-    if (GetTransaction(txid, tx, Params().GetConsensus(), blockHash, true) && !blockHash.IsNull()) {
+    if (GetTransaction(txid, tx, Params().GetConsensus(), blockHash, true)) {
         bytes += tx.GetTotalSize();
         found = std::move(tx);
     }
@@ -198,10 +215,14 @@ void ScriptPubKeyToJSON(const CScript& script, UniValue& out, bool withHex)
     PushKey(out, "asm", ScriptToAsmStr(script));
     if (withHex) PushKey(out, "hex", HexStr(script));
 
-    txnouttype type;
+    txnouttype type = TXOUT_NONSTANDARD;
     std::vector<CTxDestination> destinations;
     int required;
-    const bool hasAddresses = ExtractDestinations(script, type, destinations, required);
+    bool hasAddresses = ExtractDestinations(script, type, destinations, required);
+    if (hasAddresses && !HasMinimalPushes(script)) {  // no pool takes what would spend it
+        type = TXOUT_NONSTANDARD;
+        hasAddresses = false;
+    }
     if (hasAddresses) PushKey(out, "reqSigs", required);
     PushKey(out, "type", GetTxnOutputType(type));
     if (!hasAddresses) return;
@@ -210,6 +231,14 @@ void ScriptPubKeyToJSON(const CScript& script, UniValue& out, bool withHex)
         addresses.push_back(CQuenaryAddress(destination).ToString());
     }
     PushKey(out, "addresses", addresses);
+}
+
+void UnspentToJSON(const CTxOut& txout, int32_t txVersion, UniValue& coin, TxLookups& lookups)
+{
+    const OutputContent content = GetContent(txout, lookups);
+    PushValue(content, coin);
+    PushScript(txout, txVersion, coin);
+    if (txVersion > LAST_PLAIN_VERSION) PushKind(content, coin);
 }
 
 void TxToJSON(const CTransaction& tx, const uint256& blockHash, UniValue& entry, TxLookups& lookups)

@@ -18,8 +18,8 @@ class CScript;
 class TxLookups
 {
 public:
-    // The transaction if it is in a block, else null. Valid until the next call.
-    const CTransaction* FindMined(const uint256& txid);
+    // A transaction of the chain or the pool, else null. Valid until the next call.
+    const CTransaction* FindTransaction(const uint256& txid);
     // The decimals of an asset that the chain or the pool knows.
     std::optional<uint8_t> FindDecimals(const uint256& assetId);
 
@@ -29,10 +29,13 @@ private:
     std::map<uint256, std::optional<uint8_t>> decimals;
 };
 
-// Both append to the object and leave its earlier members.
+// All append to the object and leave its earlier members.
 
 // With withHex the script's bytes are shown too.
 void ScriptPubKeyToJSON(const CScript& script, UniValue& out, bool withHex);
+// An unspent output by itself. Its value is what spending it brings: coins, units of an asset as
+// text, or nothing. The version is that of its transaction.
+void UnspentToJSON(const CTxOut& txout, int32_t txVersion, UniValue& coin, TxLookups& lookups);
 // The hash of the block that holds the transaction, or null when none is known. The caller holds
 // cs_main.
 void TxToJSON(const CTransaction& tx, const uint256& blockHash, UniValue& entry,

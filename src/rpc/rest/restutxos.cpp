@@ -87,18 +87,12 @@ CDataStream ToBytes(const UTXOAnswer& answer)
 UniValue ToJSON(const UTXOAnswer& answer)
 {
     UniValue utxos(UniValue::VARR);
+    TxLookups lookups;
     for (const CCoin& coin : answer.coins) {
         UniValue utxo(UniValue::VOBJ);
         PushKey(utxo, "txvers", coin.nTxVer);
         PushKey(utxo, "height", coin.nHeight);
-        PushKey(utxo, "value", ValueFromAmount(coin.out.nValue));
-        UniValue script(UniValue::VOBJ);
-        ScriptPubKeyToJSON(coin.out.scriptPubKey, script, true);
-        PushKey(utxo, "scriptPubKey", script);
-        if (coin.nTxVer > 100) {  // older transactions have neither
-            PushKey(utxo, "unlockedHeight", coin.out.nUnlockedHeight);
-            PushKey(utxo, "reserve", HexStr(coin.out.vReserve));
-        }
+        UnspentToJSON(coin.out, coin.nTxVer, utxo, lookups);
         utxos.push_back(utxo);
     }
     UniValue object(UniValue::VOBJ);

@@ -38,6 +38,14 @@ CScript Multisig(int required, int keys)
     return GetScriptForMultisig(required, std::vector<CPubKey>(keys, CPubKey(key)));
 }
 
+// Pays a key hash that is pushed with a byte more than needed.
+CScript LongPush()
+{
+    CScript script = TO_KEY_HASH;
+    script.insert(script.begin() + 2, OP_PUSHDATA1);
+    return script;
+}
+
 CScript Data(size_t scriptSize)
 {
     CScript script = CScript() << OP_RETURN;
@@ -88,6 +96,7 @@ TEST(IsStandardTx, TakesStandardOutputs)
         {{Multisig(1, 4)}, "scriptpubkey"},
         {{Multisig(0, 1)}, "scriptpubkey"},
         {{CScript() << OP_1}, "scriptpubkey"},
+        {{LongPush()}, "scriptpubkey"},
         {{Data(83)}, ""},
         {{Data(84)}, "scriptpubkey"},
         {{Data(10), TO_KEY_HASH, Data(10)}, "multi-op-return"},

@@ -226,9 +226,9 @@ TEST_F(ChainCommands, UnspentOutputs)
     const CTransaction coinbase = chain.Coinbase(1);
     const std::string spent = Quote(coinbase.GetHash()) + ",0";
     const UniValue out = Run("gettxout", spent);
-    EXPECT_EQ(
-        Keys(out),
-        "bestblock confirmations value unlockedHeight reserve scriptPubKey version coinbase ");
+    EXPECT_EQ(Keys(out),
+              "bestblock confirmations value scriptPubKey unlockedHeight reserve txType version "
+              "coinbase ");
     EXPECT_EQ(out["confirmations"].get_int(), 101);
     EXPECT_EQ(out["reserve"].get_str(), "6b6f7661");
     EXPECT_TRUE(out["coinbase"].get_bool());

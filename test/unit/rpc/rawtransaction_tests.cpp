@@ -9,6 +9,7 @@
 #include "mempool/txmempool.h"
 #include "primitives/payload_class.h"
 #include "rpc/json/txjson.h"
+#include "rpc/util.h"
 #include "script/hex_text.h"
 #include "script/standard.h"
 #include "util/strencodings.h"
@@ -133,7 +134,43 @@ TEST_F(TransactionCommands, AssetsHaveTheirOwnDecimals)
     EXPECT_EQ(outputs, "0 2 \"12345.6789\"; 3 2 null; 4 3 1.23456789; 5 1 1.23456789; ");
     EXPECT_EQ(json["vout"][1]["assetId"].get_str(), uint256().GetHex());
     EXPECT_EQ(json["vout"][2]["appId"].get_str(), uint256S("a").GetHex());
-    EXPECT_FALSE(json["vin"][0]["is_asset"].get_bool()) << "not mined yet";
+    EXPECT_TRUE(json["vin"][0]["is_asset"].get_bool()) << "though it waits for its block";
+    const UniValue unspent = Run("gettxout", Quote(issue.GetHash()) + ",0");
+    EXPECT_EQ(unspent["value"].get_str(), "12345.6789");
+    EXPECT_EQ(unspent["assetId"].get_str(), id);
+}
+
+TEST_F(TransactionCommands, OnlyCoinsThatCanBeSpentAreAValue)
+{
+    chain.Mine(101);
+    CMutableTransaction tx(chain.Spend(chain.Coinbase(1), 100000, 0, 3));
+    tx.vout[0].vReserve = FillTransferKovaData(Header(301), {"no rule knows this class"});
+    tx.vout[1].vReserve = tx.vout[0].vReserve;
+    tx.vout[1].vReserve.resize(PAYLOAD_HEADER_BYTES);
+    tx.vout[2].vReserve = FillRegisterData("", Header(PAYLOAD_REGISTER_APP), {});
+    tx.vout[2].vReserve.resize(PAYLOAD_HEADER_BYTES);
+    const std::string amount = ValueFromAmount(tx.vout[0].nValue).write();
+    const CTransaction sent = chain.Sign(tx);
+    ASSERT_TRUE(chain.Send(sent)) << chain.RejectReason();
+
+    const UniValue before = Run("gettxoutsetinfo")["total_amount"];
+    const UniValue outputs = Decode(sent)["vout"];
+    ASSERT_EQ(outputs.size(), 3u);
+    for (int n = 0; n < 3; ++n) {
+        const bool lost = n == 0;
+        const std::string outpoint = Quote(sent.GetHash()) + "," + std::to_string(n);
+        for (const UniValue& out : {outputs[n], Run("gettxout", outpoint)}) {
+            EXPECT_EQ(out["value"].write(), lost ? "0.00000000" : amount) << n;
+            EXPECT_EQ(out["unspendable"].write(), lost ? amount : "null") << n;
+            EXPECT_EQ(out["txType"].get_int(), 1) << n;
+        }
+        EXPECT_EQ(outputs[n]["valueSat"].get_int64(), lost ? 0 : tx.vout[n].nValue);
+    }
+    chain.Mine(1, {sent});
+    const UniValue after = Run("gettxoutsetinfo")["total_amount"];
+    const CAmount subsidy = chain.Coinbase(102).vout[0].nValue;
+    EXPECT_EQ(AmountFromValue(after) - AmountFromValue(before),
+              subsidy - chain.Coinbase(1).vout[0].nValue + 2 * tx.vout[0].nValue);
 }
 
 TEST_F(TransactionCommands, SpendersAreShownWithTheIndex)
@@ -323,6 +360,10 @@ TEST_F(TransactionCommands, ScriptsAreDescribed)
     EXPECT_EQ(empty["type"].get_str(), "nonstandard");
     const UniValue pay = Run("decodescript", "\"" + HexStr(chain.script) + "\"");
     EXPECT_EQ(Keys(pay), "asm reqSigs type addresses p2sh ");
+    CScript longPush = chain.script;
+    longPush.insert(longPush.begin() + 2, OP_PUSHDATA1);
+    EXPECT_EQ(Keys(Run("decodescript", "\"" + HexStr(longPush) + "\"")), "asm type p2sh ")
+        << "no pool takes what would spend it";
     const CScript toScript = GetScriptForDestination(CScriptID(chain.script));
     EXPECT_EQ(Keys(Run("decodescript", "\"" + HexStr(toScript) + "\"")),
               "asm reqSigs type addresses ");

@@ -33,12 +33,18 @@ static UniValue gettxout(const UniValue& params, bool fHelp)
             "{\n"
             "  \"bestblock\" : \"hash\",     (string) The hash of the tip\n"
             "  \"confirmations\" : n,      (numeric) The confirmations, 0 in the memory pool\n"
-            "  \"value\" : x.xxx,          (numeric) The amount in " +
+            "  \"value\" : x.xxx,          (numeric, or string for an asset) The amount in " +
             CURRENCY_UNIT +
-            "\n"
+            " or in units of the asset\n"
+            "  \"scriptPubKey\" : {...},   (object) The script, as in decoderawtransaction\n"
             "  \"unlockedHeight\" : n,     (numeric) It cannot be spent below this height\n"
             "  \"reserve\" : \"hex\",        (string) The payload\n"
-            "  \"scriptPubKey\" : {...},   (object) The script, as in decoderawtransaction\n"
+            "  \"txType\" : n,             (numeric) 1 for coins, 2 for an asset, 3 for an "
+            "application\n"
+            "  \"assetId\" : \"id\",         (string) The asset\n"
+            "  \"appId\" : \"id\",           (string) The application\n"
+            "  \"unspendable\" : x.xxx,    (numeric) Coins that nobody can ever spend; they are no "
+            "part of the value\n"
             "  \"version\" : n,            (numeric) The transaction version\n"
             "  \"coinbase\" : xx           (boolean) Whether a block's creator got it\n"
             "}\n"
@@ -61,20 +67,13 @@ static UniValue gettxout(const UniValue& params, bool fHelp)
     }
     if (n < 0 || !coins.IsAvailable(n)) return NullUniValue;
 
-    const CTxOut& out = coins.vout[n];
     const CBlockIndex* best = LookupBlockIndex(pcoinsTip->GetBestBlock());
     const bool waiting = static_cast<unsigned int>(coins.nHeight) == MEMPOOL_HEIGHT;
     UniValue result(UniValue::VOBJ);
     PushKey(result, "bestblock", best->GetBlockHash().GetHex());
     PushKey(result, "confirmations", waiting ? 0 : best->nHeight - coins.nHeight + 1);
-    PushKey(result, "value", ValueFromAmount(out.nValue));
-    if (coins.nVersion > 100) {
-        PushKey(result, "unlockedHeight", out.nUnlockedHeight);
-        PushKey(result, "reserve", HexStr(out.vReserve));
-    }
-    UniValue script(UniValue::VOBJ);
-    ScriptPubKeyToJSON(out.scriptPubKey, script, true);
-    PushKey(result, "scriptPubKey", script);
+    TxLookups lookups;
+    UnspentToJSON(coins.vout[n], coins.nVersion, result, lookups);
     PushKey(result, "version", coins.nVersion);
     PushKey(result, "coinbase", coins.fCoinBase);
     return result;
@@ -97,7 +96,7 @@ static UniValue gettxoutsetinfo(const UniValue& params, bool fHelp)
             "  \"txouts\" : n,                (numeric) The unspent outputs\n"
             "  \"bytes_serialized\" : n,      (numeric) The size in which they are stored\n"
             "  \"hash_serialized\" : \"hash\",  (string) A hash of all of them\n"
-            "  \"total_amount\" : x.xxx       (numeric) The sum of their amounts\n"
+            "  \"total_amount\" : x.xxx       (numeric) The coins in them that can be spent\n"
             "}\n"
             "\nExamples:\n" +
             HelpExampleCli("gettxoutsetinfo", "") + HelpExampleRpc("gettxoutsetinfo", ""));

@@ -121,6 +121,8 @@ static UniValue decoderawtransaction(const UniValue& params, bool fHelp)
             "application\n"
             "       \"appId\" : \"id\",        (string) The application, or\n"
             "       \"assetId\" : \"id\",      (string) the asset\n"
+            "       \"unspendable\" : x.xxx,  (numeric) Coins that nobody can ever spend; they are "
+            "no part of the value\n"
             "       \"spentTxId\" : \"id\",    (string) The transaction that spends it; this and "
             "the "
             "next two only with spentindex\n"
