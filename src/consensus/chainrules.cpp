@@ -113,6 +113,13 @@ bool IsLockedTxOutByHeight(int txHeight, const CTxOut& out, int txVersion)
            CheckUnlockedHeight(txVersion, unlockHeight - txHeight);
 }
 
+int64_t GetLockEnd(int txHeight, const CTxOut& out, int txVersion)
+{
+    return IsLockedTxOutByHeight(txHeight, out, txVersion)
+               ? GetEffectiveUnlockHeight(txHeight, out.nUnlockedHeight, txVersion)
+               : 0;
+}
+
 int GetLockedMonthByHeight(int txHeight, const CTxOut& out, int txVersion)
 {
     int64_t unlockHeight = out.nUnlockedHeight;

@@ -33,6 +33,8 @@ bool CheckUnlockedHeight(int txVersion, int64_t blocks);
 // transactions count in mined blocks, which came more slowly than produced ones.
 int64_t GetEffectiveUnlockHeight(int txHeight, int64_t unlockHeight, int txVersion);
 bool IsLockedTxOutByHeight(int txHeight, const CTxOut& out, int txVersion);
+// The same, with the height from which it is free; 0 when it is not locked, or no longer.
+int64_t GetLockEnd(int txHeight, const CTxOut& out, int txVersion);
 // The length of the lock in months, rounded up, at most 120; 0 for an output without one.
 int GetLockedMonthByHeight(int txHeight, const CTxOut& out, int txVersion);
 

@@ -31,13 +31,13 @@ bool IsUnconfirmed(const CWalletTx& wtx)
 {
     return !wtx.IsTrusted() && wtx.GetDepthInMainChain() == 0 && wtx.InMempool();
 }
-
-// What a void transaction locked away does not exist.
-bool IsVoid(const CWalletTx& wtx)
-{
-    return wtx.IsAbandoned() || wtx.GetDepthInMainChain() < 0;
-}
 }  // namespace
+
+bool IsInChainOrPool(const CWalletTx& wtx)
+{
+    const int depth = wtx.GetDepthInMainChain();
+    return depth > 0 || (depth == 0 && wtx.InMempool());
+}
 
 CAmount CWallet::GetBalance(bool fAsset, const uint256* pAssetId,
                             const CQuenaryAddress* pAddress) const
@@ -69,7 +69,7 @@ CAmount CWallet::GetLockedBalance(bool fAsset, const uint256* pAssetId,
                                   const CQuenaryAddress* pAddress) const
 {
     return Sum(*this, [=](const CWalletTx& wtx) {
-        if (wtx.IsForbid() || IsVoid(wtx)) return CAmount(0);
+        if (wtx.IsForbid() || !IsInChainOrPool(wtx)) return CAmount(0);
         return wtx.GetLockedCredit(fAsset, pAssetId, pAddress);
     });
 }
@@ -102,7 +102,7 @@ CAmount CWallet::GetLockedWatchOnlyBalance(bool fAsset, const uint256* pAssetId,
                                            const CQuenaryAddress* pAddress) const
 {
     return Sum(*this, [=](const CWalletTx& wtx) {
-        return IsVoid(wtx) ? 0 : wtx.GetLockedWatchOnlyCredit(fAsset, pAssetId, pAddress);
+        return IsInChainOrPool(wtx) ? wtx.GetLockedWatchOnlyCredit(fAsset, pAssetId, pAddress) : 0;
     });
 }
 
@@ -118,7 +118,7 @@ bool CWallet::GetAssetBalance(const uint256* pAssetId, CAmount& available, CAmou
         } else if (IsUnconfirmed(wtx)) {
             unconfirmed += wtx.GetAvailableCredit(true, pAssetId);
         }
-        if (!IsVoid(wtx)) locked += wtx.GetLockedCredit(true, pAssetId);
+        if (IsInChainOrPool(wtx)) locked += wtx.GetLockedCredit(true, pAssetId);
     });
     return true;
 }
@@ -132,14 +132,14 @@ WalletBalances CountBalances(const CWallet& wallet, bool fAsset, const uint256* 
     ForEachTx(wallet, [&](const CWalletTx& wtx) {
         const bool fTrusted = wtx.IsTrusted();
         const bool fAvailable = fTrusted || IsUnconfirmed(wtx);
-        const bool fVoid = IsVoid(wtx);
+        const bool fExists = IsInChainOrPool(wtx);
         if (!wtx.IsForbid()) {
             if (fAvailable) {
                 (fTrusted ? sums.balance : sums.unconfirmed) +=
                     wtx.GetAvailableCredit(fAsset, pAssetId, pAddress);
             }
             sums.immature += wtx.GetImmatureCredit(fAsset, pAssetId, pAddress);
-            if (!fVoid) sums.locked += wtx.GetLockedCredit(fAsset, pAssetId, pAddress);
+            if (fExists) sums.locked += wtx.GetLockedCredit(fAsset, pAssetId, pAddress);
             if (fTrusted && fMixing) sums.anonymized += wtx.GetAnonymizedCredit();
         }
         if (!fWatching) return;
@@ -148,7 +148,7 @@ WalletBalances CountBalances(const CWallet& wallet, bool fAsset, const uint256* 
                 wtx.GetAvailableWatchOnlyCredit(fAsset, pAssetId, pAddress);
         }
         sums.watchImmature += wtx.GetImmatureWatchOnlyCredit(fAsset, pAssetId, pAddress);
-        if (!fVoid) sums.watchLocked += wtx.GetLockedWatchOnlyCredit(fAsset, pAssetId, pAddress);
+        if (fExists) sums.watchLocked += wtx.GetLockedWatchOnlyCredit(fAsset, pAssetId, pAddress);
     });
     return sums;
 }

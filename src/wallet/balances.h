@@ -1,10 +1,11 @@
-// All the sums of a wallet at once.
+// What the wallet's transactions come to.
 #pragma once
 
 #include "primitives/amount.h"
 
 class CQuenaryAddress;
 class CWallet;
+class CWalletTx;
 class uint256;
 
 // The wallet's coins, or its units of one asset, counted at one moment.
@@ -25,3 +26,7 @@ struct WalletBalances {
 // What CWallet's balance functions give, in one walk over the transactions. Takes both locks.
 WalletBalances CountBalances(const CWallet& wallet, bool fAsset, const uint256* pAssetId,
                              const CQuenaryAddress* pAddress);
+
+// What stands in no block and does not wait for one brings nobody anything. A Quicklock lock counts
+// as a block. The caller holds cs_main.
+bool IsInChainOrPool(const CWalletTx& wtx);

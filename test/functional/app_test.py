@@ -1,10 +1,12 @@
 """Applications, assets and candy through their commands: used, refused, undone, killed, shared."""
 import copy
 import http.client
+import json
 import os
 import random
 import threading
 import time
+import urllib.request
 
 import framework
 from framework import RPCError, wait_until
@@ -491,6 +493,47 @@ class AppTest(framework.NodeTest):
         self.assertIn("20.0000", [entry.get("destory-assetAmount")
                                   for entry in node.getassetdetails(txid)["txData"]])
         self.assertEqual(node.getassetinfo(story.asset)["destoryTotalAmout"], "20.0000")
+
+    def test_units_that_move_on_before_the_next_block(self):
+        """Every view gives them as units, and to their last holder alone."""
+        node = self.started("-spentindex=1", "-rest=1")
+        story = Story(node, node.getnewaddress())
+        issue = story.issue()["txId"]
+        node.generate(1)
+        asset = story.asset
+        holders = [node.getassetinfo(asset)["adminKovaAddress"], node.getnewaddress(),
+                   node.getnewaddress()]
+        txids = [node.transferasset(holder, asset, 4000)["txId"] for holder in holders[1:]]
+
+        def answers():
+            return [[node.getaddrassetbalance(holder, asset)["totalAmount"],
+                     sorted(node.getaddrassettxids(holder, asset, 1)["txList"])]
+                    for holder in holders]
+
+        waiting = answers()
+        self.assertEqual(waiting, [["0.0000", sorted([issue, txids[0]])],
+                                   ["0.0000", sorted(txids)], ["4000.0000", txids[1:]]])
+        for place in ("the pool", "a block"):
+            with self.subTest(place):
+                transfer = node.getrawtransaction(txids[1], 1)
+                self.assertEqual([spent["value"] for spent in transfer["vin"] if spent["is_asset"]],
+                                 ["4000.0000"])
+                n = next(out["n"] for out in transfer["vout"] if out["txType"] == 2)
+                url = (f"http://127.0.0.1:{node.rpcport}/rest/getutxos/checkmempool/"
+                       f"{txids[1]}-{n}.json")
+                with urllib.request.urlopen(url) as answer:
+                    unspent = json.load(answer)["utxos"][0]
+                for out in (transfer["vout"][n], node.gettxout(txids[1], n), unspent):
+                    self.assertEqual((out["value"], out["assetId"], out["txType"]),
+                                     ("4000.0000", asset, 2))
+                node.generate(1)
+        self.assertEqual(answers(), waiting)
+
+        locked = node.transferasset(holders[0], asset, 1, 3)["txId"]
+        for _ in ("the pool", "a block"):
+            self.assertIn(3, [entry.get("lockTime")
+                              for entry in node.getassetdetails(locked)["txData"]])
+            node.generate(1)
 
     def test_remarks_that_are_no_text_spoil_no_reply(self):
         node = self.started("-walletbroadcast=0")

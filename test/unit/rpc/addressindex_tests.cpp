@@ -65,7 +65,7 @@ TEST_F(AddressCommands, HistoryAndBalance)
                ",\"lockamount\":0}";
     };
     EXPECT_EQ(Call("getaddressbalance", Address()), answer(balance, received));
-    EXPECT_EQ(Call("getaddressbalance", Both()), answer(2 * balance, 2 * received));
+    EXPECT_EQ(Call("getaddressbalance", Both()), answer(balance, received));
     EXPECT_EQ(Call("getaddressbalance", R"({"addresses":[]})"), answer(0, 0));
 
     const UniValue utxos = Run("getaddressutxos", Address());
@@ -94,7 +94,23 @@ TEST_F(AddressCommands, LockedAndFrozenCoins)
     CMutableTransaction tx(chain.Spend(chain.Coinbase(1), 100000, 0, 2));
     tx.vout[0].nUnlockedHeight = 102 + 80641;
     const CTransaction locked = chain.Sign(tx);
+    ASSERT_TRUE(chain.Send(locked)) << chain.RejectReason();
+    // Each list of outputs tells of the one lock.
+    const auto locks = [&](const std::string& method) {
+        std::string found;
+        const UniValue entries = Run(method, One(""));
+        for (const UniValue& entry : entries.getValues()) {
+            if (!entry.exists("unlockedHeight")) continue;
+            EXPECT_EQ(entry["txid"].get_str(), locked.GetHash().GetHex());
+            found += entry["unlockedHeight"].getValStr() + " ";
+        }
+        return found;
+    };
+    const std::string lock = std::to_string(102 + 80641) + " ";
+    EXPECT_EQ(locks("getaddressmempool"), lock);
     chain.Mine(1, {locked});
+    EXPECT_EQ(locks("getaddressutxos"), lock);
+    EXPECT_EQ(locks("getaddressdeltas"), lock);
     EXPECT_EQ(Run("getaddressbalance", Address())["lockamount"].get_int64(), locked.vout[0].nValue);
 
     // One output of a frozen transaction is long spent: only the other one is left to take out.

@@ -58,6 +58,31 @@ TEST_F(WalletAccountsTest, SendFromAnAccount)
     EXPECT_EQ(Call("sendfrom", "\"mine\"" + to + "10000000"), "-6 Insufficient funds");
 }
 
+TEST_F(WalletAccountsTest, AnAccountCannotPayWithLockedCoins)
+{
+    chain.Mine();
+    CMutableTransaction tx(chain.Spend(chain.Coinbase(2), 100000, 0, 2));
+    const int64_t unlockedHeight = chainActive.Height() + 1 + 6 * 17280;
+    for (CTxOut& out : tx.vout) out.scriptPubKey = ScriptOf(NewAddress("customer"));
+    tx.vout[0].nUnlockedHeight = unlockedHeight;
+    const CTransaction deposit = chain.Sign(tx);
+    const CAmount half = tx.vout[0].nValue;
+    ASSERT_TRUE(chain.Send(deposit)) << chain.RejectReason();
+    chain.Mine(1, {deposit});
+
+    const std::string refused = "-6 Account has insufficient funds";
+    const std::string more = ValueFromAmount(half + 1).getValStr();
+    EXPECT_EQ(AmountFromValue(Run("getbalance", "\"customer\"")), 2 * half);
+    EXPECT_EQ(Call("sendfrom", "\"customer\", \"" + shop + "\", " + more), refused);
+    EXPECT_EQ(Call("sendmany", "\"customer\", {\"" + shop + "\":" + more + "}"), refused);
+    Run("sendfrom", "\"customer\", \"" + shop + "\", " + ValueFromAmount(half).getValStr());
+
+    const UniValue entries = Run("gettransaction", Quote(deposit.GetHash()))["details"];
+    ASSERT_EQ(entries.size(), 2u);
+    EXPECT_EQ(entries[0]["unlockedHeight"].getValStr(), std::to_string(unlockedHeight));
+    EXPECT_FALSE(entries[1].exists("unlockedHeight"));
+}
+
 TEST_F(WalletAccountsTest, SendToMany)
 {
     const auto both = [&](const std::string& first, const std::string& second) {

@@ -1,5 +1,7 @@
+#include "mempool/txmempool.h"
 #include "rpc/util.h"
 #include "util/time.h"
+#include "validation/globals.h"
 #include "wallet_commands.h"
 
 // A wallet with one mined coin of the account "mine".
@@ -52,6 +54,11 @@ TEST_F(WalletHistoryTest, CountWhatCameIn)
     EXPECT_EQ(received(", 0"), all);
     EXPECT_EQ(Call("getunconfirmedbalance"), "3.00000000");
     EXPECT_EQ(Call("getbalance"), Amount(coin));
+    mempool.clear();
+    EXPECT_EQ(received(", 0"), nothing) << "nobody will mine what no pool has";
+    EXPECT_EQ(Call("getbalance", "\"*\", 0"), Amount(coin));
+    EXPECT_EQ(Member(Run("listaccounts", "0"), "shop"), "0.00000000");
+    EXPECT_EQ(Call("listreceivedbyaddress", "0"), "[]");
 
     chain.Mine(1, {payment});
     EXPECT_EQ(received(""), all);
@@ -64,6 +71,18 @@ TEST_F(WalletHistoryTest, CountWhatCameIn)
     EXPECT_EQ(Call("getreceivedbyaccount", "\"mine\""), "0.00000000");
     EXPECT_EQ(Call("listaccounts"),
               "{\"\":0.00000000,\"mine\":" + Amount(coin) + ",\"shop\":3.00000000}");
+}
+
+TEST_F(WalletHistoryTest, APaymentToTheBareKeyIsOneToItsAddress)
+{
+    chain.Mine();
+    const std::string shop = NewAddress("shop");
+    CMutableTransaction tx(Receive(shop, 3 * COIN));
+    CPubKey key;
+    ASSERT_TRUE(wallet->GetPubKey(std::get<CKeyID>(CQuenaryAddress(shop).Get()), key));
+    tx.vout.back().scriptPubKey = GetScriptForRawPubKey(key);
+    chain.Mine(1, {chain.Sign(tx)});
+    EXPECT_EQ(Call("getreceivedbyaddress", '"' + shop + '"'), "3.00000000");
 }
 
 TEST_F(WalletHistoryTest, CountWatchedCoinsOnlyWhenAsked)

@@ -123,10 +123,12 @@ TEST_F(BalanceTest, TimeLocksOpenWithTheChain)
     g_nChainHeight = height;
     EXPECT_EQ(All(), (Balances{COIN, 0, 0, 5 * COIN}));
 
-    // What never happened locks nothing away.
-    const CWalletTx& lost = Insert({Coins(7 * COIN, unlock)}, {}, false);
+    // What neither a block nor the pool has locks nothing away.
+    const CWalletTx& waiting = Insert({Coins(7 * COIN, unlock)}, {}, false);
+    EXPECT_EQ(All().locked, 5 * COIN);
+    TestChain::ForceIntoPool(waiting);
     EXPECT_EQ(All().locked, 12 * COIN);
-    EXPECT_TRUE(wallet->AbandonTransaction(lost.GetHash()));
+    mempool.clear();
     EXPECT_EQ(All().locked, 5 * COIN);
     LOCK2(cs_main, wallet->cs_wallet);
     EXPECT_EQ(wtx.GetCredit(MINE_ALL), 6 * COIN);

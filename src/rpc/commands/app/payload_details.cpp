@@ -22,7 +22,7 @@ namespace
 {
 struct FoundTx {
     CTransaction tx;
-    int height = -1;  // -1 while it waits in the pool
+    int height;  // that of the next block while it waits in the pool
 };
 
 FoundTx FindTx(const uint256& txid)
@@ -32,7 +32,8 @@ FoundTx FindTx(const uint256& txid)
     if (!GetTransaction(txid, found.tx, Params().GetConsensus(), blockHash, true)) {
         throw JSONRPCError(RPC_INVALID_PARAMETER, "No information available about transaction");
     }
-    if (const CBlockIndex* index = LookupBlockIndex(blockHash)) found.height = index->nHeight;
+    const CBlockIndex* index = LookupBlockIndex(blockHash);
+    found.height = index ? index->nHeight : chainActive.Height() + 1;
     return found;
 }
 
@@ -165,9 +166,7 @@ bool AssetOutputToJSON(const ShownOutput& shown, const FoundTx& found, TxLookups
     PushKey(entry, keys.amount, StrValueFromAmount(shown.out.nValue, *decimals));
     if (payloadClass == PAYLOAD_TRANSFER_ASSET) {
         PushKey(entry, "lockTime",
-                found.height < 0
-                    ? 0
-                    : GetLockedMonthByHeight(found.height, shown.out, found.tx.nVersion));
+                GetLockedMonthByHeight(found.height, shown.out, found.tx.nVersion));
     } else if (payloadClass == PAYLOAD_PUT_CANDY) {
         PushKey(entry, "candyExpired", record.expired);
     }

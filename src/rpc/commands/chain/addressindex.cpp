@@ -16,6 +16,7 @@
 #include "wallet/wallet.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 #include <stdexcept>
 
@@ -128,6 +129,10 @@ const std::string CHANGE_MEMBERS =
     ADDRESS_MEMBER + TXID_MEMBER +
     "    \"index\" : n,           (numeric) The number of the output, or of the input that spends\n"
     "    \"tovrins\" : n,         (numeric) The amount in base units, negative when it is spent\n";
+const std::string LOCK_MEMBER =
+    "    \"unlockedHeight\" : n,  (numeric) Only while it is locked: nobody can spend it before "
+    "the "
+    "chain has this height\n";
 const std::string HEIGHT_MEMBER =
     "    \"height\" : n           (numeric) The height of the block\n";
 
@@ -143,11 +148,11 @@ struct HeldBack {
     CAmount locked = 0;
 };
 
-HeldBack SumHeldBack(const Outputs& outputs)
+// Calls visit(key, output, end) for unspent outputs; the end is the height from which a locked one
+// can be spent, and 0 for all others. The caller holds cs_main.
+template <typename Visit>
+void ForEachLock(const Outputs& outputs, const Visit& visit)
 {
-    HeldBack sum;
-    LOCK(cs_main);
-    const auto walletLock = LockWallet();
     for (auto first = outputs.begin(); first != outputs.end();) {
         // The outputs of a transaction stand together: one look at its coins serves them all.
         const uint256& txid = first->first.txid;
@@ -155,18 +160,45 @@ HeldBack SumHeldBack(const Outputs& outputs)
         const CCoins* coins = pcoinsTip->AccessCoins(txid);
         for (; first != outputs.end() && first->first.txid == txid; ++first) {
             const auto& [key, output] = *first;
-            if (IsFrozen(output.nHeight) &&
-                !(pwalletMain && pwalletMain->IsSpent(txid, key.nOutput))) {
-                sum.frozen += output.nAmount;
-            }
-            if (coins && coins->IsAvailable(key.nOutput) &&
-                IsLockedTxOutByHeight(coins->nHeight, coins->vout[key.nOutput], coins->nVersion)) {
-                sum.locked += output.nAmount;
-            }
+            const bool available = coins && coins->IsAvailable(key.nOutput);
+            visit(key, output,
+                  available ? GetLockEnd(coins->nHeight, coins->vout[key.nOutput], coins->nVersion)
+                            : 0);
         }
         if (!cachedBefore) pcoinsTip->Uncache(txid);
     }
+}
+
+HeldBack SumHeldBack(const Outputs& outputs)
+{
+    HeldBack sum;
+    LOCK(cs_main);
+    const auto walletLock = LockWallet();
+    ForEachLock(outputs, [&](const auto& key, const auto& output, int64_t lockEnd) {
+        if (IsFrozen(output.nHeight) &&
+            !(pwalletMain && pwalletMain->IsSpent(key.txid, key.nOutput))) {
+            sum.frozen += output.nAmount;
+        }
+        if (lockEnd != 0) sum.locked += output.nAmount;
+    });
     return sum;
+}
+
+// When the locked ones among the unspent outputs can be spent.
+std::map<COutPoint, int64_t> FindLocks(const Outputs& outputs)
+{
+    std::map<COutPoint, int64_t> locks;
+    LOCK(cs_main);
+    ForEachLock(outputs, [&](const auto& key, const auto&, int64_t lockEnd) {
+        if (lockEnd != 0) locks.emplace(COutPoint(key.txid, key.nOutput), lockEnd);
+    });
+    return locks;
+}
+
+void PushLock(const std::map<COutPoint, int64_t>& locks, const COutPoint& outpoint, UniValue& entry)
+{
+    const auto lock = locks.find(outpoint);
+    if (lock != locks.end()) PushKey(entry, "unlockedHeight", lock->second);
 }
 }  // namespace
 
@@ -176,7 +208,7 @@ static UniValue getaddressmempool(const UniValue& params, bool fHelp)
         throw AddressHelp(
             "getaddressmempool", "all mempool deltas for an address",
             ONE_ADDRESS + SEVERAL_ADDRESSES,
-            ListOf(CHANGE_MEMBERS +
+            ListOf(CHANGE_MEMBERS + LOCK_MEMBER +
                    "    \"timestamp\" : ttt,     (numeric) When the transaction entered the pool\n"
                    "    \"prevtxid\" : \"hash\",   (string) The transaction that is spent\n"
                    "    \"prevout\" : n          (numeric) The number of its output\n"));
@@ -186,6 +218,7 @@ static UniValue getaddressmempool(const UniValue& params, bool fHelp)
     mempool.getAddressIndex(getAddressesFromParams(params), deltas);
     std::ranges::stable_sort(deltas, {}, [](const Delta& delta) { return delta.second.nTime; });
 
+    CTransaction tx;
     UniValue result(UniValue::VARR);
     for (const auto& [key, delta] : deltas) {
         UniValue entry(UniValue::VOBJ);
@@ -197,6 +230,10 @@ static UniValue getaddressmempool(const UniValue& params, bool fHelp)
         if (delta.nAmount < 0) {
             PushKey(entry, "prevtxid", delta.prevhash.GetHex());
             PushKey(entry, "prevout", delta.prevout);
+        } else if (!key.fSpending && (tx.GetHash() == key.txid || mempool.lookup(key.txid, tx))) {
+            const int64_t lockEnd =
+                GetLockEnd(g_nChainHeight + 1, tx.vout[key.nIndex], tx.nVersion);
+            if (lockEnd != 0) PushKey(entry, "unlockedHeight", lockEnd);
         }
         result.push_back(entry);
     }
@@ -213,9 +250,10 @@ static UniValue getaddressutxos(const UniValue& params, bool fHelp)
                    "    \"outputIndex\" : n,     (numeric) The number of the output\n"
                    "    \"script\" : \"hex\",      (string) The output's script\n"
                    "    \"tovrins\" : n,         (numeric) The amount in base units\n" +
-                   HEIGHT_MEMBER));
+                   LOCK_MEMBER + HEIGHT_MEMBER));
     }
     Outputs outputs = FindUnspent(getAddressesFromParams(params));
+    const auto locks = FindLocks(outputs);
     std::ranges::stable_sort(outputs, {}, [](const auto& output) { return output.second.nHeight; });
 
     UniValue result(UniValue::VARR);
@@ -227,6 +265,7 @@ static UniValue getaddressutxos(const UniValue& params, bool fHelp)
         PushKey(entry, "script", HexStr(output.script));
         PushKey(entry, "tovrins", output.nAmount);
         PushKey(entry, "height", output.nHeight);
+        PushLock(locks, COutPoint(key.txid, key.nOutput), entry);
         result.push_back(entry);
     }
     return result;
@@ -239,15 +278,18 @@ static UniValue getaddressdeltas(const UniValue& params, bool fHelp)
             "getaddressdeltas", "all changes for an address", SEVERAL_ADDRESSES + HEIGHT_RANGE,
             ListOf(CHANGE_MEMBERS +
                    "    \"blockindex\" : n,      (numeric) The transaction's place in its block\n" +
-                   HEIGHT_MEMBER));
+                   LOCK_MEMBER + HEIGHT_MEMBER));
     }
     const std::pair<int, int> range = ReadRange(params[0]);
     if (range.second < range.first) {
         throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY,
                            "End value is expected to be greater than start");
     }
+    const AddressKeys addresses = getAddressesFromParams(params);
+    const Changes changes = FindChanges(addresses, range);
+    const auto locks = FindLocks(FindUnspent(addresses));
     UniValue result(UniValue::VARR);
-    for (const auto& [key, amount] : FindChanges(getAddressesFromParams(params), range)) {
+    for (const auto& [key, amount] : changes) {
         UniValue entry(UniValue::VOBJ);
         PushKey(entry, "tovrins", amount);
         PushKey(entry, "txid", key.txid.GetHex());
@@ -255,6 +297,7 @@ static UniValue getaddressdeltas(const UniValue& params, bool fHelp)
         PushKey(entry, "blockindex", key.nTxIndex);
         PushKey(entry, "height", key.nHeight);
         PushKey(entry, "address", getAddressFromIndex(key.nAddressType, key.hashAddress));
+        if (amount > 0) PushLock(locks, COutPoint(key.txid, key.nIndex), entry);
         result.push_back(entry);
     }
     return result;
@@ -271,7 +314,9 @@ static UniValue getaddressbalance(const UniValue& params, bool fHelp)
             "  \"lockamount\" : n     (numeric) The part of the balance that is still locked\n"
             "}\n");
     }
-    const AddressKeys addresses = getAddressesFromParams(params);
+    AddressKeys addresses = getAddressesFromParams(params);
+    std::ranges::sort(addresses);
+    addresses.erase(std::unique(addresses.begin(), addresses.end()), addresses.end());
     CAmount balance = 0;
     CAmount received = 0;
     for (const auto& [key, amount] : FindChanges(addresses)) {

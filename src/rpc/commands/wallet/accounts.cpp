@@ -22,7 +22,7 @@ void EnsureFunds(const std::string& account, CAmount amount, const UniValue& par
     const int minDepth = params.size() > position ? params[position].get_int() : 1;
     const bool addLockConf = FlagFromParams(params, position + 1);
     EnsureWalletIsUnlocked();
-    if (amount > GetAccountBalance(account, minDepth, MINE_SPENDABLE, addLockConf)) {
+    if (amount > GetAccountFunds(account, minDepth, addLockConf)) {
         throw JSONRPCError(RPC_WALLET_INSUFFICIENT_FUNDS, "Account has insufficient funds");
     }
 }
@@ -54,7 +54,7 @@ static UniValue movecmd(const UniValue& params, bool fHelp)
         throw std::runtime_error(
             "move \"fromaccount\" \"toaccount\" amount ( minconf \"comment\" )\n"
             "\nDEPRECATED. Moves an amount from one account of the wallet to another. Nothing is "
-            "sent.\n"
+            "sent, and nothing asks whether the account has it or whether it is locked.\n"
             "\nArguments:\n"
             "1. \"fromaccount\"    (string, required) The account to take it from, \"\" for the "
             "default account\n"
@@ -97,7 +97,7 @@ static UniValue sendfrom(const UniValue& params, bool fHelp)
             "sendfrom \"fromaccount\" \"tokovaaddress\" amount ( minconf addlockconf \"comment\" "
             "\"comment-to\" )\n"
             "\nDEPRECATED (use sendtoaddress). Sends an amount to an address and charges it to an "
-            "account." +
+            "account, which cannot pay with coins that are locked." +
             HelpRequiringPassphrase() +
             "\n\nArguments:\n"
             "1. \"fromaccount\"      (string, required) The account, \"\" for the default account\n"
@@ -139,7 +139,8 @@ static UniValue sendmany(const UniValue& params, bool fHelp)
         throw std::runtime_error(
             "sendmany \"fromaccount\" {\"address\":amount,...} ( minconf addlockconf \"comment\" "
             "[\"address\",...] use_ql use_mw )\n"
-            "\nSends amounts to several addresses in one transaction." +
+            "\nSends amounts to several addresses in one transaction. The account cannot pay with "
+            "coins that are locked." +
             HelpRequiringPassphrase() +
             "\n\nArguments:\n"
             "1. \"fromaccount\"            (string, required) DEPRECATED. The account to charge, "

@@ -19,7 +19,7 @@ static CAmount GetBalanceOfAllAccounts(int minDepth, isminefilter filter, bool a
         CAmount fee;
         std::string account;
         wtx.GetAmounts(received, sent, fee, account, filter);
-        if (wtx.GetDepthInMainChain(addLockConf) >= minDepth) {
+        if (HasArrived(wtx, minDepth, addLockConf)) {
             for (const COutputEntry& entry : received) balance += entry.amount;
         }
         for (const COutputEntry& entry : sent) balance -= entry.amount;

@@ -1,6 +1,7 @@
 #include "rpc/commands/wallet/common.h"
 
 #include "chain/chain.h"
+#include "consensus/chainrules.h"
 #include "keys/address.h"
 #include "masternode/sync.h"
 #include "mempool/locktime.h"
@@ -10,6 +11,7 @@
 #include "rpc/protocol.h"
 #include "rpc/util.h"
 #include "validation/globals.h"
+#include "wallet/balances.h"
 #include "wallet/storage/walletdb.h"
 #include "wallet/wallet.h"
 
@@ -135,6 +137,17 @@ bool CountsForAccounts(const CWalletTx& wtx)
     return !wtx.IsAbandoned() && wtx.GetBlocksToMaturity() <= 0 && wtx.GetDepthInMainChain() >= 0;
 }
 
+bool HasArrived(const CWalletTx& wtx, int minDepth, bool addLockConf)
+{
+    return IsInChainOrPool(wtx) && wtx.GetDepthInMainChain(addLockConf) >= minDepth;
+}
+
+std::string AccountOf(const CTxDestination& destination)
+{
+    const auto entry = pwalletMain->mapAddressBook.find(destination);
+    return entry == pwalletMain->mapAddressBook.end() ? "" : entry->second.name;
+}
+
 CAmount GetAccountBalance(const std::string& account, int minDepth, isminefilter filter,
                           bool addLockConf)
 {
@@ -145,8 +158,37 @@ CAmount GetAccountBalance(const std::string& account, int minDepth, isminefilter
         CAmount sent;
         CAmount fee;
         wtx.GetAccountAmounts(account, received, sent, fee, filter);
-        if (received != 0 && wtx.GetDepthInMainChain(addLockConf) >= minDepth) balance += received;
+        if (received != 0 && HasArrived(wtx, minDepth, addLockConf)) balance += received;
         balance -= sent + fee;
     }
     return balance + CWalletDB(pwalletMain->strWalletFile, "r").GetAccountCreditDebit(account);
+}
+
+int64_t GetLockEnd(const CWalletTx& wtx, const COutputEntry& output)
+{
+    return GetLockEnd(static_cast<int>(wtx.nCachedHeight), wtx.vout[output.vout], wtx.nVersion);
+}
+
+CAmount GetAccountFunds(const std::string& account, int minDepth, bool addLockConf)
+{
+    CAmount funds = GetAccountBalance(account, minDepth, MINE_SPENDABLE, addLockConf);
+    for (const auto& [txid, wtx] : pwalletMain->mapWallet) {
+        if (!CheckFinalTx(wtx) || !CountsForAccounts(wtx) ||
+            !HasArrived(wtx, minDepth, addLockConf)) {
+            continue;
+        }
+        std::list<COutputEntry> received;
+        std::list<COutputEntry> sent;
+        CAmount fee;
+        std::string sentAccount;
+        wtx.GetAmounts(received, sent, fee, sentAccount, MINE_SPENDABLE);
+        for (const COutputEntry& output : received) {
+            const bool stuck = GetLockEnd(wtx, output) != 0 || wtx.IsForbid();
+            if (stuck && !pwalletMain->IsSpent(txid, output.vout) &&
+                AccountOf(output.destination) == account) {
+                funds -= output.amount;
+            }
+        }
+    }
+    return funds;
 }

@@ -14,6 +14,7 @@
 #include <string>
 
 class CWalletTx;
+struct COutputEntry;
 
 // Until when walletpassphrase keeps the wallet unlocked, in seconds; 0 while it is locked. Taken
 // after the wallet's lock.
@@ -54,6 +55,15 @@ void WalletTxToJSON(const CWalletTx& wtx, UniValue& entry);
 // count from a depth on, to which a Quicklock lock adds when addLockConf is set.
 CAmount GetAccountBalance(const std::string& account, int minDepth, isminefilter filter,
                           bool addLockConf);
+// The part of it that the account can pay with: without the coins that came in for it and that
+// nobody can spend now.
+CAmount GetAccountFunds(const std::string& account, int minDepth, bool addLockConf);
+// The height from which an output of the transaction can be spent; 0 unless it is locked.
+int64_t GetLockEnd(const CWalletTx& wtx, const COutputEntry& output);
+// The account of an address; the default account for those that are not in the address book.
+std::string AccountOf(const CTxDestination& destination);
 // Whether it takes part in the sums of accounts: coins still to mature, payments that the chain has
 // ruled out and those that the user gave up do not.
 bool CountsForAccounts(const CWalletTx& wtx);
+// Whether what it brings counts from that depth on.
+bool HasArrived(const CWalletTx& wtx, int minDepth, bool addLockConf);

@@ -48,8 +48,7 @@ public:
         if (received.empty() || wtx.GetDepthInMainChain() < minDepth) return;
         const char* const category = CategoryOfReceived();
         for (const COutputEntry& output : received) {
-            const std::string* label = FindLabel(output);
-            const std::string receivingAccount = label ? *label : "";
+            const std::string receivingAccount = AccountOf(output.destination);
             if (account != "*" && account != receivingAccount) continue;
             if (SkipUnread(entries)) continue;
             UniValue entry = Begin(output, receivingAccount, category);
@@ -64,12 +63,6 @@ private:
     bool SkipUnread(UniValue& entries) const
     {
         return entries.size() < unread && entries.push_back(NullUniValue);
-    }
-
-    static const std::string* FindLabel(const COutputEntry& output)
-    {
-        const auto entry = pwalletMain->mapAddressBook.find(output.destination);
-        return entry == pwalletMain->mapAddressBook.end() ? nullptr : &entry->second.name;
     }
 
     const char* CategoryOfReceived() const
@@ -93,10 +86,15 @@ private:
         return entry;
     }
 
-    static void AddOutput(const COutputEntry& output, UniValue& entry)
+    void AddOutput(const COutputEntry& output, UniValue& entry) const
     {
-        if (const std::string* label = FindLabel(output)) PushKey(entry, "label", *label);
+        const auto label = pwalletMain->mapAddressBook.find(output.destination);
+        if (label != pwalletMain->mapAddressBook.end()) {
+            PushKey(entry, "label", label->second.name);
+        }
         PushKey(entry, "vout", output.vout);
+        const int64_t lockEnd = GetLockEnd(wtx, output);
+        if (lockEnd != 0) PushKey(entry, "unlockedHeight", lockEnd);
     }
 
     const CWalletTx& wtx;
@@ -143,9 +141,16 @@ const std::string ENTRY_HELP =
     ", negative when sent\n"
     "    \"label\" : \"label\",           (string) The label in the address book\n"
     "    \"vout\" : n,                  (numeric) The index of the output\n"
+    "    \"unlockedHeight\" : n,        (numeric) Only while it is locked: nobody can spend it "
+    "before the chain has this height\n"
     "    \"fee\" : x.xxx,               (numeric) The fee of the whole transaction, negative; only "
     "when sent\n"
     "    \"abandoned\" : xx             (boolean) Whether it was given up; only when sent\n";
+
+const std::string RULED_OUT =
+    "A payment that came in disappears from the list when the chain rules it out, as a double "
+    "spend\n"
+    "does; gettransaction then shows negative confirmations.\n";
 
 const std::string DETAILS_HELP =
     "    \"confirmations\" : n,         (numeric) The confirmations; negative when the chain rules "
@@ -171,7 +176,8 @@ static UniValue listtransactions(const UniValue& params, bool fHelp)
     if (fHelp || params.size() > 4) {
         throw std::runtime_error(
             "listtransactions    ( \"account\" count from includeWatchonly)\n"
-            "\nLists the latest entries of the wallet's history, the oldest of them first.\n"
+            "\nLists the latest entries of the wallet's history, the oldest of them first.\n" +
+            RULED_OUT +
             "\nArguments:\n"
             "1. \"account\"         (string, optional, default=\"*\") DEPRECATED. The account, "
             "\"*\" for "
@@ -224,7 +230,8 @@ static UniValue listaccounts(const UniValue& params, bool fHelp)
     if (fHelp || params.size() > 3) {
         throw std::runtime_error(
             "listaccounts ( minconf addlockconf includeWatchonly)\n"
-            "\nDEPRECATED. Returns the balances of all accounts.\n"
+            "\nDEPRECATED. Returns the balances of all accounts. Coins that are still locked "
+            "count, but no account can pay with them.\n"
             "\nArguments:\n"
             "1. minconf           (numeric, optional, default=1) Count received coins from so many "
             "confirmations on\n"
@@ -246,8 +253,7 @@ static UniValue listaccounts(const UniValue& params, bool fHelp)
     const isminefilter filter = FilterFromParams(params, 2);
 
     std::map<std::string, CAmount> balances;
-    const auto& addressBook = pwalletMain->mapAddressBook;
-    for (const auto& [destination, entry] : addressBook) {
+    for (const auto& [destination, entry] : pwalletMain->mapAddressBook) {
         if (IsMine(*pwalletMain, destination) & filter) balances[entry.name] = 0;
     }
     for (const auto& [txid, wtx] : pwalletMain->mapWallet) {
@@ -259,10 +265,9 @@ static UniValue listaccounts(const UniValue& params, bool fHelp)
         wtx.GetAmounts(received, sent, fee, account, filter);
         balances[account] -= fee;
         for (const COutputEntry& output : sent) balances[account] -= output.amount;
-        if (wtx.GetDepthInMainChain(addLockConf) < minDepth) continue;
+        if (!HasArrived(wtx, minDepth, addLockConf)) continue;
         for (const COutputEntry& output : received) {
-            const auto entry = addressBook.find(output.destination);
-            balances[entry == addressBook.end() ? "" : entry->second.name] += output.amount;
+            balances[AccountOf(output.destination)] += output.amount;
         }
     }
     for (const CAccountingEntry& move : pwalletMain->listAccountingEntries) {
@@ -282,7 +287,8 @@ static UniValue listsinceblock(const UniValue& params, bool fHelp)
         throw std::runtime_error(
             "listsinceblock ( \"blockhash\" target-confirmations includeWatchonly)\n"
             "\nLists what the wallet's history has gained since a block: everything that is not as "
-            "deep in the chain.\n"
+            "deep in the chain.\n" +
+            RULED_OUT +
             "\nArguments:\n"
             "1. \"blockhash\"           (string, optional) The block; without one the whole "
             "history is "

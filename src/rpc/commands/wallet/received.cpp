@@ -25,9 +25,10 @@ void ForEachPayment(const UniValue& params, std::size_t position, const Visit& v
     const int minDepth = params.size() > position ? params[position].get_int() : 1;
     const bool addLockConf = FlagFromParams(params, position + 1);
     for (const auto& [txid, wtx] : pwalletMain->mapWallet) {
-        if (wtx.IsCoinBase() || wtx.IsAbandoned() || !CheckFinalTx(wtx)) continue;
+        if (wtx.IsCoinBase() || !CheckFinalTx(wtx) || !HasArrived(wtx, minDepth, addLockConf)) {
+            continue;
+        }
         const int depth = wtx.GetDepthInMainChain(addLockConf);
-        if (depth < minDepth) continue;
         for (const CTxOut& out : wtx.vout) {
             if (BringsCoins(out) && pwalletMain->IsMine(out) != MINE_NO) visit(out, txid, depth);
         }
@@ -96,6 +97,9 @@ void ForEachReceiver(const UniValue& params, const Visit& visit)
     }
 }
 
+const std::string LOCKED_COUNT =
+    "Coins that are still locked count, too; listtransactions tells them apart.\n";
+
 // The lines of help texts about the parameters of ForEachPayment, from their number on.
 std::string DepthHelp(int number)
 {
@@ -134,7 +138,8 @@ static UniValue getreceivedbyaddress(const UniValue& params, bool fHelp)
     if (fHelp || params.size() < 1 || params.size() > 3) {
         throw std::runtime_error(
             "getreceivedbyaddress \"kovaaddress\" ( minconf addlockconf )\n"
-            "\nReturns all that an address of the wallet ever received in payments.\n"
+            "\nReturns all that an address of the wallet ever received in payments. " +
+            LOCKED_COUNT +
             "\nArguments:\n"
             "1. \"kovaaddress\"     (string, required) The address\n" +
             SumHelp() + HelpExampleCli("getreceivedbyaddress", "\"address\"") +
@@ -142,10 +147,12 @@ static UniValue getreceivedbyaddress(const UniValue& params, bool fHelp)
             HelpExampleRpc("getreceivedbyaddress", "\"address\", 6"));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);
-    const CScript script = GetScriptForDestination(DestinationFromValue(params[0]));
-    if (IsMine(*pwalletMain, script) == MINE_NO) return ValueFromAmount(0);
-    return ValueFromAmount(
-        SumReceived(params, [&](const CTxOut& out) { return out.scriptPubKey == script; }));
+    const CTxDestination wanted = DestinationFromValue(params[0]);
+    if (IsMine(*pwalletMain, wanted) == MINE_NO) return ValueFromAmount(0);
+    return ValueFromAmount(SumReceived(params, [&](const CTxOut& out) {
+        CTxDestination destination;
+        return ExtractDestination(out.scriptPubKey, destination) && destination == wanted;
+    }));
 }
 
 static UniValue getreceivedbyaccount(const UniValue& params, bool fHelp)
@@ -155,7 +162,8 @@ static UniValue getreceivedbyaccount(const UniValue& params, bool fHelp)
         throw std::runtime_error(
             "getreceivedbyaccount \"account\" ( minconf addlockconf )\n"
             "\nDEPRECATED. Returns all that the addresses of an account ever received in "
-            "payments.\n"
+            "payments. " +
+            LOCKED_COUNT +
             "\nArguments:\n"
             "1. \"account\"         (string, required) The account, \"\" for the default "
             "account\n" +
@@ -179,8 +187,8 @@ static UniValue listreceivedbyaddress(const UniValue& params, bool fHelp)
     if (fHelp || params.size() > 4) {
         throw std::runtime_error(
             "listreceivedbyaddress ( minconf addlockconf includeempty includeWatchonly)\n"
-            "\nLists what each address of the wallet ever received in payments.\n" +
-            ListHelp() +
+            "\nLists what each address of the wallet ever received in payments. " +
+            LOCKED_COUNT + ListHelp() +
             "    \"address\" : \"address\",       (string) The address\n"
             "    \"account\" : \"account\",       (string) DEPRECATED. Its account\n"
             "    \"amount\" : x.xxx,            (numeric) The amount in " +
@@ -223,8 +231,8 @@ static UniValue listreceivedbyaccount(const UniValue& params, bool fHelp)
     if (fHelp || params.size() > 4) {
         throw std::runtime_error(
             "listreceivedbyaccount ( minconf addlockconf includeempty includeWatchonly)\n"
-            "\nDEPRECATED. Lists what the addresses of each account ever received in payments.\n" +
-            ListHelp() +
+            "\nDEPRECATED. Lists what the addresses of each account ever received in payments. " +
+            LOCKED_COUNT + ListHelp() +
             "    \"account\" : \"account\",       (string) The account\n"
             "    \"amount\" : x.xxx,            (numeric) The amount in " +
             CURRENCY_UNIT +
