@@ -61,21 +61,17 @@ bool ExtendsTip(const CBlockHeader& header, const CBlockIndex* prev)
     return prev == chainActive.Tip() && header.nNonce > 0;
 }
 
-// A block whose height has no room for its header.
+// A sound block whose height has no room for its header.
 bool AdmitToFullHeight(const CBlock& block, CValidationState& state, const CChainParams& params,
                        CBlockIndex* prev)
 {
+    if (ExtendsTip(block, prev)) return TestBlockValidity(state, params, block, prev);
     const int height = prev->nHeight + 1;
-    bool admitted;
-    if (ExtendsTip(block, prev)) {
-        admitted = TestBlockValidity(state, params, block, prev);
-    } else if (CountAt(height) >= MAX_UNPROVED_BLOCKS) {
-        admitted = state.Invalid(false, REJECT_INTERNAL, "too many blocks at one height");
-    } else {
-        admitted = CheckBlock(block, height, state);
-        if (admitted) ++CountAt(height);
+    if (CountAt(height) >= MAX_UNPROVED_BLOCKS) {
+        return state.Invalid(false, REJECT_INTERNAL, "too many blocks at one height");
     }
-    return admitted;
+    ++CountAt(height);
+    return true;
 }
 
 // The rules for a header that a masternode made on top of another one's.
@@ -126,6 +122,8 @@ bool CheckNewHeader(const CBlockHeader& header, CValidationState& state, const C
     if (!ContextualCheckBlockHeader(header, state, prev)) return false;
 
     if (height < g_nStartJPOSHeight) return true;
+    // The header of a block that its producer did not sign would stand in the way of the right one.
+    if (block && !CheckBlock(*block, height, state)) return false;
     if (!IsFull(height, header.nTime)) {
         ++CountAt(height);
         return true;

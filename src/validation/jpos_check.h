@@ -20,6 +20,7 @@ bool ParseCoinBaseReserve(const std::vector<unsigned char>& reserve,
                           std::vector<unsigned char>& algorithm, uint16_t& version,
                           std::string& signedHead);
 
-// No work, a time that has come, a record signed by the key it names. A failure carries the
-// corruption flag, so that the block itself is never marked as invalid.
+// No work, a record signed by the key it names, the whole block signed by that key too, and a time
+// that has come. Only for a block whose Merkle root is right, because all failures but the last one
+// make the block invalid for good.
 bool CheckJPOSBlock(const CBlock& block, CValidationState& state, int height);
