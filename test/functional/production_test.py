@@ -19,7 +19,7 @@ def key_id(address):
 
 
 def moved(block, previous, seconds):
-    """A block with another parent and time. Its producer's signature covers neither."""
+    """A block with another parent and time, as somebody makes it who lacks the producer's key."""
     return block[:4] + p2p.from_hex(previous) + block[36:68] + struct.pack("<I", seconds) + block[72:]
 
 
@@ -95,13 +95,13 @@ class ProductionTest(framework.NodeTest):
             self.assertEqual(producer, net.collaterals[seat].address)
             self.assertIn(payee, voted)
 
-        # Out of turn: the last block once more, in the next masternode's slot.
+        # The last block once more, in the slot that its producer has next.
         tip = net.wait_for_tip()
         with p2p.Peer(observer) as peer:
             peer.send("block",
-                      moved(bytes.fromhex(controller.getblock(tip, False)), tip, net.time + SLOT))
-            self.assertIn(b"bad-blockaddress", peer.receive("reject"))
-            self.assertEqual(observer.getpeerinfo()[-1]["banscore"], 0)
+                      moved(bytes.fromhex(controller.getblock(tip, False)), tip,
+                            net.time + SLOT * len(seats)))
+            self.assertIn(b"bad-blocksignature", peer.receive("reject"))
         self.assertEqual(observer.getbestblockhash(), tip)
         net.produce()
 

@@ -6925,6 +6925,8 @@ Do you want to replace it?</source>
     <message>
         <source>This node holds a higher chain back for a while (%s)</source>
         <translation>本节点暂时不跟随一条更高的链（%s）</translation>
+        <source>Block %d of the stored chain is not signed by its producer. An older version of this program has followed it</source>
+        <translation>已保存的链中高度为 %d 的区块没有出块者的签名。本程序的旧版本接受了它</translation>
     </message>
 </context>
 </TS>

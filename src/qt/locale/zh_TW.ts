@@ -6925,6 +6925,8 @@ Do you want to replace it?</source>
     <message>
         <source>This node holds a higher chain back for a while (%s)</source>
         <translation>本節點暫時不跟隨一條更高的鏈（%s）</translation>
+        <source>Block %d of the stored chain is not signed by its producer. An older version of this program has followed it</source>
+        <translation>已儲存的鏈中高度為 %d 的區塊沒有出塊者的簽名。本程式的舊版本接受了它</translation>
     </message>
 </context>
 </TS>
