@@ -124,24 +124,33 @@ bool IsGenesisMissing()
     return !mapBlockIndex.empty() && !LookupBlockIndex(Params().GetConsensus().hashGenesisBlock);
 }
 
-bool IsTipFromFuture()
-{
-    LOCK(cs_main);
-    const CBlockIndex* tip = chainActive.Tip();
-    return tip && tip->GetBlockTime() > GetAdjustedTime() + MAX_SECONDS_AHEAD;
-}
-
-// The data directory belongs to another network: rebuilding it would not help.
-struct WrongDataDirectory {
+// What rebuilding the databases would not help.
+struct Hopeless {
+    std::string reason;
 };
+
+// No new block could be accepted, and the blocks that are there are in order.
+void RefuseSlowClock(int64_t blockTime)
+{
+    const int64_t now = GetAdjustedTime();
+    if (blockTime <= now + MAX_SECONDS_AHEAD) return;
+    const auto text = [](int64_t time) { return DateTimeStrFormat("%Y-%m-%d %H:%M", time); };
+    throw Hopeless{tinyformat::format(
+        _("The clock of this computer is wrong: it shows %s (UTC), but there is a block of %s. Set "
+          "the date and time, and start again."),
+        text(now), text(blockTime))};
+}
 
 // What is wrong with the stored state, empty when it is loaded.
 std::string LoadOnce(const CacheSizes& sizes, bool reindexChainState)
 {
+    RefuseSlowClock(Params().GenesisBlock().nTime);
     UnloadBlockIndex();
     OpenDatabases(sizes, reindexChainState);
     if (!LoadBlockIndex()) return _("Error loading block database");
-    if (IsGenesisMissing()) throw WrongDataDirectory();
+    if (IsGenesisMissing()) {
+        throw Hopeless{_("Incorrect or no genesis block found. Wrong datadir for network?")};
+    }
     if (!InitBlockIndex(Params())) return _("Error initializing block database");
     if (fTxIndex != GetBoolArg("-txindex", true)) {
         return _("You need to rebuild the database using -reindex-chainstate to change -txindex");
@@ -165,11 +174,9 @@ std::string LoadOnce(const CacheSizes& sizes, bool reindexChainState)
               "older version of this program has followed it"),
             *height);
     }
-    if (IsTipFromFuture()) {
-        return _(
-            "The block database contains a block which appears to be from the future. This may "
-            "be due to your computer's date and time being set incorrectly. Only rebuild the "
-            "block database if you are sure that your computer's date and time are correct");
+    {
+        LOCK(cs_main);
+        if (chainActive.Tip()) RefuseSlowClock(chainActive.Tip()->GetBlockTime());
     }
     if (!CVerifyDB().VerifyDB(Params(), coinsDatabase.get(), GetArg("-checklevel", int64_t{3}),
                               checkBlocks)) {
@@ -189,8 +196,8 @@ bool LoadWithRepair(const CacheSizes& sizes)
         std::string problem;
         try {
             problem = LoadOnce(sizes, reindexChainState);
-        } catch (const WrongDataDirectory&) {
-            return InitError(_("Incorrect or no genesis block found. Wrong datadir for network?"));
+        } catch (const Hopeless& start) {
+            return InitError(start.reason);
         } catch (const std::exception& e) {
             if (fDebug) LogPrintMessage("%s\n", e.what());
             problem = _("Error opening block database");

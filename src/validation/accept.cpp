@@ -212,7 +212,9 @@ void ForgetUnseenBlocks()
 bool AcceptBlockHeader(const CBlockHeader& header, CValidationState& state,
                        const CChainParams& params, CBlockIndex** index)
 {
-    return AcceptHeader(header, state, params, index, nullptr, false);
+    const bool known = LookupBlockIndex(header.GetHash()) != nullptr;
+    return (known || CheckHeaderTime(header, state)) &&
+           AcceptHeader(header, state, params, index, nullptr, false);
 }
 
 bool AcceptBlock(const CBlock& block, CValidationState& state, const CChainParams& params,
@@ -302,6 +304,7 @@ bool ProcessNewBlock(const CChainParams& params, const CBlock& block, bool force
         LOCK(cs_main);
         CValidationState state;
         const bool accepted =
+            CheckBlockTime(block, state) &&
             AcceptBlock(block, state, params, nullptr, forceProcessing, pos, newBlock);
         CheckBlockIndex(params.GetConsensus());
         if (!accepted) {
@@ -336,7 +339,7 @@ bool TestBlockValidity(CValidationState& state, const CChainParams& params, cons
     index.pBlockHash = &hash;
     index.pprev = prev;
     index.nHeight = prev->nHeight + 1;
-    return ContextualCheckBlockHeader(block, state, prev) &&
+    return CheckBlockTime(block, state) && ContextualCheckBlockHeader(block, state, prev) &&
            CheckBlock(block, index.nHeight, state, checkPOW, checkMerkleRoot) &&
            ContextualCheckBlock(block, state, prev) && CheckTurn(block, state, *prev) &&
            ConnectBlock(block, state, &index, view, true);

@@ -95,12 +95,25 @@ bool CheckBlockHeader(const CBlockHeader& header, CValidationState& state, bool 
         LogPrintError("CheckBlockHeader(): proof of work failed");
         return state.DoS(50, false, REJECT_INVALID, "high-hash");
     }
-    if (header.nTime > GetAdjustedTime() + MAX_FUTURE_SECONDS) {
-        LogPrintError("CheckBlockHeader(): block timestamp too far in the future");
-        // Time will tell: a block is not marked for a clock that is wrong for a while.
-        return state.DoS(0, false, REJECT_INVALID, "time-too-new", true);
-    }
     return true;
+}
+
+bool CheckHeaderTime(const CBlockHeader& header, CValidationState& state)
+{
+    if (header.nTime <= GetAdjustedTime() + MAX_FUTURE_SECONDS) return true;
+    LogPrintError("%s: block timestamp too far in the future", "CheckHeaderTime");
+    return state.DoS(0, false, REJECT_INVALID, "time-too-new", true);
+}
+
+bool CheckBlockTime(const CBlockHeader& header, CValidationState& state)
+{
+    if (!CheckHeaderTime(header, state)) return false;
+    const int height = GetPrevBlockHeight(header.hashPrevBlock) + 1;
+    const int64_t ahead = int64_t{header.nTime} - GetTime();
+    if (height < g_nStartJPOSHeight || ahead <= g_nAllowableErrorTime) return true;
+    LogPrintError("%s: the produced block at height %d is %d seconds ahead of this node's clock",
+                  "CheckBlockTime", height, ahead);
+    return state.DoS(0, false, REJECT_INVALID, "bad-nTime", true);
 }
 
 bool CheckBlock(const CBlock& block, int height, CValidationState& state, bool checkPOW,

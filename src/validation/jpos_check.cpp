@@ -27,19 +27,6 @@ constexpr size_t KEY_ID_OFFSET = VERSION_OFFSET + 2;
 constexpr size_t HEAD_BYTES = KEY_ID_OFFSET + nKeyIdSize;
 constexpr char TAG[] = "jpos";
 
-std::string DateText(int64_t seconds)
-{
-    return DateTimeStrFormat("%Y-%m-%d %H:%M:%S", seconds);
-}
-
-// Such a block's time has come once, whatever the clock says now.
-bool WasConnectedBefore(const CBlock& block)
-{
-    LOCK(cs_main);
-    const CBlockIndex* index = LookupBlockIndex(block.GetHash());
-    return index && WasConnected(*index);
-}
-
 // The payload of a produced coinbase, in its parts.
 struct ProducerRecord {
     explicit ProducerRecord(const CBlock& block)
@@ -136,18 +123,6 @@ bool CheckJPOSBlock(const CBlock& block, CValidationState& state, int height)
         LogPrintError("%s: the block at height %d is not signed whole by its producer %s",
                       "CheckJPOSBlock", height, record.keyId.ToString());
         return reject("bad-blocksignature");
-    }
-
-    const int64_t now = GetTime();
-    const int64_t blockTime = block.nTime;
-    if (blockTime - now > g_nAllowableErrorTime && !WasConnectedBefore(block)) {
-        LogPrintError(
-            "JPOS_Warning CheckJPOSBlock():Block time(block.nTime:%lld,%s) minus local "
-            "time(now:%lld,%s) exceeds allowable time error "
-            "range(allowableErrorTime:%d),height:%d",
-            blockTime, DateText(blockTime), now, DateText(now), g_nAllowableErrorTime, height);
-        // It may be this node's clock that is wrong.
-        return state.DoS(0, false, REJECT_INVALID, "bad-nTime", true);
     }
     return true;
 }

@@ -20,7 +20,6 @@ bool ParseCoinBaseReserve(const std::vector<unsigned char>& reserve,
                           std::vector<unsigned char>& algorithm, uint16_t& version,
                           std::string& signedHead);
 
-// No work, a record signed by the key it names, the whole block signed by that key too, and a time
-// that has come. Only for a block whose Merkle root is right, because all failures but the last one
-// make the block invalid for good.
+// No work, a record signed by the key it names, and the whole block signed by that key too. Only for
+// a block whose Merkle root is right, because a failure makes the block invalid for good.
 bool CheckJPOSBlock(const CBlock& block, CValidationState& state, int height);

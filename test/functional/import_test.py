@@ -65,11 +65,16 @@ class ImportTest(framework.NodeTest):
 
     def test_blocks_from_the_future(self):
         self.source.stop()
-        self.source.launch("-mocktime=1500000000")
-        self.assertEqual(self.source.wait(), 1)
-        self.assertIn("a block which appears to be from the future", self.source.stderr())
-        self.assertIn("Please restart with -reindex or -reindex-chainstate to recover.",
-                      self.source.stderr())
+        # Before the newest block, and before the first.
+        for time, shown in ((1500000000, "2017-07-14 02:40"), (1000000000, "2001-09-09 01:46")):
+            self.source.launch(f"-mocktime={time}")
+            self.assertEqual(self.source.wait(), 1)
+            self.assertIn(f"clock of this computer is wrong: it shows {shown}", self.source.stderr())
+            self.assertNotIn("reindex", self.source.stderr())
+        # A rebuilding keeps what is newer than the clock.
+        self.source.start("-mocktime=1500000000", "-reindex")
+        self.wait_for_tip(self.source)
+        self.source.stop()
         self.source.start()
         self.assertEqual(self.source.getbestblockhash(), self.tip)
 

@@ -5683,10 +5683,6 @@ Do you want to replace it?</source>
         <translation>正在验证区块...</translation>
     </message>
     <message>
-        <source>The block database contains a block which appears to be from the future. This may be due to your computer&apos;s date and time being set incorrectly. Only rebuild the block database if you are sure that your computer&apos;s date and time are correct</source>
-        <translation>区块数据库中有一个看起来来自未来的区块，可能是计算机的日期和时间设置有误。只有确定日期和时间正确时，才应重建区块数据库</translation>
-    </message>
-    <message>
         <source>Corrupted block database detected</source>
         <translation>检测到区块数据库已损坏</translation>
     </message>
@@ -6927,6 +6923,10 @@ Do you want to replace it?</source>
         <translation>本节点暂时不跟随一条更高的链（%s）</translation>
         <source>Block %d of the stored chain is not signed by its producer. An older version of this program has followed it</source>
         <translation>已保存的链中高度为 %d 的区块没有出块者的签名。本程序的旧版本接受了它</translation>
+    </message>
+    <message>
+        <source>The clock of this computer is wrong: it shows %s (UTC), but there is a block of %s. Set the date and time, and start again.</source>
+        <translation>本机时钟有误：显示为 %s（UTC），但已有 %s 的区块。请校正日期和时间后重新启动。</translation>
     </message>
 </context>
 </TS>

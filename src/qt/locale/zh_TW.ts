@@ -5683,10 +5683,6 @@ Do you want to replace it?</source>
         <translation>正在驗證區塊...</translation>
     </message>
     <message>
-        <source>The block database contains a block which appears to be from the future. This may be due to your computer&apos;s date and time being set incorrectly. Only rebuild the block database if you are sure that your computer&apos;s date and time are correct</source>
-        <translation>區塊資料庫中有一個看起來來自未來的區塊，可能是電腦的日期和時間設定有誤。只有確定日期和時間正確時，才應重建區塊資料庫</translation>
-    </message>
-    <message>
         <source>Corrupted block database detected</source>
         <translation>偵測到區塊資料庫已損毀</translation>
     </message>
@@ -6927,6 +6923,10 @@ Do you want to replace it?</source>
         <translation>本節點暫時不跟隨一條更高的鏈（%s）</translation>
         <source>Block %d of the stored chain is not signed by its producer. An older version of this program has followed it</source>
         <translation>已儲存的鏈中高度為 %d 的區塊沒有出塊者的簽名。本程式的舊版本接受了它</translation>
+    </message>
+    <message>
+        <source>The clock of this computer is wrong: it shows %s (UTC), but there is a block of %s. Set the date and time, and start again.</source>
+        <translation>本機時鐘有誤：顯示為 %s（UTC），但已有 %s 的區塊。請校正日期和時間後重新啟動。</translation>
     </message>
 </context>
 </TS>

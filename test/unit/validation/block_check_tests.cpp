@@ -110,8 +110,6 @@ TEST_F(BlockCheckTest, EachRuleGivesItsReason)
         {"bad-cb-missing 100", [](CBlock& block) { block.vtx.clear(); }},
         {"bad-cb-missing 100", [](CBlock& block) { block.vtx[0] = Payment(); }},
         {"bad-cb-multiple 100", [](CBlock& block) { block.vtx.push_back(block.vtx[0]); }},
-        {"", [](CBlock& block) { block.nTime = GetAdjustedTime() + 7200; }},
-        {"time-too-new 0 corrupted", [](CBlock& block) { block.nTime = GetAdjustedTime() + 7201; }},
         // Two equal transactions at the end have the root of one.
         {"bad-txns-duplicate 100 corrupted",
          [](CBlock& block) {
@@ -138,6 +136,19 @@ TEST_F(BlockCheckTest, EachRuleGivesItsReason)
     EXPECT_EQ(Check(block), "bad-txnmrklroot 100 corrupted");
     block.nBits = 0x1d00ffff;
     EXPECT_EQ(Check(block), "high-hash 50");
+}
+
+TEST_F(BlockCheckTest, NewBlocksWaitForTheirTime)
+{
+    const auto check = [this](const CBlockIndex* parent, int secondsAhead) {
+        CBlockHeader header;
+        header.hashPrevBlock = parent->GetBlockHash();
+        header.nTime = GetTime() + secondsAhead;
+        CValidationState state;
+        return Outcome(CheckBlockTime(header, state), state);
+    };
+    EXPECT_EQ(check(prev, 7200), "");
+    EXPECT_EQ(check(prev, 7201), "time-too-new 0 corrupted");
 }
 
 TEST_F(BlockCheckTest, APassedBlockIsNotCheckedAgain)

@@ -71,10 +71,8 @@ protected:
         }
         int score = 0;
         EXPECT_TRUE(state.IsInvalid(score));
-        // Honest clocks may differ.
-        const bool lasting = state.GetRejectReason() != "bad-nTime";
-        EXPECT_EQ(score, lasting ? 100 : 0);
-        EXPECT_EQ(state.MayBeCorrupted(), !lasting);
+        EXPECT_EQ(score, 100);
+        EXPECT_FALSE(state.MayBeCorrupted()) << "no honest node judges otherwise";
         return state.GetRejectReason();
     }
 
@@ -93,7 +91,6 @@ TEST_F(JposCheckTest, EachRuleGivesItsReason)
     } cases[] = {
         {"", [](CBlock&) {}},
         {"bad-nBits", [](CBlock& block) { block.nBits = 0x207fffff; }},
-        {"bad-nTime", [](CBlock& block) { block.nTime += 61; }},
         {"bad-index", [](CBlock& block) { block.nTime = LOOP_START + 569; }},
         {"bad-blockaddress", [](CBlock& block) { block.nTime = LOOP_START + 599; }},
         {"", [](CBlock& block) { block.nTime = LOOP_START + 629; }},

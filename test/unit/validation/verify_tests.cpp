@@ -105,8 +105,15 @@ TEST(VerifyProduced, AClockThatWasSetBackIsNoDamage)
     SetMockTime(tip->GetBlockTime() - 600);
     EXPECT_TRUE(CVerifyDB().VerifyDB(Params(), pcoinsTip.get(), 4, 10));
 
+    // A new block still waits for its time, but for one that an import brings it has come.
+    const auto offer = [&] { return ProcessNewBlock(Params(), next, true, nullptr); };
+    SetMockTime(next.nTime - 61);
+    EXPECT_FALSE(offer());
+    SetMockTime(next.nTime - 60);
+    EXPECT_TRUE(offer());
+    SetMockTime(tip->GetBlockTime() - 600);
     LOCK(cs_main);
     CValidationState state;
-    EXPECT_FALSE(AcceptBlock(next, state, Params(), nullptr, true, nullptr, nullptr));
-    EXPECT_EQ(state.GetRejectReason(), "bad-nTime") << "a new block still waits for its time";
+    const CBlock imported = chain.MakeBlock();
+    EXPECT_TRUE(AcceptBlock(imported, state, Params(), nullptr, true, nullptr, nullptr));
 }
