@@ -236,7 +236,6 @@ std::optional<CBlock> Producer::MakeBlock(const Turn& turn, CBlockIndex& tip)
     if (!CoinBaseAddJPosExtraData(block, tip, self, activeMasternode.privKeyMasternode)) {
         return std::nullopt;
     }
-    block.UpdateHash();
 
     CValidationState state;
     if (!TestBlockValidity(state, params, block, &tip, false, false)) {
