@@ -84,6 +84,7 @@ struct CMainParams : CCommonParams {
         vSeedHosts = SeedHostList(std::size(deployment::SEED_HOSTS));
         vFixedSeedAddrs.resize(1);
 
+        consensus.nSignedBlocksHeight = deployment::MAIN_SIGNED_BLOCKS_HEIGHT;
         nHeaderStallLimit = 86400;
         nPruneMinHeight = 100000;
         fMiningNeedsPeers = true;
@@ -182,6 +183,7 @@ struct CTestNetParams : CCommonParams {
         vSeedHosts = SeedHostList(deployment::TEST_SEED_HOSTS);
         vFixedSeedAddrs.resize(1);
 
+        consensus.nSignedBlocksHeight = deployment::TEST_SIGNED_BLOCKS_HEIGHT;
         nTipAgeLimit = 2147483647;
         nHeaderStallLimit = 86400;
         nPruneMinHeight = 1000;
@@ -285,6 +287,7 @@ struct CRegTestParams : CCommonParams {
         strSporkKeyHex = g_pszRegTestSporkKey;
         vOfficialMasternodes = g_vRegTestOfficialMasternodes;
         nMixwellMaxPoolTx = g_nRegTestMixwellMaxPoolTx;
+        consensus.nSignedBlocksHeight = g_nRegTestSignedBlocksHeight;
     }
 };
 

@@ -31,6 +31,12 @@ inline constexpr std::string_view MAIN_SPORK_KEY =
 inline constexpr std::string_view TEST_SPORK_KEY =
     "026f273603c3214db2af558bf017eccf9aab7f0dca1ce40d6cf5f79ad11ab621be";
 
+// From here a produced block is signed whole by its producer; 0 stands for the first produced
+// block. A chain that began without that names a height by which all its nodes are updated, since
+// older ones follow unsigned blocks too.
+inline constexpr int MAIN_SIGNED_BLOCKS_HEIGHT = 0;
+inline constexpr int TEST_SIGNED_BLOCKS_HEIGHT = 0;
+
 // Hosts to ask for peers. The test network uses the first four.
 inline constexpr std::string_view SEED_HOSTS[] = {
     "192.0.2.1", "192.0.2.2", "192.0.2.3", "192.0.2.4", "192.0.2.5",

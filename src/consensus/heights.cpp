@@ -39,6 +39,7 @@ int g_nMaintenanceSleeptime = 1000;
 const char* g_pszRegTestSporkKey = "";
 constinit std::vector<COutPointData> g_vRegTestOfficialMasternodes;
 int g_nRegTestMixwellMaxPoolTx = 0;
+int g_nRegTestSignedBlocksHeight = 0;
 
 bool IsProtocolV0(const int& nHeight)
 {

@@ -66,10 +66,12 @@ extern bool g_fProduceOnceOnDemand;
 extern int g_nMaintenanceSleeptime;
 
 // What the regression-test network is without: the public spork key in hexadecimal, the collaterals
-// of official masternodes, and the size of a mixing session. SelectParams hands them to Params().
+// of official masternodes, the size of a mixing session, and a height at which produced blocks
+// begin to be signed whole. SelectParams hands them to Params().
 extern const char* g_pszRegTestSporkKey;
 extern std::vector<COutPointData> g_vRegTestOfficialMasternodes;
 extern int g_nRegTestMixwellMaxPoolTx;
+extern int g_nRegTestSignedBlocksHeight;
 
 // True below g_nProtocolV1Height.
 bool IsProtocolV0(const int& nHeight);

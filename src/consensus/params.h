@@ -63,6 +63,8 @@ struct Params {
     int64_t nPowTargetTimespan = 0;
     int64_t nJposBlockSpacing = 0;
 
+    int32_t nSignedBlocksHeight = 0;  // produced blocks are signed whole from here
+
     uint256 nMinChainWork;    // with less the node is still downloading, below the JPOS start
     uint256 hashAssumeValid;  // scripts of this block's ancestors may be skipped
 

@@ -15,7 +15,6 @@
 #include "util/threads.h"
 #include "util/time.h"
 #include "validation/accept.h"
-#include "validation/reservescript.h"
 
 #include <boost/thread/thread.hpp>
 
@@ -70,7 +69,6 @@ private:
 
     const CChainParams& params;
     CConnman& connman;
-    const std::shared_ptr<CReserveScript> coinbase = ReserveCoinbaseScript();
     const CKeyID ownKey = activeMasternode.pubKeyMasternode.GetID();
     const std::string ownKeyText = ownKey.ToString();
     // The start of the last slot that was used or given up.
@@ -228,7 +226,8 @@ std::optional<CBlock> Producer::MakeBlock(const Turn& turn, CBlockIndex& tip)
         return std::nullopt;
     }
 
-    const auto assembled = CreateNewBlock(params, coinbase->reserveScript);
+    // It pays the collateral's address, whatever script it is given.
+    const auto assembled = CreateNewBlock(params, CScript());
     if (!assembled) return std::nullopt;
     CBlock& block = assembled->block;
     block.nTime = turn.Now();
@@ -236,7 +235,6 @@ std::optional<CBlock> Producer::MakeBlock(const Turn& turn, CBlockIndex& tip)
     if (!CoinBaseAddJPosExtraData(block, tip, self, activeMasternode.privKeyMasternode)) {
         return std::nullopt;
     }
-    block.UpdateHash();
 
     CValidationState state;
     if (!TestBlockValidity(state, params, block, &tip, false, false)) {
@@ -253,7 +251,6 @@ std::optional<CBlock> Producer::MakeBlock(const Turn& turn, CBlockIndex& tip)
 void Producer::Publish(const CBlock& block)
 {
     if (ProcessBlockFound(block, params)) LogPrintMessage("JPOS_Message:generate block finished\n");
-    coinbase->KeepScript();
     if (params.MineOnDemand() && g_fProduceOnceOnDemand) {
         LogPrintMessage("JPOS_Warning:MineBlocksOnDemand\n");
         throw boost::thread_interrupted();

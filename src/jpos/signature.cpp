@@ -4,8 +4,8 @@
 #include "jpos/assembler.h"
 #include "jpos/selection.h"
 #include "keys/message_signer.h"
-#include "primitives/merkle.h"
 #include "util/log.h"
+#include "validation/blocksignature.h"
 
 bool CoinBaseAddJPosExtraData(CBlock& block, const CBlockIndex& prev, const JposProducer& producer,
                               const CKey& key)
@@ -34,6 +34,5 @@ bool CoinBaseAddJPosExtraData(CBlock& block, const CBlockIndex& prev, const Jpos
     }
     record.insert(record.end(), signature.begin(), signature.end());
     block.vtx[0] = coinbase;
-    block.hashMerkleRoot = BlockMerkleRoot(block);
-    return true;
+    return SignBlock(block, key);
 }

@@ -7,6 +7,7 @@ class CKey;
 struct JposProducer;
 
 // Signs the record with the producer's key, adds it to the coinbase of a block that was assembled
-// on prev, and renews the Merkle root. False is logged and leaves the block as it was.
+// on prev, and signs the whole block, which may not be changed any more. False is logged and leaves
+// the block as it was.
 bool CoinBaseAddJPosExtraData(CBlock& block, const CBlockIndex& prev, const JposProducer& producer,
                               const CKey& key);

@@ -137,6 +137,14 @@ bool CPubKey::RecoverCompact(const uint256& hash, const std::vector<unsigned cha
     return true;
 }
 
+bool CPubKey::IsCanonicalCompact(const std::vector<unsigned char>& vchSig)
+{
+    secp256k1_ecdsa_signature sig;
+    return vchSig.size() == 65 && vchSig[0] >= 27 && vchSig[0] <= 34 &&
+           secp256k1_ecdsa_signature_parse_compact(secp256k1_context_verify, &sig, &vchSig[1]) &&
+           !secp256k1_ecdsa_signature_normalize(secp256k1_context_verify, nullptr, &sig);
+}
+
 bool CPubKey::IsFullyValid() const
 {
     secp256k1_pubkey pubkey;

@@ -59,6 +59,9 @@ public:
     static bool CheckLowS(const std::vector<unsigned char>& vchSig);
     // Becomes the key that made a 65-byte compact signature; false leaves this key unchanged.
     bool RecoverCompact(const uint256& hash, const std::vector<unsigned char>& vchSig);
+    // Whether a compact signature is in the form that CKey::SignCompact writes. Anybody can turn
+    // one into 63 others by which the same key is recovered.
+    static bool IsCanonicalCompact(const std::vector<unsigned char>& vchSig);
     // Becomes the 65-byte form of itself; false when the point is not on the curve.
     bool Decompress();
 

@@ -158,6 +158,12 @@ std::string LoadOnce(const CacheSizes& sizes, bool reindexChainState)
             "Prune: pruned datadir may not have more than %d blocks; -checkblocks=%d may fail\n",
             PRUNE_KEEP_BLOCKS, checkBlocks);
     }
+    if (const std::optional<int> height = FindUnsignedBlock()) {
+        return tinyformat::format(
+            _("Block %d of the stored chain is not signed by its producer. An "
+              "older version of this program has followed it"),
+            *height);
+    }
     if (IsTipFromFuture()) {
         return _(
             "The block database contains a block which appears to be from the future. This may "

@@ -119,6 +119,8 @@ bool Run(int parent)
     } catch (...) {
         PrintExceptionContinue(nullptr, "AppInit");
     }
+    // A start that was asked to end has not failed, as with -stopafterblockimport.
+    const bool sound = started || ShutdownRequested();
     if (started) LogPrintMessage("kovad is up as process %d\n", getpid());
     if (started && parent != -1) LeaveTerminal(parent);
     while (started && !ShutdownRequested()) MilliSleep(200);
@@ -126,7 +128,8 @@ bool Run(int parent)
     Interrupt(threadGroup);
     threadGroup.join_all();
     Shutdown();
-    return started && !failed;
+    if (!started && sound && !failed && parent != -1) LeaveTerminal(parent);
+    return sound && !failed;
 }
 }  // namespace
 

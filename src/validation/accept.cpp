@@ -61,24 +61,18 @@ bool ExtendsTip(const CBlockHeader& header, const CBlockIndex* prev)
     return prev == chainActive.Tip() && header.nNonce > 0;
 }
 
-// A block whose height has no room for its header.
+// A sound block whose height has no room for its header.
 bool AdmitToFullHeight(const CBlock& block, CValidationState& state, const CChainParams& params,
                        CBlockIndex* prev)
 {
+    if (ExtendsTip(block, prev)) return TestBlockValidity(state, params, block, prev);
     const int height = prev->nHeight + 1;
-    bool admitted;
-    if (ExtendsTip(block, prev)) {
-        admitted = TestBlockValidity(state, params, block, prev);
-    } else if (CountAt(height) >= MAX_UNPROVED_BLOCKS) {
-        admitted = state.Invalid(false, REJECT_INTERNAL, "too many blocks at one height");
-    } else {
-        admitted = CheckBlock(block, height, state) &&
-                   (IsAheadOfTip(*prev) || CheckTurn(block, state, *prev));
-        if (admitted) ++CountAt(height);
+    if (CountAt(height) >= MAX_UNPROVED_BLOCKS) {
+        return state.Invalid(false, REJECT_INTERNAL, "too many blocks at one height");
     }
-    // Without an entry there is nothing to reconsider.
-    if (!admitted) mapRejectedBlocks.erase(block.GetHash());
-    return admitted;
+    if (!IsAheadOfTip(*prev) && !CheckTurn(block, state, *prev)) return false;
+    ++CountAt(height);
+    return true;
 }
 
 // The rules for a header that a masternode made on top of another one's.
@@ -128,6 +122,8 @@ bool CheckNewHeader(const CBlockHeader& header, CValidationState& state, const C
     if (!ContextualCheckBlockHeader(header, state, prev)) return false;
 
     if (height < g_nStartJPOSHeight) return true;
+    // The header of a block that its producer did not sign would stand in the way of the right one.
+    if (block && !CheckBlock(*block, height, state)) return false;
     if (!IsFull(height, header.nTime)) {
         ++CountAt(height);
         return true;
@@ -149,7 +145,11 @@ bool AcceptHeader(const CBlockHeader& header, CValidationState& state, const CCh
         LogPrintError("%s: block is marked invalid", "AcceptBlockHeader");
         return state.Invalid(false, 0, "duplicate");
     }
-    if (!genesis && !CheckNewHeader(header, state, params, block, stored)) return false;
+    if (!genesis && !CheckNewHeader(header, state, params, block, stored)) {
+        // Without an entry there is nothing to reconsider.
+        mapRejectedBlocks.erase(hash);
+        return false;
+    }
     CBlockIndex* index = AddToBlockIndex(header, hash);
     if (result) *result = index;
     CheckBlockIndex(params.GetConsensus());

@@ -145,8 +145,8 @@ bool CheckBlock(const CBlock& block, int height, CValidationState& state, bool c
         return RejectCoinbase(block, state, "bad-cb-multiple");
     }
     if (!CheckBlockHeader(block, state, checkPOW)) return false;
-    if (height >= g_nStartJPOSHeight && !CheckJPOSBlock(block, state, height)) return false;
     if (checkMerkleRoot && !CheckMerkleRoot(block, state)) return false;
+    if (height >= g_nStartJPOSHeight && !CheckJPOSBlock(block, state, height)) return false;
     if (ExceedsSize(block, MAX_BLOCK_BYTES)) {
         LogPrintError("%s: size limits failed", "CheckBlock");
         return state.DoS(100, false, REJECT_INVALID, "bad-blk-length");

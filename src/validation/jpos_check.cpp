@@ -1,5 +1,6 @@
 #include "validation/jpos_check.h"
 
+#include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "consensus/validation_state.h"
 #include "keys/message_signer.h"
@@ -9,12 +10,14 @@
 #include "util/log.h"
 #include "util/strencodings.h"
 #include "util/time.h"
+#include "validation/blocksignature.h"
 #include "validation/globals.h"
 #include "validation/lookups.h"
 #include "validation/producers.h"
 
 #include <algorithm>
-#include <optional>
+#include <mutex>
+#include <set>
 
 namespace
 {
@@ -56,6 +59,25 @@ struct ProducerRecord {
     std::vector<unsigned char> signature, algorithm;
     std::string head;
 };
+
+// The record of a producer is the same in all its blocks, so each is verified once.
+bool IsRecordSigned(const ProducerRecord& record)
+{
+    constexpr size_t MAX_REMEMBERED = 10000;
+    static std::mutex mutex;
+    static std::set<std::pair<std::string, std::vector<unsigned char>>> verified;
+
+    const std::pair key(record.head, record.signature);
+    const std::lock_guard lock(mutex);
+    if (verified.contains(key)) return true;
+    std::string error;
+    if (!CMessageSigner::VerifyMessage(record.keyId, record.signature, record.head, error)) {
+        return false;
+    }
+    if (verified.size() == MAX_REMEMBERED) verified.clear();
+    verified.insert(key);
+    return true;
+}
 }  // namespace
 
 bool ParseCoinBaseReserve(const std::vector<unsigned char>& reserve,
@@ -76,7 +98,7 @@ bool ParseCoinBaseReserve(const std::vector<unsigned char>& reserve,
 bool CheckJPOSBlock(const CBlock& block, CValidationState& state, int height)
 {
     const auto reject = [&state](const char* reason) {
-        return state.DoS(100, false, REJECT_INVALID, reason, true);
+        return state.DoS(100, false, REJECT_INVALID, reason);
     };
     const std::vector<CTxOut>& outputs = block.vtx[0].vout;
     std::string address;
@@ -94,6 +116,28 @@ bool CheckJPOSBlock(const CBlock& block, CValidationState& state, int height)
         return reject("bad-nBits");
     }
 
+    const ProducerRecord record(block);
+    if (!record.wellFormed) {
+        LogPrintError(
+            "JPOS_Error CheckJPOSBlock(): analysis CTxOut vReserve fail, height:%d, vchConAlg "
+            "size:%d",
+            height, record.algorithm.size());
+        return reject("bad-vReserve");
+    }
+    if (!IsRecordSigned(record)) {
+        LogPrintError(
+            "JPOS_Error CheckJPOSBlock():Signature verification does not pass, height:%d, "
+            "keyID:%s, strSigMessage:%s, vchSig size:%d",
+            height, record.keyId.ToString(), SanitizeString(record.head), record.signature.size());
+        return reject("bad-signature");
+    }
+    if (height >= Params().GetConsensus().nSignedBlocksHeight &&
+        !IsBlockSigned(block, record.keyId)) {
+        LogPrintError("%s: the block at height %d is not signed whole by its producer %s",
+                      "CheckJPOSBlock", height, record.keyId.ToString());
+        return reject("bad-blocksignature");
+    }
+
     const int64_t now = GetTime();
     const int64_t blockTime = block.nTime;
     if (blockTime - now > g_nAllowableErrorTime && !WasConnectedBefore(block)) {
@@ -104,24 +148,6 @@ bool CheckJPOSBlock(const CBlock& block, CValidationState& state, int height)
             blockTime, DateText(blockTime), now, DateText(now), g_nAllowableErrorTime, height);
         // It may be this node's clock that is wrong.
         return state.DoS(0, false, REJECT_INVALID, "bad-nTime", true);
-    }
-
-    const ProducerRecord record(block);
-    if (!record.wellFormed) {
-        LogPrintError(
-            "JPOS_Error CheckJPOSBlock(): analysis CTxOut vReserve fail, height:%d, vchConAlg "
-            "size:%d",
-            height, record.algorithm.size());
-        return reject("bad-vReserve");
-    }
-
-    std::string error;
-    if (!CMessageSigner::VerifyMessage(record.keyId, record.signature, record.head, error)) {
-        LogPrintError(
-            "JPOS_Error CheckJPOSBlock():Signature verification does not pass, height:%d, "
-            "keyID:%s, strSigMessage:%s, vchSig size:%d",
-            height, record.keyId.ToString(), SanitizeString(record.head), record.signature.size());
-        return reject("bad-signature");
     }
     return true;
 }

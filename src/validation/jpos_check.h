@@ -22,11 +22,11 @@ bool ParseCoinBaseReserve(const std::vector<unsigned char>& reserve,
                           std::vector<unsigned char>& algorithm, uint16_t& version,
                           std::string& signedHead);
 
-// A failure of these two carries the corruption flag, so that the block itself is never marked as
-// invalid.
-
-// What holds whatever the loop: no work, a time that has come, a record signed by the key it names.
+// What holds whatever the loop: no work, a record signed by the key it names, the whole block
+// signed by that key too, and a time that has come. Only for a block whose Merkle root is right,
+// because all failures but the last one make the block invalid for good.
 bool CheckJPOSBlock(const CBlock& block, CValidationState& state, int height);
 // For a block that has passed that: the key has the slot in this loop, and claims no more active
-// time than it has. Charges no score. When to ask, and by which loop, is in validation/turn.h.
+// time than it has. Charges no score and sets the corruption flag, so that the block is not marked.
+// When to ask, and by which loop, is in validation/turn.h.
 bool CheckProducer(const CBlock& block, CValidationState& state, int height, const JposLoop& loop);

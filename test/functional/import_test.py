@@ -49,7 +49,7 @@ class ImportTest(framework.NodeTest):
 
         node = self.node()
         node.launch("-loadblock=/missing", f"-loadblock={blocks}", "-stopafterblockimport")
-        node.wait()
+        self.assertEqual(node.wait(), 0)
         self.assertIn("Could not open blocks file /missing", node.log())
         node.start()
         self.assertEqual(node.getbestblockhash(), self.tip)

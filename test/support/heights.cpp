@@ -19,7 +19,8 @@ SwitchHeights::SwitchHeights()
       maintenanceSleep(g_nMaintenanceSleeptime),
       sporkKey(g_pszRegTestSporkKey),
       official(g_vRegTestOfficialMasternodes),
-      mixingPoolSize(g_nRegTestMixwellMaxPoolTx)
+      mixingPoolSize(g_nRegTestMixwellMaxPoolTx),
+      signedBlocks(g_nRegTestSignedBlocksHeight)
 {
 }
 
@@ -71,6 +72,7 @@ static void PutInForce(const SwitchHeights& heights)
     g_pszRegTestSporkKey = heights.sporkKey;
     g_vRegTestOfficialMasternodes = heights.official;
     g_nRegTestMixwellMaxPoolTx = heights.mixingPoolSize;
+    g_nRegTestSignedBlocksHeight = heights.signedBlocks;
 }
 
 ScopedHeights::ScopedHeights(const SwitchHeights& heights)

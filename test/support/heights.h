@@ -30,6 +30,7 @@ struct SwitchHeights {
     const char* sporkKey;
     std::vector<COutPointData> official;
     int mixingPoolSize;
+    int signedBlocks;
 };
 
 // Every rule within 200 blocks. There is no fork block: the whole chain lies behind it.

@@ -21,6 +21,7 @@
 #include "util/time.h"
 #include "util/ui_interface.h"
 #include "validation/accept.h"
+#include "validation/blocksignature.h"
 #include "validation/chainrules.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/load.h"
@@ -53,6 +54,15 @@ void SignProduction(CTxOut& out, const CKey& key)
     std::vector<unsigned char> signature;
     CMessageSigner::SignMessage(std::string(record.begin(), record.end()), signature, key);
     record.insert(record.end(), signature.begin(), signature.end());
+}
+
+void SignAnew(CBlock& block)
+{
+    CMutableTransaction coinbase(block.vtx[0]);
+    CScript& script = coinbase.vin[0].scriptSig;
+    if (script.size() > BLOCK_SIGNATURE_BYTES) script.resize(script.size() - BLOCK_SIGNATURE_BYTES);
+    block.vtx[0] = coinbase;
+    SignBlock(block, MakeKey());
 }
 }  // namespace
 
@@ -157,9 +167,12 @@ CBlock TestChain::MakeGreedyBlock(const CBlockIndex* prev)
 
 void TestChain::Solve(CBlock& block)
 {
+    if (block.nBits == 0) {
+        SignAnew(block);
+        return;
+    }
     block.hashMerkleRoot = BlockMerkleRoot(block);
     block.UpdateHash();
-    if (block.nBits == 0) return;
     const arith_uint256 target = arith_uint256().SetCompact(block.nBits);
     while (UintToArith256(block.GetHash()) > target) {
         ++block.nNonce;

@@ -39,7 +39,8 @@ public:
     CBlock MakeBlock(const std::vector<CTransaction>& txs = {}, const CBlockIndex* prev = nullptr);
     // One whose coinbase claims too much, which is found out only when it is connected.
     CBlock MakeGreedyBlock(const CBlockIndex* prev = nullptr);
-    // Completes a block again after a change: its Merkle root and its work.
+    // Completes a block again after a change: its Merkle root and its work, or its producer's
+    // signature.
     static void Solve(CBlock& block);
 
     // Hands a block to validation. True when it was accepted and, if it was connected, is valid.

@@ -3,19 +3,24 @@
 #include "chain/blockfileinfo.h"
 
 #include <cstdio>
+#include <optional>
 
 class CChainParams;
 class CCoinsView;
 
 // Start-up's side of the chain state.
 
-// Reads the stored index and the payee records, and makes the tip the block at which the stored coins
-// stand. After an unclean end it first brings the records of the indexes to that block. False when
-// something cannot be read or does not fit together: then the databases must be rebuilt.
+// Reads the stored index and the payee records, and makes the tip the block at which the stored
+// coins stand. After an unclean end it first brings the records of the indexes to that block. False
+// when something cannot be read or does not fit together: then the databases must be rebuilt.
 bool LoadBlockIndex();
 // Makes the genesis block unless there is one.
 bool InitBlockIndex(const CChainParams& params);
 void UnloadBlockIndex();
+// The first block of the stored chain that its producer should have signed whole and did not: a
+// version of the program that did not ask for that has followed it. Looks through the chain once,
+// and remembers that it is sound.
+std::optional<int> FindUnsignedBlock();
 
 // Imports every block of the file and closes it. With a position the file is one of our own block
 // files, and the blocks stay where they are. True when at least one block was accepted.

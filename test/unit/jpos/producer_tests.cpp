@@ -12,7 +12,7 @@
 
 namespace
 {
-// Stands in for the wallet, and counts the blocks that were handed in.
+// Counts the blocks that were handed in. There is a wallet only for those who mine.
 class ProducerTest : public LoopTest, CValidationInterface
 {
 protected:
@@ -27,6 +27,7 @@ protected:
 
     void GetScriptForMining(std::shared_ptr<CReserveScript>& script) override
     {
+        if (!hasWallet) return;
         script = std::make_shared<CReserveScript>();
         script->reserveScript = chain.script;
     }
@@ -62,6 +63,7 @@ protected:
 
     JposLoop loop;
     std::atomic<int> found{0};
+    bool hasWallet = false;
 };
 }  // namespace
 
@@ -98,6 +100,7 @@ TEST_F(ProducerTest, ASlotThatFailsIsGivenUpAndTheNextOneUsed)
 
 TEST_F(ProducerTest, MinersComeAndGoFromAnyThread)
 {
+    hasWallet = true;
     const auto restart = [&] {
         for (int i = 0; i < 10; ++i) GenerateQuenarys(true, 3, Params(), masternodes.connman);
     };

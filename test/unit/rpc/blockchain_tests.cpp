@@ -106,6 +106,8 @@ TEST_F(ProductionCommands, NothingIsMined)
 {
     chain.Mine(1);
     EXPECT_NE(Call("getdifficulty"), "0");
+    EXPECT_EQ(Call("getblocktemplate"), "-32 JPOS does not support mining")
+        << "the last one is mined";
     chain.Mine(1);
     EXPECT_EQ(Call("getdifficulty"), "0");
     EXPECT_EQ(Call("getnetworkhashps"), "0");

@@ -6,6 +6,7 @@
 #include "keys/key.h"
 #include "keys/message_signer.h"
 #include "support/syntheticchain.h"
+#include "validation/blocksignature.h"
 
 namespace
 {
@@ -57,16 +58,19 @@ protected:
         return block;
     }
 
-    std::string Check(const CBlock& block) const
+    std::string Check(CBlock block) const { return Check(block, producer); }
+    std::string Check(CBlock block, const CKey& signer) const
     {
+        SignBlock(block, signer);
         CValidationState state;
         const bool wellMade = CheckJPOSBlock(block, state, height);
         if (wellMade && CheckProducer(block, state, height, loop)) return "";
         int score = 0;
         EXPECT_TRUE(state.IsInvalid(score));
         // Clocks and loops may differ between honest nodes.
-        EXPECT_EQ(score, wellMade || state.GetRejectReason() == "bad-nTime" ? 0 : 100);
-        EXPECT_TRUE(state.MayBeCorrupted());
+        const bool lasting = !wellMade && state.GetRejectReason() != "bad-nTime";
+        EXPECT_EQ(score, lasting ? 100 : 0);
+        EXPECT_EQ(state.MayBeCorrupted(), !lasting);
         return state.GetRejectReason();
     }
 
@@ -112,7 +116,9 @@ TEST_F(JposCheckTest, ThePayloadIsSignedByItsKey)
     std::vector<unsigned char> changed = payload;
     changed[8] = 2;
     EXPECT_EQ(Check(MakeBlock(changed)), "bad-signature");
-    EXPECT_EQ(Check(MakeBlock(ProducerPayload(NewKey()))), "bad-blockaddress");
+    const CKey stranger = NewKey();
+    EXPECT_EQ(Check(MakeBlock(ProducerPayload(stranger)), stranger), "bad-blockaddress");
+    EXPECT_EQ(Check(MakeBlock(payload), stranger), "bad-blocksignature");
 
     CBlock empty = MakeBlock(payload);
     CMutableTransaction coinbase(empty.vtx[0]);
@@ -123,9 +129,10 @@ TEST_F(JposCheckTest, ThePayloadIsSignedByItsKey)
 
 TEST_F(JposCheckTest, WithoutASelectionAnyKeyWillDo)
 {
-    const CBlock foreign = MakeBlock(ProducerPayload(NewKey()));
+    const CKey stranger = NewKey();
+    const CBlock foreign = MakeBlock(ProducerPayload(stranger));
     loop.producers.clear();
-    EXPECT_EQ(Check(foreign), "");
+    EXPECT_EQ(Check(foreign, stranger), "");
     loop.nResult = g_nSelectMasterNodeFail;
-    EXPECT_EQ(Check(foreign), "bad-mnSize");
+    EXPECT_EQ(Check(foreign, stranger), "bad-mnSize");
 }

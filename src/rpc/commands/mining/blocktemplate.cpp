@@ -441,10 +441,11 @@ static UniValue getblocktemplate(const UniValue& params, bool fHelp)
     }
     if (mode != "template") throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid mode");
 
+    RequireNextMined();
     RequireSynchronised();
     if (!longPollId.isNull()) {
         LongPoll(longPollId, lock);
-        RequireMining();
+        RequireNextMined();
     }
     RefreshTemplate();
     return TemplateToJSON(clientRules, clientMaxVersion);

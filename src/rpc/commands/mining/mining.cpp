@@ -75,6 +75,13 @@ void RequireMining()
     }
 }
 
+void RequireNextMined()
+{
+    if (chainActive.Height() + 1 >= g_nStartJPOSHeight) {
+        throw JSONRPCError(RPC_NO_PROOF_OF_WORK, "JPOS does not support mining");
+    }
+}
+
 static UniValue getnetworkhashps(const UniValue& params, bool fHelp)
 {
     if (fHelp || params.size() > 2) {
@@ -218,17 +225,15 @@ static UniValue generate(const UniValue& params, bool fHelp)
     unsigned int extraNonce = 0;
     for (int i = 0; i < count; ++i) {
         ThrowIfShuttingDown();
-        const auto blockTemplate = CreateNewBlock(chain, coinbaseScript->reserveScript);
-        if (!blockTemplate) throw JSONRPCError(RPC_INTERNAL_ERROR, "Couldn't create new block");
-        CBlock& block = blockTemplate->block;
-        // No nonce can stand for the signature of the masternode whose turn it is.
-        if (block.nBits == 0) {
-            throw JSONRPCError(RPC_NO_PROOF_OF_WORK, "JPOS does not support mining");
-        }
+        std::unique_ptr<CNewBlockTemplate> blockTemplate;
         {
             LOCK(cs_main);
-            IncrementExtraNonce(&block, chainActive.Tip(), extraNonce);
+            RequireNextMined();
+            blockTemplate = CreateNewBlock(chain, coinbaseScript->reserveScript);
+            if (!blockTemplate) throw JSONRPCError(RPC_INTERNAL_ERROR, "Couldn't create new block");
+            IncrementExtraNonce(&blockTemplate->block, chainActive.Tip(), extraNonce);
         }
+        CBlock& block = blockTemplate->block;
         Solve(block);
         if (!ProcessNewBlock(chain, block, true, nullptr)) {
             throw JSONRPCError(RPC_INTERNAL_ERROR, "ProcessNewBlock, block not accepted");
