@@ -15,9 +15,6 @@
 #include <set>
 #include <utility>
 
-// REWRITE_PENDING as the file holds it.
-static const char* const REWRITE_PENDING_RECORD = "\x0erewritepending";
-
 static constexpr double MIN_ROUNDS = 25000;
 static constexpr double ROUNDS_MAX = 2147483647;
 static constexpr double TARGET_MILLISECONDS = 100;
