@@ -290,6 +290,7 @@ void UnloadBlockIndex()
     ForgetForks();
     ForgetUnseenBlocks();
     ForgetLoops();
+    ForgetPayeeRecords();
     ForgetTurns();
     for (const auto& [hash, index] : mapBlockIndex) delete index;
     mapBlockIndex.clear();
