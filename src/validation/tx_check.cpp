@@ -163,6 +163,11 @@ bool CheckTransaction(const CTransaction& tx, CValidationState& state, CTxSrcTyp
             (out.vReserve.size() == PAYLOAD_HEADER_BYTES || tx.IsCoinBase())) {
             return reject(50, "asset_txout: invalid txout reserve");
         }
+        // Such a record pays nothing for its bytes.
+        if (source != TX_SRC_WALLET && !tx.IsCoinBase() &&
+            IsBlockProductionPayload(out.vReserve) && HasExactRules(where().height)) {
+            return reject(50, "tx: txout holds the record of a block producer");
+        }
         if (out.nUnlockedHeight > 0 && checksLocks() &&
             !HasValidLock(out, tx.nVersion, where().height)) {
             state.SetHeightDependent();
