@@ -35,7 +35,7 @@ protected:
     {
         CAmount total = 0;
         EXPECT_TRUE(GetTotalAmountByHeight(height, total));
-        return 10000000.0 * (double(coins) / total);
+        return __int128(10000000) * coins / total;
     }
 
     COutPoint issued;
