@@ -86,6 +86,7 @@ struct CMainParams : CCommonParams {
         vFixedSeedAddrs.resize(1);
 
         consensus.nSignedBlocksHeight = deployment::MAIN_SIGNED_BLOCKS_HEIGHT;
+        consensus.nExactRulesHeight = deployment::MAIN_EXACT_RULES_HEIGHT;
         nHeaderStallLimit = 86400;
         nPruneMinHeight = 100000;
         fMiningNeedsPeers = true;
@@ -192,6 +193,7 @@ struct CTestNetParams : CCommonParams {
         vFixedSeedAddrs.resize(1);
 
         consensus.nSignedBlocksHeight = deployment::TEST_SIGNED_BLOCKS_HEIGHT;
+        consensus.nExactRulesHeight = deployment::TEST_EXACT_RULES_HEIGHT;
         nTipAgeLimit = 2147483647;
         nHeaderStallLimit = 86400;
         nPruneMinHeight = 1000;

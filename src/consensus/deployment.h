@@ -39,6 +39,12 @@ inline constexpr std::string_view TEST_SPORK_KEY =
 inline constexpr int MAIN_SIGNED_BLOCKS_HEIGHT = 0;
 inline constexpr int TEST_SIGNED_BLOCKS_HEIGHT = 0;
 
+// From here shares of candy are exact, locks last as long as they say, and payloads have one form
+// (HasExactRules in consensus/chainrules.h); 0 for a new chain. A chain that began without that
+// names a height here too.
+inline constexpr int MAIN_EXACT_RULES_HEIGHT = 0;
+inline constexpr int TEST_EXACT_RULES_HEIGHT = 0;
+
 // Hosts to ask for peers; there may be none. The test network uses the first four.
 inline constexpr std::array<std::string_view, 10> SEED_HOSTS = {
     "192.0.2.1", "192.0.2.2", "192.0.2.3", "192.0.2.4", "192.0.2.5",

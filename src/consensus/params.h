@@ -69,6 +69,7 @@ struct Params {
     int64_t nJposBlockSpacing = 0;
 
     int32_t nSignedBlocksHeight = 0;  // produced blocks are signed whole from here
+    int32_t nExactRulesHeight = 0;    // see HasExactRules()
 
     uint256 nMinChainWork;    // with less the node is still downloading, below the JPOS start
     uint256 hashAssumeValid;  // scripts of this block's ancestors may be skipped

@@ -139,6 +139,10 @@ bool CheckTransaction(const CTransaction& tx, CValidationState& state, CTxSrcTyp
             (out.vReserve.size() == PAYLOAD_HEADER_BYTES || tx.IsCoinBase())) {
             return reject(50, "asset_txout: invalid txout reserve");
         }
+        // Such a record pays nothing for its bytes.
+        if (!tx.IsCoinBase() && IsBlockProductionPayload(out.vReserve) && HasExactRules(where())) {
+            return reject(50, "tx: txout holds the record of a block producer");
+        }
         if (out.nUnlockedHeight > 0 && checksLocks() && !HasValidLock(out, tx.nVersion, where())) {
             state.SetHeightDependent();
             return reject(50, std::string(SourceName(source)) + ": invalid txout unlocked height");

@@ -44,7 +44,7 @@ CandyShares FindShares(const CandyClaim& claim, const std::vector<std::string>& 
             held > total) {
             continue;
         }
-        const CAmount share = GetCandyShare(held, total, put.candyInfo.nAmount);
+        const CAmount share = GetCandyShare(held, total, put.candyInfo.nAmount, height);
         if (share < GetLeastClaim(decimals)) continue;
         left -= share;
         if (left < 0) return {CandyShares::PICKED_UP, {}};
