@@ -124,6 +124,13 @@ bool ReadOutputs(PayloadCheck& check)
     return true;
 }
 
+// In any other form, whether it can be read is up to the decoder with which a node was built.
+bool CheckForm(const PayloadCheck& check, const PayloadOutput& payload)
+{
+    return !HasExactRules(check.nHeight) || IsInOwnForm(check.OutputOf(payload).vReserve) ||
+           check.Reject(50, "app_tx/asset_tx: txout reserve is not in its only form");
+}
+
 // Under this id no other rule looks at the outputs, so they may carry nothing but remarks.
 bool CheckPaymentRemarks(const PayloadCheck& check)
 {
@@ -136,13 +143,6 @@ bool CheckPaymentRemarks(const PayloadCheck& check)
         if (!CheckForm(check, payload)) return false;
     }
     return true;
-}
-
-// In any other form, whether it can be read is up to the decoder with which a node was built.
-bool CheckForm(const PayloadCheck& check, const PayloadOutput& payload)
-{
-    return !HasExactRules(check.nHeight) || IsInOwnForm(check.OutputOf(payload).vReserve) ||
-           check.Reject(50, "app_tx/asset_tx: txout reserve is not in its only form");
 }
 
 bool CheckFee(const PayloadCheck& check, bool isPayment)
