@@ -1,6 +1,7 @@
 #include "app/candyqueries.h"
 
 #include "consensus/blockspacing.h"
+#include "consensus/chainrules.h"
 #include "consensus/heights.h"
 #include "consensus/limits.h"
 #include "mempool/txmempool.h"
@@ -80,8 +81,12 @@ std::pair<int64_t, int64_t> GetClaimHeights(int putHeight, int months)
     return {convert(putHeight + MINED_DAY), convert(putHeight + months * int64_t{MINED_MONTH})};
 }
 
-CAmount GetCandyShare(CAmount held, CAmount total, CAmount candy)
+CAmount GetCandyShare(CAmount held, CAmount total, CAmount candy, int putHeight)
 {
+    if (HasExactRules(putHeight)) {
+        __extension__ using Wide = unsigned __int128;
+        return total > 0 ? CAmount(Wide(candy) * Wide(held) / Wide(total)) : 0;
+    }
     const double part = static_cast<double>(held) / static_cast<double>(total);
     return static_cast<double>(candy) * part;
 }

@@ -39,7 +39,7 @@ bool GetTotalAmountByHeight(int height, CAmount& total);
 std::pair<int64_t, int64_t> GetClaimHeights(int putHeight, int months);
 // What an address can claim, to the last unit: the part of all coins that it held at the put's
 // height, of the candy.
-CAmount GetCandyShare(CAmount held, CAmount total, CAmount candy);
+CAmount GetCandyShare(CAmount held, CAmount total, CAmount candy, int putHeight);
 
 // Adds a claim to those that came before it in the block, unless all of them together with what is
 // claimed already exceed the put. `running` takes their sum in either case.

@@ -19,6 +19,13 @@ bool IsGoodName(const std::string& name, size_t longest)
     return !name.empty() && name.size() <= longest && !IsKeyWord(name);
 }
 
+// The limits that sporks raise are for what this node relays: nodes may know different sporks, so a
+// block is not judged by them, nor the peer that sent the transaction.
+bool IsWithinLimit(const PayloadCheck& check, uint32_t value, SporkId limit)
+{
+    return !check.fWithMempool || value <= GetSporkValue(limit);
+}
+
 bool CheckUrls(const PayloadCheck& check, const CAppData& app)
 {
     const struct {
@@ -61,8 +68,9 @@ bool CheckAppData(PayloadCheck& check, const uint256& appId, const CAppData& app
     if (app.appDesc.empty() || app.appDesc.size() > MAX_APP_DESC_BYTES) {
         return check.Reject(10, "register_app: invalid app desc");
     }
-    if (app.devType == 0 || app.devType > GetSporkValue(SPORK_101_DEV_TYPE_MAX_VALUE)) {
-        return check.Reject(10,
+    const bool knownType = IsWithinLimit(check, app.devType, SPORK_101_DEV_TYPE_MAX_VALUE);
+    if (app.devType == 0 || !knownType) {
+        return check.Reject(knownType ? 10 : 0,
                             "register_app: invalid developer type, " + std::to_string(app.devType));
     }
     if (!IsGoodName(app.devName, MAX_DEVELOPER_BYTES)) {
@@ -180,8 +188,9 @@ bool CheckAuthority(const PayloadCheck& check, const PayloadOutput& payload)
     if (!ParseAuthData(payload.message, change)) {
         return check.Reject(50, "set_auth: parse reserve failed");
     }
-    if (change.setType == 0 || change.setType > GetSporkValue(SPORK_102_SET_TYPE_MAX_VALUE)) {
-        return check.Reject(10, "set_auth: invalid set type");
+    const bool knownType = IsWithinLimit(check, change.setType, SPORK_102_SET_TYPE_MAX_VALUE);
+    if (change.setType == 0 || !knownType) {
+        return check.Reject(knownType ? 10 : 0, "set_auth: invalid set type");
     }
     const bool grants = payload.header.nAppCmd == PAYLOAD_ADD_AUTH;
     if (change.setType == (grants ? AUTHORITY_REVOKE : AUTHORITY_GRANT)) {

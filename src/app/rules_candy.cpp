@@ -226,7 +226,7 @@ bool CheckShare(PayloadCheck& check, const PayloadOutput& payload, const CPutCan
     if (!FindHoldings(check, putHeight, address, holdings)) return false;
 
     const CAmount amount = put.candyInfo.nAmount;
-    const CAmount candy = GetCandyShare(holdings.own, holdings.total, amount);
+    const CAmount candy = GetCandyShare(holdings.own, holdings.total, amount, putHeight);
     const auto reject = [&](const char* reason) {
         LogPrintCategory("asset",
                          "check-getcandy: candy-height: %d, address: %s, total_kova: %lld, "

@@ -124,6 +124,13 @@ bool ReadOutputs(PayloadCheck& check)
     return true;
 }
 
+// In any other form, whether it can be read is up to the decoder with which a node was built.
+bool CheckForm(const PayloadCheck& check, const PayloadOutput& payload)
+{
+    return !HasExactRules(check.nHeight) || IsInOwnForm(check.OutputOf(payload).vReserve) ||
+           check.Reject(50, "app_tx/asset_tx: txout reserve is not in its only form");
+}
+
 // Under this id no other rule looks at the outputs, so they may carry nothing but remarks.
 bool CheckPaymentRemarks(const PayloadCheck& check)
 {
@@ -133,6 +140,7 @@ bool CheckPaymentRemarks(const PayloadCheck& check)
             !ParseTransferKovaData(payload.message, data)) {
             return check.Reject(50, "kovapay_tx: parse txout reserve failed");
         }
+        if (!CheckForm(check, payload)) return false;
     }
     return true;
 }
@@ -270,6 +278,10 @@ bool CheckAppTransaction(const CTransaction& tx, CValidationState& state,
             return check.Reject(10, "invalid txout address, " + out.ToString());
         }
         if (!CheckByClass(check, payload)) return false;
+        // Nobody reads the remarks of other applications.
+        if (payload.header.nAppCmd != PAYLOAD_COIN_REMARK && !CheckForm(check, payload)) {
+            return false;
+        }
     }
     Remember(soFar, check.added);
     return true;

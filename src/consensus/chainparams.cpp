@@ -34,7 +34,8 @@ std::vector<CDNSSeedData> SeedHostList(size_t count)
     return list;
 }
 
-std::map<int, uint256> CheckpointTable(
+// A network that has just been founded has none.
+[[maybe_unused]] std::map<int, uint256> CheckpointTable(
     std::initializer_list<std::pair<int, std::string_view>> checkpoints)
 {
     std::map<int, uint256> table;
@@ -81,10 +82,11 @@ struct CMainParams : CCommonParams {
         nBip44CoinType = 5;
         vchAlertKey = ParseHex(deployment::MAIN_ALERT_KEY);
         strSporkKeyHex = deployment::MAIN_SPORK_KEY;
-        vSeedHosts = SeedHostList(std::size(deployment::SEED_HOSTS));
+        vSeedHosts = SeedHostList(deployment::SEED_HOSTS.size());
         vFixedSeedAddrs.resize(1);
 
         consensus.nSignedBlocksHeight = deployment::MAIN_SIGNED_BLOCKS_HEIGHT;
+        consensus.nExactRulesHeight = deployment::MAIN_EXACT_RULES_HEIGHT;
         nHeaderStallLimit = 86400;
         nPruneMinHeight = 100000;
         fMiningNeedsPeers = true;
@@ -116,6 +118,10 @@ struct CMainParams : CCommonParams {
         consensus.vDeploy = {{{28, 1199145601, 1230767999, 0, 0},
                               {0, 1486252800, 1517788800, 0, 0},
                               {1, 1508025600, 1539561600, 4032, 3226}}};
+        // Early miners rounded the difficulty in ways that differ.
+        consensus.nLastTolerantHeight = 68589;
+        consensus.nGravityWellHeight = 15200;
+        consensus.nGravityWaveHeight = 34140;
         consensus.hashPowLimit =
             uint256S("00000fffff000000000000000000000000000000000000000000000000000000");
         consensus.nMinChainWork =
@@ -157,16 +163,19 @@ struct CMainParams : CCommonParams {
         checkpoints.nLastCheckpointTxs = 4796365;
         checkpoints.dTxPerDay = 5000.0;
 
-        AddOfficial(20, "622e356df624ca14f82e933db1fa0b5c7f757baa7844dec80fe4acbd5fdae39e");
-        AddOfficial(15, "bc014df0b82108d2fe9f0941b42bf97183c6f5d62ffd90a7d53c79fa61498ffd");
-        AddOfficial(15, "4ff60feca0fd226eb1a5d30c618c6c2d38bf367f15f5be09fba9d258b71a8774");
+        for (uint32_t n = 0; n < 20; ++n)
+            AddOfficial("622e356df624ca14f82e933db1fa0b5c7f757baa7844dec80fe4acbd5fdae39e", n);
+        for (uint32_t n = 0; n < 15; ++n)
+            AddOfficial("bc014df0b82108d2fe9f0941b42bf97183c6f5d62ffd90a7d53c79fa61498ffd", n);
+        for (uint32_t n = 0; n < 15; ++n)
+            AddOfficial("4ff60feca0fd226eb1a5d30c618c6c2d38bf367f15f5be09fba9d258b71a8774", n);
     }
 
 private:
-    // The first outputs of a transaction are collaterals of official masternodes.
-    void AddOfficial(uint32_t count, std::string_view txid)
+    // The collateral of an official masternode, as `masternode outputs` prints it.
+    void AddOfficial(std::string_view txid, uint32_t n)
     {
-        for (uint32_t n = 0; n < count; ++n) vOfficialMasternodes.push_back({uint256S(txid), n});
+        vOfficialMasternodes.push_back({uint256S(txid), n});
     }
 };
 
@@ -184,6 +193,7 @@ struct CTestNetParams : CCommonParams {
         vFixedSeedAddrs.resize(1);
 
         consensus.nSignedBlocksHeight = deployment::TEST_SIGNED_BLOCKS_HEIGHT;
+        consensus.nExactRulesHeight = deployment::TEST_EXACT_RULES_HEIGHT;
         nTipAgeLimit = 2147483647;
         nHeaderStallLimit = 86400;
         nPruneMinHeight = 1000;
@@ -218,6 +228,7 @@ struct CTestNetParams : CCommonParams {
                               {1, 1505692800, 1537228800, 100, 50}}};
         consensus.hashPowLimit =
             uint256S("00000fffff000000000000000000000000000000000000000000000000000000");
+        consensus.nGravityWellHeight = consensus.nGravityWaveHeight = 4001;
         consensus.fAllowMinDifficulty = true;
         consensus.nMinChainWork =
             uint256S("0x00000000000000000000000000000000000000000000000000000003cd72a542");
@@ -274,6 +285,8 @@ struct CRegTestParams : CCommonParams {
             {{28, 0, 999999999999, 0, 0}, {0, 0, 999999999999, 0, 0}, {1, 0, 999999999999, 0, 0}}};
         consensus.hashPowLimit =
             uint256S("7fffffffffffffffffffffffffffffffffffffffffffffffffffffffffffffff");
+        consensus.nGravityWellHeight = 15200;
+        consensus.nGravityWaveHeight = 34140;
         consensus.fAllowMinDifficulty = true;
         consensus.fNoRetarget = true;
 

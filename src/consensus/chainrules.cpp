@@ -2,6 +2,7 @@
 
 #include "chain/chain.h"
 #include "consensus/blockspacing.h"
+#include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "consensus/limits.h"
 #include "keys/address.h"
@@ -90,6 +91,11 @@ CBlock CreateCriticalBlock(const CBlockIndex* prev, int32_t version, uint32_t ti
     return block;
 }
 
+bool HasExactRules(int height)
+{
+    return height >= Params().GetConsensus().nExactRulesHeight;
+}
+
 bool CheckUnlockedHeight(int txVersion, int64_t blocks)
 {
     return txVersion < PRODUCED_LOCK_VERSION ? blocks >= 16129 && blocks <= 2073600
@@ -98,9 +104,9 @@ bool CheckUnlockedHeight(int txVersion, int64_t blocks)
 
 int64_t GetEffectiveUnlockHeight(int txHeight, int64_t unlockHeight, int txVersion)
 {
-    if (txVersion >= PRODUCED_LOCK_VERSION) return unlockHeight;
-    if (txHeight >= g_nStartJPOSHeight) return unlockHeight * ConvertBlockNum();
-    if (unlockHeight < g_nStartJPOSHeight) return unlockHeight;
+    if (!IsCountedInMinedBlocks(txHeight, txVersion) || unlockHeight < g_nStartJPOSHeight) {
+        return unlockHeight;
+    }
     return g_nStartJPOSHeight + (unlockHeight - g_nStartJPOSHeight) * ConvertBlockNum();
 }
 
@@ -125,22 +131,34 @@ int GetLockedMonthByHeight(int txHeight, const CTxOut& out, int txVersion)
     int64_t unlockHeight = out.nUnlockedHeight;
     if (unlockHeight <= 0 || txVersion <= 0 || unlockHeight < txHeight) return 0;
 
-    const int month = IsCountedInMinedBlocks(txHeight, txVersion) ? MINED_MONTH : PRODUCED_MONTH;
-    if (txVersion < PRODUCED_LOCK_VERSION && txHeight >= g_nStartJPOSHeight) {
+    // The old rule stretched the height, not the length.
+    if (!HasExactRules(g_nChainHeight) && txVersion < PRODUCED_LOCK_VERSION &&
+        txHeight >= g_nStartJPOSHeight) {
         unlockHeight *= ConvertBlockNum();
     }
+    const int month = IsCountedInMinedBlocks(txHeight, txVersion) ? MINED_MONTH : PRODUCED_MONTH;
     const int64_t months = (unlockHeight - txHeight + month - 1) / month;
     // Anyone can get an output with an odd length into the chain, so it is no error.
     return std::min<int64_t>(months, MAX_LOCK_MONTHS);
 }
 
+int GetMaturityHeight(int coinbaseHeight)
+{
+    const int start = g_nStartJPOSHeight;
+    if (coinbaseHeight + MINED_MATURITY <= start) return coinbaseHeight + MINED_MATURITY;
+    const int missing = MINED_MATURITY - std::max(0, start - coinbaseHeight);
+    return std::max(start, coinbaseHeight) + missing * ConvertBlockNum();
+}
+
 bool IsCoinbaseMature(int coinbaseHeight, int spendHeight)
 {
-    if (spendHeight <= g_nStartJPOSHeight) return spendHeight - coinbaseHeight >= MINED_MATURITY;
+    const int start = g_nStartJPOSHeight;
+    if (HasExactRules(spendHeight) || coinbaseHeight > start || spendHeight <= start) {
+        return spendHeight >= GetMaturityHeight(coinbaseHeight);
+    }
+    // The old rule took a distance for a height.
+    const double passed = (start - coinbaseHeight) / double(MINED_MATURITY);
     const int maturity = MINED_MATURITY * ConvertBlockNum();
-    if (coinbaseHeight > g_nStartJPOSHeight) return spendHeight - coinbaseHeight >= maturity;
-    // For coinbases that were mined before the switch the chain compares heights, not a distance.
-    const double passed = (g_nStartJPOSHeight - coinbaseHeight) / double(MINED_MATURITY);
     return spendHeight >= static_cast<int>((1.0 - passed) * maturity + 1.0);
 }
 

@@ -27,10 +27,17 @@ std::string OnSelectedNetwork(const std::string& fixedAddress);
 // The one block at g_nCriticalHeight that needs no proof of work, with the given header values.
 CBlock CreateCriticalBlock(const CBlockIndex* prev, int32_t version, uint32_t time, uint32_t bits);
 
+// Whether a block of that height follows the exact rules. Before them a lock that began while blocks
+// were mined counted produced blocks like mined ones, the last mined coinbases could be spent at
+// once, the coins of all addresses lacked what superblocks had paid, and a payload was whatever the
+// decoder could read.
+bool HasExactRules(int height);
+
 // Whether an output of a transaction of that version may be locked for that many blocks.
 bool CheckUnlockedHeight(int txVersion, int64_t blocks);
-// The height of the chain from which an output with that stored unlock height is free. Old
-// transactions count in mined blocks, which came more slowly than produced ones.
+// The height of the chain from which an output with that stored unlock height is free: the one
+// answer for the chain, the wallet and the masternode list. A lock that an old transaction began while
+// blocks were mined counts in mined blocks, each of which takes the time of several produced ones.
 int64_t GetEffectiveUnlockHeight(int txHeight, int64_t unlockHeight, int txVersion);
 bool IsLockedTxOutByHeight(int txHeight, const CTxOut& out, int txVersion);
 // The same, with the height from which it is free; 0 when it is not locked, or no longer.
@@ -38,8 +45,11 @@ int64_t GetLockEnd(int txHeight, const CTxOut& out, int txVersion);
 // The length of the lock in months, rounded up, at most 120; 0 for an output without one.
 int GetLockedMonthByHeight(int txHeight, const CTxOut& out, int txVersion);
 
-// Whether a block of spendHeight may spend the coinbase of a block of coinbaseHeight.
+// Whether a block of spendHeight may spend the coinbase of a block of coinbaseHeight. What a mined
+// one lacks of its 100 blocks at the switch, it waits for afterwards.
 bool IsCoinbaseMature(int coinbaseHeight, int spendHeight);
+// The first height at which it may.
+int GetMaturityHeight(int coinbaseHeight);
 
 // The coins that registering an application or issuing an asset burns.
 CAmount GetCancelledAmount(int height);

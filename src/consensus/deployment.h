@@ -7,6 +7,8 @@
 // Merkle root into chainparams.cpp.
 #pragma once
 
+#include <algorithm>
+#include <array>
 #include <string_view>
 
 namespace deployment
@@ -15,7 +17,7 @@ namespace deployment
 inline constexpr std::string_view GENESIS_HEADLINE =
     "19/Jan/2014 Town rebuilds its old bridges with money that every neighbour can count again";
 
-// Whom the genesis blocks pay: an uncompressed public key.
+// Whom the genesis blocks pay: a public key, compressed or not.
 inline constexpr std::string_view GENESIS_KEY =
     "04"
     "796caa549985abeec5dc338ea35c0235e22480fcb761f59e0a224c31de6826f7"
@@ -37,12 +39,18 @@ inline constexpr std::string_view TEST_SPORK_KEY =
 inline constexpr int MAIN_SIGNED_BLOCKS_HEIGHT = 0;
 inline constexpr int TEST_SIGNED_BLOCKS_HEIGHT = 0;
 
-// Hosts to ask for peers. The test network uses the first four.
-inline constexpr std::string_view SEED_HOSTS[] = {
+// From here shares of candy are exact, locks last as long as they say, and payloads have one form
+// (HasExactRules in consensus/chainrules.h); 0 for a new chain. A chain that began without that
+// names a height here too.
+inline constexpr int MAIN_EXACT_RULES_HEIGHT = 0;
+inline constexpr int TEST_EXACT_RULES_HEIGHT = 0;
+
+// Hosts to ask for peers; there may be none. The test network uses the first four.
+inline constexpr std::array<std::string_view, 10> SEED_HOSTS = {
     "192.0.2.1", "192.0.2.2", "192.0.2.3", "192.0.2.4", "192.0.2.5",
     "192.0.2.6", "192.0.2.7", "192.0.2.8", "192.0.2.9", "192.0.2.10",
 };
-inline constexpr int TEST_SEED_HOSTS = 4;
+inline constexpr size_t TEST_SEED_HOSTS = std::min<size_t>(4, SEED_HOSTS.size());
 
 // Where users find new versions.
 inline constexpr std::string_view WEB_SITE = "https://kova.example/";

@@ -56,6 +56,11 @@ struct Params {
     uint32_t nConfirmationWindow = 0;
     std::array<DeploymentParams, DEPLOY_COUNT> vDeploy;
 
+    // The last block whose nBits may differ from the required ones.
+    int32_t nLastTolerantHeight = -1;
+    // The next block's height from which each rule of the difficulty holds; see pow.cpp.
+    int32_t nGravityWellHeight = 0;
+    int32_t nGravityWaveHeight = 0;
     uint256 hashPowLimit;  // the easiest target
     bool fAllowMinDifficulty = false;
     bool fNoRetarget = false;
@@ -64,6 +69,7 @@ struct Params {
     int64_t nJposBlockSpacing = 0;
 
     int32_t nSignedBlocksHeight = 0;  // produced blocks are signed whole from here
+    int32_t nExactRulesHeight = 0;    // see HasExactRules()
 
     uint256 nMinChainWork;    // with less the node is still downloading, below the JPOS start
     uint256 hashAssumeValid;  // scripts of this block's ancestors may be skipped

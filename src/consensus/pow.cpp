@@ -16,11 +16,6 @@
 
 namespace
 {
-// Heights of the next block at which a rule takes over.
-constexpr int GRAVITY_WELL_HEIGHT = 15200;
-constexpr int GRAVITY_WAVE_HEIGHT = 34140;
-constexpr int TEST_GRAVITY_WAVE_HEIGHT = 4001;
-
 // (value * factor + addend) / divisor. Targets of the regression-test network fill 256 bits, so the
 // product takes more. A result that does not fit is the largest number.
 arith_uint256 Scale(const arith_uint256& value, uint32_t factor, uint32_t divisor,
@@ -125,12 +120,11 @@ uint32_t GetNextWorkRequired(const CBlockIndex* pindexLast, const CBlockHeader* 
                              const Consensus::Params& params)
 {
     const int height = pindexLast->nHeight + 1;
-    const bool testNetwork = Params().NetworkName() == CBaseChainParams::TESTNET;
-    if (height < (testNetwork ? TEST_GRAVITY_WAVE_HEIGHT : GRAVITY_WELL_HEIGHT)) {
+    if (height < params.nGravityWellHeight) {
         return GetNextWorkRequiredQNY(pindexLast, pblock, params);
     }
-    if (!testNetwork) {
-        if (height < GRAVITY_WAVE_HEIGHT) return GravityWell(pindexLast, params);
+    if (height < params.nGravityWaveHeight) return GravityWell(pindexLast, params);
+    if (Params().NetworkName() != CBaseChainParams::TESTNET) {
         // After the fork block the older rules lead back from the easiest target.
         const int sinceFork = height - g_nCriticalHeight;
         if (sinceFork >= 0 && sinceFork < g_nOlvashDiffOffset) {

@@ -120,10 +120,8 @@ bool CMasternodeBlockPayees::IsTransactionValid(const CTransaction& coinbase) co
     std::vector<const CScript*> unpaid;
     for (const CMasternodePayee& candidate : vecPayees) {
         if (candidate.GetVoteCount() < PAYMENT_VOTES_REQUIRED) continue;
-        const bool paid = std::ranges::any_of(coinbase.vout, [&](const CTxOut& out) {
-            return MakesPayment(out, candidate.payee, share);
-        });
-        if (paid) {
+        // The output whose payee goes on record.
+        if (coinbase.vout.size() > 1 && MakesPayment(coinbase.vout[1], candidate.payee, share)) {
             LogPrintCategory("mnpayments",
                              "CMasternodeBlockPayees::IsTransactionValid -- Found required "
                              "payment\n");
@@ -148,6 +146,7 @@ std::string CMasternodeBlockPayees::GetRequiredPaymentsString() const
 {
     std::string text;
     for (const CMasternodePayee& candidate : vecPayees) {
+        if (candidate.GetVoteCount() == 0) continue;
         text += tinyformat::format("%s%s:%d", text.empty() ? "" : ", ",
                                    PayeeToString(candidate.payee), candidate.GetVoteCount());
     }

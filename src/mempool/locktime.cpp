@@ -119,7 +119,10 @@ bool SpendsLockedOutput(const CTransaction& tx, const CCoinsViewCache& view, int
         // The lock of an output that still waits itself counts from the next block.
         const int created = std::min(coins->nHeight, parentHeight + 1);
         const int64_t unlockHeight = coins->vout[in.prevout.n].nUnlockedHeight;
-        return unlockHeight > 0 && unlockHeight > parentHeight &&
+        const int64_t end = HasExactRules(parentHeight + 1)
+                                ? GetEffectiveUnlockHeight(created, unlockHeight, coins->nVersion)
+                                : unlockHeight;
+        return unlockHeight > 0 && end > parentHeight &&
                CheckUnlockedHeight(coins->nVersion, unlockHeight - created);
     });
 }

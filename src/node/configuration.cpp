@@ -2,6 +2,7 @@
 
 #include "consensus/chainparams.h"
 #include "consensus/chainparamsbase.h"
+#include "consensus/heights.h"
 #include "util/args.h"
 #include "util/log.h"
 #include "util/paths.h"
@@ -27,6 +28,9 @@ void ReadConfiguration()
     }
     CheckDataDir();  // the file can name another one
     SelectParams(ChainNameFromCommandLine());
+    if (const std::string fault = FindFaultOfHeights(); !fault.empty()) {
+        throw std::runtime_error("This program was built with heights that cannot work: " + fault);
+    }
 }
 
 void LogInitMessage(const std::string& message)

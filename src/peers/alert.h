@@ -84,6 +84,9 @@ private:
 extern CCriticalSection cs_mapAlerts;
 extern std::map<uint256, CAlert> mapAlerts;
 
+// The one text that this program can send. It concerns every version that exists.
+CAlert MakeUpgradeAlert();
+
 // Lets the holder of the alert key warn the network from a running node: a thread that builds,
 // signs and prints an alert with -printalert, and sends it with -sendalert.
 void ThreadSendAlert(CConnman& connman);

@@ -40,19 +40,6 @@ bool GetAlertKey(CKey& key)
     return fValid;
 }
 
-CAlert MakeUpgradeAlert()
-{
-    CAlert alert;
-    alert.nRelayUntil = GetAdjustedTime() + 15 * MINUTE;
-    alert.nExpiration = GetAdjustedTime() + 30 * 60 * MINUTE;
-    alert.nID = 1;
-    alert.nMinVer = 70000;
-    alert.nMaxVer = 70103;
-    alert.nPriority = 5000;
-    alert.strStatusBar = "URGENT: Upgrade required: see " + std::string(deployment::WEB_SITE);
-    return alert;
-}
-
 void Send(const CAlert& alert, CConnman& connman)
 {
     while (connman.GetNodeCount(CConnman::CONNECTIONS_ALL) == 0) {
@@ -69,6 +56,19 @@ void Send(const CAlert& alert, CConnman& connman)
     Print("ThreadSendAlert() : Alert sent to %d nodes\n", nSent);
 }
 }  // namespace
+
+CAlert MakeUpgradeAlert()
+{
+    CAlert alert;
+    alert.nRelayUntil = GetAdjustedTime() + 15 * MINUTE;
+    alert.nExpiration = GetAdjustedTime() + 30 * 60 * MINUTE;
+    alert.nID = 1;
+    alert.nMinVer = 70000;
+    alert.nMaxVer = PROTOCOL_VERSION;
+    alert.nPriority = 5000;
+    alert.strStatusBar = "URGENT: Upgrade required: see " + std::string(deployment::WEB_SITE);
+    return alert;
+}
 
 bool CAlert::Sign()
 {

@@ -1,5 +1,6 @@
 #include "validation/balance_changes.h"
 
+#include "consensus/chainrules.h"
 #include "consensus/heights.h"
 #include "keys/address.h"
 #include "primitives/payload_class.h"
@@ -24,16 +25,18 @@ void BalanceChanges::AddTransaction(const CTransaction& tx, const std::vector<Sp
 
 void BalanceChanges::Add(const CTxOut& out, CAmount amount)
 {
+    if (IsAssetOutput(out)) return;
+    created += amount;
     CTxDestination destination;
-    if (IsAssetOutput(out) || !ExtractDestination(out.scriptPubKey, destination)) return;
+    if (!ExtractDestination(out.scriptPubKey, destination)) return;
     changes[destination] += amount;
 }
 
-CChangeInfo BalanceChanges::GetInfo(CAmount created, bool putsCandy) const
+CChangeInfo BalanceChanges::GetInfo(CAmount reward, bool putsCandy) const
 {
     CChangeInfo info;
     info.nHeight = height;
-    info.nReward = created;
+    info.nReward = HasExactRules(height) ? created : reward;
     info.fCandy = putsCandy;
     for (const auto& [destination, amount] : changes) {
         if (amount != 0) info.mapChangeAmount[CQuenaryAddress(destination).ToString()] = amount;

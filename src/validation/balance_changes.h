@@ -23,11 +23,13 @@ public:
 
     // Whether the block is one that counts.
     bool IsNeeded() const;
-    CChangeInfo GetInfo(CAmount created, bool putsCandy) const;
+    // The reward is what the block should create; see CChangeInfo::nReward.
+    CChangeInfo GetInfo(CAmount reward, bool putsCandy) const;
 
 private:
     void Add(const CTxOut& out, CAmount amount);
 
     const int height;
     std::map<CTxDestination, CAmount> changes;
+    CAmount created = 0;
 };

@@ -25,9 +25,6 @@ namespace
 {
 constexpr int64_t MAX_FUTURE_SECONDS = 7200;
 
-// Up to here miners of the main network rounded the difficulty in ways that differ.
-constexpr int LAST_TOLERANT_HEIGHT = 68589;
-
 bool ExceedsSize(const CBlock& block, size_t limit)
 {
     return block.vtx.empty() || block.vtx.size() > limit ||
@@ -45,8 +42,9 @@ double ConvertBitsToDouble(uint32_t bits)
 bool CheckDifficulty(const CBlockHeader& header, CValidationState& state, const CBlockIndex* prev)
 {
     const int height = prev->nHeight + 1;
-    const uint32_t required = GetNextWorkRequired(prev, &header, Params().GetConsensus());
-    if (Params().NetworkName() == "main" && height <= LAST_TOLERANT_HEIGHT) {
+    const Consensus::Params& params = Params().GetConsensus();
+    const uint32_t required = GetNextWorkRequired(prev, &header, params);
+    if (height <= params.nLastTolerantHeight) {
         const double given = ConvertBitsToDouble(header.nBits);
         const double wanted = ConvertBitsToDouble(required);
         const double difference = std::abs(given - wanted);

@@ -385,12 +385,12 @@ bool Connection::StoreUndo()
 bool Connection::StoreRecords()
 {
     records->Finish();
-    if (!payee.empty()) RecordPayee(*batch, payee, index);
+    RecordPayee(*batch, payee, index);
     if (balances.IsNeeded()) {
         PutChangeInfoToList(*batch, balances.GetInfo(created, records->PutsCandy()));
     }
     if (!batch->Commit()) return AbortWithFatalError(state, "Failed to write block records");
-    if (!payee.empty()) RefreshPayee(payee);
+    RefreshPayee(payee);
     return true;
 }
 }  // namespace

@@ -39,6 +39,13 @@ void LoadPayeeRecords()
     gAllPayeeInfoMap = std::move(payees);
 }
 
+void ForgetPayeeRecords()
+{
+    std::lock_guard lock(g_mutexAllPayeeInfo);
+    gAllPayeeInfoMap.clear();
+    g_nLocalStartSavePayeeHeight = 0;
+}
+
 std::string GetPaidMasternode(const CBlock& block, int height)
 {
     const CTransaction& coinbase = block.vtx[0];
@@ -59,21 +66,24 @@ std::string GetPaidMasternode(const CBlock& block, int height)
 
 void RecordPayee(CBlockIndexBatch& batch, const std::string& payee, const CBlockIndex& index)
 {
+    if (index.nHeight < g_nSaveMasternodePayeeHeight) return;
+    if (g_nLocalStartSavePayeeHeight == 0) {
+        batch.Write_LocalStartSavePayeeHeight_Index(index.nHeight);
+        LogPrintMessage("JPOS_Message:write local start save payee height:%d\n", index.nHeight);
+    }
+    if (payee.empty()) return;
     const CMasternodePayee_IndexValue value =
         batch.AddMasternodePayee(payee, index.nHeight, index.GetBlockTime());
     LogPrintMessage(
         "JPOS_Info:add masternode payee,strPubKeyCollateralAddress:%s,nHeight:%d,nPayeeTimes:%d,"
         "blockTime:%lld\n",
         payee, value.nHeight, value.nPayeeTimes, value.blockTime);
-    if (g_nLocalStartSavePayeeHeight == 0) {
-        batch.Write_LocalStartSavePayeeHeight_Index(index.nHeight);
-        LogPrintMessage("JPOS_Message:write local start save payee height:%d\n", index.nHeight);
-    }
 }
 
 CMasternodePayee_IndexValue RefreshPayee(const std::string& payee)
 {
     if (g_nLocalStartSavePayeeHeight == 0) LoadStartHeight();
+    if (payee.empty()) return {0, 0, 0};
 
     CMasternodePayee_IndexValue value;
     const bool recorded = pblocktree->Read_MasternodePayee_Index(payee, value);

@@ -19,18 +19,21 @@ class CBlockIndexBatch;
 extern std::map<std::string, CMasternodePayee_IndexValue> gAllPayeeInfoMap;
 extern std::mutex g_mutexAllPayeeInfo;
 
-// The first height whose payee was recorded here; 0 until there is one.
+// From this height on all payments are recorded here, whether or not that block made one; 0 until it
+// is reached.
 extern std::atomic<int> g_nLocalStartSavePayeeHeight;
 
 // Reads both from the database. LoadBlockIndex does it, before anything can connect a block.
 void LoadPayeeRecords();
+// When the block index is unloaded.
+void ForgetPayeeRecords();
 
 // The key id, as text, of the masternode that a block pays; empty when it pays none. Only the exact
 // payment counts: the second output of a superblock is something else.
 std::string GetPaidMasternode(const CBlock& block, int height);
 
-// Counts the payment of a block that is being connected.
+// Counts the payment of a block that is being connected, if it made one.
 void RecordPayee(CBlockIndexBatch& batch, const std::string& payee, const CBlockIndex& index);
-// Brings the copy in line after the stored records of a payee changed; gives what is stored now,
-// with no payments when that is nothing.
+// Brings the copies in line after stored records changed; gives what is stored now of the payee, with
+// no payments when that is nothing.
 CMasternodePayee_IndexValue RefreshPayee(const std::string& payee);

@@ -266,8 +266,9 @@ int CMerkleTx::GetBlocksToMaturity() const
     if (!IsCoinBase()) return 0;
     const CBlockIndex* index = nullptr;
     const int depth = GetDepthInMainChain(index);
-    const bool fProduced = depth > 0 && index && index->nHeight > g_nStartJPOSHeight;
-    return std::max(0, (fProduced ? PRODUCED_REWARD_DEPTH : MINED_REWARD_DEPTH) - depth);
+    if (depth <= 0 || !index) return std::max(0, MINED_REWARD_DEPTH - depth);
+    // One more than the chain asks for.
+    return std::max(0, GetMaturityHeight(index->nHeight) - index->nHeight + 1 - depth);
 }
 
 bool CWalletTx::IsTrusted() const

@@ -44,7 +44,7 @@ CAmount GetOpenShares(const CPutCandy_IndexKey& put, int nHeight,
         if (!GetAddressAmountByHeight(nHeight, address, held) || held < MIN_HELD || held > total) {
             continue;
         }
-        const CAmount share = GetCandyShare(held, total, put.candyInfo.nAmount);
+        const CAmount share = GetCandyShare(held, total, put.candyInfo.nAmount, nHeight);
         CAmount claimed;
         if (share >= MIN_SHARE &&
             !GetGetCandyAmount(put.assetId, put.outpoint, address, claimed, true)) {

@@ -191,7 +191,7 @@ bool CWallet::AddToWallet(const CWalletTx& wtxIn, bool fFromLoadWallet, CWalletD
     int64_t nHeight = g_nChainHeight + 1;
     int64_t nBlockTime = 0;
     bool fBlockKnown = false;
-    {
+    if (!wtxIn.IsMarkedConflicted()) {
         LOCK(cs_main);
         if (const CBlockIndex* index = LookupBlockIndex(wtxIn.hashBlock)) {
             fBlockKnown = true;
@@ -386,6 +386,7 @@ void CWallet::UpdatedBlockTip(const CBlockIndex* tip, const CBlockIndex* fork, b
     LOCK2(cs_main, cs_wallet);
     // Payments that a block had ruled out spend their inputs again once it is gone.
     if (std::exchange(pindexLastTip, tip) != fork) MarkDirty();
+    nLastTipTime = tip->GetBlockTime();
     ClearTallies();  // coins mature and unlock
     if (!initialDownload) SubmitWaiting();
 }

@@ -16,6 +16,7 @@
 #include "util/uint256.h"
 #include "validation/signals.h"
 #include "wallet/keys/crypter.h"
+#include "wallet/keys/damagedkeys.h"
 #include "wallet/payloadrecord.h"
 #include "wallet/types.h"
 #include "wallet/wallettx.h"
@@ -103,6 +104,7 @@ public:
     std::map<CKeyID, CHDPubKey> mapHdPubKeys;
     // When the oldest key was made: 0 while there is none, 1 when nobody knows.
     int64_t nTimeFirstKey;
+    DamagedKeys damagedKeys;
     // Indexes of the pool's records; the smallest is the oldest.
     std::set<int64_t> setInternalKeyPool;
     std::set<int64_t> setExternalKeyPool;
@@ -141,15 +143,19 @@ public:
 
     // --- wallet.cpp: the file as a whole, versions, and the index of spent outputs ---
 
-    // Checks the file before a wallet is made of it, salvaging what is damaged. False when a
-    // salvage that the user asked for failed; the texts are for the user.
+    // Checks the file before a wallet is made of it, salvaging what is damaged, and keeps other
+    // programs from it. False when a salvage that the user asked for failed; the texts are for the
+    // user.
     static bool Verify(const std::string& walletFile, std::string& warningString,
                        std::string& errorString);
     static void Flush(bool shutdown);
-    // A first run is one without a default key.
+    // A first run finds neither keys nor transactions.
     WalletLoadResult LoadWallet(bool& fFirstRunRet);
-    // Erases all transactions from the file and gives them.
-    WalletLoadResult ZapWalletTx(std::vector<CWalletTx>& vWtx);
+    // Sets all transactions aside, so that they are found anew in the blocks.
+    WalletLoadResult ZapWalletTx();
+    // Gives those that were found back what the user had noted about them, or forgets the notes.
+    // One that is in no block any more is forgotten as a whole.
+    void RestoreNotes(bool fForget);
 
     // The record is written through the handle when there is one.
     bool SetMinVersion(WalletFeature version, CWalletDB* pwalletdb = nullptr,
@@ -192,6 +198,7 @@ public:
     // Derives the keys of the HD chain; throws std::runtime_error when that is not possible.
     bool GetKey(const CKeyID& address, CKey& keyOut) const override;
     bool HaveKey(const CKeyID& address) const override;
+    void GetKeys(std::set<CKeyID>& setAddress) const override;
     // These store the record as well. False when that fails: a new key is forgotten again, a script
     // stays known until the program ends.
     bool AddKeyPubKey(const CKey& key, const CPubKey& pubkey) override;
@@ -266,6 +273,8 @@ public:
     bool GetKeyFromPool(CPubKey& result, bool fInternal);
     int64_t GetOldestKeyPoolTime() const;
     void GetAllReserveKeys(std::set<CKeyID>& setAddress) const;
+    // For a key that turns out to be in use. The caller holds cs_wallet.
+    void TakeFromPool(const CKeyID& id);
     void GetScriptForMining(std::shared_ptr<CReserveScript>& script) override;
     // The caller holds cs_wallet.
     size_t KeypoolCountExternalKeys() const { return setExternalKeyPool.size(); }
@@ -280,7 +289,8 @@ public:
     // file is whole then, the memory is not.
     bool EncryptWallet(const SecureString& strWalletPassphrase);
     bool Unlock(const SecureString& strWalletPassphrase, bool fForMixingOnly = false);
-    // False leaves the old passphrase in force, unless only its copy in KeePass is out of date.
+    // False leaves the old passphrase in force, unless only its copy in KeePass is out of date. The
+    // wallet stays locked, unlocked or unlocked for mixing only, as it is.
     bool ChangeWalletPassphrase(const SecureString& strOldWalletPassphrase,
                                 const SecureString& strNewWalletPassphrase);
 
@@ -530,6 +540,7 @@ private:
     // Rewrites the file while it may hold old copies of the keys that are not encrypted.
     void FinishEncryption();
     void ResumeBackups();
+    bool UnlockKeys(const SecureVector& vMasterKeyIn, bool fForMixingOnly);
 
     // store.h: runs a write on the handle of the file transaction, else on the given one, else on
     // one of its own. True without a file. The caller holds cs_wallet.
@@ -550,13 +561,14 @@ private:
     // keypool.cpp
     // Never used twice: a key that is reserved has its record, but no place in a pool.
     int64_t nLastPoolIndex = 0;
+    int64_t nLastLoadedPoolIndex = 0;
     // The indexes of the keys that are or were in a pool.
     std::map<CKeyID, int64_t> mapPoolKeys;
-    // A payment to a key that is still in the pool shows that a copy of this wallet has handed it
-    // out: the wallet was restored from its words or from a backup. That key and those before it
-    // leave the pool, and as many follow, so that the next payments are seen as well. True when
-    // there are new keys. The caller holds cs_main and cs_wallet.
-    bool TakeOutUsedKeys(const CTransaction& tx);
+    bool IsPooled(int64_t nIndex) const;
+    void EraseFromPool(const std::set<int64_t>& indexes);
+    // Drops the entries whose keys are lost or in use.
+    void CleanPool();
+    CKeyMetadata MetadataOfNewKey() const;
     // Makes keys and stores them, with records of the pool when they are for it.
     std::vector<CPubKey> MakeKeys(uint32_t nAccountIndex, size_t nExternal, size_t nInternal,
                                   bool fForPool);
@@ -572,9 +584,22 @@ private:
     void RestoreHDKeys();
     CKeyPool ReadPoolKey(CWalletDB& walletdb, int64_t nIndex, const char* failure) const;
 
+    // usedkeys.cpp: keys that a copy of this wallet has given out. Callers hold cs_main and
+    // cs_wallet.
+    // No known transaction pays to them yet, and this copy has not taken them from the pool.
+    std::set<CKeyID> setUnseenKeys;
+    void FindUnseenKeys();
+    // A payment to a key that is still in the pool shows that the wallet was restored from its
+    // words or from a backup. That key and those before it leave the pool, and as many follow, so
+    // that the next payments are seen as well. True when there are new keys that may have been
+    // paid. A key that somebody else pays for the first time gets its entry in the address book.
+    bool TakeOutUsedKeys(const CTransaction& tx);
+    void WarnOfOldCopy(int64_t nUsedIndex);
+
     // tracking.cpp. Callers hold cs_main and cs_wallet.
     std::set<uint256> setToSubmit;  // those that may be in no block and not in the pool
     const CBlockIndex* pindexLastTip = nullptr;
+    int64_t nLastTipTime = 0;  // 0 when there is no chain
     void SubmitWaiting();
     void ClearTallies() const { fTallyCachedAll = fTallyCachedNonDenom = false; }
     bool StoreTx(const CWalletTx& wtx, CWalletDB* pwalletdb);

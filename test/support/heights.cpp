@@ -42,7 +42,7 @@ SwitchHeights LowHeights()
     // Nobody is paid before the first coinbase has matured.
     heights.selectablePayment = 60;
     heights.produceOnce = false;
-    heights.maintenanceSleep = 10;
+    heights.maintenanceSleep = 1;
     heights.mixingPoolSize = 3;
     return heights;
 }

@@ -13,7 +13,9 @@ class CDBIterator;
 // What one block changes. Blocks below g_nCriticalHeight change nothing here.
 struct CChangeInfo {
     int32_t nHeight = 0;
-    CAmount nReward = 0;  // new coins, without fees
+    // New coins, without fees: all that the block added to those that count, a superblock's payments
+    // among them, so that the coins of the addresses are never more than all together.
+    CAmount nReward = 0;
     bool fCandy = false;  // the block puts candy
     // By the text of the address. Never 0, so an address that received what it spent is absent.
     std::map<std::string, CAmount> mapChangeAmount;

@@ -264,6 +264,45 @@ bool ParseTransferKovaData(const std::vector<unsigned char>& data, CTransferKova
     return true;
 }
 
+bool IsInOwnForm(const std::vector<unsigned char>& vReserve)
+{
+    CAppHeader header;
+    std::vector<unsigned char> data;
+    if (!ParseReserve(vReserve, header, data)) return true;
+    const auto rewritten = [&]<typename Record>(auto parse, auto fill) {
+        Record record;
+        return parse(data, record) && fill(header, record) == vReserve;
+    };
+    std::string admin;
+    switch (header.nAppCmd) {
+        case PAYLOAD_REGISTER_APP: {
+            CAppData record;
+            return ParseRegisterData(data, record, &admin) &&
+                   FillRegisterData(admin, header, record) == vReserve;
+        }
+        case PAYLOAD_ADD_AUTH:
+        case PAYLOAD_DELETE_AUTH: {
+            CAuthData record;
+            return ParseAuthData(data, record, &admin) &&
+                   FillAuthData(admin, header, record) == vReserve;
+        }
+        case PAYLOAD_EXTEND_DATA:
+            return rewritten.operator()<CExtendData>(ParseExtendData, FillExtendData);
+        case PAYLOAD_ISSUE_ASSET:
+            return rewritten.operator()<CAssetData>(ParseIssueData, FillIssueData);
+        case PAYLOAD_PUT_CANDY:
+            return rewritten.operator()<CPutCandyData>(ParsePutCandyData, FillPutCandyData);
+        case PAYLOAD_GET_CANDY:
+            return rewritten.operator()<CGetCandyData>(ParseGetCandyData, FillGetCandyData);
+        case PAYLOAD_COIN_REMARK:
+            return rewritten.operator()<CTransferKovaData>(ParseTransferKovaData,
+                                                           FillTransferKovaData);
+        default:
+            return !IsAssetClass(header.nAppCmd) ||
+                   rewritten.operator()<CCommonData>(ParseCommonData, FillCommonData);
+    }
+}
+
 // Gives the id of the asset that the record names.
 template <typename Record, typename Parse>
 static bool FindAssetId(const std::vector<unsigned char>& data, const Parse& parse,

@@ -57,6 +57,11 @@ bool ParsePutCandyData(const std::vector<unsigned char>& data, CPutCandyData& re
 bool ParseGetCandyData(const std::vector<unsigned char>& data, CGetCandyData& record);
 bool ParseTransferKovaData(const std::vector<unsigned char>& data, CTransferKovaData& record);
 
+// Whether the payload is, to the byte, what the functions above write for what it says. Decoders
+// differ in what else they read: unknown fields, longer numbers, groups in each other. False for one
+// whose message does not decode; true for a class without a message.
+bool IsInOwnForm(const std::vector<unsigned char>& vReserve);
+
 // The asset that the message of an asset class is about. False when the message does not decode or
 // belongs to another class.
 bool ParseAssetId(const CAppHeader& header, const std::vector<unsigned char>& data,

@@ -322,6 +322,7 @@ void UnloadBlockIndex()
     ForgetUnseenBlocks();
     ForgetLoops();
     ForgetObjections();
+    ForgetPayeeRecords();
     for (const auto& [hash, index] : mapBlockIndex) delete index;
     mapBlockIndex.clear();
     fHavePruned = false;

@@ -63,6 +63,13 @@ bool CWallet::HaveKey(const CKeyID& address) const
     return mapHdPubKeys.count(address) > 0 || CCryptoKeyStore::HaveKey(address);
 }
 
+void CWallet::GetKeys(std::set<CKeyID>& setAddress) const
+{
+    LOCK(cs_wallet);
+    CCryptoKeyStore::GetKeys(setAddress);
+    for (const auto& [id, place] : mapHdPubKeys) setAddress.insert(id);
+}
+
 void CWallet::NoteKeyTime(int64_t nCreateTime)
 {
     if (nTimeFirstKey == 0 || nCreateTime < nTimeFirstKey) nTimeFirstKey = nCreateTime;
@@ -107,7 +114,8 @@ bool CWallet::AddCryptedKey(const CPubKey& vchPubKey,
     const bool fKnown = HaveKey(id);
     if (!CCryptoKeyStore::AddCryptedKey(vchPubKey, vchCryptedSecret)) return false;
     if (Store([&](CWalletDB& walletdb) {
-            return walletdb.WriteCryptedKey(vchPubKey, vchCryptedSecret, mapKeyMetadata[id]);
+            return walletdb.WriteCryptedKey(vchPubKey, vchCryptedSecret, mapKeyMetadata[id],
+                                            damagedKeys.Contains(id));
         })) {
         return true;
     }

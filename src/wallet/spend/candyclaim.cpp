@@ -9,19 +9,16 @@
 #include "wallet/wallet.h"
 
 #include <algorithm>
-#include <map>
+#include <set>
 
 static constexpr size_t CLAIMS_IN_ONE_TX = 200;
 
 std::vector<std::string> GetWalletAddresses(const CWallet& wallet)
 {
-    std::map<CKeyID, int64_t> keys;
-    {
-        LOCK2(cs_main, wallet.cs_wallet);
-        wallet.GetKeyBirthTimes(keys);
-    }
+    std::set<CKeyID> keys;
+    wallet.GetKeys(keys);
     std::vector<std::string> addresses;
-    for (const auto& [id, time] : keys) addresses.push_back(CQuenaryAddress(id).ToString());
+    for (const CKeyID& id : keys) addresses.push_back(CQuenaryAddress(id).ToString());
     return addresses;
 }
 
@@ -47,7 +44,7 @@ CandyShares FindShares(const CandyClaim& claim, const std::vector<std::string>& 
             held > total) {
             continue;
         }
-        const CAmount share = GetCandyShare(held, total, put.candyInfo.nAmount);
+        const CAmount share = GetCandyShare(held, total, put.candyInfo.nAmount, height);
         if (share < GetLeastClaim(decimals)) continue;
         left -= share;
         if (left < 0) return {CandyShares::PICKED_UP, {}};

@@ -1,12 +1,9 @@
 #include "chain/chain.h"
-#include "consensus/validation_state.h"
 #include "keys/address.h"
 #include "keys/hdchain.h"
 #include "primitives/block.h"
-#include "util/args.h"
 #include "util/log.h"
 #include "validation/globals.h"
-#include "validation/tx_check.h"
 #include "wallet/storage/walletdb.h"
 #include "wallet/wallet.h"
 
@@ -53,13 +50,7 @@ bool ReadTx(Record& record)
 {
     const uint256 hash = record.FromKey<uint256>();
     CWalletTx wtx = record.FromValue<CWalletTx>();
-    const CBlockIndex* const block = LookupBlockIndex(wtx.hashBlock);
-    const int nHeight = block && chainActive.Contains(block) ? block->nHeight : -1;
-    CValidationState state;
-    if (!CheckTransaction(wtx, state, TX_SRC_WALLET, nHeight) || wtx.GetHash() != hash ||
-        !state.IsValid()) {
-        return false;
-    }
+    if (wtx.GetHash() != hash) return record.Fail("CWalletTx corrupt");
 
     // Some old programs wrote a number from here into the flag, and a part of them more fields.
     if (wtx.fTimeReceivedIsTxTime >= 31404 && wtx.fTimeReceivedIsTxTime <= 31703) {
@@ -241,6 +232,10 @@ const std::map<std::string, bool (*)(Record&)> READERS = {
      }},
 };
 
+// The type of the records that stand for what cannot be read. The user hears of each once, and the
+// chain is searched once.
+const std::string KNOWN_DAMAGE = "damaged";
+
 struct CursorCloser {
     void operator()(Dbc* pcursor) const { pcursor->close(); }
 };
@@ -304,6 +299,7 @@ void CWallet::LoadKeyPool(int64_t nIndex, const CKeyPool& keypool)
 {
     (keypool.fInternal ? setInternalKeyPool : setExternalKeyPool).insert(nIndex);
     mapPoolKeys[keypool.vchPubKey.GetID()] = nIndex;
+    nLastLoadedPoolIndex = std::max(nLastLoadedPoolIndex, nIndex);
     mapKeyMetadata.try_emplace(keypool.vchPubKey.GetID(), keypool.nTime);
 }
 
@@ -312,18 +308,20 @@ WalletLoadResult CWalletDB::LoadWallet(CWallet* pwallet)
     pwallet->vchDefaultKey = CPubKey();
     CWalletScanState wss;
     WalletLoadResult result = WALLET_LOAD_OK;
-    bool fNoncriticalErrors = false;
+    std::vector<std::string> newDamage;
+    bool fTxDamaged = false;
     try {
         LOCK2(cs_main, pwallet->cs_wallet);
         if (!ReadMinVersion(*this, *pwallet)) return WALLET_LOAD_TOO_NEW;
         const auto apply = [&](CDataStream& ssKey, CDataStream& ssValue) {
+            const std::string key(ssKey.begin(), ssKey.end());
             std::string strType, strErr;
             if (!ReadKeyValue(pwallet, ssKey, ssValue, wss, strType, strErr)) {
                 if (IsKeyRecordType(strType)) {
                     result = WALLET_LOAD_CORRUPT;
-                } else {
-                    fNoncriticalErrors = true;
-                    if (strType == "tx") SoftSetBoolArg("-rescan", true);  // it may come back
+                } else if (!Exists(std::pair(KNOWN_DAMAGE, key))) {
+                    newDamage.push_back(key);
+                    fTxDamaged |= strType == "tx";
                 }
             }
             if (!strErr.empty()) LogPrintMessage("%s\n", strErr);
@@ -339,25 +337,27 @@ WalletLoadResult CWalletDB::LoadWallet(CWallet* pwallet)
         LogPrintError("CWalletDB::LoadWallet: %s", e.what());
         result = WALLET_LOAD_CORRUPT;
     }
-    if (result == WALLET_LOAD_OK && fNoncriticalErrors) result = WALLET_LOAD_NONCRITICAL_ERROR;
+    if (result == WALLET_LOAD_OK && !newDamage.empty()) result = WALLET_LOAD_NONCRITICAL_ERROR;
 
     // The keys of an HD chain may be older than their dates: one restored by an older program has
     // that day on them, and a salvaged file has none.
     const unsigned int nKeys = wss.nPlainKeys + wss.nCryptedKeys;
     if (nKeys != wss.nKeyMetas || !pwallet->mapHdPubKeys.empty()) pwallet->nTimeFirstKey = 1;
-    if (result != WALLET_LOAD_OK) return result;
+    if (result == WALLET_LOAD_CORRUPT) return result;
 
     LogPrintMessage("nFileVersion = %d\n", wss.nFileVersion);
     LogPrintMessage("Keys: %u plaintext, %u encrypted, %u w/ metadata, %u total\n", wss.nPlainKeys,
                     wss.nCryptedKeys, wss.nKeyMetas, nKeys);
 
+    if (fTxDamaged) WriteBestBlock(CBlockLocator());  // a scan of the chain may bring it back
+    for (const std::string& key : newDamage) Write(std::pair(KNOWN_DAMAGE, key), true);
     for (const uint256& hash : wss.vTxToUpgrade) WriteTx(hash, pwallet->mapWallet.at(hash));
     if (wss.fEncrypted && (wss.nFileVersion == 40000 || wss.nFileVersion == 50000)) {
         return WALLET_LOAD_NEED_REWRITE;
     }
     if (wss.nFileVersion < CLIENT_VERSION) Write(std::string("version"), CLIENT_VERSION);
     if (wss.fNeedReorder) {
-        result = ReorderTransactions(pwallet);
+        if (ReorderTransactions(pwallet) != WALLET_LOAD_OK) result = WALLET_LOAD_FAIL;
         pwallet->mapOrderedTx.clear();
         for (auto& [hash, wtx] : pwallet->mapWallet) {
             pwallet->mapOrderedTx.emplace(wtx.nOrderPos, CWallet::TxPair(&wtx, nullptr));
@@ -404,10 +404,32 @@ WalletLoadResult CWalletDB::ZapWalletTx(CWallet* pwallet, std::vector<CWalletTx>
     if (result != WALLET_LOAD_OK) return result;
     // Whatever happens now, the next start looks for them in every block.
     if (!vTxHash.empty() && !WriteBestBlock(CBlockLocator())) return WALLET_LOAD_CORRUPT;
-    for (const uint256& hash : vTxHash) {
-        if (!EraseTx(hash)) return WALLET_LOAD_CORRUPT;
+    for (size_t i = 0; i < vTxHash.size(); ++i) {
+        if (!SetTxAside(vTxHash[i], vWtx[i]) || !EraseTx(vTxHash[i])) return WALLET_LOAD_CORRUPT;
     }
     return WALLET_LOAD_OK;
+}
+
+std::vector<CWalletTx> CWalletDB::ReadTxsAside()
+{
+    std::vector<CWalletTx> txs;
+    const Cursor cursor(OpenCursor());
+    CDataStream ssKey(SER_DISK, CLIENT_VERSION);
+    CDataStream ssValue(SER_DISK, CLIENT_VERSION);
+    ssKey << TX_ASIDE;
+    unsigned int fFlags = DB_SET_RANGE;
+    while (cursor && ReadAtCursor(cursor.get(), ssKey, ssValue, fFlags) == 0) {
+        fFlags = DB_NEXT;
+        std::string strType;
+        ssKey >> strType;
+        if (strType != TX_ASIDE) break;
+        try {
+            ssValue >> txs.emplace_back();
+        } catch (const std::exception&) {
+            txs.pop_back();
+        }
+    }
+    return txs;
 }
 
 WalletLoadResult CWalletDB::ReorderTransactions(CWallet* pwallet)
@@ -468,12 +490,17 @@ void CWalletDB::ListAccountCreditDebit(const std::string& strAccount,
         }
         std::string strType;
         CAccountingEntry entry;
-        ssKey >> strType;
-        if (strType != "acentry") return;
-        ssKey >> entry.strAccount;
-        if (!fAllAccounts && entry.strAccount != strAccount) return;
-        ssKey >> entry.nEntryNo;
-        ssValue >> entry;
+        try {
+            ssKey >> strType;
+            if (strType != "acentry") return;
+            ssKey >> entry.strAccount;
+            if (!fAllAccounts && entry.strAccount != strAccount) return;
+            ssKey >> entry.nEntryNo;
+            ssValue >> entry;
+        } catch (const std::exception& e) {
+            LogPrintError("An accounting entry cannot be read: %s", e.what());
+            continue;
+        }
         entries.push_back(std::move(entry));
     }
 }

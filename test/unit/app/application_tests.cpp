@@ -69,9 +69,9 @@ TEST_F(Applications, RegistrationFollowsEveryRule)
                  d.record.appDesc = std::string(601, 'a');
                  setId(d);
              }},
-            {"10 register_app: invalid developer type, 3",
+            {"10 register_app: invalid developer type, 0",
              [&](auto& d) {
-                 d.record.devType = 3;
+                 d.record.devType = 0;
                  setId(d);
              }},
             {"10 register_app: invalid developer name or contain keyword, KOVA",
@@ -168,7 +168,7 @@ TEST_F(Applications, OnlyTheAdministratorSetsAuthorities)
                  FillHeader(d.header, d.tx.vout[0].vReserve = {});
                  d.tx.vout[0].vReserve.push_back(1);
              }},
-            {"10 set_auth: invalid set type", [](auto& d) { d.record.setType = 3; }},
+            {"10 set_auth: invalid set type", [](auto& d) { d.record.setType = 0; }},
             {"10 set_auth: set type is conflicted with app cmd",
              [](auto& d) { d.record.setType = 2; }},
             {"10 set_auth: invalid user address", [](auto& d) { d.record.userAddress = "you"; }},
@@ -201,6 +201,21 @@ TEST_F(Applications, OnlyTheAdministratorSetsAuthorities)
     EXPECT_EQ(Check(again, true),
               "10 set_auth: don't set auth repeatedlly util next block is comming");
     EXPECT_EQ(Check(everything) + Check(again), "");
+}
+
+// A new node, or one in lite mode, does not know the sporks under which old blocks were made.
+TEST_F(Applications, NoBlockIsJudgedByTheLimitsThatSporksRaise)
+{
+    auto registration = Register();
+    registration.record.devType = 3;
+    registration.header.appId = registration.record.GetId();
+    EXPECT_EQ(Check(Finish(registration), true), "0 register_app: invalid developer type, 3");
+    EXPECT_EQ(Check(Finish(registration)), "");
+
+    auto change = SetAuthority(Registered(), 1000, other.address);
+    change.record.setType = 3;
+    EXPECT_EQ(Check(Finish(change), true), "0 set_auth: invalid set type");
+    EXPECT_EQ(Check(Finish(change)), "");
 }
 
 TEST_F(Applications, DataIsPostedWithPermission)

@@ -35,7 +35,7 @@ protected:
     {
         CAmount total = 0;
         EXPECT_TRUE(GetTotalAmountByHeight(height, total));
-        return 10000000.0 * (double(coins) / total);
+        return __int128(10000000) * coins / total;
     }
 
     COutPoint issued;
@@ -247,6 +247,17 @@ TEST_F(Candy, ClaimsKeepToTheirTime)
 
 TEST_F(Candy, SharesNeverExceedThePut)
 {
+    // Floating point gives one unit too much for some holders of so much candy.
+    const CAmount candy = 200'000'000'000'000'007, total = 999'999'999'999'989;
+    CAmount sum = 0;
+    for (const CAmount held : {total / 3, total / 7, total - total / 3 - total / 7}) {
+        const CAmount share = GetCandyShare(held, total, candy, 0);
+        EXPECT_LE(__int128(share) * total, __int128(candy) * held);
+        EXPECT_GT(__int128(share + 1) * total, __int128(candy) * held);
+        sum += share;
+    }
+    EXPECT_LE(sum, candy);
+
     std::map<CPutCandy_IndexKey, CAmount> claimed;
     const CPutCandy_IndexKey put{uint256S("1"), COutPoint(uint256S("2"), 0), {100, 1}};
     const struct {

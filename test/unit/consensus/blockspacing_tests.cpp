@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
 
@@ -31,6 +33,26 @@ TEST(BlockSpacing, CountsAroundTheStartOfProduction)
                   test.masternodeConfirmations)
             << test.height;
         EXPECT_EQ(ConvertSuperblockCycle(test.height), test.superblockCycle) << test.height;
+    }
+}
+
+TEST(Heights, AProgramNamesHeightsThatCannotWork)
+{
+    EXPECT_EQ(FindFaultOfHeights(), "");
+    const struct {
+        int& height;
+        int value;
+        const char* name;
+    } cases[] = {
+        {g_nStartJPOSHeight, g_nStartJPOSHeight + 1, "one above a multiple of 9"},
+        {g_nSaveMasternodePayeeHeight, g_nStartJPOSHeight, "no masternode has been paid"},
+        {g_nProtocolV2Height, g_nProtocolV1Height - 1, "is above g_nProtocolV2Height"},
+        {nPOWAfterJPOSfirstSuperblock, g_nStartJPOSHeight - 1, "does not lie between"},
+    };
+    for (const auto& test : cases) {
+        const int before = std::exchange(test.height, test.value);
+        EXPECT_NE(FindFaultOfHeights().find(test.name), std::string::npos) << test.name;
+        test.height = before;
     }
 }
 

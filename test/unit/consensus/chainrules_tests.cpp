@@ -64,7 +64,7 @@ TEST(ChainRules, LocksEndAndCountInMonths)
         {J - 20000, 102, J - 20000 + 17280, false, 1},  // over
         {J, 0, J + 86400, false, 0},
         {J, 103, 0, false, 0},
-        {J, 102, J + 20000, true, 52},
+        {J, 102, J + 20000, true, 1},  // begins after the switch: blocks of 30 seconds
     };
     for (const auto& c : cases) {
         EXPECT_EQ(IsLockedTxOutByHeight(c.height, LockedUntil(c.unlock), c.version), c.locked)
@@ -72,8 +72,10 @@ TEST(ChainRules, LocksEndAndCountInMonths)
         EXPECT_EQ(GetLockedMonthByHeight(c.height, LockedUntil(c.unlock), c.version), c.months)
             << c.unlock;
     }
-    // An old output with an absurd length is no error.
-    EXPECT_EQ(GetLockedMonthByHeight(2571839, LockedUntil(2571839 + 16129), 102), 120);
+    EXPECT_EQ(GetLockedMonthByHeight(2571839, LockedUntil(2571839 + 16129), 102), 1)
+        << "a collateral of six days";
+    // An output with an absurd length is no error.
+    EXPECT_EQ(GetLockedMonthByHeight(J, LockedUntil(J + 1000 * 86400), 103), 120);
     g_nChainHeight = -1;
 }
 
@@ -107,7 +109,9 @@ TEST(ChainRules, CoinbasesMature)
         {1000, 1100},
         {1092726, 1092826},     // still before the switch
         {1092900, 1093400},
-        {1092800, 1092827},     // the bound is a height that has passed
+        {1092800, 1093196},     // 26 mined blocks, then five produced ones for each that is missing
+        {1092825, 1093321},
+        {1092826, 1093326},
     };
     for (const auto& c : cases) {
         EXPECT_FALSE(IsCoinbaseMature(c.coinbase, c.firstSpend - 1)) << c.coinbase;

@@ -71,6 +71,20 @@ TEST_F(CoinbaseRulesTest, SixVotesBindTheHeightToTheExactShare)
     EXPECT_TRUE(MayPay(height, stranger));
 }
 
+// The second output says whom the chain records as paid, and so who may produce.
+TEST_F(CoinbaseRulesTest, NobodyElseIsPaidInThePlaceOfTheVotedOne)
+{
+    const int height = TIP + 1;
+    Tally(height, alice, 6);
+    const CAmount share = GetMasternodePayment(height, REWARD);
+    CMutableTransaction coinbase = Coinbase(REWARD - 2 * share);
+    coinbase.vout.emplace_back(share, bob);
+    coinbase.vout.emplace_back(share, alice);
+    EXPECT_FALSE(IsBlockPayeeValid(CTransaction(coinbase), height, REWARD));
+    std::swap(coinbase.vout[1], coinbase.vout[2]);
+    EXPECT_TRUE(IsBlockPayeeValid(CTransaction(coinbase), height, REWARD));
+}
+
 TEST_F(CoinbaseRulesTest, AShareThatCannotBeSpentIsNoPayment)
 {
     const int height = TIP + 1;

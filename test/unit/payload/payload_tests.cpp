@@ -169,6 +169,38 @@ TEST(Payload, RefusesWhatIsNotExactlyTheMessage)
     EXPECT_TRUE(ParseCommonData(extended, record)) << "a field that the schema does not know";
 }
 
+// Each of these reads like the payload it was made from, with this release of the decoder.
+TEST(Payload, OnlyOurOwnFormCounts)
+{
+    const CAppHeader header = Header(PAYLOAD_TRANSFER_ASSET);
+    const Bytes good = FillCommonData(header, {ID, 300, "remarks"});
+    EXPECT_TRUE(IsInOwnForm(good));
+    const size_t begin = PAYLOAD_HEADER_BYTES;
+    const Bytes message(good.begin() + begin, good.end());
+    const auto with = [&](const Bytes& changed) {
+        Bytes payload(good.begin(), good.begin() + begin);
+        payload.insert(payload.end(), changed.begin(), changed.end());
+        return payload;
+    };
+    Bytes unknownField = message, twice = message, longTag = message, groups = message;
+    unknownField.insert(unknownField.end(), {0x78, 0x01});
+    twice.insert(twice.end(), message.begin(), message.end());
+    longTag[0] |= 0x80;
+    longTag.insert(longTag.begin() + 1, {0x80, 0x80, 0x80, 0x00});
+    groups.insert(groups.end(), 99, 0x7b);
+    groups.insert(groups.end(), 99, 0x7c);
+    CCommonData record;
+    for (const Bytes& other : {unknownField, twice, longTag, groups}) {
+        EXPECT_TRUE(ParseCommonData(other, record));
+        EXPECT_FALSE(IsInOwnForm(with(other)));
+    }
+    EXPECT_FALSE(IsInOwnForm(with({1, 2, 3})));
+
+    Bytes unknownClass = with({1, 2, 3});
+    unknownClass[begin - 4] = 77;
+    EXPECT_TRUE(IsInOwnForm(unknownClass)) << "no rule reads it";
+}
+
 TEST(Payload, IdsCoverEveryField)
 {
     const CAppData app{"name", "desc", 1, "dev", "web", "logo", "cover"};

@@ -216,4 +216,5 @@ TEST_F(AlertTest, IsSentOnlyWithTheNetworksKey)
     EXPECT_THAT(LogOf([&] { ThreadSendAlert(node.connman); }),
                 HasSubstr("ThreadSendAlert() : could not sign alert"));
     EraseArg("-printalert");
+    EXPECT_TRUE(MakeUpgradeAlert().AppliesToMe()) << "or the users of this program never read it";
 }

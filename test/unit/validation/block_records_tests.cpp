@@ -310,7 +310,7 @@ TEST_F(RecordsTest, BalanceChanges)
     changes.AddTransaction(tx, spent);
     const CChangeInfo info = changes.GetInfo(700, true);
     EXPECT_EQ(info.nHeight, 101);
-    EXPECT_EQ(info.nReward, 700);
+    EXPECT_EQ(info.nReward, 23) << "all that came to count, with what has no address";
     EXPECT_TRUE(info.fCandy);
     // The second address got back what it spent, the first one's old coins never counted.
     EXPECT_EQ(info.mapChangeAmount, (std::map<std::string, CAmount>{{Address(1), 20}}));

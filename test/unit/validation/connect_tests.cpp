@@ -224,7 +224,9 @@ TEST(PayeeRecords, FollowTheActiveChain)
     const CKeyID b(uint160(std::vector<unsigned char>(20, 2)));
     chain.Mine(g_nSaveMasternodePayeeHeight);
     EXPECT_TRUE(gAllPayeeInfoMap.empty());
-    EXPECT_EQ(g_nLocalStartSavePayeeHeight, 0);
+    // The history is complete, wherever the first payment stands.
+    const int firstHeight = g_nSaveMasternodePayeeHeight;
+    EXPECT_EQ(g_nLocalStartSavePayeeHeight, firstHeight);
 
     const auto pay = [&](const CKeyID& key) {
         CBlock block = chain.MakeBlock();
@@ -232,7 +234,8 @@ TEST(PayeeRecords, FollowTheActiveChain)
         EXPECT_TRUE(chain.Submit(block));
         return chainActive.Tip();
     };
-    const int firstHeight = pay(a)->nHeight;
+    chain.Mine(3);
+    pay(a);
     CBlockIndex* second = pay(a);
     const auto afterSecond = gAllPayeeInfoMap;
     EXPECT_EQ(afterSecond, (std::map<std::string, CMasternodePayee_IndexValue>{

@@ -1,6 +1,9 @@
 #include "mempool/locktime.h"
 
+#include "consensus/heights.h"
 #include "net/timedata.h"
+#include "storage/coins.h"
+#include "storage/databases.h"
 #include "support/syntheticchain.h"
 
 namespace
@@ -124,4 +127,30 @@ TEST_F(LockTimeTest, LocksOfTheNextBlockAreKeptWithTheirBlock)
     EXPECT_FALSE(TestLockPointValidity(&points));
     points.maxInputBlock = nullptr;
     EXPECT_TRUE(TestLockPointValidity(&points));
+}
+
+// A lock of some months that was paid while blocks were mined lasts as long after the switch.
+TEST_F(LockTimeTest, OutputsStayLockedForTheirMonths)
+{
+    const int start = g_nStartJPOSHeight;
+    const struct {
+        int version, created;
+        int64_t unlock;
+        int lastLocked;  // the height of the parent of the last block that may not spend it
+    } cases[] = {
+        {102, start - 20000, start - 2000, start - 2001},
+        {102, start - 17280, start + 10, start + 49},
+        {102, start, start + 16129, start + 16128},
+        {103, start - 17280, start + 80641, start + 80640},
+    };
+    for (const auto& c : cases) {
+        CMutableTransaction paid = Spending({0}, c.version);
+        paid.vout[0].nUnlockedHeight = c.unlock;
+        CCoinsViewCache view(pcoinsTip.get());
+        *view.ModifyNewCoins(paid.GetHash()) = CCoins(CTransaction(paid), c.created);
+        CMutableTransaction spend = Spending({0});
+        spend.vin[0].prevout = COutPoint(paid.GetHash(), 0);
+        EXPECT_TRUE(SpendsLockedOutput(spend, view, c.lastLocked)) << c.unlock;
+        EXPECT_FALSE(SpendsLockedOutput(spend, view, c.lastLocked + 1)) << c.unlock;
+    }
 }
