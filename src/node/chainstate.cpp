@@ -9,6 +9,7 @@
 #include "node/import.h"
 #include "node/notification.h"
 #include "node/steps.h"
+#include "primitives/block.h"
 #include "serialize/streams.h"
 #include "storage/blocktreedb.h"
 #include "storage/coinsdb.h"

@@ -12,6 +12,7 @@
 #include "primitives/block.h"
 #include "primitives/merkle.h"
 #include "util/log.h"
+#include "util/time.h"
 #include "validation/chainrules.h"
 #include "validation/globals.h"
 #include "validation/inputs.h"
