@@ -61,7 +61,7 @@ std::optional<std::pair<std::string, std::string>> parseConfigLine(std::string_v
 {
     const std::string_view line = trimmed(text);
     if (line.empty() || line[0] == '#') return {};
-    if (line[0] == '[') throw std::runtime_error("there are no sections");
+    if (line[0] == '[') throw std::runtime_error("sections in square brackets are not supported");
     const std::size_t end = line.find_first_of("=#");
     if (end == std::string_view::npos || line[end] == '#') {
         throw std::runtime_error("there is no \"=\"");
