@@ -84,10 +84,13 @@ class QuicklockTest(framework.NodeTest):
                    "the objection")
         self.assertEqual(payer.getbestblockhash(), tip)
 
-        net.advance(900)
-        outsider.generate(1)
-        net.wait_for_tip()
-        self.assertEqual(payer.getbestblockhash(), outsider.getbestblockhash())
+        # The others hear of the branch when the payer has taken it.
+        for nodes in ([payer], net.nodes):
+            net.advance(900)
+            block, = outsider.generate(1)
+            net.wait_for_all(lambda node: node.getbestblockhash() == block, "the branch", nodes)
+            wait_until(lambda: all(node.getchaintips()[0]["hash"] == block for node in net.nodes),
+                       "the news of it")
         self.assertNotIn(txid, self.payee.getrawmempool())
         self.assertFalse(self.payee.gettransaction(txid)["instantlock"])
         self.assertEqual([tip["status"] for tip in payer.getchaintips()], ["active"])

@@ -135,9 +135,9 @@ TEST_F(ObjectionsTest, ActiveTimeDoesNotWeighAgainstHeight)
 TEST_F(ObjectionsTest, OnlyKeysThatTheChainKnowsEndAnObjection)
 {
     SwitchHeights few;
-    few.knownSignerBlocks = 9;
+    few.knownSignerBlocks = 21;
     const ScopedHeights scope(few);
-    ProduceUpTo(212);
+    ProduceUpTo(221);
     // By the blocks of one loop, so that they differ.
     std::vector<CKey> known;
     for (const CBlockIndex* index = Tip(); known.size() < 4; index = index->pprev) {
@@ -154,7 +154,7 @@ TEST_F(ObjectionsTest, OnlyKeysThatTheChainKnowsEndAnObjection)
 
     // On the tip one of them is enough.
     CBlockIndex* last = giveOld(NewKey(), Tip());
-    EXPECT_EQ(Tip()->nHeight, 212);
+    EXPECT_EQ(Tip()->nHeight, 221);
     last = giveOld(known[0], last);
     EXPECT_EQ(Tip(), last);
 
