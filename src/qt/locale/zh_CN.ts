@@ -6914,5 +6914,13 @@ Do you want to replace it?</source>
         <source>Issue asset need 1 admin only</source>
         <translation>发行资产只能有 1 个管理员</translation>
     </message>
+    <message>
+        <source>Cannot open %s: %s</source>
+        <translation>无法打开 %s：%s</translation>
+    </message>
+    <message>
+        <source>The blocks are missing in %s. Make sure that the disk which holds them is connected.</source>
+        <translation>%s 中没有区块。请确认存放区块的磁盘已连接。</translation>
+    </message>
 </context>
 </TS>

@@ -6914,5 +6914,13 @@ Do you want to replace it?</source>
         <source>Issue asset need 1 admin only</source>
         <translation>發行資產只能有 1 個管理員</translation>
     </message>
+    <message>
+        <source>Cannot open %s: %s</source>
+        <translation>無法開啟 %s：%s</translation>
+    </message>
+    <message>
+        <source>The blocks are missing in %s. Make sure that the disk which holds them is connected.</source>
+        <translation>%s 中沒有區塊。請確認存放區塊的磁碟已連接。</translation>
+    </message>
 </context>
 </TS>
