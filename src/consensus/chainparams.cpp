@@ -84,7 +84,6 @@ struct CMainParams : CCommonParams {
         vSeedHosts = SeedHostList(std::size(deployment::SEED_HOSTS));
         vFixedSeedAddrs.resize(1);
 
-        nHeaderStallLimit = 86400;
         nPruneMinHeight = 100000;
         fMiningNeedsPeers = true;
         fStandardOnly = true;
@@ -183,7 +182,6 @@ struct CTestNetParams : CCommonParams {
         vFixedSeedAddrs.resize(1);
 
         nTipAgeLimit = 2147483647;
-        nHeaderStallLimit = 86400;
         nPruneMinHeight = 1000;
         fMiningNeedsPeers = true;
         fReportTestnet = true;

@@ -98,7 +98,7 @@ bool CheckProducedHeader(const CBlockHeader& header, CValidationState& state,
             "%s: JPOS_Error AcceptBlockHeader(): checksync fail, block height:%d, chain active "
             "height:%d",
             "AcceptBlockHeader", height, chainActive.Height());
-        return state.DoS(10, false, REJECT_INVALID, "bad-prevblk");
+        return state.Invalid(false, REJECT_INVALID, "bad-prevblk");
     }
     return true;
 }
@@ -113,7 +113,7 @@ bool CheckNewHeader(const CBlockHeader& header, CValidationState& state, const C
     if (judged && !CheckBlockHeader(header, state)) return false;
     if (!prev) {
         LogPrintError("%s: prev block not found", NAME);
-        return state.DoS(10, false, 0, "bad-prevblk");
+        return state.Invalid(false, 0, "bad-prevblk");
     }
     if (prev->nStatus & BLOCK_FAILED_MASK) {
         LogPrintError("%s: prev block invalid", NAME);

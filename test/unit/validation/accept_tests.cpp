@@ -87,10 +87,10 @@ TEST_F(AcceptTest, HeadersNeedASoundPredecessor)
     CBlock orphan = second;
     orphan.hashPrevBlock = GetRandHash();
     TestChain::Solve(orphan);
-    EXPECT_EQ(AcceptHeader(orphan), "bad-prevblk (code 0) 10");
+    EXPECT_EQ(AcceptHeader(orphan), "bad-prevblk (code 0) 0");
     // Without work in it, a header is not judged by its work.
     orphan.nBits = 0;
-    EXPECT_EQ(AcceptHeader(orphan), "bad-prevblk (code 0) 10");
+    EXPECT_EQ(AcceptHeader(orphan), "bad-prevblk (code 0) 0");
     orphan.nBits = 0x1d00ffff;
     EXPECT_EQ(AcceptHeader(orphan), "high-hash (code 16) 50");
 }
@@ -261,7 +261,7 @@ TEST_F(AcceptProducedTest, HeadersKeepTheirDistance)
     EXPECT_EQ(AcceptHeader(HeaderOn(tip, 28)), "");
 
     tip = chain.Mine(110);
-    EXPECT_EQ(AcceptHeader(HeaderOn(chainActive[tip->nHeight - 101])), "bad-prevblk (code 16) 10");
+    EXPECT_EQ(AcceptHeader(HeaderOn(chainActive[tip->nHeight - 101])), "bad-prevblk (code 16) 0");
     EXPECT_EQ(AcceptHeader(HeaderOn(chainActive[tip->nHeight - 100])), "");
 }
 
