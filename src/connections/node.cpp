@@ -11,16 +11,12 @@
 #include "util/random.h"
 #include "util/time.h"
 
-limitedmap<uint256, int64_t> mapAlreadyAskedFor(MAPASKFOR_MAX_SZ);
-
 namespace
 {
 constexpr size_t MAX_INVENTORY_BEFORE_VERACK = 1000;
 constexpr uint32_t MAX_ANNOUNCED_SIZE = 0x2000000;
 constexpr uint32_t RECEIVE_BUFFER_STEP = 256 * 1024;
-constexpr size_t MAX_DELAYED_BLOCK_HASHES = 8;      // the headers of the newest bring the others
-constexpr int64_t ASK_AGAIN_AFTER = 120 * 1000000;  // microseconds
-constexpr int64_t ASKFOR_WARNING_INTERVAL = 600;    // seconds
+constexpr size_t MAX_DELAYED_BLOCK_HASHES = 8;  // the headers of the newest bring the others
 
 uint64_t RandomNonce()
 {
@@ -206,53 +202,6 @@ void CNode::PushAddress(const CAddress& addr)
     } else {
         vAddrToSend.push_back(addr);
     }
-}
-
-// A lock has seconds to complete, and a peer that announces its parts and withholds them must not
-// use these up. Anybody can foresee the hash of a vote, so each announcer is asked at once.
-static int64_t AskAgainAfter(const CInv& inv)
-{
-    constexpr int64_t LOCK_REQUEST_AGAIN_AFTER = 2 * 1000000;
-    if (inv.type == MSG_TXLOCK_VOTE) return 0;
-    return inv.type == MSG_TXLOCK_REQUEST ? LOCK_REQUEST_AGAIN_AFTER : ASK_AGAIN_AFTER;
-}
-
-void CNode::AskFor(const CInv& inv)
-{
-    LOCK(cs_inventory);
-    if (mapAskFor.size() > MAPASKFOR_MAX_SZ || setAskFor.size() > SETASKFOR_MAX_SZ) {
-        const int64_t now = GetTime();
-        if (now - nLastWarningTime > ASKFOR_WARNING_INTERVAL) {
-            LogPrintMessage(
-                "CNode::AskFor -- WARNING: inventory message dropped: mapAskFor.size = %d, "
-                "setAskFor.size = %d, MAPASKFOR_MAX_SZ = %d, SETASKFOR_MAX_SZ = %d, nSkipped = %d, "
-                "peer=%d\n",
-                mapAskFor.size(), setAskFor.size(), MAPASKFOR_MAX_SZ, SETASKFOR_MAX_SZ,
-                nNumWarningsSkipped, id);
-            nLastWarningTime = now;
-            nNumWarningsSkipped = 0;
-        } else {
-            ++nNumWarningsSkipped;
-        }
-        return;
-    }
-    if (!setAskFor.insert(inv.hash).second) return;
-
-    const auto asked = mapAlreadyAskedFor.find(inv.hash);
-    const int64_t nPrevious = asked == mapAlreadyAskedFor.end() ? 0 : asked->second;
-    LogPrintCategory("net", "askfor %s  %d (%s) peer=%d\n", inv.ToString(), nPrevious,
-                     DateTimeStrFormat("%H:%M:%S", nPrevious / 1000000), id);
-
-    // No two requests have the same time, so they go out in the order of the announcements.
-    static int64_t nLastTime = 0;
-    nLastTime = std::max(GetTimeMicros() - 1000000, nLastTime + 1);
-    const int64_t nRequestTime = std::max(nPrevious + AskAgainAfter(inv), nLastTime);
-    if (asked == mapAlreadyAskedFor.end()) {
-        mapAlreadyAskedFor.insert({inv.hash, nRequestTime});
-    } else {
-        mapAlreadyAskedFor.update(asked, nRequestTime);
-    }
-    mapAskFor.emplace(nRequestTime, inv);
 }
 
 void CNode::PushBlockHash(const uint256& hash)

@@ -18,7 +18,6 @@
 #include <string>
 #include <vector>
 
-#include "connections/limitedmap.h"
 #include "net/bloom.h"
 #include "net/netbase.h"
 #include "net/protocol.h"
@@ -33,14 +32,8 @@ using NodeId = int32_t;
 inline constexpr uint32_t MAX_PROTOCOL_MESSAGE_LENGTH =
     3 * 1024 * 1024;  // payload of a received message
 inline constexpr size_t MAX_ADDR_TO_SEND = 1000;
-inline constexpr size_t MAPASKFOR_MAX_SZ = 50000;
-inline constexpr size_t SETASKFOR_MAX_SZ = 100000;
 // The counter of all commands that are not in getAllNetMessageTypes().
 inline constexpr const char* NET_MESSAGE_COMMAND_OTHER = "*other*";
-
-// When each announced item was last asked for, whichever peer was asked; microseconds. For the
-// message thread alone.
-extern limitedmap<uint256, int64_t> mapAlreadyAskedFor;
 
 // A message as it comes in. Start bytes, command and checksum are the message thread's business.
 class CNetMessage
@@ -125,10 +118,9 @@ public:
     void SetSendVersion(int nVersion);
     int GetSendVersion() const;
 
-    // Queue for the next "inv", "addr" and "getdata" message.
+    // Queue for the next "inv" and "addr" message.
     void PushInventory(const CInv& inv);
     void PushAddress(const CAddress& addr);
-    void AskFor(const CInv& inv);
     void PushBlockHash(const uint256& hash);
     void PushBlockHashFromINV(const uint256& hash);
     // The peer has it, so it is not told.
@@ -214,8 +206,6 @@ public:
     CCriticalSection cs_inventory;
     CRollingBloomFilter filterInventoryKnown;  // all under cs_inventory
     std::vector<CInv> vInventoryToSend;
-    std::set<uint256> setAskFor;             // everything asked for and not answered
-    std::multimap<int64_t, CInv> mapAskFor;  // by the time of the request, microseconds
     std::vector<uint256> vBlockHashesToAnnounce;
     std::vector<uint256> vBlockHashesFromINV;  // announced blocks whose headers are asked for later
     std::set<uint256> setKnown;                // alerts
@@ -235,9 +225,8 @@ public:
     std::atomic<int64_t> nMinPingUsecTime{std::numeric_limits<int64_t>::max()};
     std::atomic<bool> fPingQueued{false};
 
-    // Of the masternode list: it may ask this peer once more for the list, or for an entry.
-    std::atomic<bool> fFirstListRequest{true};
-    std::atomic<bool> fEntryReaskAllowed{true};
+    // The long lists of the services that the peer was given, by the command that asks for them.
+    std::set<std::string> setListsGiven;
 
 private:
     friend class CConnman;
@@ -245,8 +234,6 @@ private:
     std::atomic<int> nRefCount{0};
     std::atomic<int> nSendVersion{0};  // 0: not set
     bool fInitialized = false;         // the handlers know the peer; see CConnman
-    int64_t nLastWarningTime = 0;      // of AskFor
-    int nNumWarningsSkipped = 0;
 
     // Slots that the connection takes; under the node list's lock.
     CSemaphoreGrant grantOutbound;

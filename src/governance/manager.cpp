@@ -131,21 +131,23 @@ bool CGovernanceManager::MasternodeRateCheck(const CGovernanceObject& object)
 bool CGovernanceManager::ProcessVote(CNode* from, const CGovernanceVote& vote,
                                      CGovernanceException& exception, CConnman& connman)
 {
-    const auto refuse = [&](const char* reason) {
+    const auto refuse = [&](const char* reason, int penalty) {
         const std::string text =
             std::string("CGovernanceManager::ProcessVote -- ") + reason + vote.DescribeOrigin();
         LogPrintMessage("%s\n", text);
-        exception =
-            CGovernanceException(text, GOVERNANCE_EXCEPTION_PERMANENT_ERROR, GOVERNANCE_PENALTY);
+        exception = CGovernanceException(text, GOVERNANCE_EXCEPTION_PERMANENT_ERROR, penalty);
         return false;
     };
-    if (!vote.IsWellFormed()) return refuse("Malformed vote ");
+    if (!vote.IsWellFormed()) return refuse("Malformed vote ", GOVERNANCE_PENALTY);
 
     LOCK(cs);
-    // With another signature it may be the true vote, which a forger sent first.
+    // With another signature it may be the true vote, which a forger sent first. The stored copy is
+    // verified again only when its masternode has a new key.
     const CGovernanceVote* invalid = votes.cacheInvalidVotes.Find(vote.GetHash());
-    if (invalid && invalid->GetSignature() == vote.GetSignature())
-        return refuse("Old invalid vote ");
+    if (invalid && invalid->GetSignature() == vote.GetSignature() && !invalid->IsValid(true)) {
+        mnodeman.AskForMN(from, vote.GetMasternodeOutpoint(), connman);
+        return refuse("Old invalid vote ", 0);
+    }
 
     const auto parent = mapGovernanceObjects.find(vote.GetParentHash());
     if (parent == mapGovernanceObjects.end()) {
@@ -153,11 +155,12 @@ bool CGovernanceManager::ProcessVote(CNode* from, const CGovernanceVote& vote,
         return false;
     }
     CGovernanceObject& object = parent->second;
-    if (object.IsDeletedOrExpired()) {
-        LogPrintCategory("gobject",
-                         "CGovernanceObject::ProcessVote -- ignoring vote for expired or deleted "
-                         "object, hash = %s\n",
-                         parent->first.ToString());
+    if (object.IsSetExpired()) {
+        LogPrintCategory(
+            "gobject",
+            "CGovernanceObject::ProcessVote -- ignoring vote for expired object, hash = "
+            "%s\n",
+            parent->first.ToString());
         return false;
     }
     if (!object.ProcessVote(from, vote, exception, votes, connman, true)) return false;
@@ -218,6 +221,12 @@ bool CGovernanceManager::HaveObjectForHash(const uint256& hash) const
 {
     LOCK(cs);
     return FindServableObject(hash) != nullptr;
+}
+
+bool CGovernanceManager::IsObjectKnown(const uint256& hash) const
+{
+    return FindServableObject(hash) || mapErasedGovernanceObjects.contains(hash) ||
+           mapOrphanObjectsByMasternode.contains(hash);
 }
 
 bool CGovernanceManager::HaveVoteForHash(const uint256& hash) const

@@ -113,7 +113,6 @@ private:
     struct OrphanObject {
         CGovernanceObject object;
         int64_t nExpiryTime;
-        NodeId nFromPeer;
     };
 
     // The callers of the following hold `cs`, unless a line says otherwise.
@@ -123,6 +122,8 @@ private:
     ObjectValidity AdmitWatchdog(const CGovernanceObject& watchdog, CNode* from);
     bool UpdateCurrentWatchdog(const CGovernanceObject& watchdog);
     const CGovernanceObject* FindServableObject(const uint256& hash) const;
+    // Here, erased for good, or waiting for its masternode.
+    bool IsObjectKnown(const uint256& hash) const;
     void ForgetObjects();
     void FinishReading(const std::string& strVersion);
 
@@ -132,7 +133,8 @@ private:
     void ProcessVoteMessage(CNode* from, CDataStream& payload, CConnman& connman);
     // These two with cs_main as well.
     void ReceiveObject(CNode* from, const CGovernanceObject& object, CConnman& connman);
-    void ParkObject(CNode* from, const CGovernanceObject& object, const std::string& strError);
+    void ParkObject(CNode* from, const CGovernanceObject& object, const std::string& strError,
+                    CConnman& connman);
 
     CGovernanceException ParkVote(CNode* from, const CGovernanceVote& vote, CConnman& connman);
     void CheckOrphanVotes(CGovernanceObject& object, CConnman& connman);
@@ -145,7 +147,8 @@ private:
     void RequestGovernanceObject(CNode* peer, const uint256& hash, CConnman& connman,
                                  bool fUseFilter) const;
     // These two take `cs` themselves.
-    bool FindObjectsToAskAbout(std::vector<uint256>& triggers, std::vector<uint256>& others);
+    bool FindObjectsToAskAbout(const std::set<NodeId>& connected, std::vector<uint256>& triggers,
+                               std::vector<uint256>& others);
     bool AskForVotes(const uint256& hash, std::span<CNode* const> peers, CConnman& connman);
 
     void ExpireWatchdogs(int64_t now);
@@ -171,8 +174,9 @@ private:
     std::map<COutPoint, int> mapMasternodeOrphanCounts;  // of the former, by signer
     // Dated so far ahead that a peer with a slower clock refused them.
     std::set<uint256> setExtraRelayObjects;
-    // For each stored object, until when a peer is not asked for its votes again.
-    std::map<uint256, std::map<CService, int64_t>> mapAskedRecently;
+    // For each stored object, until when a peer is not asked for its votes again. One that connects
+    // anew may know others.
+    std::map<uint256, std::map<NodeId, int64_t>> mapAskedRecently;
     int nCachedBlockHeight = 0;
     int64_t nTimeLastDiff = 0;
 };

@@ -3,27 +3,17 @@
 #include "connections/net.h"
 #include "governance/manager.h"
 #include "governance/record.h"
+#include "masternode/list.h"
 #include "masternode/sync.h"
 #include "net/bloom.h"
 #include "peers/extensions.h"
+#include "peers/itemrequests.h"
 #include "peers/netfulfilled.h"
 #include "peers/peerstate.h"
 #include "serialize/streams.h"
 #include "util/process.h"
 
 #include <functional>
-
-namespace
-{
-
-// Whether this peer was to be asked for the item. Only one answer counts.
-bool TakeRequestMark(CNode* peer, const uint256& hash)
-{
-    LOCK(peer->cs_inventory);
-    return peer->setAskFor.erase(hash) != 0;
-}
-
-}  // namespace
 
 void RegisterGovernanceHandlers()
 {
@@ -65,9 +55,10 @@ void CGovernanceManager::ProcessSyncRequest(CNode* from, CDataStream& payload,
         return PunishPeer(from->id, GOVERNANCE_PENALTY);
     }
     if (nProp.IsNull()) {
-        if (netfulfilledman.HasFulfilledRequest(from->addr, NetMsgType::MNGOVERNANCESYNC)) {
+        if (!from->setListsGiven.insert(NetMsgType::MNGOVERNANCESYNC).second &&
+            netfulfilledman.HasFulfilledRequest(from->addr, NetMsgType::MNGOVERNANCESYNC)) {
             LogPrintCategory("gobject", "MNGOVERNANCESYNC -- peer already asked me for the list\n");
-            return PunishPeer(from->id, GOVERNANCE_PENALTY);
+            return;
         }
         netfulfilledman.AddFulfilledRequest(from->addr, NetMsgType::MNGOVERNANCESYNC);
     }
@@ -81,7 +72,8 @@ void CGovernanceManager::ProcessObjectMessage(CNode* from, CDataStream& payload,
 {
     CGovernanceObject object;
     payload >> object;
-    const bool fRequested = TakeRequestMark(from, object.GetHash());
+    const bool fRequested =
+        itemRequests.Finish(from->id, CInv(MSG_GOVERNANCE_OBJECT, object.GetHash()));
     if (!masternodeSync.IsMasternodeListSynced()) {
         LogPrintCategory("gobject", "MNGOVERNANCEOBJECT -- masternode list not synced\n");
         return;
@@ -114,8 +106,7 @@ void CGovernanceManager::ReceiveObject(CNode* from, const CGovernanceObject& obj
         logInvalid("Malformed masternode input or signature");
         return Misbehaving(from->id, GOVERNANCE_PENALTY);
     }
-    if (FindServableObject(hash) || mapErasedGovernanceObjects.contains(hash) ||
-        mapOrphanObjectsByMasternode.contains(hash)) {
+    if (IsObjectKnown(hash)) {
         LogPrintCategory("gobject", "MNGOVERNANCEOBJECT -- Received already seen object: %s\n",
                          hash.ToString());
         return;
@@ -132,7 +123,7 @@ void CGovernanceManager::ReceiveObject(CNode* from, const CGovernanceObject& obj
             StoreObject(object, connman, from);
             break;
         case ObjectValidity::MISSING_MASTERNODE:
-            ParkObject(from, object, validity.strError);
+            ParkObject(from, object, validity.strError, connman);
             break;
         case ObjectValidity::MISSING_CONFIRMATIONS:
             AddPostponedObject(object);
@@ -140,8 +131,11 @@ void CGovernanceManager::ReceiveObject(CNode* from, const CGovernanceObject& obj
                 "MNGOVERNANCEOBJECT -- Not enough fee confirmations for: %s, strError = %s\n",
                 hash.ToString(), validity.strError);
             break;
-        case ObjectValidity::FEE_OUT_OF_SIGHT:
+        case ObjectValidity::OUT_OF_SIGHT:
             logInvalid(validity.strError);
+            if (object.NeedsMasternode()) {
+                mnodeman.AskForMN(from, object.GetMasternodeVin().prevout, connman);
+            }
             break;
         case ObjectValidity::INVALID:
             logInvalid(validity.strError);
@@ -154,9 +148,10 @@ void CGovernanceManager::ProcessVoteMessage(CNode* from, CDataStream& payload, C
 {
     CGovernanceVote vote;
     payload >> vote;
-    // The mark may stem from an announcement of another type, or from before another peer's answer.
+    // Another peer may have answered first.
     const bool fRequested =
-        TakeRequestMark(from, vote.GetHash()) && !HaveVoteForHash(vote.GetHash());
+        itemRequests.Finish(from->id, CInv(MSG_GOVERNANCE_OBJECT_VOTE, vote.GetHash())) &&
+        !HaveVoteForHash(vote.GetHash());
     if (!masternodeSync.IsMasternodeListSynced()) {
         LogPrintCategory("gobject", "MNGOVERNANCEOBJECTVOTE -- masternode list not synced\n");
         return;
@@ -198,7 +193,8 @@ bool CGovernanceManager::ConfirmInventoryRequest(const CInv& inv) const
     LogPrintCategory("gobject", "CGovernanceManager::ConfirmInventoryRequest inv = %s\n",
                      inv.ToString());
     if (inv.type == MSG_GOVERNANCE_OBJECT) {
-        if (HaveObjectForHash(inv.hash)) return answer(false, "already have governance object");
+        LOCK(cs);
+        if (IsObjectKnown(inv.hash)) return answer(false, "already have governance object");
     } else if (inv.type == MSG_GOVERNANCE_OBJECT_VOTE) {
         if (HaveVoteForHash(inv.hash)) return answer(false, "already have governance vote");
     } else {

@@ -113,6 +113,11 @@ bool CGovernanceObject::CheckSignature(const CPubKey& pubkey) const
     return false;
 }
 
+bool CGovernanceObject::IsSigned() const
+{
+    return CMessageSigner::FitsSomeKey(vchSig, GetSignatureMessage());
+}
+
 bool CGovernanceObject::IsWellFormed() const
 {
     return IsPlainInput(vinMasternode) && (vchSig.empty() || IsCanonicalSignature(vchSig));

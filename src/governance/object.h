@@ -49,6 +49,7 @@ struct VoteCaches {
     static constexpr uint32_t CAPACITY = 1000000;
 
     CacheMap<uint256, const CGovernanceObject*> cacheVoteToObject{CAPACITY};
+    // Their signatures did not fit the key that was listed when they came.
     CacheMap<uint256, CGovernanceVote> cacheInvalidVotes{CAPACITY};
 };
 
@@ -59,7 +60,7 @@ struct ObjectValidity {
         INVALID,
         MISSING_MASTERNODE,     // the signer's collateral is good, but it is not listed yet
         MISSING_CONFIRMATIONS,  // the fee is in the chain, but not deep enough yet
-        FEE_OUT_OF_SIGHT,       // not acceptable here, though a node that sees more may accept it
+        OUT_OF_SIGHT,           // not acceptable here, though a node that sees more may accept it
     };
 
     State state = VALID;
@@ -97,6 +98,8 @@ public:
     void SetMasternodeVin(const COutPoint& masternode);
     bool Sign(const CKey& key, const CPubKey& pubkey);
     bool CheckSignature(const CPubKey& pubkey) const;
+    // Whether any key at all can have made the signature.
+    bool IsSigned() const;
     // Input and signature are in the one form that nobody but the signer could have given them.
     bool IsWellFormed() const;
 
@@ -141,7 +144,7 @@ public:
     // --- The end of an object ---
 
     bool IsSetExpired() const { return fExpired; }
-    // It takes no more votes, is offered to nobody and will be erased.
+    // It is offered to nobody and will be erased. Until then other votes can save a deleted one.
     bool IsDeletedOrExpired() const { return fCachedDelete || fExpired; }
     int64_t GetDeletionTime() const { return nDeletionTime; }
     void SetDeletionTime(int64_t time) { nDeletionTime = time; }
@@ -180,7 +183,7 @@ private:
     ObjectValidity IsCollateralValid() const;
 
     CGovernanceException ParkVote(CNode* from, const CGovernanceVote& vote, CConnman& connman);
-    bool CheckVote(const CGovernanceVote& vote, CGovernanceException& exception, VoteCaches& caches,
+    bool CheckVote(const CGovernanceVote& vote, CGovernanceException& exception,
                    bool fRateChecks) const;
     void RecordVote(const CGovernanceVote& vote, VoteCaches& caches);
     int Count(vote_signal_enum_t signal, vote_outcome_enum_t outcome) const;
@@ -203,7 +206,7 @@ private:
 
     bool fCachedFunding = false;
     bool fCachedValid = true;
-    bool fCachedDelete = false;  // never cleared
+    bool fCachedDelete = false;
     bool fCachedEndorsed = false;
     bool fDirtyCache = true;  // the votes changed since the flags were derived
 

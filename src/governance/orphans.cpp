@@ -3,8 +3,8 @@
 #include "connections/net.h"
 #include "governance/manager.h"
 #include "governance/record.h"
+#include "masternode/list.h"
 #include "net/timedata.h"
-#include "peers/peerstate.h"
 
 namespace
 {
@@ -77,7 +77,7 @@ void CGovernanceManager::RequestOrphanObjects(CConnman& connman) const
 }
 
 void CGovernanceManager::ParkObject(CNode* from, const CGovernanceObject& object,
-                                    const std::string& strError)
+                                    const std::string& strError, CConnman& connman)
 {
     const COutPoint& signer = object.GetMasternodeVin().prevout;
     int& count = mapMasternodeOrphanCounts[signer];
@@ -85,13 +85,13 @@ void CGovernanceManager::ParkObject(CNode* from, const CGovernanceObject& object
         LogPrintCategory("gobject",
                          "MNGOVERNANCEOBJECT -- Too many orphan objects, missing masternode=%s\n",
                          signer.ToStringShort());
-        from->AskFor(CInv(MSG_GOVERNANCE_OBJECT, object.GetHash()));
         return;
     }
     ++count;
     mapOrphanObjectsByMasternode.emplace(
         object.GetHash(),
-        OrphanObject{object, GetAdjustedTime() + GOVERNANCE_ORPHAN_EXPIRATION_TIME, from->id});
+        OrphanObject{object, GetAdjustedTime() + GOVERNANCE_ORPHAN_EXPIRATION_TIME});
+    mnodeman.AskForMN(from, signer, connman);
     LogPrintMessage("MNGOVERNANCEOBJECT -- Missing masternode for: %s, strError = %s\n",
                     object.GetHash().ToString(), strError);
 }
@@ -99,10 +99,7 @@ void CGovernanceManager::ParkObject(CNode* from, const CGovernanceObject& object
 // False while it has to wait on.
 bool CGovernanceManager::RetryOrphanObject(const OrphanObject& orphan, CConnman& connman)
 {
-    if (orphan.nExpiryTime < GetAdjustedTime()) {
-        Misbehaving(orphan.nFromPeer, GOVERNANCE_PENALTY);
-        return true;
-    }
+    if (orphan.nExpiryTime < GetAdjustedTime()) return true;
     const ObjectValidity validity = orphan.object.IsValidLocally(true);
     if (validity) StoreObject(orphan.object, connman, nullptr);
     return validity.state != ObjectValidity::MISSING_MASTERNODE;

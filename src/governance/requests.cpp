@@ -7,6 +7,7 @@
 #include "masternode/rules.h"
 #include "masternode/sync.h"
 #include "net/bloom.h"
+#include "peers/itemrequests.h"
 #include "util/process.h"
 #include "util/random.h"
 #include "util/time.h"
@@ -68,8 +69,8 @@ bool MayBeAskedForVotes(CNode* peer)
     // Connections to and from masternodes that serve other work end soon.
     if (peer->fMasternode || (fMasterNode && peer->fInbound)) return false;
     if (peer->nVersion < MIN_GOVERNANCE_PEER_PROTO_VERSION) return false;
-    LOCK(peer->cs_inventory);
-    return peer->setAskFor.size() + PROJECTED_VOTES <= SETASKFOR_MAX_SZ / 2;
+    return itemRequests.CountOffers(peer->id) + PROJECTED_VOTES <=
+           ItemRequests::MAX_OFFERS_PER_PEER;
 }
 
 }  // namespace
@@ -140,7 +141,9 @@ int CGovernanceManager::RequestGovernanceObjectVotes(std::span<CNode* const> pee
     if (peers.empty()) return -1;
     std::vector<uint256> triggers;
     std::vector<uint256> others;
-    if (!FindObjectsToAskAbout(triggers, others)) return -2;
+    std::set<NodeId> connected;
+    connman.ForEachNode([&](const CNode* node) { connected.insert(node->id); });
+    if (!FindObjectsToAskAbout(connected, triggers, others)) return -2;
 
     const auto logProgress = [&](const char* when) {
         LOCK(cs);
@@ -164,14 +167,17 @@ int CGovernanceManager::RequestGovernanceObjectVotes(std::span<CNode* const> pee
 }
 
 // False when there are no objects at all.
-bool CGovernanceManager::FindObjectsToAskAbout(std::vector<uint256>& triggers,
+bool CGovernanceManager::FindObjectsToAskAbout(const std::set<NodeId>& connected,
+                                               std::vector<uint256>& triggers,
                                                std::vector<uint256>& others)
 {
     LOCK(cs);
     const int64_t now = GetTime();
     for (const auto& [hash, object] : mapGovernanceObjects) {
         if (const auto asked = mapAskedRecently.find(hash); asked != mapAskedRecently.end()) {
-            std::erase_if(asked->second, [now](const auto& peer) { return peer.second < now; });
+            std::erase_if(asked->second, [&](const auto& peer) {
+                return peer.second < now || !connected.contains(peer.first);
+            });
             if (asked->second.size() >= MAX_PEERS_ASKED) continue;
         }
         (object.GetObjectType() == GOVERNANCE_OBJECT_TRIGGER ? triggers : others).push_back(hash);
@@ -188,9 +194,9 @@ bool CGovernanceManager::AskForVotes(const uint256& hash, std::span<CNode* const
     bool fAsked = false;
     for (CNode* peer : peers) {
         if (!MayBeAskedForVotes(peer)) continue;
-        std::map<CService, int64_t>& asked = mapAskedRecently[hash];
+        std::map<NodeId, int64_t>& asked = mapAskedRecently[hash];
         if (asked.size() >= MAX_PEERS_ASKED) break;
-        if (!asked.try_emplace(peer->addr, GetTime() + SECONDS_UNTIL_ASKED_AGAIN).second) continue;
+        if (!asked.try_emplace(peer->id, GetTime() + SECONDS_UNTIL_ASKED_AGAIN).second) continue;
         RequestGovernanceObject(peer, hash, connman, true);
         fAsked = true;
     }

@@ -151,7 +151,7 @@ bool CSporkManager::Store(const CSporkMessage& spork)
     const uint256 hash = spork.GetHash();
     LOCK(mutex);
     const auto [held, first] = mapSporksById.try_emplace(spork.nSporkID, spork);
-    if (!first && held->second.nTimeSigned >= spork.nTimeSigned) return false;
+    if (!first && !spork.Replaces(held->second)) return false;
     mapSporks[hash] = held->second = spork;
     return true;
 }

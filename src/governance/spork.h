@@ -11,6 +11,7 @@
 #include <mutex>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 class CConnman;
@@ -24,7 +25,6 @@ class CSporkMessage
 public:
     int32_t nSporkID = 0;
     int64_t nValue = 0;
-    // Of two messages for one switch the later one holds.
     int64_t nTimeSigned = 0;
     std::vector<unsigned char> vchSig;
 
@@ -38,16 +38,23 @@ public:
     // The signed text joins the three numbers without a separator, so a signature also fits other
     // splits of its digits. True for the one split with an id and a time of plausible length.
     bool IsPlausible(int64_t now) const;
+    // Of two messages for one switch the later one holds, on every node; of one second that with
+    // the higher value.
+    bool Replaces(const CSporkMessage& other) const
+    {
+        return std::pair(nTimeSigned, nValue) > std::pair(other.nTimeSigned, other.nValue);
+    }
 
 private:
     std::string GetSignedText() const;
 };
 
-// Holds the newest value of each switch for as long as the process runs; nothing goes to disk. Its
-// lock is a leaf.
+// Holds the newest value of each switch, also on the disk. Its lock is a leaf.
 class CSporkManager
 {
 public:
+    static constexpr const char* FILE_NAME = "sporks.dat";
+
     // On when the value, a time, lies in the past. Unknown ids are off.
     bool IsSporkActive(int id) const;
     // The value received last, else the default; -1 for an unknown id.
@@ -75,16 +82,21 @@ public:
     std::optional<CSporkMessage> FindByHash(const uint256& hash) const;
     // Takes a message without a look at its signature; false when it is not the newer one.
     bool Store(const CSporkMessage& spork);
+    // Takes over what the file holds, checked as if a peer had sent it. No value acts by itself.
+    // False when the file must not be replaced.
+    bool Load();
     // Back to the defaults, and no signer.
     void Clear();
 
 private:
     std::optional<CSporkMessage> FindById(int id) const;
     void ReceiveSpork(CNode& from, const CSporkMessage& spork, CConnman& connman);
+    void Save() const;
     // Stores, announces and lets block production follow; false when it is not the newer one.
     bool Adopt(const CSporkMessage& spork, CConnman& connman);
 
-    mutable std::mutex mutex;
+    mutable std::mutex fileMutex;  // taken before the other, so that the newest is written last
+    mutable std::mutex mutex;      // the rest
     std::map<int32_t, CSporkMessage> mapSporksById;
     std::map<uint256, CSporkMessage> mapSporks;
     std::shared_ptr<const CKey> signerKey;

@@ -11,6 +11,7 @@
 #include "keys/pubkey.h"
 #include "net/timedata.h"
 #include "peers/extensions.h"
+#include "peers/itemrequests.h"
 #include "peers/peerstate.h"
 #include "util/log.h"
 #include "util/process.h"
@@ -110,6 +111,7 @@ bool CSporkManager::UpdateSpork(int id, int64_t value, CConnman& connman)
 bool CSporkManager::Adopt(const CSporkMessage& spork, CConnman& connman)
 {
     if (!Store(spork)) return false;
+    Save();
     connman.RelayInv(CInv(MSG_SPORK, spork.GetHash()));
     if (spork.nSporkID == SPORK_6_JPOS_ENABLED) SelectMasterNodeForSpork();
     return true;
@@ -118,10 +120,7 @@ bool CSporkManager::Adopt(const CSporkMessage& spork, CConnman& connman)
 void CSporkManager::ReceiveSpork(CNode& from, const CSporkMessage& spork, CConnman& connman)
 {
     const uint256 hash = spork.GetHash();
-    {
-        LOCK(from.cs_inventory);
-        from.setAskFor.erase(hash);
-    }
+    itemRequests.Finish(from.id, CInv(MSG_SPORK, hash));
     std::string text;
     {
         LOCK(cs_main);
@@ -139,7 +138,7 @@ void CSporkManager::ReceiveSpork(CNode& from, const CSporkMessage& spork, CConnm
         return;
     }
     const std::optional<CSporkMessage> held = FindById(spork.nSporkID);
-    if (held && held->nTimeSigned >= spork.nTimeSigned) {
+    if (held && !spork.Replaces(*held)) {
         LogPrintCategory("spork", "%s seen\n", text);
         return;
     }

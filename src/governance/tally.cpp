@@ -7,6 +7,7 @@
 #include "net/timedata.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -23,9 +24,18 @@ CGovernanceException Refusal(Log log, const std::string& reason,
     return CGovernanceException(text, type, penalty);
 }
 
-// All zero when the masternode has not voted on that signal.
-vote_instance_t LatestVote(const std::map<COutPoint, vote_rec_t>& tally,
-                           const CGovernanceVote& vote)
+CGovernanceException InvalidVote(const CGovernanceVote& vote, governance_exception_type_enum_t type,
+                                 int penalty)
+{
+    return Refusal(
+        Log::ALWAYS,
+        "Invalid vote" + vote.DescribeOrigin() + ", vote hash = " + vote.GetHash().ToString(), type,
+        penalty);
+}
+
+// The vote that counts so far; all zero when the masternode has not voted on that signal.
+vote_instance_t CurrentVote(const std::map<COutPoint, vote_rec_t>& tally,
+                            const CGovernanceVote& vote)
 {
     const auto record = tally.find(vote.GetMasternodeOutpoint());
     if (record == tally.end()) return {};
@@ -43,7 +53,18 @@ bool CGovernanceObject::ProcessVote(CNode* from, const CGovernanceVote& vote,
         exception = ParkVote(from, vote, connman);
         return false;
     }
-    if (!CheckVote(vote, exception, caches, fRateChecks)) return false;
+    if (!CheckVote(vote, exception, fRateChecks)) return false;
+    if (!vote.IsValid(true)) {
+        const bool fSigned = vote.IsSigned();
+        exception = InvalidVote(vote, GOVERNANCE_EXCEPTION_PERMANENT_ERROR,
+                                fSigned ? 0 : GOVERNANCE_PENALTY);
+        if (!fSigned) return false;
+        // Its masternode may have a new key, of which this node has not heard.
+        mapOrphanVotes.Insert(vote.GetMasternodeOutpoint(), OrphanVote::FromNow(vote));
+        mnodeman.AskForMN(from, vote.GetMasternodeOutpoint(), connman);
+        caches.cacheInvalidVotes.Insert(vote.GetHash(), vote);
+        return false;
+    }
     if (!mnodeman.AddGovernanceVote(vote.GetMasternodeOutpoint(), hash)) {
         exception =
             Refusal(Log::DEBUG_ONLY, "Unable to add governance vote" + vote.DescribeOrigin(),
@@ -64,11 +85,15 @@ CGovernanceException CGovernanceObject::ParkVote(CNode* from, const CGovernanceV
                    GOVERNANCE_EXCEPTION_WARNING);
 }
 
+// All but the signature. A penalty is due only for what no clock and no list excuses.
 bool CGovernanceObject::CheckVote(const CGovernanceVote& vote, CGovernanceException& exception,
-                                  VoteCaches& caches, bool fRateChecks) const
+                                  bool fRateChecks) const
 {
-    const vote_instance_t latest = LatestVote(mapCurrentMNVotes, vote);
-    const int64_t sinceLatest = SecondsBetween(latest.nTime, GetAdjustedTime());
+    const vote_instance_t current = CurrentVote(mapCurrentMNVotes, vote);
+    const int64_t sinceLatest = SecondsBetween(current.nTime, GetAdjustedTime());
+    // Of two votes of one second the same one counts on every node, whichever came first.
+    const bool fObsolete = std::pair(vote.GetTimestamp(), int32_t{vote.GetOutcome()}) <
+                           std::pair(current.nCreationTime, current.eOutcome);
 
     if (vote.GetSignal() == VOTE_SIGNAL_NONE) {
         exception = Refusal(Log::DEBUG_ONLY, "Vote signal: none", GOVERNANCE_EXCEPTION_WARNING);
@@ -77,20 +102,17 @@ bool CGovernanceObject::CheckVote(const CGovernanceVote& vote, CGovernanceExcept
                             "Unsupported vote signal: " +
                                 CGovernanceVoting::ConvertSignalToString(vote.GetSignal()),
                             GOVERNANCE_EXCEPTION_PERMANENT_ERROR, GOVERNANCE_PENALTY);
-    } else if (vote.GetTimestamp() < latest.nCreationTime) {
+    } else if (!IsSupportedOutcome(vote.GetOutcome())) {
+        exception = InvalidVote(vote, GOVERNANCE_EXCEPTION_PERMANENT_ERROR, GOVERNANCE_PENALTY);
+    } else if (fObsolete) {
         exception = Refusal(Log::DEBUG_ONLY, "Obsolete vote", GOVERNANCE_EXCEPTION_NONE);
     } else if (fRateChecks && sinceLatest < MIN_SECONDS_BETWEEN_VOTES) {
         exception = Refusal(Log::DEBUG_ONLY,
                             "Masternode voting too often" + vote.DescribeOrigin() +
                                 ", time delta = " + std::to_string(sinceLatest),
                             GOVERNANCE_EXCEPTION_TEMPORARY_ERROR);
-    } else if (const bool fEarly = vote.IsTooFarAhead(); !vote.IsValid(true)) {
-        exception = Refusal(
-            Log::ALWAYS,
-            "Invalid vote" + vote.DescribeOrigin() + ", vote hash = " + vote.GetHash().ToString(),
-            GOVERNANCE_EXCEPTION_PERMANENT_ERROR, GOVERNANCE_PENALTY);
-        // An early vote is good once its time has come.
-        if (!fEarly) caches.cacheInvalidVotes.Insert(vote.GetHash(), vote);
+    } else if (vote.IsTooFarAhead()) {
+        exception = InvalidVote(vote, GOVERNANCE_EXCEPTION_TEMPORARY_ERROR, 0);
     } else {
         return true;
     }
@@ -108,6 +130,7 @@ void CGovernanceObject::RecordVote(const CGovernanceVote& vote, VoteCaches& cach
 
     for (const uint256& dropped : fileVotes.AddVote(vote)) caches.cacheVoteToObject.Erase(dropped);
     caches.cacheVoteToObject.Insert(vote.GetHash(), this);
+    caches.cacheInvalidVotes.Erase(vote.GetHash());
     fDirtyCache = true;
 }
 
@@ -118,7 +141,7 @@ void CGovernanceObject::CheckOrphanVotes(VoteCaches& caches, CConnman& connman)
     // meanwhile.
     mapOrphanVotes.EraseIf([&](const auto& item) {
         const OrphanVote& orphan = item.value;
-        if (!orphan.IsExpired(now) && !mnodeman.Has(item.key)) return false;
+        if (!orphan.IsExpired(now) && !orphan.vote.IsValid(true)) return false;
         CGovernanceException exception;
         if (ProcessVote(nullptr, orphan.vote, exception, caches, connman, false)) {
             orphan.vote.Relay(connman);
@@ -191,9 +214,11 @@ void CGovernanceObject::UpdateSentinelVariables(int enabled)
     fCachedFunding = GetAbsoluteYesCount(VOTE_SIGNAL_FUNDING) >= voteThreshold;
     fCachedEndorsed = GetAbsoluteYesCount(VOTE_SIGNAL_ENDORSED) >= voteThreshold;
     fCachedValid = GetAbsoluteNoCount(VOTE_SIGNAL_VALID) < voteThreshold;
-    if (GetAbsoluteYesCount(VOTE_SIGNAL_DELETE) >= deleteThreshold) {
-        fCachedDelete = true;
-        if (nDeletionTime == 0) nDeletionTime = GetAdjustedTime();
+    fCachedDelete = GetAbsoluteYesCount(VOTE_SIGNAL_DELETE) >= deleteThreshold;
+    if (!IsDeletedOrExpired()) {
+        nDeletionTime = 0;
+    } else if (nDeletionTime == 0) {
+        nDeletionTime = GetAdjustedTime();
     }
     fDirtyCache = false;
 }

@@ -54,7 +54,11 @@ void CGovernanceManager::UpdateCachesAndClean()
         const auto entry = next++;
         CGovernanceObject& object = entry->second;
         if (dirty.contains(entry->first)) object.ClearMasternodeVotes(votes);
-        if (object.IsSetDirtyCache()) object.UpdateSentinelVariables(enabled);
+        // For a moment too few masternodes may seem to be enabled, and nothing brings back an
+        // object that is erased.
+        if (object.IsSetDirtyCache() || object.IsSetCachedDelete()) {
+            object.UpdateSentinelVariables(enabled);
+        }
         if (object.IsSetCachedDelete() && entry->first == hashActiveWatchdog) {
             hashActiveWatchdog.SetNull();
         }

@@ -60,7 +60,7 @@ ObjectValidity CheckFeeDepth(const uint256& txid, const uint256& blockHash)
         return {ObjectValidity::MISSING_CONFIRMATIONS,
                 text + ", pre-accepted -- waiting for required confirmations"};
     }
-    return {ObjectValidity::FEE_OUT_OF_SIGHT, text + ", rejected -- try again later"};
+    return {ObjectValidity::OUT_OF_SIGHT, text + ", rejected -- try again later"};
 }
 
 ObjectValidity JudgeUnlistedSigner(const COutPoint& collateral)
@@ -71,7 +71,7 @@ ObjectValidity JudgeUnlistedSigner(const COutPoint& collateral)
         case CMasternode::COLLATERAL_OK:
             return {ObjectValidity::MISSING_MASTERNODE, "Masternode not found: " + name};
         case CMasternode::COLLATERAL_UTXO_MISSING:
-            return Invalid("Failed to find Masternode UTXO" + missing);
+            return {ObjectValidity::OUT_OF_SIGHT, "Failed to find Masternode UTXO" + missing};
         case CMasternode::COLLATERAL_WRONG_AMOUNT:
             return Invalid("Masternode UTXO should have 1000 KOVA" + missing);
         case CMasternode::COLLATERAL_LOCK_TOO_SHORT:
@@ -110,8 +110,10 @@ ObjectValidity CGovernanceObject::IsSignerValid() const
         return JudgeUnlistedSigner(vinMasternode.prevout);
     }
     if (CheckSignature(masternode.pubKeyMasternode)) return {};
-    return Invalid("Invalid masternode signature for: " + vinMasternode.prevout.ToStringShort() +
-                   ", pubkey id = " + masternode.pubKeyMasternode.GetID().ToString());
+    // Its masternode may have a new key.
+    return {IsSigned() ? ObjectValidity::OUT_OF_SIGHT : ObjectValidity::INVALID,
+            "Invalid masternode signature for: " + vinMasternode.prevout.ToStringShort() +
+                ", pubkey id = " + masternode.pubKeyMasternode.GetID().ToString()};
 }
 
 ObjectValidity CGovernanceObject::IsCollateralValid() const
@@ -119,8 +121,7 @@ ObjectValidity CGovernanceObject::IsCollateralValid() const
     CTransaction tx;
     uint256 blockHash;
     if (!GetTransaction(nCollateralHash, tx, Params().GetConsensus(), blockHash, true)) {
-        // Without the index a transaction is lost from sight once its change is spent.
-        return {fTxIndex ? ObjectValidity::INVALID : ObjectValidity::FEE_OUT_OF_SIGHT,
+        return {ObjectValidity::OUT_OF_SIGHT,
                 "Can't find collateral tx " + nCollateralHash.ToString()};
     }
     const ObjectValidity outputs = CheckFeeOutputs(tx, hash, GetMinCollateralFee());

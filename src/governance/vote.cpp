@@ -114,6 +114,11 @@ bool CGovernanceVote::IsWellFormed() const
     return IsPlainInput(vinMasternode) && vchSig.size() == GOVERNANCE_SIGNATURE_SIZE;
 }
 
+bool CGovernanceVote::IsSigned() const
+{
+    return CMessageSigner::FitsSomeKey(vchSig, GetSignatureMessage());
+}
+
 bool CGovernanceVote::IsTooFarAhead() const
 {
     return nTime > GetAdjustedTime() + GOVERNANCE_MAX_TIME_AHEAD;

@@ -84,6 +84,8 @@ public:
     // Has the shape of a vote that a masternode made; see IsPlainInput.
     bool IsWellFormed() const;
     bool IsTooFarAhead() const;
+    // Whether any key at all can have made the signature.
+    bool IsSigned() const;
     // Time, signal and outcome are acceptable and the masternode is listed. Takes the list's lock.
     bool IsValid(bool fSignatureCheck) const;
 

@@ -67,6 +67,12 @@ bool CMessageSigner::VerifyMessage(const CKeyID& keyID, const std::vector<unsign
     return CHashSigner::VerifyHash(MessageHash(strMessage), keyID, vchSig, strErrorRet);
 }
 
+bool CMessageSigner::FitsSomeKey(const std::vector<unsigned char>& vchSig,
+                                 const std::string& strMessage)
+{
+    return CPubKey().RecoverCompact(MessageHash(strMessage), vchSig);
+}
+
 bool CHashSigner::VerifyHash(const uint256& hash, const CPubKey& pubkey,
                              const std::vector<unsigned char>& vchSig, std::string& strErrorRet)
 {

@@ -156,6 +156,7 @@ std::string CMasternodeBlockPayees::GetRequiredPaymentsString() const
 {
     std::string text;
     for (const CMasternodePayee& candidate : vecPayees) {
+        if (candidate.GetVoteCount() == 0) continue;
         text += tinyformat::format("%s%s:%d", text.empty() ? "" : ", ",
                                    PayeeToString(candidate.payee), candidate.GetVoteCount());
     }

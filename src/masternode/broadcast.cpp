@@ -193,11 +193,10 @@ bool CMasternodeBroadcast::SimpleCheck(int& nDos)
             "CMasternodeBroadcast::SimpleCheck -- Signature rejected, too far into the "
             "future: masternode=%s\n",
             name);
-        nDos = 1;
         return false;
     }
 
-    if (lastPing.IsEmpty() || !lastPing.SimpleCheck(nDos)) nState = MASTERNODE_EXPIRED;
+    if (lastPing.IsEmpty() || !lastPing.SimpleCheck()) nState = MASTERNODE_EXPIRED;
     // Whoever relays the broadcast can put any ping into it.
     if (!HasOwnPing()) {
         lastPing = CMasternodePing();

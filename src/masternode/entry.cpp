@@ -244,8 +244,7 @@ bool CMasternode::UpdateFromNewBroadcast(const CMasternodeBroadcast& mnb, CConnm
     if (mnb.lastPing.IsEmpty()) {
         mnodeman.StorePing(*this, mnb.lastPing);
     } else {
-        int nDos;
-        mnb.lastPing.CheckAndUpdate(this, true, nDos, connman);
+        mnb.lastPing.CheckAndUpdate(this, true, connman);
     }
 
     if (!IsOurs()) return true;

@@ -4,10 +4,12 @@
 
 #include "chain/chain.h"
 #include "connections/net.h"
+#include "keys/message_signer.h"
 #include "masternode/local.h"
 #include "masternode/mixinghooks.h"
 #include "masternode/sync.h"
 #include "peers/extensions.h"
+#include "peers/itemrequests.h"
 #include "peers/peerstate.h"
 #include "util/log.h"
 #include "util/process.h"
@@ -17,6 +19,10 @@ namespace
 {
 // How long a peer is not asked, and may not ask, for the same thing again.
 constexpr int UBEG_UPDATE_SECONDS = 3 * 60 * 60;
+// The same for one entry.
+constexpr int ENTRY_UPDATE_SECONDS = 60;
+// So long one of two broadcasts of one second stays before the other may replace it.
+constexpr int RIVAL_SECONDS = 60;
 // A masternode's address counts as this old in the address manager.
 constexpr int ADDRESS_PENALTY_SECONDS = 2 * 60 * 60;
 
@@ -37,13 +43,11 @@ std::string FormatTime(int64_t nTime)
 
 // Reads an item that the peer may have been asked for.
 template <typename Item>
-Item ReadItem(CNode* pfrom, CDataStream& vRecv)
+Item ReadItem(InvType type, CNode* pfrom, CDataStream& vRecv)
 {
     Item item;
     vRecv >> item;
-    const uint256 hash = item.GetHash();
-    LOCK(pfrom->cs_inventory);
-    pfrom->setAskFor.erase(hash);
+    itemRequests.Finish(pfrom->id, CInv(type, item.GetHash()));
     return item;
 }
 
@@ -73,13 +77,15 @@ void CMasternodeMan::ProcessMessage(CNode* pfrom, const std::string& strCommand,
 {
     if (fLiteMode) return;
     if (strCommand == NetMsgType::MNANNOUNCE) {
-        ProcessBroadcast(pfrom, ReadItem<CMasternodeBroadcast>(pfrom, vRecv), connman);
+        ProcessBroadcast(
+            pfrom, ReadItem<CMasternodeBroadcast>(MSG_MASTERNODE_ANNOUNCE, pfrom, vRecv), connman);
     } else if (strCommand == NetMsgType::MNPING) {
-        ProcessPing(pfrom, ReadItem<CMasternodePing>(pfrom, vRecv), connman);
+        ProcessPing(pfrom, ReadItem<CMasternodePing>(MSG_MASTERNODE_PING, pfrom, vRecv), connman);
     } else if (strCommand == NetMsgType::UBEG) {
         ProcessListRequest(pfrom, vRecv, connman);
     } else if (strCommand == NetMsgType::MNVERIFY) {
-        ProcessVerification(pfrom, ReadItem<CMasternodeVerification>(pfrom, vRecv), connman);
+        ProcessVerification(
+            pfrom, ReadItem<CMasternodeVerification>(MSG_MASTERNODE_VERIFY, pfrom, vRecv), connman);
     }
 }
 
@@ -91,7 +97,7 @@ bool CMasternodeMan::HaveItem(const CInv& inv) const
     // Another peer's copy may have the ping that ours lacks.
     const auto seen = mapSeenBroadcasts.find(inv.hash);
     return seen != mapSeenBroadcasts.end() && seen->second.mnb.HasPingSinceBroadcast() &&
-           !HasOpenRecoveryRequest(inv.hash);
+           !seen->second.fDoubted && !HasOpenRecoveryRequest(inv.hash);
 }
 
 bool CMasternodeMan::ServeItem(const CInv& inv, CNode* pto, CConnman& connman) const
@@ -157,8 +163,12 @@ CMasternodeMan::Acceptance CMasternodeMan::AcceptBroadcast(CNode* pfrom, CMaster
     LogStep(mnb, "", "");
     const auto seen = mapSeenBroadcasts.find(mnb.GetHash());
     if (seen != mapSeenBroadcasts.end() && !mnb.fRecoveryReply) {
-        return AcceptRepeat(pfrom, mnb, seen->second, connman) ? Acceptance::ACCEPTED
-                                                               : Acceptance::REFUSED;
+        seen->second.fDoubted = false;
+        if (mnb.GetSignedText() != seen->second.mnb.GetSignedText()) {
+            return AcceptRival(pfrom, mnb, seen->second, connman);
+        }
+        AcceptRepeat(pfrom, mnb, seen->second, connman);
+        return Acceptance::ACCEPTED;
     }
     LogStep(mnb, "", " new");
     if (!mnb.SimpleCheck(nDos)) {
@@ -169,13 +179,10 @@ CMasternodeMan::Acceptance CMasternodeMan::AcceptBroadcast(CNode* pfrom, CMaster
     return pmn ? AcceptUpdate(*pmn, mnb, nDos, connman) : AcceptNewEntry(mnb, nDos, connman);
 }
 
-// False for one that merely has the hash of the broadcast that was accepted.
-bool CMasternodeMan::AcceptRepeat(CNode* pfrom, const CMasternodeBroadcast& mnb,
+void CMasternodeMan::AcceptRepeat(CNode* pfrom, const CMasternodeBroadcast& mnb,
                                   SeenBroadcast& seen, CConnman& connman)
 {
     LogStep(mnb, "", " seen");
-    if (mnb.GetSignedText() != seen.mnb.GetSignedText()) return false;
-
     // It is about two pings from needing a new start: the synchronisation should wait for those.
     if (SecondsBetween(seen.nTime, GetTime()) >
         MN_NEW_START_REQUIRED_SECONDS - 2 * MN_MIN_PING_SECONDS) {
@@ -188,11 +195,43 @@ bool CMasternodeMan::AcceptRepeat(CNode* pfrom, const CMasternodeBroadcast& mnb,
     // A relay that gave the first copy no ping, or an old one, must not keep the masternode down.
     CMasternode* pmn = Find(mnb.vin.prevout);
     if (pmn && !pmn->HasPingSinceBroadcast() && mnb.HasOwnPing()) {
-        int nDos;
-        mnb.lastPing.CheckAndUpdate(pmn, true, nDos, connman);
+        mnb.lastPing.CheckAndUpdate(pmn, true, connman);
         if (pmn->HasPingSinceBroadcast()) mnb.Relay(connman);
     }
-    return true;
+}
+
+// The owner signed two broadcasts in one second. They share a hash, so nobody asks for the other
+// one; whoever meets both takes the same, and sends it to those that may have only the other.
+CMasternodeMan::Acceptance CMasternodeMan::AcceptRival(CNode* pfrom, CMasternodeBroadcast& mnb,
+                                                       SeenBroadcast& seen, CConnman& connman)
+{
+    LogStep(mnb, "", " rival");
+    CMasternode* pmn = Find(mnb.vin.prevout);
+    int nDos;
+    if (!pmn || pmn->GetBroadcastHash() != mnb.GetHash() || !mnb.IsSigned() ||
+        !mnb.SimpleCheck(nDos)) {
+        return Acceptance::REFUSED;
+    }
+    const auto send = [&](CNode* to, const CMasternodeBroadcast& winner) {
+        connman.PushMessageWithVersionAndFlag(to, 0, 0, NetMsgType::MNANNOUNCE, winner);
+    };
+    if (mnb.GetSignedText() < seen.mnb.GetSignedText()) {
+        if (pfrom) send(pfrom, seen.mnb);
+        return Acceptance::REFUSED;
+    }
+    // An owner can sign any number of them.
+    if (SecondsBetween(seen.nRivalTime, GetTime()) < RIVAL_SECONDS) return Acceptance::REFUSED;
+    seen.nRivalTime = GetTime();
+    seen.mnb = mnb;
+    fEntriesChanged = true;
+    pmn->lastPing = CMasternodePing();
+    mnb.fRecoveryReply = true;  // the date is the same
+    pmn->UpdateFromNewBroadcast(mnb, connman);
+    pmn->Check();
+    connman.ForEachNode([&](CNode* node) {
+        if (node != pfrom && CConnman::NodeFullyConnected(node)) send(node, seen.mnb);
+    });
+    return pmn->IsOurs() ? Acceptance::ACCEPTED_OURS : Acceptance::ACCEPTED;
 }
 
 CMasternodeMan::Acceptance CMasternodeMan::AcceptUpdate(CMasternode& mn,
@@ -262,12 +301,10 @@ void CMasternodeMan::ProcessPing(CNode* pfrom, const CMasternodePing& mnp, CConn
 
     LOCK2(cs_main, cs);
     CMasternode* pmn = Find(outpoint);
-    if (pmn && pmn->IsNewStartRequired()) return;
-    int nDos = 0;
-    if (mnp.CheckAndUpdate(pmn, false, nDos, connman)) return;
-    if (nDos > 0) Misbehaving(pfrom->id, nDos);
-    // After a bad ping too: our entry may have an old key.
-    if (nDos > 0 || !pmn) AskForMN(pfrom, outpoint, connman);
+    if (mnp.CheckAndUpdate(pmn, false, connman)) return;
+    if (pmn && mnp.IsSignedBy(pmn->pubKeyMasternode)) return;
+    AskForMN(pfrom, outpoint, connman);
+    if (!CMessageSigner::FitsSomeKey(mnp.vchSig, mnp.GetSignedText())) Misbehaving(pfrom->id, 33);
 }
 
 // --- Requests of peers ---
@@ -286,19 +323,19 @@ void CMasternodeMan::ProcessListRequest(CNode* pfrom, CDataStream& vRecv, CConnm
         SendEntry(pfrom, vin);
     } else if (MayAskForList(*pfrom)) {
         SendList(pfrom, connman);
-    } else {
-        PunishPeer(pfrom->id, 34);
     }
 }
 
 // Counts the request when it is allowed.
-bool CMasternodeMan::MayAskForList(const CNode& node)
+bool CMasternodeMan::MayAskForList(CNode& node)
 {
     if (!AreListRequestsLimited(node)) return true;
+    // A peer that connects anew may have lost what it was given.
+    const bool fGiven = !node.setListsGiven.insert(NetMsgType::UBEG).second;
     LOCK(cs);
     const int64_t nNow = GetTime();
     int64_t& nAskAgain = mPeersAskedUsForList[node.addr];
-    if (nAskAgain > nNow) {
+    if (fGiven && nAskAgain > nNow) {
         LogPrintMessage(
             "JPOS_Warning:UBGE peer already asked me for the list,peer:%s,"
             "currTime:%lld(%s),needAskTime:%lld(%s)\n",
@@ -350,11 +387,11 @@ bool CMasternodeMan::AnnounceEntry(CNode* pto, const CMasternode& mn)
     LogPrintCategory("masternode", "UBEG -- Sending Masternode entry: masternode=%s  addr=%s\n",
                      mn.vin.prevout.ToStringShort(), mn.addr.ToString());
     const uint256 hashBroadcast = mn.GetBroadcastHash();
-    const uint256 hashPing = mn.lastPing.GetHash();
     if (!mapSeenBroadcasts.contains(hashBroadcast)) RememberBroadcast(CMasternodeBroadcast(mn));
-    mapSeenPings.try_emplace(hashPing, mn.lastPing);
     pto->PushInventory(CInv(MSG_MASTERNODE_ANNOUNCE, hashBroadcast));
-    pto->PushInventory(CInv(MSG_MASTERNODE_PING, hashPing));
+    if (mn.lastPing.IsEmpty()) return true;
+    RememberPing(mn.lastPing);
+    pto->PushInventory(CInv(MSG_MASTERNODE_PING, mn.lastPing.GetHash()));
     return true;
 }
 
@@ -364,8 +401,7 @@ void CMasternodeMan::UbegUpdate(CNode* pnode, CConnman& connman)
 {
     LOCK(cs);
     int64_t& nAskAgain = mPeersWeAskedForList[pnode->addr];
-    const bool fFirst = pnode->fFirstListRequest.exchange(false);
-    if (!fFirst && AreListRequestsLimited(*pnode) && nAskAgain > GetTime()) {
+    if (AreListRequestsLimited(*pnode) && nAskAgain > GetTime()) {
         LogPrintMessage(
             "CMasternodeMan::UbegUpdate -- we already asked %s for the list; skipping...\n",
             pnode->addr.ToString());
@@ -379,15 +415,21 @@ void CMasternodeMan::UbegUpdate(CNode* pnode, CConnman& connman)
 
 void CMasternodeMan::AskForMN(CNode* pnode, const COutPoint& outpoint, CConnman& connman)
 {
-    if (!pnode) return;
+    // Without an outpoint it would be a request for the whole list.
+    if (!pnode || outpoint.IsNull()) return;
     LOCK(cs);
+    // Another broadcast of the same second has the same hash.
+    if (const CMasternode* pmn = FindEntry(outpoint)) {
+        const auto seen = mapSeenBroadcasts.find(pmn->GetBroadcastHash());
+        if (seen != mapSeenBroadcasts.end()) seen->second.fDoubted = true;
+    }
     const char* text;
     if (!mEntriesWeAskedFor.Has(outpoint)) {
         text =
             "CMasternodeMan::AskForMN -- Asking peer %s for missing masternode entry for the "
             "first time: %s\n";
     } else if (const auto nAskAgain = mEntriesWeAskedFor.GetTime(outpoint, pnode->addr)) {
-        if (!pnode->fEntryReaskAllowed.exchange(false) && *nAskAgain > GetTime()) return;
+        if (*nAskAgain > GetTime()) return;
         text =
             "CMasternodeMan::AskForMN -- Asking same peer %s for missing masternode entry "
             "again: %s\n";
@@ -395,7 +437,7 @@ void CMasternodeMan::AskForMN(CNode* pnode, const COutPoint& outpoint, CConnman&
         text = "CMasternodeMan::AskForMN -- Asking new peer %s for missing masternode entry: %s\n";
     }
     LogPrintMessage(text, pnode->addr.ToString(), outpoint.ToStringShort());
-    mEntriesWeAskedFor.SetTime(outpoint, pnode->addr, GetTime() + UBEG_UPDATE_SECONDS);
+    mEntriesWeAskedFor.SetTime(outpoint, pnode->addr, GetTime() + ENTRY_UPDATE_SECONDS);
     connman.PushMessageWithVersionAndFlag(pnode, 0, 0, NetMsgType::UBEG, CTxIn(outpoint));
 }
 

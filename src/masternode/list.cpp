@@ -44,7 +44,7 @@ bool CMasternodeMan::Add(const CMasternode& mn)
     if (!fNew) return false;
     entry->second.collateralKeyID = mn.pubKeyCollateralAddress.GetID();
     scoreOrders.clear();
-    fEntriesAdded = true;
+    fEntriesChanged = true;
     LogPrintCategory("masternode",
                      "CMasternodeMan::Add -- Adding new Masternode: addr=%s, %i now\n",
                      mn.addr.ToString(), size());
@@ -195,13 +195,21 @@ void CMasternodeMan::RememberBroadcast(const CMasternodeBroadcast& mnb)
     mapSeenBroadcasts.try_emplace(mnb.GetHash(), SeenBroadcast{GetTime(), mnb});
 }
 
+void CMasternodeMan::RememberPing(const CMasternodePing& mnp)
+{
+    if (!mnp.IsEmpty()) mapSeenPings.try_emplace(mnp.GetHash(), mnp);
+}
+
 // After an update: when the entry now stands for the broadcast, that replaces the one seen before.
 bool CMasternodeMan::RememberIfApplied(const CMasternodeBroadcast& mnb, const CMasternode& mn,
                                        const uint256& hashOld)
 {
     const uint256 hash = mnb.GetHash();
     if (hash != mn.GetBroadcastHash()) return false;
-    if (hash != hashOld) mapSeenBroadcasts.erase(hashOld);
+    if (hash != hashOld) {
+        mapSeenBroadcasts.erase(hashOld);
+        fEntriesChanged = true;
+    }
     RememberBroadcast(mnb);
     return true;
 }

@@ -84,7 +84,7 @@ public:
     void CheckMasternode(const CPubKey& pubKeyMasternode, bool fForce);
     // Also removes spent entries, recovers lost ones and forgets what is old. No lock.
     void CheckAndRemove(CConnman& connman);
-    // Tells governance of the entries that came or went since the last call. No lock.
+    // Tells governance of the entries that came, changed or went since the last call. No lock.
     void NotifyMasternodeUpdates(CConnman& connman);
 
     // Enters a broadcast that was made here, without the network's checks and without relaying it.
@@ -195,6 +195,9 @@ private:
     struct SeenBroadcast {
         int64_t nTime = 0;
         CMasternodeBroadcast mnb;
+        // Not stored.
+        bool fDoubted = false;   // a peer passed on what the entry's key did not sign
+        int64_t nRivalTime = 0;  // when it replaced another one of the same second
         SERIALIZATION_OP { READ_WRITE(self.nTime, self.mnb); }
     };
     struct RecoveryRequest {
@@ -208,6 +211,7 @@ private:
     const CMasternode* FindEntry(const COutPoint& outpoint) const;
     static int ResolveProtocol(int nProtocolVersion);
     void RememberBroadcast(const CMasternodeBroadcast& mnb);
+    void RememberPing(const CMasternodePing& mnp);
     bool RememberIfApplied(const CMasternodeBroadcast& mnb, const CMasternode& mn,
                            const uint256& hashOld);
 
@@ -229,12 +233,14 @@ private:
     void ProcessListRequest(CNode* pfrom, CDataStream& vRecv, CConnman& connman);
     Acceptance AcceptBroadcast(CNode* pfrom, CMasternodeBroadcast& mnb, int& nDos,
                                CConnman& connman);
-    bool AcceptRepeat(CNode* pfrom, const CMasternodeBroadcast& mnb, SeenBroadcast& seen,
+    void AcceptRepeat(CNode* pfrom, const CMasternodeBroadcast& mnb, SeenBroadcast& seen,
                       CConnman& connman);
+    Acceptance AcceptRival(CNode* pfrom, CMasternodeBroadcast& mnb, SeenBroadcast& seen,
+                           CConnman& connman);
     Acceptance AcceptUpdate(CMasternode& mn, const CMasternodeBroadcast& mnb, int& nDos,
                             CConnman& connman);
     Acceptance AcceptNewEntry(CMasternodeBroadcast& mnb, int& nDos, CConnman& connman);
-    bool MayAskForList(const CNode& node);
+    bool MayAskForList(CNode& node);
     bool AnnounceEntry(CNode* pto, const CMasternode& mn);
     void SendList(CNode* pto, CConnman& connman);
     void SendEntry(CNode* pto, const CTxIn& vin);
@@ -277,7 +283,7 @@ private:
     std::map<uint256, std::vector<CMasternodeBroadcast>> mMnbRecoveryGoodReplies;
     std::list<std::pair<CService, uint256>> listMnbRequestConnections;
 
-    bool fEntriesAdded = false;
+    bool fEntriesChanged = false;  // one was added, or has a new key
     bool fEntriesRemoved = false;
     bool fLastPaidScanned = false;  // the long scan has run once
     std::vector<uint256> vecDirtyGovernanceHashes;

@@ -61,31 +61,15 @@ bool CMasternodePing::IsSignedBy(const CPubKey& pubKeyMasternode) const
     return verified.Verify(pubKeyMasternode, vchSig, GetSignedText(), error);
 }
 
-bool CMasternodePing::CheckSignature(const CPubKey& pubKeyMasternode, int& nDos) const
+bool CMasternodePing::SimpleCheck() const
 {
-    nDos = 0;
-    std::string error;
-    if (verified.Verify(pubKeyMasternode, vchSig, GetSignedText(), error)) return true;
-    LogPrintMessage(
-        "CMasternodePing::CheckSignature -- Got bad Masternode ping signature, "
-        "masternode=%s, error: %s\n",
-        vin.prevout.ToStringShort(), error);
-    nDos = 33;
-    return false;
-}
-
-bool CMasternodePing::SimpleCheck(int& nDos) const
-{
-    nDos = 0;
     if (IsTooFarAhead()) {
         LogPrintMessage(
             "CMasternodePing::SimpleCheck -- Signature rejected, too far into the "
             "future, masternode=%s\n",
             vin.prevout.ToStringShort());
-        nDos = 1;
         return false;
     }
-    // No fault of the sender, who may be ahead or on another branch.
     if (!LookupBlockIndex(blockHash)) {
         LogPrintCategory("masternode",
                          "CMasternodePing::SimpleCheck -- Masternode ping is invalid, unknown "
@@ -141,10 +125,10 @@ bool CMasternodePing::MayFollow(const CMasternode& mn, bool fFromNewBroadcast) c
     return true;
 }
 
-bool CMasternodePing::CheckAndUpdate(CMasternode* pmn, bool fFromNewBroadcast, int& nDos,
+bool CMasternodePing::CheckAndUpdate(CMasternode* pmn, bool fFromNewBroadcast,
                                      CConnman& connman) const
 {
-    if (!SimpleCheck(nDos)) return false;
+    if (!SimpleCheck()) return false;
     const std::string name = vin.prevout.ToStringShort();
     if (!pmn || !(vin == pmn->vin)) {
         LogPrintCategory(
@@ -153,7 +137,11 @@ bool CMasternodePing::CheckAndUpdate(CMasternode* pmn, bool fFromNewBroadcast, i
             name);
         return false;
     }
-    if (!MayFollow(*pmn, fFromNewBroadcast) || !CheckSignature(pmn->pubKeyMasternode, nDos)) {
+    if (!MayFollow(*pmn, fFromNewBroadcast)) return false;
+    if (!IsSignedBy(pmn->pubKeyMasternode)) {
+        LogPrintMessage(
+            "CMasternodePing::CheckAndUpdate -- Got bad Masternode ping signature, masternode=%s\n",
+            name);
         return false;
     }
 

@@ -1,6 +1,7 @@
 // "mnp": a masternode's proof that it is alive and on our chain, signed with its operating key.
 //
-// A plain value. In the checks, nDos is what a failure costs the peer that sent the ping.
+// A plain value. A failed check does not blame the peer that sent the ping: it may be due to this
+// node's clock, chain or list.
 #pragma once
 
 #include "masternode/signing.h"
@@ -51,13 +52,11 @@ public:
     bool Sign(const CKey& keyMasternode, const CPubKey& pubKeyMasternode);
     // Logs nothing and needs no lock.
     bool IsSignedBy(const CPubKey& pubKeyMasternode) const;
-    bool CheckSignature(const CPubKey& pubKeyMasternode, int& nDos) const;
     // Date and block. The caller holds cs_main.
-    bool SimpleCheck(int& nDos) const;
+    bool SimpleCheck() const;
     // Checks the ping against its entry (null: not listed) and stores it there. True when it is
     // also one to relay. The caller holds cs_main and the list's lock.
-    bool CheckAndUpdate(CMasternode* pmn, bool fFromNewBroadcast, int& nDos,
-                        CConnman& connman) const;
+    bool CheckAndUpdate(CMasternode* pmn, bool fFromNewBroadcast, CConnman& connman) const;
     void Relay(CConnman& connman) const;
 
     SERIALIZATION_OP

@@ -1,15 +1,17 @@
 #pragma once
 
+#include "connections/node.h"
 #include "util/sync.h"
 
 #include <atomic>
 #include <cstdint>
+#include <map>
 #include <string>
+#include <vector>
 
 class CBlockIndex;
 class CConnman;
 class CDataStream;
-class CNode;
 
 enum MasternodeSyncAsset : int {
     MASTERNODE_SYNC_FAILED = -1,
@@ -76,6 +78,8 @@ private:
     Walk StepWithPeer(CNode* node, CConnman& connman);
     void QuickStep(CNode* node, CConnman& connman);
     Walk DownloadStep(int asset, CNode* node, CConnman& connman);
+    void AskFor(int asset, CNode* node, CConnman& connman) const;
+    void CatchUp(const std::vector<CNodeRef>& peers, CConnman& connman);
     void TimeOut(int asset, CConnman& connman);
     bool HaveGovernanceVotesStopped();
 
@@ -93,6 +97,7 @@ private:
     int64_t nTimeAllObjectsAsked = 0;
     int64_t nLastVoteTick = 0;
     int nLastVoteCount = 0;
+    std::map<NodeId, int> askedSinceConnected;  // how many kinds of records, since the stages ended
 };
 
 extern CMasternodeSync masternodeSync;

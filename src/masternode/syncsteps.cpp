@@ -13,6 +13,7 @@
 #include "util/ui_interface.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 namespace
@@ -40,11 +41,13 @@ constexpr Download DOWNLOADS[] = {
     {"governance-sync", "gobject"},
 };
 
-// True the first time.
+// True the first time, and again when the peer has forgotten the last one: older peers charge for
+// what comes sooner.
 bool Mark(const CNode* node, const char* mark)
 {
+    constexpr int64_t MARGIN_SECONDS = 60;
     if (netfulfilledman.HasFulfilledRequest(node->addr, mark)) return false;
-    netfulfilledman.AddFulfilledRequest(node->addr, mark);
+    netfulfilledman.AddFulfilledRequest(node->addr, mark, MARGIN_SECONDS);
     return true;
 }
 
@@ -139,7 +142,9 @@ void CMasternodeSync::ProcessTick(CConnman& connman)
         return Restart(connman);
     }
     if (IsSynced()) {
-        RequestGovernanceObjectVotes(connman.CopyNodeVector(), connman);
+        const std::vector<CNodeRef> peers = connman.CopyNodeVector();
+        CatchUp(peers, connman);
+        RequestGovernanceObjectVotes(peers, connman);
         return;
     }
     if (IsFailed()) {
@@ -158,6 +163,29 @@ void CMasternodeSync::ProcessTick(CConnman& connman)
             return QuickStep(node.get(), connman);
         }
         if (StepWithPeer(node.get(), connman) == Walk::STOP) return;
+    }
+}
+
+// Records are announced once, when they are new. So whoever connects is asked for those that this
+// node may have missed, one kind with each step.
+void CMasternodeSync::CatchUp(const std::vector<CNodeRef>& peers, CConnman& connman)
+{
+    const bool fHasChosen = std::ranges::any_of(
+        peers, [](const CNodeRef& node) { return IsSource(node.get()) && !node->fInbound; });
+    std::map<NodeId, int> askedBefore = std::exchange(askedSinceConnected, {});
+    for (const CNodeRef& node : peers) {
+        if (!IsSource(node.get()) || (fHasChosen && node->fInbound)) continue;
+        int& nAsked = askedSinceConnected[node->id] = askedBefore[node->id];
+        if (nAsked == 0) {
+            AskForSporks(node.get(), connman);
+            mnpayments.RequestLowDataPaymentBlocks(node.get(), connman);
+        } else if (nAsked <= std::ssize(DOWNLOADS) &&
+                   Mark(node.get(), DOWNLOADS[nAsked - 1].mark)) {
+            AskFor(MASTERNODE_SYNC_LIST + nAsked - 1, node.get(), connman);
+        } else {
+            continue;
+        }
+        ++nAsked;
     }
 }
 
@@ -193,15 +221,18 @@ void CMasternodeSync::QuickStep(CNode* node, CConnman& connman)
         // The answers are dropped below the stage at which they are expected.
         const int stage = attempt < 3    ? MASTERNODE_SYNC_INITIAL
                           : attempt == 3 ? MASTERNODE_SYNC_LIST
-                          : attempt < 6  ? MASTERNODE_SYNC_MNW
+                          : attempt < 6  ? MASTERNODE_SYNC_GOVERNANCE
                                          : MASTERNODE_SYNC_FINISHED;
         nAsset = std::max(nAsset.load(), stage);
     }
     if (attempt < 3) {
         AskForSporks(node, connman);
     } else if (attempt == 3) {
+        Mark(node, DOWNLOADS[0].mark);
         mnodeman.UbegUpdate(node, connman);
     } else if (attempt < 6) {
+        Mark(node, DOWNLOADS[1].mark);
+        Mark(node, DOWNLOADS[2].mark);
         AskForVotes(node, mnodeman.CountMasternodes(), connman);
         SendGovernanceSyncRequest(node, connman);
     } else {
@@ -264,6 +295,12 @@ CMasternodeSync::Walk CMasternodeSync::DownloadStep(int asset, CNode* node, CCon
     if (node->nVersion < minVersion) return Walk::NEXT_PEER;
 
     ++nAttempt;
+    AskFor(asset, node, connman);
+    return Walk::STOP;
+}
+
+void CMasternodeSync::AskFor(int asset, CNode* node, CConnman& connman) const
+{
     if (asset == MASTERNODE_SYNC_LIST) {
         mnodeman.UbegUpdate(node, connman);
     } else if (asset == MASTERNODE_SYNC_MNW) {
@@ -272,7 +309,6 @@ CMasternodeSync::Walk CMasternodeSync::DownloadStep(int asset, CNode* node, CCon
     } else {
         SendGovernanceSyncRequest(node, connman);
     }
-    return Walk::STOP;
 }
 
 void CMasternodeSync::TimeOut(int asset, CConnman& connman)

@@ -171,14 +171,14 @@ void CMasternodeMan::ForgetOldRecords()
 
 void CMasternodeMan::NotifyMasternodeUpdates(CConnman& connman)
 {
-    bool fAdded, fRemoved;
+    bool fChanged, fRemoved;
     {
         // In one step, so that a change during the calls is reported the next time.
         LOCK(cs);
-        fAdded = std::exchange(fEntriesAdded, false);
+        fChanged = std::exchange(fEntriesChanged, false);
         fRemoved = std::exchange(fEntriesRemoved, false);
     }
-    if (fAdded) GovernanceMasternodesAdded(connman);
+    if (fChanged) GovernanceMasternodesAdded(connman);
     if (fRemoved) GovernanceMasternodesRemoved();
 }
 
@@ -192,7 +192,7 @@ bool CMasternodeMan::UpdateMasternodeList(CMasternodeBroadcast mnb, CConnman& co
         CMasternode* pmn = Find(mnb.vin.prevout);
         // Without that block this node would rank the entry unlike all others.
         if (!pmn && !mnb.FindConfirmationBlock()) return false;
-        mapSeenPings.try_emplace(mnb.lastPing.GetHash(), mnb.lastPing);
+        RememberPing(mnb.lastPing);
         if (!pmn) {
             RememberBroadcast(mnb);
             Add(CMasternode(mnb));
@@ -230,7 +230,7 @@ void CMasternodeMan::SetMasternodeLastPing(const COutPoint& outpoint, const CMas
 void CMasternodeMan::StorePing(CMasternode& mn, const CMasternodePing& mnp)
 {
     mn.lastPing = mnp;
-    mapSeenPings.try_emplace(mnp.GetHash(), mnp);
+    RememberPing(mnp);
     // Peers that fetch the broadcast get the newest ping with it.
     const auto seen = mapSeenBroadcasts.find(mn.GetBroadcastHash());
     if (seen != mapSeenBroadcasts.end()) seen->second.mnb.lastPing = mnp;

@@ -26,7 +26,7 @@ const std::string MARK_REPLY = std::string(NetMsgType::MNVERIFY) + "-reply";
 const std::string MARK_DONE = std::string(NetMsgType::MNVERIFY) + "-done";
 
 constexpr int NONCE_BOUND = 999999;
-// For a request or a reply that is out of order.
+// For a reply that nobody asked for.
 constexpr int BAD_EXCHANGE_POINTS = 20;
 
 // The others that announced the address of a verified masternode.
@@ -211,7 +211,6 @@ void CMasternodeMan::SendVerifyReply(CNode* pnode, CMasternodeVerification& mnv,
         LogPrintMessage(
             "MasternodeMan::SendVerifyReply -- ERROR: peer already asked me recently, peer=%d\n",
             pnode->id);
-        PunishPeer(pnode->id, BAD_EXCHANGE_POINTS);
         return;
     }
     uint256 blockHash;
@@ -281,7 +280,7 @@ void CMasternodeMan::ProcessVerifyReply(CNode* pnode, CMasternodeVerification& m
         LogPrintMessage(
             "CMasternodeMan::ProcessVerifyReply -- ERROR: already verified %s recently\n",
             addr.ToString());
-        return Misbehaving(pnode->id, BAD_EXCHANGE_POINTS);
+        return;
     }
 
     const std::string text = mnv.GetReplyText(addr, blockHash);
@@ -299,11 +298,12 @@ void CMasternodeMan::ProcessVerifyReply(CNode* pnode, CMasternodeVerification& m
         netfulfilledman.AddFulfilledRequest(addr, MARK_DONE);
         if (!PublishVerification(mnv, *pmn, blockHash, connman)) return;
     }
+    // The peer may have signed the block of another branch.
     if (!real) {
         LogPrintMessage(
             "CMasternodeMan::ProcessVerifyReply -- ERROR: no real masternode found for addr %s\n",
             addr.ToString());
-        return Misbehaving(pnode->id, BAD_EXCHANGE_POINTS);
+        return;
     }
     LogPrintMessage(
         "CMasternodeMan::ProcessVerifyReply -- verified real masternode %s for addr %s\n",

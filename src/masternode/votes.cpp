@@ -57,13 +57,14 @@ void CMasternodeBlockPayees::AddPayee(const CMasternodePaymentVote& vote)
 
 bool CMasternodeBlockPayees::GetBestPayee(CScript& payee) const
 {
-    if (vecPayees.empty()) {
+    const auto best = std::ranges::max_element(vecPayees, {}, &CMasternodePayee::GetVoteCount);
+    if (best == vecPayees.end() || best->GetVoteCount() == 0) {
         LogPrintCategory(
             "mnpayments",
             "CMasternodeBlockPayees::GetBestPayee -- ERROR: couldn't find any payee\n");
         return false;
     }
-    payee = std::ranges::max_element(vecPayees, {}, &CMasternodePayee::GetVoteCount)->payee;
+    payee = best->payee;
     return true;
 }
 
@@ -98,11 +99,12 @@ bool CMasternodePayments::AddPaymentVote(const CMasternodePaymentVote& vote)
     plain.vchSig = vote.vchSig;
 
     LOCK(cs);
-    if (!CanVote(vote.vinVoter.prevout, vote.nBlockHeight)) return false;
+    if (CountVotesOf(vote.vinVoter.prevout, vote.nBlockHeight) == MAX_VOTES_PER_VOTER) return false;
     if (!mapMasternodePaymentVotes.emplace(vote.GetHash(), std::move(plain)).second) return false;
     CMasternodeBlockPayees& tally = mapMasternodeBlocks[vote.nBlockHeight];
     tally.nBlockHeight = vote.nBlockHeight;
     tally.AddPayee(vote);
+    FindVoidVotes(tally);
     return true;
 }
 
@@ -132,12 +134,29 @@ const CMasternodeBlockPayees* CMasternodePayments::FindTally(int height) const
     return found == mapMasternodeBlocks.end() ? nullptr : &found->second;
 }
 
-bool CMasternodePayments::CanVote(const COutPoint& voter, int height) const
+int CMasternodePayments::CountVotesOf(const COutPoint& voter, int height) const
 {
     LOCK(cs);
-    return std::ranges::none_of(FindVotes(height), [&](const CMasternodePaymentVote* vote) {
+    return std::ranges::count_if(FindVotes(height), [&](const CMasternodePaymentVote* vote) {
         return vote->vinVoter.prevout == voter;
     });
+}
+
+void CMasternodePayments::FindVoidVotes(CMasternodeBlockPayees& tally) const
+{
+    std::map<COutPoint, std::vector<CMasternodePayee*>> named;
+    for (CMasternodePayee& candidate : tally.vecPayees) {
+        candidate.nVoid = 0;
+        for (const uint256& hash : candidate.vecVoteHashList) {
+            const auto vote = mapMasternodePaymentVotes.find(hash);
+            if (vote == mapMasternodePaymentVotes.end()) continue;
+            named[vote->second.vinVoter.prevout].push_back(&candidate);
+        }
+    }
+    for (const auto& [voter, candidates] : named) {
+        if (candidates.size() == 1) continue;
+        for (CMasternodePayee* candidate : candidates) ++candidate->nVoid;
+    }
 }
 
 std::optional<CMasternodePaymentVote> CMasternodePayments::GetVote(const uint256& hash) const

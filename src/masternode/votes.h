@@ -55,10 +55,10 @@ public:
     // Does not cover the signature, so anybody can make a forgery with the hash of a true vote.
     uint256 GetHash() const;
     bool Sign(const CKey& key, const CPubKey& pubkey);
-    // On false, nDos is what the sender deserves.
-    bool CheckSignature(const CPubKey& pubkey, int nValidationHeight, int& nDos) const;
-    // Whether the voter may vote for this height. Asks the sender for a voter that is not listed
-    // and charges it for one that is far from the best. The caller holds no lock.
+    // On false, nDos is what the sender deserves: nothing for another key, which may be a new one.
+    bool CheckSignature(const CPubKey& pubkey, int& nDos) const;
+    // Whether the voter may vote for this height. Asks the sender for a voter that is not listed.
+    // The caller holds no lock.
     bool IsValid(CNode* from, int nValidationHeight, std::string& error, CConnman& connman) const;
     void Relay(CConnman& connman) const;
 
@@ -70,10 +70,11 @@ private:
 struct CMasternodePayee {
     CScript payee;
     std::vector<uint256> vecVoteHashList;
+    int nVoid = 0;  // how many of them do not count; not stored
 
     SERIALIZATION_OP { READ_WRITE(self.payee, self.vecVoteHashList); }
 
-    int GetVoteCount() const { return static_cast<int>(vecVoteHashList.size()); }
+    int GetVoteCount() const { return static_cast<int>(vecVoteHashList.size()) - nVoid; }
 };
 
 // The tally of one height. Guarded by the lock of its manager.
@@ -97,8 +98,11 @@ public:
     std::string GetRequiredPaymentsString() const;
 };
 
-// All votes for a window of heights around the tip. It holds verified votes only, one for each
-// voter and height, and is kept in mnpayments.dat while the node is down.
+// All votes for a window of heights around the tip. It holds verified votes only, and is kept in
+// mnpayments.dat while the node is down.
+//
+// Whoever names two payees for one height has no say in it: so all nodes agree, whichever vote came
+// first. Two votes prove that; they are kept and passed on, and no third one is.
 //
 // Any thread may call. Its one lock comes after the masternode list's, and nothing is called under
 // it; the operations marked "list" ask the list, and those marked "chain" take cs_main too.
@@ -112,11 +116,15 @@ public:
 
     // --- The tallies: votes.cpp ---
 
-    // Counts a vote whose signature has passed. False when its voter has voted for that height, or
-    // the block that chooses the voters is not there yet. (chain)
+    // Takes a vote whose signature has passed. False when it is known, its voter has two for that
+    // height, or the block that chooses the voters is not there yet. (chain)
     bool AddPaymentVote(const CMasternodePaymentVote& vote);
     bool HasVerifiedPaymentVote(const uint256& hash) const;
-    bool CanVote(const COutPoint& voter, int height) const;
+    // Whether that masternode has not voted for that height yet.
+    bool CanVote(const COutPoint& voter, int height) const
+    {
+        return CountVotesOf(voter, height) == 0;
+    }
     std::optional<CMasternodePaymentVote> GetVote(const uint256& hash) const;
     std::vector<CMasternodePaymentVote> GetVotes(int height) const;
     bool HasVotes(int height) const;
@@ -139,7 +147,10 @@ public:
     {
         LOCK(self.cs);
         READ_WRITE(self.mapMasternodePaymentVotes, self.mapMasternodeBlocks);
-        if constexpr (action.ForRead()) self.DropUnverifiedVotes();
+        if constexpr (action.ForRead()) {
+            self.DropUnverifiedVotes();
+            for (auto& [height, tally] : self.mapMasternodeBlocks) self.FindVoidVotes(tally);
+        }
     }
 
     // --- Peers and the own vote: voting.cpp (chain) ---
@@ -166,9 +177,14 @@ public:
     std::string GetRequiredPaymentsString(int height) const;
 
 private:
+    static constexpr int MAX_VOTES_PER_VOTER = 2;  // for one height
+
+    int CountVotesOf(const COutPoint& voter, int height) const;
+
     // Under the lock.
     const CMasternodeBlockPayees* FindTally(int height) const;
     std::vector<const CMasternodePaymentVote*> FindVotes(int height) const;
+    void FindVoidVotes(CMasternodeBlockPayees& tally) const;
     // Older files hold votes without a signature, to mark them as seen.
     void DropUnverifiedVotes();
 

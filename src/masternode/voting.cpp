@@ -8,6 +8,7 @@
 #include "masternode/sync.h"
 #include "masternode/votes.h"
 #include "peers/extensions.h"
+#include "peers/itemrequests.h"
 #include "peers/netfulfilled.h"
 #include "peers/payloads.h"
 #include "peers/peerstate.h"
@@ -24,8 +25,7 @@ constexpr int VOTE_BLOCKS_AHEAD = 10;
 constexpr int MAX_VOTE_BLOCKS_AHEAD = 20;
 constexpr int MISBEHAVIOUR_POINTS = 20;
 
-// Charges the sender where the signature must have been right.
-bool IsSignedByVoter(const CMasternodePaymentVote& vote, int tip, const CNode* from)
+bool IsSignedByVoter(const CMasternodePaymentVote& vote, const CNode* from)
 {
     masternode_info_t voter;
     if (!mnodeman.GetMasternodeInfo(vote.vinVoter.prevout, voter)) {
@@ -34,13 +34,8 @@ bool IsSignedByVoter(const CMasternodePaymentVote& vote, int tip, const CNode* f
         return false;
     }
     int points = 0;
-    if (vote.CheckSignature(voter.pubKeyMasternode, tip, points)) return true;
-    if (points > 0) {
-        LogPrintMessage("MASTERNODEPAYMENTVOTE -- ERROR: invalid signature\n");
-        PunishPeer(from->id, points);
-    } else {
-        LogPrintCategory("mnpayments", "MASTERNODEPAYMENTVOTE -- WARNING: invalid signature\n");
-    }
+    if (vote.CheckSignature(voter.pubKeyMasternode, points)) return true;
+    if (points > 0) PunishPeer(from->id, points);
     return false;
 }
 
@@ -94,16 +89,12 @@ bool CMasternodePaymentVote::Sign(const CKey& key, const CPubKey& pubkey)
     return SignAndVerify("CMasternodePaymentVote::Sign", GetSignedText(), key, pubkey, vchSig);
 }
 
-bool CMasternodePaymentVote::CheckSignature(const CPubKey& pubkey, int nValidationHeight,
-                                            int& nDos) const
+bool CMasternodePaymentVote::CheckSignature(const CPubKey& pubkey, int& nDos) const
 {
     nDos = 0;
     std::string error;
     if (CMessageSigner::VerifyMessage(pubkey, vchSig, GetSignedText(), error)) return true;
-    // An older vote may be signed with a key that its masternode has replaced since.
-    if (masternodeSync.IsMasternodeListSynced() && nBlockHeight > nValidationHeight) {
-        nDos = MISBEHAVIOUR_POINTS;
-    }
+    if (!CMessageSigner::FitsSomeKey(vchSig, GetSignedText())) nDos = MISBEHAVIOUR_POINTS;
     return LogPrintError(
         "CMasternodePaymentVote::CheckSignature -- Got bad Masternode payment signature, "
         "masternode=%s, error: %s",
@@ -149,14 +140,8 @@ bool CMasternodePaymentVote::IsValid(CNode* from, int nValidationHeight, std::st
     }
     if (rank <= PAYMENT_VOTERS_TOTAL) return true;
 
-    // Lists differ a little from node to node, so only a voter far outside is held against a peer.
-    const bool farOutside = rank > 2 * PAYMENT_VOTERS_TOTAL && nBlockHeight > nValidationHeight;
-    error = tinyformat::format("Masternode is not in the top %d (%d)",
-                               (farOutside ? 2 : 1) * PAYMENT_VOTERS_TOTAL, rank);
-    if (farOutside) {
-        LogPrintMessage("CMasternodePaymentVote::IsValid -- Error: %s\n", error);
-        if (fVIP0001WasLockedIn) PunishPeer(from->id, MISBEHAVIOUR_POINTS);
-    }
+    // No fault of the sender, whose list may be another.
+    error = tinyformat::format("Masternode is not in the top %d (%d)", PAYMENT_VOTERS_TOTAL, rank);
     return false;
 }
 
@@ -191,10 +176,10 @@ void CMasternodePayments::ProcessSyncRequest(CNode* from, CDataStream& payload, 
     int32_t blocksWanted;  // the answer is the same for any number
     payload >> blocksWanted;
 
-    if (netfulfilledman.HasFulfilledRequest(from->addr, NetMsgType::MASTERNODEPAYMENTSYNC)) {
+    if (!from->setListsGiven.insert(NetMsgType::MASTERNODEPAYMENTSYNC).second &&
+        netfulfilledman.HasFulfilledRequest(from->addr, NetMsgType::MASTERNODEPAYMENTSYNC)) {
         LogPrintMessage("MASTERNODEPAYMENTSYNC -- peer already asked me for the list, peer=%d\n",
                         from->id);
-        PunishPeer(from->id, MISBEHAVIOUR_POINTS);
         return;
     }
     netfulfilledman.AddFulfilledRequest(from->addr, NetMsgType::MASTERNODEPAYMENTSYNC);
@@ -208,10 +193,7 @@ void CMasternodePayments::ProcessVote(CNode* from, const CMasternodePaymentVote&
                                       CConnman& connman)
 {
     const uint256 hash = vote.GetHash();
-    {
-        LOCK(from->cs_inventory);
-        from->setAskFor.erase(hash);
-    }
+    itemRequests.Finish(from->id, CInv(MSG_MASTERNODE_PAYMENT_VOTE, hash));
     if (!masternodeSync.IsMasternodeListSynced()) return;
 
     const int tip = nCachedBlockHeight;
@@ -230,12 +212,12 @@ void CMasternodePayments::ProcessVote(CNode* from, const CMasternodePaymentVote&
     }
     const COutPoint& voter = vote.vinVoter.prevout;
     const auto isSigned = [&] {
-        if (IsSignedByVoter(vote, tip, from)) return true;
+        if (IsSignedByVoter(vote, from)) return true;
         // Our entry may be outdated.
         mnodeman.AskForMN(from, voter, connman);
         return false;
     };
-    // A forgery for a past height costs no points, and each such height has a ranking of its own.
+    // A forgery costs nothing, and each past height has a ranking of its own.
     const bool signatureFirst = vote.nBlockHeight < tip && mnodeman.Has(voter);
     if (signatureFirst && !isSigned()) return;
     std::string error;
@@ -244,7 +226,7 @@ void CMasternodePayments::ProcessVote(CNode* from, const CMasternodePaymentVote&
                          error);
         return;
     }
-    if (!CanVote(voter, vote.nBlockHeight)) {
+    if (CountVotesOf(voter, vote.nBlockHeight) == MAX_VOTES_PER_VOTER) {
         LogPrintMessage("MASTERNODEPAYMENTVOTE -- masternode already voted, masternode=%s\n",
                         voter.ToStringShort());
         return;
@@ -327,6 +309,8 @@ bool CMasternodePayments::ProcessBlock(int height, CConnman& connman)
     if (!fMasterNode || fLiteMode || !masternodeSync.IsMasternodeListSynced()) return false;
 
     const COutPoint collateral = activeMasternode.GetCollateralOutpoint();
+    // The height comes again when the chain changes, and a second payee would void the first.
+    if (!CanVote(collateral, height)) return false;
     int rank = 0;
     if (!mnodeman.GetMasternodeRank(collateral, rank, height - PAYMENT_SCORE_DEPTH,
                                     GetMinMasternodePaymentsProto())) {

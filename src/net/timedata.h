@@ -1,5 +1,5 @@
-// The time on which the network agrees: the system's clock, corrected by the median of what peers
-// report. Any thread may call.
+// The time on which the network agrees: the system's clock, corrected by the median of what those
+// peers report that this node chose itself. Any thread may call.
 #pragma once
 
 #include <algorithm>

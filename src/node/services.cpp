@@ -11,6 +11,7 @@
 #include "support/cleanse.h"
 #include "util/args.h"
 #include "util/log.h"
+#include "util/paths.h"
 #include "util/process.h"
 #include "util/shutdown.h"
 #include "util/threads.h"
@@ -66,6 +67,11 @@ int ReadNumber(const char* option, int fallback, int least, int most)
 bool SetUpSporks(StartUp&)
 {
     RegisterSporkMessages();
+    // A node in lite mode hears of no change.
+    if (!GetBoolArg("-litemode", false) && !sporkManager.Load()) {
+        return InitError(_("Failed to load governance cache from") + "\n" +
+                         (GetDataDir() / CSporkManager::FILE_NAME).string());
+    }
     if (!IsArgSet("-sporkkey")) return true;
     std::string secret = GetArg("-sporkkey", std::string());
     EraseArg("-sporkkey");

@@ -9,6 +9,7 @@
 #include "consensus/validation_state.h"
 #include "net/timedata.h"
 #include "peers/headersync.h"
+#include "peers/itemrequests.h"
 #include "peers/messages.h"
 #include "peers/payloads.h"
 #include "peers/peerstate.h"
@@ -39,6 +40,11 @@ bool FetchFrom(NodeId id, const uint256& hash, const CBlockIndex* index, std::ve
     MarkBlockAsInFlight(id, hash, index);
     fetched.emplace_back(MSG_BLOCK, hash);
     return true;
+}
+
+bool IsTransaction(const CInv& inv)
+{
+    return inv.type == MSG_TX || inv.type == MSG_TXLOCK_REQUEST || inv.type == MSG_UBTX;
 }
 
 // What one "inv" leads to.
@@ -209,7 +215,7 @@ bool HandleInv(PeerMessage& message)
         message.Punish(20);
         return LogPrintError("message inv size() = %u", items.size());
     }
-    const bool fTakesItems = AcceptsTransactionsFrom(from);
+    const bool fTakesTransactions = AcceptsTransactionsFrom(from);
 
     LOCK(cs_main);
     Announcements blocks;
@@ -232,11 +238,11 @@ bool HandleInv(PeerMessage& message)
 
         if (inv.type == MSG_BLOCK) {
             HandleBlockAnnouncement(message, inv, fHave, blocks);
-        } else if (!fTakesItems) {
+        } else if (!fTakesTransactions && IsTransaction(inv)) {
             LogPrintCategory("net", "transaction (%s) inv sent in violation of protocol peer=%d\n",
                              inv.hash.ToString(), from.id);
         } else if (!fHave && !fImporting && !fReindex && !IsInitialBlockDownload()) {
-            from.AskFor(inv);
+            itemRequests.Add(from, inv);
         }
         GetMainSignals().Inventory(inv.hash);
     }

@@ -22,6 +22,7 @@ const std::unordered_map<std::string_view, Handler>& Handlers()
         {NetMsgType::SENDHEADERS, HandleSendHeaders},
         {NetMsgType::INV, HandleInv},
         {NetMsgType::GETDATA, HandleGetData},
+        {NetMsgType::NOTFOUND, HandleNotFound},
         {NetMsgType::GETBLOCKS, HandleGetBlocks},
         {NetMsgType::GETHEADERS, HandleGetHeaders},
         {NetMsgType::TX, HandleTransaction},

@@ -11,6 +11,7 @@
 #include "net/merkleblock.h"
 #include "peers/extensions.h"
 #include "peers/headersync.h"
+#include "peers/itemrequests.h"
 #include "peers/messages.h"
 #include "peers/payloads.h"
 #include "util/log.h"
@@ -210,5 +211,13 @@ bool HandleGetData(PeerMessage& message)
     }
     from.vRecvGetData.insert(from.vRecvGetData.end(), items.begin(), items.end());
     ProcessGetData(&from, message.connman, message.fInterrupt);
+    return true;
+}
+
+bool HandleNotFound(PeerMessage& message)
+{
+    std::vector<CInv> items;
+    message.payload >> items;
+    for (const CInv& inv : items) itemRequests.Finish(message.from.id, inv);
     return true;
 }

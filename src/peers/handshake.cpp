@@ -207,7 +207,8 @@ bool HandleVersion(PeerMessage& message)
                     fLogIPs ? ", peeraddr=" + from.addr.ToString() : "");
     const int64_t nTimeOffset = GetPeerClockOffset(version.nTime);
     from.nTimeOffset = nTimeOffset;
-    AddTimeData(from.addr, nTimeOffset);
+    // Strangers could set our clock.
+    if (!from.fInbound && !from.fFeeler) AddTimeData(from.addr, nTimeOffset);
     return true;
 }
 

@@ -52,6 +52,7 @@ bool HandleSendHeaders(PeerMessage& message);
 
 // getdata.cpp
 bool HandleGetData(PeerMessage& message);
+bool HandleNotFound(PeerMessage& message);
 // Answers what the peer asked for, as far as it reads the answers, and at most one block.
 void ProcessGetData(CNode* pfrom, CConnman& connman, const std::atomic<bool>& fInterrupt);
 

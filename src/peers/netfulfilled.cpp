@@ -8,13 +8,15 @@
 CNetFulfilledRequestManager netfulfilledman;
 
 void CNetFulfilledRequestManager::AddFulfilledRequest(const CAddress& addr,
-                                                      const std::string& strRequest)
+                                                      const std::string& strRequest,
+                                                      int64_t nExtraSeconds)
 {
     constexpr int64_t SWEEP_INTERVAL = 60;  // seconds
     const int64_t now = GetTime();
     LOCK(cs_mapFulfilledRequests);
     if (now < nLastSweep || now >= nLastSweep + SWEEP_INTERVAL) CheckAndRemove();
-    mapFulfilledRequests[addr][strRequest] = now + Params().FulfilledExpireSeconds();
+    mapFulfilledRequests[addr][strRequest] =
+        now + Params().FulfilledExpireSeconds() + nExtraSeconds;
 }
 
 bool CNetFulfilledRequestManager::HasFulfilledRequest(const CAddress& addr,

@@ -16,8 +16,9 @@ class CAddress;
 class CNetFulfilledRequestManager
 {
 public:
-    // Counts from now, also when it was there before.
-    void AddFulfilledRequest(const CAddress& addr, const std::string& strRequest);
+    // Counts from now, also when it was there before, and so many seconds longer than usual.
+    void AddFulfilledRequest(const CAddress& addr, const std::string& strRequest,
+                             int64_t nExtraSeconds = 0);
     bool HasFulfilledRequest(const CAddress& addr, const std::string& strRequest) const;
     void RemoveFulfilledRequest(const CAddress& addr, const std::string& strRequest);
 

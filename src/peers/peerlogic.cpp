@@ -8,6 +8,7 @@
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
 #include "crypto/hash.h"
+#include "peers/itemrequests.h"
 #include "peers/messages.h"
 #include "peers/orphans.h"
 #include "peers/payloads.h"
@@ -96,6 +97,7 @@ public:
         const CNodeState& state = GetNodeState(id);
         fUpdateConnectionTime = state.nMisbehavior == 0 && state.fCurrentlyConnected;
         EraseOrphansFor(id);
+        itemRequests.RemovePeer(id);
         RemoveNodeState(id);
         logQuotas.erase(id);
     }

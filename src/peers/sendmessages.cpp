@@ -9,6 +9,7 @@
 #include "net/timedata.h"
 #include "peers/blocksync.h"
 #include "peers/headersync.h"
+#include "peers/itemrequests.h"
 #include "peers/messages.h"
 #include "peers/payloads.h"
 #include "peers/peerstate.h"
@@ -372,22 +373,13 @@ void Sending::RequestItems(std::vector<CInv>& requests)
     // The first masternode announcements that come in are asked for even when they are known.
     static bool fAnnouncementsRequested = false;
     bool fAnnouncements = false;
-    while (true) {
-        CInv inv;
-        {
-            LOCK(to.cs_inventory);
-            const auto next = to.mapAskFor.begin();
-            if (next == to.mapAskFor.end() || next->first > now) break;
-            inv = next->second;
-            to.mapAskFor.erase(next);
-        }
+    for (const CInv& inv : itemRequests.TakeDue(to.id)) {
         const bool fAlways = inv.type == MSG_MASTERNODE_ANNOUNCE && !fAnnouncementsRequested;
         fAnnouncements |= fAlways;
         if (!fAlways && AlreadyHave(inv)) {
             LogPrintCategory("net", "SendMessages -- GETDATA -- already have inv = %s peer=%d\n",
                              inv.ToString(), to.id);
-            LOCK(to.cs_inventory);
-            to.setAskFor.erase(inv.hash);
+            itemRequests.Forget(inv);
             continue;
         }
         LogPrintCategory("net", "SendMessages -- GETDATA -- requesting inv = %s peer=%d\n",

@@ -13,6 +13,7 @@
 #include "mempool/txmempool.h"
 #include "net/bloom.h"
 #include "peers/extensions.h"
+#include "peers/itemrequests.h"
 #include "peers/lockrequests.h"
 #include "peers/messages.h"
 #include "peers/mixingbroadcast.h"
@@ -290,10 +291,7 @@ bool HandleTransaction(PeerMessage& message)
 
     inv.hash = tx.GetHash();
     from.AddInventoryKnown(inv);
-    {
-        LOCK(from.cs_inventory);
-        from.setAskFor.erase(inv.hash);
-    }
+    itemRequests.Finish(from.id, inv);
     if (inv.type == MSG_UBTX) {
         if (const std::optional<bool> fHandled = CheckMixingTransaction(record)) return *fHandled;
     }
@@ -303,7 +301,6 @@ bool HandleTransaction(PeerMessage& message)
         LogPrintCategory("quicklock", "TXLOCKREQUEST -- failed %s\n", inv.hash.ToString());
         return false;
     }
-    mapAlreadyAskedFor.erase(inv.hash);
     CValidationState state;
     bool fMissingInputs = false;
     const auto accept = [&] {

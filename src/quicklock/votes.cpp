@@ -7,6 +7,7 @@
 #include "masternode/local.h"
 #include "masternode/sync.h"
 #include "peers/extensions.h"
+#include "peers/itemrequests.h"
 #include "serialize/streams.h"
 #include "util/log.h"
 #include "util/process.h"
@@ -70,10 +71,7 @@ void CQuicklock::ProcessMessage(CNode* from, const std::string& command, CDataSt
     CTxLockVote vote;
     payload >> vote;
     const uint256 hash = vote.GetHash();
-    {
-        LOCK(from->cs_inventory);
-        from->setAskFor.erase(hash);
-    }
+    itemRequests.Finish(from->id, CInv(MSG_TXLOCK_VOTE, hash));
     if (!masternodeSync.IsMasternodeListSynced() || AlreadyHave(hash)) return;
     if (!vote.IsValid(from, connman)) return LogInvalid(vote);
 

@@ -56,20 +56,22 @@ def frame(command, payload=b"", magic=MAGIC, size=None):
             double_sha256(payload)[:4] + payload)
 
 
-def version():
+def version(clock=0):
+    """`clock` is how many seconds the peer's clock is fast."""
     address = struct.pack("<Q16sH", 1, bytes(16), 0)
-    return (struct.pack("<iQq", VERSION, 1, int(time.time())) + address * 2 +
+    return (struct.pack("<iQq", VERSION, 1, int(time.time()) + clock) + address * 2 +
             random.randbytes(8) + b"\7/test//" + struct.pack("<i?", 0, True))
 
 
 class Peer:
     """A connection to a node. With the handshake it is a peer like any other."""
 
-    def __init__(self, node, handshake=True):
-        self.socket = socket.create_connection(("127.0.0.1", node.port), timeout=TIMEOUT)
+    def __init__(self, node, handshake=True, source="127.0.0.1", clock=0):
+        self.socket = socket.create_connection(("127.0.0.1", node.port), timeout=TIMEOUT,
+                                               source_address=(source, 0))
         self.socket.setsockopt(socket.IPPROTO_TCP, socket.TCP_NODELAY, 1)
         if handshake:
-            self.send("version", version())
+            self.send("version", version(clock))
             self.receive("verack")
             self.send("verack")
             self.sync()

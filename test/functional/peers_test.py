@@ -1,4 +1,5 @@
 """Nodes find each other, agree on a chain, pass payments on, and outlive hostile peers."""
+import contextlib
 import random
 import time
 
@@ -133,6 +134,29 @@ class PeersTest(framework.NodeTest):
         wait_until(lambda: len(node.getpeerinfo()) == 1, "the end of the other connections")
         # A sanitizer holds freed memory back and shadows the rest.
         self.assertLess(node.memory(), 2000 if framework.SANITIZED else 500)
+
+    def test_strangers_do_not_set_the_clock(self):
+        node = self.started()
+        for i in range(9):
+            with p2p.Peer(node, source=f"127.0.0.{i + 2}", clock=3600):
+                pass
+        self.assertEqual(node.getinfo()["timeoffset"], 0)
+
+    def test_announced_and_withheld(self):
+        """Whoever announces a payment and keeps it delays it by seconds, however many do."""
+        node = self.started()
+        node.generate(1)
+        txid = random.randbytes(32)
+        with contextlib.ExitStack() as stack:
+            strangers = [stack.enter_context(p2p.Peer(node)) for _ in range(12)]
+            for peer in strangers:
+                peer.send("inv", p2p.inventory(p2p.TX, [txid]))
+                peer.sync()
+            honest = stack.enter_context(p2p.Peer(node))
+            honest.send("inv", p2p.inventory(p2p.TX, [txid]))
+            start = time.monotonic()
+            self.assertEqual(honest.receive("getdata"), p2p.inventory(p2p.TX, [txid]))
+            self.assertLess(time.monotonic() - start, 20)
 
     def test_free_headers(self):
         """Headers of produced blocks cost nothing to invent, so the node keeps only a few."""

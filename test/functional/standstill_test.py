@@ -111,13 +111,18 @@ class StandstillTest(framework.NodeTest):
         net.wait_for_tip()
         late = net.add_node()
         net.wait_for_all(lambda node: node.spork("show")["SPORK_5_QUICKLOCK_MAX_VALUE"] == 77,
-                         "the spork", [stopped, late])
+                         "the spork", [cut, stopped, late])
 
         # All of them judge the producers again from the next loop on.
         net.produce(9)
         for node in (cut, stopped, late):
             self.assertEqual(net.loop(node), net.loop())
         self.expect_nobody_charged(net)
+
+        # Nobody is left to tell it of the spork.
+        controller.stop()
+        late.restart()
+        self.assertEqual(late.spork("show")["SPORK_5_QUICKLOCK_MAX_VALUE"], 77)
 
 
 if __name__ == "__main__":

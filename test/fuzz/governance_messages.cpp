@@ -3,6 +3,7 @@
 // readable from its file.
 #include "governance_node.h"
 #include "payloads.h"
+#include "peers/itemrequests.h"
 #include "peers/netfulfilled.h"
 
 namespace
@@ -26,7 +27,7 @@ public:
             case 1:
                 payload >> object;
                 if (fSigned) object.SetMasternodeVin(node.masternode);
-                Offer(NetMsgType::MNGOVERNANCEOBJECT, object, fSigned);
+                Offer(NetMsgType::MNGOVERNANCEOBJECT, MSG_GOVERNANCE_OBJECT, object, fSigned);
                 break;
             default:
                 CGovernanceVote vote;
@@ -36,7 +37,8 @@ public:
                     vote = {node.masternode, object.GetHash(), vote.GetSignal(), vote.GetOutcome()};
                     vote.SetTime(time);
                 }
-                Offer(NetMsgType::MNGOVERNANCEOBJECTVOTE, vote, fSigned);
+                Offer(NetMsgType::MNGOVERNANCEOBJECTVOTE, MSG_GOVERNANCE_OBJECT_VOTE, vote,
+                      fSigned);
         }
     }
 
@@ -44,10 +46,10 @@ public:
 
 private:
     template <typename Record>
-    void Offer(const char* command, Record& record, bool fSigned)
+    void Offer(const char* command, InvType type, Record& record, bool fSigned)
     {
         if (fSigned) record.Sign(node.key, node.key.GetPubKey());
-        peer.setAskFor.insert(record.GetHash());
+        itemRequests.Add(peer, CInv(type, record.GetHash()));
         CDataStream payload = Payload(record);
         manager.ProcessMessage(&peer, command, payload, node.connman);
     }

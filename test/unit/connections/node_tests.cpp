@@ -126,32 +126,6 @@ TEST_F(NodeTest, QueuesABoundedNumberOfNewAddresses)
     EXPECT_EQ(node.vAddrToSend.size(), MAX_ADDR_TO_SEND);
 }
 
-TEST_F(NodeTest, AsksOnePeerAfterTheOther)
-{
-    CNode other(8, NODE_NETWORK, 0, INVALID_SOCKET, address);
-    const CInv item(MSG_TX, uint256S("21"));
-    const int64_t now = GetTimeMicros();
-    node.AskFor(item);
-    node.AskFor(item);
-    node.AskFor(CInv(MSG_TX, uint256S("22")));
-    other.AskFor(item);
-
-    ASSERT_EQ(node.mapAskFor.size(), 2);
-    EXPECT_EQ(node.mapAskFor.begin()->second, item);
-    EXPECT_LE(node.mapAskFor.begin()->first, now);
-    EXPECT_EQ(other.mapAskFor.begin()->first, node.mapAskFor.begin()->first + 120000000);
-}
-
-TEST_F(NodeTest, DropsRequestsOverTheLimitWithFewWarnings)
-{
-    for (uint64_t i = 0; i <= SETASKFOR_MAX_SZ; ++i)
-        node.setAskFor.insert(uint256S(std::to_string(i + 1000)));
-    const CInv item(MSG_TX, uint256S("23"));
-    EXPECT_THAT(LogOf([&] { node.AskFor(item); }), HasSubstr("nSkipped = 0, peer=7"));
-    EXPECT_EQ(LogOf([&] { node.AskFor(item); }), "");
-    EXPECT_TRUE(node.mapAskFor.empty());
-}
-
 TEST_F(NodeTest, TellsItsStatistics)
 {
     node.nPingUsecTime = 1500000;
@@ -170,23 +144,6 @@ TEST_F(NodeTest, TellsItsStatistics)
     node.copyStats(stats);
     EXPECT_EQ(stats.strAddrLocal, "5.6.7.8:9");
     EXPECT_EQ(stats.dPingWaitSeconds, 0);
-}
-
-TEST(LimitedMap, ForgetsTheSmallestOfTheOlderValues)
-{
-    limitedmap<int, int> map(2);
-    map.insert({1, 30});
-    map.insert({2, 20});
-    map.insert({1, 99});  // changes nothing
-    map.insert({3, 10});
-    EXPECT_EQ(map.count(2), 0);
-    map.update(map.find(3), 40);
-    map.insert({4, 5});
-    EXPECT_EQ(map.count(1), 0);
-    map.erase(4);
-    map.erase(4);
-    EXPECT_EQ(map.size(), 1);
-    EXPECT_EQ(map.find(3)->second, 40);
 }
 
 TEST(NodeSignals, EndWithTheFirstRefusal)

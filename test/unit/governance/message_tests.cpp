@@ -117,7 +117,7 @@ TEST_F(GovernanceMessage, CopiesOfAVoteAreRefusedAndTheRealOneIsTaken)
         [](WireVote& copy) { copy.vin.scriptSig << OP_1; },
         [](WireVote& copy) { copy.vin.nSequence = 0; },
         [](WireVote& copy) { copy.signature.resize(100000); },
-        [](WireVote& copy) { copy.signature[10] ^= 1; },
+        [](WireVote& copy) { copy.signature.assign(65, 0); },
     };
     int score = 0;
     for (const auto& change : changes) {
@@ -142,10 +142,9 @@ TEST_F(GovernanceMessage, AProposalWaitsForItsConfirmationsAndNobodyIsBlamedForO
     EXPECT_EQ(Score(), 0);
     fTxIndex = true;
     Offer(*peer, proposal);
-    EXPECT_EQ(Score(), 20);
     ASSERT_TRUE(chain.Send(fee)) << chain.RejectReason();
     Offer(*peer, proposal);
-    EXPECT_EQ(Score(), 20);
+    EXPECT_EQ(Score(), 0);
     EXPECT_FALSE(governance.HaveObjectForHash(proposal.GetHash()));
 
     MineAndTell(1, {fee});
@@ -205,8 +204,10 @@ TEST_F(GovernanceMessage, TenObjectsWaitForTheirMasternode)
     EXPECT_EQ(Score(), 0);
     Pass(601);
     GovernanceMasternodesAdded(node.connman);
+    EXPECT_EQ(Score(), 0);
+    ASSERT_TRUE(mns.Announce(never.Broadcast()));
     GovernanceMasternodesAdded(node.connman);
-    EXPECT_EQ(Score(), 20);
+    EXPECT_THAT(governance.ToString(), HasSubstr("Triggers: 10,"));
 }
 
 TEST_F(GovernanceMessage, AMasternodeMaySignFewTriggersAndOnlyOfThisTime)
@@ -257,7 +258,11 @@ TEST_F(GovernanceMessage, ASyncRequestIsAnsweredWithWhatThePeerLacks)
     peer->Send("govsync", uint256(), CBloomFilter());
     peer->Send("govsync", first, std::vector<uint8_t>{1}, UINT32_MAX, uint32_t{0}, uint8_t{0});
     EXPECT_FALSE(peer->TryReceive("ssc"));
-    EXPECT_EQ(Score(), 40);
+    EXPECT_EQ(Score(), 20);
+    // One that comes back may have lost what it was given.
+    peer = node.Connect();
+    peer->Send("govsync", uint256(), CBloomFilter());
+    EXPECT_EQ(peer->Receive<Count>("ssc"), Count(10, 2));
 }
 
 TEST_F(GovernanceMessage, ThreePeersAnHourAreAskedForTheVotesWeLack)

@@ -12,6 +12,8 @@
 
 #include <gmock/gmock.h>
 
+#include <array>
+
 using testing::HasSubstr;
 using testing::Not;
 
@@ -98,7 +100,7 @@ TEST_F(SporkTest, TheNewestSignedValueHoldsAndIsPassedOn)
     EXPECT_EQ(other->Receive<CSporkMessage>("spork").vchSig, first.vchSig);
 
     Send(Signed(SWITCH, 5));
-    EXPECT_EQ(sporkManager.GetSporkValue(SWITCH), NOW) << "the same time is not newer";
+    EXPECT_EQ(sporkManager.GetSporkValue(SWITCH), NOW) << "of one second the higher value holds";
     Send(Signed(SWITCH, OFF, NOW + 1));
     Send(first);
     EXPECT_EQ(sporkManager.GetSporkValue(SWITCH), OFF);
@@ -106,6 +108,33 @@ TEST_F(SporkTest, TheNewestSignedValueHoldsAndIsPassedOn)
     Send(Signed(10003, 7));
     EXPECT_EQ(HeldIds(), (std::vector{10003, SWITCH}));
     EXPECT_EQ(node.ScoreOf(*peer), 0);
+}
+
+TEST_F(SporkTest, OfOneSecondTheSameValueHoldsInWhateverOrder)
+{
+    const CSporkMessage low = Signed(SWITCH, 5), high = Signed(SWITCH, 6);
+    for (const auto& order : {std::array{low, high}, std::array{high, low}}) {
+        sporkManager.Clear();
+        for (const CSporkMessage& spork : order) Send(spork);
+        EXPECT_EQ(sporkManager.GetSporkValue(SWITCH), 6);
+    }
+}
+
+TEST_F(SporkTest, TheNewestValuesOutlastTheProcessAndAreCheckedAgain)
+{
+    node.chain.Mine(12);
+    SetMockTime(NOW);
+    CSporkMessage forged = Signed(SPORK_13_OLD_SUPERBLOCK_FLAG, 1);
+    forged.Sign(NewKey());
+    ASSERT_TRUE(sporkManager.Store(forged));
+    Send(Signed(SPORK_12_RECONSIDER_BLOCKS, 10));
+    Send(Signed(SWITCH, 7));
+    Send(Signed(SWITCH, 8, NOW + 1));
+
+    sporkManager.Clear();
+    EXPECT_THAT(LogOf([] { EXPECT_TRUE(sporkManager.Load()); }), Not(HasSubstr("Reconsider")));
+    EXPECT_EQ(HeldIds(), (std::vector<int>{SWITCH, SPORK_12_RECONSIDER_BLOCKS}));
+    EXPECT_EQ(sporkManager.GetSporkValue(SWITCH), 8);
 }
 
 TEST_F(SporkTest, OtherSplitsOfASignedTextChangeNothing)

@@ -78,6 +78,39 @@ TEST_F(GovernanceTally, NeitherAForgedCopyNorAnEarlyArrivalKillsAVote)
     EXPECT_EQ(Vote(1, VOTE_SIGNAL_FUNDING, VOTE_OUTCOME_YES, later), "");
 }
 
+TEST_F(GovernanceTally, OfTwoVotesOfOneSecondTheSameCountsInWhateverOrder)
+{
+    const uint256 other = StoreTrigger();
+    for (const uint256& hash : {object, other}) {
+        std::vector votes{SignedVote(mns[0], hash), SignedVote(mns[0], hash, 1, VOTE_OUTCOME_NO)};
+        if (hash == other) std::ranges::reverse(votes);
+        for (const CGovernanceVote& vote : votes) Cast(vote);
+        EXPECT_EQ(Stored(hash).GetNoCount(VOTE_SIGNAL_FUNDING), 1);
+        EXPECT_EQ(Stored(hash).GetYesCount(VOTE_SIGNAL_FUNDING), 0);
+    }
+}
+
+TEST_F(GovernanceTally, AVoteWithANewKeyCountsOnceTheKeyIsKnown)
+{
+    TestMasternode& mn = mns[1];
+    mn.key.MakeNewKey(true);
+    const auto peer = node.Connect();
+    const CGovernanceVote parked = SignedVote(mn, object);
+    const CGovernanceVote repeated = SignedVote(mn, StoreTrigger());
+    Offer(*peer, parked);
+    Offer(*peer, repeated);
+    EXPECT_EQ(peer->Receive<CTxIn>("ubeg").prevout, mn.outpoint);
+    EXPECT_EQ(Counts(), "0 0 0");
+
+    Pass(300);
+    ASSERT_TRUE(mns.Announce(mn.Broadcast()));
+    Offer(*peer, repeated);
+    EXPECT_TRUE(governance.HaveVoteForHash(repeated.GetHash()));
+    mnodeman.NotifyMasternodeUpdates(node.connman);
+    EXPECT_EQ(Counts(), "1 0 0");
+    EXPECT_EQ(node.ScoreOf(*peer), 0);
+}
+
 TEST_F(GovernanceTally, OnlyTheNewestTenVotesOnASignalAreKept)
 {
     ASSERT_EQ(Vote(0, VOTE_SIGNAL_VALID, VOTE_OUTCOME_YES, 1), "");
@@ -110,7 +143,15 @@ TEST_F(GovernanceTally, TheFlagsFollowTheShareOfEnabledMasternodes)
     EXPECT_EQ(flags(), "E");
     Vote(12, VOTE_SIGNAL_DELETE, VOTE_OUTCOME_YES);
     EXPECT_EQ(flags(), "DE");
-    EXPECT_EQ(Vote(12, VOTE_SIGNAL_DELETE, VOTE_OUTCOME_NO), "GOVERNANCE_EXCEPTION_NONE:");
+    // While it is not erased, the deletion follows votes and masternodes as well.
+    mns.Add();
+    mns.Add();
+    EXPECT_EQ(flags(), "E");
+    Vote(13, VOTE_SIGNAL_DELETE, VOTE_OUTCOME_YES);
+    EXPECT_EQ(flags(), "DE");
+    EXPECT_EQ(Stored(object).GetDeletionTime(), GetAdjustedTime());
+    EXPECT_EQ(Vote(12, VOTE_SIGNAL_DELETE, VOTE_OUTCOME_NO), "");
+    EXPECT_EQ(flags(), "E");
 }
 
 TEST_F(GovernanceTally, TheVotesOfAMasternodeLeaveWithIt)

@@ -125,7 +125,8 @@ TEST_F(GovernanceUpkeep, EverythingStoredComesBack)
     const uint256 trigger = StoreTrigger();
     Store(SignedObject(mns[1], WatchdogData()));
     for (int time : {1, 2}) Cast(SignedVote(mns[0], trigger, VOTE_SIGNAL_FUNDING, 3 - time, time));
-    const CGovernanceVote invalid = SignedVote(mns[1], trigger, VOTE_SIGNAL_FUNDING, 9);
+    CGovernanceVote invalid = SignedVote(mns[1], trigger);
+    invalid.Sign(mns[2].key, mns[2].PubKey());
     Cast(invalid);
     const CGovernanceObject missing = Trigger(mns[2]);
     Cast(SignedVote(mns[2], missing.GetHash()));

@@ -44,7 +44,7 @@ TEST_F(BroadcastTest, RefusedOnesLeaveNoTraceAndTheTrueOneStillPasses)
         {"address", 100, [&](auto& mnb) { mnb.addr = thief.addr; }},
         {"operating key", 100, [&](auto& mnb) { mnb.pubKeyMasternode = thief.PubKey(); }},
         {"script", 100, [](auto& mnb) { mnb.vin.scriptSig << OP_1; }},
-        {"future", 1, resigned([](auto& mnb) { mnb.sigTime += 3601; })},
+        {"future", 0, resigned([](auto& mnb) { mnb.sigTime += 3601; })},
         {"before the collateral", 0, resigned([](auto& mnb) { mnb.sigTime = INT64_MIN; })},
         {"old protocol", 0, resigned([](auto& mnb) { mnb.nProtocolVersion = 70205; })},
         {"main port", 0, resigned([](auto& mnb) { mnb.addr = Address("11.1.1.1:5555"); })},
@@ -169,6 +169,26 @@ TEST_F(BroadcastTest, NewerOneReplacesAnEntryThatIsFiveMinutesOld)
 
     EXPECT_FALSE(masternodes.Announce(first));
     EXPECT_EQ(masternodes.nDos, 0);
+}
+
+TEST_F(BroadcastTest, OfTwoBroadcastsOfOneSecondTheSameStaysInWhateverOrder)
+{
+    TestMasternode& mn = masternodes.Make();
+    std::vector<CMasternodeBroadcast> rivals{mn.Broadcast()};
+    mn.key.MakeNewKey(true);
+    rivals.push_back(mn.Broadcast());
+    ASSERT_EQ(rivals[0].GetHash(), rivals[1].GetHash());
+
+    std::set<CPubKey> keys;
+    for (int order = 0; order < 2; ++order) {
+        mnodeman.Clear();
+        for (const CMasternodeBroadcast& mnb : rivals) EXPECT_EQ(peer.Send("mnb", mnb), 0);
+        keys.insert(mn.Entry().pubKeyMasternode);
+        // Whoever brought the other one is told of this one.
+        EXPECT_EQ(peer.Got("mnb"), mn.Entry().pubKeyMasternode == rivals[0].pubKeyMasternode);
+        std::ranges::reverse(rivals);
+    }
+    EXPECT_EQ(keys.size(), 1u);
 }
 
 TEST_F(BroadcastTest, ForgeriesChangeNoListedEntry)

@@ -1,5 +1,6 @@
 #include "consensus/chainparams.h"
 #include "listfixture.h"
+#include "peers/itemrequests.h"
 #include "support/testpeer.h"
 #include "util/process.h"
 
@@ -47,9 +48,11 @@ TEST_F(PingTest, ForgeriesChangeNothingAndTheTrueOneStillPasses)
     EXPECT_EQ(peer.Send("mnp", forged), 0);
     forged = ping;
     thief.Sign(forged);
-    EXPECT_EQ(peer.Send("mnp", forged), 33);
+    EXPECT_EQ(peer.Send("mnp", forged), 0) << "it may be a new key";
     EXPECT_TRUE(peer.Got("ubeg"));
-    EXPECT_EQ(peer.Send("mnp", mn.Ping(3601)), 1);
+    forged.vchSig.assign(65, 0);
+    EXPECT_EQ(peer.Send("mnp", forged), 33);
+    EXPECT_EQ(peer.Send("mnp", mn.Ping(3601)), 0);
     EXPECT_EQ(mn.Entry().lastPing.sigTime, lastTime);
     EXPECT_FALSE(mnodeman.IsWatchdogActive());
 
@@ -78,10 +81,10 @@ TEST_F(PingTest, RevivesAnExpiredEntryButOnlyABroadcastOneThatNeedsANewStart)
 TEST_F(ExchangeTest, NothingIsTakenBeforeTheChainIsThereOrInLiteMode)
 {
     const CMasternodeBroadcast mnb = masternodes.Make().Broadcast();
-    peer.node.setAskFor.insert(mnb.GetHash());
+    itemRequests.Add(peer.node, CInv(MSG_MASTERNODE_ANNOUNCE, mnb.GetHash()));
     SetSyncStage(MASTERNODE_SYNC_WAITING);
     peer.Send("mnb", mnb);
-    EXPECT_TRUE(peer.node.setAskFor.empty());
+    EXPECT_EQ(itemRequests.CountOffers(peer.node.id), 0u);
     SetSyncStage(MASTERNODE_SYNC_LIST);
     fLiteMode = true;
     peer.Send("mnb", mnb);
@@ -94,7 +97,7 @@ TEST_F(ExchangeTest, NothingIsTakenBeforeTheChainIsThereOrInLiteMode)
     EXPECT_FALSE(peer.Got("ssc"));
 }
 
-TEST_F(ExchangeTest, UnknownMasternodeIsAskedForTwiceAndThenEveryThreeHours)
+TEST_F(ExchangeTest, UnknownMasternodeIsAskedForEveryMinute)
 {
     const TestMasternode& mn = masternodes.Make();
     const auto asks = [&](StubPeer& sender) {
@@ -102,15 +105,14 @@ TEST_F(ExchangeTest, UnknownMasternodeIsAskedForTwiceAndThenEveryThreeHours)
         return sender.Got("ubeg");
     };
     EXPECT_TRUE(asks(peer));
-    EXPECT_TRUE(asks(peer));
-    PassTime(10799);
+    PassTime(59);
     EXPECT_FALSE(asks(peer));
     StubPeer other(masternodes.connman, Address("12.0.0.2"));
     EXPECT_TRUE(asks(other));
     PassTime(1);
     EXPECT_TRUE(asks(peer));
 
-    PassTime(10801);
+    PassTime(61);
     mnodeman.CheckAndRemove(masternodes.connman);
     EXPECT_THAT(mnodeman.ToString(), HasSubstr("entries in Masternode list we asked for: 0,"));
 }
@@ -132,6 +134,30 @@ TEST(AskedEntriesTest, AFloodPushesOutTheOldestOnly)
     EXPECT_EQ(asked.GetTime(outpoint(1), peer), 59);
 }
 
+TEST_F(ExchangeTest, ADoubtedEntryIsFetchedAgain)
+{
+    TestMasternode& mn = masternodes.Add();
+    const CMasternodeBroadcast known = mn.Broadcast(-MN_MIN_PING_SECONDS);
+    ASSERT_TRUE(Seen(known));
+    PassTime(600);
+    mn.key.MakeNewKey(true);
+    EXPECT_EQ(peer.Send("mnp", mn.Ping()), 0);
+    EXPECT_TRUE(peer.Got("ubeg"));
+    EXPECT_FALSE(Seen(known)) << "it may have a rival of the same hash";
+    peer.Send("mnb", known);
+    EXPECT_TRUE(Seen(known));
+}
+
+TEST_F(ExchangeTest, AMissingPingIsNeitherOfferedNorAskedAbout)
+{
+    const TestMasternode& mn = masternodes.Add();
+    mn.Edit([](CMasternode& entry) { entry.lastPing = {}; });
+    peer.Send("ubeg", CTxIn(mn.outpoint));
+    EXPECT_EQ(peer.TakeInventory(), 1u);
+    peer.Send("mnp", CMasternodePing());
+    EXPECT_FALSE(peer.Got("ubeg"));
+}
+
 TEST_F(ExchangeTest, SingleRequestNamesAnEntryExactly)
 {
     const TestMasternode& mn = masternodes.Add();
@@ -147,25 +173,27 @@ TEST_F(ExchangeTest, SingleRequestNamesAnEntryExactly)
 TEST_F(ExchangeTest, WholeListIsRationedForPublicPeersOfTheMainNetwork)
 {
     StubPeer neighbour(masternodes.connman, Address("192.168.0.2"));
-    const auto answered = [](StubPeer& asker, int points) {
-        EXPECT_EQ(asker.Send("ubeg", CTxIn()), points);
+    const auto answered = [](StubPeer& asker) {
+        EXPECT_EQ(asker.Send("ubeg", CTxIn()), 0);
         return asker.Got("ssc");
     };
     const auto asked = [&](StubPeer& source) {
         mnodeman.UbegUpdate(&source.node, masternodes.connman);
         return source.Got("ubeg");
     };
-    EXPECT_TRUE(answered(peer, 0) && answered(peer, 0));
+    EXPECT_TRUE(answered(peer) && answered(peer));
 
     SelectParams("main");
-    EXPECT_TRUE(answered(neighbour, 0) && answered(neighbour, 0));
+    EXPECT_TRUE(answered(neighbour) && answered(neighbour));
     EXPECT_TRUE(asked(neighbour) && asked(neighbour));
-    EXPECT_TRUE(answered(peer, 0) && asked(peer));
+    EXPECT_TRUE(answered(peer) && asked(peer));
     PassTime(10799);
-    EXPECT_FALSE(answered(peer, 34));
+    EXPECT_FALSE(answered(peer));
     EXPECT_FALSE(asked(peer));
+    StubPeer again(masternodes.connman);
+    EXPECT_TRUE(answered(again)) << "it may have been restarted";
     PassTime(1);
-    EXPECT_TRUE(answered(peer, 0) && asked(peer));
+    EXPECT_TRUE(asked(peer));
     SelectParams("regtest");
 }
 

@@ -136,7 +136,7 @@ TEST_F(LocalMasternodeTest, VotesTenBlocksAheadWhenItIsAmongTheBestTen)
         ASSERT_EQ(votes.size(), rank <= 10 ? 1u : 0u);
         if (votes.empty()) continue;
         int points;
-        EXPECT_TRUE(votes[0].CheckSignature(activeMasternode.pubKeyMasternode, height, points));
+        EXPECT_TRUE(votes[0].CheckSignature(activeMasternode.pubKeyMasternode, points));
         masternode_info_t payee;
         EXPECT_TRUE(mnodeman.GetMasternodeInfo(votes[0].payee, payee));
     }

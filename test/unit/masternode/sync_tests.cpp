@@ -32,10 +32,11 @@ protected:
         mnpayments.Clear();
     }
 
-    void Connect(int version = PROTOCOL_VERSION)
+    void Connect(int version = PROTOCOL_VERSION) { ConnectTo(listener, version); }
+    void ConnectTo(TestListener& there, int version = PROTOCOL_VERSION)
     {
-        node = connman.ConnectNode(CAddress(listener.address, NODE_NETWORK));
-        peer = listener.Accept();
+        node = connman.ConnectNode(CAddress(there.address, NODE_NETWORK));
+        peer = there.Accept();
         node->nVersion = version;
         node->SetSendVersion(version);
         node->fSuccessfullyConnected = true;
@@ -192,6 +193,23 @@ TEST_F(SyncStepsTest, WithOutdatedPeersAloneItFailsAndTriesAgainAfterAMinute)
     EXPECT_TRUE(sync.IsSynced());
 }
 
+TEST_F(SyncStepsTest, WhoeverConnectsLaterIsAskedForWhatWasMissed)
+{
+    while (!sync.IsSynced()) sync.SwitchToNextAsset(&connman);
+    Connect();
+    for (const char* commands : {"getsporks ", "ubeg ", "mnget ", "govsync ", "", ""}) {
+        EXPECT_EQ(Step(), commands);
+    }
+    // An older peer charges for the long lists when they are asked for again too soon.
+    node->fDisconnect = true;
+    sent.clear();
+    TestListener again;
+    ConnectTo(again);
+    EXPECT_EQ(Step(), "getsporks ");
+    EXPECT_EQ(Step(300), "");
+    EXPECT_EQ(Step(60), "ubeg ");
+}
+
 TEST_F(SyncStepsTest, AfterAnHourOfSleepItBeginsAnew)
 {
     while (!sync.IsSynced()) sync.SwitchToNextAsset(&connman);
@@ -207,9 +225,12 @@ TEST_F(SyncStepsTest, TheRegressionTestNetworkIsReadyForWhatItAsks)
     SelectParams("regtest");
     Connect();
     const std::pair<const char*, int> steps[] = {
-        {"getsporks ", MASTERNODE_SYNC_WAITING}, {"getsporks ", MASTERNODE_SYNC_WAITING},
-        {"getsporks ", MASTERNODE_SYNC_WAITING}, {"ubeg ", MASTERNODE_SYNC_LIST},
-        {"govsync mnget ", MASTERNODE_SYNC_MNW}, {"govsync mnget ", MASTERNODE_SYNC_MNW},
+        {"getsporks ", MASTERNODE_SYNC_WAITING},
+        {"getsporks ", MASTERNODE_SYNC_WAITING},
+        {"getsporks ", MASTERNODE_SYNC_WAITING},
+        {"ubeg ", MASTERNODE_SYNC_LIST},
+        {"govsync mnget ", MASTERNODE_SYNC_GOVERNANCE},
+        {"govsync mnget ", MASTERNODE_SYNC_GOVERNANCE},
         {"", MASTERNODE_SYNC_FINISHED},
     };
     for (const auto& [commands, stage] : steps) {

@@ -188,10 +188,11 @@ TEST_F(VerifierTest, AsksEveryTenthBehindItselfAndPublishesAGoodAnswer)
     --wrongHeight.nBlockHeight;
     EXPECT_EQ(PointsAfter(*peer, Answer(wrongNonce, real)), 20);
     EXPECT_EQ(PointsAfter(*peer, Answer(wrongHeight, real)), 40);
-    EXPECT_EQ(PointsAfter(*peer, Answer(request, Rank(1))), 60);
+    // It may have signed the block of another branch.
+    EXPECT_EQ(PointsAfter(*peer, Answer(request, Rank(1))), 40);
     EXPECT_EQ(ScoreOf(pretender), 0);
-    EXPECT_EQ(PointsAfter(*peer, Answer(request, real)), 60);
-    EXPECT_EQ(PointsAfter(*peer, Answer(request, real)), 80);
+    EXPECT_EQ(PointsAfter(*peer, Answer(request, real)), 40);
+    EXPECT_EQ(PointsAfter(*peer, Answer(request, real)), 40);
     EXPECT_EQ(ScoreOf(real), -1);
     EXPECT_EQ(ScoreOf(pretender), 1);
 
@@ -242,6 +243,6 @@ TEST_F(VerifierTest, OnlyAMasternodeAnswersAndOnlyOnceForItsOwnAddress)
     peer->Send("mnv", request);
     peer->Send("mnv", reply);  // nobody asked
     EXPECT_FALSE(peer->TryReceive("mnv"));
-    EXPECT_EQ(node.ScoreOf(*peer), 40);
+    EXPECT_EQ(node.ScoreOf(*peer), 20);
 }
 }  // namespace

@@ -69,20 +69,14 @@ TEST_F(VotesTest, ACountedVoteIsAnnouncedAndServedWithoutPadding)
     EXPECT_EQ(served.vinVoter, CTxIn(vote.vinVoter.prevout));
 }
 
-TEST_F(VotesTest, OnlyTheBestTenCountAndOnlyFarRanksCostPoints)
+TEST_F(VotesTest, OnlyTheBestTenCountAndNoRankCostsPoints)
 {
     AddMasternodes(30);
     EXPECT_TRUE(Deliver(VoteOfRank(10, TIP + 5, alice)));
     EXPECT_FALSE(Deliver(VoteOfRank(11, TIP + 5, alice)));
-    EXPECT_FALSE(Deliver(VoteOfRank(21, TIP + 5, alice)));
-    EXPECT_EQ(node.ScoreOf(*peer), 0);
-
     fVIP0001WasLockedIn = true;
-    EXPECT_FALSE(Deliver(VoteOfRank(20, TIP + 5, alice)));
-    EXPECT_FALSE(Deliver(VoteOfRank(21, TIP, alice)));
+    EXPECT_FALSE(Deliver(VoteOfRank(30, TIP + 5, alice)));
     EXPECT_EQ(node.ScoreOf(*peer), 0);
-    EXPECT_FALSE(Deliver(VoteOfRank(21, TIP + 5, alice)));
-    EXPECT_EQ(node.ScoreOf(*peer), 20);
     fVIP0001WasLockedIn = false;
 
     // Only a masternode ranks the voters of the past.
@@ -108,7 +102,11 @@ TEST_F(VotesTest, AForgeryDoesNotSilenceTheTrueVote)
     const TestMasternode& voter = masternodes.Add();
     const CMasternodePaymentVote vote = VoteOf(voter, TIP + 5, alice);
     CMasternodePaymentVote forged = vote;
-    forged.vchSig[10] ^= 1;
+    const CKey otherKey = NewKey();
+    forged.Sign(otherKey, otherKey.GetPubKey());
+    EXPECT_FALSE(Deliver(forged));
+    EXPECT_EQ(node.ScoreOf(*peer), 0) << "it may be a new key";
+    forged.vchSig.assign(65, 0);
     EXPECT_FALSE(Deliver(forged));
     EXPECT_EQ(node.ScoreOf(*peer), 20);
     EXPECT_EQ(peer->Receive<CTxIn>("ubeg").prevout, voter.outpoint);
@@ -117,19 +115,40 @@ TEST_F(VotesTest, AForgeryDoesNotSilenceTheTrueVote)
     CMasternodePaymentVote bent = vote;
     bent.payee.insert(bent.payee.begin() + 2, OP_PUSHDATA1);
     int points;
-    ASSERT_TRUE(bent.CheckSignature(voter.PubKey(), TIP, points));
+    ASSERT_TRUE(bent.CheckSignature(voter.PubKey(), points));
     EXPECT_FALSE(Deliver(bent));
 
     EXPECT_EQ(mnpayments.ToString(), "Votes: 0, Blocks: 0");
     EXPECT_TRUE(Deliver(vote));
 }
 
-TEST_F(VotesTest, AVoterHasOneVoteForEachHeight)
+TEST_F(VotesTest, WhoeverNamesTwoPayeesForAHeightHasNoSayInIt)
 {
     const TestMasternode& voter = masternodes.Add();
+    const auto listener = node.Connect({}, true);
+    Tally(TIP + 5, alice, 1);
     EXPECT_TRUE(Deliver(VoteOf(voter, TIP + 5, alice)));
     EXPECT_TRUE(Deliver(VoteOf(voter, TIP + 6, alice)));
-    EXPECT_FALSE(Deliver(VoteOf(voter, TIP + 5, bob)));
+    EXPECT_EQ(GetRequiredPaymentsString(TIP + 5), Votes(alice, 2));
+    while (listener->TryReceive("inv")) continue;
+
+    const CMasternodePaymentVote second = VoteOf(voter, TIP + 5, bob);
+    EXPECT_TRUE(Deliver(second));
+    EXPECT_EQ(listener->Receive<std::vector<CInv>>("inv"),
+              (std::vector{CInv(MSG_MASTERNODE_PAYMENT_VOTE, second.GetHash())}));
+    EXPECT_FALSE(Deliver(VoteOf(voter, TIP + 5, NewPayee())));
+    const auto expectVoid = [&](const CMasternodePayments& payments) {
+        EXPECT_EQ(payments.GetRequiredPaymentsString(TIP + 5), Votes(alice, 1));
+        EXPECT_EQ(payments.GetRequiredPaymentsString(TIP + 6), Votes(alice, 1));
+        EXPECT_EQ(payments.GetVotes(TIP + 5).size(), 3u);
+    };
+    expectVoid(mnpayments);
+    CDataStream file(SER_DISK, CLIENT_VERSION);
+    file << mnpayments;
+    CMasternodePayments loaded;
+    file >> loaded;
+    expectVoid(loaded);
+    EXPECT_EQ(node.ScoreOf(*peer), 0);
 }
 
 TEST_F(VotesTest, AnUnknownVoterIsAskedForAndHeardOnceItIsListed)
@@ -172,7 +191,11 @@ TEST_F(VotesTest, APeerGetsTheComingVotesOnce)
     EXPECT_EQ((peer->Receive<std::pair<int32_t, int32_t>>("ssc")), std::pair(3, 4));
     peer->Send("mnget", int32_t{5000});
     EXPECT_FALSE(peer->TryReceive("ssc"));
-    EXPECT_EQ(node.ScoreOf(*peer), 20);
+    EXPECT_EQ(node.ScoreOf(*peer), 0);
+    // One that comes back may have lost them.
+    peer = node.Connect();
+    peer->Send("mnget", int32_t{5000});
+    EXPECT_TRUE(peer->TryReceive("ssc"));
 }
 
 TEST_F(VotesTest, HeightsWithTooFewVotesAreAskedForByTheirBlocks)

@@ -83,6 +83,26 @@ TEST_F(RelayTest, PassesATransactionOn)
     EXPECT_FALSE(listener->TryReceive("getdata"));
 }
 
+TEST_F(RelayTest, AnnouncingAndKeepingATransactionDelaysItBySeconds)
+{
+    const CTransaction tx = Payment();
+    const std::unique_ptr<TestPeer> silent[] = {node.Connect(), node.Connect(), node.Connect()};
+    for (const auto& peer : silent) {
+        peer->Send("inv", Items({tx}));
+        peer->Sync();
+    }
+    EXPECT_EQ(silent[0]->Receive<std::vector<CInv>>("getdata"), Items({tx}));
+    silent[0]->Disconnect();
+    EXPECT_EQ(silent[1]->Receive<std::vector<CInv>>("getdata"), Items({tx}));
+    sender->Send("inv", Items({tx}));
+    sender->Sync();
+    const int64_t start = GetTimeMicros();
+    silent[1]->Send("notfound", Items({tx}));
+    EXPECT_EQ(silent[2]->Receive<std::vector<CInv>>("getdata"), Items({tx}));
+    EXPECT_EQ(sender->Receive<std::vector<CInv>>("getdata"), Items({tx}));
+    EXPECT_LT(GetTimeMicros() - start, 10 * 1000000);
+}
+
 TEST_F(RelayTest, OrphansWaitForTheirParents)
 {
     const CTransaction parent = Payment();

@@ -12,6 +12,7 @@
 #include "rpc/util.h"
 #include "util/strencodings.h"
 
+#include <algorithm>
 #include <optional>
 #include <stdexcept>
 
@@ -69,6 +70,11 @@ Failure Cast(const Ballot& ballot, const COutPoint& masternode, const CKey& key,
 {
     if (!mnodeman.Has(masternode)) return notListed;
     CGovernanceVote vote = ballot.For(masternode);
+    // Within one second the later vote would not count.
+    for (const CGovernanceVote& cast : governance.GetCurrentVotes(ballot.object, masternode)) {
+        if (cast.GetSignal() != ballot.signal) continue;
+        vote.SetTime(std::max(vote.GetTimestamp(), cast.GetTimestamp() + 1));
+    }
     if (!vote.Sign(key, pubkey)) return "Failure to sign.";
     return CountAndRelay(vote);
 }
