@@ -81,10 +81,11 @@ TEST_F(PingTest, RevivesAnExpiredEntryButOnlyABroadcastOneThatNeedsANewStart)
 TEST_F(ExchangeTest, NothingIsTakenBeforeTheChainIsThereOrInLiteMode)
 {
     const CMasternodeBroadcast mnb = masternodes.Make().Broadcast();
-    itemRequests.Add(peer.node, CInv(MSG_MASTERNODE_ANNOUNCE, mnb.GetHash()));
+    const CInv item(MSG_MASTERNODE_ANNOUNCE, mnb.GetHash());
+    itemRequests.Add(peer.node, item);
     SetSyncStage(MASTERNODE_SYNC_WAITING);
     peer.Send("mnb", mnb);
-    EXPECT_EQ(itemRequests.CountOffers(peer.node.id), 0u);
+    EXPECT_FALSE(itemRequests.Finish(peer.node.id, item));
     SetSyncStage(MASTERNODE_SYNC_LIST);
     fLiteMode = true;
     peer.Send("mnb", mnb);
