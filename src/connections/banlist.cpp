@@ -39,6 +39,7 @@ void CConnman::Ban(const CSubNet& subnet, BanReason reason, int64_t bantimeoffse
         const auto known = setBanned.find(subnet);
         if ((known == setBanned.end() ? 0 : known->second.nBanUntil) < entry.nBanUntil) {
             setBanned[subnet] = entry;
+            if (reason == BanReasonNodeMisbehaving) BoundBans(setBanned, subnet.GetNetwork());
             setBannedIsDirty = true;
         }
     }
@@ -129,6 +130,7 @@ void CConnman::LoadBanlist()
     const int64_t nStart = GetTimeMillis();
     banmap_t bans;
     if (CBanDB().Read(bans)) {
+        BoundBans(bans);
         {
             LOCK(cs_setBanned);
             setBanned = bans;

@@ -53,6 +53,7 @@ bool CConnman::Start(CScheduler& scheduler, std::string& /*strNodeError*/, Optio
     clientInterface = options.uiInterface;
     nSendBufferMaxSize = options.nSendBufferMaxSize;
     nReceiveFloodSize = options.nReceiveFloodSize;
+    nMaxWaitingBytes = options.nMaxWaitingBytes;
 
     if (clientInterface) clientInterface->InitMessage(_("Loading addresses..."));
     LoadAddresses();

@@ -134,7 +134,8 @@ void CConnman::AcceptConnection(const ListenSocket& listenSocket)
         CloseSocket(s);
         return;
     }
-    if (fMasterNode && !IsFullySynced()) {
+    // Without a peer to learn from it would wait for others that wait likewise.
+    if (fMasterNode && !IsFullySynced() && GetNodeCount(CONNECTIONS_OUT) > 0) {
         LogPrintMessage(
             "AcceptConnection -- masternode is not synced yet, skipping inbound "
             "connection attempt\n");

@@ -55,6 +55,7 @@ public:
         CClientUIInterface* uiInterface = nullptr;
         unsigned int nSendBufferMaxSize = 0;  // bytes waiting for one peer
         unsigned int nReceiveFloodSize = 0;   // bytes of one peer waiting to be handled
+        size_t nMaxWaitingBytes = 150000000;  // bytes waiting for all peers, either way
     };
 
     CConnman();
@@ -224,6 +225,7 @@ private:
     void ReceiveFrom(CNode& node);
     void SendTo(CNode& node);
     void InactivityCheck(CNode& node, int64_t nTimeMicros);
+    void LimitWaitingBytes(const std::vector<CNodeRef>& nodes);
 
     // traffic.cpp
     void RecordBytesRecv(uint64_t bytes);
@@ -268,6 +270,7 @@ private:
     int nMaxFeeler = 0;
     unsigned int nSendBufferMaxSize = 0;
     unsigned int nReceiveFloodSize = 0;
+    size_t nMaxWaitingBytes = 0;
     CClientUIInterface* clientInterface = nullptr;
 
     std::atomic<bool> fNetworkActive{true};

@@ -44,7 +44,9 @@ int CNetMessage::readData(const char* pch, unsigned int nBytes)
     const uint32_t copied = std::min(hdr.nMessageSize - nDataPos, nBytes);
     // Memory follows what was really sent, not what the header promises.
     if (vRecv.size() < nDataPos + copied) {
-        vRecv.resize(std::min(hdr.nMessageSize, nDataPos + copied + RECEIVE_BUFFER_STEP));
+        const uint32_t size = std::min(hdr.nMessageSize, nDataPos + copied + RECEIVE_BUFFER_STEP);
+        vRecv.reserve(size);  // and no more
+        vRecv.resize(size);
     }
     memcpy(vRecv.data() + nDataPos, pch, copied);
     nDataPos += copied;
@@ -128,6 +130,19 @@ bool CNode::ReceiveMsgBytes(const char* pch, unsigned int nBytes, bool& complete
         complete = true;
     }
     return true;
+}
+
+size_t CNode::GetWaitingBytes()
+{
+    constexpr size_t MESSAGE_OVERHEAD = 256;
+    size_t nBytes = nRequestsWaiting * sizeof(CInv);
+    if (!vRecvMsg.empty()) nBytes += vRecvMsg.back().vRecv.size();
+    {
+        LOCK(cs_vProcessMsg);
+        nBytes += nProcessQueueSize + vProcessMsg.size() * MESSAGE_OVERHEAD;
+    }
+    LOCK(cs_vSend);
+    return nBytes + nSendSize;
 }
 
 std::optional<CNetMessage> CNode::TakeMessage(size_t nReceiveFloodSize, bool& fMore)

@@ -108,6 +108,8 @@ public:
 
     // For the socket thread. False when the peer must be disconnected.
     bool ReceiveMsgBytes(const char* pch, unsigned int nBytes, bool& complete);
+    // For the socket thread: what the peer makes us keep, of its messages and of our answers.
+    size_t GetWaitingBytes();
     // The oldest complete message, or nothing. Lets the socket thread read on when the queue is
     // back within the limit; fMore tells whether another message waits.
     std::optional<CNetMessage> TakeMessage(size_t nReceiveFloodSize, bool& fMore);
@@ -183,8 +185,9 @@ public:
     size_t nProcessQueueSize = 0;
     bool IsProcessQueueFull(size_t nReceiveFloodSize) const;
     std::atomic<bool> fPauseRecv{false};
-    std::deque<CInv> vRecvGetData;  // asked for by the peer and not served yet
-    uint256 hashContinue;           // the block after which a long answer to "getblocks" goes on
+    std::deque<CInv> vRecvGetData;            // asked for by the peer and not served yet
+    std::atomic<size_t> nRequestsWaiting{0};  // their number, for other threads
+    uint256 hashContinue;  // the block after which a long answer to "getblocks" goes on
 
     // What the peer lists copy and is neither atomic nor fixed.
     mutable std::mutex cs_stats;

@@ -162,6 +162,7 @@ void CConnman::ThreadSocketHandler()
             if (ready & POLLOUT) SendTo(*node);
             InactivityCheck(*node, nTimeMicros);
         }
+        LimitWaitingBytes(nodes);
     }
 }
 
@@ -282,4 +283,26 @@ void CConnman::InactivityCheck(CNode& node, int64_t nTimeMicros)
         return;
     }
     node.fDisconnect = true;
+}
+
+// Many strangers may each stay within the limits of a peer. Those that take the most go.
+void CConnman::LimitWaitingBytes(const std::vector<CNodeRef>& nodes)
+{
+    size_t nTotal = 0;
+    std::vector<std::pair<size_t, CNode*>> strangers;
+    for (const CNodeRef& node : nodes) {
+        if (node->fDisconnect) continue;
+        const size_t nWaiting = node->GetWaitingBytes();
+        nTotal += nWaiting;
+        if (node->fInbound && !node->fWhitelisted) strangers.emplace_back(nWaiting, node.get());
+    }
+    if (nTotal <= nMaxWaitingBytes) return;
+    std::ranges::sort(strangers, std::greater());
+    for (const auto& [nWaiting, node] : strangers) {
+        LogPrintMessage("too many bytes waiting, %u of them for peer=%d, disconnecting\n", nWaiting,
+                        node->id);
+        node->CloseSocketDisconnect();
+        nTotal -= nWaiting;
+        if (nTotal <= nMaxWaitingBytes) return;
+    }
 }

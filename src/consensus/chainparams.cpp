@@ -87,7 +87,6 @@ struct CMainParams : CCommonParams {
 
         consensus.nSignedBlocksHeight = deployment::MAIN_SIGNED_BLOCKS_HEIGHT;
         consensus.nExactRulesHeight = deployment::MAIN_EXACT_RULES_HEIGHT;
-        nHeaderStallLimit = 86400;
         nPruneMinHeight = 100000;
         fMiningNeedsPeers = true;
         fStandardOnly = true;
@@ -195,7 +194,6 @@ struct CTestNetParams : CCommonParams {
         consensus.nSignedBlocksHeight = deployment::TEST_SIGNED_BLOCKS_HEIGHT;
         consensus.nExactRulesHeight = deployment::TEST_EXACT_RULES_HEIGHT;
         nTipAgeLimit = 2147483647;
-        nHeaderStallLimit = 86400;
         nPruneMinHeight = 1000;
         fMiningNeedsPeers = true;
         fReportTestnet = true;

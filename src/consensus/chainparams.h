@@ -66,10 +66,8 @@ public:
     // The coin type in the wallet's derivation path, without the hardened bit.
     uint32_t ExtCoinType() const { return nBip44CoinType; }
 
-    // Seconds. A tip older than the first keeps the node in its initial download. A peer whose
-    // headers end while the best one is older than the second is dropped; 0 switches that off.
+    // Seconds. An older tip keeps the node in its initial download while its peers may know more.
     int64_t TipAgeLimit() const { return nTipAgeLimit; }
-    int64_t HeaderStallLimit() const { return nHeaderStallLimit; }
     // No block file is pruned below this height.
     uint64_t PruneMinHeight() const { return nPruneMinHeight; }
 
@@ -92,7 +90,6 @@ protected:
     std::vector<unsigned char> vchAlertKey;
     int32_t nP2PPort = 0;
     int64_t nTipAgeLimit = 0;
-    int64_t nHeaderStallLimit = 0;
     uint64_t nPruneMinHeight = 0;
     std::vector<CDNSSeedData> vSeedHosts;
     std::array<std::vector<unsigned char>, 5> vBase58Prefixes;

@@ -69,8 +69,7 @@ bool MayBeAskedForVotes(CNode* peer)
     // Connections to and from masternodes that serve other work end soon.
     if (peer->fMasternode || (fMasterNode && peer->fInbound)) return false;
     if (peer->nVersion < MIN_GOVERNANCE_PEER_PROTO_VERSION) return false;
-    return itemRequests.CountOffers(peer->id) + PROJECTED_VOTES <=
-           ItemRequests::MAX_OFFERS_PER_PEER;
+    return itemRequests.HasRoomFor(PROJECTED_VOTES, *peer);
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "util/log.h"
 #include "util/time.h"
 #include "util/ui_interface.h"
+#include "validation/tip.h"
 
 #include <stdexcept>
 
@@ -20,12 +21,14 @@ std::atomic<int> nResetCount{0};
 std::atomic<int64_t> g_nMasternodeResetTime{GetTime()};
 
 // A produced header costs nothing and may lie two hours ahead, with a block that never comes. So a
-// produced tip that has not timed out is as good as the best header.
+// produced tip that has not timed out is as good as the best header, and so is one of which the
+// peers say that it is the last.
 bool IsBestHeader(const CBlockIndex* index)
 {
     LOCK(cs_main);
-    return index == pindexBestHeader || (index->nHeight + 1 >= g_nStartJPOSHeight &&
-                                         GetTime() - index->GetBlockTime() < g_nMinerBlockTimeout);
+    return index == pindexBestHeader || DoPeersKnowNoMore() ||
+           (index->nHeight + 1 >= g_nStartJPOSHeight &&
+            GetTime() - index->GetBlockTime() < g_nMinerBlockTimeout);
 }
 
 // -1 without one.

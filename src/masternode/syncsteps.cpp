@@ -59,6 +59,13 @@ bool IsSource(const CNode* node)
     return !node->fMasternode && !(fMasterNode && node->fInbound);
 }
 
+bool IsLastSource(const CNode* node, const CConnman& connman)
+{
+    return std::ranges::none_of(connman.CopyNodeVector(), [node](const CNodeRef& other) {
+        return other.get() != node && !other->fDisconnect && IsSource(other.get());
+    });
+}
+
 void AskForSporks(CNode* node, CConnman& connman)
 {
     connman.PushMessageWithVersionAndFlag(node, INIT_PROTO_VERSION, 0, NetMsgType::GETSPORKS);
@@ -236,7 +243,8 @@ void CMasternodeSync::QuickStep(CNode* node, CConnman& connman)
 CMasternodeSync::Walk CMasternodeSync::StepWithPeer(CNode* node, CConnman& connman)
 {
     // It would charge us for asking again; its slot is better given to another.
-    if (netfulfilledman.HasFulfilledRequest(node->addr, FULL_MARK)) {
+    if (netfulfilledman.HasFulfilledRequest(node->addr, FULL_MARK) &&
+        !IsLastSource(node, connman)) {
         node->fDisconnect = true;
         LogPrintMessage(
             "CMasternodeSync::ProcessTick -- disconnecting from recently synced peer %d\n",

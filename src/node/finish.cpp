@@ -20,7 +20,7 @@
 
 bool CheckLoadedState(StartUp&)
 {
-    if (!CheckDiskSpace()) return false;
+    if (!CheckDiskSpace() || !CheckDiskSpace(0, "blocks")) return false;
     RandAddSeedPerfmon();
     {
         LOCK(cs_main);

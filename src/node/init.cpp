@@ -24,6 +24,7 @@ static constexpr bool (*STEPS[])(StartUp&) = {
     StartLibraries,
     CheckWalletName,
     OpenDataDirectory,
+    CheckFilesInReach,
     SetUpSporks,
     ReadMasternodeSettings,
     StartWorkers,

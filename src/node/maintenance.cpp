@@ -6,6 +6,7 @@
 #include "masternode/local.h"
 #include "masternode/sync.h"
 #include "masternode/votes.h"
+#include "node/steps.h"
 #include "quicklock/quicklock.h"
 #include "util/process.h"
 #include "util/shutdown.h"
@@ -39,6 +40,7 @@ void ThreadCheckMixwell(CConnman& connman)
     uint32_t nMaintenanceTick = 1;
     while (true) {
         MilliSleep(g_nMaintenanceSleeptime);
+        TellTipThatStands();
         masternodeSync.ProcessTick(connman);
         if (masternodeSync.IsBlockchainSynced() && !ShutdownRequested()) {
             RunMasternodeMaintenance(nMaintenanceTick++, connman);

@@ -29,7 +29,6 @@ constexpr int MAX_OUTBOUND = 8;
 std::unique_ptr<PeerLogicValidation> peerLogic;
 std::unique_ptr<CZMQNotificationInterface> publishers;
 std::unique_ptr<CUBNotificationInterface> masternodeNotification;
-bool fTipHeldBack = false;  // under cs_main
 
 bool SetUserAgent()
 {
@@ -219,15 +218,19 @@ bool SetUpNetwork(StartUp&)
 bool TellTip(StartUp&)
 {
     LOCK(cs_main);
-    fTipHeldBack = !masternodeNotification->InitializeCurrentBlockTip();
+    masternodeNotification->InitializeCurrentBlockTip();
     return true;
 }
 
 void TellTipAfterImport()
 {
     LOCK(cs_main);
-    // Never twice: each time moves the synchronisation on by a stage.
-    if (fTipHeldBack && !ShutdownRequested()) masternodeNotification->InitializeCurrentBlockTip();
+    if (!ShutdownRequested()) masternodeNotification->InitializeCurrentBlockTip();
+}
+
+void TellTipThatStands()
+{
+    masternodeNotification->TellTipThatStands();
 }
 
 bool StartNetwork(StartUp& start)

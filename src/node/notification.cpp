@@ -23,12 +23,17 @@ void FollowFees(const CBlockIndex* tip)
     if (!IsArgSet("-fallbackfee")) CWallet::fallbackFee = CFeeRate(active ? 1000 : 20000);
 }
 
-bool CUBNotificationInterface::InitializeCurrentBlockTip()
+void CUBNotificationInterface::InitializeCurrentBlockTip()
 {
     LOCK(cs_main);
-    const bool initialDownload = IsInitialBlockDownload();
-    UpdatedBlockTip(chainActive.Tip(), nullptr, initialDownload);
-    return !initialDownload;
+    UpdatedBlockTip(chainActive.Tip(), nullptr, IsInitialBlockDownload());
+}
+
+void CUBNotificationInterface::TellTipThatStands()
+{
+    if (toldTip || IsInitialBlockDownload()) return;
+    LOCK(cs_main);
+    UpdatedBlockTip(chainActive.Tip(), nullptr, false);
 }
 
 void CUBNotificationInterface::AcceptedBlockHeader(const CBlockIndex* index)
@@ -45,6 +50,8 @@ void CUBNotificationInterface::UpdatedBlockTip(const CBlockIndex* tip, const CBl
                                                bool initialDownload)
 {
     if (tip == fork) return;
+    // Each time moves the synchronisation on by a stage.
+    if (!initialDownload && toldTip.exchange(tip) == tip) return;
     masternodeSync.UpdatedBlockTip(tip, initialDownload, &connman);
 
     FollowFees(tip);

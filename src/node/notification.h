@@ -2,6 +2,8 @@
 
 #include "validation/signals.h"
 
+#include <atomic>
+
 class CConnman;
 
 // Takes over the fees that go with the tip, except those that the user set. Start-up calls it
@@ -15,9 +17,11 @@ class CUBNotificationInterface final : public CValidationInterface
 public:
     explicit CUBNotificationInterface(CConnman& connman) : connman(connman) {}
 
-    // Tells them the tip with which the node starts. False during the initial download, when the
-    // services are not told.
-    bool InitializeCurrentBlockTip();
+    // Tells them the tip with which the node starts. The services are told after the initial
+    // download only.
+    void InitializeCurrentBlockTip();
+    // The same when the initial download has ended without a new block.
+    void TellTipThatStands();
 
     void AcceptedBlockHeader(const CBlockIndex* index) override;
     void NotifyHeaderTip(const CBlockIndex* index, bool initialDownload) override;
@@ -27,4 +31,6 @@ public:
 
 private:
     CConnman& connman;
+    // The last one that came after the initial download.
+    std::atomic<const CBlockIndex*> toldTip{nullptr};
 };

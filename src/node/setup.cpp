@@ -143,7 +143,7 @@ bool OpenDataDirectory(StartUp& start)
     LogStart(start, directory);
     // Here already, not only before the node is up: the databases, the wallet's above all, cannot
     // recover from an unclean end on a full disk.
-    return CheckDiskSpace();
+    return CheckDiskSpace() && CheckDiskSpace(0, "blocks");
 }
 
 void RemovePidFile()

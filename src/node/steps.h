@@ -53,11 +53,16 @@ bool TellTip(StartUp& start);
 // They learn nothing while blocks are imported, so an import that outlasts the start ends with
 // this.
 void TellTipAfterImport();
+// And nothing while the peers may know more blocks: a tip that turns out to be the last is told now.
+void TellTipThatStands();
 bool StartNetwork(StartUp& start);
 void InterruptNetwork();
 void StopNetwork();
 void StopPublishers();
 void StopMasternodeNotification();
+
+// reach.cpp
+bool CheckFilesInReach(StartUp& start);
 
 // chainstate.cpp
 bool LoadChainState(StartUp& start);

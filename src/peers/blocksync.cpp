@@ -8,6 +8,7 @@
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
 #include "net/timedata.h"
+#include "peers/headersync.h"
 #include "peers/itemrequests.h"
 #include "peers/messages.h"
 #include "peers/payloads.h"
@@ -57,7 +58,7 @@ void HandleBlockAnnouncement(PeerMessage& message, const CInv& inv, bool fHave,
     CNode& from = message.from;
     UpdateBlockAvailability(from.id, inv.hash);
     if (fHave || fImporting || fReindex || mapBlocksInFlight.contains(inv.hash)) return;
-    if (IsHeaderSyncFarBehind()) {
+    if (IsHeaderSyncUnderWay()) {
         LogPrintCategory("net", "delaying getheaders (%d) %s to peer=%d\n",
                          GetBestHeader()->nHeight, inv.hash.ToString(), from.id);
         from.PushBlockHashFromINV(inv.hash);
@@ -149,6 +150,23 @@ void FetchDirectly(PeerMessage& message, const CBlockIndex* last)
                          last->GetBlockHash().ToString(), last->nHeight);
     }
     if (!fetched.empty()) message.Reply(NetMsgType::GETDATA, fetched);
+}
+
+// Whether we lack the parent of the first header, which the peer cannot know. Those between are
+// asked for, so that honest peers need not be told apart from others.
+bool IsAheadOfOurHeaders(PeerMessage& message, const std::vector<CBlockHeader>& headers)
+{
+    LOCK(cs_main);
+    if (LookupBlockIndex(headers[0].hashPrevBlock)) return false;
+    const uint256 hash = headers.back().GetHash();
+    if (hash == Params().GetConsensus().hashGenesisBlock) return false;
+    UpdateBlockAvailability(message.from.id, hash);
+    if (IsHeaderSyncUnderWay()) {
+        message.from.PushBlockHashFromINV(hash);
+    } else {
+        PushGetHeaders(&message.from, message.connman, GetBestHeader(), uint256());
+    }
+    return true;
 }
 
 struct BlockQuestion {
@@ -272,7 +290,8 @@ bool HandleGetHeaders(PeerMessage& message)
     const BlockQuestion question(message.payload);
     CNode& from = message.from;
     LOCK(cs_main);
-    if (IsInitialBlockDownload() && !from.fWhitelisted) {
+    // What it has so far would look like the whole chain.
+    if (IsInitialBlockDownload() && IsMissingBlocks() && !from.fWhitelisted) {
         LogPrintCategory("net",
                          "Ignoring getheaders from peer=%d because node is in initial block "
                          "download\n",
@@ -314,40 +333,33 @@ bool HandleHeaders(PeerMessage& message)
         message.Punish(20);
         return LogPrintError("non-continuous headers sequence");
     }
-    {
-        LOCK(cs_main);
-        if (!headers.empty() && GetNodeState(from.id).fHeadersRefused &&
-            !LookupBlockIndex(headers[0].hashPrevBlock)) {
-            // It cannot know that we lack what it announced before.
-            PushGetHeaders(&from, message.connman, GetBestHeader(), uint256());
-            return true;
-        }
-    }
+    if (!headers.empty() && IsAheadOfOurHeaders(message, headers)) return true;
 
     CValidationState state;
     CBlockIndex* last = nullptr;
     const bool fAccepted = ProcessNewBlockHeaders(headers, state, Params(), &last);
     const bool fNeedsBlocks = !fAccepted && state.GetRejectCode() == REJECT_INTERNAL_NEEDS_BLOCK;
-    if (int nDoS = 0; !fAccepted && !fNeedsBlocks && state.IsInvalid(nDoS)) {
+    const bool fRefused = !fAccepted && !fNeedsBlocks;
+    if (int nDoS = 0; fRefused && state.IsInvalid(nDoS) && nDoS > 0) {
         message.Punish(nDoS);
         return LogPrintError("invalid header received");
     }
 
     LOCK(cs_main);
     if (last) UpdateBlockAvailability(from.id, last->GetBlockHash());
+    TakeHeaderAnswer(from, !fNeedsBlocks && nCount < MAX_HEADERS_RESULTS);
     if (fNeedsBlocks) {
         FetchRefused(message, headers);
         return true;
     }
     GetNodeState(from.id).fHeadersRefused = false;
-    if (nCount == MAX_HEADERS_RESULTS && last) {
+    if (fRefused) {
+        // They may be too new for this node's clock.
+        AskForHeadersAgain(from);
+    } else if (nCount == MAX_HEADERS_RESULTS && last) {
         LogPrintCategory("net", "more getheaders (%d) to end to peer=%d (startheight:%d)\n",
                          last->nHeight, from.id, from.nStartingHeight.load());
         PushGetHeaders(&from, message.connman, last, uint256());
-    } else if (IsHeaderSyncFarBehind()) {
-        from.fDisconnect = true;
-        return LogPrintError("detected bad peer for initial headers sync, disconnecting %d",
-                             from.id);
     }
     if (last) FetchDirectly(message, last);
     return true;

@@ -9,6 +9,7 @@
 class CBlockIndex;
 class CConnman;
 class uint256;
+struct CNodeState;
 
 inline constexpr int MAX_BLOCKS_IN_TRANSIT_PER_PEER = 16;
 
@@ -16,19 +17,6 @@ inline constexpr int MAX_BLOCKS_IN_TRANSIT_PER_PEER = 16;
 int64_t GetBlockSpacing(int nHeight);
 // Whether a's chain is at least as good as b's.
 bool IsAsGoodAs(const CBlockIndex* a, const CBlockIndex* b);
-
-// The best header, or the tip when that is newer: a produced header without its block may claim to
-// be better than all others for days. Null when there is no block at all.
-const CBlockIndex* GetBestHeader();
-// The time of the newest header that we ever took. It tells how far we are behind, whichever header
-// counts as the best.
-int64_t GetNewestHeaderTime();
-// So far behind that only one peer is asked for headers, and new blocks are of no interest yet.
-bool IsHeaderSyncFarBehind();
-
-// Asks for the headers that follow the chain of an entry. A null hash stands for all of them.
-void PushGetHeaders(CNode* pnode, CConnman& connman, const CBlockIndex* from,
-                    const uint256& hashStop);
 
 // The peer announced a block: it has that one and all its ancestors.
 void UpdateBlockAvailability(NodeId id, const uint256& hash);
@@ -40,6 +28,11 @@ bool IsTipRecent();
 
 // A request to this peer replaces one to another. The entry is null when the header is not known.
 void MarkBlockAsInFlight(NodeId id, const uint256& hash, const CBlockIndex* pindex);
+// Learns the line's speed from the bytes that all peers have sent so far.
+void MeasureLine(uint64_t nBytesReceived);
+// Whether the first block that we expect of the peer is coming in as fast as our own line lets it.
+// Fetching it from another one would only make it slower.
+bool IsDelivering(const CNodeState& state);
 // Whether a new block was asked of another peer, which should have sent it by now: somebody may
 // announce blocks first in order to keep them back. This peer may then be asked in its place.
 bool IsHeldBack(const uint256& hash, NodeId id);

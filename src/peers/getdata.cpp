@@ -9,12 +9,13 @@
 #include "consensus/pow.h"
 #include "mempool/txmempool.h"
 #include "net/merkleblock.h"
-#include "peers/blocksync.h"
 #include "peers/extensions.h"
+#include "peers/headersync.h"
 #include "peers/itemrequests.h"
 #include "peers/messages.h"
 #include "peers/payloads.h"
 #include "util/log.h"
+#include "util/time.h"
 #include "util/version.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
@@ -131,6 +132,23 @@ void ServeBlock(CNode& to, CConnman& connman, const CInv& inv)
     }
 }
 
+// Filtering a block takes this node much longer than asking for it takes the peer. So all peers
+// together get a quarter of the message thread's time for that; the others wait for their turn.
+class FilteringTime
+{
+public:
+    bool IsUp() const { return GetTimeMicros() < nNextStart && GetTimeMicros() > nLastEnd; }
+    void Charge(int64_t nStart)
+    {
+        nLastEnd = GetTimeMicros();
+        nNextStart = nLastEnd + 3 * (nLastEnd - nStart);
+    }
+
+private:
+    int64_t nLastEnd = 0;
+    int64_t nNextStart = 0;
+};
+
 bool ServeItem(CNode& to, CConnman& connman, const CInv& inv)
 {
     if (const auto relayed = FindRelayed(inv)) {
@@ -151,21 +169,26 @@ void ProcessGetData(CNode* pfrom, CConnman& connman, const std::atomic<bool>& fI
 {
     std::vector<CInv> notFound;
     std::deque<CInv>& requests = pfrom->vRecvGetData;
+    static FilteringTime filteringTime;
     bool fBlockServed = false;
     while (!requests.empty() && !pfrom->fPauseSend && !fBlockServed) {
         if (fInterrupt) return;
         const CInv inv = requests.front();
+        if (inv.type == MSG_FILTERED_BLOCK && filteringTime.IsUp()) break;
         requests.pop_front();
         LogPrintCategory("net", "ProcessGetData -- inv = %s\n", inv.ToString());
         if (inv.type == MSG_BLOCK || inv.type == MSG_FILTERED_BLOCK) {
             // One at a time, so that the other peers get their turn.
+            const int64_t nStart = GetTimeMicros();
             ServeBlock(*pfrom, connman, inv);
+            if (inv.type == MSG_FILTERED_BLOCK) filteringTime.Charge(nStart);
             fBlockServed = true;
         } else if (inv.IsKnownType() && !ServeItem(*pfrom, connman, inv)) {
             notFound.push_back(inv);
         }
         GetMainSignals().Inventory(inv.hash);
     }
+    pfrom->nRequestsWaiting = requests.size();
     if (!notFound.empty()) {
         connman.PushMessageWithVersionAndFlag(pfrom, 0, 0, NetMsgType::NOTFOUND, notFound);
     }

@@ -10,6 +10,7 @@
 #include "primitives/block.h"
 #include "util/time.h"
 #include "validation/globals.h"
+#include "validation/tip.h"
 
 int64_t GetBlockSpacing(int nHeight)
 {
@@ -22,40 +23,11 @@ bool IsAsGoodAs(const CBlockIndex* a, const CBlockIndex* b)
     return !HasMoreChain(b, a);
 }
 
-const CBlockIndex* GetBestHeader()
-{
-    CBlockIndex* tip = chainActive.Tip();
-    if (!pindexBestHeader || (tip && pindexBestHeader->nHeight >= g_nStartJPOSHeight &&
-                              pindexBestHeader->nTime < tip->nTime)) {
-        pindexBestHeader = tip;
-    }
-    return pindexBestHeader;
-}
-
-int64_t GetNewestHeaderTime()
-{
-    const CBlockIndex* best = GetBestHeader();
-    return std::max(nNewestHeaderTime, best ? best->GetBlockTime() : 0);
-}
-
-bool IsHeaderSyncFarBehind()
-{
-    const int64_t nLimit = Params().HeaderStallLimit();
-    return nLimit != 0 && GetNewestHeaderTime() < GetAdjustedTime() - nLimit;
-}
-
 bool IsTipRecent()
 {
     constexpr int RECENT_TIP_BLOCKS = 20;
     return chainActive.Tip()->GetBlockTime() >
            GetAdjustedTime() - RECENT_TIP_BLOCKS * GetBlockSpacing(chainActive.Height());
-}
-
-void PushGetHeaders(CNode* pnode, CConnman& connman, const CBlockIndex* from,
-                    const uint256& hashStop)
-{
-    connman.PushMessageWithVersionAndFlag(pnode, 0, 0, NetMsgType::GETHEADERS,
-                                          chainActive.GetLocator(from), hashStop);
 }
 
 // Takes the block as the peer's best one when it is. False for an unknown block.
@@ -84,6 +56,12 @@ void UpdateBlockAvailability(NodeId id, const uint256& hash)
     if (!ConsiderAsBest(state, hash)) state.hashLastUnknownBlock = hash;
 }
 
+static void StartDownloading(CNodeState& state)
+{
+    state.nDownloadingSince = std::max(state.nDownloadingSince, GetTimeMicros());
+    state.nBytesBeforeDownload = state.nBytesReceived;
+}
+
 void MarkBlockAsInFlight(NodeId id, const uint256& hash, const CBlockIndex* pindex)
 {
     std::set<NodeId> setPeersAsked{id};
@@ -92,12 +70,40 @@ void MarkBlockAsInFlight(NodeId id, const uint256& hash, const CBlockIndex* pind
     }
     RemoveBlockInFlight(hash);
     CNodeState& state = GetNodeState(id);
-    if (state.nBlocksInFlight == 0) state.nDownloadingSince = GetTimeMicros();
+    if (state.nBlocksInFlight == 0) StartDownloading(state);
     state.vBlocksInFlight.push_back({hash, pindex, pindex != nullptr});
     ++state.nBlocksInFlight;
     if (pindex && ++state.nBlocksInFlightValidHeaders == 1) ++nPeersWithValidatedDownloads;
     mapBlocksInFlight[hash] = {id, std::prev(state.vBlocksInFlight.end()), GetTimeMicros(),
                                std::move(setPeersAsked)};
+}
+
+void MeasureLine(uint64_t nBytesReceived)
+{
+    constexpr int64_t SAMPLE_MICROS = 1000000;
+    constexpr int MEMORY_SAMPLES = 3600;
+    static int64_t nLastTime = 0;
+    static uint64_t nLastBytes = 0;
+    const int64_t now = GetTimeMicros();
+    if (now - nLastTime < SAMPLE_MICROS && now >= nLastTime) return;
+    // The count begins anew with each connection manager.
+    const uint64_t nBytes = nBytesReceived - std::min(nLastBytes, nBytesReceived);
+    const uint64_t nSpeed = nBytes * SAMPLE_MICROS / std::max(now - nLastTime, SAMPLE_MICROS);
+    nLineSpeed = std::max(nSpeed, nLineSpeed - nLineSpeed / MEMORY_SAMPLES);
+    nLastTime = now;
+    nLastBytes = nBytesReceived;
+}
+
+bool IsDelivering(const CNodeState& state)
+{
+    constexpr uint64_t LEAST_SPEED = 1000;
+    const uint64_t nBytes = state.nBytesReceived - state.nBytesBeforeDownload;
+    // No block is longer, so the peer sends something else.
+    if (nBytes > MAX_PROTOCOL_MESSAGE_LENGTH) return false;
+    // All peers that send blocks share the line, and none has the same part of it all the time.
+    const uint64_t nShare = nLineSpeed / (4 * std::max(nPeersWithValidatedDownloads, 1));
+    const double seconds = (GetTimeMicros() - state.nDownloadingSince) / 1e6;
+    return nBytes >= std::max(nShare, LEAST_SPEED) * seconds;
 }
 
 bool IsHeldBack(const uint256& hash, NodeId id)
@@ -106,9 +112,9 @@ bool IsHeldBack(const uint256& hash, NodeId id)
     const auto found = mapBlocksInFlight.find(hash);
     if (found == mapBlocksInFlight.end() || !IsTipRecent()) return false;
     const BlockInFlight& block = found->second;
-    if (block.setPeersAsked.contains(id)) return false;
-    // Our own line may be slow, so every further peer gets more time. Peers that we chose ourselves
-    // take over first: nobody else can have planted many of them.
+    if (block.setPeersAsked.contains(id) || IsDelivering(GetNodeState(block.peer))) return false;
+    // Every further peer gets more time. Peers that we chose ourselves take over first: nobody else
+    // can have planted many of them.
     const int nDoublings = block.setPeersAsked.size() - 1 + !GetNodeState(id).fPreferredDownload;
     return GetTimeMicros() > block.nAskedTime + (FIRST_PATIENCE << nDoublings);
 }
@@ -124,7 +130,7 @@ bool RemoveBlockInFlight(const uint256& hash)
     }
     // The next one had to wait for this one.
     if (entry == state.vBlocksInFlight.begin()) {
-        state.nDownloadingSince = std::max(state.nDownloadingSince, GetTimeMicros());
+        StartDownloading(state);
     }
     state.vBlocksInFlight.erase(entry);
     --state.nBlocksInFlight;
@@ -145,9 +151,7 @@ static const CBlockIndex* LastCommonAncestor(const CBlockIndex* a, const CBlockI
 // Whether the peer's chain may become ours.
 static bool IsWorthDownloading(const CBlockIndex* best)
 {
-    return IsAsGoodAs(best, chainActive.Tip()) &&
-           (best->nHeight >= g_nStartJPOSHeight ||
-            best->nChainWork >= UintToArith256(Params().GetConsensus().nMinChainWork));
+    return IsAsGoodAs(best, chainActive.Tip()) && HasMinimumWork(*best);
 }
 
 // A produced block is refused until this node's clock comes near its time.

@@ -66,10 +66,10 @@ void ItemRequests::RemoveOffers(const CInv& inv, const auto& isOver)
 
 void ItemRequests::Add(const CNode& peer, const CInv& inv, int64_t now)
 {
+    if (!HasRoomFor(1, peer)) return;
     LOCK(mutex);
-    std::set<CInv>& offers = peers[peer.id].offers;
-    if (offers.size() >= MAX_OFFERS_PER_PEER || !offers.insert(inv).second) return;
-    items[inv].push_back({peer.id, !peer.fInbound || peer.fWhitelisted});
+    if (!peers[peer.id].offers.insert(inv).second) return;
+    items[inv].push_back({peer.id, IsChosen(peer)});
     Choose(inv, now);
 }
 
@@ -108,9 +108,10 @@ void ItemRequests::RemovePeer(NodeId peer, int64_t now)
     }
 }
 
-size_t ItemRequests::CountOffers(NodeId peer) const
+bool ItemRequests::HasRoomFor(size_t nItems, const CNode& peer) const
 {
     LOCK(mutex);
-    const auto found = peers.find(peer);
-    return found == peers.end() ? 0 : found->second.offers.size();
+    const auto found = peers.find(peer.id);
+    const size_t nOffers = found == peers.end() ? 0 : found->second.offers.size();
+    return nOffers + nItems <= (IsChosen(peer) ? MAX_OFFERS_PER_CHOSEN : MAX_OFFERS_PER_STRANGER);
 }

@@ -23,8 +23,10 @@
 class ItemRequests
 {
 public:
-    // Announced by one peer and not delivered. What it announces beyond that is ignored.
-    static constexpr size_t MAX_OFFERS_PER_PEER = 50000;
+    // Announced by one peer and not delivered: what it announces beyond that is ignored. There can
+    // be more than a hundred strangers.
+    static constexpr size_t MAX_OFFERS_PER_CHOSEN = 50000;
+    static constexpr size_t MAX_OFFERS_PER_STRANGER = 5000;
     // A peer that has sent nothing for so long no longer keeps others from being asked.
     static constexpr int64_t ANSWER_TIME = 3 * 1000000;
     // So long an answer is still expected. Then the peer may announce the item again.
@@ -40,7 +42,8 @@ public:
     void Forget(const CInv& inv);
     void RemovePeer(NodeId peer, int64_t now = GetTimeMicros());
 
-    size_t CountOffers(NodeId peer) const;
+    // Whether the peer may announce so many more.
+    bool HasRoomFor(size_t nItems, const CNode& peer) const;
 
 private:
     struct Offer {
@@ -53,6 +56,8 @@ private:
         std::vector<CInv> due;
     };
     using Timers = std::deque<std::pair<int64_t, CInv>>;
+
+    static bool IsChosen(const CNode& peer) { return !peer.fInbound || peer.fWhitelisted; }
 
     // All under the lock.
     void Choose(const CInv& inv, int64_t now);

@@ -8,10 +8,11 @@
 
 std::map<uint256, BlockInFlight> mapBlocksInFlight;
 std::map<uint256, NodeId> mapBlockSource;
-int nSyncStarted = 0;
+int nHeaderQuestions = 0;
 int nPreferredDownload = 0;
 int nPeersWithValidatedDownloads = 0;
 int64_t nNewestHeaderTime = 0;
+uint64_t nLineSpeed = 0;
 std::atomic<int64_t> nTimeBestReceived{0};
 
 namespace
@@ -32,6 +33,11 @@ CNodeState& GetNodeState(NodeId id)
     return *state;
 }
 
+const std::map<NodeId, CNodeState>& GetNodeStates()
+{
+    return mapNodeState;
+}
+
 void AddNodeState(const CNode& node)
 {
     CNodeState state;
@@ -45,7 +51,7 @@ void RemoveNodeState(NodeId id)
     const CNodeState& state = GetNodeState(id);
     for (const QueuedBlock& block : state.vBlocksInFlight) mapBlocksInFlight.erase(block.hash);
     std::erase_if(mapBlockSource, [id](const auto& entry) { return entry.second == id; });
-    nSyncStarted -= state.fSyncStarted;
+    nHeaderQuestions -= state.nHeadersDeadline != 0;
     nPreferredDownload -= state.fPreferredDownload;
     nPeersWithValidatedDownloads -= state.nBlocksInFlightValidHeaders != 0;
     assert(nPeersWithValidatedDownloads >= 0);

@@ -60,13 +60,18 @@ struct CNodeState {
     const CBlockIndex* pindexLastCommonBlock = nullptr;
     const CBlockIndex* pindexBestHeaderSent = nullptr;
 
-    bool fSyncStarted = false;
-    int64_t nHeadersSyncTimeout = 0;  // the maximum once the headers have caught up
+    int64_t nHeadersDeadline = 0;  // for the answer to our question for headers; 0: none is open
+    int64_t nNextHeadersTime = 0;  // of the next question
+    int nSilences = 0;             // how often it did not answer, one after the other
+    bool fHeadersAsked = false;    // it had its time to answer
+    bool fHeadersEnded = false;    // it has told of all blocks that it knows
 
     std::list<QueuedBlock> vBlocksInFlight;  // in the order of the requests
     int nBlocksInFlight = 0;
     int nBlocksInFlightValidHeaders = 0;
-    int64_t nDownloadingSince = 0;
+    int64_t nDownloadingSince = 0;  // the first of them
+    uint64_t nBytesReceived = 0;    // in all, and until the download of that block began
+    uint64_t nBytesBeforeDownload = 0;
     int64_t nStallingSince = 0;  // since when all others wait for this peer; 0: they do not
 
     bool fPreferredDownload = false;
@@ -79,6 +84,7 @@ struct CNodeState {
 CNodeState* FindNodeState(NodeId id);
 // Of a peer that is connected.
 CNodeState& GetNodeState(NodeId id);
+const std::map<NodeId, CNodeState>& GetNodeStates();
 void AddNodeState(const CNode& node);
 // Takes the peer's part out of everything below.
 void RemoveNodeState(NodeId id);
@@ -87,6 +93,9 @@ void SetPreferredDownload(CNodeState& state, bool fPreferred);
 
 // This node was busy for so long: no peer is to blame for what did not arrive meanwhile.
 void ExtendDownloadTimes(int64_t nMicros);
+
+// Bytes in a second that this node's own line can carry, as far as it has shown.
+extern uint64_t nLineSpeed;
 
 struct BlockInFlight {
     NodeId peer;
@@ -100,7 +109,7 @@ extern std::map<uint256, BlockInFlight> mapBlocksInFlight;
 extern std::map<uint256, NodeId> mapBlockSource;
 
 // How many peers there are of each kind.
-extern int nSyncStarted;
+extern int nHeaderQuestions;  // with a question for headers that is open
 extern int nPreferredDownload;
 extern int nPeersWithValidatedDownloads;
 

@@ -8,6 +8,7 @@
 #include "crypto/hash.h"
 #include "net/timedata.h"
 #include "peers/blocksync.h"
+#include "peers/headersync.h"
 #include "peers/itemrequests.h"
 #include "peers/messages.h"
 #include "peers/payloads.h"
@@ -33,10 +34,6 @@ constexpr int AVG_INVENTORY_BROADCAST_INTERVAL = 5;
 constexpr size_t MAX_ADDR_IN_MESSAGE = 1000;
 constexpr size_t MAX_BLOCKS_BY_HEADERS = 8;
 
-// Headers of this age, in seconds, count as caught up.
-constexpr int64_t HEADERS_CAUGHT_UP_AGE = 6 * 60 * 60;
-constexpr int64_t HEADERS_DOWNLOAD_TIMEOUT = 15 * 60 * SECOND;
-constexpr int64_t HEADERS_CAUGHT_UP = std::numeric_limits<int64_t>::max();
 constexpr int64_t BLOCK_STALLING_TIMEOUT = 2 * SECOND;
 // For each second between two blocks, and for each other peer that also sends blocks.
 constexpr int64_t BLOCK_DOWNLOAD_TIMEOUT = SECOND / 4;
@@ -70,7 +67,6 @@ private:
     void AdvertiseAddress();
     void SendAddresses();
     void SendRejects();
-    void StartHeaderSync();
     void AskForDelayedHeaders();
     void AnnounceBlocks();
     bool CollectHeaders(const std::vector<uint256>& hashes, std::vector<HeaderEntry>& headers,
@@ -78,15 +74,10 @@ private:
     void AnnounceNewest(const uint256& hash);
     void SendInventory();
     void CheckBlockDownload();
-    void CheckHeaderSync();
     void RequestBlocks(std::vector<CInv>& requests);
     void RequestItems(std::vector<CInv>& requests);
     void PushRequests(std::vector<CInv>& requests, size_t limit);
 
-    bool IsCaughtUp() const
-    {
-        return GetNewestHeaderTime() > GetAdjustedTime() - HEADERS_CAUGHT_UP_AGE;
-    }
     // Whether the peer may be asked for blocks: others only while there is no preferred one.
     bool MayFetch() const
     {
@@ -116,7 +107,7 @@ void Sending::Run()
     if (!to.fSuccessfullyConnected) return CheckBlockDownload();
     AdvertiseAddress();
     SendAddresses();
-    StartHeaderSync();
+    AskForHeaders(to, connman, MayFetch());
     AskForDelayedHeaders();
     if (!fImporting && !fReindex && !IsInitialBlockDownload()) {
         GetMainSignals().ResendWalletTransactions(nTimeBestReceived, &connman);
@@ -126,7 +117,6 @@ void Sending::Run()
 
     now = GetTimeMicros();
     CheckBlockDownload();
-    CheckHeaderSync();
     if (to.fDisconnect) return;
     std::vector<CInv> requests;
     RequestBlocks(requests);
@@ -193,26 +183,9 @@ void Sending::SendRejects()
     state->rejects.clear();
 }
 
-void Sending::StartHeaderSync()
-{
-    if (state->fSyncStarted || to.fClient || fImporting || fReindex) return;
-    if (!(nSyncStarted == 0 && MayFetch()) && !IsCaughtUp()) return;
-    state->fSyncStarted = true;
-    ++nSyncStarted;
-    const int64_t nBehind = GetAdjustedTime() - GetNewestHeaderTime();
-    state->nHeadersSyncTimeout = GetTimeMicros() + HEADERS_DOWNLOAD_TIMEOUT +
-                                 nBehind * 1000 / GetBlockSpacing(chainActive.Height());
-    // From the parent on, so that a peer on the same chain has something to answer.
-    const CBlockIndex* start = GetBestHeader();
-    if (start->pprev) start = start->pprev;
-    LogPrintCategory("net", "initial getheaders (%d) to peer=%d (startheight:%d)\n", start->nHeight,
-                     to.id, to.nStartingHeight.load());
-    PushGetHeaders(&to, connman, start, uint256());
-}
-
 void Sending::AskForDelayedHeaders()
 {
-    if (Params().HeaderStallLimit() == 0 || IsHeaderSyncFarBehind()) return;
+    if (IsHeaderSyncUnderWay()) return;
     std::vector<uint256> hashes;
     {
         LOCK(to.cs_inventory);
@@ -339,41 +312,23 @@ void Sending::SendInventory()
 
 void Sending::CheckBlockDownload()
 {
-    if (to.fDisconnect) return;
+    state->nBytesReceived = to.nRecvBytes;
+    MeasureLine(connman.GetTotalBytesRecv());
+    if (to.fDisconnect || state->vBlocksInFlight.empty() || IsDelivering(*state)) return;
     if (state->nStallingSince != 0 && state->nStallingSince < now - BLOCK_STALLING_TIMEOUT) {
         LogPrintMessage("Peer=%d is stalling block download, disconnecting\n", to.id);
         to.fDisconnect = true;
         return;
     }
-    if (state->vBlocksInFlight.empty()) return;
     const int nOthers = nPeersWithValidatedDownloads - (state->nBlocksInFlightValidHeaders > 0);
     const int64_t nTimeout = GetBlockSpacing(chainActive.Height()) *
                              (BLOCK_DOWNLOAD_TIMEOUT + nOthers * BLOCK_DOWNLOAD_TIMEOUT_PER_PEER);
     if (now <= state->nDownloadingSince + nTimeout) return;
     LogPrintMessage("Timeout downloading block %s from peer=%d, disconnecting\n",
                     state->vBlocksInFlight.front().hash.ToString(), to.id);
+    // The line may have become slower, and then no other peer will do better.
+    nLineSpeed /= 2;
     to.fDisconnect = true;
-}
-
-void Sending::CheckHeaderSync()
-{
-    if (!state->fSyncStarted || state->nHeadersSyncTimeout == HEADERS_CAUGHT_UP) return;
-    if (IsCaughtUp()) {
-        state->nHeadersSyncTimeout = HEADERS_CAUGHT_UP;
-        return;
-    }
-    const bool fOtherCanTakeOver = nPreferredDownload - state->fPreferredDownload >= 1;
-    if (now <= state->nHeadersSyncTimeout || nSyncStarted != 1 || !fOtherCanTakeOver) return;
-    if (!to.fWhitelisted) {
-        LogPrintMessage("Timeout downloading headers from peer=%d, disconnecting\n", to.id);
-        to.fDisconnect = true;
-        return;
-    }
-    LogPrintMessage("Timeout downloading headers from whitelisted peer=%d, not disconnecting\n",
-                    to.id);
-    state->fSyncStarted = false;
-    --nSyncStarted;
-    state->nHeadersSyncTimeout = 0;
 }
 
 void Sending::PushRequests(std::vector<CInv>& requests, size_t limit)

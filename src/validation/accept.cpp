@@ -107,7 +107,7 @@ bool CheckNewHeader(const CBlockHeader& header, CValidationState& state, const C
     if (judged && !CheckBlockHeader(header, state)) return false;
     if (!prev) {
         LogPrintError("%s: prev block not found", NAME);
-        return state.DoS(10, false, 0, "bad-prevblk");
+        return state.Invalid(false, 0, "bad-prevblk");
     }
     if (prev->nStatus & BLOCK_FAILED_MASK) {
         LogPrintError("%s: prev block invalid", NAME);

@@ -22,6 +22,7 @@ namespace
 constexpr int VIP0001_PROTOCOL_VERSION = 70208;
 
 std::atomic<bool> caughtUp{false};
+std::atomic<bool> peersKnowNoMore{false};
 
 bool DoesNextPayeeKnowRules(const CBlockIndex* prev)
 {
@@ -67,14 +68,27 @@ bool IsInitialBlockDownload()
     if (fImporting || fReindex) return true;
     LOCK(cs_main);
     const CBlockIndex* tip = chainActive.Tip();
-    if (!tip) return true;
-    if (tip->nHeight < g_nStartJPOSHeight &&
-        tip->nChainWork < UintToArith256(Params().GetConsensus().nMinChainWork)) {
-        return true;
-    }
-    if (tip->GetBlockTime() < GetTime() - Params().TipAgeLimit()) return true;
+    if (!tip || !HasMinimumWork(*tip)) return true;
+    if (tip->GetBlockTime() < GetTime() - Params().TipAgeLimit()) return !peersKnowNoMore;
     caughtUp = true;
     return false;
+}
+
+void SetPeersKnowNoMore(bool knowNoMore)
+{
+    if (peersKnowNoMore.exchange(knowNoMore) == knowNoMore) return;
+    if (knowNoMore) LogPrintMessage("The peers know no better chain than this node's\n");
+}
+
+bool DoPeersKnowNoMore()
+{
+    return peersKnowNoMore;
+}
+
+bool HasMinimumWork(const CBlockIndex& index)
+{
+    return index.nHeight >= g_nStartJPOSHeight ||
+           index.nChainWork >= UintToArith256(Params().GetConsensus().nMinChainWork);
 }
 
 int32_t ComputeBlockVersion(const CBlockIndex* prev, const Consensus::Params& params,

@@ -16,8 +16,14 @@ struct Params;
 // warned of. The caller holds cs_main.
 void UpdateTip(CBlockIndex* index);
 
-// True until the chain has caught up with the present; then false for good.
+// True until the chain has caught up with the present; then false for good. While the peers know no
+// better chain there is nothing to download, however old the tip is.
 bool IsInitialBlockDownload();
+void SetPeersKnowNoMore(bool knowNoMore);
+bool DoPeersKnowNoMore();
+
+// Whether the chain up to there can be the network's. Each has at least so much work.
+bool HasMinimumWork(const CBlockIndex& index);
 
 // The version of the block after prev, null for the genesis block. A rule change that asks for it
 // is signalled only when the masternode paid next knows the rules, or with masternodesUpgraded.

@@ -167,18 +167,15 @@ class Governance(framework.NodeTest):
         expected = tallies(self.controller)
         self.assertEqual(len(expected), 4)
         late = net.add_node()
-        net.wait_for_state("ENABLED", nodes=[late])
-        # On this network the objects are asked for too early, unless the node is at their stage
-        # before it connects. An address gets them once in five minutes. Merely cut off, the node
-        # would not repeat for minutes what it had just asked.
-        restart_alone(late)
-        net.advance(301)
-        late.mnsync("reset")
-        for _ in range(3):
-            late.mnsync("next")
-        self.assertEqual(late.mnsync("status")["AssetName"], "MASTERNODE_SYNC_GOVERNANCE")
-        net.reconnect(late)
         net.wait_for_all(lambda node: tallies(node) == expected, "all votes", [late])
+
+        # What it misses while it has no line, it asks for afterwards.
+        net.cut_off(late)
+        self.vote(self.controller, "vote-alias", self.proposal, "endorsed", "yes", "mn2")
+        expected = tallies(self.controller)
+        self.assertNotEqual(tallies(late), expected)
+        net.reconnect(late)
+        net.wait_for_all(lambda node: tallies(node) == expected, "the missed vote", [late])
 
         count = late.gobject("count")
         restart_alone(late)

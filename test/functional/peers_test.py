@@ -95,7 +95,6 @@ class PeersTest(framework.NodeTest):
         def unconnected_headers(peer):
             for _ in range(10):
                 peer.send("headers", p2p.headers([p2p.header(random.randbytes(32), 1, 0x207fffff)]))
-            return True
 
         def too_many_items(peer):
             for _ in range(5):

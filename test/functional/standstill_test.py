@@ -1,6 +1,6 @@
 """Producers that fail, a chain that stands still, and nodes that have missed blocks."""
 import framework
-from masternode_network import SLOT, MasternodeNetwork, Stage
+from masternode_network import PING, SLOT, MasternodeNetwork, Stage
 
 OFFICIAL = {0, 1, 2}
 
@@ -63,6 +63,30 @@ class StandstillTest(framework.NodeTest):
             self.assertCountEqual(seats[2:], [3, 4, 5])
         net.produce(2)
         self.expect_nobody_charged(net)
+
+    def test_everybody_was_away(self):
+        net = MasternodeNetwork(self).bring_to(Stage.PRODUCING)
+        controller = net.controller
+        net.produce(2)
+        height = controller.getblockcount()
+        for node in reversed(net.nodes):
+            node.stop()
+        net.advance(7 * 3600)
+        for node in net.nodes:
+            node.start()
+        net.wait_for_sync()
+        self.assertIn("failed to start 0", controller.masternode("start-all")["overall"])
+        net.wait_for_all(
+            lambda node: node.masternode("status")["status"] == "Masternode successfully started",
+            "the masternode's start", net.masternodes)
+        net.advance(PING)
+        net.wait_for_state("ENABLED")
+
+        def has_gone_on():
+            net.advance(SLOT)
+            return all(node.getblockcount() > height for node in net.nodes)
+
+        framework.wait_until(has_gone_on, "new blocks", step=0.5)
 
     def test_catching_up(self):
         net = MasternodeNetwork(self)

@@ -1,5 +1,6 @@
 """The node starts, ends and starts again, whatever ended it."""
 import contextlib
+import shutil
 import signal
 import subprocess
 import time
@@ -112,6 +113,49 @@ class StartTest(framework.NodeTest):
         self.assertTrue(node.validateaddress(address)["ismine"])
         self.assertGreaterEqual(node.getwalletinfo()["txcount"], 3)
         node.stop()
+
+    def test_full_disk_of_the_blocks(self):
+        node = self.node()
+        node.start()
+        node.stop()
+        blocks = node.chaindir / "blocks"
+        disk = self.root / "disk"
+        blocks.rename(disk)
+        blocks.mkdir()
+        if subprocess.run(["mount", "-t", "tmpfs", "-o", "size=80m", "tmpfs", blocks],
+                          check=False).returncode != 0:
+            self.skipTest("needs the right to mount a small disk")
+        self.addCleanup(subprocess.run, ["umount", "--lazy", blocks], check=True)
+        self.refuse(node, f"The blocks are missing in {blocks}")
+        shutil.copytree(disk, blocks, dirs_exist_ok=True)
+        node.start()
+        with (open(blocks / "filler", "wb", buffering=0) as file,
+              contextlib.suppress(OSError)):
+            while file.write(bytes(4096)):
+                pass
+        with self.assertRaises(framework.RPCError):
+            node.generate(1)
+        self.assertEqual(node.wait(), 1)
+        self.assertIn("Error: Disk space is low!", node.stderr())
+        self.refuse(node, "Error: Disk space is low!")
+
+    def test_files_out_of_reach(self):
+        """They are named, and nothing is repaired."""
+        node = self.node()
+        node.start()
+        node.stop()
+        away = self.root / "away"
+        for name in ("wallet.dat", "blocks", "blocks/index", "blocks/blk00000.dat", "chainstate",
+                     "chainstate/LOCK"):
+            with self.subTest(name):
+                path = node.chaindir / name
+                path.rename(away)
+                path.symlink_to(self.root / "missing")
+                self.refuse(node, f"Cannot open {path}: No such file or directory")
+                self.assertNotRegex(node.stderr(), "corrupt|rebuild|reindex")
+                path.unlink()
+                away.rename(path)
+        node.start()
 
     def test_safe_mode(self):
         node = self.node()

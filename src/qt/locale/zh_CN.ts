@@ -6943,6 +6943,12 @@ Do you want to replace it?</source>
     <message>
         <source>Warning: %s is missing or empty, so a new wallet is made. There are backups of the old one in %s: to use one, end Kova Core and copy it over the new wallet.</source>
         <translation>警告：%s 丢失或为空，因此新建了一个钱包。旧钱包的备份在 %s 中：要使用其中一个，请退出 Kova Core 并用它覆盖新钱包。</translation>
+        <source>Cannot open %s: %s</source>
+        <translation>无法打开 %s：%s</translation>
+    </message>
+    <message>
+        <source>The blocks are missing in %s. Make sure that the disk which holds them is connected.</source>
+        <translation>%s 中没有区块。请确认存放区块的磁盘已连接。</translation>
     </message>
 </context>
 </TS>

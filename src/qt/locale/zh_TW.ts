@@ -6943,6 +6943,12 @@ Do you want to replace it?</source>
     <message>
         <source>Warning: %s is missing or empty, so a new wallet is made. There are backups of the old one in %s: to use one, end Kova Core and copy it over the new wallet.</source>
         <translation>警告：%s 遺失或為空，因此新建了一個錢包。舊錢包的備份在 %s 中：要使用其中一個，請退出 Kova Core 並用它覆蓋新錢包。</translation>
+        <source>Cannot open %s: %s</source>
+        <translation>無法開啟 %s：%s</translation>
+    </message>
+    <message>
+        <source>The blocks are missing in %s. Make sure that the disk which holds them is connected.</source>
+        <translation>%s 中沒有區塊。請確認存放區塊的磁碟已連接。</translation>
     </message>
 </context>
 </TS>

@@ -57,7 +57,7 @@ bool Preallocate(CValidationState& state, const CDiskBlockPos& pos, const char* 
     if (chunks <= CountChunks(pos.nPos, chunkBytes)) return true;
     if (fPruneMode) fPruneCheckDue = true;
     const unsigned int end = chunks * chunkBytes;
-    if (!CheckDiskSpace(end - pos.nPos)) return state.Error("out of disk space");
+    if (!CheckDiskSpace(end - pos.nPos, "blocks")) return state.Error("out of disk space");
     if (const FilePtr file = OpenDiskFile(pos, prefix, false)) {
         LogPrintMessage("Pre-allocating up to position 0x%x in %s%05u.dat\n", end, prefix,
                         pos.nFile);
@@ -229,9 +229,11 @@ bool CommitBlockFiles(bool finalize)
     return committed;
 }
 
-bool CheckDiskSpace(uint64_t additionalBytes)
+bool CheckDiskSpace(uint64_t additionalBytes, const char* folder)
 {
-    const uint64_t available = std::filesystem::space(GetDataDir()).available;
+    const std::filesystem::path place = GetDataDir() / folder;
+    const uint64_t available =
+        std::filesystem::space(std::filesystem::exists(place) ? place : GetDataDir()).available;
     if (available >= MIN_FREE_DISK_BYTES + additionalBytes) return true;
     return AbortWithFatalError("Disk space is low!", _("Error: Disk space is low!"));
 }

@@ -72,8 +72,9 @@ bool FindUndoPos(CValidationState& state, int file, CDiskBlockPos& pos, unsigned
 // anew: the system reports lost data only once.
 bool CommitBlockFiles(bool finalize = false);
 
-// False, after requesting the shutdown, when the data directory cannot take that many bytes more.
-bool CheckDiskSpace(uint64_t additionalBytes = 0);
+// False, after requesting the shutdown, when the data directory, or a folder in it that may be on
+// another disk, cannot take that many bytes more.
+bool CheckDiskSpace(uint64_t additionalBytes = 0, const char* folder = "");
 
 // Pruning chooses files, forgets them in memory, and unlinks them once the block index that no
 // longer points into them is on disk. Adds to the files.

@@ -37,7 +37,7 @@ int64_t nLastBestChainNotice = 0;
 // The files go first: an entry on disk must never claim data that a power failure can still take.
 bool WriteBlockIndex(CValidationState& state)
 {
-    if (!CheckDiskSpace()) return state.Error("out of disk space");
+    if (!CheckDiskSpace(0, "blocks")) return state.Error("out of disk space");
     if (!CommitBlockFiles()) return AbortWithFatalError(state, "Failed to write block files");
 
     std::vector<std::pair<int, const CBlockFileInfo*>> files;
@@ -55,7 +55,7 @@ bool WriteBlockIndex(CValidationState& state)
 
 bool WriteCoins(CValidationState& state)
 {
-    if (!CheckDiskSpace(BYTES_PER_COINS * pcoinsTip->GetCacheSize())) {
+    if (!CheckDiskSpace(BYTES_PER_COINS * pcoinsTip->GetCacheSize(), "chainstate")) {
         return state.Error("out of disk space");
     }
     if (!pcoinsTip->Flush()) {

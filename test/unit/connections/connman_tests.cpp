@@ -109,6 +109,35 @@ TEST_F(ConnmanTest, StopsReadingWhenTooManySmallMessagesWait)
     EXPECT_LT(toClient->vProcessMsg.size(), 15000);
 }
 
+TEST_F(ConnmanTest, AllPeersTogetherHoldALimitedAmount)
+{
+    CConnman::Options options = DefaultOptions();
+    options.nMaxWaitingBytes = 10000000;
+    fHandleMessages = false;
+    server = StartManager(listen, options);
+    RawSocket modest(listen);
+    modest.Send(Frame("tx", std::string(1000, 'a')));
+    std::vector<std::unique_ptr<RawSocket>> strangers;
+    for (int i = 0; i < 8; ++i) {
+        strangers.push_back(std::make_unique<RawSocket>(listen));
+        // The last message never ends.
+        const std::string large = Frame("tx", std::string(1500000, 'a'));
+        strangers.back()->Send(large + large.substr(0, 1400000));
+    }
+    const auto waiting = [&] {
+        size_t total = 0;
+        for (const CNodeRef& node : server->CopyNodeVector()) {
+            LOCK(node->cs_vProcessMsg);
+            total += node->nProcessQueueSize;
+        }
+        return total;
+    };
+    EXPECT_TRUE(Eventually([&] { return server->GetNodeCount(ALL) < 5 && waiting() > 3000000; }));
+    EXPECT_LE(waiting(), options.nMaxWaitingBytes);
+    fHandleMessages = true;
+    EXPECT_TRUE(Eventually([&] { return ReceivedPayload(*server, "tx").size() >= 1000; }));
+}
+
 TEST_F(ConnmanTest, OtherThreadsSendWhileAHandlerWorks)
 {
     std::atomic<bool> fSent{false};

@@ -81,10 +81,11 @@ TEST_F(PingTest, RevivesAnExpiredEntryButOnlyABroadcastOneThatNeedsANewStart)
 TEST_F(ExchangeTest, NothingIsTakenBeforeTheChainIsThereOrInLiteMode)
 {
     const CMasternodeBroadcast mnb = masternodes.Make().Broadcast();
-    itemRequests.Add(peer.node, CInv(MSG_MASTERNODE_ANNOUNCE, mnb.GetHash()));
+    const CInv item(MSG_MASTERNODE_ANNOUNCE, mnb.GetHash());
+    itemRequests.Add(peer.node, item);
     SetSyncStage(MASTERNODE_SYNC_WAITING);
     peer.Send("mnb", mnb);
-    EXPECT_EQ(itemRequests.CountOffers(peer.node.id), 0u);
+    EXPECT_FALSE(itemRequests.Finish(peer.node.id, item));
     SetSyncStage(MASTERNODE_SYNC_LIST);
     fLiteMode = true;
     peer.Send("mnb", mnb);
@@ -252,6 +253,30 @@ TEST_F(ConnectedListTest, AnnouncementsAndPingsTravelFromPeerToPeer)
     const auto served = listener->Receive<CMasternodeBroadcast>("mnb");
     EXPECT_TRUE(served.IsSigned());
     EXPECT_EQ(served.lastPing.sigTime, ping.sigTime);
+}
+
+TEST_F(ConnectedListTest, TheRivalOfABroadcastIsFoundByItsPingsAndPassedOn)
+{
+    TestMasternode& mn = masternodes.Make();
+    std::vector<std::pair<CMasternodeBroadcast, TestMasternode>> rivals{{mn.Broadcast(-600), mn}};
+    mn.key.MakeNewKey(true);
+    rivals.emplace_back(mn.Broadcast(-600), mn);
+    if (rivals[0].first.GetSignedText() > rivals[1].first.GetSignedText()) {
+        std::swap(rivals[0], rivals[1]);
+    }
+    ASSERT_TRUE(masternodes.Announce(rivals[0].first));
+
+    const auto source = node.Connect(), listener = node.Connect();
+    source->Send("mnp", rivals[1].second.Ping());
+    EXPECT_EQ(source->Receive<CTxIn>("ubeg").prevout, mn.outpoint);
+    const std::vector<CInv> item{{MSG_MASTERNODE_ANNOUNCE, rivals[1].first.GetHash()}};
+    source->Send("inv", item);
+    EXPECT_EQ(source->Receive<std::vector<CInv>>("getdata"), item);
+    source->Send("mnb", rivals[1].first);
+    EXPECT_EQ(listener->Receive<CMasternodeBroadcast>("mnb").pubKeyMasternode,
+              rivals[1].second.PubKey());
+    EXPECT_EQ(mn.Entry().pubKeyMasternode, rivals[1].second.PubKey());
+    EXPECT_EQ(node.ScoreOf(*source), 0);
 }
 
 // Recoveries and verifications ask right behind their "version", without waiting for an answer.

@@ -88,7 +88,16 @@ TEST_F(SyncStepsTest, EachStageAsksOnceAndEndsThirtySecondsAfterItsLastData)
     // Where the stages begin anew without a switch, the peer has given all that it gives.
     sync.Reset();
     EXPECT_EQ(Step(), "");
-    EXPECT_TRUE(node->fDisconnect);
+    EXPECT_FALSE(node->fDisconnect) << "there is no other";
+    const TestListener other;
+    const CNodeRef before = std::move(node);
+    node = connman.ConnectNode(CAddress(other.address, NODE_NETWORK));
+    node->nVersion = PROTOCOL_VERSION;
+    node->SetSendVersion(PROTOCOL_VERSION);
+    node->fSuccessfullyConnected = true;
+    Step();
+    EXPECT_TRUE(before->fDisconnect);
+    EXPECT_FALSE(node->fDisconnect);
 }
 
 TEST_F(SyncStepsTest, AFullWindowOfVotesEndsTheirStageOnceTwoPeersWereAsked)

@@ -3,8 +3,10 @@
 #include <gmock/gmock.h>
 
 #include "chain/chain.h"
+#include "crypto/hash.h"
 #include "jpos/selection.h"
 #include "log_capture.h"
+#include "peers/headersync.h"
 #include "peers/payloads.h"
 #include "peers/peerstate.h"
 #include "support/heights.h"
@@ -171,7 +173,7 @@ TEST_F(BlockSyncTest, PunishesHeadersThatAreNoChain)
     EXPECT_EQ(node.ScoreOf(*peer), 20);
     peer->Send("headers", Headers(blocks, 5, 7));
     peer->Sync();
-    EXPECT_EQ(node.ScoreOf(*peer), 30) << "nobody knows what they build on";
+    EXPECT_EQ(node.ScoreOf(*peer), 20) << "it may know what we lack";
 }
 
 TEST_F(BlockSyncTest, AnswersQuestionsAboutItsChain)
@@ -323,8 +325,13 @@ TEST_F(BlockSyncTest, DropsPeersThatHoldUpTheDownload)
         });
         EXPECT_THAT(log, HasSubstr(line));
     };
-    expectDrop([](NodeId, CNodeState& state) { state.nStallingSince = 1; },
-               " is stalling block download, disconnecting");
+    expectDrop(
+        [](NodeId id, CNodeState& state) {
+            MarkBlockAsInFlight(id, uint256S("7"), nullptr);
+            state.nDownloadingSince -= 3000000;
+            state.nStallingSince = 1;
+        },
+        " is stalling block download, disconnecting");
     expectDrop(
         [](NodeId id, CNodeState& state) {
             MarkBlockAsInFlight(id, uint256S("7"), nullptr);
@@ -332,6 +339,37 @@ TEST_F(BlockSyncTest, DropsPeersThatHoldUpTheDownload)
         },
         "Timeout downloading block "
         "0000000000000000000000000000000000000000000000000000000000000007");
+}
+
+TEST(SlowLineTest, APeerThatDeliversIsLeftAlone)
+{
+    TestChain chain;
+    LOCK(cs_main);
+    CNode node(1, NODE_NETWORK, 0, INVALID_SOCKET, CAddress(), "slow");
+    AddNodeState(node);
+    CNodeState& state = GetNodeState(1);
+    MarkBlockAsInFlight(1, uint256S("7"), nullptr);
+    state.nDownloadingSince -= 20 * 1000000;
+    const struct {
+        uint64_t line;
+        uint64_t received;
+        bool delivering;
+    } CASES[] = {
+        {35000, 0, false},          // silent
+        {35000, 600000, true},      // as fast as the line
+        {35000, 200000, true},      // the rest of the line was busy
+        {35000, 15000, false},      // says a little now and then
+        {10000000, 600000, false},  // could be faster
+        {100000, 3200000, false},   // sends something else
+        {0, 600000, true},          // nothing is known of the line
+    };
+    for (const auto& c : CASES) {
+        nLineSpeed = c.line;
+        state.nBytesReceived = c.received;
+        EXPECT_EQ(IsDelivering(state), c.delivering) << c.line << " " << c.received;
+    }
+    nLineSpeed = 0;
+    RemoveNodeState(1);
 }
 
 TEST(DownloadWindowTest, NamesThePeerThatEverybodyWaitsFor)
@@ -389,6 +427,39 @@ TEST_F(JposSyncTest, FollowsThePeerAcrossTheSwitchOfTheChainMeasure)
     CNodeStateStats stats;
     GetNodeStateStats(node.NodeOf(*peer)->id, stats);
     EXPECT_EQ(stats.nSyncHeight, 205);
+}
+
+TEST_F(JposSyncTest, ABlockArrivesOverASlowLine)
+{
+    TestNode node;
+    fCheckBlockIndex = false;
+    node.chain.Mine(205);
+    const CBlock block =
+        node.chain.MakeBlock({node.chain.Spend(node.chain.Coinbase(50), 1000000, 0, 7000)});
+    SetMockTime(block.nTime);
+    const auto slow = node.Connect();
+    const auto other = node.Connect({}, true);
+    for (TestPeer* peer : {slow.get(), other.get()}) {
+        peer->Send("inv", BlockItems({block}));
+        peer->Sync();
+    }
+    slow->Receive("getdata");
+
+    CDataStream payload(SER_NETWORK, PROTOCOL_VERSION);
+    payload << block;
+    CMessageHeader header(Params().MessageStart(), "block", payload.size());
+    const uint256 hash = Hash(payload.begin(), payload.end());
+    std::copy_n(hash.begin(), sizeof(header.checksum), header.checksum);
+    CDataStream message(SER_NETWORK, PROTOCOL_VERSION);
+    message << header << payload;
+    constexpr int SLICES = 90;
+    const size_t slice = message.size() / SLICES + 1;
+    for (size_t sent = 0; sent < message.size(); sent += slice) {
+        slow->SendBytes({message.data() + sent, std::min(slice, message.size() - sent)});
+        MilliSleep(100);
+    }
+    EXPECT_TRUE(WaitUntil([&] { return Tip() == block.GetHash(); }));
+    EXPECT_FALSE(other->TryReceive("getdata")) << "on the same line";
 }
 
 TEST_F(JposSyncTest, InventedHeadersHideNoBlock)

@@ -96,22 +96,27 @@ TEST_F(ItemRequestsTest, APeerMayOfferAgainWhatItDidNotDeliver)
     now += ItemRequests::MEMORY - 1;
     requests.Add(*nodes[0], tx, now);
     EXPECT_THAT(Asked(), IsEmpty());
-    EXPECT_EQ(requests.CountOffers(0), 1u);
     now += 1;
     EXPECT_THAT(Asked(), IsEmpty());
-    EXPECT_EQ(requests.CountOffers(0), 0u);
     requests.Add(*nodes[0], tx, now);
     EXPECT_THAT(Asked(), ElementsAre(0));
 }
 
 TEST_F(ItemRequestsTest, APeerAnnouncesABoundedNumber)
 {
-    Connect();
-    for (uint32_t i = 0; i <= ItemRequests::MAX_OFFERS_PER_PEER; ++i) {
-        CInv inv = tx;
-        memcpy(inv.hash.begin(), &i, sizeof(i));
-        requests.Add(*nodes[0], inv, now);
+    const std::pair<const CNode*, size_t> cases[] = {
+        {&Connect(), ItemRequests::MAX_OFFERS_PER_STRANGER},
+        {&Connect(false), ItemRequests::MAX_OFFERS_PER_CHOSEN},
+    };
+    for (const auto& [peer, limit] : cases) {
+        EXPECT_TRUE(requests.HasRoomFor(limit, *peer));
+        for (uint32_t i = 0; i <= limit; ++i) {
+            CInv inv = tx;
+            memcpy(inv.hash.begin(), &i, sizeof(i));
+            requests.Add(*peer, inv, now);
+        }
+        EXPECT_FALSE(requests.HasRoomFor(1, *peer));
+        EXPECT_EQ(requests.TakeDue(peer->id, now).size(), limit);
     }
-    EXPECT_EQ(requests.CountOffers(0), ItemRequests::MAX_OFFERS_PER_PEER);
 }
 }  // namespace

@@ -87,10 +87,10 @@ TEST_F(AcceptTest, HeadersNeedASoundPredecessor)
     CBlock orphan = second;
     orphan.hashPrevBlock = GetRandHash();
     TestChain::Solve(orphan);
-    EXPECT_EQ(AcceptHeader(orphan), "bad-prevblk (code 0) 10");
+    EXPECT_EQ(AcceptHeader(orphan), "bad-prevblk (code 0) 0");
     // Without work in it, a header is not judged by its work.
     orphan.nBits = 0;
-    EXPECT_EQ(AcceptHeader(orphan), "bad-prevblk (code 0) 10");
+    EXPECT_EQ(AcceptHeader(orphan), "bad-prevblk (code 0) 0");
     orphan.nBits = 0x1d00ffff;
     EXPECT_EQ(AcceptHeader(orphan), "high-hash (code 16) 50");
 }

@@ -1,0 +1,77 @@
+// Files that are merely out of reach must not pass for damaged or missing ones: the user would be
+// told to salvage his wallet or to rebuild the databases for hours.
+#include "node/steps.h"
+#include "util/args.h"
+#include "util/log.h"
+#include "util/paths.h"
+#include "util/translation.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <filesystem>
+#include <system_error>
+#include <vector>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+bool IsHere(const fs::path& path)
+{
+    std::error_code error;
+    const fs::file_type type = fs::symlink_status(path, error).type();
+    return type != fs::file_type::not_found;
+}
+
+bool Refuse(const fs::path& path, const std::error_code& reason)
+{
+    return InitError(tinyformat::format(_("Cannot open %s: %s"), path.string(), reason.message()));
+}
+
+bool CanOpen(const fs::path& path, bool write)
+{
+    if (!IsHere(path)) return true;
+    FILE* const file = std::fopen(path.c_str(), write ? "rb+" : "rb");
+    if (!file) return Refuse(path, std::error_code(errno, std::generic_category()));
+    std::fclose(file);
+    return true;
+}
+
+bool CanOpenAllIn(const fs::path& directory)
+{
+    if (!IsHere(directory)) return true;
+    std::vector<fs::path> files;
+    try {
+        for (const fs::directory_entry& entry : fs::directory_iterator(directory)) {
+            if (!entry.is_directory()) files.push_back(entry.path());
+        }
+    } catch (const fs::filesystem_error& e) {
+        return Refuse(directory, e.code());
+    }
+    return std::ranges::all_of(
+        files, [](const fs::path& file) { return CanOpen(file, file.filename() == "LOCK"); });
+}
+
+bool IsEmpty(const fs::path& directory)
+{
+    std::error_code error;
+    return !fs::exists(directory, error) || fs::is_empty(directory, error);
+}
+}  // namespace
+
+bool CheckFilesInReach(StartUp&)
+{
+    const fs::path data = GetDataDir();
+    const fs::path blocks = data / "blocks";
+    const fs::path coins = data / "chainstate";
+    const bool wallet = !GetBoolArg("-disablewallet", false);
+    if (wallet && !CanOpen(data / GetArg("-wallet", std::string("wallet.dat")), true)) return false;
+    for (const fs::path& directory : {blocks, blocks / "index", coins}) {
+        if (!CanOpenAllIn(directory)) return false;
+    }
+    if (!IsEmpty(blocks) || IsEmpty(coins) || GetBoolArg("-reindex", false)) return true;
+    return InitError(tinyformat::format(
+        _("The blocks are missing in %s. Make sure that the disk which holds them is connected."),
+        blocks.string()));
+}

@@ -1,0 +1,36 @@
+// The headers that this node knows, and whom it asks for more. Everything needs cs_main.
+//
+// While the newest header is old, one peer is asked at a time, and new blocks wait until it has
+// answered. Whoever is silent for a minute is passed over, and asked again later.
+#pragma once
+
+#include <cstdint>
+
+class CBlockIndex;
+class CConnman;
+class CNode;
+class uint256;
+
+// The best header, or the tip when that is newer: a produced header without its block may claim to
+// be better than all others for days. Null when there is no block at all.
+const CBlockIndex* GetBestHeader();
+// The time of the newest header that we ever took. It tells how far we are behind, whichever header
+// counts as the best.
+int64_t GetNewestHeaderTime();
+
+// Asks for the headers that follow the chain of an entry. A null hash stands for all of them.
+void PushGetHeaders(CNode* pnode, CConnman& connman, const CBlockIndex* from,
+                    const uint256& hashStop);
+
+// Asks the peer for all headers after ours when it is its turn. Only a peer that blocks are fetched
+// from is asked while the newest header is old.
+void AskForHeaders(CNode& to, CConnman& connman, bool fMayFetch);
+// The peer sent headers. At their end it has no more of them.
+void TakeHeaderAnswer(CNode& from, bool fEnd);
+// The peer has headers that are refused for now.
+void AskForHeadersAgain(CNode& to);
+
+// Whether a peer is still to tell what came before the newest blocks.
+bool IsHeaderSyncUnderWay();
+// Whether this node's chain is not all there is: the peers know more, or it has too little work.
+bool IsMissingBlocks();
