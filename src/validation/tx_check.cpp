@@ -24,29 +24,9 @@ namespace
 constexpr int FIRST_PAYLOAD_VERSION = 101;
 constexpr int FIRST_FREE_PAYLOAD_VERSION = 102;
 
-// Where a transaction stands, or would stand as part of the next block.
-struct Place {
-    int height;
-    bool inBlock;
-};
-
-Place FindPlace(const uint256& txid)
-{
-    uint256 blockHash;
-    const int height = GetTxHeight(txid, &blockHash);
-    return {height, !blockHash.IsNull()};
-}
-
 const char* SourceName(CTxSrcType source)
 {
-    switch (source) {
-        case TX_SRC_BLOCK:
-            return "block_tx";
-        case TX_SRC_WALLET:
-            return "wallet_tx";
-        default:
-            return "new_tx";
-    }
+    return source == TX_SRC_BLOCK ? "block_tx" : "new_tx";
 }
 
 bool BeginsWithMarker(const std::vector<unsigned char>& reserve)
@@ -126,12 +106,10 @@ bool CheckTransaction(const CTransaction& tx, CValidationState& state, CTxSrcTyp
         return state.DoS(score, false, REJECT_INVALID, reason);
     };
     // Looking a transaction up costs disk reads, so it waits until a rule needs the answer.
-    std::optional<Place> place;
-    if (source == TX_SRC_BLOCK || (source == TX_SRC_WALLET && height >= 0)) {
-        place = Place{height, true};
-    }
-    const auto where = [&]() -> const Place& {
-        if (!place) place = FindPlace(tx.GetHash());
+    std::optional<int> place;
+    if (source == TX_SRC_BLOCK) place = height;
+    const auto where = [&] {
+        if (!place) place = GetTxHeight(tx.GetHash());
         return *place;
     };
 
@@ -141,8 +119,8 @@ bool CheckTransaction(const CTransaction& tx, CValidationState& state, CTxSrcTyp
 
     if (source == TX_SRC_NEW) {
         if (tx.nVersion < FIRST_FREE_PAYLOAD_VERSION) return reject(50, "new_tx: bad tx version");
-    } else if (tx.nVersion != FIRST_PAYLOAD_VERSION && where().inBlock) {
-        if (const char* protocol = FindVersionFault(tx.nVersion, where().height)) {
+    } else if (tx.nVersion != FIRST_PAYLOAD_VERSION) {
+        if (const char* protocol = FindVersionFault(tx.nVersion, height)) {
             return reject(
                 50, std::string(SourceName(source)) + ": bad tx version in protocol " + protocol);
         }
@@ -150,28 +128,26 @@ bool CheckTransaction(const CTransaction& tx, CValidationState& state, CTxSrcTyp
 
     // A new transaction is judged by the next height, which means little before the chain is
     // synced.
-    const auto checksLocks = [&] {
-        return source == TX_SRC_NEW ? IsBlockchainSynced() : where().inBlock;
-    };
+    const auto checksLocks = [&] { return source == TX_SRC_BLOCK || IsBlockchainSynced(); };
     CAmount coins = 0;
     CAmount assets = 0;
     for (const CTxOut& out : tx.vout) {
         if (const char* fault = FindValueFault(out, coins, assets)) return reject(100, fault);
         // No rule sees an asset output without a message, nor one in a coinbase: either would make
         // units from nothing.
-        if (source != TX_SRC_WALLET && IsAssetOutput(out) &&
+        if (IsAssetOutput(out) &&
             (out.vReserve.size() == PAYLOAD_HEADER_BYTES || tx.IsCoinBase())) {
             return reject(50, "asset_txout: invalid txout reserve");
         }
         if (out.nUnlockedHeight > 0 && checksLocks() &&
-            !HasValidLock(out, tx.nVersion, where().height)) {
+            !HasValidLock(out, tx.nVersion, where())) {
             state.SetHeightDependent();
             return reject(50, std::string(SourceName(source)) + ": invalid txout unlocked height");
         }
         if (!tx.IsCoinBase()) {
             if (const char* fault = FindPayloadFault(out, tx.nVersion)) return reject(50, fault);
         } else if (out.nUnlockedHeight != 0 && tx.nVersion >= FIRST_PAYLOAD_VERSION &&
-                   height + 1 < g_nStartJPOSHeight && !IsProtocolV0(where().height) &&
+                   height + 1 < g_nStartJPOSHeight && !IsProtocolV0(where()) &&
                    !HasNoPayload(out)) {
             return reject(50, "coinsbase: invalid txout reserve");
         }

@@ -13,10 +13,10 @@ class CValidationState;
 // Rules for a transaction by itself, which need no knowledge of the coins that it spends.
 
 // Where a transaction comes from; the reject reasons begin with its name.
-enum CTxSrcType { TX_SRC_BLOCK = 0, TX_SRC_WALLET = 1, TX_SRC_NEW = 2 };
+enum CTxSrcType { TX_SRC_BLOCK, TX_SRC_NEW };
 
-// The height is that of the transaction's block. For one of the wallet it may be -1: then the chain
-// is asked, which can take a disk read.
+// The height is that of the transaction's block. A new one is judged by the next height, whatever
+// is given.
 bool CheckTransaction(const CTransaction& tx, CValidationState& state, CTxSrcType source,
                       int height);
 // Whether the locks of all outputs have an allowed length in a block of that height. A lock gets

@@ -191,7 +191,7 @@ bool CWallet::AddToWallet(const CWalletTx& wtxIn, bool fFromLoadWallet, CWalletD
     int64_t nHeight = g_nChainHeight + 1;
     int64_t nBlockTime = 0;
     bool fBlockKnown = false;
-    {
+    if (!wtxIn.IsMarkedConflicted()) {
         LOCK(cs_main);
         if (const CBlockIndex* index = LookupBlockIndex(wtxIn.hashBlock)) {
             fBlockKnown = true;

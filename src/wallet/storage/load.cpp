@@ -1,12 +1,10 @@
 #include "chain/chain.h"
-#include "consensus/validation_state.h"
 #include "keys/address.h"
 #include "keys/hdchain.h"
 #include "primitives/block.h"
 #include "util/args.h"
 #include "util/log.h"
 #include "validation/globals.h"
-#include "validation/tx_check.h"
 #include "wallet/storage/walletdb.h"
 #include "wallet/wallet.h"
 
@@ -53,13 +51,7 @@ bool ReadTx(Record& record)
 {
     const uint256 hash = record.FromKey<uint256>();
     CWalletTx wtx = record.FromValue<CWalletTx>();
-    const CBlockIndex* const block = LookupBlockIndex(wtx.hashBlock);
-    const int nHeight = block && chainActive.Contains(block) ? block->nHeight : -1;
-    CValidationState state;
-    if (!CheckTransaction(wtx, state, TX_SRC_WALLET, nHeight) || wtx.GetHash() != hash ||
-        !state.IsValid()) {
-        return false;
-    }
+    if (wtx.GetHash() != hash) return record.Fail("CWalletTx corrupt");
 
     // Some old programs wrote a number from here into the flag, and a part of them more fields.
     if (wtx.fTimeReceivedIsTxTime >= 31404 && wtx.fTimeReceivedIsTxTime <= 31703) {
@@ -345,7 +337,7 @@ WalletLoadResult CWalletDB::LoadWallet(CWallet* pwallet)
     // that day on them, and a salvaged file has none.
     const unsigned int nKeys = wss.nPlainKeys + wss.nCryptedKeys;
     if (nKeys != wss.nKeyMetas || !pwallet->mapHdPubKeys.empty()) pwallet->nTimeFirstKey = 1;
-    if (result != WALLET_LOAD_OK) return result;
+    if (result == WALLET_LOAD_CORRUPT) return result;
 
     LogPrintMessage("nFileVersion = %d\n", wss.nFileVersion);
     LogPrintMessage("Keys: %u plaintext, %u encrypted, %u w/ metadata, %u total\n", wss.nPlainKeys,
@@ -357,7 +349,7 @@ WalletLoadResult CWalletDB::LoadWallet(CWallet* pwallet)
     }
     if (wss.nFileVersion < CLIENT_VERSION) Write(std::string("version"), CLIENT_VERSION);
     if (wss.fNeedReorder) {
-        result = ReorderTransactions(pwallet);
+        if (ReorderTransactions(pwallet) != WALLET_LOAD_OK) result = WALLET_LOAD_FAIL;
         pwallet->mapOrderedTx.clear();
         for (auto& [hash, wtx] : pwallet->mapWallet) {
             pwallet->mapOrderedTx.emplace(wtx.nOrderPos, CWallet::TxPair(&wtx, nullptr));
@@ -468,12 +460,17 @@ void CWalletDB::ListAccountCreditDebit(const std::string& strAccount,
         }
         std::string strType;
         CAccountingEntry entry;
-        ssKey >> strType;
-        if (strType != "acentry") return;
-        ssKey >> entry.strAccount;
-        if (!fAllAccounts && entry.strAccount != strAccount) return;
-        ssKey >> entry.nEntryNo;
-        ssValue >> entry;
+        try {
+            ssKey >> strType;
+            if (strType != "acentry") return;
+            ssKey >> entry.strAccount;
+            if (!fAllAccounts && entry.strAccount != strAccount) return;
+            ssKey >> entry.nEntryNo;
+            ssValue >> entry;
+        } catch (const std::exception& e) {
+            LogPrintError("An accounting entry cannot be read: %s", e.what());
+            continue;
+        }
         entries.push_back(std::move(entry));
     }
 }

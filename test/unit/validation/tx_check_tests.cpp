@@ -109,31 +109,17 @@ TEST_F(TxCheckTest, VersionsFitTheHeightAndTheSource)
         {TX_SRC_BLOCK, V1, 200, ""},
         {TX_SRC_NEW, -1, 101, "new_tx: bad tx version 50"},
         {TX_SRC_NEW, -1, 102, ""},
-        {TX_SRC_WALLET, -1, 1, ""},  // in no block
-        {TX_SRC_WALLET, -1, 103, ""},
     };
-    MakeChain(V1 - 100);
     for (const auto& c : cases) {
         EXPECT_EQ(Check(Payment(c.version), c.source, c.height), c.expected)
             << c.source << " " << c.height << " " << c.version;
-    }
-
-    for (const auto& [version, expected] :
-         {std::pair(102, "wallet_tx: bad tx version in protocol v0 50"), {101, ""}, {100, ""}}) {
-        const CMutableTransaction tx = Payment(version);
-        AddCoins(tx, V1 - 101);
-        EXPECT_EQ(Check(tx, TX_SRC_WALLET, -1), expected) << version;
     }
 }
 
 TEST_F(TxCheckTest, NewVersionsAreFineWhereBlocksAreMadeOnDemand)
 {
     SelectParams("regtest");
-    MakeChain(20);
     EXPECT_EQ(Check(Payment(103), TX_SRC_BLOCK, 1), "");
-    const CMutableTransaction tx = Payment(103);
-    AddCoins(tx, 20);
-    EXPECT_EQ(Check(tx, TX_SRC_WALLET, -1), "");
     EXPECT_EQ(Check(Payment(100), TX_SRC_BLOCK, V1), "block_tx: bad tx version in protocol v1 50");
 }
 
@@ -165,13 +151,7 @@ TEST_F(TxCheckTest, LocksHaveALength)
         EXPECT_EQ(Check(tx, TX_SRC_NEW, -1),
                   c.fits ? "" : "new_tx: invalid txout unlocked height 50");
         masternodeSync.Reset();
-
-        EXPECT_EQ(Check(tx, TX_SRC_WALLET, -1), "");
     }
-    CMutableTransaction mined = Payment(103);
-    mined.vout[0].nUnlockedHeight = J + 100;
-    AddCoins(mined, J - 1);
-    EXPECT_EQ(Check(mined, TX_SRC_WALLET, -1), "wallet_tx: invalid txout unlocked height 50");
 }
 
 TEST_F(TxCheckTest, AssetsCountApartFromCoins)

@@ -142,6 +142,27 @@ TEST_F(TrackingTest, AConflictFreesTheOtherInputs)
     EXPECT_EQ(wallet->GetBalance(), 0);
 }
 
+// Its sender can do that to any shop. The lock is one block too short for the block of the rival.
+TEST_F(TrackingTest, ALockedPaymentThatWasRuledOutIsReadAgain)
+{
+    CMutableTransaction locked(PaymentTo(NewScript()));
+    const int next = chainActive.Height() + 1;
+    while (!CheckUnlockedHeight(locked.nVersion, locked.vout[0].nUnlockedHeight - next)) {
+        ++locked.vout[0].nUnlockedHeight;
+    }
+    const CTransaction payment = chain.Sign(locked);
+    ASSERT_TRUE(chain.Send(payment));
+    ASSERT_TRUE(wallet->AddAccountingEntries({CAccountingEntry()}));
+    chain.Mine();
+    chain.Mine(1, {chain.Spend(chain.Coinbase(nSpent), 2e5)});
+    EXPECT_EQ(Depth(payment), -1);
+
+    Load();
+    EXPECT_EQ(Depth(payment), -1);
+    EXPECT_EQ(Known(payment).nCachedHeight, chainActive.Height() + 1);
+    EXPECT_EQ(wallet->listAccountingEntries.size(), 1u);
+}
+
 TEST_F(TrackingTest, AbandoningFreesTheInputs)
 {
     const CTransaction a = PaymentTo(NewScript());

@@ -291,10 +291,12 @@ TEST_F(WalletDBTest, DamageToKeysIsToldFromOtherDamage)
         {
             CWalletDB db(FILE_NAME, "cr+", false);
             ASSERT_TRUE(db.WriteKey(good.GetPubKey(), good.GetPrivKey(), CKeyMetadata(5)));
+            ASSERT_TRUE(db.WriteAccountingEntry_Backend(CAccountingEntry()));
             ASSERT_TRUE(c.write(db));
             CWallet wallet(FILE_NAME);
             log = LogOf([&] { EXPECT_EQ(db.LoadWallet(&wallet), c.result); });
             EXPECT_TRUE(wallet.HaveKey(good.GetPubKey().GetID()));
+            EXPECT_EQ(wallet.listAccountingEntries.size(), c.result != WALLET_LOAD_CORRUPT);
         }
         EXPECT_THAT(log, HasSubstr(c.logged));
         CWallet::Flush(false);
