@@ -139,8 +139,7 @@ bool CheckTransaction(const CTransaction& tx, CValidationState& state, CTxSrcTyp
             (out.vReserve.size() == PAYLOAD_HEADER_BYTES || tx.IsCoinBase())) {
             return reject(50, "asset_txout: invalid txout reserve");
         }
-        if (out.nUnlockedHeight > 0 && checksLocks() &&
-            !HasValidLock(out, tx.nVersion, where())) {
+        if (out.nUnlockedHeight > 0 && checksLocks() && !HasValidLock(out, tx.nVersion, where())) {
             state.SetHeightDependent();
             return reject(50, std::string(SourceName(source)) + ": invalid txout unlocked height");
         }

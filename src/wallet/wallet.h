@@ -16,6 +16,7 @@
 #include "util/uint256.h"
 #include "validation/signals.h"
 #include "wallet/keys/crypter.h"
+#include "wallet/keys/damagedkeys.h"
 #include "wallet/payloadrecord.h"
 #include "wallet/types.h"
 #include "wallet/wallettx.h"
@@ -103,6 +104,7 @@ public:
     std::map<CKeyID, CHDPubKey> mapHdPubKeys;
     // When the oldest key was made: 0 while there is none, 1 when nobody knows.
     int64_t nTimeFirstKey;
+    DamagedKeys damagedKeys;
     // Indexes of the pool's records; the smallest is the oldest.
     std::set<int64_t> setInternalKeyPool;
     std::set<int64_t> setExternalKeyPool;
@@ -280,7 +282,8 @@ public:
     // file is whole then, the memory is not.
     bool EncryptWallet(const SecureString& strWalletPassphrase);
     bool Unlock(const SecureString& strWalletPassphrase, bool fForMixingOnly = false);
-    // False leaves the old passphrase in force, unless only its copy in KeePass is out of date.
+    // False leaves the old passphrase in force, unless only its copy in KeePass is out of date. The
+    // wallet stays locked, unlocked or unlocked for mixing only, as it is.
     bool ChangeWalletPassphrase(const SecureString& strOldWalletPassphrase,
                                 const SecureString& strNewWalletPassphrase);
 
@@ -530,6 +533,7 @@ private:
     // Rewrites the file while it may hold old copies of the keys that are not encrypted.
     void FinishEncryption();
     void ResumeBackups();
+    bool UnlockKeys(const SecureVector& vMasterKeyIn, bool fForMixingOnly);
 
     // store.h: runs a write on the handle of the file transaction, else on the given one, else on
     // one of its own. True without a file. The caller holds cs_wallet.

@@ -6914,5 +6914,9 @@ Do you want to replace it?</source>
         <source>Issue asset need 1 admin only</source>
         <translation>发行资产只能有 1 个管理员</translation>
     </message>
+    <message>
+        <source>Warning: The wallet&apos;s keys of these addresses are damaged, so that their coins cannot be spent: %s. Give out none of them any more, and look for the keys in a backup.</source>
+        <translation>警告：钱包中以下地址的密钥已损坏，其中的币无法花费：%s。请勿再把这些地址交给他人，并在备份中寻找这些密钥。</translation>
+    </message>
 </context>
 </TS>

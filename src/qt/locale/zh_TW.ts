@@ -6914,5 +6914,9 @@ Do you want to replace it?</source>
         <source>Issue asset need 1 admin only</source>
         <translation>發行資產只能有 1 個管理員</translation>
     </message>
+    <message>
+        <source>Warning: The wallet&apos;s keys of these addresses are damaged, so that their coins cannot be spent: %s. Give out none of them any more, and look for the keys in a backup.</source>
+        <translation>警告：錢包中以下位址的金鑰已損毀，其中的幣無法花費：%s。請勿再把這些位址交給他人，並在備份中尋找這些金鑰。</translation>
+    </message>
 </context>
 </TS>

@@ -6,10 +6,9 @@
 
 #include <openssl/evp.h>
 
-#include <cstdio>
-#include <cstdlib>
 #include <limits>
 #include <memory>
+#include <utility>
 
 namespace
 {
@@ -217,40 +216,34 @@ bool CCryptoKeyStore::Lock(bool fAllowMixing)
     return true;
 }
 
-bool CCryptoKeyStore::Unlock(const SecureVector& vMasterKeyIn, bool fForMixingOnly)
+bool CCryptoKeyStore::Unlock(const SecureVector& vMasterKeyIn, bool fForMixingOnly,
+                             std::set<CKeyID>* pDamaged)
 {
     {
         LOCK(cs_KeyStore);
         if (!SetCrypted()) return false;
 
-        bool fPass = false;
-        bool fFail = false;
+        std::set<CKeyID> damaged;
+        bool fFits = false;
         for (const auto& [id, entry] : mapCryptedKeys) {
             CKey key;
-            if (!DecryptCryptedKey(vMasterKeyIn, entry.second, entry.first, key)) {
-                fFail = true;
-                break;
+            if (DecryptCryptedKey(vMasterKeyIn, entry.second, entry.first, key)) {
+                fFits = true;
+            } else {
+                damaged.insert(id);
             }
-            fPass = true;
             if (fKeysChecked) break;
         }
-        if (fPass && fFail) {
-            const char* text = "The wallet is probably corrupted: Some keys decrypt but not all.\n";
-            LogPrintMessage("%s", text);
-            std::fputs(text, stderr);
-            std::abort();
+        SecureVector previous = std::exchange(vMasterKey, vMasterKeyIn);
+        CHDChain chain;
+        if (!fFits && !DecryptHDChain(chain)) {
+            vMasterKey = std::move(previous);
+            return false;
         }
-        if (fFail || (!fPass && hdChainCrypted.IsNull())) return false;
-
-        vMasterKey = vMasterKeyIn;
-        if (!hdChainCrypted.IsNull()) {
-            CHDChain chain;
-            if (!DecryptHDChain(chain)) {
-                vMasterKey = SecureVector();
-                return false;
-            }
+        if (!std::exchange(fKeysChecked, true)) {
+            for (const CKeyID& id : damaged) mapCryptedKeys.erase(id);
+            if (pDamaged) *pDamaged = std::move(damaged);
         }
-        fKeysChecked = true;
     }
     fMixingOnly = fForMixingOnly;
     NotifyStatusChanged(this);

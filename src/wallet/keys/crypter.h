@@ -92,9 +92,10 @@ public:
     // Forgets the master key, or keeps it for mixing only. False, changing nothing, on a store that
     // cannot be encrypted because it holds plain keys.
     bool Lock(bool fAllowMixing = false);
-    // False when the master key does not fit the keys or the seed. Ends the process when it fits
-    // only some of the keys: the wallet file is damaged then, and going on could lose money.
-    bool Unlock(const SecureVector& vMasterKeyIn, bool fForMixingOnly = false);
+    // False when the master key opens neither a key nor the seed. The first success tries every
+    // key: the store drops those that do not open, since they are damaged, and names them.
+    bool Unlock(const SecureVector& vMasterKeyIn, bool fForMixingOnly = false,
+                std::set<CKeyID>* pDamaged = nullptr);
 
     bool AddKeyPubKey(const CKey& key, const CPubKey& pubkey) override;
     bool HaveKey(const CKeyID& address) const override;

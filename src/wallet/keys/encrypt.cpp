@@ -12,6 +12,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <set>
+#include <utility>
 
 // REWRITE_PENDING as the file holds it.
 static const char* const REWRITE_PENDING_RECORD = "\x0erewritepending";
@@ -160,6 +162,22 @@ void CWallet::ResumeBackups()
     nWalletBackups = GetArg("-createwalletbackups", int64_t{10});
 }
 
+// What is sound opens. Of the rest the owner is told.
+bool CWallet::UnlockKeys(const SecureVector& vMasterKeyIn, bool fForMixingOnly)
+{
+    std::set<CKeyID> damaged;
+    if (!CCryptoKeyStore::Unlock(vMasterKeyIn, fForMixingOnly, &damaged)) return false;
+    CHDChain chain;
+    if (!mapHdPubKeys.empty() && !GetDecryptedHDChain(chain)) {
+        for (const auto& [id, place] : std::exchange(mapHdPubKeys, {})) damaged.insert(id);
+    }
+    if (damaged.empty()) return true;
+    damagedKeys.Add(damaged);
+    fOwnershipChanged = true;
+    MarkDirty();
+    return true;
+}
+
 bool CWallet::Unlock(const SecureString& strWalletPassphrase, bool fForMixingOnly)
 {
     if (!IsLocked()) return true;
@@ -182,7 +200,7 @@ bool CWallet::Unlock(const SecureString& strWalletPassphrase, bool fForMixingOnl
         if (!crypter.SetKeyFromPassphrase(passphrase, record.vchSalt, record.nDeriveIterations,
                                           record.nDerivationMethod) ||
             !crypter.Decrypt(record.vchCryptedKey, vMasterKey) ||
-            !CCryptoKeyStore::Unlock(vMasterKey, fForMixingOnly)) {
+            !UnlockKeys(vMasterKey, fForMixingOnly)) {
             continue;
         }
         if (nWalletBackups == -2) ResumeBackups();
@@ -201,7 +219,6 @@ bool CWallet::ChangeWalletPassphrase(const SecureString& strOldWalletPassphrase,
                                      const SecureString& strNewWalletPassphrase)
 {
     if (!IsCrypted()) return false;
-    const bool fWasLocked = IsLocked(true);
     const bool fKeePass = MeansKeePass(strOldWalletPassphrase);
     SecureString oldPassphrase = strOldWalletPassphrase;
     if (fKeePass) {
@@ -218,7 +235,8 @@ bool CWallet::ChangeWalletPassphrase(const SecureString& strOldWalletPassphrase,
 
     {
         LOCK(cs_wallet);
-        Lock();
+        const bool fWasLocked = IsLocked(true);
+        const bool fMixingOnly = IsLocked();
         SecureVector vMasterKey;
         const auto fits = [&](const auto& entry) {
             CCrypter crypter;
@@ -227,7 +245,7 @@ bool CWallet::ChangeWalletPassphrase(const SecureString& strOldWalletPassphrase,
                                                 record.nDeriveIterations,
                                                 record.nDerivationMethod) &&
                    crypter.Decrypt(record.vchCryptedKey, vMasterKey) &&
-                   CCryptoKeyStore::Unlock(vMasterKey);
+                   UnlockKeys(vMasterKey, fMixingOnly);
         };
         const auto found = std::find_if(mapMasterKeys.begin(), mapMasterKeys.end(), fits);
         if (found == mapMasterKeys.end()) return false;
@@ -242,7 +260,7 @@ bool CWallet::ChangeWalletPassphrase(const SecureString& strOldWalletPassphrase,
             LogPrintMessage("Wallet passphrase changed to an nDeriveIterations of %i\n",
                             record.nDeriveIterations);
         }
-        if (fWasLocked || !changed) Lock();
+        if (fWasLocked) Lock();
         if (!changed) return false;
     }
 

@@ -46,6 +46,7 @@ bool CWallet::ImportTogether(std::span<const CImportedKey> keys)
             }
         }
         if (!transaction.Commit()) throw std::runtime_error("the keys cannot be written");
+        for (const CKeyID& id : added) damagedKeys.Remove(id);
         return true;
     } catch (const std::exception& e) {
         {

@@ -107,7 +107,8 @@ bool CWallet::AddCryptedKey(const CPubKey& vchPubKey,
     const bool fKnown = HaveKey(id);
     if (!CCryptoKeyStore::AddCryptedKey(vchPubKey, vchCryptedSecret)) return false;
     if (Store([&](CWalletDB& walletdb) {
-            return walletdb.WriteCryptedKey(vchPubKey, vchCryptedSecret, mapKeyMetadata[id]);
+            return walletdb.WriteCryptedKey(vchPubKey, vchCryptedSecret, mapKeyMetadata[id],
+                                            damagedKeys.Contains(id));
         })) {
         return true;
     }

@@ -93,11 +93,11 @@ bool CWalletDB::WriteKey(const CPubKey& vchPubKey, const CPrivKey& vchPrivKey,
 
 bool CWalletDB::WriteCryptedKey(const CPubKey& vchPubKey,
                                 const std::vector<unsigned char>& vchCryptedSecret,
-                                const CKeyMetadata& keyMeta)
+                                const CKeyMetadata& keyMeta, bool fDamaged)
 {
     ++nWalletDBUpdated;
     if (!Write(RecordKey("keymeta", vchPubKey), keyMeta) ||
-        !Write(RecordKey("ckey", vchPubKey), vchCryptedSecret, false)) {
+        !Write(RecordKey("ckey", vchPubKey), vchCryptedSecret, fDamaged)) {
         return false;
     }
     Erase(RecordKey("key", vchPubKey));

@@ -70,13 +70,13 @@ public:
     bool WriteTx(const uint256& hash, const CWalletTx& wtx);
     bool EraseTx(const uint256& hash);
 
-    // A key is written once: these fail when it is in the file. The encrypted form takes the place
-    // of the plain one.
+    // A key is written once: these fail when it is in the file, unless what is there is damaged.
+    // The encrypted form takes the place of the plain one.
     bool WriteKey(const CPubKey& vchPubKey, const CPrivKey& vchPrivKey,
                   const CKeyMetadata& keyMeta);
     bool WriteCryptedKey(const CPubKey& vchPubKey,
                          const std::vector<unsigned char>& vchCryptedSecret,
-                         const CKeyMetadata& keyMeta);
+                         const CKeyMetadata& keyMeta, bool fDamaged = false);
     bool WriteMasterKey(uint32_t nID, const CMasterKey& kMasterKey);
     bool WriteCScript(const uint160& hash, const CScript& redeemScript);
     bool WriteWatchOnly(const CScript& script);

@@ -37,7 +37,12 @@ CHDChain NewHDChain(bool fWithWords = true)
 class Store : public CCryptoKeyStore
 {
 public:
-    void DamageOneKey() { mapCryptedKeys.rbegin()->second.second[0] ^= 1; }
+    CKeyID DamageKey(size_t place)
+    {
+        auto& [id, entry] = *std::next(mapCryptedKeys.begin(), place);
+        entry.second[0] ^= 1;
+        return id;
+    }
 };
 
 TEST(Crypter, DerivesTheKeyOfAPassphrase)
@@ -224,14 +229,25 @@ TEST(CryptoKeyStore, EmptyStoreEntersCryptedMode)
     EXPECT_FALSE(store.AddKey(NewKey()));
 }
 
-TEST(CryptoKeyStoreDeathTest, StopsWhenOnlySomeKeysDecrypt)
+// Wherever the damaged one stands.
+TEST(CryptoKeyStore, OpensWhatIsSound)
 {
-    Store store;
-    store.AddKey(NewKey());
-    store.AddKey(NewKey());
-    ASSERT_TRUE(store.EncryptKeys(MASTER));
-    store.DamageOneKey();
-    EXPECT_DEATH(store.Unlock(MASTER), "Some keys decrypt but not all");
+    for (const size_t place : {0, 1, 2}) {
+        Store store;
+        for (int i = 0; i < 3; ++i) store.AddKey(NewKey());
+        ASSERT_TRUE(store.EncryptKeys(MASTER));
+        const CKeyID id = store.DamageKey(place);
+        std::set<CKeyID> damaged;
+        EXPECT_FALSE(store.Unlock(WRONG, false, &damaged));
+        EXPECT_TRUE(damaged.empty() && store.HaveKey(id));
+        ASSERT_TRUE(store.Unlock(MASTER, false, &damaged));
+        EXPECT_EQ(damaged, std::set<CKeyID>{id});
+        std::set<CKeyID> ids;
+        store.GetKeys(ids);
+        EXPECT_EQ(ids.size(), 2u);
+        EXPECT_EQ(ids.count(id), 0u);
+        ASSERT_TRUE(store.Lock() && store.Unlock(MASTER));
+    }
 }
 
 TEST(CryptoKeyStore, EncryptsTheSeedAndItsWords)

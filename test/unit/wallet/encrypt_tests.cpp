@@ -1,8 +1,13 @@
 #include "wallet_fixture.h"
 
-#include "util/paths.h"
+#include "keys/address.h"
+#include "log_capture.h"
 #include "support/tempdir.h"
+#include "util/misc_warning.h"
+#include "util/paths.h"
 #include "util/process.h"
+
+#include <gmock/gmock.h>
 
 #include <sys/wait.h>
 #include <unistd.h>
@@ -181,11 +186,89 @@ TEST_F(EncryptTest, ThePassphraseChangesForGood)
     ASSERT_TRUE(wallet->ChangeWalletPassphrase(PASSPHRASE, OTHER));
     EXPECT_TRUE(wallet->IsLocked(true));
     EXPECT_FALSE(wallet->Unlock(PASSPHRASE));
-    ASSERT_TRUE(wallet->Unlock(OTHER, true));
     ASSERT_TRUE(wallet->ChangeWalletPassphrase(OTHER, PASSPHRASE));
-    EXPECT_FALSE(wallet->IsLocked());
     Load();
     EXPECT_TRUE(wallet->Unlock(PASSPHRASE));
+}
+
+TEST_F(EncryptTest, AChangeLeavesTheWalletAsOpenAsItWas)
+{
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    ASSERT_TRUE(wallet->EncryptWallet(PASSPHRASE));
+    const auto state = [this] { return std::pair(wallet->IsLocked(true), wallet->IsLocked()); };
+    const std::pair<bool, bool> locked(true, true), mixing(false, true), open(false, false);
+    for (const auto& before : {locked, mixing, open}) {
+        wallet->Lock();
+        if (before != locked) ASSERT_TRUE(wallet->Unlock(PASSPHRASE, before == mixing));
+        EXPECT_FALSE(wallet->ChangeWalletPassphrase(OTHER, PASSPHRASE));
+        EXPECT_EQ(state(), before);
+        EXPECT_TRUE(wallet->ChangeWalletPassphrase(PASSPHRASE, PASSPHRASE));
+        EXPECT_EQ(state(), before);
+    }
+}
+
+// The other keys open, and the lost one can be brought again.
+TEST_F(EncryptTest, ADamagedKeyIsNamedAndNotUsed)
+{
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    CPubKey pubkey, other;
+    ASSERT_TRUE(wallet->GetKeyFromPool(pubkey, false) && wallet->GetKeyFromPool(other, false));
+    CKey key;
+    ASSERT_TRUE(wallet->GetKey(pubkey.GetID(), key));
+    ASSERT_TRUE(wallet->EncryptWallet(PASSPHRASE));
+    const std::pair record(std::string("ckey"), pubkey);
+    const std::vector<unsigned char> damaged(48, 7);
+    ASSERT_TRUE(CWalletDB(wallet->strWalletFile).Write(record, damaged));
+
+    const std::string address = CQuenaryAddress(pubkey.GetID()).ToString();
+    Load();
+    EXPECT_FALSE(wallet->Unlock(OTHER));
+    EXPECT_TRUE(chain.messages.empty());
+    const std::string log = LogOf([&] { ASSERT_TRUE(wallet->Unlock(PASSPHRASE)); });
+    EXPECT_THAT(log, testing::HasSubstr(address));
+    EXPECT_THAT(chain.messages.back(), testing::HasSubstr(address));
+    EXPECT_THAT(GetMiscWarning(), testing::HasSubstr(address));
+    CKey found;
+    EXPECT_FALSE(wallet->HaveKey(pubkey.GetID()) || wallet->GetKey(pubkey.GetID(), found));
+    EXPECT_TRUE(wallet->GetKey(other.GetID(), found));
+    std::vector<unsigned char> stored;
+    ASSERT_TRUE(CWalletDB(wallet->strWalletFile).Read(record, stored));
+    EXPECT_EQ(stored, damaged);
+
+    {
+        LOCK(wallet->cs_wallet);
+        ASSERT_TRUE(wallet->ImportKeys({{key, 1, std::nullopt}}));
+    }
+    EXPECT_EQ(GetMiscWarning(), "");
+    Load();
+    ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
+    ASSERT_TRUE(wallet->GetKey(pubkey.GetID(), found));
+    EXPECT_EQ(found, key);
+}
+
+// The keys of the seed are lost, those that were imported are not.
+TEST_F(EncryptTest, ADamagedSeedLocksNoOtherKeyAway)
+{
+    wallet->GenerateNewHDChain();
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    CPubKey derived;
+    ASSERT_TRUE(wallet->GetKeyFromPool(derived, false));
+    CKey imported;
+    imported.MakeNewKey(true);
+    ASSERT_TRUE(wallet->AddKey(imported));
+    ASSERT_TRUE(wallet->EncryptWallet(PASSPHRASE));
+    CHDChain chain;
+    ASSERT_TRUE(wallet->GetHDChain(chain));
+    SecureVector seed = chain.GetSeed();
+    seed[0] ^= 1;
+    chain.SetSeed(seed, false);
+    ASSERT_TRUE(CWalletDB(wallet->strWalletFile).WriteCryptedHDChain(chain));
+    Load();
+    ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
+    CKey found;
+    EXPECT_TRUE(wallet->GetKey(imported.GetPubKey().GetID(), found));
+    EXPECT_FALSE(wallet->HaveKey(derived.GetID()));
+    EXPECT_TRUE(wallet->damagedKeys.Contains(derived.GetID()));
 }
 
 TEST_F(EncryptTest, AnUnstoredPassphraseIsNotInForce)

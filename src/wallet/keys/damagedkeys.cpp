@@ -1,0 +1,40 @@
+#include "wallet/keys/damagedkeys.h"
+
+#include "keys/address.h"
+#include "util/log.h"
+#include "util/misc_warning.h"
+#include "util/ui_interface.h"
+
+#include <algorithm>
+
+// The addresses, as many as a message can show.
+static std::string AddressesOf(const std::set<CKeyID>& ids)
+{
+    static constexpr size_t MOST = 20;
+    std::string text;
+    for (auto id = ids.begin(); id != std::next(ids.begin(), std::min(MOST, ids.size())); ++id) {
+        text += (text.empty() ? "" : ", ") + CQuenaryAddress(*id).ToString();
+    }
+    return ids.size() > MOST ? text + ", ..." : text;
+}
+
+void DamagedKeys::Add(const std::set<CKeyID>& ids)
+{
+    const size_t known = damaged.size();
+    damaged.insert(ids.begin(), ids.end());
+    if (damaged.size() == known) return;
+    for (const CKeyID& id : ids) {
+        LogPrintError("The wallet's key of %s is damaged", CQuenaryAddress(id).ToString());
+    }
+    warning = tinyformat::format(
+        _("Warning: The wallet's keys of these addresses are damaged, so that their coins cannot "
+          "be spent: %s. Give out none of them any more, and look for the keys in a backup."),
+        AddressesOf(damaged));
+    SetMiscWarning(warning);
+    QueueMessageBox(warning, "", CClientUIInterface::STYLE_WARNING);
+}
+
+void DamagedKeys::Remove(const CKeyID& id)
+{
+    if (damaged.erase(id) > 0 && damaged.empty() && GetMiscWarning() == warning) SetMiscWarning("");
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "keys/pubkey.h"
+
+#include <set>
+#include <string>
+
+// Keys that the wallet's file has and nobody can use: what it holds does not open, or belongs to
+// another address. The wallet counts them as not held, and leaves their records alone: somebody may
+// still make sense of them. It guards the list with its lock.
+class DamagedKeys
+{
+public:
+    // Their owner reads the addresses in a warning, in the log and among the node's errors.
+    void Add(const std::set<CKeyID>& ids);
+    // The user has brought the key again.
+    void Remove(const CKeyID& id);
+    bool Contains(const CKeyID& id) const { return damaged.count(id) > 0; }
+    const std::set<CKeyID>& Get() const { return damaged; }
+
+private:
+    std::set<CKeyID> damaged;
+    std::string warning;
+};
