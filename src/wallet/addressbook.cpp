@@ -13,6 +13,7 @@ bool CWallet::SetAddressBook(const CTxDestination& address, const std::string& s
         fUpdated = !added;
         entry->second.name = strName;
         if (!purpose.empty()) entry->second.purpose = purpose;
+        if (const auto* id = std::get_if<CKeyID>(&address)) TakeFromPool(*id);
     }
     NotifyAddressBookChanged(this, address, strName, ::IsMine(*this, address) != MINE_NO, purpose,
                              fUpdated ? CHANGE_UPDATED : CHANGE_NEW);

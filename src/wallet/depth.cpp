@@ -82,22 +82,9 @@ void CWallet::GetKeyBirthTimes(std::map<CKeyID, int64_t>& mapKeyBirth) const
     static constexpr int REORG_MARGIN = 144;      // blocks
     static constexpr int64_t TIME_MARGIN = 7200;  // block times can be off by that much
 
-    mapKeyBirth.clear();
-    for (const auto& [id, meta] : mapKeyMetadata) {
-        if (meta.nCreateTime != 0) mapKeyBirth[id] = meta.nCreateTime;
-    }
-
-    // The other keys came into use no later than the first block that pays them.
-    const CBlockIndex* latest = chainActive[std::max(0, chainActive.Height() - REORG_MARGIN)];
+    // A key came into use no later than the first block that pays it, whatever its date says: the
+    // clock may have been wrong when it was made.
     std::map<CKeyID, const CBlockIndex*> firstBlocks;
-    std::set<CKeyID> keys;
-    GetKeys(keys);
-    for (const auto& [id, place] : mapHdPubKeys) keys.insert(id);
-    for (const CKeyID& id : keys) {
-        if (mapKeyBirth.count(id) == 0) firstBlocks[id] = latest;
-    }
-    if (firstBlocks.empty()) return;
-
     for (const auto& [hash, wtx] : mapWallet) {
         const CBlockIndex* index = wtx.HasBlock() ? LookupBlockIndex(wtx.hashBlock) : nullptr;
         if (!index || !chainActive.Contains(index)) continue;
@@ -106,14 +93,22 @@ void CWallet::GetKeyBirthTimes(std::map<CKeyID, int64_t>& mapKeyBirth) const
             CAffectedKeysVisitor(*this, affected).Process(out.scriptPubKey);
         }
         for (const CKeyID& id : affected) {
-            const auto found = firstBlocks.find(id);
-            if (found != firstBlocks.end() && index->nHeight < found->second->nHeight) {
-                found->second = index;
-            }
+            const CBlockIndex*& first = firstBlocks[id];
+            if (!first || index->nHeight < first->nHeight) first = index;
         }
     }
 
-    for (const auto& [id, index] : firstBlocks) {
-        mapKeyBirth[id] = index ? index->GetBlockTime() - TIME_MARGIN : 1;
+    mapKeyBirth.clear();
+    const CBlockIndex* latest = chainActive[std::max(0, chainActive.Height() - REORG_MARGIN)];
+    std::set<CKeyID> keys;
+    GetKeys(keys);
+    for (const CKeyID& id : keys) {
+        const auto meta = mapKeyMetadata.find(id);
+        const int64_t made = meta == mapKeyMetadata.end() ? 0 : meta->second.nCreateTime;
+        const auto paid = firstBlocks.find(id);
+        const CBlockIndex* block = paid == firstBlocks.end() ? latest : paid->second;
+        const int64_t inUse = block ? block->GetBlockTime() - TIME_MARGIN : 1;
+        const bool known = made != 0 && (paid == firstBlocks.end() || made < inUse);
+        mapKeyBirth[id] = known ? made : inUse;
     }
 }

@@ -96,16 +96,10 @@ void CWallet::NoteUnscanned(int nHeight)
 int CWallet::ScanForWalletTransactions(const CBlockIndex* pindexStart, bool fUpdate,
                                        bool* pfComplete)
 {
-    // The clocks of block producers are only roughly right.
-    static constexpr int64_t TIME_MARGIN = 7200;
     static constexpr int64_t LOG_INTERVAL = 60;
 
     LOCK2(cs_main, cs_wallet);
     const int nStartHeight = pindexStart ? pindexStart->nHeight : 0;
-    while (pindexStart && nTimeFirstKey != 0 &&
-           pindexStart->GetBlockTime() < nTimeFirstKey - TIME_MARGIN) {
-        pindexStart = chainActive.Next(pindexStart);
-    }
 
     // Whoever kills the program now gets the rest of the scan at the next start.
     const bool fNoted = pindexStart != nullptr;

@@ -386,6 +386,7 @@ void CWallet::UpdatedBlockTip(const CBlockIndex* tip, const CBlockIndex* fork, b
     LOCK2(cs_main, cs_wallet);
     // Payments that a block had ruled out spend their inputs again once it is gone.
     if (std::exchange(pindexLastTip, tip) != fork) MarkDirty();
+    nLastTipTime = tip->GetBlockTime();
     ClearTallies();  // coins mature and unlock
     if (!initialDownload) SubmitWaiting();
 }

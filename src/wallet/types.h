@@ -70,6 +70,7 @@ struct CImportedKey {
     CKey key;
     int64_t nCreateTime = 0;           // 0 when nobody knows
     std::optional<std::string> label;  // for the address book
+    bool fUnused = false;              // waits in the pool of the wallet that it comes from
 };
 
 // A key made ahead of its use. The wallet file holds it under its index in the pool.

@@ -165,8 +165,11 @@ WalletLoadResult CWallet::LoadWallet(bool& fFirstRunRet)
     }
     if (result == WALLET_LOAD_OK || result == WALLET_LOAD_NONCRITICAL_ERROR) {
         FinishEncryption();
-        LOCK(cs_wallet);
+        LOCK2(cs_main, cs_wallet);
+        if (const CBlockIndex* tip = chainActive.Tip()) nLastTipTime = tip->GetBlockTime();
         RestoreHDKeys();
+        CleanPool();
+        FindUnseenKeys();
     }
     if (result != WALLET_LOAD_OK) return result;
 

@@ -194,6 +194,7 @@ public:
     // Derives the keys of the HD chain; throws std::runtime_error when that is not possible.
     bool GetKey(const CKeyID& address, CKey& keyOut) const override;
     bool HaveKey(const CKeyID& address) const override;
+    void GetKeys(std::set<CKeyID>& setAddress) const override;
     // These store the record as well. False when that fails: a new key is forgotten again, a script
     // stays known until the program ends.
     bool AddKeyPubKey(const CKey& key, const CPubKey& pubkey) override;
@@ -268,6 +269,8 @@ public:
     bool GetKeyFromPool(CPubKey& result, bool fInternal);
     int64_t GetOldestKeyPoolTime() const;
     void GetAllReserveKeys(std::set<CKeyID>& setAddress) const;
+    // For a key that turns out to be in use. The caller holds cs_wallet.
+    void TakeFromPool(const CKeyID& id);
     void GetScriptForMining(std::shared_ptr<CReserveScript>& script) override;
     // The caller holds cs_wallet.
     size_t KeypoolCountExternalKeys() const { return setExternalKeyPool.size(); }
@@ -554,13 +557,14 @@ private:
     // keypool.cpp
     // Never used twice: a key that is reserved has its record, but no place in a pool.
     int64_t nLastPoolIndex = 0;
+    int64_t nLastLoadedPoolIndex = 0;
     // The indexes of the keys that are or were in a pool.
     std::map<CKeyID, int64_t> mapPoolKeys;
-    // A payment to a key that is still in the pool shows that a copy of this wallet has handed it
-    // out: the wallet was restored from its words or from a backup. That key and those before it
-    // leave the pool, and as many follow, so that the next payments are seen as well. True when
-    // there are new keys. The caller holds cs_main and cs_wallet.
-    bool TakeOutUsedKeys(const CTransaction& tx);
+    bool IsPooled(int64_t nIndex) const;
+    void EraseFromPool(const std::set<int64_t>& indexes);
+    // Drops the entries whose keys are lost or in use.
+    void CleanPool();
+    CKeyMetadata MetadataOfNewKey() const;
     // Makes keys and stores them, with records of the pool when they are for it.
     std::vector<CPubKey> MakeKeys(uint32_t nAccountIndex, size_t nExternal, size_t nInternal,
                                   bool fForPool);
@@ -576,9 +580,22 @@ private:
     void RestoreHDKeys();
     CKeyPool ReadPoolKey(CWalletDB& walletdb, int64_t nIndex, const char* failure) const;
 
+    // usedkeys.cpp: keys that a copy of this wallet has given out. Callers hold cs_main and
+    // cs_wallet.
+    // No known transaction pays to them yet, and this copy has not taken them from the pool.
+    std::set<CKeyID> setUnseenKeys;
+    void FindUnseenKeys();
+    // A payment to a key that is still in the pool shows that the wallet was restored from its
+    // words or from a backup. That key and those before it leave the pool, and as many follow, so
+    // that the next payments are seen as well. True when there are new keys that may have been
+    // paid. A key that somebody else pays for the first time gets its entry in the address book.
+    bool TakeOutUsedKeys(const CTransaction& tx);
+    void WarnOfOldCopy(int64_t nUsedIndex);
+
     // tracking.cpp. Callers hold cs_main and cs_wallet.
     std::set<uint256> setToSubmit;  // those that may be in no block and not in the pool
     const CBlockIndex* pindexLastTip = nullptr;
+    int64_t nLastTipTime = 0;  // 0 when there is no chain
     void SubmitWaiting();
     void ClearTallies() const { fTallyCachedAll = fTallyCachedNonDenom = false; }
     bool StoreTx(const CWalletTx& wtx, CWalletDB* pwalletdb);

@@ -1,4 +1,6 @@
 """A wallet is made, loaded and restored at the start."""
+import time
+
 import framework
 
 WORDS = " ".join(["abandon"] * 11 + ["about"])
@@ -28,6 +30,45 @@ class WalletStartTest(framework.NodeTest):
                 self.assertEqual(self.count_transactions(node), 5)
                 node.stop()
                 self.assertNotIn("abandon", node.log() + node.stderr())
+
+    def test_a_copy_from_a_time_when_the_clock_ran_fast(self):
+        node = self.node()
+        node.start(f"-mocktime={int(time.time()) + 20000}")
+        node.stop()
+        file = node.chaindir / "wallet.dat"
+        copy = file.read_bytes()
+        node.start()
+        node.generate(3)
+        for option in ("-rescan=0", "-rescan=1"):
+            node.stop()
+            file.write_bytes(copy)
+            node.start(option)
+            self.assertEqual(self.count_transactions(node), 3)
+
+    def test_an_old_copy_and_the_dump_of_a_newer_one(self):
+        """No customer gets the address of another, and payments to keys that are missing are no
+        secret."""
+        node = self.node()
+        node.start()
+        node.generate(101)
+        copy = self.root / "copy"
+        node.backupwallet(str(copy))
+        given = {node.getnewaddress(f"customer {i}"): f"customer {i}" for i in range(8)}
+        for address in given:
+            node.sendtoaddress(address, 1)
+        node.generate(1)
+        dump = self.root / "dump"
+        node.dumpwallet(str(dump))
+        node.stop()
+        (node.chaindir / "wallet.dat").write_bytes(copy.read_bytes())
+        node.start()
+        self.assertIn("This copy of the wallet is too old", node.stderr())
+
+        node.importwallet(str(dump))
+        for address, label in given.items():
+            self.assertEqual(node.getaccount(address), label)
+            self.assertEqual(node.getreceivedbyaddress(address), 1)
+        self.assertFalse(given.keys() & {node.getnewaddress() for _ in range(20)})
 
     def test_wrong_words(self):
         node = self.node("-usehd")

@@ -6918,5 +6918,9 @@ Do you want to replace it?</source>
         <source>Warning: The wallet&apos;s keys of these addresses are damaged, so that their coins cannot be spent: %s. Give out none of them any more, and look for the keys in a backup.</source>
         <translation>警告：钱包中以下地址的密钥已损坏，其中的币无法花费：%s。请勿再把这些地址交给他人，并在备份中寻找这些密钥。</translation>
     </message>
+    <message>
+        <source>This copy of the wallet is too old. All keys that it had made ahead were in use already, and later ones are not in it: it can neither see nor spend what was paid to them. Restore a newer copy.</source>
+        <translation>此钱包副本过旧。它预先生成的密钥已全部被使用，而之后的密钥不在其中：它既看不到也无法花费付给那些密钥的款项。请恢复较新的副本。</translation>
+    </message>
 </context>
 </TS>

@@ -6918,5 +6918,9 @@ Do you want to replace it?</source>
         <source>Warning: The wallet&apos;s keys of these addresses are damaged, so that their coins cannot be spent: %s. Give out none of them any more, and look for the keys in a backup.</source>
         <translation>警告：錢包中以下位址的金鑰已損毀，其中的幣無法花費：%s。請勿再把這些位址交給他人，並在備份中尋找這些金鑰。</translation>
     </message>
+    <message>
+        <source>This copy of the wallet is too old. All keys that it had made ahead were in use already, and later ones are not in it: it can neither see nor spend what was paid to them. Restore a newer copy.</source>
+        <translation>此錢包副本過舊。它預先產生的金鑰已全部被使用，而之後的金鑰不在其中：它既看不到也無法花費付給那些金鑰的款項。請恢復較新的副本。</translation>
+    </message>
 </context>
 </TS>

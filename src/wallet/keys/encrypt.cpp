@@ -173,6 +173,7 @@ bool CWallet::UnlockKeys(const SecureVector& vMasterKeyIn, bool fForMixingOnly)
     }
     if (damaged.empty()) return true;
     damagedKeys.Add(damaged);
+    CleanPool();
     fOwnershipChanged = true;
     MarkDirty();
     return true;

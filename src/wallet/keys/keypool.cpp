@@ -1,6 +1,7 @@
 #include "wallet/wallet.h"
 
 #include "chain/chain.h"
+#include "keys/address.h"
 #include "primitives/block.h"
 #include "script/standard.h"
 #include "util/args.h"
@@ -25,6 +26,13 @@ static void RequireMatch(const CKey& key, const CPubKey& pubkey, const char* mak
     if (key.VerifyPubKey(pubkey)) return;
     LogPrintError("%s: a new private key does not fit its public key", maker);
     std::abort();
+}
+
+// The keys of a clock that runs ahead would look too young for the payments that they get.
+CKeyMetadata CWallet::MetadataOfNewKey() const
+{
+    const int64_t now = GetTime();
+    return CKeyMetadata(nLastTipTime != 0 ? std::min(now, nLastTipTime) : now);
 }
 
 // Moves the counters of the account in `chain` past the keys. Behind the new ones come those on the
@@ -79,6 +87,7 @@ std::vector<CPubKey> CWallet::MakeKeys(uint32_t nAccountIndex, size_t nExternal,
     for (size_t i = 0; fForPool && i < pubkeys.size(); ++i) {
         (internal[i] ? setInternalKeyPool : setExternalKeyPool).insert(++nLastPoolIndex);
         mapPoolKeys[pubkeys[i].GetID()] = nLastPoolIndex;
+        setUnseenKeys.insert(pubkeys[i].GetID());
         LogPrintMessage("keypool added key %d, size=%u, internal=%d\n", nLastPoolIndex,
                         setInternalKeyPool.size() + setExternalKeyPool.size(), internal[i]);
     }
@@ -103,7 +112,7 @@ std::vector<CPubKey> CWallet::MakeHDKeys(uint32_t nAccountIndex, const std::vect
     CHDChain chain;
     GetHDChain(chain);
     std::vector<CPubKey> pubkeys;
-    CKeyMetadata meta(GetTime());
+    CKeyMetadata meta = MetadataOfNewKey();
     if (mapHdPubKeys.empty() && !fHDChainIsNew) meta.nCreateTime = 1;
     const std::vector<CHDPubKey> keys = DeriveKeys(nAccountIndex, internal, chain);
     for (size_t i = 0; i < internal.size(); ++i) pubkeys.push_back(keys[i].extPubKey.pubkey);
@@ -141,7 +150,7 @@ std::vector<CPubKey> CWallet::MakeHDKeys(uint32_t nAccountIndex, const std::vect
 std::vector<CPubKey> CWallet::MakeRandomKeys(const std::vector<bool>& internal, bool fForPool)
 {
     std::vector<CPubKey> pubkeys;
-    const CKeyMetadata meta(GetTime());
+    const CKeyMetadata meta = MetadataOfNewKey();
     const bool compressed = CanSupportFeature(FEATURE_COMPRESSED_KEYS);
     if (compressed) SetMinVersion(FEATURE_COMPRESSED_KEYS);
     const bool ownershipChanged = fOwnershipChanged;  // nobody can have paid to these keys
@@ -308,6 +317,7 @@ void CWallet::ReserveKeyFromKeyPool(int64_t& nIndex, CKeyPool& keypool, bool fIn
         throw std::runtime_error("ReserveKeyFromKeyPool: keypool entry misclassified");
     }
     nIndex = nOldest;
+    setUnseenKeys.erase(keypool.vchPubKey.GetID());  // this copy is using it
     LogPrintMessage("keypool reserve %d\n", nIndex);
 }
 
@@ -321,45 +331,40 @@ void CWallet::KeepKey(int64_t nIndex)
     LogPrintMessage("keypool keep %d\n", nIndex);
 }
 
-bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
+bool CWallet::IsPooled(int64_t nIndex) const
 {
-    std::vector<int64_t> used;
-    for (const CTxOut& out : tx.vout) {
-        CTxDestination dest;
-        if (!ExtractDestination(out.scriptPubKey, dest)) continue;
-        const auto* id = std::get_if<CKeyID>(&dest);
-        const auto found = id ? mapPoolKeys.find(*id) : mapPoolKeys.end();
-        if (found == mapPoolKeys.end()) continue;
-        for (auto* pool : {&setInternalKeyPool, &setExternalKeyPool}) {
-            if (pool->count(found->second) == 0) continue;
-            const auto end = pool->upper_bound(found->second);
-            used.insert(used.end(), pool->begin(), end);
-            pool->erase(pool->begin(), end);
-        }
-    }
-    if (used.empty()) return false;
+    return setExternalKeyPool.count(nIndex) + setInternalKeyPool.count(nIndex) > 0;
+}
 
-    LogPrintMessage("%u keys of the pool were in use already\n", used.size());
+void CWallet::EraseFromPool(const std::set<int64_t>& indexes)
+{
+    for (const int64_t nIndex : indexes) {
+        setExternalKeyPool.erase(nIndex);
+        setInternalKeyPool.erase(nIndex);
+    }
     Store([&](CWalletDB& walletdb) {
-        for (const int64_t nIndex : used) walletdb.ErasePool(nIndex);
+        for (const int64_t nIndex : indexes) walletdb.ErasePool(nIndex);
         return true;
     });
-    try {
-        if (TopUpKeyPool()) {
-            fOwnershipChanged = true;
-            return true;
-        }
-    } catch (const std::exception& e) {
-        LogPrintError("TakeOutUsedKeys: %s", e.what());
+}
+
+void CWallet::TakeFromPool(const CKeyID& id)
+{
+    const auto found = mapPoolKeys.find(id);
+    if (found != mapPoolKeys.end() && IsPooled(found->second)) EraseFromPool({found->second});
+}
+
+void CWallet::CleanPool()
+{
+    std::set<int64_t> useless;
+    for (const auto& [id, nIndex] : mapPoolKeys) {
+        const bool fLost = !HaveKey(id);
+        if (!IsPooled(nIndex) || !(fLost || mapAddressBook.count(id) > 0)) continue;
+        LogPrintMessage("keypool drop %d, the key of %s is %s\n", nIndex,
+                        CQuenaryAddress(id).ToString(), fLost ? "lost" : "in use");
+        useless.insert(nIndex);
     }
-    const bool fRanOut =
-        setExternalKeyPool.empty() || (setInternalKeyPool.empty() && IsHDEnabled());
-    if (!fRanOut || std::exchange(fKeysMissing, true)) return false;
-    QueueMessageBox(_("All keys that this wallet had made ahead were in use already, as after the "
-                      "return to an old backup. It cannot see payments to later keys. Unlock it, "
-                      "fill its key pool and restart the program: it will look for them then."),
-                    "", CClientUIInterface::STYLE_WARNING);
-    return false;
+    if (!useless.empty()) EraseFromPool(useless);
 }
 
 void CWallet::ReturnKey(int64_t nIndex, bool fInternal)
@@ -402,18 +407,10 @@ int64_t CWallet::GetOldestKeyPoolTime() const
 
 void CWallet::GetAllReserveKeys(std::set<CKeyID>& setAddress) const
 {
+    LOCK(cs_wallet);
     setAddress.clear();
-    LOCK2(cs_main, cs_wallet);
-    CWalletDB walletdb(strWalletFile, "r+", false);
-    for (const auto* pool : {&setInternalKeyPool, &setExternalKeyPool}) {
-        for (const int64_t nIndex : *pool) {
-            const CKeyPool entry =
-                ReadPoolKey(walletdb, nIndex, "GetAllReserveKeyHashes(): read failed");
-            setAddress.insert(entry.vchPubKey.GetID());
-        }
-    }
-    for (const CKeyID& id : setAddress) {
-        if (!HaveKey(id)) throw std::runtime_error("GetAllReserveKeys: unknown key in key pool");
+    for (const auto& [id, nIndex] : mapPoolKeys) {
+        if (IsPooled(nIndex)) setAddress.insert(id);
     }
 }
 

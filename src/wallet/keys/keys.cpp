@@ -63,6 +63,13 @@ bool CWallet::HaveKey(const CKeyID& address) const
     return mapHdPubKeys.count(address) > 0 || CCryptoKeyStore::HaveKey(address);
 }
 
+void CWallet::GetKeys(std::set<CKeyID>& setAddress) const
+{
+    LOCK(cs_wallet);
+    CCryptoKeyStore::GetKeys(setAddress);
+    for (const auto& [id, place] : mapHdPubKeys) setAddress.insert(id);
+}
+
 void CWallet::NoteKeyTime(int64_t nCreateTime)
 {
     if (nTimeFirstKey == 0 || nCreateTime < nTimeFirstKey) nTimeFirstKey = nCreateTime;

@@ -9,19 +9,16 @@
 #include "wallet/wallet.h"
 
 #include <algorithm>
-#include <map>
+#include <set>
 
 static constexpr size_t CLAIMS_IN_ONE_TX = 200;
 
 std::vector<std::string> GetWalletAddresses(const CWallet& wallet)
 {
-    std::map<CKeyID, int64_t> keys;
-    {
-        LOCK2(cs_main, wallet.cs_wallet);
-        wallet.GetKeyBirthTimes(keys);
-    }
+    std::set<CKeyID> keys;
+    wallet.GetKeys(keys);
     std::vector<std::string> addresses;
-    for (const auto& [id, time] : keys) addresses.push_back(CQuenaryAddress(id).ToString());
+    for (const CKeyID& id : keys) addresses.push_back(CQuenaryAddress(id).ToString());
     return addresses;
 }
 

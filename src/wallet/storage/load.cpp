@@ -2,7 +2,6 @@
 #include "keys/address.h"
 #include "keys/hdchain.h"
 #include "primitives/block.h"
-#include "util/args.h"
 #include "util/log.h"
 #include "validation/globals.h"
 #include "wallet/storage/walletdb.h"
@@ -233,6 +232,10 @@ const std::map<std::string, bool (*)(Record&)> READERS = {
      }},
 };
 
+// The type of the records that stand for what cannot be read. The user hears of each once, and the
+// chain is searched once.
+const std::string KNOWN_DAMAGE = "damaged";
+
 struct CursorCloser {
     void operator()(Dbc* pcursor) const { pcursor->close(); }
 };
@@ -296,6 +299,7 @@ void CWallet::LoadKeyPool(int64_t nIndex, const CKeyPool& keypool)
 {
     (keypool.fInternal ? setInternalKeyPool : setExternalKeyPool).insert(nIndex);
     mapPoolKeys[keypool.vchPubKey.GetID()] = nIndex;
+    nLastLoadedPoolIndex = std::max(nLastLoadedPoolIndex, nIndex);
     mapKeyMetadata.try_emplace(keypool.vchPubKey.GetID(), keypool.nTime);
 }
 
@@ -304,18 +308,20 @@ WalletLoadResult CWalletDB::LoadWallet(CWallet* pwallet)
     pwallet->vchDefaultKey = CPubKey();
     CWalletScanState wss;
     WalletLoadResult result = WALLET_LOAD_OK;
-    bool fNoncriticalErrors = false;
+    std::vector<std::string> newDamage;
+    bool fTxDamaged = false;
     try {
         LOCK2(cs_main, pwallet->cs_wallet);
         if (!ReadMinVersion(*this, *pwallet)) return WALLET_LOAD_TOO_NEW;
         const auto apply = [&](CDataStream& ssKey, CDataStream& ssValue) {
+            const std::string key(ssKey.begin(), ssKey.end());
             std::string strType, strErr;
             if (!ReadKeyValue(pwallet, ssKey, ssValue, wss, strType, strErr)) {
                 if (IsKeyRecordType(strType)) {
                     result = WALLET_LOAD_CORRUPT;
-                } else {
-                    fNoncriticalErrors = true;
-                    if (strType == "tx") SoftSetBoolArg("-rescan", true);  // it may come back
+                } else if (!Exists(std::pair(KNOWN_DAMAGE, key))) {
+                    newDamage.push_back(key);
+                    fTxDamaged |= strType == "tx";
                 }
             }
             if (!strErr.empty()) LogPrintMessage("%s\n", strErr);
@@ -331,7 +337,7 @@ WalletLoadResult CWalletDB::LoadWallet(CWallet* pwallet)
         LogPrintError("CWalletDB::LoadWallet: %s", e.what());
         result = WALLET_LOAD_CORRUPT;
     }
-    if (result == WALLET_LOAD_OK && fNoncriticalErrors) result = WALLET_LOAD_NONCRITICAL_ERROR;
+    if (result == WALLET_LOAD_OK && !newDamage.empty()) result = WALLET_LOAD_NONCRITICAL_ERROR;
 
     // The keys of an HD chain may be older than their dates: one restored by an older program has
     // that day on them, and a salvaged file has none.
@@ -343,6 +349,8 @@ WalletLoadResult CWalletDB::LoadWallet(CWallet* pwallet)
     LogPrintMessage("Keys: %u plaintext, %u encrypted, %u w/ metadata, %u total\n", wss.nPlainKeys,
                     wss.nCryptedKeys, wss.nKeyMetas, nKeys);
 
+    if (fTxDamaged) WriteBestBlock(CBlockLocator());  // a scan of the chain may bring it back
+    for (const std::string& key : newDamage) Write(std::pair(KNOWN_DAMAGE, key), true);
     for (const uint256& hash : wss.vTxToUpgrade) WriteTx(hash, pwallet->mapWallet.at(hash));
     if (wss.fEncrypted && (wss.nFileVersion == 40000 || wss.nFileVersion == 50000)) {
         return WALLET_LOAD_NEED_REWRITE;

@@ -38,12 +38,12 @@ protected:
     static std::string Secret(const CKey& key) { return CQuenarySecret(key).ToString(); }
     static CKeyID Id(const CKey& key) { return key.GetPubKey().GetID(); }
 
-    // Another wallet in the place of this one.
-    void Replace()
+    // Another wallet in the place of this one, or the same after a restart.
+    void Replace(const std::string& name = "other.dat")
     {
         pwalletMain = nullptr;
         UnregisterValidationInterface(wallet.get());
-        wallet = std::make_unique<CWallet>("other.dat");
+        wallet = std::make_unique<CWallet>(name);
         bool firstRun;
         ASSERT_EQ(wallet->LoadWallet(firstRun), WALLET_LOAD_OK);
         RegisterValidationInterface(wallet.get());
@@ -193,6 +193,86 @@ TEST_F(DumpTest, WhatIsKnownAlreadyCounts)
     EXPECT_GT(wallet->GetBalance(), before - 5 * COIN);
 }
 
+TEST_F(DumpTest, WhatWasNotImportedIsNoSuccess)
+{
+    MineFor(CQuenaryAddress(Id(key)).ToString());
+    const std::string line = Secret(key) + " 0 change=1\n";
+    const std::string start = "# Wallet dump created by Kova Core\n", end = "\n# End of dump\n";
+    const std::string none = "-4 The file has no key that can be read";
+    const std::string damaged =
+        "-4 The file is damaged. The wallet has the 1 keys that could be read, but others may be "
+        "missing.";
+    const std::pair<std::string, std::string> cases[] = {
+        {"", none},
+        {start + end, none},
+        {"x" + line, none},
+        {start + line, damaged + " The last line is missing."},
+        {start + line + Secret(key).substr(0, 20),
+         damaged + " 1 entries are neither comments nor keys. The last line is missing."},
+        {start + line + "x\n\n#\n" + Secret(key) + end,
+         damaged + " 2 entries are neither comments nor keys."},
+        {start + "\r\n" + line + "\r\n# End of dump", "null"},
+        {line, "null"},  // written by hand
+    };
+    for (const auto& [text, answer] : cases) {
+        Write("dump", text);
+        EXPECT_EQ(Call("importwallet", File("dump")), answer) << text;
+        EXPECT_EQ(wallet->GetBalance() > 0, answer != none);  // the good keys have had their scan
+    }
+}
+
+// The wallet is an old copy of the one that the dump comes from.
+TEST_F(DumpTest, KeysThatWereInUseElsewhereLeaveThePool)
+{
+    ASSERT_TRUE(wallet->TopUpKeyPool(5));
+    std::set<CKeyID> pool;
+    wallet->GetAllReserveKeys(pool);
+    std::vector<std::string> addresses;
+    std::string dump;
+    for (const char* flag :
+         {"label=customer", "change=1", "reserve=1", "label=other", "label=empty"}) {
+        CKey pooled;
+        ASSERT_TRUE(wallet->GetKey(*std::next(pool.begin(), addresses.size()), pooled));
+        addresses.push_back(CQuenaryAddress(Id(pooled)).ToString());
+        dump += Secret(pooled) + " 0 " + flag + "\n";
+    }
+    wallet->SetAddressBook(CQuenaryAddress(addresses[3]).Get(), "mine", "receive");
+    wallet->SetAddressBook(CQuenaryAddress(addresses[4]).Get(), "", "receive");
+    Write("dump", dump);
+    ASSERT_EQ(Call("importwallet", File("dump")), "null");
+    const auto label = [&](int i) {
+        return wallet->mapAddressBook.at(CQuenaryAddress(addresses[i]).Get()).name;
+    };
+    EXPECT_EQ(label(0), "customer");
+    EXPECT_EQ(label(3), "mine");
+    EXPECT_EQ(label(4), "empty");
+    std::set<std::string> given;
+    for (int i = 0; i < 10; ++i) given.insert(NewAddress());
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(given.count(addresses[i]), i == 2) << i;
+}
+
+// Its clock ran fast when the keys were made.
+TEST_F(DumpTest, DatesFromTheFutureHideNoPayment)
+{
+    MineFor(CQuenaryAddress(Id(key)).ToString());
+    const int64_t later = chainActive.Tip()->GetBlockTime() + 10000;
+    Write("dump", Secret(key) + " " + EncodeDumpTime(later) + " change=1\n");
+    ASSERT_EQ(Call("importwallet", File("dump")), "null");
+    EXPECT_GT(wallet->GetBalance(), 0);
+}
+
+TEST_F(DumpTest, ALostKeyKeepsNoOtherFromBeingSaved)
+{
+    const std::string lost = NewAddress(), kept = NewAddress();
+    CPubKey pubkey;
+    ASSERT_TRUE(wallet->GetPubKey(std::get<CKeyID>(CQuenaryAddress(lost).Get()), pubkey));
+    ASSERT_TRUE(CWalletDB("wallet.dat").Erase(std::pair(std::string("key"), pubkey)));
+    Replace("wallet.dat");
+    EXPECT_THAT(Call("dumpwallet", File("dump")), testing::HasSubstr(lost));
+    EXPECT_THAT(Content("dump"), testing::HasSubstr(kept));
+    EXPECT_THAT(Content("dump"), testing::EndsWith("\n# End of dump\n"));
+}
+
 TEST_F(DumpTest, AKeyThatCannotBeStoredKeepsNoOtherOut)
 {
     std::string dump;
@@ -265,7 +345,7 @@ TEST_F(DumpTest, FilesThatAreNoDumps)
     second.MakeNewKey(false);
     Write("long", std::string(3 << 20, 'x') + "\n" + Secret(key) +
                       " 0 label=" + std::string(3 << 20, 'y') + "\n\n" + Secret(second) + " 0");
-    EXPECT_EQ(Call("importwallet", File("long")), "null");
+    EXPECT_THAT(Call("importwallet", File("long")), testing::StartsWith("-4 The file is damaged"));
     EXPECT_TRUE(wallet->HaveKey(Id(key)));
     EXPECT_TRUE(wallet->HaveKey(Id(second)));
 
@@ -291,8 +371,10 @@ TEST_F(DumpTest, ExportsOfAnotherProgram)
     second.MakeNewKey(true);
     MineFor(CQuenaryAddress(Id(key)).ToString());
     const std::string coin = ValueFromAmount(chain.Coinbase(1).vout[0].nValue).getValStr();
-    Write("keys.csv", "address,private_key\r\nonly\na," + Secret(key) + ",more\r\n");
+    Write("keys.csv", "address,private_key\r\na," + Secret(key) + ",more\r\n");
     Write("keys.json", "{\"a\": 5, \"b\": {}, \"c\": \"" + Secret(second) + "\", \"d\": \"x\"}");
+    Write("none.json", "{}");
+    Write("empty.csv", "address,private_key\nonly\na,\n");
     Write("empty.json", "");
     Write("list.json", "[\"" + Secret(second) + "\"]");
     const std::string unparsed = "-3 Cannot parse Electrum wallet export file";
@@ -300,6 +382,8 @@ TEST_F(DumpTest, ExportsOfAnotherProgram)
         {"importelectrumwallet", File("keys"), "-8 File has no extension, should be .json or .csv"},
         {"importelectrumwallet", File("keys.CSV"),
          "-8 File has wrong extension, should be .json or .csv"},
+        {"importelectrumwallet", File("none.json"), "-4 The file has no key that can be read"},
+        {"importelectrumwallet", File("empty.csv"), "-4 The file has no key that can be read"},
         {"importelectrumwallet", File("none.csv"), "-8 Cannot open Electrum wallet export file"},
         {"importelectrumwallet", File("list.json"), unparsed},
         {"importelectrumwallet", File("empty.json"), unparsed},
@@ -312,6 +396,7 @@ TEST_F(DumpTest, ExportsOfAnotherProgram)
 
     EXPECT_EQ(Call("importelectrumwallet", File("keys.csv")), "null");
     EXPECT_EQ(Call("getbalance"), coin);
-    EXPECT_EQ(Call("importelectrumwallet", File("keys.json") + ", 99999"), "null");
+    EXPECT_THAT(Call("importelectrumwallet", File("keys.json") + ", 99999"),
+                testing::EndsWith(" 3 entries are neither comments nor keys."));
     EXPECT_TRUE(wallet->HaveKey(Id(second)));
 }

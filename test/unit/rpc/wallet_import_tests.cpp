@@ -55,6 +55,15 @@ TEST_F(ImportTest, AKeyComesWithItsPayments)
               "-4 The wallet already contains the private key for this address or script");
 }
 
+TEST_F(ImportTest, PaymentsCanBeLookedForLater)
+{
+    MineFor(address);
+    EXPECT_EQ(Call("importprivkey", Quoted(secret) + ", \"\", false"), "null");
+    EXPECT_EQ(wallet->GetBalance(), 0);
+    EXPECT_EQ(Call("importprivkey", Quoted(secret)), "null");
+    EXPECT_GT(wallet->GetBalance(), 0);
+}
+
 TEST_F(ImportTest, WatchWhatOthersSpend)
 {
     MineFor(address);

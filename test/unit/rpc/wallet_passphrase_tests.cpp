@@ -119,7 +119,7 @@ TEST_F(WalletPassphraseTest, ChangeThePassphrase)
     EXPECT_EQ(Call("walletpassphrasechange", "\"new\", \"newer\""), "null");
     EXPECT_EQ(State(), "unlocked +60");
     EXPECT_EQ(Call("walletpassphrasechange", "\"new\", \"newest\""), WRONG);
-    EXPECT_EQ(State(), "locked +60");
+    EXPECT_EQ(State(), "unlocked +60");
 }
 
 // KeePass may ask its user first. Until then the node goes on.

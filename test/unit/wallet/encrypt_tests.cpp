@@ -199,7 +199,9 @@ TEST_F(EncryptTest, AChangeLeavesTheWalletAsOpenAsItWas)
     const std::pair<bool, bool> locked(true, true), mixing(false, true), open(false, false);
     for (const auto& before : {locked, mixing, open}) {
         wallet->Lock();
-        if (before != locked) ASSERT_TRUE(wallet->Unlock(PASSPHRASE, before == mixing));
+        if (before != locked) {
+            ASSERT_TRUE(wallet->Unlock(PASSPHRASE, before == mixing));
+        }
         EXPECT_FALSE(wallet->ChangeWalletPassphrase(OTHER, PASSPHRASE));
         EXPECT_EQ(state(), before);
         EXPECT_TRUE(wallet->ChangeWalletPassphrase(PASSPHRASE, PASSPHRASE));

@@ -1,6 +1,12 @@
 #include "wallet_fixture.h"
 
+#include "chain/chain.h"
+#include "keys/address.h"
+#include "log_capture.h"
 #include "util/strencodings.h"
+#include "util/time.h"
+
+#include <gmock/gmock.h>
 
 #include <stdexcept>
 
@@ -170,35 +176,43 @@ TEST_F(KeysTest, ReservedKeysAreKeptOrReturned)
     EXPECT_TRUE(wallet->HaveKey(std::get<CKeyID>(dest)));
 }
 
-TEST_F(KeysTest, ADamagedPoolIsReported)
+// Those whose keys are lost, and those that an older program has left there although their address
+// was given out.
+TEST_F(KeysTest, ThePoolDropsUselessEntries)
 {
     ASSERT_TRUE(wallet->TopUpKeyPool());
-    CKeyPool entry;
-    CWalletDB walletdb(wallet->strWalletFile);
-    ASSERT_TRUE(walletdb.ReadPool(1, entry));
-    entry.fInternal = true;
-    entry.nTime = 50;
-    ASSERT_TRUE(walletdb.WritePool(1, entry));
-    ASSERT_TRUE(walletdb.ErasePool(2));
-    CKey stranger;
-    stranger.MakeNewKey(true);
-    ASSERT_TRUE(walletdb.WritePool(3, CKeyPool(stranger.GetPubKey(), false)));
-
-    EXPECT_EQ(wallet->GetOldestKeyPoolTime(), 50);
-    std::set<CKeyID> ids;
-    EXPECT_THROW(wallet->GetAllReserveKeys(ids), std::runtime_error);
-    for (const char* reason :
-         {": keypool entry misclassified", ": read failed", ": unknown key in key pool"}) {
-        int64_t index;
-        try {
-            wallet->ReserveKeyFromKeyPool(index, entry, false);
-            ADD_FAILURE() << reason;
-        } catch (const std::runtime_error& e) {
-            EXPECT_EQ(e.what(), "ReserveKeyFromKeyPool" + std::string(reason));
-        }
-        EXPECT_EQ(index, -1);
+    CKeyPool lost, used, good;
+    {
+        CWalletDB walletdb(wallet->strWalletFile);
+        ASSERT_TRUE(walletdb.ReadPool(1, lost) && walletdb.ReadPool(2, used) &&
+                    walletdb.ReadPool(3, good));
+        ASSERT_TRUE(walletdb.Erase(std::pair(std::string("key"), lost.vchPubKey)));
+        ASSERT_TRUE(
+            walletdb.WriteName(CQuenaryAddress(used.vchPubKey.GetID()).ToString(), "customer"));
     }
-    ASSERT_TRUE(wallet->GetKeyFromPool(entry.vchPubKey, false));  // topped up, and sound again
+    const std::string log = LogOf([this] { Load(); });
+    EXPECT_THAT(log, testing::HasSubstr(CQuenaryAddress(lost.vchPubKey.GetID()).ToString()));
+    std::set<CKeyID> ids;
+    wallet->GetAllReserveKeys(ids);
+    EXPECT_EQ(ids, std::set<CKeyID>{good.vchPubKey.GetID()});
+    Load();
+    EXPECT_EQ(wallet->setExternalKeyPool, std::set<int64_t>{3});
+    CPubKey next;
+    ASSERT_TRUE(wallet->GetKeyFromPool(next, false));
+    EXPECT_EQ(next, good.vchPubKey);
+}
+
+// Otherwise a dump would hide the payments of the first hours.
+TEST_F(KeysTest, AFastClockMakesNoKeyYounger)
+{
+    chain.Mine();
+    SetMockTime(GetTime() + 100000);
+    for (const bool hd : {false, true}) {
+        if (hd) MakeHD();
+        LOCK(wallet->cs_wallet);
+        const CKeyID id = wallet->GenerateNewKey(0, false).GetID();
+        EXPECT_EQ(wallet->mapKeyMetadata.at(id).nCreateTime, chainActive.Tip()->GetBlockTime());
+    }
 }
 
 TEST_F(KeysTest, WatchedScriptsGiveWayToKeys)

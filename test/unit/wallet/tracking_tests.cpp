@@ -2,6 +2,7 @@
 
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
+#include "consensus/chainrules.h"
 #include "consensus/validation_state.h"
 #include "mempool/txmempool.h"
 #include "script/sign.h"
@@ -10,6 +11,8 @@
 #include "validation/activate.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
+
+#include <gmock/gmock.h>
 
 #include <filesystem>
 #include <fstream>
@@ -234,10 +237,7 @@ TEST_F(TrackingTest, ARescanFindsThePaymentsOfAnImportedKey)
     std::vector<int> progress;
     wallet->ShowProgress.connect([&](const std::string&, int part) { progress.push_back(part); });
 
-    // Blocks from before the first key are passed over.
-    wallet->nTimeFirstKey = chainActive.Tip()->GetBlockTime() + 7201;
-    EXPECT_EQ(wallet->ScanForWalletTransactions(chainActive.Genesis(), true), 0);
-    wallet->nTimeFirstKey = 1;
+    wallet->nTimeFirstKey = chainActive.Tip()->GetBlockTime() + 100000;  // says nothing
     bool complete;
     EXPECT_EQ(wallet->ScanForWalletTransactions(chainActive.Genesis(), true, &complete), 1);
     EXPECT_TRUE(complete);
@@ -390,6 +390,34 @@ TEST_F(TrackingTest, ALockedBackupLooksAgainForPaymentsToLaterKeys)
     }
 }
 
+// Without a seed, later keys are only in later copies.
+TEST_F(TrackingTest, AnOldBackupThatLacksKeysSaysSo)
+{
+    CWallet::Flush(false);
+    const std::filesystem::path file = GetDataDir() / "wallet.dat";
+    std::filesystem::copy_file(file, GetDataDir() / "backup");
+    std::vector<CTransaction> payments;
+    for (int i = 0; i < 5; ++i) payments.push_back(PaymentTo(NewScript()));
+    Close();
+    CWallet::Flush(true);
+    std::filesystem::rename(GetDataDir() / "backup", file);
+    Load();
+    chain.Mine(1, {payments[1]});
+    EXPECT_TRUE(chain.messages.empty());
+    chain.Mine(1, {payments[0], payments[2]});
+    ASSERT_EQ(chain.messages.size(), 1u);
+    EXPECT_THAT(chain.messages[0], testing::HasSubstr("This copy of the wallet is too old"));
+    chain.Mine(1, {payments[3], payments[4]});
+    EXPECT_EQ(wallet->mapWallet.size(), 3u);
+    EXPECT_EQ(chain.messages.size(), 1u);
+
+    // The addresses were given out, whatever this copy knows of that.
+    EXPECT_EQ(wallet->mapAddressBook.size(), 3u);
+    const CTransaction change = Spend({payments[0]}, NewScript());
+    ASSERT_TRUE(chain.Send(change));
+    EXPECT_EQ(wallet->mapAddressBook.size(), 3u);
+}
+
 TEST_F(TrackingTest, CopiesOfAPaymentShareWhatIsKnownAboutIt)
 {
     const CTransaction a = PaymentTo(NewScript());
@@ -463,6 +491,7 @@ TEST_F(TrackingTest, TheTimeToShowLiesBetweenItsNeighbours)
         wallet->mapOrderedTx.emplace(0, CWallet::TxPair(nullptr, &entry));
         CWalletTx wtx(wallet.get(), PaymentTo(chain.script));
         wtx.hashBlock = chainActive.Tip()->GetBlockHash();
+        wtx.nIndex = 0;
         const uint32_t blockTime = std::exchange(chainActive.Tip()->nTime, test.block);
         SetMockTime(test.received);
         ASSERT_TRUE(wallet->AddToWallet(wtx, false, nullptr));

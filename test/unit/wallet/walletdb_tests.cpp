@@ -40,11 +40,7 @@ CWalletTx Payment(int number, uint32_t timeReceived = 0, int64_t orderPos = -1)
 class WalletDBTest : public ChainTest
 {
 protected:
-    ~WalletDBTest() override
-    {
-        CWallet::Flush(true);
-        EraseArg("-rescan");
-    }
+    ~WalletDBTest() override { CWallet::Flush(true); }
 
     static WalletLoadResult Load(CWallet& wallet)
     {
@@ -286,7 +282,6 @@ TEST_F(WalletDBTest, DamageToKeysIsToldFromOtherDamage)
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         std::filesystem::remove(GetDataDir() / FILE_NAME);
-        EXPECT_FALSE(GetBoolArg("-rescan", false));
         std::string log;
         {
             CWalletDB db(FILE_NAME, "cr+", false);
@@ -297,11 +292,18 @@ TEST_F(WalletDBTest, DamageToKeysIsToldFromOtherDamage)
             log = LogOf([&] { EXPECT_EQ(db.LoadWallet(&wallet), c.result); });
             EXPECT_TRUE(wallet.HaveKey(good.GetPubKey().GetID()));
             EXPECT_EQ(wallet.listAccountingEntries.size(), c.result != WALLET_LOAD_CORRUPT);
+
+            // Only a damaged payment may come back with a scan, and that is tried once.
+            CBlockLocator best;
+            EXPECT_EQ(db.ReadBestBlock(best), c.name == std::string("transaction"));
+            EXPECT_TRUE(best.IsNull());
+            CWallet again(FILE_NAME);
+            EXPECT_EQ(db.LoadWallet(&again),
+                      c.result == WALLET_LOAD_NONCRITICAL_ERROR ? WALLET_LOAD_OK : c.result);
         }
         EXPECT_THAT(log, HasSubstr(c.logged));
         CWallet::Flush(false);
     }
-    EXPECT_TRUE(GetBoolArg("-rescan", false));  // the transaction may come back
 }
 
 TEST_F(WalletDBTest, KeysOfUnknownAgeMakeAScanLookAtEveryBlock)

@@ -34,8 +34,8 @@ void WriteSecret(KeyFileWriter& file, std::string text)
 void WriteHeader(KeyFileWriter& file)
 {
     const CBlockIndex* tip = chainActive.Tip();
-    file.Write(tinyformat::format("# Wallet dump created by Kova Core %s (%s)\n", CLIENT_BUILD,
-                                  CLIENT_DATE));
+    file.Write(DUMP_START);
+    file.Write(tinyformat::format("Kova Core %s (%s)\n", CLIENT_BUILD, CLIENT_DATE));
     file.Write(tinyformat::format("# * Created on %s\n", EncodeDumpTime(GetTime())));
     file.Write(tinyformat::format("# * Best block at time of backup was %i (%s),\n", tip->nHeight,
                                   tip->GetBlockHash().ToString()));
@@ -82,8 +82,16 @@ void WriteHDChain(KeyFileWriter& file, const CHDChain& chain)
     }
 }
 
-void WriteKeys(KeyFileWriter& file)
+// Gives the addresses of the keys that are lost or cannot be read.
+std::string WriteKeys(KeyFileWriter& file)
 {
+    std::string lost;
+    const auto miss = [&lost](const CKeyID& id) {
+        lost += (lost.empty() ? "" : ", ") + CQuenaryAddress(id).ToString();
+    };
+    for (const auto& [id, meta] : pwalletMain->mapKeyMetadata) {
+        if (!pwalletMain->HaveKey(id)) miss(id);
+    }
     std::map<CKeyID, int64_t> births;
     pwalletMain->GetKeyBirthTimes(births);
     std::set<CKeyID> reserve;
@@ -95,12 +103,12 @@ void WriteKeys(KeyFileWriter& file)
     const CWallet::SigningRun parentKeys(*pwalletMain);
     for (const auto& [time, id] : sorted) {
         ThrowIfShuttingDown();
-        if (!pwalletMain->HaveKey(id)) continue;
         CKey key;
         if (!pwalletMain->GetKey(id, key)) {
             // The time of walletpassphrase may have run out meanwhile.
             EnsureWalletIsUnlocked();
-            throw JSONRPCError(RPC_WALLET_ERROR, "A private key of the wallet cannot be read");
+            miss(id);
+            continue;
         }
         const auto entry = pwalletMain->mapAddressBook.find(id);
         const std::string flag = entry != pwalletMain->mapAddressBook.end()
@@ -115,6 +123,7 @@ void WriteKeys(KeyFileWriter& file)
         file.Write(tinyformat::format(" %s %s # addr=%s%s\n", EncodeDumpTime(time), flag,
                                       CQuenaryAddress(id).ToString(), path));
     }
+    return lost;
 }
 
 // The last block that was made before the time, as far as the clocks of their producers are right.
@@ -136,10 +145,13 @@ static UniValue dumpwallet(const UniValue& params, bool fHelp)
         throw std::runtime_error(
             "dumpwallet \"filename\"\n"
             "\nWrites all private keys of the wallet to a new text file that only you can read. "
-            "Whoever gets hold of it can spend your coins.\n" +
+            "Whoever gets hold of it can spend your coins. Addresses from addmultisigaddress are "
+            "not in it: to see and spend their coins, another wallet has to add them again.\n" +
             HelpRequiringPassphrase() +
             "\nArguments:\n"
             "1. \"filename\"    (string, required) The file, which must not exist yet\n"
+            "\nResult:\n"
+            "null, or the addresses whose keys are damaged or lost and not in the file (string)\n"
             "\nExamples:\n" +
             HelpExampleCli("dumpwallet", "\"test\"") + HelpExampleRpc("dumpwallet", "\"test\""));
     }
@@ -151,19 +163,19 @@ static UniValue dumpwallet(const UniValue& params, bool fHelp)
         throw JSONRPCError(RPC_INVALID_PARAMETER, std::string(CANNOT_OPEN) + reason);
     }
     WriteHeader(file);
-    if (pwalletMain->IsHDEnabled()) {
-        CHDChain chain;
-        if (!pwalletMain->GetDecryptedHDChain(chain)) {
-            throw JSONRPCError(RPC_INTERNAL_ERROR, "Cannot decrypt HD chain");
-        }
-        WriteHDChain(file, chain);
-    }
-    WriteKeys(file);
-    file.Write("\n# End of dump\n");
+    CHDChain chain;
+    const bool seedLost = pwalletMain->IsHDEnabled() && !pwalletMain->GetDecryptedHDChain(chain);
+    if (!chain.IsNull()) WriteHDChain(file, chain);
+    const std::string lost = WriteKeys(file);
+    file.Write("\n");
+    file.Write(DUMP_END);
+    file.Write("\n");
     if (!file.Finish()) {
         throw JSONRPCError(RPC_WALLET_ERROR, "The wallet dump file could not be written");
     }
-    return NullUniValue;
+    std::string missing = seedLost ? "The seed cannot be read and is not in the file. " : "";
+    if (!lost.empty()) missing += "Keys that cannot be read and are not in the file: " + lost;
+    return missing.empty() ? NullUniValue : UniValue(missing);
 }
 
 static UniValue importwallet(const UniValue& params, bool fHelp)
@@ -173,7 +185,8 @@ static UniValue importwallet(const UniValue& params, bool fHelp)
         throw std::runtime_error(
             "importwallet \"filename\"\n"
             "\nImports the keys of a wallet dump file (see dumpwallet) and looks for their "
-            "transactions.\n" +
+            "transactions. When a part of the file is damaged or missing the rest is imported all "
+            "the same, and the command fails.\n" +
             HelpRequiringPassphrase() +
             "\nArguments:\n"
             "1. \"filename\"    (string, required) The wallet dump file\n"
@@ -192,9 +205,14 @@ static UniValue importwallet(const UniValue& params, bool fHelp)
     if (!file.IsOpen()) throw JSONRPCError(RPC_INVALID_PARAMETER, CANNOT_OPEN);
 
     FoundKeys keys;
+    bool started = false;
+    bool ended = false;
     ForEachLine(file, [&](std::string_view line) {
-        if (const auto key = ParseDumpLine(line)) keys.Add(*key);
+        started |= line.starts_with(DUMP_START);
+        ended |= line.starts_with(DUMP_END);
+        if (!IsDumpComment(line)) keys.Add(ParseDumpLine(line));
     });
+    if (started && !ended) keys.NoteCut();
     const CBlockIndex* tip = chainActive.Tip();
     const CBlockIndex* start = BlockBefore(keys.OldestTime(tip->GetBlockTime()));
     LogPrintMessage("Rescanning last %i blocks\n", tip->nHeight - start->nHeight + 1);

@@ -47,6 +47,11 @@ std::string DecodeDumpString(std::string_view text)
     return label;
 }
 
+bool IsDumpComment(std::string_view line)
+{
+    return line.find_first_not_of(' ') == std::string_view::npos || line.starts_with('#');
+}
+
 std::optional<CImportedKey> ParseDumpLine(std::string_view line)
 {
     static constexpr std::string_view LABEL = "label=";
@@ -65,6 +70,7 @@ std::optional<CImportedKey> ParseDumpLine(std::string_view line)
         const std::string_view flag = next();
         if (flag.starts_with('#')) break;
         if (flag == "change=1" || flag == "reserve=1") imported.label.reset();
+        if (flag == "reserve=1") imported.fUnused = true;
         if (flag.starts_with(LABEL)) imported.label = DecodeDumpString(flag.substr(LABEL.size()));
     }
     return imported;

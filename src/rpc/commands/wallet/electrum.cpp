@@ -13,26 +13,25 @@
 #include "wallet/wallet.h"
 
 #include <algorithm>
+#include <optional>
 #include <stdexcept>
 
 namespace
 {
-void AddSecret(FoundKeys& keys, std::string_view text)
+std::optional<CImportedKey> ParseSecret(std::string_view text)
 {
     CQuenarySecret secret;
-    if (!secret.SetString(text)) return;
-    const CKey key = secret.GetKey();
-    if (key.IsValid()) keys.Add({key, 0, std::nullopt});
+    if (!secret.SetString(text) || !secret.GetKey().IsValid()) return std::nullopt;
+    return CImportedKey{secret.GetKey()};
 }
 
-// Lines of an address, a comma and the key.
+// Lines of an address, a comma and the key, behind one that names these columns.
 void ReadCSV(KeyFileReader& file, FoundKeys& keys)
 {
     ForEachLine(file, [&](std::string_view line) {
-        const size_t comma = line.find(',');
-        if (comma == std::string_view::npos) return;
-        line.remove_prefix(comma + 1);
-        AddSecret(keys, line.substr(0, line.find(',')));
+        if (line.empty() || line == "address,private_key") return;
+        line.remove_prefix(std::min(line.find(','), line.size() - 1) + 1);
+        keys.Add(ParseSecret(line.substr(0, line.find(','))));
     });
 }
 
@@ -50,9 +49,12 @@ void ReadJSON(KeyFileReader& file, FoundKeys& keys)
     const std::vector<UniValue>& values = exported.getValues();
     for (size_t i = 0; i < values.size(); ++i) {
         progress.Show(static_cast<int>(i * 100 / values.size()));
-        if (!values[i].isStr()) continue;
+        if (!values[i].isStr()) {
+            keys.Add(std::nullopt);
+            continue;
+        }
         const std::string& secret = values[i].get_str();
-        AddSecret(keys, secret);
+        keys.Add(ParseSecret(secret));
         memory_cleanse(const_cast<char*>(secret.data()), secret.size());
     }
 }

@@ -105,12 +105,12 @@ static UniValue importprivkey(const UniValue& params, bool fHelp)
     const CKeyID id = key.GetPubKey().GetID();
     if (pwalletMain->HaveKey(id)) {
         FileUnderAccount(id, options.label);
-        return NullUniValue;
-    }
-    if (options.rescan) pwalletMain->NoteUnscanned(0);
-    constexpr int64_t BEFORE_ALL_BLOCKS = 1;
-    if (!pwalletMain->ImportKeys({{key, BEFORE_ALL_BLOCKS, options.label}})) {
-        throw JSONRPCError(RPC_WALLET_ERROR, "Error adding key to wallet");
+    } else {
+        if (options.rescan) pwalletMain->NoteUnscanned(0);
+        constexpr int64_t BEFORE_ALL_BLOCKS = 1;
+        if (!pwalletMain->ImportKeys({{key, BEFORE_ALL_BLOCKS, options.label}})) {
+            throw JSONRPCError(RPC_WALLET_ERROR, "Error adding key to wallet");
+        }
     }
     if (options.rescan) RescanFrom(chainActive.Genesis());
     return NullUniValue;

@@ -10,13 +10,12 @@
 #include "wallet/wallet.h"
 
 #include <algorithm>
+#include <string>
+#include <utility>
 #include <vector>
 
 void RescanFrom(const CBlockIndex* start)
 {
-    // The scan passes over blocks from before the oldest key.
-    int64_t& oldest = pwalletMain->nTimeFirstKey;
-    if (oldest == 0 || oldest > start->GetBlockTime()) oldest = start->GetBlockTime();
     bool complete = false;
     pwalletMain->ScanForWalletTransactions(start, true, &complete);
     if (complete) return;
@@ -53,29 +52,64 @@ void ForEachLine(KeyFileReader& file, const std::function<void(std::string_view)
     if (file.HasFailed()) throw JSONRPCError(RPC_WALLET_ERROR, "The file cannot be read");
 }
 
-void FoundKeys::Add(const CImportedKey& key)
+void FoundKeys::Add(std::optional<CImportedKey> key)
 {
-    const CKeyID id = key.key.GetPubKey().GetID();
-    const std::string address = CQuenaryAddress(id).ToString();
-    if (pwalletMain->HaveKey(id) || !keys.try_emplace(id, key).second) {
-        LogPrintMessage("Skipping import of %s (key already present)\n", address);
-    } else {
-        LogPrintMessage("Importing %s...\n", address);
+    if (!key) {
+        ++unreadable;
+        return;
     }
+    // Such a date comes from a clock that was wrong, or from a chain that is longer than ours.
+    if (key->nCreateTime > chainActive.Tip()->GetBlockTime()) key->nCreateTime = 0;
+    keys.try_emplace(key->key.GetPubKey().GetID(), std::move(*key));
 }
 
 int64_t FoundKeys::OldestTime(int64_t latest) const
 {
-    for (const auto& [id, key] : keys) latest = std::min(latest, key.nCreateTime);
+    for (const auto& [id, key] : keys) {
+        if (!pwalletMain->HaveKey(id)) latest = std::min(latest, key.nCreateTime);
+    }
     return latest;
+}
+
+// What the user did with the key elsewhere. False when that could not be stored.
+static bool UpdateKnownKey(const CKeyID& id, const CImportedKey& key)
+{
+    if (!key.fUnused) pwalletMain->TakeFromPool(id);
+    if (!key.label) return true;
+    const auto entry = pwalletMain->mapAddressBook.find(id);
+    const bool labelled = entry != pwalletMain->mapAddressBook.end() &&
+                          (!entry->second.name.empty() || key.label->empty());
+    return labelled || pwalletMain->SetAddressBook(id, *key.label, "receive");
 }
 
 void FoundKeys::Import(const CBlockIndex* start) const
 {
+    if (keys.empty()) throw JSONRPCError(RPC_WALLET_ERROR, "The file has no key that can be read");
+    bool all = true;
     std::vector<CImportedKey> imported;
-    for (const auto& [id, key] : keys) imported.push_back(key);
+    for (const auto& [id, key] : keys) {
+        const std::string address = CQuenaryAddress(id).ToString();
+        if (pwalletMain->HaveKey(id)) {
+            LogPrintMessage("Skipping import of %s (key already present)\n", address);
+            all &= UpdateKnownKey(id, key);
+        } else {
+            LogPrintMessage("Importing %s...\n", address);
+            imported.push_back(key);
+        }
+    }
     pwalletMain->NoteUnscanned(start->nHeight);
-    const bool all = pwalletMain->ImportKeys(imported);
+    all &= pwalletMain->ImportKeys(imported);
     RescanFrom(start);
     if (!all) throw JSONRPCError(RPC_WALLET_ERROR, "Error adding some keys to wallet");
+    std::string faults;
+    if (unreadable > 0) {
+        faults = tinyformat::format(" %u entries are neither comments nor keys.", unreadable);
+    }
+    if (cut) faults += " The last line is missing.";
+    if (faults.empty()) return;
+    throw JSONRPCError(RPC_WALLET_ERROR,
+                       tinyformat::format("The file is damaged. The wallet has the %u keys that "
+                                          "could be read, but others may be missing.",
+                                          keys.size()) +
+                           faults);
 }

@@ -4,8 +4,11 @@
 
 #include "wallet/types.h"
 
+#include <cstddef>
+#include <cstdint>
 #include <functional>
 #include <map>
+#include <optional>
 #include <string_view>
 
 class CBlockIndex;
@@ -30,18 +33,26 @@ public:
 // command.
 void ForEachLine(KeyFileReader& file, const std::function<void(std::string_view)>& function);
 
-// The keys of a file that the wallet lacks, before any of them is stored.
+// What a file has for the wallet, before any of it is stored.
 class FoundKeys
 {
 public:
-    // A key that the wallet has stays as it is, label included.
-    void Add(const CImportedKey& key);
-    // Stores them and looks for their payments from that block on. The command fails when one of
-    // them could not be stored, once the others have had their scan.
+    // The next key of the file; nothing when what stands there cannot be read.
+    void Add(std::optional<CImportedKey> key);
+    // The end of the file is missing.
+    void NoteCut() { cut = true; }
+    // Stores the keys and looks for their payments from that block on. One that the wallet has
+    // stays as it is, but takes a label if it has none, and leaves the pool if it was in use.
+    //
+    // The command fails when there was no key at all and, once the others have had their scan, when
+    // one could not be read or stored.
     void Import(const CBlockIndex* start) const;
-    // When the oldest one was made, if that was before the given time.
+    // When the oldest key that the wallet lacks was made, if that was before the given time; 0 when
+    // nobody knows.
     int64_t OldestTime(int64_t latest) const;
 
 private:
     std::map<CKeyID, CImportedKey> keys;
+    size_t unreadable = 0;
+    bool cut = false;
 };

@@ -35,6 +35,7 @@ bool KeyFileReader::ReadLine(SecureString& line)
     while ((c = getc_unlocked(file.get())) != EOF && c != '\n') {
         if (line.size() < MAX_LINE) line += static_cast<char>(c);
     }
+    if (!line.empty() && line.back() == '\r') line.resize(line.size() - 1);
     return c != EOF || (!line.empty() && !HasFailed());
 }
 

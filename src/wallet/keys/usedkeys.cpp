@@ -1,0 +1,86 @@
+#include "wallet/wallet.h"
+
+#include "script/standard.h"
+#include "util/log.h"
+#include "util/translation.h"
+#include "wallet/storage/store.h"
+
+#include <algorithm>
+#include <stdexcept>
+#include <utility>
+
+void CWallet::FindUnseenKeys()
+{
+    GetKeys(setUnseenKeys);
+    for (const auto& [hash, wtx] : mapWallet) {
+        for (const CTxOut& out : wtx.vout) {
+            CTxDestination address;
+            ExtractDestination(out.scriptPubKey, address);
+            if (const auto* id = std::get_if<CKeyID>(&address)) setUnseenKeys.erase(*id);
+        }
+    }
+}
+
+bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
+{
+    const bool fReceived =
+        !tx.IsCoinBase() && std::none_of(tx.vin.begin(), tx.vin.end(), [this](const CTxIn& txin) {
+            return IsMine(txin) != MINE_NO;
+        });
+    std::set<int64_t> used;
+    for (const CTxOut& out : tx.vout) {
+        CTxDestination address;
+        ExtractDestination(out.scriptPubKey, address);
+        const auto* id = std::get_if<CKeyID>(&address);
+        if (!id) continue;
+        const auto found = mapPoolKeys.find(*id);
+        const bool fPooled = found != mapPoolKeys.end() && IsPooled(found->second);
+        if (fPooled) {
+            for (const auto* pool : {&setInternalKeyPool, &setExternalKeyPool}) {
+                if (pool->count(found->second) == 0) continue;
+                used.insert(pool->begin(), pool->upper_bound(found->second));
+            }
+        }
+        const bool fUnseen = setUnseenKeys.erase(*id) > 0 || fPooled;
+        if (fUnseen && fReceived && mapAddressBook.count(*id) == 0) {
+            SetAddressBook(*id, "", "receive");
+        }
+    }
+    if (used.empty()) return false;
+
+    LogPrintMessage("%u keys of the pool were in use already\n", used.size());
+    EraseFromPool(used);
+    bool fFilled = false;
+    try {
+        fFilled = TopUpKeyPool();
+    } catch (const std::exception& e) {
+        LogPrintError("TakeOutUsedKeys: %s", e.what());
+    }
+    if (!IsHDEnabled()) {
+        WarnOfOldCopy(*used.begin());
+        return false;
+    }
+    if (fFilled) {
+        fOwnershipChanged = true;
+        return true;
+    }
+    const bool fRanOut = setExternalKeyPool.empty() || setInternalKeyPool.empty();
+    if (!fRanOut || std::exchange(fKeysMissing, true)) return false;
+    QueueMessageBox(_("All keys that this wallet had made ahead were in use already, as after the "
+                      "return to an old backup. It cannot see payments to later keys. Unlock it, "
+                      "fill its key pool and restart the program: it will look for them then."),
+                    "", CClientUIInterface::STYLE_WARNING);
+    return false;
+}
+
+// Random keys that are made now are no help: the other copy has made its own.
+void CWallet::WarnOfOldCopy(int64_t nUsedIndex)
+{
+    const bool fRanOut =
+        setExternalKeyPool.empty() || *setExternalKeyPool.begin() > nLastLoadedPoolIndex;
+    if (nUsedIndex > nLastLoadedPoolIndex || !fRanOut) return;
+    QueueMessageBox(_("This copy of the wallet is too old. All keys that it had made ahead were in "
+                      "use already, and later ones are not in it: it can neither see nor spend "
+                      "what was paid to them. Restore a newer copy."),
+                    "", CClientUIInterface::STYLE_WARNING);
+}
