@@ -146,6 +146,13 @@ TEST_F(KeysTest, UnlocksForOnePaymentOnly)
     EXPECT_TRUE(rpc("getrawmempool").empty());
 
     expectUnlock();
+    expectDialog([&](QWidget* question) {
+        EXPECT_EQ(status(), WalletModel::Locked)
+            << "nothing waits for an answer with an open wallet";
+        question->close();
+    });
+    click(find("sendButton", page));
+    expectUnlock();
     send();
     EXPECT_EQ(status(), WalletModel::Locked);
     EXPECT_EQ(outputTo(minePayment(), payee).nValue, COIN);
