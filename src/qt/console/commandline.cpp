@@ -101,7 +101,7 @@ bool IsCommand(const std::string& line)
 {
     std::vector<std::string> words;
     if (!parseCommandLine(words, line)) return tableRPC[FirstWord(line)];
-    return words.empty() || tableRPC[words[0]];
+    return words.empty() || words[0].empty() || tableRPC[words[0]];
 }
 }  // namespace
 

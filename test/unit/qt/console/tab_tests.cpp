@@ -93,7 +93,8 @@ TEST_F(Console, SecretsGoWhenTheWalletIsLocked)
     transcript->addRow({ConsoleCategory::Reply, "end"});
     tab.concealSecrets();
     ASSERT_TRUE(waitForLastLine("end"));
-    EXPECT_EQ(copyAll(), welcome + "\n(…)\ngetblockcount\nline\n7\n(…)\nend");
+    EXPECT_EQ(copyAll().toStdString(),
+              (welcome + "\n(…)\ngetblockcount\nline\n7\n(…)\nend").toStdString());
     enter("help");
     EXPECT_TRUE(copyAll().endsWith("end\nhelp"));
 }
