@@ -56,12 +56,11 @@ bool BackUp(CWallet* wallet)
     return AutoBackupWallet(wallet, WalletFile(), warning, error) || Show(warning, error);
 }
 
-// Takes all transactions out of the file, so that the rescan that follows finds them anew.
-bool ZapTransactions(std::vector<CWalletTx>& zapped)
+bool ZapTransactions()
 {
     if (!GetBoolArg("-zapwallettxes", false)) return true;
     uiInterface.InitMessage(_("Zapping all transactions from wallet..."));
-    return CWallet(WalletFile()).ZapWalletTx(zapped) == WALLET_LOAD_OK ||
+    return CWallet(WalletFile()).ZapWalletTx() == WALLET_LOAD_OK ||
            InitError(_("Error loading wallet.dat: Wallet corrupted"));
 }
 
@@ -168,16 +167,20 @@ void TakeOverTip()
     pwalletMain->SetBestChain(chainActive.GetLocator());
 }
 
+// Other programs take a wallet without one for new.
+bool EnsureDefaultKey()
+{
+    CPubKey key;
+    return pwalletMain->vchDefaultKey.IsValid() || !pwalletMain->GetKeyFromPool(key, false) ||
+           (pwalletMain->SetDefaultKey(key) &&
+            pwalletMain->SetAddressBook(key.GetID(), "", "receive")) ||
+           InitError(_("Cannot write default address"));
+}
+
 bool SetUpNewWallet()
 {
     RandAddSeedPerfmon();
-    if (!MakeHDChain()) return false;
-    CPubKey key;
-    if (pwalletMain->GetKeyFromPool(key, false) &&
-        !(pwalletMain->SetDefaultKey(key) &&
-          pwalletMain->SetAddressBook(key.GetID(), "", "receive"))) {
-        return InitError(_("Cannot write default address"));
-    }
+    if (!MakeHDChain() || !EnsureDefaultKey()) return false;
     // Keys that the user brought may have been paid long ago. Only a scan of all blocks finds that.
     if (pwalletMain->nTimeFirstKey > 1) TakeOverTip();
     return BackUp(pwalletMain);
@@ -215,27 +218,7 @@ bool HaveBlocksSince(const CBlockIndex* start)
     return block == start;
 }
 
-void RestoreMetadata(const std::vector<CWalletTx>& zapped)
-{
-    if (zapped.empty() || GetArg("-zapwallettxes", std::string("1")) == "2") return;
-    LOCK(pwalletMain->cs_wallet);
-    CWalletDB walletdb(WalletFile());
-    for (const CWalletTx& old : zapped) {
-        const auto found = pwalletMain->mapWallet.find(old.GetHash());
-        if (found == pwalletMain->mapWallet.end()) continue;
-        CWalletTx& wtx = found->second;
-        wtx.mapValue = old.mapValue;
-        wtx.vOrderForm = old.vOrderForm;
-        wtx.nTimeReceived = old.nTimeReceived;
-        wtx.nTimeSmart = old.nTimeSmart;
-        wtx.fFromMe = old.fFromMe;
-        wtx.strFromAccount = old.strFromAccount;
-        wtx.nOrderPos = old.nOrderPos;
-        wtx.WriteToDisk(walletdb);
-    }
-}
-
-bool Rescan(const std::vector<CWalletTx>& zapped)
+bool Rescan()
 {
     const CBlockIndex* start = FindRescanStart();
     const CBlockIndex* tip = GetTip();
@@ -260,7 +243,6 @@ bool Rescan(const std::vector<CWalletTx>& zapped)
     // After an incomplete scan the wallet keeps the old one.
     TakeOverTip();
     ++nWalletDBUpdated;
-    RestoreMetadata(zapped);
     return true;
 }
 }  // namespace
@@ -277,9 +259,6 @@ bool CheckWalletName(StartUp&)
 bool VerifyWallet(StartUp&)
 {
     if (IsWalletDisabled()) return true;
-    nWalletBackups = std::clamp<int64_t>(GetArg("-createwalletbackups", int64_t{10}), 0, 10);
-    if (!BackUp(nullptr)) return false;
-
     LogPrintMessage("Using wallet %s\n", WalletFile());
     uiInterface.InitMessage(_("Verifying wallet..."));
     std::string warning;
@@ -288,6 +267,8 @@ bool VerifyWallet(StartUp&)
         return InitError(_("wallet.dat corrupt, salvage failed"));
     }
     if (!Show(warning, error)) return false;
+    nWalletBackups = std::clamp<int64_t>(GetArg("-createwalletbackups", int64_t{10}), 0, 10);
+    if (!BackUp(nullptr)) return false;
     try {
         keePassInt.init();
         return true;
@@ -302,8 +283,7 @@ bool LoadWallet(StartUp&)
         LogPrintMessage("Wallet disabled!\n");
         return true;
     }
-    std::vector<CWalletTx> zapped;
-    if (!ZapTransactions(zapped)) return false;
+    if (!ZapTransactions()) return false;
 
     uiInterface.InitMessage(_("Loading wallet..."));
     const int64_t begin = GetTimeMillis();
@@ -311,7 +291,7 @@ bool LoadWallet(StartUp&)
     bool firstRun = true;
     try {
         if (!CheckLoaded(pwalletMain->LoadWallet(firstRun)) || !Upgrade(firstRun)) return false;
-        if (!(firstRun ? SetUpNewWallet() : CheckKind())) return false;
+        if (!(firstRun ? SetUpNewWallet() : CheckKind() && EnsureDefaultKey())) return false;
         WarnOfOtherSeed();
     } catch (const std::exception& e) {
         return InitError(e.what());
@@ -324,7 +304,8 @@ bool LoadWallet(StartUp&)
     LogPrintMessage(" wallet      %15dms\n", GetTimeMillis() - begin);
 
     RegisterValidationInterface(pwalletMain);
-    if (!Rescan(zapped)) return false;
+    if (!Rescan()) return false;
+    pwalletMain->RestoreNotes(GetArg("-zapwallettxes", std::string("1")) == "2");
     pwalletMain->SetBroadcastTransactions(GetBoolArg("-walletbroadcast", true));
     return true;
 }

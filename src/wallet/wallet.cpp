@@ -4,12 +4,17 @@
 #include "policy/settings.h"
 #include "storage/outputs.h"
 #include "util/args.h"
+#include "util/backupdir.h"
 #include "util/log.h"
 #include "util/paths.h"
 #include "util/translation.h"
 #include "validation/globals.h"
 #include "validation/inputs.h"
 #include "wallet/keys/hdkeys.h"
+#include "wallet/storage/backup.h"
+#include "wallet/storage/filekeys.h"
+#include "wallet/storage/filelock.h"
+#include "wallet/storage/replacement.h"
 #include "wallet/storage/store.h"
 
 #include <boost/thread/thread.hpp>
@@ -96,20 +101,51 @@ static bool OpenWithoutLogs(const fs::path& dataDir)
     return false;
 }
 
+static bool HasKeys(const fs::path& file)
+{
+    if (!fs::exists(file)) return false;
+    const std::unique_ptr<CWallet> keys = ReadKeysOf(file);
+    return !keys || !HoldsKeysOf(CWallet(), *keys);
+}
+
+// An empty wallet takes its place, unless this is the first start.
+static void WarnOfLostWallet(const fs::path& file, std::string& warning)
+{
+    for (const fs::path& directory : {GetBackupsDir(), GetDataDir() / "backups"}) {
+        if (ListBackups(directory, file.filename()).empty()) continue;
+        warning += tinyformat::format(
+            _("Warning: %s is missing or empty, so a new wallet is made. There are backups of the "
+              "old one in %s: to use one, end Kova Core and copy it over the new wallet."),
+            file.string(), directory.string());
+        return;
+    }
+}
+
 bool CWallet::Verify(const std::string& walletFile, std::string& warningString,
                      std::string& errorString)
 {
     const fs::path dataDir = GetDataDir();
+    const fs::path file = dataDir / walletFile;
+    if (fs::is_symlink(file) && !fs::exists(file)) {
+        // Going on would make an empty wallet in the place of the one that cannot be reached.
+        errorString += tinyformat::format(
+            _("%s is a link to %s, which is missing. Connect the disk that it lies on, or remove "
+              "the link."),
+            file.string(), fs::read_symlink(file).string());
+        return true;
+    }
+    if (!LockWalletFile(file)) {
+        errorString += tinyformat::format(_("Another program uses the wallet %s."), file.string());
+        return true;
+    }
     if (!bitdb.Open(dataDir) && !OpenWithoutLogs(dataDir)) {
         errorString += tinyformat::format(_("Error initializing wallet database environment %s!"),
                                           dataDir.string());
         return true;
     }
 
-    const fs::path file = dataDir / walletFile;
-    const fs::path copy = file.string() + ".rewrite";
-    if (!fs::exists(file) && fs::exists(copy)) {
-        // Going on would make an empty wallet while the keys lie in the copy.
+    if (const fs::path copy = CDBReplacement::NameFor(file.string());
+        !fs::exists(file) && HasKeys(copy)) {
         errorString += tinyformat::format(
             _("Wallet file %s is missing, but there is an unfinished copy of it, %s. Restore the "
               "wallet from a backup, or rename the copy."),
@@ -121,7 +157,10 @@ bool CWallet::Verify(const std::string& walletFile, std::string& warningString,
         return false;
     }
 
-    if (!fs::exists(file)) return true;
+    if (!fs::exists(file) || fs::is_empty(file)) {
+        WarnOfLostWallet(file, warningString);
+        return true;
+    }
     switch (bitdb.Verify(walletFile, &CWalletDB::Recover)) {
         case CDBEnv::RECOVERY_SUCCEEDED:
             warningString += tinyformat::format(
@@ -162,6 +201,10 @@ WalletLoadResult CWallet::LoadWallet(bool& fFirstRunRet)
     {
         LOCK2(cs_main, cs_wallet);
         RebuildUnspent();
+        // The record of the next position may be lost or older than the others.
+        if (!mapOrderedTx.empty()) {
+            nOrderPosNext = std::max(nOrderPosNext, mapOrderedTx.rbegin()->first + 1);
+        }
     }
     if (result == WALLET_LOAD_OK || result == WALLET_LOAD_NONCRITICAL_ERROR) {
         FinishEncryption();
@@ -170,17 +213,43 @@ WalletLoadResult CWallet::LoadWallet(bool& fFirstRunRet)
     }
     if (result != WALLET_LOAD_OK) return result;
 
-    fFirstRunRet = !vchDefaultKey.IsValid();
+    std::set<CKeyID> keys;
+    GetKeys(keys);
+    fFirstRunRet = keys.empty() && !IsHDEnabled() && !HaveWatchOnly() && mapWallet.empty();
     uiInterface.LoadWallet(this);
     return WALLET_LOAD_OK;
 }
 
-WalletLoadResult CWallet::ZapWalletTx(std::vector<CWalletTx>& vWtx)
+WalletLoadResult CWallet::ZapWalletTx()
 {
     if (!fFileBacked) return WALLET_LOAD_OK;
-    const WalletLoadResult result = CWalletDB(strWalletFile, "cr+").ZapWalletTx(this, vWtx);
+    std::vector<CWalletTx> zapped;
+    const WalletLoadResult result = CWalletDB(strWalletFile, "cr+").ZapWalletTx(this, zapped);
     if (result == WALLET_LOAD_NEED_REWRITE) RewriteWithoutKeyPool();
     return result;
+}
+
+void CWallet::RestoreNotes(bool fForget)
+{
+    LOCK(cs_wallet);
+    CWalletDB walletdb(strWalletFile);
+    for (const CWalletTx& old : walletdb.ReadTxsAside()) {
+        const auto found = mapWallet.find(old.GetHash());
+        if (found != mapWallet.end() && !fForget) {
+            CWalletTx& wtx = found->second;
+            wtx.mapValue = old.mapValue;
+            wtx.vOrderForm = old.vOrderForm;
+            wtx.nTimeReceived = old.nTimeReceived;
+            wtx.nTimeSmart = old.nTimeSmart;
+            wtx.fFromMe = old.fFromMe;
+            wtx.strFromAccount = old.strFromAccount;
+            wtx.nOrderPos = old.nOrderPos;
+            if (!wtx.WriteToDisk(walletdb)) continue;
+        } else if (!fForget && old.HasBlock() && !old.IsMarkedConflicted()) {
+            continue;  // the block may still have to be read again
+        }
+        walletdb.EraseTxAside(old.GetHash());
+    }
 }
 
 bool CWallet::SetMinVersion(WalletFeature version, CWalletDB* pwalletdb, bool fExplicit)

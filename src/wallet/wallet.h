@@ -141,15 +141,19 @@ public:
 
     // --- wallet.cpp: the file as a whole, versions, and the index of spent outputs ---
 
-    // Checks the file before a wallet is made of it, salvaging what is damaged. False when a
-    // salvage that the user asked for failed; the texts are for the user.
+    // Checks the file before a wallet is made of it, salvaging what is damaged, and keeps other
+    // programs from it. False when a salvage that the user asked for failed; the texts are for the
+    // user.
     static bool Verify(const std::string& walletFile, std::string& warningString,
                        std::string& errorString);
     static void Flush(bool shutdown);
-    // A first run is one without a default key.
+    // A first run finds neither keys nor transactions.
     WalletLoadResult LoadWallet(bool& fFirstRunRet);
-    // Erases all transactions from the file and gives them.
-    WalletLoadResult ZapWalletTx(std::vector<CWalletTx>& vWtx);
+    // Sets all transactions aside, so that they are found anew in the blocks.
+    WalletLoadResult ZapWalletTx();
+    // Gives those that were found back what the user had noted about them, or forgets the notes.
+    // One that is in no block any more is forgotten as a whole.
+    void RestoreNotes(bool fForget);
 
     // The record is written through the handle when there is one.
     bool SetMinVersion(WalletFeature version, CWalletDB* pwalletdb = nullptr,

@@ -235,8 +235,8 @@ void AskPassphraseDialog::reportEncrypted(const std::vector<std::string>& clearB
         model->hdEnabled()
             ? tr("Previous backups of the unencrypted wallet file can still spend all coins of "
                  "this wallet: destroy them or keep them safe.")
-            : tr("For security reasons, previous backups of the unencrypted wallet file will "
-                 "become useless as soon as you start using the new, encrypted wallet.");
+            : tr("Previous backups of the unencrypted wallet file can still spend all coins that "
+                 "were received before: destroy them or keep them safe.");
     QString text =
         "<qt>" +
         tr("Kova Core will close now to finish the encryption process. Remember that encrypting "
@@ -247,7 +247,7 @@ void AskPassphraseDialog::reportEncrypted(const std::vector<std::string>& clearB
            "with the newly generated, encrypted wallet file.") +
         " " + oldBackups + "</b>";
     for (const std::string& path : clearBackups) {
-        text += "<br><br>" + tr("This backup may hold unencrypted keys and was not removed: %1")
+        text += "<br><br>" + tr("This file may show unencrypted keys and was not removed: %1")
                                  .arg(HtmlEscape2(QString::fromStdString(path)));
     }
     text += "</qt>";
@@ -261,8 +261,11 @@ void AskPassphraseDialog::changePassphrase(const SecureString& old, const Secure
     if (!model->changePassphrase(old, passphrase)) {
         return refusePassphrase(tr("Wallet encryption failed"));
     }
-    showMessage(this, QMessageBox::Information, tr("Wallet encrypted"),
-                tr("Wallet passphrase was successfully changed."), tr("Ok"));
+    showMessage(
+        this, QMessageBox::Information, tr("Wallet encrypted"),
+        tr("Wallet passphrase was successfully changed. Backups that were made before still "
+           "open with the old one."),
+        tr("Ok"));
     QDialog::accept();
 }
 

@@ -454,10 +454,6 @@
         <translation>未加密钱包文件的旧备份仍可花费此钱包的全部资金：请销毁或妥善保管这些备份。</translation>
     </message>
     <message>
-        <source>For security reasons, previous backups of the unencrypted wallet file will become useless as soon as you start using the new, encrypted wallet.</source>
-        <translation>出于安全原因，一旦开始使用新的加密钱包，未加密钱包文件的旧备份将失效。</translation>
-    </message>
-    <message>
         <source>Kova Core will close now to finish the encryption process. Remember that encrypting your wallet cannot fully protect your kovas from being stolen by malware infecting your computer.</source>
         <translation>Kova Core 即将关闭以完成加密。请记住，加密钱包并不能完全防止电脑中的恶意软件盗取您的 KOVA。</translation>
     </message>
@@ -466,20 +462,12 @@
         <translation>重要：请用新生成的加密钱包文件替换以前的所有钱包备份。</translation>
     </message>
     <message>
-        <source>This backup may hold unencrypted keys and was not removed: %1</source>
-        <translation>此备份可能含有未加密的密钥，未被删除：%1</translation>
-    </message>
-    <message>
         <source>Wallet encrypted</source>
         <translation>钱包已加密</translation>
     </message>
     <message>
         <source>Ok</source>
         <translation>确定</translation>
-    </message>
-    <message>
-        <source>Wallet passphrase was successfully changed.</source>
-        <translation>钱包密码修改成功。</translation>
     </message>
     <message>
         <source>The supplied passphrases do not match.</source>
@@ -492,6 +480,18 @@
     <message>
         <source>Warning: The Caps Lock key is on!</source>
         <translation>警告：大写锁定已开启！</translation>
+    </message>
+    <message>
+        <source>Previous backups of the unencrypted wallet file can still spend all coins that were received before: destroy them or keep them safe.</source>
+        <translation>以前未加密的钱包文件备份仍可花费此前收到的所有币：请销毁它们或妥善保管。</translation>
+    </message>
+    <message>
+        <source>This file may show unencrypted keys and was not removed: %1</source>
+        <translation>此文件可能含有未加密的密钥，未被删除：%1</translation>
+    </message>
+    <message>
+        <source>Wallet passphrase was successfully changed. Backups that were made before still open with the old one.</source>
+        <translation>钱包密码更改成功。此前的备份仍用旧密码打开。</translation>
     </message>
 </context>
 <context>
@@ -6913,6 +6913,18 @@ Do you want to replace it?</source>
     <message>
         <source>Issue asset need 1 admin only</source>
         <translation>发行资产只能有 1 个管理员</translation>
+    </message>
+    <message>
+        <source>%s is a link to %s, which is missing. Connect the disk that it lies on, or remove the link.</source>
+        <translation>%s 是指向 %s 的链接，而后者不存在。请连接其所在的磁盘，或删除该链接。</translation>
+    </message>
+    <message>
+        <source>Another program uses the wallet %s.</source>
+        <translation>另一个程序正在使用钱包 %s。</translation>
+    </message>
+    <message>
+        <source>Warning: %s is missing or empty, so a new wallet is made. There are backups of the old one in %s: to use one, end Kova Core and copy it over the new wallet.</source>
+        <translation>警告：%s 丢失或为空，因此新建了一个钱包。旧钱包的备份在 %s 中：要使用其中一个，请退出 Kova Core 并用它覆盖新钱包。</translation>
     </message>
 </context>
 </TS>

@@ -454,10 +454,6 @@
         <translation>未加密錢包檔案的舊備份仍可花費此錢包的全部資金：請銷毀或妥善保管這些備份。</translation>
     </message>
     <message>
-        <source>For security reasons, previous backups of the unencrypted wallet file will become useless as soon as you start using the new, encrypted wallet.</source>
-        <translation>出於安全原因，一旦開始使用新的加密錢包，未加密錢包檔案的舊備份將失效。</translation>
-    </message>
-    <message>
         <source>Kova Core will close now to finish the encryption process. Remember that encrypting your wallet cannot fully protect your kovas from being stolen by malware infecting your computer.</source>
         <translation>Kova Core 即將關閉以完成加密。請記住，加密錢包並不能完全防止電腦中的惡意軟體盜取您的 KOVA。</translation>
     </message>
@@ -466,20 +462,12 @@
         <translation>重要：請用新產生的加密錢包檔案替換以前的所有錢包備份。</translation>
     </message>
     <message>
-        <source>This backup may hold unencrypted keys and was not removed: %1</source>
-        <translation>此備份可能含有未加密的金鑰，未被刪除：%1</translation>
-    </message>
-    <message>
         <source>Wallet encrypted</source>
         <translation>錢包已加密</translation>
     </message>
     <message>
         <source>Ok</source>
         <translation>確定</translation>
-    </message>
-    <message>
-        <source>Wallet passphrase was successfully changed.</source>
-        <translation>錢包密碼已變更。</translation>
     </message>
     <message>
         <source>The supplied passphrases do not match.</source>
@@ -492,6 +480,18 @@
     <message>
         <source>Warning: The Caps Lock key is on!</source>
         <translation>警告：大寫鎖定已開啟！</translation>
+    </message>
+    <message>
+        <source>Previous backups of the unencrypted wallet file can still spend all coins that were received before: destroy them or keep them safe.</source>
+        <translation>以前未加密的錢包檔案備份仍可花費此前收到的所有幣：請銷毀它們或妥善保管。</translation>
+    </message>
+    <message>
+        <source>This file may show unencrypted keys and was not removed: %1</source>
+        <translation>此檔案可能含有未加密的金鑰，未被刪除：%1</translation>
+    </message>
+    <message>
+        <source>Wallet passphrase was successfully changed. Backups that were made before still open with the old one.</source>
+        <translation>錢包密碼已變更。此前的備份仍用舊密碼打開。</translation>
     </message>
 </context>
 <context>
@@ -6913,6 +6913,18 @@ Do you want to replace it?</source>
     <message>
         <source>Issue asset need 1 admin only</source>
         <translation>發行資產只能有 1 個管理員</translation>
+    </message>
+    <message>
+        <source>%s is a link to %s, which is missing. Connect the disk that it lies on, or remove the link.</source>
+        <translation>%s 是指向 %s 的連結，而後者不存在。請連接其所在的磁碟，或刪除該連結。</translation>
+    </message>
+    <message>
+        <source>Another program uses the wallet %s.</source>
+        <translation>另一個程式正在使用錢包 %s。</translation>
+    </message>
+    <message>
+        <source>Warning: %s is missing or empty, so a new wallet is made. There are backups of the old one in %s: to use one, end Kova Core and copy it over the new wallet.</source>
+        <translation>警告：%s 遺失或為空，因此新建了一個錢包。舊錢包的備份在 %s 中：要使用其中一個，請退出 Kova Core 並用它覆蓋新錢包。</translation>
     </message>
 </context>
 </TS>

@@ -13,9 +13,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-// REWRITE_PENDING as the file holds it.
-static const char* const REWRITE_PENDING_RECORD = "\x0erewritepending";
-
 static constexpr double MIN_ROUNDS = 25000;
 static constexpr double ROUNDS_MAX = 2147483647;
 static constexpr double TARGET_MILLISECONDS = 100;

@@ -9,6 +9,8 @@
 #include "util/time.h"
 #include "util/translation.h"
 #include "validation/globals.h"
+#include "wallet/storage/filekeys.h"
+#include "wallet/storage/replacement.h"
 #include "wallet/storage/walletdb.h"
 #include "wallet/wallet.h"
 
@@ -16,9 +18,9 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstdio>
 #include <filesystem>
-#include <fstream>
-#include <iterator>
+#include <memory>
 
 namespace fs = std::filesystem;
 
@@ -57,9 +59,19 @@ void ThreadFlushWalletDB(const std::string& strFile)
     }
 }
 
-// The target appears in one step, once the copy is whole and on the disk.
-static void CopyWhole(const fs::path& source, const fs::path& target, std::error_code& error)
+// Copies only the records while other pages may show keys from before the encryption.
+static bool CopyRecordsOnly(const std::string& strFile, const fs::path& target)
 {
+    CDBReplacement copy(target);
+    return copy.IsOpen() && CDB::CopyRecords(strFile, REWRITE_PENDING_RECORD, copy) &&
+           copy.Install();
+}
+
+// The target appears in one step, once the copy is whole and on the disk.
+static void CopyWhole(const std::string& strFile, const fs::path& target, bool fRecordsOnly,
+                      std::error_code& error)
+{
+    const fs::path source = GetDataDir() / strFile;
     if (fs::equivalent(source, target, error)) {
         error = std::make_error_code(std::errc::file_exists);
         return;
@@ -70,6 +82,10 @@ static void CopyWhole(const fs::path& source, const fs::path& target, std::error
         return;
     }
     const fs::path real = fs::weakly_canonical(target, error);
+    if (fRecordsOnly) {
+        if (!CopyRecordsOnly(strFile, real)) error = std::make_error_code(std::errc::io_error);
+        return;
+    }
     const fs::path unfinished = real.string() + ".unfinished";
     fs::copy_file(source, unfinished, fs::copy_options::overwrite_existing, error);
     if (!error) {
@@ -86,70 +102,102 @@ static void CopyWhole(const fs::path& source, const fs::path& target, std::error
     }
 }
 
+bool MayShowOldKeys(const std::string& strFile)
+{
+    try {
+        return CWalletDB(strFile, "r").Exists(REWRITE_PENDING);
+    } catch (const std::exception& e) {
+        LogPrintMessage("%s\n", e.what());
+        return true;
+    }
+}
+
+// Waits until nobody uses the file.
+static std::error_code CopyWalletFile(const std::string& strFile, const fs::path& target)
+{
+    std::error_code error = std::make_error_code(std::errc::io_error);
+    const bool fRecordsOnly = MayShowOldKeys(strFile);
+    bitdb.WithIdleFile(strFile, [&] {
+        CopyWhole(strFile, target, fRecordsOnly, error);
+        return !error;
+    });
+    if (error) {
+        LogPrintMessage("error copying wallet.dat to %s - %s\n", target.string(), error.message());
+    } else {
+        LogPrintMessage("copied wallet.dat to %s\n", target.string());
+    }
+    return error;
+}
+
 bool BackupWallet(const CWallet& wallet, const std::string& strDest)
 {
     if (!wallet.fFileBacked) return false;
-    return bitdb.WithIdleFile(wallet.strWalletFile, [&] {
-        fs::path target = strDest;
-        std::error_code error;
-        if (fs::is_directory(target, error)) target /= wallet.strWalletFile;
-        CopyWhole(GetDataDir() / wallet.strWalletFile, target, error);
-        if (error) {
-            LogPrintMessage("error copying wallet.dat to %s - %s\n", target.string(),
-                            error.message());
-            return false;
-        }
-        LogPrintMessage("copied wallet.dat to %s\n", target.string());
-        return true;
-    });
+    std::error_code error;
+    fs::path target = strDest;
+    if (fs::is_directory(target, error)) target /= wallet.strWalletFile;
+    return !CopyWalletFile(wallet.strWalletFile, target);
 }
 
-// The backups of the file, the oldest first. Throws fs::filesystem_error.
-static std::vector<fs::path> ListBackups(const fs::path& directory, const std::string& strFile)
+// In seconds. The date in the name counts: that of the file is often the one of its last copying.
+static int64_t BackupTime(const fs::directory_entry& backup)
+{
+    using namespace std::chrono;
+    int y, hour, minute;
+    unsigned m, d;
+    if (std::sscanf(backup.path().extension().c_str(), ".%4d-%2u-%2u-%2d-%2d", &y, &m, &d, &hour,
+                    &minute) == 5) {
+        const sys_days date = year(y) / month(m) / day(d);
+        return duration_cast<seconds>(date.time_since_epoch()).count() + hour * 3600 + minute * 60;
+    }
+    return floor<seconds>(backup.last_write_time().time_since_epoch()).count();
+}
+
+std::vector<fs::path> ListBackups(const fs::path& directory, const std::string& strFile)
 {
     std::vector<std::pair<int64_t, fs::path>> backups;
+    std::error_code error;
+    if (!fs::exists(directory, error)) return {};
     for (const fs::directory_entry& entry : fs::directory_iterator(directory)) {
         if (!entry.is_regular_file() || entry.path().stem() != strFile) continue;
-        const auto written = entry.last_write_time().time_since_epoch();
-        backups.emplace_back(std::chrono::floor<std::chrono::seconds>(written).count(),
-                             entry.path());
+        backups.emplace_back(BackupTime(entry), entry.path());
     }
-    std::stable_sort(backups.begin(), backups.end(),
-                     [](const auto& a, const auto& b) { return a.first < b.first; });
+    std::sort(backups.begin(), backups.end());
     std::vector<fs::path> paths;
     for (const auto& [time, path] : backups) paths.push_back(path);
     return paths;
 }
 
-// Removes all but the newest nKeep backups of the file. Throws fs::filesystem_error.
-static void DeleteOldBackups(const fs::path& directory, const std::string& strFile, int nKeep)
+// Removes all but the newest nKeep backups of the file, as far as the one just made has all their
+// keys: the wallet may have been lost, damaged or exchanged. Throws fs::filesystem_error.
+static void DeleteOldBackups(const fs::path& made, const std::string& strFile, int nKeep)
 {
-    const std::vector<fs::path> backups = ListBackups(directory, strFile);
+    const std::vector<fs::path> backups = ListBackups(made.parent_path(), strFile);
+    std::unique_ptr<CWallet> present;
     for (int i = static_cast<int>(backups.size()) - nKeep - 1; i >= 0; --i) {
+        if (backups[i] == made) continue;
+        if (!present) present = ReadKeysOf(made);
+        const std::unique_ptr<CWallet> old = ReadKeysOf(backups[i]);
+        if (!present || !old || !HoldsKeysOf(*present, *old)) {
+            LogPrintMessage("Old backup kept for its keys: %s\n", backups[i]);
+            continue;
+        }
         fs::remove(backups[i]);
         LogPrintMessage("Old backup deleted: %s\n", backups[i]);
     }
 }
 
-// Whether the newest backup is the same as the file.
-static bool IsBackedUp(const fs::path& file, const fs::path& directory)
-{
-    try {
-        const std::vector<fs::path> backups = ListBackups(directory, file.filename());
-        if (backups.empty() || fs::file_size(backups.back()) != fs::file_size(file)) return false;
-        std::ifstream stored(backups.back(), std::ios::binary);
-        std::ifstream present(file, std::ios::binary);
-        const std::istreambuf_iterator<char> end;
-        return std::equal(std::istreambuf_iterator<char>(stored), end,
-                          std::istreambuf_iterator<char>(present), end);
-    } catch (const fs::filesystem_error&) {
-        return false;
-    }
-}
-
-static fs::path NewBackupPath(const std::string& strFile)
+static fs::path BackupPath(const std::string& strFile)
 {
     return GetBackupsDir() / (strFile + DateTimeStrFormat(".%Y-%m-%d-%H-%M", GetTime()));
+}
+
+fs::path NewBackupPath(const std::string& strFile)
+{
+    const fs::path first = BackupPath(strFile);
+    fs::path path = first;
+    std::error_code error;
+    for (int i = 2; fs::exists(path, error); ++i) path = first.string() + "-" + std::to_string(i);
+    return path;
 }
 
 bool AutoBackupWallet(CWallet* wallet, const std::string& strWalletFile,
@@ -184,7 +232,7 @@ bool AutoBackupWallet(CWallet* wallet, const std::string& strWalletFile,
     }
 
     const std::string strFile = wallet ? wallet->strWalletFile : strWalletFile;
-    const fs::path backup = NewBackupPath(strFile);
+    const fs::path backup = wallet ? NewBackupPath(strFile) : BackupPath(strFile);
     if (wallet) {
         LOCK2(cs_main, wallet->cs_wallet);
         if (!BackupWallet(*wallet, backup.string())) {
@@ -209,99 +257,21 @@ bool AutoBackupWallet(CWallet* wallet, const std::string& strWalletFile,
                   "with this."));
         }
         const fs::path source = GetDataDir() / strFile;
-        if (fs::exists(source, error)) {
-            // Logs are left when the program did not end in good order. The newest records may be
-            // nowhere else.
-            if (fs::exists(GetDataDir() / "database", error)) {
-                LOCK(bitdb.cs_env);
-                if (bitdb.Open(GetDataDir())) bitdb.CheckpointLSN(strFile);
-            }
-            // One start after the other with a damaged file must not push out the good backups.
-            if (IsBackedUp(source, directory)) return true;
-            CopyWhole(source, backup, error);
-            if (error) {
-                return failForGood(
-                    strBackupWarning,
-                    tinyformat::format(_("Failed to create backup, error: %s"), error.message()));
-            }
-            LogPrintMessage("Creating backup of %s -> %s\n", source.string(), backup.string());
+        if (!fs::exists(source, error) || fs::is_empty(source, error)) return true;
+        error = CopyWalletFile(strFile, backup);
+        if (error) {
+            return failForGood(
+                strBackupWarning,
+                tinyformat::format(_("Failed to create backup, error: %s"), error.message()));
         }
+        LogPrintMessage("Creating backup of %s -> %s\n", source.string(), backup.string());
     }
 
     try {
-        DeleteOldBackups(directory, strFile, nKeep);
+        DeleteOldBackups(backup, strFile, nKeep);
     } catch (const fs::filesystem_error& e) {
         return fail(strBackupWarning,
                     tinyformat::format(_("Failed to delete backup, error: %s"), e.what()));
     }
     return true;
-}
-
-namespace
-{
-enum class ClearSecrets { NONE, OF_THIS_WALLET, UNKNOWN };
-
-ClearSecrets FindClearSecrets(const fs::path& backup, const CWallet& wallet)
-{
-    std::vector<SalvagedRecord> records;
-    if (!bitdb.Salvage(backup.string(), false, records)) return ClearSecrets::UNKNOWN;
-    CHDChain own;
-    wallet.GetHDChain(own);
-    ClearSecrets found = ClearSecrets::NONE;
-    try {
-        for (const auto& [key, value] : records) {
-            CDataStream ssKey(key.begin(), key.end(), SER_DISK, CLIENT_VERSION);
-            std::string type;
-            ssKey >> type;
-            if (type == "key" || type == "wkey") {
-                CPubKey pubkey;
-                ssKey >> pubkey;
-                if (!wallet.HaveKey(pubkey.GetID())) return ClearSecrets::UNKNOWN;
-                found = ClearSecrets::OF_THIS_WALLET;
-            } else if (type == "hdchain") {
-                CHDChain chain;
-                CDataStream(value.begin(), value.end(), SER_DISK, CLIENT_VERSION) >> chain;
-                if (chain.GetID() != own.GetID()) return ClearSecrets::UNKNOWN;
-                found = ClearSecrets::OF_THIS_WALLET;
-            }
-        }
-    } catch (const std::exception&) {
-        return ClearSecrets::UNKNOWN;
-    }
-    return found;
-}
-
-// Under a name of its own: a backup of the same minute may be another wallet's.
-bool BackUpEncrypted(const CWallet& wallet)
-{
-    if (CWalletDB(wallet.strWalletFile).Exists(REWRITE_PENDING)) return false;
-    return BackupWallet(wallet, NewBackupPath(wallet.strWalletFile).string() + "-encrypted");
-}
-}  // namespace
-
-std::vector<std::string> ReplaceUnencryptedBackups(CWallet& wallet)
-{
-    if (!wallet.fFileBacked) return {};
-    LOCK(wallet.cs_wallet);
-    const fs::path directory = GetBackupsDir();
-    std::error_code error;
-    if (!fs::exists(directory, error)) return {};
-    std::vector<std::string> kept;
-    try {
-        const std::vector<fs::path> backups = ListBackups(directory, wallet.strWalletFile);
-        const bool backedUp = !backups.empty() && BackUpEncrypted(wallet);
-        for (const fs::path& backup : backups) {
-            const ClearSecrets secrets = FindClearSecrets(backup, wallet);
-            if (secrets == ClearSecrets::NONE) continue;
-            if (secrets == ClearSecrets::OF_THIS_WALLET && backedUp && fs::remove(backup, error)) {
-                LogPrintMessage("Unencrypted backup deleted: %s\n", backup);
-            } else {
-                kept.push_back(backup.string());
-            }
-        }
-    } catch (const std::exception& e) {
-        LogPrintError("ReplaceUnencryptedBackups -- %s", e.what());
-        kept.push_back(directory.string());
-    }
-    return kept;
 }

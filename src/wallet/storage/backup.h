@@ -1,6 +1,7 @@
 // Keeps the wallet file whole on disk, and copies of it.
 #pragma once
 
+#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -9,16 +10,29 @@ class CWallet;
 // The body of the thread that makes the file complete whenever writing has paused.
 void ThreadFlushWalletDB(const std::string& strFile);
 
+// Whether unused pages of the wallet file may show keys from before its encryption, because it could
+// not be rewritten. No copy shows them.
+bool MayShowOldKeys(const std::string& strFile);
+
 // Copies the file to a path or into a directory, once nobody uses it.
 bool BackupWallet(const CWallet& wallet, const std::string& strDest);
 
-// Makes a dated copy and removes the oldest. Without a wallet the named file is copied. On failure
-// a warning is something to go on after, an error means that no backup can be made. See
-// nWalletBackups for what the outcome does to later backups.
+// The backups of the file in the directory, the oldest first. Throws fs::filesystem_error.
+std::vector<std::filesystem::path> ListBackups(const std::filesystem::path& directory,
+                                               const std::string& strFile);
+// For a backup of the file that is made now. One of the same minute stays: it may be another
+// wallet's.
+std::filesystem::path NewBackupPath(const std::string& strFile);
+
+// Makes a dated copy, and removes the oldest ones unless they have keys that this one lacks.
+// Without a wallet the named file is copied, which must be sound. On failure a warning is something
+// to go on after, an error means that no backup can be made. See nWalletBackups for what the
+// outcome does to later backups.
 bool AutoBackupWallet(CWallet* wallet, const std::string& strWalletFile,
                       std::string& strBackupWarning, std::string& strBackupError);
 
-// For a wallet that was just encrypted: makes an automatic backup of it, and once that is on the
-// disk removes the unencrypted ones whose every key and seed the wallet holds. Gives the paths of
-// those that may still show secrets: of another wallet, unreadable, or not to be removed.
+// In clearcopies.cpp. For a wallet that was just encrypted: removes the files in the data directory
+// and among the backups that show its keys, once an encrypted backup is on the disk. Gives the
+// paths of those that may still show keys: of another wallet, made by somebody else, unreadable, or
+// not to be removed.
 std::vector<std::string> ReplaceUnencryptedBackups(CWallet& wallet);

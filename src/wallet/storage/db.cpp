@@ -4,6 +4,7 @@
 #include "util/log.h"
 #include "util/paths.h"
 #include "util/time.h"
+#include "wallet/storage/filelock.h"
 #include "wallet/storage/pages.h"
 #include "wallet/storage/replacement.h"
 
@@ -131,28 +132,33 @@ CDBEnv::VerifyOutcome CDBEnv::Verify(const std::string& strFile,
 {
     LOCK(cs_env);
     assert(mapFileUseCount.count(strFile) == 0);
-    if (Check(strFile) == 0) return VERIFY_PASSED;
+    if (Check(strFile) == 0) {
+        ForgetForeignLogs(strFile);
+        return VERIFY_PASSED;
+    }
     return recoverFunc && recoverFunc(*this, strFile) ? RECOVERY_SUCCEEDED : RECOVERY_FAILED;
 }
 
 int CDBEnv::Check(const std::string& strFile)
 {
-    if (!HasOnlyKnownPages(fs::path(strEnvPath) / strFile)) return DB_VERIFY_BAD;
-    const auto verify = [&] {
-        return Db(pEnv.get(), 0).verify(strFile.c_str(), nullptr, nullptr, 0);
-    };
-    const int result = verify();
-    if (result != DB_VERIFY_BAD) return result;
+    const fs::path file = fs::path(strEnvPath) / strFile;
+    if (!HasOnlyKnownPages(file)) return DB_VERIFY_BAD;
+    // Outside of the environment: a file that was copied or left behind without its logs still
+    // refers to them, and would pass for damaged only because of that.
+    Db db(nullptr, DB_CXX_NO_EXCEPTIONS);
+    db.set_errfile(errorFile);
+    return db.verify(file.c_str(), nullptr, nullptr, 0);
+}
 
-    // A file that was copied or left behind without its logs still refers to them, and passes for
-    // damaged only because of that.
+void CDBEnv::ForgetForeignLogs(const std::string& strFile)
+{
+    if (Db(pEnv.get(), 0).verify(strFile.c_str(), nullptr, nullptr, 0) == 0) return;
     DbEnv plain(DB_CXX_NO_EXCEPTIONS);
     plain.set_errfile(errorFile);
-    const bool reset =
-        plain.open(strEnvPath.c_str(), DB_CREATE | DB_INIT_MPOOL | DB_PRIVATE, 0) == 0 &&
-        plain.lsn_reset(strFile.c_str(), 0) == 0;
+    if (plain.open(strEnvPath.c_str(), DB_CREATE | DB_INIT_MPOOL | DB_PRIVATE, 0) == 0) {
+        plain.lsn_reset(strFile.c_str(), 0);
+    }
     plain.close(0);
-    return reset ? verify() : result;
 }
 
 bool CDBEnv::CheckpointLSN(const std::string& strFile)
@@ -227,6 +233,15 @@ DbTxn* CDBEnv::BeginTxn()
     return pEnv->txn_begin(nullptr, &txn, DB_TXN_WRITE_NOSYNC) == 0 ? txn : nullptr;
 }
 
+// Makes an empty file where there is none. The logs know nothing of that: they would repeat it over
+// a file that was put there since.
+static void CreateFile(const fs::path& file)
+{
+    std::error_code error;
+    const uintmax_t size = fs::file_size(file, error);
+    if ((error || size == 0) && CDBReplacement(file).Install()) LockWalletFile(file);
+}
+
 CDB::CDB(const std::string& strFilename, const char* pszMode, bool fCheckpointOnClose)
     : fReadOnlyMode(!std::strpbrk(pszMode, "+w")), fCheckpointOnClose(fCheckpointOnClose)
 {
@@ -238,9 +253,18 @@ CDB::CDB(const std::string& strFilename, const char* pszMode, bool fCheckpointOn
     }
     Db*& shared = bitdb.mapOpenDb[strFilename];
     if (!shared) {
+        if (fCreate) CreateFile(GetDataDir() / strFilename);
+        int result = 0;
+        // From here on the logs belong to the file under a new identity. They are not repeated over
+        // a copy from before, should it lie here after a crash.
+        if (bitdb.mapFileUseCount.count(strFilename) == 0) {
+            result = bitdb.pEnv->fileid_reset(strFilename.c_str(), 0);
+        }
         auto opened = std::make_unique<Db>(bitdb.pEnv.get(), 0);
-        const int result = opened->open(nullptr, strFilename.c_str(), CDBReplacement::DATABASE,
-                                        DB_BTREE, DB_THREAD | (fCreate ? DB_CREATE : 0), 0);
+        if (result == 0) {
+            result = opened->open(nullptr, strFilename.c_str(), CDBReplacement::DATABASE, DB_BTREE,
+                                  DB_THREAD, 0);
+        }
         if (result != 0) {
             opened->close(0);
             throw std::runtime_error(
@@ -356,8 +380,7 @@ int CDB::ReadAtCursor(Dbc* pcursor, CDataStream& ssKey, CDataStream& ssValue, un
     return 0;
 }
 
-// Copies the records; false when one of them could not be read or stored.
-static bool CopyRecords(const std::string& strFile, std::string_view skip, CDBReplacement& copy)
+bool CDB::CopyRecords(const std::string& strFile, std::string_view skip, CDBReplacement& copy)
 {
     static constexpr std::string_view VERSION_KEY = "\x07version";
     CDB source(strFile, "r");

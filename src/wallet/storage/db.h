@@ -13,9 +13,11 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
+class CDBReplacement;
 class Db;
 class DbEnv;
 class DbTxn;
@@ -75,8 +77,10 @@ public:
     DbTxn* BeginTxn();
 
 private:
-    // Gives 0 for a sound file, else the database's error.
+    // Gives 0 for a sound file, else the database's error. Changes nothing.
     int Check(const std::string& strFile);
+    // A sound file can refer to logs that are gone, or that belong to another one.
+    void ForgetForeignLogs(const std::string& strFile);
     void EnvShutdown();
 
     bool fEnvOpen = false;
@@ -115,6 +119,9 @@ public:
     // and overwritten records are gone afterwards, from the file and, unless another file is in
     // use, from the logs. Waits until nobody uses the file.
     static bool Rewrite(const std::string& strFile, const char* pszSkip = nullptr);
+    // Does the first part of that. False when a record could not be read or stored.
+    static bool CopyRecords(const std::string& strFile, std::string_view skip,
+                            CDBReplacement& copy);
 
     template <typename K, typename T>
     bool Read(const K& key, T& value)

@@ -404,10 +404,32 @@ WalletLoadResult CWalletDB::ZapWalletTx(CWallet* pwallet, std::vector<CWalletTx>
     if (result != WALLET_LOAD_OK) return result;
     // Whatever happens now, the next start looks for them in every block.
     if (!vTxHash.empty() && !WriteBestBlock(CBlockLocator())) return WALLET_LOAD_CORRUPT;
-    for (const uint256& hash : vTxHash) {
-        if (!EraseTx(hash)) return WALLET_LOAD_CORRUPT;
+    for (size_t i = 0; i < vTxHash.size(); ++i) {
+        if (!SetTxAside(vTxHash[i], vWtx[i]) || !EraseTx(vTxHash[i])) return WALLET_LOAD_CORRUPT;
     }
     return WALLET_LOAD_OK;
+}
+
+std::vector<CWalletTx> CWalletDB::ReadTxsAside()
+{
+    std::vector<CWalletTx> txs;
+    const Cursor cursor(OpenCursor());
+    CDataStream ssKey(SER_DISK, CLIENT_VERSION);
+    CDataStream ssValue(SER_DISK, CLIENT_VERSION);
+    ssKey << TX_ASIDE;
+    unsigned int fFlags = DB_SET_RANGE;
+    while (cursor && ReadAtCursor(cursor.get(), ssKey, ssValue, fFlags) == 0) {
+        fFlags = DB_NEXT;
+        std::string strType;
+        ssKey >> strType;
+        if (strType != TX_ASIDE) break;
+        try {
+            ssValue >> txs.emplace_back();
+        } catch (const std::exception&) {
+            txs.pop_back();
+        }
+    }
+    return txs;
 }
 
 WalletLoadResult CWalletDB::ReorderTransactions(CWallet* pwallet)

@@ -77,8 +77,6 @@ public:
         } else if (fOnlyKeys && !IsNeededToSpend(strType)) {
             return false;
         }
-        // Damage to keys must not go unnoticed: the next load reports it.
-        if (fKeys && !fOnlyKeys) return true;
         if (strType == "tx") return IsTransaction(key, value);
         if (strType == "minversion" && fOnlyKeys) return IsKnownVersion(value);
 
@@ -86,10 +84,18 @@ public:
         CDataStream ssValue(value.begin(), value.end(), SER_DISK, CLIENT_VERSION);
         std::string strErr, type;
         LOCK(scratch.cs_wallet);
-        if (ReadKeyValue(&scratch, ssKey, ssValue, wss, type, strErr)) return true;
+        if (ReadKeyValue(&scratch, ssKey, ssValue, wss, type, strErr)) {
+            (strType == "mkey" ? fMasterKey : fSecrets) |= fKeys;
+            return true;
+        }
+        // Damage to keys must not go unnoticed: the next load reports it.
+        if (fKeys && !fOnlyKeys) return true;
         LogPrintMessage("WARNING: CWalletDB::Recover skipping %s: %s\n", strType, strErr);
         return false;
     }
+
+    // Whether keys are among what was kept, and the master key that opens them.
+    bool HasKeys() const { return fSecrets && (fMasterKey || !*fCrypted); }
 
 private:
     // The version keeps programs away that would not know the keys of an HD chain.
@@ -102,19 +108,22 @@ private:
     const bool fOnlyKeys;
     const bool fHDChain;  // what the public keys of one are worth without it: nothing
     std::optional<bool> fCrypted;
+    bool fSecrets = false;
+    bool fMasterKey = false;
     CWallet scratch;
     CWalletScanState wss;
 };
 
-// Gives the damaged file a second name that no other file has; empty when that fails.
+// Gives the damaged file a second name in the data directory that no other file has; empty when
+// that fails.
 std::string KeepAside(const fs::path& file)
 {
     for (int64_t nTime = GetTime();; ++nTime) {
         const std::string name = tinyformat::format("wallet.%d.bak", nTime);
-        const fs::path aside = file.parent_path() / name;
+        const fs::path aside = GetDataDir() / name;
         std::error_code error;
         fs::create_hard_link(file, aside, error);
-        // Not every file system has links.
+        // Not every file system has links, and none leads to another.
         if (error && error != std::errc::file_exists) fs::copy_file(file, aside, error);
         if (!error) return name;
         if (error != std::errc::file_exists) return "";
@@ -133,7 +142,9 @@ bool CWalletDB::Recover(CDBEnv& dbenv, const std::string& filename, bool fOnlyKe
     }
     LogPrintMessage("Salvage(aggressive) found %u records\n", records.size());
 
-    const fs::path file = GetDataDir() / filename;
+    std::error_code error;
+    const fs::path file = fs::canonical(GetDataDir() / filename, error);
+    if (error) return false;
     CDBReplacement recovered(file);
     if (!recovered.IsOpen()) {
         LogPrintMessage("Cannot create database file %s\n", filename);
@@ -142,6 +153,10 @@ bool CWalletDB::Recover(CDBEnv& dbenv, const std::string& filename, bool fOnlyKe
     RecordFilter filter(records, fOnlyKeys);
     for (const auto& [key, value] : records) {
         if (filter.Keeps(key, value) && !recovered.Add(key, value)) return false;
+    }
+    if (!filter.HasKeys()) {
+        LogPrintMessage("No key could be salvaged from %s, so it stays as it is\n", filename);
+        return false;
     }
 
     const std::string aside = KeepAside(file);

@@ -2,12 +2,22 @@
 
 #include "util/log.h"
 #include "util/paths.h"
+#include "wallet/storage/filelock.h"
 
 #include <db_cxx.h>
 
 namespace fs = std::filesystem;
 
-CDBReplacement::CDBReplacement(const fs::path& file) : file(file), copy(NameFor(file.string()))
+// Where the file really lies: a link to it stays a link.
+static fs::path Target(const fs::path& file)
+{
+    std::error_code error;
+    const fs::path target = fs::canonical(file, error);
+    return error ? file : target;
+}
+
+CDBReplacement::CDBReplacement(const fs::path& file)
+    : file(Target(file)), copy(NameFor(this->file.string()))
 {
     std::error_code error;
     fs::remove(copy, error);
@@ -44,7 +54,9 @@ bool CDBReplacement::Add(std::span<const char> key, std::span<const char> value)
 bool CDBReplacement::Install()
 {
     const std::unique_ptr<Db> finished = std::move(db);
-    if (finished->close(0) != 0 || !RenameOver(copy, file)) return false;
+    if (finished->close(0) != 0) return false;
+    PassWalletLock(file, copy);
+    if (!RenameOver(copy, file)) return false;
     CommitDirectory(file.parent_path());
     return true;
 }

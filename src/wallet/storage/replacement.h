@@ -1,5 +1,5 @@
 // A new database file that takes the place of an old one in one step, so that at every moment one
-// of the two is there and whole.
+// of the two is there and whole. Links to the old one lead to the new one then.
 #pragma once
 
 #include <filesystem>

@@ -71,6 +71,19 @@ bool CWalletDB::EraseTx(const uint256& hash)
     return Erase(RecordKey("tx", hash));
 }
 
+bool CWalletDB::SetTxAside(const uint256& hash, const CWalletTx& wtx)
+{
+    ++nWalletDBUpdated;
+    const std::pair key(TX_ASIDE, hash);
+    return Exists(key) || Write(key, wtx);
+}
+
+bool CWalletDB::EraseTxAside(const uint256& hash)
+{
+    ++nWalletDBUpdated;
+    return Erase(std::pair(TX_ASIDE, hash));
+}
+
 uint256 KeyCheckHash(const CPubKey& vchPubKey, const CPrivKey& vchPrivKey)
 {
     CHash256 hasher;

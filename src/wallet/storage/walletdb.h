@@ -35,6 +35,11 @@ bool IsKeyRecordType(const std::string& strType);
 // In the file while its free pages may still hold keys from before the encryption. A rewrite leaves
 // them behind, and this record with them.
 inline const std::string REWRITE_PENDING = "rewritepending";
+// The same as the file holds it.
+inline constexpr char REWRITE_PENDING_RECORD[] = "\x0erewritepending";
+
+// The type of the records of transactions that were set aside.
+inline const std::string TX_ASIDE = "txaside";
 
 // What one pass over the records found.
 class CWalletScanState
@@ -69,6 +74,11 @@ public:
 
     bool WriteTx(const uint256& hash, const CWalletTx& wtx);
     bool EraseTx(const uint256& hash);
+    // A transaction that the wallet is to find anew in the blocks. Its record waits there for its
+    // notes. One that waits already keeps its notes.
+    bool SetTxAside(const uint256& hash, const CWalletTx& wtx);
+    bool EraseTxAside(const uint256& hash);
+    std::vector<CWalletTx> ReadTxsAside();
 
     // A key is written once: these fail when it is in the file. The encrypted form takes the place
     // of the plain one.
@@ -113,14 +123,14 @@ public:
     WalletLoadResult LoadWallet(CWallet* pwallet);
     WalletLoadResult FindWalletTx(CWallet* pwallet, std::vector<uint256>& vTxHash,
                                   std::vector<CWalletTx>& vWtx);
-    // Erases the transactions from the file and gives them.
+    // Sets all transactions aside and gives them.
     WalletLoadResult ZapWalletTx(CWallet* pwallet, std::vector<CWalletTx>& vWtx);
     // Gives order positions, by time, to what has none.
     WalletLoadResult ReorderTransactions(CWallet* pwallet);
 
     // Puts a file of what can still be read in the place of a damaged one, which is kept under a
-    // name of its own. True when at least one record was found and all that were to be kept are
-    // stored; otherwise the damaged file stays where it is.
+    // name of its own. True when there are keys among it and all that was to be kept is stored;
+    // otherwise the damaged file stays as it is.
     static bool Recover(CDBEnv& dbenv, const std::string& filename, bool fOnlyKeys);
     static bool Recover(CDBEnv& dbenv, const std::string& filename);
 };

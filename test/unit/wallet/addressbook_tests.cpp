@@ -50,21 +50,27 @@ TEST_F(WalletTest, DataIsAttachedToAddresses)
     EXPECT_TRUE(wallet->mapAddressBook.empty());
 }
 
-TEST_F(WalletTest, AFirstRunHasNoDefaultKey)
+TEST_F(WalletTest, AFirstRunFindsNoKeys)
 {
+    const auto isFirstRun = [&] {
+        CWallet again(wallet->strWalletFile);
+        bool firstRun = false;
+        EXPECT_EQ(again.LoadWallet(firstRun), WALLET_LOAD_OK);
+        EXPECT_EQ(again.vchDefaultKey, wallet->vchDefaultKey);
+        return firstRun;
+    };
+    EXPECT_TRUE(isFirstRun());
     CKey key;
     key.MakeNewKey(true);
-    bool firstRun = false;
-    EXPECT_EQ(CWallet(wallet->strWalletFile).LoadWallet(firstRun), WALLET_LOAD_OK);
-    EXPECT_TRUE(firstRun);
     EXPECT_TRUE(wallet->SetDefaultKey(key.GetPubKey()));
     {
         const BrokenFile broken(*wallet);
         EXPECT_FALSE(wallet->SetDefaultKey(CPubKey()));
     }
     EXPECT_EQ(wallet->vchDefaultKey, key.GetPubKey());
-    EXPECT_EQ(CWallet(wallet->strWalletFile).LoadWallet(firstRun), WALLET_LOAD_OK);
-    EXPECT_FALSE(firstRun);
+    EXPECT_TRUE(isFirstRun());
+    EXPECT_TRUE(wallet->AddKeyPubKey(key, key.GetPubKey()));
+    EXPECT_FALSE(isFirstRun());
 }
 
 TEST_F(WalletTest, FrozenCoinsAreKeptInMemory)

@@ -113,14 +113,12 @@ TEST_F(BackupTest, OnlyTheNewestBackupsStay)
 {
     fs::create_directory(backups);
     fs::create_directory(backups / "wallet.dat.directory");
-    const auto now = fs::file_time_type::clock::now();
     const std::set<std::string> others = {
         "other.dat.2018-03-05-14-07", "wallet.dat.2018-03-05-14-07.old", "wallet.dat.directory"};
     for (const std::string& name : others) std::ofstream(backups / name) << "x";
-    for (int age = 1; age <= 5; ++age) {
-        const fs::path file = backups / ("wallet.dat." + std::to_string(age));
-        std::ofstream(file) << "x";
-        fs::last_write_time(file, now - std::chrono::hours(age));
+    // The dates of the files are those of the copying, as on a new computer.
+    for (const char* day : {"05-14-06", "04-00-00", "03-00-00", "02-00-00"}) {
+        ASSERT_TRUE(BackupWallet(*wallet, backups / (std::string("wallet.dat.2018-03-") + day)));
     }
     SetMockTime(1520258820);  // 2018-03-05 14:07 UTC
     nWalletBackups = 3;
@@ -129,10 +127,42 @@ TEST_F(BackupTest, OnlyTheNewestBackupsStay)
     EXPECT_EQ(warning + error, "");
     EXPECT_EQ(wallet->nKeysLeftSinceAutoBackup, 2);
     std::set<std::string> expected = others;
-    expected.insert({"wallet.dat.2018-03-05-14-07", "wallet.dat.1", "wallet.dat.2"});
+    expected.insert({"wallet.dat.2018-03-05-14-07", "wallet.dat.2018-03-05-14-06",
+                     "wallet.dat.2018-03-04-00-00"});
     EXPECT_EQ(Names(backups), expected);
     EXPECT_TRUE(HasKey(backups / "wallet.dat.2018-03-05-14-07"));
     EXPECT_TRUE(AutoBackupWallet(wallet.get(), "", warning, error));  // in the same minute
+    EXPECT_EQ(Names(backups).count("wallet.dat.2018-03-05-14-07-2"), 1u);
+}
+
+// Whether its keys or the master key that opens them.
+TEST_F(BackupTest, WhatTheWalletHasLostStaysInTheBackups)
+{
+    for (const bool encrypted : {false, true}) {
+        if (encrypted) {
+            Load();
+            ASSERT_TRUE(wallet->EncryptWallet("passphrase"));
+        }
+        const std::string kept = encrypted ? "wallet.dat.2001-02-01-00-00" : "wallet.dat.old";
+        fs::create_directories(backups);
+        ASSERT_TRUE(BackupWallet(*wallet, backups / kept));
+        Close();
+        CWallet::Flush(true);
+        if (encrypted) {
+            ASSERT_TRUE(CWalletDB("wallet.dat").Erase(std::pair(std::string("mkey"), uint32_t{1})));
+        } else {
+            fs::remove(GetDataDir() / "wallet.dat");
+            Load();
+            wallet->TopUpKeyPool();
+        }
+        for (int start = 1; start <= 12; ++start) {
+            SetMockTime(1520258820 + 60 * start + 3600 * encrypted);
+            EXPECT_TRUE(AutoBackupWallet(nullptr, "wallet.dat", warning, error)) << warning;
+        }
+        EXPECT_TRUE(HasKey(backups / kept) || encrypted);
+        EXPECT_TRUE(fs::exists(backups / kept));
+        EXPECT_LE(Names(backups).size(), encrypted ? 22u : 11u);
+    }
 }
 
 TEST_F(BackupTest, TheFileIsCopiedBeforeItIsOpened)
@@ -151,23 +181,26 @@ TEST_F(BackupTest, TheFileIsCopiedBeforeItIsOpened)
     EXPECT_TRUE(HasKey(backups / *Names(backups).begin()));
 }
 
-TEST_F(BackupTest, ADamagedFileDoesNotPushOutTheGoodBackups)
+// The file could not be rewritten after the encryption.
+TEST_F(BackupTest, NoBackupShowsErasedKeys)
 {
-    Close();
-    CWallet::Flush(true);
-    SetMockTime(1520258820);
-    EXPECT_TRUE(AutoBackupWallet(nullptr, "wallet.dat", warning, error));
-    const std::string good = *Names(backups).begin();
-    std::ofstream(GetDataDir() / "wallet.dat", std::ios::binary) << std::string(100000, '\x5a');
-    for (int start = 1; start <= 12; ++start) {
-        SetMockTime(1520258820 + 60 * start);
-        EXPECT_TRUE(AutoBackupWallet(nullptr, "wallet.dat", warning, error));
-        EXPECT_TRUE(CWallet::Verify("wallet.dat", warning, error));
-        EXPECT_EQ(error, "wallet.dat corrupt, salvage failed");
-        CWallet::Flush(true);
+    const std::string secret(100, 's');
+    {
+        CWalletDB db("wallet.dat");
+        db.Write(REWRITE_PENDING, true);
+        db.Write(std::string("secret"), secret);
+        db.Erase(std::string("secret"));
     }
-    EXPECT_LE(Names(backups).size(), 3u);
-    EXPECT_TRUE(HasKey(backups / good));
+    const auto shows = [&](const fs::path& file) {
+        std::ifstream stream(file, std::ios::binary);
+        const std::string bytes((std::istreambuf_iterator<char>(stream)), {});
+        return bytes.find(secret) != std::string::npos;
+    };
+    const fs::path copy = GetDataDir() / "copy";
+    EXPECT_TRUE(BackupWallet(*wallet, copy));
+    EXPECT_TRUE(shows(GetDataDir() / "wallet.dat"));
+    EXPECT_FALSE(shows(copy));
+    EXPECT_TRUE(HasKey(copy));
 }
 
 TEST_F(BackupTest, FailuresSwitchBackupsOff)

@@ -285,6 +285,30 @@ TEST_F(DbTest, ABackupHasWhatACrashLeftInTheLogs)
     EXPECT_EQ(Count(2), 2);
 }
 
+// Neither those of its later changes nor those of another file's beginning.
+TEST_F(DbTest, LogsAreNotRepeatedOverACopyThatIsPutBack)
+{
+    const fs::path file = datadir.path / FILE_NAME;
+    const fs::path copy = datadir.path / "copy";
+    Fill(0, 100);
+    bitdb.Flush(true);
+    fs::copy_file(file, copy);
+    for (const int added : {1, 30, 300, 3000, -1}) {
+        if (added < 0) fs::remove(file);
+        RunAndKill([&] {
+            if (added > 0) return Fill(50, 100 + added, "newer");
+            CDB db(FILE_NAME, "cr+", false);
+            db.Write(Key("name", 0), std::string("another"));
+        });
+        fs::copy_file(copy, file, fs::copy_options::overwrite_existing);
+        ASSERT_TRUE(bitdb.Open(datadir.path));
+        EXPECT_EQ(bitdb.Verify(FILE_NAME, nullptr), CDBEnv::VERIFY_PASSED) << added;
+        EXPECT_EQ(Count(3100), 100) << added;
+        EXPECT_FALSE(FileHas(FILE_NAME, "newer")) << added;
+        bitdb.Flush(true);
+    }
+}
+
 // As after a start that failed, or when the file was copied from a machine that crashed.
 TEST_F(DbTest, AFileWithoutItsLogsIsNotTakenForDamaged)
 {

@@ -422,6 +422,7 @@ TEST_F(WalletDBTest, ZappingTakesAllTransactionsOut)
     EXPECT_EQ(db.LoadWallet(&wallet), WALLET_LOAD_OK);
     EXPECT_TRUE(wallet.mapWallet.empty());
     EXPECT_EQ(wallet.mapAddressBook.size(), 1u);
+    EXPECT_EQ(db.ReadTxsAside().size(), 3u);
     db.WriteMinVersion(CLIENT_VERSION + 1);
     EXPECT_EQ(db.ZapWalletTx(&wallet, taken), WALLET_LOAD_TOO_NEW);
 }

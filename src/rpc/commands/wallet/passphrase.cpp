@@ -141,7 +141,9 @@ static UniValue walletpassphrasechange(const UniValue& params, bool fHelp)
     if (pwalletMain->IsCrypted() && (fHelp || params.size() != 2)) {
         throw std::runtime_error(
             "walletpassphrasechange \"oldpassphrase\" \"newpassphrase\"\n"
-            "\nChanges the wallet's passphrase from 'oldpassphrase' to 'newpassphrase'.\n"
+            "\nChanges the wallet's passphrase from 'oldpassphrase' to 'newpassphrase'. Backups "
+            "that "
+            "were made before still open with the old one.\n"
             "\nArguments:\n"
             "1. \"oldpassphrase\"    (string, required) The present passphrase\n"
             "2. \"newpassphrase\"    (string, required) The new one\n"
@@ -244,7 +246,12 @@ static UniValue encryptwallet(const UniValue& params, bool fHelp)
                  : "The keypool has been flushed. ";
     reply += "You need to make a new backup.";
     for (const std::string& path : ReplaceUnencryptedBackups(*pwalletMain)) {
-        reply += "\nThis backup may hold unencrypted keys and was not removed: " + path;
+        reply += "\nThis file may show unencrypted keys and was not removed: " + path;
+    }
+    if (MayShowOldKeys(pwalletMain->strWalletFile)) {
+        reply +=
+            "\nThe wallet's own file may still show unencrypted keys, since it could not be "
+            "rewritten. The next start tries it again: make sure that there is room on the disk.";
     }
     StartShutdown();
     return reply;

@@ -1,0 +1,117 @@
+#include "util/backupdir.h"
+#include "util/log.h"
+#include "util/paths.h"
+#include "wallet/storage/backup.h"
+#include "wallet/storage/filekeys.h"
+#include "wallet/wallet.h"
+
+#include <filesystem>
+#include <set>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+// Repairs and broken-off copies leave files with such names in the data directory.
+bool IsLeftover(const fs::path& path)
+{
+    const std::string name = path.filename();
+    return ((name.starts_with("wallet.") || name.starts_with("database.")) &&
+            name.ends_with(".bak")) ||
+           name.ends_with(".rewrite") || name.ends_with(".unfinished") || name.ends_with(".empty");
+}
+
+// Removes or names the files beside the wallet's.
+class ClearCopies
+{
+public:
+    explicit ClearCopies(const CWallet& wallet) : wallet(wallet) {}
+
+    void SearchBackups(const fs::path& directory)
+    {
+        for (const fs::path& file : FilesIn(directory)) Treat(file, true, true);
+    }
+
+    void SearchDataDirectory()
+    {
+        for (const fs::path& path : FilesIn(GetDataDir())) Treat(path, IsLeftover(path), false);
+        for (const fs::directory_entry& entry : fs::directory_iterator(GetDataDir())) {
+            if (!entry.is_directory() || !IsLeftover(entry)) continue;
+            for (const fs::path& log : FilesIn(entry)) Treat(log, true, false);
+        }
+    }
+
+    std::vector<std::string> kept;
+
+private:
+    static std::set<fs::path> FilesIn(const fs::path& directory)
+    {
+        std::set<fs::path> files;
+        std::error_code error;
+        if (!fs::is_directory(directory, error)) return files;
+        for (const fs::directory_entry& entry : fs::directory_iterator(directory)) {
+            if (entry.is_regular_file()) files.insert(entry);
+        }
+        return files;
+    }
+
+    void Treat(const fs::path& file, bool ours, bool backup)
+    {
+        std::error_code error;
+        if (fs::equivalent(file, GetDataDir() / wallet.strWalletFile, error)) return;
+        try {
+            const ClearSecrets secrets = FindClearSecrets(file, wallet);
+            if (secrets == ClearSecrets::NONE) return;
+            // What a link leads to would stay.
+            if (ours && secrets == ClearSecrets::HELD && !fs::is_symlink(file) && HasAll(file) &&
+                (!backup || IsBackedUp()) && fs::remove(file)) {
+                LogPrintMessage("Unencrypted copy of the wallet deleted: %s\n", file);
+                return;
+            }
+        } catch (const std::exception& e) {
+            LogPrintError("ReplaceUnencryptedBackups -- %s", e.what());
+            if (!ours) return;
+        }
+        kept.push_back(file.string());
+    }
+
+    // Logs have no records to read; their secrets are all there is.
+    bool HasAll(const fs::path& file) const
+    {
+        const std::unique_ptr<CWallet> keys = ReadKeysOf(file);
+        return !keys || HoldsKeysOf(wallet, *keys);
+    }
+
+    bool IsBackedUp()
+    {
+        if (!backedUp) backedUp = BackupWallet(wallet, NewBackupPath(wallet.strWalletFile));
+        return *backedUp;
+    }
+
+    const CWallet& wallet;
+    std::optional<bool> backedUp;
+};
+
+}  // namespace
+
+std::vector<std::string> ReplaceUnencryptedBackups(CWallet& wallet)
+{
+    if (!wallet.fFileBacked) return {};
+    LOCK(wallet.cs_wallet);
+    ClearCopies copies(wallet);
+    const auto search = [&](const fs::path& directory, auto function) {
+        try {
+            function();
+        } catch (const std::exception& e) {
+            LogPrintError("ReplaceUnencryptedBackups -- %s", e.what());
+            copies.kept.push_back(directory.string());
+        }
+    };
+    // The chosen folder of backups can be another one than before.
+    for (const fs::path& directory : std::set{GetBackupsDir(), GetDataDir() / "backups"}) {
+        search(directory, [&] { copies.SearchBackups(directory); });
+    }
+    search(GetDataDir(), [&] { copies.SearchDataDirectory(); });
+    return copies.kept;
+}

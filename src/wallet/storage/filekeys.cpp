@@ -1,0 +1,136 @@
+#include "wallet/storage/filekeys.h"
+
+#include "util/paths.h"
+#include "wallet/storage/walletdb.h"
+#include "wallet/wallet.h"
+
+#include <algorithm>
+#include <fstream>
+#include <set>
+#include <stdexcept>
+#include <string_view>
+
+namespace fs = std::filesystem;
+
+std::unique_ptr<CWallet> ReadKeysOf(const fs::path& file)
+{
+    if (!bitdb.Open(GetDataDir())) return nullptr;
+    std::vector<SalvagedRecord> records;
+    const bool fSound = bitdb.Salvage(fs::absolute(file).string(), true, records);
+    if (!fSound && records.empty()) return nullptr;
+
+    auto keys = std::make_unique<CWallet>();
+    CWalletScanState wss;
+    LOCK(keys->cs_wallet);
+    for (const auto& [key, value] : records) {
+        CDataStream ssKey(key.begin(), key.end(), SER_DISK, CLIENT_VERSION);
+        CDataStream ssValue(value.begin(), value.end(), SER_DISK, CLIENT_VERSION);
+        std::string type, error;
+        try {
+            CDataStream(ssKey) >> type;
+        } catch (const std::exception&) {
+            continue;
+        }
+        if (IsKeyRecordType(type) || type == "hdpubkey") {
+            ReadKeyValue(keys.get(), ssKey, ssValue, wss, type, error);
+        }
+    }
+    // Without the master key no passphrase opens the others.
+    return keys->IsCrypted() && keys->mapMasterKeys.empty() ? std::make_unique<CWallet>()
+                                                            : std::move(keys);
+}
+
+bool HoldsKeysOf(const CWallet& wallet, const CWallet& other)
+{
+    CHDChain own, chain;
+    wallet.GetHDChain(own);
+    if (other.GetHDChain(chain) && chain.GetID() != own.GetID()) return false;
+    std::set<CKeyID> keys;
+    other.GetKeys(keys);
+    return std::all_of(keys.begin(), keys.end(),
+                       [&](const CKeyID& id) { return wallet.HaveKey(id); });
+}
+
+namespace
+{
+
+// The beginnings of a stored private key, with and without a compressed public key, up to the 32
+// secret bytes.
+constexpr std::string_view COMPRESSED_KEY("\x30\x81\xd3\x02\x01\x01\x04\x20", 8);
+constexpr std::string_view LONG_KEY("\x30\x82\x01\x13\x02\x01\x01\x04\x20", 9);
+// A stored HD chain begins with its version. Behind the seed's hash stand 0 for "not encrypted" and
+// the length of the seed.
+constexpr std::string_view HD_CHAIN("\x01\x00\x00\x00", 4);
+constexpr size_t HD_CRYPTED = 36;
+constexpr size_t MAX_SECRET = 4096;
+
+class SecretFinder
+{
+public:
+    explicit SecretFinder(const CWallet& wallet) : wallet(wallet) { wallet.GetHDChain(own); }
+
+    // Secrets that begin in the first `length` bytes.
+    void Search(std::string_view bytes, size_t length)
+    {
+        const auto forEach = [&](std::string_view mark, auto look) {
+            for (size_t at = 0; (at = bytes.find(mark, at)) < length; ++at) look(bytes.substr(at));
+        };
+        forEach(COMPRESSED_KEY, [&](std::string_view at) { SeeKey(at, COMPRESSED_KEY, true); });
+        forEach(LONG_KEY, [&](std::string_view at) { SeeKey(at, LONG_KEY, false); });
+        forEach(HD_CHAIN, [&](std::string_view at) { SeeHDChain(at.substr(0, MAX_SECRET)); });
+    }
+
+    ClearSecrets found = ClearSecrets::NONE;
+
+private:
+    void Note(bool held)
+    {
+        found = held && found != ClearSecrets::FOREIGN ? ClearSecrets::HELD : ClearSecrets::FOREIGN;
+    }
+
+    void SeeKey(std::string_view at, std::string_view mark, bool compressed)
+    {
+        if (at.size() < mark.size() + 32) return;
+        const auto* const secret = reinterpret_cast<const unsigned char*>(at.data() + mark.size());
+        CKey key;
+        key.Set(secret, secret + 32, compressed);
+        if (key.IsValid()) Note(wallet.HaveKey(key.GetPubKey().GetID()));
+    }
+
+    void SeeHDChain(std::string_view at)
+    {
+        if (at.size() <= HD_CRYPTED + 1 || at[HD_CRYPTED] != 0 || at[HD_CRYPTED + 1] == 0) return;
+        try {
+            CHDChain chain;
+            CDataStream(at.begin(), at.end(), SER_DISK, CLIENT_VERSION) >> chain;
+            if (chain.GetSeedHash() == chain.GetID()) Note(chain.GetID() == own.GetID());
+        } catch (const std::exception&) {  // it only looked like one
+        }
+    }
+
+    const CWallet& wallet;
+    CHDChain own;
+};
+
+}  // namespace
+
+ClearSecrets FindClearSecrets(const fs::path& file, const CWallet& wallet)
+{
+    constexpr size_t STEP = 1 << 20;
+    std::ifstream stream(file, std::ios::binary);
+    SecretFinder finder(wallet);
+    CSerializeData bytes;  // wiped when freed
+    size_t kept = 0;
+    while (stream && finder.found != ClearSecrets::FOREIGN) {
+        bytes.resize(kept + STEP);
+        stream.read(bytes.data() + kept, STEP);
+        const size_t size = kept + stream.gcount();
+        kept = stream ? MAX_SECRET : 0;
+        finder.Search({bytes.data(), size}, size - kept);
+        std::copy(bytes.begin() + (size - kept), bytes.begin() + size, bytes.begin());
+    }
+    if (!stream.eof() && finder.found != ClearSecrets::FOREIGN) {
+        throw std::runtime_error("Cannot read " + file.string());
+    }
+    return finder.found;
+}

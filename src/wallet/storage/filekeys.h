@@ -1,0 +1,22 @@
+// The keys in files beside the wallet's own. Whoever removes a copy of a wallet asks first whether
+// everything in it is elsewhere, too.
+#pragma once
+
+#include <filesystem>
+#include <memory>
+
+class CWallet;
+
+// A wallet in memory with the keys and the seed that can be read in a wallet file, even in a
+// damaged one, and with nothing else. Null when that is no wallet file or nothing can be read.
+std::unique_ptr<CWallet> ReadKeysOf(const std::filesystem::path& file);
+
+// Whether the wallet has every key and the seed of the other one.
+bool HoldsKeysOf(const CWallet& wallet, const CWallet& other);
+
+enum class ClearSecrets { NONE, HELD, FOREIGN };
+
+// Looks for private keys and seeds that are not encrypted in the bytes of any file: wallet files
+// keep them in unused pages as well, and logs repeat what was written. HELD when the wallet has all
+// of them. Throws std::runtime_error when the file cannot be read.
+ClearSecrets FindClearSecrets(const std::filesystem::path& file, const CWallet& wallet);

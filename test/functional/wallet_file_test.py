@@ -1,0 +1,217 @@
+"""The wallet's file and its copies outlive crashes, damage and mistakes."""
+import os
+import shutil
+
+import framework
+from framework import wait_until
+
+SECRET = "correct horse battery staple"
+
+
+class WalletFileTest(framework.NodeTest):
+    def setUp(self):
+        super().setUp()
+        self.victim = self.node("-createwalletbackups=3")
+        self.file = self.victim.chaindir / "wallet.dat"
+        self.backups = self.victim.chaindir / "backups"
+
+    def refuse(self, node, message, *args):
+        node.launch(*args)
+        self.assertEqual(node.wait(), 1)
+        self.assertIn(message, node.stderr())
+
+    def work(self, payments):
+        """Changes many records, old and new ones."""
+        for i in range(payments):
+            if i % 10 == 0:
+                self.victim.generate(1)
+            self.victim.sendtoaddress(self.victim.getnewaddress("work"), 0.01)
+
+    def damage(self, *marks):
+        """Overwrites the pages that hold one of these."""
+        pages = bytearray(self.file.read_bytes())
+        for at in range(0, len(pages), 4096):
+            if any(mark in pages[at:at + 4096] for mark in marks):
+                pages[at:at + 4096] = b"\x5a" * 4096
+        self.file.write_bytes(pages)
+
+    def test_a_copy_put_back_after_a_crash_is_as_it_was(self):
+        node = self.victim
+        node.start()
+        node.generate(110)
+        copy = self.root / "copy.dat"
+        for payments, by_hand in ((3, False), (20, True), (40, False), (9, True)):
+            with self.subTest(payments=payments, by_hand=by_hand):
+                address = node.getnewaddress("customer")
+                if by_hand:
+                    node.stop()
+                    shutil.copy(self.file, copy)
+                    node.start()
+                else:
+                    node.backupwallet(str(copy))
+                node.generate(2)  # until then it would send nothing
+                self.work(payments)
+                node.sendtoaddress(address, 3)
+                node.generate(1)
+                node.gettxoutsetinfo()  # stores the chain
+                node.generate(payments)  # is in the logs only
+                node.kill()
+                shutil.copy(copy, self.file)
+                node.start()
+                self.assertNotIn("corrupt", node.stderr())
+                self.assertNotIn("Error", node.stderr())
+                self.assertEqual(node.getreceivedbyaddress(address), 3)
+                self.assertTrue(node.dumpprivkey(address))
+        node.stop()
+        newest = max(self.backups.iterdir())
+        shutil.copy(newest, self.file)
+        node.start()
+        self.assertNotIn("corrupt", node.stderr())
+
+    def test_a_salvage_finds_what_was_paid_since(self):
+        node = self.victim
+        node.start()
+        node.generate(110)
+        address = node.getnewaddress()
+        self.work(30)
+        copy = self.root / "copy.dat"
+        node.backupwallet(str(copy))
+        node.sendtoaddress(address, 7)
+        node.generate(5)
+        received = node.getreceivedbyaddress(address)
+        self.assertEqual(received, 7)
+        node.stop()
+
+        self.file.unlink()
+        self.file.symlink_to(copy)
+        self.damage(b"defaultkey", b"orderposnext")
+        damaged = copy.read_bytes()
+        node.start()
+        self.assertIn("wallet.dat corrupt, data salvaged!", node.stderr())
+        self.assertTrue(self.file.is_symlink())
+        [aside] = node.chaindir.glob("wallet.*.bak")
+        self.assertEqual(aside.read_bytes(), damaged)
+        self.assertEqual(node.getreceivedbyaddress(address), received)
+        node.generate(2)
+        newest = node.sendtoaddress(node.getnewaddress(), 1)
+        self.assertIn(newest, [entry["txid"] for entry in node.listtransactions("*", 5)])
+        node.restart()
+        self.assertIn(newest, [entry["txid"] for entry in node.listtransactions("*", 5)])
+
+    def test_without_keys_there_is_no_salvage(self):
+        node = self.victim
+        node.start()
+        node.generate(50)
+        node.stop()
+        self.damage(b"\x03key")
+        damaged = self.file.read_bytes()
+        for args in ((), ("-salvagewallet",), ()):
+            self.refuse(node, "salvage failed", *args)
+            self.assertEqual(self.file.read_bytes(), damaged)
+
+    def test_a_lost_wallet_is_missed(self):
+        node = self.victim
+        node.start()
+        self.assertNotIn("missing", node.stderr())
+        address = node.getnewaddress()
+        node.stop()
+        [backup] = self.backups.iterdir()
+        for lose in (self.file.unlink, lambda: self.file.write_bytes(b"")):
+            lose()
+            node.start()
+            self.assertIn("wallet.dat is missing or empty", node.stderr())
+            self.assertIn(str(self.backups), node.stderr())
+            self.assertFalse(node.validateaddress(address)["ismine"])
+            node.stop()
+        shutil.copy(backup, self.file)
+        node.start()
+        self.assertTrue(node.validateaddress(address)["ismine"])
+        node.stop()
+
+        stick = self.root / "stick"
+        stick.mkdir()
+        self.file.rename(stick / "wallet.dat")
+        self.file.symlink_to(stick / "wallet.dat")
+        stick.rename(self.root / "unplugged")
+        self.refuse(node, f"is a link to {stick}/wallet.dat, which is missing")
+        (self.root / "unplugged").rename(stick)
+        node.start()
+        self.assertTrue(node.validateaddress(address)["ismine"])
+        node.stop()
+
+    def test_one_program_for_each_wallet(self):
+        self.victim.start()
+        self.victim.stop()
+        other = self.node()
+        other.chaindir.mkdir()
+        for link in (os.symlink, os.link):
+            with self.subTest(link.__name__):
+                link(self.file, other.chaindir / "wallet.dat")
+                self.victim.start()
+                self.refuse(other, "Another program uses the wallet")
+                self.victim.stop()
+                other.start()
+                self.refuse(self.victim, "Another program uses the wallet")
+                other.stop()
+                (other.chaindir / "wallet.dat").unlink()
+
+    def test_a_zap_that_is_broken_off_keeps_the_notes(self):
+        node = self.victim
+        node.start()
+        node.generate(110)
+        paid = [node.sendtoaddress(node.getnewaddress(), 1, f"lunch {i}") for i in range(5)]
+        node.generate(1)
+        node.stop()
+        for line in ("Zapping all", "Rescanning last", "kovad is up"):
+            lines = node.log().count(line)
+            node.launch("-zapwallettxes=1")
+            wait_until(lambda: node.log().count(line) > lines, line, step=0.001)
+            node.kill()
+        node.start()
+        self.assertEqual([node.gettransaction(txid)["comment"] for txid in paid],
+                         [f"lunch {i}" for i in range(5)])
+
+    def test_encryption_leaves_no_key_in_the_clear(self):
+        node = self.victim
+        stick = self.root / "stick"
+        stick.mkdir()
+        node.start("-wallet=former.dat")
+        node.restart()
+        address = node.getnewaddress()
+        key = node.dumpprivkey(address)
+        node.stop()
+        self.file.rename(stick / "wallet.dat")
+        self.file.symlink_to(stick / "wallet.dat")
+
+        clear = (stick / "wallet.dat").read_bytes()
+        logs = node.chaindir / "database.1500000000.bak"
+        logs.mkdir()
+        chosen = self.root / "chosen"
+        chosen.mkdir()
+        ours = [node.chaindir / "wallet.1500000000.bak", logs / "log.0000000001",
+                node.chaindir / "wallet.dat.rewrite", self.backups / "old-name.dat.1",
+                chosen / "wallet.dat.2020-01-01-00-00"]
+        for file in ours:
+            file.write_bytes(clear)
+        ours[0].write_bytes(b"\x5a" * 4096 + clear[4096:])
+        named = [node.chaindir / "former.dat", node.chaindir / "my own copy"]
+        named[1].write_bytes(clear)
+        (chosen / "link").symlink_to(named[1])
+        named.append(chosen / "link")
+        named += self.backups.glob("former.dat.*")
+        self.assertEqual(len(named), 4)
+
+        node.start(f"-walletbackupsdir={chosen}")
+        reply = node.encryptwallet(SECRET)
+        self.assertEqual(node.wait(), 0)
+        self.assertEqual(set(reply.splitlines()[1:]), {
+            f"This file may show unencrypted keys and was not removed: {file}" for file in named})
+        self.assertEqual([file for file in ours if file.exists()], [])
+        self.assertTrue(self.file.is_symlink())
+        node.start()
+        node.walletpassphrase(SECRET, 100)
+        self.assertEqual(node.dumpprivkey(address), key)
+
+
+if __name__ == "__main__":
+    framework.main()
