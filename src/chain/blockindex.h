@@ -30,8 +30,7 @@ enum BlockStatus : uint32_t {
 // One known block header in the tree of headers. Entries belong to mapBlockIndex, live until the
 // index is unloaded, and are guarded by cs_main.
 //
-// Below the start height of masternode production the chain is ordered by nChainWork, from it by
-// nChainActiveTime; each is 0 on the other side of that height.
+// Chains are compared by the work of their mined blocks, then by height; see validation/globals.h.
 class CBlockIndex
 {
 public:
@@ -47,8 +46,9 @@ public:
     int nFile = 0;
     unsigned int nBlockFilePos = 0;
     unsigned int nUndoFilePos = 0;
-    arith_uint256 nChainWork;
-    arith_uint256 nChainActiveTime;
+    arith_uint256 nChainWork;  // of the mined blocks up to this one; 0 for a produced block
+    // The last mined block below a produced one; null for a mined block.
+    const CBlockIndex* pminedPart = nullptr;
     unsigned int nTx = 0;
     // Transactions up to and including this block; 0 until all data of the chain is here.
     unsigned int nChainTx = 0;

@@ -10,7 +10,7 @@
 namespace
 {
 constexpr double SIGCHECK_FACTOR = 5.0;
-constexpr int SYNC_DEPTH = 100;
+constexpr int SYNC_DEPTH = 1000;
 }  // namespace
 
 double Checkpoints::GuessVerificationProgress(const CCheckpointData& data,

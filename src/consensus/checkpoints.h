@@ -14,8 +14,9 @@ double GuessVerificationProgress(const CCheckpointData& data, const CBlockIndex*
 // The highest checkpoint whose block is known, or null. The caller holds cs_main.
 CBlockIndex* GetLastCheckpoint(const CCheckpointData& data);
 
-// Whether a produced header at this height may still be accepted: no work protects that part of the
-// chain, so nothing replaces a block that lies 100 or more below the tip. The caller holds cs_main,
-// and the active chain is not empty.
+// Whether a produced header at this height is still worth an entry. It costs nothing to make, so a
+// branch that leaves the chain 1,000 blocks or more below the tip is not even looked at; how far back
+// a node goes is in validation/objections.h. The caller holds cs_main, and the active chain is not
+// empty.
 bool CheckSync(int nHeight);
 }  // namespace Checkpoints

@@ -31,6 +31,7 @@ int g_nMaxTimeoutCount = 3;
 
 int64_t g_nAllowableErrorTime = 60;
 int g_nAdjacentBlockInterval = 28;
+int g_nKnownSignerBlocks = 1000;
 int nJposSleeptime = 50;
 bool g_fProduceOnceOnDemand = true;
 

@@ -57,6 +57,8 @@ extern int g_nMaxTimeoutCount;
 // its parent's.
 extern int64_t g_nAllowableErrorTime;
 extern int g_nAdjacentBlockInterval;
+// Who signed one of so many produced blocks is known to the chain; see validation/signers.h.
+extern int g_nKnownSignerBlocks;
 // Milliseconds between two looks of the production threads.
 extern int nJposSleeptime;
 // On a network that makes blocks on demand, a producer thread ends after its first block.

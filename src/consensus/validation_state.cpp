@@ -19,6 +19,12 @@ bool CValidationState::Invalid(bool result, unsigned int code, const std::string
     return DoS(0, result, code, reason, false, debugMessage);
 }
 
+bool CValidationState::Object(const std::string& reason)
+{
+    fObjection = true;
+    return Invalid(false, REJECT_INVALID, reason);
+}
+
 bool CValidationState::Error(const std::string& reason)
 {
     if (mode == MODE_VALID) strRejectReason = reason;

@@ -27,6 +27,9 @@ public:
              bool corrupted = false, const std::string& debugMessage = "");
     bool Invalid(bool result, unsigned int code = 0, const std::string& reason = "",
                  const std::string& debugMessage = "");
+    // The block breaks no rule of the chain, but speaks against what this node has heard. It costs
+    // nobody anything; validation/objections.h says how long that counts.
+    bool Object(const std::string& reason);
     bool Error(const std::string& reason);
 
     bool IsValid() const { return mode == MODE_VALID; }
@@ -34,8 +37,11 @@ public:
     bool IsInvalid(int& score) const;
     bool IsError() const { return mode == MODE_ERROR; }
 
-    // Set when damaged data could have caused the failure; the block is then not marked as failed.
+    bool IsObjection() const { return fObjection; }
+    // Set when damaged data could have caused the failure.
     bool MayBeCorrupted() const { return fMayBeCorrupted; }
+    // Whether the block fails on every node and for ever. Only then is it marked.
+    bool ProvesInvalid() const { return IsInvalid() && !fMayBeCorrupted && !fObjection; }
 
     // Set when the rule that failed counts from the tip's height: a peer that is a block ahead or
     // behind may honestly judge otherwise.
@@ -54,6 +60,7 @@ private:
     std::string strRejectReason;
     unsigned int nRejectCode = 0;
     bool fMayBeCorrupted = false;
+    bool fObjection = false;
     bool fHeightDependent = false;
     std::string strDebugMessage;
 };

@@ -1,11 +1,14 @@
 #include "governance/spork.h"
 
+#include "chain/chain.h"
 #include "consensus/chainparams.h"
+#include "consensus/validation_state.h"
 #include "jpos/selection.h"
 #include "net/timedata.h"
 #include "util/log.h"
 #include "util/time.h"
 #include "validation/activate.h"
+#include "validation/objections.h"
 
 #include <algorithm>
 #include <iterator>
@@ -114,7 +117,12 @@ void CSporkManager::ExecuteSpork(int id, int value)
         return;
     }
     LogPrintMessage("CSporkManager::ExecuteSpork -- Reconsider Last %d Blocks\n", value);
-    ReprocessBlocks(value);
+    {
+        LOCK(cs_main);
+        WaiveObjections();
+    }
+    CValidationState state;
+    ActivateBestChain(state, Params());
     nTimeLastReconsider = GetTime();
 }
 
@@ -153,6 +161,7 @@ bool CSporkManager::Store(const CSporkMessage& spork)
     const auto [held, first] = mapSporksById.try_emplace(spork.nSporkID, spork);
     if (!first && held->second.nTimeSigned >= spork.nTimeSigned) return false;
     mapSporks[hash] = held->second = spork;
+    ReviewObjections();
     return true;
 }
 

@@ -5,6 +5,7 @@
 #include "masternode/list.h"
 #include "masternode/rules.h"
 #include "net/timedata.h"
+#include "validation/objections.h"
 
 #include <algorithm>
 
@@ -109,6 +110,7 @@ void CGovernanceObject::RecordVote(const CGovernanceVote& vote, VoteCaches& cach
     for (const uint256& dropped : fileVotes.AddVote(vote)) caches.cacheVoteToObject.Erase(dropped);
     caches.cacheVoteToObject.Insert(vote.GetHash(), this);
     fDirtyCache = true;
+    ReviewObjections();
 }
 
 void CGovernanceObject::CheckOrphanVotes(VoteCaches& caches, CConnman& connman)

@@ -10,7 +10,7 @@
 #include "util/time.h"
 #include "validation/activate.h"
 #include "validation/globals.h"
-#include "validation/turn.h"
+#include "validation/objections.h"
 
 namespace
 {
@@ -30,13 +30,13 @@ void WatchTip(const CChainParams& params, CConnman& connman)
         const int64_t now = GetTime();
         if (const uint256 hash = GetTipHash(); hash != tip || now < quietFrom || now > quietUntil) {
             LOCK(cs_main);
-            ReselectIfDue();
+            if (ReselectIfDue()) ReviewObjections();
             const CBlockIndex* index = chainActive.Tip();
             tip = hash;
             quietFrom = now;
             quietUntil = std::max(now, index ? index->GetBlockTime() + g_nMinerBlockTimeout : 0);
         }
-        if (TakeStoredBlockRetry()) {
+        if (TakeReview()) {
             CValidationState state;
             ActivateBestChain(state, params);
         }

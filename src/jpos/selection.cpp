@@ -30,6 +30,8 @@ namespace
 // All guarded by cs_main.
 // The loop that the last regular selection replaced.
 JposLoop previousLoop;
+// While a loop that was selected for a timeout is in force: the one before it.
+std::optional<JposLoop> interruptedLoop;
 // The tip that the last timeout was counted at, and the count that was last logged as too early.
 const CBlockIndex* timedOutTip = nullptr;
 int nLoggedTimeoutCount = -1;
@@ -61,6 +63,15 @@ void PutInForce(JposLoop loop)
     g_nJposGeneratedIndex = NOTHING_GENERATED;
     g_nTimeoutCount = 0;
     timedOutTip = nullptr;
+    interruptedLoop.reset();
+}
+
+void EndTimeout()
+{
+    UpdateGlobalTimeoutCount(0);
+    if (!interruptedLoop || interruptedLoop->producers.empty()) return;
+    LogPrintMessage("JPOS_Message:the timeout is over,back to the loop before\n");
+    PutInForce(*interruptedLoop);
 }
 
 struct JposSpork {
@@ -253,29 +264,21 @@ JposLoop GetLoopForHeight(int height)
     return height <= g_nLastSelectMasterNodeHeight ? previousLoop : GetCurrentLoop();
 }
 
-bool IsMissedBlock(const CBlockIndex& tip, int64_t blockTime)
-{
-    const int64_t now = GetTime();
-    return HasTimedOut(tip, now) && now - blockTime > g_nAllowableErrorTime;
-}
-
 void SelectProducersForTip(const CBlockIndex* tip)
 {
-    if (tip->pprev && IsMissedBlock(*tip->pprev, tip->GetBlockTime())) {
-        if (!GetCurrentLoop().producers.empty()) {
-            LogPrintMessage(
-                "JPOS_Message:block %d was missed,wait next loop to select masternode\n",
-                tip->nHeight);
-        }
-        PutInForce({});
-    }
-    JposLoop before = GetCurrentLoop();
+    JposLoop before = interruptedLoop.value_or(GetCurrentLoop());
+    // Timeouts depend on each node's clock, so a regular loop does not.
+    const int timeouts = GetTimeoutCount();
+    UpdateGlobalTimeoutCount(0);
     if (SelectLoop(*tip, Occasion::NEW_TIP)) {
         previousLoop = std::move(before);
+        interruptedLoop.reset();
         g_nLastSelectMasterNodeHeight = tip->nHeight;
+    } else {
+        UpdateGlobalTimeoutCount(timeouts);
     }
     // Not left to the reselection thread: the next block may come before its next look.
-    if (!HasTimedOut(*tip, GetTime())) UpdateGlobalTimeoutCount(0);
+    if (!HasTimedOut(*tip, GetTime())) EndTimeout();
 }
 
 void UndoSelectionOfBlock(const CBlockIndex* disconnected)
@@ -292,7 +295,7 @@ bool ReselectIfDue()
     if (!tip || tip->nHeight + 1 < g_nStartJPOSHeight) return false;
     const int64_t now = GetTime();
     if (!HasTimedOut(*tip, now)) {
-        UpdateGlobalTimeoutCount(0);
+        EndTimeout();
         return false;
     }
     // Without the list nobody can be selected; the timeout stays due until then.
@@ -312,6 +315,7 @@ bool ReselectIfDue()
     }
     UpdateGlobalTimeoutCount(count);
     timedOutTip = tip;
+    if (!interruptedLoop) interruptedLoop = GetCurrentLoop();
     SelectLoop(*tip, Occasion::TIMEOUT);
     return true;
 }
@@ -327,7 +331,9 @@ void SelectMasterNodeForSpork()
         spork->height, spork->officialSeats, spork->height, spork->officialSeats,
         chainActive.Height());
     const CBlockIndex* tip = chainActive.Tip();
-    if (tip && tip->nHeight == spork->height) SelectLoop(*tip, Occasion::SPORK);
+    if (!tip || tip->nHeight != spork->height) return;
+    interruptedLoop.reset();
+    SelectLoop(*tip, Occasion::SPORK);
 }
 
 void ForgetLoops()

@@ -32,14 +32,6 @@ bool MayBeBudgetBlock()
 
 bool IsBlockPayeeValid(const CTransaction& coinbase, int height, CAmount blockReward)
 {
-    if (!masternodeSync.IsSynced()) {
-        if (fDebug) {
-            LogPrintMessage(
-                "IsBlockPayeeValid -- WARNING: Client not synced, skipping block payee checks\n");
-        }
-        return true;
-    }
-
     const bool beforeSuperblocks = height < Params().GetConsensus().nSuperblockStartHeight;
     if (!beforeSuperblocks) {
         const auto verdict = CheckSuperblock("IsBlockPayeeValid", coinbase, height, blockReward);

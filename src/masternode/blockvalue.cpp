@@ -4,26 +4,11 @@
 #include "consensus/sporks.h"
 #include "consensus/superblocks.h"
 #include "masternode/governancehooks.h"
-#include "masternode/sync.h"
-#include "primitives/block.h"
 #include "primitives/payload_class.h"
+#include "primitives/transaction.h"
 #include "util/log.h"
 #include "util/tinyformat.h"
 #include "validation/payees.h"
-
-namespace
-{
-
-// Compares the coinbase with its limit and words the refusal.
-bool IsWithin(CAmount actual, CAmount limit, int height, const char* reason, std::string& error)
-{
-    if (actual <= limit) return true;
-    error = tinyformat::format("coinbase pays too much at height %d (actual=%d vs limit=%d), %s",
-                               height, actual, limit, reason);
-    return false;
-}
-
-}  // namespace
 
 bool IsInBudgetWindow(int height)
 {
@@ -61,64 +46,33 @@ SuperblockVerdict CheckSuperblock(const char* caller, const CTransaction& coinba
     return SuperblockVerdict::VALID;
 }
 
-bool IsBlockValueValid(const CBlock& block, int height, CAmount blockReward, std::string& error)
+bool IsBlockValueValid(const CTransaction& coinbase, int height, CAmount blockReward,
+                       std::string& error)
 {
-    const Consensus::Params& params = Params().GetConsensus();
-    const CAmount actual = block.vtx[0].GetValueOut(false);
-    const bool synced = masternodeSync.IsSynced();
     error.clear();
-    if (fDebug) {
-        LogPrintMessage("block.vtx[0].GetValueOut() %lld <= blockReward %lld\n", actual,
-                        blockReward);
-    }
+    const bool mined = height < Params().GetConsensus().nSuperblockStartHeight;
+    // Nothing is known of the old budgets.
+    if (mined && IsInBudgetWindow(height)) return true;
+    const CAmount limit = blockReward + (mined ? 0 : GetSuperblockPaymentsLimit(height));
+    const CAmount actual = coinbase.GetValueOut(false);
+    if (actual <= limit) return true;
+    error = tinyformat::format("coinbase pays too much at height %d (actual=%d vs limit=%d)",
+                               height, actual, limit);
+    return false;
+}
 
-    if (height < params.nSuperblockStartHeight) {
-        if (!IsInBudgetWindow(height)) {
-            return IsWithin(actual, blockReward, height,
-                            "exceeded block reward, block is not in budget cycle window", error);
-        }
-        if (synced && !IsSporkActive(SPORK_13_OLD_SUPERBLOCK_FLAG)) {
-            LogPrintCategory("gobject",
-                             "IsBlockValueValid -- Client synced but budget spork is disabled, "
-                             "checking block value against block reward\n");
-            return IsWithin(actual, blockReward, height,
-                            "exceeded block reward, budgets are disabled", error);
-        }
-        LogPrintCategory("gobject",
-                         "IsBlockValueValid -- WARNING: Skipping budget block value checks, "
-                         "accepting block\n");
-        return true;
+bool IsBlockValueExpected(const CTransaction& coinbase, int height, CAmount blockReward)
+{
+    const bool withinReward = coinbase.GetValueOut(false) <= blockReward;
+    if (height < Params().GetConsensus().nSuperblockStartHeight) {
+        return withinReward || IsSporkActive(SPORK_13_OLD_SUPERBLOCK_FLAG);
     }
-
-    const CAmount superblockMaxValue = blockReward + GetSuperblockPaymentsLimit(height);
-    LogPrintCategory("gobject", "block.vtx[0].GetValueOut() %lld <= nSuperblockMaxValue %lld\n",
-                     actual, superblockMaxValue);
-    if (!synced) {
-        if (IsSuperblockHeight(height)) {
-            if (fDebug) {
-                LogPrintMessage(
-                    "IsBlockValueValid -- WARNING: Client not synced, checking superblock max "
-                    "bounds only\n");
-            }
-            return IsWithin(actual, superblockMaxValue, height, "exceeded superblock max value",
-                            error);
-        }
-        return IsWithin(actual, blockReward, height,
-                        "exceeded block reward, only regular blocks are allowed at this height",
-                        error);
-    }
-    switch (CheckSuperblock("IsBlockValueValid", block.vtx[0], height, blockReward)) {
+    switch (CheckSuperblock("IsBlockValueExpected", coinbase, height, blockReward)) {
         case SuperblockVerdict::VALID:
             return true;
         case SuperblockVerdict::INVALID:
-            error = tinyformat::format("invalid superblock detected at height %d", height);
             return false;
-        case SuperblockVerdict::NOT_TRIGGERED:
-            return IsWithin(actual, blockReward, height,
-                            "exceeded block reward, no triggered superblock detected", error);
-        case SuperblockVerdict::DISABLED:
-            break;
+        default:
+            return withinReward;
     }
-    return IsWithin(actual, blockReward, height, "exceeded block reward, superblocks are disabled",
-                    error);
 }

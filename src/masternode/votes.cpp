@@ -10,6 +10,7 @@
 #include "script/standard.h"
 #include "util/log.h"
 #include "validation/lookups.h"
+#include "validation/objections.h"
 #include "validation/payees.h"
 
 #include <algorithm>
@@ -103,6 +104,7 @@ bool CMasternodePayments::AddPaymentVote(const CMasternodePaymentVote& vote)
     CMasternodeBlockPayees& tally = mapMasternodeBlocks[vote.nBlockHeight];
     tally.nBlockHeight = vote.nBlockHeight;
     tally.AddPayee(vote);
+    ReviewObjections();
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "consensus/chainparams.h"
 #include "jpos/selection.h"
 #include "mempool/txmempool.h"
+#include "net/addrdb.h"
 #include "net/timedata.h"
 #include "node/coinscatcher.h"
 #include "node/import.h"
@@ -206,6 +207,18 @@ bool LoadWithRepair(const CacheSizes& sizes)
     }
 }
 
+// Who was banned for blocks that only this node refused would stay away for a day.
+void ForgiveBannedPeers()
+{
+    const CBanDB database;
+    banmap_t bans;
+    if (!database.Read(bans)) return;
+    std::erase_if(bans, [](const auto& ban) {
+        return ban.second.banReason == BanReasonNodeMisbehaving;
+    });
+    database.Write(bans);
+}
+
 void FollowTip()
 {
     LOCK(cs_main);
@@ -234,6 +247,7 @@ bool LoadChainState(StartUp&)
         return false;
     }
     fLoaded = true;
+    if (fMarksTakenBack) ForgiveBannedPeers();
     FollowTip();
     ReadFeeEstimates();
     return true;

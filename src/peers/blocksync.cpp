@@ -20,7 +20,6 @@
 #include "validation/globals.h"
 #include "validation/signals.h"
 #include "validation/tip.h"
-#include "validation/turn.h"
 
 namespace
 {
@@ -133,10 +132,8 @@ void FetchDirectly(PeerMessage& message, const CBlockIndex* last)
         return;
     }
     std::ranges::reverse(missing);
-    const std::set<const CBlockIndex*> outOfTurn = GetBlocksOutOfTurn();
     std::vector<CInv> fetched;
     for (const CBlockIndex* index : missing) {
-        if (outOfTurn.contains(index)) break;
         if (!FetchFrom(message.from.id, index->GetBlockHash(), index, fetched)) break;
         LogPrintCategory("net", "Requesting block %s from  peer=%d\n",
                          index->GetBlockHash().ToString(), message.from.id);

@@ -10,7 +10,6 @@
 #include "primitives/block.h"
 #include "util/time.h"
 #include "validation/globals.h"
-#include "validation/turn.h"
 
 int64_t GetBlockSpacing(int nHeight)
 {
@@ -178,7 +177,6 @@ std::vector<const CBlockIndex*> FindNextBlocksToDownload(NodeId id, size_t nCoun
 
     const int nWindowEnd = common->nHeight + BLOCK_DOWNLOAD_WINDOW;
     const int nMaxHeight = std::min(best->nHeight, nWindowEnd + 1);
-    const std::set<const CBlockIndex*> outOfTurn = GetBlocksOutOfTurn();
     NodeId waitingFor = -1;
     std::vector<const CBlockIndex*> next;
     for (const CBlockIndex* walk = common; walk->nHeight < nMaxHeight; walk = next.back()) {
@@ -189,8 +187,7 @@ std::vector<const CBlockIndex*> FindNextBlocksToDownload(NodeId id, size_t nCoun
         for (size_t i = next.size() - 1; i > 0; --i) next[i - 1] = next[i]->pprev;
 
         for (const CBlockIndex* index : next) {
-            if (!index->IsValid(BLOCK_VALID_TREE) || IsTooEarly(index) || outOfTurn.contains(index))
-                return chosen;
+            if (!index->IsValid(BLOCK_VALID_TREE) || IsTooEarly(index)) return chosen;
             if ((index->nStatus & BLOCK_HAVE_DATA) || chainActive.Contains(index)) {
                 if (index->nChainTx != 0) common = index;
                 continue;

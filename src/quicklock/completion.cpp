@@ -98,7 +98,7 @@ bool CQuicklock::ResolveConflicts(const CTxLockCandidate& candidate)
     return IsMinedOrSpendsCoins(request);
 }
 
-// The miners decide. Requests and votes stay known, so that peers do not bring them back.
+// The chain decides. Requests and votes stay known, so that peers do not bring them back.
 void CQuicklock::DropDoubleLock(uint256 txid, uint256 rival)
 {
     LogPrintMessage(

@@ -140,6 +140,8 @@ private:
     void AnnounceCompletedLocks();
 
     // upkeep.cpp
+    // The chain has decided for another spend of the same coin.
+    void DropLocksAgainst(const CTransaction& tx);
     void RemoveWhatIsOver();
     void RemoveOldCandidates();
     void RemoveOldVotes();

@@ -10,6 +10,7 @@
 #include "util/time.h"
 #include "validation/globals.h"
 #include "validation/lookups.h"
+#include "validation/objections.h"
 
 namespace
 {
@@ -30,6 +31,7 @@ void CQuicklock::SyncTransaction(const CTransaction& tx, const CBlock* block)
     if (tx.IsCoinBase()) return;
     const uint256& txid = tx.GetHash();
     LOCK2(cs_main, cs_quicklock);
+    if (block) DropLocksAgainst(tx);
     // Orphan votes have a candidate too, so most transactions cost this one look-up.
     const auto found = mapLockCandidates.find(txid);
     if (found == mapLockCandidates.end() && !LogAcceptCategory("quicklock")) return;
@@ -61,6 +63,19 @@ void CQuicklock::SyncTransaction(const CTransaction& tx, const CBlock* block)
                          "CQuicklock::SyncTransaction -- txid=%s nHeightNew=%d vote %s updated\n",
                          txid.ToString(), nHeight, hash.ToString());
         mapLockVotes.at(hash).nConfirmedHeight = nHeight;
+    }
+}
+
+void CQuicklock::DropLocksAgainst(const CTransaction& tx)
+{
+    for (const CTxIn& in : tx.vin) {
+        uint256 owner;
+        if (!GetLockedOutPointTxHash(in.prevout, owner) || owner == tx.GetHash()) continue;
+        LogPrintMessage("CQuicklock::SyncTransaction -- the chain took %s against the lock of %s\n",
+                        tx.GetHash().ToString(), owner.ToString());
+        const CTxLockRequest request = mapLockCandidates.at(owner).txLockRequest;
+        EraseCandidate(owner);
+        KeepAsRejected(request);
     }
 }
 
@@ -162,6 +177,7 @@ void CQuicklock::EraseCandidate(uint256 txid)
     }
     EraseRequests(txid);
     mapLockCandidates.erase(txid);
+    ReviewObjections();
 }
 
 void CQuicklock::EraseCandidateAndVotes(uint256 txid)

@@ -17,9 +17,9 @@
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
 #include "validation/globals.h"
+#include "validation/objections.h"
 #include "validation/signals.h"
 #include "validation/tip.h"
-#include "validation/turn.h"
 
 #include <deque>
 #include <stdexcept>
@@ -72,12 +72,9 @@ bool AdmitToFullHeight(const CBlock& block, CValidationState& state, const CChai
     } else if (CountAt(height) >= MAX_UNPROVED_BLOCKS) {
         admitted = state.Invalid(false, REJECT_INTERNAL, "too many blocks at one height");
     } else {
-        admitted = CheckBlock(block, height, state) &&
-                   (IsAheadOfTip(*prev) || CheckTurn(block, state, *prev));
+        admitted = CheckBlock(block, height, state);
         if (admitted) ++CountAt(height);
     }
-    // Without an entry there is nothing to reconsider.
-    if (!admitted) mapRejectedBlocks.erase(block.GetHash());
     return admitted;
 }
 
@@ -98,7 +95,8 @@ bool CheckProducedHeader(const CBlockHeader& header, CValidationState& state,
             "%s: JPOS_Error AcceptBlockHeader(): checksync fail, block height:%d, chain active "
             "height:%d",
             "AcceptBlockHeader", height, chainActive.Height());
-        return state.DoS(10, false, REJECT_INVALID, "bad-prevblk");
+        // It may be this node's chain that the network has left.
+        return state.Invalid(false, REJECT_INVALID, "bad-prevblk");
     }
     return true;
 }
@@ -183,6 +181,19 @@ bool IsWanted(const CBlockIndex* index)
     return (!tip || HasMoreChain(index, tip)) &&
            index->nHeight <= chainActive.Height() + PRUNE_KEEP_BLOCKS;
 }
+// Whoever gave us the block may want to know why it did not become the tip.
+void TellOfObjection(const CBlock& block)
+{
+    LOCK(cs_main);
+    const CBlockIndex* index = LookupBlockIndex(block.GetHash());
+    const std::string reason = index ? GetObjection(*index) : "";
+    if (reason.empty()) return;
+    LogPrintMessage("JPOS_Warning:this node holds block %d back (%s): %s\n", index->nHeight, reason,
+                    index->GetBlockHash().ToString());
+    CValidationState state;
+    state.Object(reason);
+    GetMainSignals().BlockChecked(block, state);
+}
 }  // namespace
 
 std::optional<int> GetOverfullHeight(const CBlockHeader& header)
@@ -222,9 +233,8 @@ bool AcceptBlock(const CBlock& block, CValidationState& state, const CChainParam
     if (newBlock) *newBlock = true;
 
     if (!CheckBlock(block, index->nHeight, state) ||
-        !ContextualCheckBlock(block, state, index->pprev) ||
-        !CheckTurnOnArrival(block, state, *index)) {
-        if (state.IsInvalid() && !state.MayBeCorrupted()) {
+        !ContextualCheckBlock(block, state, index->pprev)) {
+        if (state.ProvesInvalid()) {
             index->nStatus |= BLOCK_FAILED_SELF;
             setChangedBlockIndex.insert(index);
         }
@@ -232,6 +242,7 @@ bool AcceptBlock(const CBlock& block, CValidationState& state, const CChainParam
     }
     try {
         if (!StoreBlock(block, state, params, index, pos)) return false;
+        NoteStoredBlock(block, *index);
     } catch (const std::runtime_error& e) {
         return AbortWithFatalError(state, std::string("System error: ") + e.what());
     }
@@ -305,6 +316,7 @@ bool ProcessNewBlock(const CChainParams& params, const CBlock& block, bool force
     if (!ActivateBestChain(state, params, &block)) {
         return LogPrintError("%s: ActivateBestChain failed", "ProcessNewBlock");
     }
+    TellOfObjection(block);
     LogPrintMessage("%s : ACCEPTED\n", "ProcessNewBlock");
     return true;
 }

@@ -20,10 +20,10 @@
 #include "validation/globals.h"
 #include "validation/mempool_accept.h"
 #include "validation/mempool_review.h"
+#include "validation/objections.h"
 #include "validation/producers.h"
 #include "validation/signals.h"
 #include "validation/tip.h"
-#include "validation/turn.h"
 #include "validation/warnings.h"
 
 #include <boost/thread/thread.hpp>
@@ -71,23 +71,21 @@ bool BuildsOn(const CBlockIndex* index, const BlockSet& blocks)
     });
 }
 
-// Every candidate must beat the tip itself: among produced blocks "better" is not transitive.
-CBlockIndex* FindBestCandidate(const BlockSet& setAside)
-{
-    const CBlockIndex* tip = chainActive.Tip();
-    CBlockIndex* best = nullptr;
-    for (CBlockIndex* candidate : setBlockIndexCandidates) {
-        if (!chainActive.Contains(candidate) && IsBetter(candidate, tip) &&
-            IsBetter(candidate, best) && !BuildsOn(candidate, setAside)) {
-            best = candidate;
-        }
-    }
-    return best;
-}
-
 bool IsUsable(const CBlockIndex* index)
 {
     return (index->nStatus & BLOCK_HAVE_DATA) && !(index->nStatus & BLOCK_FAILED_MASK);
+}
+
+// The highest block on the way to the candidate whose data is missing or that failed; null when
+// there is none.
+CBlockIndex* FindUnusable(CBlockIndex* candidate)
+{
+    CBlockIndex* index = candidate;
+    while (index && !chainActive.Contains(index) && IsUsable(index)) {
+        assert(index->nChainTx || index->nHeight == 0);
+        index = index->pprev;
+    }
+    return index && !chainActive.Contains(index) ? index : nullptr;
 }
 
 // Takes the candidate and what lies between it and the unusable block out of the candidates. With
@@ -110,10 +108,10 @@ void GiveUpCandidate(CBlockIndex* candidate, CBlockIndex* unusable)
 }
 
 // One step towards the target: until the chain is better than it was, so that the caller can let go
-// of cs_main and tell the listeners. A block that is refused although it may only be damaged is set
-// aside.
-bool AdvanceActiveChain(CValidationState& state, const CChainParams& params, CBlockIndex* target,
-                        const CBlock* block, BlockSet& setAside, bool& invalidFound)
+// of cs_main and tell the listeners. The target is forgotten when a block on the way is refused;
+// one that may only be damaged is set aside.
+bool AdvanceActiveChain(CValidationState& state, const CChainParams& params, CBlockIndex*& target,
+                        const CBlock* block, BlockSet& setAside)
 {
     const CBlockIndex* oldTip = chainActive.Tip();
     const CBlockIndex* fork = chainActive.FindFork(target);
@@ -122,7 +120,7 @@ bool AdvanceActiveChain(CValidationState& state, const CChainParams& params, CBl
         if (!DisconnectTip(state, params.GetConsensus())) return false;
     }
 
-    CBlockIndex* lowest = nullptr;
+    CBlockIndex* invalid = nullptr;
     bool stop = false;
     while (!stop && chainActive.Tip() != target) {
         const int height = chainActive.Height();
@@ -132,7 +130,7 @@ bool AdvanceActiveChain(CValidationState& state, const CChainParams& params, CBl
              index && index->nHeight > height; index = index->pprev) {
             batch.push_back(index);
         }
-        lowest = batch.back();
+        CBlockIndex* const lowest = batch.back();
         for (; !stop && !batch.empty(); batch.pop_back()) {
             CBlockIndex* index = batch.back();
             if (ConnectTip(state, params, index, index == target ? block : nullptr)) {
@@ -146,16 +144,18 @@ bool AdvanceActiveChain(CValidationState& state, const CChainParams& params, CBl
             }
             if (!state.IsInvalid()) return false;
             if (state.MayBeCorrupted()) setAside.insert(index);
+            if (!state.IsObjection()) invalid = lowest;
             state = CValidationState();
-            invalidFound = stop = true;
+            target = nullptr;
+            stop = true;
             PruneBlockIndexCandidates();
         }
     }
 
     if (disconnects) RepairMempool();
     mempool.check(*pcoinsTip);
-    if (invalidFound)
-        CheckForkWarningConditionsOnNewFork(lowest);
+    if (invalid)
+        CheckForkWarningConditionsOnNewFork(invalid);
     else
         CheckForkWarningConditions();
     return true;
@@ -177,8 +177,7 @@ bool ActivateBestChain(CValidationState& state, const CChainParams& params, cons
     const LogQuota::Scope unbounded(nullptr);
     BlockSet setAside;
     CBlockIndex* target = nullptr;
-    const CBlockIndex* newTip = nullptr;
-    do {
+    for (bool moved = false;; moved = true) {
         boost::this_thread::interruption_point();
         if (ShutdownRequested()) {
             LOCK(cs_main);
@@ -186,34 +185,40 @@ bool ActivateBestChain(CValidationState& state, const CChainParams& params, cons
             break;
         }
 
+        const CBlockIndex* newTip = nullptr;
         const CBlockIndex* fork = nullptr;
         bool initialDownload = false;
         {
             LOCK(cs_main);
             const CBlockIndex* oldTip = chainActive.Tip();
-            // Another thread may have found a better chain since the last step, or have invalidated
-            // this one.
-            if (!target || !setBlockIndexCandidates.contains(target)) {
-                BlockSet avoided = GetBlocksOutOfTurn();
-                avoided.insert(setAside.begin(), setAside.end());
-                target = FindMostWorkChain(avoided);
-            }
-            if (!target || target == oldTip) return true;
-
-            const bool given = block && block->GetHash() == target->GetBlockHash();
-            bool invalidFound = false;
-            if (!AdvanceActiveChain(state, params, target, given ? block : nullptr, setAside,
-                                    invalidFound)) {
-                return false;
-            }
-            if (invalidFound) target = nullptr;
+            // Nobody sees a chain that is worse than before because a block on a better one was
+            // refused.
+            do {
+                // Another thread may have found a better chain since the last step, or have
+                // invalidated this one.
+                if (!target || chainActive.Tip() == target ||
+                    !setBlockIndexCandidates.contains(target)) {
+                    target = FindMostWorkChain(setAside);
+                }
+                if (!target) break;
+                const bool given = block && block->GetHash() == target->GetBlockHash();
+                if (!AdvanceActiveChain(state, params, target, given ? block : nullptr, setAside)) {
+                    return false;
+                }
+            } while (chainActive.Tip() == oldTip ||
+                     (oldTip && HasMoreChain(oldTip, chainActive.Tip())));
             newTip = chainActive.Tip();
+            if (newTip == oldTip) {
+                TellOwner();
+                if (!moved) return true;
+                break;
+            }
             fork = oldTip ? chainActive.FindFork(oldTip) : nullptr;
             initialDownload = IsInitialBlockDownload();
         }
         GetMainSignals().UpdatedBlockTip(newTip, fork, initialDownload);
         if (fork != newTip) uiInterface.NotifyBlockTip(initialDownload, newTip);
-    } while (newTip != target);
+    }
 
     CheckBlockIndex(params.GetConsensus());
     return FlushStateToDisk(state, FLUSH_MODE_PERIODIC);
@@ -221,16 +226,23 @@ bool ActivateBestChain(CValidationState& state, const CChainParams& params, cons
 
 CBlockIndex* FindMostWorkChain(const BlockSet& setAside)
 {
-    while (CBlockIndex* candidate = FindBestCandidate(setAside)) {
-        CBlockIndex* index = candidate;
-        while (index && !chainActive.Contains(index) && IsUsable(index)) {
-            assert(index->nChainTx || index->nHeight == 0);
-            index = index->pprev;
+    const CBlockIndex* tip = chainActive.Tip();
+    CBlockIndex* best = nullptr;
+    std::vector<std::pair<CBlockIndex*, CBlockIndex*>> unusable;
+    for (CBlockIndex* candidate : setBlockIndexCandidates) {
+        if (chainActive.Contains(candidate) || !IsBetter(candidate, tip) ||
+            !IsBetter(candidate, best) || BuildsOn(candidate, setAside)) {
+            continue;
         }
-        if (!index || chainActive.Contains(index)) return candidate;
-        GiveUpCandidate(candidate, index);
+        if (CBlockIndex* index = FindUnusable(candidate)) {
+            unusable.emplace_back(candidate, index);
+            continue;
+        }
+        CBlockIndex* last = FindFollowable(candidate);
+        if (last && IsBetter(last, tip) && IsBetter(last, best)) best = last;
     }
-    return nullptr;
+    for (const auto& [candidate, index] : unusable) GiveUpCandidate(candidate, index);
+    return best;
 }
 
 bool ConnectTip(CValidationState& state, const CChainParams& params, CBlockIndex* index,
@@ -249,11 +261,10 @@ bool ConnectTip(CValidationState& state, const CChainParams& params, CBlockIndex
 
     {
         CCoinsViewCache view(pcoinsTip.get());
-        const bool connected = CheckTurnOnConnection(*block, state, *index) &&
-                               ConnectBlock(*block, state, index, view);
-        GetMainSignals().BlockChecked(*block, state);
+        const bool connected = ConnectBlock(*block, state, index, view);
+        if (!state.IsObjection()) GetMainSignals().BlockChecked(*block, state);
         if (!connected) {
-            if (state.IsInvalid() && !state.MayBeCorrupted()) {
+            if (state.ProvesInvalid()) {
                 index->nStatus |= BLOCK_FAILED_SELF;
                 setChangedBlockIndex.insert(index);
                 setBlockIndexCandidates.erase(index);

@@ -20,8 +20,8 @@ bool ActivateBestChain(CValidationState& state, const CChainParams& params,
 
 // These need cs_main.
 
-// The best candidate above the tip with a usable path to it, or null. Candidates that build on one
-// of the blocks set aside do not count.
+// The best block above the tip that can be followed now, with a usable path to it, or null.
+// Candidates that build on one of the blocks set aside do not count.
 CBlockIndex* FindMostWorkChain(const std::set<const CBlockIndex*>& setAside = {});
 // The parent of the entry is the tip.
 bool ConnectTip(CValidationState& state, const CChainParams& params, CBlockIndex* index,
@@ -38,11 +38,6 @@ void RepairMempool();
 // the genesis block. The caller activates the best chain afterwards.
 bool InvalidateBlock(CValidationState& state, const Consensus::Params& params, CBlockIndex* index);
 bool ReconsiderBlock(CValidationState& state, CBlockIndex* index);
-
-// These take cs_main.
-bool DisconnectBlocks(int count);
-// Gives the blocks refused of late another chance.
-void ReprocessBlocks(int count);
 
 // Asserts that the block index is consistent, when fCheckBlockIndex is set. Takes cs_main.
 void CheckBlockIndex(const Consensus::Params& params);

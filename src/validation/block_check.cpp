@@ -6,20 +6,17 @@
 #include "consensus/heights.h"
 #include "consensus/limits.h"
 #include "consensus/pow.h"
-#include "consensus/sporks.h"
 #include "consensus/validation_state.h"
 #include "mempool/locktime.h"
 #include "net/timedata.h"
 #include "primitives/block.h"
 #include "primitives/merkle.h"
 #include "util/log.h"
-#include "util/time.h"
 #include "validation/chainrules.h"
 #include "validation/globals.h"
 #include "validation/inputs.h"
 #include "validation/jpos_check.h"
 #include "validation/tx_check.h"
-#include "validation/txlocks.h"
 
 #include <algorithm>
 #include <cmath>
@@ -61,30 +58,6 @@ bool CheckDifficulty(const CBlockHeader& header, CValidationState& state, const 
         LogPrintError("%s : incorrect proof of work at %d", "ContextualCheckBlockHeader", height);
     }
     return state.DoS(100, false, REJECT_INVALID, "bad-diffbits");
-}
-
-// Refuses a block that spends what a completed transaction lock gave to another transaction.
-bool CheckTransactionLocks(const CBlock& block, CValidationState& state)
-{
-    if (!IsSporkActive(SPORK_3_QUICKLOCK_BLOCK_FILTERING)) {
-        LogPrintMessage("CheckBlock(KOVA): spork is off, skipping transaction locking checks\n");
-        return true;
-    }
-    for (const CTransaction& tx : block.vtx) {
-        if (tx.IsCoinBase()) continue;
-        for (const CTxIn& in : tx.vin) {
-            uint256 owner;
-            if (!GetLockedOutPointTxHash(in.prevout, owner) || owner == tx.GetHash()) {
-                continue;
-            }
-            LOCK(cs_main);
-            mapRejectedBlocks.emplace(block.GetHash(), GetTime());
-            LogPrintError("CheckBlock(KOVA): transaction %s conflicts with transaction lock %s",
-                          tx.GetHash().ToString(), owner.ToString());
-            return state.Invalid(false, REJECT_INVALID, "conflict-tx-lock");
-        }
-    }
-    return true;
 }
 
 // Without a coinbase in its place. Anybody can put such transactions under an honest header, which
@@ -151,7 +124,6 @@ bool CheckBlock(const CBlock& block, int height, CValidationState& state, bool c
         LogPrintError("%s: size limits failed", "CheckBlock");
         return state.DoS(100, false, REJECT_INVALID, "bad-blk-length");
     }
-    if (!CheckTransactionLocks(block, state)) return false;
 
     unsigned int sigOps = 0;
     for (const CTransaction& tx : block.vtx) {

@@ -45,12 +45,13 @@ CAmount GetCreatedCoins(const CBlockHeader& header, const CBlockIndex& prev)
                                                  : GetJPOSBlockSubsidy(prev.nHeight, params);
 }
 
-int GetTxHeight(const uint256& txid, uint256* blockHash)
+int GetTxHeight(const uint256& txid, uint256* blockHash, int* txVersion)
 {
     LOCK(cs_main);
     // The coins answer without a look at the disk, but only while an output is unspent.
     const CCoins* coins = pcoinsTip->AccessCoins(txid);
     if (const CBlockIndex* index = coins ? chainActive[coins->nHeight] : nullptr) {
+        if (txVersion) *txVersion = coins->nVersion;
         if (blockHash) *blockHash = index->GetBlockHash();
         return index->nHeight;
     }
@@ -59,8 +60,17 @@ int GetTxHeight(const uint256& txid, uint256* blockHash)
     if (!GetTransaction(txid, tx, Params().GetConsensus(), hash, true) || hash.IsNull()) {
         return g_nChainHeight + 1;
     }
+    if (txVersion) *txVersion = tx.nVersion;
     const CBlockIndex* index = LookupBlockIndex(hash);
     if (!index) return g_nChainHeight + 1;
     if (blockHash) *blockHash = hash;
     return index->nHeight;
+}
+
+bool IsLockedTxOut(const uint256& txid, const CTxOut& out)
+{
+    if (out.nUnlockedHeight <= 0) return false;
+    int version = 0;
+    const int height = GetTxHeight(txid, nullptr, &version);
+    return IsLockedTxOutByHeight(height, out, version);
 }

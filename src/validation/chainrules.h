@@ -5,6 +5,7 @@
 class CBlock;
 class CBlockHeader;
 class CBlockIndex;
+class CTxOut;
 class uint256;
 
 // The chain's own rules where they need the stored chain. Callers hold cs_main.
@@ -14,5 +15,7 @@ CBlock CreateCriticalBlock(const CBlockIndex* prev);
 // Whether the header is the fork block.
 bool CheckCriticalBlock(const CBlockHeader& header);
 
-// The height of a transaction in the chain, else that of the next block.
-int GetTxHeight(const uint256& txid, uint256* blockHash = nullptr);
+// The height of a transaction in the chain, else that of the next block. The version is set only
+// when the transaction was found in a block.
+int GetTxHeight(const uint256& txid, uint256* blockHash = nullptr, int* txVersion = nullptr);
+bool IsLockedTxOut(const uint256& txid, const CTxOut& out);

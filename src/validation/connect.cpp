@@ -31,6 +31,7 @@
 #include "validation/disk/undo.h"
 #include "validation/globals.h"
 #include "validation/inputs.h"
+#include "validation/objections.h"
 #include "validation/payee_feed.h"
 #include "validation/payees.h"
 #include "validation/signals.h"
@@ -198,6 +199,7 @@ bool Connection::Run()
         if (!checkOnly) view.SetBestBlock(index.GetBlockHash());
         return true;
     }
+    if (!CheckLocks(block, state, index)) return false;
 
     const bool runScripts = !MaySkipScripts(index, params);
     const double checkTime = TakeTime(time, totals.checks);
@@ -350,15 +352,11 @@ bool Connection::CheckPayments()
     created = GetCreatedCoins(block, *index.pprev);
     const CAmount reward = fees + created;
     std::string error;
-    if (!IsBlockValueValid(block, index.nHeight, reward, error)) {
+    if (!IsBlockValueValid(block.vtx[0], index.nHeight, reward, error)) {
         LogPrintError("ConnectBlock(KOVA): %s", error);
         return Reject(state, 0, "bad-cb-amount");
     }
-    if (!IsBlockPayeeValid(block.vtx[0], index.nHeight, reward)) {
-        mapRejectedBlocks.emplace(block.GetHash(), GetTime());
-        LogPrintError("ConnectBlock(KOVA): couldn't find masternode or superblock payments");
-        return Reject(state, 0, "bad-cb-payee");
-    }
+    if (!::CheckPayments(block, state, index, reward)) return false;
     payee = GetPaidMasternode(block, index.nHeight);
     return true;
 }

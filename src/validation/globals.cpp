@@ -34,8 +34,6 @@ bool fPruneCheckDue = false;
 std::atomic<bool> fVIP0001WasLockedIn{false};
 std::atomic<bool> fVIP0001ActiveAtTip{false};
 
-std::map<uint256, int64_t> mapRejectedBlocks;
-
 std::mutex csBestBlock;
 std::condition_variable cvBlockChange;
 uint256 hashBestBlock;
@@ -45,10 +43,17 @@ static bool BothMined(const CBlockIndex* a, const CBlockIndex* b)
     return a->nHeight < g_nStartJPOSHeight && b->nHeight < g_nStartJPOSHeight;
 }
 
+static const CBlockIndex& MinedPart(const CBlockIndex& index)
+{
+    return index.pminedPart ? *index.pminedPart : index;
+}
+
 bool HasMoreChain(const CBlockIndex* a, const CBlockIndex* b)
 {
-    if (BothMined(a, b)) return a->nChainWork > b->nChainWork;
-    return a->nHeight > b->nHeight && a->nChainActiveTime > b->nChainActiveTime;
+    const arith_uint256& workOfA = MinedPart(*a).nChainWork;
+    const arith_uint256& workOfB = MinedPart(*b).nChainWork;
+    if (workOfA != workOfB) return workOfA > workOfB;
+    return !BothMined(a, b) && a->nHeight > b->nHeight;
 }
 
 bool CBlockIndexCandidateComparator::operator()(const CBlockIndex* a, const CBlockIndex* b) const
@@ -56,7 +61,6 @@ bool CBlockIndexCandidateComparator::operator()(const CBlockIndex* a, const CBlo
     if (HasMoreChain(a, b)) return false;
     if (HasMoreChain(b, a)) return true;
     if (WasConnected(*a) != WasConnected(*b)) return WasConnected(*b);
-    if (!BothMined(a, b) && a->nHeight != b->nHeight) return a->nHeight < b->nHeight;
     // Loaded entries have no order of arrival, so among them the tip stays.
     return a->nSequenceId > b->nSequenceId;
 }
@@ -90,9 +94,8 @@ void SetChainMeasure(CBlockIndex* index)
     if (index->nHeight < g_nStartJPOSHeight) {
         index->nChainWork = GetBlockProof(*index);
         if (index->pprev) index->nChainWork += index->pprev->nChainWork;
-    } else {
-        index->nChainActiveTime = index->nNonce;
-        if (index->pprev) index->nChainActiveTime += index->pprev->nChainActiveTime;
+    } else if (index->pprev) {
+        index->pminedPart = &MinedPart(*index->pprev);
     }
 }
 

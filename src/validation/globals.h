@@ -21,14 +21,13 @@ class CBlockHeader;
 // come from an option are written once at start-up, before the threads that read them exist.
 
 // Whether a's chain is better than b's: the one measure by which blocks are fetched, stored and
-// followed. Among mined blocks that is more work. With a produced block it takes both a greater
-// height and more active time, so of two chains often neither is better.
+// followed. More work of the mined blocks is better; with the same mined blocks, or the same work,
+// the higher one of produced blocks.
 bool HasMoreChain(const CBlockIndex* a, const CBlockIndex* b);
 
 // True when a is the worse tip. Where neither has more chain, a block that was connected before
-// wins, then the higher of produced blocks, then the one whose data came first: so neither a
-// restart nor a second look at old blocks moves the tip. This is a pairwise judgement, not an
-// ordering; candidates are kept in a plain set and the best one is found by a scan.
+// wins, then the one whose data came first: so neither a restart nor a second look at old blocks
+// moves the tip.
 struct CBlockIndexCandidateComparator {
     bool operator()(const CBlockIndex* a, const CBlockIndex* b) const;
 };
@@ -41,7 +40,7 @@ inline bool WasConnected(const CBlockIndex& index)
 
 // The entry of the header, created when new.
 CBlockIndex* AddToBlockIndex(const CBlockHeader& header, const uint256& hash);
-// Sums the work or the active time up to the entry, whose height and predecessor are set.
+// Sets what HasMoreChain compares, for an entry whose height and predecessor are set.
 void SetChainMeasure(CBlockIndex* index);
 // The entry for the hash, created empty when unknown; null for the null hash. For loading.
 CBlockIndex* InsertBlockIndex(const uint256& hash);
@@ -81,9 +80,6 @@ extern bool fPruneCheckDue;
 // The state of the vip0001 deployment at the tip, for readers without a lock.
 extern std::atomic<bool> fVIP0001WasLockedIn;
 extern std::atomic<bool> fVIP0001ActiveAtTip;
-
-// Blocks refused for a missing payment or a conflicting transaction lock, with the time of refusal.
-extern std::map<uint256, int64_t> mapRejectedBlocks;
 
 // The hash of the tip for those who wait for a new one. Guarded by csBestBlock, notified by
 // cvBlockChange, so that a waiter needs no cs_main.

@@ -3,7 +3,6 @@
 #include "consensus/validation_state.h"
 #include "util/log.h"
 #include "util/shutdown.h"
-#include "util/time.h"
 #include "util/ui_interface.h"
 #include "validation/activate.h"
 #include "validation/globals.h"
@@ -14,9 +13,6 @@
 
 namespace
 {
-// A refused block is reconsidered when it came within this many seconds for each block replayed.
-constexpr int64_t SECONDS_PER_BLOCK = 300;
-
 void MarkFailed(CBlockIndex* index, BlockStatus flag)
 {
     index->nStatus |= flag;
@@ -95,33 +91,4 @@ bool ReconsiderBlock(CValidationState&, CBlockIndex* index)
         }
     }
     return true;
-}
-
-bool DisconnectBlocks(int count)
-{
-    LOCK(cs_main);
-    LogPrintMessage("DisconnectBlocks -- Got command to replay %d blocks\n", count);
-    CValidationState state;
-    bool disconnected = true;
-    for (int i = 0; i < count && disconnected; ++i) {
-        disconnected = chainActive.Height() > 0 && DisconnectTip(state, Params().GetConsensus()) &&
-                       state.IsValid();
-    }
-    if (count > 0) RepairMempool();
-    return disconnected;
-}
-
-void ReprocessBlocks(int count)
-{
-    // Held until the tip is back: a producer would build on the shortened chain.
-    LOCK(cs_main);
-    CValidationState state;
-    for (const auto& [hash, time] : mapRejectedBlocks) {
-        CBlockIndex* index = LookupBlockIndex(hash);
-        if (!index || time <= GetTime() - count * SECONDS_PER_BLOCK) continue;
-        LogPrintMessage("ReprocessBlocks -- %s\n", hash.ToString());
-        ReconsiderBlock(state, index);
-    }
-    DisconnectBlocks(count);
-    ActivateBestChain(state, Params());
 }

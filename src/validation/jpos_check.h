@@ -6,10 +6,8 @@
 
 class CBlock;
 class CValidationState;
-struct JposLoop;
 
-// The checks of a block that a masternode produced: its signature, its time slot and its active
-// time.
+// What a block that a masternode produced must be like whosever turn it is.
 
 // The payload of a produced coinbase: the product's marker (4 bytes), the tag of the algorithm, a
 // version (2 bytes), the producer's key id, then its signature of all that.
@@ -22,11 +20,6 @@ bool ParseCoinBaseReserve(const std::vector<unsigned char>& reserve,
                           std::vector<unsigned char>& algorithm, uint16_t& version,
                           std::string& signedHead);
 
-// A failure of these two carries the corruption flag, so that the block itself is never marked as
-// invalid.
-
-// What holds whatever the loop: no work, a time that has come, a record signed by the key it names.
+// No work, a time that has come, a record signed by the key it names. A failure carries the
+// corruption flag, so that the block itself is never marked as invalid.
 bool CheckJPOSBlock(const CBlock& block, CValidationState& state, int height);
-// For a block that has passed that: the key has the slot in this loop, and claims no more active
-// time than it has. Charges no score. When to ask, and by which loop, is in validation/turn.h.
-bool CheckProducer(const CBlock& block, CValidationState& state, int height, const JposLoop& loop);

@@ -5,7 +5,6 @@
 #include <string>
 #include <vector>
 
-class CBlock;
 class CKeyID;
 class CMutableTransaction;
 class COutPoint;
@@ -15,8 +14,11 @@ class CTxOut;
 
 // How much a coinbase may pay and to whom. The reward is the block's fees plus its subsidy.
 
-// On false the error says why.
-bool IsBlockValueValid(const CBlock& block, int height, CAmount blockReward, std::string& error);
+// The chain's own bound, which depends on the height alone. On false the error says why.
+bool IsBlockValueValid(const CTransaction& coinbase, int height, CAmount blockReward,
+                       std::string& error);
+// What the triggers, votes and sporks that this node holds make of it: grounds for an objection.
+bool IsBlockValueExpected(const CTransaction& coinbase, int height, CAmount blockReward);
 bool IsBlockPayeeValid(const CTransaction& coinbase, int height, CAmount blockReward);
 // Splits the masternode's or the superblock's payments off the first output of a new coinbase.
 void FillBlockPayments(CMutableTransaction& coinbase, int height, CAmount blockReward,

@@ -50,9 +50,6 @@ JposLoop GetCurrentLoop();
 // The loop that answers for a block of that height: the previous one up to the height of the last
 // regular selection. The caller holds cs_main.
 JposLoop GetLoopForHeight(int height);
-// Whether a block of that time is one that this node has missed: its own tip has timed out and the
-// block is no longer new, so the loop that it chose meanwhile says nothing about the block.
-bool IsMissedBlock(const CBlockIndex& tip, int64_t blockTime);
 
 // --- The occasions for a new loop. The caller holds cs_main. ---
 
@@ -61,7 +58,9 @@ bool IsMissedBlock(const CBlockIndex& tip, int64_t blockTime);
 void SelectProducersForTip(const CBlockIndex* tip);
 // For every disconnected block: takes back the loop that it started.
 void UndoSelectionOfBlock(const CBlockIndex* disconnected);
-// Counts the timeouts of the tip and selects anew for each. True when it did.
+// Counts the timeouts of the tip and selects anew for each. True when it did. Such a loop ends with
+// the timeout, unless there was none before: blocks that are new again, or a clock that is right
+// again, bring back the one that all nodes share.
 bool ReselectIfDue();
 // Back to the state at start-up, when the chain is unloaded.
 void ForgetLoops();

@@ -10,6 +10,7 @@
 #include "util/log.h"
 #include "util/misc_warning.h"
 #include "util/translation.h"
+#include "util/ui_interface.h"
 #include "validation/globals.h"
 #include "validation/tip.h"
 
@@ -19,6 +20,7 @@
 #include <cassert>
 #include <limits>
 #include <map>
+#include <mutex>
 #include <vector>
 
 namespace
@@ -34,6 +36,9 @@ std::atomic<bool> fLargeWorkInvalidChainFound{false};
 // The highest recent fork and where it leaves our chain; set and cleared together.
 const CBlockIndex* pindexBestForkTip = nullptr;
 const CBlockIndex* pindexBestForkBase = nullptr;
+
+std::mutex chainWarningMutex;
+std::string chainWarning;
 
 constexpr int SIGNAL_BITS = 29;
 // Versions up to this one are older than signalling.
@@ -233,6 +238,18 @@ bool IsLargeWorkConflictFound()
     return fLargeWorkForkFound || fLargeWorkInvalidChainFound;
 }
 
+bool SetChainWarning(const std::string& warning)
+{
+    {
+        std::lock_guard lock(chainWarningMutex);
+        if (chainWarning == warning) return false;
+        chainWarning = warning;
+    }
+    if (!warning.empty()) LogPrintMessage("%s\n", warning);
+    uiInterface.NotifyAlertChanged(uint256(), CHANGE_UPDATED);
+    return true;
+}
+
 std::string GetWarnings(const std::string& audience)
 {
     constexpr const char* FORK_WARNING =
@@ -246,6 +263,10 @@ std::string GetWarnings(const std::string& audience)
     std::string statusBar;
     std::string rpc;
     std::string gui;
+    {
+        std::lock_guard lock(chainWarningMutex);
+        statusBar = gui = chainWarning;
+    }
     if (GetBoolArg("-testsafemode", false)) statusBar = rpc = gui = "testsafemode enabled";
     if (const std::string warning = GetMiscWarning(); !warning.empty()) {
         priority = 1000;

@@ -12,6 +12,10 @@ std::string GetWarnings(const std::string& audience);
 // Whether a long fork, or an invalid chain much better than ours, is known. Any thread may ask.
 bool IsLargeWorkConflictFound();
 
+// What speaks for another chain than ours, without turning safe mode on; empty when nothing does.
+// Any thread may set it. True when it is news.
+bool SetChainWarning(const std::string& warning);
+
 // These need cs_main.
 
 void CheckForkWarningConditions();

@@ -8,7 +8,6 @@ length or more can show that memory levels off.
 """
 import collections
 import contextlib
-import copy
 import pathlib
 import random
 import re
@@ -115,7 +114,6 @@ class Mishaps:
         self.spared = net.masternodes[0]
         self.away = {}  # the height from which a node that is down or cut off may come back
         self.last_return = 0
-        self.last_common_loop = {}
         self.plan = []
 
     def step(self, height):
@@ -139,7 +137,6 @@ class Mishaps:
         node = self.random.choice([node for node in kinds[kind]
                                    if node not in self.away and node is not self.spared])
         if way == "cut_off":
-            self.last_common_loop[node] = copy.deepcopy(net.loop(node))
             net.cut_off(node)
         else:
             getattr(node, way)()
@@ -162,25 +159,12 @@ class Mishaps:
         del self.away[node]
 
     def reconnect(self, node):
-        """One that has produced alone and has selected a loop of its own judges the true chain by
-        that loop. It may refuse it, and then only a restart helps."""
-        def alone():
-            tip = node.getblockheader(node.getbestblockhash())
-            return net.controller.getblockhash(tip["height"]) != tip["hash"]
-
-        def caught_up():
-            return node.getbestblockhash() == net.controller.getbestblockhash()
-
-        net = self.net
-        was_alone = alone()
-        net.reconnect(node)
-        # Asked again, since its first block may have been under way.
-        if not settle(caught_up, 5) and alone() and net.loop(node) != self.last_common_loop[node]:
-            node.stop()
-            start(node)
-            self.happened["left a chain of its own by a restart"] += 1
-        elif was_alone:
-            self.happened["left a chain of its own unaided"] += 1
+        """One that has produced alone finds back by itself."""
+        tip = node.getblockheader(node.getbestblockhash())
+        alone = self.net.controller.getblockhash(tip["height"]) != tip["hash"]
+        self.net.reconnect(node)
+        if alone:
+            self.happened["left a chain of its own"] += 1
 
 
 def start(node, *args):

@@ -64,13 +64,15 @@ class LoopLog:
     """Follows a node's loop in its log, since no command shows it."""
     EVENT = re.compile(r"forwardHeight:(?P<forward>\d+)|masterNodeIP\[\d+\]:240\.0\.0\.(?P<seat>\d+)"
                        r"|start select masternode,nCurrHeight:(?P<height>\d+),.*Count:(?P<count>\d+)"
-                       r"|Kova Core version|was missed,wait next loop")
+                       r"|(?P<over>the timeout is over)|Kova Core version")
 
     def __init__(self, node):
         self.path = node.chaindir / "debug.log"
         self.offset = 0
         self.forward = None
         self.loop = None
+        self.regular = None  # the last one that was not selected for a timeout
+        self.rescue = None  # the last one that was
 
     def read(self):
         if self.path.stat().st_size < self.offset:  # the node has cut its log, at 20 MB
@@ -86,12 +88,18 @@ class LoopLog:
             elif event["height"]:
                 if self.forward is not None:  # else it is the second pass of one selection
                     self.loop = Loop(int(event["height"]), int(event["count"]), self.forward, [])
+                    if self.loop.timeouts:
+                        self.rescue = self.loop
+                    else:
+                        self.regular = self.loop
                 self.forward = None
             elif event["seat"]:
                 if self.loop:  # else the cut went through this selection
                     self.loop.seats.append(int(event["seat"]) - 1)
+            elif event["over"]:
+                self.loop = self.regular
             else:
-                self.loop = None
+                self.loop = self.regular = None
         return self.loop
 
 

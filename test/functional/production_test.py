@@ -115,8 +115,8 @@ class ProductionTest(framework.NodeTest):
             observer.reconsiderblock(first)
             self.assertEqual((observer.getbestblockhash(), net.loop(observer)), (tip, loop))
         net.spork("SPORK_12_RECONSIDER_BLOCKS", 25)
-        net.wait_for_all(lambda node: "Got command to replay 25 blocks" in node.log(), "the replay")
-        net.wait_for_all(lambda node: node.getbestblockhash() == tip, "the old tip")
+        net.wait_for_all(lambda node: "Reconsider Last 25 Blocks" in node.log(), "the spork")
+        self.assertEqual(net.wait_for_tip(), tip)
         net.produce(10)
 
         for node in net.nodes:

@@ -69,6 +69,32 @@ class QuicklockTest(framework.NodeTest):
         self.let_the_locks_expire(third)
         self.pay_without_a_lock()
 
+    def test_a_mined_double_spend(self):
+        """Whoever honoured the lock waits for a quarter of an hour, and then follows the chain."""
+        net, payer, outsider = self.net, self.payer, self.outsider
+        coin = self.old_coin()
+        net.cut_off(outsider)
+        txid = payer.sendrawtransaction(self.spend(coin, self.address), False, True)
+        wait_until(lambda: is_locked(self.payee, txid) and is_locked(payer, txid), "the lock")
+        outsider.sendrawtransaction(self.spend(coin, payer.getnewaddress()))
+        tip = payer.getbestblockhash()
+        outsider.generate(3)
+        net.reconnect(outsider)
+        wait_until(lambda: payer.getchaintips()[0].get("objection") == "conflict-tx-lock",
+                   "the objection")
+        self.assertEqual(payer.getbestblockhash(), tip)
+
+        # The others hear of the branch when the payer has taken it.
+        for nodes in ([payer], net.nodes):
+            net.advance(900)
+            block, = outsider.generate(1)
+            net.wait_for_all(lambda node: node.getbestblockhash() == block, "the branch", nodes)
+            wait_until(lambda: all(node.getchaintips()[0]["hash"] == block for node in net.nodes),
+                       "the news of it")
+        self.assertNotIn(txid, self.payee.getrawmempool())
+        self.assertFalse(self.payee.gettransaction(txid)["instantlock"])
+        self.assertEqual([tip["status"] for tip in payer.getchaintips()], ["active"])
+
     def lock_a_payment(self):
         txid = self.payer.quicklocktoaddress(self.address, 7)
         self.net.wait_for_all(lambda node: is_locked(node, txid), "the lock",

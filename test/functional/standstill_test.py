@@ -6,9 +6,7 @@ OFFICIAL = {0, 1, 2}
 
 
 class StandstillTest(framework.NodeTest):
-    def expect_same_loop(self, net, timeouts):
-        net.wait_for_all(lambda node: net.loop(node).timeouts == timeouts, "the reselection",
-                         net.running())
+    def expect_same_loop(self, net):
         for node in net.running():
             self.assertEqual(net.loop(node), net.loop())
         return net.loop()
@@ -40,15 +38,18 @@ class StandstillTest(framework.NodeTest):
 
         # The clock jumps over 600 s of slots, which is the same as if nobody had used them.
         for seconds, timeouts in ((630, 1), (1800, 3)):
-            height = controller.getblockcount()
+            height, before = controller.getblockcount(), net.loop()
             net.advance(seconds)
             net.wait_for_all(lambda node: node.getblockcount() == height + 1, "the rescue")
-            loop = self.expect_same_loop(net, timeouts)
-            self.assertEqual(loop.height, height)
-            self.assertEqual(set(loop.seats), OFFICIAL if timeouts == 3 else set(range(6)))
+            # With the timeout the loop ends that was selected for it.
+            self.assertEqual(self.expect_same_loop(net), before)
+            for node in net.running():
+                rescue = node.loop_log.rescue
+                self.assertEqual((rescue.height, rescue.timeouts), (height, timeouts))
+                self.assertEqual(set(rescue.seats), OFFICIAL if timeouts == 3 else set(range(6)))
             net.produce(2)
         net.produce(216 - controller.getblockcount())
-        self.assertEqual(len(self.expect_same_loop(net, 0).seats), 6)
+        self.assertEqual(len(self.expect_same_loop(net).seats), 6)
 
         # Two official seats from this height on: at once, and in the following loops.
         net.produce()
@@ -57,7 +58,7 @@ class StandstillTest(framework.NodeTest):
         for height in (217, 225):
             net.produce(height - controller.getblockcount())
             net.wait_for_all(lambda node: net.loop(node).height == height, "the spork's loop")
-            seats = self.expect_same_loop(net, 0).seats
+            seats = self.expect_same_loop(net).seats
             self.assertLess(set(seats[:2]), OFFICIAL)
             self.assertCountEqual(seats[2:], [3, 4, 5])
         net.produce(2)

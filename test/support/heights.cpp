@@ -15,6 +15,7 @@ SwitchHeights::SwitchHeights()
       selectableAge(g_nMasternodeCanBeSelectedTime),
       selectablePayment(g_nCanSelectMasternodeHeight),
       minerTimeout(g_nMinerBlockTimeout),
+      knownSignerBlocks(g_nKnownSignerBlocks),
       produceOnce(g_fProduceOnceOnDemand),
       maintenanceSleep(g_nMaintenanceSleeptime),
       sporkKey(g_pszRegTestSporkKey),
@@ -66,6 +67,7 @@ static void PutInForce(const SwitchHeights& heights)
     g_nMasternodeCanBeSelectedTime = heights.selectableAge;
     g_nCanSelectMasternodeHeight = heights.selectablePayment;
     g_nMinerBlockTimeout = heights.minerTimeout;
+    g_nKnownSignerBlocks = heights.knownSignerBlocks;
     g_fProduceOnceOnDemand = heights.produceOnce;
     g_nMaintenanceSleeptime = heights.maintenanceSleep;
     g_pszRegTestSporkKey = heights.sporkKey;

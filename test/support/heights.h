@@ -23,6 +23,7 @@ struct SwitchHeights {
     int selectableAge;
     int selectablePayment;
     int minerTimeout;
+    int knownSignerBlocks;
     bool produceOnce;
     int maintenanceSleep;
     // Of the regression-test network, from its next selection on (a TestChain selects it). The

@@ -6914,5 +6914,17 @@ Do you want to replace it?</source>
         <source>Issue asset need 1 admin only</source>
         <translation>发行资产只能有 1 个管理员</translation>
     </message>
+    <message>
+        <source>Warning: The network may have left this node&apos;s chain after block %d. Restart the program to follow the higher chain.</source>
+        <translation>警告：网络可能已在区块 %d 之后离开本节点的链。请重新启动程序以跟随更高的链。</translation>
+    </message>
+    <message>
+        <source>Warning: The network may have left this node&apos;s chain after block %d. To follow the higher chain, enter in the console: invalidateblock %s</source>
+        <translation>警告：网络可能已在区块 %d 之后离开本节点的链。要跟随更高的链，请在控制台中输入：invalidateblock %s</translation>
+    </message>
+    <message>
+        <source>This node holds a higher chain back for a while (%s)</source>
+        <translation>本节点暂时不跟随一条更高的链（%s）</translation>
+    </message>
 </context>
 </TS>

@@ -6914,5 +6914,17 @@ Do you want to replace it?</source>
         <source>Issue asset need 1 admin only</source>
         <translation>發行資產只能有 1 個管理員</translation>
     </message>
+    <message>
+        <source>Warning: The network may have left this node&apos;s chain after block %d. Restart the program to follow the higher chain.</source>
+        <translation>警告：網路可能已在區塊 %d 之後離開本節點的鏈。請重新啟動程式以跟隨更高的鏈。</translation>
+    </message>
+    <message>
+        <source>Warning: The network may have left this node&apos;s chain after block %d. To follow the higher chain, enter in the console: invalidateblock %s</source>
+        <translation>警告：網路可能已在區塊 %d 之後離開本節點的鏈。要跟隨更高的鏈，請在主控台中輸入：invalidateblock %s</translation>
+    </message>
+    <message>
+        <source>This node holds a higher chain back for a while (%s)</source>
+        <translation>本節點暫時不跟隨一條更高的鏈（%s）</translation>
+    </message>
 </context>
 </TS>

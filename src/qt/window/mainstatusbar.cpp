@@ -48,8 +48,9 @@ MainStatusBar::MainStatusBar(const PlatformStyle* style, bool withWallet, QWidge
     units = named<UnitDisplayStatusBarControl>("unitControl");
     encryptionIndicator = named<QLabel>("encryptionIndicator");
     hdIndicator = named<QLabel>("hdIndicator");
-    auto* notice = named<QLabel>("noticeLabel");
-    notice->setText("    " + tr("Back up your wallet regularly") + "    ");
+    notice = named<QLabel>("noticeLabel");
+    if (withWallet) usualNotice = tr("Back up your wallet regularly");
+    showWarning({});
     progressBar->setMaximum(FULL_BAR);
 
     auto* indicators = new QWidget;
@@ -69,11 +70,15 @@ MainStatusBar::MainStatusBar(const PlatformStyle* style, bool withWallet, QWidge
     addWidget(notice);
     addPermanentWidget(indicators);
     if (!withWallet) {
-        removeWidget(notice);
         units->hide();
         encryptionIndicator->hide();
         hdIndicator->hide();
     }
+}
+
+void MainStatusBar::showWarning(const QString& warning)
+{
+    notice->setText("    " + (warning.isEmpty() ? usualNotice : warning) + "    ");
 }
 
 bool MainStatusBar::showsProgress() const

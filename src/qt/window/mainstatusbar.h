@@ -34,6 +34,8 @@ public:
     UnitDisplayStatusBarControl* unitControl() const { return units; }
     bool showsProgress() const;
 
+    // What the node warns of, in place of the usual notice; empty when it does not.
+    void showWarning(const QString& warning);
     void showNetwork(int connections, bool active);
     // False for a header of which there is nothing to tell but the progress of the headers.
     bool showTip(const Tip& tip);
@@ -56,6 +58,8 @@ private:
     void setSyncToolTip(const QString& text);
 
     const PlatformStyle* const platformStyle;
+    QString usualNotice;
+    QLabel* notice;
     QLabel* progressLabel;
     QProgressBar* progressBar;
     UnitDisplayStatusBarControl* units;

@@ -277,7 +277,9 @@ void QuenaryGUI::attachClientModel()
     on(&ClientModel::additionalDataSyncProgressChanged, &QuenaryGUI::setAdditionalDataSyncProgress);
     on(&ClientModel::message, &QuenaryGUI::message);
     on(&ClientModel::showProgress, &QuenaryGUI::showProgress);
+    connect(clientModel, &ClientModel::alertsChanged, indicators, &MainStatusBar::showWarning);
 
+    indicators->showWarning(clientModel->getStatusBarWarnings());
     updateNetworkState();
     modalOverlay->setKnownBestHeight(
         clientModel->getHeaderTipHeight(),

@@ -155,6 +155,24 @@ bool ReadBlockFromDisk(CBlock& block, const CBlockIndex* index, const Consensus:
     return true;
 }
 
+bool ReadCoinbaseFromDisk(CTransaction& coinbase, const CBlockIndex& index)
+{
+    if (!(index.nStatus & BLOCK_HAVE_DATA)) return false;
+    const CDiskBlockPos pos(index.nFile, index.nBlockFilePos);
+    CAutoFile file(OpenBlockFile(pos, true).release(), SER_DISK, CLIENT_VERSION);
+    if (file.IsNull()) return false;
+    try {
+        CBlockHeaderFields header;
+        file >> header.nVersion >> header.hashPrevBlock >> header.hashMerkleRoot >> header.nTime >>
+            header.nBits >> header.nNonce;
+        if (ReadCompactSize(file) == 0) return false;
+        file >> coinbase;
+    } catch (const std::exception& e) {
+        return LogPrintError("%s: %s at %s", "ReadCoinbaseFromDisk", e.what(), pos.ToString());
+    }
+    return true;
+}
+
 bool FindBlockPos(CValidationState& state, CDiskBlockPos& pos, unsigned int addSize,
                   unsigned int height, uint64_t time, bool known)
 {

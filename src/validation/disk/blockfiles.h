@@ -14,6 +14,7 @@
 class CBlock;
 class CBlockIndex;
 class CChainParams;
+class CTransaction;
 class CValidationState;
 class uint256;
 namespace Consensus
@@ -57,6 +58,8 @@ bool WriteBlockToDisk(const CBlock& block, CDiskBlockPos& pos,
 bool ReadBlockFromDisk(CBlock& block, const CDiskBlockPos& pos, const Consensus::Params& params);
 // Also checks that it is the block of the entry.
 bool ReadBlockFromDisk(CBlock& block, const CBlockIndex* index, const Consensus::Params& params);
+// Without the rest of the block. False when it is not stored here.
+bool ReadCoinbaseFromDisk(CTransaction& coinbase, const CBlockIndex& index);
 
 // Chooses the place of a new block record and reserves room for it. With known set, pos is where an
 // import found the block, and only the statistics change.

@@ -70,7 +70,7 @@ void CheckEntry(CBlockIndex* pindex, int nHeight, const Path& path,
 
     assert(pindex->nHeight == nHeight);
     if (nHeight >= g_nStartJPOSHeight) {
-        assert(!pindex->pprev || pindex->nChainActiveTime >= pindex->pprev->nChainActiveTime);
+        assert(pindex->pminedPart && pindex->pminedPart->nHeight == g_nStartJPOSHeight - 1);
     } else {
         assert(!pindex->pprev || pindex->nChainWork >= pindex->pprev->nChainWork);
     }
@@ -86,9 +86,7 @@ void CheckEntry(CBlockIndex* pindex, int nHeight, const Path& path,
         assert(!isCandidate);
     } else if (pindex == tip) {
         assert(isCandidate);
-    } else if (!path.failed && !path.missing && pindex->nHeight < g_nStartJPOSHeight &&
-               tip->nHeight < g_nStartJPOSHeight) {
-        // Above that height an entry can have been given up for a chain that was left since.
+    } else if (!path.failed && !path.missing) {
         assert(isCandidate);
     }
 

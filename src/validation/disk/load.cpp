@@ -21,10 +21,10 @@
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
 #include "validation/globals.h"
+#include "validation/objections.h"
 #include "validation/payee_feed.h"
 #include "validation/producers.h"
 #include "validation/tip.h"
-#include "validation/turn.h"
 #include "validation/warnings.h"
 
 #include <boost/thread/thread.hpp>
@@ -32,6 +32,8 @@
 #include <algorithm>
 #include <memory>
 #include <set>
+
+bool fMarksTakenBack = false;
 
 namespace
 {
@@ -49,6 +51,28 @@ const IndexFlag INDEX_FLAGS[] = {
     {"timestampindex", fTimestampIndex, "timestamp index", false},
     {"spentindex", fSpentIndex, "spent index", false},
 };
+
+// Set once every mark of failure stands for a broken rule of the chain.
+constexpr const char* MARKS_BY_RULES = "marksbyrules";
+
+// Older versions also marked blocks for what one node had heard, and an entry does not tell why it
+// failed. So all marks go once; what breaks a rule is marked again when it is tried.
+void TakeBackOldMarks()
+{
+    bool byRules = false;
+    pblocktree->ReadFlag(MARKS_BY_RULES, byRules);
+    fMarksTakenBack = !byRules && !mapBlockIndex.empty();
+    if (!fMarksTakenBack) return;
+    int count = 0;
+    for (const auto& [hash, index] : mapBlockIndex) {
+        if (!(index->nStatus & BLOCK_FAILED_MASK)) continue;
+        index->nStatus &= ~BLOCK_FAILED_MASK;
+        setChangedBlockIndex.insert(index);
+        ++count;
+    }
+    LogPrintMessage("%s: took back the marks of %d blocks that failed in an older version\n",
+                    "LoadBlockIndexDB", count);
+}
 
 // The entries so that every one comes after its parent.
 std::vector<CBlockIndex*> SortByHeight()
@@ -92,6 +116,7 @@ bool LoadEntries()
 {
     if (!pblocktree->LoadBlockIndexGuts(InsertBlockIndex)) return false;
     boost::this_thread::interruption_point();
+    TakeBackOldMarks();
     for (CBlockIndex* index : SortByHeight()) {
         if (index->nStatus == 0) {  // others only name it as their parent
             return LogPrintError("%s: the index lacks block %s", "LoadBlockIndexDB",
@@ -246,6 +271,11 @@ bool LoadBlockIndex()
         if (!HaveBlockFiles()) return false;
         LoadFlags();
         if (!LoadTip()) return false;
+        if (fMarksTakenBack) {
+            CValidationState state;
+            if (!FlushStateToDisk(state, FLUSH_MODE_ALWAYS)) return false;
+            pblocktree->WriteFlag(MARKS_BY_RULES, true);
+        }
     }
     LoadPayeeRecords();
     return true;
@@ -260,6 +290,7 @@ bool InitBlockIndex(const CChainParams& params)
         flag.value = GetBoolArg(std::string("-") + flag.name, flag.fallback);
         pblocktree->WriteFlag(flag.name, flag.value);
     }
+    pblocktree->WriteFlag(MARKS_BY_RULES, true);
     LogPrintMessage("Initializing databases...\n");
     // The genesis block is in the first block file already.
     if (fReindex) return true;
@@ -290,7 +321,7 @@ void UnloadBlockIndex()
     ForgetForks();
     ForgetUnseenBlocks();
     ForgetLoops();
-    ForgetTurns();
+    ForgetObjections();
     for (const auto& [hash, index] : mapBlockIndex) delete index;
     mapBlockIndex.clear();
     fHavePruned = false;

@@ -13,6 +13,9 @@ class CCoinsView;
 // stand. After an unclean end it first brings the records of the indexes to that block. False when
 // something cannot be read or does not fit together: then the databases must be rebuilt.
 bool LoadBlockIndex();
+// Set by that at the first start of this version, when it has taken back the marks of failed blocks
+// that may have been sound. What peers were charged for them has to go too.
+extern bool fMarksTakenBack;
 // Makes the genesis block unless there is one.
 bool InitBlockIndex(const CChainParams& params);
 void UnloadBlockIndex();

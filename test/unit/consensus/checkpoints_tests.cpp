@@ -7,13 +7,13 @@
 #include "header_chain.h"
 #include "util/time.h"
 
-TEST(Checkpoints, NothingReplacesTheDepthOfTheChain)
+TEST(Checkpoints, NoHeaderIsTakenFarBelowTheTip)
 {
     LOCK(cs_main);
-    HeaderChain chain(301, 300, [](CBlockIndex&) {});
+    HeaderChain chain(1201, 1200, [](CBlockIndex&) {});
     const struct {
         int tip, refused;
-    } cases[] = {{300, 200}, {101, 1}, {50, 0}};
+    } cases[] = {{1200, 200}, {1001, 1}, {50, 0}};
     for (const auto& test : cases) {
         chainActive.SetTip(&chain[test.tip]);
         EXPECT_FALSE(Checkpoints::CheckSync(test.refused)) << test.tip;

@@ -191,13 +191,14 @@ TEST_F(SporkTest, BlocksAreReconsideredAtMostEveryTenMinutes)
     const struct {
         int64_t time;
         int blocks;
-        bool replayed;
+        bool reconsidered;
     } steps[] = {{0, 577, false}, {1, 10, true}, {600, 10, false}, {601, 10, true}};
     for (const auto& step : steps) {
         SetMockTime(NOW + step.time);
         const std::string log =
             LogOf([&] { Send(Signed(SPORK_12_RECONSIDER_BLOCKS, step.blocks, NOW + step.time)); });
-        EXPECT_EQ(log.find("command to replay") != std::string::npos, step.replayed) << step.time;
+        EXPECT_EQ(log.find("-- Reconsider Last") != std::string::npos, step.reconsidered)
+            << step.time;
         LOCK(cs_main);
         EXPECT_EQ(chainActive.Tip(), tip);
     }

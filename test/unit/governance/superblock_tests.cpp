@@ -5,6 +5,7 @@
 #include "primitives/payload_class.h"
 #include "support/sporks.h"
 #include "util/money.h"
+#include "validation/disk/load.h"
 #include "validation/payees.h"
 
 namespace
@@ -164,6 +165,10 @@ TEST_F(ProducedSuperblock, IsRefusedWithoutThePaymentsAndConnectedWithThem)
     chain.Solve(block);
     EXPECT_TRUE(chain.Submit(block)) << chain.RejectReason();
     EXPECT_EQ(chain.Coinbase(1500).vout.at(1).nValue, 3 * COIN / 2);
+
+    // Once it stands, nobody needs the trigger any more.
+    const ScopedSpork none(SPORK_9_SUPERBLOCKS_ENABLED, ScopedSpork::OFF);
+    EXPECT_TRUE(CVerifyDB().VerifyDB(Params(), pcoinsTip.get(), 4, 2));
 }
 
 }  // namespace

@@ -1,5 +1,5 @@
 // Whom a selection seats, and when one is made.
-#include "fixture.h"
+#include "support/producers.h"
 #include "support/sporks.h"
 
 using testing::Each;
@@ -105,6 +105,21 @@ TEST_F(LoopTest, EachTimeoutSelectsOnce)
 
     ASSERT_TRUE(chain.Submit(Produce(Tip(), GetCurrentLoop(), 1800)));
     EXPECT_EQ(GetTimeoutCount(), 0);
+}
+
+TEST_F(LoopTest, ALoopThatWasSelectedForATimeoutEndsWithIt)
+{
+    ProduceUpTo(200);
+    const JposLoop regular = GetCurrentLoop();
+    // The clock runs ahead for a while.
+    ASSERT_TRUE(Reselect(1200));
+    EXPECT_NE(GetCurrentLoop(), regular);
+    EXPECT_FALSE(Reselect(SLOT));
+    EXPECT_EQ(GetCurrentLoop(), regular);
+
+    ASSERT_TRUE(Reselect(601));
+    ASSERT_TRUE(chain.Submit(Produce(Tip(), GetCurrentLoop(), 630)));
+    EXPECT_EQ(GetCurrentLoop(), regular);
 }
 
 TEST_F(LoopTest, TheSporkSeatsOfficialMasternodesFirstFromItsHeightOn)

@@ -1,9 +1,9 @@
 // The threads that make blocks, on a clock that stands still.
 #include "jpos/producer.h"
 
-#include "fixture.h"
 #include "jpos/miner.h"
 #include "masternode/list.h"
+#include "support/producers.h"
 #include "support/testpeer.h"
 #include "validation/reservescript.h"
 

@@ -24,11 +24,7 @@ TEST(JposSelection, LoopsFollowAnEarlierBlock)
     const struct {
         int height, timeouts, forward, score;
     } cases[] = {
-        {99, 0, 99, 99},
-        {118, 0, 118, 118},
-        {119, 0, 101, 101},
-        {200, 2, 182, 140},
-        {50, 2, 50, 0},
+        {99, 0, 99, 99}, {118, 0, 118, 118}, {119, 0, 101, 101}, {200, 2, 182, 140}, {50, 2, 50, 0},
     };
     for (const auto& c : cases) {
         g_nTimeoutCount = c.timeouts;

@@ -31,15 +31,19 @@ protected:
         return IsBlockPayeeValid(CTransaction(coinbase), height, REWARD);
     }
 
-    // Why a coinbase may not take that much beyond the reward.
-    std::string Refusal(int height, CAmount surplus) const
+    // Whether a coinbase may take that much beyond the reward: by the chain's own rule, and by what
+    // this node has heard.
+    bool IsValid(int height, CAmount surplus) const
     {
-        CBlock block;
-        block.vtx.emplace_back(Coinbase(REWARD + surplus));
         std::string error;
-        const bool valid = IsBlockValueValid(block, height, REWARD, error);
+        const bool valid =
+            IsBlockValueValid(CTransaction(Coinbase(REWARD + surplus)), height, REWARD, error);
         EXPECT_EQ(valid, error.empty());
-        return error;
+        return valid;
+    }
+    bool IsExpected(int height, CAmount surplus) const
+    {
+        return IsBlockValueExpected(CTransaction(Coinbase(REWARD + surplus)), height, REWARD);
     }
 
     ScopedSpork enforcement{SPORK_8_MASTERNODE_PAYMENT_ENFORCEMENT, 0};
@@ -64,9 +68,6 @@ TEST_F(CoinbaseRulesTest, SixVotesBindTheHeightToTheExactShare)
     EXPECT_FALSE(MayPay(height, stranger));
 
     enforcement.Set(ScopedSpork::OFF);
-    EXPECT_TRUE(MayPay(height, stranger));
-    enforcement.Set(0);
-    masternodeSync.Reset();
     EXPECT_TRUE(MayPay(height, stranger));
 }
 
@@ -95,29 +96,29 @@ TEST_F(CoinbaseRulesTest, InTheBudgetWindowItsOwnSporkDecides)
     Tally(height, alice, 6);
     ScopedSpork budgets(SPORK_13_OLD_SUPERBLOCK_FLAG, 0);
     EXPECT_TRUE(MayPay(height, bob));
-    EXPECT_EQ(Refusal(height, COIN), "");
+    EXPECT_TRUE(IsExpected(height, COIN));
 
     budgets.Set(ScopedSpork::OFF);
     enforcement.Set(ScopedSpork::OFF);
     EXPECT_FALSE(MayPay(height, bob));
-    EXPECT_THAT(Refusal(height, 1), testing::EndsWith("budgets are disabled"));
+    EXPECT_FALSE(IsExpected(height, 1));
+    EXPECT_TRUE(IsValid(height, 1));
+    EXPECT_FALSE(IsValid(height - 1, 1));
 }
 
-TEST_F(CoinbaseRulesTest, WithoutATriggerOnlyAnUnsynchronisedNodeAllowsASuperblock)
+TEST_F(CoinbaseRulesTest, WithoutATriggerASuperblockIsValidButNotExpected)
 {
     int height = Params().GetConsensus().nSuperblockStartHeight;
     while (!IsSuperblockHeight(height)) ++height;
-    ScopedSpork superblocks(SPORK_9_SUPERBLOCKS_ENABLED, 0);
-    EXPECT_EQ(Refusal(height, 0), "");
-    EXPECT_THAT(Refusal(height, 1), testing::EndsWith("no triggered superblock detected"));
-    superblocks.Set(ScopedSpork::OFF);
-    EXPECT_THAT(Refusal(height, 1), testing::EndsWith("superblocks are disabled"));
-
-    masternodeSync.Reset();
     const CAmount limit = GetSuperblockPaymentsLimit(height);
-    EXPECT_EQ(Refusal(height, limit), "");
-    EXPECT_THAT(Refusal(height, limit + 1), testing::EndsWith("exceeded superblock max value"));
-    EXPECT_THAT(Refusal(height + 1, 1), testing::HasSubstr("only regular blocks are allowed"));
+    for (const int64_t spork : {int64_t{0}, ScopedSpork::OFF}) {
+        const ScopedSpork superblocks(SPORK_9_SUPERBLOCKS_ENABLED, spork);
+        EXPECT_TRUE(IsExpected(height, 0));
+        EXPECT_FALSE(IsExpected(height, 1));
+        EXPECT_TRUE(IsValid(height, limit));
+        EXPECT_FALSE(IsValid(height, limit + 1));
+        EXPECT_FALSE(IsValid(height + 1, 1));
+    }
 }
 
 TEST_F(CoinbaseRulesTest, ANewCoinbasePaysTheVotedPayeeElseTheQueue)

@@ -531,7 +531,7 @@ TEST_F(JposSyncTest, WhatAPeerAddsToAHeightIsBounded)
     EXPECT_EQ(Tip(), real.GetHash());
 }
 
-TEST_F(JposSyncTest, ABlockOutOfTurnCostsNothingAndIsFetchedAgainLater)
+TEST_F(JposSyncTest, ABlockOutOfTurnCostsNothingAndWhatStandsOnItIsFetched)
 {
     TestNode node;
     fCheckBlockIndex = false;
@@ -540,17 +540,20 @@ TEST_F(JposSyncTest, ABlockOutOfTurnCostsNothingAndIsFetchedAgainLater)
     JposSelection failed;
     failed.nResult = g_nSelectMasterNodeFail;
     UpdateMasternodeGlobalData(failed);
-    const CBlock block = node.chain.MakeBlock();
-    SetMockTime(block.nTime);
+    const uint256 tip = Tip();
     const auto peer = node.Connect();
-    peer->Send("headers", std::vector<HeaderEntry>{{block}});
-    for (const int64_t time : {block.nTime + 30, block.nTime + 60}) {
+    const CBlockIndex* prev = nullptr;
+    for (int i = 0; i < 2; ++i) {
+        const CBlock block = node.chain.MakeBlock({}, prev);
+        SetMockTime(block.nTime);
+        peer->Send("headers", std::vector<HeaderEntry>{{block}});
         EXPECT_EQ(peer->Receive<std::vector<CInv>>("getdata"), BlockItems({block}));
         peer->Send("block", block);
         peer->Receive("reject");
-        EXPECT_FALSE(peer->TryReceive("getdata"));
-        SetMockTime(time);
+        LOCK(cs_main);
+        prev = LookupBlockIndex(block.GetHash());
     }
+    EXPECT_EQ(Tip(), tip);
     EXPECT_EQ(node.ScoreOf(*peer), 0);
 }
 

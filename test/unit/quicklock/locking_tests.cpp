@@ -45,6 +45,25 @@ TEST_F(QuicklockTest, SixVotesOnEachInputLockAgainstPoolAndBlocks)
     EXPECT_TRUE(IsLocked(request));
 }
 
+TEST_F(QuicklockTest, ALockGivesWayToTheChainAfterFifteenMinutes)
+{
+    const CTxLockRequest request = Request();
+    Lock(request);
+    const CBlockIndex* tip = chainActive.Tip();
+    const CBlock rival = chain.MakeBlock({Request({0}, 1)});
+    EXPECT_FALSE(chain.Submit(rival));
+    EXPECT_EQ(chain.RejectReason(), "conflict-tx-lock");
+
+    const int blocks = 900 / Params().GetConsensus().nPowBlockSpacing;
+    CBlockIndex* last = chain.MineOn(LookupBlockIndex(rival.GetHash()), blocks - 1);
+    EXPECT_FALSE(last->pprev->nStatus & BLOCK_FAILED_MASK);
+    EXPECT_EQ(chainActive.Tip(), tip);
+    EXPECT_TRUE(IsLocked(request));
+    last = chain.MineOn(last, 1);
+    EXPECT_EQ(chainActive.Tip(), last);
+    EXPECT_FALSE(IsLocked(request));
+}
+
 TEST_F(QuicklockTest, ForgedVotesDoNotShutTheTrueOnesOut)
 {
     const CTxLockRequest request = Request();

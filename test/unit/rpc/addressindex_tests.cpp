@@ -96,9 +96,9 @@ TEST_F(AddressCommands, LockedAndFrozenCoins)
     const CTransaction locked = chain.Sign(tx);
     ASSERT_TRUE(chain.Send(locked)) << chain.RejectReason();
     // Each list of outputs tells of the one lock.
-    const auto locks = [&](const std::string& method, const std::string& range = "") {
+    const auto locks = [&](const std::string& method) {
         std::string found;
-        const UniValue entries = Run(method, One(range));
+        const UniValue entries = Run(method, One(""));
         for (const UniValue& entry : entries.getValues()) {
             if (!entry.exists("unlockedHeight")) continue;
             EXPECT_EQ(entry["txid"].get_str(), locked.GetHash().GetHex());
@@ -111,7 +111,6 @@ TEST_F(AddressCommands, LockedAndFrozenCoins)
     chain.Mine(1, {locked});
     EXPECT_EQ(locks("getaddressutxos"), lock);
     EXPECT_EQ(locks("getaddressdeltas"), lock);
-    EXPECT_EQ(locks("getaddressdeltas", ",\"start\":102,\"end\":102"), lock);
     EXPECT_EQ(Run("getaddressbalance", Address())["lockamount"].get_int64(), locked.vout[0].nValue);
 
     // One output of a frozen transaction is long spent: only the other one is left to take out.

@@ -260,9 +260,11 @@ TEST_F(AcceptProducedTest, HeadersKeepTheirDistance)
     EXPECT_EQ(AcceptHeader(HeaderOn(tip, 27)), "bad-prevblk (code 16) 100");
     EXPECT_EQ(AcceptHeader(HeaderOn(tip, 28)), "");
 
-    tip = chain.Mine(110);
-    EXPECT_EQ(AcceptHeader(HeaderOn(chainActive[tip->nHeight - 101])), "bad-prevblk (code 16) 10");
-    EXPECT_EQ(AcceptHeader(HeaderOn(chainActive[tip->nHeight - 100])), "");
+    // Far below the tip a header costs nobody anything: the network may have left this chain.
+    fCheckBlockIndex = false;
+    tip = chain.Mine(1001);
+    EXPECT_EQ(AcceptHeader(HeaderOn(chainActive[tip->nHeight - 1001])), "bad-prevblk (code 16) 0");
+    EXPECT_EQ(AcceptHeader(HeaderOn(chainActive[tip->nHeight - 1000])), "");
 }
 
 TEST_F(AcceptProducedTest, AFloodOfHeadersDoesNotKeepBlocksOut)

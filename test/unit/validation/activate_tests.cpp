@@ -14,7 +14,6 @@
 #include "validation/globals.h"
 
 #include <fstream>
-#include <thread>
 
 namespace
 {
@@ -80,9 +79,11 @@ TEST_F(ActivateTest, GoesBackWhenTheBetterBranchProvesInvalid)
     CBlockIndex* bad = LookupBlockIndex(greedy.GetHash());
     ASSERT_TRUE(bad);
 
-    // Only now the branch is worth a try.
+    // Only now the branch is worth a try, of which nobody hears.
+    const Listener listener;
     CBlockIndex* last = chain.MineOn(bad, 1);
     EXPECT_EQ(Tip(), old);
+    EXPECT_TRUE(listener.tips.empty());
     EXPECT_TRUE(bad->nStatus & BLOCK_FAILED_SELF);
     EXPECT_TRUE(last->nStatus & BLOCK_FAILED_ANCESTOR);
     EXPECT_EQ(pindexBestInvalidBlock, last);
@@ -175,8 +176,7 @@ TEST(SwitchHeights, AllLieOnOneShortChain)
     }
 }
 
-// The sibling came second and lost. It claims more active time than the chain gains in the next
-// blocks, so neither it nor the tip has more chain than the other.
+// The siblings came second and lost.
 TEST_F(ActivateTest, AStaleProducedBlockNeverComesBack)
 {
     SwitchHeights heights;
@@ -215,6 +215,22 @@ TEST_F(ActivateTest, AStaleProducedBlockNeverComesBack)
         ASSERT_TRUE(ReconsiderBlock(state, LookupBlockIndex(hash)));
         expectTip(tip, "after a second chance");
     }
+}
+
+TEST_F(ActivateTest, TheWorkOfTheMinedBlocksComesBeforeTheHeight)
+{
+    SwitchHeights heights;
+    heights.startJpos = 6;
+    const ScopedHeights scope(heights);
+    chain.Mine(5);
+    CBlockIndex* mined = Tip();
+    CBlockIndex* high = chain.Mine(4);
+    CBlockIndex rival = *mined;
+    rival.nChainWork += 1;
+    EXPECT_TRUE(HasMoreChain(&rival, high));
+    EXPECT_FALSE(HasMoreChain(high, &rival));
+    EXPECT_TRUE(HasMoreChain(high, mined));
+    EXPECT_FALSE(HasMoreChain(mined, high));
 }
 
 TEST_F(ActivateTest, KeepsThePoolInStepWithTheChain)
@@ -306,50 +322,6 @@ TEST_F(ActivateTest, AnInterruptedInvalidationLeavesNoMark)
     ASSERT_TRUE(chain.Restart());
     EXPECT_TRUE(Activate());
     EXPECT_EQ(Tip()->GetBlockHash(), tip);
-}
-
-TEST_F(ActivateTest, ReplaysTheLastBlocks)
-{
-    CBlockIndex* tip = chain.Mine(5);
-    EXPECT_TRUE(DisconnectBlocks(0));
-    EXPECT_EQ(Tip(), tip);
-    EXPECT_TRUE(DisconnectBlocks(2));
-    EXPECT_EQ(Tip()->nHeight, 3);
-    EXPECT_FALSE(DisconnectBlocks(10));
-    EXPECT_EQ(Tip()->nHeight, 0);
-    EXPECT_TRUE(Activate());
-
-    // A block refused at the time gets another chance, unless that was long ago.
-    CValidationState state;
-    CBlockIndex* recent = chain.MineOn(tip->pprev, 2);
-    EXPECT_EQ(Tip(), recent);
-    InvalidateBlock(state, Params().GetConsensus(), recent);
-    EXPECT_TRUE(Activate());
-    EXPECT_EQ(Tip(), tip);
-    mapRejectedBlocks = {{recent->GetBlockHash(), GetTime() - 600}};
-    ReprocessBlocks(2);
-    EXPECT_EQ(Tip(), tip);
-    mapRejectedBlocks = {{recent->GetBlockHash(), GetTime() - 599}};
-    ReprocessBlocks(2);
-    EXPECT_EQ(Tip(), recent);
-    mapRejectedBlocks.clear();
-}
-
-TEST_F(ActivateTest, NoOtherThreadSeesTheChainDuringAReplay)
-{
-    const CBlockIndex* tip = chain.Mine(5);
-    int steps = 0;
-    const boost::signals2::scoped_connection betweenSteps =
-        uiInterface.NotifyBlockTip.connect([&](bool, const CBlockIndex*) {
-            ++steps;
-            std::thread([tip] {
-                TRY_LOCK(cs_main, lock);
-                EXPECT_TRUE(!lock || Tip() == tip);
-            }).join();
-        });
-    ReprocessBlocks(3);
-    EXPECT_EQ(steps, 3);
-    EXPECT_EQ(Tip(), tip);
 }
 
 TEST_F(ActivateTest, DiesOfAnInconsistentIndex)

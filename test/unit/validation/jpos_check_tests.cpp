@@ -6,6 +6,8 @@
 #include "keys/key.h"
 #include "keys/message_signer.h"
 #include "support/syntheticchain.h"
+#include "validation/signers.h"
+#include "validation/turn.h"
 
 namespace
 {
@@ -60,12 +62,14 @@ protected:
     std::string Check(const CBlock& block) const
     {
         CValidationState state;
-        const bool wellMade = CheckJPOSBlock(block, state, height);
-        if (wellMade && CheckProducer(block, state, height, loop)) return "";
+        if (CheckJPOSBlock(block, state, height)) {
+            const char* fault = FindTurnFault(GetSigner(block), block, height, loop);
+            return fault ? fault : "";
+        }
         int score = 0;
         EXPECT_TRUE(state.IsInvalid(score));
-        // Clocks and loops may differ between honest nodes.
-        EXPECT_EQ(score, wellMade || state.GetRejectReason() == "bad-nTime" ? 0 : 100);
+        // Honest clocks may differ.
+        EXPECT_EQ(score, state.GetRejectReason() == "bad-nTime" ? 0 : 100);
         EXPECT_TRUE(state.MayBeCorrupted());
         return state.GetRejectReason();
     }

@@ -1,6 +1,7 @@
 #include "validation/disk/load.h"
 
 #include "consensus/validation_state.h"
+#include "storage/blocktreedb.h"
 #include "storage/coins.h"
 #include "support/chainstate.h"
 #include "support/heights.h"
@@ -61,6 +62,24 @@ TEST_F(LoadTest, WhatWasNotFlushedIsTakenBack)
     EXPECT_EQ(ChainState::Now(), atFork);
     Follow();
     EXPECT_EQ(ChainState::Now(), flushed) << "the invalidation was not flushed";
+}
+
+TEST_F(LoadTest, TheMarksOfOlderVersionsAreTakenBackOnce)
+{
+    const uint256 hash = chain.Mine(3)->GetBlockHash();
+    const auto markAndRestart = [&] {
+        Invalidate(LookupBlockIndex(hash));
+        FlushStateToDisk();
+        ASSERT_TRUE(chain.Restart());
+        Follow();
+    };
+    pblocktree->WriteFlag("marksbyrules", false);
+    markAndRestart();
+    EXPECT_TRUE(fMarksTakenBack);
+    EXPECT_EQ(chainActive.Tip()->GetBlockHash(), hash);
+    markAndRestart();
+    EXPECT_FALSE(fMarksTakenBack);
+    EXPECT_EQ(chainActive.Height(), 2);
 }
 
 TEST_F(LoadTest, DoesNotGuess)

@@ -5,14 +5,12 @@
 #include "app/queries.h"
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
-#include "consensus/chainrules.h"
 #include "primitives/payload_class.h"
 #include "rpc/commands/app/app_common.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
 #include "storage/outputs.h"
-#include "validation/chainrules.h"
 #include "validation/lookups.h"
 
 #include <map>
@@ -79,8 +77,7 @@ void AddTransaction(const CTransaction& tx, const std::string& address, AddressA
         if (!belongs(out)) continue;
         const std::string amount = std::to_string(out.nValue);
         amounts.received = plusstring(amounts.received, amount);
-        if (out.nUnlockedHeight > 0 &&
-            IsLockedTxOutByHeight(GetTxHeight(tx.GetHash()), out, tx.nVersion)) {
+        if (out.nUnlockedHeight > chainActive.Height()) {
             amounts.locked = plusstring(amounts.locked, amount);
         }
     }

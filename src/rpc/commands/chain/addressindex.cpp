@@ -149,13 +149,11 @@ struct HeldBack {
 };
 
 // Calls visit(key, output, end) for unspent outputs; the end is the height from which a locked one
-// can be spent, and 0 for all others. An address can have a million of them, so cs_main is let go
-// between transactions unless the caller holds it.
+// can be spent, and 0 for all others. The caller holds cs_main.
 template <typename Visit>
 void ForEachLock(const Outputs& outputs, const Visit& visit)
 {
     for (auto first = outputs.begin(); first != outputs.end();) {
-        LOCK(cs_main);
         // The outputs of a transaction stand together: one look at its coins serves them all.
         const uint256& txid = first->first.txid;
         const bool cachedBefore = pcoinsTip->HaveCoinsInCache(txid);
@@ -190,6 +188,7 @@ HeldBack SumHeldBack(const Outputs& outputs)
 std::map<COutPoint, int64_t> FindLocks(const Outputs& outputs)
 {
     std::map<COutPoint, int64_t> locks;
+    LOCK(cs_main);
     ForEachLock(outputs, [&](const auto& key, const auto&, int64_t lockEnd) {
         if (lockEnd != 0) locks.emplace(COutPoint(key.txid, key.nOutput), lockEnd);
     });
@@ -288,13 +287,7 @@ static UniValue getaddressdeltas(const UniValue& params, bool fHelp)
     }
     const AddressKeys addresses = getAddressesFromParams(params);
     const Changes changes = FindChanges(addresses, range);
-    Outputs unspent = FindUnspent(addresses);
-    if (range.first > 0 && range.second > 0) {
-        std::erase_if(unspent, [&](const auto& output) {
-            return output.second.nHeight < range.first || output.second.nHeight > range.second;
-        });
-    }
-    const auto locks = FindLocks(unspent);
+    const auto locks = FindLocks(FindUnspent(addresses));
     UniValue result(UniValue::VARR);
     for (const auto& [key, amount] : changes) {
         UniValue entry(UniValue::VOBJ);

@@ -11,6 +11,7 @@
 #include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
 #include "validation/lookups.h"
+#include "validation/objections.h"
 
 #include <algorithm>
 #include <functional>
@@ -312,6 +313,9 @@ static UniValue getchaintips(const UniValue& params, bool fHelp)
             "        valid-fork     fully checked, but not part of the active chain\n"
             "        valid-headers  all blocks are there, but were never fully checked\n"
             "        unknown        anything else\n"
+            "    \"objection\" : \"xxxx\"   (string) Why this node does not follow a better branch "
+            "yet;\n"
+            "        only while that is so\n"
             "  }\n"
             "  ,...\n"
             "]\n"
@@ -334,6 +338,8 @@ static UniValue getchaintips(const UniValue& params, bool fHelp)
         PushKey(object, "chainwork", tip->nChainWork.GetHex());
         PushKey(object, "branchlen", branchLength);
         PushKey(object, "status", GetTipStatus(tip));
+        const std::string objection = GetObjection(*tip);
+        if (!objection.empty()) PushKey(object, "objection", objection);
         result.push_back(object);
     }
     return result;

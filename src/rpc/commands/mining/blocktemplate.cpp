@@ -488,7 +488,8 @@ static UniValue submitblock(const UniValue& params, bool fHelp)
     const bool accepted = ProcessNewBlock(Params(), block, true, nullptr);
     // Another peer's copy may be checked at this moment.
     LOCK(cs_main);
-    if (known) return accepted && !catcher.found ? "duplicate-inconclusive" : "duplicate";
+    const bool undecided = !catcher.found || catcher.state.IsObjection();
+    if (known) return accepted && undecided ? "duplicate-inconclusive" : "duplicate";
     if (!catcher.found) return "inconclusive";
     return Bip22ResultFromState(catcher.state);
 }

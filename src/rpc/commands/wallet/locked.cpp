@@ -1,7 +1,6 @@
 // Payments that stay locked for some months.
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
-#include "consensus/chainrules.h"
 #include "keys/address.h"
 #include "rpc/commands/wallet/common.h"
 #include "rpc/commands/wallet/payment.h"
@@ -146,13 +145,12 @@ static UniValue getlockedtxinfo(const UniValue& params, bool fHelp)
     // The first output to the address that is still locked, else the last one.
     int position = -1;
     int64_t unlockedHeight = 0;
-    const int height = GetTxHeight(txid);
     for (std::size_t i = 0; i < tx.vout.size() && unlockedHeight == 0; ++i) {
         CTxDestination destination;
         if (!ExtractDestination(tx.vout[i].scriptPubKey, destination)) continue;
         if (destination != wanted) continue;
         position = static_cast<int>(i);
-        unlockedHeight = GetLockEnd(height, tx.vout[i], tx.nVersion);
+        if (IsLockedTxOut(txid, tx.vout[i])) unlockedHeight = tx.vout[i].nUnlockedHeight;
     }
     UniValue result(UniValue::VOBJ);
     PushKey(result, "txid", txid.GetHex());

@@ -12,8 +12,9 @@
 
 #include <gmock/gmock.h>
 
-// A synchronised node one block before the first selection. Twelve masternodes were paid just now;
-// the first three are official.
+// A synchronised node one block before the first selection, on a clock that the test moves. Twelve
+// masternodes were paid just now; the first three are official. It can be given any branch, signed
+// by whom the test likes.
 class LoopTest : public testing::Test
 {
 protected:
@@ -64,16 +65,24 @@ protected:
     // shift, of another seat.
     CBlock Produce(const CBlockIndex* prev, const JposLoop& loop, int seconds = SLOT, int shift = 0)
     {
-        CBlock block = chain.MakeBlock({}, prev);
+        const int64_t slot = loop.SlotAt(prev->nTime + seconds) + shift;
+        return ProduceBy(masternodes[NumberOf(loop.producers[loop.SeatOf(slot)])].key, prev,
+                         seconds);
+    }
+    // The same by any key, whosever turn it is.
+    CBlock ProduceBy(const CKey& key, const CBlockIndex* prev, int seconds = SLOT,
+                     const std::vector<CTransaction>& txs = {})
+    {
+        CBlock block = chain.MakeBlock(txs, prev);
         block.nTime = prev->nTime + seconds;
-        const JposProducer& producer =
-            loop.producers[loop.SeatOf(loop.SlotAt(block.nTime) + shift)];
+        JposProducer producer;
+        producer.strKeyID = key.GetPubKey().GetID().ToString();
+        producer.nLockedTxHeight = 1;
         block.nNonce = getCanbeSelectTime(producer, prev->nHeight + 1);
         CMutableTransaction coinbase(block.vtx[0]);
         coinbase.vout[0].vReserve.resize(4);
         block.vtx[0] = coinbase;
-        EXPECT_TRUE(
-            CoinBaseAddJPosExtraData(block, *prev, producer, masternodes[NumberOf(producer)].key));
+        EXPECT_TRUE(CoinBaseAddJPosExtraData(block, *prev, producer, key));
         block.UpdateHash();
         return block;
     }

@@ -1,0 +1,360 @@
+#include "validation/objections.h"
+
+#include "chain/chain.h"
+#include "chain/syncstate.h"
+#include "consensus/heights.h"
+#include "consensus/sporks.h"
+#include "consensus/validation_state.h"
+#include "primitives/block.h"
+#include "util/misc_warning.h"
+#include "util/time.h"
+#include "util/tinyformat.h"
+#include "util/translation.h"
+#include "validation/globals.h"
+#include "validation/payees.h"
+#include "validation/producers.h"
+#include "validation/signers.h"
+#include "validation/turn.h"
+#include "validation/txlocks.h"
+#include "validation/warnings.h"
+
+#include <algorithm>
+#include <atomic>
+#include <functional>
+#include <map>
+#include <set>
+#include <vector>
+
+namespace
+{
+// The ages at which the network has decided about a block.
+constexpr int64_t TURN_SECONDS = 300;
+constexpr int64_t MONEY_SECONDS = 900;
+
+// Two loops: no produced branch that leaves the chain further below the tip is taken.
+constexpr int MAX_DEPTH = 18;
+// Until the chain was compared with that of the peers, a start may go back further.
+constexpr int MAX_DEPTH_AFTER_START = 100;
+
+// So long after it has reached the best header, a node in lite mode has done that.
+constexpr int64_t COMPARING_SECONDS = 300;
+constexpr const char* TOO_DEEP = "too-deep";
+
+// So many blocks of a branch show who stands behind it, one known signer for every four blocks.
+constexpr size_t WITNESS_BLOCKS = 18;
+constexpr size_t BLOCKS_PER_SIGNER = 4;
+// Without a masternode list: blocks by known keys that a block by an unknown one needs above it.
+constexpr int KNOWN_BLOCKS_ABOVE = 3;
+
+// Blocks whose turn was right when their loop was at hand, and that were not connected yet.
+std::set<const CBlockIndex*> inTurn;
+
+// What was found against a block while it was connected. To ask again takes neither its coins nor
+// its scripts.
+struct Finding {
+    int64_t since;
+    std::function<const char*()> ask;  // the reason, or null when the ground is gone
+};
+std::map<const CBlockIndex*, Finding> findings;
+
+// Blocks that came before this one in the order of their data are not objected to.
+uint32_t firstJudgedBlock = 0;
+// Since when the chain is compared with that of the peers, and whether that is over. For good: what
+// resets the synchronisation later must not lift the limit.
+int64_t comparingSince = 0;
+bool compared = false;
+std::atomic<bool> holdsBack{false};
+std::atomic<bool> reviewDue{false};
+
+bool IsProduced(const CBlockIndex& index)
+{
+    return index.nHeight >= g_nStartJPOSHeight;
+}
+
+bool MayObject(const CBlockIndex& index)
+{
+    const bool waived = (index.nStatus & BLOCK_HAVE_DATA) && index.nSequenceId < firstJudgedBlock;
+    return IsFullySynced() && !WasConnected(index) && !waived;
+}
+
+// A miner may date his block back, so its age counts from when it was first objected to.
+int64_t GetAge(const CBlockIndex& index)
+{
+    const int64_t now = GetTime();
+    if (IsProduced(index)) return now - index.GetBlockTime();
+    const auto finding = findings.find(&index);
+    return finding == findings.end() ? 0 : now - finding->second.since;
+}
+
+// Asks about the money of a block that is being connected, and remembers what speaks against it.
+bool AskMoney(CValidationState& state, const CBlockIndex& index, std::function<const char*()> ask)
+{
+    const char* reason = ask();
+    if (!reason) return true;
+    const bool tested = index.nStatus == 0;
+    if (!tested) {
+        findings.try_emplace(&index, GetTime(), nullptr).first->second.ask = std::move(ask);
+    }
+    return state.Object(reason);
+}
+
+bool IsTakenByLock(const COutPoint& outpoint, const uint256& spender)
+{
+    uint256 owner;
+    return GetLockedOutPointTxHash(outpoint, owner) && owner != spender;
+}
+
+void FollowComparison()
+{
+    if (compared || !IsBlockchainSynced()) return;
+    if (comparingSince == 0) comparingSince = GetTime();
+    compared = IsFullySynced() || GetTime() - comparingSince >= COMPARING_SECONDS;
+}
+
+bool IsTooDeep(const CBlockIndex& fork)
+{
+    FollowComparison();
+    const CBlockIndex* tip = chainActive.Tip();
+    return IsProduced(*tip) &&
+           tip->nHeight - fork.nHeight > (compared ? MAX_DEPTH : MAX_DEPTH_AFTER_START);
+}
+
+// The blocks between the active chain and a candidate.
+class Branch
+{
+public:
+    Branch(const CBlockIndex& fork, const CBlockIndex* last) : fork(fork)
+    {
+        for (; last != &fork; last = last->pprev) blocks.push_back(last);
+        std::ranges::reverse(blocks);
+    }
+
+    // Moves `last` up to the last block that can be followed now, and says what holds the next one
+    // back; null when nothing does.
+    const char* Follow(const CBlockIndex*& last);
+    // Whether masternodes that the chain knows stand behind it.
+    bool HasEnoughSigners();
+
+private:
+    bool IsKnown(const CBlockIndex& block);
+    bool HasKnownBlocksAbove(size_t place);
+    const char* FindObjection(const CBlockIndex& block);
+    bool ExtendsTip() const { return &fork == chainActive.Tip(); }
+
+    const CBlockIndex& fork;
+    std::vector<const CBlockIndex*> blocks;
+    std::map<CKeyID, bool> known;
+};
+
+bool Branch::IsKnown(const CBlockIndex& block)
+{
+    const CKeyID signer = GetSigner(block);
+    const auto [entry, isNew] = known.try_emplace(signer, false);
+    if (isNew) entry->second = IsKnownSigner(signer, fork);
+    return entry->second;
+}
+
+bool Branch::HasEnoughSigners()
+{
+    std::set<CKeyID> signers, own;
+    const size_t counted = std::min(blocks.size(), WITNESS_BLOCKS);
+    for (size_t i = 0; i < counted; ++i) {
+        if (IsKnown(*blocks[i])) signers.insert(GetSigner(*blocks[i]));
+    }
+    if (signers.size() * BLOCKS_PER_SIGNER >= counted) return true;
+    for (const CBlockIndex* index = chainActive.Tip(); index != &fork; index = index->pprev) {
+        if (IsKnown(*index)) own.insert(GetSigner(*index));
+    }
+    return !signers.empty() && signers.size() >= own.size();
+}
+
+// As many blocks as make a key known will do too: else nobody new could follow a network whose
+// masternodes have all changed their keys.
+bool Branch::HasKnownBlocksAbove(size_t place)
+{
+    if (blocks.size() - place > size_t(g_nKnownSignerBlocks)) return true;
+    int found = 0;
+    for (size_t i = place + 1; i < blocks.size() && found < KNOWN_BLOCKS_ABOVE; ++i) {
+        if (IsKnown(*blocks[i])) ++found;
+    }
+    return found == KNOWN_BLOCKS_ABOVE;
+}
+
+const char* FindTurnObjection(const CBlockIndex& block)
+{
+    if (!IsProduced(block) || inTurn.contains(&block)) return nullptr;
+    // The block that ends a standstill may be quicker than the reselection thread.
+    ReselectIfDue();
+    const char* fault = FindTurnFault(GetSigner(block), block.GetBlockHeader(), block.nHeight,
+                                      GetLoopForHeight(block.nHeight));
+    if (!fault) inTurn.insert(&block);
+    return fault;
+}
+
+const char* Branch::FindObjection(const CBlockIndex& block)
+{
+    if (!MayObject(block)) return nullptr;
+    if (const auto finding = findings.find(&block);
+        finding != findings.end() && GetAge(block) < MONEY_SECONDS) {
+        if (const char* reason = finding->second.ask()) return reason;
+    }
+    const bool decided = GetAge(block) >= TURN_SECONDS && HasEnoughSigners();
+    return decided ? nullptr : FindTurnObjection(block);
+}
+
+const char* Branch::Follow(const CBlockIndex*& last)
+{
+    if (IsTooDeep(fork)) return TOO_DEEP;
+    const bool judges = IsFullySynced();
+    for (size_t i = 0; i < blocks.size(); ++i) {
+        const CBlockIndex& block = *blocks[i];
+        if (!WasConnected(block)) {
+            if (const char* reason = judges ? FindObjection(block) : nullptr) return reason;
+            if (!judges && IsProduced(block) && !IsKnown(block) && !HasKnownBlocksAbove(i)) {
+                return "unknown-signer";
+            }
+        }
+        last = blocks[i];
+        // Its loop comes with the block.
+        if (judges && ExtendsTip()) break;
+    }
+    return nullptr;
+}
+
+// The way back to the network, when that has left this node's chain.
+std::string DescribeWayBack(const CBlockIndex& fork)
+{
+    if (chainActive.Height() - fork.nHeight <= MAX_DEPTH_AFTER_START) {
+        return tinyformat::format(_("Warning: The network may have left this node's chain after "
+                                    "block %d. Restart the program to follow the higher chain.")
+                                      .c_str(),
+                                  fork.nHeight);
+    }
+    return tinyformat::format(_("Warning: The network may have left this node's chain after block "
+                                "%d. To follow the higher chain, enter in the console: "
+                                "invalidateblock %s")
+                                  .c_str(),
+                              fork.nHeight, chainActive.Next(&fork)->GetBlockHash().ToString());
+}
+}  // namespace
+
+CBlockIndex* FindFollowable(CBlockIndex* candidate)
+{
+    const CBlockIndex* fork = chainActive.FindFork(candidate);
+    if (!fork) return candidate;
+    const CBlockIndex* last = nullptr;
+    if (Branch(*fork, candidate).Follow(last)) holdsBack = true;
+    return last ? candidate->GetAncestor(last->nHeight) : nullptr;
+}
+
+bool CheckTurn(const CBlock& block, CValidationState& state, const CBlockIndex& prev)
+{
+    const int height = prev.nHeight + 1;
+    if (height < g_nStartJPOSHeight || !IsFullySynced()) return true;
+    ReselectIfDue();
+    const char* fault = FindTurnFault(GetSigner(block), block, height, GetLoopForHeight(height));
+    return !fault || state.Object(fault);
+}
+
+bool CheckLocks(const CBlock& block, CValidationState& state, const CBlockIndex& index)
+{
+    if (!MayObject(index) || GetAge(index) >= MONEY_SECONDS ||
+        !IsSporkActive(SPORK_3_QUICKLOCK_BLOCK_FILTERING)) {
+        return true;
+    }
+    for (const CTransaction& tx : block.vtx) {
+        for (const CTxIn& in : tx.vin) {
+            if (!IsTakenByLock(in.prevout, tx.GetHash())) continue;
+            return AskMoney(state, index, [outpoint = in.prevout, spender = tx.GetHash()] {
+                return IsSporkActive(SPORK_3_QUICKLOCK_BLOCK_FILTERING) &&
+                               IsTakenByLock(outpoint, spender)
+                           ? "conflict-tx-lock"
+                           : nullptr;
+            });
+        }
+    }
+    return true;
+}
+
+bool CheckPayments(const CBlock& block, CValidationState& state, const CBlockIndex& index,
+                   CAmount reward)
+{
+    if (!MayObject(index) || GetAge(index) >= MONEY_SECONDS) return true;
+    return AskMoney(state, index, [coinbase = block.vtx[0], height = index.nHeight, reward] {
+        if (!IsBlockValueExpected(coinbase, height, reward)) return "bad-cb-amount";
+        return IsBlockPayeeValid(coinbase, height, reward) ? nullptr : "bad-cb-payee";
+    });
+}
+
+void NoteStoredBlock(const CBlock& block, const CBlockIndex& index)
+{
+    NoteSigner(block, index);
+    FollowComparison();
+    const CBlockIndex* tip = chainActive.Tip();
+    if (!tip) return;
+    const bool aheadOfTip = index.pprev != tip && index.GetAncestor(tip->nHeight) == tip;
+    if (!aheadOfTip && MayObject(index) && GetAge(index) < TURN_SECONDS) FindTurnObjection(index);
+    // What was connected since, or never will be.
+    const auto isOver = [tip](const CBlockIndex* noted) {
+        return WasConnected(*noted) || noted->nHeight < tip->nHeight - MAX_DEPTH_AFTER_START;
+    };
+    std::erase_if(inTurn, isOver);
+    std::erase_if(findings, [&](const auto& finding) { return isOver(finding.first); });
+}
+
+void ReviewObjections()
+{
+    if (holdsBack) reviewDue = true;
+}
+
+bool TakeReview()
+{
+    if (!reviewDue) return false;
+    // What still stands is found again.
+    reviewDue = holdsBack = false;
+    return true;
+}
+
+void WaiveObjections()
+{
+    firstJudgedBlock = nNextSequenceId;
+}
+
+std::string GetObjection(const CBlockIndex& branchTip)
+{
+    if (branchTip.nChainTx == 0 || !HasMoreChain(&branchTip, chainActive.Tip())) return "";
+    const CBlockIndex* last = nullptr;
+    const char* reason = Branch(*chainActive.FindFork(&branchTip), &branchTip).Follow(last);
+    return reason ? reason : "";
+}
+
+void TellOwner()
+{
+    const CBlockIndex* tip = chainActive.Tip();
+    const CBlockIndex* best = tip;
+    for (const CBlockIndex* candidate : setBlockIndexCandidates) {
+        if (HasMoreChain(candidate, best)) best = candidate;
+    }
+    const std::string reason = best == tip ? "" : GetObjection(*best);
+    std::string warning;
+    if (reason == TOO_DEEP) {
+        const CBlockIndex* fork = chainActive.FindFork(best);
+        // Anybody can make a branch of keys that the chain does not know.
+        if (Branch(*fork, best).HasEnoughSigners()) warning = DescribeWayBack(*fork);
+    } else if (!reason.empty()) {
+        warning = tinyformat::format(
+            _("This node holds a higher chain back for a while (%s)").c_str(), reason);
+    }
+    if (SetChainWarning(warning) && reason == TOO_DEEP && !warning.empty()) AlertNotify(warning);
+}
+
+void ForgetObjections()
+{
+    inTurn.clear();
+    findings.clear();
+    firstJudgedBlock = 0;
+    comparingSince = 0;
+    compared = holdsBack = reviewDue = false;
+    SetChainWarning("");
+    ForgetSigners();
+}

@@ -1,0 +1,78 @@
+#include "validation/signers.h"
+
+#include "chain/chain.h"
+#include "consensus/heights.h"
+#include "primitives/block.h"
+#include "validation/disk/blockfiles.h"
+#include "validation/jpos_check.h"
+
+#include <unordered_map>
+
+namespace
+{
+// Blocks so far below the tip are forgotten. Branches leave the chain above that.
+constexpr int KEPT_BLOCKS = 3000;
+
+std::unordered_map<const CBlockIndex*, CKeyID> signers;
+// When to look again for blocks to forget.
+size_t pruneSize = 2 * KEPT_BLOCKS;
+
+void Remember(const CBlockIndex& index, const CKeyID& signer)
+{
+    signers[&index] = signer;
+    if (signers.size() < pruneSize) return;
+    const int lowest = chainActive.Height() - KEPT_BLOCKS;
+    std::erase_if(signers, [lowest](const auto& entry) { return entry.first->nHeight < lowest; });
+    pruneSize = 2 * (signers.size() + KEPT_BLOCKS);
+}
+
+CKeyID GetSigner(const CTransaction& coinbase)
+{
+    std::vector<unsigned char> key, signature, algorithm;
+    uint16_t version = 0;
+    std::string head;
+    CKeyID signer;
+    if (!coinbase.vout.empty() &&
+        ParseCoinBaseReserve(coinbase.vout[0].vReserve, key, signature, algorithm, version, head)) {
+        std::copy(key.begin(), key.end(), signer.begin());
+    }
+    return signer;
+}
+}  // namespace
+
+CKeyID GetSigner(const CBlock& block)
+{
+    return GetSigner(block.vtx[0]);
+}
+
+CKeyID GetSigner(const CBlockIndex& index)
+{
+    if (const auto known = signers.find(&index); known != signers.end()) return known->second;
+    CTransaction coinbase;
+    const bool produced = index.nHeight >= g_nStartJPOSHeight;
+    if (!produced || !ReadCoinbaseFromDisk(coinbase, index)) return CKeyID();
+    const CKeyID signer = GetSigner(coinbase);
+    Remember(index, signer);
+    return signer;
+}
+
+void NoteSigner(const CBlock& block, const CBlockIndex& index)
+{
+    if (index.nHeight >= g_nStartJPOSHeight) Remember(index, GetSigner(block));
+}
+
+bool IsKnownSigner(const CKeyID& key, const CBlockIndex& last)
+{
+    if (key.IsNull()) return false;
+    if (last.nHeight - g_nStartJPOSHeight + 1 < g_nKnownSignerBlocks) return true;
+    const CBlockIndex* index = &last;
+    for (int i = 0; i < g_nKnownSignerBlocks; ++i, index = index->pprev) {
+        if (GetSigner(*index) == key) return true;
+    }
+    return false;
+}
+
+void ForgetSigners()
+{
+    signers.clear();
+}

@@ -1,0 +1,308 @@
+// What a node holds against a block, how long, and which chain it follows meanwhile.
+#include "validation/objections.h"
+
+#include "consensus/validation_state.h"
+#include "masternode/votes.h"
+#include "support/producers.h"
+#include "support/sporks.h"
+#include "validation/activate.h"
+#include "validation/signers.h"
+#include "validation/warnings.h"
+
+#include <numeric>
+
+namespace
+{
+constexpr int TURN_SECONDS = 300;
+constexpr int MONEY_SECONDS = 900;
+constexpr int MAX_DEPTH = 18;
+
+class ObjectionsTest : public LoopTest
+{
+protected:
+    static void Activate()
+    {
+        CValidationState state;
+        EXPECT_TRUE(ActivateBestChain(state, Params()));
+    }
+    static CBlockIndex* EntryOf(const CBlock& block) { return LookupBlockIndex(block.GetHash()); }
+    static std::string ObjectionTo(const CBlock& block)
+    {
+        LOCK(cs_main);
+        return GetObjection(*EntryOf(block));
+    }
+    static CKey NewKey()
+    {
+        CKey key;
+        key.MakeNewKey(true);
+        return key;
+    }
+
+    // Gives the node a block. It is stored and not marked, whether the node follows it or not.
+    CBlockIndex* Give(const CBlock& block)
+    {
+        chain.Submit(block);
+        CBlockIndex* index = EntryOf(block);
+        EXPECT_TRUE(index && index->nStatus & BLOCK_HAVE_DATA) << chain.RejectReason();
+        EXPECT_FALSE(index->nStatus & BLOCK_FAILED_MASK);
+        return index;
+    }
+    // A branch of blocks by the given masternodes in rotation.
+    CBlockIndex* GiveBranch(CBlockIndex* prev, int count, const std::vector<int>& signers,
+                            int seconds = SLOT)
+    {
+        for (int i = 0; i < count; ++i) {
+            prev = Give(ProduceBy(masternodes[signers[i % signers.size()]].key, prev, seconds));
+        }
+        return prev;
+    }
+    CBlockIndex* MutableTip() { return chainActive.Tip(); }
+    // Whose slot that is not.
+    int OutOfTurn(int seconds = SLOT)
+    {
+        const JposLoop loop = GetCurrentLoop();
+        const JposProducer& next = loop.producers[loop.SeatOf(loop.SlotAt(Tip()->nTime + seconds))];
+        return NumberOf(next) == 0 ? 1 : 0;
+    }
+};
+}  // namespace
+
+TEST_F(ObjectionsTest, ABlockOutOfTurnIsHeldBackForFiveMinutes)
+{
+    ProduceUpTo(200);
+    const CBlockIndex* tip = Tip();
+    const CBlock wrong = ProduceBy(masternodes[OutOfTurn()].key, tip);
+    const CBlockIndex* index = Give(wrong);
+    EXPECT_EQ(Tip(), tip);
+    EXPECT_EQ(chain.RejectReason(), "bad-blockaddress");
+    EXPECT_EQ(ObjectionTo(wrong), "bad-blockaddress");
+
+    SetMockTime(wrong.nTime + TURN_SECONDS - 1);
+    Activate();
+    EXPECT_EQ(Tip(), tip);
+    SetMockTime(wrong.nTime + TURN_SECONDS);
+    EXPECT_EQ(ObjectionTo(wrong), "");
+    Activate();
+    EXPECT_EQ(Tip(), index);
+}
+
+TEST_F(ObjectionsTest, ANodeGoesOnAboveWhatItHoldsBack)
+{
+    ProduceUpTo(200);
+    const CBlockIndex* tip = Tip();
+    CBlockIndex* wrong = Give(ProduceBy(masternodes[OutOfTurn()].key, tip));
+    Give(ProduceBy(masternodes[2].key, wrong));
+    EXPECT_EQ(Tip(), tip);
+    ProduceUpTo(201);
+    EXPECT_EQ(Tip()->pprev, tip);
+}
+
+TEST_F(ObjectionsTest, OfTwoBranchesTheHigherOneWinsUpToItsFirstObjection)
+{
+    ProduceUpTo(200);
+    const CBlockIndex* fork = Tip();
+    const JposLoop loop = GetCurrentLoop();
+    ProduceUpTo(202);
+
+    // One block came late, so the branch has other slots.
+    const CBlockIndex* rival = Give(Produce(fork, loop, 2 * SLOT));
+    rival = Give(Produce(rival, loop));
+    EXPECT_NE(Tip(), rival);
+    rival = Give(Produce(rival, loop));
+    EXPECT_EQ(Tip(), rival);
+    const CBlockIndex* wrong = Give(Produce(rival, loop, SLOT, 1));
+    Give(Produce(wrong, loop));
+    EXPECT_EQ(Tip(), rival);
+}
+
+TEST_F(ObjectionsTest, ActiveTimeDoesNotWeighAgainstHeight)
+{
+    ProduceUpTo(200);
+    const CBlockIndex* fork = Tip();
+    const JposLoop loop = GetCurrentLoop();
+    ProduceUpTo(203);
+    // Each of these claims as little as it may.
+    const CBlockIndex* rival = fork;
+    for (int i = 0; i < 4; ++i) {
+        CBlock block = Produce(rival, loop, i == 0 ? 2 * SLOT : SLOT);
+        block.nNonce = g_nMasternodeCanBeSelectedTime + 1;
+        block.UpdateHash();
+        rival = Give(block);
+    }
+    EXPECT_EQ(Tip(), rival);
+}
+
+TEST_F(ObjectionsTest, OnlyKeysThatTheChainKnowsEndAnObjection)
+{
+    SwitchHeights few;
+    few.knownSignerBlocks = 21;
+    const ScopedHeights scope(few);
+    ProduceUpTo(221);
+    // By the blocks of one loop, so that they differ.
+    std::vector<CKey> known;
+    for (const CBlockIndex* index = Tip(); known.size() < 4; index = index->pprev) {
+        for (const TestMasternode& mn : masternodes) {
+            if (mn.PubKey().GetID() == GetSigner(*index)) known.push_back(mn.key);
+        }
+    }
+    const auto giveOld = [this](const CKey& key, const CBlockIndex* prev) {
+        CBlockIndex* index = Give(ProduceBy(key, prev));
+        SetMockTime(std::max(GetTime(), index->GetBlockTime() + TURN_SECONDS));
+        Activate();
+        return index;
+    };
+
+    // On the tip one of them is enough.
+    CBlockIndex* last = giveOld(NewKey(), Tip());
+    EXPECT_EQ(Tip()->nHeight, 221);
+    last = giveOld(known[0], last);
+    EXPECT_EQ(Tip(), last);
+
+    // Against blocks of this node's own it takes as many as these have, or one for every four.
+    CBlockIndex* fork = last;
+    for (int i = 0; i < 4; ++i) last = giveOld(known[i], last);
+    const CBlockIndex* own = last;
+    ASSERT_EQ(Tip(), own);
+    last = fork;
+    for (int i = 0; i < 11; ++i) last = giveOld(NewKey(), last);
+    for (int i = 0; i < 4; ++i) {
+        EXPECT_EQ(Tip(), own);
+        last = giveOld(known[i], last);
+    }
+    EXPECT_EQ(Tip(), last);
+}
+
+TEST_F(ObjectionsTest, ASynchronisedNodeGoesBackTwoLoopsAtMost)
+{
+    ProduceUpTo(200);
+    for (const int depth : {MAX_DEPTH + 1, MAX_DEPTH}) {
+        CBlockIndex* fork = MutableTip();
+        ProduceUpTo(fork->nHeight + depth);
+        const CBlockIndex* own = Tip();
+        std::vector<int> all(12);
+        std::iota(all.begin(), all.end(), 0);
+        SetMockTime(GetTime() + 3600);
+        const CBlockIndex* rival = GiveBranch(fork, depth + 1, all, 2 * SLOT);
+        EXPECT_EQ(Tip(), depth > MAX_DEPTH ? own : rival) << depth;
+    }
+}
+
+TEST_F(ObjectionsTest, TheOwnerHearsHowToFollowANetworkThatHasLeftHisChain)
+{
+    ProduceUpTo(200);
+    std::vector<int> all(12);
+    std::iota(all.begin(), all.end(), 0);
+    const auto leaveBehind = [&](CBlockIndex* fork, const CBlockIndex* own) {
+        const CBlockIndex* rival =
+            GiveBranch(fork, own->nHeight - fork->nHeight + 1, all, SLOT + 1);
+        EXPECT_EQ(Tip(), own);
+        EXPECT_THAT(GetWarnings("gui"),
+                    testing::HasSubstr("after block " + std::to_string(fork->nHeight)));
+        EXPECT_EQ(GetWarnings("rpc"), "") << "safe mode would keep him from his coins";
+        return rival;
+    };
+    CBlockIndex* fork = MutableTip();
+    ProduceUpTo(fork->nHeight + MAX_DEPTH + 1);
+    const CBlockIndex* rival = leaveBehind(fork, Tip());
+    EXPECT_THAT(GetWarnings("gui"), testing::HasSubstr("Restart"));
+    ForgetObjections();
+    SetSyncStage(MASTERNODE_SYNC_INITIAL);
+    Activate();
+    EXPECT_EQ(Tip(), rival);
+    EXPECT_EQ(GetWarnings("gui"), "");
+
+    fork = MutableTip();
+    rival = leaveBehind(fork, GiveBranch(fork, 101, all));
+    CBlockIndex* left = chainActive.Next(fork);
+    EXPECT_THAT(GetWarnings("gui"),
+                testing::EndsWith("invalidateblock " + left->GetBlockHash().ToString()));
+    CValidationState state;
+    ASSERT_TRUE(InvalidateBlock(state, Params().GetConsensus(), left));
+    Activate();
+    EXPECT_EQ(Tip(), rival);
+}
+
+TEST_F(ObjectionsTest, WithoutAListAStrangersBlockNeedsThreeByKnownKeysAboveIt)
+{
+    SwitchHeights few;
+    few.knownSignerBlocks = 30;
+    const ScopedHeights scope(few);
+    ProduceUpTo(230);
+    SetSyncStage(MASTERNODE_SYNC_LIST);
+    const CBlockIndex* tip = Tip();
+    const int known = NumberOf(GetCurrentLoop().producers[0]);
+    CBlockIndex* last = Give(ProduceBy(NewKey(), tip));
+    for (int i = 0; i < 3; ++i) {
+        last = Give(ProduceBy(NewKey(), last));
+        EXPECT_EQ(Tip(), tip);
+        last = Give(ProduceBy(masternodes[known].key, last));
+    }
+    EXPECT_EQ(Tip()->nHeight, last->nHeight - 4) << "the later strangers have fewer above them";
+
+    // A network whose masternodes all have new keys is followed in the end.
+    tip = Tip();
+    CBlockIndex* next = Give(ProduceBy(NewKey(), tip, 2 * SLOT));
+    for (int i = 1; i < 30; ++i) {
+        EXPECT_EQ(Tip(), tip);
+        next = Give(ProduceBy(NewKey(), next));
+    }
+    next = Give(ProduceBy(NewKey(), next));
+    EXPECT_GT(Tip()->nHeight, tip->nHeight);
+}
+
+TEST_F(ObjectionsTest, AMissingPaymentIsHeldBackUntilTheVotesChangeOrFifteenMinutesPass)
+{
+    ProduceUpTo(200);
+    const ScopedSpork enforcement(SPORK_8_MASTERNODE_PAYMENT_ENFORCEMENT, 0);
+    auto vote = [voter = 0u](int height, const CScript& payee, int votes) mutable {
+        while (votes-- > 0) {
+            CMasternodePaymentVote vote(COutPoint(uint256S("ab"), ++voter), height, payee);
+            vote.vchSig.assign(65, 1);
+            ASSERT_TRUE(mnpayments.AddPaymentVote(vote));
+        }
+    };
+    const CBlockIndex* tip = Tip();
+    vote(201, masternodes[0].Payee(), 6);
+    const CBlock unpaid = Produce(tip, GetCurrentLoop());
+    const CBlockIndex* index = Give(unpaid);
+    EXPECT_EQ(chain.RejectReason(), "bad-cb-payee");
+    EXPECT_EQ(ObjectionTo(unpaid), "bad-cb-payee");
+    EXPECT_EQ(Tip(), tip);
+
+    const ScopedSpork off(SPORK_8_MASTERNODE_PAYMENT_ENFORCEMENT, ScopedSpork::OFF);
+    EXPECT_EQ(ObjectionTo(unpaid), "");
+    Activate();
+    EXPECT_EQ(Tip(), index);
+
+    const ScopedSpork again(SPORK_8_MASTERNODE_PAYMENT_ENFORCEMENT, 0);
+    vote(202, masternodes[0].Payee(), 6);
+    const CBlock next = Produce(Tip(), GetCurrentLoop());
+    Give(next);
+    SetMockTime(next.nTime + MONEY_SECONDS - 1);
+    Activate();
+    EXPECT_EQ(Tip(), index);
+    SetMockTime(next.nTime + MONEY_SECONDS);
+    Activate();
+    EXPECT_EQ(Tip(), EntryOf(next));
+
+    // Nor is it judged by what the node holds later.
+    SetMockTime(next.nTime);
+    CValidationState state;
+    ASSERT_TRUE(InvalidateBlock(state, Params().GetConsensus(), EntryOf(next)));
+    ASSERT_TRUE(ReconsiderBlock(state, EntryOf(next)));
+    Activate();
+    EXPECT_EQ(Tip(), EntryOf(next));
+}
+
+TEST_F(ObjectionsTest, TheSporkLetsEveryBlockPassThatIsHere)
+{
+    ProduceUpTo(200);
+    const CBlockIndex* tip = Tip();
+    const CBlock wrong = ProduceBy(masternodes[OutOfTurn()].key, tip);
+    const CBlockIndex* index = Give(wrong);
+    EXPECT_EQ(Tip(), tip);
+    sporkManager.ExecuteSpork(SPORK_12_RECONSIDER_BLOCKS, 1);
+    EXPECT_EQ(Tip(), index);
+    Give(ProduceBy(masternodes[OutOfTurn()].key, index));
+    EXPECT_EQ(Tip(), index);
+}
