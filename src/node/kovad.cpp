@@ -8,6 +8,7 @@
 #include "util/log.h"
 #include "util/process.h"
 #include "util/scheduler.h"
+#include "util/secretarguments.h"
 #include "util/shutdown.h"
 #include "util/time.h"
 #include "util/ui_interface.h"
@@ -137,6 +138,7 @@ int main(int argc, char* argv[])
 {
     SetupEnvironment();
     ParseParameters(argc, argv);
+    HideSecretArguments(argc, argv);
     if (AnswerQuestions()) return 0;
     try {
         RefusePlainWords(argc, argv);

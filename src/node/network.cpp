@@ -203,7 +203,11 @@ bool SetUpNetwork(StartUp&)
     if (!AddOwnAddresses()) return false;
     for (const std::string& node : GetArgs("-seednode")) g_connman->AddOneShot(node);
 
-    publishers = CZMQNotificationInterface::CreateWithArguments();
+    try {
+        publishers = CZMQNotificationInterface::CreateWithArguments();
+    } catch (const std::runtime_error& e) {
+        return InitError(e.what());
+    }
     if (publishers) RegisterValidationInterface(publishers.get());
     masternodeNotification = std::make_unique<CUBNotificationInterface>(*g_connman);
     RegisterValidationInterface(masternodeNotification.get());

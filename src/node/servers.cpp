@@ -52,8 +52,8 @@ bool StartServers(StartUp&)
 
 void InterruptServers()
 {
+    InterruptHTTPRPC();  // while the port is still ours
     InterruptHTTPServer();
-    InterruptHTTPRPC();
     InterruptRPC();
     InterruptREST();
 }

@@ -1,5 +1,6 @@
 // The process, the libraries, the data directory and the threads that every later step relies on.
 #include "keys/ecc_context.h"
+#include "masternode/config.h"
 #include "node/steps.h"
 #include "util/args.h"
 #include "util/log.h"
@@ -8,6 +9,7 @@
 #include "util/random.h"
 #include "util/sanity.h"
 #include "util/scheduler.h"
+#include "util/secretarguments.h"
 #include "util/shutdown.h"
 #include "util/threads.h"
 #include "util/time.h"
@@ -84,6 +86,30 @@ bool LockDataDirectory(const fs::path& directory)
     }
 }
 
+bool IsOpenToAll(const fs::path& file)
+{
+    std::error_code ignored;
+    return (fs::status(file, ignored).permissions() & fs::perms::others_read) != fs::perms::none;
+}
+
+void WarnOfOpenSecrets()
+{
+    std::string secrets;
+    if (IsOpenToAll(GetConfigFile())) {
+        for (const std::string& name : SecretsInConfigFile()) secrets += " " + name;
+    }
+    const auto warn = [](const fs::path& file, const std::string& names) {
+        InitWarning(tinyformat::format(
+            _("Every user of this computer can read %s, which holds secrets:%s. Close the file to "
+              "them (chmod 600)."),
+            file.string(), names));
+    };
+    if (!secrets.empty()) warn(GetConfigFile(), secrets);
+    if (masternodeConfig.entryCount() > 0 && IsOpenToAll(GetMasternodeConfigFile())) {
+        warn(GetMasternodeConfigFile(), " masternodeprivkey");
+    }
+}
+
 void LogStart(const StartUp& start, const fs::path& directory)
 {
     LogPrintMessage("Using BerkeleyDB version %s\n", DbEnv::version(nullptr, nullptr, nullptr));
@@ -141,6 +167,7 @@ bool OpenDataDirectory(StartUp& start)
     if (GetBoolArg("-shrinkdebugfile", !fDebug)) ShrinkDebugFile();
     if (fPrintToDebugLog) OpenDebugLog();
     LogStart(start, directory);
+    WarnOfOpenSecrets();
     // Here already, not only before the node is up: the databases, the wallet's above all, cannot
     // recover from an unclean end on a full disk.
     return CheckDiskSpace() && CheckDiskSpace(0, "blocks");

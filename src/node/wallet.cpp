@@ -151,6 +151,9 @@ bool MakeHDChain()
     }
     pwalletMain->GenerateNewHDChain();
     pwalletMain->SetMinVersion(FEATURE_HD);
+    if (const std::string warning = WarningOfWordsInConfigFile(); !warning.empty()) {
+        InitWarning(warning);
+    }
     return true;
 }
 

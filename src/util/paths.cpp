@@ -7,11 +7,13 @@
 
 #include <algorithm>
 #include <cassert>
+#include <cerrno>
 #include <cstdlib>
 #include <fstream>
 #include <limits>
 #include <mutex>
 #include <optional>
+#include <system_error>
 
 #include "util/args.h"
 
@@ -31,6 +33,22 @@ DataDirs& dataDirs()
 {
     static DataDirs& instance = *new DataDirs;
     return instance;
+}
+
+// For its owner alone, whatever the umask. False when it exists already.
+bool makeDirectory(const fs::path& path)
+{
+    if (mkdir(path.c_str(), GetBoolArg("-sysperms", false) ? 0777 : 0700) == 0) return true;
+    const std::error_code reason(errno, std::generic_category());
+    if (fs::is_directory(path)) return false;
+    throw fs::filesystem_error("cannot create directory", path, reason);
+}
+
+void makeDirectories(const fs::path& path)
+{
+    if (fs::is_directory(path)) return;
+    if (path.has_relative_path()) makeDirectories(path.parent_path());
+    makeDirectory(path);
 }
 
 fs::path fileOfOption(const char* option, const char* fallback, bool forNetwork)
@@ -68,7 +86,7 @@ fs::path GetDataDir(bool forNetwork)
         path = GetDefaultDataDir();
     }
     if (forNetwork && !dirs.networkSubdir->empty()) path /= *dirs.networkSubdir;
-    fs::create_directories(path);
+    makeDirectories(path);
     cached = path;
     return cached;
 }
@@ -114,7 +132,7 @@ bool RenameOver(const fs::path& from, const fs::path& to)
 
 bool TryCreateDirectory(const fs::path& path)
 {
-    return fs::create_directory(path);
+    return makeDirectory(path);
 }
 
 bool FileCommit(FILE* file)

@@ -9,8 +9,8 @@
 
 std::filesystem::path GetDefaultDataDir();
 
-// The directory of the selected network, or the base directory that all networks share. It is
-// created on first use; failure to do so throws. Empty when -datadir names no directory.
+// The directory of the selected network, or the base directory that all networks share. Made for its
+// owner alone on first use; failure to do so throws. Empty when -datadir names no directory.
 std::filesystem::path GetDataDir(bool forNetwork = true);
 void ClearDatadirCache();
 
@@ -24,7 +24,7 @@ void CreatePidFile(const std::filesystem::path& path, pid_t pid);
 
 // Replaces an existing file in one step.
 bool RenameOver(const std::filesystem::path& from, const std::filesystem::path& to);
-// False when the directory exists already; every other failure throws.
+// For its owner alone. False when the directory exists already; every other failure throws.
 bool TryCreateDirectory(const std::filesystem::path& path);
 
 // Writes the stream through to the device. On false the data may be lost: keep the old file, and

@@ -541,6 +541,9 @@ private:
     void FinishEncryption();
     void ResumeBackups();
     bool UnlockKeys(const SecureVector& vMasterKeyIn, bool fForMixingOnly);
+    std::set<CKeyID> TakeOutForeignHDKeys(const SecureVector& vMasterKeyIn);
+    static CKey DeriveHDKey(HDParentKeys& parents, const CHDPubKey& place);
+    bool fHDKeysChecked = false;  // by the first unlock
 
     // store.h: runs a write on the handle of the file transaction, else on the given one, else on
     // one of its own. True without a file. The caller holds cs_wallet.

@@ -2,6 +2,9 @@
 
 #include <zmq.h>
 
+#include <cerrno>
+#include <stdexcept>
+
 #include "chain/chain.h"
 #include "mempool/txmempool.h"
 #include "util/args.h"
@@ -59,9 +62,15 @@ bool CZMQNotificationInterface::Initialize()
     }
     for (const auto& notifier : notifiers) {
         const bool ready = notifier->Initialize(pcontext);
+        const bool taken = !ready && errno == EADDRINUSE;
         LogPrintCategory("zmq", "  Notifier %s %s (address = %s)\n", notifier->GetType(),
                          ready ? "ready" : "failed", notifier->GetAddress());
         if (ready) continue;
+        if (taken) {
+            throw std::runtime_error(tinyformat::format(
+                _("ZeroMQ cannot publish at %s: another program listens there already"),
+                notifier->GetAddress()));
+        }
         uiInterface.ThreadSafeMessageBox(
             tinyformat::format(_("ZeroMQ cannot publish at %s, so nothing is published"),
                                notifier->GetAddress()),

@@ -70,8 +70,10 @@ bool CZMQAbstractPublishNotifier::Initialize(void* context)
             return false;
         }
         if (zmq_bind(socket, address.c_str()) != 0) {
+            const int reason = errno;
             zmqError("Failed to bind address");
             zmq_close(socket);
+            errno = reason;
             return false;
         }
         psocket = socket;

@@ -29,6 +29,7 @@ public:
     const std::string& GetAddress() const { return address; }
     void SetAddress(const std::string& value) { address = value; }
 
+    // After a failure errno has the reason.
     virtual bool Initialize(void* context) = 0;
     virtual void Shutdown() = 0;
 

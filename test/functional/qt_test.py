@@ -46,6 +46,7 @@ class WindowedTest(desktop.DesktopTest):
         self.window(MAIN_WINDOW)
         self.assertIn("init message: Analyzing transactions", node.log())
         node.stop()
+        self.assertEqual((self.home / ".kova").stat().st_mode & 0o777, 0o700)
 
         self.open_window(node)
         self.assertEqual(node.getblockcount(), 0)
@@ -92,8 +93,11 @@ class WindowedTest(desktop.DesktopTest):
             for pid in processes():
                 os.kill(pid, signal.SIGKILL)
 
-        node = self.windowed_node()
+        # The password goes along, although nobody can read it in the list of processes.
+        node = self.windowed_node("-rpcuser=me", "-rpcpassword=secret")
         self.resources.callback(kill_what_is_left)
+        node.chaindir.mkdir()
+        (node.chaindir / ".cookie").write_text("me:secret")
         window = self.open_window(node, "-upgradewallet")
         node.generate(3)
         self.press(window, "ctrl+shift+r")
@@ -104,7 +108,8 @@ class WindowedTest(desktop.DesktopTest):
         self.window(MAIN_WINDOW)
         (pid,) = processes()
         arguments = pathlib.Path(f"/proc/{pid}/cmdline").read_text().split("\0")[1:-1]
-        self.assertEqual(arguments, [*node.args[1:], "-rescan"])
+        self.assertEqual([word for word in arguments if word],
+                         [*node.args[1:-1], "-rpcpassword", "-rescan"])
         self.assertEqual(node.getblockcount(), 3)
         node.call("stop")
         wait_until(lambda: not processes(), "the end")

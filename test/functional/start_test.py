@@ -2,6 +2,7 @@
 import contextlib
 import shutil
 import signal
+import socket
 import subprocess
 import time
 
@@ -224,9 +225,20 @@ class StartTest(framework.NodeTest):
 
     def test_a_publisher_that_cannot_bind_is_reported(self):
         node = self.node()
-        address = f"tcp://127.0.0.1:{node.rpcport}"
-        node.start(f"-zmqpubhashblock={address}")
-        self.assertIn(f"cannot publish at {address}", node.stderr())
+        node.start("-zmqpubhashblock=nonsense")
+        self.assertIn("cannot publish at nonsense", node.stderr())
+
+    def test_no_start_beside_a_program_that_holds_an_address(self):
+        """Whoever holds one would be told passwords, or believed."""
+        node = self.node()
+        stranger = self.resources.enter_context(socket.create_server(("127.0.0.1", node.rpcport)))
+        port = stranger.getsockname()[1]
+        for args in ((), ("-rpcallowip=127.0.0.1",), ("-rpcallowip=::1", "-rpcbind=127.0.0.1")):
+            with self.subTest(args):
+                self.refuse(node, f"port {port}. It would get the passwords", *args)
+        self.refuse(node, f"cannot publish at tcp://127.0.0.1:{port}: another program",
+                    f"-rpcport={framework.reserve_port(self.resources)}",
+                    f"-zmqpubhashblock=tcp://127.0.0.1:{port}")
 
 
 if __name__ == "__main__":

@@ -1,4 +1,5 @@
 """A wallet is made, loaded and restored at the start."""
+import pathlib
 import time
 
 import framework
@@ -136,6 +137,32 @@ class WalletStartTest(framework.NodeTest):
         self.assertNotIn("are ignored", node.stderr())
         node.restart("-hdseed=" + "5a" * 32)
         self.assertIn("are ignored", node.stderr())
+
+    def test_words_and_passwords_stay_with_their_owner(self):
+        def arguments():
+            return pathlib.Path(f"/proc/{node.process.pid}/cmdline").read_text()
+
+        node = self.node("-usehd", "--keepasskey=key1", "-torpassword=key2")
+        node.start(f"-mnemonic={WORDS}")
+        self.assertEqual(node.dumphdinfo()["mnemonic"], WORDS)
+        self.assertNotRegex(arguments(), "abandon|key[12]")
+        self.assertIn("-keepasskey", arguments())
+        self.assertEqual(node.chaindir.stat().st_mode & 0o777, 0o700)
+        self.assertNotIn("kova.conf", node.stderr())
+
+        node = self.node("-usehd")
+        config = node.datadir / "kova.conf"
+        config.write_text(f"mnemonic={WORDS}\n")
+        config.chmod(0o644)
+        node.start()
+        self.assertIn(f"can read {config}, which holds secrets: mnemonic.", node.stderr())
+        self.assertIn(f"{config} still holds the words", node.stderr())
+        self.assertEqual(config.stat().st_mode & 0o777, 0o644)
+        self.assertIn(f"{config} still holds the words", node.encryptwallet("secret"))
+        self.assertEqual(node.wait(), 0)
+        config.chmod(0o600)
+        node.start()
+        self.assertNotIn(str(config), node.stderr())
 
     def test_a_salvage_keeps_scripts_and_the_version(self):
         node = self.node("-usehd")

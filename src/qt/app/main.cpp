@@ -3,11 +3,13 @@
 #include "qt/app/startup.h"
 #include "util/args.h"
 #include "util/process.h"
+#include "util/secretarguments.h"
 
 int main(int argc, char* argv[])
 {
     SetupEnvironment();
     ParseParameters(argc, argv);
+    HideSecretArguments(argc, argv);
     if (AnswerQuestions(argc, argv)) return 0;
 
     QuenaryApplication application(argc, argv);

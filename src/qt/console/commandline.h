@@ -9,6 +9,14 @@
 // open at the end, or the last byte is a backslash.
 bool parseCommandLine(std::vector<std::string>& words, const std::string& line);
 
+// Whether the line sets a passphrase that would lose quotes or backslashes from its middle: whoever
+// types it somewhere else as it stands here would be told that it is wrong.
+bool AltersNewPassphrase(const std::string& line);
+
 // What is shown and remembered in place of a line that holds a passphrase or a key; nothing for
-// other lines. It also knows such a line when it is mistyped. Entered again, it runs nothing.
+// other lines. It also knows such a line when it is mistyped: of one that begins with no command,
+// only the first word is left. Entered again, it runs nothing.
 std::optional<std::string> ConcealedCommand(const std::string& line);
+
+// Whether it answers with keys or words of the wallet.
+bool RevealsSecrets(const std::string& command);

@@ -119,6 +119,11 @@ void ConsoleTab::stopExecutor()
     executor.reset();
 }
 
+void ConsoleTab::concealSecrets()
+{
+    messagesWidget->concealSecrets();
+}
+
 void ConsoleTab::enterLine()
 {
     const QString line = lineEdit->text();

@@ -25,6 +25,9 @@ public:
     // For the end of the program: tells a running command to give up, and waits for it.
     void stopExecutor();
 
+    // When the wallet is locked, its keys and words are no longer shown.
+    void concealSecrets();
+
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 

@@ -50,10 +50,17 @@ std::optional<ConsoleMessage> RunCommandLine(const QString& line)
     std::vector<std::string> words;
     if (!parseCommandLine(words, bytes)) return Failure("Parse error: unbalanced ' or \"");
     if (words.empty()) return std::nullopt;
+    if (AltersNewPassphrase(bytes)) {
+        return Failure(
+            "The new passphrase would lose a backslash or a quotation mark, so nothing "
+            "was done. Put the whole passphrase between single quotes, or between "
+            "double ones if it contains a single one.");
+    }
     try {
         const UniValue parameters = Parameters(words, ConcealedCommand(bytes).has_value());
         const std::string text = ResultText(tableRPC.execute(words.front(), parameters));
-        return ConsoleMessage{ConsoleCategory::Reply, QString::fromStdString(text)};
+        return ConsoleMessage{ConsoleCategory::Reply, QString::fromStdString(text),
+                              RevealsSecrets(words.front())};
     } catch (const UniValue& error) {
         return Failure(ErrorText(error));
     } catch (const std::exception& error) {

@@ -10,7 +10,8 @@ enum class ConsoleCategory { Request, Reply, Error };
 
 struct ConsoleMessage {
     ConsoleCategory category;
-    QString text;  // plain
+    QString text;         // plain
+    bool secret = false;  // not to be read once the wallet is locked
 };
 
 // Runs a line as a command of the node and words its result or failure. A line without words has

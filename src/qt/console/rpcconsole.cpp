@@ -77,6 +77,11 @@ void RPCConsole::setTabFocus(Tab tab)
     tabWidget->setCurrentIndex(tab);
 }
 
+void RPCConsole::concealSecrets()
+{
+    console->concealSecrets();
+}
+
 void RPCConsole::tabChanged(int tab)
 {
     if (tab == TAB_CONSOLE) {

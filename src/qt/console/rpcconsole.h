@@ -31,6 +31,8 @@ public:
     // that nothing here uses the model or the node any more.
     void setClientModel(ClientModel* model);
     void setTabFocus(Tab tab);
+    // When the wallet is locked.
+    void concealSecrets();
 
 Q_SIGNALS:
     // The arguments of the next process, without the program's name.

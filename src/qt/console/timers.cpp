@@ -1,5 +1,6 @@
 #include "qt/console/timers.h"
 
+#include "util/bootclock.h"
 #include "util/log.h"
 #include "util/threads.h"
 
@@ -13,17 +14,14 @@
 class QtRPCTimerInterface::Queue
 {
 public:
-    using Clock = std::chrono::steady_clock;
     // When it is due, and a number that no other has.
-    using Ticket = std::pair<Clock::time_point, uint64_t>;
+    using Ticket = std::pair<BootClock::time_point, uint64_t>;
 
     Ticket add(const std::function<void()>& function, int64_t millis)
     {
-        // The clock itself overflows after 292 years.
-        constexpr std::chrono::milliseconds LONGEST = std::chrono::years(200);
-        const std::chrono::milliseconds delay(std::clamp<int64_t>(millis, 0, LONGEST.count()));
+        const std::chrono::milliseconds delay(std::max<int64_t>(millis, 0));
         const std::lock_guard lock(mutex);
-        const Ticket ticket(Clock::now() + delay, ++lastNumber);
+        const Ticket ticket(BootClock::in(delay), ++lastNumber);
         pending.emplace(ticket, function);
         changed.notify_one();
         return ticket;
@@ -49,8 +47,10 @@ public:
         while (!closed) {
             if (pending.empty()) {
                 changed.wait(lock);
-            } else if (const auto due = pending.begin()->first.first; due > Clock::now()) {
-                changed.wait_until(lock, due);
+            } else if (const auto left = pending.begin()->first.first - BootClock::now();
+                       left.count() > 0) {
+                changed.wait_for(lock,
+                                 std::min<BootClock::duration>(left, BootClock::LONGEST_WAIT));
             } else {
                 return std::move(pending.extract(pending.begin()).mapped());
             }

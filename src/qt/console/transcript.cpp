@@ -10,6 +10,7 @@
 #include <QTime>
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -25,10 +26,14 @@ constexpr QRgb REQUEST_COLOUR = 0x006060;
 
 // Held by the first block of a row.
 struct RowStart : QTextBlockUserData {
-    RowStart(ConsoleCategory category, const QString& time) : category(category), time(time) {}
+    RowStart(ConsoleCategory category, const QString& time, bool secret = false)
+        : category(category), time(time), secret(secret)
+    {
+    }
 
     const ConsoleCategory category;
     const QString time;
+    bool secret;
 };
 
 QString TimeOfDay()
@@ -71,6 +76,21 @@ void Transcript::addRow(const ConsoleMessage& message)
     if (pending.size() == 1) writeSlice();
 }
 
+void Transcript::concealSecrets()
+{
+    std::erase_if(pending, [](const PendingRow& row) { return row.message.secret; });
+    for (QTextBlock block = document()->firstBlock(); block.isValid(); block = block.next()) {
+        auto* const row = static_cast<RowStart*>(block.userData());
+        if (!row || !std::exchange(row->secret, false)) continue;
+        QTextBlock last = block;
+        while (last.next().isValid() && !last.next().userData()) last = last.next();
+        QTextCursor cursor(block);
+        cursor.setPosition(last.position() + last.length() - 1, QTextCursor::KeepAnchor);
+        cursor.insertText(QString::fromUtf8("(\xE2\x80\xA6)"));
+        block = cursor.block();
+    }
+}
+
 void Transcript::startOver(const QString& html)
 {
     pending.clear();
@@ -110,7 +130,9 @@ int Transcript::writePiece(QTextCursor& cursor, PendingRow& row)
     }
 
     cursor.insertBlock();
-    if (begins) cursor.block().setUserData(new RowStart(row.message.category, row.time));
+    if (begins)
+        cursor.block().setUserData(
+            new RowStart(row.message.category, row.time, row.message.secret));
     if (!begins && !afterBreak) cursor.block().setUserState(CONTINUES_LINE);
     cursor.insertText(piece.toString(), FormatOf(row.message.category));
     row.written = from + piece.size();

@@ -18,6 +18,8 @@ public:
 
     // Rows keep their order, also while an earlier one is still entering.
     void addRow(const ConsoleMessage& message);
+    // Leaves a mark in place of every secret.
+    void concealSecrets();
     // Leaves one row, with that markup.
     void startOver(const QString& html);
     // In points. The rows and the place among them stay.

@@ -7,6 +7,7 @@
 #include "qt/widgets/buttons.h"
 #include "support/cleanse.h"
 #include "util/log.h"
+#include "wallet/keys/hdkeys.h"
 #include "wallet/storage/backup.h"
 #include "wallet/wallet.h"
 
@@ -19,14 +20,22 @@
 #include <QPushButton>
 #include <QThread>
 
+#include <algorithm>
+#include <string_view>
+
 using namespace GUIUtil;
 
 static constexpr int MAX_PASSPHRASE_LENGTH = 1024;
 
+static constexpr std::string_view LINE_BREAKS = "\r\n";
+
+// Without the line breaks around it, which are pasted along unseen.
 static SecureString readPassphrase(const QLineEdit* field)
 {
     QByteArray utf8 = field->text().toUtf8();
-    SecureString passphrase(utf8.constData(), utf8.size());
+    std::string_view text(utf8.constData(), utf8.size());
+    text.remove_prefix(std::min(text.find_first_not_of(LINE_BREAKS), text.size()));
+    const SecureString passphrase(text.substr(0, text.find_last_not_of(LINE_BREAKS) + 1));
     memory_cleanse(utf8.data(), utf8.size());
     return passphrase;
 }
@@ -139,7 +148,7 @@ void AskPassphraseDialog::textChanged()
 {
     bool complete = true;
     for (const Field field : {OldPassphrase, NewPassphrase, Repetition}) {
-        if (needs(field) && passEdits[field]->text().isEmpty()) complete = false;
+        if (needs(field) && readPassphrase(passEdits[field]).empty()) complete = false;
     }
     buttonBox->button(QDialogButtonBox::Ok)->setEnabled(complete);
 }
@@ -250,6 +259,9 @@ void AskPassphraseDialog::reportEncrypted(const std::vector<std::string>& clearB
         text += "<br><br>" + tr("This file may show unencrypted keys and was not removed: %1")
                                  .arg(HtmlEscape2(QString::fromStdString(path)));
     }
+    if (const std::string warning = WarningOfWordsInConfigFile(); !warning.empty()) {
+        text += "<br><br>" + HtmlEscape2(QString::fromStdString(warning));
+    }
     text += "</qt>";
     showMessage(this, QMessageBox::Warning, tr("Wallet encrypted"), text, tr("Ok"), Qt::RichText);
 }
@@ -271,9 +283,13 @@ void AskPassphraseDialog::changePassphrase(const SecureString& old, const Secure
 
 bool AskPassphraseDialog::agree(const SecureString& passphrase, const SecureString& repetition)
 {
-    if (passphrase == repetition) return true;
+    const bool hasLineBreak =
+        passphrase.view().find_first_of(LINE_BREAKS) != std::string_view::npos;
+    if (passphrase == repetition && !hasLineBreak) return true;
     showMessage(this, QMessageBox::Critical, tr("Wallet encryption failed"),
-                tr("The supplied passphrases do not match."));
+                hasLineBreak ? tr("The new passphrase has a line break in its middle, which nobody "
+                                  "could type.")
+                             : tr("The supplied passphrases do not match."));
     return false;
 }
 

@@ -16,6 +16,8 @@ class WalletModel;
 
 // The one window in which wallet passphrases are typed.
 //
+// What counts is what the user sees: line breaks around a text are no part of the passphrase.
+//
 // For one run on the window thread: setModel, then exec. The fields are wiped before the wallet is
 // asked. Encryption runs on a thread that ends before accept() returns; after it the program quits.
 class AskPassphraseDialog : public QDialog
@@ -55,7 +57,7 @@ private:
     void reportEncrypted(const std::vector<std::string>& clearBackups);
     void changePassphrase(const SecureString& old, const SecureString& passphrase,
                           const SecureString& repetition);
-    // Tells the user when they differ.
+    // Tells the user when they differ, or could not be typed.
     bool agree(const SecureString& passphrase, const SecureString& repetition);
     void refusePassphrase(const QString& title);
 

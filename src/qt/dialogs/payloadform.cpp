@@ -79,24 +79,26 @@ bool PayloadForm::send(const std::function<Proposal(CWallet&)>& propose,
                        const QString& notCommitted) const
 {
     return passes([&] {
-        std::optional<WalletModel::UnlockContext> unlock;
-        std::optional<Proposal> shown;
-        for (bool sent = false;;) {
-            // In every round: a timed unlock may end while the question is open.
-            if (needsUnlock()) {
-                unlock.reset();
+        std::optional<Proposal> agreed;
+        for (;;) {
+            // Only to send, so that no question keeps the wallet open.
+            std::optional<WalletModel::UnlockContext> unlock;
+            if (agreed && needsUnlock()) {
                 Refusal::unless(unlock.emplace(model->requestUnlock()).isValid(), {});
             }
+            Proposal proposal;
+            bool sent = false;
             underLocks([&](CWallet& wallet) {
-                const Proposal proposal = propose(wallet);
-                sent = shown && IsSame(*shown, proposal);
+                proposal = propose(wallet);
+                sent = agreed && IsSame(*agreed, proposal);
                 if (sent) SendOrRefuse(wallet, proposal.payment, notCommitted);
-                shown = proposal;
             });
             if (sent) return;
+            unlock.reset();
             Refusal::unless(GUIUtil::askQuestion(page, QMessageBox::Question, title,
-                                                 shown->question, tr("Yes"), tr("Cancel")),
+                                                 proposal.question, tr("Yes"), tr("Cancel")),
                             {});
+            agreed = proposal;
         }
     });
 }

@@ -59,9 +59,9 @@ public:
     // not synchronised.
     void underLocks(const std::function<void(CWallet&)>& work) const;
 
-    // Unlocks the wallet, has `propose` check everything under the locks, and asks without them.
-    // After "Yes" it checks again and sends without letting go in between; a proposal that has
-    // changed meanwhile is put to the user anew. The wallet ends as locked as it was.
+    // Has `propose` check everything under the locks, and asks without them. After "Yes" it unlocks
+    // the wallet, checks again and sends without letting go in between; a proposal that has changed
+    // meanwhile is put to the user anew. The wallet ends as locked as it was.
     bool send(const std::function<Proposal(CWallet&)>& propose, const QString& notCommitted) const;
 
     // Checks that several forms make; they throw a Refusal. An asset must be confirmed, and is the

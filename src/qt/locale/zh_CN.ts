@@ -492,6 +492,8 @@
     <message>
         <source>Wallet passphrase was successfully changed. Backups that were made before still open with the old one.</source>
         <translation>钱包密码更改成功。此前的备份仍用旧密码打开。</translation>
+        <source>The new passphrase has a line break in its middle, which nobody could type.</source>
+        <translation>新密码中间有换行符，没有人能键入它。</translation>
     </message>
 </context>
 <context>
@@ -6927,6 +6929,20 @@ Do you want to replace it?</source>
     <message>
         <source>The clock of this computer is wrong: it shows %s (UTC), but there is a block of %s. Set the date and time, and start again.</source>
         <translation>本机时钟有误：显示为 %s（UTC），但已有 %s 的区块。请校正日期和时间后重新启动。</translation>
+        <source>Every user of this computer can read %s, which holds secrets:%s. Close the file to them (chmod 600).</source>
+        <translation>本机的所有用户都能读取 %s，其中含有机密：%s。请禁止他人读取该文件（chmod 600）。</translation>
+    </message>
+    <message>
+        <source>Another program already listens for commands on address %s port %i. It would get the passwords that are meant for this one. End it, or choose another port with -rpcport.</source>
+        <translation>另一个程序已在地址 %s 端口 %i 上监听命令，它会得到发给本程序的密码。请结束该程序，或用 -rpcport 选择其他端口。</translation>
+    </message>
+    <message>
+        <source>%s still holds the words or the seed of the wallet. Whoever reads them can take all its coins, encrypted or not: keep them in a safe place and remove them from the file.</source>
+        <translation>%s 中仍有钱包的助记词或种子。无论钱包是否加密，读到它们的人都能取走全部币：请将其妥善保管，并从该文件中删除。</translation>
+    </message>
+    <message>
+        <source>ZeroMQ cannot publish at %s: another program listens there already</source>
+        <translation>ZeroMQ 无法在 %s 发布：另一个程序已在那里监听</translation>
         <source>Warning: The wallet&apos;s keys of these addresses are damaged, so that their coins cannot be spent: %s. Give out none of them any more, and look for the keys in a backup.</source>
         <translation>警告：钱包中以下地址的密钥已损坏，其中的币无法花费：%s。请勿再把这些地址交给他人，并在备份中寻找这些密钥。</translation>
     </message>

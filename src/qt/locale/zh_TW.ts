@@ -492,6 +492,8 @@
     <message>
         <source>Wallet passphrase was successfully changed. Backups that were made before still open with the old one.</source>
         <translation>錢包密碼已變更。此前的備份仍用舊密碼打開。</translation>
+        <source>The new passphrase has a line break in its middle, which nobody could type.</source>
+        <translation>新密碼中間有換行字元，沒有人能鍵入它。</translation>
     </message>
 </context>
 <context>
@@ -6927,6 +6929,20 @@ Do you want to replace it?</source>
     <message>
         <source>The clock of this computer is wrong: it shows %s (UTC), but there is a block of %s. Set the date and time, and start again.</source>
         <translation>本機時鐘有誤：顯示為 %s（UTC），但已有 %s 的區塊。請校正日期和時間後重新啟動。</translation>
+        <source>Every user of this computer can read %s, which holds secrets:%s. Close the file to them (chmod 600).</source>
+        <translation>本機的所有使用者都能讀取 %s，其中含有機密：%s。請禁止他人讀取該檔案（chmod 600）。</translation>
+    </message>
+    <message>
+        <source>Another program already listens for commands on address %s port %i. It would get the passwords that are meant for this one. End it, or choose another port with -rpcport.</source>
+        <translation>另一個程式已在位址 %s 連接埠 %i 上監聽命令，它會得到發給本程式的密碼。請結束該程式，或用 -rpcport 選擇其他連接埠。</translation>
+    </message>
+    <message>
+        <source>%s still holds the words or the seed of the wallet. Whoever reads them can take all its coins, encrypted or not: keep them in a safe place and remove them from the file.</source>
+        <translation>%s 中仍有錢包的助記詞或種子。無論錢包是否加密，讀到它們的人都能取走全部幣：請將其妥善保管，並從該檔案中刪除。</translation>
+    </message>
+    <message>
+        <source>ZeroMQ cannot publish at %s: another program listens there already</source>
+        <translation>ZeroMQ 無法在 %s 發布：另一個程式已在那裡監聽</translation>
         <source>Warning: The wallet&apos;s keys of these addresses are damaged, so that their coins cannot be spent: %s. Give out none of them any more, and look for the keys in a backup.</source>
         <translation>警告：錢包中以下位址的金鑰已損毀，其中的幣無法花費：%s。請勿再把這些位址交給他人，並在備份中尋找這些金鑰。</translation>
     </message>

@@ -75,6 +75,7 @@ public:
         AssetCreationFailed,  // the model never gives it
         AssetCommitRejected,
         AmountSealed,
+        UnlockRefused,  // by the user, who needs no box
     };
     struct SendCoinsReturn {
         SendCoinsReturn(SendStatus status = Ok) : status(status) {}
@@ -177,8 +178,9 @@ public:
 
     // --- walletmodel_send.cpp. All wait; none throws. ---
 
-    // Checks the recipients and builds the signed transaction. The wallet must be unlocked. An
-    // asset is named exactly, and takes no coin control.
+    // Checks the recipients and builds the signed transaction, for which it may ask for the
+    // passphrase; then the wallet is as locked as it was. An asset is named exactly, and takes no
+    // coin control.
     SendCoinsReturn prepareTransaction(WalletModelTransaction& transaction,
                                        const CCoinControl* coinControl = nullptr,
                                        bool asset = false, const QString& assetName = {});

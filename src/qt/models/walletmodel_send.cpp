@@ -285,11 +285,14 @@ WalletModel::SendCoinsReturn WalletModel::prepareTransaction(WalletModelTransact
     if (transaction.getRecipients().isEmpty()) return Ok;
     Preparation preparation(*this, transaction, asset ? nullptr : coinControl,
                             asset ? std::optional(assetName) : std::nullopt);
-    SendStatus status;
-    try {
-        status = preparation.run();
-    } catch (const std::exception& e) {
-        status = preparation.fail(e.what());
+    SendStatus status = UnlockRefused;
+    // It ends before the user is told anything: no box keeps the wallet open.
+    if (const UnlockContext unlocked = requestUnlock(); unlocked.isValid()) {
+        try {
+            status = preparation.run();
+        } catch (const std::exception& e) {
+            status = preparation.fail(e.what());
+        }
     }
     for (const auto& [text, style] : preparation.notices) {
         Q_EMIT message(tr("Send Coins"), text, style);

@@ -1,5 +1,7 @@
 #include "masternode/sync.h"
+#include "qt/console/rpcconsole.h"
 #include "qt/models/clientmodel.h"
+#include "qt/models/walletmodel.h"
 #include "qt/window/mainstatusbar.h"
 #include "qt/window/modaloverlay.h"
 #include "qt/window/quenarygui.h"
@@ -61,4 +63,6 @@ void QuenaryGUI::setEncryptionStatus(int status)
 {
     indicators->showEncryptionStatus(status);
     actions.followEncryptionStatus(status);
+    const bool open = status == WalletModel::Unencrypted || status == WalletModel::Unlocked;
+    if (!open) rpcConsole->concealSecrets();
 }

@@ -1,12 +1,17 @@
 #include "rpc/http/cookie.h"
 
 #include <cstdio>
+#include <fstream>
+#include <iterator>
+#include <utility>
 
 #include "util/args.h"
 #include "util/log.h"
 #include "util/paths.h"
 #include "util/random.h"
 #include "util/strencodings.h"
+
+static std::string ownCookie;  // empty unless this process wrote one
 
 std::filesystem::path GetAuthCookieFile()
 {
@@ -38,6 +43,19 @@ bool GenerateAuthCookie(std::string* cookie)
         return false;
     }
     LogPrintMessage("Generated RPC authentication cookie %s\n", path.string());
+    ownCookie = text;
     if (cookie) *cookie = text;
     return true;
+}
+
+void RemoveAuthCookie()
+{
+    const std::string cookie = std::exchange(ownCookie, {});
+    if (cookie.empty()) return;
+    const std::filesystem::path path = GetAuthCookieFile();
+    std::ifstream file(path);
+    if (std::string(std::istreambuf_iterator<char>(file), {}) != cookie) return;
+    std::error_code error;
+    std::filesystem::remove(path, error);
+    if (error) LogPrintMessage("Unable to remove %s: %s\n", path.string(), error.message());
 }

@@ -1,11 +1,17 @@
 #include "rpc/http/httprpc.h"
 
 #include <event2/http.h>
+#include <event2/util.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdlib>
+#include <cstring>
 #include <memory>
+#include <mutex>
+#include <optional>
 #include <string>
+#include <string_view>
 #include <thread>
 #include <vector>
 
@@ -19,6 +25,7 @@
 #include "rpc/timer.h"
 #include "support/cleanse.h"
 #include "util/args.h"
+#include "util/bootclock.h"
 #include "util/log.h"
 #include "util/strencodings.h"
 #include "util/translation.h"
@@ -33,14 +40,47 @@ class HTTPRPCTimer final : public RPCTimerBase
 {
 public:
     HTTPRPCTimer(event_base* base, const std::function<void()>& func, int64_t millis)
-        : event(base, false, func)
+        : state(std::make_shared<State>())
     {
-        const timeval delay{millis / 1000, (millis % 1000) * 1000};
-        event.trigger(&delay);
+        state->due = BootClock::in(std::chrono::milliseconds(millis));
+        state->func = func;
+        state->event.emplace(base, false, [state = state] { state->Run(); });
+        state->Wait();
+    }
+    ~HTTPRPCTimer() override
+    {
+        const std::lock_guard lock(state->mutex);
+        state->event.reset();
     }
 
 private:
-    HTTPEvent event;
+    // Outlives the timer while its function runs.
+    struct State {
+        void Wait()
+        {
+            using namespace std::chrono;
+            const auto left =
+                std::clamp<nanoseconds>(due - BootClock::now(), 0ns, BootClock::LONGEST_WAIT);
+            const auto micros = ceil<microseconds>(left).count();
+            const timeval delay{micros / 1000000, micros % 1000000};
+            event->trigger(&delay);
+        }
+        void Run()
+        {
+            {
+                const std::lock_guard lock(mutex);
+                if (!event) return;
+                if (BootClock::now() < due) return Wait();
+            }
+            func();
+        }
+
+        std::mutex mutex;
+        std::optional<HTTPEvent> event;  // none once the timer is gone
+        BootClock::time_point due;
+        std::function<void()> func;
+    };
+    const std::shared_ptr<State> state;
 };
 
 class HTTPRPCTimerInterface final : public RPCTimerInterface
@@ -119,6 +159,25 @@ bool RPCAuthorized(const std::string& header)
            UserAuthorized(given.substr(0, colon), given.substr(colon + 1));
 }
 
+bool BeginsWith(const std::string& text, std::string_view start)
+{
+    return evutil_ascii_strncasecmp(text.c_str(), start.data(), start.size()) == 0;
+}
+
+// Any page can make a browser send commands here, with the password that its user once gave for
+// this node. Only JSON says that the two belong together: no browser sends it to another site
+// without asking that site first.
+bool IsForeignPage(HTTPRequest* req)
+{
+    const std::string origin = req->GetHeader("origin").second;
+    if (origin != "null" && !BeginsWith(origin, "http:") && !BeginsWith(origin, "https:")) {
+        return false;
+    }
+    constexpr std::string_view JSON = "application/json";
+    const std::string type = req->GetHeader("content-type").second;
+    return !BeginsWith(type, JSON) || std::strcspn(type.c_str(), "; \t") != JSON.size();
+}
+
 void AskForCredentials(HTTPRequest* req)
 {
     req->WriteHeader("WWW-Authenticate", "Basic realm=\"jsonrpc\"");
@@ -160,6 +219,10 @@ bool HandleJSONRPCRequest(HTTPRequest* req, const std::string&)
 {
     if (req->GetRequestMethod() != HTTPRequest::POST) {
         req->WriteReply(HTTP_BADMETHOD, "JSONRPC server handles only POST requests");
+        return false;
+    }
+    if (IsForeignPage(req)) {
+        req->WriteReply(403);  // asking for credentials would make the browser do so
         return false;
     }
     const auto [given, credentials] = req->GetHeader("authorization");
@@ -222,6 +285,7 @@ bool StartHTTPRPC()
 void InterruptHTTPRPC()
 {
     LogPrintCategory("rpc", "Interrupting HTTP RPC server\n");
+    RemoveAuthCookie();
 }
 
 void StopHTTPRPC()

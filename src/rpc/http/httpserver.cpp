@@ -7,12 +7,15 @@
 #include <event2/listener.h>
 #include <event2/thread.h>
 #include <fcntl.h>
+#include <netinet/in.h>
 #include <sys/resource.h>
 #include <sys/select.h>
+#include <sys/socket.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <atomic>
+#include <cerrno>
 #include <chrono>
 #include <future>
 #include <limits>
@@ -30,6 +33,7 @@
 #include "util/args.h"
 #include "util/log.h"
 #include "util/threads.h"
+#include "util/translation.h"
 #include "util/ui_interface.h"
 
 namespace
@@ -376,10 +380,44 @@ std::vector<std::pair<std::string, int>> Endpoints()
     return endpoints;
 }
 
+bool IsIPv6Only(int file)
+{
+    int only = 0;
+    socklen_t size = sizeof(only);
+    return getsockopt(file, IPPROTO_IPV6, IPV6_V6ONLY, &only, &size) == 0 && only;
+}
+
+// Whether a socket of ours takes the connections to this address, alone or with many others.
+bool IsServed(const std::string& host, int port)
+{
+    CService address;
+    if (!Lookup(host.empty() ? "0.0.0.0" : host.c_str(), address, port, true)) return false;
+    return std::ranges::any_of(boundSockets, [&](evhttp_bound_socket* socket) {
+        const int file = evhttp_bound_socket_get_fd(socket);
+        sockaddr_storage storage{};
+        auto* const name = reinterpret_cast<sockaddr*>(&storage);
+        socklen_t size = sizeof(storage);
+        CService own;
+        if (getsockname(file, name, &size) != 0 || !own.SetSockAddr(name)) return false;
+        if (own == address) return true;
+        if (address.IsIPv4() && own == LookupNumeric("0.0.0.0", port)) return true;
+        return own == LookupNumeric("::", port) && !(address.IsIPv4() && IsIPv6Only(file));
+    });
+}
+
+// Fails when another program holds one of the addresses: whoever sends commands there would tell it
+// his passwords. An address that this computer does not have is left out.
 bool BindAddresses()
 {
-    for (const auto& [host, port] : Endpoints()) {
+    std::vector<std::pair<std::string, int>> endpoints = Endpoints();
+    // The widest first, since they leave no room for each other.
+    std::ranges::stable_sort(endpoints, {}, [](const auto& endpoint) {
+        const std::string& host = endpoint.first;
+        return host == "::" ? 0 : host == "0.0.0.0" || host.empty() ? 1 : 2;
+    });
+    for (const auto& [host, port] : endpoints) {
         LogPrintCategory("http", "Binding RPC on address %s port %i\n", host, port);
+        errno = 0;
         evhttp_bound_socket* const socket =
             port > 0 && port <= 0xFFFF ? evhttp_bind_socket_with_handle(
                                              eventHTTP, host.empty() ? nullptr : host.c_str(), port)
@@ -389,8 +427,18 @@ bool BindAddresses()
             // Left to itself the loop would try again, and log, without end.
             evconnlistener_set_error_cb(evhttp_bound_socket_get_listener(socket),
                                         [](evconnlistener*, void*) { PauseAccepting(); });
-        } else {
-            LogPrintMessage("Binding RPC on address %s port %i failed.\n", host, port);
+            continue;
+        }
+        const bool taken = errno == EADDRINUSE;
+        if (taken && IsServed(host, port)) continue;
+        LogPrintMessage("Binding RPC on address %s port %i failed.\n", host, port);
+        if (taken) {
+            ShowError(tinyformat::format(
+                _("Another program already listens for commands on address %s port %i. It would "
+                  "get the passwords that are meant for this one. End it, or choose another port "
+                  "with -rpcport."),
+                host, port));
+            return false;
         }
     }
     return !boundSockets.empty();

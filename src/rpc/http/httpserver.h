@@ -12,8 +12,8 @@
 struct event_base;
 class HTTPRequest;
 
-// Binds the listening sockets. False when there is nothing to listen on or an option is wrong; the
-// reason was shown or logged.
+// Binds the listening sockets. False when there is nothing to listen on, another program holds one
+// of the addresses, or an option is wrong; the reason was shown or logged.
 bool InitHTTPServer();
 bool StartHTTPServer();
 // No new connections; requests on open ones are refused; the workers finish what they run.

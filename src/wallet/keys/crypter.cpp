@@ -194,12 +194,18 @@ bool CCryptoKeyStore::SetCrypted()
     return true;
 }
 
+const SecureVector& CCryptoKeyStore::MasterKey() const
+{
+    static const SecureVector none;
+    return BootClock::now() < unlockEnd.load() ? vMasterKey : none;
+}
+
 bool CCryptoKeyStore::IsLocked(bool fForMixing) const
 {
     if (!fCrypted) return false;
     if (!fForMixing && fMixingOnly) return true;
     LOCK(cs_KeyStore);
-    return vMasterKey.empty();
+    return MasterKey().empty();
 }
 
 bool CCryptoKeyStore::Lock(bool fAllowMixing)
@@ -234,12 +240,9 @@ bool CCryptoKeyStore::Unlock(const SecureVector& vMasterKeyIn, bool fForMixingOn
             }
             if (fKeysChecked) break;
         }
-        SecureVector previous = std::exchange(vMasterKey, vMasterKeyIn);
         CHDChain chain;
-        if (!fFits && !DecryptHDChain(chain)) {
-            vMasterKey = std::move(previous);
-            return false;
-        }
+        if (!fFits && !OpenHDChain(vMasterKeyIn, chain)) return false;
+        vMasterKey = vMasterKeyIn;
         if (!std::exchange(fKeysChecked, true)) {
             for (const CKeyID& id : damaged) mapCryptedKeys.erase(id);
             if (pDamaged) *pDamaged = std::move(damaged);
@@ -256,7 +259,7 @@ bool CCryptoKeyStore::AddKeyPubKey(const CKey& key, const CPubKey& pubkey)
     if (!fCrypted) return CBasicKeyStore::AddKeyPubKey(key, pubkey);
     if (IsLocked(true)) return false;
     std::vector<unsigned char> vchCryptedSecret;
-    return EncryptKey(vMasterKey, key, pubkey, vchCryptedSecret) &&
+    return EncryptKey(MasterKey(), key, pubkey, vchCryptedSecret) &&
            AddCryptedKey(pubkey, vchCryptedSecret);
 }
 
@@ -281,7 +284,7 @@ bool CCryptoKeyStore::GetKey(const CKeyID& address, CKey& keyOut) const
     if (!fCrypted) return CBasicKeyStore::GetKey(address, keyOut);
     const auto found = mapCryptedKeys.find(address);
     return found != mapCryptedKeys.end() &&
-           DecryptCryptedKey(vMasterKey, found->second.second, found->second.first, keyOut);
+           DecryptCryptedKey(MasterKey(), found->second.second, found->second.first, keyOut);
 }
 
 void CCryptoKeyStore::GetKeys(std::set<CKeyID>& setAddress) const
@@ -356,10 +359,14 @@ bool CCryptoKeyStore::EncryptHDChain(const SecureVector& vMasterKeyIn)
 
 bool CCryptoKeyStore::DecryptHDChain(CHDChain& hdChainRet) const
 {
-    if (!fCrypted) return true;
+    return !fCrypted || OpenHDChain(MasterKey(), hdChainRet);
+}
+
+bool CCryptoKeyStore::OpenHDChain(const SecureVector& vMasterKeyIn, CHDChain& hdChainRet) const
+{
     if (hdChainCrypted.IsNull() || !hdChainCrypted.IsCrypted()) return false;
     CHDChain plain = hdChainCrypted;
-    if (!TransformSecrets(plain, vMasterKey, DecryptSecure) ||
+    if (!TransformSecrets(plain, vMasterKeyIn, DecryptSecure) ||
         plain.GetSeedHash() != plain.GetID()) {
         return false;
     }

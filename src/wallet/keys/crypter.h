@@ -9,6 +9,7 @@
 #include "script/keystore.h"
 #include "serialize/serialize.h"
 #include "support/allocators.h"
+#include "util/bootclock.h"
 
 #include <boost/signals2/signal.hpp>
 
@@ -87,6 +88,11 @@ public:
     // Enters crypted mode; false while there are plain keys.
     bool SetCrypted();
 
+    // From then on the store is locked, also while its master key waits for Lock. The moment stands
+    // until another is set; max() for never.
+    void SetUnlockEnd(BootClock::time_point end) { unlockEnd = end; }
+    BootClock::time_point GetUnlockEnd() const { return unlockEnd; }
+
     // fForMixing: the caller's work is allowed while the store is unlocked for mixing only.
     bool IsLocked(bool fForMixing = false) const;
     // Forgets the master key, or keeps it for mixing only. False, changing nothing, on a store that
@@ -126,14 +132,21 @@ public:
     boost::signals2::signal<void(CCryptoKeyStore*)> NotifyStatusChanged;
 
 protected:
+    // The encrypted chain as that master key opens it, whether or not the store is locked.
+    bool OpenHDChain(const SecureVector& vMasterKeyIn, CHDChain& hdChainRet) const;
+
     // Public key and encrypted private key.
     using CryptedKeyMap = std::map<CKeyID, std::pair<CPubKey, std::vector<unsigned char>>>;
 
     CryptedKeyMap mapCryptedKeys;
     CHDChain hdChainCrypted;
-    SecureVector vMasterKey;  // empty while locked
+    SecureVector vMasterKey;  // empty while locked; read through MasterKey
 
 private:
+    // Empty once the unlock is over. Under the store's lock.
+    const SecureVector& MasterKey() const;
+
+    std::atomic<BootClock::time_point> unlockEnd{BootClock::time_point::max()};
     std::atomic<bool> fCrypted{false};
     // One unlock has tried every key; from then on the first one is enough.
     bool fKeysChecked = false;

@@ -7,6 +7,7 @@
 #include "util/random.h"
 #include "util/time.h"
 #include "util/translation.h"
+#include "wallet/keys/hdkeys.h"
 #include "wallet/keys/keepass.h"
 #include "wallet/storage/store.h"
 
@@ -46,6 +47,26 @@ static bool SealMasterKey(const SecureVector& vMasterKey, const SecureString& pa
     return crypter.SetKeyFromPassphrase(passphrase, record.vchSalt, record.nDeriveIterations,
                                         record.nDerivationMethod) &&
            crypter.Encrypt(vMasterKey, record.vchCryptedKey);
+}
+
+// A line break that was pasted along can be part of a passphrase. Its owner does not know of it.
+static std::vector<SecureString> ReadingsOf(const SecureString& passphrase)
+{
+    const SecureString lineBreak = "\n";
+    return {passphrase, passphrase + lineBreak, passphrase + "\r\n", lineBreak + passphrase,
+            lineBreak + passphrase + lineBreak};
+}
+
+static bool OpenMasterKey(const CMasterKey& record, const SecureString& passphrase,
+                          SecureVector& vMasterKey)
+{
+    return std::ranges::any_of(ReadingsOf(passphrase), [&](const SecureString& reading) {
+        CCrypter crypter;
+        return crypter.SetKeyFromPassphrase(reading, record.vchSalt, record.nDeriveIterations,
+                                            record.nDerivationMethod) &&
+               crypter.Decrypt(record.vchCryptedKey, vMasterKey) &&
+               vMasterKey.size() == WALLET_CRYPTO_KEY_SIZE;
+    });
 }
 
 // The keys in memory are then half encrypted; the file is whole, since nothing was committed.
@@ -159,15 +180,30 @@ void CWallet::ResumeBackups()
     nWalletBackups = GetArg("-createwalletbackups", int64_t{10});
 }
 
+// The file names the addresses of the HD chain in the clear. Whoever could write to it may have put
+// others in their place, to which the seed does not lead.
+std::set<CKeyID> CWallet::TakeOutForeignHDKeys(const SecureVector& vMasterKeyIn)
+{
+    std::set<CKeyID> foreign;
+    CHDChain chain;
+    const bool opened = OpenHDChain(vMasterKeyIn, chain);
+    HDParentKeys parents(chain);
+    std::erase_if(mapHdPubKeys, [&](const auto& entry) {
+        if (opened && DeriveHDKey(parents, entry.second).IsValid()) return false;
+        foreign.insert(entry.first);
+        return true;
+    });
+    // The wallet's own keys of these places are missing.
+    if (opened && !foreign.empty()) fKeysMissing = true;
+    return foreign;
+}
+
 // What is sound opens. Of the rest the owner is told.
 bool CWallet::UnlockKeys(const SecureVector& vMasterKeyIn, bool fForMixingOnly)
 {
     std::set<CKeyID> damaged;
     if (!CCryptoKeyStore::Unlock(vMasterKeyIn, fForMixingOnly, &damaged)) return false;
-    CHDChain chain;
-    if (!mapHdPubKeys.empty() && !GetDecryptedHDChain(chain)) {
-        for (const auto& [id, place] : std::exchange(mapHdPubKeys, {})) damaged.insert(id);
-    }
+    if (!std::exchange(fHDKeysChecked, true)) damaged.merge(TakeOutForeignHDKeys(vMasterKeyIn));
     if (damaged.empty()) return true;
     damagedKeys.Add(damaged);
     CleanPool();
@@ -192,12 +228,14 @@ bool CWallet::Unlock(const SecureString& strWalletPassphrase, bool fForMixingOnl
     }
 
     LOCK(cs_wallet);
+    if (GetUnlockEnd() <= BootClock::now()) {
+        // Nobody has locked it since the last unlock ended.
+        Lock();
+        SetUnlockEnd(BootClock::time_point::max());
+    }
     for (const auto& [nID, record] : mapMasterKeys) {
-        CCrypter crypter;
         SecureVector vMasterKey;
-        if (!crypter.SetKeyFromPassphrase(passphrase, record.vchSalt, record.nDeriveIterations,
-                                          record.nDerivationMethod) ||
-            !crypter.Decrypt(record.vchCryptedKey, vMasterKey) ||
+        if (!OpenMasterKey(record, passphrase, vMasterKey) ||
             !UnlockKeys(vMasterKey, fForMixingOnly)) {
             continue;
         }
@@ -237,12 +275,7 @@ bool CWallet::ChangeWalletPassphrase(const SecureString& strOldWalletPassphrase,
         const bool fMixingOnly = IsLocked();
         SecureVector vMasterKey;
         const auto fits = [&](const auto& entry) {
-            CCrypter crypter;
-            const CMasterKey& record = entry.second;
-            return crypter.SetKeyFromPassphrase(oldPassphrase, record.vchSalt,
-                                                record.nDeriveIterations,
-                                                record.nDerivationMethod) &&
-                   crypter.Decrypt(record.vchCryptedKey, vMasterKey) &&
+            return OpenMasterKey(entry.second, oldPassphrase, vMasterKey) &&
                    UnlockKeys(vMasterKey, fMixingOnly);
         };
         const auto found = std::find_if(mapMasterKeys.begin(), mapMasterKeys.end(), fits);

@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <map>
+#include <string>
 #include <utility>
 
 // The parents of an HD chain's keys. Each is derived once, at its first child: that is most of the
@@ -32,3 +33,6 @@ private:
 // Makes the chain of -hdseed or -mnemonic, and wipes these options. False for a random one, made
 // because the user gave none. Throws std::runtime_error for words that are no mnemonic.
 bool TakeHDChainFromOptions(CHDChain& chain);
+
+// What the owner should read while the configuration file still holds words or a seed; else empty.
+std::string WarningOfWordsInConfigFile();

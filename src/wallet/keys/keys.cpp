@@ -4,7 +4,10 @@
 #include "script/standard.h"
 #include "util/args.h"
 #include "util/log.h"
+#include "util/paths.h"
+#include "util/secretarguments.h"
 #include "util/strencodings.h"
+#include "util/translation.h"
 #include "wallet/keys/hdkeys.h"
 #include "wallet/storage/store.h"
 
@@ -20,6 +23,15 @@ void HDParentKeys::Derive(uint32_t nAccountIndex, bool fInternal, uint32_t nChil
         parent.pubkey = parent.key.key.GetPubKey();
     }
     parent.key.Derive(keyRet, nChild, parent.pubkey);
+}
+
+// The key of that place in the chain; an invalid one when the address there is not its own.
+CKey CWallet::DeriveHDKey(HDParentKeys& parents, const CHDPubKey& place)
+{
+    std::vector<CExtKey, secure_allocator<CExtKey>> child(1);
+    parents.Derive(place.nAccountIndex, place.nChangeIndex != 0, place.extPubKey.nChild, child[0]);
+    const bool fits = child[0].key.GetPubKey() == place.extPubKey.pubkey;
+    return fits ? child[0].key : CKey();
 }
 
 CWallet::SigningRun::SigningRun(const CWallet& wallet) : wallet(wallet)
@@ -49,12 +61,9 @@ bool CWallet::GetKey(const CKeyID& address, CKey& keyOut) const
 
     std::unique_ptr<HDParentKeys> parents = std::move(pHDParents);
     if (!parents) parents = std::make_unique<HDParentKeys>(PlainHDChain("GetKey"));
-    std::vector<CExtKey, secure_allocator<CExtKey>> child(1);
-    const CHDPubKey& place = found->second;
-    parents->Derive(place.nAccountIndex, place.nChangeIndex != 0, place.extPubKey.nChild, child[0]);
+    keyOut = DeriveHDKey(*parents, found->second);
     if (nSigningRuns > 0) pHDParents = std::move(parents);
-    keyOut = child[0].key;
-    return true;
+    return keyOut.IsValid();
 }
 
 bool CWallet::HaveKey(const CKeyID& address) const
@@ -267,6 +276,16 @@ bool TakeHDChainFromOptions(CHDChain& chain)
         }
     }
     return fromUser;
+}
+
+std::string WarningOfWordsInConfigFile()
+{
+    const std::set<std::string> secrets = SecretsInConfigFile();
+    if (!secrets.contains("mnemonic") && !secrets.contains("hdseed")) return {};
+    return tinyformat::format(
+        _("%s still holds the words or the seed of the wallet. Whoever reads them can take all its "
+          "coins, encrypted or not: keep them in a safe place and remove them from the file."),
+        GetConfigFile().string());
 }
 
 bool CWallet::GenerateNewHDChain()

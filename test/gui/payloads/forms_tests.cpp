@@ -300,16 +300,18 @@ TEST_F(Forms, LeaveAnEncryptedWalletAsLockedAsItWas)
         const QString name = QString("Name%1").arg(status);
         const auto exercise = [&](const QString& button) {
             SCOPED_TRACE(page->objectName().toStdString());
+            expectBox("are you sure", "Cancel");
+            press(button);
+            expectBox("are you sure", "Yes");
             expectDialog([](QWidget* passphrase) { passphrase->close(); });
             press(button);
             EXPECT_EQ(walletModel()->getEncryptionStatus(), status);
-            expectPassphrase();
-            expectBox("are you sure", "Cancel");
-            press(button);
-            EXPECT_EQ(walletModel()->getEncryptionStatus(), status);
             EXPECT_EQ(mempool.size(), 0u);
+            expectDialog([&](QWidget* question) {
+                EXPECT_EQ(walletModel()->getEncryptionStatus(), status);
+                question->findChildren<QAbstractButton*>().first()->click();
+            });
             expectPassphrase();
-            expectBox("are you sure", "Yes");
             expectBox("success!");
             press(button);
             EXPECT_EQ(walletModel()->getEncryptionStatus(), status);

@@ -95,6 +95,34 @@ TEST_F(KeysTest, EncryptsTheWalletAndQuits)
     EXPECT_TRUE(walletModel()->setWalletLocked(false, SecureString("sésame")));
 }
 
+TEST_F(KeysTest, LineBreaksThatArePastedAlongAreNoPartOfAPassphrase)
+{
+    start();
+    ASSERT_TRUE(walletModel()->getWallet()->EncryptWallet(SecureString("old words\n")));
+    const auto fill = [&](QWidget* dialog, const QStringList& texts) {
+        for (int i = 0; i < texts.size(); ++i) {
+            find<QLineEdit>(QString("passEdit%1").arg(i + 1), dialog)->setText(texts[i]);
+        }
+    };
+    auto dialog = open(AskPassphraseDialog::ChangePassphrase);
+    fill(dialog.get(), {"\n", "new", "new"});
+    EXPECT_FALSE(okButton(dialog.get())->isEnabled());
+    fill(dialog.get(), {"old words", "two\nlines", "two\nlines"});
+    expectBox("line break in its middle");
+    click(okButton(dialog.get()));
+    fill(dialog.get(), {"old words", "\r\n new words\r\n", " new words\n"});
+    expectBox("successfully changed");
+    click(okButton(dialog.get()));
+
+    EXPECT_FALSE(walletModel()->setWalletLocked(false, SecureString("new words")));
+    EXPECT_TRUE(walletModel()->setWalletLocked(false, SecureString(" new words")));
+    EXPECT_TRUE(walletModel()->setWalletLocked(true));
+    dialog = open(AskPassphraseDialog::Unlock);
+    fill(dialog.get(), {" new words\n"});
+    click(okButton(dialog.get()));
+    EXPECT_EQ(status(), WalletModel::Unlocked);
+}
+
 TEST_F(KeysTest, UnlocksForOnePaymentOnly)
 {
     openPage();
@@ -117,6 +145,13 @@ TEST_F(KeysTest, UnlocksForOnePaymentOnly)
     click(find("sendButton", page));
     EXPECT_TRUE(rpc("getrawmempool").empty());
 
+    expectUnlock();
+    expectDialog([&](QWidget* question) {
+        EXPECT_EQ(status(), WalletModel::Locked)
+            << "nothing waits for an answer with an open wallet";
+        question->close();
+    });
+    click(find("sendButton", page));
     expectUnlock();
     send();
     EXPECT_EQ(status(), WalletModel::Locked);

@@ -8,6 +8,7 @@
 #include <chrono>
 #include <filesystem>
 #include <fstream>
+#include <future>
 #include <thread>
 
 #include "consensus/chainparamsbase.h"
@@ -18,6 +19,7 @@
 #include "rpc/server.h"
 #include "rpc/timer.h"
 #include "support/ports.h"
+#include "support/sleep.h"
 #include "support/tempdir.h"
 #include "test_commands.h"
 #include "util/args.h"
@@ -85,7 +87,9 @@ TEST_F(HTTPRPCTest, TheCookieOfThisRunOpensTheDoor)
     EXPECT_EQ(GetAuthCookieFile().filename(), ".cookie");
     EXPECT_EQ(Call(cookie).status, 200);
     Stop();
+    EXPECT_FALSE(std::filesystem::exists(GetAuthCookieFile()));
 
+    std::ofstream(GetAuthCookieFile()) << cookie;  // as a crash leaves it
     using std::filesystem::perms;
     std::filesystem::permissions(GetAuthCookieFile(), perms::all);
     Start();
@@ -93,6 +97,10 @@ TEST_F(HTTPRPCTest, TheCookieOfThisRunOpensTheDoor)
               perms::none);
     EXPECT_EQ(Call(cookie).status, 401);
     EXPECT_EQ(Call(ReadFile(GetAuthCookieFile())).status, 200);
+
+    std::ofstream(GetAuthCookieFile()) << "another node's";
+    Stop();
+    EXPECT_TRUE(std::filesystem::exists(GetAuthCookieFile()));
 }
 
 TEST_F(HTTPRPCTest, ACookieThatCannotBeWrittenStopsTheStart)
@@ -144,6 +152,33 @@ TEST_F(HTTPRPCTest, HeadersThatAreNoCredentials)
         const auto response =
             client.Request("POST", "/", "authorization: " + c.header + "\r\n", "[]");
         EXPECT_EQ(response.status, c.status) << c.header;
+    }
+}
+
+TEST_F(HTTPRPCTest, NoWebPageGivesCommandsThroughABrowser)
+{
+    SetArg("-rpcpassword", "p");
+    Start();
+    const std::string login = "Authorization: Basic " + EncodeBase64(std::string(":p")) + "\r\n";
+    const struct {
+        std::string headers;
+        int status;
+    } cases[] = {
+        {"Origin: http://shop.example\r\nContent-Type: text/plain\r\n", 403},
+        {"Origin: HTTPS://shop.example\r\n", 403},
+        {"Origin: null\r\nContent-Type: text/plain; application/json\r\n", 403},
+        {"Origin: http://127.0.0.1:8080\r\nContent-Type: Application/JSON ; charset=utf-8\r\n",
+         200},
+        {"Origin: app://wallet\r\nContent-Type: text/plain\r\n", 200},
+        {"Content-Type: text/plain\r\n", 200},
+    };
+    HTTPClient client(port);
+    for (const auto& c : cases) {
+        EXPECT_EQ(client.Request("POST", "/", login + c.headers, "[]").status, c.status)
+            << c.headers;
+        const auto stranger = client.Request("POST", "/", c.headers, "[]");
+        EXPECT_EQ(stranger.status, c.status == 403 ? 403 : 401) << c.headers;
+        EXPECT_EQ(stranger.headers.find("WWW-Authenticate") == std::string::npos, c.status == 403);
     }
 }
 
@@ -200,5 +235,16 @@ TEST_F(HTTPRPCTest, TimersRunOnTheServersLoop)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
     EXPECT_EQ(runs % 100, 1);
+}
+TEST_F(HTTPRPCTest, TimersCountTheTimeThatTheComputerSleeps)
+{
+    Start();
+    std::promise<void> fired;
+    RPCRunLater(
+        "test", [&] { fired.set_value(); }, 3600);
+    auto firing = fired.get_future();
+    EXPECT_EQ(firing.wait_for(std::chrono::milliseconds(100)), std::future_status::timeout);
+    secondsSlept += 3600;
+    EXPECT_EQ(firing.wait_for(std::chrono::seconds(60)), std::future_status::ready);
 }
 }  // namespace

@@ -92,8 +92,25 @@ TEST_F(WalletPassphraseTest, TheDeadlineNeverOverflows)
     EXPECT_EQ(Member(Run("getwalletinfo"), "unlocked_until"), "9223372036854775807");
     EXPECT_EQ(Call("walletlock"), "null");
     EXPECT_EQ(Call("walletpassphrase", "\"secret\", -5"), "null");
-    EXPECT_EQ(State(), "unlocked +-5");
+    EXPECT_EQ(State(), "locked 0");
     EXPECT_EQ(timers.delays.back(), 0);
+}
+
+TEST_F(WalletPassphraseTest, AnOpenWalletAlwaysSaysUntilWhen)
+{
+    // As the windows do.
+    EXPECT_TRUE(wallet->Unlock("secret"));
+    EXPECT_EQ(Member(Run("getwalletinfo"), "unlocked_until"), "9223372036854775807");
+    EXPECT_EQ(Member(Run("getinfo"), "unlocked_until"), "9223372036854775807");
+    wallet->Lock();
+    EXPECT_EQ(State(), "locked 0");
+
+    // Nor does the end of an earlier unlock cut off one of the windows.
+    EXPECT_EQ(Call("walletpassphrase", "\"secret\", 0"), "null");
+    const auto late = timers.pending;
+    EXPECT_TRUE(wallet->Unlock("secret"));
+    for (const auto& [id, relock] : late) relock();
+    EXPECT_FALSE(wallet->IsLocked());
 }
 
 TEST_F(WalletPassphraseTest, NoUnlockWithoutItsRelock)

@@ -70,6 +70,41 @@ TEST_F(EncryptTest, EveryKeyIsBehindThePassphrase)
     EXPECT_EQ(wallet->nWalletVersion, FEATURE_LATEST);
 }
 
+TEST_F(EncryptTest, TheWordsAloneOpenWhatWasEncryptedWithALineBreak)
+{
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    ASSERT_TRUE(wallet->EncryptWallet("correct horse\n"));
+    EXPECT_TRUE(wallet->Unlock(PASSPHRASE));
+    for (const char* pasted : {"battery staple\r\n", "\nbattery staple", "\nbattery staple\n"}) {
+        ASSERT_TRUE(wallet->ChangeWalletPassphrase(PASSPHRASE, pasted));
+        ASSERT_TRUE(wallet->ChangeWalletPassphrase(OTHER, PASSPHRASE));
+    }
+}
+
+// As after a sleep of the computer, when the timer that locks the wallet is late.
+TEST_F(EncryptTest, AnUnlockEndsInTimeAlsoWhenNobodyLocks)
+{
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    CPubKey pubkey;
+    ASSERT_TRUE(wallet->GetKeyFromPool(pubkey, false));
+    ASSERT_TRUE(wallet->EncryptWallet(PASSPHRASE));
+    CKey key;
+    for (const bool mixing : {false, true}) {
+        ASSERT_TRUE(wallet->Unlock(PASSPHRASE, mixing));
+        wallet->SetUnlockEnd(BootClock::in(std::chrono::hours(1)));
+        EXPECT_FALSE(wallet->IsLocked(true));
+        EXPECT_TRUE(wallet->GetKey(pubkey.GetID(), key));
+        wallet->SetUnlockEnd(BootClock::now());
+        EXPECT_TRUE(wallet->IsLocked(true));
+        EXPECT_FALSE(wallet->GetKey(pubkey.GetID(), key));
+        EXPECT_FALSE(wallet->TopUpKeyPool(50));
+        EXPECT_FALSE(wallet->Unlock(OTHER));
+        EXPECT_TRUE(wallet->IsLocked(true));
+    }
+    ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
+    EXPECT_TRUE(wallet->GetKey(pubkey.GetID(), key));
+}
+
 TEST_F(EncryptTest, NoSecretIsLeftInAnyFile)
 {
     ASSERT_TRUE(wallet->TopUpKeyPool());
@@ -271,6 +306,43 @@ TEST_F(EncryptTest, ADamagedSeedLocksNoOtherKeyAway)
     EXPECT_TRUE(wallet->GetKey(imported.GetPubKey().GetID(), found));
     EXPECT_FALSE(wallet->HaveKey(derived.GetID()));
     EXPECT_TRUE(wallet->damagedKeys.Contains(derived.GetID()));
+}
+
+// Put there by somebody who could write to a copy of the file.
+TEST_F(EncryptTest, AddressesToWhichTheSeedDoesNotLeadAreTakenOut)
+{
+    wallet->GenerateNewHDChain();
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    ASSERT_TRUE(wallet->EncryptWallet(PASSPHRASE));
+    CKey thief;
+    thief.MakeNewKey(true);
+    const CPubKey foreign = thief.GetPubKey();
+    CKeyPool entry;
+    {
+        CWalletDB file(wallet->strWalletFile);
+        const int64_t next = *wallet->setExternalKeyPool.begin();
+        ASSERT_TRUE(file.ReadPool(next, entry));
+        CHDPubKey place = wallet->mapHdPubKeys.at(entry.vchPubKey.GetID());
+        ASSERT_TRUE(file.Erase(std::pair(std::string("hdpubkey"), entry.vchPubKey)));
+        place.extPubKey.pubkey = foreign;
+        ASSERT_TRUE(file.WriteHDPubKey(place, CKeyMetadata(1)));
+        ASSERT_TRUE(file.WritePool(next, CKeyPool(foreign, false)));
+    }
+    Load();
+    ASSERT_TRUE(wallet->HaveKey(foreign.GetID()));
+    const CHDPubKey place = wallet->mapHdPubKeys.at(foreign.GetID());
+    ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
+    EXPECT_FALSE(wallet->HaveKey(foreign.GetID()));
+    EXPECT_THAT(GetMiscWarning(), testing::HasSubstr(CQuenaryAddress(foreign.GetID()).ToString()));
+    CPubKey given;
+    ASSERT_TRUE(wallet->GetKeyFromPool(given, false));
+    EXPECT_NE(given, foreign);
+    CKey key;
+    EXPECT_TRUE(wallet->GetKey(entry.vchPubKey.GetID(), key)) << "its own key is derived again";
+
+    wallet->LoadHDPubKey(place);
+    EXPECT_FALSE(wallet->GetKey(foreign.GetID(), key));
+    SetMiscWarning("");
 }
 
 TEST_F(EncryptTest, AnUnstoredPassphraseIsNotInForce)

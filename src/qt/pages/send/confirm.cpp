@@ -120,6 +120,7 @@ std::optional<SendTexts::Refusal> SendTexts::refusal(WalletModel::SendStatus sta
     switch (status) {
         case WalletModel::Ok:
         case WalletModel::AssetCreationReported:
+        case WalletModel::UnlockRefused:
             break;
         case WalletModel::AmountNotPositive:
             return warning(tr("The amount to pay must be larger than 0."));

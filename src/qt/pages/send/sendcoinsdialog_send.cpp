@@ -23,8 +23,7 @@ void SendCoinsDialog::sendClicked()
     if (!recipients) return;
 
     const QScopedValueRollback<bool> busy(fAcceptingRecipients, false);
-    const WalletModel::UnlockContext unlocked = model->requestUnlock();
-    if (unlocked.isValid()) send(*recipients);
+    send(*recipients);
 }
 
 std::optional<QList<SendCoinsRecipient>> SendCoinsDialog::readForm()

@@ -41,8 +41,7 @@ static UniValue getinfo(const UniValue& params, bool fHelp)
             "seconds since 1970\n"
             "  \"keypoolsize\" : n,        (numeric) The number of keys made ahead\n"
             "  \"unlocked_until\" : ttt,   (numeric) Until when the wallet is unlocked, 0 when it "
-            "is "
-            "locked\n"
+            "is locked, 9223372036854775807 when nothing will lock it\n"
             "  \"paytxfee\" : x.xxx,       (numeric) The fee for 1000 bytes that was set\n"
             "  \"relayfee\" : x.xxx,       (numeric) The least fee for 1000 bytes\n"
             "  \"errors\" : \"...\"          (string) Warnings\n"
@@ -79,10 +78,7 @@ static UniValue getinfo(const UniValue& params, bool fHelp)
         PushKey(result, "keypoololdest", pwalletMain->GetOldestKeyPoolTime());
         PushKey(result, "keypoolsize",
                 pwalletMain->KeypoolCountExternalKeys() + pwalletMain->KeypoolCountInternalKeys());
-        if (pwalletMain->IsCrypted()) {
-            LOCK(cs_unlockDeadline);
-            PushKey(result, "unlocked_until", nWalletUnlockTime);
-        }
+        if (pwalletMain->IsCrypted()) PushKey(result, "unlocked_until", UnlockedUntil());
     }
     PushKey(result, "paytxfee", ValueFromAmount(payTxFee.GetFeePerK()));
     PushKey(result, "relayfee", ValueFromAmount(minRelayTxFee.GetFeePerK()));

@@ -48,7 +48,8 @@ CQuenaryAddress GetAccountAddress(const std::string& account, bool forceNew)
     CWalletDB walletdb(pwalletMain->strWalletFile);
     CAccount record;
     walletdb.ReadAccount(account, record);
-    if (forceNew || !record.vchPubKey.IsValid() || WasPaid(record.vchPubKey)) {
+    if (forceNew || !record.vchPubKey.IsValid() || WasPaid(record.vchPubKey) ||
+        !pwalletMain->HaveKey(record.vchPubKey.GetID())) {
         record.vchPubKey = TakeReceivingKey(account);
         if (!walletdb.WriteAccount(account, record)) {
             throw JSONRPCError(RPC_WALLET_ERROR,

@@ -15,9 +15,6 @@
 #include "wallet/storage/walletdb.h"
 #include "wallet/wallet.h"
 
-CCriticalSection cs_unlockDeadline;
-int64_t nWalletUnlockTime = 0;
-
 bool EnsureWalletIsAvailable(bool avoidException)
 {
     if (pwalletMain) return true;

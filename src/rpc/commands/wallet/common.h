@@ -16,10 +16,9 @@
 class CWalletTx;
 struct COutputEntry;
 
-// Until when walletpassphrase keeps the wallet unlocked, in seconds; 0 while it is locked. Taken
-// after the wallet's lock.
-extern CCriticalSection cs_unlockDeadline;
-extern int64_t nWalletUnlockTime;  // under cs_unlockDeadline
+// Until when the wallet is unlocked, in seconds since 1970; 0 while it is locked, the largest
+// number when nothing locks it.
+int64_t UnlockedUntil();
 
 // False without a wallet when the caller only wants its help, which then does not appear; otherwise
 // a missing wallet fails the command.

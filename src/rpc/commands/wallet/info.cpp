@@ -58,8 +58,8 @@ static UniValue getwalletinfo(const UniValue& params, bool fHelp)
             "  \"keys_left\" : n,               (numeric) Keys left since the last automatic "
             "backup\n"
             "  \"unlocked_until\" : ttt,        (numeric) Until when the wallet is unlocked, 0 "
-            "when "
-            "it is locked; only when it is encrypted\n"
+            "when it is locked, 9223372036854775807 when nothing will lock it; only when it is "
+            "encrypted\n"
             "  \"paytxfee\" : x.xxx,            (numeric) The fee that was set in " +
             CURRENCY_UNIT +
             "/KB\n"
@@ -93,10 +93,7 @@ static UniValue getwalletinfo(const UniValue& params, bool fHelp)
         PushKey(result, "keypoolsize_hd_internal", pwalletMain->KeypoolCountInternalKeys());
     }
     PushKey(result, "keys_left", pwalletMain->nKeysLeftSinceAutoBackup.load());
-    if (pwalletMain->IsCrypted()) {
-        LOCK(cs_unlockDeadline);
-        PushKey(result, "unlocked_until", nWalletUnlockTime);
-    }
+    if (pwalletMain->IsCrypted()) PushKey(result, "unlocked_until", UnlockedUntil());
     PushKey(result, "paytxfee", ValueFromAmount(payTxFee.GetFeePerK()));
     if (hd) {
         PushKey(result, "hdchainid", chain.GetID().GetHex());

@@ -8,17 +8,24 @@
 #include "util/log.h"
 #include "util/shutdown.h"
 #include "util/time.h"
+#include "wallet/keys/hdkeys.h"
 #include "wallet/keys/keepass.h"
 #include "wallet/storage/backup.h"
 #include "wallet/wallet.h"
 
+#include <algorithm>
+#include <chrono>
 #include <limits>
 #include <stdexcept>
 
 namespace
 {
-// Counts the unlocks: only the relock of the last one may lock the wallet. Under cs_unlockDeadline.
-uint64_t unlocks = 0;
+constexpr int64_t NEVER = std::numeric_limits<int64_t>::max();
+
+// Held while an unlock begins or ends. Taken after the wallet's lock.
+CCriticalSection cs_unlockDeadline;
+// When the wallet's unlock ends, by the clock on the wall.
+int64_t nWalletUnlockTime = 0;
 
 // The text up to its first zero byte, in secure memory.
 SecureString PassphraseFromValue(const UniValue& value)
@@ -68,19 +75,22 @@ void EnsureMayUnlock(bool mixingOnly)
 void Relock(CWallet& wallet)
 {
     wallet.Lock();
-    nWalletUnlockTime = 0;
+    wallet.SetUnlockEnd(BootClock::time_point::max());
 }
 
 // Without a pending relock the wallet does not stay unlocked.
 void RelockAfter(int64_t seconds)
 {
-    const auto relock = [wallet = pwalletMain, unlock = ++unlocks] {
-        LOCK(cs_unlockDeadline);
-        if (unlock == unlocks) Relock(*wallet);
-    };
     const int64_t now = GetTime();
-    constexpr int64_t never = std::numeric_limits<int64_t>::max();
-    nWalletUnlockTime = seconds > never - now ? never : now + seconds;
+    nWalletUnlockTime = seconds > NEVER - now ? NEVER : now + seconds;
+    const auto end = BootClock::in(
+        std::chrono::milliseconds(std::clamp<int64_t>(seconds, 0, NEVER / 1000) * 1000));
+    pwalletMain->SetUnlockEnd(end);
+    const auto relock = [wallet = pwalletMain, end] {
+        LOCK(cs_unlockDeadline);
+        // Another unlock may have taken the place of this one.
+        if (wallet->GetUnlockEnd() == end) Relock(*wallet);
+    };
     try {
         RPCRunLater("lockwallet", relock, seconds);
     } catch (...) {
@@ -89,6 +99,13 @@ void RelockAfter(int64_t seconds)
     }
 }
 }  // namespace
+
+int64_t UnlockedUntil()
+{
+    LOCK(cs_unlockDeadline);
+    if (pwalletMain->IsLocked(true)) return 0;
+    return pwalletMain->GetUnlockEnd() == BootClock::time_point::max() ? NEVER : nWalletUnlockTime;
+}
 
 static UniValue walletpassphrase(const UniValue& params, bool fHelp)
 {
@@ -252,6 +269,9 @@ static UniValue encryptwallet(const UniValue& params, bool fHelp)
         reply +=
             "\nThe wallet's own file may still show unencrypted keys, since it could not be "
             "rewritten. The next start tries it again: make sure that there is room on the disk.";
+    }
+    if (const std::string warning = WarningOfWordsInConfigFile(); !warning.empty()) {
+        reply += '\n' + warning;
     }
     StartShutdown();
     return reply;

@@ -1,6 +1,7 @@
 #include "qt/console/commandline.h"
 #include "qt/console/repairtab.h"
 #include "qt/console/timers.h"
+#include "support/sleep.h"
 
 #include <gtest/gtest.h>
 
@@ -36,6 +37,21 @@ TEST(CommandLine, IsSplitLikeInAShell)
     }
 }
 
+TEST(CommandLine, ANewPassphraseLosesNothingFromItsMiddle)
+{
+    for (const char* line : {R"(encryptwallet Tr0ub\4dor)", R"(encryptwallet "a\"b")",
+                             R"(encryptwallet a'b'c)", R"(encryptwallet 'it'\''s')",
+                             R"(encryptwallet a\ b)", R"(walletpassphrasechange old "a\\b")"}) {
+        EXPECT_TRUE(AltersNewPassphrase(line)) << line;
+    }
+    for (const char* line :
+         {"", "encryptwallet", "encryptwallet 'a", "encryptwallet abc", "encryptwallet 'a b'",
+          R"( encryptwallet  'Tr0ub\4dor' )", R"(encryptwallet "it's a\b")",
+          R"(walletpassphrasechange o\ld new)", R"(walletpassphrase a\b 5)", R"(help a\b)"}) {
+        EXPECT_FALSE(AltersNewPassphrase(line)) << line;
+    }
+}
+
 TEST(CommandLine, ConcealsSecretsAlsoWhenMistyped)
 {
     const std::pair<const char*, std::string> cases[] = {
@@ -48,12 +64,28 @@ TEST(CommandLine, ConcealsSecretsAlsoWhenMistyped)
         {"encryptwallet secret", "encryptwallet"},
         {"importprivkey key label", "importprivkey"},
         {"keepass   'setpassphrase' secret", "keepass setpassphrase"},
+        {"keepass setpasphrase secret", "keepass"},
         {"signrawtransaction 00 null '[\"key\"]'", "signrawtransaction"},
         {"signrawtransaction 00 '[] [\"key\"]", "signrawtransaction"},
     };
     for (const auto& [line, name] : cases) EXPECT_EQ(ConcealedCommand(line), name + "(…)") << line;
     for (const char* line : {"", "''", "help walletpassphrase", "walletpassphrase ", "keepass init",
                              "signrawtransaction 00", "signrawtransaction 00 []", "walletlock"}) {
+        EXPECT_EQ(ConcealedCommand(line), std::nullopt) << line;
+    }
+}
+
+TEST(CommandLine, OnlyTheFirstWordIsLeftOfALineWithoutACommand)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"walletpasphrase secret 600", "walletpasphrase"},
+        {"  'walletpasphrase secret 600", "walletpasphrase"},
+        {"walletpasphrase(\"secret\",600)", "walletpasphrase"},
+        {"<b>x</b> y", "<b>x</b>"},
+        {"GetInfo", "GetInfo"},
+    };
+    for (const auto& [line, shown] : cases) EXPECT_EQ(ConcealedCommand(line), shown) << line;
+    for (const char* line : {"get'info' 1", "getblock 'open", "  "}) {
         EXPECT_EQ(ConcealedCommand(line), std::nullopt) << line;
     }
 }
@@ -90,6 +122,17 @@ TEST(ConsoleTimers, FireInOrderWithoutAnEventLoopUnlessCancelled)
         done.get_future().wait();
     }
     EXPECT_EQ(fired, "ab");
+}
+
+TEST(ConsoleTimers, CountTheTimeThatTheComputerSleeps)
+{
+    std::promise<void> fired;
+    QtRPCTimerInterface timers;
+    const Timer timer(timers.NewTimer([&] { fired.set_value(); }, 3600000));
+    auto firing = fired.get_future();
+    EXPECT_EQ(firing.wait_for(std::chrono::milliseconds(100)), std::future_status::timeout);
+    secondsSlept += 3600;
+    EXPECT_EQ(firing.wait_for(std::chrono::seconds(60)), std::future_status::ready);
 }
 
 TEST(ConsoleTimers, CancellingDoesNotWaitForTheFunction)

@@ -74,13 +74,29 @@ TEST_F(Console, RemembersFiftyDifferentLinesUntilCleared)
 
 TEST_F(Console, ShowsLinesLetterForLetterButNoSecret)
 {
-    enter("<b>a</b>  &amp;");
+    enter("help <b>a</b>  &amp;");
+    enter("walletpasphrase secret 5");
     QTest::keyClicks(line, "walletpassphrase secret 5");
     QTest::keyClick(line, Qt::Key_Return);
-    EXPECT_EQ(copyAll(), welcome + "\n<b>a</b>  &amp;\nwalletpassphrase(…)");
+    EXPECT_EQ(copyAll(), welcome + "\nhelp <b>a</b>  &amp;\nwalletpasphrase\nwalletpassphrase(…)");
     QTest::keyClick(line, Qt::Key_Z, Qt::ControlModifier);
     EXPECT_EQ(line->text(), "");
     EXPECT_EQ(after(Qt::Key_Up), "walletpassphrase(…)");
+}
+
+TEST_F(Console, SecretsGoWhenTheWalletIsLocked)
+{
+    transcript->addRow({ConsoleCategory::Reply, "{\n  \"mnemonic\": \"secret\"\n}", true});
+    transcript->addRow({ConsoleCategory::Request, "getblockcount"});
+    transcript->addRow({ConsoleCategory::Reply, "line\n7"});
+    transcript->addRow({ConsoleCategory::Reply, QString("secret ").repeated(20000), true});
+    transcript->addRow({ConsoleCategory::Reply, "end"});
+    tab.concealSecrets();
+    ASSERT_TRUE(waitForLastLine("end"));
+    EXPECT_EQ(copyAll().toStdString(),
+              (welcome + "\n(…)\ngetblockcount\nline\n7\n(…)\nend").toStdString());
+    enter("help");
+    EXPECT_TRUE(copyAll().endsWith("end\nhelp"));
 }
 
 TEST_F(Console, TypingAndPastingInTheTranscriptReachTheLine)

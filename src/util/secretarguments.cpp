@@ -1,0 +1,45 @@
+#include "util/secretarguments.h"
+
+#include <boost/program_options/errors.hpp>
+#include <boost/program_options/options_description.hpp>
+#include <boost/program_options/parsers.hpp>
+#include <cstring>
+#include <fstream>
+#include <string_view>
+#include <vector>
+
+#include "support/allocators.h"
+#include "support/cleanse.h"
+#include "util/paths.h"
+#include "util/secretoptions.h"
+
+void HideSecretArguments(int argc, char* argv[])
+{
+    static std::vector<SecureString> hidden;
+    for (int i = 1; i < argc; ++i) {
+        char* const shown = argv[i];
+        char* const value = shown + std::strcspn(shown, "=");
+        const char* const name = shown + std::string_view(shown).starts_with("--");
+        if (!IsSecretOption({name, value})) continue;
+        argv[i] = hidden.emplace_back(shown).data();
+        memory_cleanse(value, std::strlen(value));
+    }
+}
+
+std::set<std::string> SecretsInConfigFile()
+{
+    namespace po = boost::program_options;
+    constexpr bool ALLOW_ANY_NAME = true;
+    std::set<std::string> names;
+    std::ifstream config(GetConfigFile());
+    try {
+        const auto parsed =
+            po::parse_config_file(config, po::options_description(), ALLOW_ANY_NAME);
+        for (const auto& option : parsed.options) {
+            if (IsSecretOption("-" + option.string_key)) names.insert(option.string_key);
+        }
+    } catch (const po::error&) {
+        // Its owner is just changing it.
+    }
+    return names;
+}
