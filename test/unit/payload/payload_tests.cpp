@@ -4,6 +4,7 @@
 
 #include "app.pb.h"
 #include "app/payload/names.h"
+#include "primitives/payload_class.h"
 #include "serialize/streams.h"
 #include "util/version.h"
 
