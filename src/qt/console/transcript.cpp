@@ -82,12 +82,16 @@ void Transcript::concealSecrets()
     for (QTextBlock block = document()->firstBlock(); block.isValid(); block = block.next()) {
         auto* const row = static_cast<RowStart*>(block.userData());
         if (!row || !std::exchange(row->secret, false)) continue;
+        const auto [category, time] = std::pair(row->category, row->time);
         QTextBlock last = block;
         while (last.next().isValid() && !last.next().userData()) last = last.next();
         QTextCursor cursor(block);
         cursor.setPosition(last.position() + last.length() - 1, QTextCursor::KeepAnchor);
         cursor.insertText(QString::fromUtf8("(\xE2\x80\xA6)"));
+        // What is left of the row is its last block.
         block = cursor.block();
+        block.setUserState(-1);
+        block.setUserData(new RowStart(category, time));
     }
 }
 
