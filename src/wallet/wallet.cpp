@@ -126,14 +126,6 @@ bool CWallet::Verify(const std::string& walletFile, std::string& warningString,
 {
     const fs::path dataDir = GetDataDir();
     const fs::path file = dataDir / walletFile;
-    if (fs::is_symlink(file) && !fs::exists(file)) {
-        // Going on would make an empty wallet in the place of the one that cannot be reached.
-        errorString += tinyformat::format(
-            _("%s is a link to %s, which is missing. Connect the disk that it lies on, or remove "
-              "the link."),
-            file.string(), fs::read_symlink(file).string());
-        return true;
-    }
     if (!LockWalletFile(file)) {
         errorString += tinyformat::format(_("Another program uses the wallet %s."), file.string());
         return true;

@@ -133,7 +133,7 @@ class WalletFileTest(framework.NodeTest):
         self.file.rename(stick / "wallet.dat")
         self.file.symlink_to(stick / "wallet.dat")
         stick.rename(self.root / "unplugged")
-        self.refuse(node, f"is a link to {stick}/wallet.dat, which is missing")
+        self.refuse(node, f"Cannot open {self.file}: No such file or directory")
         (self.root / "unplugged").rename(stick)
         node.start()
         self.assertTrue(node.validateaddress(address)["ismine"])

@@ -490,10 +490,12 @@
         <translation>此文件可能含有未加密的密钥，未被删除：%1</translation>
     </message>
     <message>
-        <source>Wallet passphrase was successfully changed. Backups that were made before still open with the old one.</source>
-        <translation>钱包密码更改成功。此前的备份仍用旧密码打开。</translation>
         <source>The new passphrase has a line break in its middle, which nobody could type.</source>
         <translation>新密码中间有换行符，没有人能键入它。</translation>
+    </message>
+    <message>
+        <source>Wallet passphrase was successfully changed. Backups that were made before still open with the old one.</source>
+        <translation>钱包密码更改成功。此前的备份仍用旧密码打开。</translation>
     </message>
 </context>
 <context>
@@ -6921,14 +6923,10 @@ Do you want to replace it?</source>
         <translation>警告：网络可能已在区块 %d 之后离开本节点的链。要跟随更高的链，请在控制台中输入：invalidateblock %s</translation>
     </message>
     <message>
-        <source>This node holds a higher chain back for a while (%s)</source>
-        <translation>本节点暂时不跟随一条更高的链（%s）</translation>
         <source>Block %d of the stored chain is not signed by its producer. An older version of this program has followed it</source>
         <translation>已保存的链中高度为 %d 的区块没有出块者的签名。本程序的旧版本接受了它</translation>
     </message>
     <message>
-        <source>The clock of this computer is wrong: it shows %s (UTC), but there is a block of %s. Set the date and time, and start again.</source>
-        <translation>本机时钟有误：显示为 %s（UTC），但已有 %s 的区块。请校正日期和时间后重新启动。</translation>
         <source>Every user of this computer can read %s, which holds secrets:%s. Close the file to them (chmod 600).</source>
         <translation>本机的所有用户都能读取 %s，其中含有机密：%s。请禁止他人读取该文件（chmod 600）。</translation>
     </message>
@@ -6941,30 +6939,40 @@ Do you want to replace it?</source>
         <translation>%s 中仍有钱包的助记词或种子。无论钱包是否加密，读到它们的人都能取走全部币：请将其妥善保管，并从该文件中删除。</translation>
     </message>
     <message>
-        <source>ZeroMQ cannot publish at %s: another program listens there already</source>
-        <translation>ZeroMQ 无法在 %s 发布：另一个程序已在那里监听</translation>
         <source>Warning: The wallet&apos;s keys of these addresses are damaged, so that their coins cannot be spent: %s. Give out none of them any more, and look for the keys in a backup.</source>
         <translation>警告：钱包中以下地址的密钥已损坏，其中的币无法花费：%s。请勿再把这些地址交给他人，并在备份中寻找这些密钥。</translation>
-    </message>
-    <message>
-        <source>This copy of the wallet is too old. All keys that it had made ahead were in use already, and later ones are not in it: it can neither see nor spend what was paid to them. Restore a newer copy.</source>
-        <translation>此钱包副本过旧。它预先生成的密钥已全部被使用，而之后的密钥不在其中：它既看不到也无法花费付给那些密钥的款项。请恢复较新的副本。</translation>
-        <source>%s is a link to %s, which is missing. Connect the disk that it lies on, or remove the link.</source>
-        <translation>%s 是指向 %s 的链接，而后者不存在。请连接其所在的磁盘，或删除该链接。</translation>
     </message>
     <message>
         <source>Another program uses the wallet %s.</source>
         <translation>另一个程序正在使用钱包 %s。</translation>
     </message>
     <message>
-        <source>Warning: %s is missing or empty, so a new wallet is made. There are backups of the old one in %s: to use one, end Kova Core and copy it over the new wallet.</source>
-        <translation>警告：%s 丢失或为空，因此新建了一个钱包。旧钱包的备份在 %s 中：要使用其中一个，请退出 Kova Core 并用它覆盖新钱包。</translation>
         <source>Cannot open %s: %s</source>
         <translation>无法打开 %s：%s</translation>
     </message>
     <message>
         <source>The blocks are missing in %s. Make sure that the disk which holds them is connected.</source>
         <translation>%s 中没有区块。请确认存放区块的磁盘已连接。</translation>
+    </message>
+    <message>
+        <source>The clock of this computer is wrong: it shows %s (UTC), but there is a block of %s. Set the date and time, and start again.</source>
+        <translation>本机时钟有误：显示为 %s（UTC），但已有 %s 的区块。请校正日期和时间后重新启动。</translation>
+    </message>
+    <message>
+        <source>This node holds a higher chain back for a while (%s)</source>
+        <translation>本节点暂时不跟随一条更高的链（%s）</translation>
+    </message>
+    <message>
+        <source>This copy of the wallet is too old. All keys that it had made ahead were in use already, and later ones are not in it: it can neither see nor spend what was paid to them. Restore a newer copy.</source>
+        <translation>此钱包副本过旧。它预先生成的密钥已全部被使用，而之后的密钥不在其中：它既看不到也无法花费付给那些密钥的款项。请恢复较新的副本。</translation>
+    </message>
+    <message>
+        <source>Warning: %s is missing or empty, so a new wallet is made. There are backups of the old one in %s: to use one, end Kova Core and copy it over the new wallet.</source>
+        <translation>警告：%s 丢失或为空，因此新建了一个钱包。旧钱包的备份在 %s 中：要使用其中一个，请退出 Kova Core 并用它覆盖新钱包。</translation>
+    </message>
+    <message>
+        <source>ZeroMQ cannot publish at %s: another program listens there already</source>
+        <translation>ZeroMQ 无法在 %s 发布：另一个程序已在那里监听</translation>
     </message>
 </context>
 </TS>

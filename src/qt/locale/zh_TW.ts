@@ -490,10 +490,12 @@
         <translation>此檔案可能含有未加密的金鑰，未被刪除：%1</translation>
     </message>
     <message>
-        <source>Wallet passphrase was successfully changed. Backups that were made before still open with the old one.</source>
-        <translation>錢包密碼已變更。此前的備份仍用舊密碼打開。</translation>
         <source>The new passphrase has a line break in its middle, which nobody could type.</source>
         <translation>新密碼中間有換行字元，沒有人能鍵入它。</translation>
+    </message>
+    <message>
+        <source>Wallet passphrase was successfully changed. Backups that were made before still open with the old one.</source>
+        <translation>錢包密碼已變更。此前的備份仍用舊密碼打開。</translation>
     </message>
 </context>
 <context>
@@ -6921,14 +6923,10 @@ Do you want to replace it?</source>
         <translation>警告：網路可能已在區塊 %d 之後離開本節點的鏈。要跟隨更高的鏈，請在主控台中輸入：invalidateblock %s</translation>
     </message>
     <message>
-        <source>This node holds a higher chain back for a while (%s)</source>
-        <translation>本節點暫時不跟隨一條更高的鏈（%s）</translation>
         <source>Block %d of the stored chain is not signed by its producer. An older version of this program has followed it</source>
         <translation>已儲存的鏈中高度為 %d 的區塊沒有出塊者的簽名。本程式的舊版本接受了它</translation>
     </message>
     <message>
-        <source>The clock of this computer is wrong: it shows %s (UTC), but there is a block of %s. Set the date and time, and start again.</source>
-        <translation>本機時鐘有誤：顯示為 %s（UTC），但已有 %s 的區塊。請校正日期和時間後重新啟動。</translation>
         <source>Every user of this computer can read %s, which holds secrets:%s. Close the file to them (chmod 600).</source>
         <translation>本機的所有使用者都能讀取 %s，其中含有機密：%s。請禁止他人讀取該檔案（chmod 600）。</translation>
     </message>
@@ -6941,30 +6939,40 @@ Do you want to replace it?</source>
         <translation>%s 中仍有錢包的助記詞或種子。無論錢包是否加密，讀到它們的人都能取走全部幣：請將其妥善保管，並從該檔案中刪除。</translation>
     </message>
     <message>
-        <source>ZeroMQ cannot publish at %s: another program listens there already</source>
-        <translation>ZeroMQ 無法在 %s 發布：另一個程式已在那裡監聽</translation>
         <source>Warning: The wallet&apos;s keys of these addresses are damaged, so that their coins cannot be spent: %s. Give out none of them any more, and look for the keys in a backup.</source>
         <translation>警告：錢包中以下位址的金鑰已損毀，其中的幣無法花費：%s。請勿再把這些位址交給他人，並在備份中尋找這些金鑰。</translation>
-    </message>
-    <message>
-        <source>This copy of the wallet is too old. All keys that it had made ahead were in use already, and later ones are not in it: it can neither see nor spend what was paid to them. Restore a newer copy.</source>
-        <translation>此錢包副本過舊。它預先產生的金鑰已全部被使用，而之後的金鑰不在其中：它既看不到也無法花費付給那些金鑰的款項。請恢復較新的副本。</translation>
-        <source>%s is a link to %s, which is missing. Connect the disk that it lies on, or remove the link.</source>
-        <translation>%s 是指向 %s 的連結，而後者不存在。請連接其所在的磁碟，或刪除該連結。</translation>
     </message>
     <message>
         <source>Another program uses the wallet %s.</source>
         <translation>另一個程式正在使用錢包 %s。</translation>
     </message>
     <message>
-        <source>Warning: %s is missing or empty, so a new wallet is made. There are backups of the old one in %s: to use one, end Kova Core and copy it over the new wallet.</source>
-        <translation>警告：%s 遺失或為空，因此新建了一個錢包。舊錢包的備份在 %s 中：要使用其中一個，請退出 Kova Core 並用它覆蓋新錢包。</translation>
         <source>Cannot open %s: %s</source>
         <translation>無法開啟 %s：%s</translation>
     </message>
     <message>
         <source>The blocks are missing in %s. Make sure that the disk which holds them is connected.</source>
         <translation>%s 中沒有區塊。請確認存放區塊的磁碟已連接。</translation>
+    </message>
+    <message>
+        <source>The clock of this computer is wrong: it shows %s (UTC), but there is a block of %s. Set the date and time, and start again.</source>
+        <translation>本機時鐘有誤：顯示為 %s（UTC），但已有 %s 的區塊。請校正日期和時間後重新啟動。</translation>
+    </message>
+    <message>
+        <source>This node holds a higher chain back for a while (%s)</source>
+        <translation>本節點暫時不跟隨一條更高的鏈（%s）</translation>
+    </message>
+    <message>
+        <source>This copy of the wallet is too old. All keys that it had made ahead were in use already, and later ones are not in it: it can neither see nor spend what was paid to them. Restore a newer copy.</source>
+        <translation>此錢包副本過舊。它預先產生的金鑰已全部被使用，而之後的金鑰不在其中：它既看不到也無法花費付給那些金鑰的款項。請恢復較新的副本。</translation>
+    </message>
+    <message>
+        <source>Warning: %s is missing or empty, so a new wallet is made. There are backups of the old one in %s: to use one, end Kova Core and copy it over the new wallet.</source>
+        <translation>警告：%s 遺失或為空，因此新建了一個錢包。舊錢包的備份在 %s 中：要使用其中一個，請退出 Kova Core 並用它覆蓋新錢包。</translation>
+    </message>
+    <message>
+        <source>ZeroMQ cannot publish at %s: another program listens there already</source>
+        <translation>ZeroMQ 無法在 %s 發布：另一個程式已在那裡監聽</translation>
     </message>
 </context>
 </TS>
