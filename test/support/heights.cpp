@@ -51,6 +51,7 @@ SwitchHeights MinedHeights()
 {
     SwitchHeights heights = LowHeights();
     heights.startJpos = heights.forbidOldVersion = heights.adjustReward = 1000000;
+    heights.firstProducedSuperblock = heights.startJpos;
     return heights;
 }
 
