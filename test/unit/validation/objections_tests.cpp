@@ -6,6 +6,7 @@
 #include "support/producers.h"
 #include "support/sporks.h"
 #include "validation/activate.h"
+#include "validation/blocksignature.h"
 #include "validation/signers.h"
 #include "validation/warnings.h"
 
@@ -126,7 +127,13 @@ TEST_F(ObjectionsTest, ActiveTimeDoesNotWeighAgainstHeight)
     for (int i = 0; i < 4; ++i) {
         CBlock block = Produce(rival, loop, i == 0 ? 2 * SLOT : SLOT);
         block.nNonce = g_nMasternodeCanBeSelectedTime + 1;
-        block.UpdateHash();
+        JposProducer producer;
+        producer.strKeyID = GetSigner(block).ToString();
+        CMutableTransaction coinbase(block.vtx[0]);
+        CScript& script = coinbase.vin[0].scriptSig;
+        script.resize(script.size() - BLOCK_SIGNATURE_BYTES);
+        block.vtx[0] = coinbase;
+        SignBlock(block, masternodes[NumberOf(producer)].key);
         rival = Give(block);
     }
     EXPECT_EQ(Tip(), rival);
