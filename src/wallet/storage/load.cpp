@@ -385,8 +385,13 @@ WalletLoadResult CWalletDB::FindWalletTx(CWallet* pwallet, std::vector<uint256>&
             if (strType != "tx") return;
             uint256 hash;
             CWalletTx wtx;
-            ssKey >> hash;
-            ssValue >> wtx;
+            try {
+                ssKey >> hash;
+                ssValue >> wtx;
+            } catch (const std::exception& e) {
+                LogPrintError("A transaction of the wallet cannot be read: %s", e.what());
+                return;
+            }
             vTxHash.push_back(hash);
             vWtx.push_back(wtx);
         };

@@ -415,6 +415,7 @@ TEST_F(WalletDBTest, ZappingTakesAllTransactionsOut)
     EXPECT_EQ(db.ZapWalletTx(&wallet, taken), WALLET_LOAD_OK);
     EXPECT_TRUE(taken.empty());
     for (int i = 0; i < 3; ++i) db.WriteTx(Payment(i).GetHash(), Payment(i));
+    db.Write(std::pair(std::string("tx"), uint256S("ab")), std::string("damaged"));
     db.WriteName("x", "y");
     CBlockLocator best;
     best.vHave.push_back(uint256S("ab"));
@@ -423,7 +424,7 @@ TEST_F(WalletDBTest, ZappingTakesAllTransactionsOut)
     EXPECT_TRUE(db.ReadBestBlock(best));
     EXPECT_TRUE(best.IsNull());  // if the scan for them never ends, the next start makes up for it
     EXPECT_EQ(taken.size(), 3u);
-    EXPECT_EQ(db.LoadWallet(&wallet), WALLET_LOAD_OK);
+    EXPECT_EQ(db.LoadWallet(&wallet), WALLET_LOAD_NONCRITICAL_ERROR);
     EXPECT_TRUE(wallet.mapWallet.empty());
     EXPECT_EQ(wallet.mapAddressBook.size(), 1u);
     EXPECT_EQ(db.ReadTxsAside().size(), 3u);
