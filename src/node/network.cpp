@@ -253,6 +253,7 @@ bool StartNetwork(StartUp& start)
     options.uiInterface = &uiInterface;
     options.nSendBufferMaxSize = 1000 * GetArg("-maxsendbuffer", int64_t{1000});
     options.nReceiveFloodSize = 1000 * GetArg("-maxreceivebuffer", int64_t{5000});
+    options.nMaxWaitingBytes = 100000000;  // the process grows by twice as much
     std::string error;
     return g_connman->Start(start.scheduler, error, options) || InitError(error);
 }

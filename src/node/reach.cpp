@@ -49,8 +49,19 @@ bool CanOpenAllIn(const fs::path& directory)
     } catch (const fs::filesystem_error& e) {
         return Refuse(directory, e.code());
     }
-    return std::ranges::all_of(
-        files, [](const fs::path& file) { return CanOpen(file, file.filename() == "LOCK"); });
+    std::ranges::sort(files);
+    // The last block file and its undo file go on to grow.
+    const auto last = [&files](const std::string& prefix) {
+        const auto isOne = [&](const fs::path& file) {
+            return file.filename().string().starts_with(prefix);
+        };
+        const auto found = std::find_if(files.rbegin(), files.rend(), isOne);
+        return found == files.rend() ? fs::path() : *found;
+    };
+    const fs::path written[] = {directory / "LOCK", last("blk"), last("rev")};
+    return std::ranges::all_of(files, [&written](const fs::path& file) {
+        return CanOpen(file, std::ranges::count(written, file) != 0);
+    });
 }
 
 bool IsEmpty(const fs::path& directory)
