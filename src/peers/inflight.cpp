@@ -129,9 +129,7 @@ bool RemoveBlockInFlight(const uint256& hash)
         --nPeersWithValidatedDownloads;
     }
     // The next one had to wait for this one.
-    if (entry == state.vBlocksInFlight.begin()) {
-        StartDownloading(state);
-    }
+    if (entry == state.vBlocksInFlight.begin()) StartDownloading(state);
     state.vBlocksInFlight.erase(entry);
     --state.nBlocksInFlight;
     state.nStallingSince = 0;
