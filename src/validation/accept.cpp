@@ -179,6 +179,7 @@ bool IsWanted(const CBlockIndex* index)
     return (!tip || HasMoreChain(index, tip)) &&
            index->nHeight <= chainActive.Height() + PRUNE_KEEP_BLOCKS;
 }
+
 // Whoever gave us the block may want to know why it did not become the tip.
 void TellOfObjection(const CBlock& block)
 {
