@@ -36,7 +36,7 @@ constexpr int MAX_DEPTH = 18;
 // Until the chain was compared with that of the peers, a start may go back further.
 constexpr int MAX_DEPTH_AFTER_START = 100;
 
-// So long after it has reached the best header, a node in lite mode has done that.
+// So long after a node has first reached the best header, its peers have shown it their chains.
 constexpr int64_t COMPARING_SECONDS = 300;
 constexpr const char* TOO_DEEP = "too-deep";
 
@@ -108,7 +108,7 @@ void FollowComparison()
 {
     if (compared || !IsBlockchainSynced()) return;
     if (comparingSince == 0) comparingSince = GetTime();
-    compared = IsFullySynced() || GetTime() - comparingSince >= COMPARING_SECONDS;
+    compared = GetTime() - comparingSince >= COMPARING_SECONDS;
 }
 
 bool IsTooDeep(const CBlockIndex& fork)

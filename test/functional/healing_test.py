@@ -26,31 +26,54 @@ class HealingTest(framework.NodeTest):
             net.advance(SLOT)
             time.sleep(0.4)
 
-    def test_halves(self):
+    def split(self, far):
+        """Cuts some masternodes off from the others. The bridge alone links them, when it is told to."""
         net = MasternodeNetwork(self)
-        controller, bridge = net.controller, net.add_node(start=False)
-        for node in net.masternodes[1::2]:
+        bridge = net.add_node(start=False)
+        far = [net.masternodes[number] for number in far]
+        for node in far:
             self.connect_to(node, bridge.port)
         net.bring_to(Stage.PRODUCING)
         # From here on a loop starts with a block that lies below the fork.
         net.produce(20)
-
-        # The bridge alone links the halves, and from now on only when it is told to.
         self.connect_to(bridge, 1)
         bridge.restart()
-        wait_until(lambda: len(bridge.getpeerinfo()) == 3, "its half")
-        common = controller.getblockcount()
-        self.let_slots_pass(net, 900)
-        heights = [node.getblockcount() for node in (controller, bridge)]
-        self.assertNotEqual(controller.getblockhash(common + 1), bridge.getblockhash(common + 1))
-        for height in heights:
-            self.assertGreater(height, common + 9)
-            self.assertLessEqual(height, common + 18)
+        wait_until(lambda: len(bridge.getpeerinfo()) == len(far), "its part of the network")
+        return net, bridge, far
 
-        bridge.addnode(f"127.0.0.1:{controller.port}", "onetry")
+    def join(self, net, bridge):
+        bridge.addnode(f"127.0.0.1:{net.controller.port}", "onetry")
         self.let_slots_pass(net, 60)
+
+    def test_a_quarter_of_an_hour(self):
+        net, bridge, _ = self.split([1, 3, 5])
+        common = bridge.getblockcount()
+        self.let_slots_pass(net, 900)
+        self.assertNotEqual(net.controller.getblockhash(common + 1),
+                            bridge.getblockhash(common + 1))
+        for node in (net.controller, bridge):
+            self.assertGreater(node.getblockcount(), common + 9)
+        self.join(net, bridge)
         net.wait_for_tip()
         net.produce(10)
+        self.expect_nobody_charged(net)
+
+    def test_more_than_two_loops(self):
+        """The smaller part stays on its chain and says so. A restart leads it back."""
+        net, bridge, far = self.split([1, 4])
+        common = bridge.getblockcount()
+        self.let_slots_pass(net, 2700)
+        self.assertGreater(bridge.getblockcount(), common + 18)
+        self.assertGreater(net.controller.getblockcount(), bridge.getblockcount() + 5)
+        self.join(net, bridge)
+        warning = f"may have left this node's chain after block {common}. Restart"
+        wait_until(lambda: warning in bridge.getinfo()["errors"], "the warning")
+        self.assertNotIn("left", net.controller.getinfo()["errors"])
+
+        self.connect_to(bridge, net.controller.port)
+        for node in (bridge, *far):
+            node.restart()
+        net.wait_for_tip()
         self.expect_nobody_charged(net)
 
 
