@@ -69,7 +69,7 @@ protected:
         return ProduceBy(masternodes[NumberOf(loop.producers[loop.SeatOf(slot)])].key, prev,
                          seconds);
     }
-    // The same by any key, whosever turn it is.
+    // The same by any key, whosever turn it is. Its active time is that of `collateralHeight`.
     CBlock ProduceBy(const CKey& key, const CBlockIndex* prev, int seconds = SLOT,
                      const std::vector<CTransaction>& txs = {})
     {
@@ -77,7 +77,7 @@ protected:
         block.nTime = prev->nTime + seconds;
         JposProducer producer;
         producer.strKeyID = key.GetPubKey().GetID().ToString();
-        producer.nLockedTxHeight = 1;
+        producer.nLockedTxHeight = collateralHeight;
         block.nNonce = getCanbeSelectTime(producer, prev->nHeight + 1);
         CMutableTransaction coinbase(block.vtx[0]);
         coinbase.vout[0].vReserve.resize(4);
@@ -94,6 +94,7 @@ protected:
         }
     }
 
+    int collateralHeight = 1;
     const ScopedHeights heights{LowHeights()};
     TestChain chain;
     TestMasternodes masternodes{chain};

@@ -169,7 +169,7 @@ TEST(SwitchHeights, AllLieOnOneShortChain)
     TestChain chain;
     for (const int height : {110, 199, 220}) {
         chain.Mine(height - chainActive.Height());
-        const CTransaction payment = chain.Spend(chain.Coinbase(height - 100));
+        const CTransaction payment = chain.Spend(chain.Coinbase(height / 20));
         EXPECT_TRUE(chain.Send(payment)) << chain.RejectReason();
         chain.Mine(1, {payment});
         EXPECT_EQ(mempool.size(), 0u);

@@ -6,7 +6,6 @@
 #include "support/producers.h"
 #include "support/sporks.h"
 #include "validation/activate.h"
-#include "validation/blocksignature.h"
 #include "validation/signers.h"
 #include "validation/warnings.h"
 
@@ -122,20 +121,9 @@ TEST_F(ObjectionsTest, ActiveTimeDoesNotWeighAgainstHeight)
     const CBlockIndex* fork = Tip();
     const JposLoop loop = GetCurrentLoop();
     ProduceUpTo(203);
-    // Each of these claims as little as it may.
+    collateralHeight = 180;
     const CBlockIndex* rival = fork;
-    for (int i = 0; i < 4; ++i) {
-        CBlock block = Produce(rival, loop, i == 0 ? 2 * SLOT : SLOT);
-        block.nNonce = g_nMasternodeCanBeSelectedTime + 1;
-        JposProducer producer;
-        producer.strKeyID = GetSigner(block).ToString();
-        CMutableTransaction coinbase(block.vtx[0]);
-        CScript& script = coinbase.vin[0].scriptSig;
-        script.resize(script.size() - BLOCK_SIGNATURE_BYTES);
-        block.vtx[0] = coinbase;
-        SignBlock(block, masternodes[NumberOf(producer)].key);
-        rival = Give(block);
-    }
+    for (int i = 0; i < 4; ++i) rival = Give(Produce(rival, loop, i == 0 ? 2 * SLOT : SLOT));
     EXPECT_EQ(Tip(), rival);
 }
 
