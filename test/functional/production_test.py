@@ -95,12 +95,12 @@ class ProductionTest(framework.NodeTest):
             self.assertEqual(producer, net.collaterals[seat].address)
             self.assertIn(payee, voted)
 
-        # The last block once more, in the slot that its producer has next.
+        # The last block once more, a slot later.
         tip = net.wait_for_tip()
         with p2p.Peer(observer) as peer:
             peer.send("block",
                       moved(bytes.fromhex(controller.getblock(tip, False)), tip,
-                            net.time + SLOT * len(seats)))
+                            net.time + SLOT))
             self.assertIn(b"bad-blocksignature", peer.receive("reject"))
         self.assertEqual(observer.getbestblockhash(), tip)
         net.produce()

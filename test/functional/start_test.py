@@ -163,7 +163,7 @@ class StartTest(framework.NodeTest):
         node.start("-testsafemode")
         self.assertIn("stop", node.help())
         node.restart("-testsafemode", "-server=0")
-        with self.assertRaises(ConnectionRefusedError):
+        with self.assertRaises(FileNotFoundError, msg="a cookie although nobody listens"):
             node.help()
 
     def test_wrong_options(self):

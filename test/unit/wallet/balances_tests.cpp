@@ -202,7 +202,9 @@ TEST_F(BalanceTest, CoinbasesMature)
     SwitchHeights heights;
     heights.startJpos = 10;
     const ScopedHeights scope(heights);
-    EXPECT_EQ(missing(10), 0);
+    // The last mined one had one block on top at the switch, and lacks five for each of the others.
+    EXPECT_EQ(missing(9), 395);
+    EXPECT_EQ(missing(10), 400);
     EXPECT_EQ(missing(11), 401);
 }
 

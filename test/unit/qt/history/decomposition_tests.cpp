@@ -125,7 +125,7 @@ TEST_F(Decomposition, OldLocksCountInMinedBlocks)
         qint64 height, stored, real;
     } cases[] = {
         {103, start + 1, start + 500, start + 500},
-        {102, start + 1, start + 500, qint64{start + 500} * ratio},
+        {102, start + 1, start + 500, start + 500},
         {102, start - 1, start + 500, start + 500 * ratio},
         {102, start - 9, start - 1, start - 1},
     };

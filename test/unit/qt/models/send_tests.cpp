@@ -143,7 +143,7 @@ TEST_F(Sending, CoinsArriveAndTheirLabelsAreKept)
     EXPECT_EQ(reports[0].size(), int(sent->getTransactionSize()));
 
     QCoreApplication::processEvents();
-    EXPECT_EQ(book.rowCount(), 2);
+    EXPECT_EQ(book.rowCount(), 3) << "with the wallet's own address, which was paid";
     EXPECT_EQ(book.labelForAddress(Stranger(1)) + book.labelForAddress(Stranger(2)), "AnnBob");
     EXPECT_FALSE(book.index(book.lookupAddress(Stranger(2)), 0).data(book.EntryTypeRole).isValid());
 }
@@ -202,7 +202,7 @@ TEST_F(Sending, CoinPaymentsThatAreRefused)
     EXPECT_TRUE(messages.last().endsWith("currently limited to 2 KOVA."));
 
     ASSERT_TRUE(model->setWalletEncrypted(true, "secret"));
-    EXPECT_EQ(Prepare({To(1, COIN)}), W::CreationFailed);
+    EXPECT_EQ(Prepare({To(1, COIN)}), W::UnlockRefused);
 }
 
 TEST_F(Sending, WhatChangesDuringTheConfirmationStopsThePayment)
