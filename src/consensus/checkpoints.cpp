@@ -1,6 +1,7 @@
 #include "consensus/checkpoints.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
@@ -35,6 +36,18 @@ double Checkpoints::GuessVerificationProgress(const CCheckpointData& data,
     }
     // A block's time may run ahead of the clock, and a header alone has no transactions.
     return before > 0 ? before / (before + std::max(0.0, after)) : 0.0;
+}
+
+bool Checkpoints::IsBeside(const std::map<int, uint256>& checkpoints, const CBlockIndex& prev,
+                           const uint256& hash)
+{
+    const int height = prev.nHeight + 1;
+    const auto after = checkpoints.upper_bound(height);
+    if (after == checkpoints.begin()) return false;
+    const auto& [pinned, expected] = *std::prev(after);
+    if (pinned == height) return hash != expected;
+    return (prev.nStatus & BLOCK_FAILED_MASK) &&
+           prev.GetAncestor(pinned)->GetBlockHash() != expected;
 }
 
 CBlockIndex* Checkpoints::GetLastCheckpoint(const CCheckpointData& data)

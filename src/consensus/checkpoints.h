@@ -1,7 +1,10 @@
 // What the pinned blocks of a network and the depth below the tip say about headers and progress.
 #pragma once
 
+#include <map>
+
 class CBlockIndex;
+class uint256;
 struct CCheckpointData;
 
 namespace Checkpoints
@@ -10,6 +13,11 @@ namespace Checkpoints
 // fSigchecks, transactions after the last checkpoint weigh more: their signatures are checked.
 double GuessVerificationProgress(const CCheckpointData& data, const CBlockIndex* pindex,
                                  bool fSigchecks = true);
+
+// Whether the chain that ends in this block, on top of prev, passes another block at the height of a
+// checkpoint. Looks further back than the block itself only on a branch that has failed already.
+bool IsBeside(const std::map<int, uint256>& checkpoints, const CBlockIndex& prev,
+              const uint256& hash);
 
 // The highest checkpoint whose block is known, or null. The caller holds cs_main.
 CBlockIndex* GetLastCheckpoint(const CCheckpointData& data);

@@ -21,6 +21,7 @@
 #include "util/translation.h"
 #include "util/ui_interface.h"
 #include "util/version.h"
+#include "validation/activate.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
 #include "validation/disk/load.h"
@@ -142,6 +143,18 @@ void RefuseSlowClock(int64_t blockTime)
         text(now), text(blockTime))};
 }
 
+// Looks through the stored blocks once for each release with new checkpoints.
+bool FollowCheckpoints()
+{
+    const std::map<int, uint256>& checkpoints = Params().Checkpoints().mapHeightHash;
+    if (!fCheckpointsEnabled || checkpoints.empty()) return true;
+    const std::string flag =
+        tinyformat::format("checkpoint%d", checkpoints.rbegin()->first);
+    bool followed = false;
+    if (pblocktree->ReadFlag(flag, followed) && followed) return true;
+    return LeaveBranchesBeside(checkpoints) && pblocktree->WriteFlag(flag, true);
+}
+
 // What is wrong with the stored state, empty when it is loaded.
 std::string LoadOnce(const CacheSizes& sizes, bool reindexChainState)
 {
@@ -183,7 +196,7 @@ std::string LoadOnce(const CacheSizes& sizes, bool reindexChainState)
                               checkBlocks)) {
         return _("Corrupted block database detected");
     }
-    return "";
+    return FollowCheckpoints() ? "" : _("Error loading block database");
 }
 
 // Tries until the state is loaded or the user gives up.

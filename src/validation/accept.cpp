@@ -109,6 +109,12 @@ bool CheckNewHeader(const CBlockHeader& header, CValidationState& state, const C
         LogPrintError("%s: prev block not found", NAME);
         return state.Invalid(false, 0, "bad-prevblk");
     }
+    // Whoever follows that branch may do so in good faith.
+    if (fCheckpointsEnabled &&
+        Checkpoints::IsBeside(params.Checkpoints().mapHeightHash, *prev, header.GetHash())) {
+        LogPrintError("%s: the branch passes another block than a checkpoint", NAME);
+        return state.Invalid(false, REJECT_INVALID, "checkpoint mismatch");
+    }
     if (prev->nStatus & BLOCK_FAILED_MASK) {
         LogPrintError("%s: prev block invalid", NAME);
         return state.DoS(100, false, REJECT_INVALID, "bad-prevblk");

@@ -1,11 +1,13 @@
 #pragma once
 
+#include <map>
 #include <set>
 
 class CBlock;
 class CBlockIndex;
 class CChainParams;
 class CValidationState;
+class uint256;
 namespace Consensus
 {
 struct Params;
@@ -38,6 +40,10 @@ void RepairMempool();
 // the genesis block. The caller activates the best chain afterwards.
 bool InvalidateBlock(CValidationState& state, const Consensus::Params& params, CBlockIndex* index);
 bool ReconsiderBlock(CValidationState& state, CBlockIndex* index);
+
+// Marks the stored blocks that stand in the place of a checkpoint, and leaves their branch: they may
+// have come before the checkpoint did. False when this node failed.
+bool LeaveBranchesBeside(const std::map<int, uint256>& checkpoints);
 
 // Asserts that the block index is consistent, when fCheckBlockIndex is set. Takes cs_main.
 void CheckBlockIndex(const Consensus::Params& params);

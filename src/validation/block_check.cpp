@@ -244,5 +244,6 @@ bool CheckIndexAgainstCheckpoint(const CBlockIndex* prev, CValidationState& stat
     if (!checkpoint || height >= checkpoint->nHeight) return true;
     LogPrintError("%s: forked chain older than last checkpoint (height %d)",
                   "CheckIndexAgainstCheckpoint", height);
-    return state.DoS(100, false);
+    // The peer may have followed that branch before there was a checkpoint.
+    return state.Invalid(false, 0, "checkpoint mismatch");
 }

@@ -58,6 +58,25 @@ bool InvalidateBlock(CValidationState& state, const Consensus::Params& params, C
     return true;
 }
 
+bool LeaveBranchesBeside(const std::map<int, uint256>& checkpoints)
+{
+    LOCK(cs_main);
+    std::vector<CBlockIndex*> wrong;
+    for (const auto& [hash, index] : mapBlockIndex) {
+        const auto checkpoint = checkpoints.find(index->nHeight);
+        if (checkpoint != checkpoints.end() && checkpoint->second != hash) wrong.push_back(index);
+    }
+    std::ranges::sort(wrong, {}, &CBlockIndex::nHeight);
+    for (CBlockIndex* index : wrong) {
+        if (index->nStatus & BLOCK_FAILED_MASK) continue;
+        LogPrintMessage("%s: block %s at height %d is not the one of the checkpoint\n",
+                        "LeaveBranchesBeside", index->GetBlockHash().ToString(), index->nHeight);
+        CValidationState state;
+        if (!InvalidateBlock(state, Params().GetConsensus(), index)) return false;
+    }
+    return true;
+}
+
 bool ReconsiderBlock(CValidationState&, CBlockIndex* index)
 {
     LOCK(cs_main);

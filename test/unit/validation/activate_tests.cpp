@@ -1,5 +1,6 @@
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
+#include "consensus/checkpoints.h"
 #include "consensus/validation_state.h"
 #include "mempool/txmempool.h"
 #include "storage/coins.h"
@@ -350,4 +351,24 @@ TEST_F(ActivateTest, DiesOfAnInconsistentIndex)
     fCheckBlockIndex = false;
     tip->nHeight = 7;
     CheckBlockIndex(params);
+}
+
+// Two miners were cut off from each other, and the shorter branch got the checkpoint.
+TEST_F(ActivateTest, ACheckpointThatCameLaterHolds)
+{
+    CBlockIndex* fork = chain.Mine(3);
+    CBlockIndex* wrong = chain.Mine();
+    chain.Mine(5);
+    CBlockIndex* right = chain.MineOn(fork, 2)->GetAncestor(4);
+    EXPECT_NE(Tip()->GetAncestor(4), right);
+    const std::map<int, uint256> checkpoints{{4, right->GetBlockHash()}};
+    EXPECT_TRUE(LeaveBranchesBeside(checkpoints));
+    EXPECT_TRUE(Activate());
+    EXPECT_EQ(Tip()->GetAncestor(4), right);
+
+    // Nobody is punished for what stands on the other one.
+    EXPECT_TRUE(Checkpoints::IsBeside(checkpoints, *fork, wrong->GetBlockHash()));
+    EXPECT_TRUE(Checkpoints::IsBeside(checkpoints, *wrong, uint256S("1")));
+    EXPECT_FALSE(Checkpoints::IsBeside(checkpoints, *fork, right->GetBlockHash()));
+    EXPECT_FALSE(Checkpoints::IsBeside(checkpoints, *right, uint256S("1")));
 }

@@ -259,7 +259,7 @@ TEST_F(BlockCheckTest, NoForksBelowACheckpoint)
     EXPECT_TRUE(CheckIndexAgainstCheckpoint(before, state, params));
     InsertBlockIndex(hash)->nHeight = height;
     EXPECT_FALSE(CheckIndexAgainstCheckpoint(before, state, params));
-    EXPECT_EQ(Outcome(false, state), " 100");
+    EXPECT_EQ(Outcome(false, state), "checkpoint mismatch 0");
     before->nHeight = height - 1;
     CValidationState passed;
     EXPECT_TRUE(CheckIndexAgainstCheckpoint(before, passed, params));
