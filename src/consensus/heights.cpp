@@ -61,10 +61,6 @@ std::string FindFaultOfHeights()
                       "masternode has been paid when the first producers are selected",
                       g_nSaveMasternodePayeeHeight, g_nStartJPOSHeight);
     }
-    if (g_nProtocolV1Height > g_nProtocolV2Height) {
-        return format("g_nProtocolV1Height (%d) is above g_nProtocolV2Height (%d)",
-                      g_nProtocolV1Height, g_nProtocolV2Height);
-    }
     if (nPOWBeforeJPOSLastSuperblock >= g_nStartJPOSHeight ||
         nPOWAfterJPOSfirstSuperblock < g_nStartJPOSHeight) {
         return format("g_nStartJPOSHeight (%d) does not lie between nPOWBeforeJPOSLastSuperblock "

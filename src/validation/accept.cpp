@@ -299,6 +299,8 @@ bool ProcessNewBlockHeaders(const std::vector<CBlockHeader>& headers, CValidatio
         for (const CBlockHeader& header : headers) {
             if (!AcceptBlockHeader(header, state, params, last)) return false;
         }
+        // Nothing is read back before the blocks come, so the entries need not wait for them.
+        if (!FlushStateToDisk(state, FLUSH_MODE_IF_NEEDED)) return false;
     }
     NotifyHeaderTip();
     return true;

@@ -3,6 +3,7 @@
 #include "consensus/heights.h"
 #include "consensus/pow.h"
 #include "primitives/block.h"
+#include "validation/branches.h"
 
 #include <stdexcept>
 
@@ -86,6 +87,7 @@ CBlockIndex* AddToBlockIndex(const CBlockHeader& header, const uint256& hash)
     index->RaiseValidityLevel(BLOCK_VALID_TREE);
     if (!pindexBestHeader || HasMoreChain(index, pindexBestHeader)) pindexBestHeader = index;
     setChangedBlockIndex.insert(index);
+    NoteBranch(index);
     return index;
 }
 

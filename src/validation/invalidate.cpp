@@ -5,6 +5,7 @@
 #include "util/shutdown.h"
 #include "util/ui_interface.h"
 #include "validation/activate.h"
+#include "validation/branches.h"
 #include "validation/globals.h"
 #include "validation/tip.h"
 
@@ -43,14 +44,14 @@ bool InvalidateBlock(CValidationState& state, const Consensus::Params& params, C
     // Marked only now: a node that ends on the way back finds its chain valid at the next start.
     MarkFailed(index, BLOCK_FAILED_SELF);
     // What was worse than the old tip can be better than the new one.
-    for (const auto& [hash, entry] : mapBlockIndex) {
+    ForEachOffChain([index](CBlockIndex* entry) {
         if (IsDescendant(entry, index)) {
             MarkFailed(entry, BLOCK_FAILED_ANCESTOR);
         } else if (entry->IsValid() && entry->nChainTx &&
                    !CBlockIndexCandidateComparator()(entry, chainActive.Tip())) {
             setBlockIndexCandidates.insert(entry);
         }
-    }
+    });
     PruneBlockIndexCandidates();
     InvalidChainFound(index);
     RepairMempool();
@@ -86,9 +87,9 @@ bool ReconsiderBlock(CValidationState&, CBlockIndex* index)
         if (block->nStatus & BLOCK_FAILED_MASK) root = block;
     }
     std::vector<CBlockIndex*> affected{root};
-    for (const auto& [hash, entry] : mapBlockIndex) {
+    ForEachOffChain([&](CBlockIndex* entry) {
         if (IsDescendant(entry, root)) affected.push_back(entry);
-    }
+    });
     std::sort(affected.begin(), affected.end(),
               [](const CBlockIndex* a, const CBlockIndex* b) { return a->nHeight < b->nHeight; });
 

@@ -1,10 +1,14 @@
 #include "wallet/balances.h"
 
 #include "chain/chain.h"
+#include "primitives/transaction.h"
 #include "util/process.h"
+#include "wallet/outputs.h"
 #include "wallet/wallet.h"
 
 #include <boost/thread/thread.hpp>
+
+#include <set>
 
 namespace
 {
@@ -110,17 +114,35 @@ bool CWallet::GetAssetBalance(const uint256* pAssetId, CAmount& available, CAmou
                               CAmount& locked) const
 {
     if (!pAssetId) return false;
-    available = unconfirmed = locked = 0;
-    ForEachTx(*this, [&](const CWalletTx& wtx) {
-        if (wtx.IsForbid()) return;
-        if (wtx.IsTrusted()) {
-            available += wtx.GetAvailableCredit(true, pAssetId);
-        } else if (IsUnconfirmed(wtx)) {
-            unconfirmed += wtx.GetAvailableCredit(true, pAssetId);
-        }
-        if (IsInChainOrPool(wtx)) locked += wtx.GetLockedCredit(true, pAssetId);
-    });
+    std::map<uint256, AssetBalances> assets{{*pAssetId, {}}};
+    CountAssets(*this, assets);
+    const AssetBalances& sums = assets.begin()->second;
+    available = sums.available;
+    unconfirmed = sums.unconfirmed;
+    locked = sums.locked;
     return true;
+}
+
+void CountAssets(const CWallet& wallet, std::map<uint256, AssetBalances>& assets)
+{
+    ForEachTx(wallet, [&](const CWalletTx& wtx) {
+        std::set<uint256> held;
+        for (const CTxOut& out : wtx.vout) {
+            if (const auto id = GetHeldAsset(out)) held.insert(*id);
+        }
+        if (held.empty() || wtx.IsForbid()) return;
+        for (const uint256& id : held) {
+            const auto asset = assets.find(id);
+            if (asset == assets.end()) continue;
+            AssetBalances& sums = asset->second;
+            if (wtx.IsTrusted()) {
+                sums.available += wtx.GetAvailableCredit(true, &id);
+            } else if (IsUnconfirmed(wtx)) {
+                sums.unconfirmed += wtx.GetAvailableCredit(true, &id);
+            }
+            if (IsInChainOrPool(wtx)) sums.locked += wtx.GetLockedCredit(true, &id);
+        }
+    });
 }
 
 WalletBalances CountBalances(const CWallet& wallet, bool fAsset, const uint256* pAssetId,

@@ -2,11 +2,13 @@
 #pragma once
 
 #include "primitives/amount.h"
+#include "util/uint256.h"
+
+#include <map>
 
 class CQuenaryAddress;
 class CWallet;
 class CWalletTx;
-class uint256;
 
 // The wallet's coins, or its units of one asset, counted at one moment.
 struct WalletBalances {
@@ -26,6 +28,16 @@ struct WalletBalances {
 // What CWallet's balance functions give, in one walk over the transactions. Takes both locks.
 WalletBalances CountBalances(const CWallet& wallet, bool fAsset, const uint256* pAssetId,
                              const CQuenaryAddress* pAddress);
+
+struct AssetBalances {
+    CAmount available = 0;
+    CAmount unconfirmed = 0;
+    CAmount locked = 0;
+};
+
+// Fills in what the wallet has of each asset in the map, in one walk however many there are. Takes both
+// locks.
+void CountAssets(const CWallet& wallet, std::map<uint256, AssetBalances>& assets);
 
 // What stands in no block and does not wait for one brings nobody anything. A Quicklock lock counts
 // as a block. The caller holds cs_main.

@@ -18,12 +18,19 @@ bool AddressFilter::Passes(const CTxOut& out) const
     return ExtractDestination(out.scriptPubKey, paid) && paid == *dest;
 }
 
-bool HoldsAsset(const CTxOut& out, const uint256& assetId)
+std::optional<uint256> GetHeldAsset(const CTxOut& out)
 {
-    if (!IsAssetOutput(out)) return false;
     CAppHeader header;
     std::vector<unsigned char> message;
     uint256 held;
-    return ParseReserve(out.vReserve, header, message) && ParseAssetId(header, message, held) &&
-           held == assetId;
+    if (!IsAssetOutput(out) || !ParseReserve(out.vReserve, header, message) ||
+        !ParseAssetId(header, message, held)) {
+        return {};
+    }
+    return held;
+}
+
+bool HoldsAsset(const CTxOut& out, const uint256& assetId)
+{
+    return GetHeldAsset(out) == assetId;
 }

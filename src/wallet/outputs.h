@@ -20,5 +20,6 @@ private:
     std::optional<CTxDestination> dest;
 };
 
-// Whether an output holds units of an asset; false also when its payload cannot be read.
+// The asset whose units an output holds; nothing also when its payload cannot be read.
+std::optional<uint256> GetHeldAsset(const CTxOut& out);
 bool HoldsAsset(const CTxOut& out, const uint256& assetId);

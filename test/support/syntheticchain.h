@@ -8,6 +8,7 @@
 #include "support/tempdir.h"
 #include "util/random.h"
 #include "util/time.h"
+#include "validation/branches.h"
 #include "validation/globals.h"
 
 #include <gtest/gtest.h>
@@ -28,6 +29,7 @@ protected:
         g_nChainHeight = -1;
         for (const auto& [hash, index] : mapBlockIndex) delete index;
         mapBlockIndex.clear();
+        ForgetBranches();
         setBlockIndexCandidates.clear();
         setChangedBlockIndex.clear();
         mapBlocksUnlinked.clear();

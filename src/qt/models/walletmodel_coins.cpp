@@ -7,6 +7,8 @@
 #include "wallet/wallet.h"
 
 #include <optional>
+#include <unordered_map>
+#include <vector>
 
 // The callers of these hold cs_main and the wallet's lock.
 namespace
@@ -21,19 +23,39 @@ std::optional<COutput> FindOutput(const CWallet& wallet, const COutPoint& outpoi
     return COutput(wtx, static_cast<int>(outpoint.n), depth, true, true);
 }
 
-// Change is followed back, along the first inputs, to the payment that it is left of.
-const CTxOut& OriginOf(const CWallet& wallet, const COutput& coin)
+// Change is followed back, along the first inputs, to the payment that it is left of. Many coins can
+// have one history, so each of its steps is taken once.
+class Origins
 {
-    const CWalletTx* wtx = coin.tx;
-    const CTxOut* out = &wtx->vout[coin.i];
-    while (wallet.IsChange(*out) && !wtx->vin.empty() && wallet.IsMine(wtx->vin[0]) != MINE_NO) {
-        const COutPoint& spent = wtx->vin[0].prevout;
-        wtx = wallet.GetWalletTx(spent.hash);
-        if (!wtx) break;
-        out = &wtx->vout[spent.n];
+public:
+    explicit Origins(const CWallet& wallet) : wallet(wallet) {}
+
+    const CTxOut& Of(const COutput& coin)
+    {
+        const CWalletTx* wtx = coin.tx;
+        const CTxOut* out = &wtx->vout[coin.i];
+        std::vector<const CTxOut*> way;
+        while (!known.contains(out)) {
+            way.push_back(out);
+            if (!wallet.IsChange(*out) || wtx->vin.empty() ||
+                wallet.IsMine(wtx->vin[0]) == MINE_NO) {
+                break;
+            }
+            const COutPoint& spent = wtx->vin[0].prevout;
+            wtx = wallet.GetWalletTx(spent.hash);
+            if (!wtx) break;
+            out = &wtx->vout[spent.n];
+        }
+        const auto found = known.find(out);
+        const CTxOut* origin = found == known.end() ? out : found->second;
+        for (const CTxOut* step : way) known[step] = origin;
+        return *origin;
     }
-    return *out;
-}
+
+private:
+    const CWallet& wallet;
+    std::unordered_map<const CTxOut*, const CTxOut*> known;
+};
 }  // namespace
 
 void WalletModel::getOutputs(const std::vector<COutPoint>& outpoints,
@@ -60,9 +82,10 @@ void WalletModel::listCoins(std::map<QString, std::vector<COutput>>& coinsByAddr
         if (wallet->IsMine(out) == MINE_SPENDABLE && !IsAssetOutput(out)) coins.push_back(*coin);
     }
 
+    Origins origins(*wallet);
     for (const COutput& coin : coins) {
         CTxDestination origin;
-        if (coin.fSpendable && ExtractDestination(OriginOf(*wallet, coin).scriptPubKey, origin)) {
+        if (coin.fSpendable && ExtractDestination(origins.Of(coin).scriptPubKey, origin)) {
             coinsByAddress[QString::fromStdString(CQuenaryAddress(origin).ToString())].push_back(
                 coin);
         }

@@ -26,6 +26,9 @@ constexpr int64_t BLOCK_INDEX_INTERVAL = 3600 * MICROS;
 constexpr int64_t COINS_INTERVAL = 86400 * MICROS;
 constexpr int64_t BEST_CHAIN_INTERVAL = 3600 * MICROS;
 constexpr double NEAR_LIMIT_FACTOR = 10.0 / 9;
+// Entries written in one piece. So many that changed are written at once: during the first
+// synchronisation the headers come long before the blocks, and nobody should wait for all of them.
+constexpr size_t ENTRIES_AT_ONCE = 20'000;
 // Disk space that a coin flush may need for each record.
 constexpr uint64_t BYTES_PER_COINS = 512;
 
@@ -43,11 +46,20 @@ bool WriteBlockIndex(CValidationState& state)
     std::vector<std::pair<int, const CBlockFileInfo*>> files;
     files.reserve(setChangedFileInfo.size());
     for (const int number : setChangedFileInfo) files.emplace_back(number, &vBlockFileInfo[number]);
-    const std::vector<const CBlockIndex*> blocks(setChangedBlockIndex.begin(),
-                                                 setChangedBlockIndex.end());
-    if (!pblocktree->WriteBatchSync(files, nCurrentBlockFile, blocks)) {
-        return AbortWithFatalError(state, "Files to write to block index database");
-    }
+    // Parents first: an index that lacks one does not load.
+    std::vector<const CBlockIndex*> blocks(setChangedBlockIndex.begin(),
+                                           setChangedBlockIndex.end());
+    std::ranges::sort(blocks, {}, &CBlockIndex::nHeight);
+    size_t written = 0;
+    do {
+        const size_t end = std::min(written + ENTRIES_AT_ONCE, blocks.size());
+        if (!pblocktree->WriteBatchSync(files, nCurrentBlockFile,
+                                        {blocks.begin() + written, blocks.begin() + end})) {
+            return AbortWithFatalError(state, "Files to write to block index database");
+        }
+        files.clear();
+        written = end;
+    } while (written < blocks.size());
     setChangedFileInfo.clear();
     setChangedBlockIndex.clear();
     return true;
@@ -99,7 +111,10 @@ bool Flush(CValidationState& state, FlushMode mode)
                           (periodic && (size * NEAR_LIMIT_FACTOR > nCoinCacheUsage ||
                                         now > nLastCoinFlush + COINS_INTERVAL));
 
-    if (flushAll || (periodic && now > nLastBlockIndexWrite + BLOCK_INDEX_INTERVAL)) {
+    const bool manyEntries =
+        mode != FLUSH_MODE_NONE && setChangedBlockIndex.size() >= ENTRIES_AT_ONCE;
+    if (flushAll || manyEntries ||
+        (periodic && now > nLastBlockIndexWrite + BLOCK_INDEX_INTERVAL)) {
         if (!WriteBlockIndex(state)) return false;
         nLastBlockIndexWrite = now;
     }

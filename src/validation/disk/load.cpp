@@ -18,6 +18,7 @@
 #include "validation/activate.h"
 #include "validation/chainrules.h"
 #include "validation/connect.h"
+#include "validation/branches.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
 #include "validation/globals.h"
@@ -89,6 +90,7 @@ std::vector<CBlockIndex*> SortByHeight()
 void Complete(CBlockIndex* index)
 {
     SetChainMeasure(index);
+    NoteBranch(index);
     if (index->nTx > 0) {
         if (!index->pprev) {
             index->nChainTx = index->nTx;
@@ -319,6 +321,7 @@ void UnloadBlockIndex()
     setChangedFileInfo.clear();
     versionbitscache.Clear();
     ForgetForks();
+    ForgetBranches();
     ForgetUnseenBlocks();
     ForgetLoops();
     ForgetObjections();

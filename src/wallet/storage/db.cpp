@@ -89,7 +89,8 @@ bool CDBEnv::Open(const fs::path& dataDir)
     pEnv = std::make_unique<DbEnv>(DB_CXX_NO_EXCEPTIONS);
     errorFile = std::fopen(errorPath.c_str(), "a");
     pEnv->set_lg_dir(logDir.c_str());
-    pEnv->set_cachesize(0, 1 << 20, 1);
+    // Every page of a large wallet is read at the start, twice.
+    pEnv->set_cachesize(0, 32 << 20, 1);
     pEnv->set_lg_bsize(1 << 16);
     pEnv->set_lg_max(1 << 20);
     pEnv->set_lk_max_locks(40000);

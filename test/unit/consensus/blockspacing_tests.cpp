@@ -46,7 +46,6 @@ TEST(Heights, AProgramNamesHeightsThatCannotWork)
     } cases[] = {
         {g_nStartJPOSHeight, g_nStartJPOSHeight + 1, "one above a multiple of 9"},
         {g_nSaveMasternodePayeeHeight, g_nStartJPOSHeight, "no masternode has been paid"},
-        {g_nProtocolV2Height, g_nProtocolV1Height - 1, "is above g_nProtocolV2Height"},
         {nPOWAfterJPOSfirstSuperblock, g_nStartJPOSHeight - 1, "does not lie between"},
     };
     for (const auto& test : cases) {

@@ -1,9 +1,11 @@
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
+#include "storage/blocktreedb.h"
 #include "storage/coins.h"
 #include "support/testchain.h"
 #include "util/misc_warning.h"
+#include "util/random.h"
 #include "util/shutdown.h"
 #include "validation/activate.h"
 #include "validation/disk/blockfiles.h"
@@ -69,6 +71,30 @@ TEST_F(FlushTest, WritesCoinsWhenTheirCacheIsLarge)
         nCoinCacheUsage = budget;
         EXPECT_EQ(pcoinsTip->GetCacheSize() == 0, each.writes) << each.mode << " " << each.budget;
     }
+}
+
+// Headers come by the million before the first block.
+TEST_F(FlushTest, ManyEntriesAreWrittenAtOnce)
+{
+    CBlockHeader header;
+    header.hashPrevBlock = chain.Mine()->GetBlockHash();
+    const auto add = [&](int count) {
+        for (int i = 0; i < count; ++i) {
+            header.hashPrevBlock = AddToBlockIndex(header, GetRandHash())->GetBlockHash();
+        }
+        EXPECT_TRUE(Flush(FLUSH_MODE_IF_NEEDED));
+    };
+    add(15'000);
+    EXPECT_FALSE(setChangedBlockIndex.empty());
+    add(15'000);
+    EXPECT_TRUE(setChangedBlockIndex.empty());
+    int stored = 0;
+    CBlockIndex ignored;
+    pblocktree->LoadBlockIndexGuts([&](const uint256& hash) {
+        stored += !hash.IsNull();
+        return &ignored;
+    });
+    EXPECT_GT(stored, 30'000);
 }
 
 TEST_F(FlushTest, KeepsTheCoinsThatCannotBeWritten)

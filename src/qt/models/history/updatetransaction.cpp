@@ -6,6 +6,7 @@
 #include "storage/indexrecords.h"
 #include "util/log.h"
 #include "util/threads.h"
+#include "wallet/balances.h"
 #include "wallet/spend/payloadsend.h"
 #include "wallet/wallet.h"
 
@@ -15,7 +16,9 @@
 #include <chrono>
 #include <condition_variable>
 #include <deque>
+#include <map>
 #include <mutex>
+#include <vector>
 
 using namespace std::chrono_literals;
 
@@ -241,6 +244,8 @@ void CUpdateTransaction::reportAssets(const HistoryAssets& assets)
 void CUpdateTransaction::RefreshOverviewPageData(const QStringList& names)
 {
     QList<AssetBalance> balances;
+    std::vector<uint256> ids;
+    std::map<uint256, AssetBalances> sums;
     for (const QString& name : names) {
         if (queue->isStopping()) return;
         uint256 id;
@@ -253,16 +258,25 @@ void CUpdateTransaction::RefreshOverviewPageData(const QStringList& names)
         balance.assetName = name;
         balance.unit = QString::fromStdString(info.assetData.assetUnit);
         balance.decimals = info.assetData.decimals;
-        wallet->GetAssetBalance(&id, balance.amount, balance.unconfirmedAmount,
-                                balance.lockedAmount);
         balances.append(balance);
-        if (balance.lockedAmount != 0) {
-            lockedAssets.insert(name);
+        ids.push_back(id);
+        sums[id];
+    }
+    if (balances.isEmpty()) return;
+    CountAssets(*wallet, sums);
+    for (size_t i = 0; i < ids.size(); ++i) {
+        AssetBalance& balance = balances[int(i)];
+        const AssetBalances& sum = sums[ids[i]];
+        balance.amount = sum.available;
+        balance.unconfirmedAmount = sum.unconfirmed;
+        balance.lockedAmount = sum.locked;
+        if (sum.locked != 0) {
+            lockedAssets.insert(balance.assetName);
         } else {
-            lockedAssets.remove(name);
+            lockedAssets.remove(balance.assetName);
         }
     }
-    if (!balances.isEmpty()) Q_EMIT updateOverviePage(balances);
+    Q_EMIT updateOverviePage(balances);
 }
 
 void CUpdateTransaction::RefreshIssuedAssets(const std::map<std::string, CAssetData>& issued)

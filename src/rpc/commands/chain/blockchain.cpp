@@ -8,6 +8,7 @@
 #include "rpc/util.h"
 #include "serialize/streams.h"
 #include "util/strencodings.h"
+#include "validation/branches.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
 #include "validation/lookups.h"
@@ -271,15 +272,9 @@ static const char* GetTipStatus(const CBlockIndex* tip)
 static std::vector<const CBlockIndex*> GetChainTips()
 {
     std::vector<const CBlockIndex*> tips{chainActive.Tip()};
-    std::unordered_set<const CBlockIndex*> parents;
-    for (const auto& [hash, index] : mapBlockIndex) {
-        if (chainActive.Contains(index)) continue;
-        tips.push_back(index);
-        parents.insert(index->pprev);
+    for (const CBlockIndex* end : GetBranchEnds()) {
+        if (end != chainActive.Tip()) tips.push_back(end);
     }
-    std::erase_if(tips, [&](const CBlockIndex* index) {
-        return index != chainActive.Tip() && parents.contains(index);
-    });
     std::ranges::sort(tips, [](const CBlockIndex* a, const CBlockIndex* b) {
         return a->nHeight != b->nHeight ? a->nHeight > b->nHeight : std::less<>()(a, b);
     });

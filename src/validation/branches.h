@@ -1,0 +1,17 @@
+// Where the branches of the tree of headers end. Whoever needs only what is off the active chain walks
+// back from there, since the tree holds millions of blocks. Everything needs cs_main.
+#pragma once
+
+#include <functional>
+#include <set>
+
+class CBlockIndex;
+
+// For each new entry, parents first.
+void NoteBranch(CBlockIndex* index);
+// The entries that no other one builds on.
+const std::set<CBlockIndex*>& GetBranchEnds();
+// Calls visit once for each entry that is not part of the active chain, in no order.
+void ForEachOffChain(const std::function<void(CBlockIndex*)>& visit);
+// When the block index is unloaded.
+void ForgetBranches();
