@@ -20,6 +20,7 @@
 #include "validation/accept.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
+#include "validation/room.h"
 #include "validation/signals.h"
 #include "validation/tip.h"
 
@@ -104,17 +105,17 @@ void FetchRefused(PeerMessage& message, const std::vector<CBlockHeader>& headers
     if (!fetched.empty()) message.Reply(NetMsgType::GETDATA, fetched);
 }
 
-// Counts a block against what the peer may add to a height that is full. False when that is used
-// up.
-bool TakeRoomFor(const CBlock& block, NodeId id)
+// Counts a block at a height that is full against what the peer may add there. False when that is
+// used up, or the share of its part of the network.
+bool TakeRoomFor(const CBlock& block, const CNode& from)
 {
     constexpr int MAX_BLOCKS_AT_FULL_HEIGHT = 2;
     const std::optional<int> height = GetOverfullHeight(block);
     if (!height) return true;
-    int& taken = GetNodeState(id).mapBlocksAtFullHeights[*height];
+    int& taken = GetNodeState(from.id).mapBlocksAtFullHeights[*height];
     if (taken == MAX_BLOCKS_AT_FULL_HEIGHT) return false;
     ++taken;
-    return true;
+    return blockRoom.TakeShare(*height, from.addr.GetGroup());
 }
 
 // The blocks up to the newest header of the message, when they lead to a better tip.
@@ -379,7 +380,7 @@ bool HandleBlock(PeerMessage& message)
     {
         LOCK(cs_main);
         fForce |= RemoveBlockInFlight(inv.hash);
-        fForce = fForce && TakeRoomFor(block, from.id);
+        fForce = fForce && TakeRoomFor(block, from);
         fFirstSource = mapBlockSource.emplace(inv.hash, from.id).second;
     }
     LogPrintMessage("JPOS_Message:received block from:%s,chainActive height:%d,blockHash:%s\n",

@@ -10,6 +10,7 @@
 #include "primitives/block.h"
 #include "util/time.h"
 #include "validation/globals.h"
+#include "validation/room.h"
 #include "validation/tip.h"
 
 int64_t GetBlockSpacing(int nHeight)
@@ -189,7 +190,10 @@ std::vector<const CBlockIndex*> FindNextBlocksToDownload(NodeId id, size_t nCoun
         for (size_t i = next.size() - 1; i > 0; --i) next[i - 1] = next[i]->pprev;
 
         for (const CBlockIndex* index : next) {
-            if (!index->IsValid(BLOCK_VALID_TREE) || IsTooEarly(index)) return chosen;
+            if (!index->IsValid(BLOCK_VALID_TREE) || IsTooEarly(index) ||
+                !blockRoom.IsWorthFetching(*index)) {
+                return chosen;
+            }
             if ((index->nStatus & BLOCK_HAVE_DATA) || chainActive.Contains(index)) {
                 if (index->nChainTx != 0) common = index;
                 continue;

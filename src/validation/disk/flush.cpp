@@ -50,6 +50,7 @@ bool WriteBlockIndex(CValidationState& state)
     }
     setChangedFileInfo.clear();
     setChangedBlockIndex.clear();
+    FreeReleasedData();
     return true;
 }
 
@@ -99,7 +100,8 @@ bool Flush(CValidationState& state, FlushMode mode)
                           (periodic && (size * NEAR_LIMIT_FACTOR > nCoinCacheUsage ||
                                         now > nLastCoinFlush + COINS_INTERVAL));
 
-    if (flushAll || (periodic && now > nLastBlockIndexWrite + BLOCK_INDEX_INTERVAL)) {
+    if (flushAll || IsReleaseDue() ||
+        (periodic && now > nLastBlockIndexWrite + BLOCK_INDEX_INTERVAL)) {
         if (!WriteBlockIndex(state)) return false;
         nLastBlockIndexWrite = now;
     }

@@ -24,6 +24,7 @@
 #include "validation/objections.h"
 #include "validation/payee_feed.h"
 #include "validation/producers.h"
+#include "validation/room.h"
 #include "validation/tip.h"
 #include "validation/warnings.h"
 
@@ -319,7 +320,8 @@ void UnloadBlockIndex()
     setChangedFileInfo.clear();
     versionbitscache.Clear();
     ForgetForks();
-    ForgetUnseenBlocks();
+    blockRoom.Clear();
+    ForgetReleasedData();
     ForgetLoops();
     ForgetObjections();
     ForgetPayeeRecords();
