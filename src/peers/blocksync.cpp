@@ -94,6 +94,7 @@ void FetchRefused(PeerMessage& message, const std::vector<CBlockHeader>& headers
 {
     const NodeId id = message.from.id;
     GetNodeState(id).fHeadersRefused = true;
+    UpdateBlockAvailability(id, headers.back().GetHash());
     std::vector<CInv> fetched;
     for (const CBlockHeader& header : headers) {
         const uint256 hash = header.GetHash();
@@ -122,7 +123,7 @@ bool TakeRoomFor(const CBlock& block, const CNode& from)
 void FetchDirectly(PeerMessage& message, const CBlockIndex* last)
 {
     if (!IsTipRecent() || !last->IsValid(BLOCK_VALID_TREE) ||
-        !IsAsGoodAs(last, chainActive.Tip())) {
+        !HasMoreChain(last, chainActive.Tip())) {
         return;
     }
     std::vector<const CBlockIndex*> missing;
@@ -357,7 +358,7 @@ bool HandleHeaders(PeerMessage& message)
     if (fRefused) {
         // They may be too new for this node's clock.
         AskForHeadersAgain(from);
-    } else if (nCount == MAX_HEADERS_RESULTS && last) {
+    } else if (nCount == MAX_HEADERS_RESULTS && last && MayGoOn(from)) {
         LogPrintCategory("net", "more getheaders (%d) to end to peer=%d (startheight:%d)\n",
                          last->nHeight, from.id, from.nStartingHeight.load());
         PushGetHeaders(&from, message.connman, last, uint256());

@@ -19,11 +19,6 @@ int64_t GetBlockSpacing(int nHeight)
     return nHeight < g_nStartJPOSHeight ? params.nPowBlockSpacing : params.nJposBlockSpacing;
 }
 
-bool IsAsGoodAs(const CBlockIndex* a, const CBlockIndex* b)
-{
-    return !HasMoreChain(b, a);
-}
-
 bool IsTipRecent()
 {
     constexpr int RECENT_TIP_BLOCKS = 20;
@@ -37,7 +32,7 @@ static bool ConsiderAsBest(CNodeState& state, const uint256& hash)
     const CBlockIndex* index = LookupBlockIndex(hash);
     if (!index) return false;
     nNewestHeaderTime = std::max(nNewestHeaderTime, index->GetBlockTime());
-    if (!state.pindexBestKnownBlock || IsAsGoodAs(index, state.pindexBestKnownBlock)) {
+    if (!state.pindexBestKnownBlock || !HasMoreChain(state.pindexBestKnownBlock, index)) {
         state.pindexBestKnownBlock = index;
     }
     return true;
@@ -150,7 +145,7 @@ static const CBlockIndex* LastCommonAncestor(const CBlockIndex* a, const CBlockI
 // Whether the peer's chain may become ours.
 static bool IsWorthDownloading(const CBlockIndex* best)
 {
-    return IsAsGoodAs(best, chainActive.Tip()) && HasMinimumWork(*best);
+    return HasMoreChain(best, chainActive.Tip()) && HasMinimumWork(*best);
 }
 
 // A produced block is refused until this node's clock comes near its time.

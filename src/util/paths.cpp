@@ -180,15 +180,6 @@ void AllocateFileRange(FILE* file, unsigned int offset, unsigned int length)
     [[maybe_unused]] const int ignored = ftruncate(fd, end);
 }
 
-bool FreeFileRange(FILE* file, unsigned int offset, unsigned int length)
-{
-#ifdef __APPLE__
-    return false;
-#else
-    return fallocate(fileno(file), FALLOC_FL_PUNCH_HOLE | FALLOC_FL_KEEP_SIZE, offset, length) == 0;
-#endif
-}
-
 int RaiseFileDescriptorLimit(int wanted)
 {
     const auto asInt = [](rlim_t files) {

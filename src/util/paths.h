@@ -36,9 +36,6 @@ bool TruncateFile(FILE* file, unsigned int length);
 // Reserves space up to offset + length, so that later appends do not fragment the file. It never
 // shrinks the file, and where it fails the appends still work.
 void AllocateFileRange(FILE* file, unsigned int offset, unsigned int length);
-// Gives the disk back what lies there, which reads as zeros then. False where the file system
-// cannot do that.
-bool FreeFileRange(FILE* file, unsigned int offset, unsigned int length);
 
 // Asks for that many open files and returns the limit then in force.
 int RaiseFileDescriptorLimit(int wanted);

@@ -15,6 +15,7 @@
 #include "validation/connect.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
+#include "validation/disk/freeplaces.h"
 #include "validation/globals.h"
 #include "validation/objections.h"
 #include "validation/room.h"

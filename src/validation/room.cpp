@@ -9,7 +9,7 @@
 #include "util/log.h"
 #include "util/time.h"
 #include "util/version.h"
-#include "validation/disk/blockfiles.h"
+#include "validation/disk/freeplaces.h"
 #include "validation/globals.h"
 #include "validation/objections.h"
 #include "validation/signers.h"
@@ -35,9 +35,10 @@ constexpr int BRANCH_DEPTH = 1000;
 constexpr int BLOCK_PLACES = 2;
 // With what waits to be freed, and what the files reserve, less than 200 MB.
 constexpr uint64_t MAX_BYTES = 128'000'000;
-// The disk gets back whole pages only, so a block may leave a part of two. That bounds their number
-// too.
-constexpr uint64_t PAGE_BYTES = 4096;
+// Counted for each block beside its size, which bounds their number too.
+constexpr uint64_t ENTRY_BYTES = 4096;
+// After that the node lacks more than a few blocks, and takes them as they come.
+constexpr int64_t SECONDS_BEHIND = 1800;
 // Else a branch that does not fit would be fetched again and again.
 constexpr int64_t SECONDS_WITHOUT = 300;
 
@@ -47,7 +48,7 @@ CKeyID GetKnownProducer(const CKeyID& signer, const CBlockIndex& index)
     return fork && IsKnownSigner(signer, *fork) ? signer : CKeyID();
 }
 
-// What the first download fetches before the blocks that it stands on.
+// What a download fetches before the blocks that it stands on.
 bool IsAwaited(const CBlockIndex& index)
 {
     const CBlockIndex* tip = chainActive.Tip();
@@ -94,8 +95,8 @@ bool BlockRoom::LeadsToBetterChain(const CBlockIndex& index) const
 
 bool BlockRoom::HasPlace(const CBlock& block, const CBlockIndex& index)
 {
-    if (index.nHeight < g_nStartJPOSHeight || LeadsToBetterChain(index)) return true;
     Update();
+    if (index.nHeight < g_nStartJPOSHeight || LeadsToBetterChain(index)) return true;
     const CKeyID producer = GetKnownProducer(GetSigner(block), index);
     const auto taken = std::ranges::count_if(stored, [&](const StoredBlock& other) {
         return other.producer == producer &&
@@ -110,7 +111,7 @@ void BlockRoom::Add(const CBlock& block, CBlockIndex& index)
 {
     Update();
     const uint64_t size = GetSerializeSize(block, SER_DISK, CLIENT_VERSION);
-    stored.push_back({&index, GetKnownProducer(GetSigner(block), index), size + PAGE_BYTES});
+    stored.push_back({&index, GetKnownProducer(GetSigner(block), index), size + ENTRY_BYTES});
     for (auto surplus = FindSurplus(); surplus != stored.end(); surplus = FindSurplus()) {
         GiveUp(*surplus->index);
         stored.erase(surplus);
@@ -130,11 +131,11 @@ void BlockRoom::Update()
     if (!complete) {
         complete = true;
         for (const auto& [hash, index] : mapBlockIndex) {
-            branchTips.insert(index);
+            if (index->nHeight >= lowest) branchTips.insert(index);
             if ((index->nStatus & BLOCK_HAVE_DATA) && !WasConnected(*index)) {
                 const CDiskBlockPos pos(index->nFile, index->nBlockFilePos);
                 stored.push_back({index, GetKnownProducer(GetSigner(*index), *index),
-                                  GetStoredSize(pos) + PAGE_BYTES});
+                                  GetStoredSize(pos) + ENTRY_BYTES});
             }
         }
         for (const auto& [hash, index] : mapBlockIndex) branchTips.erase(index->pprev);
@@ -149,7 +150,9 @@ void BlockRoom::Update()
 
 std::vector<BlockRoom::StoredBlock>::iterator BlockRoom::FindSurplus()
 {
-    const bool downloading = IsInitialBlockDownload();
+    const CBlockIndex* tip = chainActive.Tip();
+    const bool downloading =
+        IsInitialBlockDownload() || !tip || tip->GetBlockTime() < GetTime() - SECONDS_BEHIND;
     std::map<CKeyID, uint64_t> parts;
     uint64_t sum = 0;
     for (const StoredBlock& block : stored) {
@@ -173,16 +176,16 @@ void BlockRoom::GiveUp(CBlockIndex& index)
     for (const StoredBlock& block : stored) {
         CBlockIndex* above = block.index;
         if (above->nChainTx == 0 || above->GetAncestor(index.nHeight) != &index) continue;
+        setBlockIndexCandidates.erase(above);  // while its place in the order is the old one
         above->nChainTx = 0;
         above->nSequenceId = 0;
-        setBlockIndexCandidates.erase(above);
         if (above != &index) mapBlocksUnlinked.emplace(above->pprev, above);
     }
     const auto [first, last] = mapBlocksUnlinked.equal_range(index.pprev);
     for (auto it = first; it != last;) {
         it = it->second == &index ? mapBlocksUnlinked.erase(it) : std::next(it);
     }
-    ReleaseBlockData(CDiskBlockPos(index.nFile, index.nBlockFilePos));
+    ReleasePlace(CDiskBlockPos(index.nFile, index.nBlockFilePos));
     index.nStatus = (index.nStatus & BLOCK_FAILED_MASK) | BLOCK_VALID_TREE;
     index.nFile = 0;
     index.nBlockFilePos = 0;

@@ -22,8 +22,9 @@ public:
     // ones have to come with their blocks.
     bool HasHeaderPlace(int height, int64_t time) const;
     void TakeHeaderPlace(int height);
-    // Each part of the network may add some of these, as CNetAddr::GetGroup tells them apart: so nobody
-    // uses up what others need, however often he connects anew. False when its share is taken.
+    // Each part of the network may add some of these, as CNetAddr::GetGroup tells them apart: so
+    // nobody uses up what others need, however often he connects anew. False when its share is
+    // taken.
     bool TakeShare(int height, const std::vector<unsigned char>& group);
     // For each new entry: its branch may have become better than the chain.
     void NoteHeader(const CBlockIndex& index);

@@ -13,6 +13,7 @@
 #include "util/version.h"
 #include "validation/chainrules.h"
 #include "validation/disk/flush.h"
+#include "validation/disk/freeplaces.h"
 #include "validation/globals.h"
 
 #include <algorithm>
@@ -25,14 +26,6 @@ bool fBlockFilesFailed = false;
 
 namespace
 {
-// The start bytes and the length before a block.
-constexpr unsigned int FRAME_BYTES = 8;
-constexpr uint64_t MAX_RELEASED_BYTES = 32'000'000;
-
-// Places that the index in memory has given up. Guarded by cs_BlockFiles.
-std::vector<std::pair<CDiskBlockPos, unsigned int>> released;
-uint64_t releasedBytes = 0;
-
 unsigned int CountChunks(unsigned int bytes, unsigned int chunkBytes)
 {
     return (uint64_t{bytes} + chunkBytes - 1) / chunkBytes;
@@ -181,57 +174,16 @@ bool ReadCoinbaseFromDisk(CTransaction& coinbase, const CBlockIndex& index)
     return true;
 }
 
-unsigned int GetStoredSize(const CDiskBlockPos& pos)
-{
-    if (pos.nPos < sizeof(uint32_t)) return 0;
-    const CDiskBlockPos length(pos.nFile, pos.nPos - sizeof(uint32_t));
-    CAutoFile file(OpenBlockFile(length, true).release(), SER_DISK, CLIENT_VERSION);
-    uint32_t size = 0;
-    try {
-        if (!file.IsNull()) file >> size;
-    } catch (const std::exception& e) {
-        LogPrintError("GetStoredSize: %s at %s", e.what(), pos.ToString());
-    }
-    return size;
-}
-
-void ReleaseBlockData(const CDiskBlockPos& pos)
-{
-    LOCK(cs_BlockFiles);
-    const unsigned int size = GetStoredSize(pos);
-    if (size == 0) return;
-    released.emplace_back(CDiskBlockPos(pos.nFile, pos.nPos - FRAME_BYTES), size + FRAME_BYTES);
-    releasedBytes += size;
-}
-
-bool IsReleaseDue()
-{
-    LOCK(cs_BlockFiles);
-    return releasedBytes > MAX_RELEASED_BYTES;
-}
-
-void ForgetReleasedData()
-{
-    LOCK(cs_BlockFiles);
-    released.clear();
-    releasedBytes = 0;
-}
-
-void FreeReleasedData()
-{
-    LOCK(cs_BlockFiles);
-    for (const auto& [pos, size] : released) {
-        const FilePtr file = OpenBlockFile(pos, true);
-        if (file && FreeFileRange(file.get(), pos.nPos, size)) continue;
-        LogPrintMessage("Cannot free %u bytes at %s\n", size, pos.ToString());
-    }
-    ForgetReleasedData();
-}
-
 bool FindBlockPos(CValidationState& state, CDiskBlockPos& pos, unsigned int addSize,
                   unsigned int height, uint64_t time, bool known)
 {
     LOCK(cs_BlockFiles);
+    if (!known) pos = TakeFreePlace(addSize);
+    if (!known && !pos.IsNull()) {
+        vBlockFileInfo[pos.nFile].RecordBlock(height, time);
+        setChangedFileInfo.insert(pos.nFile);
+        return true;
+    }
     int number = known ? pos.nFile : nCurrentBlockFile;
     const auto info = [&]() -> CBlockFileInfo& {
         if (number >= int(vBlockFileInfo.size())) vBlockFileInfo.resize(number + 1);

@@ -61,16 +61,6 @@ bool ReadBlockFromDisk(CBlock& block, const CBlockIndex* index, const Consensus:
 // Without the rest of the block. False when it is not stored here.
 bool ReadCoinbaseFromDisk(CTransaction& coinbase, const CBlockIndex& index);
 
-// The size of the block that is stored there; 0 when it cannot be read.
-unsigned int GetStoredSize(const CDiskBlockPos& pos);
-// Gives the place of a block back to the disk, once the index on the disk does not point there any
-// more: the next flush of the index does that, and is due when much is waiting for it.
-void ReleaseBlockData(const CDiskBlockPos& pos);
-bool IsReleaseDue();
-void FreeReleasedData();
-// When the block index is unloaded: the one on the disk may still point there.
-void ForgetReleasedData();
-
 // Chooses the place of a new block record and reserves room for it. With known set, pos is where an
 // import found the block, and only the statistics change.
 bool FindBlockPos(CValidationState& state, CDiskBlockPos& pos, unsigned int addSize,

@@ -13,6 +13,7 @@
 #include "util/time.h"
 #include "util/ui_interface.h"
 #include "validation/disk/blockfiles.h"
+#include "validation/disk/freeplaces.h"
 #include "validation/globals.h"
 #include "validation/signals.h"
 
@@ -45,12 +46,13 @@ bool WriteBlockIndex(CValidationState& state)
     for (const int number : setChangedFileInfo) files.emplace_back(number, &vBlockFileInfo[number]);
     const std::vector<const CBlockIndex*> blocks(setChangedBlockIndex.begin(),
                                                  setChangedBlockIndex.end());
+    StoreFreePlaces();
     if (!pblocktree->WriteBatchSync(files, nCurrentBlockFile, blocks)) {
         return AbortWithFatalError(state, "Files to write to block index database");
     }
     setChangedFileInfo.clear();
     setChangedBlockIndex.clear();
-    FreeReleasedData();
+    FreeReleasedPlaces();
     return true;
 }
 

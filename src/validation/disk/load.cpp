@@ -20,6 +20,7 @@
 #include "validation/connect.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
+#include "validation/disk/freeplaces.h"
 #include "validation/globals.h"
 #include "validation/objections.h"
 #include "validation/payee_feed.h"
@@ -270,6 +271,7 @@ bool LoadBlockIndex()
         if (!LoadEntries()) return false;
         LoadFileInfo();
         if (!HaveBlockFiles()) return false;
+        LoadFreePlaces();
         LoadFlags();
         if (!LoadTip()) return false;
         if (fMarksTakenBack) {
@@ -321,7 +323,7 @@ void UnloadBlockIndex()
     versionbitscache.Clear();
     ForgetForks();
     blockRoom.Clear();
-    ForgetReleasedData();
+    ForgetFreePlaces();
     ForgetLoops();
     ForgetObjections();
     ForgetPayeeRecords();
