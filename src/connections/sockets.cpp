@@ -265,7 +265,9 @@ void CConnman::InactivityCheck(CNode& node, int64_t nTimeMicros)
 
     const int64_t nSinceSend = now - node.nLastSend;
     const int64_t nSinceRecv = now - node.nLastRecv;
-    const int64_t nPingTime = nTimeMicros - node.nPingUsecStart;
+    // The answer comes after the blocks that were asked for before, which may take long.
+    const int64_t nPingTime =
+        nTimeMicros - std::max<int64_t>(node.nPingUsecStart, node.nLastBlockTime * 1000000);
     if (node.nLastRecv == 0 || node.nLastSend == 0) {
         LogPrintCategory("net", "socket no message in first 60 seconds, %d %d from %d\n",
                          node.nLastRecv != 0, node.nLastSend != 0, node.id);

@@ -95,19 +95,13 @@ int CAddrMan::RandomInt(int n)
     return GetRandInt(n);
 }
 
-CAddrInfo* CAddrMan::Find(const CNetAddr& addr, int* pnId)
+CAddrInfo* CAddrMan::Find(const CService& addr, int* pnId)
 {
     const auto id = mapAddrToId.find(addr);
     if (id == mapAddrToId.end()) return nullptr;
     if (pnId) *pnId = id->second;
     const auto info = mapInfo.find(id->second);
     return info == mapInfo.end() ? nullptr : &info->second;
-}
-
-CAddrInfo* CAddrMan::FindService(const CService& addr, int* pnId)
-{
-    CAddrInfo* info = Find(addr, pnId);
-    return info && static_cast<const CService&>(*info) == addr ? info : nullptr;
 }
 
 CAddrInfo& CAddrMan::Create(const CAddrInfo& from, int& nId)
@@ -193,7 +187,7 @@ void CAddrMan::MakeTried(CAddrInfo& info, int nId)
 void CAddrMan::Good_(const CService& addr, int64_t nTime)
 {
     int nId;
-    CAddrInfo* const info = FindService(addr, &nId);
+    CAddrInfo* const info = Find(addr, &nId);
     if (!info) return;
     info->nLastGood = nTime;
     info->nLastAttempt = nTime;
@@ -249,7 +243,7 @@ bool CAddrMan::Add_(const CAddress& addr, const CNetAddr& source, int64_t nTimeP
 
 void CAddrMan::Attempt_(const CService& addr, int64_t nTime)
 {
-    if (CAddrInfo* const info = FindService(addr)) {
+    if (CAddrInfo* const info = Find(addr)) {
         info->nLastAttempt = nTime;
         ++info->nAttemptCount;
     }
@@ -257,13 +251,13 @@ void CAddrMan::Attempt_(const CService& addr, int64_t nTime)
 
 void CAddrMan::Connected_(const CService& addr, int64_t nTime)
 {
-    CAddrInfo* const info = FindService(addr);
+    CAddrInfo* const info = Find(addr);
     if (info && nTime - info->nTime > REFRESH_INTERVAL) info->nTime = nTime;
 }
 
 void CAddrMan::SetServices_(const CService& addr, ServiceFlags nServices)
 {
-    if (CAddrInfo* const info = FindService(addr)) info->nServices = nServices;
+    if (CAddrInfo* const info = Find(addr)) info->nServices = nServices;
 }
 
 CAddrInfo CAddrMan::Select_(bool fNewOnly)

@@ -70,7 +70,7 @@ public:
     bool Add(const CAddress& addr, const CNetAddr& source, int64_t nTimePenalty = 0);
     bool Add(const std::vector<CAddress>& addrs, const CNetAddr& source, int64_t nTimePenalty = 0);
 
-    // One entry is kept for each IP. What is told about another port of it changes nothing.
+    // One entry is kept for each IP and port, so nobody hides a node by telling a wrong port of it.
     void Attempt(const CService& addr, int64_t nTime);    // a connection is being tried
     void Good(const CService& addr, int64_t nTime);       // it succeeded
     void Connected(const CService& addr, int64_t nTime);  // it has lasted until now
@@ -92,8 +92,7 @@ protected:
     virtual int RandomInt(int n);
 
     // The rest needs the lock.
-    CAddrInfo* Find(const CNetAddr& addr, int* pnId = nullptr);
-    CAddrInfo* FindService(const CService& addr, int* pnId = nullptr);
+    CAddrInfo* Find(const CService& addr, int* pnId = nullptr);
     CAddrInfo& Create(const CAddrInfo& info, int& nId);
     void SwapRandom(unsigned int first, unsigned int second);
     void Delete(int nId);
@@ -110,7 +109,7 @@ protected:
     mutable CCriticalSection cs_addrMan;
     int32_t nNextId;
     std::map<int32_t, CAddrInfo> mapInfo;
-    std::map<CNetAddr, int32_t> mapAddrToId;
+    std::map<CService, int32_t> mapAddrToId;
     std::vector<int32_t> vRandom;  // every id, in an order that GetAddr shuffles
     int32_t nTried;
     int32_t vvTried[TRIED_BUCKETS][BUCKET_SIZE];  // ids, -1 for an empty slot

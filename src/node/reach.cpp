@@ -1,5 +1,6 @@
 // Files that are merely out of reach must not pass for damaged or missing ones: the user would be
 // told to salvage his wallet or to rebuild the databases for hours.
+#include "app/candy/files.h"
 #include "node/steps.h"
 #include "util/args.h"
 #include "util/log.h"
@@ -81,6 +82,7 @@ bool CheckFilesInReach(StartUp&)
     for (const fs::path& directory : {blocks, blocks / "index", coins}) {
         if (!CanOpenAllIn(directory)) return false;
     }
+    if (!CanOpen(GetHeightDir() / "detail.dat", true)) return false;
     if (!IsEmpty(blocks) || IsEmpty(coins) || GetBoolArg("-reindex", false)) return true;
     return InitError(tinyformat::format(
         _("The blocks are missing in %s. Make sure that the disk which holds them is connected."),

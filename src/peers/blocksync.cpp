@@ -20,6 +20,7 @@
 #include "validation/accept.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
+#include "validation/room.h"
 #include "validation/signals.h"
 #include "validation/tip.h"
 
@@ -93,6 +94,7 @@ void FetchRefused(PeerMessage& message, const std::vector<CBlockHeader>& headers
 {
     const NodeId id = message.from.id;
     GetNodeState(id).fHeadersRefused = true;
+    UpdateBlockAvailability(id, headers.back().GetHash());
     std::vector<CInv> fetched;
     for (const CBlockHeader& header : headers) {
         const uint256 hash = header.GetHash();
@@ -104,24 +106,24 @@ void FetchRefused(PeerMessage& message, const std::vector<CBlockHeader>& headers
     if (!fetched.empty()) message.Reply(NetMsgType::GETDATA, fetched);
 }
 
-// Counts a block against what the peer may add to a height that is full. False when that is used
-// up.
-bool TakeRoomFor(const CBlock& block, NodeId id)
+// Counts a block at a height that is full against what the peer may add there. False when that is
+// used up, or the share of its part of the network.
+bool TakeRoomFor(const CBlock& block, const CNode& from)
 {
     constexpr int MAX_BLOCKS_AT_FULL_HEIGHT = 2;
     const std::optional<int> height = GetOverfullHeight(block);
     if (!height) return true;
-    int& taken = GetNodeState(id).mapBlocksAtFullHeights[*height];
+    int& taken = GetNodeState(from.id).mapBlocksAtFullHeights[*height];
     if (taken == MAX_BLOCKS_AT_FULL_HEIGHT) return false;
     ++taken;
-    return true;
+    return blockRoom.TakeShare(*height, from.addr.GetGroup());
 }
 
 // The blocks up to the newest header of the message, when they lead to a better tip.
 void FetchDirectly(PeerMessage& message, const CBlockIndex* last)
 {
     if (!IsTipRecent() || !last->IsValid(BLOCK_VALID_TREE) ||
-        !IsAsGoodAs(last, chainActive.Tip())) {
+        !HasMoreChain(last, chainActive.Tip())) {
         return;
     }
     std::vector<const CBlockIndex*> missing;
@@ -356,7 +358,7 @@ bool HandleHeaders(PeerMessage& message)
     if (fRefused) {
         // They may be too new for this node's clock.
         AskForHeadersAgain(from);
-    } else if (nCount == MAX_HEADERS_RESULTS && last) {
+    } else if (nCount == MAX_HEADERS_RESULTS && last && MayGoOn(from)) {
         LogPrintCategory("net", "more getheaders (%d) to end to peer=%d (startheight:%d)\n",
                          last->nHeight, from.id, from.nStartingHeight.load());
         PushGetHeaders(&from, message.connman, last, uint256());
@@ -379,7 +381,7 @@ bool HandleBlock(PeerMessage& message)
     {
         LOCK(cs_main);
         fForce |= RemoveBlockInFlight(inv.hash);
-        fForce = fForce && TakeRoomFor(block, from.id);
+        fForce = fForce && TakeRoomFor(block, from);
         fFirstSource = mapBlockSource.emplace(inv.hash, from.id).second;
     }
     LogPrintMessage("JPOS_Message:received block from:%s,chainActive height:%d,blockHash:%s\n",

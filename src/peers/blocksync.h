@@ -15,8 +15,6 @@ inline constexpr int MAX_BLOCKS_IN_TRANSIT_PER_PEER = 16;
 
 // Seconds between two blocks at a height.
 int64_t GetBlockSpacing(int nHeight);
-// Whether a's chain is at least as good as b's.
-bool IsAsGoodAs(const CBlockIndex* a, const CBlockIndex* b);
 
 // The peer announced a block: it has that one and all its ancestors.
 void UpdateBlockAvailability(NodeId id, const uint256& hash);

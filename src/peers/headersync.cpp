@@ -19,8 +19,10 @@ namespace
 {
 // Headers of this age, in seconds, count as caught up.
 constexpr int64_t CAUGHT_UP_AGE = 6 * 60 * 60;
-// Microseconds, for an answer and before the next question.
+// Microseconds, for the answers and before the next question.
 constexpr int64_t PATIENCE = 60 * 1000000;
+// Enough for another peer to be asked first.
+constexpr int64_t SHORT_BREAK = 1000000;
 constexpr int64_t NEVER = std::numeric_limits<int64_t>::max();
 constexpr int MAX_SILENCES = 8;
 
@@ -43,11 +45,18 @@ void EndQuestion(CNodeState& state)
     state.nNextHeadersTime = IsCaughtUp() ? NEVER : GetTimeMicros() + PATIENCE;
 }
 
-void PassOver(CNode& node, CNodeState& state)
+void EndTurn(CNode& node, CNodeState& state)
 {
+    const bool delivering = state.nSilences == 0 && !IsCaughtUp();
+    if (delivering && !HasOtherSource(state)) {
+        state.nHeadersDeadline = GetTimeMicros() + PATIENCE;
+        return;
+    }
     EndQuestion(state);
+    if (delivering) state.nNextHeadersTime = GetTimeMicros() + SHORT_BREAK;
+    if (state.nSilences == 0) return;
     LogPrintCategory("net", "no headers from peer=%d, passing it over\n", node.id);
-    if (++state.nSilences < MAX_SILENCES || node.fWhitelisted || !HasOtherSource(state)) return;
+    if (state.nSilences < MAX_SILENCES || node.fWhitelisted || !HasOtherSource(state)) return;
     LogPrintMessage("Timeout downloading headers from peer=%d, disconnecting\n", node.id);
     node.fDisconnect = true;
 }
@@ -109,13 +118,14 @@ void AskForHeaders(CNode& to, CConnman& connman, bool fMayFetch)
 {
     CNodeState& state = GetNodeState(to.id);
     const int64_t now = GetTimeMicros();
-    if (state.nHeadersDeadline != 0 && now > state.nHeadersDeadline) PassOver(to, state);
+    if (state.nHeadersDeadline != 0 && now > state.nHeadersDeadline) EndTurn(to, state);
     if (!fImporting && !fReindex) JudgePeers();
     if (to.fDisconnect || to.fClient || fImporting || fReindex) return;
     if (state.nHeadersDeadline != 0 || now < state.nNextHeadersTime) return;
     if (!(nHeaderQuestions == 0 && fMayFetch) && !IsCaughtUp()) return;
 
     ++nHeaderQuestions;
+    ++state.nSilences;
     state.nHeadersDeadline = now + PATIENCE;
     // From the parent on, so that a peer on the same chain has something to answer.
     const CBlockIndex* start = GetBestHeader();
@@ -130,10 +140,7 @@ void TakeHeaderAnswer(CNode& from, bool fEnd)
     CNodeState& state = GetNodeState(from.id);
     state.nSilences = 0;
     state.fHeadersEnded = fEnd;
-    if (!fEnd) {
-        if (state.nHeadersDeadline != 0) state.nHeadersDeadline = GetTimeMicros() + PATIENCE;
-        return;
-    }
+    if (!fEnd) return;
     EndQuestion(state);
     // The network's chain is known to be longer.
     if (HasMinimumWork(*GetBestHeader()) || from.fWhitelisted || !HasOtherSource(state)) return;
@@ -144,6 +151,11 @@ void TakeHeaderAnswer(CNode& from, bool fEnd)
 void AskForHeadersAgain(CNode& to)
 {
     GetNodeState(to.id).nNextHeadersTime = GetTimeMicros() + PATIENCE;
+}
+
+bool MayGoOn(const CNode& from)
+{
+    return GetNodeState(from.id).nHeadersDeadline != 0 || !IsHeaderSyncUnderWay();
 }
 
 bool IsHeaderSyncUnderWay()

@@ -1,7 +1,8 @@
 // The headers that this node knows, and whom it asks for more. Everything needs cs_main.
 //
 // While the newest header is old, one peer is asked at a time, and new blocks wait until it has
-// answered. Whoever is silent for a minute is passed over, and asked again later.
+// answered. After a minute it is the next one's turn, so that nobody holds the others up by being
+// silent or slow. Whoever was silent is asked again later.
 #pragma once
 
 #include <cstdint>
@@ -30,6 +31,8 @@ void TakeHeaderAnswer(CNode& from, bool fEnd);
 // The peer has headers that are refused for now.
 void AskForHeadersAgain(CNode& to);
 
+// Whether a peer that has more headers is asked for them at once.
+bool MayGoOn(const CNode& from);
 // Whether a peer is still to tell what came before the newest blocks.
 bool IsHeaderSyncUnderWay();
 // Whether this node's chain is not all there is: the peers know more, or it has too little work.

@@ -10,17 +10,13 @@
 #include "primitives/block.h"
 #include "util/time.h"
 #include "validation/globals.h"
+#include "validation/room.h"
 #include "validation/tip.h"
 
 int64_t GetBlockSpacing(int nHeight)
 {
     const Consensus::Params& params = Params().GetConsensus();
     return nHeight < g_nStartJPOSHeight ? params.nPowBlockSpacing : params.nJposBlockSpacing;
-}
-
-bool IsAsGoodAs(const CBlockIndex* a, const CBlockIndex* b)
-{
-    return !HasMoreChain(b, a);
 }
 
 bool IsTipRecent()
@@ -36,7 +32,7 @@ static bool ConsiderAsBest(CNodeState& state, const uint256& hash)
     const CBlockIndex* index = LookupBlockIndex(hash);
     if (!index) return false;
     nNewestHeaderTime = std::max(nNewestHeaderTime, index->GetBlockTime());
-    if (!state.pindexBestKnownBlock || IsAsGoodAs(index, state.pindexBestKnownBlock)) {
+    if (!state.pindexBestKnownBlock || !HasMoreChain(state.pindexBestKnownBlock, index)) {
         state.pindexBestKnownBlock = index;
     }
     return true;
@@ -149,7 +145,7 @@ static const CBlockIndex* LastCommonAncestor(const CBlockIndex* a, const CBlockI
 // Whether the peer's chain may become ours.
 static bool IsWorthDownloading(const CBlockIndex* best)
 {
-    return IsAsGoodAs(best, chainActive.Tip()) && HasMinimumWork(*best);
+    return HasMoreChain(best, chainActive.Tip()) && HasMinimumWork(*best);
 }
 
 // A produced block is refused until this node's clock comes near its time.
@@ -189,7 +185,10 @@ std::vector<const CBlockIndex*> FindNextBlocksToDownload(NodeId id, size_t nCoun
         for (size_t i = next.size() - 1; i > 0; --i) next[i - 1] = next[i]->pprev;
 
         for (const CBlockIndex* index : next) {
-            if (!index->IsValid(BLOCK_VALID_TREE) || IsTooEarly(index)) return chosen;
+            if (!index->IsValid(BLOCK_VALID_TREE) || IsTooEarly(index) ||
+                !blockRoom.IsWorthFetching(*index)) {
+                return chosen;
+            }
             if ((index->nStatus & BLOCK_HAVE_DATA) || chainActive.Contains(index)) {
                 if (index->nChainTx != 0) common = index;
                 continue;

@@ -5,7 +5,6 @@
 #include "consensus/checkpoints.h"
 #include "consensus/heights.h"
 #include "consensus/validation_state.h"
-#include "net/timedata.h"
 #include "primitives/block.h"
 #include "storage/coins.h"
 #include "util/log.h"
@@ -16,8 +15,10 @@
 #include "validation/connect.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
+#include "validation/disk/freeplaces.h"
 #include "validation/globals.h"
 #include "validation/objections.h"
+#include "validation/room.h"
 #include "validation/signals.h"
 #include "validation/tip.h"
 
@@ -26,54 +27,6 @@
 
 namespace
 {
-// How many produced headers a height takes before their blocks are looked at. Forks of honest
-// producers need two or three.
-constexpr int MAX_UNSEEN_BLOCKS = 16;
-// Forks are new. What is older than a day comes as one chain, so that the first download holds at
-// most one invented chain beside it.
-constexpr int MAX_OLD_UNSEEN_BLOCKS = 2;
-constexpr int64_t NEW_SECONDS = 86400;
-
-// Whole blocks that a height takes in all, while none of them can be proved by connecting it.
-constexpr int MAX_UNPROVED_BLOCKS = 64;
-
-// How many each height has taken, from g_nStartJPOSHeight on. A byte each, since the first download
-// brings millions of headers long before their blocks. Guarded by cs_main.
-std::vector<uint8_t> unseenBlocks;
-
-uint8_t& CountAt(int height)
-{
-    const size_t place = height - g_nStartJPOSHeight;
-    if (place >= unseenBlocks.size()) unseenBlocks.resize(place + 1);
-    return unseenBlocks[place];
-}
-
-bool IsFull(int height, int64_t time)
-{
-    const bool old = time < GetAdjustedTime() - NEW_SECONDS;
-    return height >= g_nStartJPOSHeight &&
-           CountAt(height) >= (old ? MAX_OLD_UNSEEN_BLOCKS : MAX_UNSEEN_BLOCKS);
-}
-
-// If valid, such a block becomes the tip, so there is one for each tip at most.
-bool ExtendsTip(const CBlockHeader& header, const CBlockIndex* prev)
-{
-    return prev == chainActive.Tip() && header.nNonce > 0;
-}
-
-// A sound block whose height has no room for its header.
-bool AdmitToFullHeight(const CBlock& block, CValidationState& state, const CChainParams& params,
-                       CBlockIndex* prev)
-{
-    if (ExtendsTip(block, prev)) return TestBlockValidity(state, params, block, prev);
-    const int height = prev->nHeight + 1;
-    if (CountAt(height) >= MAX_UNPROVED_BLOCKS) {
-        return state.Invalid(false, REJECT_INTERNAL, "too many blocks at one height");
-    }
-    ++CountAt(height);
-    return true;
-}
-
 // The rules for a header that a masternode made on top of another one's.
 bool CheckProducedHeader(const CBlockHeader& header, CValidationState& state,
                          const CBlockIndex* prev)
@@ -98,7 +51,7 @@ bool CheckProducedHeader(const CBlockHeader& header, CValidationState& state,
 }
 
 bool CheckNewHeader(const CBlockHeader& header, CValidationState& state, const CChainParams& params,
-                    const CBlock* block, bool stored)
+                    const CBlock* block)
 {
     constexpr const char* NAME = "AcceptBlockHeader";
     CBlockIndex* prev = LookupBlockIndex(header.hashPrevBlock);
@@ -130,18 +83,17 @@ bool CheckNewHeader(const CBlockHeader& header, CValidationState& state, const C
     if (height < g_nStartJPOSHeight) return true;
     // The header of a block that its producer did not sign would stand in the way of the right one.
     if (block && !CheckBlock(*block, height, state)) return false;
-    if (!IsFull(height, header.nTime)) {
-        ++CountAt(height);
+    if (blockRoom.HasHeaderPlace(height, header.nTime)) {
+        blockRoom.TakeHeaderPlace(height);
         return true;
     }
-    if (block) return stored || AdmitToFullHeight(*block, state, params, prev);
-    return state.Invalid(false, REJECT_INTERNAL_NEEDS_BLOCK, "too many headers at one height");
+    return block ||
+           state.Invalid(false, REJECT_INTERNAL_NEEDS_BLOCK, "too many headers at one height");
 }
 
-// With the block given it is looked at when there are too many others, unless it is read from this
-// node's own block files.
+// With the block given that is looked at first.
 bool AcceptHeader(const CBlockHeader& header, CValidationState& state, const CChainParams& params,
-                  CBlockIndex** result, const CBlock* block, bool stored)
+                  CBlockIndex** result, const CBlock* block)
 {
     const uint256 hash = header.GetHash();
     const bool genesis = hash == params.GetConsensus().hashGenesisBlock;
@@ -151,8 +103,9 @@ bool AcceptHeader(const CBlockHeader& header, CValidationState& state, const CCh
         LogPrintError("%s: block is marked invalid", "AcceptBlockHeader");
         return state.Invalid(false, 0, "duplicate");
     }
-    if (!genesis && !CheckNewHeader(header, state, params, block, stored)) return false;
+    if (!genesis && !CheckNewHeader(header, state, params, block)) return false;
     CBlockIndex* index = AddToBlockIndex(header, hash);
+    blockRoom.NoteHeader(*index);
     if (result) *result = index;
     CheckBlockIndex(params.GetConsensus());
     GetMainSignals().AcceptedBlockHeader(index);
@@ -186,6 +139,15 @@ bool IsWanted(const CBlockIndex* index)
            index->nHeight <= chainActive.Height() + PRUNE_KEEP_BLOCKS;
 }
 
+// If valid, such a block becomes the tip, so there is one for each tip at most.
+bool BecomesTip(const CBlock& block, const CChainParams& params)
+{
+    CBlockIndex* tip = chainActive.Tip();
+    CValidationState state;
+    return block.hashPrevBlock == tip->GetBlockHash() && block.nNonce > 0 &&
+           TestBlockValidity(state, params, block, tip);
+}
+
 // Whoever gave us the block may want to know why it did not become the tip.
 void TellOfObjection(const CBlock& block)
 {
@@ -204,16 +166,11 @@ void TellOfObjection(const CBlock& block)
 std::optional<int> GetOverfullHeight(const CBlockHeader& header)
 {
     const CBlockIndex* prev = LookupBlockIndex(header.hashPrevBlock);
-    if (!prev || LookupBlockIndex(header.GetHash()) || ExtendsTip(header, prev) ||
-        !IsFull(prev->nHeight + 1, header.nTime)) {
+    if (!prev || prev->nHeight + 1 < g_nStartJPOSHeight || LookupBlockIndex(header.GetHash()) ||
+        blockRoom.HasHeaderPlace(prev->nHeight + 1, header.nTime)) {
         return std::nullopt;
     }
     return prev->nHeight + 1;
-}
-
-void ForgetUnseenBlocks()
-{
-    unseenBlocks.clear();
 }
 
 bool AcceptBlockHeader(const CBlockHeader& header, CValidationState& state,
@@ -221,7 +178,7 @@ bool AcceptBlockHeader(const CBlockHeader& header, CValidationState& state,
 {
     const bool known = LookupBlockIndex(header.GetHash()) != nullptr;
     return (known || CheckHeaderTime(header, state)) &&
-           AcceptHeader(header, state, params, index, nullptr, false);
+           AcceptHeader(header, state, params, index, nullptr);
 }
 
 bool AcceptBlock(const CBlock& block, CValidationState& state, const CChainParams& params,
@@ -229,9 +186,9 @@ bool AcceptBlock(const CBlock& block, CValidationState& state, const CChainParam
 {
     if (newBlock) *newBlock = false;
     if (result) *result = nullptr;
-    if (!requested && GetOverfullHeight(block)) return true;
+    if (!requested && GetOverfullHeight(block) && !BecomesTip(block, params)) return true;
     CBlockIndex* index = nullptr;
-    const bool accepted = AcceptHeader(block, state, params, &index, &block, pos != nullptr);
+    const bool accepted = AcceptHeader(block, state, params, &index, &block);
     if (result) *result = index;
     if (!accepted) return false;
 
@@ -247,13 +204,20 @@ bool AcceptBlock(const CBlock& block, CValidationState& state, const CChainParam
         }
         return false;
     }
+    // An import reads all blocks before it connects the first.
+    const bool bounded = !fImporting && !fReindex;
+    if (bounded && !blockRoom.HasPlace(block, *index)) {
+        if (newBlock) *newBlock = false;
+        return true;
+    }
     try {
         if (!StoreBlock(block, state, params, index, pos)) return false;
         NoteStoredBlock(block, *index);
+        if (bounded) blockRoom.Add(block, *index);
     } catch (const std::runtime_error& e) {
         return AbortWithFatalError(state, std::string("System error: ") + e.what());
     }
-    if (fPruneCheckDue) FlushStateToDisk(state, FLUSH_MODE_NONE);
+    if (fPruneCheckDue || IsReleaseDue()) FlushStateToDisk(state, FLUSH_MODE_NONE);
     return true;
 }
 

@@ -34,12 +34,9 @@ bool ReceivedBlockTransactions(const CBlock& block, CValidationState& state, CBl
 bool TestBlockValidity(CValidationState& state, const CChainParams& params, const CBlock& block,
                        CBlockIndex* prev, bool checkPOW = true, bool checkMerkleRoot = true);
 
-// The height of a block that would go beyond that bound and cannot prove itself by becoming the
-// tip. Such a block is dropped unless it was requested, and a peer may be asked for only a few.
+// The height of a block that would go beyond that bound. Such a block is dropped unless it was
+// requested or becomes the tip, and no part of the network may be asked for more than a few.
 std::optional<int> GetOverfullHeight(const CBlockHeader& header);
-
-// Forgets how many headers came without their blocks, when the block index is unloaded.
-void ForgetUnseenBlocks();
 
 // Announces the best header when it changed. Without cs_main.
 void NotifyHeaderTip();

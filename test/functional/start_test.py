@@ -147,7 +147,7 @@ class StartTest(framework.NodeTest):
         node.stop()
         away = self.root / "away"
         for name in ("wallet.dat", "blocks", "blocks/index", "blocks/blk00000.dat", "chainstate",
-                     "chainstate/LOCK"):
+                     "chainstate/LOCK", "height/detail.dat"):
             with self.subTest(name):
                 path = node.chaindir / name
                 path.rename(away)

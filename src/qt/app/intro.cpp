@@ -44,6 +44,60 @@ QLabel* Paragraph(const char* name, const QString& text = {})
     return label;
 }
 
+// Whose disk is not there, or only the place where that belongs.
+bool IsOutOfReach(const QString& directory)
+{
+    return QDir(directory).isEmpty(QDir::AllEntries | QDir::Hidden | QDir::System |
+                                   QDir::NoDotAndDotDot);
+}
+
+// Gives the place of the answer. Return chooses the first, Escape the last.
+int Ask(QMessageBox::Icon icon, const QString& question, const QStringList& answers)
+{
+    QMessageBox box(icon, Intro::tr("Kova Core"), {});
+    box.setTextFormat(Qt::PlainText);
+    box.setText(question);
+    QList<QPushButton*> buttons;
+    for (const QString& answer : answers) {
+        buttons << box.addButton(answer, QMessageBox::ActionRole);
+    }
+    box.setDefaultButton(buttons.first());
+    box.setEscapeButton(buttons.last());
+    box.exec();
+    const auto chosen = std::ranges::find(buttons, box.clickedButton());
+    return chosen == buttons.end() ? buttons.size() - 1 : chosen - buttons.begin();
+}
+
+enum class Answer { USE, CHOOSE, QUIT };
+
+// A new directory begins with an empty wallet, and the old one is where its disk is. So nothing new
+// is made before the user has said so.
+Answer AskAboutMissing(const QString& directory)
+{
+    while (IsOutOfReach(directory)) {
+        const int answer =
+            Ask(QMessageBox::Warning,
+                Intro::tr("The data directory \"%1\" is missing or empty. Your wallet is there. If "
+                          "the directory is on another disk, connect that disk and try again. "
+                          "Another directory begins with a new, empty wallet.")
+                    .arg(directory),
+                {Intro::tr("Try again"), Intro::tr("Choose another directory"), Intro::tr("Quit")});
+        if (answer != 0) return answer == 1 ? Answer::CHOOSE : Answer::QUIT;
+    }
+    return Answer::USE;
+}
+
+Answer AskAboutFound(const QString& directory, const QString& present)
+{
+    const int answer = Ask(
+        QMessageBox::Question,
+        Intro::tr("The data directory \"%1\", which was missing before, is there again. Do you "
+                  "want to use the wallet in it? The one in \"%2\" stays where it is.")
+            .arg(directory, present),
+        {Intro::tr("Use it again"), Intro::tr("Keep the present directory"), Intro::tr("Quit")});
+    return Answer(answer);
+}
+
 void Report(QLabel* label, const QString& text, bool warn)
 {
     label->setText(text);
@@ -57,13 +111,34 @@ bool Intro::pickDataDirectory()
 
     QSettings settings;
     const QString defaultDir = DefaultDirectory();
-    QString dataDir = settings.value("strDataDir", defaultDir).toString();
-    if (!QFileInfo::exists(dataDir) || GetBoolArg("-choosedatadir", false) ||
-        settings.value("strDataDirDefault").toString() != defaultDir) {
+    const QString chosen = settings.value("strDataDir").toString();
+    QStringList missing = settings.value("missingDataDirs").toStringList();
+    QString dataDir = chosen.isEmpty() ? defaultDir : chosen;
+    bool choose = chosen.isEmpty() || GetBoolArg("-choosedatadir", false) ||
+                  settings.value("strDataDirDefault").toString() != defaultDir;
+    if (const auto found = std::ranges::find_if_not(missing, IsOutOfReach);
+        !choose && found != missing.end()) {
+        const QString directory = *found;
+        const Answer answer = AskAboutFound(directory, dataDir);
+        if (answer == Answer::QUIT) return false;
+        missing.removeAll(directory);
+        if (answer == Answer::USE) settings.setValue("strDataDir", dataDir = directory);
+        settings.setValue("missingDataDirs", missing);
+    }
+    if (!choose) {
+        const Answer answer = AskAboutMissing(dataDir);
+        if (answer == Answer::QUIT) return false;
+        choose = answer == Answer::CHOOSE;
+    }
+    if (choose) {
         Intro intro;
         if (!intro.runUntilCreated()) return false;
         // The next start may have another working directory.
         dataDir = QDir::current().filePath(intro.getDataDirectory());
+        if (!chosen.isEmpty() && IsOutOfReach(chosen)) missing << chosen;
+        missing.removeAll(dataDir);
+        missing.removeDuplicates();
+        settings.setValue("missingDataDirs", missing);
         settings.setValue("strDataDir", dataDir);
         settings.setValue("strDataDirDefault", defaultDir);
     }
@@ -132,9 +207,11 @@ QLayout* Intro::buildWelcome()
 
     auto* texts = new QVBoxLayout;
     texts->addWidget(welcome);
-    texts->addWidget(
-        Paragraph("label_4", tr("As this is the first time the program is launched, you can choose "
-                                "where Kova Core will store its data.")));
+    if (!QSettings().contains("strDataDir")) {
+        texts->addWidget(
+            Paragraph("label_4", tr("As this is the first time the program is launched, you can "
+                                    "choose where Kova Core will store its data.")));
+    }
     texts->addWidget(
         Paragraph("sizeWarningLabel",
                   tr("Kova Core will download and store a copy of the Kova block chain. At least "

@@ -19,7 +19,8 @@ class Intro : public QDialog
 
 public:
     // Asks only when it has to, creates and remembers the directory, and hands it to the node.
-    // Before the configuration file is read. False when the user cancels.
+    // Before the configuration file is read. False when the user cancels. A directory that cannot
+    // be found stays on offer: it is asked about again when it is back.
     static bool pickDataDirectory();
 
     explicit Intro(QWidget* parent = nullptr);

@@ -1659,6 +1659,34 @@
         <source>(of %1 GB needed)</source>
         <translation>(需要 %1 GB)</translation>
     </message>
+    <message>
+        <source>The data directory &quot;%1&quot; is missing or empty. Your wallet is there. If the directory is on another disk, connect that disk and try again. Another directory begins with a new, empty wallet.</source>
+        <translation>数据目录“%1”不存在或为空。您的钱包就在那里。如果该目录位于另一个磁盘上，请连接该磁盘后重试。选择其他目录将从一个新的空钱包开始。</translation>
+    </message>
+    <message>
+        <source>Try again</source>
+        <translation>重试</translation>
+    </message>
+    <message>
+        <source>Choose another directory</source>
+        <translation>选择其他目录</translation>
+    </message>
+    <message>
+        <source>Quit</source>
+        <translation>退出</translation>
+    </message>
+    <message>
+        <source>The data directory &quot;%1&quot;, which was missing before, is there again. Do you want to use the wallet in it? The one in &quot;%2&quot; stays where it is.</source>
+        <translation>之前找不到的数据目录“%1”现在又可用了。您要使用其中的钱包吗？“%2”中的钱包会保留在原处。</translation>
+    </message>
+    <message>
+        <source>Use it again</source>
+        <translation>重新使用</translation>
+    </message>
+    <message>
+        <source>Keep the present directory</source>
+        <translation>保留当前目录</translation>
+    </message>
 </context>
 <context>
     <name>LockedTransactionTableModel</name>
@@ -6973,6 +7001,10 @@ Do you want to replace it?</source>
     <message>
         <source>ZeroMQ cannot publish at %s: another program listens there already</source>
         <translation>ZeroMQ 无法在 %s 发布：另一个程序已在那里监听</translation>
+    </message>
+    <message>
+        <source>The wallet could not be encrypted: its file cannot be written. Make sure that there is room on the disk, and start the program again.</source>
+        <translation>钱包未能加密：无法写入其文件。请确保磁盘有足够空间，然后重新启动程序。</translation>
     </message>
 </context>
 </TS>

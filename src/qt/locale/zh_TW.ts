@@ -1659,6 +1659,34 @@
         <source>(of %1 GB needed)</source>
         <translation>(需要 %1 GB)</translation>
     </message>
+    <message>
+        <source>The data directory &quot;%1&quot; is missing or empty. Your wallet is there. If the directory is on another disk, connect that disk and try again. Another directory begins with a new, empty wallet.</source>
+        <translation>資料目錄「%1」不存在或為空。您的錢包就在那裡。如果該目錄位於另一個磁碟上，請連接該磁碟後重試。選擇其他目錄將從一個新的空錢包開始。</translation>
+    </message>
+    <message>
+        <source>Try again</source>
+        <translation>重試</translation>
+    </message>
+    <message>
+        <source>Choose another directory</source>
+        <translation>選擇其他目錄</translation>
+    </message>
+    <message>
+        <source>Quit</source>
+        <translation>結束</translation>
+    </message>
+    <message>
+        <source>The data directory &quot;%1&quot;, which was missing before, is there again. Do you want to use the wallet in it? The one in &quot;%2&quot; stays where it is.</source>
+        <translation>之前找不到的資料目錄「%1」現在又可用了。您要使用其中的錢包嗎？「%2」中的錢包會保留在原處。</translation>
+    </message>
+    <message>
+        <source>Use it again</source>
+        <translation>重新使用</translation>
+    </message>
+    <message>
+        <source>Keep the present directory</source>
+        <translation>保留目前的目錄</translation>
+    </message>
 </context>
 <context>
     <name>LockedTransactionTableModel</name>
@@ -6973,6 +7001,10 @@ Do you want to replace it?</source>
     <message>
         <source>ZeroMQ cannot publish at %s: another program listens there already</source>
         <translation>ZeroMQ 無法在 %s 發布：另一個程式已在那裡監聽</translation>
+    </message>
+    <message>
+        <source>The wallet could not be encrypted: its file cannot be written. Make sure that there is room on the disk, and start the program again.</source>
+        <translation>錢包未能加密：無法寫入其檔案。請確保磁碟有足夠空間，然後重新啟動程式。</translation>
     </message>
 </context>
 </TS>

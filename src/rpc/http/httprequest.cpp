@@ -107,7 +107,7 @@ void HTTPRequest::WriteHeader(const std::string& name, const std::string& value)
     evhttp_add_header(evhttp_request_get_output_headers(req), name.c_str(), value.c_str());
 }
 
-void HTTPRequest::WriteReply(int status, const std::string& body)
+void HTTPRequest::WriteReply(int status, const std::string& body, std::chrono::milliseconds delay)
 {
     if (GetRequestMethod() == HEAD) {
         WriteHeader("Content-Length", std::to_string(body.size()));
@@ -116,7 +116,8 @@ void HTTPRequest::WriteReply(int status, const std::string& body)
     }
     const auto send = [req = req, status] { evhttp_send_reply(req, status, nullptr, nullptr); };
     auto* event = new HTTPEvent(EventBase(), true, send);
-    event->trigger(nullptr);
+    const timeval wait{delay.count() / 1000, delay.count() % 1000 * 1000};
+    event->trigger(delay.count() > 0 ? &wait : nullptr);
     replySent = true;
     req = nullptr;
 }

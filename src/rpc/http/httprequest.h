@@ -3,6 +3,7 @@
 
 #include <sys/time.h>
 
+#include <chrono>
 #include <functional>
 #include <string>
 #include <utility>
@@ -36,8 +37,10 @@ public:
     bool IsClientGone() const;
 
     void WriteHeader(const std::string& name, const std::string& value);
-    // Called once; the event loop sends the reply. One to HEAD has no body but tells its length.
-    void WriteReply(int status, const std::string& body = "");
+    // Called once; the event loop sends the reply, after the delay if there is one. One to HEAD has
+    // no body but tells its length.
+    void WriteReply(int status, const std::string& body = "",
+                    std::chrono::milliseconds delay = std::chrono::milliseconds(0));
 
 private:
     evhttp_request* req;

@@ -12,7 +12,6 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include <thread>
 #include <vector>
 
 #include "crypto/hmac.h"
@@ -178,10 +177,10 @@ bool IsForeignPage(HTTPRequest* req)
     return !BeginsWith(type, JSON) || std::strcspn(type.c_str(), "; \t") != JSON.size();
 }
 
-void AskForCredentials(HTTPRequest* req)
+void AskForCredentials(HTTPRequest* req, std::chrono::milliseconds delay = {})
 {
     req->WriteHeader("WWW-Authenticate", "Basic realm=\"jsonrpc\"");
-    req->WriteReply(401);
+    req->WriteReply(401, "", delay);
 }
 
 void WriteJSON(HTTPRequest* req, int status, const std::string& json)
@@ -215,7 +214,7 @@ std::string Execute(std::string body, JSONRequest& request)
     return JSONRPCReply(result, NullUniValue, request.id);
 }
 
-bool HandleJSONRPCRequest(HTTPRequest* req, const std::string&)
+bool MaySendCommands(HTTPRequest* req)
 {
     if (req->GetRequestMethod() != HTTPRequest::POST) {
         req->WriteReply(HTTP_BADMETHOD, "JSONRPC server handles only POST requests");
@@ -233,11 +232,14 @@ bool HandleJSONRPCRequest(HTTPRequest* req, const std::string&)
     if (!RPCAuthorized(credentials)) {
         LogPrintMessage("ThreadRPCServer incorrect password attempt from %s\n",
                         req->GetPeer().ToString(false));
-        std::this_thread::sleep_for(WRONG_PASSWORD_DELAY);
-        AskForCredentials(req);
+        AskForCredentials(req, WRONG_PASSWORD_DELAY);
         return false;
     }
+    return true;
+}
 
+bool HandleJSONRPCRequest(HTTPRequest* req, const std::string&)
+{
     JSONRequest request;
     const RPCCaller caller([req] { return req->IsClientGone(); });
     try {
@@ -276,7 +278,7 @@ bool StartHTTPRPC()
         LogPrintError("StartHTTPRPC -- the HTTP server is not initialised");
         std::abort();
     }
-    RegisterHTTPHandler("/", true, HandleJSONRPCRequest);
+    RegisterHTTPHandler("/", true, HandleJSONRPCRequest, MaySendCommands);
     httpRPCTimerInterface = std::make_unique<HTTPRPCTimerInterface>(EventBase());
     RPCRegisterTimerInterface(httpRPCTimerInterface.get());
     return true;

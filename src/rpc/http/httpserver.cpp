@@ -22,7 +22,9 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <thread>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -48,12 +50,15 @@ constexpr size_t MAX_HELD_BYTES = 3 * MAX_BODY_SIZE;
 constexpr auto MAX_LOOP_EXIT_TIME = std::chrono::milliseconds(2000);
 // Descriptors that clients leave to the node's own files and peers.
 constexpr int SPARE_FILES = 64;
-constexpr timeval ACCEPT_PAUSE{1, 0};
+// Until a connection that had to go is closed, or, when none can, until others have left.
+constexpr timeval SHORT_PAUSE{0, 1000};
+constexpr timeval LONG_PAUSE{1, 0};
 
 struct HTTPPathHandler {
     std::string prefix;
     bool exactMatch;
     HTTPRequestHandler handler;
+    HTTPRequestCheck check;
 
     bool Matches(const std::string& uri) const
     {
@@ -91,12 +96,16 @@ std::vector<HTTPPathHandler> pathHandlers;
 std::thread threadHTTP;
 // Keeps the loop going without any connection, so that workers can still answer; then ends it.
 std::unique_ptr<HTTPEvent> loopEnd;
+uint64_t lastTurn = 0;
 struct Client {
-    size_t heldBytes = 0;    // of the request that it is sending, or that is being answered
-    bool answering = false;  // closing the connection would not free its request
+    size_t heldBytes = 0;        // of the request that it is sending, or that is being answered
+    bool answering = false;      // closing the connection would not free its request
+    bool refused = false;        // the answer only takes its time
+    bool admitted = false;       // at least once
+    uint64_t turn = ++lastTurn;  // the order in which they connected, or had their last answer
     bool dropped = false;
 };
-// Those that sent something, and the sum of what they hold. Both belong to the loop.
+// All connections, and the sum of what they hold. Both belong to the loop, as lastTurn does.
 std::map<evhttp_connection*, Client> clients;
 size_t heldBytes = 0;
 std::future<void> loopEnded;
@@ -154,14 +163,12 @@ bool InitAllowList()
     return true;
 }
 
-// The route of the URI and what follows its prefix.
-std::pair<HTTPRequestHandler, std::string> FindHandler(const std::string& uri)
+std::optional<HTTPPathHandler> FindRoute(const std::string& uri)
 {
     std::lock_guard lock(pathHandlersMutex);
-    for (const HTTPPathHandler& route : pathHandlers) {
-        if (route.Matches(uri)) return {route.handler, uri.substr(route.prefix.size())};
-    }
-    return {};
+    const auto route = std::ranges::find_if(
+        pathHandlers, [&](const HTTPPathHandler& candidate) { return candidate.Matches(uri); });
+    return route == pathHandlers.end() ? std::nullopt : std::optional(*route);
 }
 
 void SetHeldBytes(Client& client, size_t bytes)
@@ -196,6 +203,15 @@ bool IsFromAllowedAddress(evhttp_connection* connection)
     return peer.SetSockAddr(evhttp_connection_get_addr(connection)) && ClientAllowed(peer);
 }
 
+// The server tells nobody of a connection before its first request, but its stream knows it. Null
+// when it is closed.
+evhttp_connection* ConnectionOf(bufferevent* stream)
+{
+    void* owner = nullptr;
+    bufferevent_getcb(stream, nullptr, nullptr, nullptr, &owner);
+    return static_cast<evhttp_connection*>(owner);
+}
+
 size_t UnreadBytes(evhttp_connection* connection)
 {
     bufferevent* const stream = evhttp_connection_get_bufferevent(connection);
@@ -213,11 +229,8 @@ size_t FreedByDropping(const std::pair<evhttp_connection* const, Client>& entry)
 // Called by the event loop when a connection's unread input has changed.
 void CountInput(evbuffer*, const evbuffer_cb_info* change, void* stream)
 {
-    // The server tells nobody of a connection before its first request, but its stream knows it.
-    void* owner = nullptr;
-    bufferevent_getcb(static_cast<bufferevent*>(stream), nullptr, nullptr, nullptr, &owner);
-    if (change->n_added == 0 || !owner) return;
-    auto* const connection = static_cast<evhttp_connection*>(owner);
+    evhttp_connection* const connection = ConnectionOf(static_cast<bufferevent*>(stream));
+    if (change->n_added == 0 || !connection) return;
     Client& client = ClientOf(connection);
     if (client.dropped) return;
     SetHeldBytes(client, client.heldBytes + change->n_added);
@@ -236,7 +249,8 @@ void HoldUntilAnswered(evhttp_request* request)
     const auto release = [](evhttp_request* answered, void*) {
         evhttp_connection* const connection = evhttp_request_get_connection(answered);
         Client& client = ClientOf(connection);
-        client.answering = false;
+        client.answering = client.refused = false;
+        client.turn = ++lastTurn;
         SetHeldBytes(client, UnreadBytes(connection));
     };
     evhttp_request_set_on_complete_cb(request, release, nullptr);
@@ -251,8 +265,9 @@ bool HasUnsentReply(evhttp_connection* connection)
 // Ends the loop once all replies are out, whatever connections are kept alive.
 void EndLoop()
 {
-    if (std::ranges::any_of(clients, HasUnsentReply,
-                            [](const auto& entry) { return entry.first; })) {
+    if (std::ranges::any_of(clients, [](const auto& entry) {
+            return entry.second.refused || HasUnsentReply(entry.first);
+        })) {
         const timeval soon{0, 10000};
         loopEnd->trigger(&soon);
     } else {
@@ -285,18 +300,33 @@ void AcceptConnections(bool enable)
     }
 }
 
-// New clients wait until others have left.
+// Strangers can open any number of connections and finish no request. False when all are needed.
+bool DropOldest()
+{
+    const auto rank = [](const auto& entry) {
+        const Client& client = entry.second;
+        const bool needed = client.dropped || (client.answering && !client.refused);
+        return std::tuple(needed, client.admitted, client.turn);
+    };
+    const auto oldest = std::ranges::min_element(clients, {}, rank);
+    if (oldest == clients.end() || std::get<0>(rank(*oldest))) return false;
+    Drop(oldest->first, oldest->second);
+    return true;
+}
+
+// New clients wait until there is room for them.
 void PauseAccepting()
 {
-    LogPrintMessage("HTTP: too many open files, new connections have to wait\n");
     AcceptConnections(false);
-    acceptAgain->trigger(&ACCEPT_PAUSE);
+    const bool dropped = DropOldest();
+    if (!dropped) LogPrintMessage("HTTP: too many open files, new connections have to wait\n");
+    acceptAgain->trigger(dropped ? &SHORT_PAUSE : &LONG_PAUSE);
 }
 
 void EndPause()
 {
     if (FilesRunShort()) {
-        acceptAgain->trigger(&ACCEPT_PAUSE);
+        PauseAccepting();
     } else {
         AcceptConnections(true);
     }
@@ -307,7 +337,15 @@ bufferevent* MakeStream(event_base* base, void*)
 {
     if (FilesRunShort()) PauseAccepting();
     bufferevent* const stream = bufferevent_socket_new(base, -1, 0);
-    if (stream) evbuffer_add_cb(bufferevent_get_input(stream), CountInput, stream);
+    if (!stream) return nullptr;
+    evbuffer_add_cb(bufferevent_get_input(stream), CountInput, stream);
+    // Its connection is made next.
+    bufferevent_incref(stream);
+    const auto meet = [stream] {
+        if (evhttp_connection* const connection = ConnectionOf(stream)) ClientOf(connection);
+        bufferevent_decref(stream);
+    };
+    (new HTTPEvent(base, true, meet))->trigger(nullptr);
     return stream;
 }
 
@@ -334,12 +372,19 @@ void http_request_cb(evhttp_request* req, void*)
         request->WriteReply(HTTP_BADMETHOD);
         return;
     }
-    const auto [handler, path] = FindHandler(uri);
-    if (!handler) {
+    const std::optional<HTTPPathHandler> route = FindRoute(uri);
+    if (!route) {
         request->WriteReply(HTTP_NOTFOUND);
         return;
     }
-    auto work = std::make_unique<HTTPWorkItem>(std::move(request), path, handler);
+    Client& client = ClientOf(evhttp_request_get_connection(req));
+    if (route->check && !route->check(request.get())) {
+        client.refused = true;
+        return;
+    }
+    client.admitted = true;
+    auto work = std::make_unique<HTTPWorkItem>(std::move(request), uri.substr(route->prefix.size()),
+                                               route->handler);
     HTTPRequest* const waiting = work->request.get();
     std::unique_ptr<HTTPClosure> item = std::move(work);
     if (!workQueue->Enqueue(item)) waiting->WriteReply(HTTP_INTERNAL, "Work queue depth exceeded");
@@ -590,12 +635,12 @@ event_base* EventBase()
 }
 
 void RegisterHTTPHandler(const std::string& prefix, bool exactMatch,
-                         const HTTPRequestHandler& handler)
+                         const HTTPRequestHandler& handler, const HTTPRequestCheck& check)
 {
     LogPrintCategory("http", "Registering HTTP handler for %s (exactmatch %d)\n", prefix,
                      exactMatch);
     std::lock_guard lock(pathHandlersMutex);
-    pathHandlers.push_back({prefix, exactMatch, handler});
+    pathHandlers.push_back({prefix, exactMatch, handler, check});
 }
 
 void UnregisterHTTPHandler(const std::string& prefix, bool exactMatch)

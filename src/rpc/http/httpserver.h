@@ -1,8 +1,9 @@
 // The HTTP server behind JSON-RPC and REST.
 //
 // One thread runs the event loop: it accepts connections, filters them by address, parses requests
-// and sends replies. Handlers run on worker threads, fed through a bounded queue. The order of
-// calls is InitHTTPServer, RegisterHTTPHandler, StartHTTPServer, InterruptHTTPServer,
+// and sends replies. When files run short the oldest connection without a request that is being
+// handled makes room for a new one. Handlers run on worker threads, fed through a bounded queue.
+// The order of calls is InitHTTPServer, RegisterHTTPHandler, StartHTTPServer, InterruptHTTPServer,
 // UnregisterHTTPHandler, StopHTTPServer.
 #pragma once
 
@@ -27,8 +28,11 @@ event_base* EventBase();
 // Gets the request and the rest of the URI behind the prefix, and answers the request. The result
 // tells whether the answer was a success; the server ignores it.
 using HTTPRequestHandler = std::function<bool(HTTPRequest* req, const std::string& path)>;
+// Asked on the event loop, so that whoever is refused takes neither a worker nor a place in the
+// queue. It must be quick. When it gives false it has answered the request.
+using HTTPRequestCheck = std::function<bool(HTTPRequest* req)>;
 
 // The first route that matches wins.
 void RegisterHTTPHandler(const std::string& prefix, bool exactMatch,
-                         const HTTPRequestHandler& handler);
+                         const HTTPRequestHandler& handler, const HTTPRequestCheck& check = {});
 void UnregisterHTTPHandler(const std::string& prefix, bool exactMatch);

@@ -13,6 +13,7 @@
 #include "util/version.h"
 #include "validation/chainrules.h"
 #include "validation/disk/flush.h"
+#include "validation/disk/freeplaces.h"
 #include "validation/globals.h"
 
 #include <algorithm>
@@ -177,6 +178,12 @@ bool FindBlockPos(CValidationState& state, CDiskBlockPos& pos, unsigned int addS
                   unsigned int height, uint64_t time, bool known)
 {
     LOCK(cs_BlockFiles);
+    if (!known) pos = TakeFreePlace(addSize);
+    if (!known && !pos.IsNull()) {
+        vBlockFileInfo[pos.nFile].RecordBlock(height, time);
+        setChangedFileInfo.insert(pos.nFile);
+        return true;
+    }
     int number = known ? pos.nFile : nCurrentBlockFile;
     const auto info = [&]() -> CBlockFileInfo& {
         if (number >= int(vBlockFileInfo.size())) vBlockFileInfo.resize(number + 1);

@@ -13,6 +13,7 @@
 #include "util/time.h"
 #include "util/ui_interface.h"
 #include "validation/disk/blockfiles.h"
+#include "validation/disk/freeplaces.h"
 #include "validation/globals.h"
 #include "validation/signals.h"
 
@@ -50,6 +51,7 @@ bool WriteBlockIndex(CValidationState& state)
     std::vector<const CBlockIndex*> blocks(setChangedBlockIndex.begin(),
                                            setChangedBlockIndex.end());
     std::ranges::sort(blocks, {}, &CBlockIndex::nHeight);
+    StoreFreePlaces();
     size_t written = 0;
     do {
         const size_t end = std::min(written + ENTRIES_AT_ONCE, blocks.size());
@@ -62,6 +64,7 @@ bool WriteBlockIndex(CValidationState& state)
     } while (written < blocks.size());
     setChangedFileInfo.clear();
     setChangedBlockIndex.clear();
+    FreeReleasedPlaces();
     return true;
 }
 
@@ -113,7 +116,7 @@ bool Flush(CValidationState& state, FlushMode mode)
 
     const bool manyEntries =
         mode != FLUSH_MODE_NONE && setChangedBlockIndex.size() >= ENTRIES_AT_ONCE;
-    if (flushAll || manyEntries ||
+    if (flushAll || manyEntries || IsReleaseDue() ||
         (periodic && now > nLastBlockIndexWrite + BLOCK_INDEX_INTERVAL)) {
         if (!WriteBlockIndex(state)) return false;
         nLastBlockIndexWrite = now;

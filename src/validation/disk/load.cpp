@@ -21,10 +21,12 @@
 #include "validation/branches.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
+#include "validation/disk/freeplaces.h"
 #include "validation/globals.h"
 #include "validation/objections.h"
 #include "validation/payee_feed.h"
 #include "validation/producers.h"
+#include "validation/room.h"
 #include "validation/tip.h"
 #include "validation/warnings.h"
 
@@ -271,6 +273,7 @@ bool LoadBlockIndex()
         if (!LoadEntries()) return false;
         LoadFileInfo();
         if (!HaveBlockFiles()) return false;
+        LoadFreePlaces();
         LoadFlags();
         if (!LoadTip()) return false;
         if (fMarksTakenBack) {
@@ -322,7 +325,8 @@ void UnloadBlockIndex()
     versionbitscache.Clear();
     ForgetForks();
     ForgetBranches();
-    ForgetUnseenBlocks();
+    blockRoom.Clear();
+    ForgetFreePlaces();
     ForgetLoops();
     ForgetObjections();
     ForgetPayeeRecords();

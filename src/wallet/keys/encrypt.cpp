@@ -5,6 +5,7 @@
 #include "util/log.h"
 #include "util/process.h"
 #include "util/random.h"
+#include "util/shutdown.h"
 #include "util/time.h"
 #include "util/translation.h"
 #include "wallet/keys/hdkeys.h"
@@ -12,8 +13,9 @@
 #include "wallet/storage/store.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <set>
+#include <stdexcept>
+#include <tuple>
 #include <utility>
 
 static constexpr double MIN_ROUNDS = 25000;
@@ -69,11 +71,20 @@ static bool OpenMasterKey(const CMasterKey& record, const SecureString& passphra
     });
 }
 
-// The keys in memory are then half encrypted; the file is whole, since nothing was committed.
-[[noreturn]] static void StopEncryption(const char* reason)
+// What the file gets. The wallet itself stays as it is until the file has it all.
+class EncryptedCopy : public CCryptoKeyStore
 {
-    LogPrintError("CWallet::EncryptWallet -- %s", reason);
-    std::abort();
+public:
+    const CryptedKeyMap& Keys() const { return mapCryptedKeys; }
+};
+
+static bool TellOfFailedEncryption(const char* reason)
+{
+    QueueMessageBox(
+        _("The wallet could not be encrypted: its file cannot be written. Make sure that "
+          "there is room on the disk, and start the program again."),
+        "", CClientUIInterface::STYLE_ERROR);
+    return LogPrintError("CWallet::EncryptWallet -- %s", reason);
 }
 
 bool CWallet::EncryptWallet(const SecureString& strWalletPassphrase)
@@ -96,35 +107,50 @@ bool CWallet::EncryptWallet(const SecureString& strWalletPassphrase)
     {
         LOCK(cs_wallet);
         if (IsCrypted()) return false;
+        EncryptedCopy copy;
+        for (const auto& [id, key] : mapKeys) copy.AddKey(key);
+        CHDChain chain;
+        const bool fHDChain = GetHDChain(chain);
+        if (fHDChain) copy.SetHDChain(chain);
+        if (!copy.EncryptKeys(vMasterKey) || (fHDChain && !copy.EncryptHDChain(vMasterKey))) {
+            return LogPrintError("CWallet::EncryptWallet -- the keys could not be encrypted");
+        }
+        copy.GetHDChain(chain);
+
         const uint32_t nID = nMasterKeyMaxID + 1;
+        const auto versions = std::pair(nWalletVersion, nWalletMaxVersion);
+        bool fCommitting = false;
         try {
             FileTransaction transaction(*this);
-            if (!Store([&](CWalletDB& walletdb) {
-                    return walletdb.WriteMasterKey(nID, kMasterKey) &&
-                           walletdb.Write(REWRITE_PENDING, true);
-                })) {
-                return false;
-            }
-
-            CHDChain chain;
-            GetHDChain(chain);
-            if (!EncryptKeys(vMasterKey)) StopEncryption("the keys could not be encrypted");
-            if (!chain.IsNull()) {
-                CHDChain crypted;
-                if (!EncryptHDChain(vMasterKey) || !GetHDChain(crypted) ||
-                    crypted.GetID() != chain.GetID() ||
-                    crypted.GetSeedHash() == chain.GetSeedHash() ||
-                    !Store([&](CWalletDB& walletdb) {
-                        return walletdb.WriteCryptedHDChain(crypted);
-                    })) {
-                    StopEncryption("the HD chain could not be encrypted");
-                }
-            }
+            const bool stored = Store([&](CWalletDB& walletdb) {
+                return walletdb.WriteMasterKey(nID, kMasterKey) &&
+                       walletdb.Write(REWRITE_PENDING, true) &&
+                       std::ranges::all_of(copy.Keys(),
+                                           [&](const auto& entry) {
+                                               const auto& [id, keys] = entry;
+                                               return walletdb.WriteCryptedKey(
+                                                   keys.first, keys.second, mapKeyMetadata[id],
+                                                   damagedKeys.Contains(id));
+                                           }) &&
+                       (!fHDChain || walletdb.WriteCryptedHDChain(chain));
+            });
+            if (!stored) throw std::runtime_error("the encrypted keys could not be written");
             SetMinVersion(FEATURE_ENCRYPTION, pwalletdbTransaction.get(), true);
-            if (!transaction.Commit()) StopEncryption("the encrypted keys could not be stored");
+            fCommitting = true;
+            if (!transaction.Commit()) throw std::runtime_error("the file could not be changed");
         } catch (const std::exception& e) {
-            if (IsCrypted()) StopEncryption(e.what());
-            return LogPrintError("CWallet::EncryptWallet -- %s", e.what());
+            std::tie(nWalletVersion, nWalletMaxVersion) = versions;
+            // Only the next start shows what the file holds then.
+            if (fCommitting) StartShutdown();
+            return TellOfFailedEncryption(e.what());
+        }
+        {
+            LOCK(cs_KeyStore);
+            mapKeys.clear();
+            SetCrypted();
+            mapCryptedKeys = copy.Keys();
+            hdChain.SetNull();
+            if (fHDChain) CCryptoKeyStore::SetCryptedHDChain(chain);
         }
         nMasterKeyMaxID = nID;
         mapMasterKeys[nID] = kMasterKey;

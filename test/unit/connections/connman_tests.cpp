@@ -289,6 +289,7 @@ TEST_F(ConnmanTest, DisconnectsSilentPeers)
         int64_t nPingAgo;
         int nVersion = 70210;
         bool fHandshake = true;
+        int64_t nBlockAgo = 5000;
     };
     constexpr Case CASES[] = {
         {"socket no message in first 60 seconds, 0 1 from", 62, 10, -1, 0},
@@ -300,6 +301,7 @@ TEST_F(ConnmanTest, DisconnectsSilentPeers)
         {nullptr, 9000, 10, 5390, 0, 60000},
         {"socket receive timeout: 54", 9000, 10, 5402, 0, 60000},
         {"ping timeout: 12", 5000, 10, 10, 1202},
+        {nullptr, 5000, 10, 10, 3000, 70210, true, 60},
         {nullptr, 1190, 10, 10, 0, 0, false},
         {"handshake timeout: 12", 1202, 10, 10, 0, 0, false},
     };
@@ -317,6 +319,7 @@ TEST_F(ConnmanTest, DisconnectsSilentPeers)
             toClient->nLastRecv = c.nRecvAgo < 0 ? 0 : now - c.nRecvAgo;
             toClient->nPingUsecStart = GetTimeMicros() - c.nPingAgo * 1000000;
             toClient->nPingNonceSent = c.nPingAgo;
+            toClient->nLastBlockTime = now - c.nBlockAgo;
             toClient->nTimeConnected = now - c.nConnectedAgo;  // last: then the checks begin
             if (c.log) {
                 EXPECT_TRUE(Eventually([&] { return toClient->fDisconnect.load(); }));

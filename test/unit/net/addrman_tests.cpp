@@ -35,7 +35,7 @@ public:
 
     int RandomInt(int n) override { return random ? CAddrMan::RandomInt(n) : 0; }
 
-    const CAddrInfo* Info(const CNetAddr& addr) { return Find(addr); }
+    const CAddrInfo* Info(const CService& addr) { return Find(addr); }
     int NewCount() const { return nNew; }
     int TriedCount() const { return nTried; }
 
@@ -88,29 +88,26 @@ protected:
 
 }  // namespace
 
-TEST_F(AddrManTest, KeepsOneEntryForEachIp)
+TEST_F(AddrManTest, AWrongPortHidesNoNode)
 {
     EXPECT_FALSE(addrman.Add(Address(0x0A000001), source));  // 10.0.0.1 is private
-    EXPECT_TRUE(addrman.Add(Address(0x08080808, 1000), source));
-    CAddress other = Address(0x08080808, 2000, 0);
-    other.nServices = NODE_BLOOM;
-    EXPECT_FALSE(addrman.Add(other, source));
-    EXPECT_EQ(addrman.size(), 1u);
-    const CAddrInfo& info = *addrman.Info(other);
-    EXPECT_EQ(info.GetPort(), 1000);
-    EXPECT_EQ(info.nServices, NODE_NETWORK | NODE_BLOOM);
+    const CAddress wrong = Address(0x08080808, 1000);
+    CAddress right = Address(0x08080808, 2000, 0);
+    EXPECT_TRUE(addrman.Add(wrong, source));
+    EXPECT_TRUE(addrman.Add(right, Ip(0xFD010101)));
+    right.nServices = NODE_BLOOM;
+    EXPECT_FALSE(addrman.Add(right, source));
+    EXPECT_EQ(addrman.size(), 2u);
+    EXPECT_EQ(addrman.Info(right)->nServices, NODE_NETWORK | NODE_BLOOM);
 
     const int64_t now = GetAdjustedTime();
-    addrman.Attempt(other, now);
-    addrman.Good(other, now);
-    addrman.Connected(other, now + DAY);
-    addrman.SetServices(other, NODE_NETWORK);
-    EXPECT_EQ(info.nLastAttempt, 0);
-    EXPECT_FALSE(info.fInTried);
-    EXPECT_LE(info.nTime, now);
-    EXPECT_EQ(info.nServices, NODE_NETWORK | NODE_BLOOM);
-    addrman.SetServices(info, NODE_NETWORK);
-    EXPECT_EQ(info.nServices, NODE_NETWORK);
+    addrman.Attempt(wrong, now);
+    addrman.Good(right, now);
+    addrman.SetServices(right, NODE_NETWORK);
+    EXPECT_EQ(addrman.Info(wrong)->nAttemptCount, 1);
+    EXPECT_FALSE(addrman.Info(wrong)->fInTried);
+    EXPECT_TRUE(addrman.Info(right)->fInTried);
+    EXPECT_EQ(addrman.Info(right)->nServices, NODE_NETWORK);
 }
 
 TEST_F(AddrManTest, AgesWhatOthersSay)

@@ -46,6 +46,15 @@ TEST(BanListTest, OneNetworkTakesOneEntryInTheEnd)
     EXPECT_STREQ(bans.at(network).ReasonText(), "node misbehaving");
 }
 
+TEST(BanListTest, StrangersDoNotShutOutTheirProvider)
+{
+    banmap_t bans;
+    for (int i = 0; i < 100; ++i) {
+        Ban(bans, "2a02:db8:" + Hex(i) + "::1", 5, BanReasonNodeMisbehaving);
+    }
+    EXPECT_THAT(bans, SizeIs(100));
+}
+
 TEST(BanListTest, ForgetsTheBanThatEndsFirst)
 {
     banmap_t bans;

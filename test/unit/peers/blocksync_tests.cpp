@@ -594,12 +594,31 @@ TEST_F(JposSyncTest, WhatAPeerAddsToAHeightIsBounded)
     flood(false, 40, [&] { return node.chain.MakeBlock({}, ahead); });
     EXPECT_EQ(entriesAt(207), 16);
     flood(true, 40, [&] { return node.chain.MakeGreedyBlock(); });
-    EXPECT_EQ(entriesAt(206), 16);
+    EXPECT_EQ(entriesAt(206), 18);
 
     // A valid block on the tip always finds room.
     const CBlock real = node.chain.MakeBlock();
     flood(false, 1, [&] { return real; });
     EXPECT_EQ(Tip(), real.GetHash());
+}
+
+TEST_F(JposSyncTest, ABetterBranchFindsRoomWhateverStrangersSent)
+{
+    std::vector<CBlock> branch = MineElsewhere(207);
+    TestNode node;
+    fCheckBlockIndex = false;
+    for (int height = 1; height <= 204; ++height) ASSERT_TRUE(node.chain.Submit(branch[height - 1]));
+    const CBlockIndex* fork = node.chain.Mine()->pprev;
+    SetMockTime(branch.back().nTime);
+    for (int i = 0; i < 10; ++i) {
+        const auto stranger = node.Connect({}, true);
+        for (int j = 0; j < 6; ++j) stranger->Send("block", node.chain.MakeBlock({}, fork));
+        stranger->Sync();
+    }
+    branch.erase(branch.begin(), branch.begin() + 204);
+    const auto honest = node.Connect();
+    honest->Send("headers", Headers(branch, 0));
+    Serve(*honest, branch);
 }
 
 TEST_F(JposSyncTest, ABlockOutOfTurnCostsNothingAndWhatStandsOnItIsFetched)

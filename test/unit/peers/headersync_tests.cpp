@@ -69,6 +69,22 @@ TEST_F(HeaderSyncTest, PassesOverAPeerThatIsSilent)
     EXPECT_FALSE(node.NodeOf(*silent)->fDisconnect);
 }
 
+TEST_F(HeaderSyncTest, NobodyKeepsItsTurnByAnsweringSlowly)
+{
+    SetMockTime(node.chain.Mine()->nTime + 7 * HOUR);
+    const auto slow = node.Connect({}, true);
+    slow->Receive("getheaders");
+    const auto other = node.Connect({}, true);
+    const auto headers = MakeHeaders(MAX_HEADERS_RESULTS);
+    LetTimePass(*slow, 50);
+    slow->Send("headers", headers);
+    slow->Receive("getheaders");
+    LetTimePass(*slow, 10);
+    other->Receive("getheaders");
+    slow->Send("headers", headers);
+    EXPECT_FALSE(slow->TryReceive("getheaders"));
+}
+
 // What ends the first download does so for the whole process.
 TEST(FirstDownloadTest, EndsWhenThePeersKnowNoMore)
 {

@@ -6,6 +6,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <deque>
 #include <filesystem>
 #include <fstream>
 #include <future>
@@ -128,6 +129,24 @@ TEST_F(HTTPRPCTest, Passwords)
                               "broken:secret:1", "carol:5a1f$00"}) {
         EXPECT_EQ(Call(wrong).status, 401) << wrong;
     }
+}
+
+TEST_F(HTTPRPCTest, WrongPasswordsHoldNobodyElseUp)
+{
+    SetArg("-rpcpassword", "p");
+    Start();
+    const auto start = std::chrono::steady_clock::now();
+    const std::string wrong = "Authorization: Basic " + EncodeBase64(std::string(":x")) + "\r\n";
+    std::deque<HTTPClient> guessers;
+    for (int i = 0; i < 40; ++i) {
+        guessers.emplace_back(port).Send(HTTPClient::Text("POST", "/", wrong, "[]"));
+    }
+    EXPECT_EQ(Call(":p").status, 200);
+    for (HTTPClient& guesser : guessers) EXPECT_EQ(guesser.Receive().status, 401);
+    EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(250));
+    guessers.front().Send(HTTPClient::Text("POST", "/", wrong, "[]"));
+    Stop();
+    EXPECT_EQ(guessers.front().Receive().status, 401);
 }
 
 TEST_F(HTTPRPCTest, HeadersThatAreNoCredentials)

@@ -237,8 +237,10 @@ TEST_F(HTTPServerTest, ManyClientsLeaveFilesForTheNode)
     const rlim_t open = std::ranges::distance(std::filesystem::directory_iterator("/proc/self/fd"));
     const rlimit few{open + 195, before.rlim_max};
     setrlimit(RLIMIT_NOFILE, &few);
+    HTTPClient owner(port);
+    EXPECT_EQ(owner.Request("GET", "/echo/x").status, 200);
     std::deque<HTTPClient> clients;
-    for (int i = 0; i < 90; ++i) clients.emplace_back(port);
+    for (int i = 0; i < 90; ++i) clients.emplace_back(port).Send(i % 2 ? "GET /echo/x HTTP" : "");
     std::this_thread::sleep_for(100ms);
     {
         std::vector<std::ifstream> files(30);
@@ -247,10 +249,9 @@ TEST_F(HTTPServerTest, ManyClientsLeaveFilesForTheNode)
             EXPECT_TRUE(file.is_open());
         }
     }
-    // Those that came first are served, the last one when others have left.
-    EXPECT_EQ(clients.front().Request("GET", "/echo/x").status, 200);
-    while (clients.size() > 1) clients.pop_front();
-    EXPECT_EQ(clients.back().Request("GET", "/echo/x").status, 200);
+    EXPECT_EQ(HTTPClient(port).Request("GET", "/echo/x").status, 200) << "the oldest made room";
+    EXPECT_EQ(owner.Request("GET", "/echo/x").status, 200) << "who was served before may stay";
+    EXPECT_EQ(clients.front().Receive().status, 0);
     setrlimit(RLIMIT_NOFILE, &before);
 }
 

@@ -9,6 +9,7 @@
 
 #include <gmock/gmock.h>
 
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -188,6 +189,44 @@ TEST_F(EncryptTest, AKillAtAnyMomentLosesNoKeyAndLeavesNone)
     }
     EXPECT_GT(encrypted, 0);
     EXPECT_LT(encrypted, ROUNDS);
+}
+
+TEST_F(EncryptTest, AFullDiskLeavesTheWalletAsItWas)
+{
+    wallet->GenerateNewHDChain();
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    CPubKey pubkey;
+    ASSERT_TRUE(wallet->GetKeyFromPool(pubkey, false));
+    Close();
+    CWallet::Flush(true);
+    // The file's log takes so many bytes more.
+    for (const int room : {0, 1000, 3000}) {
+        const pid_t child = fork();
+        if (child == 0) {
+            Load();
+            std::signal(SIGXFSZ, SIG_IGN);
+            uintmax_t size = 0;
+            for (const auto& file :
+                 std::filesystem::directory_iterator(GetDataDir() / "database")) {
+                if (file.path().filename().string().starts_with("log.")) size = file.file_size();
+            }
+            const rlimit full{size + room, RLIM_INFINITY};
+            setrlimit(RLIMIT_FSIZE, &full);
+            CKey key;
+            const bool failed = !wallet->EncryptWallet(PASSPHRASE);
+            const bool whole = !wallet->IsCrypted() && wallet->GetKey(pubkey.GetID(), key);
+            const bool told = !chain.messages.empty();
+            _exit(failed + 2 * whole + 4 * told);
+        }
+        int status;
+        ASSERT_EQ(waitpid(child, &status, 0), child);
+        EXPECT_EQ(WEXITSTATUS(status), 7) << room << ' ' << status;
+        Load();
+        CKey key;
+        EXPECT_TRUE(wallet->GetKey(pubkey.GetID(), key)) << room;
+        Close();
+        CWallet::Flush(true);
+    }
 }
 
 TEST_F(EncryptTest, AnHDChainIsEncryptedAsAWhole)

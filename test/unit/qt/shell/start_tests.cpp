@@ -37,16 +37,27 @@ protected:
         ParseParameters(words.size(), words.data());
     }
 
-    // Accepts each path in turn, then cancels. Gives what the user saw and the outcome.
-    static std::string pick(QStringList paths)
+    // Accepts each path in turn, then cancels; likewise with the answers about a missing directory.
+    // Gives what the user saw and the outcome.
+    static std::string pick(QStringList paths, QStringList answers = {})
     {
         std::string story;
         QTimer user;
         QObject::connect(&user, &QTimer::timeout, [&] {
             QWidget* dialog = QApplication::activeModalWidget();
             if (auto* box = qobject_cast<QMessageBox*>(dialog)) {
-                story += "error ";
-                box->accept();
+                const QList<QAbstractButton*> buttons = box->buttons();
+                if (buttons.size() == 1) {
+                    story += "error ";
+                    return box->accept();
+                }
+                story += "missing ";
+                if (answers.isEmpty()) return box->reject();
+                const QString answer = answers.takeFirst();
+                if (answer == "Return") return QTest::keyClick(box, Qt::Key_Return);
+                for (QAbstractButton* button : buttons) {
+                    if (button->text().remove('&').startsWith(answer)) return button->click();
+                }
             } else if (auto* intro = qobject_cast<Intro*>(dialog)) {
                 if (!paths.isEmpty()) intro->setDataDirectory(paths.first());
                 QPushButton* ok =
@@ -75,15 +86,40 @@ TEST_F(Start, AsksForTheDataDirectoryOnlyWhenItHasTo)
     const std::string name = custom.toStdString();
     EXPECT_EQ(pick({}), "asked cancelled");
     EXPECT_EQ(pick({folder.filePath("two/levels"), custom}), "asked error asked " + name);
+    ASSERT_TRUE(QFile(custom + "/wallet.dat").open(QFile::WriteOnly));
     EXPECT_EQ(pick({}), name);
     options({"-choosedatadir"});
     EXPECT_EQ(pick({}), "asked cancelled");
     options({"-choosedatadir", "-datadir=given"});
     EXPECT_EQ(pick({}), "given");
+}
 
-    ASSERT_TRUE(QDir().rmdir(custom));
-    EXPECT_EQ(pick({Intro().getDataDirectory()}), "asked default");
-    EXPECT_EQ(pick({}), "default");
+TEST_F(Start, NoKeyAloneMakesANewWalletWhenTheDiskIsMissing)
+{
+    const auto make = [this](const char* name) {
+        const QString path = folder.filePath(name);
+        EXPECT_TRUE(QDir().mkdir(path) && QFile(path + "/wallet.dat").open(QFile::WriteOnly));
+        return path;
+    };
+    const QString disk = make("disk"), other = make("other"), unplugged = folder.filePath("x");
+    const std::string old = disk.toStdString(), present = other.toStdString();
+    EXPECT_EQ(pick({disk}), "asked " + old);
+    for (const bool mountPoint : {false, true}) {
+        ASSERT_TRUE(QDir().rename(disk, unplugged));
+        if (mountPoint) QDir().mkdir(disk);
+        EXPECT_EQ(pick({other}, {"Return", "Return"}), "missing missing missing cancelled");
+        QDir().rmdir(disk);
+        ASSERT_TRUE(QDir().rename(unplugged, disk));
+        EXPECT_EQ(pick({}), old) << "it is still the chosen one";
+    }
+
+    ASSERT_TRUE(QDir().rename(disk, unplugged));
+    EXPECT_EQ(pick({other}, {"Choose"}), "missing asked " + present);
+    EXPECT_EQ(pick({}), present);
+    ASSERT_TRUE(QDir().rename(unplugged, disk));
+    EXPECT_EQ(pick({}), "missing cancelled");
+    EXPECT_EQ(pick({}, {"Use"}), "missing " + old);
+    EXPECT_EQ(pick({}), old);
 }
 
 TEST_F(Start, JudgesAPath)

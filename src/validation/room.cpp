@@ -1,0 +1,195 @@
+#include "validation/room.h"
+
+#include "chain/chain.h"
+#include "chain/syncstate.h"
+#include "consensus/heights.h"
+#include "consensus/validation_state.h"
+#include "net/timedata.h"
+#include "primitives/block.h"
+#include "util/log.h"
+#include "util/time.h"
+#include "util/version.h"
+#include "validation/disk/freeplaces.h"
+#include "validation/globals.h"
+#include "validation/objections.h"
+#include "validation/signers.h"
+#include "validation/tip.h"
+
+#include <algorithm>
+#include <map>
+
+BlockRoom blockRoom;
+
+namespace
+{
+// Forks of honest producers need two or three.
+constexpr int HEADER_PLACES = 16;
+// Forks are new. What is older than a day comes as one chain, so that the first download holds at
+// most one invented chain beside it.
+constexpr int OLD_HEADER_PLACES = 2;
+constexpr int64_t NEW_SECONDS = 86400;
+constexpr int SHARE = 48;
+// No branch leaves the chain so far below the tip.
+constexpr int BRANCH_DEPTH = 1000;
+
+constexpr int BLOCK_PLACES = 2;
+// With what waits to be freed, and what the files reserve, less than 200 MB.
+constexpr uint64_t MAX_BYTES = 128'000'000;
+// Counted for each block beside its size, which bounds their number too.
+constexpr uint64_t ENTRY_BYTES = 4096;
+// After that the node lacks more than a few blocks, and takes them as they come.
+constexpr int64_t SECONDS_BEHIND = 1800;
+// Else a branch that does not fit would be fetched again and again.
+constexpr int64_t SECONDS_WITHOUT = 300;
+
+CKeyID GetKnownProducer(const CKeyID& signer, const CBlockIndex& index)
+{
+    const CBlockIndex* fork = chainActive.FindFork(&index);
+    return fork && IsKnownSigner(signer, *fork) ? signer : CKeyID();
+}
+
+// What a download fetches before the blocks that it stands on.
+bool IsAwaited(const CBlockIndex& index)
+{
+    const CBlockIndex* tip = chainActive.Tip();
+    return !(index.nStatus & BLOCK_FAILED_MASK) && (!tip || index.GetAncestor(tip->nHeight) == tip);
+}
+}  // namespace
+
+bool BlockRoom::HasHeaderPlace(int height, int64_t time) const
+{
+    const size_t place = height - g_nStartJPOSHeight;
+    const bool old = time < GetAdjustedTime() - NEW_SECONDS;
+    return place >= headers.size() || headers[place] < (old ? OLD_HEADER_PLACES : HEADER_PLACES);
+}
+
+void BlockRoom::TakeHeaderPlace(int height)
+{
+    const size_t place = height - g_nStartJPOSHeight;
+    if (place >= headers.size()) headers.resize(place + 1);
+    ++headers[place];
+}
+
+bool BlockRoom::TakeShare(int height, const std::vector<unsigned char>& group)
+{
+    shares.erase(shares.begin(), shares.lower_bound(chainActive.Height() - BRANCH_DEPTH));
+    int& taken = shares[height][group];
+    if (taken == SHARE) return false;
+    ++taken;
+    return true;
+}
+
+void BlockRoom::NoteHeader(const CBlockIndex& index)
+{
+    branchTips.erase(index.pprev);
+    branchTips.insert(&index);
+}
+
+bool BlockRoom::LeadsToBetterChain(const CBlockIndex& index) const
+{
+    const CBlockIndex* tip = chainActive.Tip();
+    return !tip || std::ranges::any_of(branchTips, [&](const CBlockIndex* branchTip) {
+        return HasMoreChain(branchTip, tip) && branchTip->GetAncestor(index.nHeight) == &index;
+    });
+}
+
+bool BlockRoom::HasPlace(const CBlock& block, const CBlockIndex& index)
+{
+    Update();
+    if (index.nHeight < g_nStartJPOSHeight || LeadsToBetterChain(index)) return true;
+    const CKeyID producer = GetKnownProducer(GetSigner(block), index);
+    const auto taken = std::ranges::count_if(stored, [&](const StoredBlock& other) {
+        return other.producer == producer &&
+               (producer.IsNull() ? other.index->nHeight == index.nHeight
+                                  : other.index->pprev == index.pprev);
+    });
+    CValidationState state;
+    return taken < BLOCK_PLACES || (IsFullySynced() && CheckTurn(block, state, *index.pprev));
+}
+
+void BlockRoom::Add(const CBlock& block, CBlockIndex& index)
+{
+    Update();
+    const uint64_t size = GetSerializeSize(block, SER_DISK, CLIENT_VERSION);
+    stored.push_back({&index, GetKnownProducer(GetSigner(block), index), size + ENTRY_BYTES});
+    for (auto surplus = FindSurplus(); surplus != stored.end(); surplus = FindSurplus()) {
+        GiveUp(*surplus->index);
+        stored.erase(surplus);
+    }
+}
+
+bool BlockRoom::IsWorthFetching(const CBlockIndex& index) const
+{
+    const auto given = givenUp.find(&index);
+    return given == givenUp.end() || GetTime() - given->second >= SECONDS_WITHOUT;
+}
+
+void BlockRoom::Update()
+{
+    const CBlockIndex* tip = chainActive.Tip();
+    const int lowest = tip ? tip->nHeight - BRANCH_DEPTH : 0;
+    if (!complete) {
+        complete = true;
+        for (const auto& [hash, index] : mapBlockIndex) {
+            if (index->nHeight >= lowest) branchTips.insert(index);
+            if ((index->nStatus & BLOCK_HAVE_DATA) && !WasConnected(*index)) {
+                const CDiskBlockPos pos(index->nFile, index->nBlockFilePos);
+                stored.push_back({index, GetKnownProducer(GetSigner(*index), *index),
+                                  GetStoredSize(pos) + ENTRY_BYTES});
+            }
+        }
+        for (const auto& [hash, index] : mapBlockIndex) branchTips.erase(index->pprev);
+        std::ranges::sort(stored, {},
+                          [](const StoredBlock& block) { return block.index->nHeight; });
+    }
+    std::erase_if(branchTips,
+                  [lowest](const CBlockIndex* index) { return index->nHeight < lowest; });
+    std::erase_if(stored, [](const StoredBlock& block) { return WasConnected(*block.index); });
+    std::erase_if(givenUp, [this](const auto& entry) { return IsWorthFetching(*entry.first); });
+}
+
+std::vector<BlockRoom::StoredBlock>::iterator BlockRoom::FindSurplus()
+{
+    const CBlockIndex* tip = chainActive.Tip();
+    const bool downloading =
+        IsInitialBlockDownload() || !tip || tip->GetBlockTime() < GetTime() - SECONDS_BEHIND;
+    std::map<CKeyID, uint64_t> parts;
+    uint64_t sum = 0;
+    for (const StoredBlock& block : stored) {
+        if (downloading && IsAwaited(*block.index)) continue;
+        parts[block.producer] += block.bytes;
+        sum += block.bytes;
+    }
+    if (sum <= MAX_BYTES) return stored.end();
+    const auto most =
+        std::ranges::max_element(parts, {}, [](const auto& part) { return part.second; });
+    return std::ranges::find_if(stored, [&](const StoredBlock& block) {
+        return block.producer == most->first && !(downloading && IsAwaited(*block.index));
+    });
+}
+
+void BlockRoom::GiveUp(CBlockIndex& index)
+{
+    LogPrintMessage("Gave up the data of block %s at height %d, which was never connected\n",
+                    index.GetBlockHash().ToString(), index.nHeight);
+    // What stands on it waits for it again.
+    for (const StoredBlock& block : stored) {
+        CBlockIndex* above = block.index;
+        if (above->nChainTx == 0 || above->GetAncestor(index.nHeight) != &index) continue;
+        setBlockIndexCandidates.erase(above);  // while its place in the order is the old one
+        above->nChainTx = 0;
+        above->nSequenceId = 0;
+        if (above != &index) mapBlocksUnlinked.emplace(above->pprev, above);
+    }
+    const auto [first, last] = mapBlocksUnlinked.equal_range(index.pprev);
+    for (auto it = first; it != last;) {
+        it = it->second == &index ? mapBlocksUnlinked.erase(it) : std::next(it);
+    }
+    ReleasePlace(CDiskBlockPos(index.nFile, index.nBlockFilePos));
+    index.nStatus = (index.nStatus & BLOCK_FAILED_MASK) | BLOCK_VALID_TREE;
+    index.nFile = 0;
+    index.nBlockFilePos = 0;
+    index.nTx = 0;
+    setChangedBlockIndex.insert(&index);
+    givenUp[&index] = GetTime();
+}
