@@ -6974,5 +6974,9 @@ Do you want to replace it?</source>
         <source>ZeroMQ cannot publish at %s: another program listens there already</source>
         <translation>ZeroMQ 无法在 %s 发布：另一个程序已在那里监听</translation>
     </message>
+    <message>
+        <source>Some coins are still taking part in mixing. They can be spent in a few minutes.</source>
+        <translation>部分币仍在参与混币，几分钟后才能花费。</translation>
+    </message>
 </context>
 </TS>

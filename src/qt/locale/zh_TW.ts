@@ -6974,5 +6974,9 @@ Do you want to replace it?</source>
         <source>ZeroMQ cannot publish at %s: another program listens there already</source>
         <translation>ZeroMQ 無法在 %s 發布：另一個程式已在那裡監聽</translation>
     </message>
+    <message>
+        <source>Some coins are still taking part in mixing. They can be spent in a few minutes.</source>
+        <translation>部分幣仍在參與混幣，幾分鐘後才能花費。</translation>
+    </message>
 </context>
 </TS>
