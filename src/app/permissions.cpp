@@ -1,8 +1,13 @@
 #include "app/permissions.h"
 
 #include "app/payload/limits.h"
+#include "app/payload/payload.h"
 #include "app/payload/records.h"
 #include "app/queries.h"
+#include "primitives/payload_class.h"
+#include "primitives/transaction.h"
+#include "storage/indexrecords.h"
+#include "storage/outputs.h"
 #include "util/tinyformat.h"
 
 #include <algorithm>
@@ -47,6 +52,19 @@ std::optional<std::string> FindWaitingPermission(const uint256& appId, const std
         }
     }
     return std::nullopt;
+}
+
+bool DependsOnPermission(const CTransaction& tx)
+{
+    return std::ranges::any_of(tx.vout, [](const CTxOut& out) {
+        if (GetPayloadClass(out) != PAYLOAD_EXTEND_DATA) return false;
+        CAppHeader header;
+        std::vector<unsigned char> message;
+        CAppId_AppInfo_IndexValue app;
+        std::string user;
+        return !ParseReserve(out.vReserve, header, message) || !GetTxOutAddress(out, &user) ||
+               !GetAppInfoByAppId(header.appId, app, false) || user != app.adminAddress;
+    });
 }
 
 bool IsChangeWaiting(const uint256& appId, const std::string& user, uint32_t authority)

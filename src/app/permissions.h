@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 
+class CTransaction;
 class uint256;
 
 enum class Permission { GRANTED, ALL_USERS_BARRED, USER_BARRED, NOT_GRANTED };
@@ -17,6 +18,10 @@ Permission GetPermission(const uint256& appId, const std::string& user, uint32_t
 // reason in that case.
 std::optional<std::string> FindWaitingPermission(const uint256& appId, const std::string& user,
                                                  uint32_t authority);
+
+// Whether the transaction posts data of somebody who is not the administrator: the next block can
+// take his permission away, and then no block can hold it.
+bool DependsOnPermission(const CTransaction& tx);
 
 // Whether the pool holds a change that another change of this authority would collide with.
 bool IsChangeWaiting(const uint256& appId, const std::string& user, uint32_t authority);

@@ -185,10 +185,7 @@ void CMixwellClient::CompletedTransaction(PoolMessage nMessageID)
 {
     const bool fSuccess = nMessageID == POOL_MSG_TX_CREATED;
     LogPrintMessage("CompletedTransaction -- %s\n", fSuccess ? "success" : "error");
-    if (fSuccess) {
-        nLastSuccessBlock = nCachedBlockHeight.load();
-        sessionKeys.KeepAll();
-    }
+    if (fSuccess) nLastSuccessBlock = nCachedBlockHeight.load();
     EndSession();
     strLastPoolMessage = CMixwell::GetMessageByID(nMessageID);
 }

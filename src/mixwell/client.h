@@ -3,7 +3,7 @@
 //
 // The masternode is not trusted. It can waste time and take a collateral's fee, nothing more: the
 // client signs once in a session, only a transaction that pays it in full, and to keys that it
-// never asks to be paid to again.
+// never asks to be paid to again. What it has signed for may be spent without its hearing of it.
 #pragma once
 
 #include "mixwell/keyholder.h"
@@ -92,7 +92,8 @@ private:
     bool IsForSession(const char* tag, int nMsgSessionID) const;
     bool CheckPoolStateUpdate(const MixingStatusUpdate& update);
     void CompletedTransaction(PoolMessage nMessageID);
-    // Unfreezes the coins, returns the keys that are not kept, and leaves the client idle.
+    // Unfreezes the coins, returns the keys that the masternode has not seen, and leaves the client
+    // idle.
     void EndSession();
     void FailSession(const std::string& reason);
     void NewBlock();  // no lock

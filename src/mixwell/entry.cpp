@@ -11,6 +11,7 @@
 #include "util/translation.h"
 #include "validation/disk/blockfiles.h"
 #include "wallet/mixing/mixable.h"
+#include "wallet/mixing/pledged.h"
 #include "wallet/wallet.h"
 
 #include <algorithm>
@@ -196,6 +197,10 @@ bool CMixwellClient::SendDenominate(const CUmbrixEntry& entry, CNode& to, CConnm
     for (const CTxIn& in : entry.txCollateral.vin) Freeze(in.prevout);
     for (const CTxIn& in : tx.vin) Freeze(in.prevout);
     vecSessionEntries.push_back(entry);
+    // The masternode knows these addresses from now on: paid to by others, they would tell it who
+    // the payee is. And the signatures fit any transaction with these outputs: if a later session
+    // paid other coins to the same keys, it could join the inputs of both and pay once.
+    sessionKeys.KeepAll();
     LogPrintMessage("CMixwellClient::RelayIn -- found master, relaying message to %s\n",
                     to.addr.ToString());
     connman.PushMessageWithVersionAndFlag(&to, 0, 0, NetMsgType::UBVIN, entry);
@@ -231,9 +236,9 @@ bool CMixwellClient::SignFinalTransaction(const CTransaction& txFinal, CNode& to
         LogPrintMessage("CMixwellClient::SignFinalTransaction -- can't sign anything!\n");
         return false;
     }
-    // The signatures fit any transaction with these outputs. If a later session paid other coins to
-    // the same keys, the masternode could join the inputs of both and pay once.
-    sessionKeys.KeepAll();
+    std::vector<COutPoint> coins;
+    for (const CTxIn& in : sigs) coins.push_back(in.prevout);
+    if (!PledgeCoins(*pwalletMain, coins)) return false;
     LogPrintMessage(
         "CMixwellClient::SignFinalTransaction -- pushing sigs to the masternode, "
         "finalMutableTransaction=%s",

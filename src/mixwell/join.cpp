@@ -5,6 +5,7 @@
 #include "mixwell/client.h"
 #include "util/log.h"
 #include "util/translation.h"
+#include "wallet/mixing/pledged.h"
 #include "wallet/wallet.h"
 
 namespace
@@ -160,6 +161,7 @@ bool CMixwellClient::AskForSeat(const COutPoint& masternode, CNode& node, int nD
     SessionLock lock(*this);
     // The user may have stopped or reset mixing while the connection was made.
     if (!fEnableMixwell || txSessionCollateral.vin.empty()) return false;
+    if (!PledgeCoins(*pwalletMain, {txSessionCollateral.vin.front().prevout})) return false;
     infoMixingMasternode = {masternode, node.addr};
     nSessionDenom = nDenom;
     SetAutoStatus(_("Mixing in progress..."));

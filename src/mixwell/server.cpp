@@ -44,6 +44,15 @@ bool IsWithinSize(const char* what, size_t count)
     return false;
 }
 
+// Whether an honest wallet can meet the refusal of an entry: its coins may be unknown here for
+// another block, or another may have entered them.
+bool IsNoFault(PoolMessage refusal)
+{
+    return refusal == POOL_MSG_ALREADY_HAVE_INPUT || refusal == POOL_MSG_MISSING_INPUT_TX ||
+           refusal == POOL_MSG_INVALID_TX || refusal == POOL_MSG_INVALID_COLLATERAL ||
+           refusal == POOL_MSG_SESSION_INCOMPLETE || refusal == POOL_MSG_INCOMPATIBLE_MODE;
+}
+
 // Whether an entry would be a good transaction on its own, once it is signed. Its outputs are
 // denominations.
 std::optional<PoolMessage> CheckAsTransaction(const CUmbrixEntry& entry)
@@ -239,11 +248,11 @@ void CMixwellServer::CheckForCompleteQueue(CConnman& connman)
 void CMixwellServer::ProcessEntry(CNode& from, CDataStream& payload, CConnman& connman)
 {
     if (!SpeaksMixing(from, "UBVIN")) {
-        return PushStatus(from, STATUS_UPDATE_REJECTED, POOL_MSG_INCOMPATIBLE_VERSION, connman);
+        return RefuseEntry(from, POOL_MSG_INCOMPATIBLE_VERSION, connman);
     }
     if (!IsSessionFull()) {
         LogPrintMessage("UBVIN -- session not complete!\n");
-        return PushStatus(from, STATUS_UPDATE_REJECTED, POOL_MSG_SESSION_INCOMPLETE, connman);
+        return RefuseEntry(from, POOL_MSG_SESSION_INCOMPLETE, connman);
     }
     CUmbrixEntry entry;
     payload >> entry;
@@ -252,11 +261,20 @@ void CMixwellServer::ProcessEntry(CNode& from, CDataStream& payload, CConnman& c
 
     Refusal refusal = CheckEntry(entry);
     if (!refusal) refusal = AddEntry(entry);
-    if (refusal) return PushStatus(from, STATUS_UPDATE_REJECTED, *refusal, connman);
+    if (refusal) return RefuseEntry(from, *refusal, connman);
 
     PushStatus(from, STATUS_UPDATE_ACCEPTED, POOL_MSG_ENTRIES_ADDED, connman);
     CheckPool(connman);
     RelayStatus(connman);
+}
+
+// A wallet gives the session up when it hears of that.
+void CMixwellServer::RefuseEntry(CNode& from, PoolMessage reason, CConnman& connman)
+{
+    for (Seat& seat : vecSeats) {
+        if (seat.addr == from.addr && !FindEntry(seat) && IsNoFault(reason)) seat.fSentAway = true;
+    }
+    PushStatus(from, STATUS_UPDATE_REJECTED, reason, connman);
 }
 
 CMixwellServer::Refusal CMixwellServer::CheckEntry(const CUmbrixEntry& entry) const
@@ -305,6 +323,9 @@ CMixwellServer::Refusal CMixwellServer::AddEntry(const CUmbrixEntry& entry)
         }
     }
     vecSessionEntries.push_back(entry);
+    for (Seat& seat : vecSeats) {
+        if (FindEntry(seat) == &vecSessionEntries.back()) seat.fSentAway = false;
+    }
     LogPrintCategory("mixwell", "CMixwellServer::AddEntry -- adding entry\n");
     nTimeLastStep = clock();
     return std::nullopt;

@@ -34,7 +34,9 @@ private:
     struct Seat {
         CService addr;
         CTransaction txCollateral;
-        bool fSentAway = false;  // told to give the session up, so not to blame for doing so
+        // Told to give the session up, for a reason that may not be its own: not to blame for
+        // doing so.
+        bool fSentAway = false;
     };
     // Nothing when all is well.
     using Refusal = std::optional<PoolMessage>;
@@ -50,6 +52,7 @@ private:
     CUmbrixQueue MakeAnnouncement(bool fReady) const;
 
     void ProcessEntry(CNode& from, CDataStream& payload, CConnman& connman);
+    void RefuseEntry(CNode& from, PoolMessage reason, CConnman& connman);
     Refusal CheckEntry(const CUmbrixEntry& entry) const;
     bool IsOutputsCompatibleWithSessionDenom(const std::vector<CTxOut>& outputs) const;
     Refusal AddEntry(const CUmbrixEntry& entry);

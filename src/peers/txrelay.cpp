@@ -244,7 +244,9 @@ bool HasOnlyPayments(const CTransaction& tx, bool fLockRequest)
     for (const CTxOut& out : tx.vout) {
         if (out.nUnlockedHeight > 0) return refuse("locked txout");
         const uint32_t nClass = GetPayloadClass(out).value_or(0);
-        if (IsAppClass(nClass)) return refuse("app txout");
+        if (IsAppClass(nClass) && !(fLockRequest && nClass == PAYLOAD_EXTEND_DATA)) {
+            return refuse(fLockRequest ? "app txout (beyond create extend txout)" : "app txout");
+        }
         if (IsAssetClass(nClass)) return refuse("asset txout");
     }
     return true;

@@ -5,8 +5,8 @@ class CNode;
 class CTransaction;
 
 // Lock requests and mixing transactions serve payments. Outputs that do more come only with plain
-// transactions: a later block can forbid them, by revoking an authority for one, and a locked payment
-// must be certain.
+// transactions; a lock request may still extend an application's data, but what depends on a
+// permission is never locked.
 bool HasOnlyPayments(const CTransaction& tx, bool fLockRequest);
 // Whether an announced item need not be asked for. The caller holds cs_main.
 bool AlreadyHave(const CInv& inv);

@@ -1,6 +1,7 @@
 // What happens when a candidate has all its votes.
 #include "quicklock/quicklock.h"
 
+#include "app/permissions.h"
 #include "consensus/chainparams.h"
 #include "mempool/txmempool.h"
 #include "util/args.h"
@@ -69,6 +70,8 @@ void CQuicklock::TryToFinalizeLockCandidate(const uint256& txid)
         IsLockedQuicklockTransaction(txid)) {
         return;
     }
+    // Only what no later block can forbid is as good as mined.
+    if (DependsOnPermission(candidate->txLockRequest)) return;
     LogPrintCategory("quicklock",
                      "CQuicklock::TryToFinalizeLockCandidate -- Transaction Lock is ready to "
                      "complete, txid=%s\n",
@@ -98,18 +101,15 @@ bool CQuicklock::ResolveConflicts(const CTxLockCandidate& candidate)
     return IsMinedOrSpendsCoins(request);
 }
 
-// The chain decides. Requests and votes stay known, so that peers do not bring them back.
+// The chain decides.
 void CQuicklock::DropDoubleLock(uint256 txid, uint256 rival)
 {
     LogPrintMessage(
         "CQuicklock::ResolveConflicts -- WARNING: Found conflicting completed Transaction Lock, "
         "dropping both, txid=%s, conflicting txid=%s\n",
         txid.ToString(), rival.ToString());
-    for (const uint256& dropped : {txid, rival}) {
-        const CTxLockRequest request = mapLockCandidates.at(dropped).txLockRequest;
-        EraseCandidate(dropped);
-        KeepAsRejected(request);
-    }
+    DropLock(txid);
+    DropLock(rival);
 }
 
 void CQuicklock::LockTransactionInputs(const CTxLockCandidate& candidate)

@@ -51,11 +51,7 @@ bool CQuicklock::ReprocessIfEnoughOrphanVotes(const uint256& txid, CConnman& con
         kept = mapRejectedLockRequests.find(txid);
         if (kept == mapRejectedLockRequests.end()) return false;
     }
-    if (!std::ranges::all_of(kept->second.request.vin, [&](const CTxIn& in) {
-            return IsEnoughOrphanVotesForTxAndOutPoint(txid, in.prevout);
-        })) {
-        return false;
-    }
+    if (!HasEnoughOrphanVotes(kept->second.request)) return false;
     LogPrintCategory("quicklock",
                      "CQuicklock::ProcessTxLockVote -- Found enough orphan votes, reprocessing "
                      "Transaction Lock Request: txid=%s\n",
@@ -65,14 +61,24 @@ bool CQuicklock::ReprocessIfEnoughOrphanVotes(const uint256& txid, CConnman& con
     return true;
 }
 
+bool CQuicklock::HasEnoughOrphanVotes(const CTxLockRequest& request) const
+{
+    return std::ranges::all_of(request.vin, [&](const CTxIn& in) {
+        return IsEnoughOrphanVotesForTxAndOutPoint(request.GetHash(), in.prevout);
+    });
+}
+
 bool CQuicklock::IsEnoughOrphanVotesForTxAndOutPoint(const uint256& txid,
                                                      const COutPoint& outpoint) const
 {
     const auto orphans = mapOrphanLockVotes.find(txid);
     if (orphans == mapOrphanLockVotes.end()) return false;
-    return std::ranges::count_if(orphans->second, [&](const uint256& hash) {
-               return mapLockVotes.at(hash).outpoint == outpoint;
-           }) >= QUICKLOCK_VOTES_REQUIRED;
+    COutPointLock tally(outpoint);
+    for (const uint256& hash : orphans->second) {
+        const CTxLockVote& vote = mapLockVotes.at(hash);
+        if (vote.outpoint == outpoint) tally.AddVote(vote);
+    }
+    return tally.IsReady();
 }
 
 // False when the masternode sends orphan votes more often than the others.

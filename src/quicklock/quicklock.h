@@ -55,8 +55,8 @@ public:
 
     // --- Requests (requests.cpp) ---
     // Holding cs_main throughout, the caller processes a request, offers its transaction to the
-    // pool, and then accepts, rejects or forgets it. Only then does anybody hear of a lock that
-    // earlier votes complete: before, the wallet has not seen the transaction.
+    // pool, and then accepts, rejects or forgets it. Votes that came earlier wait for that verdict:
+    // anybody can name another's coin in a transaction that he cannot sign.
 
     // Whether peers would take this request of our own, and masternodes could lock it.
     bool CanRequestLock(const CTxLockRequest& request) const;
@@ -66,7 +66,8 @@ public:
     void AcceptLockRequest(const CTxLockRequest& request);
     // Its transaction lost to another. Its votes still count, to catch who votes for both.
     void RejectLockRequest(const CTxLockRequest& request);
-    // Its transaction is of no use. A request that was accepted, rejected or locked stays.
+    // Its transaction is of no use, and leaves no trace. A request that was accepted, rejected or
+    // locked stays.
     void ForgetLockRequest(const uint256& txid);
 
     // --- Votes (votes.cpp) ---
@@ -105,6 +106,8 @@ private:
     void WarnOfRivals(const CTxLockRequest& request) const;
     bool CreateTxLockCandidate(const CTxLockRequest& request);
     void KeepAsRejected(const CTxLockRequest& request);
+    // Counts the votes that have waited for the pool's verdict.
+    void CountEarlyVotes(const uint256& txid);
 
     // votes.cpp
     void Vote(CTxLockCandidate& candidate, CConnman& connman);
@@ -123,6 +126,7 @@ private:
     bool ProcessOrphanVote(const CTxLockVote& vote, CConnman& connman);
     CTxLockCandidate& CreateEmptyTxLockCandidate(const uint256& txid);
     bool ReprocessIfEnoughOrphanVotes(const uint256& txid, CConnman& connman);
+    bool HasEnoughOrphanVotes(const CTxLockRequest& request) const;
     bool IsEnoughOrphanVotesForTxAndOutPoint(const uint256& txid, const COutPoint& outpoint) const;
     bool CheckOrphanVoteRate(const CTxLockVote& vote);
     int64_t GetAverageMasternodeOrphanVoteTime() const;
@@ -142,6 +146,8 @@ private:
     // upkeep.cpp
     // The chain has decided for another spend of the same coin.
     void DropLocksAgainst(const CTransaction& tx);
+    // The request and its votes stay known, so that peers do not bring them back.
+    void DropLock(uint256 txid);
     void RemoveWhatIsOver();
     void RemoveOldCandidates();
     void RemoveOldVotes();

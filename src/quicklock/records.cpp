@@ -179,7 +179,7 @@ bool CTxLockVote::Sign()
                          activeMasternode.pubKeyMasternode, vchMasternodeSig);
 }
 
-bool CTxLockVote::CheckSignature() const
+bool CTxLockVote::CheckSignature()
 {
     masternode_info_t info;
     if (!mnodeman.GetMasternodeInfo(outpointMasternode, info)) {
@@ -190,13 +190,14 @@ bool CTxLockVote::CheckSignature() const
     std::string error;
     if (CMessageSigner::VerifyMessage(info.pubKeyMasternode, vchMasternodeSig, GetSignedText(),
                                       error)) {
+        signer = info.pubKeyMasternode.GetID();
         return true;
     }
     LogPrintMessage("CTxLockVote::CheckSignature -- VerifyMessage() failed, error: %s\n", error);
     return false;
 }
 
-bool CTxLockVote::IsValid(CNode* from, CConnman& connman) const
+bool CTxLockVote::IsValid(CNode* from, CConnman& connman)
 {
     const std::string voter = outpointMasternode.ToStringShort();
     if (!mnodeman.Has(outpointMasternode)) {
@@ -234,7 +235,9 @@ bool CTxLockVote::IsValid(CNode* from, CConnman& connman) const
 
 bool COutPointLock::AddVote(const CTxLockVote& vote)
 {
-    return mapMasternodeVotes.try_emplace(vote.outpointMasternode, vote).second;
+    if (!mapMasternodeVotes.try_emplace(vote.outpointMasternode, vote).second) return false;
+    signers.insert(vote.signer);
+    return true;
 }
 
 bool COutPointLock::HasMasternodeVoted(const COutPoint& masternode) const
@@ -244,7 +247,7 @@ bool COutPointLock::HasMasternodeVoted(const COutPoint& masternode) const
 
 int COutPointLock::CountVotes() const
 {
-    return fAttacked ? 0 : static_cast<int>(mapMasternodeVotes.size());
+    return fAttacked ? 0 : static_cast<int>(signers.size());
 }
 
 void CTxLockCandidate::AddOutPointLock(const COutPoint& outpoint)

@@ -3,6 +3,7 @@
 // Plain values without a lock of their own; those that the manager keeps are under its lock.
 #pragma once
 
+#include "keys/destination.h"
 #include "primitives/amount.h"
 #include "primitives/transaction.h"
 #include "serialize/serialize.h"
@@ -67,6 +68,7 @@ public:
     COutPoint outpoint;
     COutPoint outpointMasternode;
     std::vector<unsigned char> vchMasternodeSig;
+    CKeyID signer;  // memory only: whose signature CheckSignature found
 
     CTxLockVote() = default;
     CTxLockVote(const uint256& txHash, const COutPoint& outpoint, const COutPoint& masternode)
@@ -80,10 +82,10 @@ public:
 
     // With the key of this node's masternode.
     bool Sign();
-    bool CheckSignature() const;
+    bool CheckSignature();
     // Whether a masternode that may vote on the unspent input signed it. The peer (or null) is
     // asked for a masternode that is not listed. Takes cs_main.
-    bool IsValid(CNode* from, CConnman& connman) const;
+    bool IsValid(CNode* from, CConnman& connman);
 
     SERIALIZATION_OP
     {
@@ -104,11 +106,14 @@ public:
     // False when that masternode has voted; its first vote stays.
     bool AddVote(const CTxLockVote& vote);
     bool HasMasternodeVoted(const COutPoint& masternode) const;
+    // One for each key: the signed text does not name the masternode, and anybody can announce one
+    // with the key of another.
     int CountVotes() const;
     bool IsReady() const { return CountVotes() >= QUICKLOCK_VOTES_REQUIRED; }
 
 private:
     std::map<COutPoint, CTxLockVote> mapMasternodeVotes;
+    std::set<CKeyID> signers;
 };
 
 // How far the lock of one transaction has come.

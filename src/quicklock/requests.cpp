@@ -1,13 +1,18 @@
 // How a request becomes a candidate, and what the pool's verdict makes of it.
 #include "quicklock/quicklock.h"
 
+#include "app/permissions.h"
 #include "chain/chain.h"
 #include "peers/txrelay.h"
 #include "util/log.h"
+#include "util/time.h"
 
 bool CQuicklock::CanRequestLock(const CTxLockRequest& request) const
 {
-    if (IsAvailable() && HasOnlyPayments(request, true) && request.IsValid()) return true;
+    if (IsAvailable() && HasOnlyPayments(request, true) && !DependsOnPermission(request) &&
+        request.IsValid()) {
+        return true;
+    }
     LogPrintMessage("CQuicklock::CanRequestLock -- cannot be locked, txid=%s\n",
                     request.GetHash().ToString());
     return false;
@@ -49,7 +54,8 @@ bool CQuicklock::ProcessTxLockRequest(const CTxLockRequest& request, CConnman&)
         return false;
     }
     LogPrintMessage("CQuicklock::ProcessTxLockRequest -- accepted, txid=%s\n", txid.ToString());
-    TryToFinalizeLockCandidate(txid);
+    // The pool has judged a request that is kept.
+    if (AlreadyHave(txid)) CountEarlyVotes(txid);
     return true;
 }
 
@@ -64,15 +70,19 @@ bool CQuicklock::CreateTxLockCandidate(const CTxLockRequest& request)
         return true;
     }
     candidate.txLockRequest = request;
-    if (candidate.IsTimedOut()) {
-        LogPrintMessage("CQuicklock::CreateTxLockCandidate -- timed out, txid=%s\n", id);
-        return false;
-    }
+    candidate.nTimeCreated = GetTime();  // early votes take nothing of its time
     LogPrintMessage("CQuicklock::CreateTxLockCandidate -- %s, txid=%s\n",
                     fNew ? "new" : "update empty", id);
     for (const CTxIn& in : request.vin) candidate.AddOutPointLock(in.prevout);
-    CountOrphanVotes(candidate);
     return true;
+}
+
+void CQuicklock::CountEarlyVotes(const uint256& txid)
+{
+    const auto found = mapLockCandidates.find(txid);
+    if (found == mapLockCandidates.end()) return;
+    CountOrphanVotes(found->second);
+    TryToFinalizeLockCandidate(txid);
 }
 
 void CQuicklock::AcceptLockRequest(const CTxLockRequest& request)
@@ -81,6 +91,7 @@ void CQuicklock::AcceptLockRequest(const CTxLockRequest& request)
     {
         LOCK(cs_quicklock);
         mapAcceptedLockRequests.try_emplace(request.GetHash(), KeptRequest{request, {}});
+        CountEarlyVotes(request.GetHash());
     }
     AnnounceCompletedLocks();
 }
@@ -97,6 +108,7 @@ void CQuicklock::RejectLockRequest(const CTxLockRequest& request)
     {
         LOCK(cs_quicklock);
         KeepAsRejected(request);
+        CountEarlyVotes(request.GetHash());
     }
     AnnounceCompletedLocks();
 }
@@ -107,6 +119,8 @@ void CQuicklock::ForgetLockRequest(const uint256& txid)
     {
         LOCK(cs_quicklock);
         // A lock binds this node also when its own pool is stricter than the masternodes'.
+        const CTxLockCandidate* candidate = FindCandidate(txid);
+        if (candidate && HasEnoughOrphanVotes(candidate->txLockRequest)) CountEarlyVotes(txid);
         if (!AlreadyHave(txid) && !HoldsItsInputs(txid)) EraseCandidateAndVotes(txid);
     }
     AnnounceCompletedLocks();

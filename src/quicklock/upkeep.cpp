@@ -64,6 +64,8 @@ void CQuicklock::SyncTransaction(const CTransaction& tx, const CBlock* block)
                          txid.ToString(), nHeight, hash.ToString());
         mapLockVotes.at(hash).nConfirmedHeight = nHeight;
     }
+    // The pool gave it up: no further block can hold it.
+    if (!block && HoldsItsInputs(txid) && !mempool.exists(txid)) DropLock(txid);
 }
 
 void CQuicklock::DropLocksAgainst(const CTransaction& tx)
@@ -73,10 +75,15 @@ void CQuicklock::DropLocksAgainst(const CTransaction& tx)
         if (!GetLockedOutPointTxHash(in.prevout, owner) || owner == tx.GetHash()) continue;
         LogPrintMessage("CQuicklock::SyncTransaction -- the chain took %s against the lock of %s\n",
                         tx.GetHash().ToString(), owner.ToString());
-        const CTxLockRequest request = mapLockCandidates.at(owner).txLockRequest;
-        EraseCandidate(owner);
-        KeepAsRejected(request);
+        DropLock(owner);
     }
+}
+
+void CQuicklock::DropLock(uint256 txid)
+{
+    const CTxLockRequest request = mapLockCandidates.at(txid).txLockRequest;
+    EraseCandidate(txid);
+    KeepAsRejected(request);
 }
 
 void CQuicklock::UpdatedBlockTip(const CBlockIndex* tip)

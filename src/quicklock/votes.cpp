@@ -1,6 +1,7 @@
 // The votes that this node casts, and those that its peers bring.
 #include "quicklock/quicklock.h"
 
+#include "app/permissions.h"
 #include "chain/chain.h"
 #include "connections/net.h"
 #include "masternode/list.h"
@@ -170,7 +171,10 @@ void CQuicklock::Vote(const uint256& txid, CConnman& connman)
 void CQuicklock::Vote(CTxLockCandidate& candidate, CConnman& connman)
 {
     const uint256& txid = candidate.txLockRequest.GetHash();
-    if (!fMasterNode || !IsAvailable() || !mapAcceptedLockRequests.contains(txid)) return;
+    if (!fMasterNode || !IsAvailable() || !mapAcceptedLockRequests.contains(txid) ||
+        DependsOnPermission(candidate.txLockRequest)) {
+        return;
+    }
     const COutPoint self = activeMasternode.GetCollateralOutpoint();
     for (const auto& [outpoint, tally] : candidate.mapOutPointLocks) {
         const int nCoinHeight = GetUTXOHeight(outpoint);

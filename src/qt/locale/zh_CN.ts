@@ -7005,6 +7005,8 @@ Do you want to replace it?</source>
     <message>
         <source>The wallet could not be encrypted: its file cannot be written. Make sure that there is room on the disk, and start the program again.</source>
         <translation>钱包未能加密：无法写入其文件。请确保磁盘有足够空间，然后重新启动程序。</translation>
+        <source>Some coins are still taking part in mixing. They can be spent in a few minutes.</source>
+        <translation>部分币仍在参与混币，几分钟后才能花费。</translation>
     </message>
 </context>
 </TS>

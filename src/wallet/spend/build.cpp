@@ -23,6 +23,7 @@
 #include "util/translation.h"
 #include "util/version.h"
 #include "validation/globals.h"
+#include "wallet/mixing/pledged.h"
 #include "wallet/servicehooks.h"
 
 #include <algorithm>
@@ -139,6 +140,11 @@ bool CTransactionBuilder::IsDust(const CTxOut& out)
 bool CTransactionBuilder::FailSelection(CAmount nNeeded, CAmount nSelected,
                                         const CQuenaryAddress* pAddress)
 {
+    const CAmount nPledged = GetPledgedBalance(wallet);
+    if (nPledged > 0 && wallet.GetBalance(false, nullptr, pAddress) >= nNeeded) {
+        return Fail(
+            _("Some coins are still taking part in mixing. They can be spent in a few minutes."));
+    }
     if (nCoinType == ONLY_DENOMINATED) {
         Fail(_("Unable to locate enough Mixwell denominated funds for this transaction."));
         strFailReason += " " + _("Mixwell uses exact denominated amounts to send funds, you might "

@@ -14,6 +14,7 @@
 #include "util/translation.h"
 #include "validation/globals.h"
 #include "wallet/mixing/denominations.h"
+#include "wallet/mixing/pledged.h"
 #include "wallet/outputs.h"
 #include "wallet/servicehooks.h"
 #include "wallet/wallet.h"
@@ -271,11 +272,13 @@ bool CWallet::SelectCoins(const CAmount& nTargetValue, CoinSet& setCoinsRet, CAm
                            fUseQuicklock, fAsset, assetId);
 }
 
-bool CWallet::SelectCoinsFrom(const std::vector<COutput>& vAvailable, const CAmount& nTargetValue,
+bool CWallet::SelectCoinsFrom(const std::vector<COutput>& vListed, const CAmount& nTargetValue,
                               CoinSet& setCoinsRet, CAmount& nValueRet,
                               const CCoinControl* coinControl, AvailableCoinsType nCoinType,
                               bool fUseQuicklock, bool fAsset, const uint256* assetId) const
 {
+    std::vector<COutput> vAvailable = vListed;
+    std::erase_if(vAvailable, [](const COutput& coin) { return IsPledged(*coin.tx, coin.i); });
     const auto take = [&](const COutput& coin) {
         setCoinsRet.emplace(coin.tx, coin.i);
         nValueRet += ValueOf(coin);
@@ -314,7 +317,10 @@ bool CWallet::SelectCoinsFrom(const std::vector<COutput>& vAvailable, const CAmo
     if (fSelected) {
         for (const COutPoint& outpoint : coinControl->setSelected) {
             const auto found = mapWallet.find(outpoint.hash);
-            if (found == mapWallet.end() || outpoint.n >= found->second.vout.size()) return false;
+            if (found == mapWallet.end() || outpoint.n >= found->second.vout.size() ||
+                IsPledged(found->second, outpoint.n)) {
+                return false;
+            }
             const CTxOut& out = found->second.vout[outpoint.n];
             if (fAsset ? !HoldsAsset(out, *assetId) : IsAssetOutput(out)) continue;
             nPreset += out.nValue;

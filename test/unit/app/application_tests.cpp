@@ -1,3 +1,4 @@
+#include "app/permissions.h"
 #include "app/queries.h"
 #include "app_chain.h"
 #include "consensus/chainrules.h"
@@ -271,6 +272,8 @@ TEST_F(Applications, DataIsPostedWithPermission)
     }
 
     const CTransaction posted = Confirm(Extend(appId, 1000, other));
+    EXPECT_TRUE(DependsOnPermission(posted));
+    EXPECT_FALSE(DependsOnPermission(Finish(Extend(appId, 1000, admin))));
     std::vector<std::pair<uint256, std::string>> data;
     EXPECT_TRUE(GetExtendDataByTxId(posted.GetHash(), data));
     EXPECT_EQ(data, (std::vector<std::pair<uint256, std::string>>{{appId, "a note"}}));

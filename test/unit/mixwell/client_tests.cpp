@@ -106,20 +106,23 @@ TEST_F(ClientTest, AnHonestSession)
     EXPECT_EQ(mixwellClient.GetStatus(), "Last successful Mixwell action was too recent.");
 }
 
-// Else the masternode could join the signatures of two sessions, and pay once for both.
-TEST_F(ClientTest, KeysThatWereSignedForAreNeverAskedForAgain)
+// Else the masternode would know whose payments it sees. It could also join the signatures of two
+// sessions, and pay once for both.
+TEST_F(ClientTest, KeysThatTheMasternodeHasSeenAreNeverGivenOutAgain)
 {
     const std::function<void()> endings[] = {
         [&] { Complete(POOL_MSG_INVALID_TX); },
         [&] { SendStatus(POOL_STATE_SIGNING, 3, STATUS_UPDATE_REJECTED, POOL_MSG_NO_ERROR); },
-        [&] { Wait(25000); },
+        [&] { Wait(40000); },
         [&] { mixwellClient.ResetPool(); },
         [&] { Complete(POOL_MSG_TX_CREATED); },
     };
-    std::set<CScript> signedFor;
-    for (const auto& end : endings) {
+    std::set<CScript> seen;
+    for (size_t i = 0; i < 2 * std::size(endings); ++i) {
         const CUmbrixEntry entry = Enter();
-        ASSERT_FALSE(Offer(Join(entry)).empty());
+        if (i % 2 == 0) {
+            ASSERT_FALSE(Offer(Join(entry)).empty());
+        }
         // Also in the file, should the program end now.
         std::set<CKeyID> pool;
         CWallet restarted("wallet.dat");
@@ -127,10 +130,10 @@ TEST_F(ClientTest, KeysThatWereSignedForAreNeverAskedForAgain)
         ASSERT_EQ(restarted.LoadWallet(fFirstRun), WALLET_LOAD_OK);
         restarted.GetAllReserveKeys(pool);
         for (const CTxOut& out : entry.vecTxUBOut) {
-            EXPECT_TRUE(signedFor.insert(out.scriptPubKey).second);
+            EXPECT_TRUE(seen.insert(out.scriptPubKey).second);
         }
-        for (const CKeyID& id : pool) EXPECT_FALSE(signedFor.contains(GetScriptForDestination(id)));
-        end();
+        for (const CKeyID& id : pool) EXPECT_FALSE(seen.contains(GetScriptForDestination(id)));
+        endings[i / 2]();
         Wait(10000);
         ASSERT_EQ(State(), POOL_STATE_IDLE);
     }
@@ -152,18 +155,58 @@ TEST_F(ClientTest, SignsNothingThatDoesNotPayItInFull)
         [&](Tx& tx) { std::swap(tx.vout.front(), tx.vout.back()); },
         [&](Tx& tx) { tx.vin.pop_back(); },
     };
-    std::set<CScript> firstKeys;
     for (const auto& cheat : cheats) {
         SCOPED_TRACE(&cheat - cheats);
         const CUmbrixEntry entry = Enter();
-        firstKeys.insert(entry.vecTxUBOut[0].scriptPubKey);
         Tx tx = Join(entry);
         cheat(tx);
         EXPECT_TRUE(Offer(tx).empty());
         ASSERT_EQ(State(), POOL_STATE_IDLE);
         EXPECT_EQ(Frozen(), 0u);
     }
-    EXPECT_EQ(firstKeys.size(), 1u);  // they went back to the pool
+}
+
+// The line may be cut before the joint transaction comes.
+TEST_F(ClientTest, NoPaymentRestsOnCoinsThatWereSignedFor)
+{
+    const CAmount balance = wallet.GetBalance();
+    // The reason why not; empty when it can be made.
+    const auto pay = [&](CWallet& from, CAmount amount) {
+        CRecipient payee;
+        payee.scriptPubKey = chain.script;
+        payee.nAmount = amount;
+        payee.fSubtractFeeFromAmount = true;
+        CWalletTx wtx;
+        CReserveKey changeKey(&from);
+        CAmount fee;
+        int changePosition;
+        std::string reason;
+        from.CreateTransaction({payee}, wtx, changeKey, fee, changePosition, reason);
+        return reason;
+    };
+    ASSERT_EQ(pay(wallet, balance), "");
+    ASSERT_FALSE(Offer(Join(Enter())).empty());
+    Wait(25000);
+    Wait(10000);
+    EXPECT_EQ(Frozen(), 0u);
+    EXPECT_EQ(wallet.GetBalance(), balance);
+
+    const std::string reason =
+        "Some coins are still taking part in mixing. They can be spent in a few minutes.";
+    EXPECT_EQ(pay(wallet, balance), reason);
+    EXPECT_EQ(pay(wallet, SMALLEST), "");
+    CWallet restarted("wallet.dat");
+    bool fFirstRun;
+    ASSERT_EQ(restarted.LoadWallet(fFirstRun), WALLET_LOAD_OK);
+    EXPECT_EQ(pay(restarted, balance), reason);
+
+    // They can be mixed again at once.
+    Enter();
+    mixwellClient.ResetPool();
+    chain.Mine(5);
+    EXPECT_EQ(pay(wallet, balance), reason);
+    chain.Mine();
+    EXPECT_EQ(pay(wallet, balance), "");
 }
 
 TEST_F(ClientTest, OnlyItsMasternodeIsHeard)

@@ -73,6 +73,10 @@ protected:
     void EnterAll()
     {
         FillSeats();
+        TakeSeatedIn();
+    }
+    void TakeSeatedIn()
+    {
         for (int i = 0; i < 3; ++i) ASSERT_EQ(Enter(users[i]), POOL_MSG_ENTRIES_ADDED);
         int32_t nSessionID;
         for (int i = 0; i < 3; ++i) {
@@ -297,6 +301,31 @@ TEST_F(ServerTest, WhoHoldsTheSessionUpIsChargedByLot)
         EXPECT_EQ(Charged(), c.charged);
         StartOver();
     }
+}
+
+TEST_F(ServerTest, NobodyPaysForARefusalThatMayNotBeHisFault)
+{
+    FillSeats();
+    CUmbrixEntry theft = users[0].entry;
+    theft.vecTxUBIn = users[1].entry.vecTxUBIn;
+    EXPECT_EQ(Ask(users[0], NetMsgType::UBVIN, theft), POOL_MSG_ENTRIES_ADDED);
+    EXPECT_EQ(Enter(users[1]), POOL_MSG_ALREADY_HAVE_INPUT);
+    SetLots({0, 0});
+    Wait(30000);
+    EXPECT_EQ(Charged(), "2");  // who never tried
+    StartOver();
+
+    // Whoever gets in after all has to sign.
+    FillSeats();
+    CUmbrixEntry tooNew = users[1].entry;
+    tooNew.vecTxUBIn[0].prevout.SetNull();
+    EXPECT_EQ(Ask(users[1], NetMsgType::UBVIN, tooNew), POOL_MSG_MISSING_INPUT_TX);
+    TakeSeatedIn();
+    Sign(users[0]);
+    Sign(users[2]);
+    SetLots({0, 0});
+    Wait(15000);
+    EXPECT_EQ(Charged(), "1");
 }
 
 TEST_F(ServerTest, ThoseWhoWereSentAwayAreNotCharged)

@@ -190,26 +190,37 @@ TEST_F(RelayTest, SpecialTransactionsOnlyPay)
     };
     CMutableTransaction locked(tx);
     locked.vout[0].nUnlockedHeight = 100000;
-    const std::pair<CTransaction, std::string> cases[] = {
-        {locked, "locked txout"},
-        {withPayload(PAYLOAD_REGISTER_APP), "app txout"},
-        {withPayload(PAYLOAD_EXTEND_DATA), "app txout"},
-        {withPayload(PAYLOAD_PUT_CANDY), "asset txout"},
+    const struct {
+        CTransaction tx;
+        std::string lockRequest, mixing;
+    } cases[] = {
+        {locked, "quicklock tx is conflicted with locked txout",
+         "mixwell tx is conflicted with locked txout"},
+        {withPayload(PAYLOAD_REGISTER_APP),
+         "quicklock tx is conflicted with app txout (beyond create extend txout)",
+         "mixwell tx is conflicted with app txout"},
+        {withPayload(PAYLOAD_EXTEND_DATA), "", "mixwell tx is conflicted with app txout"},
+        {withPayload(PAYLOAD_PUT_CANDY), "quicklock tx is conflicted with asset txout",
+         "mixwell tx is conflicted with asset txout"},
     };
-    for (const auto& [special, reason] : cases) {
+    for (const auto& [special, lockRequest, mixing] : cases) {
         std::string log = LogOf([&, &special = special] {
             sender->Send("ix", special);
             sender->Sync();
         });
-        EXPECT_THAT(log, HasSubstr("ProcessMessages(ix, "));
-        EXPECT_THAT(log, HasSubstr("quicklock tx is conflicted with " + reason + "\n"));
+        if (lockRequest.empty()) {
+            EXPECT_THAT(log, HasSubstr("ProcessTxLockRequest -- accepted"));
+        } else {
+            EXPECT_THAT(log, HasSubstr("ProcessMessages(ix, "));
+            EXPECT_THAT(log, HasSubstr(lockRequest + "\n"));
+        }
         CUmbrixBroadcastTx record;
         record.tx = special;
         log = LogOf([&] {
             sender->Send("ubtx", record);
             sender->Sync();
         });
-        EXPECT_THAT(log, HasSubstr("mixwell tx is conflicted with " + reason + "\n"));
+        EXPECT_THAT(log, HasSubstr(mixing + "\n"));
     }
     EXPECT_EQ(node.ScoreOf(*sender), 0);
 }

@@ -117,21 +117,97 @@ TEST_F(QuicklockTest, AVoteAloneMakesNoRequestOfAPayment)
 
 TEST_F(QuicklockTest, WhatComesAfterFifteenSecondsIsTooLate)
 {
-    const CTxLockRequest slowVotes = Request({0}), slowRequest = Request({1});
-    SendRequest(slowVotes);
-    SendVotes(slowVotes, 1, 4);
-    SendVotes(slowRequest, 1, 6, 1);
+    const CTxLockRequest request = Request();
+    SendRequest(request);
+    SendVotes(request, 1, 4);
     Wait(15);
-    SendVotes(slowVotes, 5, 5);
-    EXPECT_FALSE(quicklock.IsTxLockCandidateTimedOut(slowVotes.GetHash()));
+    SendVotes(request, 5, 5);
+    EXPECT_FALSE(quicklock.IsTxLockCandidateTimedOut(request.GetHash()));
 
     Wait(1);
-    SendVotes(slowVotes, 6, 10);
-    EXPECT_EQ(Signatures(slowVotes), 5);
-    EXPECT_TRUE(quicklock.IsTxLockCandidateTimedOut(slowVotes.GetHash()));
-    SendRequest(slowRequest);
-    EXPECT_FALSE(mempool.exists(slowRequest.GetHash()));
+    SendVotes(request, 6, 10);
+    EXPECT_EQ(Signatures(request), 5);
+    EXPECT_TRUE(quicklock.IsTxLockCandidateTimedOut(request.GetHash()));
     EXPECT_THAT(Heard(), IsEmpty());
+}
+
+TEST_F(QuicklockTest, TheFifteenSecondsBeginWithTheRequest)
+{
+    const CTxLockRequest request = Request();
+    Send("tx", CTransaction(request));
+    SendVotes(request, 1, 1);
+    Wait(17);
+    SendRequest(request);
+    Wait(15);
+    SendVotes(request, 2, 7);
+    EXPECT_TRUE(IsLocked(request));
+}
+
+TEST_F(QuicklockTest, ARivalThatNobodyCouldSignLeavesNoTrace)
+{
+    const auto rivalOf = [&](uint32_t coin) {
+        CMutableTransaction rival(Request({coin}, 1));
+        rival.vin[0].scriptSig.clear();
+        return CTxLockRequest(rival);
+    };
+    const CTxLockRequest first = Request({0}), second = Request({1});
+    SendRequest(first);
+    SendVotes(first, 1, 2);
+    SendVotes(rivalOf(0), 1, 1);
+    SendRequest(rivalOf(0));
+    SendVotes(rivalOf(0), 2, 2);
+    SendVotes(first, 3, 6);
+    EXPECT_TRUE(IsLocked(first));
+
+    // It may also come before the payment. Its sender is banned then.
+    SendVotes(rivalOf(1), 1, 1, 1);
+    const auto stranger = node.Connect();
+    stranger->Send("ix", rivalOf(1));
+    EXPECT_THROW(stranger->Sync(), std::runtime_error);
+    Lock(second);
+    EXPECT_TRUE(IsLocked(second));
+}
+
+// Anybody can announce a masternode with the public key of another.
+TEST_F(QuicklockTest, AKeyHasOneVoteHoweverManyMasternodesNameIt)
+{
+    const CTxLockRequest request = Request();
+    std::vector<CTxLockVote> votes;
+    for (int rank = 1; rank <= 3; ++rank) {
+        CTxLockVote& borrowed = votes.emplace_back(VoteOf(rank, request));
+        const CPubKey key = Voter(rank).PubKey();
+        Voter(rank + 3).Edit([&](CMasternode& entry) { entry.pubKeyMasternode = key; });
+        borrowed.outpointMasternode = Voter(rank + 3).outpoint;
+    }
+    SendRequest(request);
+    SendVotes(request, 1, 3);
+    for (const CTxLockVote& vote : votes) Send("txlvote", vote);
+    EXPECT_EQ(Signatures(request), 3);
+    EXPECT_FALSE(IsLocked(request));
+    SendVotes(request, 7, 9);
+    EXPECT_TRUE(IsLocked(request));
+}
+
+TEST_F(QuicklockTest, WhatALaterBlockCanForbidIsNeverLocked)
+{
+    CMutableTransaction draft(Request());
+    draft.vout[0].vReserve = FillExtendData(
+        {g_nAppHeaderVersion, uint256S("01"), PAYLOAD_EXTEND_DATA}, {1000, "a note"});
+    const CTxLockRequest request(chain.Sign(draft));
+    EXPECT_TRUE(request.IsValid());
+    EXPECT_FALSE(quicklock.CanRequestLock(request));
+
+    masternodes->RunAs(Voter(10), node.connman);
+    {
+        LOCK(cs_main);
+        ASSERT_TRUE(quicklock.ProcessTxLockRequest(request, node.connman));
+        quicklock.AcceptLockRequest(request);
+        quicklock.Vote(request.GetHash(), node.connman);
+    }
+    EXPECT_EQ(Signatures(request), 0);
+    SendVotes(request, 1, 6);
+    EXPECT_EQ(Signatures(request), 6);
+    EXPECT_FALSE(IsLocked(request));
 }
 
 TEST_F(QuicklockTest, AMasternodeThatVotesForBothIsBannedAndSpoilsTheInput)

@@ -91,7 +91,7 @@ TEST_F(QuicklockTest, InputsAreOldEnoughAndWithinTheLimit)
 TEST_F(QuicklockTest, OnlyTheFirstTenVoteOnACoin)
 {
     const CTxLockRequest request = Request();
-    const auto valid = [&](const CTxLockVote& vote) { return vote.IsValid(nullptr, node.connman); };
+    const auto valid = [&](CTxLockVote vote) { return vote.IsValid(nullptr, node.connman); };
     EXPECT_TRUE(valid(VoteOf(1, request)));
     EXPECT_TRUE(valid(VoteOf(10, request)));
     EXPECT_FALSE(valid(VoteOf(11, request)));

@@ -38,6 +38,21 @@ TEST_F(QuicklockTest, ALockStaysWhenItsBlockIsDisconnected)
     EXPECT_EQ(quicklock.ToString(), Holding(1, 6));
 }
 
+// A reorganisation takes the coin away, and another transaction takes its place.
+TEST_F(QuicklockTest, ALockEndsWhenNoBlockCanHoldItsPayment)
+{
+    const CTxLockRequest request = Request();
+    Lock(request);
+    const CTransaction rival = chain.Spend(chain.Coinbase(1), 2 * FEE);
+    const CBlockIndex* fork = chainActive[COINS_HEIGHT - 1];
+    const CBlock block = chain.MakeBlock({rival}, fork);
+    chain.Submit(block);
+    CBlockIndex* last = chain.MineOn(LookupBlockIndex(block.GetHash()), 6);
+    ASSERT_EQ(chainActive.Tip(), last);
+    EXPECT_FALSE(mempool.exists(request.GetHash()));
+    EXPECT_FALSE(IsLocked(request));
+}
+
 TEST_F(QuicklockTest, WhatIsNeitherMinedNorInThePoolGoes)
 {
     const CTxLockRequest locked = Request({0}), rival = Request({0}, 1), failed = Request({1});

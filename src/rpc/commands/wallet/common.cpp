@@ -12,6 +12,7 @@
 #include "rpc/util.h"
 #include "validation/globals.h"
 #include "wallet/balances.h"
+#include "wallet/mixing/pledged.h"
 #include "wallet/storage/walletdb.h"
 #include "wallet/wallet.h"
 
@@ -126,7 +127,9 @@ void WalletTxToJSON(const CWalletTx& wtx, UniValue& entry)
     PushKey(entry, "time", wtx.GetTxTime());
     PushKey(entry, "timereceived", wtx.nTimeReceived);
     PushKey(entry, "bip125-replaceable", Replaceable(wtx, confirmations));
-    for (const auto& [key, value] : wtx.mapValue) PushKey(entry, key, value);
+    for (const auto& [key, value] : wtx.mapValue) {
+        if (key != PLEDGE_NOTE) PushKey(entry, key, value);
+    }
 }
 
 bool CountsForAccounts(const CWalletTx& wtx)

@@ -8,6 +8,7 @@
 #include "script/hex_text.h"
 #include "script/standard.h"
 #include "util/strencodings.h"
+#include "wallet/mixing/pledged.h"
 #include "wallet/wallet.h"
 
 #include <set>
@@ -37,7 +38,7 @@ static UniValue CoinToJSON(const COutput& coin, const CTxDestination& destinatio
     PushKey(entry, "confirmations", coin.nDepth);
     PushKey(entry, "mw_rounds",
             pwalletMain->GetOutpointMixwellRounds(COutPoint(coin.tx->GetHash(), coin.i)));
-    PushKey(entry, "spendable", coin.fSpendable);
+    PushKey(entry, "spendable", coin.fSpendable && !IsPledged(*coin.tx, coin.i));
     PushKey(entry, "solvable", coin.fSolvable);
     return entry;
 }
@@ -74,7 +75,9 @@ static UniValue listunspent(const UniValue& params, bool fHelp)
             "\n"
             "    \"confirmations\" : n,       (numeric) The confirmations\n"
             "    \"mw_rounds\" : n,           (numeric) The number of MW rounds\n"
-            "    \"spendable\" : xx,          (boolean) Whether the wallet has the private keys\n"
+            "    \"spendable\" : xx,          (boolean) Whether the wallet has the private keys, "
+            "and "
+            "no mixing session has just taken the coin\n"
             "    \"solvable\" : xx            (boolean) Whether it knows how to spend the output, "
             "keys "
             "aside\n"
