@@ -23,11 +23,9 @@ AliasResult Announce(const Entry& entry, CConnman& connman)
     CMasternodeBroadcast broadcast;
     AliasResult result = Create(entry, false, broadcast);
     if (!result.fSuccess) return result;
-    // The chain may have changed since the collateral was looked at.
-    if (!mnodeman.UpdateMasternodeList(broadcast, connman)) {
-        return {entry.strAlias, false, "Masternode input is spent or lacks confirmations"};
-    }
-    broadcast.Relay(connman);
+    result.error = mnodeman.UpdateMasternodeList(broadcast, connman);
+    result.fSuccess = result.error.empty();
+    if (result.fSuccess) broadcast.Relay(connman);
     return result;
 }
 

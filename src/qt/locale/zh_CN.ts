@@ -6974,5 +6974,13 @@ Do you want to replace it?</source>
         <source>ZeroMQ cannot publish at %s: another program listens there already</source>
         <translation>ZeroMQ 无法在 %s 发布：另一个程序已在那里监听</translation>
     </message>
+    <message>
+        <source>Several lines of masternode.conf have the alias %s. Only the first one is used.</source>
+        <translation>masternode.conf 中有多行使用别名 %s。只使用其中第一行。</translation>
+    </message>
+    <message>
+        <source>The masternodes %s and %s of masternode.conf have the same key or collateral. Only one of them can run.</source>
+        <translation>masternode.conf 中的主节点 %s 和 %s 使用相同的密钥或抵押金，只有其中一个能够运行。</translation>
+    </message>
 </context>
 </TS>

@@ -6974,5 +6974,13 @@ Do you want to replace it?</source>
         <source>ZeroMQ cannot publish at %s: another program listens there already</source>
         <translation>ZeroMQ 無法在 %s 發布：另一個程式已在那裡監聽</translation>
     </message>
+    <message>
+        <source>Several lines of masternode.conf have the alias %s. Only the first one is used.</source>
+        <translation>masternode.conf 中有多行使用別名 %s。只使用其中第一行。</translation>
+    </message>
+    <message>
+        <source>The masternodes %s and %s of masternode.conf have the same key or collateral. Only one of them can run.</source>
+        <translation>masternode.conf 中的主節點 %s 和 %s 使用相同的金鑰或抵押金，只有其中一個能夠運作。</translation>
+    </message>
 </context>
 </TS>

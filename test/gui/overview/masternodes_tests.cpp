@@ -2,6 +2,7 @@
 #include "gui/overview/pagetest.h"
 
 #include "masternode/config.h"
+#include "masternode/rules.h"
 #include "util/time.h"
 
 #include <QMenu>
@@ -145,7 +146,7 @@ TEST_F(Masternodes, LeavesAnEncryptedWalletLocked)
                 walletModel()->setWalletLocked(false, "sesame", before != Model::Unlocked);
             }
             ASSERT_EQ(lockState(), before);
-            catchUpWithTheChain();
+            SetMockTime(catchUpWithTheChain() + MN_MIN_BROADCAST_SECONDS);
             expectBox("Are you sure", "Yes");
             if (before != Model::Unlocked) expectPassphraseDialog(true);
             expectDialog([&](QWidget* box) {
