@@ -361,6 +361,7 @@ void CActiveMasternode::ManageStateLocal(CConnman& connman)
     // Before that the list may lack the masternode to which the collateral belongs, and nobody
     // would hear the announcement.
     if (!masternodeSync.IsSynced()) return SetState(SYNC_IN_PROCESS);
+    if (connman.GetNodeCount(CConnman::CONNECTIONS_ALL) == 0) return;
 
     CMasternodeBroadcast broadcast;
     std::string error;

@@ -1,5 +1,6 @@
 #include "masternode/remote.h"
 
+#include "connections/net.h"
 #include "masternode/broadcast.h"
 #include "masternode/list.h"
 #include "primitives/transaction.h"
@@ -23,7 +24,9 @@ AliasResult Announce(const Entry& entry, CConnman& connman)
     CMasternodeBroadcast broadcast;
     AliasResult result = Create(entry, false, broadcast);
     if (!result.fSuccess) return result;
-    result.error = mnodeman.UpdateMasternodeList(broadcast, connman);
+    result.error = connman.GetNodeCount(CConnman::CONNECTIONS_ALL) == 0
+                       ? "There are no connections, so nobody would hear of it"
+                       : mnodeman.UpdateMasternodeList(broadcast, connman);
     result.fSuccess = result.error.empty();
     if (result.fSuccess) broadcast.Relay(connman);
     return result;

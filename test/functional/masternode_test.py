@@ -238,8 +238,10 @@ class MasternodeTest(framework.NodeTest):
         while not controller.mnsync("status")["IsSynced"]:
             controller.mnsync("next")
         net.advance(PING)
-        controller.masternode("start-alias", second.alias)
+        alone = controller.masternode("start-alias", second.alias)
+        self.assertIn("no connections", alone["errorMessage"])
         peer = self.resources.enter_context(p2p.Peer(controller))
+        controller.masternode("start-alias", second.alias)
         height = controller.getblockcount()
         block = controller.getbestblockhash()
 

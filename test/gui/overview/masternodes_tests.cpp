@@ -130,6 +130,9 @@ TEST_F(Masternodes, LeavesAnEncryptedWalletLocked)
     configure("harbour", "240.0.0.1:19994");
     encryptWallet();
     catchUpWithTheChain();
+    const OtherNode audience;
+    rpc("addnode", {audience.endpoint(), "onetry"});
+    ASSERT_TRUE(waitUntil([&] { return rpc("getconnectioncount").get_int() > 0; }));
     open("tableWidgetMyMasternodes");
     table->selectRow(0);
 
