@@ -60,6 +60,11 @@ const char* DescribeUnusable(CMasternode::CollateralStatus status)
             return "Failed to find Masternode UTXO";
     }
 }
+
+std::string DescribeUnconfirmed(int nRequired)
+{
+    return format("Masternode input must have at least %d confirmations", nRequired);
+}
 }  // namespace
 
 bool CMasternodeBroadcast::Create(const std::string& strService,
@@ -99,8 +104,7 @@ bool CMasternodeBroadcast::Create(const std::string& strService,
     }
     // Every peer would refuse it.
     if (const int nRequired = fOffline ? 0 : GetUnreachedConfirmations(outpoint)) {
-        return FailToCreate(
-            strErrorRet, format("Masternode input must have at least %d confirmations", nRequired));
+        return FailToCreate(strErrorRet, DescribeUnconfirmed(nRequired));
     }
     return Create(outpoint, service, keyCollateral, pubKeyCollateral, keyMasternode,
                   pubKeyMasternode, strErrorRet, mnbRet);
@@ -248,7 +252,7 @@ bool CMasternodeBroadcast::Update(CMasternode* pmn, int& nDos, CConnman& connman
                         name);
         return false;
     }
-    if (pmn->IsBroadcastedWithin(MN_MIN_BROADCAST_SECONDS) && !IsOurs()) return true;
+    if (pmn->IsBroadcastedWithin(MN_MIN_BROADCAST_SECONDS)) return true;
 
     LogPrintMessage("CMasternodeBroadcast::Update -- Got UPDATED Masternode entry: addr=%s\n",
                     addr.ToString());
@@ -310,14 +314,38 @@ bool CMasternodeBroadcast::CheckOutpoint(int& nDos)
     return true;
 }
 
-bool CMasternodeBroadcast::FindConfirmationBlock()
+std::string CMasternodeBroadcast::FindObstacle(CMasternode* pmn)
 {
-    LOCK(cs_main);
-    int nHeight;
-    if (CheckCollateral(vin.prevout, nHeight) != COLLATERAL_OK) return false;
-    const CBlockIndex* confirmation = GetConfirmationBlock(nHeight);
-    if (confirmation) collateralConfBlockHash = confirmation->GetBlockHash();
-    return confirmation != nullptr;
+    const auto wait = [](const char* reason, int64_t nSeconds) {
+        return format("%s, try again in %d seconds", reason, nSeconds);
+    };
+    if (!pmn) {
+        int nHeight;
+        if (const CollateralStatus status = CheckCollateral(vin.prevout, nHeight);
+            status != COLLATERAL_OK) {
+            return DescribeUnusable(status);
+        }
+        const CBlockIndex* confirmation = GetConfirmationBlock(nHeight);
+        if (!confirmation) return DescribeUnconfirmed(GetRequiredConfirmations(nHeight));
+        collateralConfBlockHash = confirmation->GetBlockHash();
+        const int64_t nAhead = SecondsBetween(sigTime, confirmation->GetBlockTime());
+        return nAhead > 0 ? wait("The collateral's block is dated ahead of this clock", nAhead)
+                          : "";
+    }
+
+    if (vchSig == pmn->vchSig) return "";  // listed already
+    pmn->Check(true);
+    if (pmn->IsPoSeBanned()) {
+        const int nHeight = chainActive.Height();
+        const int64_t nSpacing =
+            Params().GetConsensus().nPowBlockSpacing / ConvertBlockConfirmationsByHeight(nHeight);
+        return wait("The masternode is banned", (pmn->nPoSeBanUntilHeight - nHeight) * nSpacing);
+    }
+    const int64_t nAge = SecondsBetween(pmn->sigTime, GetAdjustedTime());
+    if (nAge < MN_MIN_BROADCAST_SECONDS) {
+        return wait("The masternode was started just now", MN_MIN_BROADCAST_SECONDS - nAge);
+    }
+    return sigTime > pmn->sigTime ? "" : "The masternode has been started anew since";
 }
 
 void CMasternodeBroadcast::Relay(CConnman& connman) const

@@ -58,8 +58,10 @@ public:
     bool Update(CMasternode* pmn, int& nDos, CConnman& connman) const;
     // For a new one: signature and collateral. Fills collateralConfBlockHash. Takes cs_main.
     bool CheckOutpoint(int& nDos);
-    // Only fills that hash. False when the collateral is unusable or lacks confirmations.
-    bool FindConfirmationBlock();
+    // For one that was made here, and its entry or null. Gives the reason for which peers would not
+    // take it now, in words for its owner, or nothing. Fills that hash for a new masternode. The
+    // caller holds cs_main and the list's lock.
+    std::string FindObstacle(CMasternode* pmn);
 
     void Relay(CConnman& connman) const;
 

@@ -133,6 +133,29 @@ void CMasternodeConfig::add(std::string alias, std::string address, std::string 
                        std::move(outputIndex)});
 }
 
+std::vector<std::string> CMasternodeConfig::GetWarnings() const
+{
+    std::vector<std::string> warnings;
+    for (auto entry = entries.begin(); entry != entries.end(); ++entry) {
+        const auto clashes = [&](const CMasternodeEntry& earlier) {
+            return earlier.strAlias == entry->strAlias || earlier.strPrivKey == entry->strPrivKey ||
+                   earlier.GetOutPoint() == entry->GetOutPoint();
+        };
+        const auto earlier = std::find_if(entries.begin(), entry, clashes);
+        if (earlier == entry) continue;
+        warnings.push_back(
+            earlier->strAlias == entry->strAlias
+                ? tinyformat::format(
+                      _("Several lines of masternode.conf have the alias %s. Only the "
+                        "first one is used."),
+                      entry->strAlias)
+                : tinyformat::format(_("The masternodes %s and %s of masternode.conf have the same "
+                                       "key or collateral. Only one of them can run."),
+                                     earlier->strAlias, entry->strAlias));
+    }
+    return warnings;
+}
+
 const CMasternodeConfig::CMasternodeEntry* CMasternodeConfig::find(const std::string& alias) const
 {
     const auto found = std::ranges::find(entries, alias, &CMasternodeEntry::strAlias);

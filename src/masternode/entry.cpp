@@ -3,6 +3,7 @@
 #include "chain/chain.h"
 #include "connections/local.h"
 #include "consensus/chainrules.h"
+#include "consensus/sporks.h"
 #include "crypto/hash.h"
 #include "masternode/broadcast.h"
 #include "masternode/list.h"
@@ -129,7 +130,9 @@ CMasternode::Surroundings::Surroundings()
       nMinProtocol(mnpayments.GetMinMasternodePaymentsProto()),
       nListSize(mnodeman.size()),
       fListSynced(masternodeSync.IsMasternodeListSynced()),
-      fWatchdogActive(masternodeSync.IsSynced() && mnodeman.IsWatchdogActive())
+      fSentinelRequired(masternodeSync.IsSynced() && mnodeman.IsWatchdogActive() &&
+                        IsSporkActive(SPORK_14_REQUIRE_SENTINEL_FLAG)),
+      fMissedPings(mnodeman.HasMissedPings())
 {
 }
 
@@ -182,6 +185,7 @@ bool CMasternode::StaysBanned(const Surroundings& now)
         LogPrintMessage("CMasternode::Check -- Masternode %s is unbanned and back in list now\n",
                         vin.prevout.ToStringShort());
         DecreasePoSeScore();
+        verifiers.clear();
         return false;
     }
     if (nPoSeScore < MN_POSE_BAN_MAX_SCORE) return false;
@@ -212,12 +216,13 @@ int CMasternode::JudgeState(const Surroundings& now) const
                          vin.prevout.ToStringShort(), GetStateString());
         return nState;
     }
-    if (!IsPingedWithin(MN_NEW_START_REQUIRED_SECONDS, now.nAdjustedTime)) {
+    if (!IsPingedWithin(MN_NEW_START_REQUIRED_SECONDS, now.nAdjustedTime) &&
+        (fOurs || !now.fMissedPings)) {
         return MASTERNODE_NEW_START_REQUIRED;
     }
 
     const bool fWatchdogExpired =
-        now.fWatchdogActive &&
+        now.fSentinelRequired &&
         SecondsBetween(nTimeLastWatchdogVote, now.nAdjustedTime) > MN_WATCHDOG_MAX_SECONDS;
     LogPrintCategory("masternode",
                      "CMasternode::Check -- outpoint=%s, nTimeLastWatchdogVote=%d, "
@@ -232,6 +237,7 @@ int CMasternode::JudgeState(const Surroundings& now) const
 bool CMasternode::UpdateFromNewBroadcast(const CMasternodeBroadcast& mnb, CConnman& connman)
 {
     if (mnb.sigTime <= sigTime && !mnb.fRecoveryReply) return false;
+    const bool fNewKey = pubKeyMasternode != mnb.pubKeyMasternode;
     pubKeyMasternode = mnb.pubKeyMasternode;
     sigTime = mnb.sigTime;
     vchSig = mnb.vchSig;
@@ -239,17 +245,17 @@ bool CMasternode::UpdateFromNewBroadcast(const CMasternodeBroadcast& mnb, CConnm
     addr = mnb.addr;
     nPoSeScore = 0;
     nPoSeBanUntilHeight = 0;
+    verifiers.clear();
     nLastCheckTime = 0;
 
-    if (mnb.lastPing.IsEmpty()) {
+    // A ping of the old key says nothing about the new one.
+    if (fNewKey || mnb.lastPing.IsEmpty()) {
         mnodeman.StorePing(*this, mnb.lastPing);
     } else {
         mnb.lastPing.CheckAndUpdate(this, true, connman);
     }
 
-    if (!IsOurs()) return true;
-    nPoSeScore = -MN_POSE_BAN_MAX_SCORE;
-    if (nProtocolVersion == PROTOCOL_VERSION) return true;
+    if (!IsOurs() || nProtocolVersion == PROTOCOL_VERSION) return true;
     LogPrintMessage(
         "CMasternode::UpdateFromNewBroadcast -- wrong PROTOCOL_VERSION, re-activate "
         "your MN: message nProtocolVersion=%d  PROTOCOL_VERSION=%d\n",
@@ -265,7 +271,8 @@ bool CMasternode::IsValidStateForAutoStart(int nState)
 
 bool CMasternode::IsOurs() const
 {
-    return activeMasternode.IsOwnKey(pubKeyMasternode);
+    return activeMasternode.IsOwnKey(pubKeyMasternode) && lastPing.vin.prevout == vin.prevout &&
+           lastPing.IsSignedBy(pubKeyMasternode);
 }
 
 std::string CMasternode::StateToString(int nState)
@@ -312,9 +319,14 @@ arith_uint256 CMasternode::CalculateScore(const uint256& blockHash) const
     return own > target ? own - target : target - own;
 }
 
-void CMasternode::IncreasePoSeScore()
+void CMasternode::CountVerification(const COutPoint& verifier, bool fPassed)
 {
-    if (nPoSeScore < MN_POSE_BAN_MAX_SCORE) ++nPoSeScore;
+    if (!verifiers.insert(verifier).second) return;
+    if (fPassed) {
+        DecreasePoSeScore();
+    } else if (nPoSeScore < MN_POSE_BAN_MAX_SCORE) {
+        ++nPoSeScore;
+    }
 }
 
 void CMasternode::DecreasePoSeScore()

@@ -14,6 +14,7 @@
 
 #include <cstdint>
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -92,7 +93,8 @@ public:
         int nMinProtocol;
         int nListSize;
         bool fListSynced;
-        bool fWatchdogActive;
+        bool fSentinelRequired;  // and somebody has one
+        bool fMissedPings;       // this node was away, so silence proves nothing yet
     };
 
     CMasternodePing lastPing;           // empty: none was accepted
@@ -131,8 +133,8 @@ public:
     // the caller holds cs_main and then the list's lock.
     void Check(bool fForce = false);
     void Check(const Surroundings& now, bool fForce);
-    // Takes over a newer broadcast, under the same locks. False when it is not newer, or is for
-    // this node's own key with a foreign protocol.
+    // Takes over a newer broadcast, under the same locks. False when it is not newer, or is our own
+    // with a foreign protocol.
     bool UpdateFromNewBroadcast(const CMasternodeBroadcast& mnb, CConnman& connman);
 
     bool IsEnabled() const { return nState == MASTERNODE_ENABLED; }
@@ -145,7 +147,8 @@ public:
     bool IsNewStartRequired() const { return nState == MASTERNODE_NEW_START_REQUIRED; }
     // Whether a ping is enough to keep or make a masternode in this state enabled.
     static bool IsValidStateForAutoStart(int nState);
-    // Whether this node runs as a masternode with this entry's operating key.
+    // Whether this node runs this masternode. Anybody can announce one with our key, but only we
+    // can sign its ping.
     bool IsOurs() const;
 
     static std::string StateToString(int nState);
@@ -167,8 +170,8 @@ public:
     arith_uint256 CalculateScore(const uint256& blockHash) const;
 
     bool IsPoSeVerified() const { return nPoSeScore <= -MN_POSE_BAN_MAX_SCORE; }
-    void IncreasePoSeScore();
-    void DecreasePoSeScore();
+    // What a verifier found out. Each counts once, until the next announcement or the end of a ban.
+    void CountVerification(const COutPoint& verifier, bool fPassed);
 
     // --- Governance ---
 
@@ -195,6 +198,8 @@ private:
     bool HasCollateral(const Surroundings& now);
     bool StaysBanned(const Surroundings& now);
     int JudgeState(const Surroundings& now) const;
+    void DecreasePoSeScore();
 
-    uint256 hashCollateralTip;  // the tip at which the collateral was last found
+    uint256 hashCollateralTip;      // the tip at which the collateral was last found
+    std::set<COutPoint> verifiers;  // whose word is in the score
 };

@@ -302,7 +302,8 @@ void CMasternodeMan::ProcessPing(CNode* pfrom, const CMasternodePing& mnp, CConn
     LOCK2(cs_main, cs);
     CMasternode* pmn = Find(outpoint);
     if (mnp.CheckAndUpdate(pmn, false, connman)) return;
-    if (pmn && mnp.IsSignedBy(pmn->pubKeyMasternode)) return;
+    // Whoever still pings although it needs a new start may have had one.
+    if (pmn && !pmn->IsNewStartRequired() && mnp.IsSignedBy(pmn->pubKeyMasternode)) return;
     AskForMN(pfrom, outpoint, connman);
     if (!CMessageSigner::FitsSomeKey(mnp.vchSig, mnp.GetSignedText())) Misbehaving(pfrom->id, 33);
 }

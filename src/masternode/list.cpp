@@ -17,17 +17,6 @@ namespace
 {
 using Entries = std::map<COutPoint, CMasternode>;
 
-template <typename Condition>
-bool GetFirstInfo(const Entries& entries, Condition matches, masternode_info_t& infoRet)
-{
-    for (const auto& [outpoint, mn] : entries) {
-        if (!matches(mn)) continue;
-        infoRet = mn.GetInfo();
-        return true;
-    }
-    return false;
-}
-
 int Count(const Entries& entries, int nProtocolVersion, bool fEnabledOnly)
 {
     return std::ranges::count_if(entries, [&](const auto& entry) {
@@ -84,15 +73,6 @@ bool CMasternodeMan::GetMasternodeInfo(const COutPoint& outpoint, masternode_inf
     return pmn != nullptr;
 }
 
-bool CMasternodeMan::GetMasternodeInfo(const CPubKey& pubKeyMasternode,
-                                       masternode_info_t& infoRet) const
-{
-    LOCK(cs);
-    return GetFirstInfo(
-        mapMasternodeEntries,
-        [&](const CMasternode& mn) { return mn.pubKeyMasternode == pubKeyMasternode; }, infoRet);
-}
-
 bool CMasternodeMan::GetMasternodeInfo(const CScript& payee, masternode_info_t& infoRet) const
 {
     CTxDestination destination;
@@ -100,12 +80,12 @@ bool CMasternodeMan::GetMasternodeInfo(const CScript& payee, masternode_info_t& 
     const CKeyID* keyID = std::get_if<CKeyID>(&destination);
     if (!keyID) return false;
     LOCK(cs);
-    return GetFirstInfo(
-        mapMasternodeEntries,
-        [&](const CMasternode& mn) {
-            return mn.collateralKeyID == *keyID && mn.GetPayee() == payee;
-        },
-        infoRet);
+    for (const auto& [outpoint, mn] : mapMasternodeEntries) {
+        if (mn.collateralKeyID != *keyID || mn.GetPayee() != payee) continue;
+        infoRet = mn.GetInfo();
+        return true;
+    }
+    return false;
 }
 
 std::map<COutPoint, CMasternode> CMasternodeMan::CopyMasternodeMap() const
@@ -226,6 +206,8 @@ void CMasternodeMan::Clear()
     mapSeenPings.clear();
     nUbqCount = 0;
     nLastWatchdogVoteTime = 0;
+    nLastContactTime = 0;
+    nReturnTime = 0;
 }
 
 std::string CMasternodeMan::ToString() const

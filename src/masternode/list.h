@@ -50,7 +50,6 @@ public:
     bool Get(const COutPoint& outpoint, CMasternode& mnRet) const;
     bool GetMasternodeInfo(const COutPoint& outpoint, masternode_info_t& infoRet) const;
     // Of several that match, the one with the lowest outpoint.
-    bool GetMasternodeInfo(const CPubKey& pubKeyMasternode, masternode_info_t& infoRet) const;
     bool GetMasternodeInfo(const CScript& payee, masternode_info_t& infoRet) const;
     std::map<COutPoint, CMasternode> CopyMasternodeMap() const;
     // In the order of the outpoints, without a copy, under the list's lock.
@@ -80,17 +79,22 @@ public:
 
     // Checks every entry. cs_main.
     void Check();
-    // Checks the first entry with this key. cs_main.
-    void CheckMasternode(const CPubKey& pubKeyMasternode, bool fForce);
+    // Checks the entry of the masternode that this node runs, and gives it: of several the one that
+    // was announced last. cs_main.
+    bool CheckOwnEntry(masternode_info_t& infoRet);
+    // Whether there are connections: to be told each second. Without them for an hour, or asleep,
+    // this node misses so many pings that it hears some new ones before it judges by them.
+    void NoteContact(bool fConnected);
+    bool HasMissedPings() const;
     // Also removes spent entries, recovers lost ones and forgets what is old. No lock.
     void CheckAndRemove(CConnman& connman);
     // Tells governance of the entries that came, changed or went since the last call. No lock.
     void NotifyMasternodeUpdates(CConnman& connman);
 
-    // Enters a broadcast that was made here, without the network's checks and without relaying it.
-    // False when it is for a new entry whose collateral is unusable or lacks confirmations. When it
-    // renews this node's own entry, the local masternode's ManageState runs. No lock.
-    bool UpdateMasternodeList(CMasternodeBroadcast mnb, CConnman& connman);
+    // Enters a broadcast that was made here, without relaying it. When peers would not take it, it
+    // is not entered and the reason is given. When it is this node's own, the local masternode's
+    // ManageState runs. No lock.
+    std::string UpdateMasternodeList(CMasternodeBroadcast mnb, CConnman& connman);
     bool IsMasternodePingedWithin(const COutPoint& outpoint, int nSeconds,
                                   int64_t nTimeToCheckAt = -1) const;
     // For the local masternode's own ping.
@@ -167,8 +171,6 @@ public:
     void DoFullVerificationStep(CConnman& connman);
     // True when the challenge was sent. No lock.
     bool SendVerifyRequest(const CAddress& addr, CConnman& connman);
-    // Penalises entries that share the address of a verified one.
-    void CheckSameAddr();
 
     // The body of mncache.dat.
     SERIALIZATION_OP
@@ -266,6 +268,8 @@ private:
     bool GetVerificationKeys(const CMasternodeVerification& mnv, CPubKey& key1Ret,
                              CPubKey& key2Ret) const;
     std::vector<CMasternode*> FindByAddress(const CService& addr);
+    bool HasVerdict(const CMasternodeVerification& mnv) const;
+    void CountVerification(const char* caller, CMasternode& real, const COutPoint& verifier);
 
     int nCachedBlockHeight = 0;
     std::map<COutPoint, CMasternode> mapMasternodeEntries;
@@ -289,6 +293,8 @@ private:
     std::vector<uint256> vecDirtyGovernanceHashes;
     int64_t nLastWatchdogVoteTime = 0;
     int64_t nUbqCount = 0;
+    int64_t nLastContactTime = 0;
+    int64_t nReturnTime = 0;  // since then there has been contact
 
     // Only what passed its checks: none of these hashes covers a signature.
     std::map<uint256, SeenBroadcast> mapSeenBroadcasts;

@@ -5,7 +5,9 @@
 #include "connections/net.h"
 #include "consensus/blockspacing.h"
 #include "consensus/chainparams.h"
+#include "keys/message_signer.h"
 #include "masternode/broadcast.h"
+#include "masternode/config.h"
 #include "masternode/list.h"
 #include "masternode/ping.h"
 #include "masternode/sync.h"
@@ -17,7 +19,9 @@
 #include "validation/payees.h"
 #include "wallet/wallet.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <vector>
 
 CActiveMasternode activeMasternode;
 
@@ -42,21 +46,44 @@ std::string DescribeWrongPort(int port)
 const char* GetWalletObstacle()
 {
     if (!pwalletMain) return "Wallet not available";
-    if (pwalletMain->IsLocked()) return "Wallet is locked";
-    // A collateral is itself among the locked coins.
-    if (pwalletMain->GetBalance() + pwalletMain->GetLockedBalance() < MN_COLLATERAL_AMOUNT) {
-        return "Wallet balance is < 1000 KOVA";
-    }
-    return nullptr;
+    return pwalletMain->IsLocked() ? "Wallet is locked" : nullptr;
 }
 
-struct OwnCollateral {
-    COutPoint outpoint;
-    CPubKey pubkey;
-    CKey key;
+std::vector<COutPoint> GetWalletCollaterals()
+{
+    LOCK2(cs_main, pwalletMain->cs_wallet);
+    std::vector<COutput> coins;
+    pwalletMain->AvailableCoins(coins, true, nullptr, false, ONLY_1000);
+    std::vector<COutPoint> collaterals;
+    for (const COutput& coin : coins) collaterals.emplace_back(coin.tx->GetHash(), coin.i);
+    return collaterals;
+}
 
-    bool Find() { return pwalletMain->GetMasternodeOutpointAndKeys(outpoint, pubkey, key); }
-};
+// Whether masternode.conf or the list gives the collateral to another key than ours.
+bool BelongsToAnother(const COutPoint& collateral)
+{
+    masternode_info_t listed;
+    if (mnodeman.GetMasternodeInfo(collateral, listed) &&
+        !activeMasternode.IsOwnKey(listed.pubKeyMasternode)) {
+        return true;
+    }
+    return std::ranges::any_of(masternodeConfig.entryList(), [&](const auto& entry) {
+        CKey key;
+        CPubKey pubkey;
+        return entry.GetOutPoint() == collateral &&
+               !(CMessageSigner::GetKeysFromSecret(entry.strPrivKey, key, pubkey) &&
+                 activeMasternode.IsOwnKey(pubkey));
+    });
+}
+
+void FreezeInWallet(const COutPoint& collateral)
+{
+    if (!pwalletMain) return;
+    LOCK2(cs_main, pwalletMain->cs_wallet);
+    if (pwalletMain->IsMine(CTxIn(collateral)) == MINE_SPENDABLE) {
+        pwalletMain->FreezeCoin(collateral);
+    }
+}
 }  // namespace
 
 bool GetOwnCollateral(COutPoint& collateral, CKeyID& owner)
@@ -153,6 +180,7 @@ void CActiveMasternode::SetStarted(const COutPoint& collateral)
     fPingEnabled = true;
     SetCollateral(collateral);
     SetState(STARTED);
+    FreezeInWallet(collateral);
 }
 
 void CActiveMasternode::Fail(const char* step, const std::string& reason, State state)
@@ -212,9 +240,11 @@ void CActiveMasternode::RunPass(CConnman& connman)
     LogPrintCategory("masternode", "CActiveMasternode::ManageState -- %s\n", DescribeProgress());
 
     if (nType == Type::UNKNOWN) ManageStateInitial(connman);
-    // An entry that is still listed needs no new announcement, whoever holds the collateral.
-    if (nType != Type::UNKNOWN) ManageStateRemote();
-    if (nType == Type::LOCAL && GetSnapshot().nLocalState != STARTED) ManageStateLocal(connman);
+    if (nType != Type::UNKNOWN) {
+        // An entry that is still listed needs no new announcement, whoever holds the collateral.
+        ManageStateRemote();
+        if (GetSnapshot().nLocalState != STARTED) ManageStateLocal(connman);
+    }
     SendMasternodePing(connman);
 }
 
@@ -226,16 +256,6 @@ void CActiveMasternode::ManageStateInitial(CConnman& connman)
         return Fail("ManageStateInitial", obstacle);
     }
     nType = Type::REMOTE;
-
-    if (const char* obstacle = GetWalletObstacle()) {
-        LogPrintMessage("CActiveMasternode::ManageStateInitial -- %s: %s\n", GetStateString(),
-                        obstacle);
-        return;
-    }
-    if (OwnCollateral own; own.Find()) {
-        SetCollateral(own.outpoint);
-        nType = Type::LOCAL;
-    }
     LogPrintCategory("masternode", "CActiveMasternode::ManageStateInitial -- End %s\n",
                      DescribeProgress());
 }
@@ -287,9 +307,8 @@ void CActiveMasternode::ManageStateRemote()
         "CActiveMasternode::ManageStateRemote -- Start %s, pubKeyMasternode.GetID() = %s\n",
         DescribeProgress(), pubKeyMasternode.GetID().ToString());
 
-    mnodeman.CheckMasternode(pubKeyMasternode, true);
     masternode_info_t listed;
-    if (!mnodeman.GetMasternodeInfo(pubKeyMasternode, listed)) return Fail(STEP, NOT_LISTED);
+    if (!mnodeman.CheckOwnEntry(listed)) return Fail(STEP, NOT_LISTED);
     if (listed.nProtocolVersion != PROTOCOL_VERSION) return Fail(STEP, "Invalid protocol version");
     const Snapshot now = GetSnapshot();
     if (listed.addr != now.serviceAddress) {
@@ -300,7 +319,7 @@ void CActiveMasternode::ManageStateRemote()
     if (!CMasternode::IsValidStateForAutoStart(listed.nState)) {
         return Fail(STEP, "Masternode in " + CMasternode::StateToString(listed.nState) + " state");
     }
-    if (now.nLocalState == STARTED) return;
+    if (now.nLocalState == STARTED && now.collateralOutpoint == listed.vin.prevout) return;
     LogPrintMessage("CActiveMasternode::ManageStateRemote -- STARTED!\n");
     SetStarted(listed.vin.prevout);
 }
@@ -310,37 +329,55 @@ void CActiveMasternode::ManageStateLocal(CConnman& connman)
     constexpr const char* STEP = "ManageStateLocal";
     LogPrintCategory("masternode", "CActiveMasternode::ManageStateLocal -- %s\n",
                      DescribeProgress());
-    OwnCollateral own;
-    if (!own.Find()) return;
-    SetCollateral(own.outpoint);
+    if (const char* obstacle = GetWalletObstacle()) {
+        LogPrintMessage("CActiveMasternode::ManageStateLocal -- %s: %s\n", GetStateString(),
+                        obstacle);
+        return;
+    }
+    const std::vector<COutPoint> collaterals = GetWalletCollaterals();
+    if (collaterals.empty()) return;
+    const auto unclaimed = std::ranges::find_if_not(collaterals, BelongsToAnother);
+    if (unclaimed == collaterals.end()) {
+        return Fail(STEP, "Every collateral in this wallet belongs to another masternode");
+    }
+    COutPoint collateral;
+    CPubKey pubKeyCollateral;
+    CKey keyCollateral;
+    if (!pwalletMain->GetMasternodeOutpointAndKeys(collateral, pubKeyCollateral, keyCollateral,
+                                                   unclaimed->hash.ToString(),
+                                                   std::to_string(unclaimed->n))) {
+        return;
+    }
+    nType = Type::LOCAL;
+    SetCollateral(collateral);
 
-    const int confirmations = GetUTXOConfirmations(own.outpoint);
-    if (confirmations < 0 || confirmations < RequiredConfirmations(GetUTXOHeight(own.outpoint))) {
+    const int confirmations = GetUTXOConfirmations(collateral);
+    if (confirmations < 0 || confirmations < RequiredConfirmations(GetUTXOHeight(collateral))) {
         SetState(INPUT_TOO_NEW);
         return Fail(STEP,
                     tinyformat::format(_("%s - %d confirmations"), GetStatus(), confirmations),
                     INPUT_TOO_NEW);
     }
-    {
-        LOCK(pwalletMain->cs_wallet);
-        pwalletMain->FreezeCoin(own.outpoint);
-    }
+    // Before that the list may lack the masternode to which the collateral belongs, and nobody
+    // would hear the announcement.
+    if (!masternodeSync.IsSynced()) return SetState(SYNC_IN_PROCESS);
+    if (connman.GetNodeCount(CConnman::CONNECTIONS_ALL) == 0) return;
 
     CMasternodeBroadcast broadcast;
     std::string error;
-    if (!CMasternodeBroadcast::Create(own.outpoint, GetSnapshot().serviceAddress, own.key,
-                                      own.pubkey, privKeyMasternode, pubKeyMasternode, error,
+    if (!CMasternodeBroadcast::Create(collateral, GetSnapshot().serviceAddress, keyCollateral,
+                                      pubKeyCollateral, privKeyMasternode, pubKeyMasternode, error,
                                       broadcast)) {
         return Fail(STEP, "Error creating mastenode broadcast: " + error);
     }
 
     LogPrintMessage("CActiveMasternode::ManageStateLocal -- Update Masternode List\n");
-    // The chain may have changed since the confirmations were counted.
-    if (!mnodeman.UpdateMasternodeList(broadcast, connman)) return Fail(STEP, NOT_LISTED);
-    SetStarted(own.outpoint);
+    error = mnodeman.UpdateMasternodeList(broadcast, connman);
+    if (!error.empty()) return Fail(STEP, error);
+    SetStarted(collateral);
     mnodeman.NotifyMasternodeUpdates(connman);
     LogPrintMessage("CActiveMasternode::ManageStateLocal -- Relay broadcast, collateral=%s\n",
-                    own.outpoint.ToStringShort());
+                    collateral.ToStringShort());
     broadcast.Relay(connman);
 }
 
@@ -354,7 +391,15 @@ void CActiveMasternode::SendMasternodePing(CConnman& connman)
         return;
     }
     const COutPoint collateral = GetCollateralOutpoint();
-    if (!mnodeman.Has(collateral)) return Fail("SendMasternodePing", NOT_LISTED);
+    masternode_info_t listed;
+    if (!mnodeman.GetMasternodeInfo(collateral, listed) || !IsOwnKey(listed.pubKeyMasternode)) {
+        return Fail("SendMasternodePing", NOT_LISTED);
+    }
+    // The others judge by the pings that reach them, and take none once a new start is due.
+    if (listed.nState == CMasternode::MASTERNODE_NEW_START_REQUIRED ||
+        connman.GetNodeCount(CConnman::CONNECTIONS_ALL) == 0) {
+        return;
+    }
 
     CMasternodePing ping(collateral);
     const int64_t now = GetAdjustedTime();

@@ -13,7 +13,8 @@
 
 class CConnman;
 
-// Finds its own entry in the list, or announces a collateral of its own wallet, and then pings.
+// Finds its own entry in the list, or announces a free collateral of its own wallet, and then
+// pings.
 class CActiveMasternode
 {
 public:
@@ -58,7 +59,11 @@ public:
     void Clear();
 
 private:
-    enum class Type { UNKNOWN, REMOTE, LOCAL };
+    enum class Type {
+        UNKNOWN,  // until it can be reached
+        REMOTE,
+        LOCAL,  // the collateral is in our own wallet
+    };
 
     void RunPass(CConnman& connman);
     void ManageStateInitial(CConnman& connman);

@@ -3,7 +3,6 @@
 #include "masternode/list.h"
 
 #include "chain/chain.h"
-#include "consensus/sporks.h"
 #include "masternode/sync.h"
 #include "masternode/votes.h"
 #include "net/timedata.h"
@@ -120,15 +119,14 @@ std::vector<const CMasternode*> CMasternodeMan::GetPaymentCandidates(int nBlockH
                                                                      bool fFilterSigTime,
                                                                      int nMnCount) const
 {
-    const bool fSentinelRequired = IsSporkActive(SPORK_14_REQUIRE_SENTINEL_FLAG);
     const int nMinProtocol = mnpayments.GetMinMasternodePaymentsProto();
     const std::set<CScript> scheduled = mnpayments.GetScheduledPayees(nBlockHeight);
     const double now = GetAdjustedTime();
 
     std::vector<const CMasternode*> candidates;
     for (const auto& [outpoint, mn] : mapMasternodeEntries) {
-        if (!mn.IsEnabled() && (!mn.IsWatchdogExpired() || fSentinelRequired)) continue;
-        if (mn.nProtocolVersion < nMinProtocol || scheduled.contains(mn.GetPayee())) continue;
+        if (!mn.IsEnabled() || mn.nProtocolVersion < nMinProtocol) continue;
+        if (scheduled.contains(mn.GetPayee())) continue;
         if (fFilterSigTime && mn.sigTime + nMnCount * QUEUE_MINUTES_PER_MASTERNODE * 60 > now)
             continue;
         if (GetUTXOConfirmations(outpoint) >= nMnCount) candidates.push_back(&mn);

@@ -1,5 +1,6 @@
 #include "masternode/remote.h"
 
+#include "connections/net.h"
 #include "masternode/broadcast.h"
 #include "masternode/list.h"
 #include "primitives/transaction.h"
@@ -23,11 +24,11 @@ AliasResult Announce(const Entry& entry, CConnman& connman)
     CMasternodeBroadcast broadcast;
     AliasResult result = Create(entry, false, broadcast);
     if (!result.fSuccess) return result;
-    // The chain may have changed since the collateral was looked at.
-    if (!mnodeman.UpdateMasternodeList(broadcast, connman)) {
-        return {entry.strAlias, false, "Masternode input is spent or lacks confirmations"};
-    }
-    broadcast.Relay(connman);
+    result.error = connman.GetNodeCount(CConnman::CONNECTIONS_ALL) == 0
+                       ? "There are no connections, so nobody would hear of it"
+                       : mnodeman.UpdateMasternodeList(broadcast, connman);
+    result.fSuccess = result.error.empty();
+    if (result.fSuccess) broadcast.Relay(connman);
     return result;
 }
 

@@ -18,6 +18,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <cstdlib>
 
 namespace
 {
@@ -81,12 +82,35 @@ void CMasternodeMan::Check()
     for (auto& [outpoint, mn] : mapMasternodeEntries) mn.Check(now, false);
 }
 
-void CMasternodeMan::CheckMasternode(const CPubKey& pubKeyMasternode, bool fForce)
+bool CMasternodeMan::CheckOwnEntry(masternode_info_t& infoRet)
 {
     LOCK2(cs_main, cs);
+    CMasternode* own = nullptr;
     for (auto& [outpoint, mn] : mapMasternodeEntries) {
-        if (mn.pubKeyMasternode == pubKeyMasternode) return mn.Check(fForce);
+        if (mn.IsOurs() && (!own || own->sigTime < mn.sigTime)) own = &mn;
     }
+    if (!own) return false;
+    own->Check(true);
+    infoRet = own->GetInfo();
+    return true;
+}
+
+void CMasternodeMan::NoteContact(bool fConnected)
+{
+    if (!fConnected) return;
+    const int64_t nNow = GetTime();
+    LOCK(cs);
+    // A clock that was put back counts as an absence too.
+    if (std::abs(SecondsBetween(nLastContactTime, nNow)) >= MN_ABSENCE_SECONDS) nReturnTime = nNow;
+    nLastContactTime = nNow;
+}
+
+bool CMasternodeMan::HasMissedPings() const
+{
+    LOCK(cs);
+    if (nLastContactTime == 0) return false;
+    const int64_t nNow = GetTime();
+    return nNow - nLastContactTime >= MN_ABSENCE_SECONDS || nNow - nReturnTime < MN_RETURN_SECONDS;
 }
 
 void CMasternodeMan::CheckAndRemove(CConnman& connman)
@@ -182,7 +206,7 @@ void CMasternodeMan::NotifyMasternodeUpdates(CConnman& connman)
     if (fRemoved) GovernanceMasternodesRemoved();
 }
 
-bool CMasternodeMan::UpdateMasternodeList(CMasternodeBroadcast mnb, CConnman& connman)
+std::string CMasternodeMan::UpdateMasternodeList(CMasternodeBroadcast mnb, CConnman& connman)
 {
     mnb.vin = CTxIn(mnb.vin.prevout);
     {
@@ -190,24 +214,22 @@ bool CMasternodeMan::UpdateMasternodeList(CMasternodeBroadcast mnb, CConnman& co
         LogPrintMessage("CMasternodeMan::UpdateMasternodeList -- masternode=%s  addr=%s\n",
                         mnb.vin.prevout.ToStringShort(), mnb.addr.ToString());
         CMasternode* pmn = Find(mnb.vin.prevout);
-        // Without that block this node would rank the entry unlike all others.
-        if (!pmn && !mnb.FindConfirmationBlock()) return false;
+        if (std::string obstacle = mnb.FindObstacle(pmn); !obstacle.empty()) return obstacle;
         RememberPing(mnb.lastPing);
         if (!pmn) {
             RememberBroadcast(mnb);
             Add(CMasternode(mnb));
             masternodeSync.BumpAssetLastTime("CMasternodeMan::UpdateMasternodeList - new");
-            return true;
+        } else {
+            const uint256 hashOld = pmn->GetBroadcastHash();
+            const bool fUpdated = pmn->UpdateFromNewBroadcast(mnb, connman);
+            RememberIfApplied(mnb, *pmn, hashOld);
+            if (!fUpdated) return "";
+            masternodeSync.BumpAssetLastTime("CMasternodeMan::UpdateMasternodeList - seen");
         }
-
-        const uint256 hashOld = pmn->GetBroadcastHash();
-        const bool fUpdated = pmn->UpdateFromNewBroadcast(mnb, connman);
-        RememberIfApplied(mnb, *pmn, hashOld);
-        if (!fUpdated) return true;
-        masternodeSync.BumpAssetLastTime("CMasternodeMan::UpdateMasternodeList - seen");
     }
     if (mnb.IsOurs()) activeMasternode.ManageState(connman);
-    return true;
+    return "";
 }
 
 bool CMasternodeMan::IsMasternodePingedWithin(const COutPoint& outpoint, int nSeconds,
@@ -244,7 +266,6 @@ void CMasternodeMan::UpdatedBlockTip(const CBlockIndex* pindex)
     }
     LogPrintCategory("masternode", "CMasternodeMan::UpdatedBlockTip -- nCachedBlockHeight=%d\n",
                      pindex->nHeight);
-    CheckSameAddr();
     // Other nodes do this when a command asks.
     if (fMasterNode) UpdateLastPaid(pindex);
 }

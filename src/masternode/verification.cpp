@@ -29,22 +29,6 @@ constexpr int NONCE_BOUND = 999999;
 // For a reply that nobody asked for.
 constexpr int BAD_EXCHANGE_POINTS = 20;
 
-// The others that announced the address of a verified masternode.
-void PenalisePretenders(const char* caller, const std::vector<CMasternode*>& pretenders,
-                        const CService& addr)
-{
-    for (CMasternode* pmn : pretenders) {
-        pmn->IncreasePoSeScore();
-        LogPrintCategory(
-            "masternode",
-            "CMasternodeMan::%s -- increased PoSe ban score for %s addr %s, new score %d\n", caller,
-            pmn->vin.prevout.ToStringShort(), addr.ToString(), pmn->nPoSeScore);
-    }
-    if (pretenders.empty()) return;
-    LogPrintMessage("CMasternodeMan::%s -- PoSe score increased for %d fake masternodes, addr %s\n",
-                    caller, pretenders.size(), addr.ToString());
-}
-
 bool CheckBroadcastSignature(int nWhich, const CPubKey& key,
                              const std::vector<unsigned char>& signature, const std::string& text)
 {
@@ -102,6 +86,38 @@ std::vector<CMasternode*> CMasternodeMan::FindByAddress(const CService& addr)
         if (mn.addr == addr) found.push_back(&mn);
     }
     return found;
+}
+
+// Whether this verifier's result about the address is known. Each result has a random number, so
+// one verifier could sign any count of them.
+bool CMasternodeMan::HasVerdict(const CMasternodeVerification& mnv) const
+{
+    return std::ranges::any_of(mapSeenVerifications, [&](const auto& seen) {
+        return seen.second.vinMasternode2.prevout == mnv.vinMasternode2.prevout &&
+               seen.second.addr == mnv.addr;
+    });
+}
+
+// A masternode answered at its address, so the others that announced that address did not.
+void CMasternodeMan::CountVerification(const char* caller, CMasternode& real,
+                                       const COutPoint& verifier)
+{
+    real.CountVerification(verifier, true);
+    int nFake = 0;
+    for (CMasternode* pmn : FindByAddress(real.addr)) {
+        // The answer fits every entry with this key.
+        if (pmn->pubKeyMasternode == real.pubKeyMasternode) continue;
+        pmn->CountVerification(verifier, false);
+        ++nFake;
+        LogPrintCategory("masternode",
+                         "CMasternodeMan::%s -- increased PoSe ban score for %s addr %s, new score "
+                         "%d\n",
+                         caller, pmn->vin.prevout.ToStringShort(), real.addr.ToString(),
+                         pmn->nPoSeScore);
+    }
+    if (nFake == 0) return;
+    LogPrintMessage("CMasternodeMan::%s -- PoSe score increased for %d fake masternodes, addr %s\n",
+                    caller, nFake, real.addr.ToString());
 }
 
 // --- The verifier asks ---
@@ -284,19 +300,15 @@ void CMasternodeMan::ProcessVerifyReply(CNode* pnode, CMasternodeVerification& m
     }
 
     const std::string text = mnv.GetReplyText(addr, blockHash);
-    const CMasternode* real = nullptr;
-    std::vector<CMasternode*> pretenders;
+    CMasternode* real = nullptr;
     for (CMasternode* pmn : FindByAddress(addr)) {
         std::string error;
         if (!CMessageSigner::VerifyMessage(pmn->pubKeyMasternode, mnv.vchSigMasternode1, text,
                                            error)) {
-            pretenders.push_back(pmn);
             continue;
         }
-        real = pmn;
-        pmn->DecreasePoSeScore();
-        netfulfilledman.AddFulfilledRequest(addr, MARK_DONE);
-        if (!PublishVerification(mnv, *pmn, blockHash, connman)) return;
+        // Anybody can announce this key, but only its owner pings with it.
+        if (!real || real->lastPing.sigTime < pmn->lastPing.sigTime) real = pmn;
     }
     // The peer may have signed the block of another branch.
     if (!real) {
@@ -308,7 +320,9 @@ void CMasternodeMan::ProcessVerifyReply(CNode* pnode, CMasternodeVerification& m
     LogPrintMessage(
         "CMasternodeMan::ProcessVerifyReply -- verified real masternode %s for addr %s\n",
         real->vin.prevout.ToStringShort(), addr.ToString());
-    PenalisePretenders("ProcessVerifyReply", pretenders, addr);
+    netfulfilledman.AddFulfilledRequest(addr, MARK_DONE);
+    if (!PublishVerification(mnv, *real, blockHash, connman)) return;
+    CountVerification("ProcessVerifyReply", *real, activeMasternode.GetCollateralOutpoint());
 }
 
 // Turns a good reply into a broadcast, if this masternode is started. False when signing fails.
@@ -405,13 +419,12 @@ void CMasternodeMan::ProcessVerifyBroadcast(CNode* pnode, CMasternodeVerificatio
     // Scripts and sequences are hashed but not signed: a relay could make one result count often.
     mnv.vinMasternode1 = CTxIn(mnv.vinMasternode1.prevout);
     mnv.vinMasternode2 = CTxIn(mnv.vinMasternode2.prevout);
-    const uint256 hash = mnv.GetHash();
 
     uint256 blockHash;
     CPubKey key1, key2;
     {
         LOCK2(cs_main, cs);
-        if (mapSeenVerifications.contains(hash) || !IsVerifierEntitled(*pnode, mnv, blockHash) ||
+        if (HasVerdict(mnv) || !IsVerifierEntitled(*pnode, mnv, blockHash) ||
             !GetVerificationKeys(mnv, key1, key2)) {
             return;
         }
@@ -424,45 +437,11 @@ void CMasternodeMan::ProcessVerifyBroadcast(CNode* pnode, CMasternodeVerificatio
 
     LOCK(cs);
     CMasternode* verified = Find(mnv.vinMasternode1.prevout);
-    if (!verified || !mapSeenVerifications.try_emplace(hash, mnv).second) return;
-    verified->DecreasePoSeScore();
+    if (!verified || HasVerdict(mnv)) return;
+    mapSeenVerifications.emplace(mnv.GetHash(), mnv);
     mnv.Relay(connman);
     LogPrintMessage(
         "CMasternodeMan::ProcessVerifyBroadcast -- verified masternode %s for addr %s\n",
         verified->vin.prevout.ToStringShort(), mnv.addr.ToString());
-    std::vector<CMasternode*> pretenders = FindByAddress(mnv.addr);
-    std::erase(pretenders, verified);
-    PenalisePretenders("ProcessVerifyBroadcast", pretenders, mnv.addr);
-}
-
-void CMasternodeMan::CheckSameAddr()
-{
-    if (!masternodeSync.IsSynced()) return;
-    LOCK(cs);
-    std::vector<CMasternode*> running;
-    for (auto& [outpoint, mn] : mapMasternodeEntries) {
-        if (mn.IsEnabled() || mn.IsPreEnabled()) running.push_back(&mn);
-    }
-    std::ranges::stable_sort(running, {}, &CMasternode::addr);
-
-    std::vector<CMasternode*> marked;
-    CMasternode* previous = nullptr;
-    bool fGroupVerified = false;
-    for (CMasternode* pmn : running) {
-        if (!previous || previous->addr != pmn->addr) {
-            fGroupVerified = false;
-        } else if (fGroupVerified) {
-            marked.push_back(pmn);
-        } else if (pmn->IsPoSeVerified()) {
-            marked.push_back(previous);
-        }
-        fGroupVerified |= pmn->IsPoSeVerified();
-        previous = pmn;
-    }
-    for (CMasternode* pmn : marked) {
-        LogPrintMessage(
-            "CMasternodeMan::CheckSameAddr -- increasing PoSe ban score for masternode %s\n",
-            pmn->vin.prevout.ToStringShort());
-        pmn->IncreasePoSeScore();
-    }
+    CountVerification("ProcessVerifyBroadcast", *verified, mnv.vinMasternode2.prevout);
 }

@@ -1,5 +1,6 @@
 #include "node/maintenance.h"
 
+#include "connections/net.h"
 #include "consensus/heights.h"
 #include "masternode/governancehooks.h"
 #include "masternode/list.h"
@@ -16,6 +17,7 @@
 
 void RunMasternodeMaintenance(uint32_t second, CConnman& connman)
 {
+    mnodeman.NoteContact(connman.GetNodeCount(CConnman::CONNECTIONS_ALL) > 0);
     mnodeman.Check();
     // The first pass waits a moment for the list to arrive.
     if (second % MN_MIN_PING_SECONDS == 15) activeMasternode.ManageState(connman);

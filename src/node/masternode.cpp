@@ -74,6 +74,7 @@ bool ReadMasternodeSettings(StartUp&)
     fMasterNode = GetBoolArg("-masternode", false);
     if (fMasterNode && !ReadMasternodeKey()) return false;
     LogPrintMessage("Using masternode config file %s\n", GetMasternodeConfigFile().string());
+    for (const std::string& warning : masternodeConfig.GetWarnings()) InitWarning(warning);
     return true;
 }
 

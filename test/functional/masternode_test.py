@@ -128,6 +128,8 @@ class MasternodeTest(framework.NodeTest):
     def test_expiry_and_return(self):
         net = self.network(2, Stage.ENABLED)
         lost, alive = net.collaterals
+        absent = net.add_node()
+        net.cut_off(absent)
         net.masternodes[0].stop()
         for state in ("ENABLED", "EXPIRED", "EXPIRED", "NEW_START_REQUIRED"):
             net.mine(seconds=3000)
@@ -135,6 +137,12 @@ class MasternodeTest(framework.NodeTest):
                        "the next ping")
             net.wait_for_state(state, [lost])
             net.wait_for_state("ENABLED", [alive])
+
+        net.reconnect(absent)
+        for _ in range(3):
+            net.mine(seconds=PING)
+            net.wait_for_state("ENABLED", [alive])
+        net.wait_for_state("NEW_START_REQUIRED", [lost])
 
         node = net.masternodes[0]
         net.join(node)
@@ -175,24 +183,45 @@ class MasternodeTest(framework.NodeTest):
         net = self.network(0, Stage.FUNDED)
         node = net.add_node()
         net.wait_for_sync()
+        options = ["-masternode", f"-externalip=240.0.0.1:{node.port}"]
+        first, second = (f"-masternodeprivkey={node.masternode('genkey')}" for _ in range(2))
+        node.encryptwallet("secret")
+        node.wait()
+
+        # The masternode comes first, then the coins and the passphrase.
+        node.start(*options, first)
+        wait_until(lambda: "not in masternode list" in node.masternode("status")["status"],
+                   "its first attempt")
         self.controller.sendtoaddress(node.getnewaddress(), 1001)
         net.mine()
         address = node.getnewaddress()
+        node.walletpassphrase("secret", 3600)
         txid = node.sendwithlock(address, 1000, 6)
         net.wait_for_transaction(txid)
-        node.restart("-masternode", f"-masternodeprivkey={node.masternode('genkey')}",
-                     f"-externalip=240.0.0.1:{node.port}")
         self.assertEqual(node.masternode("start"),
                          "Masternode input must have at least 1 confirmations")
         net.mine(seconds=60)  # past the time of the blocks, which an announcement may not precede
         self.wait_for_start([node])
         status = node.masternode("status")
         self.assertEqual(status["payee"], address)
-        self.assertEqual([coin["txid"] for coin in node.listfrozenunspent()], [txid])
         net.wait_for_sync()
         net.advance(PING)
         wait_until(lambda: self.controller.masternodelist() == {status["outpoint"]: "ENABLED"},
                    "its entry")
+
+        node.restart(*options, first)
+        self.wait_for_start([node])
+        self.assertEqual([coin["txid"] for coin in node.listfrozenunspent()], [txid])
+
+        node.restart(*options, second)
+        node.walletpassphrase("secret", 3600)
+        self.assertIn("belongs to another masternode", node.masternode("start"))
+
+    def test_masternode_beside_the_controlling_wallet(self):
+        controller = self.network(1, Stage.FUNDED).controller
+        controller.restart("-masternode", f"-masternodeprivkey={controller.masternode('genkey')}",
+                           f"-externalip=240.0.0.9:{controller.port}")
+        self.assertIn("belongs to another masternode", controller.masternode("start"))
 
     def sign(self, collateral, text):
         """With the masternode's own key."""
@@ -209,8 +238,10 @@ class MasternodeTest(framework.NodeTest):
         while not controller.mnsync("status")["IsSynced"]:
             controller.mnsync("next")
         net.advance(PING)
-        controller.masternode("start-alias", second.alias)
+        alone = controller.masternode("start-alias", second.alias)
+        self.assertIn("no connections", alone["errorMessage"])
         peer = self.resources.enter_context(p2p.Peer(controller))
+        controller.masternode("start-alias", second.alias)
         height = controller.getblockcount()
         block = controller.getbestblockhash()
 
@@ -278,7 +309,9 @@ class MasternodeTest(framework.NodeTest):
                 self.assertIn(error, node.stderr())
                 self.assertNotIn(key, node.stderr() + node.log())
 
+        conf.write_text(f"mn1 1.2.3.4:9 {key} ab 1\n" * 2)
         node.start("-mnconflock=0")
+        self.assertIn("masternode.conf have the alias mn1", node.stderr())
         node.stop()
         cache = node.chaindir / "mncache.dat"
         cache.write_bytes(cache.read_bytes()[:-1] + b"?!")

@@ -114,7 +114,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
         mnodeman.ProcessMessage(&peer, command, payload, node.connman);
         if (!(choice & VARIANT)) return;
         SetMockTime(GetTime() + 1800);
-        mnodeman.CheckSameAddr();
         mnodeman.CheckAndRemove(node.connman);
         node.mayHaveChanged = true;
     });

@@ -7007,6 +7007,12 @@ Do you want to replace it?</source>
         <translation>钱包未能加密：无法写入其文件。请确保磁盘有足够空间，然后重新启动程序。</translation>
         <source>Some coins are still taking part in mixing. They can be spent in a few minutes.</source>
         <translation>部分币仍在参与混币，几分钟后才能花费。</translation>
+        <source>Several lines of masternode.conf have the alias %s. Only the first one is used.</source>
+        <translation>masternode.conf 中有多行使用别名 %s。只使用其中第一行。</translation>
+    </message>
+    <message>
+        <source>The masternodes %s and %s of masternode.conf have the same key or collateral. Only one of them can run.</source>
+        <translation>masternode.conf 中的主节点 %s 和 %s 使用相同的密钥或抵押金，只有其中一个能够运行。</translation>
     </message>
 </context>
 </TS>

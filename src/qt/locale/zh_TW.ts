@@ -7007,6 +7007,12 @@ Do you want to replace it?</source>
         <translation>錢包未能加密：無法寫入其檔案。請確保磁碟有足夠空間，然後重新啟動程式。</translation>
         <source>Some coins are still taking part in mixing. They can be spent in a few minutes.</source>
         <translation>部分幣仍在參與混幣，幾分鐘後才能花費。</translation>
+        <source>Several lines of masternode.conf have the alias %s. Only the first one is used.</source>
+        <translation>masternode.conf 中有多行使用別名 %s。只使用其中第一行。</translation>
+    </message>
+    <message>
+        <source>The masternodes %s and %s of masternode.conf have the same key or collateral. Only one of them can run.</source>
+        <translation>masternode.conf 中的主節點 %s 和 %s 使用相同的金鑰或抵押金，只有其中一個能夠運作。</translation>
     </message>
 </context>
 </TS>

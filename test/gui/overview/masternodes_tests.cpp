@@ -2,6 +2,7 @@
 #include "gui/overview/pagetest.h"
 
 #include "masternode/config.h"
+#include "masternode/rules.h"
 #include "util/time.h"
 
 #include <QMenu>
@@ -129,6 +130,9 @@ TEST_F(Masternodes, LeavesAnEncryptedWalletLocked)
     configure("harbour", "240.0.0.1:19994");
     encryptWallet();
     catchUpWithTheChain();
+    const OtherNode audience;
+    rpc("addnode", {audience.endpoint(), "onetry"});
+    ASSERT_TRUE(waitUntil([&] { return rpc("getconnectioncount").get_int() > 0; }));
     open("tableWidgetMyMasternodes");
     table->selectRow(0);
 
@@ -145,7 +149,7 @@ TEST_F(Masternodes, LeavesAnEncryptedWalletLocked)
                 walletModel()->setWalletLocked(false, "sesame", before != Model::Unlocked);
             }
             ASSERT_EQ(lockState(), before);
-            catchUpWithTheChain();
+            SetMockTime(catchUpWithTheChain() + MN_MIN_BROADCAST_SECONDS);
             expectBox("Are you sure", "Yes");
             if (before != Model::Unlocked) expectPassphraseDialog(true);
             expectDialog([&](QWidget* box) {

@@ -80,11 +80,12 @@ TEST_F(BroadcastTest, UnconfirmedCollateralIsEnteredByNoPathUntilItIsConfirmed)
     masternodes.SetCollateral(mn, masternodes.Collateral(mn), chainActive.Height() + 1);
     const CMasternodeBroadcast mnb = mn.Broadcast(1000);
     EXPECT_EQ(peer.Send("mnb", mnb), 0);
-    EXPECT_FALSE(mnodeman.UpdateMasternodeList(mnb, masternodes.connman));
+    EXPECT_EQ(mnodeman.UpdateMasternodeList(mnb, masternodes.connman),
+              "Masternode input must have at least 1 confirmations");
     EXPECT_FALSE(mnodeman.Has(mn.outpoint));
 
     const CBlockIndex* confirmation = chain.Mine();
-    EXPECT_TRUE(mnodeman.UpdateMasternodeList(mnb, masternodes.connman));
+    EXPECT_EQ(mnodeman.UpdateMasternodeList(mnb, masternodes.connman), "");
     EXPECT_EQ(mn.Entry().collateralConfBlockHash, confirmation->GetBlockHash());
 }
 
@@ -212,16 +213,16 @@ TEST_F(BroadcastTest, ForgeriesChangeNoListedEntry)
     EXPECT_EQ(Stored(), before);
 }
 
-TEST_F(BroadcastTest, OurOwnIsTakenAtOnceAndCountsAsVerified)
+TEST_F(BroadcastTest, OurOwnFollowsTheSameRulesAndTheLocalMasternodeHearsOfIt)
 {
     TestMasternode& mn = masternodes.Make();
-    ASSERT_TRUE(masternodes.Announce(mn.Broadcast(-10)));
+    ASSERT_TRUE(masternodes.Announce(mn.Broadcast()));
     masternodes.RunAs(mn, masternodes.connman);
-    EXPECT_TRUE(masternodes.Announce(mn.Broadcast(-5)));
-    EXPECT_EQ(mn.Entry().nPoSeScore, -5);
-
-    // The local masternode hears of it: it is no longer at the announced address.
     mn.addr = Address("11.9.9.9");
+    PassTime(299);
+    EXPECT_TRUE(masternodes.Announce(mn.Broadcast()));
+    EXPECT_EQ(activeMasternode.GetStateString(), "STARTED");
+    PassTime(1);
     EXPECT_TRUE(masternodes.Announce(mn.Broadcast()));
     EXPECT_EQ(activeMasternode.GetStateString(), "NOT_CAPABLE");
 }

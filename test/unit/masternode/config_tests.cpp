@@ -6,9 +6,13 @@
 #include "support/tempdir.h"
 #include "util/paths.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <sstream>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
 
 namespace
 {
@@ -37,6 +41,21 @@ TEST(MasternodeConfig, ReadsFiveFieldsAndPassesOverTheRest)
     EXPECT_EQ(config.entryList()[0].GetOutPoint(), COutPoint(uint256S("ab"), 1));
     EXPECT_EQ(config.find("mn2")->strAddress, "[::1]:5555");
     EXPECT_EQ(config.find("MN2"), nullptr);
+}
+
+TEST(MasternodeConfig, NamesEntriesOfWhichOnlyOneCanRun)
+{
+    const std::string address = "1.2.3.4:5555";
+    CMasternodeConfig config;
+    config.add("a", address, "key1", "01", "0");
+    config.add("b", address, "key2", "01", "1");
+    EXPECT_THAT(config.GetWarnings(), IsEmpty());
+    config.add("a", address, "key3", "02", "0");
+    config.add("c", address, "key2", "03", "0");
+    config.add("d", address, "key4", "1", "0");
+    EXPECT_THAT(config.GetWarnings(),
+                ElementsAre(HasSubstr("the alias a."), HasSubstr("masternodes b and c"),
+                            HasSubstr("masternodes a and d")));
 }
 
 TEST(MasternodeConfig, ErrorsQuoteTheLineWithoutItsKey)

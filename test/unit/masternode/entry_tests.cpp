@@ -73,6 +73,23 @@ TEST_F(EntryTest, NobodyExpiresOrRecoversWhileTheListIsStillArriving)
     EXPECT_EQ(Checked(enabled), "ENABLED");
 }
 
+TEST_F(EntryTest, SilenceProvesNothingUntilHalfAnHourAfterAnAbsence)
+{
+    const TestMasternode &alive = masternodes.Add(), &silent = masternodes.Add();
+    mnodeman.NoteContact(true);
+    PassTime(4 * 3600);
+    mnodeman.NoteContact(false);
+    EXPECT_EQ(Checked(alive), "EXPIRED");
+
+    mnodeman.NoteContact(true);
+    peer.Send("mnp", alive.Ping());
+    EXPECT_EQ(alive.Entry().GetStatus(), "ENABLED");
+    PassTime(1799);
+    EXPECT_EQ(Checked(silent), "EXPIRED");
+    PassTime(1);
+    EXPECT_EQ(Checked(silent), "NEW_START_REQUIRED");
+}
+
 TEST_F(EntryTest, UnforcedChecksAreFiveSecondsApartAndSpentIsFinal)
 {
     const TestMasternode& mn = masternodes.Add();
@@ -106,8 +123,9 @@ TEST_F(EntryTest, BanLastsAsManyBlocksAsTheListIsLong)
     EXPECT_EQ(mn.Entry().nPoSeScore, 4);
 }
 
-TEST_F(EntryTest, WatchdogBitesOnlyWhileSomebodyFeedsIt)
+TEST_F(EntryTest, WatchdogBitesOnlyWhenTheSporkAsksAndSomebodyFeedsIt)
 {
+    ScopedSpork required(SPORK_14_REQUIRE_SENTINEL_FLAG, 0);
     const TestMasternode& silent = masternodes.Add();
     const TestMasternode& other = masternodes.Add();
     PassTime(7200 - 600);
@@ -116,6 +134,9 @@ TEST_F(EntryTest, WatchdogBitesOnlyWhileSomebodyFeedsIt)
     EXPECT_EQ(Checked(silent), "ENABLED");
     PassTime(1);
     EXPECT_EQ(Checked(silent), "WATCHDOG_EXPIRED");
+    required.Set(ScopedSpork::OFF);
+    EXPECT_EQ(Checked(silent), "ENABLED");
+    required.Set(0);
     PassTime(7199);
     EXPECT_TRUE(mnodeman.IsWatchdogActive());
     PassTime(1);

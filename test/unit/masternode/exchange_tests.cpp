@@ -74,6 +74,7 @@ TEST_F(PingTest, RevivesAnExpiredEntryButOnlyABroadcastOneThatNeedsANewStart)
     ASSERT_EQ(Checked(mn), "NEW_START_REQUIRED");
     peer.Send("mnp", mn.Ping());
     EXPECT_EQ(Checked(mn), "NEW_START_REQUIRED");
+    EXPECT_TRUE(peer.Got("ubeg")) << "it may have had one";
     peer.Send("mnb", mn.Broadcast());
     EXPECT_EQ(mn.Entry().GetStatus(), "PRE_ENABLED");
 }

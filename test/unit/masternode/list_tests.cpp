@@ -19,7 +19,7 @@ void Load(const std::string& body)
     stream >> mnodeman;
 }
 
-TEST_F(ListTest, LooksUpByKeyAndPayeeAndPrefersTheLowestOutpoint)
+TEST_F(ListTest, LooksUpByPayeeAndPrefersTheLowestOutpoint)
 {
     const TestMasternode& mn = masternodes.Add();
     masternodes.Add();
@@ -30,7 +30,7 @@ TEST_F(ListTest, LooksUpByKeyAndPayeeAndPrefersTheLowestOutpoint)
     ASSERT_TRUE(mnodeman.Add(twin));
 
     masternode_info_t info;
-    ASSERT_TRUE(mnodeman.GetMasternodeInfo(mn.PubKey(), info));
+    ASSERT_TRUE(mnodeman.GetMasternodeInfo(mn.Payee(), info));
     EXPECT_EQ(info.vin, twin.vin);
     EXPECT_EQ(info.nLastPingTime, GetTime());
     int version = 0;
@@ -117,11 +117,16 @@ TEST_F(ListTest, CacheBodyBringsEverythingBack)
 TEST_F(ListTest, LocalAnnouncementReplacesTheOneSeenBefore)
 {
     const TestMasternode& mn = masternodes.Make();
-    const CMasternodeBroadcast first = mn.Broadcast(), second = mn.Broadcast(1);
-    ASSERT_TRUE(mnodeman.UpdateMasternodeList(first, masternodes.connman));
+    const auto enter = [&](const CMasternodeBroadcast& mnb) {
+        return mnodeman.UpdateMasternodeList(mnb, masternodes.connman);
+    };
+    const CMasternodeBroadcast first = mn.Broadcast();
+    EXPECT_EQ(enter(first), "");
     EXPECT_TRUE(Seen(first) && Seen(first.lastPing));
-    ASSERT_TRUE(mnodeman.UpdateMasternodeList(second, masternodes.connman));
-    mnodeman.UpdateMasternodeList(first, masternodes.connman);
+    PassTime(300);
+    const CMasternodeBroadcast second = mn.Broadcast();
+    EXPECT_EQ(enter(second), "");
+    EXPECT_EQ(enter(second), "");
     EXPECT_EQ(mn.Entry().sigTime, second.sigTime);
     EXPECT_TRUE(Seen(second));
     EXPECT_FALSE(Seen(first));
@@ -129,6 +134,31 @@ TEST_F(ListTest, LocalAnnouncementReplacesTheOneSeenBefore)
     PassTime(10801);
     mnodeman.CheckAndRemove(masternodes.connman);
     EXPECT_FALSE(Seen(first.lastPing));
+}
+
+TEST_F(ListTest, LocalAnnouncementIsEnteredOnlyWhenPeersWouldTakeIt)
+{
+    const TestMasternode& mn = masternodes.Make();
+    const auto enter = [&] {
+        return mnodeman.UpdateMasternodeList(mn.Broadcast(), masternodes.connman);
+    };
+    ASSERT_EQ(enter(), "");
+    const int64_t listed = mn.Entry().sigTime;
+    PassTime(100);
+    EXPECT_EQ(enter(), "The masternode was started just now, try again in 200 seconds");
+    PassTime(200);
+    const auto redate = [&](int64_t seconds) {
+        mn.Edit([&](CMasternode& entry) { entry.sigTime += seconds; });
+    };
+    redate(1800);  // by a clock that was fast
+    EXPECT_EQ(enter(), "The masternode was started just now, try again in 1800 seconds");
+    redate(-1800);
+    mnodeman.PoSeBan(mn.outpoint);
+    EXPECT_EQ(enter(), "The masternode is banned, try again in 150 seconds");
+    EXPECT_EQ(mn.Entry().sigTime, listed);
+    chain.Mine();
+    EXPECT_EQ(enter(), "");
+    EXPECT_EQ(mn.Entry().sigTime, GetTime());
 }
 
 // This node has missed three hours of one masternode's pings.

@@ -123,6 +123,57 @@ TEST_F(LocalMasternodeTest, PingsEveryTenMinutesWithWhatTheSentinelSaid)
     EXPECT_EQ(own.Entry().lastPing.nPingSentinelVersion, 0x010002u);
 }
 
+TEST_F(LocalMasternodeTest, EntriesOfOthersWithItsKeyChangeNothing)
+{
+    const TestMasternode& own = BecomeListed();
+    TestMasternode* thief;
+    do thief = &masternodes.Make();
+    while (own.outpoint < thief->outpoint);
+    thief->key = own.key;  // whose public half everybody knows
+    CMasternodeBroadcast borrowed = thief->Broadcast();
+    borrowed.lastPing = {};
+    ASSERT_TRUE(masternodes.Announce(borrowed));
+    EXPECT_EQ(Pass(), STARTED);
+    EXPECT_EQ(activeMasternode.GetCollateralOutpoint(), own.outpoint);
+}
+
+TEST_F(LocalMasternodeTest, FollowsItsLastAnnouncementToAnotherCollateral)
+{
+    TestMasternode moved = BecomeListed();
+    ASSERT_EQ(Pass(), STARTED);
+    moved.outpoint = masternodes.Make().outpoint;
+    masternodes.SetCollateral(moved, masternodes.Collateral(moved));
+    moved.addr = self.address;
+    ASSERT_TRUE(masternodes.Announce(moved.Broadcast()));
+    EXPECT_EQ(Pass(), STARTED);
+    EXPECT_EQ(activeMasternode.GetCollateralOutpoint(), moved.outpoint);
+}
+
+TEST_F(LocalMasternodeTest, SaysThatItNeedsANewStartWhenNobodyHeardItForThreeHours)
+{
+    const TestMasternode& own = BecomeListed();
+    ASSERT_EQ(Pass(), STARTED);
+    node.connman.SetNetworkActive(false);
+    ASSERT_TRUE(
+        WaitUntil([&] { return node.connman.GetNodeCount(CConnman::CONNECTIONS_ALL) == 0; }));
+    for (int pass = 0; pass < 21; ++pass) {
+        SetMockTime(GetTime() + 600);
+        RunMasternodeMaintenance(15, node.connman);
+    }
+    EXPECT_THAT(activeMasternode.GetStatus(), HasSubstr("NEW_START_REQUIRED"));
+
+    node.connman.SetNetworkActive(true);
+    const auto peer = node.Connect();
+    RunMasternodeMaintenance(15, node.connman);
+    EXPECT_THAT(activeMasternode.GetStatus(), HasSubstr("NEW_START_REQUIRED"));
+    ASSERT_TRUE(masternodes.Announce([&] {
+        TestMasternode anew = own;
+        anew.addr = self.address;
+        return anew.Broadcast();
+    }()));
+    EXPECT_EQ(activeMasternode.GetStatus(), STARTED);
+}
+
 TEST_F(LocalMasternodeTest, VotesTenBlocksAheadWhenItIsAmongTheBestTen)
 {
     AddMasternodes(19);

@@ -1,7 +1,6 @@
 #include "consensus/subsidy.h"
 #include "listfixture.h"
 #include "masternode/votes.h"
-#include "support/sporks.h"
 #include "util/process.h"
 #include "validation/globals.h"
 
@@ -143,12 +142,9 @@ TEST_F(QueueTest, LongestUnpaidOfThoseThatQualify)
     setState(0, CMasternode::MASTERNODE_PRE_ENABLED);
     masternodes.SetCollateral(masternodes[1], masternodes.Collateral(masternodes[1]), TIP - 7);
     Vote(TIP + 8, masternodes[2], 1);
-    setState(3, CMasternode::MASTERNODE_WATCHDOG_EXPIRED);
     EXPECT_EQ(Next(), 3);
     EXPECT_EQ(count, 6);
     EXPECT_EQ(Next(false, TIP + 8), 2);
-    const ScopedSpork sentinel(SPORK_14_REQUIRE_SENTINEL_FLAG, 0);
-    EXPECT_EQ(Next(), 4);
 
     EXPECT_EQ(Next(false, 99), -1);
     SetSyncStage(MASTERNODE_SYNC_MNW);

@@ -32,10 +32,10 @@ CMasternodeVerification Answer(CMasternodeVerification mnv, const TestMasternode
 }
 
 CMasternodeVerification Result(const TestMasternode& verified, const TestMasternode& verifier,
-                               int height = HEIGHT)
+                               int height = HEIGHT, int nonce = 42)
 {
     const CMasternodeVerification request{
-        CTxIn(verified.outpoint), CTxIn(verifier.outpoint), verified.addr, 42, height, {}, {}};
+        CTxIn(verified.outpoint), CTxIn(verifier.outpoint), verified.addr, nonce, height, {}, {}};
     CMasternodeVerification mnv = Answer(request, verified);
     CMessageSigner::SignMessage(BroadcastText(mnv), mnv.vchSigMasternode2, verifier.key);
     return mnv;
@@ -106,26 +106,37 @@ TEST_F(VerificationTest, ResultCountsOnceAndForgeriesNever)
     }
 }
 
-TEST_F(VerificationTest, SharedAddressCostsThoseBesideAVerifiedOne)
+TEST_F(VerificationTest, EachVerifierCountsOnceHoweverOftenItSigns)
 {
-    std::map<COutPoint, TestMasternode*> group;
-    for (int i = 0; i < 3; ++i) {
-        Move(masternodes[i], Address("11.9.9.9"));
-        group[masternodes[i].outpoint] = &masternodes[i];
-    }
-    using Scores = std::vector<int>;
-    const std::pair<Scores, Scores> cases[] = {
-        {{0, 0, -4}, {0, 0, -4}}, {{0, 0, -5}, {0, 1, -5}}, {{-5, 0, 5}, {-5, 1, 5}}};
-    for (const auto& [before, after] : cases) {
-        auto score = before.begin();
-        for (const auto& [outpoint, mn] : group) {
-            mn->Edit([&](CMasternode& entry) { entry.nPoSeScore = *score++; });
-        }
-        mnodeman.UpdatedBlockTip(chainActive.Tip());
-        Scores scores;
-        for (const auto& [outpoint, mn] : group) scores.push_back(ScoreOf(*mn));
-        EXPECT_EQ(scores, after);
-    }
+    TestMasternode &victim = Rank(12), &impostor = Rank(13);
+    Move(impostor, victim.addr);
+    const auto tell = [&](int rank, int height, int nonce) {
+        peer.Send("mnv", Result(impostor, masternodes.AtRank(rank, height), height, nonce));
+    };
+    for (int nonce = 0; nonce < 9; ++nonce) tell(1, HEIGHT, nonce);
+    EXPECT_EQ(ScoreOf(victim), 1);
+    EXPECT_EQ(ScoreOf(impostor), -1);
+
+    // The result is forgotten after ten blocks, who gave it is not.
+    const COutPoint verifier = Rank(1).outpoint;
+    int height = HEIGHT + 11, rank = 0;
+    do {
+        mnodeman.UpdatedBlockTip(chain.Mine(height + 1 - chainActive.Height()));
+        ASSERT_TRUE(mnodeman.GetMasternodeRank(verifier, rank, height, POSE_VERIFY_MIN_PROTOCOL));
+    } while (rank > POSE_VERIFY_TOP_RANKS && ++height);
+    mnodeman.CheckAndRemove(masternodes.connman);
+    tell(rank, height, 0);
+    EXPECT_EQ(ScoreOf(victim), 1);
+    for (int other = 1; other <= POSE_VERIFY_TOP_RANKS; ++other) tell(other, height, 1);
+    EXPECT_EQ(Checked(victim), "POSE_BAN");
+}
+
+TEST_F(VerificationTest, AnEntryBesideAVerifiedOneIsNoImpostor)
+{
+    Move(masternodes[1], masternodes[0].addr);
+    masternodes[0].Edit([](CMasternode& entry) { entry.nPoSeScore = -5; });
+    for (int blocks = 0; blocks < 6; ++blocks) mnodeman.UpdatedBlockTip(chain.Mine());
+    EXPECT_EQ(Checked(masternodes[1]), "ENABLED");
 }
 
 // A node with connections. Every masternode's address is a closed port of the loopback, so nothing
@@ -172,10 +183,13 @@ protected:
 
 TEST_F(VerifierTest, AsksEveryTenthBehindItselfAndPublishesAGoodAnswer)
 {
-    TestMasternode &real = Rank(23), &pretender = Rank(5);
+    TestMasternode &real = Rank(23), &pretender = Rank(5), &borrower = Rank(6);
     masternodes.RunAs(Rank(3), node.connman);
-    Move(real, listener.address);
-    Move(pretender, listener.address);
+    for (TestMasternode* mn : {&real, &pretender, &borrower}) Move(*mn, listener.address);
+    borrower.Edit([&](CMasternode& entry) {
+        entry.pubKeyMasternode = real.PubKey();
+        entry.lastPing = {};
+    });
     const auto audience = node.Connect({}, true);
 
     CMasternodeVerification request;
@@ -195,6 +209,7 @@ TEST_F(VerifierTest, AsksEveryTenthBehindItselfAndPublishesAGoodAnswer)
     EXPECT_EQ(PointsAfter(*peer, Answer(request, real)), 40);
     EXPECT_EQ(ScoreOf(real), -1);
     EXPECT_EQ(ScoreOf(pretender), 1);
+    EXPECT_EQ(ScoreOf(borrower), 0);
 
     audience->Send("getdata", audience->Receive<std::vector<CInv>>("inv"));
     const auto result = audience->Receive<CMasternodeVerification>("mnv");

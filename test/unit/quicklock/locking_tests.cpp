@@ -64,6 +64,25 @@ TEST_F(QuicklockTest, ALockGivesWayToTheChainAfterFifteenMinutes)
     EXPECT_FALSE(IsLocked(request));
 }
 
+TEST_F(QuicklockTest, AVoteCountsForOneMasternodeHoweverManyBorrowItsKey)
+{
+    const CTxLockRequest request = Request();
+    SendRequest(request);
+    const CTxLockVote vote = VoteOf(1, request);
+    for (int rank = 2; rank <= 10; ++rank) {
+        Voter(rank).Edit([&](CMasternode& entry) {
+            entry.pubKeyMasternode = Voter(1).PubKey();
+            entry.lastPing = {};
+        });
+        CTxLockVote copy = vote;
+        copy.outpointMasternode = Voter(rank).outpoint;
+        Send("txlvote", copy);
+    }
+    EXPECT_EQ(Signatures(request), 0);
+    Send("txlvote", vote);
+    EXPECT_EQ(Signatures(request), 1);
+}
+
 TEST_F(QuicklockTest, ForgedVotesDoNotShutTheTrueOnesOut)
 {
     const CTxLockRequest request = Request();

@@ -148,7 +148,7 @@ bool Enter(const CMasternodeBroadcast& broadcast, bool fast, CConnman& connman)
 {
     bool accepted;
     if (fast) {
-        accepted = mnodeman.UpdateMasternodeList(broadcast, connman);
+        accepted = mnodeman.UpdateMasternodeList(broadcast, connman).empty();
         if (accepted) broadcast.Relay(connman);
     } else {
         int points = 0;
