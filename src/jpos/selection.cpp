@@ -69,7 +69,11 @@ void PutInForce(JposLoop loop)
 void EndTimeout()
 {
     UpdateGlobalTimeoutCount(0);
-    if (!interruptedLoop || interruptedLoop->producers.empty()) return;
+    if (!interruptedLoop) return;
+    // Without a loop before it a network that was restarted as a whole goes on with this one. But
+    // nobody shares it when the clock had only run ahead.
+    const bool wasReal = timedOutTip && HasTimedOut(*timedOutTip, GetTime());
+    if (wasReal && interruptedLoop->producers.empty()) return;
     LogPrintMessage("JPOS_Message:the timeout is over,back to the loop before\n");
     PutInForce(*interruptedLoop);
 }
