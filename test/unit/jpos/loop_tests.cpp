@@ -128,9 +128,14 @@ TEST_F(LoopTest, OnlyARealTimeoutGivesALoopToANodeWithout)
     SetSyncStage(MASTERNODE_SYNC_LIST);
     chain.Mine();
     SetSyncStage(MASTERNODE_SYNC_FINISHED);
+    // The clock runs ahead for a while.
     ASSERT_TRUE(Reselect(1200));
     EXPECT_THAT(Seated(), SizeIs(9));
     EXPECT_FALSE(Reselect(SLOT));
+    EXPECT_EQ(GetCurrentLoop(), JposLoop());
+    // The line was down.
+    ASSERT_TRUE(Reselect(610));
+    ASSERT_TRUE(chain.Submit(Produce(Tip(), GetCurrentLoop())));
     EXPECT_EQ(GetCurrentLoop(), JposLoop());
 
     ASSERT_TRUE(Reselect(601));
