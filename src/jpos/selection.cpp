@@ -66,10 +66,20 @@ void PutInForce(JposLoop loop)
     interruptedLoop.reset();
 }
 
-void EndTimeout()
+// Whether the chain stood still after the tip that the last timeout was counted at. If not, this
+// node's clock had run ahead, or its line was down.
+bool WasRealTimeout(const CBlockIndex& tip)
+{
+    const CBlockIndex* next = timedOutTip ? tip.GetAncestor(timedOutTip->nHeight + 1) : nullptr;
+    return next && next->pprev == timedOutTip && HasTimedOut(*timedOutTip, next->GetBlockTime());
+}
+
+void EndTimeout(const CBlockIndex& tip)
 {
     UpdateGlobalTimeoutCount(0);
-    if (!interruptedLoop || interruptedLoop->producers.empty()) return;
+    if (!interruptedLoop) return;
+    // A network that was restarted as a whole has no other loop.
+    if (interruptedLoop->producers.empty() && WasRealTimeout(tip)) return;
     LogPrintMessage("JPOS_Message:the timeout is over,back to the loop before\n");
     PutInForce(*interruptedLoop);
 }
@@ -278,7 +288,7 @@ void SelectProducersForTip(const CBlockIndex* tip)
         UpdateGlobalTimeoutCount(timeouts);
     }
     // Not left to the reselection thread: the next block may come before its next look.
-    if (!HasTimedOut(*tip, GetTime())) EndTimeout();
+    if (!HasTimedOut(*tip, GetTime())) EndTimeout(*tip);
 }
 
 void UndoSelectionOfBlock(const CBlockIndex* disconnected)
@@ -295,7 +305,7 @@ bool ReselectIfDue()
     if (!tip || tip->nHeight + 1 < g_nStartJPOSHeight) return false;
     const int64_t now = GetTime();
     if (!HasTimedOut(*tip, now)) {
-        EndTimeout();
+        EndTimeout(*tip);
         return false;
     }
     // Without the list nobody can be selected; the timeout stays due until then.

@@ -122,6 +122,28 @@ TEST_F(LoopTest, ALoopThatWasSelectedForATimeoutEndsWithIt)
     EXPECT_EQ(GetCurrentLoop(), regular);
 }
 
+TEST_F(LoopTest, OnlyARealTimeoutGivesALoopToANodeWithout)
+{
+    // So it is after a start.
+    SetSyncStage(MASTERNODE_SYNC_LIST);
+    chain.Mine();
+    SetSyncStage(MASTERNODE_SYNC_FINISHED);
+    // The clock runs ahead for a while.
+    ASSERT_TRUE(Reselect(1200));
+    EXPECT_THAT(Seated(), SizeIs(9));
+    EXPECT_FALSE(Reselect(SLOT));
+    EXPECT_EQ(GetCurrentLoop(), JposLoop());
+    // The line was down.
+    ASSERT_TRUE(Reselect(610));
+    ASSERT_TRUE(chain.Submit(Produce(Tip(), GetCurrentLoop())));
+    EXPECT_EQ(GetCurrentLoop(), JposLoop());
+
+    ASSERT_TRUE(Reselect(601));
+    const JposLoop rescue = GetCurrentLoop();
+    ASSERT_TRUE(chain.Submit(Produce(Tip(), rescue, 630)));
+    EXPECT_EQ(GetCurrentLoop(), rescue);
+}
+
 TEST_F(LoopTest, TheSporkSeatsOfficialMasternodesFirstFromItsHeightOn)
 {
     const ScopedSpork spork(SPORK_6_JPOS_ENABLED, 2082);
