@@ -86,10 +86,18 @@ bool LockDataDirectory(const fs::path& directory)
     }
 }
 
+// Whether the file can be read by everybody, whom its folders must let through.
 bool IsOpenToAll(const fs::path& file)
 {
-    std::error_code ignored;
-    return (fs::status(file, ignored).permissions() & fs::perms::others_read) != fs::perms::none;
+    const auto gives = [](const fs::path& path, fs::perms right) {
+        std::error_code ignored;
+        return (fs::status(path, ignored).permissions() & right) != fs::perms::none;
+    };
+    for (fs::path path = file; path.has_relative_path();) {
+        path = path.parent_path();
+        if (!gives(path, fs::perms::others_exec)) return false;
+    }
+    return gives(file, fs::perms::others_read);
 }
 
 void WarnOfOpenSecrets()

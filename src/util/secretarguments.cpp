@@ -3,6 +3,7 @@
 #include <boost/program_options/errors.hpp>
 #include <boost/program_options/options_description.hpp>
 #include <boost/program_options/parsers.hpp>
+#include <cctype>
 #include <cstring>
 #include <fstream>
 #include <string_view>
@@ -16,11 +17,18 @@
 void HideSecretArguments(int argc, char* argv[])
 {
     static std::vector<SecureString> hidden;
+    bool secret = false;
     for (int i = 1; i < argc; ++i) {
         char* const shown = argv[i];
-        char* const value = shown + std::strcspn(shown, "=");
-        const char* const name = shown + std::string_view(shown).starts_with("--");
-        if (!IsSecretOption({name, value})) continue;
+        char* value = shown;
+        // The words behind an option belong to it: somebody forgot the "=" or the quotation marks.
+        if (*shown == '-') {
+            value += std::strcspn(shown, "= ");
+            std::string name(shown + std::string_view(shown).starts_with("--"), value);
+            for (char& c : name) c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
+            secret = IsSecretOption(name);
+        }
+        if (!secret) continue;
         argv[i] = hidden.emplace_back(shown).data();
         memory_cleanse(value, std::strlen(value));
     }

@@ -236,6 +236,12 @@ class StartTest(framework.NodeTest):
         for args in ((), ("-rpcallowip=127.0.0.1",), ("-rpcallowip=::1", "-rpcbind=127.0.0.1")):
             with self.subTest(args):
                 self.refuse(node, f"port {port}. It would get the passwords", *args)
+        other = socket.socket(socket.AF_INET6)
+        with other, contextlib.suppress(OSError):  # some computers have no IPv6
+            other.bind(("::1", 0))
+            other.listen()
+            self.refuse(node, "on address ::1 port", "-rpcallowip=::1", "-rpcbind=localhost",
+                        f"-rpcport={other.getsockname()[1]}")
         self.refuse(node, f"cannot publish at tcp://127.0.0.1:{port}: another program",
                     f"-rpcport={framework.reserve_port(self.resources)}",
                     f"-zmqpubhashblock=tcp://127.0.0.1:{port}")

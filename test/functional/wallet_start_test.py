@@ -154,15 +154,19 @@ class WalletStartTest(framework.NodeTest):
         config = node.datadir / "kova.conf"
         config.write_text(f"mnemonic={WORDS}\n")
         config.chmod(0o644)
+        self.root.chmod(0o755)
         node.start()
         self.assertIn(f"can read {config}, which holds secrets: mnemonic.", node.stderr())
         self.assertIn(f"{config} still holds the words", node.stderr())
         self.assertEqual(config.stat().st_mode & 0o777, 0o644)
         self.assertIn(f"{config} still holds the words", node.encryptwallet("secret"))
         self.assertEqual(node.wait(), 0)
-        config.chmod(0o600)
-        node.start()
-        self.assertNotIn(str(config), node.stderr())
+        for closed, rights in ((config, 0o600), (self.root, 0o700)):
+            config.chmod(0o644)
+            closed.chmod(rights)
+            node.start()
+            self.assertNotIn(str(config), node.stderr())
+            node.stop()
 
     def test_a_salvage_keeps_scripts_and_the_version(self):
         node = self.node("-usehd")

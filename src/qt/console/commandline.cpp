@@ -144,7 +144,11 @@ std::optional<std::string> ConcealedCommand(const std::string& line)
     return IsCommand(line) ? std::nullopt : std::optional(FirstWord(line));
 }
 
-bool RevealsSecrets(const std::string& command)
+bool RevealsSecrets(const std::vector<std::string>& words)
 {
-    return command == "dumphdinfo" || command == "dumpprivkey";
+    const std::string& command = words.front();
+    const std::string what = words.size() > 1 ? words[1] : "";
+    return command == "dumphdinfo" || command == "dumpprivkey" ||
+           (command == "masternode" && what == "genkey") ||
+           (command == "keepass" && (what == "genkey" || what == "init"));
 }

@@ -18,5 +18,5 @@ bool AltersNewPassphrase(const std::string& line);
 // only the first word is left. Entered again, it runs nothing.
 std::optional<std::string> ConcealedCommand(const std::string& line);
 
-// Whether it answers with keys or words of the wallet.
-bool RevealsSecrets(const std::string& command);
+// Whether a command, with its parameters, answers with keys or words.
+bool RevealsSecrets(const std::vector<std::string>& words);

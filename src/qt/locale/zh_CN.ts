@@ -4144,6 +4144,10 @@ Do you want to replace it?</source>
         <source>Copy amount</source>
         <translation>复制金额</translation>
     </message>
+    <message>
+        <source>This wallet cannot spend what is paid to the address of the request. Remove it, and make a new one.</source>
+        <translation>此钱包无法花费支付到该请求地址的款项。请删除该请求，并新建一个。</translation>
+    </message>
 </context>
 <context>
     <name>SendCoinsDialog</name>

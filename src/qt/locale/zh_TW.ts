@@ -4144,6 +4144,10 @@ Do you want to replace it?</source>
         <source>Copy amount</source>
         <translation>複製金額</translation>
     </message>
+    <message>
+        <source>This wallet cannot spend what is paid to the address of the request. Remove it, and make a new one.</source>
+        <translation>此錢包無法花費支付到該請求位址的款項。請刪除該請求，並建立新的請求。</translation>
+    </message>
 </context>
 <context>
     <name>SendCoinsDialog</name>

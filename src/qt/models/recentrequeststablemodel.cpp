@@ -1,5 +1,6 @@
 #include "qt/models/recentrequeststablemodel.h"
 
+#include "keys/address.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodel.h"
 #include "qt/util/guiutil.h"
@@ -8,6 +9,7 @@
 #include "util/log.h"
 #include "util/time.h"
 #include "util/version.h"
+#include "wallet/wallet.h"
 
 #include <algorithm>
 #include <numeric>
@@ -132,6 +134,14 @@ QVariant RecentRequestsTableModel::headerData(int section, Qt::Orientation orien
 Qt::ItemFlags RecentRequestsTableModel::flags(const QModelIndex& index) const
 {
     return index.isValid() ? Qt::ItemIsSelectable | Qt::ItemIsEnabled : Qt::ItemFlags();
+}
+
+bool RecentRequestsTableModel::mayBePaid(int row) const
+{
+    const CWallet& wallet = *walletModel->getWallet();
+    const CQuenaryAddress address(entry(row).recipient.address.toStdString());
+    LOCK(wallet.cs_wallet);
+    return !wallet.IsCrypted() || IsMine(wallet, address.Get()) == MINE_SPENDABLE;
 }
 
 bool RecentRequestsTableModel::addNewRequest(const SendCoinsRecipient& recipient)

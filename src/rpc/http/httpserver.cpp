@@ -419,8 +419,15 @@ std::vector<std::pair<std::string, int>> Endpoints()
 
     std::vector<std::pair<std::string, int>> endpoints;
     for (const std::string& bind : binds) {
-        endpoints.emplace_back("", port);
-        SplitHostPort(bind, endpoints.back().second, endpoints.back().first);
+        std::string host;
+        int ownPort = port;
+        SplitHostPort(bind, ownPort, host);
+        if (host == "localhost") {
+            // Callers take either of the two.
+            endpoints.emplace_back("::1", ownPort);
+            host = "127.0.0.1";
+        }
+        endpoints.emplace_back(host, ownPort);
     }
     return endpoints;
 }

@@ -55,7 +55,11 @@ static bool SealMasterKey(const SecureVector& vMasterKey, const SecureString& pa
 static std::vector<SecureString> ReadingsOf(const SecureString& passphrase)
 {
     const SecureString lineBreak = "\n";
-    return {passphrase, passphrase + lineBreak, passphrase + "\r\n", lineBreak + passphrase,
+    return {passphrase,
+            passphrase + lineBreak,
+            passphrase + "\r\n",
+            passphrase + lineBreak + lineBreak,
+            lineBreak + passphrase,
             lineBreak + passphrase + lineBreak};
 }
 
@@ -207,12 +211,12 @@ void CWallet::ResumeBackups()
 }
 
 // The file names the addresses of the HD chain in the clear. Whoever could write to it may have put
-// others in their place, to which the seed does not lead.
+// others in their place, to which the seed does not lead. A plain chain needs no master key.
 std::set<CKeyID> CWallet::TakeOutForeignHDKeys(const SecureVector& vMasterKeyIn)
 {
     std::set<CKeyID> foreign;
     CHDChain chain;
-    const bool opened = OpenHDChain(vMasterKeyIn, chain);
+    const bool opened = IsCrypted() ? OpenHDChain(vMasterKeyIn, chain) : GetHDChain(chain);
     HDParentKeys parents(chain);
     std::erase_if(mapHdPubKeys, [&](const auto& entry) {
         if (opened && DeriveHDKey(parents, entry.second).IsValid()) return false;
@@ -224,12 +228,29 @@ std::set<CKeyID> CWallet::TakeOutForeignHDKeys(const SecureVector& vMasterKeyIn)
     return foreign;
 }
 
+// He may also have filed his own address among those at which the wallet is paid. From now on it
+// counts as one to pay to.
+static void DisownAddresses(CWallet& wallet)
+{
+    for (auto& [address, entry] : wallet.mapAddressBook) {
+        const bool fReceives =
+            entry.purpose.empty() || entry.purpose == "unknown" || entry.purpose == "receive";
+        if (!fReceives || IsMine(wallet, address) == MINE_SPENDABLE) continue;
+        entry.purpose = "send";
+        wallet.NotifyAddressBookChanged(&wallet, address, entry.name, false, entry.purpose,
+                                        CHANGE_UPDATED);
+    }
+}
+
 // What is sound opens. Of the rest the owner is told.
 bool CWallet::UnlockKeys(const SecureVector& vMasterKeyIn, bool fForMixingOnly)
 {
     std::set<CKeyID> damaged;
     if (!CCryptoKeyStore::Unlock(vMasterKeyIn, fForMixingOnly, &damaged)) return false;
-    if (!std::exchange(fHDKeysChecked, true)) damaged.merge(TakeOutForeignHDKeys(vMasterKeyIn));
+    if (!std::exchange(fHDKeysChecked, true)) {
+        damaged.merge(TakeOutForeignHDKeys(vMasterKeyIn));
+        DisownAddresses(*this);
+    }
     if (damaged.empty()) return true;
     damagedKeys.Add(damaged);
     CleanPool();
@@ -254,11 +275,8 @@ bool CWallet::Unlock(const SecureString& strWalletPassphrase, bool fForMixingOnl
     }
 
     LOCK(cs_wallet);
-    if (GetUnlockEnd() <= BootClock::now()) {
-        // Nobody has locked it since the last unlock ended.
-        Lock();
-        SetUnlockEnd(BootClock::time_point::max());
-    }
+    if (GetUnlockEnd() <= BootClock::now()) Lock();  // nobody has, since the last unlock ended
+    if (IsLocked(true)) SetUnlockEnd(BootClock::time_point::max());
     for (const auto& [nID, record] : mapMasterKeys) {
         SecureVector vMasterKey;
         if (!OpenMasterKey(record, passphrase, vMasterKey) ||

@@ -92,8 +92,11 @@ bool AddPrivateKey(Record& record, const CPubKey& pubkey, const CPrivKey& privke
     if (fHashed && hash != KeyCheckHash(pubkey, privkey)) {
         return record.Fail("CPubKey/CPrivKey corrupt");
     }
+    // The hash finds damage. Whoever could write to the file can have made it, too.
     CKey key;
-    if (!key.Load(privkey, pubkey, fHashed)) return record.Fail("CPrivKey corrupt");
+    if (!key.Load(privkey, pubkey, fHashed) || (fHashed && key.GetPubKey() != pubkey)) {
+        return record.Fail("CPrivKey corrupt");
+    }
     return record.wallet.LoadKey(key, pubkey) || record.Fail("LoadKey failed");
 }
 

@@ -261,6 +261,22 @@ TEST_F(Receive, TheHistoryShowsCopiesAndRemovesWhatIsSelected)
     // The program ends with both dialogs open.
 }
 
+// As somebody can put it into a copy of the wallet file.
+TEST_F(Receive, ARequestToAStrangersAddressIsNotShown)
+{
+    start();
+    receivePage = gotoPage("receive");
+    ASSERT_TRUE(stored().addNewRequest({strangersAddress(), "Rent", 5, 0, "", "", false, "", 0, ""}));
+    ASSERT_TRUE(walletModel()->getWallet()->EncryptWallet(SecureString("words")));
+    find<QTableView>("recentRequestsView", receivePage)->selectRow(0);
+    QApplication::clipboard()->clear();
+    for (int i = 0; i < 2; ++i) expectBox("cannot spend what is paid");
+    click(field("showRequestButton"));
+    find<QMenu>("requestMenu", receivePage)->actions().first()->trigger();
+    EXPECT_TRUE(openDialogs().isEmpty());
+    EXPECT_EQ(copied(), "");
+}
+
 TEST_F(Receive, TheCodeIsSavedWhileTheLinkFits)
 {
     start();

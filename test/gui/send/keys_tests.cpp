@@ -61,7 +61,9 @@ TEST_F(KeysTest, EncryptsTheWalletAndQuits)
     ASSERT_TRUE(waitForDialogs());
     const QString otherWallet = path("data/regtest/backups/wallet.dat.2020-01-01-00-00");
     QFile file(otherWallet);
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("unreadable") > 0);
+    // The beginning of a private key that is not this wallet's.
+    const QByteArray key = QByteArray::fromHex("3081d30201010420") + QByteArray(32, 'k');
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(key) > 0);
     file.close();
 
     auto dialog = open(AskPassphraseDialog::Encrypt);
@@ -84,7 +86,7 @@ TEST_F(KeysTest, EncryptsTheWalletAndQuits)
         EXPECT_TRUE(waitUntil([&] { return !box->isVisible(); }));
     });
     expectBox(
-        "destroy them or keep them safe.</b><br><br>This backup may hold unencrypted keys and was "
+        "destroy them or keep them safe.</b><br><br>This file may show unencrypted keys and was "
         "not removed: " +
             otherWallet + "</qt>",
         "Ok");

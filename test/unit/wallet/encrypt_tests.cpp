@@ -76,7 +76,8 @@ TEST_F(EncryptTest, TheWordsAloneOpenWhatWasEncryptedWithALineBreak)
     ASSERT_TRUE(wallet->TopUpKeyPool());
     ASSERT_TRUE(wallet->EncryptWallet("correct horse\n"));
     EXPECT_TRUE(wallet->Unlock(PASSPHRASE));
-    for (const char* pasted : {"battery staple\r\n", "\nbattery staple", "\nbattery staple\n"}) {
+    for (const char* pasted : {"battery staple\r\n", "battery staple\n\n", "\nbattery staple",
+                               "\nbattery staple\n"}) {
         ASSERT_TRUE(wallet->ChangeWalletPassphrase(PASSPHRASE, pasted));
         ASSERT_TRUE(wallet->ChangeWalletPassphrase(OTHER, PASSPHRASE));
     }
@@ -104,6 +105,11 @@ TEST_F(EncryptTest, AnUnlockEndsInTimeAlsoWhenNobodyLocks)
     }
     ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
     EXPECT_TRUE(wallet->GetKey(pubkey.GetID(), key));
+
+    wallet->SetUnlockEnd(BootClock::in(std::chrono::hours(1)));
+    wallet->Lock();
+    ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
+    EXPECT_EQ(wallet->GetUnlockEnd(), BootClock::time_point::max()) << "that was another unlock's";
 }
 
 TEST_F(EncryptTest, NoSecretIsLeftInAnyFile)
@@ -382,6 +388,51 @@ TEST_F(EncryptTest, AddressesToWhichTheSeedDoesNotLeadAreTakenOut)
     wallet->LoadHDPubKey(place);
     EXPECT_FALSE(wallet->GetKey(foreign.GetID(), key));
     SetMiscWarning("");
+}
+
+// Somebody who could write to a copy of an encrypted wallet has made a plain one of it.
+TEST_F(EncryptTest, ASeedThatDoesNotLeadToTheAddressesIsNotTheWallets)
+{
+    wallet->GenerateNewHDChain();
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    CPubKey own;
+    ASSERT_TRUE(wallet->GetKeyFromPool(own, false));
+    Load();
+    EXPECT_TRUE(wallet->HaveKey(own.GetID()));
+    EXPECT_TRUE(wallet->damagedKeys.Get().empty());
+
+    CHDChain seed;
+    ASSERT_TRUE(wallet->GetHDChain(seed));
+    ASSERT_TRUE(seed.SetSeed(SecureVector(64, 7), true));
+    ASSERT_TRUE(CWalletDB(wallet->strWalletFile).WriteHDChain(seed));
+    Load();
+    EXPECT_FALSE(wallet->IsCrypted());
+    EXPECT_FALSE(wallet->HaveKey(own.GetID()));
+    EXPECT_THAT(GetMiscWarning(), testing::HasSubstr(CQuenaryAddress(own.GetID()).ToString()));
+    SetMiscWarning("");
+}
+
+TEST_F(EncryptTest, AnAddressThatTheWalletCannotSpendFromIsNoneToBePaidAt)
+{
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    CPubKey own;
+    ASSERT_TRUE(wallet->GetKeyFromPool(own, false));
+    const auto stranger = [](unsigned char n) {
+        return CKeyID(uint160(std::vector<unsigned char>(20, n)));
+    };
+    ASSERT_TRUE(wallet->AddWatchOnly(GetScriptForDestination(stranger(1))));
+    const std::tuple<CKeyID, const char*, const char*> cases[] = {
+        {own.GetID(), "receive", "receive"}, {stranger(1), "receive", "send"},
+        {stranger(2), "receive", "send"},    {stranger(3), "unknown", "send"},
+        {stranger(4), "refund", "refund"},   {stranger(5), "send", "send"},
+    };
+    for (const auto& [id, before, after] : cases) wallet->SetAddressBook(id, "shop", before);
+    const auto purpose = [&](const CKeyID& id) { return wallet->mapAddressBook.at(id).purpose; };
+    for (const auto& [id, before, after] : cases) EXPECT_EQ(purpose(id), before);
+    ASSERT_TRUE(wallet->EncryptWallet(PASSPHRASE));
+    Load();
+    ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
+    for (const auto& [id, before, after] : cases) EXPECT_EQ(purpose(id), after);
 }
 
 TEST_F(EncryptTest, AnUnstoredPassphraseIsNotInForce)

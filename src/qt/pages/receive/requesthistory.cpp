@@ -4,6 +4,7 @@
 #include "qt/payments/uri.h"
 #include "qt/util/forms.h"
 #include "qt/util/guiutil.h"
+#include "qt/util/messagebox.h"
 #include "qt/widgets/buttons.h"
 #include "qt/widgets/columnfixer.h"
 
@@ -66,9 +67,7 @@ void RequestHistory::buildTable()
     view->setSelectionMode(QAbstractItemView::ContiguousSelection);
     view->setTabKeyNavigation(false);
     view->setWordWrap(false);
-    connect(view, &QTableView::doubleClicked, this, [this](const QModelIndex& index) {
-        Q_EMIT showRequest(model->entry(index.row()).recipient);
-    });
+    connect(view, &QTableView::doubleClicked, this, &RequestHistory::showRow);
 }
 
 void RequestHistory::buildMenu()
@@ -110,11 +109,23 @@ QModelIndexList RequestHistory::selectedRows() const
     return rows;
 }
 
+const SendCoinsRecipient* RequestHistory::requestAt(const QModelIndex& index)
+{
+    if (model->mayBePaid(index.row())) return &model->entry(index.row()).recipient;
+    showMessage(this, QMessageBox::Critical, tr("Requested payments history"),
+                tr("This wallet cannot spend what is paid to the address of the request. Remove "
+                   "it, and make a new one."));
+    return nullptr;
+}
+
+void RequestHistory::showRow(const QModelIndex& index)
+{
+    if (const SendCoinsRecipient* const request = requestAt(index)) Q_EMIT showRequest(*request);
+}
+
 void RequestHistory::showSelected()
 {
-    for (const QModelIndex& index : selectedRows()) {
-        Q_EMIT showRequest(model->entry(index.row()).recipient);
-    }
+    for (const QModelIndex& index : selectedRows()) showRow(index);
 }
 
 void RequestHistory::removeSelected()
@@ -127,7 +138,10 @@ void RequestHistory::removeSelected()
 void RequestHistory::copyURI()
 {
     const QModelIndexList rows = getEntryData(view, Requests::Date);
-    if (!rows.isEmpty()) setClipboard(formatQuenaryURI(model->entry(rows.first().row()).recipient));
+    if (rows.isEmpty()) return;
+    if (const auto* const request = requestAt(rows.first())) {
+        setClipboard(formatQuenaryURI(*request));
+    }
 }
 
 void RequestHistory::selectionChanged()

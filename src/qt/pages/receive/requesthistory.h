@@ -29,6 +29,9 @@ private:
     // From the top. After sorting they need not be neighbours.
     QModelIndexList selectedRows() const;
 
+    // Nothing, and the user is told, when its address is a stranger's.
+    const SendCoinsRecipient* requestAt(const QModelIndex& index);
+    void showRow(const QModelIndex& index);
     void showSelected();
     void removeSelected();
     void copyURI();

@@ -56,6 +56,19 @@ TEST_F(Tables, TheBookFollowsTheWallet)
     EXPECT_EQ(book().labelForAddress(Stranger(9)) + book().labelForAddress(Stranger(3)), "x");
 }
 
+TEST_F(Tables, AnEncryptedWalletOffersNoStrangersAddress)
+{
+    wallet->SetAddressBook(CQuenaryAddress(Stranger(2).toStdString()).Get(), "x", "receive");
+    EXPECT_TRUE(Ask("Rent", 5));
+    EXPECT_TRUE(requests().addNewRequest({Stranger(2), "Rent", 5, 0, "", "", false, "", 0, ""}));
+    EXPECT_TRUE(requests().mayBePaid(0));
+    EXPECT_EQ(Row(Stranger(2)), "R:x");
+    ASSERT_TRUE(wallet->EncryptWallet("words"));
+    EXPECT_FALSE(requests().mayBePaid(0));
+    EXPECT_TRUE(requests().mayBePaid(1));
+    EXPECT_EQ(Row(Stranger(2)), "S:x");
+}
+
 TEST_F(Tables, EditingTheBook)
 {
     new QAbstractItemModelTester(&book(), FATAL, &book());

@@ -1,0 +1,23 @@
+#include "util/secretarguments.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+TEST(SecretArguments, AreHiddenAlsoWhenMistyped)
+{
+    const std::vector<std::string> typed = {
+        "kovad",   "-usehd", "--rpcpassword=secret", "-Mnemonic=secret", "-mnemonic secret words",
+        "-server", "plain",  "-mnemonic",            "secret",           "secret words",
+        "-min",    "plain"};
+    std::vector<std::string> shown = typed;  // what other users can read
+    std::vector<char*> argv;
+    for (std::string& word : shown) argv.push_back(word.data());
+    HideSecretArguments(static_cast<int>(argv.size()), argv.data());
+    for (size_t i = 0; i < typed.size(); ++i) {
+        EXPECT_EQ(argv[i], typed[i]);
+        EXPECT_EQ(shown[i].find("secret"), std::string::npos) << typed[i];
+        EXPECT_EQ(shown[i] == typed[i], typed[i].find("secret") == std::string::npos) << typed[i];
+    }
+}
