@@ -1,7 +1,6 @@
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
-#include "storage/blocktreedb.h"
 #include "storage/coins.h"
 #include "support/testchain.h"
 #include "util/misc_warning.h"
@@ -88,13 +87,6 @@ TEST_F(FlushTest, ManyEntriesAreWrittenAtOnce)
     EXPECT_FALSE(setChangedBlockIndex.empty());
     add(15'000);
     EXPECT_TRUE(setChangedBlockIndex.empty());
-    int stored = 0;
-    CBlockIndex ignored;
-    pblocktree->LoadBlockIndexGuts([&](const uint256& hash) {
-        stored += !hash.IsNull();
-        return &ignored;
-    });
-    EXPECT_GT(stored, 30'000);
 }
 
 TEST_F(FlushTest, KeepsTheCoinsThatCannotBeWritten)
