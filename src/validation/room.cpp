@@ -48,6 +48,12 @@ CKeyID GetKnownProducer(const CKeyID& signer, const CBlockIndex& index)
     return fork && IsKnownSigner(signer, *fork) ? signer : CKeyID();
 }
 
+// The first block is part of the chain without ever having been connected.
+bool WasNeverConnected(const CBlockIndex& index)
+{
+    return !WasConnected(index) && !chainActive.Contains(&index);
+}
+
 // What a download fetches before the blocks that it stands on.
 bool IsAwaited(const CBlockIndex& index)
 {
@@ -132,7 +138,7 @@ void BlockRoom::Update()
         complete = true;
         for (const auto& [hash, index] : mapBlockIndex) {
             if (index->nHeight >= lowest) branchTips.insert(index);
-            if ((index->nStatus & BLOCK_HAVE_DATA) && !WasConnected(*index)) {
+            if ((index->nStatus & BLOCK_HAVE_DATA) && WasNeverConnected(*index)) {
                 const CDiskBlockPos pos(index->nFile, index->nBlockFilePos);
                 stored.push_back({index, GetKnownProducer(GetSigner(*index), *index),
                                   GetStoredSize(pos) + ENTRY_BYTES});
@@ -144,7 +150,8 @@ void BlockRoom::Update()
     }
     std::erase_if(branchTips,
                   [lowest](const CBlockIndex* index) { return index->nHeight < lowest; });
-    std::erase_if(stored, [](const StoredBlock& block) { return WasConnected(*block.index); });
+    std::erase_if(stored,
+                  [](const StoredBlock& block) { return !WasNeverConnected(*block.index); });
     std::erase_if(givenUp, [this](const auto& entry) { return IsWorthFetching(*entry.first); });
 }
 

@@ -51,7 +51,7 @@ constexpr auto MAX_LOOP_EXIT_TIME = std::chrono::milliseconds(2000);
 // Descriptors that clients leave to the node's own files and peers.
 constexpr int SPARE_FILES = 64;
 // Until a connection that had to go is closed, or, when none can, until others have left.
-constexpr timeval SHORT_PAUSE{0, 1000};
+constexpr timeval SHORT_PAUSE{0, 0};
 constexpr timeval LONG_PAUSE{1, 0};
 
 struct HTTPPathHandler {

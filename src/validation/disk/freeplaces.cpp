@@ -93,7 +93,11 @@ void StoreFreePlaces()
 {
     LOCK(cs_BlockFiles);
     CDBBatch batch(pblocktree->GetObfuscateKey());
-    batch.Write(DATABASE_KEY, freePlaces);
+    if (freePlaces.empty()) {
+        batch.Erase(DATABASE_KEY);
+    } else {
+        batch.Write(DATABASE_KEY, freePlaces);
+    }
     pblocktree->WriteBatch(batch);
 }
 

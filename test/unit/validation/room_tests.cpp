@@ -2,11 +2,13 @@
 #include "validation/room.h"
 
 #include "chain/chain.h"
+#include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "support/heights.h"
 #include "support/testchain.h"
 #include "util/paths.h"
 #include "util/random.h"
+#include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
 #include "validation/globals.h"
 
@@ -59,11 +61,9 @@ TEST_F(RoomTest, AProducerHasTwoPlacesOnOneParentUnlessItsBranchIsBetter)
 
 TEST_F(RoomTest, BlocksThatWereNeverConnectedTakeLittleOfTheDisk)
 {
-    constexpr int BLOCKS = 260;
-    constexpr int PAYMENTS = 9;
     const uint64_t before = BytesOnDisk();
     std::vector<CTransaction> filling;
-    for (int i = 0; i < PAYMENTS; ++i) {
+    for (int i = 0; i < 9; ++i) {
         CMutableTransaction tx;
         CScript script;
         script.resize(99000);
@@ -72,18 +72,34 @@ TEST_F(RoomTest, BlocksThatWereNeverConnectedTakeLittleOfTheDisk)
         tx.vout.emplace_back(COIN, CScript() << OP_1);
         filling.push_back(tx);
     }
-    // They would lead to a better chain, if only the block below them came.
-    const CBlockIndex* missing = chain.SubmitHeader(chain.MakeBlock());
-    std::vector<uint256> hashes;
-    for (int i = 0; i < BLOCKS; ++i) {
-        const CBlock block = chain.MakeBlock(filling, missing);
-        EXPECT_TRUE(chain.Submit(block)) << chain.RejectReason();
-        EXPECT_TRUE(IsStored(block));
-        hashes.push_back(block.GetHash());
+    const auto flood = [&](int blocks) {
+        // They would lead to a better chain, if only the block below them came.
+        const CBlockIndex* missing = chain.SubmitHeader(chain.MakeBlock());
+        uint256 first;
+        for (int i = 0; i < blocks; ++i) {
+            const CBlock block = chain.MakeBlock(filling, missing);
+            EXPECT_TRUE(chain.Submit(block)) << chain.RejectReason();
+            EXPECT_TRUE(IsStored(block));
+            if (i == 0) first = block.GetHash();
+        }
+        EXPECT_LT(BytesOnDisk() - before, 200'000'000u);
+        return first;
+    };
+    const uint256 first = flood(260);
+    {
+        LOCK(cs_main);
+        const CBlockIndex* index = LookupBlockIndex(first);
+        EXPECT_FALSE(index->nStatus & BLOCK_HAVE_DATA);
+        EXPECT_FALSE(blockRoom.IsWorthFetching(*index));
     }
-    EXPECT_LT(BytesOnDisk() - before, 200'000'000u);
-    LOCK(cs_main);
-    EXPECT_FALSE(LookupBlockIndex(hashes.front())->nStatus & BLOCK_HAVE_DATA);
-    EXPECT_FALSE(blockRoom.IsWorthFetching(*LookupBlockIndex(hashes.front())));
     chain.Mine();
+    ASSERT_TRUE(chain.Restart());
+    flood(100);
+    chain.Mine();
+    FlushStateToDisk();
+    ASSERT_TRUE(chain.Restart());
+    for (const CBlockIndex* index = chainActive.Tip(); index->pprev; index = index->pprev) {
+        CBlock block;
+        ASSERT_TRUE(ReadBlockFromDisk(block, index, Params().GetConsensus())) << index->nHeight;
+    }
 }
