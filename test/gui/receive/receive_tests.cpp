@@ -266,7 +266,8 @@ TEST_F(Receive, ARequestToAStrangersAddressIsNotShown)
 {
     start();
     receivePage = gotoPage("receive");
-    ASSERT_TRUE(stored().addNewRequest({strangersAddress(), "Rent", 5, 0, "", "", false, "", 0, ""}));
+    ASSERT_TRUE(
+        stored().addNewRequest({strangersAddress(), "Rent", 5, 0, "", "", false, "", 0, ""}));
     ASSERT_TRUE(walletModel()->getWallet()->EncryptWallet(SecureString("words")));
     find<QTableView>("recentRequestsView", receivePage)->selectRow(0);
     QApplication::clipboard()->clear();

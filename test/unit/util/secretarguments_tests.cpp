@@ -7,10 +7,18 @@
 
 TEST(SecretArguments, AreHiddenAlsoWhenMistyped)
 {
-    const std::vector<std::string> typed = {
-        "kovad",   "-usehd", "--rpcpassword=secret", "-Mnemonic=secret", "-mnemonic secret words",
-        "-server", "plain",  "-mnemonic",            "secret",           "secret words",
-        "-min",    "plain"};
+    const std::vector<std::string> typed = {"kovad",
+                                            "-usehd",
+                                            "--rpcpassword=secret",
+                                            "-Mnemonic=secret",
+                                            "-mnemonic secret words",
+                                            "-server",
+                                            "plain",
+                                            "-mnemonic",
+                                            "secret",
+                                            "secret words",
+                                            "-min",
+                                            "plain"};
     std::vector<std::string> shown = typed;  // what other users can read
     std::vector<char*> argv;
     for (std::string& word : shown) argv.push_back(word.data());

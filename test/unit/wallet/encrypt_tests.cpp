@@ -76,8 +76,8 @@ TEST_F(EncryptTest, TheWordsAloneOpenWhatWasEncryptedWithALineBreak)
     ASSERT_TRUE(wallet->TopUpKeyPool());
     ASSERT_TRUE(wallet->EncryptWallet("correct horse\n"));
     EXPECT_TRUE(wallet->Unlock(PASSPHRASE));
-    for (const char* pasted : {"battery staple\r\n", "battery staple\n\n", "\nbattery staple",
-                               "\nbattery staple\n"}) {
+    for (const char* pasted :
+         {"battery staple\r\n", "battery staple\n\n", "\nbattery staple", "\nbattery staple\n"}) {
         ASSERT_TRUE(wallet->ChangeWalletPassphrase(PASSPHRASE, pasted));
         ASSERT_TRUE(wallet->ChangeWalletPassphrase(OTHER, PASSPHRASE));
     }

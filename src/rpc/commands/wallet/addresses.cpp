@@ -181,8 +181,8 @@ static UniValue getaddressesbyaccount(const UniValue& params, bool fHelp)
     if (fHelp || params.size() != 1) {
         throw std::runtime_error(
             "getaddressesbyaccount \"account\"\n"
-            "\nDEPRECATED. Returns the addresses that are filed under an account, also those of others: "
-            "validateaddress tells which are the wallet's own.\n"
+            "\nDEPRECATED. Returns the addresses that are filed under an account, also those of "
+            "others: validateaddress tells which are the wallet's own.\n"
             "\nArguments:\n"
             "1. \"account\"    (string, required) The account\n"
             "\nResult:\n"
