@@ -7009,8 +7009,12 @@ Do you want to replace it?</source>
     <message>
         <source>The wallet could not be encrypted: its file cannot be written. Make sure that there is room on the disk, and start the program again.</source>
         <translation>钱包未能加密：无法写入其文件。请确保磁盘有足够空间，然后重新启动程序。</translation>
+    </message>
+    <message>
         <source>Some coins are still taking part in mixing. They can be spent in a few minutes.</source>
         <translation>部分币仍在参与混币，几分钟后才能花费。</translation>
+    </message>
+    <message>
         <source>Several lines of masternode.conf have the alias %s. Only the first one is used.</source>
         <translation>masternode.conf 中有多行使用别名 %s。只使用其中第一行。</translation>
     </message>

@@ -7009,8 +7009,12 @@ Do you want to replace it?</source>
     <message>
         <source>The wallet could not be encrypted: its file cannot be written. Make sure that there is room on the disk, and start the program again.</source>
         <translation>錢包未能加密：無法寫入其檔案。請確保磁碟有足夠空間，然後重新啟動程式。</translation>
+    </message>
+    <message>
         <source>Some coins are still taking part in mixing. They can be spent in a few minutes.</source>
         <translation>部分幣仍在參與混幣，幾分鐘後才能花費。</translation>
+    </message>
+    <message>
         <source>Several lines of masternode.conf have the alias %s. Only the first one is used.</source>
         <translation>masternode.conf 中有多行使用別名 %s。只使用其中第一行。</translation>
     </message>
