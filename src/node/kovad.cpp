@@ -1,6 +1,7 @@
 // The node without windows.
 #include "masternode/config.h"
 #include "node/configuration.h"
+#include "node/failurewatch.h"
 #include "node/init.h"
 #include "node/interaction.h"
 #include "node/options.h"
@@ -19,7 +20,6 @@
 
 #include <boost/thread/thread.hpp>
 
-#include <atomic>
 #include <cerrno>
 #include <cstdlib>
 #include <cstring>
@@ -51,13 +51,9 @@ void Show(const std::string& message, unsigned int style)
     if (!(style & CClientUIInterface::STYLE_SECURE)) LogPrintMessage("%s\n", message);
 }
 
-// An error ended the node, or kept it from storing its state at the end.
-std::atomic<bool> failed{false};
-
 // There is nobody to ask: every answer is no.
 bool AnswerMessageBox(const std::string& message, const std::string&, unsigned int style)
 {
-    if ((style & CClientUIInterface::ICON_ERROR) && ShutdownRequested()) failed = true;
     Show(message, style);
     return false;
 }
@@ -112,6 +108,7 @@ bool Run(int parent)
 {
     boost::thread_group threadGroup;
     CScheduler scheduler;
+    const FailureWatch failures;
     bool started = false;
     try {
         started = AppInit2(threadGroup, scheduler);
@@ -129,8 +126,9 @@ bool Run(int parent)
     Interrupt(threadGroup);
     threadGroup.join_all();
     Shutdown();
-    if (!started && sound && !failed && parent != -1) LeaveTerminal(parent);
-    return sound && !failed;
+    const bool succeeded = sound && !failures.hasFailed();
+    if (!started && succeeded && parent != -1) LeaveTerminal(parent);
+    return succeeded;
 }
 }  // namespace
 

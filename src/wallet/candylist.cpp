@@ -25,46 +25,19 @@ CCandy_BlockTime_InfoVec gAllCandyInfoVec;
 
 namespace
 {
-constexpr CAmount MIN_HELD = COIN;
-constexpr CAmount MIN_SHARE = 10000;
-
 // Only keys that were imported meanwhile can change the outcome of a scan.
 constexpr int64_t PAUSE_BETWEEN_SCANS = 60 * 1000;
 
-// What the addresses together can still claim from a put.
-CAmount GetOpenShares(const CPutCandy_IndexKey& put, int nHeight,
-                      const std::vector<std::string>& addresses)
+// Whether a claim in the next block would give something.
+bool CanClaim(CandyClaim claim, const std::vector<std::string>& addresses)
 {
-    CAmount total = 0;
-    if (!GetTotalAmountByHeight(nHeight, total)) return 0;
-    CAmount shares = 0;
-    for (const std::string& address : addresses) {
-        boost::this_thread::interruption_point();
-        CAmount held = 0;
-        if (!GetAddressAmountByHeight(nHeight, address, held) || held < MIN_HELD || held > total) {
-            continue;
-        }
-        const CAmount share = GetCandyShare(held, total, put.candyInfo.nAmount, nHeight);
-        CAmount claimed;
-        if (share >= MIN_SHARE &&
-            !GetGetCandyAmount(put.assetId, put.outpoint, address, claimed, true)) {
-            shares += share;
-        }
-    }
-    return shares;
-}
-
-bool CanClaim(const CPutCandy_IndexKey& put, int nHeight, const std::vector<std::string>& addresses)
-{
-    if (g_nChainHeight < nHeight ||
-        g_nChainHeight > GetClaimHeights(nHeight, put.candyInfo.nExpired).second) {
+    if (g_nChainHeight < claim.height ||
+        g_nChainHeight >= GetClaimHeights(claim.height, claim.put.candyInfo.nExpired).second ||
+        !GetTotalAmountByHeight(claim.height, claim.coinsOfAll) || claim.coinsOfAll <= 0) {
         return false;
     }
-    CAmount inChain = 0;
-    CAmount inPool = 0;
-    if (!GetGetCandyTotalAmount(put.assetId, put.outpoint, inChain, inPool, true)) return false;
-    const CAmount shares = GetOpenShares(put, nHeight, addresses);
-    return shares > 0 && inChain + inPool + shares <= put.candyInfo.nAmount;
+    const CandyShares shares = FindShares(claim, addresses, "candy-list");
+    return shares.outcome == CandyShares::FOUND && !shares.recipients.empty();
 }
 
 void AddToList(const CCandy_BlockTime_Info& candy)
@@ -104,7 +77,8 @@ bool ListCandy(std::optional<int> nOnlyHeight)
         boost::this_thread::interruption_point();
         CAssetId_AssetInfo_IndexValue asset;
         if (!GetAssetInfoByAssetId(put.assetId, asset, false) ||
-            !CanClaim(put, place.nHeight, addresses)) {
+            !CanClaim({.put = put, .height = place.nHeight, .decimals = asset.assetData.decimals},
+                      addresses)) {
             continue;
         }
         int64_t nBlockTime;

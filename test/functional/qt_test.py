@@ -66,6 +66,17 @@ class WindowedTest(desktop.DesktopTest):
                 self.press(self.window(title), "Return")
                 self.assertEqual(node.wait(), 1)
 
+    def test_a_fatal_error_ends_it_with_1(self):
+        node = self.windowed_node()
+        self.open_window(node)
+        node.generate(3)
+        blocks = node.chaindir / "blocks/blk00000.dat"
+        blocks.write_bytes(bytes(blocks.stat().st_size))
+        with self.assertRaises(framework.RPCError):
+            node.invalidateblock(node.getbestblockhash())
+        self.press(self.window("^Kova Core - Error$"), "Return")
+        self.assertEqual(node.wait(), 1)
+
     def test_every_ending_is_clean_during_a_synchronisation(self):
         peer = self.node(program=framework.KOVAD_LOWHEIGHTS)
         peer.start()

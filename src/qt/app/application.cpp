@@ -1,5 +1,6 @@
 #include "qt/app/application.h"
 
+#include "node/failurewatch.h"
 #include "qt/app/core.h"
 #include "qt/app/paymentserver.h"
 #include "qt/app/splashscreen.h"
@@ -82,8 +83,10 @@ int QuenaryApplication::run()
 {
     try {
         requestInitialize();
+        const FailureWatch failures;
         exec();
         shutDown();
+        if (failures.hasFailed()) returnValue = EXIT_FAILURE;
     } catch (...) {
         handleRunawayException(LogRunawayException());
     }

@@ -27,8 +27,9 @@ bool ReadItem(QString key, const QString& value, SendCoinsRecipient& recipient, 
     } else if (required) {
         return false;
     } else if (key == "assetName" && !value.isEmpty()) {
-        recipient.assetName = value;
-        recipient.fIsAsset = true;
+        // No asset can have the coin's own name, however it is written.
+        recipient.fIsAsset = value.compare(gStrKova, Qt::CaseInsensitive) != 0;
+        recipient.assetName = recipient.fIsAsset ? value : gStrKova;
     }
     return true;
 }

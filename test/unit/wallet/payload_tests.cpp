@@ -185,9 +185,12 @@ TEST_F(PayloadTest, TheListOfCandyFollowsTheChain)
     EXPECT_EQ(gAllCandyInfoVec[0].assetData, asset);
     EXPECT_EQ(gAllCandyInfoVec[0].nBlockTime, chainActive.Tip()->GetBlockTime());
 
-    const CPutCandyData sweet{asset.GetId(), 1000000, 3, "sweet"};
+    // Of many coins the wallet holds few, and its share is small. It can be claimed all the same.
+    const int firstHeight = g_nChainHeight;
+    chain.Mine(MINED_DAY);
+    const CPutCandyData sweet{asset.GetId(), 100000, 3, "sweet"};
     const CScript jar = ScriptOf(OnSelectedNetwork(g_strPutCandyAddress));
-    ASSERT_TRUE(BuildAsset(PAYLOAD_PUT_CANDY, sweet, {To(jar, 1000000, true)}, CScript(), mine))
+    ASSERT_TRUE(BuildAsset(PAYLOAD_PUT_CANDY, sweet, {To(jar, 100000, true)}, CScript(), mine))
         << reason;
     Confirm();
     NotifyCandyHeight(g_nChainHeight, 0);
@@ -196,11 +199,11 @@ TEST_F(PayloadTest, TheListOfCandyFollowsTheChain)
     EXPECT_EQ(gAllCandyInfoVec[0].outpoint.hash, wtx.GetHash());
     EXPECT_EQ(changes, 3);
 
-    // After two months of mined blocks the first has expired.
+    // A claim after two months of mined blocks would come too late for the first.
     gAllCandyInfoVec.clear();
     const int height = g_nChainHeight;
-    g_nChainHeight += 2 * 17280;
-    NotifyCandyHeight(height - 1, 0);
+    g_nChainHeight = firstHeight + 2 * 17280;
+    NotifyCandyHeight(firstHeight, 0);
     EXPECT_TRUE(gAllCandyInfoVec.empty());
     NotifyCandyHeight(height, 0);
     EXPECT_EQ(gAllCandyInfoVec.size(), 1u);

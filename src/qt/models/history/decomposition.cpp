@@ -73,6 +73,7 @@ private:
     void payment();
     void mixedOwners();
 
+    void addOwnLocks();
     void addPayloadRow(int n);
     void addCoinsBurntWithPayload();
     bool readPayload(const CTxOut& out, Record& record);
@@ -83,9 +84,14 @@ private:
 
     Record newRecord(Record::Type type = Record::Other) const;
     Record outputRecord(int n) const;
-    void setAddressType(const CTxOut& out, Record& record) const;
+    void setOtherParty(const CTxOut& out, Record& record) const;
     void setSender(const CTxOut& out, Record& record) const;
     void setRecipient(const CTxOut& out, Record& record) const;
+    // What the wallet pays itself neither leaves nor enters it.
+    bool staysInWallet(const Record& record) const
+    {
+        return inputs.all && mine[record.idx] != MINE_NO;
+    }
     // False for an output without a lock.
     bool readLock(const CTxOut& out, Record& record) const;
     bool isSealed(int n) const { return wtx.IsForbid() && !wallet.IsSpent(wtx.GetHash(), n); }
@@ -135,6 +141,7 @@ QList<Record> Decomposition::run()
     } else {
         mixedOwners();
     }
+    addOwnLocks();
     std::stable_sort(records.begin(), records.end(),
                      [](const Record& a, const Record& b) { return a.idx < b.idx; });
     for (Record& record : records) record.updateStatus(wtx);
@@ -201,14 +208,6 @@ void Decomposition::paymentToSelf()
         record.sealed = isAnySealed();
     }
 
-    // The history has one row for the transaction, the list of locks one for each lock.
-    for (int n = 0; n < outputCount(); ++n) {
-        Record lock = record;
-        lock.idx = n;
-        lock.modelKinds.clear();
-        ReadRemarks(wtx.vout[n], lock);
-        if (readLock(wtx.vout[n], lock)) records.append(lock);
-    }
     for (const CTxOut& out : wtx.vout) ReadRemarks(out, record);
     records.append(record);
 }
@@ -254,12 +253,33 @@ void Decomposition::mixedOwners()
     records.append(record);
 }
 
+// In the history the wallet's own coins have no rows of their own; in the list of locks they do.
+void Decomposition::addOwnLocks()
+{
+    for (int n = 0; n < outputCount(); ++n) {
+        const CTxOut& out = wtx.vout[n];
+        if (mine[n] == MINE_NO || IsApplicationOutput(out)) continue;
+        Record record = outputRecord(n);
+        record.modelKinds.clear();
+        const auto isListed = [n](const Record& row) {
+            return row.idx == n && row.belongsTo(ModelKind::Locked);
+        };
+        if (!readLock(out, record) || std::any_of(records.cbegin(), records.cend(), isListed)) {
+            continue;
+        }
+        record.type = isMixwellPayment() ? Record::Mixwell : Record::PaymentToSelf;
+        record.address = AddressOf(out).value_or("");
+        ReadRemarks(out, record);
+        records.append(record);
+    }
+}
+
 void Decomposition::addPayloadRow(int n)
 {
     const CTxOut& out = wtx.vout[n];
     Record record = outputRecord(n);
     record.coinRecord = false;
-    setAddressType(out, record);
+    setOtherParty(out, record);
     if (!readPayload(out, record)) return;
     readLock(out, record);
     records.append(record);
@@ -272,7 +292,7 @@ void Decomposition::addCoinsBurntWithPayload()
         const CTxOut& out = wtx.vout[n];
         if (IsApplicationOutput(out) || mine[n] != MINE_NO) continue;
         Record record = outputRecord(n);
-        setAddressType(out, record);
+        setOtherParty(out, record);
         record.sealed = isSealed(n);
         record.debit = -(out.nValue + std::exchange(feeLeft, 0));
         records.append(record);
@@ -300,6 +320,8 @@ bool Decomposition::readPayload(const CTxOut& out, Record& record)
             if (ParseIssueData(message, record.assetData)) {
                 addAssetDisplay(record.assetData);
                 assets.issued.emplace(record.assetData.assetName, record.assetData);
+                // The candy that it puts aside has a row of its own.
+                if (inputs.all) record.assetAmount += record.assetData.candyAmount;
             }
             record.payloadId = record.assetData.GetId();
             return true;
@@ -316,7 +338,7 @@ bool Decomposition::readPayload(const CTxOut& out, Record& record)
             [[fallthrough]];
         case PAYLOAD_TRANSFER_ASSET:
             readAssetMovement(message, record);
-            record.assetAmount = inputs.all ? -out.nValue : out.nValue;
+            if (!staysInWallet(record)) record.assetAmount = inputs.all ? -out.nValue : out.nValue;
             return true;
         case PAYLOAD_DESTROY_ASSET:
             readAssetMovement(message, record);
@@ -386,16 +408,11 @@ Record Decomposition::outputRecord(int n) const
     return record;
 }
 
-void Decomposition::setAddressType(const CTxOut& out, Record& record) const
+void Decomposition::setOtherParty(const CTxOut& out, Record& record) const
 {
-    if (!inputs.all) {
-        setSender(out, record);
-    } else if (!outputs.all) {
-        setRecipient(out, record);
-    } else if (const auto address = AddressOf(out)) {
-        record.type = Record::PaymentToSelf;
-        record.address = *address;
-    }
+    if (!inputs.all) return setSender(out, record);
+    setRecipient(out, record);
+    if (staysInWallet(record)) record.type = Record::PaymentToSelf;
 }
 
 void Decomposition::setSender(const CTxOut& out, Record& record) const
@@ -418,7 +435,7 @@ bool Decomposition::readLock(const CTxOut& out, Record& record) const
 {
     if (out.nUnlockedHeight <= 0 || out.nUnlockedHeight <= record.txHeight) return false;
     record.locked = true;
-    record.lockedAmount = inputs.all ? -out.nValue : out.nValue;
+    record.lockedAmount = mine[record.idx] == MINE_NO ? -out.nValue : out.nValue;
     record.unlockedHeight = out.nUnlockedHeight;
     record.lockedMonth =
         GetLockedMonthByHeight(static_cast<int>(record.txHeight), out, record.txVersion);

@@ -197,7 +197,7 @@ void TransactionDesc::ownPayment(bool fromSpendable, bool toMe)
     if (record.locked) return;
 
     if (toMe) {
-        const CAmount moved = isAsset ? std::abs(record.netAmount()) : credit - wtx.GetChange();
+        const CAmount moved = isAsset ? wtx.vout[record.idx].nValue : credit - wtx.GetChange();
         const auto total = [this](CAmount amount) {
             return isAsset ? units(amount)
                            : QuenaryUnits::formatHtmlWithUnit(unit, amount, false,

@@ -32,7 +32,7 @@ CCandy_BlockTime_InfoVec GetListedCandy()
     std::lock_guard lock(g_mutexAllCandyInfo);
     std::ranges::copy_if(gAllCandyInfoVec, std::back_inserter(listed), [&](const auto& candy) {
         return candy.nHeight < height &&
-               height <= GetClaimHeights(candy.nHeight, candy.candyInfo.nExpired).second;
+               height < GetClaimHeights(candy.nHeight, candy.candyInfo.nExpired).second;
     });
     return listed;
 }

@@ -106,11 +106,18 @@ TEST_F(Decomposition, EachLockHasItsOwnRow)
         Rows(Insert({Coins(10, InMonths(1)), Coins(60), Coins(20, InMonths(2) + 1)}, {Own(100)}));
     EXPECT_EQ(SummaryOf(rows), (Summary{{Record::PaymentToSelf, -10}}));
     EXPECT_EQ(SummaryOf(rows, ModelKind::Locked),
-              (Summary{{Record::PaymentToSelf, -10}, {Record::PaymentToSelf, -20}}));
+              (Summary{{Record::PaymentToSelf, 10}, {Record::PaymentToSelf, 20}}));
 
     rows = Rows(Insert({Foreign(Coins(70, InMonths(1)))}, {Own(100)}));
     EXPECT_EQ(SummaryOf(rows), (Summary{{Record::SentToAddress, -100}}));
     EXPECT_EQ(SummaryOf(rows, ModelKind::Locked), (Summary{{Record::SentToAddress, -70}}));
+
+    // Whoever else is paid, or pays.
+    for (const CTxIn& other : {Own(100), CTxIn(GetRandHash(), 0)}) {
+        rows = Rows(Insert({Foreign(Coins(90)), Coins(7, InMonths(1))}, {Own(100), other}));
+        EXPECT_EQ(SummaryOf(rows, ModelKind::Locked), (Summary{{Record::PaymentToSelf, 7}}));
+        EXPECT_EQ(rows.last().lockedMonth, 1);
+    }
 
     rows = Rows(Insert({Coins(5, InMonths(1)), Coins(6, g_nChainHeight)}));
     EXPECT_EQ(SummaryOf(rows, ModelKind::Locked), (Summary{{Record::ReceivedWithAddress, 5}}));
@@ -145,7 +152,7 @@ TEST_F(Decomposition, IssuesTransfersAndRegistrations)
     Summary rows = SummaryOf(Rows(wtx));
     std::ranges::sort(rows);
     EXPECT_EQ(rows, (Summary{{Record::SentToAddress, -BURN - fee},
-                             {Record::FirstDistribute, asset.firstActualAmount},
+                             {Record::FirstDistribute, asset.firstIssueAmount},
                              {Record::PutCandy, -asset.candyAmount}}));
     EXPECT_EQ(assets.issued.at("Leaf"), asset);
 
@@ -154,6 +161,15 @@ TEST_F(Decomposition, IssuesTransfersAndRegistrations)
         BuildAsset(PAYLOAD_TRANSFER_ASSET, CCommonData{id, 0, ""}, {To(chain.script, 1000, true)}));
     Confirm();
     EXPECT_EQ(SummaryOf(Rows(wtx)), (Summary{{Record::SentToAddress, -1000}}));
+
+    // What moves between the wallet's own addresses is no loss, and its lock is listed.
+    CTxOut locked = Units(10, id);
+    locked.nUnlockedHeight = InMonths(1);
+    const CTransaction moved = Insert({Units(30, id), Foreign(Units(20, id)), locked}, {Own(1)});
+    EXPECT_EQ(SummaryOf(Rows(moved)), (Summary{{Record::PaymentToSelf, 0},
+                                               {Record::SentToAddress, -20},
+                                               {Record::PaymentToSelf, 0}}));
+    EXPECT_EQ(SummaryOf(Rows(moved), ModelKind::Locked), (Summary{{Record::PaymentToSelf, 10}}));
 
     ASSERT_TRUE(
         BuildAsset(PAYLOAD_ADD_ISSUE, CCommonData{id, 500, ""}, {To(mine, 500, true)}, mine));

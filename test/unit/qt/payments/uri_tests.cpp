@@ -33,6 +33,8 @@ TEST(Uri, Reading)
         {"kova:Xa?req-QL=yes&assetName=", "Xa|0|||KOVA|0|"},
         {"kova:Xa?amount=12.50&assetName=GOLD", "Xa|1250|||GOLD=12.50|2|"},
         {"kova:Xa?assetName=GOLD&amount=12", "Xa|0|||GOLD=12|0|"},
+        {"kova:Xa?amount=5&assetName=KOVA", "Xa|500000000|||KOVA|0|"},
+        {"kova:Xa?amount=5&assetName=Kova", "Xa|500000000|||KOVA|0|"},
         {"kova:Xa?assetName=GOLD&amount=1.2.3", "refused"},
         {"kova:Xa?amount=1.123456789", "refused"},
         {"kova:Xa?amount=1,5", "refused"},
