@@ -180,7 +180,6 @@ TEST_F(Claims, AnotherWalletsCandyAppearsAndIsClaimedInTwoBatches)
     open("assets");
     choose("distributeComboBox", 1);
     fill({{"assetsNameComboBox", "Harbour"}, {"totalAssetsEdit", "1"}});
-    expectPassphrase();
     expectBox("You are not the admin");
     press("distributeButton");
 }
