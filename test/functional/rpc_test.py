@@ -69,11 +69,13 @@ class RPCTest(framework.NodeTest):
     def test_a_full_queue_refuses(self):
         node = self.node()
         node.start("-rpcthreads=1", "-rpcworkqueue=1")
+        credentials = (node.chaindir / ".cookie").read_text()
+        # It keeps the worker busy for a moment.
+        batch = json.dumps([{"method": "help"}] * 500)
         with concurrent.futures.ThreadPoolExecutor(20) as pool:
-            # Every wrong password keeps the worker busy for a moment.
-            answers = list(pool.map(lambda _: post(node, "[]", "wrong"), range(20)))
+            answers = list(pool.map(lambda _: post(node, batch, credentials), range(20)))
         self.assertIn((500, "Work queue depth exceeded"), answers)
-        self.assertIn((401, ""), answers)
+        self.assertIn(200, [status for status, _ in answers])
         self.assertIn("stop", node.help())
 
     def test_stop_under_load(self):

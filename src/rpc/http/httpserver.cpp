@@ -51,7 +51,7 @@ constexpr auto MAX_LOOP_EXIT_TIME = std::chrono::milliseconds(2000);
 // Descriptors that clients leave to the node's own files and peers.
 constexpr int SPARE_FILES = 64;
 // Until a connection that had to go is closed, or, when none can, until others have left.
-constexpr timeval SHORT_PAUSE{0, 0};
+constexpr timeval SHORT_PAUSE{0, 1000};
 constexpr timeval LONG_PAUSE{1, 0};
 
 struct HTTPPathHandler {
@@ -303,9 +303,13 @@ void AcceptConnections(bool enable)
 // Strangers can open any number of connections and finish no request. False when all are needed.
 bool DropOldest()
 {
+    // One at a time, since it is closed only after this.
+    if (std::ranges::any_of(clients, [](const auto& entry) { return entry.second.dropped; })) {
+        return true;
+    }
     const auto rank = [](const auto& entry) {
         const Client& client = entry.second;
-        const bool needed = client.dropped || (client.answering && !client.refused);
+        const bool needed = client.answering && !client.refused;
         return std::tuple(needed, client.admitted, client.turn);
     };
     const auto oldest = std::ranges::min_element(clients, {}, rank);
@@ -318,18 +322,16 @@ bool DropOldest()
 void PauseAccepting()
 {
     AcceptConnections(false);
+    acceptAgain->trigger(&SHORT_PAUSE);
+}
+
+// By now all connections are known, those that came together with the last one as well.
+void EndPause()
+{
+    if (!FilesRunShort()) return AcceptConnections(true);
     const bool dropped = DropOldest();
     if (!dropped) LogPrintMessage("HTTP: too many open files, new connections have to wait\n");
     acceptAgain->trigger(dropped ? &SHORT_PAUSE : &LONG_PAUSE);
-}
-
-void EndPause()
-{
-    if (FilesRunShort()) {
-        PauseAccepting();
-    } else {
-        AcceptConnections(true);
-    }
 }
 
 // Called by the event loop for every new connection.

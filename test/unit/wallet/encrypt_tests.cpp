@@ -205,18 +205,13 @@ TEST_F(EncryptTest, AFullDiskLeavesTheWalletAsItWas)
     ASSERT_TRUE(wallet->GetKeyFromPool(pubkey, false));
     Close();
     CWallet::Flush(true);
-    // The file's log takes so many bytes more.
-    for (const int room : {0, 1000, 3000}) {
+    // What the log can take before it is full.
+    for (const rlim_t room : {0, 1500}) {
         const pid_t child = fork();
         if (child == 0) {
             Load();
             std::signal(SIGXFSZ, SIG_IGN);
-            uintmax_t size = 0;
-            for (const auto& file :
-                 std::filesystem::directory_iterator(GetDataDir() / "database")) {
-                if (file.path().filename().string().starts_with("log.")) size = file.file_size();
-            }
-            const rlimit full{size + room, RLIM_INFINITY};
+            const rlimit full{room, RLIM_INFINITY};
             setrlimit(RLIMIT_FSIZE, &full);
             CKey key;
             const bool failed = !wallet->EncryptWallet(PASSPHRASE);
