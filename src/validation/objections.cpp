@@ -45,6 +45,8 @@ constexpr size_t WITNESS_BLOCKS = 18;
 constexpr size_t BLOCKS_PER_SIGNER = 4;
 // Without a masternode list: blocks by known keys that a block by an unknown one needs above it.
 constexpr int KNOWN_BLOCKS_ABOVE = 3;
+// Nobody makes blocks any more on a chain whose tip is older, so any higher one will do.
+constexpr int64_t DEAD_SECONDS = 3600;
 
 // Blocks whose turn was right when their loop was at hand, and that were not connected yet.
 std::set<const CBlockIndex*> inTurn;
@@ -140,6 +142,7 @@ private:
     bool HasKnownBlocksAbove(size_t place);
     const char* FindObjection(const CBlockIndex& block);
     bool ExtendsTip() const { return &fork == chainActive.Tip(); }
+    bool LeavesLivingChain() const;
 
     const CBlockIndex& fork;
     std::vector<const CBlockIndex*> blocks;
@@ -180,6 +183,13 @@ bool Branch::HasKnownBlocksAbove(size_t place)
     return found == KNOWN_BLOCKS_ABOVE;
 }
 
+// Unless the branch was the chain before.
+bool Branch::LeavesLivingChain() const
+{
+    return !ExtendsTip() && IsProduced(*blocks.front()) && !WasConnected(*blocks.back()) &&
+           GetTime() - chainActive.Tip()->GetBlockTime() < DEAD_SECONDS;
+}
+
 const char* FindTurnObjection(const CBlockIndex& block)
 {
     if (!IsProduced(block) || inTurn.contains(&block)) return nullptr;
@@ -206,6 +216,9 @@ const char* Branch::Follow(const CBlockIndex*& last)
 {
     if (IsTooDeep(fork)) return TOO_DEEP;
     const bool judges = IsFullySynced();
+    // A masternode that takes every slot of a chain of its own is faster than the network.
+    const bool seesTurns = judges && !GetCurrentLoop().producers.empty();
+    if (!seesTurns && LeavesLivingChain() && !HasEnoughSigners()) return "few-signers";
     for (size_t i = 0; i < blocks.size(); ++i) {
         const CBlockIndex& block = *blocks[i];
         if (!WasConnected(block)) {

@@ -245,6 +245,32 @@ TEST_F(ObjectionsTest, WithoutAListAStrangersBlockNeedsThreeByKnownKeysAboveIt)
     EXPECT_GT(Tip()->nHeight, tip->nHeight);
 }
 
+TEST_F(ObjectionsTest, WithoutAListOneMasternodeLeadsNobodyAwayFromTheNetwork)
+{
+    ProduceUpTo(200);
+    CBlockIndex* fork = MutableTip();
+    ProduceUpTo(210);
+    const CBlockIndex* own = Tip();
+    SetMockTime(own->GetBlockTime() + 120);
+    SetSyncStage(MASTERNODE_SYNC_LIST);
+    const CBlockIndex* privateChain = GiveBranch(fork, 12, {3});
+    EXPECT_EQ(Tip(), own);
+    // The first loop comes later than the list.
+    ForgetLoops();
+    SetSyncStage(MASTERNODE_SYNC_FINISHED);
+    Activate();
+    EXPECT_EQ(Tip(), own);
+
+    SetSyncStage(MASTERNODE_SYNC_LIST);
+    const CBlockIndex* sound = GiveBranch(fork, 11, {3, 4, 5}, SLOT + 1);
+    EXPECT_EQ(Tip(), sound);
+
+    // Nobody else goes on.
+    SetMockTime(sound->GetBlockTime() + 3600);
+    Activate();
+    EXPECT_EQ(Tip(), privateChain);
+}
+
 TEST_F(ObjectionsTest, AMissingPaymentIsHeldBackUntilTheVotesChangeOrFifteenMinutesPass)
 {
     ProduceUpTo(200);
