@@ -21,6 +21,9 @@ void receiveVote(uint32_t number, const CTransaction& tx)
     CMasternode entry(CService(), vote.outpointMasternode, key.GetPubKey(), key.GetPubKey(),
                       PROTOCOL_VERSION);
     entry.fTestEntry = true;
+    // Only who runs has a say.
+    entry.lastPing = CMasternodePing(vote.outpointMasternode);
+    EXPECT_TRUE(entry.lastPing.Sign(key, key.GetPubKey()));
     mnodeman.Add(entry);
 
     CNode peer(1000, NODE_NETWORK, 0, INVALID_SOCKET, CAddress(), "", true);
