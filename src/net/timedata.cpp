@@ -30,15 +30,18 @@ bool Within(int64_t offset, int64_t bound)
     return offset > -bound && offset < bound;
 }
 
-// Under cs_timeOffset. True when the user must be warned.
+// Under cs_timeOffset. False when our own clock must be wrong, or theirs.
 bool ApplyMedian()
 {
     const int64_t median = timeOffsetFilter.median();
-    if (Within(median, MAX_OFFSET)) {
-        nTimeOffset = median;
-        return false;
-    }
-    nTimeOffset = 0;
+    const bool isNear = Within(median, MAX_OFFSET);
+    nTimeOffset = isNear ? median : 0;
+    return isNear;
+}
+
+// Under cs_timeOffset. Once, until the clock is right again.
+bool MustWarn()
+{
     if (fClockWarningShown) return false;
     for (const int64_t offset : timeOffsetFilter.sorted()) {
         if (offset != 0 && Within(offset, CLOSE_ENOUGH)) return false;
@@ -78,6 +81,7 @@ void AddTimeData(const CNetAddr& source, int64_t nOffset)
 {
     std::vector<int64_t> samples;
     bool applied = false;
+    bool isNear = false;
     bool warn = false;
     {
         LOCK(cs_timeOffset);
@@ -86,14 +90,17 @@ void AddTimeData(const CNetAddr& source, int64_t nOffset)
         timeOffsetFilter.input(nOffset);
         samples = timeOffsetFilter.sorted();
         applied = samples.size() >= 5 && samples.size() % 2 == 1;
-        if (applied) warn = ApplyMedian();
+        if (applied) isNear = ApplyMedian();
+        if (isNear) fClockWarningShown = false;
+        warn = applied && !isNear && MustWarn();
     }
     LogPrintCategory("net", "added time data, samples %d, offset %+d (%+d minutes)\n",
                      samples.size(), nOffset, nOffset / 60);
+    const std::string warning =
+        _("Please check that your computer's date and time are correct! If your clock is wrong "
+          "Kova Core will not work properly.");
+    if (isNear && GetMiscWarning() == warning) SetMiscWarning("");
     if (warn) {
-        const std::string warning =
-            _("Please check that your computer's date and time are correct! If your clock is wrong "
-              "Kova Core will not work properly.");
         SetMiscWarning(warning);
         // The message thread must not wait for the user.
         QueueMessageBox(warning, "", CClientUIInterface::STYLE_WARNING);

@@ -21,6 +21,7 @@
 #include <limits>
 #include <map>
 #include <mutex>
+#include <utility>
 #include <vector>
 
 namespace
@@ -55,6 +56,7 @@ struct UnknownRules {
 std::map<const CBlockIndex*, UnknownRules> unknownRules;
 // The alert command runs only for the first warning about versions.
 bool fVersionWarned = false;
+std::string versionWarning;  // the present one
 
 // The version that our own block would have. It changes only where the window of a deployment ends,
 // so whoever walks down a chain computes it once a window.
@@ -122,11 +124,14 @@ UnknownRules GetUnknownRules(const CBlockIndex* tip)
     return rules;
 }
 
+// Empty when there is nothing to warn of any more.
 void WarnOfVersions(const std::string& warning)
 {
-    SetMiscWarning(warning);
-    if (!fVersionWarned) AlertNotify(warning);
-    fVersionWarned = true;
+    if (!warning.empty() || (!versionWarning.empty() && GetMiscWarning() == versionWarning)) {
+        SetMiscWarning(warning);
+    }
+    versionWarning = warning;
+    if (!warning.empty() && !std::exchange(fVersionWarned, true)) AlertNotify(warning);
 }
 
 bool IsClearlyBetter(const CBlockIndex* invalid, const CBlockIndex* tip)
@@ -149,11 +154,12 @@ bool IsLongFork(const CBlockIndex* forkTip, const CBlockIndex* base)
 
 void CheckBlockVersions(const CBlockIndex* tip)
 {
+    std::string warning;
     const UnknownRules rules = GetUnknownRules(tip);
     for (int bit = 0; bit < SIGNAL_BITS; ++bit) {
         if (rules.active >> bit & 1) {
-            WarnOfVersions(tinyformat::format(
-                _("Warning: unknown new rules activated (versionbit %i)").c_str(), bit));
+            warning = tinyformat::format(
+                _("Warning: unknown new rules activated (versionbit %i)").c_str(), bit);
         } else if (rules.lockedIn >> bit & 1) {
             LogPrintMessage("%s: unknown new rules are about to activate (versionbit %i)\n",
                             "UpdateTip", bit);
@@ -173,10 +179,11 @@ void CheckBlockVersions(const CBlockIndex* tip)
                         unexpected);
     }
     if (unexpected > VERSION_CHECK_BLOCKS / 2) {
-        WarnOfVersions(
+        warning =
             _("Warning: Unknown block versions being mined! It's possible unknown rules are in "
-              "effect"));
+              "effect");
     }
+    WarnOfVersions(warning);
 }
 
 void CheckForkWarningConditions()

@@ -1,5 +1,7 @@
 #include "qt/util/messagebox.h"
 
+#include "qt/util/questionbox.h"
+
 #include <QPointer>
 #include <QPushButton>
 
@@ -24,6 +26,7 @@ void showMessage(QWidget* parent, QMessageBox::Icon icon, const QString& title, 
     const QPointer<QMessageBox> box = NewBox(parent, icon, title, text, format);
     box->setDefaultButton(buttonText.isEmpty() ? box->addButton(QMessageBox::Ok)
                                                : box->addButton(buttonText, QMessageBox::YesRole));
+    keepOnScreen(*box);
     box->exec();
     delete box;
 }
@@ -31,14 +34,6 @@ void showMessage(QWidget* parent, QMessageBox::Icon icon, const QString& title, 
 bool askQuestion(QWidget* parent, QMessageBox::Icon icon, const QString& title, const QString& text,
                  const QString& yesText, const QString& noText, Qt::TextFormat format)
 {
-    const QPointer<QMessageBox> box = NewBox(parent, icon, title, text, format);
-    QPushButton* const yes = box->addButton(yesText, QMessageBox::YesRole);
-    QPushButton* const no = box->addButton(noText, QMessageBox::NoRole);
-    box->setDefaultButton(no);
-    box->setEscapeButton(no);
-    box->exec();
-    const bool agreed = box && box->clickedButton() == yes;
-    delete box;
-    return agreed;
+    return isAgreedTo(NewBox(parent, icon, title, text, format), yesText, noText);
 }
 }  // namespace GUIUtil

@@ -7,14 +7,29 @@
 #include <QWidget>
 
 #include <algorithm>
+#include <functional>
 
 namespace
 {
-bool IsOnSomeScreen(const QWidget* window)
+// The one that shows most of the place; null when none shows any of it.
+const QScreen* ScreenOf(const QRect& place)
 {
-    return std::ranges::any_of(QGuiApplication::screens(), [window](const QScreen* screen) {
-        return screen->geometry().intersects(window->frameGeometry());
-    });
+    const auto shownBy = [&](const QScreen* screen) {
+        const QSize part = screen->geometry().intersected(place).size();
+        return part.width() * part.height();
+    };
+    const QScreen* const best =
+        std::ranges::max(QGuiApplication::screens(), std::ranges::less(), shownBy);
+    return shownBy(best) > 0 ? best : nullptr;
+}
+
+// Smaller and moved as far as it must be.
+QRect FittedInto(const QRect& area, QRect place)
+{
+    place.setSize(place.size().boundedTo(area.size()));
+    place.moveLeft(std::clamp(place.left(), area.left(), area.right() + 1 - place.width()));
+    place.moveTop(std::clamp(place.top(), area.top(), area.bottom() + 1 - place.height()));
+    return place;
 }
 }  // namespace
 
@@ -39,18 +54,19 @@ void saveWindowGeometry(const QString& name, QWidget* window)
 void restoreWindowGeometry(const QString& name, const QSize& defaultSize, QWidget* window)
 {
     const QSettings settings;
-    const QPoint position = settings.value(name + "Pos").toPoint();
-    window->setGeometry({position, settings.value(name + "Size", defaultSize).toSize()});
-    if (!position.isNull() && IsOnSomeScreen(window)) return;
+    const QRect stored(settings.value(name + "Pos").toPoint(),
+                       settings.value(name + "Size", defaultSize).toSize());
+    const QScreen* screen = ScreenOf(stored);
+    if (screen && !stored.topLeft().isNull()) {
+        return window->setGeometry(FittedInto(screen->availableGeometry(), stored));
+    }
 
     constexpr QPoint FROM_CENTRE(-574, -392);
-    constexpr QPoint TITLE_BAR(0, 40);
-    const QScreen* const screen = QGuiApplication::primaryScreen();
-    const QPoint place = screen->geometry().center() + FROM_CENTRE;
-    // On a small screen the title bar would lie beyond the edge, where nobody can drag it.
-    const QPoint corner = screen->availableGeometry().topLeft() + TITLE_BAR;
-    window->setGeometry(
-        {{std::max(place.x(), corner.x()), std::max(place.y(), corner.y())}, defaultSize});
+    constexpr int TITLE_BAR = 40;
+    screen = QGuiApplication::primaryScreen();
+    // The title bar must not lie beyond the edge, where nobody can drag it.
+    window->setGeometry(FittedInto(screen->availableGeometry().adjusted(0, TITLE_BAR, 0, 0),
+                                   {screen->geometry().center() + FROM_CENTRE, defaultSize}));
 }
 
 QString getThemeName()

@@ -5,11 +5,13 @@
 #include "qt/util/guiutil.h"
 #include "qt/util/platformstyle.h"
 #include "qt/widgets/clickable.h"
+#include "qt/widgets/elidedlabel.h"
 #include "qt/window/syncestimate.h"
 #include "qt/window/unitdisplaystatusbarcontrol.h"
 
 #include <QBoxLayout>
 #include <QEvent>
+#include <QStyle>
 
 #include <algorithm>
 
@@ -29,6 +31,13 @@ class ProgressBar : public GUIUtil::ClickableProgressBar
         return event->type() != QEvent::StyleAnimationUpdate && QProgressBar::event(event);
     }
 };
+
+// No tick while the node warns of something.
+QIcon IconOfTheSynced(const QLabel& notice)
+{
+    return notice.property("role") == "warning" ? QIcon(":/icons/warning")
+                                                : GUIUtil::themeIcon("synced");
+}
 }  // namespace
 
 MainStatusBar::MainStatusBar(const PlatformStyle* style, bool withWallet, QWidget* parent)
@@ -48,9 +57,8 @@ MainStatusBar::MainStatusBar(const PlatformStyle* style, bool withWallet, QWidge
     units = named<UnitDisplayStatusBarControl>("unitControl");
     encryptionIndicator = named<QLabel>("encryptionIndicator");
     hdIndicator = named<QLabel>("hdIndicator");
-    notice = named<QLabel>("noticeLabel");
+    notice = named<ElidedLabel>("noticeLabel");
     if (withWallet) usualNotice = tr("Back up your wallet regularly");
-    showWarning({});
     progressBar->setMaximum(FULL_BAR);
 
     auto* indicators = new QWidget;
@@ -67,8 +75,9 @@ MainStatusBar::MainStatusBar(const PlatformStyle* style, bool withWallet, QWidge
     setSizeGripEnabled(false);
     addWidget(progressLabel);
     addWidget(progressBar);
-    addWidget(notice);
+    addWidget(notice, 1);
     addPermanentWidget(indicators);
+    showWarning({});
     if (!withWallet) {
         units->hide();
         encryptionIndicator->hide();
@@ -78,7 +87,13 @@ MainStatusBar::MainStatusBar(const PlatformStyle* style, bool withWallet, QWidge
 
 void MainStatusBar::showWarning(const QString& warning)
 {
-    notice->setText("    " + (warning.isEmpty() ? usualNotice : warning) + "    ");
+    const bool warned = !warning.isEmpty();
+    static_cast<ElidedLabel*>(notice)->setFullText(warned ? warning : usualNotice);
+    notice->setProperty("role", warned ? "warning" : "");
+    // The style reads the property only now.
+    notice->style()->unpolish(notice);
+    notice->style()->polish(notice);
+    if (!showsProgress()) syncIndicator->setPixmap(IconOfTheSynced(*notice).pixmap(ICON_SIZE));
 }
 
 bool MainStatusBar::showsProgress() const
@@ -159,7 +174,7 @@ void MainStatusBar::showAdditionalData(const QString& status, double progress, b
     if (finished) {
         progressLabel->hide();
         progressBar->hide();
-        syncIndicator->setPixmap(GUIUtil::themeIcon("synced").pixmap(ICON_SIZE));
+        syncIndicator->setPixmap(IconOfTheSynced(*notice).pixmap(ICON_SIZE));
     } else {
         turnSpinner();
         showProgress(tr("Synchronizing additional data: %p%"), progress);

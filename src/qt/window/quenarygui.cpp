@@ -22,6 +22,7 @@
 #include <QMenu>
 #include <QShortcut>
 #include <QSystemTrayIcon>
+#include <QTimer>
 #include <QToolButton>
 
 const QString QuenaryGUI::DEFAULT_WALLET = "~Default";
@@ -30,6 +31,7 @@ namespace
 {
 // Room for all page buttons and for the columns of the tables: the window has no edge to drag.
 constexpr QSize DEFAULT_SIZE(1148, 690);
+constexpr int WARNING_POLL_MS = 4000;
 
 template <typename Layout>
 Layout* Tight(Layout* layout)
@@ -278,8 +280,15 @@ void QuenaryGUI::attachClientModel()
     on(&ClientModel::message, &QuenaryGUI::message);
     on(&ClientModel::showProgress, &QuenaryGUI::showProgress);
     connect(clientModel, &ClientModel::alertsChanged, indicators, &MainStatusBar::showWarning);
+    // Most warnings come and go without a notice.
+    const auto showWarnings = [this, model = clientModel] {
+        indicators->showWarning(model->getStatusBarWarnings());
+    };
+    auto* const warningPoll = new QTimer(clientModel);
+    connect(warningPoll, &QTimer::timeout, indicators, showWarnings);
+    warningPoll->start(WARNING_POLL_MS);
 
-    indicators->showWarning(clientModel->getStatusBarWarnings());
+    showWarnings();
     updateNetworkState();
     modalOverlay->setKnownBestHeight(
         clientModel->getHeaderTipHeight(),

@@ -108,13 +108,13 @@ void QuenaryGUI::incomingTransaction(const QString& date, int unit, const CAmoun
                                                   QuenaryUnits::GroupAboveFourDigits,
                                                   !bKOVATransaction, strAssetUnit));
     text += tr("Type: %1\n").arg(type);
-    if (!label.isEmpty()) {
-        text += tr("Label: %1\n").arg(label);
-    } else if (!address.isEmpty()) {
-        text += tr("Address: %1\n").arg(address);
-    }
-    message(amount < 0 ? tr("Sent transaction") : tr("Incoming transaction"), text,
-            Hub::STYLE_INFORMATION);
+    if (!label.isEmpty()) text += tr("Label: %1\n").arg(label);
+    if (!address.isEmpty()) text += tr("Address: %1\n").arg(address);
+
+    // Nothing was sent or received when the wallet has paid itself.
+    QString title;
+    if (amount != 0) title = amount < 0 ? tr("Sent transaction") : tr("Incoming transaction");
+    message(title, text, Hub::STYLE_INFORMATION);
 }
 
 bool QuenaryGUI::handlePaymentRequest(const SendCoinsRecipient& recipient)

@@ -31,6 +31,8 @@
 #include <QPushButton>
 #include <QSettings>
 
+#include <algorithm>
+
 namespace
 {
 QLabel* AddLabel(QBoxLayout* bar, const QString& name, const QString& text, const char* role)
@@ -38,6 +40,24 @@ QLabel* AddLabel(QBoxLayout* bar, const QString& name, const QString& text, cons
     QLabel* label = GUIUtil::withRole(role, GUIUtil::named<QLabel>(name, text));
     bar->addWidget(label);
     return label;
+}
+
+// What a new transaction moves in one currency.
+struct Notice {
+    QString currency;
+    int row;  // the first
+    CAmount amount = 0;
+    QStringList labels = {};
+    QStringList addresses = {};
+};
+
+// As many as a notification has room for.
+QString ListOf(QStringList names)
+{
+    static constexpr int MOST = 3;
+    names.removeDuplicates();
+    names.removeAll({});
+    return names.mid(0, MOST).join(", ") + (names.size() > MOST ? ", ..." : "");
 }
 
 void BringUp(QWidget* window)
@@ -189,23 +209,36 @@ void WalletView::followHistory()
             &SendCoinsDialog::updateAssetDisplayInfo_slot);
 }
 
-void WalletView::processNewTransaction(int row)
+void WalletView::processNewTransaction(int firstRow, int lastRow)
 {
     if (clientModel->inInitialBlockDownload()) return;
 
     using Table = TransactionTableModel;
-    const auto cell = [&](int column, int role) {
-        return walletModel->getTransactionTableModel()->index(row, column).data(role);
-    };
-    const auto text = [&](int role) { return cell(0, role).toString(); };
-    const bool isCoin = cell(0, Table::PlainCoinRole).toBool();
-    const int unit = isCoin ? walletModel->getOptionsModel()->getDisplayUnit()
-                            : cell(0, Table::AssetDecimalsRole).toInt();
-    Q_EMIT incomingTransaction(cell(Table::DateColumn, Qt::DisplayRole).toString(), unit,
-                               cell(Table::AmountColumn, Qt::EditRole).toLongLong(),
-                               cell(Table::TypeColumn, Qt::DisplayRole).toString(),
-                               text(Table::AddressRole), text(Table::LabelRole), isCoin,
-                               text(Table::AssetUnitRole), text(Table::AssetNameRole));
+    const Table& table = *walletModel->getTransactionTableModel();
+    std::vector<Notice> notices;
+    for (int row = firstRow; row <= lastRow; ++row) {
+        const QModelIndex cell = table.index(row, 0);
+        const QString currency = cell.data(Table::AssetNameRole).toString();
+        auto notice = std::ranges::find(notices, currency, &Notice::currency);
+        if (notice == notices.end()) notice = notices.insert(notice, {currency, row});
+        notice->amount += table.index(row, Table::AmountColumn).data(Qt::EditRole).toLongLong();
+        const QString label = cell.data(Table::LabelRole).toString();
+        label.isEmpty() ? notice->addresses.append(cell.data(Table::AddressRole).toString())
+                        : notice->labels.append(label);
+    }
+    for (const Notice& notice : notices) {
+        const auto text = [&](int column, int role) {
+            return table.index(notice.row, column).data(role).toString();
+        };
+        const QModelIndex cell = table.index(notice.row, 0);
+        const bool isCoin = cell.data(Table::PlainCoinRole).toBool();
+        const int unit = isCoin ? walletModel->getOptionsModel()->getDisplayUnit()
+                                : cell.data(Table::AssetDecimalsRole).toInt();
+        Q_EMIT incomingTransaction(text(Table::DateColumn, Qt::DisplayRole), unit, notice.amount,
+                                   text(Table::TypeColumn, Qt::DisplayRole),
+                                   ListOf(notice.addresses), ListOf(notice.labels), isCoin,
+                                   text(0, Table::AssetUnitRole), notice.currency);
+    }
 }
 
 void WalletView::ShowHistoryPage()

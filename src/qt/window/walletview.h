@@ -69,7 +69,8 @@ Q_SIGNALS:
     void message(const QString& title, const QString& message, unsigned int style);
     void encryptionStatusChanged(int status);
     void hdEnabledStatusChanged(int hdEnabled);
-    // For an asset the unit is its number of decimals.
+    // Once for each currency of a transaction, with its sum and all addresses; those that have a
+    // label are named by it. For an asset the unit is its number of decimals.
     void incomingTransaction(const QString& date, int unit, const CAmount& amount,
                              const QString& type, const QString& address, const QString& label,
                              bool isCoin, const QString& strAssetUnit, const QString& strAssetName);
@@ -81,7 +82,7 @@ private:
     QVBoxLayout* withBottomBar(RecordView* view, const QString& name, bool withSum = true);
     QWidget* asPage(QVBoxLayout* records);
     void followHistory();
-    void processNewTransaction(int row);
+    void processNewTransaction(int firstRow, int lastRow);
     SignVerifyMessageDialog* newSignVerifyDialog();
     void askPassphrase(int mode);
 

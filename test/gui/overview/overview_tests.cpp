@@ -77,7 +77,6 @@ TEST_F(Overview, ShowsAnEmptyWalletAndWhetherItIsInSync)
     finishSync();
     EXPECT_TRUE(waitUntil([&] { return !find("labelMixwellSyncStatus")->isVisible(); }));
     EXPECT_TRUE(comesToRead("labelAmountRounds", "1 000 tKOVA / 2 Rounds"));
-    EXPECT_FALSE(find("labelAlerts", page())->isVisible());
     screenshot("overview-empty", page());
 }
 

@@ -1,15 +1,18 @@
 // What the node tells the user, and how the program starts and ends around it.
 #include "chain/chain.h"
 #include "gui/fixture.h"
+#include "keys/address.h"
 #include "qt/app/splashscreen.h"
 #include "qt/dialogs/shutdownwindow.h"
 #include "qt/window/quenarygui.h"
 #include "qt/window/walletview.h"
-#include "util/shutdown.h"
+#include "util/args.h"
 #include "util/ui_interface.h"
+#include "validation/disk/flush.h"
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QLabel>
 #include <QMessageBox>
 #include <QSignalSpy>
 
@@ -70,11 +73,44 @@ TEST_F(Messages, AFatalErrorIsStillThereWhenTheNodeHasStopped)
         box->close();
     };
     expectDialog(readLate);
-    QueueMessageBox("The disk is full", "", Hub::STYLE_ERROR);
-    StartShutdown();
+    AbortWithFatalError("Disk space is low!", "The disk is full");
     ASSERT_TRUE(waitUntil([&] { return quitRequested(); }));
     stop();
     EXPECT_TRUE(read);
+}
+
+TEST_F(Messages, AWarningStandsOnEveryPageUntilItsCauseIsGone)
+{
+    start({"-testsafemode"});
+    const auto reads = [this](const QString& notice) {
+        return waitUntil([&] { return find<QLabel>("noticeLabel")->text() == notice; });
+    };
+    gotoPage("send");
+    EXPECT_TRUE(reads("testsafemode enabled"));
+    screenshot("warning");
+    SetArg("-testsafemode", "0");
+    EXPECT_TRUE(reads("Back up your wallet regularly"));
+}
+
+TEST_F(Messages, ANoticeAccountsForEveryRecipient)
+{
+    startWithCoins();
+    QList<std::pair<CAmount, QString>> notices;
+    const auto listening =
+        QObject::connect(window()->findChild<WalletView*>(), &WalletView::incomingTransaction,
+                         [&](QString, int, CAmount amount, QString, QString addresses) {
+                             notices.append({amount, addresses});
+                         });
+    const auto payee = [](unsigned char id) {
+        const uint160 key(std::vector<unsigned char>(20, id));
+        return "\"" + CQuenaryAddress(CKeyID(key)).ToString() + "\":";
+    };
+    rpc("sendmany", {"", "{" + payee(1) + "1," + payee(2) + "900}"});
+    ASSERT_TRUE(waitUntil([&] { return !notices.empty(); }));
+    EXPECT_EQ(notices.size(), 1);
+    EXPECT_LE(notices[0].first, -901 * COIN);
+    EXPECT_EQ(notices[0].second.count(", "), 1);
+    QObject::disconnect(listening);
 }
 
 TEST_F(Messages, AnAssetIsAnnouncedInItsOwnUnit)
@@ -93,8 +129,8 @@ TEST_F(Messages, AnAssetIsAnnouncedInItsOwnUnit)
                        "1000", "1", "first"});
     mine();
     EXPECT_TRUE(waitUntil([&] { return !notices.isEmpty(); }));
-    // A transaction is announced by its first row: here the candy that is put aside.
-    EXPECT_EQ(notices.value(0), "Leaf piece 4 -10000000");
+    // What is left of the first issue when the candy is put aside.
+    EXPECT_EQ(notices.value(0), "Leaf piece 4 40000000");
     QObject::disconnect(listening);
 }
 

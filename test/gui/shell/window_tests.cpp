@@ -6,6 +6,7 @@
 #include "qt/payments/sendcoinsrecipient.h"
 #include "qt/window/quenarygui.h"
 #include "qt/window/titlebar.h"
+#include "qt/window/walletview.h"
 
 #include <QApplication>
 #include <QDropEvent>
@@ -33,6 +34,21 @@ protected:
         return texts.join('|');
     }
 
+    // Where a desktop's bar takes some of the height.
+    void expectToFitSmallScreens()
+    {
+        constexpr QSize SMALL(1024, 560);
+        window()->resize(SMALL);
+        EXPECT_EQ(window()->size(), SMALL);
+        for (const QWidget* page : window()->findChild<WalletView*>()->findChildren<QWidget*>(
+                 QString(), Qt::FindDirectChildrenOnly)) {
+            if (page->isWindow()) continue;
+            const QSize least = page->minimumSizeHint().expandedTo(page->minimumSize());
+            EXPECT_LE(least.width(), 860) << page->metaObject()->className();
+            EXPECT_LE(least.height(), 400) << page->metaObject()->className();
+        }
+    }
+
     void expectSaveAs(const QString& file)
     {
         expectDialog([=, this](QWidget* dialog) {
@@ -56,18 +72,20 @@ TEST_F(MainWindow, ShowsEveryPageUnderItsTitle)
         EXPECT_EQ(title(), titles[i]);
         screenshot("page-" + title());
     }
-    EXPECT_LE(window()->minimumSizeHint().width(), 1148) << "a page is too wide";
-    EXPECT_LE(window()->minimumSizeHint().height(), 690) << "a page is too high";
+    expectToFitSmallScreens();
+    for (int i = 0; i < 9; ++i) {
+        QTest::keyClick(window(), Qt::Key(Qt::Key_1 + i), Qt::ControlModifier);
+        screenshot("small-" + title());
+    }
     EXPECT_TRUE(gotoPage("send")->inherits("SendCoinsDialog"));
 }
 
-TEST_F(MainWindow, SpeaksChineseWithinItsDefaultSize)
+TEST_F(MainWindow, SpeaksChineseOnASmallScreen)
 {
     settings["fShowMasternodesTab"] = true;
     start({"-lang=zh_TW"});
     EXPECT_EQ(find<QAction>("overviewAction")->iconText().trimmed(), "總覽");
-    EXPECT_LE(window()->minimumSizeHint().width(), 1148) << "a page is too wide";
-    EXPECT_LE(window()->minimumSizeHint().height(), 690) << "a page is too high";
+    expectToFitSmallScreens();
 }
 
 TEST_F(MainWindow, OpensItsDialogs)

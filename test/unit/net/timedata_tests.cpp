@@ -74,6 +74,20 @@ TEST_P(NetworkTime, FollowsTheMedian)
             std::to_string(GetParam().warnings) + (GetParam().warnings ? " loud" : " quiet"));
 }
 
+TEST(ClockWarning, GoesWithItsCause)
+{
+    EXPECT_EXIT(
+        {
+            std::vector<int64_t> offsets(4, 5000);
+            const int warnings = AddSamples(offsets);
+            const bool warned = !GetMiscWarning().empty();
+            offsets.resize(8, 10);
+            AddSamples(offsets);
+            std::_Exit(warnings == 1 && warned && GetMiscWarning().empty() ? 0 : 1);
+        },
+        testing::ExitedWithCode(0), "");
+}
+
 INSTANTIATE_TEST_SUITE_P(
     Cases, NetworkTime,
     testing::Values(Case{"too few", {100, 100, 100}, 0, 0},

@@ -115,6 +115,8 @@ TEST_F(TipTest, WarnsOfUnexpectedVersions)
     EXPECT_EQ(GetMiscWarning(), "");
     CheckBlockVersions(tip->pprev);
     EXPECT_THAT(GetMiscWarning(), HasSubstr("Unknown block versions being mined"));
+    CheckBlockVersions(tip);
+    EXPECT_EQ(GetMiscWarning(), "");
 }
 
 TEST_F(TipTest, SignalsTheDeploymentsThatAreUnderWay)

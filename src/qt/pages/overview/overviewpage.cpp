@@ -1,6 +1,5 @@
 #include "qt/pages/overview/overviewpage.h"
 
-#include "qt/models/clientmodel.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodel.h"
 #include "qt/pages/overview/balancecard.h"
@@ -20,13 +19,6 @@ using namespace GUIUtil;
 OverviewPage::OverviewPage(const PlatformStyle*, QWidget* parent) : QWidget(parent)
 {
     setObjectName("OverviewPage");
-    setMinimumWidth(960);
-
-    labelAlerts = plainLabel("labelAlerts");
-    labelAlerts->setParent(this);
-    labelAlerts->setWordWrap(true);
-    labelAlerts->setTextInteractionFlags(Qt::TextSelectableByMouse);
-    labelAlerts->hide();
 
     mixingPanel = new MixingPanel;
     entries = named<QVBoxLayout>("entries");
@@ -95,9 +87,6 @@ QWidget* OverviewPage::createAssetsHeading()
 void OverviewPage::setClientModel(ClientModel* model)
 {
     mixingPanel->setClientModel(model);
-    if (!model) return;
-    connect(model, &ClientModel::alertsChanged, labelAlerts, &QLabel::setText);
-    labelAlerts->setText(model->getStatusBarWarnings());
 }
 
 void OverviewPage::setWalletModel(WalletModel* model)

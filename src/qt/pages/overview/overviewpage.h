@@ -15,7 +15,6 @@ class MixingPanel;
 class OverViewEntry;
 class PlatformStyle;
 class QGridLayout;
-class QLabel;
 class QVBoxLayout;
 class WalletModel;
 
@@ -59,7 +58,6 @@ private:
     std::optional<WalletBalances> balances;  // nothing until the first arrive
 
     Column available, pending, immature, locked, total;
-    QLabel* labelAlerts;
     MixingPanel* mixingPanel;
     QVBoxLayout* entries;
     QHash<QString, OverViewEntry*> entryByName;

@@ -149,6 +149,30 @@ TEST_F(Frame, StatusBarShowsTheConnections)
     EXPECT_TRUE(shows("connectionsIndicator", GUIUtil::themeIcon("network_disabled")));
 }
 
+TEST_F(Frame, AWarningTakesThePlaceOfTheTick)
+{
+    const auto* notice = bar.findChild<QLabel*>("noticeLabel");
+    bar.resize(900, 30);
+    bar.show();
+    bar.showAdditionalData("Done", 1, true);
+    EXPECT_TRUE(shows("syncIndicator", GUIUtil::themeIcon("synced")));
+    bar.showWarning("The network <b>disagrees");
+    EXPECT_TRUE(shows("syncIndicator", QIcon(":/icons/warning")));
+    EXPECT_EQ(notice->text(), "The network <b>disagrees");
+    EXPECT_EQ(notice->toolTip(), "");
+
+    const int width = bar.minimumSizeHint().width();
+    bar.showWarning(QString("Longer than the bar. ").repeated(50));
+    EXPECT_TRUE(notice->text().startsWith("Longer than the bar."));
+    EXPECT_LT(notice->text().size(), 400);
+    EXPECT_EQ(notice->toolTip().count("Longer"), 50);
+    EXPECT_EQ(bar.minimumSizeHint().width(), width);
+
+    bar.showWarning({});
+    EXPECT_TRUE(shows("syncIndicator", GUIUtil::themeIcon("synced")));
+    EXPECT_EQ(notice->text(), "Back up your wallet regularly");
+}
+
 TEST_F(Frame, StatusBarNamesThePhase)
 {
     using enum ClientModel::BlockSource;

@@ -6,10 +6,13 @@
 #include "qt/util/messagebox.h"
 #include "qt/util/networkstyle.h"
 #include "qt/util/platformstyle.h"
+#include "qt/util/questionbox.h"
 #include "unit/qt/helpers.h"
 
 #include <QFileDialog>
+#include <QLabel>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QScreen>
 #include <QSettings>
 #include <QStandardItemModel>
@@ -79,6 +82,28 @@ TEST(GuiUtil, BoxesShowPlainTextAndOutliveTheirParent)
     }
 }
 
+TEST(GuiUtil, ALongQuestionScrollsAboveItsSummaryAndButtons)
+{
+    const int screen = qApp->primaryScreen()->availableGeometry().height();
+    const Answering<QMessageBox> answering([&](QMessageBox& box) {
+        EXPECT_LE(box.height(), screen);
+        const auto* summary = box.findChild<QLabel*>("qt_msgbox_informativelabel");
+        for (const QWidget* widget : std::initializer_list<const QWidget*>{
+                 summary, box.defaultButton(), box.escapeButton()}) {
+            EXPECT_TRUE(box.rect().contains(widget->geometry())) << "hidden";
+            EXPECT_FALSE(widget->visibleRegion().isEmpty());
+        }
+        Press(box, "Y");
+    });
+    for (const int lines : {3, 35, 400}) {
+        const QString text = QString("A recipient who is paid something<br>").repeated(lines);
+        auto* const box = new QMessageBox;
+        box->setText(text);
+        box->setInformativeText("Total: 5");
+        EXPECT_TRUE(GUIUtil::isAgreedTo(box, "Y", "N"));
+    }
+}
+
 TEST(GuiUtil, Dust)
 {
     SelectParams("main");
@@ -94,9 +119,9 @@ TEST(GuiUtil, WindowsReturnToTheirPlaceOnAScreen)
     // The usual place lies above and to the left of this small screen.
     ASSERT_EQ(qApp->primaryScreen()->availableGeometry(), QRect(0, 0, 800, 600));
     const QPoint corner(0, 40);  // with room for a title bar
-    const auto restored = [&](const QPoint& place) {
+    const auto restored = [&](const QPoint& place, const QSize& size = {400, 250}) {
         QWidget before, after;
-        before.setGeometry(QRect(place, QSize(400, 250)));
+        before.setGeometry(QRect(place, size));
         GUIUtil::saveWindowGeometry("nTest", &before);
         GUIUtil::restoreWindowGeometry("nTest", usual, &after);
         return QRect(after.pos(), after.size());
@@ -104,6 +129,9 @@ TEST(GuiUtil, WindowsReturnToTheirPlaceOnAScreen)
     EXPECT_EQ(restored({30, 40}), QRect(30, 40, 400, 250));
     EXPECT_EQ(restored({0, 0}), QRect(corner, usual));
     EXPECT_EQ(restored({9000, 40}), QRect(corner, usual));
+    // From a larger screen.
+    EXPECT_EQ(restored({700, 500}), QRect(400, 350, 400, 250));
+    EXPECT_EQ(restored({30, 40}, {2000, 300}), QRect(0, 40, 800, 300));
 }
 
 TEST(GuiUtil, OldSettingsAreForgottenOnce)

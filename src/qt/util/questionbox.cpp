@@ -1,0 +1,65 @@
+#include "qt/util/questionbox.h"
+
+#include <QApplication>
+#include <QGridLayout>
+#include <QLabel>
+#include <QPointer>
+#include <QPushButton>
+#include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
+
+#include <algorithm>
+
+namespace GUIUtil
+{
+void keepOnScreen(QMessageBox& box)
+{
+    constexpr int TITLE_BAR = 40;
+    constexpr int WIDEST_TEXT = 640;
+
+    auto* const grid = qobject_cast<QGridLayout*>(box.layout());
+    auto* const label = box.findChild<QLabel*>("qt_msgbox_label");
+    if (!grid || !label) return;
+    box.ensurePolished();
+    label->ensurePolished();
+    const QWidget* const parent = box.parentWidget();
+    const QScreen* const screen = parent ? parent->screen() : QApplication::primaryScreen();
+    const QSize text = label->sizeHint();
+    const int width = std::min(text.width(), WIDEST_TEXT);
+    const int room = screen->availableGeometry().height() - TITLE_BAR -
+                     (grid->totalSizeHint().height() - text.height());
+    const bool wraps = label->wordWrap();
+    label->setWordWrap(true);
+    if (std::max(text.height(), label->heightForWidth(width)) <= room) {
+        return label->setWordWrap(wraps);
+    }
+
+    int row, column, rows, columns;
+    grid->getItemPosition(grid->indexOf(label), &row, &column, &rows, &columns);
+    grid->removeWidget(label);
+    auto* const area = new QScrollArea(&box);
+    area->setWidgetResizable(true);
+    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    area->setWidget(label);
+    area->setMinimumSize(std::max(width, label->minimumSizeHint().width()) +
+                             area->verticalScrollBar()->sizeHint().width(),
+                         room);
+    grid->addWidget(area, row, column, rows, columns);
+}
+
+bool isAgreedTo(QMessageBox* newBox, const QString& yesText, const QString& noText)
+{
+    // The parent may be deleted while the box waits, and takes the box with it.
+    const QPointer<QMessageBox> box = newBox;
+    QPushButton* const yes = box->addButton(yesText, QMessageBox::YesRole);
+    QPushButton* const no = box->addButton(noText, QMessageBox::NoRole);
+    box->setDefaultButton(no);
+    box->setEscapeButton(no);
+    keepOnScreen(*box);
+    box->exec();
+    const bool agreed = box && box->clickedButton() == yes;
+    delete box;
+    return agreed;
+}
+}  // namespace GUIUtil

@@ -1,0 +1,28 @@
+#include "qt/widgets/elidedlabel.h"
+
+ElidedLabel::ElidedLabel(QWidget* parent) : QLabel(parent)
+{
+    setTextFormat(Qt::PlainText);
+    setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+}
+
+void ElidedLabel::setFullText(const QString& text)
+{
+    fullText = text;
+    showWhatFits();
+}
+
+void ElidedLabel::resizeEvent(QResizeEvent* event)
+{
+    QLabel::resizeEvent(event);
+    showWhatFits();
+}
+
+void ElidedLabel::showWhatFits()
+{
+    const QString fitting =
+        fontMetrics().elidedText(fullText, Qt::ElideRight, contentsRect().width());
+    setText(fitting);
+    // An empty piece of markup in front keeps the toolkit from guessing.
+    setToolTip(fitting == fullText ? QString() : "<qt/>" + fullText.toHtmlEscaped());
+}
