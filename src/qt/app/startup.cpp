@@ -12,6 +12,7 @@
 #include "qt/res/look.h"
 #include "qt/util/guiutil.h"
 #include "qt/util/messagebox.h"
+#include "qt/widgets/wheelguard.h"
 #include "util/args.h"
 #include "util/log.h"
 #include "util/ui_interface.h"
@@ -68,6 +69,7 @@ bool AnswerQuestions(int& argc, char** argv)
 
 std::optional<int> PrepareStart(QuenaryApplication& application, int argc, char** argv)
 {
+    application.installEventFilter(new WheelGuard(&application));
     ApplyLook();
     AcceptAllTlsVersions();
     SetNames();
@@ -76,17 +78,18 @@ std::optional<int> PrepareStart(QuenaryApplication& application, int argc, char*
     if (!Intro::pickDataDirectory()) return EXIT_SUCCESS;
     try {
         ReadConfiguration();
+        // A payment can choose the network, and the network's own settings the language.
+        PaymentServer::ipcParseCommandLine(argc, argv);
+        application.createNetworkStyle(QString::fromStdString(Params().NetworkName()));
+        InstallTranslators();
+
+        // The first that needs the network's directory, which may be impossible to make.
+        if (std::string error; !masternodeConfig.read(error)) {
+            return Refuse(QObject::tr("Error reading masternode configuration file: %1")
+                              .arg(QString::fromStdString(error)));
+        }
     } catch (const std::exception& e) {
         return Refuse(QObject::tr("Error: %1").arg(e.what()));
-    }
-    // A payment can choose the network, and the network's own settings the language.
-    PaymentServer::ipcParseCommandLine(argc, argv);
-    application.createNetworkStyle(QString::fromStdString(Params().NetworkName()));
-    InstallTranslators();
-
-    if (std::string error; !masternodeConfig.read(error)) {
-        return Refuse(QObject::tr("Error reading masternode configuration file: %1")
-                          .arg(QString::fromStdString(error)));
     }
     if (PaymentServer::ipcSendCommandLine()) return EXIT_SUCCESS;
     application.createPaymentServer();

@@ -20,7 +20,6 @@ LockedMonthField::LockedMonthField(QWidget* parent) : QWidget(parent), months(ne
     months->setLocale(QLocale::c());
     months->setRange(MIN_MONTHS, MAX_LOCK_MONTHS);
     months->setValue(FIRST_MONTHS);
-    months->setWrapping(true);
     months->setMaximumWidth(200);
     months->installEventFilter(this);
 
@@ -47,8 +46,7 @@ int LockedMonthField::value(bool* valid) const
 
 void LockedMonthField::setValue(int value)
 {
-    // The box would wrap it around.
-    months->setValue(qBound(MIN_MONTHS, value, MAX_LOCK_MONTHS));
+    months->setValue(value);
 }
 
 bool LockedMonthField::validate()

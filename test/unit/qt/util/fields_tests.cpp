@@ -110,13 +110,16 @@ TEST_F(AmountField, CountsAnAssetInItsDecimals)
     EXPECT_EQ(field.textValue(), "1012.3456");
 }
 
-TEST_F(MonthField, WrapsAround)
+TEST_F(MonthField, StopsAtItsEnds)
 {
     EXPECT_EQ(field.value(), 6);
-    field.setValue(500);
-    EXPECT_EQ(field.value(), 120);
-    QTest::keyClick(box(), Qt::Key_Up);
-    EXPECT_EQ(field.value(), 1);
+    for (const auto& [months, end, key] :
+         {std::tuple{500, 120, Qt::Key_Up}, {0, 1, Qt::Key_Down}}) {
+        field.setValue(months);
+        EXPECT_EQ(field.value(), end);
+        QTest::keyClick(box(), key);
+        EXPECT_EQ(field.value(), end);
+    }
     type("1,2");
     EXPECT_EQ(field.value(), 12);
     type("");

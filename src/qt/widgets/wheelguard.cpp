@@ -1,0 +1,33 @@
+#include "qt/widgets/wheelguard.h"
+
+#include <QAbstractSpinBox>
+#include <QComboBox>
+#include <QEvent>
+#include <QScrollBar>
+#include <QTabBar>
+
+namespace
+{
+bool ChangesByWheel(const QWidget* widget)
+{
+    return qobject_cast<const QAbstractSpinBox*>(widget) ||
+           qobject_cast<const QComboBox*>(widget) || qobject_cast<const QTabBar*>(widget) ||
+           (qobject_cast<const QAbstractSlider*>(widget) &&
+            !qobject_cast<const QScrollBar*>(widget));
+}
+}  // namespace
+
+bool WheelGuard::eventFilter(QObject* object, QEvent* event)
+{
+    if (!object->isWidgetType()) return false;
+    auto* const widget = static_cast<QWidget*>(object);
+    // The toolkit moves the focus before anybody is asked about the wheel.
+    if (event->type() == QEvent::Polish && widget->focusPolicy() == Qt::WheelFocus) {
+        widget->setFocusPolicy(Qt::StrongFocus);
+    }
+    if (event->type() != QEvent::Wheel || widget->hasFocus() || !ChangesByWheel(widget)) {
+        return false;
+    }
+    event->ignore();
+    return true;
+}

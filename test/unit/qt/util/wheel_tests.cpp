@@ -1,0 +1,78 @@
+#include "unit/qt/wheel.h"
+
+#include "consensus/chainparams.h"
+#include "qt/widgets/assetnamebox.h"
+#include "qt/widgets/assetselector.h"
+#include "qt/widgets/customslider.h"
+#include "qt/widgets/lockedmonthfield.h"
+#include "qt/widgets/quenaryamountfield.h"
+#include "qt/widgets/wheelguard.h"
+#include "unit/qt/helpers.h"
+
+#include <QLineEdit>
+#include <QScrollArea>
+#include <QScrollBar>
+#include <QTabBar>
+#include <QVBoxLayout>
+
+TEST(WheelGuard, OnlyTheFieldWithTheFocusTakesTheWheel)
+{
+    SelectParams("main");
+    WheelGuard guard;
+    qApp->installEventFilter(&guard);
+
+    QuenaryAmountField amount;
+    LockedMonthField months;
+    AssetSelector selector(AssetSelector::Completion::WithCoin);
+    AssetNameBox names;
+    CustomSlider ratio;
+    QTabBar tabs;
+    QLineEdit address;
+    amount.setValue(COIN);
+    selector.addAssets({"GOLD"});
+    names.addNames({"GOLD", "SILVER"});
+    for (const char* tab : {"one", "two"}) tabs.addTab(tab);
+    const std::pair<QWidget*, std::function<QString()>> fields[] = {
+        {&amount, [&] { return amount.textValue(); }},
+        {&months, [&] { return months.text(); }},
+        {&selector, [&] { return selector.currentText(); }},
+        {&names, [&] { return names.currentText(); }},
+        {&ratio, [&] { return QString::number(ratio.value()); }},
+        {&tabs, [&] { return QString::number(tabs.currentIndex()); }},
+    };
+
+    QScrollArea area;
+    auto* const page = new QWidget;
+    auto* const rows = new QVBoxLayout(page);
+    rows->addWidget(&address);
+    for (const auto& [field, value] : fields) rows->addWidget(field);
+    rows->addSpacing(2000);
+    area.setWidget(page);
+    area.resize(600, 500);
+    area.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&area, 120000));
+
+    QScrollBar* const bar = area.verticalScrollBar();
+    for (const auto& [field, value] : fields) {
+        SCOPED_TRACE(field->metaObject()->className());
+        address.setFocus();
+        bar->setValue(0);
+        const QString before = value();
+        TurnWheel(field, -1);
+        EXPECT_EQ(value(), before);
+        EXPECT_TRUE(address.hasFocus());
+        EXPECT_GT(bar->value(), 0);
+
+        bar->setValue(0);
+        field->setFocus();
+        TurnWheel(field, -1);
+        EXPECT_NE(value(), before);
+        // The toolkit's tab bar steps and hands the wheel on.
+        if (field != &tabs) {
+            EXPECT_EQ(bar->value(), 0);
+        }
+    }
+    // They belong to this function.
+    for (const auto& [field, value] : fields) field->setParent(nullptr);
+    address.setParent(nullptr);
+}
