@@ -119,9 +119,14 @@ void QuenaryGUI::incomingTransaction(const QString& date, int unit, const CAmoun
 
 bool QuenaryGUI::handlePaymentRequest(const SendCoinsRecipient& recipient)
 {
-    if (!walletFrame || !walletFrame->handlePaymentRequest(recipient)) return false;
+    if (!walletFrame) {
+        message({}, tr("The wallet is disabled, so the payment link cannot be used."),
+                Hub::STYLE_ERROR);
+        return false;
+    }
+    // First, since the page may have to ask about its form.
     actions.send->trigger();
-    return true;
+    return walletFrame->handlePaymentRequest(recipient);
 }
 
 void QuenaryGUI::showProgress(const QString& title, int nProgress)

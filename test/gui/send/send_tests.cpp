@@ -6,7 +6,9 @@
 #include "primitives/payload_class.h"
 #include "qt/payments/uri.h"
 #include "qt/widgets/assetselector.h"
+#include "qt/widgets/lockedmonthfield.h"
 #include "qt/widgets/quenaryamountfield.h"
+#include "unit/qt/wheel.h"
 #include "util/time.h"
 
 #include <QCheckBox>
@@ -86,7 +88,10 @@ TEST_F(SendTest, TheConfirmationNamesWhatTheChainThenHolds)
     EXPECT_GT(fee, 0);
     EXPECT_EQ(outputTo(tx, a).nValue, 9 * COIN - fee);
     EXPECT_SAYS(question, coins(9 * COIN - fee) + FUNDS + "Rent (" + a + ") " + coins(COIN) +
-                              FUNDS + b + " " + coins(4 * COIN) + FUNDS + c + " " + coins(fee) +
+                              FUNDS + b +
+                              " Memo that everybody can read for ever: for the boat " +
+                              coins(4 * COIN) + FUNDS + c +
+                              " Locked for 6 months. Nothing frees it earlier. " + coins(fee) +
                               " are added");
     EXPECT_SAYS(question, "Total Amount = " + coins(14 * COIN));
     EXPECT_EQ(outputTo(tx, b).nValue, COIN);
@@ -158,12 +163,16 @@ TEST_F(SendTest, PaysLinksAndRequestsSideBySide)
     window()->resize(1148, 860);
     screenshot("send-requests");
 
+    const QString d = strangersAddress();
     expectDialog([&](QWidget* box) {
-        page->handlePaymentRequest(link(strangersAddress()));
+        page->handlePaymentRequest(link(d));
         EXPECT_EQ(rowCount(), 3) << "while the user is being asked";
         box->close();
     });
     click(find("sendButton", page));
+    ASSERT_TRUE(waitUntil([&] { return rowCount() == 4; }));
+    EXPECT_EQ(textOf("payTo", row(3)), d);
+    click(find("deleteButton", row(3)));
 
     EXPECT_SAYS(send(), coins(2 * COIN) + FUNDS + a + " " + coins(150'000'000) + FUNDS +
                             "<!--%2 (" + b + ") " + coins(3 * COIN) + FUNDS + "shop.example.org");
@@ -172,6 +181,64 @@ TEST_F(SendTest, PaysLinksAndRequestsSideBySide)
     EXPECT_EQ(outputTo(tx, b).nValue, 150'000'000);
     EXPECT_EQ(outputTo(tx, c).nValue, 3 * COIN);
     EXPECT_TRUE(find("payTo", row(0))->isVisible());
+}
+
+TEST_F(SendTest, ALinkLeavesAloneWhatHasBeenEntered)
+{
+    openPage();
+    const QString a = strangersAddress(), b = strangersAddress();
+    // Nobody is paid yet, but the row is taken.
+    type(find("payAmount", row(0)), "7");
+    type(find("memoLineEdit", row(0)), "mine");
+    click(find("lockedMonthCheckBox", row(0)));
+    page->handlePaymentRequest(link(a + "?amount=2"));
+    ASSERT_EQ(rowCount(), 2);
+    EXPECT_EQ(textOf("payTo", row(0)), "");
+    EXPECT_EQ(textOf("memoLineEdit", row(1)), "");
+    EXPECT_FALSE(find<QCheckBox>("lockedMonthCheckBox", row(1))->isChecked());
+
+    auto* const quick = find<QCheckBox>("checkUseQuicklock", page);
+    for (const auto& [answer, used] : {std::pair{"No", false}, {"Yes", true}}) {
+        expectBox("asks for Quicklock", answer);
+        page->handlePaymentRequest(link(b + "?QL=1"));
+        EXPECT_TRUE(waitForDialogs());
+        EXPECT_EQ(quick->isChecked(), used);
+    }
+    page->handlePaymentRequest(link(b));
+    EXPECT_TRUE(quick->isChecked());
+    ASSERT_EQ(rowCount(), 5);
+
+    const auto amount = [&](int index) {
+        return find<QuenaryAmountField>("payAmount", row(index))->value();
+    };
+    expectBox("asks for a payment in Leaf, but the form holds one in KOVA", "Cancel");
+    page->handlePaymentRequest(link(b + "?assetName=Leaf&amount=1"));
+    EXPECT_TRUE(waitForDialogs());
+    EXPECT_EQ(rowCount(), 5);
+    EXPECT_EQ(amount(0), 7 * COIN);
+    EXPECT_EQ(amount(1), 2 * COIN);
+    expectBox("Empty the form and take the link?", "Yes");
+    page->handlePaymentRequest(link(b + "?assetName=Leaf&amount=1"));
+    EXPECT_TRUE(waitForDialogs());
+    ASSERT_EQ(rowCount(), 1);
+    EXPECT_EQ(textOf("payTo", row(0)), b);
+}
+
+TEST_F(SendTest, ScrollingOverTheFormChangesNothing)
+{
+    openPage();
+    fillRow(0, strangersAddress(), "7");
+    click(find("lockedMonthCheckBox", row(0)));
+    click(find("buttonChooseFee", page));
+    click(find("radioSmartFee", page));
+    find("payTo", row(0))->setFocus();
+    for (const char* field : {"payAmount", "lockedMonth", "assetsComboBox", "sliderSmartFee"}) {
+        TurnWheel(find(field, page), -1);
+    }
+    EXPECT_EQ(find<QuenaryAmountField>("payAmount", row(0))->value(), 7 * COIN);
+    EXPECT_EQ(find<LockedMonthField>("lockedMonth", row(0))->value(), 6);
+    EXPECT_EQ(find<QSlider>("sliderSmartFee", page)->value(), 0);
+    EXPECT_TRUE(find("payTo", row(0))->hasFocus());
 }
 
 TEST_F(SendTest, PaysAnAssetInItsOwnDecimalsAndNeverCoinsInstead)
@@ -284,6 +351,7 @@ TEST_F(SendTest, LiteModeOffersNeitherMixwellNorQuicklock)
     start({"-litemode"});
     page = qobject_cast<SendCoinsDialog*>(gotoPage("send"));
     page->pasteEntry(link(strangersAddress() + "?assetName=Oak"));
+    page->clear();
     page->pasteEntry(link(strangersAddress() + "?QL=1"));
     for (const char* name : {"checkUseMixwell", "checkUseQuicklock"}) {
         const auto* box = find<QCheckBox>(name, page);

@@ -11,6 +11,7 @@ using GUIUtil::HtmlEscape;
 namespace
 {
 
+// Those whose terms are final are shown in any case.
 constexpr int MAX_RECIPIENTS_SHOWN = 10;
 const QString LINE_BREAK = QStringLiteral("<br />");
 
@@ -49,6 +50,23 @@ QString payeeMarkup(const SendCoinsRecipient& recipient)
                : HtmlEscape(recipient.label) + " (" + addressMarkup(recipient) + ")";
 }
 
+// What nobody can take back later; empty for a plain payment.
+QString finalTerms(const SendCoinsRecipient& recipient)
+{
+    QString text;
+    if (recipient.nLockedMonths > 0) {
+        text += LINE_BREAK + "<b>" +
+                SendTexts::tr("Locked for %n month(s). Nothing frees it earlier.", "",
+                              recipient.nLockedMonths) +
+                "</b>";
+    }
+    if (!recipient.remarks.isEmpty()) {
+        text += LINE_BREAK + SendTexts::tr("Memo that everybody can read for ever:") + " <i>" +
+                GUIUtil::HtmlEscape2(recipient.remarks) + "</i>";
+    }
+    return text;
+}
+
 QString recipientLine(const SendCoinsRecipient& recipient, const PreparedPayment& payment, int unit)
 {
     const QString amount =
@@ -56,7 +74,8 @@ QString recipientLine(const SendCoinsRecipient& recipient, const PreparedPayment
                             .arg(HtmlEscape(recipient.assetAmount), HtmlEscape(payment.asset->unit))
                       : QuenaryUnits::formatHtmlWithUnit(unit, recipient.amount);
     return SendTexts::tr("%1 to %2")
-        .arg("<b>" + amount + "</b> " + fundsRemark(payment), payeeMarkup(recipient));
+               .arg("<b>" + amount + "</b> " + fundsRemark(payment), payeeMarkup(recipient)) +
+           finalTerms(recipient);
 }
 
 QString feeLine(const PreparedPayment& payment, int unit)
@@ -92,18 +111,19 @@ QString totalLine(const PreparedPayment& payment, int unit)
 QString SendTexts::confirmation(const PreparedPayment& payment, int displayUnit)
 {
     QStringList lines;
-    for (const SendCoinsRecipient& recipient : payment.recipients.mid(0, MAX_RECIPIENTS_SHOWN)) {
-        lines.append(recipientLine(recipient, payment, displayUnit));
+    for (int i = 0; i < payment.recipients.size(); ++i) {
+        const SendCoinsRecipient& recipient = payment.recipients[i];
+        if (i < MAX_RECIPIENTS_SHOWN || !finalTerms(recipient).isEmpty()) {
+            lines.append(recipientLine(recipient, payment, displayUnit));
+        }
     }
 
     QString text = tr("Are you sure you want to send?") + "<br /><br />" + lines.join(LINE_BREAK);
     if (payment.fee > 0) text += "<hr />" + feeLine(payment, displayUnit);
-    text += "<hr />" + totalLine(payment, displayUnit) + "<hr />";
-    if (!payment.asset) {
-        text += tr("<b>(%1 of %2 entries displayed)</b>")
-                    .arg(lines.size())
-                    .arg(payment.recipients.size());
-    }
+    text += "<hr />" + totalLine(payment, displayUnit) + "<hr />" +
+            tr("<b>(%1 of %2 entries displayed)</b>")
+                .arg(lines.size())
+                .arg(payment.recipients.size());
     // Left to itself, a message box is so narrow that every recipient takes three lines.
     return "<table width='640'><tr><td>" + text + "</td></tr></table>";
 }

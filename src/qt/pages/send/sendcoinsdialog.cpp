@@ -32,7 +32,7 @@ static bool offersMixwell()
     return !fLiteMode;
 }
 
-static bool offersQuicklock()
+bool SendCoinsDialog::offersQuicklock()
 {
     return !fLiteMode && quicklock.IsAvailable();
 }
@@ -213,12 +213,6 @@ SendCoinsEntry* SendCoinsDialog::addEntry()
     return entry;
 }
 
-SendCoinsEntry* SendCoinsDialog::freeEntry()
-{
-    const QList<SendCoinsEntry*> list = rows();
-    return list.size() == 1 && list.front()->isClear() ? list.front() : addEntry();
-}
-
 void SendCoinsDialog::removeEntry(SendCoinsEntry* entry)
 {
     entries->removeWidget(entry);
@@ -259,28 +253,6 @@ QWidget* SendCoinsDialog::setupTabChain(QWidget* prev)
         prev = button;
     }
     return prev;
-}
-
-void SendCoinsDialog::setAddress(const QString& address)
-{
-    freeEntry()->setAddress(address);
-}
-
-void SendCoinsDialog::pasteEntry(const SendCoinsRecipient& recipient)
-{
-    if (!fAcceptingRecipients) return;
-    assetSelector->choose(recipient.fIsAsset ? AssetSelector::Currency{recipient.assetName, true}
-                                             : AssetSelector::coin());
-    updateCurrentAsset();
-    freeEntry()->setValue(recipient);
-    checkUseQuicklock->setChecked(recipient.fUseQuicklock && offersQuicklock());
-    updateTabsAndLabels();
-}
-
-bool SendCoinsDialog::handlePaymentRequest(const SendCoinsRecipient& recipient)
-{
-    pasteEntry(recipient);
-    return true;
 }
 
 void SendCoinsDialog::updateAssetDisplayInfo_slot(const QList<AssetsDisplayInfo>& listAssetDisplay)

@@ -40,7 +40,8 @@ public:
     // Gives the last widget of the chain.
     QWidget* setupTabChain(QWidget* prev);
     void setAddress(const QString& address);
-    // Changes to the recipient's currency. Ignored while a payment is being confirmed.
+    // Adds a recipient from a link or a request. What has been entered stays as it is, unless the
+    // user agrees. While any dialog is open, the recipient waits.
     void pasteEntry(const SendCoinsRecipient& recipient);
     bool handlePaymentRequest(const SendCoinsRecipient& recipient);
 
@@ -68,8 +69,6 @@ private:
 
     int displayUnit() const;
     QList<SendCoinsEntry*> rows() const;
-    // The only row while that names nobody, else a new one.
-    SendCoinsEntry* freeEntry();
     void removeEntry(SendCoinsEntry* entry);
     void updateTabsAndLabels();
 
@@ -81,6 +80,18 @@ private:
     void updateBalance();
     void coinControlFeatureChanged(bool enabled);
     void coinControlUpdateLabels();
+
+    static bool offersQuicklock();
+
+    // --- sendcoinsdialog_incoming.cpp: recipients from elsewhere ---
+
+    // The only row while nothing has been entered there, else a new one.
+    SendCoinsEntry* freeEntry();
+    void takeIncoming();
+    bool isClear() const;
+    // False when the user keeps a form in another currency.
+    bool settleCurrency(const SendCoinsRecipient& recipient);
+    void settleQuicklock(const SendCoinsRecipient& recipient);
 
     // --- sendcoinsdialog_send.cpp: from the click on Send to the commit ---
 
@@ -95,7 +106,8 @@ private:
     WalletModel* model = nullptr;
     WalletBalances balances;
     std::optional<PaidAsset> asset;  // nothing while the page pays in coins
-    bool fAcceptingRecipients = true;
+    bool sending = false;
+    QList<SendCoinsRecipient> incoming;  // the first is being taken
 
     CoinControlPanel* coinControlPanel;
     AssetSelector* assetSelector;

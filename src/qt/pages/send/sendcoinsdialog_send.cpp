@@ -16,13 +16,13 @@
 
 void SendCoinsDialog::sendClicked()
 {
-    if (!model || !fAcceptingRecipients) return;
+    if (!model || sending) return;
     // Amounts that were entered for another currency are never sent.
     if (!assetSelector->confirmChoice(tr("Kova Core")) || updateCurrentAsset()) return;
     const std::optional<QList<SendCoinsRecipient>> recipients = readForm();
     if (!recipients) return;
 
-    const QScopedValueRollback<bool> busy(fAcceptingRecipients, false);
+    const QScopedValueRollback<bool> busy(sending, true);
     send(*recipients);
 }
 

@@ -21,6 +21,9 @@
 #include <QClipboard>
 #include <QToolButton>
 
+#include <algorithm>
+#include <initializer_list>
+
 using namespace GUIUtil;
 
 static constexpr int COIN_LOCK_MONTHS = 6;
@@ -77,8 +80,9 @@ QBoxLayout* SendCoinsEntry::buildAmountRow()
         withToolTip(tr("The locked month of transaction"), named<LockedMonthField>("lockedMonth"));
     lockedMonthLabel = captionFor(lockedMonth, "lockedMonthLabel", tr("&Locked Month:"));
     lockedMonthCheckBox =
-        withToolTip(tr("If you want to send to someone with lock, you can check it"),
-                    named<QCheckBox>("lockedMonthCheckBox", tr("&Startup Lock")));
+        withToolTip(tr("The recipient can spend the coins only when these months are over. Nothing "
+                       "frees them earlier."),
+                    named<QCheckBox>("lockedMonthCheckBox", tr("Lo&ck the coins")));
     checkboxSubtractFeeFromAmount = withToolTip(
         tr("The fee will be deducted from the amount being sent. The recipient will receive a "
            "lower amount of Kova than you enter in the amount field. If multiple recipients are "
@@ -222,7 +226,12 @@ void SendCoinsEntry::clear()
 
 bool SendCoinsEntry::isClear() const
 {
-    return payTo->text().isEmpty() && !recipient.paymentRequest.IsInitialized();
+    return !recipient.paymentRequest.IsInitialized() && payAmount->textValue().isEmpty() &&
+           !lockedMonthCheckBox->isChecked() && !checkboxSubtractFeeFromAmount->isChecked() &&
+           std::ranges::all_of(std::initializer_list<const QLineEdit*>{payTo, addAsLabel,
+                                                                       memoLineEdit,
+                                                                       messageLineEdit},
+                               [](const QLineEdit* field) { return field->text().isEmpty(); });
 }
 
 bool SendCoinsEntry::validate()
@@ -280,8 +289,6 @@ void SendCoinsEntry::setValue(const SendCoinsRecipient& value)
     payTo->setText(value.address);
     if (!value.label.isEmpty()) addAsLabel->setText(value.label);
     showAmount(value);
-    // Without months of its own, a lock that the user has ticked keeps the user's.
-    if (value.nLockedMonths > 0) lockedMonth->setValue(value.nLockedMonths);
 }
 
 void SendCoinsEntry::showAmount(const SendCoinsRecipient& value)

@@ -34,10 +34,10 @@ public:
 
     bool validate();
     SendCoinsRecipient getValue() const;
-    // The row must already be in the recipient's currency.
+    // The row must be clear, and already in the recipient's currency.
     void setValue(const SendCoinsRecipient& value);
     void setAddress(const QString& address);
-    // Whether it names no recipient, whatever else was entered.
+    // Whether nothing has been entered.
     bool isClear() const;
     void clear();
 

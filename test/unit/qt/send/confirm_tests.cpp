@@ -83,7 +83,25 @@ TEST_F(Confirmation, ShowsOutsideTextAsItIs)
         EXPECT_EQ(text, "Are you sure you want to send? 12.5 " + h +
                             " using any available funds (not anonymous) to " + h + " (ADDRESS) " +
                             coins("0.00001000") +
-                            " are added as transaction fee (0.4 kB) Total Amount = 12.5000 " + h);
+                            " are added as transaction fee (0.4 kB) Total Amount = 12.5000 " + h +
+                            " (1 of 1 entries displayed)");
+    }
+}
+
+TEST_F(Confirmation, NamesEveryLockAndMemoAndHowManyItShows)
+{
+    for (const auto& asset : {std::optional<PaidAsset>(), std::optional(PaidAsset{{}, 4, "piece"})}) {
+        PreparedPayment payment{{}, COIN, 0, 226, asset};
+        for (int i = 1; i <= 13; ++i) payment.recipients.append(recipient(QString("R%1").arg(i), 1));
+        payment.recipients[1].nLockedMonths = 1;
+        payment.recipients[11].nLockedMonths = 24;
+        payment.recipients[12].remarks = "for <b>Grace";
+        const std::string text = shown(payment);
+        EXPECT_TRUE(has(text, "R2 Locked for 1 month")) << text;
+        EXPECT_TRUE(has(text, "R12 Locked for 24 month")) << text;
+        EXPECT_TRUE(has(text, "R13 Memo that everybody can read for ever: for <b>Grace")) << text;
+        EXPECT_FALSE(has(text, "R11")) << text;
+        EXPECT_TRUE(text.ends_with("(12 of 13 entries displayed)")) << text;
     }
 }
 

@@ -1,0 +1,96 @@
+#include "qt/pages/send/sendcoinsdialog.h"
+#include "qt/pages/send/sendcoinsentry.h"
+#include "qt/util/messagebox.h"
+#include "qt/widgets/assetselector.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QTimer>
+
+#include <algorithm>
+
+static constexpr int RETRY_MILLISECONDS = 100;
+
+SendCoinsEntry* SendCoinsDialog::freeEntry()
+{
+    const QList<SendCoinsEntry*> list = rows();
+    return list.size() == 1 && list.front()->isClear() ? list.front() : addEntry();
+}
+
+void SendCoinsDialog::setAddress(const QString& address)
+{
+    freeEntry()->setAddress(address);
+}
+
+bool SendCoinsDialog::handlePaymentRequest(const SendCoinsRecipient& recipient)
+{
+    pasteEntry(recipient);
+    return true;
+}
+
+void SendCoinsDialog::pasteEntry(const SendCoinsRecipient& recipient)
+{
+    incoming.append(recipient);
+    if (incoming.size() == 1) takeIncoming();
+}
+
+void SendCoinsDialog::takeIncoming()
+{
+    while (!incoming.isEmpty()) {
+        // It may be about the form: its payment, or the address of a row.
+        if (QApplication::activeModalWidget()) {
+            QTimer::singleShot(RETRY_MILLISECONDS, this, &SendCoinsDialog::takeIncoming);
+            return;
+        }
+        const SendCoinsRecipient recipient = incoming.front();
+        if (settleCurrency(recipient)) {
+            settleQuicklock(recipient);
+            freeEntry()->setValue(recipient);
+            updateTabsAndLabels();
+        }
+        incoming.removeFirst();
+    }
+}
+
+bool SendCoinsDialog::isClear() const
+{
+    return std::ranges::all_of(rows(), &SendCoinsEntry::isClear);
+}
+
+bool SendCoinsDialog::settleCurrency(const SendCoinsRecipient& recipient)
+{
+    const AssetSelector::Currency wanted =
+        recipient.fIsAsset ? AssetSelector::Currency{recipient.assetName, true}
+                           : AssetSelector::coin();
+    const AssetSelector::Currency present = assetSelector->currency();
+    if (!isClear()) {
+        if (wanted == present) return true;
+        if (!GUIUtil::askQuestion(
+                this, QMessageBox::Question, tr("Kova Core"),
+                tr("The link asks for a payment in %1, but the form holds one in %2. One payment "
+                   "cannot do both.\n\nEmpty the form and take the link? With Cancel the form stays "
+                   "as it is, and you can open the link again later.")
+                    .arg(wanted.name, present.name),
+                tr("Yes"), tr("Cancel"))) {
+            return false;
+        }
+        clear();
+    }
+    assetSelector->choose(wanted);
+    updateCurrentAsset();
+    return true;
+}
+
+void SendCoinsDialog::settleQuicklock(const SendCoinsRecipient& recipient)
+{
+    if (recipient.fIsAsset || !recipient.fUseQuicklock || !offersQuicklock() ||
+        checkUseQuicklock->isChecked()) {
+        return;
+    }
+    checkUseQuicklock->setChecked(
+        isClear() ||
+        GUIUtil::askQuestion(this, QMessageBox::Question, tr("Kova Core"),
+                             tr("The link asks for Quicklock, which then holds for everybody whom "
+                                "this payment pays. Use it?"),
+                             tr("Yes"), tr("No")));
+}
