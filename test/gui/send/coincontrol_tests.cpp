@@ -1,5 +1,6 @@
 #include "gui/send/sendtest.h"
 
+#include "masternode/config.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/pages/send/coincontroldialog.h"
 #include "qt/pages/send/coincontroltreewidget.h"
@@ -165,14 +166,23 @@ TEST_F(CoinControlTest, FreezesCoinsAndLeavesLockedOnesAlone)
         EXPECT_EQ(textOf("labelFrozen", dialog), "(1 frozen)");
         screenshot("coins-list", dialog);
 
+        // Those that are frozen stay so, whatever is ticked beside them.
         click(find("pushButtonToggleFreeze", dialog));
-        EXPECT_EQ(textOf("labelFrozen", dialog), QString("(%1 frozen)").arg(free - 1));
-        EXPECT_TRUE(!five->isDisabled() && locked->isDisabled());
-
-        click(find("radioTreeMode", dialog));
+        EXPECT_EQ(textOf("labelFrozen", dialog), QString("(%1 frozen)").arg(free));
         EXPECT_FALSE(chosen.HasSelected());
-        expectBox("Please switch to \"List mode\"");
+        click(find("pushButtonSelectAll", dialog));
         click(find("pushButtonToggleFreeze", dialog));
+        EXPECT_EQ(textOf("labelFrozen", dialog), QString("(%1 frozen)").arg(free));
+
+        five = rowWith(tree, 5 * COIN);
+        const COutPoint coin = five->coin.outpoint;
+        masternodeConfig.add("harbour", "240.0.0.1:19994", "no key", coin.hash.ToString(),
+                             std::to_string(coin.n));
+        for (const auto& [answer, frozen] : {std::pair{"Cancel", true}, {"Yes", false}}) {
+            expectBox("the collateral of your masternode harbour", answer);
+            EXPECT_TRUE(chooseFromMenu(tree, five, "Unfreeze unspent"));
+            EXPECT_EQ(five->isDisabled(), frozen);
+        }
     });
 }
 

@@ -1,5 +1,6 @@
 #include "qt/pages/send/coincontroldialog.h"
 
+#include "masternode/config.h"
 #include "mixwell/client.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodel.h"
@@ -19,6 +20,8 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QSettings>
+
+#include <algorithm>
 
 using namespace GUIUtil;
 using Tree = CoinControlTreeWidget;
@@ -102,20 +105,20 @@ CoinControlDialog::~CoinControlDialog()
 QBoxLayout* CoinControlDialog::buildControls()
 {
     auto* selectAll = pushButton("pushButtonSelectAll", tr("(un)select all"));
-    auto* toggleFrozen = pushButton("pushButtonToggleFreeze", tr("toggle freeze state"));
+    auto* freeze = pushButton("pushButtonToggleFreeze", tr("freeze the ticked coins"));
     radioTreeMode = named<QRadioButton>("radioTreeMode", tr("Tree mode"));
     auto* radioListMode = named<QRadioButton>("radioListMode", tr("List mode"));
     radioListMode->setChecked(true);
     labelFrozen = withRole("caption", named<QLabel>("labelFrozen"));
 
     connect(selectAll, &QPushButton::clicked, treeWidget, &Tree::toggleAll);
-    connect(toggleFrozen, &QPushButton::clicked, this, &CoinControlDialog::toggleFreeze);
+    connect(freeze, &QPushButton::clicked, this, &CoinControlDialog::freezeTicked);
     connect(radioTreeMode, &QRadioButton::toggled, this, &CoinControlDialog::updateView);
 
     auto* controls = new QHBoxLayout;
     controls->setSpacing(8);
     controls->addWidget(selectAll);
-    controls->addWidget(toggleFrozen);
+    controls->addWidget(freeze);
     for (QWidget* widget :
          std::initializer_list<QWidget*>{radioTreeMode, radioListMode, labelFrozen}) {
         controls->addSpacing(10);
@@ -203,6 +206,7 @@ void CoinControlDialog::showMenu(const QPoint& point)
     for (const bool freeze : {true, false}) {
         QAction* action =
             menu.addAction(freeze ? tr("Freeze unspent") : tr("Unfreeze unspent"), [=, this] {
+                if (!freeze && !mayUnfreeze(row->coin.outpoint)) return;
                 if (freeze) treeWidget->tick({row}, false);
                 setFrozen(*row, freeze);
                 updateLabelFrozen();
@@ -222,21 +226,26 @@ void CoinControlDialog::setFrozen(CoinRow& row, bool frozen)
     row.setFrozen(frozen);
 }
 
-void CoinControlDialog::toggleFreeze()
+bool CoinControlDialog::mayUnfreeze(const COutPoint& coin)
+{
+    const auto& masternodes = masternodeConfig.entryList();
+    const auto served = std::ranges::find(
+        masternodes, coin, &CMasternodeConfig::CMasternodeEntry::GetOutPoint);
+    return served == masternodes.end() ||
+           askQuestion(this, QMessageBox::Warning, windowTitle(),
+                       tr("This coin is the collateral of your masternode %1, which ends for good "
+                          "when a payment spends it. Unfreeze it?")
+                           .arg(QString::fromStdString(served->strAlias)),
+                       tr("Yes"), tr("Cancel"));
+}
+
+void CoinControlDialog::freezeTicked()
 {
     if (!model) return;
-    if (radioTreeMode->isChecked()) {
-        QMessageBox box(this);
-        box.setObjectName("freezeMessageBox");
-        box.setText(tr("Please switch to \"List mode\" to use this function."));
-        box.exec();
-        return;
-    }
     for (int i = 0; i < treeWidget->topLevelItemCount(); ++i) {
-        CoinRow& row = *treeWidget->row(i);
-        if (row.coin.timeLocked) continue;
-        setFrozen(row, !model->isFrozenCoin(row.coin.outpoint.hash, row.coin.outpoint.n));
+        for (const CoinRow* row : treeWidget->row(i)->coinRows()) {
+            if (coinControl->IsSelected(row->coin.outpoint)) model->freezeCoin(row->coin.outpoint);
+        }
     }
-    updateLabelFrozen();
-    updateLabels();
+    updateView();
 }

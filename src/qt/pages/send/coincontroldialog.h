@@ -6,6 +6,7 @@
 #include <QList>
 
 class CCoinControl;
+class COutPoint;
 class CoinControlFigures;
 class CoinControlTreeWidget;
 class CoinRow;
@@ -45,7 +46,9 @@ private:
 
     void showMenu(const QPoint& point);
     void setFrozen(CoinRow& row, bool frozen);
-    void toggleFreeze();
+    // Asks before the collateral of a masternode loses its protection.
+    bool mayUnfreeze(const COutPoint& coin);
+    void freezeTicked();
 
     WalletModel* model = nullptr;
 
