@@ -26,6 +26,8 @@
 #include <boost/interprocess/sync/file_lock.hpp>
 #include <boost/thread/thread.hpp>
 
+#include <cerrno>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <memory>
@@ -69,20 +71,26 @@ bool InitSanityCheck()
 // The lock is held until the process ends.
 bool LockDataDirectory(const fs::path& directory)
 {
-    const std::string refusal = tinyformat::format(
-        _("Cannot obtain a lock on data directory %s. Kova Core is probably already running."),
-        directory.string());
+    const auto refuse = [&](const std::string& reason) {
+        return InitError(tinyformat::format(_("Cannot write to data directory %s: %s."),
+                                            directory.string(), reason));
+    };
     const fs::path file = directory / ".lock";
-    std::ofstream(file, std::ios::app);
+    if (!std::ofstream(file, std::ios::app)) return refuse(std::strerror(errno));
     try {
         static boost::interprocess::file_lock lock(file.c_str());
         for (int64_t waited = 0; !lock.try_lock(); waited += LOCK_POLL_MILLIS) {
-            if (waited >= LOCK_WAIT_MILLIS || ShutdownRequested()) return InitError(refusal);
+            if (waited >= LOCK_WAIT_MILLIS || ShutdownRequested()) {
+                return InitError(
+                    tinyformat::format(_("Cannot obtain a lock on data directory %s. Kova Core is "
+                                         "probably already running."),
+                                       directory.string()));
+            }
             MilliSleep(LOCK_POLL_MILLIS);
         }
         return true;
     } catch (const boost::interprocess::interprocess_exception& e) {
-        return InitError(tinyformat::format("%s %s.", refusal, e.what()));
+        return refuse(e.what());
     }
 }
 

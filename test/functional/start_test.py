@@ -197,6 +197,9 @@ class StartTest(framework.NodeTest):
         node = self.node()
         self.refuse(node, 'Specified data directory "/nowhere" does not exist.',
                     "-datadir=/nowhere")
+        self.refuse(node, "cannot create directory", "-datadir=/proc")
+        (node.chaindir / ".lock").mkdir(parents=True)
+        self.refuse(node, f"Cannot write to data directory {node.chaindir}: Is a directory.")
         self.refuse(node, "Invalid combination of -regtest and -testnet.", "-testnet")
         (node.datadir / "kova.conf").write_text("datadir=/nowhere\nnonsense\n")
         self.refuse(node, "Cannot parse configuration file")

@@ -20,7 +20,6 @@
 
 #include <QDebug>
 #include <QProcess>
-#include <QSettings>
 
 #include <clocale>
 #include <cstdlib>
@@ -236,7 +235,7 @@ void QuenaryApplication::release()
     }
     window.reset();
     // The windows have stored their places since the user asked for it.
-    if (optionsModel && optionsModel->isSettingsReset()) QSettings().clear();
+    if (optionsModel && optionsModel->isSettingsReset()) OptionsModel::clearStore();
     optionsModel.reset();
 }
 

@@ -3,6 +3,7 @@
 #include "qt/util/guiutil.h"
 
 #include <QDir>
+#include <QTemporaryFile>
 
 #include <filesystem>
 
@@ -23,6 +24,10 @@ FreespaceChecker::Verdict FreespaceChecker::check(const QString& path)
             return {true, tr("A new data directory will be created."), available};
         if (!fs::is_directory(directory))
             return {false, tr("Path already exists, and is not a directory.")};
+        if (QTemporaryFile probe(path + "/kova-XXXXXX"); !probe.open()) {
+            return {false, tr("Nothing can be written to this directory: %1")
+                               .arg(probe.errorString().toHtmlEscaped())};
+        }
         return {true,
                 tr("Directory already exists. Add %1 if you intend to create a new directory here.")
                     .arg("<code>" + QDir::toNativeSeparators("/") + tr("name") + "</code>"),

@@ -2,7 +2,8 @@
 
 #include <QCoreApplication>
 
-// Whether a path can be the data directory. It may wait long for a slow volume; any thread.
+// Whether a path can be the data directory, which takes a short-lived file in a directory that is
+// there. It may wait long for a slow volume; any thread.
 class FreespaceChecker
 {
     Q_DECLARE_TR_FUNCTIONS(FreespaceChecker)

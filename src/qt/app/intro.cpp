@@ -1,5 +1,6 @@
 #include "qt/app/intro.h"
 
+#include "qt/models/optionsmodel.h"
 #include "qt/util/forms.h"
 #include "qt/util/guiutil.h"
 #include "qt/util/messagebox.h"
@@ -111,36 +112,37 @@ bool Intro::pickDataDirectory()
 
     QSettings settings;
     const QString defaultDir = DefaultDirectory();
-    const QString chosen = settings.value("strDataDir").toString();
-    QStringList missing = settings.value("missingDataDirs").toStringList();
+    const QString chosen = settings.value(OptionsModel::DATA_DIR_KEY).toString();
+    QStringList missing = settings.value(OptionsModel::MISSING_DATA_DIRS_KEY).toStringList();
     QString dataDir = chosen.isEmpty() ? defaultDir : chosen;
     bool choose = chosen.isEmpty() || GetBoolArg("-choosedatadir", false) ||
-                  settings.value("strDataDirDefault").toString() != defaultDir;
+                  settings.value(OptionsModel::DEFAULT_DATA_DIR_KEY).toString() != defaultDir;
     if (const auto found = std::ranges::find_if_not(missing, IsOutOfReach);
         !choose && found != missing.end()) {
         const QString directory = *found;
         const Answer answer = AskAboutFound(directory, dataDir);
         if (answer == Answer::QUIT) return false;
         missing.removeAll(directory);
-        if (answer == Answer::USE) settings.setValue("strDataDir", dataDir = directory);
-        settings.setValue("missingDataDirs", missing);
+        if (answer == Answer::USE) settings.setValue(OptionsModel::DATA_DIR_KEY, dataDir = directory);
+        settings.setValue(OptionsModel::MISSING_DATA_DIRS_KEY, missing);
     }
     if (!choose) {
         const Answer answer = AskAboutMissing(dataDir);
         if (answer == Answer::QUIT) return false;
-        choose = answer == Answer::CHOOSE;
+        choose = answer == Answer::CHOOSE || !FreespaceChecker::check(dataDir).usable;
     }
     if (choose) {
         Intro intro;
+        if (!IsOutOfReach(dataDir)) intro.setDataDirectory(dataDir);
         if (!intro.runUntilCreated()) return false;
         // The next start may have another working directory.
         dataDir = QDir::current().filePath(intro.getDataDirectory());
         if (!chosen.isEmpty() && IsOutOfReach(chosen)) missing << chosen;
         missing.removeAll(dataDir);
         missing.removeDuplicates();
-        settings.setValue("missingDataDirs", missing);
-        settings.setValue("strDataDir", dataDir);
-        settings.setValue("strDataDirDefault", defaultDir);
+        settings.setValue(OptionsModel::MISSING_DATA_DIRS_KEY, missing);
+        settings.setValue(OptionsModel::DATA_DIR_KEY, dataDir);
+        settings.setValue(OptionsModel::DEFAULT_DATA_DIR_KEY, defaultDir);
     }
     // The default stays unset, so that the configuration file in it can name another.
     if (dataDir != defaultDir)
@@ -154,10 +156,11 @@ bool Intro::runUntilCreated()
         try {
             TryCreateDirectory(GUIUtil::qstringToBoostPath(getDataDirectory()));
             return true;
-        } catch (const std::filesystem::filesystem_error&) {
+        } catch (const std::filesystem::filesystem_error& e) {
             GUIUtil::showMessage(nullptr, QMessageBox::Critical, tr("Kova Core"),
                                  tr("Error: Specified data directory \"%1\" cannot be created.")
-                                     .arg(getDataDirectory()));
+                                         .arg(getDataDirectory()) +
+                                     "\n" + QString::fromStdString(e.code().message()));
         }
     }
     return false;
@@ -207,7 +210,7 @@ QLayout* Intro::buildWelcome()
 
     auto* texts = new QVBoxLayout;
     texts->addWidget(welcome);
-    if (!QSettings().contains("strDataDir")) {
+    if (!QSettings().contains(OptionsModel::DATA_DIR_KEY)) {
         texts->addWidget(
             Paragraph("label_4", tr("As this is the first time the program is launched, you can "
                                     "choose where Kova Core will store its data.")));

@@ -22,6 +22,7 @@
 #include <QValidator>
 
 #include <algorithm>
+#include <tuple>
 
 namespace
 {
@@ -211,12 +212,37 @@ void OptionsDialog::submit()
     accept();
 }
 
+QString OptionsDialog::describeReset() const
+{
+    const auto stored = [this](OptionsModel::OptionID row) {
+        return model->index(row).data(Qt::EditRole);
+    };
+    QString text =
+        tr("All settings of this dialog get their first values again, and so do the chosen fee, the "
+           "filters and the places of the windows. The wallet stays where it is.");
+    for (const auto& [use, host, port] :
+         {std::tuple{OptionsModel::UseProxy, OptionsModel::ProxyIP, OptionsModel::ProxyPort},
+          std::tuple{OptionsModel::UseSeparateProxyTor, OptionsModel::SeparateProxyTorIP,
+                     OptionsModel::SeparateProxyTorPort}}) {
+        if (!stored(use).toBool()) continue;
+        text += "<br><br><b>" +
+                tr("The next start no longer uses the proxy %1, so others can see your address.")
+                    .arg(OptionsModel::proxyAddress(stored(host).toString(),
+                                                    stored(port).toString())
+                             .toHtmlEscaped()) +
+                "</b>";
+    }
+    return text;
+}
+
 void OptionsDialog::confirmReset()
 {
+    if (!model) return;
     const QString question = tr("Client restart required to activate changes.") + "<br><br>" +
+                             describeReset() + "<br><br>" +
                              tr("Client will be shut down. Do you want to proceed?");
-    if (!model || !GUIUtil::askQuestion(this, QMessageBox::Question, tr("Confirm options reset"),
-                                        question, tr("Yes"), tr("Cancel"), Qt::RichText)) {
+    if (!GUIUtil::askQuestion(this, QMessageBox::Question, tr("Confirm options reset"), question,
+                              tr("Yes"), tr("Cancel"), Qt::RichText)) {
         return;
     }
     model->Reset();

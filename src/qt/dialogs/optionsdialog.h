@@ -29,6 +29,8 @@ private:
 
     void submit();
     void confirmReset();
+    // Which settings a reset takes away.
+    QString describeReset() const;
     // The OK button and the line beside it.
     void updateStatus();
     void updateDefaultProxyNets();

@@ -159,9 +159,18 @@ void OptionsModel::addOverriddenOption(const std::string& option)
     overriddenOptionsText += QString::fromStdString(option + "=" + GetArg(option, "") + " ");
 }
 
+void OptionsModel::clearStore()
+{
+    QSettings settings;
+    const QStringList kept{DATA_DIR_KEY, DEFAULT_DATA_DIR_KEY, MISSING_DATA_DIRS_KEY};
+    for (const QString& key : settings.allKeys()) {
+        if (!kept.contains(key)) settings.remove(key);
+    }
+}
+
 void OptionsModel::Reset()
 {
-    QSettings().clear();
+    clearStore();
     fSettingsReset = true;
     if (GUIUtil::GetStartOnSystemStartup()) GUIUtil::SetStartOnSystemStartup(false);
 }

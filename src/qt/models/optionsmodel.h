@@ -49,7 +49,15 @@ public:
 
     explicit OptionsModel(QObject* parent = nullptr, bool resetSettings = false);
 
-    // Empties the whole store, the keys of other classes too, and removes the login item.
+    // Where the data lies. These keys of the store are no options, and a reset keeps them: without
+    // them the next start would make a new wallet elsewhere.
+    static constexpr char DATA_DIR_KEY[] = "strDataDir";
+    static constexpr char DEFAULT_DATA_DIR_KEY[] = "strDataDirDefault";
+    static constexpr char MISSING_DATA_DIRS_KEY[] = "missingDataDirs";
+
+    // Empties the store but for those, the keys of other classes too.
+    static void clearStore();
+    // The same, and removes the login item.
     void Reset();
 
     // Only the edit role has values. Writing fails only for the login item.

@@ -157,8 +157,14 @@ TEST_F(Options, TheDialogStoresOnlyOnOk)
     Start();
     EXPECT_EQ(GetArg("-dbcache", "") + GetArg("-lang", ""), "300zh_TW");
 
+    settings.setValue("strDataDir", "/mine");
+    settings.setValue("fUseProxy", true);
+    settings.setValue("addrProxy", "127.0.0.1:9150");
     QString answer = "Cancel";
-    const Answering<QMessageBox> answering([&](QMessageBox& box) { Press(box, answer); });
+    const Answering<QMessageBox> answering([&](QMessageBox& box) {
+        EXPECT_TRUE(box.text().contains("no longer uses the proxy 127.0.0.1:9150"));
+        Press(box, answer);
+    });
     Open();
     Find<QPushButton>("resetButton")->click();
     EXPECT_FALSE(model->isSettingsReset());
@@ -166,7 +172,8 @@ TEST_F(Options, TheDialogStoresOnlyOnOk)
     // Inside a loop of the application's, which the reset ends.
     QTimer::singleShot(0, Find<QPushButton>("resetButton"), &QPushButton::click);
     EXPECT_EQ(QApplication::exec(), 0);
-    EXPECT_TRUE(model->isSettingsReset() && settings.allKeys().isEmpty());
+    EXPECT_TRUE(model->isSettingsReset());
+    EXPECT_EQ(settings.allKeys(), QStringList("strDataDir"));
     EXPECT_FALSE(GUIUtil::GetStartOnSystemStartup());
 }
 

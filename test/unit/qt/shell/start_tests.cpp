@@ -92,6 +92,11 @@ TEST_F(Start, AsksForTheDataDirectoryOnlyWhenItHasTo)
     EXPECT_EQ(pick({}), "asked cancelled");
     options({"-choosedatadir", "-datadir=given"});
     EXPECT_EQ(pick({}), "given");
+
+    // What has become unusable is asked for again.
+    QSettings().setValue("strDataDir", "/proc");
+    EXPECT_EQ(pick({custom}), "asked " + name);
+    EXPECT_EQ(pick({}), name);
 }
 
 TEST_F(Start, NoKeyAloneMakesANewWalletWhenTheDiskIsMissing)
@@ -129,6 +134,7 @@ TEST_F(Start, JudgesAPath)
         {folder.filePath("a/b"), true, "A new data directory"},
         {folder.path(), true, "Add <code>/name</code> if"},
         {folder.filePath("file"), false, "is not a directory"},
+        {"/proc", false, "Nothing can be written"},
         {"", false, "Cannot create"},
     };
     for (const auto& [path, usable, text] : rows) {
