@@ -3,6 +3,7 @@
 #include "masternode/list.h"
 
 #include "chain/chain.h"
+#include "masternode/queue.h"
 #include "masternode/sync.h"
 #include "masternode/votes.h"
 #include "net/timedata.h"
@@ -17,8 +18,6 @@ namespace
 {
 // Votes for the coming blocks, verifications and transaction locks each use a handful of heights.
 constexpr size_t KEPT_SCORE_ORDERS = 48;
-// A new masternode waits about one round of payments: this long for each one in the list.
-constexpr double QUEUE_MINUTES_PER_MASTERNODE = 2.6;
 }  // namespace
 
 const CMasternodeMan::ScoreOrder& CMasternodeMan::GetScoreOrder(const uint256& blockHash) const

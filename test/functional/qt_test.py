@@ -57,6 +57,7 @@ class WindowedTest(desktop.DesktopTest):
         node.chaindir.mkdir()
         (self.root / "bad.conf").write_text("no equals sign\n")
         for option, title in (("-datadir=/nonexistent", "^Kova Core$"),
+                              ("-datadir=/proc", "^Kova Core$"),
                               (f"-conf={self.root}/bad.conf", "^Kova Core$"),
                               ("-testnet", "^Kova Core$"),
                               (f"-mnconf={self.root}/bad.conf", "^Kova Core$"),
@@ -112,8 +113,12 @@ class WindowedTest(desktop.DesktopTest):
         window = self.open_window(node, "-upgradewallet")
         node.generate(3)
         self.press(window, "ctrl+shift+r")
-        # From the tabs to the first button that works, which is pressed twice.
-        self.press(self.window("^Tools window$"), "Tab", "space", "space")
+        # From the tabs to the first button that works. A key alone answers its question with no.
+        tools = self.window("^Tools window$")
+        self.press(tools, "Tab", "space")
+        self.press(self.window("^Rescan blockchain files$"), "space")
+        self.press(tools, "space")
+        self.press(self.window("^Rescan blockchain files$"), "Tab", "space")
         self.assertEqual(node.wait(), 0, node.stderr())
 
         self.window(MAIN_WINDOW)

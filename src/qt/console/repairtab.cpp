@@ -2,6 +2,7 @@
 
 #include "qt/util/forms.h"
 #include "qt/util/guiutil.h"
+#include "qt/util/messagebox.h"
 #include "qt/widgets/buttons.h"
 #include "util/args.h"
 #include "util/paths.h"
@@ -20,7 +21,7 @@ struct Repair {
     const char* labelName;
     const char* title;
     const char* explanation;
-    bool offered = true;
+    const char* price;  // what is lost, or how long it takes; null while it is not offered
 };
 
 constexpr Repair REPAIRS[] = {
@@ -29,29 +30,47 @@ constexpr Repair REPAIRS[] = {
      QT_TRANSLATE_NOOP(
          "RPCConsole",
          "-salvagewallet: Attempt to recover private keys from a corrupt wallet.dat."),
-     false},
+     nullptr},
     {"-rescan", "btn_rescan", "label_repair_rescan",
      QT_TRANSLATE_NOOP("RPCConsole", "Rescan blockchain files"),
      QT_TRANSLATE_NOOP("RPCConsole",
-                       "-rescan: Rescan the block chain for missing wallet transactions.")},
+                       "-rescan: Rescan the block chain for missing wallet transactions."),
+     QT_TRANSLATE_NOOP("RPCConsole",
+                       "The whole block chain is read again, which can take hours. Until then you "
+                       "cannot pay. Nothing is lost.")},
     {"-zapwallettxes=1", "btn_zapwallettxes1", "label_repair_zap1",
      QT_TRANSLATE_NOOP("RPCConsole", "Recover transactions 1"),
      QT_TRANSLATE_NOOP("RPCConsole",
                        "-zapwallettxes=1: Recover transactions from blockchain (keep meta-data, "
-                       "e.g. account owner).")},
+                       "e.g. account owner)."),
+     QT_TRANSLATE_NOOP("RPCConsole",
+                       "All transactions are deleted from the wallet and read again from the block "
+                       "chain, which can take hours. Those that no block holds yet are lost to the "
+                       "wallet, although others may still confirm them.")},
     {"-zapwallettxes=2", "btn_zapwallettxes2", "label_repair_zap2",
      QT_TRANSLATE_NOOP("RPCConsole", "Recover transactions 2"),
      QT_TRANSLATE_NOOP("RPCConsole",
-                       "-zapwallettxes=2: Recover transactions from blockchain (drop meta-data).")},
+                       "-zapwallettxes=2: Recover transactions from blockchain (drop meta-data)."),
+     QT_TRANSLATE_NOOP("RPCConsole",
+                       "The comments of all payments and the requests of merchants are lost for "
+                       "good. All transactions are deleted from the wallet and read again from the "
+                       "block chain, which can take hours. Those that no block holds yet are lost "
+                       "to the wallet, although others may still confirm them.")},
     {"-upgradewallet", "btn_upgradewallet", "label_repair_upgrade",
      QT_TRANSLATE_NOOP("RPCConsole", "Upgrade wallet format"),
      QT_TRANSLATE_NOOP("RPCConsole",
                        "-upgradewallet: Upgrade wallet to latest format on startup. (Note: this is "
-                       "NOT an update of the wallet itself!)")},
+                       "NOT an update of the wallet itself!)"),
+     QT_TRANSLATE_NOOP("RPCConsole",
+                       "Older versions of the program can then no longer open the wallet, and there "
+                       "is no way back but an older backup.")},
     {"-reindex", "btn_reindex", "label_repair_reindex",
      QT_TRANSLATE_NOOP("RPCConsole", "Rebuild index"),
      QT_TRANSLATE_NOOP("RPCConsole",
-                       "-reindex: Rebuild block chain index from current blk000??.dat files.")},
+                       "-reindex: Rebuild block chain index from current blk000??.dat files."),
+     QT_TRANSLATE_NOOP("RPCConsole",
+                       "All blocks are checked again, which can take many hours. Until then the "
+                       "balances are wrong and you cannot pay. Nothing is lost.")},
 };
 
 QLabel* Paragraph(const QString& name, const QString& text)
@@ -83,9 +102,14 @@ RepairTab::RepairTab(const std::function<void(const QStringList&)>& restart)
     grid->setColumnStretch(1, 1);
     for (int row = 0; const Repair& repair : REPAIRS) {
         QPushButton* const button = pushButton(repair.buttonName, tr(repair.title));
-        button->setEnabled(repair.offered);
-        connect(button, &QPushButton::clicked, this, [restart, &repair] {
-            restart(WithRepairOption(QCoreApplication::arguments().mid(1), repair.option));
+        button->setEnabled(repair.price);
+        connect(button, &QPushButton::clicked, this, [this, restart, &repair] {
+            const QString question = tr("The program restarts for this repair.") + "\n\n" +
+                                     tr(repair.price) + "\n\n" + tr("Do you want to proceed?");
+            if (askQuestion(this, QMessageBox::Warning, tr(repair.title), question, tr("Yes"),
+                            tr("Cancel"))) {
+                restart(WithRepairOption(QCoreApplication::arguments().mid(1), repair.option));
+            }
         });
         grid->addWidget(button, row, 0);
         grid->addWidget(Paragraph(repair.labelName, tr(repair.explanation)), row++, 1);

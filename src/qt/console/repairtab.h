@@ -9,7 +9,8 @@
 // The arguments with that repair option at their end, in place of any earlier one.
 QStringList WithRepairOption(QStringList arguments, const QString& option);
 
-// Buttons that start the program again with an option that repairs wallet or chain.
+// Buttons that, after a question, start the program again with an option that repairs wallet or
+// chain.
 class RepairTab : public QWidget
 {
     Q_DECLARE_TR_FUNCTIONS(RPCConsole)

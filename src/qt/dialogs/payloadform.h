@@ -25,7 +25,8 @@ struct Refusal {
     }
 };
 
-// What a form would send, and what the user is asked before.
+// What a form would send, and what the user is asked before: the thing, the amount, and what cannot
+// be taken back.
 struct Proposal {
     PayloadPayment payment;
     QString question;

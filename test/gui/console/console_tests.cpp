@@ -324,7 +324,13 @@ TEST_F(Tools, EachRepairButtonAsksForItsOption)
         {"btn_upgradewallet", "-upgradewallet"},
         {"btn_reindex", "-reindex"}};
     for (const auto& [button, option] : buttons) {
-        click(find(button, tools));
+        const int before = restarts.size();
+        for (const char* answer : {"Cancel", "Yes"}) {
+            EXPECT_EQ(restarts.size(), before);
+            expectBox("The program restarts for this repair.", answer);
+            click(find(button, tools));
+            ASSERT_TRUE(waitForDialogs());
+        }
         QStringList expected = QApplication::arguments().mid(1);
         expected.last() = option;
         ASSERT_FALSE(restarts.isEmpty());

@@ -11,11 +11,13 @@
 #include "qt/pages/history/transactionview.h"
 #include "wallet/wallet.h"
 
+#include <QAbstractButton>
 #include <QComboBox>
 #include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
+#include <QMessageBox>
 #include <QScrollBar>
 #include <QTabWidget>
 #include <QTableView>
@@ -164,7 +166,20 @@ TEST_F(History, ShowsPaymentsFollowsTheChainAndExports)
     rpc("sendtoaddress", {other->rpc("getnewaddress").get_str(), "3"});
     const QString stuck = "|KOVA|[-3.000";
     ASSERT_TRUE(shows(stuck));
-    fromMenu(stuck, "Abandon transaction");
+    for (const QString answer : {"Cancel", "Yes"}) {
+        expectDialog([&](QWidget* dialog) {
+            auto* const box = qobject_cast<QMessageBox*>(dialog);
+            EXPECT_TRUE(box->text().contains("3.000") && box->text().contains("is paid twice"))
+                << box->text().toStdString();
+            screenshot("abandon", box);
+            for (QAbstractButton* button : box->buttons()) {
+                if (button->text() == answer) button->click();
+            }
+        });
+        EXPECT_NE(statusOf(stuck), Status::Abandoned);
+        fromMenu(stuck, "Abandon transaction");
+        EXPECT_TRUE(waitForDialogs());
+    }
     EXPECT_TRUE(waitUntil([&] { return statusOf(stuck) == Status::Abandoned; }));
 
     table->selectRow(rowWith(receipt));

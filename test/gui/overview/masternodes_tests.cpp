@@ -108,6 +108,8 @@ TEST_F(Masternodes, StartsOneThatAPeerThenLists)
     EXPECT_TRUE(waitUntil([&] { return other.rpc("masternode", {"count"}).get_int() == 1; }));
     screenshot("masternodes-mine");
 
+    expectBox("It then gets no payment for about 2 minutes.", "Cancel");
+    press("startAllButton");
     table->selectRow(1);
     Q_EMIT table->customContextMenuRequested(table->visualItemRect(table->item(1, 0)).center());
     auto* menu = find<QMenu>("startAliasMenu");

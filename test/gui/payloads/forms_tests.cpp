@@ -76,7 +76,8 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
     EXPECT_EQ(mempool.size(), 0u);
     expectQuestion(
         "Put candy max 5 times,current can put 5 times.Distribute assets need to consume 500.00 "
-        "KOVA,");
+        "KOVA, are you sure to distribute? 35000.0000 gram are given away as candy.\n\n"
+        "Asset: Gold\nTotal: 1000000.0000 gram\nIssued now: 500000.2500 gram\n");
     expectBox("Assets distribute success!");
     press("distributeButton");
     EXPECT_EQ(textOf("assetsNameEdit"), "");
@@ -94,7 +95,9 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
     picture("add-empty");
     fill({{"totalAssetsEdit", "999.75"}, {"commentsEdit", "more"}});
     picture("add-filled");
-    expectQuestion("you are going to add:999.7500 gram,");
+    expectQuestion(
+        "you are going to add:999.7500 gram,are you sure you wish to add distribute?\n\n"
+        "Asset: Gold\n");
     expectBox("Add assets distribute success!");
     press("distributeButton");
     EXPECT_EQ(addableHint(), "Current can add:499000.0000 gram");
@@ -108,7 +111,8 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
     picture("put-filled");
     expectQuestion(
         "current can put 4 times.Current distribute assets:466000.0000 gram,you are going put "
-        "candy:100000.0000 gram,");
+        "candy:100000.0000 gram,are you sure you wish to put candy?\n\n"
+        "Asset: Gold\nTo be claimed within: 3 months\n");
     expectBox("Put Candy success!");
     press("okButton");
     EXPECT_EQ(textOf("candyValueLabel"), "20000.0000");
@@ -126,7 +130,9 @@ TEST_F(Forms, RegisterAsTheCommandDoes)
     expectBox("Application name is available!");
     press("detectExistButton");
     picture("register-filled");
-    expectQuestion("Register applications need to consume 500.00 KOVA,");
+    expectQuestion(
+        "Register applications need to consume 500.00 KOVA, are you sure to register?\n\n"
+        "Application: Notes\n");
     expectBox("Application register success!");
     press("registerButton");
     expectSameAsCommand("registerapp",

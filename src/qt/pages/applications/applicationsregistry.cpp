@@ -204,5 +204,9 @@ Proposal ApplicationsRegistry::propose(const CWallet& wallet) const
                         .arg(form.formatCoins(burn + PayloadForm::FEE_RESERVE)));
     return {MakeRegistration(app, burn),
             tr("Register applications need to consume %1 KOVA, are you sure to register?")
-                .arg(QString::fromStdString(FormatMoney(burn)))};
+                    .arg(QString::fromStdString(FormatMoney(burn))) +
+                "\n\n" +
+                tr("Application: %1\n\nThe coins are gone for good, and everybody can read the "
+                   "entry for ever.")
+                    .arg(QString::fromStdString(app.appName))};
 }

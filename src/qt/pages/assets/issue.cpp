@@ -138,6 +138,15 @@ Proposal AssetsDistribute::proposeIssue(const CWallet& wallet) const
     }
     question += tr("Distribute assets need to consume %1 KOVA, are you sure to distribute?")
                     .arg(QString::fromStdString(FormatMoney(burn)));
+    if (asset.payCandy) {
+        question += " " + tr("%1 are given away as candy.")
+                              .arg(FormatAssetAmount(asset.candyAmount, asset));
+    }
+    question += "\n\n" + tr("Asset: %1\nTotal: %2\nIssued now: %3\n\nThe coins are gone for good, and "
+                            "the asset's name, total and decimals can never be changed.")
+                             .arg(QString::fromStdString(asset.assetName),
+                                  FormatAssetAmount(asset.totalAmount, asset),
+                                  FormatAssetAmount(asset.firstIssueAmount, asset));
     return {MakeIssue(asset, burn), question};
 }
 
@@ -178,5 +187,8 @@ Proposal AssetsDistribute::proposeAddition(const CWallet& wallet) const
                         .arg(QString::fromStdString(admin)));
     return {MakeAddition(addition, admin),
             tr("you are going to add:%1,are you sure you wish to add distribute?")
-                .arg(FormatAssetAmount(addition.amount, asset))};
+                    .arg(FormatAssetAmount(addition.amount, asset)) +
+                "\n\n" +
+                tr("Asset: %1\n\nAn addition cannot be taken back.")
+                    .arg(QString::fromStdString(asset.assetName))};
 }

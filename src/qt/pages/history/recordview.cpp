@@ -11,6 +11,7 @@
 #include "qt/pages/history/transactiondescdialog.h"
 #include "qt/util/csvmodelwriter.h"
 #include "qt/util/guiutil.h"
+#include "qt/util/messagebox.h"
 #include "qt/util/platformstyle.h"
 #include "qt/widgets/columnfixer.h"
 #include "util/ui_interface.h"
@@ -31,6 +32,7 @@ using Model = TransactionTableModel;
 constexpr int ICON_COLUMN_WIDTH = 30;
 constexpr int DATE_COLUMN_WIDTH = 128;
 constexpr int LEAST_STRETCHED_WIDTH = 70;
+constexpr int MAX_SUMMARIES = 10;
 
 uint256 HashOf(const QModelIndex& row)
 {
@@ -270,7 +272,30 @@ void RecordView::showDetails()
 void RecordView::abandonTx()
 {
     const QModelIndex row = selectedRow();
-    if (row.isValid()) model->abandonTransaction(HashOf(row));
+    if (!row.isValid()) return;
+    const uint256 hash = HashOf(row);
+    const QString question =
+        tr("Do you want to abandon this transaction?") + "\n\n" + summarizeTransaction(row) +
+        "\n\n" +
+        tr("Its coins can then be spent again. But others may still hold it and confirm it later: "
+           "whoever has been paid anew by then is paid twice.");
+    if (GUIUtil::askQuestion(this, QMessageBox::Question, tr("Abandon transaction"), question,
+                             tr("Yes"), tr("Cancel"))) {
+        model->abandonTransaction(hash);
+    }
+}
+
+QString RecordView::summarizeTransaction(const QModelIndex& row) const
+{
+    const QAbstractItemModel& records = *proxy->sourceModel();
+    QStringList lines;
+    for (const QModelIndex& record :
+         records.match(records.index(0, 0), Model::TxHashRole, row.data(Model::TxHashRole),
+                       MAX_SUMMARIES + 1, Qt::MatchExactly)) {
+        lines.append(record.data(Model::PlainTextRole).toString());
+    }
+    if (lines.size() > MAX_SUMMARIES) lines.last() = "...";
+    return lines.join('\n');
 }
 
 void RecordView::editLabel()

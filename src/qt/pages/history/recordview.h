@@ -64,6 +64,8 @@ private:
     void editLabel();
     void openThirdPartyTxUrl(QString url);
     QModelIndex selectedRow() const;
+    // A line for each record of the row's transaction, up to a limit.
+    QString summarizeTransaction(const QModelIndex& row) const;
 
     const std::unique_ptr<const RecordViewDescription> description;
     WalletModel* model = nullptr;

@@ -56,6 +56,8 @@ private:
     bool whenAgreed(const QString& title, const QString& question,
                     const std::function<void()>& start);
     void startMany(StartMode mode, const QString& title, const QString& question);
+    // What a masternode loses that runs already.
+    static QString costOfRestart();
     static QString describe(const QString& alias, const std::optional<AliasResult>& result);
     static QString summarize(const std::vector<AliasResult>& results);
 

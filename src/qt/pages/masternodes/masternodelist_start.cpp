@@ -1,12 +1,15 @@
 // Starting the user's masternodes from their page.
 #include "connections/net.h"
 #include "masternode/list.h"
+#include "masternode/queue.h"
 #include "masternode/sync.h"
 #include "qt/models/walletmodel.h"
 #include "qt/pages/masternodes/masternodelist.h"
 #include "qt/pages/masternodes/masternodetable.h"
 #include "qt/util/guiutil.h"
 #include "qt/util/messagebox.h"
+
+#include <algorithm>
 
 using namespace GUIUtil;
 
@@ -29,16 +32,15 @@ void MasternodeList::startSelected()
     if (selected.isEmpty()) return;
     const QString alias = selected.first().data().toString();
 
+    const CMasternodeConfig::CMasternodeEntry* const entry =
+        masternodeConfig.find(alias.toStdString());
     std::optional<AliasResult> result;
     const auto start = [&] {
-        if (const auto* entry = masternodeConfig.find(alias.toStdString())) {
-            result = StartMasternode(*entry, *g_connman);
-        }
+        if (entry) result = StartMasternode(*entry, *g_connman);
     };
-    if (!whenAgreed(tr("Confirm masternode start"),
-                    tr("Are you sure you want to start masternode %1?").arg(alias), start)) {
-        return;
-    }
+    QString question = tr("Are you sure you want to start masternode %1?").arg(alias);
+    if (entry && mnodeman.Has(entry->GetOutPoint())) question += costOfRestart();
+    if (!whenAgreed(tr("Confirm masternode start"), question, start)) return;
     showMessage(this, QMessageBox::NoIcon, tr("masternodes"), describe(alias, result), {},
                 Qt::RichText);
     updateMyNodeList(true);
@@ -58,8 +60,22 @@ QString MasternodeList::describe(const QString& alias, const std::optional<Alias
 
 void MasternodeList::startAll()
 {
-    startMany(StartMode::ALL, tr("Confirm all masternodes start"),
-              tr("Are you sure you want to start ALL masternodes?"));
+    QString question = tr("Are you sure you want to start ALL masternodes?");
+    if (std::ranges::any_of(UsableMasternodeEntries(), [](const auto& entry) {
+            return mnodeman.Has(entry.GetOutPoint());
+        })) {
+        question += costOfRestart();
+    }
+    startMany(StartMode::ALL, tr("Confirm all masternodes start"), question);
+}
+
+QString MasternodeList::costOfRestart()
+{
+    const double minutes = mnodeman.CountMasternodes() * QUEUE_MINUTES_PER_MASTERNODE;
+    return "\n\n" +
+           tr("A masternode that runs already is announced anew. It then gets no payment for about "
+              "%1.")
+               .arg(formatNiceTimeOffset(static_cast<qint64>(minutes * 60)));
 }
 
 void MasternodeList::startMissing()
