@@ -2,6 +2,16 @@
 <!DOCTYPE TS>
 <TS version="2.1" language="en">
 <context>
+    <name>CandyPage</name>
+    <message numerus="yes">
+        <source>%n month(s)</source>
+        <translation>
+            <numerusform>%n month</numerusform>
+            <numerusform>%n months</numerusform>
+        </translation>
+    </message>
+</context>
+<context>
     <name>FeeSection</name>
     <message numerus="yes">
         <source>Estimated to begin confirmation within %n block(s).</source>
@@ -87,6 +97,16 @@
         <translation>
             <numerusform>%n year</numerusform>
             <numerusform>%n years</numerusform>
+        </translation>
+    </message>
+</context>
+<context>
+    <name>SendTexts</name>
+    <message numerus="yes">
+        <source>Locked for %n month(s). Nothing frees it earlier.</source>
+        <translation>
+            <numerusform>Locked for %n month. Nothing frees it earlier.</numerusform>
+            <numerusform>Locked for %n months. Nothing frees it earlier.</numerusform>
         </translation>
     </message>
 </context>

@@ -354,6 +354,14 @@
         <source>Register applications need to consume %1 KOVA, are you sure to register?</source>
         <translation>注册应用需要消耗 %1 KOVA，确定要注册吗？</translation>
     </message>
+    <message>
+        <source>Application: %1
+
+The coins are gone for good, and everybody can read the entry for ever.</source>
+        <translation>应用：%1
+
+这些币将永久消失，而且任何人永远都能读到这条记录。</translation>
+    </message>
 </context>
 <context>
     <name>AskPassphraseDialog</name>
@@ -767,6 +775,30 @@
         <source>you are going to add:%1,are you sure you wish to add distribute?</source>
         <translation>即将追加：%1，确定要追加发行吗？</translation>
     </message>
+    <message>
+        <source>%1 are given away as candy.</source>
+        <translation>其中 %1 将作为糖果送出。</translation>
+    </message>
+    <message>
+        <source>Asset: %1
+Total: %2
+Issued now: %3
+
+The coins are gone for good, and the asset&apos;s name, total and decimals can never be changed.</source>
+        <translation>资产：%1
+总量：%2
+首次发行：%3
+
+这些币将永久消失，资产的名称、总量和小数位数永远不能更改。</translation>
+    </message>
+    <message>
+        <source>Asset: %1
+
+An addition cannot be taken back.</source>
+        <translation>资产：%1
+
+追加发行后无法撤回。</translation>
+    </message>
 </context>
 <context>
     <name>AssetsDistributeRecordModel</name>
@@ -1062,6 +1094,22 @@
         <source>Put candy max %1 times,current can put %2 times.Current distribute assets:%3,you are going put candy:%4,are you sure you wish to put candy?</source>
         <translation>糖果最多可发放 %1 次，当前还可发放 %2 次。当前已发行资产：%3，即将发放糖果：%4，确定要发放吗？</translation>
     </message>
+    <message>
+        <source>Asset: %1
+To be claimed within: %2
+
+Candy cannot be taken back, not even what nobody claims.</source>
+        <translation>资产：%1
+领取期限：%2
+
+糖果发放后无法收回，没有人领取的部分也一样。</translation>
+    </message>
+    <message numerus="yes">
+        <source>%n month(s)</source>
+        <translation>
+            <numerusform>%n 个月</numerusform>
+        </translation>
+    </message>
 </context>
 <context>
     <name>CandyTableModel</name>
@@ -1151,10 +1199,6 @@
         <translation>全选/全不选</translation>
     </message>
     <message>
-        <source>toggle freeze state</source>
-        <translation>切换冻结状态</translation>
-    </message>
-    <message>
         <source>Tree mode</source>
         <translation>树状模式</translation>
     </message>
@@ -1195,8 +1239,20 @@
         <translation>解冻未花费的币</translation>
     </message>
     <message>
-        <source>Please switch to &quot;List mode&quot; to use this function.</source>
-        <translation>请切换到“列表模式”以使用此功能。</translation>
+        <source>freeze the ticked coins</source>
+        <translation>冻结勾选的币</translation>
+    </message>
+    <message>
+        <source>This coin is the collateral of your masternode %1, which ends for good when a payment spends it. Unfreeze it?</source>
+        <translation>这枚币是您的主节点 %1 的抵押金，一旦被付款花费，该主节点就永久终止。要解冻吗？</translation>
+    </message>
+    <message>
+        <source>Yes</source>
+        <translation>是</translation>
+    </message>
+    <message>
+        <source>Cancel</source>
+        <translation>取消</translation>
     </message>
 </context>
 <context>
@@ -1521,6 +1577,10 @@
     <message>
         <source>Cannot create data directory here.</source>
         <translation>无法在此创建数据目录。</translation>
+    </message>
+    <message>
+        <source>Nothing can be written to this directory: %1</source>
+        <translation>无法写入此目录：%1</translation>
     </message>
 </context>
 <context>
@@ -2322,6 +2382,10 @@
         <source>Successfully started %1 masternodes, failed to start %2, total %3</source>
         <translation>成功启动 %1 个主节点，失败 %2 个，共 %3 个</translation>
     </message>
+    <message>
+        <source>A masternode that runs already is announced anew. It then gets no payment for about %1.</source>
+        <translation>已经在运行的主节点会被重新公布，此后大约 %1 内得不到付款。</translation>
+    </message>
 </context>
 <context>
     <name>MixingBackup</name>
@@ -2903,6 +2967,14 @@
         <source>&amp;Cancel</source>
         <translation>取消(&amp;C)</translation>
     </message>
+    <message>
+        <source>All settings of this dialog get their first values again, and so do the chosen fee, the filters and the places of the windows. The wallet stays where it is.</source>
+        <translation>此对话框中的所有设置都会恢复为初始值，所选的手续费、筛选条件和窗口位置也一样。钱包保留在原处。</translation>
+    </message>
+    <message>
+        <source>The next start no longer uses the proxy %1, so others can see your address.</source>
+        <translation>下次启动时不再使用代理 %1，其他人将能看到您的地址。</translation>
+    </message>
 </context>
 <context>
     <name>OverViewEntry</name>
@@ -3419,6 +3491,10 @@ Do you want to replace it?</source>
         <source>Incoming transaction</source>
         <translation>收到交易</translation>
     </message>
+    <message>
+        <source>The wallet is disabled, so the payment link cannot be used.</source>
+        <translation>钱包已禁用，无法使用此付款链接。</translation>
+    </message>
 </context>
 <context>
     <name>RPCConsole</name>
@@ -3786,6 +3862,38 @@ Do you want to replace it?</source>
         <source>%1 B</source>
         <translation>%1 B</translation>
     </message>
+    <message>
+        <source>The whole block chain is read again, which can take hours. Until then you cannot pay. Nothing is lost.</source>
+        <translation>将重新读取整个区块链，可能需要几个小时。在此之前您无法付款。不会丢失任何内容。</translation>
+    </message>
+    <message>
+        <source>All transactions are deleted from the wallet and read again from the block chain, which can take hours. Those that no block holds yet are lost to the wallet, although others may still confirm them.</source>
+        <translation>将从钱包中删除所有交易，再从区块链重新读取，可能需要几个小时。尚未写入区块的交易会从钱包中丢失，但其他人仍可能确认它们。</translation>
+    </message>
+    <message>
+        <source>The comments of all payments and the requests of merchants are lost for good. All transactions are deleted from the wallet and read again from the block chain, which can take hours. Those that no block holds yet are lost to the wallet, although others may still confirm them.</source>
+        <translation>所有付款的备注和商家的付款请求将永久丢失。将从钱包中删除所有交易，再从区块链重新读取，可能需要几个小时。尚未写入区块的交易会从钱包中丢失，但其他人仍可能确认它们。</translation>
+    </message>
+    <message>
+        <source>Older versions of the program can then no longer open the wallet, and there is no way back but an older backup.</source>
+        <translation>此后旧版本的程序无法再打开此钱包，除了使用旧备份之外没有办法恢复。</translation>
+    </message>
+    <message>
+        <source>All blocks are checked again, which can take many hours. Until then the balances are wrong and you cannot pay. Nothing is lost.</source>
+        <translation>将重新检查所有区块，可能需要很多个小时。在此之前余额不正确，您也无法付款。不会丢失任何内容。</translation>
+    </message>
+    <message>
+        <source>The program restarts for this repair.</source>
+        <translation>程序将重新启动以进行此修复。</translation>
+    </message>
+    <message>
+        <source>Do you want to proceed?</source>
+        <translation>要继续吗？</translation>
+    </message>
+    <message>
+        <source>Cancel</source>
+        <translation>取消</translation>
+    </message>
 </context>
 <context>
     <name>ReceiveCoinsDialog</name>
@@ -4105,6 +4213,22 @@ Do you want to replace it?</source>
         <source>Copy asset name</source>
         <translation>复制资产名称</translation>
     </message>
+    <message>
+        <source>Do you want to abandon this transaction?</source>
+        <translation>要放弃这笔交易吗？</translation>
+    </message>
+    <message>
+        <source>Its coins can then be spent again. But others may still hold it and confirm it later: whoever has been paid anew by then is paid twice.</source>
+        <translation>此后可以再次花费其中的币。但其他人可能仍保留着这笔交易，并在以后确认它：如果那时您已重新付款，对方就会收到两次付款。</translation>
+    </message>
+    <message>
+        <source>Yes</source>
+        <translation>是</translation>
+    </message>
+    <message>
+        <source>Cancel</source>
+        <translation>取消</translation>
+    </message>
 </context>
 <context>
     <name>RequestHistory</name>
@@ -4223,6 +4347,22 @@ Do you want to replace it?</source>
         <source>Cancel</source>
         <translation>取消</translation>
     </message>
+    <message>
+        <source>The link asks for a payment in %1, but the form holds one in %2. One payment cannot do both.
+
+Empty the form and take the link? With Cancel the form stays as it is, and you can open the link again later.</source>
+        <translation>此链接要求以 %1 付款，但表单中是以 %2 付款。一次付款无法同时使用两者。
+
+要清空表单并采用此链接吗？选择“取消”则表单保持不变，您可以稍后再打开此链接。</translation>
+    </message>
+    <message>
+        <source>The link asks for Quicklock, which then holds for everybody whom this payment pays. Use it?</source>
+        <translation>此链接要求使用闪锁，这样会对此次付款的所有收款人生效。要使用吗？</translation>
+    </message>
+    <message>
+        <source>No</source>
+        <translation>否</translation>
+    </message>
 </context>
 <context>
     <name>SendCoinsEntry</name>
@@ -4249,14 +4389,6 @@ Do you want to replace it?</source>
     <message>
         <source>&amp;Locked Month:</source>
         <translation>锁定月数(&amp;L)：</translation>
-    </message>
-    <message>
-        <source>If you want to send to someone with lock, you can check it</source>
-        <translation>如果要向他人发送锁定的付款，请勾选此项</translation>
-    </message>
-    <message>
-        <source>&amp;Startup Lock</source>
-        <translation>启用锁定(&amp;S)</translation>
     </message>
     <message>
         <source>The fee will be deducted from the amount being sent. The recipient will receive a lower amount of Kova than you enter in the amount field. If multiple recipients are selected, the fee is split equally.</source>
@@ -4305,6 +4437,14 @@ Do you want to replace it?</source>
     <message>
         <source>Remove this entry</source>
         <translation>移除此条目</translation>
+    </message>
+    <message>
+        <source>The recipient can spend the coins only when these months are over. Nothing frees them earlier.</source>
+        <translation>收款人要等这些月份过后才能花费这些币，没有办法提前解锁。</translation>
+    </message>
+    <message>
+        <source>Lo&amp;ck the coins</source>
+        <translation>锁定这些币(&amp;C)</translation>
     </message>
 </context>
 <context>
@@ -4448,6 +4588,16 @@ Do you want to replace it?</source>
     <message>
         <source>The transaction was rejected! The transaction (partial) amount has been sealed.</source>
         <translation>交易被拒绝！该交易的 (部分) 金额已被封存。</translation>
+    </message>
+    <message numerus="yes">
+        <source>Locked for %n month(s). Nothing frees it earlier.</source>
+        <translation>
+            <numerusform>锁定 %n 个月，没有办法提前解锁。</numerusform>
+        </translation>
+    </message>
+    <message>
+        <source>Memo that everybody can read for ever:</source>
+        <translation>任何人永远都能读到的备注：</translation>
     </message>
 </context>
 <context>
@@ -7019,8 +7169,12 @@ Do you want to replace it?</source>
         <translation>masternode.conf 中有多行使用别名 %s。只使用其中第一行。</translation>
     </message>
     <message>
+        <source>Cannot write to data directory %s: %s.</source>
+        <translation>无法写入数据目录 %s：%s。</translation>
+    </message>
+    <message>
         <source>The masternodes %s and %s of masternode.conf have the same key or collateral. Only one of them can run.</source>
-        <translation>masternode.conf 中的主节点 %s 和 %s 使用相同的密钥或抵押金，只有其中一个能够运行。</translation>
+        <translation>masternode.conf 中的主节点 %s 和 %s 使用相同的密钥或抵押金，只能运行其中一个。</translation>
     </message>
 </context>
 </TS>

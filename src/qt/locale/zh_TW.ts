@@ -354,6 +354,14 @@
         <source>Register applications need to consume %1 KOVA, are you sure to register?</source>
         <translation>註冊應用程式需要消耗 %1 KOVA，確定要註冊嗎？</translation>
     </message>
+    <message>
+        <source>Application: %1
+
+The coins are gone for good, and everybody can read the entry for ever.</source>
+        <translation>應用：%1
+
+這些幣將永久消失，而且任何人永遠都能讀到這條紀錄。</translation>
+    </message>
 </context>
 <context>
     <name>AskPassphraseDialog</name>
@@ -767,6 +775,30 @@
         <source>you are going to add:%1,are you sure you wish to add distribute?</source>
         <translation>即將追加：%1，確定要追加發行嗎？</translation>
     </message>
+    <message>
+        <source>%1 are given away as candy.</source>
+        <translation>其中 %1 將作為糖果送出。</translation>
+    </message>
+    <message>
+        <source>Asset: %1
+Total: %2
+Issued now: %3
+
+The coins are gone for good, and the asset&apos;s name, total and decimals can never be changed.</source>
+        <translation>資產：%1
+總量：%2
+首次發行：%3
+
+這些幣將永久消失，資產的名稱、總量和小數位數永遠不能更改。</translation>
+    </message>
+    <message>
+        <source>Asset: %1
+
+An addition cannot be taken back.</source>
+        <translation>資產：%1
+
+追加發行後無法撤回。</translation>
+    </message>
 </context>
 <context>
     <name>AssetsDistributeRecordModel</name>
@@ -1062,6 +1094,22 @@
         <source>Put candy max %1 times,current can put %2 times.Current distribute assets:%3,you are going put candy:%4,are you sure you wish to put candy?</source>
         <translation>糖果最多可發放 %1 次，目前還可發放 %2 次。目前已發行資產：%3，即將發放糖果：%4，確定要發放嗎？</translation>
     </message>
+    <message>
+        <source>Asset: %1
+To be claimed within: %2
+
+Candy cannot be taken back, not even what nobody claims.</source>
+        <translation>資產：%1
+領取期限：%2
+
+糖果發放後無法收回，沒有人領取的部分也一樣。</translation>
+    </message>
+    <message numerus="yes">
+        <source>%n month(s)</source>
+        <translation>
+            <numerusform>%n 個月</numerusform>
+        </translation>
+    </message>
 </context>
 <context>
     <name>CandyTableModel</name>
@@ -1151,10 +1199,6 @@
         <translation>全選/全不選</translation>
     </message>
     <message>
-        <source>toggle freeze state</source>
-        <translation>切換凍結狀態</translation>
-    </message>
-    <message>
         <source>Tree mode</source>
         <translation>樹狀模式</translation>
     </message>
@@ -1195,8 +1239,20 @@
         <translation>解凍未花費的幣</translation>
     </message>
     <message>
-        <source>Please switch to &quot;List mode&quot; to use this function.</source>
-        <translation>請切換到「清單模式」以使用此功能。</translation>
+        <source>freeze the ticked coins</source>
+        <translation>凍結勾選的幣</translation>
+    </message>
+    <message>
+        <source>This coin is the collateral of your masternode %1, which ends for good when a payment spends it. Unfreeze it?</source>
+        <translation>這枚幣是您的主節點 %1 的抵押金，一旦被付款花費，該主節點就永久終止。要解凍嗎？</translation>
+    </message>
+    <message>
+        <source>Yes</source>
+        <translation>是</translation>
+    </message>
+    <message>
+        <source>Cancel</source>
+        <translation>取消</translation>
     </message>
 </context>
 <context>
@@ -1521,6 +1577,10 @@
     <message>
         <source>Cannot create data directory here.</source>
         <translation>無法在此建立資料目錄。</translation>
+    </message>
+    <message>
+        <source>Nothing can be written to this directory: %1</source>
+        <translation>無法寫入此目錄：%1</translation>
     </message>
 </context>
 <context>
@@ -2322,6 +2382,10 @@
         <source>Successfully started %1 masternodes, failed to start %2, total %3</source>
         <translation>成功啟動 %1 個主節點，失敗 %2 個，共 %3 個</translation>
     </message>
+    <message>
+        <source>A masternode that runs already is announced anew. It then gets no payment for about %1.</source>
+        <translation>已經在執行的主節點會被重新公布，此後大約 %1 內得不到付款。</translation>
+    </message>
 </context>
 <context>
     <name>MixingBackup</name>
@@ -2903,6 +2967,14 @@
         <source>&amp;Cancel</source>
         <translation>取消(&amp;C)</translation>
     </message>
+    <message>
+        <source>All settings of this dialog get their first values again, and so do the chosen fee, the filters and the places of the windows. The wallet stays where it is.</source>
+        <translation>此對話方塊中的所有設置都會恢復為初始值，所選的手續費、篩選條件和視窗位置也一樣。錢包保留在原處。</translation>
+    </message>
+    <message>
+        <source>The next start no longer uses the proxy %1, so others can see your address.</source>
+        <translation>下次啟動時不再使用代理 %1，其他人將能看到您的位址。</translation>
+    </message>
 </context>
 <context>
     <name>OverViewEntry</name>
@@ -3419,6 +3491,10 @@ Do you want to replace it?</source>
         <source>Incoming transaction</source>
         <translation>收到交易</translation>
     </message>
+    <message>
+        <source>The wallet is disabled, so the payment link cannot be used.</source>
+        <translation>錢包已停用，無法使用此付款連結。</translation>
+    </message>
 </context>
 <context>
     <name>RPCConsole</name>
@@ -3786,6 +3862,38 @@ Do you want to replace it?</source>
         <source>%1 B</source>
         <translation>%1 B</translation>
     </message>
+    <message>
+        <source>The whole block chain is read again, which can take hours. Until then you cannot pay. Nothing is lost.</source>
+        <translation>將重新讀取整個區塊鏈，可能需要幾個小時。在此之前您無法付款。不會遺失任何內容。</translation>
+    </message>
+    <message>
+        <source>All transactions are deleted from the wallet and read again from the block chain, which can take hours. Those that no block holds yet are lost to the wallet, although others may still confirm them.</source>
+        <translation>將從錢包中刪除所有交易，再從區塊鏈重新讀取，可能需要幾個小時。尚未寫入區塊的交易會從錢包中遺失，但其他人仍可能確認它們。</translation>
+    </message>
+    <message>
+        <source>The comments of all payments and the requests of merchants are lost for good. All transactions are deleted from the wallet and read again from the block chain, which can take hours. Those that no block holds yet are lost to the wallet, although others may still confirm them.</source>
+        <translation>所有付款的備註和商家的付款請求將永久遺失。將從錢包中刪除所有交易，再從區塊鏈重新讀取，可能需要幾個小時。尚未寫入區塊的交易會從錢包中遺失，但其他人仍可能確認它們。</translation>
+    </message>
+    <message>
+        <source>Older versions of the program can then no longer open the wallet, and there is no way back but an older backup.</source>
+        <translation>此後舊版本的程式無法再打開此錢包，除了使用舊備份之外沒有辦法恢復。</translation>
+    </message>
+    <message>
+        <source>All blocks are checked again, which can take many hours. Until then the balances are wrong and you cannot pay. Nothing is lost.</source>
+        <translation>將重新檢查所有區塊，可能需要很多個小時。在此之前餘額不正確，您也無法付款。不會遺失任何內容。</translation>
+    </message>
+    <message>
+        <source>The program restarts for this repair.</source>
+        <translation>程式將重新啟動以進行此修復。</translation>
+    </message>
+    <message>
+        <source>Do you want to proceed?</source>
+        <translation>要繼續嗎？</translation>
+    </message>
+    <message>
+        <source>Cancel</source>
+        <translation>取消</translation>
+    </message>
 </context>
 <context>
     <name>ReceiveCoinsDialog</name>
@@ -4105,6 +4213,22 @@ Do you want to replace it?</source>
         <source>Copy asset name</source>
         <translation>複製資產名稱</translation>
     </message>
+    <message>
+        <source>Do you want to abandon this transaction?</source>
+        <translation>要放棄這筆交易嗎？</translation>
+    </message>
+    <message>
+        <source>Its coins can then be spent again. But others may still hold it and confirm it later: whoever has been paid anew by then is paid twice.</source>
+        <translation>此後可以再次花費其中的幣。但其他人可能仍保留著這筆交易，並在以後確認它：如果那時您已重新付款，對方就會收到兩次付款。</translation>
+    </message>
+    <message>
+        <source>Yes</source>
+        <translation>是</translation>
+    </message>
+    <message>
+        <source>Cancel</source>
+        <translation>取消</translation>
+    </message>
 </context>
 <context>
     <name>RequestHistory</name>
@@ -4223,6 +4347,22 @@ Do you want to replace it?</source>
         <source>Cancel</source>
         <translation>取消</translation>
     </message>
+    <message>
+        <source>The link asks for a payment in %1, but the form holds one in %2. One payment cannot do both.
+
+Empty the form and take the link? With Cancel the form stays as it is, and you can open the link again later.</source>
+        <translation>此連結要求以 %1 付款，但表單中是以 %2 付款。一次付款無法同時使用兩者。
+
+要清空表單並採用此連結嗎？選擇「取消」則表單保持不變，您可以稍後再打開此連結。</translation>
+    </message>
+    <message>
+        <source>The link asks for Quicklock, which then holds for everybody whom this payment pays. Use it?</source>
+        <translation>此連結要求使用閃鎖，這樣會對此次付款的所有收款人生效。要使用嗎？</translation>
+    </message>
+    <message>
+        <source>No</source>
+        <translation>否</translation>
+    </message>
 </context>
 <context>
     <name>SendCoinsEntry</name>
@@ -4249,14 +4389,6 @@ Do you want to replace it?</source>
     <message>
         <source>&amp;Locked Month:</source>
         <translation>鎖定月數(&amp;L)：</translation>
-    </message>
-    <message>
-        <source>If you want to send to someone with lock, you can check it</source>
-        <translation>如果要向他人傳送鎖定的付款，請勾選此項</translation>
-    </message>
-    <message>
-        <source>&amp;Startup Lock</source>
-        <translation>啟用鎖定(&amp;S)</translation>
     </message>
     <message>
         <source>The fee will be deducted from the amount being sent. The recipient will receive a lower amount of Kova than you enter in the amount field. If multiple recipients are selected, the fee is split equally.</source>
@@ -4305,6 +4437,14 @@ Do you want to replace it?</source>
     <message>
         <source>Remove this entry</source>
         <translation>移除此項目</translation>
+    </message>
+    <message>
+        <source>The recipient can spend the coins only when these months are over. Nothing frees them earlier.</source>
+        <translation>收款人要等這些月份過後才能花費這些幣，沒有辦法提前解鎖。</translation>
+    </message>
+    <message>
+        <source>Lo&amp;ck the coins</source>
+        <translation>鎖定這些幣(&amp;C)</translation>
     </message>
 </context>
 <context>
@@ -4448,6 +4588,16 @@ Do you want to replace it?</source>
     <message>
         <source>The transaction was rejected! The transaction (partial) amount has been sealed.</source>
         <translation>交易被拒絕！該交易的 (部分) 金額已被封存。</translation>
+    </message>
+    <message numerus="yes">
+        <source>Locked for %n month(s). Nothing frees it earlier.</source>
+        <translation>
+            <numerusform>鎖定 %n 個月，沒有辦法提前解鎖。</numerusform>
+        </translation>
+    </message>
+    <message>
+        <source>Memo that everybody can read for ever:</source>
+        <translation>任何人永遠都能讀到的備註：</translation>
     </message>
 </context>
 <context>
@@ -7019,8 +7169,12 @@ Do you want to replace it?</source>
         <translation>masternode.conf 中有多行使用別名 %s。只使用其中第一行。</translation>
     </message>
     <message>
+        <source>Cannot write to data directory %s: %s.</source>
+        <translation>無法寫入資料目錄 %s：%s。</translation>
+    </message>
+    <message>
         <source>The masternodes %s and %s of masternode.conf have the same key or collateral. Only one of them can run.</source>
-        <translation>masternode.conf 中的主節點 %s 和 %s 使用相同的金鑰或抵押金，只有其中一個能夠運作。</translation>
+        <translation>masternode.conf 中的主節點 %s 和 %s 使用相同的密鑰或抵押金，只能執行其中一個。</translation>
     </message>
 </context>
 </TS>
