@@ -23,6 +23,7 @@
 #include "wallet/keys/hdkeys.h"
 #include "wallet/keys/keepass.h"
 #include "wallet/storage/backup.h"
+#include "wallet/storage/filekeys.h"
 #include "wallet/storage/walletdb.h"
 
 #include <boost/thread/thread.hpp>
@@ -189,6 +190,19 @@ bool SetUpNewWallet()
     return BackUp(pwalletMain);
 }
 
+// A kill kept the encryption from it.
+void ReplacePendingCopies()
+{
+    if (!CWalletDB(WalletFile(), "r").Exists(COPIES_PENDING)) return;
+    std::string warning;
+    for (const std::string& path : ReplaceUnencryptedBackups(*pwalletMain)) {
+        warning += (warning.empty() ? "" : "\n") +
+                   tinyformat::format(
+                       _("This file may show unencrypted keys and was not removed: %s"), path);
+    }
+    if (!warning.empty()) InitWarning(warning);
+}
+
 bool CheckKind()
 {
     if (!IsArgSet("-usehd")) return true;
@@ -296,6 +310,7 @@ bool LoadWallet(StartUp&)
         if (!CheckLoaded(pwalletMain->LoadWallet(firstRun)) || !Upgrade(firstRun)) return false;
         if (!(firstRun ? SetUpNewWallet() : CheckKind() && EnsureDefaultKey())) return false;
         WarnOfOtherSeed();
+        ReplacePendingCopies();
     } catch (const std::exception& e) {
         return InitError(e.what());
     }

@@ -1,11 +1,15 @@
 """The wallet's file and its copies outlive crashes, damage and mistakes."""
+import contextlib
+import http.client
 import os
 import shutil
+import threading
 
 import framework
 from framework import wait_until
 
 SECRET = "correct horse battery staple"
+BASE58 = "123456789ABCDEFGHJKLMNPQRSTUVWXYZabcdefghijkmnopqrstuvwxyz"
 
 
 class WalletFileTest(framework.NodeTest):
@@ -109,6 +113,57 @@ class WalletFileTest(framework.NodeTest):
             self.refuse(node, "salvage failed", *args)
             self.assertEqual(self.file.read_bytes(), damaged)
 
+    def test_a_damaged_key_costs_its_own_coins(self):
+        def secret_of(key):
+            number = 0
+            for letter in key:
+                number = number * 58 + BASE58.index(letter)
+            return number.to_bytes(38, "big")[1:33]
+
+        node = self.victim
+        node.start()
+        node.generate(110)
+        sound, lost = node.getnewaddress(), node.getnewaddress()
+        for address in (sound, lost):
+            node.sendtoaddress(address, 3)
+        node.generate(1)
+        sound_key, lost_key = node.dumpprivkey(sound), node.dumpprivkey(lost)
+        node.stop()
+        secret = secret_of(lost_key)
+        damaged = secret[:20] + b"\x5a" + secret[21:]
+        whole = self.file.read_bytes()
+        self.assertIn(secret, whole)
+        self.file.write_bytes(whole.replace(secret, damaged))
+
+        node.start()
+        self.assertIn(lost, node.stderr())
+        self.assertIn(lost, node.getinfo()["errors"])
+        self.assertEqual(node.dumpprivkey(sound), sound_key)
+        self.assertFalse(node.validateaddress(lost)["ismine"])
+        self.assertEqual(node.getreceivedbyaddress(sound), 3)
+        copy = self.root / "copy.dat"
+        node.backupwallet(str(copy))
+        node.importprivkey(lost_key)
+        self.assertEqual(node.getinfo()["errors"], "")
+        self.assertEqual(node.getreceivedbyaddress(lost), 3)
+        node.restart()
+        self.assertNotIn(lost, node.stderr())
+        self.assertEqual(node.dumpprivkey(lost), lost_key)
+        node.stop()
+
+        # An encryption takes what is left of it along.
+        shutil.copy(copy, self.file)
+        node.start()
+        node.encryptwallet(SECRET)
+        self.assertEqual(node.wait(), 0)
+        self.assertNotIn(damaged, self.file.read_bytes())
+        node.start()
+        node.walletpassphrase(SECRET, 100)
+        self.assertIn(lost, node.getinfo()["errors"])
+        self.assertEqual(node.dumpprivkey(sound), sound_key)
+        node.importprivkey(lost_key)
+        self.assertEqual(node.dumpprivkey(lost), lost_key)
+
     def test_a_lost_wallet_is_missed(self):
         node = self.victim
         node.start()
@@ -182,6 +237,7 @@ class WalletFileTest(framework.NodeTest):
         node.stop()
         self.file.rename(stick / "wallet.dat")
         self.file.symlink_to(stick / "wallet.dat")
+        os.link(stick / "wallet.dat", stick / "second name")
 
         clear = (stick / "wallet.dat").read_bytes()
         logs = node.chaindir / "database.1500000000.bak"
@@ -202,6 +258,9 @@ class WalletFileTest(framework.NodeTest):
         self.assertEqual(len(named), 4)
 
         node.start(f"-walletbackupsdir={chosen}")
+        named.append(node.chaindir / "dump.txt")
+        node.dumpwallet(str(named[-1]))
+        named.append(f"{self.file} (under its other names)")
         reply = node.encryptwallet(SECRET)
         self.assertEqual(node.wait(), 0)
         self.assertEqual(set(reply.splitlines()[1:]), {
@@ -211,6 +270,36 @@ class WalletFileTest(framework.NodeTest):
         node.start()
         node.walletpassphrase(SECRET, 100)
         self.assertEqual(node.dumpprivkey(address), key)
+
+
+    def test_a_kill_after_the_encryption_leaves_no_key_in_the_clear(self):
+        node = self.victim
+        node.start("-usehd=1")
+        seed = bytes.fromhex(node.dumphdinfo()["hdseed"])
+        node.stop()
+        copy = node.chaindir / "my own copy"
+        shutil.copy(self.file, copy)
+        [backup] = self.backups.iterdir()
+        self.assertIn(seed, backup.read_bytes())
+        node.start()
+
+        def encrypt():
+            with contextlib.suppress(OSError, http.client.HTTPException):
+                node.encryptwallet(SECRET)
+
+        encryption = threading.Thread(target=encrypt)
+        encryption.start()
+        wait_until(lambda: "CDB::Rewrite: Rewriting" in node.log(), "the encryption", step=0.001)
+        node.process.kill()
+        encryption.join()
+        node.wait()
+        node.start()
+        self.assertIn(f"This file may show unencrypted keys and was not removed: {copy}",
+                      node.stderr())
+        self.assertEqual([path for path in node.chaindir.rglob("*")
+                          if path.is_file() and seed in path.read_bytes()], [copy])
+        node.restart()
+        self.assertNotIn(str(copy), node.stderr())
 
 
 if __name__ == "__main__":

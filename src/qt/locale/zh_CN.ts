@@ -6805,6 +6805,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>警告：有未知版本的区块正在被挖出！可能有未知的规则已生效</translation>
     </message>
     <message>
+        <source>This file may show unencrypted keys and was not removed: %s</source>
+        <translation>此文件可能含有未加密的密钥，未被删除：%s</translation>
+    </message>
+    <message>
         <source>The wallet is encrypted, but its file may still hold old copies of the keys that are not: it could not be rewritten. This will be tried again at the next start. Make sure that there is room on the disk.</source>
         <translation>钱包已加密，但文件无法重写，其中可能仍留有未加密的旧密钥。下次启动时将重试。请确保磁盘有足够的空间。</translation>
     </message>

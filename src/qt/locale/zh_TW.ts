@@ -6805,6 +6805,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>警告：有未知版本的區塊正在被挖出！可能有未知的規則已生效</translation>
     </message>
     <message>
+        <source>This file may show unencrypted keys and was not removed: %s</source>
+        <translation>此檔案可能含有未加密的金鑰，未被刪除：%s</translation>
+    </message>
+    <message>
         <source>The wallet is encrypted, but its file may still hold old copies of the keys that are not: it could not be rewritten. This will be tried again at the next start. Make sure that there is room on the disk.</source>
         <translation>錢包已加密，但檔案無法重寫，其中可能仍留有未加密的舊金鑰。下次啟動時將重試。請確保磁碟有足夠的空間。</translation>
     </message>

@@ -7,13 +7,19 @@
 
 #include <algorithm>
 
+// Nobody knows that of an empty id.
+static std::string AddressOf(const CKeyID& id)
+{
+    return id.IsNull() ? "?" : CQuenaryAddress(id).ToString();
+}
+
 // The addresses, as many as a message can show.
 static std::string AddressesOf(const std::set<CKeyID>& ids)
 {
     static constexpr size_t MOST = 20;
     std::string text;
     for (auto id = ids.begin(); id != std::next(ids.begin(), std::min(MOST, ids.size())); ++id) {
-        text += (text.empty() ? "" : ", ") + CQuenaryAddress(*id).ToString();
+        text += (text.empty() ? "" : ", ") + AddressOf(*id);
     }
     return ids.size() > MOST ? text + ", ..." : text;
 }
@@ -24,7 +30,7 @@ void DamagedKeys::Add(const std::set<CKeyID>& ids)
     damaged.insert(ids.begin(), ids.end());
     if (damaged.size() == known) return;
     for (const CKeyID& id : ids) {
-        LogPrintError("The wallet's key of %s is damaged", CQuenaryAddress(id).ToString());
+        LogPrintError("The wallet's key of %s is damaged", AddressOf(id));
     }
     warning = tinyformat::format(
         _("Warning: The wallet's keys of these addresses are damaged, so that their coins cannot "

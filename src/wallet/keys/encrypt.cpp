@@ -1,8 +1,10 @@
 #include "wallet/wallet.h"
 
+#include "crypto/hash.h"
 #include "support/cleanse.h"
 #include "util/args.h"
 #include "util/log.h"
+#include "util/paths.h"
 #include "util/process.h"
 #include "util/random.h"
 #include "util/shutdown.h"
@@ -10,9 +12,13 @@
 #include "util/translation.h"
 #include "wallet/keys/hdkeys.h"
 #include "wallet/keys/keepass.h"
+#include "wallet/storage/filekeys.h"
 #include "wallet/storage/store.h"
 
+#include <db_cxx.h>
+
 #include <algorithm>
+#include <filesystem>
 #include <set>
 #include <stdexcept>
 #include <tuple>
@@ -75,6 +81,63 @@ static bool OpenMasterKey(const CMasterKey& record, const SecureString& passphra
     });
 }
 
+// The rewritten file takes the place of one hard link only.
+static bool HasOtherNames(const std::string& strFile)
+{
+    std::error_code error;
+    const uintmax_t nNames = std::filesystem::hard_link_count(GetDataDir() / strFile, error);
+    return !error && nNames > 1;
+}
+
+using Records = std::vector<std::pair<CDataStream, CDataStream>>;
+
+// The names and values of the keys in the clear that the wallet could not read.
+static Records FindDamagedPlainKeys(const CWallet& wallet)
+{
+    Records records;
+    if (wallet.damagedKeys.Get().empty()) return records;
+    CWalletDB walletdb(wallet.strWalletFile, "r");
+    Dbc* const pcursor = walletdb.OpenCursor();
+    CDataStream ssKey(SER_DISK, CLIENT_VERSION);
+    CDataStream ssValue(SER_DISK, CLIENT_VERSION);
+    while (pcursor && CDB::ReadAtCursor(pcursor, ssKey, ssValue) == 0) {
+        const CDataStream name = ssKey;
+        std::string type;
+        ssKey >> type;
+        if (type != "key" && type != "wkey") continue;
+        CPubKey pubkey;
+        try {
+            ssKey >> pubkey;
+        } catch (const std::exception&) {  // then it is damaged, too
+        }
+        if (!pubkey.IsValid() || !wallet.HaveKey(pubkey.GetID())) {
+            records.emplace_back(name, ssValue);
+        }
+    }
+    if (pcursor) pcursor->close();
+    return records;
+}
+
+// Somebody may still make sense of them, but not without the passphrase.
+static bool EncryptDamagedKeys(const Records& records, const SecureVector& vMasterKey,
+                               CWalletDB& walletdb)
+{
+    return std::ranges::all_of(records, [&](const auto& record) {
+        const auto& [name, value] = record;
+        std::string type;
+        CDataStream pubkey = name;
+        pubkey >> type;
+        CDataStream newName(SER_DISK, CLIENT_VERSION);
+        newName << std::string("ckey") << pubkey;
+        const uint256 iv = Hash(pubkey.begin(), pubkey.end());
+        CCrypter crypter;
+        std::vector<unsigned char> secret;
+        return crypter.SetKey(vMasterKey, std::vector<unsigned char>(iv.begin(), iv.end())) &&
+               crypter.Encrypt(SecureVector(value.begin(), value.end()), secret) &&
+               walletdb.Write(newName, secret) && walletdb.Erase(name);
+    });
+}
+
 // What the file gets. The wallet itself stays as it is until the file has it all.
 class EncryptedCopy : public CCryptoKeyStore
 {
@@ -125,10 +188,13 @@ bool CWallet::EncryptWallet(const SecureString& strWalletPassphrase)
         const auto versions = std::pair(nWalletVersion, nWalletMaxVersion);
         bool fCommitting = false;
         try {
+            const Records damaged = FindDamagedPlainKeys(*this);
             FileTransaction transaction(*this);
             const bool stored = Store([&](CWalletDB& walletdb) {
                 return walletdb.WriteMasterKey(nID, kMasterKey) &&
                        walletdb.Write(REWRITE_PENDING, true) &&
+                       walletdb.Write(COPIES_PENDING, HasOtherNames(strWalletFile)) &&
+                       EncryptDamagedKeys(damaged, vMasterKey, walletdb) &&
                        std::ranges::all_of(copy.Keys(),
                                            [&](const auto& entry) {
                                                const auto& [id, keys] = entry;

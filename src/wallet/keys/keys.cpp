@@ -104,6 +104,10 @@ bool CWallet::AddKeyPubKey(const CKey& key, const CPubKey& pubkey)
     const bool fKnown = HaveKey(id);
     if (!CCryptoKeyStore::AddKeyPubKey(key, pubkey)) return false;
     if (!IsCrypted() && !Store([&](CWalletDB& walletdb) {
+            if (damagedKeys.Contains(id)) {
+                walletdb.Erase(std::pair(std::string("key"), pubkey));
+                walletdb.Erase(std::pair(std::string("keymeta"), pubkey));
+            }
             return walletdb.WriteKey(pubkey, key.GetPrivKey(), mapKeyMetadata[id]);
         })) {
         LOCK(cs_KeyStore);

@@ -3,6 +3,7 @@
 #include "util/paths.h"
 #include "wallet/storage/backup.h"
 #include "wallet/storage/filekeys.h"
+#include "wallet/storage/walletdb.h"
 #include "wallet/wallet.h"
 
 #include <filesystem>
@@ -112,6 +113,15 @@ std::vector<std::string> ReplaceUnencryptedBackups(CWallet& wallet)
     for (const fs::path& directory : std::set{GetBackupsDir(), GetDataDir() / "backups"}) {
         search(directory, [&] { copies.SearchBackups(directory); });
     }
-    search(GetDataDir(), [&] { copies.SearchDataDirectory(); });
+    search(GetDataDir(), [&] {
+        copies.SearchDataDirectory();
+        CWalletDB walletdb(wallet.strWalletFile);
+        bool fOtherNames = false;
+        if (walletdb.Read(COPIES_PENDING, fOtherNames) && fOtherNames) {
+            copies.kept.push_back((GetDataDir() / wallet.strWalletFile).string() +
+                                  " (under its other names)");
+        }
+        walletdb.Erase(COPIES_PENDING);
+    });
     return copies.kept;
 }

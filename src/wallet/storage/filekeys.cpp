@@ -62,6 +62,7 @@ constexpr std::string_view LONG_KEY("\x30\x82\x01\x13\x02\x01\x01\x04\x20", 9);
 // the length of the seed.
 constexpr std::string_view HD_CHAIN("\x01\x00\x00\x00", 4);
 constexpr size_t HD_CRYPTED = 36;
+constexpr std::string_view DUMP = "# Wallet dump created by ";
 constexpr size_t MAX_SECRET = 4096;
 
 class SecretFinder
@@ -77,6 +78,7 @@ public:
         };
         forEach(COMPRESSED_KEY, [&](std::string_view at) { SeeKey(at, COMPRESSED_KEY, true); });
         forEach(LONG_KEY, [&](std::string_view at) { SeeKey(at, LONG_KEY, false); });
+        forEach(DUMP, [&](std::string_view) { Note(false); });  // nobody but its owner removes it
         forEach(HD_CHAIN, [&](std::string_view at) { SeeHDChain(at.substr(0, MAX_SECRET)); });
     }
 

@@ -4,8 +4,13 @@
 
 #include <filesystem>
 #include <memory>
+#include <string>
 
 class CWallet;
+
+// A record of the wallet file, from its encryption until ReplaceUnencryptedBackups has run. True
+// when the file had more than one name.
+inline const std::string COPIES_PENDING = "copiespending";
 
 // A wallet in memory with the keys and the seed that can be read in a wallet file, even in a
 // damaged one, and with nothing else. Null when that is no wallet file or nothing can be read.

@@ -88,11 +88,9 @@ bool AddPrivateKey(Record& record, const CPubKey& pubkey, const CPrivKey& privke
 {
     uint256 hash;
     if (record.ssValue.size() >= hash.size()) record.ssValue >> hash;
-    const bool fHashed = !hash.IsNull();
-    if (fHashed && hash != KeyCheckHash(pubkey, privkey)) {
-        return record.Fail("CPubKey/CPrivKey corrupt");
-    }
-    // The hash finds damage. Whoever could write to the file can have made it, too.
+    // With a damaged hash the keys themselves show whether they fit. Whoever could write to the
+    // file can have made a sound one, too.
+    const bool fHashed = !hash.IsNull() && hash == KeyCheckHash(pubkey, privkey);
     CKey key;
     if (!key.Load(privkey, pubkey, fHashed) || (fHashed && key.GetPubKey() != pubkey)) {
         return record.Fail("CPrivKey corrupt");
@@ -265,6 +263,19 @@ bool ForEachRecord(CWalletDB& walletdb, Function function)
     return false;
 }
 
+// Whose key the record was to be; an empty id when nobody can tell.
+CKeyID OwnerOf(const std::string& name)
+{
+    CPubKey pubkey;
+    try {
+        std::string strType;
+        CDataStream(name.begin(), name.end(), SER_DISK, CLIENT_VERSION) >> strType >> pubkey;
+    } catch (const std::exception&) {
+        return CKeyID();
+    }
+    return pubkey.IsValid() ? pubkey.GetID() : CKeyID();
+}
+
 // False when the file needs a newer program.
 bool ReadMinVersion(CWalletDB& walletdb, CWallet& wallet)
 {
@@ -312,6 +323,7 @@ WalletLoadResult CWalletDB::LoadWallet(CWallet* pwallet)
     CWalletScanState wss;
     WalletLoadResult result = WALLET_LOAD_OK;
     std::vector<std::string> newDamage;
+    std::set<CKeyID> damagedKeys;
     bool fTxDamaged = false;
     try {
         LOCK2(cs_main, pwallet->cs_wallet);
@@ -320,8 +332,10 @@ WalletLoadResult CWalletDB::LoadWallet(CWallet* pwallet)
             const std::string key(ssKey.begin(), ssKey.end());
             std::string strType, strErr;
             if (!ReadKeyValue(pwallet, ssKey, ssValue, wss, strType, strErr)) {
-                if (IsKeyRecordType(strType)) {
-                    result = WALLET_LOAD_CORRUPT;
+                if (strType == "key" || strType == "wkey" || strType == "ckey") {
+                    damagedKeys.insert(OwnerOf(key));
+                } else if (IsKeyRecordType(strType)) {
+                    result = WALLET_LOAD_CORRUPT;  // without it all other keys are lost
                 } else if (!Exists(std::pair(KNOWN_DAMAGE, key))) {
                     newDamage.push_back(key);
                     fTxDamaged |= strType == "tx";
@@ -333,6 +347,15 @@ WalletLoadResult CWalletDB::LoadWallet(CWallet* pwallet)
         if (!pwallet->mapHdPubKeys.empty() && !pwallet->IsHDEnabled()) {
             LogPrintError("The seed is missing from the wallet, so its coins cannot be spent");
             result = WALLET_LOAD_CORRUPT;
+        }
+        if (!damagedKeys.empty()) {
+            std::set<CKeyID> sound;
+            pwallet->GetKeys(sound);
+            // Encrypted keys are refused beside plain ones. That is no damage to a single key.
+            const bool fMixed = wss.nCryptedKeys > 0 && !pwallet->IsCrypted();
+            if (fMixed || (sound.empty() && !pwallet->IsHDEnabled())) result = WALLET_LOAD_CORRUPT;
+            std::erase_if(damagedKeys, [&](const CKeyID& id) { return sound.contains(id); });
+            if (result != WALLET_LOAD_CORRUPT) pwallet->damagedKeys.Add(damagedKeys);
         }
         pwallet->nKeysLeftSinceAutoBackup = pwallet->KeypoolCountExternalKeys();
         LogPrintMessage("nKeysLeftSinceAutoBackup: %d\n", pwallet->nKeysLeftSinceAutoBackup);

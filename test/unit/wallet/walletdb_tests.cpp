@@ -244,22 +244,22 @@ TEST_F(WalletDBTest, DamageToKeysIsToldFromOtherDamage)
          [&](CDB& db) {
              return db.Write(std::pair(Type("key"), pubkey), std::pair(secret, wrongHash));
          },
-         WALLET_LOAD_CORRUPT, "Error reading wallet database: CPubKey/CPrivKey corrupt\n"},
+         WALLET_LOAD_OK, ""},
         {"another key's secret",
          [&](CDB& db) { return db.Write(std::pair(Type("key"), pubkey), good.GetPrivKey()); },
-         WALLET_LOAD_CORRUPT, "Error reading wallet database: CPrivKey corrupt\n"},
+         WALLET_LOAD_OK, "Error reading wallet database: CPrivKey corrupt\n"},
         {"another key's secret and the hash that belongs to both",
          [&](CDB& db) {
              const CPrivKey other = good.GetPrivKey();
              return db.Write(std::pair(Type("key"), pubkey),
                              std::pair(other, KeyCheckHash(pubkey, other)));
          },
-         WALLET_LOAD_CORRUPT, "Error reading wallet database: CPrivKey corrupt\n"},
+         WALLET_LOAD_OK, "Error reading wallet database: CPrivKey corrupt\n"},
         {"no public key",
          [&](CDB& db) { return db.Write(std::pair(Type("key"), wrongKind), secret); },
-         WALLET_LOAD_CORRUPT, "Error reading wallet database: CPubKey corrupt\n"},
+         WALLET_LOAD_OK, "The wallet's key of ? is damaged"},
         {"empty key", [&](CDB& db) { return db.Write(std::pair(Type("key"), pubkey), 'x'); },
-         WALLET_LOAD_CORRUPT, ""},
+         WALLET_LOAD_OK, " is damaged"},
         {"master key", [](CDB& db) { return db.Write(std::pair(Type("mkey"), 1), 'x'); },
          WALLET_LOAD_CORRUPT, ""},
         {"encrypted beside plain",
