@@ -46,14 +46,21 @@ std::string_view trimmed(std::string_view text)
 // What follows the "=" of a configuration line, without its comment.
 std::string_view readValue(const std::string& name, std::string_view text)
 {
+    const std::size_t mark = text.find('#');
     // The shell knows its own comments.
-    if (name.ends_with("notify")) return trimmed(text);
-    if (!IsSecretOption(name)) return trimmed(text.substr(0, text.find('#')));
-    if (text.find(" #") != std::string_view::npos || text.find("\t#") != std::string_view::npos) {
-        throw std::runtime_error("the \"#\" may belong to the value of " + name.substr(1) +
-                                 " or begin a comment, which needs a line of its own");
+    if (mark == std::string_view::npos || name.ends_with("notify")) return trimmed(text);
+    const std::string_view start = text.substr(0, mark);
+    if (IsSecretOption(name)) {
+        const bool spaced =
+            text.find(" #") != std::string_view::npos || text.find("\t#") != std::string_view::npos;
+        if (!spaced) return trimmed(text);
+    } else if (!start.empty() &&
+               (IsSpace(start.back()) ||
+                trimmed(start).find_first_not_of("0123456789.:") == std::string_view::npos)) {
+        return trimmed(start);  // behind a space, a number or an address
     }
-    return trimmed(text);
+    throw std::runtime_error("the \"#\" may belong to the value of " + name.substr(1) +
+                             " or begin a comment, which needs a line of its own");
 }
 
 // Nothing for a line that sets no option.

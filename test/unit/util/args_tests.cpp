@@ -98,6 +98,11 @@ TEST_F(Args, ConfigurationFileCutsNothingInSilence)
     const std::pair<const char*, const char*> cases[] = {
         {"\xef\xbb\xbfproxy=1", "-proxy=1"},
         {"port = 5#comment", "-port=5"},
+        {"proxy=127.0.0.1:9050#tor", "-proxy=127.0.0.1:9050"},
+        {"wallet=a #b", "-wallet=a"},
+        {"wallet=a#b", nullptr},
+        {"datadir=/coins/#1", nullptr},
+        {"wallet=#b", nullptr},
         {"rpcpassword=ab#cdefgh", "-rpcpassword=ab#cdefgh"},
         {"walletnotify=tell '#%s' # shop", "-walletnotify=tell '#%s' # shop"},
         {"mnemonicpassphrase=my dog #1", nullptr},
