@@ -334,7 +334,10 @@ bool DisconnectTip(CValidationState& state, const Consensus::Params& params)
     mempool.UpdateTransactionsFromBlock(returned);
     // The way back can be long.
     LimitMempoolSize(mempool, GetMaxMempoolBytes(), GetMempoolExpirySeconds());
-    for (const CTransaction& tx : block.vtx) GetMainSignals().SyncTransaction(tx, nullptr);
+    // The pool has told of those that it took back.
+    for (const CTransaction& tx : block.vtx) {
+        if (!mempool.exists(tx.GetHash())) GetMainSignals().SyncTransaction(tx, nullptr);
+    }
     return true;
 }
 

@@ -70,6 +70,19 @@ TEST_F(ActivateTest, FollowsTheBranchWithMoreWork)
     EXPECT_EQ(listener.txs[80].second, better->GetBlockHash());
 }
 
+TEST_F(ActivateTest, TellsOnceOfATransactionThatReturnsToThePool)
+{
+    chain.Mine(101);
+    const CTransaction tx = chain.Spend(chain.Coinbase(1));
+    CBlockIndex* tip = chain.Mine(1, {tx});
+    const uint256 coinbase = chain.Coinbase(102).GetHash();
+    Listener listener;
+    CValidationState state;
+    ASSERT_TRUE(InvalidateBlock(state, Params().GetConsensus(), tip));
+    EXPECT_TRUE(mempool.exists(tx.GetHash()));
+    EXPECT_EQ(listener.txs, (Listener::Txs{{tx.GetHash(), {}}, {coinbase, {}}}));
+}
+
 TEST_F(ActivateTest, GoesBackWhenTheBetterBranchProvesInvalid)
 {
     const CBlockIndex* fork = chain.Mine(2);
