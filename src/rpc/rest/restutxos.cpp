@@ -2,9 +2,11 @@
 
 #include <univalue.h>
 
+#include <algorithm>
 #include <ios>
 
 #include "chain/chain.h"
+#include "consensus/chainrules.h"
 #include "mempool/txmempool.h"
 #include "rpc/json/txjson.h"
 #include "rpc/util.h"
@@ -92,7 +94,11 @@ UniValue ToJSON(const UTXOAnswer& answer)
         UniValue utxo(UniValue::VOBJ);
         PushKey(utxo, "txvers", coin.nTxVer);
         PushKey(utxo, "height", coin.nHeight);
-        UnspentToJSON(coin.out, coin.nTxVer, utxo, lookups);
+        CTxOut out = coin.out;
+        // As gettxout shows it.
+        const int height = coin.nHeight == MEMPOOL_HEIGHT ? answer.height + 1 : coin.nHeight;
+        out.nUnlockedHeight = std::max(out.nUnlockedHeight, GetLockEnd(height, out, coin.nTxVer));
+        UnspentToJSON(out, coin.nTxVer, utxo, lookups);
         utxos.push_back(utxo);
     }
     UniValue object(UniValue::VOBJ);

@@ -2,6 +2,7 @@
 
 #include "chain/chain.h"
 #include "chain_commands.h"
+#include "consensus/chainrules.h"
 #include "consensus/heights.h"
 #include "mempool/txmempool.h"
 #include "rpc/json/blockjson.h"
@@ -243,6 +244,22 @@ TEST_F(ChainCommands, UnspentOutputs)
     EXPECT_EQ(Call("gettxout", Quote(tx.GetHash()) + ",0,false"), "null");
     EXPECT_EQ(Call("gettxout", Quote(tx.GetHash()) + ",-1"), "null");
     EXPECT_EQ(Call("gettxout", Quote(tx.GetHash()) + ",1"), "null");
+}
+
+TEST_F(ChainCommands, UnspentOutputWhoseLockCountsMinedBlocks)
+{
+    chain.Mine(101);
+    CMutableTransaction tx(chain.Spend(chain.Coinbase(1)));
+    tx.nVersion = 102;
+    tx.vout[0].nUnlockedHeight = 102 + 120 * 17280;
+    const CTransaction locked = chain.Sign(tx);
+    const int64_t end = GetLockEnd(102, locked.vout[0], locked.nVersion);
+    EXPECT_GT(end, locked.vout[0].nUnlockedHeight);
+    ASSERT_TRUE(chain.Send(locked)) << chain.RejectReason();
+    const std::string output = Quote(locked.GetHash()) + ",0";
+    EXPECT_EQ(Run("gettxout", output)["unlockedHeight"].getValStr(), std::to_string(end));
+    chain.Mine(1, {locked});
+    EXPECT_EQ(Run("gettxout", output)["unlockedHeight"].getValStr(), std::to_string(end));
 }
 
 TEST_F(ChainCommands, StatisticsOfAllOutputs)

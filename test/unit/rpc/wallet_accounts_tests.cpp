@@ -75,6 +75,10 @@ TEST_F(WalletAccountsTest, AnAccountCannotPayWithLockedCoins)
     EXPECT_EQ(AmountFromValue(Run("getbalance", "\"customer\"")), 2 * half);
     EXPECT_EQ(Call("sendfrom", "\"customer\", \"" + shop + "\", " + more), refused);
     EXPECT_EQ(Call("sendmany", "\"customer\", {\"" + shop + "\":" + more + "}"), refused);
+    EXPECT_EQ(Call("move", "\"customer\", \"mine\", " + more),
+              "-6 Account has insufficient funds that are not locked");
+    Run("move", "\"customer\", \"mine\", 1");
+    Run("move", "\"mine\", \"customer\", 1");
     Run("sendfrom", "\"customer\", \"" + shop + "\", " + ValueFromAmount(half).getValStr());
 
     const UniValue entries = Run("gettransaction", Quote(deposit.GetHash()))["details"];

@@ -1,6 +1,7 @@
 // Unspent outputs, and the maintenance of the chain.
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
+#include "consensus/chainrules.h"
 #include "consensus/validation_state.h"
 #include "mempool/txmempool.h"
 #include "rpc/json/txjson.h"
@@ -15,6 +16,7 @@
 #include "validation/disk/load.h"
 #include "validation/globals.h"
 
+#include <algorithm>
 #include <stdexcept>
 
 static UniValue gettxout(const UniValue& params, bool fHelp)
@@ -72,8 +74,12 @@ static UniValue gettxout(const UniValue& params, bool fHelp)
     UniValue result(UniValue::VOBJ);
     PushKey(result, "bestblock", best->GetBlockHash().GetHex());
     PushKey(result, "confirmations", waiting ? 0 : best->nHeight - coins.nHeight + 1);
+    CTxOut out = coins.vout[n];
+    // Old locks count mined blocks and last longer than the output says.
+    const int height = waiting ? best->nHeight + 1 : coins.nHeight;
+    out.nUnlockedHeight = std::max(out.nUnlockedHeight, GetLockEnd(height, out, coins.nVersion));
     TxLookups lookups;
-    UnspentToJSON(coins.vout[n], coins.nVersion, result, lookups);
+    UnspentToJSON(out, coins.nVersion, result, lookups);
     PushKey(result, "version", coins.nVersion);
     PushKey(result, "coinbase", coins.fCoinBase);
     return result;

@@ -27,6 +27,23 @@ void EnsureFunds(const std::string& account, CAmount amount, const UniValue& par
     }
 }
 
+// The account that gets them could pay with the coins of others.
+void EnsureNothingLockedMoves(const std::string& account, CAmount amount)
+{
+    CAmount funds;
+    CAmount balance;
+    try {
+        funds = GetAccountFunds(account, 0, false);
+        balance = GetAccountBalance(account, 0, MINE_SPENDABLE, false);
+    } catch (const std::exception&) {
+        throw JSONRPCError(RPC_DATABASE_ERROR, "database error");
+    }
+    if (amount > funds && funds < balance) {
+        throw JSONRPCError(RPC_WALLET_INSUFFICIENT_FUNDS,
+                           "Account has insufficient funds that are not locked");
+    }
+}
+
 // From an object of addresses and amounts. The fee is taken out of the amounts of the addresses
 // that the array names.
 std::vector<CRecipient> ReadRecipients(const UniValue& amounts, const UniValue& feePayers)
@@ -54,7 +71,8 @@ static UniValue movecmd(const UniValue& params, bool fHelp)
         throw std::runtime_error(
             "move \"fromaccount\" \"toaccount\" amount ( minconf \"comment\" )\n"
             "\nDEPRECATED. Moves an amount from one account of the wallet to another. Nothing is "
-            "sent, and nothing asks whether the account has it or whether it is locked.\n"
+            "sent, and nothing asks whether the account has it. Only while some of its coins are "
+            "locked, it cannot give away more than the others.\n"
             "\nArguments:\n"
             "1. \"fromaccount\"    (string, required) The account to take it from, \"\" for the "
             "default account\n"
@@ -79,6 +97,7 @@ static UniValue movecmd(const UniValue& params, bool fHelp)
     if (params.size() > 3) params[3].get_int();
     if (params.size() > 4) debit.strComment = params[4].get_str();
     debit.nTime = GetAdjustedTime();
+    EnsureNothingLockedMoves(debit.strAccount, -debit.nCreditDebit);
 
     CAccountingEntry credit = debit;
     std::swap(credit.strAccount, credit.strOtherAccount);

@@ -159,11 +159,12 @@ static UniValue walletpassphrasechange(const UniValue& params, bool fHelp)
         throw std::runtime_error(
             "walletpassphrasechange \"oldpassphrase\" \"newpassphrase\"\n"
             "\nChanges the wallet's passphrase from 'oldpassphrase' to 'newpassphrase'. Backups "
-            "that "
-            "were made before still open with the old one.\n"
+            "that were made before still open with the old one.\n"
             "\nArguments:\n"
             "1. \"oldpassphrase\"    (string, required) The present passphrase\n"
             "2. \"newpassphrase\"    (string, required) The new one\n"
+            "\nResult:\n"
+            "\"text\"    (string) What to do about the backups\n"
             "\nExamples:\n" +
             HelpExampleCli("walletpassphrasechange", "\"old one\" \"new one\"") +
             HelpExampleRpc("walletpassphrasechange", "\"old one\", \"new one\""));
@@ -184,16 +185,18 @@ static UniValue walletpassphrasechange(const UniValue& params, bool fHelp)
         LOCK(cs_unlockDeadline);
         if (!pwalletMain->ChangeWalletPassphrase(present, newPassphrase)) FailForWrongPassphrase();
     }
-    if (!MeansKeePass(oldPassphrase)) return NullUniValue;
-    try {
-        keePassInt.updatePassphrase(newPassphrase);
-    } catch (const std::exception& e) {
-        throw JSONRPCError(RPC_WALLET_ERROR,
-                           std::string("Error: The passphrase was changed, but the new one could "
-                                       "not be stored in KeePass: ") +
-                               e.what());
+    if (MeansKeePass(oldPassphrase)) {
+        try {
+            keePassInt.updatePassphrase(newPassphrase);
+        } catch (const std::exception& e) {
+            throw JSONRPCError(RPC_WALLET_ERROR,
+                               std::string("Error: The passphrase was changed, but the new one "
+                                           "could not be stored in KeePass: ") +
+                                   e.what());
+        }
     }
-    return NullUniValue;
+    return "Passphrase changed. Backups that were made before still open with the old one: make a "
+           "new backup, then destroy them or keep them safe.";
 }
 
 static UniValue walletlock(const UniValue& params, bool fHelp)
