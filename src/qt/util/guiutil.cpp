@@ -18,7 +18,8 @@ namespace GUIUtil
 {
 void setValidInput(QWidget* field, bool valid)
 {
-    field->setStyleSheet(valid ? "" : "background:#FF8080");
+    const QString look = valid ? "" : "background:#FF8080";
+    if (field->styleSheet() != look) field->setStyleSheet(look);
 }
 
 bool invalidInput(QLineEdit* field)

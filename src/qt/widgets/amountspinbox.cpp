@@ -4,6 +4,7 @@
 
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QScopedValueRollback>
 #include <QStyle>
 #include <QStyleOptionSpinBox>
 
@@ -22,6 +23,9 @@ AmountSpinBox::AmountSpinBox(QWidget* parent) : QAbstractSpinBox(parent)
 {
     setAlignment(Qt::AlignRight);
     connect(lineEdit(), &QLineEdit::textEdited, this, &AmountSpinBox::valueChanged);
+    connect(lineEdit(), &QLineEdit::inputRejected, this, [this] {
+        if (!typing) Q_EMIT pasteRefused();
+    });
 }
 
 CAmount AmountSpinBox::value(bool* valid) const
@@ -59,6 +63,12 @@ bool AmountSpinBox::event(QEvent* event)
 {
     const std::unique_ptr<QKeyEvent> period = CommaAsPeriod(event);
     return QAbstractSpinBox::event(period ? period.get() : event);
+}
+
+void AmountSpinBox::keyPressEvent(QKeyEvent* event)
+{
+    const QScopedValueRollback<bool> key(typing, !event->matches(QKeySequence::Paste));
+    QAbstractSpinBox::keyPressEvent(event);
 }
 
 QSize AmountSpinBox::minimumSizeHint() const

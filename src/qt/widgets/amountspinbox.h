@@ -35,8 +35,11 @@ public:
 
 Q_SIGNALS:
     void valueChanged();
+    // What was pasted is no amount, and the box stays as it was.
+    void pasteRefused();
 
 protected:
+    void keyPressEvent(QKeyEvent* event) override;
     StepEnabled stepEnabled() const override;
 
 private:
@@ -48,6 +51,7 @@ private:
     bool isAsset = false;
     int assetDecimals = 0;
     CAmount step = COIN / 1000;
+    bool typing = false;
     mutable QSize cachedMinimumSize;
 };
 

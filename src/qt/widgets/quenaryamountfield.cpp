@@ -40,6 +40,8 @@ QuenaryAmountField::QuenaryAmountField(QWidget* parent)
     setFocusProxy(amount);
 
     connect(amount, &AmountSpinBox::valueChanged, this, &QuenaryAmountField::valueChanged);
+    connect(amount, &AmountSpinBox::valueChanged, this, [this] { setValid(true); });
+    connect(amount, &AmountSpinBox::pasteRefused, this, [this] { setValid(false); });
     connect(unit, qOverload<int>(&QComboBox::currentIndexChanged), this,
             &QuenaryAmountField::unitChanged);
     unitChanged(unit->currentIndex());

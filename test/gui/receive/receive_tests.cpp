@@ -217,6 +217,8 @@ TEST_F(Receive, WithoutAnAddressTheFormStays)
 
     QTest::keyClick(field("reqLabel"), Qt::Key_Escape);
     EXPECT_TRUE(receivePage->isVisible());
+    EXPECT_EQ(textOf("reqLabel", receivePage), "Kept");
+    click(field("clearButton"));
     EXPECT_EQ(textOf("reqLabel", receivePage), "");
 }
 

@@ -30,9 +30,9 @@ public:
 public Q_SLOTS:
     // The currency and the wish for Quicklock stay.
     void clear();
-    // A page does not close: both only clear it.
-    void reject() override { clear(); }
-    void accept() override { clear(); }
+    // A page does not close, and Escape deletes nothing that has been entered.
+    void reject() override {}
+    void accept() override {}
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;

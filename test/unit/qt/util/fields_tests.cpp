@@ -8,6 +8,8 @@
 #include "qt/widgets/qvalidatedlineedit.h"
 #include "unit/qt/helpers.h"
 
+#include <QApplication>
+#include <QClipboard>
 #include <QHeaderView>
 #include <QSpinBox>
 #include <QTableWidget>
@@ -77,6 +79,24 @@ TEST_F(AmountField, RefusesKeysThatMakeNoAmount)
     EXPECT_FALSE(field.validate());
     EXPECT_TRUE(IsRed(box()));
     field.setFocus();
+    EXPECT_FALSE(IsRed(box()));
+}
+
+TEST_F(AmountField, MarksAPasteThatIsRefused)
+{
+    type("15");
+    const auto paste = [this](const QString& text) {
+        QApplication::clipboard()->setText(text);
+        QTest::keyClick(box(), Qt::Key_A, Qt::ControlModifier);
+        QTest::keyClick(box(), Qt::Key_V, Qt::ControlModifier);
+    };
+    paste("1,500.00");
+    EXPECT_EQ(box()->text(), "15");
+    EXPECT_TRUE(IsRed(box()));
+    paste("1500.00");
+    EXPECT_EQ(field.value(), 1500 * COIN);
+    EXPECT_FALSE(IsRed(box()));
+    QTest::keyClicks(box(), "x");
     EXPECT_FALSE(IsRed(box()));
 }
 
