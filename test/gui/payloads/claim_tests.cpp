@@ -255,9 +255,11 @@ TEST_F(Claims, ExpireWhenNoFurtherBlockCanHoldThem)
     issueWithCandy();
     ASSERT_TRUE(waitUntil([] { return nodeList().size() == 1; }));
     // Mining a month of blocks takes minutes, and the page goes by this number alone.
-    const int height = g_nChainHeight.exchange(GetClaimHeights(g_nChainHeight, 1).second);
+    const int last = GetClaimHeights(g_nChainHeight, 1).second;
+    const int height = g_nChainHeight.exchange(last - 1);
     openList();
     ASSERT_EQ(table->rowCount(), 1);
+    g_nChainHeight = last;
     expectBox("Candy expired");
     pressGet(0);
     g_nChainHeight = height;
@@ -295,8 +297,8 @@ TEST_F(Claims, TheListIsShownPageByPage)
     startWithCoins();
     CCandy_BlockTime_InfoVec list;
     for (int number = 0; number < 41; ++number) list.push_back(madeUp(number, 100));
-    // Its last block is the tip.
-    list.back().nHeight = g_nChainHeight - 17280;
+    // Its last block is the next one.
+    list.back().nHeight = g_nChainHeight - 17280 + 1;
     setNodeList(list);
     openList();
     const auto shown = [&] {

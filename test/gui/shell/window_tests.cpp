@@ -214,7 +214,9 @@ TEST_F(MainWindow, ShowsTheConsoleWhenTheWalletIsDisabled)
     EXPECT_EQ(entries("SettingsButton"), "Options");
     EXPECT_FALSE(find("ToolsButton")->isVisible());
     EXPECT_FALSE(find("unitControl")->isVisible());
+    expectBox("The wallet is disabled, so the payment link cannot be used.");
     EXPECT_FALSE(window()->handlePaymentRequest({}));
+    EXPECT_TRUE(waitForDialogs());
 
     const auto* console = window()->findChild<RPCConsole*>();
     ASSERT_TRUE(console && console->isVisible());

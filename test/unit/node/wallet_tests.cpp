@@ -79,9 +79,10 @@ TEST_F(WalletStart, LeavesAFileThatItCannotReadAsItIs)
     EXPECT_EQ(version, NEWER);
 }
 
-TEST_F(WalletStart, DoesNotGoOnWithoutAllKeys)
+// One damaged key costs itself alone; without the master key all are out of reach.
+TEST_F(WalletStart, DoesNotGoOnWithoutItsMasterKey)
 {
-    CWalletDB("wallet.dat").Write(std::make_pair(std::string("key"), 1), 1);
+    CWalletDB("wallet.dat").Write(std::make_pair(std::string("mkey"), 1), 'x');
     ExpectRefusal("Error loading wallet.dat: Wallet corrupted");
 }
 

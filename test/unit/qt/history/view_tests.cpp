@@ -13,6 +13,7 @@
 #include "qt/util/units.h"
 #include "util/ui_interface.h"
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QClipboard>
 #include <QComboBox>
@@ -231,7 +232,16 @@ TEST_F(HistoryView, TheMenuActsOnTheSelectedRow)
     QTest::keyClick(table, Qt::Key_C, Qt::ControlModifier);
     EXPECT_TRUE(QApplication::clipboard()->text().contains("Unconfirmed. Sent to (no label) "));
 
-    EXPECT_TRUE(Trigger("Abandon transaction"));
+    for (const char* answer : {"Cancel", "Yes"}) {
+        const QModelIndex kept = table->model()->index(1, 0);
+        EXPECT_NE(kept.data(Model::StatusCodeRole), TransactionRecordStatus::Abandoned);
+        WhenOpen<QMessageBox>([answer](QMessageBox& box) {
+            for (QAbstractButton* button : box.buttons()) {
+                if (button->text() == answer) return button->click();
+            }
+        });
+        EXPECT_TRUE(Trigger("Abandon transaction"));
+    }
     const QModelIndex row = table->model()->index(1, 0);
     EXPECT_TRUE(Eventually(
         [&] { return row.data(Model::StatusCodeRole) == TransactionRecordStatus::Abandoned; }));
