@@ -134,10 +134,5 @@ void CleanupBlockRevFiles()
 void RunBlockNotifyCommand(bool initialDownload, const CBlockIndex* tip)
 {
     if (initialDownload || !tip) return;
-    const std::string hash = tip->GetBlockHash().GetHex();
-    std::string command = GetArg("-blocknotify", std::string());
-    for (size_t at = 0; (at = command.find("%s", at)) != std::string::npos; at += hash.size()) {
-        command.replace(at, 2, hash);
-    }
-    QueueCommand("-blocknotify", command);
+    RunNotifyCommand("-blocknotify", tip->GetBlockHash().GetHex());
 }

@@ -4,7 +4,6 @@
 #include "app/permissions.h"
 #include "consensus/chainparams.h"
 #include "mempool/txmempool.h"
-#include "util/args.h"
 #include "util/log.h"
 #include "util/process.h"
 #include "validation/globals.h"
@@ -53,10 +52,7 @@ void UpdateLockedTransaction(const CTransaction& tx)
     const std::string id = tx.GetHash().GetHex();
     if (pwalletMain && pwalletMain->UpdatedTransaction(tx.GetHash())) {
         ++nCompleteTXLocks;
-        const std::string command = GetArg("-quicklocknotify", "");
-        if (!command.empty()) {
-            QueueCommand("-quicklocknotify", boost::replace_all_copy(command, "%s", id));
-        }
+        RunNotifyCommand("-quicklocknotify", id);
     }
     GetMainSignals().NotifyTransactionLock(tx);
     LogPrintCategory("quicklock", "CQuicklock::UpdateLockedTransaction -- done, txid=%s\n", id);

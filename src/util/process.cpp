@@ -1,9 +1,12 @@
 #include "util/process.h"
 
+#include "util/args.h"
 #include "util/log.h"
 #include "util/random.h"
 
 #include <openssl/crypto.h>
+
+#include <boost/algorithm/string/replace.hpp>
 
 #include <algorithm>
 #include <condition_variable>
@@ -97,12 +100,14 @@ void HandToShell(const std::deque<std::string>& waiting)
 }
 }  // namespace
 
-void QueueCommand(const std::string& option, const std::string& command)
+void RunNotifyCommand(const std::string& option, const std::string& text)
 {
+    const std::string command = boost::replace_all_copy(GetArg(option, ""), "%s", text);
+    if (command.empty()) return;
     const std::lock_guard lock(commands().mutex);
     Lane& lane = commands().lanes[option];
     if (lane.waiting.size() >= MAX_WAITING) {
-        LogPrintMessage("QueueCommand: too many commands are waiting, dropped: %s\n", command);
+        LogPrintMessage("RunNotifyCommand: too many commands are waiting, dropped: %s\n", command);
         return;
     }
     lane.waiting.push_back(command);

@@ -254,14 +254,7 @@ bool CWallet::AddToWallet(const CWalletTx& wtxIn, bool fFromLoadWallet, CWalletD
     if ((fInserted || fUpdated) && !StoreTx(wtx, pwalletdb)) return false;
 
     NotifyTransactionChanged(this, hash, fInserted ? CHANGE_NEW : CHANGE_UPDATED);
-    std::string command = GetArg("-walletnotify", "");
-    if (!command.empty()) {
-        const std::string txid = hash.GetHex();
-        for (size_t at = 0; (at = command.find("%s", at)) != std::string::npos; at += txid.size()) {
-            command.replace(at, 2, txid);
-        }
-        QueueCommand("-walletnotify", command);
-    }
+    RunNotifyCommand("-walletnotify", hash.GetHex());
     ClearTallies();
     return true;
 }

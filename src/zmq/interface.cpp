@@ -5,30 +5,28 @@
 #include <cerrno>
 #include <stdexcept>
 
-#include "chain/chain.h"
+#include "chain/blockindex.h"
+#include "consensus/chainparams.h"
 #include "mempool/txmempool.h"
+#include "primitives/block.h"
+#include "serialize/streams.h"
 #include "util/args.h"
 #include "util/log.h"
 #include "util/sync.h"
 #include "util/translation.h"
 #include "util/ui_interface.h"
+#include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
-#include "zmq/notifier.h"
 
 namespace
 {
-// By the option's name without "-zmq". Events reach the publishers in this order.
-const struct {
-    const char* type;
-    std::unique_ptr<CZMQAbstractNotifier> (*create)();
-} factories[] = {
-    {"pubhashblock", &CZMQAbstractNotifier::Create<CZMQPublishHashBlockNotifier>},
-    {"pubhashtx", &CZMQAbstractNotifier::Create<CZMQPublishHashTransactionNotifier>},
-    {"pubhashtxlock", &CZMQAbstractNotifier::Create<CZMQPublishHashTransactionLockNotifier>},
-    {"pubrawblock", &CZMQAbstractNotifier::Create<CZMQPublishRawBlockNotifier>},
-    {"pubrawtx", &CZMQAbstractNotifier::Create<CZMQPublishRawTransactionNotifier>},
-    {"pubrawtxlock", &CZMQAbstractNotifier::Create<CZMQPublishRawTransactionLockNotifier>},
-};
+template <typename T>
+CDataStream Serialized(const T& value)
+{
+    CDataStream stream(SER_NETWORK, PROTOCOL_VERSION);
+    stream << value;
+    return stream;
+}
 }  // namespace
 
 CZMQNotificationInterface::CZMQNotificationInterface() = default;
@@ -41,14 +39,13 @@ CZMQNotificationInterface::~CZMQNotificationInterface()
 std::unique_ptr<CZMQNotificationInterface> CZMQNotificationInterface::CreateWithArguments()
 {
     std::unique_ptr<CZMQNotificationInterface> interface(new CZMQNotificationInterface);
-    for (const auto& [type, create] : factories) {
-        const std::string option = std::string("-zmq") + type;
+    for (const ZMQTopic& topic : zmqTopics) {
+        const std::string option = std::string("-zmqpub") + topic.name;
         if (!IsArgSet(option)) continue;
-        interface->notifiers.push_back(create());
-        interface->notifiers.back()->SetType(type);
-        interface->notifiers.back()->SetAddress(GetArg(option, ""));
+        interface->publishers.push_back(
+            std::make_unique<CZMQPublisher>(topic, GetArg(option, "")));
     }
-    if (interface->notifiers.empty() || !interface->Initialize()) return nullptr;
+    if (interface->publishers.empty() || !interface->Initialize()) return nullptr;
     return interface;
 }
 
@@ -60,20 +57,20 @@ bool CZMQNotificationInterface::Initialize()
         zmqError("Unable to initialize context");
         return false;
     }
-    for (const auto& notifier : notifiers) {
-        const bool ready = notifier->Initialize(pcontext);
+    for (const auto& publisher : publishers) {
+        const bool ready = publisher->Initialize(pcontext);
         const bool taken = !ready && errno == EADDRINUSE;
-        LogPrintCategory("zmq", "  Notifier %s %s (address = %s)\n", notifier->GetType(),
-                         ready ? "ready" : "failed", notifier->GetAddress());
+        LogPrintCategory("zmq", "  Notifier %s %s (address = %s)\n", publisher->GetType(),
+                         ready ? "ready" : "failed", publisher->GetAddress());
         if (ready) continue;
         if (taken) {
             throw std::runtime_error(tinyformat::format(
                 _("ZeroMQ cannot publish at %s: another program listens there already"),
-                notifier->GetAddress()));
+                publisher->GetAddress()));
         }
         uiInterface.ThreadSafeMessageBox(
             tinyformat::format(_("ZeroMQ cannot publish at %s, so nothing is published"),
-                               notifier->GetAddress()),
+                               publisher->GetAddress()),
             "", CClientUIInterface::STYLE_WARNING);
         return false;
     }
@@ -84,22 +81,22 @@ void CZMQNotificationInterface::Shutdown()
 {
     if (!pcontext) return;
     LogPrintCategory("zmq", "zmq: Shutdown notification interface\n");
-    for (const auto& notifier : notifiers) {
-        LogPrintCategory("zmq", "   Shutdown notifier %s at %s\n", notifier->GetType(),
-                         notifier->GetAddress());
-        notifier->Shutdown();
+    for (const auto& publisher : publishers) {
+        LogPrintCategory("zmq", "   Shutdown notifier %s at %s\n", publisher->GetType(),
+                         publisher->GetAddress());
+        publisher->Shutdown();
     }
     zmq_ctx_term(pcontext);
     pcontext = nullptr;
 }
 
-template <typename Notify>
-void CZMQNotificationInterface::NotifyAll(const Notify& notify)
+void CZMQNotificationInterface::Publish(ZMQEvent event, const uint256& hash,
+                                        const CZMQPublisher::Serialize& serialize)
 {
     std::lock_guard lock(mutex);
-    std::erase_if(notifiers, [&](const auto& notifier) {
-        if (notify(*notifier)) return false;
-        notifier->Shutdown();
+    std::erase_if(publishers, [&](const auto& publisher) {
+        if (publisher->GetEvent() != event || publisher->Publish(hash, serialize)) return false;
+        publisher->Shutdown();
         return true;
     });
 }
@@ -111,17 +108,22 @@ void CZMQNotificationInterface::UpdatedBlockTip(const CBlockIndex* tip, const CB
     // Before the publishers' lock, as where transactions are announced: one of them reads the
     // block.
     LOCK(cs_main);
-    NotifyAll([&](CZMQAbstractNotifier& notifier) { return notifier.NotifyBlock(tip); });
+    Publish(ZMQEvent::block, tip->GetBlockHash(), [tip]() -> std::optional<CDataStream> {
+        CBlock block;
+        if (ReadBlockFromDisk(block, tip, Params().GetConsensus())) return Serialized(block);
+        zmqError("Can't read block from disk");
+        return std::nullopt;
+    });
 }
 
 void CZMQNotificationInterface::SyncTransaction(const CTransaction& tx, const CBlock* block)
 {
     // What was thrown out would look like a payment that comes in.
     if (!block && !mempool.exists(tx.GetHash())) return;
-    NotifyAll([&](CZMQAbstractNotifier& notifier) { return notifier.NotifyTransaction(tx); });
+    Publish(ZMQEvent::transaction, tx.GetHash(), [&tx] { return Serialized(tx); });
 }
 
 void CZMQNotificationInterface::NotifyTransactionLock(const CTransaction& tx)
 {
-    NotifyAll([&](CZMQAbstractNotifier& notifier) { return notifier.NotifyTransactionLock(tx); });
+    Publish(ZMQEvent::transactionLock, tx.GetHash(), [&tx] { return Serialized(tx); });
 }

@@ -6,8 +6,7 @@
 #include <vector>
 
 #include "validation/signals.h"
-
-class CZMQAbstractNotifier;
+#include "zmq/publisher.h"
 
 // Listens to validation and hands every event to its publishers. One lock guards them: sockets are
 // shared between publishers and no socket may be used by two threads at once. cs_main comes first.
@@ -33,10 +32,9 @@ private:
     void Shutdown();
 
     // Publishers that fail are closed and dropped.
-    template <typename Notify>
-    void NotifyAll(const Notify& notify);
+    void Publish(ZMQEvent event, const uint256& hash, const CZMQPublisher::Serialize& serialize);
 
     std::mutex mutex;
     void* pcontext = nullptr;
-    std::vector<std::unique_ptr<CZMQAbstractNotifier>> notifiers;
+    std::vector<std::unique_ptr<CZMQPublisher>> publishers;
 };
