@@ -40,53 +40,9 @@ bool CMessageHeader::IsValid(const MessageStart& expected) const
 
 const std::vector<std::string>& getAllNetMessageTypes()
 {
-    using namespace NetMsgType;
-    static const std::vector<std::string> types = {
-        VERSION,
-        VERACK,
-        ADDR,
-        INV,
-        GETDATA,
-        MERKLEBLOCK,
-        GETBLOCKS,
-        GETHEADERS,
-        TX,
-        HEADERS,
-        BLOCK,
-        GETADDR,
-        MEMPOOL,
-        PING,
-        PONG,
-        ALERT,
-        NOTFOUND,
-        FILTERLOAD,
-        FILTERADD,
-        FILTERCLEAR,
-        REJECT,
-        SENDHEADERS,
-        TXLOCKREQUEST,
-        TXLOCKVOTE,
-        SPORK,
-        GETSPORKS,
-        MASTERNODEPAYMENTVOTE,
-        MASTERNODEPAYMENTSYNC,
-        MNANNOUNCE,
-        MNPING,
-        UBACCEPT,
-        UBVIN,
-        UBFINALTX,
-        UBSIGNFINALTX,
-        UBCOMPLETE,
-        UBSTATUSUPDATE,
-        UBTX,
-        UBQUEUE,
-        UBEG,
-        SYNCSTATUSCOUNT,
-        MNGOVERNANCESYNC,
-        MNGOVERNANCEOBJECT,
-        MNGOVERNANCEOBJECTVOTE,
-        MNVERIFY,
-    };
+#define WIRE_NAME(name, text) text,
+    static const std::vector<std::string> types = {NET_MESSAGES(WIRE_NAME)};
+#undef WIRE_NAME
     return types;
 }
 
@@ -114,7 +70,7 @@ std::string CInv::GetCommand() const
         MNGOVERNANCEOBJECTVOTE,
         MNVERIFY,
     };
-    static_assert(std::size(COMMANDS) == MSG_MASTERNODE_VERIFY);
+    static_assert(std::size(COMMANDS) == MSG_TYPES_END - MSG_TX);
     if (!IsKnownType()) {
         throw std::out_of_range(
             tinyformat::format("CInv::GetCommand(): type=%d unknown type", type));

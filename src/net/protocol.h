@@ -51,52 +51,59 @@ public:
     unsigned char checksum[4] = {};      // the first bytes of the payload's double SHA-256
 };
 
+// Every command that a peer may send, by its name here and on the wire. Others are counted together
+// and never routed.
+#define NET_MESSAGES(X)                     \
+    X(VERSION, "version")                   \
+    X(VERACK, "verack")                     \
+    X(ADDR, "addr")                         \
+    X(INV, "inv")                           \
+    X(GETDATA, "getdata")                   \
+    X(MERKLEBLOCK, "merkleblock")           \
+    X(GETBLOCKS, "getblocks")               \
+    X(GETHEADERS, "getheaders")             \
+    X(TX, "tx")                             \
+    X(HEADERS, "headers")                   \
+    X(BLOCK, "block")                       \
+    X(GETADDR, "getaddr")                   \
+    X(MEMPOOL, "mempool")                   \
+    X(PING, "ping")                         \
+    X(PONG, "pong")                         \
+    X(ALERT, "alert")                       \
+    X(NOTFOUND, "notfound")                 \
+    X(FILTERLOAD, "filterload")             \
+    X(FILTERADD, "filteradd")               \
+    X(FILTERCLEAR, "filterclear")           \
+    X(REJECT, "reject")                     \
+    X(SENDHEADERS, "sendheaders")           \
+    X(TXLOCKREQUEST, "ix")                  \
+    X(TXLOCKVOTE, "txlvote")                \
+    X(SPORK, "spork")                       \
+    X(GETSPORKS, "getsporks")               \
+    X(MASTERNODEPAYMENTVOTE, "mnw")         \
+    X(MASTERNODEPAYMENTSYNC, "mnget")       \
+    X(MNANNOUNCE, "mnb")                    \
+    X(MNPING, "mnp")                        \
+    X(UBACCEPT, "uba")                      \
+    X(UBVIN, "ubi")                         \
+    X(UBFINALTX, "ubf")                     \
+    X(UBSIGNFINALTX, "ubs")                 \
+    X(UBCOMPLETE, "ubc")                    \
+    X(UBSTATUSUPDATE, "ubsu")               \
+    X(UBTX, "ubtx")                         \
+    X(UBQUEUE, "ubq")                       \
+    X(UBEG, "ubeg")                         \
+    X(SYNCSTATUSCOUNT, "ssc")               \
+    X(MNGOVERNANCESYNC, "govsync")          \
+    X(MNGOVERNANCEOBJECT, "govobj")         \
+    X(MNGOVERNANCEOBJECTVOTE, "govobjvote") \
+    X(MNVERIFY, "mnv")
+
 namespace NetMsgType
 {
-inline constexpr const char* VERSION = "version";
-inline constexpr const char* VERACK = "verack";
-inline constexpr const char* ADDR = "addr";
-inline constexpr const char* INV = "inv";
-inline constexpr const char* GETDATA = "getdata";
-inline constexpr const char* MERKLEBLOCK = "merkleblock";
-inline constexpr const char* GETBLOCKS = "getblocks";
-inline constexpr const char* GETHEADERS = "getheaders";
-inline constexpr const char* TX = "tx";
-inline constexpr const char* HEADERS = "headers";
-inline constexpr const char* BLOCK = "block";
-inline constexpr const char* GETADDR = "getaddr";
-inline constexpr const char* MEMPOOL = "mempool";
-inline constexpr const char* PING = "ping";
-inline constexpr const char* PONG = "pong";
-inline constexpr const char* ALERT = "alert";
-inline constexpr const char* NOTFOUND = "notfound";
-inline constexpr const char* FILTERLOAD = "filterload";
-inline constexpr const char* FILTERADD = "filteradd";
-inline constexpr const char* FILTERCLEAR = "filterclear";
-inline constexpr const char* REJECT = "reject";
-inline constexpr const char* SENDHEADERS = "sendheaders";
-inline constexpr const char* TXLOCKREQUEST = "ix";
-inline constexpr const char* TXLOCKVOTE = "txlvote";
-inline constexpr const char* SPORK = "spork";
-inline constexpr const char* GETSPORKS = "getsporks";
-inline constexpr const char* MASTERNODEPAYMENTVOTE = "mnw";
-inline constexpr const char* MASTERNODEPAYMENTSYNC = "mnget";
-inline constexpr const char* MNANNOUNCE = "mnb";
-inline constexpr const char* MNPING = "mnp";
-inline constexpr const char* UBACCEPT = "uba";
-inline constexpr const char* UBVIN = "ubi";
-inline constexpr const char* UBFINALTX = "ubf";
-inline constexpr const char* UBSIGNFINALTX = "ubs";
-inline constexpr const char* UBCOMPLETE = "ubc";
-inline constexpr const char* UBSTATUSUPDATE = "ubsu";
-inline constexpr const char* UBTX = "ubtx";
-inline constexpr const char* UBQUEUE = "ubq";
-inline constexpr const char* UBEG = "ubeg";
-inline constexpr const char* SYNCSTATUSCOUNT = "ssc";
-inline constexpr const char* MNGOVERNANCESYNC = "govsync";
-inline constexpr const char* MNGOVERNANCEOBJECT = "govobj";
-inline constexpr const char* MNGOVERNANCEOBJECTVOTE = "govobjvote";
-inline constexpr const char* MNVERIFY = "mnv";
+#define DECLARE_NAME(name, text) inline constexpr const char* name = text;
+NET_MESSAGES(DECLARE_NAME)
+#undef DECLARE_NAME
 
 // Only names of inventory types; no message has them.
 inline constexpr const char* MASTERNODEPAYMENTBLOCK = "mnwb";
@@ -107,7 +114,7 @@ inline constexpr const char* MNBUDGETFINALVOTE = "fbvote";
 inline constexpr const char* MNQUORUM = "mn quorum";
 }  // namespace NetMsgType
 
-// The commands that a peer may send. Others are counted together and never routed.
+// The names on the wire of all NET_MESSAGES.
 const std::vector<std::string>& getAllNetMessageTypes();
 
 // The kinds of data that an inventory item names.
@@ -131,6 +138,7 @@ enum InvType : int32_t {
     MSG_GOVERNANCE_OBJECT,
     MSG_GOVERNANCE_OBJECT_VOTE,
     MSG_MASTERNODE_VERIFY,
+    MSG_TYPES_END,
 };
 
 // Names a piece of data by kind and hash. The kind comes from peers and may be any number.
@@ -140,7 +148,7 @@ public:
     CInv() = default;
     CInv(int type, const uint256& hash) : type(type), hash(hash) {}
 
-    bool IsKnownType() const { return type >= MSG_TX && type <= MSG_MASTERNODE_VERIFY; }
+    bool IsKnownType() const { return type >= MSG_TX && type < MSG_TYPES_END; }
     // Throws std::out_of_range for an unknown type.
     std::string GetCommand() const;
     // For the log; takes any type.
