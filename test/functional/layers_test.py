@@ -1,4 +1,5 @@
-"""No file includes a folder that stands after its own in the tables of docs/architecture.md."""
+"""What no compiler sees: the order of the folders in the tables of docs/architecture.md, which no
+include may turn round, and that the tests know every height at which a rule begins."""
 import pathlib
 import re
 import unittest
@@ -36,6 +37,14 @@ class LayersTest(unittest.TestCase):
                 if level(header) > level(path):
                     upward.append(f"{path} includes {header}")
         self.assertEqual(upward, [])
+
+    def test_tests_reach_every_height(self):
+        header = (SOURCES / "consensus/heights.h").read_text()
+        heights = set(re.findall(r"^extern .*?(\w+);", header, re.MULTILINE))
+        self.assertIn("g_nStartJPOSHeight", heights)
+        pairs = (ROOT / "test/support/heights.h").read_text()
+        known = set(re.findall(r"^    X\(\w+, (\w+),", pairs, re.MULTILINE))
+        self.assertEqual(heights, known, "a height is missing in test/support/heights.h")
 
 
 if __name__ == "__main__":

@@ -1,37 +1,52 @@
 #pragma once
 
 #include "consensus/chainparams.h"
+#include "consensus/heights.h"
 
-#include <vector>
+// The switch heights and production constants of consensus/heights.h: the name in the tests, the
+// program's global, and the value that brings its rule into reach of a test chain.
+#define SWITCH_HEIGHTS(X)                                                           \
+    X(critical, g_nCriticalHeight, 0)                                               \
+    X(criticalReward, g_nCriticalReward, g_nCriticalReward)                         \
+    X(olvashOffset, g_nOlvashDiffOffset, g_nOlvashDiffOffset)                       \
+    X(protocolV1, g_nProtocolV1Height, 5)                                           \
+    X(protocolV2, g_nProtocolV2Height, 10)                                          \
+    X(savePayees, g_nSaveMasternodePayeeHeight, 20)                                 \
+    X(lastMinedSuperblock, nPOWBeforeJPOSLastSuperblock, 190)                       \
+    /* One above a multiple of the seats in a loop, as on the main network. */      \
+    X(startJpos, g_nStartJPOSHeight, 199)                                           \
+    X(firstProducedSuperblock, nPOWAfterJPOSfirstSuperblock, 200)                   \
+    X(forbidOldVersion, g_nForbidOldVersionHeight, 208)                             \
+    X(adjustReward, g_nAdjustMiningRewardHeight, 217)                               \
+    X(incentives, nMiningIncentives, nMiningIncentives)                             \
+    X(adjustedIncentives, nJPOSAdjustMiningIncentives, nJPOSAdjustMiningIncentives) \
+    X(seats, g_nMasternodeJPosCount, g_nMasternodeJPosCount)                        \
+    X(fewestSeats, g_nMasternodeMinCount, g_nMasternodeMinCount)                    \
+    X(selectableAge, g_nMasternodeCanBeSelectedTime, 300)                           \
+    /* Nobody is paid before the first coinbase has matured. */                     \
+    X(selectablePayment, g_nCanSelectMasternodeHeight, 60)                          \
+    X(loopStart, g_nPushForwardHeight, g_nPushForwardHeight)                        \
+    X(timeoutStep, g_nTimeoutPushForwardHeight, g_nTimeoutPushForwardHeight)        \
+    X(minerTimeout, g_nMinerBlockTimeout, g_nMinerBlockTimeout)                     \
+    X(mostTimeouts, g_nMaxTimeoutCount, g_nMaxTimeoutCount)                         \
+    X(allowedError, g_nAllowableErrorTime, g_nAllowableErrorTime)                   \
+    X(blockInterval, g_nAdjacentBlockInterval, g_nAdjacentBlockInterval)            \
+    X(knownSignerBlocks, g_nKnownSignerBlocks, g_nKnownSignerBlocks)                \
+    X(producerSleep, nJposSleeptime, nJposSleeptime)                                \
+    X(produceOnce, g_fProduceOnceOnDemand, false)                                   \
+    X(maintenanceSleep, g_nMaintenanceSleeptime, 1)                                 \
+    /* Of the regression-test network, from its next selection on (a TestChain      \
+       selects it). The text of the key must last as long as it is in force. */     \
+    X(sporkKey, g_pszRegTestSporkKey, g_pszRegTestSporkKey)                         \
+    X(official, g_vRegTestOfficialMasternodes, g_vRegTestOfficialMasternodes)       \
+    X(mixingPoolSize, g_nRegTestMixwellMaxPoolTx, 3)                                \
+    X(signedBlocks, g_nRegTestSignedBlocksHeight, g_nRegTestSignedBlocksHeight)
 
-// The switch heights and production constants of consensus/heights.h that a test chain cannot reach
-// as they are. A default value holds what is in force.
+// A default value holds what is in force.
 struct SwitchHeights {
-    SwitchHeights();
-
-    int critical;
-    int protocolV1;
-    int protocolV2;
-    int forbidOldVersion;
-    int savePayees;
-    int startJpos;
-    int adjustReward;
-    int lastMinedSuperblock;
-    int firstProducedSuperblock;
-    // Of a masternode that may produce: the age of its collateral in seconds, and the blocks within
-    // which it was paid.
-    int selectableAge;
-    int selectablePayment;
-    int minerTimeout;
-    int knownSignerBlocks;
-    bool produceOnce;
-    int maintenanceSleep;
-    // Of the regression-test network, from its next selection on (a TestChain selects it). The
-    // text of the public spork key must last as long as it is in force.
-    const char* sporkKey;
-    std::vector<COutPointData> official;
-    int mixingPoolSize;
-    int signedBlocks;
+#define DECLARE_HEIGHT(name, global, low) decltype(global) name = global;
+    SWITCH_HEIGHTS(DECLARE_HEIGHT)
+#undef DECLARE_HEIGHT
 };
 
 // Every rule within 200 blocks. There is no fork block: the whole chain lies behind it.
