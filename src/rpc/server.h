@@ -10,12 +10,14 @@
 //
 //     static const CRPCCommand commands[] = {
 //         {"blockchain", "getblockcount", getblockcount, true},
+//         {"blockchain", "getblockhash", getblockhash, true, {.json = At(0)}},
 //     };
 //     static const RPCCommandRegistration registration(commands);
 #pragma once
 
 #include <univalue.h>
 
+#include <cstdint>
 #include <functional>
 #include <span>
 #include <string>
@@ -26,11 +28,26 @@
 // fHelp. Every other failure is thrown as a JSONRPCError. Runs on any thread and without any lock.
 using RPCHandler = UniValue (*)(const UniValue& params, bool fHelp);
 
+// How the words of a typed command are read, by their positions from 0 behind the name. A word is a
+// text where nothing else is said. A call over HTTP brings its types along.
+struct RPCWords {
+    uint32_t json = 0;    // these are JSON values
+    uint32_t either = 0;  // and these may be one: a text unless it is JSON
+    int secret = -1;      // here passphrases and keys begin, which no history may keep
+};
+
+// The set of these positions.
+constexpr uint32_t At(auto... positions)
+{
+    return ((uint32_t{1} << positions) | ...);
+}
+
 struct CRPCCommand {
     const char* category;  // the heading in the overview; "hidden" is left out of it
     const char* name;
     RPCHandler handler;
     bool fAllowedInSafeMode;
+    RPCWords words = {};
 };
 
 // The commands by name. Complete before main starts and constant from then on.

@@ -104,6 +104,20 @@ class CommandsTest(framework.NodeTest):
                     self.node.call(command, *self.fill(good))
         self.assertEqual(self.node.getblockcount(), 3)
 
+    def test_every_command_refuses_too_many_parameters(self):
+        node = self.node()
+        node.start()
+        overview = [line for line in node.help().splitlines() if line and not line.startswith("==")]
+        self.assertGreater(len(overview), len(CALLS))
+        for command in (line.split()[0] for line in overview):
+            with self.subTest(command):
+                self.assertTrue(node.help(command).startswith(command))
+                if command == "listaddressgroupings":
+                    continue  # takes anything
+                with self.assertRaises(framework.RPCError) as refused:
+                    node.call(command, *[None] * 15)
+                self.assertEqual(refused.exception.code, -1, refused.exception)
+
     def test_stop_ends_long_commands(self):
         node = self.node()
         node.start()

@@ -8,15 +8,6 @@
 
 namespace
 {
-// A name stands before those with which it begins.
-constexpr std::string_view COMMANDS_WITH_SECRETS[] = {
-    "walletpassphrasechange", "walletpassphrase", "encryptwallet",     "importprivkey",
-    "keepass setpassphrase",  "keepass",          "signrawtransaction"};
-// The name, the transaction and the outputs that it spends; the keys follow.
-constexpr size_t SIGNING_WORDS_WITHOUT_KEYS = 3;
-// The name and what KeePass is to do; a passphrase follows, also when that is mistyped.
-constexpr size_t KEEPASS_WORDS_WITHOUT_SECRET = 2;
-
 bool IsBlank(char byte)
 {
     return byte == ' ' || byte == '\t' || byte == '\n';
@@ -81,13 +72,22 @@ bool Split(std::vector<Word>& words, const std::string& line)
     return true;
 }
 
-bool HasNoSecretYet(const std::string& line)
+// The command with secrets whose name begins the line; the longest of several.
+const CRPCCommand* FindSecretive(const std::string& text)
 {
+    const CRPCCommand* found = nullptr;
+    for (const std::string& name : tableRPC.listCommands()) {
+        if (text.starts_with(name) && tableRPC[name]->words.secret >= 0) found = tableRPC[name];
+    }
+    return found;
+}
+
+bool HasSecret(const CRPCCommand& command, const std::string& line)
+{
+    if (Simplified(line) == command.name) return false;
     std::vector<std::string> words;
-    if (!parseCommandLine(words, line)) return false;
-    const std::string name = Simplified(words[0]);
-    return (name == "signrawtransaction" && words.size() <= SIGNING_WORDS_WITHOUT_KEYS) ||
-           (name == "keepass" && words.size() <= KEEPASS_WORDS_WITHOUT_SECRET);
+    return !parseCommandLine(words, line) || Simplified(words[0]) != command.name ||
+           words.size() > static_cast<size_t>(command.words.secret) + 1;
 }
 
 // Also of a line that is wrongly quoted, or written like a call.
@@ -133,12 +133,10 @@ bool AltersNewPassphrase(const std::string& line)
 
 std::optional<std::string> ConcealedCommand(const std::string& line)
 {
-    const std::string text = Simplified(line);
-    for (const std::string_view name : COMMANDS_WITH_SECRETS) {
-        if (!text.starts_with(name)) continue;
-        if (text == name || HasNoSecretYet(line)) break;
+    const CRPCCommand* const command = FindSecretive(Simplified(line));
+    if (command && HasSecret(*command, line)) {
         // After a space, the mark would be taken for the passphrase when the line is recalled.
-        return std::string(name) + "(\xE2\x80\xA6)";
+        return std::string(command->name) + "(\xE2\x80\xA6)";
     }
     // Perhaps the name of one of them, with a letter missing.
     return IsCommand(line) ? std::nullopt : std::optional(FirstWord(line));

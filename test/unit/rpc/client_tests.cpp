@@ -2,7 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <regex>
 #include <stdexcept>
+
+#include "rpc/server.h"
+#include "wallet_commands.h"
 
 TEST(RPCClient, WordsBecomeParameters)
 {
@@ -18,6 +22,8 @@ TEST(RPCClient, WordsBecomeParameters)
         {"getblockhash", {"1e3"}, "[1e3]"},
         {"getblockhash", {"\"text\""}, R"(["text"])"},
         {"GETBLOCKHASH", {"1"}, R"(["1"])"},
+        {"getaddressbalance", {"address"}, R"(["address"])"},
+        {"getaddressbalance", {R"({"addresses":["a"]})"}, R"([{"addresses":["a"]}])"},
         {"help", {}, "[]"},
     };
     for (const auto& c : cases) EXPECT_EQ(RPCConvertValues(c.method, c.words).write(), c.params);
@@ -31,6 +37,23 @@ TEST(RPCClient, WordsThatAreNoJSONValue)
             ADD_FAILURE() << word;
         } catch (const std::runtime_error& e) {
             EXPECT_EQ(e.what(), "Error parsing JSON:" + word);
+        }
+    }
+}
+
+TEST_F(WalletCommandTest, TheConsoleReadsEachWordAsItsHelpSays)
+{
+    // The number of a parameter, its type, and whether another form of it follows.
+    const std::regex parameter(R"((?:^|\n)(\d+)\. (?:(\{)|[^\n(]*\((\w+)[^\n]*?(, or)?(?=\n|$)))");
+    for (const std::string& name : tableRPC.listCommands()) {
+        const std::string help = tableRPC.help(name);
+        const RPCWords& words = tableRPC[name]->words;
+        for (std::sregex_iterator at(help.begin(), help.end(), parameter), end; at != end; ++at) {
+            const uint32_t position = At(std::stoi((*at)[1]) - 1);
+            const bool text = (*at)[3] == "string";
+            const bool either = text && (*at)[4].matched;
+            EXPECT_EQ((words.json & position) != 0, !text) << name << ": " << at->str();
+            EXPECT_EQ((words.either & position) != 0, either) << name << ": " << at->str();
         }
     }
 }

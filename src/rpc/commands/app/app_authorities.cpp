@@ -200,7 +200,7 @@ static UniValue createextenddatatx(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"app", "createextenddatatx", createextenddatatx, true},
-    {"app", "setappauth", setappauth, true},
+    {"app", "createextenddatatx", createextenddatatx, true, {.json = At(0, 3)}},
+    {"app", "setappauth", setappauth, true, {.json = At(0, 3)}},
 };
 static const RPCCommandRegistration registration(commands);

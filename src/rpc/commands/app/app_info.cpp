@@ -297,11 +297,11 @@ static UniValue getauthlist(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"app", "getaddressapptxids", getaddressapptxids, true},
+    {"app", "getaddressapptxids", getaddressapptxids, true, {.json = At(2, 3)}},
     {"app", "getappinfo", getappinfo, true},
     {"app", "getapplist", getapplist, true},
     {"app", "getapplistbyaddress", getapplistbyaddress, true},
-    {"app", "getapptxids", getapptxids, true},
+    {"app", "getapptxids", getapptxids, true, {.json = At(1, 2)}},
     {"app", "getauthlist", getauthlist, true},
     {"app", "getextenddata", getextenddata, true},
 };

@@ -113,6 +113,6 @@ static UniValue registerapp(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"app", "registerapp", registerapp, true},
+    {"app", "registerapp", registerapp, true, {.json = At(2)}},
 };
 static const RPCCommandRegistration registration(commands);

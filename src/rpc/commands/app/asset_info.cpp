@@ -263,8 +263,8 @@ static UniValue getaddrassetbalance(const UniValue& params, bool fHelp)
 
 static const CRPCCommand commands[] = {
     {"asset", "getaddrassetbalance", getaddrassetbalance, true},
-    {"asset", "getaddrassettxids", getaddrassettxids, true},
-    {"asset", "getassetidtxids", getassetidtxids, true},
+    {"asset", "getaddrassettxids", getaddrassettxids, true, {.json = At(2)}},
+    {"asset", "getassetidtxids", getassetidtxids, true, {.json = At(1)}},
     {"asset", "getassetinfo", getassetinfo, true},
     {"asset", "getassetlist", getassetlist, true},
     {"asset", "getassetlistbyaddress", getassetlistbyaddress, true},

@@ -186,7 +186,7 @@ static UniValue addissueasset(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"asset", "addissueasset", addissueasset, true},
-    {"asset", "issueasset", issueasset, true},
+    {"asset", "addissueasset", addissueasset, true, {.json = At(1)}},
+    {"asset", "issueasset", issueasset, true, {.json = At(4, 5, 6, 7, 8, 9, 10)}},
 };
 static const RPCCommandRegistration registration(commands);

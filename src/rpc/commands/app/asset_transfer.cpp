@@ -182,8 +182,8 @@ static UniValue destoryasset(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"asset", "destoryasset", destoryasset, true},
-    {"asset", "transferasset", transferasset, true},
-    {"asset", "transfermanyasset", transfermanyasset, true},
+    {"asset", "destoryasset", destoryasset, true, {.json = At(1)}},
+    {"asset", "transferasset", transferasset, true, {.json = At(2, 3)}},
+    {"asset", "transfermanyasset", transfermanyasset, true, {.json = At(1)}},
 };
 static const RPCCommandRegistration registration(commands);

@@ -118,7 +118,7 @@ static UniValue getassetlocaltxlist(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"asset", "getassetlocaltxlist", getassetlocaltxlist, true},
+    {"asset", "getassetlocaltxlist", getassetlocaltxlist, true, {.json = At(1)}},
     {"asset", "getlocalassetinfo", getlocalassetinfo, true},
     {"asset", "getlocalassetlist", getlocalassetlist, true},
 };

@@ -174,6 +174,6 @@ static UniValue getcandy(const UniValue& params, bool fHelp)
 
 static const CRPCCommand commands[] = {
     {"asset", "getcandy", getcandy, true},
-    {"asset", "putcandy", putcandy, true},
+    {"asset", "putcandy", putcandy, true, {.json = At(1, 2)}},
 };
 static const RPCCommandRegistration registration(commands);

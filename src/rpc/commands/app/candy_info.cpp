@@ -219,7 +219,7 @@ static UniValue resetcandyheight(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"asset", "getaddressamountbyheight", getaddressamountbyheight, true},
+    {"asset", "getaddressamountbyheight", getaddressamountbyheight, true, {.json = At(0)}},
     {"asset", "getaddresscandylist", getaddresscandylist, true},
     {"asset", "getallcandyheight", getallcandyheight, true},
     {"asset", "getavailablecandylist", getavailablecandylist, true},

@@ -402,11 +402,11 @@ static UniValue getspentinfo(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"blockchain", "getspentinfo", getspentinfo, false},
-    {"addressindex", "getaddressmempool", getaddressmempool, true},
-    {"addressindex", "getaddressutxos", getaddressutxos, false},
-    {"addressindex", "getaddressdeltas", getaddressdeltas, false},
-    {"addressindex", "getaddresstxids", getaddresstxids, false},
-    {"addressindex", "getaddressbalance", getaddressbalance, false},
+    {"blockchain", "getspentinfo", getspentinfo, false, {.json = At(0)}},
+    {"addressindex", "getaddressmempool", getaddressmempool, true, {.either = At(0)}},
+    {"addressindex", "getaddressutxos", getaddressutxos, false, {.either = At(0)}},
+    {"addressindex", "getaddressdeltas", getaddressdeltas, false, {.json = At(0)}},
+    {"addressindex", "getaddresstxids", getaddresstxids, false, {.either = At(0)}},
+    {"addressindex", "getaddressbalance", getaddressbalance, false, {.either = At(0)}},
 };
 static const RPCCommandRegistration registration(commands);

@@ -395,12 +395,12 @@ static const CRPCCommand commands[] = {
     {"blockchain", "getblockchaininfo", getblockchaininfo, true},
     {"blockchain", "getbestblockhash", getbestblockhash, true},
     {"blockchain", "getblockcount", getblockcount, true},
-    {"blockchain", "getblock", getblock, true},
-    {"blockchain", "getblockhashes", getblockhashes, true},
-    {"blockchain", "getblockhash", getblockhash, true},
-    {"blockchain", "getblockheader", getblockheader, true},
-    {"blockchain", "getblockheaders", getblockheaders, true},
-    {"blockchain", "getchaintips", getchaintips, true},
+    {"blockchain", "getblock", getblock, true, {.json = At(1)}},
+    {"blockchain", "getblockhashes", getblockhashes, true, {.json = At(0, 1)}},
+    {"blockchain", "getblockhash", getblockhash, true, {.json = At(0)}},
+    {"blockchain", "getblockheader", getblockheader, true, {.json = At(1)}},
+    {"blockchain", "getblockheaders", getblockheaders, true, {.json = At(1, 2)}},
+    {"blockchain", "getchaintips", getchaintips, true, {.json = At(0, 1)}},
     {"blockchain", "getdifficulty", getdifficulty, true},
 };
 static const RPCCommandRegistration registration(commands);

@@ -206,9 +206,9 @@ static UniValue reconsiderblock(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"blockchain", "gettxout", gettxout, true},
+    {"blockchain", "gettxout", gettxout, true, {.json = At(1, 2)}},
     {"blockchain", "gettxoutsetinfo", gettxoutsetinfo, true},
-    {"blockchain", "verifychain", verifychain, true},
+    {"blockchain", "verifychain", verifychain, true, {.json = At(0, 1)}},
     {"hidden", "invalidateblock", invalidateblock, true},
     {"hidden", "reconsiderblock", reconsiderblock, true},
 };

@@ -177,10 +177,10 @@ static UniValue estimatesmartpriority(const UniValue& params, bool fHelp)
 
 static const CRPCCommand commands[] = {
     {"blockchain", "getmempoolinfo", getmempoolinfo, true},
-    {"blockchain", "getrawmempool", getrawmempool, true},
-    {"util", "estimatefee", estimatefee, true},
-    {"util", "estimatepriority", estimatepriority, true},
-    {"util", "estimatesmartfee", estimatesmartfee, true},
-    {"util", "estimatesmartpriority", estimatesmartpriority, true},
+    {"blockchain", "getrawmempool", getrawmempool, true, {.json = At(0)}},
+    {"util", "estimatefee", estimatefee, true, {.json = At(0)}},
+    {"util", "estimatepriority", estimatepriority, true, {.json = At(0)}},
+    {"util", "estimatesmartfee", estimatesmartfee, true, {.json = At(0)}},
+    {"util", "estimatesmartpriority", estimatesmartpriority, true, {.json = At(0)}},
 };
 static const RPCCommandRegistration registration(commands);

@@ -128,7 +128,7 @@ static UniValue verifytxoutproof(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"blockchain", "gettxoutproof", gettxoutproof, true},
+    {"blockchain", "gettxoutproof", gettxoutproof, true, {.json = At(0)}},
     {"blockchain", "verifytxoutproof", verifytxoutproof, true},
 };
 static const RPCCommandRegistration registration(commands);

@@ -146,7 +146,7 @@ UniValue getsuperblockbudget(const UniValue& params, bool fHelp)
 
 const CRPCCommand commands[] = {
     {"kova", "getgovernanceinfo", getgovernanceinfo, true},
-    {"kova", "getsuperblockbudget", getsuperblockbudget, true},
+    {"kova", "getsuperblockbudget", getsuperblockbudget, true, {.json = At(0)}},
 };
 const RPCCommandRegistration registration(commands);
 

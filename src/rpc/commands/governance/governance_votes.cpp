@@ -156,7 +156,7 @@ UniValue voteraw(const UniValue& params, bool fHelp)
 }
 
 const CRPCCommand commands[] = {
-    {"kova", "voteraw", voteraw, true},
+    {"kova", "voteraw", voteraw, true, {.json = At(1, 5)}},
 };
 const RPCCommandRegistration registration(commands);
 

@@ -496,7 +496,7 @@ static UniValue submitblock(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"mining", "getblocktemplate", getblocktemplate, true},
-    {"mining", "submitblock", submitblock, true},
+    {"mining", "getblocktemplate", getblocktemplate, true, {.json = At(0)}},
+    {"mining", "submitblock", submitblock, true, {.json = At(1)}},
 };
 static const RPCCommandRegistration registration(commands);

@@ -271,10 +271,10 @@ static UniValue prioritisetransaction(const UniValue& params, bool fHelp)
 
 static const CRPCCommand commands[] = {
     {"mining", "getmininginfo", getmininginfo, true},
-    {"mining", "getnetworkhashps", getnetworkhashps, true},
-    {"mining", "prioritisetransaction", prioritisetransaction, true},
+    {"mining", "getnetworkhashps", getnetworkhashps, true, {.json = At(0, 1)}},
+    {"mining", "prioritisetransaction", prioritisetransaction, true, {.json = At(1, 2)}},
     {"generating", "getgenerate", getgenerate, true},
-    {"generating", "setgenerate", setgenerate, true},
-    {"generating", "generate", generate, true},
+    {"generating", "setgenerate", setgenerate, true, {.json = At(0, 1)}},
+    {"generating", "generate", generate, true, {.json = At(0)}},
 };
 static const RPCCommandRegistration registration(commands);

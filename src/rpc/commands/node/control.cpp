@@ -32,6 +32,6 @@ static UniValue stop(const UniValue& params, bool fHelp)
 
 static const CRPCCommand commands[] = {
     {"control", "help", help, true},
-    {"control", "stop", stop, true},
+    {"control", "stop", stop, true, {.json = At(0)}},
 };
 static const RPCCommandRegistration registration(commands);

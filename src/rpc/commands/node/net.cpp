@@ -513,14 +513,14 @@ static const CRPCCommand commands[] = {
     {"network", "getnetworkinfo", getnetworkinfo, true},
     {"network", "addnode", addnode, true},
     {"network", "disconnectnode", disconnectnode, true},
-    {"network", "getaddednodeinfo", getaddednodeinfo, true},
+    {"network", "getaddednodeinfo", getaddednodeinfo, true, {.json = At(0)}},
     {"network", "getconnectioncount", getconnectioncount, true},
     {"network", "getnettotals", getnettotals, true},
     {"network", "getpeerinfo", getpeerinfo, true},
     {"network", "ping", ping, true},
-    {"network", "setban", setban, true},
+    {"network", "setban", setban, true, {.json = At(2, 3)}},
     {"network", "listbanned", listbanned, true},
     {"network", "clearbanned", clearbanned, true},
-    {"network", "setnetworkactive", setnetworkactive, true},
+    {"network", "setnetworkactive", setnetworkactive, true, {.json = At(0)}},
 };
 static const RPCCommandRegistration registration(commands);

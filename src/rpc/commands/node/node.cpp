@@ -135,7 +135,7 @@ static UniValue setmocktime(const UniValue& params, bool fHelp)
 static const CRPCCommand commands[] = {
     {"control", "debug", debug, true},
     {"kova", "mnsync", mnsync, true},
-    {"kova", "spork", spork, true},
-    {"hidden", "setmocktime", setmocktime, true},
+    {"kova", "spork", spork, true, {.json = At(1)}},
+    {"hidden", "setmocktime", setmocktime, true, {.json = At(0)}},
 };
 static const RPCCommandRegistration registration(commands);

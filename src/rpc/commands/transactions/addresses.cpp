@@ -188,7 +188,7 @@ static UniValue verifymessage(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"util", "createmultisig", createmultisig, true},
+    {"util", "createmultisig", createmultisig, true, {.json = At(0, 1)}},
     {"util", "validateaddress", validateaddress, true},
     {"util", "verifymessage", verifymessage, true},
 };

@@ -359,10 +359,10 @@ static UniValue sendrawtransaction(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"rawtransactions", "createrawtransaction", createrawtransaction, true},
+    {"rawtransactions", "createrawtransaction", createrawtransaction, true, {.json = At(0, 1, 2)}},
     {"rawtransactions", "decoderawtransaction", decoderawtransaction, true},
     {"rawtransactions", "decodescript", decodescript, true},
-    {"rawtransactions", "getrawtransaction", getrawtransaction, true},
-    {"rawtransactions", "sendrawtransaction", sendrawtransaction, false},
+    {"rawtransactions", "getrawtransaction", getrawtransaction, true, {.json = At(1)}},
+    {"rawtransactions", "sendrawtransaction", sendrawtransaction, false, {.json = At(1, 2)}},
 };
 static const RPCCommandRegistration registration(commands);

@@ -259,6 +259,10 @@ static UniValue signrawtransaction(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"rawtransactions", "signrawtransaction", signrawtransaction, false},
+    {"rawtransactions",
+     "signrawtransaction",
+     signrawtransaction,
+     false,
+     {.json = At(1, 2), .secret = 2}},
 };
 static const RPCCommandRegistration registration(commands);

@@ -226,8 +226,8 @@ static UniValue sendmany(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"wallet", "move", movecmd, false},
-    {"wallet", "sendfrom", sendfrom, false},
-    {"wallet", "sendmany", sendmany, false},
+    {"wallet", "move", movecmd, false, {.json = At(2, 3)}},
+    {"wallet", "sendfrom", sendfrom, false, {.json = At(2, 3, 4)}},
+    {"wallet", "sendmany", sendmany, false, {.json = At(1, 2, 3, 5, 6, 7)}},
 };
 static const RPCCommandRegistration registration(commands);

@@ -78,7 +78,7 @@ static UniValue getunconfirmedbalance(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"wallet", "getbalance", getbalance, false},
+    {"wallet", "getbalance", getbalance, false, {.json = At(1, 2, 3)}},
     {"wallet", "getunconfirmedbalance", getunconfirmedbalance, false},
 };
 static const RPCCommandRegistration registration(commands);

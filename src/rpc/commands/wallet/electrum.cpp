@@ -112,6 +112,6 @@ static UniValue importelectrumwallet(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"wallet", "importelectrumwallet", importelectrumwallet, true},
+    {"wallet", "importelectrumwallet", importelectrumwallet, true, {.json = At(1)}},
 };
 static const RPCCommandRegistration registration(commands);

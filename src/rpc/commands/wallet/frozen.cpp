@@ -114,7 +114,7 @@ static UniValue listfrozenunspent(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"wallet", "freezeunspent", freezeunspent, true},
+    {"wallet", "freezeunspent", freezeunspent, true, {.json = At(0, 1)}},
     {"wallet", "listfrozenunspent", listfrozenunspent, false},
 };
 static const RPCCommandRegistration registration(commands);

@@ -197,8 +197,8 @@ static UniValue importpubkey(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"wallet", "importaddress", importaddress, true},
-    {"wallet", "importprivkey", importprivkey, true},
-    {"wallet", "importpubkey", importpubkey, true},
+    {"wallet", "importaddress", importaddress, true, {.json = At(2, 3)}},
+    {"wallet", "importprivkey", importprivkey, true, {.json = At(2), .secret = 0}},
+    {"wallet", "importpubkey", importpubkey, true, {.json = At(2)}},
 };
 static const RPCCommandRegistration registration(commands);

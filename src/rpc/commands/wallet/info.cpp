@@ -232,7 +232,7 @@ static const CRPCCommand commands[] = {
     {"wallet", "abandontransaction", abandontransaction, false},
     {"wallet", "backupwallet", backupwallet, true},
     {"wallet", "getwalletinfo", getwalletinfo, false},
-    {"wallet", "keypoolrefill", keypoolrefill, true},
-    {"wallet", "settxfee", settxfee, true},
+    {"wallet", "keypoolrefill", keypoolrefill, true, {.json = At(0)}},
+    {"wallet", "settxfee", settxfee, true, {.json = At(0)}},
 };
 static const RPCCommandRegistration registration(commands);

@@ -389,9 +389,9 @@ static UniValue gettransaction(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"wallet", "gettransaction", gettransaction, false},
-    {"wallet", "listaccounts", listaccounts, false},
-    {"wallet", "listsinceblock", listsinceblock, false},
-    {"wallet", "listtransactions", listtransactions, false},
+    {"wallet", "gettransaction", gettransaction, false, {.json = At(1)}},
+    {"wallet", "listaccounts", listaccounts, false, {.json = At(0, 1, 2)}},
+    {"wallet", "listsinceblock", listsinceblock, false, {.json = At(1, 2)}},
+    {"wallet", "listtransactions", listtransactions, false, {.json = At(1, 2, 3)}},
 };
 static const RPCCommandRegistration registration(commands);

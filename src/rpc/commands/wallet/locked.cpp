@@ -166,7 +166,7 @@ static UniValue getlockedtxinfo(const UniValue& params, bool fHelp)
 
 static const CRPCCommand commands[] = {
     {"wallet", "getlockedtxinfo", getlockedtxinfo, false},
-    {"wallet", "sendmanywithlock", sendmanywithlock, false},
-    {"wallet", "sendwithlock", sendwithlock, false},
+    {"wallet", "sendmanywithlock", sendmanywithlock, false, {.json = At(0)}},
+    {"wallet", "sendwithlock", sendwithlock, false, {.json = At(1, 2)}},
 };
 static const RPCCommandRegistration registration(commands);

@@ -47,6 +47,6 @@ static UniValue addmultisigaddress(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"wallet", "addmultisigaddress", addmultisigaddress, true},
+    {"wallet", "addmultisigaddress", addmultisigaddress, true, {.json = At(0, 1)}},
 };
 static const RPCCommandRegistration registration(commands);

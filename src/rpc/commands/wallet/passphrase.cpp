@@ -305,10 +305,10 @@ static UniValue keepass(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"wallet", "encryptwallet", encryptwallet, true},
-    {"wallet", "keepass", keepass, true},
+    {"wallet", "encryptwallet", encryptwallet, true, {.secret = 0}},
+    {"wallet", "keepass", keepass, true, {.secret = 1}},
     {"wallet", "walletlock", walletlock, true},
-    {"wallet", "walletpassphrase", walletpassphrase, true},
-    {"wallet", "walletpassphrasechange", walletpassphrasechange, true},
+    {"wallet", "walletpassphrase", walletpassphrase, true, {.json = At(1, 2), .secret = 0}},
+    {"wallet", "walletpassphrasechange", walletpassphrasechange, true, {.secret = 0}},
 };
 static const RPCCommandRegistration registration(commands);

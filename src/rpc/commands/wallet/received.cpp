@@ -261,9 +261,9 @@ static UniValue listreceivedbyaccount(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"wallet", "getreceivedbyaccount", getreceivedbyaccount, false},
-    {"wallet", "getreceivedbyaddress", getreceivedbyaddress, false},
-    {"wallet", "listreceivedbyaccount", listreceivedbyaccount, false},
-    {"wallet", "listreceivedbyaddress", listreceivedbyaddress, false},
+    {"wallet", "getreceivedbyaccount", getreceivedbyaccount, false, {.json = At(1, 2)}},
+    {"wallet", "getreceivedbyaddress", getreceivedbyaddress, false, {.json = At(1, 2)}},
+    {"wallet", "listreceivedbyaccount", listreceivedbyaccount, false, {.json = At(0, 1, 2, 3)}},
+    {"wallet", "listreceivedbyaddress", listreceivedbyaddress, false, {.json = At(0, 1, 2, 3)}},
 };
 static const RPCCommandRegistration registration(commands);

@@ -87,7 +87,7 @@ static UniValue quicklocktoaddress(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"wallet", "quicklocktoaddress", quicklocktoaddress, false},
-    {"wallet", "sendtoaddress", sendtoaddress, false},
+    {"wallet", "quicklocktoaddress", quicklocktoaddress, false, {.json = At(1, 4)}},
+    {"wallet", "sendtoaddress", sendtoaddress, false, {.json = At(1, 4, 5, 6)}},
 };
 static const RPCCommandRegistration registration(commands);

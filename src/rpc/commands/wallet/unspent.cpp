@@ -169,7 +169,7 @@ static UniValue fundrawtransaction(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"rawtransactions", "fundrawtransaction", fundrawtransaction, false},
-    {"wallet", "listunspent", listunspent, false},
+    {"rawtransactions", "fundrawtransaction", fundrawtransaction, false, {.json = At(1)}},
+    {"wallet", "listunspent", listunspent, false, {.json = At(0, 1, 2)}},
 };
 static const RPCCommandRegistration registration(commands);

@@ -63,7 +63,7 @@ TEST(CommandLine, ConcealsSecretsAlsoWhenMistyped)
         {"walletpassphrasechange old new", "walletpassphrasechange"},
         {"encryptwallet secret", "encryptwallet"},
         {"importprivkey key label", "importprivkey"},
-        {"keepass   'setpassphrase' secret", "keepass setpassphrase"},
+        {"keepass   'setpassphrase' secret", "keepass"},
         {"keepass setpasphrase secret", "keepass"},
         {"signrawtransaction 00 null '[\"key\"]'", "signrawtransaction"},
         {"signrawtransaction 00 '[] [\"key\"]", "signrawtransaction"},
