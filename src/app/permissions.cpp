@@ -58,12 +58,11 @@ bool DependsOnPermission(const CTransaction& tx)
 {
     return std::ranges::any_of(tx.vout, [](const CTxOut& out) {
         if (GetPayloadClass(out) != PAYLOAD_EXTEND_DATA) return false;
-        CAppHeader header;
-        std::vector<unsigned char> message;
+        const std::optional<Payload> payload = ReadPayload(out.vReserve);
         CAppId_AppInfo_IndexValue app;
         std::string user;
-        return !ParseReserve(out.vReserve, header, message) || !GetTxOutAddress(out, &user) ||
-               !GetAppInfoByAppId(header.appId, app, false) || user != app.adminAddress;
+        return !payload || !GetTxOutAddress(out, &user) ||
+               !GetAppInfoByAppId(payload->header.appId, app, false) || user != app.adminAddress;
     });
 }
 

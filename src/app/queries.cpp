@@ -104,12 +104,10 @@ bool GetExtendDataByTxId(const uint256& txid, std::vector<std::pair<uint256, std
     CTransaction tx;
     if (!FindTransaction(txid, tx)) return false;
     for (const CTxOut& out : tx.vout) {
-        CAppHeader header;
-        std::vector<unsigned char> message;
-        CExtendData record;
-        if (ParseReserve(out.vReserve, header, message) && header.nAppCmd == PAYLOAD_EXTEND_DATA &&
-            ParseExtendData(message, record)) {
-            data.emplace_back(header.appId, record.extendData);
+        const std::optional<Payload> payload = ReadPayload(out.vReserve);
+        if (!payload) continue;
+        if (const CExtendData* posted = payload->Get<CExtendData>()) {
+            data.emplace_back(payload->header.appId, posted->extendData);
         }
     }
     return true;

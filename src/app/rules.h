@@ -6,7 +6,7 @@
 // is the kind of transaction that the reason begins with.
 #pragma once
 
-#include "app/payload/records.h"
+#include "app/payload/payload.h"
 #include "app/txcheck.h"
 #include "primitives/payload_class.h"
 #include "primitives/transaction.h"
@@ -16,16 +16,11 @@
 #include <optional>
 #include <set>
 #include <string>
-#include <variant>
 #include <vector>
 
-// An output whose payload holds a message.
-struct PayloadOutput {
-    uint32_t n = 0;  // its place in the transaction
-    CAppHeader header;
-    std::vector<unsigned char> message;
-    // Parsed for the classes of assets and candy.
-    std::variant<std::monostate, CAssetData, CCommonData, CPutCandyData, CGetCandyData> record;
+// An output whose payload holds a message; one of an asset class has its record.
+struct PayloadOutput : Payload {
+    uint32_t n;  // its place in the transaction
 };
 
 class PayloadCheck

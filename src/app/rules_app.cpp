@@ -2,7 +2,6 @@
 
 #include "app/payload/limits.h"
 #include "app/payload/names.h"
-#include "app/payload/payload.h"
 #include "app/permissions.h"
 #include "app/queries.h"
 #include "app/rules.h"
@@ -130,11 +129,9 @@ bool CheckRegisterApp(PayloadCheck& check, const PayloadOutput& payload)
     if (check.OutputOf(payload).nValue != APP_OUT_VALUE) {
         return check.Reject(50, "register_app: invalid txout value");
     }
-    CAppData app;
-    std::string admin;
-    if (!ParseRegisterData(payload.message, app, &admin)) {
-        return check.Reject(50, "register_app: parse reserve failed");
-    }
+    const CAppData* const app = payload.Get<CAppData>();
+    if (!app) return check.Reject(50, "register_app: parse reserve failed");
+    const std::string& admin = payload.adminAddress;
     const std::string address = check.AddressOf(payload);
     if (address != admin) {
         return check.Reject(50, "register_app: txout address is different from admin address, " +
@@ -150,10 +147,10 @@ bool CheckRegisterApp(PayloadCheck& check, const PayloadOutput& payload)
                                     payer + " != " + admin);
     }
     const uint256& appId = payload.header.appId;
-    if (app.GetId() != appId) {
+    if (app->GetId() != appId) {
         return check.Reject(50, "register_app: app id is conflicted with app data");
     }
-    if (!CheckAppData(check, appId, app)) return false;
+    if (!CheckAppData(check, appId, *app)) return false;
 
     BurnCheck burn(check, prefix, payload);
     for (uint32_t n = 0; n < check.tx.vout.size(); ++n) {
@@ -184,15 +181,14 @@ bool CheckAuthority(const PayloadCheck& check, const PayloadOutput& payload)
         return check.Reject(50, "set_auth: txout address is different from admin address" +
                                     address + " != " + app.adminAddress);
     }
-    CAuthData change;
-    if (!ParseAuthData(payload.message, change)) {
-        return check.Reject(50, "set_auth: parse reserve failed");
-    }
+    const CAuthData* const read = payload.Get<CAuthData>();
+    if (!read) return check.Reject(50, "set_auth: parse reserve failed");
+    const CAuthData& change = *read;
     const bool knownType = IsWithinLimit(check, change.setType, SPORK_102_SET_TYPE_MAX_VALUE);
     if (change.setType == 0 || !knownType) {
         return check.Reject(knownType ? 10 : 0, "set_auth: invalid set type");
     }
-    const bool grants = payload.header.nAppCmd == PAYLOAD_ADD_AUTH;
+    const bool grants = payload.GetClass() == PAYLOAD_ADD_AUTH;
     if (change.setType == (grants ? AUTHORITY_REVOKE : AUTHORITY_GRANT)) {
         return check.Reject(10, "set_auth: set type is conflicted with app cmd");
     }
@@ -226,16 +222,14 @@ bool CheckExtendData(const PayloadCheck& check, const PayloadOutput& payload)
     const uint256& appId = payload.header.appId;
     CAppId_AppInfo_IndexValue app;
     if (!FindApp(check, prefix, appId, app)) return false;
-    CExtendData data;
-    if (!ParseExtendData(payload.message, data)) {
-        return check.Reject(50, "extenddata: parse reserve failed");
-    }
-    if (data.auth < FIRST_NAMED_PERMISSION) return check.Reject(10, "extenddata: invalid auth");
+    const CExtendData* const data = payload.Get<CExtendData>();
+    if (!data) return check.Reject(50, "extenddata: parse reserve failed");
+    if (data->auth < FIRST_NAMED_PERMISSION) return check.Reject(10, "extenddata: invalid auth");
     const std::string address = check.AddressOf(payload);
-    if (address != app.adminAddress && !CheckPermission(check, appId, address, data.auth)) {
+    if (address != app.adminAddress && !CheckPermission(check, appId, address, data->auth)) {
         return false;
     }
-    if (data.extendData.empty() || data.extendData.size() > MAX_EXTEND_DATA_BYTES) {
+    if (data->extendData.empty() || data->extendData.size() > MAX_EXTEND_DATA_BYTES) {
         return check.Reject(10, "extenddata: invalid extend data");
     }
     return check.CheckAlone(prefix, "extenddata", payload) &&

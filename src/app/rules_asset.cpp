@@ -166,7 +166,7 @@ bool CheckOutputsOfMove(const PayloadCheck& check, const std::string& prefix,
     bool hasChange = false;
     for (uint32_t n = 0; n < check.tx.vout.size(); ++n) {
         const auto code = GetPayloadClass(check.tx.vout[n]);
-        if (n == payload.n || !code || (mayRepeat && *code == payload.header.nAppCmd)) continue;
+        if (n == payload.n || !code || (mayRepeat && *code == payload.GetClass())) continue;
         const auto reject = [&](const std::string& reason) {
             return check.Reject(10, prefix + reason + check.OutputOf(payload).ToString());
         };

@@ -1,9 +1,9 @@
 #include "app/txcheck.h"
 
 #include "app/chainhooks.h"
+#include "app/payload/kinds.h"
 #include "app/payload/limits.h"
 #include "app/payload/names.h"
-#include "app/payload/payload.h"
 #include "app/rules.h"
 #include "chain/syncstate.h"
 #include "consensus/chainrules.h"
@@ -20,51 +20,6 @@ namespace
 {
 // A payment with a remark may be free up to this size.
 constexpr unsigned int MAX_FREE_PAYMENT_BYTES = 1000;
-
-// How the reasons call the classes of assets and candy.
-struct ClassName {
-    const char* message;
-    const char* prefix;
-};
-constexpr ClassName CLASS_NAMES[] = {
-    {"issue", "issue_asset"},     {"add", "add_asset"},       {"transfer", "transfer_asset"},
-    {"destory", "destory_asset"}, {"change", "change_asset"}, {"putcandy", "put_candy"},
-    {"getcandy", "get_candy"},
-};
-
-const ClassName& NameOf(uint32_t assetClass)
-{
-    return CLASS_NAMES[assetClass - PAYLOAD_ISSUE_ASSET];
-}
-
-template <typename Record, typename Parse>
-bool ReadRecord(const Parse& parse, PayloadOutput& payload)
-{
-    return parse(payload.message, payload.record.emplace<Record>());
-}
-
-// Reads the message of an asset class, and the id of the asset that it is about.
-bool ReadAssetRecord(PayloadOutput& payload, uint256& assetId)
-{
-    switch (payload.header.nAppCmd) {
-        case PAYLOAD_ISSUE_ASSET:
-            if (!ReadRecord<CAssetData>(ParseIssueData, payload)) return false;
-            assetId = std::get<CAssetData>(payload.record).GetId();
-            return true;
-        case PAYLOAD_PUT_CANDY:
-            if (!ReadRecord<CPutCandyData>(ParsePutCandyData, payload)) return false;
-            assetId = std::get<CPutCandyData>(payload.record).assetId;
-            return true;
-        case PAYLOAD_GET_CANDY:
-            if (!ReadRecord<CGetCandyData>(ParseGetCandyData, payload)) return false;
-            assetId = std::get<CGetCandyData>(payload.record).assetId;
-            return true;
-        default:
-            if (!ReadRecord<CCommonData>(ParseCommonData, payload)) return false;
-            assetId = std::get<CCommonData>(payload.record).assetId;
-            return true;
-    }
-}
 
 const uint256& AssetAppId()
 {
@@ -85,15 +40,14 @@ bool ReadOutputs(PayloadCheck& check)
     std::set<std::string> claimants;
     for (uint32_t n = 0; n < check.tx.vout.size(); ++n) {
         const CTxOut& out = check.tx.vout[n];
-        PayloadOutput payload;
-        payload.n = n;
-        if (!ParseReserve(out.vReserve, payload.header, payload.message)) continue;
-        if (payload.header.appId.IsNull()) {
+        std::optional<Payload> payload = ReadPayload(out.vReserve);
+        if (!payload) continue;
+        if (payload->header.appId.IsNull()) {
             return check.Reject(50, "app_tx/asset_tx: app id is null");
         }
-        appIds.insert(payload.header.appId);
+        appIds.insert(payload->header.appId);
 
-        const uint32_t payloadClass = payload.header.nAppCmd;
+        const PayloadClass payloadClass = payload->GetClass();
         if (payloadClass == PAYLOAD_GET_CANDY) {
             std::string address;
             if (!GetTxOutAddress(out, &address)) {
@@ -104,19 +58,19 @@ bool ReadOutputs(PayloadCheck& check)
             }
         }
         if (IsAssetClass(payloadClass)) {
-            const ClassName& name = NameOf(payloadClass);
-            uint256 assetId;
-            if (!ReadAssetRecord(payload, assetId)) {
+            const PayloadKind kind = GetPayloadKind(payloadClass);
+            const std::optional<uint256> assetId = payload->GetAssetId();
+            if (!assetId) {
                 return check.Reject(
-                    50, std::string("asset_tx: parse ") + name.message + " txout reserve failed");
+                    50, std::string("asset_tx: parse ") + kind.name + " txout reserve failed");
             }
-            if (assetId.IsNull()) {
-                return check.Reject(50, name.prefix + std::string(": asset id is null, ") +
+            if (assetId->IsNull()) {
+                return check.Reject(50, kind.prefix + std::string(": asset id is null, ") +
                                             COutPoint(check.tx.GetHash(), n).ToStringShort());
             }
-            assetIds.insert(assetId);
+            assetIds.insert(*assetId);
         }
-        check.outputs.push_back(std::move(payload));
+        check.outputs.push_back({std::move(*payload), n});
     }
     if (appIds.size() > 1) return check.Reject(50, "tx contain different app id");
     if (assetIds.size() > 1) return check.Reject(50, "tx contain different asset id");
@@ -135,9 +89,7 @@ bool CheckForm(const PayloadCheck& check, const PayloadOutput& payload)
 bool CheckPaymentRemarks(const PayloadCheck& check)
 {
     for (const PayloadOutput& payload : check.outputs) {
-        CTransferKovaData data;
-        if (payload.header.nAppCmd != PAYLOAD_COIN_REMARK ||
-            !ParseTransferKovaData(payload.message, data)) {
+        if (!payload.Get<CTransferKovaData>()) {
             return check.Reject(50, "kovapay_tx: parse txout reserve failed");
         }
         if (!CheckForm(check, payload)) return false;
@@ -171,30 +123,29 @@ bool ReadInputs(PayloadCheck& check)
 {
     for (size_t n = 0; n < check.spent.size(); ++n) {
         const CTxOut& out = *check.spent[n].out;
-        PayloadOutput payload;
-        if (!IsAssetOutput(out) || !ParseReserve(out.vReserve, payload.header, payload.message)) {
-            continue;
-        }
-        if (payload.header.appId != AssetAppId()) {
+        if (!IsAssetOutput(out)) continue;
+        const std::optional<Payload> payload = ReadPayload(out.vReserve);
+        if (!payload) continue;
+        if (payload->header.appId != AssetAppId()) {
             return check.Reject(50, "asset_tx: invalid kova-asset app id in header, " +
-                                        payload.header.appId.GetHex());
+                                        payload->header.appId.GetHex());
         }
-        const uint32_t payloadClass = payload.header.nAppCmd;
+        const PayloadClass payloadClass = payload->GetClass();
         if (payloadClass == PAYLOAD_DESTROY_ASSET) {
             return check.Reject(50, "asset_tx: destoried asset cannot be a txin");
         }
-        uint256 assetId;
-        if (!ReadAssetRecord(payload, assetId)) {
+        const std::optional<uint256> assetId = payload->GetAssetId();
+        if (!assetId) {
             const std::string name = payloadClass == PAYLOAD_ISSUE_ASSET
                                          ? ""
-                                         : NameOf(payloadClass).message + std::string(" ");
+                                         : GetPayloadKind(payloadClass).name + std::string(" ");
             return check.Reject(50, "asset_tx: parse " + name + "txin reserve failed");
         }
-        if (assetId.IsNull()) {
+        if (assetId->IsNull()) {
             return check.Reject(50, "asset_tx: txin asset id is null, " +
                                         COutPoint(check.tx.GetHash(), n).ToStringShort());
         }
-        (payloadClass == PAYLOAD_PUT_CANDY ? check.spentPuts : check.spentAssets).insert(assetId);
+        (payloadClass == PAYLOAD_PUT_CANDY ? check.spentPuts : check.spentAssets).insert(*assetId);
     }
     return (check.spentAssets.size() <= 1 && check.spentPuts.size() <= 1) ||
            check.Reject(50,
@@ -203,7 +154,7 @@ bool ReadInputs(PayloadCheck& check)
 
 bool CheckByClass(PayloadCheck& check, const PayloadOutput& payload)
 {
-    switch (payload.header.nAppCmd) {
+    switch (payload.GetClass()) {
         case PAYLOAD_REGISTER_APP:
             return CheckRegisterApp(check, payload);
         case PAYLOAD_ADD_AUTH:
@@ -225,9 +176,11 @@ bool CheckByClass(PayloadCheck& check, const PayloadOutput& payload)
             return CheckPutCandy(check, payload);
         case PAYLOAD_GET_CANDY:
             return CheckGetCandy(check, payload);
-        default:
-            return true;
+        case PAYLOAD_COIN_REMARK:
+        case PAYLOAD_UNKNOWN:
+            break;
     }
+    return true;
 }
 
 void Remember(CPayloadsSoFar& soFar, CPayloadsSoFar& added)
@@ -279,7 +232,7 @@ bool CheckAppTransaction(const CTransaction& tx, CValidationState& state,
         }
         if (!CheckByClass(check, payload)) return false;
         // Nobody reads the remarks of other applications.
-        if (payload.header.nAppCmd != PAYLOAD_COIN_REMARK && !CheckForm(check, payload)) {
+        if (payload.GetClass() != PAYLOAD_COIN_REMARK && !CheckForm(check, payload)) {
             return false;
         }
     }

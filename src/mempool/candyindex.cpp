@@ -21,25 +21,22 @@ void CTxMemPoolIndexes::add_GetCandy_Index(const CTxMemPoolEntry& entry,
 {
     const CTransaction& tx = entry.GetTx();
     for (const CPoolPayload& payload : payloads) {
-        CGetCandyData claim;
-        if (payload.header.nAppCmd != PAYLOAD_GET_CANDY ||
-            !ParseGetCandyData(payload.message, claim)) {
-            continue;
-        }
+        const CGetCandyData* const claim = payload.Get<CGetCandyData>();
+        if (!claim) continue;
         for (const CTxIn& in : tx.vin) {
             std::string spentAddress;
             if (!GetTxOutAddress(view.GetOutputFor(in), &spentAddress) ||
                 spentAddress != OnSelectedNetwork(g_strPutCandyAddress)) {
                 continue;
             }
-            maps->mapGetCandy.Add(tx.GetHash(), {claim.assetId, in.prevout, payload.address},
-                                  claim.amount);
-            const CAmount total =
-                maps->mapGetCandyCount.Add(tx.GetHash(), {claim.assetId, in.prevout}, claim.amount);
+            maps->mapGetCandy.Add(tx.GetHash(), {claim->assetId, in.prevout, payload.address},
+                                  claim->amount);
+            const CAmount total = maps->mapGetCandyCount.Add(
+                tx.GetHash(), {claim->assetId, in.prevout}, claim->amount);
             LogPrintCategory(
                 "asset",
                 "check-getcandy:mempool_add_get_candy:%s,%s,currAmount:%d,totalAmount:%d\n",
-                claim.assetId.ToString(), in.prevout.ToString(), claim.amount, total);
+                claim->assetId.ToString(), in.prevout.ToString(), claim->amount, total);
         }
     }
 }

@@ -1,7 +1,7 @@
 // Where the pool's indexes keep their records. Only for the files that implement them.
 #pragma once
 
-#include "app/payload/records.h"
+#include "app/payload/payload.h"
 #include "mempool/addressdelta.h"
 #include "mempool/poolindexes.h"
 #include "storage/indexrecords.h"
@@ -96,9 +96,7 @@ private:
 };
 
 // An output of a pool transaction that carries a payload and pays an address.
-struct CPoolPayload {
-    CAppHeader header;
-    std::vector<unsigned char> message;
+struct CPoolPayload : Payload {
     std::string address;
     COutPoint outpoint;
     bool fLocked;

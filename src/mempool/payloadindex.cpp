@@ -18,16 +18,16 @@ std::vector<CPoolPayload> ReadPayloads(const CTransaction& tx)
     std::vector<CPoolPayload> payloads;
     for (uint32_t i = 0; i < tx.vout.size(); ++i) {
         const CTxOut& out = tx.vout[i];
-        const std::optional<uint32_t> code = GetPayloadClass(out);
-        if (!code || !(IsAppClass(*code) || IsAssetClass(*code))) continue;
-        CPoolPayload payload;
-        if (!ParseReserve(out.vReserve, payload.header, payload.message) ||
-            !GetTxOutAddress(out, &payload.address)) {
+        const PayloadClass payloadClass = GetPayloadClass(out).value_or(PAYLOAD_UNKNOWN);
+        std::string address;
+        if (!(IsAppClass(payloadClass) || IsAssetClass(payloadClass)) ||
+            !GetTxOutAddress(out, &address)) {
             continue;
         }
-        payload.outpoint = COutPoint(tx.GetHash(), i);
-        payload.fLocked = out.nUnlockedHeight > 0;
-        payloads.push_back(std::move(payload));
+        if (std::optional<Payload> payload = ReadPayload(out.vReserve)) {
+            payloads.push_back({std::move(*payload), address, COutPoint(tx.GetHash(), i),
+                                out.nUnlockedHeight > 0});
+        }
     }
     return payloads;
 }
@@ -35,44 +35,26 @@ std::vector<CPoolPayload> ReadPayloads(const CTransaction& tx)
 // What an asset payload says, whatever its class.
 struct AssetTx {
     uint256 assetId;
-    AssetTxClass txClass;
+    uint8_t txClass;
     CAmount addedAmount = 0;
 };
 
 std::optional<AssetTx> ReadAssetTx(const CPoolPayload& payload)
 {
-    CAssetData issue;
-    CCommonData common;
-    CPutCandyData put;
-    CGetCandyData claim;
-    const std::vector<unsigned char>& message = payload.message;
-    switch (payload.header.nAppCmd) {
-        case PAYLOAD_ISSUE_ASSET:
-            if (!ParseIssueData(message, issue)) return {};
-            return AssetTx{issue.GetId(), ASSETTX_ISSUE};
-        case PAYLOAD_ADD_ISSUE:
-            if (!ParseCommonData(message, common)) return {};
-            return AssetTx{common.assetId, ASSETTX_ADD_ISSUE, common.amount};
-        case PAYLOAD_TRANSFER_ASSET:
-            if (!ParseCommonData(message, common)) return {};
-            return AssetTx{common.assetId,
-                           payload.fLocked ? ASSETTX_LOCKED_TRANSFER : ASSETTX_TRANSFER};
-        case PAYLOAD_DESTROY_ASSET:
-            if (!ParseCommonData(message, common)) return {};
-            return AssetTx{common.assetId, ASSETTX_DESTROY};
-        case PAYLOAD_PUT_CANDY:
-            if (!ParsePutCandyData(message, put)) return {};
-            return AssetTx{put.assetId, ASSETTX_PUT_CANDY};
-        case PAYLOAD_GET_CANDY:
-            if (!ParseGetCandyData(message, claim)) return {};
-            return AssetTx{claim.assetId, ASSETTX_GET_CANDY};
-        default:
-            return {};
-    }
+    const PayloadClass payloadClass = payload.GetClass();
+    const std::optional<uint256> assetId = payload.GetAssetId();
+    // Change is listed once it is in a block.
+    if (!assetId || payloadClass == PAYLOAD_CHANGE_ASSET) return {};
+    const uint8_t txClass = payloadClass == PAYLOAD_TRANSFER_ASSET && payload.fLocked
+                                ? ASSETTX_LOCKED_TRANSFER
+                                : GetPayloadKind(payloadClass).txClass;
+    const CAmount addedAmount =
+        payloadClass == PAYLOAD_ADD_ISSUE ? payload.Get<CCommonData>()->amount : 0;
+    return AssetTx{*assetId, txClass, addedAmount};
 }
 
 // Under which class the transaction stands with those whose units it moves.
-std::optional<AssetTxClass> GetMoveClass(AssetTxClass txClass)
+std::optional<uint8_t> GetMoveClass(uint8_t txClass)
 {
     switch (txClass) {
         case ASSETTX_TRANSFER:
@@ -91,7 +73,7 @@ std::vector<CAssetTx_IndexKey> GetHolderRecords(const CTransaction& tx, const CC
                                                 const std::vector<CPoolPayload>& payloads)
 {
     // All moves of a transaction are of one class and one asset.
-    std::optional<AssetTxClass> moveClass;
+    std::optional<uint8_t> moveClass;
     uint256 assetId;
     std::set<std::string> holders;
     for (const CPoolPayload& payload : payloads) {
@@ -195,14 +177,11 @@ void CTxMemPoolIndexes::addAppInfoIndex(const uint256& txid,
                                         const std::vector<CPoolPayload>& payloads)
 {
     for (const CPoolPayload& payload : payloads) {
-        CAppData data;
-        if (payload.header.nAppCmd != PAYLOAD_REGISTER_APP ||
-            !ParseRegisterData(payload.message, data)) {
-            continue;
-        }
+        const CAppData* const data = payload.Get<CAppData>();
+        if (!data) continue;
         const uint256& appId = payload.header.appId;
-        maps->mapAppInfoById.Add(txid, appId, {payload.address, data, 0});
-        maps->mapAppIdByName.Add(txid, ToLower(data.appName), {appId, 0});
+        maps->mapAppInfoById.Add(txid, appId, {payload.address, *data, 0});
+        maps->mapAppIdByName.Add(txid, ToLower(data->appName), {appId, 0});
     }
 }
 
@@ -210,9 +189,8 @@ void CTxMemPoolIndexes::add_AppTx_Index(const uint256& txid,
                                         const std::vector<CPoolPayload>& payloads)
 {
     for (const CPoolPayload& payload : payloads) {
-        if (!IsAppClass(payload.header.nAppCmd)) continue;
-        // Both enumerate the four kinds in the same order.
-        const uint8_t txClass = payload.header.nAppCmd - PAYLOAD_REGISTER_APP + APPTX_REGISTER;
+        if (!IsAppClass(payload.GetClass())) continue;
+        const uint8_t txClass = GetPayloadKind(payload.GetClass()).txClass;
         maps->mapAppTx.Add(txid, {payload.header.appId, payload.address, txClass, payload.outpoint},
                            {});
         maps->mapAppsByAddress.Add(txid, {payload.address, payload.header.appId}, 1);
@@ -223,11 +201,8 @@ void CTxMemPoolIndexes::add_Auth_Index(const uint256& txid,
                                        const std::vector<CPoolPayload>& payloads)
 {
     for (const CPoolPayload& payload : payloads) {
-        const uint32_t code = payload.header.nAppCmd;
-        CAuthData data;
-        if ((code == PAYLOAD_ADD_AUTH || code == PAYLOAD_DELETE_AUTH) &&
-            ParseAuthData(payload.message, data)) {
-            maps->mapAuth.Add(txid, {payload.header.appId, data.userAddress, data.auth}, {});
+        if (const CAuthData* change = payload.Get<CAuthData>()) {
+            maps->mapAuth.Add(txid, {payload.header.appId, change->userAddress, change->auth}, {});
         }
     }
 }
@@ -299,15 +274,12 @@ void CTxMemPoolIndexes::addAssetInfoIndex(const uint256& txid,
                                           const std::vector<CPoolPayload>& payloads)
 {
     for (const CPoolPayload& payload : payloads) {
-        CAssetData data;
-        if (payload.header.nAppCmd != PAYLOAD_ISSUE_ASSET ||
-            !ParseIssueData(payload.message, data)) {
-            continue;
-        }
-        const uint256 assetId = data.GetId();
-        maps->mapAssetInfoById.Add(txid, assetId, {payload.address, data, -1});
-        maps->mapAssetIdByShortName.Add(txid, ToLower(data.shortName), {assetId, -1});
-        maps->mapAssetIdByName.Add(txid, ToLower(data.assetName), {assetId, -1});
+        const CAssetData* const data = payload.Get<CAssetData>();
+        if (!data) continue;
+        const uint256 assetId = data->GetId();
+        maps->mapAssetInfoById.Add(txid, assetId, {payload.address, *data, -1});
+        maps->mapAssetIdByShortName.Add(txid, ToLower(data->shortName), {assetId, -1});
+        maps->mapAssetIdByName.Add(txid, ToLower(data->assetName), {assetId, -1});
     }
 }
 

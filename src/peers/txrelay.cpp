@@ -243,7 +243,7 @@ bool HasOnlyPayments(const CTransaction& tx, bool fLockRequest)
     };
     for (const CTxOut& out : tx.vout) {
         if (out.nUnlockedHeight > 0) return refuse("locked txout");
-        const uint32_t nClass = GetPayloadClass(out).value_or(0);
+        const PayloadClass nClass = GetPayloadClass(out).value_or(PAYLOAD_UNKNOWN);
         if (IsAppClass(nClass) && !(fLockRequest && nClass == PAYLOAD_EXTEND_DATA)) {
             return refuse(fLockRequest ? "app txout (beyond create extend txout)" : "app txout");
         }

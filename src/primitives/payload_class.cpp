@@ -12,13 +12,14 @@ bool IsBlockProductionPayload(const std::vector<unsigned char>& vReserve)
            std::memcmp(vReserve.data() + sizeof(PAYLOAD_MARKER), "jpos", 4) == 0;
 }
 
-std::optional<uint32_t> GetPayloadClass(const std::vector<unsigned char>& vReserve)
+std::optional<PayloadClass> GetPayloadClass(const std::vector<unsigned char>& vReserve)
 {
     if (vReserve.size() < PAYLOAD_HEADER_BYTES || IsBlockProductionPayload(vReserve)) return {};
-    return ReadLE<uint32_t>(vReserve.data() + PAYLOAD_HEADER_BYTES - sizeof(uint32_t));
+    return ToPayloadClass(
+        ReadLE<uint32_t>(vReserve.data() + PAYLOAD_HEADER_BYTES - sizeof(uint32_t)));
 }
 
-std::optional<uint32_t> GetPayloadClass(const CTxOut& txout)
+std::optional<PayloadClass> GetPayloadClass(const CTxOut& txout)
 {
     return GetPayloadClass(txout.vReserve);
 }

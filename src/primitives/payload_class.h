@@ -21,6 +21,8 @@ inline constexpr unsigned char PAYLOAD_MARKER[4] = {'k', 'o', 'v', 'a'};
 inline constexpr size_t PAYLOAD_HEADER_BYTES = 42;
 
 enum PayloadClass : uint32_t {
+    PAYLOAD_UNKNOWN = 0,  // stands for every code that no rule knows
+
     PAYLOAD_REGISTER_APP = 100,
     PAYLOAD_ADD_AUTH = 101,
     PAYLOAD_DELETE_AUTH = 102,
@@ -37,23 +39,55 @@ enum PayloadClass : uint32_t {
     PAYLOAD_COIN_REMARK = 300,
 };
 
-inline constexpr bool IsAppClass(uint32_t code)
+enum class PayloadFamily { unknown, app, asset, coin };
+
+constexpr PayloadFamily FamilyOf(PayloadClass payloadClass)
 {
-    return code >= PAYLOAD_REGISTER_APP && code <= PAYLOAD_EXTEND_DATA;
+    switch (payloadClass) {
+        case PAYLOAD_REGISTER_APP:
+        case PAYLOAD_ADD_AUTH:
+        case PAYLOAD_DELETE_AUTH:
+        case PAYLOAD_EXTEND_DATA:
+            return PayloadFamily::app;
+        case PAYLOAD_ISSUE_ASSET:
+        case PAYLOAD_ADD_ISSUE:
+        case PAYLOAD_TRANSFER_ASSET:
+        case PAYLOAD_DESTROY_ASSET:
+        case PAYLOAD_CHANGE_ASSET:
+        case PAYLOAD_PUT_CANDY:
+        case PAYLOAD_GET_CANDY:
+            return PayloadFamily::asset;
+        case PAYLOAD_COIN_REMARK:
+            return PayloadFamily::coin;
+        case PAYLOAD_UNKNOWN:
+            break;
+    }
+    return PayloadFamily::unknown;
 }
 
-inline constexpr bool IsAssetClass(uint32_t code)
+// Any code, as it comes from outside.
+constexpr PayloadClass ToPayloadClass(uint32_t code)
 {
-    return code >= PAYLOAD_ISSUE_ASSET && code <= PAYLOAD_GET_CANDY;
+    const PayloadClass payloadClass{code};
+    return FamilyOf(payloadClass) == PayloadFamily::unknown ? PAYLOAD_UNKNOWN : payloadClass;
+}
+
+constexpr bool IsAppClass(PayloadClass payloadClass)
+{
+    return FamilyOf(payloadClass) == PayloadFamily::app;
+}
+
+constexpr bool IsAssetClass(PayloadClass payloadClass)
+{
+    return FamilyOf(payloadClass) == PayloadFamily::asset;
 }
 
 // True for the record that a block producer signs into its coinbase.
 bool IsBlockProductionPayload(const std::vector<unsigned char>& vReserve);
 
-// The class code, which may be one that no rule knows; nothing when the payload is too short to
-// have one or is a block-production record.
-std::optional<uint32_t> GetPayloadClass(const std::vector<unsigned char>& vReserve);
-std::optional<uint32_t> GetPayloadClass(const CTxOut& txout);
+// Nothing when the payload is too short to have a class or is a block-production record.
+std::optional<PayloadClass> GetPayloadClass(const std::vector<unsigned char>& vReserve);
+std::optional<PayloadClass> GetPayloadClass(const CTxOut& txout);
 
 // True when the output's value counts units of an asset; every other output holds coins.
 bool IsAssetOutput(const CTxOut& txout);

@@ -12,6 +12,7 @@
 #include <string>
 #include <type_traits>
 
+#include "app/payload/kinds.h"
 #include "app/payload/records.h"
 #include "chain/blockfileinfo.h"
 #include "primitives/amount.h"
@@ -134,28 +135,6 @@ struct CTimestampIndexKey {
     uint256 hashBlock;
 
     SERIALIZATION_OP { READ_WRITE(CBigEndian(self.nTime), self.hashBlock); }
-};
-
-// The class byte of application transactions.
-enum AppTxClass : uint8_t {
-    APPTX_REGISTER = 4,
-    APPTX_ADD_AUTH = 5,
-    APPTX_DELETE_AUTH = 6,
-    APPTX_EXTEND_DATA = 7,
-};
-
-// The class byte of asset transactions.
-enum AssetTxClass : uint8_t {
-    ASSETTX_ALL = 1,     // only asked for
-    ASSETTX_NORMAL = 2,  // only asked for: all but the locked ones
-    ASSETTX_LOCKED_TRANSFER = 3,
-    ASSETTX_ISSUE = 4,
-    ASSETTX_ADD_ISSUE = 5,
-    ASSETTX_DESTROY = 6,
-    ASSETTX_TRANSFER = 7,
-    ASSETTX_PUT_CANDY = 8,
-    ASSETTX_GET_CANDY = 9,
-    ASSETTX_CHANGE = 10,
 };
 
 // The output index of records that stand for a whole transaction.

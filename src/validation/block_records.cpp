@@ -84,94 +84,56 @@ void BlockRecords::AddPayload(const CTransaction& tx, uint32_t n,
                               const std::vector<SpentOutput>& spent)
 {
     const CTxOut& out = tx.vout[n];
-    CAppHeader header;
-    std::vector<unsigned char> message;
+    const std::optional<Payload> payload = ReadPayload(out.vReserve);
     std::string address;
-    if (!ParseReserve(out.vReserve, header, message) || !GetTxOutAddress(out, &address)) return;
+    if (!payload || !GetTxOutAddress(out, &address)) return;
     const COutPoint outpoint(tx.GetHash(), n);
+    const PayloadClass payloadClass = payload->GetClass();
+    if (IsAppClass(payloadClass)) return AddAppPayload(*payload, address, outpoint);
 
-    switch (header.nAppCmd) {
-        case PAYLOAD_REGISTER_APP:
-        case PAYLOAD_ADD_AUTH:
-        case PAYLOAD_DELETE_AUTH:
-        case PAYLOAD_EXTEND_DATA:
-            AddAppPayload(header, message, address, outpoint);
-            break;
-        case PAYLOAD_ISSUE_ASSET: {
-            CAssetData data;
-            if (!ParseIssueData(message, data)) return;
-            const uint256 assetId = data.GetId();
-            batch.Write_AssetId_AssetInfo_Index(assetId, {address, data, index.nHeight});
-            batch.Write_ShortName_AssetId_Index(data.shortName, {assetId, index.nHeight});
-            batch.Write_AssetName_AssetId_Index(data.assetName, {assetId, index.nHeight});
-            AddAssetTx(assetId, address, ASSETTX_ISSUE, outpoint);
-            issuedAssets.push_back(assetId);
-            issuers[assetId] = address;
-            break;
-        }
-        case PAYLOAD_ADD_ISSUE:
-        case PAYLOAD_TRANSFER_ASSET:
-        case PAYLOAD_DESTROY_ASSET:
-        case PAYLOAD_CHANGE_ASSET: {
-            CCommonData data;
-            if (!ParseCommonData(message, data)) return;
-            if (header.nAppCmd == PAYLOAD_ADD_ISSUE) {
-                batch.AddToAddedAmount(data.assetId, data.amount);
-                AddAssetTx(data.assetId, address, ASSETTX_ADD_ISSUE, outpoint);
-            } else if (header.nAppCmd == PAYLOAD_TRANSFER_ASSET) {
-                AddAssetTx(data.assetId, address,
-                           out.nUnlockedHeight > 0 ? ASSETTX_LOCKED_TRANSFER : ASSETTX_TRANSFER,
-                           outpoint);
-                AddAssetInputs(data.assetId, spent, ASSETTX_TRANSFER, outpoint.hash);
-            } else if (header.nAppCmd == PAYLOAD_DESTROY_ASSET) {
-                AddAssetTx(data.assetId, address, ASSETTX_DESTROY, outpoint);
-                AddAssetInputs(data.assetId, spent, ASSETTX_DESTROY, outpoint.hash);
-            } else {
-                AddAssetTx(data.assetId, address, ASSETTX_CHANGE, outpoint);
-            }
-            break;
-        }
-        case PAYLOAD_PUT_CANDY: {
-            CPutCandyData data;
-            if (!ParsePutCandyData(message, data)) return;
-            batch.Write_PutCandy_Index({data.assetId, outpoint, {data.amount, data.expired}},
-                                       {index.nHeight, index.GetBlockHash(), txIndex});
-            AddAssetTx(data.assetId, address, ASSETTX_PUT_CANDY, outpoint);
-            puts.emplace_back(data.assetId, outpoint.hash);
-            break;
-        }
-        case PAYLOAD_GET_CANDY: {
-            CGetCandyData data;
-            if (!ParseGetCandyData(message, data)) return;
-            const COutPoint& put = tx.vin.back().prevout;
-            claimed[{data.assetId, put}] += data.amount;
-            batch.Write_GetCandy_Index({data.assetId, put, address},
-                                       {data.amount, index.nHeight, index.GetBlockHash(), txIndex});
-            AddAssetTx(data.assetId, address, ASSETTX_GET_CANDY, outpoint);
-            break;
-        }
+    const std::optional<uint256> assetId = payload->GetAssetId();
+    if (!assetId) return;
+    const bool isTransfer = payloadClass == PAYLOAD_TRANSFER_ASSET;
+    if (const CAssetData* issue = payload->Get<CAssetData>()) {
+        batch.Write_AssetId_AssetInfo_Index(*assetId, {address, *issue, index.nHeight});
+        batch.Write_ShortName_AssetId_Index(issue->shortName, {*assetId, index.nHeight});
+        batch.Write_AssetName_AssetId_Index(issue->assetName, {*assetId, index.nHeight});
+        issuedAssets.push_back(*assetId);
+        issuers[*assetId] = address;
+    } else if (payloadClass == PAYLOAD_ADD_ISSUE) {
+        batch.AddToAddedAmount(*assetId, payload->Get<CCommonData>()->amount);
+    } else if (const CPutCandyData* put = payload->Get<CPutCandyData>()) {
+        batch.Write_PutCandy_Index({*assetId, outpoint, {put->amount, put->expired}},
+                                   {index.nHeight, index.GetBlockHash(), txIndex});
+        puts.emplace_back(*assetId, outpoint.hash);
+    } else if (const CGetCandyData* claim = payload->Get<CGetCandyData>()) {
+        const COutPoint& from = tx.vin.back().prevout;
+        claimed[{*assetId, from}] += claim->amount;
+        batch.Write_GetCandy_Index({*assetId, from, address},
+                                   {claim->amount, index.nHeight, index.GetBlockHash(), txIndex});
+    }
+    const uint8_t txClass = GetPayloadKind(payloadClass).txClass;
+    AddAssetTx(*assetId, address,
+               isTransfer && out.nUnlockedHeight > 0 ? ASSETTX_LOCKED_TRANSFER : txClass, outpoint);
+    if (isTransfer || payloadClass == PAYLOAD_DESTROY_ASSET) {
+        AddAssetInputs(*assetId, spent, txClass, outpoint.hash);
     }
 }
 
-void BlockRecords::AddAppPayload(const CAppHeader& header,
-                                 const std::vector<unsigned char>& message,
-                                 const std::string& address, const COutPoint& outpoint)
+void BlockRecords::AddAppPayload(const Payload& payload, const std::string& address,
+                                 const COutPoint& outpoint)
 {
-    AppTxClass txClass = APPTX_EXTEND_DATA;
-    if (header.nAppCmd == PAYLOAD_REGISTER_APP) {
-        CAppData data;
-        if (!ParseRegisterData(message, data)) return;
-        batch.Write_AppId_AppInfo_Index(header.appId, {address, data, index.nHeight});
-        batch.Write_AppName_AppId_Index(data.appName, {header.appId, index.nHeight});
-        txClass = APPTX_REGISTER;
-    } else if (header.nAppCmd != PAYLOAD_EXTEND_DATA) {
-        const bool grant = header.nAppCmd == PAYLOAD_ADD_AUTH;
-        CAuthData data;
-        if (!ParseAuthData(message, data)) return;
-        ChangeAuthority(header.appId, data, grant);
-        txClass = grant ? APPTX_ADD_AUTH : APPTX_DELETE_AUTH;
+    const uint256& appId = payload.header.appId;
+    if (const CAppData* app = payload.Get<CAppData>()) {
+        batch.Write_AppId_AppInfo_Index(appId, {address, *app, index.nHeight});
+        batch.Write_AppName_AppId_Index(app->appName, {appId, index.nHeight});
+    } else if (const CAuthData* change = payload.Get<CAuthData>()) {
+        ChangeAuthority(appId, *change, payload.GetClass() == PAYLOAD_ADD_AUTH);
+    } else if (payload.GetClass() != PAYLOAD_EXTEND_DATA) {
+        return;
     }
-    batch.Write_AppTx_Index({header.appId, address, txClass, outpoint}, index.nHeight);
+    batch.Write_AppTx_Index({appId, address, GetPayloadKind(payload.GetClass()).txClass, outpoint},
+                            index.nHeight);
 }
 
 // Judged by what is stored from earlier blocks, on which all nodes agree: a revocation finds no
@@ -193,14 +155,14 @@ void BlockRecords::ChangeAuthority(const uint256& appId, const CAuthData& data, 
     batch.Update_Auth_Index({appId, data.userAddress, data.auth}, index.nHeight);
 }
 
-void BlockRecords::AddAssetTx(const uint256& assetId, const std::string& address,
-                              AssetTxClass txClass, const COutPoint& outpoint)
+void BlockRecords::AddAssetTx(const uint256& assetId, const std::string& address, uint8_t txClass,
+                              const COutPoint& outpoint)
 {
     batch.Write_AssetTx_Index({assetId, address, txClass, outpoint}, index.nHeight);
 }
 
 void BlockRecords::AddAssetInputs(const uint256& assetId, const std::vector<SpentOutput>& spent,
-                                  AssetTxClass txClass, const uint256& txid)
+                                  uint8_t txClass, const uint256& txid)
 {
     // All moves of a transaction are of one class and one asset.
     if (std::exchange(lastMove, txid) == txid) return;

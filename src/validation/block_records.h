@@ -41,13 +41,13 @@ private:
     void AddInputs(const CTransaction& tx, const std::vector<SpentOutput>& spent);
     void AddOutputs(const CTransaction& tx);
     void AddPayload(const CTransaction& tx, uint32_t n, const std::vector<SpentOutput>& spent);
-    void AddAppPayload(const CAppHeader& header, const std::vector<unsigned char>& message,
-                       const std::string& address, const COutPoint& outpoint);
+    void AddAppPayload(const Payload& payload, const std::string& address,
+                       const COutPoint& outpoint);
     void ChangeAuthority(const uint256& appId, const CAuthData& data, bool grant);
-    void AddAssetTx(const uint256& assetId, const std::string& address, AssetTxClass txClass,
+    void AddAssetTx(const uint256& assetId, const std::string& address, uint8_t txClass,
                     const COutPoint& outpoint);
     void AddAssetInputs(const uint256& assetId, const std::vector<SpentOutput>& spent,
-                        AssetTxClass txClass, const uint256& txid);
+                        uint8_t txClass, const uint256& txid);
 
     const CBlockTreeDB& db;
     CBlockIndexBatch& batch;

@@ -1,5 +1,6 @@
 #include "validation/inputs.h"
 
+#include "app/payload/kinds.h"
 #include "app/payload/names.h"
 #include "app/payload/payload.h"
 #include "chain/chain.h"
@@ -29,56 +30,33 @@ constexpr unsigned int OPTIONAL_VERIFY_FLAGS = STANDARD_VERIFY_FLAGS & ~MANDATOR
 
 // The class of a spent output that holds more than plain coins. A bare header without a message
 // says nothing, unless it makes the value an asset's.
-std::optional<uint32_t> GetSpentClass(const CTxOut& out)
+std::optional<PayloadClass> GetSpentClass(const CTxOut& out)
 {
-    const std::optional<uint32_t> code = GetPayloadClass(out);
+    const std::optional<PayloadClass> code = GetPayloadClass(out);
     if (code && out.vReserve.size() == PAYLOAD_HEADER_BYTES && !IsAssetClass(*code)) return {};
     return code;
 }
 
-// Registrations and changes of an asset's supply build on what is in the chain.
-bool NeedsConfirmation(uint32_t payloadClass)
-{
-    switch (payloadClass) {
-        case PAYLOAD_REGISTER_APP:
-        case PAYLOAD_ADD_AUTH:
-        case PAYLOAD_DELETE_AUTH:
-        case PAYLOAD_ISSUE_ASSET:
-        case PAYLOAD_ADD_ISSUE:
-        case PAYLOAD_DESTROY_ASSET:
-        case PAYLOAD_PUT_CANDY:
-        case PAYLOAD_GET_CANDY:
-            return true;
-        default:
-            return false;
-    }
-}
-
 bool IsClaimOf(const uint256& assetId, const CTxOut& out)
 {
-    CAppHeader header;
-    std::vector<unsigned char> message;
-    CGetCandyData claim;
-    return ParseReserve(out.vReserve, header, message) && header.nAppCmd == PAYLOAD_GET_CANDY &&
-           ParseGetCandyData(message, claim) && claim.assetId == assetId;
+    const std::optional<Payload> payload = ReadPayload(out.vReserve);
+    const CGetCandyData* const claim = payload ? payload->Get<CGetCandyData>() : nullptr;
+    return claim && claim->assetId == assetId;
 }
 
 // Whether the transaction gives out candy of the put output's asset and carries no other payload:
 // only then does a claim need no signature.
 bool ClaimsOnly(const CTransaction& tx, const CTxOut& putOut)
 {
-    CAppHeader header;
-    std::vector<unsigned char> message;
-    CPutCandyData put;
-    if (!ParseReserve(putOut.vReserve, header, message) ||
-        header.appId.GetHex() != g_strKovaAssetId || !ParsePutCandyData(message, put) ||
-        put.assetId.IsNull()) {
+    const std::optional<Payload> payload = ReadPayload(putOut.vReserve);
+    const CPutCandyData* const put = payload ? payload->Get<CPutCandyData>() : nullptr;
+    if (!put || payload->header.appId.GetHex() != g_strKovaAssetId || put->assetId.IsNull()) {
         return false;
     }
     bool claims = false;
     for (const CTxOut& out : tx.vout) {
         if (!GetPayloadClass(out)) continue;
-        if (!IsClaimOf(put.assetId, out)) return false;
+        if (!IsClaimOf(put->assetId, out)) return false;
         claims = true;
     }
     return claims;
@@ -125,7 +103,7 @@ bool Consensus::CheckTxInputs(const CTransaction& tx, CValidationState& state,
                                  tinyformat::format("tried to spend coinbase at depth %d",
                                                     spendHeight - coins.nHeight));
         }
-        const std::optional<uint32_t> payloadClass = GetSpentClass(out);
+        const std::optional<PayloadClass> payloadClass = GetSpentClass(out);
         if (BringsCoins(out)) {
             valueIn += out.nValue;
             if (!MoneyRange(out.nValue) || !MoneyRange(valueIn)) {
@@ -134,7 +112,7 @@ bool Consensus::CheckTxInputs(const CTransaction& tx, CValidationState& state,
                                               : "kova_txout: bad-txns-inputvalues-outofrange");
             }
         }
-        if (payloadClass && NeedsConfirmation(*payloadClass) &&
+        if (payloadClass && GetPayloadKind(*payloadClass).needsConfirmation &&
             (coins.nHeight <= 0 || coins.nHeight == int(MEMPOOL_HEIGHT))) {
             return state.DoS(
                 10, false, REJECT_INVALID,

@@ -32,45 +32,58 @@ bool HasContestedPayload(const CTransaction& tx)
             case PAYLOAD_CHANGE_ASSET:
             case PAYLOAD_COIN_REMARK:
                 return false;
-            default:
-                return true;
+            case PAYLOAD_REGISTER_APP:
+            case PAYLOAD_ADD_AUTH:
+            case PAYLOAD_DELETE_AUTH:
+            case PAYLOAD_EXTEND_DATA:
+            case PAYLOAD_ISSUE_ASSET:
+            case PAYLOAD_ADD_ISSUE:
+            case PAYLOAD_PUT_CANDY:
+            case PAYLOAD_GET_CANDY:
+            case PAYLOAD_UNKNOWN:
+                break;
         }
+        return true;
     });
 }
 
 // Whether the pool holds what the output builds on: after a reorganisation both can be back.
 bool BuildsOnPool(const CTxOut& out, const CTxMemPool& pool)
 {
-    CAppHeader header;
-    std::vector<unsigned char> message;
-    if (!ParseReserve(out.vReserve, header, message)) return false;
+    const std::optional<Payload> payload = ReadPayload(out.vReserve);
+    if (!payload) return false;
+    const uint256& appId = payload->header.appId;
 
     CAppId_AppInfo_IndexValue app;
     CAssetId_AssetInfo_IndexValue asset;
-    CCommonData added;
-    CPutCandyData put;
     std::vector<uint32_t> auths;
     std::string user;
-    switch (header.nAppCmd) {
+    switch (payload->GetClass()) {
         case PAYLOAD_EXTEND_DATA:
-            if (GetTxOutAddress(out, &user) &&
-                (pool.get_Auth_Index(header.appId, user, auths) ||
-                 pool.get_Auth_Index(header.appId, ALL_USERS, auths))) {
+            if (GetTxOutAddress(out, &user) && (pool.get_Auth_Index(appId, user, auths) ||
+                                                pool.get_Auth_Index(appId, ALL_USERS, auths))) {
                 return true;
             }
             [[fallthrough]];
         case PAYLOAD_ADD_AUTH:
         case PAYLOAD_DELETE_AUTH:
-            return pool.getAppInfoByAppId(header.appId, app);
+            return pool.getAppInfoByAppId(appId, app);
         case PAYLOAD_ADD_ISSUE:
-            return ParseCommonData(message, added) &&
-                   pool.getAssetInfoByAssetId(added.assetId, asset);
-        case PAYLOAD_PUT_CANDY:
-            return ParsePutCandyData(message, put) &&
-                   pool.getAssetInfoByAssetId(put.assetId, asset);
-        default:
-            return false;
+        case PAYLOAD_PUT_CANDY: {
+            const std::optional<uint256> assetId = payload->GetAssetId();
+            return assetId && pool.getAssetInfoByAssetId(*assetId, asset);
+        }
+        case PAYLOAD_REGISTER_APP:
+        case PAYLOAD_ISSUE_ASSET:
+        case PAYLOAD_TRANSFER_ASSET:
+        case PAYLOAD_DESTROY_ASSET:
+        case PAYLOAD_CHANGE_ASSET:
+        case PAYLOAD_GET_CANDY:
+        case PAYLOAD_COIN_REMARK:
+        case PAYLOAD_UNKNOWN:
+            break;
     }
+    return false;
 }
 
 bool WaitsForPool(const CTransaction& tx, const CTxMemPool& pool)

@@ -20,14 +20,9 @@ bool AddressFilter::Passes(const CTxOut& out) const
 
 std::optional<uint256> GetHeldAsset(const CTxOut& out)
 {
-    CAppHeader header;
-    std::vector<unsigned char> message;
-    uint256 held;
-    if (!IsAssetOutput(out) || !ParseReserve(out.vReserve, header, message) ||
-        !ParseAssetId(header, message, held)) {
-        return {};
-    }
-    return held;
+    if (!IsAssetOutput(out)) return {};
+    const std::optional<Payload> payload = ReadPayload(out.vReserve);
+    return payload ? payload->GetAssetId() : std::nullopt;
 }
 
 bool HoldsAsset(const CTxOut& out, const uint256& assetId)

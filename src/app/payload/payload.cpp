@@ -264,72 +264,92 @@ bool ParseTransferKovaData(const std::vector<unsigned char>& data, CTransferKova
     return true;
 }
 
+std::optional<Payload> ReadPayload(const std::vector<unsigned char>& vReserve)
+{
+    std::optional<Payload> payload(std::in_place);
+    std::vector<unsigned char> data;
+    if (!ParseReserve(vReserve, payload->header, data)) return {};
+
+    const auto read = [&]<typename Record>(std::in_place_type_t<Record>, const auto& parse) {
+        Record record;
+        if (parse(data, record)) payload->record = std::move(record);
+    };
+    switch (payload->GetClass()) {
+        case PAYLOAD_REGISTER_APP:
+            read(std::in_place_type<CAppData>, [&](const auto& bytes, CAppData& record) {
+                return ParseRegisterData(bytes, record, &payload->adminAddress);
+            });
+            break;
+        case PAYLOAD_ADD_AUTH:
+        case PAYLOAD_DELETE_AUTH:
+            read(std::in_place_type<CAuthData>, [&](const auto& bytes, CAuthData& record) {
+                return ParseAuthData(bytes, record, &payload->adminAddress);
+            });
+            break;
+        case PAYLOAD_EXTEND_DATA:
+            read(std::in_place_type<CExtendData>, ParseExtendData);
+            break;
+        case PAYLOAD_ISSUE_ASSET:
+            read(std::in_place_type<CAssetData>, ParseIssueData);
+            break;
+        case PAYLOAD_ADD_ISSUE:
+        case PAYLOAD_TRANSFER_ASSET:
+        case PAYLOAD_DESTROY_ASSET:
+        case PAYLOAD_CHANGE_ASSET:
+            read(std::in_place_type<CCommonData>, ParseCommonData);
+            break;
+        case PAYLOAD_PUT_CANDY:
+            read(std::in_place_type<CPutCandyData>, ParsePutCandyData);
+            break;
+        case PAYLOAD_GET_CANDY:
+            read(std::in_place_type<CGetCandyData>, ParseGetCandyData);
+            break;
+        case PAYLOAD_COIN_REMARK:
+            read(std::in_place_type<CTransferKovaData>, ParseTransferKovaData);
+            break;
+        case PAYLOAD_UNKNOWN:
+            break;
+    }
+    return payload;
+}
+
+std::optional<uint256> Payload::GetAssetId() const
+{
+    return std::visit(
+        []<typename Record>(const Record& data) -> std::optional<uint256> {
+            if constexpr (std::is_same_v<Record, CAssetData>) return data.GetId();
+            if constexpr (requires { data.assetId; }) return data.assetId;
+            return {};
+        },
+        record);
+}
+
+namespace
+{
+struct WritePayload {
+    const CAppHeader& header;
+    const std::string& admin;
+
+    using Bytes = std::vector<unsigned char>;
+    Bytes operator()(std::monostate) const { return {}; }
+    Bytes operator()(const CAppData& data) const { return FillRegisterData(admin, header, data); }
+    Bytes operator()(const CAuthData& data) const { return FillAuthData(admin, header, data); }
+    Bytes operator()(const CExtendData& data) const { return FillExtendData(header, data); }
+    Bytes operator()(const CAssetData& data) const { return FillIssueData(header, data); }
+    Bytes operator()(const CCommonData& data) const { return FillCommonData(header, data); }
+    Bytes operator()(const CPutCandyData& data) const { return FillPutCandyData(header, data); }
+    Bytes operator()(const CGetCandyData& data) const { return FillGetCandyData(header, data); }
+    Bytes operator()(const CTransferKovaData& data) const
+    {
+        return FillTransferKovaData(header, data);
+    }
+};
+}  // namespace
+
 bool IsInOwnForm(const std::vector<unsigned char>& vReserve)
 {
-    CAppHeader header;
-    std::vector<unsigned char> data;
-    if (!ParseReserve(vReserve, header, data)) return true;
-    const auto rewritten = [&]<typename Record>(auto parse, auto fill) {
-        Record record;
-        return parse(data, record) && fill(header, record) == vReserve;
-    };
-    std::string admin;
-    switch (header.nAppCmd) {
-        case PAYLOAD_REGISTER_APP: {
-            CAppData record;
-            return ParseRegisterData(data, record, &admin) &&
-                   FillRegisterData(admin, header, record) == vReserve;
-        }
-        case PAYLOAD_ADD_AUTH:
-        case PAYLOAD_DELETE_AUTH: {
-            CAuthData record;
-            return ParseAuthData(data, record, &admin) &&
-                   FillAuthData(admin, header, record) == vReserve;
-        }
-        case PAYLOAD_EXTEND_DATA:
-            return rewritten.operator()<CExtendData>(ParseExtendData, FillExtendData);
-        case PAYLOAD_ISSUE_ASSET:
-            return rewritten.operator()<CAssetData>(ParseIssueData, FillIssueData);
-        case PAYLOAD_PUT_CANDY:
-            return rewritten.operator()<CPutCandyData>(ParsePutCandyData, FillPutCandyData);
-        case PAYLOAD_GET_CANDY:
-            return rewritten.operator()<CGetCandyData>(ParseGetCandyData, FillGetCandyData);
-        case PAYLOAD_COIN_REMARK:
-            return rewritten.operator()<CTransferKovaData>(ParseTransferKovaData,
-                                                           FillTransferKovaData);
-        default:
-            return !IsAssetClass(header.nAppCmd) ||
-                   rewritten.operator()<CCommonData>(ParseCommonData, FillCommonData);
-    }
-}
-
-// Gives the id of the asset that the record names.
-template <typename Record, typename Parse>
-static bool FindAssetId(const std::vector<unsigned char>& data, const Parse& parse,
-                        uint256& assetId)
-{
-    Record record;
-    if (!parse(data, record)) return false;
-    assetId = record.assetId;
-    return true;
-}
-
-bool ParseAssetId(const CAppHeader& header, const std::vector<unsigned char>& data,
-                  uint256& assetId)
-{
-    switch (header.nAppCmd) {
-        case PAYLOAD_ISSUE_ASSET: {
-            CAssetData record;
-            if (!ParseIssueData(data, record)) return false;
-            assetId = record.GetId();
-            return true;
-        }
-        case PAYLOAD_PUT_CANDY:
-            return FindAssetId<CPutCandyData>(data, ParsePutCandyData, assetId);
-        case PAYLOAD_GET_CANDY:
-            return FindAssetId<CGetCandyData>(data, ParseGetCandyData, assetId);
-        default:
-            return IsAssetClass(header.nAppCmd) &&
-                   FindAssetId<CCommonData>(data, ParseCommonData, assetId);
-    }
+    const std::optional<Payload> payload = ReadPayload(vReserve);
+    return !payload || payload->GetClass() == PAYLOAD_UNKNOWN ||
+           std::visit(WritePayload{payload->header, payload->adminAddress}, payload->record) ==
+               vReserve;
 }

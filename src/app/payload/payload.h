@@ -12,7 +12,9 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
+#include <variant>
 #include <vector>
 
 #include "app/payload/records.h"
@@ -39,6 +41,36 @@ std::vector<unsigned char> FillGetCandyData(const CAppHeader& header, const CGet
 std::vector<unsigned char> FillTransferKovaData(const CAppHeader& header,
                                                 const CTransferKovaData& data);
 
+// A payload that was read: what every rule, index and window goes by.
+struct Payload {
+    CAppHeader header;
+    // Nothing for bytes that are not exactly the message of the class, and for unknown classes.
+    std::variant<std::monostate, CAppData, CAuthData, CExtendData, CAssetData, CCommonData,
+                 CPutCandyData, CGetCandyData, CTransferKovaData>
+        record;
+    std::string adminAddress;  // of a registration or a change of authorities
+
+    PayloadClass GetClass() const { return header.GetClass(); }
+    // Null when the record is another one.
+    template <typename Record>
+    const Record* Get() const
+    {
+        return std::get_if<Record>(&record);
+    }
+    // The asset that the record is about.
+    std::optional<uint256> GetAssetId() const;
+};
+
+// Nothing when there is no message or the output carries a block producer's record.
+std::optional<Payload> ReadPayload(const std::vector<unsigned char>& vReserve);
+
+// Whether the payload is, to the byte, what the functions above write for what it says. Decoders
+// differ in what else they read: unknown fields, longer numbers, groups in each other. False for
+// one whose message does not decode; true for a class without a message.
+bool IsInOwnForm(const std::vector<unsigned char>& vReserve);
+
+// The steps of ReadPayload.
+//
 // Splits a payload and appends the message's bytes to `data`. False when there is no message or the
 // output carries a block producer's record.
 bool ParseReserve(const std::vector<unsigned char>& vReserve, CAppHeader& header,
@@ -56,13 +88,3 @@ bool ParseCommonData(const std::vector<unsigned char>& data, CCommonData& record
 bool ParsePutCandyData(const std::vector<unsigned char>& data, CPutCandyData& record);
 bool ParseGetCandyData(const std::vector<unsigned char>& data, CGetCandyData& record);
 bool ParseTransferKovaData(const std::vector<unsigned char>& data, CTransferKovaData& record);
-
-// Whether the payload is, to the byte, what the functions above write for what it says. Decoders
-// differ in what else they read: unknown fields, longer numbers, groups in each other. False for one
-// whose message does not decode; true for a class without a message.
-bool IsInOwnForm(const std::vector<unsigned char>& vReserve);
-
-// The asset that the message of an asset class is about. False when the message does not decode or
-// belongs to another class.
-bool ParseAssetId(const CAppHeader& header, const std::vector<unsigned char>& data,
-                  uint256& assetId);

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "primitives/payload_class.h"
 #include "primitives/transaction.h"
 #include "serialize/serialize.h"
 #include "util/uint256.h"
@@ -15,8 +16,9 @@
 struct CAppHeader {
     uint16_t nVersion = 0;
     uint256 appId;         // for assets and coin remarks one of the fixed ids in names.h
-    uint32_t nAppCmd = 0;  // see PayloadClass
+    uint32_t nAppCmd = 0;  // the class code
 
+    PayloadClass GetClass() const { return ToPayloadClass(nAppCmd); }
     bool operator==(const CAppHeader&) const = default;
 };
 

@@ -41,26 +41,24 @@ OutputContent GetContent(const CTxOut& out, TxLookups& lookups)
     if (IsAssetOutput(out)) content.kind = KIND_ASSET;
     const bool fLost = content.kind == KIND_COIN && !BringsCoins(out);
     (fLost ? content.lost : content.value) = out.nValue;
-    CAppHeader header;
-    std::vector<unsigned char> data;
-    if (!ParseReserve(out.vReserve, header, data)) return content;
-    if (IsAppClass(header.nAppCmd)) {
+    const std::optional<Payload> payload = ReadPayload(out.vReserve);
+    if (!payload) return content;
+    if (IsAppClass(payload->GetClass())) {
         content.kind = KIND_APP;
-        content.id = header.appId;
+        content.id = payload->header.appId;
     }
     if (content.kind != KIND_ASSET) return content;
 
     CTxDestination owner;
     if (!ExtractDestination(out.scriptPubKey, owner)) {
         content.fKnown = false;
-    } else if (header.nAppCmd == PAYLOAD_ISSUE_ASSET) {
-        CAssetData record;
-        if (ParseIssueData(data, record)) {
-            content.id = record.GetId();
-            content.decimals = record.decimals;
+    } else if (const std::optional<uint256> assetId = payload->GetAssetId()) {
+        content.id = *assetId;
+        if (const CAssetData* issued = payload->Get<CAssetData>()) {
+            content.decimals = issued->decimals;
+            return content;
         }
-    } else if (ParseAssetId(header, data, content.id)) {
-        if (!content.id.IsNull()) content.decimals = lookups.FindDecimals(content.id);
+        if (!assetId->IsNull()) content.decimals = lookups.FindDecimals(*assetId);
         content.fKnown = content.decimals.has_value();
     }
     return content;

@@ -15,15 +15,11 @@ namespace
 std::vector<unsigned char> RecipientPayload(const CAppHeader& header, const AppRecord& record,
                                             const CQuenaryAddress* pAddress)
 {
-    switch (header.nAppCmd) {
-        case PAYLOAD_ADD_AUTH:
-        case PAYLOAD_DELETE_AUTH:
-            return FillAuthData(pAddress->ToString(), header, std::get<CAuthData>(record));
-        case PAYLOAD_EXTEND_DATA:
-            return FillExtendData(header, std::get<CExtendData>(record));
-        default:
-            return CTxOut().vReserve;
+    if (const auto* change = std::get_if<CAuthData>(&record)) {
+        return FillAuthData(pAddress->ToString(), header, *change);
     }
+    if (const auto* data = std::get_if<CExtendData>(&record)) return FillExtendData(header, *data);
+    return CTxOut().vReserve;
 }
 
 // The administrator is the holder of the first coin that is spent.
@@ -45,7 +41,7 @@ bool GetChangeScript(CTransactionBuilder& builder, const CAppHeader& header,
                      const CQuenaryAddress* pAddress, const CoinSet& setCoins, CScript& script)
 {
     if (builder.GetChosenChangeScript(script)) return true;
-    if (header.nAppCmd != PAYLOAD_REGISTER_APP) {
+    if (header.GetClass() != PAYLOAD_REGISTER_APP) {
         CAppId_AppInfo_IndexValue info;
         if (!GetAppInfoByAppId(header.appId, info, false)) {
             return builder.Fail(_("Cannot get app info by app id"));
@@ -54,7 +50,7 @@ bool GetChangeScript(CTransactionBuilder& builder, const CAppHeader& header,
                                      script)) {
             return false;
         }
-        if (script.empty() && header.nAppCmd == PAYLOAD_EXTEND_DATA) {
+        if (script.empty() && header.GetClass() == PAYLOAD_EXTEND_DATA) {
             script = GetScriptForDestination(pAddress->Get());
         }
         if (!script.empty()) return true;
@@ -112,7 +108,7 @@ bool CWallet::CreateAppTransaction(const CAppHeader& header, const AppRecord& re
         }
         builder.AddInputs(setCoins);
 
-        if (header.nAppCmd != PAYLOAD_REGISTER_APP) return true;
+        if (header.GetClass() != PAYLOAD_REGISTER_APP) return true;
         bool fAdmin = false;
         for (const CRecipient& recipient : vecRecipients) {
             if (!recipient.scriptPubKey.empty()) continue;

@@ -25,7 +25,7 @@ public:
     {
     }
 
-    bool Is(PayloadClass code) const { return header.nAppCmd == code; }
+    bool Is(PayloadClass code) const { return header.GetClass() == code; }
     // Whether it spends units of the asset.
     bool SpendsAsset() const
     {
@@ -55,7 +55,8 @@ public:
 
     std::vector<unsigned char> RecipientPayload(const CRecipient& recipient) const
     {
-        switch (recipient.fAssetOutput ? header.nAppCmd : 0) {
+        if (!recipient.fAssetOutput) return CTxOut().vReserve;
+        switch (header.GetClass()) {
             case PAYLOAD_ADD_ISSUE:
             case PAYLOAD_DESTROY_ASSET:
                 return FillCommonData(header, Data<CCommonData>());
@@ -65,9 +66,17 @@ public:
                 return FillPutCandyData(header, Data<CPutCandyData>());
             case PAYLOAD_GET_CANDY:
                 return FillGetCandyData(header, {AssetId(), recipient.nAmount, ""});
-            default:
-                return CTxOut().vReserve;
+            case PAYLOAD_ISSUE_ASSET:  // its outputs follow from the coins that pay for it
+            case PAYLOAD_CHANGE_ASSET:
+            case PAYLOAD_REGISTER_APP:
+            case PAYLOAD_ADD_AUTH:
+            case PAYLOAD_DELETE_AUTH:
+            case PAYLOAD_EXTEND_DATA:
+            case PAYLOAD_COIN_REMARK:
+            case PAYLOAD_UNKNOWN:
+                break;
         }
+        return CTxOut().vReserve;
     }
 
     const CAppHeader& header;

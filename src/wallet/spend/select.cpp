@@ -83,7 +83,7 @@ bool IsOfType(const CTxOut& out, int txHeight, int txVersion, AvailableCoinsType
 // units or registers an application counts only once it is in a block.
 bool IsOfKind(const CTxOut& out, const uint256* assetId, int nDepth)
 {
-    const uint32_t code = GetPayloadClass(out).value_or(0);
+    const PayloadClass code = GetPayloadClass(out).value_or(PAYLOAD_UNKNOWN);
     if (!assetId) return !IsAssetClass(code) && !(IsAppClass(code) && nDepth <= 0);
     const bool creates =
         code == PAYLOAD_ISSUE_ASSET || code == PAYLOAD_ADD_ISSUE || code == PAYLOAD_GET_CANDY;

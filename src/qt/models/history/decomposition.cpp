@@ -34,11 +34,10 @@ std::optional<std::string> AddressOf(const CTxOut& out)
 
 void ReadRemarks(const CTxOut& out, Record& record)
 {
-    std::vector<unsigned char> message;
-    if (ParseReserve(out.vReserve, record.appHeader, message) &&
-        record.appHeader.nAppCmd == PAYLOAD_COIN_REMARK) {
-        ParseTransferKovaData(message, record.transferKovaData);
-    }
+    const std::optional<Payload> payload = ReadPayload(out.vReserve);
+    if (!payload) return;
+    record.appHeader = payload->header;
+    if (const auto* remark = payload->Get<CTransferKovaData>()) record.transferKovaData = *remark;
 }
 
 // Whose the inputs of a transaction are, or its outputs.
@@ -77,7 +76,7 @@ private:
     void addPayloadRow(int n);
     void addCoinsBurntWithPayload();
     bool readPayload(const CTxOut& out, Record& record);
-    void readAssetMovement(const std::vector<unsigned char>& message, Record& record);
+    void readAssetMovement(const Payload& payload, Record& record);
     void lookUpAsset(const uint256& assetId, Record& record);
     void addAssetDisplay(const CAssetData& asset);
     Record::Type typeOfPaymentToSelf() const;
@@ -179,7 +178,7 @@ void Decomposition::applicationOutputs()
     }
     const bool registersOrIssues =
         std::any_of(records.cbegin(), records.cend(), [](const Record& record) {
-            const uint32_t code = record.appHeader.nAppCmd;
+            const PayloadClass code = record.appHeader.GetClass();
             return code == PAYLOAD_REGISTER_APP || code == PAYLOAD_ISSUE_ASSET;
         });
     if (registersOrIssues && inputs.all) addCoinsBurntWithPayload();
@@ -302,12 +301,18 @@ void Decomposition::addCoinsBurntWithPayload()
 // False for a payload that makes no row. A message that cannot be read leaves its fields empty.
 bool Decomposition::readPayload(const CTxOut& out, Record& record)
 {
-    std::vector<unsigned char> message;
-    if (!ParseReserve(out.vReserve, record.appHeader, message)) return false;
+    const std::optional<Payload> payload = ReadPayload(out.vReserve);
+    if (!payload) return false;
+    record.appHeader = payload->header;
+    const auto take = [&]<typename Data>(Data& data) {
+        const Data* const read = payload->Get<Data>();
+        if (read) data = *read;
+        return read != nullptr;
+    };
 
-    switch (record.appHeader.nAppCmd) {
+    switch (payload->GetClass()) {
         case PAYLOAD_REGISTER_APP:
-            ParseRegisterData(message, record.appData);
+            take(record.appData);
             record.payloadId = record.appData.GetId();
             record.type = Record::SentToAddress;
             record.modelKinds = {ModelKind::ApplicationRegistration};
@@ -317,7 +322,7 @@ bool Decomposition::readPayload(const CTxOut& out, Record& record)
             record.assetAmount = out.nValue;
             record.type = Record::FirstDistribute;
             record.modelKinds.push_back(ModelKind::AssetDistribution);
-            if (ParseIssueData(message, record.assetData)) {
+            if (take(record.assetData)) {
                 addAssetDisplay(record.assetData);
                 assets.issued.emplace(record.assetData.assetName, record.assetData);
                 // The candy that it puts aside has a row of its own.
@@ -326,7 +331,7 @@ bool Decomposition::readPayload(const CTxOut& out, Record& record)
             record.payloadId = record.assetData.GetId();
             return true;
         case PAYLOAD_ADD_ISSUE:
-            readAssetMovement(message, record);
+            readAssetMovement(*payload, record);
             record.assetAmount = out.nValue;
             record.type = Record::AddDistribute;
             record.modelKinds.push_back(ModelKind::AssetDistribution);
@@ -337,17 +342,17 @@ bool Decomposition::readPayload(const CTxOut& out, Record& record)
             if (inputs.any) return false;
             [[fallthrough]];
         case PAYLOAD_TRANSFER_ASSET:
-            readAssetMovement(message, record);
+            readAssetMovement(*payload, record);
             if (!staysInWallet(record)) record.assetAmount = inputs.all ? -out.nValue : out.nValue;
             return true;
         case PAYLOAD_DESTROY_ASSET:
-            readAssetMovement(message, record);
+            readAssetMovement(*payload, record);
             record.assetAmount = -out.nValue;
             return true;
         case PAYLOAD_PUT_CANDY:
             record.assetAmount = -out.nValue;
             record.type = Record::PutCandy;
-            if (ParsePutCandyData(message, record.putCandyData)) {
+            if (take(record.putCandyData)) {
                 lookUpAsset(record.putCandyData.assetId, record);
             }
             return true;
@@ -355,19 +360,27 @@ bool Decomposition::readPayload(const CTxOut& out, Record& record)
             record.candyAmount = out.nValue;
             record.type = Record::GetCandy;
             record.modelKinds.push_back(ModelKind::Candy);
-            if (ParseGetCandyData(message, record.getCandyData)) {
+            if (take(record.getCandyData)) {
                 lookUpAsset(record.getCandyData.assetId, record);
             }
             return true;
-        default:
-            return false;
+        case PAYLOAD_ADD_AUTH:
+        case PAYLOAD_DELETE_AUTH:
+        case PAYLOAD_EXTEND_DATA:
+        case PAYLOAD_COIN_REMARK:
+        case PAYLOAD_UNKNOWN:
+            break;
     }
+    return false;
 }
 
-void Decomposition::readAssetMovement(const std::vector<unsigned char>& message, Record& record)
+void Decomposition::readAssetMovement(const Payload& payload, Record& record)
 {
     record.assetRecord = true;
-    if (ParseCommonData(message, record.commonData)) lookUpAsset(record.commonData.assetId, record);
+    const auto* const movement = payload.Get<CCommonData>();
+    if (!movement) return;
+    record.commonData = *movement;
+    lookUpAsset(movement->assetId, record);
 }
 
 void Decomposition::lookUpAsset(const uint256& assetId, Record& record)

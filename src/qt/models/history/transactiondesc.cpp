@@ -112,7 +112,7 @@ TransactionDesc::TransactionDesc(const CWallet& wallet, const CWalletTx& wtx, co
       record(record),
       unit(unit),
       kind(kind),
-      isAsset(!record.coinRecord && IsAssetClass(record.appHeader.nAppCmd)),
+      isAsset(!record.coinRecord && IsAssetClass(record.appHeader.GetClass())),
       credit(wtx.GetCredit(MINE_ALL)),
       debit(wtx.GetDebit(MINE_ALL))
 {
@@ -265,9 +265,9 @@ void TransactionDesc::messageAndComment()
 
     if (!note("comment").empty()) {
         remark(tr("Comment"), note("comment"));
-    } else if (record.appHeader.nAppCmd == PAYLOAD_COIN_REMARK) {
+    } else if (record.appHeader.GetClass() == PAYLOAD_COIN_REMARK) {
         remark(tr("Comment"), record.transferKovaData.remarks);
-    } else if (record.appHeader.nAppCmd == PAYLOAD_TRANSFER_ASSET) {
+    } else if (record.appHeader.GetClass() == PAYLOAD_TRANSFER_ASSET) {
         remark(tr("Comment"), record.commonData.remarks);
     }
 }

@@ -24,7 +24,7 @@ namespace
 {
 // What the caller asks for by number, and the classes of payload that belong to it.
 enum Operation : int { ANY_OPERATION = 1, REGISTER = 2, SET_AUTHORITY = 3, EXTEND = 4 };
-using PayloadClasses = std::set<uint32_t>;
+using PayloadClasses = std::set<PayloadClass>;
 
 // The optional parameters from that position on: an operation, and what kind of authority change.
 // Nothing when every transaction is wanted.
@@ -59,10 +59,8 @@ bool HasPayload(const uint256& txid, const uint256& appId, const PayloadClasses&
     uint256 blockHash;
     if (!GetTransaction(txid, tx, Params().GetConsensus(), blockHash, true)) return false;
     return std::any_of(tx.vout.begin(), tx.vout.end(), [&](const CTxOut& out) {
-        CAppHeader header;
-        std::vector<unsigned char> message;
-        return ParseReserve(out.vReserve, header, message) && header.appId == appId &&
-               classes.contains(header.nAppCmd);
+        const std::optional<Payload> payload = ReadPayload(out.vReserve);
+        return payload && payload->header.appId == appId && classes.contains(payload->GetClass());
     });
 }
 

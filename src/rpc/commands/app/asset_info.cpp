@@ -37,14 +37,9 @@ CAmount GetDestroyedAmount(const uint256& assetId)
         CTransaction tx;
         if (!FindTx(txid, tx)) continue;
         for (const CTxOut& out : tx.vout) {
-            CAppHeader header;
-            std::vector<unsigned char> message;
-            CCommonData data;
-            if (GetPayloadClass(out) == PAYLOAD_DESTROY_ASSET &&
-                ParseReserve(out.vReserve, header, message) && ParseCommonData(message, data) &&
-                data.assetId == assetId) {
-                destroyed += out.nValue;
-            }
+            if (GetPayloadClass(out) != PAYLOAD_DESTROY_ASSET) continue;
+            const std::optional<Payload> payload = ReadPayload(out.vReserve);
+            if (payload && payload->GetAssetId() == assetId) destroyed += out.nValue;
         }
     }
     return destroyed;

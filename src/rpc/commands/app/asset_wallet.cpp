@@ -19,20 +19,16 @@ namespace
 {
 // Calls visit(class, asset) for the outputs with units of assets that no transaction of the wallet
 // spends, also for those that pay somebody else, until it gives true. Gives whether it did.
-bool FindWalletAsset(const std::function<bool(uint32_t, const uint256&)>& visit)
+bool FindWalletAsset(const std::function<bool(PayloadClass, const uint256&)>& visit)
 {
     for (const auto& [txid, wtx] : pwalletMain->mapWallet) {
         if (!wtx.IsTrusted()) continue;
         for (unsigned int n = 0; n < wtx.vout.size(); ++n) {
             const CTxOut& out = wtx.vout[n];
-            CAppHeader header;
-            std::vector<unsigned char> message;
-            uint256 assetId;
-            if (IsAssetOutput(out) && !pwalletMain->IsSpent(txid, n) &&
-                ParseReserve(out.vReserve, header, message) &&
-                ParseAssetId(header, message, assetId) && visit(header.nAppCmd, assetId)) {
-                return true;
-            }
+            if (!IsAssetOutput(out) || pwalletMain->IsSpent(txid, n)) continue;
+            const std::optional<Payload> payload = ReadPayload(out.vReserve);
+            const auto assetId = payload ? payload->GetAssetId() : std::nullopt;
+            if (assetId && visit(payload->GetClass(), *assetId)) return true;
         }
     }
     return false;
@@ -56,7 +52,7 @@ static UniValue getlocalassetinfo(const UniValue& params, bool fHelp)
     LOCK2(cs_main, pwalletMain->cs_wallet);
     const uint256 assetId = IdFromValue(params[0]);
     const CAssetData asset = FindAssetToShow(assetId).assetData;
-    if (!FindWalletAsset([&](uint32_t payloadClass, const uint256& found) {
+    if (!FindWalletAsset([&](PayloadClass payloadClass, const uint256& found) {
             return payloadClass != PAYLOAD_PUT_CANDY && found == assetId;
         })) {
         throw JSONRPCError(RPC_NOT_OWN_ASSET, "Not own this asset");

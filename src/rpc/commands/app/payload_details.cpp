@@ -41,8 +41,7 @@ FoundTx FindTx(const uint256& txid)
 struct ShownOutput {
     const CTxOut& out;
     std::string address;
-    CAppHeader header;
-    std::vector<unsigned char> message;
+    Payload payload;
 };
 
 // Each function fills an object from an output; false leaves the output out.
@@ -51,12 +50,11 @@ UniValue OutputsToJSON(const CTransaction& tx,
 {
     UniValue list(UniValue::VARR);
     for (const CTxOut& out : tx.vout) {
-        ShownOutput shown{out, {}, {}, {}};
+        std::optional<Payload> payload = ReadPayload(out.vReserve);
+        std::string address;
+        if (!payload || !GetTxOutAddress(out, &address)) continue;
         UniValue entry(UniValue::VOBJ);
-        if (ParseReserve(out.vReserve, shown.header, shown.message) &&
-            GetTxOutAddress(out, &shown.address) && toJSON(shown, entry)) {
-            list.push_back(entry);
-        }
+        if (toJSON({out, address, std::move(*payload)}, entry)) list.push_back(entry);
     }
     UniValue result(UniValue::VOBJ);
     PushKey(result, "txData", list);
@@ -65,45 +63,31 @@ UniValue OutputsToJSON(const CTransaction& tx,
 
 bool AppOutputToJSON(const ShownOutput& shown, UniValue& entry)
 {
-    switch (shown.header.nAppCmd) {
-        case PAYLOAD_REGISTER_APP: {
-            CAppData app;
-            if (!ParseRegisterData(shown.message, app)) return false;
-            AppToJSON(app, shown.address, entry);
-            return true;
-        }
-        case PAYLOAD_ADD_AUTH:
-        case PAYLOAD_DELETE_AUTH: {
-            CAuthData change;
-            if (!ParseAuthData(shown.message, change)) return false;
-            PushKey(entry, "setType", change.setType);
-            PushKey(entry, "appId", shown.header.appId.GetHex());
-            PushKey(entry, "userKovaAddress", change.userAddress);
-            PushKey(entry, "appAuthCmd", change.auth);
-            return true;
-        }
-        case PAYLOAD_EXTEND_DATA: {
-            CExtendData data;
-            if (!ParseExtendData(shown.message, data)) return false;
-            PushKey(entry, "userKovaAddress", shown.address);
-            PushKey(entry, "appId", shown.header.appId.GetHex());
-            PushKey(entry, "appAuthCmd", data.auth);
-            PushKey(entry, "extendData", data.extendData);
-            return true;
-        }
-        default:
-            return false;
+    const Payload& payload = shown.payload;
+    if (const CAppData* app = payload.Get<CAppData>()) {
+        AppToJSON(*app, shown.address, entry);
+    } else if (const CAuthData* change = payload.Get<CAuthData>()) {
+        PushKey(entry, "setType", change->setType);
+        PushKey(entry, "appId", payload.header.appId.GetHex());
+        PushKey(entry, "userKovaAddress", change->userAddress);
+        PushKey(entry, "appAuthCmd", change->auth);
+    } else if (const CExtendData* data = payload.Get<CExtendData>()) {
+        PushKey(entry, "userKovaAddress", shown.address);
+        PushKey(entry, "appId", payload.header.appId.GetHex());
+        PushKey(entry, "appAuthCmd", data->auth);
+        PushKey(entry, "extendData", data->extendData);
+    } else {
+        return false;
     }
+    return true;
 }
 
-bool IssueToJSON(const ShownOutput& shown, UniValue& entry)
+void IssueToJSON(const CAssetData& asset, const std::string& address, UniValue& entry)
 {
-    CAssetData asset;
-    if (!ParseIssueData(shown.message, asset)) return false;
     const auto pushAmount = [&](const char* key, CAmount amount) {
         PushKey(entry, key, StrValueFromAmount(amount, asset.decimals));
     };
-    PushKey(entry, "adminKovaAddress", shown.address);
+    PushKey(entry, "adminKovaAddress", address);
     PushKey(entry, "assetShortName", asset.shortName);
     PushKey(entry, "assetName", asset.assetName);
     PushKey(entry, "asetDesc", asset.assetDesc);
@@ -116,61 +100,70 @@ bool IssueToJSON(const ShownOutput& shown, UniValue& entry)
     pushAmount("assetCandyAmount", asset.candyAmount);
     PushKey(entry, "candyExpired", asset.candyExpired);
     PushKey(entry, "remarks", asset.remarks);
-    return true;
 }
 
-// How the members of the other classes are called, from the additional issue on.
+// How the members of the other classes are called.
 struct AssetKeys {
     const char* address;  // null where the address means nothing
     const char* amount;
 };
-constexpr AssetKeys ASSET_KEYS[] = {
-    {"adminKovaAddress", "addAmount"}, {"kovaAddress", "assetAmount"},
-    {nullptr, "destory-assetAmount"},  {nullptr, "change-assetAmount"},
-    {nullptr, "assetCandyAmount"},     {nullptr, "assetCandyAmount"},
-};
 
-// All of these classes name an asset, an amount and remarks; only a put of candy has a lifetime.
-bool ReadRecord(const ShownOutput& shown, CPutCandyData& record)
+AssetKeys GetAssetKeys(PayloadClass payloadClass)
 {
-    const auto take = [&](const auto& read) {
-        record = {read.assetId, read.amount, 0, read.remarks};
-        return true;
-    };
-    CGetCandyData claim;
-    CCommonData move;
-    switch (shown.header.nAppCmd) {
+    switch (payloadClass) {
+        case PAYLOAD_ADD_ISSUE:
+            return {"adminKovaAddress", "addAmount"};
+        case PAYLOAD_TRANSFER_ASSET:
+            return {"kovaAddress", "assetAmount"};
+        case PAYLOAD_DESTROY_ASSET:
+            return {nullptr, "destory-assetAmount"};
+        case PAYLOAD_CHANGE_ASSET:
+            return {nullptr, "change-assetAmount"};
         case PAYLOAD_PUT_CANDY:
-            return ParsePutCandyData(shown.message, record);
         case PAYLOAD_GET_CANDY:
-            return ParseGetCandyData(shown.message, claim) && take(claim);
-        default:
-            return ParseCommonData(shown.message, move) && take(move);
+            return {nullptr, "assetCandyAmount"};
+        case PAYLOAD_ISSUE_ASSET:
+        case PAYLOAD_REGISTER_APP:
+        case PAYLOAD_ADD_AUTH:
+        case PAYLOAD_DELETE_AUTH:
+        case PAYLOAD_EXTEND_DATA:
+        case PAYLOAD_COIN_REMARK:
+        case PAYLOAD_UNKNOWN:
+            break;
     }
+    return {nullptr, ""};
 }
 
 bool AssetOutputToJSON(const ShownOutput& shown, const FoundTx& found, TxLookups& lookups,
                        UniValue& entry)
 {
-    const uint32_t payloadClass = shown.header.nAppCmd;
-    if (payloadClass == PAYLOAD_ISSUE_ASSET) return IssueToJSON(shown, entry);
-    CPutCandyData record;
-    if (!IsAssetClass(payloadClass) || !ReadRecord(shown, record)) return false;
-    const std::optional<uint8_t> decimals = lookups.FindDecimals(record.assetId);
+    const Payload& payload = shown.payload;
+    if (const CAssetData* asset = payload.Get<CAssetData>()) {
+        IssueToJSON(*asset, shown.address, entry);
+        return true;
+    }
+    const std::optional<uint256> assetId = payload.GetAssetId();
+    if (!assetId) return false;
+    const std::optional<uint8_t> decimals = lookups.FindDecimals(*assetId);
     if (!decimals) return false;
 
-    const AssetKeys& keys = ASSET_KEYS[payloadClass - PAYLOAD_ADD_ISSUE];
+    const AssetKeys keys = GetAssetKeys(payload.GetClass());
     if (keys.address) PushKey(entry, keys.address, shown.address);
-    PushKey(entry, "assetId", record.assetId.GetHex());
+    PushKey(entry, "assetId", assetId->GetHex());
     // What moved; the record may declare anything.
     PushKey(entry, keys.amount, StrValueFromAmount(shown.out.nValue, *decimals));
-    if (payloadClass == PAYLOAD_TRANSFER_ASSET) {
+    if (payload.GetClass() == PAYLOAD_TRANSFER_ASSET) {
         PushKey(entry, "lockTime",
                 GetLockedMonthByHeight(found.height, shown.out, found.tx.nVersion));
-    } else if (payloadClass == PAYLOAD_PUT_CANDY) {
-        PushKey(entry, "candyExpired", record.expired);
     }
-    PushKey(entry, "remarks", record.remarks);
+    if (const CPutCandyData* put = payload.Get<CPutCandyData>()) {
+        PushKey(entry, "candyExpired", put->expired);
+    }
+    std::visit(
+        [&](const auto& record) {
+            if constexpr (requires { record.remarks; }) PushKey(entry, "remarks", record.remarks);
+        },
+        payload.record);
     return true;
 }
 
