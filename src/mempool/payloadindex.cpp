@@ -45,9 +45,10 @@ std::optional<AssetTx> ReadAssetTx(const CPoolPayload& payload)
     const std::optional<uint256> assetId = payload.GetAssetId();
     // Change is listed once it is in a block.
     if (!assetId || payloadClass == PAYLOAD_CHANGE_ASSET) return {};
-    const uint8_t txClass = payloadClass == PAYLOAD_TRANSFER_ASSET && payload.fLocked
-                                ? ASSETTX_LOCKED_TRANSFER
-                                : GetPayloadKind(payloadClass).txClass;
+    uint8_t txClass = GetPayloadKind(payloadClass).txClass;
+    if (payloadClass == PAYLOAD_TRANSFER_ASSET && payload.fLocked) {
+        txClass = ASSETTX_LOCKED_TRANSFER;
+    }
     const CAmount addedAmount =
         payloadClass == PAYLOAD_ADD_ISSUE ? payload.Get<CCommonData>()->amount : 0;
     return AssetTx{*assetId, txClass, addedAmount};

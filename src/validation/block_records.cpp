@@ -113,8 +113,8 @@ void BlockRecords::AddPayload(const CTransaction& tx, uint32_t n,
                                    {claim->amount, index.nHeight, index.GetBlockHash(), txIndex});
     }
     const uint8_t txClass = GetPayloadKind(payloadClass).txClass;
-    AddAssetTx(*assetId, address,
-               isTransfer && out.nUnlockedHeight > 0 ? ASSETTX_LOCKED_TRANSFER : txClass, outpoint);
+    const bool isLocked = isTransfer && out.nUnlockedHeight > 0;
+    AddAssetTx(*assetId, address, isLocked ? uint8_t{ASSETTX_LOCKED_TRANSFER} : txClass, outpoint);
     if (isTransfer || payloadClass == PAYLOAD_DESTROY_ASSET) {
         AddAssetInputs(*assetId, spent, txClass, outpoint.hash);
     }

@@ -18,6 +18,7 @@ class CCoinsViewCache;
 class CScript;
 class CTransaction;
 class CTxOut;
+struct Payload;
 
 // What the transactions of one block mean for the indexes, put into the block's batch. Taking it
 // back is the batch's business. The caller holds cs_main.

@@ -33,7 +33,7 @@ CTxOut Output(std::vector<unsigned char> payload, const CTxDestination& to = Own
     return out;
 }
 
-CAppHeader Header(uint32_t code)
+CAppHeader Header(PayloadClass code)
 {
     return {g_nAppHeaderVersion, IsAppClass(code) ? APP : uint256S(g_strKovaAssetId), code};
 }
@@ -172,7 +172,7 @@ TEST_F(Indexes, Assets)
     const uint256 assetId = asset.GetId();
     const CTransaction issue =
         AddOutputs({Output(FillIssueData(Header(PAYLOAD_ISSUE_ASSET), asset))});
-    const auto common = [&](uint32_t code) {
+    const auto common = [&](PayloadClass code) {
         return FillCommonData(Header(code), {assetId, 50, ""});
     };
     const CTransaction moves =
