@@ -53,7 +53,7 @@ std::vector<COutPoint> GetWalletCollaterals()
 {
     LOCK2(cs_main, pwalletMain->cs_wallet);
     std::vector<COutput> coins;
-    pwalletMain->AvailableCoins(coins, true, nullptr, false, ONLY_1000);
+    pwalletMain->AvailableCoins(coins, {.type = ONLY_1000});
     std::vector<COutPoint> collaterals;
     for (const COutput& coin : coins) collaterals.emplace_back(coin.tx->GetHash(), coin.i);
     return collaterals;

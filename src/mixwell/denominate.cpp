@@ -43,7 +43,7 @@ public:
         int nChangePos = -1;
         std::string strReason;
         if (pwalletMain->CreateTransaction(recipients, wtx, changeKey, nFee, nChangePos, strReason,
-                                           &coinControl, true, nCoinType)) {
+                                           {.type = nCoinType, .control = &coinControl})) {
             return true;
         }
         LogPrintMessage("CMixwellClient::%s -- %sError: %s\n", caller, label, strReason);

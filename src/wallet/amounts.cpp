@@ -18,11 +18,11 @@
 namespace
 {
 // The operation's name is the beginning of the text.
-void CheckRange(CAmount amount, bool fAsset, const char* operation)
+void CheckRange(CAmount amount, const Currency& currency, const char* operation)
 {
-    if (amount >= 0 && amount <= (fAsset ? MAX_ASSETS : MAX_MONEY)) return;
-    throw std::runtime_error(
-        tinyformat::format("%s %s value out of range", operation, fAsset ? "asset" : "kova"));
+    if (amount >= 0 && amount <= (currency.IsAsset() ? MAX_ASSETS : MAX_MONEY)) return;
+    throw std::runtime_error(tinyformat::format("%s %s value out of range", operation,
+                                                currency.IsAsset() ? "asset" : "kova"));
 }
 
 // The remembered amount, computed first where nothing is remembered.
@@ -36,20 +36,23 @@ CAmount Cached(bool& known, CAmount& amount, Compute compute)
     return amount;
 }
 
-bool IsCounted(const CTxOut& out, bool fAsset, const uint256* pAssetId)
-{
-    return fAsset ? HoldsAsset(out, *pAssetId) : !IsAssetOutput(out);
-}
-
 bool IsTimeLocked(const CWalletTx& wtx, const CTxOut& out)
 {
     return IsLockedTxOutByHeight(static_cast<int>(wtx.nCachedHeight), out, wtx.nVersion);
 }
 
+// Of an output in that currency.
+CAmount OwnValue(const CWallet& wallet, const CTxOut& out, isminefilter filter,
+                 const Currency& currency)
+{
+    CheckRange(out.nValue, currency, "CWallet::GetCredit():");
+    return wallet.IsMine(out) & filter ? out.nValue : 0;
+}
+
 // The sum of the unspent outputs that can be spent, or with fLocked of those that are time-locked.
 // final is cleared when the passing of blocks will change the sum.
-CAmount UnspentCredit(const CWalletTx& wtx, bool fLocked, isminefilter filter, bool fAsset,
-                      const uint256* pAssetId, const CQuenaryAddress* pAddress,
+CAmount UnspentCredit(const CWalletTx& wtx, bool fLocked, isminefilter filter,
+                      const Currency& currency, const CQuenaryAddress* pAddress,
                       const char* operation, bool* final = nullptr)
 {
     const AddressFilter toAddress(pAddress);
@@ -58,36 +61,34 @@ CAmount UnspentCredit(const CWalletTx& wtx, bool fLocked, isminefilter filter, b
         boost::this_thread::interruption_point();
         const CTxOut& out = wtx.vout[i];
         if (final && out.nUnlockedHeight > 0) *final = false;
-        if (IsTimeLocked(wtx, out) != fLocked || !IsCounted(out, fAsset, pAssetId) ||
+        if (IsTimeLocked(wtx, out) != fLocked || !currency.IsHeldBy(out) ||
             !toAddress.Passes(out) || wtx.pwallet->IsSpent(wtx.GetHash(), i)) {
             continue;
         }
         // Only what was transferred counts as locked.
-        if (fLocked && fAsset && GetPayloadClass(out) != PAYLOAD_TRANSFER_ASSET) continue;
-        total += wtx.pwallet->GetCredit(out, filter, fAsset);
-        CheckRange(total, fAsset, operation);
+        if (fLocked && currency.IsAsset() && GetPayloadClass(out) != PAYLOAD_TRANSFER_ASSET)
+            continue;
+        total += OwnValue(*wtx.pwallet, out, filter, currency);
+        CheckRange(total, currency, operation);
     }
     return total;
 }
 }  // namespace
 
-CAmount CWallet::GetDebit(const CTxIn& txin, isminefilter filter, bool fAsset,
-                          const uint256* pAssetId, const CQuenaryAddress* pAddress) const
+CAmount CWallet::GetDebit(const CTxIn& txin, isminefilter filter, const Currency& currency,
+                          const CQuenaryAddress* pAddress) const
 {
-    if (fAsset && !pAssetId) return 0;
     LOCK(cs_wallet);
     const auto found = mapWallet.find(txin.prevout.hash);
     if (found == mapWallet.end() || txin.prevout.n >= found->second.vout.size()) return 0;
     const CTxOut& spent = found->second.vout[txin.prevout.n];
-    if (!AddressFilter(pAddress).Passes(spent) || !IsCounted(spent, fAsset, pAssetId)) return 0;
+    if (!AddressFilter(pAddress).Passes(spent) || !currency.IsHeldBy(spent)) return 0;
     return IsMine(spent) & filter ? spent.nValue : 0;
 }
 
-CAmount CWallet::GetCredit(const CTxOut& txout, isminefilter filter, bool fAsset) const
+CAmount CWallet::GetCredit(const CTxOut& txout, isminefilter filter, const Currency& currency) const
 {
-    if (IsAssetOutput(txout) != fAsset) return 0;
-    CheckRange(txout.nValue, fAsset, "CWallet::GetCredit():");
-    return IsMine(txout) & filter ? txout.nValue : 0;
+    return currency.IsHeldBy(txout) ? OwnValue(*this, txout, filter, currency) : 0;
 }
 
 bool CWallet::IsChange(const CTxOut& txout) const
@@ -99,54 +100,53 @@ bool CWallet::IsChange(const CTxOut& txout) const
     return mapAddressBook.count(dest) == 0;
 }
 
-CAmount CWallet::GetChange(const CTxOut& txout, bool fAsset) const
+CAmount CWallet::GetChange(const CTxOut& txout) const
 {
-    CheckRange(txout.nValue, fAsset, "CWallet::GetChange():");
+    CheckRange(txout.nValue, {}, "CWallet::GetChange():");
     return IsChange(txout) ? txout.nValue : 0;
 }
 
-CAmount CWallet::GetDebit(const CTransaction& tx, isminefilter filter, bool fAsset,
-                          const uint256* pAssetId, const CQuenaryAddress* pAddress) const
+CAmount CWallet::GetDebit(const CTransaction& tx, isminefilter filter, const Currency& currency,
+                          const CQuenaryAddress* pAddress) const
 {
     CAmount total = 0;
     for (const CTxIn& txin : tx.vin) {
-        total += GetDebit(txin, filter, fAsset, pAssetId, pAddress);
-        CheckRange(total, fAsset, "CWallet::GetDebit():");
+        total += GetDebit(txin, filter, currency, pAddress);
+        CheckRange(total, currency, "CWallet::GetDebit():");
     }
     return total;
 }
 
-CAmount CWallet::GetCredit(const CTransaction& tx, isminefilter filter, bool fAsset,
-                           const uint256* pAssetId, const CQuenaryAddress* pAddress) const
+CAmount CWallet::GetCredit(const CTransaction& tx, isminefilter filter, const Currency& currency,
+                           const CQuenaryAddress* pAddress) const
 {
-    if (fAsset && !pAssetId) return 0;
     const AddressFilter toAddress(pAddress);
     CAmount total = 0;
     for (const CTxOut& out : tx.vout) {
         boost::this_thread::interruption_point();
-        if (!IsCounted(out, fAsset, pAssetId) || !toAddress.Passes(out)) continue;
-        total += GetCredit(out, filter, fAsset);
-        CheckRange(total, fAsset, "CWallet::GetCredit():");
+        if (!currency.IsHeldBy(out) || !toAddress.Passes(out)) continue;
+        total += OwnValue(*this, out, filter, currency);
+        CheckRange(total, currency, "CWallet::GetCredit():");
     }
     return total;
 }
 
-CAmount CWallet::GetChange(const CTransaction& tx, bool fAsset) const
+CAmount CWallet::GetChange(const CTransaction& tx) const
 {
     CAmount total = 0;
     for (const CTxOut& out : tx.vout) {
-        if (IsAssetOutput(out) != fAsset) continue;
-        total += GetChange(out, fAsset);
-        CheckRange(total, fAsset, "CWallet::GetChange():");
+        if (IsAssetOutput(out)) continue;
+        total += GetChange(out);
+        CheckRange(total, {}, "CWallet::GetChange():");
     }
     return total;
 }
 
-CAmount CWalletTx::GetDebit(isminefilter filter, bool fAsset, const uint256* pAssetId,
+CAmount CWalletTx::GetDebit(isminefilter filter, const Currency& currency,
                             const CQuenaryAddress* pAddress) const
 {
     const auto part = [&](isminefilter mine, bool& known, CAmount& amount) {
-        if (fAsset) return pwallet->GetDebit(*this, mine, true, pAssetId, pAddress);
+        if (currency.IsAsset()) return pwallet->GetDebit(*this, mine, currency, pAddress);
         return Cached(known, amount, [&] { return pwallet->GetDebit(*this, mine); });
     };
     CAmount total = 0;
@@ -157,12 +157,12 @@ CAmount CWalletTx::GetDebit(isminefilter filter, bool fAsset, const uint256* pAs
     return total;
 }
 
-CAmount CWalletTx::GetCredit(isminefilter filter, bool fAsset, const uint256* pAssetId,
+CAmount CWalletTx::GetCredit(isminefilter filter, const Currency& currency,
                              const CQuenaryAddress* pAddress) const
 {
     if (GetBlocksToMaturity() > 0) return 0;
     const auto part = [&](isminefilter mine, bool& known, CAmount& amount) {
-        if (fAsset) return pwallet->GetCredit(*this, mine, true, pAssetId, pAddress);
+        if (currency.IsAsset()) return pwallet->GetCredit(*this, mine, currency, pAddress);
         return Cached(known, amount, [&] { return pwallet->GetCredit(*this, mine); });
     };
     CAmount total = 0;
@@ -173,42 +173,39 @@ CAmount CWalletTx::GetCredit(isminefilter filter, bool fAsset, const uint256* pA
     return total;
 }
 
-static CAmount ImmatureCredit(const CWalletTx& wtx, isminefilter filter, bool fAsset,
-                              const uint256* pAssetId, const CQuenaryAddress* pAddress,
-                              bool fUseCache, bool& known, CAmount& amount)
+static CAmount ImmatureCredit(const CWalletTx& wtx, isminefilter filter, const Currency& currency,
+                              const CQuenaryAddress* pAddress, bool& known, CAmount& amount)
 {
     if (wtx.GetBlocksToMaturity() == 0 || wtx.GetDepthInMainChain() <= 0) return 0;
-    if (fAsset || pAddress) {
-        return wtx.pwallet->GetCredit(wtx, filter, fAsset, pAssetId, pAddress);
+    if (currency.IsAsset() || pAddress) {
+        return wtx.pwallet->GetCredit(wtx, filter, currency, pAddress);
     }
-    known &= fUseCache;
     return Cached(known, amount, [&] { return wtx.pwallet->GetCredit(wtx, filter); });
 }
 
-CAmount CWalletTx::GetImmatureCredit(bool fAsset, const uint256* pAssetId,
-                                     const CQuenaryAddress* pAddress, bool fUseCache) const
+CAmount CWalletTx::GetImmatureCredit(const Currency& currency,
+                                     const CQuenaryAddress* pAddress) const
 {
-    return ImmatureCredit(*this, MINE_SPENDABLE, fAsset, pAssetId, pAddress, fUseCache,
-                          fImmatureCreditCached, nImmatureCreditCached);
+    return ImmatureCredit(*this, MINE_SPENDABLE, currency, pAddress, fImmatureCreditCached,
+                          nImmatureCreditCached);
 }
 
-CAmount CWalletTx::GetImmatureWatchOnlyCredit(bool fAsset, const uint256* pAssetId,
-                                              const CQuenaryAddress* pAddress, bool fUseCache) const
+CAmount CWalletTx::GetImmatureWatchOnlyCredit(const Currency& currency,
+                                              const CQuenaryAddress* pAddress) const
 {
-    return ImmatureCredit(*this, MINE_WATCH_ONLY, fAsset, pAssetId, pAddress, fUseCache,
-                          fImmatureWatchCreditCached, nImmatureWatchCreditCached);
+    return ImmatureCredit(*this, MINE_WATCH_ONLY, currency, pAddress, fImmatureWatchCreditCached,
+                          nImmatureWatchCreditCached);
 }
 
-static CAmount AvailableCredit(const CWalletTx& wtx, isminefilter filter, bool fAsset,
-                               const uint256* pAssetId, const CQuenaryAddress* pAddress,
-                               bool fUseCache, const char* operation, bool& known, CAmount& amount)
+static CAmount AvailableCredit(const CWalletTx& wtx, isminefilter filter, const Currency& currency,
+                               const CQuenaryAddress* pAddress, const char* operation, bool& known,
+                               CAmount& amount)
 {
-    if (!wtx.pwallet || (fAsset && !pAssetId) || wtx.GetBlocksToMaturity() > 0) return 0;
-    const bool fCacheable = !fAsset && !pAddress;
-    if (fCacheable && fUseCache && known) return amount;
+    if (!wtx.pwallet || wtx.GetBlocksToMaturity() > 0) return 0;
+    const bool fCacheable = !currency.IsAsset() && !pAddress;
+    if (fCacheable && known) return amount;
     bool final = true;
-    const CAmount total =
-        UnspentCredit(wtx, false, filter, fAsset, pAssetId, pAddress, operation, &final);
+    const CAmount total = UnspentCredit(wtx, false, filter, currency, pAddress, operation, &final);
     if (fCacheable) {
         amount = total;
         known = final;
@@ -216,48 +213,44 @@ static CAmount AvailableCredit(const CWalletTx& wtx, isminefilter filter, bool f
     return total;
 }
 
-CAmount CWalletTx::GetAvailableCredit(bool fAsset, const uint256* pAssetId,
-                                      const CQuenaryAddress* pAddress, bool fUseCache) const
+CAmount CWalletTx::GetAvailableCredit(const Currency& currency,
+                                      const CQuenaryAddress* pAddress) const
 {
-    return AvailableCredit(*this, MINE_SPENDABLE, fAsset, pAssetId, pAddress, fUseCache,
+    return AvailableCredit(*this, MINE_SPENDABLE, currency, pAddress,
                            "CWalletTx::GetAvailableCredit() :", fAvailableCreditCached,
                            nAvailableCreditCached);
 }
 
-CAmount CWalletTx::GetAvailableWatchOnlyCredit(bool fAsset, const uint256* pAssetId,
-                                               const CQuenaryAddress* pAddress,
-                                               bool fUseCache) const
+CAmount CWalletTx::GetAvailableWatchOnlyCredit(const Currency& currency,
+                                               const CQuenaryAddress* pAddress) const
 {
-    return AvailableCredit(*this, MINE_WATCH_ONLY, fAsset, pAssetId, pAddress, fUseCache,
+    return AvailableCredit(*this, MINE_WATCH_ONLY, currency, pAddress,
                            "CWalletTx::GetAvailableWatchOnlyCredit() :",
                            fAvailableWatchCreditCached, nAvailableWatchCreditCached);
 }
 
-static CAmount LockedCredit(const CWalletTx& wtx, isminefilter filter, bool fAsset,
-                            const uint256* pAssetId, const CQuenaryAddress* pAddress,
-                            const char* operation)
+static CAmount LockedCredit(const CWalletTx& wtx, isminefilter filter, const Currency& currency,
+                            const CQuenaryAddress* pAddress, const char* operation)
 {
-    if (!wtx.pwallet || (fAsset && !pAssetId) || wtx.GetBlocksToMaturity() > 0) return 0;
-    return UnspentCredit(wtx, true, filter, fAsset, pAssetId, pAddress, operation);
+    if (!wtx.pwallet || wtx.GetBlocksToMaturity() > 0) return 0;
+    return UnspentCredit(wtx, true, filter, currency, pAddress, operation);
 }
 
-CAmount CWalletTx::GetLockedCredit(bool fAsset, const uint256* pAssetId,
-                                   const CQuenaryAddress* pAddress) const
+CAmount CWalletTx::GetLockedCredit(const Currency& currency, const CQuenaryAddress* pAddress) const
 {
-    return LockedCredit(*this, MINE_SPENDABLE, fAsset, pAssetId, pAddress,
+    return LockedCredit(*this, MINE_SPENDABLE, currency, pAddress,
                         "CWalletTx::GetLockedCredit() :");
 }
 
-CAmount CWalletTx::GetLockedWatchOnlyCredit(bool fAsset, const uint256* pAssetId,
+CAmount CWalletTx::GetLockedWatchOnlyCredit(const Currency& currency,
                                             const CQuenaryAddress* pAddress) const
 {
-    return LockedCredit(*this, MINE_WATCH_ONLY, fAsset, pAssetId, pAddress,
+    return LockedCredit(*this, MINE_WATCH_ONLY, currency, pAddress,
                         "CWalletTx::GetLockedWatchOnlyCredit() :");
 }
 
-CAmount CWalletTx::GetChange(bool fAsset) const
+CAmount CWalletTx::GetChange() const
 {
-    if (fAsset) return pwallet->GetChange(*this, true);
     return Cached(fChangeCached, nChangeCached, [this] { return pwallet->GetChange(*this); });
 }
 

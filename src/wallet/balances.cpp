@@ -23,17 +23,64 @@ void ForEachTx(const CWallet& wallet, Visit visit)
     }
 }
 
-template <typename Amount>
-CAmount Sum(const CWallet& wallet, Amount amount)
+// How a transaction stands decides which sums it counts in.
+struct Standing {
+    explicit Standing(const CWalletTx& wtx)
+        : fForbidden(wtx.IsForbid()),
+          fTrusted(wtx.IsTrusted()),
+          fExists(fTrusted || IsInChainOrPool(wtx)),
+          fUnconfirmed(!fTrusted && fExists && wtx.GetDepthInMainChain() == 0)
+    {
+    }
+
+    const bool fForbidden;
+    const bool fTrusted;
+    const bool fExists;
+    const bool fUnconfirmed;
+    const bool fAny = true;
+};
+
+struct SumRule {
+    CAmount WalletBalances::*sum;
+    const bool Standing::*counts;
+    CAmount (CWalletTx::*credit)(const Currency&, const CQuenaryAddress*) const;
+    bool fWatched = false;
+};
+
+constexpr SumRule SUMS[] = {
+    {&WalletBalances::balance, &Standing::fTrusted, &CWalletTx::GetAvailableCredit},
+    {&WalletBalances::unconfirmed, &Standing::fUnconfirmed, &CWalletTx::GetAvailableCredit},
+    {&WalletBalances::immature, &Standing::fAny, &CWalletTx::GetImmatureCredit},
+    {&WalletBalances::locked, &Standing::fExists, &CWalletTx::GetLockedCredit},
+    {&WalletBalances::watchOnly, &Standing::fTrusted, &CWalletTx::GetAvailableWatchOnlyCredit,
+     true},
+    {&WalletBalances::watchUnconfirmed, &Standing::fUnconfirmed,
+     &CWalletTx::GetAvailableWatchOnlyCredit, true},
+    {&WalletBalances::watchImmature, &Standing::fAny, &CWalletTx::GetImmatureWatchOnlyCredit, true},
+    {&WalletBalances::watchLocked, &Standing::fExists, &CWalletTx::GetLockedWatchOnlyCredit, true},
+};
+
+// Adds the transaction to those sums that are wanted.
+template <typename Wanted>
+void Add(WalletBalances& sums, const CWalletTx& wtx, const Currency& currency,
+         const CQuenaryAddress* pAddress, Wanted wanted)
 {
-    CAmount total = 0;
-    ForEachTx(wallet, [&](const CWalletTx& wtx) { total += amount(wtx); });
-    return total;
+    const Standing standing(wtx);
+    for (const SumRule& rule : SUMS) {
+        if (wanted(rule) && standing.*rule.counts && (rule.fWatched || !standing.fForbidden)) {
+            sums.*rule.sum += (wtx.*rule.credit)(currency, pAddress);
+        }
+    }
 }
 
-bool IsUnconfirmed(const CWalletTx& wtx)
+CAmount SumOf(const CWallet& wallet, CAmount WalletBalances::*sum, const Currency& currency,
+              const CQuenaryAddress* pAddress)
 {
-    return !wtx.IsTrusted() && wtx.GetDepthInMainChain() == 0 && wtx.InMempool();
+    WalletBalances sums;
+    ForEachTx(wallet, [&](const CWalletTx& wtx) {
+        Add(sums, wtx, currency, pAddress, [=](const SumRule& rule) { return rule.sum == sum; });
+    });
+    return sums.*sum;
 }
 }  // namespace
 
@@ -43,134 +90,79 @@ bool IsInChainOrPool(const CWalletTx& wtx)
     return depth > 0 || (depth == 0 && wtx.InMempool());
 }
 
-CAmount CWallet::GetBalance(bool fAsset, const uint256* pAssetId,
-                            const CQuenaryAddress* pAddress) const
+CAmount CWallet::GetBalance(const Currency& currency, const CQuenaryAddress* pAddress) const
 {
-    return Sum(*this, [=](const CWalletTx& wtx) {
-        if (wtx.IsForbid() || !wtx.IsTrusted()) return CAmount(0);
-        return wtx.GetAvailableCredit(fAsset, pAssetId, pAddress);
-    });
+    return SumOf(*this, &WalletBalances::balance, currency, pAddress);
 }
 
-CAmount CWallet::GetUnconfirmedBalance(bool fAsset, const uint256* pAssetId,
+CAmount CWallet::GetUnconfirmedBalance(const Currency& currency,
                                        const CQuenaryAddress* pAddress) const
 {
-    return Sum(*this, [=](const CWalletTx& wtx) {
-        if (wtx.IsForbid() || !IsUnconfirmed(wtx)) return CAmount(0);
-        return wtx.GetAvailableCredit(fAsset, pAssetId, pAddress);
-    });
+    return SumOf(*this, &WalletBalances::unconfirmed, currency, pAddress);
 }
 
-CAmount CWallet::GetImmatureBalance(bool fAsset, const uint256* pAssetId,
-                                    const CQuenaryAddress* pAddress) const
+CAmount CWallet::GetImmatureBalance(const Currency& currency, const CQuenaryAddress* pAddress) const
 {
-    return Sum(*this, [=](const CWalletTx& wtx) {
-        return wtx.IsForbid() ? 0 : wtx.GetImmatureCredit(fAsset, pAssetId, pAddress);
-    });
+    return SumOf(*this, &WalletBalances::immature, currency, pAddress);
 }
 
-CAmount CWallet::GetLockedBalance(bool fAsset, const uint256* pAssetId,
-                                  const CQuenaryAddress* pAddress) const
+CAmount CWallet::GetLockedBalance(const Currency& currency, const CQuenaryAddress* pAddress) const
 {
-    return Sum(*this, [=](const CWalletTx& wtx) {
-        if (wtx.IsForbid() || !IsInChainOrPool(wtx)) return CAmount(0);
-        return wtx.GetLockedCredit(fAsset, pAssetId, pAddress);
-    });
+    return SumOf(*this, &WalletBalances::locked, currency, pAddress);
 }
 
-CAmount CWallet::GetWatchOnlyBalance(bool fAsset, const uint256* pAssetId,
+CAmount CWallet::GetWatchOnlyBalance(const Currency& currency,
                                      const CQuenaryAddress* pAddress) const
 {
-    return Sum(*this, [=](const CWalletTx& wtx) {
-        return wtx.IsTrusted() ? wtx.GetAvailableWatchOnlyCredit(fAsset, pAssetId, pAddress) : 0;
-    });
+    return SumOf(*this, &WalletBalances::watchOnly, currency, pAddress);
 }
 
-CAmount CWallet::GetUnconfirmedWatchOnlyBalance(bool fAsset, const uint256* pAssetId,
+CAmount CWallet::GetUnconfirmedWatchOnlyBalance(const Currency& currency,
                                                 const CQuenaryAddress* pAddress) const
 {
-    return Sum(*this, [=](const CWalletTx& wtx) {
-        return IsUnconfirmed(wtx) ? wtx.GetAvailableWatchOnlyCredit(fAsset, pAssetId, pAddress) : 0;
-    });
+    return SumOf(*this, &WalletBalances::watchUnconfirmed, currency, pAddress);
 }
 
-CAmount CWallet::GetImmatureWatchOnlyBalance(bool fAsset, const uint256* pAssetId,
+CAmount CWallet::GetImmatureWatchOnlyBalance(const Currency& currency,
                                              const CQuenaryAddress* pAddress) const
 {
-    return Sum(*this, [=](const CWalletTx& wtx) {
-        return wtx.GetImmatureWatchOnlyCredit(fAsset, pAssetId, pAddress);
-    });
+    return SumOf(*this, &WalletBalances::watchImmature, currency, pAddress);
 }
 
-CAmount CWallet::GetLockedWatchOnlyBalance(bool fAsset, const uint256* pAssetId,
+CAmount CWallet::GetLockedWatchOnlyBalance(const Currency& currency,
                                            const CQuenaryAddress* pAddress) const
 {
-    return Sum(*this, [=](const CWalletTx& wtx) {
-        return IsInChainOrPool(wtx) ? wtx.GetLockedWatchOnlyCredit(fAsset, pAssetId, pAddress) : 0;
-    });
+    return SumOf(*this, &WalletBalances::watchLocked, currency, pAddress);
 }
 
-bool CWallet::GetAssetBalance(const uint256* pAssetId, CAmount& available, CAmount& unconfirmed,
-                              CAmount& locked) const
-{
-    if (!pAssetId) return false;
-    std::map<uint256, AssetBalances> assets{{*pAssetId, {}}};
-    CountAssets(*this, assets);
-    const AssetBalances& sums = assets.begin()->second;
-    available = sums.available;
-    unconfirmed = sums.unconfirmed;
-    locked = sums.locked;
-    return true;
-}
-
-void CountAssets(const CWallet& wallet, std::map<uint256, AssetBalances>& assets)
+void CountAssets(const CWallet& wallet, std::map<uint256, WalletBalances>& assets)
 {
     ForEachTx(wallet, [&](const CWalletTx& wtx) {
         std::set<uint256> held;
         for (const CTxOut& out : wtx.vout) {
             if (const auto id = GetHeldAsset(out)) held.insert(*id);
         }
-        if (held.empty() || wtx.IsForbid()) return;
         for (const uint256& id : held) {
             const auto asset = assets.find(id);
             if (asset == assets.end()) continue;
-            AssetBalances& sums = asset->second;
-            if (wtx.IsTrusted()) {
-                sums.available += wtx.GetAvailableCredit(true, &id);
-            } else if (IsUnconfirmed(wtx)) {
-                sums.unconfirmed += wtx.GetAvailableCredit(true, &id);
-            }
-            if (IsInChainOrPool(wtx)) sums.locked += wtx.GetLockedCredit(true, &id);
+            Add(asset->second, wtx, id, nullptr,
+                [](const SumRule& rule) { return !rule.fWatched; });
         }
     });
 }
 
-WalletBalances CountBalances(const CWallet& wallet, bool fAsset, const uint256* pAssetId,
+WalletBalances CountBalances(const CWallet& wallet, const Currency& currency,
                              const CQuenaryAddress* pAddress)
 {
-    const bool fMixing = !fLiteMode && !fAsset && !pAddress;
+    const bool fMixing = !fLiteMode && !currency.IsAsset() && !pAddress;
     const bool fWatching = wallet.HaveWatchOnly();
     WalletBalances sums;
     ForEachTx(wallet, [&](const CWalletTx& wtx) {
-        const bool fTrusted = wtx.IsTrusted();
-        const bool fAvailable = fTrusted || IsUnconfirmed(wtx);
-        const bool fExists = IsInChainOrPool(wtx);
-        if (!wtx.IsForbid()) {
-            if (fAvailable) {
-                (fTrusted ? sums.balance : sums.unconfirmed) +=
-                    wtx.GetAvailableCredit(fAsset, pAssetId, pAddress);
-            }
-            sums.immature += wtx.GetImmatureCredit(fAsset, pAssetId, pAddress);
-            if (fExists) sums.locked += wtx.GetLockedCredit(fAsset, pAssetId, pAddress);
-            if (fTrusted && fMixing) sums.anonymized += wtx.GetAnonymizedCredit();
+        Add(sums, wtx, currency, pAddress,
+            [=](const SumRule& rule) { return fWatching || !rule.fWatched; });
+        if (fMixing && !wtx.IsForbid() && wtx.IsTrusted()) {
+            sums.anonymized += wtx.GetAnonymizedCredit();
         }
-        if (!fWatching) return;
-        if (fAvailable) {
-            (fTrusted ? sums.watchOnly : sums.watchUnconfirmed) +=
-                wtx.GetAvailableWatchOnlyCredit(fAsset, pAssetId, pAddress);
-        }
-        sums.watchImmature += wtx.GetImmatureWatchOnlyCredit(fAsset, pAssetId, pAddress);
-        if (fExists) sums.watchLocked += wtx.GetLockedWatchOnlyCredit(fAsset, pAssetId, pAddress);
     });
     return sums;
 }

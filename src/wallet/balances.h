@@ -3,10 +3,10 @@
 
 #include "primitives/amount.h"
 #include "util/uint256.h"
+#include "wallet/coinwishes.h"
 
 #include <map>
 
-class CQuenaryAddress;
 class CWallet;
 class CWalletTx;
 
@@ -26,18 +26,12 @@ struct WalletBalances {
 };
 
 // What CWallet's balance functions give, in one walk over the transactions. Takes both locks.
-WalletBalances CountBalances(const CWallet& wallet, bool fAsset, const uint256* pAssetId,
-                             const CQuenaryAddress* pAddress);
+WalletBalances CountBalances(const CWallet& wallet, const Currency& currency = {},
+                             const CQuenaryAddress* pAddress = nullptr);
 
-struct AssetBalances {
-    CAmount available = 0;
-    CAmount unconfirmed = 0;
-    CAmount locked = 0;
-};
-
-// Fills in what the wallet has of each asset in the map, in one walk however many there are. Takes both
-// locks.
-void CountAssets(const CWallet& wallet, std::map<uint256, AssetBalances>& assets);
+// Fills in what the wallet has of each asset in the map, in one walk however many there are. Takes
+// both locks.
+void CountAssets(const CWallet& wallet, std::map<uint256, WalletBalances>& assets);
 
 // What stands in no block and does not wait for one brings nobody anything. A Quicklock lock counts
 // as a block. The caller holds cs_main.

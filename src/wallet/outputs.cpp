@@ -5,6 +5,7 @@
 #include "primitives/payload_class.h"
 #include "primitives/transaction.h"
 #include "script/standard.h"
+#include "wallet/coinwishes.h"
 
 AddressFilter::AddressFilter(const CQuenaryAddress* address)
 {
@@ -25,7 +26,7 @@ std::optional<uint256> GetHeldAsset(const CTxOut& out)
     return payload ? payload->GetAssetId() : std::nullopt;
 }
 
-bool HoldsAsset(const CTxOut& out, const uint256& assetId)
+bool Currency::IsHeldBy(const CTxOut& out) const
 {
-    return GetHeldAsset(out) == assetId;
+    return assetId ? GetHeldAsset(out) == assetId : !IsAssetOutput(out);
 }

@@ -22,4 +22,3 @@ private:
 
 // The asset whose units an output holds; nothing also when its payload cannot be read.
 std::optional<uint256> GetHeldAsset(const CTxOut& out);
-bool HoldsAsset(const CTxOut& out, const uint256& assetId);

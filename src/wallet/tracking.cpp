@@ -68,14 +68,14 @@ bool CWalletTx::WriteToDisk(CWalletDB& walletdb) const
     return walletdb.WriteTx(GetHash(), *this);
 }
 
-bool CWalletTx::RelayWalletTransaction(CConnman* connman, const std::string& strCommand) const
+bool CWalletTx::RelayWalletTransaction(CConnman* connman, bool fLockRequest) const
 {
     // A lock is no block: the miners still need it.
     if (IsCoinBase() || IsAbandoned() || GetDepthInMainChain(false) != 0 || !InMempool())
         return false;
     LogPrintMessage("Relaying wtx %s\n", GetHash().ToString());
     if (!connman) return false;
-    if (strCommand == NetMsgType::TXLOCKREQUEST) {
+    if (fLockRequest) {
         if (!ProcessLockRequest(*this, *connman)) return false;
         AcceptLockRequest(*this, *connman);
     }

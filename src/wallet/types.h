@@ -12,6 +12,7 @@
 #include "serialize/serialize.h"
 #include "util/time.h"
 #include "validation/reservescript.h"
+#include "wallet/coinwishes.h"
 
 #include <cstdint>
 #include <map>
@@ -38,16 +39,6 @@ enum WalletLoadResult {
     WALLET_LOAD_TOO_NEW = 3,  // nothing was read
     WALLET_LOAD_FAIL = 4,
     WALLET_LOAD_NEED_REWRITE = 5,
-};
-
-// Which outputs coin selection looks at.
-enum AvailableCoinsType {
-    ALL_COINS = 1,
-    ONLY_DENOMINATED = 2,
-    ONLY_NOT1000IFMN = 3,  // on a masternode no output that could be its collateral
-    ONLY_NONDENOMINATED_NOT1000IFMN = 4,
-    ONLY_1000 = 5,  // masternode collateral, locked and frozen outputs included
-    ONLY_MIXWELL_COLLATERAL = 6,
 };
 
 // When a key was made; 0 when nobody knows.

@@ -362,63 +362,50 @@ public:
 
     // --- amounts.cpp: what inputs and outputs are worth to the wallet; see CWalletTx ---
 
-    CAmount GetDebit(const CTxIn& txin, isminefilter filter, bool fAsset = false,
-                     const uint256* pAssetId = nullptr,
+    CAmount GetDebit(const CTxIn& txin, isminefilter filter, const Currency& currency = {},
                      const CQuenaryAddress* pAddress = nullptr) const;
-    CAmount GetCredit(const CTxOut& txout, isminefilter filter, bool fAsset = false) const;
+    CAmount GetCredit(const CTxOut& txout, isminefilter filter,
+                      const Currency& currency = {}) const;
     bool IsChange(const CTxOut& txout) const;
-    CAmount GetChange(const CTxOut& txout, bool fAsset = false) const;
-    CAmount GetDebit(const CTransaction& tx, isminefilter filter, bool fAsset = false,
-                     const uint256* pAssetId = nullptr,
+    CAmount GetChange(const CTxOut& txout) const;
+    CAmount GetDebit(const CTransaction& tx, isminefilter filter, const Currency& currency = {},
                      const CQuenaryAddress* pAddress = nullptr) const;
-    CAmount GetCredit(const CTransaction& tx, isminefilter filter, bool fAsset = false,
-                      const uint256* pAssetId = nullptr,
+    CAmount GetCredit(const CTransaction& tx, isminefilter filter, const Currency& currency = {},
                       const CQuenaryAddress* pAddress = nullptr) const;
-    CAmount GetChange(const CTransaction& tx, bool fAsset = false) const;
+    CAmount GetChange(const CTransaction& tx) const;
 
     // --- balances.cpp ---
 
     // They take both locks.
-    CAmount GetBalance(bool fAsset = false, const uint256* pAssetId = nullptr,
+    CAmount GetBalance(const Currency& currency = {},
                        const CQuenaryAddress* pAddress = nullptr) const;
-    CAmount GetUnconfirmedBalance(bool fAsset = false, const uint256* pAssetId = nullptr,
+    CAmount GetUnconfirmedBalance(const Currency& currency = {},
                                   const CQuenaryAddress* pAddress = nullptr) const;
-    CAmount GetImmatureBalance(bool fAsset = false, const uint256* pAssetId = nullptr,
+    CAmount GetImmatureBalance(const Currency& currency = {},
                                const CQuenaryAddress* pAddress = nullptr) const;
-    CAmount GetLockedBalance(bool fAsset = false, const uint256* pAssetId = nullptr,
+    CAmount GetLockedBalance(const Currency& currency = {},
                              const CQuenaryAddress* pAddress = nullptr) const;
-    CAmount GetWatchOnlyBalance(bool fAsset = false, const uint256* pAssetId = nullptr,
+    CAmount GetWatchOnlyBalance(const Currency& currency = {},
                                 const CQuenaryAddress* pAddress = nullptr) const;
-    CAmount GetUnconfirmedWatchOnlyBalance(bool fAsset = false, const uint256* pAssetId = nullptr,
+    CAmount GetUnconfirmedWatchOnlyBalance(const Currency& currency = {},
                                            const CQuenaryAddress* pAddress = nullptr) const;
-    CAmount GetImmatureWatchOnlyBalance(bool fAsset = false, const uint256* pAssetId = nullptr,
+    CAmount GetImmatureWatchOnlyBalance(const Currency& currency = {},
                                         const CQuenaryAddress* pAddress = nullptr) const;
-    CAmount GetLockedWatchOnlyBalance(bool fAsset = false, const uint256* pAssetId = nullptr,
+    CAmount GetLockedWatchOnlyBalance(const Currency& currency = {},
                                       const CQuenaryAddress* pAddress = nullptr) const;
-    // False without an asset.
-    bool GetAssetBalance(const uint256* pAssetId, CAmount& available, CAmount& unconfirmed,
-                         CAmount& locked) const;
 
     // --- select.cpp: which coins can be spent, and which are taken ---
 
-    void AvailableCoins(std::vector<COutput>& vCoins, bool fOnlyConfirmed = true,
-                        const CCoinControl* coinControl = nullptr, bool fIncludeZeroValue = false,
-                        AvailableCoinsType nCoinType = ALL_COINS, bool fUseQuicklock = false,
-                        bool fIncludeLocked = false, const CQuenaryAddress* address = nullptr,
-                        bool fAsset = false, const uint256* assetId = nullptr) const;
+    void AvailableCoins(std::vector<COutput>& vCoins, const CoinWishes& wishes = {},
+                        const CoinListing& also = {}) const;
     bool SelectCoinsMinConf(const CAmount& nTargetValue, int nConfMine, int nConfTheirs,
                             std::vector<COutput> vCoins, CoinSet& setCoinsRet, CAmount& nValueRet,
-                            bool fUseQuicklock = false) const;
+                            const CoinWishes& wishes = {}) const;
     bool SelectCoins(const CAmount& nTargetValue, CoinSet& setCoinsRet, CAmount& nValueRet,
-                     const CCoinControl* coinControl = nullptr,
-                     AvailableCoinsType nCoinType = ALL_COINS, bool fUseQuicklock = false,
-                     const CQuenaryAddress* address = nullptr, bool fAsset = false,
-                     const uint256* assetId = nullptr) const;
+                     const CoinWishes& wishes = {}) const;
     // The same from coins that AvailableCoins has listed: a builder lists them once.
     bool SelectCoinsFrom(const std::vector<COutput>& vAvailable, const CAmount& nTargetValue,
-                         CoinSet& setCoinsRet, CAmount& nValueRet, const CCoinControl* coinControl,
-                         AvailableCoinsType nCoinType, bool fUseQuicklock, bool fAsset = false,
-                         const uint256* assetId = nullptr) const;
+                         CoinSet& setCoinsRet, CAmount& nValueRet, const CoinWishes& wishes) const;
     static CAmount GetMinimumFee(unsigned int nTxBytes, unsigned int nConfirmTarget,
                                  const CTxMemPool& pool);
 
@@ -428,24 +415,18 @@ public:
     // wallet does not change: CommitTransaction comes next.
     bool CreateTransaction(const std::vector<CRecipient>& vecRecipients, CWalletTx& wtx,
                            CReserveKey& reservekey, CAmount& nFeeRet, int& nChangePosRet,
-                           std::string& strFailReason, const CCoinControl* coinControl = nullptr,
-                           bool fSign = true, AvailableCoinsType nCoinType = ALL_COINS,
-                           bool fUseQuicklock = false);
+                           std::string& strFailReason, const CoinWishes& wishes = {},
+                           bool fSign = true);
     bool CreateAppTransaction(const CAppHeader& header, const AppRecord& record,
-                              const std::vector<CRecipient>& vecRecipients,
-                              const CQuenaryAddress* pAddress, CWalletTx& wtx,
+                              const std::vector<CRecipient>& vecRecipients, CWalletTx& wtx,
                               CReserveKey& reservekey, CAmount& nFeeRet, int& nChangePosRet,
-                              std::string& strFailReason, const CCoinControl* coinControl = nullptr,
-                              bool fSign = true, AvailableCoinsType nCoinType = ALL_COINS,
-                              bool fUseQuicklock = false);
+                              std::string& strFailReason, const CoinWishes& wishes = {});
+    // The wishes are about the coins that pay for it; units come from pAssetAddress.
     bool CreateAssetTransaction(const CAppHeader& header, const AssetRecord& record,
                                 const std::vector<CRecipient>& vecRecipients,
-                                const CQuenaryAddress* pCoinAddress,
                                 const CQuenaryAddress* pAssetAddress, CWalletTx& wtx,
                                 CReserveKey& reservekey, CAmount& nFeeRet, int& nChangePosRet,
-                                std::string& strFailReason,
-                                const CCoinControl* coinControl = nullptr, bool fSign = true,
-                                AvailableCoinsType nCoinType = ALL_COINS);
+                                std::string& strFailReason, const CoinWishes& wishes = {});
     // Adds inputs and change to the outputs of a caller's transaction.
     bool FundTransaction(CMutableTransaction& tx, CAmount& nFeeRet, int& nChangePosRet,
                          std::string& strFailReason, bool includeWatching);
@@ -455,7 +436,7 @@ public:
     // Keeps the transaction, then sends it. False when it could not be stored (nothing was sent) or
     // the pool refused it (it stays in the wallet, but is never sent later).
     bool CommitTransaction(CWalletTx& wtxNew, CReserveKey& reservekey, CConnman* connman,
-                           const std::string& strCommand = "tx");
+                           const CoinWishes& wishes = {});
 
     // --- mixing.cpp: rounds and mixed balances ---
 

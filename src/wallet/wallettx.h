@@ -7,6 +7,7 @@
 #include "script/ismine.h"
 #include "serialize/serialize.h"
 #include "util/uint256.h"
+#include "wallet/coinwishes.h"
 
 #include <cstdint>
 #include <list>
@@ -19,7 +20,6 @@
 class CBlock;
 class CBlockIndex;
 class CConnman;
-class CQuenaryAddress;
 class CWallet;
 class CWalletDB;
 
@@ -75,8 +75,8 @@ struct COutputEntry {
 // A transaction of the wallet. Its wallet owns it and guards it with cs_wallet; the amounts also
 // read the chain, so their callers hold cs_main first.
 //
-// Amounts are those of coins, or with fAsset those of the asset pAssetId, and with pAddress only
-// those of outputs that pay to it. They throw std::runtime_error when a sum is out of range.
+// Amounts are those of the currency, and with an address only those of outputs that pay to it. They
+// throw std::runtime_error when a sum is out of range.
 class CWalletTx : public CMerkleTx
 {
 public:
@@ -144,33 +144,30 @@ public:
     // How many peers asked for it; -1 when that is not counted.
     int GetRequestCount() const;
     bool WriteToDisk(CWalletDB& walletdb) const;
-    // Sends it to the peers while it waits in the pool; "ix" asks for a transaction lock first.
+    // Sends it to the peers while it waits in the pool; a request for a lock goes first.
     // True when it was handed on. The wallet broadcasts: callers ask before.
-    bool RelayWalletTransaction(CConnman* connman, const std::string& strCommand = "tx") const;
+    bool RelayWalletTransaction(CConnman* connman, bool fLockRequest = false) const;
 
     // Amounts.
-    CAmount GetDebit(isminefilter filter, bool fAsset = false, const uint256* pAssetId = nullptr,
+    CAmount GetDebit(isminefilter filter, const Currency& currency = {},
                      const CQuenaryAddress* pAddress = nullptr) const;
-    CAmount GetCredit(isminefilter filter, bool fAsset = false, const uint256* pAssetId = nullptr,
+    CAmount GetCredit(isminefilter filter, const Currency& currency = {},
                       const CQuenaryAddress* pAddress = nullptr) const;
-    CAmount GetImmatureCredit(bool fAsset = false, const uint256* pAssetId = nullptr,
-                              const CQuenaryAddress* pAddress = nullptr,
-                              bool fUseCache = true) const;
-    CAmount GetImmatureWatchOnlyCredit(bool fAsset = false, const uint256* pAssetId = nullptr,
-                                       const CQuenaryAddress* pAddress = nullptr,
-                                       bool fUseCache = true) const;
-    CAmount GetAvailableCredit(bool fAsset = false, const uint256* pAssetId = nullptr,
-                               const CQuenaryAddress* pAddress = nullptr,
-                               bool fUseCache = true) const;
-    CAmount GetAvailableWatchOnlyCredit(bool fAsset = false, const uint256* pAssetId = nullptr,
-                                        const CQuenaryAddress* pAddress = nullptr,
-                                        bool fUseCache = true) const;
+    CAmount GetImmatureCredit(const Currency& currency = {},
+                              const CQuenaryAddress* pAddress = nullptr) const;
+    CAmount GetImmatureWatchOnlyCredit(const Currency& currency = {},
+                                       const CQuenaryAddress* pAddress = nullptr) const;
+    CAmount GetAvailableCredit(const Currency& currency = {},
+                               const CQuenaryAddress* pAddress = nullptr) const;
+    CAmount GetAvailableWatchOnlyCredit(const Currency& currency = {},
+                                        const CQuenaryAddress* pAddress = nullptr) const;
     // Of outputs that cannot be spent before some height.
-    CAmount GetLockedCredit(bool fAsset = false, const uint256* pAssetId = nullptr,
+    CAmount GetLockedCredit(const Currency& currency = {},
                             const CQuenaryAddress* pAddress = nullptr) const;
-    CAmount GetLockedWatchOnlyCredit(bool fAsset = false, const uint256* pAssetId = nullptr,
+    CAmount GetLockedWatchOnlyCredit(const Currency& currency = {},
                                      const CQuenaryAddress* pAddress = nullptr) const;
-    CAmount GetChange(bool fAsset = false) const;
+    // Of coins.
+    CAmount GetChange() const;
     void GetAmounts(std::list<COutputEntry>& listReceived, std::list<COutputEntry>& listSent,
                     CAmount& nFee, std::string& strSentAccount, isminefilter filter) const;
     void GetAccountAmounts(const std::string& strAccount, CAmount& nReceived, CAmount& nSent,

@@ -139,14 +139,13 @@ void WalletModel::updateConfirmations()
 
 // --- Balances ---
 
-CAmount WalletModel::getBalance(const CCoinControl* coinControl, bool asset, const uint256* assetId,
-                                const CQuenaryAddress* address) const
+CAmount WalletModel::getBalance(const CCoinControl* coinControl, const Currency& currency) const
 {
-    if (!coinControl) return wallet->GetBalance(asset, assetId, address);
+    if (!coinControl) return wallet->GetBalance(currency);
 
     LOCK2(cs_main, wallet->cs_wallet);
     std::vector<COutput> coins;
-    wallet->AvailableCoins(coins, true, coinControl);
+    wallet->AvailableCoins(coins, {.control = coinControl});
     CAmount total = 0;
     for (const COutput& coin : coins) {
         if (coin.fSpendable) total += coin.tx->vout[coin.i].nValue;
@@ -154,10 +153,9 @@ CAmount WalletModel::getBalance(const CCoinControl* coinControl, bool asset, con
     return total;
 }
 
-WalletBalances WalletModel::countBalances(bool asset, const uint256* assetId,
-                                          const CQuenaryAddress* address) const
+WalletBalances WalletModel::countBalances(const Currency& currency) const
 {
-    return CountBalances(*wallet, asset, assetId, address);
+    return CountBalances(*wallet, currency);
 }
 
 void WalletModel::updateBalances(const WalletBalances& counted)

@@ -129,13 +129,11 @@ public:
     const WalletBalances& getBalances() const { return balances; }
     bool haveWatchOnly() const { return fHaveWatchOnly; }
 
-    // These count now: they wait, and any thread may call. Of the coin or of one asset, at all
-    // addresses or at one. With a coin control, getBalance gives the coins that it allows.
-    CAmount getBalance(const CCoinControl* coinControl = nullptr, bool asset = false,
-                       const uint256* assetId = nullptr,
-                       const CQuenaryAddress* address = nullptr) const;
-    WalletBalances countBalances(bool asset = false, const uint256* assetId = nullptr,
-                                 const CQuenaryAddress* address = nullptr) const;
+    // These count now: they wait, and any thread may call. With a coin control,
+    // getBalance gives the coins that it allows.
+    CAmount getBalance(const CCoinControl* coinControl = nullptr,
+                       const Currency& currency = {}) const;
+    WalletBalances countBalances(const Currency& currency = {}) const;
 
     // --- walletmodel.cpp: keys. All but the first two wait. ---
 

@@ -23,8 +23,8 @@ std::optional<COutput> FindOutput(const CWallet& wallet, const COutPoint& outpoi
     return COutput(wtx, static_cast<int>(outpoint.n), depth, true, true);
 }
 
-// Change is followed back, along the first inputs, to the payment that it is left of. Many coins can
-// have one history, so each of its steps is taken once.
+// Change is followed back, along the first inputs, to the payment that it is left of. Many coins
+// can have one history, so each of its steps is taken once.
 class Origins
 {
 public:
@@ -73,7 +73,7 @@ void WalletModel::listCoins(std::map<QString, std::vector<COutput>>& coinsByAddr
 {
     LOCK2(cs_main, wallet->cs_wallet);
     std::vector<COutput> coins;
-    wallet->AvailableCoins(coins, true, nullptr, false, ALL_COINS, false, /*fIncludeLocked=*/true);
+    wallet->AvailableCoins(coins, {}, {.timeLocked = true});
     for (const COutPoint& frozen : wallet->setFrozenCoins) {
         const std::optional<COutput> coin = FindOutput(*wallet, frozen);
         if (!coin || wallet->IsSpent(frozen)) continue;

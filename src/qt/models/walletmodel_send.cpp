@@ -153,7 +153,7 @@ private:
         if (id.IsNull()) return AssetIdInvalid;
         CAssetId_AssetInfo_IndexValue info;
         if (!GetAssetInfoByAssetId(id, info, false)) return AssetIdNonexistent;
-        asset = Asset{id, info.assetData.decimals, wallet.GetBalance(true, &id)};
+        asset = Asset{id, info.assetData.decimals, wallet.GetBalance(id)};
         return Ok;
     }
 
@@ -208,14 +208,15 @@ private:
         CWalletTx& wtx = *transaction.getTransaction();
         CReserveKey& changeKey = *transaction.getPossibleKeyChange();
         if (!asset) {
-            return wallet.CreateTransaction(
-                outputs, wtx, changeKey, fee, changePosition, reason, coinControl, true,
-                transaction.getRecipients().first().coinFilter, useQuicklock);
+            return wallet.CreateTransaction(outputs, wtx, changeKey, fee, changePosition, reason,
+                                            {.type = transaction.getRecipients().first().coinFilter,
+                                             .quicklock = useQuicklock,
+                                             .control = coinControl});
         }
         const CCommonData transfer{asset->id, outputs.back().nAmount, outputs.back().strRemarks};
         return wallet.CreateAssetTransaction(GetAssetHeader(PAYLOAD_TRANSFER_ASSET), transfer,
-                                             outputs, nullptr, nullptr, wtx, changeKey, fee,
-                                             changePosition, reason);
+                                             outputs, nullptr, wtx, changeKey, fee, changePosition,
+                                             reason);
     }
 
     const WalletModel& model;
@@ -325,7 +326,7 @@ WalletModel::SendStatus WalletModel::commit(WalletModelTransaction& transaction,
     try {
         LOCK2(cs_main, wallet->cs_wallet);
         if (!wallet->CommitTransaction(wtx, *transaction.getPossibleKeyChange(), g_connman.get(),
-                                       useQuicklock ? NetMsgType::TXLOCKREQUEST : NetMsgType::TX)) {
+                                       {.quicklock = useQuicklock})) {
             return !asset && SpendsSealedCoins(*wallet, wtx) ? AmountSealed : rejected;
         }
     } catch (const std::exception& e) {

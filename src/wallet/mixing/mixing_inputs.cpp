@@ -34,7 +34,7 @@ CAmount ValueOf(const COutput& coin)
 std::vector<COutput> CoinsForSession(const CWallet& wallet, AvailableCoinsType type)
 {
     std::vector<COutput> coins;
-    wallet.AvailableCoins(coins, true, nullptr, false, type);
+    wallet.AvailableCoins(coins, {.type = type});
     std::erase_if(coins, [](const COutput& coin) { return !coin.fSpendable || coin.nDepth < 1; });
     return coins;
 }
@@ -191,7 +191,7 @@ bool CWallet::GetCollateralTxIn(CTxIn& txinRet, CAmount& nValueRet) const
 bool CWallet::HasCollateralInputs(bool fOnlyConfirmed) const
 {
     std::vector<COutput> vCoins;
-    AvailableCoins(vCoins, fOnlyConfirmed, nullptr, false, ONLY_MIXWELL_COLLATERAL);
+    AvailableCoins(vCoins, {.type = ONLY_MIXWELL_COLLATERAL}, {.unconfirmed = !fOnlyConfirmed});
     return std::ranges::any_of(vCoins, &COutput::fSpendable);
 }
 
@@ -234,7 +234,7 @@ bool CWallet::GetMasternodeOutpointAndKeys(COutPoint& outpointRet, CPubKey& pubK
 {
     if (fImporting || fReindex) return false;
     std::vector<COutput> vCoins;
-    AvailableCoins(vCoins, true, nullptr, false, ONLY_1000);
+    AvailableCoins(vCoins, {.type = ONLY_1000});
     if (vCoins.empty()) {
         LogPrintMessage(
             "CWallet::GetMasternodeOutpointAndKeys -- Could not locate any valid "
@@ -300,8 +300,8 @@ bool CWallet::GetBudgetSystemCollateralTX(CWalletTx& tx, const uint256& hash, CA
     CAmount nFee = 0;
     int nChangePos = -1;
     std::string strReason;
-    if (!CreateTransaction({fee}, tx, reservekey, nFee, nChangePos, strReason, nullptr, true,
-                           ALL_COINS, fUseQuicklock)) {
+    if (!CreateTransaction({fee}, tx, reservekey, nFee, nChangePos, strReason,
+                           {.quicklock = fUseQuicklock})) {
         LogPrintMessage("CWallet::GetBudgetSystemCollateralTX -- Error: %s\n", strReason);
         return false;
     }

@@ -38,20 +38,17 @@ const char* const TOO_SMALL_AFTER_FEE =
 
 CTransactionBuilder::CTransactionBuilder(CWallet& wallet, CWalletTx& wtx, CReserveKey& reservekey,
                                          CAmount& nFeeRet, int& nChangePosRet,
-                                         std::string& strFailReason,
-                                         const CCoinControl* coinControl, bool fSign,
-                                         AvailableCoinsType nCoinType, bool fUseQuicklock)
+                                         std::string& strFailReason, const CoinWishes& wishes,
+                                         bool fSign)
     : wallet(wallet),
       wtx(wtx),
       reservekey(reservekey),
       nFeeRet(nFeeRet),
       nChangePosRet(nChangePosRet),
       strFailReason(strFailReason),
-      coinControl(coinControl),
+      wishes(wishes),
       fSign(fSign),
-      nCoinType(nCoinType),
-      fUseQuicklock(fUseQuicklock),
-      nStartingFee(fUseQuicklock ? GetLockRequestFee(CTransaction()) : 0)
+      nStartingFee(wishes.quicklock ? GetLockRequestFee(CTransaction()) : 0)
 {
 }
 
@@ -137,29 +134,28 @@ bool CTransactionBuilder::IsDust(const CTxOut& out)
     return !IsAssetOutput(out) && out.IsDustAt(minRelayTxFee);
 }
 
-bool CTransactionBuilder::FailSelection(CAmount nNeeded, CAmount nSelected,
-                                        const CQuenaryAddress* pAddress)
+bool CTransactionBuilder::FailSelection(CAmount nNeeded, CAmount nSelected)
 {
     const CAmount nPledged = GetPledgedBalance(wallet);
-    if (nPledged > 0 && wallet.GetBalance(false, nullptr, pAddress) >= nNeeded) {
+    if (nPledged > 0 && wallet.GetBalance({}, wishes.from) >= nNeeded) {
         return Fail(
             _("Some coins are still taking part in mixing. They can be spent in a few minutes."));
     }
-    if (nCoinType == ONLY_DENOMINATED) {
+    if (wishes.type == ONLY_DENOMINATED) {
         Fail(_("Unable to locate enough Mixwell denominated funds for this transaction."));
         strFailReason += " " + _("Mixwell uses exact denominated amounts to send funds, you might "
                                  "simply need to anonymize some more coins.");
-    } else if (nCoinType == ONLY_NONDENOMINATED_NOT1000IFMN) {
+    } else if (wishes.type == ONLY_NONDENOMINATED_NOT1000IFMN) {
         Fail(
             _("Unable to locate enough Mixwell non-denominated funds for this transaction that are "
               "not equal 1000 KOVA."));
-    } else if (nCoinType == ONLY_NOT1000IFMN) {
+    } else if (wishes.type == ONLY_NOT1000IFMN) {
         Fail(_("Unable to locate enough funds for this transaction that are not equal 1000 KOVA."));
     } else if (nSelected < nNeeded) {
-        const bool fEnough = wallet.GetBalance(false, nullptr, pAddress) >= nNeeded;
-        if (pAddress && !fEnough) {
-            FailPoorAddress(*pAddress);
-        } else if (fUseQuicklock) {
+        const bool fEnough = wallet.GetBalance({}, wishes.from) >= nNeeded;
+        if (wishes.from && !fEnough) {
+            FailPoorAddress(*wishes.from);
+        } else if (wishes.quicklock) {
             strFailReason = tinyformat::format(
                 _("Quicklock requires inputs with at least %d confirmations, you might need to "
                   "wait a few minutes and try again."),
@@ -168,7 +164,7 @@ bool CTransactionBuilder::FailSelection(CAmount nNeeded, CAmount nSelected,
             Fail(fEnough ? _("Reach the current change limit,please try again later.")
                          : _("Insufficient funds."));
         }
-        if (pAddress) return false;
+        if (wishes.from) return false;
     }
     CheckQuicklockLimit(nSelected);
     return false;
@@ -183,7 +179,7 @@ bool CTransactionBuilder::FailPoorAddress(const CQuenaryAddress& address)
 
 bool CTransactionBuilder::CheckQuicklockLimit(CAmount nSelected)
 {
-    if (!fUseQuicklock) return true;
+    if (!wishes.quicklock) return true;
     const int64_t nLimit = GetSporkValue(SPORK_5_QUICKLOCK_MAX_VALUE);
     if (nSelected <= nLimit * COIN) return true;
     Fail(
@@ -196,10 +192,10 @@ bool CTransactionBuilder::CheckQuicklockLimit(CAmount nSelected)
 
 bool CTransactionBuilder::GetChosenChangeScript(CScript& script) const
 {
-    if (!coinControl || std::holds_alternative<CNoDestination>(coinControl->destChange)) {
+    if (!wishes.control || std::holds_alternative<CNoDestination>(wishes.control->destChange)) {
         return false;
     }
-    script = GetScriptForDestination(coinControl->destChange);
+    script = GetScriptForDestination(wishes.control->destChange);
     return true;
 }
 
@@ -297,8 +293,10 @@ CTransactionBuilder::Fee CTransactionBuilder::CheckFee()
 
     CAmount nNeeded =
         std::max(nStartingFee, CWallet::GetMinimumFee(nBytes, nTxConfirmTarget, mempool));
-    if (coinControl && nNeeded > 0) nNeeded = std::max(nNeeded, coinControl->nMinimumTotalFee);
-    if (fUseQuicklock) nNeeded = std::max(nNeeded, GetLockRequestFee(tx));
+    if (wishes.control && nNeeded > 0) {
+        nNeeded = std::max(nNeeded, wishes.control->nMinimumTotalFee);
+    }
+    if (wishes.quicklock) nNeeded = std::max(nNeeded, GetLockRequestFee(tx));
 
     const CAmount nPayloadFee = GetTxAdditionalFee(tx);
     if (nPayloadFee < 0) {
@@ -340,11 +338,10 @@ bool CTransactionBuilder::Finish()
 
 bool CWallet::CreateTransaction(const std::vector<CRecipient>& vecRecipients, CWalletTx& wtx,
                                 CReserveKey& reservekey, CAmount& nFeeRet, int& nChangePosRet,
-                                std::string& strFailReason, const CCoinControl* coinControl,
-                                bool fSign, AvailableCoinsType nCoinType, bool fUseQuicklock)
+                                std::string& strFailReason, const CoinWishes& wishes, bool fSign)
 {
     CTransactionBuilder builder(*this, wtx, reservekey, nFeeRet, nChangePosRet, strFailReason,
-                                coinControl, fSign, nCoinType, fUseQuicklock);
+                                wishes, fSign);
     if (!builder.CheckSynchronized()) return false;
     CAmount nTotal = 0;
     int nFeePayers = 0;
@@ -357,7 +354,7 @@ bool CWallet::CreateTransaction(const std::vector<CRecipient>& vecRecipients, CW
 
     LOCK2(cs_main, cs_wallet);
     std::vector<COutput> vAvailable;
-    AvailableCoins(vAvailable, true, coinControl, false, nCoinType, fUseQuicklock);
+    AvailableCoins(vAvailable, wishes);
     CMutableTransaction& txNew = builder.txNew;
 
     return builder.Run([&] {
@@ -395,13 +392,12 @@ bool CWallet::CreateTransaction(const std::vector<CRecipient>& vecRecipients, CW
         const CAmount nToSelect = nTotal + (firstFeePayer ? 0 : nFeeRet);
         CoinSet setCoins;
         CAmount nSelected = 0;
-        if (!SelectCoinsFrom(vAvailable, nToSelect, setCoins, nSelected, coinControl, nCoinType,
-                             fUseQuicklock)) {
-            return builder.FailSelection(nToSelect, nSelected, nullptr);
+        if (!SelectCoinsFrom(vAvailable, nToSelect, setCoins, nSelected, wishes)) {
+            return builder.FailSelection(nToSelect, nSelected);
         }
         if (!builder.CheckQuicklockLimit(nSelected)) return false;
         builder.dPriority = 0;
-        if (fSendFreeTransactions && !fUseQuicklock) {
+        if (fSendFreeTransactions && !wishes.quicklock) {
             for (const auto& [tx, n] : setCoins) {
                 const int nDepth = tx->GetDepthInMainChain();
                 if (nDepth > 0) builder.dPriority += double(tx->vout[n].nValue) * (nDepth + 1);
@@ -409,7 +405,7 @@ bool CWallet::CreateTransaction(const std::vector<CRecipient>& vecRecipients, CW
         }
 
         const CAmount nChange = nSelected - nToSelect;
-        if (nChange > 0 && nCoinType == ONLY_DENOMINATED) {
+        if (nChange > 0 && wishes.type == ONLY_DENOMINATED) {
             // Change would tie the mixed coins together.
             nFeeRet += nChange;
             wtx.mapValue["UB"] = "1";

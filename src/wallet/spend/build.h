@@ -19,9 +19,8 @@ class CTransactionBuilder
 public:
     // The references are those of the caller's operation and outlive the builder.
     CTransactionBuilder(CWallet& wallet, CWalletTx& wtx, CReserveKey& reservekey, CAmount& nFeeRet,
-                        int& nChangePosRet, std::string& strFailReason,
-                        const CCoinControl* coinControl, bool fSign, AvailableCoinsType nCoinType,
-                        bool fUseQuicklock);
+                        int& nChangePosRet, std::string& strFailReason, const CoinWishes& wishes,
+                        bool fSign = true);
 
     // Notes the reason for the user and gives false.
     bool Fail(const std::string& reason);
@@ -47,8 +46,8 @@ public:
     static int64_t UnlockHeight(int nLockMonths);
     // Never true for the units of an asset.
     static bool IsDust(const CTxOut& out);
-    // Notes why coin selection failed, and gives false. With an address only its coins count.
-    bool FailSelection(CAmount nNeeded, CAmount nSelected, const CQuenaryAddress* pAddress);
+    // Notes why coin selection failed, and gives false.
+    bool FailSelection(CAmount nNeeded, CAmount nSelected);
     bool FailPoorAddress(const CQuenaryAddress& address);
     // False when the inputs are worth more than Quicklock locks.
     bool CheckQuicklockLimit(CAmount nSelected);
@@ -87,10 +86,8 @@ private:
     CAmount& nFeeRet;
     int& nChangePosRet;
     std::string& strFailReason;
-    const CCoinControl* coinControl;
+    const CoinWishes& wishes;
     const bool fSign;
-    const AvailableCoinsType nCoinType;
-    const bool fUseQuicklock;
     const CAmount nStartingFee;
     unsigned int nBytes = 0;
     CTxOut txoutChange;

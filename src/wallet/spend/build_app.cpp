@@ -60,14 +60,12 @@ bool GetChangeScript(CTransactionBuilder& builder, const CAppHeader& header,
 }  // namespace
 
 bool CWallet::CreateAppTransaction(const CAppHeader& header, const AppRecord& record,
-                                   const std::vector<CRecipient>& vecRecipients,
-                                   const CQuenaryAddress* pAddress, CWalletTx& wtx,
+                                   const std::vector<CRecipient>& vecRecipients, CWalletTx& wtx,
                                    CReserveKey& reservekey, CAmount& nFeeRet, int& nChangePosRet,
-                                   std::string& strFailReason, const CCoinControl* coinControl,
-                                   bool fSign, AvailableCoinsType nCoinType, bool fUseQuicklock)
+                                   std::string& strFailReason, const CoinWishes& wishes)
 {
     CTransactionBuilder builder(*this, wtx, reservekey, nFeeRet, nChangePosRet, strFailReason,
-                                coinControl, fSign, nCoinType, fUseQuicklock);
+                                wishes);
     if (!builder.CheckSynchronized()) return false;
     CAmount nTotal = 0;
     for (const CRecipient& recipient : vecRecipients) {
@@ -77,7 +75,7 @@ bool CWallet::CreateAppTransaction(const CAppHeader& header, const AppRecord& re
 
     LOCK2(cs_main, cs_wallet);
     std::vector<COutput> vAvailable;
-    AvailableCoins(vAvailable, true, coinControl, false, nCoinType, fUseQuicklock, false, pAddress);
+    AvailableCoins(vAvailable, wishes);
     // The coins decide on administrator and change, and anybody can send us one without an address.
     std::erase_if(vAvailable,
                   [](const COutput& coin) { return !GetTxOutAddress(coin.tx->vout[coin.i]); });
@@ -86,7 +84,7 @@ bool CWallet::CreateAppTransaction(const CAppHeader& header, const AppRecord& re
         for (const CRecipient& recipient : vecRecipients) {
             if (recipient.scriptPubKey.empty()) continue;
             CTxOut out(recipient.nAmount, recipient.scriptPubKey);
-            out.vReserve = RecipientPayload(header, record, pAddress);
+            out.vReserve = RecipientPayload(header, record, wishes.from);
             if (CTransactionBuilder::IsDust(out)) {
                 return builder.Fail(_("Transaction amount too small"));
             }
@@ -96,14 +94,13 @@ bool CWallet::CreateAppTransaction(const CAppHeader& header, const AppRecord& re
         const CAmount nToSelect = nTotal + nFeeRet;
         CoinSet setCoins;
         CAmount nSelected = 0;
-        if (!SelectCoinsFrom(vAvailable, nToSelect, setCoins, nSelected, coinControl, nCoinType,
-                             fUseQuicklock)) {
-            return builder.FailSelection(nToSelect, nSelected, pAddress);
+        if (!SelectCoinsFrom(vAvailable, nToSelect, setCoins, nSelected, wishes)) {
+            return builder.FailSelection(nToSelect, nSelected);
         }
         if (!builder.CheckQuicklockLimit(nSelected)) return false;
         if (nSelected > nToSelect) {
             CScript script;
-            if (!GetChangeScript(builder, header, pAddress, setCoins, script)) return false;
+            if (!GetChangeScript(builder, header, wishes.from, setCoins, script)) return false;
             builder.PlaceChange(CTxOut(nSelected - nToSelect, script));
         }
         builder.AddInputs(setCoins);

@@ -133,14 +133,12 @@ bool AddCandyInput(CTransactionBuilder& builder, const COutPoint& put)
 
 bool CWallet::CreateAssetTransaction(const CAppHeader& header, const AssetRecord& record,
                                      const std::vector<CRecipient>& vecRecipients,
-                                     const CQuenaryAddress* pCoinAddress,
                                      const CQuenaryAddress* pAssetAddress, CWalletTx& wtx,
                                      CReserveKey& reservekey, CAmount& nFeeRet, int& nChangePosRet,
-                                     std::string& strFailReason, const CCoinControl* coinControl,
-                                     bool fSign, AvailableCoinsType nCoinType)
+                                     std::string& strFailReason, const CoinWishes& wishes)
 {
     CTransactionBuilder builder(*this, wtx, reservekey, nFeeRet, nChangePosRet, strFailReason,
-                                coinControl, fSign, nCoinType, false);
+                                wishes);
     if (!builder.CheckSynchronized()) return false;
     const AssetOperation operation(header, record);
     CAmount nCoins = 0;
@@ -157,32 +155,33 @@ bool CWallet::CreateAssetTransaction(const CAppHeader& header, const AssetRecord
     if (vecRecipients.empty()) return builder.Fail(_("Transaction amounts must be positive"));
 
     const uint256 assetId = operation.AssetId();
+    CoinWishes assetWishes = wishes;
+    assetWishes.from = pAssetAddress;
+    assetWishes.currency = assetId;
     LOCK2(cs_main, cs_wallet);
     std::vector<COutput> vCoins;
     std::vector<COutput> vAssets;
-    AvailableCoins(vCoins, true, coinControl, false, nCoinType, false, false, pCoinAddress);
+    AvailableCoins(vCoins, wishes);
     // The coins decide on administrator and change, and anybody can send us one without an address.
     std::erase_if(vCoins,
                   [](const COutput& coin) { return !GetTxOutAddress(coin.tx->vout[coin.i]); });
     if (operation.SpendsAsset()) {
-        AvailableCoins(vAssets, true, coinControl, false, nCoinType, false, false, pAssetAddress,
-                       true, &assetId);
+        AvailableCoins(vAssets, assetWishes);
     }
 
     const auto failCoins = [&](CAmount nNeeded, CAmount nSelected) {
         if (nSelected >= nNeeded) return false;
-        if (GetBalance(false, nullptr, pCoinAddress) >= nNeeded) {
+        if (GetBalance({}, wishes.from) >= nNeeded) {
             return builder.Fail(_(CHANGE_LIMIT));
         }
-        if (!pCoinAddress) return builder.Fail(_("Please transfer at least 0.01 KOVA to wallet."));
-        return builder.FailPoorAddress(*pCoinAddress);
+        if (!wishes.from) return builder.Fail(_("Please transfer at least 0.01 KOVA to wallet."));
+        return builder.FailPoorAddress(*wishes.from);
     };
     const auto selectAssets = [&](CoinSet& setAssets) {
         CAmount nSelected = 0;
-        if (!SelectCoinsFrom(vAssets, nUnits, setAssets, nSelected, coinControl, nCoinType, false,
-                             true, &assetId)) {
+        if (!SelectCoinsFrom(vAssets, nUnits, setAssets, nSelected, assetWishes)) {
             if (nSelected >= nUnits) return false;
-            return builder.Fail(GetBalance(true, &assetId, pAssetAddress) < nUnits
+            return builder.Fail(GetBalance(assetId, pAssetAddress) < nUnits
                                     ? _("Insufficient asset funds.")
                                     : _("Reach the current asset change limit,please try again "
                                         "later."));
@@ -212,8 +211,7 @@ bool CWallet::CreateAssetTransaction(const CAppHeader& header, const AssetRecord
         const CAmount nToSelect = nCoins + nFeeRet;
         CoinSet setCoins;
         CAmount nSelected = 0;
-        if (!SelectCoinsFrom(vCoins, nToSelect, setCoins, nSelected, coinControl, nCoinType,
-                             false)) {
+        if (!SelectCoinsFrom(vCoins, nToSelect, setCoins, nSelected, wishes)) {
             return failCoins(nToSelect, nSelected);
         }
         if (nSelected > nToSelect) {

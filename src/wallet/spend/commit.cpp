@@ -1,6 +1,5 @@
 #include "consensus/validation_state.h"
 #include "mempool/txmempool.h"
-#include "net/protocol.h"
 #include "util/log.h"
 #include "validation/globals.h"
 #include "validation/mempool_accept.h"
@@ -10,14 +9,12 @@
 #include <exception>
 
 bool CWallet::CommitTransaction(CWalletTx& wtxNew, CReserveKey& reservekey, CConnman* connman,
-                                const std::string& strCommand)
+                                const CoinWishes& wishes)
 {
     LOCK2(cs_main, cs_wallet);
     const uint256& txid = wtxNew.GetHash();
     LogPrintMessage("CommitTransaction:\n%s", wtxNew.ToString());
-    if (strCommand == NetMsgType::TXLOCKREQUEST && !CanRequestLock(wtxNew)) {
-        return false;
-    }
+    if (wishes.quicklock && !CanRequestLock(wtxNew)) return false;
 
     // The disk has the payment before the network does: otherwise a restart would forget it.
     const bool fNew = mapWallet.count(txid) == 0;
@@ -53,6 +50,6 @@ bool CWallet::CommitTransaction(CWalletTx& wtxNew, CReserveKey& reservekey, CCon
         if (!fMissingInputs) AbandonTransaction(txid);
         return false;
     }
-    wtxNew.RelayWalletTransaction(connman, strCommand);
+    wtxNew.RelayWalletTransaction(connman, wishes.quicklock);
     return true;
 }

@@ -36,20 +36,19 @@ CRecipient GetAdminRecipient(CAmount amount, bool fAsset)
     return recipient;
 }
 
-bool Create(CWallet& wallet, const PayloadPayment& payment, CReserveKey& changeKey,
-            PayloadResult& result)
+bool Create(CWallet& wallet, const PayloadPayment& payment, const CoinWishes& wishes,
+            CReserveKey& changeKey, PayloadResult& result)
 {
-    const CQuenaryAddress* coinsFrom = payment.coinsFrom ? &*payment.coinsFrom : nullptr;
     const CQuenaryAddress* assetsFrom = payment.assetsFrom ? &*payment.assetsFrom : nullptr;
     int changePosition = -1;
     if (const auto* app = std::get_if<AppRecord>(&payment.record)) {
-        return wallet.CreateAppTransaction(
-            payment.header, *app, payment.recipients, coinsFrom, result.wtx, changeKey, result.fee,
-            changePosition, result.reason, nullptr, true, ALL_COINS, payment.quicklock);
+        return wallet.CreateAppTransaction(payment.header, *app, payment.recipients, result.wtx,
+                                           changeKey, result.fee, changePosition, result.reason,
+                                           wishes);
     }
     return wallet.CreateAssetTransaction(payment.header, std::get<AssetRecord>(payment.record),
-                                         payment.recipients, coinsFrom, assetsFrom, result.wtx,
-                                         changeKey, result.fee, changePosition, result.reason);
+                                         payment.recipients, assetsFrom, result.wtx, changeKey,
+                                         result.fee, changePosition, result.reason, wishes);
 }
 }  // namespace
 
@@ -133,7 +132,9 @@ PayloadResult SendPayload(CWallet& wallet, const PayloadPayment& payment)
     LOCK2(cs_main, wallet.cs_wallet);
     PayloadResult result;
     CReserveKey changeKey(&wallet);
-    if (!Create(wallet, payment, changeKey, result)) {
+    const CoinWishes wishes{.quicklock = payment.quicklock,
+                            .from = payment.coinsFrom ? &*payment.coinsFrom : nullptr};
+    if (!Create(wallet, payment, wishes, changeKey, result)) {
         CAmount needed = result.fee;
         for (const CRecipient& recipient : payment.recipients) {
             if (!recipient.fAssetOutput) needed += recipient.nAmount;
@@ -141,8 +142,7 @@ PayloadResult SendPayload(CWallet& wallet, const PayloadPayment& payment)
         result.coinsFallShort = wallet.GetBalance() < needed;
         return result;
     }
-    const bool committed = wallet.CommitTransaction(result.wtx, changeKey, g_connman.get(),
-                                                    payment.quicklock ? "ix" : "tx");
+    const bool committed = wallet.CommitTransaction(result.wtx, changeKey, g_connman.get(), wishes);
     result.outcome = committed ? PayloadResult::SENT : PayloadResult::NOT_COMMITTED;
     return result;
 }

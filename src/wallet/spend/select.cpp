@@ -81,13 +81,13 @@ bool IsOfType(const CTxOut& out, int txHeight, int txVersion, AvailableCoinsType
 
 // Whether a payload keeps an output out of the coins, or out of those of an asset. What creates
 // units or registers an application counts only once it is in a block.
-bool IsOfKind(const CTxOut& out, const uint256* assetId, int nDepth)
+bool IsOfKind(const CTxOut& out, const Currency& currency, int nDepth)
 {
     const PayloadClass code = GetPayloadClass(out).value_or(PAYLOAD_UNKNOWN);
-    if (!assetId) return !IsAssetClass(code) && !(IsAppClass(code) && nDepth <= 0);
+    if (!currency.IsAsset()) return !IsAssetClass(code) && !(IsAppClass(code) && nDepth <= 0);
     const bool creates =
         code == PAYLOAD_ISSUE_ASSET || code == PAYLOAD_ADD_ISSUE || code == PAYLOAD_GET_CANDY;
-    return !(creates && nDepth <= 0) && HoldsAsset(out, *assetId);
+    return !(creates && nDepth <= 0) && currency.IsHeldBy(out);
 }
 
 // Looks at random for the coins that exceed the target least. The coins are sorted, the largest
@@ -138,28 +138,24 @@ public:
 };
 }  // namespace
 
-void CWallet::AvailableCoins(std::vector<COutput>& vCoins, bool fOnlyConfirmed,
-                             const CCoinControl* coinControl, bool fIncludeZeroValue,
-                             AvailableCoinsType nCoinType, bool fUseQuicklock, bool fIncludeLocked,
-                             const CQuenaryAddress* address, bool fAsset,
-                             const uint256* assetId) const
+void CWallet::AvailableCoins(std::vector<COutput>& vCoins, const CoinWishes& wishes,
+                             const CoinListing& also) const
 {
     vCoins.clear();
-    if (fAsset && !assetId) return;
-    const AddressFilter toAddress(address);
-    const bool fSelectedOnly =
-        coinControl && coinControl->HasSelected() && !coinControl->fAllowOtherInputs;
+    const CCoinControl* const control = wishes.control;
+    const AddressFilter toAddress(wishes.from);
+    const bool fSelectedOnly = control && control->HasSelected() && !control->fAllowOtherInputs;
 
     LOCK2(cs_main, cs_wallet);
     const int nQuicklockDepth = 6 * ConvertBlockConfirmationsByHeight(g_nChainHeight);
     for (const CWalletTx* wtx : TxsWithOwnUnspent()) {
         boost::this_thread::interruption_point();
-        if (!CheckFinalTx(*wtx) || (fOnlyConfirmed && !wtx->IsTrusted()) ||
+        if (!CheckFinalTx(*wtx) || (!also.unconfirmed && !wtx->IsTrusted()) ||
             wtx->GetBlocksToMaturity() > 0 || wtx->IsForbid()) {
             continue;
         }
         const int nDepth = wtx->GetDepthInMainChain(false);
-        if (fUseQuicklock && nDepth < nQuicklockDepth) continue;
+        if (wishes.quicklock && nDepth < nQuicklockDepth) continue;
         if (nDepth <= 0 && (!wtx->InMempool() || IsPackageFull(wtx->GetHash()))) continue;
         const int nTxHeight = g_nChainHeight + 1 - std::max(0, nDepth);
 
@@ -167,22 +163,22 @@ void CWallet::AvailableCoins(std::vector<COutput>& vCoins, bool fOnlyConfirmed,
             boost::this_thread::interruption_point();
             const CTxOut& out = wtx->vout[i];
             const COutPoint outpoint(wtx->GetHash(), i);
-            if (!fIncludeLocked && nCoinType != ONLY_1000 &&
+            if (!also.timeLocked && wishes.type != ONLY_1000 &&
                 IsLockedTxOutByHeight(nTxHeight, out, wtx->nVersion)) {
                 continue;
             }
-            if (!IsOfKind(out, fAsset ? assetId : nullptr, nDepth) ||
-                !IsOfType(out, nTxHeight, wtx->nVersion, nCoinType) || !toAddress.Passes(out) ||
-                (out.nValue <= 0 && !fIncludeZeroValue) ||
-                (fSelectedOnly && !coinControl->IsSelected(outpoint)) ||
-                (nCoinType != ONLY_1000 && setFrozenCoins.count(outpoint) > 0)) {
+            if (!IsOfKind(out, wishes.currency, nDepth) ||
+                !IsOfType(out, nTxHeight, wtx->nVersion, wishes.type) || !toAddress.Passes(out) ||
+                (out.nValue <= 0 && !also.zeroValue) ||
+                (fSelectedOnly && !control->IsSelected(outpoint)) ||
+                (wishes.type != ONLY_1000 && setFrozenCoins.count(outpoint) > 0)) {
                 continue;
             }
             const isminetype mine = IsMine(out);
             if (mine == MINE_NO || IsSpent(outpoint)) continue;
 
             const bool fSolvable = mine & (MINE_SPENDABLE | MINE_WATCH_SOLVABLE);
-            const bool fWatchAllowed = coinControl && coinControl->fAllowWatchOnly;
+            const bool fWatchAllowed = control && control->fAllowWatchOnly;
             vCoins.emplace_back(wtx, i, nDepth,
                                 (mine & MINE_SPENDABLE) || (fWatchAllowed && fSolvable), fSolvable);
         }
@@ -191,7 +187,7 @@ void CWallet::AvailableCoins(std::vector<COutput>& vCoins, bool fOnlyConfirmed,
 
 bool CWallet::SelectCoinsMinConf(const CAmount& nTargetValue, int nConfMine, int nConfTheirs,
                                  std::vector<COutput> vCoins, CoinSet& setCoinsRet,
-                                 CAmount& nValueRet, bool fUseQuicklock) const
+                                 CAmount& nValueRet, const CoinWishes& wishes) const
 {
     setCoinsRet.clear();
     nValueRet = 0;
@@ -214,7 +210,7 @@ bool CWallet::SelectCoinsMinConf(const CAmount& nTargetValue, int nConfMine, int
     });
 
     // Mixed coins are worth keeping: they are only looked at when the others do not reach.
-    const CAmount nLimit = MaxValue(fUseQuicklock);
+    const CAmount nLimit = MaxValue(wishes.quicklock);
     std::vector<COutput> lower;
     CAmount nTotalLower = 0;
     std::optional<COutput> larger;  // the smallest coin that is large enough alone
@@ -261,22 +257,18 @@ bool CWallet::SelectCoinsMinConf(const CAmount& nTargetValue, int nConfMine, int
 }
 
 bool CWallet::SelectCoins(const CAmount& nTargetValue, CoinSet& setCoinsRet, CAmount& nValueRet,
-                          const CCoinControl* coinControl, AvailableCoinsType nCoinType,
-                          bool fUseQuicklock, const CQuenaryAddress* address, bool fAsset,
-                          const uint256* assetId) const
+                          const CoinWishes& wishes) const
 {
     std::vector<COutput> vAvailable;
-    AvailableCoins(vAvailable, true, coinControl, false, nCoinType, fUseQuicklock, false, address,
-                   fAsset, assetId);
-    return SelectCoinsFrom(vAvailable, nTargetValue, setCoinsRet, nValueRet, coinControl, nCoinType,
-                           fUseQuicklock, fAsset, assetId);
+    AvailableCoins(vAvailable, wishes);
+    return SelectCoinsFrom(vAvailable, nTargetValue, setCoinsRet, nValueRet, wishes);
 }
 
 bool CWallet::SelectCoinsFrom(const std::vector<COutput>& vListed, const CAmount& nTargetValue,
                               CoinSet& setCoinsRet, CAmount& nValueRet,
-                              const CCoinControl* coinControl, AvailableCoinsType nCoinType,
-                              bool fUseQuicklock, bool fAsset, const uint256* assetId) const
+                              const CoinWishes& wishes) const
 {
+    const CCoinControl* const control = wishes.control;
     std::vector<COutput> vAvailable = vListed;
     std::erase_if(vAvailable, [](const COutput& coin) { return IsPledged(*coin.tx, coin.i); });
     const auto take = [&](const COutput& coin) {
@@ -287,16 +279,16 @@ bool CWallet::SelectCoinsFrom(const std::vector<COutput>& vListed, const CAmount
         return GetOutpointMixwellRounds({coin.tx->GetHash(), static_cast<uint32_t>(coin.i)}) >=
                GetWantedMixwellRounds();
     };
-    const bool fSelected = coinControl && coinControl->HasSelected();
+    const bool fSelected = control && control->HasSelected();
 
-    if (fSelected && !coinControl->fAllowOtherInputs) {
+    if (fSelected && !control->fAllowOtherInputs) {
         for (const COutput& coin : vAvailable) {
-            if (coin.fSpendable && (nCoinType != ONLY_DENOMINATED || isMixed(coin))) take(coin);
+            if (coin.fSpendable && (wishes.type != ONLY_DENOMINATED || isMixed(coin))) take(coin);
         }
         return nValueRet >= nTargetValue;
     }
 
-    if (nCoinType == ONLY_DENOMINATED) {
+    if (wishes.type == ONLY_DENOMINATED) {
         // The surplus goes to the miners, so it stays below the smallest denomination.
         const CAmount nBelow = nTargetValue + CMixwell::vecStandardDenominations.back();
         for (const CAmount nDenomination : CMixwell::vecStandardDenominations) {
@@ -315,14 +307,14 @@ bool CWallet::SelectCoinsFrom(const std::vector<COutput>& vListed, const CAmount
     CoinSet setPreset;
     CAmount nPreset = 0;
     if (fSelected) {
-        for (const COutPoint& outpoint : coinControl->setSelected) {
+        for (const COutPoint& outpoint : control->setSelected) {
             const auto found = mapWallet.find(outpoint.hash);
             if (found == mapWallet.end() || outpoint.n >= found->second.vout.size() ||
                 IsPledged(found->second, outpoint.n)) {
                 return false;
             }
             const CTxOut& out = found->second.vout[outpoint.n];
-            if (fAsset ? !HoldsAsset(out, *assetId) : IsAssetOutput(out)) continue;
+            if (!wishes.currency.IsHeldBy(out)) continue;
             nPreset += out.nValue;
             setPreset.emplace(&found->second, outpoint.n);
         }
@@ -340,14 +332,14 @@ bool CWallet::SelectCoinsFrom(const std::vector<COutput>& vListed, const CAmount
         for (const auto& [nMine, nTheirs] : DEPTHS) {
             if (nMine == 0 && !bSpendZeroConfChange) break;
             fFound = SelectCoinsMinConf(nTargetValue - nPreset, nMine, nTheirs, others, setCoinsRet,
-                                        nValueRet, fUseQuicklock);
+                                        nValueRet, wishes);
             if (fFound) break;
         }
     }
     setCoinsRet.insert(setPreset.begin(), setPreset.end());
     nValueRet += nPreset;
 
-    if (!fFound && nValueRet == 0 && fUseQuicklock) {
+    if (!fFound && nValueRet == 0 && wishes.quicklock) {
         for (const COutput& coin : vAvailable) {
             if (coin.fSpendable) nValueRet += ValueOf(coin);
         }
@@ -408,7 +400,7 @@ bool CWallet::FundTransaction(CMutableTransaction& tx, CAmount& nFeeRet, int& nC
     CReserveKey reservekey(this);
     CWalletTx wtx;
     if (!CreateTransaction(vecRecipients, wtx, reservekey, nFeeRet, nChangePosRet, strFailReason,
-                           &coinControl, false)) {
+                           {.control = &coinControl}, false)) {
         return false;
     }
     nFeeRet += nPayloadFee;

@@ -235,8 +235,8 @@ TEST_F(CoinControlTest, DISABLED_TimesTenThousandCoins)
                     if (coin.amount > 200 * COIN) large.setSelected = {coin.outpoint};
                 }
             }
-            ASSERT_TRUE(
-                wallet.CreateTransaction(outputs, tx, changeKey, fee, changeAt, reason, &large))
+            ASSERT_TRUE(wallet.CreateTransaction(outputs, tx, changeKey, fee, changeAt, reason,
+                                                 {.control = &large}))
                 << reason;
             ASSERT_TRUE(wallet.CommitTransaction(tx, changeKey, nullptr));
             mine();

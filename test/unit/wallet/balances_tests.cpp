@@ -27,14 +27,13 @@ struct Balances {
 class BalanceTest : public SpendTest
 {
 protected:
-    Balances All(const uint256* asset = nullptr, const CQuenaryAddress* address = nullptr) const
+    Balances All(const Currency& currency = {}, const CQuenaryAddress* address = nullptr) const
     {
-        const bool units = asset != nullptr;
-        const Balances single{wallet->GetBalance(units, asset, address),
-                              wallet->GetUnconfirmedBalance(units, asset, address),
-                              wallet->GetImmatureBalance(units, asset, address),
-                              wallet->GetLockedBalance(units, asset, address)};
-        const WalletBalances b = CountBalances(*wallet, units, asset, address);
+        const Balances single{wallet->GetBalance(currency, address),
+                              wallet->GetUnconfirmedBalance(currency, address),
+                              wallet->GetImmatureBalance(currency, address),
+                              wallet->GetLockedBalance(currency, address)};
+        const WalletBalances b = CountBalances(*wallet, currency, address);
         EXPECT_EQ((Balances{b.balance, b.unconfirmed, b.immature, b.locked}), single);
         return single;
     }
@@ -43,7 +42,7 @@ protected:
         const Balances single{
             wallet->GetWatchOnlyBalance(), wallet->GetUnconfirmedWatchOnlyBalance(),
             wallet->GetImmatureWatchOnlyBalance(), wallet->GetLockedWatchOnlyBalance()};
-        const WalletBalances b = CountBalances(*wallet, false, nullptr, nullptr);
+        const WalletBalances b = CountBalances(*wallet);
         EXPECT_EQ((Balances{b.watchOnly, b.watchUnconfirmed, b.watchImmature, b.watchLocked}),
                   single);
         return single;
@@ -148,16 +147,8 @@ TEST_F(BalanceTest, AssetsAreNoCoins)
             locked, lockedChange, unreadable});
 
     EXPECT_EQ(All(), Balances{COIN});
-    EXPECT_EQ(All(&asset), (Balances{37, 0, 0, 400}));
-    EXPECT_EQ(All(&other), Balances{2});
-    CAmount available = 1, unconfirmed = 1, lockedUnits = 1;
-    EXPECT_FALSE(wallet->GetAssetBalance(nullptr, available, unconfirmed, lockedUnits));
-    EXPECT_EQ(available, 1);
-    EXPECT_TRUE(wallet->GetAssetBalance(&asset, available, unconfirmed, lockedUnits));
-    EXPECT_EQ(available, 37);
-    EXPECT_EQ(unconfirmed, 0);
-    EXPECT_EQ(lockedUnits, 400);
-    EXPECT_EQ(wallet->GetBalance(true), 0);
+    EXPECT_EQ(All(asset), (Balances{37, 0, 0, 400}));
+    EXPECT_EQ(All(other), Balances{2});
 }
 
 TEST_F(BalanceTest, AnIssuedAssetIsNamedByTheHashOfItsRecord)
@@ -168,7 +159,7 @@ TEST_F(BalanceTest, AnIssuedAssetIsNamedByTheHashOfItsRecord)
     issue.vReserve = FillIssueData({g_nAppHeaderVersion, uint256S(g_strKovaAssetId), 200}, record);
     Insert({issue});
     const uint256 id = record.GetId();
-    EXPECT_EQ(All(&id), Balances{1000});
+    EXPECT_EQ(All(id), Balances{1000});
 }
 
 TEST_F(BalanceTest, WatchedCoinsAndSingleAddressesAreCountedApart)
@@ -183,7 +174,7 @@ TEST_F(BalanceTest, WatchedCoinsAndSingleAddressesAreCountedApart)
     CTxDestination dest;
     ExtractDestination(second, dest);
     const CQuenaryAddress address(dest);
-    EXPECT_EQ(All(nullptr, &address), Balances{2 * COIN});
+    EXPECT_EQ(All({}, &address), Balances{2 * COIN});
 }
 
 TEST_F(BalanceTest, CoinbasesMature)
@@ -263,12 +254,12 @@ TEST_F(BalanceTest, ImpossibleAmountsAreReported)
 {
     LOCK2(cs_main, wallet->cs_wallet);
     EXPECT_EQ(wallet->GetCredit(Coins(MAX_MONEY), MINE_ALL), MAX_MONEY);
-    EXPECT_EQ(wallet->GetCredit(Units(MAX_ASSETS, uint256()), MINE_ALL, true), MAX_ASSETS);
+    EXPECT_EQ(wallet->GetCredit(Units(MAX_ASSETS, uint256()), MINE_ALL, uint256()), MAX_ASSETS);
     for (const CTxOut& out : {Coins(MAX_MONEY + 1), Coins(-1)}) {
         EXPECT_THROW(wallet->GetCredit(out, MINE_ALL), std::runtime_error);
         EXPECT_THROW(wallet->GetChange(out), std::runtime_error);
     }
-    EXPECT_THROW(wallet->GetCredit(Units(MAX_ASSETS + 1, uint256()), MINE_ALL, true),
+    EXPECT_THROW(wallet->GetCredit(Units(MAX_ASSETS + 1, uint256()), MINE_ALL, uint256()),
                  std::runtime_error);
 }
 

@@ -29,8 +29,9 @@ protected:
     {
         key = std::make_unique<CReserveKey>(wallet.get());
         Built built;
-        built.ok = wallet->CreateTransaction(recipients, built.wtx, *key, built.fee, built.change,
-                                             built.reason, control, sign, type, quicklock);
+        built.ok = wallet->CreateTransaction(
+            recipients, built.wtx, *key, built.fee, built.change, built.reason,
+            {.type = type, .quicklock = quicklock, .control = control}, sign);
         EXPECT_TRUE(!built.ok || built.fee == FeeOf(built.wtx));
         return built;
     }

@@ -65,9 +65,8 @@ protected:
         const CAppHeader header = {g_nAppHeaderVersion, appId, code};
         const CQuenaryAddress address(AddressOf(from));
         key = std::make_unique<CReserveKey>(wallet.get());
-        return wallet->CreateAppTransaction(header, record, recipients,
-                                            from.empty() ? nullptr : &address, wtx, *key, fee,
-                                            change, reason);
+        return wallet->CreateAppTransaction(header, record, recipients, wtx, *key, fee, change,
+                                            reason, {.from = from.empty() ? nullptr : &address});
     }
     bool BuildAsset(uint32_t code, const AssetRecord& record,
                     const std::vector<CRecipient>& recipients, const CScript& coinsFrom = CScript(),
@@ -78,8 +77,8 @@ protected:
         const CQuenaryAddress assets(AddressOf(assetsFrom));
         key = std::make_unique<CReserveKey>(wallet.get());
         return wallet->CreateAssetTransaction(
-            header, record, recipients, coinsFrom.empty() ? nullptr : &coins,
-            assetsFrom.empty() ? nullptr : &assets, wtx, *key, fee, change, reason);
+            header, record, recipients, assetsFrom.empty() ? nullptr : &assets, wtx, *key, fee,
+            change, reason, {.from = coinsFrom.empty() ? nullptr : &coins});
     }
     // Sends what was built. It goes into the next block.
     void Confirm()

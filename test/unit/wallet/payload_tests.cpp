@@ -63,10 +63,10 @@ TEST_F(PayloadTest, AssetsAreIssuedAndMoved)
     const CAssetData asset = Issue(false);
     const uint256 id = asset.GetId();
     EXPECT_EQ(OutputOf(PAYLOAD_ISSUE_ASSET).scriptPubKey, mine);
-    CAmount available, unconfirmed, locked;
+    WalletBalances held;
     const auto balance = [&] {
-        EXPECT_TRUE(wallet->GetAssetBalance(&id, available, unconfirmed, locked));
-        return available;
+        held = CountBalances(*wallet, id);
+        return held.balance;
     };
     EXPECT_EQ(balance(), asset.firstActualAmount);
 
@@ -93,7 +93,7 @@ TEST_F(PayloadTest, AssetsAreIssuedAndMoved)
     ASSERT_TRUE(BuildAsset(PAYLOAD_DESTROY_ASSET, gone, {To(grave, 700, true)})) << reason;
     Confirm();
     EXPECT_EQ(balance(), asset.firstActualAmount - 3200);
-    EXPECT_EQ(wallet->GetUnconfirmedBalance(true, &id), 0);
+    EXPECT_EQ(wallet->GetUnconfirmedBalance(id), 0);
 
     CRecipient locksGrave = To(grave, 700, true);
     locksGrave.nLockMonths = 1;
@@ -157,12 +157,12 @@ TEST_F(PayloadTest, CandyIsPutAndClaimed)
     ASSERT_TRUE(GetTotalAmountByHeight(height, total));
     const CAmount share = 200000 * (static_cast<double>(held) / total);
     const CPutCandy_IndexKey which{id, put->first, put->second};
-    const CAmount before = wallet->GetBalance(true, &id);
+    const CAmount before = wallet->GetBalance(id);
     ASSERT_TRUE(BuildAsset(PAYLOAD_GET_CANDY, which, {To(mine, share, true)})) << reason;
     EXPECT_EQ(wtx.vin.back().prevout, put->first);
     EXPECT_TRUE(wtx.vin.back().scriptSig.empty());
     Confirm();
-    EXPECT_EQ(wallet->GetBalance(true, &id), before + share);
+    EXPECT_EQ(wallet->GetBalance(id), before + share);
 
     const CPutCandy_IndexKey missing{id, COutPoint(uint256S("1"), 0), {}};
     EXPECT_FALSE(BuildAsset(PAYLOAD_GET_CANDY, missing, {To(mine, share, true)}));

@@ -33,14 +33,14 @@ protected:
                    bool locked = false) const
     {
         std::vector<COutput> coins;
-        wallet->AvailableCoins(coins, onlyConfirmed, control, false, type, quicklock, locked);
+        wallet->AvailableCoins(coins, {.type = type, .quicklock = quicklock, .control = control},
+                               {.unconfirmed = !onlyConfirmed, .timeLocked = locked});
         return ValuesOf(coins);
     }
-    Amounts ListedUnits(const uint256* asset, bool onlyConfirmed = true) const
+    Amounts ListedUnits(const uint256& asset, bool onlyConfirmed = true) const
     {
         std::vector<COutput> coins;
-        wallet->AvailableCoins(coins, onlyConfirmed, nullptr, false, ALL_COINS, false, false,
-                               nullptr, true, asset);
+        wallet->AvailableCoins(coins, {.currency = asset}, {.unconfirmed = !onlyConfirmed});
         return ValuesOf(coins);
     }
 
@@ -51,7 +51,8 @@ protected:
         LOCK2(cs_main, wallet->cs_wallet);
         CoinSet coins;
         CAmount total = 0;
-        if (!wallet->SelectCoins(target, coins, total, control, type)) return {};
+        if (!wallet->SelectCoins(target, coins, total, {.type = type, .control = control}))
+            return {};
         Amounts values;
         for (const auto& [tx, n] : coins) values.insert(tx->vout[n].nValue);
         EXPECT_EQ(total, std::accumulate(values.begin(), values.end(), CAmount(0)));
@@ -133,8 +134,7 @@ TEST_F(SelectTest, AnAssetIsSelectedByItsId)
                                          Units(16, uint256S("a2")),
                                          Coins(COIN)};
     Insert(outputs);
-    EXPECT_EQ(ListedUnits(&asset), (Amounts{1, 2, 4, 8}));
-    EXPECT_EQ(ListedUnits(nullptr), Amounts());
+    EXPECT_EQ(ListedUnits(asset), (Amounts{1, 2, 4, 8}));
     EXPECT_EQ(Listed(), Amounts{COIN});
 }
 
@@ -148,7 +148,7 @@ TEST_F(SelectTest, WhatIsNewlyIssuedOrRegisteredWaitsForABlock)
                                    Units(8, asset, PAYLOAD_GET_CANDY), registered, Coins(COIN)},
                                   {}, false);
     TestChain::ForceIntoPool(wtx);
-    EXPECT_EQ(ListedUnits(&asset, false), Amounts{1});
+    EXPECT_EQ(ListedUnits(asset, false), Amounts{1});
     EXPECT_EQ(Listed(ALL_COINS, false), Amounts{COIN});
     mempool.clear();
 }
@@ -215,7 +215,8 @@ TEST_F(SelectTest, QuicklockLimitsTheSum)
     wallet->AvailableCoins(coins);
     CoinSet selected;
     CAmount total;
-    EXPECT_TRUE(wallet->SelectCoinsMinConf(limit * 4 / 5, 1, 1, coins, selected, total, true));
+    EXPECT_TRUE(wallet->SelectCoinsMinConf(limit * 4 / 5, 1, 1, coins, selected, total,
+                                           {.quicklock = true}));
     EXPECT_LE(total, limit);
     EXPECT_EQ(selected.size(), 2u);
 }

@@ -229,7 +229,7 @@ void TransactionDesc::foreignPayment()
 {
     if (record.assetRecord) {
         const CQuenaryAddress address(record.address);
-        field(tr("Credit"), units(wtx.GetCredit(MINE_ALL, true, &record.payloadId, &address), false,
+        field(tr("Credit"), units(wtx.GetCredit(MINE_ALL, record.payloadId, &address), false,
                                   QuenaryUnits::GroupNever));
         return;
     }

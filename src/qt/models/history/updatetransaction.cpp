@@ -245,7 +245,7 @@ void CUpdateTransaction::RefreshOverviewPageData(const QStringList& names)
 {
     QList<AssetBalance> balances;
     std::vector<uint256> ids;
-    std::map<uint256, AssetBalances> sums;
+    std::map<uint256, WalletBalances> sums;
     for (const QString& name : names) {
         if (queue->isStopping()) return;
         uint256 id;
@@ -266,8 +266,8 @@ void CUpdateTransaction::RefreshOverviewPageData(const QStringList& names)
     CountAssets(*wallet, sums);
     for (size_t i = 0; i < ids.size(); ++i) {
         AssetBalance& balance = balances[int(i)];
-        const AssetBalances& sum = sums[ids[i]];
-        balance.amount = sum.available;
+        const WalletBalances& sum = sums[ids[i]];
+        balance.amount = sum.balance;
         balance.unconfirmedAmount = sum.unconfirmed;
         balance.lockedAmount = sum.locked;
         if (sum.locked != 0) {

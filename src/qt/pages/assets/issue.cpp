@@ -139,14 +139,16 @@ Proposal AssetsDistribute::proposeIssue(const CWallet& wallet) const
     question += tr("Distribute assets need to consume %1 KOVA, are you sure to distribute?")
                     .arg(QString::fromStdString(FormatMoney(burn)));
     if (asset.payCandy) {
-        question += " " + tr("%1 are given away as candy.")
-                              .arg(FormatAssetAmount(asset.candyAmount, asset));
+        question +=
+            " " +
+            tr("%1 are given away as candy.").arg(FormatAssetAmount(asset.candyAmount, asset));
     }
-    question += "\n\n" + tr("Asset: %1\nTotal: %2\nIssued now: %3\n\nThe coins are gone for good, and "
-                            "the asset's name, total and decimals can never be changed.")
-                             .arg(QString::fromStdString(asset.assetName),
-                                  FormatAssetAmount(asset.totalAmount, asset),
-                                  FormatAssetAmount(asset.firstIssueAmount, asset));
+    question +=
+        "\n\n" + tr("Asset: %1\nTotal: %2\nIssued now: %3\n\nThe coins are gone for good, and "
+                    "the asset's name, total and decimals can never be changed.")
+                     .arg(QString::fromStdString(asset.assetName),
+                          FormatAssetAmount(asset.totalAmount, asset),
+                          FormatAssetAmount(asset.firstIssueAmount, asset));
     return {MakeIssue(asset, burn), question};
 }
 
@@ -182,7 +184,7 @@ Proposal AssetsDistribute::proposeAddition(const CWallet& wallet) const
                         .arg(form.formatCoins(FEE_RESERVE)));
     // The chain takes an addition only when all its inputs are the administrator's.
     const CQuenaryAddress payer(admin);
-    Refusal::unless(wallet.GetBalance(false, nullptr, &payer) >= FEE_RESERVE,
+    Refusal::unless(wallet.GetBalance({}, &payer) >= FEE_RESERVE,
                     tr("Please transfer at least 0.01 KOVA to address(%1).")
                         .arg(QString::fromStdString(admin)));
     return {MakeAddition(addition, admin),

@@ -118,7 +118,7 @@ Proposal CandyPage::proposePut(const CWallet& wallet) const
     Refusal::unless(!LacksNetwork(wallet), tr("Peer-to-peer functionality missing or disabled."));
     Refusal::unless(wallet.GetBalance() > 0, tr("Insufficient kova funds"));
     const CQuenaryAddress holder(admin);
-    const CAmount available = wallet.GetBalance(true, &put.assetId, &holder);
+    const CAmount available = wallet.GetBalance(put.assetId, &holder);
     Refusal::unless(available != 0, tr("All distribute assets have been used, can not put candy"));
 
     // Filled in one pass: the asset's unit may look like a place holder.
@@ -127,14 +127,14 @@ Proposal CandyPage::proposePut(const CWallet& wallet) const
     Refusal::unless(available >= put.amount,
                     tr("You are going put candy:%1,current available assets:%2,can not put candy")
                         .arg(amountText, availableText));
-    return {MakeCandyPut(put, admin),
-            tr("Put candy max %1 times,current can put %2 times.Current distribute assets:%3,you "
-               "are going put candy:%4,are you sure you wish to put candy?")
-                    .arg(QString::number(MAX_CANDY_PUTS), QString::number(putsLeft), availableText,
-                         amountText) +
-                "\n\n" +
-                tr("Asset: %1\nTo be claimed within: %2\n\nCandy cannot be taken back, not even "
-                   "what nobody claims.")
-                    .arg(QString::fromStdString(asset.assetName),
-                         tr("%n month(s)", "", put.expired))};
+    return {
+        MakeCandyPut(put, admin),
+        tr("Put candy max %1 times,current can put %2 times.Current distribute assets:%3,you "
+           "are going put candy:%4,are you sure you wish to put candy?")
+                .arg(QString::number(MAX_CANDY_PUTS), QString::number(putsLeft), availableText,
+                     amountText) +
+            "\n\n" +
+            tr("Asset: %1\nTo be claimed within: %2\n\nCandy cannot be taken back, not even "
+               "what nobody claims.")
+                .arg(QString::fromStdString(asset.assetName), tr("%n month(s)", "", put.expired))};
 }

@@ -23,7 +23,7 @@ void BalanceLabel::showAsset(const WalletModel& model, const PaidAsset& asset)
 {
     if (std::exchange(shownAsset, asset.id) != asset.id) setText("...");
 
-    counter.start([&model, id = asset.id] { return model.getBalance(nullptr, true, &id); },
+    counter.start([&model, id = asset.id] { return model.getBalance(nullptr, id); },
                   [this, asset](CAmount amount) {
                       if (shownAsset == asset.id) setText(asset.format(amount) + " " + asset.unit);
                   });

@@ -64,7 +64,7 @@ UniValue Move(const char* action, PayloadClass payloadClass, const CCommonData& 
 {
     EnsureWalletCanSend();
     EnsureCoins(0);
-    if (pwalletMain->GetBalance(true, &move.assetId) < move.amount) {
+    if (pwalletMain->GetBalance(move.assetId) < move.amount) {
         throw JSONRPCError(RPC_INSUFFICIENT_ASSET_FUNDS, "Insufficient asset funds");
     }
     return TxIdToJSON(SendOrFail(

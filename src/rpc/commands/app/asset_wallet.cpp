@@ -7,6 +7,7 @@
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
+#include "wallet/balances.h"
 #include "wallet/wallet.h"
 
 #include <functional>
@@ -57,10 +58,7 @@ static UniValue getlocalassetinfo(const UniValue& params, bool fHelp)
         })) {
         throw JSONRPCError(RPC_NOT_OWN_ASSET, "Not own this asset");
     }
-    CAmount available = 0;
-    CAmount waiting = 0;
-    CAmount locked = 0;
-    pwalletMain->GetAssetBalance(&assetId, available, waiting, locked);
+    const WalletBalances held = CountBalances(*pwalletMain, assetId);
 
     UniValue result = AssetNamesToJSON(asset);
     const auto pushAmount = [&](const char* key, CAmount amount) {
@@ -68,10 +66,10 @@ static UniValue getlocalassetinfo(const UniValue& params, bool fHelp)
     };
     PushKey(result, "assetDecimals", asset.decimals);
     PushKey(result, "issueTime", GetIssueTime(assetId));
-    pushAmount("assetAvailAmount", available);
-    pushAmount("assetWaitAmount", waiting);
-    pushAmount("assetLockAmount", locked);
-    pushAmount("assetLocalTotalAmount", locked + available + waiting);
+    pushAmount("assetAvailAmount", held.balance);
+    pushAmount("assetWaitAmount", held.unconfirmed);
+    pushAmount("assetLockAmount", held.locked);
+    pushAmount("assetLocalTotalAmount", held.locked + held.balance + held.unconfirmed);
     return result;
 }
 

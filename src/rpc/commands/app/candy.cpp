@@ -111,7 +111,7 @@ static UniValue putcandy(const UniValue& params, bool fHelp)
     EnsureWalletCanSend();
     EnsureCoins(0);
     const CQuenaryAddress holder(admin);
-    if (pwalletMain->GetBalance(true, &put.assetId, &holder) < put.amount) {
+    if (pwalletMain->GetBalance(put.assetId, &holder) < put.amount) {
         throw JSONRPCError(RPC_INSUFFICIENT_ASSET_FUNDS, "Insufficient admin's asset funds");
     }
     return TxIdToJSON(SendOrFail("Put candy", MakeCandyPut(put, admin)));

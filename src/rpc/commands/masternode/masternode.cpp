@@ -166,7 +166,7 @@ UniValue Outputs(const UniValue&)
     EnsureWalletIsAvailable(false);
     LOCK2(cs_main, pwalletMain->cs_wallet);
     std::vector<COutput> coins;
-    pwalletMain->AvailableCoins(coins, true, nullptr, false, ONLY_1000);
+    pwalletMain->AvailableCoins(coins, {.type = ONLY_1000});
     UniValue result(UniValue::VOBJ);
     for (const COutput& coin : coins) {
         PushKey(result, coin.tx->GetHash().ToString(), std::to_string(coin.i));

@@ -214,9 +214,9 @@ static UniValue sendmany(const UniValue& params, bool fHelp)
     CAmount fee = 0;
     int changePosition = -1;
     std::string error;
-    if (!pwalletMain->CreateTransaction(recipients, wtx, changeKey, fee, changePosition, error,
-                                        nullptr, true, mixedCoins ? ONLY_DENOMINATED : ALL_COINS,
-                                        quicklock)) {
+    if (!pwalletMain->CreateTransaction(
+            recipients, wtx, changeKey, fee, changePosition, error,
+            {.type = mixedCoins ? ONLY_DENOMINATED : ALL_COINS, .quicklock = quicklock})) {
         throw JSONRPCError(RPC_WALLET_INSUFFICIENT_FUNDS, error);
     }
     if (!CommitPayment(wtx, changeKey, quicklock)) {

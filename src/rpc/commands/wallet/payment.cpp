@@ -64,7 +64,7 @@ bool CommitPayment(CWalletTx& wtx, CReserveKey& changeKey, bool quicklock)
         throw JSONRPCError(RPC_WALLET_ERROR,
                            "Error: Not a valid Quicklock transaction, see debug.log for more info");
     }
-    if (pwalletMain->CommitTransaction(wtx, changeKey, g_connman.get(), quicklock ? "ix" : "tx")) {
+    if (pwalletMain->CommitTransaction(wtx, changeKey, g_connman.get(), {.quicklock = quicklock})) {
         return true;
     }
     if (!pwalletMain->GetWalletTx(wtx.GetHash())) {
@@ -88,9 +88,9 @@ bool SendPayments(const std::vector<CRecipient>& recipients, CWalletTx& wtx, boo
     CAmount fee = 0;
     int changePosition = -1;
     std::string error;
-    if (!pwalletMain->CreateTransaction(recipients, wtx, changeKey, fee, changePosition, error,
-                                        nullptr, true, mixedCoins ? ONLY_DENOMINATED : ALL_COINS,
-                                        quicklock)) {
+    if (!pwalletMain->CreateTransaction(
+            recipients, wtx, changeKey, fee, changePosition, error,
+            {.type = mixedCoins ? ONLY_DENOMINATED : ALL_COINS, .quicklock = quicklock})) {
         const bool feeOnTop = std::none_of(
             recipients.begin(), recipients.end(),
             [](const CRecipient& recipient) { return recipient.fSubtractFeeFromAmount; });

@@ -101,7 +101,7 @@ static UniValue listunspent(const UniValue& params, bool fHelp)
 
     LOCK2(cs_main, pwalletMain->cs_wallet);
     std::vector<COutput> coins;
-    pwalletMain->AvailableCoins(coins, false, nullptr, true);
+    pwalletMain->AvailableCoins(coins, {}, {.unconfirmed = true, .zeroValue = true});
     UniValue result(UniValue::VARR);
     for (const COutput& coin : coins) {
         if (coin.nDepth < minDepth || coin.nDepth > maxDepth) continue;

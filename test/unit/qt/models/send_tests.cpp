@@ -106,7 +106,7 @@ protected:
             wallet->CreateAssetTransaction(header, asset,
                                            {{GetScriptForDestination(burnt.Get()), 500 * COIN},
                                             {.nAmount = asset.totalAmount, .fAssetOutput = true}},
-                                           nullptr, nullptr, issue, key, fee, change, reason))
+                                           nullptr, issue, key, fee, change, reason))
             << reason;
         EXPECT_TRUE(wallet->CommitTransaction(issue, key, nullptr));
         chain.Mine(1, {issue});
@@ -252,6 +252,6 @@ TEST_F(Sending, Assets)
     ASSERT_EQ(model->sendAssets(*sent).status, W::Ok);
     chain.Mine(1, {*sent->getTransaction()});
     EXPECT_EQ(PaidTo(2), 5000);
-    EXPECT_EQ(model->countBalances(true, &id).balance, 99999995000);
+    EXPECT_EQ(model->countBalances(id).balance, 99999995000);
 }
 }  // namespace
