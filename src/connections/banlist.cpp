@@ -4,15 +4,10 @@
 
 #include "connections/net.h"
 #include "net/addrdb.h"
-#include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/time.h"
 #include "util/ui_interface.h"
-
-namespace
-{
-constexpr int64_t DEFAULT_MISBEHAVING_BANTIME = 24 * 60 * 60;  // seconds
-}
 
 void CConnman::Ban(const CNetAddr& addr, BanReason reason, int64_t bantimeoffset,
                    bool sinceUnixEpoch)
@@ -26,7 +21,7 @@ void CConnman::Ban(const CSubNet& subnet, BanReason reason, int64_t bantimeoffse
     CBanEntry entry(GetTime());
     entry.banReason = reason;
     if (bantimeoffset <= 0) {
-        bantimeoffset = GetArg("-bantime", DEFAULT_MISBEHAVING_BANTIME);
+        bantimeoffset = GetNumberOption("-bantime");
         sinceUnixEpoch = false;
     }
     // Somebody may mean to ban for ever.

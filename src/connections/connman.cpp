@@ -6,8 +6,8 @@
 #include "net/addrdb.h"
 #include "net/addrman.h"
 #include "net/timedata.h"
-#include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/scheduler.h"
 #include "util/threads.h"
 #include "util/time.h"
@@ -87,7 +87,7 @@ bool CConnman::Start(CScheduler& scheduler, std::string& /*strNodeError*/, Optio
         threads.emplace_back([=, this] { TraceThread(name, [=, this] { (this->*body)(); }); });
     };
     startThread("net", &CConnman::ThreadSocketHandler);
-    if (GetBoolArg("-dnsseed", true)) {
+    if (GetBoolOption("-dnsseed")) {
         startThread("dnsseed", &CConnman::ThreadDNSAddressSeed);
     } else {
         LogPrintMessage("DNS seeding disabled\n");

@@ -12,6 +12,7 @@
 #include "net/timedata.h"
 #include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/random.h"
 #include "util/time.h"
 
@@ -181,7 +182,7 @@ void CConnman::ProcessOneShot()
 
 void CConnman::ThreadDNSAddressSeed()
 {
-    if (addrman->size() > 0 && !GetBoolArg("-forcednsseed", false)) {
+    if (addrman->size() > 0 && !GetBoolOption("-forcednsseed")) {
         // The known addresses may do.
         if (!interruptNet.sleep_for(11s)) return;
         if (GetNodeCount(CONNECTIONS_ALL) >= 2) {

@@ -19,8 +19,8 @@
 #include "connections/torconnection.h"
 #include "crypto/hmac.h"
 #include "net/netbase.h"
-#include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/paths.h"
 #include "util/random.h"
 #include "util/strencodings.h"
@@ -256,7 +256,7 @@ void TorController::AuthenticateWithCookie(const std::string& cookieFile)
 
 void TorController::AuthenticateWithPassword()
 {
-    const std::string password = GetArg("-torpassword", "");
+    const std::string password = GetTextOption("-torpassword");
     if (password.empty()) {
         LogPrintMessage(
             "tor: Password authentication required, but no password provided with -torpassword\n");
@@ -312,7 +312,7 @@ void TorController::auth_cb(const TorControlReply& reply)
     }
     LogPrintCategory("tor", "tor: Authentication succesful\n");
     // This Tor can also take us to other onion services.
-    if (GetArg("-onion", "").empty()) {
+    if (GetTextOption("-onion").empty()) {
         SetProxy(NET_TOR, proxyType(LookupNumeric(ONION_PROXY, ONION_PROXY_PORT), true));
         SetLimited(NET_TOR, false);
     }
@@ -375,7 +375,7 @@ std::thread torControlThread;
 
 void TorControlThread()
 {
-    TorController controller(base, GetArg("-torcontrol", DEFAULT_TOR_CONTROL));
+    TorController controller(base, GetTextOption("-torcontrol"));
     event_base_dispatch(base);
 }
 

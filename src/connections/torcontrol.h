@@ -8,8 +8,6 @@ namespace boost
 class thread_group;
 }
 
-inline constexpr const char* DEFAULT_TOR_CONTROL = "127.0.0.1:9051";
-
 // The thread keeps trying until it is interrupted; without Tor the node just has no onion address.
 void StartTorControl(boost::thread_group& threadGroup, CScheduler& scheduler);
 void InterruptTorControl();

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "util/args.h"
+#include "util/options.h"
 #include "util/paths.h"
 #include "util/tinyformat.h"
 #include "util/ui_interface.h"
@@ -35,8 +36,8 @@ CBaseChainParams::CBaseChainParams(int32_t nRpcPort, std::string strDataSubdir)
 
 std::string ChainNameFromCommandLine()
 {
-    const bool regTest = GetBoolArg("-regtest", false);
-    const bool testNet = GetBoolArg("-testnet", false);
+    const bool regTest = GetBoolOption("-regtest");
+    const bool testNet = GetBoolOption("-testnet");
     if (regTest && testNet) {
         throw std::runtime_error("Invalid combination of -regtest and -testnet.");
     }
@@ -62,16 +63,4 @@ const CBaseChainParams& BaseParams()
 {
     assert(selected);
     return *selected;
-}
-
-void AppendParamsHelpMessages(std::string& strUsage, bool debugHelp)
-{
-    strUsage += HelpMessageGroup(_("Chain selection options:"));
-    strUsage += HelpMessageOpt("-testnet", _("Use the test chain"));
-    if (debugHelp) {
-        strUsage += HelpMessageOpt(
-            "-regtest",
-            "Enter regression test mode, which uses a special chain in which blocks can be solved "
-            "instantly. This is intended for regression testing tools and app development.");
-    }
 }

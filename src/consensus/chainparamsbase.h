@@ -34,6 +34,3 @@ void SelectBaseParams(const std::string& chain);
 
 // The selected network. Stops the program when none has been selected yet.
 const CBaseChainParams& BaseParams();
-
-// Adds the options that choose a network to the help text.
-void AppendParamsHelpMessages(std::string& strUsage, bool debugHelp);

@@ -14,6 +14,7 @@
 #include "script/standard.h"
 #include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/version.h"
 #include "validation/accept.h"
 #include "validation/globals.h"
@@ -31,9 +32,6 @@ std::atomic<uint64_t> nLastBlockSize{0};
 
 namespace
 {
-constexpr int64_t DEFAULT_BLOCK_MAX_SIZE = 750000;
-constexpr int64_t DEFAULT_BLOCK_PRIORITY_SIZE = 10000;
-constexpr int64_t DEFAULT_BLOCK_MIN_SIZE = 0;
 // A block leaves that much room below the limit of the rules.
 constexpr int64_t SPARE_BYTES = 1000;
 constexpr size_t MAX_COINBASE_SCRIPT_BYTES = 100;
@@ -47,17 +45,16 @@ BlockLimits GetLimits(const CBlockIndex& prev, const Consensus::Params& params)
 {
     const bool vip0001 = VersionBitsTipState(params, Consensus::DEPLOY_VIP0001) == THRESHOLD_ACTIVE;
     const int64_t most = MaxBlockBytes(vip0001) - SPARE_BYTES;
-    const int64_t maxBytes =
-        std::clamp(GetArg("-blockmaxsize", DEFAULT_BLOCK_MAX_SIZE), SPARE_BYTES, most);
-    const auto upToMax = [maxBytes](const char* option, int64_t fallback) {
-        return uint64_t(std::clamp<int64_t>(GetArg(option, fallback), 0, maxBytes));
+    const int64_t maxBytes = std::clamp(GetNumberOption("-blockmaxsize"), SPARE_BYTES, most);
+    const auto upToMax = [maxBytes](OptionOf<int64_t> option) {
+        return uint64_t(std::clamp<int64_t>(GetNumberOption(option), 0, maxBytes));
     };
     return {
         .height = prev.nHeight + 1,
         .lockTimeCutoff = prev.GetPastMedianTime(),
         .maxBytes = uint64_t(maxBytes),
-        .priorityBytes = upToMax("-blockprioritysize", DEFAULT_BLOCK_PRIORITY_SIZE),
-        .minBytes = upToMax("-blockminsize", DEFAULT_BLOCK_MIN_SIZE),
+        .priorityBytes = upToMax("-blockprioritysize"),
+        .minBytes = upToMax("-blockminsize"),
         .maxSigOps = MaxBlockSigOps(vip0001),
     };
 }

@@ -8,8 +8,8 @@
 #include "policy/settings.h"
 #include "primitives/payload_class.h"
 #include "storage/coins.h"
-#include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "validation/globals.h"
 #include "validation/tx_check.h"
 
@@ -65,7 +65,7 @@ private:
 
     const CTxMemPool& pool;
     const BlockLimits& limits;
-    const bool printPriority = GetBoolArg("-printpriority", false);
+    const bool printPriority = GetBoolOption("-printpriority");
 
     bool priorityAreaOpen;
     std::priority_queue<std::pair<double, Entry>, std::vector<std::pair<double, Entry>>,

@@ -15,6 +15,7 @@
 #include "storage/coinsdb.h"
 #include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/paths.h"
 #include "util/shutdown.h"
 #include "util/time.h"
@@ -54,11 +55,10 @@ struct CacheSizes {
 
 CacheSizes SplitCache()
 {
-    const int64_t total =
-        std::clamp<int64_t>(GetArg("-dbcache", int64_t{100}), 4, 16384) * MEBIBYTE;
+    const int64_t total = GetNumberOption("-dbcache") * MEBIBYTE;
     CacheSizes sizes;
     sizes.blockTree = total / 8;
-    if (!GetBoolArg("-txindex", true)) sizes.blockTree = std::min(sizes.blockTree, 2 * MEBIBYTE);
+    if (!GetBoolOption("-txindex")) sizes.blockTree = std::min(sizes.blockTree, 2 * MEBIBYTE);
     const int64_t rest = total - sizes.blockTree;
     sizes.coinsDatabase = std::min(rest / 2, rest / 4 + 8 * MEBIBYTE);
     sizes.coins = rest - sizes.coinsDatabase;
@@ -148,8 +148,7 @@ bool FollowCheckpoints()
 {
     const std::map<int, uint256>& checkpoints = Params().Checkpoints().mapHeightHash;
     if (!fCheckpointsEnabled || checkpoints.empty()) return true;
-    const std::string flag =
-        tinyformat::format("checkpoint%d", checkpoints.rbegin()->first);
+    const std::string flag = tinyformat::format("checkpoint%d", checkpoints.rbegin()->first);
     bool followed = false;
     if (pblocktree->ReadFlag(flag, followed) && followed) return true;
     return LeaveBranchesBeside(checkpoints) && pblocktree->WriteFlag(flag, true);
@@ -166,7 +165,7 @@ std::string LoadOnce(const CacheSizes& sizes, bool reindexChainState)
         throw Hopeless{_("Incorrect or no genesis block found. Wrong datadir for network?")};
     }
     if (!InitBlockIndex(Params())) return _("Error initializing block database");
-    if (fTxIndex != GetBoolArg("-txindex", true)) {
+    if (fTxIndex != GetBoolOption("-txindex")) {
         return _("You need to rebuild the database using -reindex-chainstate to change -txindex");
     }
     if (fHavePruned && !fPruneMode) {
@@ -176,7 +175,7 @@ std::string LoadOnce(const CacheSizes& sizes, bool reindexChainState)
     }
 
     uiInterface.InitMessage(_("Verifying blocks..."));
-    const int64_t checkBlocks = GetArg("-checkblocks", int64_t{PRUNE_KEEP_BLOCKS});
+    const int64_t checkBlocks = GetNumberOption("-checkblocks");
     if (fHavePruned && checkBlocks > PRUNE_KEEP_BLOCKS) {
         LogPrintMessage(
             "Prune: pruned datadir may not have more than %d blocks; -checkblocks=%d may fail\n",
@@ -192,7 +191,7 @@ std::string LoadOnce(const CacheSizes& sizes, bool reindexChainState)
         LOCK(cs_main);
         if (chainActive.Tip()) RefuseSlowClock(chainActive.Tip()->GetBlockTime());
     }
-    if (!CVerifyDB().VerifyDB(Params(), coinsDatabase.get(), GetArg("-checklevel", int64_t{3}),
+    if (!CVerifyDB().VerifyDB(Params(), coinsDatabase.get(), GetNumberOption("-checklevel"),
                               checkBlocks)) {
         return _("Corrupted block database detected");
     }
@@ -240,9 +239,8 @@ void ForgiveBannedPeers()
     const CBanDB database;
     banmap_t bans;
     if (!database.Read(bans)) return;
-    std::erase_if(bans, [](const auto& ban) {
-        return ban.second.banReason == BanReasonNodeMisbehaving;
-    });
+    std::erase_if(bans,
+                  [](const auto& ban) { return ban.second.banReason == BanReasonNodeMisbehaving; });
     database.Write(bans);
 }
 
@@ -263,11 +261,11 @@ void ReadFeeEstimates()
 
 bool LoadChainState(StartUp&)
 {
-    fReindex = GetBoolArg("-reindex", false);
+    fReindex = GetBoolOption("-reindex");
     AdoptOldBlockFiles();
     const CacheSizes sizes = SplitCache();
     nCoinCacheUsage = sizes.coins;
-    g_nAllowMasterNodeSyncErrorTime = GetArg("-jpos_allow_masternode_sync_error_time", int64_t{0});
+    g_nAllowMasterNodeSyncErrorTime = GetNumberOption("-jpos_allow_masternode_sync_error_time");
     if (!LoadWithRepair(sizes)) return false;
     if (fRequestShutdown) {
         LogPrintMessage("Shutdown requested. Exiting.\n");

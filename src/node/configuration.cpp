@@ -5,6 +5,7 @@
 #include "consensus/heights.h"
 #include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/paths.h"
 #include "util/translation.h"
 
@@ -14,7 +15,7 @@ static void CheckDataDir()
 {
     if (!GetDataDir(false).empty()) return;
     throw std::runtime_error(tinyformat::format(
-        _("Specified data directory \"%s\" does not exist."), GetArg("-datadir", std::string())));
+        _("Specified data directory \"%s\" does not exist."), GetTextOption("-datadir")));
 }
 
 void ReadConfiguration()

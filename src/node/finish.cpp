@@ -8,8 +8,8 @@
 #include "node/steps.h"
 #include "peers/alert.h"
 #include "rpc/server.h"
-#include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/process.h"
 #include "util/random.h"
 #include "util/translation.h"
@@ -33,9 +33,8 @@ bool CheckLoadedState(StartUp&)
 
 bool StartMiners(StartUp&)
 {
-    GenerateQuenarys(GetBoolArg("-gen", false), GetArg("-genproclimit", int64_t{1}), Params(),
-                     *g_connman);
-    GenerateQuenarysByJPOS(fMasterNode, GetArg("-genproclimit", int64_t{1}), Params(), *g_connman);
+    GenerateQuenarys(GetBoolOption("-gen"), GetNumberOption("-genproclimit"), Params(), *g_connman);
+    GenerateQuenarysByJPOS(fMasterNode, GetNumberOption("-genproclimit"), Params(), *g_connman);
     return true;
 }
 

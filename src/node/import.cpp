@@ -4,8 +4,8 @@
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
 #include "storage/blocktreedb.h"
-#include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/paths.h"
 #include "util/process.h"
 #include "util/shutdown.h"
@@ -98,7 +98,7 @@ void ThreadImport(const std::vector<fs::path>& files)
         LogPrintMessage("Failed to connect best block\n");
         StartShutdown();
     }
-    if (GetBoolArg("-stopafterblockimport", false)) {
+    if (GetBoolOption("-stopafterblockimport")) {
         LogPrintMessage("Stopping after block import\n");
         StartShutdown();
     }

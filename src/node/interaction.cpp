@@ -3,6 +3,7 @@
 #include "quicklock/quicklock.h"
 #include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/strencodings.h"
 #include "util/version.h"
 
@@ -31,12 +32,12 @@ void SoftSet(const char* cause, std::initializer_list<std::pair<const char*, boo
 
 void InitLogging()
 {
-    fPrintToConsole = GetBoolArg("-printtoconsole", false);
-    fPrintToDebugLog = GetBoolArg("-printtodebuglog", true) && !fPrintToConsole;
-    fLogTimestamps = GetBoolArg("-logtimestamps", true);
-    fLogTimeMicros = GetBoolArg("-logtimemicros", false);
-    fLogThreadNames = GetBoolArg("-logthreadnames", false);
-    fLogIPs = GetBoolArg("-logips", false);
+    fPrintToConsole = GetBoolOption("-printtoconsole");
+    fPrintToDebugLog = GetBoolOption("-printtodebuglog") && !fPrintToConsole;
+    fLogTimestamps = GetBoolOption("-logtimestamps");
+    fLogTimeMicros = GetBoolOption("-logtimemicros");
+    fLogThreadNames = GetBoolOption("-logthreadnames");
+    fLogIPs = GetBoolOption("-logips");
 
     LogPrintStr(std::string(20, '\n'));
     LogPrintMessage("Kova Core version %s (%s)\n", FormatFullVersion(), CLIENT_DATE);
@@ -47,31 +48,31 @@ void InitParameterInteraction()
 {
     if (IsArgSet("-bind")) SoftSet("-bind set", {{"-listen", true}});
     if (IsArgSet("-whitebind")) SoftSet("-whitebind set", {{"-listen", true}});
-    if (GetBoolArg("-masternode", false)) SoftSet("-masternode=1", {{"-listen", true}});
+    if (GetBoolOption("-masternode")) SoftSet("-masternode=1", {{"-listen", true}});
     if (!GetArgs("-connect").empty()) {
         SoftSet("-connect set", {{"-dnsseed", false}, {"-listen", false}});
     }
     if (IsArgSet("-proxy")) {
         SoftSet("-proxy set", {{"-listen", false}, {"-upnp", false}, {"-discover", false}});
     }
-    if (!GetBoolArg("-listen", true)) {
+    if (!GetBoolOption("-listen")) {
         SoftSet("-listen=0", {{"-upnp", false}, {"-discover", false}, {"-listenonion", false}});
     }
     if (IsArgSet("-externalip")) SoftSet("-externalip set", {{"-discover", false}});
-    if (GetBoolArg("-salvagewallet", false)) SoftSet("-salvagewallet=1", {{"-rescan", true}});
+    if (GetBoolOption("-salvagewallet")) SoftSet("-salvagewallet=1", {{"-rescan", true}});
     if (GetBoolArg("-zapwallettxes", false)) SoftSet("-zapwallettxes=<mode>", {{"-rescan", true}});
-    if (GetBoolArg("-blocksonly", false)) {
+    if (GetBoolOption("-blocksonly")) {
         SoftSet("-blocksonly=1", {{"-whitelistrelay", false}, {"-walletbroadcast", false}});
     }
-    if (GetBoolArg("-whitelistforcerelay", true)) {
+    if (GetBoolOption("-whitelistforcerelay")) {
         SoftSet("-whitelistforcerelay=1", {{"-whitelistrelay", true}});
     }
-    if (!GetBoolArg("-enablequicklock", fEnableQuicklock) && SoftSetArg("-quicklockdepth", "0")) {
+    if (!GetBoolOption("-enablequicklock") && SoftSetArg("-quicklockdepth", "0")) {
         LogInteraction("-enablequicklock=false", "nQuicklockDepth=0");
     }
 
     // Who provides liquidity mixes whatever is there.
-    if (const int32_t level = GetArg("-liquidityprovider", int64_t{0}); level > 0) {
+    if (const int32_t level = GetNumberOption("-liquidityprovider"); level > 0) {
         const std::string cause = "-liquidityprovider=" + itostr(level);
         for (const auto& [option, value] : {std::pair("-enablemixwell", "1"),
                                             {"-mixwellrounds", "99999"},

@@ -7,6 +7,7 @@
 #include "node/options.h"
 #include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/process.h"
 #include "util/scheduler.h"
 #include "util/secretarguments.h"
@@ -156,7 +157,7 @@ int main(int argc, char* argv[])
     InitLogging();
     InitParameterInteraction();
     // Before there are threads: a fork would lose them.
-    const bool detached = GetBoolArg("-daemon", false);
+    const bool detached = GetBoolOption("-daemon");
     const int parent = detached ? ForkDaemon() : -1;
     if (detached && parent == -1) {
         std::cerr << "Error: daemon() failed: " << std::strerror(errno) << std::endl;

@@ -19,6 +19,7 @@
 #include "support/cleanse.h"
 #include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/paths.h"
 #include "util/process.h"
 #include "util/strencodings.h"
@@ -36,12 +37,12 @@ namespace
 bool ReadMasternodeKey()
 {
     LogPrintMessage("MASTERNODE:\n");
-    if (!GetArg("-masternodeaddr", std::string()).empty()) {
+    if (!GetTextOption("-masternodeaddr").empty()) {
         return InitError(
             _("masternodeaddr option is deprecated. Please use masternode.conf to manage your "
               "remote masternodes."));
     }
-    std::string secret = GetArg("-masternodeprivkey", std::string());
+    std::string secret = GetTextOption("-masternodeprivkey");
     if (secret.empty()) {
         return InitError(
             _("You must specify a masternodeprivkey in the configuration. Please see "
@@ -71,7 +72,7 @@ std::optional<uint32_t> ParseOutputIndex(std::string_view text)
 
 bool ReadMasternodeSettings(StartUp&)
 {
-    fMasterNode = GetBoolArg("-masternode", false);
+    fMasterNode = GetBoolOption("-masternode");
     if (fMasterNode && !ReadMasternodeKey()) return false;
     LogPrintMessage("Using masternode config file %s\n", GetMasternodeConfigFile().string());
     for (const std::string& warning : masternodeConfig.GetWarnings()) InitWarning(warning);
@@ -80,7 +81,7 @@ bool ReadMasternodeSettings(StartUp&)
 
 bool FreezeCollaterals(StartUp&)
 {
-    if (!GetBoolArg("-mnconflock", true) || !pwalletMain || masternodeConfig.entryCount() == 0) {
+    if (!GetBoolOption("-mnconflock") || !pwalletMain || masternodeConfig.entryCount() == 0) {
         return true;
     }
     LogPrintMessage("Locking Masternodes:\n");

@@ -9,6 +9,7 @@
 #include "node/steps.h"
 #include "peers/peerlogic.h"
 #include "util/args.h"
+#include "util/options.h"
 #include "util/shutdown.h"
 #include "util/strencodings.h"
 #include "util/tinyformat.h"
@@ -83,14 +84,14 @@ bool SetWhitelist()
 proxyType ParseProxy(const std::string& text)
 {
     return proxyType(LookupNumeric(text.c_str(), DEFAULT_PROXY_PORT),
-                     GetBoolArg("-proxyrandomize", true));
+                     GetBoolOption("-proxyrandomize"));
 }
 
 // Onion addresses are out of reach without a proxy.
 bool SetProxies()
 {
     SetLimited(NET_TOR);
-    const std::string general = GetArg("-proxy", std::string());
+    const std::string general = GetTextOption("-proxy");
     if (!general.empty() && general != "0") {
         const proxyType proxy = ParseProxy(general);
         if (!proxy.IsValid()) {
@@ -101,7 +102,7 @@ bool SetProxies()
         SetLimited(NET_TOR, false);
     }
 
-    const std::string onion = GetArg("-onion", std::string());
+    const std::string onion = GetTextOption("-onion");
     if (onion == "0") {
         SetLimited(NET_TOR);
     } else if (!onion.empty()) {
@@ -195,10 +196,10 @@ bool SetUpNetwork(StartUp&)
     RegisterNodeSignals(GetNodeSignals());
 
     if (!SetUserAgent() || !LimitNetworks() || !SetWhitelist() || !SetProxies()) return false;
-    fListen = GetBoolArg("-listen", true);
-    fDiscover = GetBoolArg("-discover", true);
-    fNameLookup = GetBoolArg("-dns", true);
-    fRelayTxes = !GetBoolArg("-blocksonly", false);
+    fListen = GetBoolOption("-listen");
+    fDiscover = GetBoolOption("-discover");
+    fNameLookup = GetBoolOption("-dns");
+    fRelayTxes = !GetBoolOption("-blocksonly");
     if (fListen && !BindSockets()) return false;
     if (!AddOwnAddresses()) return false;
     for (const std::string& node : GetArgs("-seednode")) g_connman->AddOneShot(node);
@@ -214,7 +215,7 @@ bool SetUpNetwork(StartUp&)
 
     constexpr uint64_t MEBIBYTE = 1048576;
     if (IsArgSet("-maxuploadtarget")) {
-        g_connman->SetMaxOutboundTarget(GetArg("-maxuploadtarget", int64_t{0}) * MEBIBYTE);
+        g_connman->SetMaxOutboundTarget(GetNumberOption("-maxuploadtarget") * MEBIBYTE);
     }
     return true;
 }
@@ -239,9 +240,9 @@ void TellTipThatStands()
 
 bool StartNetwork(StartUp& start)
 {
-    if (GetBoolArg("-listenonion", true)) StartTorControl(start.threads, start.scheduler);
+    if (GetBoolOption("-listenonion")) StartTorControl(start.threads, start.scheduler);
     Discover(start.threads);
-    MapPort(GetBoolArg("-upnp", false));
+    MapPort(GetBoolOption("-upnp"));
 
     CConnman::Options options;
     options.nLocalServices = start.localServices;
@@ -251,8 +252,8 @@ bool StartNetwork(StartUp& start)
     options.nMaxFeeler = 1;
     options.nBestHeight = ChainHeight();
     options.uiInterface = &uiInterface;
-    options.nSendBufferMaxSize = 1000 * GetArg("-maxsendbuffer", int64_t{1000});
-    options.nReceiveFloodSize = 1000 * GetArg("-maxreceivebuffer", int64_t{5000});
+    options.nSendBufferMaxSize = 1000 * GetNumberOption("-maxsendbuffer");
+    options.nReceiveFloodSize = 1000 * GetNumberOption("-maxreceivebuffer");
     options.nMaxWaitingBytes = 100000000;  // the process grows by twice as much
     std::string error;
     return g_connman->Start(start.scheduler, error, options) || InitError(error);

@@ -2,8 +2,8 @@
 // told to salvage his wallet or to rebuild the databases for hours.
 #include "app/candy/files.h"
 #include "node/steps.h"
-#include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/paths.h"
 #include "util/translation.h"
 
@@ -77,13 +77,13 @@ bool CheckFilesInReach(StartUp&)
     const fs::path data = GetDataDir();
     const fs::path blocks = data / "blocks";
     const fs::path coins = data / "chainstate";
-    const bool wallet = !GetBoolArg("-disablewallet", false);
-    if (wallet && !CanOpen(data / GetArg("-wallet", std::string("wallet.dat")), true)) return false;
+    const bool wallet = !GetBoolOption("-disablewallet");
+    if (wallet && !CanOpen(data / GetTextOption("-wallet"), true)) return false;
     for (const fs::path& directory : {blocks, blocks / "index", coins}) {
         if (!CanOpenAllIn(directory)) return false;
     }
     if (!CanOpen(GetHeightDir() / "detail.dat", true)) return false;
-    if (!IsEmpty(blocks) || IsEmpty(coins) || GetBoolArg("-reindex", false)) return true;
+    if (!IsEmpty(blocks) || IsEmpty(coins) || GetBoolOption("-reindex")) return true;
     return InitError(tinyformat::format(
         _("The blocks are missing in %s. Make sure that the disk which holds them is connected."),
         blocks.string()));

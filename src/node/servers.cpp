@@ -5,8 +5,8 @@
 #include "rpc/protocol.h"
 #include "rpc/rest/rest.h"
 #include "rpc/server.h"
-#include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/process.h"
 #include "util/translation.h"
 #include "util/ui_interface.h"
@@ -28,7 +28,7 @@ void OnRPCStopped()
 
 void OnRPCPreCommand(const CRPCCommand& command)
 {
-    if (command.fAllowedInSafeMode || GetBoolArg("-disablesafemode", false)) return;
+    if (command.fAllowedInSafeMode || GetBoolOption("-disablesafemode")) return;
     const std::string warning = GetWarnings("rpc");
     if (!warning.empty()) throw JSONRPCError(RPC_FORBIDDEN_BY_SAFE_MODE, "Safe mode: " + warning);
 }
@@ -38,7 +38,7 @@ bool AppInitServers()
     RPCServer::OnStopped(OnRPCStopped);
     RPCServer::OnPreCommand(OnRPCPreCommand);
     return InitHTTPServer() && StartRPC() && StartHTTPRPC() &&
-           (!GetBoolArg("-rest", false) || StartREST()) && StartHTTPServer();
+           (!GetBoolOption("-rest") || StartREST()) && StartHTTPServer();
 }
 }  // namespace
 

@@ -11,6 +11,7 @@
 #include "support/cleanse.h"
 #include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/paths.h"
 #include "util/process.h"
 #include "util/shutdown.h"
@@ -58,22 +59,18 @@ bool StartCandyWorkers(StartUp& start)
     return true;
 }
 
-int ReadNumber(const char* option, int fallback, int least, int most)
-{
-    return std::clamp(static_cast<int>(GetArg(option, int64_t{fallback})), least, most);
-}
 }  // namespace
 
 bool SetUpSporks(StartUp&)
 {
     RegisterSporkMessages();
     // A node in lite mode hears of no change.
-    if (!GetBoolArg("-litemode", false) && !sporkManager.Load()) {
+    if (!GetBoolOption("-litemode") && !sporkManager.Load()) {
         return InitError(_("Failed to load governance cache from") + "\n" +
                          (GetDataDir() / CSporkManager::FILE_NAME).string());
     }
     if (!IsArgSet("-sporkkey")) return true;
-    std::string secret = GetArg("-sporkkey", std::string());
+    std::string secret = GetTextOption("-sporkkey");
     EraseArg("-sporkkey");
     const bool fits = sporkManager.SetPrivKey(secret);
     memory_cleanse(secret.data(), secret.size());
@@ -109,16 +106,18 @@ void WriteCandyFiles()
 
 bool ReadFeatureSettings(StartUp&)
 {
-    const int level = ReadNumber("-liquidityprovider", 0, 0, 100);
+    const int level = GetNumberOption("-liquidityprovider");
     mixwellClient.nLiquidityProvider = level;
     if (level != 0) mixwellClient.nBlocksToWait = 15 * level;
-    mixwellClient.fEnableMixwell = GetBoolArg("-enablemixwell", false);
-    mixwellClient.fMixwellMultiSession = GetBoolArg("-mixwellmultisession", false);
-    mixwellClient.nMixwellRounds = ReadNumber("-mixwellrounds", 2, 2, level != 0 ? 99999 : 16);
-    mixwellClient.nMixwellAmount = ReadNumber("-mixwellamount", 1000, 2, 999999);
-    fEnableQuicklock = GetBoolArg("-enablequicklock", true);
-    nQuicklockDepth = ReadNumber("-quicklockdepth", 5, 0, 60);
-    fLiteMode = GetBoolArg("-litemode", false);
+    mixwellClient.fEnableMixwell = GetBoolOption("-enablemixwell");
+    mixwellClient.fMixwellMultiSession = GetBoolOption("-mixwellmultisession");
+    // Who provides liquidity mixes for ever.
+    mixwellClient.nMixwellRounds =
+        std::min<int64_t>(GetNumberOption("-mixwellrounds"), level != 0 ? 99999 : 16);
+    mixwellClient.nMixwellAmount = GetNumberOption("-mixwellamount");
+    fEnableQuicklock = GetBoolOption("-enablequicklock");
+    nQuicklockDepth = GetNumberOption("-quicklockdepth");
+    fLiteMode = GetBoolOption("-litemode");
     if (fMasterNode && fLiteMode) return InitError("You can not start a masternode in litemode");
     LogPrintMessage("fLiteMode %d\n", fLiteMode);
     LogPrintMessage("nQuicklockDepth %d\n", nQuicklockDepth.load());

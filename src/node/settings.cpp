@@ -8,6 +8,7 @@
 #include "util/args.h"
 #include "util/log.h"
 #include "util/money.h"
+#include "util/options.h"
 #include "util/paths.h"
 #include "util/process.h"
 #include "util/threads.h"
@@ -32,12 +33,12 @@ constexpr int64_t MAX_WATCHED_FILES = 1024;
 
 bool CheckPruning()
 {
-    const int64_t target = GetArg("-prune", int64_t{0});
+    const int64_t target = GetNumberOption("-prune");
     if (target == 0) return true;
-    if (GetBoolArg("-txindex", true)) {
+    if (GetBoolOption("-txindex")) {
         return InitError(_("Prune mode is incompatible with -txindex."));
     }
-    if (GetBoolArg("-rescan", false)) {
+    if (GetBoolOption("-rescan")) {
         return InitError(
             _("Rescans are not possible in pruned mode. You will need to use -reindex which will "
               "download the whole blockchain again."));
@@ -48,7 +49,7 @@ bool CheckPruning()
 bool ReadConnectionLimit(StartUp& start)
 {
     const int64_t bindings = std::max(IsArgSet("-bind") + IsArgSet("-whitebind"), 1);
-    const int64_t wanted = GetArg("-maxconnections", int64_t{125});
+    const int64_t wanted = GetNumberOption("-maxconnections");
     const int64_t limit = std::clamp<int64_t>(wanted, 0, MAX_WATCHED_FILES - bindings - OWN_FILES);
     start.openFiles = RaiseFileDescriptorLimit(limit + OWN_FILES);
     if (start.openFiles < OWN_FILES) {
@@ -65,7 +66,7 @@ bool ReadConnectionLimit(StartUp& start)
 
 bool CheckObsoleteOptions()
 {
-    if (GetBoolArg("-debugnet", false)) {
+    if (GetBoolOption("-debugnet")) {
         InitWarning(_("Unsupported argument -debugnet ignored, use -debug=net."));
     }
     if (IsArgSet("-socks")) {
@@ -73,13 +74,13 @@ bool CheckObsoleteOptions()
             _("Unsupported argument -socks found. Setting SOCKS version isn't possible anymore, "
               "only SOCKS5 proxies are supported."));
     }
-    if (GetBoolArg("-tor", false)) {
+    if (GetBoolOption("-tor")) {
         return InitError(_("Unsupported argument -tor found, use -onion."));
     }
-    if (GetBoolArg("-benchmark", false)) {
+    if (GetBoolOption("-benchmark")) {
         InitWarning(_("Unsupported argument -benchmark ignored, use -debug=bench."));
     }
-    if (GetBoolArg("-whitelistalwaysrelay", false)) {
+    if (GetBoolOption("-whitelistalwaysrelay")) {
         InitWarning(
             _("Unsupported argument -whitelistalwaysrelay ignored, use -whitelistrelay and/or "
               "-whitelistforcerelay."));
@@ -90,7 +91,7 @@ bool CheckObsoleteOptions()
 void ReadDebugging()
 {
     const std::vector<std::string> categories = GetArgs("-debug");
-    fDebug = !categories.empty() && !GetBoolArg("-nodebug", false) &&
+    fDebug = !categories.empty() && !GetBoolOption("-nodebug") &&
              std::find(categories.begin(), categories.end(), "0") == categories.end();
 }
 
@@ -101,7 +102,7 @@ void ReadChecks()
         std::clamp<int64_t>(GetArg("-checkmempool", int64_t{checkByDefault}), 0, 1000000);
     if (poolChecks != 0) mempool.setSanityCheck(1.0 / poolChecks);
     fCheckBlockIndex = GetBoolArg("-checkblockindex", checkByDefault);
-    fCheckpointsEnabled = GetBoolArg("-checkpoints", true);
+    fCheckpointsEnabled = GetBoolOption("-checkpoints");
 
     hashAssumeValid.SetHex(
         GetArg("-assumevalid", Params().GetConsensus().hashAssumeValid.GetHex()));
@@ -117,8 +118,8 @@ void ReadChecks()
 bool CheckPoolSize()
 {
     constexpr double MEGABYTE = 1000000;
-    const double least = GetArg("-limitdescendantsize", int64_t{101}) * 1000.0 * 40;
-    const double size = GetArg("-maxmempool", int64_t{300}) * MEGABYTE;
+    const double least = GetNumberOption("-limitdescendantsize") * 1000.0 * 40;
+    const double size = GetNumberOption("-maxmempool") * MEGABYTE;
     if (size >= 0 && size >= least) return true;
     return InitError(tinyformat::format(_("-maxmempool must be at least %d MB"),
                                         static_cast<int64_t>(std::ceil(least / MEGABYTE))));
@@ -126,14 +127,14 @@ bool CheckPoolSize()
 
 void ReadScriptCheckThreads()
 {
-    int64_t threads = GetArg("-par", int64_t{0});
+    int64_t threads = GetNumberOption("-par");
     if (threads <= 0) threads += GetNumCores();
     nScriptCheckThreads = threads <= 1 ? 0 : std::min(threads, MAX_SCRIPT_CHECK_THREADS);
 }
 
 bool ReadPruning()
 {
-    const int64_t target = GetArg("-prune", int64_t{0});
+    const int64_t target = GetNumberOption("-prune");
     if (target < 0) {
         return InitError(_("Prune cannot be configured with a negative value."));
     }
@@ -150,7 +151,7 @@ bool ReadPruning()
                         target);
     }
     // Such a start fails in the end. It must not have deleted or rebuilt anything by then.
-    if (!GetBoolArg("-txindex", true)) {
+    if (!GetBoolOption("-txindex")) {
         return InitError(
             "Enabling Masternode support requires turning on transaction indexing.Please add "
             "txindex=1 to your configuration and start with -reindex");
@@ -185,12 +186,12 @@ bool ReadRelayPolicy()
         return InitError(tinyformat::format(
             "acceptnonstdtxn is not currently supported for %s chain", Params().NetworkName()));
     }
-    nBytesPerSigOp = GetArg("-bytespersigop", int64_t{20});
-    fIsBareMultisigStd = GetBoolArg("-permitbaremultisig", true);
-    fAcceptDatacarrier = GetBoolArg("-datacarrier", true);
-    nMaxDatacarrierBytes = GetArg("-datacarriersize", int64_t{83});
+    nBytesPerSigOp = GetNumberOption("-bytespersigop");
+    fIsBareMultisigStd = GetBoolOption("-permitbaremultisig");
+    fAcceptDatacarrier = GetBoolOption("-datacarrier");
+    nMaxDatacarrierBytes = GetNumberOption("-datacarriersize");
 
-    fEnableReplacement = GetBoolArg("-mempoolreplacement", false);
+    fEnableReplacement = GetBoolOption("-mempoolreplacement");
     if (!fEnableReplacement) {
         const std::string kinds = "," + GetArg("-mempoolreplacement", std::string()) + ",";
         fEnableReplacement = kinds.find(",fee,") != std::string::npos;
@@ -257,9 +258,9 @@ bool ReadWalletFees()
                 minRelayTxFee.Get().ToString());
         }
     }
-    nTxConfirmTarget = GetArg("-txconfirmtarget", int64_t{2});
-    bSpendZeroConfChange = GetBoolArg("-spendzeroconfchange", true);
-    fSendFreeTransactions = GetBoolArg("-sendfreetransactions", false);
+    nTxConfirmTarget = GetNumberOption("-txconfirmtarget");
+    bSpendZeroConfChange = GetBoolOption("-spendzeroconfchange");
+    fSendFreeTransactions = GetBoolOption("-sendfreetransactions");
     return true;
 }
 }  // namespace
@@ -272,16 +273,16 @@ bool ReadSettings(StartUp& start)
     ReadChecks();
     if (!CheckPoolSize()) return false;
     ReadScriptCheckThreads();
-    fServer = GetBoolArg("-server", false);
+    fServer = GetBoolOption("-server");
     if (!ReadPruning()) return false;
-    const int64_t timeout = GetArg("-timeout", int64_t{5000});
+    const int64_t timeout = GetNumberOption("-timeout");
     nConnectTimeout =
         timeout > 0 ? std::min<int64_t>(timeout, std::numeric_limits<int>::max()) : 5000;
     if (!ReadRelayPolicy() || !ReadWalletFees()) return false;
 
-    fAlerts = GetBoolArg("-alerts", true);
-    SetMockTime(GetArg("-mocktime", int64_t{0}));
-    if (GetBoolArg("-peerbloomfilters", true)) {
+    fAlerts = GetBoolOption("-alerts");
+    SetMockTime(GetNumberOption("-mocktime"));
+    if (GetBoolOption("-peerbloomfilters")) {
         start.localServices = ServiceFlags(start.localServices | NODE_BLOOM);
     }
     return true;

@@ -4,6 +4,7 @@
 #include "node/steps.h"
 #include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/paths.h"
 #include "util/process.h"
 #include "util/random.h"
@@ -144,9 +145,9 @@ void LogStart(const StartUp& start, const fs::path& directory)
 bool PrepareProcess(StartUp&)
 {
     if (!SetupNetworking()) return InitError("Initializing networking failed");
-    if (!GetBoolArg("-sysperms", false)) {
+    if (!GetBoolOption("-sysperms")) {
         umask(077);
-    } else if (!GetBoolArg("-disablewallet", false)) {
+    } else if (!GetBoolOption("-disablewallet")) {
         return InitError(
             "-sysperms is not allowed in combination with enabled wallet functionality");
     }

@@ -8,6 +8,7 @@
 #include "support/cleanse.h"
 #include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/paths.h"
 #include "util/process.h"
 #include "util/random.h"
@@ -35,12 +36,12 @@ namespace
 {
 bool IsWalletDisabled()
 {
-    return GetBoolArg("-disablewallet", false);
+    return GetBoolOption("-disablewallet");
 }
 
 std::string WalletFile()
 {
-    return GetArg("-wallet", std::string("wallet.dat"));
+    return GetTextOption("-wallet");
 }
 
 // Shows what an operation on the wallet file has to say. False when it failed for good.
@@ -138,11 +139,11 @@ void WarnOfOtherSeed()
 bool MakeHDChain()
 {
     if (pwalletMain->IsHDEnabled()) return true;
-    if (!GetBoolArg("-usehd", false)) {
+    if (!GetBoolOption("-usehd")) {
         return !IsSeedGiven() || InitError(_("-mnemonic and -hdseed need -usehd=1"));
     }
     constexpr size_t MAX_PASSPHRASE = 256;
-    std::string passphrase = GetArg("-mnemonicpassphrase", std::string());
+    std::string passphrase = GetTextOption("-mnemonicpassphrase");
     memory_cleanse(passphrase.data(), passphrase.size());
     if (passphrase.size() > MAX_PASSPHRASE) {
         return InitError(_("Mnemonic passphrase is too long, must be at most 256 characters"));
@@ -206,7 +207,7 @@ void ReplacePendingCopies()
 bool CheckKind()
 {
     if (!IsArgSet("-usehd")) return true;
-    const bool wanted = GetBoolArg("-usehd", false);
+    const bool wanted = GetBoolOption("-usehd");
     if (wanted == pwalletMain->IsHDEnabled()) return true;
     return InitError(tinyformat::format(
         wanted ? _("Error loading %s: You can't enable HD on a already existing non-HD wallet")
@@ -218,8 +219,7 @@ bool CheckKind()
 const CBlockIndex* FindRescanStart()
 {
     CBlockLocator locator;
-    const bool known =
-        !GetBoolArg("-rescan", false) && CWalletDB(WalletFile()).ReadBestBlock(locator);
+    const bool known = !GetBoolOption("-rescan") && CWalletDB(WalletFile()).ReadBestBlock(locator);
     LOCK(cs_main);
     return known ? FindForkInGlobalIndex(chainActive, locator) : chainActive.Genesis();
 }
@@ -284,7 +284,7 @@ bool VerifyWallet(StartUp&)
         return InitError(_("wallet.dat corrupt, salvage failed"));
     }
     if (!Show(warning, error)) return false;
-    nWalletBackups = std::clamp<int64_t>(GetArg("-createwalletbackups", int64_t{10}), 0, 10);
+    nWalletBackups = GetNumberOption("-createwalletbackups");
     if (!BackUp(nullptr)) return false;
     try {
         keePassInt.init();
@@ -314,7 +314,7 @@ bool LoadWallet(StartUp&)
     } catch (const std::exception& e) {
         return InitError(e.what());
     }
-    if (GetBoolArg("-usehd", false) && !pwalletMain->IsLocked(false)) {
+    if (GetBoolOption("-usehd") && !pwalletMain->IsLocked(false)) {
         InitWarning(
             _("Make sure to encrypt your wallet and delete all non-encrypted backups after you "
               "verified that wallet works!"));
@@ -324,7 +324,7 @@ bool LoadWallet(StartUp&)
     RegisterValidationInterface(pwalletMain);
     if (!Rescan()) return false;
     pwalletMain->RestoreNotes(GetArg("-zapwallettxes", std::string("1")) == "2");
-    pwalletMain->SetBroadcastTransactions(GetBoolArg("-walletbroadcast", true));
+    pwalletMain->SetBroadcastTransactions(GetBoolOption("-walletbroadcast"));
     return true;
 }
 

@@ -11,6 +11,7 @@
 #include "support/cleanse.h"
 #include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/shutdown.h"
 #include "util/strencodings.h"
 #include "util/time.h"
@@ -32,7 +33,7 @@ void Print(const char* fmt, const Args&... args)
 // False when the option holds no private key of this network.
 bool GetAlertKey(CKey& key)
 {
-    std::string text = GetArg("-alertkey", std::string());
+    std::string text = GetTextOption("-alertkey");
     CQuenarySecret secret;
     const bool fValid = secret.SetString(text);
     memory_cleanse(text.data(), text.size());

@@ -6,6 +6,7 @@
 #include "peers/messages.h"
 #include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/random.h"
 #include "util/strencodings.h"
 #include "validation/globals.h"
@@ -59,9 +60,10 @@ bool IsIgnored(const std::string& command)
 }
 
 // True for one of as many messages as the option says.
-bool IsChosenForTest(const char* option)
+bool IsChosenForTest(OptionOf<int64_t> option)
 {
-    return IsArgSet(option) && GetRand(std::max<int64_t>(GetArg(option, int64_t{0}), 0)) == 0;
+    return IsArgSet(std::string((*option).name)) &&
+           GetRand(std::max<int64_t>(GetNumberOption(option), 0)) == 0;
 }
 
 void TurnOneBit(CDataStream& payload)
@@ -88,7 +90,7 @@ bool ProcessMessage(PeerMessage& message)
             message.Punish(100);
             return false;
         }
-        if (GetBoolArg("-enforcenodebloom", false)) {
+        if (GetBoolOption("-enforcenodebloom")) {
             from.fDisconnect = true;
             return false;
         }

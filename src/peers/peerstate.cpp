@@ -3,8 +3,8 @@
 #include <cassert>
 
 #include "chain/chain.h"
-#include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 
 std::map<uint256, BlockInFlight> mapBlocksInFlight;
 std::map<uint256, NodeId> mapBlockSource;
@@ -84,7 +84,7 @@ void Misbehaving(NodeId id, int howmuch)
     if (!state) return;
     const int nBefore = state->nMisbehavior;
     state->nMisbehavior += howmuch;
-    const int64_t nThreshold = GetArg("-banscore", 100);
+    const int64_t nThreshold = GetNumberOption("-banscore");
     const bool fCrossed = state->nMisbehavior >= nThreshold && nBefore < nThreshold;
     LogPrintMessage("%s: %s (%d -> %d)%s\n", "Misbehaving", state->name, nBefore,
                     state->nMisbehavior, fCrossed ? " BAN THRESHOLD EXCEEDED" : "");

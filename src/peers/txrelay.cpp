@@ -24,8 +24,8 @@
 #include "primitives/payload_class.h"
 #include "script/interpreter.h"
 #include "storage/coins.h"
-#include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/time.h"
 #include "validation/globals.h"
 #include "validation/inputs.h"
@@ -163,7 +163,7 @@ void OnAccepted(PeerMessage& message, const CInv& inv, const CUmbrixBroadcastTx&
 void OnOrphaned(const CTransaction& tx, NodeId peer)
 {
     AddOrphanTx(tx, peer);
-    const int64_t nMaxOrphans = std::max<int64_t>(0, GetArg("-maxorphantx", int64_t{100}));
+    const int64_t nMaxOrphans = std::max<int64_t>(0, GetNumberOption("-maxorphantx"));
     const unsigned int nEvicted = LimitOrphanTxSize(std::min<int64_t>(nMaxOrphans, UINT32_MAX));
     if (nEvicted > 0) {
         LogPrintCategory("mempool", "mapOrphan overflow, removed %u tx\n", nEvicted);
@@ -209,7 +209,7 @@ void OnRefused(PeerMessage& message, const CInv& inv, const CTransaction& tx,
     // Whoever passes on an invalid transaction is punished for it by its own peers.
     const bool fHarmless = !state.IsInvalid(nDoS) || nDoS == 0;
     if (inv.type == MSG_TXLOCK_REQUEST) OnLockRequestRefused(tx, state, message.connman);
-    if (!message.from.fWhitelisted || !GetBoolArg("-whitelistforcerelay", true)) return;
+    if (!message.from.fWhitelisted || !GetBoolOption("-whitelistforcerelay")) return;
     if (fHarmless) {
         LogPrintMessage("Force relaying tx %s from whitelisted peer=%d\n", inv.hash.ToString(),
                         message.from.id);
@@ -266,7 +266,7 @@ void ForgetRejects()
 
 bool AcceptsTransactionsFrom(const CNode& node)
 {
-    return fRelayTxes || (node.fWhitelisted && GetBoolArg("-whitelistrelay", true));
+    return fRelayTxes || (node.fWhitelisted && GetBoolOption("-whitelistrelay"));
 }
 
 bool HandleTransaction(PeerMessage& message)

@@ -2,8 +2,8 @@
 
 #include "crypto/sha256.h"
 #include "keys/pubkey.h"
-#include "util/args.h"
 #include "util/endian.h"
+#include "util/options.h"
 #include "util/random.h"
 
 #include <algorithm>
@@ -26,8 +26,7 @@ CVerifiedSignatureCache::CVerifiedSignatureCache(int64_t maxMiB)
 
 CVerifiedSignatureCache& CVerifiedSignatureCache::Get()
 {
-    static CVerifiedSignatureCache cache(
-        GetArg("-maxsigcachesize", int64_t{DEFAULT_MAX_SIG_CACHE_SIZE}));
+    static CVerifiedSignatureCache cache(GetNumberOption("-maxsigcachesize"));
     return cache;
 }
 

@@ -13,9 +13,6 @@
 #include <unordered_set>
 #include <vector>
 
-// The size limit in MiB, option "-maxsigcachesize".
-inline constexpr unsigned int DEFAULT_MAX_SIG_CACHE_SIZE = 40;
-
 // A bounded set of entries, each a salted hash of one signature with its key and digest. Any thread
 // may use it; its locks are leaves. When a part of it is full, a random batch goes.
 class CVerifiedSignatureCache

@@ -8,8 +8,8 @@
 #include <string_view>
 
 #include "support/cleanse.h"
+#include "util/options.h"
 #include "util/paths.h"
-#include "util/secretoptions.h"
 #include "util/strencodings.h"
 
 namespace

@@ -3,6 +3,7 @@
 #include "util/args.h"
 #include "util/log.h"
 #include "util/misc_warning.h"
+#include "util/options.h"
 #include "util/paths.h"
 #include "util/sync.h"
 #include "util/ui_interface.h"
@@ -19,7 +20,7 @@ fs::path GetBackupsDir()
 
     if (IsArgSet("-walletbackupsdir")) {
         std::error_code error;
-        const fs::path chosen = fs::absolute(GetArg("-walletbackupsdir", ""), error);
+        const fs::path chosen = fs::absolute(GetTextOption("-walletbackupsdir"), error);
         if (!error && fs::is_directory(chosen, error)) return backupsDir = chosen;
 
         const char* warning =

@@ -14,10 +14,12 @@
 #include <memory>
 #include <mutex>
 #include <set>
+#include <span>
 #include <typeinfo>
 
 #include "util/args.h"
 #include "util/logquota.h"
+#include "util/options.h"
 #include "util/paths.h"
 #include "util/strencodings.h"
 #include "util/time.h"
@@ -148,6 +150,20 @@ struct Categories {
 
 std::atomic<const Categories*> currentCategories{nullptr};
 
+constexpr const char* CATEGORIES[] = {
+    "addrman",  "alert",    "asset", "bench",       "coindb",     "db",  "estimatefee", "http",
+    "jposinfo", "libevent", "lock",  "mempool",     "mempoolrej", "net", "proxy",       "prune",
+    "rand",     "reindex",  "rpc",   "selectcoins", "tor",        "zmq", "kova"};
+constexpr const char* SERVICE_CATEGORIES[] = {"gobject",    "quicklock", "keepass", "masternode",
+                                              "mnpayments", "mnsync",    "mixwell", "spork"};
+
+std::string Join(std::span<const char* const> names, const char* separator)
+{
+    std::string joined;
+    for (const char* name : names) joined += (joined.empty() ? "" : separator) + std::string(name);
+    return joined;
+}
+
 // A replaced set is kept, since other threads may be reading it: a few bytes for each change that a
 // user makes by hand.
 const Categories* replaceCategories(const std::vector<std::string>& values)
@@ -161,14 +177,24 @@ const Categories* replaceCategories(const std::vector<std::string>& values)
     next->values = values;
     next->names = {values.begin(), values.end()};
     next->all = next->names.count("") || next->names.count("1");
-    if (next->names.count("kova"))
-        next->names.insert(
-            {"mixwell", "quicklock", "masternode", "spork", "keepass", "mnpayments", "gobject"});
+    if (next->names.count("kova")) {
+        next->names.insert(std::begin(SERVICE_CATEGORIES), std::end(SERVICE_CATEGORIES));
+    }
     currentCategories = next.get();
     sets.push_back(std::move(next));
     return currentCategories;
 }
 }  // namespace
+
+std::string JoinLogCategories(const char* separator)
+{
+    return Join(CATEGORIES, separator);
+}
+
+std::string JoinServiceCategories(const char* separator)
+{
+    return Join(SERVICE_CATEGORIES, separator);
+}
 
 int LogPrintStr(const std::string& message)
 {
@@ -243,8 +269,7 @@ void ShrinkDebugFile()
 
 void OpenDebugLog()
 {
-    constexpr int64_t SMALLEST = 0x100000, LARGEST = 0xA00000;
-    const int64_t sizeLimit = std::clamp(GetArg("-logsize", LARGEST), SMALLEST, LARGEST);
+    const int64_t sizeLimit = GetNumberOption("-logsize");
     const std::filesystem::path path = logPath();
     const std::lock_guard lock(logFile().mutex);
     logFile().open(path, sizeLimit);

@@ -25,6 +25,11 @@ extern std::atomic<bool> fReopenDebugLog;  // set by the hang-up signal; the nex
 // characters written or queued, 0 when it was dropped.
 int LogPrintStr(const std::string& message);
 
+// All categories; "kova" stands for those of its services together. In the order of the help, with
+// the separator between them.
+std::string JoinLogCategories(const char* separator);
+std::string JoinServiceCategories(const char* separator);
+
 // Whether messages of the category are written; always true for a null category.
 bool LogAcceptCategory(const char* category);
 // Replaces the values of -debug while the node runs; a last value of "0" switches all off.

@@ -16,6 +16,7 @@
 #include <system_error>
 
 #include "util/args.h"
+#include "util/options.h"
 
 namespace fs = std::filesystem;
 
@@ -38,7 +39,7 @@ DataDirs& dataDirs()
 // For its owner alone, whatever the umask. False when it exists already.
 bool makeDirectory(const fs::path& path)
 {
-    if (mkdir(path.c_str(), GetBoolArg("-sysperms", false) ? 0777 : 0700) == 0) return true;
+    if (mkdir(path.c_str(), GetBoolOption("-sysperms") ? 0777 : 0700) == 0) return true;
     const std::error_code reason(errno, std::generic_category());
     if (fs::is_directory(path)) return false;
     throw fs::filesystem_error("cannot create directory", path, reason);
@@ -51,9 +52,9 @@ void makeDirectories(const fs::path& path)
     makeDirectory(path);
 }
 
-fs::path fileOfOption(const char* option, const char* fallback, bool forNetwork)
+fs::path fileOfOption(OptionOf<const char*> option, bool forNetwork)
 {
-    const fs::path path = GetArg(option, std::string(fallback));
+    const fs::path path = GetTextOption(option);
     return path.is_absolute() ? path : GetDataDir(forNetwork) / path;
 }
 }  // namespace
@@ -80,7 +81,7 @@ fs::path GetDataDir(bool forNetwork)
     fs::path path;
     if (IsArgSet("-datadir")) {
         std::error_code error;
-        path = fs::absolute(GetArg("-datadir", std::string()), error);
+        path = fs::absolute(GetTextOption("-datadir"), error);
         if (error || !fs::is_directory(path, error)) return {};
     } else {
         path = GetDefaultDataDir();
@@ -107,15 +108,15 @@ void SetNetworkDataSubdir(const std::string& name)
 
 fs::path GetConfigFile()
 {
-    return fileOfOption("-conf", "kova.conf", false);
+    return fileOfOption("-conf", false);
 }
 fs::path GetMasternodeConfigFile()
 {
-    return fileOfOption("-mnconf", "masternode.conf", true);
+    return fileOfOption("-mnconf", true);
 }
 fs::path GetPidFile()
 {
-    return fileOfOption("-pid", "kovad.pid", true);
+    return fileOfOption("-pid", true);
 }
 
 void CreatePidFile(const fs::path& path, pid_t pid)

@@ -1,6 +1,5 @@
 #include "util/process.h"
 
-#include "util/args.h"
 #include "util/log.h"
 #include "util/random.h"
 
@@ -100,12 +99,12 @@ void HandToShell(const std::deque<std::string>& waiting)
 }
 }  // namespace
 
-void RunNotifyCommand(const std::string& option, const std::string& text)
+void RunNotifyCommand(OptionOf<const char*> option, const std::string& text)
 {
-    const std::string command = boost::replace_all_copy(GetArg(option, ""), "%s", text);
+    const std::string command = boost::replace_all_copy(GetTextOption(option), "%s", text);
     if (command.empty()) return;
     const std::lock_guard lock(commands().mutex);
-    Lane& lane = commands().lanes[option];
+    Lane& lane = commands().lanes[std::string((*option).name)];
     if (lane.waiting.size() >= MAX_WAITING) {
         LogPrintMessage("RunNotifyCommand: too many commands are waiting, dropped: %s\n", command);
         return;

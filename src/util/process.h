@@ -4,6 +4,8 @@
 #include <atomic>
 #include <string>
 
+#include "util/options.h"
+
 // Written from the options during start-up, before the threads that read them exist.
 extern bool fMasterNode;  // this node runs as a masternode
 extern bool fLiteMode;    // masternode, mixing and transaction-lock features are off
@@ -27,7 +29,7 @@ void runCommand(const std::string& command);
 // nothing when the option is not set. A few commands of one option run side by side and further
 // ones wait their turn; no option waits for another. Of too many the last are dropped, with a line
 // in the log.
-void RunNotifyCommand(const std::string& option, const std::string& text);
+void RunNotifyCommand(OptionOf<const char*> option, const std::string& text);
 // At the end of the program: gives the queued commands a moment, and leaves those that still wait
 // to a shell that outlives it.
 void FinishCommands();

@@ -11,8 +11,8 @@
 
 #include "support/allocators.h"
 #include "support/cleanse.h"
+#include "util/options.h"
 #include "util/paths.h"
-#include "util/secretoptions.h"
 
 void HideSecretArguments(int argc, char* argv[])
 {

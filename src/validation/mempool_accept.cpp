@@ -11,9 +11,9 @@
 #include "mempool/txmempool.h"
 #include "policy/policy.h"
 #include "policy/settings.h"
-#include "util/args.h"
 #include "util/log.h"
 #include "util/money.h"
+#include "util/options.h"
 #include "util/time.h"
 #include "validation/disk/flush.h"
 #include "validation/globals.h"
@@ -44,7 +44,7 @@ public:
     bool Admit(size_t size)
     {
         constexpr double decayPerSecond = 1 - 1.0 / 600;
-        const double limit = GetArg("-limitfreerelay", 15) * 10000.0;
+        const double limit = GetNumberOption("-limitfreerelay") * 10000.0;
         LOCK(cs);
         const int64_t now = GetTime();
         bytes *= std::pow(decayPerSecond, double(now - lastTime));
@@ -324,7 +324,7 @@ bool Acceptance::CheckPolicy()
                       tinyformat::format("%d < %d", fee, poolFee));
     }
     if (modifiedFee < minRelayFee) {
-        if (GetBoolArg("-relaypriority", true) &&
+        if (GetBoolOption("-relaypriority") &&
             entry->GetPriority(chainActive.Height() + 1) <= FREE_RELAY_PRIORITY) {
             return Reject(REJECT_INSUFFICIENTFEE, "insufficient priority");
         }

@@ -6,9 +6,9 @@
 #include "consensus/heights.h"
 #include "consensus/pow.h"
 #include "consensus/versionbits.h"
-#include "util/args.h"
 #include "util/log.h"
 #include "util/misc_warning.h"
+#include "util/options.h"
 #include "util/translation.h"
 #include "util/ui_interface.h"
 #include "validation/globals.h"
@@ -274,7 +274,7 @@ std::string GetWarnings(const std::string& audience)
         std::lock_guard lock(chainWarningMutex);
         statusBar = gui = chainWarning;
     }
-    if (GetBoolArg("-testsafemode", false)) statusBar = rpc = gui = "testsafemode enabled";
+    if (GetBoolOption("-testsafemode")) statusBar = rpc = gui = "testsafemode enabled";
     if (const std::string warning = GetMiscWarning(); !warning.empty()) {
         priority = 1000;
         statusBar = gui = warning;

@@ -3,9 +3,9 @@
 #include "chain/chain.h"
 #include "policy/settings.h"
 #include "storage/outputs.h"
-#include "util/args.h"
 #include "util/backupdir.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/paths.h"
 #include "util/translation.h"
 #include "validation/globals.h"
@@ -145,7 +145,7 @@ bool CWallet::Verify(const std::string& walletFile, std::string& warningString,
         return true;
     }
 
-    if (GetBoolArg("-salvagewallet", false) && !CWalletDB::Recover(bitdb, walletFile, true)) {
+    if (GetBoolOption("-salvagewallet") && !CWalletDB::Recover(bitdb, walletFile, true)) {
         return false;
     }
 

@@ -1,5 +1,5 @@
 """What no compiler sees: the order of the folders in the tables of docs/architecture.md, which no
-include may turn round, and that the tests know every height at which a rule begins."""
+include may turn round, and lists in which something can be forgotten."""
 import pathlib
 import re
 import unittest
@@ -37,6 +37,28 @@ class LayersTest(unittest.TestCase):
                 if level(header) > level(path):
                     upward.append(f"{path} includes {header}")
         self.assertEqual(upward, [])
+
+    def test_every_option_has_a_row(self):
+        """The compiler sees to those that are read by the functions of util/options.h."""
+        table = (SOURCES / "util/options.h").read_text()
+        rows = {name: row for row, name in re.findall(r'(\{\.name = "(-[^"]+)".*?\},\n)', table,
+                                                      re.DOTALL)}
+        self.assertIn("-dbcache", rows)
+        for file in sorted(SOURCES.glob("**/*.cpp")):
+            code = file.read_text()
+            for call, name in re.findall(r'\b(\w+Args?|IsArgSet)\(\s*"(-[^"]+)"', code):
+                with self.subTest(file=file.name, option=name):
+                    self.assertIn(name, rows)
+                    if call in ("GetArg", "GetBoolArg"):
+                        self.assertNotIn(".value", rows[name], "the row has the default")
+
+    def test_every_log_category_is_known(self):
+        known = set(re.findall(r'"(\w+)"', re.search(r"CATEGORIES\[\] = .*?\};.*?\};",
+                                                     (SOURCES / "util/log.cpp").read_text(),
+                                                     re.DOTALL)[0])) | {"qt"}
+        for file in sorted(SOURCES.glob("**/*.cpp")):
+            used = set(re.findall(r'\bLog(?:Print|Accept)Category\(\s*"(\w+)"', file.read_text()))
+            self.assertLessEqual(used, known, file.name)
 
     def test_tests_reach_every_height(self):
         header = (SOURCES / "consensus/heights.h").read_text()

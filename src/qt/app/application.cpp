@@ -13,7 +13,7 @@
 #include "qt/util/networkstyle.h"
 #include "qt/util/platformstyle.h"
 #include "qt/window/quenarygui.h"
-#include "util/args.h"
+#include "util/options.h"
 #include "util/shutdown.h"
 #include "util/ui_interface.h"
 #include "wallet/wallet.h"
@@ -46,7 +46,7 @@ QuenaryApplication::QuenaryApplication(int& argc, char** argv)
     // Or the main window, which answers a close in its own way, would call off the user's logout.
     setFallbackSessionManagementEnabled(false);
 
-    const std::string platform = GetArg("-uiplatform", QuenaryGUI::DEFAULT_UIPLATFORM);
+    const std::string platform = GetTextOption("-uiplatform");
     platformStyle = PlatformStyle::instantiate(QString::fromStdString(platform));
     if (!platformStyle) platformStyle = PlatformStyle::instantiate("other");
 }
@@ -155,7 +155,7 @@ void QuenaryApplication::attachWallet()
 void QuenaryApplication::showWindow()
 {
     if (walletModel) disconnect(walletModel.get(), &WalletModel::loadWalletFinish, this, nullptr);
-    if (GetBoolArg("-min", false)) {
+    if (GetBoolOption("-min")) {
         window->showMinimized();
     } else {
         window->show();

@@ -6,6 +6,7 @@
 #include "qt/util/messagebox.h"
 #include "qt/widgets/buttons.h"
 #include "util/args.h"
+#include "util/options.h"
 #include "util/paths.h"
 
 #include <QBoxLayout>
@@ -34,7 +35,7 @@ QString DefaultDirectory()
 
 quint64 RequiredGigabytes()
 {
-    const int64_t mebibytes = std::max<int64_t>(GetArg("-prune", 0), 0);
+    const int64_t mebibytes = std::max<int64_t>(GetNumberOption("-prune"), 0);
     return CHAIN_GIGABYTES + static_cast<quint64>(std::ceil(mebibytes * 1048576.0 / GIGABYTE));
 }
 
@@ -108,14 +109,14 @@ void Report(QLabel* label, const QString& text, bool warn)
 
 bool Intro::pickDataDirectory()
 {
-    if (!GetArg("-datadir", std::string()).empty()) return true;
+    if (!GetTextOption("-datadir").empty()) return true;
 
     QSettings settings;
     const QString defaultDir = DefaultDirectory();
     const QString chosen = settings.value(OptionsModel::DATA_DIR_KEY).toString();
     QStringList missing = settings.value(OptionsModel::MISSING_DATA_DIRS_KEY).toStringList();
     QString dataDir = chosen.isEmpty() ? defaultDir : chosen;
-    bool choose = chosen.isEmpty() || GetBoolArg("-choosedatadir", false) ||
+    bool choose = chosen.isEmpty() || GetBoolOption("-choosedatadir") ||
                   settings.value(OptionsModel::DEFAULT_DATA_DIR_KEY).toString() != defaultDir;
     if (const auto found = std::ranges::find_if_not(missing, IsOutOfReach);
         !choose && found != missing.end()) {
@@ -123,7 +124,8 @@ bool Intro::pickDataDirectory()
         const Answer answer = AskAboutFound(directory, dataDir);
         if (answer == Answer::QUIT) return false;
         missing.removeAll(directory);
-        if (answer == Answer::USE) settings.setValue(OptionsModel::DATA_DIR_KEY, dataDir = directory);
+        if (answer == Answer::USE)
+            settings.setValue(OptionsModel::DATA_DIR_KEY, dataDir = directory);
         settings.setValue(OptionsModel::MISSING_DATA_DIRS_KEY, missing);
     }
     if (!choose) {

@@ -15,6 +15,7 @@
 #include "qt/widgets/wheelguard.h"
 #include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/ui_interface.h"
 
 #include <QSslConfiguration>
@@ -102,6 +103,6 @@ std::optional<int> PrepareStart(QuenaryApplication& application, int argc, char*
     application.createOptionsModel(IsArgSet("-resetguisettings"));
     uiInterface.InitMessage.connect(LogInitMessage);
 
-    if (GetBoolArg("-splash", true) && !GetBoolArg("-min", false)) application.createSplashScreen();
+    if (GetBoolOption("-splash") && !GetBoolOption("-min")) application.createSplashScreen();
     return std::nullopt;
 }

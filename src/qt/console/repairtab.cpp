@@ -4,7 +4,7 @@
 #include "qt/util/guiutil.h"
 #include "qt/util/messagebox.h"
 #include "qt/widgets/buttons.h"
-#include "util/args.h"
+#include "util/options.h"
 #include "util/paths.h"
 
 #include <QBoxLayout>
@@ -61,9 +61,10 @@ constexpr Repair REPAIRS[] = {
      QT_TRANSLATE_NOOP("RPCConsole",
                        "-upgradewallet: Upgrade wallet to latest format on startup. (Note: this is "
                        "NOT an update of the wallet itself!)"),
-     QT_TRANSLATE_NOOP("RPCConsole",
-                       "Older versions of the program can then no longer open the wallet, and there "
-                       "is no way back but an older backup.")},
+     QT_TRANSLATE_NOOP(
+         "RPCConsole",
+         "Older versions of the program can then no longer open the wallet, and there "
+         "is no way back but an older backup.")},
     {"-reindex", "btn_reindex", "label_repair_reindex",
      QT_TRANSLATE_NOOP("RPCConsole", "Rebuild index"),
      QT_TRANSLATE_NOOP("RPCConsole",
@@ -84,7 +85,7 @@ QLabel* Paragraph(const QString& name, const QString& text)
 QString WalletPath()
 {
     return boostPathToQString(GetDataDir()) + QDir::separator() +
-           QString::fromStdString(GetArg("-wallet", "wallet.dat"));
+           QString::fromStdString(GetTextOption("-wallet"));
 }
 }  // namespace
 

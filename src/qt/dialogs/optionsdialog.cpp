@@ -14,6 +14,8 @@
 #include <QDataWidgetMapper>
 #include <QDir>
 #include <QLabel>
+#include <QMetaMethod>
+#include <QMetaProperty>
 #include <QPushButton>
 #include <QSettings>
 #include <QSpinBox>
@@ -140,9 +142,9 @@ void OptionsDialog::setModel(OptionsModel* newModel)
     connect(ui->unit, &QValueComboBox::valueChanged, this, &OptionsDialog::updateDigits);
 }
 
-void OptionsDialog::mapWidgets()
+std::vector<std::pair<QWidget*, OptionsModel::OptionID>> OptionsDialog::mappings() const
 {
-    const std::pair<QWidget*, OptionsModel::OptionID> rows[] = {
+    return {
         {ui->quenaryAtStartup, OptionsModel::StartOnSystemStartup},
         {ui->databaseCache, OptionsModel::DatabaseCache},
         {ui->threadsScriptVerif, OptionsModel::ThreadsScriptVerif},
@@ -169,8 +171,12 @@ void OptionsDialog::mapWidgets()
         {ui->unit, OptionsModel::DisplayUnit},
         {ui->thirdPartyTxUrls, OptionsModel::ThirdPartyTxUrls},
     };
+}
+
+void OptionsDialog::mapWidgets()
+{
     mapper->setModel(model);
-    for (const auto& [widget, row] : rows) {
+    for (const auto& [widget, row] : mappings()) {
         mapper->addMapping(widget, row);
         // It would keep Escape from the dialog.
         widget->removeEventFilter(mapper->itemDelegate());
@@ -180,21 +186,18 @@ void OptionsDialog::mapWidgets()
 
 void OptionsDialog::warnOfChangesThatNeedRestart()
 {
-    const auto warn = [this] {
-        warningTimer->start();
-        updateStatus();
-    };
-    for (QSpinBox* box : {ui->databaseCache, ui->threadsScriptVerif}) {
-        connect(box, qOverload<int>(&QSpinBox::valueChanged), this, warn);
+    const QMetaMethod warn =
+        staticMetaObject.method(staticMetaObject.indexOfSlot("warnOfRestart()"));
+    for (const auto& [widget, row] : mappings()) {
+        if (!OptionsModel::needsRestart(row)) continue;
+        connect(widget, widget->metaObject()->userProperty().notifySignal(), this, warn);
     }
-    for (QCheckBox* box : {ui->showMasternodesTab, ui->spendZeroConfChange, ui->allowIncoming,
-                           ui->proxy.use, ui->torProxy.use}) {
-        connect(box, &QCheckBox::clicked, this, warn);
-    }
-    for (QValueComboBox* box : {ui->digits, ui->theme, ui->lang}) {
-        connect(box, &QValueComboBox::valueChanged, this, warn);
-    }
-    connect(ui->thirdPartyTxUrls, &QLineEdit::textChanged, this, warn);
+}
+
+void OptionsDialog::warnOfRestart()
+{
+    warningTimer->start();
+    updateStatus();
 }
 
 void OptionsDialog::submit()
@@ -217,20 +220,20 @@ QString OptionsDialog::describeReset() const
     const auto stored = [this](OptionsModel::OptionID row) {
         return model->index(row).data(Qt::EditRole);
     };
-    QString text =
-        tr("All settings of this dialog get their first values again, and so do the chosen fee, the "
-           "filters and the places of the windows. The wallet stays where it is.");
+    QString text = tr(
+        "All settings of this dialog get their first values again, and so do the chosen fee, the "
+        "filters and the places of the windows. The wallet stays where it is.");
     for (const auto& [use, host, port] :
          {std::tuple{OptionsModel::UseProxy, OptionsModel::ProxyIP, OptionsModel::ProxyPort},
           std::tuple{OptionsModel::UseSeparateProxyTor, OptionsModel::SeparateProxyTorIP,
                      OptionsModel::SeparateProxyTorPort}}) {
         if (!stored(use).toBool()) continue;
-        text += "<br><br><b>" +
-                tr("The next start no longer uses the proxy %1, so others can see your address.")
-                    .arg(OptionsModel::proxyAddress(stored(host).toString(),
-                                                    stored(port).toString())
-                             .toHtmlEscaped()) +
-                "</b>";
+        text +=
+            "<br><br><b>" +
+            tr("The next start no longer uses the proxy %1, so others can see your address.")
+                .arg(OptionsModel::proxyAddress(stored(host).toString(), stored(port).toString())
+                         .toHtmlEscaped()) +
+            "</b>";
     }
     return text;
 }

@@ -3,8 +3,11 @@
 #include <QDialog>
 
 #include <memory>
+#include <utility>
+#include <vector>
 
-class OptionsModel;
+#include "qt/models/optionsmodel.h"
+
 class QDataWidgetMapper;
 class QTimer;
 struct OptionsForm;
@@ -24,6 +27,8 @@ public:
 private:
     void fillChoices();
     void connectProxies();
+    // The fields and the settings that they show.
+    std::vector<std::pair<QWidget*, OptionsModel::OptionID>> mappings() const;
     void mapWidgets();
     void warnOfChangesThatNeedRestart();
 
@@ -36,6 +41,10 @@ private:
     void updateDefaultProxyNets();
     void updateDigits();
 
+private Q_SLOTS:
+    void warnOfRestart();
+
+private:
     const std::unique_ptr<OptionsForm> ui;
     OptionsModel* model = nullptr;
     QDataWidgetMapper* const mapper;

@@ -3,6 +3,7 @@
 #include "qt/util/forms.h"
 #include "qt/widgets/qvalidatedlineedit.h"
 #include "qt/widgets/qvaluecombobox.h"
+#include "util/options.h"
 #include "util/threads.h"
 
 #include <QCheckBox>
@@ -36,6 +37,12 @@ QSpinBox* SpinBox(const char* name, int minimum, int maximum)
     box->setRange(minimum, maximum);
     box->setMinimumWidth(96);
     return box;
+}
+
+// With the range of the node's option.
+QSpinBox* SpinBox(const char* name, OptionOf<int64_t> option)
+{
+    return SpinBox(name, static_cast<int>((*option).least), static_cast<int>((*option).most));
 }
 
 QLabel* Label(const QString& name, const QString& text, QWidget* buddy = nullptr)
@@ -107,7 +114,7 @@ QWidget* OptionsForm::mainTab()
     quenaryAtStartup =
         CheckBox("quenaryAtStartup", tr("&Start Kova Core on system login"),
                  tr("Automatically start Kova Core after logging in to the system."));
-    databaseCache = SpinBox("databaseCache", 4, 16384);
+    databaseCache = SpinBox("databaseCache", "-dbcache");
     threadsScriptVerif = SpinBox("threadsScriptVerif", -GetNumCores(), 16);
     threadsScriptVerif->setToolTip(tr("(0 = auto, <0 = leave that many cores free)"));
 

@@ -6481,8 +6481,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>启用闪锁，显示已锁定交易的确认数 (0-1，默认：%u)</translation>
     </message>
     <message>
-        <source>Show N confirmations for a successfully locked transaction (0-9999, default: %u)</source>
-        <translation>为成功锁定的交易显示 N 个确认 (0-9999，默认：%u)</translation>
+        <source>Show N confirmations for a successfully locked transaction (0-60, default: %u)</source>
+        <translation>为成功锁定的交易显示 N 个确认 (0-60，默认：%u)</translation>
     </message>
     <message>
         <source>Run this command when a wallet transaction is locked by Quicklock (%%s in cmd is replaced by TxID)</source>

@@ -6481,8 +6481,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>啟用閃鎖，顯示已鎖定交易的確認數 (0-1，預設：%u)</translation>
     </message>
     <message>
-        <source>Show N confirmations for a successfully locked transaction (0-9999, default: %u)</source>
-        <translation>為成功鎖定的交易顯示 N 個確認 (0-9999，預設：%u)</translation>
+        <source>Show N confirmations for a successfully locked transaction (0-60, default: %u)</source>
+        <translation>為成功鎖定的交易顯示 N 個確認 (0-60，預設：%u)</translation>
     </message>
     <message>
         <source>Run this command when a wallet transaction is locked by Quicklock (%%s in cmd is replaced by TxID)</source>

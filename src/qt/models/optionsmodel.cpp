@@ -6,6 +6,7 @@
 #include "net/netbase.h"
 #include "qt/platform/desktop.h"
 #include "util/args.h"
+#include "util/options.h"
 
 #include <QNetworkProxy>
 #include <QSettings>
@@ -26,6 +27,16 @@ struct Setting {
     const char* nodeOption = nullptr;
 };
 
+// Until the user says otherwise, a setting is what the node does by itself.
+int DefaultNumber(OptionOf<int64_t> option)
+{
+    return static_cast<int>(std::get<int64_t>((*option).value));
+}
+bool DefaultSwitch(OptionOf<bool> option)
+{
+    return std::get<bool>((*option).value);
+}
+
 const QString DEFAULT_PROXY = QStringLiteral("127.0.0.1:9050");
 
 // In the order in which overridden options are listed.
@@ -41,15 +52,19 @@ const Setting SETTINGS[] = {
     {Row::ShowMasternodesTab, "fShowMasternodesTab", false, AFTER_RESTART},
     {Row::ShowAdvancedMWUI, "fShowAdvancedMWUI", false, AT_ONCE},
     {Row::LowKeysWarning, "fLowKeysWarning", true, AT_ONCE},
-    {Row::DatabaseCache, "nDatabaseCache", qint64{100}, AFTER_RESTART, "-dbcache"},
-    {Row::ThreadsScriptVerif, "nThreadsScriptVerif", 0, AFTER_RESTART, "-par"},
-    {Row::SpendZeroConfChange, "bSpendZeroConfChange", true, AFTER_RESTART, "-spendzeroconfchange"},
-    {Row::MixwellRounds, "nMixwellRounds", 2, AT_ONCE_IF_CHANGED, "-mixwellrounds"},
-    {Row::MixwellAmount, "nMixwellAmount", 1000, AT_ONCE_IF_CHANGED, "-mixwellamount"},
-    {Row::MixwellMultiSession, "fMixwellMultiSession", false, AT_ONCE_IF_CHANGED,
-     "-mixwellmultisession"},
-    {Row::UseUPnP, "fUseUPnP", false, AT_ONCE, "-upnp"},
-    {Row::Listen, "fListen", true, AFTER_RESTART, "-listen"},
+    {Row::DatabaseCache, "nDatabaseCache", qint64{DefaultNumber("-dbcache")}, AFTER_RESTART,
+     "-dbcache"},
+    {Row::ThreadsScriptVerif, "nThreadsScriptVerif", DefaultNumber("-par"), AFTER_RESTART, "-par"},
+    {Row::SpendZeroConfChange, "bSpendZeroConfChange", DefaultSwitch("-spendzeroconfchange"),
+     AFTER_RESTART, "-spendzeroconfchange"},
+    {Row::MixwellRounds, "nMixwellRounds", DefaultNumber("-mixwellrounds"), AT_ONCE_IF_CHANGED,
+     "-mixwellrounds"},
+    {Row::MixwellAmount, "nMixwellAmount", DefaultNumber("-mixwellamount"), AT_ONCE_IF_CHANGED,
+     "-mixwellamount"},
+    {Row::MixwellMultiSession, "fMixwellMultiSession", DefaultSwitch("-mixwellmultisession"),
+     AT_ONCE_IF_CHANGED, "-mixwellmultisession"},
+    {Row::UseUPnP, "fUseUPnP", DefaultSwitch("-upnp"), AT_ONCE, "-upnp"},
+    {Row::Listen, "fListen", DefaultSwitch("-listen"), AFTER_RESTART, "-listen"},
     {Row::UseProxy, "fUseProxy", false, AFTER_RESTART},
     {Row::ProxyIP, "addrProxy", DEFAULT_PROXY, AFTER_RESTART, "-proxy"},
     {Row::UseSeparateProxyTor, "fUseSeparateProxyTor", false, AFTER_RESTART},
@@ -209,6 +224,13 @@ bool OptionsModel::setData(const QModelIndex& index, const QVariant& value, int 
     }
     Q_EMIT dataChanged(index, index);
     return done;
+}
+
+bool OptionsModel::needsRestart(OptionID id)
+{
+    if (id == StartOnSystemStartup) return false;
+    const ProxyRows* const proxy = ProxyOf(id);
+    return SettingOf(proxy ? proxy->host : id).effect == AFTER_RESTART;
 }
 
 void OptionsModel::setDisplayUnit(const QVariant& value)

@@ -65,6 +65,9 @@ public:
     QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
     bool setData(const QModelIndex& index, const QVariant& value, int role = Qt::EditRole) override;
 
+    // Whether a change of the setting takes effect with the next start.
+    static bool needsRestart(OptionID id);
+
     // A null value is ignored.
     void setDisplayUnit(const QVariant& value);
 

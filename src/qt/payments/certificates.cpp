@@ -1,7 +1,7 @@
 #include "qt/payments/certificates.h"
 
 #include "paymentrequest.pb.h"
-#include "util/args.h"
+#include "util/options.h"
 
 #include <openssl/err.h>
 #include <openssl/evp.h>
@@ -126,7 +126,7 @@ void VerifyChain(X509_STORE_CTX* context, X509_STORE* store, const std::vector<C
     if (ready && X509_verify_cert(context) == 1) return;
     const int error = X509_STORE_CTX_get_error(context);
     if (!ready || error != X509_V_ERR_DEPTH_ZERO_SELF_SIGNED_CERT ||
-        !GetBoolArg("-allowselfsignedrootcertificates", false)) {
+        !GetBoolOption("-allowselfsignedrootcertificates")) {
         throw SSLVerifyError(X509_verify_cert_error_string(error));
     }
     qDebug(
@@ -177,7 +177,7 @@ void LoadRootCAs(X509_STORE* store)
     rootStore.reset(store ? store : X509_STORE_new());
     if (store) return;
 
-    const QString source = QString::fromStdString(GetArg("-rootcertificates", "-system-"));
+    const QString source = QString::fromStdString(GetTextOption("-rootcertificates"));
     if (source.isEmpty()) {
         qDebug(
             "PaymentServer::LoadRootCAs: Payment request authentication via X.509 certificates "

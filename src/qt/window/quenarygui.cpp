@@ -13,7 +13,7 @@
 #include "qt/window/titlebar.h"
 #include "qt/window/unitdisplaystatusbarcontrol.h"
 #include "qt/window/walletframe.h"
-#include "util/args.h"
+#include "util/options.h"
 
 #include <QAction>
 #include <QApplication>
@@ -45,7 +45,7 @@ Layout* Tight(Layout* layout)
 QuenaryGUI::QuenaryGUI(const PlatformStyle* platformStyle, const NetworkStyle* networkStyle,
                        QWidget* parent)
     : QMainWindow(parent, Qt::FramelessWindowHint | Qt::WindowMinimizeButtonHint),
-      enableWallet(!GetBoolArg("-disablewallet", false)),
+      enableWallet(!GetBoolOption("-disablewallet")),
       actions(this),
       rpcConsole(std::make_unique<RPCConsole>(platformStyle, nullptr)),
       walletFrame(enableWallet ? new WalletFrame(platformStyle, this) : nullptr),
@@ -80,7 +80,7 @@ QuenaryGUI::~QuenaryGUI()
 QString QuenaryGUI::composeTitle(const NetworkStyle* networkStyle) const
 {
     QString title = tr("Kova Core") + " - " + (enableWallet ? tr("Wallet") : tr("Node"));
-    const QString custom = QString::fromStdString(GetArg("-windowtitle", std::string()));
+    const QString custom = QString::fromStdString(GetTextOption("-windowtitle"));
     if (!custom.isEmpty()) title += " - " + custom;
     return title + " " + networkStyle->getTitleAddText();
 }

@@ -40,7 +40,6 @@ class QuenaryGUI : public QMainWindow
 
 public:
     static const QString DEFAULT_WALLET;
-    static constexpr const char* DEFAULT_UIPLATFORM = "macosx";
 
     // --- quenarygui.cpp: construction and models ---
 

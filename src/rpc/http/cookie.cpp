@@ -5,8 +5,8 @@
 #include <iterator>
 #include <utility>
 
-#include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/paths.h"
 #include "util/random.h"
 #include "util/strencodings.h"
@@ -15,7 +15,7 @@ static std::string ownCookie;  // empty unless this process wrote one
 
 std::filesystem::path GetAuthCookieFile()
 {
-    const std::filesystem::path path = GetArg("-rpccookiefile", ".cookie");
+    const std::filesystem::path path = GetTextOption("-rpccookiefile");
     return path.is_absolute() ? path : GetDataDir() / path;
 }
 

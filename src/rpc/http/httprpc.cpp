@@ -26,6 +26,7 @@
 #include "util/args.h"
 #include "util/bootclock.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/strencodings.h"
 #include "util/translation.h"
 #include "util/ui_interface.h"
@@ -258,7 +259,7 @@ bool HandleJSONRPCRequest(HTTPRequest* req, const std::string&)
 bool StartHTTPRPC()
 {
     LogPrintCategory("rpc", "Starting HTTP RPC server\n");
-    const std::string password = GetArg("-rpcpassword", "");
+    const std::string password = GetTextOption("-rpcpassword");
     if (password.empty()) {
         LogPrintMessage("No rpcpassword set - using random cookie authentication\n");
         if (!GenerateAuthCookie(&strRPCUserColonPass)) {
@@ -272,7 +273,7 @@ bool StartHTTPRPC()
             "Config options rpcuser and rpcpassword will soon be deprecated. Locally-run instances "
             "may remove rpcuser to use cookie-based auth, or may be replaced with rpcauth. Please "
             "see share/rpcuser for rpcauth auth generation.\n");
-        strRPCUserColonPass = GetArg("-rpcuser", "") + ":" + password;
+        strRPCUserColonPass = GetTextOption("-rpcuser") + ":" + password;
     }
     if (!EventBase()) {
         LogPrintError("StartHTTPRPC -- the HTTP server is not initialised");

@@ -34,15 +34,13 @@
 #include "rpc/http/workqueue.h"
 #include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/threads.h"
 #include "util/translation.h"
 #include "util/ui_interface.h"
 
 namespace
 {
-constexpr int DEFAULT_HTTP_SERVER_TIMEOUT = 30;
-constexpr int DEFAULT_HTTP_WORKQUEUE = 16;
-constexpr int DEFAULT_HTTP_THREADS = 4;
 constexpr ev_ssize_t MAX_HEADERS_SIZE = 8192;
 constexpr ev_ssize_t MAX_BODY_SIZE = 0x2000000;
 // What all requests together may hold until they are answered; nobody has shown credentials then.
@@ -535,7 +533,7 @@ void ThreadHTTPWorker()
 bool InitHTTPServer()
 {
     if (!InitAllowList()) return false;
-    if (GetBoolArg("-rpcssl", false)) {
+    if (GetBoolOption("-rpcssl")) {
         ShowError("SSL mode for RPC (-rpcssl) is no longer supported.");
         return false;
     }
@@ -556,7 +554,7 @@ bool InitHTTPServer()
         FreeEvents();
         return false;
     }
-    evhttp_set_timeout(eventHTTP, GetArg("-rpcservertimeout", DEFAULT_HTTP_SERVER_TIMEOUT));
+    evhttp_set_timeout(eventHTTP, GetNumberOption("-rpcservertimeout"));
     evhttp_set_max_headers_size(eventHTTP, MAX_HEADERS_SIZE);
     evhttp_set_max_body_size(eventHTTP, MAX_BODY_SIZE);
     // All methods reach the callback, which answers those that it does not know.
@@ -571,7 +569,7 @@ bool InitHTTPServer()
         return false;
     }
     LogPrintCategory("http", "Initialized HTTP server\n");
-    const int64_t depth = std::max<int64_t>(GetArg("-rpcworkqueue", DEFAULT_HTTP_WORKQUEUE), 1);
+    const int64_t depth = std::max<int64_t>(GetNumberOption("-rpcworkqueue"), 1);
     LogPrintMessage("HTTP: creating work queue of depth %d\n", depth);
     workQueue = std::make_unique<WorkQueue<HTTPClosure>>(depth);
     return true;
@@ -580,7 +578,7 @@ bool InitHTTPServer()
 bool StartHTTPServer()
 {
     LogPrintCategory("http", "Starting HTTP server\n");
-    const int64_t count = std::max<int64_t>(GetArg("-rpcthreads", DEFAULT_HTTP_THREADS), 1);
+    const int64_t count = std::max<int64_t>(GetNumberOption("-rpcthreads"), 1);
     LogPrintMessage("HTTP: starting %d worker threads\n", count);
     loopEnd = std::make_unique<HTTPEvent>(eventBase, false, EndLoop);
     const timeval never{std::numeric_limits<int32_t>::max(), 0};

@@ -10,15 +10,15 @@
 #include "primitives/block.h"
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"
-#include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/time.h"
 #include "util/version.h"
 #include "validation/accept.h"
 #include "validation/activate.h"
+#include "validation/branches.h"
 #include "validation/chainrules.h"
 #include "validation/connect.h"
-#include "validation/branches.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
 #include "validation/disk/freeplaces.h"
@@ -45,14 +45,14 @@ struct IndexFlag {
     const char* name;
     bool& value;
     const char* description;
-    bool fallback;
+    OptionOf<bool> option;
 };
 
 const IndexFlag INDEX_FLAGS[] = {
-    {"txindex", fTxIndex, "transaction index", true},
-    {"addressindex", fAddressIndex, "address index", false},
-    {"timestampindex", fTimestampIndex, "timestamp index", false},
-    {"spentindex", fSpentIndex, "spent index", false},
+    {"txindex", fTxIndex, "transaction index", "-txindex"},
+    {"addressindex", fAddressIndex, "address index", "-addressindex"},
+    {"timestampindex", fTimestampIndex, "timestamp index", "-timestampindex"},
+    {"spentindex", fSpentIndex, "spent index", "-spentindex"},
 };
 
 // Set once every mark of failure stands for a broken rule of the chain.
@@ -292,7 +292,7 @@ bool InitBlockIndex(const CChainParams& params)
     if (chainActive.Genesis()) return true;
 
     for (const IndexFlag& flag : INDEX_FLAGS) {
-        flag.value = GetBoolArg(std::string("-") + flag.name, flag.fallback);
+        flag.value = GetBoolOption(flag.option);
         pblocktree->WriteFlag(flag.name, flag.value);
     }
     pblocktree->WriteFlag(MARKS_BY_RULES, true);

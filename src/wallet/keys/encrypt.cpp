@@ -2,8 +2,8 @@
 
 #include "crypto/hash.h"
 #include "support/cleanse.h"
-#include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/paths.h"
 #include "util/process.h"
 #include "util/random.h"
@@ -238,7 +238,7 @@ bool CWallet::EncryptWallet(const SecureString& strWalletPassphrase)
         FinishEncryption();
     }
 
-    if (GetBoolArg("-keepass", false)) {
+    if (GetBoolOption("-keepass")) {
         LogPrintMessage("CWallet::EncryptWallet -- Updating KeePass with new passphrase\n");
         try {
             keePassInt.updatePassphrase(strWalletPassphrase);
@@ -273,7 +273,7 @@ void CWallet::ResumeBackups()
         return;
     }
     LogPrintMessage("Keypool replenished, re-initializing automatic backups.\n");
-    nWalletBackups = GetArg("-createwalletbackups", int64_t{10});
+    nWalletBackups = GetNumberOption("-createwalletbackups");
 }
 
 // The file names the addresses of the HD chain in the clear. Whoever could write to it may have put

@@ -1,7 +1,7 @@
 #include "wallet/keys/keepass.h"
 
-#include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/random.h"
 #include "util/strencodings.h"
 #include "util/tinyformat.h"
@@ -68,7 +68,7 @@ using HTTPConnection =
 
 bool MeansKeePass(const SecureString& passphrase)
 {
-    return passphrase == "keepass" && GetBoolArg("-keepass", false);
+    return passphrase == "keepass" && GetBoolOption("-keepass");
 }
 
 SecureString EncodeBase64Secure(const SecureString& sBytes)
@@ -189,10 +189,10 @@ private:
 void CKeePassIntegrator::init()
 {
     LOCK(cs_keepass);
-    nPort = static_cast<int>(GetArg("-keepassport", int64_t{19455}));
-    sKeyText = SecureString(GetArg("-keepasskey", ""));
-    strAssociationId = GetArg("-keepassid", "");
-    strEntryName = GetArg("-keepassname", "");
+    nPort = static_cast<int>(GetNumberOption("-keepassport"));
+    sKeyText = SecureString(GetTextOption("-keepasskey"));
+    strAssociationId = GetTextOption("-keepassid");
+    strEntryName = GetTextOption("-keepassname");
     if (!sKeyText.empty()) sKey = DecodeBase64Secure(sKeyText);
     if (!strEntryName.empty()) sEntryUrl = SecureString("http://" + strEntryName + "/");
 }

@@ -4,8 +4,8 @@
 #include "keys/address.h"
 #include "primitives/block.h"
 #include "script/standard.h"
-#include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/process.h"
 #include "util/shutdown.h"
 #include "util/translation.h"
@@ -236,8 +236,7 @@ bool CWallet::TopUpKeyPool(unsigned int kpSize)
 {
     LOCK(cs_wallet);
     if (IsLocked(true)) return false;
-    const size_t target =
-        kpSize > 0 ? kpSize : std::max<int64_t>(GetArg("-keypool", int64_t{1000}), 0);
+    const size_t target = kpSize > 0 ? kpSize : std::max<int64_t>(GetNumberOption("-keypool"), 0);
     const bool hd = IsHDEnabled();
     const size_t total = hd ? 2 * target : target;
     const auto missing = [&](const std::set<int64_t>& pool) {

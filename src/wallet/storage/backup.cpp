@@ -1,8 +1,8 @@
 #include "wallet/storage/backup.h"
 
-#include "util/args.h"
 #include "util/backupdir.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/paths.h"
 #include "util/process.h"
 #include "util/threads.h"
@@ -30,7 +30,7 @@ void ThreadFlushWalletDB(const std::string& strFile)
     RenameThread("kova-wallet");
     static std::atomic<bool> fOneThread = false;
     if (fOneThread.exchange(true)) return;
-    if (!GetBoolArg("-flushwallet", true)) return;
+    if (!GetBoolOption("-flushwallet")) return;
 
     unsigned int nLastSeen = nWalletDBUpdated;
     unsigned int nLastFlushed = nLastSeen;

@@ -1,7 +1,7 @@
 #include "wallet/storage/db.h"
 
-#include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/paths.h"
 #include "util/time.h"
 #include "wallet/storage/filelock.h"
@@ -102,7 +102,7 @@ bool CDBEnv::Open(const fs::path& dataDir)
     const int result =
         pEnv->open(strEnvPath.c_str(),
                    DB_CREATE | DB_INIT_LOCK | DB_INIT_LOG | DB_INIT_MPOOL | DB_INIT_TXN |
-                       DB_THREAD | DB_RECOVER | (GetBoolArg("-privdb", true) ? DB_PRIVATE : 0),
+                       DB_THREAD | DB_RECOVER | (GetBoolOption("-privdb") ? DB_PRIVATE : 0),
                    S_IRUSR | S_IWUSR);
     fEnvOpen = true;
     if (result == 0) return true;
@@ -299,7 +299,7 @@ void CDB::Flush()
 {
     if (!pDb || pActiveTxn) return;
     // A reader has nothing of its own to save: it only keeps the logs short.
-    const int64_t kilobytes = fReadOnlyMode ? GetArg("-dblogsize", int64_t{100}) * 1024 : 0;
+    const int64_t kilobytes = fReadOnlyMode ? GetNumberOption("-dblogsize") * 1024 : 0;
     bitdb.pEnv->txn_checkpoint(static_cast<u_int32_t>(kilobytes), fReadOnlyMode ? 1 : 0, 0);
 }
 

@@ -91,16 +91,6 @@ TEST(ChainSelection, BringsItsDataDirectory)
     fs::remove_all(base);
 }
 
-TEST(ChainSelection, HelpShowsRegtestToDevelopersOnly)
-{
-    std::string text;
-    AppendParamsHelpMessages(text, false);
-    EXPECT_NE(text.find("-testnet"), std::string::npos);
-    EXPECT_EQ(text.find("-regtest"), std::string::npos);
-    AppendParamsHelpMessages(text, true);
-    EXPECT_NE(text.find("-regtest"), std::string::npos);
-}
-
 TEST(ChainParams, GenesisBlocksAreValidAndDistinct)
 {
     std::set<uint256> hashes;

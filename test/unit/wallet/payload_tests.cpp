@@ -10,6 +10,7 @@
 #include "support/heights.h"
 #include "util/ui_interface.h"
 #include "validation/globals.h"
+#include "wallet/balances.h"
 #include "wallet/candylist.h"
 
 #include <boost/thread/thread.hpp>
@@ -80,7 +81,7 @@ TEST_F(PayloadTest, AssetsAreIssuedAndMoved)
     EXPECT_EQ(OutputOf(PAYLOAD_CHANGE_ASSET).scriptPubKey, mine);
     Confirm();
     EXPECT_EQ(balance(), asset.firstActualAmount - 3000);
-    EXPECT_EQ(locked, 2000);
+    EXPECT_EQ(held.locked, 2000);
 
     const CCommonData more{id, 500, "more"};
     ASSERT_TRUE(BuildAsset(PAYLOAD_ADD_ISSUE, more, {To(mine, 500, true)}, mine)) << reason;

@@ -8,8 +8,8 @@
 #include "qt/util/guiutil.h"
 #include "qt/util/units.h"
 #include "script/hex_text.h"
-#include "util/args.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "wallet/wallet.h"
 
 #include <QFont>
@@ -21,7 +21,6 @@ namespace
 using Record = TransactionRecord;
 
 constexpr int REDRAW_DELAY_MS = 250;
-constexpr int64_t DEFAULT_DISPLAY_LIMIT = 10000;
 
 auto PlaceOf(const Record& record)
 {
@@ -135,7 +134,7 @@ TransactionTableModel::~TransactionTableModel() = default;
 
 int TransactionTableModel::displayLimit()
 {
-    return static_cast<int>(GetArg("-maxdisplaytxcount", DEFAULT_DISPLAY_LIMIT));
+    return static_cast<int>(GetNumberOption("-maxdisplaytxcount"));
 }
 
 void TransactionTableModel::setRecords(const QList<Record>& records, int limit)

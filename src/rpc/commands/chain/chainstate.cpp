@@ -9,7 +9,7 @@
 #include "rpc/server.h"
 #include "rpc/util.h"
 #include "storage/coinsdb.h"
-#include "util/args.h"
+#include "util/options.h"
 #include "util/strencodings.h"
 #include "validation/activate.h"
 #include "validation/disk/flush.h"
@@ -123,8 +123,8 @@ static UniValue gettxoutsetinfo(const UniValue& params, bool fHelp)
 
 static UniValue verifychain(const UniValue& params, bool fHelp)
 {
-    const int64_t defaultLevel = GetArg("-checklevel", int64_t{3});
-    const int64_t defaultBlocks = GetArg("-checkblocks", int64_t{288});
+    const int64_t defaultLevel = GetNumberOption("-checklevel");
+    const int64_t defaultBlocks = GetNumberOption("-checkblocks");
     if (fHelp || params.size() > 2) {
         throw std::runtime_error(
             "verifychain ( checklevel numblocks )\n"

@@ -19,7 +19,7 @@
 #include "rpc/util.h"
 #include "script/hex_text.h"
 #include "script/standard.h"
-#include "util/args.h"
+#include "util/options.h"
 #include "util/strencodings.h"
 #include "util/time.h"
 #include "util/tinyformat.h"
@@ -45,7 +45,6 @@ constexpr int64_t SECONDS_BETWEEN_REBUILDS = 5;
 constexpr std::chrono::seconds LONG_POLL_TIME{60};
 constexpr std::chrono::seconds LONG_POLL_STEP{10};
 constexpr std::chrono::seconds CALLER_CHECK_STEP{1};
-constexpr int64_t DEFAULT_RPC_THREADS = 4;
 constexpr size_t HASH_DIGITS = 64;
 
 // The template that all callers share until the chain or the pool moves on. Guarded by cs_main.
@@ -117,7 +116,7 @@ void RequireSynchronised()
 class WaitingCaller
 {
 public:
-    WaitingCaller() : fMayWait(++waiting < GetArg("-rpcthreads", DEFAULT_RPC_THREADS)) {}
+    WaitingCaller() : fMayWait(++waiting < GetNumberOption("-rpcthreads")) {}
     ~WaitingCaller() { --waiting; }
     bool MayWait() const { return fMayWait; }
 

@@ -14,6 +14,7 @@
 #include "rpc/util.h"
 #include "script/hex_text.h"
 #include "util/args.h"
+#include "util/options.h"
 #include "validation/accept.h"
 #include "validation/globals.h"
 #include "validation/reservescript.h"
@@ -26,7 +27,6 @@
 namespace
 {
 constexpr int DEFAULT_LOOKUP = 120;
-constexpr int64_t DEFAULT_MINER_THREADS = 1;
 
 // Hashes per second over the blocks before one of them, the tip when there is none at the height.
 // Without a number of blocks to look at it covers those since the difficulty last changed.
@@ -54,7 +54,7 @@ UniValue GetNetworkHashPS(int lookup, int height)
 
 bool IsGenerating()
 {
-    return GetBoolArg("-gen", false);
+    return GetBoolOption("-gen");
 }
 
 // Searches the nonce that gives the block its work, which takes for ever on a hard chain.
@@ -138,7 +138,7 @@ static UniValue getmininginfo(const UniValue& params, bool fHelp)
     PushKey(result, "currentblocktx", nLastBlockTx.load());
     PushKey(result, "difficulty", GetDifficulty());
     PushKey(result, "errors", GetWarnings("statusbar"));
-    PushKey(result, "genproclimit", GetArg("-genproclimit", DEFAULT_MINER_THREADS));
+    PushKey(result, "genproclimit", GetNumberOption("-genproclimit"));
     PushKey(result, "networkhashps", GetNetworkHashPS(DEFAULT_LOOKUP, -1));
     PushKey(result, "pooledtx", mempool.size());
     PushKey(result, "testnet", Params().ReportTestnet());
@@ -180,9 +180,8 @@ static UniValue setgenerate(const UniValue& params, bool fHelp)
                            "Use the generate method instead of setgenerate on this network");
     }
     const bool wanted = params[0].get_bool();
-    const int limit = params.size() > 1
-                          ? params[1].get_int()
-                          : static_cast<int>(GetArg("-genproclimit", DEFAULT_MINER_THREADS));
+    const int limit = params.size() > 1 ? params[1].get_int()
+                                        : static_cast<int>(GetNumberOption("-genproclimit"));
     const bool generate = wanted && limit != 0;
     GenerateQuenarys(generate, limit, Params(), EnsureConnman());
     SetArg("-gen", generate ? "1" : "0");

@@ -18,10 +18,8 @@ static UniValue debug(const UniValue& params, bool fHelp)
 {
     if (fHelp || params.size() != 1) {
         throw std::runtime_error(
-            "debug ( "
-            "0|1|addrman|alert|bench|coindb|db|lock|rand|rpc|selectcoins|mempool|mempoolrej|"
-            "net|proxy|prune|http|libevent|tor|zmq|kova|mixwell|quicklock|masternode|spork|keepass|"
-            "mnpayments|gobject )\n"
+            "debug ( 0|1|" + JoinLogCategories("|") + "|" + JoinServiceCategories("|") +
+            " )\n"
             "Change debug category on the fly. Specify single category or use comma to specify "
             "many.");
     }
