@@ -201,7 +201,7 @@ std::string LoadOnce(const CacheSizes& sizes, bool reindexChainState)
 // Tries until the state is loaded or the user gives up.
 bool LoadWithRepair(const CacheSizes& sizes)
 {
-    const bool reindexChainState = GetBoolArg("-reindex-chainstate", false);
+    const bool reindexChainState = GetBoolOption("-reindex-chainstate");
     while (true) {
         const bool rebuilding = fReindex;
         uiInterface.InitMessage(_("Loading block index..."));

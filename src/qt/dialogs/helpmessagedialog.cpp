@@ -3,6 +3,7 @@
 #include "node/options.h"
 #include "qt/util/guiutil.h"
 #include "util/args.h"
+#include "util/options.h"
 #include "util/version.h"
 
 #include <QBoxLayout>
@@ -139,7 +140,7 @@ QString HelpMessageDialog::optionsText()
     const auto add = [&](const char* option, const QString& description) {
         text += HelpMessageOpt(option, description.toStdString());
     };
-    const bool debug = GetBoolArg("-help-debug", false);
+    const bool debug = GetBoolOption("-help-debug");
     if (debug)
         add("-allowselfsignedrootcertificates", "Allow self signed root certificates (default: 0)");
     add("-choosedatadir", tr("Choose data directory on startup (default: %u)").replace("%u", "0"));
