@@ -522,6 +522,13 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
     </message>
 </context>
 <context>
+    <name>AssetText</name>
+    <message>
+        <source>asset</source>
+        <translation>资产</translation>
+    </message>
+</context>
+<context>
     <name>AssetsDistribute</name>
     <message>
         <source>Assets distribute</source>
