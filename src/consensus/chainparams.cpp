@@ -299,6 +299,7 @@ struct CRegTestParams : CCommonParams {
         vOfficialMasternodes = g_vRegTestOfficialMasternodes;
         nMixwellMaxPoolTx = g_nRegTestMixwellMaxPoolTx;
         consensus.nSignedBlocksHeight = g_nRegTestSignedBlocksHeight;
+        consensus.nExactRulesHeight = deployment::g_nRegTestExactRulesHeight;
     }
 };
 

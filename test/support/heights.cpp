@@ -1,5 +1,6 @@
 #include "support/heights.h"
 
+#include "consensus/deployment.h"
 #include "consensus/heights.h"
 
 SwitchHeights::SwitchHeights()
@@ -21,7 +22,8 @@ SwitchHeights::SwitchHeights()
       sporkKey(g_pszRegTestSporkKey),
       official(g_vRegTestOfficialMasternodes),
       mixingPoolSize(g_nRegTestMixwellMaxPoolTx),
-      signedBlocks(g_nRegTestSignedBlocksHeight)
+      signedBlocks(g_nRegTestSignedBlocksHeight),
+      exactRules(deployment::g_nRegTestExactRulesHeight)
 {
 }
 
@@ -76,6 +78,7 @@ static void PutInForce(const SwitchHeights& heights)
     g_vRegTestOfficialMasternodes = heights.official;
     g_nRegTestMixwellMaxPoolTx = heights.mixingPoolSize;
     g_nRegTestSignedBlocksHeight = heights.signedBlocks;
+    deployment::g_nRegTestExactRulesHeight = heights.exactRules;
 }
 
 ScopedHeights::ScopedHeights(const SwitchHeights& heights)

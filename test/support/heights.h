@@ -32,6 +32,7 @@ struct SwitchHeights {
     std::vector<COutPointData> official;
     int mixingPoolSize;
     int signedBlocks;
+    int exactRules;
 };
 
 // Every rule within 200 blocks. There is no fork block: the whole chain lies behind it.
