@@ -102,7 +102,8 @@ bool BlockRoom::LeadsToBetterChain(const CBlockIndex& index) const
 bool BlockRoom::HasPlace(const CBlock& block, const CBlockIndex& index)
 {
     Update();
-    if (index.nHeight < g_nStartJPOSHeight || LeadsToBetterChain(index)) return true;
+    if (index.nHeight < g_nStartJPOSHeight) return true;
+    if (LeadsToBetterChain(index)) return awaitedBytes < MAX_BYTES || index.pprev->nChainTx != 0;
     const CKeyID producer = GetKnownProducer(GetSigner(block), index);
     const auto taken = std::ranges::count_if(stored, [&](const StoredBlock& other) {
         return other.producer == producer &&
@@ -122,6 +123,11 @@ void BlockRoom::Add(const CBlock& block, CBlockIndex& index)
         GiveUp(*surplus->index);
         stored.erase(surplus);
     }
+}
+
+bool BlockRoom::IsFull() const
+{
+    return awaitedBytes >= MAX_BYTES / 2;
 }
 
 bool BlockRoom::IsWorthFetching(const CBlockIndex& index) const
@@ -162,12 +168,16 @@ std::vector<BlockRoom::StoredBlock>::iterator BlockRoom::FindSurplus()
         IsInitialBlockDownload() || !tip || tip->GetBlockTime() < GetTime() - SECONDS_BEHIND;
     std::map<CKeyID, uint64_t> parts;
     uint64_t sum = 0;
+    awaitedBytes = 0;
     for (const StoredBlock& block : stored) {
-        if (downloading && IsAwaited(*block.index)) continue;
-        parts[block.producer] += block.bytes;
         sum += block.bytes;
+        if (downloading && IsAwaited(*block.index)) {
+            awaitedBytes += block.bytes;
+        } else {
+            parts[block.producer] += block.bytes;
+        }
     }
-    if (sum <= MAX_BYTES) return stored.end();
+    if (sum <= MAX_BYTES || parts.empty()) return stored.end();
     const auto most =
         std::ranges::max_element(parts, {}, [](const auto& part) { return part.second; });
     return std::ranges::find_if(stored, [&](const StoredBlock& block) {
