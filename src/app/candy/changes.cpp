@@ -63,9 +63,10 @@ static CAmount SumBalances()
 {
     CAmount nTotal = 0;
     const auto records = pblocktree->NewIterator();
-    ForEachBalance(*records, [&](const std::string& address, int nHeight, CAmount nAmount, CAmount) {
-        if (nHeight == HEIGHT_NOW && !IsFilteredAddress(address)) nTotal += nAmount;
-    });
+    ForEachBalance(*records,
+                   [&](const std::string& address, int nHeight, CAmount nAmount, CAmount) {
+                       if (nHeight == HEIGHT_NOW && !IsFilteredAddress(address)) nTotal += nAmount;
+                   });
     return nTotal;
 }
 

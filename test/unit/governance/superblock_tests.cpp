@@ -101,7 +101,8 @@ TEST_F(Superblock, TheCoinbaseMustMakeEachPaymentInOrderAndSpendable)
         [](Outputs& out) { out[3].vReserve.resize(PAYLOAD_HEADER_BYTES + 1, 0xEE); },
         // The chain would record this masternode as paid, for which nobody has voted.
         [&](Outputs& out) {
-            const CAmount share = GetMasternodePayment(1500, CTransaction(honest).GetValueOut(false));
+            const CAmount share =
+                GetMasternodePayment(1500, CTransaction(honest).GetValueOut(false));
             out[0].nValue -= share;
             out.insert(out.begin() + 1, CTxOut(share, mns[0].Payee()));
         },
