@@ -384,12 +384,14 @@ void http_request_cb(evhttp_request* req, void*)
         client.refused = true;
         return;
     }
-    client.admitted = true;
+    client.admitted |= bool(route->check);
     auto work = std::make_unique<HTTPWorkItem>(std::move(request), uri.substr(route->prefix.size()),
                                                route->handler);
     HTTPRequest* const waiting = work->request.get();
     std::unique_ptr<HTTPClosure> item = std::move(work);
-    if (!workQueue->Enqueue(item)) waiting->WriteReply(HTTP_INTERNAL, "Work queue depth exceeded");
+    if (!workQueue->Enqueue(item, route->check ? CALLER_ADMITTED : CALLER_STRANGER)) {
+        waiting->WriteReply(HTTP_INTERNAL, "Work queue depth exceeded");
+    }
 }
 
 void LibeventLogCallback(int severity, const char* text)
@@ -517,6 +519,11 @@ void ThreadHTTP(std::promise<void> ended)
     ended.set_value();
 }
 
+int64_t CountWorkers()
+{
+    return std::max<int64_t>(GetArg("-rpcthreads", DEFAULT_HTTP_THREADS), 1);
+}
+
 void ThreadHTTPWorker()
 {
     RenameThread("kova-httpworker");
@@ -573,14 +580,14 @@ bool InitHTTPServer()
     LogPrintCategory("http", "Initialized HTTP server\n");
     const int64_t depth = std::max<int64_t>(GetArg("-rpcworkqueue", DEFAULT_HTTP_WORKQUEUE), 1);
     LogPrintMessage("HTTP: creating work queue of depth %d\n", depth);
-    workQueue = std::make_unique<WorkQueue<HTTPClosure>>(depth);
+    workQueue = std::make_unique<WorkQueue<HTTPClosure>>(depth, CountWorkers());
     return true;
 }
 
 bool StartHTTPServer()
 {
     LogPrintCategory("http", "Starting HTTP server\n");
-    const int64_t count = std::max<int64_t>(GetArg("-rpcthreads", DEFAULT_HTTP_THREADS), 1);
+    const int64_t count = CountWorkers();
     LogPrintMessage("HTTP: starting %d worker threads\n", count);
     loopEnd = std::make_unique<HTTPEvent>(eventBase, false, EndLoop);
     const timeval never{std::numeric_limits<int32_t>::max(), 0};
