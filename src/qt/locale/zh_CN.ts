@@ -4752,6 +4752,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>Message verification failed.</source>
         <translation>消息验证失败。</translation>
     </message>
+    <message>
+        <source>This text is not signed: the network would read it as a record of a masternode, and whoever wrote it could take over yours and its rewards.</source>
+        <translation>此文本未被签名：网络会将其视为主节点的记录，文本的作者可能借此接管您的主节点及其收益。</translation>
+    </message>
 </context>
 <context>
     <name>SplashScreen</name>

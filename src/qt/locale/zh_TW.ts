@@ -4752,6 +4752,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>Message verification failed.</source>
         <translation>訊息驗證失敗。</translation>
     </message>
+    <message>
+        <source>This text is not signed: the network would read it as a record of a masternode, and whoever wrote it could take over yours and its rewards.</source>
+        <translation>此文字未被簽署：網路會將其視為主節點的紀錄，文字的作者可能藉此接管您的主節點及其收益。</translation>
+    </message>
 </context>
 <context>
     <name>SplashScreen</name>
