@@ -2395,6 +2395,17 @@ Candy cannot be taken back, not even what nobody claims.</source>
     </message>
 </context>
 <context>
+    <name>MerchantLink</name>
+    <message>
+        <source>The name leads to no address that the network options allow.</source>
+        <translation>该名称没有指向网络选项所允许的地址。</translation>
+    </message>
+    <message>
+        <source>It took too long.</source>
+        <translation>耗时过长。</translation>
+    </message>
+</context>
+<context>
     <name>MixingBackup</name>
     <message>
         <source>Very low number of keys left since last automatic backup!</source>
@@ -3208,6 +3219,22 @@ Candy cannot be taken back, not even what nobody claims.</source>
     <message>
         <source>Requested payment amount of %1 is too small (considered dust).</source>
         <translation>请求的付款金额 %1 过小 (视为粉尘)。</translation>
+    </message>
+    <message>
+        <source>The network options leave no way to it.</source>
+        <translation>网络选项没有留下可到达它的途径。</translation>
+    </message>
+    <message>
+        <source>The payment was sent. The merchant answers:</source>
+        <translation>付款已发送。商家答复：</translation>
+    </message>
+    <message>
+        <source>The payment was sent, so do not pay again. But the merchant may not have heard of it yet:</source>
+        <translation>付款已发送，请勿再次付款。但商家可能尚未得知：</translation>
+    </message>
+    <message>
+        <source>Payment sent</source>
+        <translation>付款已发送</translation>
     </message>
 </context>
 <context>
@@ -4606,6 +4633,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>Memo that everybody can read for ever:</source>
         <translation>任何人永远都能读到的备注：</translation>
     </message>
+    <message>
+        <source>The name comes from the link. Your address book has it for another address:</source>
+        <translation>此名称来自链接。在您的地址簿中，它属于另一个地址：</translation>
+    </message>
 </context>
 <context>
     <name>ShutdownWindow</name>
@@ -4751,6 +4782,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Message verification failed.</source>
         <translation>消息验证失败。</translation>
+    </message>
+    <message>
+        <source>This text is not signed: the network would read it as a record of a masternode, and whoever wrote it could take over yours and its rewards.</source>
+        <translation>此文本未被签名：网络会将其视为主节点的记录，文本的作者可能借此接管您的主节点及其收益。</translation>
     </message>
 </context>
 <context>

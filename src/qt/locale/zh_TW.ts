@@ -2395,6 +2395,17 @@ Candy cannot be taken back, not even what nobody claims.</source>
     </message>
 </context>
 <context>
+    <name>MerchantLink</name>
+    <message>
+        <source>The name leads to no address that the network options allow.</source>
+        <translation>該名稱沒有指向網路選項所允許的位址。</translation>
+    </message>
+    <message>
+        <source>It took too long.</source>
+        <translation>耗時過長。</translation>
+    </message>
+</context>
+<context>
     <name>MixingBackup</name>
     <message>
         <source>Very low number of keys left since last automatic backup!</source>
@@ -3208,6 +3219,22 @@ Candy cannot be taken back, not even what nobody claims.</source>
     <message>
         <source>Requested payment amount of %1 is too small (considered dust).</source>
         <translation>請求的付款金額 %1 過小 (視為粉塵)。</translation>
+    </message>
+    <message>
+        <source>The network options leave no way to it.</source>
+        <translation>網路選項沒有留下可到達它的途徑。</translation>
+    </message>
+    <message>
+        <source>The payment was sent. The merchant answers:</source>
+        <translation>付款已送出。商家答覆：</translation>
+    </message>
+    <message>
+        <source>The payment was sent, so do not pay again. But the merchant may not have heard of it yet:</source>
+        <translation>付款已送出，請勿再次付款。但商家可能尚未得知：</translation>
+    </message>
+    <message>
+        <source>Payment sent</source>
+        <translation>付款已送出</translation>
     </message>
 </context>
 <context>
@@ -4606,6 +4633,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>Memo that everybody can read for ever:</source>
         <translation>任何人永遠都能讀到的備註：</translation>
     </message>
+    <message>
+        <source>The name comes from the link. Your address book has it for another address:</source>
+        <translation>此名稱來自連結。在您的通訊錄中，它屬於另一個位址：</translation>
+    </message>
 </context>
 <context>
     <name>ShutdownWindow</name>
@@ -4751,6 +4782,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Message verification failed.</source>
         <translation>訊息驗證失敗。</translation>
+    </message>
+    <message>
+        <source>This text is not signed: the network would read it as a record of a masternode, and whoever wrote it could take over yours and its rewards.</source>
+        <translation>此文字未被簽署：網路會將其視為主節點的紀錄，文字的作者可能藉此接管您的主節點及其收益。</translation>
     </message>
 </context>
 <context>

@@ -22,6 +22,16 @@ QString TextOf(const CTxDestination& destination)
     return QString::fromStdString(CQuenaryAddress(destination).ToString());
 }
 
+// What a reader makes of a label, whatever its case, its spaces and its invisible characters.
+QString LettersOf(const QString& label)
+{
+    QString letters;
+    for (const QChar c : label.normalized(QString::NormalizationForm_KD).toCaseFolded()) {
+        if (c.isLetterOrNumber() || c.isSurrogate()) letters += c;
+    }
+    return letters;
+}
+
 // One entry of the address book. The wallet changes its memory even when it cannot write its file;
 // here such a change is taken back, so that nothing is shown that the next start will not know.
 class BookEntry
@@ -239,6 +249,16 @@ QString AddressTableModel::labelForAddress(const QString& address) const
 {
     const int row = lookupAddress(address);
     return row < 0 ? QString() : entries[row].label;
+}
+
+QString AddressTableModel::namesakeOf(const QString& address, const QString& label) const
+{
+    const QString letters = LettersOf(label);
+    const auto namesake = std::ranges::find_if(entries, [&](const Entry& entry) {
+        return entry.address != address && !entry.label.isEmpty() &&
+               LettersOf(entry.label) == letters;
+    });
+    return namesake == entries.end() ? QString() : namesake->address;
 }
 
 int AddressTableModel::lookupAddress(const QString& address) const

@@ -270,7 +270,7 @@ void RememberLabel(CWallet& wallet, const SendCoinsRecipient& recipient)
     const auto known = wallet.mapAddressBook.find(destination);
     if (known == wallet.mapAddressBook.end()) {
         wallet.SetAddressBook(destination, label, "send");
-    } else if (known->second.name != label) {
+    } else if (known->second.name != label && !recipient.fLabelFromLink) {
         // Named again, since the notice of the change tells the table the entry's kind by it.
         const std::string purpose = known->second.purpose;
         wallet.SetAddressBook(destination, label, purpose);

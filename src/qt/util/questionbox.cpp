@@ -17,6 +17,7 @@ void keepOnScreen(QMessageBox& box)
 {
     constexpr int TITLE_BAR = 40;
     constexpr int WIDEST_TEXT = 640;
+    constexpr int WIDEST_WORD = 700;  // for which the toolkit still widens a box
 
     auto* const grid = qobject_cast<QGridLayout*>(box.layout());
     auto* const label = box.findChild<QLabel*>("qt_msgbox_label");
@@ -31,20 +32,20 @@ void keepOnScreen(QMessageBox& box)
                      (grid->totalSizeHint().height() - text.height());
     const bool wraps = label->wordWrap();
     label->setWordWrap(true);
-    if (std::max(text.height(), label->heightForWidth(width)) <= room) {
-        return label->setWordWrap(wraps);
-    }
+    const int word = label->minimumSizeHint().width();
+    const int widestWord = std::min(WIDEST_WORD, screen->availableGeometry().width() - 120);
+    const int height = std::max(text.height(), label->heightForWidth(width));
+    if (word <= widestWord && height <= room) return label->setWordWrap(wraps);
 
     int row, column, rows, columns;
     grid->getItemPosition(grid->indexOf(label), &row, &column, &rows, &columns);
     grid->removeWidget(label);
     auto* const area = new QScrollArea(&box);
     area->setWidgetResizable(true);
-    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     area->setWidget(label);
-    area->setMinimumSize(std::max(width, label->minimumSizeHint().width()) +
-                             area->verticalScrollBar()->sizeHint().width(),
-                         room);
+    const int bar = area->verticalScrollBar()->sizeHint().width();
+    area->setMinimumSize(std::max(width, std::min(word, widestWord)) + bar,
+                         std::min(height + bar, room));
     grid->addWidget(area, row, column, rows, columns);
 }
 

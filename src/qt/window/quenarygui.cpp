@@ -286,6 +286,7 @@ void QuenaryGUI::attachClientModel()
     };
     auto* const warningPoll = new QTimer(clientModel);
     connect(warningPoll, &QTimer::timeout, indicators, showWarnings);
+    connect(warningPoll, &QTimer::timeout, this, &QuenaryGUI::updateSilence);
     warningPoll->start(WARNING_POLL_MS);
 
     showWarnings();

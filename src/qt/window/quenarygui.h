@@ -73,6 +73,8 @@ public:
     void setNumBlocks(int count, const QDateTime& blockDate, double nVerificationProgress,
                       bool headers);
     void setAdditionalDataSyncProgress(double nSyncProgress);
+    // Also while no block comes.
+    void updateSilence();
     void setHDStatus(int hdEnabled);
     void setEncryptionStatus(int status);
 

@@ -4,6 +4,7 @@
 #include "masternode/sync.h"
 #include "paymentrequest.pb.h"
 #include "primitives/payload_class.h"
+#include "qt/models/addresstablemodel.h"
 #include "qt/payments/uri.h"
 #include "qt/widgets/assetselector.h"
 #include "qt/widgets/lockedmonthfield.h"
@@ -88,8 +89,7 @@ TEST_F(SendTest, TheConfirmationNamesWhatTheChainThenHolds)
     EXPECT_GT(fee, 0);
     EXPECT_EQ(outputTo(tx, a).nValue, 9 * COIN - fee);
     EXPECT_SAYS(question, coins(9 * COIN - fee) + FUNDS + "Rent (" + a + ") " + coins(COIN) +
-                              FUNDS + b +
-                              " Memo that everybody can read for ever: for the boat " +
+                              FUNDS + b + " Memo that everybody can read for ever: for the boat " +
                               coins(4 * COIN) + FUNDS + c +
                               " Locked for 6 months. Nothing frees it earlier. " + coins(fee) +
                               " are added");
@@ -183,6 +183,66 @@ TEST_F(SendTest, PaysLinksAndRequestsSideBySide)
     EXPECT_TRUE(find("payTo", row(0))->isVisible());
 }
 
+TEST_F(SendTest, WhatIsOpenedAgainStandsInTheFormOnce)
+{
+    openPage();
+    const QString a = strangersAddress(), b = strangersAddress(), c = strangersAddress();
+    const auto from = [](const QString& source, SendCoinsRecipient request) {
+        request.requestSource = source;
+        return request;
+    };
+    for (int i = 0; i < 2; ++i) {
+        page->handlePaymentRequest(link(a + "?amount=2"));
+        // A copy that was stored twice, and a shop that gives each copy an address of its own.
+        page->handlePaymentRequest(from(QString("bill (%1)").arg(i), merchantsRequest(b, COIN)));
+        page->handlePaymentRequest(from("https://shop/7", merchantsRequest(i ? b : c, 3 * COIN)));
+        SetMockTime(GetTime() + 5);
+    }
+    ASSERT_EQ(rowCount(), 3);
+    EXPECT_EQ(textOf("payTo_is", row(2)), b) << "the newer copy is valid for longer";
+
+    page->handlePaymentRequest(from("https://shop/7", merchantsRequest(b, 4 * COIN)));
+    page->handlePaymentRequest(link(a + "?amount=3"));
+    EXPECT_EQ(rowCount(), 5) << "whoever asks for something else is heard";
+}
+
+TEST_F(SendTest, ALinkNeverPassesForAFriend)
+{
+    openPage();
+    const QString landlord = strangersAddress(), thief = strangersAddress();
+    const QString own = QString::fromStdString(newAddress());
+    CWallet& wallet = *walletModel()->getWallet();
+    const AddressTableModel& book = *walletModel()->getAddressTableModel();
+    const auto enter = [&](const QString& address, const char* label, const char* purpose) {
+        wallet.SetAddressBook(CQuenaryAddress(address.toStdString()).Get(), label, purpose);
+        ASSERT_TRUE(waitUntil([&] { return book.labelForAddress(address) == label; }));
+    };
+    enter(landlord, "Landlord", "send");
+    enter(own, "Savings", "receive");
+
+    // Neither is renamed.
+    page->handlePaymentRequest(link(landlord + "?amount=1&label=Shop"));
+    page->handlePaymentRequest(link(own + "?amount=1&label=Shop"));
+    EXPECT_EQ(textOf("addAsLabel", row(0)), "Landlord");
+    EXPECT_SAYS(send(), "Landlord (" + landlord + ")");
+    minePayment();
+
+    // The name is given, but not before the user has heard whose it is.
+    const QString warning = "Your address book has it for another address: " + landlord;
+    page->handlePaymentRequest(link(thief + "?amount=1&label=%E2%80%8BLANDLORD."));
+    EXPECT_SAYS(send("Yes", "confirm-namesake"), warning);
+    minePayment();
+    // The user's own choice.
+    const QString heir = strangersAddress();
+    fillRow(0, heir, "1");
+    type(find("addAsLabel", row(0)), "Landlord");
+    EXPECT_FALSE(send().contains("another address"));
+    minePayment();
+
+    EXPECT_TRUE(waitUntil([&] { return book.labelForAddress(heir) == "Landlord"; }));
+    EXPECT_EQ(book.labelForAddress(landlord) + book.labelForAddress(own), "LandlordSavings");
+}
+
 TEST_F(SendTest, ALinkLeavesAloneWhatHasBeenEntered)
 {
     openPage();
@@ -200,7 +260,7 @@ TEST_F(SendTest, ALinkLeavesAloneWhatHasBeenEntered)
     auto* const quick = find<QCheckBox>("checkUseQuicklock", page);
     for (const auto& [answer, used] : {std::pair{"No", false}, {"Yes", true}}) {
         expectBox("asks for Quicklock", answer);
-        page->handlePaymentRequest(link(b + "?QL=1"));
+        page->handlePaymentRequest(link(strangersAddress() + "?QL=1"));
         EXPECT_TRUE(waitForDialogs());
         EXPECT_EQ(quick->isChecked(), used);
     }

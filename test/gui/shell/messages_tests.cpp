@@ -14,6 +14,9 @@
 #include <QApplication>
 #include <QLabel>
 #include <QMessageBox>
+#include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QSignalSpy>
 
 #include <future>
@@ -61,6 +64,26 @@ TEST_F(Messages, AQuestionWaitsForTheUserWhileTheNodeGoesOn)
         ASSERT_TRUE(waitUntil([&] { return IsReady(answer); }));
         EXPECT_EQ(answer.get(), button == "Ok");
     }
+}
+
+TEST_F(Messages, ALongTextLeavesTheButtonsOnTheScreen)
+{
+    start();
+    expectDialog([&](QWidget* dialog) {
+        auto* box = qobject_cast<QMessageBox*>(dialog);
+        const QRect screen = qApp->primaryScreen()->availableGeometry();
+        EXPECT_LE(box->frameGeometry().height(), screen.height());
+        EXPECT_LE(box->frameGeometry().width(), screen.width());
+        QAbstractButton* const ok = box->button(QMessageBox::Ok);
+        EXPECT_TRUE(box->rect().contains(ok->geometry()));
+        auto* const bar = box->findChild<QScrollArea*>()->verticalScrollBar();
+        bar->setValue(bar->maximum());
+        screenshot("long-message", box);
+        ok->click();
+    });
+    window()->message("Payment acknowledged", QString("Thank you.\n").repeated(400) + "The end.",
+                      Hub::ICON_INFORMATION | Hub::STYLE_MODAL);
+    EXPECT_TRUE(waitForDialogs());
 }
 
 TEST_F(Messages, AFatalErrorIsStillThereWhenTheNodeHasStopped)

@@ -50,10 +50,16 @@ QString payeeMarkup(const SendCoinsRecipient& recipient)
                : HtmlEscape(recipient.label) + " (" + addressMarkup(recipient) + ")";
 }
 
-// What nobody can take back later; empty for a plain payment.
-QString finalTerms(const SendCoinsRecipient& recipient)
+// What nobody can take back later, and what may deceive; empty for a plain payment.
+QString finalTerms(const SendCoinsRecipient& recipient, const PreparedPayment& payment)
 {
     QString text;
+    if (const QString namesake = payment.namesakes.value(recipient.address); !namesake.isEmpty()) {
+        text += LINE_BREAK + "<b>" +
+                SendTexts::tr("The name comes from the link. Your address book has it for another "
+                              "address:") +
+                "</b> <span style='font-family: monospace;'>" + HtmlEscape(namesake) + "</span>";
+    }
     if (recipient.nLockedMonths > 0) {
         text += LINE_BREAK + "<b>" +
                 SendTexts::tr("Locked for %n month(s). Nothing frees it earlier.", "",
@@ -75,7 +81,7 @@ QString recipientLine(const SendCoinsRecipient& recipient, const PreparedPayment
                       : QuenaryUnits::formatHtmlWithUnit(unit, recipient.amount);
     return SendTexts::tr("%1 to %2")
                .arg("<b>" + amount + "</b> " + fundsRemark(payment), payeeMarkup(recipient)) +
-           finalTerms(recipient);
+           finalTerms(recipient, payment);
 }
 
 QString feeLine(const PreparedPayment& payment, int unit)
@@ -113,7 +119,7 @@ QString SendTexts::confirmation(const PreparedPayment& payment, int displayUnit)
     QStringList lines;
     for (int i = 0; i < payment.recipients.size(); ++i) {
         const SendCoinsRecipient& recipient = payment.recipients[i];
-        if (i < MAX_RECIPIENTS_SHOWN || !finalTerms(recipient).isEmpty()) {
+        if (i < MAX_RECIPIENTS_SHOWN || !finalTerms(recipient, payment).isEmpty()) {
             lines.append(recipientLine(recipient, payment, displayUnit));
         }
     }

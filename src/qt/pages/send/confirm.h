@@ -6,6 +6,7 @@
 
 #include <QCoreApplication>
 #include <QList>
+#include <QMap>
 
 #include <optional>
 
@@ -17,6 +18,8 @@ struct PreparedPayment {
     CAmount fee = 0;
     unsigned int bytes = 0;
     std::optional<PaidAsset> asset;
+    // Addresses that get the name of another address by a link, and that other address.
+    QMap<QString, QString> namesakes;
 };
 
 class SendTexts

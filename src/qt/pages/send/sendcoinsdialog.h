@@ -85,6 +85,8 @@ private:
 
     // --- sendcoinsdialog_incoming.cpp: recipients from elsewhere ---
 
+    // The row that a link or request has already; null for a new one.
+    SendCoinsEntry* entryOf(const SendCoinsRecipient& request) const;
     // The only row while nothing has been entered there, else a new one.
     SendCoinsEntry* freeEntry();
     void takeIncoming();

@@ -1,6 +1,7 @@
 #include "qt/pages/send/sendcoinsdialog.h"
 
 #include "masternode/sync.h"
+#include "qt/models/addresstablemodel.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodeltransaction.h"
 #include "qt/pages/send/coincontroldialog.h"
@@ -72,10 +73,15 @@ void SendCoinsDialog::send(const QList<SendCoinsRecipient>& recipients)
     const CAmount fee = transaction.getTransactionFee();
     if (!processSendCoinsReturn(prepared, fee)) return;
 
+    const AddressTableModel& book = *model->getAddressTableModel();
+    QMap<QString, QString> namesakes;
+    for (const SendCoinsRecipient& to : recipients) {
+        if (to.fLabelFromLink) namesakes[to.address] = book.namesakeOf(to.address, to.label);
+    }
     const PreparedPayment payment{
         transaction.getRecipients(),
         transaction.getTotalTransactionAmount(asset.has_value(), asset ? asset->decimals : 0), fee,
-        transaction.getTransactionSize(), asset};
+        transaction.getTransactionSize(), asset, namesakes};
     if (!GUIUtil::askQuestion(this, QMessageBox::Question, tr("Confirm send coins"),
                               SendTexts::confirmation(payment, displayUnit()), tr("Yes"),
                               tr("Cancel"), Qt::RichText)) {

@@ -206,6 +206,7 @@ void SendCoinsEntry::updateDisplayUnit()
 void SendCoinsEntry::clear()
 {
     recipient = {};
+    labelFromLink.clear();
     payTo->clear();
     addAsLabel->clear();
     payAmount->clear();
@@ -261,6 +262,8 @@ SendCoinsRecipient SendCoinsEntry::getValue() const
 
     value.address = payTo->text();
     value.label = addAsLabel->text();
+    value.fLabelFromLink = !value.label.isEmpty() && value.label == labelFromLink &&
+                           value.address == recipient.address;
     value.amount = payAmount->value();
     // Written out: until it loses the focus, the field may hold ".5", which the wallet refuses.
     if (asset) value.assetAmount = asset->format(value.amount).remove(QuenaryUnits::THIN_SPACE);
@@ -287,8 +290,18 @@ void SendCoinsEntry::setValue(const SendCoinsRecipient& value)
     showMessage(value.message);
     addAsLabel->clear();
     payTo->setText(value.address);
-    if (!value.label.isEmpty()) addAsLabel->setText(value.label);
+    // A link does not rename an address that the book knows.
+    if (!model || model->getAddressTableModel()->lookupAddress(value.address) < 0) {
+        addAsLabel->setText(value.label);
+        labelFromLink = addAsLabel->text();
+    }
     showAmount(value);
+}
+
+bool SendCoinsEntry::holds(const SendCoinsRecipient& request) const
+{
+    return recipient.isSameRequest(request) &&
+           (request.paymentRequest.IsInitialized() || payTo->text() == request.address);
 }
 
 void SendCoinsEntry::showAmount(const SendCoinsRecipient& value)

@@ -37,6 +37,8 @@ public:
     // The row must be clear, and already in the recipient's currency.
     void setValue(const SendCoinsRecipient& value);
     void setAddress(const QString& address);
+    // Whether it was filled from the same link or request, and still pays the same address.
+    bool holds(const SendCoinsRecipient& request) const;
     // Whether nothing has been entered.
     bool isClear() const;
     void clear();
@@ -76,6 +78,7 @@ private:
     WalletModel* model = nullptr;
     std::optional<PaidAsset> asset;
     SendCoinsRecipient recipient;  // as it was last set
+    QString labelFromLink;         // as the field shows it
 
     QWidget* formPage;
     QValidatedLineEdit* payTo;

@@ -173,6 +173,21 @@ TEST_F(Frame, AWarningTakesThePlaceOfTheTick)
     EXPECT_EQ(notice->text(), "Back up your wallet regularly");
 }
 
+TEST_F(Frame, NoTickStandsWhileNoBlocksCome)
+{
+    const auto* sync = bar.findChild<QLabel*>("syncIndicator");
+    bar.showSilence(3600);
+    bar.showAdditionalData("Done", 1, true);
+    EXPECT_TRUE(shows("syncIndicator", QIcon(":/icons/warning")));
+    EXPECT_EQ(sync->toolTip(),
+              "<nobr>Done<br>Last received block was generated 60 minute(s) ago.<br>"
+              "Transactions after this will not yet be visible.<br></nobr>");
+
+    bar.showSilence(0);
+    EXPECT_TRUE(shows("syncIndicator", GUIUtil::themeIcon("synced")));
+    EXPECT_EQ(sync->toolTip(), "<nobr>Done<br>Up to date.<br></nobr>");
+}
+
 TEST_F(Frame, StatusBarNamesThePhase)
 {
     using enum ClientModel::BlockSource;

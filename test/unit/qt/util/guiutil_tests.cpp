@@ -14,6 +14,8 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QSettings>
 #include <QStandardItemModel>
 #include <QTemporaryDir>
@@ -102,6 +104,20 @@ TEST(GuiUtil, ALongQuestionScrollsAboveItsSummaryAndButtons)
         box->setInformativeText("Total: 5");
         EXPECT_TRUE(GUIUtil::isAgreedTo(box, "Y", "N"));
     }
+}
+
+TEST(GuiUtil, OneEndlessWordWidensNoBox)
+{
+    const Answering<QMessageBox> answering([&](QMessageBox& box) {
+        EXPECT_LE(box.width(), qApp->primaryScreen()->availableGeometry().width());
+        EXPECT_LE(box.height(), 300);
+        const auto* area = box.findChild<QScrollArea*>();
+        ASSERT_TRUE(area);
+        EXPECT_GT(area->horizontalScrollBar()->maximum(), 0) << "it cannot be read to its end";
+        Press(box, "Y");
+    });
+    EXPECT_TRUE(
+        GUIUtil::askQuestion(nullptr, QMessageBox::Question, "", QString(40'000, 'x'), "Y", "N"));
 }
 
 TEST(GuiUtil, Dust)
