@@ -71,7 +71,10 @@ void PayloadForm::underLocks(const std::function<void(CWallet&)>& work) const
     Refusal::unless(model, tr("Wallet unavailable"));
     CWallet& wallet = *model->getWallet();
     LOCK2(cs_main, wallet.cs_wallet);
-    Refusal::unless(masternodeSync.IsBlockchainSynced(), tr("Synchronizing block data"));
+    Refusal::unless(masternodeSync.IsBlockchainSynced(),
+                    tr("Nothing was sent, because the wallet does not know the newest blocks of "
+                       "the network yet. Try again as soon as the wallet is up to date, which "
+                       "needs a connection to the network."));
     work(wallet);
 }
 

@@ -99,6 +99,14 @@
         <source>There was an error trying to save the address list to %1. Please try again.</source>
         <translation>将地址列表保存到 %1 时出错，请重试。</translation>
     </message>
+    <message>
+        <source>Exporting Successful</source>
+        <translation>导出成功</translation>
+    </message>
+    <message>
+        <source>The address list was successfully saved to %1.</source>
+        <translation>地址列表已保存到 %1。</translation>
+    </message>
 </context>
 <context>
     <name>AddressTableModel</name>
@@ -210,10 +218,6 @@
 </context>
 <context>
     <name>ApplicationsRegistry</name>
-    <message>
-        <source>Invalid URL</source>
-        <translation>无效的网址</translation>
-    </message>
     <message>
         <source>Maximum %1 characters ,URL start with http://</source>
         <translation>最多 %1 个字符，以 http:// 开头</translation>
@@ -361,6 +365,10 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
         <translation>应用：%1
 
 这些币将永久消失，而且任何人永远都能读到这条记录。</translation>
+    </message>
+    <message>
+        <source>A URL begins with http:// or https:// and the name of a site.</source>
+        <translation>网址须以 http:// 或 https:// 开头，后接网站名称。</translation>
     </message>
 </context>
 <context>
@@ -805,6 +813,10 @@ An addition cannot be taken back.</source>
         <translation>资产：%1
 
 追加发行后无法撤回。</translation>
+    </message>
+    <message>
+        <source>Whoever holds units of the asset can later destroy them for good.</source>
+        <translation>持有该资产的人以后可以永久销毁所持的单位。</translation>
     </message>
 </context>
 <context>
@@ -3090,10 +3102,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>钱包不可用</translation>
     </message>
     <message>
-        <source>Synchronizing block data</source>
-        <translation>正在同步区块数据</translation>
-    </message>
-    <message>
         <source>Yes</source>
         <translation>是</translation>
     </message>
@@ -3124,6 +3132,10 @@ Candy cannot be taken back, not even what nobody claims.</source>
     <message>
         <source>Insufficient kova funds, this transaction requires a transaction fee of at least %1!</source>
         <translation>KOVA 余额不足，此交易至少需要 %1 的手续费！</translation>
+    </message>
+    <message>
+        <source>Nothing was sent, because the wallet does not know the newest blocks of the network yet. Try again as soon as the wallet is up to date, which needs a connection to the network.</source>
+        <translation>未发送任何内容，因为钱包尚未获得网络的最新区块。请在钱包同步到最新后重试，这需要连接到网络。</translation>
     </message>
 </context>
 <context>
@@ -3388,6 +3400,14 @@ Do you want to replace it?</source>
         <source>unknown</source>
         <translation>未知</translation>
     </message>
+    <message>
+        <source>The desktop found no program that opens %1.</source>
+        <translation>桌面找不到可以打开 %1 的程序。</translation>
+    </message>
+    <message>
+        <source>%1 does not exist.</source>
+        <translation>%1 不存在。</translation>
+    </message>
 </context>
 <context>
     <name>QRImageWidget</name>
@@ -3422,6 +3442,10 @@ Do you want to replace it?</source>
     <message>
         <source>Ok</source>
         <translation>确定</translation>
+    </message>
+    <message>
+        <source>The image was saved to %1.</source>
+        <translation>图片已保存到 %1。</translation>
     </message>
 </context>
 <context>
@@ -3928,6 +3952,10 @@ Do you want to replace it?</source>
         <source>Cancel</source>
         <translation>取消</translation>
     </message>
+    <message>
+        <source>Needs no button: the program does this by itself when it starts with a damaged wallet.</source>
+        <translation>无需按钮：程序启动时若发现钱包已损坏，会自动进行此操作。</translation>
+    </message>
 </context>
 <context>
     <name>ReceiveCoinsDialog</name>
@@ -4366,14 +4394,6 @@ Do you want to replace it?</source>
         <translation>是</translation>
     </message>
     <message>
-        <source>Synchronizing block data</source>
-        <translation>正在同步区块数据</translation>
-    </message>
-    <message>
-        <source>Ok</source>
-        <translation>确定</translation>
-    </message>
-    <message>
         <source>Confirm send coins</source>
         <translation>确认付款</translation>
     </message>
@@ -4396,6 +4416,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>No</source>
         <translation>否</translation>
+    </message>
+    <message>
+        <source>The payment was sent. You can follow it on the page Transactions.</source>
+        <translation>付款已发送。您可以在“交易记录”页面查看。</translation>
     </message>
 </context>
 <context>
@@ -4636,6 +4660,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>The name comes from the link. Your address book has it for another address:</source>
         <translation>此名称来自链接。在您的地址簿中，它属于另一个地址：</translation>
+        <source>The payment was not sent, because the wallet does not know the newest blocks of the network yet. You can send it as soon as the wallet is up to date, which needs a connection to the network.</source>
+        <translation>付款未发送，因为钱包尚未获得网络的最新区块。钱包同步到最新后即可发送，这需要连接到网络。</translation>
     </message>
 </context>
 <context>

@@ -99,6 +99,14 @@
         <source>There was an error trying to save the address list to %1. Please try again.</source>
         <translation>將位址清單儲存到 %1 時發生錯誤，請再試一次。</translation>
     </message>
+    <message>
+        <source>Exporting Successful</source>
+        <translation>匯出成功</translation>
+    </message>
+    <message>
+        <source>The address list was successfully saved to %1.</source>
+        <translation>地址清單已儲存到 %1。</translation>
+    </message>
 </context>
 <context>
     <name>AddressTableModel</name>
@@ -210,10 +218,6 @@
 </context>
 <context>
     <name>ApplicationsRegistry</name>
-    <message>
-        <source>Invalid URL</source>
-        <translation>無效的網址</translation>
-    </message>
     <message>
         <source>Maximum %1 characters ,URL start with http://</source>
         <translation>最多 %1 個字元，以 http:// 開頭</translation>
@@ -361,6 +365,10 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
         <translation>應用：%1
 
 這些幣將永久消失，而且任何人永遠都能讀到這條紀錄。</translation>
+    </message>
+    <message>
+        <source>A URL begins with http:// or https:// and the name of a site.</source>
+        <translation>網址須以 http:// 或 https:// 開頭，後接網站名稱。</translation>
     </message>
 </context>
 <context>
@@ -805,6 +813,10 @@ An addition cannot be taken back.</source>
         <translation>資產：%1
 
 追加發行後無法撤回。</translation>
+    </message>
+    <message>
+        <source>Whoever holds units of the asset can later destroy them for good.</source>
+        <translation>持有該資產的人以後可以永久銷毀所持的單位。</translation>
     </message>
 </context>
 <context>
@@ -3090,10 +3102,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>錢包不可用</translation>
     </message>
     <message>
-        <source>Synchronizing block data</source>
-        <translation>正在同步區塊資料</translation>
-    </message>
-    <message>
         <source>Yes</source>
         <translation>是</translation>
     </message>
@@ -3124,6 +3132,10 @@ Candy cannot be taken back, not even what nobody claims.</source>
     <message>
         <source>Insufficient kova funds, this transaction requires a transaction fee of at least %1!</source>
         <translation>KOVA 餘額不足，此交易至少需要 %1 的手續費！</translation>
+    </message>
+    <message>
+        <source>Nothing was sent, because the wallet does not know the newest blocks of the network yet. Try again as soon as the wallet is up to date, which needs a connection to the network.</source>
+        <translation>未傳送任何內容，因為錢包尚未取得網路的最新區塊。請在錢包同步到最新後重試，這需要連線到網路。</translation>
     </message>
 </context>
 <context>
@@ -3388,6 +3400,14 @@ Do you want to replace it?</source>
         <source>unknown</source>
         <translation>未知</translation>
     </message>
+    <message>
+        <source>The desktop found no program that opens %1.</source>
+        <translation>桌面找不到可以開啟 %1 的程式。</translation>
+    </message>
+    <message>
+        <source>%1 does not exist.</source>
+        <translation>%1 不存在。</translation>
+    </message>
 </context>
 <context>
     <name>QRImageWidget</name>
@@ -3422,6 +3442,10 @@ Do you want to replace it?</source>
     <message>
         <source>Ok</source>
         <translation>確定</translation>
+    </message>
+    <message>
+        <source>The image was saved to %1.</source>
+        <translation>圖片已儲存到 %1。</translation>
     </message>
 </context>
 <context>
@@ -3928,6 +3952,10 @@ Do you want to replace it?</source>
         <source>Cancel</source>
         <translation>取消</translation>
     </message>
+    <message>
+        <source>Needs no button: the program does this by itself when it starts with a damaged wallet.</source>
+        <translation>無需按鈕：程式啟動時若發現錢包已損壞，會自動進行此操作。</translation>
+    </message>
 </context>
 <context>
     <name>ReceiveCoinsDialog</name>
@@ -4366,14 +4394,6 @@ Do you want to replace it?</source>
         <translation>是</translation>
     </message>
     <message>
-        <source>Synchronizing block data</source>
-        <translation>正在同步區塊資料</translation>
-    </message>
-    <message>
-        <source>Ok</source>
-        <translation>確定</translation>
-    </message>
-    <message>
         <source>Confirm send coins</source>
         <translation>確認付款</translation>
     </message>
@@ -4396,6 +4416,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>No</source>
         <translation>否</translation>
+    </message>
+    <message>
+        <source>The payment was sent. You can follow it on the page Transactions.</source>
+        <translation>付款已傳送。您可以在「交易紀錄」頁面查看。</translation>
     </message>
 </context>
 <context>
@@ -4636,6 +4660,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>The name comes from the link. Your address book has it for another address:</source>
         <translation>此名稱來自連結。在您的通訊錄中，它屬於另一個位址：</translation>
+        <source>The payment was not sent, because the wallet does not know the newest blocks of the network yet. You can send it as soon as the wallet is up to date, which needs a connection to the network.</source>
+        <translation>付款未傳送，因為錢包尚未取得網路的最新區塊。錢包同步到最新後即可傳送，這需要連線到網路。</translation>
     </message>
 </context>
 <context>

@@ -129,7 +129,7 @@ QVariant AddressTableModel::data(const QModelIndex& index, int role) const
             return entry.label.isEmpty() && role == Qt::DisplayRole ? tr("(no label)")
                                                                     : entry.label;
         case Qt::FontRole:
-            return GUIUtil::interfaceFont(12);
+            return index.column() == AddressColumn ? GUIUtil::fixedPitchFont() : QVariant();
         case EntryTypeRole:
             if (entry.type == Entry::HiddenEntry) return {};
             return entry.type == Entry::SendingEntry ? Send : Receive;

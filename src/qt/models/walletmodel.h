@@ -75,6 +75,7 @@ public:
         AssetCreationFailed,  // the model never gives it
         AssetCommitRejected,
         AmountSealed,
+        NotSynchronized,
         UnlockRefused,  // by the user, who needs no box
     };
     struct SendCoinsReturn {

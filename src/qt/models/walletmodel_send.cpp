@@ -5,6 +5,7 @@
 #include "app/payload/payload.h"
 #include "app/queries.h"
 #include "chain/chain.h"
+#include "chain/syncstate.h"
 #include "connections/net.h"
 #include "consensus/limits.h"
 #include "governance/spork.h"
@@ -283,6 +284,7 @@ WalletModel::SendCoinsReturn WalletModel::prepareTransaction(WalletModelTransact
                                                              bool asset, const QString& assetName)
 {
     if (transaction.getRecipients().isEmpty()) return Ok;
+    if (!IsBlockchainSynced()) return NotSynchronized;
     Preparation preparation(*this, transaction, asset ? nullptr : coinControl,
                             asset ? std::optional(assetName) : std::nullopt);
     SendStatus status = UnlockRefused;

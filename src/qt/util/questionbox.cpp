@@ -1,5 +1,7 @@
 #include "qt/util/questionbox.h"
 
+#include "qt/util/guiutil.h"
+
 #include <QApplication>
 #include <QGridLayout>
 #include <QLabel>
@@ -10,6 +12,21 @@
 #include <QScrollBar>
 
 #include <algorithm>
+
+namespace
+{
+// The toolkit leaves too little room for the title of most desktops, with the buttons beside it.
+void MakeRoomForTitle(const QMessageBox& box, QGridLayout& grid)
+{
+    constexpr int TITLE_FONT_SIZE = 15;
+    constexpr int ICON_AND_BUTTONS = 140;
+
+    QFont font = GUIUtil::interfaceFont(TITLE_FONT_SIZE);
+    font.setBold(true);
+    const int width = QFontMetrics(font).horizontalAdvance(box.windowTitle()) + ICON_AND_BUTTONS;
+    grid.addItem(new QSpacerItem(width, 0), grid.rowCount(), 0, 1, grid.columnCount());
+}
+}  // namespace
 
 namespace GUIUtil
 {
@@ -22,6 +39,7 @@ void keepOnScreen(QMessageBox& box)
     auto* const grid = qobject_cast<QGridLayout*>(box.layout());
     auto* const label = box.findChild<QLabel*>("qt_msgbox_label");
     if (!grid || !label) return;
+    MakeRoomForTitle(box, *grid);
     box.ensurePolished();
     label->ensurePolished();
     const QWidget* const parent = box.parentWidget();

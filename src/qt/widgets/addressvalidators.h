@@ -27,6 +27,7 @@ public:
 
 namespace GUIUtil
 {
-// Gives the field its font, placeholder and both validators, and the focus that the parent gets.
+// Gives the field its font, placeholder and both validators, and the focus that the parent gets. To
+// be called before anything measures the field: the style sheet brings back the font of that time.
 void setupAddressWidget(QValidatedLineEdit* field, QWidget* parent);
 }  // namespace GUIUtil

@@ -369,7 +369,7 @@ void WalletView::backupWallet()
     if (walletModel->backupWallet(file)) {
         Q_EMIT message(tr("Backup Successful"),
                        tr("The wallet data was successfully saved to %1.").arg(file),
-                       CClientUIInterface::STYLE_INFORMATION);
+                       CClientUIInterface::STYLE_INFORMATION | CClientUIInterface::STYLE_MODAL);
     } else {
         Q_EMIT message(tr("Backup Failed"),
                        tr("There was an error trying to save the wallet data to %1.").arg(file),

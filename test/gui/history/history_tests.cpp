@@ -191,6 +191,7 @@ TEST_F(History, ShowsPaymentsFollowsTheChainAndExports)
         find<QLineEdit>("fileNameEdit", dialog)->setText(path("history"));
         static_cast<QDialog*>(dialog)->accept();
     });
+    expectBox("successfully saved to " + path("history.csv"));
     click(find("transactionExportButton"));
     EXPECT_TRUE(waitForDialogs());
     QFile file(path("history.csv"));

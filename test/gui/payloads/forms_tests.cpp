@@ -5,6 +5,7 @@
 #include "mempool/txmempool.h"
 #include "qt/models/walletmodel.h"
 #include "qt/widgets/customslider.h"
+#include "qt/window/quenarygui.h"
 #include "util/money.h"
 #include "validation/globals.h"
 #include "wallet/wallet.h"
@@ -15,6 +16,9 @@
 #include <QLineEdit>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QTabBar>
+#include <QTabWidget>
+#include <QTest>
 
 #include <algorithm>
 
@@ -66,7 +70,7 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
     click(find("distributeCheckBox", page));
     fill({{"expireLineEdit", "2"}});
     find<CustomSlider>("assetsCandyRatioSlider", page)->setValue(35);
-    EXPECT_EQ(textOf("candyTotalValueLabel"), "35000.0000");
+    EXPECT_EQ(textOf("candyTotalValueLabel"), "35000.0000 gram");
     expectBox("Assets name is available.");
     press("detectExistButton");
     picture("issue-filled");
@@ -107,7 +111,7 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
     open("candy");
     fill({{"expireLineEdit", "3"}, {"commentTextEdit", "\n sweet "}});
     find<CustomSlider>("candyRatioSlider", page)->setValue(100);
-    EXPECT_EQ(textOf("candyValueLabel"), "100000.0000");
+    EXPECT_EQ(textOf("candyValueLabel"), "100000.0000 gram");
     picture("put-filled");
     expectQuestion(
         "current can put 4 times.Current distribute assets:466000.0000 gram,you are going put "
@@ -115,10 +119,34 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
         "Asset: Gold\nTo be claimed within: 3 months\n");
     expectBox("Put Candy success!");
     press("okButton");
-    EXPECT_EQ(textOf("candyValueLabel"), "20000.0000");
+    EXPECT_EQ(textOf("candyValueLabel"), "20000.0000 gram");
     expectSameAsCommand("putcandy", {id, "100000", "3", "sweet"});
     open("assets", 1);
     screenshot("issue-records");
+}
+
+TEST_F(Forms, TabGoesThroughThemAsTheyStandOnThePage)
+{
+    start();
+    const std::pair<const char*, const char*> pages[] = {
+        {"assets",
+         "distributeComboBox assetsNameEdit detectExistButton assetsShortNameEdit assetsUnitEdit "
+         "totalAssetsEdit firstAssetsEdit decimalEdit assetsDescEdit commentsEdit "
+         "destroyedCheckBox distributeCheckBox distributeButton"},
+        {"applications",
+         "applicationNameEdit detectExistButton devTypeComboBox devNameEdit urlEdit logoURLEdit "
+         "coverURLEdit applicationDescEdit registerButton"},
+        {"candy", "assetsComboBox expireLineEdit candyRatioSlider commentTextEdit okButton"}};
+    for (const auto& [name, fields] : pages) {
+        open(name);
+        QStringList passed;
+        find<QTabWidget>("tabWidget", page)->tabBar()->setFocus();
+        for (int i = 0; i <= QString(fields).count(' '); ++i) {
+            QTest::keyClick(window()->focusWidget(), Qt::Key_Tab);
+            passed << window()->focusWidget()->objectName();
+        }
+        EXPECT_EQ(passed.join(' '), fields);
+    }
 }
 
 TEST_F(Forms, RegisterAsTheCommandDoes)
@@ -159,7 +187,7 @@ TEST_F(Forms, RefuseAnIssueOrRegistrationThatIsWrong)
 {
     start();
     open("assets");
-    expectRefusals("distributeButton", gold, {{{}, "Synchronizing block data", ""}});
+    expectRefusals("distributeButton", gold, {{{}, "Nothing was sent", ""}});
     mine(20);
     finishSync();
     expectRefusals("distributeButton", gold, {{{}, "the assets need to consume 500.01", ""}});
@@ -175,7 +203,7 @@ TEST_F(Forms, RefuseAnIssueOrRegistrationThatIsWrong)
          {{{"applicationNameEdit", ideographs(17)}}, "name input too long", "applicationNameEdit"},
          {{{"applicationNameEdit", "dIARY"}}, "Application name existed!", "applicationNameEdit"},
          {{{"devNameEdit", "kovad"}}, "Company name is internal reserved", "devNameEdit"},
-         {{{"urlEdit", "http://"}}, "Invalid URL", "urlEdit"},
+         {{{"urlEdit", "kova.example"}}, "begins with http:// or https://", "urlEdit"},
          {{{"logoURLEdit", "http://" + ideographs(98)}}, "logo URL input too long", "logoURLEdit"},
          {{{"coverURLEdit", "http://闪锁"}}, "cover URL is internal reserved", "coverURLEdit"},
          {{{"applicationDescEdit", "  "}}, "", "applicationDescEdit"}});

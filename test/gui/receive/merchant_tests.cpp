@@ -136,6 +136,7 @@ TEST_F(Merchants, IsPaidAndAcknowledgesAndRefundsGoToTheWallet)
         EXPECT_SAYS(shop.visits.last().head, "User-Agent: Kova Core\r\n");
 
         expectBox("Bakery", "Yes");
+        expectBox("The payment was sent");
         expectBox("Paid <in> full");
         click(find("sendButton", page));
         ASSERT_TRUE(waitForDialogs());

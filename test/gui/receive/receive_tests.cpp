@@ -303,6 +303,7 @@ TEST_F(Receive, TheCodeIsSavedWhileTheLinkFits)
     showLinkOf(650);
     screenshot("request-longest", &dialog);
     saveAs("code");
+    expectBox("was saved to " + path("code.png"));
     click(find("btnSaveAs", &dialog));
     EXPECT_EQ(QImage(path("code.png")).size(), QSize(256, 256));
     code->copyImage();

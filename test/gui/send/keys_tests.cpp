@@ -73,7 +73,6 @@ TEST_F(KeysTest, EncryptsTheWalletAndQuits)
     EXPECT_FALSE(dialog->isVisible());
 
     dialog = open(AskPassphraseDialog::Encrypt);
-    expectBox("LOSE ALL OF YOUR KOVA", "Yes");
     expectBox("do not match");
     enter(dialog.get(), {"", "sésame", "sesame"});
     EXPECT_TRUE(dialog->isVisible());

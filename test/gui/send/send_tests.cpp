@@ -334,7 +334,7 @@ TEST_F(SendTest, PaysAnAssetInItsOwnDecimalsAndNeverCoinsInstead)
     screenshot("send-asset");
 
     masternodeSync.Reset();
-    expectBox("Synchronizing block data");
+    expectBox("The payment was not sent");
     click(find("sendButton", page));
     finishSync();
 

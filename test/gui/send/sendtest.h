@@ -62,7 +62,8 @@ protected:
         return find(name, within ? within : page)->property("text").toString();
     }
 
-    // Presses Send and answers the confirmation. Gives what it said, on one line.
+    // Presses Send and answers the confirmation; after "Yes" the payment must succeed. Gives what
+    // the confirmation said, on one line.
     QString send(const QString& answer = "Yes", const QString& picture = "confirm")
     {
         QTextDocument question;
@@ -75,6 +76,7 @@ protected:
                 if (button->text() == answer) button->click();
             }
         });
+        if (answer == "Yes") expectBox("The payment was sent");
         click(find("sendButton", page));
         EXPECT_TRUE(waitForDialogs());
         return question.toPlainText().simplified();

@@ -28,9 +28,9 @@ std::vector<RecordColumn> Columns()
                             Model::tr("Application Name of assets regist."), NameOf),
         RecordColumn::plain(Model::tr("Application ID"),
                             Model::tr("Application ID of assets regist."), IdOf),
-        RecordColumn::plain(Model::tr("Manager Address"),
-                            Model::tr("Manager address of assets regist."),
-                            &RecordFormat::formatTxToAddress),
+        RecordColumn::address(Model::tr("Manager Address"),
+                              Model::tr("Manager address of assets regist."),
+                              &RecordFormat::formatTxToAddress),
     };
 }
 }  // namespace

@@ -27,9 +27,10 @@ std::vector<RecordColumn> Columns(int unit)
                             &RecordFormat::formatAssetsName),
         RecordColumn::plain(Model::tr("Type"), Model::tr("Type of assets distribute."),
                             &RecordFormat::formatAssetsDistributeType),
-        RecordColumn::plain(Model::tr("Address / Label"),
-                            Model::tr("User-defined intent/purpose of the assets distribute."),
-                            &RecordFormat::formatAssetsAddress, &RecordFormat::txAddressDecoration),
+        RecordColumn::address(Model::tr("Address / Label"),
+                              Model::tr("User-defined intent/purpose of the assets distribute."),
+                              &RecordFormat::formatAssetsAddress,
+                              &RecordFormat::txAddressDecoration),
         RecordColumn::amount(
             QuenaryUnits::getAmountColumnTitle(unit),
             Model::tr("Amount removed from or added to balance."),

@@ -328,10 +328,20 @@ RecordColumn RecordColumn::plain(const QString& title, const QString& tooltip, c
     return {title, tooltip, text, text, decoration};
 }
 
+RecordColumn RecordColumn::address(const QString& title, const QString& tooltip, const Cell& text,
+                                   const Cell& decoration)
+{
+    RecordColumn column = plain(title, tooltip, text, decoration);
+    column.mayShowAddress = true;
+    return column;
+}
+
 RecordColumn RecordColumn::labelOrAddress(const QString& title, const QString& tooltip)
 {
-    return {title, tooltip, &RecordFormat::formatTxToAddress, &RecordFormat::formatFullAddress,
-            &RecordFormat::txAddressDecoration};
+    RecordColumn column = address(title, tooltip, &RecordFormat::formatTxToAddress,
+                                  &RecordFormat::txAddressDecoration);
+    column.sortKey = &RecordFormat::formatFullAddress;
+    return column;
 }
 
 RecordColumn RecordColumn::amount(const QString& title, const QString& tooltip, const Cell& text,

@@ -96,6 +96,7 @@ struct RecordColumn {
     Cell sortKey;
     Cell decoration;
     bool isAmount = false;  // stands on the right, and its title follows the display unit
+    bool mayShowAddress = false;
 
     static RecordColumn status(const QString& tooltip = {});
     static RecordColumn watchOnly(const QString& tooltip = {});
@@ -103,6 +104,9 @@ struct RecordColumn {
     // One that is sorted by its text.
     static RecordColumn plain(const QString& title, const QString& tooltip, const Cell& text,
                               const Cell& decoration = {});
+    // One that may show the record's address, and is sorted by its text.
+    static RecordColumn address(const QString& title, const QString& tooltip, const Cell& text,
+                                const Cell& decoration = {});
     // The label or the address behind the icon of the direction.
     static RecordColumn labelOrAddress(const QString& title, const QString& tooltip);
     static RecordColumn amount(const QString& title, const QString& tooltip, const Cell& text,

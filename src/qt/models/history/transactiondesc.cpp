@@ -339,7 +339,7 @@ void TransactionDesc::candy()
 
 void TransactionDesc::identity()
 {
-    field(tr("Transaction ID"), record.getTxID());
+    field(tr("Transaction ID"), QString::fromStdString(wtx.GetHash().ToString()));
     if (kind == ModelKind::Locked) {
         field(tr("Transaction total size"), QString::number(wtx.GetTotalSize()) + " bytes");
     }

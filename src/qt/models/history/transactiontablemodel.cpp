@@ -12,8 +12,6 @@
 #include "util/log.h"
 #include "wallet/wallet.h"
 
-#include <QFont>
-
 #include <algorithm>
 
 namespace
@@ -325,9 +323,10 @@ QVariant TransactionTableModel::data(const QModelIndex& index, int role) const
         case Qt::ToolTipRole:
             return format().formatTooltip(record);
         case Qt::FontRole: {
-            QFont font;
-            font.setPixelSize(12);
-            return font;
+            const QString address = format().formatAssetsAddress(record);
+            const bool isShown = column.mayShowAddress && !address.isEmpty() &&
+                                 cell(column.text).toString().contains(address);
+            return isShown ? GUIUtil::fixedPitchFont() : QVariant();
         }
         case Qt::TextAlignmentRole:
             return AlignmentOf(column);

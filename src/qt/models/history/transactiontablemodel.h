@@ -47,7 +47,7 @@ public:
         AddressRole,
         LabelRole,
         AmountRole,
-        TxIdRole,  // with the index of the output
+        TxIdRole,  // with the index of the output, so it names the row
         TxHashRole,
         TxHexRole,
         PlainTextRole,

@@ -35,13 +35,16 @@ std::string ReadText(QLineEdit* field, size_t maxBytes, const QString& tooLong,
 std::string ReadUrl(QLineEdit* field, const QString& tooLong, const QString& reserved)
 {
     const std::string url = ReadText(field, MAX_URL_BYTES, tooLong, reserved);
-    Refusal::unless(IsValidUrl(url), ApplicationsRegistry::tr("Invalid URL"), field);
+    Refusal::unless(IsValidUrl(url),
+                    ApplicationsRegistry::tr("A URL begins with http:// or https:// and the name "
+                                             "of a site."),
+                    field);
     return url;
 }
 
 QLineEdit* UrlEdit(const QString& name)
 {
-    QLineEdit* edit = PayloadFields::textEdit(name, MAX_URL_BYTES, R"(^((http[s]?):\/\/)[\s\S]+)");
+    QLineEdit* edit = PayloadFields::textEdit(name, MAX_URL_BYTES);
     edit->setPlaceholderText(
         ApplicationsRegistry::tr("Maximum %1 characters ,URL start with http://")
             .arg(MAX_URL_BYTES));
@@ -93,7 +96,7 @@ void ApplicationsRegistry::layOut()
     connect(registerButton, &QPushButton::clicked, this,
             &ApplicationsRegistry::registerApplication);
 
-    QGridLayout* grid = PayloadFields::grid(this, registerButton);
+    QGridLayout* grid = PayloadFields::grid(this);
     const auto add = [&](int row, const char* name, const QString& text, QWidget* field) {
         QLabel* caption = GUIUtil::captionFor(field, name, text);
         grid->addWidget(caption, row, 0);
@@ -113,8 +116,8 @@ void ApplicationsRegistry::layOut()
                       logoURLEdit,
                       coverURLEdit};
     add(6, "label_5", tr("Application Description:"), applicationDescEdit);
+    PayloadFields::addButton(this, registerButton);
     layout()->addWidget(HelpLabel());
-    setTabOrder(applicationDescEdit, registerButton);
 }
 
 bool ApplicationsRegistry::isCompany() const

@@ -89,10 +89,11 @@ QWidget* CandyPage::createPagingRow()
     spinBox->setRange(1, 99999);
 
     row->addStretch();
-    addButton("firstBtn", tr("First"), [] { return 1; });
-    addButton("priorBtn", tr("Previous"), [this] { return currentPage - 1; });
-    addButton("nextBtn", tr("Next"), [this] { return currentPage + 1; });
-    addButton("lastBtn", tr("Last"), [] { return std::numeric_limits<int>::max(); });
+    toEarlierPages = {addButton("firstBtn", tr("First"), [] { return 1; }),
+                      addButton("priorBtn", tr("Previous"), [this] { return currentPage - 1; })};
+    toLaterPages = {
+        addButton("nextBtn", tr("Next"), [this] { return currentPage + 1; }),
+        addButton("lastBtn", tr("Last"), [] { return std::numeric_limits<int>::max(); })};
     row->addSpacing(30);
     row->addWidget(labelTotal);
     row->addWidget(spinBox);
@@ -111,6 +112,8 @@ void CandyPage::showPage(int page)
     // A new block must not disturb a number that is being typed, nor the selection.
     if (page != currentPage) spinBox->setValue(page);
     currentPage = page;
+    for (QWidget* button : toEarlierPages) button->setEnabled(page > 1);
+    for (QWidget* button : toLaterPages) button->setEnabled(page < pages);
     labelTotal->setText(tr("Total %1").arg(pages));
     if (count > 0) labelTotal->show();
 

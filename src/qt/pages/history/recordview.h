@@ -40,7 +40,7 @@ public:
 
 Q_SIGNALS:
     void message(const QString& title, const QString& message, unsigned int style);
-    // The sum of the selected rows, always as rich text.
+    // The sum of the selected rows as rich text; empty without a selection.
     void trxAmount(const QString& amount);
 
 protected:

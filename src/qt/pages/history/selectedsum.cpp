@@ -31,11 +31,12 @@ QString FormatNumber(Sum sum, int unit, bool isAsset)
 QString FormatSelectedSum(const QModelIndexList& rows, const RecordViewDescription& description,
                           int displayUnit)
 {
+    if (rows.isEmpty()) return {};
     const auto holdsAsset = [&](const QModelIndex& row) {
         return !description.sumsOnlyCoins && !row.data(Role::PlainCoinRole).toBool();
     };
-    const QModelIndex first = rows.value(0);
-    const bool isAsset = first.isValid() && holdsAsset(first);
+    const QModelIndex& first = rows.first();
+    const bool isAsset = holdsAsset(first);
     const QVariant assetName = first.data(Role::AssetNameRole);
 
     Sum sum = 0;

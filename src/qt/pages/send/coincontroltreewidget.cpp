@@ -99,6 +99,7 @@ QVariant CoinRow::data(int column, int role) const
 {
     if (role == Qt::TextAlignmentRole) return alignmentOf(column);
     if (role == Qt::BackgroundRole && coin.timeLocked) return QBrush(TIME_LOCKED_COLOR);
+    if (role == Qt::FontRole && column == Tree::COLUMN_ADDRESS) return GUIUtil::fixedPitchFont();
     if (column == Tree::COLUMN_CHECKBOX) {
         if (role == Qt::CheckStateRole && treeWidget()) {
             return static_cast<const Tree*>(treeWidget())->tickOf(*this);

@@ -204,6 +204,11 @@ std::optional<SendTexts::Refusal> SendTexts::refusal(WalletModel::SendStatus sta
         case WalletModel::AmountSealed:
             return error(tr(
                 "The transaction was rejected! The transaction (partial) amount has been sealed."));
+        case WalletModel::NotSynchronized:
+            return warning(
+                tr("The payment was not sent, because the wallet does not know the newest blocks "
+                   "of the network yet. You can send it as soon as the wallet is up to date, which "
+                   "needs a connection to the network."));
     }
     return std::nullopt;
 }

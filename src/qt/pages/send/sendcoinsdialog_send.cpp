@@ -1,6 +1,5 @@
 #include "qt/pages/send/sendcoinsdialog.h"
 
-#include "masternode/sync.h"
 #include "qt/models/addresstablemodel.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodeltransaction.h"
@@ -11,6 +10,7 @@
 #include "qt/pages/send/sendcoinsentry.h"
 #include "qt/util/messagebox.h"
 #include "qt/widgets/assetselector.h"
+#include "util/ui_interface.h"
 
 #include <QCheckBox>
 #include <QScopedValueRollback>
@@ -58,12 +58,6 @@ std::optional<QList<SendCoinsRecipient>> SendCoinsDialog::readForm()
 
 void SendCoinsDialog::send(const QList<SendCoinsRecipient>& recipients)
 {
-    if (asset && !masternodeSync.IsBlockchainSynced()) {
-        GUIUtil::showMessage(this, QMessageBox::Critical, tr("Kova Core"),
-                             tr("Synchronizing block data"), tr("Ok"));
-        return;
-    }
-
     const bool controlled = !asset && model->getOptionsModel()->getCoinControlFeatures();
     if (controlled) coinControlPanel->settleChangeAddress();
     WalletModelTransaction transaction(recipients);
@@ -94,6 +88,9 @@ void SendCoinsDialog::send(const QList<SendCoinsRecipient>& recipients)
     clear();
     coinControlPanel->clearSelection();
     updateBalance();
+    Q_EMIT message(tr("Send Coins"),
+                   tr("The payment was sent. You can follow it on the page Transactions."),
+                   CClientUIInterface::STYLE_INFORMATION | CClientUIInterface::STYLE_MODAL);
 }
 
 bool SendCoinsDialog::processSendCoinsReturn(WalletModel::SendCoinsReturn result, CAmount fee)

@@ -49,7 +49,6 @@ SendCoinsEntry::SendCoinsEntry(const PlatformStyle* platformStyle, QWidget* pare
     authenticated = buildRequestPage("SendCoins_AuthenticatedPaymentRequest", "_s",
                                      tr("This is an authenticated payment request."));
     unauthenticated.payTo->setFont(fixedPitchFont());
-    setupAddressWidget(payTo, this);
     clear();
 }
 
@@ -57,6 +56,7 @@ QBoxLayout* SendCoinsEntry::buildAddressRow()
 {
     payTo = withToolTip(tr("The Kova address to send the payment to"),
                         named<QValidatedLineEdit>("payTo"));
+    setupAddressWidget(payTo, this);
     QToolButton* book = addressBookButton("addressBookButton");
     QToolButton* paste = pasteButton("pasteButton");
     addressButtons = {book, paste, makeDeleteButton("deleteButton")};

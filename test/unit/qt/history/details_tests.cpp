@@ -43,8 +43,8 @@ TEST_F(Details, OfPaymentsInCoins)
 
     const CTransaction received = Insert({Coins(2 * COIN)});
     EXPECT_TRUE(Of(received).startsWith("Status: 1/unconfirmed\nDate: 20"));
-    EXPECT_HOLDS(Of(received),
-                 "Transaction ID: " + QString(received.GetHash().ToString().c_str()) + "-000");
+    EXPECT_HOLDS(Of(received) + "\n",
+                 "Transaction ID: " + QString(received.GetHash().ToString().c_str()) + "\n");
     EXPECT_EQ(Body(Of(received)),
               QStringList({"From: unknown", "To: " + till + " (own address, label: Till)",
                            "Credit: 2.00000000 tKOVA", "Net amount: +2.00000000 tKOVA"}));

@@ -214,6 +214,30 @@ TEST_F(HistoryView, SumsTheCurrencyOfTheFirstRow)
     EXPECT_EQ(ReadAs(sum), "+0.0005 <s>");
     Select({4, 5, 6, 7, 8});
     EXPECT_EQ(ReadAs(sum), "+1 000 000 000 000 000.0000 pt");
+
+    Select({0});
+    Find<QLineEdit>("assetsNameWidget")->setText("Sand");
+    EXPECT_EQ(ShownRows(), 5);
+    EXPECT_EQ(sum, "") << "for a row that is no longer shown";
+}
+
+TEST_F(HistoryView, OnlyAddressesHaveEquallyWideLetters)
+{
+    Record named = MadeUp(2);
+    Record unnamed = MadeUp(1);
+    named.type = unnamed.type = Record::SentToAddress;
+    named.address = AddressOf(chain.script);
+    unnamed.address = AddressOf(mine);
+    SetLabel(chain.script, "Mill");
+    Table().setRecords({named, unnamed}, 0);
+    Open();
+    const auto isFixed = [this](int row, int column) {
+        const QVariant font = table->model()->index(row, column).data(Qt::FontRole);
+        return font.isValid() && QFontInfo(font.value<QFont>()).fixedPitch();
+    };
+    EXPECT_FALSE(isFixed(0, Model::AddressColumn));
+    EXPECT_TRUE(isFixed(1, Model::AddressColumn));
+    EXPECT_FALSE(isFixed(1, Model::TypeColumn));
 }
 
 TEST_F(HistoryView, TheMenuActsOnTheSelectedRow)
@@ -228,7 +252,7 @@ TEST_F(HistoryView, TheMenuActsOnTheSelectedRow)
     Insert({Coins(3)});
     ASSERT_TRUE(Eventually([&] { return ShownRows() == 7; }));
     Trigger("Copy transaction ID");
-    EXPECT_EQ(QApplication::clipboard()->text(), hash + "-000");
+    EXPECT_EQ(QApplication::clipboard()->text(), hash);
     QTest::keyClick(table, Qt::Key_C, Qt::ControlModifier);
     EXPECT_TRUE(QApplication::clipboard()->text().contains("Unconfirmed. Sent to (no label) "));
 

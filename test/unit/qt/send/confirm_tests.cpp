@@ -107,7 +107,7 @@ TEST_F(Confirmation, NamesEveryLockAndMemoAndHowManyItShows)
 
 TEST_F(Confirmation, EveryFailureIsToldExactlyOnce)
 {
-    for (int code = WalletModel::Ok; code <= WalletModel::AmountSealed; ++code) {
+    for (int code = WalletModel::Ok; code <= WalletModel::NotSynchronized; ++code) {
         const auto refusal =
             SendTexts::refusal(static_cast<WalletModel::SendStatus>(code), 0, QuenaryUnits::Coin);
         EXPECT_EQ(refusal.has_value(), code > WalletModel::AssetCreationReported) << code;

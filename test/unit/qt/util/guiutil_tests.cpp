@@ -8,6 +8,8 @@
 #include "qt/util/platformstyle.h"
 #include "qt/util/questionbox.h"
 #include "unit/qt/helpers.h"
+#include "util/args.h"
+#include "util/paths.h"
 
 #include <QFileDialog>
 #include <QLabel>
@@ -118,6 +120,44 @@ TEST(GuiUtil, OneEndlessWordWidensNoBox)
     });
     EXPECT_TRUE(
         GUIUtil::askQuestion(nullptr, QMessageBox::Question, "", QString(40'000, 'x'), "Y", "N"));
+}
+
+TEST(GuiUtil, ABoxIsNoNarrowerThanItsTitle)
+{
+    const QString title = "Kova Core - Send Coins to somebody else";
+    const Answering<QMessageBox> answering([&](QMessageBox& box) {
+        EXPECT_GT(box.width(), box.fontMetrics().horizontalAdvance(title) * 5 / 4 + 100);
+        Press(box, "Ok");
+    });
+    GUIUtil::showMessage(nullptr, QMessageBox::Warning, title, "No.", "Ok");
+}
+
+TEST(GuiUtil, AFileThatCannotBeOpenedIsNamedWithTheReason)
+{
+    const QTemporaryDir folder;
+    SetArg("-datadir", folder.path().toStdString());
+    SelectParams("main");
+    ClearDatadirCache();
+    QStringList texts;
+    const Answering<QMessageBox> reading([&](QMessageBox& box) {
+        texts << box.text();
+        box.accept();
+    });
+    const QString log = folder.filePath("debug.log");
+    GUIUtil::openDebugLogfile();
+    // This platform has no programs at all.
+    ASSERT_TRUE(QFile(log).open(QFile::WriteOnly));
+    GUIUtil::openDebugLogfile();
+    EXPECT_EQ(texts, QStringList({log + " does not exist.",
+                                  "The desktop found no program that opens " + log + "."}));
+}
+
+TEST(GuiUtil, AddressesHaveEquallyWideLettersInTheUsualSize)
+{
+    const QFont fixed = GUIUtil::fixedPitchFont();
+    EXPECT_TRUE(QFontInfo(fixed).fixedPitch());
+    EXPECT_EQ(QFontInfo(fixed).pixelSize(), QFontInfo(QFont()).pixelSize());
+    EXPECT_FALSE(QFontInfo(GUIUtil::interfaceFont(12)).fixedPitch());
 }
 
 TEST(GuiUtil, Dust)
