@@ -9,6 +9,7 @@
 #include "qt/pages/send/feesection.h"
 #include "qt/pages/send/sendcoinsentry.h"
 #include "qt/util/messagebox.h"
+#include "qt/util/questionbox.h"
 #include "qt/widgets/assetselector.h"
 
 #include <QCheckBox>
@@ -76,11 +77,12 @@ void SendCoinsDialog::send(const QList<SendCoinsRecipient>& recipients)
         transaction.getRecipients(),
         transaction.getTotalTransactionAmount(asset.has_value(), asset ? asset->decimals : 0), fee,
         transaction.getTransactionSize(), asset};
-    if (!GUIUtil::askQuestion(this, QMessageBox::Question, tr("Confirm send coins"),
-                              SendTexts::confirmation(payment, displayUnit()), tr("Yes"),
-                              tr("Cancel"), Qt::RichText)) {
-        return;
-    }
+    const SendTexts::Question question = SendTexts::confirmation(payment, displayUnit());
+    auto* const box = new QMessageBox(QMessageBox::Question, tr("Confirm send coins"),
+                                      question.recipients, QMessageBox::NoButton, this);
+    box->setTextFormat(Qt::RichText);
+    box->setInformativeText(question.totals);
+    if (!GUIUtil::isAgreedTo(box, tr("Yes"), tr("Cancel"))) return;
 
     const WalletModel::SendCoinsReturn sent =
         payment.asset ? model->sendAssets(transaction) : model->sendCoins(transaction);
