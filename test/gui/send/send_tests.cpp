@@ -143,9 +143,33 @@ TEST_F(SendTest, SendsNothingThatIsWrong)
     EXPECT_TRUE(rpc("getrawmempool").empty());
 
     QTest::keyClick(find("payTo", row(0)), Qt::Key_Escape);
-    EXPECT_TRUE(page->isVisible() && row(0)->isClear());
+    EXPECT_TRUE(page->isVisible());
+    EXPECT_EQ(textOf("payTo", row(0)), address);
     click(find("deleteButton", row(0)));
     EXPECT_EQ(rowCount(), 1);
+}
+
+TEST_F(SendTest, TheKeyboardWritesIntoPayToOrWhereThePaymentWasLeft)
+{
+    openPage();
+    const auto leaveAndReturn = [&] {
+        gotoPage("overview");
+        gotoPage("send");
+    };
+    EXPECT_TRUE(find("payTo", row(0))->hasFocus());
+    find("assetsComboBox", page)->setFocus();
+    leaveAndReturn();
+    EXPECT_TRUE(find("payTo", row(0))->hasFocus());
+
+    fillRow(0, strangersAddress(), "1");
+    fillRow(1, strangersAddress(), "2");
+    type(find("memoLineEdit", row(1)), "half a ");
+    leaveAndReturn();
+    EXPECT_TRUE(find("memoLineEdit", row(1))->hasFocus());
+
+    click(find("clearButton", page));
+    EXPECT_EQ(rowCount(), 1);
+    EXPECT_TRUE(row(0)->isClear() && find("payTo", row(0))->hasFocus());
 }
 
 TEST_F(SendTest, PaysLinksAndRequestsSideBySide)

@@ -21,6 +21,7 @@
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QSettings>
+#include <QShowEvent>
 
 using namespace GUIUtil;
 
@@ -204,7 +205,8 @@ SendCoinsEntry* SendCoinsDialog::addEntry()
             &SendCoinsDialog::coinControlUpdateLabels);
 
     entry->show();
-    entry->setFocus();
+    // A hidden page would take the keyboard unseen.
+    if (isVisible()) entry->setFocus();
     QWidget* contents = scrollArea->widget();
     contents->resize(contents->width(),
                      std::max(contents->height(), contents->sizeHint().height()));
@@ -225,18 +227,21 @@ void SendCoinsDialog::removeEntry(SendCoinsEntry* entry)
 void SendCoinsDialog::clear()
 {
     while (entries->count() > 1) removeEntry(rows().front());
-    for (SendCoinsEntry* entry : rows()) entry->clear();
+    rows().front()->clear();
     updateTabsAndLabels();
+    rows().front()->setFocus();
 }
 
-void SendCoinsDialog::reject()
+void SendCoinsDialog::showEvent(QShowEvent* event)
 {
-    clear();
-}
-
-void SendCoinsDialog::accept()
-{
-    clear();
+    QDialog::showEvent(event);
+    if (event->spontaneous() || entries->isEmpty()) return;
+    QWidget* const left = focusWidget();
+    if (isClear() || !left || !left->isVisible()) {
+        rows().front()->setFocus();
+    } else {
+        left->setFocus();
+    }
 }
 
 void SendCoinsDialog::updateTabsAndLabels()

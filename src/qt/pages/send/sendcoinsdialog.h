@@ -46,10 +46,11 @@ public:
     bool handlePaymentRequest(const SendCoinsRecipient& recipient);
 
 public Q_SLOTS:
+    // Leaves the focus on the first field.
     void clear();
-    // A page never closes: both only empty the form.
-    void reject() override;
-    void accept() override;
+    // A page does not close, and Escape deletes nothing that has been entered.
+    void reject() override {}
+    void accept() override {}
     SendCoinsEntry* addEntry();
     void setBalance(const WalletBalances& balances);
     // The wallet's assets; the confirmed ones are offered from now on.
@@ -58,6 +59,10 @@ public Q_SLOTS:
 Q_SIGNALS:
     // For the main window. The text is plain; the style is one of CClientUIInterface.
     void message(const QString& title, const QString& message, unsigned int style);
+
+protected:
+    // The keyboard writes into the first field, or where the user left an unfinished payment.
+    void showEvent(QShowEvent* event) override;
 
 private:
     // --- sendcoinsdialog.cpp: the form ---
