@@ -5,7 +5,7 @@
 
 class QValidatedLineEdit;
 
-// For every key: drops white space, and refuses characters that no address has.
+// For every key: drops white space. Whatever else is no address stays, so that the user sees it.
 class QuenaryAddressEntryValidator : public QValidator
 {
     Q_OBJECT
@@ -27,6 +27,7 @@ public:
 
 namespace GUIUtil
 {
-// Gives the field its font, placeholder and both validators, and the focus that the parent gets.
+// Gives the field its font, placeholder, both validators, which the parent owns, and what it says
+// when they refuse.
 void setupAddressWidget(QValidatedLineEdit* field, QWidget* parent);
 }  // namespace GUIUtil

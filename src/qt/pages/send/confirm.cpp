@@ -127,7 +127,7 @@ SendTexts::Question SendTexts::confirmation(const PreparedPayment& payment, int 
                   .arg(lines.size())
                   .arg(payment.recipients.size());
     // Left to itself, a message box is so narrow that every recipient takes three lines.
-    return {"<table width='640'><tr><td>" + recipients + "</td></tr></table>", totals};
+    return {"<table width='640' cellspacing='0' cellpadding='0'><tr><td>" + recipients + "</td></tr></table>", totals};
 }
 
 std::optional<SendTexts::Refusal> SendTexts::refusal(WalletModel::SendStatus status, CAmount fee,

@@ -19,7 +19,6 @@
 #include <QCheckBox>
 #include <QPushButton>
 #include <QScrollArea>
-#include <QScrollBar>
 #include <QSettings>
 #include <QShowEvent>
 
@@ -43,19 +42,19 @@ SendCoinsDialog::SendCoinsDialog(const PlatformStyle* platformStyle, QWidget* pa
 {
     setObjectName("SendCoinsDialog");
     setWindowTitle(tr("Send Coins"));
-    coinControlPanel = new CoinControlPanel;
-    feeSection = new FeeSection;
-    buildRecipientList();
 
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(24, 20, 24, 16);
     layout->setSpacing(10);
-    layout->addWidget(coinControlPanel);
-    layout->addLayout(buildAssetRow());
-    layout->addWidget(scrollArea, 1);
-    layout->addWidget(feeSection);
+    layout->addWidget(buildForm(), 1);
     layout->addLayout(buildButtonRow());
     buttons.front()->setDefault(true);
+    // Send comes after all that changes the payment.
+    QWidget* last = checkUseQuicklock;
+    for (QPushButton* button : buttons) {
+        setTabOrder(last, button);
+        last = button;
+    }
     restoreOptions();
 
     connect(assetSelector, &AssetSelector::currencyChanged, this,
@@ -85,21 +84,29 @@ QBoxLayout* SendCoinsDialog::buildAssetRow()
     return row;
 }
 
-void SendCoinsDialog::buildRecipientList()
+// All but the buttons scrolls, since a low screen has no room for the sections around the recipients.
+QWidget* SendCoinsDialog::buildForm()
 {
+    coinControlPanel = new CoinControlPanel;
+    feeSection = new FeeSection;
     entries = named<QVBoxLayout>("entries");
     entries->setSpacing(8);
 
     auto* contents = named<QWidget>("scrollAreaWidgetContents");
     auto* layout = new QVBoxLayout(contents);
     layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(10);
+    layout->addWidget(coinControlPanel);
+    layout->addLayout(buildAssetRow());
     layout->addLayout(entries);
     layout->addStretch();
+    layout->addWidget(feeSection);
 
     scrollArea = named<QScrollArea>("scrollArea");
     scrollArea->setWidgetResizable(true);
     scrollArea->setFocusPolicy(Qt::NoFocus);
     scrollArea->setWidget(contents);
+    return scrollArea;
 }
 
 QBoxLayout* SendCoinsDialog::buildButtonRow()
@@ -172,6 +179,7 @@ void SendCoinsDialog::setModel(WalletModel* newModel)
     connect(model, &WalletModel::balanceChanged, this, &SendCoinsDialog::setBalance);
     connect(options, &OptionsModel::displayUnitChanged, this,
             &SendCoinsDialog::coinControlUpdateLabels);
+    connect(options, &OptionsModel::displayUnitChanged, this, &SendCoinsDialog::updateBalance);
     connect(options, &OptionsModel::coinControlFeaturesChanged, this,
             &SendCoinsDialog::coinControlFeatureChanged);
     updateSections();
@@ -207,12 +215,18 @@ SendCoinsEntry* SendCoinsDialog::addEntry()
     entry->show();
     // A hidden page would take the keyboard unseen.
     if (isVisible()) entry->setFocus();
-    QWidget* contents = scrollArea->widget();
-    contents->resize(contents->width(),
-                     std::max(contents->height(), contents->sizeHint().height()));
-    scrollArea->verticalScrollBar()->triggerAction(QAbstractSlider::SliderToMaximum);
+    bringIntoView(entry);
     updateTabsAndLabels();
     return entry;
+}
+
+void SendCoinsDialog::bringIntoView(QWidget* part)
+{
+    QWidget* const contents = scrollArea->widget();
+    contents->resize(contents->width(),
+                     std::max(contents->height(), contents->sizeHint().height()));
+    contents->layout()->activate();
+    scrollArea->ensureWidgetVisible(part);
 }
 
 void SendCoinsDialog::removeEntry(SendCoinsEntry* entry)
@@ -246,18 +260,9 @@ void SendCoinsDialog::showEvent(QShowEvent* event)
 
 void SendCoinsDialog::updateTabsAndLabels()
 {
-    setupTabChain(assetSelector);
+    QWidget* last = assetSelector;
+    for (SendCoinsEntry* entry : rows()) last = entry->setupTabChain(last);
     coinControlUpdateLabels();
-}
-
-QWidget* SendCoinsDialog::setupTabChain(QWidget* prev)
-{
-    for (SendCoinsEntry* entry : rows()) prev = entry->setupTabChain(prev);
-    for (QPushButton* button : buttons) {
-        if (prev) setTabOrder(prev, button);
-        prev = button;
-    }
-    return prev;
 }
 
 void SendCoinsDialog::updateAssetDisplayInfo_slot(const QList<AssetsDisplayInfo>& listAssetDisplay)

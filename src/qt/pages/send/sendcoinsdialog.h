@@ -37,8 +37,6 @@ public:
     // Once. The page has no row before.
     void setModel(WalletModel* model);
 
-    // Gives the last widget of the chain.
-    QWidget* setupTabChain(QWidget* prev);
     void setAddress(const QString& address);
     // Adds a recipient from a link or a request. What has been entered stays as it is, unless the
     // user agrees. While any dialog is open, the recipient waits.
@@ -68,7 +66,7 @@ private:
     // --- sendcoinsdialog.cpp: the form ---
 
     QBoxLayout* buildAssetRow();
-    void buildRecipientList();
+    QWidget* buildForm();
     QBoxLayout* buildButtonRow();
     void restoreOptions();
 
@@ -76,6 +74,8 @@ private:
     QList<SendCoinsEntry*> rows() const;
     void removeEntry(SendCoinsEntry* entry);
     void updateTabsAndLabels();
+    // Scrolls to it, also when it has only just been shown.
+    void bringIntoView(QWidget* part);
 
     // Follows the selector and the asset's record. True when that has emptied the amounts.
     bool updateCurrentAsset();

@@ -33,10 +33,10 @@ std::optional<QList<SendCoinsRecipient>> SendCoinsDialog::readForm()
     const bool quick = !asset && checkUseQuicklock->isChecked();
 
     QList<SendCoinsRecipient> recipients;
-    bool valid = true;
+    QWidget* fault = nullptr;
     for (SendCoinsEntry* entry : rows()) {
-        if (!entry->validate()) {
-            valid = false;
+        if (QWidget* const wrong = entry->findFault()) {
+            if (!fault) fault = wrong;
             continue;
         }
         recipients.append(entry->getValue());
@@ -48,8 +48,13 @@ std::optional<QList<SendCoinsRecipient>> SendCoinsDialog::readForm()
         }
     }
     // For an asset the section is hidden, and nobody could see or mend its mark.
-    if (!asset && !feeSection->validate()) valid = false;
-    if (!valid || recipients.isEmpty()) return std::nullopt;
+    QWidget* const wrongFee = asset ? nullptr : feeSection->findFault();
+    if (!fault) fault = wrongFee;
+    if (fault) {
+        fault->setFocus();
+        bringIntoView(fault);
+        return std::nullopt;
+    }
 
     recipients.front().coinFilter = mixed ? ONLY_DENOMINATED : ALL_COINS;
     recipients.front().fUseQuicklock = quick;
