@@ -291,6 +291,8 @@ struct CRegTestParams : CCommonParams {
         SetGenesis(1417713337, 0, 0x207fffff,
                    "68dbef4b6771ded3d827601f0b2efec5000a248c79a721f2f0d689ecf6674c69");
         checkpoints.mapHeightHash = {{0, consensus.hashGenesisBlock}};
+        // At least one in each block. Without a figure, every chain would count as complete.
+        checkpoints.dTxPerDay = 86400.0 / consensus.nPowBlockSpacing;
     }
 
     void TakeTestValues()

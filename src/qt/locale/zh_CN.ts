@@ -355,10 +355,6 @@
         <translation>KOVA 余额不足，注册应用需要消耗 %1</translation>
     </message>
     <message>
-        <source>Register applications need to consume %1 KOVA, are you sure to register?</source>
-        <translation>注册应用需要消耗 %1 KOVA，确定要注册吗？</translation>
-    </message>
-    <message>
         <source>Application: %1
 
 The coins are gone for good, and everybody can read the entry for ever.</source>
@@ -369,6 +365,8 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
     <message>
         <source>A URL begins with http:// or https:// and the name of a site.</source>
         <translation>网址须以 http:// 或 https:// 开头，后接网站名称。</translation>
+        <source>Register applications need to consume %1, are you sure to register?</source>
+        <translation>注册应用需要消耗 %1，确定要注册吗？</translation>
     </message>
 </context>
 <context>
@@ -759,10 +757,6 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
         <translation>糖果最多可发放 %1 次，当前还可发放 %2 次。</translation>
     </message>
     <message>
-        <source>Distribute assets need to consume %1 KOVA, are you sure to distribute?</source>
-        <translation>发行资产需要消耗 %1 KOVA，确定要发行吗？</translation>
-    </message>
-    <message>
         <source>The total amount of add assets cannot be 0</source>
         <translation>追加数量不能为 0</translation>
     </message>
@@ -817,6 +811,8 @@ An addition cannot be taken back.</source>
     <message>
         <source>Whoever holds units of the asset can later destroy them for good.</source>
         <translation>持有该资产的人以后可以永久销毁所持的单位。</translation>
+        <source>Distribute assets need to consume %1, are you sure to distribute?</source>
+        <translation>发行资产需要消耗 %1，确定要发行吗？</translation>
     </message>
 </context>
 <context>
@@ -2535,14 +2531,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>混币</translation>
     </message>
     <message>
-        <source>Enabled/Disabled</source>
-        <translation>启用/禁用</translation>
-    </message>
-    <message>
-        <source>0 KOVA / 0 Rounds</source>
-        <translation>0 KOVA / 0 轮</translation>
-    </message>
-    <message>
         <source>Submitted Denom:</source>
         <translation>已提交的面额：</translation>
     </message>
@@ -2553,10 +2541,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
     <message>
         <source>The denominations you submitted to the Masternode.&lt;br&gt;To mix, other users must submit the exact same denominations.</source>
         <translation>您提交给主节点的面额。&lt;br&gt;其他用户必须提交完全相同的面额才能混币。</translation>
-    </message>
-    <message>
-        <source>(Last Message)</source>
-        <translation>(最近的消息)</translation>
     </message>
     <message>
         <source>Status:</source>
@@ -3407,6 +3391,8 @@ Do you want to replace it?</source>
     <message>
         <source>%1 does not exist.</source>
         <translation>%1 不存在。</translation>
+        <source>This is no Kova address. Compare it with the original, or copy the whole address again.</source>
+        <translation>这不是 Kova 地址。请与原地址核对，或重新复制完整的地址。</translation>
     </message>
 </context>
 <context>
@@ -4886,10 +4872,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>%1 个确认</translation>
     </message>
     <message>
-        <source>%1/unconfirmed</source>
-        <translation>%1/未确认</translation>
-    </message>
-    <message>
         <source>0/unconfirmed, %1</source>
         <translation>0/未确认，%1</translation>
     </message>
@@ -5207,6 +5189,18 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>Amount</source>
         <translation>金额</translation>
     </message>
+    <message>
+        <source>%1 of %2 recommended confirmations</source>
+        <translation>已有 %1 个确认（建议 %2 个）</translation>
+    </message>
+    <message>
+        <source>Cost of the asset</source>
+        <translation>用于发行资产</translation>
+    </message>
+    <message>
+        <source>Cost of the application</source>
+        <translation>用于注册应用</translation>
+    </message>
 </context>
 <context>
     <name>TransactionDescDialog</name>
@@ -5390,6 +5384,14 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Amount removed from or added to balance.</source>
         <translation>从余额中扣除或计入余额的金额。</translation>
+    </message>
+    <message>
+        <source>Cost of an asset</source>
+        <translation>发行资产的费用</translation>
+    </message>
+    <message>
+        <source>Cost of an application</source>
+        <translation>注册应用的费用</translation>
     </message>
 </context>
 <context>

@@ -355,10 +355,6 @@
         <translation>KOVA 餘額不足，註冊應用程式需要消耗 %1</translation>
     </message>
     <message>
-        <source>Register applications need to consume %1 KOVA, are you sure to register?</source>
-        <translation>註冊應用程式需要消耗 %1 KOVA，確定要註冊嗎？</translation>
-    </message>
-    <message>
         <source>Application: %1
 
 The coins are gone for good, and everybody can read the entry for ever.</source>
@@ -369,6 +365,8 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
     <message>
         <source>A URL begins with http:// or https:// and the name of a site.</source>
         <translation>網址須以 http:// 或 https:// 開頭，後接網站名稱。</translation>
+        <source>Register applications need to consume %1, are you sure to register?</source>
+        <translation>註冊應用程式需要消耗 %1，確定要註冊嗎？</translation>
     </message>
 </context>
 <context>
@@ -759,10 +757,6 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
         <translation>糖果最多可發放 %1 次，目前還可發放 %2 次。</translation>
     </message>
     <message>
-        <source>Distribute assets need to consume %1 KOVA, are you sure to distribute?</source>
-        <translation>發行資產需要消耗 %1 KOVA，確定要發行嗎？</translation>
-    </message>
-    <message>
         <source>The total amount of add assets cannot be 0</source>
         <translation>追加數量不能為 0</translation>
     </message>
@@ -817,6 +811,8 @@ An addition cannot be taken back.</source>
     <message>
         <source>Whoever holds units of the asset can later destroy them for good.</source>
         <translation>持有該資產的人以後可以永久銷毀所持的單位。</translation>
+        <source>Distribute assets need to consume %1, are you sure to distribute?</source>
+        <translation>發行資產需要消耗 %1，確定要發行嗎？</translation>
     </message>
 </context>
 <context>
@@ -2535,14 +2531,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>混幣</translation>
     </message>
     <message>
-        <source>Enabled/Disabled</source>
-        <translation>啟用/停用</translation>
-    </message>
-    <message>
-        <source>0 KOVA / 0 Rounds</source>
-        <translation>0 KOVA / 0 輪</translation>
-    </message>
-    <message>
         <source>Submitted Denom:</source>
         <translation>已提交的面額：</translation>
     </message>
@@ -2553,10 +2541,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
     <message>
         <source>The denominations you submitted to the Masternode.&lt;br&gt;To mix, other users must submit the exact same denominations.</source>
         <translation>您提交給主節點的面額。&lt;br&gt;其他使用者必須提交完全相同的面額才能混幣。</translation>
-    </message>
-    <message>
-        <source>(Last Message)</source>
-        <translation>(最近的訊息)</translation>
     </message>
     <message>
         <source>Status:</source>
@@ -3407,6 +3391,8 @@ Do you want to replace it?</source>
     <message>
         <source>%1 does not exist.</source>
         <translation>%1 不存在。</translation>
+        <source>This is no Kova address. Compare it with the original, or copy the whole address again.</source>
+        <translation>這不是 Kova 地址。請與原地址核對，或重新複製完整的地址。</translation>
     </message>
 </context>
 <context>
@@ -4886,10 +4872,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>%1 個確認</translation>
     </message>
     <message>
-        <source>%1/unconfirmed</source>
-        <translation>%1/未確認</translation>
-    </message>
-    <message>
         <source>0/unconfirmed, %1</source>
         <translation>0/未確認，%1</translation>
     </message>
@@ -5207,6 +5189,18 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>Amount</source>
         <translation>金額</translation>
     </message>
+    <message>
+        <source>%1 of %2 recommended confirmations</source>
+        <translation>已有 %1 個確認（建議 %2 個）</translation>
+    </message>
+    <message>
+        <source>Cost of the asset</source>
+        <translation>用於發行資產</translation>
+    </message>
+    <message>
+        <source>Cost of the application</source>
+        <translation>用於註冊應用程式</translation>
+    </message>
 </context>
 <context>
     <name>TransactionDescDialog</name>
@@ -5390,6 +5384,14 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Amount removed from or added to balance.</source>
         <translation>從餘額中扣除或計入餘額的金額。</translation>
+    </message>
+    <message>
+        <source>Cost of an asset</source>
+        <translation>發行資產的費用</translation>
+    </message>
+    <message>
+        <source>Cost of an application</source>
+        <translation>註冊應用程式的費用</translation>
     </message>
 </context>
 <context>

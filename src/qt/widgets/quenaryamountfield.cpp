@@ -24,7 +24,6 @@ QuenaryAmountField::QuenaryAmountField(QWidget* parent)
 {
     amount->setLocale(QLocale::c());
     amount->setMaximumWidth(COIN_BOX_WIDTH);
-    amount->installEventFilter(this);
     unit->setModel(new QuenaryUnits(this));
     assetUnit->setTextFormat(Qt::PlainText);
     assetUnit->hide();
@@ -66,6 +65,7 @@ void QuenaryAmountField::clear()
 {
     amount->clear();
     unit->setCurrentIndex(0);
+    setValid(true);
 }
 
 void QuenaryAmountField::updateAssetUnit(const QString& unitText, bool isAsset, int decimals)
@@ -75,6 +75,7 @@ void QuenaryAmountField::updateAssetUnit(const QString& unitText, bool isAsset, 
     assetUnit->setVisible(isAsset);
     amount->setMaximumWidth(isAsset ? ASSET_BOX_WIDTH : COIN_BOX_WIDTH);
     amount->setAsset(isAsset, decimals);
+    setValid(true);
 }
 
 void QuenaryAmountField::setDisplayUnit(int newUnit)
@@ -109,19 +110,6 @@ bool QuenaryAmountField::validate()
 void QuenaryAmountField::setValid(bool valid)
 {
     GUIUtil::setValidInput(amount, valid);
-}
-
-QWidget* QuenaryAmountField::setupTabChain(QWidget* prev)
-{
-    setTabOrder(prev, amount);
-    setTabOrder(amount, unit);
-    return unit;
-}
-
-bool QuenaryAmountField::eventFilter(QObject* object, QEvent* event)
-{
-    if (event->type() == QEvent::FocusIn) setValid(true);
-    return QWidget::eventFilter(object, event);
 }
 
 void QuenaryAmountField::unitChanged(int index)

@@ -29,7 +29,7 @@ const QString QuenaryGUI::DEFAULT_WALLET = "~Default";
 
 namespace
 {
-// Room for all page buttons and for the columns of the tables: the window has no edge to drag.
+// Room for all page buttons and for the columns of the tables.
 constexpr QSize DEFAULT_SIZE(1148, 690);
 constexpr int WARNING_POLL_MS = 4000;
 
@@ -66,6 +66,7 @@ QuenaryGUI::QuenaryGUI(const PlatformStyle* platformStyle, const NetworkStyle* n
     connectConsole();
     if (walletFrame) connectWalletActions();
     subscribeToCoreSignals();
+    edges.emplace(this);
     maximizeOnSmallScreen();
 }
 

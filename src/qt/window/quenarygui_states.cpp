@@ -57,12 +57,14 @@ void QuenaryGUI::maximizeOnSmallScreen()
 
 void QuenaryGUI::onMaxButtonClicked()
 {
+    edges->setEnabled(false);
     titleBar->saveRestoreInfo(pos(), size());
     setGeometry(QApplication::primaryScreen()->availableGeometry());
 }
 
 void QuenaryGUI::onRestoreButtonClicked()
 {
+    edges->setEnabled(true);
     QPoint position;
     QSize size;
     titleBar->getRestoreInfo(position, size);

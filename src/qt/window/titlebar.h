@@ -4,6 +4,7 @@
 
 #include <optional>
 
+class MenuRow;
 class QLabel;
 class QMenu;
 class QPushButton;
@@ -52,7 +53,7 @@ protected:
 
 private:
     QLayout* buildTopRow();
-    QWidget* buildMenuRow();
+    void buildMenuRow();
     bool showsRestore() const;
 
     QLabel* title;
@@ -60,6 +61,7 @@ private:
     QPushButton* restoreButton;
     QPushButton* maxButton;
     QPushButton* closeButton;
+    MenuRow* menuRow;
     QPushButton* fileButton;
     QPushButton* settingsButton;
     QPushButton* toolsButton;

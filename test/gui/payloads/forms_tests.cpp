@@ -4,6 +4,7 @@
 #include "consensus/chainrules.h"
 #include "mempool/txmempool.h"
 #include "qt/models/walletmodel.h"
+#include "qt/util/units.h"
 #include "qt/widgets/customslider.h"
 #include "qt/window/quenarygui.h"
 #include "util/money.h"
@@ -79,8 +80,8 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
     press("distributeButton");
     EXPECT_EQ(mempool.size(), 0u);
     expectQuestion(
-        "Put candy max 5 times,current can put 5 times.Distribute assets need to consume 500.00 "
-        "KOVA, are you sure to distribute? 35000.0000 gram are given away as candy.\n\n"
+        "Put candy max 5 times,current can put 5 times.Distribute assets need to consume "
+        "500.00000000 tKOVA, are you sure to distribute? 35000.0000 gram are given away as candy.\n\n"
         "Asset: Gold\nTotal: 1000000.0000 gram\nIssued now: 500000.2500 gram\n");
     expectBox("Assets distribute success!");
     press("distributeButton");
@@ -159,7 +160,7 @@ TEST_F(Forms, RegisterAsTheCommandDoes)
     press("detectExistButton");
     picture("register-filled");
     expectQuestion(
-        "Register applications need to consume 500.00 KOVA, are you sure to register?\n\n"
+        "Register applications need to consume 500.00000000 tKOVA, are you sure to register?\n\n"
         "Application: Notes\n");
     expectBox("Application register success!");
     press("registerButton");
@@ -297,8 +298,8 @@ TEST_F(Forms, CheckAgainAfterTheQuestion)
     ASSERT_LT(lower, GetCancelledAmount(131));
     open("assets");
     fill(gold);
-    expectQuestion("consume 500.00 KOVA");
-    expectQuestion("consume " + QString::fromStdString(FormatMoney(lower)) + " KOVA");
+    expectQuestion("consume 500.00000000 tKOVA");
+    expectQuestion("consume " + QuenaryUnits::formatWithUnit(QuenaryUnits::Coin, lower));
     expectBox("Assets distribute success!");
     press("distributeButton");
     EXPECT_TRUE(std::ranges::any_of(waitingTransaction().vout,

@@ -5,6 +5,7 @@
 #include "paymentrequest.pb.h"
 #include "primitives/payload_class.h"
 #include "qt/models/addresstablemodel.h"
+#include "qt/models/optionsmodel.h"
 #include "qt/payments/uri.h"
 #include "qt/widgets/assetselector.h"
 #include "qt/widgets/lockedmonthfield.h"
@@ -12,8 +13,8 @@
 #include "unit/qt/wheel.h"
 #include "util/time.h"
 
+#include <QApplication>
 #include <QCheckBox>
-
 #include <QSettings>
 #include <QSlider>
 
@@ -120,6 +121,8 @@ TEST_F(SendTest, SendsNothingThatIsWrong)
     sendButton->setFocus();
     click(sendButton);
     EXPECT_TRUE(isMarked(find("payTo", row(0))));
+    EXPECT_TRUE(find("payTo", row(0))->hasFocus());
+    EXPECT_TRUE(find("payTo", row(0))->toolTip().contains("original"));
     EXPECT_TRUE(isMarked(find("payAmount", row(1))));
     screenshot("send-invalid");
 
@@ -143,9 +146,58 @@ TEST_F(SendTest, SendsNothingThatIsWrong)
     EXPECT_TRUE(rpc("getrawmempool").empty());
 
     QTest::keyClick(find("payTo", row(0)), Qt::Key_Escape);
-    EXPECT_TRUE(page->isVisible() && row(0)->isClear());
+    EXPECT_TRUE(page->isVisible());
+    EXPECT_EQ(textOf("payTo", row(0)), address);
     click(find("deleteButton", row(0)));
     EXPECT_EQ(rowCount(), 1);
+}
+
+TEST_F(SendTest, TheKeyboardWritesIntoPayToOrWhereThePaymentWasLeft)
+{
+    openPage();
+    const auto leaveAndReturn = [&] {
+        gotoPage("overview");
+        gotoPage("send");
+    };
+    EXPECT_TRUE(find("payTo", row(0))->hasFocus());
+    find("assetsComboBox", page)->setFocus();
+    leaveAndReturn();
+    EXPECT_TRUE(find("payTo", row(0))->hasFocus());
+
+    fillRow(0, strangersAddress(), "1");
+    fillRow(1, strangersAddress(), "2");
+    type(find("memoLineEdit", row(1)), "half a ");
+    leaveAndReturn();
+    EXPECT_TRUE(find("memoLineEdit", row(1))->hasFocus());
+
+    click(find("clearButton", page));
+    EXPECT_EQ(rowCount(), 1);
+    EXPECT_TRUE(row(0)->isClear() && find("payTo", row(0))->hasFocus());
+}
+
+TEST_F(SendTest, TabGoesThroughThePageInItsOrder)
+{
+    openPage();
+    const QStringList expected = {"assetsComboBox", "payTo",          "memoLineEdit",
+                                  "deleteButton",   "buttonChooseFee", "checkUseMixwell",
+                                  "checkUseQuicklock", "sendButton",  "addButton"};
+    find("assetsComboBox", page)->setFocus();
+    QStringList reached;
+    do {
+        const QString name = QApplication::focusWidget()->objectName();
+        if (expected.contains(name)) reached.append(name);
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+    } while (!find("assetsComboBox", page)->hasFocus() && reached.size() < 20);
+    EXPECT_EQ(reached.join(' '), expected.join(' '));
+}
+
+TEST_F(SendTest, AllAmountsFollowTheUnit)
+{
+    openPage();
+    OptionsModel* const options = walletModel()->getOptionsModel();
+    options->setData(options->index(OptionsModel::DisplayUnit), QuenaryUnits::MilliCoin);
+    EXPECT_SAYS(textOf("labelBalance"), " mtKOVA");
+    EXPECT_SAYS(textOf("labelFeeMinimized"), " mtKOVA/KB");
 }
 
 TEST_F(SendTest, PaysLinksAndRequestsSideBySide)

@@ -70,7 +70,7 @@ protected:
         expectDialog([&](QWidget* dialog) {
             auto* box = qobject_cast<QMessageBox*>(dialog);
             ASSERT_TRUE(box);
-            question.setHtml(box->text());
+            question.setHtml(box->text() + box->informativeText());
             screenshot(picture, box);
             for (QAbstractButton* button : box->buttons()) {
                 if (button->text() == answer) button->click();

@@ -47,18 +47,20 @@ using Messages = GuiTest;
 TEST_F(Messages, AQuestionWaitsForTheUserWhileTheNodeGoesOn)
 {
     start();
+    const std::string text = "<b>Rebuild?" + std::string(99, '\n') + "It takes hours.";
     for (const QString button : {"Ok", "Abort"}) {
         expectDialog([&](QWidget* dialog) {
             auto* box = qobject_cast<QMessageBox*>(dialog);
             EXPECT_EQ(box->windowTitle(), "Kova Core - Error");
-            EXPECT_EQ(box->text(), "<b>Rebuild?");
+            EXPECT_EQ(box->text().toStdString(), text);
             EXPECT_EQ(box->textFormat(), Qt::PlainText);
+            EXPECT_LE(box->height(), box->screen()->availableGeometry().height());
             EXPECT_EQ(rpc("getblockcount").get_int(), 0);
             screenshot("question", box);
             box->button(button == "Ok" ? QMessageBox::Ok : QMessageBox::Abort)->click();
         });
-        auto answer = std::async(std::launch::async, [] {
-            return uiInterface.ThreadSafeQuestion("<b>Rebuild?", "not this", "",
+        auto answer = std::async(std::launch::async, [&] {
+            return uiInterface.ThreadSafeQuestion(text, "not this", "",
                                                   Hub::STYLE_ERROR | Hub::BUTTON_ABORT);
         });
         ASSERT_TRUE(waitUntil([&] { return IsReady(answer); }));

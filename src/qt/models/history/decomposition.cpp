@@ -75,7 +75,7 @@ private:
 
     void addOwnLocks();
     void addPayloadRow(int n);
-    void addCoinsBurntWithPayload();
+    void addCoinsBurntWith(const Record& payload);
     bool readPayload(const CTxOut& out, Record& record);
     void readAssetMovement(const std::vector<unsigned char>& message, Record& record);
     void lookUpAsset(const uint256& assetId, Record& record);
@@ -177,12 +177,11 @@ void Decomposition::applicationOutputs()
             addPayloadRow(n);
         }
     }
-    const bool registersOrIssues =
-        std::any_of(records.cbegin(), records.cend(), [](const Record& record) {
-            const uint32_t code = record.appHeader.nAppCmd;
-            return code == PAYLOAD_REGISTER_APP || code == PAYLOAD_ISSUE_ASSET;
-        });
-    if (registersOrIssues && inputs.all) addCoinsBurntWithPayload();
+    const auto payload = std::find_if(records.cbegin(), records.cend(), [](const Record& record) {
+        const uint32_t code = record.appHeader.nAppCmd;
+        return code == PAYLOAD_REGISTER_APP || code == PAYLOAD_ISSUE_ASSET;
+    });
+    if (payload != records.cend() && inputs.all) addCoinsBurntWith(Record(*payload));
 }
 
 void Decomposition::denomination()
@@ -285,7 +284,7 @@ void Decomposition::addPayloadRow(int n)
     records.append(record);
 }
 
-void Decomposition::addCoinsBurntWithPayload()
+void Decomposition::addCoinsBurntWith(const Record& payload)
 {
     CAmount feeLeft = fee();
     for (int n = 0; n < outputCount(); ++n) {
@@ -293,6 +292,10 @@ void Decomposition::addCoinsBurntWithPayload()
         if (IsApplicationOutput(out) || mine[n] != MINE_NO) continue;
         Record record = outputRecord(n);
         setOtherParty(out, record);
+        // For the words that say what the coins were for.
+        record.appHeader = payload.appHeader;
+        record.appData = payload.appData;
+        record.assetData = payload.assetData;
         record.sealed = isSealed(n);
         record.debit = -(out.nValue + std::exchange(feeLeft, 0));
         records.append(record);

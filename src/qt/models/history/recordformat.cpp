@@ -1,5 +1,6 @@
 #include "qt/models/history/recordformat.h"
 
+#include "primitives/payload_class.h"
 #include "qt/models/addresstablemodel.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/util/guiutil.h"
@@ -73,6 +74,10 @@ QString RecordFormat::formatTxDate(const Record& record) const
 QString RecordFormat::formatTxType(const Record& record) const
 {
     const auto name = [&] {
+        if (record.isBurnt()) {
+            return record.appHeader.nAppCmd == PAYLOAD_ISSUE_ASSET ? tr("Cost of an asset")
+                                                                   : tr("Cost of an application");
+        }
         switch (record.type) {
             case Record::Mined:
                 return tr("Mined");

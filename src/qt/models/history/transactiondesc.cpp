@@ -44,7 +44,11 @@ QString ConfirmationStatus(const CWalletTx& wtx, int depth)
     if (depth >= TransactionRecord::RECOMMENDED_CONFIRMATIONS) {
         return TransactionDesc::tr("%1 confirmations").arg(depth);
     }
-    if (depth > 0) return TransactionDesc::tr("%1/unconfirmed").arg(depth);
+    if (depth > 0) {
+        return TransactionDesc::tr("%1 of %2 recommended confirmations")
+            .arg(depth)
+            .arg(TransactionRecord::RECOMMENDED_CONFIRMATIONS);
+    }
     const QString text = TransactionDesc::tr("0/unconfirmed, %1")
                              .arg(wtx.InMempool() ? TransactionDesc::tr("in memory pool")
                                                   : TransactionDesc::tr("not in memory pool"));
@@ -151,6 +155,10 @@ void TransactionDesc::recipient()
 {
     const std::string to = note("to");
     if (!to.empty()) field(tr("To"), labelled(CQuenaryAddress(to).Get(), to));
+    if (!record.isBurnt()) return;
+    record.appHeader.nAppCmd == PAYLOAD_ISSUE_ASSET
+        ? text(tr("Cost of the asset"), record.assetData.assetName)
+        : text(tr("Cost of the application"), record.appData.appName);
 }
 
 void TransactionDesc::amounts()

@@ -9,7 +9,6 @@
 #include "qt/util/guiutil.h"
 #include "qt/widgets/buttons.h"
 #include "qt/widgets/payloadfields.h"
-#include "util/money.h"
 #include "wallet/wallet.h"
 
 #include <QComboBox>
@@ -206,8 +205,8 @@ Proposal ApplicationsRegistry::propose(const CWallet& wallet) const
                     tr("Insufficient kova funds,register applications need to consume %1")
                         .arg(form.formatCoins(burn + PayloadForm::FEE_RESERVE)));
     return {MakeRegistration(app, burn),
-            tr("Register applications need to consume %1 KOVA, are you sure to register?")
-                    .arg(QString::fromStdString(FormatMoney(burn))) +
+            tr("Register applications need to consume %1, are you sure to register?")
+                    .arg(form.formatCoins(burn)) +
                 "\n\n" +
                 tr("Application: %1\n\nThe coins are gone for good, and everybody can read the "
                    "entry for ever.")

@@ -7,7 +7,6 @@
 #include "qt/util/guiutil.h"
 #include "qt/widgets/assetnamebox.h"
 #include "qt/widgets/customslider.h"
-#include "util/money.h"
 #include "util/strencodings.h"
 #include "wallet/wallet.h"
 
@@ -136,8 +135,8 @@ Proposal AssetsDistribute::proposeIssue(const CWallet& wallet) const
                        .arg(MAX_CANDY_PUTS)
                        .arg(MAX_CANDY_PUTS);
     }
-    question += tr("Distribute assets need to consume %1 KOVA, are you sure to distribute?")
-                    .arg(QString::fromStdString(FormatMoney(burn)));
+    question += tr("Distribute assets need to consume %1, are you sure to distribute?")
+                    .arg(form.formatCoins(burn));
     if (asset.payCandy) {
         question += " " + tr("%1 are given away as candy.")
                               .arg(FormatAssetAmount(asset.candyAmount, asset));

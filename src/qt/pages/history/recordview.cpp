@@ -180,6 +180,10 @@ bool RecordView::eventFilter(QObject* object, QEvent* event)
 {
     if (event->type() == QEvent::KeyPress) {
         const auto* key = static_cast<QKeyEvent*>(event);
+        if (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) {
+            showDetails();
+            return true;
+        }
         if (key->key() == Qt::Key_C && key->modifiers().testFlag(Qt::ControlModifier)) {
             copy(Model::PlainTextRole);
             return true;

@@ -114,7 +114,7 @@ QString totalLine(const PreparedPayment& payment, int unit)
 
 }  // namespace
 
-QString SendTexts::confirmation(const PreparedPayment& payment, int displayUnit)
+SendTexts::Question SendTexts::confirmation(const PreparedPayment& payment, int displayUnit)
 {
     QStringList lines;
     for (int i = 0; i < payment.recipients.size(); ++i) {
@@ -124,14 +124,16 @@ QString SendTexts::confirmation(const PreparedPayment& payment, int displayUnit)
         }
     }
 
-    QString text = tr("Are you sure you want to send?") + "<br /><br />" + lines.join(LINE_BREAK);
-    if (payment.fee > 0) text += "<hr />" + feeLine(payment, displayUnit);
-    text += "<hr />" + totalLine(payment, displayUnit) + "<hr />" +
-            tr("<b>(%1 of %2 entries displayed)</b>")
-                .arg(lines.size())
-                .arg(payment.recipients.size());
+    const QString recipients =
+        tr("Are you sure you want to send?") + "<br /><br />" + lines.join(LINE_BREAK);
+    QString totals;
+    if (payment.fee > 0) totals = "<hr />" + feeLine(payment, displayUnit);
+    totals += "<hr />" + totalLine(payment, displayUnit) + "<hr />" +
+              tr("<b>(%1 of %2 entries displayed)</b>")
+                  .arg(lines.size())
+                  .arg(payment.recipients.size());
     // Left to itself, a message box is so narrow that every recipient takes three lines.
-    return "<table width='640'><tr><td>" + text + "</td></tr></table>";
+    return {"<table width='640' cellspacing='0' cellpadding='0'><tr><td>" + recipients + "</td></tr></table>", totals};
 }
 
 std::optional<SendTexts::Refusal> SendTexts::refusal(WalletModel::SendStatus status, CAmount fee,

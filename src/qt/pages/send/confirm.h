@@ -33,7 +33,11 @@ public:
     };
 
     // Markup, in which every outside text is escaped.
-    static QString confirmation(const PreparedPayment& payment, int displayUnit);
+    struct Question {
+        QString recipients;
+        QString totals;  // in sight, however long the recipients are
+    };
+    static Question confirmation(const PreparedPayment& payment, int displayUnit);
     // Nothing for success, and for what the wallet model has told the user itself.
     static std::optional<Refusal> refusal(WalletModel::SendStatus status, CAmount fee,
                                           int displayUnit);

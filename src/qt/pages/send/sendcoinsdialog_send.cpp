@@ -9,6 +9,7 @@
 #include "qt/pages/send/feesection.h"
 #include "qt/pages/send/sendcoinsentry.h"
 #include "qt/util/messagebox.h"
+#include "qt/util/questionbox.h"
 #include "qt/widgets/assetselector.h"
 #include "util/ui_interface.h"
 
@@ -33,10 +34,10 @@ std::optional<QList<SendCoinsRecipient>> SendCoinsDialog::readForm()
     const bool quick = !asset && checkUseQuicklock->isChecked();
 
     QList<SendCoinsRecipient> recipients;
-    bool valid = true;
+    QWidget* fault = nullptr;
     for (SendCoinsEntry* entry : rows()) {
-        if (!entry->validate()) {
-            valid = false;
+        if (QWidget* const wrong = entry->findFault()) {
+            if (!fault) fault = wrong;
             continue;
         }
         recipients.append(entry->getValue());
@@ -48,8 +49,13 @@ std::optional<QList<SendCoinsRecipient>> SendCoinsDialog::readForm()
         }
     }
     // For an asset the section is hidden, and nobody could see or mend its mark.
-    if (!asset && !feeSection->validate()) valid = false;
-    if (!valid || recipients.isEmpty()) return std::nullopt;
+    QWidget* const wrongFee = asset ? nullptr : feeSection->findFault();
+    if (!fault) fault = wrongFee;
+    if (fault) {
+        fault->setFocus();
+        bringIntoView(fault);
+        return std::nullopt;
+    }
 
     recipients.front().coinFilter = mixed ? ONLY_DENOMINATED : ALL_COINS;
     recipients.front().fUseQuicklock = quick;
@@ -76,11 +82,12 @@ void SendCoinsDialog::send(const QList<SendCoinsRecipient>& recipients)
         transaction.getRecipients(),
         transaction.getTotalTransactionAmount(asset.has_value(), asset ? asset->decimals : 0), fee,
         transaction.getTransactionSize(), asset, namesakes};
-    if (!GUIUtil::askQuestion(this, QMessageBox::Question, tr("Confirm send coins"),
-                              SendTexts::confirmation(payment, displayUnit()), tr("Yes"),
-                              tr("Cancel"), Qt::RichText)) {
-        return;
-    }
+    const SendTexts::Question question = SendTexts::confirmation(payment, displayUnit());
+    auto* const box = new QMessageBox(QMessageBox::Question, tr("Confirm send coins"),
+                                      question.recipients, QMessageBox::NoButton, this);
+    box->setTextFormat(Qt::RichText);
+    box->setInformativeText(question.totals);
+    if (!GUIUtil::isAgreedTo(box, tr("Yes"), tr("Cancel"))) return;
 
     const WalletModel::SendCoinsReturn sent =
         payment.asset ? model->sendAssets(transaction) : model->sendCoins(transaction);

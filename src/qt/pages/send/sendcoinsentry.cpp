@@ -148,7 +148,8 @@ SendCoinsEntry::RequestPage SendCoinsEntry::buildRequestPage(const QString& name
 {
     const RequestPage request{withToolTip(toolTip, named<QFrame>(name)),
                               plainLabel("payTo" + suffix), plainLabel("memoTextLabel" + suffix),
-                              named<QuenaryAmountField>("payAmount" + suffix)};
+                              named<QuenaryAmountField>("payAmount" + suffix),
+                              makeDeleteButton("deleteButton" + suffix)};
     // A merchant's texts must not push the buttons out of the window.
     for (QLabel* label : {request.payTo, request.memo}) {
         label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
@@ -161,7 +162,7 @@ SendCoinsEntry::RequestPage SendCoinsEntry::buildRequestPage(const QString& name
     grid->setContentsMargins(0, 12, 12, 12);
     grid->addWidget(captionFor(nullptr, "payToLabel" + suffix, tr("Pay To:")), 0, 0);
     grid->addWidget(request.payTo, 0, 1);
-    grid->addWidget(makeDeleteButton("deleteButton" + suffix), 0, 2);
+    grid->addWidget(request.remove, 0, 2);
     grid->addWidget(captionFor(nullptr, "memoLabel" + suffix, tr("Memo:")), 1, 0);
     grid->addWidget(request.memo, 1, 1);
     grid->addWidget(captionFor(request.amount, "amountLabel" + suffix, tr("A&mount:")), 2, 0);
@@ -210,7 +211,6 @@ void SendCoinsEntry::clear()
     payTo->clear();
     addAsLabel->clear();
     payAmount->clear();
-    payAmount->setValid(true);
     lockedMonthCheckBox->setChecked(false);
     lockToggled();
     checkboxSubtractFeeFromAmount->setChecked(false);
@@ -235,10 +235,9 @@ bool SendCoinsEntry::isClear() const
                                [](const QLineEdit* field) { return field->text().isEmpty(); });
 }
 
-bool SendCoinsEntry::validate()
+QWidget* SendCoinsEntry::findFault()
 {
-    if (!model) return false;
-    if (recipient.paymentRequest.IsInitialized()) return true;
+    if (recipient.paymentRequest.IsInitialized()) return nullptr;
 
     const bool addressValid = model->validateAddress(payTo->text());
     if (!addressValid) payTo->setValid(false);
@@ -252,7 +251,9 @@ bool SendCoinsEntry::validate()
     const bool lockValid =
         lockedMonth->validate() && (!lockedMonthCheckBox->isChecked() || lockedMonth->value() > 0);
     lockedMonth->setValid(lockValid);
-    return addressValid && amountValid && lockValid;
+    if (!addressValid) return payTo;
+    if (!amountValid) return payAmount;
+    return lockValid ? nullptr : lockedMonth;
 }
 
 SendCoinsRecipient SendCoinsEntry::getValue() const
@@ -367,11 +368,13 @@ QWidget* SendCoinsEntry::setupTabChain(QWidget* prev)
     };
     follow(payTo);
     follow(addAsLabel);
-    prev = payAmount->setupTabChain(prev);
+    follow(payAmount);
     follow(lockedMonth);
     follow(lockedMonthCheckBox);
     follow(checkboxSubtractFeeFromAmount);
     follow(memoLineEdit);
     for (QToolButton* button : addressButtons) follow(button);
+    follow(unauthenticated.remove);
+    follow(authenticated.remove);
     return prev;
 }

@@ -32,7 +32,8 @@ public:
     void setModel(WalletModel* model);
     void updateAssetUnit(const std::optional<PaidAsset>& asset);
 
-    bool validate();
+    // Marks what is wrong. Gives the first such field, or null.
+    QWidget* findFault();
     SendCoinsRecipient getValue() const;
     // The row must be clear, and already in the recipient's currency.
     void setValue(const SendCoinsRecipient& value);
@@ -58,6 +59,7 @@ private:
         QLabel* payTo;
         QLabel* memo;
         QuenaryAmountField* amount;
+        QToolButton* remove;
     };
 
     QWidget* buildForm();

@@ -42,7 +42,7 @@ TEST_F(Details, OfPaymentsInCoins)
     const QString mill = AddressOf(chain.script).c_str();
 
     const CTransaction received = Insert({Coins(2 * COIN)});
-    EXPECT_TRUE(Of(received).startsWith("Status: 1/unconfirmed\nDate: 20"));
+    EXPECT_TRUE(Of(received).startsWith("Status: 1 of 6 recommended confirmations\nDate: 20"));
     EXPECT_HOLDS(Of(received) + "\n",
                  "Transaction ID: " + QString(received.GetHash().ToString().c_str()) + "\n");
     EXPECT_EQ(Body(Of(received)),
@@ -109,6 +109,7 @@ TEST_F(Details, OfAnApplication)
                                "Personal Name: Somebody\nApplication Desc: Keeps\n<b>notes\n"
                                "Application ID: " +
                                app.GetId().ToString() + "\nManager Address: " + AddressOf(mine)));
+    EXPECT_HOLDS(Of(wtx), "Cost of the application: Notes\n");
 }
 
 TEST(DetailsDialog, OpensNoFile)

@@ -280,7 +280,8 @@ TEST_F(HistoryView, TheMenuActsOnTheSelectedRow)
         Eventually([&] { return table->model()->index(1, 0).data(Model::LabelRole) == "Mill"; }));
 
     Trigger("Show transaction details");
-    EXPECT_TRUE(view->findChild<TransactionDescDialog*>()->isVisible());
+    QTest::keyClick(table, Qt::Key_Return);
+    EXPECT_EQ(view->findChildren<TransactionDescDialog*>().size(), 2);
 }
 
 TEST_F(HistoryView, LinksToOtherViewers)

@@ -29,7 +29,8 @@ SendCoinsRecipient recipient(const QString& address, CAmount amount, const QStri
 std::string shown(const PreparedPayment& payment)
 {
     QTextDocument document;
-    document.setHtml(SendTexts::confirmation(payment, QuenaryUnits::Coin));
+    const SendTexts::Question question = SendTexts::confirmation(payment, QuenaryUnits::Coin);
+    document.setHtml(question.recipients + question.totals);
     return document.toPlainText().simplified().toStdString();
 }
 
@@ -71,6 +72,9 @@ TEST_F(Confirmation, NamesRecipientsFeeAndTotal)
     text = shown(payment);
     EXPECT_FALSE(has(text, "fee") || has(text, "kB") || has(text, "R11")) << text;
     EXPECT_TRUE(has(text, "R10") && text.ends_with("(10 of 12 entries displayed)")) << text;
+
+    const QString totals = SendTexts::confirmation(payment, QuenaryUnits::Coin).totals;
+    EXPECT_TRUE(totals.contains("Total Amount") && !totals.contains("R1")) << "scrolls away";
 }
 
 TEST_F(Confirmation, ShowsOutsideTextAsItIs)
