@@ -6,8 +6,6 @@
 #include "qt/models/walletmodel.h"
 #include "qt/util/units.h"
 #include "qt/widgets/customslider.h"
-#include "qt/window/quenarygui.h"
-#include "util/money.h"
 #include "validation/globals.h"
 #include "wallet/wallet.h"
 
