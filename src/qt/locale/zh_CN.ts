@@ -365,6 +365,8 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
     <message>
         <source>A URL begins with http:// or https:// and the name of a site.</source>
         <translation>网址须以 http:// 或 https:// 开头，后接网站名称。</translation>
+    </message>
+    <message>
         <source>Register applications need to consume %1, are you sure to register?</source>
         <translation>注册应用需要消耗 %1，确定要注册吗？</translation>
     </message>
@@ -811,6 +813,8 @@ An addition cannot be taken back.</source>
     <message>
         <source>Whoever holds units of the asset can later destroy them for good.</source>
         <translation>持有该资产的人以后可以永久销毁所持的单位。</translation>
+    </message>
+    <message>
         <source>Distribute assets need to consume %1, are you sure to distribute?</source>
         <translation>发行资产需要消耗 %1，确定要发行吗？</translation>
     </message>
@@ -3391,6 +3395,8 @@ Do you want to replace it?</source>
     <message>
         <source>%1 does not exist.</source>
         <translation>%1 不存在。</translation>
+    </message>
+    <message>
         <source>This is no Kova address. Compare it with the original, or copy the whole address again.</source>
         <translation>这不是 Kova 地址。请与原地址核对，或重新复制完整的地址。</translation>
     </message>
@@ -4646,6 +4652,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>The name comes from the link. Your address book has it for another address:</source>
         <translation>此名称来自链接。在您的地址簿中，它属于另一个地址：</translation>
+    </message>
+    <message>
         <source>The payment was not sent, because the wallet does not know the newest blocks of the network yet. You can send it as soon as the wallet is up to date, which needs a connection to the network.</source>
         <translation>付款未发送，因为钱包尚未获得网络的最新区块。钱包同步到最新后即可发送，这需要连接到网络。</translation>
     </message>

@@ -365,6 +365,8 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
     <message>
         <source>A URL begins with http:// or https:// and the name of a site.</source>
         <translation>網址須以 http:// 或 https:// 開頭，後接網站名稱。</translation>
+    </message>
+    <message>
         <source>Register applications need to consume %1, are you sure to register?</source>
         <translation>註冊應用程式需要消耗 %1，確定要註冊嗎？</translation>
     </message>
@@ -811,6 +813,8 @@ An addition cannot be taken back.</source>
     <message>
         <source>Whoever holds units of the asset can later destroy them for good.</source>
         <translation>持有該資產的人以後可以永久銷毀所持的單位。</translation>
+    </message>
+    <message>
         <source>Distribute assets need to consume %1, are you sure to distribute?</source>
         <translation>發行資產需要消耗 %1，確定要發行嗎？</translation>
     </message>
@@ -3391,6 +3395,8 @@ Do you want to replace it?</source>
     <message>
         <source>%1 does not exist.</source>
         <translation>%1 不存在。</translation>
+    </message>
+    <message>
         <source>This is no Kova address. Compare it with the original, or copy the whole address again.</source>
         <translation>這不是 Kova 地址。請與原地址核對，或重新複製完整的地址。</translation>
     </message>
@@ -4646,6 +4652,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>The name comes from the link. Your address book has it for another address:</source>
         <translation>此名稱來自連結。在您的通訊錄中，它屬於另一個位址：</translation>
+    </message>
+    <message>
         <source>The payment was not sent, because the wallet does not know the newest blocks of the network yet. You can send it as soon as the wallet is up to date, which needs a connection to the network.</source>
         <translation>付款未傳送，因為錢包尚未取得網路的最新區塊。錢包同步到最新後即可傳送，這需要連線到網路。</translation>
     </message>
