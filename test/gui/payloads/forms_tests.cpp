@@ -126,7 +126,7 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
 
 TEST_F(Forms, TabGoesThroughThemAsTheyStandOnThePage)
 {
-    start();
+    startWithCoins();  // until then a layer lies above the pages, and Tab stays in it
     const std::pair<const char*, const char*> pages[] = {
         {"assets",
          "distributeComboBox assetsNameEdit detectExistButton assetsShortNameEdit assetsUnitEdit "
