@@ -169,9 +169,9 @@ void CMasternode::Check(const Surroundings& now, bool fForce)
 
 bool CMasternode::HasCollateral(const Surroundings& now)
 {
-    // The coins change with the tip only.
+    // The coins change with the tip only, and so does what counts as a lock of six months.
     if (fTestEntry || hashCollateralTip == now.hashTip) return true;
-    if (!FindPlainCoin(vin.prevout)) return false;
+    if (CheckCollateral(vin.prevout) != COLLATERAL_OK) return false;
     hashCollateralTip = now.hashTip;
     return true;
 }

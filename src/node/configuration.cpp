@@ -8,6 +8,7 @@
 #include "util/paths.h"
 #include "util/translation.h"
 
+#include <filesystem>
 #include <stdexcept>
 
 static void CheckDataDir()
@@ -22,6 +23,9 @@ void ReadConfiguration()
     CheckDataDir();
     try {
         ReadConfigFile();
+    } catch (const std::filesystem::filesystem_error& e) {
+        throw std::runtime_error(
+            tinyformat::format(_("Cannot open %s: %s"), e.path1().string(), e.code().message()));
     } catch (const std::exception& e) {
         throw std::runtime_error(tinyformat::format(
             _("Cannot parse configuration file: %s. Only use key=value syntax."), e.what()));

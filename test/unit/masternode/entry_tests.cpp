@@ -113,6 +113,18 @@ TEST_F(EntryTest, UnforcedChecksAreFiveSecondsApartAndSpentIsFinal)
     EXPECT_EQ(Checked(mn), "OUTPOINT_SPENT");
 }
 
+// Where the exact rules begin later, a lock that ended too early counts no more. Who was listed by
+// then must not stay, since new nodes would not list him.
+TEST_F(EntryTest, WhoseCollateralCountsNoMoreLeaves)
+{
+    const TestMasternode& mn = masternodes.Add();
+    CTxOut shortLock = masternodes.Collateral(mn);
+    shortLock.nUnlockedHeight = 16130;
+    masternodes.SetCollateral(mn, shortLock);
+    chain.Mine();
+    EXPECT_EQ(Checked(mn), "OUTPOINT_SPENT");
+}
+
 TEST_F(EntryTest, BanLastsAsManyBlocksAsTheListIsLong)
 {
     const TestMasternode& mn = masternodes.Add();

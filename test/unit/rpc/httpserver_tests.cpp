@@ -78,6 +78,7 @@ protected:
         UnregisterHTTPHandler("/echo/", false);
         UnregisterHTTPHandler("/gate", true);
         UnregisterHTTPHandler("/public", true);
+        UnregisterHTTPHandler("/large", true);
         UnregisterHTTPHandler("/throw", true);
         UnregisterHTTPHandler("/silent", true);
     }
@@ -97,6 +98,11 @@ protected:
         RegisterHTTPHandler("/echo/", false, echo, admit);
         RegisterHTTPHandler("/gate", true, pass, admit);
         RegisterHTTPHandler("/public", true, pass);
+        RegisterHTTPHandler("/large", true, [this](HTTPRequest* req, const std::string&) {
+            req->WriteReply(200, std::string(LARGE, 'l'));
+            ++largeReplies;
+            return true;
+        });
         RegisterHTTPHandler("/throw", true, [](HTTPRequest*, const std::string&) -> bool {
             throw std::runtime_error("handler failed");
         });
@@ -111,8 +117,11 @@ protected:
         StopHTTPServer();
     }
 
+    static constexpr size_t LARGE = 20'000'000;
+
     uint16_t port;
     Gate gate;
+    std::atomic<int> largeReplies = 0;
 };
 
 TEST_F(HTTPServerTest, RoutesAndRefuses)
@@ -237,6 +246,23 @@ TEST_F(HTTPServerTest, StrangersLeaveAWorkerAndTheQueueToTheOwner)
     int served = 0;
     for (HTTPClient& client : strangers) served += client.Receive().body == "passed";
     EXPECT_EQ(served, 3) << "one ran and two waited";
+}
+
+TEST_F(HTTPServerTest, AnswersThatNoStrangerTakesHoldLittleMemory)
+{
+    constexpr int CLIENTS = 8;
+    SetArg("-rpcworkqueue", std::to_string(CLIENTS));
+    Start();
+    std::deque<HTTPClient> strangers;
+    for (int i = 0; i < CLIENTS; ++i) {
+        strangers.emplace_back(port).Send(HTTPClient::Text("GET", "/large", "", ""));
+    }
+    while (largeReplies < CLIENTS) std::this_thread::sleep_for(10ms);
+    EXPECT_EQ(HTTPClient(port).Request("GET", "/echo/x").body, "x|");
+    int whole = 0;
+    for (HTTPClient& client : strangers) whole += client.Receive().body.size() == LARGE;
+    EXPECT_GE(whole, 4);
+    EXPECT_LT(whole, CLIENTS);
 }
 
 TEST_F(HTTPServerTest, HugeRequestsEndAtTheLimits)
