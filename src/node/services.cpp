@@ -118,6 +118,7 @@ bool ReadFeatureSettings(StartUp&)
     mixwellClient.nMixwellAmount = ReadNumber("-mixwellamount", 1000, 2, 999999);
     fEnableQuicklock = GetBoolArg("-enablequicklock", true);
     nQuicklockDepth = ReadNumber("-quicklockdepth", 5, 0, 60);
+    quicklock.AbstainAfterStart();
     fLiteMode = GetBoolArg("-litemode", false);
     if (fMasterNode && fLiteMode) return InitError("You can not start a masternode in litemode");
     LogPrintMessage("fLiteMode %d\n", fLiteMode);
