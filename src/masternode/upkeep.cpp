@@ -10,6 +10,7 @@
 #include "masternode/local.h"
 #include "masternode/sync.h"
 #include "masternode/votes.h"
+#include "net/timedata.h"
 #include "primitives/block.h"
 #include "util/log.h"
 #include "util/process.h"
@@ -95,11 +96,24 @@ bool CMasternodeMan::CheckOwnEntry(masternode_info_t& infoRet)
     return true;
 }
 
+// Whether most of the masternodes that should ping have done so lately. They don't fall silent all
+// at once, but a neighbour may share this node's line.
+bool CMasternodeMan::HearsMost() const
+{
+    const int64_t nNow = GetAdjustedTime();
+    int nHeard = 0, nSilent = 0;
+    for (const auto& [outpoint, mn] : mapMasternodeEntries) {
+        if (!CMasternode::IsValidStateForAutoStart(mn.nState)) continue;
+        ++(mn.IsPingedWithin(2 * MN_MIN_PING_SECONDS, nNow) ? nHeard : nSilent);
+    }
+    return nHeard >= nSilent;
+}
+
 void CMasternodeMan::NoteContact(bool fConnected)
 {
-    if (!fConnected) return;
-    const int64_t nNow = GetTime();
     LOCK(cs);
+    if (!fConnected || !HearsMost()) return;
+    const int64_t nNow = GetTime();
     // A clock that was put back counts as an absence too.
     if (std::abs(SecondsBetween(nLastContactTime, nNow)) >= MN_ABSENCE_SECONDS) nReturnTime = nNow;
     nLastContactTime = nNow;

@@ -132,7 +132,8 @@ TEST_F(LocalMasternodeTest, EntriesOfOthersWithItsKeyChangeNothing)
     thief->key = own.key;  // whose public half everybody knows
     CMasternodeBroadcast borrowed = thief->Broadcast();
     borrowed.lastPing = {};
-    ASSERT_TRUE(masternodes.Announce(borrowed));
+    EXPECT_FALSE(masternodes.Announce(borrowed));
+    ASSERT_TRUE(mnodeman.Add(CMasternode(borrowed)));  // as earlier versions did, and stored it
     EXPECT_EQ(Pass(), STARTED);
     EXPECT_EQ(activeMasternode.GetCollateralOutpoint(), own.outpoint);
 }
