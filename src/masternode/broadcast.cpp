@@ -217,7 +217,7 @@ bool CMasternodeBroadcast::SimpleCheck(int& nDos)
     if (!IsMasternodePortAllowed(addr.GetPort())) return false;
 
     // The owner does not sign which of his collaterals he means, nor does he prove that the
-    // operating key is his. The ping does both, but a relay can exchange it: the next copy may pass.
+    // operating key is his. The ping does both. A relay can exchange it, so the next copy may pass.
     if (HasOwnPing()) return true;
     LogPrintMessage("CMasternodeBroadcast::SimpleCheck -- Without its own ping: masternode=%s\n",
                     name);
