@@ -251,7 +251,8 @@ bool CMasternodeMan::IsMasternodePingedWithin(const COutPoint& outpoint, int nSe
 {
     LOCK(cs);
     const CMasternode* pmn = FindEntry(outpoint);
-    return pmn && pmn->IsPingedWithin(nSeconds, nTimeToCheckAt);
+    // Nobody took a ping that a fast clock dated so, and the clock may be right again.
+    return pmn && !pmn->lastPing.IsTooFarAhead() && pmn->IsPingedWithin(nSeconds, nTimeToCheckAt);
 }
 
 void CMasternodeMan::SetMasternodeLastPing(const COutPoint& outpoint, const CMasternodePing& mnp)

@@ -121,6 +121,13 @@ TEST_F(LocalMasternodeTest, PingsEveryTenMinutesWithWhatTheSentinelSaid)
     Pass();
     EXPECT_TRUE(own.Entry().lastPing.fSentinelCurrent);
     EXPECT_EQ(own.Entry().lastPing.nPingSentinelVersion, 0x010002u);
+
+    // The clock is two hours fast for a moment.
+    for (const int64_t time : {start + 9000, start + 1800}) {
+        SetMockTime(time);
+        Pass();
+        EXPECT_EQ(own.Entry().lastPing.sigTime, time);
+    }
 }
 
 TEST_F(LocalMasternodeTest, EntriesOfOthersWithItsKeyChangeNothing)
