@@ -321,6 +321,7 @@ std::string CMasternodeBroadcast::FindObstacle(CMasternode* pmn)
     const auto wait = [](const char* reason, int64_t nSeconds) {
         return format("%s, try again in %d seconds", reason, nSeconds);
     };
+    if (!HasOwnPing()) return "The announcement lacks the first ping of its masternode";
     if (!pmn) {
         int nHeight;
         if (const CollateralStatus status = CheckCollateral(vin.prevout, nHeight);

@@ -96,6 +96,8 @@ public:
     // is not entered and the reason is given. When it is this node's own, the local masternode's
     // ManageState runs. No lock.
     std::string UpdateMasternodeList(CMasternodeBroadcast mnb, CConnman& connman);
+    // That reason alone; empty when there is none. cs_main.
+    std::string FindObstacle(CMasternodeBroadcast mnb);
     bool IsMasternodePingedWithin(const COutPoint& outpoint, int nSeconds,
                                   int64_t nTimeToCheckAt = -1) const;
     // For the local masternode's own ping.

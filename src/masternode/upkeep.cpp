@@ -246,6 +246,12 @@ std::string CMasternodeMan::UpdateMasternodeList(CMasternodeBroadcast mnb, CConn
     return "";
 }
 
+std::string CMasternodeMan::FindObstacle(CMasternodeBroadcast mnb)
+{
+    LOCK2(cs_main, cs);
+    return mnb.FindObstacle(Find(mnb.vin.prevout));
+}
+
 bool CMasternodeMan::IsMasternodePingedWithin(const COutPoint& outpoint, int nSeconds,
                                               int64_t nTimeToCheckAt) const
 {
