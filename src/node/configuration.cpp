@@ -2,7 +2,7 @@
 
 #include "consensus/chainparams.h"
 #include "consensus/chainparamsbase.h"
-#include "consensus/heights.h"
+#include "consensus/selfcheck.h"
 #include "util/args.h"
 #include "util/log.h"
 #include "util/paths.h"
@@ -32,8 +32,8 @@ void ReadConfiguration()
     }
     CheckDataDir();  // the file can name another one
     SelectParams(ChainNameFromCommandLine());
-    if (const std::string fault = FindFaultOfHeights(); !fault.empty()) {
-        throw std::runtime_error("This program was built with heights that cannot work: " + fault);
+    if (const std::string fault = FindFaultOfValues(Params()); !fault.empty()) {
+        throw std::runtime_error("This program was built with values that cannot work: " + fault);
     }
 }
 
