@@ -92,7 +92,8 @@ QString PaymentServer::findWay(const QUrl& url)
     if (!optionsModel->getProxySettings(url.host(), proxy)) {
         return tr("The network options leave no way to it.");
     }
-    merchants->setProxy(proxy);
+    // Directly, the system's own settings apply.
+    merchants->setProxy(proxy.type() == QNetworkProxy::NoProxy ? QNetworkProxy() : proxy);
     return {};
 }
 

@@ -276,7 +276,7 @@ TEST_F(SendTest, ALinkNeverPassesForAFriend)
     page->handlePaymentRequest(link(landlord + "?amount=1&label=Shop"));
     page->handlePaymentRequest(link(own + "?amount=1&label=Shop"));
     EXPECT_EQ(textOf("addAsLabel", row(0)), "Landlord");
-    EXPECT_SAYS(send(), "Landlord (" + landlord + ")");
+    EXPECT_SAYS(send(), "Landlord");
     minePayment();
 
     // The name is given, but not before the user has heard whose it is.

@@ -3,6 +3,7 @@
 #include "connections/local.h"
 #include "unit/qt/helpers.h"
 
+#include <QNetworkProxy>
 #include <QTcpServer>
 #include <QTcpSocket>
 #include <QTimer>
@@ -34,6 +35,28 @@ TEST(MerchantLink, ALivelyMerchantWhoNeverEndsIsLeft)
     });
     EXPECT_EQ(ErrorFrom("127.0.0.1", merchant.serverPort(), std::chrono::milliseconds(200)),
               "It took too long.");
+}
+
+TEST(MerchantLink, AProxyLooksTheNameUp)
+{
+    QTcpServer proxy;
+    ASSERT_TRUE(proxy.listen(QHostAddress::LocalHost));
+    QByteArray asked;
+    QObject::connect(&proxy, &QTcpServer::newConnection, [&] {
+        QTcpSocket* const socket = proxy.nextPendingConnection();
+        QObject::connect(socket, &QTcpSocket::readyRead, socket, [&, socket] {
+            asked += socket->readAll();
+            // No password is needed; the host refuses.
+            socket->write(asked.size() < 4 ? QByteArray("\x05\0", 2)
+                                           : QByteArray("\x05\x05\0\x01\0\0\0\0\0\0", 10));
+        });
+    });
+    MerchantLink link;
+    link.setProxy(QNetworkProxy(QNetworkProxy::Socks5Proxy, "127.0.0.1", proxy.serverPort()));
+    bool answered = false;
+    link.fetchRequest(QUrl("http://shop.example/"), [&](const auto&) { answered = true; });
+    EXPECT_TRUE(Eventually([&] { return answered; }));
+    EXPECT_TRUE(asked.endsWith(QByteArray("\x03\x0cshop.example\0P", 16))) << asked.toHex().data();
 }
 
 TEST(MerchantLink, ANameLeadsToNoAddressOfAClosedNetwork)
