@@ -4039,6 +4039,10 @@ Do you want to replace it?</source>
         <source>No</source>
         <translation>否</translation>
     </message>
+    <message>
+        <source>Currency</source>
+        <translation>币种</translation>
+    </message>
 </context>
 <context>
     <name>RecentRequestsTableModel</name>
@@ -4606,6 +4610,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>Memo that everybody can read for ever:</source>
         <translation>任何人永远都能读到的备注：</translation>
     </message>
+    <message>
+        <source>You pay in %1.</source>
+        <translation>您用%1付款。</translation>
+    </message>
 </context>
 <context>
     <name>ShutdownWindow</name>
@@ -5145,6 +5153,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Amount</source>
         <translation>金额</translation>
+    </message>
+    <message>
+        <source>Currency</source>
+        <translation>币种</translation>
     </message>
 </context>
 <context>

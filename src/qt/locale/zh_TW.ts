@@ -4039,6 +4039,10 @@ Do you want to replace it?</source>
         <source>No</source>
         <translation>否</translation>
     </message>
+    <message>
+        <source>Currency</source>
+        <translation>幣種</translation>
+    </message>
 </context>
 <context>
     <name>RecentRequestsTableModel</name>
@@ -4606,6 +4610,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>Memo that everybody can read for ever:</source>
         <translation>任何人永遠都能讀到的備註：</translation>
     </message>
+    <message>
+        <source>You pay in %1.</source>
+        <translation>您以%1付款。</translation>
+    </message>
 </context>
 <context>
     <name>ShutdownWindow</name>
@@ -5145,6 +5153,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Amount</source>
         <translation>金額</translation>
+    </message>
+    <message>
+        <source>Currency</source>
+        <translation>幣種</translation>
     </message>
 </context>
 <context>

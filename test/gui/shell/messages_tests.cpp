@@ -125,12 +125,14 @@ TEST_F(Messages, AnAssetIsAnnouncedInItsOwnUnit)
             if (!isCoin)
                 notices << QString("%1 %2 %3 %4").arg(name, unit).arg(decimals).arg(amount);
         });
-    rpc("issueasset", {"LEAF", "Leaf", "Grows", "piece", "10000", "5000", "4", "true", "true",
-                       "1000", "1", "first"});
+    const std::string id = rpc("issueasset", {"LEAF", "Leaf", "Grows", "piece", "10000", "5000",
+                                              "4", "true", "true", "1000", "1", "first"})["assetId"]
+                               .get_str();
     mine();
     EXPECT_TRUE(waitUntil([&] { return !notices.isEmpty(); }));
     // What is left of the first issue when the candy is put aside.
-    EXPECT_EQ(notices.value(0), "Leaf piece 4 40000000");
+    EXPECT_EQ(notices.value(0),
+              "asset “Leaf” " + QString(id.c_str()).left(16) + " “piece” 4 40000000");
     QObject::disconnect(listening);
 }
 

@@ -257,12 +257,11 @@ QWidget* SendCoinsDialog::setupTabChain(QWidget* prev)
 
 void SendCoinsDialog::updateAssetDisplayInfo_slot(const QList<AssetsDisplayInfo>& listAssetDisplay)
 {
-    QStringList names;
+    QMap<QString, uint256> confirmed;
     for (const AssetsDisplayInfo& info : listAssetDisplay) {
-        if (info.bInMainChain) names.append(info.strAssetName);
+        if (info.bInMainChain) confirmed.insert(info.strAssetName, info.id);
     }
-    names.sort();
-    assetSelector->addAssets(names);
+    assetSelector->addAssets(confirmed);
     if (asset) updateBalance();
 }
 
