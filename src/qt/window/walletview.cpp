@@ -240,8 +240,7 @@ void WalletView::processNewTransaction(int firstRow, int lastRow)
         Q_EMIT incomingTransaction(text(Table::DateColumn, Qt::DisplayRole), unit, notice.amount,
                                    text(Table::TypeColumn, Qt::DisplayRole),
                                    ListOf(notice.addresses), ListOf(notice.labels), isCoin,
-                                   AssetText::unit(text(0, Table::AssetUnitRole)),
-                                   notice.currency);
+                                   AssetText::unit(text(0, Table::AssetUnitRole)), notice.currency);
     }
 }
 

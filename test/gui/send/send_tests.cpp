@@ -174,7 +174,8 @@ TEST_F(SendTest, PaysLinksAndRequestsSideBySide)
     click(find("deleteButton", row(3)));
 
     EXPECT_SAYS(send(), coins(2 * COIN) + FUNDS + a + " " + coins(150'000'000) + FUNDS +
-                            "“<!--%2” (" + b + ") " + coins(3 * COIN) + FUNDS + "“shop.example.org”");
+                            "“<!--%2” (" + b + ") " + coins(3 * COIN) + FUNDS +
+                            "“shop.example.org”");
     const CTransaction tx = minePayment();
     EXPECT_EQ(outputTo(tx, a).nValue, 2 * COIN);
     EXPECT_EQ(outputTo(tx, b).nValue, 150'000'000);
