@@ -6,6 +6,7 @@
 #include "masternode/sync.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodel.h"
+#include "qt/util/assettext.h"
 #include "qt/util/guiutil.h"
 #include "qt/util/messagebox.h"
 #include "qt/util/units.h"
@@ -176,6 +177,5 @@ QString FormatBareAmount(CAmount amount, int decimals)
 
 QString FormatAssetAmount(CAmount amount, const CAssetData& asset)
 {
-    return QuenaryUnits::formatWithUnit(asset.decimals, amount, false, QuenaryUnits::GroupAlways,
-                                        true, QString::fromStdString(asset.assetUnit));
+    return AssetText::amount(amount, asset.decimals, QString::fromStdString(asset.assetUnit));
 }

@@ -3,6 +3,7 @@
 #include "keys/address.h"
 #include "qt/models/walletmodel.h"
 #include "qt/util/guiutil.h"
+#include "qt/util/outsidetext.h"
 #include "script/ismine.h"
 #include "util/log.h"
 #include "wallet/wallet.h"
@@ -126,8 +127,8 @@ QVariant AddressTableModel::data(const QModelIndex& index, int role) const
         case Qt::DisplayRole:
         case Qt::EditRole:
             if (index.column() == AddressColumn) return entry.address;
-            return entry.label.isEmpty() && role == Qt::DisplayRole ? tr("(no label)")
-                                                                    : entry.label;
+            if (role == Qt::EditRole) return entry.label;
+            return entry.label.isEmpty() ? tr("(no label)") : OutsideText::line(entry.label);
         case Qt::FontRole:
             return index.column() == AddressColumn ? GUIUtil::fixedPitchFont() : QVariant();
         case EntryTypeRole:

@@ -1,7 +1,5 @@
 #include "qt/util/outsidetext.h"
 
-#include "qt/util/guiutil.h"
-
 #include <QRegularExpression>
 #include <QStringList>
 #include <QVector>
@@ -73,8 +71,9 @@ QString box(const QString& text)
     static const QRegularExpression lineBreak("\\r\\n|[\\n\\v\\f\\r\\x{85}\\x{2028}\\x{2029}]");
     QStringList lines = text.split(lineBreak);
     // The marks are for those who copy the text, the box for lines that wrap.
-    for (QString& line : lines) line = "&gt; " + GUIUtil::HtmlEscape(KeptInPlace(line.toUcs4()));
-    return "<table bgcolor='#eef2f9' cellspacing='0' cellpadding='6'><tr><td>" +
-           lines.join("<br>\n") + "</td></tr></table>";
+    for (QString& line : lines) line = "&gt;&nbsp;" + KeptInPlace(line.toUcs4()).toHtmlEscaped();
+    return "<table bgcolor='#eef2f9' cellspacing='0' cellpadding='6'><tr>"
+           "<td style='white-space: pre-wrap'>" +
+           lines.join("<br>") + "</td></tr></table>";
 }
 }  // namespace OutsideText

@@ -1,5 +1,6 @@
 #include "qt/widgets/quenaryamountfield.h"
 
+#include "qt/util/assettext.h"
 #include "qt/util/guiutil.h"
 #include "qt/util/units.h"
 #include "qt/widgets/amountspinbox.h"
@@ -71,7 +72,7 @@ void QuenaryAmountField::clear()
 void QuenaryAmountField::updateAssetUnit(const QString& unitText, bool isAsset, int decimals)
 {
     unit->setVisible(!isAsset);
-    assetUnit->setText(unitText);
+    assetUnit->setText(AssetText::unit(unitText));
     assetUnit->setVisible(isAsset);
     amount->setMaximumWidth(isAsset ? ASSET_BOX_WIDTH : COIN_BOX_WIDTH);
     amount->setAsset(isAsset, decimals);

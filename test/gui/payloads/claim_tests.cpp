@@ -134,7 +134,7 @@ TEST_F(Claims, AnotherWalletsCandyAppearsAndIsClaimedInTwoBatches)
     QCoreApplication::processEvents();
     EXPECT_EQ(table->rowCount(), 0);
     otherMines(1);
-    ASSERT_TRUE(waitUntil([&] { return column(1) == QStringList{"Harbour"}; }));
+    ASSERT_TRUE(waitUntil([&] { return column(1).value(0).startsWith("asset “Harbour” "); }));
     EXPECT_EQ(column(2) + column(3), (QStringList{"100000.0000", "2"}));
     screenshot("claim-filled");
 
@@ -309,13 +309,13 @@ TEST_F(Claims, TheListIsShownPageByPage)
             .arg(table->rowCount())
             .arg(column(1).value(0));
     };
-    EXPECT_EQ(shown(), "1 of Total 3: 20 from Candy0");
+    EXPECT_EQ(shown(), "1 of Total 3: 20 from asset “Candy0”");
     screenshot("claim-pages");
     const std::pair<const char*, const char*> steps[] = {
-        {"nextBtn", "2 of Total 3: 20 from Candy20"},
-        {"lastBtn", "3 of Total 3: 1 from Candy40"},
-        {"priorBtn", "2 of Total 3: 20 from Candy20"},
-        {"firstBtn", "1 of Total 3: 20 from Candy0"}};
+        {"nextBtn", "2 of Total 3: 20 from asset “Candy20”"},
+        {"lastBtn", "3 of Total 3: 1 from asset “Candy40”"},
+        {"priorBtn", "2 of Total 3: 20 from asset “Candy20”"},
+        {"firstBtn", "1 of Total 3: 20 from asset “Candy0”"}};
     for (const auto& [button, expected] : steps) {
         press(button);
         EXPECT_EQ(shown(), expected) << button;
@@ -327,10 +327,10 @@ TEST_F(Claims, TheListIsShownPageByPage)
     }
     type(find("spinBox", page), "9");
     press("skipBtn");
-    EXPECT_EQ(shown(), "3 of Total 3: 1 from Candy40");
+    EXPECT_EQ(shown(), "3 of Total 3: 1 from asset “Candy40”");
 
     mine();
-    EXPECT_TRUE(waitUntil([&] { return shown() == "2 of Total 2: 20 from Candy20"; }));
+    EXPECT_TRUE(waitUntil([&] { return shown() == "2 of Total 2: 20 from asset “Candy20”"; }));
     expectBox("Non-existent asset id");
     pressGet(0);
     setNodeList({});

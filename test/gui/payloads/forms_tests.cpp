@@ -79,8 +79,8 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
     EXPECT_EQ(mempool.size(), 0u);
     expectQuestion(
         "Put candy max 5 times,current can put 5 times.Distribute assets need to consume "
-        "500.00000000 tKOVA, are you sure to distribute? 35000.0000 gram are given away as candy.\n\n"
-        "Asset: Gold\nTotal: 1000000.0000 gram\nIssued now: 500000.2500 gram\n");
+        "500.00000000 tKOVA, are you sure to distribute? 35000.0000 “gram” are given away as candy.\n\n"
+        "Asset: Gold\nTotal: 1000000.0000 “gram”\nIssued now: 500000.2500 “gram”\n");
     expectBox("Assets distribute success!");
     press("distributeButton");
     EXPECT_EQ(textOf("assetsNameEdit"), "");
@@ -94,16 +94,16 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
     choose("distributeComboBox", 1);
     ASSERT_TRUE(waitUntil([&] { return offers("assetsNameComboBox", "Gold"); }));
     fill({{"assetsNameComboBox", "gold"}});
-    EXPECT_EQ(addableHint(), "Current can add:499999.7500 gram");
+    EXPECT_EQ(addableHint(), "Current can add:499999.7500 “gram”");
     picture("add-empty");
     fill({{"totalAssetsEdit", "999.75"}, {"commentsEdit", "more"}});
     picture("add-filled");
     expectQuestion(
-        "you are going to add:999.7500 gram,are you sure you wish to add distribute?\n\n"
+        "you are going to add:999.7500 “gram”,are you sure you wish to add distribute?\n\n"
         "Asset: Gold\n");
     expectBox("Add assets distribute success!");
     press("distributeButton");
-    EXPECT_EQ(addableHint(), "Current can add:499000.0000 gram");
+    EXPECT_EQ(addableHint(), "Current can add:499000.0000 “gram”");
     expectSameAsCommand("addissueasset", {id, "999.75", "more"});
     mine();
 
@@ -113,8 +113,8 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
     EXPECT_EQ(textOf("candyValueLabel"), "100000.0000 gram");
     picture("put-filled");
     expectQuestion(
-        "current can put 4 times.Current distribute assets:466000.0000 gram,you are going put "
-        "candy:100000.0000 gram,are you sure you wish to put candy?\n\n"
+        "current can put 4 times.Current distribute assets:466000.0000 “gram”,you are going put "
+        "candy:100000.0000 “gram”,are you sure you wish to put candy?\n\n"
         "Asset: Gold\nTo be claimed within: 3 months\n");
     expectBox("Put Candy success!");
     press("okButton");
@@ -215,7 +215,7 @@ TEST_F(Forms, RefuseAnIssueOrRegistrationThatIsWrong)
         "distributeButton", sound,
         {{{{"assetsUnitEdit", ""}}, "", "assetsUnitEdit"},
          {{{"expireLineEdit", "0"}}, "", "expireLineEdit"},
-         {{{"assetsNameEdit", "Kova"}}, "Asset name is internal reserved", ""},
+         {{{"assetsNameEdit", "K0va"}}, "Asset name is internal reserved", ""},
          {{{"assetsNameEdit", ideographs(7)}}, "Asset name input too long", ""},
          {{{"assetsNameEdit", "wheat"}}, "Existent asset name", ""},
          {{{"assetsShortNameEdit", "sWheat"}}, "Existent asset short name", ""},
@@ -247,7 +247,7 @@ TEST_F(Forms, RefuseAnAdditionOrPutThatIsWrong)
          {{{"assetsNameComboBox", "Barley"}}, "Invalid asset name", ""},
          {{{"totalAssetsEdit", "0"}}, "cannot be 0", ""},
          {{{"totalAssetsEdit", "1.00001"}}, "not matched decimal", "totalAssetsEdit"},
-         {{{"totalAssetsEdit", "20000.0001"}}, ".0000 <br>%4&,asset can not be", ""},
+         {{{"totalAssetsEdit", "20000.0001"}}, ".0000 “<br>%4&”,asset can not be", ""},
          {{{"commentsEdit", ideographs(200)}}, "Remark input too long", "commentsEdit"}});
     rpc("addissueasset", {id, "20000"});
     fill({{"assetsNameComboBox", ""}});
@@ -279,8 +279,8 @@ TEST_F(Forms, RefuseAnAdditionOrPutThatIsWrong)
     }
     fill(put);
     expectQuestion(
-        "can put 1 times.Current distribute assets:99600.0000 <br>%4&,you are going put "
-        "candy:5000.0000 <br>%4&,are");
+        "can put 1 times.Current distribute assets:99600.0000 “<br>%4&”,you are going put "
+        "candy:5000.0000 “<br>%4&”,are");
     expectBox("Put Candy success!");
     press("okButton");
     EXPECT_FALSE(offers("assetsComboBox", "Wheat"));

@@ -89,7 +89,7 @@ TEST_F(SendTest, TheConfirmationNamesWhatTheChainThenHolds)
     const CAmount fee = feeOf(tx);
     EXPECT_GT(fee, 0);
     EXPECT_EQ(outputTo(tx, a).nValue, 9 * COIN - fee);
-    EXPECT_SAYS(question, coins(9 * COIN - fee) + FUNDS + "Rent (" + a + ") " + coins(COIN) +
+    EXPECT_SAYS(question, coins(9 * COIN - fee) + FUNDS + "“Rent” (" + a + ") " + coins(COIN) +
                               FUNDS + b + " Memo that everybody can read for ever: for the boat " +
                               coins(4 * COIN) + FUNDS + c +
                               " Locked for 6 months. Nothing frees it earlier. " + coins(fee) +
@@ -227,7 +227,8 @@ TEST_F(SendTest, PaysLinksAndRequestsSideBySide)
     click(find("deleteButton", row(3)));
 
     EXPECT_SAYS(send(), coins(2 * COIN) + FUNDS + a + " " + coins(150'000'000) + FUNDS +
-                            "<!--%2 (" + b + ") " + coins(3 * COIN) + FUNDS + "shop.example.org");
+                            "“<!--%2” (" + b + ") " + coins(3 * COIN) + FUNDS +
+                            "“shop.example.org”");
     const CTransaction tx = minePayment();
     EXPECT_EQ(outputTo(tx, a).nValue, 2 * COIN);
     EXPECT_EQ(outputTo(tx, b).nValue, 150'000'000);
@@ -323,7 +324,7 @@ TEST_F(SendTest, ALinkLeavesAloneWhatHasBeenEntered)
     const auto amount = [&](int index) {
         return find<QuenaryAmountField>("payAmount", row(index))->value();
     };
-    expectBox("asks for a payment in Leaf, but the form holds one in KOVA", "Cancel");
+    expectBox("asks for a payment in asset “Leaf”, but the form holds one in KOVA", "Cancel");
     page->handlePaymentRequest(link(b + "?assetName=Leaf&amount=1"));
     EXPECT_TRUE(waitForDialogs());
     EXPECT_EQ(rowCount(), 5);
@@ -372,7 +373,7 @@ TEST_F(SendTest, PaysAnAssetInItsOwnDecimalsAndNeverCoinsInstead)
     EXPECT_EQ(amount->textValue(), "");
     EXPECT_FALSE(find("frameFee", page)->isVisible() || find("checkUseMixwell", page)->isVisible());
     EXPECT_TRUE(
-        waitUntil([&] { return textOf("labelBalance").simplified() == "5 000.0000 piece"; }));
+        waitUntil([&] { return textOf("labelBalance").simplified() == "5 000.0000 “piece”"; }));
 
     for (const auto& [written, shown] : {std::pair{"12", "12.0000"},
                                          {"1.0000000000", "1.0000"},
@@ -393,13 +394,14 @@ TEST_F(SendTest, PaysAnAssetInItsOwnDecimalsAndNeverCoinsInstead)
     // Send's shortcut leaves the focus in the field, which then does not tidy its text.
     type(amount, "012.5");
     const QString question = send("Yes", "confirm-asset");
-    EXPECT_SAYS(question, "12.5000 piece" + FUNDS + address);
-    EXPECT_SAYS(question, "Total Amount = 12.5000 piece");
+    EXPECT_SAYS(question, "12.5000 “piece”" + FUNDS + address);
+    EXPECT_SAYS(question, "You pay in asset “Leaf” ");
+    EXPECT_SAYS(question, "Total Amount = 12.5000 “piece”");
     const CTxOut paid = outputTo(minePayment(), address);
     EXPECT_TRUE(IsAssetOutput(paid) && carries(paid, "a gift"));
     EXPECT_EQ(paid.nValue, 125000);
     EXPECT_TRUE(
-        waitUntil([&] { return textOf("labelBalance").simplified() == "4 987.5000 piece"; }));
+        waitUntil([&] { return textOf("labelBalance").simplified() == "4 987.5000 “piece”"; }));
 
     page->pasteEntry(link(address + "?assetName=Oak&amount=1"));
     expectBox("Invalid asset name");

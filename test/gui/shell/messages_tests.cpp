@@ -124,7 +124,8 @@ TEST_F(Messages, ANoticeAccountsForEveryRecipient)
     const auto listening =
         QObject::connect(window()->findChild<WalletView*>(), &WalletView::incomingTransaction,
                          [&](QString, int, CAmount amount, QString, QString addresses) {
-                             notices.append({amount, addresses});
+                             // Rewards may still be on their way into the history.
+                             if (amount < 0) notices.append({amount, addresses});
                          });
     const auto payee = [](unsigned char id) {
         const uint160 key(std::vector<unsigned char>(20, id));
@@ -150,12 +151,14 @@ TEST_F(Messages, AnAssetIsAnnouncedInItsOwnUnit)
             if (!isCoin)
                 notices << QString("%1 %2 %3 %4").arg(name, unit).arg(decimals).arg(amount);
         });
-    rpc("issueasset", {"LEAF", "Leaf", "Grows", "piece", "10000", "5000", "4", "true", "true",
-                       "1000", "1", "first"});
+    const std::string id = rpc("issueasset", {"LEAF", "Leaf", "Grows", "piece", "10000", "5000",
+                                              "4", "true", "true", "1000", "1", "first"})["assetId"]
+                               .get_str();
     mine();
     EXPECT_TRUE(waitUntil([&] { return !notices.isEmpty(); }));
     // What is left of the first issue when the candy is put aside.
-    EXPECT_EQ(notices.value(0), "Leaf piece 4 40000000");
+    EXPECT_EQ(notices.value(0),
+              "asset “Leaf” " + QString(id.c_str()).left(16) + " “piece” 4 40000000");
     QObject::disconnect(listening);
 }
 

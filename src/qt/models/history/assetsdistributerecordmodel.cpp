@@ -24,7 +24,7 @@ std::vector<RecordColumn> Columns(int unit)
         RecordColumn::date(Model::tr("Date"),
                            Model::tr("Date and time that the assets was distributed.")),
         RecordColumn::plain(Model::tr("Assets name"), Model::tr("Assets name of distribute."),
-                            &RecordFormat::formatAssetsName),
+                            &RecordFormat::formatCurrency),
         RecordColumn::plain(Model::tr("Type"), Model::tr("Type of assets distribute."),
                             &RecordFormat::formatAssetsDistributeType),
         RecordColumn::address(Model::tr("Address / Label"),

@@ -20,7 +20,7 @@ std::vector<RecordColumn> Columns()
         RecordColumn::date(Model::tr("Date"),
                            Model::tr("Date and time that the candy was received.")),
         RecordColumn::plain(Model::tr("Assets name"), Model::tr("The Assets name of the candy."),
-                            &RecordFormat::formatAssetsName),
+                            &RecordFormat::formatCurrency),
         RecordColumn::address(Model::tr("Address / Label"),
                               Model::tr("User-defined intent/purpose of the candy receive."),
                               &RecordFormat::formatAssetsAddress,

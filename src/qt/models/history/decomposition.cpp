@@ -388,7 +388,8 @@ void Decomposition::addAssetDisplay(const CAssetData& asset)
     AssetsDisplayInfo& entry = assets.displayed[name];
     // A confirmed transaction has the last word: an abandoned one must not hide the asset.
     if (entry.bInMainChain) return;
-    entry = {name, QString::fromStdString(asset.assetUnit), wtx.GetDepthInMainChain() >= 1};
+    entry = {name, QString::fromStdString(asset.assetUnit), wtx.GetDepthInMainChain() >= 1,
+             asset.GetId()};
 }
 
 Record Decomposition::newRecord(Record::Type type) const

@@ -47,9 +47,12 @@ public:
     QString formatTxDate(const Record& record) const;
     QString formatTxType(const Record& record) const;
     QString formatAssetsDistributeType(const Record& record) const;
+    // As the chain has it, for filters and commands; "KOVA" for coins.
     QString formatAssetsName(const Record& record) const;
+    // For the user: an asset is told from the coin and from every other asset.
+    QString formatCurrency(const Record& record) const;
     QString formatTooltip(const Record& record) const;
-    // One line that ends with the given amount.
+    // One line that ends with the given amount and the asset that it counts.
     QString formatSummary(const Record& record, const QString& amount) const;
 
     QString label(const Record& record) const;

@@ -25,6 +25,7 @@ struct AssetsDisplayInfo {
     QString strAssetName;
     QString strAssetUnit;
     bool bInMainChain = false;  // some transaction that names the asset is confirmed
+    uint256 id = {};
 };
 
 // The assets that were met while transactions were decomposed, by name.

@@ -100,7 +100,7 @@ TransactionTableModel::TransactionTableModel(CWallet* wallet, OptionsModel* opti
                                   &RecordFormat::formatTxType),
               RecordColumn::labelOrAddress(tr("Address / Label"),
                                            tr("User-defined intent/purpose of the transaction.")),
-              RecordColumn::plain(tr("Assets name"), {}, &RecordFormat::formatAssetsName),
+              RecordColumn::plain(tr("Assets name"), {}, &RecordFormat::formatCurrency),
               RecordColumn::amount(QuenaryUnits::getAmountColumnTitle(options->getDisplayUnit()),
                                    tr("Amount removed from or added to balance."), ShownAmountText,
                                    ShownAmount),
@@ -397,6 +397,8 @@ QVariant TransactionTableModel::roleData(const Record& record, int role) const
                                      : QString::fromStdString(record.assetData.assetUnit);
         case PlainCoinRole:
             return record.coinRecord;
+        case CurrencyRole:
+            return format().formatCurrency(record);
         default:
             return {};
     }

@@ -66,6 +66,7 @@ public:
         AssetAmountRole,
         AssetUnitRole,
         PlainCoinRole,
+        CurrencyRole,  // for the user: an asset says that it is one
     };
 
     TransactionTableModel(CWallet* wallet, OptionsModel* options, AddressTableModel* addresses,

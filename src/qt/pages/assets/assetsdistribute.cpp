@@ -1,6 +1,7 @@
 #include "qt/pages/assets/assetsdistribute.h"
 
 #include "app/payload/limits.h"
+#include "app/payload/names.h"
 #include "app/queries.h"
 #include "qt/pages/history/customdoublevalidator.h"
 #include "qt/util/forms.h"
@@ -239,7 +240,7 @@ void AssetsDistribute::detectExist()
     if (GUIUtil::invalidInput(assetsNameEdit)) return;
     const bool available = form.passes([&] {
         const std::string name = TrimmedText(assetsNameEdit);
-        checkName(name, assetsNameEdit);
+        checkName(name, IsDeceptiveName(name), assetsNameEdit);
         Refusal::unless(!ExistAssetName(name, true), tr("Assets name existed!"), assetsNameEdit);
     });
     if (available) form.inform(tr("Assets name is available."));

@@ -3,6 +3,7 @@
 
 #include "app/candyqueries.h"
 #include "chain/chain.h"
+#include "qt/util/assettext.h"
 #include "qt/util/forms.h"
 #include "qt/util/guiutil.h"
 #include "qt/widgets/buttons.h"
@@ -50,7 +51,7 @@ QWidget* CandyPage::createGetTab()
                                       tr("Expire time"), tr("Operate")});
     // Wide enough for the longest name and the largest amount.
     int column = 0;
-    for (const int width : {200, 220, 200, 130}) table->setColumnWidth(column++, width);
+    for (const int width : {160, 320, 200, 130}) table->setColumnWidth(column++, width);
     table->horizontalHeader()->setStretchLastSection(true);
     table->horizontalHeader()->setHighlightSections(false);
     table->verticalHeader()->hide();
@@ -129,10 +130,10 @@ void CandyPage::writeRow(int row, const Candy& candy)
 {
     tableWidgetGetCandy->insertRow(row);
     int column = 0;
-    for (const QString& text :
-         {GUIUtil::dateTimeStr(candy.nBlockTime), QString::fromStdString(candy.assetData.assetName),
-          FormatBareAmount(candy.candyInfo.nAmount, candy.assetData.decimals),
-          QString::number(candy.candyInfo.nExpired)}) {
+    for (const QString& text : {GUIUtil::dateTimeStr(candy.nBlockTime),
+                                AssetText::name(candy.assetData.assetName, candy.assetId),
+                                FormatBareAmount(candy.candyInfo.nAmount, candy.assetData.decimals),
+                                QString::number(candy.candyInfo.nExpired)}) {
         auto* item = new QTableWidgetItem(text);
         item->setTextAlignment(Qt::AlignCenter);
         tableWidgetGetCandy->setItem(row, column++, item);

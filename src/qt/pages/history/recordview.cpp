@@ -41,7 +41,7 @@ uint256 HashOf(const QModelIndex& row)
 
 bool IsOutsideText(int role)
 {
-    return role == Model::LabelRole || role == Model::AddressRole || role == Model::AssetNameRole ||
+    return role == Model::LabelRole || role == Model::AddressRole || role == Model::CurrencyRole ||
            role == Model::AppNameRole;
 }
 

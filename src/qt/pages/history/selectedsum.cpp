@@ -1,7 +1,7 @@
 #include "qt/pages/history/selectedsum.h"
 
 #include "qt/pages/history/recordviewdescription.h"
-#include "qt/util/units.h"
+#include "qt/util/assettext.h"
 
 #include <algorithm>
 #include <limits>
@@ -37,18 +37,19 @@ QString FormatSelectedSum(const QModelIndexList& rows, const RecordViewDescripti
     };
     const QModelIndex& first = rows.first();
     const bool isAsset = holdsAsset(first);
-    const QVariant assetName = first.data(Role::AssetNameRole);
+    const QVariant currency = first.data(Role::CurrencyRole);
 
     Sum sum = 0;
     for (const QModelIndex& row : rows) {
         if (holdsAsset(row) != isAsset) continue;
-        if (isAsset && row.data(Role::AssetNameRole) != assetName) continue;
+        if (isAsset && row.data(Role::CurrencyRole) != currency) continue;
         sum += row.data(isAsset ? description.assetSumRole : Role::AmountRole).toLongLong();
     }
 
     const int unit = isAsset ? first.data(Role::AssetDecimalsRole).toInt() : displayUnit;
-    const QString text =
-        FormatNumber(sum, unit, isAsset) + " " +
-        QuenaryUnits::name(unit, isAsset, first.data(Role::AssetUnitRole).toString());
+    QString text = FormatNumber(sum, unit, isAsset) + " " +
+                   QuenaryUnits::name(unit, isAsset,
+                                      AssetText::unit(first.data(Role::AssetUnitRole).toString()));
+    if (isAsset) text += " " + currency.toString();
     return (sum < 0 ? "<span style='color:red;'>" : "<span>") + text.toHtmlEscaped() + "</span>";
 }

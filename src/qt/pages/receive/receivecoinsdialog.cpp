@@ -202,7 +202,9 @@ void ReceiveCoinsDialog::showRequest(const SendCoinsRecipient& request)
 
 void ReceiveCoinsDialog::updateAssetsInfo(const QStringList& names)
 {
-    assetSelector->addAssets(names);
+    QMap<QString, uint256> ids;
+    for (const QString& name : names) ids.insert(name, assetList.assets().value(name).id);
+    assetSelector->addAssets(ids);
     const AssetSelector::Currency& currency = assetSelector->currency();
     if (!currency.isAsset) return;
     const AssetList::Asset latest = assetList.assets().value(currency.name);

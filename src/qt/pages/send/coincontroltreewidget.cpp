@@ -1,6 +1,7 @@
 #include "qt/pages/send/coincontroltreewidget.h"
 
 #include "qt/util/guiutil.h"
+#include "qt/util/outsidetext.h"
 #include "qt/util/units.h"
 #include "util/log.h"
 #include "wallet/types.h"
@@ -48,7 +49,7 @@ static QString plainToolTip(const QString& text)
 
 static QString labelOf(const CoinGroup& group)
 {
-    return group.label.isEmpty() ? Tree::tr("(no label)") : group.label;
+    return group.label.isEmpty() ? Tree::tr("(no label)") : OutsideText::line(group.label);
 }
 
 static bool isNumeric(int column)

@@ -267,12 +267,11 @@ void SendCoinsDialog::updateTabsAndLabels()
 
 void SendCoinsDialog::updateAssetDisplayInfo_slot(const QList<AssetsDisplayInfo>& listAssetDisplay)
 {
-    QStringList names;
+    QMap<QString, uint256> confirmed;
     for (const AssetsDisplayInfo& info : listAssetDisplay) {
-        if (info.bInMainChain) names.append(info.strAssetName);
+        if (info.bInMainChain) confirmed.insert(info.strAssetName, info.id);
     }
-    names.sort();
-    assetSelector->addAssets(names);
+    assetSelector->addAssets(confirmed);
     if (asset) updateBalance();
 }
 

@@ -84,7 +84,7 @@ bool SendCoinsDialog::settleCurrency(const SendCoinsRecipient& recipient)
                 tr("The link asks for a payment in %1, but the form holds one in %2. One payment "
                    "cannot do both.\n\nEmpty the form and take the link? With Cancel the form stays "
                    "as it is, and you can open the link again later.")
-                    .arg(wanted.name, present.name),
+                    .arg(assetSelector->nameOf(wanted), assetSelector->nameOf(present)),
                 tr("Yes"), tr("Cancel"))) {
             return false;
         }

@@ -7,6 +7,7 @@
 #include "qt/models/walletmodel.h"
 #include "qt/util/forms.h"
 #include "qt/util/guiutil.h"
+#include "qt/util/outsidetext.h"
 #include "qt/util/units.h"
 #include "qt/widgets/addressvalidators.h"
 #include "qt/widgets/buttons.h"
@@ -281,7 +282,7 @@ void SendCoinsEntry::setValue(const SendCoinsRecipient& value)
     if (value.paymentRequest.IsInitialized()) {
         const bool proven = !value.merchant.isEmpty();
         const RequestPage& request = proven ? authenticated : unauthenticated;
-        request.payTo->setText(proven ? value.merchant
+        request.payTo->setText(proven ? OutsideText::line(value.merchant)
                                       : QString(value.address).replace("<br />", "\n"));
         request.memo->setText(value.message);
         request.amount->setValue(value.amount);

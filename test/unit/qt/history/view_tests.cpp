@@ -211,9 +211,9 @@ TEST_F(HistoryView, SumsTheCurrencyOfTheFirstRow)
     EXPECT_EQ(sum, "<span style='color:red;'>-2.00000000 tKOVA</span>");
     Select({2, 0, 3});
     EXPECT_TRUE(Qt::mightBeRichText(sum));
-    EXPECT_EQ(ReadAs(sum), "+0.0005 <s>");
+    EXPECT_EQ(ReadAs(sum), "+0.0005 “<s>” asset “Gold”");
     Select({4, 5, 6, 7, 8});
-    EXPECT_EQ(ReadAs(sum), "+1 000 000 000 000 000.0000 pt");
+    EXPECT_EQ(ReadAs(sum), "+1 000 000 000 000 000.0000 “pt” asset “Sand”");
 
     Select({0});
     Find<QLineEdit>("assetsNameWidget")->setText("Sand");
@@ -296,7 +296,7 @@ TEST_F(HistoryView, LinksToOtherViewers)
 TEST_F(HistoryView, ExportsWhatIsShown)
 {
     SetLabel(chain.script, "=1+1");
-    Record sent = MadeUpAsset(2, -15000, "@Gold");
+    Record sent = MadeUpAsset(2, -15000, "KOVA\u200B", "tKOVA ");
     sent.type = Record::SentToAddress;
     sent.address = AddressOf(chain.script);
     Table().setRecords({MadeUp(1), sent}, 0);
@@ -308,7 +308,7 @@ TEST_F(HistoryView, ExportsWhatIsShown)
     EXPECT_EQ(Export(),
               QStringList({"Confirmed,Date,Type,Label,Address,Asset Name,Amount,Transaction ID",
                            "true," + date + ",Sent to,'=1+1," + sent.address.c_str() +
-                               ",'@Gold,-1.5000 pt," + sent.getTxID()}));
+                               ",asset “KOVA\u200B”,-1.5000 “tKOVA”," + sent.getTxID()}));
     ExportTo("/proc/history.csv");
     ASSERT_EQ(messages.size(), 2);
     EXPECT_EQ(messages[0][0].toString(), "Exporting Successful");
@@ -339,13 +339,14 @@ TEST_F(HistoryView, TheOtherFourShowAndExportTheirRecords)
                               ",Locking,1.00000000 tKOVA");
     EXPECT_EQ(ReadAs(sum), "+1.00000000 tKOVA");
 
+    const QString leaf = "asset “Leaf” " + QString::fromStdString(id.ToString()).left(16);
     Open<CandyView>();
-    EXPECT_EQ(exported(), "Leaf,," + own + ",0.0009 piece");
-    EXPECT_EQ(ReadAs(sum), "+0.0009 piece");
+    EXPECT_EQ(exported(), leaf + ",," + own + ",0.0009 “piece”");
+    EXPECT_EQ(ReadAs(sum), "+0.0009 “piece” " + leaf);
 
     Open<AssetsDistributeRecordView>();
-    EXPECT_EQ(exported(), "Leaf,First Distribute,," + own + ",1100.0000 piece");
-    EXPECT_EQ(ReadAs(sum), "+1 100.0000 piece");
+    EXPECT_EQ(exported(), leaf + ",First Distribute,," + own + ",1100.0000 “piece”");
+    EXPECT_EQ(ReadAs(sum), "+1 100.0000 “piece” " + leaf);
     Trigger("Copy asset ID");
     EXPECT_EQ(QApplication::clipboard()->text().toStdString(), id.ToString());
     Choose("typeWidget", "Add Distribute");

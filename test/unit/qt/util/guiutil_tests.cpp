@@ -244,6 +244,8 @@ TEST(Csv, QuotesEverythingAndGuardsStrangersText)
     model.appendRow({new QStandardItem("a\"b,\n金"), new QStandardItem("")});
     model.appendRow({new QStandardItem("units"), new QStandardItem("-1.0 +cmd|a!A0")});
     model.appendRow({new QStandardItem("units"), new QStandardItem("-1.0 kg")});
+    model.appendRow({new QStandardItem("Rent;=2*3, \"@A1\t-x"), new QStandardItem("-1.0 “k;g”")});
+    model.appendRow({new QStandardItem("a-b = c\n\u00A0+1"), new QStandardItem("-1.0 “k;=g”")});
     const auto write = [&model](const QString& name) {
         CSVModelWriter writer(name);
         writer.setModel(&model);
@@ -257,7 +259,9 @@ TEST(Csv, QuotesEverythingAndGuardsStrangersText)
     ASSERT_TRUE(write(file.fileName()) && file.open(QFile::ReadOnly));
     EXPECT_EQ(file.readAll().toStdString(),
               "\"Label\",\"Amount\"\n\"'=cmd()\",\"-1.5\"\n\"a\"\"b,\n金\",\"\"\n"
-              "\"units\",\"'-1.0 +cmd|a!A0\"\n\"units\",\"-1.0 kg\"\n");
+              "\"units\",\"'-1.0 +cmd|a!A0\"\n\"units\",\"-1.0 kg\"\n"
+              "\"Rent;'=2*3, \"\"'@A1\t'-x\",\"-1.0 “k;g”\"\n"
+              "\"a-b = c\n\u00A0'+1\",\"'-1.0 “k;'=g”\"\n");
     EXPECT_FALSE(write(folder.filePath("missing/out.csv")));
     EXPECT_FALSE(write("/dev/full"));
 }

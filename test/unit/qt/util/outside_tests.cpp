@@ -3,7 +3,9 @@
 
 #include <gtest/gtest.h>
 
+#include <QTextBlock>
 #include <QTextDocument>
+#include <QTextLayout>
 
 TEST(OutsideText, StaysOnOneLineAndTurnsNothingRound)
 {
@@ -28,6 +30,26 @@ TEST(OutsideText, StaysOnOneLineAndTurnsNothingRound)
     EXPECT_EQ(OutsideText::quoted("Tin” to “Landlord"), "“Tin\" to \"Landlord”");
     EXPECT_EQ(OutsideText::quoted("", 3), "“”");
     EXPECT_EQ(OutsideText::quoted("😀😀😀😀", 3), "“😀😀…”");
+}
+
+TEST(OutsideText, LeavesWhatStandsBesideAndBelowInItsPlace)
+{
+    for (const char* text :
+         {"Tin", "Tin\u202E", "שלום", "5 مرحبا ١٢", "\u2067a", "\u202Ea שלום 7"}) {
+        QTextDocument document;
+        document.setHtml(OutsideText::line(text) + " 900.17 (yAddress23)<br>yBelow45");
+        document.setTextWidth(1000);
+        document.size();  // lays it out
+        const QTextBlock paragraph = document.firstBlock();
+        qreal before = 0;
+        for (const char* piece : {"00.1", "0.17", "yAddr", "23)", "yBelow", "45"}) {
+            const int at = paragraph.text().indexOf(piece);
+            const QTextLine line = paragraph.layout()->lineForTextPosition(at);
+            if (piece == std::string("yBelow")) before = -1;
+            EXPECT_GT(line.cursorToX(at), before) << text << " " << piece;
+            before = line.cursorToX(at);
+        }
+    }
 }
 
 TEST(OutsideText, EachLineOfABoxIsMarked)
