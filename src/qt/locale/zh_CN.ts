@@ -4660,6 +4660,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>The payment was not sent, because the wallet does not know the newest blocks of the network yet. You can send it as soon as the wallet is up to date, which needs a connection to the network.</source>
         <translation>付款未发送，因为钱包尚未获得网络的最新区块。钱包同步到最新后即可发送，这需要连接到网络。</translation>
+    </message>
+    <message>
         <source>You pay in %1.</source>
         <translation>您用%1付款。</translation>
     </message>
@@ -5214,6 +5216,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Cost of the application</source>
         <translation>用于注册应用</translation>
+    </message>
+    <message>
         <source>Currency</source>
         <translation>币种</translation>
     </message>

@@ -4660,6 +4660,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>The payment was not sent, because the wallet does not know the newest blocks of the network yet. You can send it as soon as the wallet is up to date, which needs a connection to the network.</source>
         <translation>付款未傳送，因為錢包尚未取得網路的最新區塊。錢包同步到最新後即可傳送，這需要連線到網路。</translation>
+    </message>
+    <message>
         <source>You pay in %1.</source>
         <translation>您以%1付款。</translation>
     </message>
@@ -5214,6 +5216,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Cost of the application</source>
         <translation>用於註冊應用程式</translation>
+    </message>
+    <message>
         <source>Currency</source>
         <translation>幣種</translation>
     </message>
