@@ -6,6 +6,7 @@
 #include "qt/models/walletmodel.h"
 #include "qt/util/units.h"
 #include "qt/widgets/customslider.h"
+#include "qt/window/quenarygui.h"
 #include "validation/globals.h"
 #include "wallet/wallet.h"
 

@@ -169,8 +169,8 @@ void TransactionDesc::recipient()
     if (!to.empty()) field(tr("To"), labelled(CQuenaryAddress(to).Get(), to));
     if (!record.isBurnt()) return;
     record.appHeader.nAppCmd == PAYLOAD_ISSUE_ASSET
-        ? text(tr("Cost of the asset"), record.assetData.assetName)
-        : text(tr("Cost of the application"), record.appData.appName);
+        ? quote(tr("Cost of the asset"), record.assetData.assetName)
+        : quote(tr("Cost of the application"), record.appData.appName);
 }
 
 void TransactionDesc::amounts()
