@@ -27,11 +27,11 @@ void keepOnScreen(QMessageBox& box)
     const QScreen* const screen = parent ? parent->screen() : QApplication::primaryScreen();
     const QSize text = label->sizeHint();
     const int width = std::min(text.width(), WIDEST_TEXT);
-    const int room = screen->availableGeometry().height() - TITLE_BAR -
-                     (grid->totalSizeHint().height() - text.height());
+    const QSize room =
+        screen->availableGeometry().size() - QSize(0, TITLE_BAR) - (grid->totalSizeHint() - text);
     const bool wraps = label->wordWrap();
     label->setWordWrap(true);
-    if (std::max(text.height(), label->heightForWidth(width)) <= room) {
+    if (std::max(text.height(), label->heightForWidth(width)) <= room.height()) {
         return label->setWordWrap(wraps);
     }
 
@@ -40,11 +40,12 @@ void keepOnScreen(QMessageBox& box)
     grid->removeWidget(label);
     auto* const area = new QScrollArea(&box);
     area->setWidgetResizable(true);
-    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     area->setWidget(label);
-    area->setMinimumSize(std::max(width, label->minimumSizeHint().width()) +
-                             area->verticalScrollBar()->sizeHint().width(),
-                         room);
+    // A single word can be wider than the screen.
+    area->setMinimumWidth(std::min(std::max(width, label->minimumSizeHint().width()) +
+                                       area->verticalScrollBar()->sizeHint().width(),
+                                   room.width()));
+    area->setFixedHeight(room.height());
     grid->addWidget(area, row, column, rows, columns);
 }
 

@@ -122,12 +122,13 @@ SendTexts::Question SendTexts::confirmation(const PreparedPayment& payment, int 
         tr("Are you sure you want to send?") + "<br /><br />" + lines.join(LINE_BREAK);
     QString totals;
     if (payment.fee > 0) totals = "<hr />" + feeLine(payment, displayUnit);
-    totals += "<hr />" + totalLine(payment, displayUnit) + "<hr />" +
-              tr("<b>(%1 of %2 entries displayed)</b>")
-                  .arg(lines.size())
-                  .arg(payment.recipients.size());
+    totals +=
+        "<hr />" + totalLine(payment, displayUnit) + "<hr />" +
+        tr("<b>(%1 of %2 entries displayed)</b>").arg(lines.size()).arg(payment.recipients.size());
     // Left to itself, a message box is so narrow that every recipient takes three lines.
-    return {"<table width='640' cellspacing='0' cellpadding='0'><tr><td>" + recipients + "</td></tr></table>", totals};
+    return {"<table width='640' cellspacing='0' cellpadding='0'><tr><td>" + recipients +
+                "</td></tr></table>",
+            totals};
 }
 
 std::optional<SendTexts::Refusal> SendTexts::refusal(WalletModel::SendStatus status, CAmount fee,
