@@ -46,14 +46,14 @@ void keepOnScreen(QMessageBox& box)
     const QScreen* const screen = parent ? parent->screen() : QApplication::primaryScreen();
     const QSize text = label->sizeHint();
     const int width = std::min(text.width(), WIDEST_TEXT);
-    const int room = screen->availableGeometry().height() - TITLE_BAR -
-                     (grid->totalSizeHint().height() - text.height());
+    const QSize room =
+        screen->availableGeometry().size() - QSize(0, TITLE_BAR) - (grid->totalSizeHint() - text);
     const bool wraps = label->wordWrap();
     label->setWordWrap(true);
     const int word = label->minimumSizeHint().width();
-    const int widestWord = std::min(WIDEST_WORD, screen->availableGeometry().width() - 120);
+    const int widestWord = std::min(WIDEST_WORD, room.width());
     const int height = std::max(text.height(), label->heightForWidth(width));
-    if (word <= widestWord && height <= room) return label->setWordWrap(wraps);
+    if (word <= widestWord && height <= room.height()) return label->setWordWrap(wraps);
 
     int row, column, rows, columns;
     grid->getItemPosition(grid->indexOf(label), &row, &column, &rows, &columns);
@@ -62,8 +62,8 @@ void keepOnScreen(QMessageBox& box)
     area->setWidgetResizable(true);
     area->setWidget(label);
     const int bar = area->verticalScrollBar()->sizeHint().width();
-    area->setMinimumSize(std::max(width, std::min(word, widestWord)) + bar,
-                         std::min(height + bar, room));
+    area->setMinimumSize(std::min(std::max(width, std::min(word, widestWord)) + bar, room.width()),
+                         std::min(height + bar, room.height()));
     grid->addWidget(area, row, column, rows, columns);
 }
 

@@ -13,6 +13,7 @@
 #include "qt/window/titlebar.h"
 #include "qt/window/unitdisplaystatusbarcontrol.h"
 #include "qt/window/walletframe.h"
+#include "qt/window/windowedges.h"
 #include "util/args.h"
 
 #include <QAction>
@@ -66,7 +67,7 @@ QuenaryGUI::QuenaryGUI(const PlatformStyle* platformStyle, const NetworkStyle* n
     connectConsole();
     if (walletFrame) connectWalletActions();
     subscribeToCoreSignals();
-    edges.emplace(this);
+    edges = std::make_unique<WindowEdges>(this);
     maximizeOnSmallScreen();
 }
 

@@ -7,13 +7,11 @@
 #include "qt/util/nodebridge.h"
 #include "qt/window/mainactions.h"
 #include "qt/window/progressdisplay.h"
-#include "qt/window/windowedges.h"
 
 #include <QMainWindow>
 #include <QPointer>
 
 #include <memory>
-#include <optional>
 
 class ClientModel;
 class HelpMessageDialog;
@@ -30,9 +28,10 @@ class SendCoinsRecipient;
 class TitleBar;
 class WalletFrame;
 class WalletModel;
+class WindowEdges;
 
-// Frameless, with a title bar and edges of its own. It shows the wallet's pages, or the debug console when
-// the wallet is disabled, and it is where the node's messages reach the user.
+// Frameless, with a title bar and edges of its own. It shows the wallet's pages, or the debug
+// console when the wallet is disabled, and it is where the node's messages reach the user.
 //
 // Owned by the application, from before the node starts until after it has stopped. It owns no
 // model and must be rid of them before they go. Window thread only.
@@ -153,7 +152,7 @@ private:
     MainStatusBar* const indicators;
     ModalOverlay* modalOverlay;
     HelpMessageDialog* helpMessageDialog = nullptr;  // made when it is first asked for
-    std::optional<WindowEdges> edges;                // once all that they cover is there
+    std::unique_ptr<WindowEdges> edges;              // once all that they cover is there
     QPointer<QMessageBox> errorBox;                  // the first open one that nobody waits for
     QSystemTrayIcon* trayIcon;
     QMenu* trayMenu;

@@ -8,6 +8,7 @@
 #include "qt/window/modaloverlay.h"
 #include "qt/window/quenarygui.h"
 #include "qt/window/titlebar.h"
+#include "qt/window/windowedges.h"
 
 #include <QApplication>
 #include <QCloseEvent>

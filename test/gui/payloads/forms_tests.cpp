@@ -80,7 +80,8 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
     EXPECT_EQ(mempool.size(), 0u);
     expectQuestion(
         "Put candy max 5 times,current can put 5 times.Distribute assets need to consume "
-        "500.00000000 tKOVA, are you sure to distribute? 35000.0000 “gram” are given away as candy.\n\n"
+        "500.00000000 tKOVA, are you sure to distribute? 35000.0000 “gram” are given away as "
+        "candy.\n\n"
         "Asset: Gold\nTotal: 1000000.0000 “gram”\nIssued now: 500000.2500 “gram”\n");
     expectBox("Assets distribute success!");
     press("distributeButton");

@@ -178,9 +178,9 @@ TEST_F(SendTest, TheKeyboardWritesIntoPayToOrWhereThePaymentWasLeft)
 TEST_F(SendTest, TabGoesThroughThePageInItsOrder)
 {
     openPage();
-    const QStringList expected = {"assetsComboBox", "payTo",          "memoLineEdit",
-                                  "deleteButton",   "buttonChooseFee", "checkUseMixwell",
-                                  "checkUseQuicklock", "sendButton",  "addButton"};
+    const QStringList expected = {"assetsComboBox",    "payTo",           "memoLineEdit",
+                                  "deleteButton",      "buttonChooseFee", "checkUseMixwell",
+                                  "checkUseQuicklock", "sendButton",      "addButton"};
     find("assetsComboBox", page)->setFocus();
     QStringList reached;
     do {

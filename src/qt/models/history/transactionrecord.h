@@ -142,8 +142,8 @@ public:
     // Whether it is the coins that an application or an asset has cost.
     bool isBurnt() const;
 
-    // The output's payload; of burnt coins, what they were for. Its texts are chosen by whoever made
-    // the transaction.
+    // The output's payload; of burnt coins, what they were for. Its texts are chosen by whoever
+    // made the transaction.
     CAppHeader appHeader;
     uint256 payloadId;  // of the application that it registers, or of its asset
     CAppData appData;

@@ -146,6 +146,12 @@ void ReceiveCoinsDialog::clear()
     updateDisplayUnit();
 }
 
+void ReceiveCoinsDialog::showEvent(QShowEvent* event)
+{
+    QDialog::showEvent(event);
+    if (!focusWidget()) reqLabel->setFocus();
+}
+
 void ReceiveCoinsDialog::keyPressEvent(QKeyEvent* event)
 {
     const bool inField = reqLabel->hasFocus() || reqAmount->hasFocus() || reqMessage->hasFocus();

@@ -84,7 +84,8 @@ QBoxLayout* SendCoinsDialog::buildAssetRow()
     return row;
 }
 
-// All but the buttons scrolls, since a low screen has no room for the sections around the recipients.
+// All but the buttons scrolls, since a low screen has no room for the sections around the
+// recipients.
 QWidget* SendCoinsDialog::buildForm()
 {
     coinControlPanel = new CoinControlPanel;

@@ -88,9 +88,14 @@ TEST(GuiUtil, BoxesShowPlainTextAndOutliveTheirParent)
 
 TEST(GuiUtil, ALongQuestionScrollsAboveItsSummaryAndButtons)
 {
-    const int screen = qApp->primaryScreen()->availableGeometry().height();
+    const QSize screen = qApp->primaryScreen()->availableGeometry().size();
     const Answering<QMessageBox> answering([&](QMessageBox& box) {
-        EXPECT_LE(box.height(), screen);
+        EXPECT_LE(box.height(), screen.height());
+        EXPECT_LE(box.width(), screen.width());
+        if (const auto* area = box.findChild<QScrollArea*>()) {
+            EXPECT_EQ(area->verticalScrollBar()->maximum(),
+                      area->widget()->height() - area->viewport()->height());
+        }
         const auto* summary = box.findChild<QLabel*>("qt_msgbox_informativelabel");
         for (const QWidget* widget : std::initializer_list<const QWidget*>{
                  summary, box.defaultButton(), box.escapeButton()}) {
@@ -100,10 +105,11 @@ TEST(GuiUtil, ALongQuestionScrollsAboveItsSummaryAndButtons)
         Press(box, "Y");
     });
     for (const int lines : {3, 35, 400}) {
-        const QString text = QString("A recipient who is paid something<br>").repeated(lines);
+        const QString text =
+            QString("A recipient who is paid something<br>").repeated(lines) + QString(400, 'm');
         auto* const box = new QMessageBox;
         box->setText(text);
-        box->setInformativeText("Total: 5");
+        box->setInformativeText("Total: 5" + QString("<br>= 5 000").repeated(9));
         EXPECT_TRUE(GUIUtil::isAgreedTo(box, "Y", "N"));
     }
 }
