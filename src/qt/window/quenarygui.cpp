@@ -21,6 +21,8 @@
 #include <QBoxLayout>
 #include <QLabel>
 #include <QMenu>
+#include <QScreen>
+#include <QSettings>
 #include <QShortcut>
 #include <QSystemTrayIcon>
 #include <QTimer>
@@ -33,6 +35,13 @@ namespace
 // Room for all page buttons and for the columns of the tables.
 constexpr QSize DEFAULT_SIZE(1148, 690);
 constexpr int WARNING_POLL_MS = 4000;
+constexpr char MAXIMIZED_KEY[] = "fWindowMaximized";
+
+bool IsScreenSmall()
+{
+    const QSize screen = QApplication::primaryScreen()->size();
+    return screen.width() < 1148 || screen.height() <= 784;
+}
 
 template <typename Layout>
 Layout* Tight(Layout* layout)
@@ -68,12 +77,16 @@ QuenaryGUI::QuenaryGUI(const PlatformStyle* platformStyle, const NetworkStyle* n
     if (walletFrame) connectWalletActions();
     subscribeToCoreSignals();
     edges = std::make_unique<WindowEdges>(this);
-    maximizeOnSmallScreen();
+    if (QSettings().value(MAXIMIZED_KEY).toBool() || IsScreenSmall()) {
+        titleBar->onMaxButtonClicked();
+    }
 }
 
 QuenaryGUI::~QuenaryGUI()
 {
     bridge.close();
+    QSettings().setValue(MAXIMIZED_KEY, titleBar->showsRestore());
+    if (titleBar->showsRestore()) titleBar->onRestoreButtonClicked();
     GUIUtil::saveWindowGeometry("nWindow", this);
     trayIcon->hide();
     MacDockIconHandler::cleanup();

@@ -125,7 +125,6 @@ private:
 
     // quenarygui_states.cpp
     bool bringToFront();
-    void maximizeOnSmallScreen();
     void onMaxButtonClicked();
     void onRestoreButtonClicked();
     void onCloseButtonClicked();

@@ -50,12 +50,6 @@ void QuenaryGUI::toggleHidden()
     if (clientModel && !bringToFront()) hide();
 }
 
-void QuenaryGUI::maximizeOnSmallScreen()
-{
-    const QSize screen = QApplication::primaryScreen()->size();
-    if (screen.width() < 1148 || screen.height() <= 784) titleBar->onMaxButtonClicked();
-}
-
 void QuenaryGUI::onMaxButtonClicked()
 {
     edges->setEnabled(false);

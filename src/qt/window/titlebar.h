@@ -35,6 +35,8 @@ public:
     void saveRestoreInfo(const QPoint& position, const QSize& size);
     void getRestoreInfo(QPoint& position, QSize& size) const;
 
+    // Whether the window fills the screen.
+    bool showsRestore() const;
     // What the maximise and the restore button do.
     void onMaxButtonClicked();
     void onRestoreButtonClicked();
@@ -54,7 +56,6 @@ protected:
 private:
     QLayout* buildTopRow();
     void buildMenuRow();
-    bool showsRestore() const;
 
     QLabel* title;
     QPushButton* minButton;
