@@ -62,8 +62,9 @@ void keepOnScreen(QMessageBox& box)
     area->setWidgetResizable(true);
     area->setWidget(label);
     const int bar = area->verticalScrollBar()->sizeHint().width();
-    area->setMinimumSize(std::min(std::max(width, std::min(word, widestWord)) + bar, room.width()),
-                         std::min(height + bar, room.height()));
+    area->setMinimumWidth(
+        std::min(std::max(width, std::min(word, widestWord)) + bar, room.width()));
+    area->setFixedHeight(std::min(height + bar, room.height()));
     grid->addWidget(area, row, column, rows, columns);
 }
 

@@ -285,7 +285,7 @@ TEST_F(Claims, TypingAndPagingDoNotWaitForTheChain)
     EXPECT_NE(find<QLineEdit>("totalAssetsEdit", page)->placeholderText(), "");
     open("candy");
     fill({{"assetsComboBox", "wheat"}});
-    EXPECT_EQ(textOf("candyValueLabel"), "2000.0000 kg");
+    EXPECT_EQ(textOf("candyValueLabel"), "2000.0000 “kg”");
     openList();
     press("skipBtn");
     EXPECT_EQ(table->rowCount(), 1);

@@ -70,7 +70,7 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
     click(find("distributeCheckBox", page));
     fill({{"expireLineEdit", "2"}});
     find<CustomSlider>("assetsCandyRatioSlider", page)->setValue(35);
-    EXPECT_EQ(textOf("candyTotalValueLabel"), "35000.0000 gram");
+    EXPECT_EQ(textOf("candyTotalValueLabel"), "35000.0000 “gram”");
     expectBox("Assets name is available.");
     press("detectExistButton");
     picture("issue-filled");
@@ -112,7 +112,7 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
     open("candy");
     fill({{"expireLineEdit", "3"}, {"commentTextEdit", "\n sweet "}});
     find<CustomSlider>("candyRatioSlider", page)->setValue(100);
-    EXPECT_EQ(textOf("candyValueLabel"), "100000.0000 gram");
+    EXPECT_EQ(textOf("candyValueLabel"), "100000.0000 “gram”");
     picture("put-filled");
     expectQuestion(
         "current can put 4 times.Current distribute assets:466000.0000 “gram”,you are going put "
@@ -120,7 +120,7 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
         "Asset: Gold\nTo be claimed within: 3 months\n");
     expectBox("Put Candy success!");
     press("okButton");
-    EXPECT_EQ(textOf("candyValueLabel"), "20000.0000 gram");
+    EXPECT_EQ(textOf("candyValueLabel"), "20000.0000 “gram”");
     expectSameAsCommand("putcandy", {id, "100000", "3", "sweet"});
     open("assets", 1);
     screenshot("issue-records");

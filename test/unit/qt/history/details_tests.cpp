@@ -113,7 +113,7 @@ TEST_F(Details, OfAnApplication)
                                "Personal Name: “Somebody”\nApplication Desc:\n> Keeps\n> <b>notes\n"
                                "Application ID: " +
                                app.GetId().ToString() + "\nManager Address: " + AddressOf(mine)));
-    EXPECT_HOLDS(Of(wtx), "Cost of the application: Notes\n");
+    EXPECT_HOLDS(Of(wtx), "Cost of the application: “Notes”\n");
 }
 
 TEST(DetailsDialog, OpensNoFile)
