@@ -21,7 +21,7 @@ AssetSelector::AssetSelector(Completion completion, QWidget* parent)
     setInsertPolicy(NoInsert);
     // Strangers choose the names, so these must not choose the width.
     setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
-    setMinimumContentsLength(34);
+    setMinimumContentsLength(30);
 
     auto* completer = new QCompleter(proposals, this);
     completer->setCaseSensitivity(Qt::CaseInsensitive);
