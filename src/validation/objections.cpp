@@ -222,14 +222,14 @@ const char* Branch::Follow(const CBlockIndex*& last)
     for (size_t i = 0; i < blocks.size(); ++i) {
         const CBlockIndex& block = *blocks[i];
         if (!WasConnected(block)) {
+            // The loop that judges it comes with the block before.
+            if (i > 0 && judges && ExtendsTip()) break;
             if (const char* reason = judges ? FindObjection(block) : nullptr) return reason;
             if (!judges && IsProduced(block) && !IsKnown(block) && !HasKnownBlocksAbove(i)) {
                 return "unknown-signer";
             }
         }
         last = blocks[i];
-        // Its loop comes with the block.
-        if (judges && ExtendsTip()) break;
     }
     return nullptr;
 }
