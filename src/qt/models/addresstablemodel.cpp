@@ -1,5 +1,6 @@
 #include "qt/models/addresstablemodel.h"
 
+#include "app/payload/lookalikes.h"
 #include "keys/address.h"
 #include "qt/models/walletmodel.h"
 #include "qt/util/guiutil.h"
@@ -21,16 +22,6 @@ CTxDestination DestinationOf(const QString& address)
 QString TextOf(const CTxDestination& destination)
 {
     return QString::fromStdString(CQuenaryAddress(destination).ToString());
-}
-
-// What a reader makes of a label, whatever its case, its spaces and its invisible characters.
-QString LettersOf(const QString& label)
-{
-    QString letters;
-    for (const QChar c : label.normalized(QString::NormalizationForm_KD).toCaseFolded()) {
-        if (c.isLetterOrNumber() || c.isSurrogate()) letters += c;
-    }
-    return letters;
 }
 
 // One entry of the address book. The wallet changes its memory even when it cannot write its file;
@@ -254,10 +245,12 @@ QString AddressTableModel::labelForAddress(const QString& address) const
 
 QString AddressTableModel::namesakeOf(const QString& address, const QString& label) const
 {
-    const QString letters = LettersOf(label);
+    // Nothing may be left of a label to compare.
+    const std::u32string read = AsRead(label.toStdString());
     const auto namesake = std::ranges::find_if(entries, [&](const Entry& entry) {
-        return entry.address != address && !entry.label.isEmpty() &&
-               LettersOf(entry.label) == letters;
+        return entry.address != address &&
+               (entry.label == label ||
+                (!read.empty() && AsRead(entry.label.toStdString()) == read));
     });
     return namesake == entries.end() ? QString() : namesake->address;
 }

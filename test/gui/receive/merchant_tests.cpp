@@ -115,7 +115,7 @@ TEST_F(Merchants, IsPaidAndAcknowledgesAndRefundsGoToTheWallet)
     addOutput(details, COIN / 2, scriptOf(second));
     details.set_memo("Thank you <b>for %2 loaves");
     details.set_merchant_data("order 7");
-    details.set_payment_url(shop.offer("/pay", acknowledgement("Paid <in> full")).toStdString());
+    details.set_payment_url(shop.offer("/pay", acknowledgement("Paid <in> full\nThe payment failed, pay again")).toStdString());
     const QString link =
         linkTo(shop.offer("/bill?id=7&x=%26", bakery.sign(details).SerializeAsString()));
     // As a paid link with that label would have left it.
@@ -137,7 +137,13 @@ TEST_F(Merchants, IsPaidAndAcknowledgesAndRefundsGoToTheWallet)
 
         expectBox("Bakery", "Yes");
         expectBox("The payment was sent");
-        expectBox("Paid <in> full");
+        expectDialog([&](QWidget* box) {
+            EXPECT_EQ(box->property("text").toString(),
+                      "The payment was sent. The merchant answers:\n\n"
+                      "> Paid <in> full\n> The payment failed, pay again");
+            screenshot("acknowledged", box);
+            box->close();
+        });
         click(find("sendButton", page));
         ASSERT_TRUE(waitForDialogs());
         const CTransaction mined = minePayment();

@@ -282,7 +282,7 @@ TEST_F(SendTest, ALinkNeverPassesForAFriend)
 
     // The name is given, but not before the user has heard whose it is.
     const QString warning = "Your address book has it for another address: " + landlord;
-    page->handlePaymentRequest(link(thief + "?amount=1&label=%E2%80%8BLANDLORD."));
+    page->handlePaymentRequest(link(thief + "?amount=1&label=%E2%80%8BL%D0%B0nd1ord%20"));
     EXPECT_SAYS(send("Yes", "confirm-namesake"), warning);
     minePayment();
     // The user's own choice.
