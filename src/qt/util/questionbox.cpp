@@ -17,6 +17,7 @@ void keepOnScreen(QMessageBox& box)
 {
     constexpr int TITLE_BAR = 40;
     constexpr int WIDEST_TEXT = 640;
+    constexpr int WIDEST_WORD = 700;  // for which the toolkit still widens a box
 
     auto* const grid = qobject_cast<QGridLayout*>(box.layout());
     auto* const label = box.findChild<QLabel*>("qt_msgbox_label");
@@ -27,13 +28,14 @@ void keepOnScreen(QMessageBox& box)
     const QScreen* const screen = parent ? parent->screen() : QApplication::primaryScreen();
     const QSize text = label->sizeHint();
     const int width = std::min(text.width(), WIDEST_TEXT);
-    const QSize room =
-        screen->availableGeometry().size() - QSize(0, TITLE_BAR) - (grid->totalSizeHint() - text);
+    const int room = screen->availableGeometry().height() - TITLE_BAR -
+                     (grid->totalSizeHint().height() - text.height());
     const bool wraps = label->wordWrap();
     label->setWordWrap(true);
-    if (std::max(text.height(), label->heightForWidth(width)) <= room.height()) {
-        return label->setWordWrap(wraps);
-    }
+    const int word = label->minimumSizeHint().width();
+    const int widestWord = std::min(WIDEST_WORD, screen->availableGeometry().width() - 120);
+    const int height = std::max(text.height(), label->heightForWidth(width));
+    if (word <= widestWord && height <= room) return label->setWordWrap(wraps);
 
     int row, column, rows, columns;
     grid->getItemPosition(grid->indexOf(label), &row, &column, &rows, &columns);
@@ -41,11 +43,9 @@ void keepOnScreen(QMessageBox& box)
     auto* const area = new QScrollArea(&box);
     area->setWidgetResizable(true);
     area->setWidget(label);
-    // A single word can be wider than the screen.
-    area->setMinimumWidth(std::min(std::max(width, label->minimumSizeHint().width()) +
-                                       area->verticalScrollBar()->sizeHint().width(),
-                                   room.width()));
-    area->setFixedHeight(room.height());
+    const int bar = area->verticalScrollBar()->sizeHint().width();
+    area->setMinimumWidth(std::max(width, std::min(word, widestWord)) + bar);
+    area->setFixedHeight(std::min(height + bar, room));
     grid->addWidget(area, row, column, rows, columns);
 }
 
