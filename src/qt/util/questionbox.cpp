@@ -46,8 +46,8 @@ void keepOnScreen(QMessageBox& box)
     const QScreen* const screen = parent ? parent->screen() : QApplication::primaryScreen();
     const QSize text = label->sizeHint();
     const int width = std::min(text.width(), WIDEST_TEXT);
-    const QSize room =
-        screen->availableGeometry().size() - QSize(0, TITLE_BAR) - (grid->totalSizeHint() - text);
+    const int room = screen->availableGeometry().height() - TITLE_BAR -
+                     (grid->totalSizeHint().height() - text.height());
     const bool wraps = label->wordWrap();
     label->setWordWrap(true);
     const int word = label->minimumSizeHint().width();
