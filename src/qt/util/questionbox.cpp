@@ -51,9 +51,9 @@ void keepOnScreen(QMessageBox& box)
     const bool wraps = label->wordWrap();
     label->setWordWrap(true);
     const int word = label->minimumSizeHint().width();
-    const int widestWord = std::min(WIDEST_WORD, room.width());
+    const int widestWord = std::min(WIDEST_WORD, screen->availableGeometry().width() - 120);
     const int height = std::max(text.height(), label->heightForWidth(width));
-    if (word <= widestWord && height <= room.height()) return label->setWordWrap(wraps);
+    if (word <= widestWord && height <= room) return label->setWordWrap(wraps);
 
     int row, column, rows, columns;
     grid->getItemPosition(grid->indexOf(label), &row, &column, &rows, &columns);
@@ -62,9 +62,8 @@ void keepOnScreen(QMessageBox& box)
     area->setWidgetResizable(true);
     area->setWidget(label);
     const int bar = area->verticalScrollBar()->sizeHint().width();
-    area->setMinimumWidth(
-        std::min(std::max(width, std::min(word, widestWord)) + bar, room.width()));
-    area->setFixedHeight(std::min(height + bar, room.height()));
+    area->setMinimumWidth(std::max(width, std::min(word, widestWord)) + bar);
+    area->setFixedHeight(std::min(height + bar, room));
     grid->addWidget(area, row, column, rows, columns);
 }
 
