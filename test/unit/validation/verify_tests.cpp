@@ -1,6 +1,7 @@
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "consensus/validation_state.h"
+#include "storage/blocktreedb.h"
 #include "storage/coins.h"
 #include "support/chainstate.h"
 #include "support/heights.h"
@@ -69,7 +70,7 @@ TEST_F(VerifyTest, FindsDamageAtItsLevel)
         unsigned int offset;
         int level;
     } cases[] = {
-        {"rev", spender->nUndoFilePos + 5, 2},
+        {"rev", pblocktree->ReadUndoPos(*spender) + 5, 2},
         {"blk", spender->nBlockFilePos + 100, 1},
         {"blk", spender->nBlockFilePos + 10, 0},
     };
