@@ -49,9 +49,11 @@ public:
     void clear();
 
 private:
-    uint32_t& BucketOf(const uint256& hash) const;
-    void MakeRoom(size_t count);
+    size_t BucketOf(const uint256& hash) const;
+    void Link(CBlockIndex& index);
+    void AddBucket();
 
-    // The first entry of each; the others follow its nextInBucket. Their number is a power of 2.
-    mutable std::vector<uint32_t> buckets;
+    // The first entry of each; the others follow its nextInBucket. Buckets are added one by one, so
+    // that nobody ever waits until millions of entries have found new places.
+    std::vector<uint32_t> buckets;
 };
