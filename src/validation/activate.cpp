@@ -167,7 +167,7 @@ std::string Describe(const CBlockIndex& index)
 {
     return tinyformat::format("%s  height=%d  log2_work=%.8g  date=%s",
                               index.GetBlockHash().ToString(), index.nHeight,
-                              std::log2(index.nChainWork.getdouble()),
+                              std::log2(index.GetChainWork().getdouble()),
                               DateTimeStrFormat("%Y-%m-%d %H:%M:%S", index.GetBlockTime()));
 }
 }  // namespace

@@ -9,6 +9,7 @@
 #include "util/log.h"
 #include "util/time.h"
 #include "util/version.h"
+#include "validation/branches.h"
 #include "validation/disk/freeplaces.h"
 #include "validation/globals.h"
 #include "validation/objections.h"
@@ -142,15 +143,15 @@ void BlockRoom::Update()
     const int lowest = tip ? tip->nHeight - BRANCH_DEPTH : 0;
     if (!complete) {
         complete = true;
-        for (const auto& [hash, index] : mapBlockIndex) {
-            if (index->nHeight >= lowest) branchTips.insert(index);
-            if ((index->nStatus & BLOCK_HAVE_DATA) && WasNeverConnected(*index)) {
-                const CDiskBlockPos pos(index->nFile, index->nBlockFilePos);
-                stored.push_back({index, GetKnownProducer(GetSigner(*index), *index),
-                                  GetStoredSize(pos) + ENTRY_BYTES});
-            }
+        for (const CBlockIndex* end : GetBranchEnds()) {
+            if (end->nHeight >= lowest) branchTips.insert(end);
         }
-        for (const auto& [hash, index] : mapBlockIndex) branchTips.erase(index->pprev);
+        ForEachOffChain([this](CBlockIndex* index) {
+            if (!(index->nStatus & BLOCK_HAVE_DATA) || WasConnected(*index)) return;
+            const CDiskBlockPos pos(index->nFile, index->nBlockFilePos);
+            stored.push_back({index, GetKnownProducer(GetSigner(*index), *index),
+                              GetStoredSize(pos) + ENTRY_BYTES});
+        });
         std::ranges::sort(stored, {},
                           [](const StoredBlock& block) { return block.index->nHeight; });
     }

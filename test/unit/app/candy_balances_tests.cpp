@@ -82,7 +82,7 @@ TEST_F(CandyBalancesTest, CoinsThatEndedCountForNobody)
     CAmount nTotal = 0;
     ASSERT_TRUE(pblocktree->Read_CandyHeight_TotalAmount_Index(FIRST, nTotal));
     const CBlockIndex& tip = *chainActive.Tip();
-    EXPECT_EQ(nTotal, GetCreatedCoins(tip.GetBlockHeader(), *tip.pprev) - 20);
+    EXPECT_EQ(nTotal, GetCreatedCoins(tip) - 20);
 }
 
 // The old blocks forgot what superblocks pay, so the shares of the holders exceeded the candy.

@@ -606,8 +606,9 @@ TEST_F(JposSyncTest, WhatAPeerAddsToAHeightIsBounded)
     SetMockTime(tip->nTime + 60);
     const auto entriesAt = [](int height) {
         LOCK(cs_main);
-        return std::ranges::count(mapBlockIndex, height,
-                                  [](const auto& entry) { return entry.second->nHeight; });
+        int count = 0;
+        for (const CBlockIndex& index : mapBlockIndex) count += index.nHeight == height;
+        return count;
     };
     // Whatever a whitelisted peer sends counts as requested.
     const auto flood = [&](bool requested, int count, const std::function<CBlock()>& make) {
