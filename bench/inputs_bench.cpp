@@ -66,7 +66,7 @@ void CheckPayments(benchmark::State& state)
 {
     Payments& payments = GetPayments();
     const uint256 tip = payments.coins.GetBestBlock();
-    InsertBlockIndex(tip)->nHeight = 1000;
+    mapBlockIndex.Add(tip)->nHeight = 1000;
     boost::thread_group workers;
     for (int i = 1; i < state.range(0); ++i) workers.create_thread(ThreadScriptCheck);
     for (auto _ : state) {
@@ -87,7 +87,7 @@ void CheckPayments(benchmark::State& state)
     workers.interrupt_all();
     workers.join_all();
     // The chains of later benchmarks allow no second root.
-    delete mapBlockIndex.extract(tip).mapped();
+    mapBlockIndex.clear();
     state.SetItemsProcessed(state.iterations() * PAYMENTS);
 }
 BENCHMARK(CheckPayments)->Arg(1)->Arg(4)->UseRealTime();

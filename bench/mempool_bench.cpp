@@ -46,10 +46,9 @@ public:
         pcoinsTip = std::make_unique<CCoinsViewCache>(coins.get());
         // Nothing is written meanwhile.
         nCoinCacheUsage = size_t{1} << 30;
-        const auto entry = mapBlockIndex.emplace(hash, &tip).first;
-        tip.pBlockHash = &entry->first;
-        tip.nTime = GetTime();
-        chainActive.SetTip(&tip);
+        CBlockIndex* tip = mapBlockIndex.Add(hash);
+        tip->nTime = GetTime();
+        chainActive.SetTip(tip);
         g_nChainHeight = 0;
         pcoinsTip->SetBestBlock(hash);
     }
@@ -87,7 +86,6 @@ private:
         std::filesystem::temp_directory_path() / ("kova-bench-pool-" + std::to_string(getpid()));
     CBasicKeyStore keys;
     CScript script;
-    CBlockIndex tip;
     std::unique_ptr<CCoinsViewDB> coins;
 };
 

@@ -6,17 +6,13 @@
 #include <unistd.h>
 
 #include <cstdlib>
-#include <deque>
 #include <filesystem>
 #include <memory>
 #include <string>
 #include <vector>
 
-#include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/chainparamsbase.h"
-#include "consensus/heights.h"
-#include "storage/blocktreedb.h"
 #include "storage/coinsdb.h"
 #include "util/args.h"
 #include "util/endian.h"
@@ -24,7 +20,6 @@
 
 namespace
 {
-constexpr int BLOCKS = 1000000;
 constexpr int TRANSACTIONS = 500000;  // of two outputs each
 constexpr size_t CACHE = 64 << 20;
 
@@ -79,77 +74,6 @@ void ScanPlain(leveldb::DB& db, const Visit& visit)
     const std::unique_ptr<leveldb::Iterator> it(db.NewIterator(options));
     for (it->SeekToFirst(); it->Valid(); it->Next()) visit(it->key(), it->value());
 }
-
-// Entries as validation keeps them.
-struct Tree {
-    Tree() { map.reserve(BLOCKS); }
-
-    CBlockIndex* Insert(const uint256& hash)
-    {
-        if (hash.IsNull()) return nullptr;
-        const auto [entry, fNew] = map.try_emplace(hash);
-        if (fNew) {
-            entry->second = &entries.emplace_back();
-            entry->second->pBlockHash = &entry->first;
-        }
-        return entry->second;
-    }
-
-    BlockMap map;
-    std::deque<CBlockIndex> entries;
-};
-
-void StoreBlockIndex()
-{
-    static const bool done = [] {
-        Tree tree;
-        std::vector<const CBlockIndex*> blocks;
-        CBlockIndex* previous = nullptr;
-        for (int i = 0; i < BLOCKS; ++i) {
-            CBlockIndex* index = tree.Insert(Id(i));
-            index->pprev = previous;
-            index->nHeight = g_nStartJPOSHeight + i;
-            index->nStatus = BLOCK_VALID_SCRIPTS | BLOCK_HAVE_MASK;
-            index->nTx = 1;
-            index->hashMerkleRoot = Id(i + BLOCKS);
-            blocks.push_back(previous = index);
-        }
-        DataDir();
-        return CBlockTreeDB(CACHE, false, true).WriteBatchSync({}, 0, blocks);
-    }();
-    if (!done) std::abort();
-}
-
-void LoadBlockIndex(benchmark::State& state)
-{
-    StoreBlockIndex();
-    CBlockTreeDB db(CACHE);
-    for (auto _ : state) {
-        Tree tree;
-        if (!db.LoadBlockIndexGuts([&](const uint256& hash) { return tree.Insert(hash); }) ||
-            tree.map.size() != BLOCKS) {
-            std::abort();
-        }
-        state.PauseTiming();
-        tree = Tree();
-        state.ResumeTiming();
-    }
-}
-BENCHMARK(LoadBlockIndex)->Unit(benchmark::kMillisecond);
-
-void LoadBlockIndexPlain(benchmark::State& state)
-{
-    StoreBlockIndex();
-    const auto db = OpenPlain("blocks/index");
-    for (auto _ : state) {
-        size_t bytes = 0;
-        ScanPlain(*db, [&](const leveldb::Slice& key, const leveldb::Slice& value) {
-            bytes += key.size() + value.size();
-        });
-        benchmark::DoNotOptimize(bytes);
-    }
-}
-BENCHMARK(LoadBlockIndexPlain)->Unit(benchmark::kMillisecond);
 
 void FillCoins(CCoinsViewCache& cache)
 {

@@ -28,10 +28,7 @@ struct Node {
         SetArg("-datadir", directory.string());
         ClearDatadirCache();
         SelectParams("regtest");
-        const auto [entry, added] =
-            mapBlockIndex.emplace(Params().GenesisBlock().GetHash(), &genesis);
-        genesis.pBlockHash = &entry->first;
-        chainActive.SetTip(&genesis);
+        chainActive.SetTip(mapBlockIndex.Add(Params().GenesisBlock().GetHash()));
     }
     ~Node()
     {
@@ -43,7 +40,6 @@ struct Node {
 
     const std::filesystem::path directory =
         std::filesystem::temp_directory_path() / ("wallet_bench." + std::to_string(getpid()));
-    CBlockIndex genesis;
 };
 
 std::unique_ptr<CWallet> OpenWallet(const std::string& file)

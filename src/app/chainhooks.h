@@ -4,7 +4,6 @@
 #include "primitives/amount.h"
 #include "primitives/feerate.h"
 
-class CBlockHeader;
 class CBlockIndex;
 class CTransaction;
 class uint256;
@@ -13,8 +12,8 @@ class uint256;
 // that this node relays for must not decide which blocks it takes. The caller holds cs_main.
 CFeeRate GetPayloadFeeRate();
 
-// The coins that a block creates on top of the given entry, without its fees.
-CAmount GetCreatedCoins(const CBlockHeader& header, const CBlockIndex& prev);
+// The coins that a block creates, without its fees. It has a block before it.
+CAmount GetCreatedCoins(const CBlockIndex& index);
 
 // From the pool or the chain. Takes the locks that it needs.
 bool FindTransaction(const uint256& txid, CTransaction& tx);

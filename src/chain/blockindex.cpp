@@ -23,25 +23,39 @@ int GetSkipHeight(int height)
 
 }  // namespace
 
-CBlockIndex::CBlockIndex(const CBlockHeader& header)
-    : nVersion(header.nVersion),
-      hashMerkleRoot(header.hashMerkleRoot),
-      nTime(header.nTime),
-      nBits(header.nBits),
-      nNonce(header.nNonce)
+// With six years of blocks each byte takes six megabytes.
+static_assert(sizeof(CBlockIndex) <= 84);
+
+StableArray<CBlockIndex> blockEntries;
+StableArray<arith_uint256> minedWork;
+
+CBlockIndex::CBlockIndex(const CBlockHeader& header, const uint256& hash)
+    : nVersion(header.nVersion), nTime(header.nTime), nBits(header.nBits), hash(hash)
 {
 }
 
-CBlockHeader CBlockIndex::GetBlockHeader() const
+const arith_uint256& CBlockIndex::GetMinedWork() const
 {
-    CBlockHeader header;
-    header.nVersion = nVersion;
-    if (pprev) header.hashPrevBlock = pprev->GetBlockHash();
-    header.hashMerkleRoot = hashMerkleRoot;
-    header.nTime = nTime;
-    header.nBits = nBits;
-    header.nNonce = nNonce;
-    return header;
+    static const arith_uint256 none;
+    return work ? minedWork[work] : none;
+}
+
+arith_uint256 CBlockIndex::GetChainWork() const
+{
+    return sharesWork ? arith_uint256() : GetMinedWork();
+}
+
+void CBlockIndex::SetMinedWork(const arith_uint256& sum)
+{
+    if (!work || sharesWork) work = minedWork.Add();
+    sharesWork = false;
+    minedWork[work] = sum;
+}
+
+void CBlockIndex::ShareMinedWork(const CBlockIndex& parent)
+{
+    work = parent.work;
+    sharesWork = true;
 }
 
 int64_t CBlockIndex::GetPastMedianTime() const
@@ -100,7 +114,6 @@ CBlockIndex* CBlockIndex::GetAncestor(int height)
 
 std::string CBlockIndex::ToString() const
 {
-    return tinyformat::format("CBlockIndex(pprev=%p, nHeight=%d, merkle=%s, hashBlock=%s)",
-                       static_cast<void*>(pprev), nHeight, hashMerkleRoot.ToString(),
-                       pBlockHash ? GetBlockHash().ToString() : std::string());
+    return tinyformat::format("CBlockIndex(pprev=%p, nHeight=%d, hashBlock=%s)",
+                              static_cast<void*>(pprev), nHeight, hash.ToString());
 }

@@ -1,8 +1,10 @@
 #pragma once
 
 #include "util/arith_uint256.h"
+#include "util/stablearray.h"
 #include "util/uint256.h"
 
+#include <cstddef>
 #include <cstdint>
 #include <string>
 
@@ -27,47 +29,73 @@ enum BlockStatus : uint32_t {
     BLOCK_FAILED_MASK = BLOCK_FAILED_SELF | BLOCK_FAILED_ANCESTOR,
 };
 
+class CBlockIndex;
+
+// Stands for an entry of mapBlockIndex, or for none, in half the room of a pointer, and reads like
+// one.
+class BlockRef
+{
+public:
+    BlockRef(std::nullptr_t = nullptr) {}
+    explicit BlockRef(const CBlockIndex* index) { *this = index; }
+    // Throws std::logic_error for an entry that is not in mapBlockIndex.
+    BlockRef& operator=(const CBlockIndex* index);
+
+    operator CBlockIndex*() const;
+    CBlockIndex* operator->() const { return *this; }
+    CBlockIndex& operator*() const { return *operator->(); }
+
+private:
+    uint32_t number = 0;
+};
+
 // One known block header in the tree of headers. Entries belong to mapBlockIndex, live until the
 // index is unloaded, and are guarded by cs_main.
+//
+// There are millions, so an entry holds only what validation asks for. The whole header and the
+// place of the undo data are with CBlockTreeDB.
 //
 // Chains are compared by the work of their mined blocks, then by height; see validation/globals.h.
 class CBlockIndex
 {
 public:
     CBlockIndex() = default;
-    explicit CBlockIndex(const CBlockHeader& header);
+    explicit CBlockIndex(const uint256& hash) : hash(hash) {}
+    // A block that is only tested has an entry of its own, outside of mapBlockIndex.
+    CBlockIndex(const CBlockHeader& header, const uint256& hash);
+    CBlockIndex(const CBlockIndex&) = delete;
+    CBlockIndex& operator=(const CBlockIndex&) = delete;
 
-    // The key of this entry in mapBlockIndex; null until it is inserted.
-    const uint256* pBlockHash = nullptr;
-    CBlockIndex* pprev = nullptr;
+    BlockRef pprev;
     // An ancestor further back, which makes GetAncestor logarithmic.
-    CBlockIndex* pskip = nullptr;
+    BlockRef pskip;
     int nHeight = 0;
-    int nFile = 0;
+    unsigned int nStatus : 8 = 0;
+    int nFile : 24 = 0;
     unsigned int nBlockFilePos = 0;
-    unsigned int nUndoFilePos = 0;
-    arith_uint256 nChainWork;  // of the mined blocks up to this one; 0 for a produced block
-    // The last mined block below a produced one; null for a mined block.
-    const CBlockIndex* pminedPart = nullptr;
     unsigned int nTx = 0;
     // Transactions up to and including this block; 0 until all data of the chain is here.
     unsigned int nChainTx = 0;
-    unsigned int nStatus = 0;
 
     int32_t nVersion = 0;
-    uint256 hashMerkleRoot;
     uint32_t nTime = 0;
     uint32_t nBits = 0;
-    uint32_t nNonce = 0;
 
     // The order in which the data of blocks arrived; 0 for blocks loaded from disk.
     uint32_t nSequenceId = 0;
 
-    uint256 GetBlockHash() const { return *pBlockHash; }
-    CBlockHeader GetBlockHeader() const;
+    const uint256& GetBlockHash() const { return hash; }
     int64_t GetBlockTime() const { return nTime; }
     // The middle of the times of this block and its last ten ancestors.
     int64_t GetPastMedianTime() const;
+
+    // The work of the mined blocks up to this one.
+    const arith_uint256& GetMinedWork() const;
+    // The same for a mined block, 0 for a produced one.
+    arith_uint256 GetChainWork() const;
+    void SetMinedWork(const arith_uint256& sum);
+    // A produced block adds nothing to that of its parent.
+    void ShareMinedWork(const CBlockIndex& parent);
 
     bool IsValid(BlockStatus level = BLOCK_VALID_TRANSACTIONS) const;
     // True when the level rose; a failed block keeps its level.
@@ -80,4 +108,28 @@ public:
     const CBlockIndex* GetAncestor(int height) const;
 
     std::string ToString() const;
+
+private:
+    friend class BlockMap;
+
+    uint256 hash;
+    uint32_t nextInBucket = 0;
+    // The sums lie elsewhere, since all produced blocks of a chain have the same.
+    uint32_t work : 31 = 0;
+    uint32_t sharesWork : 1 = 0;
 };
+
+// For these classes and BlockMap; all others ask mapBlockIndex.
+extern StableArray<CBlockIndex> blockEntries;
+extern StableArray<arith_uint256> minedWork;
+
+inline BlockRef& BlockRef::operator=(const CBlockIndex* index)
+{
+    number = index ? blockEntries.NumberOf(index) : 0;
+    return *this;
+}
+
+inline BlockRef::operator CBlockIndex*() const
+{
+    return number ? &blockEntries[number] : nullptr;
+}

@@ -3,7 +3,6 @@
 #include "primitives/block.h"
 
 #include <algorithm>
-#include <cstring>
 
 CCriticalSection cs_main;
 BlockMap mapBlockIndex;
@@ -11,23 +10,18 @@ CChain chainActive;
 CBlockIndex* pindexBestHeader = nullptr;
 std::atomic<int> g_nChainHeight{-1};
 
-size_t BlockHasher::operator()(const uint256& hash) const
-{
-    uint64_t word;
-    std::memcpy(&word, hash.begin(), sizeof(word));
-    return word;
-}
-
 void CChain::SetTip(CBlockIndex* index)
 {
     if (!index) {
         vChain.clear();
         return;
     }
-    vChain.resize(index->nHeight + 1);
-    while (index && vChain[index->nHeight] != index) {
-        vChain[index->nHeight] = index;
-        index = index->pprev;
+    const size_t length = index->nHeight + 1;
+    // A vector that grows by itself doubles.
+    if (length > vChain.capacity()) vChain.reserve(length + length / 16);
+    vChain.resize(length);
+    for (BlockRef block(index); block && vChain[block->nHeight] != block; block = block->pprev) {
+        vChain[block->nHeight] = block;
     }
 }
 
@@ -60,8 +54,7 @@ const CBlockIndex* CChain::FindFork(const CBlockIndex* index) const
 
 CBlockIndex* LookupBlockIndex(const uint256& hash)
 {
-    const auto it = mapBlockIndex.find(hash);
-    return it == mapBlockIndex.end() ? nullptr : it->second;
+    return mapBlockIndex.Find(hash);
 }
 
 int GetPrevBlockHeight(const uint256& hash)

@@ -1,11 +1,10 @@
 #pragma once
 
-#include "chain/blockindex.h"
+#include "chain/blockmap.h"
 #include "util/sync.h"
 #include "util/uint256.h"
 
 #include <atomic>
-#include <unordered_map>
 #include <vector>
 
 struct CBlockLocator;
@@ -41,21 +40,13 @@ public:
     const CBlockIndex* FindFork(const CBlockIndex* index) const;
 
 private:
-    std::vector<CBlockIndex*> vChain;
+    std::vector<BlockRef> vChain;
 };
-
-struct BlockHasher {
-    // The hash is random already: its first eight bytes will do.
-    size_t operator()(const uint256& hash) const;
-};
-
-using BlockMap = std::unordered_map<uint256, CBlockIndex*, BlockHasher>;
 
 // Guards all chain state: the block index, the active chain, the coin cache and the block files.
 // See util/sync.h for its place among the locks.
 extern CCriticalSection cs_main;
 
-// Every known header. Owns the entries, whose pBlockHash points at the keys.
 extern BlockMap mapBlockIndex;
 extern CChain chainActive;
 // The best header known; null until there is one.

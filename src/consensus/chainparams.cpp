@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cassert>
+#include <cstdio>
+#include <cstdlib>
 #include <iterator>
 #include <span>
 #include <stdexcept>
@@ -12,6 +14,7 @@
 #include "consensus/genesis.h"
 #include "consensus/heights.h"
 #include "primitives/block.h"
+#include "util/arith_uint256.h"
 #include "util/strencodings.h"
 #include "util/tinyformat.h"
 
@@ -22,8 +25,21 @@ COutPointData::operator COutPoint() const
 
 namespace
 {
-constexpr std::string_view GENESIS_MERKLE_ROOT =
-    "5edbf49a64ab1526411e4c164427b76adea0a5516f58077225dfdfdbcc80a367";
+// Another headline, key or time makes another genesis block. Tells what to write into this file.
+void ProposeGenesis(const std::string& network, CBlock block)
+{
+    const arith_uint256 target = arith_uint256().SetCompact(block.nBits);
+    while (UintToArith256(block.GetHash()) > target) {
+        ++block.nNonce;
+        block.UpdateHash();
+    }
+    std::fprintf(stderr,
+                 "The genesis block of the network \"%s\" has changed. In chainparams.cpp it needs\n"
+                 "        SetGenesis(%u, %u, 0x%08x,\n"
+                 "                   \"%s\");\n",
+                 network.c_str(), block.nTime, block.nNonce, block.nBits,
+                 block.GetHash().ToString().c_str());
+}
 
 std::vector<CDNSSeedData> SeedHostList(size_t count)
 {
@@ -43,6 +59,8 @@ std::vector<CDNSSeedData> SeedHostList(size_t count)
     return table;
 }
 
+bool fGenesisChanged = false;
+
 // What the networks have in common.
 struct CCommonParams : CChainParams {
 protected:
@@ -54,14 +72,16 @@ protected:
         nTipAgeLimit = 21600;
     }
 
-    // The expected hash catches a build whose genesis block is another one.
+    // The expected hash catches a build whose genesis block is another one. It covers the Merkle
+    // root, and with that the headline and the key.
     void SetGenesis(uint32_t nTime, uint32_t nNonce, uint32_t nBits, std::string_view expectedHash)
     {
         genesis =
             std::make_shared<const CBlock>(BuildGenesisBlock(nTime, nNonce, nBits, 50 * COIN));
         consensus.hashGenesisBlock = genesis->GetHash();
-        assert(consensus.hashGenesisBlock == uint256S(expectedHash));
-        assert(genesis->hashMerkleRoot == uint256S(GENESIS_MERKLE_ROOT));
+        if (consensus.hashGenesisBlock == uint256S(expectedHash)) return;
+        ProposeGenesis(strNetworkName, *genesis);
+        fGenesisChanged = true;
     }
 
     void SetBase58Prefixes(unsigned char pubkeyHash, unsigned char scriptHash, unsigned char secret,
@@ -291,6 +311,8 @@ struct CRegTestParams : CCommonParams {
         SetGenesis(1417713337, 0, 0x207fffff,
                    "68dbef4b6771ded3d827601f0b2efec5000a248c79a721f2f0d689ecf6674c69");
         checkpoints.mapHeightHash = {{0, consensus.hashGenesisBlock}};
+        // At least one in each block. Without a figure, every chain would count as complete.
+        checkpoints.dTxPerDay = 86400.0 / consensus.nPowBlockSpacing;
     }
 
     void TakeTestValues()
@@ -299,12 +321,19 @@ struct CRegTestParams : CCommonParams {
         vOfficialMasternodes = g_vRegTestOfficialMasternodes;
         nMixwellMaxPoolTx = g_nRegTestMixwellMaxPoolTx;
         consensus.nSignedBlocksHeight = g_nRegTestSignedBlocksHeight;
+        consensus.nExactRulesHeight = deployment::g_nRegTestExactRulesHeight;
     }
 };
 
 const CMainParams mainParams;
 const CTestNetParams testNetParams;
 CRegTestParams regTestParams;
+
+// Before main(), and once all three have had their say.
+[[maybe_unused]] const bool fGenesisKept = [] {
+    if (fGenesisChanged) std::_Exit(EXIT_FAILURE);
+    return true;
+}();
 
 const CChainParams* selected = nullptr;
 }  // namespace

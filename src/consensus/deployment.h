@@ -44,6 +44,8 @@ inline constexpr int TEST_SIGNED_BLOCKS_HEIGHT = 0;
 // names a height here too.
 inline constexpr int MAIN_EXACT_RULES_HEIGHT = 0;
 inline constexpr int TEST_EXACT_RULES_HEIGHT = 0;
+// Only tests change it, before SelectParams.
+inline int g_nRegTestExactRulesHeight = 0;
 
 // Hosts to ask for peers; there may be none. The test network uses the first four.
 inline constexpr std::array<std::string_view, 10> SEED_HOSTS = {

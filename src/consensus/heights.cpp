@@ -1,7 +1,6 @@
 #include "consensus/heights.h"
 
 #include "consensus/chainparams.h"
-#include "util/tinyformat.h"
 
 int g_nCriticalHeight = 807085;
 int64_t g_nCriticalReward = 2'100'000'000'000'000;
@@ -46,27 +45,4 @@ int g_nRegTestSignedBlocksHeight = 0;
 bool IsProtocolV0(const int& nHeight)
 {
     return nHeight < g_nProtocolV1Height;
-}
-
-std::string FindFaultOfHeights()
-{
-    using tinyformat::format;
-    if (g_nStartJPOSHeight % g_nMasternodeJPosCount != 1) {
-        return format("g_nStartJPOSHeight (%d) is not one above a multiple of %d, so nobody is "
-                      "selected to produce the first block",
-                      g_nStartJPOSHeight, g_nMasternodeJPosCount);
-    }
-    if (g_nSaveMasternodePayeeHeight >= g_nStartJPOSHeight) {
-        return format("g_nSaveMasternodePayeeHeight (%d) is not below g_nStartJPOSHeight (%d), so no "
-                      "masternode has been paid when the first producers are selected",
-                      g_nSaveMasternodePayeeHeight, g_nStartJPOSHeight);
-    }
-    if (nPOWBeforeJPOSLastSuperblock >= g_nStartJPOSHeight ||
-        nPOWAfterJPOSfirstSuperblock < g_nStartJPOSHeight) {
-        return format("g_nStartJPOSHeight (%d) does not lie between nPOWBeforeJPOSLastSuperblock "
-                      "(%d) and nPOWAfterJPOSfirstSuperblock (%d)",
-                      g_nStartJPOSHeight, nPOWBeforeJPOSLastSuperblock,
-                      nPOWAfterJPOSfirstSuperblock);
-    }
-    return "";
 }

@@ -5,7 +5,6 @@
 #pragma once
 
 #include <cstdint>
-#include <string>
 #include <vector>
 
 struct COutPointData;
@@ -78,6 +77,3 @@ extern int g_nRegTestSignedBlocksHeight;
 
 // True below g_nProtocolV1Height.
 bool IsProtocolV0(const int& nHeight);
-
-// Why no chain can live with these heights; empty when it can.
-std::string FindFaultOfHeights();

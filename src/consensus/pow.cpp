@@ -213,13 +213,15 @@ int64_t GetBlockProofEquivalentTime(const CBlockIndex& to, const CBlockIndex& fr
                                     const CBlockIndex& tip, const Consensus::Params& params)
 {
     constexpr int64_t LONGEST = std::numeric_limits<int64_t>::max();
-    if (to.nChainWork == from.nChainWork) return 0;
-    const bool ahead = to.nChainWork > from.nChainWork;
+    const arith_uint256 workOfTo = to.GetChainWork();
+    const arith_uint256 workOfFrom = from.GetChainWork();
+    if (workOfTo == workOfFrom) return 0;
+    const bool ahead = workOfTo > workOfFrom;
     const int sign = ahead ? 1 : -1;
     const arith_uint256 proof = GetBlockProof(tip);
     if (proof == 0) return sign * LONGEST;
     const arith_uint256 work =
-        ahead ? to.nChainWork - from.nChainWork : from.nChainWork - to.nChainWork;
+        ahead ? workOfTo - workOfFrom : workOfFrom - workOfTo;
     const arith_uint256 seconds = work * params.nPowBlockSpacing / proof;
     return sign * (seconds.bits() > 63 ? LONGEST : int64_t(seconds.GetLow64()));
 }

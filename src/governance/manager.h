@@ -175,8 +175,10 @@ private:
     // Dated so far ahead that a peer with a slower clock refused them.
     std::set<uint256> setExtraRelayObjects;
     // For each stored object, until when a peer is not asked for its votes again. One that connects
-    // anew may know others.
-    std::map<uint256, std::map<NodeId, int64_t>> mapAskedRecently;
+    // anew may know others. Those that came by themselves are counted apart: they may be silent.
+    using AskedPeers = std::map<std::pair<bool, NodeId>, int64_t>;  // by fInbound first
+    static bool HaveEnoughBeenAsked(const AskedPeers& asked, bool fInbound);
+    std::map<uint256, AskedPeers> mapAskedRecently;
     int nCachedBlockHeight = 0;
     int64_t nTimeLastDiff = 0;
 };

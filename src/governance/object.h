@@ -47,10 +47,12 @@ struct vote_rec_t {
 // keeps it true for its own votes.
 struct VoteCaches {
     static constexpr uint32_t CAPACITY = 1000000;
+    // Anybody can forge them at no cost.
+    static constexpr uint32_t INVALID_CAPACITY = 10000;
 
     CacheMap<uint256, const CGovernanceObject*> cacheVoteToObject{CAPACITY};
     // Their signatures did not fit the key that was listed when they came.
-    CacheMap<uint256, CGovernanceVote> cacheInvalidVotes{CAPACITY};
+    CacheMap<uint256, CGovernanceVote> cacheInvalidVotes{INVALID_CAPACITY};
 };
 
 // What a check found out about an object.
@@ -118,8 +120,9 @@ public:
     // now; those that have waited skip the rate check.
     bool ProcessVote(CNode* from, const CGovernanceVote& vote, CGovernanceException& exception,
                      VoteCaches& caches, CConnman& connman, bool fRateChecks);
-    // Tries again the votes that waited for their masternode.
-    void CheckOrphanVotes(VoteCaches& caches, CConnman& connman);
+    // Tries again the votes that waited for their masternode. True when one of them met a new key:
+    // each masternode has one place, so others of its votes may have found it taken, or a forgery.
+    bool CheckOrphanVotes(VoteCaches& caches, CConnman& connman);
     void DropExpiredOrphanVotes(int64_t now);
     uint32_t GetOrphanVoteCount() const { return mapOrphanVotes.Size(); }
     // Forgets the votes of masternodes that are no longer listed.

@@ -46,7 +46,9 @@ void CGovernanceManager::CheckOrphanVotes(CGovernanceObject& object, CConnman& c
 void CGovernanceManager::CheckMasternodeOrphanVotes(CConnman& connman)
 {
     LOCK(cs);
-    for (auto& [hash, object] : mapGovernanceObjects) object.CheckOrphanVotes(votes, connman);
+    for (auto& [hash, object] : mapGovernanceObjects) {
+        if (object.CheckOrphanVotes(votes, connman)) mapAskedRecently.erase(hash);
+    }
 }
 
 void CGovernanceManager::CleanOrphanObjects()

@@ -25,7 +25,7 @@ constexpr double VOTE_FILTER_FALSE_RATE = 0.001;
 constexpr int VOTE_FILTER_TWEAKS = 999999;
 
 // For the votes on one object.
-constexpr size_t MAX_PEERS_ASKED = 3;
+constexpr int MAX_PEERS_ASKED = 3;
 constexpr int64_t SECONDS_UNTIL_ASKED_AGAIN = 3600;
 constexpr int PROJECTED_VOTES = 2000;
 
@@ -165,6 +165,13 @@ int CGovernanceManager::RequestGovernanceObjectVotes(std::span<CNode* const> pee
     return static_cast<int>(triggers.size() + others.size());
 }
 
+bool CGovernanceManager::HaveEnoughBeenAsked(const AskedPeers& asked, bool fInbound)
+{
+    return std::ranges::count_if(asked, [=](const auto& peer) {
+               return peer.first.first == fInbound;
+           }) >= MAX_PEERS_ASKED;
+}
+
 // False when there are no objects at all.
 bool CGovernanceManager::FindObjectsToAskAbout(const std::set<NodeId>& connected,
                                                std::vector<uint256>& triggers,
@@ -175,9 +182,9 @@ bool CGovernanceManager::FindObjectsToAskAbout(const std::set<NodeId>& connected
     for (const auto& [hash, object] : mapGovernanceObjects) {
         if (const auto asked = mapAskedRecently.find(hash); asked != mapAskedRecently.end()) {
             std::erase_if(asked->second, [&](const auto& peer) {
-                return peer.second < now || !connected.contains(peer.first);
+                return peer.second < now || !connected.contains(peer.first.second);
             });
-            if (asked->second.size() >= MAX_PEERS_ASKED) continue;
+            if (HaveEnoughBeenAsked(asked->second, false)) continue;
         }
         (object.GetObjectType() == GOVERNANCE_OBJECT_TRIGGER ? triggers : others).push_back(hash);
     }
@@ -193,9 +200,10 @@ bool CGovernanceManager::AskForVotes(const uint256& hash, std::span<CNode* const
     bool fAsked = false;
     for (CNode* peer : peers) {
         if (!MayBeAskedForVotes(peer)) continue;
-        std::map<NodeId, int64_t>& asked = mapAskedRecently[hash];
-        if (asked.size() >= MAX_PEERS_ASKED) break;
-        if (!asked.try_emplace(peer->id, GetTime() + SECONDS_UNTIL_ASKED_AGAIN).second) continue;
+        AskedPeers& asked = mapAskedRecently[hash];
+        if (HaveEnoughBeenAsked(asked, peer->fInbound)) continue;
+        const std::pair key(peer->fInbound, peer->id);
+        if (!asked.try_emplace(key, GetTime() + SECONDS_UNTIL_ASKED_AGAIN).second) continue;
         RequestGovernanceObject(peer, hash, connman, true);
         fAsked = true;
     }

@@ -1,5 +1,6 @@
 #include "governance/superblock.h"
 
+#include "consensus/subsidy.h"
 #include "consensus/superblocks.h"
 #include "governance/object.h"
 #include "keys/address.h"
@@ -133,7 +134,19 @@ bool CSuperblock::IsValid(const CTransaction& coinbase, int height, CAmount bloc
         return RefuseBlock(", block value limit exceeded: block %lld, limit %lld", value,
                            blockReward + nTotal);
     }
+    if (PaysMasternode(coinbase, height)) return RefuseBlock(", no masternode is due");
     return HasEveryPayment(coinbase);
+}
+
+// The chain records a masternode's payment in the second output.
+bool CSuperblock::PaysMasternode(const CTransaction& coinbase, int height) const
+{
+    if (coinbase.vout.size() < 2) return false;
+    const CTxOut& second = coinbase.vout[1];
+    return second.nValue == GetMasternodePayment(height, coinbase.GetValueOut(false)) &&
+           std::ranges::none_of(vecPayments, [&](const CGovernancePayment& payment) {
+               return MakesPayment(second, payment.script, payment.nAmount);
+           });
 }
 
 // Each payment needs an output of its own, or the producer could keep one of two equal ones.

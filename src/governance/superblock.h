@@ -32,11 +32,13 @@ public:
     const std::vector<CGovernancePayment>& GetPayments() const { return vecPayments; }
     CAmount GetPaymentsTotalAmount() const { return nTotal; }
 
-    // The coinbase makes every payment and takes no more than the reward besides. Logs why not.
+    // The coinbase makes every payment and takes no more than the reward besides, and its producer
+    // puts no masternode of his choice on record as paid. Logs why not.
     bool IsValid(const CTransaction& coinbase, int height, CAmount blockReward) const;
 
 private:
     bool HasEveryPayment(const CTransaction& coinbase) const;
+    bool PaysMasternode(const CTransaction& coinbase, int height) const;
 
     int nEpochStart = 0;
     std::vector<CGovernancePayment> vecPayments;

@@ -136,13 +136,15 @@ void CGovernanceObject::RecordVote(const CGovernanceVote& vote, VoteCaches& cach
     ReviewObjections();
 }
 
-void CGovernanceObject::CheckOrphanVotes(VoteCaches& caches, CConnman& connman)
+bool CGovernanceObject::CheckOrphanVotes(VoteCaches& caches, CConnman& connman)
 {
+    bool fNewKey = false;
     const int64_t now = GetAdjustedTime();
     // A vote that is refused again finds its own place taken, so the cache does not change
     // meanwhile.
     mapOrphanVotes.EraseIf([&](const auto& item) {
         const OrphanVote& orphan = item.value;
+        fNewKey |= orphan.vote.MeetsNewKey();
         if (!orphan.IsExpired(now) && !orphan.vote.IsValid(true)) return false;
         CGovernanceException exception;
         if (ProcessVote(nullptr, orphan.vote, exception, caches, connman, false)) {
@@ -153,6 +155,7 @@ void CGovernanceObject::CheckOrphanVotes(VoteCaches& caches, CConnman& connman)
                         exception.what());
         return orphan.IsExpired(now);
     });
+    return fNewKey;
 }
 
 void CGovernanceObject::DropExpiredOrphanVotes(int64_t now)

@@ -43,9 +43,9 @@ ObjectValidity CheckFeeOutputs(const CTransaction& tx, const uint256& objectHash
 ObjectValidity CheckFeeDepth(const uint256& txid, const uint256& blockHash)
 {
     int confirmations = quicklock.GetConfirmations(txid);
-    const auto block = mapBlockIndex.find(blockHash);
-    if (block != mapBlockIndex.end() && chainActive.Contains(block->second)) {
-        confirmations += chainActive.Height() - block->second->nHeight + 1;
+    const CBlockIndex* block = LookupBlockIndex(blockHash);
+    if (block && chainActive.Contains(block)) {
+        confirmations += chainActive.Height() - block->nHeight + 1;
     }
     const int required =
         GOVERNANCE_FEE_CONFIRMATIONS * ConvertBlockConfirmationsByHeight(chainActive.Height());

@@ -88,6 +88,8 @@ public:
     bool IsSigned() const;
     // Time, signal and outcome are acceptable and the masternode is listed. Takes the list's lock.
     bool IsValid(bool fSignatureCheck) const;
+    // Whether its masternode is listed with a key against which it was not checked last. Likewise.
+    bool MeetsNewKey() const;
 
     void Relay(CConnman& connman) const;
 

@@ -200,13 +200,7 @@ bool CMasternodeBroadcast::SimpleCheck(int& nDos)
         return false;
     }
 
-    if (lastPing.IsEmpty() || !lastPing.SimpleCheck()) nState = MASTERNODE_EXPIRED;
-    // Whoever relays the broadcast can put any ping into it.
-    if (!HasOwnPing()) {
-        lastPing = CMasternodePing();
-        nState = MASTERNODE_EXPIRED;
-    }
-
+    if (!lastPing.SimpleCheck()) nState = MASTERNODE_EXPIRED;
     if (nProtocolVersion < mnpayments.GetMinMasternodePaymentsProto()) {
         LogPrintMessage(
             "CMasternodeBroadcast::SimpleCheck -- ignoring outdated Masternode: "
@@ -220,7 +214,15 @@ bool CMasternodeBroadcast::SimpleCheck(int& nDos)
         nDos = 100;
         return false;
     }
-    return IsMasternodePortAllowed(addr.GetPort());
+    if (!IsMasternodePortAllowed(addr.GetPort())) return false;
+
+    // The owner does not sign which of his collaterals he means, nor does he prove that the
+    // operating key is his. The ping does both. A relay can exchange it, so the next copy may pass.
+    if (HasOwnPing()) return true;
+    LogPrintMessage("CMasternodeBroadcast::SimpleCheck -- Without its own ping: masternode=%s\n",
+                    name);
+    CheckSignature(nDos);
+    return false;
 }
 
 bool CMasternodeBroadcast::Update(CMasternode* pmn, int& nDos, CConnman& connman) const
@@ -319,6 +321,7 @@ std::string CMasternodeBroadcast::FindObstacle(CMasternode* pmn)
     const auto wait = [](const char* reason, int64_t nSeconds) {
         return format("%s, try again in %d seconds", reason, nSeconds);
     };
+    if (!HasOwnPing()) return "The announcement lacks the first ping of its masternode";
     if (!pmn) {
         int nHeight;
         if (const CollateralStatus status = CheckCollateral(vin.prevout, nHeight);

@@ -50,8 +50,8 @@ public:
     bool HasOwnPing() const;
     bool CheckSignature(int& nDos) const;
 
-    // What needs neither list nor coins. Drops a ping that is not its own, and makes the state
-    // EXPIRED when there is no good one. The caller holds cs_main.
+    // What needs neither list nor coins. Makes the state EXPIRED when the ping's block is unknown.
+    // The caller holds cs_main.
     bool SimpleCheck(int& nDos);
     // For a listed masternode. Also true when the entry is too young to be replaced. The caller
     // holds cs_main and the list's lock.

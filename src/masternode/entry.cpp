@@ -169,9 +169,9 @@ void CMasternode::Check(const Surroundings& now, bool fForce)
 
 bool CMasternode::HasCollateral(const Surroundings& now)
 {
-    // The coins change with the tip only.
+    // The coins change with the tip only, and so does what counts as a lock of six months.
     if (fTestEntry || hashCollateralTip == now.hashTip) return true;
-    if (!FindPlainCoin(vin.prevout)) return false;
+    if (CheckCollateral(vin.prevout) != COLLATERAL_OK) return false;
     hashCollateralTip = now.hashTip;
     return true;
 }
@@ -184,7 +184,8 @@ bool CMasternode::StaysBanned(const Surroundings& now)
         if (nHeight < nPoSeBanUntilHeight) return true;
         LogPrintMessage("CMasternode::Check -- Masternode %s is unbanned and back in list now\n",
                         vin.prevout.ToStringShort());
-        DecreasePoSeScore();
+        // Else a single verifier could ban it again.
+        nPoSeScore = 0;
         verifiers.clear();
         return false;
     }
@@ -249,7 +250,7 @@ bool CMasternode::UpdateFromNewBroadcast(const CMasternodeBroadcast& mnb, CConnm
     nLastCheckTime = 0;
 
     // A ping of the old key says nothing about the new one.
-    if (fNewKey || mnb.lastPing.IsEmpty()) {
+    if (fNewKey) {
         mnodeman.StorePing(*this, mnb.lastPing);
     } else {
         mnb.lastPing.CheckAndUpdate(this, true, connman);
@@ -317,6 +318,13 @@ arith_uint256 CMasternode::CalculateScore(const uint256& blockHash) const
     const arith_uint256 own = UintToArith256(hasher.GetHash());
     const arith_uint256 target = UintToArith256(SerializeHash(blockHash));
     return own > target ? own - target : target - own;
+}
+
+void CMasternode::FinishReading()
+{
+    collateralKeyID = pubKeyCollateralAddress.GetID();
+    // Whose word is in a score is not stored, and nobody's may count twice.
+    if (nPoSeScore < MN_POSE_BAN_MAX_SCORE && !IsPoSeVerified()) nPoSeScore = 0;
 }
 
 void CMasternode::CountVerification(const COutPoint& verifier, bool fPassed)

@@ -191,11 +191,12 @@ public:
                    self.collateralConfBlockHash, self.nLastPaidBlock, self.nProtocolVersion,
                    self.nPoSeScore, self.nPoSeBanUntilHeight, self.fMixingAllowed, self.fTestEntry,
                    self.mapVotedGovernanceObjects);
-        if constexpr (action.ForRead()) self.collateralKeyID = self.pubKeyCollateralAddress.GetID();
+        if constexpr (action.ForRead()) self.FinishReading();
     }
 
 private:
     bool HasCollateral(const Surroundings& now);
+    void FinishReading();
     bool StaysBanned(const Surroundings& now);
     int JudgeState(const Surroundings& now) const;
     void DecreasePoSeScore();

@@ -192,7 +192,7 @@ void CMasternodeMan::AcceptRepeat(CNode* pfrom, const CMasternodeBroadcast& mnb,
     }
     if (pfrom) CountRecoveryReply(*pfrom, mnb, seen.mnb);
 
-    // A relay that gave the first copy no ping, or an old one, must not keep the masternode down.
+    // A relay that gave the first copy an old ping must not keep the masternode down.
     CMasternode* pmn = Find(mnb.vin.prevout);
     if (pmn && !pmn->HasPingSinceBroadcast() && mnb.HasOwnPing()) {
         mnb.lastPing.CheckAndUpdate(pmn, true, connman);

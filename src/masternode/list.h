@@ -82,8 +82,9 @@ public:
     // Checks the entry of the masternode that this node runs, and gives it: of several the one that
     // was announced last. cs_main.
     bool CheckOwnEntry(masternode_info_t& infoRet);
-    // Whether there are connections: to be told each second. Without them for an hour, or asleep,
-    // this node misses so many pings that it hears some new ones before it judges by them.
+    // Whether there are connections: to be told each second. Without them for an hour, asleep, or
+    // with peers that hear no more than it does, this node misses so many pings that it hears some
+    // new ones before it judges by them.
     void NoteContact(bool fConnected);
     bool HasMissedPings() const;
     // Also removes spent entries, recovers lost ones and forgets what is old. No lock.
@@ -95,6 +96,8 @@ public:
     // is not entered and the reason is given. When it is this node's own, the local masternode's
     // ManageState runs. No lock.
     std::string UpdateMasternodeList(CMasternodeBroadcast mnb, CConnman& connman);
+    // That reason alone; empty when there is none. cs_main.
+    std::string FindObstacle(CMasternodeBroadcast mnb);
     bool IsMasternodePingedWithin(const COutPoint& outpoint, int nSeconds,
                                   int64_t nTimeToCheckAt = -1) const;
     // For the local masternode's own ping.
@@ -218,6 +221,7 @@ private:
                            const uint256& hashOld);
 
     // upkeep.cpp
+    bool HearsMost() const;
     void RemoveSpentEntries();
     void ForgetOldRecords();
 

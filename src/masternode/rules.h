@@ -14,9 +14,9 @@ inline constexpr int MN_MIN_PING_SECONDS = 10 * 60;
 inline constexpr int MN_EXPIRATION_SECONDS = 65 * 60;
 inline constexpr int MN_WATCHDOG_MAX_SECONDS = 120 * 60;
 inline constexpr int MN_NEW_START_REQUIRED_SECONDS = 180 * 60;
-// After so long without connections this node first hears three pings of each masternode.
+// After so long without hearing the masternodes this node first waits for two pings of each.
 inline constexpr int MN_ABSENCE_SECONDS = 60 * 60;
-inline constexpr int MN_RETURN_SECONDS = 3 * MN_MIN_PING_SECONDS;
+inline constexpr int MN_RETURN_SECONDS = 2 * MN_MIN_PING_SECONDS;
 // How far ahead a broadcast or a ping may be dated.
 inline constexpr int MN_MAX_FUTURE_SECONDS = 60 * 60;
 

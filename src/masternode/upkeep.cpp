@@ -10,6 +10,7 @@
 #include "masternode/local.h"
 #include "masternode/sync.h"
 #include "masternode/votes.h"
+#include "net/timedata.h"
 #include "primitives/block.h"
 #include "util/log.h"
 #include "util/process.h"
@@ -95,11 +96,24 @@ bool CMasternodeMan::CheckOwnEntry(masternode_info_t& infoRet)
     return true;
 }
 
+// Whether most of the masternodes that should ping have done so lately. They don't fall silent all
+// at once, but a neighbour may share this node's line.
+bool CMasternodeMan::HearsMost() const
+{
+    const int64_t nNow = GetAdjustedTime();
+    int nHeard = 0, nSilent = 0;
+    for (const auto& [outpoint, mn] : mapMasternodeEntries) {
+        if (!CMasternode::IsValidStateForAutoStart(mn.nState)) continue;
+        ++(mn.IsPingedWithin(2 * MN_MIN_PING_SECONDS, nNow) ? nHeard : nSilent);
+    }
+    return nHeard >= nSilent;
+}
+
 void CMasternodeMan::NoteContact(bool fConnected)
 {
-    if (!fConnected) return;
-    const int64_t nNow = GetTime();
     LOCK(cs);
+    if (!fConnected || !HearsMost()) return;
+    const int64_t nNow = GetTime();
     // A clock that was put back counts as an absence too.
     if (std::abs(SecondsBetween(nLastContactTime, nNow)) >= MN_ABSENCE_SECONDS) nReturnTime = nNow;
     nLastContactTime = nNow;
@@ -232,12 +246,19 @@ std::string CMasternodeMan::UpdateMasternodeList(CMasternodeBroadcast mnb, CConn
     return "";
 }
 
+std::string CMasternodeMan::FindObstacle(CMasternodeBroadcast mnb)
+{
+    LOCK2(cs_main, cs);
+    return mnb.FindObstacle(Find(mnb.vin.prevout));
+}
+
 bool CMasternodeMan::IsMasternodePingedWithin(const COutPoint& outpoint, int nSeconds,
                                               int64_t nTimeToCheckAt) const
 {
     LOCK(cs);
     const CMasternode* pmn = FindEntry(outpoint);
-    return pmn && pmn->IsPingedWithin(nSeconds, nTimeToCheckAt);
+    // Nobody took a ping that a fast clock dated so, and the clock may be right again.
+    return pmn && !pmn->lastPing.IsTooFarAhead() && pmn->IsPingedWithin(nSeconds, nTimeToCheckAt);
 }
 
 void CMasternodeMan::SetMasternodeLastPing(const COutPoint& outpoint, const CMasternodePing& mnp)

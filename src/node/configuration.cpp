@@ -2,13 +2,14 @@
 
 #include "consensus/chainparams.h"
 #include "consensus/chainparamsbase.h"
-#include "consensus/heights.h"
+#include "consensus/selfcheck.h"
 #include "util/args.h"
 #include "util/log.h"
 #include "util/options.h"
 #include "util/paths.h"
 #include "util/translation.h"
 
+#include <filesystem>
 #include <stdexcept>
 
 static void CheckDataDir()
@@ -23,14 +24,17 @@ void ReadConfiguration()
     CheckDataDir();
     try {
         ReadConfigFile();
+    } catch (const std::filesystem::filesystem_error& e) {
+        throw std::runtime_error(
+            tinyformat::format(_("Cannot open %s: %s"), e.path1().string(), e.code().message()));
     } catch (const std::exception& e) {
         throw std::runtime_error(tinyformat::format(
             _("Cannot parse configuration file: %s. Only use key=value syntax."), e.what()));
     }
     CheckDataDir();  // the file can name another one
     SelectParams(ChainNameFromCommandLine());
-    if (const std::string fault = FindFaultOfHeights(); !fault.empty()) {
-        throw std::runtime_error("This program was built with heights that cannot work: " + fault);
+    if (const std::string fault = FindFaultOfValues(Params()); !fault.empty()) {
+        throw std::runtime_error("This program was built with values that cannot work: " + fault);
     }
 }
 

@@ -117,6 +117,7 @@ bool ReadFeatureSettings(StartUp&)
     mixwellClient.nMixwellAmount = GetNumberOption("-mixwellamount");
     fEnableQuicklock = GetBoolOption("-enablequicklock");
     nQuicklockDepth = GetNumberOption("-quicklockdepth");
+    quicklock.AbstainAfterStart();
     fLiteMode = GetBoolOption("-litemode");
     if (fMasterNode && fLiteMode) return InitError("You can not start a masternode in litemode");
     LogPrintMessage("fLiteMode %d\n", fLiteMode);

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <limits>
+#include <span>
 
 #include "connections/net.h"
 #include "crypto/hash.h"
+#include "keys/message_signer.h"
 #include "keys/pubkey.h"
 #include "net/timedata.h"
 #include "serialize/streams.h"
@@ -92,7 +94,13 @@ bool CAlert::AppliesToMe() const
 
 bool CAlert::CheckSignature(const std::vector<unsigned char>& alertKey)
 {
-    if (!CPubKey(alertKey).Verify(GetHash(), vchSig)) {
+    // The holder may have signed a text that also reads as an alert, of a version beyond all
+    // others.
+    const bool fText =
+        vchMsg.size() > strMessageMagic.size() &&
+        std::ranges::equal(strMessageMagic,
+                           std::span(vchMsg).subspan(1).first(strMessageMagic.size()));
+    if (fText || !CPubKey(alertKey).Verify(GetHash(), vchSig)) {
         return LogPrintError("CAlert::CheckSignature(): verify signature failed");
     }
     CDataStream(vchMsg.begin(), vchMsg.end(), SER_NETWORK, PROTOCOL_VERSION) >>

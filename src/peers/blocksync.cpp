@@ -19,6 +19,7 @@
 #include "util/time.h"
 #include "validation/accept.h"
 #include "validation/disk/blockfiles.h"
+#include "validation/disk/headers.h"
 #include "validation/globals.h"
 #include "validation/room.h"
 #include "validation/signals.h"
@@ -287,10 +288,10 @@ bool HandleGetBlocks(PeerMessage& message)
     return true;
 }
 
-bool HandleGetHeaders(PeerMessage& message)
+// The blocks whose headers answer the question. False when it gets no answer.
+bool FindHeaders(const BlockQuestion& question, const CNode& from,
+                 std::vector<const CBlockIndex*>& found)
 {
-    const BlockQuestion question(message.payload);
-    CNode& from = message.from;
     LOCK(cs_main);
     // What it has so far would look like the whole chain.
     if (IsInitialBlockDownload() && IsMissingBlocks() && !from.fWhitelisted) {
@@ -298,26 +299,37 @@ bool HandleGetHeaders(PeerMessage& message)
                          "Ignoring getheaders from peer=%d because node is in initial block "
                          "download\n",
                          from.id);
-        return true;
+        return false;
     }
     const CBlockIndex* index;
     if (question.locator.IsNull()) {
         index = LookupBlockIndex(question.hashStop);
-        if (!index) return true;
+        if (!index) return false;
     } else {
         index = question.FindStart();
     }
     LogPrintCategory("net", "getheaders %d to %s from peer=%d\n", HeightOf(index),
                      question.hashStop.ToString(), from.id);
 
-    std::vector<HeaderEntry> headers;
-    const CBlockIndex* last = chainActive.Tip();
-    for (; index && headers.size() < MAX_HEADERS_RESULTS; index = chainActive.Next(index)) {
-        headers.push_back({index->GetBlockHeader()});
-        last = index;
+    for (; index && found.size() < MAX_HEADERS_RESULTS; index = chainActive.Next(index)) {
+        found.push_back(index);
         if (index->GetBlockHash() == question.hashStop) break;
     }
-    GetNodeState(from.id).pindexBestHeaderSent = last;
+    GetNodeState(from.id).pindexBestHeaderSent = found.empty() ? chainActive.Tip() : found.back();
+    return true;
+}
+
+bool HandleGetHeaders(PeerMessage& message)
+{
+    const BlockQuestion question(message.payload);
+    CNode& from = message.from;
+    std::vector<const CBlockIndex*> found;
+    if (!FindHeaders(question, from, found)) return true;
+    // Others need not wait for the disk.
+    std::vector<HeaderEntry> headers;
+    for (const CBlockHeaderFields& fields : ReadHeadersFromDisk(found)) {
+        static_cast<CBlockHeaderFields&>(headers.emplace_back().header) = fields;
+    }
     message.Reply(NetMsgType::HEADERS, headers);
     return true;
 }

@@ -174,6 +174,7 @@ std::vector<const CBlockIndex*> FindNextBlocksToDownload(NodeId id, size_t nCoun
     common = LastCommonAncestor(common, best);
 
     const int nWindowEnd = common->nHeight + BLOCK_DOWNLOAD_WINDOW;
+    const bool fNextOnly = blockRoom.IsFull();
     const int nMaxHeight = std::min(best->nHeight, nWindowEnd + 1);
     NodeId waitingFor = -1;
     std::vector<const CBlockIndex*> next;
@@ -199,7 +200,7 @@ std::vector<const CBlockIndex*> FindNextBlocksToDownload(NodeId id, size_t nCoun
                 if (fFirst) waitingFor = inFlight->second.peer;
                 if (!fFirst || !IsHeldBack(index->GetBlockHash(), id)) continue;
             }
-            if (index->nHeight > nWindowEnd) {
+            if (index->nHeight > nWindowEnd || (fNextOnly && index->pprev->nChainTx == 0)) {
                 if (chosen.empty() && waitingFor != id) nodeStaller = waitingFor;
                 return chosen;
             }

@@ -14,6 +14,7 @@
 #include "peers/payloads.h"
 #include "peers/peerstate.h"
 #include "peers/txrelay.h"
+#include "storage/blocktreedb.h"
 #include "util/log.h"
 #include "util/random.h"
 #include "util/time.h"
@@ -250,7 +251,7 @@ bool Sending::CollectHeaders(const std::vector<uint256>& hashes, std::vector<Hea
             if (PeerHasHeader(*state, index)) continue;
             if (index->pprev && !PeerHasHeader(*state, index->pprev)) return false;
         }
-        headers.push_back({index->GetBlockHeader()});
+        headers.push_back({pblocktree->ReadHeader(*index)});
     }
     return true;
 }

@@ -20,6 +20,12 @@ struct CBlockHeaderFields {
     uint32_t nNonce = 0;
 
     bool operator==(const CBlockHeaderFields&) const = default;
+
+    SERIALIZATION_OP
+    {
+        READ_WRITE(self.nVersion, self.hashPrevBlock, self.hashMerkleRoot, self.nTime, self.nBits,
+                   self.nNonce);
+    }
 };
 
 // A header that remembers its hash, which costs many microseconds to compute.
@@ -37,8 +43,7 @@ public:
 
     SERIALIZATION_OP
     {
-        READ_WRITE(self.nVersion, self.hashPrevBlock, self.hashMerkleRoot, self.nTime, self.nBits,
-                   self.nNonce);
+        READ_WRITE(AsBase<CBlockHeaderFields>(self));
         if constexpr (action.ForRead()) self.UpdateHash();
     }
 

@@ -72,6 +72,9 @@ public:
 
     // --- Votes (votes.cpp) ---
 
+    // To be told when the program starts. Its masternode may have voted just before and knows
+    // nothing of that, so it votes again only when those payments should be in the chain.
+    void AbstainAfterStart();
     // This node's own votes on an accepted request, when it is a masternode.
     void Vote(const uint256& txid, CConnman& connman);
     // "txlvote". The caller holds no lock.
@@ -158,6 +161,7 @@ private:
     VoteMap::iterator EraseVote(VoteMap::iterator stored);
 
     std::atomic<int> nCachedBlockHeight{0};
+    std::atomic<int64_t> nStartTime{0};
 
     mutable CCriticalSection cs_quicklock;  // guards the rest
     std::map<uint256, CTxLockCandidate> mapLockCandidates;

@@ -12,12 +12,15 @@
 #include "serialize/streams.h"
 #include "util/log.h"
 #include "util/process.h"
+#include "util/time.h"
 #include "validation/lookups.h"
 
 #include <functional>
 
 namespace
 {
+constexpr int64_t ABSTENTION_SECONDS = 15 * 60;
+
 bool HaveItem(const CInv& inv)
 {
     return quicklock.AlreadyHave(inv.hash);
@@ -155,8 +158,16 @@ bool CQuicklock::CountVote(CTxLockCandidate& candidate, const CTxLockVote& vote)
     return true;
 }
 
+void CQuicklock::AbstainAfterStart()
+{
+    nStartTime = GetTime();
+}
+
 void CQuicklock::Vote(const uint256& txid, CConnman& connman)
 {
+    // A clock that was put back ends it.
+    const int64_t nUptime = GetTime() - nStartTime;
+    if (nUptime >= 0 && nUptime < ABSTENTION_SECONDS) return;
     LOCK(cs_main);
     {
         LOCK(cs_quicklock);

@@ -1,5 +1,7 @@
 #include "storage/blocktreedb.h"
 
+#include <mutex>
+
 #include "storage/diskblockindex.h"
 #include "storage/indexkeys.h"
 #include "util/paths.h"
@@ -30,10 +32,24 @@ struct Time {
 };
 }  // namespace
 
+// What a CDiskBlockIndex holds and a CBlockIndex does not.
+struct CBlockTreeDB::EntryRest {
+    CBlockHeaderFields header;
+    uint32_t nUndoFilePos = 0;
+};
+
+struct CBlockTreeDB::Unwritten {
+    std::mutex mutex;
+    std::map<uint256, EntryRest> entries;
+};
+
 CBlockTreeDB::CBlockTreeDB(size_t nCacheSize, bool fMemory, bool fWipe)
-    : CDBWrapper(GetDataDir() / "blocks" / "index", nCacheSize, fMemory, fWipe)
+    : CDBWrapper(GetDataDir() / "blocks" / "index", nCacheSize, fMemory, fWipe),
+      unwritten(std::make_unique<Unwritten>())
 {
 }
+
+CBlockTreeDB::~CBlockTreeDB() = default;
 
 bool CBlockTreeDB::ReadBlockFileInfo(int nFile, CBlockFileInfo& info) const
 {
@@ -85,9 +101,60 @@ bool CBlockTreeDB::WriteBatchSync(
     for (const auto& [nFile, info] : fileInfo) batch.Write(Key(BLOCK_FILE, nFile), *info);
     batch.Write(LAST_BLOCK_FILE, nLastFile);
     for (const CBlockIndex* index : blocks) {
-        batch.Write(Key(BLOCK_INDEX, index->GetBlockHash()), CDiskBlockIndex(*index));
+        const EntryRest rest = ReadRest(*index);
+        batch.Write(Key(BLOCK_INDEX, index->GetBlockHash()),
+                    CDiskBlockIndex(*index, rest.header, rest.nUndoFilePos));
     }
-    return WriteBatch(batch, true);
+    if (!WriteBatch(batch, true)) return false;
+    std::lock_guard lock(unwritten->mutex);
+    for (const CBlockIndex* index : blocks) unwritten->entries.erase(index->GetBlockHash());
+    return true;
+}
+
+void CBlockTreeDB::KeepHeader(const CBlockIndex& index, const CBlockHeaderFields& header)
+{
+    std::lock_guard lock(unwritten->mutex);
+    unwritten->entries[index.GetBlockHash()].header = header;
+}
+
+void CBlockTreeDB::KeepUndoPos(const CBlockIndex& index, uint32_t nUndoFilePos)
+{
+    EntryRest rest = ReadRest(index);
+    rest.nUndoFilePos = nUndoFilePos;
+    std::lock_guard lock(unwritten->mutex);
+    unwritten->entries[index.GetBlockHash()] = rest;
+}
+
+CBlockHeader CBlockTreeDB::ReadHeader(const CBlockIndex& index) const
+{
+    CBlockHeader header;
+    static_cast<CBlockHeaderFields&>(header) = ReadRest(index).header;
+    return header;
+}
+
+uint32_t CBlockTreeDB::ReadUndoPos(const CBlockIndex& index) const
+{
+    return ReadRest(index).nUndoFilePos;
+}
+
+void CBlockTreeDB::ForgetUnwritten()
+{
+    std::lock_guard lock(unwritten->mutex);
+    unwritten->entries.clear();
+}
+
+CBlockTreeDB::EntryRest CBlockTreeDB::ReadRest(const CBlockIndex& index) const
+{
+    {
+        std::lock_guard lock(unwritten->mutex);
+        const auto found = unwritten->entries.find(index.GetBlockHash());
+        if (found != unwritten->entries.end()) return found->second;
+    }
+    CDiskBlockIndex stored;
+    if (!Read(Key(BLOCK_INDEX, index.GetBlockHash()), stored)) {
+        throw dbwrapper_error("Block index: no record of block " + index.GetBlockHash().ToString());
+    }
+    return {stored.header, stored.nUndoFilePos};
 }
 
 bool CBlockTreeDB::ReadTxIndex(const uint256& txid, CDiskTxPos& pos) const

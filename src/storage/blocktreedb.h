@@ -14,8 +14,8 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <map>
+#include <memory>
 #include <string>
 #include <utility>
 #include <vector>
@@ -23,13 +23,16 @@
 #include "storage/dbwrapper.h"
 #include "storage/indexrecords.h"
 
+class CBlockHeader;
 class CBlockIndex;
+struct CBlockHeaderFields;
 
 class CBlockTreeDB : public CDBWrapper
 {
 public:
     // In the directory "blocks/index" of the network's data directory.
     explicit CBlockTreeDB(size_t nCacheSize, bool fMemory = false, bool fWipe = false);
+    ~CBlockTreeDB();
 
     // --- The tree of headers and the block files ---
 
@@ -41,13 +44,21 @@ public:
     // A named setting that the stored data was made with.
     bool WriteFlag(const std::string& name, bool fValue);
     bool ReadFlag(const std::string& name, bool& fValue) const;
-    // All of it has reached the disk when this returns.
+    // All of it has reached the disk when this returns. Every entry must have a header, from
+    // KeepHeader() or an earlier write.
     bool WriteBatchSync(const std::vector<std::pair<int, const CBlockFileInfo*>>& fileInfo,
                         int nLastFile, const std::vector<const CBlockIndex*>& blocks);
-    // Fills the entry that insertBlockIndex gives for each stored block and links it to the block
-    // before it. False when a record does not decode or lacks its proof of work; the fork block's
-    // is left to the caller.
-    bool LoadBlockIndexGuts(const std::function<CBlockIndex*(const uint256&)>& insertBlockIndex);
+    // Fills the empty mapBlockIndex, parents first, and links each entry to the block before it.
+    // False when a record does not decode, or lacks that block or its proof of work; the fork
+    // block's is left to the caller.
+    bool LoadBlockIndexGuts();
+
+    // What an entry of mapBlockIndex does not hold. It is kept here until the entry is written, and
+    // comes from the disk from then on. Reading throws dbwrapper_error when it is nowhere.
+    void KeepHeader(const CBlockIndex& index, const CBlockHeaderFields& header);
+    void KeepUndoPos(const CBlockIndex& index, uint32_t nUndoFilePos);
+    CBlockHeader ReadHeader(const CBlockIndex& index) const;
+    uint32_t ReadUndoPos(const CBlockIndex& index) const;
 
     // --- Transactions, addresses and times: kept when their options are on ---
 
@@ -149,4 +160,12 @@ public:
     bool ClearBlockRecords();
     // For blocks whose undo data was pruned.
     bool EraseBlockUndo(const std::vector<uint256>& hashes);
+
+private:
+    struct EntryRest;
+    struct Unwritten;
+    EntryRest ReadRest(const CBlockIndex& index) const;
+    void ForgetUnwritten();
+
+    const std::unique_ptr<Unwritten> unwritten;
 };

@@ -207,6 +207,14 @@ CAmount CBlockIndexBatch::AddToGetCandyCount(const CGetCandyCount_IndexKey& key,
     return total.nAmount;
 }
 
+void CBlockIndexBatch::CorrectAddressCoins(CAmount nTotal)
+{
+    CAddressCoins_IndexValue value;
+    if (!Read(std::string(ADDRESS_COINS), value)) value = {};
+    value.nTotal = nTotal;
+    Write(std::string(ADDRESS_COINS), value);
+}
+
 CAddressCoins_IndexValue CBlockIndexBatch::AddToAddressCoins(CAmount nChange, bool fCandy)
 {
     CAddressCoins_IndexValue before;

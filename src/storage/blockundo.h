@@ -58,6 +58,8 @@ public:
     // Gives the new total that was claimed from the put.
     CAmount AddToGetCandyCount(const CGetCandyCount_IndexKey& key, CAmount nAmount);
 
+    // Puts right what all addresses held together before the block.
+    void CorrectAddressCoins(CAmount nTotal);
     // Adds the block's change to the coins of all addresses. A block that puts candy is a candy
     // height, recorded with that total. Gives what stood before the block.
     CAddressCoins_IndexValue AddToAddressCoins(CAmount nChange, bool fCandy);

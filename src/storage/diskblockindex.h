@@ -19,17 +19,17 @@ struct CDiskBlockIndex {
     CBlockHeaderFields header;
 
     CDiskBlockIndex() = default;
-    explicit CDiskBlockIndex(const CBlockIndex& index)
+    // With what the entry in memory lacks.
+    CDiskBlockIndex(const CBlockIndex& index, const CBlockHeaderFields& header,
+                    uint32_t nUndoFilePos)
         : nHeight(index.nHeight),
           nStatus(index.nStatus),
           nTx(index.nTx),
           nFile(index.nFile),
           nBlockFilePos(index.nBlockFilePos),
-          nUndoFilePos(index.nUndoFilePos),
+          nUndoFilePos(nUndoFilePos),
           hashBlock(index.GetBlockHash()),
-          header{index.nVersion,       index.pprev ? index.pprev->GetBlockHash() : uint256(),
-                 index.hashMerkleRoot, index.nTime,
-                 index.nBits,          index.nNonce}
+          header(header)
     {
     }
 
@@ -41,8 +41,6 @@ struct CDiskBlockIndex {
         if (self.nStatus & BLOCK_HAVE_MASK) READ_WRITE(CVarInt(self.nFile));
         if (self.nStatus & BLOCK_HAVE_DATA) READ_WRITE(CVarInt(self.nBlockFilePos));
         if (self.nStatus & BLOCK_HAVE_UNDO_DATA) READ_WRITE(CVarInt(self.nUndoFilePos));
-        READ_WRITE(self.hashBlock, self.header.nVersion, self.header.hashPrevBlock,
-                   self.header.hashMerkleRoot, self.header.nTime, self.header.nBits,
-                   self.header.nNonce);
+        READ_WRITE(self.hashBlock, self.header);
     }
 };

@@ -1,11 +1,14 @@
 #include "util/args.h"
 
+#include <cerrno>
+#include <filesystem>
 #include <fstream>
 #include <map>
 #include <mutex>
 #include <optional>
 #include <stdexcept>
 #include <string_view>
+#include <system_error>
 
 #include "support/cleanse.h"
 #include "util/options.h"
@@ -107,7 +110,8 @@ void ReadConfigFile()
 {
     const std::filesystem::path path = GetConfigFile();
     std::ifstream config(path);
-    std::error_code ignored;
+    std::error_code reason, ignored;
+    if (!config) reason.assign(errno, std::generic_category());
     if (!config && !std::filesystem::exists(path, ignored)) {
         std::ofstream(path, std::ios::app);
         // Passwords will stand in it.
@@ -116,9 +120,10 @@ void ReadConfigFile()
         return;
     }
     // Going on without its options could mean another network, or no proxy.
-    if (!config || std::filesystem::is_directory(path, ignored)) {
-        throw std::runtime_error("cannot read " + path.string());
+    if (std::filesystem::is_directory(path, ignored)) {
+        reason = std::make_error_code(std::errc::is_a_directory);
     }
+    if (reason) throw std::filesystem::filesystem_error("cannot read", path, reason);
     ReadConfig(config);
     ClearDatadirCache();
 }

@@ -6,6 +6,7 @@
 #include "consensus/heights.h"
 #include "consensus/validation_state.h"
 #include "primitives/block.h"
+#include "storage/blocktreedb.h"
 #include "storage/coins.h"
 #include "util/log.h"
 #include "util/ui_interface.h"
@@ -228,8 +229,9 @@ bool ReceivedBlockTransactions(const CBlock& block, CValidationState& state, CBl
     index->nChainTx = 0;
     index->nFile = pos.nFile;
     index->nBlockFilePos = pos.nPos;
-    index->nUndoFilePos = 0;
     index->nStatus |= BLOCK_HAVE_DATA;
+    // At hand here, so that the next write of the index need not look for it.
+    pblocktree->KeepHeader(*index, block);
     index->RaiseValidityLevel(BLOCK_VALID_TRANSACTIONS);
     setChangedBlockIndex.insert(index);
 
@@ -308,8 +310,7 @@ bool TestBlockValidity(CValidationState& state, const CChainParams& params, cons
     }
     CCoinsViewCache view(pcoinsTip.get());
     const uint256 hash = block.GetHash();
-    CBlockIndex index(block);
-    index.pBlockHash = &hash;
+    CBlockIndex index(block, hash);
     index.pprev = prev;
     index.nHeight = prev->nHeight + 1;
     return CheckBlockTime(block, state) && ContextualCheckBlockHeader(block, state, prev) &&

@@ -31,6 +31,7 @@
 #include <algorithm>
 #include <cassert>
 #include <cmath>
+#include <ranges>
 #include <vector>
 
 namespace
@@ -166,7 +167,7 @@ std::string Describe(const CBlockIndex& index)
 {
     return tinyformat::format("%s  height=%d  log2_work=%.8g  date=%s",
                               index.GetBlockHash().ToString(), index.nHeight,
-                              std::log2(index.nChainWork.getdouble()),
+                              std::log2(index.GetChainWork().getdouble()),
                               DateTimeStrFormat("%Y-%m-%d %H:%M:%S", index.GetBlockTime()));
 }
 }  // namespace
@@ -229,7 +230,8 @@ CBlockIndex* FindMostWorkChain(const BlockSet& setAside)
     const CBlockIndex* tip = chainActive.Tip();
     CBlockIndex* best = nullptr;
     std::vector<std::pair<CBlockIndex*, CBlockIndex*>> unusable;
-    for (CBlockIndex* candidate : setBlockIndexCandidates) {
+    // The best ones first: after a deep rewind every block of the old chain is a candidate.
+    for (CBlockIndex* candidate : std::views::reverse(setBlockIndexCandidates)) {
         if (chainActive.Contains(candidate) || !IsBetter(candidate, tip) ||
             !IsBetter(candidate, best) || BuildsOn(candidate, setAside)) {
             continue;

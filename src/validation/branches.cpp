@@ -2,7 +2,7 @@
 
 #include "chain/chain.h"
 
-#include <unordered_set>
+#include <vector>
 
 static std::set<CBlockIndex*> ends;
 
@@ -23,14 +23,17 @@ const std::set<CBlockIndex*>& GetBranchEnds()
     return ends;
 }
 
-void ForEachOffChain(const std::function<void(CBlockIndex*)>& visit)
+void ForEachOffChain(const std::function<void(CBlockIndex*)>& visit, int maxHeight)
 {
-    // Only where branches meet can an entry come up again.
-    std::unordered_set<const CBlockIndex*> seen;
+    // Where branches meet an entry comes up again. Before the first download there are millions off
+    // the chain, so each has one bit.
+    std::vector<bool> seen(mapBlockIndex.size());
     for (CBlockIndex* end : ends) {
-        for (CBlockIndex* index = end; index && !chainActive.Contains(index);
-             index = index->pprev) {
-            if (ends.size() > 1 && !seen.insert(index).second) break;
+        CBlockIndex* index = end->nHeight > maxHeight ? end->GetAncestor(maxHeight) : end;
+        for (; index && !chainActive.Contains(index); index = index->pprev) {
+            const size_t place = mapBlockIndex.PlaceOf(*index);
+            if (seen[place]) break;
+            seen[place] = true;
             visit(index);
         }
     }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <limits>
 #include <set>
 
 class CBlockIndex;
@@ -11,7 +12,9 @@ class CBlockIndex;
 void NoteBranch(CBlockIndex* index);
 // The entries that no other one builds on.
 const std::set<CBlockIndex*>& GetBranchEnds();
-// Calls visit once for each entry that is not part of the active chain, in no order.
-void ForEachOffChain(const std::function<void(CBlockIndex*)>& visit);
+// Calls visit once for each entry up to that height which is not part of the active chain, in no
+// order.
+void ForEachOffChain(const std::function<void(CBlockIndex*)>& visit,
+                     int maxHeight = std::numeric_limits<int>::max());
 // When the block index is unloaded.
 void ForgetBranches();

@@ -27,20 +27,31 @@ CBlock CreateCriticalBlock(const CBlockIndex* prev)
     return CreateCriticalBlock(prev, false);
 }
 
-bool CheckCriticalBlock(const CBlockHeader& header)
+// The version depends on what the masternode list said when the block was made.
+static bool IsCriticalBlock(const uint256& hash, const CBlockIndex* prev)
 {
-    const CBlockIndex* prev = LookupBlockIndex(header.hashPrevBlock);
-    if (!prev || prev->nHeight + 1 != g_nCriticalHeight) return false;
-    // The version depends on what the masternode list said when the block was made.
-    const uint256 hash = header.GetHash();
     return hash == CreateCriticalBlock(prev, false).GetHash() ||
            hash == CreateCriticalBlock(prev, true).GetHash();
 }
 
-CAmount GetCreatedCoins(const CBlockHeader& header, const CBlockIndex& prev)
+bool CheckCriticalBlock(const CBlockHeader& header)
+{
+    const CBlockIndex* prev = LookupBlockIndex(header.hashPrevBlock);
+    return prev && prev->nHeight + 1 == g_nCriticalHeight &&
+           IsCriticalBlock(header.GetHash(), prev);
+}
+
+bool CheckCriticalBlock(const CBlockIndex& index)
+{
+    return index.nHeight == g_nCriticalHeight && index.pprev &&
+           IsCriticalBlock(index.GetBlockHash(), index.pprev);
+}
+
+CAmount GetCreatedCoins(const CBlockIndex& index)
 {
     const Consensus::Params& params = Params().GetConsensus();
-    if (CheckCriticalBlock(header)) return g_nCriticalReward;
+    if (CheckCriticalBlock(index)) return g_nCriticalReward;
+    const CBlockIndex& prev = *index.pprev;
     return prev.nHeight + 1 < g_nStartJPOSHeight ? GetBlockSubsidy(prev.nBits, prev.nHeight, params)
                                                  : GetJPOSBlockSubsidy(prev.nHeight, params);
 }

@@ -11,8 +11,9 @@ class uint256;
 
 // The fork block after the given entry; an empty block when there is none.
 CBlock CreateCriticalBlock(const CBlockIndex* prev);
-// Whether the header is the fork block.
+// Whether it is the fork block.
 bool CheckCriticalBlock(const CBlockHeader& header);
+bool CheckCriticalBlock(const CBlockIndex& index);
 
 // The height of a transaction in the chain, else that of the next block.
 int GetTxHeight(const uint256& txid, uint256* blockHash = nullptr);

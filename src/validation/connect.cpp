@@ -90,7 +90,7 @@ bool MaySkipScripts(const CBlockIndex& index, const Consensus::Params& params)
     // Produced blocks carry no work: what was mined before them counts.
     const CBlockIndex& mined =
         *pindexBestHeader->GetAncestor(std::min(pindexBestHeader->nHeight, g_nStartJPOSHeight - 1));
-    return mined.nChainWork >= UintToArith256(params.nMinChainWork) &&
+    return mined.GetMinedWork() >= UintToArith256(params.nMinChainWork) &&
            GetBlockProofEquivalentTime(mined, index, mined, params) > ALWAYS_CHECKED_SECONDS;
 }
 
@@ -101,8 +101,8 @@ bool MayOverwriteTransactions(const CBlockIndex& index, const Consensus::Params&
         uint256S("0x00000000000a4d0a398161ffc163c503763b1f4360639393e0e4c8e300e0caec");
     static const uint256 second =
         uint256S("0x00000000000743f190a18c5577a3c2d2a1f610ae9601ac046a38084ccb7cd721");
-    if (index.pBlockHash && ((index.nHeight == 91842 && index.GetBlockHash() == first) ||
-                             (index.nHeight == 91880 && index.GetBlockHash() == second))) {
+    if ((index.nHeight == 91842 && index.GetBlockHash() == first) ||
+        (index.nHeight == 91880 && index.GetBlockHash() == second)) {
         return true;
     }
     // With heights in the coinbases no transaction can repeat.
@@ -349,7 +349,7 @@ bool Connection::CountSigOps(unsigned int count)
 
 bool Connection::CheckPayments()
 {
-    created = GetCreatedCoins(block, *index.pprev);
+    created = GetCreatedCoins(index);
     const CAmount reward = fees + created;
     std::string error;
     if (!IsBlockValueValid(block.vtx[0], index.nHeight, reward, error)) {
@@ -374,7 +374,7 @@ bool Connection::StoreUndo()
         if (!UndoWriteToDisk(undo, pos, index.pprev->GetBlockHash(), Params().MessageStart())) {
             return AbortWithFatalError(state, "Failed to write undo data");
         }
-        index.nUndoFilePos = pos.nPos;
+        pblocktree->KeepUndoPos(index, pos.nPos);
         index.nStatus |= BLOCK_HAVE_UNDO_DATA;
     }
     index.RaiseValidityLevel(BLOCK_VALID_SCRIPTS);

@@ -22,7 +22,7 @@ bool ReadUndo(const CBlock& block, const CBlockIndex& index, CBlockUndo& undo)
     if (!(index.nStatus & BLOCK_HAVE_UNDO_DATA)) {
         return LogPrintError("DisconnectBlock(): no undo data available");
     }
-    const CDiskBlockPos pos(index.nFile, index.nUndoFilePos);
+    const CDiskBlockPos pos(index.nFile, pblocktree->ReadUndoPos(index));
     if (!UndoReadFromDisk(undo, pos, index.pprev->GetBlockHash())) {
         return LogPrintError("DisconnectBlock(): failure reading undo data");
     }

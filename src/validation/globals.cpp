@@ -3,6 +3,7 @@
 #include "consensus/heights.h"
 #include "consensus/pow.h"
 #include "primitives/block.h"
+#include "storage/blocktreedb.h"
 #include "validation/branches.h"
 
 #include <stdexcept>
@@ -44,15 +45,10 @@ static bool BothMined(const CBlockIndex* a, const CBlockIndex* b)
     return a->nHeight < g_nStartJPOSHeight && b->nHeight < g_nStartJPOSHeight;
 }
 
-static const CBlockIndex& MinedPart(const CBlockIndex& index)
-{
-    return index.pminedPart ? *index.pminedPart : index;
-}
-
 bool HasMoreChain(const CBlockIndex* a, const CBlockIndex* b)
 {
-    const arith_uint256& workOfA = MinedPart(*a).nChainWork;
-    const arith_uint256& workOfB = MinedPart(*b).nChainWork;
+    const arith_uint256& workOfA = a->GetMinedWork();
+    const arith_uint256& workOfB = b->GetMinedWork();
     if (workOfA != workOfB) return workOfA > workOfB;
     return !BothMined(a, b) && a->nHeight > b->nHeight;
 }
@@ -66,18 +62,15 @@ bool CBlockIndexCandidateComparator::operator()(const CBlockIndex* a, const CBlo
     return a->nSequenceId > b->nSequenceId;
 }
 
-static CBlockIndex* Insert(const uint256& hash, std::unique_ptr<CBlockIndex> entry)
-{
-    const auto inserted = mapBlockIndex.emplace(hash, entry.get()).first;
-    entry->pBlockHash = &inserted->first;
-    return entry.release();
-}
-
 CBlockIndex* AddToBlockIndex(const CBlockHeader& header, const uint256& hash)
 {
     if (CBlockIndex* known = LookupBlockIndex(hash)) return known;
 
-    CBlockIndex* index = Insert(hash, std::make_unique<CBlockIndex>(header));
+    CBlockIndex* index = mapBlockIndex.Add(hash);
+    index->nVersion = header.nVersion;
+    index->nTime = header.nTime;
+    index->nBits = header.nBits;
+    pblocktree->KeepHeader(*index, header);
     index->pprev = LookupBlockIndex(header.hashPrevBlock);
     if (index->pprev) {
         index->nHeight = index->pprev->nHeight + 1;
@@ -94,16 +87,10 @@ CBlockIndex* AddToBlockIndex(const CBlockHeader& header, const uint256& hash)
 void SetChainMeasure(CBlockIndex* index)
 {
     if (index->nHeight < g_nStartJPOSHeight) {
-        index->nChainWork = GetBlockProof(*index);
-        if (index->pprev) index->nChainWork += index->pprev->nChainWork;
+        arith_uint256 work = GetBlockProof(*index);
+        if (index->pprev) work += index->pprev->GetMinedWork();
+        index->SetMinedWork(work);
     } else if (index->pprev) {
-        index->pminedPart = &MinedPart(*index->pprev);
+        index->ShareMinedWork(*index->pprev);
     }
-}
-
-CBlockIndex* InsertBlockIndex(const uint256& hash)
-{
-    if (hash.IsNull()) return nullptr;
-    if (CBlockIndex* known = LookupBlockIndex(hash)) return known;
-    return Insert(hash, std::make_unique<CBlockIndex>());
 }

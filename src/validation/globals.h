@@ -42,8 +42,6 @@ inline bool WasConnected(const CBlockIndex& index)
 CBlockIndex* AddToBlockIndex(const CBlockHeader& header, const uint256& hash);
 // Sets what HasMoreChain compares, for an entry whose height and predecessor are set.
 void SetChainMeasure(CBlockIndex* index);
-// The entry for the hash, created empty when unknown; null for the null hash. For loading.
-CBlockIndex* InsertBlockIndex(const uint256& hash);
 
 // Entries that may become the tip.
 extern std::set<CBlockIndex*> setBlockIndexCandidates;

@@ -63,10 +63,16 @@ bool LeaveBranchesBeside(const std::map<int, uint256>& checkpoints)
 {
     LOCK(cs_main);
     std::vector<CBlockIndex*> wrong;
-    for (const auto& [hash, index] : mapBlockIndex) {
+    const auto compare = [&](CBlockIndex* index) {
         const auto checkpoint = checkpoints.find(index->nHeight);
-        if (checkpoint != checkpoints.end() && checkpoint->second != hash) wrong.push_back(index);
+        if (checkpoint != checkpoints.end() && checkpoint->second != index->GetBlockHash()) {
+            wrong.push_back(index);
+        }
+    };
+    for (const auto& [height, hash] : checkpoints) {
+        if (CBlockIndex* index = chainActive[height]) compare(index);
     }
+    ForEachOffChain(compare);
     std::ranges::sort(wrong, {}, &CBlockIndex::nHeight);
     for (CBlockIndex* index : wrong) {
         if (index->nStatus & BLOCK_FAILED_MASK) continue;

@@ -6,6 +6,7 @@
 #include "consensus/sporks.h"
 #include "consensus/validation_state.h"
 #include "primitives/block.h"
+#include "storage/blocktreedb.h"
 #include "util/misc_warning.h"
 #include "util/time.h"
 #include "util/tinyformat.h"
@@ -195,7 +196,7 @@ const char* FindTurnObjection(const CBlockIndex& block)
     if (!IsProduced(block) || inTurn.contains(&block)) return nullptr;
     // The block that ends a standstill may be quicker than the reselection thread.
     ReselectIfDue();
-    const char* fault = FindTurnFault(GetSigner(block), block.GetBlockHeader(), block.nHeight,
+    const char* fault = FindTurnFault(GetSigner(block), pblocktree->ReadHeader(block), block.nHeight,
                                       GetLoopForHeight(block.nHeight));
     if (!fault) inTurn.insert(&block);
     return fault;
@@ -222,14 +223,14 @@ const char* Branch::Follow(const CBlockIndex*& last)
     for (size_t i = 0; i < blocks.size(); ++i) {
         const CBlockIndex& block = *blocks[i];
         if (!WasConnected(block)) {
+            // The loop that judges it comes with the block before.
+            if (i > 0 && judges && ExtendsTip()) break;
             if (const char* reason = judges ? FindObjection(block) : nullptr) return reason;
             if (!judges && IsProduced(block) && !IsKnown(block) && !HasKnownBlocksAbove(i)) {
                 return "unknown-signer";
             }
         }
         last = blocks[i];
-        // Its loop comes with the block.
-        if (judges && ExtendsTip()) break;
     }
     return nullptr;
 }

@@ -9,6 +9,7 @@
 #include "util/log.h"
 #include "util/time.h"
 #include "util/version.h"
+#include "validation/branches.h"
 #include "validation/disk/freeplaces.h"
 #include "validation/globals.h"
 #include "validation/objections.h"
@@ -102,7 +103,8 @@ bool BlockRoom::LeadsToBetterChain(const CBlockIndex& index) const
 bool BlockRoom::HasPlace(const CBlock& block, const CBlockIndex& index)
 {
     Update();
-    if (index.nHeight < g_nStartJPOSHeight || LeadsToBetterChain(index)) return true;
+    if (index.nHeight < g_nStartJPOSHeight) return true;
+    if (LeadsToBetterChain(index)) return awaitedBytes < MAX_BYTES || index.pprev->nChainTx != 0;
     const CKeyID producer = GetKnownProducer(GetSigner(block), index);
     const auto taken = std::ranges::count_if(stored, [&](const StoredBlock& other) {
         return other.producer == producer &&
@@ -124,6 +126,11 @@ void BlockRoom::Add(const CBlock& block, CBlockIndex& index)
     }
 }
 
+bool BlockRoom::IsFull() const
+{
+    return awaitedBytes >= MAX_BYTES / 2;
+}
+
 bool BlockRoom::IsWorthFetching(const CBlockIndex& index) const
 {
     const auto given = givenUp.find(&index);
@@ -136,15 +143,15 @@ void BlockRoom::Update()
     const int lowest = tip ? tip->nHeight - BRANCH_DEPTH : 0;
     if (!complete) {
         complete = true;
-        for (const auto& [hash, index] : mapBlockIndex) {
-            if (index->nHeight >= lowest) branchTips.insert(index);
-            if ((index->nStatus & BLOCK_HAVE_DATA) && WasNeverConnected(*index)) {
-                const CDiskBlockPos pos(index->nFile, index->nBlockFilePos);
-                stored.push_back({index, GetKnownProducer(GetSigner(*index), *index),
-                                  GetStoredSize(pos) + ENTRY_BYTES});
-            }
+        for (const CBlockIndex* end : GetBranchEnds()) {
+            if (end->nHeight >= lowest) branchTips.insert(end);
         }
-        for (const auto& [hash, index] : mapBlockIndex) branchTips.erase(index->pprev);
+        ForEachOffChain([this](CBlockIndex* index) {
+            if (!(index->nStatus & BLOCK_HAVE_DATA) || WasConnected(*index)) return;
+            const CDiskBlockPos pos(index->nFile, index->nBlockFilePos);
+            stored.push_back({index, GetKnownProducer(GetSigner(*index), *index),
+                              GetStoredSize(pos) + ENTRY_BYTES});
+        });
         std::ranges::sort(stored, {},
                           [](const StoredBlock& block) { return block.index->nHeight; });
     }
@@ -162,12 +169,16 @@ std::vector<BlockRoom::StoredBlock>::iterator BlockRoom::FindSurplus()
         IsInitialBlockDownload() || !tip || tip->GetBlockTime() < GetTime() - SECONDS_BEHIND;
     std::map<CKeyID, uint64_t> parts;
     uint64_t sum = 0;
+    awaitedBytes = 0;
     for (const StoredBlock& block : stored) {
-        if (downloading && IsAwaited(*block.index)) continue;
-        parts[block.producer] += block.bytes;
         sum += block.bytes;
+        if (downloading && IsAwaited(*block.index)) {
+            awaitedBytes += block.bytes;
+        } else {
+            parts[block.producer] += block.bytes;
+        }
     }
-    if (sum <= MAX_BYTES) return stored.end();
+    if (sum <= MAX_BYTES || parts.empty()) return stored.end();
     const auto most =
         std::ranges::max_element(parts, {}, [](const auto& part) { return part.second; });
     return std::ranges::find_if(stored, [&](const StoredBlock& block) {

@@ -31,12 +31,15 @@ public:
 
     // Whether a sound block may be stored. It always may when it leads to a better chain than the
     // active one, or came in turn. Else a known producer has two places on one parent, and all
-    // others share two places at each height.
+    // others share two places at each height. What a download fetches too early may be refused: it
+    // comes again when its turn is near.
     bool HasPlace(const CBlock& block, const CBlockIndex& index);
     // After it was stored. When such blocks take too much of the disk, the data of others is given
     // up: of whoever has the most there, the oldest first. They are fetched again if they are
     // needed.
     void Add(const CBlock& block, CBlockIndex& index);
+    // Whether a download has stored so much ahead of the chain that only its next block helps.
+    bool IsFull() const;
     // False for some minutes after a block's data was given up.
     bool IsWorthFetching(const CBlockIndex& index) const;
 
@@ -66,6 +69,7 @@ private:
     std::set<const CBlockIndex*> branchTips;
     // Blocks that were never connected, in the order of their arrival.
     std::vector<StoredBlock> stored;
+    uint64_t awaitedBytes = 0;  // of those that a download stored ahead of the chain
     std::map<const CBlockIndex*, int64_t> givenUp;  // and when
     bool complete = false;
 };

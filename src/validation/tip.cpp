@@ -49,7 +49,7 @@ void UpdateTip(CBlockIndex* index)
         "%s: new best=%s  height=%d  log2_work=%.8g  tx=%lu  date=%s progress=%f  "
         "cache=%.1fMiB(%utx)\n",
         "UpdateTip", index->GetBlockHash().ToString(), chainActive.Height(),
-        std::log2(index->nChainWork.getdouble()), index->nChainTx,
+        std::log2(index->GetChainWork().getdouble()), index->nChainTx,
         DateTimeStrFormat("%Y-%m-%d %H:%M:%S", index->GetBlockTime()),
         Checkpoints::GuessVerificationProgress(Params().Checkpoints(), index),
         double(pcoinsTip->DynamicMemoryUsage()) / (1 << 20), pcoinsTip->GetCacheSize());
@@ -88,7 +88,7 @@ bool DoPeersKnowNoMore()
 bool HasMinimumWork(const CBlockIndex& index)
 {
     return index.nHeight >= g_nStartJPOSHeight ||
-           index.nChainWork >= UintToArith256(Params().GetConsensus().nMinChainWork);
+           index.GetMinedWork() >= UintToArith256(Params().GetConsensus().nMinChainWork);
 }
 
 int32_t ComputeBlockVersion(const CBlockIndex* prev, const Consensus::Params& params,

@@ -17,6 +17,7 @@
 #include <algorithm>
 #include <array>
 #include <atomic>
+#include <bit>
 #include <cassert>
 #include <limits>
 #include <map>
@@ -90,9 +91,8 @@ uint32_t SignalledBits(const CBlockIndex* last, int window, int threshold)
     ExpectedVersion expected;
     for (int i = 0; i < window; ++i, last = last->pprev) {
         const uint32_t signals = SignalsOf(last->nVersion);
-        if (!signals) continue;
-        const uint32_t unknown = signals & ~expected.Of(last);
-        for (int bit = 0; bit < SIGNAL_BITS; ++bit) counts[bit] += unknown >> bit & 1;
+        uint32_t unknown = signals ? signals & ~expected.Of(last) : 0;
+        for (; unknown != 0; unknown &= unknown - 1) ++counts[std::countr_zero(unknown)];
     }
     uint32_t signalled = 0;
     for (int bit = 0; bit < SIGNAL_BITS; ++bit) {
@@ -140,7 +140,7 @@ bool IsClearlyBetter(const CBlockIndex* invalid, const CBlockIndex* tip)
         return invalid->nHeight > tip->nHeight + INVALID_LEAD_BLOCKS;
     }
     return tip->nHeight < g_nStartJPOSHeight &&
-           invalid->nChainWork > tip->nChainWork + GetBlockProof(*tip) * INVALID_LEAD_BLOCKS;
+           invalid->GetMinedWork() > tip->GetMinedWork() + GetBlockProof(*tip) * INVALID_LEAD_BLOCKS;
 }
 
 bool IsLongFork(const CBlockIndex* forkTip, const CBlockIndex* base)
@@ -148,7 +148,7 @@ bool IsLongFork(const CBlockIndex* forkTip, const CBlockIndex* base)
     if (forkTip->nHeight >= g_nStartJPOSHeight) {
         return forkTip->nHeight - base->nHeight > MIN_FORK_BLOCKS;
     }
-    return forkTip->nChainWork - base->nChainWork > GetBlockProof(*base) * MIN_FORK_BLOCKS;
+    return forkTip->GetMinedWork() - base->GetMinedWork() > GetBlockProof(*base) * MIN_FORK_BLOCKS;
 }
 }  // namespace
 

@@ -8,11 +8,25 @@ import framework
 
 
 class FullDiskTest(framework.NodeTest):
-    def test_full_disk(self):
-        # Writing fails then, instead of killing the node.
+    def program(self):
+        """A node for which writing fails at a limit, instead of killing it."""
         program = self.root / "kovad"
         program.write_text(f"#!/bin/sh\ntrap '' XFSZ\nexec '{framework.KOVAD}' \"$@\"\n")
         program.chmod(0o755)
+        return program
+
+    def test_an_encryption_that_fails_says_why(self):
+        node = self.node(program=self.program())
+        node.start()
+        address = node.getnewaddress()
+        resource.prlimit(node.process.pid, resource.RLIMIT_FSIZE, (0, 0))
+        self.assertRPCError(-16, "room on the disk", node.encryptwallet, "secret")
+        node.kill()
+        node.start()
+        self.assertTrue(node.dumpprivkey(address))
+
+    def test_full_disk(self):
+        program = self.program()
         miner = self.node()
         miner.start()
         miner.generate(110)

@@ -5,6 +5,7 @@ import struct
 
 import framework
 import p2p
+import signer
 from masternode_network import NOBODY, MasternodeNetwork, Stage
 
 OBJECT, VOTE = 17, 18
@@ -12,7 +13,6 @@ FUNDING, ENDORSED = 1, 4
 YES = 1
 TRIGGER, WATCHDOG = 2, 3
 NO_HASH = bytes(32)
-ORDER = 0xfffffffffffffffffffffffffffffffebaaedce6af48a03bbfd25e8cd0364141
 
 
 def data_of(kind, **attributes):
@@ -30,7 +30,7 @@ def input_of(collateral, script=b"", sequence=0xffffffff):
 
 def mirrored(signature):
     """The other signature that fits the same key and text."""
-    s = ORDER - int.from_bytes(signature[33:], "big")
+    s = signer.N - int.from_bytes(signature[33:], "big")
     return bytes([27 + ((signature[0] - 27) ^ 1)]) + signature[1:33] + s.to_bytes(32, "big")
 
 
@@ -88,13 +88,8 @@ class Governance(framework.NodeTest):
                          f"Voted successfully {times} time(s) and failed 0 time(s).", answer)
 
     def sign_as(self, collateral, *fields):
-        """With the masternode's key, by way of a wallet that has nothing else to do."""
-        signer = self.net.masternodes[0]
-        label = collateral.alias
-        if not signer.getaddressesbyaccount(label):
-            signer.importprivkey(collateral.key, label, False)
-        text = "|".join(map(str, fields))
-        return base64.b64decode(signer.signmessage(signer.getaddressesbyaccount(label)[0], text))
+        """With the masternode's key."""
+        return signer.sign(collateral.key, "|".join(map(str, fields)))
 
     def publish_a_proposal(self):
         net, controller = self.net, self.controller

@@ -2,6 +2,8 @@
 //
 //   KOVA_TEST_MINED      set: every block is mined, so that a chain needs no masternodes
 //   KOVA_TEST_DELAY      so many more blocks are mined before the switch; a multiple of 90
+//   KOVA_TEST_EXACT      the height from which the exact rules of the chain hold; from the start
+//                        without it
 //   KOVA_TEST_SPORK_KEY  the public spork key, in hexadecimal
 //   KOVA_TEST_OFFICIAL   the collaterals of the official masternodes: "TXID INDEX TXID INDEX ..."
 #include "support/heights.h"
@@ -18,6 +20,7 @@ static SwitchHeights FromEnvironment()
             *height += std::atoi(delay);
         }
     }
+    if (const char* exact = std::getenv("KOVA_TEST_EXACT")) heights.exactRules = std::atoi(exact);
     if (const char* key = std::getenv("KOVA_TEST_SPORK_KEY")) heights.sporkKey = key;
     if (const char* official = std::getenv("KOVA_TEST_OFFICIAL")) {
         std::istringstream words(official);

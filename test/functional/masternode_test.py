@@ -5,6 +5,7 @@ import struct
 
 import framework
 import p2p
+import signer
 from framework import wait_until
 from masternode_network import PING, MasternodeNetwork, Stage
 
@@ -223,14 +224,6 @@ class MasternodeTest(framework.NodeTest):
                            f"-externalip=240.0.0.9:{controller.port}")
         self.assertIn("belongs to another masternode", controller.masternode("start"))
 
-    def sign(self, collateral, text):
-        """With the masternode's own key."""
-        controller = self.controller
-        prepared = controller.masternodebroadcast("create-alias", collateral.alias)["hex"]
-        decoded = next(iter(controller.masternodebroadcast("decode", prepared).values()))
-        controller.importprivkey(collateral.key, "", False)
-        return base64.b64decode(controller.signmessage(decoded["pubKeyMasternode"], text))
-
     def test_forgeries_change_nothing_and_silence_nothing(self):
         net = self.network(2, Stage.FUNDED)
         controller = self.controller
@@ -263,26 +256,26 @@ class MasternodeTest(framework.NodeTest):
                         entries)
 
         net.advance(PING)
-        signature = self.sign(
-            first, f"CTxIn(COutPoint({first.txid}, {first.index}), scriptSig=){block}{net.time}")
+        signature = signer.sign(
+            first.key, f"CTxIn(COutPoint({first.txid}, {first.index}), scriptSig=){block}{net.time}")
         ping = input_of(first) + p2p.from_hex(block) + struct.pack("<q", net.time) + sized(signature)
         forge_then_send("mnp", ping + struct.pack("<?I", True, 0x10001), signature,
                         lambda: controller.masternodelist("lastseen"))
         self.assertIn("ENABLED", str(entries()))
 
         payee = bytes.fromhex(controller.validateaddress(second.address)["scriptPubKey"])
-        signature = self.sign(
-            first, f"{first.outpoint}{height + 5}{controller.decodescript(payee.hex())['asm']}")
+        signature = signer.sign(
+            first.key, f"{first.outpoint}{height + 5}{controller.decodescript(payee.hex())['asm']}")
         vote = input_of(first) + struct.pack("<i", height + 5) + sized(payee) + sized(signature)
         forge_then_send("mnw", vote, signature, lambda: controller.masternode("winners"))
 
         host, port = first.service.split(":")
         challenge = f"{first.service}77{block}"
-        signature = self.sign(first, challenge)
+        signature = signer.sign(first.key, challenge)
         verification = (
             input_of(first) + input_of(second) + bytes(10) + b"\xff\xff" + socket.inet_aton(host) +
             struct.pack(">H", int(port)) + struct.pack("<ii", 77, height) + sized(signature) +
-            sized(self.sign(second, challenge + first.outpoint + second.outpoint)))
+            sized(signer.sign(second.key, challenge + first.outpoint + second.outpoint)))
         forge_then_send("mnv", verification, signature,
                         lambda: controller.log().count(f"verified masternode {first.outpoint}"))
 

@@ -158,6 +158,36 @@ class WindowedTest(desktop.DesktopTest):
         self.assertEqual(proxy(), "")
         node.stop()
 
+    def test_the_window_is_resized_at_its_edges_and_keeps_its_size(self):
+        def geometry():
+            words = self.xdotool("getwindowgeometry", "--shell", window).split()
+            return [int(word.split("=")[1]) for word in words[1:5]]
+
+        def expect(*place):
+            wait_until(lambda: geometry() == list(place), f"{place}")
+
+        def double_click_title():
+            self.xdotool("mousemove", "--window", window, 400, 15, "click", "--repeat", 2, 1)
+
+        node = self.windowed_node()
+        window = self.open_window(node)
+        expect(0, 0, 1366, 768)  # the screen is small
+        double_click_title()
+        wait_until(lambda: geometry()[2:] == [1148, 690], "the usual size")
+        x, y, width, height = geometry()
+        self.xdotool("mousemove", "--window", window, width - 1, height - 1, "mousedown", 1)
+        for _ in range(5):
+            self.xdotool("mousemove_relative", "--", -20, -30)
+        self.xdotool("mouseup", 1)
+        expect(x, y, width - 100, height - 150)
+        node.stop()
+
+        window = self.open_window(node)
+        expect(0, 0, 1366, 768)
+        double_click_title()
+        expect(x, y, width - 100, height - 150)
+        node.stop()
+
     def test_a_payment_becomes_a_notice_on_the_desktop(self):
         service = desktop.NotificationService(self)
         node = self.windowed_node()

@@ -125,6 +125,22 @@ class StandstillTest(framework.NodeTest):
         late.restart()
         self.assertEqual(late.spork("show")["SPORK_5_QUICKLOCK_MAX_VALUE"], 77)
 
+    def test_nobody_can_produce_at_the_switch(self):
+        """The founder's way out: a release on which mining goes on."""
+        net = MasternodeNetwork(self, masternodes=3, official=0).bring_to(Stage.SYNCED)
+        controller = net.controller
+        net.mine(net.first_produced - 1 - controller.getblockcount())
+        self.assertRPCError(-32, "JPOS does not support mining", controller.generate, 1)
+        net.advance(1800)
+        for node in net.running():
+            node.env["KOVA_TEST_DELAY"] = "90"
+            node.restart()
+        net.first_produced += 90
+        net.wait_for_sync()
+        net.bring_to(Stage.PRODUCING)
+        net.produce(10)
+        net.wait_for_tip()
+
 
 if __name__ == "__main__":
     framework.main()

@@ -203,6 +203,9 @@ class StartTest(framework.NodeTest):
         self.refuse(node, "Invalid combination of -regtest and -testnet.", "-testnet")
         (node.datadir / "kova.conf").write_text("datadir=/nowhere\nnonsense\n")
         self.refuse(node, "Cannot parse configuration file")
+        (node.datadir / "kova.conf").unlink()
+        (node.datadir / "kova.conf").mkdir()
+        self.refuse(node, f"Cannot open {node.datadir}/kova.conf: Is a directory")
 
     def test_answers_without_a_start(self):
         for option, text in (("-?", "-addnode=<ip>"), ("-help", "-daemon"), ("-version", "v2.6.2")):

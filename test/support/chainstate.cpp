@@ -17,10 +17,10 @@ ChainState ChainState::Now()
     if (chainActive.Tip()) state.tip = chainActive.Tip()->GetBlockHash();
 
     // Stale blocks too: nothing of them may be left.
-    for (const auto& [hash, index] : mapBlockIndex) {
+    for (const CBlockIndex& index : mapBlockIndex) {
         CBlock block;
-        if (!(index->nStatus & BLOCK_HAVE_DATA) ||
-            !ReadBlockFromDisk(block, index, Params().GetConsensus())) {
+        if (!(index.nStatus & BLOCK_HAVE_DATA) ||
+            !ReadBlockFromDisk(block, &index, Params().GetConsensus())) {
             continue;
         }
         for (const CTransaction& tx : block.vtx) {

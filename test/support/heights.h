@@ -1,6 +1,7 @@
 #pragma once
 
 #include "consensus/chainparams.h"
+#include "consensus/deployment.h"
 #include "consensus/heights.h"
 
 // The switch heights and production constants of consensus/heights.h: the name in the tests, the
@@ -40,7 +41,8 @@
     X(sporkKey, g_pszRegTestSporkKey, g_pszRegTestSporkKey)                         \
     X(official, g_vRegTestOfficialMasternodes, g_vRegTestOfficialMasternodes)       \
     X(mixingPoolSize, g_nRegTestMixwellMaxPoolTx, 3)                                \
-    X(signedBlocks, g_nRegTestSignedBlocksHeight, g_nRegTestSignedBlocksHeight)
+    X(signedBlocks, g_nRegTestSignedBlocksHeight, g_nRegTestSignedBlocksHeight)     \
+    X(exactRules, deployment::g_nRegTestExactRulesHeight, deployment::g_nRegTestExactRulesHeight)
 
 // A default value holds what is in force.
 struct SwitchHeights {

@@ -27,7 +27,6 @@ protected:
     {
         chainActive.SetTip(nullptr);
         g_nChainHeight = -1;
-        for (const auto& [hash, index] : mapBlockIndex) delete index;
         mapBlockIndex.clear();
         ForgetBranches();
         setBlockIndexCandidates.clear();
@@ -44,13 +43,18 @@ protected:
     // An entry on top of another, or one without a predecessor.
     static CBlockIndex* AddEntry(CBlockIndex* prev, int height, uint32_t time)
     {
-        CBlockIndex* index = InsertBlockIndex(GetRandHash());
+        CBlockIndex* index = mapBlockIndex.Add(GetRandHash());
         index->pprev = prev;
         index->nHeight = height;
         index->nTime = time;
         index->nVersion = 4;
         index->nBits = UintToArith256(Params().GetConsensus().hashPowLimit).GetCompact();
         index->RaiseValidityLevel(BLOCK_VALID_TREE);
+        NoteBranch(index);
+        pblocktree->KeepHeader(*index, {.nVersion = index->nVersion,
+                                        .hashPrevBlock = prev ? prev->GetBlockHash() : uint256(),
+                                        .nTime = time,
+                                        .nBits = index->nBits});
         return index;
     }
 

@@ -74,7 +74,7 @@ static void RenewMasternodeList()
     std::construct_at(&mnodeman);
 }
 
-TestChain::TestChain()
+TestChain::TestChain(bool onDisk)
 {
     RenewMasternodeList();
     SelectParams("regtest");
@@ -97,8 +97,8 @@ TestChain::TestChain()
 
     fCheckBlockIndex = true;
     mempool.setSanityCheck(1.0);
-    pblocktree = std::make_unique<CBlockTreeDB>(DATABASE_CACHE, true);
-    coinsdb = std::make_unique<CCoinsViewDB>(DATABASE_CACHE, true);
+    pblocktree = std::make_unique<CBlockTreeDB>(DATABASE_CACHE, !onDisk);
+    coinsdb = std::make_unique<CCoinsViewDB>(DATABASE_CACHE, !onDisk);
     pcoinsTip = std::make_unique<CCoinsViewCache>(coinsdb.get());
     if (!InitBlockIndex(Params())) throw std::runtime_error("no genesis block");
 }

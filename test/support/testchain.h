@@ -19,12 +19,12 @@
 class CBlockIndex;
 
 // The chain state of a node on the regression-test network, with a genesis block and databases in
-// memory, and a miner. There is one at a time. The clock stands still and moves with each new
+// memory or in its data directory, and a miner. There is one at a time. The clock stands still and moves with each new
 // block; message boxes are answered with no and remembered.
 class TestChain : private CValidationInterface
 {
 public:
-    TestChain();
+    explicit TestChain(bool onDisk = false);
     ~TestChain();
 
     // Coinbases pay this script, and its key signs every spend.

@@ -3,7 +3,9 @@
 #include "app/candy/balances.h"
 #include "app/candy/totals.h"
 #include "consensus/chainrules.h"
+#include "storage/blocktreedb.h"
 #include "storage/blockundo.h"
+#include "storage/databases.h"
 #include "storage/indexrecords.h"
 
 #include <algorithm>
@@ -56,10 +58,26 @@ std::map<int32_t, CAmount> ReadFilterAmounts(CDBIterator& records, int nFirst, i
     return amounts;
 }
 
+// What the addresses hold that count for candy.
+static CAmount SumBalances()
+{
+    CAmount nTotal = 0;
+    const auto records = pblocktree->NewIterator();
+    ForEachBalance(*records,
+                   [&](const std::string& address, int nHeight, CAmount nAmount, CAmount) {
+                       if (nHeight == HEIGHT_NOW && !IsFilteredAddress(address)) nTotal += nAmount;
+                   });
+    return nTotal;
+}
+
 void PutChangeInfoToList(CBlockIndexBatch& batch, const CChangeInfo& info)
 {
     const CAmount nFiltered = GetFilterAmount(info);
     if (nFiltered != 0) batch.Write(FilteredAt{.nHeight = info.nHeight}, nFiltered);
+    // The blocks before left out what superblocks paid.
+    if (HasExactRules(info.nHeight) && !HasExactRules(info.nHeight - 1)) {
+        batch.CorrectAddressCoins(SumBalances());
+    }
     const CAddressCoins_IndexValue before =
         batch.AddToAddressCoins(info.nReward - nFiltered, info.fCandy);
     ChangeBalances(batch, info.mapChangeAmount, before.nLastCandyHeight);

@@ -218,9 +218,7 @@ std::vector<CBlockDetailRecord> GetBlockDetails(const CConnectedChain& chain, in
         const CBlockIndex* index = chain.last->GetAncestor(nLast);
         for (int i = nLast - nFirst; i >= 0; --i, index = index->pprev) {
             details[i].nHeight = index->nHeight;
-            if (index->pprev) {
-                details[i].nReward = GetCreatedCoins(index->GetBlockHeader(), *index->pprev);
-            }
+            if (index->pprev) details[i].nReward = GetCreatedCoins(*index);
         }
     }
     const auto& heights = chain.candyHeights;

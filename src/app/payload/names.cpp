@@ -1,6 +1,7 @@
 #include "app/payload/names.h"
 
 #include "app/payload/limits.h"
+#include "app/payload/lookalikes.h"
 
 #include <algorithm>
 #include <string_view>
@@ -70,6 +71,17 @@ bool IsKeyWord(const std::string& name)
            std::any_of(
                std::begin(RESERVED_FRAGMENTS), std::end(RESERVED_FRAGMENTS),
                [&](std::string_view part) { return lowered.find(part) != std::string::npos; });
+}
+
+bool IsDeceptiveName(const std::string& name)
+{
+    const std::u32string read = AsRead(name);
+    if (read.empty()) return !name.empty();
+    return std::ranges::any_of(RESERVED_WORDS,
+                               [&](std::string_view word) { return read == AsRead(word); }) ||
+           std::ranges::any_of(RESERVED_FRAGMENTS, [&](std::string_view part) {
+               return read.find(AsRead(part)) != read.npos;
+           });
 }
 
 bool IsAppName(const std::string& name)

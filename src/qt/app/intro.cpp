@@ -116,8 +116,7 @@ bool Intro::pickDataDirectory()
     const QString chosen = settings.value(OptionsModel::DATA_DIR_KEY).toString();
     QStringList missing = settings.value(OptionsModel::MISSING_DATA_DIRS_KEY).toStringList();
     QString dataDir = chosen.isEmpty() ? defaultDir : chosen;
-    bool choose = chosen.isEmpty() || GetBoolOption("-choosedatadir") ||
-                  settings.value(OptionsModel::DEFAULT_DATA_DIR_KEY).toString() != defaultDir;
+    bool choose = chosen.isEmpty() || GetBoolOption("-choosedatadir");
     if (const auto found = std::ranges::find_if_not(missing, IsOutOfReach);
         !choose && found != missing.end()) {
         const QString directory = *found;
@@ -131,7 +130,8 @@ bool Intro::pickDataDirectory()
     if (!choose) {
         const Answer answer = AskAboutMissing(dataDir);
         if (answer == Answer::QUIT) return false;
-        choose = answer == Answer::CHOOSE || !FreespaceChecker::check(dataDir).usable;
+        choose = answer == Answer::CHOOSE || !FreespaceChecker::check(dataDir).usable ||
+                 settings.value(OptionsModel::DEFAULT_DATA_DIR_KEY).toString() != defaultDir;
     }
     if (choose) {
         Intro intro;

@@ -8,6 +8,7 @@
 #include "qt/payments/uri.h"
 #include "qt/util/guiutil.h"
 #include "qt/util/messagebox.h"
+#include "qt/util/outsidetext.h"
 #include "util/paths.h"
 #include "util/ui_interface.h"
 
@@ -151,7 +152,8 @@ void PaymentServer::handleURI(const QString& text)
                           "malformed URI parameters."),
                        STYLE_NOTICE);
     } else if (!CQuenaryAddress(recipient.address.toStdString()).IsValid()) {
-        Q_EMIT message(tr("URI handling"), tr("Invalid payment address %1").arg(recipient.address),
+        Q_EMIT message(tr("URI handling"),
+                       tr("Invalid payment address %1").arg(OutsideText::line(recipient.address)),
                        CClientUIInterface::STYLE_ERROR);
     } else {
         Q_EMIT receivedPaymentRequest(recipient);
@@ -170,14 +172,15 @@ void PaymentServer::handleRequestUrl(const QString& text)
         return fetchRequest(url);
     }
     qWarning() << "PaymentServer::handleURIOrFile: Invalid URL:" << text;
-    Q_EMIT message(tr("URI handling"), tr("Payment request fetch URL is invalid: %1").arg(text),
+    Q_EMIT message(tr("URI handling"),
+                   tr("Payment request fetch URL is invalid: %1").arg(OutsideText::line(text)),
                    STYLE_NOTICE);
 }
 
 void PaymentServer::handleFile(const QString& fileName)
 {
     if (PaymentRequestPlus request; readPaymentRequestFromFile(fileName, request)) {
-        return handleRequest(request);
+        return handleRequest(request, fileName);
     }
     Q_EMIT message(tr("Payment request file handling"),
                    tr("Payment request file cannot be read! This can be caused by an invalid "
@@ -185,14 +188,15 @@ void PaymentServer::handleFile(const QString& fileName)
                    STYLE_NOTICE);
 }
 
-void PaymentServer::handleRequest(const PaymentRequestPlus& request)
+void PaymentServer::handleRequest(const PaymentRequestPlus& request, const QString& source)
 {
     if (!optionsModel) return;
     SendCoinsRecipient recipient;
     if (const auto refusal =
             processPaymentRequest(request, recipient, optionsModel->getDisplayUnit())) {
-        Q_EMIT message(refusal->title, refusal->text, CClientUIInterface::STYLE_ERROR);
+        refuse(*refusal);
     } else {
+        recipient.requestSource = source;
         Q_EMIT receivedPaymentRequest(recipient);
     }
 }

@@ -10,6 +10,7 @@
 
 class CWallet;
 class OptionsModel;
+struct RequestRefusal;
 
 // Takes payment URIs and requests from the command line, from later starts of the program, from the
 // desktop and from the main window, and tells a merchant of the payment that was made.
@@ -54,7 +55,9 @@ private:
     void handleURI(const QString& text);
     void handleRequestUrl(const QString& text);
     void handleFile(const QString& fileName);
-    void handleRequest(const PaymentRequestPlus& request);
+    // The source is a URL or the name of a file.
+    void handleRequest(const PaymentRequestPlus& request, const QString& source);
+    void refuse(const RequestRefusal& refusal);
 
     // --- paymentserver_merchant.cpp: the exchange with a merchant ---
 
@@ -62,9 +65,10 @@ private:
     void fetchRequest(const QUrl& url);
     void handleAcknowledgement(const MerchantLink::Answer& answer);
     void handlePaymentACK(const QString& paymentACKMsg);
-    // False, after telling the user why, when there is no body to read.
-    bool checkTransfer(const MerchantLink::Answer& answer);
-    void reportNetworkError(const QString& text);
+    // Prepares the link for the next transfer. Gives the reason why there can be none, or nothing.
+    QString findWay(const QUrl& url);
+    // Whoever reads of an error alone pays twice.
+    void reportAfterPayment(const QList<RequestRefusal>& failures);
 
     bool queueIncoming = true;
     OptionsModel* optionsModel = nullptr;

@@ -4,6 +4,7 @@
 #include "paymentrequest.pb.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/payments/requestchecks.h"
+#include "qt/util/outsidetext.h"
 #include "script/ismine.h"
 #include "script/standard.h"
 #include "util/ui_interface.h"
@@ -33,34 +34,84 @@ try {
     return std::nullopt;
 }
 
+// One line each, since the merchant chooses them.
+QString Shown(const QUrl& url)
+{
+    return OutsideText::line(url.toDisplayString());
+}
+
+// Whatever lines the merchant writes, none passes for the program's own.
+QString Marked(const QString& text)
+{
+    QStringList lines = text.split('\n');
+    for (QString& line : lines) line = "> " + OutsideText::line(line, text.size() + 1);
+    return lines.join('\n');
+}
+
 QString CommunicationError(const QUrl& url, const QString& reason)
 {
-    return PaymentServer::tr("Error communicating with %1: %2").arg(url.toDisplayString(), reason);
+    constexpr int LONGEST_REASON = 250;  // it may repeat the URL
+    return PaymentServer::tr("Error communicating with %1: %2")
+        .arg(Shown(url), OutsideText::line(reason, LONGEST_REASON));
+}
+
+RequestRefusal NetworkError(const QString& text)
+{
+    qWarning() << "PaymentServer::netRequestFinished:" << text;
+    return {PaymentServer::tr("Payment request error"), text};
+}
+
+// Why there is no body to read; nothing when there is one.
+QList<RequestRefusal> FailuresOf(const MerchantLink::Answer& answer)
+{
+    if (!verifySize(answer.size)) {
+        return {{PaymentServer::tr("Payment request rejected"),
+                 PaymentServer::tr("Payment request %1 is too large (%2 bytes, allowed %3 bytes).")
+                     .arg(Shown(answer.url), QString::number(answer.size),
+                          QString::number(BIP70_MAX_PAYMENTREQUEST_SIZE))}};
+    }
+    QList<RequestRefusal> failures;
+    if (answer.error.isEmpty()) return failures;
+    if (!answer.tlsErrors.isEmpty()) {
+        failures.append({PaymentServer::tr("Network request error"), answer.tlsErrors});
+    }
+    failures.append(NetworkError(CommunicationError(answer.url, answer.error)));
+    return failures;
 }
 }  // namespace
 
 void PaymentServer::initNetManager()
 {
-    if (!optionsModel) return;
-    merchants.emplace();
-    if (QNetworkProxy proxy; optionsModel->getProxySettings(proxy)) {
-        merchants->setProxy(proxy);
-        qDebug("PaymentServer::initNetManager: Using SOCKS5 proxy %s:%d",
-               qUtf8Printable(proxy.hostName()), proxy.port());
-    } else {
-        qDebug("PaymentServer::initNetManager: No active proxy server found.");
+    if (optionsModel) merchants.emplace();
+}
+
+QString PaymentServer::findWay(const QUrl& url)
+{
+    if (!MerchantLink::canReach(url)) return tr("Not an http or https URL");
+    QNetworkProxy proxy;
+    if (!optionsModel->getProxySettings(url.host(), proxy)) {
+        return tr("The network options leave no way to it.");
     }
+    // Directly, the system's own settings apply.
+    merchants->setProxy(proxy.type() == QNetworkProxy::NoProxy ? QNetworkProxy() : proxy);
+    return {};
 }
 
 void PaymentServer::fetchRequest(const QUrl& url)
 {
     if (!merchants) return;
+    if (const QString obstacle = findWay(url); !obstacle.isEmpty()) {
+        return refuse(NetworkError(CommunicationError(url, obstacle)));
+    }
     merchants->fetchRequest(url, [this](const MerchantLink::Answer& answer) {
-        if (!checkTransfer(answer)) return;
-        if (PaymentRequestPlus request; request.parse(answer.body)) return handleRequest(request);
+        const QList<RequestRefusal> failures = FailuresOf(answer);
+        for (const RequestRefusal& failure : failures) refuse(failure);
+        if (!failures.isEmpty()) return;
+        if (PaymentRequestPlus request; request.parse(answer.body)) {
+            return handleRequest(request, answer.url.toString());
+        }
         qWarning("PaymentServer::netRequestFinished: Error parsing payment request");
-        Q_EMIT message(tr("Payment request error"), tr("Payment request cannot be parsed!"),
-                       Hub::STYLE_ERROR);
+        refuse({tr("Payment request error"), tr("Payment request cannot be parsed!")});
     });
 }
 
@@ -70,10 +121,10 @@ void PaymentServer::fetchPaymentACK(CWallet* wallet, const SendCoinsRecipient& r
     const payments::PaymentDetails& details = recipient.paymentRequest.getDetails();
     if (!merchants || !details.has_payment_url()) return;
     const QUrl url(QString::fromStdString(details.payment_url()));
-    if (!MerchantLink::canReach(url)) {
+    if (const QString obstacle = findWay(url); !obstacle.isEmpty()) {
         // Later: the wallet stays unlocked for the payment until this call returns.
-        return QTimer::singleShot(0, this, [this, url] {
-            reportNetworkError(CommunicationError(url, tr("Not an http or https URL")));
+        return QTimer::singleShot(0, this, [this, url, obstacle] {
+            reportAfterPayment({NetworkError(CommunicationError(url, obstacle))});
         });
     }
 
@@ -100,40 +151,34 @@ void PaymentServer::fetchPaymentACK(CWallet* wallet, const SendCoinsRecipient& r
 
 void PaymentServer::handleAcknowledgement(const MerchantLink::Answer& answer)
 {
-    if (!checkTransfer(answer)) return;
+    if (const QList<RequestRefusal> failures = FailuresOf(answer); !failures.isEmpty()) {
+        return reportAfterPayment(failures);
+    }
     if (payments::PaymentACK ack; ack.ParseFromArray(answer.body.data(), answer.body.size())) {
         Q_EMIT receivedPaymentACK(QString::fromStdString(ack.memo()));
     } else {
-        reportNetworkError(tr("Bad response from server %1").arg(answer.url.toDisplayString()));
+        reportAfterPayment(
+            {NetworkError(tr("Bad response from server %1").arg(Shown(answer.url)))});
     }
 }
 
 void PaymentServer::handlePaymentACK(const QString& paymentACKMsg)
 {
-    Q_EMIT message(tr("Payment acknowledged"), paymentACKMsg,
-                   Hub::ICON_INFORMATION | Hub::STYLE_MODAL);
+    Q_EMIT message(
+        tr("Payment acknowledged"),
+        tr("The payment was sent. The merchant answers:") + "\n\n" + Marked(paymentACKMsg),
+        Hub::ICON_INFORMATION | Hub::STYLE_MODAL);
 }
 
-bool PaymentServer::checkTransfer(const MerchantLink::Answer& answer)
+void PaymentServer::refuse(const RequestRefusal& refusal)
 {
-    if (!verifySize(answer.size)) {
-        Q_EMIT message(tr("Payment request rejected"),
-                       tr("Payment request %1 is too large (%2 bytes, allowed %3 bytes).")
-                           .arg(answer.url.toDisplayString(), QString::number(answer.size),
-                                QString::number(BIP70_MAX_PAYMENTREQUEST_SIZE)),
-                       Hub::STYLE_ERROR);
-        return false;
-    }
-    if (answer.error.isEmpty()) return true;
-    if (!answer.tlsErrors.isEmpty()) {
-        Q_EMIT message(tr("Network request error"), answer.tlsErrors, Hub::STYLE_ERROR);
-    }
-    reportNetworkError(CommunicationError(answer.url, answer.error));
-    return false;
+    Q_EMIT message(refusal.title, refusal.text, Hub::STYLE_ERROR);
 }
 
-void PaymentServer::reportNetworkError(const QString& text)
+void PaymentServer::reportAfterPayment(const QList<RequestRefusal>& failures)
 {
-    qWarning() << "PaymentServer::netRequestFinished:" << text;
-    Q_EMIT message(tr("Payment request error"), text, Hub::STYLE_ERROR);
+    QString text = tr("The payment was sent, so do not pay again. But the merchant may not have "
+                      "heard of it yet:");
+    for (const RequestRefusal& failure : failures) text += "\n\n" + failure.text.trimmed();
+    Q_EMIT message(tr("Payment sent"), text, Hub::STYLE_WARNING);
 }

@@ -113,7 +113,12 @@ RepairTab::RepairTab(const std::function<void(const QStringList&)>& restart)
             }
         });
         grid->addWidget(button, row, 0);
-        grid->addWidget(Paragraph(repair.labelName, tr(repair.explanation)), row++, 1);
+        QString explanation = tr(repair.explanation);
+        if (!repair.price) {
+            explanation += "\n" + tr("Needs no button: the program does this by itself when it "
+                                     "starts with a damaged wallet.");
+        }
+        grid->addWidget(Paragraph(repair.labelName, explanation), row++, 1);
     }
 
     QLabel* const path = withRole("caption", Paragraph("wallet_path", WalletPath()));

@@ -222,7 +222,11 @@ void AddressBookPage::exportList()
 {
     const QString fileName =
         getSaveFileName(this, tr("Export Address List"), {}, tr("Comma separated file (*.csv)"));
-    if (fileName.isEmpty() || exportTo(fileName)) return;
+    if (fileName.isEmpty()) return;
+    if (exportTo(fileName)) {
+        return showMessage(this, QMessageBox::Information, tr("Exporting Successful"),
+                           tr("The address list was successfully saved to %1.").arg(fileName));
+    }
     showMessage(this, QMessageBox::Critical, tr("Exporting Failed"),
                 tr("There was an error trying to save the address list to %1. Please try again.")
                     .arg(fileName));

@@ -186,7 +186,7 @@ void AskPassphraseDialog::accept()
 
 void AskPassphraseDialog::encrypt(const SecureString& passphrase, const SecureString& repetition)
 {
-    if (passphrase.empty() || repetition.empty()) return;
+    if (passphrase.empty() || repetition.empty() || !agree(passphrase, repetition)) return;
     const QString question = tr("Warning: If you encrypt your wallet and lose your passphrase, you "
                                 "will <b>LOSE ALL OF YOUR KOVA</b>!") +
                              "<br><br>" + tr("Are you sure you wish to encrypt your wallet?");
@@ -194,8 +194,6 @@ void AskPassphraseDialog::encrypt(const SecureString& passphrase, const SecureSt
                      tr("Yes"), tr("Cancel"), Qt::RichText)) {
         return reject();
     }
-    if (!agree(passphrase, repetition)) return;
-
     if (std::vector<std::string> clearBackups; runEncryption(passphrase, clearBackups)) {
         reportEncrypted(clearBackups);
         QApplication::quit();

@@ -6,6 +6,7 @@
 #include "masternode/sync.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodel.h"
+#include "qt/util/assettext.h"
 #include "qt/util/guiutil.h"
 #include "qt/util/messagebox.h"
 #include "qt/util/units.h"
@@ -71,7 +72,10 @@ void PayloadForm::underLocks(const std::function<void(CWallet&)>& work) const
     Refusal::unless(model, tr("Wallet unavailable"));
     CWallet& wallet = *model->getWallet();
     LOCK2(cs_main, wallet.cs_wallet);
-    Refusal::unless(masternodeSync.IsBlockchainSynced(), tr("Synchronizing block data"));
+    Refusal::unless(masternodeSync.IsBlockchainSynced(),
+                    tr("Nothing was sent, because the wallet does not know the newest blocks of "
+                       "the network yet. Try again as soon as the wallet is up to date, which "
+                       "needs a connection to the network."));
     work(wallet);
 }
 
@@ -173,6 +177,5 @@ QString FormatBareAmount(CAmount amount, int decimals)
 
 QString FormatAssetAmount(CAmount amount, const CAssetData& asset)
 {
-    return QuenaryUnits::formatWithUnit(asset.decimals, amount, false, QuenaryUnits::GroupAlways,
-                                        true, QString::fromStdString(asset.assetUnit));
+    return AssetText::amount(amount, asset.decimals, QString::fromStdString(asset.assetUnit));
 }

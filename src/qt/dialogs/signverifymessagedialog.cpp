@@ -3,6 +3,7 @@
 #include "keys/address.h"
 #include "keys/key.h"
 #include "keys/message_signer.h"
+#include "keys/networktexts.h"
 #include "keys/pubkey.h"
 #include "qt/dialogs/addressbookpage.h"
 #include "qt/models/walletmodel.h"
@@ -252,6 +253,12 @@ void SignVerifyMessageDialog::signMessage()
     signing.signature->clear();
     const std::optional<CKeyID> keyID = readKeyID(signing);
     if (!keyID) return;
+    const std::string message = signing.message->toPlainText().toStdString();
+    if (IsNetworkText(message)) {
+        return signing.report(
+            false, tr("This text is not signed: the network would read it as a record of a "
+                      "masternode, and whoever wrote it could take over yours and its rewards."));
+    }
 
     const WalletModel::UnlockContext unlocked = model->requestUnlock();
     if (!unlocked.isValid()) return signing.report(false, tr("Wallet unlock was cancelled."));
@@ -261,8 +268,7 @@ void SignVerifyMessageDialog::signMessage()
         return signing.report(false, tr("Private key for the entered address is not available."));
     }
     std::vector<unsigned char> signature;
-    if (!CMessageSigner::SignMessage(signing.message->toPlainText().toStdString(), signature,
-                                     key)) {
+    if (!CMessageSigner::SignMessage(message, signature, key)) {
         return signing.report(false, unbroken(tr("Message signing failed.")));
     }
     signing.report(true, unbroken(tr("Message signed.")));

@@ -99,6 +99,14 @@
         <source>There was an error trying to save the address list to %1. Please try again.</source>
         <translation>将地址列表保存到 %1 时出错，请重试。</translation>
     </message>
+    <message>
+        <source>Exporting Successful</source>
+        <translation>导出成功</translation>
+    </message>
+    <message>
+        <source>The address list was successfully saved to %1.</source>
+        <translation>地址列表已保存到 %1。</translation>
+    </message>
 </context>
 <context>
     <name>AddressTableModel</name>
@@ -210,10 +218,6 @@
 </context>
 <context>
     <name>ApplicationsRegistry</name>
-    <message>
-        <source>Invalid URL</source>
-        <translation>无效的网址</translation>
-    </message>
     <message>
         <source>Maximum %1 characters ,URL start with http://</source>
         <translation>最多 %1 个字符，以 http:// 开头</translation>
@@ -351,16 +355,20 @@
         <translation>KOVA 余额不足，注册应用需要消耗 %1</translation>
     </message>
     <message>
-        <source>Register applications need to consume %1 KOVA, are you sure to register?</source>
-        <translation>注册应用需要消耗 %1 KOVA，确定要注册吗？</translation>
-    </message>
-    <message>
         <source>Application: %1
 
 The coins are gone for good, and everybody can read the entry for ever.</source>
         <translation>应用：%1
 
 这些币将永久消失，而且任何人永远都能读到这条记录。</translation>
+    </message>
+    <message>
+        <source>A URL begins with http:// or https:// and the name of a site.</source>
+        <translation>网址须以 http:// 或 https:// 开头，后接网站名称。</translation>
+    </message>
+    <message>
+        <source>Register applications need to consume %1, are you sure to register?</source>
+        <translation>注册应用需要消耗 %1，确定要注册吗？</translation>
     </message>
 </context>
 <context>
@@ -519,6 +527,13 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
     <message>
         <source>Ok</source>
         <translation>确定</translation>
+    </message>
+</context>
+<context>
+    <name>AssetText</name>
+    <message>
+        <source>asset</source>
+        <translation>资产</translation>
     </message>
 </context>
 <context>
@@ -744,10 +759,6 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
         <translation>糖果最多可发放 %1 次，当前还可发放 %2 次。</translation>
     </message>
     <message>
-        <source>Distribute assets need to consume %1 KOVA, are you sure to distribute?</source>
-        <translation>发行资产需要消耗 %1 KOVA，确定要发行吗？</translation>
-    </message>
-    <message>
         <source>The total amount of add assets cannot be 0</source>
         <translation>追加数量不能为 0</translation>
     </message>
@@ -798,6 +809,14 @@ An addition cannot be taken back.</source>
         <translation>资产：%1
 
 追加发行后无法撤回。</translation>
+    </message>
+    <message>
+        <source>Whoever holds units of the asset can later destroy them for good.</source>
+        <translation>持有该资产的人以后可以永久销毁所持的单位。</translation>
+    </message>
+    <message>
+        <source>Distribute assets need to consume %1, are you sure to distribute?</source>
+        <translation>发行资产需要消耗 %1，确定要发行吗？</translation>
     </message>
 </context>
 <context>
@@ -2388,6 +2407,17 @@ Candy cannot be taken back, not even what nobody claims.</source>
     </message>
 </context>
 <context>
+    <name>MerchantLink</name>
+    <message>
+        <source>The name leads to no address that the network options allow.</source>
+        <translation>该名称没有指向网络选项所允许的地址。</translation>
+    </message>
+    <message>
+        <source>It took too long.</source>
+        <translation>耗时过长。</translation>
+    </message>
+</context>
+<context>
     <name>MixingBackup</name>
     <message>
         <source>Very low number of keys left since last automatic backup!</source>
@@ -2505,14 +2535,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>混币</translation>
     </message>
     <message>
-        <source>Enabled/Disabled</source>
-        <translation>启用/禁用</translation>
-    </message>
-    <message>
-        <source>0 KOVA / 0 Rounds</source>
-        <translation>0 KOVA / 0 轮</translation>
-    </message>
-    <message>
         <source>Submitted Denom:</source>
         <translation>已提交的面额：</translation>
     </message>
@@ -2523,10 +2545,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
     <message>
         <source>The denominations you submitted to the Masternode.&lt;br&gt;To mix, other users must submit the exact same denominations.</source>
         <translation>您提交给主节点的面额。&lt;br&gt;其他用户必须提交完全相同的面额才能混币。</translation>
-    </message>
-    <message>
-        <source>(Last Message)</source>
-        <translation>(最近的消息)</translation>
     </message>
     <message>
         <source>Status:</source>
@@ -3072,10 +3090,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>钱包不可用</translation>
     </message>
     <message>
-        <source>Synchronizing block data</source>
-        <translation>正在同步区块数据</translation>
-    </message>
-    <message>
         <source>Yes</source>
         <translation>是</translation>
     </message>
@@ -3106,6 +3120,10 @@ Candy cannot be taken back, not even what nobody claims.</source>
     <message>
         <source>Insufficient kova funds, this transaction requires a transaction fee of at least %1!</source>
         <translation>KOVA 余额不足，此交易至少需要 %1 的手续费！</translation>
+    </message>
+    <message>
+        <source>Nothing was sent, because the wallet does not know the newest blocks of the network yet. Try again as soon as the wallet is up to date, which needs a connection to the network.</source>
+        <translation>未发送任何内容，因为钱包尚未获得网络的最新区块。请在钱包同步到最新后重试，这需要连接到网络。</translation>
     </message>
 </context>
 <context>
@@ -3201,6 +3219,22 @@ Candy cannot be taken back, not even what nobody claims.</source>
     <message>
         <source>Requested payment amount of %1 is too small (considered dust).</source>
         <translation>请求的付款金额 %1 过小 (视为粉尘)。</translation>
+    </message>
+    <message>
+        <source>The network options leave no way to it.</source>
+        <translation>网络选项没有留下可到达它的途径。</translation>
+    </message>
+    <message>
+        <source>The payment was sent. The merchant answers:</source>
+        <translation>付款已发送。商家答复：</translation>
+    </message>
+    <message>
+        <source>The payment was sent, so do not pay again. But the merchant may not have heard of it yet:</source>
+        <translation>付款已发送，请勿再次付款。但商家可能尚未得知：</translation>
+    </message>
+    <message>
+        <source>Payment sent</source>
+        <translation>付款已发送</translation>
     </message>
 </context>
 <context>
@@ -3354,6 +3388,18 @@ Do you want to replace it?</source>
         <source>unknown</source>
         <translation>未知</translation>
     </message>
+    <message>
+        <source>The desktop found no program that opens %1.</source>
+        <translation>桌面找不到可以打开 %1 的程序。</translation>
+    </message>
+    <message>
+        <source>%1 does not exist.</source>
+        <translation>%1 不存在。</translation>
+    </message>
+    <message>
+        <source>This is no Kova address. Compare it with the original, or copy the whole address again.</source>
+        <translation>这不是 Kova 地址。请与原地址核对，或重新复制完整的地址。</translation>
+    </message>
 </context>
 <context>
     <name>QRImageWidget</name>
@@ -3388,6 +3434,17 @@ Do you want to replace it?</source>
     <message>
         <source>Ok</source>
         <translation>确定</translation>
+    </message>
+    <message>
+        <source>The image was saved to %1.</source>
+        <translation>图片已保存到 %1。</translation>
+    </message>
+</context>
+<context>
+    <name>QuenaryAmountField</name>
+    <message>
+        <source>What was pasted is no amount, and the field has not changed.</source>
+        <translation>粘贴的内容不是金额，输入框未改变。</translation>
     </message>
 </context>
 <context>
@@ -3894,6 +3951,10 @@ Do you want to replace it?</source>
         <source>Cancel</source>
         <translation>取消</translation>
     </message>
+    <message>
+        <source>Needs no button: the program does this by itself when it starts with a damaged wallet.</source>
+        <translation>无需按钮：程序启动时若发现钱包已损坏，会自动进行此操作。</translation>
+    </message>
 </context>
 <context>
     <name>ReceiveCoinsDialog</name>
@@ -4031,6 +4092,10 @@ Do you want to replace it?</source>
     <message>
         <source>No</source>
         <translation>否</translation>
+    </message>
+    <message>
+        <source>Currency</source>
+        <translation>币种</translation>
     </message>
 </context>
 <context>
@@ -4332,14 +4397,6 @@ Do you want to replace it?</source>
         <translation>是</translation>
     </message>
     <message>
-        <source>Synchronizing block data</source>
-        <translation>正在同步区块数据</translation>
-    </message>
-    <message>
-        <source>Ok</source>
-        <translation>确定</translation>
-    </message>
-    <message>
         <source>Confirm send coins</source>
         <translation>确认付款</translation>
     </message>
@@ -4362,6 +4419,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>No</source>
         <translation>否</translation>
+    </message>
+    <message>
+        <source>The payment was sent. You can follow it on the page Transactions.</source>
+        <translation>付款已发送。您可以在“交易记录”页面查看。</translation>
     </message>
 </context>
 <context>
@@ -4445,6 +4506,14 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Lo&amp;ck the coins</source>
         <translation>锁定这些币(&amp;C)</translation>
+    </message>
+    <message>
+        <source>The network passes on no amount as small as this.</source>
+        <translation>金额太小，网络不会转发。</translation>
+    </message>
+    <message>
+        <source>Enter the amount that you want to pay.</source>
+        <translation>请输入要支付的金额。</translation>
     </message>
 </context>
 <context>
@@ -4599,6 +4668,18 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>Memo that everybody can read for ever:</source>
         <translation>任何人永远都能读到的备注：</translation>
     </message>
+    <message>
+        <source>The name comes from the link. Your address book has it for another address:</source>
+        <translation>此名称来自链接。在您的地址簿中，它属于另一个地址：</translation>
+    </message>
+    <message>
+        <source>The payment was not sent, because the wallet does not know the newest blocks of the network yet. You can send it as soon as the wallet is up to date, which needs a connection to the network.</source>
+        <translation>付款未发送，因为钱包尚未获得网络的最新区块。钱包同步到最新后即可发送，这需要连接到网络。</translation>
+    </message>
+    <message>
+        <source>You pay in %1.</source>
+        <translation>您用%1付款。</translation>
+    </message>
 </context>
 <context>
     <name>ShutdownWindow</name>
@@ -4745,6 +4826,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>Message verification failed.</source>
         <translation>消息验证失败。</translation>
     </message>
+    <message>
+        <source>This text is not signed: the network would read it as a record of a masternode, and whoever wrote it could take over yours and its rewards.</source>
+        <translation>此文本未被签名：网络会将其视为主节点的记录，文本的作者可能借此接管您的主节点及其收益。</translation>
+    </message>
 </context>
 <context>
     <name>SplashScreen</name>
@@ -4816,10 +4901,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>%1 confirmations</source>
         <translation>%1 个确认</translation>
-    </message>
-    <message>
-        <source>%1/unconfirmed</source>
-        <translation>%1/未确认</translation>
     </message>
     <message>
         <source>0/unconfirmed, %1</source>
@@ -5139,6 +5220,22 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>Amount</source>
         <translation>金额</translation>
     </message>
+    <message>
+        <source>%1 of %2 recommended confirmations</source>
+        <translation>已有 %1 个确认（建议 %2 个）</translation>
+    </message>
+    <message>
+        <source>Cost of the asset</source>
+        <translation>用于发行资产</translation>
+    </message>
+    <message>
+        <source>Cost of the application</source>
+        <translation>用于注册应用</translation>
+    </message>
+    <message>
+        <source>Currency</source>
+        <translation>币种</translation>
+    </message>
 </context>
 <context>
     <name>TransactionDescDialog</name>
@@ -5322,6 +5419,14 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Amount removed from or added to balance.</source>
         <translation>从余额中扣除或计入余额的金额。</translation>
+    </message>
+    <message>
+        <source>Cost of an asset</source>
+        <translation>发行资产的费用</translation>
+    </message>
+    <message>
+        <source>Cost of an application</source>
+        <translation>注册应用的费用</translation>
     </message>
 </context>
 <context>

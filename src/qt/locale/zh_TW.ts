@@ -99,6 +99,14 @@
         <source>There was an error trying to save the address list to %1. Please try again.</source>
         <translation>將位址清單儲存到 %1 時發生錯誤，請再試一次。</translation>
     </message>
+    <message>
+        <source>Exporting Successful</source>
+        <translation>匯出成功</translation>
+    </message>
+    <message>
+        <source>The address list was successfully saved to %1.</source>
+        <translation>地址清單已儲存到 %1。</translation>
+    </message>
 </context>
 <context>
     <name>AddressTableModel</name>
@@ -210,10 +218,6 @@
 </context>
 <context>
     <name>ApplicationsRegistry</name>
-    <message>
-        <source>Invalid URL</source>
-        <translation>無效的網址</translation>
-    </message>
     <message>
         <source>Maximum %1 characters ,URL start with http://</source>
         <translation>最多 %1 個字元，以 http:// 開頭</translation>
@@ -351,16 +355,20 @@
         <translation>KOVA 餘額不足，註冊應用程式需要消耗 %1</translation>
     </message>
     <message>
-        <source>Register applications need to consume %1 KOVA, are you sure to register?</source>
-        <translation>註冊應用程式需要消耗 %1 KOVA，確定要註冊嗎？</translation>
-    </message>
-    <message>
         <source>Application: %1
 
 The coins are gone for good, and everybody can read the entry for ever.</source>
         <translation>應用：%1
 
 這些幣將永久消失，而且任何人永遠都能讀到這條紀錄。</translation>
+    </message>
+    <message>
+        <source>A URL begins with http:// or https:// and the name of a site.</source>
+        <translation>網址須以 http:// 或 https:// 開頭，後接網站名稱。</translation>
+    </message>
+    <message>
+        <source>Register applications need to consume %1, are you sure to register?</source>
+        <translation>註冊應用程式需要消耗 %1，確定要註冊嗎？</translation>
     </message>
 </context>
 <context>
@@ -519,6 +527,13 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
     <message>
         <source>Ok</source>
         <translation>確定</translation>
+    </message>
+</context>
+<context>
+    <name>AssetText</name>
+    <message>
+        <source>asset</source>
+        <translation>資產</translation>
     </message>
 </context>
 <context>
@@ -744,10 +759,6 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
         <translation>糖果最多可發放 %1 次，目前還可發放 %2 次。</translation>
     </message>
     <message>
-        <source>Distribute assets need to consume %1 KOVA, are you sure to distribute?</source>
-        <translation>發行資產需要消耗 %1 KOVA，確定要發行嗎？</translation>
-    </message>
-    <message>
         <source>The total amount of add assets cannot be 0</source>
         <translation>追加數量不能為 0</translation>
     </message>
@@ -798,6 +809,14 @@ An addition cannot be taken back.</source>
         <translation>資產：%1
 
 追加發行後無法撤回。</translation>
+    </message>
+    <message>
+        <source>Whoever holds units of the asset can later destroy them for good.</source>
+        <translation>持有該資產的人以後可以永久銷毀所持的單位。</translation>
+    </message>
+    <message>
+        <source>Distribute assets need to consume %1, are you sure to distribute?</source>
+        <translation>發行資產需要消耗 %1，確定要發行嗎？</translation>
     </message>
 </context>
 <context>
@@ -2388,6 +2407,17 @@ Candy cannot be taken back, not even what nobody claims.</source>
     </message>
 </context>
 <context>
+    <name>MerchantLink</name>
+    <message>
+        <source>The name leads to no address that the network options allow.</source>
+        <translation>該名稱沒有指向網路選項所允許的位址。</translation>
+    </message>
+    <message>
+        <source>It took too long.</source>
+        <translation>耗時過長。</translation>
+    </message>
+</context>
+<context>
     <name>MixingBackup</name>
     <message>
         <source>Very low number of keys left since last automatic backup!</source>
@@ -2505,14 +2535,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>混幣</translation>
     </message>
     <message>
-        <source>Enabled/Disabled</source>
-        <translation>啟用/停用</translation>
-    </message>
-    <message>
-        <source>0 KOVA / 0 Rounds</source>
-        <translation>0 KOVA / 0 輪</translation>
-    </message>
-    <message>
         <source>Submitted Denom:</source>
         <translation>已提交的面額：</translation>
     </message>
@@ -2523,10 +2545,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
     <message>
         <source>The denominations you submitted to the Masternode.&lt;br&gt;To mix, other users must submit the exact same denominations.</source>
         <translation>您提交給主節點的面額。&lt;br&gt;其他使用者必須提交完全相同的面額才能混幣。</translation>
-    </message>
-    <message>
-        <source>(Last Message)</source>
-        <translation>(最近的訊息)</translation>
     </message>
     <message>
         <source>Status:</source>
@@ -3072,10 +3090,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>錢包不可用</translation>
     </message>
     <message>
-        <source>Synchronizing block data</source>
-        <translation>正在同步區塊資料</translation>
-    </message>
-    <message>
         <source>Yes</source>
         <translation>是</translation>
     </message>
@@ -3106,6 +3120,10 @@ Candy cannot be taken back, not even what nobody claims.</source>
     <message>
         <source>Insufficient kova funds, this transaction requires a transaction fee of at least %1!</source>
         <translation>KOVA 餘額不足，此交易至少需要 %1 的手續費！</translation>
+    </message>
+    <message>
+        <source>Nothing was sent, because the wallet does not know the newest blocks of the network yet. Try again as soon as the wallet is up to date, which needs a connection to the network.</source>
+        <translation>未傳送任何內容，因為錢包尚未取得網路的最新區塊。請在錢包同步到最新後重試，這需要連線到網路。</translation>
     </message>
 </context>
 <context>
@@ -3201,6 +3219,22 @@ Candy cannot be taken back, not even what nobody claims.</source>
     <message>
         <source>Requested payment amount of %1 is too small (considered dust).</source>
         <translation>請求的付款金額 %1 過小 (視為粉塵)。</translation>
+    </message>
+    <message>
+        <source>The network options leave no way to it.</source>
+        <translation>網路選項沒有留下可到達它的途徑。</translation>
+    </message>
+    <message>
+        <source>The payment was sent. The merchant answers:</source>
+        <translation>付款已送出。商家答覆：</translation>
+    </message>
+    <message>
+        <source>The payment was sent, so do not pay again. But the merchant may not have heard of it yet:</source>
+        <translation>付款已送出，請勿再次付款。但商家可能尚未得知：</translation>
+    </message>
+    <message>
+        <source>Payment sent</source>
+        <translation>付款已送出</translation>
     </message>
 </context>
 <context>
@@ -3354,6 +3388,18 @@ Do you want to replace it?</source>
         <source>unknown</source>
         <translation>未知</translation>
     </message>
+    <message>
+        <source>The desktop found no program that opens %1.</source>
+        <translation>桌面找不到可以開啟 %1 的程式。</translation>
+    </message>
+    <message>
+        <source>%1 does not exist.</source>
+        <translation>%1 不存在。</translation>
+    </message>
+    <message>
+        <source>This is no Kova address. Compare it with the original, or copy the whole address again.</source>
+        <translation>這不是 Kova 地址。請與原地址核對，或重新複製完整的地址。</translation>
+    </message>
 </context>
 <context>
     <name>QRImageWidget</name>
@@ -3388,6 +3434,17 @@ Do you want to replace it?</source>
     <message>
         <source>Ok</source>
         <translation>確定</translation>
+    </message>
+    <message>
+        <source>The image was saved to %1.</source>
+        <translation>圖片已儲存到 %1。</translation>
+    </message>
+</context>
+<context>
+    <name>QuenaryAmountField</name>
+    <message>
+        <source>What was pasted is no amount, and the field has not changed.</source>
+        <translation>貼上的內容不是金額，輸入框未改變。</translation>
     </message>
 </context>
 <context>
@@ -3894,6 +3951,10 @@ Do you want to replace it?</source>
         <source>Cancel</source>
         <translation>取消</translation>
     </message>
+    <message>
+        <source>Needs no button: the program does this by itself when it starts with a damaged wallet.</source>
+        <translation>無需按鈕：程式啟動時若發現錢包已損壞，會自動進行此操作。</translation>
+    </message>
 </context>
 <context>
     <name>ReceiveCoinsDialog</name>
@@ -4031,6 +4092,10 @@ Do you want to replace it?</source>
     <message>
         <source>No</source>
         <translation>否</translation>
+    </message>
+    <message>
+        <source>Currency</source>
+        <translation>幣種</translation>
     </message>
 </context>
 <context>
@@ -4332,14 +4397,6 @@ Do you want to replace it?</source>
         <translation>是</translation>
     </message>
     <message>
-        <source>Synchronizing block data</source>
-        <translation>正在同步區塊資料</translation>
-    </message>
-    <message>
-        <source>Ok</source>
-        <translation>確定</translation>
-    </message>
-    <message>
         <source>Confirm send coins</source>
         <translation>確認付款</translation>
     </message>
@@ -4362,6 +4419,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>No</source>
         <translation>否</translation>
+    </message>
+    <message>
+        <source>The payment was sent. You can follow it on the page Transactions.</source>
+        <translation>付款已傳送。您可以在「交易紀錄」頁面查看。</translation>
     </message>
 </context>
 <context>
@@ -4445,6 +4506,14 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Lo&amp;ck the coins</source>
         <translation>鎖定這些幣(&amp;C)</translation>
+    </message>
+    <message>
+        <source>The network passes on no amount as small as this.</source>
+        <translation>金額太小，網路不會轉發。</translation>
+    </message>
+    <message>
+        <source>Enter the amount that you want to pay.</source>
+        <translation>請輸入要支付的金額。</translation>
     </message>
 </context>
 <context>
@@ -4599,6 +4668,18 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>Memo that everybody can read for ever:</source>
         <translation>任何人永遠都能讀到的備註：</translation>
     </message>
+    <message>
+        <source>The name comes from the link. Your address book has it for another address:</source>
+        <translation>此名稱來自連結。在您的通訊錄中，它屬於另一個位址：</translation>
+    </message>
+    <message>
+        <source>The payment was not sent, because the wallet does not know the newest blocks of the network yet. You can send it as soon as the wallet is up to date, which needs a connection to the network.</source>
+        <translation>付款未傳送，因為錢包尚未取得網路的最新區塊。錢包同步到最新後即可傳送，這需要連線到網路。</translation>
+    </message>
+    <message>
+        <source>You pay in %1.</source>
+        <translation>您以%1付款。</translation>
+    </message>
 </context>
 <context>
     <name>ShutdownWindow</name>
@@ -4745,6 +4826,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>Message verification failed.</source>
         <translation>訊息驗證失敗。</translation>
     </message>
+    <message>
+        <source>This text is not signed: the network would read it as a record of a masternode, and whoever wrote it could take over yours and its rewards.</source>
+        <translation>此文字未被簽署：網路會將其視為主節點的紀錄，文字的作者可能藉此接管您的主節點及其收益。</translation>
+    </message>
 </context>
 <context>
     <name>SplashScreen</name>
@@ -4816,10 +4901,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>%1 confirmations</source>
         <translation>%1 個確認</translation>
-    </message>
-    <message>
-        <source>%1/unconfirmed</source>
-        <translation>%1/未確認</translation>
     </message>
     <message>
         <source>0/unconfirmed, %1</source>
@@ -5139,6 +5220,22 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>Amount</source>
         <translation>金額</translation>
     </message>
+    <message>
+        <source>%1 of %2 recommended confirmations</source>
+        <translation>已有 %1 個確認（建議 %2 個）</translation>
+    </message>
+    <message>
+        <source>Cost of the asset</source>
+        <translation>用於發行資產</translation>
+    </message>
+    <message>
+        <source>Cost of the application</source>
+        <translation>用於註冊應用程式</translation>
+    </message>
+    <message>
+        <source>Currency</source>
+        <translation>幣種</translation>
+    </message>
 </context>
 <context>
     <name>TransactionDescDialog</name>
@@ -5322,6 +5419,14 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Amount removed from or added to balance.</source>
         <translation>從餘額中扣除或計入餘額的金額。</translation>
+    </message>
+    <message>
+        <source>Cost of an asset</source>
+        <translation>發行資產的費用</translation>
+    </message>
+    <message>
+        <source>Cost of an application</source>
+        <translation>註冊應用程式的費用</translation>
     </message>
 </context>
 <context>

@@ -1,8 +1,10 @@
 #include "qt/models/addresstablemodel.h"
 
+#include "app/payload/lookalikes.h"
 #include "keys/address.h"
 #include "qt/models/walletmodel.h"
 #include "qt/util/guiutil.h"
+#include "qt/util/outsidetext.h"
 #include "script/ismine.h"
 #include "util/log.h"
 #include "wallet/wallet.h"
@@ -116,10 +118,10 @@ QVariant AddressTableModel::data(const QModelIndex& index, int role) const
         case Qt::DisplayRole:
         case Qt::EditRole:
             if (index.column() == AddressColumn) return entry.address;
-            return entry.label.isEmpty() && role == Qt::DisplayRole ? tr("(no label)")
-                                                                    : entry.label;
+            if (role == Qt::EditRole) return entry.label;
+            return entry.label.isEmpty() ? tr("(no label)") : OutsideText::line(entry.label);
         case Qt::FontRole:
-            return GUIUtil::interfaceFont(12);
+            return index.column() == AddressColumn ? GUIUtil::fixedPitchFont() : QVariant();
         case EntryTypeRole:
             if (entry.type == Entry::HiddenEntry) return {};
             return entry.type == Entry::SendingEntry ? Send : Receive;
@@ -239,6 +241,18 @@ QString AddressTableModel::labelForAddress(const QString& address) const
 {
     const int row = lookupAddress(address);
     return row < 0 ? QString() : entries[row].label;
+}
+
+QString AddressTableModel::namesakeOf(const QString& address, const QString& label) const
+{
+    // Nothing may be left of a label to compare.
+    const std::u32string read = AsRead(label.toStdString());
+    const auto namesake = std::ranges::find_if(entries, [&](const Entry& entry) {
+        return entry.address != address &&
+               (entry.label == label ||
+                (!read.empty() && AsRead(entry.label.toStdString()) == read));
+    });
+    return namesake == entries.end() ? QString() : namesake->address;
 }
 
 int AddressTableModel::lookupAddress(const QString& address) const

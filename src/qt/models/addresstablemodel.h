@@ -56,6 +56,8 @@ public:
 
     // Empty for an address that is not in the table.
     QString labelForAddress(const QString& address) const;
+    // Another address whose label reads the same; empty when there is none.
+    QString namesakeOf(const QString& address, const QString& label) const;
     // Its row, or -1.
     int lookupAddress(const QString& address) const;
 

@@ -1,5 +1,6 @@
 #include "qt/models/optionsmodel.h"
 
+#include "connections/local.h"
 #include "connections/upnp.h"
 #include "masternode/config.h"
 #include "mixwell/client.h"
@@ -283,17 +284,29 @@ void OptionsModel::announce(OptionID id)
     if (id == UseUPnP) MapPort(Stored(UseUPnP).toBool());
 }
 
-bool OptionsModel::getProxySettings(QNetworkProxy& proxy) const
+bool OptionsModel::getProxySettings(const QString& host, QNetworkProxy& proxy) const
 {
-    proxyType used;
-    if (!GetProxy(NET_IPV4, used)) {
-        proxy.setType(QNetworkProxy::NoProxy);
-        return false;
+    std::vector<Network> ways{NET_IPV4, NET_IPV6, NET_TOR};
+    if (host.endsWith(".onion", Qt::CaseInsensitive)) {
+        ways = {NET_TOR};
+    } else if (CNetAddr address; LookupHost(host.toUtf8(), address, false)) {
+        ways = {address.IsIPv4() ? NET_IPV4 : NET_IPV6, NET_TOR};
     }
-    proxy.setType(QNetworkProxy::Socks5Proxy);
-    proxy.setHostName(QString::fromStdString(used.proxy.ToStringIP()));
-    proxy.setPort(used.proxy.GetPort());
-    return true;
+    for (const Network way : ways) {
+        if (IsLimited(way)) continue;
+        proxyType used;
+        if (GetProxy(way, used)) {
+            proxy = QNetworkProxy(QNetworkProxy::Socks5Proxy,
+                                  QString::fromStdString(used.proxy.ToStringIP()),
+                                  used.proxy.GetPort());
+            return true;
+        }
+        // Tor has no way without a proxy.
+        if (way == NET_TOR) continue;
+        proxy = QNetworkProxy(QNetworkProxy::NoProxy);
+        return true;
+    }
+    return false;
 }
 
 QString OptionsModel::proxyAddress(const QString& host, const QString& port)

@@ -83,8 +83,9 @@ public:
     // Whether the store was emptied in this run.
     bool isSettingsReset() const { return fSettingsReset; }
 
-    // The proxy that the node really uses for IPv4; false, with "no proxy", when it has none.
-    bool getProxySettings(QNetworkProxy& proxy) const;
+    // By which of the ways that the node may take a web site is reached: the proxy that it really
+    // uses, or directly, with "no proxy". False when all ways to that host are closed.
+    bool getProxySettings(const QString& host, QNetworkProxy& proxy) const;
 
     // "127.0.0.1:9050" or "[::1]:9050", as it is stored and handed to the node.
     static QString proxyAddress(const QString& host, const QString& port);

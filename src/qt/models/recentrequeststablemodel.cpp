@@ -3,7 +3,9 @@
 #include "keys/address.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodel.h"
+#include "qt/util/assettext.h"
 #include "qt/util/guiutil.h"
+#include "qt/util/outsidetext.h"
 #include "qt/util/units.h"
 #include "serialize/streams.h"
 #include "util/log.h"
@@ -97,10 +99,13 @@ QVariant RecentRequestsTableModel::data(const QModelIndex& index, int role) cons
         case Date:
             return GUIUtil::dateTimeStr(entries[index.row()].date);
         case Label:
-            return forDisplay && recipient.label.isEmpty() ? tr("(no label)") : recipient.label;
+            if (!forDisplay) return recipient.label;
+            return recipient.label.isEmpty() ? tr("(no label)")
+                                             : OutsideText::line(recipient.label);
         case Message:
-            return forDisplay && recipient.message.isEmpty() ? tr("(no message)")
-                                                             : recipient.message;
+            if (!forDisplay) return recipient.message;
+            return recipient.message.isEmpty() ? tr("(no message)")
+                                               : OutsideText::line(recipient.message);
         case Amount:
             return amountText(recipient, forDisplay);
         default:
@@ -113,8 +118,9 @@ QString RecentRequestsTableModel::amountText(const SendCoinsRecipient& recipient
 {
     if (forDisplay && recipient.amount == 0) return tr("(no amount)");
     if (recipient.fIsAsset) {
-        return QuenaryUnits::formatWithUnit(recipient.nAssetDecimals, recipient.amount, false,
-                                            QuenaryUnits::GroupNever, true, recipient.assetUnit);
+        return AssetText::amount(recipient.amount, recipient.nAssetDecimals, recipient.assetUnit,
+                                 false, QuenaryUnits::GroupNever) +
+               " " + AssetText::name(recipient.assetName, {});
     }
     return QuenaryUnits::formatWithUnit(
         walletModel->getOptionsModel()->getDisplayUnit(), recipient.amount, false,

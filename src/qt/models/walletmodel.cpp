@@ -198,8 +198,6 @@ bool WalletModel::setWalletLocked(bool lock, const SecureString& passphrase, boo
 bool WalletModel::changePassphrase(const SecureString& oldPassphrase,
                                    const SecureString& newPassphrase)
 {
-    LOCK2(cs_main, wallet->cs_wallet);
-    wallet->Lock();
     return wallet->ChangeWalletPassphrase(oldPassphrase, newPassphrase);
 }
 

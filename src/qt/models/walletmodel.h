@@ -75,6 +75,7 @@ public:
         AssetCreationFailed,  // the model never gives it
         AssetCommitRejected,
         AmountSealed,
+        NotSynchronized,
         UnlockRefused,  // by the user, who needs no box
     };
     struct SendCoinsReturn {
@@ -143,7 +144,7 @@ public:
     bool setWalletEncrypted(bool encrypt, const SecureString& passphrase);
     // With mixingOnly, locking leaves the keys to mixing and unlocking gives them to mixing alone.
     bool setWalletLocked(bool lock, const SecureString& passphrase = {}, bool mixingOnly = false);
-    // Leaves the wallet locked.
+    // Leaves the wallet as locked as it was.
     bool changePassphrase(const SecureString& oldPassphrase, const SecureString& newPassphrase);
     // Emits requireUnlock when that is needed. For mixing only, the context is valid only when the
     // wallet is then unlocked for nothing else.

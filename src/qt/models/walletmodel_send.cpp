@@ -5,6 +5,7 @@
 #include "app/payload/payload.h"
 #include "app/queries.h"
 #include "chain/chain.h"
+#include "chain/syncstate.h"
 #include "connections/net.h"
 #include "consensus/limits.h"
 #include "governance/spork.h"
@@ -271,7 +272,7 @@ void RememberLabel(CWallet& wallet, const SendCoinsRecipient& recipient)
     const auto known = wallet.mapAddressBook.find(destination);
     if (known == wallet.mapAddressBook.end()) {
         wallet.SetAddressBook(destination, label, "send");
-    } else if (known->second.name != label) {
+    } else if (known->second.name != label && !recipient.fLabelFromLink) {
         // Named again, since the notice of the change tells the table the entry's kind by it.
         const std::string purpose = known->second.purpose;
         wallet.SetAddressBook(destination, label, purpose);
@@ -284,6 +285,7 @@ WalletModel::SendCoinsReturn WalletModel::prepareTransaction(WalletModelTransact
                                                              bool asset, const QString& assetName)
 {
     if (transaction.getRecipients().isEmpty()) return Ok;
+    if (!IsBlockchainSynced()) return NotSynchronized;
     Preparation preparation(*this, transaction, asset ? nullptr : coinControl,
                             asset ? std::optional(assetName) : std::nullopt);
     SendStatus status = UnlockRefused;

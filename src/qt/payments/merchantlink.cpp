@@ -1,11 +1,16 @@
 #include "qt/payments/merchantlink.h"
 
+#include "connections/local.h"
 #include "qt/payments/requestchecks.h"
 #include "util/version.h"
 
 #include <QDebug>
+#include <QHostAddress>
+#include <QHostInfo>
+#include <QNetworkProxy>
 #include <QNetworkReply>
 #include <QSslError>
+#include <QTimer>
 
 #include <algorithm>
 #include <memory>
@@ -28,6 +33,19 @@ QNetworkRequest RequestFor(const QUrl& url, const char* acceptedType)
     return request;
 }
 
+// The same request, for one of its host's addresses.
+QNetworkRequest RequestAt(const QHostAddress& address, QNetworkRequest request)
+{
+    QUrl url = request.url();
+    const QString host = url.host(QUrl::FullyEncoded);
+    const QString port = url.port() < 0 ? QString() : QString(":%1").arg(url.port());
+    request.setRawHeader("Host", (host + port).toLatin1());
+    request.setPeerVerifyName(host);
+    url.setHost(address.toString());
+    request.setUrl(url);
+    return request;
+}
+
 void TakeData(QNetworkReply& reply, MerchantLink::Answer& answer)
 {
     answer.body += reply.readAll();
@@ -46,7 +64,9 @@ bool MerchantLink::canReach(const QUrl& url)
 
 void MerchantLink::fetchRequest(const QUrl& url, Handler handler)
 {
-    follow(manager.get(RequestFor(url, BIP71_MIMETYPE_PAYMENTREQUEST)), std::move(handler));
+    open(
+        RequestFor(url, BIP71_MIMETYPE_PAYMENTREQUEST),
+        [this](const QNetworkRequest& request) { return manager.get(request); }, handler);
 }
 
 void MerchantLink::sendPayment(const QUrl& url, const QByteArray& payment, Handler handler)
@@ -54,13 +74,37 @@ void MerchantLink::sendPayment(const QUrl& url, const QByteArray& payment, Handl
     QNetworkRequest request = RequestFor(url, BIP71_MIMETYPE_PAYMENTACK);
     request.setHeader(QNetworkRequest::ContentTypeHeader, BIP71_MIMETYPE_PAYMENT);
     request.setHeader(QNetworkRequest::ContentLengthHeader, payment.size());
-    follow(manager.post(request, payment), std::move(handler));
+    open(
+        request, [=, this](const QNetworkRequest& at) { return manager.post(at, payment); },
+        handler);
 }
 
-void MerchantLink::follow(QNetworkReply* reply, Handler handler)
+void MerchantLink::open(const QNetworkRequest& request, const Send& send, const Handler& handler)
+{
+    const QUrl url = request.url();
+    const bool byProxy = manager.proxy().type() == QNetworkProxy::Socks5Proxy;
+    const bool anyAddress = !IsLimited(NET_IPV4) && !IsLimited(NET_IPV6);
+    if (byProxy || anyAddress || !QHostAddress(url.host()).isNull()) {
+        return follow(send(request), url, handler);
+    }
+    // Left to itself, the toolkit tries all addresses of the name.
+    QHostInfo::lookupHost(url.host(), &manager, [=, this](const QHostInfo& host) {
+        for (const QHostAddress& address : host.addresses()) {
+            const bool v4 = address.protocol() == QAbstractSocket::IPv4Protocol;
+            if (IsLimited(v4 ? NET_IPV4 : NET_IPV6)) continue;
+            return follow(send(RequestAt(address, request)), url, handler);
+        }
+        Answer answer;
+        answer.url = url;
+        answer.error = tr("The name leads to no address that the network options allow.");
+        handler(answer);
+    });
+}
+
+void MerchantLink::follow(QNetworkReply* reply, const QUrl& url, const Handler& handler)
 {
     const auto answer = std::make_shared<Answer>();
-    answer->url = reply->request().url();
+    answer->url = url;
     // The toolkit's own thread reads on while the window thread is busy, but no further than this.
     reply->setReadBufferSize(BIP70_MAX_PAYMENTREQUEST_SIZE + 1);
 
@@ -73,8 +117,15 @@ void MerchantLink::follow(QNetworkReply* reply, Handler handler)
                              answer->tlsErrors += error.errorString() + "\n";
                          }
                      });
-    const auto finish = [reply, answer, handler = std::move(handler)] {
-        if (reply->error() != QNetworkReply::NoError) answer->error = reply->errorString();
+    QTimer::singleShot(patience, reply, [reply, answer] {
+        if (reply->isFinished()) return;
+        answer->error = tr("It took too long.");
+        reply->abort();
+    });
+    const auto finish = [reply, answer, handler] {
+        if (reply->error() != QNetworkReply::NoError && answer->error.isEmpty()) {
+            answer->error = reply->errorString();
+        }
         reply->deleteLater();
         handler(*answer);
     };

@@ -1,18 +1,23 @@
 #pragma once
 
 #include <QByteArray>
+#include <QCoreApplication>
 #include <QNetworkAccessManager>
 #include <QString>
 #include <QUrl>
 
+#include <chrono>
 #include <functional>
 
-// The web requests to merchants: http and https only, no redirects, no TLS error passed over, and
-// no answer kept beyond BIP70_MAX_PAYMENTREQUEST_SIZE.
+// The web requests to merchants: http and https only, no redirects, no TLS error passed over, no
+// answer kept beyond BIP70_MAX_PAYMENTREQUEST_SIZE, and no connection to an address of a network
+// that is closed to the node.
 //
 // Window thread only. Transfers end with the link, and their handlers are then not called.
 class MerchantLink
 {
+    Q_DECLARE_TR_FUNCTIONS(MerchantLink)
+
 public:
     struct Answer {
         QUrl url;
@@ -26,14 +31,21 @@ public:
 
     static bool canReach(const QUrl& url);
 
+    // For the transfers that begin from now on.
     void setProxy(const QNetworkProxy& proxy) { manager.setProxy(proxy); }
+    // How long a whole transfer may take, however lively it is.
+    void setPatience(std::chrono::milliseconds time) { patience = time; }
 
     // Both need a URL that can be reached.
     void fetchRequest(const QUrl& url, Handler handler);
     void sendPayment(const QUrl& url, const QByteArray& payment, Handler handler);
 
 private:
-    void follow(QNetworkReply* reply, Handler handler);
+    using Send = std::function<QNetworkReply*(const QNetworkRequest&)>;
+
+    void open(const QNetworkRequest& request, const Send& send, const Handler& handler);
+    void follow(QNetworkReply* reply, const QUrl& url, const Handler& handler);
 
     QNetworkAccessManager manager;
+    std::chrono::milliseconds patience = std::chrono::minutes(1);
 };

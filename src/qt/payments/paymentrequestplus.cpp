@@ -63,6 +63,17 @@ bool PaymentRequestPlus::isExpired() const
     return true;
 }
 
+bool PaymentRequestPlus::asksForTheSame(const PaymentRequestPlus& other) const
+{
+    // Each copy that a merchant makes has a time of its own.
+    const auto withoutTimes = [](payments::PaymentDetails details) {
+        details.set_time(0);
+        details.clear_expires();
+        return details.SerializeAsString();
+    };
+    return withoutTimes(getDetails()) == withoutTimes(other.getDetails());
+}
+
 bool PaymentRequestPlus::getMerchant(X509_STORE* certStore, QString& merchant) const
 {
     const std::optional<QString> signer =

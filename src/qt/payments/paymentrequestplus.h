@@ -34,6 +34,8 @@ public:
     // Unchecked, in the order of the request.
     QList<std::pair<CScript, CAmount>> getPayTo() const;
     bool isExpired() const;
+    // Whether both want the same outputs for the same purpose.
+    bool asksForTheSame(const PaymentRequestPlus& other) const;
 
     // The name of the signer, when the signature holds and its certificates lead to a root of the
     // store (payments/certificates.h). Otherwise false, and the name is empty.

@@ -1,5 +1,6 @@
 #include "qt/payments/sendcoinsrecipient.h"
 
+#include "qt/payments/uri.h"
 #include "serialize/streams.h"
 
 SendCoinsRecipient::SendCoinsRecipient(const QString& address, const QString& label, CAmount amount,
@@ -18,6 +19,18 @@ SendCoinsRecipient::SendCoinsRecipient(const QString& address, const QString& la
       assetUnit(assetUnit),
       assetName(assetName)
 {
+}
+
+bool SendCoinsRecipient::isSameRequest(const SendCoinsRecipient& other) const
+{
+    if (paymentRequest.IsInitialized() != other.paymentRequest.IsInitialized()) return false;
+    if (!paymentRequest.IsInitialized()) {
+        return GUIUtil::formatQuenaryURI(*this) == GUIUtil::formatQuenaryURI(other);
+    }
+    // A merchant may give each copy other addresses, and a file may have been stored twice.
+    const bool sameSource = !requestSource.isEmpty() && requestSource == other.requestSource;
+    return (sameSource && amount == other.amount && merchant == other.merchant) ||
+           paymentRequest.asksForTheSame(other.paymentRequest);
 }
 
 void SendCoinsRecipient::write(CDataStream& stream) const

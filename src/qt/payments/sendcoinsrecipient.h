@@ -22,7 +22,8 @@ public:
                        const QString& assetUnit);
 
     QString address;
-    QString label;  // for the address book
+    QString label;                // for the address book
+    bool fLabelFromLink = false;  // a stranger chose it, and the user left it alone
     AvailableCoinsType coinFilter = ALL_COINS;
     bool fUseQuicklock = false;
     // Base units; of an asset at nAssetDecimals. Sending an asset reads assetAmount instead.
@@ -37,11 +38,16 @@ public:
     QString assetName;
     PaymentRequestPlus paymentRequest;  // when there is one, it names the outputs
     QString merchant;                   // who signed the request; empty when that is not proven
+    QString requestSource;              // the URL or the file that it came from
     bool fSubtractFee = false;
     int32_t nVersion = CURRENT_VERSION;
 
-    // The form in the wallet file. It lacks coinFilter, assetAmount, remarks and fSubtractFee.
-    // Reading throws std::ios_base::failure.
+    // Whether both come from one link or ask for one payment, as when somebody opens a request
+    // again.
+    bool isSameRequest(const SendCoinsRecipient& other) const;
+
+    // The form in the wallet file. It lacks coinFilter, assetAmount, remarks, fSubtractFee and
+    // where label and request came from. Reading throws std::ios_base::failure.
     void write(CDataStream& stream) const;
     void read(CDataStream& stream);
 };

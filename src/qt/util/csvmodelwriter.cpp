@@ -14,10 +14,11 @@ bool WriteLine(QFile& file, QStringList fields)
     return file.write(line) == line.size();
 }
 
-// The unit behind an asset's amount is its issuer's choice.
+// The unit behind an asset's amount is its issuer's choice, and stands in quotation marks.
 bool IsPlainAmount(const QString& text)
 {
-    static const QRegularExpression amount(R"(\A[-+]?[0-9.\x{2009}]+( \p{L}+)?\z)");
+    static const QRegularExpression amount(
+        R"(\A[-+]?[0-9.\x{2009}]+( \p{L}+| \x{201C}[^-+=@]*\x{201D})?\z)");
     return amount.match(text).hasMatch();
 }
 }  // namespace
@@ -66,6 +67,8 @@ bool CSVModelWriter::write()
 
 QString CSVModelWriter::guardFormula(const QString& text)
 {
-    const bool formula = !text.isEmpty() && QStringLiteral("=+-@\t\r").contains(text.front());
-    return formula ? '\'' + text : text;
+    static const QRegularExpression formula(
+        R"((\A|[,;\t\n\v\f\r\x{85}\x{2028}\x{2029}])([\s"]*)([-+=@]))",
+        QRegularExpression::UseUnicodePropertiesOption);
+    return QString(text).replace(formula, R"(\1\2'\3)");
 }

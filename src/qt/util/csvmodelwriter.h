@@ -24,7 +24,8 @@ public:
     // False when the file could not be written in full; what was written stays.
     bool write();
 
-    // Puts an apostrophe before a text that a spreadsheet would take for a formula.
+    // Puts an apostrophe before whatever a spreadsheet would take for a formula, also if it splits
+    // the text at other separators than ours.
     static QString guardFormula(const QString& text);
 
 private:

@@ -4,6 +4,7 @@
 #include "util/backupdir.h"
 #include "util/paths.h"
 
+#include <QApplication>
 #include <QDesktopServices>
 #include <QDir>
 #include <QFileDialog>
@@ -48,7 +49,12 @@ bool MayWrite(QWidget* parent, const QString& caption, const QString& name)
 void OpenWithDesktop(const std::filesystem::path& path)
 {
     const QString name = GUIUtil::boostPathToQString(path);
-    if (QFileInfo::exists(name)) QDesktopServices::openUrl(QUrl::fromLocalFile(name));
+    const bool exists = QFileInfo::exists(name);
+    if (exists && QDesktopServices::openUrl(QUrl::fromLocalFile(name))) return;
+    const QString reason = exists ? QObject::tr("The desktop found no program that opens %1.")
+                                  : QObject::tr("%1 does not exist.");
+    GUIUtil::showMessage(QApplication::activeWindow(), QMessageBox::Warning,
+                         QObject::tr("Kova Core"), reason.arg(name));
 }
 }  // namespace
 

@@ -9,6 +9,7 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QEvent>
+#include <QFontDatabase>
 #include <QLineEdit>
 #include <QTextDocument>
 
@@ -31,12 +32,16 @@ bool invalidInput(QLineEdit* field)
 
 QFont fixedPitchFont()
 {
-    return QFont("Microsoft YaHei");
+    // Only its family, so that fields keep their size. A bare desktop names none.
+    const QFont fixed = QFontDatabase::systemFont(QFontDatabase::FixedFont);
+    QFont font;
+    font.setFamily(QFontInfo(fixed).fixedPitch() ? fixed.family() : "monospace");
+    return font;
 }
 
 QFont interfaceFont(int points)
 {
-    QFont font = fixedPitchFont();
+    QFont font;
     font.setPixelSize(points);
     return font;
 }

@@ -50,9 +50,11 @@ QString formatNiceTimeOffset(qint64 seconds);
 
 // --- Fonts ---
 
-// The interface font, in the default size. Addresses use it as well.
+// The system's font of equally wide characters, in the size of the interface font. For addresses,
+// in which nobody must take l, I and 1 for each other, and for whatever comes in columns.
 QFont fixedPitchFont();
-// The same in a size. The design counts in points of 72 to the inch, so a point is a pixel.
+// The interface font in a size. The design counts in points of 72 to the inch, so a point is a
+// pixel.
 QFont interfaceFont(int points);
 
 // --- Markup; any thread ---
@@ -96,7 +98,7 @@ QString getSaveFileName(QWidget* parent, const QString& caption, const QString& 
 QString getOpenFileName(QWidget* parent, const QString& caption, const QString& folder,
                         const QString& filter, QString* selectedSuffix = nullptr);
 
-// The desktop opens these; nothing happens when they do not exist.
+// The desktop opens these. A box tells the user when it cannot.
 void openDebugLogfile();
 void openConfigfile();
 void openMNConfigfile();

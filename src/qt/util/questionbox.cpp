@@ -1,5 +1,7 @@
 #include "qt/util/questionbox.h"
 
+#include "qt/util/guiutil.h"
+
 #include <QApplication>
 #include <QGridLayout>
 #include <QLabel>
@@ -11,16 +13,33 @@
 
 #include <algorithm>
 
+namespace
+{
+// The toolkit leaves too little room for the title of most desktops, with the buttons beside it.
+void MakeRoomForTitle(const QMessageBox& box, QGridLayout& grid)
+{
+    constexpr int TITLE_FONT_SIZE = 15;
+    constexpr int ICON_AND_BUTTONS = 140;
+
+    QFont font = GUIUtil::interfaceFont(TITLE_FONT_SIZE);
+    font.setBold(true);
+    const int width = QFontMetrics(font).horizontalAdvance(box.windowTitle()) + ICON_AND_BUTTONS;
+    grid.addItem(new QSpacerItem(width, 0), grid.rowCount(), 0, 1, grid.columnCount());
+}
+}  // namespace
+
 namespace GUIUtil
 {
 void keepOnScreen(QMessageBox& box)
 {
     constexpr int TITLE_BAR = 40;
     constexpr int WIDEST_TEXT = 640;
+    constexpr int WIDEST_WORD = 700;  // for which the toolkit still widens a box
 
     auto* const grid = qobject_cast<QGridLayout*>(box.layout());
     auto* const label = box.findChild<QLabel*>("qt_msgbox_label");
     if (!grid || !label) return;
+    MakeRoomForTitle(box, *grid);
     box.ensurePolished();
     label->ensurePolished();
     const QWidget* const parent = box.parentWidget();
@@ -31,20 +50,20 @@ void keepOnScreen(QMessageBox& box)
                      (grid->totalSizeHint().height() - text.height());
     const bool wraps = label->wordWrap();
     label->setWordWrap(true);
-    if (std::max(text.height(), label->heightForWidth(width)) <= room) {
-        return label->setWordWrap(wraps);
-    }
+    const int word = label->minimumSizeHint().width();
+    const int widestWord = std::min(WIDEST_WORD, screen->availableGeometry().width() - 120);
+    const int height = std::max(text.height(), label->heightForWidth(width));
+    if (word <= widestWord && height <= room) return label->setWordWrap(wraps);
 
     int row, column, rows, columns;
     grid->getItemPosition(grid->indexOf(label), &row, &column, &rows, &columns);
     grid->removeWidget(label);
     auto* const area = new QScrollArea(&box);
     area->setWidgetResizable(true);
-    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     area->setWidget(label);
-    area->setMinimumSize(std::max(width, label->minimumSizeHint().width()) +
-                             area->verticalScrollBar()->sizeHint().width(),
-                         room);
+    const int bar = area->verticalScrollBar()->sizeHint().width();
+    area->setMinimumWidth(std::max(width, std::min(word, widestWord)) + bar);
+    area->setFixedHeight(std::min(height + bar, room));
     grid->addWidget(area, row, column, rows, columns);
 }
 

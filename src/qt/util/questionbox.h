@@ -5,8 +5,8 @@
 
 namespace GUIUtil
 {
-// For a box that has its texts: when the screen is too low for it, the text scrolls. The
-// informative text and the buttons stay in sight.
+// For a box that has its texts: it is no narrower than its title. When the screen is too low for
+// it, the text scrolls, while the informative text and the buttons stay in sight.
 void keepOnScreen(QMessageBox& box);
 
 // Gives the box a button in the yes role and one in the no role, which Return and Escape choose,

@@ -17,11 +17,6 @@ bool IsBlank(QChar c)
     constexpr QChar ZERO_WIDTH_SPACE(0x200b);
     return c.isSpace() || c == ZERO_WIDTH_SPACE || c == QChar::ByteOrderMark;
 }
-
-bool IsBase58(QChar c)
-{
-    return c.unicode() < 0x80 && c.isLetterOrNumber() && !QLatin1String("0OIl").contains(c);
-}
 }  // namespace
 
 QValidator::State QuenaryAddressEntryValidator::validate(QString& input, int&) const
@@ -29,7 +24,7 @@ QValidator::State QuenaryAddressEntryValidator::validate(QString& input, int&) c
     if (input.isEmpty()) return Intermediate;
     const auto kept = std::remove_if(input.begin(), input.end(), IsBlank);
     input.truncate(static_cast<int>(kept - input.begin()));
-    return std::all_of(input.cbegin(), input.cend(), IsBase58) ? Acceptable : Invalid;
+    return Acceptable;
 }
 
 QValidator::State QuenaryAddressCheckValidator::validate(QString& input, int&) const
@@ -39,9 +34,10 @@ QValidator::State QuenaryAddressCheckValidator::validate(QString& input, int&) c
 
 void GUIUtil::setupAddressWidget(QValidatedLineEdit* field, QWidget* parent)
 {
-    parent->setFocusProxy(field);
     field->setFont(fixedPitchFont());
     field->setPlaceholderText(QObject::tr("Enter a Kova address (e.g. %1)").arg(EXAMPLE_ADDRESS));
     field->setValidator(new QuenaryAddressEntryValidator(parent));
+    field->setFaultTip(QObject::tr(
+        "This is no Kova address. Compare it with the original, or copy the whole address again."));
     field->setCheckValidator(new QuenaryAddressCheckValidator(parent));
 }

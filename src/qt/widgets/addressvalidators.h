@@ -5,7 +5,7 @@
 
 class QValidatedLineEdit;
 
-// For every key: drops white space, and refuses characters that no address has.
+// For every key: drops white space. Whatever else is no address stays, so that the user sees it.
 class QuenaryAddressEntryValidator : public QValidator
 {
     Q_OBJECT
@@ -27,6 +27,8 @@ public:
 
 namespace GUIUtil
 {
-// Gives the field its font, placeholder and both validators, and the focus that the parent gets.
+// Gives the field its font, placeholder, both validators, what it says when they refuse, and the focus
+// that the parent gets. To be called before anything measures the field: the style sheet brings back
+// the font of that time.
 void setupAddressWidget(QValidatedLineEdit* field, QWidget* parent);
 }  // namespace GUIUtil

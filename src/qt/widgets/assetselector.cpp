@@ -1,32 +1,40 @@
 #include "qt/widgets/assetselector.h"
 
+#include "qt/util/assettext.h"
 #include "qt/util/guiutil.h"
 #include "qt/util/messagebox.h"
 
 #include <QCompleter>
+#include <QLineEdit>
 #include <QStringListModel>
 
 static constexpr int COIN_ROW = 0;
 
 AssetSelector::AssetSelector(Completion completion, QWidget* parent)
-    : QComboBox(parent), chosen(coin()), proposals(new QStringListModel(this))
+    : QComboBox(parent),
+      firstProposal(completion == Completion::WithCoin ? COIN_ROW : COIN_ROW + 1),
+      chosen(coin()),
+      proposals(new QStringListModel(this))
 {
     setObjectName("assetsComboBox");
     setEditable(true);
     setInsertPolicy(NoInsert);
     // Strangers choose the names, so these must not choose the width.
     setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
-    setMinimumContentsLength(22);
+    setMinimumContentsLength(30);
 
     auto* completer = new QCompleter(proposals, this);
     completer->setCaseSensitivity(Qt::CaseInsensitive);
     completer->setCompletionMode(QCompleter::PopupCompletion);
+    completer->setFilterMode(Qt::MatchContains);
     setCompleter(completer);
 
     addItem(gStrKova);
-    if (completion == Completion::WithCoin) proposals->setStringList({gStrKova});
+    updateProposals();
     connect(this, qOverload<int>(&QComboBox::currentIndexChanged), this, [this](int row) {
-        if (row >= 0) adopt(currencyAt(row));
+        if (row < 0) return;
+        lineEdit()->home(false);  // the beginning tells more than the end
+        adopt(currencyAt(row));
     });
 }
 
@@ -35,23 +43,44 @@ AssetSelector::Currency AssetSelector::coin()
     return {gStrKova, false};
 }
 
-void AssetSelector::addAssets(const QStringList& names)
+QString AssetSelector::nameOf(const Currency& currency) const
 {
-    QStringList added;
-    for (const QString& name : names) {
-        if (assetRows.contains(name)) continue;
-        assetRows.insert(name, count() + added.size());
-        added.append(name);
+    if (!currency.isAsset) return currency.name;
+    const int row = assetRows.value(currency.name, -1);
+    return row < 0 ? AssetText::name(currency.name, {}) : itemText(row);
+}
+
+void AssetSelector::addAssets(const QMap<QString, uint256>& assets)
+{
+    const QString typed = currentText();
+    const bool showsChoice = typed == nameOf(chosen);
+    for (auto asset = assets.begin(); asset != assets.end(); ++asset) {
+        const QString text = AssetText::name(asset.key(), *asset);
+        const int row = assetRows.value(asset.key(), -1);
+        if (row < 0) {
+            assetRows.insert(asset.key(), count());
+            addItem(text, asset.key());
+        } else if (itemText(row) != text) {
+            setItemText(row, text);
+        }
     }
-    if (added.isEmpty()) return;
-    addItems(added);
-    proposals->setStringList(proposals->stringList() + added);
+    updateProposals();
+    const QString text = showsChoice ? nameOf(chosen) : typed;
+    if (currentText() != text) setEditText(text);
+}
+
+void AssetSelector::updateProposals()
+{
+    QStringList texts;
+    for (int row = firstProposal; row < count(); ++row) texts.append(itemText(row));
+    if (texts != proposals->stringList()) proposals->setStringList(texts);
 }
 
 void AssetSelector::choose(const Currency& currency)
 {
     setCurrentIndex(currency.isAsset ? assetRows.value(currency.name, -1) : COIN_ROW);
-    setEditText(currency.name);
+    setEditText(nameOf(currency));
+    lineEdit()->home(false);
     adopt(currency);
 }
 
@@ -73,11 +102,12 @@ bool AssetSelector::confirmChoice(const QString& warningTitle)
 
 AssetSelector::Currency AssetSelector::currencyAt(int row) const
 {
-    return {itemText(row), row != COIN_ROW};
+    return row == COIN_ROW ? coin() : Currency{itemData(row).toString(), true};
 }
 
 int AssetSelector::rowForText(const QString& text) const
 {
+    if (const int row = findText(text); row >= 0) return row;
     for (const QString& name : {text, text.trimmed()}) {
         if (name == gStrKova) return COIN_ROW;
         if (const int row = assetRows.value(name, -1); row >= 0) return row;

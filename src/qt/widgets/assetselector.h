@@ -1,7 +1,10 @@
 #pragma once
 
+#include "util/uint256.h"
+
 #include <QComboBox>
 #include <QHash>
+#include <QMap>
 
 class QStringListModel;
 
@@ -27,9 +30,12 @@ public:
 
     static Currency coin();
     const Currency& currency() const { return chosen; }
+    // For the user: an asset is told from the coin, and a listed one from every other asset.
+    QString nameOf(const Currency& currency) const;
 
-    // Appends the names that are not listed yet, in the given order. None is ever removed.
-    void addAssets(const QStringList& names);
+    // Appends those that are not listed yet, by name. None is ever removed, but a name can pass to
+    // another asset until the chain has settled it.
+    void addAssets(const QMap<QString, uint256>& assets);
     // Shows a currency, listed or not, and announces it when it is another one.
     void choose(const Currency& currency);
 
@@ -42,10 +48,13 @@ Q_SIGNALS:
 
 private:
     Currency currencyAt(int row) const;
-    // The item equal to the text, else the one equal to the trimmed text; -1 for none.
+    // The item that reads like the text, else the currency of that name, else the one of the
+    // trimmed text; -1 for none.
     int rowForText(const QString& text) const;
     void adopt(const Currency& currency);
+    void updateProposals();
 
+    const int firstProposal;
     Currency chosen;
     QHash<QString, int> assetRows;
     QStringListModel* proposals;

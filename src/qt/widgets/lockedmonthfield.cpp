@@ -31,6 +31,7 @@ LockedMonthField::LockedMonthField(QWidget* parent) : QWidget(parent), months(ne
     setFocusPolicy(Qt::TabFocus);
     setFocusProxy(months);
     connect(months, &QSpinBox::textChanged, this, &LockedMonthField::textChanged);
+    connect(months, &QSpinBox::textChanged, this, [this] { setValid(true); });
 }
 
 QString LockedMonthField::text() const
@@ -67,6 +68,5 @@ bool LockedMonthField::eventFilter(QObject* object, QEvent* event)
         QCoreApplication::sendEvent(object, period.get());
         return true;
     }
-    if (event->type() == QEvent::FocusIn) setValid(true);
     return QWidget::eventFilter(object, event);
 }

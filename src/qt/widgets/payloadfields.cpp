@@ -52,7 +52,7 @@ QWidget* PayloadFields::formTab(const QString& tabName, const QString& frameName
     return tab;
 }
 
-QGridLayout* PayloadFields::grid(QWidget* form, QPushButton* button)
+QGridLayout* PayloadFields::grid(QWidget* form)
 {
     auto* rows = new QGridLayout;
     rows->setHorizontalSpacing(10);
@@ -63,8 +63,13 @@ QGridLayout* PayloadFields::grid(QWidget* form, QPushButton* button)
     layout->setContentsMargins(0, 0, 0, 0);
     layout->setSpacing(12);
     layout->addLayout(rows);
-    layout->addWidget(withRole("primary", button), 0, Qt::AlignHCenter);
     return rows;
+}
+
+void PayloadFields::addButton(QWidget* form, QPushButton* button)
+{
+    static_cast<QVBoxLayout*>(form->layout())
+        ->addWidget(withRole("primary", button), 0, Qt::AlignHCenter);
 }
 
 QLineEdit* PayloadFields::textEdit(const QString& name, size_t maxLength, const QString& pattern)

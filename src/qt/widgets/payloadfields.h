@@ -23,8 +23,11 @@ public:
     // the window is too low.
     static QWidget* formTab(const QString& tabName, const QString& frameName, QWidget* form,
                             int maxWidth);
-    // Gives the form a grid with the button centred below it.
-    static QGridLayout* grid(QWidget* form, QPushButton* button);
+    // Gives the form a grid.
+    static QGridLayout* grid(QWidget* form);
+    // Centred below the grid. To be called once that is filled: Tab goes the way in which widgets
+    // are added.
+    static void addButton(QWidget* form, QPushButton* button);
 
     // Takes that many characters, and says so. With a pattern, only what can still match it.
     static QLineEdit* textEdit(const QString& name, size_t maxLength, const QString& pattern = {});

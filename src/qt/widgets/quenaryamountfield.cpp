@@ -1,5 +1,6 @@
 #include "qt/widgets/quenaryamountfield.h"
 
+#include "qt/util/assettext.h"
 #include "qt/util/guiutil.h"
 #include "qt/util/units.h"
 #include "qt/widgets/amountspinbox.h"
@@ -24,7 +25,6 @@ QuenaryAmountField::QuenaryAmountField(QWidget* parent)
 {
     amount->setLocale(QLocale::c());
     amount->setMaximumWidth(COIN_BOX_WIDTH);
-    amount->installEventFilter(this);
     unit->setModel(new QuenaryUnits(this));
     assetUnit->setTextFormat(Qt::PlainText);
     assetUnit->hide();
@@ -41,7 +41,9 @@ QuenaryAmountField::QuenaryAmountField(QWidget* parent)
 
     connect(amount, &AmountSpinBox::valueChanged, this, &QuenaryAmountField::valueChanged);
     connect(amount, &AmountSpinBox::valueChanged, this, [this] { setValid(true); });
-    connect(amount, &AmountSpinBox::pasteRefused, this, [this] { setValid(false); });
+    connect(amount, &AmountSpinBox::pasteRefused, this, [this] {
+        setValid(false, tr("What was pasted is no amount, and the field has not changed."));
+    });
     connect(unit, qOverload<int>(&QComboBox::currentIndexChanged), this,
             &QuenaryAmountField::unitChanged);
     unitChanged(unit->currentIndex());
@@ -66,15 +68,17 @@ void QuenaryAmountField::clear()
 {
     amount->clear();
     unit->setCurrentIndex(0);
+    setValid(true);
 }
 
 void QuenaryAmountField::updateAssetUnit(const QString& unitText, bool isAsset, int decimals)
 {
     unit->setVisible(!isAsset);
-    assetUnit->setText(unitText);
+    assetUnit->setText(AssetText::unit(unitText));
     assetUnit->setVisible(isAsset);
     amount->setMaximumWidth(isAsset ? ASSET_BOX_WIDTH : COIN_BOX_WIDTH);
     amount->setAsset(isAsset, decimals);
+    setValid(true);
 }
 
 void QuenaryAmountField::setDisplayUnit(int newUnit)
@@ -106,22 +110,10 @@ bool QuenaryAmountField::validate()
     return valid;
 }
 
-void QuenaryAmountField::setValid(bool valid)
+void QuenaryAmountField::setValid(bool valid, const QString& fault)
 {
     GUIUtil::setValidInput(amount, valid);
-}
-
-QWidget* QuenaryAmountField::setupTabChain(QWidget* prev)
-{
-    setTabOrder(prev, amount);
-    setTabOrder(amount, unit);
-    return unit;
-}
-
-bool QuenaryAmountField::eventFilter(QObject* object, QEvent* event)
-{
-    if (event->type() == QEvent::FocusIn) setValid(true);
-    return QWidget::eventFilter(object, event);
+    amount->setToolTip(valid ? QString() : fault);  // without one, that of the whole field shows
 }
 
 void QuenaryAmountField::unitChanged(int index)

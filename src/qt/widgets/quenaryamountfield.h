@@ -9,7 +9,8 @@ class QLabel;
 class QValueComboBox;
 
 // Takes an amount of the coin, in a unit that the user chooses, or of one asset. Values are base
-// units, from 0 to the limit of coins or assets. Once red, it turns normal with the focus.
+// units, from 0 to the limit of coins or assets. Once red, it turns normal with the next
+// change.
 class QuenaryAmountField : public QWidget
 {
     Q_OBJECT
@@ -36,16 +37,11 @@ public:
 
     // Whether the text is an amount; marks the field accordingly.
     bool validate();
-    void setValid(bool valid);
-
-    // Continues the tab order after prev; gives the last widget of the field.
-    QWidget* setupTabChain(QWidget* prev);
+    // The fault is the tool tip while the field is marked.
+    void setValid(bool valid, const QString& fault = {});
 
 Q_SIGNALS:
     void valueChanged();
-
-protected:
-    bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
     void unitChanged(int index);

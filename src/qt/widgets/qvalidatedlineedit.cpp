@@ -30,6 +30,9 @@ void QValidatedLineEdit::setValid(bool newValid)
     if (valid == newValid) return;
     valid = newValid;
     GUIUtil::setValidInput(this, valid);
+    if (faultTip.isEmpty()) return;
+    if (!valid) usualTip = toolTip();
+    setToolTip(valid ? usualTip : faultTip);
 }
 
 void QValidatedLineEdit::setEnabled(bool enabled)
@@ -40,12 +43,6 @@ void QValidatedLineEdit::setEnabled(bool enabled)
         setValid(true);
     }
     QLineEdit::setEnabled(enabled);
-}
-
-void QValidatedLineEdit::focusInEvent(QFocusEvent* event)
-{
-    setValid(true);
-    QLineEdit::focusInEvent(event);
 }
 
 void QValidatedLineEdit::focusOutEvent(QFocusEvent* event)

@@ -3,7 +3,7 @@
 #include <QLineEdit>
 
 // A line edit that turns red when it is left with a text that does not pass, and normal again with
-// the focus or the next change.
+// the next change.
 class QValidatedLineEdit : public QLineEdit
 {
     Q_OBJECT
@@ -14,6 +14,8 @@ public:
     void clear();
     // Judges the whole text when the field is left. Not owned.
     void setCheckValidator(const QValidator* validator);
+    // The tool tip while the field is red.
+    void setFaultTip(const QString& text) { faultTip = text; }
     // True when the check validator accepts the text; otherwise whether the field looks normal.
     bool isValid() const;
 
@@ -23,7 +25,6 @@ public Q_SLOTS:
     void setEnabled(bool enabled);
 
 protected:
-    void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
 
 private:
@@ -31,5 +32,7 @@ private:
     void checkValidity();
 
     bool valid = true;
+    QString faultTip;
+    QString usualTip;  // while the other is shown
     const QValidator* checkValidator = nullptr;
 };

@@ -32,12 +32,6 @@ class ProgressBar : public GUIUtil::ClickableProgressBar
     }
 };
 
-// No tick while the node warns of something.
-QIcon IconOfTheSynced(const QLabel& notice)
-{
-    return notice.property("role") == "warning" ? QIcon(":/icons/warning")
-                                                : GUIUtil::themeIcon("synced");
-}
 }  // namespace
 
 MainStatusBar::MainStatusBar(const PlatformStyle* style, bool withWallet, QWidget* parent)
@@ -93,7 +87,7 @@ void MainStatusBar::showWarning(const QString& warning)
     // The style reads the property only now.
     notice->style()->unpolish(notice);
     notice->style()->polish(notice);
-    if (!showsProgress()) syncIndicator->setPixmap(IconOfTheSynced(*notice).pixmap(ICON_SIZE));
+    if (!showsProgress()) showTick();
 }
 
 bool MainStatusBar::showsProgress() const
@@ -125,7 +119,10 @@ bool MainStatusBar::showTip(const Tip& tip)
     if (tip.header && !fromDisk) return false;
 
     QString toolTip = tr("Processed %n block(s) of transaction history.", "", tip.height);
-    if (!tip.chainSynced) {
+    if (tip.chainSynced) {
+        processed = toolTip;
+    } else {
+        stage.clear();
         const QString behind = GUIUtil::formatNiceTimeOffset(tip.age);
         showProgress(tr("%1 behind").arg(behind), tip.progress);
         progressLabel->show();
@@ -174,13 +171,40 @@ void MainStatusBar::showAdditionalData(const QString& status, double progress, b
     if (finished) {
         progressLabel->hide();
         progressBar->hide();
-        syncIndicator->setPixmap(IconOfTheSynced(*notice).pixmap(ICON_SIZE));
+        showTick();
     } else {
         turnSpinner();
         showProgress(tr("Synchronizing additional data: %p%"), progress);
     }
     progressLabel->setText(status);
-    setSyncToolTip(status + "<br>" + tr("Up to date") + ".<br>");
+    stage = status;
+    processed.clear();
+    showSyncedToolTip();
+}
+
+void MainStatusBar::showSilence(qint64 seconds)
+{
+    silence = seconds;
+    if (stage.isEmpty()) return;
+    if (!showsProgress()) showTick();
+    showSyncedToolTip();
+}
+
+void MainStatusBar::showTick()
+{
+    const bool warned = silence > 0 || notice->property("role") == "warning";
+    const QIcon icon = warned ? QIcon(":/icons/warning") : GUIUtil::themeIcon("synced");
+    syncIndicator->setPixmap(icon.pixmap(ICON_SIZE));
+}
+
+void MainStatusBar::showSyncedToolTip()
+{
+    const QString state = silence > 0
+                              ? tr("Last received block was generated %1 ago.")
+                                        .arg(GUIUtil::formatNiceTimeOffset(silence)) +
+                                    "<br>" + tr("Transactions after this will not yet be visible.")
+                              : tr("Up to date") + ".";
+    setSyncToolTip(stage + "<br>" + state + "<br>" + processed);
 }
 
 void MainStatusBar::showProgress(const QString& format, double progress)

@@ -41,6 +41,9 @@ public:
     bool showTip(const Tip& tip);
     // The stages that follow the chain.
     void showAdditionalData(const QString& status, double progress, bool finished);
+    // How many seconds ago the last block was made, if it should long have had a successor; else 0.
+    // Once the chain is synchronised, there is no tick meanwhile.
+    void showSilence(qint64 seconds);
     void showHDStatus(bool enabled);
     // A WalletModel::EncryptionStatus; others are ignored.
     void showEncryptionStatus(int status);
@@ -55,6 +58,8 @@ private:
     void showHeaderProgress(const Tip& tip);
     void showProgress(const QString& format, double progress);
     void turnSpinner();
+    void showTick();
+    void showSyncedToolTip();
     void setSyncToolTip(const QString& text);
 
     const PlatformStyle* const platformStyle;
@@ -68,6 +73,9 @@ private:
     QLabel* connectionsIndicator;
     QLabel* syncIndicator;
 
+    QString stage;      // of those that follow the chain; empty while that catches up
+    QString processed;  // what the last block told
+    qint64 silence = 0;
     int lastHeight = -1;
     int spinnerFrame = 0;
 };

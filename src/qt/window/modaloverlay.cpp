@@ -3,8 +3,9 @@
 #include "qt/util/forms.h"
 #include "qt/util/guiutil.h"
 
-#include <QEvent>
+#include <QApplication>
 #include <QFormLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QProgressBar>
 #include <QPropertyAnimation>
@@ -46,12 +47,14 @@ ModalOverlay::ModalOverlay(QWidget* parent)
     // Out of sight, its button must not take the keyboard either.
     connect(slide, &QPropertyAnimation::finished, this, [this] { setVisible(layerVisible); });
     parent->installEventFilter(this);
+    connect(qApp, &QApplication::focusChanged, this,
+            [this](QWidget*, QWidget* focused) { keepFocus(focused); });
     hide();
 }
 
 QWidget* ModalOverlay::buildCard()
 {
-    auto* closeButton = new QPushButton(tr("Hide"));
+    closeButton = new QPushButton(tr("Hide"));
     closeButton->setObjectName("closeButton");
     closeButton->setProperty("role", "primary");
     connect(closeButton, &QPushButton::clicked, this, &ModalOverlay::closeClicked);
@@ -132,6 +135,25 @@ bool ModalOverlay::eventFilter(QObject* object, QEvent* event)
     return QWidget::eventFilter(object, event);
 }
 
+void ModalOverlay::keyPressEvent(QKeyEvent* event)
+{
+    switch (event->key()) {
+        case Qt::Key_Return:
+        case Qt::Key_Enter:
+        case Qt::Key_Escape:
+            return closeClicked();
+        default:
+            QWidget::keyPressEvent(event);
+    }
+}
+
+void ModalOverlay::keepFocus(QWidget* focused)
+{
+    if (!layerVisible || !parentWidget()->isAncestorOf(focused) || isAncestorOf(focused)) return;
+    covered = focused;
+    closeButton->setFocus();
+}
+
 void ModalOverlay::setKnownBestHeight(int count, const QDateTime& blockDate)
 {
     if (count <= bestHeaderHeight) return;
@@ -179,6 +201,14 @@ void ModalOverlay::showHide(bool hide, bool userRequested)
     slide->start();
     raise();
     show();
+    if (!hide) {
+        keepFocus(QApplication::focusWidget());
+        closeButton->setFocus();
+    } else if (covered) {
+        covered->setFocus();
+    } else {
+        closeButton->clearFocus();
+    }
 }
 
 void ModalOverlay::toggleVisibility()

@@ -3,15 +3,18 @@
 #include "qt/window/syncestimate.h"
 
 #include <QDateTime>
+#include <QPointer>
 #include <QWidget>
 
 class QLabel;
 class QProgressBar;
 class QPropertyAnimation;
+class QPushButton;
 
 // The layer that covers its parent while the chain is far behind, and says how far.
 //
-// It keeps the size of its parent, slides up over it and down out of it. Window thread only.
+// It keeps the size of its parent, slides up over it and down out of it. Meanwhile no key reaches
+// what it covers, and Return and Escape close it. Window thread only.
 class ModalOverlay : public QWidget
 {
     Q_OBJECT
@@ -33,12 +36,14 @@ public:
 
 protected:
     bool eventFilter(QObject* object, QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
 
 private:
     QWidget* buildCard();
     QLayout* buildWarning();
     QLayout* buildFigures();
     void showBlocksLeft(int count);
+    void keepFocus(QWidget* focused);
 
     QLabel* numberOfBlocksLeft;
     QLabel* newestBlockDate;
@@ -46,7 +51,9 @@ private:
     QProgressBar* progressBar;
     QLabel* progressIncreasePerH;
     QLabel* expectedTimeLeft;
+    QPushButton* closeButton;
     QPropertyAnimation* const slide;
+    QPointer<QWidget> covered;  // has the focus when the layer has gone
 
     SyncEstimate estimate;
     int bestHeaderHeight = 0;

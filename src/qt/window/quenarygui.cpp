@@ -13,6 +13,7 @@
 #include "qt/window/titlebar.h"
 #include "qt/window/unitdisplaystatusbarcontrol.h"
 #include "qt/window/walletframe.h"
+#include "qt/window/windowedges.h"
 #include "util/options.h"
 
 #include <QAction>
@@ -20,6 +21,8 @@
 #include <QBoxLayout>
 #include <QLabel>
 #include <QMenu>
+#include <QScreen>
+#include <QSettings>
 #include <QShortcut>
 #include <QSystemTrayIcon>
 #include <QTimer>
@@ -29,9 +32,16 @@ const QString QuenaryGUI::DEFAULT_WALLET = "~Default";
 
 namespace
 {
-// Room for all page buttons and for the columns of the tables: the window has no edge to drag.
+// Room for all page buttons and for the columns of the tables.
 constexpr QSize DEFAULT_SIZE(1148, 690);
 constexpr int WARNING_POLL_MS = 4000;
+constexpr char MAXIMIZED_KEY[] = "fWindowMaximized";
+
+bool IsScreenSmall()
+{
+    const QSize screen = QApplication::primaryScreen()->size();
+    return screen.width() < 1148 || screen.height() <= 784;
+}
 
 template <typename Layout>
 Layout* Tight(Layout* layout)
@@ -66,12 +76,17 @@ QuenaryGUI::QuenaryGUI(const PlatformStyle* platformStyle, const NetworkStyle* n
     connectConsole();
     if (walletFrame) connectWalletActions();
     subscribeToCoreSignals();
-    maximizeOnSmallScreen();
+    edges = std::make_unique<WindowEdges>(this);
+    if (QSettings().value(MAXIMIZED_KEY).toBool() || IsScreenSmall()) {
+        titleBar->onMaxButtonClicked();
+    }
 }
 
 QuenaryGUI::~QuenaryGUI()
 {
     bridge.close();
+    QSettings().setValue(MAXIMIZED_KEY, titleBar->showsRestore());
+    if (titleBar->showsRestore()) titleBar->onRestoreButtonClicked();
     GUIUtil::saveWindowGeometry("nWindow", this);
     trayIcon->hide();
     MacDockIconHandler::cleanup();
@@ -286,6 +301,7 @@ void QuenaryGUI::attachClientModel()
     };
     auto* const warningPoll = new QTimer(clientModel);
     connect(warningPoll, &QTimer::timeout, indicators, showWarnings);
+    connect(warningPoll, &QTimer::timeout, this, &QuenaryGUI::updateSilence);
     warningPoll->start(WARNING_POLL_MS);
 
     showWarnings();

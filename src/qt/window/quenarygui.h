@@ -28,9 +28,10 @@ class SendCoinsRecipient;
 class TitleBar;
 class WalletFrame;
 class WalletModel;
+class WindowEdges;
 
-// Frameless, with a title bar of its own. It shows the wallet's pages, or the debug console when
-// the wallet is disabled, and it is where the node's messages reach the user.
+// Frameless, with a title bar and edges of its own. It shows the wallet's pages, or the debug
+// console when the wallet is disabled, and it is where the node's messages reach the user.
 //
 // Owned by the application, from before the node starts until after it has stopped. It owns no
 // model and must be rid of them before they go. Window thread only.
@@ -72,6 +73,8 @@ public:
     void setNumBlocks(int count, const QDateTime& blockDate, double nVerificationProgress,
                       bool headers);
     void setAdditionalDataSyncProgress(double nSyncProgress);
+    // Also while no block comes.
+    void updateSilence();
     void setHDStatus(int hdEnabled);
     void setEncryptionStatus(int status);
 
@@ -121,7 +124,6 @@ private:
 
     // quenarygui_states.cpp
     bool bringToFront();
-    void maximizeOnSmallScreen();
     void onMaxButtonClicked();
     void onRestoreButtonClicked();
     void onCloseButtonClicked();
@@ -148,6 +150,7 @@ private:
     MainStatusBar* const indicators;
     ModalOverlay* modalOverlay;
     HelpMessageDialog* helpMessageDialog = nullptr;  // made when it is first asked for
+    std::unique_ptr<WindowEdges> edges;              // once all that they cover is there
     QPointer<QMessageBox> errorBox;                  // the first open one that nobody waits for
     QSystemTrayIcon* trayIcon;
     QMenu* trayMenu;

@@ -1,4 +1,5 @@
 #include "qt/platform/notificator.h"
+#include "qt/util/questionbox.h"
 #include "qt/util/units.h"
 #include "qt/window/mainstatusbar.h"
 #include "qt/window/quenarygui.h"
@@ -84,6 +85,7 @@ bool QuenaryGUI::showBox(const QString& title, const QString& text, unsigned int
     box->setAttribute(Qt::WA_DeleteOnClose);
     if (QAbstractButton* ok = box->button(QMessageBox::Ok)) ok->setText(tr("Ok"));
     if (QAbstractButton* abort = box->button(QMessageBox::Abort)) abort->setText(tr("Abort"));
+    GUIUtil::keepOnScreen(*box);
     if (IsWaitedFor(style)) return box->exec() == QMessageBox::Ok;
 
     if ((style & Hub::ICON_ERROR) && !errorBox) errorBox = box;

@@ -8,6 +8,7 @@
 #include "qt/window/modaloverlay.h"
 #include "qt/window/quenarygui.h"
 #include "qt/window/titlebar.h"
+#include "qt/window/windowedges.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -49,20 +50,16 @@ void QuenaryGUI::toggleHidden()
     if (clientModel && !bringToFront()) hide();
 }
 
-void QuenaryGUI::maximizeOnSmallScreen()
-{
-    const QSize screen = QApplication::primaryScreen()->size();
-    if (screen.width() < 1148 || screen.height() <= 784) titleBar->onMaxButtonClicked();
-}
-
 void QuenaryGUI::onMaxButtonClicked()
 {
+    edges->setEnabled(false);
     titleBar->saveRestoreInfo(pos(), size());
     setGeometry(QApplication::primaryScreen()->availableGeometry());
 }
 
 void QuenaryGUI::onRestoreButtonClicked()
 {
+    edges->setEnabled(true);
     QPoint position;
     QSize size;
     titleBar->getRestoreInfo(position, size);

@@ -38,7 +38,9 @@ void QuenaryGUI::setNumBlocks(int count, const QDateTime& blockDate, double nVer
                                  .chainSynced = masternodeSync.IsBlockchainSynced(),
                                  .bestHeaderHeight = clientModel->getHeaderTipHeight(),
                                  .bestHeaderAge = GetTime() - clientModel->getHeaderTipTime()};
-    if (!indicators->showTip(tip) || !walletFrame) return;
+    const bool shown = indicators->showTip(tip);
+    updateSilence();
+    if (!shown || !walletFrame) return;
 
     const bool recent = tip.age < RECENT_TIP;
     modalOverlay->showHide(recent);
@@ -52,6 +54,13 @@ void QuenaryGUI::setAdditionalDataSyncProgress(double nSyncProgress)
     indicators->showAdditionalData(QString::fromStdString(masternodeSync.GetSyncStatus()),
                                    nSyncProgress, masternodeSync.IsSynced());
     if (walletFrame) walletFrame->showOutOfSyncWarning(false);
+}
+
+void QuenaryGUI::updateSilence()
+{
+    // The network of a chain that has only its first block has not begun.
+    const qint64 age = GetTime() - clientModel->getLastBlockDate().toSecsSinceEpoch();
+    indicators->showSilence(clientModel->getNumBlocks() > 0 && age >= RECENT_TIP ? age : 0);
 }
 
 void QuenaryGUI::setHDStatus(int hdEnabled)

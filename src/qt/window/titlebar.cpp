@@ -1,11 +1,11 @@
 #include "qt/window/titlebar.h"
 
 #include "qt/util/guiutil.h"
+#include "qt/window/menurow.h"
 
 #include <QBoxLayout>
 #include <QIcon>
 #include <QLabel>
-#include <QMenu>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QPushButton>
@@ -13,7 +13,6 @@
 namespace
 {
 constexpr int TOP_ROW_HEIGHT = 35;
-constexpr int MENU_ROW_HEIGHT = 22;
 constexpr int FRAME_WIDTH = 40;
 constexpr QSize STRIP_SIZE(4 * FRAME_WIDTH, 30);
 
@@ -43,27 +42,19 @@ protected:
 private:
     const QIcon strip;
 };
-
-void HangMenu(QPushButton* button, QMenu* menu)
-{
-    button->setMenu(menu);
-    // The button does not hear that the mouse left it while the menu was open, and would stay lit.
-    QObject::connect(menu, &QMenu::aboutToHide, button,
-                     [button] { button->setAttribute(Qt::WA_UnderMouse, false); });
-    button->show();
-}
 }  // namespace
 
 TitleBar::TitleBar(QWidget* parent) : QWidget(parent)
 {
     setAttribute(Qt::WA_StyledBackground);
-    setFixedHeight(TOP_ROW_HEIGHT + MENU_ROW_HEIGHT);
 
     auto* rows = new QVBoxLayout(this);
     rows->setContentsMargins({});
     rows->setSpacing(0);
     rows->addLayout(buildTopRow());
-    rows->addWidget(buildMenuRow());
+    buildMenuRow();
+    rows->addWidget(menuRow);
+    setFixedHeight(TOP_ROW_HEIGHT + menuRow->height());
 
     connect(minButton, &QPushButton::clicked, this, &TitleBar::sigMinButtonClicked);
     connect(restoreButton, &QPushButton::clicked, this, &TitleBar::onRestoreButtonClicked);
@@ -93,29 +84,13 @@ QLayout* TitleBar::buildTopRow()
     return row;
 }
 
-QWidget* TitleBar::buildMenuRow()
+void TitleBar::buildMenuRow()
 {
-    auto* menuRow = new QWidget;
-    menuRow->setObjectName("MenuRow");
-    menuRow->setFixedHeight(MENU_ROW_HEIGHT);
-    auto* row = new QHBoxLayout(menuRow);
-    row->setContentsMargins(10, 0, 0, 0);
-    row->setSpacing(0);
-
-    const auto add = [row](const char* name, const QString& text) {
-        auto* button = new QPushButton(text);
-        button->setObjectName(name);
-        button->setFocusPolicy(Qt::NoFocus);
-        row->addWidget(button);
-        button->hide();
-        return button;
-    };
-    fileButton = add("FileButton", tr("&File"));
-    settingsButton = add("SettingsButton", tr("&Settings"));
-    toolsButton = add("ToolsButton", tr("&Tools"));
-    helpButton = add("HelpButton", tr("&Help"));
-    row->addStretch();
-    return menuRow;
+    menuRow = new MenuRow;
+    fileButton = menuRow->addButton("FileButton", tr("&File"));
+    settingsButton = menuRow->addButton("SettingsButton", tr("&Settings"));
+    toolsButton = menuRow->addButton("ToolsButton", tr("&Tools"));
+    helpButton = menuRow->addButton("HelpButton", tr("&Help"));
 }
 
 void TitleBar::setContent(const QString& text)
@@ -133,22 +108,22 @@ void TitleBar::setButtonType(ButtonType type)
 
 void TitleBar::createFileMenu(QMenu* menu)
 {
-    HangMenu(fileButton, menu);
+    menuRow->hangMenu(fileButton, menu);
 }
 
 void TitleBar::createSettingsMenu(QMenu* menu)
 {
-    HangMenu(settingsButton, menu);
+    menuRow->hangMenu(settingsButton, menu);
 }
 
 void TitleBar::createToolsMenu(QMenu* menu)
 {
-    HangMenu(toolsButton, menu);
+    menuRow->hangMenu(toolsButton, menu);
 }
 
 void TitleBar::createHelpMenu(QMenu* menu)
 {
-    HangMenu(helpButton, menu);
+    menuRow->hangMenu(helpButton, menu);
 }
 
 void TitleBar::saveRestoreInfo(const QPoint& position, const QSize& size)

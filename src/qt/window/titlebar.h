@@ -4,6 +4,7 @@
 
 #include <optional>
 
+class MenuRow;
 class QLabel;
 class QMenu;
 class QPushButton;
@@ -34,6 +35,8 @@ public:
     void saveRestoreInfo(const QPoint& position, const QSize& size);
     void getRestoreInfo(QPoint& position, QSize& size) const;
 
+    // Whether the window fills the screen.
+    bool showsRestore() const;
     // What the maximise and the restore button do.
     void onMaxButtonClicked();
     void onRestoreButtonClicked();
@@ -52,14 +55,14 @@ protected:
 
 private:
     QLayout* buildTopRow();
-    QWidget* buildMenuRow();
-    bool showsRestore() const;
+    void buildMenuRow();
 
     QLabel* title;
     QPushButton* minButton;
     QPushButton* restoreButton;
     QPushButton* maxButton;
     QPushButton* closeButton;
+    MenuRow* menuRow;
     QPushButton* fileButton;
     QPushButton* settingsButton;
     QPushButton* toolsButton;

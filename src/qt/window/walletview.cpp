@@ -20,8 +20,10 @@
 #include "qt/pages/overview/overviewpage.h"
 #include "qt/pages/receive/receivecoinsdialog.h"
 #include "qt/pages/send/sendcoinsdialog.h"
+#include "qt/util/assettext.h"
 #include "qt/util/forms.h"
 #include "qt/util/guiutil.h"
+#include "qt/util/outsidetext.h"
 #include "qt/widgets/buttons.h"
 #include "qt/window/quenarygui.h"
 #include "util/ui_interface.h"
@@ -122,6 +124,7 @@ QVBoxLayout* WalletView::withBottomBar(RecordView* view, const QString& name, bo
         AddLabel(bar, name + "SumLabel", tr("Selected amount:"), "caption");
         QLabel* sum = AddLabel(bar, name + "Sum", {}, "amount");
         sum->setTextFormat(Qt::RichText);
+        sum->setMinimumWidth(1);  // a stranger's name must not widen the window
         sum->setTextInteractionFlags(Qt::TextSelectableByMouse);
         connect(view, &RecordView::trxAmount, sum, &QLabel::setText);
         bar->addSpacing(10);
@@ -218,13 +221,13 @@ void WalletView::processNewTransaction(int firstRow, int lastRow)
     std::vector<Notice> notices;
     for (int row = firstRow; row <= lastRow; ++row) {
         const QModelIndex cell = table.index(row, 0);
-        const QString currency = cell.data(Table::AssetNameRole).toString();
+        const QString currency = cell.data(Table::CurrencyRole).toString();
         auto notice = std::ranges::find(notices, currency, &Notice::currency);
         if (notice == notices.end()) notice = notices.insert(notice, {currency, row});
         notice->amount += table.index(row, Table::AmountColumn).data(Qt::EditRole).toLongLong();
         const QString label = cell.data(Table::LabelRole).toString();
         label.isEmpty() ? notice->addresses.append(cell.data(Table::AddressRole).toString())
-                        : notice->labels.append(label);
+                        : notice->labels.append(OutsideText::line(label));
     }
     for (const Notice& notice : notices) {
         const auto text = [&](int column, int role) {
@@ -237,7 +240,7 @@ void WalletView::processNewTransaction(int firstRow, int lastRow)
         Q_EMIT incomingTransaction(text(Table::DateColumn, Qt::DisplayRole), unit, notice.amount,
                                    text(Table::TypeColumn, Qt::DisplayRole),
                                    ListOf(notice.addresses), ListOf(notice.labels), isCoin,
-                                   text(0, Table::AssetUnitRole), notice.currency);
+                                   AssetText::unit(text(0, Table::AssetUnitRole)), notice.currency);
     }
 }
 
@@ -369,7 +372,7 @@ void WalletView::backupWallet()
     if (walletModel->backupWallet(file)) {
         Q_EMIT message(tr("Backup Successful"),
                        tr("The wallet data was successfully saved to %1.").arg(file),
-                       CClientUIInterface::STYLE_INFORMATION);
+                       CClientUIInterface::STYLE_INFORMATION | CClientUIInterface::STYLE_MODAL);
     } else {
         Q_EMIT message(tr("Backup Failed"),
                        tr("There was an error trying to save the wallet data to %1.").arg(file),

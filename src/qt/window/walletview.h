@@ -70,7 +70,8 @@ Q_SIGNALS:
     void encryptionStatusChanged(int status);
     void hdEnabledStatusChanged(int hdEnabled);
     // Once for each currency of a transaction, with its sum and all addresses; those that have a
-    // label are named by it. For an asset the unit is its number of decimals.
+    // label are named by it. For an asset the unit is its number of decimals. Outside texts are
+    // made fit to stand in the notice.
     void incomingTransaction(const QString& date, int unit, const CAmount& amount,
                              const QString& type, const QString& address, const QString& label,
                              bool isCoin, const QString& strAssetUnit, const QString& strAssetName);

@@ -45,6 +45,8 @@ constexpr ev_ssize_t MAX_HEADERS_SIZE = 8192;
 constexpr ev_ssize_t MAX_BODY_SIZE = 0x2000000;
 // What all requests together may hold until they are answered; nobody has shown credentials then.
 constexpr size_t MAX_HELD_BYTES = 3 * MAX_BODY_SIZE;
+// What all answers to strangers together may hold until they are taken.
+constexpr size_t MAX_UNTAKEN_BYTES = MAX_HELD_BYTES;
 constexpr auto MAX_LOOP_EXIT_TIME = std::chrono::milliseconds(2000);
 // Descriptors that clients leave to the node's own files and peers.
 constexpr int SPARE_FILES = 64;
@@ -97,15 +99,17 @@ std::unique_ptr<HTTPEvent> loopEnd;
 uint64_t lastTurn = 0;
 struct Client {
     size_t heldBytes = 0;        // of the request that it is sending, or that is being answered
+    size_t untakenBytes = 0;     // of an answer, if he is a stranger
     bool answering = false;      // closing the connection would not free its request
     bool refused = false;        // the answer only takes its time
-    bool admitted = false;       // at least once
+    bool admitted = false;       // at least once; else he is a stranger
     uint64_t turn = ++lastTurn;  // the order in which they connected, or had their last answer
     bool dropped = false;
 };
 // All connections, and the sum of what they hold. Both belong to the loop, as lastTurn does.
 std::map<evhttp_connection*, Client> clients;
 size_t heldBytes = 0;
+size_t untakenBytes = 0;
 std::future<void> loopEnded;
 std::vector<std::thread> workers;
 // Ends a pause in which no new connections are accepted.
@@ -174,9 +178,15 @@ void SetHeldBytes(Client& client, size_t bytes)
     heldBytes += bytes - std::exchange(client.heldBytes, bytes);
 }
 
+void SetUntakenBytes(Client& client, size_t bytes)
+{
+    untakenBytes += bytes - std::exchange(client.untakenBytes, bytes);
+}
+
 void ForgetClient(evhttp_connection* connection, void*)
 {
     SetHeldBytes(clients[connection], 0);
+    SetUntakenBytes(clients[connection], 0);
     clients.erase(connection);
 }
 
@@ -188,9 +198,11 @@ Client& ClientOf(evhttp_connection* connection)
 
 void Drop(evhttp_connection* connection, Client& client)
 {
-    LogPrintCategory("http", "Dropping a connection that holds %u bytes\n", client.heldBytes);
+    LogPrintCategory("http", "Dropping a connection that holds %u bytes\n",
+                     client.heldBytes + client.untakenBytes);
     client.dropped = true;
     SetHeldBytes(client, 0);
+    SetUntakenBytes(client, 0);
     bufferevent_trigger_event(evhttp_connection_get_bufferevent(connection),
                               BEV_EVENT_READING | BEV_EVENT_ERROR, BEV_TRIG_DEFER_CALLBACKS);
 }
@@ -239,6 +251,20 @@ void CountInput(evbuffer*, const evbuffer_cb_info* change, void* stream)
         const auto largest = std::ranges::max_element(clients, {}, FreedByDropping);
         if (FreedByDropping(*largest) > 0) Drop(largest->first, largest->second);
     }
+}
+
+// The same when an answer is waiting to be sent, or some of it was.
+void CountOutput(evbuffer* output, const evbuffer_cb_info*, void* stream)
+{
+    // A connection that is being closed is forgotten before its output goes.
+    const auto found = clients.find(ConnectionOf(static_cast<bufferevent*>(stream)));
+    if (found == clients.end() || found->second.dropped) return;
+    Client& client = found->second;
+    SetUntakenBytes(client, client.admitted ? 0 : evbuffer_get_length(output));
+    if (untakenBytes <= MAX_UNTAKEN_BYTES) return;
+    const auto most = std::ranges::max_element(
+        clients, {}, [](const auto& entry) { return entry.second.untakenBytes; });
+    Drop(most->first, most->second);
 }
 
 void HoldUntilAnswered(evhttp_request* request)
@@ -339,6 +365,7 @@ bufferevent* MakeStream(event_base* base, void*)
     bufferevent* const stream = bufferevent_socket_new(base, -1, 0);
     if (!stream) return nullptr;
     evbuffer_add_cb(bufferevent_get_input(stream), CountInput, stream);
+    evbuffer_add_cb(bufferevent_get_output(stream), CountOutput, stream);
     // Its connection is made next.
     bufferevent_incref(stream);
     const auto meet = [stream] {
@@ -382,12 +409,14 @@ void http_request_cb(evhttp_request* req, void*)
         client.refused = true;
         return;
     }
-    client.admitted = true;
+    client.admitted |= bool(route->check);
     auto work = std::make_unique<HTTPWorkItem>(std::move(request), uri.substr(route->prefix.size()),
                                                route->handler);
     HTTPRequest* const waiting = work->request.get();
     std::unique_ptr<HTTPClosure> item = std::move(work);
-    if (!workQueue->Enqueue(item)) waiting->WriteReply(HTTP_INTERNAL, "Work queue depth exceeded");
+    if (!workQueue->Enqueue(item, route->check ? CALLER_ADMITTED : CALLER_STRANGER)) {
+        waiting->WriteReply(HTTP_INTERNAL, "Work queue depth exceeded");
+    }
 }
 
 void LibeventLogCallback(int severity, const char* text)
@@ -515,6 +544,11 @@ void ThreadHTTP(std::promise<void> ended)
     ended.set_value();
 }
 
+int64_t CountWorkers()
+{
+    return std::max<int64_t>(GetNumberOption("-rpcthreads"), 1);
+}
+
 void ThreadHTTPWorker()
 {
     RenameThread("kova-httpworker");
@@ -571,14 +605,14 @@ bool InitHTTPServer()
     LogPrintCategory("http", "Initialized HTTP server\n");
     const int64_t depth = std::max<int64_t>(GetNumberOption("-rpcworkqueue"), 1);
     LogPrintMessage("HTTP: creating work queue of depth %d\n", depth);
-    workQueue = std::make_unique<WorkQueue<HTTPClosure>>(depth);
+    workQueue = std::make_unique<WorkQueue<HTTPClosure>>(depth, CountWorkers());
     return true;
 }
 
 bool StartHTTPServer()
 {
     LogPrintCategory("http", "Starting HTTP server\n");
-    const int64_t count = std::max<int64_t>(GetNumberOption("-rpcthreads"), 1);
+    const int64_t count = CountWorkers();
     LogPrintMessage("HTTP: starting %d worker threads\n", count);
     loopEnd = std::make_unique<HTTPEvent>(eventBase, false, EndLoop);
     const timeval never{std::numeric_limits<int32_t>::max(), 0};

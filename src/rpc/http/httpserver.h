@@ -32,7 +32,8 @@ using HTTPRequestHandler = std::function<bool(HTTPRequest* req, const std::strin
 // queue. It must be quick. When it gives false it has answered the request.
 using HTTPRequestCheck = std::function<bool(HTTPRequest* req)>;
 
-// The first route that matches wins.
+// The first route that matches wins. Whoever passes a check comes before the callers of routes
+// without one, and these never have all workers.
 void RegisterHTTPHandler(const std::string& prefix, bool exactMatch,
                          const HTTPRequestHandler& handler, const HTTPRequestCheck& check = {});
 void UnregisterHTTPHandler(const std::string& prefix, bool exactMatch);

@@ -6,6 +6,7 @@
 #include "primitives/block.h"
 #include "rpc/json/txjson.h"
 #include "rpc/util.h"
+#include "storage/blocktreedb.h"
 #include "util/tinyformat.h"
 #include "validation/globals.h"
 #include "validation/tip.h"
@@ -26,7 +27,7 @@ void PushTimesAndWork(UniValue& result, const CBlockHeader& header, const CBlock
     PushKey(result, "nonce", header.nNonce);
     PushKey(result, "bits", tinyformat::format("%08x", header.nBits));
     PushKey(result, "difficulty", GetDifficulty(index));
-    PushKey(result, "chainwork", index->nChainWork.GetHex());
+    PushKey(result, "chainwork", index->GetChainWork().GetHex());
     if (index->pprev) {
         PushKey(result, "previousblockhash", index->pprev->GetBlockHash().GetHex());
     }
@@ -117,13 +118,14 @@ double GetDifficulty(const CBlockIndex* index)
 
 UniValue blockheaderToJSON(const CBlockIndex* index)
 {
+    const CBlockHeader header = pblocktree->ReadHeader(*index);
     UniValue result(UniValue::VOBJ);
     PushKey(result, "hash", index->GetBlockHash().GetHex());
     PushKey(result, "confirmations", Confirmations(index));
     PushKey(result, "height", index->nHeight);
     PushKey(result, "version", index->nVersion);
-    PushKey(result, "merkleroot", index->hashMerkleRoot.GetHex());
-    PushTimesAndWork(result, index->GetBlockHeader(), index);
+    PushKey(result, "merkleroot", header.hashMerkleRoot.GetHex());
+    PushTimesAndWork(result, header, index);
     return result;
 }
 
@@ -167,7 +169,7 @@ UniValue chainInfoToJSON()
     PushKey(result, "mediantime", tip->GetPastMedianTime());
     PushKey(result, "verificationprogress",
             Checkpoints::GuessVerificationProgress(chain.Checkpoints(), tip));
-    PushKey(result, "chainwork", tip->nChainWork.GetHex());
+    PushKey(result, "chainwork", tip->GetChainWork().GetHex());
     PushKey(result, "pruned", fPruneMode);
 
     UniValue softForks(UniValue::VARR);

@@ -18,6 +18,7 @@
 #include "serialize/streams.h"
 #include "util/sync.h"
 #include "validation/disk/blockfiles.h"
+#include "validation/disk/headers.h"
 #include "validation/globals.h"
 #include "validation/lookups.h"
 
@@ -127,7 +128,7 @@ bool rest_headers(HTTPRequest* req, const std::string& path)
     const std::vector<const CBlockIndex*> headers = FindHeaders(hash, count);
     const auto bytes = [&] {
         CDataStream stream(SER_NETWORK, PROTOCOL_VERSION);
-        for (const CBlockIndex* index : headers) stream << index->GetBlockHeader();
+        for (const CBlockHeaderFields& header : ReadHeadersFromDisk(headers)) stream << header;
         return stream;
     };
     const auto json = [&] {

@@ -164,8 +164,7 @@ bool ReadCoinbaseFromDisk(CTransaction& coinbase, const CBlockIndex& index)
     if (file.IsNull()) return false;
     try {
         CBlockHeaderFields header;
-        file >> header.nVersion >> header.hashPrevBlock >> header.hashMerkleRoot >> header.nTime >>
-            header.nBits >> header.nNonce;
+        file >> header;
         if (ReadCompactSize(file) == 0) return false;
         file >> coinbase;
     } catch (const std::exception& e) {

@@ -10,6 +10,7 @@
 #include "validation/accept.h"
 #include "validation/activate.h"
 #include "validation/disk/blockfiles.h"
+#include "validation/disk/flush.h"
 #include "validation/disk/load.h"
 
 #include <boost/thread/thread.hpp>
@@ -152,7 +153,8 @@ bool Importer::Accept(const CBlock& block, const CDiskBlockPos* blockPos, CValid
     LOCK(cs_main);
     const bool accepted = AcceptBlock(block, state, params, nullptr, true, blockPos, nullptr);
     loaded += accepted;
-    return accepted;
+    // All files are read before the first block is connected.
+    return accepted && FlushStateToDisk(state, FLUSH_MODE_IF_NEEDED);
 }
 
 void Importer::AcceptChildren(const uint256& hash)

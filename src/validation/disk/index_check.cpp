@@ -70,9 +70,10 @@ void CheckEntry(CBlockIndex* pindex, int nHeight, const Path& path,
 
     assert(pindex->nHeight == nHeight);
     if (nHeight >= g_nStartJPOSHeight) {
-        assert(pindex->pminedPart && pindex->pminedPart->nHeight == g_nStartJPOSHeight - 1);
+        const CBlockIndex* mined = pindex->GetAncestor(g_nStartJPOSHeight - 1);
+        assert(pindex->GetMinedWork() == mined->GetMinedWork());
     } else {
-        assert(!pindex->pprev || pindex->nChainWork >= pindex->pprev->nChainWork);
+        assert(!pindex->pprev || pindex->GetMinedWork() >= pindex->pprev->GetMinedWork());
     }
     assert(nHeight < 2 || (pindex->pskip && pindex->pskip->nHeight < nHeight));
     assert(!path.notTreeValid);
@@ -116,7 +117,7 @@ void CheckBlockIndex(const Consensus::Params& params)
     }
 
     std::multimap<CBlockIndex*, CBlockIndex*> forward;
-    for (const auto& [hash, index] : mapBlockIndex) forward.emplace(index->pprev, index);
+    for (CBlockIndex& index : mapBlockIndex) forward.emplace(index.pprev, &index);
     assert(forward.count(nullptr) == 1);
 
     struct Step {

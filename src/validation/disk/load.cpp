@@ -67,25 +67,14 @@ void TakeBackOldMarks()
     fMarksTakenBack = !byRules && !mapBlockIndex.empty();
     if (!fMarksTakenBack) return;
     int count = 0;
-    for (const auto& [hash, index] : mapBlockIndex) {
-        if (!(index->nStatus & BLOCK_FAILED_MASK)) continue;
-        index->nStatus &= ~BLOCK_FAILED_MASK;
-        setChangedBlockIndex.insert(index);
+    for (CBlockIndex& index : mapBlockIndex) {
+        if (!(index.nStatus & BLOCK_FAILED_MASK)) continue;
+        index.nStatus &= ~BLOCK_FAILED_MASK;
+        setChangedBlockIndex.insert(&index);
         ++count;
     }
     LogPrintMessage("%s: took back the marks of %d blocks that failed in an older version\n",
                     "LoadBlockIndexDB", count);
-}
-
-// The entries so that every one comes after its parent.
-std::vector<CBlockIndex*> SortByHeight()
-{
-    std::vector<CBlockIndex*> entries;
-    entries.reserve(mapBlockIndex.size());
-    for (const auto& [hash, index] : mapBlockIndex) entries.push_back(index);
-    std::sort(entries.begin(), entries.end(),
-              [](const CBlockIndex* a, const CBlockIndex* b) { return a->nHeight < b->nHeight; });
-    return entries;
 }
 
 // Derives from the parents what is not stored with an entry.
@@ -103,9 +92,6 @@ void Complete(CBlockIndex* index)
         }
     }
     if (index->pprev) index->BuildSkip();
-    if (index->IsValid(BLOCK_VALID_TRANSACTIONS) && (index->nChainTx || !index->pprev)) {
-        setBlockIndexCandidates.insert(index);
-    }
     if ((index->nStatus & BLOCK_FAILED_MASK) &&
         (!pindexBestInvalidBlock || HasMoreChain(index, pindexBestInvalidBlock))) {
         pindexBestInvalidBlock = index;
@@ -118,17 +104,13 @@ void Complete(CBlockIndex* index)
 
 bool LoadEntries()
 {
-    if (!pblocktree->LoadBlockIndexGuts(InsertBlockIndex)) return false;
+    if (!pblocktree->LoadBlockIndexGuts()) return false;
     boost::this_thread::interruption_point();
     TakeBackOldMarks();
-    for (CBlockIndex* index : SortByHeight()) {
-        if (index->nStatus == 0) {  // others only name it as their parent
-            return LogPrintError("%s: the index lacks block %s", "LoadBlockIndexDB",
-                                 index->GetBlockHash().ToString());
-        }
-        Complete(index);
-        if (index->nHeight == g_nCriticalHeight && !CheckCriticalBlock(index->GetBlockHeader()) &&
-            !CheckProofOfWork(index->GetBlockHash(), index->nBits, Params().GetConsensus())) {
+    for (CBlockIndex& index : mapBlockIndex) {
+        Complete(&index);
+        if (index.nHeight == g_nCriticalHeight && !CheckCriticalBlock(index) &&
+            !CheckProofOfWork(index.GetBlockHash(), index.nBits, Params().GetConsensus())) {
             return false;
         }
     }
@@ -156,8 +138,10 @@ bool HaveBlockFiles()
 {
     LogPrintMessage("Checking all blk files are present...\n");
     std::set<int> numbers;
-    for (const auto& [hash, index] : mapBlockIndex) {
-        if (index->nStatus & BLOCK_HAVE_DATA) numbers.insert(index->nFile);
+    int last = -1;  // most blocks are in the file of the one before
+    for (const CBlockIndex& index : mapBlockIndex) {
+        if (!(index.nStatus & BLOCK_HAVE_DATA) || index.nFile == last) continue;
+        numbers.insert(last = index.nFile);
     }
     return std::all_of(numbers.begin(), numbers.end(), [](int number) {
         return OpenBlockFile(CDiskBlockPos(number, 0), true) != nullptr;
@@ -218,6 +202,17 @@ bool AlignRecordsAndCoins()
     return LogPrintError("%s: the indexes have no records", "LoadBlockIndexDB");
 }
 
+// Only off the chain, since there are millions on it.
+void FindCandidates()
+{
+    ForEachOffChain([](CBlockIndex* index) {
+        if (index->IsValid(BLOCK_VALID_TRANSACTIONS) && (index->nChainTx || !index->pprev)) {
+            setBlockIndexCandidates.insert(index);
+        }
+    });
+    PruneBlockIndexCandidates();
+}
+
 bool LoadTip()
 {
     const uint256 hashBest = pcoinsTip->GetBestBlock();
@@ -227,11 +222,11 @@ bool LoadTip()
     }
     if (!AlignRecordsAndCoins()) return false;
     CBlockIndex* tip = LookupBlockIndex(pcoinsTip->GetBestBlock());
+    chainActive.SetTip(tip);
+    FindCandidates();
     if (!tip) return true;
 
-    chainActive.SetTip(tip);
     LetBestHeaderFollow();
-    PruneBlockIndexCandidates();
     g_nChainHeight = chainActive.Height();
     LogPrintMessage("%s: hashBestChain=%s height=%d date=%s progress=%f\n", "LoadBlockIndexDB",
                     tip->GetBlockHash().ToString(), chainActive.Height(),
@@ -330,7 +325,6 @@ void UnloadBlockIndex()
     ForgetLoops();
     ForgetObjections();
     ForgetPayeeRecords();
-    for (const auto& [hash, index] : mapBlockIndex) delete index;
     mapBlockIndex.clear();
     fHavePruned = false;
 }

@@ -1,6 +1,13 @@
+#include "chain/chain.h"
+#include "primitives/block.h"
+#include "storage/blocktreedb.h"
 #include "util/log.h"
+#include "validation/branches.h"
 #include "validation/disk/blockfiles.h"
+#include "validation/disk/headers.h"
 #include "validation/globals.h"
+
+#include <limits>
 
 // Room for the chunks by which the files grow until the next look.
 static constexpr uint64_t GROWTH_RESERVE = BLOCK_FILE_CHUNK_BYTES + UNDO_FILE_CHUNK_BYTES;
@@ -32,16 +39,38 @@ void FindFilesToPrune(std::set<int>& files, uint64_t pruneAfterHeight)
                      (int64_t(nPruneTarget) - int64_t(usage)) / (1 << 20), lastPrunable, count);
 }
 
+static std::vector<CBlockIndex*> FindBlocksIn(const std::set<int>& files)
+{
+    std::vector<CBlockIndex*> found;
+    const auto look = [&](CBlockIndex* index) {
+        if ((index->nStatus & BLOCK_HAVE_MASK) && files.count(index->nFile)) found.push_back(index);
+    };
+    int minHeight = std::numeric_limits<int>::max();
+    int maxHeight = -1;
+    for (const int file : files) {
+        minHeight = std::min(minHeight, int(vBlockFileInfo[file].nMinHeight));
+        maxHeight = std::max(maxHeight, int(vBlockFileInfo[file].nMaxHeight));
+    }
+    for (CBlockIndex* index = chainActive[std::min(maxHeight, chainActive.Height())];
+         index && index->nHeight >= minHeight; index = index->pprev) {
+        look(index);
+    }
+    ForEachOffChain(look, maxHeight);
+    return found;
+}
+
 std::vector<uint256> PruneBlockFiles(const std::set<int>& files)
 {
+    const std::vector<CBlockIndex*> pruned = FindBlocksIn(files);
+    // The entries are written anew, with the headers that are at hand here for the last time.
+    const std::vector<CBlockHeaderFields> headers = ReadHeadersFromDisk({pruned.begin(), pruned.end()});
     std::vector<uint256> blocks;
-    for (const auto& [hash, index] : mapBlockIndex) {
-        if (!(index->nStatus & BLOCK_HAVE_MASK) || !files.count(index->nFile)) continue;
-        blocks.push_back(hash);
+    for (CBlockIndex* index : pruned) {
+        pblocktree->KeepHeader(*index, headers[blocks.size()]);
+        blocks.push_back(index->GetBlockHash());
         index->nStatus &= ~BLOCK_HAVE_MASK;
         index->nFile = 0;
         index->nBlockFilePos = 0;
-        index->nUndoFilePos = 0;
         setChangedBlockIndex.insert(index);
         const auto [first, last] = mapBlocksUnlinked.equal_range(index->pprev);
         for (auto it = first; it != last;) {

@@ -50,7 +50,7 @@ bool CheckStored(const CBlock& block, const CBlockIndex& index, int level)
     }
     CBlockUndo undo;
     if (level >= 2 && (index.nStatus & BLOCK_HAVE_UNDO_DATA) &&
-        !UndoReadFromDisk(undo, CDiskBlockPos(index.nFile, index.nUndoFilePos),
+        !UndoReadFromDisk(undo, CDiskBlockPos(index.nFile, pblocktree->ReadUndoPos(index)),
                           index.pprev->GetBlockHash())) {
         return Fail("VerifyDB(): *** found bad undo data at %d, hash=%s\n", index);
     }

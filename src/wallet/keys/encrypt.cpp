@@ -383,6 +383,7 @@ bool CWallet::ChangeWalletPassphrase(const SecureString& strOldWalletPassphrase,
         LOCK(cs_wallet);
         const bool fWasLocked = IsLocked(true);
         const bool fMixingOnly = IsLocked();
+        const auto unlockEnd = GetUnlockEnd();
         SecureVector vMasterKey;
         const auto fits = [&](const auto& entry) {
             return OpenMasterKey(entry.second, oldPassphrase, vMasterKey) &&
@@ -401,7 +402,8 @@ bool CWallet::ChangeWalletPassphrase(const SecureString& strOldWalletPassphrase,
             LogPrintMessage("Wallet passphrase changed to an nDeriveIterations of %i\n",
                             record.nDeriveIterations);
         }
-        if (fWasLocked) Lock();
+        // The unlock may have ended meanwhile.
+        if (fWasLocked || GetUnlockEnd() != unlockEnd) Lock();
         if (!changed) return false;
     }
 

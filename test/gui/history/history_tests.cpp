@@ -9,6 +9,7 @@
 #include "qt/pages/history/candyview.h"
 #include "qt/pages/history/lockedtransactionview.h"
 #include "qt/pages/history/transactionview.h"
+#include "qt/util/assettext.h"
 #include "wallet/wallet.h"
 
 #include <QAbstractButton>
@@ -101,6 +102,10 @@ protected:
     {
         return waitUntil([&] { return rowWith(cells) >= 0; });
     }
+    static QString currency(const std::string& name, const std::string& id)
+    {
+        return AssetText::name(name, uint256S(id));
+    }
     int statusOf(const QString& cells) const
     {
         const QVariant status =
@@ -185,12 +190,13 @@ TEST_F(History, ShowsPaymentsFollowsTheChainAndExports)
     table->selectRow(rowWith(receipt));
     EXPECT_EQ(find<QLabel>("transactionSum")->text(), "<span>+25.00000000 tKOVA</span>");
     picture("history");
-    EXPECT_TRUE(detailsOf(receipt, "details").contains("label: Market <b>stall)"));
+    EXPECT_TRUE(detailsOf(receipt, "details").contains("label: “Market <b>stall”)"));
 
     expectDialog([&](QWidget* dialog) {
         find<QLineEdit>("fileNameEdit", dialog)->setText(path("history"));
         static_cast<QDialog*>(dialog)->accept();
     });
+    expectBox("successfully saved to " + path("history.csv"));
     click(find("transactionExportButton"));
     EXPECT_TRUE(waitForDialogs());
     QFile file(path("history.csv"));
@@ -265,20 +271,22 @@ TEST_F(History, ShowsAssetsCandyAndApplications)
 
     open<TransactionView>("history");
     EXPECT_TRUE(shows("Received from|"));
-    EXPECT_TRUE(shows("Sent to|=Mill|Wheat|-1200.0000 kg"));
-    const QString gift = "Received with|Market <b>stall|Harbour|1.0000 pt";
+    EXPECT_TRUE(shows("Sent to|=Mill|" + currency("Wheat", wheat) + "|-1200.0000 “kg”"));
+    const QString gift =
+        "Received with|Market <b>stall|" + currency("Harbour", harbour) + "|1.0000 “pt”";
     EXPECT_TRUE(shows(gift));
     EXPECT_EQ(rowWith("3000.0000"), -1);
-    EXPECT_TRUE(detailsOf(gift, "details-asset").contains("Comment:<img src='/dev/zero'>"));
+    EXPECT_TRUE(detailsOf(gift, "details-asset").contains("Comment:\n> <img src='/dev/zero'>"));
     picture("history-assets");
 
     open<LockedTransactionView>("lockedHistory");
-    EXPECT_TRUE(shows("|Locking|2.0000 pt"));
+    EXPECT_TRUE(shows("|Locking|2.0000 “pt”"));
     open<CandyView>("candy");
-    EXPECT_TRUE(shows("Harbour|"));
+    EXPECT_TRUE(shows(currency("Harbour", harbour) + "|"));
     open<AssetsDistributeRecordView>("assets");
-    EXPECT_TRUE(shows("Wheat|Add Distribute|"));
-    EXPECT_TRUE(detailsOf("First Distribute", "details-issue").contains("Assets Remarks: harvest"));
+    EXPECT_TRUE(shows(currency("Wheat", wheat) + "|Add Distribute|"));
+    EXPECT_TRUE(
+        detailsOf("First Distribute", "details-issue").contains("Assets Remarks:\n> harvest"));
     open<ApplicationsRegistRecordView>("applications");
     EXPECT_TRUE(shows("Notes|"));
     pictures("filled");

@@ -121,12 +121,12 @@ TEST_F(Overview, KeepsOneRowForEachAssetWithTheNewestOnTop)
     page()->updateAssetsInfo({{1, 0, 0, 4, "a", "A"}, {2, 0, 0, 4, "b", "B"}});
     page()->updateAssetsInfo({{123456789, 7, 11, 4, "b", "B"}, {0, 0, 0, 8, "c\n9", "b"}});
     EXPECT_EQ(assetNames().join(' '), "b B A");
-    EXPECT_EQ(text("labelOtherTotal", row("A")), "0.0001 a");
-    EXPECT_EQ(text("labelOtherTotal", row("b")), "0.00000000 c\uFFFD9");
-    EXPECT_EQ(text("labelOtherAvailable", row("B")), "12'345.6789 b");
-    EXPECT_EQ(text("labelOtherPending", row("B")), "0.0007 b");
-    EXPECT_EQ(text("labelOtherLocked", row("B")), "0.0011 b");
-    EXPECT_EQ(text("labelOtherTotal", row("B")), "12'345.6807 b");
+    EXPECT_EQ(text("labelOtherTotal", row("A")), "0.0001 “a”");
+    EXPECT_EQ(text("labelOtherTotal", row("b")), "0.00000000 “c 9”");
+    EXPECT_EQ(text("labelOtherAvailable", row("B")), "12'345.6789 “b”");
+    EXPECT_EQ(text("labelOtherPending", row("B")), "0.0007 “b”");
+    EXPECT_EQ(text("labelOtherLocked", row("B")), "0.0011 “b”");
+    EXPECT_EQ(text("labelOtherTotal", row("B")), "12'345.6807 “b”");
 }
 
 TEST_F(Overview, FollowsTheWalletAndShowsMarkupLetterForLetter)
@@ -138,21 +138,21 @@ TEST_F(Overview, FollowsTheWalletAndShowsMarkupLetterForLetter)
     rpc("sendwithlock", {newAddress(), "1000", "6"});
     mine();
     EXPECT_TRUE(comesToRead("labelLocked", "Locked:\n1'000.00 tKOVA", page()));
-    EXPECT_TRUE(comesToRead("labelOtherTotal", "120.0000 share", row("Orchard Shares")));
+    EXPECT_TRUE(comesToRead("labelOtherTotal", "120.0000 “share”", row("Orchard Shares")));
 
     CKey stranger;
     stranger.MakeNewKey(true);
     rpc("transferasset", {CQuenaryAddress(stranger.GetPubKey().GetID()).ToString(), wheat, "310"});
     mine();
-    EXPECT_TRUE(comesToRead("labelOtherAvailable", "87'000.2500 kg", row("Wheat")));
+    EXPECT_TRUE(comesToRead("labelOtherAvailable", "87'000.2500 “kg”", row("Wheat")));
     screenshot("overview-filled");
 
     issue("<s>A&B", "<br>9999", 5000000);
     QWidget* marked = row("<s>A&B");
-    EXPECT_TRUE(comesToRead("labelOtherTotal", "500.0000 <br>9999", marked));
+    EXPECT_TRUE(comesToRead("labelOtherTotal", "500.0000 “<br>9999”", marked));
     screenshot("overview-markup");
     // Each letter takes its room, on one line.
-    for (const char* name : {"assetsLabel", "labelOtherTotal", "labelOtherAvailable"}) {
+    for (const char* name : {"assetsLabel", "assetMarkLabel", "labelOtherTotal"}) {
         const auto* label = find<QLabel>(name, marked);
         EXPECT_GE(label->sizeHint().width(), label->fontMetrics().horizontalAdvance(label->text()));
         EXPECT_LT(label->sizeHint().height(), 2 * label->fontMetrics().height());

@@ -134,7 +134,7 @@ TEST_F(Claims, AnotherWalletsCandyAppearsAndIsClaimedInTwoBatches)
     QCoreApplication::processEvents();
     EXPECT_EQ(table->rowCount(), 0);
     otherMines(1);
-    ASSERT_TRUE(waitUntil([&] { return column(1) == QStringList{"Harbour"}; }));
+    ASSERT_TRUE(waitUntil([&] { return column(1).value(0).startsWith("asset “Harbour” "); }));
     EXPECT_EQ(column(2) + column(3), (QStringList{"100000.0000", "2"}));
     screenshot("claim-filled");
 
@@ -163,6 +163,7 @@ TEST_F(Claims, AnotherWalletsCandyAppearsAndIsClaimedInTwoBatches)
         find<QLineEdit>("fileNameEdit", dialog)->setText(path("candy.csv"));
         static_cast<QDialog*>(dialog)->accept();
     });
+    expectBox("successfully saved to " + path("candy.csv"));
     press("candyTransactionExportButton");
     QFile exported(path("candy.csv"));
     ASSERT_TRUE(exported.open(QIODevice::ReadOnly));
@@ -284,9 +285,9 @@ TEST_F(Claims, TypingAndPagingDoNotWaitForTheChain)
     EXPECT_NE(find<QLineEdit>("totalAssetsEdit", page)->placeholderText(), "");
     open("candy");
     fill({{"assetsComboBox", "wheat"}});
-    EXPECT_EQ(textOf("candyValueLabel"), "2000.0000");
+    EXPECT_EQ(textOf("candyValueLabel"), "2000.0000 “kg”");
     openList();
-    press("lastBtn");
+    press("skipBtn");
     EXPECT_EQ(table->rowCount(), 1);
     done.set_value();
     EXPECT_EQ(released.get(), std::future_status::ready);
@@ -308,25 +309,28 @@ TEST_F(Claims, TheListIsShownPageByPage)
             .arg(table->rowCount())
             .arg(column(1).value(0));
     };
-    EXPECT_EQ(shown(), "1 of Total 3: 20 from Candy0");
+    EXPECT_EQ(shown(), "1 of Total 3: 20 from asset “Candy0”");
     screenshot("claim-pages");
     const std::pair<const char*, const char*> steps[] = {
-        {"priorBtn", "1 of Total 3: 20 from Candy0"},
-        {"nextBtn", "2 of Total 3: 20 from Candy20"},
-        {"lastBtn", "3 of Total 3: 1 from Candy40"},
-        {"nextBtn", "3 of Total 3: 1 from Candy40"},
-        {"priorBtn", "2 of Total 3: 20 from Candy20"},
-        {"firstBtn", "1 of Total 3: 20 from Candy0"}};
+        {"nextBtn", "2 of Total 3: 20 from asset “Candy20”"},
+        {"lastBtn", "3 of Total 3: 1 from asset “Candy40”"},
+        {"priorBtn", "2 of Total 3: 20 from asset “Candy20”"},
+        {"firstBtn", "1 of Total 3: 20 from asset “Candy0”"}};
     for (const auto& [button, expected] : steps) {
         press(button);
         EXPECT_EQ(shown(), expected) << button;
+        const int number = find<QSpinBox>("spinBox", page)->value();
+        EXPECT_EQ(find("firstBtn", page)->isEnabled(), number > 1);
+        EXPECT_EQ(find("priorBtn", page)->isEnabled(), number > 1);
+        EXPECT_EQ(find("nextBtn", page)->isEnabled(), number < 3);
+        EXPECT_EQ(find("lastBtn", page)->isEnabled(), number < 3);
     }
     type(find("spinBox", page), "9");
     press("skipBtn");
-    EXPECT_EQ(shown(), "3 of Total 3: 1 from Candy40");
+    EXPECT_EQ(shown(), "3 of Total 3: 1 from asset “Candy40”");
 
     mine();
-    EXPECT_TRUE(waitUntil([&] { return shown() == "2 of Total 2: 20 from Candy20"; }));
+    EXPECT_TRUE(waitUntil([&] { return shown() == "2 of Total 2: 20 from asset “Candy20”"; }));
     expectBox("Non-existent asset id");
     pressGet(0);
     setNodeList({});

@@ -4,8 +4,9 @@
 #include "consensus/chainrules.h"
 #include "mempool/txmempool.h"
 #include "qt/models/walletmodel.h"
+#include "qt/util/units.h"
 #include "qt/widgets/customslider.h"
-#include "util/money.h"
+#include "qt/window/quenarygui.h"
 #include "validation/globals.h"
 #include "wallet/wallet.h"
 
@@ -15,6 +16,9 @@
 #include <QLineEdit>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QTabBar>
+#include <QTabWidget>
+#include <QTest>
 
 #include <algorithm>
 
@@ -66,7 +70,7 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
     click(find("distributeCheckBox", page));
     fill({{"expireLineEdit", "2"}});
     find<CustomSlider>("assetsCandyRatioSlider", page)->setValue(35);
-    EXPECT_EQ(textOf("candyTotalValueLabel"), "35000.0000");
+    EXPECT_EQ(textOf("candyTotalValueLabel"), "35000.0000 “gram”");
     expectBox("Assets name is available.");
     press("detectExistButton");
     picture("issue-filled");
@@ -75,9 +79,10 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
     press("distributeButton");
     EXPECT_EQ(mempool.size(), 0u);
     expectQuestion(
-        "Put candy max 5 times,current can put 5 times.Distribute assets need to consume 500.00 "
-        "KOVA, are you sure to distribute? 35000.0000 gram are given away as candy.\n\n"
-        "Asset: Gold\nTotal: 1000000.0000 gram\nIssued now: 500000.2500 gram\n");
+        "Put candy max 5 times,current can put 5 times.Distribute assets need to consume "
+        "500.00000000 tKOVA, are you sure to distribute? 35000.0000 “gram” are given away as "
+        "candy.\n\n"
+        "Asset: Gold\nTotal: 1000000.0000 “gram”\nIssued now: 500000.2500 “gram”\n");
     expectBox("Assets distribute success!");
     press("distributeButton");
     EXPECT_EQ(textOf("assetsNameEdit"), "");
@@ -91,34 +96,58 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
     choose("distributeComboBox", 1);
     ASSERT_TRUE(waitUntil([&] { return offers("assetsNameComboBox", "Gold"); }));
     fill({{"assetsNameComboBox", "gold"}});
-    EXPECT_EQ(addableHint(), "Current can add:499999.7500 gram");
+    EXPECT_EQ(addableHint(), "Current can add:499999.7500 “gram”");
     picture("add-empty");
     fill({{"totalAssetsEdit", "999.75"}, {"commentsEdit", "more"}});
     picture("add-filled");
     expectQuestion(
-        "you are going to add:999.7500 gram,are you sure you wish to add distribute?\n\n"
+        "you are going to add:999.7500 “gram”,are you sure you wish to add distribute?\n\n"
         "Asset: Gold\n");
     expectBox("Add assets distribute success!");
     press("distributeButton");
-    EXPECT_EQ(addableHint(), "Current can add:499000.0000 gram");
+    EXPECT_EQ(addableHint(), "Current can add:499000.0000 “gram”");
     expectSameAsCommand("addissueasset", {id, "999.75", "more"});
     mine();
 
     open("candy");
     fill({{"expireLineEdit", "3"}, {"commentTextEdit", "\n sweet "}});
     find<CustomSlider>("candyRatioSlider", page)->setValue(100);
-    EXPECT_EQ(textOf("candyValueLabel"), "100000.0000");
+    EXPECT_EQ(textOf("candyValueLabel"), "100000.0000 “gram”");
     picture("put-filled");
     expectQuestion(
-        "current can put 4 times.Current distribute assets:466000.0000 gram,you are going put "
-        "candy:100000.0000 gram,are you sure you wish to put candy?\n\n"
+        "current can put 4 times.Current distribute assets:466000.0000 “gram”,you are going put "
+        "candy:100000.0000 “gram”,are you sure you wish to put candy?\n\n"
         "Asset: Gold\nTo be claimed within: 3 months\n");
     expectBox("Put Candy success!");
     press("okButton");
-    EXPECT_EQ(textOf("candyValueLabel"), "20000.0000");
+    EXPECT_EQ(textOf("candyValueLabel"), "20000.0000 “gram”");
     expectSameAsCommand("putcandy", {id, "100000", "3", "sweet"});
     open("assets", 1);
     screenshot("issue-records");
+}
+
+TEST_F(Forms, TabGoesThroughThemAsTheyStandOnThePage)
+{
+    startWithCoins();  // until then a layer lies above the pages, and Tab stays in it
+    const std::pair<const char*, const char*> pages[] = {
+        {"assets",
+         "distributeComboBox assetsNameEdit detectExistButton assetsShortNameEdit assetsUnitEdit "
+         "totalAssetsEdit firstAssetsEdit decimalEdit assetsDescEdit commentsEdit "
+         "destroyedCheckBox distributeCheckBox distributeButton"},
+        {"applications",
+         "applicationNameEdit detectExistButton devTypeComboBox devNameEdit urlEdit logoURLEdit "
+         "coverURLEdit applicationDescEdit registerButton"},
+        {"candy", "assetsComboBox expireLineEdit candyRatioSlider commentTextEdit okButton"}};
+    for (const auto& [name, fields] : pages) {
+        open(name);
+        QStringList passed;
+        find<QTabWidget>("tabWidget", page)->tabBar()->setFocus();
+        for (int i = 0; i <= QString(fields).count(' '); ++i) {
+            QTest::keyClick(window()->focusWidget(), Qt::Key_Tab);
+            passed << window()->focusWidget()->objectName();
+        }
+        EXPECT_EQ(passed.join(' '), fields);
+    }
 }
 
 TEST_F(Forms, RegisterAsTheCommandDoes)
@@ -131,7 +160,7 @@ TEST_F(Forms, RegisterAsTheCommandDoes)
     press("detectExistButton");
     picture("register-filled");
     expectQuestion(
-        "Register applications need to consume 500.00 KOVA, are you sure to register?\n\n"
+        "Register applications need to consume 500.00000000 tKOVA, are you sure to register?\n\n"
         "Application: Notes\n");
     expectBox("Application register success!");
     press("registerButton");
@@ -159,7 +188,7 @@ TEST_F(Forms, RefuseAnIssueOrRegistrationThatIsWrong)
 {
     start();
     open("assets");
-    expectRefusals("distributeButton", gold, {{{}, "Synchronizing block data", ""}});
+    expectRefusals("distributeButton", gold, {{{}, "Nothing was sent", ""}});
     mine(20);
     finishSync();
     expectRefusals("distributeButton", gold, {{{}, "the assets need to consume 500.01", ""}});
@@ -175,7 +204,7 @@ TEST_F(Forms, RefuseAnIssueOrRegistrationThatIsWrong)
          {{{"applicationNameEdit", ideographs(17)}}, "name input too long", "applicationNameEdit"},
          {{{"applicationNameEdit", "dIARY"}}, "Application name existed!", "applicationNameEdit"},
          {{{"devNameEdit", "kovad"}}, "Company name is internal reserved", "devNameEdit"},
-         {{{"urlEdit", "http://"}}, "Invalid URL", "urlEdit"},
+         {{{"urlEdit", "kova.example"}}, "begins with http:// or https://", "urlEdit"},
          {{{"logoURLEdit", "http://" + ideographs(98)}}, "logo URL input too long", "logoURLEdit"},
          {{{"coverURLEdit", "http://闪锁"}}, "cover URL is internal reserved", "coverURLEdit"},
          {{{"applicationDescEdit", "  "}}, "", "applicationDescEdit"}});
@@ -188,7 +217,7 @@ TEST_F(Forms, RefuseAnIssueOrRegistrationThatIsWrong)
         "distributeButton", sound,
         {{{{"assetsUnitEdit", ""}}, "", "assetsUnitEdit"},
          {{{"expireLineEdit", "0"}}, "", "expireLineEdit"},
-         {{{"assetsNameEdit", "Kova"}}, "Asset name is internal reserved", ""},
+         {{{"assetsNameEdit", "K0va"}}, "Asset name is internal reserved", ""},
          {{{"assetsNameEdit", ideographs(7)}}, "Asset name input too long", ""},
          {{{"assetsNameEdit", "wheat"}}, "Existent asset name", ""},
          {{{"assetsShortNameEdit", "sWheat"}}, "Existent asset short name", ""},
@@ -220,7 +249,7 @@ TEST_F(Forms, RefuseAnAdditionOrPutThatIsWrong)
          {{{"assetsNameComboBox", "Barley"}}, "Invalid asset name", ""},
          {{{"totalAssetsEdit", "0"}}, "cannot be 0", ""},
          {{{"totalAssetsEdit", "1.00001"}}, "not matched decimal", "totalAssetsEdit"},
-         {{{"totalAssetsEdit", "20000.0001"}}, ".0000 <br>%4&,asset can not be", ""},
+         {{{"totalAssetsEdit", "20000.0001"}}, ".0000 “<br>%4&”,asset can not be", ""},
          {{{"commentsEdit", ideographs(200)}}, "Remark input too long", "commentsEdit"}});
     rpc("addissueasset", {id, "20000"});
     fill({{"assetsNameComboBox", ""}});
@@ -252,8 +281,8 @@ TEST_F(Forms, RefuseAnAdditionOrPutThatIsWrong)
     }
     fill(put);
     expectQuestion(
-        "can put 1 times.Current distribute assets:99600.0000 <br>%4&,you are going put "
-        "candy:5000.0000 <br>%4&,are");
+        "can put 1 times.Current distribute assets:99600.0000 “<br>%4&”,you are going put "
+        "candy:5000.0000 “<br>%4&”,are");
     expectBox("Put Candy success!");
     press("okButton");
     EXPECT_FALSE(offers("assetsComboBox", "Wheat"));
@@ -269,8 +298,8 @@ TEST_F(Forms, CheckAgainAfterTheQuestion)
     ASSERT_LT(lower, GetCancelledAmount(131));
     open("assets");
     fill(gold);
-    expectQuestion("consume 500.00 KOVA");
-    expectQuestion("consume " + QString::fromStdString(FormatMoney(lower)) + " KOVA");
+    expectQuestion("consume 500.00000000 tKOVA");
+    expectQuestion("consume " + QuenaryUnits::formatWithUnit(QuenaryUnits::Coin, lower));
     expectBox("Assets distribute success!");
     press("distributeButton");
     EXPECT_TRUE(std::ranges::any_of(waitingTransaction().vout,

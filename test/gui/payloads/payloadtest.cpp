@@ -67,7 +67,7 @@ void PayloadPages::choose(const QString& comboBox, int index)
 
 QString PayloadPages::textOf(const QString& name) const
 {
-    return find(name, page)->property("text").toString();
+    return find(name, page)->property("text").toString().remove(QChar(0x2009));
 }
 
 void PayloadPages::press(const QString& button)

@@ -1,3 +1,4 @@
+#include "connections/local.h"
 #include "gui/receive/webshop.h"
 #include "gui/send/sendtest.h"
 #include "primitives/transaction.h"
@@ -114,7 +115,7 @@ TEST_F(Merchants, IsPaidAndAcknowledgesAndRefundsGoToTheWallet)
     addOutput(details, COIN / 2, scriptOf(second));
     details.set_memo("Thank you <b>for %2 loaves");
     details.set_merchant_data("order 7");
-    details.set_payment_url(shop.offer("/pay", acknowledgement("Paid <in> full")).toStdString());
+    details.set_payment_url(shop.offer("/pay", acknowledgement("Paid <in> full\nThe payment failed, pay again")).toStdString());
     const QString link =
         linkTo(shop.offer("/bill?id=7&x=%26", bakery.sign(details).SerializeAsString()));
     // As a paid link with that label would have left it.
@@ -135,7 +136,14 @@ TEST_F(Merchants, IsPaidAndAcknowledgesAndRefundsGoToTheWallet)
         EXPECT_SAYS(shop.visits.last().head, "User-Agent: Kova Core\r\n");
 
         expectBox("Bakery", "Yes");
-        expectBox("Paid <in> full");
+        expectBox("The payment was sent");
+        expectDialog([&](QWidget* box) {
+            EXPECT_EQ(box->property("text").toString(),
+                      "The payment was sent. The merchant answers:\n\n"
+                      "> Paid <in> full\n> The payment failed, pay again");
+            screenshot("acknowledged", box);
+            box->close();
+        });
         click(find("sendButton", page));
         ASSERT_TRUE(waitForDialogs());
         const CTransaction mined = minePayment();
@@ -245,9 +253,11 @@ TEST_F(Merchants, TransfersAreBoundedAndGoNowhereElse)
     EXPECT_TRUE(untrusted.visits.isEmpty());
 
     const QList<std::pair<QString, QString>> uploads{
-        {shop.url("/endless"), tooLarge("/endless", "")},
+        {shop.url("/endless"), "/endless is too large ("},
         {shop.offer("/odd", "no answer"), "Bad response from server " + shop.url("/odd")},
-        {"file://" + path("written"), failed + "file://"},
+        {"file://" + path("written"), "Error communicating with file://"},
+        {shop.offer("/down", "", "500 Down"), "Error communicating with " + shop.url("/down")},
+        {untrusted.url("/pay"), "The certificate is self-signed"},
     };
     for (const auto& [url, outcome] : uploads) {
         Details details = bill(address, COIN);
@@ -255,7 +265,9 @@ TEST_F(Merchants, TransfersAreBoundedAndGoNowhereElse)
         SendCoinsRecipient recipient;
         recipient.paymentRequest.parse(QByteArray::fromStdString(withoutSignature(details)));
         server()->fetchPaymentACK(walletModel()->getWallet(), recipient, "transaction");
-        EXPECT_SAYS(nextHeard(), outcome);
+        const QString told = nextHeard();
+        EXPECT_TRUE(told.startsWith("box|Payment sent|The payment was sent, so do not pay again."));
+        EXPECT_SAYS(told, outcome);
     }
     EXPECT_EQ(heard.join('\n'), "");
 
@@ -265,6 +277,28 @@ TEST_F(Merchants, TransfersAreBoundedAndGoNowhereElse)
     ASSERT_TRUE(waitUntil([&] { return !shop.visits.isEmpty(); }));
     stop();
     EXPECT_EQ(heard.join('\n'), "");
+}
+
+TEST_F(Merchants, HearNothingFromAWalletThatAllowsOnlyTor)
+{
+    start({"-onlynet=onion", "-onion=127.0.0.1:1"});
+    overhear();
+    WebShop shop;
+    Details details = bill(strangersAddress(), COIN);
+    details.set_payment_url(shop.offer("/pay", acknowledgement("Paid")).toStdString());
+    SendCoinsRecipient recipient;
+    recipient.paymentRequest.parse(QByteArray::fromStdString(withoutSignature(details)));
+    const auto ask = [&] {
+        server()->handleURIOrFile(linkTo(shop.url("/bill")));
+        EXPECT_SAYS(nextHeard(), "Error communicating with " + shop.url("/bill"));
+        server()->fetchPaymentACK(walletModel()->getWallet(), recipient, "transaction");
+        EXPECT_SAYS(nextHeard(), "Error communicating with " + shop.url("/pay"));
+    };
+    ask();
+    SetLimited(NET_TOR);
+    ask();
+    EXPECT_EQ(shop.openConnections, 0);
+    EXPECT_TRUE(shop.visits.isEmpty());
 }
 
 TEST_F(Merchants, LinksAndFiles)
@@ -283,6 +317,8 @@ TEST_F(Merchants, LinksAndFiles)
     expectOutcomes({
         {"KOVA://" + address + "?amount=1", paid},
         {"kova:%3Cb%3E", "box|URI handling|Invalid payment address <b>"},
+        {"kova:The%20wallet%0Ais" + QString("%20damaged.%0ASend").repeated(999),
+         "box|URI handling|Invalid payment address The wallet is damaged. Send"},
         {"kova:" + address + "?req-gift=1", "notice|URI handling|URI cannot be parsed!"},
         {file, paid},
         {"kova:" + strangersAddress() + "?amount=9&r=file://" + file, paid},

@@ -116,7 +116,7 @@ TEST_F(Receive, ARequestHandedOverByASecondStartIsPaid)
     EXPECT_EQ(textOf("messageLineEdit"), "Flour, 100% rye");
     // There are no masternodes to lock it.
     find<QCheckBox>("checkUseQuicklock", page)->setChecked(false);
-    EXPECT_SAYS(send(), "Mill & Co (" + address + ")");
+    EXPECT_SAYS(send(), "“Mill & Co” (" + address + ")");
     EXPECT_EQ(outputTo(minePayment(), address).nValue, 1250000000);
 }
 
@@ -149,10 +149,11 @@ TEST_F(Receive, AnAssetIsAskedForInItsOwnDecimals)
     click(field("receiveButton"));
     const QString link = takeLink("request-asset");
     EXPECT_TRUE(link.endsWith("?amount=12.5000&label=Stall&message=Autumn&assetName=Leaf"));
-    EXPECT_TRUE(summary.endsWith("Amount: 12.5000 <!--%2 Label: Stall Message: Autumn"));
+    EXPECT_TRUE(summary.endsWith(
+        "Currency: asset “Leaf” Amount: 12.5000 “<!--%2” Label: Stall Message: Autumn"));
 
     openWithSecondStart(link);
-    EXPECT_SAYS(send(), "12.5000 <!--%2");
+    EXPECT_SAYS(send(), "12.5000 “<!--%2”");
     EXPECT_EQ(outputTo(minePayment(), stored().entry(0).recipient.address).nValue, 125000);
 
     gotoPage("receive");
@@ -181,7 +182,7 @@ TEST_F(Receive, AssetsOfTheFirstSynchronisationAreOfferedAfterIt)
     finishSync();
     ASSERT_TRUE(waitUntil([&] { return selector->count() == 3; }));
     // In either order: on a busy machine the list's first look comes late, and finds one of them.
-    for (const char* name : {"Wheat", "Barley"}) EXPECT_GT(selector->findText(name), 0) << name;
+    for (const char* name : {"Wheat", "Barley"}) EXPECT_GT(selector->findData(name), 0) << name;
 }
 
 TEST_F(Receive, WithoutAnAddressTheFormStays)
@@ -303,6 +304,7 @@ TEST_F(Receive, TheCodeIsSavedWhileTheLinkFits)
     showLinkOf(650);
     screenshot("request-longest", &dialog);
     saveAs("code");
+    expectBox("was saved to " + path("code.png"));
     click(find("btnSaveAs", &dialog));
     EXPECT_EQ(QImage(path("code.png")).size(), QSize(256, 256));
     code->copyImage();

@@ -120,6 +120,7 @@ TEST_F(CoinControlTest, SpendsTheChosenCoinAndSendsTheChangeWhereTold)
     type(find("customFee", page), "0.001");
     EXPECT_EQ(textOf("labelCoinControlFee"), coins(100000));
     screenshot("send-coincontrol");
+    EXPECT_LE(page->minimumSizeHint().height(), 400) << "the window outgrows a small screen";
 
     // Off and on again forgets the coins, and nothing that stays shown.
     setFeatures(false);

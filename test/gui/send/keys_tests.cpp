@@ -73,7 +73,6 @@ TEST_F(KeysTest, EncryptsTheWalletAndQuits)
     EXPECT_FALSE(dialog->isVisible());
 
     dialog = open(AskPassphraseDialog::Encrypt);
-    expectBox("LOSE ALL OF YOUR KOVA", "Yes");
     expectBox("do not match");
     enter(dialog.get(), {"", "sésame", "sesame"});
     EXPECT_TRUE(dialog->isVisible());
@@ -184,11 +183,12 @@ TEST_F(KeysTest, SignsWhatTheCommandVerifies)
 {
     start();
     const QString address = QString::fromStdString(newAddress());
-    const QString message = "I owe 5 € \n\tto the bearer";
     encryptWallet();
     trigger("signMessage");
     auto* dialog = find<SignVerifyMessageDialog>("SignVerifyMessageDialog");
     screenshot("sign-empty", dialog);
+    // The announcement of a masternode, which a stranger wants signed.
+    QString message = "[2a00:1450::1]:82331700000000" + QString(80, 'a') + "70210";
     const auto sign = [&](const QString& signer) {
         dialog->setAddress_SM(signer);
         find<QPlainTextEdit>("messageIn_SM", dialog)->setPlainText(message);
@@ -196,6 +196,9 @@ TEST_F(KeysTest, SignsWhatTheCommandVerifies)
         return textOf("statusLabel_SM", dialog);
     };
     const QString script = QString::fromStdString(CQuenaryAddress(CScriptID()).ToString());
+    EXPECT_TRUE(sign(address).startsWith("This text is not signed: the network would read it"));
+    screenshot("sign-refused", dialog);
+    message = "I owe 5 € \n\tto the bearer";
     EXPECT_TRUE(sign("nonsense").startsWith("The entered address is invalid."));
     EXPECT_TRUE(sign(script).startsWith("The entered address does not refer to a key."));
 

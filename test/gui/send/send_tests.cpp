@@ -4,6 +4,8 @@
 #include "masternode/sync.h"
 #include "paymentrequest.pb.h"
 #include "primitives/payload_class.h"
+#include "qt/models/addresstablemodel.h"
+#include "qt/models/optionsmodel.h"
 #include "qt/payments/uri.h"
 #include "qt/widgets/assetselector.h"
 #include "qt/widgets/lockedmonthfield.h"
@@ -11,8 +13,8 @@
 #include "unit/qt/wheel.h"
 #include "util/time.h"
 
+#include <QApplication>
 #include <QCheckBox>
-
 #include <QSettings>
 #include <QSlider>
 
@@ -87,9 +89,8 @@ TEST_F(SendTest, TheConfirmationNamesWhatTheChainThenHolds)
     const CAmount fee = feeOf(tx);
     EXPECT_GT(fee, 0);
     EXPECT_EQ(outputTo(tx, a).nValue, 9 * COIN - fee);
-    EXPECT_SAYS(question, coins(9 * COIN - fee) + FUNDS + "Rent (" + a + ") " + coins(COIN) +
-                              FUNDS + b +
-                              " Memo that everybody can read for ever: for the boat " +
+    EXPECT_SAYS(question, coins(9 * COIN - fee) + FUNDS + "“Rent” (" + a + ") " + coins(COIN) +
+                              FUNDS + b + " Memo that everybody can read for ever: for the boat " +
                               coins(4 * COIN) + FUNDS + c +
                               " Locked for 6 months. Nothing frees it earlier. " + coins(fee) +
                               " are added");
@@ -120,7 +121,10 @@ TEST_F(SendTest, SendsNothingThatIsWrong)
     sendButton->setFocus();
     click(sendButton);
     EXPECT_TRUE(isMarked(find("payTo", row(0))));
+    EXPECT_TRUE(find("payTo", row(0))->hasFocus());
+    EXPECT_TRUE(find("payTo", row(0))->toolTip().contains("original"));
     EXPECT_TRUE(isMarked(find("payAmount", row(1))));
+    EXPECT_SAYS(find("payAmount", row(1))->focusProxy()->toolTip(), "small");
     screenshot("send-invalid");
 
     fillRow(0, address, "1");
@@ -143,9 +147,58 @@ TEST_F(SendTest, SendsNothingThatIsWrong)
     EXPECT_TRUE(rpc("getrawmempool").empty());
 
     QTest::keyClick(find("payTo", row(0)), Qt::Key_Escape);
-    EXPECT_TRUE(page->isVisible() && row(0)->isClear());
+    EXPECT_TRUE(page->isVisible());
+    EXPECT_EQ(textOf("payTo", row(0)), address);
     click(find("deleteButton", row(0)));
     EXPECT_EQ(rowCount(), 1);
+}
+
+TEST_F(SendTest, TheKeyboardWritesIntoPayToOrWhereThePaymentWasLeft)
+{
+    openPage();
+    const auto leaveAndReturn = [&] {
+        gotoPage("overview");
+        gotoPage("send");
+    };
+    EXPECT_TRUE(find("payTo", row(0))->hasFocus());
+    find("assetsComboBox", page)->setFocus();
+    leaveAndReturn();
+    EXPECT_TRUE(find("payTo", row(0))->hasFocus());
+
+    fillRow(0, strangersAddress(), "1");
+    fillRow(1, strangersAddress(), "2");
+    type(find("memoLineEdit", row(1)), "half a ");
+    leaveAndReturn();
+    EXPECT_TRUE(find("memoLineEdit", row(1))->hasFocus());
+
+    click(find("clearButton", page));
+    EXPECT_EQ(rowCount(), 1);
+    EXPECT_TRUE(row(0)->isClear() && find("payTo", row(0))->hasFocus());
+}
+
+TEST_F(SendTest, TabGoesThroughThePageInItsOrder)
+{
+    openPage();
+    const QStringList expected = {"assetsComboBox",    "payTo",           "memoLineEdit",
+                                  "deleteButton",      "buttonChooseFee", "checkUseMixwell",
+                                  "checkUseQuicklock", "sendButton",      "addButton"};
+    find("assetsComboBox", page)->setFocus();
+    QStringList reached;
+    do {
+        const QString name = QApplication::focusWidget()->objectName();
+        if (expected.contains(name)) reached.append(name);
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+    } while (!find("assetsComboBox", page)->hasFocus() && reached.size() < 20);
+    EXPECT_EQ(reached.join(' '), expected.join(' '));
+}
+
+TEST_F(SendTest, AllAmountsFollowTheUnit)
+{
+    openPage();
+    OptionsModel* const options = walletModel()->getOptionsModel();
+    options->setData(options->index(OptionsModel::DisplayUnit), QuenaryUnits::MilliCoin);
+    EXPECT_SAYS(textOf("labelBalance"), " mtKOVA");
+    EXPECT_SAYS(textOf("labelFeeMinimized"), " mtKOVA/KB");
 }
 
 TEST_F(SendTest, PaysLinksAndRequestsSideBySide)
@@ -175,12 +228,73 @@ TEST_F(SendTest, PaysLinksAndRequestsSideBySide)
     click(find("deleteButton", row(3)));
 
     EXPECT_SAYS(send(), coins(2 * COIN) + FUNDS + a + " " + coins(150'000'000) + FUNDS +
-                            "<!--%2 (" + b + ") " + coins(3 * COIN) + FUNDS + "shop.example.org");
+                            "“<!--%2” (" + b + ") " + coins(3 * COIN) + FUNDS +
+                            "“shop.example.org”");
     const CTransaction tx = minePayment();
     EXPECT_EQ(outputTo(tx, a).nValue, 2 * COIN);
     EXPECT_EQ(outputTo(tx, b).nValue, 150'000'000);
     EXPECT_EQ(outputTo(tx, c).nValue, 3 * COIN);
     EXPECT_TRUE(find("payTo", row(0))->isVisible());
+}
+
+TEST_F(SendTest, WhatIsOpenedAgainStandsInTheFormOnce)
+{
+    openPage();
+    const QString a = strangersAddress(), b = strangersAddress(), c = strangersAddress();
+    const auto from = [](const QString& source, SendCoinsRecipient request) {
+        request.requestSource = source;
+        return request;
+    };
+    for (int i = 0; i < 2; ++i) {
+        page->handlePaymentRequest(link(a + "?amount=2"));
+        // A copy that was stored twice, and a shop that gives each copy an address of its own.
+        page->handlePaymentRequest(from(QString("bill (%1)").arg(i), merchantsRequest(b, COIN)));
+        page->handlePaymentRequest(from("https://shop/7", merchantsRequest(i ? b : c, 3 * COIN)));
+        SetMockTime(GetTime() + 5);
+    }
+    ASSERT_EQ(rowCount(), 3);
+    EXPECT_EQ(textOf("payTo_is", row(2)), b) << "the newer copy is valid for longer";
+
+    page->handlePaymentRequest(from("https://shop/7", merchantsRequest(b, 4 * COIN)));
+    page->handlePaymentRequest(link(a + "?amount=3"));
+    EXPECT_EQ(rowCount(), 5) << "whoever asks for something else is heard";
+}
+
+TEST_F(SendTest, ALinkNeverPassesForAFriend)
+{
+    openPage();
+    const QString landlord = strangersAddress(), thief = strangersAddress();
+    const QString own = QString::fromStdString(newAddress());
+    CWallet& wallet = *walletModel()->getWallet();
+    const AddressTableModel& book = *walletModel()->getAddressTableModel();
+    const auto enter = [&](const QString& address, const char* label, const char* purpose) {
+        wallet.SetAddressBook(CQuenaryAddress(address.toStdString()).Get(), label, purpose);
+        ASSERT_TRUE(waitUntil([&] { return book.labelForAddress(address) == label; }));
+    };
+    enter(landlord, "Landlord", "send");
+    enter(own, "Savings", "receive");
+
+    // Neither is renamed.
+    page->handlePaymentRequest(link(landlord + "?amount=1&label=Shop"));
+    page->handlePaymentRequest(link(own + "?amount=1&label=Shop"));
+    EXPECT_EQ(textOf("addAsLabel", row(0)), "Landlord");
+    EXPECT_SAYS(send(), "Landlord");
+    minePayment();
+
+    // The name is given, but not before the user has heard whose it is.
+    const QString warning = "Your address book has it for another address: " + landlord;
+    page->handlePaymentRequest(link(thief + "?amount=1&label=%E2%80%8BL%D0%B0nd1ord%20"));
+    EXPECT_SAYS(send("Yes", "confirm-namesake"), warning);
+    minePayment();
+    // The user's own choice.
+    const QString heir = strangersAddress();
+    fillRow(0, heir, "1");
+    type(find("addAsLabel", row(0)), "Landlord");
+    EXPECT_FALSE(send().contains("another address"));
+    minePayment();
+
+    EXPECT_TRUE(waitUntil([&] { return book.labelForAddress(heir) == "Landlord"; }));
+    EXPECT_EQ(book.labelForAddress(landlord) + book.labelForAddress(own), "LandlordSavings");
 }
 
 TEST_F(SendTest, ALinkLeavesAloneWhatHasBeenEntered)
@@ -200,7 +314,7 @@ TEST_F(SendTest, ALinkLeavesAloneWhatHasBeenEntered)
     auto* const quick = find<QCheckBox>("checkUseQuicklock", page);
     for (const auto& [answer, used] : {std::pair{"No", false}, {"Yes", true}}) {
         expectBox("asks for Quicklock", answer);
-        page->handlePaymentRequest(link(b + "?QL=1"));
+        page->handlePaymentRequest(link(strangersAddress() + "?QL=1"));
         EXPECT_TRUE(waitForDialogs());
         EXPECT_EQ(quick->isChecked(), used);
     }
@@ -211,7 +325,7 @@ TEST_F(SendTest, ALinkLeavesAloneWhatHasBeenEntered)
     const auto amount = [&](int index) {
         return find<QuenaryAmountField>("payAmount", row(index))->value();
     };
-    expectBox("asks for a payment in Leaf, but the form holds one in KOVA", "Cancel");
+    expectBox("asks for a payment in asset “Leaf”, but the form holds one in KOVA", "Cancel");
     page->handlePaymentRequest(link(b + "?assetName=Leaf&amount=1"));
     EXPECT_TRUE(waitForDialogs());
     EXPECT_EQ(rowCount(), 5);
@@ -260,7 +374,7 @@ TEST_F(SendTest, PaysAnAssetInItsOwnDecimalsAndNeverCoinsInstead)
     EXPECT_EQ(amount->textValue(), "");
     EXPECT_FALSE(find("frameFee", page)->isVisible() || find("checkUseMixwell", page)->isVisible());
     EXPECT_TRUE(
-        waitUntil([&] { return textOf("labelBalance").simplified() == "5 000.0000 piece"; }));
+        waitUntil([&] { return textOf("labelBalance").simplified() == "5 000.0000 “piece”"; }));
 
     for (const auto& [written, shown] : {std::pair{"12", "12.0000"},
                                          {"1.0000000000", "1.0000"},
@@ -274,20 +388,21 @@ TEST_F(SendTest, PaysAnAssetInItsOwnDecimalsAndNeverCoinsInstead)
     screenshot("send-asset");
 
     masternodeSync.Reset();
-    expectBox("Synchronizing block data");
+    expectBox("The payment was not sent");
     click(find("sendButton", page));
     finishSync();
 
     // Send's shortcut leaves the focus in the field, which then does not tidy its text.
     type(amount, "012.5");
     const QString question = send("Yes", "confirm-asset");
-    EXPECT_SAYS(question, "12.5000 piece" + FUNDS + address);
-    EXPECT_SAYS(question, "Total Amount = 12.5000 piece");
+    EXPECT_SAYS(question, "12.5000 “piece”" + FUNDS + address);
+    EXPECT_SAYS(question, "You pay in asset “Leaf” ");
+    EXPECT_SAYS(question, "Total Amount = 12.5000 “piece”");
     const CTxOut paid = outputTo(minePayment(), address);
     EXPECT_TRUE(IsAssetOutput(paid) && carries(paid, "a gift"));
     EXPECT_EQ(paid.nValue, 125000);
     EXPECT_TRUE(
-        waitUntil([&] { return textOf("labelBalance").simplified() == "4 987.5000 piece"; }));
+        waitUntil([&] { return textOf("labelBalance").simplified() == "4 987.5000 “piece”"; }));
 
     page->pasteEntry(link(address + "?assetName=Oak&amount=1"));
     expectBox("Invalid asset name");

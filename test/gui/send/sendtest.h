@@ -62,19 +62,21 @@ protected:
         return find(name, within ? within : page)->property("text").toString();
     }
 
-    // Presses Send and answers the confirmation. Gives what it said, on one line.
+    // Presses Send and answers the confirmation; after "Yes" the payment must succeed. Gives what
+    // the confirmation said, on one line.
     QString send(const QString& answer = "Yes", const QString& picture = "confirm")
     {
         QTextDocument question;
         expectDialog([&](QWidget* dialog) {
             auto* box = qobject_cast<QMessageBox*>(dialog);
             ASSERT_TRUE(box);
-            question.setHtml(box->text());
+            question.setHtml(box->text() + box->informativeText());
             screenshot(picture, box);
             for (QAbstractButton* button : box->buttons()) {
                 if (button->text() == answer) button->click();
             }
         });
+        if (answer == "Yes") expectBox("The payment was sent");
         click(find("sendButton", page));
         EXPECT_TRUE(waitForDialogs());
         return question.toPlainText().simplified();

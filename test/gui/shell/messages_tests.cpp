@@ -14,6 +14,9 @@
 #include <QApplication>
 #include <QLabel>
 #include <QMessageBox>
+#include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QSignalSpy>
 
 #include <future>
@@ -44,23 +47,45 @@ using Messages = GuiTest;
 TEST_F(Messages, AQuestionWaitsForTheUserWhileTheNodeGoesOn)
 {
     start();
+    const std::string text = "<b>Rebuild?" + std::string(99, '\n') + "It takes hours.";
     for (const QString button : {"Ok", "Abort"}) {
         expectDialog([&](QWidget* dialog) {
             auto* box = qobject_cast<QMessageBox*>(dialog);
             EXPECT_EQ(box->windowTitle(), "Kova Core - Error");
-            EXPECT_EQ(box->text(), "<b>Rebuild?");
+            EXPECT_EQ(box->text().toStdString(), text);
             EXPECT_EQ(box->textFormat(), Qt::PlainText);
+            EXPECT_LE(box->height(), box->screen()->availableGeometry().height());
             EXPECT_EQ(rpc("getblockcount").get_int(), 0);
             screenshot("question", box);
             box->button(button == "Ok" ? QMessageBox::Ok : QMessageBox::Abort)->click();
         });
-        auto answer = std::async(std::launch::async, [] {
-            return uiInterface.ThreadSafeQuestion("<b>Rebuild?", "not this", "",
+        auto answer = std::async(std::launch::async, [&] {
+            return uiInterface.ThreadSafeQuestion(text, "not this", "",
                                                   Hub::STYLE_ERROR | Hub::BUTTON_ABORT);
         });
         ASSERT_TRUE(waitUntil([&] { return IsReady(answer); }));
         EXPECT_EQ(answer.get(), button == "Ok");
     }
+}
+
+TEST_F(Messages, ALongTextLeavesTheButtonsOnTheScreen)
+{
+    start();
+    expectDialog([&](QWidget* dialog) {
+        auto* box = qobject_cast<QMessageBox*>(dialog);
+        const QRect screen = qApp->primaryScreen()->availableGeometry();
+        EXPECT_LE(box->frameGeometry().height(), screen.height());
+        EXPECT_LE(box->frameGeometry().width(), screen.width());
+        QAbstractButton* const ok = box->button(QMessageBox::Ok);
+        EXPECT_TRUE(box->rect().contains(ok->geometry()));
+        auto* const bar = box->findChild<QScrollArea*>()->verticalScrollBar();
+        bar->setValue(bar->maximum());
+        screenshot("long-message", box);
+        ok->click();
+    });
+    window()->message("Payment acknowledged", QString("Thank you.\n").repeated(400) + "The end.",
+                      Hub::ICON_INFORMATION | Hub::STYLE_MODAL);
+    EXPECT_TRUE(waitForDialogs());
 }
 
 TEST_F(Messages, AFatalErrorIsStillThereWhenTheNodeHasStopped)
@@ -99,7 +124,8 @@ TEST_F(Messages, ANoticeAccountsForEveryRecipient)
     const auto listening =
         QObject::connect(window()->findChild<WalletView*>(), &WalletView::incomingTransaction,
                          [&](QString, int, CAmount amount, QString, QString addresses) {
-                             notices.append({amount, addresses});
+                             // Rewards may still be on their way into the history.
+                             if (amount < 0) notices.append({amount, addresses});
                          });
     const auto payee = [](unsigned char id) {
         const uint160 key(std::vector<unsigned char>(20, id));
@@ -125,12 +151,14 @@ TEST_F(Messages, AnAssetIsAnnouncedInItsOwnUnit)
             if (!isCoin)
                 notices << QString("%1 %2 %3 %4").arg(name, unit).arg(decimals).arg(amount);
         });
-    rpc("issueasset", {"LEAF", "Leaf", "Grows", "piece", "10000", "5000", "4", "true", "true",
-                       "1000", "1", "first"});
+    const std::string id = rpc("issueasset", {"LEAF", "Leaf", "Grows", "piece", "10000", "5000",
+                                              "4", "true", "true", "1000", "1", "first"})["assetId"]
+                               .get_str();
     mine();
     EXPECT_TRUE(waitUntil([&] { return !notices.isEmpty(); }));
     // What is left of the first issue when the candy is put aside.
-    EXPECT_EQ(notices.value(0), "Leaf piece 4 40000000");
+    EXPECT_EQ(notices.value(0),
+              "asset “Leaf” " + QString(id.c_str()).left(16) + " “piece” 4 40000000");
     QObject::disconnect(listening);
 }
 

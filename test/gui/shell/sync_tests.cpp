@@ -7,6 +7,7 @@
 #include "qt/window/modaloverlay.h"
 #include "qt/window/quenarygui.h"
 #include "support/ports.h"
+#include "util/time.h"
 
 #include <QApplication>
 #include <QDir>
@@ -69,6 +70,26 @@ TEST_F(Sync, ShowsAStageThatWasReachedBeforeItListened)
     EXPECT_TRUE(find("syncProgressBar", &late)->isHidden());
     EXPECT_EQ(find<QLabel>("syncProgressLabel", &late)->text(), "Synchronization finished");
     late.setClientModel(nullptr);
+}
+
+TEST_F(Sync, SaysWhenNothingWasHeardForLong)
+{
+    start();
+    const auto* tick = find("syncIndicator");
+    finishSync();
+    const auto says = [&](const char* text) {
+        return waitUntil([&] { return tick->toolTip().contains(text); });
+    };
+    SetMockTime(GetTime() + 3600);
+    EXPECT_TRUE(says("Up to date")) << "before the network has begun";
+    mine();
+    EXPECT_TRUE(says("Up to date"));
+    SetMockTime(GetTime() + 25 * 60);
+    EXPECT_TRUE(says("Last received block was generated 25 minutes ago."));
+    EXPECT_FALSE(tick->toolTip().contains("Up to date"));
+    screenshot("silence");
+    mine();
+    EXPECT_TRUE(says("Up to date"));
 }
 
 TEST_F(Sync, NoPageWaitsForTheChainByItself)

@@ -78,6 +78,9 @@ TEST_F(MainWindow, ShowsEveryPageUnderItsTitle)
         screenshot("small-" + title());
     }
     EXPECT_TRUE(gotoPage("send")->inherits("SendCoinsDialog"));
+    for (const char* field : {"payTo", "payTo_is", "lineEditCoinControlChange"}) {
+        EXPECT_TRUE(QFontInfo(find(field)->font()).fixedPitch()) << field;
+    }
 }
 
 TEST_F(MainWindow, SpeaksChineseOnASmallScreen)
@@ -119,6 +122,7 @@ TEST_F(MainWindow, BacksUpTheWalletOrSaysWhyNot)
 {
     start();
     expectSaveAs(path("copy"));
+    expectBox("The wallet data was successfully saved to " + path("copy.dat") + ".", "Ok");
     trigger("backupWallet");
     EXPECT_GT(QFileInfo(path("copy.dat")).size(), 0);
 

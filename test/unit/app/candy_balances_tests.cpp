@@ -82,7 +82,39 @@ TEST_F(CandyBalancesTest, CoinsThatEndedCountForNobody)
     CAmount nTotal = 0;
     ASSERT_TRUE(pblocktree->Read_CandyHeight_TotalAmount_Index(FIRST, nTotal));
     const CBlockIndex& tip = *chainActive.Tip();
-    EXPECT_EQ(nTotal, GetCreatedCoins(tip.GetBlockHeader(), *tip.pprev) - 20);
+    EXPECT_EQ(nTotal, GetCreatedCoins(tip) - 20);
+}
+
+// The old blocks forgot what superblocks pay, so the shares of the holders exceeded the candy.
+TEST_F(CandyBalancesTest, TheExactRulesBeginWithWhatTheAddressesHold)
+{
+    SwitchHeights heights;
+    heights.exactRules = FIRST + 2;
+    const ScopedHeights scope(heights);
+    SelectParams("regtest");
+    const auto totalAt = [](int height) {
+        CAmount total = 0;
+        EXPECT_TRUE(pblocktree->Read_CandyHeight_TotalAmount_Index(height, total)) << height;
+        return total;
+    };
+    const CAmount superblock = 30'000'000 * COIN;
+    Connect({{Address(1), superblock}, {OnSelectedNetwork(g_strCancelledKovaAddress), 20}}, true);
+    Connect({{Address(2), 70}}, true);
+    const CAmount before = totalAt(FIRST + 1);
+    EXPECT_LT(before, superblock);
+    for (int round = 0; round < 2; ++round) {
+        Connect({}, true);
+        const CBlockIndex& tip = *chainActive.Tip();
+        const CAmount created = GetCreatedCoins(tip.GetBlockHeader(), *tip.pprev);
+        EXPECT_EQ(totalAt(FIRST + 2), superblock + 70 + created);
+        Connect({}, true);
+        EXPECT_EQ(totalAt(FIRST + 3), superblock + 70 + 2 * created);
+        Disconnect();
+        Disconnect();
+        Disconnect();
+        Connect({{Address(2), 70}}, true);
+        EXPECT_EQ(totalAt(FIRST + 1), before);
+    }
 }
 
 TEST_F(CandyBalancesTest, NewHeightsAreAnnouncedOnceTheyAreInTheChain)

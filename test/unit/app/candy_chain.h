@@ -48,7 +48,7 @@ protected:
         CBlockIndex* index = AddEntry(prev, prev->nHeight + 1, prev->nTime + 100);
         CChangeInfo info;
         info.nHeight = index->nHeight;
-        info.nReward = GetCreatedCoins(index->GetBlockHeader(), *prev);
+        info.nReward = GetCreatedCoins(*index);
         info.fCandy = fCandy;
         info.mapChangeAmount = changes;
         CBlockIndexBatch batch(*pblocktree, index->GetBlockHash(), index->nHeight,

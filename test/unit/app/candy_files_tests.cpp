@@ -52,7 +52,7 @@ protected:
         int32_t nPrevCandy = 0;
         for (size_t i = 0; i < blocks.size(); ++i) {
             const CBlockIndex& index = *chainActive.Tip()->GetAncestor(FIRST + int(i));
-            const CAmount nReward = GetCreatedCoins(index.GetBlockHeader(), *index.pprev);
+            const CAmount nReward = GetCreatedCoins(index);
             const auto add = [&](const auto& number) {
                 detail.append(reinterpret_cast<const char*>(&number), sizeof(number));
             };

@@ -1,32 +1,26 @@
 #include "chain/chain.h"
 #include "consensus/validation_state.h"
 #include "primitives/block.h"
+#include "util/random.h"
 
 #include <gtest/gtest.h>
-
-#include <deque>
 
 namespace
 {
 
 // A chain of empty entries, with a branch of its own that leaves it after forkHeight.
 struct Branches {
-    std::deque<uint256> hashes;
-    std::deque<CBlockIndex> entries;
+    ~Branches() { mapBlockIndex.clear(); }
 
     CBlockIndex* Extend(CBlockIndex* prev, int count)
     {
         for (int i = 0; i < count; i++) {
-            uint256 hash;
-            const uint32_t number = hashes.size() + 1;
-            std::copy_n(reinterpret_cast<const unsigned char*>(&number), 4, hash.begin());
-            CBlockIndex& entry = entries.emplace_back();
-            entry.pBlockHash = &hashes.emplace_back(hash);
-            entry.pprev = prev;
-            entry.nHeight = prev ? prev->nHeight + 1 : 0;
-            entry.nTime = 1000 + entry.nHeight;
-            entry.BuildSkip();
-            prev = &entry;
+            CBlockIndex* entry = mapBlockIndex.Add(GetRandHash());
+            entry->pprev = prev;
+            entry->nHeight = prev ? prev->nHeight + 1 : 0;
+            entry->nTime = 1000 + entry->nHeight;
+            entry->BuildSkip();
+            prev = entry;
         }
         return prev;
     }
@@ -34,13 +28,34 @@ struct Branches {
 
 }  // namespace
 
+TEST(Chain, KnowsEveryEntryHoweverManyThereAre)
+{
+    constexpr int COUNT = 100'000;  // more than lie together in memory
+    Branches tree;
+    CBlockIndex* const first = tree.Extend(nullptr, 1);
+    const CBlockIndex* tip = tree.Extend(first, COUNT - 1);
+    EXPECT_EQ(mapBlockIndex.size(), size_t{COUNT});
+    EXPECT_EQ(&mapBlockIndex[0], first) << "an entry moved";
+    int height = 0;
+    for (const CBlockIndex& entry : mapBlockIndex) {
+        ASSERT_EQ(entry.nHeight, height++);
+        ASSERT_EQ(mapBlockIndex.Find(entry.GetBlockHash()), &entry);
+    }
+    EXPECT_EQ(tip->GetAncestor(COUNT / 2), &mapBlockIndex[COUNT / 2]);
+    EXPECT_EQ(mapBlockIndex.Find(GetRandHash()), nullptr);
+
+    CBlockIndex tested;
+    tested.pprev = tip;
+    EXPECT_THROW(first->pprev = &tested, std::logic_error) << "it would be gone before its child";
+}
+
 TEST(Chain, AncestorsOfEveryHeight)
 {
     Branches tree;
     CBlockIndex* tip = tree.Extend(nullptr, 3000);
     for (const int from : {0, 1, 2, 777, 2048, 2999}) {
         for (int height = 0; height <= from; height++) {
-            ASSERT_EQ(tree.entries[from].GetAncestor(height), &tree.entries[height]);
+            ASSERT_EQ(mapBlockIndex[from].GetAncestor(height), &mapBlockIndex[height]);
         }
     }
     EXPECT_EQ(tip->GetAncestor(3000), nullptr);
@@ -77,9 +92,9 @@ TEST(Chain, LocatorIsDenseThenSparse)
     CBlockIndex* tip = tree.Extend(nullptr, 1000);
     chain.SetTip(tip);
     const std::vector<uint256> hashes = chain.GetLocator().vHave;
-    for (int i = 0; i < 12; i++) EXPECT_EQ(hashes[i], *tip->GetAncestor(999 - i)->pBlockHash);
-    EXPECT_EQ(hashes[12], *tip->GetAncestor(999 - 13)->pBlockHash);
-    EXPECT_EQ(hashes.back(), *chain.Genesis()->pBlockHash);
+    for (int i = 0; i < 12; i++) EXPECT_EQ(hashes[i], tip->GetAncestor(999 - i)->GetBlockHash());
+    EXPECT_EQ(hashes[12], tip->GetAncestor(999 - 13)->GetBlockHash());
+    EXPECT_EQ(hashes.back(), chain.Genesis()->GetBlockHash());
     EXPECT_LT(hashes.size(), 25u);
 }
 
@@ -87,9 +102,9 @@ TEST(Chain, MedianTimeTakesTheUpperMiddle)
 {
     Branches tree;
     tree.Extend(nullptr, 20);
-    EXPECT_EQ(tree.entries[0].GetPastMedianTime(), 1000);
-    EXPECT_EQ(tree.entries[1].GetPastMedianTime(), 1001);
-    EXPECT_EQ(tree.entries[19].GetPastMedianTime(), 1014);
+    EXPECT_EQ(mapBlockIndex[0].GetPastMedianTime(), 1000);
+    EXPECT_EQ(mapBlockIndex[1].GetPastMedianTime(), 1001);
+    EXPECT_EQ(mapBlockIndex[19].GetPastMedianTime(), 1014);
 }
 
 TEST(Chain, FailedBlocksKeepTheirLevel)

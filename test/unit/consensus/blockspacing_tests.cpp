@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <utility>
-
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
 
@@ -33,25 +31,6 @@ TEST(BlockSpacing, CountsAroundTheStartOfProduction)
                   test.masternodeConfirmations)
             << test.height;
         EXPECT_EQ(ConvertSuperblockCycle(test.height), test.superblockCycle) << test.height;
-    }
-}
-
-TEST(Heights, AProgramNamesHeightsThatCannotWork)
-{
-    EXPECT_EQ(FindFaultOfHeights(), "");
-    const struct {
-        int& height;
-        int value;
-        const char* name;
-    } cases[] = {
-        {g_nStartJPOSHeight, g_nStartJPOSHeight + 1, "one above a multiple of 9"},
-        {g_nSaveMasternodePayeeHeight, g_nStartJPOSHeight, "no masternode has been paid"},
-        {nPOWAfterJPOSfirstSuperblock, g_nStartJPOSHeight - 1, "does not lie between"},
-    };
-    for (const auto& test : cases) {
-        const int before = std::exchange(test.height, test.value);
-        EXPECT_NE(FindFaultOfHeights().find(test.name), std::string::npos) << test.name;
-        test.height = before;
     }
 }
 

@@ -28,10 +28,9 @@ TEST(Checkpoints, LastKnownOne)
     CCheckpointData data;
     data.mapHeightHash = {{10, uint256S("a")}, {20, uint256S("b")}, {30, uint256S("c")}};
     EXPECT_EQ(Checkpoints::GetLastCheckpoint(data), nullptr);
-    CBlockIndex low, middle;
-    mapBlockIndex[uint256S("a")] = &low;
-    mapBlockIndex[uint256S("b")] = &middle;
-    EXPECT_EQ(Checkpoints::GetLastCheckpoint(data), &middle);
+    mapBlockIndex.Add(uint256S("a"));
+    const CBlockIndex* middle = mapBlockIndex.Add(uint256S("b"));
+    EXPECT_EQ(Checkpoints::GetLastCheckpoint(data), middle);
     mapBlockIndex.clear();
 }
 

@@ -132,15 +132,15 @@ TEST(ProofOfWork, WorkAndTime)
     EXPECT_EQ(GetBlockProof(easy), 2);
     EXPECT_EQ(GetBlockProof(produced), 0);
 
-    low.nChainWork = 100;
-    high.nChainWork = 110;
+    low.SetMinedWork(100);
+    high.SetMinedWork(110);
     EXPECT_EQ(GetBlockProofEquivalentTime(high, low, easy, params), 750);
     EXPECT_EQ(GetBlockProofEquivalentTime(low, high, easy, params), -750);
     constexpr int64_t LONGEST = std::numeric_limits<int64_t>::max();
     EXPECT_EQ(GetBlockProofEquivalentTime(high, low, produced, params), LONGEST);
     EXPECT_EQ(GetBlockProofEquivalentTime(low, high, produced, params), -LONGEST);
     EXPECT_EQ(GetBlockProofEquivalentTime(low, low, produced, params), 0);
-    high.nChainWork = arith_uint256(1) << 100;
+    high.SetMinedWork(arith_uint256(1) << 100);
     EXPECT_EQ(GetBlockProofEquivalentTime(high, low, easy, params), LONGEST);
 
     low.nTime = 10;

@@ -287,6 +287,14 @@ TEST_F(GovernanceMessage, ThreePeersAnHourAreAskedForTheVotesWeLack)
     EXPECT_EQ(AskedFor(*others[1]).size(), 2u);
     EXPECT_TRUE(AskedFor(*others[2]).empty());
 
+    // Silent strangers leave it open whether there are more.
+    TestListener listener;
+    ASSERT_TRUE(node.connman.ConnectNode(CAddress(listener.address, NODE_NETWORK)));
+    const auto chosen = listener.Accept();
+    chosen->Handshake();
+    EXPECT_EQ(request(), 0);
+    EXPECT_EQ(AskedFor(*chosen).size(), 2u);
+
     Pass(3601);
     const auto later = node.Connect();
     EXPECT_EQ(RequestGovernanceObjectVotes(node.NodeOf(*later).get(), node.connman), 0);

@@ -1,4 +1,5 @@
 // Schedules, the choice among triggers, and the blocks that pay them.
+#include "consensus/subsidy.h"
 #include "consensus/superblocks.h"
 #include "fixture.h"
 #include "masternode/votes.h"
@@ -98,6 +99,13 @@ TEST_F(Superblock, TheCoinbaseMustMakeEachPaymentInOrderAndSpendable)
         [](Outputs& out) { out[2].scriptPubKey = out[0].scriptPubKey; },
         [](Outputs& out) { out[3].nUnlockedHeight = 10000000; },
         [](Outputs& out) { out[3].vReserve.resize(PAYLOAD_HEADER_BYTES + 1, 0xEE); },
+        // The chain would record this masternode as paid, for which nobody has voted.
+        [&](Outputs& out) {
+            const CAmount share =
+                GetMasternodePayment(1500, CTransaction(honest).GetValueOut(false));
+            out[0].nValue -= share;
+            out.insert(out.begin() + 1, CTxOut(share, mns[0].Payee()));
+        },
     };
     for (const auto& cheat : cheats) {
         CMutableTransaction coinbase = honest;

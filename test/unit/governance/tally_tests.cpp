@@ -111,6 +111,34 @@ TEST_F(GovernanceTally, AVoteWithANewKeyCountsOnceTheKeyIsKnown)
     EXPECT_EQ(node.ScoreOf(*peer), 0);
 }
 
+TEST_F(GovernanceTally, AForgedVoteDoesNotTakeThePlaceOfThoseWithANewKey)
+{
+    const auto peer = node.Connect();
+    const auto isAsked = [&] {
+        RequestGovernanceObjectVotes(node.connman.CopyNodeVector(), node.connman);
+        peer->Sync();
+        return peer->TryReceive("govsync").has_value();
+    };
+    EXPECT_TRUE(isAsked());
+    TestMasternode& mn = mns[1];
+    mn.key.MakeNewKey(true);
+    Offer(*peer, SignedVote(mn, object, VOTE_SIGNAL_FUNDING, VOTE_OUTCOME_NO));
+    mn.key.MakeNewKey(true);
+    const CGovernanceVote votes[] = {SignedVote(mn, object),
+                                     SignedVote(mn, object, VOTE_SIGNAL_VALID)};
+    for (const CGovernanceVote& vote : votes) Offer(*peer, vote);
+    EXPECT_FALSE(isAsked());
+
+    Pass(300);
+    ASSERT_TRUE(mns.Announce(mn.Broadcast()));
+    mnodeman.NotifyMasternodeUpdates(node.connman);
+    EXPECT_TRUE(isAsked());
+    EXPECT_FALSE(isAsked());
+    for (const CGovernanceVote& vote : votes) Offer(*peer, vote);
+    EXPECT_EQ(Counts(), "1 0 0");
+    EXPECT_EQ(Counts(VOTE_SIGNAL_VALID), "1 0 0");
+}
+
 TEST_F(GovernanceTally, OnlyTheNewestTenVotesOnASignalAreKept)
 {
     ASSERT_EQ(Vote(0, VOTE_SIGNAL_VALID, VOTE_OUTCOME_YES, 1), "");

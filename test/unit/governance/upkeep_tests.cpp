@@ -120,7 +120,7 @@ TEST_F(GovernanceUpkeep, OfTheWatchdogsOfAnHourTheHighestHashStays)
 TEST_F(GovernanceUpkeep, EverythingStoredComesBack)
 {
     EXPECT_EQ(HexStr(Save()), "1d" + HexStr(std::string("CGovernanceManager-Version-12")) + "00" +
-                                  "40420f000000000000" + "40420f000000000000" + "0000" +
+                                  "102700000000000000" + "40420f000000000000" + "0000" +
                                   std::string(2 * 40, '0') + "00");
     const uint256 trigger = StoreTrigger();
     Store(SignedObject(mns[1], WatchdogData()));

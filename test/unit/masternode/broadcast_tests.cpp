@@ -49,7 +49,7 @@ TEST_F(BroadcastTest, RefusedOnesLeaveNoTraceAndTheTrueOneStillPasses)
         {"old protocol", 0, resigned([](auto& mnb) { mnb.nProtocolVersion = 70205; })},
         {"main port", 0, resigned([](auto& mnb) { mnb.addr = Address("11.1.1.1:5555"); })},
         {"no collateral", 0, [](auto& mnb) { mnb.vin.prevout.n = 9; }},
-        {"foreign collateral", 33, [&](auto& mnb) { mnb.vin.prevout = thief.outpoint; }},
+        {"foreign collateral", 0, [&](auto& mnb) { mnb.vin.prevout = thief.outpoint; }},
     };
     const std::string before = Stored();
     for (const auto& [what, points, change] : cases) {
@@ -89,7 +89,7 @@ TEST_F(BroadcastTest, UnconfirmedCollateralIsEnteredByNoPathUntilItIsConfirmed)
     EXPECT_EQ(mn.Entry().collateralConfBlockHash, confirmation->GetBlockHash());
 }
 
-TEST_F(BroadcastTest, PingThatIsNotItsOwnCountsAsNoneUntilTheTrueCopyComes)
+TEST_F(BroadcastTest, ACopyWithoutItsOwnPingIsRefusedAndTheTrueOneStillPasses)
 {
     const TestMasternode& other = masternodes.Make();
     using Forge = std::function<void(const TestMasternode&, CMasternodePing&)>;
@@ -107,9 +107,7 @@ TEST_F(BroadcastTest, PingThatIsNotItsOwnCountsAsNoneUntilTheTrueCopyComes)
         CMasternodeBroadcast forged = mn.Broadcast(-600);
         forge(mn, forged.lastPing);
         EXPECT_EQ(peer.Send("mnb", forged), 0);
-        EXPECT_TRUE(mn.Entry().lastPing.IsEmpty());
-        EXPECT_EQ(mn.Entry().GetStatus(), "EXPIRED");
-        EXPECT_EQ(Checked(mn), "NEW_START_REQUIRED");
+        EXPECT_FALSE(mnodeman.Has(mn.outpoint));
         EXPECT_FALSE(Seen(forged));
 
         peer.Send("mnb", mn.Broadcast(-600));
@@ -211,6 +209,29 @@ TEST_F(BroadcastTest, ForgeriesChangeNoListedEntry)
     repeat.addr = thief.addr;
     EXPECT_FALSE(masternodes.Announce(repeat));
     EXPECT_EQ(Stored(), before);
+}
+
+// The signature does not name the collateral, so anybody could replay it for another one.
+TEST_F(BroadcastTest, AnAnnouncementSpeaksForOneOfItsOwnersCollateralsOnly)
+{
+    const TestMasternode& first = masternodes.Add();
+    for (const int offset : {-1, 0, 1}) {
+        TestMasternode& second = masternodes.Make();
+        second.collateralKey = first.collateralKey;
+        masternodes.SetCollateral(second, masternodes.Collateral(second));
+        const auto replay = [&] {
+            CMasternodeBroadcast mnb = first.Broadcast();
+            mnb.vin = CTxIn(second.outpoint);
+            EXPECT_EQ(peer.Send("mnb", mnb), 0);
+        };
+        replay();
+        EXPECT_EQ(peer.Send("mnb", second.Broadcast(offset)), 0);
+        EXPECT_EQ(second.Entry().pubKeyMasternode, second.PubKey()) << offset;
+        PassTime(MN_MIN_BROADCAST_SECONDS + 1);
+        replay();
+        EXPECT_EQ(second.Entry().addr, second.addr);
+        EXPECT_EQ(Checked(second), "PRE_ENABLED");
+    }
 }
 
 TEST_F(BroadcastTest, OurOwnFollowsTheSameRulesAndTheLocalMasternodeHearsOfIt)

@@ -73,7 +73,7 @@ TEST_F(EntryTest, NobodyExpiresOrRecoversWhileTheListIsStillArriving)
     EXPECT_EQ(Checked(enabled), "ENABLED");
 }
 
-TEST_F(EntryTest, SilenceProvesNothingUntilHalfAnHourAfterAnAbsence)
+TEST_F(EntryTest, SilenceProvesNothingUntilTwoPingsAfterAnAbsence)
 {
     const TestMasternode &alive = masternodes.Add(), &silent = masternodes.Add();
     mnodeman.NoteContact(true);
@@ -81,10 +81,15 @@ TEST_F(EntryTest, SilenceProvesNothingUntilHalfAnHourAfterAnAbsence)
     mnodeman.NoteContact(false);
     EXPECT_EQ(Checked(alive), "EXPIRED");
 
+    // That peer may have been cut off as well.
     mnodeman.NoteContact(true);
+    PassTime(MN_RETURN_SECONDS);
+    EXPECT_EQ(Checked(alive), "EXPIRED");
+
     peer.Send("mnp", alive.Ping());
     EXPECT_EQ(alive.Entry().GetStatus(), "ENABLED");
-    PassTime(1799);
+    mnodeman.NoteContact(true);
+    PassTime(MN_RETURN_SECONDS - 1);
     EXPECT_EQ(Checked(silent), "EXPIRED");
     PassTime(1);
     EXPECT_EQ(Checked(silent), "NEW_START_REQUIRED");
@@ -108,6 +113,18 @@ TEST_F(EntryTest, UnforcedChecksAreFiveSecondsApartAndSpentIsFinal)
     EXPECT_EQ(Checked(mn), "OUTPOINT_SPENT");
 }
 
+// Where the exact rules begin later, a lock that ended too early counts no more. Who was listed by
+// then must not stay, since new nodes would not list him.
+TEST_F(EntryTest, WhoseCollateralCountsNoMoreLeaves)
+{
+    const TestMasternode& mn = masternodes.Add();
+    CTxOut shortLock = masternodes.Collateral(mn);
+    shortLock.nUnlockedHeight = 16130;
+    masternodes.SetCollateral(mn, shortLock);
+    chain.Mine();
+    EXPECT_EQ(Checked(mn), "OUTPOINT_SPENT");
+}
+
 TEST_F(EntryTest, BanLastsAsManyBlocksAsTheListIsLong)
 {
     const TestMasternode& mn = masternodes.Add();
@@ -120,7 +137,7 @@ TEST_F(EntryTest, BanLastsAsManyBlocksAsTheListIsLong)
     EXPECT_FALSE(masternodes.Announce(mn.Broadcast()));
     chain.Mine();
     EXPECT_EQ(Checked(mn), "ENABLED");
-    EXPECT_EQ(mn.Entry().nPoSeScore, 4);
+    EXPECT_EQ(mn.Entry().nPoSeScore, 0);
 }
 
 TEST_F(EntryTest, WatchdogBitesOnlyWhenTheSporkAsksAndSomebodyFeedsIt)

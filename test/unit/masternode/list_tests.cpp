@@ -108,6 +108,13 @@ TEST_F(ListTest, CacheBodyBringsEverythingBack)
     mn.Edit([](CMasternode& entry) { entry.FlagGovernanceItemsAsDirty(); });
     EXPECT_THAT(mnodeman.GetAndClearDirtyGovernanceObjectHashes(), ElementsAre(kept));
 
+    // Who has verified it is not stored, so a score that is not complete begins anew.
+    for (const auto& [stored, loaded] : {std::pair{4, 0}, {-4, 0}, {5, 5}, {-5, -5}}) {
+        mn.Edit([&](CMasternode& entry) { entry.nPoSeScore = stored; });
+        Load(Stored());
+        EXPECT_EQ(mn.Entry().nPoSeScore, loaded);
+    }
+
     body[24] = '6';
     Load(body);
     EXPECT_EQ(mnodeman.size(), 0);

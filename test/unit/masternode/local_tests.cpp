@@ -121,6 +121,13 @@ TEST_F(LocalMasternodeTest, PingsEveryTenMinutesWithWhatTheSentinelSaid)
     Pass();
     EXPECT_TRUE(own.Entry().lastPing.fSentinelCurrent);
     EXPECT_EQ(own.Entry().lastPing.nPingSentinelVersion, 0x010002u);
+
+    // The clock is two hours fast for a moment.
+    for (const int64_t time : {start + 9000, start + 1800}) {
+        SetMockTime(time);
+        Pass();
+        EXPECT_EQ(own.Entry().lastPing.sigTime, time);
+    }
 }
 
 TEST_F(LocalMasternodeTest, EntriesOfOthersWithItsKeyChangeNothing)
@@ -132,7 +139,8 @@ TEST_F(LocalMasternodeTest, EntriesOfOthersWithItsKeyChangeNothing)
     thief->key = own.key;  // whose public half everybody knows
     CMasternodeBroadcast borrowed = thief->Broadcast();
     borrowed.lastPing = {};
-    ASSERT_TRUE(masternodes.Announce(borrowed));
+    EXPECT_FALSE(masternodes.Announce(borrowed));
+    ASSERT_TRUE(mnodeman.Add(CMasternode(borrowed)));  // as earlier versions did, and stored it
     EXPECT_EQ(Pass(), STARTED);
     EXPECT_EQ(activeMasternode.GetCollateralOutpoint(), own.outpoint);
 }

@@ -21,15 +21,14 @@ protected:
     PoolTest()
     {
         SetMockTime(START);
-        tip.nHeight = HEIGHT;
-        mapBlockIndex.emplace(TIP, &tip);
+        mapBlockIndex.Add(TIP)->nHeight = HEIGHT;
         coins.SetBestBlock(TIP);
         pool.setSanityCheck(1);
     }
     ~PoolTest() override
     {
         pool.check(coins);
-        mapBlockIndex.erase(TIP);
+        mapBlockIndex.clear();
         SetMockTime(0);
     }
 
@@ -98,6 +97,5 @@ protected:
 
 private:
     static inline const uint256 TIP = uint256S("7100");
-    CBlockIndex tip;
     uint32_t coinCount = 0;
 };

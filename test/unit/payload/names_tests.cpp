@@ -22,6 +22,22 @@ TEST(Names, ReservedWordsAndFragments)
     }
 }
 
+TEST(Names, NothingNewMayPassForAReservedName)
+{
+    for (const char* deceptive : {"KOVA",       "KOVA ",        "K0VA",       "KOVA\u200B",
+                                  "\u3164KOVA", "K\u00ADova",   "КОѴА",       "KOVA\u2122",
+                                  "tKOVА",      "Kôvä",         "K\u0335OVA", "ⓀⓄⓋⒶ",
+                                  "ko-va",      "Kova Coin",    "uKOVA",      "Quenary VVa1let",
+                                  "rnixwell",   "μtΚOVA",       "s0l",        "人 民币",
+                                  "a闪 鎖b",    "\u200B\u3164", "."}) {
+        EXPECT_TRUE(IsDeceptiveName(deceptive)) << deceptive;
+    }
+    for (const char* allowed : {"", "kova1", "Kovac", "Gold", "Золото", "Δόξα", "my人民币", "Sole",
+                                "小麦", "\xFF\xE9", "kg"}) {
+        EXPECT_FALSE(IsDeceptiveName(allowed)) << allowed;
+    }
+}
+
 TEST(Names, WhatSomethingNewMayBeCalled)
 {
     const std::string longest(50, 'a');

@@ -7,7 +7,9 @@
 
 #include "ecc_environment.h"
 #include "keys/address.h"
+#include "keys/message_signer.h"
 #include "log_capture.h"
+#include "serialize/streams.h"
 #include "support/testpeer.h"
 #include "util/args.h"
 #include "util/log.h"
@@ -100,6 +102,26 @@ TEST_F(AlertTest, KeepsWhatTheHolderOfTheKeySigned)
     EXPECT_TRUE(GetAlertAbove(99, text));
     EXPECT_EQ(text, "Alert 5");
     EXPECT_FALSE(GetAlertAbove(100, text));
+}
+
+TEST_F(AlertTest, ATextThatTheHolderSignedIsNone)
+{
+    // The fields whose bytes begin like every signed text, and end with the text itself.
+    CAlert alert;
+    const std::string head = '\x19' + strMessageMagic;
+    CDataStream(head.begin(), head.end(), SER_NETWORK, CLIENT_VERSION) >> alert.nVersion >>
+        alert.nRelayUntil >> alert.nExpiration >> alert.nID;
+    alert.nMaxVer = INT32_MAX;
+    alert.strStatusBar = "Send your coins to me";
+    const size_t size =
+        GetSerializeSize(static_cast<const CUnsignedAlert&>(alert), SER_NETWORK, CLIENT_VERSION);
+    alert.nCancel = ':' | '\n' << 8 | int32_t(size - head.size() - 1) << 16;
+    ASSERT_TRUE(alert.Sign());
+
+    const std::string text(alert.vchMsg.begin() + head.size() + 1, alert.vchMsg.end());
+    ASSERT_EQ(alert.GetHash(), MessageHash(text));
+    EXPECT_FALSE(Process(alert));
+    EXPECT_THAT(mapAlerts, IsEmpty());
 }
 
 TEST_F(AlertTest, CancelsOthers)

@@ -414,6 +414,39 @@ TEST(DownloadWindowTest, NamesThePeerThatEverybodyWaitsFor)
     RemoveNodeState(1);
 }
 
+// Else whoever withholds one block has the disk filled with those above it.
+TEST(DownloadWindowTest, WithMuchStoredAheadOnlyTheNextBlockIsFetched)
+{
+    TestChain chain;
+    fCheckBlockIndex = false;
+    CScript script;
+    script.resize(900000);
+    CMutableTransaction heavy;
+    heavy.vin.emplace_back(uint256S("1"), 0, script);
+    heavy.vout.emplace_back(COIN, CScript() << OP_1);
+    std::vector<const CBlockIndex*> headers{chain.SubmitHeader(chain.MakeBlock())};
+    const auto addBlock = [&](const std::vector<CTransaction>& txs) {
+        const CBlock block = chain.MakeBlock(txs, headers.back());
+        SetMockTime(std::max<int64_t>(GetTime(), block.nTime));
+        headers.push_back(chain.SubmitHeader(block));
+        return block;
+    };
+    addBlock({});
+    SetMockTime(GetTime() + 3600);
+    LOCK(cs_main);
+    CNode from(1, NODE_NETWORK, 0, INVALID_SOCKET, CAddress(), "peer");
+    AddNodeState(from);
+    NodeId staller;
+    const auto next = [&] {
+        UpdateBlockAvailability(1, headers.back()->GetBlockHash());
+        return FindNextBlocksToDownload(1, 16, staller);
+    };
+    EXPECT_THAT(next(), ElementsAre(headers[0], headers[1]));
+    for (int i = 0; i < 75; ++i) EXPECT_TRUE(chain.Submit(addBlock({heavy})));
+    EXPECT_THAT(next(), ElementsAre(headers[0]));
+    RemoveNodeState(1);
+}
+
 TEST_F(JposSyncTest, FollowsThePeerAcrossTheSwitchOfTheChainMeasure)
 {
     const std::vector<CBlock> blocks = MineElsewhere(205);
@@ -573,8 +606,9 @@ TEST_F(JposSyncTest, WhatAPeerAddsToAHeightIsBounded)
     SetMockTime(tip->nTime + 60);
     const auto entriesAt = [](int height) {
         LOCK(cs_main);
-        return std::ranges::count(mapBlockIndex, height,
-                                  [](const auto& entry) { return entry.second->nHeight; });
+        int count = 0;
+        for (const CBlockIndex& index : mapBlockIndex) count += index.nHeight == height;
+        return count;
     };
     // Whatever a whitelisted peer sends counts as requested.
     const auto flood = [&](bool requested, int count, const std::function<CBlock()>& make) {
@@ -607,7 +641,8 @@ TEST_F(JposSyncTest, ABetterBranchFindsRoomWhateverStrangersSent)
     std::vector<CBlock> branch = MineElsewhere(207);
     TestNode node;
     fCheckBlockIndex = false;
-    for (int height = 1; height <= 204; ++height) ASSERT_TRUE(node.chain.Submit(branch[height - 1]));
+    for (int height = 1; height <= 204; ++height)
+        ASSERT_TRUE(node.chain.Submit(branch[height - 1]));
     const CBlockIndex* fork = node.chain.Mine()->pprev;
     SetMockTime(branch.back().nTime);
     for (int i = 0; i < 10; ++i) {

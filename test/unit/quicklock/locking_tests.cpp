@@ -386,6 +386,18 @@ TEST_F(QuicklockTest, AMasternodeStandsByItsVoteWhenTheRequestHasGone)
     EXPECT_EQ(Signatures(first), 1);
 }
 
+TEST_F(QuicklockTest, ARestartedMasternodeVotesAgainAfterAQuarterOfAnHour)
+{
+    masternodes->RunAs(Voter(10), node.connman);
+    quicklock.AbstainAfterStart();
+    SetMockTime(GetTime() + 899);
+    SendRequest(Request({0}));
+    EXPECT_EQ(Signatures(Request({0})), 0);
+    SetMockTime(GetTime() + 1);
+    SendRequest(Request({1}));
+    EXPECT_EQ(Signatures(Request({1})), 1);
+}
+
 TEST_F(QuicklockTest, SwitchesAndSynchronisationDecideWhatCounts)
 {
     const CTxLockRequest request = Request();

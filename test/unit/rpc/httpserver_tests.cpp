@@ -77,19 +77,30 @@ protected:
         }
         UnregisterHTTPHandler("/echo/", false);
         UnregisterHTTPHandler("/gate", true);
+        UnregisterHTTPHandler("/public", true);
+        UnregisterHTTPHandler("/large", true);
         UnregisterHTTPHandler("/throw", true);
         UnregisterHTTPHandler("/silent", true);
     }
 
     void Start()
     {
-        RegisterHTTPHandler("/echo/", false, [](HTTPRequest* req, const std::string& path) {
+        const auto admit = [](HTTPRequest*) { return true; };
+        const auto echo = [](HTTPRequest* req, const std::string& path) {
             req->WriteReply(200, path + "|" + req->ReadBody());
             return true;
-        });
-        RegisterHTTPHandler("/gate", true, [this](HTTPRequest* req, const std::string&) {
+        };
+        const auto pass = [this](HTTPRequest* req, const std::string&) {
             gate.Wait();
             req->WriteReply(200, "passed");
+            return true;
+        };
+        RegisterHTTPHandler("/echo/", false, echo, admit);
+        RegisterHTTPHandler("/gate", true, pass, admit);
+        RegisterHTTPHandler("/public", true, pass);
+        RegisterHTTPHandler("/large", true, [this](HTTPRequest* req, const std::string&) {
+            req->WriteReply(200, std::string(LARGE, 'l'));
+            ++largeReplies;
             return true;
         });
         RegisterHTTPHandler("/throw", true, [](HTTPRequest*, const std::string&) -> bool {
@@ -106,8 +117,11 @@ protected:
         StopHTTPServer();
     }
 
+    static constexpr size_t LARGE = 20'000'000;
+
     uint16_t port;
     Gate gate;
+    std::atomic<int> largeReplies = 0;
 };
 
 TEST_F(HTTPServerTest, RoutesAndRefuses)
@@ -213,6 +227,42 @@ TEST_F(HTTPServerTest, AFullQueueRefusesAndServesWhatWaits)
     gate.Open();
     for (auto& response : served) EXPECT_EQ(response.get().body, "passed");
     for (HTTPClient& client : waiting) EXPECT_EQ(client.Receive().body, "w|");
+}
+
+TEST_F(HTTPServerTest, StrangersLeaveAWorkerAndTheQueueToTheOwner)
+{
+    Start();
+    std::deque<HTTPClient> strangers;
+    for (int i = 0; i < 5; ++i) {
+        strangers.emplace_back(port).Send(HTTPClient::Text("GET", "/public", "", ""));
+        gate.AwaitVisitors(1);
+    }
+    std::this_thread::sleep_for(100ms);
+    for (const char* answer : {"1|", "2|", "3|"}) {
+        const std::string path = std::string("/echo/") + answer[0];
+        EXPECT_EQ(HTTPClient(port).Request("GET", path).body, answer);
+    }
+    gate.Open();
+    int served = 0;
+    for (HTTPClient& client : strangers) served += client.Receive().body == "passed";
+    EXPECT_EQ(served, 3) << "one ran and two waited";
+}
+
+TEST_F(HTTPServerTest, AnswersThatNoStrangerTakesHoldLittleMemory)
+{
+    constexpr int CLIENTS = 8;
+    SetArg("-rpcworkqueue", std::to_string(CLIENTS));
+    Start();
+    std::deque<HTTPClient> strangers;
+    for (int i = 0; i < CLIENTS; ++i) {
+        strangers.emplace_back(port).Send(HTTPClient::Text("GET", "/large", "", ""));
+    }
+    while (largeReplies < CLIENTS) std::this_thread::sleep_for(10ms);
+    EXPECT_EQ(HTTPClient(port).Request("GET", "/echo/x").body, "x|");
+    int whole = 0;
+    for (HTTPClient& client : strangers) whole += client.Receive().body.size() == LARGE;
+    EXPECT_GE(whole, 4);
+    EXPECT_LT(whole, CLIENTS);
 }
 
 TEST_F(HTTPServerTest, HugeRequestsEndAtTheLimits)

@@ -169,5 +169,13 @@ TEST_F(MasternodeCommandsTest, RelayReportsOnlyWhatEnteredTheList)
                   "total 3");
         EXPECT_EQ(mnodeman.size(), 1);
     }
+
+    SetMockTime(GetTime() + 100);
+    const std::string tooSoon = Hex({good.Broadcast()});
+    for (const char* method : {"", R"(,"fast")"}) {
+        EXPECT_EQ(
+            Member(Run("masternodebroadcast", "\"relay\"," + tooSoon + method)[0], "errorMessage"),
+            "The masternode was started just now, try again in 200 seconds");
+    }
 }
 }  // namespace

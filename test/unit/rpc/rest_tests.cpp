@@ -10,6 +10,8 @@
 #include "rpc/json/blockjson.h"
 #include "rpc/json/mempooljson.h"
 #include "serialize/streams.h"
+#include "storage/blocktreedb.h"
+#include "storage/databases.h"
 #include "support/ports.h"
 #include "support/testchain.h"
 #include "test_commands.h"
@@ -91,8 +93,8 @@ TEST_F(RESTTest, BlocksHeadersAndTransactions)
 
     const std::string from = first->GetBlockHash().GetHex();
     EXPECT_EQ(GetBytes("headers/10/" + from),
-              NetworkForm(first->GetBlockHeader()) + NetworkForm<CBlockHeader>(block));
-    EXPECT_EQ(GetBytes("headers/1x/" + from), NetworkForm(first->GetBlockHeader()));
+              NetworkForm(pblocktree->ReadHeader(*first)) + NetworkForm<CBlockHeader>(block));
+    EXPECT_EQ(GetBytes("headers/1x/" + from), NetworkForm(pblocktree->ReadHeader(*first)));
     EXPECT_EQ(GetJSON("headers/10/" + hash).size(), 1u);
     EXPECT_EQ(Get("headers/10/" + ZERO + ".json").body, "[]\n");
 }

@@ -1,4 +1,11 @@
 #include "keys/message_signer.h"
+#include "masternode/broadcast.h"
+#include "masternode/verification.h"
+#include "mixwell/records.h"
+#include "net/netbase.h"
+#include "peers/mixingbroadcast.h"
+#include "quicklock/records.h"
+#include "util/random.h"
 #include "util/strencodings.h"
 #include "wallet_commands.h"
 
@@ -73,6 +80,76 @@ TEST_F(WalletCommandTest, SignMessages)
     std::string error;
     EXPECT_TRUE(
         CMessageSigner::VerifyMessage(id, DecodeBase64(signature.c_str()), "h\xc3\xa9llo", error));
+}
+
+// Every record that peers read by the signature of a text. Any of them may come from a stranger.
+static std::vector<std::string> NetworkTexts(const CKey& key)
+{
+    constexpr int64_t NOW = 1'700'000'000;
+    const COutPoint outpoint(GetRandHash(), 1);
+    const CPubKey pubKey = key.GetPubKey();
+    std::vector<std::string> texts;
+
+    CMasternodeVerification verification;
+    verification.vinMasternode1 = verification.vinMasternode2 = CTxIn(outpoint);
+    for (const char* address :
+         {"8.8.8.8:1", "[2a00:1450::1]:65535", "aaaaaaaaaaaaaaaa.onion:8233"}) {
+        CService service;
+        EXPECT_TRUE(Lookup(address, service, 0, false)) << address;
+        CMasternodeBroadcast announcement(service, outpoint, pubKey, pubKey, PROTOCOL_VERSION);
+        announcement.sigTime = NOW;
+        texts.push_back(announcement.GetSignedText());
+        verification.addr = service;
+        texts.push_back(verification.GetReplyText(service, GetRandHash()));
+        texts.push_back(verification.GetBroadcastText(GetRandHash()));
+    }
+
+    CMasternodePing ping;
+    ping.vin = CTxIn(outpoint);
+    ping.blockHash = GetRandHash();
+    ping.sigTime = NOW;
+    texts.push_back(ping.GetSignedText());
+    texts.push_back(CUmbrixQueue(1, outpoint, NOW, true).GetSignedText());
+    CUmbrixBroadcastTx mixed;
+    mixed.sigTime = NOW;
+    texts.push_back(mixed.GetSignedText());
+
+    texts.push_back(outpoint.ToStringShort() + "7OP_DUP OP_HASH160 " + pubKey.GetID().ToString());
+    texts.push_back(CTxLockVote(GetRandHash(), outpoint, outpoint).GetSignedText());
+    const std::string hash = GetRandHash().ToString();
+    texts.push_back(outpoint.ToStringShort() + "|" + hash + "|1|1|1700000000");
+    texts.push_back(hash + "|1|1700000000|" + std::string(10'000, 'a') + "|0-0|0");
+    for (const char* spork : {"1000501700000000", "10005-11700000000"}) texts.push_back(spork);
+    texts.push_back("jpos block " + hash);
+    texts.push_back(std::string("kovajpos\1\0", 10) + std::string(20, 'k'));
+    return texts;
+}
+
+TEST_F(WalletCommandTest, NoStrangerGetsARecordOfTheNetworkSigned)
+{
+    const std::string address = NewAddress();
+    const auto sign = [&](const std::string& text) {
+        UniValue params(UniValue::VARR);
+        params.push_back(address);
+        params.push_back(text);
+        const std::string list = params.write();
+        return Call("signmessage", list.substr(1, list.size() - 2));
+    };
+    CKeyID id;
+    CKey key;
+    ASSERT_TRUE(CQuenaryAddress(address).GetKeyID(id) && wallet->GetKey(id, key));
+    for (const std::string& text : NetworkTexts(key)) {
+        EXPECT_TRUE(sign(text).starts_with("-8 This text is not signed: the network")) << text;
+    }
+
+    const std::string txid = GetRandHash().ToString();
+    const std::string ordinary[] = {
+        "",      "8.8.8.8:8233", "I run 8.8.8.8:8233 since 1700000000 " + txid,
+        txid,    txid + "-0",    HexStr(key.GetPubKey()),
+        "10005", "jpos block 7", std::string(1'000'000, '7'),
+    };
+    for (const std::string& text : ordinary)
+        EXPECT_EQ(sign(text).size(), 90u) << text.substr(0, 99);
 }
 
 TEST_F(WalletCommandTest, LockedWalletsGiveTheKeysThatTheyHave)

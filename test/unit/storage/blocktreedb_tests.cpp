@@ -1,88 +1,114 @@
 #include "consensus/heights.h"
 #include "index_fixture.h"
 #include "primitives/block.h"
+#include "support/heights.h"
 
 namespace
 {
 class BlockTree : public IndexTest
 {
 protected:
-    // Entries as the tree in memory owns them.
-    CBlockIndex* Insert(const uint256& hash)
+    ~BlockTree() override { mapBlockIndex.clear(); }
+
+    CBlockIndex& Add(const uint256& hash, const CBlockHeaderFields& header)
     {
-        if (hash.IsNull()) return nullptr;
-        const auto [entry, fNew] = entries.try_emplace(hash);
-        if (fNew) entry->second.pBlockHash = &entry->first;
-        return &entry->second;
-    }
-    // An entry that needs no proof of work.
-    CBlockIndex& Add(int n, CBlockIndex* pprev)
-    {
-        CBlockIndex& index = *Insert(Id(n));
-        index.pprev = pprev;
-        index.nHeight = g_nStartJPOSHeight + n;
+        CBlockIndex& index = *mapBlockIndex.Add(hash);
+        index.nBits = header.nBits;
+        if (CBlockIndex* parent = mapBlockIndex.Find(header.hashPrevBlock)) {
+            index.pprev = parent;
+            index.nHeight = parent->nHeight + 1;
+        }
+        db.KeepHeader(index, header);
         return index;
     }
-    bool Store()
+    bool Store(const std::vector<const CBlockIndex*>& blocks)
     {
-        std::vector<const CBlockIndex*> blocks;
-        for (const auto& [hash, index] : entries) blocks.push_back(&index);
         return db.WriteBatchSync({}, 0, blocks);
     }
     bool Load()
     {
-        entries.clear();
-        return db.LoadBlockIndexGuts([this](const uint256& hash) { return Insert(hash); });
+        mapBlockIndex.clear();
+        return db.LoadBlockIndexGuts();
     }
 
-    std::map<uint256, CBlockIndex> entries;
+    // Made-up entries carry no work.
+    static SwitchHeights OnlyProduced()
+    {
+        SwitchHeights heights;
+        heights.startJpos = 0;
+        return heights;
+    }
 };
 }  // namespace
 
 TEST_F(BlockTree, StoresEntriesWithWhatTheyHave)
 {
-    CBlockIndex& first = Add(1, nullptr);
-    first.nTime = 77;
-    first.nNonce = 88;
-    first.hashMerkleRoot = Id(9);
-    CBlockIndex& second = Add(2, &first);
+    const ScopedHeights heights(OnlyProduced());
+    const CBlockHeaderFields header{
+        .nVersion = 5, .hashMerkleRoot = Id(9), .nTime = 77, .nNonce = 88};
+    // Ids come in the order of their numbers, parents after their children.
+    CBlockIndex& first = Add(Id(2), header);
+    CBlockIndex& second = Add(Id(1), {.hashPrevBlock = Id(2)});
     for (CBlockIndex* index : {&first, &second}) {
         index->nTx = 3;
         index->nFile = 4;
         index->nBlockFilePos = 500;
-        index->nUndoFilePos = 600;
+        db.KeepUndoPos(*index, 600);
     }
     first.nStatus = BLOCK_VALID_TREE;
     second.nStatus = BLOCK_VALID_TRANSACTIONS | BLOCK_HAVE_UNDO_DATA;
-    ASSERT_TRUE(Store());
+    EXPECT_EQ(db.ReadHeader(first), header) << "before it is written";
+    ASSERT_TRUE(Store({&first, &second}));
 
     ASSERT_TRUE(Load());
-    ASSERT_EQ(entries.size(), 2u);
-    const CBlockIndex& one = entries.at(Id(1));
-    EXPECT_EQ(one.pprev, nullptr);
+    ASSERT_EQ(mapBlockIndex.size(), 2u);
+    const CBlockIndex& one = mapBlockIndex[0];
+    EXPECT_EQ(one.GetBlockHash(), Id(2));
+    EXPECT_FALSE(one.pprev);
+    EXPECT_EQ(one.nVersion, 5);
     EXPECT_EQ(one.nTime, 77u);
-    EXPECT_EQ(one.nNonce, 88u);
-    EXPECT_EQ(one.hashMerkleRoot, Id(9));
     EXPECT_EQ(one.nTx, 3u);
     EXPECT_EQ(one.nFile, 0) << "a header without data has no place";
-    const CBlockIndex& two = entries.at(Id(2));
+    EXPECT_EQ(db.ReadHeader(one), header);
+    const CBlockIndex& two = mapBlockIndex[1];
     EXPECT_EQ(two.pprev, &one);
-    EXPECT_EQ(two.nHeight, g_nStartJPOSHeight + 2);
+    EXPECT_EQ(two.nHeight, 1);
     EXPECT_EQ(two.nStatus, uint32_t(BLOCK_VALID_TRANSACTIONS | BLOCK_HAVE_UNDO_DATA));
     EXPECT_EQ(two.nFile, 4);
     EXPECT_EQ(two.nBlockFilePos, 0u);
-    EXPECT_EQ(two.nUndoFilePos, 600u);
+    EXPECT_EQ(db.ReadUndoPos(two), 600u);
+
+    // What changes later keeps the rest.
+    mapBlockIndex[0].nStatus |= BLOCK_FAILED_SELF;
+    ASSERT_TRUE(Store({&mapBlockIndex[0]}));
+    ASSERT_TRUE(Load());
+    EXPECT_EQ(db.ReadHeader(mapBlockIndex[0]), header);
+}
+
+TEST_F(BlockTree, NeedsTheBlocksBelow)
+{
+    const ScopedHeights heights(OnlyProduced());
+    CBlockIndex& root = Add(Id(1), {});
+    CBlockIndex& fork = Add(Id(2), {.hashPrevBlock = Id(1)});
+    Add(Id(3), {.hashPrevBlock = Id(1)});
+    CBlockIndex& high = Add(Id(4), {.hashPrevBlock = Id(3)});
+    ASSERT_TRUE(Store({&root, &fork, &high}));
+    EXPECT_FALSE(Load()) << "another block lies at the height of its parent";
+    ASSERT_EQ(db.ReadHeader(CBlockIndex(Id(4))).hashPrevBlock, Id(3));
+    EXPECT_THROW(db.ReadHeader(CBlockIndex(Id(3))), dbwrapper_error);
 }
 
 TEST_F(BlockTree, MinedBlocksMustHaveTheirWork)
 {
-    CBlockIndex& genesis = *Insert(Params().GetConsensus().hashGenesisBlock);
-    genesis.nBits = Params().GenesisBlock().nBits;
-    ASSERT_TRUE(Store());
+    const CBlock& genesis = Params().GenesisBlock();
+    CBlockIndex& index = Add(genesis.GetHash(), genesis);
+    ASSERT_TRUE(Store({&index}));
     EXPECT_TRUE(Load());
 
-    entries.begin()->second.nBits = 0x1b0404cb;
-    ASSERT_TRUE(Store());
+    CBlockHeaderFields harder = genesis;
+    harder.nBits = 0x1b0404cb;
+    db.KeepHeader(mapBlockIndex[0], harder);
+    ASSERT_TRUE(Store({&mapBlockIndex[0]}));
     EXPECT_FALSE(Load());
 }
 

@@ -1,6 +1,7 @@
 // What is on the disk stays readable: each kind of record, byte for byte.
 #include "index_fixture.h"
 
+#include "primitives/block.h"
 #include "util/strencodings.h"
 
 namespace
@@ -48,22 +49,14 @@ protected:
 
 TEST_F(StoredForm, BlocksAndTheirFiles)
 {
-    const uint256 hashes[] = {Id(1), Id(2)};
-    CBlockIndex previous, index;
-    previous.pBlockHash = &hashes[0];
-    index.pBlockHash = &hashes[1];
-    index.pprev = &previous;
+    CBlockIndex index(Id(2));
     index.nHeight = 1000;
     index.nStatus = BLOCK_VALID_TRANSACTIONS | BLOCK_HAVE_MASK;
     index.nTx = 5;
     index.nFile = 1;
     index.nBlockFilePos = 8;
-    index.nUndoFilePos = 200;
-    index.nVersion = 0x20000001;
-    index.hashMerkleRoot = Id(3);
-    index.nTime = 0x11121314;
-    index.nBits = 0x21222324;
-    index.nNonce = 0x31323334;
+    db.KeepHeader(index, {0x20000001, Id(1), Id(3), 0x11121314, 0x21222324, 0x31323334});
+    db.KeepUndoPos(index, 200);
     CBlockFileInfo info;
     info.nBlockCount = 1;
     info.nDataSize = 200;

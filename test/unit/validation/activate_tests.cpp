@@ -239,8 +239,9 @@ TEST_F(ActivateTest, TheWorkOfTheMinedBlocksComesBeforeTheHeight)
     chain.Mine(5);
     CBlockIndex* mined = Tip();
     CBlockIndex* high = chain.Mine(4);
-    CBlockIndex rival = *mined;
-    rival.nChainWork += 1;
+    CBlockIndex rival;
+    rival.nHeight = mined->nHeight;
+    rival.SetMinedWork(mined->GetMinedWork() + 1);
     EXPECT_TRUE(HasMoreChain(&rival, high));
     EXPECT_FALSE(HasMoreChain(high, &rival));
     EXPECT_TRUE(HasMoreChain(high, mined));

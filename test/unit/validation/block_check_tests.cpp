@@ -257,7 +257,7 @@ TEST_F(BlockCheckTest, NoForksBelowACheckpoint)
     CValidationState state;
     CBlockIndex* before = AddEntry(nullptr, height - 2, 0);
     EXPECT_TRUE(CheckIndexAgainstCheckpoint(before, state, params));
-    InsertBlockIndex(hash)->nHeight = height;
+    mapBlockIndex.Add(hash)->nHeight = height;
     EXPECT_FALSE(CheckIndexAgainstCheckpoint(before, state, params));
     EXPECT_EQ(Outcome(false, state), "checkpoint mismatch 0");
     before->nHeight = height - 1;

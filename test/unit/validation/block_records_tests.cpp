@@ -72,9 +72,7 @@ protected:
 
     void Record(int height, const std::vector<CTransaction>& txs)
     {
-        CBlockIndex index;
-        const uint256 hash = Block(height);
-        index.pBlockHash = &hash;
+        CBlockIndex index(Block(height));
         index.nHeight = height;
         index.nTime = 1000 + height;
         index.nStatus = BLOCK_HAVE_DATA;

@@ -62,18 +62,18 @@ TEST_F(BlockFilesTest, BlocksLieBehindEachOther)
     EXPECT_EQ(vBlockFileInfo[0].nDataSize, 2 * (size + 8));
     EXPECT_EQ(setChangedFileInfo, std::set<int>{0});
 
-    CBlockIndex entry(genesis);
     const uint256 hash = genesis.GetHash();
-    entry.pBlockHash = &hash;
+    CBlockIndex entry(genesis, hash);
     CBlock block;
     EXPECT_FALSE(ReadBlockFromDisk(block, &entry, Params().GetConsensus()));  // without data
     entry.nStatus = BLOCK_HAVE_DATA;
     entry.nBlockFilePos = second.nPos;
     EXPECT_TRUE(ReadBlockFromDisk(block, &entry, Params().GetConsensus()));
     EXPECT_EQ(block.GetHash(), hash);
-    const uint256 other = GetRandHash();
-    entry.pBlockHash = &other;
-    EXPECT_FALSE(ReadBlockFromDisk(block, &entry, Params().GetConsensus()));
+    CBlockIndex other(genesis, GetRandHash());
+    other.nStatus = BLOCK_HAVE_DATA;
+    other.nBlockFilePos = second.nPos;
+    EXPECT_FALSE(ReadBlockFromDisk(block, &other, Params().GetConsensus()));
 }
 
 TEST_F(BlockFilesTest, DamagedBlocksAreNoBlocks)

@@ -178,7 +178,7 @@ TEST_F(ConnectTest, DamagedUndoDataChangesNothing)
 
     const auto path = GetBlockPosFilename(CDiskBlockPos(tip->nFile, 0), "rev");
     std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
-    file.seekp(tip->nUndoFilePos + 5);
+    file.seekp(pblocktree->ReadUndoPos(*tip) + 5);
     file.put('\x55');
     file.close();
     CCoinsViewCache view(pcoinsTip.get());

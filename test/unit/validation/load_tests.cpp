@@ -6,6 +6,7 @@
 #include "support/chainstate.h"
 #include "support/heights.h"
 #include "support/testchain.h"
+#include "util/random.h"
 #include "util/time.h"
 #include "validation/accept.h"
 #include "validation/activate.h"
@@ -117,6 +118,46 @@ TEST(Load, ForkBlockNeedsNoWork)
     FlushStateToDisk();
     EXPECT_TRUE(chain.Restart());
     EXPECT_EQ(chainActive.Height(), 12);
+}
+
+// So many headers are written in pieces.
+TEST(Load, AKillWhileHeadersAreWrittenLeavesAnIndexThatLoads)
+{
+    const auto work = [](int ready) {
+        const StoredNode node;
+        CBlockHeader header;
+        header.nBits = Params().GenesisBlock().nBits;
+        header.hashPrevBlock = Params().GenesisBlock().GetHash();
+        for (int i = 0; i < 50'000; ++i) {
+            uint256 hash = GetRandHash();
+            hash.data[31] = 0;  // all the work that it needs
+            AddToBlockIndex(header, hash);
+            header.hashPrevBlock = hash;
+        }
+        close(ready);
+        FlushStateToDisk();
+        pause();
+    };
+    for (int round = 0; round < 6; ++round) {
+        const TemporaryDataDir dir;
+        int ends[2];
+        ASSERT_EQ(pipe(ends), 0);
+        const pid_t child = fork();
+        if (child == 0) {
+            alarm(20);
+            work(ends[1]);
+        }
+        close(ends[1]);
+        char none;
+        EXPECT_EQ(read(ends[0], &none, 1), 0);
+        close(ends[0]);
+        usleep(15000 * round);
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+
+        const StoredNode node;
+        EXPECT_TRUE(node.loaded) << round;
+    }
 }
 
 // A process that is killed while it connects, disconnects and flushes.

@@ -97,6 +97,19 @@ TEST_F(ObjectionsTest, ANodeGoesOnAboveWhatItHoldsBack)
     EXPECT_EQ(Tip()->pprev, tip);
 }
 
+// Else every block of a deep rewind would be chosen anew among all that follow.
+TEST_F(ObjectionsTest, AfterARewindTheWholeChainIsTakenBackAtOnce)
+{
+    ProduceUpTo(203);
+    CBlockIndex* top = MutableTip();
+    CBlockIndex* first = top->GetAncestor(201);
+    CValidationState state;
+    ASSERT_TRUE(InvalidateBlock(state, Params().GetConsensus(), first));
+    ASSERT_TRUE(ReconsiderBlock(state, first));
+    LOCK(cs_main);
+    EXPECT_EQ(FindMostWorkChain(), top);
+}
+
 TEST_F(ObjectionsTest, OfTwoBranchesTheHigherOneWinsUpToItsFirstObjection)
 {
     ProduceUpTo(200);

@@ -61,6 +61,7 @@ TEST_F(PruneTest, ForgetsTheBlocksOfAFile)
     CBlockIndex* parent = chainActive[TIP - 5];
     CBlockIndex* pruned = store(AddEntry(parent, TIP - 4, 0), 3);
     CBlockIndex* kept = store(AddEntry(parent, TIP - 4, 0), 4);
+    vBlockFileInfo[3].nMaxHeight = TIP - 4;
     mapBlocksUnlinked = {{parent, pruned}, {parent, kept}};
 
     EXPECT_EQ(PruneBlockFiles({0, 3}), std::vector<uint256>{pruned->GetBlockHash()});

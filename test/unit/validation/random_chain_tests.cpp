@@ -71,8 +71,8 @@ private:
     {
         const int lowest = std::max(1, chainActive.Height() - Below(6));
         std::vector<CBlockIndex*> found;
-        for (const auto& [hash, index] : mapBlockIndex) {
-            if (index->nHeight >= lowest) found.push_back(index);
+        for (CBlockIndex& index : mapBlockIndex) {
+            if (index.nHeight >= lowest) found.push_back(&index);
         }
         std::sort(found.begin(), found.end(), [](const CBlockIndex* a, const CBlockIndex* b) {
             return a->GetBlockHash() < b->GetBlockHash();

@@ -8,6 +8,7 @@
 #include "support/testchain.h"
 #include "util/paths.h"
 #include "util/random.h"
+#include "util/time.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
 #include "validation/globals.h"
@@ -39,6 +40,22 @@ protected:
         return bytes;
     }
 
+    // Nine tenths of a megabyte that looks sound until it is connected.
+    static std::vector<CTransaction> MakeFilling()
+    {
+        std::vector<CTransaction> filling;
+        for (int i = 0; i < 9; ++i) {
+            CMutableTransaction tx;
+            CScript script;
+            script.resize(99000);
+            std::ranges::fill(script, OP_NOP);
+            tx.vin.emplace_back(GetRandHash(), 0, script);
+            tx.vout.emplace_back(COIN, CScript() << OP_1);
+            filling.push_back(tx);
+        }
+        return filling;
+    }
+
     const ScopedHeights heights{LowHeights()};
     TestChain chain;
 };
@@ -62,16 +79,7 @@ TEST_F(RoomTest, AProducerHasTwoPlacesOnOneParentUnlessItsBranchIsBetter)
 TEST_F(RoomTest, BlocksThatWereNeverConnectedTakeLittleOfTheDisk)
 {
     const uint64_t before = BytesOnDisk();
-    std::vector<CTransaction> filling;
-    for (int i = 0; i < 9; ++i) {
-        CMutableTransaction tx;
-        CScript script;
-        script.resize(99000);
-        std::ranges::fill(script, OP_NOP);
-        tx.vin.emplace_back(GetRandHash(), 0, script);
-        tx.vout.emplace_back(COIN, CScript() << OP_1);
-        filling.push_back(tx);
-    }
+    const std::vector<CTransaction> filling = MakeFilling();
     const auto flood = [&](int blocks) {
         // They would lead to a better chain, if only the block below them came.
         const CBlockIndex* missing = chain.SubmitHeader(chain.MakeBlock());
@@ -102,4 +110,31 @@ TEST_F(RoomTest, BlocksThatWereNeverConnectedTakeLittleOfTheDisk)
         CBlock block;
         ASSERT_TRUE(ReadBlockFromDisk(block, index, Params().GetConsensus())) << index->nHeight;
     }
+}
+
+// A node that was away for an hour takes blocks as they come. Whoever withholds the first of them
+// must not fill its disk with the others, nor keep the real ones away.
+TEST_F(RoomTest, ADownloadStoresLittleAheadOfTheChain)
+{
+    const uint64_t before = BytesOnDisk();
+    const std::vector<CTransaction> filling = MakeFilling();
+    const CBlockIndex* tip = chainActive.Tip();
+    SetMockTime(GetTime() + 3600);
+    const CBlockIndex* parent = chain.SubmitHeader(chain.MakeBlock());
+    int stored = 0;
+    for (int i = 0; i < 260; ++i) {
+        const CBlock block = chain.MakeBlock(filling, parent);
+        EXPECT_TRUE(chain.Submit(block)) << chain.RejectReason();
+        stored += IsStored(block);
+        if (i % 3 == 0) parent = LookupBlockIndex(block.GetHash());
+    }
+    EXPECT_LT(BytesOnDisk() - before, 200'000'000u);
+    EXPECT_GT(stored, 100);
+    EXPECT_TRUE(blockRoom.IsFull());
+
+    const CBlock real = chain.MakeBlock({}, tip);
+    EXPECT_TRUE(chain.Submit(real));
+    EXPECT_EQ(chainActive.Tip()->GetBlockHash(), real.GetHash());
+    chain.Mine();
+    EXPECT_FALSE(blockRoom.IsFull());
 }

@@ -4,6 +4,7 @@
 #include "support/testchain.h"
 #include "util/args.h"
 #include "util/misc_warning.h"
+#include "util/random.h"
 #include "util/time.h"
 #include "validation/globals.h"
 #include "validation/tip.h"
@@ -12,7 +13,6 @@
 #include <gmock/gmock.h>
 
 #include <cstdlib>
-#include <deque>
 #include <functional>
 
 using testing::HasSubstr;
@@ -27,28 +27,20 @@ constexpr int32_t SIGNALLING = 0x20000000;
 class TipTest : public ChainTest
 {
 protected:
-    ~TipTest() override
-    {
-        // These point at the test's own entries.
-        versionbitscache.Clear();
-        ForgetForks();
-    }
-
     // Headers from the genesis height on, with the versions that the function gives.
     const CBlockIndex* MakeHeaders(int count, const std::function<int32_t(int)>& version)
     {
+        CBlockIndex* tip = nullptr;
         for (int height = 0; height < count; ++height) {
-            CBlockIndex* prev = entries.empty() ? nullptr : &entries.back();
-            CBlockIndex& entry = entries.emplace_back();
-            entry.pprev = prev;
-            entry.nHeight = height;
-            entry.nVersion = version(height);
-            entry.BuildSkip();
+            CBlockIndex* entry = mapBlockIndex.Add(GetRandHash());
+            entry->pprev = tip;
+            entry->nHeight = height;
+            entry->nVersion = version(height);
+            entry->BuildSkip();
+            tip = entry;
         }
-        return &entries.back();
+        return tip;
     }
-
-    std::deque<CBlockIndex> entries;
 };
 }  // namespace
 

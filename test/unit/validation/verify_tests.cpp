@@ -1,6 +1,8 @@
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "consensus/validation_state.h"
+#include "primitives/block.h"
+#include "storage/blocktreedb.h"
 #include "storage/coins.h"
 #include "support/chainstate.h"
 #include "support/heights.h"
@@ -9,6 +11,8 @@
 #include "util/ui_interface.h"
 #include "validation/accept.h"
 #include "validation/disk/blockfiles.h"
+#include "validation/disk/flush.h"
+#include "validation/disk/headers.h"
 #include "validation/disk/load.h"
 #include "validation/globals.h"
 
@@ -69,7 +73,7 @@ TEST_F(VerifyTest, FindsDamageAtItsLevel)
         unsigned int offset;
         int level;
     } cases[] = {
-        {"rev", spender->nUndoFilePos + 5, 2},
+        {"rev", pblocktree->ReadUndoPos(*spender) + 5, 2},
         {"blk", spender->nBlockFilePos + 100, 1},
         {"blk", spender->nBlockFilePos + 10, 0},
     };
@@ -116,4 +120,20 @@ TEST(VerifyProduced, AClockThatWasSetBackIsNoDamage)
     CValidationState state;
     const CBlock imported = chain.MakeBlock();
     EXPECT_TRUE(AcceptBlock(imported, state, Params(), nullptr, true, nullptr, nullptr));
+}
+
+TEST_F(VerifyTest, HeadersComeFromTheFilesOrTheIndex)
+{
+    const CBlock next = chain.MakeBlock();
+    const CBlockIndex* damaged = chainActive[50];
+    const std::vector<const CBlockIndex*> blocks{chainActive[49], damaged, chainActive.Tip(),
+                                                 chain.SubmitHeader(next)};
+    std::vector<CBlockHeaderFields> expected;
+    for (const CBlockIndex* index : blocks) expected.push_back(pblocktree->ReadHeader(*index));
+    EXPECT_EQ(expected.back(), next);
+    Damage("blk", damaged->nFile, damaged->nBlockFilePos + 10);
+    for (const bool flushed : {false, true}) {
+        if (flushed) FlushStateToDisk();
+        EXPECT_EQ(ReadHeadersFromDisk(blocks), expected) << flushed;
+    }
 }

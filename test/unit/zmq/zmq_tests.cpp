@@ -187,9 +187,7 @@ TEST_F(ZMQTest, APublisherThatFailsLeavesTheOthers)
     Subscriber subscriber(address);
     subscriber.AwaitConnection([&] { interface->UpdatedBlockTip(tip, tip->pprev, false); });
 
-    const uint256 hash = uint256S("1234");
-    CBlockIndex unreadable;
-    unreadable.pBlockHash = &hash;
+    const CBlockIndex unreadable(uint256S("1234"));
     interface->UpdatedBlockTip(&unreadable, nullptr, false);
     EXPECT_EQ(subscriber.Receive().at(0), "hashblock");
     interface->UpdatedBlockTip(tip, tip->pprev, false);

@@ -1,6 +1,7 @@
 #include "qt/models/history/applicationsregistrecordmodel.h"
 
 #include "qt/models/history/recordformat.h"
+#include "qt/util/outsidetext.h"
 
 namespace
 {
@@ -9,6 +10,11 @@ using Record = TransactionRecord;
 QString NameOf(const RecordFormat&, const Record& record)
 {
     return QString::fromStdString(record.appData.appName);
+}
+
+QString ShownNameOf(const RecordFormat& format, const Record& record)
+{
+    return OutsideText::line(NameOf(format, record));
 }
 
 QString IdOf(const RecordFormat&, const Record& record)
@@ -25,12 +31,12 @@ std::vector<RecordColumn> Columns()
         RecordColumn::date(Model::tr("Date"),
                            Model::tr("Date and time that the application was registed.")),
         RecordColumn::plain(Model::tr("Application Name"),
-                            Model::tr("Application Name of assets regist."), NameOf),
+                            Model::tr("Application Name of assets regist."), ShownNameOf),
         RecordColumn::plain(Model::tr("Application ID"),
                             Model::tr("Application ID of assets regist."), IdOf),
-        RecordColumn::plain(Model::tr("Manager Address"),
-                            Model::tr("Manager address of assets regist."),
-                            &RecordFormat::formatTxToAddress),
+        RecordColumn::address(Model::tr("Manager Address"),
+                              Model::tr("Manager address of assets regist."),
+                              &RecordFormat::formatTxToAddress),
     };
 }
 }  // namespace

@@ -20,10 +20,11 @@ std::vector<RecordColumn> Columns()
         RecordColumn::date(Model::tr("Date"),
                            Model::tr("Date and time that the candy was received.")),
         RecordColumn::plain(Model::tr("Assets name"), Model::tr("The Assets name of the candy."),
-                            &RecordFormat::formatAssetsName),
-        RecordColumn::plain(Model::tr("Address / Label"),
-                            Model::tr("User-defined intent/purpose of the candy receive."),
-                            &RecordFormat::formatAssetsAddress, &RecordFormat::txAddressDecoration),
+                            &RecordFormat::formatCurrency),
+        RecordColumn::address(Model::tr("Address / Label"),
+                              Model::tr("User-defined intent/purpose of the candy receive."),
+                              &RecordFormat::formatAssetsAddress,
+                              &RecordFormat::txAddressDecoration),
         RecordColumn::amount(
             Model::tr("Assets amount"), Model::tr("Amount removed from or added to balance."),
             [](const RecordFormat& format, const Record& r) {

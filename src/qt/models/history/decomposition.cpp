@@ -74,7 +74,7 @@ private:
 
     void addOwnLocks();
     void addPayloadRow(int n);
-    void addCoinsBurntWithPayload();
+    void addCoinsBurntWith(const Record& payload);
     bool readPayload(const CTxOut& out, Record& record);
     void readAssetMovement(const Payload& payload, Record& record);
     void lookUpAsset(const uint256& assetId, Record& record);
@@ -176,12 +176,11 @@ void Decomposition::applicationOutputs()
             addPayloadRow(n);
         }
     }
-    const bool registersOrIssues =
-        std::any_of(records.cbegin(), records.cend(), [](const Record& record) {
-            const PayloadClass code = record.appHeader.GetClass();
-            return code == PAYLOAD_REGISTER_APP || code == PAYLOAD_ISSUE_ASSET;
-        });
-    if (registersOrIssues && inputs.all) addCoinsBurntWithPayload();
+    const auto payload = std::find_if(records.cbegin(), records.cend(), [](const Record& record) {
+        const PayloadClass code = record.appHeader.GetClass();
+        return code == PAYLOAD_REGISTER_APP || code == PAYLOAD_ISSUE_ASSET;
+    });
+    if (payload != records.cend() && inputs.all) addCoinsBurntWith(Record(*payload));
 }
 
 void Decomposition::denomination()
@@ -284,7 +283,7 @@ void Decomposition::addPayloadRow(int n)
     records.append(record);
 }
 
-void Decomposition::addCoinsBurntWithPayload()
+void Decomposition::addCoinsBurntWith(const Record& payload)
 {
     CAmount feeLeft = fee();
     for (int n = 0; n < outputCount(); ++n) {
@@ -292,6 +291,10 @@ void Decomposition::addCoinsBurntWithPayload()
         if (IsApplicationOutput(out) || mine[n] != MINE_NO) continue;
         Record record = outputRecord(n);
         setOtherParty(out, record);
+        // For the words that say what the coins were for.
+        record.appHeader = payload.appHeader;
+        record.appData = payload.appData;
+        record.assetData = payload.assetData;
         record.sealed = isSealed(n);
         record.debit = -(out.nValue + std::exchange(feeLeft, 0));
         records.append(record);
@@ -398,7 +401,8 @@ void Decomposition::addAssetDisplay(const CAssetData& asset)
     AssetsDisplayInfo& entry = assets.displayed[name];
     // A confirmed transaction has the last word: an abandoned one must not hide the asset.
     if (entry.bInMainChain) return;
-    entry = {name, QString::fromStdString(asset.assetUnit), wtx.GetDepthInMainChain() >= 1};
+    entry = {name, QString::fromStdString(asset.assetUnit), wtx.GetDepthInMainChain() >= 1,
+             asset.GetId()};
 }
 
 Record Decomposition::newRecord(Record::Type type) const

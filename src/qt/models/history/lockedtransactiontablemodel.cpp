@@ -20,7 +20,7 @@ std::vector<RecordColumn> Columns(int unit)
                            Model::tr("Date and time that the locked transaction was received.")),
         RecordColumn::plain(Model::tr("Type"), Model::tr("Type of locked transaction."),
                             &RecordFormat::formatTxType),
-        RecordColumn::plain(Model::tr("Assets name"), {}, &RecordFormat::formatAssetsName),
+        RecordColumn::plain(Model::tr("Assets name"), {}, &RecordFormat::formatCurrency),
         RecordColumn::labelOrAddress(
             Model::tr("Address / Label"),
             Model::tr("User-defined intent/purpose of the locked transaction.")),

@@ -1,8 +1,11 @@
 #include "qt/models/history/recordformat.h"
 
+#include "primitives/payload_class.h"
 #include "qt/models/addresstablemodel.h"
 #include "qt/models/optionsmodel.h"
+#include "qt/util/assettext.h"
 #include "qt/util/guiutil.h"
+#include "qt/util/outsidetext.h"
 #include "qt/util/units.h"
 
 #include <algorithm>
@@ -73,6 +76,10 @@ QString RecordFormat::formatTxDate(const Record& record) const
 QString RecordFormat::formatTxType(const Record& record) const
 {
     const auto name = [&] {
+        if (record.isBurnt()) {
+            return record.appHeader.GetClass() == PAYLOAD_ISSUE_ASSET ? tr("Cost of an asset")
+                                                                   : tr("Cost of an application");
+        }
         switch (record.type) {
             case Record::Mined:
                 return tr("Mined");
@@ -120,13 +127,20 @@ QString RecordFormat::formatAssetsName(const Record& record) const
     return record.coinRecord ? gStrKova : QString::fromStdString(record.assetData.assetName);
 }
 
+QString RecordFormat::formatCurrency(const Record& record) const
+{
+    return record.coinRecord ? gStrKova
+                             : AssetText::name(record.assetData.assetName, record.payloadId);
+}
+
 // The toolkit takes a tool tip for markup by its first line, which holds no outside text.
 QString RecordFormat::formatTooltip(const Record& record) const
 {
-    const QString text = formatTxStatus(record) + "\n" + formatTxType(record);
+    QString text = formatTxStatus(record) + "\n" + formatTxType(record);
     const bool hasOtherParty =
         record.type >= Record::SentToAddress && record.type <= Record::ReceivedFromOther;
-    return hasOtherParty ? text + " " + formatFullAddress(record) : text;
+    if (hasOtherParty) text += " " + formatFullAddress(record);
+    return record.coinRecord ? text : text + "\n" + formatCurrency(record);
 }
 
 QString RecordFormat::formatSummary(const Record& record, const QString& amount) const
@@ -136,10 +150,10 @@ QString RecordFormat::formatSummary(const Record& record, const QString& amount)
     if (!type.isEmpty()) text += type + " ";
     if (!record.address.empty()) {
         const QString name = label(record);
-        text += name.isEmpty() ? tr("(no label)") : "(" + name + ")";
+        text += name.isEmpty() ? tr("(no label)") : "(" + OutsideText::line(name) + ")";
         text += " " + formatAssetsAddress(record) + " ";
     }
-    return text + amount;
+    return record.coinRecord ? text + amount : text + amount + " " + formatCurrency(record);
 }
 
 QString RecordFormat::label(const Record& record) const
@@ -177,7 +191,7 @@ QString RecordFormat::formatAddress(const Record& record, bool full) const
         case Record::MixwellCreateDenominations:
             return tr("(n/a)");
         default:
-            const QString name = label(record);
+            const QString name = OutsideText::line(label(record));
             return name.isEmpty() || full ? name + " (" + formatAssetsAddress(record) + ")" : name;
     }
 }
@@ -198,7 +212,7 @@ QString RecordFormat::formatAmount(const Record& record, CAmount amount, AmountS
     const int unit = isAsset ? record.assetData.decimals : displayUnit();
     const QString number = QuenaryUnits::format(unit, amount, false, Separators(style), isAsset);
     return InBrackets(number, record, style) + " " +
-           QuenaryUnits::name(unit, isAsset, QString::fromStdString(record.assetData.assetUnit));
+           QuenaryUnits::name(unit, isAsset, AssetText::unit(record.assetData.assetUnit));
 }
 
 QString RecordFormat::formatAssetsAmount(const Record& record, CAmount amount,
@@ -206,7 +220,7 @@ QString RecordFormat::formatAssetsAmount(const Record& record, CAmount amount,
 {
     const CAssetData& asset = record.assetData;
     return InBrackets(QuenaryUnits::formatWithUnit(asset.decimals, amount, false, Separators(style),
-                                                   true, QString::fromStdString(asset.assetUnit)),
+                                                   true, AssetText::unit(asset.assetUnit)),
                       record, style);
 }
 
@@ -328,10 +342,20 @@ RecordColumn RecordColumn::plain(const QString& title, const QString& tooltip, c
     return {title, tooltip, text, text, decoration};
 }
 
+RecordColumn RecordColumn::address(const QString& title, const QString& tooltip, const Cell& text,
+                                   const Cell& decoration)
+{
+    RecordColumn column = plain(title, tooltip, text, decoration);
+    column.mayShowAddress = true;
+    return column;
+}
+
 RecordColumn RecordColumn::labelOrAddress(const QString& title, const QString& tooltip)
 {
-    return {title, tooltip, &RecordFormat::formatTxToAddress, &RecordFormat::formatFullAddress,
-            &RecordFormat::txAddressDecoration};
+    RecordColumn column = address(title, tooltip, &RecordFormat::formatTxToAddress,
+                                  &RecordFormat::txAddressDecoration);
+    column.sortKey = &RecordFormat::formatFullAddress;
+    return column;
 }
 
 RecordColumn RecordColumn::amount(const QString& title, const QString& tooltip, const Cell& text,

@@ -47,9 +47,12 @@ public:
     QString formatTxDate(const Record& record) const;
     QString formatTxType(const Record& record) const;
     QString formatAssetsDistributeType(const Record& record) const;
+    // As the chain has it, for filters and commands; "KOVA" for coins.
     QString formatAssetsName(const Record& record) const;
+    // For the user: an asset is told from the coin and from every other asset.
+    QString formatCurrency(const Record& record) const;
     QString formatTooltip(const Record& record) const;
-    // One line that ends with the given amount.
+    // One line that ends with the given amount and the asset that it counts.
     QString formatSummary(const Record& record, const QString& amount) const;
 
     QString label(const Record& record) const;
@@ -96,6 +99,7 @@ struct RecordColumn {
     Cell sortKey;
     Cell decoration;
     bool isAmount = false;  // stands on the right, and its title follows the display unit
+    bool mayShowAddress = false;
 
     static RecordColumn status(const QString& tooltip = {});
     static RecordColumn watchOnly(const QString& tooltip = {});
@@ -103,6 +107,9 @@ struct RecordColumn {
     // One that is sorted by its text.
     static RecordColumn plain(const QString& title, const QString& tooltip, const Cell& text,
                               const Cell& decoration = {});
+    // One that may show the record's address, and is sorted by its text.
+    static RecordColumn address(const QString& title, const QString& tooltip, const Cell& text,
+                                const Cell& decoration = {});
     // The label or the address behind the icon of the direction.
     static RecordColumn labelOrAddress(const QString& title, const QString& tooltip);
     static RecordColumn amount(const QString& title, const QString& tooltip, const Cell& text,

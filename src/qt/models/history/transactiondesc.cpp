@@ -9,8 +9,9 @@
 #include "primitives/payload_class.h"
 #include "qt/payments/certificates.h"
 #include "qt/payments/paymentrequestplus.h"
+#include "qt/util/assettext.h"
 #include "qt/util/guiutil.h"
-#include "qt/util/units.h"
+#include "qt/util/outsidetext.h"
 #include "quicklock/quicklock.h"
 #include "script/standard.h"
 #include "storage/coins.h"
@@ -20,12 +21,19 @@
 #include "wallet/wallet.h"
 
 #include <algorithm>
+#include <limits>
 
 using GUIUtil::HtmlEscape;
 
 namespace
 {
 constexpr int DEVELOPER_PERSON = 2;
+
+// In quotation marks, as markup.
+QString Quoted(const std::string& text, int longest = OutsideText::LONGEST_LINE)
+{
+    return HtmlEscape(OutsideText::quoted(QString::fromStdString(text), longest));
+}
 
 // The least ownership among inputs or outputs.
 template <typename Items>
@@ -44,7 +52,11 @@ QString ConfirmationStatus(const CWalletTx& wtx, int depth)
     if (depth >= TransactionRecord::RECOMMENDED_CONFIRMATIONS) {
         return TransactionDesc::tr("%1 confirmations").arg(depth);
     }
-    if (depth > 0) return TransactionDesc::tr("%1/unconfirmed").arg(depth);
+    if (depth > 0) {
+        return TransactionDesc::tr("%1 of %2 recommended confirmations")
+            .arg(depth)
+            .arg(TransactionRecord::RECOMMENDED_CONFIRMATIONS);
+    }
     const QString text = TransactionDesc::tr("0/unconfirmed, %1")
                              .arg(wtx.InMempool() ? TransactionDesc::tr("in memory pool")
                                                   : TransactionDesc::tr("not in memory pool"));
@@ -128,12 +140,16 @@ void TransactionDesc::statusAndDate()
 
     const qint64 time = wtx.GetTxTime();
     field(tr("Date"), time != 0 ? GUIUtil::dateTimeStr(time) : "");
+    if (isAsset) {
+        field(tr("Currency"),
+              HtmlEscape(AssetText::name(record.assetData.assetName, record.payloadId)));
+    }
 }
 
 void TransactionDesc::origin()
 {
     if (wtx.IsCoinBase()) return field(tr("Source"), tr("Generated"));
-    if (!note("from").empty()) return text(tr("From"), note("from"));
+    if (!note("from").empty()) return quote(tr("From"), note("from"));
     if (credit <= debit) return;
 
     const CQuenaryAddress address(record.address);
@@ -142,7 +158,7 @@ void TransactionDesc::origin()
     QString owner =
         IsMine(wallet, entry->first) == MINE_SPENDABLE ? tr("own address") : tr("watch-only");
     const std::string& name = entry->second.name;
-    if (!name.empty()) owner += ", " + tr("label") + ": " + HtmlEscape(name);
+    if (!name.empty()) owner += ", " + tr("label") + ": " + Quoted(name);
     field(tr("From"), tr("unknown"));
     field(tr("To"), HtmlEscape(record.address) + " (" + owner + ")");
 }
@@ -151,6 +167,10 @@ void TransactionDesc::recipient()
 {
     const std::string to = note("to");
     if (!to.empty()) field(tr("To"), labelled(CQuenaryAddress(to).Get(), to));
+    if (!record.isBurnt()) return;
+    record.appHeader.GetClass() == PAYLOAD_ISSUE_ASSET
+        ? quote(tr("Cost of the asset"), record.assetData.assetName)
+        : quote(tr("Cost of the application"), record.appData.appName);
 }
 
 void TransactionDesc::amounts()
@@ -261,14 +281,14 @@ void TransactionDesc::lockOrNetAmount()
 
 void TransactionDesc::messageAndComment()
 {
-    if (isListOfPayments() && !note("message").empty()) remark(tr("Message"), note("message"));
+    if (isListOfPayments() && !note("message").empty()) box(tr("Message"), note("message"));
 
     if (!note("comment").empty()) {
-        remark(tr("Comment"), note("comment"));
+        box(tr("Comment"), note("comment"));
     } else if (record.appHeader.GetClass() == PAYLOAD_COIN_REMARK) {
-        remark(tr("Comment"), record.transferKovaData.remarks);
+        box(tr("Comment"), record.transferKovaData.remarks);
     } else if (record.appHeader.GetClass() == PAYLOAD_TRANSFER_ASSET) {
-        remark(tr("Comment"), record.commonData.remarks);
+        box(tr("Comment"), record.commonData.remarks);
     }
 }
 
@@ -276,70 +296,70 @@ void TransactionDesc::application()
 {
     const CAppData& app = record.appData;
     const bool personal = app.devType == DEVELOPER_PERSON;
-    text(tr("Application Name"), app.appName);
+    quote(tr("Application Name"), app.appName);
     field(tr("Application Dev Type"), HtmlEscape(personal ? tr("Personal") : tr("Company")));
-    text(personal ? tr("Personal Name") : tr("Company Name"), app.devName);
+    quote(personal ? tr("Personal Name") : tr("Company Name"), app.devName);
     if (app.devType == DEVELOPER_COMPANY) {
-        text(tr("Application Web URL"), app.webUrl);
-        text(tr("Application Logo URL"), app.logoUrl);
-        text(tr("Application Cover URL"), app.coverUrl);
+        quote(tr("Application Web URL"), app.webUrl);
+        quote(tr("Application Logo URL"), app.logoUrl);
+        quote(tr("Application Cover URL"), app.coverUrl);
     }
-    text(tr("Application Desc"), app.appDesc, true);
-    text(tr("Application ID"), record.payloadId.ToString());
-    text(tr("Manager Address"), record.address);
+    box(tr("Application Desc"), app.appDesc);
+    field(tr("Application ID"), HtmlEscape(record.payloadId.ToString()));
+    field(tr("Manager Address"), HtmlEscape(record.address));
 }
 
 void TransactionDesc::firstIssue()
 {
     const CAssetData& asset = record.assetData;
-    text(tr("Asset Name"), asset.assetName);
-    text(tr("Asset Short Name"), asset.shortName);
-    text(tr("Assets Unit"), asset.assetUnit);
+    quote(tr("Asset Name"), asset.assetName);
+    quote(tr("Asset Short Name"), asset.shortName);
+    quote(tr("Assets Unit"), asset.assetUnit);
     field(tr("Assets Total Amount"), units(asset.totalAmount));
     field(tr("Assets First Issue Amount"), units(asset.firstIssueAmount));
     field(tr("Assets Actual Amount"), units(asset.firstActualAmount));
     field(tr("Assets Decimals"), QString::number(asset.decimals));
-    text(tr("Assets Desc"), asset.assetDesc, true);
-    text(tr("Assets Remarks"), asset.remarks, true);
+    box(tr("Assets Desc"), asset.assetDesc);
+    box(tr("Assets Remarks"), asset.remarks);
     field(tr("Assets Destory"), asset.destory ? tr("Yes") : tr("No"));
     field(tr("Pay Candy"), asset.payCandy ? tr("Yes") : tr("No"));
     field(tr("Assets Candy Amount"), units(asset.candyAmount));
     field(tr("Assets Candy Expired"), QString::number(asset.candyExpired));
-    text(tr("Assets ID"), record.payloadId.ToString());
+    field(tr("Assets ID"), HtmlEscape(record.payloadId.ToString()));
 }
 
 void TransactionDesc::additionalIssue()
 {
-    text(tr("Add Assets Remarks"), record.commonData.remarks, true);
-    text(tr("Assets ID"), record.payloadId.ToString());
-    text(tr("Add Assets ID"), record.commonData.assetId.ToString());
+    box(tr("Add Assets Remarks"), record.commonData.remarks);
+    field(tr("Assets ID"), HtmlEscape(record.payloadId.ToString()));
+    field(tr("Add Assets ID"), HtmlEscape(record.commonData.assetId.ToString()));
     field(tr("Add Assets Amount"), units(record.commonData.amount));
-    text(tr("Assets Remarks"), record.assetData.remarks, true);
+    box(tr("Assets Remarks"), record.assetData.remarks);
 }
 
 void TransactionDesc::candy()
 {
     if (record.type == Record::PutCandy && kind == ModelKind::History) {
-        text(tr("Comment"), record.putCandyData.remarks, true);
+        box(tr("Comment"), record.putCandyData.remarks);
     }
     if (record.type != Record::GetCandy) return;
 
     if (kind == ModelKind::Candy) {
-        text(tr("Asset Name"), record.assetData.assetName);
-        text(tr("Asset Short Name"), record.assetData.shortName);
+        quote(tr("Asset Name"), record.assetData.assetName);
+        quote(tr("Asset Short Name"), record.assetData.shortName);
     }
     if (kind == ModelKind::Candy || kind == ModelKind::History) {
         field(tr("Get Candy Amount"), units(record.getCandyData.amount));
     }
     if (kind == ModelKind::Candy) {
-        text(tr("Get Candy Address"), record.address);
-        text(tr("Candy Asset ID"), record.getCandyData.assetId.ToString());
+        field(tr("Get Candy Address"), HtmlEscape(record.address));
+        field(tr("Candy Asset ID"), HtmlEscape(record.getCandyData.assetId.ToString()));
     }
 }
 
 void TransactionDesc::identity()
 {
-    field(tr("Transaction ID"), record.getTxID());
+    field(tr("Transaction ID"), QString::fromStdString(wtx.GetHash().ToString()));
     if (kind == ModelKind::Locked) {
         field(tr("Transaction total size"), QString::number(wtx.GetTotalSize()) + " bytes");
     }
@@ -349,14 +369,15 @@ void TransactionDesc::orderForm()
 {
     for (const auto& [key, value] : wtx.vOrderForm) {
         if (key != "Message") continue;
-        html += "<br><b>" + tr("Message") + ":</b><br>" + HtmlEscape(value, true) + "<br>";
+        html += "<br>";
+        box(tr("Message"), value);
     }
     for (const auto& [key, value] : wtx.vOrderForm) {
         PaymentRequestPlus request;
         QString merchant;
         if (key == "PaymentRequest" && request.parse(QByteArray::fromStdString(value)) &&
             request.getMerchant(getCertStore(), merchant)) {
-            field(tr("Merchant"), HtmlEscape(merchant));
+            field(tr("Merchant"), HtmlEscape(OutsideText::quoted(merchant)));
         }
     }
 }
@@ -416,9 +437,15 @@ void TransactionDesc::field(const QString& label, const QString& value)
     html += "<b>" + label + ":</b> " + value + "<br>";
 }
 
-void TransactionDesc::text(const QString& label, const std::string& value, bool multiLine)
+void TransactionDesc::quote(const QString& label, const std::string& value)
 {
-    field(label, HtmlEscape(value, multiLine));
+    field(label, Quoted(value, std::numeric_limits<int>::max()));
+}
+
+void TransactionDesc::box(const QString& label, const std::string& value)
+{
+    if (value.empty()) return field(label, {});
+    html += "<b>" + label + ":</b>" + OutsideText::box(QString::fromStdString(value));
 }
 
 QString TransactionDesc::coins(CAmount amount, bool plusSign) const
@@ -430,18 +457,12 @@ QString TransactionDesc::units(CAmount amount, bool plusSign,
                                QuenaryUnits::SeparatorStyle separators) const
 {
     return QuenaryUnits::formatHtmlWithUnit(record.assetData.decimals, amount, plusSign, separators,
-                                            true,
-                                            QString::fromStdString(record.assetData.assetUnit));
+                                            true, AssetText::unit(record.assetData.assetUnit));
 }
 
 QString TransactionDesc::labelled(const CTxDestination& dest, const std::string& address) const
 {
     const auto entry = wallet.mapAddressBook.find(dest);
     const bool named = entry != wallet.mapAddressBook.end() && !entry->second.name.empty();
-    return (named ? HtmlEscape(entry->second.name) + " " : "") + HtmlEscape(address);
-}
-
-void TransactionDesc::remark(const QString& label, const std::string& value)
-{
-    html += "<b>" + label + ":</b>" + HtmlEscape(value, true) + "<br>";
+    return (named ? Quoted(entry->second.name) + " " : "") + HtmlEscape(address);
 }

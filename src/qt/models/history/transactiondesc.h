@@ -48,10 +48,11 @@ private:
     void ownDebits();
     void debugInputs();
 
-    // The value is markup; that of text() is escaped.
+    // The value is markup, and no outside text.
     void field(const QString& label, const QString& value);
-    void text(const QString& label, const std::string& value, bool multiLine = false);
-    void remark(const QString& label, const std::string& value);
+    // These are for outside text, which the user can tell from the rest: of one line, and of many.
+    void quote(const QString& label, const std::string& value);
+    void box(const QString& label, const std::string& value);
 
     // All markup.
     QString coins(CAmount amount, bool plusSign = false) const;

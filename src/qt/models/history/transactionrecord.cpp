@@ -4,6 +4,7 @@
 #include "consensus/chainrules.h"
 #include "mempool/locktime.h"
 #include "net/timedata.h"
+#include "primitives/payload_class.h"
 #include "quicklock/quicklock.h"
 #include "util/log.h"
 #include "wallet/wallettx.h"
@@ -95,6 +96,12 @@ qint64 TransactionRecord::getRealUnlockHeight() const
 bool TransactionRecord::isStillLocked() const
 {
     return getRealUnlockHeight() > g_nChainHeight;
+}
+
+bool TransactionRecord::isBurnt() const
+{
+    const PayloadClass code = appHeader.GetClass();
+    return coinRecord && (code == PAYLOAD_REGISTER_APP || code == PAYLOAD_ISSUE_ASSET);
 }
 
 bool TransactionRecord::belongsTo(ModelKind kind) const

@@ -25,6 +25,7 @@ struct AssetsDisplayInfo {
     QString strAssetName;
     QString strAssetUnit;
     bool bInMainChain = false;  // some transaction that names the asset is confirmed
+    uint256 id = {};
 };
 
 // The assets that were met while transactions were decomposed, by name.
@@ -138,7 +139,11 @@ public:
     qint64 unlockedHeight = 0;  // as the output stores it
     int lockedMonth = 0;
 
-    // The output's payload. Its texts are chosen by whoever made the transaction.
+    // Whether it is the coins that an application or an asset has cost.
+    bool isBurnt() const;
+
+    // The output's payload; of burnt coins, what they were for. Its texts are chosen by whoever
+    // made the transaction.
     CAppHeader appHeader;
     uint256 payloadId;  // of the application that it registers, or of its asset
     CAppData appData;

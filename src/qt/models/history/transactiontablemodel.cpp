@@ -12,8 +12,6 @@
 #include "util/options.h"
 #include "wallet/wallet.h"
 
-#include <QFont>
-
 #include <algorithm>
 
 namespace
@@ -101,7 +99,7 @@ TransactionTableModel::TransactionTableModel(CWallet* wallet, OptionsModel* opti
                                   &RecordFormat::formatTxType),
               RecordColumn::labelOrAddress(tr("Address / Label"),
                                            tr("User-defined intent/purpose of the transaction.")),
-              RecordColumn::plain(tr("Assets name"), {}, &RecordFormat::formatAssetsName),
+              RecordColumn::plain(tr("Assets name"), {}, &RecordFormat::formatCurrency),
               RecordColumn::amount(QuenaryUnits::getAmountColumnTitle(options->getDisplayUnit()),
                                    tr("Amount removed from or added to balance."), ShownAmountText,
                                    ShownAmount),
@@ -324,9 +322,10 @@ QVariant TransactionTableModel::data(const QModelIndex& index, int role) const
         case Qt::ToolTipRole:
             return format().formatTooltip(record);
         case Qt::FontRole: {
-            QFont font;
-            font.setPixelSize(12);
-            return font;
+            const QString address = format().formatAssetsAddress(record);
+            const bool isShown = column.mayShowAddress && !address.isEmpty() &&
+                                 cell(column.text).toString().contains(address);
+            return isShown ? GUIUtil::fixedPitchFont() : QVariant();
         }
         case Qt::TextAlignmentRole:
             return AlignmentOf(column);
@@ -397,6 +396,8 @@ QVariant TransactionTableModel::roleData(const Record& record, int role) const
                                      : QString::fromStdString(record.assetData.assetUnit);
         case PlainCoinRole:
             return record.coinRecord;
+        case CurrencyRole:
+            return format().formatCurrency(record);
         default:
             return {};
     }

@@ -47,7 +47,7 @@ public:
         AddressRole,
         LabelRole,
         AmountRole,
-        TxIdRole,  // with the index of the output
+        TxIdRole,  // with the index of the output, so it names the row
         TxHashRole,
         TxHexRole,
         PlainTextRole,
@@ -66,6 +66,7 @@ public:
         AssetAmountRole,
         AssetUnitRole,
         PlainCoinRole,
+        CurrencyRole,  // for the user: an asset says that it is one
     };
 
     TransactionTableModel(CWallet* wallet, OptionsModel* options, AddressTableModel* addresses,

@@ -258,6 +258,7 @@ void CUpdateTransaction::RefreshOverviewPageData(const QStringList& names)
         balance.assetName = name;
         balance.unit = QString::fromStdString(info.assetData.assetUnit);
         balance.decimals = info.assetData.decimals;
+        balance.id = id;
         balances.append(balance);
         ids.push_back(id);
         sums[id];

@@ -17,6 +17,7 @@ struct AssetBalance {
     int decimals = 0;
     QString unit = QStringLiteral("KOVA");
     QString assetName;
+    uint256 id = {};
 };
 
 Q_DECLARE_METATYPE(AssetBalance)

@@ -9,7 +9,6 @@
 #include "qt/util/guiutil.h"
 #include "qt/widgets/buttons.h"
 #include "qt/widgets/payloadfields.h"
-#include "util/money.h"
 #include "wallet/wallet.h"
 
 #include <QComboBox>
@@ -27,7 +26,7 @@ std::string ReadText(QLineEdit* field, size_t maxBytes, const QString& tooLong,
 {
     Refusal::unless(!GUIUtil::invalidInput(field), {});
     const std::string text = TrimmedText(field);
-    Refusal::unless(reserved.isEmpty() || !IsKeyWord(text), reserved, field);
+    Refusal::unless(reserved.isEmpty() || !IsDeceptiveName(text), reserved, field);
     Refusal::unless(text.size() <= maxBytes, tooLong, field);
     return text;
 }
@@ -35,13 +34,16 @@ std::string ReadText(QLineEdit* field, size_t maxBytes, const QString& tooLong,
 std::string ReadUrl(QLineEdit* field, const QString& tooLong, const QString& reserved)
 {
     const std::string url = ReadText(field, MAX_URL_BYTES, tooLong, reserved);
-    Refusal::unless(IsValidUrl(url), ApplicationsRegistry::tr("Invalid URL"), field);
+    Refusal::unless(IsValidUrl(url),
+                    ApplicationsRegistry::tr("A URL begins with http:// or https:// and the name "
+                                             "of a site."),
+                    field);
     return url;
 }
 
 QLineEdit* UrlEdit(const QString& name)
 {
-    QLineEdit* edit = PayloadFields::textEdit(name, MAX_URL_BYTES, R"(^((http[s]?):\/\/)[\s\S]+)");
+    QLineEdit* edit = PayloadFields::textEdit(name, MAX_URL_BYTES);
     edit->setPlaceholderText(
         ApplicationsRegistry::tr("Maximum %1 characters ,URL start with http://")
             .arg(MAX_URL_BYTES));
@@ -93,7 +95,7 @@ void ApplicationsRegistry::layOut()
     connect(registerButton, &QPushButton::clicked, this,
             &ApplicationsRegistry::registerApplication);
 
-    QGridLayout* grid = PayloadFields::grid(this, registerButton);
+    QGridLayout* grid = PayloadFields::grid(this);
     const auto add = [&](int row, const char* name, const QString& text, QWidget* field) {
         QLabel* caption = GUIUtil::captionFor(field, name, text);
         grid->addWidget(caption, row, 0);
@@ -113,8 +115,8 @@ void ApplicationsRegistry::layOut()
                       logoURLEdit,
                       coverURLEdit};
     add(6, "label_5", tr("Application Description:"), applicationDescEdit);
+    PayloadFields::addButton(this, registerButton);
     layout()->addWidget(HelpLabel());
-    setTabOrder(applicationDescEdit, registerButton);
 }
 
 bool ApplicationsRegistry::isCompany() const
@@ -203,8 +205,8 @@ Proposal ApplicationsRegistry::propose(const CWallet& wallet) const
                     tr("Insufficient kova funds,register applications need to consume %1")
                         .arg(form.formatCoins(burn + PayloadForm::FEE_RESERVE)));
     return {MakeRegistration(app, burn),
-            tr("Register applications need to consume %1 KOVA, are you sure to register?")
-                    .arg(QString::fromStdString(FormatMoney(burn))) +
+            tr("Register applications need to consume %1, are you sure to register?")
+                    .arg(form.formatCoins(burn)) +
                 "\n\n" +
                 tr("Application: %1\n\nThe coins are gone for good, and everybody can read the "
                    "entry for ever.")

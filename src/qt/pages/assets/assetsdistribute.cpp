@@ -1,6 +1,7 @@
 #include "qt/pages/assets/assetsdistribute.h"
 
 #include "app/payload/limits.h"
+#include "app/payload/names.h"
 #include "app/queries.h"
 #include "qt/pages/history/customdoublevalidator.h"
 #include "qt/util/forms.h"
@@ -88,7 +89,9 @@ void AssetsDistribute::createFields()
     assetsDescEdit = Fields::textEdit("assetsDescEdit", MAX_ASSET_DESC_BYTES);
     commentsEdit = Fields::textEdit("commentsEdit", MAX_REMARKS_BYTES);
 
-    destroyedCheckBox = named<QCheckBox>("destroyedCheckBox", tr("Destroyed"));
+    destroyedCheckBox = GUIUtil::withToolTip(
+        tr("Whoever holds units of the asset can later destroy them for good."),
+        named<QCheckBox>("destroyedCheckBox", tr("Destroyed")));
     distributeCheckBox = named<QCheckBox>("distributeCheckBox", tr("Distribute Candy"));
     expireLineEdit = Fields::monthsEdit();
     assetsCandyRatioSlider = named<CustomSlider>("assetsCandyRatioSlider");
@@ -99,7 +102,7 @@ void AssetsDistribute::createFields()
 // Short fields stand in pairs, so that the whole form fits the usual window.
 void AssetsDistribute::layOut()
 {
-    QGridLayout* grid = PayloadFields::grid(this, distributeButton);
+    QGridLayout* grid = PayloadFields::grid(this);
     grid->setColumnStretch(3, 1);
     enum Place { Left, Right, Wide };
     const auto add = [&](int row, Place place, const char* name, const QString& text,
@@ -135,7 +138,7 @@ void AssetsDistribute::layOut()
             PayloadFields::ratioRow(assetsCandyRatioSlider, candyTotalValueLabel), first);
     grid->setAlignment(ratio, Qt::AlignTop);
     *first << detectExistButton << destroyedCheckBox << distributeCheckBox;
-    setTabOrder(assetsCandyRatioSlider, distributeButton);
+    PayloadFields::addButton(this, distributeButton);
 }
 
 void AssetsDistribute::connectFields()
@@ -149,6 +152,7 @@ void AssetsDistribute::connectFields()
     connect(assetsNameComboBox, &QComboBox::currentTextChanged, this, &Self::updateTotalAssetsEdit);
     connect(totalAssetsEdit, &QLineEdit::textChanged, this, &Self::updateCandyValue);
     connect(decimalEdit, &QLineEdit::textChanged, this, &Self::updateCandyValue);
+    connect(assetsUnitEdit, &QLineEdit::textChanged, this, &Self::updateCandyValue);
     connect(assetsCandyRatioSlider, &QSlider::valueChanged, this, &Self::updateCandyValue);
     connect(distributeCheckBox, &QCheckBox::toggled, this, &Self::enableCandy);
     connect(detectExistButton, &QPushButton::clicked, this, &Self::detectExist);
@@ -184,11 +188,13 @@ void AssetsDistribute::enableCandy(bool enabled)
 
 void AssetsDistribute::updateCandyValue()
 {
-    const int decimals = decimalEdit->text().toInt();
-    const CAmount total = ParseUnfinishedTotal(totalAssetsEdit->text(), decimals);
-    const bool known = distributeCheckBox->isChecked() && decimals > 0 && total > 0;
+    CAssetData asset;
+    asset.decimals = static_cast<uint8_t>(decimalEdit->text().toInt());
+    asset.assetUnit = TrimmedText(assetsUnitEdit);
+    const CAmount total = ParseUnfinishedTotal(totalAssetsEdit->text(), asset.decimals);
+    const bool known = distributeCheckBox->isChecked() && asset.decimals > 0 && total > 0;
     candyTotalValueLabel->setText(
-        known ? FormatBareAmount(GetCandyAmount(total, assetsCandyRatioSlider->value()), decimals)
+        known ? FormatAssetAmount(GetCandyAmount(total, assetsCandyRatioSlider->value()), asset)
               : QString());
 }
 
@@ -234,7 +240,7 @@ void AssetsDistribute::detectExist()
     if (GUIUtil::invalidInput(assetsNameEdit)) return;
     const bool available = form.passes([&] {
         const std::string name = TrimmedText(assetsNameEdit);
-        checkName(name, assetsNameEdit);
+        checkName(name, IsDeceptiveName(name), assetsNameEdit);
         Refusal::unless(!ExistAssetName(name, true), tr("Assets name existed!"), assetsNameEdit);
     });
     if (available) form.inform(tr("Assets name is available."));

@@ -54,7 +54,7 @@ private:
     // --- issue.cpp: the checks, which throw a Refusal ---
 
     // Neither reserved nor too long; a refusal names the field, if there is one.
-    static void checkName(const std::string& name, QWidget* field = nullptr);
+    static void checkName(const std::string& name, bool reserved, QWidget* field = nullptr);
     void readTexts(CAssetData& asset) const;
     void readAmounts(CAssetData& asset) const;
     void readCandy(CAssetData& asset) const;

@@ -7,7 +7,6 @@
 #include "qt/util/guiutil.h"
 #include "qt/widgets/assetnamebox.h"
 #include "qt/widgets/customslider.h"
-#include "util/money.h"
 #include "util/strencodings.h"
 #include "wallet/wallet.h"
 
@@ -45,21 +44,21 @@ CAmount AssetsDistribute::amountFromString(const std::string& text, int decimals
     throw Refusal{tr("Total amount of decimal no more than 19"), field};
 }
 
-void AssetsDistribute::checkName(const std::string& name, QWidget* field)
+void AssetsDistribute::checkName(const std::string& name, bool reserved, QWidget* field)
 {
-    Refusal::unless(!IsKeyWord(name),
-                    tr("Asset name is internal reserved words, not allowed to use"), field);
+    Refusal::unless(!reserved, tr("Asset name is internal reserved words, not allowed to use"),
+                    field);
     Refusal::unless(Fits(name, MAX_ASSET_NAME_BYTES), tr("Asset name input too long"), field);
 }
 
 void AssetsDistribute::readTexts(CAssetData& asset) const
 {
     asset.assetName = TrimmedText(assetsNameEdit);
-    checkName(asset.assetName);
+    checkName(asset.assetName, IsDeceptiveName(asset.assetName));
     Refusal::unless(!ExistAssetName(asset.assetName, true), tr("Existent asset name"));
 
     asset.shortName = TrimmedText(assetsShortNameEdit);
-    Refusal::unless(!IsKeyWord(asset.shortName),
+    Refusal::unless(!IsDeceptiveName(asset.shortName),
                     tr("Asset short name is internal reserved words, not allowed to use"));
     Refusal::unless(Fits(asset.shortName, MAX_ASSET_NAME_BYTES),
                     tr("Asset abbreviation input too long"));
@@ -70,7 +69,7 @@ void AssetsDistribute::readTexts(CAssetData& asset) const
                     tr("Asset description input too long"));
 
     asset.assetUnit = TrimmedText(assetsUnitEdit);
-    Refusal::unless(!IsKeyWord(asset.assetUnit),
+    Refusal::unless(!IsDeceptiveName(asset.assetUnit),
                     tr("Asset unit is internal reserved words, not allowed to use"));
     Refusal::unless(Fits(asset.assetUnit, MAX_ASSET_UNIT_BYTES), tr("Asset units input too long"));
 }
@@ -136,8 +135,8 @@ Proposal AssetsDistribute::proposeIssue(const CWallet& wallet) const
                        .arg(MAX_CANDY_PUTS)
                        .arg(MAX_CANDY_PUTS);
     }
-    question += tr("Distribute assets need to consume %1 KOVA, are you sure to distribute?")
-                    .arg(QString::fromStdString(FormatMoney(burn)));
+    question += tr("Distribute assets need to consume %1, are you sure to distribute?")
+                    .arg(form.formatCoins(burn));
     if (asset.payCandy) {
         question +=
             " " +
@@ -171,7 +170,7 @@ Proposal AssetsDistribute::proposeAddition(const CWallet& wallet) const
 {
     const std::string name = assetsNameComboBox->currentText().toStdString();
     Refusal::unless(!name.empty(), tr("Please select asset name"));
-    checkName(name);
+    checkName(name, IsKeyWord(name));
     CCommonData addition;
     addition.assetId = PayloadForm::requireAssetId(name);
     const auto [admin, asset, height] = PayloadForm::requireOwnAsset(wallet, addition.assetId);

@@ -95,6 +95,8 @@ private:
     QTableWidget* tableWidgetGetCandy;
     QLabel* labelTotal;
     QSpinBox* spinBox;
+    QWidgetList toEarlierPages;
+    QWidgetList toLaterPages;
     int currentPage = 1;
     CCandy_BlockTime_InfoVec shownCandy;
 

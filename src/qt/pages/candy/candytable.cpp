@@ -3,6 +3,7 @@
 
 #include "app/candyqueries.h"
 #include "chain/chain.h"
+#include "qt/util/assettext.h"
 #include "qt/util/forms.h"
 #include "qt/util/guiutil.h"
 #include "qt/widgets/buttons.h"
@@ -50,7 +51,7 @@ QWidget* CandyPage::createGetTab()
                                       tr("Expire time"), tr("Operate")});
     // Wide enough for the longest name and the largest amount.
     int column = 0;
-    for (const int width : {200, 220, 200, 130}) table->setColumnWidth(column++, width);
+    for (const int width : {160, 320, 200, 130}) table->setColumnWidth(column++, width);
     table->horizontalHeader()->setStretchLastSection(true);
     table->horizontalHeader()->setHighlightSections(false);
     table->verticalHeader()->hide();
@@ -89,10 +90,11 @@ QWidget* CandyPage::createPagingRow()
     spinBox->setRange(1, 99999);
 
     row->addStretch();
-    addButton("firstBtn", tr("First"), [] { return 1; });
-    addButton("priorBtn", tr("Previous"), [this] { return currentPage - 1; });
-    addButton("nextBtn", tr("Next"), [this] { return currentPage + 1; });
-    addButton("lastBtn", tr("Last"), [] { return std::numeric_limits<int>::max(); });
+    toEarlierPages = {addButton("firstBtn", tr("First"), [] { return 1; }),
+                      addButton("priorBtn", tr("Previous"), [this] { return currentPage - 1; })};
+    toLaterPages = {
+        addButton("nextBtn", tr("Next"), [this] { return currentPage + 1; }),
+        addButton("lastBtn", tr("Last"), [] { return std::numeric_limits<int>::max(); })};
     row->addSpacing(30);
     row->addWidget(labelTotal);
     row->addWidget(spinBox);
@@ -111,6 +113,8 @@ void CandyPage::showPage(int page)
     // A new block must not disturb a number that is being typed, nor the selection.
     if (page != currentPage) spinBox->setValue(page);
     currentPage = page;
+    for (QWidget* button : toEarlierPages) button->setEnabled(page > 1);
+    for (QWidget* button : toLaterPages) button->setEnabled(page < pages);
     labelTotal->setText(tr("Total %1").arg(pages));
     if (count > 0) labelTotal->show();
 
@@ -126,10 +130,10 @@ void CandyPage::writeRow(int row, const Candy& candy)
 {
     tableWidgetGetCandy->insertRow(row);
     int column = 0;
-    for (const QString& text :
-         {GUIUtil::dateTimeStr(candy.nBlockTime), QString::fromStdString(candy.assetData.assetName),
-          FormatBareAmount(candy.candyInfo.nAmount, candy.assetData.decimals),
-          QString::number(candy.candyInfo.nExpired)}) {
+    for (const QString& text : {GUIUtil::dateTimeStr(candy.nBlockTime),
+                                AssetText::name(candy.assetData.assetName, candy.assetId),
+                                FormatBareAmount(candy.candyInfo.nAmount, candy.assetData.decimals),
+                                QString::number(candy.candyInfo.nExpired)}) {
         auto* item = new QTableWidgetItem(text);
         item->setTextAlignment(Qt::AlignCenter);
         tableWidgetGetCandy->setItem(row, column++, item);

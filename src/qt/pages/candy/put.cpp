@@ -23,7 +23,6 @@ QWidget* CandyPage::createPutTab()
     expireLineEdit = PayloadFields::monthsEdit();
     candyRatioSlider = named<CustomSlider>("candyRatioSlider");
     candyValueLabel = GUIUtil::plainLabel("candyValueLabel");
-    candyValueLabel->setText("0");
     commentTextEdit = named<QTextEdit>("commentTextEdit");
     commentTextEdit->setAcceptRichText(false);
     commentTextEdit->setTabChangesFocus(true);
@@ -31,7 +30,7 @@ QWidget* CandyPage::createPutTab()
     QPushButton* okButton = GUIUtil::pushButton("okButton", tr("ok"));
 
     auto* fields = new QWidget;
-    QGridLayout* grid = PayloadFields::grid(fields, okButton);
+    QGridLayout* grid = PayloadFields::grid(fields);
     const auto add = [&](int row, const char* name, const QString& text, QWidget* field,
                          Qt::Alignment captionAt = {}) {
         grid->addWidget(GUIUtil::captionFor(field, name, text), row, 0, captionAt);
@@ -42,7 +41,7 @@ QWidget* CandyPage::createPutTab()
     add(2, "candyRatioLabel", tr("Asset candy ratio:"),
         PayloadFields::ratioRow(candyRatioSlider, candyValueLabel), Qt::AlignTop);
     add(3, "commentLabel", tr("Comment:"), commentTextEdit, Qt::AlignTop);
-    setTabOrder(commentTextEdit, okButton);
+    PayloadFields::addButton(fields, okButton);
 
     connect(assetsComboBox, &QComboBox::currentTextChanged, this, &CandyPage::updateCandyValue);
     connect(candyRatioSlider, &QSlider::valueChanged, this, &CandyPage::updateCandyValue);
@@ -65,8 +64,8 @@ void CandyPage::updateCandyValue()
 {
     QString text;
     if (const auto asset = FindAssetByName(chosenName(), true)) {
-        text = FormatBareAmount(GetCandyAmount(asset->data.totalAmount, candyRatioSlider->value()),
-                                asset->data.decimals);
+        text = FormatAssetAmount(GetCandyAmount(asset->data.totalAmount, candyRatioSlider->value()),
+                                 asset->data);
     }
     candyValueLabel->setText(text);
 }

@@ -29,7 +29,7 @@ RecordViewDescription AssetsDistributeRecordView::describe()
         {tr("Add Distribute"), bit(TransactionRecord::AddDistribute)},
     };
     view.typeSetting = "distributeRecordType";
-    view.columnWidths = {150, 130, STRETCH, 190};
+    view.columnWidths = {230, 130, STRETCH, 170};
     view.firstSortColumn = Model::DateColumn;
     view.copies.push_back({tr("Copy asset ID"), Model::AssetIdRole});
 
@@ -38,7 +38,7 @@ RecordViewDescription AssetsDistributeRecordView::describe()
     view.exportFailure =
         tr("There was an error trying to save the assets distribute history to %1.");
     view.exportColumns = {
-        {tr("Asset Name"), Model::AssetNameRole},
+        {tr("Asset Name"), Model::CurrencyRole},
         {tr("Type"), Qt::EditRole, Model::TypeColumn},
         {tr("Label"), Model::LabelRole},
         {tr("Address"), Model::AddressRole},

@@ -17,14 +17,14 @@ RecordViewDescription CandyView::describe()
     RecordViewDescription view;
     view.kind = ModelKind::Candy;
     view.filters = {{Filter::AssetName, 190}, {Filter::Address, STRETCH}, {Filter::MinAmount, 130}};
-    view.columnWidths = {170, STRETCH, 190};
+    view.columnWidths = {240, STRETCH, 190};
 
     view.exportCaption = tr("Export Get Candy History");
     view.exportSuccess = tr("The get candy history was successfully saved to %1.");
     view.exportFailure = tr("There was an error trying to save the get candy history to %1.");
     view.exportWatchOnlyRole = Model::WatchOnlyRole;
     view.exportColumns = {
-        {tr("Asset Name"), Model::AssetNameRole},
+        {tr("Asset Name"), Model::CurrencyRole},
         {tr("Label"), Model::LabelRole},
         {tr("Address"), Model::AddressRole},
         {QuenaryUnits::getAmountColumnTitle(QuenaryUnits::Coin), Model::AmountTextRole},

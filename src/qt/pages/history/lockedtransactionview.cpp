@@ -32,7 +32,7 @@ RecordViewDescription LockedTransactionView::describe()
         {tr("Other"), bit(Record::Other)},
     };
     view.typeSetting = "lockedTransactionType";
-    view.columnWidths = {126, 88, STRETCH, 97, 110, 94, 146};
+    view.columnWidths = {120, 108, STRETCH, 97, 110, 94, 140};
     view.assetSumRole = Model::AmountRole;
 
     view.exportCaption = tr("Export Locked Transaction History");
@@ -41,7 +41,7 @@ RecordViewDescription LockedTransactionView::describe()
         tr("There was an error trying to save the locked transaction history to %1.");
     view.exportColumns = {
         {tr("Type"), Qt::EditRole, Model::TypeColumn},
-        {tr("Asset Name"), Model::AssetNameRole},
+        {tr("Asset Name"), Model::CurrencyRole},
         {tr("Label"), Model::LabelRole},
         {tr("Address"), Model::AddressRole},
         {tr("Locked Month"), Model::LockedMonthRole},

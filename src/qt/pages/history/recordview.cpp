@@ -41,7 +41,7 @@ uint256 HashOf(const QModelIndex& row)
 
 bool IsOutsideText(int role)
 {
-    return role == Model::LabelRole || role == Model::AddressRole || role == Model::AssetNameRole ||
+    return role == Model::LabelRole || role == Model::AddressRole || role == Model::CurrencyRole ||
            role == Model::AppNameRole;
 }
 
@@ -110,7 +110,7 @@ void RecordView::createMenu()
     addCopy(tr("Copy address"), Model::AddressRole);
     addCopy(tr("Copy label"), Model::LabelRole);
     for (const auto& [text, role] : description->copies) addCopy(text, role);
-    addCopy(tr("Copy transaction ID"), Model::TxIdRole);
+    addCopy(tr("Copy transaction ID"), Model::TxHashRole);
     addCopy(tr("Copy raw transaction"), Model::TxHexRole);
     addCopy(tr("Copy full transaction details"), Model::PlainTextRole);
     menu->addAction(tr("Show transaction details"), this, &RecordView::showDetails);
@@ -180,6 +180,10 @@ bool RecordView::eventFilter(QObject* object, QEvent* event)
 {
     if (event->type() == QEvent::KeyPress) {
         const auto* key = static_cast<QKeyEvent*>(event);
+        if (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) {
+            showDetails();
+            return true;
+        }
         if (key->key() == Qt::Key_C && key->modifiers().testFlag(Qt::ControlModifier)) {
             copy(Model::PlainTextRole);
             return true;
@@ -200,7 +204,6 @@ void RecordView::focusTransaction(const QModelIndex& index)
 void RecordView::computeSum()
 {
     const QModelIndexList rows = GUIUtil::getEntryData(table, 0);
-    if (rows.isEmpty() && !description->sumsOnlyCoins) return;
     Q_EMIT trxAmount(
         FormatSelectedSum(rows, *description, model->getOptionsModel()->getDisplayUnit()));
 }
@@ -214,7 +217,7 @@ void RecordView::exportClicked()
 
     if (writeCsv(fileName)) {
         Q_EMIT message(tr("Exporting Successful"), description->exportSuccess.arg(fileName),
-                       CClientUIInterface::STYLE_INFORMATION);
+                       CClientUIInterface::STYLE_INFORMATION | CClientUIInterface::STYLE_MODAL);
     } else {
         Q_EMIT message(tr("Exporting Failed"), description->exportFailure.arg(fileName),
                        CClientUIInterface::STYLE_ERROR);
@@ -240,6 +243,7 @@ bool RecordView::writeCsv(const QString& fileName)
             writer.addColumn(title, column, role);
         }
     }
+    // With the index of the output: whoever reads the file knows each row by it.
     writer.addColumn(tr("Transaction ID"), 0, Model::TxIdRole);
     return writer.write();
 }

@@ -23,7 +23,8 @@ class TableViewLastColumnResizingFixer;
 // five views of the history are this class with a description each.
 //
 // Owned by the wallet view; window thread only. Shows nothing until it has a model, and follows
-// the model by itself from then on. It has no margins. A double click opens the details.
+// the model by itself from then on. It has no margins. Return or a double click opens
+// the details.
 class RecordView : public QWidget
 {
     Q_OBJECT
@@ -40,7 +41,7 @@ public:
 
 Q_SIGNALS:
     void message(const QString& title, const QString& message, unsigned int style);
-    // The sum of the selected rows, always as rich text.
+    // The sum of the selected rows as rich text; empty without a selection.
     void trxAmount(const QString& amount);
 
 protected:

@@ -1,7 +1,7 @@
 #include "qt/pages/history/selectedsum.h"
 
 #include "qt/pages/history/recordviewdescription.h"
-#include "qt/util/units.h"
+#include "qt/util/assettext.h"
 
 #include <algorithm>
 #include <limits>
@@ -31,23 +31,25 @@ QString FormatNumber(Sum sum, int unit, bool isAsset)
 QString FormatSelectedSum(const QModelIndexList& rows, const RecordViewDescription& description,
                           int displayUnit)
 {
+    if (rows.isEmpty()) return {};
     const auto holdsAsset = [&](const QModelIndex& row) {
         return !description.sumsOnlyCoins && !row.data(Role::PlainCoinRole).toBool();
     };
-    const QModelIndex first = rows.value(0);
-    const bool isAsset = first.isValid() && holdsAsset(first);
-    const QVariant assetName = first.data(Role::AssetNameRole);
+    const QModelIndex& first = rows.first();
+    const bool isAsset = holdsAsset(first);
+    const QVariant currency = first.data(Role::CurrencyRole);
 
     Sum sum = 0;
     for (const QModelIndex& row : rows) {
         if (holdsAsset(row) != isAsset) continue;
-        if (isAsset && row.data(Role::AssetNameRole) != assetName) continue;
+        if (isAsset && row.data(Role::CurrencyRole) != currency) continue;
         sum += row.data(isAsset ? description.assetSumRole : Role::AmountRole).toLongLong();
     }
 
     const int unit = isAsset ? first.data(Role::AssetDecimalsRole).toInt() : displayUnit;
-    const QString text =
-        FormatNumber(sum, unit, isAsset) + " " +
-        QuenaryUnits::name(unit, isAsset, first.data(Role::AssetUnitRole).toString());
+    QString text = FormatNumber(sum, unit, isAsset) + " " +
+                   QuenaryUnits::name(unit, isAsset,
+                                      AssetText::unit(first.data(Role::AssetUnitRole).toString()));
+    if (isAsset) text += " " + currency.toString();
     return (sum < 0 ? "<span style='color:red;'>" : "<span>") + text.toHtmlEscaped() + "</span>";
 }

@@ -48,7 +48,7 @@ RecordViewDescription TransactionView::describe()
         {tr("Type"), Qt::EditRole, Model::TypeColumn},
         {tr("Label"), Model::LabelRole},
         {tr("Address"), Model::AddressRole},
-        {tr("Asset Name"), Model::AssetNameRole},
+        {tr("Asset Name"), Model::CurrencyRole},
         {QuenaryUnits::getAmountColumnTitle(QuenaryUnits::Coin), Model::AmountTextRole},
     };
     return view;

@@ -106,7 +106,7 @@ void MixingPanel::DisableMixwellCompletely()
     for (QPushButton* button : {toggleButton, tryButton, resetButton}) button->setText(disabled);
     toggleButton->setIcon({});
     details->setEnabled(false);
-    if (nWalletBackups <= 0) status->setText(InRed(disabled));
+    status->setText(nWalletBackups <= 0 ? InRed(disabled) : disabled);
     mixwellClient.fEnableMixwell = false;
 }
 
@@ -124,13 +124,13 @@ void MixingPanel::tell(QMessageBox::Icon icon, const QString& text)
 
 void MixingPanel::mixwellStatus()
 {
-    if (!clientModel || !walletModel || !IsNodeReady()) return;
-    const int height = clientModel->getNumBlocks();
-    if (!isStepDue(height)) return;
-
+    if (!clientModel || !walletModel) return;
     // A command, or the client itself, may have turned the switch.
     showSwitch();
     showStatus();
+    const int height = clientModel->getNumBlocks();
+    if (!IsNodeReady() || !isStepDue(height)) return;
+
     if (mixwellClient.fEnableMixwell) {
         backup.makeIfDue(*walletModel->getWallet(), status);
         if (nWalletBackups == BACKUP_FAILED) {
@@ -182,7 +182,7 @@ void MixingPanel::showStatus()
 void MixingPanel::showSession()
 {
     const std::string state = mixwellClient.GetStatus();
-    const QString message = tr("Last Mixwell message:") + QString::fromStdString(state);
+    const QString message = tr("Last Mixwell message:") + " " + QString::fromStdString(state);
     if (message != lastMessage->text()) {
         LogPrintMessage("OverviewPage::mixwellStatus -- Last Mixwell message: %s\n", state);
     }
@@ -197,13 +197,17 @@ void MixingPanel::showSession()
 void MixingPanel::updateMixwellProgress()
 {
     // The wallet is not searched for figures that nobody sees.
-    if (!details->isVisible() || !balances || !IsNodeReady()) return;
+    if (!details->isVisible() || !balances) return;
 
     MixingProgress known;
     known.wanted = mixwellClient.nMixwellAmount * COIN;
     known.rounds = mixwellClient.nMixwellRounds;
     known.spendable = balances->balance;
     known.anonymized = balances->anonymized;
+    if (!IsNodeReady()) {
+        amountAndRounds->setText(known.withRounds(displayUnit(), known.wanted));
+        return;
+    }
     counting.start(
         [known, wallet = walletModel->getWallet(), withPercentages = advanced] {
             MixingProgress progress = known;

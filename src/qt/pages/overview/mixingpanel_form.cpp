@@ -74,16 +74,15 @@ QWidget* MixingPanel::createHeading()
 
 QLayout* MixingPanel::createStatus()
 {
-    status = named<QLabel>("labelMixwellEnabled", tr("Enabled/Disabled"));
-    anonymized = withRole("amount", named<QLabel>("labelAnonymized", "0 KOVA"));
-    amountAndRounds = named<QLabel>("labelAmountRounds", tr("0 KOVA / 0 Rounds"));
+    status = named<QLabel>("labelMixwellEnabled");
+    anonymized = withRole("amount", named<QLabel>("labelAnonymized"));
+    amountAndRounds = named<QLabel>("labelAmountRounds");
     submittedCaption = Caption("labelSubmittedDenomText", tr("Submitted Denom:"));
     submitted = named<QLabel>("labelSubmittedDenom", tr("n/a"));
     submitted->setToolTip(
         tr("The denominations you submitted to the Masternode.<br>To mix, other users must submit "
            "the exact same denominations."));
     lastMessage = plainLabel("labelMixwellLastMessage");
-    lastMessage->setText(tr("(Last Message)"));
     lastMessage->setWordWrap(true);
 
     auto* grid = new QGridLayout;

@@ -41,17 +41,19 @@ CAmount MixingProgress::maximum() const
     return std::min(anonymizable + anonymized, wanted);
 }
 
+QString MixingProgress::withRounds(int unit, CAmount amount) const
+{
+    return WithoutFraction(unit, amount) + " / " + tr("%n Rounds", nullptr, rounds);
+}
+
 MixingProgress::Label MixingProgress::amountAndRounds(int unit) const
 {
-    const auto withRounds = [&](CAmount amount) {
-        return WithoutFraction(unit, amount) + " / " + tr("%n Rounds", nullptr, rounds);
-    };
-    if (spendable == 0) return {withRounds(wanted), noInputs()};
+    if (spendable == 0) return {withRounds(unit, wanted), noInputs()};
     if (maximum() == wanted) {
-        return {withRounds(wanted),
+        return {withRounds(unit, wanted),
                 tr("Found enough compatible inputs to anonymize %1").arg(Format(unit, wanted))};
     }
-    return {InRed((QuenaryUnits::factor(unit) == 1 ? "" : "~") + withRounds(maximum())),
+    return {InRed((QuenaryUnits::factor(unit) == 1 ? "" : "~") + withRounds(unit, maximum())),
             tr("Not enough compatible inputs to anonymize <span style='color:red;'>%1</span>,<br>"
                "will anonymize <span style='color:red;'>%2</span> instead")
                 .arg(Format(unit, wanted), Format(unit, maximum()))};

@@ -40,7 +40,9 @@ public:
 
     // What can be mixed of the wanted amount.
     CAmount maximum() const;
-    // "1 000 KOVA / 2 Rounds"; red when the wallet has less.
+    // "1 000 KOVA / 2 Rounds"
+    QString withRounds(int unit, CAmount amount) const;
+    // The same of what is wanted, or in red of the less that the wallet has.
     Label amountAndRounds(int unit) const;
 
     // These two need a maximum above 0.

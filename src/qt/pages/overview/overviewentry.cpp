@@ -1,9 +1,10 @@
 #include "qt/pages/overview/overviewentry.h"
 
 #include "qt/models/history/updatetransaction.h"
+#include "qt/util/assettext.h"
 #include "qt/util/forms.h"
 #include "qt/util/guiutil.h"
-#include "qt/util/units.h"
+#include "qt/util/outsidetext.h"
 #include "util/log.h"
 
 #include <QBoxLayout>
@@ -19,15 +20,6 @@ namespace
 {
 constexpr int LOGO_SIZE = 40;
 constexpr int THEME_ICON_SIZE = 20;
-
-// A line break in a unit would let "\n9999" pass for an amount.
-QString OnOneLine(QString text)
-{
-    for (QChar& c : text) {
-        if (c.isSpace() && c.category() != QChar::Separator_Space) c = QChar::ReplacementCharacter;
-    }
-    return text;
-}
 
 QLabel* Selectable(const QString& name)
 {
@@ -56,7 +48,7 @@ OverViewEntry::OverViewEntry(const AssetBalance& balance, QWidget* parent) : QWi
     auto* columns = new QHBoxLayout;
     columns->setContentsMargins(14, 0, 16, 0);
     columns->setSpacing(0);
-    columns->addLayout(createName(balance.assetName), 7);
+    columns->addLayout(createName(balance), 7);
     columns->addLayout(createTotal(), 6);
     columns->addStretch(2);
     columns->addLayout(createParts(), 7);
@@ -73,7 +65,7 @@ OverViewEntry::OverViewEntry(const AssetBalance& balance, QWidget* parent) : QWi
     setAssetsInfo(balance);
 }
 
-QLayout* OverViewEntry::createName(const QString& assetName)
+QLayout* OverViewEntry::createName(const AssetBalance& balance)
 {
     iconLabel = named<QLabel>("iconLabel");
     iconLabel->setFixedSize(LOGO_SIZE, LOGO_SIZE);
@@ -81,12 +73,21 @@ QLayout* OverViewEntry::createName(const QString& assetName)
     iconLabel->setPixmap(themeIcon("about").pixmap(THEME_ICON_SIZE));
 
     QLabel* name = Selectable("assetsLabel");
-    name->setText(OnOneLine(assetName));
+    name->setText(OutsideText::line(balance.assetName));
+    QLabel* mark = withRole("caption", Selectable("assetMarkLabel"));
+    mark->setText(AssetText::name(QString(), balance.id));
+
+    auto* lines = new QVBoxLayout;
+    lines->setSpacing(2);
+    lines->addStretch();
+    lines->addWidget(name);
+    lines->addWidget(mark);
+    lines->addStretch();
 
     auto* row = new QHBoxLayout;
     row->setSpacing(14);
     row->addWidget(iconLabel);
-    row->addWidget(name, 1, Qt::AlignVCenter);
+    row->addLayout(lines, 1);
     return row;
 }
 
@@ -110,9 +111,7 @@ QLayout* OverViewEntry::createParts()
 void OverViewEntry::setAssetsInfo(const AssetBalance& balance)
 {
     const auto format = [&](CAmount amount) {
-        return QuenaryUnits::formatWithUnit(balance.decimals, amount, false,
-                                            QuenaryUnits::GroupAlways, true,
-                                            OnOneLine(balance.unit));
+        return AssetText::amount(amount, balance.decimals, balance.unit);
     };
     available->setText(format(balance.amount));
     pending->setText(format(balance.unconfirmedAmount));

@@ -23,7 +23,7 @@ public:
     void fetchLogo(const QString& address, const QNetworkProxy& proxy);
 
 private:
-    QLayout* createName(const QString& assetName);
+    QLayout* createName(const AssetBalance& balance);
     QLayout* createTotal();
     QLayout* createParts();
     void replyFinished(QNetworkReply* reply);

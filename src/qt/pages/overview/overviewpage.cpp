@@ -31,7 +31,7 @@ OverviewPage::OverviewPage(const PlatformStyle*, QWidget* parent) : QWidget(pare
     rows->addWidget(createBalances());
     rows->addSpacing(16);
     rows->addWidget(mixingPanel);
-    rows->addWidget(createAssetsHeading());
+    rows->addWidget(assetsHeading = createAssetsHeading());
     rows->addLayout(entries);
     rows->addStretch(1);
 
@@ -81,6 +81,7 @@ QWidget* OverviewPage::createAssetsHeading()
     row->setContentsMargins(0, 20, 0, 6);
     row->addWidget(withRole("heading", named<QLabel>("labelOtherBalanceText", tr("Other assets"))));
     row->addStretch();
+    frame->hide();  // until there is one
     return frame;
 }
 
@@ -152,6 +153,7 @@ void OverviewPage::updateWatchOnlyLabels(bool showWatchOnly)
 
 void OverviewPage::updateAssetsInfo(const QList<AssetBalance>& assets)
 {
+    if (!assets.isEmpty()) assetsHeading->show();
     for (const AssetBalance& asset : assets) {
         OverViewEntry*& entry = entryByName[asset.assetName];
         if (entry) {

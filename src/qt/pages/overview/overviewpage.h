@@ -59,6 +59,7 @@ private:
 
     Column available, pending, immature, locked, total;
     MixingPanel* mixingPanel;
+    QWidget* assetsHeading;
     QVBoxLayout* entries;
     QHash<QString, OverViewEntry*> entryByName;
 };

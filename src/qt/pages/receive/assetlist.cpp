@@ -78,8 +78,9 @@ AssetList::Assets AssetList::lookUp(const std::vector<uint256>& ids) const
 
         const CAssetData& data = record.assetData;
         Asset& asset = batch[QString::fromStdString(data.assetName)];
-        if (!asset.inChain)
-            asset = {data.decimals, QString::fromStdString(data.assetUnit), inChain};
+        if (!asset.inChain) {
+            asset = {data.decimals, QString::fromStdString(data.assetUnit), inChain, id};
+        }
     }
     return batch;
 }

@@ -27,6 +27,7 @@ public:
         int decimals = 0;
         QString unit;  // the issuer's text
         bool inChain = false;
+        uint256 id = {};
     };
     using Assets = QMap<QString, Asset>;  // by exact name
 

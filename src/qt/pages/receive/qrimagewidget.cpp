@@ -74,7 +74,11 @@ void QRImageWidget::saveImage()
     if (!hasCode()) return;
     const QString title = tr("Save QR Code");
     const QString fileName = GUIUtil::getSaveFileName(this, title, {}, tr("PNG Image (*.png)"));
-    if (fileName.isEmpty() || exportImage().save(fileName)) return;
+    if (fileName.isEmpty()) return;
+    if (exportImage().save(fileName)) {
+        return GUIUtil::showMessage(this, QMessageBox::Information, title,
+                                    tr("The image was saved to %1.").arg(fileName), tr("Ok"));
+    }
     GUIUtil::showMessage(this, QMessageBox::Critical, title,
                          tr("The image could not be saved to %1.").arg(fileName), tr("Ok"));
 }

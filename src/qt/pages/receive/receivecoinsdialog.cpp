@@ -146,6 +146,12 @@ void ReceiveCoinsDialog::clear()
     updateDisplayUnit();
 }
 
+void ReceiveCoinsDialog::showEvent(QShowEvent* event)
+{
+    QDialog::showEvent(event);
+    if (!focusWidget()) reqLabel->setFocus();
+}
+
 void ReceiveCoinsDialog::keyPressEvent(QKeyEvent* event)
 {
     const bool inField = reqLabel->hasFocus() || reqAmount->hasFocus() || reqMessage->hasFocus();
@@ -202,7 +208,9 @@ void ReceiveCoinsDialog::showRequest(const SendCoinsRecipient& request)
 
 void ReceiveCoinsDialog::updateAssetsInfo(const QStringList& names)
 {
-    assetSelector->addAssets(names);
+    QMap<QString, uint256> ids;
+    for (const QString& name : names) ids.insert(name, assetList.assets().value(name).id);
+    assetSelector->addAssets(ids);
     const AssetSelector::Currency& currency = assetSelector->currency();
     if (!currency.isAsset) return;
     const AssetList::Asset latest = assetList.assets().value(currency.name);

@@ -35,6 +35,8 @@ public Q_SLOTS:
     void accept() override {}
 
 protected:
+    // The keyboard does not write behind the name of the currency, which is the first field.
+    void showEvent(QShowEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
 
 private:

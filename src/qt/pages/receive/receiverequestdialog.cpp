@@ -3,8 +3,10 @@
 #include "qt/models/optionsmodel.h"
 #include "qt/pages/receive/qrimagewidget.h"
 #include "qt/payments/uri.h"
+#include "qt/util/assettext.h"
 #include "qt/util/forms.h"
 #include "qt/util/guiutil.h"
+#include "qt/util/outsidetext.h"
 #include "qt/util/units.h"
 #include "qt/widgets/buttons.h"
 
@@ -76,8 +78,8 @@ void ReceiveRequestDialog::setInfo(const SendCoinsRecipient& request)
 void ReceiveRequestDialog::showRequest()
 {
     if (!model) return;
-    setWindowTitle(
-        tr("Request payment to %1").arg(info.label.isEmpty() ? info.address : info.label));
+    setWindowTitle(tr("Request payment to %1")
+                       .arg(info.label.isEmpty() ? info.address : OutsideText::line(info.label)));
     const QString uri = formatQuenaryURI(info);
     outUri->setHtml(summary(uri));
     btnSaveAs->setEnabled(lblQRCode->showCode(uri));
@@ -92,15 +94,17 @@ QString ReceiveRequestDialog::summary(const QString& uri) const
 
     add(tr("URI"), "<a href=\"" + HtmlEscape2(uri) + "\">" + HtmlEscape(uri) + "</a>");
     add(tr("Address"), HtmlEscape(info.address));
+    if (info.fIsAsset) add(tr("Currency"), HtmlEscape(AssetText::name(info.assetName, {})));
     if (info.amount != 0) {
         add(tr("Amount"),
-            info.fIsAsset
-                ? QuenaryUnits::formatHtmlWithUnit(info.nAssetDecimals, info.amount, false,
-                                                   QuenaryUnits::GroupNever, true, info.assetUnit)
-                : QuenaryUnits::formatHtmlWithUnit(model->getDisplayUnit(), info.amount));
+            info.fIsAsset ? QuenaryUnits::formatHtmlWithUnit(info.nAssetDecimals, info.amount,
+                                                             false, QuenaryUnits::GroupNever, true,
+                                                             AssetText::unit(info.assetUnit))
+                          : QuenaryUnits::formatHtmlWithUnit(model->getDisplayUnit(), info.amount));
     }
-    if (!info.label.isEmpty()) add(tr("Label"), HtmlEscape(info.label));
-    if (!info.message.isEmpty()) add(tr("Message"), HtmlEscape(info.message));
+    if (!info.label.isEmpty()) add(tr("Label"), HtmlEscape(OutsideText::line(info.label)));
+    if (!info.message.isEmpty())
+        add(tr("Message"), HtmlEscape(OutsideText::line(info.message, info.message.size())));
     if (!info.fIsAsset) add(tr("Quicklock"), info.fUseQuicklock ? tr("Yes") : tr("No"));
     return html;
 }

@@ -1,6 +1,7 @@
 #include "qt/pages/send/balancelabel.h"
 
 #include "qt/models/walletmodel.h"
+#include "qt/util/assettext.h"
 #include "qt/util/forms.h"
 #include "qt/util/units.h"
 
@@ -25,6 +26,7 @@ void BalanceLabel::showAsset(const WalletModel& model, const PaidAsset& asset)
 
     counter.start([&model, id = asset.id] { return model.getBalance(nullptr, id); },
                   [this, asset](CAmount amount) {
-                      if (shownAsset == asset.id) setText(asset.format(amount) + " " + asset.unit);
+                      if (shownAsset == asset.id)
+                          setText(AssetText::amount(amount, asset.decimals, asset.unit));
                   });
 }

@@ -8,6 +8,7 @@
 #include "qt/pages/send/coincontroldialog.h"
 #include "qt/pages/send/coincontrolfigures.h"
 #include "qt/util/forms.h"
+#include "qt/util/outsidetext.h"
 #include "qt/widgets/addressvalidators.h"
 #include "qt/widgets/buttons.h"
 #include "qt/widgets/qvalidatedlineedit.h"
@@ -155,7 +156,7 @@ void CoinControlPanel::settleChangeAddress()
         return showChangeLabel(tr("Warning: Unknown change address"), true);
     }
     const QString label = model->getAddressTableModel()->labelForAddress(text);
-    showChangeLabel(label.isEmpty() ? tr("(no label)") : label, false);
+    showChangeLabel(label.isEmpty() ? tr("(no label)") : OutsideText::line(label), false);
     destChange = address.Get();
 }
 

@@ -1,6 +1,7 @@
 #include "qt/pages/send/coincontroltreewidget.h"
 
 #include "qt/util/guiutil.h"
+#include "qt/util/outsidetext.h"
 #include "qt/util/units.h"
 #include "util/log.h"
 #include "wallet/types.h"
@@ -48,7 +49,7 @@ static QString plainToolTip(const QString& text)
 
 static QString labelOf(const CoinGroup& group)
 {
-    return group.label.isEmpty() ? Tree::tr("(no label)") : group.label;
+    return group.label.isEmpty() ? Tree::tr("(no label)") : OutsideText::line(group.label);
 }
 
 static bool isNumeric(int column)
@@ -99,6 +100,7 @@ QVariant CoinRow::data(int column, int role) const
 {
     if (role == Qt::TextAlignmentRole) return alignmentOf(column);
     if (role == Qt::BackgroundRole && coin.timeLocked) return QBrush(TIME_LOCKED_COLOR);
+    if (role == Qt::FontRole && column == Tree::COLUMN_ADDRESS) return GUIUtil::fixedPitchFont();
     if (column == Tree::COLUMN_CHECKBOX) {
         if (role == Qt::CheckStateRole && treeWidget()) {
             return static_cast<const Tree*>(treeWidget())->tickOf(*this);

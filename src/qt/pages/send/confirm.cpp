@@ -1,6 +1,9 @@
 #include "qt/pages/send/confirm.h"
 
+#include "app/payload/limits.h"
+#include "qt/util/assettext.h"
 #include "qt/util/guiutil.h"
+#include "qt/util/outsidetext.h"
 #include "qt/util/units.h"
 #include "util/ui_interface.h"
 #include "wallet/mixing/denominations.h"
@@ -39,21 +42,33 @@ QString addressMarkup(const SendCoinsRecipient& recipient)
     return "<span style='font-family: monospace;'>" + addresses.join(LINE_BREAK) + "</span>";
 }
 
+QString quotedMarkup(const QString& text)
+{
+    return HtmlEscape(OutsideText::quoted(text));
+}
+
 QString payeeMarkup(const SendCoinsRecipient& recipient)
 {
     if (recipient.paymentRequest.IsInitialized()) {
         return recipient.merchant.isEmpty() ? addressMarkup(recipient)
-                                            : HtmlEscape(recipient.merchant);
+                                            : quotedMarkup(recipient.merchant);
     }
     return recipient.label.isEmpty()
                ? addressMarkup(recipient)
-               : HtmlEscape(recipient.label) + " (" + addressMarkup(recipient) + ")";
+               : quotedMarkup(recipient.label) + " (" + addressMarkup(recipient) + ")";
 }
 
-// What nobody can take back later; empty for a plain payment.
-QString finalTerms(const SendCoinsRecipient& recipient)
+// What nobody can take back later, and what may deceive; empty for a plain payment.
+QString finalTerms(const SendCoinsRecipient& recipient, const PreparedPayment& payment)
 {
     QString text;
+    if (const QString namesake = payment.namesakes.value(recipient.address); !namesake.isEmpty()) {
+        text += LINE_BREAK + "<b>" +
+                SendTexts::tr(
+                    "The name comes from the link. Your address book has it for another "
+                    "address:") +
+                "</b> <span style='font-family: monospace;'>" + HtmlEscape(namesake) + "</span>";
+    }
     if (recipient.nLockedMonths > 0) {
         text += LINE_BREAK + "<b>" +
                 SendTexts::tr("Locked for %n month(s). Nothing frees it earlier.", "",
@@ -62,20 +77,22 @@ QString finalTerms(const SendCoinsRecipient& recipient)
     }
     if (!recipient.remarks.isEmpty()) {
         text += LINE_BREAK + SendTexts::tr("Memo that everybody can read for ever:") + " <i>" +
-                GUIUtil::HtmlEscape2(recipient.remarks) + "</i>";
+                GUIUtil::HtmlEscape2(OutsideText::line(recipient.remarks, MAX_REMARKS_BYTES)) +
+                "</i>";
     }
     return text;
 }
 
 QString recipientLine(const SendCoinsRecipient& recipient, const PreparedPayment& payment, int unit)
 {
-    const QString amount =
-        payment.asset ? QString("<span style='white-space: nowrap;'>%1 %2</span>")
-                            .arg(HtmlEscape(recipient.assetAmount), HtmlEscape(payment.asset->unit))
-                      : QuenaryUnits::formatHtmlWithUnit(unit, recipient.amount);
+    const QString amount = payment.asset
+                               ? QString("<span style='white-space: nowrap;'>%1 %2</span>")
+                                     .arg(HtmlEscape(recipient.assetAmount),
+                                          HtmlEscape(AssetText::unit(payment.asset->unit)))
+                               : QuenaryUnits::formatHtmlWithUnit(unit, recipient.amount);
     return SendTexts::tr("%1 to %2")
                .arg("<b>" + amount + "</b> " + fundsRemark(payment), payeeMarkup(recipient)) +
-           finalTerms(recipient);
+           finalTerms(recipient, payment);
 }
 
 QString feeLine(const PreparedPayment& payment, int unit)
@@ -95,7 +112,8 @@ QString totalLine(const PreparedPayment& payment, int unit)
 {
     if (payment.asset) {
         return SendTexts::tr("Total Amount = <b>%1 %2</b><br />")
-            .arg(payment.asset->format(payment.total), HtmlEscape(payment.asset->unit));
+            .arg(payment.asset->format(payment.total),
+                 HtmlEscape(AssetText::unit(payment.asset->unit)));
     }
     const CAmount total = payment.total + payment.fee;
     QStringList inOtherUnits;
@@ -108,24 +126,31 @@ QString totalLine(const PreparedPayment& payment, int unit)
 
 }  // namespace
 
-QString SendTexts::confirmation(const PreparedPayment& payment, int displayUnit)
+SendTexts::Question SendTexts::confirmation(const PreparedPayment& payment, int displayUnit)
 {
     QStringList lines;
     for (int i = 0; i < payment.recipients.size(); ++i) {
         const SendCoinsRecipient& recipient = payment.recipients[i];
-        if (i < MAX_RECIPIENTS_SHOWN || !finalTerms(recipient).isEmpty()) {
+        if (i < MAX_RECIPIENTS_SHOWN || !finalTerms(recipient, payment).isEmpty()) {
             lines.append(recipientLine(recipient, payment, displayUnit));
         }
     }
 
-    QString text = tr("Are you sure you want to send?") + "<br /><br />" + lines.join(LINE_BREAK);
-    if (payment.fee > 0) text += "<hr />" + feeLine(payment, displayUnit);
-    text += "<hr />" + totalLine(payment, displayUnit) + "<hr />" +
-            tr("<b>(%1 of %2 entries displayed)</b>")
-                .arg(lines.size())
-                .arg(payment.recipients.size());
+    QString recipients = tr("Are you sure you want to send?") + "<br /><br />";
+    if (payment.asset) {
+        const QString name = AssetText::name(payment.asset->name, payment.asset->id);
+        recipients += tr("You pay in %1.").arg("<b>" + HtmlEscape(name) + "</b>") + "<br /><br />";
+    }
+    recipients += lines.join(LINE_BREAK);
+    QString totals;
+    if (payment.fee > 0) totals = "<hr />" + feeLine(payment, displayUnit);
+    totals +=
+        "<hr />" + totalLine(payment, displayUnit) + "<hr />" +
+        tr("<b>(%1 of %2 entries displayed)</b>").arg(lines.size()).arg(payment.recipients.size());
     // Left to itself, a message box is so narrow that every recipient takes three lines.
-    return "<table width='640'><tr><td>" + text + "</td></tr></table>";
+    return {"<table width='640' cellspacing='0' cellpadding='0'><tr><td>" + recipients +
+                "</td></tr></table>",
+            totals};
 }
 
 std::optional<SendTexts::Refusal> SendTexts::refusal(WalletModel::SendStatus status, CAmount fee,
@@ -198,6 +223,11 @@ std::optional<SendTexts::Refusal> SendTexts::refusal(WalletModel::SendStatus sta
         case WalletModel::AmountSealed:
             return error(tr(
                 "The transaction was rejected! The transaction (partial) amount has been sealed."));
+        case WalletModel::NotSynchronized:
+            return warning(
+                tr("The payment was not sent, because the wallet does not know the newest blocks "
+                   "of the network yet. You can send it as soon as the wallet is up to date, which "
+                   "needs a connection to the network."));
     }
     return std::nullopt;
 }

@@ -6,6 +6,7 @@
 
 #include <QCoreApplication>
 #include <QList>
+#include <QMap>
 
 #include <optional>
 
@@ -17,6 +18,8 @@ struct PreparedPayment {
     CAmount fee = 0;
     unsigned int bytes = 0;
     std::optional<PaidAsset> asset;
+    // Addresses that get the name of another address by a link, and that other address.
+    QMap<QString, QString> namesakes;
 };
 
 class SendTexts
@@ -30,7 +33,11 @@ public:
     };
 
     // Markup, in which every outside text is escaped.
-    static QString confirmation(const PreparedPayment& payment, int displayUnit);
+    struct Question {
+        QString recipients;
+        QString totals;  // in sight, however long the recipients are
+    };
+    static Question confirmation(const PreparedPayment& payment, int displayUnit);
     // Nothing for success, and for what the wallet model has told the user itself.
     static std::optional<Refusal> refusal(WalletModel::SendStatus status, CAmount fee,
                                           int displayUnit);

@@ -215,13 +215,12 @@ void FeeSection::setOptionsModel(OptionsModel* newOptionsModel)
     applyChoices();
 }
 
-bool FeeSection::validate()
+QWidget* FeeSection::findFault()
 {
-    if (!radioCustomFee->isChecked()) return true;
-    const bool valid = customFee->value() > 0;
-    customFee->setValid(valid);
-    if (!valid) showFeeSectionMinimized(false);  // or nobody would see the mark
-    return valid;
+    if (!radioCustomFee->isChecked() || customFee->value() > 0) return nullptr;
+    customFee->setValid(false);
+    showFeeSectionMinimized(false);  // or nobody would see the mark
+    return customFee;
 }
 
 void FeeSection::allowFreeTransactions(bool allowed)

@@ -26,8 +26,8 @@ public:
 
     void setOptionsModel(OptionsModel* optionsModel);
 
-    // False, with the field marked, when a custom fee is chosen but there is none.
-    bool validate();
+    // The field of the custom fee, marked, when that is chosen but there is none; else null.
+    QWidget* findFault();
     // Mixed and locked payments always cost a fee.
     void allowFreeTransactions(bool allowed);
     // Enables what fits the choices; a total fee needs coins that the user has chosen.

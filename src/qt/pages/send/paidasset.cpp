@@ -13,7 +13,8 @@ PaidAsset PaidAsset::find(const QString& name)
         if (GetAssetIdByAssetName(name.toStdString(), id, true) &&
             GetAssetInfoByAssetId(id, record, true)) {
             return {id, record.assetData.decimals,
-                    QString::fromStdString(record.assetData.assetUnit)};
+                    QString::fromStdString(record.assetData.assetUnit),
+                    QString::fromStdString(record.assetData.assetName)};
         }
     } catch (const std::exception& e) {
         LogPrintMessage("Looking up the asset to send: %s\n", e.what());

@@ -11,7 +11,8 @@
 struct PaidAsset {
     uint256 id;  // null when no asset has the name
     int decimals = 4;
-    QString unit;  // the issuer's text
+    QString unit;  // the issuer's text, as is the name
+    QString name = {};
 
     // From the chain or the pool, without cs_main.
     static PaidAsset find(const QString& name);

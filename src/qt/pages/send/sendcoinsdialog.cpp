@@ -19,8 +19,8 @@
 #include <QCheckBox>
 #include <QPushButton>
 #include <QScrollArea>
-#include <QScrollBar>
 #include <QSettings>
+#include <QShowEvent>
 
 using namespace GUIUtil;
 
@@ -42,19 +42,19 @@ SendCoinsDialog::SendCoinsDialog(const PlatformStyle* platformStyle, QWidget* pa
 {
     setObjectName("SendCoinsDialog");
     setWindowTitle(tr("Send Coins"));
-    coinControlPanel = new CoinControlPanel;
-    feeSection = new FeeSection;
-    buildRecipientList();
 
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(24, 20, 24, 16);
     layout->setSpacing(10);
-    layout->addWidget(coinControlPanel);
-    layout->addLayout(buildAssetRow());
-    layout->addWidget(scrollArea, 1);
-    layout->addWidget(feeSection);
+    layout->addWidget(buildForm(), 1);
     layout->addLayout(buildButtonRow());
     buttons.front()->setDefault(true);
+    // Send comes after all that changes the payment.
+    QWidget* last = checkUseQuicklock;
+    for (QPushButton* button : buttons) {
+        setTabOrder(last, button);
+        last = button;
+    }
     restoreOptions();
 
     connect(assetSelector, &AssetSelector::currencyChanged, this,
@@ -84,21 +84,30 @@ QBoxLayout* SendCoinsDialog::buildAssetRow()
     return row;
 }
 
-void SendCoinsDialog::buildRecipientList()
+// All but the buttons scrolls, since a low screen has no room for the sections around the
+// recipients.
+QWidget* SendCoinsDialog::buildForm()
 {
+    coinControlPanel = new CoinControlPanel;
+    feeSection = new FeeSection;
     entries = named<QVBoxLayout>("entries");
     entries->setSpacing(8);
 
     auto* contents = named<QWidget>("scrollAreaWidgetContents");
     auto* layout = new QVBoxLayout(contents);
     layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(10);
+    layout->addWidget(coinControlPanel);
+    layout->addLayout(buildAssetRow());
     layout->addLayout(entries);
     layout->addStretch();
+    layout->addWidget(feeSection);
 
     scrollArea = named<QScrollArea>("scrollArea");
     scrollArea->setWidgetResizable(true);
     scrollArea->setFocusPolicy(Qt::NoFocus);
     scrollArea->setWidget(contents);
+    return scrollArea;
 }
 
 QBoxLayout* SendCoinsDialog::buildButtonRow()
@@ -171,6 +180,7 @@ void SendCoinsDialog::setModel(WalletModel* newModel)
     connect(model, &WalletModel::balanceChanged, this, &SendCoinsDialog::setBalance);
     connect(options, &OptionsModel::displayUnitChanged, this,
             &SendCoinsDialog::coinControlUpdateLabels);
+    connect(options, &OptionsModel::displayUnitChanged, this, &SendCoinsDialog::updateBalance);
     connect(options, &OptionsModel::coinControlFeaturesChanged, this,
             &SendCoinsDialog::coinControlFeatureChanged);
     updateSections();
@@ -204,13 +214,20 @@ SendCoinsEntry* SendCoinsDialog::addEntry()
             &SendCoinsDialog::coinControlUpdateLabels);
 
     entry->show();
-    entry->setFocus();
-    QWidget* contents = scrollArea->widget();
-    contents->resize(contents->width(),
-                     std::max(contents->height(), contents->sizeHint().height()));
-    scrollArea->verticalScrollBar()->triggerAction(QAbstractSlider::SliderToMaximum);
+    // A hidden page would take the keyboard unseen.
+    if (isVisible()) entry->setFocus();
+    bringIntoView(entry);
     updateTabsAndLabels();
     return entry;
+}
+
+void SendCoinsDialog::bringIntoView(QWidget* part)
+{
+    QWidget* const contents = scrollArea->widget();
+    contents->resize(contents->width(),
+                     std::max(contents->height(), contents->sizeHint().height()));
+    contents->layout()->activate();
+    scrollArea->ensureWidgetVisible(part);
 }
 
 void SendCoinsDialog::removeEntry(SendCoinsEntry* entry)
@@ -225,44 +242,37 @@ void SendCoinsDialog::removeEntry(SendCoinsEntry* entry)
 void SendCoinsDialog::clear()
 {
     while (entries->count() > 1) removeEntry(rows().front());
-    for (SendCoinsEntry* entry : rows()) entry->clear();
+    rows().front()->clear();
     updateTabsAndLabels();
+    rows().front()->setFocus();
 }
 
-void SendCoinsDialog::reject()
+void SendCoinsDialog::showEvent(QShowEvent* event)
 {
-    clear();
-}
-
-void SendCoinsDialog::accept()
-{
-    clear();
+    QDialog::showEvent(event);
+    if (event->spontaneous() || entries->isEmpty()) return;
+    QWidget* const left = focusWidget();
+    if (isClear() || !left || !left->isVisible()) {
+        rows().front()->setFocus();
+    } else {
+        left->setFocus();
+    }
 }
 
 void SendCoinsDialog::updateTabsAndLabels()
 {
-    setupTabChain(assetSelector);
+    QWidget* last = assetSelector;
+    for (SendCoinsEntry* entry : rows()) last = entry->setupTabChain(last);
     coinControlUpdateLabels();
-}
-
-QWidget* SendCoinsDialog::setupTabChain(QWidget* prev)
-{
-    for (SendCoinsEntry* entry : rows()) prev = entry->setupTabChain(prev);
-    for (QPushButton* button : buttons) {
-        if (prev) setTabOrder(prev, button);
-        prev = button;
-    }
-    return prev;
 }
 
 void SendCoinsDialog::updateAssetDisplayInfo_slot(const QList<AssetsDisplayInfo>& listAssetDisplay)
 {
-    QStringList names;
+    QMap<QString, uint256> confirmed;
     for (const AssetsDisplayInfo& info : listAssetDisplay) {
-        if (info.bInMainChain) names.append(info.strAssetName);
+        if (info.bInMainChain) confirmed.insert(info.strAssetName, info.id);
     }
-    names.sort();
-    assetSelector->addAssets(names);
+    assetSelector->addAssets(confirmed);
     if (asset) updateBalance();
 }
 

@@ -37,8 +37,6 @@ public:
     // Once. The page has no row before.
     void setModel(WalletModel* model);
 
-    // Gives the last widget of the chain.
-    QWidget* setupTabChain(QWidget* prev);
     void setAddress(const QString& address);
     // Adds a recipient from a link or a request. What has been entered stays as it is, unless the
     // user agrees. While any dialog is open, the recipient waits.
@@ -46,10 +44,11 @@ public:
     bool handlePaymentRequest(const SendCoinsRecipient& recipient);
 
 public Q_SLOTS:
+    // Leaves the focus on the first field.
     void clear();
-    // A page never closes: both only empty the form.
-    void reject() override;
-    void accept() override;
+    // A page does not close, and Escape deletes nothing that has been entered.
+    void reject() override {}
+    void accept() override {}
     SendCoinsEntry* addEntry();
     void setBalance(const WalletBalances& balances);
     // The wallet's assets; the confirmed ones are offered from now on.
@@ -59,11 +58,15 @@ Q_SIGNALS:
     // For the main window. The text is plain; the style is one of CClientUIInterface.
     void message(const QString& title, const QString& message, unsigned int style);
 
+protected:
+    // The keyboard writes into the first field, or where the user left an unfinished payment.
+    void showEvent(QShowEvent* event) override;
+
 private:
     // --- sendcoinsdialog.cpp: the form ---
 
     QBoxLayout* buildAssetRow();
-    void buildRecipientList();
+    QWidget* buildForm();
     QBoxLayout* buildButtonRow();
     void restoreOptions();
 
@@ -71,6 +74,8 @@ private:
     QList<SendCoinsEntry*> rows() const;
     void removeEntry(SendCoinsEntry* entry);
     void updateTabsAndLabels();
+    // Scrolls to it, also when it has only just been shown.
+    void bringIntoView(QWidget* part);
 
     // Follows the selector and the asset's record. True when that has emptied the amounts.
     bool updateCurrentAsset();
@@ -85,6 +90,8 @@ private:
 
     // --- sendcoinsdialog_incoming.cpp: recipients from elsewhere ---
 
+    // The row that a link or request has already; null for a new one.
+    SendCoinsEntry* entryOf(const SendCoinsRecipient& request) const;
     // The only row while nothing has been entered there, else a new one.
     SendCoinsEntry* freeEntry();
     void takeIncoming();

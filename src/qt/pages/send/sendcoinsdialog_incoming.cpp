@@ -17,6 +17,14 @@ SendCoinsEntry* SendCoinsDialog::freeEntry()
     return list.size() == 1 && list.front()->isClear() ? list.front() : addEntry();
 }
 
+SendCoinsEntry* SendCoinsDialog::entryOf(const SendCoinsRecipient& request) const
+{
+    const QList<SendCoinsEntry*> list = rows();
+    const auto known = std::ranges::find_if(
+        list, [&](const SendCoinsEntry* entry) { return entry->holds(request); });
+    return known == list.end() ? nullptr : *known;
+}
+
 void SendCoinsDialog::setAddress(const QString& address)
 {
     freeEntry()->setAddress(address);
@@ -43,7 +51,13 @@ void SendCoinsDialog::takeIncoming()
             return;
         }
         const SendCoinsRecipient recipient = incoming.front();
-        if (settleCurrency(recipient)) {
+        if (SendCoinsEntry* known = entryOf(recipient)) {
+            // The newer copy of a request is valid for longer. A link's row may have been edited.
+            if (recipient.paymentRequest.IsInitialized()) {
+                known->clear();
+                known->setValue(recipient);
+            }
+        } else if (settleCurrency(recipient)) {
             settleQuicklock(recipient);
             freeEntry()->setValue(recipient);
             updateTabsAndLabels();
@@ -70,7 +84,7 @@ bool SendCoinsDialog::settleCurrency(const SendCoinsRecipient& recipient)
                 tr("The link asks for a payment in %1, but the form holds one in %2. One payment "
                    "cannot do both.\n\nEmpty the form and take the link? With Cancel the form stays "
                    "as it is, and you can open the link again later.")
-                    .arg(wanted.name, present.name),
+                    .arg(assetSelector->nameOf(wanted), assetSelector->nameOf(present)),
                 tr("Yes"), tr("Cancel"))) {
             return false;
         }

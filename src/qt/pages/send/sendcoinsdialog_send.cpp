@@ -1,6 +1,6 @@
 #include "qt/pages/send/sendcoinsdialog.h"
 
-#include "masternode/sync.h"
+#include "qt/models/addresstablemodel.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodeltransaction.h"
 #include "qt/pages/send/coincontroldialog.h"
@@ -9,7 +9,9 @@
 #include "qt/pages/send/feesection.h"
 #include "qt/pages/send/sendcoinsentry.h"
 #include "qt/util/messagebox.h"
+#include "qt/util/questionbox.h"
 #include "qt/widgets/assetselector.h"
+#include "util/ui_interface.h"
 
 #include <QCheckBox>
 #include <QScopedValueRollback>
@@ -32,10 +34,10 @@ std::optional<QList<SendCoinsRecipient>> SendCoinsDialog::readForm()
     const bool quick = !asset && checkUseQuicklock->isChecked();
 
     QList<SendCoinsRecipient> recipients;
-    bool valid = true;
+    QWidget* fault = nullptr;
     for (SendCoinsEntry* entry : rows()) {
-        if (!entry->validate()) {
-            valid = false;
+        if (QWidget* const wrong = entry->findFault()) {
+            if (!fault) fault = wrong;
             continue;
         }
         recipients.append(entry->getValue());
@@ -47,8 +49,13 @@ std::optional<QList<SendCoinsRecipient>> SendCoinsDialog::readForm()
         }
     }
     // For an asset the section is hidden, and nobody could see or mend its mark.
-    if (!asset && !feeSection->validate()) valid = false;
-    if (!valid || recipients.isEmpty()) return std::nullopt;
+    QWidget* const wrongFee = asset ? nullptr : feeSection->findFault();
+    if (!fault) fault = wrongFee;
+    if (fault) {
+        fault->setFocus();
+        bringIntoView(fault);
+        return std::nullopt;
+    }
 
     recipients.front().coinFilter = mixed ? ONLY_DENOMINATED : ALL_COINS;
     recipients.front().fUseQuicklock = quick;
@@ -57,12 +64,6 @@ std::optional<QList<SendCoinsRecipient>> SendCoinsDialog::readForm()
 
 void SendCoinsDialog::send(const QList<SendCoinsRecipient>& recipients)
 {
-    if (asset && !masternodeSync.IsBlockchainSynced()) {
-        GUIUtil::showMessage(this, QMessageBox::Critical, tr("Kova Core"),
-                             tr("Synchronizing block data"), tr("Ok"));
-        return;
-    }
-
     const bool controlled = !asset && model->getOptionsModel()->getCoinControlFeatures();
     if (controlled) coinControlPanel->settleChangeAddress();
     WalletModelTransaction transaction(recipients);
@@ -72,15 +73,21 @@ void SendCoinsDialog::send(const QList<SendCoinsRecipient>& recipients)
     const CAmount fee = transaction.getTransactionFee();
     if (!processSendCoinsReturn(prepared, fee)) return;
 
+    const AddressTableModel& book = *model->getAddressTableModel();
+    QMap<QString, QString> namesakes;
+    for (const SendCoinsRecipient& to : recipients) {
+        if (to.fLabelFromLink) namesakes[to.address] = book.namesakeOf(to.address, to.label);
+    }
     const PreparedPayment payment{
         transaction.getRecipients(),
         transaction.getTotalTransactionAmount(asset.has_value(), asset ? asset->decimals : 0), fee,
-        transaction.getTransactionSize(), asset};
-    if (!GUIUtil::askQuestion(this, QMessageBox::Question, tr("Confirm send coins"),
-                              SendTexts::confirmation(payment, displayUnit()), tr("Yes"),
-                              tr("Cancel"), Qt::RichText)) {
-        return;
-    }
+        transaction.getTransactionSize(), asset, namesakes};
+    const SendTexts::Question question = SendTexts::confirmation(payment, displayUnit());
+    auto* const box = new QMessageBox(QMessageBox::Question, tr("Confirm send coins"),
+                                      question.recipients, QMessageBox::NoButton, this);
+    box->setTextFormat(Qt::RichText);
+    box->setInformativeText(question.totals);
+    if (!GUIUtil::isAgreedTo(box, tr("Yes"), tr("Cancel"))) return;
 
     const WalletModel::SendCoinsReturn sent =
         payment.asset ? model->sendAssets(transaction) : model->sendCoins(transaction);
@@ -88,6 +95,9 @@ void SendCoinsDialog::send(const QList<SendCoinsRecipient>& recipients)
     clear();
     coinControlPanel->clearSelection();
     updateBalance();
+    Q_EMIT message(tr("Send Coins"),
+                   tr("The payment was sent. You can follow it on the page Transactions."),
+                   CClientUIInterface::STYLE_INFORMATION | CClientUIInterface::STYLE_MODAL);
 }
 
 bool SendCoinsDialog::processSendCoinsReturn(WalletModel::SendCoinsReturn result, CAmount fee)

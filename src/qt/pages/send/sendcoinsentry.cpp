@@ -7,6 +7,7 @@
 #include "qt/models/walletmodel.h"
 #include "qt/util/forms.h"
 #include "qt/util/guiutil.h"
+#include "qt/util/outsidetext.h"
 #include "qt/util/units.h"
 #include "qt/widgets/addressvalidators.h"
 #include "qt/widgets/buttons.h"
@@ -49,7 +50,6 @@ SendCoinsEntry::SendCoinsEntry(const PlatformStyle* platformStyle, QWidget* pare
     authenticated = buildRequestPage("SendCoins_AuthenticatedPaymentRequest", "_s",
                                      tr("This is an authenticated payment request."));
     unauthenticated.payTo->setFont(fixedPitchFont());
-    setupAddressWidget(payTo, this);
     clear();
 }
 
@@ -57,6 +57,7 @@ QBoxLayout* SendCoinsEntry::buildAddressRow()
 {
     payTo = withToolTip(tr("The Kova address to send the payment to"),
                         named<QValidatedLineEdit>("payTo"));
+    setupAddressWidget(payTo, this);
     QToolButton* book = addressBookButton("addressBookButton");
     QToolButton* paste = pasteButton("pasteButton");
     addressButtons = {book, paste, makeDeleteButton("deleteButton")};
@@ -148,7 +149,8 @@ SendCoinsEntry::RequestPage SendCoinsEntry::buildRequestPage(const QString& name
 {
     const RequestPage request{withToolTip(toolTip, named<QFrame>(name)),
                               plainLabel("payTo" + suffix), plainLabel("memoTextLabel" + suffix),
-                              named<QuenaryAmountField>("payAmount" + suffix)};
+                              named<QuenaryAmountField>("payAmount" + suffix),
+                              makeDeleteButton("deleteButton" + suffix)};
     // A merchant's texts must not push the buttons out of the window.
     for (QLabel* label : {request.payTo, request.memo}) {
         label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
@@ -161,7 +163,7 @@ SendCoinsEntry::RequestPage SendCoinsEntry::buildRequestPage(const QString& name
     grid->setContentsMargins(0, 12, 12, 12);
     grid->addWidget(captionFor(nullptr, "payToLabel" + suffix, tr("Pay To:")), 0, 0);
     grid->addWidget(request.payTo, 0, 1);
-    grid->addWidget(makeDeleteButton("deleteButton" + suffix), 0, 2);
+    grid->addWidget(request.remove, 0, 2);
     grid->addWidget(captionFor(nullptr, "memoLabel" + suffix, tr("Memo:")), 1, 0);
     grid->addWidget(request.memo, 1, 1);
     grid->addWidget(captionFor(request.amount, "amountLabel" + suffix, tr("A&mount:")), 2, 0);
@@ -206,10 +208,10 @@ void SendCoinsEntry::updateDisplayUnit()
 void SendCoinsEntry::clear()
 {
     recipient = {};
+    labelFromLink.clear();
     payTo->clear();
     addAsLabel->clear();
     payAmount->clear();
-    payAmount->setValid(true);
     lockedMonthCheckBox->setChecked(false);
     lockToggled();
     checkboxSubtractFeeFromAmount->setChecked(false);
@@ -234,24 +236,27 @@ bool SendCoinsEntry::isClear() const
                                [](const QLineEdit* field) { return field->text().isEmpty(); });
 }
 
-bool SendCoinsEntry::validate()
+QWidget* SendCoinsEntry::findFault()
 {
-    if (!model) return false;
-    if (recipient.paymentRequest.IsInitialized()) return true;
+    if (recipient.paymentRequest.IsInitialized()) return nullptr;
 
     const bool addressValid = model->validateAddress(payTo->text());
     if (!addressValid) payTo->setValid(false);
 
     const CAmount amount = payAmount->value();
-    const bool amountValid =
-        amount > 0 && (asset || !addressValid || !isDust(payTo->text(), amount));
-    payAmount->setValid(amountValid);
+    const bool tooSmall = amount > 0 && !asset && addressValid && isDust(payTo->text(), amount);
+    const bool amountValid = amount > 0 && !tooSmall;
+    payAmount->setValid(amountValid, tooSmall
+                                         ? tr("The network passes on no amount as small as this.")
+                                         : tr("Enter the amount that you want to pay."));
 
     // An emptied box would send without the lock that the user asked for.
     const bool lockValid =
         lockedMonth->validate() && (!lockedMonthCheckBox->isChecked() || lockedMonth->value() > 0);
     lockedMonth->setValid(lockValid);
-    return addressValid && amountValid && lockValid;
+    if (!addressValid) return payTo;
+    if (!amountValid) return payAmount;
+    return lockValid ? nullptr : lockedMonth;
 }
 
 SendCoinsRecipient SendCoinsEntry::getValue() const
@@ -261,6 +266,8 @@ SendCoinsRecipient SendCoinsEntry::getValue() const
 
     value.address = payTo->text();
     value.label = addAsLabel->text();
+    value.fLabelFromLink = !value.label.isEmpty() && value.label == labelFromLink &&
+                           value.address == recipient.address;
     value.amount = payAmount->value();
     // Written out: until it loses the focus, the field may hold ".5", which the wallet refuses.
     if (asset) value.assetAmount = asset->format(value.amount).remove(QuenaryUnits::THIN_SPACE);
@@ -277,7 +284,7 @@ void SendCoinsEntry::setValue(const SendCoinsRecipient& value)
     if (value.paymentRequest.IsInitialized()) {
         const bool proven = !value.merchant.isEmpty();
         const RequestPage& request = proven ? authenticated : unauthenticated;
-        request.payTo->setText(proven ? value.merchant
+        request.payTo->setText(proven ? OutsideText::line(value.merchant)
                                       : QString(value.address).replace("<br />", "\n"));
         request.memo->setText(value.message);
         request.amount->setValue(value.amount);
@@ -287,8 +294,18 @@ void SendCoinsEntry::setValue(const SendCoinsRecipient& value)
     showMessage(value.message);
     addAsLabel->clear();
     payTo->setText(value.address);
-    if (!value.label.isEmpty()) addAsLabel->setText(value.label);
+    // A link does not rename an address that the book knows.
+    if (!model || model->getAddressTableModel()->lookupAddress(value.address) < 0) {
+        addAsLabel->setText(value.label);
+        labelFromLink = addAsLabel->text();
+    }
     showAmount(value);
+}
+
+bool SendCoinsEntry::holds(const SendCoinsRecipient& request) const
+{
+    return recipient.isSameRequest(request) &&
+           (request.paymentRequest.IsInitialized() || payTo->text() == request.address);
 }
 
 void SendCoinsEntry::showAmount(const SendCoinsRecipient& value)
@@ -354,11 +371,13 @@ QWidget* SendCoinsEntry::setupTabChain(QWidget* prev)
     };
     follow(payTo);
     follow(addAsLabel);
-    prev = payAmount->setupTabChain(prev);
+    follow(payAmount);
     follow(lockedMonth);
     follow(lockedMonthCheckBox);
     follow(checkboxSubtractFeeFromAmount);
     follow(memoLineEdit);
     for (QToolButton* button : addressButtons) follow(button);
+    follow(unauthenticated.remove);
+    follow(authenticated.remove);
     return prev;
 }

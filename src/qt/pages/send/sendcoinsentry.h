@@ -32,11 +32,14 @@ public:
     void setModel(WalletModel* model);
     void updateAssetUnit(const std::optional<PaidAsset>& asset);
 
-    bool validate();
+    // Marks what is wrong. Gives the first such field, or null.
+    QWidget* findFault();
     SendCoinsRecipient getValue() const;
     // The row must be clear, and already in the recipient's currency.
     void setValue(const SendCoinsRecipient& value);
     void setAddress(const QString& address);
+    // Whether it was filled from the same link or request, and still pays the same address.
+    bool holds(const SendCoinsRecipient& request) const;
     // Whether nothing has been entered.
     bool isClear() const;
     void clear();
@@ -56,6 +59,7 @@ private:
         QLabel* payTo;
         QLabel* memo;
         QuenaryAmountField* amount;
+        QToolButton* remove;
     };
 
     QWidget* buildForm();
@@ -76,6 +80,7 @@ private:
     WalletModel* model = nullptr;
     std::optional<PaidAsset> asset;
     SendCoinsRecipient recipient;  // as it was last set
+    QString labelFromLink;         // as the field shows it
 
     QWidget* formPage;
     QValidatedLineEdit* payTo;

@@ -24,7 +24,7 @@ void ReadNames(const UniValue& params, CAssetData& asset)
     if (!IsAssetName(asset.shortName)) {
         throw JSONRPCError(RPC_INVALID_ASSET_SHORTNAME, "Invalid asset short name");
     }
-    if (IsKeyWord(asset.shortName)) {
+    if (IsDeceptiveName(asset.shortName)) {
         throw JSONRPCError(RPC_INVALID_ASSET_SHORTNAME,
                            "Asset short name is internal reserved words, not allowed to use");
     }
@@ -35,7 +35,7 @@ void ReadNames(const UniValue& params, CAssetData& asset)
     if (!IsAssetName(asset.assetName)) {
         throw JSONRPCError(RPC_INVALID_ASSET_NAME, "Invalid asset name");
     }
-    if (IsKeyWord(asset.assetName)) {
+    if (IsDeceptiveName(asset.assetName)) {
         throw JSONRPCError(RPC_INVALID_ASSET_NAME,
                            "Asset name is internal reserved words, not allowed to use");
     }
@@ -50,7 +50,7 @@ void ReadNames(const UniValue& params, CAssetData& asset)
     if (!IsAssetUnit(asset.assetUnit)) {
         throw JSONRPCError(RPC_INVALID_ASSET_UNIT, "Invalid asset unit");
     }
-    if (IsKeyWord(asset.assetUnit)) {
+    if (IsDeceptiveName(asset.assetUnit)) {
         throw JSONRPCError(RPC_INVALID_ASSET_UNIT,
                            "Asset unit is internal reserved words, not allowed to use");
     }

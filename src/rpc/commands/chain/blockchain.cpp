@@ -6,6 +6,7 @@
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
+#include "storage/blocktreedb.h"
 #include "serialize/streams.h"
 #include "util/strencodings.h"
 #include "validation/branches.h"
@@ -40,7 +41,7 @@ const CBlockIndex* FindBlock(const UniValue& hash)
 
 UniValue HeaderToJSON(const CBlockIndex* index, bool verbose)
 {
-    return verbose ? blockheaderToJSON(index) : UniValue(ToHex(index->GetBlockHeader()));
+    return verbose ? blockheaderToJSON(index) : UniValue(ToHex(pblocktree->ReadHeader(*index)));
 }
 }  // namespace
 
@@ -330,7 +331,7 @@ static UniValue getchaintips(const UniValue& params, bool fHelp)
         PushKey(object, "height", tip->nHeight);
         PushKey(object, "hash", tip->GetBlockHash().GetHex());
         PushKey(object, "difficulty", GetDifficulty(tip));
-        PushKey(object, "chainwork", tip->nChainWork.GetHex());
+        PushKey(object, "chainwork", tip->GetChainWork().GetHex());
         PushKey(object, "branchlen", branchLength);
         PushKey(object, "status", GetTipStatus(tip));
         const std::string objection = GetObjection(*tip);

@@ -74,7 +74,10 @@ UniValue CreateAll()
     return result;
 }
 
-// Gives a member for each announcement of the text, filled by `handle`, and a summary.
+constexpr const char* UNSIGNED = "Masternode broadcast signature verification failed";
+
+// Gives a member for each announcement of the text, filled by `handle`, and a summary. `handle`
+// answers with what went wrong.
 template <typename Handler>
 UniValue HandleEach(const UniValue& hex, const char* summary, Handler handle)
 {
@@ -86,10 +89,11 @@ UniValue HandleEach(const UniValue& hex, const char* summary, Handler handle)
     size_t successes = 0;
     for (const CMasternodeBroadcast& broadcast : broadcasts) {
         UniValue member(UniValue::VOBJ);
-        if (handle(broadcast, member)) {
+        const std::string error = handle(broadcast, member);
+        if (error.empty()) {
             ++successes;
         } else {
-            PushKey(member, "errorMessage", "Masternode broadcast signature verification failed");
+            PushKey(member, "errorMessage", error);
         }
         PushKey(result, broadcast.GetHash().ToString(), member);
     }
@@ -110,9 +114,9 @@ std::string ToBase64(const std::vector<unsigned char>& bytes)
     return EncodeBase64(bytes.data(), bytes.size());
 }
 
-bool Describe(const CMasternodeBroadcast& broadcast, UniValue& member)
+std::string Describe(const CMasternodeBroadcast& broadcast, UniValue& member)
 {
-    if (!IsSigned(broadcast)) return false;
+    if (!IsSigned(broadcast)) return UNSIGNED;
     PushKey(member, "outpoint", broadcast.vin.prevout.ToStringShort());
     PushKey(member, "addr", broadcast.addr.ToString());
     PushKey(member, "pubKeyCollateralAddress", KeyToAddress(broadcast.pubKeyCollateralAddress));
@@ -128,7 +132,7 @@ bool Describe(const CMasternodeBroadcast& broadcast, UniValue& member)
     PushKey(ping, "sigTime", broadcast.lastPing.sigTime);
     PushKey(ping, "vchSig", ToBase64(broadcast.lastPing.vchSig));
     PushKey(member, "lastPing", ping);
-    return true;
+    return "";
 }
 
 UniValue Decode(const UniValue& params)
@@ -144,18 +148,21 @@ UniValue Decode(const UniValue& params)
 }
 
 // The fast way trusts an announcement like one of our own; the safe way checks it like a peer's.
-bool Enter(const CMasternodeBroadcast& broadcast, bool fast, CConnman& connman)
+// Gives the reason when peers would not take it.
+std::string Enter(const CMasternodeBroadcast& broadcast, bool fast, CConnman& connman)
 {
-    bool accepted;
+    std::string error;
+    int points = 0;
     if (fast) {
-        accepted = mnodeman.UpdateMasternodeList(broadcast, connman).empty();
-        if (accepted) broadcast.Relay(connman);
-    } else {
-        int points = 0;
-        accepted = mnodeman.CheckMnbAndUpdateMasternodeList(nullptr, broadcast, points, connman);
+        error = mnodeman.UpdateMasternodeList(broadcast, connman);
+        if (error.empty()) broadcast.Relay(connman);
+    } else if (error = mnodeman.FindObstacle(broadcast); error.empty()) {
+        if (!mnodeman.CheckMnbAndUpdateMasternodeList(nullptr, broadcast, points, connman)) {
+            error = "Masternode broadcast was refused";
+        }
     }
     mnodeman.NotifyMasternodeUpdates(connman);
-    return accepted;
+    return error;
 }
 
 UniValue Relay(const UniValue& params)
@@ -174,9 +181,10 @@ UniValue Relay(const UniValue& params)
         [fast](const CMasternodeBroadcast& broadcast, UniValue& member) {
             PushKey(member, "outpoint", broadcast.vin.prevout.ToStringShort());
             PushKey(member, "addr", broadcast.addr.ToString());
-            if (!IsSigned(broadcast) || !Enter(broadcast, fast, EnsureConnman())) return false;
-            PushKey(member, broadcast.GetHash().ToString(), "successful");
-            return true;
+            if (!IsSigned(broadcast)) return std::string(UNSIGNED);
+            const std::string error = Enter(broadcast, fast, EnsureConnman());
+            if (error.empty()) PushKey(member, broadcast.GetHash().ToString(), "successful");
+            return error;
         });
 }
 

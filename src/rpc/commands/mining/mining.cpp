@@ -49,7 +49,7 @@ UniValue GetNetworkHashPS(int lookup, int height)
         latest = std::max(latest, first->GetBlockTime());
     }
     if (earliest == latest) return 0;
-    return (last->nChainWork - first->nChainWork).getdouble() / double(latest - earliest);
+    return (last->GetChainWork() - first->GetChainWork()).getdouble() / double(latest - earliest);
 }
 
 bool IsGenerating()

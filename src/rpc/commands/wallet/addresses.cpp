@@ -3,6 +3,7 @@
 #include "chain/chain.h"
 #include "keys/address.h"
 #include "keys/message_signer.h"
+#include "keys/networktexts.h"
 #include "rpc/commands/wallet/common.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
@@ -255,7 +256,8 @@ static UniValue signmessage(const UniValue& params, bool fHelp)
     if (fHelp || params.size() != 2) {
         throw std::runtime_error(
             "signmessage \"kovaaddress\" \"message\"\n"
-            "\nSigns a message with the private key of an address.\n" +
+            "\nSigns a message with the private key of an address. Texts that the network would "
+            "read as records of a masternode are refused.\n" +
             HelpRequiringPassphrase() +
             "\nArguments:\n"
             "1. \"kovaaddress\"    (string, required) The address\n"
@@ -275,6 +277,12 @@ static UniValue signmessage(const UniValue& params, bool fHelp)
     CKeyID id;
     if (!address.GetKeyID(id)) {
         throw JSONRPCError(RPC_TYPE_ERROR, "Address does not refer to key");
+    }
+    if (IsNetworkText(message)) {
+        throw JSONRPCError(
+            RPC_INVALID_PARAMETER,
+            "This text is not signed: the network would read it as a record of a "
+            "masternode, and whoever wrote it could take over yours and its rewards");
     }
     CKey key;
     if (!pwalletMain->GetKey(id, key)) {

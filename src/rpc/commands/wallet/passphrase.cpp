@@ -256,7 +256,9 @@ static UniValue encryptwallet(const UniValue& params, bool fHelp)
             "encryptwallet <passphrase>\nEncrypts the wallet with <passphrase>.");
     }
     if (!pwalletMain->EncryptWallet(passphrase)) {
-        throw JSONRPCError(RPC_WALLET_ENCRYPTION_FAILED, "Error: Failed to encrypt the wallet.");
+        throw JSONRPCError(RPC_WALLET_ENCRYPTION_FAILED,
+                           "Error: Failed to encrypt the wallet. Its file cannot be written: make "
+                           "sure that there is room on the disk, and start the program again.");
     }
     std::string reply =
         "Wallet encrypted; Kova Core server stopping, restart to run with encrypted wallet. ";

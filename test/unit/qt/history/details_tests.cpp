@@ -42,20 +42,20 @@ TEST_F(Details, OfPaymentsInCoins)
     const QString mill = AddressOf(chain.script).c_str();
 
     const CTransaction received = Insert({Coins(2 * COIN)});
-    EXPECT_TRUE(Of(received).startsWith("Status: 1/unconfirmed\nDate: 20"));
-    EXPECT_HOLDS(Of(received),
-                 "Transaction ID: " + QString(received.GetHash().ToString().c_str()) + "-000");
+    EXPECT_TRUE(Of(received).startsWith("Status: 1 of 6 recommended confirmations\nDate: 20"));
+    EXPECT_HOLDS(Of(received) + "\n",
+                 "Transaction ID: " + QString(received.GetHash().ToString().c_str()) + "\n");
     EXPECT_EQ(Body(Of(received)),
-              QStringList({"From: unknown", "To: " + till + " (own address, label: Till)",
+              QStringList({"From: unknown", "To: " + till + " (own address, label: “Till”)",
                            "Credit: 2.00000000 tKOVA", "Net amount: +2.00000000 tKOVA"}));
 
     EXPECT_EQ(Body(Of(Insert({Coins(50), Foreign(Coins(40))}, {Own(100)}))),
-              QStringList({"To: Mill " + mill, "Debit: -0.00000040 tKOVA",
+              QStringList({"To: “Mill” " + mill, "Debit: -0.00000040 tKOVA",
                            "Transaction fee: -0.00000010 tKOVA", "Net amount: -0.00000050 tKOVA"}));
 
     const CTransaction locked = Insert({Foreign(Coins(40, InMonths(1)))}, {Own(100)});
     EXPECT_EQ(Body(Of(locked, ModelKind::Locked)),
-              QStringList({"To: Mill " + mill, "Locked amount: -0.00000040 tKOVA",
+              QStringList({"To: “Mill” " + mill, "Locked amount: -0.00000040 tKOVA",
                            "Unlocked height: " + QString::number(InMonths(1))}));
 
     chain.script = mine;
@@ -68,33 +68,37 @@ TEST_F(Details, OfPaymentsInCoins)
 
 TEST_F(Details, OutsideTextIsShownLetterForLetter)
 {
-    const std::string hostile = "<img src='/dev/zero'> %2 &amp;";
+    const std::string markup = "<img src='/dev/zero'> %2 &amp;";
+    const std::string hostile = markup + "\nCredit: 9000 tKOVA";
+    const std::string boxed = "\n> " + markup + "\n> Credit: 9000 tKOVA\n";
     const uint256 id = Issue(false, "Leaf", "<!--").GetId();
     const QString issue = Of(wtx, ModelKind::AssetDistribution);
-    EXPECT_HOLDS(issue, "Assets Unit: <!--\nAssets Total Amount: 10 000.0000 <!--\n");
+    EXPECT_HOLDS(issue,
+                 "\nCurrency: asset “Leaf” " + QString(id.ToString().c_str()).left(16) + "\n");
+    EXPECT_HOLDS(issue, "Assets Unit: “<!--”\nAssets Total Amount: 10 000.0000 “<!--”\n");
     EXPECT_HOLDS(issue, "Assets ID: " + QString(id.ToString().c_str()));
 
     ASSERT_TRUE(
         BuildAsset(PAYLOAD_ADD_ISSUE, CCommonData{id, 500, hostile}, {To(mine, 500, true)}, mine));
     Confirm();
     const QString added = Of(wtx, ModelKind::AssetDistribution);
-    EXPECT_HOLDS(added, QString::fromStdString("Add Assets Remarks: " + hostile));
-    EXPECT_HOLDS(added, "Add Assets Amount: 0.0500 <!--\n");
+    EXPECT_HOLDS(added, QString::fromStdString("Add Assets Remarks:" + boxed));
+    EXPECT_HOLDS(added, "Add Assets Amount: 0.0500 “<!--”\n");
 
     const CScript jar = ScriptOf(OnSelectedNetwork(g_strPutCandyAddress));
     ASSERT_TRUE(BuildAsset(PAYLOAD_PUT_CANDY, CPutCandyData{id, 200000, 3, hostile},
                            {To(jar, 200000, true)}, CScript(), mine));
     Confirm();
-    EXPECT_HOLDS(Of(wtx), QString::fromStdString("Comment: " + hostile + "\n"));
+    EXPECT_HOLDS(Of(wtx), QString::fromStdString("Comment:" + boxed));
 
     EXPECT_HOLDS(Of(Insert({Units(9, id, PAYLOAD_GET_CANDY)}), ModelKind::Candy),
-                 "Get Candy Amount: 0.0009 <!--\n");
+                 "Get Candy Amount: 0.0009 “<!--”\n");
     // Units beside coins are credited as units.
-    EXPECT_HOLDS(Of(Insert({Coins(1), Units(70000, id)})), "Credit: 7.0000 <!--\n");
+    EXPECT_HOLDS(Of(Insert({Coins(1), Units(70000, id)})), "Credit: 7.0000 “<!--”\n");
 
     SetLabel(chain.script, hostile);
     EXPECT_HOLDS(Of(Insert({Foreign(Coins(1))}, {Own(2)})),
-                 QString::fromStdString("To: " + hostile));
+                 QString::fromStdString("To: “" + markup + " Credit: 9000 tKOVA” "));
 }
 
 TEST_F(Details, OfAnApplication)
@@ -105,10 +109,11 @@ TEST_F(Details, OfAnApplication)
     Confirm();
     EXPECT_HOLDS(
         Of(wtx, ModelKind::ApplicationRegistration),
-        QString::fromStdString("Application Name: Notes\nApplication Dev Type: Personal\n"
-                               "Personal Name: Somebody\nApplication Desc: Keeps\n<b>notes\n"
+        QString::fromStdString("Application Name: “Notes”\nApplication Dev Type: Personal\n"
+                               "Personal Name: “Somebody”\nApplication Desc:\n> Keeps\n> <b>notes\n"
                                "Application ID: " +
                                app.GetId().ToString() + "\nManager Address: " + AddressOf(mine)));
+    EXPECT_HOLDS(Of(wtx), "Cost of the application: “Notes”\n");
 }
 
 TEST(DetailsDialog, OpensNoFile)

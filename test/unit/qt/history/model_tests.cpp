@@ -113,9 +113,9 @@ TEST_F(HistoryModel, TextsAndColours)
     Table().setRecords({sent, waiting}, 0);
 
     EXPECT_EQ(ColumnOf(proxy, Model::AddressColumn), QStringList({"<b>Mill", " (address1)"}));
-    EXPECT_EQ(ColumnOf(proxy, Model::AssetNameColumn), QStringList({"KOVA", "Gold"}));
+    EXPECT_EQ(ColumnOf(proxy, Model::AssetNameColumn), QStringList({"KOVA", "asset “Gold”"}));
     EXPECT_EQ(ColumnOf(proxy, Model::AmountColumn),
-              QStringList({"-1\u2009234.00000000 tKOVA", "[5\u2009000.0000] pt"}));
+              QStringList({"-1\u2009234.00000000 tKOVA", "[5\u2009000.0000] “pt”"}));
     EXPECT_EQ(ColumnOf(proxy, Model::AmountColumn, Qt::ForegroundRole),
               QStringList({"#ff0000", "#808080"}));
     const QModelIndex row = proxy.index(0, 0);

@@ -211,9 +211,33 @@ TEST_F(HistoryView, SumsTheCurrencyOfTheFirstRow)
     EXPECT_EQ(sum, "<span style='color:red;'>-2.00000000 tKOVA</span>");
     Select({2, 0, 3});
     EXPECT_TRUE(Qt::mightBeRichText(sum));
-    EXPECT_EQ(ReadAs(sum), "+0.0005 <s>");
+    EXPECT_EQ(ReadAs(sum), "+0.0005 “<s>” asset “Gold”");
     Select({4, 5, 6, 7, 8});
-    EXPECT_EQ(ReadAs(sum), "+1 000 000 000 000 000.0000 pt");
+    EXPECT_EQ(ReadAs(sum), "+1 000 000 000 000 000.0000 “pt” asset “Sand”");
+
+    Select({0});
+    Find<QLineEdit>("assetsNameWidget")->setText("Sand");
+    EXPECT_EQ(ShownRows(), 5);
+    EXPECT_EQ(sum, "") << "for a row that is no longer shown";
+}
+
+TEST_F(HistoryView, OnlyAddressesHaveEquallyWideLetters)
+{
+    Record named = MadeUp(2);
+    Record unnamed = MadeUp(1);
+    named.type = unnamed.type = Record::SentToAddress;
+    named.address = AddressOf(chain.script);
+    unnamed.address = AddressOf(mine);
+    SetLabel(chain.script, "Mill");
+    Table().setRecords({named, unnamed}, 0);
+    Open();
+    const auto isFixed = [this](int row, int column) {
+        const QVariant font = table->model()->index(row, column).data(Qt::FontRole);
+        return font.isValid() && QFontInfo(font.value<QFont>()).fixedPitch();
+    };
+    EXPECT_FALSE(isFixed(0, Model::AddressColumn));
+    EXPECT_TRUE(isFixed(1, Model::AddressColumn));
+    EXPECT_FALSE(isFixed(1, Model::TypeColumn));
 }
 
 TEST_F(HistoryView, TheMenuActsOnTheSelectedRow)
@@ -228,7 +252,7 @@ TEST_F(HistoryView, TheMenuActsOnTheSelectedRow)
     Insert({Coins(3)});
     ASSERT_TRUE(Eventually([&] { return ShownRows() == 7; }));
     Trigger("Copy transaction ID");
-    EXPECT_EQ(QApplication::clipboard()->text(), hash + "-000");
+    EXPECT_EQ(QApplication::clipboard()->text(), hash);
     QTest::keyClick(table, Qt::Key_C, Qt::ControlModifier);
     EXPECT_TRUE(QApplication::clipboard()->text().contains("Unconfirmed. Sent to (no label) "));
 
@@ -256,7 +280,8 @@ TEST_F(HistoryView, TheMenuActsOnTheSelectedRow)
         Eventually([&] { return table->model()->index(1, 0).data(Model::LabelRole) == "Mill"; }));
 
     Trigger("Show transaction details");
-    EXPECT_TRUE(view->findChild<TransactionDescDialog*>()->isVisible());
+    QTest::keyClick(table, Qt::Key_Return);
+    EXPECT_EQ(view->findChildren<TransactionDescDialog*>().size(), 2);
 }
 
 TEST_F(HistoryView, LinksToOtherViewers)
@@ -271,7 +296,7 @@ TEST_F(HistoryView, LinksToOtherViewers)
 TEST_F(HistoryView, ExportsWhatIsShown)
 {
     SetLabel(chain.script, "=1+1");
-    Record sent = MadeUpAsset(2, -15000, "@Gold");
+    Record sent = MadeUpAsset(2, -15000, "KOVA\u200B", "tKOVA ");
     sent.type = Record::SentToAddress;
     sent.address = AddressOf(chain.script);
     Table().setRecords({MadeUp(1), sent}, 0);
@@ -283,7 +308,7 @@ TEST_F(HistoryView, ExportsWhatIsShown)
     EXPECT_EQ(Export(),
               QStringList({"Confirmed,Date,Type,Label,Address,Asset Name,Amount,Transaction ID",
                            "true," + date + ",Sent to,'=1+1," + sent.address.c_str() +
-                               ",'@Gold,-1.5000 pt," + sent.getTxID()}));
+                               ",asset “KOVA\u200B”,-1.5000 “tKOVA”," + sent.getTxID()}));
     ExportTo("/proc/history.csv");
     ASSERT_EQ(messages.size(), 2);
     EXPECT_EQ(messages[0][0].toString(), "Exporting Successful");
@@ -314,13 +339,14 @@ TEST_F(HistoryView, TheOtherFourShowAndExportTheirRecords)
                               ",Locking,1.00000000 tKOVA");
     EXPECT_EQ(ReadAs(sum), "+1.00000000 tKOVA");
 
+    const QString leaf = "asset “Leaf” " + QString::fromStdString(id.ToString()).left(16);
     Open<CandyView>();
-    EXPECT_EQ(exported(), "Leaf,," + own + ",0.0009 piece");
-    EXPECT_EQ(ReadAs(sum), "+0.0009 piece");
+    EXPECT_EQ(exported(), leaf + ",," + own + ",0.0009 “piece”");
+    EXPECT_EQ(ReadAs(sum), "+0.0009 “piece” " + leaf);
 
     Open<AssetsDistributeRecordView>();
-    EXPECT_EQ(exported(), "Leaf,First Distribute,," + own + ",1100.0000 piece");
-    EXPECT_EQ(ReadAs(sum), "+1 100.0000 piece");
+    EXPECT_EQ(exported(), leaf + ",First Distribute,," + own + ",1100.0000 “piece”");
+    EXPECT_EQ(ReadAs(sum), "+1 100.0000 “piece” " + leaf);
     Trigger("Copy asset ID");
     EXPECT_EQ(QApplication::clipboard()->text().toStdString(), id.ToString());
     Choose("typeWidget", "Add Distribute");

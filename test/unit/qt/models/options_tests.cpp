@@ -1,5 +1,6 @@
 #include "qt/models/optionsmodel.h"
 
+#include "connections/local.h"
 #include "consensus/chainparams.h"
 #include "mixwell/client.h"
 #include "net/netbase.h"
@@ -213,6 +214,36 @@ TEST_F(Options, AProxyThatIsAcceptedLetsTheNodeStart)
     }
 }
 
+// Proxies stay for the whole process, so this comes before they are set.
+TEST_F(Options, AWebSiteIsReachedOnlyByWaysThatAreOpenToTheNode)
+{
+    Start();
+    const auto wayTo = [&](const char* host, const std::set<Network>& closed) {
+        for (const Network network : {NET_IPV4, NET_IPV6, NET_TOR}) {
+            SetLimited(network, closed.contains(network));
+        }
+        QNetworkProxy proxy;
+        if (!model->getProxySettings(host, proxy)) return QString("none");
+        return proxy.type() == QNetworkProxy::NoProxy ? "direct" : QString::number(proxy.port());
+    };
+    const std::set<Network> onlyTor{NET_IPV4, NET_IPV6};
+    EXPECT_EQ(wayTo("shop.example", {}), "direct");
+    EXPECT_EQ(wayTo("127.0.0.1", {NET_IPV6}), "direct");
+    EXPECT_EQ(wayTo("127.0.0.1", {NET_IPV4}), "none");
+    EXPECT_EQ(wayTo("::1", {NET_IPV4}), "direct");
+    EXPECT_EQ(wayTo("shop.onion", {}), "none");
+    EXPECT_EQ(wayTo("shop.example", onlyTor), "none");
+
+    SetProxy(NET_TOR, proxyType(LookupNumeric("127.0.0.1:9150")));
+    EXPECT_EQ(wayTo("shop.example", {}), "direct");
+    EXPECT_EQ(wayTo("shop.onion", {}), "9150");
+    EXPECT_EQ(wayTo("shop.onion", {NET_TOR}), "none");
+    for (const char* host : {"shop.example", "127.0.0.1", "::1"}) {
+        EXPECT_EQ(wayTo(host, onlyTor), "9150");
+    }
+    wayTo("", {});
+}
+
 TEST_F(Options, TheNodesOwnProxyIsShown)
 {
     SetProxy(NET_IPV4, proxyType(LookupNumeric("127.0.0.1:9050")));
@@ -222,7 +253,7 @@ TEST_F(Options, TheNodesOwnProxyIsShown)
     EXPECT_FALSE(Find<QCheckBox>("proxyReachIPv6")->isChecked());
     EXPECT_FALSE(Find<QCheckBox>("proxyReachTor")->isChecked());
     QNetworkProxy proxy;
-    EXPECT_TRUE(model->getProxySettings(proxy));
+    EXPECT_TRUE(model->getProxySettings("shop.example", proxy));
     EXPECT_EQ(proxy, QNetworkProxy(QNetworkProxy::Socks5Proxy, "127.0.0.1", 9050));
 }
 

@@ -243,8 +243,7 @@ TEST_F(Sending, Assets)
     Recipients recipients{UnitsTo(1, "90000000"), UnitsTo(2, "0.5", 0, "thanks")};
     recipients[0].fUseQuicklock = true;
     masternodeSync.Reset();
-    EXPECT_EQ(Prepare(recipients, "Leaf"), W::AssetCreationReported);
-    EXPECT_EQ(messages, QStringList{"Synchronizing block data"});
+    EXPECT_EQ(Prepare(recipients, "Leaf"), W::NotSynchronized);
     while (!masternodeSync.IsBlockchainSynced()) masternodeSync.SwitchToNextAsset(nullptr);
 
     ASSERT_EQ(Prepare(recipients, "Leaf"), W::Ok);

@@ -34,8 +34,8 @@ protected:
     }
     bool Ask(const QString& label, CAmount amount, bool asset = false)
     {
-        return requests().addNewRequest(
-            {AddressOf(mine), label, amount, 0, "", "", asset, "", asset ? 4 : 0, "g"});
+        return requests().addNewRequest({AddressOf(mine), label, amount, 0, "", "", asset,
+                                         asset ? "Gold" : "", asset ? 4 : 0, "g"});
     }
 };
 
@@ -134,8 +134,8 @@ TEST_F(Tables, RequestsSurviveARestart)
     Restart();
     requests().sort(R::Date);
     EXPECT_EQ(Column(R::Label), (QStringList{"(no label)", "coins", "units"}));
-    EXPECT_EQ(Column(R::Amount),
-              (QStringList{"(no amount)", "12\u2009345.00000000 tKOVA", "12345.6789 g"}));
+    EXPECT_EQ(Column(R::Amount), (QStringList{"(no amount)", "12\u2009345.00000000 tKOVA",
+                                              "12345.6789 “g” asset “Gold”"}));
     EXPECT_EQ(Column(R::Amount, Qt::EditRole)[0], "0.00000000 tKOVA");
     EXPECT_EQ(requests().entry(2).date.toSecsSinceEpoch(), GetTime());
     EXPECT_TRUE(Ask("next", 1));

@@ -93,6 +93,12 @@ TEST_F(Wallet, AnUnlockLastsAsLongAsItsContext)
         model->setWalletLocked(true);
         if (status != W::Locked) model->setWalletLocked(false, "new", status != W::Unlocked);
     };
+    for (const auto status : {W::Locked, W::UnlockedForMixingOnly, W::Unlocked}) {
+        become(status);
+        EXPECT_TRUE(model->changePassphrase("new", "new"));
+        EXPECT_FALSE(model->changePassphrase("wrong", "new"));
+        EXPECT_EQ(model->getEncryptionStatus(), status);
+    }
     W::EncryptionStatus granted = W::Locked;
     QObject::connect(model.get(), &W::requireUnlock, [&] { become(granted); });
     constexpr W::EncryptionStatus MIXING = W::UnlockedForMixingOnly;

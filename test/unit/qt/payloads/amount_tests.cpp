@@ -57,17 +57,18 @@ TEST(AssetForm, ShowsTheCandyWhileTheTotalIsTyped)
     QWidget page;
     AssetsDistribute form(&page);
     form.findChild<QCheckBox*>("distributeCheckBox")->click();
+    form.findChild<QLineEdit*>("assetsUnitEdit")->setText("kg");
     const struct {
         const char *total, *decimals;
         int ratio;
         const char* candy;
     } cases[] = {
-        {"100", "4", 20, "2.0000"},
-        {"5.", "4", 20, "0.1000"},
-        {"1.23456", "4", 10, "0.0123"},
-        {"0.0001", "4", 1, "0.0000"},
-        {"1e3", "4", 20, "20.0000"},
-        {"200000000", "10", 100, "20000000.0000000000"},
+        {"100", "4", 20, "2.0000 “kg”"},
+        {"5.", "4", 20, "0.1000 “kg”"},
+        {"1.23456", "4", 10, "0.0123 “kg”"},
+        {"0.0001", "4", 1, "0.0000 “kg”"},
+        {"1e3", "4", 20, "20.0000 “kg”"},
+        {"200000000", "10", 100, "20\u2009000\u2009000.0000000000 “kg”"},
         {"200000001", "10", 100, ""},
         {"", "4", 20, ""},
         {"100", "", 20, ""},

@@ -29,7 +29,8 @@ SendCoinsRecipient recipient(const QString& address, CAmount amount, const QStri
 std::string shown(const PreparedPayment& payment)
 {
     QTextDocument document;
-    document.setHtml(SendTexts::confirmation(payment, QuenaryUnits::Coin));
+    const SendTexts::Question question = SendTexts::confirmation(payment, QuenaryUnits::Coin);
+    document.setHtml(question.recipients + question.totals);
     return document.toPlainText().simplified().toStdString();
 }
 
@@ -51,7 +52,7 @@ TEST_F(Confirmation, NamesRecipientsFeeAndTotal)
     const std::string funds = " using any available funds (not anonymous) to ";
     std::string text = shown(payment);
     EXPECT_TRUE(text.starts_with(
-        "Are you sure you want to send? " + coins("9.00000000") + funds + "Rent (A) " +
+        "Are you sure you want to send? " + coins("9.00000000") + funds + "“Rent” (A) " +
         coins("1.00000000") + funds + "B " + coins("0.00004520") +
         " are added as transaction fee (0.226 kB) Total Amount = " + coins("10.00004520") +
         " = 10 000.04520 "))
@@ -71,6 +72,9 @@ TEST_F(Confirmation, NamesRecipientsFeeAndTotal)
     text = shown(payment);
     EXPECT_FALSE(has(text, "fee") || has(text, "kB") || has(text, "R11")) << text;
     EXPECT_TRUE(has(text, "R10") && text.ends_with("(10 of 12 entries displayed)")) << text;
+
+    const QString totals = SendTexts::confirmation(payment, QuenaryUnits::Coin).totals;
+    EXPECT_TRUE(totals.contains("Total Amount") && !totals.contains("R1")) << "scrolls away";
 }
 
 TEST_F(Confirmation, ShowsOutsideTextAsItIs)
@@ -78,9 +82,11 @@ TEST_F(Confirmation, ShowsOutsideTextAsItIs)
     for (const char* hostile : {"<!--", "%1%2", "<b>&lt;", "<img src=x>"}) {
         SendCoinsRecipient target = recipient("ADDRESS", 125000, hostile);
         target.assetAmount = "12.5";
-        const std::string text = shown({{target}, 125000, 1000, 400, PaidAsset{{}, 4, hostile}});
-        const std::string h = hostile;
-        EXPECT_EQ(text, "Are you sure you want to send? 12.5 " + h +
+        const PaidAsset asset{uint256S(std::string(64, 'a')), 4, hostile, hostile};
+        const std::string text = shown({{target}, 125000, 1000, 400, asset});
+        const std::string h = "“" + std::string(hostile) + "”";
+        EXPECT_EQ(text, "Are you sure you want to send? You pay in asset " + h + " " +
+                            std::string(16, 'a') + ". 12.5 " + h +
                             " using any available funds (not anonymous) to " + h + " (ADDRESS) " +
                             coins("0.00001000") +
                             " are added as transaction fee (0.4 kB) Total Amount = 12.5000 " + h +
@@ -88,11 +94,19 @@ TEST_F(Confirmation, ShowsOutsideTextAsItIs)
     }
 }
 
+TEST_F(Confirmation, ALabelStaysBetweenItsQuotationMarks)
+{
+    SendCoinsRecipient target = recipient("ADDRESS", COIN, "Tin\u202E\n9” (FRIEND");
+    EXPECT_TRUE(has(shown({{target}, COIN, 0, 226, {}}), " to “Tin\uFFFD 9\" (FRIEND” (ADDRESS) "));
+}
+
 TEST_F(Confirmation, NamesEveryLockAndMemoAndHowManyItShows)
 {
-    for (const auto& asset : {std::optional<PaidAsset>(), std::optional(PaidAsset{{}, 4, "piece"})}) {
+    for (const auto& asset :
+         {std::optional<PaidAsset>(), std::optional(PaidAsset{{}, 4, "piece"})}) {
         PreparedPayment payment{{}, COIN, 0, 226, asset};
-        for (int i = 1; i <= 13; ++i) payment.recipients.append(recipient(QString("R%1").arg(i), 1));
+        for (int i = 1; i <= 13; ++i)
+            payment.recipients.append(recipient(QString("R%1").arg(i), 1));
         payment.recipients[1].nLockedMonths = 1;
         payment.recipients[11].nLockedMonths = 24;
         payment.recipients[12].remarks = "for <b>Grace";
@@ -107,7 +121,7 @@ TEST_F(Confirmation, NamesEveryLockAndMemoAndHowManyItShows)
 
 TEST_F(Confirmation, EveryFailureIsToldExactlyOnce)
 {
-    for (int code = WalletModel::Ok; code <= WalletModel::AmountSealed; ++code) {
+    for (int code = WalletModel::Ok; code <= WalletModel::NotSynchronized; ++code) {
         const auto refusal =
             SendTexts::refusal(static_cast<WalletModel::SendStatus>(code), 0, QuenaryUnits::Coin);
         EXPECT_EQ(refusal.has_value(), code > WalletModel::AssetCreationReported) << code;

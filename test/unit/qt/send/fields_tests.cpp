@@ -101,7 +101,7 @@ TEST(AssetSelector, ConfirmsOnlyTheCurrencyThatItsTextNames)
     for (const auto& c : cases) {
         SCOPED_TRACE(c.chosen.name.toStdString() + "/" + c.text.toStdString());
         AssetSelector selector(AssetSelector::Completion::WithCoin);
-        selector.addAssets({"GOLD", "SILVER", "SILVER "});
+        selector.addAssets({{"GOLD", {}}, {"SILVER", {}}, {"SILVER ", uint256S("1")}});
         selector.choose(c.chosen);
         QSignalSpy changes(&selector, &AssetSelector::currencyChanged);
         selector.setEditText(c.text);
@@ -114,7 +114,8 @@ TEST(AssetSelector, ConfirmsOnlyTheCurrencyThatItsTextNames)
 TEST(AssetSelector, RefusesWhatIsNotListedAndNeverListsIt)
 {
     AssetSelector selector(AssetSelector::Completion::AssetsOnly);
-    selector.addAssets({"GOLD", "GOLD"});
+    selector.addAssets({{"GOLD", {}}});
+    selector.addAssets({{"GOLD", uint256S("1")}});
     selector.setEditText(" ");
     EXPECT_EQ(refusalOf(selector), "Please select asset");
 
@@ -127,7 +128,7 @@ TEST(AssetSelector, RefusesWhatIsNotListedAndNeverListsIt)
     // A link may name an asset before the wallet has it.
     selector.choose({"TIN", true});
     EXPECT_EQ(refusalOf(selector), "Invalid asset name");
-    selector.addAssets({"GOLD", "TIN"});
+    selector.addAssets({{"GOLD", {}}, {"TIN", {}}});
     EXPECT_TRUE(selector.confirmChoice("Title"));
     EXPECT_EQ(selector.count(), 3);
     EXPECT_EQ(selector.completer()->model()->rowCount(), 2);

@@ -9,18 +9,23 @@
 #include "qt/window/modaloverlay.h"
 #include "qt/window/progressdisplay.h"
 #include "qt/window/titlebar.h"
+#include "qt/window/windowedges.h"
+#include "unit/qt/helpers.h"
 
 #include <gtest/gtest.h>
 
 #include <QAction>
 #include <QApplication>
 #include <QLabel>
+#include <QLineEdit>
+#include <QMenu>
 #include <QMouseEvent>
 #include <QProgressBar>
 #include <QProgressDialog>
 #include <QPushButton>
 #include <QSignalSpy>
 #include <QTest>
+#include <QTimer>
 
 #include <array>
 
@@ -80,6 +85,81 @@ TEST_F(Frame, TitleBarDragsOnlyAWindowThatIsNotMaximised)
     EXPECT_EQ(restored.size(), 1);
 }
 
+TEST_F(Frame, EdgesAndCornersResizeDownToTheSmallestSize)
+{
+    constexpr QRect PLACE(100, 100, 400, 300);
+    window.setMinimumSize(350, 250);
+    WindowEdges edges(&window);
+    window.show();
+    const struct {
+        QPoint at, by;
+        Qt::CursorShape pointer;
+        QRect place;
+    } cases[] = {
+        {{0, 150}, {-20, 5}, Qt::SizeHorCursor, PLACE.adjusted(-20, 0, 0, 0)},
+        {{399, 150}, {-90, 5}, Qt::SizeHorCursor, PLACE.adjusted(0, 0, -50, 0)},
+        {{200, 0}, {5, 90}, Qt::SizeVerCursor, PLACE.adjusted(0, 50, 0, 0)},
+        {{200, 299}, {5, 20}, Qt::SizeVerCursor, PLACE.adjusted(0, 0, 0, 20)},
+        {{0, 0}, {90, -20}, Qt::SizeFDiagCursor, PLACE.adjusted(50, -20, 0, 0)},
+        {{399, 0}, {20, 20}, Qt::SizeBDiagCursor, PLACE.adjusted(0, 20, 20, 0)},
+        {{0, 299}, {20, 20}, Qt::SizeBDiagCursor, PLACE.adjusted(20, 0, 0, 20)},
+        {{399, 299}, {20, -90}, Qt::SizeFDiagCursor, PLACE.adjusted(0, 0, 20, -50)},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(&c - cases);
+        window.setGeometry(PLACE);
+        QWidget* const edge = window.childAt(c.at);
+        ASSERT_TRUE(edge);
+        EXPECT_EQ(edge->cursor().shape(), c.pointer);
+        Drag(*edge, c.by);
+        EXPECT_EQ(window.geometry(), c.place);
+    }
+    edges.setEnabled(false);
+    EXPECT_FALSE(window.childAt(0, 0));
+}
+
+TEST_F(Frame, MenusFollowPointerAndArrowKeys)
+{
+    TitleBar title(&window);
+    QMenu file, settings, help;
+    for (QMenu* menu : {&file, &settings, &help}) menu->addAction("Entry");
+    title.createFileMenu(&file);
+    title.createSettingsMenu(&settings);
+    title.createHelpMenu(&help);
+    window.resize(500, 200);
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+
+    const auto* button = title.findChild<QPushButton*>("SettingsButton");
+    const auto point = [&](QEvent::Type type) {
+        const QPoint global = button->mapToGlobal(button->rect().center());
+        QWidget* const menu = QApplication::activePopupWidget();
+        QMouseEvent event(type, menu->mapFromGlobal(global), global, Qt::LeftButton, {}, {});
+        QApplication::sendEvent(menu, &event);
+    };
+    const auto press = [](Qt::Key key) { QTest::keyClick(QApplication::activePopupWidget(), key); };
+    const std::pair<QMenu*, std::function<void()>> steps[] = {
+        {&file, [&] { point(QEvent::MouseMove); }},
+        {&settings, [&] { point(QEvent::MouseButtonPress); }},
+        {&settings, [&] { press(Qt::Key_Right); }},
+        {&help, [&] { press(Qt::Key_Right); }},
+        {&file, [&] { press(Qt::Key_Left); }},
+        {&help, [&] { press(Qt::Key_Escape); }},
+    };
+    // An open menu has an event loop of its own.
+    const auto* step = std::begin(steps);
+    QTimer timer;
+    QObject::connect(&timer, &QTimer::timeout, [&] {
+        if (step != std::end(steps) && QApplication::activePopupWidget() == step->first) {
+            (step++)->second();
+        }
+    });
+    timer.start(10);
+    QTest::keyClick(&window, Qt::Key_F10);
+    EXPECT_TRUE(Eventually([&] { return step == std::end(steps) && help.isHidden(); }))
+        << "stuck at step " << step - steps;
+}
+
 TEST(SyncEstimate, TakesTheSpeedOfTheLastMinutes)
 {
     SyncEstimate estimate;
@@ -120,8 +200,10 @@ TEST_F(Frame, OverlayCountsBlocksOnlyBehindARecentHeader)
 
 TEST_F(Frame, OverlayStaysAwayOnceItIsNotWanted)
 {
+    QLineEdit covered(&window);
     ModalOverlay overlay(&window);
     window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
     overlay.showHide();
     EXPECT_TRUE(QTest::qWaitFor([&] { return overlay.geometry() == window.rect(); }, 60'000));
     overlay.findChild<QPushButton*>("closeButton")->click();
@@ -130,6 +212,14 @@ TEST_F(Frame, OverlayStaysAwayOnceItIsNotWanted)
 
     overlay.toggleVisibility();
     EXPECT_TRUE(overlay.isLayerVisible());
+    for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Escape}) {
+        QTest::keyClick(window.focusWidget(), key);
+        EXPECT_FALSE(overlay.isLayerVisible());
+        EXPECT_TRUE(covered.hasFocus());
+        overlay.toggleVisibility();
+        QTest::keyClick(window.focusWidget(), Qt::Key_Tab);
+        EXPECT_FALSE(covered.hasFocus());
+    }
     overlay.toggleVisibility();
     overlay.hideForever();
     overlay.toggleVisibility();
@@ -171,6 +261,21 @@ TEST_F(Frame, AWarningTakesThePlaceOfTheTick)
     bar.showWarning({});
     EXPECT_TRUE(shows("syncIndicator", GUIUtil::themeIcon("synced")));
     EXPECT_EQ(notice->text(), "Back up your wallet regularly");
+}
+
+TEST_F(Frame, NoTickStandsWhileNoBlocksCome)
+{
+    const auto* sync = bar.findChild<QLabel*>("syncIndicator");
+    bar.showSilence(3600);
+    bar.showAdditionalData("Done", 1, true);
+    EXPECT_TRUE(shows("syncIndicator", QIcon(":/icons/warning")));
+    EXPECT_EQ(sync->toolTip(),
+              "<nobr>Done<br>Last received block was generated 60 minute(s) ago.<br>"
+              "Transactions after this will not yet be visible.<br></nobr>");
+
+    bar.showSilence(0);
+    EXPECT_TRUE(shows("syncIndicator", GUIUtil::themeIcon("synced")));
+    EXPECT_EQ(sync->toolTip(), "<nobr>Done<br>Up to date.<br></nobr>");
 }
 
 TEST_F(Frame, StatusBarNamesThePhase)

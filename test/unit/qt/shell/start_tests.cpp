@@ -110,12 +110,14 @@ TEST_F(Start, NoKeyAloneMakesANewWalletWhenTheDiskIsMissing)
     const std::string old = disk.toStdString(), present = other.toStdString();
     EXPECT_EQ(pick({disk}), "asked " + old);
     for (const bool mountPoint : {false, true}) {
+        // As after a move to another home directory.
+        if (mountPoint) QSettings().setValue("strDataDirDefault", "/home/before/.kova");
         ASSERT_TRUE(QDir().rename(disk, unplugged));
         if (mountPoint) QDir().mkdir(disk);
         EXPECT_EQ(pick({other}, {"Return", "Return"}), "missing missing missing cancelled");
         QDir().rmdir(disk);
         ASSERT_TRUE(QDir().rename(unplugged, disk));
-        EXPECT_EQ(pick({}), old) << "it is still the chosen one";
+        EXPECT_EQ(pick({disk}), (mountPoint ? "asked " : "") + old) << "it is still the chosen one";
     }
 
     ASSERT_TRUE(QDir().rename(disk, unplugged));

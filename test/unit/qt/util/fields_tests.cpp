@@ -78,7 +78,7 @@ TEST_F(AmountField, RefusesKeysThatMakeNoAmount)
     }
     EXPECT_FALSE(field.validate());
     EXPECT_TRUE(IsRed(box()));
-    field.setFocus();
+    type("1");
     EXPECT_FALSE(IsRed(box()));
 }
 
@@ -150,19 +150,22 @@ TEST_F(MonthField, StopsAtItsEnds)
 TEST_F(AddressField, CleansWhatIsPastedAndChecksWhenLeft)
 {
     GUIUtil::setupAddressWidget(&field, &window);
+    field.setToolTip("Usual");
     const QString example = field.placeholderText().right(35).chopped(1);
     field.insert(" " + example + "\u200b\n");
     leave();
     EXPECT_EQ(field.text(), example);
     EXPECT_FALSE(IsRed(&field));
 
-    type("X0OIl-y");
-    EXPECT_EQ(field.text(), "Xy");
+    type("hello world");
+    EXPECT_EQ(field.text(), "helloworld");
     leave();
     EXPECT_TRUE(IsRed(&field));
+    EXPECT_TRUE(field.toolTip().startsWith("This is no Kova address"));
     EXPECT_FALSE(field.isValid());
     field.setEnabled(false);
     EXPECT_FALSE(IsRed(&field));
+    EXPECT_EQ(field.toolTip(), "Usual");
 
     SelectParams("regtest");
     field.setText(example);

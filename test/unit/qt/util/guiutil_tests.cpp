@@ -8,12 +8,16 @@
 #include "qt/util/platformstyle.h"
 #include "qt/util/questionbox.h"
 #include "unit/qt/helpers.h"
+#include "util/args.h"
+#include "util/paths.h"
 
 #include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QSettings>
 #include <QStandardItemModel>
 #include <QTemporaryDir>
@@ -84,9 +88,14 @@ TEST(GuiUtil, BoxesShowPlainTextAndOutliveTheirParent)
 
 TEST(GuiUtil, ALongQuestionScrollsAboveItsSummaryAndButtons)
 {
-    const int screen = qApp->primaryScreen()->availableGeometry().height();
+    const QSize screen = qApp->primaryScreen()->availableGeometry().size();
     const Answering<QMessageBox> answering([&](QMessageBox& box) {
-        EXPECT_LE(box.height(), screen);
+        EXPECT_LE(box.height(), screen.height());
+        EXPECT_LE(box.width(), screen.width());
+        if (const auto* area = box.findChild<QScrollArea*>()) {
+            EXPECT_EQ(area->verticalScrollBar()->maximum(),
+                      area->widget()->height() - area->viewport()->height());
+        }
         const auto* summary = box.findChild<QLabel*>("qt_msgbox_informativelabel");
         for (const QWidget* widget : std::initializer_list<const QWidget*>{
                  summary, box.defaultButton(), box.escapeButton()}) {
@@ -96,12 +105,65 @@ TEST(GuiUtil, ALongQuestionScrollsAboveItsSummaryAndButtons)
         Press(box, "Y");
     });
     for (const int lines : {3, 35, 400}) {
-        const QString text = QString("A recipient who is paid something<br>").repeated(lines);
+        const QString text =
+            QString("A recipient who is paid something<br>").repeated(lines) + QString(400, 'm');
         auto* const box = new QMessageBox;
         box->setText(text);
-        box->setInformativeText("Total: 5");
+        box->setInformativeText("Total: 5" + QString("<br>= 5 000").repeated(9));
         EXPECT_TRUE(GUIUtil::isAgreedTo(box, "Y", "N"));
     }
+}
+
+TEST(GuiUtil, OneEndlessWordWidensNoBox)
+{
+    const Answering<QMessageBox> answering([&](QMessageBox& box) {
+        EXPECT_LE(box.width(), qApp->primaryScreen()->availableGeometry().width());
+        EXPECT_LE(box.height(), 300);
+        const auto* area = box.findChild<QScrollArea*>();
+        ASSERT_TRUE(area);
+        EXPECT_GT(area->horizontalScrollBar()->maximum(), 0) << "it cannot be read to its end";
+        Press(box, "Y");
+    });
+    EXPECT_TRUE(
+        GUIUtil::askQuestion(nullptr, QMessageBox::Question, "", QString(40'000, 'x'), "Y", "N"));
+}
+
+TEST(GuiUtil, ABoxIsNoNarrowerThanItsTitle)
+{
+    const QString title = "Kova Core - Send Coins to somebody else";
+    const Answering<QMessageBox> answering([&](QMessageBox& box) {
+        EXPECT_GT(box.width(), box.fontMetrics().horizontalAdvance(title) * 5 / 4 + 100);
+        Press(box, "Ok");
+    });
+    GUIUtil::showMessage(nullptr, QMessageBox::Warning, title, "No.", "Ok");
+}
+
+TEST(GuiUtil, AFileThatCannotBeOpenedIsNamedWithTheReason)
+{
+    const QTemporaryDir folder;
+    SetArg("-datadir", folder.path().toStdString());
+    SelectParams("main");
+    ClearDatadirCache();
+    QStringList texts;
+    const Answering<QMessageBox> reading([&](QMessageBox& box) {
+        texts << box.text();
+        box.accept();
+    });
+    const QString log = folder.filePath("debug.log");
+    GUIUtil::openDebugLogfile();
+    // This platform has no programs at all.
+    ASSERT_TRUE(QFile(log).open(QFile::WriteOnly));
+    GUIUtil::openDebugLogfile();
+    EXPECT_EQ(texts, QStringList({log + " does not exist.",
+                                  "The desktop found no program that opens " + log + "."}));
+}
+
+TEST(GuiUtil, AddressesHaveEquallyWideLettersInTheUsualSize)
+{
+    const QFont fixed = GUIUtil::fixedPitchFont();
+    EXPECT_TRUE(QFontInfo(fixed).fixedPitch());
+    EXPECT_EQ(QFontInfo(fixed).pixelSize(), QFontInfo(QFont()).pixelSize());
+    EXPECT_FALSE(QFontInfo(GUIUtil::interfaceFont(12)).fixedPitch());
 }
 
 TEST(GuiUtil, Dust)
@@ -188,6 +250,8 @@ TEST(Csv, QuotesEverythingAndGuardsStrangersText)
     model.appendRow({new QStandardItem("a\"b,\n金"), new QStandardItem("")});
     model.appendRow({new QStandardItem("units"), new QStandardItem("-1.0 +cmd|a!A0")});
     model.appendRow({new QStandardItem("units"), new QStandardItem("-1.0 kg")});
+    model.appendRow({new QStandardItem("Rent;=2*3, \"@A1\t-x"), new QStandardItem("-1.0 “k;g”")});
+    model.appendRow({new QStandardItem("a-b = c\n\u00A0+1"), new QStandardItem("-1.0 “k;=g”")});
     const auto write = [&model](const QString& name) {
         CSVModelWriter writer(name);
         writer.setModel(&model);
@@ -201,7 +265,9 @@ TEST(Csv, QuotesEverythingAndGuardsStrangersText)
     ASSERT_TRUE(write(file.fileName()) && file.open(QFile::ReadOnly));
     EXPECT_EQ(file.readAll().toStdString(),
               "\"Label\",\"Amount\"\n\"'=cmd()\",\"-1.5\"\n\"a\"\"b,\n金\",\"\"\n"
-              "\"units\",\"'-1.0 +cmd|a!A0\"\n\"units\",\"-1.0 kg\"\n");
+              "\"units\",\"'-1.0 +cmd|a!A0\"\n\"units\",\"-1.0 kg\"\n"
+              "\"Rent;'=2*3, \"\"'@A1\t'-x\",\"-1.0 “k;g”\"\n"
+              "\"a-b = c\n\u00A0'+1\",\"'-1.0 “k;'=g”\"\n");
     EXPECT_FALSE(write(folder.filePath("missing/out.csv")));
     EXPECT_FALSE(write("/dev/full"));
 }

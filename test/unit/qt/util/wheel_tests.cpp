@@ -29,7 +29,7 @@ TEST(WheelGuard, OnlyTheFieldWithTheFocusTakesTheWheel)
     QTabBar tabs;
     QLineEdit address;
     amount.setValue(COIN);
-    selector.addAssets({"GOLD"});
+    selector.addAssets({{"GOLD", {}}});
     names.addNames({"GOLD", "SILVER"});
     for (const char* tab : {"one", "two"}) tabs.addTab(tab);
     const std::pair<QWidget*, std::function<QString()>> fields[] = {

@@ -1,0 +1,8 @@
+#pragma once
+
+#include <string>
+
+// Whether peers would read the signature of this text as a record of the network: the announcement
+// of a masternode, a ping, a vote, a block and the like. All of these are signed like any message,
+// so whoever signs such a text for a stranger lets him act with the key. Nobody writes one by hand.
+bool IsNetworkText(const std::string& text);
