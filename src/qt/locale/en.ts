@@ -430,7 +430,7 @@
     </message>
     <message>
         <source>Put candy max %1 times,current can put %2 times.</source>
-        <translation>Candy can be given %1 times at most, and %2 more times now. </translation>
+        <translation>Candy can be given %1 times at most; times left: %2. </translation>
     </message>
     <message>
         <source>Distribute assets need to consume %1, are you sure to distribute?</source>
@@ -721,7 +721,7 @@ An additional issue cannot be taken back.</translation>
     </message>
     <message>
         <source>Put candy max %1 times,current can put %2 times.Current distribute assets:%3,you are going put candy:%4,are you sure you wish to put candy?</source>
-        <translation>Candy can be given %1 times at most, and %2 more times now. %3 are available, and you are going to give %4 as candy. Are you sure you want to give it?</translation>
+        <translation>Candy can be given %1 times at most; times left: %2. %3 are available, and you are going to give %4 as candy. Are you sure you want to give it?</translation>
     </message>
 </context>
 <context>

@@ -79,7 +79,7 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
     press("distributeButton");
     EXPECT_EQ(mempool.size(), 0u);
     expectQuestion(
-        "Candy can be given 5 times at most, and 5 more times now. Issuing an asset costs "
+        "Candy can be given 5 times at most; times left: 5. Issuing an asset costs "
         "500.00000000 tKOVA. Are you sure you want to issue it? 35000.0000 “gram” are given as "
         "candy.\n\nAsset: Gold\nTotal amount: 1000000.0000 “gram”\nFirst issue: 500000.2500 "
         "“gram”\n");
@@ -115,7 +115,7 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
     EXPECT_EQ(textOf("candyValueLabel"), "100000.0000 “gram”");
     picture("put-filled");
     expectQuestion(
-        "and 4 more times now. 466000.0000 “gram” are available, and you are going to give "
+        "times left: 4. 466000.0000 “gram” are available, and you are going to give "
         "100000.0000 “gram” as candy. Are you sure you want to give it?\n\n"
         "Asset: Gold\nTo be claimed within: 3 months\n");
     expectBox("The candy was given.");
@@ -283,7 +283,7 @@ TEST_F(Forms, RefuseAnAdditionOrPutThatIsWrong)
     }
     fill(put);
     expectQuestion(
-        "and 1 more times now. 99600.0000 “<br>%4&” are available, and you are going to give "
+        "times left: 1. 99600.0000 “<br>%4&” are available, and you are going to give "
         "5000.0000 “<br>%4&” as candy.");
     expectBox("The candy was given.");
     press("okButton");
