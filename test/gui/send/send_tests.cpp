@@ -141,7 +141,7 @@ TEST_F(SendTest, SendsNothingThatIsWrong)
     click(find("lockedMonthCheckBox", row(0)));
     click(find("checkUseMixwell", page));
     EXPECT_EQ(textOf("labelBalance"), coins(0));
-    expectBox("Can not use Mixwell or Quicklock");
+    expectBox("Mixwell and Quicklock cannot be used");
     click(sendButton);
     EXPECT_TRUE(waitForDialogs());
     EXPECT_TRUE(rpc("getrawmempool").empty());
@@ -405,7 +405,7 @@ TEST_F(SendTest, PaysAnAssetInItsOwnDecimalsAndNeverCoinsInstead)
         waitUntil([&] { return textOf("labelBalance").simplified() == "4 987.5000 “piece”"; }));
 
     page->pasteEntry(link(address + "?assetName=Oak&amount=1"));
-    expectBox("Invalid asset name");
+    expectBox("There is no asset of this name");
     click(find("sendButton", page));
 
     page->clear();
