@@ -3441,6 +3441,13 @@ Do you want to replace it?</source>
     </message>
 </context>
 <context>
+    <name>QuenaryAmountField</name>
+    <message>
+        <source>What was pasted is no amount, and the field has not changed.</source>
+        <translation>貼上的內容不是金額，輸入框未改變。</translation>
+    </message>
+</context>
+<context>
     <name>QuenaryApplication</name>
     <message>
         <source>Kova Core has shut down but could not be started again.</source>
@@ -4499,6 +4506,14 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Lo&amp;ck the coins</source>
         <translation>鎖定這些幣(&amp;C)</translation>
+    </message>
+    <message>
+        <source>The network passes on no amount as small as this.</source>
+        <translation>金額太小，網路不會轉發。</translation>
+    </message>
+    <message>
+        <source>Enter the amount that you want to pay.</source>
+        <translation>請輸入要支付的金額。</translation>
     </message>
 </context>
 <context>

@@ -41,7 +41,9 @@ QuenaryAmountField::QuenaryAmountField(QWidget* parent)
 
     connect(amount, &AmountSpinBox::valueChanged, this, &QuenaryAmountField::valueChanged);
     connect(amount, &AmountSpinBox::valueChanged, this, [this] { setValid(true); });
-    connect(amount, &AmountSpinBox::pasteRefused, this, [this] { setValid(false); });
+    connect(amount, &AmountSpinBox::pasteRefused, this, [this] {
+        setValid(false, tr("What was pasted is no amount, and the field has not changed."));
+    });
     connect(unit, qOverload<int>(&QComboBox::currentIndexChanged), this,
             &QuenaryAmountField::unitChanged);
     unitChanged(unit->currentIndex());
@@ -108,9 +110,10 @@ bool QuenaryAmountField::validate()
     return valid;
 }
 
-void QuenaryAmountField::setValid(bool valid)
+void QuenaryAmountField::setValid(bool valid, const QString& fault)
 {
     GUIUtil::setValidInput(amount, valid);
+    amount->setToolTip(valid ? QString() : fault);  // without one, that of the whole field shows
 }
 
 void QuenaryAmountField::unitChanged(int index)

@@ -37,7 +37,8 @@ public:
 
     // Whether the text is an amount; marks the field accordingly.
     bool validate();
-    void setValid(bool valid);
+    // The fault is the tool tip while the field is marked.
+    void setValid(bool valid, const QString& fault = {});
 
 Q_SIGNALS:
     void valueChanged();

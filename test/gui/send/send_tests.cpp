@@ -124,6 +124,7 @@ TEST_F(SendTest, SendsNothingThatIsWrong)
     EXPECT_TRUE(find("payTo", row(0))->hasFocus());
     EXPECT_TRUE(find("payTo", row(0))->toolTip().contains("original"));
     EXPECT_TRUE(isMarked(find("payAmount", row(1))));
+    EXPECT_SAYS(find("payAmount", row(1))->focusProxy()->toolTip(), "small");
     screenshot("send-invalid");
 
     fillRow(0, address, "1");

@@ -244,9 +244,11 @@ QWidget* SendCoinsEntry::findFault()
     if (!addressValid) payTo->setValid(false);
 
     const CAmount amount = payAmount->value();
-    const bool amountValid =
-        amount > 0 && (asset || !addressValid || !isDust(payTo->text(), amount));
-    payAmount->setValid(amountValid);
+    const bool tooSmall = amount > 0 && !asset && addressValid && isDust(payTo->text(), amount);
+    const bool amountValid = amount > 0 && !tooSmall;
+    payAmount->setValid(amountValid, tooSmall
+                                         ? tr("The network passes on no amount as small as this.")
+                                         : tr("Enter the amount that you want to pay."));
 
     // An emptied box would send without the lock that the user asked for.
     const bool lockValid =
