@@ -11,6 +11,8 @@
 #include "wallet/wallet.h"
 
 #include <QAbstractButton>
+#include <QApplication>
+#include <QClipboard>
 #include <QComboBox>
 #include <QDialog>
 #include <QLineEdit>
@@ -232,6 +234,16 @@ TEST_F(Forms, RefuseAnIssueOrRegistrationThatIsWrong)
     expectRefusals("detectExistButton", {},
                    {{{{"assetsNameEdit", "Wheat"}}, "Assets name existed!", "assetsNameEdit"}});
     screenshot("issue-marked");
+
+    fill({{"totalAssetsEdit", "1000"}});
+    QLineEdit* const total = find<QLineEdit>("totalAssetsEdit", page);
+    QApplication::clipboard()->setText("2,000,000");
+    QTest::keyClick(total, Qt::Key_A, Qt::ControlModifier);
+    QTest::keyClick(total, Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(total->text(), "1000");
+    EXPECT_EQ(total->styleSheet(), "background:#FF8080");
+    fill({{"totalAssetsEdit", "2000"}});
+    EXPECT_EQ(total->styleSheet(), "");
 }
 
 TEST_F(Forms, RefuseAnAdditionOrPutThatIsWrong)
