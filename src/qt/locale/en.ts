@@ -2,6 +2,16 @@
 <!DOCTYPE TS>
 <TS version="2.1" language="en">
 <context>
+    <name>AssetsDistribute</name>
+    <message numerus="yes">
+        <source>The candy can be claimed for %n month(s). It cannot be taken back, not even what nobody claims.</source>
+        <translation>
+            <numerusform>The candy can be claimed for %n month. It cannot be taken back, not even what nobody claims.</numerusform>
+            <numerusform>The candy can be claimed for %n months. It cannot be taken back, not even what nobody claims.</numerusform>
+        </translation>
+    </message>
+</context>
+<context>
     <name>CandyPage</name>
     <message numerus="yes">
         <source>%n month(s)</source>

@@ -77,7 +77,7 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
     press("detectExistButton");
     picture("issue-filled");
 
-    expectQuestion("are you sure to distribute?", "Cancel");
+    expectQuestion("The candy can be claimed for 2 months.", "Cancel");
     press("distributeButton");
     EXPECT_EQ(mempool.size(), 0u);
     expectQuestion(
