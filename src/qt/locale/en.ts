@@ -544,6 +544,13 @@ An additional issue cannot be taken back.</translation>
     <message>
         <source>Distribute Record</source>
         <translation>Issue History</translation>
+    <name>AssetsDistribute</name>
+    <message numerus="yes">
+        <source>The candy can be claimed for %n month(s). It cannot be taken back, not even what nobody claims.</source>
+        <translation>
+            <numerusform>The candy can be claimed for %n month. It cannot be taken back, not even what nobody claims.</numerusform>
+            <numerusform>The candy can be claimed for %n months. It cannot be taken back, not even what nobody claims.</numerusform>
+        </translation>
     </message>
 </context>
 <context>

@@ -818,6 +818,12 @@ An addition cannot be taken back.</source>
         <source>Distribute assets need to consume %1, are you sure to distribute?</source>
         <translation>发行资产需要消耗 %1，确定要发行吗？</translation>
     </message>
+    <message numerus="yes">
+        <source>The candy can be claimed for %n month(s). It cannot be taken back, not even what nobody claims.</source>
+        <translation>
+            <numerusform>糖果可在 %n 个月内领取。发放后无法收回，没有人领取的部分也一样。</numerusform>
+        </translation>
+    </message>
 </context>
 <context>
     <name>AssetsDistributeRecordModel</name>

@@ -818,6 +818,12 @@ An addition cannot be taken back.</source>
         <source>Distribute assets need to consume %1, are you sure to distribute?</source>
         <translation>發行資產需要消耗 %1，確定要發行嗎？</translation>
     </message>
+    <message numerus="yes">
+        <source>The candy can be claimed for %n month(s). It cannot be taken back, not even what nobody claims.</source>
+        <translation>
+            <numerusform>糖果可在 %n 個月內領取。發放後無法收回，沒有人領取的部分也一樣。</numerusform>
+        </translation>
+    </message>
 </context>
 <context>
     <name>AssetsDistributeRecordModel</name>

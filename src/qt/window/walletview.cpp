@@ -32,6 +32,7 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QSettings>
+#include <QTableView>
 
 #include <algorithm>
 
@@ -271,12 +272,19 @@ void WalletView::gotoOverviewPage()
 
 void WalletView::gotoHistoryPage()
 {
-    setCurrentWidget(historyPage);
+    showRecords(historyPage);
 }
 
 void WalletView::gotoLockedHistoryPage()
 {
-    setCurrentWidget(lockedHistoryPage);
+    showRecords(lockedHistoryPage);
+}
+
+void WalletView::showRecords(QWidget* page)
+{
+    // Left to itself, the focus goes to the first filter, which the wheel would then change.
+    if (!page->focusWidget()) page->findChild<QTableView*>()->setFocus();
+    setCurrentWidget(page);
 }
 
 void WalletView::gotoAssetsPage()

@@ -11,6 +11,8 @@
 #include "wallet/wallet.h"
 
 #include <QAbstractButton>
+#include <QApplication>
+#include <QClipboard>
 #include <QComboBox>
 #include <QDialog>
 #include <QLineEdit>
@@ -75,7 +77,7 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
     press("detectExistButton");
     picture("issue-filled");
 
-    expectQuestion("Are you sure you want to issue it?", "Cancel");
+    expectQuestion("The candy can be claimed for 2 months.", "Cancel");
     press("distributeButton");
     EXPECT_EQ(mempool.size(), 0u);
     expectQuestion(
@@ -234,6 +236,16 @@ TEST_F(Forms, RefuseAnIssueOrRegistrationThatIsWrong)
         "detectExistButton", {},
         {{{{"assetsNameEdit", "Wheat"}}, "The asset name is already taken", "assetsNameEdit"}});
     screenshot("issue-marked");
+
+    fill({{"totalAssetsEdit", "1000"}});
+    QLineEdit* const total = find<QLineEdit>("totalAssetsEdit", page);
+    QApplication::clipboard()->setText("2,000,000");
+    QTest::keyClick(total, Qt::Key_A, Qt::ControlModifier);
+    QTest::keyClick(total, Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(total->text(), "1000");
+    EXPECT_EQ(total->styleSheet(), "background:#FF8080");
+    fill({{"totalAssetsEdit", "2000"}});
+    EXPECT_EQ(total->styleSheet(), "");
 }
 
 TEST_F(Forms, RefuseAnAdditionOrPutThatIsWrong)

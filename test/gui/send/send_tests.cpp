@@ -303,10 +303,13 @@ TEST_F(SendTest, ALinkLeavesAloneWhatHasBeenEntered)
     const QString a = strangersAddress(), b = strangersAddress();
     // Nobody is paid yet, but the row is taken.
     type(find("payAmount", row(0)), "7");
-    type(find("memoLineEdit", row(0)), "mine");
     click(find("lockedMonthCheckBox", row(0)));
+    type(find("memoLineEdit", row(0)), "mi");
     page->handlePaymentRequest(link(a + "?amount=2"));
     ASSERT_EQ(rowCount(), 2);
+    QTest::keyClicks(QApplication::focusWidget(), "ne");
+    EXPECT_EQ(textOf("memoLineEdit", row(0)), "mine") << "whoever is typing goes on";
+    EXPECT_EQ(textOf("payTo", row(1)), a);
     EXPECT_EQ(textOf("payTo", row(0)), "");
     EXPECT_EQ(textOf("memoLineEdit", row(1)), "");
     EXPECT_FALSE(find<QCheckBox>("lockedMonthCheckBox", row(1))->isChecked());

@@ -9,6 +9,7 @@
 #include "qt/window/walletview.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QDropEvent>
 #include <QFileDialog>
 #include <QLabel>
@@ -70,6 +71,8 @@ TEST_F(MainWindow, ShowsEveryPageUnderItsTitle)
     for (int i = 0; i < 9; ++i) {
         QTest::keyClick(window(), Qt::Key(Qt::Key_1 + i), Qt::ControlModifier);
         EXPECT_EQ(title(), titles[i]);
+        EXPECT_FALSE(qobject_cast<QComboBox*>(QApplication::focusWidget()))
+            << "the wheel would change it on " << titles[i];
         screenshot("page-" + title());
     }
     expectToFitSmallScreens();

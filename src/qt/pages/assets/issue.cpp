@@ -146,6 +146,12 @@ Proposal AssetsDistribute::proposeIssue(const CWallet& wallet) const
                              .arg(QString::fromStdString(asset.assetName),
                                   FormatAssetAmount(asset.totalAmount, asset),
                                   FormatAssetAmount(asset.firstIssueAmount, asset));
+    if (asset.payCandy) {
+        question +=
+            "\n\n" + tr("The candy can be claimed for %n month(s). It cannot be taken back, "
+                        "not even what nobody claims.",
+                        "", asset.candyExpired);
+    }
     return {MakeIssue(asset, burn), question};
 }
 
