@@ -16,5 +16,5 @@ CFeeRate GetPayloadFeeRate();
 // The coins that a block creates on top of the given entry, without its fees.
 CAmount GetCreatedCoins(const CBlockHeader& header, const CBlockIndex& prev);
 
-// From the pool or the chain. Takes the locks that it needs.
+// From the pool or the chain. With the transaction index nobody who holds cs_main keeps it waiting.
 bool FindTransaction(const uint256& txid, CTransaction& tx);
