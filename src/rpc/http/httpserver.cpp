@@ -32,6 +32,7 @@
 #include "net/netbase.h"
 #include "rpc/http/httprequest.h"
 #include "rpc/http/workqueue.h"
+#include "rpc/json/rows.h"
 #include "util/args.h"
 #include "util/log.h"
 #include "util/threads.h"
@@ -520,6 +521,7 @@ void ThreadHTTP(std::promise<void> ended)
 void ThreadHTTPWorker()
 {
     RenameThread("kova-httpworker");
+    const TextAnswers text;
     workQueue->Run([] {
         try {
             throw;
