@@ -30,5 +30,6 @@ std::string JSONRPCReply(const UniValue& result, const UniValue& error, const Un
     AppendJSON(error, reply);
     reply += ",\"id\":";
     AppendJSON(id, reply);
-    return reply += "}\n";
+    reply += "}\n";
+    return reply;
 }

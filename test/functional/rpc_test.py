@@ -134,7 +134,7 @@ class RPCTest(framework.NodeTest):
                 after_two = node.memory()
         if framework.SANITIZED:
             return  # it holds freed memory back and shadows the rest
-        self.assertLess(node.memory(), after_two + longest)
+        self.assertLess(node.memory(), after_two + longest / 2)
         self.assertLess(node.peak_memory() - before, 3 * longest)
 
     def test_unfinished_requests_hold_little_memory(self):
