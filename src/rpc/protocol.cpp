@@ -22,5 +22,14 @@ UniValue JSONRPCReplyObj(const UniValue& result, const UniValue& error, const Un
 
 std::string JSONRPCReply(const UniValue& result, const UniValue& error, const UniValue& id)
 {
-    return WriteJSON(JSONRPCReplyObj(result, error, id)) + "\n";
+    // A long result would be copied into an object.
+    std::string reply = "{\"result\":";
+    reply.reserve(EstimateJSON(result) + EstimateJSON(error) + EstimateJSON(id) + 64);
+    AppendJSON(error.isNull() ? result : NullUniValue, reply);
+    reply += ",\"error\":";
+    AppendJSON(error, reply);
+    reply += ",\"id\":";
+    AppendJSON(id, reply);
+    reply += "}\n";
+    return reply;
 }

@@ -5,6 +5,7 @@
 #include "mempool/locktime.h"
 #include "primitives/payload_class.h"
 #include "rpc/commands/wallet/common.h"
+#include "rpc/json/rows.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
 #include "script/standard.h"
@@ -209,20 +210,20 @@ static UniValue listreceivedbyaddress(const UniValue& params, bool fHelp)
             HelpExampleRpc("listreceivedbyaddress", "6, false, true, true"));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);
-    UniValue result(UniValue::VARR);
+    JSONRows result(UniValue::VARR);
     ForEachReceiver(params, [&](const CTxDestination& destination, const std::string& name,
                                 const Received& received) {
-        UniValue txids(UniValue::VARR);
-        for (const uint256& txid : received.txids) txids.push_back(txid.GetHex());
+        JSONRows txids(UniValue::VARR);
+        for (const uint256& txid : received.txids) txids.Add(txid.GetHex());
         UniValue entry = received.Begin();
         PushKey(entry, "address", CQuenaryAddress(destination).ToString());
         PushKey(entry, "account", name);
         received.AddSums(entry);
         PushKey(entry, "label", name);
-        PushKey(entry, "txids", txids);
-        result.push_back(entry);
+        PushKey(entry, "txids", txids.Finish());
+        result.Add(entry);
     });
-    return result;
+    return result.Finish();
 }
 
 static UniValue listreceivedbyaccount(const UniValue& params, bool fHelp)
@@ -250,14 +251,14 @@ static UniValue listreceivedbyaccount(const UniValue& params, bool fHelp)
     std::map<std::string, Received> accounts;
     ForEachReceiver(params, [&](const CTxDestination&, const std::string& name,
                                 const Received& received) { accounts[name].Add(received); });
-    UniValue result(UniValue::VARR);
+    JSONRows result(UniValue::VARR);
     for (const auto& [name, received] : accounts) {
         UniValue entry = received.Begin();
         PushKey(entry, "account", name);
         received.AddSums(entry);
-        result.push_back(entry);
+        result.Add(entry);
     }
-    return result;
+    return result.Finish();
 }
 
 static const CRPCCommand commands[] = {

@@ -2,6 +2,7 @@
 #include "chain/chain.h"
 #include "keys/address.h"
 #include "rpc/commands/wallet/common.h"
+#include "rpc/json/rows.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
@@ -102,16 +103,16 @@ static UniValue listunspent(const UniValue& params, bool fHelp)
     LOCK2(cs_main, pwalletMain->cs_wallet);
     std::vector<COutput> coins;
     pwalletMain->AvailableCoins(coins, false, nullptr, true);
-    UniValue result(UniValue::VARR);
+    JSONRows result(UniValue::VARR, coins.size());
     for (const COutput& coin : coins) {
         if (coin.nDepth < minDepth || coin.nDepth > maxDepth) continue;
         CTxDestination destination;
         ExtractDestination(coin.tx->vout[coin.i].scriptPubKey, destination);
         if (filter.empty() || filter.contains(destination)) {
-            result.push_back(CoinToJSON(coin, destination));
+            result.Add(CoinToJSON(coin, destination));
         }
     }
-    return result;
+    return result.Finish();
 }
 
 static UniValue fundrawtransaction(const UniValue& params, bool fHelp)
