@@ -488,6 +488,13 @@ An addition cannot be taken back.</source>
 
 An additional issue cannot be taken back.</translation>
     </message>
+    <message numerus="yes">
+        <source>The candy can be claimed for %n month(s). It cannot be taken back, not even what nobody claims.</source>
+        <translation>
+            <numerusform>The candy can be claimed for %n month. It cannot be taken back, not even what nobody claims.</numerusform>
+            <numerusform>The candy can be claimed for %n months. It cannot be taken back, not even what nobody claims.</numerusform>
+        </translation>
+    </message>
 </context>
 <context>
     <name>AssetsDistributeRecordModel</name>
@@ -544,13 +551,6 @@ An additional issue cannot be taken back.</translation>
     <message>
         <source>Distribute Record</source>
         <translation>Issue History</translation>
-    <name>AssetsDistribute</name>
-    <message numerus="yes">
-        <source>The candy can be claimed for %n month(s). It cannot be taken back, not even what nobody claims.</source>
-        <translation>
-            <numerusform>The candy can be claimed for %n month. It cannot be taken back, not even what nobody claims.</numerusform>
-            <numerusform>The candy can be claimed for %n months. It cannot be taken back, not even what nobody claims.</numerusform>
-        </translation>
     </message>
 </context>
 <context>
