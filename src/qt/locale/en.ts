@@ -133,6 +133,13 @@
             <numerusform>matures in %n more blocks</numerusform>
         </translation>
     </message>
+    <message numerus="yes">
+        <source>for %n month(s) from the payment on</source>
+        <translation>
+            <numerusform>for %n month from the payment on</numerusform>
+            <numerusform>for %n months from the payment on</numerusform>
+        </translation>
+    </message>
 </context>
 <context>
     <name>TransactionTableModel</name>
@@ -141,6 +148,13 @@
         <translation>
             <numerusform>Open for %n more block</numerusform>
             <numerusform>Open for %n more blocks</numerusform>
+        </translation>
+    </message>
+    <message numerus="yes">
+        <source> [locked %n month(s)]</source>
+        <translation>
+            <numerusform> [locked %n month]</numerusform>
+            <numerusform> [locked %n months]</numerusform>
         </translation>
     </message>
 </context>
