@@ -39,7 +39,7 @@ RecordViewDescription TransactionView::describe()
     };
     view.typeSetting = "transactionType";
     view.rangeIndent = 30;
-    view.columnWidths = {208, STRETCH, 112, 162};
+    view.columnWidths = {186, STRETCH, 112, 162};
 
     view.exportCaption = tr("Export Transaction History");
     view.exportSuccess = tr("The transaction history was successfully saved to %1.");
