@@ -5242,6 +5242,16 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>Currency</source>
         <translation>币种</translation>
     </message>
+    <message>
+        <source>Locked</source>
+        <translation>锁定</translation>
+    </message>
+    <message numerus="yes">
+        <source>for %n month(s) from the payment on</source>
+        <translation>
+            <numerusform>自付款起 %n 个月</numerusform>
+        </translation>
+    </message>
 </context>
 <context>
     <name>TransactionDescDialog</name>
@@ -5433,6 +5443,12 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Cost of an application</source>
         <translation>注册应用的费用</translation>
+    </message>
+    <message numerus="yes">
+        <source> [locked %n month(s)]</source>
+        <translation>
+            <numerusform> [锁定 %n 个月]</numerusform>
+        </translation>
     </message>
 </context>
 <context>

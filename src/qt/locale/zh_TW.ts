@@ -5242,6 +5242,16 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>Currency</source>
         <translation>幣種</translation>
     </message>
+    <message>
+        <source>Locked</source>
+        <translation>鎖定</translation>
+    </message>
+    <message numerus="yes">
+        <source>for %n month(s) from the payment on</source>
+        <translation>
+            <numerusform>自付款起 %n 個月</numerusform>
+        </translation>
+    </message>
 </context>
 <context>
     <name>TransactionDescDialog</name>
@@ -5433,6 +5443,12 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Cost of an application</source>
         <translation>註冊應用程式的費用</translation>
+    </message>
+    <message numerus="yes">
+        <source> [locked %n month(s)]</source>
+        <translation>
+            <numerusform> [鎖定 %n 個月]</numerusform>
+        </translation>
     </message>
 </context>
 <context>

@@ -45,10 +45,11 @@ QLabel* AddLabel(QBoxLayout* bar, const QString& name, const QString& text, cons
     return label;
 }
 
-// What a new transaction moves in one currency.
+// What a new transaction moves in one currency, freely or with the same lock.
 struct Notice {
     QString currency;
-    int row;  // the first
+    QString lockedMonths;  // empty without a lock
+    int row;               // the first
     CAmount amount = 0;
     QStringList labels = {};
     QStringList addresses = {};
@@ -223,8 +224,11 @@ void WalletView::processNewTransaction(int firstRow, int lastRow)
     for (int row = firstRow; row <= lastRow; ++row) {
         const QModelIndex cell = table.index(row, 0);
         const QString currency = cell.data(Table::CurrencyRole).toString();
-        auto notice = std::ranges::find(notices, currency, &Notice::currency);
-        if (notice == notices.end()) notice = notices.insert(notice, {currency, row});
+        const QString months = cell.data(Table::LockedMonthRole).toString();
+        auto notice = std::ranges::find_if(notices, [&](const Notice& known) {
+            return known.currency == currency && known.lockedMonths == months;
+        });
+        if (notice == notices.end()) notice = notices.insert(notice, {currency, months, row});
         notice->amount += table.index(row, Table::AmountColumn).data(Qt::EditRole).toLongLong();
         const QString label = cell.data(Table::LabelRole).toString();
         label.isEmpty() ? notice->addresses.append(cell.data(Table::AddressRole).toString())

@@ -275,7 +275,7 @@ TEST_F(SendTest, ALinkNeverPassesForAFriend)
     enter(own, "Savings", "receive");
 
     // Neither is renamed.
-    page->handlePaymentRequest(link(landlord + "?amount=1&label=Shop"));
+    page->handlePaymentRequest(link("%0A" + landlord + "%20?amount=1&label=Shop"));
     page->handlePaymentRequest(link(own + "?amount=1&label=Shop"));
     EXPECT_EQ(textOf("addAsLabel", row(0)), "Landlord");
     EXPECT_SAYS(send(), "Landlord");
@@ -283,7 +283,7 @@ TEST_F(SendTest, ALinkNeverPassesForAFriend)
 
     // The name is given, but not before the user has heard whose it is.
     const QString warning = "Your address book has it for another address: " + landlord;
-    page->handlePaymentRequest(link(thief + "?amount=1&label=%E2%80%8BL%D0%B0nd1ord%20"));
+    page->handlePaymentRequest(link("%20" + thief + "?amount=1&label=%E2%80%8BL%D0%B0nd1ord%20"));
     EXPECT_SAYS(send("Yes", "confirm-namesake"), warning);
     minePayment();
     // The user's own choice.
