@@ -12,6 +12,8 @@
 #include "wallet/mixing/pledged.h"
 #include "wallet/wallet.h"
 
+#include <algorithm>
+#include <functional>
 #include <set>
 #include <stdexcept>
 
@@ -102,15 +104,21 @@ static UniValue listunspent(const UniValue& params, bool fHelp)
 
     LOCK2(cs_main, pwalletMain->cs_wallet);
     std::vector<COutput> coins;
-    pwalletMain->AvailableCoins(coins, false, nullptr, true);
+    if (filter.empty()) pwalletMain->AvailableCoins(coins, false, nullptr, true);
+    for (const CTxDestination& wanted : filter) {
+        const CQuenaryAddress address(wanted);
+        std::vector<COutput> paid;
+        pwalletMain->AvailableCoins(paid, false, nullptr, true, ALL_COINS, false, false, &address);
+        coins.insert(coins.end(), paid.begin(), paid.end());
+    }
+    std::ranges::sort(coins, std::less(),
+                      [](const COutput& coin) { return COutPoint(coin.tx->GetHash(), coin.i); });
     JSONRows result(UniValue::VARR, coins.size());
     for (const COutput& coin : coins) {
         if (coin.nDepth < minDepth || coin.nDepth > maxDepth) continue;
         CTxDestination destination;
         ExtractDestination(coin.tx->vout[coin.i].scriptPubKey, destination);
-        if (filter.empty() || filter.contains(destination)) {
-            result.Add(CoinToJSON(coin, destination));
-        }
+        result.Add(CoinToJSON(coin, destination));
     }
     return result.Finish();
 }
