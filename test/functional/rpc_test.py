@@ -125,17 +125,14 @@ class RPCTest(framework.NodeTest):
         request = json.dumps({"method": "getaddressutxos",
                               "params": [{"addresses": [address] * times}]})
         before = node.memory()
-        longest = 0
-        for call in range(10):
+        for _ in range(10):
             status, answer = post(node, request)
             self.assertEqual((status, answer.count(address)), (200, outputs * times))
-            longest = max(longest, len(answer) / 2 ** 20)
-            if call == 1:
-                after_two = node.memory()
         if framework.SANITIZED:
             return  # it holds freed memory back and shadows the rest
-        self.assertLess(node.memory(), after_two + longest / 2)
-        self.assertLess(node.peak_memory() - before, 3 * longest)
+        length = len(answer) / 2 ** 20
+        self.assertLess(node.peak_memory() - before, 3 * length)
+        framework.wait_until(lambda: node.memory() < before + length / 2, "the memory")
 
     def test_unfinished_requests_hold_little_memory(self):
         node = self.node("-debug=http", "-rpcservertimeout=600")
