@@ -1653,6 +1653,7 @@ An additional issue cannot be taken back.</translation>
     <message>
         <source>Candy Asset ID</source>
         <translation>Asset ID</translation>
+    </message>
     <message numerus="yes">
         <source>for %n month(s) from the payment on</source>
         <translation>
@@ -1685,6 +1686,13 @@ An additional issue cannot be taken back.</translation>
     <message>
         <source>Assets name</source>
         <translation>Asset Name</translation>
+    </message>
+    <message numerus="yes">
+        <source> [locked %n month(s)]</source>
+        <translation>
+            <numerusform> [locked %n month]</numerusform>
+            <numerusform> [locked %n months]</numerusform>
+        </translation>
     </message>
 </context>
 <context>
@@ -1920,12 +1928,6 @@ An additional issue cannot be taken back.</translation>
     <message>
         <source>Failed to create backup, file already exists! This could happen if you restarted wallet in less than 60 seconds. You can continue if you are ok with this.</source>
         <translation>The backup could not be made, because its file exists already! This can happen when the wallet is restarted within 60 seconds. You can continue if you do not mind.</translation>
-    <message numerus="yes">
-        <source> [locked %n month(s)]</source>
-        <translation>
-            <numerusform> [locked %n month]</numerusform>
-            <numerusform> [locked %n months]</numerusform>
-        </translation>
     </message>
 </context>
 </TS>
