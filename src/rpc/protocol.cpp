@@ -11,15 +11,6 @@ UniValue JSONRPCError(int code, const std::string& message)
     return error;
 }
 
-UniValue JSONRPCReplyObj(const UniValue& result, const UniValue& error, const UniValue& id)
-{
-    UniValue reply(UniValue::VOBJ);
-    PushKey(reply, "result", error.isNull() ? result : NullUniValue);
-    PushKey(reply, "error", error);
-    PushKey(reply, "id", id);
-    return reply;
-}
-
 std::string JSONRPCReply(const UniValue& result, const UniValue& error, const UniValue& id)
 {
     // A long result would be copied into an object.
