@@ -1191,7 +1191,7 @@ An additional issue cannot be taken back.</translation>
     </message>
     <message>
         <source>Invalid cancelled kova amount</source>
-        <translation>The amount of KOVA to burn is invalid.</translation>
+        <translation>Assets and applications are not possible yet, because this block chain is too short. Nothing was burnt.</translation>
     </message>
     <message>
         <source>Invalid asset name</source>

@@ -3105,7 +3105,7 @@ Candy cannot be taken back, not even what nobody claims.</source>
     </message>
     <message>
         <source>Invalid cancelled kova amount</source>
-        <translation>无效的 KOVA 销毁数量</translation>
+        <translation>此区块链的高度还不够，暂时不能发行资产或注册应用。没有销毁任何 KOVA。</translation>
     </message>
     <message>
         <source>Invalid asset name</source>

@@ -3105,7 +3105,7 @@ Candy cannot be taken back, not even what nobody claims.</source>
     </message>
     <message>
         <source>Invalid cancelled kova amount</source>
-        <translation>無效的 KOVA 銷毀數量</translation>
+        <translation>此區塊鏈的高度還不夠，暫時不能發行資產或註冊應用。沒有銷毀任何 KOVA。</translation>
     </message>
     <message>
         <source>Invalid asset name</source>
