@@ -130,7 +130,7 @@ class WalletFileTest(framework.NodeTest):
         sound_key, lost_key = node.dumpprivkey(sound), node.dumpprivkey(lost)
         node.stop()
         secret = secret_of(lost_key)
-        damaged = secret[:20] + b"\x5a" + secret[21:]
+        damaged = secret[:20] + bytes([secret[20] ^ 255]) + secret[21:]
         whole = self.file.read_bytes()
         self.assertIn(secret, whole)
         self.file.write_bytes(whole.replace(secret, damaged))
