@@ -1,5 +1,5 @@
-#include "app/payload/names.h"
 #include "app/payload/payload.h"
+#include "assets.h"
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/chainrules.h"
@@ -9,6 +9,7 @@
 #include "mempool/txmempool.h"
 #include "primitives/payload_class.h"
 #include "script/standard.h"
+#include "signatures.h"
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"
 #include "support/heights.h"
@@ -17,7 +18,6 @@
 #include "validation/connect.h"
 #include "validation/globals.h"
 #include "validation/inputs.h"
-#include "signatures.h"
 #include "yardstick.h"
 
 #include <boost/thread/thread.hpp>
@@ -99,6 +99,18 @@ public:
         return seconds;
     }
 
+    double TakeBack()
+    {
+        LOCK(cs_main);
+        CCoinsViewCache view(pcoinsTip.get());
+        CValidationState result;
+        if (!ConnectBlock(block, result, index, view)) std::abort();
+        block.fBlockChecked = false;
+        return Seconds([&] {
+            if (!DisconnectBlock(block, result, index, view)) std::abort();
+        });
+    }
+
 private:
     const CBlock block;
     CBlockIndex* index = nullptr;
@@ -132,43 +144,24 @@ void ConnectPayments(benchmark::State& state)
 }
 BENCHMARK(ConnectPayments)->Arg(1)->Arg(4)->Arg(8)->Unit(benchmark::kMillisecond)->UseManualTime();
 
-std::vector<unsigned char> Transfer(const CAssetData& asset, CAmount amount)
+// The same block taken back, whose payments spend what one payout of so many outputs made. The goal
+// is the same for all.
+void DisconnectPayments(benchmark::State& state)
 {
-    return FillCommonData({g_nAppHeaderVersion, uint256S(g_strKovaAssetId), PAYLOAD_TRANSFER_ASSET},
-                          {asset.GetId(), amount, ""});
+    FastChain chain;
+    chain->Mine(101);
+    const CTransaction source = chain->Spend(chain->Coinbase(1), 1000000, 0, state.range(0));
+    chain->Mine(1, {source});
+    std::vector<CTransaction> payments;
+    for (int i = 0; i < TXS_IN_BLOCK; ++i) payments.push_back(chain->Spend(source, 1000, i));
+    NextBlock block(*chain, payments);
+    for (auto _ : state) state.SetIterationTime(block.TakeBack());
 }
-
-// Issues an asset and spreads it over as many outputs as a block has transactions.
-CTransaction SpreadAsset(TestChain& chain, const CAssetData& asset)
-{
-    constexpr CAmount BURNT = 500 * COIN;
-    constexpr CAmount FEE = COIN;
-    CMutableTransaction issue;
-    CAmount coins = 0;
-    for (int height = 1; coins <= BURNT + 2 * FEE; ++height) {
-        const CTransaction coinbase = chain.Coinbase(height);
-        issue.vin.emplace_back(coinbase.GetHash(), 0);
-        coins += coinbase.vout[0].nValue;
-    }
-    const CQuenaryAddress burn(OnSelectedNetwork(g_strCancelledKovaAddress));
-    issue.vout = {CTxOut(asset.firstActualAmount, chain.script),
-                  CTxOut(BURNT, GetScriptForDestination(burn.Get())),
-                  CTxOut(coins - BURNT - FEE, chain.script)};
-    issue.vout[0].vReserve = FillIssueData(
-        {g_nAppHeaderVersion, uint256S(g_strKovaAssetId), PAYLOAD_ISSUE_ASSET}, asset);
-    const CTransaction issued = chain.Sign(issue);
-    chain.Mine(1, {issued});
-
-    CMutableTransaction spread;
-    spread.vin = {CTxIn(issued.GetHash(), 0), CTxIn(issued.GetHash(), 2)};
-    const CAmount part = asset.firstActualAmount / TXS_IN_BLOCK;
-    CTxOut out(part, chain.script);
-    out.vReserve = Transfer(asset, part);
-    spread.vout.assign(TXS_IN_BLOCK, out);
-    const CTransaction result = chain.Sign(spread);
-    chain.Mine(1, {result});
-    return result;
-}
+BENCHMARK(DisconnectPayments)
+    ->Arg(TXS_IN_BLOCK)
+    ->Arg(4 * TXS_IN_BLOCK)
+    ->Unit(benchmark::kMillisecond)
+    ->UseManualTime();
 
 // A block in which everyone passes units of an asset on to somebody new. The counter compares it
 // with payments of the same shape, two coins in and two out.
@@ -178,7 +171,7 @@ void ConnectTransfers(benchmark::State& state)
     FastChain chain;
     chain->Mine(140);
     CAssetData asset{"LEAF", "Leaf", "Grows", "piece", 100000000, 100000000, 100000000, 4};
-    const CTransaction units = SpreadAsset(*chain, asset);
+    const CTransaction units = SpreadAsset(*chain, asset, TXS_IN_BLOCK);
     const CTransaction coins = chain->Spend(chain->Coinbase(38), 100000, 0, TXS_IN_BLOCK);
     const CTransaction others = chain->Spend(chain->Coinbase(39), 100000, 0, TXS_IN_BLOCK);
     chain->Mine(1, {coins, others});

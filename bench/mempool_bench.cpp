@@ -64,15 +64,22 @@ public:
 
     CKey key;
 
-    CTransaction MakePayment(uint32_t number)
+    CTransaction MakePayment(uint32_t number) { return Spend(MakePayout(number, 1), 0); }
+
+    // One that pays so many, in the chain.
+    uint256 MakePayout(uint32_t number, int outputs)
     {
         CMutableTransaction from;
         from.vin.emplace_back(uint256(), number);
-        from.vout.emplace_back(COIN, script);
+        from.vout.assign(outputs, CTxOut(COIN, script));
         pcoinsTip->ModifyNewCoins(from.GetHash())->FromTx(from, 0);
+        return from.GetHash();
+    }
 
+    CTransaction Spend(const uint256& from, uint32_t output)
+    {
         CMutableTransaction tx;
-        tx.vin.emplace_back(from.GetHash(), 0);
+        tx.vin.emplace_back(from, output);
         tx.vout.assign(2, CTxOut(COIN / 2 - 50000, script));
         const CTransaction draft(tx);
         const TransactionSignatureCreator creator(&keys, &draft, 0, SIGHASH_ALL);
@@ -89,12 +96,8 @@ private:
     std::unique_ptr<CCoinsViewDB> coins;
 };
 
-// The goal is 1.5 times a new signature.
-void AcceptPayment(benchmark::State& state)
+void Accept(benchmark::State& state, const std::vector<CTransaction>& payments)
 {
-    Node node;
-    std::vector<CTransaction> payments;
-    for (int i = 0; i < PAYMENTS; ++i) payments.push_back(node.MakePayment(i));
     auto payment = payments.begin();
     LOCK(cs_main);
     for (auto _ : state) {
@@ -106,7 +109,28 @@ void AcceptPayment(benchmark::State& state)
     }
     CompareWithVerification(state);
 }
+
+// The goal is 1.5 times a new signature.
+void AcceptPayment(benchmark::State& state)
+{
+    Node node;
+    std::vector<CTransaction> payments;
+    for (int i = 0; i < PAYMENTS; ++i) payments.push_back(node.MakePayment(i));
+    Accept(state, payments);
+}
 BENCHMARK(AcceptPayment)->Iterations(PAYMENTS);
+
+// From the customers of a pool that has paid so many at once. The goal is the same for all.
+void AcceptPaymentAfterPayout(benchmark::State& state)
+{
+    constexpr int CUSTOMERS = 500;
+    Node node;
+    const uint256 payout = node.MakePayout(0, state.range(0));
+    std::vector<CTransaction> payments;
+    for (int i = 0; i < CUSTOMERS; ++i) payments.push_back(node.Spend(payout, i));
+    Accept(state, payments);
+}
+BENCHMARK(AcceptPaymentAfterPayout)->Arg(500)->Arg(8000)->Iterations(500);
 
 // The yardstick checks one signature again and again, which the processor learns by heart. Each
 // payment brings a new one, which costs more.

@@ -152,6 +152,7 @@ struct CMainParams : CCommonParams {
                    "0000070ef797aa3a5fc5c0679aa612549b10b70d7f39c82740ae54bbdf721624");
 
         checkpoints.mapHeightHash = CheckpointTable({
+            {0, "0000070ef797aa3a5fc5c0679aa612549b10b70d7f39c82740ae54bbdf721624"},
             {1500, "000000aaf0300f59f49bc3e970bad15c11f961fe2347accffff19d96ec9778e3"},
             {4991, "000000003b01809551952460744d5dbb8fcbd6cbae3c220267bf7fa43f837367"},
             {9918, "00000000213e229f332c0ffbe34defdaa9e74de87f2d8d1f01af8d121c3c170b"},
@@ -257,6 +258,7 @@ struct CTestNetParams : CCommonParams {
                    "000004e8378ef12ed12b8c86b68b92ca903a0cd7fb60a8eba0eb93d5ce20beab");
 
         checkpoints.mapHeightHash = CheckpointTable({
+            {0, "000004e8378ef12ed12b8c86b68b92ca903a0cd7fb60a8eba0eb93d5ce20beab"},
             {261, "00000c26026d0815a7e2ce4fa270775f61403c040647ff2c3091f99e894a4618"},
             {1999, "00000052e538d27fa53693efe6fb6892a0c1d26c0235f599171c48a3cce553b1"},
             {2999, "0000024bc3f4f4cb30d29827c13d921ad77d2c6072e586c7f60d83c2722cdcc5"},

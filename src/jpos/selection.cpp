@@ -149,7 +149,8 @@ bool SelectLoop(const CBlockIndex& tip, Occasion occasion)
     }
 
     const std::optional<JposSpork> spork = GetActiveSpork();
-    if (occasion == Occasion::TIMEOUT && GetTimeoutCount() >= g_nMaxTimeoutCount) {
+    if (occasion == Occasion::TIMEOUT && GetTimeoutCount() >= g_nMaxTimeoutCount &&
+        !Params().OfficialMasternodes().empty()) {
         pass(g_nMasternodeJPosCount, SELECT_OFFICIAL_AFTER_TIMEOUTS);
     } else if (spork && height + 1 >= spork->height) {
         const int seats = spork->officialSeats;

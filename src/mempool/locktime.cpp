@@ -81,16 +81,17 @@ bool CheckSequenceLocks(const CTransaction& tx, int flags, LockPoints* points, b
         return EvaluateSequenceLocks(next, {points->height, points->time});
     }
 
-    const CCoinsViewMemPool view(pcoinsTip.get(), mempool);
     std::vector<int> prevHeights;
     prevHeights.reserve(tx.vin.size());
     for (const CTxIn& in : tx.vin) {
-        CCoins coins;
-        if (!view.GetCoins(in.prevout.hash, coins) || !coins.IsAvailable(in.prevout.n)) {
+        const CTransactionPtr waiting = mempool.get(in.prevout.hash);
+        const CCoins* coins = waiting ? nullptr : pcoinsTip->AccessCoins(in.prevout.hash);
+        if (waiting ? in.prevout.n >= waiting->vout.size()
+                    : !coins || !coins->IsAvailable(in.prevout.n)) {
             return LogPrintError("%s: Missing input", "CheckSequenceLocks");
         }
         // An output of the pool is confirmed in the next block at the earliest.
-        prevHeights.push_back(coins.nHeight == int(MEMPOOL_HEIGHT) ? next.nHeight : coins.nHeight);
+        prevHeights.push_back(waiting ? next.nHeight : coins->nHeight);
     }
     const std::pair<int, int64_t> locks = CalculateSequenceLocks(tx, flags, prevHeights, next);
     if (points) {

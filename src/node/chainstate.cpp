@@ -1,6 +1,7 @@
 // The chain state: the two databases, the views over the coins, and the index of blocks.
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
+#include "crypto/hash.h"
 #include "jpos/selection.h"
 #include "mempool/txmempool.h"
 #include "net/addrdb.h"
@@ -143,12 +144,12 @@ void RefuseSlowClock(int64_t blockTime)
         text(now), text(blockTime))};
 }
 
-// Looks through the stored blocks once for each release with new checkpoints.
+// Looks through the stored blocks once for each release with other checkpoints.
 bool FollowCheckpoints()
 {
     const std::map<int, uint256>& checkpoints = Params().Checkpoints().mapHeightHash;
     if (!fCheckpointsEnabled || checkpoints.empty()) return true;
-    const std::string flag = tinyformat::format("checkpoint%d", checkpoints.rbegin()->first);
+    const std::string flag = "checkpoints" + SerializeHash(checkpoints).ToString();
     bool followed = false;
     if (pblocktree->ReadFlag(flag, followed) && followed) return true;
     return LeaveBranchesBeside(checkpoints) && pblocktree->WriteFlag(flag, true);

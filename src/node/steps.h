@@ -74,6 +74,8 @@ bool CheckWalletName(StartUp& start);
 bool VerifyWallet(StartUp& start);
 bool LoadWallet(StartUp& start);
 void LogWalletState();
+// The wallet's payments that are in no block go to the pool again. Not while the chain is rebuilt.
+void OfferPayments();
 void StartWallet(StartUp& start);
 void FlushWallet(bool close);
 void FreeWallet();

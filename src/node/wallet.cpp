@@ -341,10 +341,15 @@ void LogWalletState()
     LogPrintMessage("mapAddressBook.size() = %u\n", pwalletMain->mapAddressBook.size());
 }
 
+void OfferPayments()
+{
+    if (pwalletMain) pwalletMain->ReacceptWalletTransactions();
+}
+
 void StartWallet(StartUp& start)
 {
     if (!pwalletMain) return;
-    pwalletMain->ReacceptWalletTransactions();
+    OfferPayments();
     start.threads.create_thread([file = pwalletMain->strWalletFile] { ThreadFlushWalletDB(file); });
     start.threads.create_thread([] { TraceThread("get-allcandy", ThreadGetAllCandyInfo); });
 }

@@ -11,16 +11,16 @@ UniValue JSONRPCError(int code, const std::string& message)
     return error;
 }
 
-UniValue JSONRPCReplyObj(const UniValue& result, const UniValue& error, const UniValue& id)
-{
-    UniValue reply(UniValue::VOBJ);
-    PushKey(reply, "result", error.isNull() ? result : NullUniValue);
-    PushKey(reply, "error", error);
-    PushKey(reply, "id", id);
-    return reply;
-}
-
 std::string JSONRPCReply(const UniValue& result, const UniValue& error, const UniValue& id)
 {
-    return WriteJSON(JSONRPCReplyObj(result, error, id)) + "\n";
+    // A long result would be copied into an object.
+    std::string reply = "{\"result\":";
+    reply.reserve(EstimateJSON(result) + EstimateJSON(error) + EstimateJSON(id) + 64);
+    AppendJSON(error.isNull() ? result : NullUniValue, reply);
+    reply += ",\"error\":";
+    AppendJSON(error, reply);
+    reply += ",\"id\":";
+    AppendJSON(id, reply);
+    reply += "}\n";
+    return reply;
 }

@@ -112,6 +112,5 @@ enum JSONRPCErrorCode : int {
 // An error object. Commands report a failure by throwing one: throw JSONRPCError(code, "text").
 UniValue JSONRPCError(int code, const std::string& message);
 
-UniValue JSONRPCReplyObj(const UniValue& result, const UniValue& error, const UniValue& id);
 // The reply object as one line of JSON with its newline.
 std::string JSONRPCReply(const UniValue& result, const UniValue& error, const UniValue& id);

@@ -8,7 +8,6 @@
 #include <cstring>
 #include <stdexcept>
 
-#include "rpc/json/write.h"
 #include "rpc/protocol.h"
 #include "rpc/timer.h"
 #include "util/log.h"
@@ -148,19 +147,19 @@ void JSONRequest::parse(const UniValue& request)
 }
 
 // The reply to one element of a batch.
-static UniValue ExecuteOne(const UniValue& element)
+static std::string ExecuteOne(const UniValue& element)
 {
     JSONRequest request;
     try {
         request.parse(element);
         // A long batch must not hold up the end of the node.
         if (fRPCInterrupted) throw JSONRPCError(RPC_CLIENT_NOT_CONNECTED, "Shutting down");
-        return JSONRPCReplyObj(tableRPC.execute(request.method, request.params), NullUniValue,
-                               request.id);
+        return JSONRPCReply(tableRPC.execute(request.method, request.params), NullUniValue,
+                            request.id);
     } catch (const UniValue& error) {
-        return JSONRPCReplyObj(NullUniValue, error, request.id);
+        return JSONRPCReply(NullUniValue, error, request.id);
     } catch (const std::exception& e) {
-        return JSONRPCReplyObj(NullUniValue, JSONRPCError(RPC_PARSE_ERROR, e.what()), request.id);
+        return JSONRPCReply(NullUniValue, JSONRPCError(RPC_PARSE_ERROR, e.what()), request.id);
     }
 }
 
@@ -170,9 +169,11 @@ std::string JSONRPCExecBatch(const UniValue& requests)
     std::string replies = "[";
     for (const UniValue& element : requests.getValues()) {
         if (replies.size() > 1) replies += ',';
-        replies += WriteJSON(ExecuteOne(element));
+        replies += ExecuteOne(element);
+        replies.pop_back();  // its newline
     }
-    return replies + "]\n";
+    replies += "]\n";
+    return replies;
 }
 
 bool StartRPC()

@@ -186,7 +186,12 @@ bool CCoinsViewCache::HaveCoins(const uint256& txid) const
 
 const CCoins* CCoinsViewCache::AccessCoins(const uint256& txid) const
 {
-    const auto found = FetchCoins(txid);
+    auto found = cacheCoins.find(txid);
+    if (found == cacheCoins.end()) {
+        const auto* const below = dynamic_cast<const CCoinsViewCache*>(base);
+        if (below) return below->AccessCoins(txid);
+        found = FetchCoins(txid);
+    }
     return found == cacheCoins.end() ? nullptr : &found->second.coins;
 }
 
@@ -235,6 +240,22 @@ CTxOut CCoinsViewCache::SpendOutput(const COutPoint& outpoint, CCoins& rest)
         if (entry->second.flags & CCoinsCacheEntry::FRESH) cacheCoins.erase(entry);
     }
     return spent;
+}
+
+void CCoinsViewCache::RestoreOutput(const COutPoint& outpoint, const CTxOut& txout)
+{
+    assert(!hasModifier);
+    const auto entry = FetchCoins(outpoint.hash);
+    assert(entry != cacheCoins.end() && !entry->second.coins.vout.empty());
+    entry->second.flags |= CCoinsCacheEntry::DIRTY;
+    std::vector<CTxOut>& vout = entry->second.coins.vout;
+
+    cachedCoinsUsage -= MallocUsage(vout.capacity() * sizeof(CTxOut));
+    while (vout.size() <= outpoint.n) cachedCoinsUsage += OutputUsage(vout.emplace_back());
+    cachedCoinsUsage += MallocUsage(vout.capacity() * sizeof(CTxOut));
+    cachedCoinsUsage -= OutputUsage(vout[outpoint.n]);
+    vout[outpoint.n] = txout;
+    cachedCoinsUsage += OutputUsage(vout[outpoint.n]);
 }
 
 CCoinsModifier CCoinsViewCache::ModifyNewCoins(const uint256& txid)

@@ -140,7 +140,8 @@ private:
 };
 
 // Keeps records in memory and collects changes until Flush() hands them down in one piece. Dropping
-// the cache drops its changes.
+// the cache drops its changes. On top of another cache it copies a record only to change it, since
+// one payout can have thousands of outputs.
 class CCoinsViewCache : public CCoinsViewBacked
 {
 public:
@@ -159,14 +160,16 @@ public:
     bool HaveCoinsInCache(const uint256& txid) const { return cacheCoins.count(txid) != 0; }
 
     // The record of a transaction, or null when there is none. Valid until the next call that
-    // changes, flushes or uncaches records.
+    // changes, flushes or uncaches records, here or in a cache below.
     const CCoins* AccessCoins(const uint256& txid) const;
 
     // The record starts empty when there is none.
     CCoinsModifier ModifyCoins(const uint256& txid);
-    // Takes an output, which must be available, out of its record. When that was the last one, `rest`
-    // takes what the record said of the transaction. Cheap however many outputs there are.
+    // Takes an output, which must be available, out of its record. When that was the last one,
+    // `rest` takes what the record said of the transaction. Cheap however many outputs there are.
     CTxOut SpendOutput(const COutPoint& outpoint, CCoins& rest);
+    // Puts an output back into a record that still has others. As cheap.
+    void RestoreOutput(const COutPoint& outpoint, const CTxOut& txout);
     // For a transaction that is known to have no unspent outputs yet: starts empty without asking
     // the views below.
     CCoinsModifier ModifyNewCoins(const uint256& txid);

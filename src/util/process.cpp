@@ -3,6 +3,7 @@
 #include "util/log.h"
 #include "util/random.h"
 
+#include <malloc.h>
 #include <openssl/crypto.h>
 
 #include <boost/algorithm/string/replace.hpp>
@@ -24,6 +25,9 @@ std::atomic<int> nWalletBackups = 10;
 
 void SetupEnvironment()
 {
+    // Else the heap raises this limit by and by, and keeps large blocks when they are freed.
+    mallopt(M_MMAP_THRESHOLD, 1 << 20);
+    mallopt(M_TRIM_THRESHOLD, 2 << 20);
     OPENSSL_init_crypto(OPENSSL_INIT_NO_LOAD_CONFIG, nullptr);
     RandAddSeed();
 }

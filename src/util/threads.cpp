@@ -13,6 +13,8 @@
 
 #include <algorithm>
 #include <exception>
+#include <future>
+#include <vector>
 
 void TraceThread(const char* name, const std::function<void()>& func)
 {
@@ -51,4 +53,18 @@ void SetThreadPriority(int nice)
 int GetNumCores()
 {
     return std::max(1, static_cast<int>(boost::thread::physical_concurrency()));
+}
+
+void ShareAmongCores(size_t count, const std::function<void(size_t begin, size_t end)>& function)
+{
+    // A thread costs as much as many a small part.
+    static constexpr size_t SMALLEST_PART = 64;
+    const size_t parts = std::clamp<size_t>(count / SMALLEST_PART, 1, GetNumCores());
+    std::vector<std::future<void>> others;
+    for (size_t i = 1; i < parts; ++i) {
+        others.push_back(
+            std::async(std::launch::async, function, count * i / parts, count * (i + 1) / parts));
+    }
+    function(0, count / parts);
+    for (std::future<void>& other : others) other.get();
 }

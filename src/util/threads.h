@@ -1,6 +1,7 @@
 // Named worker threads.
 #pragma once
 
+#include <cstddef>
 #include <functional>
 
 // The body of every worker thread of the node: names the thread "kova-" + name, logs its start and
@@ -18,3 +19,7 @@ void SetThreadPriority(int nice);
 
 // The number of physical processor cores, at least 1.
 int GetNumCores();
+
+// Runs the function on parts of the numbers below count, all cores together, and waits for the end.
+// The parts may run at the same time. An exception of one comes out when all are over.
+void ShareAmongCores(size_t count, const std::function<void(size_t begin, size_t end)>& function);

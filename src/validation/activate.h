@@ -42,7 +42,8 @@ bool InvalidateBlock(CValidationState& state, const Consensus::Params& params, C
 bool ReconsiderBlock(CValidationState& state, CBlockIndex* index);
 
 // Marks the stored blocks that stand in the place of a checkpoint, and leaves their branch: they may
-// have come before the checkpoint did. False when this node failed.
+// have come before the checkpoint did. The blocks of the checkpoints themselves, and what is built
+// on them, no longer count as invalid. False when this node failed.
 bool LeaveBranchesBeside(const std::map<int, uint256>& checkpoints);
 
 // Asserts that the block index is consistent, when fCheckBlockIndex is set. Takes cs_main.

@@ -81,6 +81,13 @@ bool LeaveBranchesBeside(const std::map<int, uint256>& checkpoints)
         CValidationState state;
         if (!InvalidateBlock(state, Params().GetConsensus(), index)) return false;
     }
+    // An older release may have named another block in its place, by mistake.
+    for (const auto& [height, hash] : checkpoints) {
+        CBlockIndex* index = LookupBlockIndex(hash);
+        CValidationState state;
+        if (!index || !(index->nStatus & BLOCK_FAILED_MASK)) continue;
+        if (!ReconsiderBlock(state, index)) return false;
+    }
     return true;
 }
 

@@ -16,37 +16,70 @@
 #include "validation/globals.h"
 
 #include <algorithm>
+#include <ios>
 
-static bool ReadTransaction(const CDiskTxPos& pos, const uint256& txid, CTransaction& tx,
-                            uint256& blockHash)
+namespace
 {
+// The hash of the block that is stored there. Computing it takes eleven hash functions, so the
+// index is asked first.
+uint256 ReadBlockHash(const CDiskBlockPos& pos, const uint256& previousHash, CAutoFile& file)
+{
+    {
+        LOCK(cs_main);
+        const CBlockIndex* const previous = LookupBlockIndex(previousHash);
+        const CBlockIndex* const index = previous ? chainActive.Next(previous) : nullptr;
+        if (index && index->nStatus & BLOCK_HAVE_DATA &&
+            pos == CDiskBlockPos(index->nFile, index->nBlockFilePos)) {
+            return index->GetBlockHash();
+        }
+    }
+    if (std::fseek(file.Get(), pos.nPos, SEEK_SET) != 0) throw std::ios_base::failure("fseek");
+    CBlockHeader header;
+    file >> header;
+    return header.GetHash();
+}
+
+bool ReadTransaction(const CDiskTxPos& pos, const uint256& txid, CTransaction& tx,
+                     uint256* blockHash)
+{
+    constexpr long BYTES_AFTER_PREVIOUS_HASH = 44;
     CAutoFile file(OpenBlockFile(pos, true).release(), SER_DISK, CLIENT_VERSION);
     if (file.IsNull()) return LogPrintError("%s: OpenBlockFile failed", "GetTransaction");
-    CBlockHeader header;
     try {
-        file >> header;
-        if (std::fseek(file.Get(), pos.nTxOffset, SEEK_CUR) != 0) {
+        int32_t version;
+        uint256 previousHash;
+        file >> version >> previousHash;
+        if (std::fseek(file.Get(), BYTES_AFTER_PREVIOUS_HASH + pos.nTxOffset, SEEK_CUR) != 0) {
             return LogPrintError("%s: Deserialize or I/O error - %s", "GetTransaction",
                                  "fseek failed");
         }
         file >> tx;
+        if (tx.GetHash() != txid) return LogPrintError("%s: txid mismatch", "GetTransaction");
+        if (blockHash) *blockHash = ReadBlockHash(pos, previousHash, file);
     } catch (const std::exception& e) {
         return LogPrintError("%s: Deserialize or I/O error - %s", "GetTransaction", e.what());
     }
-    blockHash = header.GetHash();
-    return tx.GetHash() == txid || LogPrintError("%s: txid mismatch", "GetTransaction");
+    return true;
 }
+
+// Reads without cs_main, so that nobody has to wait for the disk.
+bool FindInPoolOrIndex(const uint256& txid, CTransaction& tx, uint256* blockHash)
+{
+    if (mempool.lookup(txid, tx)) return true;
+    CDiskTxPos pos;
+    return fTxIndex && pblocktree->ReadTxIndex(txid, pos) &&
+           ReadTransaction(pos, txid, tx, blockHash);
+}
+}  // namespace
 
 bool GetTransaction(const uint256& txid, CTransaction& tx, const Consensus::Params& params,
                     uint256& blockHash, bool allowSlow)
 {
-    LOCK(cs_main);
-    if (mempool.lookup(txid, tx)) return true;
+    if (FindInPoolOrIndex(txid, tx, &blockHash)) return true;
 
-    CDiskTxPos pos;
-    if (fTxIndex && pblocktree->ReadTxIndex(txid, pos)) {
-        return ReadTransaction(pos, txid, tx, blockHash);
-    }
+    LOCK(cs_main);
+    // A reorganisation may just have moved it from the chain to the pool.
+    if (FindInPoolOrIndex(txid, tx, &blockHash)) return true;
 
     const CCoins* coins = allowSlow ? pcoinsTip->AccessCoins(txid) : nullptr;
     const CBlockIndex* index = coins && coins->nHeight > 0 ? chainActive[coins->nHeight] : nullptr;
@@ -121,6 +154,7 @@ bool GetAddressUnspent(const uint160& addressHash, int type,
 
 bool FindTransaction(const uint256& txid, CTransaction& tx)
 {
+    if (FindInPoolOrIndex(txid, tx, nullptr)) return true;
     uint256 blockHash;
     return GetTransaction(txid, tx, Params().GetConsensus(), blockHash, true);
 }

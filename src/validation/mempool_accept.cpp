@@ -108,9 +108,8 @@ private:
     const CTransaction& tx;
     const uint256& hash;
 
-    CCoinsView nothing;
-    // Holds the inputs once they are fetched.
-    CCoinsViewCache view{&nothing};
+    // The chain's coins, with those of the pool that this transaction spends once they are fetched.
+    CCoinsViewCache view{pcoinsTip.get()};
     LockPoints lockPoints;
     std::set<uint256> conflicts;
 
@@ -222,9 +221,11 @@ bool Acceptance::FindConflicts()
 bool Acceptance::FetchInputs()
 {
     LOCK(pool.cs_pool);
-    CCoinsViewMemPool poolView(pcoinsTip.get(), pool);
-    view.SetBackend(poolView);
     const auto fetch = [&](const uint256& txid) {
+        if (const CTransactionPtr waiting = pool.get(txid)) {
+            *view.ModifyNewCoins(txid) = CCoins(*waiting, MEMPOOL_HEIGHT);
+            return true;
+        }
         const bool cached = pcoinsTip->HaveCoinsInCache(txid);
         const bool found = view.HaveCoins(txid);
         if (!cached) uncache.push_back(txid);
@@ -238,8 +239,6 @@ bool Acceptance::FetchInputs()
         }
     }
     if (!view.HaveInputs(tx)) return Reject(REJECT_DUPLICATE, "bad-txns-inputs-spent");
-    view.GetBestBlock();
-    view.SetBackend(nothing);
     if (!CheckSequenceLocks(tx, STANDARD_LOCKTIME_VERIFY_FLAGS, &lockPoints)) {
         return Reject(REJECT_NONSTANDARD, "non-BIP68-final");
     }

@@ -14,67 +14,142 @@
 #include "wallet/storage/store.h"
 
 #include <algorithm>
+#include <chrono>
 #include <deque>
 #include <future>
 #include <optional>
+#include <thread>
+#include <utility>
+#include <vector>
 
 namespace
 {
 
-// The blocks of the active chain from one on, read ahead on other threads. The caller holds cs_main
-// all the while: the threads must not ask for it.
+struct ReadBlock {
+    const CBlockIndex* index;
+    std::optional<CBlock> block;  // nothing when it cannot be read
+};
+
+// The blocks of the active chain from one on, in runs that are read ahead on other threads. One
+// that leaves the chain meanwhile may still come; those in its place come after it.
 class BlockReader
 {
 public:
-    explicit BlockReader(const CBlockIndex* start) : next(start) { Fill(); }
+    explicit BlockReader(const CBlockIndex* start) : next(start) {}
 
-    const CBlockIndex* Current() const { return blocks.empty() ? nullptr : blocks.front().index; }
-    // Nothing when it cannot be read. Goes on to the next block.
-    std::optional<CBlock> Take()
+    // Empty at the tip. Waits for the disk, so the caller holds no lock.
+    std::vector<ReadBlock> Take()
     {
-        std::optional<CBlock> block = blocks.front().read.get();
-        blocks.pop_front();
-        Fill();
-        return block;
+        Plan();
+        if (runs.empty()) return {};
+        std::vector<ReadBlock> run = runs.front().get();
+        runs.pop_front();
+        return run;
     }
 
 private:
-    static constexpr size_t AHEAD = 8;
+    static constexpr size_t AHEAD = 4;
+    // For each run, whichever comes first.
+    static constexpr size_t MAX_BLOCKS = 100;
+    static constexpr size_t MAX_TXS = 4000;
 
-    struct Pending {
+    struct Place {
         const CBlockIndex* index;
-        std::future<std::optional<CBlock>> read;
+        CDiskBlockPos pos;
+        uint256 hash;
     };
 
-    static std::optional<CBlock> Read(const CDiskBlockPos& pos, const uint256& hash)
+    static std::optional<CBlock> Read(const Place& place)
     {
-        CAutoFile file(OpenBlockFile(pos, true).release(), SER_DISK, CLIENT_VERSION);
+        CAutoFile file(OpenBlockFile(place.pos, true).release(), SER_DISK, CLIENT_VERSION);
         std::optional<CBlock> block(std::in_place);
         try {
             file >> *block;
         } catch (const std::exception& e) {
-            LogPrintError("Block %s cannot be read: %s", hash.ToString(), e.what());
+            LogPrintError("Block %s cannot be read: %s", place.hash.ToString(), e.what());
             return std::nullopt;
         }
-        if (block->GetHash() == hash) return block;
-        LogPrintError("Block %s is damaged on disk", hash.ToString());
+        if (block->GetHash() == place.hash) return block;
+        LogPrintError("Block %s is damaged on disk", place.hash.ToString());
         return std::nullopt;
     }
 
-    void Fill()
+    static std::vector<ReadBlock> ReadRun(const std::vector<Place>& places)
     {
-        for (; next && blocks.size() < AHEAD; next = chainActive.Next(next)) {
-            CDiskBlockPos pos;
-            if (next->nStatus & BLOCK_HAVE_DATA) {
-                pos = CDiskBlockPos(next->nFile, next->nBlockFilePos);
+        std::vector<ReadBlock> run;
+        for (const Place& place : places) {
+            run.push_back({place.index, Read(place)});
+            if (!run.back().block) break;
+        }
+        return run;
+    }
+
+    void Plan()
+    {
+        LOCK(cs_main);
+        if (last) next = chainActive.Next(chainActive.FindFork(last));
+        while (next && runs.size() < AHEAD) {
+            std::vector<Place> places;
+            for (size_t txs = 0; next && places.size() < MAX_BLOCKS && txs < MAX_TXS;
+                 next = chainActive.Next(next)) {
+                const bool stored = next->nStatus & BLOCK_HAVE_DATA;
+                places.push_back(
+                    {next,
+                     stored ? CDiskBlockPos(next->nFile, next->nBlockFilePos) : CDiskBlockPos(),
+                     next->GetBlockHash()});
+                txs += next->nTx;
+                last = next;
             }
-            blocks.push_back(
-                {next, std::async(std::launch::async, Read, pos, next->GetBlockHash())});
+            runs.push_back(std::async(std::launch::async, ReadRun, std::move(places)));
         }
     }
 
     const CBlockIndex* next;
-    std::deque<Pending> blocks;
+    const CBlockIndex* last = nullptr;  // that was planned
+    std::deque<std::future<std::vector<ReadBlock>>> runs;
+};
+
+// Goes through blocks, and leaves both locks to others in between.
+class BlockScan
+{
+public:
+    BlockScan(CWallet& wallet, bool fUpdate) : wallet(wallet), fUpdate(fUpdate) {}
+
+    // False at a block that cannot be read, and at the shutdown: nFailedAt is its height.
+    bool Scan(const std::vector<ReadBlock>& run)
+    {
+        for (auto block = run.begin(); block != run.end();) {
+            {
+                LOCK2(cs_main, wallet.cs_wallet);
+                for (; block != run.end() && Clock::now() < pause; ++block) {
+                    if (!chainActive.Contains(block->index)) continue;
+                    if (!block->block || ShutdownRequested()) {
+                        nFailedAt = block->index->nHeight;
+                        return false;
+                    }
+                    for (const CTransaction& tx : block->block->vtx) {
+                        if (wallet.AddToWalletIfInvolvingMe(tx, &*block->block, fUpdate)) ++nFound;
+                    }
+                }
+            }
+            if (Clock::now() < pause) continue;
+            // Whoever waits for a lock does not get it from a thread that takes it again at once.
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            pause = Clock::now() + SLICE;
+        }
+        return true;
+    }
+
+    int nFound = 0;
+    int nFailedAt = -1;
+
+private:
+    using Clock = std::chrono::steady_clock;
+    static constexpr std::chrono::milliseconds SLICE{50};
+
+    CWallet& wallet;
+    const bool fUpdate;
+    Clock::time_point pause = Clock::now() + SLICE;
 };
 
 }  // namespace
@@ -97,53 +172,49 @@ int CWallet::ScanForWalletTransactions(const CBlockIndex* pindexStart, bool fUpd
                                        bool* pfComplete)
 {
     static constexpr int64_t LOG_INTERVAL = 60;
+    if (pfComplete) *pfComplete = true;
+    if (!pindexStart) return 0;
 
-    LOCK2(cs_main, cs_wallet);
-    const int nStartHeight = pindexStart ? pindexStart->nHeight : 0;
-
-    // Whoever kills the program now gets the rest of the scan at the next start.
-    const bool fNoted = pindexStart != nullptr;
-    if (fNoted) NoteUnscanned(nStartHeight);
-
-    const std::string title = _("Rescanning...");
-    const auto verified = [](const CBlockIndex* index, bool weighted) {
-        return Checkpoints::GuessVerificationProgress(Params().Checkpoints(), index, weighted);
-    };
-    ShowProgress(title, 0);
-    const double first = verified(pindexStart, false);
-    const double last = verified(chainActive.Tip(), false);
-    int64_t nLogged = GetTime();
-    int nFound = 0;
-    int nFailedAt = -1;
-
-    BlockReader reader(pindexStart);
-    while (const CBlockIndex* index = reader.Current()) {
-        if (index->nHeight % 100 == 0 && last > first) {
-            const double part = (verified(index, false) - first) / (last - first);
-            ShowProgress(title, std::clamp(static_cast<int>(part * 100), 1, 99));
-        }
-        const std::optional<CBlock> block = reader.Take();
-        if (!block || ShutdownRequested()) {
-            nFailedAt = index->nHeight;
-            break;
-        }
-        for (const CTransaction& tx : block->vtx) {
-            if (AddToWalletIfInvolvingMe(tx, &*block, fUpdate)) ++nFound;
-        }
-        if (reader.Current() && GetTime() >= nLogged + LOG_INTERVAL) {
-            nLogged = GetTime();
-            LogPrintMessage("Still rescanning. At block %d. Progress=%f\n",
-                            reader.Current()->nHeight, verified(reader.Current(), true));
-        }
+    const int nStartHeight = pindexStart->nHeight;
+    {
+        LOCK2(cs_main, cs_wallet);
+        // Whoever kills the program now gets the rest of the scan at the next start.
+        NoteUnscanned(nStartHeight);
+        if (nStartHeight <= nUnscannedFrom) nUnscannedFrom = -1;
+        setScansFrom.insert(nStartHeight);
     }
+    const std::string title = _("Rescanning...");
+    ShowProgress(title, 0);
 
+    BlockScan scan(*this, fUpdate);
+    BlockReader reader(pindexStart);
+    int64_t nLogged = GetTime();
+    for (auto run = reader.Take(); !run.empty() && scan.Scan(run); run = reader.Take()) {
+        const CBlockIndex* const index = run.back().index;
+        int percent;
+        {
+            LOCK(cs_main);
+            const double done = index->nChainTx - pindexStart->nChainTx;
+            const double all = chainActive.Tip()->nChainTx - pindexStart->nChainTx;
+            percent = std::clamp(static_cast<int>(done / std::max(all, 1.0) * 100), 1, 99);
+            if (GetTime() >= nLogged + LOG_INTERVAL) {
+                nLogged = GetTime();
+                LogPrintMessage(
+                    "Still rescanning. At block %d. Progress=%f\n", index->nHeight,
+                    Checkpoints::GuessVerificationProgress(Params().Checkpoints(), index));
+            }
+        }
+        ShowProgress(title, percent);
+    }
+    const int nFailedAt = scan.nFailedAt;
     if (nFailedAt != -1) LogPrintError("The rescan stopped at block %d", nFailedAt);
-    if (fNoted && nStartHeight <= nUnscannedFrom) {
-        nUnscannedFrom = -1;
+    {
+        LOCK2(cs_main, cs_wallet);
+        setScansFrom.erase(setScansFrom.find(nStartHeight));
         if (nFailedAt > 0) SetBestChain(chainActive.GetLocator(chainActive[nFailedAt - 1]));
         if (nFailedAt != -1) NoteUnscanned(nFailedAt);
     }
     if (pfComplete) *pfComplete = nFailedAt == -1;
     ShowProgress(title, 100);
-    return nFound;
+    return scan.nFound;
 }

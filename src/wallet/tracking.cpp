@@ -237,6 +237,7 @@ bool CWallet::AddToWallet(const CWalletTx& wtxIn, bool fFromLoadWallet, CWalletD
                             wtxIn.hashBlock.ToString());
         }
         AddToSpends(hash);
+        AddPayees(wtx);
     } else {
         const auto take = [&](auto& field, const auto& value) {
             fUpdated |= field != value;
@@ -264,6 +265,7 @@ void CWallet::RemoveFromMemory(const uint256& hash)
     const auto found = mapWallet.find(hash);
     if (found == mapWallet.end()) return;
     const std::vector<CTxIn> vin = found->second.vin;
+    RemovePayees(found->second);
     for (uint32_t i = 0; i < found->second.vout.size(); ++i) setWalletUTXO.erase({hash, i});
     std::erase_if(mapOrderedTx,
                   [&](const auto& item) { return item.second.first == &found->second; });
@@ -347,7 +349,7 @@ bool CWallet::AbandonTransaction(const uint256& hashTx)
 
 void CWallet::ReacceptWalletTransactions()
 {
-    if (!fBroadcastTransactions) return;
+    if (!fBroadcastTransactions || fReindex) return;
     LOCK2(cs_main, cs_wallet);
     for (const auto& [hash, wtx] : mapWallet) {
         if (!wtx.IsCoinBase()) setToSubmit.insert(hash);
@@ -426,7 +428,8 @@ void CWallet::SetBestChain(const CBlockLocator& locator)
     for (const uint256& hash : std::set<uint256>(setUnstored)) {
         StoreTx(mapWallet.at(hash), nullptr);
     }
-    if (!setUnstored.empty() || nUnscannedFrom != -1 || fKeysMissing) return;
+    if (!setUnstored.empty() || nUnscannedFrom != -1 || !setScansFrom.empty() || fKeysMissing)
+        return;
     Store([&](CWalletDB& walletdb) { return walletdb.WriteBestBlock(locator); });
 }
 

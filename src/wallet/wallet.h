@@ -30,6 +30,7 @@
 #include <list>
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <span>
 #include <string>
@@ -192,6 +193,13 @@ public:
     // Stores the entries together, at the next places of the history.
     bool AddAccountingEntries(std::vector<CAccountingEntry> entries);
 
+    // --- payees.cpp: whom the known transactions pay ---
+
+    // Their outputs to a destination, whoever owns it and spent or not, in the order of the
+    // transactions' hashes. CNoDestination stands for all that pay to no single one. The caller
+    // holds cs_wallet.
+    std::set<COutPoint> OutputsTo(const CTxDestination& payee) const;
+
     // --- keys.cpp: keys, scripts and the HD chain ---
 
     bool GetPubKey(const CKeyID& address, CPubKey& vchPubKeyOut) const override;
@@ -317,7 +325,8 @@ public:
     // when it is confirmed, in the pool or not the wallet's.
     bool AbandonTransaction(const uint256& hashTx);
     // Looks for the wallet's transactions from that block to the tip. Gives the number found; an
-    // unreadable block ends the scan and clears *pfComplete.
+    // unreadable block ends the scan and clears *pfComplete. The caller holds no lock: others use
+    // chain and wallet meanwhile, and blocks that come in are looked at as well.
     int ScanForWalletTransactions(const CBlockIndex* pindexStart, bool fUpdate = false,
                                   bool* pfComplete = nullptr);
     // The wallet may lack payments from this block on: the next start looks for them, unless a scan
@@ -325,7 +334,8 @@ public:
     // stored. The caller holds cs_main and cs_wallet.
     void NoteUnscanned(int nHeight);
     // Puts the payments that no block holds into the pool again. Those that it refuses are tried
-    // with each new tip: after a kill, the chain may first have to catch up with the wallet.
+    // with each new tip: after a kill, the chain may first have to catch up with the wallet. Does
+    // nothing while the chain is built anew from its files; whoever builds it calls again.
     void ReacceptWalletTransactions();
     std::vector<uint256> ResendWalletTransactionsBefore(int64_t nTime, CConnman* connman);
     isminetype IsMine(const CTxIn& txin) const;
@@ -492,14 +502,18 @@ private:
     // Transactions whose last change could not be written. Until it is, and until a scan that broke
     // off has been made up for, the file's best block stays behind: the next start looks again.
     std::set<uint256> setUnstored;
-    int nUnscannedFrom = -1;  // height; -1 for none
+    int nUnscannedFrom = -1;          // height; -1 for none
+    std::multiset<int> setScansFrom;  // where those in progress began
     // There may be payments to keys that the locked wallet could not derive. The best block stays
     // behind for them as well.
     bool fKeysMissing = false;
     // As far as they were asked for: the rounds of outputs, which do not change.
     mutable std::map<COutPoint, int> mapMixingRounds;
-    // Keys or scripts came in that may own outputs of known transactions.
+    // Keys came in or were lost that may own outputs of any known transaction.
     mutable bool fOwnershipChanged;
+    // Made by the first question, since most wallets never ask.
+    mutable std::optional<std::multimap<CTxDestination, std::pair<const CWalletTx*, uint32_t>>>
+        payees;
 
     // The HD chain was made at random in this run, so that no one can have used its keys before.
     bool fHDChainIsNew = false;
@@ -516,6 +530,15 @@ private:
     void UpdateUnspentAround(const CWalletTx& wtx) const;
     void RebuildUnspent() const;
     void RewriteWithoutKeyPool();
+
+    // payees.cpp. Callers hold cs_wallet.
+    void AddPayees(const CWalletTx& wtx) const;
+    void RemovePayees(const CWalletTx& wtx) const;
+    // Whether the wallet owns what these are paid may have changed.
+    void UpdateOwnership(const std::set<CTxDestination>& changed);
+    void UpdateOwnership(const CScript& changed);
+    // Those whose outputs can belong to the wallet because of these keys.
+    std::set<CTxDestination> PayeesWith(const std::vector<CKeyID>& keys) const;
 
     // encrypt.cpp
     // Rewrites the file while it may hold old copies of the keys that are not encrypted.

@@ -132,10 +132,14 @@ class Node:
         path = self.chaindir / "debug.log"
         return path.read_text(errors="replace") if path.exists() else ""
 
-    def memory(self):
+    def memory(self, field="VmRSS"):
         """What the program takes, in megabytes."""
         status = pathlib.Path(f"/proc/{self.process.pid}/status").read_text()
-        return int(status.split("VmRSS:")[1].split()[0]) // 1024
+        return int(status.split(f"{field}:")[1].split()[0]) // 1024
+
+    def peak_memory(self):
+        """The most that it ever took."""
+        return self.memory("VmHWM")
 
     def stderr(self):
         return self.output.read_text(errors="replace")

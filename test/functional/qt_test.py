@@ -116,9 +116,9 @@ class WindowedTest(desktop.DesktopTest):
         # From the tabs to the first button that works. A key alone answers its question with no.
         tools = self.window("^Tools window$")
         self.press(tools, "Tab", "space")
-        self.press(self.window("^Rescan blockchain files$"), "space")
+        self.press(self.window("^Rescan block chain files$"), "space")
         self.press(tools, "space")
-        self.press(self.window("^Rescan blockchain files$"), "Tab", "space")
+        self.press(self.window("^Rescan block chain files$"), "Tab", "space")
         self.assertEqual(node.wait(), 0, node.stderr())
 
         self.window(MAIN_WINDOW)

@@ -112,6 +112,28 @@ class RPCTest(framework.NodeTest):
         self.assertNotIn(base64.b64encode((node.chaindir / ".cookie").read_bytes()).decode(),
                          node.log())
 
+    def test_long_answers_leave_the_memory(self):
+        node = self.node("-addressindex")
+        node.start()
+        node.generate(200)
+        coinbase = node.getblock(node.getbestblockhash())["tx"][0]
+        script = node.getrawtransaction(coinbase, 1)["vout"][0]["scriptPubKey"]
+        [address] = script["addresses"]
+        outputs = len(node.getaddressutxos(address))
+        # Each time that an address is named its outputs are listed again.
+        times = 80000 // outputs
+        request = json.dumps({"method": "getaddressutxos",
+                              "params": [{"addresses": [address] * times}]})
+        before = node.memory()
+        for _ in range(10):
+            status, answer = post(node, request)
+            self.assertEqual((status, answer.count(address)), (200, outputs * times))
+        if framework.SANITIZED:
+            return  # it holds freed memory back and shadows the rest
+        length = len(answer) / 2 ** 20
+        self.assertLess(node.peak_memory() - before, 3 * length)
+        framework.wait_until(lambda: node.memory() < before + length / 2, "the memory")
+
     def test_unfinished_requests_hold_little_memory(self):
         node = self.node("-debug=http", "-rpcservertimeout=600")
         node.start()

@@ -1,4 +1,5 @@
-"""The translations have every text of the code, with the placeholders and marks of their source."""
+"""The translations have every text of the code, with the placeholders and marks of their source, and
+English readers get sentences that call one thing by one name."""
 import pathlib
 import re
 import shutil
@@ -8,6 +9,17 @@ import unittest
 from xml.etree import ElementTree
 
 ROOT = pathlib.Path(__file__).resolve().parents[2]
+
+# What no English reader should meet, and what stands there instead.
+LAPSES = {
+    r",[A-Za-z]|\w ,": "a blank behind the comma, and none before it",
+    r"\b[Oo]k\b": "OK",
+    r"\b[Dd]istribut(e|ion)\b|\b[Rr]egist\b": "issue (an asset), register (an application)",
+    r"\b([Pp]ut|[Gg]et) [Cc]andy\b": "give candy, claim candy",
+    r"\b[Rr]emarks?\b": "memo",
+    r"\b[Bb]lockchain\b|\b[Kk]eypool\b|\b[Dd]atadir\b": "block chain, key pool, data directory",
+    r"\bkovas?\b(?!:|\.conf)": "KOVA for the coin, Kova for the network",
+}
 
 
 def marks(text, context):
@@ -35,6 +47,19 @@ class TranslationsTest(unittest.TestCase):
                     for message in context.findall("message"):
                         with self.subTest(code=code, source=message.findtext("source")):
                             self.check(message, context.findtext("name"))
+
+    def test_english_has_sentences_and_one_word_for_one_thing(self):
+        def texts(code):
+            for context in ElementTree.parse(ROOT / f"src/qt/locale/{code}.ts").findall("context"):
+                for message in context.findall("message"):
+                    yield (context.findtext("name"), message.findtext("source")), message
+
+        english = {key: "".join(message.find("translation").itertext())
+                   for key, message in texts("en")}
+        for key, _ in texts("zh_CN"):
+            for lapse, instead in LAPSES.items():
+                with self.subTest(text=key):
+                    self.assertNotRegex(english.get(key, key[1]), lapse, "say: " + instead)
 
     def check(self, message, context):
         translation = message.find("translation")

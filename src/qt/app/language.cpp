@@ -39,7 +39,7 @@ void InstallTranslators()
     const QString code = CurrentLanguageTerritory();
     const QString base = code.section('_', 0, -2);
     const QString toolkit = QLibraryInfo::location(QLibraryInfo::TranslationsPath);
-    // The last is asked first. English has the plural forms that untranslated texts need.
+    // The last is asked first. English is behind all: some texts of the code are only keys.
     Install("en", ":/translations/");
     Install("qt_" + base, toolkit);
     Install("qt_" + code, toolkit);

@@ -818,6 +818,12 @@ An addition cannot be taken back.</source>
         <source>Distribute assets need to consume %1, are you sure to distribute?</source>
         <translation>发行资产需要消耗 %1，确定要发行吗？</translation>
     </message>
+    <message numerus="yes">
+        <source>The candy can be claimed for %n month(s). It cannot be taken back, not even what nobody claims.</source>
+        <translation>
+            <numerusform>糖果可在 %n 个月内领取。发放后无法收回，没有人领取的部分也一样。</numerusform>
+        </translation>
+    </message>
 </context>
 <context>
     <name>AssetsDistributeRecordModel</name>
@@ -3099,7 +3105,7 @@ Candy cannot be taken back, not even what nobody claims.</source>
     </message>
     <message>
         <source>Invalid cancelled kova amount</source>
-        <translation>无效的 KOVA 销毁数量</translation>
+        <translation>此区块链的高度还不够，暂时不能发行资产或注册应用。没有销毁任何 KOVA。</translation>
     </message>
     <message>
         <source>Invalid asset name</source>
@@ -5236,6 +5242,16 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>Currency</source>
         <translation>币种</translation>
     </message>
+    <message>
+        <source>Locked</source>
+        <translation>锁定</translation>
+    </message>
+    <message numerus="yes">
+        <source>for %n month(s) from the payment on</source>
+        <translation>
+            <numerusform>自付款起 %n 个月</numerusform>
+        </translation>
+    </message>
 </context>
 <context>
     <name>TransactionDescDialog</name>
@@ -5427,6 +5443,12 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Cost of an application</source>
         <translation>注册应用的费用</translation>
+    </message>
+    <message numerus="yes">
+        <source> [locked %n month(s)]</source>
+        <translation>
+            <numerusform> [锁定 %n 个月]</numerusform>
+        </translation>
     </message>
 </context>
 <context>

@@ -818,6 +818,12 @@ An addition cannot be taken back.</source>
         <source>Distribute assets need to consume %1, are you sure to distribute?</source>
         <translation>發行資產需要消耗 %1，確定要發行嗎？</translation>
     </message>
+    <message numerus="yes">
+        <source>The candy can be claimed for %n month(s). It cannot be taken back, not even what nobody claims.</source>
+        <translation>
+            <numerusform>糖果可在 %n 個月內領取。發放後無法收回，沒有人領取的部分也一樣。</numerusform>
+        </translation>
+    </message>
 </context>
 <context>
     <name>AssetsDistributeRecordModel</name>
@@ -3099,7 +3105,7 @@ Candy cannot be taken back, not even what nobody claims.</source>
     </message>
     <message>
         <source>Invalid cancelled kova amount</source>
-        <translation>無效的 KOVA 銷毀數量</translation>
+        <translation>此區塊鏈的高度還不夠，暫時不能發行資產或註冊應用。沒有銷毀任何 KOVA。</translation>
     </message>
     <message>
         <source>Invalid asset name</source>
@@ -5236,6 +5242,16 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>Currency</source>
         <translation>幣種</translation>
     </message>
+    <message>
+        <source>Locked</source>
+        <translation>鎖定</translation>
+    </message>
+    <message numerus="yes">
+        <source>for %n month(s) from the payment on</source>
+        <translation>
+            <numerusform>自付款起 %n 個月</numerusform>
+        </translation>
+    </message>
 </context>
 <context>
     <name>TransactionDescDialog</name>
@@ -5427,6 +5443,12 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Cost of an application</source>
         <translation>註冊應用程式的費用</translation>
+    </message>
+    <message numerus="yes">
+        <source> [locked %n month(s)]</source>
+        <translation>
+            <numerusform> [鎖定 %n 個月]</numerusform>
+        </translation>
     </message>
 </context>
 <context>

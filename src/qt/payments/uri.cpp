@@ -56,6 +56,8 @@ bool parseQuenaryURI(const QUrl& uri, SendCoinsRecipient* recipient)
     SendCoinsRecipient read;
     read.address = uri.path(QUrl::FullyDecoded);
     if (read.address.endsWith('/')) read.address.chop(1);
+    // The address book and the form know it without the blanks, which are valid around an address.
+    read.address = read.address.trimmed();
     read.assetName = gStrKova;
 
     // Whose amount it is, only the last item may tell.

@@ -7,6 +7,7 @@
 #include <QCoreApplication>
 #include <QHBoxLayout>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QSpinBox>
 
 namespace
@@ -32,6 +33,9 @@ LockedMonthField::LockedMonthField(QWidget* parent) : QWidget(parent), months(ne
     setFocusProxy(months);
     connect(months, &QSpinBox::textChanged, this, &LockedMonthField::textChanged);
     connect(months, &QSpinBox::textChanged, this, [this] { setValid(true); });
+    // "240" leaves 24 in the box.
+    connect(months->findChild<QLineEdit*>(), &QLineEdit::inputRejected, this,
+            [this] { setValid(false); });
 }
 
 QString LockedMonthField::text() const
@@ -48,6 +52,7 @@ int LockedMonthField::value(bool* valid) const
 void LockedMonthField::setValue(int value)
 {
     months->setValue(value);
+    setValid(true);
 }
 
 bool LockedMonthField::validate()

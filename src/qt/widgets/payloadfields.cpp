@@ -2,6 +2,7 @@
 
 #include "app/payload/limits.h"
 #include "qt/util/forms.h"
+#include "qt/util/guiutil.h"
 #include "qt/widgets/customslider.h"
 
 #include <QBoxLayout>
@@ -79,6 +80,14 @@ QLineEdit* PayloadFields::textEdit(const QString& name, size_t maxLength, const 
     edit->setPlaceholderText(tr("Maximum %1 characters").arg(maxLength));
     if (!pattern.isEmpty()) edit->setValidator(new QRegExpValidator(QRegExp(pattern), edit));
     return edit;
+}
+
+void PayloadFields::markRefusals(QLineEdit* edit)
+{
+    QObject::connect(edit, &QLineEdit::inputRejected, edit,
+                     [edit] { GUIUtil::setValidInput(edit, false); });
+    QObject::connect(edit, &QLineEdit::textChanged, edit,
+                     [edit] { GUIUtil::setValidInput(edit, true); });
 }
 
 QString PayloadFields::namePattern(size_t maxLength, bool withBlanks)

@@ -32,6 +32,7 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QSettings>
+#include <QTableView>
 
 #include <algorithm>
 
@@ -44,10 +45,11 @@ QLabel* AddLabel(QBoxLayout* bar, const QString& name, const QString& text, cons
     return label;
 }
 
-// What a new transaction moves in one currency.
+// What a new transaction moves in one currency, freely or with the same lock.
 struct Notice {
     QString currency;
-    int row;  // the first
+    QString lockedMonths;  // empty without a lock
+    int row;               // the first
     CAmount amount = 0;
     QStringList labels = {};
     QStringList addresses = {};
@@ -222,8 +224,11 @@ void WalletView::processNewTransaction(int firstRow, int lastRow)
     for (int row = firstRow; row <= lastRow; ++row) {
         const QModelIndex cell = table.index(row, 0);
         const QString currency = cell.data(Table::CurrencyRole).toString();
-        auto notice = std::ranges::find(notices, currency, &Notice::currency);
-        if (notice == notices.end()) notice = notices.insert(notice, {currency, row});
+        const QString months = cell.data(Table::LockedMonthRole).toString();
+        auto notice = std::ranges::find_if(notices, [&](const Notice& known) {
+            return known.currency == currency && known.lockedMonths == months;
+        });
+        if (notice == notices.end()) notice = notices.insert(notice, {currency, months, row});
         notice->amount += table.index(row, Table::AmountColumn).data(Qt::EditRole).toLongLong();
         const QString label = cell.data(Table::LabelRole).toString();
         label.isEmpty() ? notice->addresses.append(cell.data(Table::AddressRole).toString())
@@ -271,12 +276,19 @@ void WalletView::gotoOverviewPage()
 
 void WalletView::gotoHistoryPage()
 {
-    setCurrentWidget(historyPage);
+    showRecords(historyPage);
 }
 
 void WalletView::gotoLockedHistoryPage()
 {
-    setCurrentWidget(lockedHistoryPage);
+    showRecords(lockedHistoryPage);
+}
+
+void WalletView::showRecords(QWidget* page)
+{
+    // Left to itself, the focus goes to the first filter, which the wheel would then change.
+    if (!page->focusWidget()) page->findChild<QTableView*>()->setFocus();
+    setCurrentWidget(page);
 }
 
 void WalletView::gotoAssetsPage()

@@ -82,6 +82,7 @@ private:
     // name begins the object names of the labels.
     QVBoxLayout* withBottomBar(RecordView* view, const QString& name, bool withSum = true);
     QWidget* asPage(QVBoxLayout* records);
+    void showRecords(QWidget* page);
     void followHistory();
     void processNewTransaction(int firstRow, int lastRow);
     SignVerifyMessageDialog* newSignVerifyDialog();

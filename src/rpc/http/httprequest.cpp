@@ -4,6 +4,7 @@
 #include <event2/bufferevent.h>
 #include <event2/event.h>
 #include <event2/http.h>
+#include <malloc.h>
 #include <sys/socket.h>
 
 #include <cerrno>
@@ -35,6 +36,15 @@ bool HasHungUp(evhttp_connection* connection)
     char next;
     const ssize_t size = recv(socket, &next, 1, MSG_PEEK | MSG_DONTWAIT);
     return size == 0 || (size < 0 && errno != EAGAIN && errno != EWOULDBLOCK && errno != EINTR);
+}
+
+// Called once the body is sent, or its client has gone.
+void ReleaseBody(const void*, size_t size, void* body)
+{
+    constexpr size_t LONG_BODY = 4 << 20;
+    delete static_cast<std::string*>(body);
+    // Each worker has a heap of its own, and would keep what it needed for its longest answer.
+    if (size > LONG_BODY) malloc_trim(0);
 }
 }  // namespace
 
@@ -107,12 +117,14 @@ void HTTPRequest::WriteHeader(const std::string& name, const std::string& value)
     evhttp_add_header(evhttp_request_get_output_headers(req), name.c_str(), value.c_str());
 }
 
-void HTTPRequest::WriteReply(int status, const std::string& body, std::chrono::milliseconds delay)
+void HTTPRequest::WriteReply(int status, std::string body, std::chrono::milliseconds delay)
 {
     if (GetRequestMethod() == HEAD) {
         WriteHeader("Content-Length", std::to_string(body.size()));
-    } else {
-        evbuffer_add(evhttp_request_get_output_buffer(req), body.data(), body.size());
+    } else if (!body.empty()) {
+        auto* const sent = new std::string(std::move(body));
+        evbuffer_add_reference(evhttp_request_get_output_buffer(req), sent->data(), sent->size(),
+                               ReleaseBody, sent);
     }
     const auto send = [req = req, status] { evhttp_send_reply(req, status, nullptr, nullptr); };
     auto* event = new HTTPEvent(EventBase(), true, send);

@@ -12,6 +12,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "crypto/hmac.h"
@@ -184,10 +185,10 @@ void AskForCredentials(HTTPRequest* req, std::chrono::milliseconds delay = {})
     req->WriteReply(401, "", delay);
 }
 
-void WriteJSON(HTTPRequest* req, int status, const std::string& json)
+void WriteJSON(HTTPRequest* req, int status, std::string json)
 {
     req->WriteHeader("Content-Type", "application/json");
-    req->WriteReply(status, json);
+    req->WriteReply(status, std::move(json));
 }
 
 void WriteJSONRPCErrorReply(HTTPRequest* req, const UniValue& error, const UniValue& id)
@@ -211,8 +212,7 @@ std::string Execute(std::string body, JSONRequest& request)
     }
     if (value.isArray()) return JSONRPCExecBatch(value);
     request.parse(value);
-    const UniValue result = tableRPC.execute(request.method, request.params);
-    return JSONRPCReply(result, NullUniValue, request.id);
+    return JSONRPCReply(tableRPC.execute(request.method, request.params), NullUniValue, request.id);
 }
 
 bool MaySendCommands(HTTPRequest* req)
@@ -244,8 +244,7 @@ bool HandleJSONRPCRequest(HTTPRequest* req, const std::string&)
     JSONRequest request;
     const RPCCaller caller([req] { return req->IsClientGone(); });
     try {
-        const std::string reply = Execute(req->ReadBody(), request);
-        WriteJSON(req, HTTP_OK, reply);
+        WriteJSON(req, HTTP_OK, Execute(req->ReadBody(), request));
         return true;
     } catch (const UniValue& error) {
         WriteJSONRPCErrorReply(req, error, request.id);

@@ -32,6 +32,7 @@
 #include "net/netbase.h"
 #include "rpc/http/httprequest.h"
 #include "rpc/http/workqueue.h"
+#include "rpc/json/rows.h"
 #include "util/args.h"
 #include "util/log.h"
 #include "util/options.h"
@@ -552,6 +553,7 @@ int64_t CountWorkers()
 void ThreadHTTPWorker()
 {
     RenameThread("kova-httpworker");
+    const TextAnswers text;
     workQueue->Run([] {
         try {
             throw;

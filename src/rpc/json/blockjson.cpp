@@ -4,6 +4,7 @@
 #include "consensus/chainparams.h"
 #include "consensus/checkpoints.h"
 #include "primitives/block.h"
+#include "rpc/json/rows.h"
 #include "rpc/json/txjson.h"
 #include "rpc/util.h"
 #include "storage/blocktreedb.h"
@@ -138,18 +139,18 @@ UniValue blockToJSON(const CBlock& block, const CBlockIndex* index, bool txDetai
     PushKey(result, "height", index->nHeight);
     PushKey(result, "version", block.nVersion);
     PushKey(result, "merkleroot", block.hashMerkleRoot.GetHex());
-    UniValue txs(UniValue::VARR);
+    JSONRows txs(UniValue::VARR, block.vtx.size());
     TxLookups lookups;
     for (const CTransaction& tx : block.vtx) {
         if (!txDetails) {
-            txs.push_back(tx.GetHash().GetHex());
+            txs.Add(tx.GetHash().GetHex());
             continue;
         }
         UniValue entry(UniValue::VOBJ);
         TxToJSON(tx, uint256(), entry, lookups);
-        txs.push_back(entry);
+        txs.Add(entry);
     }
-    PushKey(result, "tx", txs);
+    PushKey(result, "tx", txs.Finish());
     PushTimesAndWork(result, block, index);
     return result;
 }

@@ -2,6 +2,7 @@
 
 #include "chain/chain.h"
 #include "mempool/txmempool.h"
+#include "rpc/json/rows.h"
 #include "rpc/util.h"
 #include "validation/globals.h"
 
@@ -41,9 +42,9 @@ UniValue mempoolToJSON(bool verbose)
     if (!verbose) {
         std::vector<uint256> hashes;
         mempool.queryHashes(hashes);
-        UniValue ids(UniValue::VARR);
-        for (const uint256& hash : hashes) ids.push_back(hash.ToString());
-        return ids;
+        JSONRows ids(UniValue::VARR, hashes.size());
+        for (const uint256& hash : hashes) ids.Add(hash.ToString());
+        return ids.Finish();
     }
 
     // A copy, in the order of the ids: building the texts takes longer than the pool can wait.
@@ -53,11 +54,11 @@ UniValue mempoolToJSON(bool verbose)
         LOCK(mempool.cs_pool);
         pool.assign(mempool.mapTx.begin(), mempool.mapTx.end());
     }
-    UniValue entries(UniValue::VOBJ);
+    JSONRows entries(UniValue::VOBJ, pool.size());
     for (const CTxMemPoolEntry& entry : pool) {
-        PushKey(entries, entry.GetHash().ToString(), EntryToJSON(entry, chainHeight, pool));
+        entries.Add(entry.GetHash().ToString(), EntryToJSON(entry, chainHeight, pool));
     }
-    return entries;
+    return entries.Finish();
 }
 
 UniValue mempoolInfoToJSON()

@@ -6,6 +6,7 @@
 #include "consensus/chainparams.h"
 #include "keys/address.h"
 #include "primitives/payload_class.h"
+#include "rpc/json/rows.h"
 #include "rpc/util.h"
 #include "script/hex_text.h"
 #include "script/interpreter.h"
@@ -246,7 +247,7 @@ void TxToJSON(const CTransaction& tx, const uint256& blockHash, UniValue& entry,
     PushKey(entry, "version", tx.nVersion);
     PushKey(entry, "locktime", tx.nLockTime);
 
-    UniValue vin(UniValue::VARR);
+    JSONRows vin(UniValue::VARR);
     for (const CTxIn& txin : tx.vin) {
         UniValue in(UniValue::VOBJ);
         if (tx.IsCoinBase()) {
@@ -255,16 +256,16 @@ void TxToJSON(const CTransaction& tx, const uint256& blockHash, UniValue& entry,
         } else if (!InputToJSON(txin, in, lookups)) {
             continue;
         }
-        vin.push_back(in);
+        vin.Add(in);
     }
-    PushKey(entry, "vin", vin);
+    PushKey(entry, "vin", vin.Finish());
 
-    UniValue vout(UniValue::VARR);
+    JSONRows vout(UniValue::VARR);
     for (uint32_t n = 0; n < tx.vout.size(); ++n) {
         UniValue out(UniValue::VOBJ);
-        if (OutputToJSON(tx, n, out, lookups)) vout.push_back(out);
+        if (OutputToJSON(tx, n, out, lookups)) vout.Add(out);
     }
-    PushKey(entry, "vout", vout);
+    PushKey(entry, "vout", vout.Finish());
 
     if (!blockHash.IsNull()) PushBlock(blockHash, entry);
 }

@@ -29,18 +29,60 @@ size_t CharacterSize(std::string_view text)
     }
     return size;
 }
+
+void AppendValid(const std::string& written, std::string& text)
+{
+    if (std::all_of(written.begin(), written.end(), IsAscii)) {
+        text += written;
+        return;
+    }
+    for (std::string_view rest = written; !rest.empty();) {
+        const size_t size = CharacterSize(rest);
+        text += size != 0 ? rest.substr(0, size) : "\xef\xbf\xbd";
+        rest.remove_prefix(std::max<size_t>(size, 1));
+    }
+}
 }  // namespace
+
+// The library would write each level into a text of its own.
+void AppendJSON(const UniValue& value, std::string& text)
+{
+    const bool isObject = value.isObject();
+    if (value.isNum()) {
+        text += value.getValStr();
+    } else if (isObject || value.isArray()) {
+        text += isObject ? '{' : '[';
+        for (size_t i = 0; i < value.size(); ++i) {
+            if (i > 0) text += ',';
+            if (isObject) {
+                AppendJSON(value.getKeys()[i], text);
+                text += ':';
+            }
+            AppendJSON(value.getValues()[i], text);
+        }
+        text += isObject ? '}' : ']';
+    } else {
+        AppendValid(value.write(), text);
+    }
+}
+
+size_t EstimateJSON(const UniValue& value)
+{
+    constexpr size_t MARKS = 4;  // quotes, colon or brackets, comma
+    size_t bytes = value.getValStr().size() + MARKS;
+    if (value.isObject()) {
+        for (const std::string& key : value.getKeys()) bytes += key.size() + MARKS;
+    }
+    if (value.isObject() || value.isArray()) {
+        for (const UniValue& element : value.getValues()) bytes += EstimateJSON(element);
+    }
+    return bytes;
+}
 
 std::string WriteJSON(const UniValue& value)
 {
-    std::string written = value.write();
-    if (std::all_of(written.begin(), written.end(), IsAscii)) return written;
-
-    std::string valid;
-    for (std::string_view rest = written; !rest.empty();) {
-        const size_t size = CharacterSize(rest);
-        valid += size != 0 ? rest.substr(0, size) : "\xef\xbf\xbd";
-        rest.remove_prefix(std::max<size_t>(size, 1));
-    }
-    return valid;
+    std::string text;
+    text.reserve(EstimateJSON(value));  // growing would take the memory of a second copy
+    AppendJSON(value, text);
+    return text;
 }

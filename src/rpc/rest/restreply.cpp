@@ -2,6 +2,8 @@
 
 #include <univalue.h>
 
+#include <utility>
+
 #include "rpc/json/write.h"
 #include "rpc/server.h"
 #include "serialize/streams.h"
@@ -20,10 +22,10 @@ const struct {
     {RESTFormat::JSON, "json"},
 };
 
-bool Reply(HTTPRequest* req, const char* type, const std::string& body)
+bool Reply(HTTPRequest* req, const char* type, std::string body)
 {
     req->WriteHeader("Content-Type", type);
-    req->WriteReply(200, body);
+    req->WriteReply(200, std::move(body));
     return true;
 }
 }  // namespace
@@ -85,7 +87,9 @@ bool RESTFormatErrorReply(HTTPRequest* req)
 
 bool RESTJSONReply(HTTPRequest* req, const UniValue& value)
 {
-    return Reply(req, "application/json", WriteJSON(value) + "\n");
+    std::string text = WriteJSON(value);
+    text += '\n';
+    return Reply(req, "application/json", std::move(text));
 }
 
 bool RESTReply(HTTPRequest* req, RESTFormat format, const std::function<CDataStream()>& bytes,

@@ -35,7 +35,7 @@ FilePtr OpenDiskFile(const CDiskBlockPos& pos, const char* prefix, bool readOnly
 {
     if (pos.IsNull()) return nullptr;
     const std::filesystem::path path = GetBlockPosFilename(pos, prefix);
-    std::filesystem::create_directories(path.parent_path());
+    if (!readOnly) std::filesystem::create_directories(path.parent_path());
     FilePtr file(std::fopen(path.c_str(), "rb+"));
     if (!file && !readOnly) file.reset(std::fopen(path.c_str(), "wb+"));
     if (!file) {

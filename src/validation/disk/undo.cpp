@@ -47,20 +47,29 @@ bool UndoReadFromDisk(CBlockUndo& undo, const CDiskBlockPos& pos, const uint256&
 
 bool ApplyTxInUndo(const CTxInUndo& undo, CCoinsViewCache& view, const COutPoint& out)
 {
+    const CCoins* const known = view.AccessCoins(out.hash);
+    const bool missing = !known || known->vout.empty();
+    const bool wasLast = undo.nHeight != 0;
     const char* fault = nullptr;
-    CCoinsModifier coins = view.ModifyCoins(out.hash);
-    if (undo.nHeight != 0) {
-        if (!coins->IsFullySpent()) fault = "undo data overwriting existing transaction";
+    if (missing && !wasLast) {
+        fault = "undo data adding output to missing transaction";
+    } else if (!missing && wasLast) {
+        fault = "undo data overwriting existing transaction";
+    } else if (!missing && known->IsAvailable(out.n)) {
+        fault = "undo data overwriting existing output";
+    }
+
+    if (!missing && !wasLast) {
+        view.RestoreOutput(out, undo.txout);
+    } else {
+        CCoinsModifier coins = view.ModifyCoins(out.hash);
         coins->Clear();
         coins->fCoinBase = undo.fFromCoinbase;
         coins->nHeight = undo.nHeight;
         coins->nVersion = undo.nVersion;
-    } else if (coins->IsFullySpent()) {
-        fault = "undo data adding output to missing transaction";
+        coins->vout.resize(out.n + 1);
+        coins->vout[out.n] = undo.txout;
     }
-    if (!fault && coins->IsAvailable(out.n)) fault = "undo data overwriting existing output";
-    if (coins->vout.size() <= out.n) coins->vout.resize(out.n + 1);
-    coins->vout[out.n] = undo.txout;
     if (fault) LogPrintError("%s: %s", "ApplyTxInUndo", fault);
     return !fault;
 }

@@ -3,9 +3,11 @@
 #include "crypto/hash.h"
 #include "support/cleanse.h"
 #include "util/log.h"
+#include "util/threads.h"
 
 #include <openssl/evp.h>
 
+#include <algorithm>
 #include <limits>
 #include <memory>
 #include <utility>
@@ -84,7 +86,7 @@ bool DecryptCryptedKey(const SecureVector& vMasterKey,
         return false;
     }
     key.Set(secret.begin(), secret.end(), pubkey.IsCompressed());
-    return key.VerifyPubKey(pubkey);
+    return key.IsValid() && key.GetPubKey() == pubkey;
 }
 
 // The chain keeps its ciphertext in vectors of the same type as its secrets.
@@ -229,16 +231,23 @@ bool CCryptoKeyStore::Unlock(const SecureVector& vMasterKeyIn, bool fForMixingOn
         LOCK(cs_KeyStore);
         if (!SetCrypted()) return false;
 
-        std::set<CKeyID> damaged;
-        bool fFits = false;
-        for (const auto& [id, entry] : mapCryptedKeys) {
-            CKey key;
-            if (DecryptCryptedKey(vMasterKeyIn, entry.second, entry.first, key)) {
-                fFits = true;
-            } else {
-                damaged.insert(id);
-            }
+        std::vector<CryptedKeyMap::const_iterator> keys;
+        for (auto entry = mapCryptedKeys.cbegin(); entry != mapCryptedKeys.cend(); ++entry) {
+            keys.push_back(entry);
             if (fKeysChecked) break;
+        }
+        std::vector<char> opens(keys.size());
+        ShareAmongCores(keys.size(), [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                const auto& [pubkey, secret] = keys[i]->second;
+                CKey key;
+                opens[i] = DecryptCryptedKey(vMasterKeyIn, secret, pubkey, key);
+            }
+        });
+        const bool fFits = std::ranges::count(opens, true) > 0;
+        std::set<CKeyID> damaged;
+        for (size_t i = 0; i < keys.size(); ++i) {
+            if (!opens[i]) damaged.insert(keys[i]->first);
         }
         CHDChain chain;
         if (!fFits && !OpenHDChain(vMasterKeyIn, chain)) return false;

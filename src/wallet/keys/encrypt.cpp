@@ -8,6 +8,7 @@
 #include "util/process.h"
 #include "util/random.h"
 #include "util/shutdown.h"
+#include "util/threads.h"
 #include "util/time.h"
 #include "util/translation.h"
 #include "wallet/keys/hdkeys.h"
@@ -23,6 +24,7 @@
 #include <stdexcept>
 #include <tuple>
 #include <utility>
+#include <vector>
 
 static constexpr double MIN_ROUNDS = 25000;
 static constexpr double ROUNDS_MAX = 2147483647;
@@ -283,12 +285,22 @@ std::set<CKeyID> CWallet::TakeOutForeignHDKeys(const SecureVector& vMasterKeyIn)
     std::set<CKeyID> foreign;
     CHDChain chain;
     const bool opened = IsCrypted() ? OpenHDChain(vMasterKeyIn, chain) : GetHDChain(chain);
-    HDParentKeys parents(chain);
-    std::erase_if(mapHdPubKeys, [&](const auto& entry) {
-        if (opened && DeriveHDKey(parents, entry.second).IsValid()) return false;
-        foreign.insert(entry.first);
-        return true;
+    std::vector<std::map<CKeyID, CHDPubKey>::const_iterator> places;
+    for (auto entry = mapHdPubKeys.cbegin(); entry != mapHdPubKeys.cend(); ++entry) {
+        places.push_back(entry);
+    }
+    std::vector<char> own(places.size());
+    ShareAmongCores(opened ? places.size() : 0, [&](size_t begin, size_t end) {
+        HDParentKeys parents(chain);
+        for (size_t i = begin; i < end; ++i) {
+            own[i] = DeriveHDKey(parents, places[i]->second).IsValid();
+        }
     });
+    for (size_t i = 0; i < places.size(); ++i) {
+        if (own[i]) continue;
+        foreign.insert(places[i]->first);
+        mapHdPubKeys.erase(places[i]);
+    }
     // The wallet's own keys of these places are missing.
     if (opened && !foreign.empty()) fKeysMissing = true;
     return foreign;

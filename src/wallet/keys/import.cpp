@@ -20,7 +20,6 @@ bool CWallet::ImportKeys(const std::vector<CImportedKey>& keys)
         // One that cannot be stored keeps no other out.
         for (size_t k = 0; k < count; ++k) fAll &= ImportTogether(together.subspan(k, 1));
     }
-    MarkDirty();  // known transactions may pay to these keys
     return fAll;
 }
 
@@ -28,6 +27,7 @@ bool CWallet::ImportTogether(std::span<const CImportedKey> keys)
 {
     std::vector<CKeyID> added;
     std::vector<CScript> watched;
+    const bool ownershipChanged = fOwnershipChanged;
     try {
         FileTransaction transaction(*this);
         for (const CImportedKey& imported : keys) {
@@ -47,6 +47,8 @@ bool CWallet::ImportTogether(std::span<const CImportedKey> keys)
         }
         if (!transaction.Commit()) throw std::runtime_error("the keys cannot be written");
         for (const CKeyID& id : added) damagedKeys.Remove(id);
+        fOwnershipChanged = ownershipChanged;
+        UpdateOwnership(PayeesWith(added));
         return true;
     } catch (const std::exception& e) {
         {

@@ -154,7 +154,7 @@ bool CWallet::AddCScript(const CScript& redeemScript)
 {
     if (!CCryptoKeyStore::AddCScript(redeemScript)) return false;
     LOCK(cs_wallet);
-    fOwnershipChanged = true;
+    UpdateOwnership(GetScriptForDestination(CScriptID(redeemScript)));
     return Store([&](CWalletDB& walletdb) {
         return walletdb.WriteCScript(CScriptID(redeemScript), redeemScript);
     });
@@ -179,7 +179,7 @@ bool CWallet::AddWatchOnly(const CScript& dest)
     LOCK(cs_wallet);
     if (!CCryptoKeyStore::AddWatchOnly(dest)) return false;
     nTimeFirstKey = 1;  // the script may be older than any key
-    fOwnershipChanged = true;
+    UpdateOwnership(dest);
     NotifyWatchonlyChanged(true);
     return Store([&](CWalletDB& walletdb) { return walletdb.WriteWatchOnly(dest); });
 }
@@ -188,7 +188,7 @@ bool CWallet::RemoveWatchOnly(const CScript& dest)
 {
     LOCK(cs_wallet);
     if (!CCryptoKeyStore::RemoveWatchOnly(dest)) return false;
-    fOwnershipChanged = true;
+    UpdateOwnership(dest);
     if (!HaveWatchOnly()) NotifyWatchonlyChanged(false);
     return Store([&](CWalletDB& walletdb) { return walletdb.EraseWatchOnly(dest); });
 }

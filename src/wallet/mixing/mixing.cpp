@@ -240,27 +240,32 @@ bool CWallet::SelectCoinsGrouppedByAddresses(std::vector<CompactTallyItem>& vecT
                !(fMasterNode && out.nValue == MN_COLLATERAL_AMOUNT &&
                  GetLockedMonthByHeight(height, out, wtx.nVersion) != 0) &&
                out.nValue > SMALLEST_DENOMINATION / 10 &&
-               GetOutpointMixwellRounds({wtx.GetHash(), i}) < GetWantedMixwellRounds();
+               (!IsDenominatedAmount(out.nValue) ||
+                GetOutpointMixwellRounds({wtx.GetHash(), i}) < GetWantedMixwellRounds());
     };
     std::map<CTxDestination, CompactTallyItem> tally;
-    for (const CWalletTx* wtx : TxsWithOwnUnspent()) {
-        if (wtx->GetBlocksToMaturity() > 0 || (fSkipUnconfirmed && !wtx->IsTrusted())) continue;
-        for (uint32_t i = 0; i < wtx->vout.size(); ++i) {
-            const CTxOut& out = wtx->vout[i];
-            CTxDestination dest;
-            if (IsLockedTxOutByHeight(static_cast<int>(wtx->nCachedHeight), out, wtx->nVersion) ||
-                CarriesPayload(out) || (fSkipDenominated && IsDenominatedAmount(out.nValue)) ||
-                !ExtractDestination(out.scriptPubKey, dest) ||
-                !(::IsMine(*this, dest) & MINE_SPENDABLE) || IsSpent(wtx->GetHash(), i) ||
-                setFrozenCoins.count({wtx->GetHash(), i}) > 0 ||
-                (fAnonymizable && !isMixable(*wtx, i))) {
-                continue;
-            }
-            CompactTallyItem& item = tally[dest];
-            item.txdest = dest;
-            item.nAmount += out.nValue;
-            item.vecTxIn.emplace_back(wtx->GetHash(), i);
+    const CWalletTx* wtx = nullptr;
+    bool fUsable = false;
+    for (const COutPoint& outpoint : OwnUnspent()) {
+        if (!wtx || wtx->GetHash() != outpoint.hash) {
+            wtx = &mapWallet.at(outpoint.hash);
+            fUsable = wtx->GetBlocksToMaturity() == 0 && (!fSkipUnconfirmed || wtx->IsTrusted());
         }
+        if (!fUsable) continue;
+        const CTxOut& out = wtx->vout[outpoint.n];
+        CTxDestination dest;
+        if (IsLockedTxOutByHeight(static_cast<int>(wtx->nCachedHeight), out, wtx->nVersion) ||
+            CarriesPayload(out) || (fSkipDenominated && IsDenominatedAmount(out.nValue)) ||
+            (fAnonymizable && !isMixable(*wtx, outpoint.n)) ||
+            !ExtractDestination(out.scriptPubKey, dest) ||
+            !(::IsMine(*this, dest) & MINE_SPENDABLE) || IsSpent(outpoint) ||
+            setFrozenCoins.count(outpoint) > 0) {
+            continue;
+        }
+        CompactTallyItem& item = tally[dest];
+        item.txdest = dest;
+        item.nAmount += out.nValue;
+        item.vecTxIn.emplace_back(outpoint);
     }
 
     vecTallyRet.clear();

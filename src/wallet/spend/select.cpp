@@ -7,6 +7,7 @@
 #include "mempool/locktime.h"
 #include "mempool/txmempool.h"
 #include "primitives/payload_class.h"
+#include "storage/coins.h"
 #include "util/log.h"
 #include "util/money.h"
 #include "util/process.h"
@@ -24,6 +25,7 @@
 #include <algorithm>
 #include <functional>
 #include <limits>
+#include <numeric>
 #include <optional>
 
 namespace
@@ -90,51 +92,79 @@ bool IsOfKind(const CTxOut& out, const Currency& currency, int nDepth)
     return !(creates && nDepth <= 0) && currency.IsHeldBy(out);
 }
 
+bool IsInUnspentSet(const COutPoint& outpoint)
+{
+    const CCoins* const coins = pcoinsTip->AccessCoins(outpoint.hash);
+    return coins && coins->IsAvailable(outpoint.n);
+}
+
 // Looks at random for the coins that exceed the target least. The coins are sorted, the largest
 // first, and reach the target together.
 class SubsetSearch
 {
 public:
     SubsetSearch(const std::vector<COutput>& coins, CAmount total, CAmount target, CAmount limit)
-        : nBest(total), best(coins.size(), true)
+        : nBest(total), best(coins.size()), target(target), limit(limit), taken(coins.size())
     {
         static constexpr int ROUNDS = 1000;
+        // Only sets of many thousand coins take so long, and no transaction has room for them.
+        static constexpr size_t MAX_STEPS = 5'000'000;
 
-        InsecureRand random;
-        std::vector<CAmount> values;
         for (const COutput& coin : coins) values.push_back(ValueOf(coin));
-        std::vector<char> included;
-        for (int round = 0; round < ROUNDS && nBest != target; ++round) {
-            included.assign(coins.size(), false);
-            CAmount sum = 0;
-            bool reached = false;
-            for (int pass = 0; pass < 2 && !reached; ++pass) {
-                for (size_t i = 0; i < values.size(); ++i) {
-                    if (sum > limit - values[i]) continue;
-                    // At first each coin with a chance of one half, then those left out.
-                    if (pass == 0 ? (random() & 1) == 0 : included[i] != 0) continue;
-                    sum += values[i];
-                    included[i] = true;
-                    if (sum < target) continue;
-                    reached = true;
-                    if (sum < nBest) {
-                        nBest = sum;
-                        best = included;
-                    }
-                    sum -= values[i];
-                    included[i] = false;
-                }
-            }
-        }
-        for (size_t i = 0; i < values.size(); ++i) {
-            if (!best[i] || nBest - values[i] < target) continue;
-            best[i] = false;
+        std::iota(best.begin(), best.end(), size_t{0});
+        for (int i = 0; i < ROUNDS && nSteps < MAX_STEPS && nBest != target; ++i) Try();
+        std::ranges::sort(best);
+        std::erase_if(best, [&](size_t i) {
+            if (nBest - values[i] < target) return false;
             nBest -= values[i];
-        }
+            return true;
+        });
     }
 
     CAmount nBest;
-    std::vector<char> best;
+    std::vector<size_t> best;  // places among the coins
+
+private:
+    void Try()
+    {
+        std::vector<size_t> chosen;
+        CAmount sum = 0;
+        bool reached = false;
+        // At first each coin with a chance of one half, then those left out.
+        for (int pass = 0; pass < 2 && !reached; ++pass) {
+            for (size_t i = 0; i < values.size(); ++i, ++nSteps) {
+                if (sum + values[i] < target) {
+                    if (pass == 0 ? (random() & 1) == 0 : taken[i] != 0) continue;
+                    sum += values[i];
+                    taken[i] = true;
+                    chosen.push_back(i);
+                    continue;
+                }
+                // Of all that reach the target the smallest exceeds it least.
+                const size_t end = std::partition_point(
+                                       values.begin() + i, values.end(),
+                                       [=, this](CAmount value) { return sum + value >= target; }) -
+                                   values.begin();
+                size_t last = end - 1;
+                while (last > i && taken[last]) --last;
+                i = end - 1;
+                if (taken[last] || sum + values[last] > limit) continue;
+                reached = true;
+                if (sum + values[last] >= nBest) continue;
+                nBest = sum + values[last];
+                best = chosen;
+                best.push_back(last);
+            }
+        }
+        for (const size_t i : chosen) taken[i] = false;
+    }
+
+    const CAmount target;
+    const CAmount limit;
+    std::vector<CAmount> values;
+    std::vector<char> taken;
+    size_t nSteps = 0;
+    InsecureRand random;
 };
 }  // namespace
 
@@ -143,45 +173,62 @@ void CWallet::AvailableCoins(std::vector<COutput>& vCoins, const CoinWishes& wis
 {
     vCoins.clear();
     const CCoinControl* const control = wishes.control;
-    const AddressFilter toAddress(wishes.from);
+    const CQuenaryAddress* const address = wishes.from;
     const bool fSelectedOnly = control && control->HasSelected() && !control->fAllowOtherInputs;
 
     LOCK2(cs_main, cs_wallet);
     const int nQuicklockDepth = 6 * ConvertBlockConfirmationsByHeight(g_nChainHeight);
-    for (const CWalletTx* wtx : TxsWithOwnUnspent()) {
+    // Nothing when no output of the transaction can be spent.
+    const auto usableDepth = [&](const CWalletTx& wtx) -> std::optional<int> {
+        if (!CheckFinalTx(wtx) || (!also.unconfirmed && !wtx.IsTrusted()) ||
+            wtx.GetBlocksToMaturity() > 0 || wtx.IsForbid()) {
+            return std::nullopt;
+        }
+        const int nDepth = wtx.GetDepthInMainChain(false);
+        if (wishes.quicklock && nDepth < nQuicklockDepth) return std::nullopt;
+        if (nDepth <= 0 && (!wtx.InMempool() || IsPackageFull(wtx.GetHash()))) return std::nullopt;
+        return nDepth;
+    };
+    // Until a scan has found all that spends, some coins only look unspent.
+    const bool fScanning = !setScansFrom.empty();
+
+    const bool fOneAddress = address && address->IsValid();
+    std::set<COutPoint> paid;
+    if (fOneAddress) {
+        paid = OutputsTo(address->Get());
+        std::erase_if(paid,
+                      [&](const COutPoint& output) { return !OwnUnspent().contains(output); });
+    }
+    const CWalletTx* wtx = nullptr;
+    std::optional<int> nDepth;
+    for (const COutPoint& outpoint : fOneAddress ? paid : OwnUnspent()) {
         boost::this_thread::interruption_point();
-        if (!CheckFinalTx(*wtx) || (!also.unconfirmed && !wtx->IsTrusted()) ||
-            wtx->GetBlocksToMaturity() > 0 || wtx->IsForbid()) {
+        if (!wtx || wtx->GetHash() != outpoint.hash) {
+            wtx = &mapWallet.at(outpoint.hash);
+            nDepth = usableDepth(*wtx);
+        }
+        if (!nDepth) continue;
+        const CTxOut& out = wtx->vout[outpoint.n];
+        const int nTxHeight = g_nChainHeight + 1 - std::max(0, *nDepth);
+        if (!also.timeLocked && wishes.type != ONLY_1000 &&
+            IsLockedTxOutByHeight(nTxHeight, out, wtx->nVersion)) {
             continue;
         }
-        const int nDepth = wtx->GetDepthInMainChain(false);
-        if (wishes.quicklock && nDepth < nQuicklockDepth) continue;
-        if (nDepth <= 0 && (!wtx->InMempool() || IsPackageFull(wtx->GetHash()))) continue;
-        const int nTxHeight = g_nChainHeight + 1 - std::max(0, nDepth);
-
-        for (uint32_t i = 0; i < wtx->vout.size(); ++i) {
-            boost::this_thread::interruption_point();
-            const CTxOut& out = wtx->vout[i];
-            const COutPoint outpoint(wtx->GetHash(), i);
-            if (!also.timeLocked && wishes.type != ONLY_1000 &&
-                IsLockedTxOutByHeight(nTxHeight, out, wtx->nVersion)) {
-                continue;
-            }
-            if (!IsOfKind(out, wishes.currency, nDepth) ||
-                !IsOfType(out, nTxHeight, wtx->nVersion, wishes.type) || !toAddress.Passes(out) ||
-                (out.nValue <= 0 && !also.zeroValue) ||
-                (fSelectedOnly && !control->IsSelected(outpoint)) ||
-                (wishes.type != ONLY_1000 && setFrozenCoins.count(outpoint) > 0)) {
-                continue;
-            }
-            const isminetype mine = IsMine(out);
-            if (mine == MINE_NO || IsSpent(outpoint)) continue;
-
-            const bool fSolvable = mine & (MINE_SPENDABLE | MINE_WATCH_SOLVABLE);
-            const bool fWatchAllowed = control && control->fAllowWatchOnly;
-            vCoins.emplace_back(wtx, i, nDepth,
-                                (mine & MINE_SPENDABLE) || (fWatchAllowed && fSolvable), fSolvable);
+        if (!IsOfKind(out, wishes.currency, *nDepth) ||
+            !IsOfType(out, nTxHeight, wtx->nVersion, wishes.type) ||
+            (out.nValue <= 0 && !also.zeroValue) ||
+            (fSelectedOnly && !control->IsSelected(outpoint)) ||
+            (wishes.type != ONLY_1000 && setFrozenCoins.count(outpoint) > 0)) {
+            continue;
         }
+        const isminetype mine = IsMine(out);
+        if (mine == MINE_NO || IsSpent(outpoint)) continue;
+        if (fScanning && *nDepth > 0 && !IsInUnspentSet(outpoint)) continue;
+
+        const bool fSolvable = mine & (MINE_SPENDABLE | MINE_WATCH_SOLVABLE);
+        const bool fWatchAllowed = control && control->fAllowWatchOnly;
+        vCoins.emplace_back(wtx, static_cast<int>(outpoint.n), *nDepth,
+                            (mine & MINE_SPENDABLE) || (fWatchAllowed && fSolvable), fSolvable);
     }
 }
 
@@ -238,21 +285,20 @@ bool CWallet::SelectCoinsMinConf(const CAmount& nTargetValue, int nConfMine, int
 
     std::sort(lower.begin(), lower.end(),
               [](const COutput& a, const COutput& b) { return ValueOf(a) > ValueOf(b); });
-    SubsetSearch subset(lower, nTotalLower, nTargetValue, nLimit);
-    if (subset.nBest != nTargetValue && nTotalLower >= nTargetValue + MIN_CHANGE) {
-        subset = SubsetSearch(lower, nTotalLower, nTargetValue + MIN_CHANGE, nLimit);
+    std::optional<SubsetSearch> subset(std::in_place, lower, nTotalLower, nTargetValue, nLimit);
+    if (subset->nBest != nTargetValue && nTotalLower >= nTargetValue + MIN_CHANGE) {
+        subset.emplace(lower, nTotalLower, nTargetValue + MIN_CHANGE, nLimit);
     }
     const bool fSmallChange =
-        subset.nBest != nTargetValue && subset.nBest < nTargetValue + MIN_CHANGE;
-    if (larger && (fSmallChange || ValueOf(*larger) <= subset.nBest)) return take(*larger);
+        subset->nBest != nTargetValue && subset->nBest < nTargetValue + MIN_CHANGE;
+    if (larger && (fSmallChange || ValueOf(*larger) <= subset->nBest)) return take(*larger);
 
     std::string text = "CWallet::SelectCoinsMinConf best subset: ";
-    for (size_t i = 0; i < lower.size(); ++i) {
-        if (!subset.best[i]) continue;
+    for (const size_t i : subset->best) {
         take(lower[i]);
         text += FormatMoney(ValueOf(lower[i])) + " ";
     }
-    LogPrintCategory("selectcoins", "%s - total %s\n", text, FormatMoney(subset.nBest));
+    LogPrintCategory("selectcoins", "%s - total %s\n", text, FormatMoney(subset->nBest));
     return true;
 }
 

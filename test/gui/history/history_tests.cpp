@@ -207,7 +207,7 @@ TEST_F(History, ShowsPaymentsFollowsTheChainAndExports)
 
     open<LockedTransactionView>("lockedHistory");
     EXPECT_TRUE(shows("Received with|KOVA|Market <b>stall|3|"));
-    EXPECT_TRUE(shows("|Locking|-12.50000000 tKOVA"));
+    EXPECT_TRUE(shows("|Locked|-12.50000000 tKOVA"));
     EXPECT_TRUE(shows("Payment to yourself|KOVA|(n/a)|1|"));
     picture("locked");
 
@@ -276,17 +276,16 @@ TEST_F(History, ShowsAssetsCandyAndApplications)
         "Received with|Market <b>stall|" + currency("Harbour", harbour) + "|1.0000 “pt”";
     EXPECT_TRUE(shows(gift));
     EXPECT_EQ(rowWith("3000.0000"), -1);
-    EXPECT_TRUE(detailsOf(gift, "details-asset").contains("Comment:\n> <img src='/dev/zero'>"));
+    EXPECT_TRUE(detailsOf(gift, "details-asset").contains("Memo:\n> <img src='/dev/zero'>"));
     picture("history-assets");
 
     open<LockedTransactionView>("lockedHistory");
-    EXPECT_TRUE(shows("|Locking|2.0000 “pt”"));
+    EXPECT_TRUE(shows("|Locked|2.0000 “pt”"));
     open<CandyView>("candy");
     EXPECT_TRUE(shows(currency("Harbour", harbour) + "|"));
     open<AssetsDistributeRecordView>("assets");
-    EXPECT_TRUE(shows(currency("Wheat", wheat) + "|Add Distribute|"));
-    EXPECT_TRUE(
-        detailsOf("First Distribute", "details-issue").contains("Assets Remarks:\n> harvest"));
+    EXPECT_TRUE(shows(currency("Wheat", wheat) + "|Additional Issue|"));
+    EXPECT_TRUE(detailsOf("First Issue", "details-issue").contains("Memo:\n> harvest"));
     open<ApplicationsRegistRecordView>("applications");
     EXPECT_TRUE(shows("Notes|"));
     pictures("filled");

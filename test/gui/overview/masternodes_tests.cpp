@@ -170,7 +170,7 @@ TEST_F(Masternodes, StartsTheMissingOnlyOnceTheListIsKnown)
 {
     start();
     open("tableWidgetMyMasternodes");
-    expectBox("until masternode list is synced", "Yes");
+    expectBox("once the masternode list is synchronized", "Yes");
     press("startMissingButton");
 }
 

@@ -47,7 +47,7 @@ TEST_F(Mixing, StartsDenominatesAndStops)
     EXPECT_TRUE(comesToRead("labelMixwellLastMessage", ""));
     EXPECT_TRUE(text("labelMixwellEnabled").startsWith("Disabled, keys left: "));
 
-    expectBox("select \"Most Common\" as Type", "Ok");
+    expectBox("the type \"Most Common\"", "OK");
     toggle();
     EXPECT_TRUE(mixwellClient.fEnableMixwell);
     EXPECT_EQ(text("toggleMixwell"), "Stop Mixing");
@@ -64,7 +64,7 @@ TEST_F(Mixing, StartsDenominatesAndStops)
     EXPECT_TRUE(text("labelMixwellLastMessage").startsWith("Last Mixwell message:"));
     screenshot("mixing-advanced");
 
-    expectBox("Mixwell was successfully reset.", "Ok");
+    expectBox("Mixwell was successfully reset.", "OK");
     click(find("mixwellReset"));
     toggle();
     EXPECT_FALSE(mixwellClient.fEnableMixwell);
@@ -90,11 +90,11 @@ TEST_F(Mixing, NeedsEnoughCoinsAndThePassphrase)
         return mixwellClient.fEnableMixwell.load();
     };
 
-    expectBox("Mixwell requires at least 0.01400010 tKOVA to use.");
+    expectBox("Mixwell requires at least 0.01400010 tKOVA.");
     EXPECT_FALSE(toggleWith(1400009));
 
     expectPassphraseDialog(false);
-    expectBox("user declined to unlock");
+    expectBox("was not unlocked");
     EXPECT_FALSE(toggleWith(1400010));
     EXPECT_EQ(lockState(), WalletModel::Locked);
 
@@ -133,7 +133,7 @@ TEST_F(Mixing, BacksUpASmallKeyPoolOnlyAfterKeysWereUsed)
 
     // An unexpected second box would fail the test.
     const auto expectOneBackup = [&] {
-        expectBox("Very low number of keys left", "Ok");
+        expectBox("Very few keys are left", "OK");
         ASSERT_TRUE(waitUntil([&] { return keysLeft() > 70; }));
         ASSERT_TRUE(waitForDialogs());
         for (int i = 0; i < 20; ++i) {
@@ -155,7 +155,7 @@ TEST_F(Mixing, StopsWhenNoBackupCanBeMade)
     std::filesystem::remove_all(GetBackupsDir());
     ASSERT_TRUE(QFile(QString::fromStdString(GetBackupsDir().string())).open(QFile::WriteOnly));
 
-    expectBox("Something went wrong on automatic backup:<br><br>Failed to create backup");
+    expectBox("Something went wrong with the automatic backup:<br><br>Failed to create backup");
     keysLeft() = 99;
     mixwellClient.fEnableMixwell = true;
     ASSERT_TRUE(waitForDialogs());

@@ -139,14 +139,14 @@ TEST_F(Claims, AnotherWalletsCandyAppearsAndIsClaimedInTwoBatches)
     screenshot("claim-filled");
 
     expectPassphrase();
-    expectBox("Get candy need wait about 23 hours 57 minutes");
+    expectBox("in about 23 hours and 57 minutes");
     pressGet(0);
     EXPECT_EQ(walletModel()->getEncryptionStatus(), WalletModel::Locked);
 
     otherMines(BLOCKS_UNTIL_CANDY - 1);
     walletModel()->setWalletLocked(false, PASSPHRASE, true);
     expectPassphrase();
-    expectResult("Send candy transaction successfully");
+    expectResult("The candy transaction was sent.");
     pressGet(0);
     EXPECT_EQ(walletModel()->getEncryptionStatus(), WalletModel::UnlockedForMixingOnly);
     EXPECT_EQ(table->rowCount(), 0);
@@ -210,7 +210,7 @@ TEST_F(Claims, ASecondAttemptSendsWhatIsLeftAndRemovesOnlyItsCandy)
 
     // New candy comes in at the front while the claim runs.
     openList();
-    expectResult("Send candy transaction successfully");
+    expectResult("The candy transaction was sent.");
     click(table->cellWidget(0, 4)->findChild<QPushButton*>());
     setNodeList({madeUp(0, g_nChainHeight - 1), both[0], both[1]});
     uiInterface.NotifyGetCandyListChanged();
@@ -221,7 +221,7 @@ TEST_F(Claims, ASecondAttemptSendsWhatIsLeftAndRemovesOnlyItsCandy)
     setNodeList({newest});
     mine();
     ASSERT_TRUE(waitUntil([&] { return table->rowCount() == 1; }));
-    expectResult("You have gotten this candy");
+    expectResult("You have already claimed this candy");
     pressGet(0);
     EXPECT_EQ(table->rowCount(), 0);
 
@@ -234,7 +234,7 @@ TEST_F(Claims, ASecondAttemptSendsWhatIsLeftAndRemovesOnlyItsCandy)
         walletModel()->freezeCoin(
             COutPoint(uint256S(coins[i]["txid"].get_str()), coins[i]["vout"].get_int()));
     }
-    expectResult("Reach the current change limit");
+    expectResult("The present limit of change");
     pressGet(0);
     EXPECT_EQ(table->rowCount(), 1);
 }
@@ -261,7 +261,7 @@ TEST_F(Claims, ExpireWhenNoFurtherBlockCanHoldThem)
     openList();
     ASSERT_EQ(table->rowCount(), 1);
     g_nChainHeight = last;
-    expectBox("Candy expired");
+    expectBox("The candy has expired");
     pressGet(0);
     g_nChainHeight = height;
 }
@@ -305,17 +305,17 @@ TEST_F(Claims, TheListIsShownPageByPage)
     const auto shown = [&] {
         return QString("%1 of %2: %3 from %4")
             .arg(find<QSpinBox>("spinBox", page)->value())
-            .arg(textOf("labelTotal"))
+            .arg(textOf("labelTotal").remove("Pages: "))
             .arg(table->rowCount())
             .arg(column(1).value(0));
     };
-    EXPECT_EQ(shown(), "1 of Total 3: 20 from asset “Candy0”");
+    EXPECT_EQ(shown(), "1 of 3: 20 from asset “Candy0”");
     screenshot("claim-pages");
     const std::pair<const char*, const char*> steps[] = {
-        {"nextBtn", "2 of Total 3: 20 from asset “Candy20”"},
-        {"lastBtn", "3 of Total 3: 1 from asset “Candy40”"},
-        {"priorBtn", "2 of Total 3: 20 from asset “Candy20”"},
-        {"firstBtn", "1 of Total 3: 20 from asset “Candy0”"}};
+        {"nextBtn", "2 of 3: 20 from asset “Candy20”"},
+        {"lastBtn", "3 of 3: 1 from asset “Candy40”"},
+        {"priorBtn", "2 of 3: 20 from asset “Candy20”"},
+        {"firstBtn", "1 of 3: 20 from asset “Candy0”"}};
     for (const auto& [button, expected] : steps) {
         press(button);
         EXPECT_EQ(shown(), expected) << button;
@@ -327,11 +327,11 @@ TEST_F(Claims, TheListIsShownPageByPage)
     }
     type(find("spinBox", page), "9");
     press("skipBtn");
-    EXPECT_EQ(shown(), "3 of Total 3: 1 from asset “Candy40”");
+    EXPECT_EQ(shown(), "3 of 3: 1 from asset “Candy40”");
 
     mine();
-    EXPECT_TRUE(waitUntil([&] { return shown() == "2 of Total 2: 20 from asset “Candy20”"; }));
-    expectBox("Non-existent asset id");
+    EXPECT_TRUE(waitUntil([&] { return shown() == "2 of 2: 20 from asset “Candy20”"; }));
+    expectBox("There is no asset with this ID");
     pressGet(0);
     setNodeList({});
     uiInterface.NotifyGetCandyListChanged();

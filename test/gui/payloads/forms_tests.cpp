@@ -11,6 +11,8 @@
 #include "wallet/wallet.h"
 
 #include <QAbstractButton>
+#include <QApplication>
+#include <QClipboard>
 #include <QComboBox>
 #include <QDialog>
 #include <QLineEdit>
@@ -71,19 +73,19 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
     fill({{"expireLineEdit", "2"}});
     find<CustomSlider>("assetsCandyRatioSlider", page)->setValue(35);
     EXPECT_EQ(textOf("candyTotalValueLabel"), "35000.0000 “gram”");
-    expectBox("Assets name is available.");
+    expectBox("The asset name is available.");
     press("detectExistButton");
     picture("issue-filled");
 
-    expectQuestion("are you sure to distribute?", "Cancel");
+    expectQuestion("The candy can be claimed for 2 months.", "Cancel");
     press("distributeButton");
     EXPECT_EQ(mempool.size(), 0u);
     expectQuestion(
-        "Put candy max 5 times,current can put 5 times.Distribute assets need to consume "
-        "500.00000000 tKOVA, are you sure to distribute? 35000.0000 “gram” are given away as "
-        "candy.\n\n"
-        "Asset: Gold\nTotal: 1000000.0000 “gram”\nIssued now: 500000.2500 “gram”\n");
-    expectBox("Assets distribute success!");
+        "Candy can be given 5 times at most; times left: 5. Issuing an asset costs "
+        "500.00000000 tKOVA. Are you sure you want to issue it? 35000.0000 “gram” are given as "
+        "candy.\n\nAsset: Gold\nTotal amount: 1000000.0000 “gram”\nFirst issue: 500000.2500 "
+        "“gram”\n");
+    expectBox("The asset was issued.");
     press("distributeButton");
     EXPECT_EQ(textOf("assetsNameEdit"), "");
     EXPECT_FALSE(find("expireLineEdit", page)->isEnabled());
@@ -96,16 +98,16 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
     choose("distributeComboBox", 1);
     ASSERT_TRUE(waitUntil([&] { return offers("assetsNameComboBox", "Gold"); }));
     fill({{"assetsNameComboBox", "gold"}});
-    EXPECT_EQ(addableHint(), "Current can add:499999.7500 “gram”");
+    EXPECT_EQ(addableHint(), "Up to 499999.7500 “gram” can be added");
     picture("add-empty");
     fill({{"totalAssetsEdit", "999.75"}, {"commentsEdit", "more"}});
     picture("add-filled");
     expectQuestion(
-        "you are going to add:999.7500 “gram”,are you sure you wish to add distribute?\n\n"
+        "You are going to add 999.7500 “gram”. Are you sure you want to issue them?\n\n"
         "Asset: Gold\n");
-    expectBox("Add assets distribute success!");
+    expectBox("The additional amount was issued.");
     press("distributeButton");
-    EXPECT_EQ(addableHint(), "Current can add:499000.0000 “gram”");
+    EXPECT_EQ(addableHint(), "Up to 499000.0000 “gram” can be added");
     expectSameAsCommand("addissueasset", {id, "999.75", "more"});
     mine();
 
@@ -115,10 +117,10 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
     EXPECT_EQ(textOf("candyValueLabel"), "100000.0000 “gram”");
     picture("put-filled");
     expectQuestion(
-        "current can put 4 times.Current distribute assets:466000.0000 “gram”,you are going put "
-        "candy:100000.0000 “gram”,are you sure you wish to put candy?\n\n"
+        "times left: 4. 466000.0000 “gram” are available, and you are going to give "
+        "100000.0000 “gram” as candy. Are you sure you want to give it?\n\n"
         "Asset: Gold\nTo be claimed within: 3 months\n");
-    expectBox("Put Candy success!");
+    expectBox("The candy was given.");
     press("okButton");
     EXPECT_EQ(textOf("candyValueLabel"), "20000.0000 “gram”");
     expectSameAsCommand("putcandy", {id, "100000", "3", "sweet"});
@@ -156,13 +158,14 @@ TEST_F(Forms, RegisterAsTheCommandDoes)
     open("applications");
     picture("register-empty");
     fill(notes);
-    expectBox("Application name is available!");
+    expectBox("The application name is available.");
     press("detectExistButton");
     picture("register-filled");
     expectQuestion(
-        "Register applications need to consume 500.00000000 tKOVA, are you sure to register?\n\n"
+        "Registering an application costs 500.00000000 tKOVA. Are you sure you want to register "
+        "it?\n\n"
         "Application: Notes\n");
-    expectBox("Application register success!");
+    expectBox("The application was registered.");
     press("registerButton");
     expectSameAsCommand("registerapp",
                         {"Notes", "Keeps notes", "1", "Example Ltd", "https://example.org",
@@ -174,8 +177,8 @@ TEST_F(Forms, RegisterAsTheCommandDoes)
     choose("devTypeComboBox", 1);
     fill({{"applicationNameEdit", "Diary"}, {"devNameEdit", "Grace"}});
     picture("register-personal");
-    expectQuestion("are you sure to register?");
-    expectBox("Application register success!");
+    expectQuestion("Are you sure you want to register it?");
+    expectBox("The application was registered.");
     press("registerButton");
     EXPECT_TRUE(find("urlEdit", page)->isVisible());
     EXPECT_EQ(textOf("urlEdit"), "");
@@ -191,22 +194,22 @@ TEST_F(Forms, RefuseAnIssueOrRegistrationThatIsWrong)
     expectRefusals("distributeButton", gold, {{{}, "Nothing was sent", ""}});
     mine(20);
     finishSync();
-    expectRefusals("distributeButton", gold, {{{}, "the assets need to consume 500.01", ""}});
+    expectRefusals("distributeButton", gold, {{{}, "issuing an asset costs 500.01", ""}});
     open("applications");
-    expectRefusals("registerButton", notes, {{{}, "applications need to consume 500.01", ""}});
+    expectRefusals("registerButton", notes, {{{}, "registering an application costs 500.01", ""}});
     mine(110);
     issue("Wheat", "kg");
     rpc("registerapp", {"Diary", "Keeps days", "2", "Grace"});
 
     expectRefusals(
         "registerButton", notes,
-        {{{{"applicationNameEdit", "Kova"}}, "name is internal reserved", "applicationNameEdit"},
-         {{{"applicationNameEdit", ideographs(17)}}, "name input too long", "applicationNameEdit"},
-         {{{"applicationNameEdit", "dIARY"}}, "Application name existed!", "applicationNameEdit"},
-         {{{"devNameEdit", "kovad"}}, "Company name is internal reserved", "devNameEdit"},
+        {{{{"applicationNameEdit", "Kova"}}, "name is reserved", "applicationNameEdit"},
+         {{{"applicationNameEdit", ideographs(17)}}, "name is too long", "applicationNameEdit"},
+         {{{"applicationNameEdit", "dIARY"}}, "already taken", "applicationNameEdit"},
+         {{{"devNameEdit", "kovad"}}, "The company name is reserved", "devNameEdit"},
          {{{"urlEdit", "kova.example"}}, "begins with http:// or https://", "urlEdit"},
-         {{{"logoURLEdit", "http://" + ideographs(98)}}, "logo URL input too long", "logoURLEdit"},
-         {{{"coverURLEdit", "http://闪锁"}}, "cover URL is internal reserved", "coverURLEdit"},
+         {{{"logoURLEdit", "http://" + ideographs(98)}}, "logo URL is too long", "logoURLEdit"},
+         {{{"coverURLEdit", "http://闪锁"}}, "cover URL is reserved", "coverURLEdit"},
          {{{"applicationDescEdit", "  "}}, "", "applicationDescEdit"}});
 
     open("assets");
@@ -217,21 +220,32 @@ TEST_F(Forms, RefuseAnIssueOrRegistrationThatIsWrong)
         "distributeButton", sound,
         {{{{"assetsUnitEdit", ""}}, "", "assetsUnitEdit"},
          {{{"expireLineEdit", "0"}}, "", "expireLineEdit"},
-         {{{"assetsNameEdit", "K0va"}}, "Asset name is internal reserved", ""},
-         {{{"assetsNameEdit", ideographs(7)}}, "Asset name input too long", ""},
-         {{{"assetsNameEdit", "wheat"}}, "Existent asset name", ""},
-         {{{"assetsShortNameEdit", "sWheat"}}, "Existent asset short name", ""},
-         {{{"assetsDescEdit", ideographs(101)}}, "Asset description input too long", ""},
-         {{{"assetsUnitEdit", "rmb"}}, "Asset unit is internal reserved", ""},
-         {{{"totalAssetsEdit", "99.9999"}}, "Invalid asset total amount", "totalAssetsEdit"},
-         {{{"totalAssetsEdit", "1000.00001"}}, "not matched decimal", "decimalEdit"},
-         {{{"firstAssetsEdit", "1000000.0001"}}, "First issue amount exceed total amount", ""},
-         {{{"firstAssetsEdit", "19999"}}, "Candy amount exceed first issue amount", ""},
-         {{{"firstAssetsEdit", "20099.9999"}}, "Invalid first actual amount (min: 100)", ""},
-         {{{"commentsEdit", ideographs(167)}}, "Remark input too long", "commentsEdit"}});
-    expectRefusals("detectExistButton", {},
-                   {{{{"assetsNameEdit", "Wheat"}}, "Assets name existed!", "assetsNameEdit"}});
+         {{{"assetsNameEdit", "K0va"}}, "The asset name is reserved", ""},
+         {{{"assetsNameEdit", ideographs(7)}}, "The asset name is too long", ""},
+         {{{"assetsNameEdit", "wheat"}}, "The asset name is already taken", ""},
+         {{{"assetsShortNameEdit", "sWheat"}}, "The short name is already taken", ""},
+         {{{"assetsDescEdit", ideographs(101)}}, "The description is too long", ""},
+         {{{"assetsUnitEdit", "rmb"}}, "The unit is reserved", ""},
+         {{{"totalAssetsEdit", "99.9999"}}, "The total amount is invalid", "totalAssetsEdit"},
+         {{{"totalAssetsEdit", "1000.00001"}}, "match the number of decimals", "decimalEdit"},
+         {{{"firstAssetsEdit", "1000000.0001"}}, "The first issue exceeds the total", ""},
+         {{{"firstAssetsEdit", "19999"}}, "The candy exceeds the first issue", ""},
+         {{{"firstAssetsEdit", "20099.9999"}}, "at least 100 units must remain", ""},
+         {{{"commentsEdit", ideographs(167)}}, "The memo is too long", "commentsEdit"}});
+    expectRefusals(
+        "detectExistButton", {},
+        {{{{"assetsNameEdit", "Wheat"}}, "The asset name is already taken", "assetsNameEdit"}});
     screenshot("issue-marked");
+
+    fill({{"totalAssetsEdit", "1000"}});
+    QLineEdit* const total = find<QLineEdit>("totalAssetsEdit", page);
+    QApplication::clipboard()->setText("2,000,000");
+    QTest::keyClick(total, Qt::Key_A, Qt::ControlModifier);
+    QTest::keyClick(total, Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(total->text(), "1000");
+    EXPECT_EQ(total->styleSheet(), "background:#FF8080");
+    fill({{"totalAssetsEdit", "2000"}});
+    EXPECT_EQ(total->styleSheet(), "");
 }
 
 TEST_F(Forms, RefuseAnAdditionOrPutThatIsWrong)
@@ -245,16 +259,16 @@ TEST_F(Forms, RefuseAnAdditionOrPutThatIsWrong)
         {"assetsNameComboBox", "Wheat"}, {"totalAssetsEdit", "20000"}, {"commentsEdit", ""}};
     expectRefusals(
         "distributeButton", addition,
-        {{{{"assetsNameComboBox", ""}}, "Please select asset name", ""},
-         {{{"assetsNameComboBox", "Barley"}}, "Invalid asset name", ""},
+        {{{{"assetsNameComboBox", ""}}, "Please select an asset", ""},
+         {{{"assetsNameComboBox", "Barley"}}, "There is no asset of this name", ""},
          {{{"totalAssetsEdit", "0"}}, "cannot be 0", ""},
-         {{{"totalAssetsEdit", "1.00001"}}, "not matched decimal", "totalAssetsEdit"},
-         {{{"totalAssetsEdit", "20000.0001"}}, ".0000 “<br>%4&”,asset can not be", ""},
-         {{{"commentsEdit", ideographs(200)}}, "Remark input too long", "commentsEdit"}});
+         {{{"totalAssetsEdit", "1.00001"}}, "match the number of decimals", "totalAssetsEdit"},
+         {{{"totalAssetsEdit", "20000.0001"}}, ".0000 “<br>%4&” can be added", ""},
+         {{{"commentsEdit", ideographs(200)}}, "The memo is too long", "commentsEdit"}});
     rpc("addissueasset", {id, "20000"});
     fill({{"assetsNameComboBox", ""}});
     expectRefusals("distributeButton", addition,
-                   {{{}, "All the assets have been distributed", ""}});
+                   {{{}, "The total amount has been issued already", ""}});
     EXPECT_EQ(addableHint(), "");
     mine();
 
@@ -263,11 +277,11 @@ TEST_F(Forms, RefuseAnAdditionOrPutThatIsWrong)
     const Fields put = {
         {"assetsComboBox", " Wheat "}, {"expireLineEdit", "1"}, {"commentTextEdit", ""}};
     expectRefusals("okButton", put,
-                   {{{{"assetsComboBox", "Barley"}}, "Invalid asset name", ""},
-                    {{{"expireLineEdit", ""}}, "Invalid candy expired (min: 1, max: 3)", ""},
-                    {{{"commentTextEdit", ideographs(300)}}, "Invalid remarks", ""}});
+                   {{{{"assetsComboBox", "Barley"}}, "There is no asset of this name", ""},
+                    {{{"expireLineEdit", ""}}, "Candy can be claimed for 1 to 3 months", ""},
+                    {{{"commentTextEdit", ideographs(300)}}, "The memo is invalid", ""}});
     fill({{"commentTextEdit", QString(501, 'x')}});
-    expectBox("Remark maximum 500 character.");
+    expectBox("at most 500 characters");
     press("okButton");
 
     // A name that is no asset's shows no other asset's amount.
@@ -281,12 +295,12 @@ TEST_F(Forms, RefuseAnAdditionOrPutThatIsWrong)
     }
     fill(put);
     expectQuestion(
-        "can put 1 times.Current distribute assets:99600.0000 “<br>%4&”,you are going put "
-        "candy:5000.0000 “<br>%4&”,are");
-    expectBox("Put Candy success!");
+        "times left: 1. 99600.0000 “<br>%4&” are available, and you are going to give "
+        "5000.0000 “<br>%4&” as candy.");
+    expectBox("The candy was given.");
     press("okButton");
     EXPECT_FALSE(offers("assetsComboBox", "Wheat"));
-    expectRefusals("okButton", put, {{{}, "Put candy times used up", ""}});
+    expectRefusals("okButton", put, {{{}, "cannot be given any more times", ""}});
 }
 
 TEST_F(Forms, CheckAgainAfterTheQuestion)
@@ -298,9 +312,9 @@ TEST_F(Forms, CheckAgainAfterTheQuestion)
     ASSERT_LT(lower, GetCancelledAmount(131));
     open("assets");
     fill(gold);
-    expectQuestion("consume 500.00000000 tKOVA");
-    expectQuestion("consume " + QuenaryUnits::formatWithUnit(QuenaryUnits::Coin, lower));
-    expectBox("Assets distribute success!");
+    expectQuestion("costs 500.00000000 tKOVA");
+    expectQuestion("costs " + QuenaryUnits::formatWithUnit(QuenaryUnits::Coin, lower));
+    expectBox("The asset was issued.");
     press("distributeButton");
     EXPECT_TRUE(std::ranges::any_of(waitingTransaction().vout,
                                     [&](const CTxOut& out) { return out.nValue == lower; }));
@@ -310,7 +324,7 @@ TEST_F(Forms, CheckAgainAfterTheQuestion)
     fill(notes);
     expectDialog([&](QWidget* question) {
         rpc("registerapp", {"Notes", "Was quicker", "2", "Grace"});
-        expectBox("Application name existed!");
+        expectBox("already taken");
         question->findChildren<QAbstractButton*>().first()->click();
     });
     press("registerButton");
@@ -328,16 +342,16 @@ TEST_F(Forms, LeaveAnEncryptedWalletAsLockedAsItWas)
     expectRefusals("registerButton", {}, {{{}, "", "applicationNameEdit"}});
     open("candy");
     ASSERT_TRUE(waitUntil([&] { return offers("assetsComboBox", "Wheat"); }));
-    expectRefusals("okButton", {}, {{{}, "Invalid candy expired", ""}});
+    expectRefusals("okButton", {}, {{{}, "Candy can be claimed for", ""}});
 
     for (const auto status : {WalletModel::Locked, WalletModel::UnlockedForMixingOnly}) {
         if (status != WalletModel::Locked) walletModel()->setWalletLocked(false, PASSPHRASE, true);
         const QString name = QString("Name%1").arg(status);
         const auto exercise = [&](const QString& button) {
             SCOPED_TRACE(page->objectName().toStdString());
-            expectBox("are you sure", "Cancel");
+            expectBox("re you sure", "Cancel");
             press(button);
-            expectBox("are you sure", "Yes");
+            expectBox("re you sure", "Yes");
             expectDialog([](QWidget* passphrase) { passphrase->close(); });
             press(button);
             EXPECT_EQ(walletModel()->getEncryptionStatus(), status);
@@ -347,7 +361,7 @@ TEST_F(Forms, LeaveAnEncryptedWalletAsLockedAsItWas)
                 question->findChildren<QAbstractButton*>().first()->click();
             });
             expectPassphrase();
-            expectBox("success!");
+            expectBox(" was ");
             press(button);
             EXPECT_EQ(walletModel()->getEncryptionStatus(), status);
             EXPECT_EQ(mempool.size(), 1u);
@@ -378,7 +392,7 @@ TEST_F(Forms, LeaveAnEncryptedWalletAsLockedAsItWas)
         question->findChildren<QAbstractButton*>().first()->click();
     });
     expectPassphrase();
-    expectBox("Add assets distribute success!");
+    expectBox("The additional amount was issued.");
     press("distributeButton");
     EXPECT_EQ(walletModel()->getEncryptionStatus(), WalletModel::Locked);
 }

@@ -84,7 +84,7 @@ void PayloadPages::expectRefusals(const QString& button, const Fields& sound,
     for (const auto& [changed, box, marked] : cases) {
         SCOPED_TRACE((box + " " + marked).toStdString());
         fill(changed);
-        if (!box.isEmpty()) expectBox(box, "Ok");
+        if (!box.isEmpty()) expectBox(box, "OK");
         press(button);
         if (!marked.isEmpty()) {
             EXPECT_EQ(find(marked, page)->styleSheet(), "background:#FF8080");

@@ -130,10 +130,10 @@ TEST_F(Receive, AnAssetIsAskedForInItsOwnDecimals)
     auto* const selector = find<AssetSelector>("assetsComboBox", receivePage);
     ASSERT_TRUE(waitUntil([&] { return selector->count() == 2; }));
 
-    for (const auto& [text, warning] :
-         {std::pair{" ", "Please select asset"}, std::pair{"leaf", "Invalid asset name"}}) {
+    for (const auto& [text, warning] : {std::pair{" ", "Please select an asset"},
+                                        std::pair{"leaf", "There is no asset of this name"}}) {
         selector->setEditText(text);
-        expectBox(warning, "Ok");
+        expectBox(warning, "OK");
         click(field("receiveButton"));
     }
     // The amount was meant as coins.
@@ -315,7 +315,7 @@ TEST_F(Receive, TheCodeIsSavedWhileTheLinkFits)
 
     showLinkOf(651);
     screenshot("request-too-long", &dialog);
-    EXPECT_SAYS(code->text(), "Resulting URI too long");
+    EXPECT_SAYS(code->text(), "The resulting URI is too long");
     EXPECT_FALSE(find("btnSaveAs", &dialog)->isEnabled());
     EXPECT_TRUE(code->exportImage().isNull());
 }

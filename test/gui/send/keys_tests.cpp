@@ -88,7 +88,7 @@ TEST_F(KeysTest, EncryptsTheWalletAndQuits)
         "destroy them or keep them safe.</b><br><br>This file may show unencrypted keys and was "
         "not removed: " +
             otherWallet + "</qt>",
-        "Ok");
+        "OK");
     enter(dialog.get(), {"", "sésame", "sésame"});
     EXPECT_EQ(dialog->result(), QDialog::Accepted);
     EXPECT_TRUE(quitRequested());

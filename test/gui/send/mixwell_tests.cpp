@@ -64,8 +64,8 @@ TEST_F(MixedSendTest, PaysFromMixedCoinsAloneAndLeavesNoChange)
     // The wallet has far more, but not mixed.
     const QString address = strangersAddress();
     fillRow(0, address, "3");
-    expectBox("Unable to locate enough Mixwell denominated funds");
-    expectBox("Transaction creation failed!");
+    expectBox("that Mixwell has denominated");
+    expectBox("The transaction could not be created.");
     click(find("sendButton", page));
     ASSERT_TRUE(waitForDialogs());
 

@@ -141,7 +141,7 @@ TEST_F(SendTest, SendsNothingThatIsWrong)
     click(find("lockedMonthCheckBox", row(0)));
     click(find("checkUseMixwell", page));
     EXPECT_EQ(textOf("labelBalance"), coins(0));
-    expectBox("Can not use Mixwell or Quicklock");
+    expectBox("Mixwell and Quicklock cannot be used");
     click(sendButton);
     EXPECT_TRUE(waitForDialogs());
     EXPECT_TRUE(rpc("getrawmempool").empty());
@@ -275,7 +275,7 @@ TEST_F(SendTest, ALinkNeverPassesForAFriend)
     enter(own, "Savings", "receive");
 
     // Neither is renamed.
-    page->handlePaymentRequest(link(landlord + "?amount=1&label=Shop"));
+    page->handlePaymentRequest(link("%0A" + landlord + "%20?amount=1&label=Shop"));
     page->handlePaymentRequest(link(own + "?amount=1&label=Shop"));
     EXPECT_EQ(textOf("addAsLabel", row(0)), "Landlord");
     EXPECT_SAYS(send(), "Landlord");
@@ -283,7 +283,7 @@ TEST_F(SendTest, ALinkNeverPassesForAFriend)
 
     // The name is given, but not before the user has heard whose it is.
     const QString warning = "Your address book has it for another address: " + landlord;
-    page->handlePaymentRequest(link(thief + "?amount=1&label=%E2%80%8BL%D0%B0nd1ord%20"));
+    page->handlePaymentRequest(link("%20" + thief + "?amount=1&label=%E2%80%8BL%D0%B0nd1ord%20"));
     EXPECT_SAYS(send("Yes", "confirm-namesake"), warning);
     minePayment();
     // The user's own choice.
@@ -303,10 +303,13 @@ TEST_F(SendTest, ALinkLeavesAloneWhatHasBeenEntered)
     const QString a = strangersAddress(), b = strangersAddress();
     // Nobody is paid yet, but the row is taken.
     type(find("payAmount", row(0)), "7");
-    type(find("memoLineEdit", row(0)), "mine");
     click(find("lockedMonthCheckBox", row(0)));
+    type(find("memoLineEdit", row(0)), "mi");
     page->handlePaymentRequest(link(a + "?amount=2"));
     ASSERT_EQ(rowCount(), 2);
+    QTest::keyClicks(QApplication::focusWidget(), "ne");
+    EXPECT_EQ(textOf("memoLineEdit", row(0)), "mine") << "whoever is typing goes on";
+    EXPECT_EQ(textOf("payTo", row(1)), a);
     EXPECT_EQ(textOf("payTo", row(0)), "");
     EXPECT_EQ(textOf("memoLineEdit", row(1)), "");
     EXPECT_FALSE(find<QCheckBox>("lockedMonthCheckBox", row(1))->isChecked());
@@ -405,7 +408,7 @@ TEST_F(SendTest, PaysAnAssetInItsOwnDecimalsAndNeverCoinsInstead)
         waitUntil([&] { return textOf("labelBalance").simplified() == "4 987.5000 “piece”"; }));
 
     page->pasteEntry(link(address + "?assetName=Oak&amount=1"));
-    expectBox("Invalid asset name");
+    expectBox("There is no asset of this name");
     click(find("sendButton", page));
 
     page->clear();

@@ -121,11 +121,14 @@ TEST_F(Messages, ANoticeAccountsForEveryRecipient)
 {
     startWithCoins();
     QList<std::pair<CAmount, QString>> notices;
+    QString kind;
     const auto listening =
         QObject::connect(window()->findChild<WalletView*>(), &WalletView::incomingTransaction,
-                         [&](QString, int, CAmount amount, QString, QString addresses) {
+                         [&](QString, int, CAmount amount, QString type, QString addresses) {
                              // Rewards may still be on their way into the history.
-                             if (amount < 0) notices.append({amount, addresses});
+                             if (amount >= 0) return;
+                             notices.append({amount, addresses});
+                             kind = type;
                          });
     const auto payee = [](unsigned char id) {
         const uint160 key(std::vector<unsigned char>(20, id));
@@ -136,6 +139,12 @@ TEST_F(Messages, ANoticeAccountsForEveryRecipient)
     EXPECT_EQ(notices.size(), 1);
     EXPECT_LE(notices[0].first, -901 * COIN);
     EXPECT_EQ(notices[0].second.count(", "), 1);
+    EXPECT_EQ(kind, "Sent to");
+
+    const uint160 key(std::vector<unsigned char>(20, 3));
+    rpc("sendwithlock", {CQuenaryAddress(CKeyID(key)).ToString(), "1", "60"});
+    EXPECT_TRUE(waitUntil([&] { return notices.size() == 2; }));
+    EXPECT_TRUE(kind.startsWith("Sent to [locked 60 month")) << kind.toStdString();
     QObject::disconnect(listening);
 }
 

@@ -53,7 +53,7 @@ TEST_F(Sync, GoesThroughItsPhasesWithAPeer)
     bar->disconnect(overlay);
     EXPECT_TRUE(formats.contains("Synchronizing additional data: %p%"));
     EXPECT_FALSE(label->isVisible());
-    EXPECT_EQ(find("connectionsIndicator")->toolTip(), "1 active connection to Kova network");
+    EXPECT_EQ(find("connectionsIndicator")->toolTip(), "1 active connection to the Kova network");
     EXPECT_TRUE(find<QLabel>("syncIndicator")->pixmap(Qt::ReturnByValue).toImage() ==
                 QIcon(":/icons/light/synced").pixmap(16).toImage());
     peer.kill();

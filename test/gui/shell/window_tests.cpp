@@ -9,6 +9,7 @@
 #include "qt/window/walletview.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QDropEvent>
 #include <QFileDialog>
 #include <QLabel>
@@ -70,6 +71,8 @@ TEST_F(MainWindow, ShowsEveryPageUnderItsTitle)
     for (int i = 0; i < 9; ++i) {
         QTest::keyClick(window(), Qt::Key(Qt::Key_1 + i), Qt::ControlModifier);
         EXPECT_EQ(title(), titles[i]);
+        EXPECT_FALSE(qobject_cast<QComboBox*>(QApplication::focusWidget()))
+            << "the wheel would change it on " << titles[i];
         screenshot("page-" + title());
     }
     expectToFitSmallScreens();
@@ -122,12 +125,12 @@ TEST_F(MainWindow, BacksUpTheWalletOrSaysWhyNot)
 {
     start();
     expectSaveAs(path("copy"));
-    expectBox("The wallet data was successfully saved to " + path("copy.dat") + ".", "Ok");
+    expectBox("The wallet data was successfully saved to " + path("copy.dat") + ".", "OK");
     trigger("backupWallet");
     EXPECT_GT(QFileInfo(path("copy.dat")).size(), 0);
 
     expectSaveAs("/proc/copy.dat");
-    expectBox("There was an error trying to save the wallet data to /proc/copy.dat.", "Ok");
+    expectBox("There was an error trying to save the wallet data to /proc/copy.dat.", "OK");
     trigger("backupWallet");
 }
 
@@ -194,7 +197,8 @@ TEST_F(MainWindow, FollowsTheOptionsOfTheWindows)
     for (const QWidget* widget : qApp->topLevelWidgets()) EXPECT_FALSE(widget->isVisible());
     ASSERT_TRUE(waitUntil([&] { return window()->isVisible(); }));
     EXPECT_FALSE(find<QPushButton>("sendButton")->icon().isNull());
-    EXPECT_EQ(find<QLabel>("transactionMaxDisplayLabel")->text(), "Only display 5 recent record");
+    EXPECT_EQ(find<QLabel>("transactionMaxDisplayLabel")->text(),
+              "Only the newest 5 records are shown");
     EXPECT_EQ(QApplication::translate("QPlatformTheme", "Cancel"), "Abbrechen");
 }
 

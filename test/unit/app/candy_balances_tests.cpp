@@ -105,7 +105,7 @@ TEST_F(CandyBalancesTest, TheExactRulesBeginWithWhatTheAddressesHold)
     for (int round = 0; round < 2; ++round) {
         Connect({}, true);
         const CBlockIndex& tip = *chainActive.Tip();
-        const CAmount created = GetCreatedCoins(tip.GetBlockHeader(), *tip.pprev);
+        const CAmount created = GetCreatedCoins(tip);
         EXPECT_EQ(totalAt(FIRST + 2), superblock + 70 + created);
         Connect({}, true);
         EXPECT_EQ(totalAt(FIRST + 3), superblock + 70 + 2 * created);

@@ -137,7 +137,7 @@ TEST(ChainParams, MainTables)
     const CChainParams& params = Params("main");
     EXPECT_EQ(params.Base58Prefix(Base58Kind::PUBKEY_HASH), std::vector<unsigned char>{76});
     EXPECT_EQ(HexStr(params.Base58Prefix(Base58Kind::EXT_SECRET)), "0488ade4");
-    EXPECT_EQ(params.Checkpoints().mapHeightHash.size(), 24U);
+    EXPECT_EQ(params.Checkpoints().mapHeightHash.size(), 25U);
     EXPECT_EQ(params.Checkpoints().mapHeightHash.at(750000), params.GetConsensus().hashAssumeValid);
 
     const auto& official = params.OfficialMasternodes();

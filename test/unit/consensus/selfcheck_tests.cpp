@@ -23,6 +23,11 @@ struct FoundedParams : CChainParams {
         consensus.nBudgetPayStartHeight = consensus.nSuperblockStartHeight;
         for (auto& deployment : consensus.vDeploy) deployment.nExpireTime = 4000000000;
     }
+    void AddOfficial(uint32_t n) { vOfficialMasternodes.push_back({uint256S("5"), n}); }
+    void AddCheckpoint(int height, const uint256& hash)
+    {
+        checkpoints.mapHeightHash[height] = hash;
+    }
     using CChainParams::consensus;
     using CChainParams::strSporkKeyHex;
     using CChainParams::vOfficialMasternodes;
@@ -35,6 +40,7 @@ public:
     FoundedHeights()
     {
         Set(g_nCriticalHeight, 0);
+        Set(g_nOlvashDiffOffset, 0);
         Set(g_nProtocolV1Height, 1);
     }
     ~FoundedHeights()
@@ -71,14 +77,18 @@ TEST(SelfCheck, NamesTheValueThatAFounderForgot)
          [=](auto&, auto& heights) { heights.Set(g_nSaveMasternodePayeeHeight, start); }},
         {"does not lie between",
          [=](auto&, auto& heights) { heights.Set(nPOWAfterJPOSfirstSuperblock, start - 1); }},
+        // Coins from the first block can be spent in block 101.
         {"no collateral is 8640 blocks old",
          [](auto&, auto& heights) {
-             heights.Set(g_nStartJPOSHeight, 5761);
+             heights.Set(g_nStartJPOSHeight, 8740);
              heights.Set(g_nSaveMasternodePayeeHeight, 5000);
              heights.Set(nPOWBeforeJPOSLastSuperblock, 0);
          }},
+        {"superblocks are lost",
+         [](auto&, auto& heights) { heights.Set(nPOWBeforeJPOSLastSuperblock, 0); }},
         {"g_nProtocolV1Height", [](auto&, auto& h) { h.Set(g_nProtocolV1Height, 809220); }},
         {"g_nCriticalHeight", [](auto&, auto& h) { h.Set(g_nCriticalHeight, 807085); }},
+        {"g_nOlvashDiffOffset", [](auto&, auto& h) { h.Set(g_nOlvashDiffOffset, 100); }},
         {"nLastTolerantHeight",
          [](auto& params, auto&) { params.consensus.nLastTolerantHeight = 68589; }},
         {"nGravityWellHeight",
@@ -86,12 +96,20 @@ TEST(SelfCheck, NamesTheValueThatAFounderForgot)
         {"nGravityWaveHeight",
          [](auto& params, auto&) { params.consensus.nGravityWaveHeight = 34140; }},
         {"any amount", [](auto& params, auto&) { --params.consensus.nBudgetPayStartHeight; }},
-        {"nMinChainWork", [](auto& params, auto&) { params.consensus.nMinChainWork = uint256S("1"); }},
+        {"nMinChainWork",
+         [](auto& params, auto&) { params.consensus.nMinChainWork = uint256S("1"); }},
         {"entry 2 of vDeploy",
          [](auto& params, auto&) { params.consensus.vDeploy[1].nExpireTime = 1; }},
         {"MAIN_SPORK_KEY", [](auto& params, auto&) { params.strSporkKeyHex = "Xy7t9vAJc9"; }},
-        {"2 official masternodes",
-         [](auto& params, auto&) { params.vOfficialMasternodes.resize(2); }},
+        {"another chain", [](auto& params, auto&) { params.AddOfficial(0); }},
+        {"another chain", [](auto& params, auto&) { params.AddCheckpoint(1500, uint256S("1")); }},
+        {"another chain", [](auto& params, auto&) { params.AddCheckpoint(0, uint256S("1")); }},
+        // One line was copied and not changed.
+        {"2 different official masternodes",
+         [](auto& params, auto&) {
+             params.AddCheckpoint(0, params.consensus.hashGenesisBlock);
+             for (const int n : {0, 1, 1}) params.AddOfficial(n);
+         }},
     };
     for (const auto& test : cases) {
         FoundedParams params;

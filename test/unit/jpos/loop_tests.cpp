@@ -107,6 +107,17 @@ TEST_F(LoopTest, EachTimeoutSelectsOnce)
     EXPECT_EQ(GetTimeoutCount(), 0);
 }
 
+// A network that names none has nobody else after a night without blocks.
+TEST_F(LoopTest, WithoutOfficialMasternodesTheOthersGoOnAfterEveryTimeout)
+{
+    ProduceUpTo(200);
+    g_vRegTestOfficialMasternodes.clear();
+    SelectParams("regtest");
+    ASSERT_TRUE(Reselect(8 * 3600));
+    ASSERT_THAT(Seated(), SizeIs(9));
+    EXPECT_TRUE(chain.Submit(Produce(Tip(), GetCurrentLoop(), 8 * 3600 + SLOT)));
+}
+
 TEST_F(LoopTest, ALoopThatWasSelectedForATimeoutEndsWithIt)
 {
     ProduceUpTo(200);

@@ -29,7 +29,8 @@ TEST(Names, NothingNewMayPassForAReservedName)
                                   "tKOVА",      "Kôvä",         "K\u0335OVA", "ⓀⓄⓋⒶ",
                                   "ko-va",      "Kova Coin",    "uKOVA",      "Quenary VVa1let",
                                   "rnixwell",   "μtΚOVA",       "s0l",        "人 民币",
-                                  "a闪 鎖b",    "\u200B\u3164", "."}) {
+                                  "a闪 鎖b",    "\u200B\u3164", ".",          "ⲔⲞⱱⲀ",
+                                  "KO\u05B4VA", "KOVA\u0650"}) {
         EXPECT_TRUE(IsDeceptiveName(deceptive)) << deceptive;
     }
     for (const char* allowed : {"", "kova1", "Kovac", "Gold", "Золото", "Δόξα", "my人民币", "Sole",

@@ -5,6 +5,9 @@
 #include "validation/globals.h"
 #include "wallet_commands.h"
 
+#include <chrono>
+#include <future>
+
 namespace
 {
 constexpr int MINED_MONTH = 17280;
@@ -78,4 +81,37 @@ TEST_F(PayloadCommandTest, WhatLostItsNameGivesItsCoinsBack)
     chain.Mine(1);
     EXPECT_FALSE(late.InMempool());
     EXPECT_EQ(Balance(), before - spent);
+}
+
+TEST_F(PayloadCommandTest, AmountsOfAnAssetAreReadWhileTheChainIsBusy)
+{
+    const UniValue issue =
+        Run("issueasset", R"("LEAF", "Leaf", "Grows", "piece", 10000, 5000, 4, true, false)");
+    chain.Mine(1, {TxOf(issue)});
+    const std::string id = '"' + Member(issue, "assetId") + '"';
+    const std::string issuer = Member(Run("getassetinfo", id), "adminKovaAddress");
+    const std::string receiver = NewAddress();
+    const UniValue transfer = Run("transferasset", '"' + receiver + "\"," + id + ",1200");
+    chain.Mine(1, {TxOf(transfer)});
+
+    // Whoever holds the lock meanwhile does not keep the answer waiting.
+    const auto ask = [&](const std::string& address) {
+        return Call("getaddrassetbalance", '"' + address + "\"," + id);
+    };
+    std::future<std::string> answers[2];
+    {
+        LOCK(cs_main);
+        answers[0] = std::async(std::launch::async, ask, issuer);
+        answers[1] = std::async(std::launch::async, ask, receiver);
+        for (const auto& answer : answers) {
+            EXPECT_EQ(answer.wait_for(std::chrono::seconds(60)), std::future_status::ready);
+        }
+    }
+    // The change came back to the issuer.
+    EXPECT_EQ(answers[0].get(),
+              R"({"ReceiveAmount":"8800.0000","SendAmount":"5000.0000","totalAmount":"3800.0000",)"
+              R"("lockAmount":"0.0000"})");
+    EXPECT_EQ(answers[1].get(),
+              R"({"ReceiveAmount":"1200.0000","SendAmount":"0.0000","totalAmount":"1200.0000",)"
+              R"("lockAmount":"0.0000"})");
 }

@@ -220,6 +220,45 @@ TEST_F(Coins, BothWaysToSpendCountAlike)
     }
 }
 
+TEST_F(Coins, RestoredOutputsAreAsBeforeAndCountAlike)
+{
+    const CCoins before = CoinsWith(5, {0, 1, 2, 3, 4});
+    CCoinsView nothing;
+    CCoinsViewCache a(&nothing), b(&nothing);
+    for (CCoinsViewCache* cache : {&a, &b}) {
+        *cache->ModifyNewCoins(Txid(1)) = before;
+        for (const uint32_t n : {2, 4, 3, 0}) cache->ModifyCoins(Txid(1))->Spend(n);
+    }
+    for (const uint32_t n : {0, 3, 4, 2}) {
+        {
+            CCoinsModifier coins = a.ModifyCoins(Txid(1));
+            if (coins->vout.size() <= n) coins->vout.resize(n + 1);
+            coins->vout[n] = before.vout[n];
+        }
+        b.RestoreOutput({Txid(1), n}, before.vout[n]);
+        EXPECT_EQ(a.DynamicMemoryUsage(), b.DynamicMemoryUsage()) << n;
+    }
+    EXPECT_EQ(*b.AccessCoins(Txid(1)), before);
+}
+
+// A payout has thousands of outputs, of which a payment spends one.
+TEST_F(Coins, ReadingARecordOfTheCacheBelowTakesNoCopy)
+{
+    CCoinsView nothing;
+    CCoinsViewCache below(&nothing);
+    *below.ModifyNewCoins(Txid(1)) = CoinsWith(5, {0, 1, 2, 3, 4});
+    CCoinsViewCache middle(&below), top(&middle);
+    const CCoins* const record = below.AccessCoins(Txid(1));
+    EXPECT_EQ(top.AccessCoins(Txid(1)), record);
+    EXPECT_TRUE(top.HaveCoins(Txid(1)));
+    EXPECT_FALSE(top.HaveCoins(Txid(2)));
+    EXPECT_EQ(top.GetCacheSize() + middle.GetCacheSize(), 0u);
+
+    top.ModifyCoins(Txid(1))->Spend(3);
+    EXPECT_FALSE(top.AccessCoins(Txid(1))->IsAvailable(3));
+    EXPECT_TRUE(middle.AccessCoins(Txid(1))->IsAvailable(3));
+}
+
 TEST_F(Coins, AFailedFlushKeepsEveryChange)
 {
     struct Failing : CCoinsView {

@@ -386,3 +386,14 @@ TEST_F(ActivateTest, ACheckpointThatCameLaterHolds)
     EXPECT_FALSE(Checkpoints::IsBeside(checkpoints, *fork, right->GetBlockHash()));
     EXPECT_FALSE(Checkpoints::IsBeside(checkpoints, *right, uint256S("1")));
 }
+
+TEST_F(ActivateTest, ACorrectedCheckpointBringsTheChainBack)
+{
+    const CBlockIndex* tip = chain.Mine(6);
+    EXPECT_TRUE(LeaveBranchesBeside({{4, uint256S("1")}}));
+    EXPECT_TRUE(Activate());
+    EXPECT_EQ(Tip()->nHeight, 3);
+    EXPECT_TRUE(LeaveBranchesBeside({{4, tip->GetAncestor(4)->GetBlockHash()}}));
+    EXPECT_TRUE(Activate());
+    EXPECT_EQ(Tip(), tip);
+}

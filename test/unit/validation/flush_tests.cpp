@@ -83,9 +83,9 @@ TEST_F(FlushTest, ManyEntriesAreWrittenAtOnce)
         }
         EXPECT_TRUE(Flush(FLUSH_MODE_IF_NEEDED));
     };
-    add(15'000);
+    add(6'000);
     EXPECT_FALSE(setChangedBlockIndex.empty());
-    add(15'000);
+    add(6'000);
     EXPECT_TRUE(setChangedBlockIndex.empty());
 }
 

@@ -110,6 +110,13 @@ TEST_F(EncryptTest, AnUnlockEndsInTimeAlsoWhenNobodyLocks)
     wallet->Lock();
     ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
     EXPECT_EQ(wallet->GetUnlockEnd(), BootClock::time_point::max()) << "that was another unlock's";
+
+    // The timer comes while the passphrase is being changed.
+    wallet->SetUnlockEnd(BootClock::in(std::chrono::hours(1)));
+    const boost::signals2::scoped_connection timer = wallet->NotifyStatusChanged.connect(
+        [&](CCryptoKeyStore*) { wallet->SetUnlockEnd(BootClock::time_point::max()); });
+    ASSERT_TRUE(wallet->ChangeWalletPassphrase(PASSPHRASE, OTHER));
+    EXPECT_TRUE(wallet->IsLocked(true));
 }
 
 TEST_F(EncryptTest, NoSecretIsLeftInAnyFile)

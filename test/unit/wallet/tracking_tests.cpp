@@ -16,6 +16,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <future>
 #include <thread>
 
 namespace
@@ -245,6 +246,123 @@ TEST_F(TrackingTest, ARescanFindsThePaymentsOfAnImportedKey)
     EXPECT_EQ(progress.front(), 0);
     EXPECT_EQ(progress.back(), 100);
     EXPECT_EQ(wallet->ScanForWalletTransactions(nullptr, true), 0);
+}
+
+// A coin that an old block pays to an imported key is spent while the scan has not got there.
+// Others use chain and wallet all the while.
+TEST_F(TrackingTest, AScanLeavesTheLocksToOthersAndMissesNoBlockThatComesIn)
+{
+    CKey key;
+    key.MakeNewKey(true);
+    const CTransaction payment = PaymentTo(GetScriptForDestination(key.GetPubKey().GetID()));
+    chain.Mine(1, {payment});
+    chain.Mine(100);
+    ASSERT_TRUE(wallet->AddKey(key));
+    const CTransaction spend = Spend({payment}, chain.script);
+    int steps = 0;
+    wallet->ShowProgress.connect([&](const std::string&, int part) {
+        auto other = std::async(std::launch::async, [this] {
+            TRY_LOCK(cs_main, chainLock);
+            TRY_LOCK(wallet->cs_wallet, walletLock);
+            return chainLock && walletLock;
+        });
+        EXPECT_TRUE(other.get());
+        if (part == 0) chain.Mine(1, {spend});
+        ++steps;
+    });
+    bool complete = false;
+    EXPECT_EQ(wallet->ScanForWalletTransactions(chainActive.Genesis(), true, &complete), 2);
+    EXPECT_TRUE(complete);
+    EXPECT_GT(steps, 2);
+    EXPECT_EQ(Depth(spend), 1);
+    EXPECT_EQ(wallet->GetBalance(), 0);
+}
+
+// The second import begins while the first one's scan runs. Killed after the first has ended, the
+// program still owes the second its scan.
+TEST_F(TrackingTest, AScanThatEndsLeavesWhatALaterImportNeeds)
+{
+    const auto known = [this] {
+        wallet->SetBestChain(chainActive.GetLocator());
+        CBlockLocator locator;
+        EXPECT_TRUE(CWalletDB(wallet->strWalletFile).ReadBestBlock(locator));
+        return FindForkInGlobalIndex(chainActive, locator)->nHeight;
+    };
+    EXPECT_EQ(known(), chainActive.Height());
+    {
+        const boost::signals2::scoped_connection connection =
+            wallet->ShowProgress.connect([&](const std::string&, int part) {
+                EXPECT_EQ(known(), 0);
+                LOCK2(cs_main, wallet->cs_wallet);
+                if (part == 0) wallet->NoteUnscanned(50);
+            });
+        wallet->ScanForWalletTransactions(chainActive.Genesis(), true);
+    }
+    EXPECT_LT(known(), 50);
+    wallet->ScanForWalletTransactions(chainActive[50], true);
+    EXPECT_EQ(known(), chainActive.Height());
+}
+
+// Without a scan, what comes in owns outputs of the transactions that the wallet knows.
+TEST_F(TrackingTest, ImportedKeysAndScriptsOwnWhatKnownTransactionsPayThem)
+{
+    std::vector<CKey> keys(6);
+    for (CKey& key : keys) key.MakeNewKey(true);
+    const auto pubkey = [&](int i) { return keys[i].GetPubKey(); };
+    const auto import = [&](std::vector<int> which) {
+        std::vector<CImportedKey> imported;
+        for (const int i : which) imported.push_back({keys[i], 1, ""});
+        EXPECT_TRUE(wallet->ImportKeys(imported));
+    };
+    const CScript redeem = GetScriptForMultisig(1, {pubkey(4)});
+    const CScript odd = CScript() << 5 << OP_DROP << 1;
+    const std::pair<CScript, std::function<void()>> cases[] = {
+        {NewScript(), [] {}},
+        {GetScriptForDestination(pubkey(0).GetID()), [&] { import({0}); }},
+        {GetScriptForRawPubKey(pubkey(1)), [&] { import({1}); }},
+        {GetScriptForMultisig(2, {pubkey(2), pubkey(3)}),
+         [&] {
+             import({2, 3});
+         }},
+        {GetScriptForDestination(CScriptID(redeem)),
+         [&] {
+             EXPECT_TRUE(wallet->AddCScript(redeem));
+             import({4});
+         }},
+        {GetScriptForDestination(pubkey(5).GetID()),
+         [&] { EXPECT_TRUE(wallet->AddWatchOnly(GetScriptForDestination(pubkey(5).GetID()))); }},
+        {odd, [&] { EXPECT_TRUE(wallet->AddWatchOnly(odd)); }},
+    };
+    CMutableTransaction tx(chain.Spend(chain.Coinbase(1)));
+    tx.vout.clear();
+    for (const auto& [script, own] : cases) tx.vout.emplace_back(COIN, script);
+    const CTransaction payment = chain.Sign(tx);
+    chain.Mine(1, {payment});
+
+    LOCK2(cs_main, wallet->cs_wallet);
+    size_t owned = 0;
+    for (const auto& [script, own] : cases) {
+        own();
+        EXPECT_EQ(wallet->OwnUnspent().size(), ++owned);
+        EXPECT_EQ(wallet->GetBalance() + wallet->GetWatchOnlyBalance(), CAmount(owned) * COIN);
+    }
+    EXPECT_TRUE(wallet->RemoveWatchOnly(odd));
+    EXPECT_EQ(wallet->OwnUnspent().size(), owned - 1);
+    EXPECT_EQ(wallet->GetWatchOnlyBalance(), COIN);
+}
+
+// There is no chain yet that could hold them.
+TEST_F(TrackingTest, WaitingPaymentsAreOfferedOnceTheChainIsRebuilt)
+{
+    const CTransaction payment = PaymentTo(NewScript());
+    ASSERT_TRUE(chain.Send(payment));
+    mempool.clear();
+    wallet->SetBroadcastTransactions(true);
+    for (const bool rebuilding : {true, false}) {
+        fReindex = rebuilding;
+        wallet->ReacceptWalletTransactions();
+        EXPECT_EQ(mempool.exists(payment.GetHash()), !rebuilding);
+    }
 }
 
 TEST_F(TrackingTest, AnUnreadableBlockEndsTheScan)

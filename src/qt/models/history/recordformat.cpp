@@ -116,6 +116,13 @@ QString RecordFormat::formatTxType(const Record& record) const
     return record.sealed ? name() + tr(" [sealed]") : name();
 }
 
+QString RecordFormat::formatTxTypeAndLock(const Record& record) const
+{
+    const QString type = formatTxType(record);
+    return record.isStillLocked() ? type + tr(" [locked %n month(s)]", "", record.lockedMonth)
+                                  : type;
+}
+
 QString RecordFormat::formatAssetsDistributeType(const Record& record) const
 {
     if (record.type == Record::FirstDistribute) return tr("First Distribute");
@@ -136,7 +143,7 @@ QString RecordFormat::formatCurrency(const Record& record) const
 // The toolkit takes a tool tip for markup by its first line, which holds no outside text.
 QString RecordFormat::formatTooltip(const Record& record) const
 {
-    QString text = formatTxStatus(record) + "\n" + formatTxType(record);
+    QString text = formatTxStatus(record) + "\n" + formatTxTypeAndLock(record);
     const bool hasOtherParty =
         record.type >= Record::SentToAddress && record.type <= Record::ReceivedFromOther;
     if (hasOtherParty) text += " " + formatFullAddress(record);
@@ -146,7 +153,7 @@ QString RecordFormat::formatTooltip(const Record& record) const
 QString RecordFormat::formatSummary(const Record& record, const QString& amount) const
 {
     QString text = formatTxDate(record) + " " + formatTxStatus(record) + ". ";
-    const QString type = formatTxType(record);
+    const QString type = formatTxTypeAndLock(record);
     if (!type.isEmpty()) text += type + " ";
     if (!record.address.empty()) {
         const QString name = label(record);

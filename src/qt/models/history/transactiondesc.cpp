@@ -178,7 +178,7 @@ void TransactionDesc::amounts()
     if (wtx.IsCoinBase() && credit == 0) return immatureCredit();
     if (credit > debit) {
         const CAmount amount = record.netAmount();
-        if (!record.locked) field(tr("Credit"), isAsset ? units(amount) : coins(amount));
+        if (!listsLocks()) field(tr("Credit"), isAsset ? units(amount) : coins(amount));
         return;
     }
     const isminetype fromMe = LeastMine(wallet, wtx.vin);
@@ -192,7 +192,7 @@ void TransactionDesc::immatureCredit()
     const QString maturity = accepted
                                  ? tr("matures in %n more block(s)", "", wtx.GetBlocksToMaturity())
                                  : tr("not accepted");
-    if (record.locked) {
+    if (listsLocks()) {
         html += maturity + "<br>";
         return;
     }
@@ -209,12 +209,12 @@ void TransactionDesc::ownPayment(bool fromSpendable, bool toMe)
         outputRecipient(out);
 
         // A row of coins does not know the asset's decimals.
-        if (record.locked || (IsAssetOutput(out) && !isAsset)) continue;
+        if (listsLocks() || (IsAssetOutput(out) && !isAsset)) continue;
         const CAmount value = toSelf != MINE_NO ? out.nValue : -out.nValue;
         field(toSelf != MINE_NO ? tr("Credit") : tr("Debit"),
               IsAssetOutput(out) ? units(value) : coins(value));
     }
-    if (record.locked) return;
+    if (listsLocks()) return;
 
     if (toMe) {
         const CAmount moved = isAsset ? wtx.vout[record.idx].nValue : credit - wtx.GetChange();
@@ -253,7 +253,7 @@ void TransactionDesc::foreignPayment()
                                   QuenaryUnits::GroupNever));
         return;
     }
-    if (record.locked || !record.coinRecord) return;
+    if (listsLocks() || !record.coinRecord) return;
     ownDebits();
     for (const CTxOut& out : wtx.vout) {
         if (wallet.IsMine(out) == MINE_NO || IsAssetOutput(out)) continue;
@@ -270,13 +270,14 @@ void TransactionDesc::ownDebits()
 
 void TransactionDesc::lockOrNetAmount()
 {
-    if (!record.locked) {
-        if (isListOfPayments()) field(tr("Net amount"), coins(credit - debit, true));
-    } else if (kind == ModelKind::Locked) {
-        const CAmount amount = record.lockedAmount;
-        field(tr("Locked amount"), isAsset ? units(amount, true) : coins(amount, true));
-        field(tr("Unlocked height"), QString::number(record.getRealUnlockHeight()));
+    if (record.isStillLocked()) {
+        field(tr("Locked"), tr("for %n month(s) from the payment on", "", record.lockedMonth));
     }
+    if (kind == ModelKind::History) field(tr("Net amount"), coins(credit - debit, true));
+    if (!listsLocks()) return;
+    const CAmount amount = record.lockedAmount;
+    field(tr("Locked amount"), isAsset ? units(amount, true) : coins(amount, true));
+    field(tr("Unlocked height"), QString::number(record.getRealUnlockHeight()));
 }
 
 void TransactionDesc::messageAndComment()

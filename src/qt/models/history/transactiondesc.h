@@ -61,10 +61,9 @@ private:
     QString labelled(const CTxDestination& dest, const std::string& address) const;
 
     std::string note(const std::string& key) const { return Record::noteOf(wtx, key); }
-    bool isListOfPayments() const
-    {
-        return kind == ModelKind::History || kind == ModelKind::Locked;
-    }
+    bool isListOfPayments() const { return kind == ModelKind::History || listsLocks(); }
+    // There the row is about the lock, not about what the transaction moved.
+    bool listsLocks() const { return kind == ModelKind::Locked; }
 
     const CWallet& wallet;
     const CWalletTx& wtx;

@@ -96,7 +96,7 @@ TransactionTableModel::TransactionTableModel(CWallet* wallet, OptionsModel* opti
               RecordColumn::date(tr("Date"),
                                  tr("Date and time that the transaction was received.")),
               RecordColumn::plain(tr("Type"), tr("Type of transaction."),
-                                  &RecordFormat::formatTxType),
+                                  &RecordFormat::formatTxTypeAndLock),
               RecordColumn::labelOrAddress(tr("Address / Label"),
                                            tr("User-defined intent/purpose of the transaction.")),
               RecordColumn::plain(tr("Assets name"), {}, &RecordFormat::formatCurrency),

@@ -32,6 +32,7 @@ QLineEdit* AmountEdit(const QString& name, double least)
 {
     auto* edit = named<QLineEdit>(name);
     edit->setValidator(new CustomDoubleValidator(least, gMaxAsset, MAX_ASSET_DECIMALS, edit));
+    PayloadFields::markRefusals(edit);
     return edit;
 }
 
@@ -82,6 +83,7 @@ void AssetsDistribute::createFields()
     firstAssetsEdit->setPlaceholderText(tr("Can not exceed the total assets"));
     decimalEdit = named<QLineEdit>("decimalEdit");
     decimalEdit->setValidator(new QRegExpValidator(QRegExp("^([4-9]|(10))$"), decimalEdit));
+    Fields::markRefusals(decimalEdit);
     decimalEdit->setPlaceholderText(
         tr("Decimals %1 to %2,for example:8 represent negative 8 times 10")
             .arg(MIN_ASSET_DECIMALS)

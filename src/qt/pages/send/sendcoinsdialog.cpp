@@ -121,7 +121,7 @@ QBoxLayout* SendCoinsDialog::buildButtonRow()
                            tr("Send to multiple recipients at once"), platformStyle, "add");
     connect(send, &QPushButton::clicked, this, &SendCoinsDialog::sendClicked);
     connect(clearAll, &QPushButton::clicked, this, &SendCoinsDialog::clear);
-    connect(add, &QPushButton::clicked, this, &SendCoinsDialog::addEntry);
+    connect(add, &QPushButton::clicked, this, [this] { addEntry()->setFocus(); });
     buttons = {send, clearAll, add};
 
     checkUseMixwell = named<QCheckBox>("checkUseMixwell", tr("Mixwell"));
@@ -214,8 +214,6 @@ SendCoinsEntry* SendCoinsDialog::addEntry()
             &SendCoinsDialog::coinControlUpdateLabels);
 
     entry->show();
-    // A hidden page would take the keyboard unseen.
-    if (isVisible()) entry->setFocus();
     bringIntoView(entry);
     updateTabsAndLabels();
     return entry;
@@ -235,7 +233,7 @@ void SendCoinsDialog::removeEntry(SendCoinsEntry* entry)
     entries->removeWidget(entry);
     entry->hide();
     entry->deleteLater();
-    if (entries->isEmpty()) addEntry();
+    if (entries->isEmpty()) addEntry()->setFocus();
     updateTabsAndLabels();
 }
 

@@ -6,6 +6,7 @@
 #include "chain/chain.h"
 #include "governance/spork.h"
 #include "keys/address.h"
+#include "rpc/json/rows.h"
 #include "rpc/protocol.h"
 #include "rpc/util.h"
 #include "util/tinyformat.h"
@@ -126,10 +127,10 @@ std::vector<uint256> GetTxIds(const std::vector<COutPoint>& outpoints)
 
 UniValue IdsToJSON(const char* key, const std::vector<uint256>& ids)
 {
-    UniValue list(UniValue::VARR);
-    for (const uint256& id : ids) list.push_back(id.GetHex());
+    JSONRows list(UniValue::VARR);
+    for (const uint256& id : ids) list.Add(id.GetHex());
     UniValue result(UniValue::VOBJ);
-    PushKey(result, key, list);
+    PushKey(result, key, list.Finish());
     return result;
 }
 

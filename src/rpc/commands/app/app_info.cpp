@@ -1,17 +1,16 @@
 // What is known about applications: their records, the data posted to them, their transactions and
 // authorities.
+#include "app/chainhooks.h"
 #include "app/payload/limits.h"
 #include "app/payload/payload.h"
 #include "app/queries.h"
 #include "chain/chain.h"
-#include "consensus/chainparams.h"
 #include "governance/spork.h"
 #include "primitives/payload_class.h"
 #include "rpc/commands/app/app_common.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
-#include "validation/lookups.h"
 
 #include <algorithm>
 #include <map>
@@ -56,8 +55,7 @@ std::optional<PayloadClasses> ClassesFromParams(const UniValue& params, std::siz
 bool HasPayload(const uint256& txid, const uint256& appId, const PayloadClasses& classes)
 {
     CTransaction tx;
-    uint256 blockHash;
-    if (!GetTransaction(txid, tx, Params().GetConsensus(), blockHash, true)) return false;
+    if (!FindTransaction(txid, tx)) return false;
     return std::any_of(tx.vout.begin(), tx.vout.end(), [&](const CTxOut& out) {
         const std::optional<Payload> payload = ReadPayload(out.vReserve);
         return payload && payload->header.appId == appId && classes.contains(payload->GetClass());
@@ -196,7 +194,6 @@ static UniValue getapptxids(const UniValue& params, bool fHelp)
             HelpExamples("getapptxids", {"\"appid\""}) +
             HelpExamples("getapptxids", {"\"appid\"", "3", "2"}));
     }
-    LOCK(cs_main);
     const uint256 appId = IdFromValue(params[0]);
     const auto classes = ClassesFromParams(params, 1);
     std::vector<COutPoint> outpoints;
@@ -220,7 +217,6 @@ static UniValue getaddressapptxids(const UniValue& params, bool fHelp)
             HelpExamples("getaddressapptxids", {"\"address\"", "\"appid\""}) +
             HelpExamples("getaddressapptxids", {"\"address\"", "\"appid\"", "4"}));
     }
-    LOCK(cs_main);
     const std::string address =
         AddressFromValue(params[0], RPC_INVALID_PARAMETER, "Invalid address");
     const uint256 appId = IdFromValue(params[1]);

@@ -1,10 +1,10 @@
 // What is known about assets: their records, transactions and holders.
 #include "app/candyqueries.h"
+#include "app/chainhooks.h"
 #include "app/payload/decimals.h"
 #include "app/payload/payload.h"
 #include "app/queries.h"
 #include "chain/chain.h"
-#include "consensus/chainparams.h"
 #include "consensus/chainrules.h"
 #include "primitives/payload_class.h"
 #include "rpc/commands/app/app_common.h"
@@ -13,7 +13,6 @@
 #include "rpc/util.h"
 #include "storage/outputs.h"
 #include "validation/chainrules.h"
-#include "validation/lookups.h"
 
 #include <map>
 #include <stdexcept>
@@ -22,12 +21,6 @@
 
 namespace
 {
-bool FindTx(const uint256& txid, CTransaction& tx)
-{
-    uint256 blockHash;
-    return GetTransaction(txid, tx, Params().GetConsensus(), blockHash, true);
-}
-
 CAmount GetDestroyedAmount(const uint256& assetId)
 {
     std::vector<COutPoint> outpoints;
@@ -35,7 +28,7 @@ CAmount GetDestroyedAmount(const uint256& assetId)
     CAmount destroyed = 0;
     for (const uint256& txid : GetTxIds(outpoints)) {
         CTransaction tx;
-        if (!FindTx(txid, tx)) continue;
+        if (!FindTransaction(txid, tx)) continue;
         for (const CTxOut& out : tx.vout) {
             if (GetPayloadClass(out) != PAYLOAD_DESTROY_ASSET) continue;
             const std::optional<Payload> payload = ReadPayload(out.vReserve);
@@ -64,28 +57,36 @@ struct AddressAmounts {
     std::string locked;
 };
 
-void AddTransaction(const CTransaction& tx, const std::string& address, AddressAmounts& amounts)
+// From all transactions of the asset that the address took part in. What it spent, it received in
+// one of them.
+AddressAmounts SumAmounts(const std::vector<uint256>& txids, const std::string& address)
 {
-    const auto belongs = [&](const CTxOut& out) {
-        std::string owner;
-        return IsAssetOutput(out) && GetTxOutAddress(out, &owner) && owner == address;
-    };
-    for (const CTxOut& out : tx.vout) {
-        if (!belongs(out)) continue;
-        const std::string amount = std::to_string(out.nValue);
-        amounts.received = plusstring(amounts.received, amount);
-        if (out.nUnlockedHeight > 0 &&
-            IsLockedTxOutByHeight(GetTxHeight(tx.GetHash()), out, tx.nVersion)) {
-            amounts.locked = plusstring(amounts.locked, amount);
+    AddressAmounts amounts;
+    std::map<COutPoint, CAmount> received;
+    std::vector<COutPoint> spent;
+    for (const uint256& txid : txids) {
+        CTransaction tx;
+        if (!FindTransaction(txid, tx)) continue;
+        for (uint32_t n = 0; n < tx.vout.size(); ++n) {
+            const CTxOut& out = tx.vout[n];
+            std::string owner;
+            if (!IsAssetOutput(out) || !GetTxOutAddress(out, &owner) || owner != address) continue;
+            received.emplace(COutPoint(txid, n), out.nValue);
+            const std::string amount = std::to_string(out.nValue);
+            amounts.received = plusstring(amounts.received, amount);
+            if (out.nUnlockedHeight > 0 &&
+                IsLockedTxOutByHeight(GetTxHeight(txid), out, tx.nVersion)) {
+                amounts.locked = plusstring(amounts.locked, amount);
+            }
         }
+        for (const CTxIn& in : tx.vin) spent.push_back(in.prevout);
     }
-    if (tx.IsCoinBase()) return;
-    for (const CTxIn& in : tx.vin) {
-        CTransaction from;
-        if (!FindTx(in.prevout.hash, from) || in.prevout.n >= from.vout.size()) continue;
-        const CTxOut& spent = from.vout[in.prevout.n];
-        if (belongs(spent)) amounts.sent = plusstring(amounts.sent, std::to_string(spent.nValue));
+    for (const COutPoint& outpoint : spent) {
+        const auto found = received.find(outpoint);
+        if (found == received.end()) continue;
+        amounts.sent = plusstring(amounts.sent, std::to_string(found->second));
     }
+    return amounts;
 }
 
 std::string AmountText(std::string digits, std::size_t decimals)
@@ -117,8 +118,9 @@ static UniValue getassetinfo(const UniValue& params, bool fHelp)
             "0\n"
             "  \"adminKovaAddress\" : \"address\"      (string) The administrator's address\n"));
     }
-    LOCK(cs_main);
     const uint256 assetId = IdFromValue(params[0]);
+    const CAmount destroyed = GetDestroyedAmount(assetId);
+    LOCK(cs_main);
     const CAssetId_AssetInfo_IndexValue info = FindAssetToShow(assetId);
     const CAssetData& asset = info.assetData;
     UniValue result = AssetNamesToJSON(asset);
@@ -134,7 +136,7 @@ static UniValue getassetinfo(const UniValue& params, bool fHelp)
     PushKey(result, "isDestory", asset.destory);
     PushKey(result, "isPayCandy", asset.payCandy);
     pushAmount("candyTotalAmount", GetCandyAmount(assetId, asset));
-    pushAmount("destoryTotalAmout", GetDestroyedAmount(assetId));
+    pushAmount("destoryTotalAmout", destroyed);
     PushKey(result, "candyExpired", asset.candyExpired);
     PushKey(result, "remarks", asset.remarks);
     PushKey(result, "issueTime", GetIssueTime(assetId));
@@ -232,7 +234,6 @@ static UniValue getaddrassetbalance(const UniValue& params, bool fHelp)
             "\nExamples:\n" +
             HelpExamples("getaddrassetbalance", {"\"address\"", "\"assetid\""}));
     }
-    LOCK(cs_main);
     const std::string address =
         AddressFromValue(params[0], RPC_INVALID_PARAMETER, "Invalid address");
     const uint256 assetId = IdFromValue(params[1]);
@@ -242,11 +243,7 @@ static UniValue getaddrassetbalance(const UniValue& params, bool fHelp)
         throw JSONRPCError(RPC_NO_TRANSACTION,
                            "No transaction available about asset with specified address");
     }
-    AddressAmounts amounts;
-    for (const uint256& txid : GetTxIds(outpoints)) {
-        CTransaction tx;
-        if (FindTx(txid, tx)) AddTransaction(tx, address, amounts);
-    }
+    const AddressAmounts amounts = SumAmounts(GetTxIds(outpoints), address);
     UniValue result(UniValue::VOBJ);
     PushKey(result, "ReceiveAmount", AmountText(amounts.received, decimals));
     PushKey(result, "SendAmount", AmountText(amounts.sent, decimals));

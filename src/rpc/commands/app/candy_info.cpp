@@ -29,8 +29,13 @@ namespace
 void ClaimsToJSON(const uint256& assetId, uint8_t decimals, const COutPoint& put,
                   const std::vector<std::string>& addresses, UniValue& result)
 {
-    const int height = GetTxHeight(put.hash);
-    if (height >= g_nChainHeight) return;
+    int64_t time = 0;
+    {
+        LOCK(cs_main);
+        const int height = GetTxHeight(put.hash);
+        if (height >= g_nChainHeight) return;
+        time = chainActive[height]->GetBlockTime();
+    }
     UniValue details(UniValue::VARR);
     for (const std::string& address : addresses) {
         CAmount amount = 0;
@@ -40,7 +45,7 @@ void ClaimsToJSON(const uint256& assetId, uint8_t decimals, const COutPoint& put
         PushKey(claim, "candyAmount", StrValueFromAmount(amount, decimals));
         details.push_back(claim);
     }
-    PushKey(result, "candyBlockTime", chainActive[height]->GetBlockTime());
+    PushKey(result, "candyBlockTime", time);
     PushKey(result, "details", details);
 }
 }  // namespace
@@ -131,7 +136,6 @@ static UniValue getaddresscandylist(const UniValue& params, bool fHelp)
             HelpExamples("getaddresscandylist", {"\"assetid\""}) +
             HelpExamples("getaddresscandylist", {"\"assetid\"", "\"address\""}));
     }
-    LOCK(cs_main);
     const uint256 assetId = IdFromValue(params[0]);
     const uint8_t decimals = FindAsset(assetId, true).assetData.decimals;
     UniValue result(UniValue::VOBJ);

@@ -6,6 +6,7 @@
 #include "mempool/addressdelta.h"
 #include "mempool/txmempool.h"
 #include "rpc/commands/wallet/common.h"
+#include "rpc/json/rows.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
@@ -220,7 +221,7 @@ static UniValue getaddressmempool(const UniValue& params, bool fHelp)
     std::ranges::stable_sort(deltas, {}, [](const Delta& delta) { return delta.second.nTime; });
 
     CTransaction tx;
-    UniValue result(UniValue::VARR);
+    JSONRows result(UniValue::VARR, deltas.size());
     for (const auto& [key, delta] : deltas) {
         UniValue entry(UniValue::VOBJ);
         PushKey(entry, "address", getAddressFromIndex(key.nAddressType, key.hashAddress));
@@ -236,9 +237,9 @@ static UniValue getaddressmempool(const UniValue& params, bool fHelp)
                 GetLockEnd(g_nChainHeight + 1, tx.vout[key.nIndex], tx.nVersion);
             if (lockEnd != 0) PushKey(entry, "unlockedHeight", lockEnd);
         }
-        result.push_back(entry);
+        result.Add(entry);
     }
-    return result;
+    return result.Finish();
 }
 
 static UniValue getaddressutxos(const UniValue& params, bool fHelp)
@@ -257,7 +258,7 @@ static UniValue getaddressutxos(const UniValue& params, bool fHelp)
     const auto locks = FindLocks(outputs);
     std::ranges::stable_sort(outputs, {}, [](const auto& output) { return output.second.nHeight; });
 
-    UniValue result(UniValue::VARR);
+    JSONRows result(UniValue::VARR, outputs.size());
     for (const auto& [key, output] : outputs) {
         UniValue entry(UniValue::VOBJ);
         PushKey(entry, "address", getAddressFromIndex(key.nAddressType, key.hashAddress));
@@ -267,9 +268,9 @@ static UniValue getaddressutxos(const UniValue& params, bool fHelp)
         PushKey(entry, "tovrins", output.nAmount);
         PushKey(entry, "height", output.nHeight);
         PushLock(locks, COutPoint(key.txid, key.nOutput), entry);
-        result.push_back(entry);
+        result.Add(entry);
     }
-    return result;
+    return result.Finish();
 }
 
 static UniValue getaddressdeltas(const UniValue& params, bool fHelp)
@@ -295,7 +296,7 @@ static UniValue getaddressdeltas(const UniValue& params, bool fHelp)
         });
     }
     const auto locks = FindLocks(unspent);
-    UniValue result(UniValue::VARR);
+    JSONRows result(UniValue::VARR, changes.size());
     for (const auto& [key, amount] : changes) {
         UniValue entry(UniValue::VOBJ);
         PushKey(entry, "tovrins", amount);
@@ -305,9 +306,9 @@ static UniValue getaddressdeltas(const UniValue& params, bool fHelp)
         PushKey(entry, "height", key.nHeight);
         PushKey(entry, "address", getAddressFromIndex(key.nAddressType, key.hashAddress));
         if (amount > 0) PushLock(locks, COutPoint(key.txid, key.nIndex), entry);
-        result.push_back(entry);
+        result.Add(entry);
     }
-    return result;
+    return result.Finish();
 }
 
 static UniValue getaddressbalance(const UniValue& params, bool fHelp)
@@ -358,9 +359,9 @@ static UniValue getaddresstxids(const UniValue& params, bool fHelp)
     // One address comes in the order of the chain; several have to be merged.
     if (addresses.size() > 1) std::ranges::sort(txids);
 
-    UniValue result(UniValue::VARR);
-    for (const auto& [height, txid] : txids) result.push_back(txid);
-    return result;
+    JSONRows result(UniValue::VARR, txids.size());
+    for (const auto& [height, txid] : txids) result.Add(txid);
+    return result.Finish();
 }
 
 static UniValue getspentinfo(const UniValue& params, bool fHelp)

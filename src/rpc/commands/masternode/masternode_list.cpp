@@ -1,6 +1,7 @@
 // The masternode list, one member for each entry, in a choice of modes.
 #include "masternode/list.h"
 #include "rpc/commands/masternode/masternode_common.h"
+#include "rpc/json/rows.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
 #include "util/strencodings.h"
@@ -116,13 +117,13 @@ UniValue masternodelist(const UniValue& params, bool fHelp)
     if (fHelp || mode == std::end(MODES)) throw std::runtime_error(Help());
     if (mode->fShowsPayments) UpdateLastPayments();
 
-    UniValue result(UniValue::VOBJ);
+    JSONRows result(UniValue::VOBJ);
     const auto add = [&](const COutPoint& collateral, const UniValue& value) {
         const std::string outpoint = collateral.ToStringShort();
         if (Contains(outpoint, filter) ||
             (mode->match == Match::PART && Contains(value.getValStr(), filter)) ||
             (mode->match == Match::WHOLE && value.getValStr() == filter)) {
-            PushKey(result, outpoint, value);
+            result.Add(outpoint, value);
         }
     };
     if (mode->value) {
@@ -134,7 +135,7 @@ UniValue masternodelist(const UniValue& params, bool fHelp)
         mnodeman.GetMasternodeRanks(ranks, -1, 0);
         for (const auto& [rank, entry] : ranks) add(entry.vin.prevout, rank);
     }
-    return result;
+    return result.Finish();
 }
 
 static const CRPCCommand commands[] = {

@@ -199,24 +199,27 @@ static UniValue importwallet(const UniValue& params, bool fHelp)
     if (fPruneMode) {
         throw JSONRPCError(RPC_WALLET_ERROR, "Importing wallets is disabled in pruned mode");
     }
-    LOCK2(cs_main, pwalletMain->cs_wallet);
-    EnsureWalletIsUnlocked();
-    KeyFileReader file(params[0].get_str());
-    if (!file.IsOpen()) throw JSONRPCError(RPC_INVALID_PARAMETER, CANNOT_OPEN);
-
     FoundKeys keys;
-    bool started = false;
-    bool ended = false;
-    ForEachLine(file, [&](std::string_view line) {
-        started |= line.starts_with(DUMP_START);
-        ended |= line.starts_with(DUMP_END);
-        if (!IsDumpComment(line)) keys.Add(ParseDumpLine(line));
-    });
-    if (started && !ended) keys.NoteCut();
-    const CBlockIndex* tip = chainActive.Tip();
-    const CBlockIndex* start = BlockBefore(keys.OldestTime(tip->GetBlockTime()));
-    LogPrintMessage("Rescanning last %i blocks\n", tip->nHeight - start->nHeight + 1);
-    keys.Import(start);
+    {
+        LOCK2(cs_main, pwalletMain->cs_wallet);
+        EnsureWalletIsUnlocked();
+        KeyFileReader file(params[0].get_str());
+        if (!file.IsOpen()) throw JSONRPCError(RPC_INVALID_PARAMETER, CANNOT_OPEN);
+
+        bool started = false;
+        bool ended = false;
+        ForEachLine(file, [&](std::string_view line) {
+            started |= line.starts_with(DUMP_START);
+            ended |= line.starts_with(DUMP_END);
+            if (!IsDumpComment(line)) keys.Add(ParseDumpLine(line));
+        });
+        if (started && !ended) keys.NoteCut();
+        const CBlockIndex* tip = chainActive.Tip();
+        const CBlockIndex* start = BlockBefore(keys.OldestTime(tip->GetBlockTime()));
+        LogPrintMessage("Rescanning last %i blocks\n", tip->nHeight - start->nHeight + 1);
+        keys.Store(start->nHeight);
+    }
+    keys.FindPayments();
     return NullUniValue;
 }
 

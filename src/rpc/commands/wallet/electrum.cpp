@@ -58,6 +58,36 @@ void ReadJSON(KeyFileReader& file, FoundKeys& keys)
         memory_cleanse(const_cast<char*>(secret.data()), secret.size());
     }
 }
+
+// Reads what the command is given, and stores the keys of the file.
+void StoreKeysOf(const UniValue& params, FoundKeys& keys)
+{
+    LOCK2(cs_main, pwalletMain->cs_wallet);
+    EnsureWalletIsUnlocked();
+    const std::string& name = params[0].get_str();
+    // Read first: a mistake here must not leave keys behind whose payments nobody looked for.
+    const int index = params.size() > 1 ? params[1].get_int() : 0;
+    if (index < 0) throw JSONRPCError(RPC_INVALID_PARAMETER, "Block height out of range");
+    const size_t dot = name.rfind('.');
+    if (dot == std::string::npos) {
+        throw JSONRPCError(RPC_INVALID_PARAMETER, "File has no extension, should be .json or .csv");
+    }
+    const std::string extension = name.substr(dot + 1);
+    if (extension != "json" && extension != "csv") {
+        throw JSONRPCError(RPC_INVALID_PARAMETER,
+                           "File has wrong extension, should be .json or .csv");
+    }
+    KeyFileReader file(name);
+    if (!file.IsOpen()) {
+        throw JSONRPCError(RPC_INVALID_PARAMETER, "Cannot open Electrum wallet export file");
+    }
+
+    extension == "csv" ? ReadCSV(file, keys) : ReadJSON(file, keys);
+    const int tip = chainActive.Height();
+    const int start = std::min(index, tip);
+    LogPrintMessage("Rescanning %i blocks\n", tip - start + 1);
+    keys.Store(start);
+}
 }  // namespace
 
 static UniValue importelectrumwallet(const UniValue& params, bool fHelp)
@@ -82,32 +112,9 @@ static UniValue importelectrumwallet(const UniValue& params, bool fHelp)
     if (fPruneMode) {
         throw JSONRPCError(RPC_WALLET_ERROR, "Importing wallets is disabled in pruned mode");
     }
-    LOCK2(cs_main, pwalletMain->cs_wallet);
-    EnsureWalletIsUnlocked();
-    const std::string& name = params[0].get_str();
-    // Read first: a mistake here must not leave keys behind whose payments nobody looked for.
-    const int index = params.size() > 1 ? params[1].get_int() : 0;
-    if (index < 0) throw JSONRPCError(RPC_INVALID_PARAMETER, "Block height out of range");
-    const size_t dot = name.rfind('.');
-    if (dot == std::string::npos) {
-        throw JSONRPCError(RPC_INVALID_PARAMETER, "File has no extension, should be .json or .csv");
-    }
-    const std::string extension = name.substr(dot + 1);
-    if (extension != "json" && extension != "csv") {
-        throw JSONRPCError(RPC_INVALID_PARAMETER,
-                           "File has wrong extension, should be .json or .csv");
-    }
-    KeyFileReader file(name);
-    if (!file.IsOpen()) {
-        throw JSONRPCError(RPC_INVALID_PARAMETER, "Cannot open Electrum wallet export file");
-    }
-
     FoundKeys keys;
-    extension == "csv" ? ReadCSV(file, keys) : ReadJSON(file, keys);
-    const int tip = chainActive.Height();
-    const int start = std::min(index, tip);
-    LogPrintMessage("Rescanning %i blocks\n", tip - start + 1);
-    keys.Import(chainActive[start]);
+    StoreKeysOf(params, keys);
+    keys.FindPayments();
     return NullUniValue;
 }
 

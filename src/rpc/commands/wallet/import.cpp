@@ -44,7 +44,6 @@ void ImportScript(const CScript& script, const ImportOptions& options, bool isRe
             "The wallet already contains the private key for this address or script");
     }
     if (options.rescan) pwalletMain->NoteUnscanned(0);
-    pwalletMain->MarkDirty();
     // Also what is known already: it may be in memory only, after a write that failed.
     if (!pwalletMain->AddWatchOnly(script)) {
         throw JSONRPCError(RPC_WALLET_ERROR, "Error adding address to wallet");
@@ -62,10 +61,33 @@ void ImportAddress(const CQuenaryAddress& address, const ImportOptions& options)
     FileUnderAccount(address.Get(), options.label);
 }
 
+void ImportSecret(const std::string& text, const ImportOptions& options)
+{
+    CQuenarySecret secret;
+    if (!secret.SetString(text)) {
+        throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Invalid private key encoding");
+    }
+    const CKey key = secret.GetKey();
+    if (!key.IsValid()) {
+        throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Private key outside allowed range");
+    }
+
+    const CKeyID id = key.GetPubKey().GetID();
+    if (pwalletMain->HaveKey(id)) {
+        FileUnderAccount(id, options.label);
+    } else {
+        if (options.rescan) pwalletMain->NoteUnscanned(0);
+        constexpr int64_t BEFORE_ALL_BLOCKS = 1;
+        if (!pwalletMain->ImportKeys({{key, BEFORE_ALL_BLOCKS, options.label}})) {
+            throw JSONRPCError(RPC_WALLET_ERROR, "Error adding key to wallet");
+        }
+    }
+}
+
 void RescanForWatched(const ImportOptions& options)
 {
     if (!options.rescan) return;
-    RescanFrom(chainActive.Genesis());
+    RescanFrom(0);
     pwalletMain->ReacceptWalletTransactions();
 }
 }  // namespace
@@ -89,30 +111,15 @@ static UniValue importprivkey(const UniValue& params, bool fHelp)
             HelpExampleCli("importprivkey", "\"mykey\" \"testing\" false") +
             HelpExampleRpc("importprivkey", "\"mykey\", \"testing\", false"));
     }
-    LOCK2(cs_main, pwalletMain->cs_wallet);
-    EnsureWalletIsUnlocked();
-    const std::string& text = params[0].get_str();
-    const ImportOptions options(params);
-    CQuenarySecret secret;
-    if (!secret.SetString(text)) {
-        throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Invalid private key encoding");
-    }
-    const CKey key = secret.GetKey();
-    if (!key.IsValid()) {
-        throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Private key outside allowed range");
-    }
-
-    const CKeyID id = key.GetPubKey().GetID();
-    if (pwalletMain->HaveKey(id)) {
-        FileUnderAccount(id, options.label);
-    } else {
-        if (options.rescan) pwalletMain->NoteUnscanned(0);
-        constexpr int64_t BEFORE_ALL_BLOCKS = 1;
-        if (!pwalletMain->ImportKeys({{key, BEFORE_ALL_BLOCKS, options.label}})) {
-            throw JSONRPCError(RPC_WALLET_ERROR, "Error adding key to wallet");
-        }
-    }
-    if (options.rescan) RescanFrom(chainActive.Genesis());
+    const ImportOptions options = [&] {
+        LOCK2(cs_main, pwalletMain->cs_wallet);
+        EnsureWalletIsUnlocked();
+        const std::string& text = params[0].get_str();
+        ImportOptions given(params);
+        ImportSecret(text, given);
+        return given;
+    }();
+    if (options.rescan) RescanFrom(0);
     return NullUniValue;
 }
 
@@ -142,7 +149,6 @@ static UniValue importaddress(const UniValue& params, bool fHelp)
     const bool p2sh = FlagFromParams(params, 3);
     const std::string& text = params[0].get_str();
 
-    LOCK2(cs_main, pwalletMain->cs_wallet);
     const CQuenaryAddress address(text);
     if (address.IsValid() && p2sh) {
         throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY,
@@ -151,11 +157,14 @@ static UniValue importaddress(const UniValue& params, bool fHelp)
     if (!address.IsValid() && !IsHex(text)) {
         throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Invalid Kova address or script");
     }
-    if (address.IsValid()) {
-        ImportAddress(address, options);
-    } else {
-        const std::vector<unsigned char> bytes = ParseHex(text);
-        ImportScript(CScript(bytes.begin(), bytes.end()), options, p2sh);
+    {
+        LOCK2(cs_main, pwalletMain->cs_wallet);
+        if (address.IsValid()) {
+            ImportAddress(address, options);
+        } else {
+            const std::vector<unsigned char> bytes = ParseHex(text);
+            ImportScript(CScript(bytes.begin(), bytes.end()), options, p2sh);
+        }
     }
     RescanForWatched(options);
     return NullUniValue;
@@ -189,9 +198,11 @@ static UniValue importpubkey(const UniValue& params, bool fHelp)
         throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Pubkey is not a valid public key");
     }
 
-    LOCK2(cs_main, pwalletMain->cs_wallet);
-    ImportAddress(CQuenaryAddress(pubkey.GetID()), options);
-    ImportScript(GetScriptForRawPubKey(pubkey), options, false);
+    {
+        LOCK2(cs_main, pwalletMain->cs_wallet);
+        ImportAddress(CQuenaryAddress(pubkey.GetID()), options);
+        ImportScript(GetScriptForRawPubKey(pubkey), options, false);
+    }
     RescanForWatched(options);
     return NullUniValue;
 }

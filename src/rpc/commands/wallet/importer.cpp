@@ -14,8 +14,13 @@
 #include <utility>
 #include <vector>
 
-void RescanFrom(const CBlockIndex* start)
+void RescanFrom(int nHeight)
 {
+    const CBlockIndex* start;
+    {
+        LOCK(cs_main);
+        start = chainActive[std::min(nHeight, chainActive.Height())];
+    }
     bool complete = false;
     pwalletMain->ScanForWalletTransactions(start, true, &complete);
     if (complete) return;
@@ -82,25 +87,29 @@ static bool UpdateKnownKey(const CKeyID& id, const CImportedKey& key)
     return labelled || pwalletMain->SetAddressBook(id, *key.label, "receive");
 }
 
-void FoundKeys::Import(const CBlockIndex* start) const
+void FoundKeys::Store(int nFirstHeight)
 {
     if (keys.empty()) throw JSONRPCError(RPC_WALLET_ERROR, "The file has no key that can be read");
-    bool all = true;
+    firstHeight = nFirstHeight;
     std::vector<CImportedKey> imported;
     for (const auto& [id, key] : keys) {
         const std::string address = CQuenaryAddress(id).ToString();
         if (pwalletMain->HaveKey(id)) {
             LogPrintMessage("Skipping import of %s (key already present)\n", address);
-            all &= UpdateKnownKey(id, key);
+            allStored &= UpdateKnownKey(id, key);
         } else {
             LogPrintMessage("Importing %s...\n", address);
             imported.push_back(key);
         }
     }
-    pwalletMain->NoteUnscanned(start->nHeight);
-    all &= pwalletMain->ImportKeys(imported);
-    RescanFrom(start);
-    if (!all) throw JSONRPCError(RPC_WALLET_ERROR, "Error adding some keys to wallet");
+    pwalletMain->NoteUnscanned(firstHeight);
+    allStored &= pwalletMain->ImportKeys(imported);
+}
+
+void FoundKeys::FindPayments() const
+{
+    RescanFrom(firstHeight);
+    if (!allStored) throw JSONRPCError(RPC_WALLET_ERROR, "Error adding some keys to wallet");
     std::string faults;
     if (unreadable > 0) {
         faults = tinyformat::format(" %u entries are neither comments nor keys.", unreadable);

@@ -1,5 +1,5 @@
 // What the commands share that bring keys and scripts into the wallet. Callers hold cs_main and the
-// wallet's lock.
+// wallet's lock, except where payments are looked for: others go on meanwhile.
 #pragma once
 
 #include "wallet/types.h"
@@ -11,12 +11,11 @@
 #include <optional>
 #include <string_view>
 
-class CBlockIndex;
 class KeyFileReader;
 
-// Looks for payments from that block on. When that breaks off the command fails, and the next start
-// goes on there.
-void RescanFrom(const CBlockIndex* start);
+// Looks for payments from the block at that height on. When that breaks off the command fails, and
+// the next start goes on there. The caller holds no lock.
+void RescanFrom(int nHeight);
 
 // Shows how far an import is, until it ends.
 class ImportProgress
@@ -41,12 +40,13 @@ public:
     void Add(std::optional<CImportedKey> key);
     // The end of the file is missing.
     void NoteCut() { cut = true; }
-    // Stores the keys and looks for their payments from that block on. One that the wallet has
-    // stays as it is, but takes a label if it has none, and leaves the pool if it was in use.
-    //
-    // The command fails when there was no key at all and, once the others have had their scan, when
-    // one could not be read or stored.
-    void Import(const CBlockIndex* start) const;
+    // Stores the keys, whose payments may lie from that height on. One that the wallet has stays as
+    // it is, but takes a label if it has none, and leaves the pool if it was in use. The command
+    // fails when there is no key at all.
+    void Store(int nFirstHeight);
+    // Looks for their payments. Then the command fails if one could not be read or stored. The
+    // caller holds no lock.
+    void FindPayments() const;
     // When the oldest key that the wallet lacks was made, if that was before the given time; 0 when
     // nobody knows.
     int64_t OldestTime(int64_t latest) const;
@@ -55,4 +55,6 @@ private:
     std::map<CKeyID, CImportedKey> keys;
     size_t unreadable = 0;
     bool cut = false;
+    int firstHeight = 0;
+    bool allStored = true;
 };

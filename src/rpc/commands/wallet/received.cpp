@@ -5,6 +5,7 @@
 #include "mempool/locktime.h"
 #include "primitives/payload_class.h"
 #include "rpc/commands/wallet/common.h"
+#include "rpc/json/rows.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
 #include "script/standard.h"
@@ -16,32 +17,43 @@
 
 namespace
 {
-// Visits our outputs that are worth coins, spent ones too, but not those of new blocks. The
-// optional parameters from the position on are the least depth of their transactions, and whether a
-// Quicklock lock adds to it.
-template <typename Visit>
-void ForEachPayment(const UniValue& params, std::size_t position, const Visit& visit)
+// Which payments count: not those of new blocks. The optional parameters from the position on are
+// the least depth of their transactions, and whether a Quicklock lock adds to it.
+class PaymentFilter
 {
-    const int minDepth = params.size() > position ? params[position].get_int() : 1;
-    const bool addLockConf = FlagFromParams(params, position + 1);
-    for (const auto& [txid, wtx] : pwalletMain->mapWallet) {
-        if (wtx.IsCoinBase() || !CheckFinalTx(wtx) || !HasArrived(wtx, minDepth, addLockConf)) {
-            continue;
-        }
-        const int depth = wtx.GetDepthInMainChain(addLockConf);
-        for (const CTxOut& out : wtx.vout) {
-            if (BringsCoins(out) && pwalletMain->IsMine(out) != MINE_NO) visit(out, txid, depth);
+public:
+    PaymentFilter(const UniValue& params, std::size_t position)
+        : minDepth(params.size() > position ? params[position].get_int() : 1),
+          addLockConf(FlagFromParams(params, position + 1))
+    {
+    }
+
+    bool Passes(const CWalletTx& wtx) const
+    {
+        return !wtx.IsCoinBase() && CheckFinalTx(wtx) && HasArrived(wtx, minDepth, addLockConf);
+    }
+    // Our outputs that are worth coins, spent ones too.
+    static bool Passes(const CTxOut& out)
+    {
+        return BringsCoins(out) && pwalletMain->IsMine(out) != MINE_NO;
+    }
+
+    const int minDepth;
+    const bool addLockConf;
+};
+
+CAmount SumReceived(const UniValue& params, const std::set<CTxDestination>& addresses)
+{
+    const PaymentFilter filter(params, 1);
+    CAmount sum = 0;
+    for (const CTxDestination& address : addresses) {
+        if (IsMine(*pwalletMain, address) == MINE_NO) continue;
+        for (const COutPoint& outpoint : pwalletMain->OutputsTo(address)) {
+            const CWalletTx& wtx = pwalletMain->mapWallet.at(outpoint.hash);
+            const CTxOut& out = wtx.vout[outpoint.n];
+            if (filter.Passes(out) && filter.Passes(wtx)) sum += out.nValue;
         }
     }
-}
-
-template <typename Test>
-CAmount SumReceived(const UniValue& params, const Test& isWanted)
-{
-    CAmount sum = 0;
-    ForEachPayment(params, 1, [&](const CTxOut& out, const uint256&, int) {
-        if (isWanted(out)) sum += out.nValue;
-    });
     return sum;
 }
 
@@ -81,14 +93,21 @@ void ForEachReceiver(const UniValue& params, const Visit& visit)
 {
     const bool includeEmpty = FlagFromParams(params, 2);
     const isminefilter filter = FilterFromParams(params, 3);
+    const PaymentFilter payments(params, 0);
     std::map<CTxDestination, Received> tally;
-    ForEachPayment(params, 0, [&](const CTxOut& out, const uint256& txid, int depth) {
-        CTxDestination destination;
-        if (!ExtractDestination(out.scriptPubKey, destination)) return;
-        const isminefilter mine = IsMine(*pwalletMain, destination);
-        if (!(mine & filter)) return;
-        tally[destination].Add({out.nValue, depth, {txid}, (mine & MINE_WATCH_ONLY) != 0});
-    });
+    for (const auto& [txid, wtx] : pwalletMain->mapWallet) {
+        if (!payments.Passes(wtx)) continue;
+        const int depth = wtx.GetDepthInMainChain(payments.addLockConf);
+        for (const CTxOut& out : wtx.vout) {
+            CTxDestination destination;
+            if (!payments.Passes(out) || !ExtractDestination(out.scriptPubKey, destination)) {
+                continue;
+            }
+            const isminefilter mine = IsMine(*pwalletMain, destination);
+            if (!(mine & filter)) continue;
+            tally[destination].Add({out.nValue, depth, {txid}, (mine & MINE_WATCH_ONLY) != 0});
+        }
+    }
     for (const auto& [destination, entry] : pwalletMain->mapAddressBook) {
         const auto found = tally.find(destination);
         if (found == tally.end() && !includeEmpty) continue;
@@ -147,12 +166,7 @@ static UniValue getreceivedbyaddress(const UniValue& params, bool fHelp)
             HelpExampleRpc("getreceivedbyaddress", "\"address\", 6"));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);
-    const CTxDestination wanted = DestinationFromValue(params[0]);
-    if (IsMine(*pwalletMain, wanted) == MINE_NO) return ValueFromAmount(0);
-    return ValueFromAmount(SumReceived(params, [&](const CTxOut& out) {
-        CTxDestination destination;
-        return ExtractDestination(out.scriptPubKey, destination) && destination == wanted;
-    }));
+    return ValueFromAmount(SumReceived(params, {DestinationFromValue(params[0])}));
 }
 
 static UniValue getreceivedbyaccount(const UniValue& params, bool fHelp)
@@ -172,13 +186,8 @@ static UniValue getreceivedbyaccount(const UniValue& params, bool fHelp)
             HelpExampleRpc("getreceivedbyaccount", "\"tabby\", 6"));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);
-    const std::set<CTxDestination> addresses =
-        pwalletMain->GetAccountAddresses(AccountFromValue(params[0]));
-    return ValueFromAmount(SumReceived(params, [&](const CTxOut& out) {
-        CTxDestination destination;
-        return ExtractDestination(out.scriptPubKey, destination) &&
-               addresses.contains(destination) && IsMine(*pwalletMain, destination) != MINE_NO;
-    }));
+    return ValueFromAmount(
+        SumReceived(params, pwalletMain->GetAccountAddresses(AccountFromValue(params[0]))));
 }
 
 static UniValue listreceivedbyaddress(const UniValue& params, bool fHelp)
@@ -209,20 +218,20 @@ static UniValue listreceivedbyaddress(const UniValue& params, bool fHelp)
             HelpExampleRpc("listreceivedbyaddress", "6, false, true, true"));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);
-    UniValue result(UniValue::VARR);
+    JSONRows result(UniValue::VARR);
     ForEachReceiver(params, [&](const CTxDestination& destination, const std::string& name,
                                 const Received& received) {
-        UniValue txids(UniValue::VARR);
-        for (const uint256& txid : received.txids) txids.push_back(txid.GetHex());
+        JSONRows txids(UniValue::VARR);
+        for (const uint256& txid : received.txids) txids.Add(txid.GetHex());
         UniValue entry = received.Begin();
         PushKey(entry, "address", CQuenaryAddress(destination).ToString());
         PushKey(entry, "account", name);
         received.AddSums(entry);
         PushKey(entry, "label", name);
-        PushKey(entry, "txids", txids);
-        result.push_back(entry);
+        PushKey(entry, "txids", txids.Finish());
+        result.Add(entry);
     });
-    return result;
+    return result.Finish();
 }
 
 static UniValue listreceivedbyaccount(const UniValue& params, bool fHelp)
@@ -250,14 +259,14 @@ static UniValue listreceivedbyaccount(const UniValue& params, bool fHelp)
     std::map<std::string, Received> accounts;
     ForEachReceiver(params, [&](const CTxDestination&, const std::string& name,
                                 const Received& received) { accounts[name].Add(received); });
-    UniValue result(UniValue::VARR);
+    JSONRows result(UniValue::VARR);
     for (const auto& [name, received] : accounts) {
         UniValue entry = received.Begin();
         PushKey(entry, "account", name);
         received.AddSums(entry);
-        result.push_back(entry);
+        result.Add(entry);
     }
-    return result;
+    return result.Finish();
 }
 
 static const CRPCCommand commands[] = {

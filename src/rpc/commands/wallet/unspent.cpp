@@ -2,6 +2,7 @@
 #include "chain/chain.h"
 #include "keys/address.h"
 #include "rpc/commands/wallet/common.h"
+#include "rpc/json/rows.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
@@ -11,6 +12,8 @@
 #include "wallet/mixing/pledged.h"
 #include "wallet/wallet.h"
 
+#include <algorithm>
+#include <functional>
 #include <set>
 #include <stdexcept>
 
@@ -101,17 +104,24 @@ static UniValue listunspent(const UniValue& params, bool fHelp)
 
     LOCK2(cs_main, pwalletMain->cs_wallet);
     std::vector<COutput> coins;
-    pwalletMain->AvailableCoins(coins, {}, {.unconfirmed = true, .zeroValue = true});
-    UniValue result(UniValue::VARR);
+    const CoinListing all{.unconfirmed = true, .zeroValue = true};
+    if (filter.empty()) pwalletMain->AvailableCoins(coins, {}, all);
+    for (const CTxDestination& wanted : filter) {
+        const CQuenaryAddress address(wanted);
+        std::vector<COutput> paid;
+        pwalletMain->AvailableCoins(paid, {.from = &address}, all);
+        coins.insert(coins.end(), paid.begin(), paid.end());
+    }
+    std::ranges::sort(coins, std::less(),
+                      [](const COutput& coin) { return COutPoint(coin.tx->GetHash(), coin.i); });
+    JSONRows result(UniValue::VARR, coins.size());
     for (const COutput& coin : coins) {
         if (coin.nDepth < minDepth || coin.nDepth > maxDepth) continue;
         CTxDestination destination;
         ExtractDestination(coin.tx->vout[coin.i].scriptPubKey, destination);
-        if (filter.empty() || filter.contains(destination)) {
-            result.push_back(CoinToJSON(coin, destination));
-        }
+        result.Add(CoinToJSON(coin, destination));
     }
-    return result;
+    return result.Finish();
 }
 
 static UniValue fundrawtransaction(const UniValue& params, bool fHelp)

@@ -54,9 +54,17 @@ TEST_F(Details, OfPaymentsInCoins)
                            "Transaction fee: -0.00000010 tKOVA", "Net amount: -0.00000050 tKOVA"}));
 
     const CTransaction locked = Insert({Foreign(Coins(40, InMonths(1)))}, {Own(100)});
+    const QString lock = "Locked: for 1 month(s) from the payment on";
     EXPECT_EQ(Body(Of(locked, ModelKind::Locked)),
-              QStringList({"To: “Mill” " + mill, "Locked amount: -0.00000040 tKOVA",
+              QStringList({"To: “Mill” " + mill, lock, "Locked amount: -0.00000040 tKOVA",
                            "Unlocked height: " + QString::number(InMonths(1))}));
+    EXPECT_EQ(Body(Of(locked)), QStringList({"To: “Mill” " + mill, "Debit: -0.00000040 tKOVA",
+                                             "Transaction fee: -0.00000060 tKOVA", lock,
+                                             "Net amount: -0.00000100 tKOVA"}));
+    EXPECT_EQ(
+        Body(Of(Insert({Coins(COIN, InMonths(60))}))).mid(2),
+        QStringList({"Credit: 1.00000000 tKOVA", "Locked: for 60 month(s) from the payment on",
+                     "Net amount: +1.00000000 tKOVA"}));
 
     chain.script = mine;
     chain.Mine();

@@ -315,6 +315,18 @@ TEST_F(HistoryView, ExportsWhatIsShown)
     EXPECT_EQ(messages[1][2].toUInt(), CClientUIInterface::STYLE_ERROR);
 }
 
+TEST_F(HistoryView, LockedCoinsAreToldFromFreeOnes)
+{
+    Insert({Coins(COIN), Coins(COIN, InMonths(60))});
+    Follow();
+    Open();
+    QStringList types;
+    for (const QString& line : Export().mid(1)) types << line.section(',', 2, 2);
+    types.removeDuplicates();
+    types.sort();
+    EXPECT_EQ(types, QStringList({"Received with", "Received with [locked 60 month(s)]"}));
+}
+
 TEST_F(HistoryView, TheOtherFourShowAndExportTheirRecords)
 {
     const uint256 id = Issue(true).GetId();

@@ -28,6 +28,7 @@ TEST(Uri, Reading)
     const std::pair<const char*, const char*> cases[] = {
         {"kova:Xa", "Xa|0|||KOVA|0|"},
         {"KOVA://Xa/?amount=1.5&amount=&x=y", "Xa|150000000|||KOVA|0|"},
+        {"kova:%0AXa%20%09/?label=x", "Xa|0|x||KOVA|0|"},
         {"kova:Xa?req-label=a%20b%26c%25%2B+&message=%E9%87%91", "Xa|0|a b&c%++|金|KOVA|0|"},
         {"kova:Xa?QL=1&QL=0", "Xa|0|||KOVA|0|QL"},
         {"kova:Xa?req-QL=yes&assetName=", "Xa|0|||KOVA|0|"},

@@ -59,7 +59,7 @@ TEST(Look, HasThreeLanguagesAndEnglishPlurals)
     ASSERT_TRUE(english.load("en", ":/translations/"));
     const char* text = "%n active connection(s) to Kova network";
     EXPECT_EQ(english.translate("MainStatusBar", text, "", 1),
-              "%n active connection to Kova network");
+              "%n active connection to the Kova network");
     EXPECT_EQ(english.translate("MainStatusBar", text, "", 2),
-              "%n active connections to Kova network");
+              "%n active connections to the Kova network");
 }

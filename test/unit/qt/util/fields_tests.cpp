@@ -147,6 +147,16 @@ TEST_F(MonthField, StopsAtItsEnds)
     EXPECT_TRUE(field.validate());
 }
 
+TEST_F(MonthField, MarksWhatItRefuses)
+{
+    type("240");
+    EXPECT_EQ(field.value(), 24);
+    leave();
+    EXPECT_TRUE(IsRed(box()));
+    type("24");
+    EXPECT_FALSE(IsRed(box()));
+}
+
 TEST_F(AddressField, CleansWhatIsPastedAndChecksWhenLeft)
 {
     GUIUtil::setupAddressWidget(&field, &window);

@@ -1,0 +1,226 @@
+// What a shop's wallet does all day. Each figure is for a wallet and for one four times as large:
+// where the answer stays the same, the second takes at most 1.3 times as long, else 4.5 times.
+#include "app/payload/names.h"
+#include "app/payload/payload.h"
+#include "chain/chain.h"
+#include "consensus/chainrules.h"
+#include "keys/address.h"
+#include "masternode/sync.h"
+#include "primitives/payload_class.h"
+#include "rpc/server.h"
+#include "script/standard.h"
+#include "support/testchain.h"
+#include "util/args.h"
+#include "util/log.h"
+#include "validation/globals.h"
+#include "wallet/balances.h"
+#include "wallet/wallet.h"
+#include "yardstick.h"
+
+#include <cstdlib>
+#include <map>
+#include <string>
+#include <vector>
+
+namespace
+{
+constexpr int SMALLER = 25000;
+constexpr int LARGER = 100000;
+
+// Before the chain, which has keys.
+struct Keys {
+    Keys() { UseKeys(); }
+};
+
+// Payments to a thousand addresses, confirmed long ago and unspent, of amounts that no two share.
+struct Shop : private Keys {
+    explicit Shop(int payments)
+    {
+        fPrintToDebugLog = false;
+        if (RPCIsInWarmup(nullptr)) SetRPCWarmupFinished();
+        chain.Mine(20);
+        while (!masternodeSync.IsBlockchainSynced()) masternodeSync.SwitchToNextAsset(nullptr);
+        pwalletMain = &wallet;
+        SetArg("-keypool", "10");
+        bool firstRun;
+        wallet.LoadWallet(firstRun);
+        for (int i = 0; i < 1000; ++i) {
+            CKey key;
+            key.MakeNewKey(true);
+            LOCK(wallet.cs_wallet);
+            wallet.LoadKey(key, key.GetPubKey());
+            scripts.push_back(GetScriptForDestination(key.GetPubKey().GetID()));
+        }
+        wallet.TopUpKeyPool();
+        LOCK2(cs_main, wallet.cs_wallet);
+        wallet.fFileBacked = false;
+        for (int i = 0; i < payments; ++i) {
+            CMutableTransaction tx;
+            tx.vin.emplace_back(uint256S(std::to_string(i + 1)), 0);
+            tx.vout.emplace_back(COIN / 2 + i * 977, scripts[i % scripts.size()]);
+            tx.vout.emplace_back(COIN, chain.script);
+            CWalletTx wtx(&wallet, tx);
+            wtx.hashBlock = chainActive[1]->GetBlockHash();
+            wtx.nIndex = 1;
+            wtx.nOrderPos = i;
+            wallet.AddToWallet(wtx, false, nullptr);
+        }
+        wallet.fFileBacked = true;
+    }
+    ~Shop()
+    {
+        masternodeSync.Reset();
+        pwalletMain = nullptr;
+        CWallet::Flush(true);
+        EraseArg("-keypool");
+    }
+
+    void Call(const std::string& method, const std::string& parameters) const
+    {
+        UniValue params;
+        params.read(parameters);
+        benchmark::DoNotOptimize(tableRPC.execute(method, params));
+    }
+    std::string Address(int i) const
+    {
+        CTxDestination address;
+        ExtractDestination(scripts[i % scripts.size()], address);
+        return '"' + CQuenaryAddress(address).ToString() + '"';
+    }
+
+    TestChain chain;
+    CWallet wallet{"wallet.dat"};
+    std::vector<CScript> scripts;
+};
+
+// Goal: 0.2 s with 100,000 coins, which is 5,000 verifications.
+void Pay(benchmark::State& state)
+{
+    Shop shop(static_cast<int>(state.range(0)));
+    CAmount amount = 37 * COIN;
+    for (auto _ : state) {
+        CWalletTx wtx;
+        CReserveKey key(&shop.wallet);
+        CAmount fee;
+        int change;
+        std::string reason;
+        const CRecipient to = {shop.chain.script, amount += 12345, 0, false};
+        if (shop.wallet.GetBalance() < amount ||
+            !shop.wallet.CreateTransaction({to}, wtx, key, fee, change, reason)) {
+            state.SkipWithError(reason.c_str());
+        }
+    }
+    CompareWithVerification(state);
+}
+BENCHMARK(Pay)->Arg(SMALLER)->Arg(LARGER)->Iterations(5)->Unit(benchmark::kMillisecond);
+
+// An address that somebody else was paid at, and the balance after it. Goal: the same for both.
+void WatchAddress(benchmark::State& state)
+{
+    Shop shop(static_cast<int>(state.range(0)));
+    shop.Call("getreceivedbyaddress", "[" + shop.Address(0) + "]");  // makes the index
+    for (auto _ : state) {
+        CKey key;
+        key.MakeNewKey(true);
+        const std::string address = CQuenaryAddress(key.GetPubKey().GetID()).ToString();
+        shop.Call("importaddress", "[\"" + address + "\", \"\", false]");
+        LOCK2(cs_main, shop.wallet.cs_wallet);
+        benchmark::DoNotOptimize(shop.wallet.OwnUnspent().size());
+    }
+    CompareWithVerification(state);
+}
+BENCHMARK(WatchAddress)->Arg(SMALLER)->Arg(LARGER)->Iterations(20)->Unit(benchmark::kMicrosecond);
+
+// Goal: four times as long, since each address has four times as many payments.
+void AskForReceived(benchmark::State& state)
+{
+    const Shop shop(static_cast<int>(state.range(0)));
+    int i = 0;
+    for (auto _ : state) shop.Call("getreceivedbyaddress", "[" + shop.Address(++i) + "]");
+    CompareWithVerification(state);
+}
+BENCHMARK(AskForReceived)->Arg(SMALLER)->Arg(LARGER)->Iterations(50)->Unit(benchmark::kMicrosecond);
+
+void AskForUnspent(benchmark::State& state)
+{
+    const Shop shop(static_cast<int>(state.range(0)));
+    int i = 0;
+    for (auto _ : state) shop.Call("listunspent", "[1, 999, [" + shop.Address(++i) + "]]");
+    CompareWithVerification(state);
+}
+BENCHMARK(AskForUnspent)->Arg(SMALLER)->Arg(LARGER)->Iterations(50)->Unit(benchmark::kMicrosecond);
+
+// What the overview page counts with each block. Goal: 0.05 s with 100,000 coins, which is 1,250
+// verifications.
+void CountForMixing(benchmark::State& state)
+{
+    Shop shop(static_cast<int>(state.range(0)));
+    const CWallet& wallet = shop.wallet;
+    wallet.GetAnonymizableBalance(false, false);
+    for (auto _ : state) {
+        state.PauseTiming();
+        const CBlockIndex* const tip = chainActive.Tip();
+        shop.wallet.UpdatedBlockTip(shop.chain.Mine(), tip, false);
+        state.ResumeTiming();
+        benchmark::DoNotOptimize(wallet.GetAnonymizableBalance(false, false));
+        benchmark::DoNotOptimize(wallet.GetDenominatedBalance(false));
+        benchmark::DoNotOptimize(wallet.GetDenominatedBalance(true));
+        benchmark::DoNotOptimize(wallet.GetNormalizedAnonymizedBalance());
+        benchmark::DoNotOptimize(wallet.GetAverageAnonymizedRounds());
+    }
+    CompareWithVerification(state);
+}
+BENCHMARK(CountForMixing)->Arg(SMALLER)->Arg(LARGER)->Iterations(5)->Unit(benchmark::kMillisecond);
+
+// What the windows show of each asset, at their start and when a payment names some. Every
+// hundredth coin is one of an asset. Goal: 200 assets take at most 1.3 times as long as one.
+void CountUnits(benchmark::State& state)
+{
+    Shop shop(LARGER);
+    std::map<uint256, AssetBalances> assets;
+    {
+        LOCK2(cs_main, shop.wallet.cs_wallet);
+        const CAppHeader header = {g_nAppHeaderVersion, uint256S(g_strKovaAssetId),
+                                   PAYLOAD_TRANSFER_ASSET};
+        for (int i = 0; i < LARGER / 100; ++i) {
+            const uint256 asset = uint256S(std::to_string(1 + i % 200));
+            if (i < state.range(0)) assets[asset];
+            CMutableTransaction tx;
+            tx.vin.emplace_back(uint256S(std::to_string(i + 1)), 1);
+            tx.vout.emplace_back(COIN, shop.scripts[0]);
+            tx.vout[0].vReserve = FillCommonData(header, {asset, COIN, ""});
+            CWalletTx wtx(&shop.wallet, tx);
+            wtx.hashBlock = chainActive[1]->GetBlockHash();
+            wtx.nIndex = 1;
+            shop.wallet.AddToWallet(wtx, false, nullptr);
+        }
+    }
+    for (auto _ : state) CountAssets(shop.wallet, assets);
+    CompareWithVerification(state);
+}
+BENCHMARK(CountUnits)->Arg(1)->Arg(200)->Iterations(5)->Unit(benchmark::kMillisecond);
+
+// The first unlock tries every key. Goal: 0.3 s for 50,000.
+void UnlockFirst(benchmark::State& state)
+{
+    UseKeys();
+    CCryptoKeyStore store;
+    const SecureVector master(32, 7);
+    for (int i = 0; i < state.range(0); ++i) {
+        CKey key;
+        key.MakeNewKey(true);
+        store.AddKey(key);
+    }
+    store.EncryptKeys(master);
+    for (auto _ : state) {
+        if (!store.Unlock(master)) std::abort();
+    }
+    CompareWithVerification(state);
+}
+BENCHMARK(UnlockFirst)
+    ->Arg(12500)
+    ->Arg(50000)
+    ->Iterations(1)
+    ->MeasureProcessCPUTime()
+    ->Unit(benchmark::kMillisecond);
+}  // namespace
