@@ -191,7 +191,7 @@ bool ReadRelayPolicy()
     fAcceptDatacarrier = GetBoolOption("-datacarrier");
     nMaxDatacarrierBytes = GetNumberOption("-datacarriersize");
 
-    fEnableReplacement = GetBoolOption("-mempoolreplacement");
+    fEnableReplacement = GetBoolArg("-mempoolreplacement", false);
     if (!fEnableReplacement) {
         const std::string kinds = "," + GetArg("-mempoolreplacement", std::string()) + ",";
         fEnableReplacement = kinds.find(",fee,") != std::string::npos;
