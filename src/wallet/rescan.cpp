@@ -121,6 +121,8 @@ public:
         for (auto block = run.begin(); block != run.end();) {
             {
                 LOCK2(cs_main, wallet.cs_wallet);
+                // Waiting for the locks left them to others, too.
+                if (Clock::now() >= pause) pause = Clock::now() + SLICE;
                 for (; block != run.end() && Clock::now() < pause; ++block) {
                     if (!chainActive.Contains(block->index)) continue;
                     if (!block->block || ShutdownRequested()) {
@@ -132,10 +134,8 @@ public:
                     }
                 }
             }
-            if (Clock::now() < pause) continue;
             // Whoever waits for a lock does not get it from a thread that takes it again at once.
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-            pause = Clock::now() + SLICE;
+            if (Clock::now() >= pause) std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
         return true;
     }

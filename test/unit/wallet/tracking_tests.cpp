@@ -14,6 +14,8 @@
 
 #include <gmock/gmock.h>
 
+#include <atomic>
+#include <chrono>
 #include <filesystem>
 #include <fstream>
 #include <future>
@@ -276,6 +278,35 @@ TEST_F(TrackingTest, AScanLeavesTheLocksToOthersAndMissesNoBlockThatComesIn)
     EXPECT_GT(steps, 2);
     EXPECT_EQ(Depth(spend), 1);
     EXPECT_EQ(wallet->GetBalance(), 0);
+}
+
+// Each wait for the locks is longer than the scan may hold them itself.
+TEST_F(TrackingTest, AScanGoesOnWhileOthersHoldTheLocksForLong)
+{
+    static constexpr int MAX_TURNS = 40;
+    chain.Mine(20);
+    std::atomic<int> turns{0};
+    std::atomic<bool> done{false};
+    std::future<void> other;
+    wallet->ShowProgress.connect([&](const std::string&, int part) {
+        if (part != 0) return;
+        other = std::async(std::launch::async, [&] {
+            for (; !done && turns < MAX_TURNS; ++turns) {
+                {
+                    LOCK(cs_main);
+                    std::this_thread::sleep_for(std::chrono::milliseconds(80));
+                }
+                std::this_thread::sleep_for(std::chrono::microseconds(300));
+            }
+        });
+        while (turns == 0) std::this_thread::yield();
+    });
+    bool complete = false;
+    wallet->ScanForWalletTransactions(chainActive.Genesis(), true, &complete);
+    done = true;
+    other.get();
+    EXPECT_TRUE(complete);
+    EXPECT_LT(turns, MAX_TURNS);
 }
 
 // The second import begins while the first one's scan runs. Killed after the first has ended, the
