@@ -119,7 +119,7 @@ QVariant FirstValue(const Setting& setting, const QSettings& settings)
     return setting.fallback;
 }
 
-std::string OptionText(const QVariant& value)
+std::string NodeValue(const QVariant& value)
 {
     if (value.type() == QVariant::Bool) return value.toBool() ? "1" : "0";
     return value.toString().toStdString();
@@ -156,7 +156,7 @@ void OptionsModel::Init(bool resetSettings)
 
         const ProxyRows* const proxy = ProxyOf(setting.row);
         if (!proxy || Stored(proxy->use).toBool()) {
-            handToNode(setting.nodeOption, OptionText(value));
+            handToNode(setting.nodeOption, NodeValue(value));
         } else if (!GetArg(setting.nodeOption, "").empty()) {
             addOverriddenOption(setting.nodeOption);
         }
