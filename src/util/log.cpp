@@ -14,7 +14,6 @@
 #include <memory>
 #include <mutex>
 #include <set>
-#include <span>
 #include <typeinfo>
 
 #include "util/args.h"
@@ -154,14 +153,18 @@ constexpr const char* CATEGORIES[] = {
     "addrman",  "alert",    "asset", "bench",       "coindb",     "db",  "estimatefee", "http",
     "jposinfo", "libevent", "lock",  "mempool",     "mempoolrej", "net", "proxy",       "prune",
     "rand",     "reindex",  "rpc",   "selectcoins", "tor",        "zmq", "kova"};
-constexpr const char* SERVICE_CATEGORIES[] = {"gobject",    "quicklock", "keepass", "masternode",
-                                              "mnpayments", "mnsync",    "mixwell", "spork"};
 
-std::string Join(std::span<const char* const> names, const char* separator)
+struct ServiceCategory {
+    const char* name;
+    bool inKova = true;  // "kova" switches it on
+};
+constexpr ServiceCategory SERVICE_CATEGORIES[] = {{"gobject"},    {"quicklock"},  {"keepass"},
+                                                  {"masternode"}, {"mnpayments"}, {"mnsync", false},
+                                                  {"mixwell"},    {"spork"}};
+
+void Append(std::string& joined, const char* name, const char* separator)
 {
-    std::string joined;
-    for (const char* name : names) joined += (joined.empty() ? "" : separator) + std::string(name);
-    return joined;
+    joined += (joined.empty() ? "" : separator) + std::string(name);
 }
 
 // A replaced set is kept, since other threads may be reading it: a few bytes for each change that a
@@ -178,7 +181,9 @@ const Categories* replaceCategories(const std::vector<std::string>& values)
     next->names = {values.begin(), values.end()};
     next->all = next->names.count("") || next->names.count("1");
     if (next->names.count("kova")) {
-        next->names.insert(std::begin(SERVICE_CATEGORIES), std::end(SERVICE_CATEGORIES));
+        for (const auto& [name, inKova] : SERVICE_CATEGORIES) {
+            if (inKova) next->names.insert(name);
+        }
     }
     currentCategories = next.get();
     sets.push_back(std::move(next));
@@ -188,12 +193,18 @@ const Categories* replaceCategories(const std::vector<std::string>& values)
 
 std::string JoinLogCategories(const char* separator)
 {
-    return Join(CATEGORIES, separator);
+    std::string joined;
+    for (const char* name : CATEGORIES) Append(joined, name, separator);
+    return joined;
 }
 
 std::string JoinServiceCategories(const char* separator)
 {
-    return Join(SERVICE_CATEGORIES, separator);
+    std::string joined;
+    for (const ServiceCategory& category : SERVICE_CATEGORIES) {
+        Append(joined, category.name, separator);
+    }
+    return joined;
 }
 
 int LogPrintStr(const std::string& message)

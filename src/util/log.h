@@ -25,7 +25,7 @@ extern std::atomic<bool> fReopenDebugLog;  // set by the hang-up signal; the nex
 // characters written or queued, 0 when it was dropped.
 int LogPrintStr(const std::string& message);
 
-// All categories; "kova" stands for those of its services together. In the order of the help, with
+// All categories; "kova" stands for most of those of its services together. In the order of the help, with
 // the separator between them.
 std::string JoinLogCategories(const char* separator);
 std::string JoinServiceCategories(const char* separator);

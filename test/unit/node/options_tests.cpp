@@ -40,7 +40,8 @@ TEST(Options, AreReadWithinTheirRange)
     SetArg("-quicklockdepth", "9999");
     EXPECT_EQ(GetNumberOption("-quicklockdepth"), 60);
     EraseArg("-quicklockdepth");
-    EXPECT_TRUE(Contains(Help(HMM_DAEMON), "(0-60, default: 5)"));
+    const std::string help = std::regex_replace(Help(HMM_DAEMON), std::regex("\\s+"), " ");
+    EXPECT_TRUE(Contains(help, "(0-60, default: 5)"));
 }
 
 TEST(Options, ShowsDefaults)
