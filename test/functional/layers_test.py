@@ -53,9 +53,9 @@ class LayersTest(unittest.TestCase):
                         self.assertNotIn(".value", rows[name], "the row has the default")
 
     def test_every_log_category_is_known(self):
-        known = set(re.findall(r'"(\w+)"', re.search(r"CATEGORIES\[\] = .*?\};.*?\};",
-                                                     (SOURCES / "util/log.cpp").read_text(),
-                                                     re.DOTALL)[0])) | {"qt"}
+        tables = re.findall(r"CATEGORIES\[\] = .*?;", (SOURCES / "util/log.cpp").read_text(),
+                            re.DOTALL)
+        known = set(re.findall(r'"(\w+)"', "".join(tables))) | {"qt"}
         for file in sorted(SOURCES.glob("**/*.cpp")):
             used = set(re.findall(r'\bLog(?:Print|Accept)Category\(\s*"(\w+)"', file.read_text()))
             self.assertLessEqual(used, known, file.name)
