@@ -145,6 +145,7 @@ TEST_F(HTTPRPCTest, WrongPasswordsHoldNobodyElseUp)
     for (HTTPClient& guesser : guessers) EXPECT_EQ(guesser.Receive().status, 401);
     EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(250));
     guessers.front().Send(HTTPClient::Text("POST", "/", wrong, "[]"));
+    EXPECT_EQ(Call(":p").status, 200);  // by now the server has read the guess as well
     Stop();
     EXPECT_NE(guessers.front().Receive().status, 0) << "the end waits for the answer";
 }
