@@ -23,6 +23,8 @@ constexpr int64_t CAUGHT_UP_AGE = 6 * 60 * 60;
 constexpr int64_t PATIENCE = 60 * 1000000;
 // Enough for another peer to be asked first.
 constexpr int64_t SHORT_BREAK = 1000000;
+// A peer that means to answer has done so by then.
+constexpr int64_t ANSWER_TIME = 5000000;
 constexpr int64_t NEVER = std::numeric_limits<int64_t>::max();
 constexpr int MAX_SILENCES = 8;
 
@@ -110,6 +112,7 @@ int64_t GetNewestHeaderTime()
 void PushGetHeaders(CNode* pnode, CConnman& connman, const CBlockIndex* from,
                     const uint256& hashStop)
 {
+    GetNodeState(pnode->id).nHeadersAskedTime = GetTimeMicros();
     connman.PushMessageWithVersionAndFlag(pnode, 0, 0, NetMsgType::GETHEADERS,
                                           chainActive.GetLocator(from), hashStop);
 }
@@ -161,6 +164,17 @@ bool MayGoOn(const CNode& from)
 bool IsHeaderSyncUnderWay()
 {
     return nHeaderQuestions > 0 && !IsCaughtUp();
+}
+
+bool MustNewBlocksWait(const CNode& from)
+{
+    if (!IsHeaderSyncUnderWay()) return false;
+    const CNodeState& state = GetNodeState(from.id);
+    // A peer that was still catching up itself has ignored the question. Since it announces blocks,
+    // it answers now.
+    const bool fIgnored = state.nHeadersDeadline != 0 && state.nSilences > 0 &&
+                          GetTimeMicros() > state.nHeadersAskedTime + ANSWER_TIME;
+    return !fIgnored;
 }
 
 bool IsMissingBlocks()

@@ -35,5 +35,7 @@ void AskForHeadersAgain(CNode& to);
 bool MayGoOn(const CNode& from);
 // Whether a peer is still to tell what came before the newest blocks.
 bool IsHeaderSyncUnderWay();
+// Whether the headers of blocks that the peer has announced still wait for that.
+bool MustNewBlocksWait(const CNode& from);
 // Whether this node's chain is not all there is: the peers know more, or it has too little work.
 bool IsMissingBlocks();

@@ -62,6 +62,7 @@ struct CNodeState {
 
     int64_t nHeadersDeadline = 0;  // for the answer to our question for headers; 0: none is open
     int64_t nNextHeadersTime = 0;  // of the next question
+    int64_t nHeadersAskedTime = 0;
     int nSilences = 0;             // how often it did not answer, one after the other
     bool fHeadersAsked = false;    // it had its time to answer
     bool fHeadersEnded = false;    // it has told of all blocks that it knows

@@ -186,7 +186,7 @@ void Sending::SendRejects()
 
 void Sending::AskForDelayedHeaders()
 {
-    if (IsHeaderSyncUnderWay()) return;
+    if (MustNewBlocksWait(to)) return;
     std::vector<uint256> hashes;
     {
         LOCK(to.cs_inventory);

@@ -27,6 +27,7 @@ protected:
         CNodeState& state = GetNodeState(id);
         if (state.nHeadersDeadline != 0) state.nHeadersDeadline -= seconds * 1000000;
         state.nNextHeadersTime -= seconds * 1000000;
+        state.nHeadersAskedTime -= seconds * 1000000;
     }
     // Blocks that follow one another on the tip, and are not handed in.
     std::vector<HeaderEntry> MakeHeaders(int count, int64_t firstTime = 0)
@@ -67,6 +68,22 @@ TEST_F(HeaderSyncTest, PassesOverAPeerThatIsSilent)
     LetTimePass(*silent, 60);
     silent->Receive("getheaders");
     EXPECT_FALSE(node.NodeOf(*silent)->fDisconnect);
+}
+
+// It was still catching up itself when it was asked.
+TEST_F(HeaderSyncTest, AsksAPeerAgainThatDidNotAnswerAndAnnouncesBlocks)
+{
+    SetMockTime(node.chain.Mine()->nTime + 7 * HOUR);
+    const auto peer = node.Connect();
+    peer->Receive("getheaders");
+    LetTimePass(*peer, 6);
+    const CInv announced(MSG_BLOCK, MakeHeaders(1)[0].header.GetHash());
+    peer->Send("inv", std::vector{announced});
+    peer->Receive("getheaders");
+    // Its turn ends when it would have ended.
+    const auto other = node.Connect();
+    LetTimePass(*peer, 54);
+    other->Receive("getheaders");
 }
 
 TEST_F(HeaderSyncTest, NobodyKeepsItsTurnByAnsweringSlowly)
