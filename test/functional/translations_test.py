@@ -9,6 +9,7 @@ import unittest
 from xml.etree import ElementTree
 
 ROOT = pathlib.Path(__file__).resolve().parents[2]
+LOCALE = ROOT / "src/qt/locale"
 
 # What no English reader should meet, and what stands there instead.
 LAPSES = {
@@ -34,29 +35,30 @@ def marks(text, context):
             "lines": text.count("\n")}
 
 
+def messages(catalog):
+    """Each with its context and source."""
+    for context in ElementTree.parse(catalog).findall("context"):
+        for message in context.findall("message"):
+            yield (context.findtext("name"), message.findtext("source")), message
+
+
 class TranslationsTest(unittest.TestCase):
     def test_complete_and_like_their_source(self):
         with tempfile.TemporaryDirectory() as folder:
-            shutil.copytree(ROOT / "src/qt/locale", folder, dirs_exist_ok=True)
+            shutil.copytree(LOCALE, folder, dirs_exist_ok=True)
             subprocess.run([ROOT / "scripts/update-translations", folder], check=True,
                            stdout=subprocess.DEVNULL)
-            for code in ("en", "zh_CN", "zh_TW"):
-                contexts = ElementTree.parse(f"{folder}/{code}.ts").findall("context")
-                self.assertTrue(contexts)
-                for context in contexts:
-                    for message in context.findall("message"):
-                        with self.subTest(code=code, source=message.findtext("source")):
-                            self.check(message, context.findtext("name"))
+            for catalog in pathlib.Path(folder).glob("*.ts"):
+                texts = list(messages(catalog))
+                self.assertTrue(texts)
+                for (context, source), message in texts:
+                    with self.subTest(code=catalog.stem, source=source):
+                        self.check(message, context)
 
     def test_english_has_sentences_and_one_word_for_one_thing(self):
-        def texts(code):
-            for context in ElementTree.parse(ROOT / f"src/qt/locale/{code}.ts").findall("context"):
-                for message in context.findall("message"):
-                    yield (context.findtext("name"), message.findtext("source")), message
-
         english = {key: "".join(message.find("translation").itertext())
-                   for key, message in texts("en")}
-        for key, _ in texts("zh_CN"):
+                   for key, message in messages(LOCALE / "en.ts")}
+        for key in {key for catalog in LOCALE.glob("*.ts") for key, _ in messages(catalog)}:
             for lapse, instead in LAPSES.items():
                 with self.subTest(text=key):
                     self.assertNotRegex(english.get(key, key[1]), lapse, "say: " + instead)

@@ -141,15 +141,14 @@ void QuenaryApplication::attachWallet()
 {
     walletModel =
         std::make_unique<WalletModel>(platformStyle.get(), pwalletMain, optionsModel.get());
-    window->addWallet(QuenaryGUI::DEFAULT_WALLET, walletModel.get());
-    window->setCurrentWallet(QuenaryGUI::DEFAULT_WALLET);
+    window->setWalletModel(walletModel.get());
     connect(walletModel.get(), &WalletModel::coinsSent, paymentServer.get(),
             &PaymentServer::fetchPaymentACK);
 
     uiInterface.InitMessage(_("Analyzing transactions,please wait..."));
     connect(walletModel.get(), &WalletModel::loadWalletFinish, this,
             &QuenaryApplication::showWindow);
-    window->ShowHistoryPage(QuenaryGUI::DEFAULT_WALLET);
+    walletModel->ShowHistoryPage();
 }
 
 void QuenaryApplication::showWindow()
@@ -197,7 +196,7 @@ void QuenaryApplication::requestShutdown()
     // It reads the wallet and may open boxes.
     paymentServer.reset();
     window->setClientModel(nullptr);
-    window->removeAllWallets();
+    window->setWalletModel(nullptr);
     walletModel.reset();
     clientModel.reset();
     QMetaObject::invokeMethod(core.get(), &QuenaryCore::shutdown);

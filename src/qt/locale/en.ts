@@ -904,18 +904,6 @@ An additional issue cannot be taken back.</translation>
 <context>
     <name>MainActions</name>
     <message>
-        <source>Browse applications regist</source>
-        <translation>Browse registered applications</translation>
-    </message>
-    <message>
-        <source>Browse Assets distribution</source>
-        <translation>Browse issued assets</translation>
-    </message>
-    <message>
-        <source>Browse Candy</source>
-        <translation>Browse candy</translation>
-    </message>
-    <message>
         <source>Show or hide the main Window</source>
         <translation>Show or hide the main window</translation>
     </message>
@@ -1703,13 +1691,6 @@ An additional issue cannot be taken back.</translation>
     </message>
 </context>
 <context>
-    <name>WalletFrame</name>
-    <message>
-        <source>Assets</source>
-        <translation>Assets</translation>
-    </message>
-</context>
-<context>
     <name>WalletModel</name>
     <message>
         <source>Used way too many inputs (&gt;%1) for this Quicklock transaction, fees could be huge.</source>
@@ -1718,6 +1699,18 @@ An additional issue cannot be taken back.</translation>
 </context>
 <context>
     <name>WalletView</name>
+    <message>
+        <source>Browse applications regist</source>
+        <translation>Browse registered applications</translation>
+    </message>
+    <message>
+        <source>Browse Assets distribution</source>
+        <translation>Browse issued assets</translation>
+    </message>
+    <message>
+        <source>Browse Candy</source>
+        <translation>Browse candy</translation>
+    </message>
     <message>
         <source>Only display %1 recent record</source>
         <translation>Only the newest %1 records are shown</translation>

@@ -1906,78 +1906,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
 <context>
     <name>MainActions</name>
     <message>
-        <source>  &amp;Overview</source>
-        <translation>  概况(&amp;O)</translation>
-    </message>
-    <message>
-        <source>Show general overview of wallet</source>
-        <translation>显示钱包概况</translation>
-    </message>
-    <message>
-        <source>  &amp;Send</source>
-        <translation>  发送(&amp;S)</translation>
-    </message>
-    <message>
-        <source>Send coins to a Kova address</source>
-        <translation>向 Kova 地址付款</translation>
-    </message>
-    <message>
-        <source>  &amp;Receive</source>
-        <translation>  接收(&amp;R)</translation>
-    </message>
-    <message>
-        <source>Request payments (generates QR codes and kova: URIs)</source>
-        <translation>请求付款 (生成二维码和 kova: 链接)</translation>
-    </message>
-    <message>
-        <source>  &amp;Transactions</source>
-        <translation>  交易记录(&amp;T)</translation>
-    </message>
-    <message>
-        <source>Browse transaction history</source>
-        <translation>查看交易记录</translation>
-    </message>
-    <message>
-        <source>  &amp;Locked</source>
-        <translation>  锁定记录(&amp;L)</translation>
-    </message>
-    <message>
-        <source>Browse locked transaction history</source>
-        <translation>查看锁定交易记录</translation>
-    </message>
-    <message>
-        <source>  A&amp;pplications</source>
-        <translation>  应用(&amp;P)</translation>
-    </message>
-    <message>
-        <source>Browse applications regist</source>
-        <translation>查看应用注册</translation>
-    </message>
-    <message>
-        <source>  &amp;Assets</source>
-        <translation>  资产(&amp;A)</translation>
-    </message>
-    <message>
-        <source>Browse Assets distribution</source>
-        <translation>查看资产发行</translation>
-    </message>
-    <message>
-        <source>  &amp;Candy</source>
-        <translation>  糖果(&amp;C)</translation>
-    </message>
-    <message>
-        <source>Browse Candy</source>
-        <translation>查看糖果</translation>
-    </message>
-    <message>
-        <source>  &amp;Masternodes</source>
-        <translation>  主节点(&amp;M)</translation>
-    </message>
-    <message>
-        <source>Browse masternodes</source>
-        <translation>查看主节点</translation>
-    </message>
-    <message>
         <source>E&amp;xit</source>
         <translation>退出(&amp;X)</translation>
     </message>
@@ -3463,6 +3391,10 @@ Do you want to replace it?</source>
 <context>
     <name>QuenaryGUI</name>
     <message>
+        <source>No wallet has been loaded.</source>
+        <translation>没有加载钱包。</translation>
+    </message>
+    <message>
         <source>A fatal error occurred. Kova Core can no longer continue safely and will quit.</source>
         <translation>发生致命错误。Kova Core 无法继续安全运行，即将退出。</translation>
     </message>
@@ -3477,10 +3409,6 @@ Do you want to replace it?</source>
     <message>
         <source>Node</source>
         <translation>节点</translation>
-    </message>
-    <message>
-        <source>Overview</source>
-        <translation>概况</translation>
     </message>
     <message>
         <source>Tabs toolbar</source>
@@ -5609,49 +5537,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     </message>
 </context>
 <context>
-    <name>WalletFrame</name>
-    <message>
-        <source>No wallet has been loaded.</source>
-        <translation>没有加载钱包。</translation>
-    </message>
-    <message>
-        <source>Overview</source>
-        <translation>概况</translation>
-    </message>
-    <message>
-        <source>Transactions</source>
-        <translation>交易记录</translation>
-    </message>
-    <message>
-        <source>Locked</source>
-        <translation>锁定记录</translation>
-    </message>
-    <message>
-        <source>Assets</source>
-        <translation>资产</translation>
-    </message>
-    <message>
-        <source>Applications</source>
-        <translation>应用</translation>
-    </message>
-    <message>
-        <source>Candy</source>
-        <translation>糖果</translation>
-    </message>
-    <message>
-        <source>Masternodes</source>
-        <translation>主节点</translation>
-    </message>
-    <message>
-        <source>Receive</source>
-        <translation>接收</translation>
-    </message>
-    <message>
-        <source>Send</source>
-        <translation>发送</translation>
-    </message>
-</context>
-<context>
     <name>WalletModel</name>
     <message>
         <source>Quicklock doesn&apos;t support sending high values of transaction inputs yet. Values of transaction inputs are currently limited to %1 KOVA.</source>
@@ -5672,6 +5557,78 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
 </context>
 <context>
     <name>WalletView</name>
+    <message>
+        <source>  &amp;Overview</source>
+        <translation>  概况(&amp;O)</translation>
+    </message>
+    <message>
+        <source>Show general overview of wallet</source>
+        <translation>显示钱包概况</translation>
+    </message>
+    <message>
+        <source>  &amp;Send</source>
+        <translation>  发送(&amp;S)</translation>
+    </message>
+    <message>
+        <source>Send coins to a Kova address</source>
+        <translation>向 Kova 地址付款</translation>
+    </message>
+    <message>
+        <source>  &amp;Receive</source>
+        <translation>  接收(&amp;R)</translation>
+    </message>
+    <message>
+        <source>Request payments (generates QR codes and kova: URIs)</source>
+        <translation>请求付款 (生成二维码和 kova: 链接)</translation>
+    </message>
+    <message>
+        <source>  &amp;Transactions</source>
+        <translation>  交易记录(&amp;T)</translation>
+    </message>
+    <message>
+        <source>Browse transaction history</source>
+        <translation>查看交易记录</translation>
+    </message>
+    <message>
+        <source>  &amp;Locked</source>
+        <translation>  锁定记录(&amp;L)</translation>
+    </message>
+    <message>
+        <source>Browse locked transaction history</source>
+        <translation>查看锁定交易记录</translation>
+    </message>
+    <message>
+        <source>  A&amp;pplications</source>
+        <translation>  应用(&amp;P)</translation>
+    </message>
+    <message>
+        <source>Browse applications regist</source>
+        <translation>查看应用注册</translation>
+    </message>
+    <message>
+        <source>  &amp;Assets</source>
+        <translation>  资产(&amp;A)</translation>
+    </message>
+    <message>
+        <source>Browse Assets distribution</source>
+        <translation>查看资产发行</translation>
+    </message>
+    <message>
+        <source>  &amp;Candy</source>
+        <translation>  糖果(&amp;C)</translation>
+    </message>
+    <message>
+        <source>Browse Candy</source>
+        <translation>查看糖果</translation>
+    </message>
+    <message>
+        <source>  &amp;Masternodes</source>
+        <translation>  主节点(&amp;M)</translation>
+    </message>
+    <message>
+        <source>Browse masternodes</source>
+        <translation>查看主节点</translation>
+    </message>
     <message>
         <source>Only display %1 recent record</source>
         <translation>仅显示最近 %1 条记录</translation>

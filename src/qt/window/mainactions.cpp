@@ -2,11 +2,11 @@
 
 #include "qt/models/walletmodel.h"
 #include "qt/util/guiutil.h"
+#include "qt/window/walletview.h"
 
 #include <QActionGroup>
 #include <QMenu>
 #include <QRegularExpression>
-#include <QSettings>
 #include <QStyle>
 
 using GUIUtil::themeIcon;
@@ -49,39 +49,22 @@ QAction* MainActions::add(const QString& name, const QIcon& icon, const QString&
 void MainActions::addPages()
 {
     auto* group = new QActionGroup(window);
-    const auto page = [&](const char* name, const char* icon, Qt::Key key, const QString& text,
-                          const QString& tip) {
-        QAction* action = add(name, themeIcon(icon), text, tip);
-        action->setToolTip(tip);
-        action->setShortcut(QKeySequence(int{Qt::CTRL} | key));
+    for (const WalletView::Page& page : WalletView::pages()) {
+        QAction* action = add(page.name, themeIcon(page.icon), page.text, page.tip);
+        action->setToolTip(page.tip);
+        action->setShortcut(QKeySequence(int{Qt::CTRL} | page.key));
         action->setCheckable(true);
         // The toolkit would drop the blanks that part the text from the icon, and keep the "(O)"
         // of a Chinese accelerator, which a page's button does not have.
         action->setIconText("  " + action->iconText().remove(QRegularExpression(R"(\(\w\)$)")));
-        return group->addAction(action);
-    };
-    overview = page("overview", "overview", Qt::Key_1, tr("  &Overview"),
-                    tr("Show general overview of wallet"));
-    send = page("send", "send", Qt::Key_2, tr("  &Send"), tr("Send coins to a Kova address"));
-    receive = page("receive", "receiving_addresses", Qt::Key_3, tr("  &Receive"),
-                   tr("Request payments (generates QR codes and kova: URIs)"));
-    history = page("history", "history", Qt::Key_4, tr("  &Transactions"),
-                   tr("Browse transaction history"));
-    lockedHistory = page("lockedHistory", "locked_history", Qt::Key_5, tr("  &Locked"),
-                         tr("Browse locked transaction history"));
-    applications = page("applications", "application", Qt::Key_6, tr("  A&pplications"),
-                        tr("Browse applications regist"));
-    assets = page("assets", "assets", Qt::Key_7, tr("  &Assets"), tr("Browse Assets distribution"));
-    candy = page("candy", "candy", Qt::Key_8, tr("  &Candy"), tr("Browse Candy"));
-    if (QSettings().value("fShowMasternodesTab").toBool()) {
-        masternodes = page("masternodes", "masternodes", Qt::Key_9, tr("  &Masternodes"),
-                           tr("Browse masternodes"));
+        pages << group->addAction(action);
+        if (page.inIconMenu) {
+            QAction* entry =
+                add(page.name + QString("Menu"), action->icon(), page.text.trimmed(), page.tip);
+            QObject::connect(entry, &QAction::triggered, action, &QAction::trigger);
+            pagesOfIconMenu << entry;
+        }
     }
-    overview->setChecked(true);
-
-    sendMenu = add("sendMenu", send->icon(), send->text().trimmed(), send->statusTip());
-    receiveMenu =
-        add("receiveMenu", receive->icon(), receive->text().trimmed(), receive->statusTip());
 }
 
 void MainActions::addProgramActions()
@@ -159,14 +142,6 @@ void MainActions::addTools()
                   tr("Show automatically created wallet backups"));
 }
 
-QList<QAction*> MainActions::pages() const
-{
-    QList<QAction*> all{overview,      send,   receive,      history,
-                        lockedHistory, assets, applications, candy};
-    if (masternodes) all << masternodes;
-    return all;
-}
-
 QList<QAction*> MainActions::tools() const
 {
     return {information, console,    graph,        peers,  repair,
@@ -205,16 +180,17 @@ QMenu* MainActions::helpMenu() const
 
 void MainActions::fillIconMenu(QMenu* menu) const
 {
-    Fill(menu, {toggleHide, SEPARATOR, sendMenu, receiveMenu, SEPARATOR, signMessage, verifyMessage,
-                SEPARATOR, options});
+    Fill(menu, QList{toggleHide, SEPARATOR} + pagesOfIconMenu +
+                   QList{SEPARATOR, signMessage, verifyMessage, SEPARATOR, options});
     Fill(menu, tools());
 }
 
 void MainActions::setWalletActionsEnabled(bool enabled) const
 {
-    for (QAction* action : pages() + QList{sendMenu, receiveMenu, encryptWallet, backupWallet,
-                                           changePassphrase, signMessage, verifyMessage,
-                                           sendingAddresses, receivingAddresses, openURI}) {
+    for (QAction* action :
+         pages + pagesOfIconMenu +
+             QList{encryptWallet, backupWallet, changePassphrase, signMessage, verifyMessage,
+                   sendingAddresses, receivingAddresses, openURI}) {
         action->setEnabled(enabled);
     }
 }

@@ -18,7 +18,6 @@ class MainActions
 public:
     explicit MainActions(QWidget* window);
 
-    QList<QAction*> pages() const;
     // Each a new menu that the window owns.
     QMenu* fileMenu(bool withWallet) const;
     QMenu* settingsMenu(bool withWallet) const;
@@ -32,9 +31,7 @@ public:
     // A WalletModel::EncryptionStatus; others are ignored.
     void followEncryptionStatus(int status) const;
 
-    QAction *overview, *send, *receive, *history, *lockedHistory, *assets, *applications, *candy;
-    QAction* masternodes = nullptr;  // only when the user wants that page
-    QAction *sendMenu, *receiveMenu;
+    QList<QAction*> pages;  // in the order of WalletView::pages
     QAction *quit, *about, *aboutQt, *options, *toggleHide, *helpMessage, *mixwellHelp;
     QAction *encryptWallet, *backupWallet, *changePassphrase, *unlockWallet, *lockWallet;
     QAction *signMessage, *verifyMessage, *sendingAddresses, *receivingAddresses, *openURI;
@@ -42,6 +39,8 @@ public:
     QAction *confEditor, *mnConfEditor, *backups;
 
 private:
+    QList<QAction*> pagesOfIconMenu;  // these trigger those in `pages`
+
     QAction* add(const QString& name, const QIcon& icon, const QString& text,
                  const QString& statusTip) const;
     void addPages();

@@ -4,15 +4,17 @@
 #include "qt/dialogs/helpmessagedialog.h"
 #include "qt/models/clientmodel.h"
 #include "qt/models/optionsmodel.h"
+#include "qt/models/walletmodel.h"
 #include "qt/platform/desktop.h"
 #include "qt/platform/notificator.h"
+#include "qt/util/forms.h"
 #include "qt/util/guiutil.h"
 #include "qt/util/networkstyle.h"
 #include "qt/window/mainstatusbar.h"
 #include "qt/window/modaloverlay.h"
 #include "qt/window/titlebar.h"
 #include "qt/window/unitdisplaystatusbarcontrol.h"
-#include "qt/window/walletframe.h"
+#include "qt/window/walletview.h"
 #include "qt/window/windowedges.h"
 #include "util/options.h"
 
@@ -24,11 +26,10 @@
 #include <QScreen>
 #include <QSettings>
 #include <QShortcut>
+#include <QStackedWidget>
 #include <QSystemTrayIcon>
 #include <QTimer>
 #include <QToolButton>
-
-const QString QuenaryGUI::DEFAULT_WALLET = "~Default";
 
 namespace
 {
@@ -55,10 +56,10 @@ Layout* Tight(Layout* layout)
 QuenaryGUI::QuenaryGUI(const PlatformStyle* platformStyle, const NetworkStyle* networkStyle,
                        QWidget* parent)
     : QMainWindow(parent, Qt::FramelessWindowHint | Qt::WindowMinimizeButtonHint),
+      platformStyle(platformStyle),
       enableWallet(!GetBoolOption("-disablewallet")),
       actions(this),
       rpcConsole(std::make_unique<RPCConsole>(platformStyle, nullptr)),
-      walletFrame(enableWallet ? new WalletFrame(platformStyle, this) : nullptr),
       titleBar(new TitleBar(this)),
       indicators(new MainStatusBar(platformStyle, enableWallet, this))
 {
@@ -74,7 +75,6 @@ QuenaryGUI::QuenaryGUI(const PlatformStyle* platformStyle, const NetworkStyle* n
 
     connectProgramActions();
     connectConsole();
-    if (walletFrame) connectWalletActions();
     subscribeToCoreSignals();
     edges = std::make_unique<WindowEdges>(this);
     if (QSettings().value(MAXIMIZED_KEY).toBool() || IsScreenSmall()) {
@@ -120,7 +120,7 @@ void QuenaryGUI::createCentralWidget()
 {
     auto* body = new QWidget;
     body->setObjectName("MainBody");
-    if (walletFrame) {
+    if (enableWallet) {
         body->setLayout(createPages());
     } else {
         rpcConsole->setWindowFlags(Qt::Widget);
@@ -140,12 +140,15 @@ void QuenaryGUI::createCentralWidget()
 
 QLayout* QuenaryGUI::createPages()
 {
-    centralTitle = new QLabel(tr("Overview"));
-    centralTitle->setObjectName("centralTitle");
+    centralTitle = GUIUtil::named<QLabel>("centralTitle");
+    auto* note = GUIUtil::withRole("caption", new QLabel(tr("No wallet has been loaded.")));
+    note->setAlignment(Qt::AlignCenter);
+    walletArea = new QStackedWidget;
+    walletArea->addWidget(note);
 
     auto* page = Tight(new QVBoxLayout);
     page->addWidget(centralTitle);
-    page->addWidget(walletFrame, 1);
+    page->addWidget(walletArea, 1);
     auto* columns = Tight(new QHBoxLayout);
     columns->addWidget(createPageBar());
     columns->addLayout(page, 1);
@@ -159,7 +162,7 @@ QWidget* QuenaryGUI::createPageBar()
     bar->setObjectName("QuenaryGUIToolBar");
     bar->setAccessibleName(tr("Tabs toolbar"));
     auto* rows = Tight(new QVBoxLayout(bar));
-    for (QAction* page : actions.pages()) {
+    for (QAction* page : actions.pages) {
         auto* button = new QToolButton;
         button->setDefaultAction(page);
         button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
@@ -224,45 +227,6 @@ void QuenaryGUI::connectConsole()
     connect(rpcConsole.get(), &RPCConsole::handleRestart, this, &QuenaryGUI::handleRestart);
 }
 
-void QuenaryGUI::connectWalletActions()
-{
-    const auto page = [this](QAction* action, auto go) {
-        connect(action, &QAction::triggered, this, [this, go] {
-            showNormalIfMinimized();
-            std::invoke(go, walletFrame);
-        });
-    };
-    page(actions.overview, &WalletFrame::gotoOverviewPage);
-    page(actions.send, [](WalletFrame* frame) { frame->gotoSendCoinsPage(); });
-    page(actions.receive, &WalletFrame::gotoReceiveCoinsPage);
-    page(actions.history, &WalletFrame::gotoHistoryPage);
-    page(actions.lockedHistory, &WalletFrame::gotoLockedHistoryPage);
-    page(actions.assets, &WalletFrame::gotoAssetsPage);
-    page(actions.applications, &WalletFrame::gotoApplicationPage);
-    page(actions.candy, &WalletFrame::gotoCandyPage);
-    if (actions.masternodes) page(actions.masternodes, &WalletFrame::gotoMasternodePage);
-    connect(actions.sendMenu, &QAction::triggered, actions.send, &QAction::trigger);
-    connect(actions.receiveMenu, &QAction::triggered, actions.receive, &QAction::trigger);
-
-    const auto on = [this](QAction* action, auto handler) {
-        connect(action, &QAction::triggered, walletFrame, handler);
-    };
-    on(actions.encryptWallet, &WalletFrame::encryptWallet);
-    on(actions.backupWallet, &WalletFrame::backupWallet);
-    on(actions.changePassphrase, &WalletFrame::changePassphrase);
-    on(actions.unlockWallet, &WalletFrame::unlockWallet);
-    on(actions.lockWallet, &WalletFrame::lockWallet);
-    on(actions.signMessage, [this] { walletFrame->gotoSignMessageTab(); });
-    on(actions.verifyMessage, [this] { walletFrame->gotoVerifyMessageTab(); });
-    on(actions.sendingAddresses, &WalletFrame::usedSendingAddresses);
-    on(actions.receivingAddresses, &WalletFrame::usedReceivingAddresses);
-    on(actions.openURI, [this] { openClicked(); });
-
-    connect(walletFrame, &WalletFrame::requestedSyncWarningInfo, this,
-            &QuenaryGUI::showModalOverlay);
-    connect(indicators, &MainStatusBar::progressClicked, this, &QuenaryGUI::showModalOverlay);
-}
-
 void QuenaryGUI::setClientModel(ClientModel* model)
 {
     clientModel = model;
@@ -278,7 +242,6 @@ void QuenaryGUI::setClientModel(ClientModel* model)
         showProgress({}, 100);
     }
     rpcConsole->setClientModel(model);
-    if (walletFrame) walletFrame->setClientModel(model);
 }
 
 void QuenaryGUI::attachClientModel()
@@ -320,35 +283,57 @@ void QuenaryGUI::attachClientModel()
     setTrayIconVisible(options->getHideTrayIcon());
 }
 
-bool QuenaryGUI::addWallet(const QString& name, WalletModel* walletModel)
+void QuenaryGUI::setWalletModel(WalletModel* model)
 {
-    if (!walletFrame) return false;
-    actions.setWalletActionsEnabled(true);
-    return walletFrame->addWallet(name, walletModel);
+    actions.setWalletActionsEnabled(model);
+    delete std::exchange(walletView, nullptr);
+    if (!model) return;
+    walletView = new WalletView(platformStyle, clientModel, model);
+    walletArea->setCurrentIndex(walletArea->addWidget(walletView));
+    connectWallet();
+    setEncryptionStatus(model->getEncryptionStatus());
+    setHDStatus(model->hdEnabled());
+    showPage(0);
 }
 
-bool QuenaryGUI::setCurrentWallet(const QString& name)
+void QuenaryGUI::connectWallet()
 {
-    return walletFrame && walletFrame->setCurrentWallet(name);
+    const auto on = [this](QAction* action, auto handler) {
+        connect(action, &QAction::triggered, walletView, handler);
+    };
+    for (int index = 0; index < actions.pages.size(); ++index) {
+        on(actions.pages[index], [this, index] {
+            showNormalIfMinimized();
+            showPage(index);
+        });
+    }
+    on(actions.encryptWallet, [this](bool encrypt) {
+        walletView->encryptWallet(encrypt);
+        // The action has checked itself, whatever the user did then.
+        setEncryptionStatus(walletView->walletModel->getEncryptionStatus());
+    });
+    on(actions.backupWallet, &WalletView::backupWallet);
+    on(actions.changePassphrase, &WalletView::changePassphrase);
+    on(actions.unlockWallet, [this] { walletView->unlockWallet(); });
+    on(actions.lockWallet, &WalletView::lockWallet);
+    on(actions.signMessage, &WalletView::signMessage);
+    on(actions.verifyMessage, &WalletView::verifyMessage);
+    on(actions.sendingAddresses, &WalletView::usedSendingAddresses);
+    on(actions.receivingAddresses, &WalletView::usedReceivingAddresses);
+    on(actions.openURI, [this] { openClicked(); });
+
+    connect(indicators, &MainStatusBar::progressClicked, walletView,
+            [this] { showModalOverlay(); });
+    connect(walletView, &WalletView::message, this, &QuenaryGUI::message);
+    connect(walletView, &WalletView::incomingTransaction, this, &QuenaryGUI::incomingTransaction);
+    const WalletModel* model = walletView->walletModel;
+    connect(model, &WalletModel::message, this, &QuenaryGUI::message);
+    connect(model, &WalletModel::encryptionStatusChanged, this, &QuenaryGUI::setEncryptionStatus);
 }
 
-void QuenaryGUI::removeAllWallets()
+void QuenaryGUI::showPage(int index)
 {
-    actions.setWalletActionsEnabled(false);
-    if (walletFrame) walletFrame->removeAllWallets();
-}
-
-void QuenaryGUI::ShowHistoryPage(const QString& name)
-{
-    if (walletFrame) walletFrame->ShowHistoryPage(name);
-}
-
-void QuenaryGUI::updateCentralTitle(const QString& title)
-{
-    centralTitle->setText(title);
-}
-
-void QuenaryGUI::gotoHistoryPage()
-{
-    actions.history->trigger();
+    actions.pages[index]->setChecked(true);
+    centralTitle->setText(actions.pages[index]->iconText().trimmed());
+    walletView->setCurrentIndex(index);
 }

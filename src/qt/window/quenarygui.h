@@ -24,10 +24,11 @@ class QLabel;
 class QMessageBox;
 class QSystemTrayIcon;
 class RPCConsole;
+class QStackedWidget;
 class SendCoinsRecipient;
 class TitleBar;
-class WalletFrame;
 class WalletModel;
+class WalletView;
 class WindowEdges;
 
 // Frameless, with a title bar and edges of its own. It shows the wallet's pages, or the debug
@@ -40,26 +41,15 @@ class QuenaryGUI : public QMainWindow
     Q_OBJECT
 
 public:
-    static const QString DEFAULT_WALLET;
-
     // --- quenarygui.cpp: construction and models ---
 
     QuenaryGUI(const PlatformStyle* platformStyle, const NetworkStyle* networkStyle,
                QWidget* parent = nullptr);
     ~QuenaryGUI() override;
 
-    // Null detaches the model.
+    // Null detaches the model. That of the wallet is given second.
     void setClientModel(ClientModel* model);
-    // These two are false when the wallet is disabled or the frame refuses.
-    bool addWallet(const QString& name, WalletModel* walletModel);
-    bool setCurrentWallet(const QString& name);
-    // Deletes the wallets' views.
-    void removeAllWallets();
-    // Starts to load the wallet's history.
-    void ShowHistoryPage(const QString& name);
-
-    void updateCentralTitle(const QString& title);
-    void gotoHistoryPage();
+    void setWalletModel(WalletModel* model);
 
     // --- quenarygui_states.cpp: the window's states and its dialogs ---
 
@@ -119,7 +109,9 @@ private:
     void createTrayIcon(const NetworkStyle* networkStyle);
     void connectProgramActions();
     void connectConsole();
-    void connectWalletActions();
+    void connectWallet();
+    // An index of MainActions::pages.
+    void showPage(int index);
     void attachClientModel();
 
     // quenarygui_states.cpp
@@ -139,13 +131,16 @@ private:
     void subscribeToCoreSignals();
     bool showBox(const QString& title, const QString& text, unsigned int style);
 
+    const PlatformStyle* const platformStyle;
     const bool enableWallet;
     ClientModel* clientModel = nullptr;
 
     const MainActions actions;
     const std::unique_ptr<RPCConsole> rpcConsole;
-    WalletFrame* const walletFrame;  // null when the wallet is disabled, as is the central title
+    // These are null when the wallet is disabled; the view, whenever there is no model for it.
     QLabel* centralTitle = nullptr;
+    QStackedWidget* walletArea = nullptr;
+    WalletView* walletView = nullptr;
     TitleBar* const titleBar;
     MainStatusBar* const indicators;
     ModalOverlay* modalOverlay;

@@ -1,9 +1,10 @@
+#include "qt/pages/send/sendcoinsdialog.h"
 #include "qt/platform/notificator.h"
 #include "qt/util/questionbox.h"
 #include "qt/util/units.h"
 #include "qt/window/mainstatusbar.h"
 #include "qt/window/quenarygui.h"
-#include "qt/window/walletframe.h"
+#include "qt/window/walletview.h"
 #include "util/shutdown.h"
 #include "util/ui_interface.h"
 
@@ -121,14 +122,15 @@ void QuenaryGUI::incomingTransaction(const QString& date, int unit, const CAmoun
 
 bool QuenaryGUI::handlePaymentRequest(const SendCoinsRecipient& recipient)
 {
-    if (!walletFrame) {
+    if (!walletView) {
         message({}, tr("The wallet is disabled, so the payment link cannot be used."),
                 Hub::STYLE_ERROR);
         return false;
     }
     // First, since the page may have to ask about its form.
-    actions.send->trigger();
-    return walletFrame->handlePaymentRequest(recipient);
+    auto* page = walletView->findChild<SendCoinsDialog*>();
+    actions.pages[walletView->indexOf(page)]->trigger();
+    return page->handlePaymentRequest(recipient);
 }
 
 void QuenaryGUI::showProgress(const QString& title, int nProgress)

@@ -5,7 +5,6 @@
 #include "qt/window/mainstatusbar.h"
 #include "qt/window/modaloverlay.h"
 #include "qt/window/quenarygui.h"
-#include "qt/window/walletframe.h"
 #include "util/time.h"
 
 namespace
@@ -40,12 +39,11 @@ void QuenaryGUI::setNumBlocks(int count, const QDateTime& blockDate, double nVer
                                  .bestHeaderAge = GetTime() - clientModel->getHeaderTipTime()};
     const bool shown = indicators->showTip(tip);
     updateSilence();
-    if (!shown || !walletFrame) return;
+    if (!shown || !enableWallet) return;
 
     const bool recent = tip.age < RECENT_TIP;
     modalOverlay->showHide(recent);
     if (recent) modalOverlay->hideForever();
-    if (!tip.chainSynced) walletFrame->showOutOfSyncWarning(true);
 }
 
 void QuenaryGUI::setAdditionalDataSyncProgress(double nSyncProgress)
@@ -53,7 +51,6 @@ void QuenaryGUI::setAdditionalDataSyncProgress(double nSyncProgress)
     if (!clientModel || !masternodeSync.IsBlockchainSynced()) return;
     indicators->showAdditionalData(QString::fromStdString(masternodeSync.GetSyncStatus()),
                                    nSyncProgress, masternodeSync.IsSynced());
-    if (walletFrame) walletFrame->showOutOfSyncWarning(false);
 }
 
 void QuenaryGUI::updateSilence()

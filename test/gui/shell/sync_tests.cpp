@@ -6,6 +6,7 @@
 #include "qt/util/platformstyle.h"
 #include "qt/window/modaloverlay.h"
 #include "qt/window/quenarygui.h"
+#include "qt/window/walletview.h"
 #include "support/ports.h"
 #include "util/time.h"
 
@@ -97,9 +98,8 @@ TEST_F(Sync, NoPageWaitsForTheChainByItself)
     settings["fShowMasternodesTab"] = true;
     startWithCoins();
     qint64 longestRound = 0;
-    for (const char* page : {"overview", "send", "receive", "history", "lockedHistory", "assets",
-                             "applications", "candy", "masternodes"}) {
-        gotoPage(page);
+    for (const WalletView::Page& page : WalletView::pages()) {
+        gotoPage(page.name);
         BusyChain busy;
         // Long enough for every timer of a second.
         for (QDeadlineTimer time(1200); !time.hasExpired();) {
@@ -109,7 +109,7 @@ TEST_F(Sync, NoPageWaitsForTheChainByItself)
             QTest::qWait(10);
             longestRound = std::max(longestRound, round.elapsed());
         }
-        EXPECT_TRUE(busy.releaseInTime()) << page;
+        EXPECT_TRUE(busy.releaseInTime()) << page.name;
     }
     std::cout << "The longest round of events took " << longestRound << " ms\n";
 }

@@ -63,6 +63,15 @@ MixingPanel::MixingPanel(QWidget* parent) : QFrame(parent)
     timer->start(STATUS_MILLIS);
 }
 
+void MixingPanel::setClientModel(ClientModel* model)
+{
+    clientModel = model;
+    connect(model, &ClientModel::numBlocksChanged, this, &MixingPanel::showSyncState);
+    connect(model, &ClientModel::additionalDataSyncProgressChanged, this,
+            &MixingPanel::showSyncState);
+    showSyncState();
+}
+
 void MixingPanel::setWalletModel(WalletModel* model)
 {
     walletModel = model;
@@ -87,10 +96,11 @@ void MixingPanel::setBalance(const WalletBalances& newBalances)
     updateMixwellProgress();
 }
 
-void MixingPanel::showOutOfSyncWarning(bool fShow)
+void MixingPanel::showSyncState()
 {
-    if (syncStatus->isHidden() != fShow) return;
-    syncStatus->setVisible(fShow);
+    const bool behind = !masternodeSync.IsBlockchainSynced();
+    if (syncStatus->isHidden() != behind) return;
+    syncStatus->setVisible(behind);
     updateMixwellProgress();
 }
 

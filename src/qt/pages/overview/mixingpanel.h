@@ -28,11 +28,10 @@ class MixingPanel : public QFrame
 public:
     explicit MixingPanel(QWidget* parent = nullptr);
 
-    void setClientModel(ClientModel* model) { clientModel = model; }
+    void setClientModel(ClientModel* model);
     // It has an options model.
     void setWalletModel(WalletModel* model);
     void setBalance(const WalletBalances& newBalances);
-    void showOutOfSyncWarning(bool fShow);
 
     // One status step; a timer calls it each second where mixing is available.
     void mixwellStatus();
@@ -56,6 +55,7 @@ private:
     void tell(QMessageBox::Icon icon, const QString& text);
 
     bool isStepDue(int height);
+    void showSyncState();
     void showSwitch();
     void showStatus();
     void showSession();

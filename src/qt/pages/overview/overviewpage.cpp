@@ -107,11 +107,6 @@ void OverviewPage::setWalletModel(WalletModel* model)
     updateWatchOnlyLabels(model->haveWatchOnly());
 }
 
-void OverviewPage::showOutOfSyncWarning(bool fShow)
-{
-    mixingPanel->showOutOfSyncWarning(fShow);
-}
-
 void OverviewPage::setBalance(const WalletBalances& newBalances)
 {
     balances = newBalances;

@@ -4,7 +4,6 @@
 #include "qt/models/walletbalances.h"
 
 #include <QHash>
-#include <QModelIndex>
 #include <QWidget>
 
 #include <optional>
@@ -30,15 +29,9 @@ public:
 
     void setClientModel(ClientModel* model);
     void setWalletModel(WalletModel* model);
-    void showOutOfSyncWarning(bool fShow);
     void setBalance(const WalletBalances& newBalances);
     // A new asset gets a row at the top; the row of one that is not named stays as it is.
     void updateAssetsInfo(const QList<AssetBalance>& assets);
-
-Q_SIGNALS:
-    // An index of the history's table model.
-    void transactionClicked(const QModelIndex& index);
-    void outOfSyncWarningClicked();
 
 private:
     // The wallet's own coins of one kind, and below them those that it only watches.
