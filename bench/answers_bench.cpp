@@ -13,10 +13,7 @@
 #include "validation/globals.h"
 #include "yardstick.h"
 
-#include <malloc.h>
-
 #include <cstdlib>
-#include <fstream>
 #include <string>
 
 namespace
@@ -53,24 +50,6 @@ private:
     const bool keysReady = (UseKeys(), true);
     TestChain chain;
 };
-
-// The most memory that the process took since ForgetPeak().
-double PeakBytes()
-{
-    std::ifstream status("/proc/self/status");
-    for (std::string word; status >> word;) {
-        if (word != "VmHWM:") continue;
-        double kilobytes = 0;
-        status >> kilobytes;
-        return kilobytes * 1024;
-    }
-    std::abort();
-}
-void ForgetPeak()
-{
-    malloc_trim(0);
-    std::ofstream("/proc/self/clear_refs") << 5;
-}
 
 // The unspent outputs of an address. The counter says how many times the answer's length it takes
 // to make it; the goal is 3.

@@ -7,6 +7,8 @@
 #include "keys/address.h"
 #include "masternode/sync.h"
 #include "primitives/payload_class.h"
+#include "rpc/json/rows.h"
+#include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "script/standard.h"
 #include "support/testchain.h"
@@ -17,6 +19,7 @@
 #include "wallet/wallet.h"
 #include "yardstick.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <map>
 #include <string>
@@ -38,7 +41,7 @@ struct Shop : private Keys {
     {
         fPrintToDebugLog = false;
         if (RPCIsInWarmup(nullptr)) SetRPCWarmupFinished();
-        chain.Mine(20);
+        chain.Mine(120);
         while (!masternodeSync.IsBlockchainSynced()) masternodeSync.SwitchToNextAsset(nullptr);
         pwalletMain = &wallet;
         SetArg("-keypool", "10");
@@ -150,6 +153,40 @@ void AskForUnspent(benchmark::State& state)
 }
 BENCHMARK(AskForUnspent)->Arg(SMALLER)->Arg(LARGER)->Iterations(50)->Unit(benchmark::kMicrosecond);
 
+// The whole history. The counter says how many times the answer's length it takes to make it; the
+// goal is 3.
+void AskForHistory(benchmark::State& state)
+{
+    const Shop shop(SMALLER);
+    const std::string method = state.range(0) == 0 ? "listtransactions" : "listsinceblock";
+    UniValue params;
+    params.read(state.range(0) == 0 ? "[\"*\", 1000000]" : "[]");
+    double share = 0;
+    for (auto _ : state) {
+        ForgetPeak();
+        const double before = PeakBytes();
+        const TextAnswers text;
+        const std::string answer = JSONRPCReply(tableRPC.execute(method, params), NullUniValue, 1);
+        share = std::max(share, (PeakBytes() - before) / answer.size());
+    }
+    state.counters["times_answer"] = share;
+    CompareWithVerification(state);
+}
+BENCHMARK(AskForHistory)->Arg(0)->Arg(1)->Iterations(3)->Unit(benchmark::kMillisecond);
+
+// Goal: the same for both.
+void AskForAccounts(benchmark::State& state)
+{
+    const Shop shop(static_cast<int>(state.range(0)));
+    shop.Call("listaccounts", "[]");  // adds up what lies deep in the chain
+    for (auto _ : state) {
+        shop.Call("listaccounts", "[]");
+        shop.Call("getbalance", "[\"*\"]");
+    }
+    CompareWithVerification(state);
+}
+BENCHMARK(AskForAccounts)->Arg(SMALLER)->Arg(LARGER)->Iterations(50)->Unit(benchmark::kMicrosecond);
+
 // What the overview page counts with each block. Goal: 0.05 s with 100,000 coins, which is 1,250
 // verifications.
 void CountForMixing(benchmark::State& state)
@@ -177,7 +214,7 @@ BENCHMARK(CountForMixing)->Arg(SMALLER)->Arg(LARGER)->Iterations(5)->Unit(benchm
 void CountUnits(benchmark::State& state)
 {
     Shop shop(LARGER);
-    std::map<uint256, AssetBalances> assets;
+    std::map<uint256, WalletBalances> assets;
     {
         LOCK2(cs_main, shop.wallet.cs_wallet);
         const CAppHeader header = {g_nAppHeaderVersion, uint256S(g_strKovaAssetId),

@@ -2,12 +2,15 @@
 
 #include "keys/ecc_context.h"
 
+#include <malloc.h>
 #include <secp256k1.h>
 
 #include <algorithm>
 #include <chrono>
 #include <cstdlib>
+#include <fstream>
 #include <memory>
+#include <string>
 
 namespace
 {
@@ -62,6 +65,23 @@ double VerificationSeconds()
         return best;
     }();
     return seconds;
+}
+
+double PeakBytes()
+{
+    std::ifstream status("/proc/self/status");
+    for (std::string word; status >> word;) {
+        if (word != "VmHWM:") continue;
+        double kilobytes = 0;
+        status >> kilobytes;
+        return kilobytes * 1024;
+    }
+    std::abort();
+}
+void ForgetPeak()
+{
+    malloc_trim(0);
+    std::ofstream("/proc/self/clear_refs") << 5;
 }
 
 void UseKeys()

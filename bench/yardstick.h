@@ -9,6 +9,10 @@ double VerificationSeconds();
 // Lets this run make keys and check signatures, from here to its end.
 void UseKeys();
 
+// The most memory that the process took since ForgetPeak().
+double PeakBytes();
+void ForgetPeak();
+
 // Shows the time of one iteration as a share of the yardstick.
 inline void CompareWithVerification(benchmark::State& state)
 {

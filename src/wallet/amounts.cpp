@@ -309,26 +309,3 @@ void CWalletTx::GetAmounts(std::list<COutputEntry>& listReceived, std::list<COut
         if (fMine) listReceived.push_back(entry);
     }
 }
-
-void CWalletTx::GetAccountAmounts(const std::string& strAccount, CAmount& nReceived, CAmount& nSent,
-                                  CAmount& nFee, isminefilter filter) const
-{
-    nReceived = nSent = nFee = 0;
-    std::list<COutputEntry> received;
-    std::list<COutputEntry> sent;
-    CAmount fee;
-    std::string sentAccount;
-    GetAmounts(received, sent, fee, sentAccount, filter);
-    if (strAccount == sentAccount) {
-        for (const COutputEntry& entry : sent) nSent += entry.amount;
-        nFee = fee;
-    }
-    LOCK(pwallet->cs_wallet);
-    for (const COutputEntry& entry : received) {
-        const auto found = pwallet->mapAddressBook.find(entry.destination);
-        const bool fKnown = found != pwallet->mapAddressBook.end();
-        if (fKnown ? found->second.name == strAccount : strAccount.empty()) {
-            nReceived += entry.amount;
-        }
-    }
-}

@@ -238,7 +238,15 @@ bool CWallet::AddToWallet(const CWalletTx& wtxIn, bool fFromLoadWallet, CWalletD
         }
         AddToSpends(hash);
         AddPayees(wtx);
+        accountSums.Add(hash);
+        // Payments that were known before this one brought their coins now spend the wallet's.
+        for (auto spend = mapTxSpends.lower_bound(COutPoint(hash, 0));
+             spend != mapTxSpends.end() && spend->first.hash == hash; ++spend) {
+            mapWallet.at(spend->second).MarkDirty();
+            accountSums.Change(spend->second);
+        }
     } else {
+        accountSums.Change(hash);
         const auto take = [&](auto& field, const auto& value) {
             fUpdated |= field != value;
             field = value;
@@ -266,7 +274,7 @@ void CWallet::RemoveFromMemory(const uint256& hash)
     if (found == mapWallet.end()) return;
     const std::vector<CTxIn> vin = found->second.vin;
     RemovePayees(found->second);
-    for (uint32_t i = 0; i < found->second.vout.size(); ++i) setWalletUTXO.erase({hash, i});
+    for (uint32_t i = 0; i < found->second.vout.size(); ++i) mapWalletUTXO.erase({hash, i});
     std::erase_if(mapOrderedTx,
                   [&](const auto& item) { return item.second.first == &found->second; });
     for (const CTxIn& txin : vin) {
@@ -276,6 +284,7 @@ void CWallet::RemoveFromMemory(const uint256& hash)
         }
     }
     mapWallet.erase(found);
+    accountSums.Remove(hash);
     setUnstored.erase(hash);
     for (const CTxIn& txin : vin) {
         UpdateUnspent(txin.prevout);
@@ -303,6 +312,7 @@ std::vector<uint256> CWallet::MarkWithDescendants(
         wtx.nIndex = -1;
         wtx.hashBlock = mark;
         wtx.MarkDirty();
+        accountSums.Change(now);
         if (fStore) StoreTx(wtx, nullptr);
         marked.push_back(now);
 

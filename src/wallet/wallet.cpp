@@ -2,6 +2,8 @@
 
 #include "chain/chain.h"
 #include "policy/settings.h"
+#include "primitives/payload_class.h"
+#include "script/standard.h"
 #include "storage/outputs.h"
 #include "util/backupdir.h"
 #include "util/log.h"
@@ -244,6 +246,7 @@ void CWallet::RestoreNotes(bool fForget)
             wtx.fFromMe = old.fFromMe;
             wtx.strFromAccount = old.strFromAccount;
             wtx.nOrderPos = old.nOrderPos;
+            accountSums.Change(wtx.GetHash());
             if (!wtx.WriteToDisk(walletdb)) continue;
         } else if (!fForget && old.HasBlock() && !old.IsMarkedConflicted()) {
             continue;  // the block may still have to be read again
@@ -304,6 +307,7 @@ void CWallet::MarkDirty()
         boost::this_thread::interruption_point();
         wtx.MarkDirty();
     }
+    accountSums.Forget();
     ClearTallies();
 }
 
@@ -369,6 +373,7 @@ void CWallet::SyncMetaData(const COutPoint& outpoint)
         copy.nTimeSmart = oldest->nTimeSmart;
         copy.fFromMe = oldest->fFromMe;
         copy.strFromAccount = oldest->strFromAccount;
+        accountSums.Change(copy.GetHash());
     }
 }
 
@@ -382,11 +387,17 @@ void CWallet::UpdateUnspent(const COutPoint& outpoint) const
         const CWalletTx& spender = mapWallet.at(spend.second);
         return !spender.IsAbandoned() && !spender.IsMarkedConflicted();
     });
-    if (!spent && IsMine(found->second.vout[outpoint.n]) != MINE_NO) {
-        setWalletUTXO.insert(outpoint);
-    } else {
-        setWalletUTXO.erase(outpoint);
+    const CWalletTx& wtx = found->second;
+    const CTxOut& out = wtx.vout[outpoint.n];
+    const isminetype mine = spent ? MINE_NO : IsMine(out);
+    if (mine == MINE_NO) {
+        mapWalletUTXO.erase(outpoint);
+        return;
     }
+    OwnCoin coin = {&wtx, out.nValue, {}, mine == MINE_SPENDABLE, false, begin != end};
+    coin.fPlain = !wtx.IsCoinBase() && out.nUnlockedHeight <= 0 && !CarriesPayload(out);
+    ExtractDestination(out.scriptPubKey, coin.payee);
+    mapWalletUTXO.insert_or_assign(outpoint, coin);
 }
 
 void CWallet::UpdateUnspentAround(const CWalletTx& wtx) const
@@ -397,27 +408,25 @@ void CWallet::UpdateUnspentAround(const CWalletTx& wtx) const
 
 void CWallet::RebuildUnspent() const
 {
-    setWalletUTXO.clear();
+    mapWalletUTXO.clear();
+    accountSums.Forget();
     fOwnershipChanged = false;
     for (const auto& [hash, wtx] : mapWallet) {
         for (uint32_t i = 0; i < wtx.vout.size(); ++i) UpdateUnspent(COutPoint(hash, i));
     }
 }
 
-const std::set<COutPoint>& CWallet::OwnUnspent() const
+const OwnCoins& CWallet::OwnUnspent() const
 {
     if (fOwnershipChanged) RebuildUnspent();
-    return setWalletUTXO;
+    return mapWalletUTXO;
 }
 
 std::vector<const CWalletTx*> CWallet::TxsWithOwnUnspent() const
 {
     std::vector<const CWalletTx*> txs;
-    const uint256* last = nullptr;
-    for (const COutPoint& outpoint : OwnUnspent()) {
-        if (last && *last == outpoint.hash) continue;
-        last = &outpoint.hash;
-        txs.push_back(&mapWallet.at(outpoint.hash));
+    for (const auto& [outpoint, coin] : OwnUnspent()) {
+        if (txs.empty() || txs.back() != coin.tx) txs.push_back(coin.tx);
     }
     return txs;
 }

@@ -15,8 +15,10 @@
 #include "util/ui_interface.h"
 #include "util/uint256.h"
 #include "validation/signals.h"
+#include "wallet/accounts.h"
 #include "wallet/keys/crypter.h"
 #include "wallet/keys/damagedkeys.h"
+#include "wallet/owncoins.h"
 #include "wallet/payloadrecord.h"
 #include "wallet/types.h"
 #include "wallet/wallettx.h"
@@ -178,9 +180,13 @@ public:
     // The caller holds cs_main and cs_wallet.
     bool IsSpent(const uint256& hash, unsigned int n) const;
     bool IsSpent(const COutPoint& outpoint) const { return IsSpent(outpoint.hash, outpoint.n); }
+    bool IsSpent(const OwnCoins::value_type& coin) const
+    {
+        return coin.second.fDisputed && IsSpent(coin.first);
+    }
     // The wallet's own outputs, watched ones included, that no transaction of the wallet spends.
     // After a reorganisation it may for a while hold some that IsSpent knows to be spent.
-    const std::set<COutPoint>& OwnUnspent() const;
+    const OwnCoins& OwnUnspent() const;
     // The transactions that these outputs belong to, in the order of their hashes. All balances are
     // sums over these few.
     std::vector<const CWalletTx*> TxsWithOwnUnspent() const;
@@ -404,18 +410,17 @@ public:
     CAmount GetLockedWatchOnlyBalance(const Currency& currency = {},
                                       const CQuenaryAddress* pAddress = nullptr) const;
 
-    // --- select.cpp: which coins can be spent, and which are taken ---
+    // What came in for each account less what it spent; see AccountSums. The caller holds cs_main
+    // and cs_wallet.
+    AccountBalances GetAccountBalances(int nMinDepth, bool fAddLocked, isminefilter filter) const
+    {
+        return accountSums.Count(*this, nMinDepth, fAddLocked, filter);
+    }
+
+    // --- select.cpp: which coins can be spent; spend/coinchoice.h takes some of them ---
 
     void AvailableCoins(std::vector<COutput>& vCoins, const CoinWishes& wishes = {},
                         const CoinListing& also = {}) const;
-    bool SelectCoinsMinConf(const CAmount& nTargetValue, int nConfMine, int nConfTheirs,
-                            std::vector<COutput> vCoins, CoinSet& setCoinsRet, CAmount& nValueRet,
-                            const CoinWishes& wishes = {}) const;
-    bool SelectCoins(const CAmount& nTargetValue, CoinSet& setCoinsRet, CAmount& nValueRet,
-                     const CoinWishes& wishes = {}) const;
-    // The same from coins that AvailableCoins has listed: a builder lists them once.
-    bool SelectCoinsFrom(const std::vector<COutput>& vAvailable, const CAmount& nTargetValue,
-                         CoinSet& setCoinsRet, CAmount& nValueRet, const CoinWishes& wishes) const;
     static CAmount GetMinimumFee(unsigned int nTxBytes, unsigned int nConfirmTarget,
                                  const CTxMemPool& pool);
 
@@ -498,7 +503,8 @@ private:
 
     // The transactions of the wallet that spend an output. Each of them is in mapWallet.
     std::multimap<COutPoint, uint256> mapTxSpends;
-    mutable std::set<COutPoint> setWalletUTXO;
+    mutable OwnCoins mapWalletUTXO;
+    mutable AccountSums accountSums;
     // Transactions whose last change could not be written. Until it is, and until a scan that broke
     // off has been made up for, the file's best block stays behind: the next start looks again.
     std::set<uint256> setUnstored;

@@ -170,8 +170,6 @@ public:
     CAmount GetChange() const;
     void GetAmounts(std::list<COutputEntry>& listReceived, std::list<COutputEntry>& listSent,
                     CAmount& nFee, std::string& strSentAccount, isminefilter filter) const;
-    void GetAccountAmounts(const std::string& strAccount, CAmount& nReceived, CAmount& nSent,
-                           CAmount& nFee, isminefilter filter) const;
 
     // Confirmed, or the wallet's own unconfirmed change.
     bool IsTrusted() const;

@@ -4,8 +4,10 @@
 #include "keys/address.h"
 #include "primitives/payload_class.h"
 #include "script/standard.h"
+#include "util/endian.h"
 #include "util/log.h"
 #include "util/process.h"
+#include "wallet/balances.h"
 #include "wallet/mixing/denominations.h"
 #include "wallet/mixing/mixable.h"
 #include "wallet/servicehooks.h"
@@ -15,7 +17,11 @@
 
 #include <algorithm>
 #include <limits>
+#include <map>
 #include <stdexcept>
+#include <unordered_map>
+#include <utility>
+#include <variant>
 
 namespace
 {
@@ -47,6 +53,82 @@ CAmount DenominatedCredit(const CWalletTx& wtx, const char* operation, bool fUse
     }
     return amount;
 }
+
+// Visits the unspent denominations of the wallet. Units of an asset are none, whatever their
+// number.
+template <typename Visit>
+void ForEachDenomination(const CWallet& wallet, Visit visit)
+{
+    for (const auto& [outpoint, coin] : wallet.OwnUnspent()) {
+        if (CWallet::IsDenominatedAmount(coin.value) &&
+            (coin.fPlain || !CarriesPayload(coin.tx->vout[outpoint.n]))) {
+            visit(outpoint, coin);
+        }
+    }
+}
+
+// The sum of an amount of each transaction with such coins.
+template <typename Amount>
+CAmount SumOverDenominated(const CWallet& wallet, Amount amount)
+{
+    CAmount total = 0;
+    const CWalletTx* last = nullptr;
+    ForEachDenomination(wallet, [&](const COutPoint&, const OwnCoin& coin) {
+        if (std::exchange(last, coin.tx) != coin.tx) total += amount(*coin.tx);
+    });
+    return total;
+}
+
+// Visits the coins of single addresses that mixing can use: all that the wallet can spend, or only
+// those that still have to be mixed.
+template <typename Visit>
+void ForEachMixable(const CWallet& wallet, bool fSkipDenominated, bool fAnonymizable,
+                    bool fSkipUnconfirmed, Visit visit)
+{
+    const auto isWanted = [&](const COutPoint& outpoint, CAmount value) {
+        const bool fDenominated = CWallet::IsDenominatedAmount(value);
+        if (fSkipDenominated && fDenominated) return false;
+        return !fAnonymizable ||
+               (!CWallet::IsCollateralAmount(value) && value > SMALLEST_DENOMINATION / 10 &&
+                (!fDenominated ||
+                 wallet.GetOutpointMixwellRounds(outpoint) < GetWantedMixwellRounds()));
+    };
+    // What is no plain payment may be locked, a new block's or the units of an asset.
+    const auto isOpen = [&](const CWalletTx& wtx, const CTxOut& out) {
+        const int height = static_cast<int>(wtx.nCachedHeight);
+        return !CarriesPayload(out) && wtx.GetBlocksToMaturity() == 0 &&
+               !IsLockedTxOutByHeight(height, out, wtx.nVersion) &&
+               !(fAnonymizable && fMasterNode && out.nValue == MN_COLLATERAL_AMOUNT &&
+                 GetLockedMonthByHeight(height, out, wtx.nVersion) != 0);
+    };
+    const CWalletTx* wtx = nullptr;
+    bool fCounts = false;
+    for (const auto& own : wallet.OwnUnspent()) {
+        const auto& [outpoint, coin] = own;
+        if (!coin.fSpendable || std::holds_alternative<CNoDestination>(coin.payee) ||
+            !isWanted(outpoint, coin.value) ||
+            (!coin.fPlain && !isOpen(*coin.tx, coin.tx->vout[outpoint.n])) || wallet.IsSpent(own) ||
+            wallet.setFrozenCoins.contains(outpoint)) {
+            continue;
+        }
+        if (std::exchange(wtx, coin.tx) != coin.tx) {
+            fCounts =
+                fSkipUnconfirmed ? wtx->IsTrusted() : wtx->nIndex != -1 || IsInChainOrPool(*wtx);
+        }
+        if (fCounts) visit(outpoint, coin);
+    }
+}
+
+// Addresses are hashes: a part of one is as good as another.
+struct PayeeHash {
+    size_t operator()(const CTxDestination& payee) const
+    {
+        const auto* key = std::get_if<CKeyID>(&payee);
+        const auto* script = std::get_if<CScriptID>(&payee);
+        const uint160* id = key ? static_cast<const uint160*>(key) : script;
+        return id ? ReadLE<uint64_t>(id->begin()) : 0;
+    }
+};
 }  // namespace
 
 bool CWallet::IsDenominatedAmount(CAmount nInputAmount)
@@ -146,11 +228,9 @@ CAmount CWallet::GetAnonymizedBalance() const
 {
     if (fLiteMode) return 0;
     LOCK2(cs_main, cs_wallet);
-    CAmount total = 0;
-    for (const CWalletTx* wtx : TxsWithOwnUnspent()) {
-        if (!wtx->IsForbid() && wtx->IsTrusted()) total += wtx->GetAnonymizedCredit();
-    }
-    return total;
+    return SumOverDenominated(*this, [](const CWalletTx& wtx) {
+        return !wtx.IsForbid() && wtx.IsTrusted() ? wtx.GetAnonymizedCredit() : 0;
+    });
 }
 
 float CWallet::GetAverageAnonymizedRounds() const
@@ -159,11 +239,10 @@ float CWallet::GetAverageAnonymizedRounds() const
     LOCK2(cs_main, cs_wallet);
     float total = 0;
     float count = 0;
-    for (const COutPoint& outpoint : OwnUnspent()) {
-        if (!IsDenominated(outpoint)) continue;
+    ForEachDenomination(*this, [&](const COutPoint& outpoint, const OwnCoin&) {
         total += GetOutpointMixwellRounds(outpoint);
         ++count;
-    }
+    });
     return count == 0 ? 0 : total / count;
 }
 
@@ -172,13 +251,10 @@ CAmount CWallet::GetNormalizedAnonymizedBalance() const
     if (fLiteMode) return 0;
     LOCK2(cs_main, cs_wallet);
     CAmount total = 0;
-    for (const COutPoint& outpoint : OwnUnspent()) {
-        if (!IsDenominated(outpoint)) continue;
-        const CWalletTx& wtx = mapWallet.at(outpoint.hash);
-        if (wtx.GetDepthInMainChain() < 0) continue;
-        total += GetOutpointMixwellRounds(outpoint) * wtx.vout[outpoint.n].nValue /
-                 GetWantedMixwellRounds();
-    }
+    ForEachDenomination(*this, [&](const COutPoint& outpoint, const OwnCoin& coin) {
+        if (coin.tx->GetDepthInMainChain() < 0) return;
+        total += GetOutpointMixwellRounds(outpoint) * coin.value / GetWantedMixwellRounds();
+    });
     return total;
 }
 
@@ -186,24 +262,25 @@ CAmount CWallet::GetDenominatedBalance(bool unconfirmed) const
 {
     if (fLiteMode) return 0;
     LOCK2(cs_main, cs_wallet);
-    CAmount total = 0;
-    for (const CWalletTx* wtx : TxsWithOwnUnspent())
-        total += wtx->GetDenominatedCredit(unconfirmed);
-    return total;
+    return SumOverDenominated(
+        *this, [=](const CWalletTx& wtx) { return wtx.GetDenominatedCredit(unconfirmed); });
 }
 
 CAmount CWallet::GetAnonymizableBalance(bool fSkipDenominated, bool fSkipUnconfirmed) const
 {
     if (fLiteMode) return 0;
-    std::vector<CompactTallyItem> tally;
-    if (!SelectCoinsGrouppedByAddresses(tally, fSkipDenominated, true, fSkipUnconfirmed)) return 0;
+    LOCK2(cs_main, cs_wallet);
+    std::unordered_map<CTxDestination, CAmount, PayeeHash> amounts;
+    ForEachMixable(
+        *this, fSkipDenominated, true, fSkipUnconfirmed,
+        [&](const COutPoint&, const OwnCoin& coin) { amounts[coin.payee] += coin.value; });
     CAmount total = 0;
-    for (const CompactTallyItem& item : tally) {
-        const bool fDenominated = IsDenominatedAmount(item.nAmount);
+    for (const auto& [payee, amount] : amounts) {
+        const bool fDenominated = IsDenominatedAmount(amount);
         if (fSkipDenominated && fDenominated) continue;
         // What must be divided first also pays a collateral.
         const CAmount least = SMALLEST_DENOMINATION + (fDenominated ? 0 : MIXING_COLLATERAL);
-        if (item.nAmount >= least) total += item.nAmount;
+        if (amount >= least) total += amount;
     }
     return total;
 }
@@ -233,40 +310,14 @@ bool CWallet::SelectCoinsGrouppedByAddresses(std::vector<CompactTallyItem>& vecT
         return !vecTallyRet.empty();
     }
 
-    const auto isMixable = [&](const CWalletTx& wtx, uint32_t i) {
-        const CTxOut& out = wtx.vout[i];
-        const int height = static_cast<int>(wtx.nCachedHeight);
-        return !IsCollateralAmount(out.nValue) &&
-               !(fMasterNode && out.nValue == MN_COLLATERAL_AMOUNT &&
-                 GetLockedMonthByHeight(height, out, wtx.nVersion) != 0) &&
-               out.nValue > SMALLEST_DENOMINATION / 10 &&
-               (!IsDenominatedAmount(out.nValue) ||
-                GetOutpointMixwellRounds({wtx.GetHash(), i}) < GetWantedMixwellRounds());
-    };
     std::map<CTxDestination, CompactTallyItem> tally;
-    const CWalletTx* wtx = nullptr;
-    bool fUsable = false;
-    for (const COutPoint& outpoint : OwnUnspent()) {
-        if (!wtx || wtx->GetHash() != outpoint.hash) {
-            wtx = &mapWallet.at(outpoint.hash);
-            fUsable = wtx->GetBlocksToMaturity() == 0 && (!fSkipUnconfirmed || wtx->IsTrusted());
-        }
-        if (!fUsable) continue;
-        const CTxOut& out = wtx->vout[outpoint.n];
-        CTxDestination dest;
-        if (IsLockedTxOutByHeight(static_cast<int>(wtx->nCachedHeight), out, wtx->nVersion) ||
-            CarriesPayload(out) || (fSkipDenominated && IsDenominatedAmount(out.nValue)) ||
-            (fAnonymizable && !isMixable(*wtx, outpoint.n)) ||
-            !ExtractDestination(out.scriptPubKey, dest) ||
-            !(::IsMine(*this, dest) & MINE_SPENDABLE) || IsSpent(outpoint) ||
-            setFrozenCoins.count(outpoint) > 0) {
-            continue;
-        }
-        CompactTallyItem& item = tally[dest];
-        item.txdest = dest;
-        item.nAmount += out.nValue;
-        item.vecTxIn.emplace_back(outpoint);
-    }
+    ForEachMixable(*this, fSkipDenominated, fAnonymizable, fSkipUnconfirmed,
+                   [&](const COutPoint& outpoint, const OwnCoin& coin) {
+                       CompactTallyItem& item = tally[coin.payee];
+                       item.txdest = coin.payee;
+                       item.nAmount += coin.value;
+                       item.vecTxIn.emplace_back(outpoint);
+                   });
 
     vecTallyRet.clear();
     for (auto& [dest, item] : tally) {

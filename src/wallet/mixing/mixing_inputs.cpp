@@ -167,13 +167,14 @@ int CWallet::CountInputsWithAmount(CAmount nInputAmount) const
 {
     if (!IsDenominatedAmount(nInputAmount)) return 0;
     LOCK2(cs_main, cs_wallet);
-    const std::set<COutPoint>& outpoints = OwnUnspent();
-    return std::count_if(outpoints.begin(), outpoints.end(), [&](const COutPoint& outpoint) {
-        const CWalletTx& wtx = mapWallet.at(outpoint.hash);
+    return std::ranges::count_if(OwnUnspent(), [&](const OwnCoins::value_type& own) {
+        const auto& [outpoint, coin] = own;
+        if (coin.value != nInputAmount || !coin.fSpendable) return false;
+        const CWalletTx& wtx = *coin.tx;
         const CTxOut& out = wtx.vout[outpoint.n];
-        return out.nValue == nInputAmount && !CarriesPayload(out) &&
+        return !CarriesPayload(out) &&
                !IsLockedTxOutByHeight(static_cast<int>(wtx.nCachedHeight), out, wtx.nVersion) &&
-               IsMine(out) == MINE_SPENDABLE && wtx.IsTrusted() && !IsSpent(outpoint);
+               wtx.IsTrusted() && !IsSpent(own);
     });
 }
 

@@ -65,9 +65,9 @@ bool IsPledged(const CWalletTx& wtx, uint32_t n)
 CAmount GetPledgedBalance(const CWallet& wallet)
 {
     CAmount total = 0;
-    for (const COutPoint& coin : wallet.OwnUnspent()) {
-        const CWalletTx& wtx = wallet.mapWallet.at(coin.hash);
-        if (IsPledged(wtx, coin.n) && !wallet.IsSpent(coin)) total += wtx.vout[coin.n].nValue;
+    for (const auto& own : wallet.OwnUnspent()) {
+        const auto& [outpoint, coin] = own;
+        if (IsPledged(*coin.tx, outpoint.n) && !wallet.IsSpent(own)) total += coin.value;
     }
     return total;
 }

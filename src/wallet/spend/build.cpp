@@ -25,6 +25,7 @@
 #include "validation/globals.h"
 #include "wallet/mixing/pledged.h"
 #include "wallet/servicehooks.h"
+#include "wallet/spend/coinchoice.h"
 
 #include <algorithm>
 #include <limits>
@@ -353,8 +354,7 @@ bool CWallet::CreateTransaction(const std::vector<CRecipient>& vecRecipients, CW
     if (vecRecipients.empty()) return builder.Fail(_("Transaction amounts must be positive"));
 
     LOCK2(cs_main, cs_wallet);
-    std::vector<COutput> vAvailable;
-    AvailableCoins(vAvailable, wishes);
+    const CoinChoice choice(*this, wishes);
     CMutableTransaction& txNew = builder.txNew;
 
     return builder.Run([&] {
@@ -392,7 +392,7 @@ bool CWallet::CreateTransaction(const std::vector<CRecipient>& vecRecipients, CW
         const CAmount nToSelect = nTotal + (firstFeePayer ? 0 : nFeeRet);
         CoinSet setCoins;
         CAmount nSelected = 0;
-        if (!SelectCoinsFrom(vAvailable, nToSelect, setCoins, nSelected, wishes)) {
+        if (!choice.Select(nToSelect, setCoins, nSelected)) {
             return builder.FailSelection(nToSelect, nSelected);
         }
         if (!builder.CheckQuicklockLimit(nSelected)) return false;

@@ -8,6 +8,7 @@
 #include "storage/outputs.h"
 #include "util/translation.h"
 #include "wallet/spend/build.h"
+#include "wallet/spend/coinchoice.h"
 
 namespace
 {
@@ -79,6 +80,7 @@ bool CWallet::CreateAppTransaction(const CAppHeader& header, const AppRecord& re
     // The coins decide on administrator and change, and anybody can send us one without an address.
     std::erase_if(vAvailable,
                   [](const COutput& coin) { return !GetTxOutAddress(coin.tx->vout[coin.i]); });
+    const CoinChoice choice(*this, wishes, vAvailable);
 
     return builder.Run([&] {
         for (const CRecipient& recipient : vecRecipients) {
@@ -94,7 +96,7 @@ bool CWallet::CreateAppTransaction(const CAppHeader& header, const AppRecord& re
         const CAmount nToSelect = nTotal + nFeeRet;
         CoinSet setCoins;
         CAmount nSelected = 0;
-        if (!SelectCoinsFrom(vAvailable, nToSelect, setCoins, nSelected, wishes)) {
+        if (!choice.Select(nToSelect, setCoins, nSelected)) {
             return builder.FailSelection(nToSelect, nSelected);
         }
         if (!builder.CheckQuicklockLimit(nSelected)) return false;

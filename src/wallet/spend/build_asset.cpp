@@ -11,6 +11,9 @@
 #include "util/translation.h"
 #include "validation/lookups.h"
 #include "wallet/spend/build.h"
+#include "wallet/spend/coinchoice.h"
+
+#include <optional>
 
 namespace
 {
@@ -160,14 +163,13 @@ bool CWallet::CreateAssetTransaction(const CAppHeader& header, const AssetRecord
     assetWishes.currency = assetId;
     LOCK2(cs_main, cs_wallet);
     std::vector<COutput> vCoins;
-    std::vector<COutput> vAssets;
     AvailableCoins(vCoins, wishes);
     // The coins decide on administrator and change, and anybody can send us one without an address.
     std::erase_if(vCoins,
                   [](const COutput& coin) { return !GetTxOutAddress(coin.tx->vout[coin.i]); });
-    if (operation.SpendsAsset()) {
-        AvailableCoins(vAssets, assetWishes);
-    }
+    const CoinChoice coins(*this, wishes, vCoins);
+    std::optional<CoinChoice> assets;
+    if (operation.SpendsAsset()) assets.emplace(*this, assetWishes);
 
     const auto failCoins = [&](CAmount nNeeded, CAmount nSelected) {
         if (nSelected >= nNeeded) return false;
@@ -179,7 +181,7 @@ bool CWallet::CreateAssetTransaction(const CAppHeader& header, const AssetRecord
     };
     const auto selectAssets = [&](CoinSet& setAssets) {
         CAmount nSelected = 0;
-        if (!SelectCoinsFrom(vAssets, nUnits, setAssets, nSelected, assetWishes)) {
+        if (!assets->Select(nUnits, setAssets, nSelected)) {
             if (nSelected >= nUnits) return false;
             return builder.Fail(GetBalance(assetId, pAssetAddress) < nUnits
                                     ? _("Insufficient asset funds.")
@@ -211,7 +213,7 @@ bool CWallet::CreateAssetTransaction(const CAppHeader& header, const AssetRecord
         const CAmount nToSelect = nCoins + nFeeRet;
         CoinSet setCoins;
         CAmount nSelected = 0;
-        if (!SelectCoinsFrom(vCoins, nToSelect, setCoins, nSelected, wishes)) {
+        if (!coins.Select(nToSelect, setCoins, nSelected)) {
             return failCoins(nToSelect, nSelected);
         }
         if (nSelected > nToSelect) {

@@ -7,6 +7,11 @@
 #include "mempool/txmempool.h"
 #include "support/heights.h"
 #include "validation/globals.h"
+#include "wallet/mixing/denominations.h"
+
+#include <sstream>
+#include <string>
+#include <utility>
 
 namespace
 {
@@ -93,6 +98,86 @@ TEST_F(BalanceTest, APaymentMovesFromOneBalanceToTheNext)
     mempool.clear();
     EXPECT_LT(All().available, left);
     EXPECT_EQ(All().unconfirmed, 0);
+}
+
+// What counts coins must not go by what was true before.
+TEST_F(BalanceTest, EveryChangeIsCountedAsTheNextStartWouldCountIt)
+{
+    const auto figures = [](const CWallet& wallet) {
+        std::ostringstream text;
+        const WalletBalances b = CountBalances(wallet);
+        for (const CAmount sum : {b.balance, b.unconfirmed, b.immature, b.locked, b.anonymized,
+                                  b.watchOnly, b.watchUnconfirmed, b.watchLocked}) {
+            text << sum << ' ';
+        }
+        text << wallet.GetAnonymizableBalance(false, false) << ' '
+             << wallet.GetAnonymizableBalance(true, true) << ' ' << wallet.GetDenominatedBalance()
+             << ' ' << wallet.GetDenominatedBalance(true) << '\n';
+        LOCK2(cs_main, wallet.cs_wallet);
+        for (const auto& [account, sum] : wallet.GetAccountBalances(1, false, MINE_ALL)) {
+            text << account << ": " << sum << '\n';
+        }
+        std::vector<COutput> coins;
+        wallet.AvailableCoins(coins, {}, {.unconfirmed = true, .zeroValue = true});
+        for (const COutput& coin : coins) {
+            text << COutPoint(coin.tx->GetHash(), coin.i).ToString() << ' ' << coin.nDepth << ' '
+                 << coin.fSpendable << coin.fSolvable << '\n';
+        }
+        return text.str();
+    };
+    std::string last;
+    const auto changes = [&](const char* what) {
+        CWallet fresh("wallet.dat");
+        bool firstRun;
+        ASSERT_EQ(fresh.LoadWallet(firstRun), WALLET_LOAD_OK);
+        fresh.setFrozenCoins = wallet->setFrozenCoins;
+        const std::string now = figures(*wallet);
+        EXPECT_EQ(now, figures(fresh)) << what;
+        EXPECT_NE(now, std::exchange(last, now)) << what;
+    };
+    const auto newest = [&] { return CTransaction(*wallet->mapOrderedTx.rbegin()->second.first); };
+
+    CKey foreign;
+    foreign.MakeNewKey(true);
+    CMutableTransaction funds(Payment({3 * COIN, 2 * COIN, CMixwell::vecStandardDenominations[1]}));
+    funds.vout.emplace_back(COIN, GetScriptForDestination(foreign.GetPubKey().GetID()));
+    funds.vout[0].nValue -= COIN;
+    const CTransaction payment = chain.Sign(funds);
+    ASSERT_TRUE(chain.Send(payment));
+    changes("a payment waits");
+    chain.Mine(1, {payment});
+    changes("it is in a block");
+    chain.Mine(100);
+    changes("it lies deep in the chain");
+    CTxDestination address;
+    ExtractDestination(mine, address);
+    wallet->SetAddressBook(address, "shop", "receive");
+    changes("its address has a label");
+    Disconnect(111);
+    changes("its block is gone");
+    chain.Mine(1, {payment});
+    changes("another one has it");
+
+    wallet->FreezeCoin({payment.GetHash(), 1});
+    changes("a coin is frozen");
+    wallet->UnfreezeAllCoins();
+    changes("it is free again");
+
+    Pay(4 * COIN);
+    const CTransaction first = newest();
+    changes("the wallet paid");
+    mempool.clear();
+    EXPECT_TRUE(wallet->AbandonTransaction(first.GetHash()));
+    changes("the payment was given up");
+    Pay(4 * COIN + 1000);
+    changes("the coins went elsewhere");
+    chain.Mine(1, {first});
+    changes("the first payment was mined after all");
+
+    EXPECT_TRUE(wallet->AddWatchOnly(GetScriptForDestination(foreign.GetPubKey().GetID())));
+    changes("an address is watched");
+    EXPECT_TRUE(wallet->ImportKeys({{foreign, 1, ""}}));
+    changes("its key came in");
 }
 
 TEST_F(BalanceTest, WhatCanNeverBeSpentIsNotReceived)
@@ -237,17 +322,12 @@ TEST_F(BalanceTest, HistoryListsWhatWasSentAndReceived)
     EXPECT_EQ(wtx.GetChange(), 3 * COIN);
 
     // An address with a label is no change.
+    const auto accounts = [&] { return wallet->GetAccountBalances(1, false, MINE_SPENDABLE); };
+    EXPECT_EQ(accounts(), (AccountBalances{{"", 3 * COIN}}));
     CTxDestination dest;
     ExtractDestination(mine, dest);
     wallet->SetAddressBook(dest, "home", "receive");
-    CAmount in, out;
-    wtx.GetAccountAmounts("home", in, out, fee, MINE_SPENDABLE);
-    EXPECT_EQ(in, 3 * COIN);
-    EXPECT_EQ(out, 0);
-    wtx.GetAccountAmounts("", in, out, fee, MINE_SPENDABLE);
-    EXPECT_EQ(in, 0);
-    EXPECT_EQ(out, 4 * COIN);
-    EXPECT_EQ(fee, COIN);
+    EXPECT_EQ(accounts(), (AccountBalances{{"", -5 * COIN}, {"home", 8 * COIN}}));
 }
 
 TEST_F(BalanceTest, ImpossibleAmountsAreReported)

@@ -8,6 +8,7 @@
 #include "util/process.h"
 #include "validation/globals.h"
 #include "wallet/mixing/denominations.h"
+#include "wallet/spend/coinchoice.h"
 
 #include <numeric>
 #include <set>
@@ -51,8 +52,8 @@ protected:
         LOCK2(cs_main, wallet->cs_wallet);
         CoinSet coins;
         CAmount total = 0;
-        if (!wallet->SelectCoins(target, coins, total, {.type = type, .control = control}))
-            return {};
+        const CoinWishes wishes{.type = type, .control = control};
+        if (!CoinChoice(*wallet, wishes).Select(target, coins, total)) return {};
         Amounts values;
         for (const auto& [tx, n] : coins) values.insert(tx->vout[n].nValue);
         EXPECT_EQ(total, std::accumulate(values.begin(), values.end(), CAmount(0)));
@@ -210,15 +211,20 @@ TEST_F(SelectTest, QuicklockLimitsTheSum)
 {
     const CAmount limit = sporkManager.GetSporkValue(SPORK_5_QUICKLOCK_MAX_VALUE) * COIN;
     FundEach({limit + COIN, limit / 2, limit / 3, limit / 4});
+    chain.Mine(6);
     LOCK2(cs_main, wallet->cs_wallet);
-    std::vector<COutput> coins;
-    wallet->AvailableCoins(coins);
+    const CoinWishes wishes{.quicklock = true};
+    const CoinChoice choice(*wallet, wishes);
     CoinSet selected;
-    CAmount total;
-    EXPECT_TRUE(wallet->SelectCoinsMinConf(limit * 4 / 5, 1, 1, coins, selected, total,
-                                           {.quicklock = true}));
+    CAmount total = 0;
+    EXPECT_TRUE(choice.Select(limit * 4 / 5, selected, total));
     EXPECT_LE(total, limit);
     EXPECT_EQ(selected.size(), 2u);
+    // What there is tells why it fails.
+    selected.clear();
+    total = 0;
+    EXPECT_FALSE(choice.Select(limit * 5, selected, total));
+    EXPECT_EQ(total, limit + COIN + limit / 2 + limit / 3 + limit / 4);
 }
 
 TEST_F(SelectTest, TheFeeFollowsTheSettings)

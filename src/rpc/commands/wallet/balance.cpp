@@ -1,32 +1,11 @@
 // What the wallet holds. Only coins count, not units of assets.
 #include "chain/chain.h"
-#include "mempool/locktime.h"
 #include "rpc/commands/wallet/common.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
 #include "wallet/wallet.h"
 
 #include <stdexcept>
-
-// What all accounts together received less what they spent.
-static CAmount GetBalanceOfAllAccounts(int minDepth, isminefilter filter, bool addLockConf)
-{
-    CAmount balance = 0;
-    for (const auto& [txid, wtx] : pwalletMain->mapWallet) {
-        if (!CheckFinalTx(wtx) || !CountsForAccounts(wtx)) continue;
-        std::list<COutputEntry> received;
-        std::list<COutputEntry> sent;
-        CAmount fee;
-        std::string account;
-        wtx.GetAmounts(received, sent, fee, account, filter);
-        if (HasArrived(wtx, minDepth, addLockConf)) {
-            for (const COutputEntry& entry : received) balance += entry.amount;
-        }
-        for (const COutputEntry& entry : sent) balance -= entry.amount;
-        balance -= fee;
-    }
-    return balance;
-}
 
 static UniValue getbalance(const UniValue& params, bool fHelp)
 {
@@ -55,10 +34,16 @@ static UniValue getbalance(const UniValue& params, bool fHelp)
     const int minDepth = params.size() > 1 ? params[1].get_int() : 1;
     const bool addLockConf = FlagFromParams(params, 2);
     const isminefilter filter = FilterFromParams(params, 3);
-    return ValueFromAmount(
-        params[0].get_str() == "*"
-            ? GetBalanceOfAllAccounts(minDepth, filter, addLockConf)
-            : GetAccountBalance(AccountFromValue(params[0]), minDepth, filter, addLockConf));
+    if (params[0].get_str() != "*") {
+        return ValueFromAmount(
+            GetAccountBalance(AccountFromValue(params[0]), minDepth, filter, addLockConf));
+    }
+    CAmount all = 0;
+    for (const auto& [account, balance] :
+         pwalletMain->GetAccountBalances(minDepth, addLockConf, filter)) {
+        all += balance;
+    }
+    return ValueFromAmount(all);
 }
 
 static UniValue getunconfirmedbalance(const UniValue& params, bool fHelp)

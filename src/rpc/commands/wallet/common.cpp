@@ -7,11 +7,12 @@
 #include "mempool/locktime.h"
 #include "mempool/rbf.h"
 #include "mempool/txmempool.h"
+#include "primitives/payload_class.h"
 #include "quicklock/quicklock.h"
 #include "rpc/protocol.h"
 #include "rpc/util.h"
 #include "validation/globals.h"
-#include "wallet/balances.h"
+#include "wallet/accounts.h"
 #include "wallet/mixing/pledged.h"
 #include "wallet/storage/walletdb.h"
 #include "wallet/wallet.h"
@@ -132,16 +133,6 @@ void WalletTxToJSON(const CWalletTx& wtx, UniValue& entry)
     }
 }
 
-bool CountsForAccounts(const CWalletTx& wtx)
-{
-    return !wtx.IsAbandoned() && wtx.GetBlocksToMaturity() <= 0 && wtx.GetDepthInMainChain() >= 0;
-}
-
-bool HasArrived(const CWalletTx& wtx, int minDepth, bool addLockConf)
-{
-    return IsInChainOrPool(wtx) && wtx.GetDepthInMainChain(addLockConf) >= minDepth;
-}
-
 std::string AccountOf(const CTxDestination& destination)
 {
     const auto entry = pwalletMain->mapAddressBook.find(destination);
@@ -151,17 +142,8 @@ std::string AccountOf(const CTxDestination& destination)
 CAmount GetAccountBalance(const std::string& account, int minDepth, isminefilter filter,
                           bool addLockConf)
 {
-    CAmount balance = 0;
-    for (const auto& [txid, wtx] : pwalletMain->mapWallet) {
-        if (!CheckFinalTx(wtx) || !CountsForAccounts(wtx)) continue;
-        CAmount received;
-        CAmount sent;
-        CAmount fee;
-        wtx.GetAccountAmounts(account, received, sent, fee, filter);
-        if (received != 0 && HasArrived(wtx, minDepth, addLockConf)) balance += received;
-        balance -= sent + fee;
-    }
-    return balance + CWalletDB(pwalletMain->strWalletFile, "r").GetAccountCreditDebit(account);
+    return pwalletMain->GetAccountBalances(minDepth, addLockConf, filter)[account] +
+           CWalletDB(pwalletMain->strWalletFile, "r").GetAccountCreditDebit(account);
 }
 
 int64_t GetLockEnd(const CWalletTx& wtx, const COutputEntry& output)
@@ -172,22 +154,20 @@ int64_t GetLockEnd(const CWalletTx& wtx, const COutputEntry& output)
 CAmount GetAccountFunds(const std::string& account, int minDepth, bool addLockConf)
 {
     CAmount funds = GetAccountBalance(account, minDepth, MINE_SPENDABLE, addLockConf);
-    for (const auto& [txid, wtx] : pwalletMain->mapWallet) {
-        if (!CheckFinalTx(wtx) || !CountsForAccounts(wtx) ||
-            !HasArrived(wtx, minDepth, addLockConf)) {
+    for (const auto& own : pwalletMain->OwnUnspent()) {
+        const auto& [outpoint, coin] = own;
+        const CWalletTx& wtx = *coin.tx;
+        if (!coin.fSpendable || (coin.fPlain && !wtx.IsForbid()) || pwalletMain->IsSpent(own) ||
+            AccountOf(coin.payee) != account) {
             continue;
         }
-        std::list<COutputEntry> received;
-        std::list<COutputEntry> sent;
-        CAmount fee;
-        std::string sentAccount;
-        wtx.GetAmounts(received, sent, fee, sentAccount, MINE_SPENDABLE);
-        for (const COutputEntry& output : received) {
-            const bool stuck = GetLockEnd(wtx, output) != 0 || wtx.IsForbid();
-            if (stuck && !pwalletMain->IsSpent(txid, output.vout) &&
-                AccountOf(output.destination) == account) {
-                funds -= output.amount;
-            }
+        const CTxOut& out = wtx.vout[outpoint.n];
+        const int height = static_cast<int>(wtx.nCachedHeight);
+        const bool stuck = wtx.IsForbid() || IsLockedTxOutByHeight(height, out, wtx.nVersion);
+        const bool change = wtx.GetDebit(MINE_SPENDABLE) > 0 && pwalletMain->IsChange(out);
+        if (stuck && !change && !IsAssetOutput(out) && CountsForAccounts(wtx) &&
+            HasArrived(wtx, minDepth, addLockConf)) {
+            funds -= coin.value;
         }
     }
     return funds;

@@ -61,8 +61,3 @@ CAmount GetAccountFunds(const std::string& account, int minDepth, bool addLockCo
 int64_t GetLockEnd(const CWalletTx& wtx, const COutputEntry& output);
 // The account of an address; the default account for those that are not in the address book.
 std::string AccountOf(const CTxDestination& destination);
-// Whether it takes part in the sums of accounts: coins still to mature, payments that the chain has
-// ruled out and those that the user gave up do not.
-bool CountsForAccounts(const CWalletTx& wtx);
-// Whether what it brings counts from that depth on.
-bool HasArrived(const CWalletTx& wtx, int minDepth, bool addLockConf);

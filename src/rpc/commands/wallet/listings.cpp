@@ -2,6 +2,7 @@
 #include "chain/chain.h"
 #include "keys/address.h"
 #include "rpc/commands/wallet/common.h"
+#include "rpc/json/rows.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
@@ -9,60 +10,68 @@
 #include "wallet/wallet.h"
 
 #include <algorithm>
+#include <iterator>
+#include <list>
 #include <stdexcept>
+#include <string>
+#include <vector>
 
 namespace
 {
-// The entries of one wallet transaction: one for each output that it sent, and one for each that
-// the wallet received.
-class EntryWriter
+// The entries of one wallet transaction: one for each output that it sent, then one for each that
+// the wallet received. With an account only those of it; "*" stands for all.
+class TxEntries
 {
 public:
-    // With `details` each entry tells all that the wallet knows of the transaction. The first
-    // entries of a listing, `unread` of them, only take their places.
-    EntryWriter(const CWalletTx& wtx, bool details, isminefilter filter, std::size_t unread)
-        : wtx(wtx), details(details), unread(unread), watched(wtx.GetDebit(MINE_WATCH_ONLY) > 0)
+    TxEntries(const CWalletTx& wtx, const std::string& account, isminefilter filter) : wtx(wtx)
     {
+        std::list<COutputEntry> sent;
+        std::list<COutputEntry> received;
         wtx.GetAmounts(received, sent, fee, sentAccount, filter);
+        if (account == "*" || account == sentAccount) outputs.assign(sent.begin(), sent.end());
+        sentCount = outputs.size();
+        if (received.empty() || wtx.GetDepthInMainChain() < 0) return;
+        std::ranges::copy_if(received, std::back_inserter(outputs),
+                             [&](const COutputEntry& output) {
+                                 return account == "*" || account == AccountOf(output.destination);
+                             });
     }
 
-    void WriteSent(const std::string& account, UniValue& entries) const
-    {
-        if (account != "*" && account != sentAccount) return;
-        const auto mixed = wtx.mapValue.find("UB");
-        const bool isMixed = mixed != wtx.mapValue.end() && mixed->second == "1";
-        for (const COutputEntry& output : sent) {
-            if (SkipUnread(entries)) continue;
-            UniValue entry = Begin(output, sentAccount, isMixed ? "mixwell" : "send");
-            PushKey(entry, "amount", ValueFromAmount(-output.amount));
-            AddOutput(output, entry);
-            PushKey(entry, "fee", ValueFromAmount(-fee));
-            if (details) WalletTxToJSON(wtx, entry);
-            PushKey(entry, "abandoned", wtx.IsAbandoned());
-            entries.push_back(entry);
-        }
-    }
+    std::size_t Count() const { return outputs.size(); }
 
-    void WriteReceived(const std::string& account, int minDepth, UniValue& entries) const
+    // With `details` the entry tells all that the wallet knows of the transaction.
+    UniValue ToJSON(std::size_t place, bool details) const
     {
-        if (received.empty() || wtx.GetDepthInMainChain() < minDepth) return;
-        const char* const category = CategoryOfReceived();
-        for (const COutputEntry& output : received) {
-            const std::string receivingAccount = AccountOf(output.destination);
-            if (account != "*" && account != receivingAccount) continue;
-            if (SkipUnread(entries)) continue;
-            UniValue entry = Begin(output, receivingAccount, category);
-            PushKey(entry, "amount", ValueFromAmount(output.amount));
-            AddOutput(output, entry);
-            if (details) WalletTxToJSON(wtx, entry);
-            entries.push_back(entry);
+        const COutputEntry& output = outputs[place];
+        const bool sent = place < sentCount;
+        UniValue entry(UniValue::VOBJ);
+        if (wtx.GetDebit(MINE_WATCH_ONLY) > 0 ||
+            (IsMine(*pwalletMain, output.destination) & MINE_WATCH_ONLY)) {
+            PushKey(entry, "involvesWatchonly", true);
         }
+        PushKey(entry, "account", sent ? sentAccount : AccountOf(output.destination));
+        CQuenaryAddress address;
+        if (address.Set(output.destination)) PushKey(entry, "address", address.ToString());
+        PushKey(entry, "category", sent ? CategoryOfSent() : CategoryOfReceived());
+        PushKey(entry, "amount", ValueFromAmount(sent ? -output.amount : output.amount));
+        const auto label = pwalletMain->mapAddressBook.find(output.destination);
+        if (label != pwalletMain->mapAddressBook.end()) {
+            PushKey(entry, "label", label->second.name);
+        }
+        PushKey(entry, "vout", output.vout);
+        const int64_t lockEnd = GetLockEnd(wtx, output);
+        if (lockEnd != 0) PushKey(entry, "unlockedHeight", lockEnd);
+        if (sent) PushKey(entry, "fee", ValueFromAmount(-fee));
+        if (details) WalletTxToJSON(wtx, entry);
+        if (sent) PushKey(entry, "abandoned", wtx.IsAbandoned());
+        return entry;
     }
 
 private:
-    bool SkipUnread(UniValue& entries) const
+    const char* CategoryOfSent() const
     {
-        return entries.size() < unread && entries.push_back(NullUniValue);
+        const auto mixed = wtx.mapValue.find("UB");
+        return mixed != wtx.mapValue.end() && mixed->second == "1" ? "mixwell" : "send";
     }
 
     const char* CategoryOfReceived() const
@@ -72,53 +81,15 @@ private:
         return wtx.GetBlocksToMaturity() > 0 ? "immature" : "generate";
     }
 
-    UniValue Begin(const COutputEntry& output, const std::string& account,
-                   const char* category) const
-    {
-        UniValue entry(UniValue::VOBJ);
-        if (watched || (IsMine(*pwalletMain, output.destination) & MINE_WATCH_ONLY)) {
-            PushKey(entry, "involvesWatchonly", true);
-        }
-        PushKey(entry, "account", account);
-        CQuenaryAddress address;
-        if (address.Set(output.destination)) PushKey(entry, "address", address.ToString());
-        PushKey(entry, "category", category);
-        return entry;
-    }
-
-    void AddOutput(const COutputEntry& output, UniValue& entry) const
-    {
-        const auto label = pwalletMain->mapAddressBook.find(output.destination);
-        if (label != pwalletMain->mapAddressBook.end()) {
-            PushKey(entry, "label", label->second.name);
-        }
-        PushKey(entry, "vout", output.vout);
-        const int64_t lockEnd = GetLockEnd(wtx, output);
-        if (lockEnd != 0) PushKey(entry, "unlockedHeight", lockEnd);
-    }
-
     const CWalletTx& wtx;
-    const bool details;
-    const std::size_t unread;
-    const bool watched;
-    std::list<COutputEntry> received;
-    std::list<COutputEntry> sent;
+    std::vector<COutputEntry> outputs;
+    std::size_t sentCount;
     CAmount fee;
     std::string sentAccount;
 };
 
-// The account "*" stands for all.
-void ListTransactions(const CWalletTx& wtx, const std::string& account, int minDepth, bool details,
-                      UniValue& entries, isminefilter filter, std::size_t unread = 0)
+UniValue MoveToJSON(const CAccountingEntry& move)
 {
-    const EntryWriter writer(wtx, details, filter, unread);
-    writer.WriteSent(account, entries);
-    writer.WriteReceived(account, minDepth, entries);
-}
-
-void AcentryToJSON(const CAccountingEntry& move, const std::string& account, UniValue& entries)
-{
-    if (account != "*" && account != move.strAccount) return;
     UniValue entry(UniValue::VOBJ);
     PushKey(entry, "account", move.strAccount);
     PushKey(entry, "category", "move");
@@ -126,7 +97,7 @@ void AcentryToJSON(const CAccountingEntry& move, const std::string& account, Uni
     PushKey(entry, "amount", ValueFromAmount(move.nCreditDebit));
     PushKey(entry, "otheraccount", move.strOtherAccount);
     PushKey(entry, "comment", move.strComment);
-    entries.push_back(entry);
+    return entry;
 }
 
 // The lines of help texts about the entries; they end those of an object.
@@ -208,20 +179,33 @@ static UniValue listtransactions(const UniValue& params, bool fHelp)
     if (count < 0) throw JSONRPCError(RPC_INVALID_PARAMETER, "Negative count");
     if (from < 0) throw JSONRPCError(RPC_INVALID_PARAMETER, "Negative from");
 
+    // Counted from the newest on, and written from the oldest on.
     const std::size_t wanted = std::size_t(count) + from;
-    UniValue newestFirst(UniValue::VARR);
     const auto& history = pwalletMain->mapOrderedTx;
-    for (auto item = history.rbegin(); item != history.rend(); ++item) {
+    const auto isWanted = [&](const CAccountingEntry& move) {
+        return account == "*" || account == move.strAccount;
+    };
+    std::size_t left = 0;  // entries from the item on
+    auto item = history.end();
+    while (item != history.begin() && left < wanted) {
+        const auto [wtx, move] = (--item)->second;
+        left += wtx ? TxEntries(*wtx, account, filter).Count() : isWanted(*move);
+    }
+    JSONRows result(UniValue::VARR, std::min<std::size_t>(count, left));
+    const auto isOnPage = [&] { return left <= wanted && left > std::size_t(from); };
+    for (; item != history.end() && left > std::size_t(from); ++item) {
         const auto [wtx, move] = item->second;
-        if (wtx) ListTransactions(*wtx, account, 0, true, newestFirst, filter, from);
-        if (move) AcentryToJSON(*move, account, newestFirst);
-        if (newestFirst.size() >= wanted) break;
+        if (move && isWanted(*move)) {
+            if (isOnPage()) result.Add(MoveToJSON(*move));
+            --left;
+        }
+        if (!wtx) continue;
+        const TxEntries entries(*wtx, account, filter);
+        for (std::size_t place = entries.Count(); place-- > 0; --left) {
+            if (isOnPage()) result.Add(entries.ToJSON(place, true));
+        }
     }
-    UniValue result(UniValue::VARR);
-    for (std::size_t i = std::min(wanted, newestFirst.size()); i > std::size_t(from); --i) {
-        result.push_back(newestFirst[i - 1]);
-    }
-    return result;
+    return result.Finish();
 }
 
 static UniValue listaccounts(const UniValue& params, bool fHelp)
@@ -252,23 +236,10 @@ static UniValue listaccounts(const UniValue& params, bool fHelp)
     const bool addLockConf = FlagFromParams(params, 1);
     const isminefilter filter = FilterFromParams(params, 2);
 
-    std::map<std::string, CAmount> balances;
+    AccountBalances balances = pwalletMain->GetAccountBalances(minDepth, addLockConf, filter);
     for (const auto& [destination, entry] : pwalletMain->mapAddressBook) {
+        if (balances.contains(entry.name)) continue;
         if (IsMine(*pwalletMain, destination) & filter) balances[entry.name] = 0;
-    }
-    for (const auto& [txid, wtx] : pwalletMain->mapWallet) {
-        if (!CountsForAccounts(wtx)) continue;
-        std::list<COutputEntry> received;
-        std::list<COutputEntry> sent;
-        CAmount fee;
-        std::string account;
-        wtx.GetAmounts(received, sent, fee, account, filter);
-        balances[account] -= fee;
-        for (const COutputEntry& output : sent) balances[account] -= output.amount;
-        if (!HasArrived(wtx, minDepth, addLockConf)) continue;
-        for (const COutputEntry& output : received) {
-            balances[AccountOf(output.destination)] += output.amount;
-        }
     }
     for (const CAccountingEntry& move : pwalletMain->listAccountingEntries) {
         balances[move.strAccount] += move.nCreditDebit;
@@ -325,14 +296,15 @@ static UniValue listsinceblock(const UniValue& params, bool fHelp)
     const isminefilter filter = FilterFromParams(params, 2);
 
     const int height = chainActive.Height();
-    UniValue transactions(UniValue::VARR);
+    JSONRows transactions(UniValue::VARR, since ? 0 : pwalletMain->mapWallet.size());
     for (const auto& [txid, wtx] : pwalletMain->mapWallet) {
         if (since && wtx.GetDepthInMainChain(false) >= height + 1 - since->nHeight) continue;
-        ListTransactions(wtx, "*", 0, true, transactions, filter);
+        const TxEntries entries(wtx, "*", filter);
+        for (std::size_t i = 0; i < entries.Count(); ++i) transactions.Add(entries.ToJSON(i, true));
     }
     const CBlockIndex* last = chainActive[height + 1 - target];
     UniValue result(UniValue::VOBJ);
-    PushKey(result, "transactions", transactions);
+    PushKey(result, "transactions", transactions.Finish());
     PushKey(result, "lastblock", (last ? last->GetBlockHash() : uint256()).GetHex());
     return result;
 }
@@ -381,9 +353,10 @@ static UniValue gettransaction(const UniValue& params, bool fHelp)
     PushKey(result, "amount", ValueFromAmount(wtx->GetCredit(filter) - debit - fee));
     if (debit > 0) PushKey(result, "fee", ValueFromAmount(fee));
     WalletTxToJSON(*wtx, result);
-    UniValue details(UniValue::VARR);
-    ListTransactions(*wtx, "*", 0, false, details, filter);
-    PushKey(result, "details", details);
+    JSONRows details(UniValue::VARR);
+    const TxEntries entries(*wtx, "*", filter);
+    for (std::size_t i = 0; i < entries.Count(); ++i) details.Add(entries.ToJSON(i, false));
+    PushKey(result, "details", details.Finish());
     PushKey(result, "hex", EncodeHexTx(*wtx));
     return result;
 }

@@ -1,0 +1,259 @@
+#include "wallet/spend/coinchoice.h"
+
+#include "consensus/sporks.h"
+#include "util/log.h"
+#include "util/money.h"
+#include "util/random.h"
+#include "wallet/mixing/denominations.h"
+#include "wallet/mixing/pledged.h"
+#include "wallet/servicehooks.h"
+
+#include <algorithm>
+#include <functional>
+#include <iterator>
+#include <limits>
+#include <numeric>
+#include <optional>
+#include <span>
+#include <string>
+#include <utility>
+
+namespace
+{
+// Change below this is avoided where another set of coins does without it.
+constexpr CAmount MIN_CHANGE = COIN / 100;
+
+CAmount MaxValue(bool fUseQuicklock)
+{
+    return fUseQuicklock ? GetSporkValue(SPORK_5_QUICKLOCK_MAX_VALUE) * COIN
+                         : std::numeric_limits<CAmount>::max();
+}
+
+// Looks at random for the coins that exceed the target least. The coins are sorted, the largest
+// first, and reach the target together.
+class SubsetSearch
+{
+public:
+    SubsetSearch(const std::vector<CAmount>& values, CAmount total, CAmount target, CAmount limit)
+        : nBest(total),
+          best(values.size()),
+          values(values),
+          target(target),
+          limit(limit),
+          taken(values.size())
+    {
+        static constexpr int ROUNDS = 1000;
+        // Only sets of many thousand coins take so long, and no transaction has room for them.
+        static constexpr size_t MAX_STEPS = 5'000'000;
+
+        std::iota(best.begin(), best.end(), size_t{0});
+        for (int i = 0; i < ROUNDS && nSteps < MAX_STEPS && nBest != target; ++i) Try();
+        std::ranges::sort(best);
+        std::erase_if(best, [&](size_t i) {
+            if (nBest - values[i] < target) return false;
+            nBest -= values[i];
+            return true;
+        });
+    }
+
+    CAmount nBest;
+    std::vector<size_t> best;  // places among the coins
+
+private:
+    void Try()
+    {
+        std::vector<size_t> chosen;
+        CAmount sum = 0;
+        bool reached = false;
+        // At first each coin with a chance of one half, then those left out.
+        for (int pass = 0; pass < 2 && !reached; ++pass) {
+            for (size_t i = 0; i < values.size(); ++i, ++nSteps) {
+                if (sum + values[i] < target) {
+                    if (pass == 0 ? (random() & 1) == 0 : taken[i] != 0) continue;
+                    sum += values[i];
+                    taken[i] = true;
+                    chosen.push_back(i);
+                    continue;
+                }
+                // Of all that reach the target the smallest exceeds it least.
+                const size_t end = std::partition_point(
+                                       values.begin() + i, values.end(),
+                                       [=, this](CAmount value) { return sum + value >= target; }) -
+                                   values.begin();
+                size_t last = end - 1;
+                while (last > i && taken[last]) --last;
+                i = end - 1;
+                if (taken[last] || sum + values[last] > limit) continue;
+                reached = true;
+                if (sum + values[last] >= nBest) continue;
+                nBest = sum + values[last];
+                best = chosen;
+                best.push_back(last);
+            }
+        }
+        for (const size_t i : chosen) taken[i] = false;
+    }
+
+    const std::vector<CAmount>& values;
+    const CAmount target;
+    const CAmount limit;
+    std::vector<char> taken;
+    size_t nSteps = 0;
+    InsecureRand random;
+};
+}  // namespace
+
+CoinChoice::CoinChoice(const CWallet& wallet, const CoinWishes& wishes)
+    : CoinChoice(wallet, wishes, [&] {
+          std::vector<COutput> listed;
+          wallet.AvailableCoins(listed, wishes);
+          return listed;
+      }())
+{
+}
+
+CoinChoice::CoinChoice(const CWallet& wallet, const CoinWishes& wishes,
+                       const std::vector<COutput>& listed)
+    : wallet(wallet), wishes(wishes)
+{
+    coins.reserve(listed.size());
+    for (const COutput& coin : listed) {
+        const uint32_t n = coin.i;
+        if (!coin.fSpendable || IsPledged(*coin.tx, n)) continue;
+        coins.push_back({coin.tx->vout[n].nValue, coin.tx, n, coin.nDepth});
+    }
+    // Which of several equal coins comes first tells nothing about the wallet.
+    std::shuffle(coins.begin(), coins.end(), InsecureRand());
+    std::ranges::sort(coins, std::greater(), &Coin::value);
+}
+
+bool CoinChoice::IsMixed(const Coin& coin) const
+{
+    return wallet.GetOutpointMixwellRounds({coin.tx->GetHash(), coin.n}) >=
+           GetWantedMixwellRounds();
+}
+
+bool CoinChoice::Select(CAmount nTarget, CoinSet& setCoins, CAmount& nSum) const
+{
+    const CCoinControl* const control = wishes.control;
+    const bool fSelected = control && control->HasSelected();
+    const auto take = [&](const Coin& coin) {
+        setCoins.emplace(coin.tx, coin.n);
+        nSum += coin.value;
+    };
+
+    if (fSelected && !control->fAllowOtherInputs) {
+        for (const Coin& coin : coins) {
+            if (wishes.type != ONLY_DENOMINATED || IsMixed(coin)) take(coin);
+        }
+        return nSum >= nTarget;
+    }
+
+    if (wishes.type == ONLY_DENOMINATED) {
+        // The surplus goes to the miners, so it stays below the smallest denomination.
+        const CAmount nBelow = nTarget + CMixwell::vecStandardDenominations.back();
+        for (const Coin& coin : coins) {
+            if (nSum + coin.value < nBelow && IsMixed(coin)) take(coin);
+        }
+        return nSum >= nTarget;
+    }
+
+    // What the user selected comes first. A selected output of the other kind, coins beside an
+    // asset, takes no part.
+    CoinSet setPreset;
+    CAmount nPreset = 0;
+    if (fSelected) {
+        for (const COutPoint& outpoint : control->setSelected) {
+            const CWalletTx* wtx = wallet.GetWalletTx(outpoint.hash);
+            if (!wtx || outpoint.n >= wtx->vout.size() || IsPledged(*wtx, outpoint.n)) return false;
+            const CTxOut& out = wtx->vout[outpoint.n];
+            if (!wishes.currency.IsHeldBy(out)) continue;
+            nPreset += out.nValue;
+            setPreset.emplace(wtx, outpoint.n);
+        }
+    }
+
+    bool fFound = nTarget <= nPreset;
+    // By how settled the coins are: confirmations of the wallet's own and of others' payments.
+    static constexpr std::pair<int, int> DEPTHS[] = {{1, 6}, {1, 1}, {0, 1}};
+    for (const auto& [nMine, nTheirs] : DEPTHS) {
+        if (fFound || (nMine == 0 && !bSpendZeroConfChange)) break;
+        fFound = SelectMinConf(nTarget - nPreset, nMine, nTheirs, setPreset, setCoins, nSum);
+    }
+    setCoins.merge(setPreset);
+    nSum += nPreset;
+
+    if (!fFound && nSum == 0 && wishes.quicklock) {
+        for (const Coin& coin : coins) nSum += coin.value;
+    }
+    return fFound;
+}
+
+bool CoinChoice::SelectMinConf(CAmount nTarget, int nConfMine, int nConfTheirs,
+                               const CoinSet& setPreset, CoinSet& setCoins, CAmount& nSum) const
+{
+    const auto take = [&](const Coin& coin) {
+        setCoins.emplace(coin.tx, coin.n);
+        nSum += coin.value;
+        return true;
+    };
+    const auto isSettled = [=](const Coin& coin) {
+        // Whatever the depth, it is enough or too little for both kinds.
+        if (coin.nDepth >= std::max(nConfMine, nConfTheirs)) return true;
+        if (coin.nDepth < std::min(nConfMine, nConfTheirs)) return false;
+        return coin.nDepth >= (coin.tx->GetDebit(MINE_ALL) > 0 ? nConfMine : nConfTheirs);
+    };
+    const auto isAbove = [](CAmount value) {
+        return [=](const Coin& coin) { return coin.value > value; };
+    };
+
+    const CAmount nLimit = MaxValue(wishes.quicklock);
+    std::vector<Coin> eligible;
+    std::span<const Coin> lower;
+    CAmount nTotalLower = 0;
+    const Coin* larger = nullptr;  // the smallest coin that is large enough alone
+    // Mixed coins are worth keeping: they are only looked at when the others do not reach.
+    for (const bool fDenominated : {false, true}) {
+        LogPrintCategory("selectcoins", "tryDenom: %d\n", fDenominated);
+        eligible.clear();
+        std::ranges::copy_if(coins, std::back_inserter(eligible), [&](const Coin& coin) {
+            return isSettled(coin) && (fDenominated || !CWallet::IsDenominatedAmount(coin.value)) &&
+                   (setPreset.empty() || !setPreset.contains({coin.tx, coin.n}));
+        });
+        const auto exact = std::ranges::partition_point(eligible, isAbove(nTarget));
+        if (exact != eligible.end() && exact->value == nTarget) return take(*exact);
+
+        const auto first =
+            std::ranges::partition_point(eligible, isAbove(nTarget + MIN_CHANGE - 1));
+        if (first != eligible.begin() && std::prev(first)->value < nLimit) {
+            larger = &*std::prev(first);
+        }
+        lower = {first, eligible.end()};
+        nTotalLower = 0;
+        for (const Coin& coin : lower) nTotalLower += coin.value;
+        if (nTotalLower >= nTarget) break;
+        if (larger) return take(*larger);
+        if (fDenominated) return false;
+    }
+    if (nTotalLower == nTarget) {
+        std::ranges::for_each(lower, take);
+        return true;
+    }
+
+    std::vector<CAmount> values;
+    std::ranges::transform(lower, std::back_inserter(values), &Coin::value);
+    std::optional<SubsetSearch> subset(std::in_place, values, nTotalLower, nTarget, nLimit);
+    if (subset->nBest != nTarget && nTotalLower >= nTarget + MIN_CHANGE) {
+        subset.emplace(values, nTotalLower, nTarget + MIN_CHANGE, nLimit);
+    }
+    const bool fSmallChange = subset->nBest != nTarget && subset->nBest < nTarget + MIN_CHANGE;
+    if (larger && (fSmallChange || larger->value <= subset->nBest)) return take(*larger);
+
+    std::string text = "CWallet::SelectCoinsMinConf best subset: ";
+    for (const size_t i : subset->best) {
+        take(lower[i]);
+        text += FormatMoney(values[i]) + " ";
+    }
+    LogPrintCategory("selectcoins", "%s - total %s\n", text, FormatMoney(subset->nBest));
+    return true;
+}

@@ -1,0 +1,41 @@
+// Which of its coins a payment spends.
+//
+// A wallet can have a hundred thousand of them, so they are listed and put in order once for all
+// attempts to build the payment. The caller holds cs_main and cs_wallet as long as this exists, and
+// the wishes outlive it.
+#pragma once
+
+#include "primitives/amount.h"
+#include "wallet/wallet.h"
+
+#include <cstdint>
+#include <vector>
+
+class CoinChoice
+{
+public:
+    CoinChoice(const CWallet& wallet, const CoinWishes& wishes);
+    // From coins that AvailableCoins has listed for the same wishes.
+    CoinChoice(const CWallet& wallet, const CoinWishes& wishes, const std::vector<COutput>& listed);
+
+    // Adds coins that reach the target to an empty set, and their sum to 0. What the user selected
+    // comes first; of the others settled coins, an exact match or little change, and mixed coins
+    // last. False when they do not reach; with Quicklock the sum then says what there would be.
+    bool Select(CAmount nTarget, CoinSet& setCoins, CAmount& nSum) const;
+
+private:
+    struct Coin {
+        CAmount value;
+        const CWalletTx* tx;
+        uint32_t n;
+        int nDepth;
+    };
+
+    bool IsMixed(const Coin& coin) const;
+    bool SelectMinConf(CAmount nTarget, int nConfMine, int nConfTheirs, const CoinSet& setPreset,
+                       CoinSet& setCoins, CAmount& nSum) const;
+
+    const CWallet& wallet;
+    const CoinWishes& wishes;
+    std::vector<Coin> coins;  // the largest first
+};
