@@ -3,6 +3,7 @@
 #include "app/payload/names.h"
 #include "app/payload/payload.h"
 #include "chain/chain.h"
+#include "consensus/chainparams.h"
 #include "consensus/chainrules.h"
 #include "keys/address.h"
 #include "masternode/sync.h"
@@ -16,12 +17,14 @@
 #include "util/log.h"
 #include "validation/globals.h"
 #include "wallet/balances.h"
+#include "wallet/keys/hdkeys.h"
 #include "wallet/wallet.h"
 #include "yardstick.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <map>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -237,24 +240,76 @@ void CountUnits(benchmark::State& state)
 }
 BENCHMARK(CountUnits)->Arg(1)->Arg(200)->Iterations(5)->Unit(benchmark::kMillisecond);
 
-// The first unlock tries every key. Goal: 0.3 s for 50,000.
+// An encrypted wallet as it is after a start. Every second key follows from the seed.
+std::unique_ptr<CWallet> MakeLockedWallet(int keys, const SecureString& passphrase)
+{
+    SelectParams("regtest");
+    auto wallet = std::make_unique<CWallet>();
+    LOCK(wallet->cs_wallet);
+    CHDChain seed;
+    seed.SetSeed(SecureVector(64, 7), true);
+    HDParentKeys parents(seed);
+    for (int i = 0; i < keys / 2; ++i) {
+        CKey key;
+        key.MakeNewKey(true);
+        wallet->LoadKey(key, key.GetPubKey());
+        CExtKey child;
+        parents.Derive(0, false, i, child);
+        CHDPubKey place;
+        place.extPubKey = child.Neuter();
+        place.hdchainID = seed.GetID();
+        wallet->LoadHDPubKey(place);
+    }
+    wallet->SetHDChain(seed, true);
+    const SecureVector master(32, 7);
+    wallet->EncryptKeys(master);
+    wallet->EncryptHDChain(master);
+    CMasterKey record;
+    record.vchSalt.resize(WALLET_CRYPTO_SALT_SIZE);
+    CCrypter crypter;
+    crypter.SetKeyFromPassphrase(passphrase, record.vchSalt, record.nDeriveIterations,
+                                 record.nDerivationMethod);
+    crypter.Encrypt(master, record.vchCryptedKey);
+    wallet->mapMasterKeys[1] = record;
+    return wallet;
+}
+
+// What the user waits for. Goal: 0.3 s with 50,000 keys, which is 7,500 verifications.
 void UnlockFirst(benchmark::State& state)
 {
     UseKeys();
-    CCryptoKeyStore store;
-    const SecureVector master(32, 7);
-    for (int i = 0; i < state.range(0); ++i) {
-        CKey key;
-        key.MakeNewKey(true);
-        store.AddKey(key);
-    }
-    store.EncryptKeys(master);
+    const SecureString passphrase = "correct horse";
     for (auto _ : state) {
-        if (!store.Unlock(master)) std::abort();
+        state.PauseTiming();
+        const auto wallet = MakeLockedWallet(state.range(0), passphrase);
+        state.ResumeTiming();
+        if (!wallet->Unlock(passphrase)) std::abort();
     }
     CompareWithVerification(state);
 }
 BENCHMARK(UnlockFirst)
+    ->Arg(12500)
+    ->Arg(50000)
+    ->Iterations(1)
+    ->MeasureProcessCPUTime()
+    ->Unit(benchmark::kMillisecond);
+
+// What goes on behind the user's back after that. Goal: at most 4.5 times as long.
+void CheckKeysLater(benchmark::State& state)
+{
+    UseKeys();
+    const SecureString passphrase = "correct horse";
+    for (auto _ : state) {
+        state.PauseTiming();
+        const auto wallet = MakeLockedWallet(state.range(0), passphrase);
+        if (!wallet->Unlock(passphrase)) std::abort();
+        state.ResumeTiming();
+        wallet->CheckKeys();
+        if (!wallet->damagedKeys.Get().empty()) std::abort();
+    }
+    CompareWithVerification(state);
+}
+BENCHMARK(CheckKeysLater)
     ->Arg(12500)
     ->Arg(50000)
     ->Iterations(1)

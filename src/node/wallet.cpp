@@ -12,6 +12,7 @@
 #include "util/paths.h"
 #include "util/process.h"
 #include "util/random.h"
+#include "util/scheduler.h"
 #include "util/shutdown.h"
 #include "util/strencodings.h"
 #include "util/threads.h"
@@ -352,6 +353,11 @@ void StartWallet(StartUp& start)
     OfferPayments();
     start.threads.create_thread([file = pwalletMain->strWalletFile] { ThreadFlushWalletDB(file); });
     start.threads.create_thread([] { TraceThread("get-allcandy", ThreadGetAllCandyInfo); });
+    const auto checkKeys = [&scheduler = start.scheduler] {
+        scheduler.scheduleFromNow([] { pwalletMain->CheckKeys(); }, 0);
+    };
+    pwalletMain->NotifyStatusChanged.connect([=](CCryptoKeyStore*) { checkKeys(); });
+    checkKeys();
 }
 
 void FlushWallet(bool close)

@@ -204,11 +204,7 @@ WalletLoadResult CWallet::LoadWallet(bool& fFirstRunRet)
         FinishEncryption();
         LOCK2(cs_main, cs_wallet);
         if (const CBlockIndex* tip = chainActive.Tip()) nLastTipTime = tip->GetBlockTime();
-        if (!IsCrypted() && IsHDEnabled()) {  // an encrypted one waits for its first unlock
-            const std::set<CKeyID> foreign = TakeOutForeignHDKeys({});
-            damagedKeys.Add(foreign);
-            fOwnershipChanged |= !foreign.empty();
-        }
+        if (!IsCrypted()) BeginKeyCheck({});  // an encrypted one waits for its first unlock
         RestoreHDKeys();
         CleanPool();
         FindUnseenKeys();

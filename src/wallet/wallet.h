@@ -308,6 +308,14 @@ public:
     bool ChangeWalletPassphrase(const SecureString& strOldWalletPassphrase,
                                 const SecureString& strNewWalletPassphrase);
 
+    // --- keycheck.cpp: damaged and forged keys ---
+
+    // The first unlock, or the start of a plain wallet, checks the keys of the pool, and this all
+    // others. With many it takes seconds and leaves the wallet to others in between; it ends early
+    // when the wallet is locked, and the next call goes on. No private key leaves the wallet
+    // unchecked: GetKey checks the one that it gives. The caller holds no lock.
+    void CheckKeys();
+
     // --- tracking.cpp: transactions come in and change ---
 
     void SyncTransaction(const CTransaction& tx, const CBlock* pblock) override;
@@ -551,9 +559,18 @@ private:
     void FinishEncryption();
     void ResumeBackups();
     bool UnlockKeys(const SecureVector& vMasterKeyIn, bool fForMixingOnly);
-    std::set<CKeyID> TakeOutForeignHDKeys(const SecureVector& vMasterKeyIn);
-    static CKey DeriveHDKey(HDParentKeys& parents, const CHDPubKey& place);
-    bool fHDKeysChecked = false;  // by the first unlock
+
+    // keycheck.cpp. Callers hold cs_wallet. The master key of a plain wallet is empty.
+    std::optional<std::vector<CKeyID>> uncheckedKeys;  // nothing before the check has begun
+    // Checks what the wallet gives out next, and leaves the rest to CheckKeys.
+    void BeginKeyCheck(const SecureVector& vMasterKeyIn);
+    // Takes the lock itself. False when none is left or the wallet is locked.
+    bool CheckNextKeys(std::set<CKeyID>& bad);
+    std::set<CKeyID> FindBadKeys(const SecureVector& vMasterKeyIn,
+                                 std::span<const CKeyID> ids) const;
+    // With the seed at hand, keys in the place of its own can be replaced.
+    void TakeOutBadKeys(const std::set<CKeyID>& bad, bool fSeed);
+    void RestoreMissingKeys();
 
     // store.h: runs a write on the handle of the file transaction, else on the given one, else on
     // one of its own. True without a file. The caller holds cs_wallet.
@@ -564,6 +581,8 @@ private:
     void NoteKeyTime(int64_t nCreateTime);
     static std::vector<CScript> ScriptsOf(const CPubKey& pubkey);
     void StopWatching(const CPubKey& pubkey);
+    // The key of that place in the chain; an invalid one when the address there is not its own.
+    static CKey DeriveHDKey(HDParentKeys& parents, const CHDPubKey& place);
     // The chain in the clear. Throws std::runtime_error; the text names the caller.
     CHDChain PlainHDChain(const char* caller) const;
 

@@ -159,7 +159,7 @@ class WalletFileTest(framework.NodeTest):
         self.assertNotIn(damaged, self.file.read_bytes())
         node.start()
         node.walletpassphrase(SECRET, 100)
-        self.assertIn(lost, node.getinfo()["errors"])
+        wait_until(lambda: lost in node.getinfo()["errors"], "the check of the keys")
         self.assertEqual(node.dumpprivkey(sound), sound_key)
         node.importprivkey(lost_key)
         self.assertEqual(node.dumpprivkey(lost), lost_key)

@@ -3,7 +3,6 @@
 #include "crypto/hash.h"
 #include "support/cleanse.h"
 #include "util/log.h"
-#include "util/threads.h"
 
 #include <openssl/evp.h>
 
@@ -224,42 +223,31 @@ bool CCryptoKeyStore::Lock(bool fAllowMixing)
     return true;
 }
 
-bool CCryptoKeyStore::Unlock(const SecureVector& vMasterKeyIn, bool fForMixingOnly,
-                             std::set<CKeyID>* pDamaged)
+bool CCryptoKeyStore::Unlock(const SecureVector& vMasterKeyIn, bool fForMixingOnly)
 {
     {
         LOCK(cs_KeyStore);
         if (!SetCrypted()) return false;
-
-        std::vector<CryptedKeyMap::const_iterator> keys;
-        for (auto entry = mapCryptedKeys.cbegin(); entry != mapCryptedKeys.cend(); ++entry) {
-            keys.push_back(entry);
-            if (fKeysChecked) break;
-        }
-        std::vector<char> opens(keys.size());
-        ShareAmongCores(keys.size(), [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i) {
-                const auto& [pubkey, secret] = keys[i]->second;
-                CKey key;
-                opens[i] = DecryptCryptedKey(vMasterKeyIn, secret, pubkey, key);
-            }
-        });
-        const bool fFits = std::ranges::count(opens, true) > 0;
-        std::set<CKeyID> damaged;
-        for (size_t i = 0; i < keys.size(); ++i) {
-            if (!opens[i]) damaged.insert(keys[i]->first);
-        }
         CHDChain chain;
-        if (!fFits && !OpenHDChain(vMasterKeyIn, chain)) return false;
+        const bool fFits = std::ranges::any_of(mapCryptedKeys,
+                                               [&](const auto& key) {
+                                                   return OpensKey(vMasterKeyIn, key.first);
+                                               }) ||
+                           OpenHDChain(vMasterKeyIn, chain);
+        if (!fFits) return false;
         vMasterKey = vMasterKeyIn;
-        if (!std::exchange(fKeysChecked, true)) {
-            for (const CKeyID& id : damaged) mapCryptedKeys.erase(id);
-            if (pDamaged) *pDamaged = std::move(damaged);
-        }
     }
     fMixingOnly = fForMixingOnly;
     NotifyStatusChanged(this);
     return true;
+}
+
+bool CCryptoKeyStore::OpensKey(const SecureVector& vMasterKeyIn, const CKeyID& id) const
+{
+    const auto found = mapCryptedKeys.find(id);
+    CKey key;
+    return found != mapCryptedKeys.end() &&
+           DecryptCryptedKey(vMasterKeyIn, found->second.second, found->second.first, key);
 }
 
 bool CCryptoKeyStore::AddKeyPubKey(const CKey& key, const CPubKey& pubkey)

@@ -98,10 +98,9 @@ public:
     // Forgets the master key, or keeps it for mixing only. False, changing nothing, on a store that
     // cannot be encrypted because it holds plain keys.
     bool Lock(bool fAllowMixing = false);
-    // False when the master key opens neither a key nor the seed. The first success tries every
-    // key: the store drops those that do not open, since they are damaged, and names them.
-    bool Unlock(const SecureVector& vMasterKeyIn, bool fForMixingOnly = false,
-                std::set<CKeyID>* pDamaged = nullptr);
+    // False when the master key opens neither a key nor the seed. The other keys are not tried: one
+    // that is damaged does not open when it is used.
+    bool Unlock(const SecureVector& vMasterKeyIn, bool fForMixingOnly = false);
 
     bool AddKeyPubKey(const CKey& key, const CPubKey& pubkey) override;
     bool HaveKey(const CKeyID& address) const override;
@@ -134,6 +133,10 @@ public:
 protected:
     // The encrypted chain as that master key opens it, whether or not the store is locked.
     bool OpenHDChain(const SecureVector& vMasterKeyIn, CHDChain& hdChainRet) const;
+    // The same for a key. The caller holds the store's lock, also for threads that it waits for.
+    bool OpensKey(const SecureVector& vMasterKeyIn, const CKeyID& id) const;
+    // Empty once the unlock is over. The caller holds the store's lock.
+    const SecureVector& MasterKey() const;
 
     // Public key and encrypted private key.
     using CryptedKeyMap = std::map<CKeyID, std::pair<CPubKey, std::vector<unsigned char>>>;
@@ -143,12 +146,7 @@ protected:
     SecureVector vMasterKey;  // empty while locked; read through MasterKey
 
 private:
-    // Empty once the unlock is over. Under the store's lock.
-    const SecureVector& MasterKey() const;
-
     std::atomic<BootClock::time_point> unlockEnd{BootClock::time_point::max()};
     std::atomic<bool> fCrypted{false};
-    // One unlock has tried every key; from then on the first one is enough.
-    bool fKeysChecked = false;
     std::atomic<bool> fMixingOnly{false};
 };

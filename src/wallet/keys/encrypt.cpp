@@ -8,10 +8,8 @@
 #include "util/process.h"
 #include "util/random.h"
 #include "util/shutdown.h"
-#include "util/threads.h"
 #include "util/time.h"
 #include "util/translation.h"
-#include "wallet/keys/hdkeys.h"
 #include "wallet/keys/keepass.h"
 #include "wallet/storage/filekeys.h"
 #include "wallet/storage/store.h"
@@ -278,62 +276,10 @@ void CWallet::ResumeBackups()
     nWalletBackups = GetNumberOption("-createwalletbackups");
 }
 
-// The file names the addresses of the HD chain in the clear. Whoever could write to it may have put
-// others in their place, to which the seed does not lead. A plain chain needs no master key.
-std::set<CKeyID> CWallet::TakeOutForeignHDKeys(const SecureVector& vMasterKeyIn)
-{
-    std::set<CKeyID> foreign;
-    CHDChain chain;
-    const bool opened = IsCrypted() ? OpenHDChain(vMasterKeyIn, chain) : GetHDChain(chain);
-    std::vector<std::map<CKeyID, CHDPubKey>::const_iterator> places;
-    for (auto entry = mapHdPubKeys.cbegin(); entry != mapHdPubKeys.cend(); ++entry) {
-        places.push_back(entry);
-    }
-    std::vector<char> own(places.size());
-    ShareAmongCores(opened ? places.size() : 0, [&](size_t begin, size_t end) {
-        HDParentKeys parents(chain);
-        for (size_t i = begin; i < end; ++i) {
-            own[i] = DeriveHDKey(parents, places[i]->second).IsValid();
-        }
-    });
-    for (size_t i = 0; i < places.size(); ++i) {
-        if (own[i]) continue;
-        foreign.insert(places[i]->first);
-        mapHdPubKeys.erase(places[i]);
-    }
-    // The wallet's own keys of these places are missing.
-    if (opened && !foreign.empty()) fKeysMissing = true;
-    return foreign;
-}
-
-// He may also have filed his own address among those at which the wallet is paid. From now on it
-// counts as one to pay to.
-static void DisownAddresses(CWallet& wallet)
-{
-    for (auto& [address, entry] : wallet.mapAddressBook) {
-        const bool fReceives =
-            entry.purpose.empty() || entry.purpose == "unknown" || entry.purpose == "receive";
-        if (!fReceives || IsMine(wallet, address) == MINE_SPENDABLE) continue;
-        entry.purpose = "send";
-        wallet.NotifyAddressBookChanged(&wallet, address, entry.name, false, entry.purpose,
-                                        CHANGE_UPDATED);
-    }
-}
-
-// What is sound opens. Of the rest the owner is told.
 bool CWallet::UnlockKeys(const SecureVector& vMasterKeyIn, bool fForMixingOnly)
 {
-    std::set<CKeyID> damaged;
-    if (!CCryptoKeyStore::Unlock(vMasterKeyIn, fForMixingOnly, &damaged)) return false;
-    if (!std::exchange(fHDKeysChecked, true)) {
-        damaged.merge(TakeOutForeignHDKeys(vMasterKeyIn));
-        DisownAddresses(*this);
-    }
-    if (damaged.empty()) return true;
-    damagedKeys.Add(damaged);
-    CleanPool();
-    fOwnershipChanged = true;
-    MarkDirty();
+    if (!CCryptoKeyStore::Unlock(vMasterKeyIn, fForMixingOnly)) return false;
+    BeginKeyCheck(vMasterKeyIn);
     return true;
 }
 
@@ -362,12 +308,7 @@ bool CWallet::Unlock(const SecureString& strWalletPassphrase, bool fForMixingOnl
             continue;
         }
         if (nWalletBackups == -2) ResumeBackups();
-        if (!fKeysMissing) return true;
-        try {
-            RestoreHDKeys();
-        } catch (const std::exception& e) {
-            LogPrintError("CWallet::Unlock -- %s", e.what());
-        }
+        RestoreMissingKeys();
         return true;
     }
     return false;

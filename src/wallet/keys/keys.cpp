@@ -25,7 +25,6 @@ void HDParentKeys::Derive(uint32_t nAccountIndex, bool fInternal, uint32_t nChil
     parent.key.Derive(keyRet, nChild, parent.pubkey);
 }
 
-// The key of that place in the chain; an invalid one when the address there is not its own.
 CKey CWallet::DeriveHDKey(HDParentKeys& parents, const CHDPubKey& place)
 {
     std::vector<CExtKey, secure_allocator<CExtKey>> child(1);

@@ -236,16 +236,15 @@ TEST(CryptoKeyStore, OpensWhatIsSound)
         Store store;
         for (int i = 0; i < 3; ++i) store.AddKey(NewKey());
         ASSERT_TRUE(store.EncryptKeys(MASTER));
-        const CKeyID id = store.DamageKey(place);
-        std::set<CKeyID> damaged;
-        EXPECT_FALSE(store.Unlock(WRONG, false, &damaged));
-        EXPECT_TRUE(damaged.empty() && store.HaveKey(id));
-        ASSERT_TRUE(store.Unlock(MASTER, false, &damaged));
-        EXPECT_EQ(damaged, std::set<CKeyID>{id});
+        const CKeyID damaged = store.DamageKey(place);
+        EXPECT_FALSE(store.Unlock(WRONG));
+        ASSERT_TRUE(store.Unlock(MASTER));
         std::set<CKeyID> ids;
         store.GetKeys(ids);
-        EXPECT_EQ(ids.size(), 2u);
-        EXPECT_EQ(ids.count(id), 0u);
+        for (const CKeyID& id : ids) {
+            CKey key;
+            EXPECT_EQ(store.GetKey(id, key), id != damaged);
+        }
         ASSERT_TRUE(store.Lock() && store.Unlock(MASTER));
     }
 }

@@ -308,11 +308,13 @@ TEST_F(EncryptTest, ADamagedKeyIsNamedAndNotUsed)
     Load();
     EXPECT_FALSE(wallet->Unlock(OTHER));
     EXPECT_TRUE(chain.messages.empty());
-    const std::string log = LogOf([&] { ASSERT_TRUE(wallet->Unlock(PASSPHRASE)); });
+    ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
+    CKey found;
+    EXPECT_FALSE(wallet->GetKey(pubkey.GetID(), found));
+    const std::string log = LogOf([&] { wallet->CheckKeys(); });
     EXPECT_THAT(log, testing::HasSubstr(address));
     EXPECT_THAT(chain.messages.back(), testing::HasSubstr(address));
     EXPECT_THAT(GetMiscWarning(), testing::HasSubstr(address));
-    CKey found;
     EXPECT_FALSE(wallet->HaveKey(pubkey.GetID()) || wallet->GetKey(pubkey.GetID(), found));
     EXPECT_TRUE(wallet->GetKey(other.GetID(), found));
     std::vector<unsigned char> stored;
@@ -328,6 +330,39 @@ TEST_F(EncryptTest, ADamagedKeyIsNamedAndNotUsed)
     ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
     ASSERT_TRUE(wallet->GetKey(pubkey.GetID(), found));
     EXPECT_EQ(found, key);
+}
+
+// Many keys take longer than some unlocks last.
+TEST_F(EncryptTest, TheCheckOfTheKeysGoesOnWithTheNextUnlock)
+{
+    constexpr int KEYS = 500;
+    std::vector<CPubKey> pubkeys;
+    for (int i = 0; i < KEYS; ++i) {
+        CKey key;
+        key.MakeNewKey(true);
+        pubkeys.push_back(key.GetPubKey());
+        ASSERT_TRUE(wallet->LoadKey(key, pubkeys.back()));
+    }
+    ASSERT_TRUE(wallet->EncryptWallet(PASSPHRASE));
+    const std::vector<unsigned char> damaged(48, 7);
+    for (const CPubKey& pubkey : {pubkeys.front(), pubkeys.back()}) {
+        ASSERT_TRUE(CWalletDB(wallet->strWalletFile)
+                        .Write(std::pair(std::string("ckey"), pubkey), damaged));
+    }
+    Load();
+    wallet->CheckKeys();
+    EXPECT_TRUE(wallet->damagedKeys.Get().empty()) << "it is locked";
+    // Locked by somebody else after the first part.
+    ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
+    std::thread check([&] { wallet->CheckKeys(); });
+    wallet->Lock();
+    check.join();
+    EXPECT_LT(wallet->damagedKeys.Get().size(), 3u) << "a locked wallet says nothing about keys";
+    ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
+    wallet->CheckKeys();
+    EXPECT_EQ(wallet->damagedKeys.Get(),
+              (std::set<CKeyID>{pubkeys.front().GetID(), pubkeys.back().GetID()}));
+    SetMiscWarning("");
 }
 
 // The keys of the seed are lost, those that were imported are not.
@@ -400,6 +435,7 @@ TEST_F(EncryptTest, ASeedThatDoesNotLeadToTheAddressesIsNotTheWallets)
     CPubKey own;
     ASSERT_TRUE(wallet->GetKeyFromPool(own, false));
     Load();
+    wallet->CheckKeys();
     EXPECT_TRUE(wallet->HaveKey(own.GetID()));
     EXPECT_TRUE(wallet->damagedKeys.Get().empty());
 
@@ -409,6 +445,7 @@ TEST_F(EncryptTest, ASeedThatDoesNotLeadToTheAddressesIsNotTheWallets)
     ASSERT_TRUE(CWalletDB(wallet->strWalletFile).WriteHDChain(seed));
     Load();
     EXPECT_FALSE(wallet->IsCrypted());
+    wallet->CheckKeys();
     EXPECT_FALSE(wallet->HaveKey(own.GetID()));
     EXPECT_THAT(GetMiscWarning(), testing::HasSubstr(CQuenaryAddress(own.GetID()).ToString()));
     SetMiscWarning("");
@@ -434,6 +471,7 @@ TEST_F(EncryptTest, AnAddressThatTheWalletCannotSpendFromIsNoneToBePaidAt)
     ASSERT_TRUE(wallet->EncryptWallet(PASSPHRASE));
     Load();
     ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
+    wallet->CheckKeys();
     for (const auto& [id, before, after] : cases) EXPECT_EQ(purpose(id), after);
 }
 

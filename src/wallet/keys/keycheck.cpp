@@ -1,0 +1,130 @@
+// Whether the keys are what their records say. A record may be damaged, and whoever could write to
+// the file may have put addresses into it to which the seed does not lead.
+#include "wallet/wallet.h"
+
+#include "script/ismine.h"
+#include "util/log.h"
+#include "util/threads.h"
+#include "util/time.h"
+#include "wallet/keys/hdkeys.h"
+
+#include <algorithm>
+#include <exception>
+#include <utility>
+
+// So many hold the wallet up for some milliseconds, and so does the pause behind them.
+static constexpr size_t KEYS_AT_ONCE = 200;
+static constexpr int64_t PAUSE_MILLISECONDS = 5;
+
+std::set<CKeyID> CWallet::FindBadKeys(const SecureVector& vMasterKeyIn,
+                                      std::span<const CKeyID> ids) const
+{
+    LOCK(cs_KeyStore);
+    CHDChain chain;
+    const bool fSeed = IsCrypted() ? OpenHDChain(vMasterKeyIn, chain) : GetHDChain(chain);
+    std::vector<char> bad(ids.size());
+    ShareAmongCores(ids.size(), [&](size_t begin, size_t end) {
+        HDParentKeys parents(chain);
+        for (size_t i = begin; i < end; ++i) {
+            const auto place = mapHdPubKeys.find(ids[i]);
+            bad[i] = place == mapHdPubKeys.end()
+                         ? !OpensKey(vMasterKeyIn, ids[i])
+                         : !fSeed || !DeriveHDKey(parents, place->second).IsValid();
+        }
+    });
+    std::set<CKeyID> found;
+    for (size_t i = 0; i < ids.size(); ++i) {
+        if (bad[i]) found.insert(ids[i]);
+    }
+    return found;
+}
+
+// He may also have filed his own address among those at which the wallet is paid. From now on it
+// counts as one to pay to.
+static void DisownAddresses(CWallet& wallet)
+{
+    for (auto& [address, entry] : wallet.mapAddressBook) {
+        const bool fReceives =
+            entry.purpose.empty() || entry.purpose == "unknown" || entry.purpose == "receive";
+        if (!fReceives || IsMine(wallet, address) == MINE_SPENDABLE) continue;
+        entry.purpose = "send";
+        wallet.NotifyAddressBookChanged(&wallet, address, entry.name, false, entry.purpose,
+                                        CHANGE_UPDATED);
+    }
+}
+
+// What is sound stays. Of the rest the owner is told.
+void CWallet::TakeOutBadKeys(const std::set<CKeyID>& bad, bool fSeed)
+{
+    if (!bad.empty()) {
+        LOCK(cs_KeyStore);
+        for (const CKeyID& id : bad) {
+            mapCryptedKeys.erase(id);
+            // The wallet's own key of that place is missing.
+            if (mapHdPubKeys.erase(id) > 0 && fSeed) fKeysMissing = true;
+        }
+        damagedKeys.Add(bad);
+        CleanPool();
+        fOwnershipChanged = true;
+        MarkDirty();
+    }
+    if (uncheckedKeys->empty() && IsCrypted()) DisownAddresses(*this);
+}
+
+void CWallet::BeginKeyCheck(const SecureVector& vMasterKeyIn)
+{
+    if (uncheckedKeys) return;
+    uncheckedKeys.emplace();
+    CHDChain chain;
+    const bool fSeed = IsCrypted() ? OpenHDChain(vMasterKeyIn, chain) : GetHDChain(chain);
+    std::vector<CKeyID> urgent;
+    const auto add = [&](const CKeyID& id, bool fLost) {
+        const auto pooled = mapPoolKeys.find(id);
+        const bool fNext = pooled != mapPoolKeys.end() && IsPooled(pooled->second);
+        (fNext || fLost ? urgent : *uncheckedKeys).push_back(id);
+    };
+    for (const auto& [id, place] : mapHdPubKeys) add(id, !fSeed);
+    {
+        LOCK(cs_KeyStore);
+        for (const auto& [id, key] : mapCryptedKeys) add(id, false);
+    }
+    TakeOutBadKeys(FindBadKeys(vMasterKeyIn, urgent), fSeed);
+}
+
+bool CWallet::CheckNextKeys(std::set<CKeyID>& bad)
+{
+    LOCK(cs_wallet);
+    if (!uncheckedKeys || uncheckedKeys->empty()) return false;
+    SecureVector vKey;
+    {
+        LOCK(cs_KeyStore);
+        vKey = MasterKey();
+    }
+    if (IsCrypted() && vKey.empty()) return false;
+    const size_t count = std::min(KEYS_AT_ONCE, uncheckedKeys->size());
+    bad.merge(FindBadKeys(vKey, std::span(*uncheckedKeys).last(count)));
+    uncheckedKeys->resize(uncheckedKeys->size() - count);
+    return true;
+}
+
+void CWallet::CheckKeys()
+{
+    std::set<CKeyID> bad;
+    if (!CheckNextKeys(bad)) return;
+    do {
+        MilliSleep(PAUSE_MILLISECONDS);
+    } while (CheckNextKeys(bad));
+    LOCK(cs_wallet);
+    TakeOutBadKeys(bad, true);  // without the seed, its keys are gone already
+    RestoreMissingKeys();
+}
+
+void CWallet::RestoreMissingKeys()
+{
+    if (!fKeysMissing || IsLocked(true)) return;
+    try {
+        RestoreHDKeys();
+    } catch (const std::exception& e) {
+        LogPrintError("The keys of the seed that the file lacks -- %s", e.what());
+    }
+}
