@@ -177,7 +177,7 @@ BENCHMARK(CountForMixing)->Arg(SMALLER)->Arg(LARGER)->Iterations(5)->Unit(benchm
 void CountUnits(benchmark::State& state)
 {
     Shop shop(LARGER);
-    std::map<uint256, AssetBalances> assets;
+    std::map<uint256, WalletBalances> assets;
     {
         LOCK2(cs_main, shop.wallet.cs_wallet);
         const CAppHeader header = {g_nAppHeaderVersion, uint256S(g_strKovaAssetId),
