@@ -3,7 +3,7 @@
 #include "qt/models/history/transactiontablemodel.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodel.h"
-#include "qt/pages/history/transactionview.h"
+#include "qt/pages/history/recordview.h"
 #include "qt/util/platformstyle.h"
 #include "script/standard.h"
 #include "support/testchain.h"
@@ -62,7 +62,7 @@ struct ShownHistory {
     const PlatformStyle style{"other", false, false, false};
     OptionsModel options;
     WalletModel model{&style, &wallet, &options};
-    TransactionView view{&style};
+    RecordView view{ModelKind::History, &style};
 };
 
 void HistoryReceives(benchmark::State& state)
@@ -88,9 +88,7 @@ void HistorySearchKey(benchmark::State& state)
     for (auto _ : state) search->setText(search->text().isEmpty() ? "l" : "");
 }
 BENCHMARK(HistorySearchKey)
-    ->Arg(Model::StatusColumn)
-    ->Arg(Model::DateColumn)
-    ->Arg(Model::AddressColumn)
+    ->DenseRange(Model::StatusColumn, 4, 2)  // the last is that of the addresses
     ->Iterations(10)
     ->Unit(benchmark::kMillisecond);
 

@@ -213,7 +213,7 @@ bool AddressBookPage::exportTo(const QString& fileName) const
 {
     CSVModelWriter writer(fileName);
     writer.setModel(proxy);
-    writer.addTextColumn("Label", AddressTableModel::LabelColumn);
+    writer.addColumn("Label", AddressTableModel::LabelColumn);
     writer.addColumn("Address", AddressTableModel::AddressColumn);
     return writer.write();
 }

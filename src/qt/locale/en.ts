@@ -24,44 +24,6 @@
     </message>
 </context>
 <context>
-    <name>ApplicationsRegistRecordModel</name>
-    <message>
-        <source>Date and time that the application was registed.</source>
-        <translation>Date and time that the application was registered.</translation>
-    </message>
-    <message>
-        <source>Application Name of assets regist.</source>
-        <translation>Name of the registered application.</translation>
-    </message>
-    <message>
-        <source>Application ID of assets regist.</source>
-        <translation>ID of the registered application.</translation>
-    </message>
-    <message>
-        <source>Manager Address</source>
-        <translation>Admin Address</translation>
-    </message>
-    <message>
-        <source>Manager address of assets regist.</source>
-        <translation>Admin address of the registered application.</translation>
-    </message>
-</context>
-<context>
-    <name>ApplicationsRegistRecordView</name>
-    <message>
-        <source>Export Application Registry History</source>
-        <translation>Export Registration History</translation>
-    </message>
-    <message>
-        <source>The Application registry history was successfully saved to %1.</source>
-        <translation>The registration history was successfully saved to %1.</translation>
-    </message>
-    <message>
-        <source>There was an error trying to save the Application registry history to %1.</source>
-        <translation>There was an error trying to save the registration history to %1.</translation>
-    </message>
-</context>
-<context>
     <name>ApplicationsRegistry</name>
     <message>
         <source>Maximum %1 characters ,URL start with http://</source>
@@ -497,52 +459,6 @@ An additional issue cannot be taken back.</translation>
     </message>
 </context>
 <context>
-    <name>AssetsDistributeRecordModel</name>
-    <message>
-        <source>Date and time that the assets was distributed.</source>
-        <translation>Date and time that the asset was issued.</translation>
-    </message>
-    <message>
-        <source>Assets name</source>
-        <translation>Asset Name</translation>
-    </message>
-    <message>
-        <source>Assets name of distribute.</source>
-        <translation>Name of the issued asset.</translation>
-    </message>
-    <message>
-        <source>Type of assets distribute.</source>
-        <translation>Whether this is the first issue or an additional one.</translation>
-    </message>
-    <message>
-        <source>User-defined intent/purpose of the assets distribute.</source>
-        <translation>User-defined intent/purpose of the issue.</translation>
-    </message>
-</context>
-<context>
-    <name>AssetsDistributeRecordView</name>
-    <message>
-        <source>First Distribute</source>
-        <translation>First Issue</translation>
-    </message>
-    <message>
-        <source>Add Distribute</source>
-        <translation>Additional Issue</translation>
-    </message>
-    <message>
-        <source>Export Assets Distribute History</source>
-        <translation>Export Issue History</translation>
-    </message>
-    <message>
-        <source>The assets distribute history was successfully saved to %1.</source>
-        <translation>The issue history was successfully saved to %1.</translation>
-    </message>
-    <message>
-        <source>There was an error trying to save the assets distribute history to %1.</source>
-        <translation>There was an error trying to save the issue history to %1.</translation>
-    </message>
-</context>
-<context>
     <name>AssetsPage</name>
     <message>
         <source>Distribute</source>
@@ -732,44 +648,6 @@ An additional issue cannot be taken back.</translation>
     </message>
 </context>
 <context>
-    <name>CandyTableModel</name>
-    <message>
-        <source>Date and time that the candy was received.</source>
-        <translation>Date and time that the candy was claimed.</translation>
-    </message>
-    <message>
-        <source>Assets name</source>
-        <translation>Asset Name</translation>
-    </message>
-    <message>
-        <source>The Assets name of the candy.</source>
-        <translation>Name of the asset.</translation>
-    </message>
-    <message>
-        <source>User-defined intent/purpose of the candy receive.</source>
-        <translation>User-defined intent/purpose of the claim.</translation>
-    </message>
-    <message>
-        <source>Assets amount</source>
-        <translation>Amount</translation>
-    </message>
-</context>
-<context>
-    <name>CandyView</name>
-    <message>
-        <source>Export Get Candy History</source>
-        <translation>Export Claim History</translation>
-    </message>
-    <message>
-        <source>The get candy history was successfully saved to %1.</source>
-        <translation>The claim history was successfully saved to %1.</translation>
-    </message>
-    <message>
-        <source>There was an error trying to save the get candy history to %1.</source>
-        <translation>There was an error trying to save the claim history to %1.</translation>
-    </message>
-</context>
-<context>
     <name>CoinControlDialog</name>
     <message>
         <source>Ok</source>
@@ -853,52 +731,6 @@ An additional issue cannot be taken back.</translation>
     <message>
         <source>Show splash screen on startup (default: %u)</source>
         <translation>Show the splash screen at start-up (default: %u)</translation>
-    </message>
-</context>
-<context>
-    <name>LockedTransactionTableModel</name>
-    <message>
-        <source>Assets name</source>
-        <translation>Asset Name</translation>
-    </message>
-    <message>
-        <source>Locked Month</source>
-        <translation>Months</translation>
-    </message>
-    <message>
-        <source>Locked month of transaction.</source>
-        <translation>For how many months the transaction is locked.</translation>
-    </message>
-    <message>
-        <source>Unlocked Height</source>
-        <translation>Unlock Height</translation>
-    </message>
-    <message>
-        <source>Unlocked height of transaction.</source>
-        <translation>Height of the block that unlocks the transaction.</translation>
-    </message>
-    <message>
-        <source>Locked Status</source>
-        <translation>Lock Status</translation>
-    </message>
-    <message>
-        <source>Current locked status: locking or unlocked.</source>
-        <translation>Whether the transaction is locked or unlocked.</translation>
-    </message>
-</context>
-<context>
-    <name>LockedTransactionView</name>
-    <message>
-        <source>Locked Month</source>
-        <translation>Locked Month</translation>
-    </message>
-    <message>
-        <source>Unlocked Height</source>
-        <translation>Unlocked Height</translation>
-    </message>
-    <message>
-        <source>Locked Status</source>
-        <translation>Locked Status</translation>
     </message>
 </context>
 <context>
@@ -1363,6 +1195,148 @@ An additional issue cannot be taken back.</translation>
     </message>
 </context>
 <context>
+    <name>RecordTable</name>
+    <message>
+        <source>First Distribute</source>
+        <translation>First Issue</translation>
+    </message>
+    <message>
+        <source>Add Distribute</source>
+        <translation>Additional Issue</translation>
+    </message>
+    <message>
+        <source>Assets name</source>
+        <translation>Asset Name</translation>
+    </message>
+    <message>
+        <source>Locked Month</source>
+        <translation>Months</translation>
+    </message>
+    <message>
+        <source>Locked month of transaction.</source>
+        <translation>For how many months the transaction is locked.</translation>
+    </message>
+    <message>
+        <source>Unlocked Height</source>
+        <translation>Unlock Height</translation>
+    </message>
+    <message>
+        <source>Unlocked height of transaction.</source>
+        <translation>Height of the block that unlocks the transaction.</translation>
+    </message>
+    <message>
+        <source>Locked Status</source>
+        <translation>Lock Status</translation>
+    </message>
+    <message>
+        <source>Current locked status: locking or unlocked.</source>
+        <translation>Whether the transaction is locked or unlocked.</translation>
+    </message>
+    <message>
+        <source>Date and time that the candy was received.</source>
+        <translation>Date and time that the candy was claimed.</translation>
+    </message>
+    <message>
+        <source>The Assets name of the candy.</source>
+        <translation>Name of the asset.</translation>
+    </message>
+    <message>
+        <source>User-defined intent/purpose of the candy receive.</source>
+        <translation>User-defined intent/purpose of the claim.</translation>
+    </message>
+    <message>
+        <source>Assets amount</source>
+        <translation>Amount</translation>
+    </message>
+    <message>
+        <source>Date and time that the assets was distributed.</source>
+        <translation>Date and time that the asset was issued.</translation>
+    </message>
+    <message>
+        <source>Assets name of distribute.</source>
+        <translation>Name of the issued asset.</translation>
+    </message>
+    <message>
+        <source>Type of assets distribute.</source>
+        <translation>Whether this is the first issue or an additional one.</translation>
+    </message>
+    <message>
+        <source>User-defined intent/purpose of the assets distribute.</source>
+        <translation>User-defined intent/purpose of the issue.</translation>
+    </message>
+    <message>
+        <source>Date and time that the application was registed.</source>
+        <translation>Date and time that the application was registered.</translation>
+    </message>
+    <message>
+        <source>Application Name of assets regist.</source>
+        <translation>Name of the registered application.</translation>
+    </message>
+    <message>
+        <source>Application ID of assets regist.</source>
+        <translation>ID of the registered application.</translation>
+    </message>
+    <message>
+        <source>Manager Address</source>
+        <translation>Admin Address</translation>
+    </message>
+    <message>
+        <source>Manager address of assets regist.</source>
+        <translation>Admin address of the registered application.</translation>
+    </message>
+    <message>
+        <source>Export Get Candy History</source>
+        <translation>Export Claim History</translation>
+    </message>
+    <message>
+        <source>The get candy history was successfully saved to %1.</source>
+        <translation>The claim history was successfully saved to %1.</translation>
+    </message>
+    <message>
+        <source>There was an error trying to save the get candy history to %1.</source>
+        <translation>There was an error trying to save the claim history to %1.</translation>
+    </message>
+    <message>
+        <source>Export Assets Distribute History</source>
+        <translation>Export Issue History</translation>
+    </message>
+    <message>
+        <source>The assets distribute history was successfully saved to %1.</source>
+        <translation>The issue history was successfully saved to %1.</translation>
+    </message>
+    <message>
+        <source>There was an error trying to save the assets distribute history to %1.</source>
+        <translation>There was an error trying to save the issue history to %1.</translation>
+    </message>
+    <message>
+        <source>Export Application Registry History</source>
+        <translation>Export Registration History</translation>
+    </message>
+    <message>
+        <source>The Application registry history was successfully saved to %1.</source>
+        <translation>The registration history was successfully saved to %1.</translation>
+    </message>
+    <message>
+        <source>There was an error trying to save the Application registry history to %1.</source>
+        <translation>There was an error trying to save the registration history to %1.</translation>
+    </message>
+    <message>
+        <source>Locked Month</source>
+        <comment>exported</comment>
+        <translation>Locked Month</translation>
+    </message>
+    <message>
+        <source>Unlocked Height</source>
+        <comment>exported</comment>
+        <translation>Unlocked Height</translation>
+    </message>
+    <message>
+        <source>Locked Status</source>
+        <comment>exported</comment>
+        <translation>Locked Status</translation>
+    </message>
+</context>
+<context>
     <name>RecordView</name>
     <message>
         <source>Exporting Successful</source>
@@ -1670,10 +1644,6 @@ An additional issue cannot be taken back.</translation>
     <message>
         <source>Locking</source>
         <translation>Locked</translation>
-    </message>
-    <message>
-        <source>Assets name</source>
-        <translation>Asset Name</translation>
     </message>
     <message numerus="yes">
         <source> [locked %n month(s)]</source>

@@ -143,80 +143,6 @@
     </message>
 </context>
 <context>
-    <name>ApplicationsRegistRecordModel</name>
-    <message>
-        <source>Date</source>
-        <translation>日期</translation>
-    </message>
-    <message>
-        <source>Date and time that the application was registed.</source>
-        <translation>应用注册的日期和时间。</translation>
-    </message>
-    <message>
-        <source>Application Name</source>
-        <translation>应用名称</translation>
-    </message>
-    <message>
-        <source>Application Name of assets regist.</source>
-        <translation>所注册应用的名称。</translation>
-    </message>
-    <message>
-        <source>Application ID</source>
-        <translation>应用 ID</translation>
-    </message>
-    <message>
-        <source>Application ID of assets regist.</source>
-        <translation>所注册应用的 ID。</translation>
-    </message>
-    <message>
-        <source>Manager Address</source>
-        <translation>管理员地址</translation>
-    </message>
-    <message>
-        <source>Manager address of assets regist.</source>
-        <translation>所注册应用的管理员地址。</translation>
-    </message>
-</context>
-<context>
-    <name>ApplicationsRegistRecordView</name>
-    <message>
-        <source>Copy application name</source>
-        <translation>复制应用名称</translation>
-    </message>
-    <message>
-        <source>Copy application ID</source>
-        <translation>复制应用 ID</translation>
-    </message>
-    <message>
-        <source>Export Application Registry History</source>
-        <translation>导出应用注册记录</translation>
-    </message>
-    <message>
-        <source>The Application registry history was successfully saved to %1.</source>
-        <translation>应用注册记录已保存到 %1。</translation>
-    </message>
-    <message>
-        <source>There was an error trying to save the Application registry history to %1.</source>
-        <translation>将应用注册记录保存到 %1 时出错。</translation>
-    </message>
-    <message>
-        <source>Application Name</source>
-        <translation>应用名称</translation>
-    </message>
-    <message>
-        <source>Application ID</source>
-        <translation>应用 ID</translation>
-    </message>
-    <message>
-        <source>Label</source>
-        <translation>标签</translation>
-    </message>
-    <message>
-        <source>Admin Address</source>
-        <translation>管理员地址</translation>
-    </message>
-</context>
-<context>
     <name>ApplicationsRegistry</name>
     <message>
         <source>Maximum %1 characters ,URL start with http://</source>
@@ -826,92 +752,6 @@ An addition cannot be taken back.</source>
     </message>
 </context>
 <context>
-    <name>AssetsDistributeRecordModel</name>
-    <message>
-        <source>Date</source>
-        <translation>日期</translation>
-    </message>
-    <message>
-        <source>Date and time that the assets was distributed.</source>
-        <translation>资产发行的日期和时间。</translation>
-    </message>
-    <message>
-        <source>Assets name</source>
-        <translation>资产名称</translation>
-    </message>
-    <message>
-        <source>Assets name of distribute.</source>
-        <translation>所发行资产的名称。</translation>
-    </message>
-    <message>
-        <source>Type</source>
-        <translation>类型</translation>
-    </message>
-    <message>
-        <source>Type of assets distribute.</source>
-        <translation>资产发行的类型。</translation>
-    </message>
-    <message>
-        <source>Address / Label</source>
-        <translation>地址 / 标签</translation>
-    </message>
-    <message>
-        <source>User-defined intent/purpose of the assets distribute.</source>
-        <translation>用户为这次资产发行定义的用途。</translation>
-    </message>
-    <message>
-        <source>Amount removed from or added to balance.</source>
-        <translation>从余额中扣除或计入余额的金额。</translation>
-    </message>
-</context>
-<context>
-    <name>AssetsDistributeRecordView</name>
-    <message>
-        <source>All</source>
-        <translation>全部</translation>
-    </message>
-    <message>
-        <source>First Distribute</source>
-        <translation>首次发行</translation>
-    </message>
-    <message>
-        <source>Add Distribute</source>
-        <translation>追加发行</translation>
-    </message>
-    <message>
-        <source>Copy asset ID</source>
-        <translation>复制资产 ID</translation>
-    </message>
-    <message>
-        <source>Export Assets Distribute History</source>
-        <translation>导出资产发行记录</translation>
-    </message>
-    <message>
-        <source>The assets distribute history was successfully saved to %1.</source>
-        <translation>资产发行记录已保存到 %1。</translation>
-    </message>
-    <message>
-        <source>There was an error trying to save the assets distribute history to %1.</source>
-        <translation>将资产发行记录保存到 %1 时出错。</translation>
-    </message>
-    <message>
-        <source>Asset Name</source>
-        <translation>资产名称</translation>
-    </message>
-    <message>
-        <source>Type</source>
-        <translation>类型</translation>
-    </message>
-    <message>
-        <source>Label</source>
-        <translation>标签</translation>
-    </message>
-    <message>
-        <source>Address</source>
-        <translation>地址</translation>
-    </message>
-</context>
-<context>
     <name>AssetsPage</name>
     <message>
         <source>Distribute</source>
@@ -1134,68 +974,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>
             <numerusform>%n 个月</numerusform>
         </translation>
-    </message>
-</context>
-<context>
-    <name>CandyTableModel</name>
-    <message>
-        <source>Date</source>
-        <translation>日期</translation>
-    </message>
-    <message>
-        <source>Date and time that the candy was received.</source>
-        <translation>收到糖果的日期和时间。</translation>
-    </message>
-    <message>
-        <source>Assets name</source>
-        <translation>资产名称</translation>
-    </message>
-    <message>
-        <source>The Assets name of the candy.</source>
-        <translation>糖果所属资产的名称。</translation>
-    </message>
-    <message>
-        <source>Address / Label</source>
-        <translation>地址 / 标签</translation>
-    </message>
-    <message>
-        <source>User-defined intent/purpose of the candy receive.</source>
-        <translation>用户为这次糖果领取定义的用途。</translation>
-    </message>
-    <message>
-        <source>Assets amount</source>
-        <translation>资产数量</translation>
-    </message>
-    <message>
-        <source>Amount removed from or added to balance.</source>
-        <translation>从余额中扣除或计入余额的金额。</translation>
-    </message>
-</context>
-<context>
-    <name>CandyView</name>
-    <message>
-        <source>Export Get Candy History</source>
-        <translation>导出糖果领取记录</translation>
-    </message>
-    <message>
-        <source>The get candy history was successfully saved to %1.</source>
-        <translation>糖果领取记录已保存到 %1。</translation>
-    </message>
-    <message>
-        <source>There was an error trying to save the get candy history to %1.</source>
-        <translation>将糖果领取记录保存到 %1 时出错。</translation>
-    </message>
-    <message>
-        <source>Asset Name</source>
-        <translation>资产名称</translation>
-    </message>
-    <message>
-        <source>Label</source>
-        <translation>标签</translation>
-    </message>
-    <message>
-        <source>Address</source>
-        <translation>地址</translation>
     </message>
 </context>
 <context>
@@ -1771,136 +1549,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
     <message>
         <source>Keep the present directory</source>
         <translation>保留当前目录</translation>
-    </message>
-</context>
-<context>
-    <name>LockedTransactionTableModel</name>
-    <message>
-        <source>Locked transaction status. Hover over this field to show number of confirmations.</source>
-        <translation>锁定交易的状态。将鼠标悬停于此可显示确认数。</translation>
-    </message>
-    <message>
-        <source>Whether or not a watch-only address is involved in this locked transaction.</source>
-        <translation>此锁定交易是否涉及观察地址。</translation>
-    </message>
-    <message>
-        <source>Date</source>
-        <translation>日期</translation>
-    </message>
-    <message>
-        <source>Date and time that the locked transaction was received.</source>
-        <translation>收到锁定交易的日期和时间。</translation>
-    </message>
-    <message>
-        <source>Type</source>
-        <translation>类型</translation>
-    </message>
-    <message>
-        <source>Type of locked transaction.</source>
-        <translation>锁定交易的类型。</translation>
-    </message>
-    <message>
-        <source>Assets name</source>
-        <translation>资产名称</translation>
-    </message>
-    <message>
-        <source>Address / Label</source>
-        <translation>地址 / 标签</translation>
-    </message>
-    <message>
-        <source>User-defined intent/purpose of the locked transaction.</source>
-        <translation>用户为这笔锁定交易定义的用途。</translation>
-    </message>
-    <message>
-        <source>Locked Month</source>
-        <translation>锁定月数</translation>
-    </message>
-    <message>
-        <source>Locked month of transaction.</source>
-        <translation>交易锁定的月数。</translation>
-    </message>
-    <message>
-        <source>Unlocked Height</source>
-        <translation>解锁高度</translation>
-    </message>
-    <message>
-        <source>Unlocked height of transaction.</source>
-        <translation>交易解锁的区块高度。</translation>
-    </message>
-    <message>
-        <source>Locked Status</source>
-        <translation>锁定状态</translation>
-    </message>
-    <message>
-        <source>Current locked status: locking or unlocked.</source>
-        <translation>当前的锁定状态：锁定中或已解锁。</translation>
-    </message>
-    <message>
-        <source>Amount removed from or added to locked balance.</source>
-        <translation>从锁定余额中扣除或计入锁定余额的金额。</translation>
-    </message>
-</context>
-<context>
-    <name>LockedTransactionView</name>
-    <message>
-        <source>All</source>
-        <translation>全部</translation>
-    </message>
-    <message>
-        <source>Received with</source>
-        <translation>收款</translation>
-    </message>
-    <message>
-        <source>Sent to</source>
-        <translation>付款</translation>
-    </message>
-    <message>
-        <source>To yourself</source>
-        <translation>付给自己</translation>
-    </message>
-    <message>
-        <source>Other</source>
-        <translation>其他</translation>
-    </message>
-    <message>
-        <source>Export Locked Transaction History</source>
-        <translation>导出锁定交易记录</translation>
-    </message>
-    <message>
-        <source>The locked transaction history was successfully saved to %1.</source>
-        <translation>锁定交易记录已保存到 %1。</translation>
-    </message>
-    <message>
-        <source>There was an error trying to save the locked transaction history to %1.</source>
-        <translation>将锁定交易记录保存到 %1 时出错。</translation>
-    </message>
-    <message>
-        <source>Type</source>
-        <translation>类型</translation>
-    </message>
-    <message>
-        <source>Asset Name</source>
-        <translation>资产名称</translation>
-    </message>
-    <message>
-        <source>Label</source>
-        <translation>标签</translation>
-    </message>
-    <message>
-        <source>Address</source>
-        <translation>地址</translation>
-    </message>
-    <message>
-        <source>Locked Month</source>
-        <translation>锁定月数</translation>
-    </message>
-    <message>
-        <source>Unlocked Height</source>
-        <translation>解锁高度</translation>
-    </message>
-    <message>
-        <source>Locked Status</source>
-        <translation>锁定状态</translation>
     </message>
 </context>
 <context>
@@ -4143,6 +3791,332 @@ Do you want to replace it?</source>
     </message>
 </context>
 <context>
+    <name>RecordTable</name>
+    <message>
+        <source>Mined</source>
+        <translation>挖矿所得</translation>
+    </message>
+    <message>
+        <source>Sent to</source>
+        <translation>付款</translation>
+    </message>
+    <message>
+        <source>Received with</source>
+        <translation>收款</translation>
+    </message>
+    <message>
+        <source>Mixwell Denominate</source>
+        <translation>混维面额混合</translation>
+    </message>
+    <message>
+        <source>Mixwell Collateral Payment</source>
+        <translation>混维支付抵押金</translation>
+    </message>
+    <message>
+        <source>Mixwell Make Collateral Inputs</source>
+        <translation>混维创建抵押输入</translation>
+    </message>
+    <message>
+        <source>Mixwell Create Denominations</source>
+        <translation>混维创建面额</translation>
+    </message>
+    <message>
+        <source>Mixwell</source>
+        <translation>混维</translation>
+    </message>
+    <message>
+        <source>First Distribute</source>
+        <translation>首次发行</translation>
+    </message>
+    <message>
+        <source>Add Distribute</source>
+        <translation>追加发行</translation>
+    </message>
+    <message>
+        <source>Transaction status. Hover over this field to show number of confirmations.</source>
+        <translation>交易状态。将鼠标悬停于此可显示确认数。</translation>
+    </message>
+    <message>
+        <source>Whether or not a watch-only address is involved in this transaction.</source>
+        <translation>此交易是否涉及观察地址。</translation>
+    </message>
+    <message>
+        <source>Date</source>
+        <translation>日期</translation>
+    </message>
+    <message>
+        <source>Date and time that the transaction was received.</source>
+        <translation>收到交易的日期和时间。</translation>
+    </message>
+    <message>
+        <source>Type</source>
+        <translation>类型</translation>
+    </message>
+    <message>
+        <source>Type of transaction.</source>
+        <translation>交易类型。</translation>
+    </message>
+    <message>
+        <source>Address / Label</source>
+        <translation>地址 / 标签</translation>
+    </message>
+    <message>
+        <source>User-defined intent/purpose of the transaction.</source>
+        <translation>用户为这笔交易定义的用途。</translation>
+    </message>
+    <message>
+        <source>Assets name</source>
+        <translation>资产名称</translation>
+    </message>
+    <message>
+        <source>Amount removed from or added to balance.</source>
+        <translation>从余额中扣除或计入余额的金额。</translation>
+    </message>
+    <message>
+        <source>Locked transaction status. Hover over this field to show number of confirmations.</source>
+        <translation>锁定交易的状态。将鼠标悬停于此可显示确认数。</translation>
+    </message>
+    <message>
+        <source>Whether or not a watch-only address is involved in this locked transaction.</source>
+        <translation>此锁定交易是否涉及观察地址。</translation>
+    </message>
+    <message>
+        <source>Date and time that the locked transaction was received.</source>
+        <translation>收到锁定交易的日期和时间。</translation>
+    </message>
+    <message>
+        <source>Type of locked transaction.</source>
+        <translation>锁定交易的类型。</translation>
+    </message>
+    <message>
+        <source>User-defined intent/purpose of the locked transaction.</source>
+        <translation>用户为这笔锁定交易定义的用途。</translation>
+    </message>
+    <message>
+        <source>Locked Month</source>
+        <translation>锁定月数</translation>
+    </message>
+    <message>
+        <source>Locked month of transaction.</source>
+        <translation>交易锁定的月数。</translation>
+    </message>
+    <message>
+        <source>Unlocked Height</source>
+        <translation>解锁高度</translation>
+    </message>
+    <message>
+        <source>Unlocked height of transaction.</source>
+        <translation>交易解锁的区块高度。</translation>
+    </message>
+    <message>
+        <source>Locked Status</source>
+        <translation>锁定状态</translation>
+    </message>
+    <message>
+        <source>Current locked status: locking or unlocked.</source>
+        <translation>当前的锁定状态：锁定中或已解锁。</translation>
+    </message>
+    <message>
+        <source>Amount removed from or added to locked balance.</source>
+        <translation>从锁定余额中扣除或计入锁定余额的金额。</translation>
+    </message>
+    <message>
+        <source>Date and time that the candy was received.</source>
+        <translation>收到糖果的日期和时间。</translation>
+    </message>
+    <message>
+        <source>The Assets name of the candy.</source>
+        <translation>糖果所属资产的名称。</translation>
+    </message>
+    <message>
+        <source>User-defined intent/purpose of the candy receive.</source>
+        <translation>用户为这次糖果领取定义的用途。</translation>
+    </message>
+    <message>
+        <source>Assets amount</source>
+        <translation>资产数量</translation>
+    </message>
+    <message>
+        <source>Date and time that the assets was distributed.</source>
+        <translation>资产发行的日期和时间。</translation>
+    </message>
+    <message>
+        <source>Assets name of distribute.</source>
+        <translation>所发行资产的名称。</translation>
+    </message>
+    <message>
+        <source>Type of assets distribute.</source>
+        <translation>资产发行的类型。</translation>
+    </message>
+    <message>
+        <source>User-defined intent/purpose of the assets distribute.</source>
+        <translation>用户为这次资产发行定义的用途。</translation>
+    </message>
+    <message>
+        <source>Date and time that the application was registed.</source>
+        <translation>应用注册的日期和时间。</translation>
+    </message>
+    <message>
+        <source>Application Name</source>
+        <translation>应用名称</translation>
+    </message>
+    <message>
+        <source>Application Name of assets regist.</source>
+        <translation>所注册应用的名称。</translation>
+    </message>
+    <message>
+        <source>Application ID</source>
+        <translation>应用 ID</translation>
+    </message>
+    <message>
+        <source>Application ID of assets regist.</source>
+        <translation>所注册应用的 ID。</translation>
+    </message>
+    <message>
+        <source>Manager Address</source>
+        <translation>管理员地址</translation>
+    </message>
+    <message>
+        <source>Manager address of assets regist.</source>
+        <translation>所注册应用的管理员地址。</translation>
+    </message>
+    <message>
+        <source>All</source>
+        <translation>全部</translation>
+    </message>
+    <message>
+        <source>Most Common</source>
+        <translation>最常用</translation>
+    </message>
+    <message>
+        <source>To yourself</source>
+        <translation>付给自己</translation>
+    </message>
+    <message>
+        <source>Other</source>
+        <translation>其他</translation>
+    </message>
+    <message>
+        <source>Export Transaction History</source>
+        <translation>导出交易记录</translation>
+    </message>
+    <message>
+        <source>The transaction history was successfully saved to %1.</source>
+        <translation>交易记录已保存到 %1。</translation>
+    </message>
+    <message>
+        <source>There was an error trying to save the transaction history to %1.</source>
+        <translation>将交易记录保存到 %1 时出错。</translation>
+    </message>
+    <message>
+        <source>Label</source>
+        <translation>标签</translation>
+    </message>
+    <message>
+        <source>Address</source>
+        <translation>地址</translation>
+    </message>
+    <message>
+        <source>Asset Name</source>
+        <translation>资产名称</translation>
+    </message>
+    <message>
+        <source>Export Locked Transaction History</source>
+        <translation>导出锁定交易记录</translation>
+    </message>
+    <message>
+        <source>The locked transaction history was successfully saved to %1.</source>
+        <translation>锁定交易记录已保存到 %1。</translation>
+    </message>
+    <message>
+        <source>There was an error trying to save the locked transaction history to %1.</source>
+        <translation>将锁定交易记录保存到 %1 时出错。</translation>
+    </message>
+    <message>
+        <source>Export Get Candy History</source>
+        <translation>导出糖果领取记录</translation>
+    </message>
+    <message>
+        <source>The get candy history was successfully saved to %1.</source>
+        <translation>糖果领取记录已保存到 %1。</translation>
+    </message>
+    <message>
+        <source>There was an error trying to save the get candy history to %1.</source>
+        <translation>将糖果领取记录保存到 %1 时出错。</translation>
+    </message>
+    <message>
+        <source>Copy asset ID</source>
+        <translation>复制资产 ID</translation>
+    </message>
+    <message>
+        <source>Export Assets Distribute History</source>
+        <translation>导出资产发行记录</translation>
+    </message>
+    <message>
+        <source>The assets distribute history was successfully saved to %1.</source>
+        <translation>资产发行记录已保存到 %1。</translation>
+    </message>
+    <message>
+        <source>There was an error trying to save the assets distribute history to %1.</source>
+        <translation>将资产发行记录保存到 %1 时出错。</translation>
+    </message>
+    <message>
+        <source>Copy application name</source>
+        <translation>复制应用名称</translation>
+    </message>
+    <message>
+        <source>Copy application ID</source>
+        <translation>复制应用 ID</translation>
+    </message>
+    <message>
+        <source>Export Application Registry History</source>
+        <translation>导出应用注册记录</translation>
+    </message>
+    <message>
+        <source>The Application registry history was successfully saved to %1.</source>
+        <translation>应用注册记录已保存到 %1。</translation>
+    </message>
+    <message>
+        <source>There was an error trying to save the Application registry history to %1.</source>
+        <translation>将应用注册记录保存到 %1 时出错。</translation>
+    </message>
+    <message>
+        <source>Admin Address</source>
+        <translation>管理员地址</translation>
+    </message>
+    <message>
+        <source>Confirmed</source>
+        <translation>已确认</translation>
+    </message>
+    <message>
+        <source>Watch-only</source>
+        <translation>观察地址</translation>
+    </message>
+    <message>
+        <source>Copy amount</source>
+        <translation>复制金额</translation>
+    </message>
+    <message>
+        <source>Copy asset name</source>
+        <translation>复制资产名称</translation>
+    </message>
+    <message>
+        <source>Locked Month</source>
+        <comment>exported</comment>
+        <translation>锁定月数</translation>
+    </message>
+    <message>
+        <source>Unlocked Height</source>
+        <comment>exported</comment>
+        <translation>解锁高度</translation>
+    </message>
+    <message>
+        <source>Locked Status</source>
+        <comment>exported</comment>
+        <translation>锁定状态</translation>
+    </message>
+</context>
+<context>
     <name>RecordView</name>
     <message>
         <source>Copy address</source>
@@ -4189,28 +4163,8 @@ Do you want to replace it?</source>
         <translation>导出失败</translation>
     </message>
     <message>
-        <source>Confirmed</source>
-        <translation>已确认</translation>
-    </message>
-    <message>
-        <source>Watch-only</source>
-        <translation>观察地址</translation>
-    </message>
-    <message>
-        <source>Date</source>
-        <translation>日期</translation>
-    </message>
-    <message>
         <source>Transaction ID</source>
         <translation>交易 ID</translation>
-    </message>
-    <message>
-        <source>Copy amount</source>
-        <translation>复制金额</translation>
-    </message>
-    <message>
-        <source>Copy asset name</source>
-        <translation>复制资产名称</translation>
     </message>
     <message>
         <source>Do you want to abandon this transaction?</source>
@@ -5325,46 +5279,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>已解锁</translation>
     </message>
     <message>
-        <source>Transaction status. Hover over this field to show number of confirmations.</source>
-        <translation>交易状态。将鼠标悬停于此可显示确认数。</translation>
-    </message>
-    <message>
-        <source>Whether or not a watch-only address is involved in this transaction.</source>
-        <translation>此交易是否涉及观察地址。</translation>
-    </message>
-    <message>
-        <source>Date</source>
-        <translation>日期</translation>
-    </message>
-    <message>
-        <source>Date and time that the transaction was received.</source>
-        <translation>收到交易的日期和时间。</translation>
-    </message>
-    <message>
-        <source>Type</source>
-        <translation>类型</translation>
-    </message>
-    <message>
-        <source>Type of transaction.</source>
-        <translation>交易类型。</translation>
-    </message>
-    <message>
-        <source>Address / Label</source>
-        <translation>地址 / 标签</translation>
-    </message>
-    <message>
-        <source>User-defined intent/purpose of the transaction.</source>
-        <translation>用户为这笔交易定义的用途。</translation>
-    </message>
-    <message>
-        <source>Assets name</source>
-        <translation>资产名称</translation>
-    </message>
-    <message>
-        <source>Amount removed from or added to balance.</source>
-        <translation>从余额中扣除或计入余额的金额。</translation>
-    </message>
-    <message>
         <source>Cost of an asset</source>
         <translation>发行资产的费用</translation>
     </message>
@@ -5377,85 +5291,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>
             <numerusform> [锁定 %n 个月]</numerusform>
         </translation>
-    </message>
-</context>
-<context>
-    <name>TransactionView</name>
-    <message>
-        <source>All</source>
-        <translation>全部</translation>
-    </message>
-    <message>
-        <source>Most Common</source>
-        <translation>最常用</translation>
-    </message>
-    <message>
-        <source>Received with</source>
-        <translation>收款</translation>
-    </message>
-    <message>
-        <source>Sent to</source>
-        <translation>付款</translation>
-    </message>
-    <message>
-        <source>Mixwell</source>
-        <translation>混维</translation>
-    </message>
-    <message>
-        <source>Mixwell Make Collateral Inputs</source>
-        <translation>混维创建抵押输入</translation>
-    </message>
-    <message>
-        <source>Mixwell Create Denominations</source>
-        <translation>混维创建面额</translation>
-    </message>
-    <message>
-        <source>Mixwell Denominate</source>
-        <translation>混维面额混合</translation>
-    </message>
-    <message>
-        <source>Mixwell Collateral Payment</source>
-        <translation>混维支付抵押金</translation>
-    </message>
-    <message>
-        <source>To yourself</source>
-        <translation>付给自己</translation>
-    </message>
-    <message>
-        <source>Mined</source>
-        <translation>挖矿所得</translation>
-    </message>
-    <message>
-        <source>Other</source>
-        <translation>其他</translation>
-    </message>
-    <message>
-        <source>Export Transaction History</source>
-        <translation>导出交易记录</translation>
-    </message>
-    <message>
-        <source>The transaction history was successfully saved to %1.</source>
-        <translation>交易记录已保存到 %1。</translation>
-    </message>
-    <message>
-        <source>There was an error trying to save the transaction history to %1.</source>
-        <translation>将交易记录保存到 %1 时出错。</translation>
-    </message>
-    <message>
-        <source>Type</source>
-        <translation>类型</translation>
-    </message>
-    <message>
-        <source>Label</source>
-        <translation>标签</translation>
-    </message>
-    <message>
-        <source>Address</source>
-        <translation>地址</translation>
-    </message>
-    <message>
-        <source>Asset Name</source>
-        <translation>资产名称</translation>
     </message>
 </context>
 <context>

@@ -143,80 +143,6 @@
     </message>
 </context>
 <context>
-    <name>ApplicationsRegistRecordModel</name>
-    <message>
-        <source>Date</source>
-        <translation>日期</translation>
-    </message>
-    <message>
-        <source>Date and time that the application was registed.</source>
-        <translation>應用程式註冊的日期和時間。</translation>
-    </message>
-    <message>
-        <source>Application Name</source>
-        <translation>應用程式名稱</translation>
-    </message>
-    <message>
-        <source>Application Name of assets regist.</source>
-        <translation>所註冊應用程式的名稱。</translation>
-    </message>
-    <message>
-        <source>Application ID</source>
-        <translation>應用程式 ID</translation>
-    </message>
-    <message>
-        <source>Application ID of assets regist.</source>
-        <translation>所註冊應用程式的 ID。</translation>
-    </message>
-    <message>
-        <source>Manager Address</source>
-        <translation>管理員位址</translation>
-    </message>
-    <message>
-        <source>Manager address of assets regist.</source>
-        <translation>所註冊應用程式的管理員位址。</translation>
-    </message>
-</context>
-<context>
-    <name>ApplicationsRegistRecordView</name>
-    <message>
-        <source>Copy application name</source>
-        <translation>複製應用程式名稱</translation>
-    </message>
-    <message>
-        <source>Copy application ID</source>
-        <translation>複製應用程式 ID</translation>
-    </message>
-    <message>
-        <source>Export Application Registry History</source>
-        <translation>匯出應用程式註冊紀錄</translation>
-    </message>
-    <message>
-        <source>The Application registry history was successfully saved to %1.</source>
-        <translation>應用程式註冊紀錄已儲存到 %1。</translation>
-    </message>
-    <message>
-        <source>There was an error trying to save the Application registry history to %1.</source>
-        <translation>將應用程式註冊紀錄儲存到 %1 時發生錯誤。</translation>
-    </message>
-    <message>
-        <source>Application Name</source>
-        <translation>應用程式名稱</translation>
-    </message>
-    <message>
-        <source>Application ID</source>
-        <translation>應用程式 ID</translation>
-    </message>
-    <message>
-        <source>Label</source>
-        <translation>標籤</translation>
-    </message>
-    <message>
-        <source>Admin Address</source>
-        <translation>管理員位址</translation>
-    </message>
-</context>
-<context>
     <name>ApplicationsRegistry</name>
     <message>
         <source>Maximum %1 characters ,URL start with http://</source>
@@ -826,92 +752,6 @@ An addition cannot be taken back.</source>
     </message>
 </context>
 <context>
-    <name>AssetsDistributeRecordModel</name>
-    <message>
-        <source>Date</source>
-        <translation>日期</translation>
-    </message>
-    <message>
-        <source>Date and time that the assets was distributed.</source>
-        <translation>資產發行的日期和時間。</translation>
-    </message>
-    <message>
-        <source>Assets name</source>
-        <translation>資產名稱</translation>
-    </message>
-    <message>
-        <source>Assets name of distribute.</source>
-        <translation>所發行資產的名稱。</translation>
-    </message>
-    <message>
-        <source>Type</source>
-        <translation>類型</translation>
-    </message>
-    <message>
-        <source>Type of assets distribute.</source>
-        <translation>資產發行的類型。</translation>
-    </message>
-    <message>
-        <source>Address / Label</source>
-        <translation>位址 / 標籤</translation>
-    </message>
-    <message>
-        <source>User-defined intent/purpose of the assets distribute.</source>
-        <translation>使用者為這次資產發行定義的用途。</translation>
-    </message>
-    <message>
-        <source>Amount removed from or added to balance.</source>
-        <translation>從餘額中扣除或計入餘額的金額。</translation>
-    </message>
-</context>
-<context>
-    <name>AssetsDistributeRecordView</name>
-    <message>
-        <source>All</source>
-        <translation>全部</translation>
-    </message>
-    <message>
-        <source>First Distribute</source>
-        <translation>首次發行</translation>
-    </message>
-    <message>
-        <source>Add Distribute</source>
-        <translation>追加發行</translation>
-    </message>
-    <message>
-        <source>Copy asset ID</source>
-        <translation>複製資產 ID</translation>
-    </message>
-    <message>
-        <source>Export Assets Distribute History</source>
-        <translation>匯出資產發行紀錄</translation>
-    </message>
-    <message>
-        <source>The assets distribute history was successfully saved to %1.</source>
-        <translation>資產發行紀錄已儲存到 %1。</translation>
-    </message>
-    <message>
-        <source>There was an error trying to save the assets distribute history to %1.</source>
-        <translation>將資產發行紀錄儲存到 %1 時發生錯誤。</translation>
-    </message>
-    <message>
-        <source>Asset Name</source>
-        <translation>資產名稱</translation>
-    </message>
-    <message>
-        <source>Type</source>
-        <translation>類型</translation>
-    </message>
-    <message>
-        <source>Label</source>
-        <translation>標籤</translation>
-    </message>
-    <message>
-        <source>Address</source>
-        <translation>位址</translation>
-    </message>
-</context>
-<context>
     <name>AssetsPage</name>
     <message>
         <source>Distribute</source>
@@ -1134,68 +974,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>
             <numerusform>%n 個月</numerusform>
         </translation>
-    </message>
-</context>
-<context>
-    <name>CandyTableModel</name>
-    <message>
-        <source>Date</source>
-        <translation>日期</translation>
-    </message>
-    <message>
-        <source>Date and time that the candy was received.</source>
-        <translation>收到糖果的日期和時間。</translation>
-    </message>
-    <message>
-        <source>Assets name</source>
-        <translation>資產名稱</translation>
-    </message>
-    <message>
-        <source>The Assets name of the candy.</source>
-        <translation>糖果所屬資產的名稱。</translation>
-    </message>
-    <message>
-        <source>Address / Label</source>
-        <translation>位址 / 標籤</translation>
-    </message>
-    <message>
-        <source>User-defined intent/purpose of the candy receive.</source>
-        <translation>使用者為這次糖果領取定義的用途。</translation>
-    </message>
-    <message>
-        <source>Assets amount</source>
-        <translation>資產數量</translation>
-    </message>
-    <message>
-        <source>Amount removed from or added to balance.</source>
-        <translation>從餘額中扣除或計入餘額的金額。</translation>
-    </message>
-</context>
-<context>
-    <name>CandyView</name>
-    <message>
-        <source>Export Get Candy History</source>
-        <translation>匯出糖果領取紀錄</translation>
-    </message>
-    <message>
-        <source>The get candy history was successfully saved to %1.</source>
-        <translation>糖果領取紀錄已儲存到 %1。</translation>
-    </message>
-    <message>
-        <source>There was an error trying to save the get candy history to %1.</source>
-        <translation>將糖果領取紀錄儲存到 %1 時發生錯誤。</translation>
-    </message>
-    <message>
-        <source>Asset Name</source>
-        <translation>資產名稱</translation>
-    </message>
-    <message>
-        <source>Label</source>
-        <translation>標籤</translation>
-    </message>
-    <message>
-        <source>Address</source>
-        <translation>位址</translation>
     </message>
 </context>
 <context>
@@ -1771,136 +1549,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
     <message>
         <source>Keep the present directory</source>
         <translation>保留目前的目錄</translation>
-    </message>
-</context>
-<context>
-    <name>LockedTransactionTableModel</name>
-    <message>
-        <source>Locked transaction status. Hover over this field to show number of confirmations.</source>
-        <translation>鎖定交易的狀態。將滑鼠游標停在此處可顯示確認數。</translation>
-    </message>
-    <message>
-        <source>Whether or not a watch-only address is involved in this locked transaction.</source>
-        <translation>此鎖定交易是否涉及觀察位址。</translation>
-    </message>
-    <message>
-        <source>Date</source>
-        <translation>日期</translation>
-    </message>
-    <message>
-        <source>Date and time that the locked transaction was received.</source>
-        <translation>收到鎖定交易的日期和時間。</translation>
-    </message>
-    <message>
-        <source>Type</source>
-        <translation>類型</translation>
-    </message>
-    <message>
-        <source>Type of locked transaction.</source>
-        <translation>鎖定交易的類型。</translation>
-    </message>
-    <message>
-        <source>Assets name</source>
-        <translation>資產名稱</translation>
-    </message>
-    <message>
-        <source>Address / Label</source>
-        <translation>位址 / 標籤</translation>
-    </message>
-    <message>
-        <source>User-defined intent/purpose of the locked transaction.</source>
-        <translation>使用者為這筆鎖定交易定義的用途。</translation>
-    </message>
-    <message>
-        <source>Locked Month</source>
-        <translation>鎖定月數</translation>
-    </message>
-    <message>
-        <source>Locked month of transaction.</source>
-        <translation>交易鎖定的月數。</translation>
-    </message>
-    <message>
-        <source>Unlocked Height</source>
-        <translation>解鎖高度</translation>
-    </message>
-    <message>
-        <source>Unlocked height of transaction.</source>
-        <translation>交易解鎖的區塊高度。</translation>
-    </message>
-    <message>
-        <source>Locked Status</source>
-        <translation>鎖定狀態</translation>
-    </message>
-    <message>
-        <source>Current locked status: locking or unlocked.</source>
-        <translation>目前的鎖定狀態：鎖定中或已解鎖。</translation>
-    </message>
-    <message>
-        <source>Amount removed from or added to locked balance.</source>
-        <translation>從鎖定餘額中扣除或計入鎖定餘額的金額。</translation>
-    </message>
-</context>
-<context>
-    <name>LockedTransactionView</name>
-    <message>
-        <source>All</source>
-        <translation>全部</translation>
-    </message>
-    <message>
-        <source>Received with</source>
-        <translation>收款</translation>
-    </message>
-    <message>
-        <source>Sent to</source>
-        <translation>付款</translation>
-    </message>
-    <message>
-        <source>To yourself</source>
-        <translation>付給自己</translation>
-    </message>
-    <message>
-        <source>Other</source>
-        <translation>其他</translation>
-    </message>
-    <message>
-        <source>Export Locked Transaction History</source>
-        <translation>匯出鎖定交易紀錄</translation>
-    </message>
-    <message>
-        <source>The locked transaction history was successfully saved to %1.</source>
-        <translation>鎖定交易紀錄已儲存到 %1。</translation>
-    </message>
-    <message>
-        <source>There was an error trying to save the locked transaction history to %1.</source>
-        <translation>將鎖定交易紀錄儲存到 %1 時發生錯誤。</translation>
-    </message>
-    <message>
-        <source>Type</source>
-        <translation>類型</translation>
-    </message>
-    <message>
-        <source>Asset Name</source>
-        <translation>資產名稱</translation>
-    </message>
-    <message>
-        <source>Label</source>
-        <translation>標籤</translation>
-    </message>
-    <message>
-        <source>Address</source>
-        <translation>位址</translation>
-    </message>
-    <message>
-        <source>Locked Month</source>
-        <translation>鎖定月數</translation>
-    </message>
-    <message>
-        <source>Unlocked Height</source>
-        <translation>解鎖高度</translation>
-    </message>
-    <message>
-        <source>Locked Status</source>
-        <translation>鎖定狀態</translation>
     </message>
 </context>
 <context>
@@ -4143,6 +3791,332 @@ Do you want to replace it?</source>
     </message>
 </context>
 <context>
+    <name>RecordTable</name>
+    <message>
+        <source>Mined</source>
+        <translation>挖礦所得</translation>
+    </message>
+    <message>
+        <source>Sent to</source>
+        <translation>付款</translation>
+    </message>
+    <message>
+        <source>Received with</source>
+        <translation>收款</translation>
+    </message>
+    <message>
+        <source>Mixwell Denominate</source>
+        <translation>混維面額混合</translation>
+    </message>
+    <message>
+        <source>Mixwell Collateral Payment</source>
+        <translation>混維支付抵押金</translation>
+    </message>
+    <message>
+        <source>Mixwell Make Collateral Inputs</source>
+        <translation>混維建立抵押輸入</translation>
+    </message>
+    <message>
+        <source>Mixwell Create Denominations</source>
+        <translation>混維建立面額</translation>
+    </message>
+    <message>
+        <source>Mixwell</source>
+        <translation>混維</translation>
+    </message>
+    <message>
+        <source>First Distribute</source>
+        <translation>首次發行</translation>
+    </message>
+    <message>
+        <source>Add Distribute</source>
+        <translation>追加發行</translation>
+    </message>
+    <message>
+        <source>Transaction status. Hover over this field to show number of confirmations.</source>
+        <translation>交易狀態。將滑鼠游標停在此處可顯示確認數。</translation>
+    </message>
+    <message>
+        <source>Whether or not a watch-only address is involved in this transaction.</source>
+        <translation>此交易是否涉及觀察位址。</translation>
+    </message>
+    <message>
+        <source>Date</source>
+        <translation>日期</translation>
+    </message>
+    <message>
+        <source>Date and time that the transaction was received.</source>
+        <translation>收到交易的日期和時間。</translation>
+    </message>
+    <message>
+        <source>Type</source>
+        <translation>類型</translation>
+    </message>
+    <message>
+        <source>Type of transaction.</source>
+        <translation>交易類型。</translation>
+    </message>
+    <message>
+        <source>Address / Label</source>
+        <translation>位址 / 標籤</translation>
+    </message>
+    <message>
+        <source>User-defined intent/purpose of the transaction.</source>
+        <translation>使用者為這筆交易定義的用途。</translation>
+    </message>
+    <message>
+        <source>Assets name</source>
+        <translation>資產名稱</translation>
+    </message>
+    <message>
+        <source>Amount removed from or added to balance.</source>
+        <translation>從餘額中扣除或計入餘額的金額。</translation>
+    </message>
+    <message>
+        <source>Locked transaction status. Hover over this field to show number of confirmations.</source>
+        <translation>鎖定交易的狀態。將滑鼠游標停在此處可顯示確認數。</translation>
+    </message>
+    <message>
+        <source>Whether or not a watch-only address is involved in this locked transaction.</source>
+        <translation>此鎖定交易是否涉及觀察位址。</translation>
+    </message>
+    <message>
+        <source>Date and time that the locked transaction was received.</source>
+        <translation>收到鎖定交易的日期和時間。</translation>
+    </message>
+    <message>
+        <source>Type of locked transaction.</source>
+        <translation>鎖定交易的類型。</translation>
+    </message>
+    <message>
+        <source>User-defined intent/purpose of the locked transaction.</source>
+        <translation>使用者為這筆鎖定交易定義的用途。</translation>
+    </message>
+    <message>
+        <source>Locked Month</source>
+        <translation>鎖定月數</translation>
+    </message>
+    <message>
+        <source>Locked month of transaction.</source>
+        <translation>交易鎖定的月數。</translation>
+    </message>
+    <message>
+        <source>Unlocked Height</source>
+        <translation>解鎖高度</translation>
+    </message>
+    <message>
+        <source>Unlocked height of transaction.</source>
+        <translation>交易解鎖的區塊高度。</translation>
+    </message>
+    <message>
+        <source>Locked Status</source>
+        <translation>鎖定狀態</translation>
+    </message>
+    <message>
+        <source>Current locked status: locking or unlocked.</source>
+        <translation>目前的鎖定狀態：鎖定中或已解鎖。</translation>
+    </message>
+    <message>
+        <source>Amount removed from or added to locked balance.</source>
+        <translation>從鎖定餘額中扣除或計入鎖定餘額的金額。</translation>
+    </message>
+    <message>
+        <source>Date and time that the candy was received.</source>
+        <translation>收到糖果的日期和時間。</translation>
+    </message>
+    <message>
+        <source>The Assets name of the candy.</source>
+        <translation>糖果所屬資產的名稱。</translation>
+    </message>
+    <message>
+        <source>User-defined intent/purpose of the candy receive.</source>
+        <translation>使用者為這次糖果領取定義的用途。</translation>
+    </message>
+    <message>
+        <source>Assets amount</source>
+        <translation>資產數量</translation>
+    </message>
+    <message>
+        <source>Date and time that the assets was distributed.</source>
+        <translation>資產發行的日期和時間。</translation>
+    </message>
+    <message>
+        <source>Assets name of distribute.</source>
+        <translation>所發行資產的名稱。</translation>
+    </message>
+    <message>
+        <source>Type of assets distribute.</source>
+        <translation>資產發行的類型。</translation>
+    </message>
+    <message>
+        <source>User-defined intent/purpose of the assets distribute.</source>
+        <translation>使用者為這次資產發行定義的用途。</translation>
+    </message>
+    <message>
+        <source>Date and time that the application was registed.</source>
+        <translation>應用程式註冊的日期和時間。</translation>
+    </message>
+    <message>
+        <source>Application Name</source>
+        <translation>應用程式名稱</translation>
+    </message>
+    <message>
+        <source>Application Name of assets regist.</source>
+        <translation>所註冊應用程式的名稱。</translation>
+    </message>
+    <message>
+        <source>Application ID</source>
+        <translation>應用程式 ID</translation>
+    </message>
+    <message>
+        <source>Application ID of assets regist.</source>
+        <translation>所註冊應用程式的 ID。</translation>
+    </message>
+    <message>
+        <source>Manager Address</source>
+        <translation>管理員位址</translation>
+    </message>
+    <message>
+        <source>Manager address of assets regist.</source>
+        <translation>所註冊應用程式的管理員位址。</translation>
+    </message>
+    <message>
+        <source>All</source>
+        <translation>全部</translation>
+    </message>
+    <message>
+        <source>Most Common</source>
+        <translation>最常用</translation>
+    </message>
+    <message>
+        <source>To yourself</source>
+        <translation>付給自己</translation>
+    </message>
+    <message>
+        <source>Other</source>
+        <translation>其他</translation>
+    </message>
+    <message>
+        <source>Export Transaction History</source>
+        <translation>匯出交易紀錄</translation>
+    </message>
+    <message>
+        <source>The transaction history was successfully saved to %1.</source>
+        <translation>交易紀錄已儲存到 %1。</translation>
+    </message>
+    <message>
+        <source>There was an error trying to save the transaction history to %1.</source>
+        <translation>將交易紀錄儲存到 %1 時發生錯誤。</translation>
+    </message>
+    <message>
+        <source>Label</source>
+        <translation>標籤</translation>
+    </message>
+    <message>
+        <source>Address</source>
+        <translation>位址</translation>
+    </message>
+    <message>
+        <source>Asset Name</source>
+        <translation>資產名稱</translation>
+    </message>
+    <message>
+        <source>Export Locked Transaction History</source>
+        <translation>匯出鎖定交易紀錄</translation>
+    </message>
+    <message>
+        <source>The locked transaction history was successfully saved to %1.</source>
+        <translation>鎖定交易紀錄已儲存到 %1。</translation>
+    </message>
+    <message>
+        <source>There was an error trying to save the locked transaction history to %1.</source>
+        <translation>將鎖定交易紀錄儲存到 %1 時發生錯誤。</translation>
+    </message>
+    <message>
+        <source>Export Get Candy History</source>
+        <translation>匯出糖果領取紀錄</translation>
+    </message>
+    <message>
+        <source>The get candy history was successfully saved to %1.</source>
+        <translation>糖果領取紀錄已儲存到 %1。</translation>
+    </message>
+    <message>
+        <source>There was an error trying to save the get candy history to %1.</source>
+        <translation>將糖果領取紀錄儲存到 %1 時發生錯誤。</translation>
+    </message>
+    <message>
+        <source>Copy asset ID</source>
+        <translation>複製資產 ID</translation>
+    </message>
+    <message>
+        <source>Export Assets Distribute History</source>
+        <translation>匯出資產發行紀錄</translation>
+    </message>
+    <message>
+        <source>The assets distribute history was successfully saved to %1.</source>
+        <translation>資產發行紀錄已儲存到 %1。</translation>
+    </message>
+    <message>
+        <source>There was an error trying to save the assets distribute history to %1.</source>
+        <translation>將資產發行紀錄儲存到 %1 時發生錯誤。</translation>
+    </message>
+    <message>
+        <source>Copy application name</source>
+        <translation>複製應用程式名稱</translation>
+    </message>
+    <message>
+        <source>Copy application ID</source>
+        <translation>複製應用程式 ID</translation>
+    </message>
+    <message>
+        <source>Export Application Registry History</source>
+        <translation>匯出應用程式註冊紀錄</translation>
+    </message>
+    <message>
+        <source>The Application registry history was successfully saved to %1.</source>
+        <translation>應用程式註冊紀錄已儲存到 %1。</translation>
+    </message>
+    <message>
+        <source>There was an error trying to save the Application registry history to %1.</source>
+        <translation>將應用程式註冊紀錄儲存到 %1 時發生錯誤。</translation>
+    </message>
+    <message>
+        <source>Admin Address</source>
+        <translation>管理員位址</translation>
+    </message>
+    <message>
+        <source>Confirmed</source>
+        <translation>已確認</translation>
+    </message>
+    <message>
+        <source>Watch-only</source>
+        <translation>觀察位址</translation>
+    </message>
+    <message>
+        <source>Copy amount</source>
+        <translation>複製金額</translation>
+    </message>
+    <message>
+        <source>Copy asset name</source>
+        <translation>複製資產名稱</translation>
+    </message>
+    <message>
+        <source>Locked Month</source>
+        <comment>exported</comment>
+        <translation>鎖定月數</translation>
+    </message>
+    <message>
+        <source>Unlocked Height</source>
+        <comment>exported</comment>
+        <translation>解鎖高度</translation>
+    </message>
+    <message>
+        <source>Locked Status</source>
+        <comment>exported</comment>
+        <translation>鎖定狀態</translation>
+    </message>
+</context>
+<context>
     <name>RecordView</name>
     <message>
         <source>Copy address</source>
@@ -4189,28 +4163,8 @@ Do you want to replace it?</source>
         <translation>匯出失敗</translation>
     </message>
     <message>
-        <source>Confirmed</source>
-        <translation>已確認</translation>
-    </message>
-    <message>
-        <source>Watch-only</source>
-        <translation>觀察位址</translation>
-    </message>
-    <message>
-        <source>Date</source>
-        <translation>日期</translation>
-    </message>
-    <message>
         <source>Transaction ID</source>
         <translation>交易 ID</translation>
-    </message>
-    <message>
-        <source>Copy amount</source>
-        <translation>複製金額</translation>
-    </message>
-    <message>
-        <source>Copy asset name</source>
-        <translation>複製資產名稱</translation>
     </message>
     <message>
         <source>Do you want to abandon this transaction?</source>
@@ -5325,46 +5279,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>已解鎖</translation>
     </message>
     <message>
-        <source>Transaction status. Hover over this field to show number of confirmations.</source>
-        <translation>交易狀態。將滑鼠游標停在此處可顯示確認數。</translation>
-    </message>
-    <message>
-        <source>Whether or not a watch-only address is involved in this transaction.</source>
-        <translation>此交易是否涉及觀察位址。</translation>
-    </message>
-    <message>
-        <source>Date</source>
-        <translation>日期</translation>
-    </message>
-    <message>
-        <source>Date and time that the transaction was received.</source>
-        <translation>收到交易的日期和時間。</translation>
-    </message>
-    <message>
-        <source>Type</source>
-        <translation>類型</translation>
-    </message>
-    <message>
-        <source>Type of transaction.</source>
-        <translation>交易類型。</translation>
-    </message>
-    <message>
-        <source>Address / Label</source>
-        <translation>位址 / 標籤</translation>
-    </message>
-    <message>
-        <source>User-defined intent/purpose of the transaction.</source>
-        <translation>使用者為這筆交易定義的用途。</translation>
-    </message>
-    <message>
-        <source>Assets name</source>
-        <translation>資產名稱</translation>
-    </message>
-    <message>
-        <source>Amount removed from or added to balance.</source>
-        <translation>從餘額中扣除或計入餘額的金額。</translation>
-    </message>
-    <message>
         <source>Cost of an asset</source>
         <translation>發行資產的費用</translation>
     </message>
@@ -5377,85 +5291,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>
             <numerusform> [鎖定 %n 個月]</numerusform>
         </translation>
-    </message>
-</context>
-<context>
-    <name>TransactionView</name>
-    <message>
-        <source>All</source>
-        <translation>全部</translation>
-    </message>
-    <message>
-        <source>Most Common</source>
-        <translation>最常用</translation>
-    </message>
-    <message>
-        <source>Received with</source>
-        <translation>收款</translation>
-    </message>
-    <message>
-        <source>Sent to</source>
-        <translation>付款</translation>
-    </message>
-    <message>
-        <source>Mixwell</source>
-        <translation>混維</translation>
-    </message>
-    <message>
-        <source>Mixwell Make Collateral Inputs</source>
-        <translation>混維建立抵押輸入</translation>
-    </message>
-    <message>
-        <source>Mixwell Create Denominations</source>
-        <translation>混維建立面額</translation>
-    </message>
-    <message>
-        <source>Mixwell Denominate</source>
-        <translation>混維面額混合</translation>
-    </message>
-    <message>
-        <source>Mixwell Collateral Payment</source>
-        <translation>混維支付抵押金</translation>
-    </message>
-    <message>
-        <source>To yourself</source>
-        <translation>付給自己</translation>
-    </message>
-    <message>
-        <source>Mined</source>
-        <translation>挖礦所得</translation>
-    </message>
-    <message>
-        <source>Other</source>
-        <translation>其他</translation>
-    </message>
-    <message>
-        <source>Export Transaction History</source>
-        <translation>匯出交易紀錄</translation>
-    </message>
-    <message>
-        <source>The transaction history was successfully saved to %1.</source>
-        <translation>交易紀錄已儲存到 %1。</translation>
-    </message>
-    <message>
-        <source>There was an error trying to save the transaction history to %1.</source>
-        <translation>將交易紀錄儲存到 %1 時發生錯誤。</translation>
-    </message>
-    <message>
-        <source>Type</source>
-        <translation>類型</translation>
-    </message>
-    <message>
-        <source>Label</source>
-        <translation>標籤</translation>
-    </message>
-    <message>
-        <source>Address</source>
-        <translation>位址</translation>
-    </message>
-    <message>
-        <source>Asset Name</source>
-        <translation>資產名稱</translation>
     </message>
 </context>
 <context>

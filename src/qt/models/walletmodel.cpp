@@ -4,10 +4,7 @@
 #include "keys/address.h"
 #include "qt/models/addresstablemodel.h"
 #include "qt/models/balancepoller.h"
-#include "qt/models/history/applicationsregistrecordmodel.h"
-#include "qt/models/history/assetsdistributerecordmodel.h"
-#include "qt/models/history/candytablemodel.h"
-#include "qt/models/history/lockedtransactiontablemodel.h"
+#include "qt/models/history/transactiontablemodel.h"
 #include "qt/models/history/updatetransaction.h"
 #include "qt/models/recentrequeststablemodel.h"
 #include "wallet/storage/backup.h"
@@ -90,13 +87,12 @@ void WalletModel::subscribeToCoreSignals()
 
 void WalletModel::createHistory()
 {
-    historyModels = {
-        new TransactionTableModel(wallet, optionsModel, addressTableModel, this),
-        new LockedTransactionTableModel(wallet, optionsModel, addressTableModel, this),
-        new CandyTableModel(wallet, optionsModel, addressTableModel, this),
-        new AssetsDistributeRecordModel(wallet, optionsModel, addressTableModel, this),
-        new ApplicationsRegistRecordModel(wallet, optionsModel, addressTableModel, this),
-    };
+    for (const ModelKind kind :
+         {ModelKind::History, ModelKind::Locked, ModelKind::Candy, ModelKind::AssetDistribution,
+          ModelKind::ApplicationRegistration}) {
+        historyModels.push_back(
+            new TransactionTableModel(kind, wallet, optionsModel, addressTableModel, this));
+    }
     updater = std::make_unique<CUpdateTransaction>(wallet);
 
     const int limit = TransactionTableModel::displayLimit();

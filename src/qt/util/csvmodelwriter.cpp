@@ -38,7 +38,7 @@ void CSVModelWriter::addColumn(const QString& title, int column, int role)
     columns.append({title, column, role, false});
 }
 
-void CSVModelWriter::addTextColumn(const QString& title, int column, int role)
+void CSVModelWriter::addAmounts(const QString& title, int column, int role)
 {
     columns.append({title, column, role, true});
 }
@@ -57,7 +57,7 @@ bool CSVModelWriter::write()
         fields.clear();
         for (const Column& column : columns) {
             const QString text = model->index(row, column.column).data(column.role).toString();
-            fields << (column.guarded || !IsPlainAmount(text) ? guardFormula(text) : text);
+            fields << (column.hasAmounts && IsPlainAmount(text) ? text : guardFormula(text));
         }
         if (!WriteLine(file, fields)) return false;
     }

@@ -16,10 +16,11 @@ public:
 
     // Not owned.
     void setModel(const QAbstractItemModel* model);
+    // Strangers may have chosen the texts (labels, names, remarks), and a spreadsheet must not run
+    // them, so they pass through guardFormula.
     void addColumn(const QString& title, int column, int role = Qt::EditRole);
-    // For texts that strangers may have chosen (labels, names, units, remarks): a spreadsheet must
-    // not run them, so they pass through guardFormula.
-    void addTextColumn(const QString& title, int column, int role = Qt::EditRole);
+    // For amounts that the program wrote: their signs stay. Whatever is none is guarded as well.
+    void addAmounts(const QString& title, int column, int role = Qt::EditRole);
 
     // False when the file could not be written in full; what was written stays.
     bool write();
@@ -33,7 +34,7 @@ private:
         QString title;
         int column;
         int role;
-        bool guarded;
+        bool hasAmounts;
     };
 
     QString filename;

@@ -78,23 +78,21 @@ void WalletView::processNewTransaction(int firstRow, int lastRow)
             return known.currency == currency && known.lockedMonths == months;
         });
         if (notice == notices.end()) notice = notices.insert(notice, {currency, months, row});
-        notice->amount += table.index(row, Table::AmountColumn).data(Qt::EditRole).toLongLong();
+        notice->amount += cell.data(Table::AmountRole).toLongLong();
         const QString label = cell.data(Table::LabelRole).toString();
         label.isEmpty() ? notice->addresses.append(cell.data(Table::AddressRole).toString())
                         : notice->labels.append(OutsideText::line(label));
     }
     for (const Notice& notice : notices) {
-        const auto text = [&](int column, int role) {
-            return table.index(notice.row, column).data(role).toString();
-        };
         const QModelIndex cell = table.index(notice.row, 0);
+        const auto text = [&cell](int role) { return cell.data(role).toString(); };
         const bool isCoin = cell.data(Table::PlainCoinRole).toBool();
         const int unit = isCoin ? walletModel->getOptionsModel()->getDisplayUnit()
                                 : cell.data(Table::AssetDecimalsRole).toInt();
-        Q_EMIT incomingTransaction(text(Table::DateColumn, Qt::DisplayRole), unit, notice.amount,
-                                   text(Table::TypeColumn, Qt::DisplayRole),
-                                   ListOf(notice.addresses), ListOf(notice.labels), isCoin,
-                                   AssetText::unit(text(0, Table::AssetUnitRole)), notice.currency);
+        Q_EMIT incomingTransaction(text(Table::DateRole), unit, notice.amount,
+                                   text(Table::TypeTextRole), ListOf(notice.addresses),
+                                   ListOf(notice.labels), isCoin,
+                                   AssetText::unit(text(Table::AssetUnitRole)), notice.currency);
     }
 }
 

@@ -5,11 +5,7 @@
 #include "qt/pages/applications/applicationspage.h"
 #include "qt/pages/assets/assetspage.h"
 #include "qt/pages/candy/candypage.h"
-#include "qt/pages/history/applicationsregistrecordview.h"
-#include "qt/pages/history/assetsdistributerecordview.h"
-#include "qt/pages/history/candyview.h"
-#include "qt/pages/history/lockedtransactionview.h"
-#include "qt/pages/history/transactionview.h"
+#include "qt/pages/history/recordview.h"
 #include "qt/pages/masternodes/masternodelist.h"
 #include "qt/pages/overview/overviewpage.h"
 #include "qt/pages/receive/receivecoinsdialog.h"
@@ -123,21 +119,22 @@ QWidget* NewReceive(WalletView& wallet)
 
 QWidget* NewHistory(WalletView& wallet)
 {
-    return new RecordsPage(
-        WithBottomBar(wallet, new TransactionView(wallet.platformStyle), "transaction"));
+    return new RecordsPage(WithBottomBar(
+        wallet, new RecordView(ModelKind::History, wallet.platformStyle), "transaction"));
 }
 
 QWidget* NewLockedHistory(WalletView& wallet)
 {
-    return new RecordsPage(WithBottomBar(wallet, new LockedTransactionView(wallet.platformStyle),
-                                         "lockedTransaction"));
+    return new RecordsPage(WithBottomBar(
+        wallet, new RecordView(ModelKind::Locked, wallet.platformStyle), "lockedTransaction"));
 }
 
 QWidget* NewAssets(WalletView& wallet)
 {
     auto* page = new AssetsPage;
-    page->setDistributeRecordLayout(WithBottomBar(
-        wallet, new AssetsDistributeRecordView(wallet.platformStyle), "assetsTransaction"));
+    page->setDistributeRecordLayout(
+        WithBottomBar(wallet, new RecordView(ModelKind::AssetDistribution, wallet.platformStyle),
+                      "assetsTransaction"));
     page->setWalletModel(wallet.walletModel);
     QObject::connect(wallet.walletModel->getUpdateTransaction(), &Worker::updateAssetPage, page,
                      &AssetsPage::updateAssetsInfo);
@@ -148,7 +145,8 @@ QWidget* NewApplications(WalletView& wallet)
 {
     auto* page = new ApplicationsPage;
     page->setRegistRecordLayout(WithBottomBar(
-        wallet, new ApplicationsRegistRecordView(wallet.platformStyle), "appTransaction", false));
+        wallet, new RecordView(ModelKind::ApplicationRegistration, wallet.platformStyle),
+        "appTransaction", false));
     page->setWalletModel(wallet.walletModel);
     return page;
 }
@@ -156,8 +154,8 @@ QWidget* NewApplications(WalletView& wallet)
 QWidget* NewCandy(WalletView& wallet)
 {
     auto* page = new CandyPage;
-    page->setGetHistoryTabLayout(
-        WithBottomBar(wallet, new CandyView(wallet.platformStyle), "candyTransaction"));
+    page->setGetHistoryTabLayout(WithBottomBar(
+        wallet, new RecordView(ModelKind::Candy, wallet.platformStyle), "candyTransaction"));
     page->setClientModel(wallet.clientModel);
     page->setModel(wallet.walletModel);
     QObject::connect(wallet.walletModel->getUpdateTransaction(), &Worker::updateCandyPage, page,

@@ -4,11 +4,7 @@
 #include "keys/address.h"
 #include "qt/models/history/transactiontablemodel.h"
 #include "qt/models/walletmodel.h"
-#include "qt/pages/history/applicationsregistrecordview.h"
-#include "qt/pages/history/assetsdistributerecordview.h"
-#include "qt/pages/history/candyview.h"
-#include "qt/pages/history/lockedtransactionview.h"
-#include "qt/pages/history/transactionview.h"
+#include "qt/pages/history/recordview.h"
 #include "qt/util/assettext.h"
 #include "wallet/wallet.h"
 
@@ -73,11 +69,10 @@ protected:
     }
 
     // Brings the view up, on whichever tab of its page it is.
-    template <typename View>
     void open(const QString& page)
     {
         QWidget* shown = gotoPage(page);
-        view = shown->findChild<View*>();
+        view = shown->findChild<RecordView*>();
         for (QTabWidget* tabs : shown->findChildren<QTabWidget*>()) {
             for (int i = 0; i < tabs->count(); ++i) {
                 if (tabs->widget(i)->isAncestorOf(view)) tabs->setCurrentIndex(i);
@@ -152,7 +147,7 @@ TEST_F(History, ShowsPaymentsFollowsTheChainAndExports)
 {
     startWithCoins();
     meetOtherNode();
-    open<TransactionView>("history");
+    open("history");
     EXPECT_TRUE(shows("Mined|"));
     EXPECT_TRUE(shows("Sent to|=Mill|KOVA|-700.000"));
 
@@ -205,14 +200,14 @@ TEST_F(History, ShowsPaymentsFollowsTheChainAndExports)
     EXPECT_EQ(csv.count('\n'), table->model()->rowCount() + 1);
     EXPECT_TRUE(csv.contains(R"("Sent to","'=Mill",")" + QString(mill.c_str())));
 
-    open<LockedTransactionView>("lockedHistory");
+    open("lockedHistory");
     EXPECT_TRUE(shows("Received with|KOVA|Market <b>stall|3|"));
     EXPECT_TRUE(shows("|Locked|-12.50000000 tKOVA"));
     EXPECT_TRUE(shows("Payment to yourself|KOVA|(n/a)|1|"));
     picture("locked");
 
     // The blocks from the payment to the other node on are undone.
-    open<TransactionView>("history");
+    open("history");
     const int rows = table->model()->rowCount();
     rpc("invalidateblock", {rpc("getblockhash", {"131"}).get_str()});
     EXPECT_TRUE(shows("Market <b>stall|KOVA|[25.00000000] tKOVA"));
@@ -229,13 +224,13 @@ TEST_F(History, ShowsAssetsCandyAndApplications)
 {
     startWithCoins();
     const auto pictures = [&](const QString& state) {
-        open<LockedTransactionView>("lockedHistory");
+        open("lockedHistory");
         picture("locked-" + state);
-        open<CandyView>("candy");
+        open("candy");
         picture("candy-" + state);
-        open<AssetsDistributeRecordView>("assets");
+        open("assets");
         picture("issues-" + state);
-        open<ApplicationsRegistRecordView>("applications");
+        open("applications");
         picture("applications-" + state);
     };
     pictures("empty");
@@ -269,7 +264,7 @@ TEST_F(History, ShowsAssetsCandyAndApplications)
     rpc("getcandy", {harbour});
     settle();
 
-    open<TransactionView>("history");
+    open("history");
     EXPECT_TRUE(shows("Received from|"));
     EXPECT_TRUE(shows("Sent to|=Mill|" + currency("Wheat", wheat) + "|-1200.0000 “kg”"));
     const QString gift =
@@ -279,14 +274,14 @@ TEST_F(History, ShowsAssetsCandyAndApplications)
     EXPECT_TRUE(detailsOf(gift, "details-asset").contains("Memo:\n> <img src='/dev/zero'>"));
     picture("history-assets");
 
-    open<LockedTransactionView>("lockedHistory");
+    open("lockedHistory");
     EXPECT_TRUE(shows("|Locked|2.0000 “pt”"));
-    open<CandyView>("candy");
+    open("candy");
     EXPECT_TRUE(shows(currency("Harbour", harbour) + "|"));
-    open<AssetsDistributeRecordView>("assets");
+    open("assets");
     EXPECT_TRUE(shows(currency("Wheat", wheat) + "|Additional Issue|"));
     EXPECT_TRUE(detailsOf("First Issue", "details-issue").contains("Memo:\n> harvest"));
-    open<ApplicationsRegistRecordView>("applications");
+    open("applications");
     EXPECT_TRUE(shows("Notes|"));
     pictures("filled");
 }

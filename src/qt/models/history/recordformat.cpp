@@ -19,12 +19,6 @@ QuenaryUnits::SeparatorStyle Separators(RecordFormat::AmountStyle style)
 {
     return style == RecordFormat::Shown ? QuenaryUnits::GroupAlways : QuenaryUnits::GroupNever;
 }
-
-QString InBrackets(const QString& text, const Record& record, RecordFormat::AmountStyle style)
-{
-    return style != RecordFormat::Copied && !record.status.countsForBalance ? "[" + text + "]"
-                                                                            : text;
-}
 }  // namespace
 
 int RecordFormat::displayUnit() const
@@ -77,8 +71,9 @@ QString RecordFormat::formatTxType(const Record& record) const
 {
     const auto name = [&] {
         if (record.isBurnt()) {
-            return record.appHeader.GetClass() == PAYLOAD_ISSUE_ASSET ? tr("Cost of an asset")
-                                                                   : tr("Cost of an application");
+            return record.appHeader.GetClass() == PAYLOAD_ISSUE_ASSET
+                       ? tr("Cost of an asset")
+                       : tr("Cost of an application");
         }
         switch (record.type) {
             case Record::Mined:
@@ -203,32 +198,25 @@ QString RecordFormat::formatAddress(const Record& record, bool full) const
     }
 }
 
-QString RecordFormat::formatTxAmount(const Record& record, AmountStyle style) const
-{
-    return formatAmount(record, record.netAmount(), style);
-}
-
-QString RecordFormat::formatLockedTxAmount(const Record& record, AmountStyle style) const
-{
-    return formatAmount(record, record.lockedAmount, style);
-}
-
 QString RecordFormat::formatAmount(const Record& record, CAmount amount, AmountStyle style) const
 {
     const bool isAsset = !record.coinRecord;
     const int unit = isAsset ? record.assetData.decimals : displayUnit();
     const QString number = QuenaryUnits::format(unit, amount, false, Separators(style), isAsset);
-    return InBrackets(number, record, style) + " " +
-           QuenaryUnits::name(unit, isAsset, AssetText::unit(record.assetData.assetUnit));
+    const QString name =
+        QuenaryUnits::name(unit, isAsset, AssetText::unit(record.assetData.assetUnit));
+    if (style == Copied || record.status.countsForBalance) return number + " " + name;
+    return record.type == Record::GetCandy ? "[" + number + " " + name + "]"
+                                           : "[" + number + "] " + name;
 }
 
 QString RecordFormat::formatAssetsAmount(const Record& record, CAmount amount,
                                          AmountStyle style) const
 {
     const CAssetData& asset = record.assetData;
-    return InBrackets(QuenaryUnits::formatWithUnit(asset.decimals, amount, false, Separators(style),
-                                                   true, AssetText::unit(asset.assetUnit)),
-                      record, style);
+    const QString text = QuenaryUnits::formatWithUnit(
+        asset.decimals, amount, false, Separators(style), true, AssetText::unit(asset.assetUnit));
+    return record.status.countsForBalance ? text : "[" + text + "]";
 }
 
 QString RecordFormat::formatLockedMonth(const Record& record) const
@@ -293,9 +281,8 @@ QVariant RecordFormat::txStatusDecoration(const Record& record) const
             return icon("transaction_confirmed");
         case Status::OpenUntilDate:
         case Status::OpenUntilBlock:
-            return COLOR_OPEN;
         case Status::Offline:
-            return COLOR_OFFLINE;
+            break;
         case Status::Unconfirmed:
         case Status::MaturesWarning:
         case Status::NotAccepted:
@@ -309,7 +296,7 @@ QVariant RecordFormat::txStatusDecoration(const Record& record) const
         case Status::Immature:
             return step(4 * status.depth / (status.depth + status.maturesIn) + 1);
     }
-    return QColor(Qt::black);
+    return {};
 }
 
 QVariant RecordFormat::txWatchonlyDecoration(const Record& record) const
@@ -321,53 +308,4 @@ QIcon RecordFormat::icon(const QString& name) const
 {
     const auto known = icons.constFind(name);
     return known != icons.constEnd() ? *known : *icons.insert(name, GUIUtil::themeIcon(name));
-}
-
-RecordColumn RecordColumn::status(const QString& tooltip)
-{
-    const auto key = [](auto&, const Record& r) {
-        return QString::fromStdString(r.status.sortKey);
-    };
-    return {"", tooltip, {}, key, &RecordFormat::txStatusDecoration};
-}
-
-RecordColumn RecordColumn::watchOnly(const QString& tooltip)
-{
-    const auto key = [](auto&, const Record& r) { return r.involvesWatchAddress ? 1 : 0; };
-    return {"", tooltip, {}, key, &RecordFormat::txWatchonlyDecoration};
-}
-
-RecordColumn RecordColumn::date(const QString& title, const QString& tooltip)
-{
-    const auto key = [](auto&, const Record& r) { return r.time; };
-    return {title, tooltip, &RecordFormat::formatTxDate, key, {}};
-}
-
-RecordColumn RecordColumn::plain(const QString& title, const QString& tooltip, const Cell& text,
-                                 const Cell& decoration)
-{
-    return {title, tooltip, text, text, decoration};
-}
-
-RecordColumn RecordColumn::address(const QString& title, const QString& tooltip, const Cell& text,
-                                   const Cell& decoration)
-{
-    RecordColumn column = plain(title, tooltip, text, decoration);
-    column.mayShowAddress = true;
-    return column;
-}
-
-RecordColumn RecordColumn::labelOrAddress(const QString& title, const QString& tooltip)
-{
-    RecordColumn column = address(title, tooltip, &RecordFormat::formatTxToAddress,
-                                  &RecordFormat::txAddressDecoration);
-    column.sortKey = &RecordFormat::formatFullAddress;
-    return column;
-}
-
-RecordColumn RecordColumn::amount(const QString& title, const QString& tooltip, const Cell& text,
-                                  CAmount (*value)(const TransactionRecord&))
-{
-    const auto key = [value](auto&, const Record& r) { return qint64{value(r)}; };
-    return {title, tooltip, text, key, {}, true};
 }

@@ -1,4 +1,4 @@
-// The texts, icons and colours of a record, and the columns that are made of them.
+// The texts, icons and colours of a record.
 #pragma once
 
 #include "qt/models/history/transactionrecord.h"
@@ -9,8 +9,6 @@
 #include <QIcon>
 #include <QVariant>
 
-#include <functional>
-
 class AddressTableModel;
 class OptionsModel;
 
@@ -18,11 +16,10 @@ inline const QColor COLOR_ABANDONED(200, 100, 100);
 inline const QColor COLOR_UNCONFIRMED(128, 128, 128);
 inline const QColor COLOR_BARE_ADDRESS(140, 140, 140);
 inline const QColor COLOR_NEGATIVE(255, 0, 0);
-inline const QColor COLOR_OPEN(64, 64, 255);
-inline const QColor COLOR_OFFLINE(192, 192, 192);
 inline const QColor COLOR_UNLOCKED(0, 128, 0);
 
-// All texts are plain. Takes no lock; window thread only.
+// All texts are plain, and what strangers wrote is made fit to stand in them. Takes no lock; window
+// thread only.
 class RecordFormat
 {
     Q_DECLARE_TR_FUNCTIONS(TransactionTableModel)
@@ -30,11 +27,7 @@ class RecordFormat
 public:
     using Record = TransactionRecord;
 
-    enum AmountStyle {
-        Shown,   // digits in groups, and brackets while it does not count for the balance
-        Copied,  // neither
-        CopiedInBrackets,
-    };
+    enum AmountStyle { Shown, Copied };
 
     RecordFormat(const OptionsModel& options, const AddressTableModel& addresses)
         : options(options), addresses(addresses)
@@ -64,9 +57,10 @@ public:
     // Both, and whether it is only watched.
     QString formatFullAddress(const Record& record) const;
 
-    QString formatTxAmount(const Record& record, AmountStyle style) const;
-    QString formatLockedTxAmount(const Record& record, AmountStyle style) const;
-    // In units of the record's asset, with the unit inside the brackets.
+    // In coins or in units of the record's asset. Shown ones have their digits in groups, and stand
+    // in brackets while they do not count for the balance.
+    QString formatAmount(const Record& record, CAmount amount, AmountStyle style) const;
+    // The same of an issue, with the brackets round the unit as well, and also when copied.
     QString formatAssetsAmount(const Record& record, CAmount amount, AmountStyle style) const;
 
     QString formatLockedMonth(const Record& record) const;
@@ -76,44 +70,14 @@ public:
     // Invalid for the usual colour.
     QVariant addressColor(const Record& record) const;
     QVariant txAddressDecoration(const Record& record) const;
-    // A colour for a status that has no icon.
     QVariant txStatusDecoration(const Record& record) const;
     QVariant txWatchonlyDecoration(const Record& record) const;
 
 private:
     QString formatAddress(const Record& record, bool full) const;
-    QString formatAmount(const Record& record, CAmount amount, AmountStyle style) const;
     QIcon icon(const QString& name) const;
 
     const OptionsModel& options;
     const AddressTableModel& addresses;
     mutable QHash<QString, QIcon> icons;  // each is read and scaled once
-};
-
-// One column of a table of records.
-struct RecordColumn {
-    // An empty one gives no value.
-    using Cell = std::function<QVariant(const RecordFormat&, const TransactionRecord&)>;
-
-    QString title;
-    QString tooltip;
-    Cell text;
-    Cell sortKey;
-    Cell decoration;
-    bool isAmount = false;  // stands on the right, and its title follows the display unit
-    bool mayShowAddress = false;
-
-    static RecordColumn status(const QString& tooltip = {});
-    static RecordColumn watchOnly(const QString& tooltip = {});
-    static RecordColumn date(const QString& title, const QString& tooltip);
-    // One that is sorted by its text.
-    static RecordColumn plain(const QString& title, const QString& tooltip, const Cell& text,
-                              const Cell& decoration = {});
-    // One that may show the record's address, and is sorted by its text.
-    static RecordColumn address(const QString& title, const QString& tooltip, const Cell& text,
-                                const Cell& decoration = {});
-    // The label or the address behind the icon of the direction.
-    static RecordColumn labelOrAddress(const QString& title, const QString& tooltip);
-    static RecordColumn amount(const QString& title, const QString& tooltip, const Cell& text,
-                               CAmount (*value)(const TransactionRecord&));
 };

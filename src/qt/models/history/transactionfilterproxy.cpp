@@ -124,9 +124,8 @@ bool TransactionFilterProxy::filterAcceptsRow(int sourceRow, const QModelIndex& 
 bool TransactionFilterProxy::reachesMinimum(const QModelIndex& row) const
 {
     if (minimum == Minimum()) return true;
-    if (row.data(Model::PlainCoinRole).toBool()) {
-        return std::abs(row.data(Model::AmountRole).toLongLong()) >= minimum.coins;
-    }
+    const qint64 amount = std::abs(row.data(Model::AmountRole).toLongLong());
+    if (row.data(Model::PlainCoinRole).toBool()) return amount >= minimum.coins;
     const int decimals = row.data(Model::AssetDecimalsRole).toInt();
     int64_t least = 0;
     if (!ParseFixedPoint(minimum.assetText.toStdString(), decimals, &least)) {
@@ -134,7 +133,7 @@ bool TransactionFilterProxy::reachesMinimum(const QModelIndex& row) const
         return minimum.assetText.toDouble() * std::pow(10.0, decimals) <
                static_cast<double>(MAX_ASSETS);
     }
-    return std::abs(row.data(Model::AssetAmountRole).toLongLong()) >= least;
+    return amount >= least;
 }
 
 bool TransactionFilterProxy::lessThan(const QModelIndex& left, const QModelIndex& right) const

@@ -2,7 +2,7 @@
 
 #include "chain/chain.h"
 #include "qt/models/addresstablemodel.h"
-#include "qt/models/history/recordformat.h"
+#include "qt/models/history/recordtable.h"
 #include "qt/models/history/transactiondesc.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/util/guiutil.h"
@@ -30,18 +30,6 @@ constexpr auto StandsAbove = [](const auto& a, const auto& b) {
     return PlaceOf(*a) != PlaceOf(*b) ? PlaceOf(*b) < PlaceOf(*a) : a->idx < b->idx;
 };
 
-CAmount ShownAmount(const Record& record)
-{
-    return record.type == Record::GetCandy ? record.getCandyData.amount : record.netAmount();
-}
-
-QString ShownAmountText(const RecordFormat& format, const Record& record)
-{
-    return record.type == Record::GetCandy
-               ? format.formatAssetsAmount(record, ShownAmount(record), RecordFormat::Shown)
-               : format.formatTxAmount(record, RecordFormat::Shown);
-}
-
 // Statuses are stale after each block, and computing one takes the locks: filters must not pay
 // that.
 bool DependsOnStatus(int role, bool firstColumn)
@@ -51,14 +39,13 @@ bool DependsOnStatus(int role, bool firstColumn)
         case Qt::EditRole:
             return firstColumn;
         case Qt::DisplayRole:
+        case Qt::DecorationRole:
         case Qt::ToolTipRole:
         case Qt::ForegroundRole:
         case Model::PlainTextRole:
         case Model::CountsForBalanceRole:
         case Model::AmountTextRole:
         case Model::StatusCodeRole:
-        case Model::RawIconRole:
-        case Model::LockedStatusRole:
             return true;
         default:
             return false;
@@ -84,38 +71,13 @@ QString ReadFromWallet(const CWallet& wallet, const uint256& hash, Read read)
 }
 }  // namespace
 
-TransactionTableModel::TransactionTableModel(CWallet* wallet, OptionsModel* options,
-                                             AddressTableModel* addresses, QObject* parent)
-    : TransactionTableModel(
-          ModelKind::History,
-          {
-              RecordColumn::status(tr("Transaction status. Hover over this field to show number "
-                                      "of confirmations.")),
-              RecordColumn::watchOnly(
-                  tr("Whether or not a watch-only address is involved in this transaction.")),
-              RecordColumn::date(tr("Date"),
-                                 tr("Date and time that the transaction was received.")),
-              RecordColumn::plain(tr("Type"), tr("Type of transaction."),
-                                  &RecordFormat::formatTxTypeAndLock),
-              RecordColumn::labelOrAddress(tr("Address / Label"),
-                                           tr("User-defined intent/purpose of the transaction.")),
-              RecordColumn::plain(tr("Assets name"), {}, &RecordFormat::formatCurrency),
-              RecordColumn::amount(QuenaryUnits::getAmountColumnTitle(options->getDisplayUnit()),
-                                   tr("Amount removed from or added to balance."), ShownAmountText,
-                                   ShownAmount),
-          },
-          wallet, options, addresses, parent)
-{
-}
-
-TransactionTableModel::TransactionTableModel(ModelKind kind, std::vector<RecordColumn> columns,
-                                             CWallet* wallet, OptionsModel* options,
+TransactionTableModel::TransactionTableModel(ModelKind kind, CWallet* wallet, OptionsModel* options,
                                              AddressTableModel* addresses, QObject* parent)
     : QAbstractTableModel(parent),
       kind(kind),
       wallet(wallet),
-      columns(std::move(columns)),
-      formatter(std::make_unique<RecordFormat>(*options, *addresses))
+      table(std::make_unique<RecordTable>(RecordTable::of(kind))),
+      format(std::make_unique<RecordFormat>(*options, *addresses))
 {
     redrawTimer.setSingleShot(true);
     redrawTimer.setInterval(REDRAW_DELAY_MS);
@@ -271,8 +233,9 @@ void TransactionTableModel::refreshStatus(Record& record) const
 
 void TransactionTableModel::updateDisplayUnit()
 {
-    if (!columns.back().isAmount) return;
-    columns.back().title = QuenaryUnits::getAmountColumnTitle(format().displayUnit());
+    RecordColumn& last = table->columns.back();
+    if (!last.isAmount) return;
+    last.title = QuenaryUnits::getAmountColumnTitle(format->displayUnit());
     Q_EMIT headerDataChanged(Qt::Horizontal, columnCount() - 1, columnCount() - 1);
     redraw(0, rowCount() - 1);
 }
@@ -295,7 +258,7 @@ int TransactionTableModel::rowCount(const QModelIndex& parent) const
 
 int TransactionTableModel::columnCount(const QModelIndex& parent) const
 {
-    return parent.isValid() ? 0 : static_cast<int>(columns.size());
+    return parent.isValid() ? 0 : static_cast<int>(table->columns.size());
 }
 
 QVariant TransactionTableModel::data(const QModelIndex& index, int role) const
@@ -304,33 +267,31 @@ QVariant TransactionTableModel::data(const QModelIndex& index, int role) const
     Record& record = *rows[index.row()];
     if (DependsOnStatus(role, index.column() == StatusColumn)) refreshStatus(record);
 
-    const RecordColumn& column = columns[index.column()];
+    const RecordColumn& column = table->columns[index.column()];
     const auto cell = [&](const RecordColumn::Cell& value) {
-        return value ? value(format(), record) : QVariant();
+        return value ? value(*format, record) : QVariant();
     };
     switch (role) {
         case Qt::DisplayRole:
             return cell(column.text);
         case Qt::EditRole:
             return cell(column.sortKey);
-        case RawIconRole:
+        case Qt::DecorationRole:
             return cell(column.decoration);
-        case Qt::DecorationRole: {
-            const QVariant decoration = data(index, RawIconRole);
-            return decoration.userType() == QMetaType::QIcon ? decoration : QVariant();
-        }
         case Qt::ToolTipRole:
-            return format().formatTooltip(record);
+            return format->formatTooltip(record);
         case Qt::FontRole: {
-            const QString address = format().formatAssetsAddress(record);
+            const QString address = format->formatAssetsAddress(record);
             const bool isShown = column.mayShowAddress && !address.isEmpty() &&
                                  cell(column.text).toString().contains(address);
             return isShown ? GUIUtil::fixedPitchFont() : QVariant();
         }
         case Qt::TextAlignmentRole:
             return AlignmentOf(column);
-        case Qt::ForegroundRole:
-            return foreground(record, index.column());
+        case Qt::ForegroundRole: {
+            const QVariant color = cell(table->rowColor);
+            return color.isValid() ? color : cell(column.color);
+        }
         default:
             return role >= Qt::UserRole ? roleData(record, role) : QVariant();
     }
@@ -347,21 +308,19 @@ QVariant TransactionTableModel::roleData(const Record& record, int role) const
                                                                 : record.type};
         }
         case DateRole:
-            return format().formatTxDate(record);
+            return format->formatTxDate(record);
         case WatchOnlyRole:
             return record.involvesWatchAddress;
-        case WatchOnlyIconRole:
-            return format().txWatchonlyDecoration(record);
         case DetailsHtmlRole:
             return ReadFromWallet(*wallet, record.hash, [&](const CWalletTx& wtx) {
-                return TransactionDesc::toHTML(*wallet, wtx, record, format().displayUnit(), kind);
+                return TransactionDesc::toHTML(*wallet, wtx, record, format->displayUnit(), kind);
             });
         case AddressRole:
-            return format().formatAssetsAddress(record);
+            return format->formatAssetsAddress(record);
         case LabelRole:
-            return format().label(record);
+            return format->label(record);
         case AmountRole:
-            return qint64{record.debit + record.credit};
+            return qint64{table->amount.value(record)};
         case TxIdRole:
             return record.getTxID();
         case TxHashRole:
@@ -371,53 +330,44 @@ QVariant TransactionTableModel::roleData(const Record& record, int role) const
                 return QString::fromStdString(EncodeHexTx(wtx));
             });
         case PlainTextRole:
-            return format().formatSummary(record,
-                                          format().formatTxAmount(record, RecordFormat::Copied));
+            return format->formatSummary(
+                record,
+                format->formatAmount(record, table->amount.value(record), RecordFormat::Copied));
         case CountsForBalanceRole:
             return record.status.countsForBalance;
         case AmountTextRole:
-            return format().formatTxAmount(record, RecordFormat::Copied);
+            return table->amount.format(*format, record, RecordFormat::Copied);
         case StatusCodeRole:
             return int{record.status.status};
         case LockedMonthRole:
-            return format().formatLockedMonth(record);
-        case UnlockHeightRole:
-            return format().formatUnlockedHeight(record);
-        case LockedStatusRole:
-            return format().formatLockedStatus(record);
+            return format->formatLockedMonth(record);
         case AssetNameRole:
-            return format().formatAssetsName(record);
+            return format->formatAssetsName(record);
+        case AppNameRole:
+            return QString::fromStdString(record.appData.appName);
+        case AppIdRole:
+        case AssetIdRole:
+            return QString::fromStdString(record.payloadId.ToString());
         case AssetDecimalsRole:
             return int{record.assetData.decimals};
-        case AssetAmountRole:
-            return qint64{record.assetAmount + record.candyAmount};
         case AssetUnitRole:
             return record.coinRecord ? gStrKova
                                      : QString::fromStdString(record.assetData.assetUnit);
         case PlainCoinRole:
             return record.coinRecord;
         case CurrencyRole:
-            return format().formatCurrency(record);
+            return format->formatCurrency(record);
+        case TypeTextRole:
+            return format->formatTxTypeAndLock(record);
         default:
             return {};
     }
 }
 
-QVariant TransactionTableModel::foreground(const Record& record, int column) const
-{
-    const TransactionRecordStatus& status = record.status;
-    if (status.status == TransactionRecordStatus::Abandoned) return COLOR_ABANDONED;
-    if (!status.countsForBalance && status.status != TransactionRecordStatus::Immature) {
-        return COLOR_UNCONFIRMED;
-    }
-    if (column == AddressColumn) return format().addressColor(record);
-    return column == AmountColumn && record.netAmount() < 0 ? COLOR_NEGATIVE : QVariant();
-}
-
 QVariant TransactionTableModel::headerData(int section, Qt::Orientation orientation, int role) const
 {
     if (orientation != Qt::Horizontal || section < 0 || section >= columnCount()) return {};
-    const RecordColumn& column = columns[section];
+    const RecordColumn& column = table->columns[section];
     switch (role) {
         case Qt::DisplayRole:
             return column.title;

@@ -13,10 +13,9 @@
 class AddressTableModel;
 class OptionsModel;
 class RecordFormat;
-struct RecordColumn;
+struct RecordTable;
 
-// The records of one kind, newest first. This class is the table of the whole history; the other
-// four derive from it, with columns of their own and a few roles that differ.
+// The records of one kind, newest first, in the columns that its RecordTable describes.
 //
 // Owned by the wallet model, which feeds it from CUpdateTransaction; window thread only. It tells
 // its views of every change, labels and the display unit included. Only DetailsHtmlRole, TxHexRole
@@ -26,51 +25,39 @@ class TransactionTableModel : public QAbstractTableModel
     Q_OBJECT
 
 public:
-    // The first three are the same in every kind.
-    enum Column {
-        StatusColumn,
-        WatchOnlyColumn,
-        DateColumn,
-        TypeColumn,
-        AddressColumn,
-        AssetNameColumn,
-        AmountColumn,
-    };
+    // Those that every kind has. The others are known by their descriptions alone.
+    enum Column { StatusColumn, WatchOnlyColumn, DateColumn };
 
-    // The same in every column, but for RawIconRole. Qt::EditRole is what a column is sorted by.
+    // The same in every column. Qt::EditRole is what a column is sorted by.
     enum Role {
         TypeRole = Qt::UserRole,
         DateRole,  // as text
         WatchOnlyRole,
-        WatchOnlyIconRole,
         DetailsHtmlRole,
         AddressRole,
         LabelRole,
-        AmountRole,
-        TxIdRole,  // with the index of the output, so it names the row
+        AmountRole,  // in coins or in units of the asset
+        TxIdRole,    // with the index of the output, so it names the row
         TxHashRole,
         TxHexRole,
         PlainTextRole,
         CountsForBalanceRole,
         AmountTextRole,
         StatusCodeRole,
-        RawIconRole,  // an icon or a colour
         LockedMonthRole,
-        UnlockHeightRole,
-        LockedStatusRole,
         AssetNameRole,
         AppIdRole,
         AppNameRole,
         AssetIdRole,
         AssetDecimalsRole,
-        AssetAmountRole,
         AssetUnitRole,
         PlainCoinRole,
         CurrencyRole,  // for the user: an asset says that it is one
+        TypeTextRole,
     };
 
-    TransactionTableModel(CWallet* wallet, OptionsModel* options, AddressTableModel* addresses,
-                          QObject* parent = nullptr);
+    TransactionTableModel(ModelKind kind, CWallet* wallet, OptionsModel* options,
+                          AddressTableModel* addresses, QObject* parent = nullptr);
     ~TransactionTableModel() override;
 
     // The limit that the user has set for every table: -maxdisplaytxcount.
@@ -96,16 +83,6 @@ Q_SIGNALS:
     // Of what a rescan or an import finds, only the last ten are announced.
     void rowsInserted(int first, int last);
 
-protected:
-    TransactionTableModel(ModelKind kind, std::vector<RecordColumn> columns, CWallet* wallet,
-                          OptionsModel* options, AddressTableModel* addresses, QObject* parent);
-
-    // The answer to a Role.
-    virtual QVariant roleData(const TransactionRecord& record, int role) const;
-    // The colour of a cell's text; invalid for the usual one.
-    virtual QVariant foreground(const TransactionRecord& record, int column) const;
-    const RecordFormat& format() const { return *formatter; }
-
 private:
     using Rows = std::vector<std::unique_ptr<TransactionRecord>>;
     // Time, order position and hash: the rows stand in descending order of it.
@@ -119,11 +96,13 @@ private:
     void updateDisplayUnit();
     void redraw(int firstRow, int lastRow);
     void redrawSoon() const;
+    // The answer to a Role.
+    QVariant roleData(const TransactionRecord& record, int role) const;
 
     const ModelKind kind;
     CWallet* const wallet;
-    std::vector<RecordColumn> columns;
-    const std::unique_ptr<RecordFormat> formatter;
+    const std::unique_ptr<RecordTable> table;
+    const std::unique_ptr<const RecordFormat> format;
     Rows rows;
     std::map<uint256, Place> places;
     mutable QTimer redrawTimer;

@@ -16,7 +16,7 @@
 
 namespace
 {
-using Filter = RecordViewDescription::Filter;
+using Filter = RecordTable::Filter;
 using Proxy = TransactionFilterProxy;
 
 // All views share these.
@@ -33,13 +33,13 @@ void AddFilter(QHBoxLayout* row, QWidget* filter, int width)
     static constexpr int SHARE_OF_THE_REST = 205;
     filter->setMinimumWidth(LEAST_WIDTH);
     filter->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
-    if (width != RecordViewDescription::STRETCH) filter->setMaximumWidth(width);
-    row->addWidget(filter, width != RecordViewDescription::STRETCH ? width : SHARE_OF_THE_REST);
+    if (width != RecordColumn::STRETCH) filter->setMaximumWidth(width);
+    row->addWidget(filter, width != RecordColumn::STRETCH ? width : SHARE_OF_THE_REST);
 }
 }  // namespace
 
-RecordFilterBar::RecordFilterBar(const RecordViewDescription& description, Proxy& proxy,
-                                 int spacing, QWidget* parent)
+RecordFilterBar::RecordFilterBar(const RecordTable& description, Proxy& proxy, int spacing,
+                                 QWidget* parent)
     : QWidget(parent), description(description), proxy(proxy)
 {
     auto* row = new QHBoxLayout;

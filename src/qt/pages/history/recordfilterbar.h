@@ -1,6 +1,6 @@
 #pragma once
 
-#include "qt/pages/history/recordviewdescription.h"
+#include "qt/models/history/recordtable.h"
 
 #include <QDateTime>
 #include <QWidget>
@@ -24,8 +24,8 @@ class RecordFilterBar : public QWidget
 public:
     enum Period { All, Today, ThisWeek, ThisMonth, LastMonth, ThisYear, Range };
 
-    RecordFilterBar(const RecordViewDescription& description, TransactionFilterProxy& proxy,
-                    int spacing, QWidget* parent);
+    RecordFilterBar(const RecordTable& description, TransactionFilterProxy& proxy, int spacing,
+                    QWidget* parent);
 
     // Applies the stored choices. The options give the unit in which amounts are typed.
     void start(const OptionsModel* options);
@@ -36,7 +36,7 @@ public:
 private:
     QComboBox* createWatchOnlyFilter();
     QComboBox* createDateFilter();
-    QWidget* createFilter(RecordViewDescription::Filter::Kind kind);
+    QWidget* createFilter(RecordTable::Filter::Kind kind);
     QComboBox* createTypeFilter();
     QLineEdit* createSearch(const char* name, const QString& placeholder,
                             void (TransactionFilterProxy::*setText)(const QString&));
@@ -49,7 +49,7 @@ private:
     void dateRangeChanged(QDateTimeEdit* edited);
     void changedAmount();
 
-    const RecordViewDescription& description;
+    const RecordTable& description;
     TransactionFilterProxy& proxy;
     const OptionsModel* options = nullptr;
 

@@ -2,11 +2,11 @@
 
 #include "qt/dialogs/editaddressdialog.h"
 #include "qt/models/addresstablemodel.h"
+#include "qt/models/history/recordtable.h"
 #include "qt/models/history/transactionfilterproxy.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodel.h"
 #include "qt/pages/history/recordfilterbar.h"
-#include "qt/pages/history/recordviewdescription.h"
 #include "qt/pages/history/selectedsum.h"
 #include "qt/pages/history/transactiondescdialog.h"
 #include "qt/util/csvmodelwriter.h"
@@ -29,20 +29,12 @@ namespace
 {
 using Model = TransactionTableModel;
 
-constexpr int ICON_COLUMN_WIDTH = 30;
-constexpr int DATE_COLUMN_WIDTH = 128;
 constexpr int LEAST_STRETCHED_WIDTH = 70;
 constexpr int MAX_SUMMARIES = 10;
 
 uint256 HashOf(const QModelIndex& row)
 {
     return uint256S(row.data(Model::TxHashRole).toString().toStdString());
-}
-
-bool IsOutsideText(int role)
-{
-    return role == Model::LabelRole || role == Model::AddressRole || role == Model::CurrencyRole ||
-           role == Model::AppNameRole;
 }
 
 // The columns stay where they are when the rows outgrow the page. Until then no handle is drawn.
@@ -63,9 +55,10 @@ void ShowModal(QDialog* dialog)
 }
 }  // namespace
 
-RecordView::RecordView(RecordViewDescription described, const PlatformStyle* style, QWidget* parent)
+RecordView::RecordView(ModelKind kind, const PlatformStyle* style, QWidget* parent)
     : QWidget(parent),
-      description(std::make_unique<RecordViewDescription>(std::move(described))),
+      kind(kind),
+      description(std::make_unique<RecordTable>(RecordTable::of(kind))),
       proxy(new TransactionFilterProxy(this)),
       filterBar(
           new RecordFilterBar(*description, *proxy, style->getUseExtraSpacing() ? 8 : 6, this)),
@@ -125,7 +118,7 @@ void RecordView::setModel(WalletModel* walletModel)
     if (!model) return;
 
     filterBar->start(model->getOptionsModel());
-    proxy->setSourceModel(model->getHistoryModel(description->kind));
+    proxy->setSourceModel(model->getHistoryModel(kind));
     table->setModel(proxy);
     table->horizontalHeader()->setSortIndicator(description->firstSortColumn, Qt::DescendingOrder);
     table->setSortingEnabled(true);
@@ -144,13 +137,11 @@ void RecordView::setModel(WalletModel* walletModel)
 
 void RecordView::layOutColumns()
 {
-    std::vector<int> widths = {ICON_COLUMN_WIDTH, ICON_COLUMN_WIDTH, DATE_COLUMN_WIDTH};
-    widths.insert(widths.end(), description->columnWidths.begin(), description->columnWidths.end());
-
-    table->horizontalHeader()->setMinimumSectionSize(ICON_COLUMN_WIDTH);
-    for (int column = 0; column < std::ssize(widths); ++column) {
-        if (widths[column] == RecordViewDescription::STRETCH) stretchedColumn = column;
-        table->setColumnWidth(column, widths[column]);
+    table->horizontalHeader()->setMinimumSectionSize(RecordColumn::ICON_WIDTH);
+    for (int i = 0; i < std::ssize(description->columns); ++i) {
+        const int width = description->columns[i].width;
+        if (width == RecordColumn::STRETCH) stretchedColumn = i;
+        table->setColumnWidth(i, width);
     }
 }
 
@@ -159,7 +150,7 @@ void RecordView::updateWatchOnlyColumn(bool haveWatchOnly)
     delete columnFixer;  // it would take the room from the last column
     table->setColumnHidden(Model::WatchOnlyColumn, !haveWatchOnly);
     columnFixer = new GUIUtil::TableViewLastColumnResizingFixer(table, LEAST_STRETCHED_WIDTH,
-                                                                ICON_COLUMN_WIDTH, this);
+                                                                RecordColumn::ICON_WIDTH, this);
     columnFixer->stretchColumnWidth(stretchedColumn);
 }
 
@@ -204,8 +195,7 @@ void RecordView::focusTransaction(const QModelIndex& index)
 void RecordView::computeSum()
 {
     const QModelIndexList rows = GUIUtil::getEntryData(table, 0);
-    Q_EMIT trxAmount(
-        FormatSelectedSum(rows, *description, model->getOptionsModel()->getDisplayUnit()));
+    Q_EMIT trxAmount(FormatSelectedSum(rows, model->getOptionsModel()->getDisplayUnit()));
 }
 
 void RecordView::exportClicked()
@@ -230,17 +220,11 @@ bool RecordView::writeCsv(const QString& fileName)
 
     CSVModelWriter writer(fileName);
     writer.setModel(proxy);
-    writer.addColumn(tr("Confirmed"), 0, Model::CountsForBalanceRole);
-    if (model->haveWatchOnly()) {
-        writer.addColumn(tr("Watch-only"), Model::WatchOnlyColumn,
-                         description->exportWatchOnlyRole);
-    }
-    writer.addColumn(tr("Date"), 0, Model::DateRole);
-    for (const auto& [title, role, column] : description->exportColumns) {
-        if (IsOutsideText(role)) {
-            writer.addTextColumn(title, column, role);
-        } else {
-            writer.addColumn(title, column, role);
+    for (int i = 0; i < std::ssize(description->columns); ++i) {
+        const RecordColumn& column = description->columns[i];
+        if (table->isColumnHidden(i)) continue;
+        for (const auto& [title, role] : column.exported) {
+            column.isAmount ? writer.addAmounts(title, i, role) : writer.addColumn(title, i, role);
         }
     }
     // With the index of the output: whoever reads the file knows each row by it.

@@ -12,15 +12,16 @@ class QTableView;
 class RecordFilterBar;
 class TransactionFilterProxy;
 class WalletModel;
-struct RecordViewDescription;
+enum class ModelKind;
+struct RecordTable;
 
 namespace GUIUtil
 {
 class TableViewLastColumnResizingFixer;
 }
 
-// A table of records with its filters, its menu, its export and the sum of the selected rows. The
-// five views of the history are this class with a description each.
+// A table of records with its filters, its menu, its export and the sum of the selected rows, all
+// as its RecordTable describes them.
 //
 // Owned by the wallet view; window thread only. Shows nothing until it has a model, and follows
 // the model by itself from then on. It has no margins. Return or a double click opens
@@ -30,6 +31,7 @@ class RecordView : public QWidget
     Q_OBJECT
 
 public:
+    RecordView(ModelKind kind, const PlatformStyle* style, QWidget* parent = nullptr);
     ~RecordView() override;
 
     // Called once.
@@ -45,8 +47,6 @@ Q_SIGNALS:
     void trxAmount(const QString& amount);
 
 protected:
-    RecordView(RecordViewDescription description, const PlatformStyle* style, QWidget* parent);
-
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
@@ -68,7 +68,8 @@ private:
     // A line for each record of the row's transaction, up to a limit.
     QString summarizeTransaction(const QModelIndex& row) const;
 
-    const std::unique_ptr<const RecordViewDescription> description;
+    const ModelKind kind;
+    const std::unique_ptr<const RecordTable> description;
     WalletModel* model = nullptr;
     TransactionFilterProxy* const proxy;
     RecordFilterBar* const filterBar;

@@ -1,6 +1,6 @@
 #include "qt/pages/history/selectedsum.h"
 
-#include "qt/pages/history/recordviewdescription.h"
+#include "qt/models/history/transactiontablemodel.h"
 #include "qt/util/assettext.h"
 
 #include <algorithm>
@@ -28,22 +28,17 @@ QString FormatNumber(Sum sum, int unit, bool isAsset)
 }
 }  // namespace
 
-QString FormatSelectedSum(const QModelIndexList& rows, const RecordViewDescription& description,
-                          int displayUnit)
+QString FormatSelectedSum(const QModelIndexList& rows, int displayUnit)
 {
     if (rows.isEmpty()) return {};
-    const auto holdsAsset = [&](const QModelIndex& row) {
-        return !description.sumsOnlyCoins && !row.data(Role::PlainCoinRole).toBool();
-    };
     const QModelIndex& first = rows.first();
-    const bool isAsset = holdsAsset(first);
+    const bool isAsset = !first.data(Role::PlainCoinRole).toBool();
     const QVariant currency = first.data(Role::CurrencyRole);
 
     Sum sum = 0;
     for (const QModelIndex& row : rows) {
-        if (holdsAsset(row) != isAsset) continue;
-        if (isAsset && row.data(Role::CurrencyRole) != currency) continue;
-        sum += row.data(isAsset ? description.assetSumRole : Role::AmountRole).toLongLong();
+        if (row.data(Role::CurrencyRole) == currency)
+            sum += row.data(Role::AmountRole).toLongLong();
     }
 
     const int unit = isAsset ? first.data(Role::AssetDecimalsRole).toInt() : displayUnit;

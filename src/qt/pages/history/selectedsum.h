@@ -3,9 +3,6 @@
 #include <QModelIndexList>
 #include <QString>
 
-struct RecordViewDescription;
-
 // The sum of those rows of a table of records that are in the currency of the first, as rich text.
 // Empty without rows.
-QString FormatSelectedSum(const QModelIndexList& rows, const RecordViewDescription& description,
-                          int displayUnit);
+QString FormatSelectedSum(const QModelIndexList& rows, int displayUnit);

@@ -41,6 +41,13 @@ inline QStringList ColumnOf(const QAbstractItemModel& model, int column, int rol
     return texts;
 }
 
+inline int ColumnNamed(const QAbstractItemModel& model, const QString& title)
+{
+    int column = model.columnCount() - 1;
+    while (column >= 0 && model.headerData(column, Qt::Horizontal) != title) --column;
+    return column;
+}
+
 // A wallet that can pay in coins and assets, and the models of the windows over it.
 class HistoryTest : public PayloadTest
 {

@@ -1,8 +1,5 @@
 #include "history_fixture.h"
 
-#include "qt/models/history/assetsdistributerecordmodel.h"
-#include "qt/models/history/candytablemodel.h"
-#include "qt/models/history/lockedtransactiontablemodel.h"
 #include "qt/models/history/transactionfilterproxy.h"
 #include "qt/util/units.h"
 
@@ -112,12 +109,14 @@ TEST_F(HistoryModel, TextsAndColours)
     waiting.status = {};
     Table().setRecords({sent, waiting}, 0);
 
-    EXPECT_EQ(ColumnOf(proxy, Model::AddressColumn), QStringList({"<b>Mill", " (address1)"}));
-    EXPECT_EQ(ColumnOf(proxy, Model::AssetNameColumn), QStringList({"KOVA", "asset “Gold”"}));
-    EXPECT_EQ(ColumnOf(proxy, Model::AmountColumn),
+    const auto cells = [this](const char* title, int role = Qt::DisplayRole) {
+        return ColumnOf(proxy, ColumnNamed(proxy, title), role);
+    };
+    EXPECT_EQ(cells("Address / Label"), QStringList({"<b>Mill", " (address1)"}));
+    EXPECT_EQ(cells("Assets name"), QStringList({"KOVA", "asset “Gold”"}));
+    EXPECT_EQ(cells("Amount"),
               QStringList({"-1\u2009234.00000000 tKOVA", "[5\u2009000.0000] “pt”"}));
-    EXPECT_EQ(ColumnOf(proxy, Model::AmountColumn, Qt::ForegroundRole),
-              QStringList({"#ff0000", "#808080"}));
+    EXPECT_EQ(cells("Amount", Qt::ForegroundRole), QStringList({"#ff0000", "#808080"}));
     const QModelIndex row = proxy.index(0, 0);
     EXPECT_EQ(row.data(Model::PlainTextRole).toString().mid(20),
               "Confirming (3 of 6 recommended confirmations). Sent to (<b>Mill) " +
@@ -180,7 +179,6 @@ TEST_F(HistoryModel, ASearchFollowsTheLabels)
 
 TEST_F(HistoryModel, NumbersSortByValue)
 {
-    using Locked = LockedTransactionTableModel;
     QList<Record> records;
     for (const int n : {10, 9, 100}) {
         Record record = MadeUpAsset(records.size() + 1, n, "Gold");
@@ -188,27 +186,26 @@ TEST_F(HistoryModel, NumbersSortByValue)
         record.modelKinds = {ModelKind::Locked, ModelKind::Candy, ModelKind::AssetDistribution};
         record.locked = true;
         record.txVersion = 103;
-        record.lockedAmount = record.getCandyData.amount = record.assetData.firstIssueAmount =
-            n * 10000;
+        record.lockedAmount = record.assetAmount = record.assetData.firstIssueAmount = n * 10000;
         record.unlockedHeight = record.lockedMonth = n;
         record.commonData.amount = 1000 - n;  // the sender's choice
         record.type = Record::FirstDistribute;
         records.append(record);
     }
-    const std::pair<ModelKind, int> columns[] = {
-        {ModelKind::Locked, Locked::LockedMonthColumn},
-        {ModelKind::Locked, Locked::UnlockedHeightColumn},
-        {ModelKind::Locked, Locked::AmountColumn},
-        {ModelKind::Candy, CandyTableModel::AmountColumn},
-        {ModelKind::AssetDistribution, AssetsDistributeRecordModel::AmountColumn},
+    const std::pair<ModelKind, const char*> columns[] = {
+        {ModelKind::Locked, "Locked Month"},
+        {ModelKind::Locked, "Unlocked Height"},
+        {ModelKind::Locked, "Amount"},
+        {ModelKind::Candy, "Assets amount"},
+        {ModelKind::AssetDistribution, "Amount"},
     };
-    for (const auto& [kind, column] : columns) {
+    for (const auto& [kind, title] : columns) {
         Table(kind).setRecords(records, 0);
         Proxy sorted;
         sorted.setFilterType(false);
         sorted.setSourceModel(&Table(kind));
-        sorted.sort(column);
-        EXPECT_EQ(ColumnOf(sorted, 0, Model::AssetAmountRole),
+        sorted.sort(ColumnNamed(sorted, title));
+        EXPECT_EQ(ColumnOf(sorted, 0, Model::AmountRole),
                   QStringList({"90000", "100000", "1000000"}));
     }
 }
@@ -217,8 +214,8 @@ TEST_F(HistoryModel, ALockEndsAtItsHeight)
 {
     Insert({Coins(5, g_nChainHeight + 2)});
     Follow();
-    const QModelIndex status =
-        Table(ModelKind::Locked).index(0, LockedTransactionTableModel::LockedStatusColumn);
+    const Model& locked = Table(ModelKind::Locked);
+    const QModelIndex status = locked.index(0, ColumnNamed(locked, "Locked Status"));
     chain.Mine();
     EXPECT_EQ(status.data().toString(), "Locking");
     chain.Mine();

@@ -2,14 +2,11 @@
 
 #include "qt/dialogs/editaddressdialog.h"
 #include "qt/models/history/transactionfilterproxy.h"
-#include "qt/pages/history/applicationsregistrecordview.h"
-#include "qt/pages/history/assetsdistributerecordview.h"
-#include "qt/pages/history/candyview.h"
 #include "qt/pages/history/customdoublevalidator.h"
-#include "qt/pages/history/lockedtransactionview.h"
 #include "qt/pages/history/recordfilterbar.h"
+#include "qt/pages/history/recordview.h"
 #include "qt/pages/history/transactiondescdialog.h"
-#include "qt/pages/history/transactionview.h"
+#include "qt/util/csvmodelwriter.h"
 #include "qt/util/units.h"
 #include "util/ui_interface.h"
 
@@ -44,10 +41,9 @@ void WhenOpen(std::function<void(Dialog&)> act)
 class HistoryView : public HistoryTest
 {
 protected:
-    template <typename View = TransactionView>
-    void Open()
+    void Open(ModelKind kind = ModelKind::History)
     {
-        view = std::make_unique<View>(style.get());
+        view = std::make_unique<RecordView>(kind, style.get());
         view->setModel(model.get());
         QObject::connect(view.get(), &RecordView::trxAmount,
                          [this](const QString& text) { sum = text; });
@@ -231,13 +227,14 @@ TEST_F(HistoryView, OnlyAddressesHaveEquallyWideLetters)
     SetLabel(chain.script, "Mill");
     Table().setRecords({named, unnamed}, 0);
     Open();
-    const auto isFixed = [this](int row, int column) {
+    const auto isFixed = [this](int row, const char* title) {
+        const int column = ColumnNamed(Table(), title);
         const QVariant font = table->model()->index(row, column).data(Qt::FontRole);
         return font.isValid() && QFontInfo(font.value<QFont>()).fixedPitch();
     };
-    EXPECT_FALSE(isFixed(0, Model::AddressColumn));
-    EXPECT_TRUE(isFixed(1, Model::AddressColumn));
-    EXPECT_FALSE(isFixed(1, Model::TypeColumn));
+    EXPECT_FALSE(isFixed(0, "Address / Label"));
+    EXPECT_TRUE(isFixed(1, "Address / Label"));
+    EXPECT_FALSE(isFixed(1, "Type"));
 }
 
 TEST_F(HistoryView, TheMenuActsOnTheSelectedRow)
@@ -315,6 +312,36 @@ TEST_F(HistoryView, ExportsWhatIsShown)
     EXPECT_EQ(messages[1][2].toUInt(), CClientUIInterface::STYLE_ERROR);
 }
 
+// Whoever adds a column that lets a stranger's text loose, in the table or in the file, fails here.
+TEST_F(HistoryView, EveryColumnGuardsWhatStrangersWrote)
+{
+    const std::string bad = "=1+1\n\u202E;=2";
+    SetLabel(chain.script, bad);
+    Record record = MadeUpAsset(1, 15000, bad, bad);
+    record.address = AddressOf(chain.script);
+    record.lockedAmount = record.commonData.amount = 15000;
+    record.assetData.shortName = record.assetData.assetDesc = record.assetData.remarks = bad;
+    record.appData = {bad, bad, 2, bad, bad, bad, bad};
+    record.commonData.remarks = record.putCandyData.remarks = record.getCandyData.remarks = bad;
+    record.transferKovaData.remarks = bad;
+    record.modelKinds.clear();
+    for (int kind = 0; kind <= int(ModelKind::ApplicationRegistration); ++kind) {
+        record.modelKinds.push_back(ModelKind(kind));
+    }
+    for (const ModelKind kind : record.modelKinds) {
+        Table(kind).setRecords({record}, 0);
+        Open(kind);
+        ASSERT_EQ(ShownRows(), 1);
+        for (int column = 0; column < table->model()->columnCount(); ++column) {
+            const QString text = table->model()->index(0, column).data().toString();
+            EXPECT_FALSE(text.contains('\n') || text.contains(QChar(0x202E))) << text.toStdString();
+        }
+        const QString file = Export().join('\n');
+        EXPECT_TRUE(file.contains("'=1+1")) << file.toStdString();
+        EXPECT_EQ(CSVModelWriter::guardFormula(file), file);
+    }
+}
+
 TEST_F(HistoryView, LockedCoinsAreToldFromFreeOnes)
 {
     Insert({Coins(COIN), Coins(COIN, InMonths(60))});
@@ -346,17 +373,17 @@ TEST_F(HistoryView, TheOtherFourShowAndExportTheirRecords)
         Select({0});
         return lines.value(1).section(',', 2, -2);
     };
-    Open<LockedTransactionView>();
+    Open(ModelKind::Locked);
     EXPECT_EQ(exported(), "Received with,KOVA,," + own + ",2," + QString::number(InMonths(2)) +
                               ",Locking,1.00000000 tKOVA");
     EXPECT_EQ(ReadAs(sum), "+1.00000000 tKOVA");
 
     const QString leaf = "asset “Leaf” " + QString::fromStdString(id.ToString()).left(16);
-    Open<CandyView>();
+    Open(ModelKind::Candy);
     EXPECT_EQ(exported(), leaf + ",," + own + ",0.0009 “piece”");
     EXPECT_EQ(ReadAs(sum), "+0.0009 “piece” " + leaf);
 
-    Open<AssetsDistributeRecordView>();
+    Open(ModelKind::AssetDistribution);
     EXPECT_EQ(exported(), leaf + ",First Distribute,," + own + ",1100.0000 “piece”");
     EXPECT_EQ(ReadAs(sum), "+1 100.0000 “piece” " + leaf);
     Trigger("Copy asset ID");
@@ -364,7 +391,7 @@ TEST_F(HistoryView, TheOtherFourShowAndExportTheirRecords)
     Choose("typeWidget", "Add Distribute");
     EXPECT_EQ(ShownRows(), 0);
 
-    Open<ApplicationsRegistRecordView>();
+    Open(ModelKind::ApplicationRegistration);
     EXPECT_EQ(exported(), QString::fromStdString("Notes," + app.GetId().ToString() + ",,") + own);
     QTest::keyClicks(Find<QLineEdit>("applicationNameWidget"), "note");
     EXPECT_EQ(ShownRows(), 1);
@@ -375,13 +402,14 @@ TEST_F(HistoryView, TheOtherFourShowAndExportTheirRecords)
 TEST_F(HistoryView, TheAddressTakesTheRoomThatIsLeft)
 {
     Open();
-    const int amountWidth = table->columnWidth(Model::AmountColumn);
+    const int amount = ColumnNamed(Table(), "Amount");
+    const int amountWidth = table->columnWidth(amount);
     wallet->AddWatchOnly(chain.script);
     ASSERT_TRUE(Eventually([&] { return !table->isColumnHidden(Model::WatchOnlyColumn); }));
     view->resize(1400, 500);
     EXPECT_TRUE(Eventually(
         [&] { return table->horizontalHeader()->length() == table->viewport()->width(); }));
-    EXPECT_EQ(table->columnWidth(Model::AmountColumn), amountWidth);
+    EXPECT_EQ(table->columnWidth(amount), amountWidth);
 }
 
 // Whoever waited here would wait until the node gives up its locks by itself.
@@ -401,7 +429,7 @@ TEST_F(HistoryView, NeverWaitsForTheNode)
     });
     holding.get_future().wait();
     table->scrollToBottom();
-    table->sortByColumn(Model::AddressColumn, Qt::AscendingOrder);
+    table->sortByColumn(ColumnNamed(Table(), "Address / Label"), Qt::AscendingOrder);
     QTest::keyClicks(Find<QLineEdit>("addressWidget"), AddressOf(mine).substr(0, 3).c_str());
     table->selectAll();
     view->grab();

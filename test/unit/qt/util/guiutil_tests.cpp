@@ -255,8 +255,8 @@ TEST(Csv, QuotesEverythingAndGuardsStrangersText)
     const auto write = [&model](const QString& name) {
         CSVModelWriter writer(name);
         writer.setModel(&model);
-        writer.addTextColumn("Label", 0);
-        writer.addColumn("Amount", 1);
+        writer.addColumn("Label", 0);
+        writer.addAmounts("Amount", 1);
         return writer.write();
     };
 
