@@ -1,7 +1,9 @@
 #include "wallet/candylist.h"
 
+#include "app/candy/balances.h"
 #include "app/candy/totals.h"
 #include "app/candyqueries.h"
+#include "app/payload/limits.h"
 #include "app/queries.h"
 #include "chain/chain.h"
 #include "chain/syncstate.h"
@@ -17,27 +19,118 @@
 #include <boost/thread/thread.hpp>
 
 #include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+#include <map>
 #include <optional>
+#include <set>
 #include <string>
+#include <utility>
+#include <vector>
 
 std::mutex g_mutexAllCandyInfo;
 CCandy_BlockTime_InfoVec gAllCandyInfoVec;
 
 namespace
 {
-// Only keys that were imported meanwhile can change the outcome of a scan.
+// Milliseconds. Only keys that came in meanwhile can change the outcome of a scan.
 constexpr int64_t PAUSE_BETWEEN_SCANS = 60 * 1000;
+// New blocks may bring the first candy as well.
+constexpr int64_t PAUSE_BETWEEN_LOOKS = 1000;
 
-// Whether a claim in the next block would give something.
-bool CanClaim(CandyClaim claim, const std::vector<std::string>& addresses)
+// Who of the wallet's addresses held enough for a share at a candy height. The heights are asked in
+// order, the newest first, so that each record is read once however many there are.
+class Holders
 {
-    if (g_nChainHeight < claim.height ||
-        g_nChainHeight >= GetClaimHeights(claim.height, claim.put.candyInfo.nExpired).second ||
-        !GetTotalAmountByHeight(claim.height, claim.coinsOfAll) || claim.coinsOfAll <= 0) {
+public:
+    Holders(const std::vector<std::string>& addresses, int nOldest)
+        : addresses(addresses), held(addresses.size())
+    {
+        const auto records = pblocktree->NewIterator();
+        for (size_t i = 0; i < addresses.size(); ++i) {
+            boost::this_thread::interruption_point();
+            for (const auto& [nHeight, nAmount] : ReadBalances(*records, addresses[i], nOldest)) {
+                changes.push_back({nHeight, nAmount, i});
+            }
+        }
+        std::ranges::sort(changes, std::greater(), &Change::nHeight);
+    }
+
+    void GoBackTo(int nHeight)
+    {
+        for (; nDone < changes.size() && changes[nDone].nHeight >= nHeight; ++nDone) {
+            const auto& [since, nAmount, i] = changes[nDone];
+            if (byAmount.erase({held[i], i}) > 0) nTogether -= held[i];
+            held[i] = nAmount;
+            if (nAmount < MIN_COINS_FOR_CANDY) continue;
+            byAmount.emplace(nAmount, i);
+            nTogether += nAmount;
+        }
+    }
+
+    bool CanClaim(const CandyClaim& claim) const
+    {
+        const auto& [put, height, total, decimals] = claim;
+        const CAmount candy = put.candyInfo.nAmount;
+        const auto shareOf = [&](CAmount coins) {
+            return GetCandyShare(coins, total, candy, height);
+        };
+        CAmount inChain = 0;
+        CAmount inPool = 0;
+        if (!GetGetCandyTotalAmount(put.assetId, put.outpoint, inChain, inPool, true)) return false;
+
+        const CAmount left = candy - inChain - inPool;
+        if (left < GetLeastClaim(decimals)) return false;
+        // Whether the rest is enough for all of them matters only when it is short.
+        const CAmount together = shareOf(std::min(nTogether, total));
+        if (left <= together + together / 1000) {
+            std::vector<std::string> holders;
+            for (const auto& [nAmount, i] : byAmount) holders.push_back(addresses[i]);
+            const CandyShares shares = FindShares(claim, holders, "candy-list");
+            return shares.outcome == CandyShares::FOUND && !shares.recipients.empty();
+        }
+        for (auto holder = byAmount.rbegin(); holder != byAmount.rend(); ++holder) {
+            const auto& [nAmount, i] = *holder;
+            if (shareOf(nAmount) < GetLeastClaim(decimals)) return false;
+            CAmount claimed;
+            if (nAmount <= total &&
+                !GetGetCandyAmount(put.assetId, put.outpoint, addresses[i], claimed, true)) {
+                return true;
+            }
+        }
         return false;
     }
-    const CandyShares shares = FindShares(claim, addresses, "candy-list");
-    return shares.outcome == CandyShares::FOUND && !shares.recipients.empty();
+
+    bool IsEmpty() const { return byAmount.empty(); }
+
+private:
+    // Up to its height the address held this, from the next lower change on.
+    struct Change {
+        int32_t nHeight;
+        CAmount nAmount;
+        size_t address;
+    };
+
+    const std::vector<std::string>& addresses;
+    std::vector<Change> changes;
+    size_t nDone = 0;
+    std::vector<CAmount> held;
+    std::set<std::pair<CAmount, size_t>> byAmount;
+    CAmount nTogether = 0;
+};
+
+// Whether claims in the next block would come in time.
+bool IsOpen(const CPutCandy_IndexKey& put, int nHeight)
+{
+    return g_nChainHeight >= nHeight && IsWithinThreeMonths(nHeight, g_nChainHeight) &&
+           g_nChainHeight < GetClaimHeights(nHeight, put.candyInfo.nExpired).second;
+}
+
+bool IsListEmpty()
+{
+    std::lock_guard lock(g_mutexAllCandyInfo);
+    return gAllCandyInfoVec.empty();
 }
 
 void AddToList(const CCandy_BlockTime_Info& candy)
@@ -48,39 +141,42 @@ void AddToList(const CCandy_BlockTime_Info& candy)
         // After a reorganisation the same put may stand in another block.
         std::erase_if(gAllCandyInfoVec,
                       [&](const auto& other) { return other.outpoint == candy.outpoint; });
-        const auto older =
-            std::find_if(gAllCandyInfoVec.begin(), gAllCandyInfoVec.end(),
-                         [&](const auto& other) { return other.nHeight <= candy.nHeight; });
+        const auto older = std::ranges::lower_bound(gAllCandyInfoVec, candy.nHeight, std::greater(),
+                                                    &CCandy_BlockTime_Info::nHeight);
         gAllCandyInfoVec.insert(older, candy);
         size = gAllCandyInfoVec.size();
     }
     if (size <= nCandyPageCount) uiInterface.NotifyGetCandyListChanged();
 }
 
-// Looks through the candy that was put at a height, or at any. True when some can be claimed.
-bool ListCandy(std::optional<int> nOnlyHeight)
+// Looks through the candy that was put at a height, or at any, for what the addresses can claim.
+void ListCandy(std::optional<int> nOnlyHeight, const std::vector<std::string>& addresses)
 {
     std::map<CPutCandy_IndexKey, CPutCandy_IndexValue> records;
     pblocktree->Read_PutCandy_Index(records);
     std::vector<std::pair<CPutCandy_IndexKey, CPutCandy_IndexValue>> puts;
-    for (const auto& record : records) {
-        if (!nOnlyHeight || record.second.nHeight == *nOnlyHeight) puts.push_back(record);
+    for (const auto& [put, place] : records) {
+        if (nOnlyHeight.value_or(place.nHeight) == place.nHeight && IsOpen(put, place.nHeight)) {
+            puts.emplace_back(put, place);
+        }
     }
-    if (puts.empty()) return false;
+    if (puts.empty()) return;
     // What the windows show first is found first.
     std::sort(puts.begin(), puts.end(),
               [](const auto& a, const auto& b) { return a.second.nHeight > b.second.nHeight; });
 
-    const std::vector<std::string> addresses = GetWalletAddresses(*pwalletMain);
-    bool fFound = false;
+    Holders holders(addresses, puts.back().second.nHeight);
     for (const auto& [put, place] : puts) {
         boost::this_thread::interruption_point();
+        holders.GoBackTo(place.nHeight);
+        CandyClaim claim{.put = put, .height = place.nHeight};
         CAssetId_AssetInfo_IndexValue asset;
-        if (!GetAssetInfoByAssetId(put.assetId, asset, false) ||
-            !CanClaim({.put = put, .height = place.nHeight, .decimals = asset.assetData.decimals},
-                      addresses)) {
+        if (holders.IsEmpty() || !GetTotalAmountByHeight(claim.height, claim.coinsOfAll) ||
+            claim.coinsOfAll <= 0 || !GetAssetInfoByAssetId(put.assetId, asset, false)) {
             continue;
         }
+        claim.decimals = asset.assetData.decimals;
+        if (!holders.CanClaim(claim)) continue;
         int64_t nBlockTime;
         {
             LOCK(cs_main);
@@ -90,14 +186,12 @@ bool ListCandy(std::optional<int> nOnlyHeight)
         }
         AddToList(
             {put.assetId, asset.assetData, put.candyInfo, put.outpoint, nBlockTime, place.nHeight});
-        fFound = true;
     }
-    return fFound;
 }
 
 void ListNewCandy(int nCandyHeight, CAmount)
 {
-    if (pwalletMain) ListCandy(nCandyHeight);
+    if (pwalletMain) ListCandy(nCandyHeight, GetWalletAddresses(*pwalletMain));
 }
 }  // namespace
 
@@ -105,8 +199,17 @@ void ThreadGetAllCandyInfo()
 {
     constexpr int BELOW_NORMAL = 2;
     SetThreadPriority(BELOW_NORMAL);
-    NotifyCandyHeight.connect(ListNewCandy);
     while (!IsMasternodeListSynced()) MilliSleep(100);
-    while (!ListCandy({})) MilliSleep(PAUSE_BETWEEN_SCANS);
+    // What came before stands in the records that the first scan reads.
+    NotifyCandyHeight.connect(ListNewCandy);
+    std::set<std::string> known;
+    do {
+        std::vector<std::string> addresses = GetWalletAddresses(*pwalletMain);
+        std::erase_if(addresses,
+                      [&](const auto& address) { return !known.insert(address).second; });
+        if (!addresses.empty()) ListCandy({}, addresses);
+        const int64_t nNextScan = GetTimeMillis() + PAUSE_BETWEEN_SCANS;
+        while (IsListEmpty() && GetTimeMillis() < nNextScan) MilliSleep(PAUSE_BETWEEN_LOOKS);
+    } while (IsListEmpty());
     LogPrintMessage("Message:GetAllCandyInfo finished\n");
 }

@@ -14,6 +14,6 @@ extern CCandy_BlockTime_InfoVec gAllCandyInfoVec;
 // How many the windows show at once. They are told of a change as long as the list is no longer.
 inline constexpr size_t nCandyPageCount = 20;
 
-// Fills the list once the masternode list is there, and ends when it has found something. From its
-// start on, new candy comes in with the blocks. Runs once, while there is a wallet.
+// Fills the list once the masternode list is there, and ends when there is something in it. From
+// the first scan on, new candy comes in with the blocks. Runs once, while there is a wallet.
 void ThreadGetAllCandyInfo();

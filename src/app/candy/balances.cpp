@@ -95,6 +95,19 @@ CAmount ReadBalance(const CBlockTreeDB& db, const std::string& address, int nHei
     return GetRecord(*records, key, nAmount) && key.address == address ? nAmount : 0;
 }
 
+std::vector<std::pair<int32_t, CAmount>> ReadBalances(CDBIterator& records,
+                                                      const std::string& address, int nHeight)
+{
+    std::vector<std::pair<int32_t, CAmount>> balances;
+    records.Seek(Key(address, nHeight));
+    AddressAt key;
+    for (CAmount nAmount; GetRecord(records, key, nAmount) && key.address == address;
+         records.Next()) {
+        balances.emplace_back(key.nHeight, nAmount);
+    }
+    return balances;
+}
+
 void ForEachBalance(CDBIterator& records,
                     const std::function<void(const std::string& address, int nHeight,
                                              CAmount nAmount, CAmount nNext)>& apply)

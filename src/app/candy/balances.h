@@ -13,6 +13,7 @@
 #include <map>
 #include <string>
 #include <utility>
+#include <vector>
 
 class CBlockIndexBatch;
 class CBlockTreeDB;
@@ -27,6 +28,10 @@ void ChangeBalances(CBlockIndexBatch& batch, const std::map<std::string, CAmount
 
 // What an address held at a candy height, or holds now.
 CAmount ReadBalance(const CBlockTreeDB& db, const std::string& address, int nHeight = HEIGHT_NOW);
+
+// The records of one address from a height on, in their order.
+std::vector<std::pair<int32_t, CAmount>> ReadBalances(CDBIterator& records,
+                                                      const std::string& address, int nHeight);
 
 // Calls apply(address, height, amount, next) for every record in the order of the addresses' bytes.
 // Between its height and the next candy height the address went from `amount` to `next`; what it

@@ -24,6 +24,13 @@ inline CScript ScriptOf(const std::string& address)
     return GetScriptForDestination(CQuenaryAddress(address).Get());
 }
 
+inline std::string AddressOf(const CScript& script)
+{
+    CTxDestination dest;
+    ExtractDestination(script, dest);
+    return CQuenaryAddress(dest).ToString();
+}
+
 // The wallet builds each operation, and the pool and a block take it.
 class PayloadTest : private MinedOnlyHeights, public SpendTest
 {
@@ -52,13 +59,6 @@ protected:
     {
         return To(ScriptOf(OnSelectedNetwork(g_strCancelledKovaAddress)), BURN);
     }
-    static std::string AddressOf(const CScript& script)
-    {
-        CTxDestination dest;
-        ExtractDestination(script, dest);
-        return CQuenaryAddress(dest).ToString();
-    }
-
     bool BuildApp(uint32_t code, const uint256& appId, const AppRecord& record,
                   const std::vector<CRecipient>& recipients, const CScript& from = CScript())
     {

@@ -1,11 +1,14 @@
 #include "payload_fixture.h"
 
+#include "app/candy/balances.h"
 #include "app/candy/totals.h"
 #include "app/candyqueries.h"
 #include "app/queries.h"
 #include "consensus/chainrules.h"
 #include "keys/address.h"
 #include "mempool/txmempool.h"
+#include "storage/blockundo.h"
+#include "storage/databases.h"
 #include "storage/indexrecords.h"
 #include "support/heights.h"
 #include "util/ui_interface.h"
@@ -168,6 +171,58 @@ TEST_F(PayloadTest, CandyIsPutAndClaimed)
     const CPutCandy_IndexKey missing{id, COutPoint(uint256S("1"), 0), {}};
     EXPECT_FALSE(BuildAsset(PAYLOAD_GET_CANDY, missing, {To(mine, share, true)}));
     EXPECT_EQ(reason, "Get candy information failed");
+}
+
+TEST_F(WalletTest, CandyIsListedByWhatWasHeldWhenItWasPut)
+{
+    chain.Mine(60);
+    const std::string early = AddressOf(NewScript());
+    const std::string late = AddressOf(NewScript());
+    const std::string poor = AddressOf(NewScript());
+    ReplaceBalances(*pblocktree, {{{early, 20}, 2 * COIN},
+                                  {{late, 40}, 0},
+                                  {{late, HEIGHT_NOW}, 3 * COIN},
+                                  {{poor, HEIGHT_NOW}, COIN - 1}});
+    constexpr CAmount CANDY = 100000;
+    struct {
+        int height;
+        CAmount total;    // of all coins
+        CAmount claimed;  // by others
+        bool claimedByLate;
+        bool listed;
+    } const cases[] = {
+        {10, 10 * COIN, 0, false, true},       {20, 10 * COIN, 80000, false, true},
+        {20, 10 * COIN, 80001, false, false},  // too little is left
+        {40, 10 * COIN, 0, false, false},      // nobody had enough
+        {50, 10 * COIN, 0, false, true},       {50, 10 * COIN, 0, true, false},
+        {55, 1000000 * COIN, 0, false, false},  // less than the least claim
+    };
+    const uint256 asset = uint256S("1");
+    CBlockIndexBatch batch(*pblocktree, uint256S("2"), 61, chainActive.Tip()->GetBlockHash());
+    batch.Write_AssetId_AssetInfo_Index(asset, {"", {"SWT", "Sweet"}, 1});
+    std::vector<int> expected;
+    for (size_t i = 0; i < std::size(cases); ++i) {
+        const auto& [height, total, claimed, claimedByLate, listed] = cases[i];
+        const COutPoint put(uint256S("3"), i);
+        batch.Write_CandyHeight_TotalAmount_Index(height, total);
+        batch.Write_PutCandy_Index({asset, put, {CANDY, 3}},
+                                   {height, chainActive[height]->GetBlockHash(), 1});
+        if (claimed > 0) batch.AddToGetCandyCount({asset, put}, claimed);
+        if (claimedByLate) batch.Write_GetCandy_Index({asset, put, late}, {30000});
+        if (listed) expected.insert(expected.begin(), i);
+    }
+    ASSERT_TRUE(batch.Commit());
+
+    pwalletMain = wallet.get();
+    while (!masternodeSync.IsMasternodeListSynced()) masternodeSync.SwitchToNextAsset(nullptr);
+    boost::thread(ThreadGetAllCandyInfo).join();
+    std::vector<int> found;
+    for (const CCandy_BlockTime_Info& candy : gAllCandyInfoVec) found.push_back(candy.outpoint.n);
+    EXPECT_EQ(found, expected);
+    gAllCandyInfoVec.clear();
+    NotifyCandyHeight.disconnect_all_slots();
+    masternodeSync.Reset();
+    pwalletMain = nullptr;
 }
 
 TEST_F(PayloadTest, TheListOfCandyFollowsTheChain)
