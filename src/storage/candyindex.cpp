@@ -129,10 +129,15 @@ bool CBlockTreeDB::Read_GetCandy_Index(const uint256& assetId,
 bool CBlockTreeDB::Read_GetCandy_Index(const uint256& assetId, const std::string& address,
                                        std::vector<COutPoint>& outpoints) const
 {
-    return ScanClaims(*this, Key(GET_CANDY, assetId),
-                      [&](const CGetCandy_IndexKey& key) {
-                          if (key.address == address) outpoints.push_back(key.outpoint);
-                      }) &&
+    // There are few puts, and as many claims from each as addresses.
+    return ScanPuts(*this, Key(PUT_CANDY, assetId),
+                    [&](const CPutCandy_IndexKey& key, const CPutCandy_IndexValue&) {
+                        CAmount nAmount;
+                        if (Read_GetCandy_Index(assetId, key.outpoint, address, nAmount)) {
+                            outpoints.push_back(key.outpoint);
+                        }
+                        return true;
+                    }) &&
            !outpoints.empty();
 }
 

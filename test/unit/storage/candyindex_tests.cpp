@@ -38,6 +38,7 @@ TEST_F(CandyIndex, Puts)
 
 TEST_F(CandyIndex, Claims)
 {
+    for (int i : {1, 2, 3}) batch.Write_PutCandy_Index({Id(1), Out(i), {500, 3}}, {5, Block(1), 1});
     batch.Write_GetCandy_Index({Id(1), Out(1), "bob"}, {5, 10, Block(1), 1});
     batch.Write_GetCandy_Index({Id(1), Out(1), "eve"}, {6, 10, Block(1), 1});
     batch.Write_GetCandy_Index({Id(1), Out(2), "bob"}, {7, 11, Block(1), 1});

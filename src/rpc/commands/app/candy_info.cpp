@@ -11,7 +11,6 @@
 #include "rpc/server.h"
 #include "rpc/util.h"
 #include "storage/blocktreedb.h"
-#include "validation/chainrules.h"
 #include "validation/disk/candy_restore.h"
 #include "validation/globals.h"
 #include "wallet/candylist.h"
@@ -26,15 +25,15 @@ namespace
 {
 // Appends a put and what the addresses claimed from it. Puts that the tip's block holds, or none,
 // are left out.
-void ClaimsToJSON(const uint256& assetId, uint8_t decimals, const COutPoint& put,
+void ClaimsToJSON(const uint256& assetId, uint8_t decimals, const COutPoint& put, int height,
                   const std::vector<std::string>& addresses, UniValue& result)
 {
     int64_t time = 0;
     {
         LOCK(cs_main);
-        const int height = GetTxHeight(put.hash);
-        if (height >= g_nChainHeight) return;
-        time = chainActive[height]->GetBlockTime();
+        const CBlockIndex* index = height < chainActive.Height() ? chainActive[height] : nullptr;
+        if (!index) return;
+        time = index->GetBlockTime();
     }
     UniValue details(UniValue::VARR);
     for (const std::string& address : addresses) {
@@ -138,18 +137,26 @@ static UniValue getaddresscandylist(const UniValue& params, bool fHelp)
     }
     const uint256 assetId = IdFromValue(params[0]);
     const uint8_t decimals = FindAsset(assetId, true).assetData.decimals;
+    std::map<CPutCandy_IndexKey, CPutCandy_IndexValue> places;
+    pblocktree->Read_PutCandy_Index(places);
+    const auto heightOf = [&](const COutPoint& put) {
+        const auto place = places.lower_bound({assetId, put, {}});
+        return place != places.end() && place->first.outpoint == put ? place->second.nHeight : -1;
+    };
     UniValue result(UniValue::VOBJ);
     if (params.size() == 2) {
         const std::string address =
             AddressFromValue(params[1], RPC_INVALID_PARAMETER, "Invalid address");
         std::vector<COutPoint> puts;
         GetCOutPointList(assetId, address, puts);
-        for (const COutPoint& put : puts) ClaimsToJSON(assetId, decimals, put, {address}, result);
+        for (const COutPoint& put : puts) {
+            ClaimsToJSON(assetId, decimals, put, heightOf(put), {address}, result);
+        }
     } else {
         std::map<COutPoint, std::vector<std::string>> claims;
         GetCOutPointAddress(assetId, claims);
         for (const auto& [put, addresses] : claims) {
-            ClaimsToJSON(assetId, decimals, put, addresses, result);
+            ClaimsToJSON(assetId, decimals, put, heightOf(put), addresses, result);
         }
     }
     return result;
