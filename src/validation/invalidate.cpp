@@ -97,7 +97,11 @@ bool ReconsiderBlock(CValidationState&, CBlockIndex* index)
     // Ancestors are no longer taken for invalid either, which frees their other branches too.
     CBlockIndex* root = index;
     for (CBlockIndex* block = index; block; block = block->pprev) {
-        if (block->nStatus & BLOCK_FAILED_MASK) root = block;
+        if (block->nStatus & BLOCK_FAILED_MASK) {
+            root = block;
+        } else if (chainActive.Contains(block)) {
+            break;
+        }
     }
     std::vector<CBlockIndex*> affected{root};
     ForEachOffChain([&](CBlockIndex* entry) {
