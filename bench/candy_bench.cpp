@@ -109,7 +109,7 @@ void ListClaimableCandy(benchmark::State& state)
     pwalletMain = nullptr;
     CompareWithVerification(state);
 }
-BENCHMARK(ListClaimableCandy)->Arg(500)->Arg(2000)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(ListClaimableCandy)->Arg(2500)->Arg(10000)->Iterations(5)->Unit(benchmark::kMillisecond);
 
 // Each new tip may end the claims that wait in the pool, here one in each transaction. Goal: less
 // than it took to check their signatures.

@@ -17,14 +17,18 @@ namespace
 {
 using Clock = std::chrono::steady_clock;
 
-// A key comes in that was paid by every block. Goals: others wait 0.1 s at most for the locks,
-// however long it takes, and four times as many blocks take at most 4.5 times as long.
+// A key comes in that each block paid a thousand times. Goals: others wait 0.1 s at most for the
+// locks, however long it takes, and four times as many blocks take at most 4.5 times as long. On a
+// busy machine they also wait for a processor.
 void Rescan(benchmark::State& state)
 {
     UseKeys();
     fPrintToDebugLog = false;
     TestChain chain;
-    chain.Mine(static_cast<int>(state.range(0)));
+    chain.Mine(100);
+    for (int i = 1; i <= state.range(0); ++i) {
+        chain.Mine(1, {chain.Spend(chain.Coinbase(i), COIN, 0, 1000)});
+    }
     std::set<CKeyID> ids;
     chain.keys.GetKeys(ids);
     CKey key;
@@ -56,5 +60,5 @@ void Rescan(benchmark::State& state)
     state.counters["longest_wait_ms"] = longestWait;
     CompareWithVerification(state);
 }
-BENCHMARK(Rescan)->Arg(3000)->Arg(12000)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(Rescan)->Arg(250)->Arg(1000)->Iterations(1)->Unit(benchmark::kMillisecond);
 }  // namespace

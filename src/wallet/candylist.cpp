@@ -22,6 +22,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <functional>
+#include <iterator>
 #include <map>
 #include <optional>
 #include <set>
@@ -133,20 +134,25 @@ bool IsListEmpty()
     return gAllCandyInfoVec.empty();
 }
 
-void AddToList(const CCandy_BlockTime_Info& candy)
+// The newest comes first here, too. Gives the size of the list.
+size_t AddToList(const CCandy_BlockTime_InfoVec& candies)
 {
+    std::set<COutPoint> puts;
+    for (const CCandy_BlockTime_Info& candy : candies) puts.insert(candy.outpoint);
     size_t size;
     {
         std::lock_guard lock(g_mutexAllCandyInfo);
         // After a reorganisation the same put may stand in another block.
         std::erase_if(gAllCandyInfoVec,
-                      [&](const auto& other) { return other.outpoint == candy.outpoint; });
-        const auto older = std::ranges::lower_bound(gAllCandyInfoVec, candy.nHeight, std::greater(),
-                                                    &CCandy_BlockTime_Info::nHeight);
-        gAllCandyInfoVec.insert(older, candy);
+                      [&](const auto& other) { return puts.contains(other.outpoint); });
+        CCandy_BlockTime_InfoVec merged;
+        std::ranges::merge(candies, gAllCandyInfoVec, std::back_inserter(merged), std::greater(),
+                           &CCandy_BlockTime_Info::nHeight, &CCandy_BlockTime_Info::nHeight);
+        gAllCandyInfoVec = std::move(merged);
         size = gAllCandyInfoVec.size();
     }
     if (size <= nCandyPageCount) uiInterface.NotifyGetCandyListChanged();
+    return size;
 }
 
 // Looks through the candy that was put at a height, or at any, for what the addresses can claim.
@@ -166,6 +172,8 @@ void ListCandy(std::optional<int> nOnlyHeight, const std::vector<std::string>& a
               [](const auto& a, const auto& b) { return a.second.nHeight > b.second.nHeight; });
 
     Holders holders(addresses, puts.back().second.nHeight);
+    CCandy_BlockTime_InfoVec found;
+    size_t nListed = 0;
     for (const auto& [put, place] : puts) {
         boost::this_thread::interruption_point();
         holders.GoBackTo(place.nHeight);
@@ -184,9 +192,12 @@ void ListCandy(std::optional<int> nOnlyHeight, const std::vector<std::string>& a
             if (!index) continue;
             nBlockTime = index->GetBlockTime();
         }
-        AddToList(
+        found.push_back(
             {put.assetId, asset.assetData, put.candyInfo, put.outpoint, nBlockTime, place.nHeight});
+        // The first page is seen at once, the others come together.
+        if (nListed < nCandyPageCount) nListed = AddToList(std::exchange(found, {}));
     }
+    if (!found.empty()) AddToList(found);
 }
 
 void ListNewCandy(int nCandyHeight, CAmount)
