@@ -284,7 +284,7 @@ bool ConnectTip(CValidationState& state, const CChainParams& params, CBlockIndex
     std::vector<CTransactionPtr> conflicts;
     mempool.removeForBlock(block->vtx, index->nHeight, conflicts, !IsInitialBlockDownload());
     UpdateTip(index);
-    ReviewMempool(mempool);
+    ReviewMempool(mempool, block);
     if (index->nHeight + 1 >= g_nStartJPOSHeight) SelectProducersForTip(index);
 
     for (const CTransactionPtr& tx : conflicts) GetMainSignals().SyncTransaction(*tx, nullptr);

@@ -1,14 +1,20 @@
 #include "validation/mempool_review.h"
 
+#include "app/candy/totals.h"
+#include "app/candyqueries.h"
 #include "app/payload/payload.h"
 #include "app/queries.h"
 #include "app/txcheck.h"
 #include "chain/chain.h"
+#include "consensus/chainrules.h"
 #include "consensus/heights.h"
 #include "consensus/validation_state.h"
 #include "mempool/txmempool.h"
+#include "primitives/block.h"
 #include "primitives/payload_class.h"
+#include "storage/blocktreedb.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "storage/indexrecords.h"
 #include "storage/outputs.h"
 #include "util/log.h"
@@ -19,32 +25,35 @@
 #include "validation/tx_check.h"
 
 #include <algorithm>
+#include <map>
+#include <optional>
+#include <set>
+#include <utility>
+#include <vector>
 
 namespace
 {
 // Whether the payload rules look at more than the coins that the transaction spends.
-bool HasContestedPayload(const CTransaction& tx)
+bool IsContested(const CTxOut& out)
 {
-    return std::any_of(tx.vout.begin(), tx.vout.end(), [](const CTxOut& out) {
-        switch (GetPayloadClass(out).value_or(PAYLOAD_COIN_REMARK)) {
-            case PAYLOAD_TRANSFER_ASSET:
-            case PAYLOAD_DESTROY_ASSET:
-            case PAYLOAD_CHANGE_ASSET:
-            case PAYLOAD_COIN_REMARK:
-                return false;
-            case PAYLOAD_REGISTER_APP:
-            case PAYLOAD_ADD_AUTH:
-            case PAYLOAD_DELETE_AUTH:
-            case PAYLOAD_EXTEND_DATA:
-            case PAYLOAD_ISSUE_ASSET:
-            case PAYLOAD_ADD_ISSUE:
-            case PAYLOAD_PUT_CANDY:
-            case PAYLOAD_GET_CANDY:
-            case PAYLOAD_UNKNOWN:
-                break;
-        }
-        return true;
-    });
+    switch (GetPayloadClass(out).value_or(PAYLOAD_COIN_REMARK)) {
+        case PAYLOAD_TRANSFER_ASSET:
+        case PAYLOAD_DESTROY_ASSET:
+        case PAYLOAD_CHANGE_ASSET:
+        case PAYLOAD_COIN_REMARK:
+            return false;
+        case PAYLOAD_REGISTER_APP:
+        case PAYLOAD_ADD_AUTH:
+        case PAYLOAD_DELETE_AUTH:
+        case PAYLOAD_EXTEND_DATA:
+        case PAYLOAD_ISSUE_ASSET:
+        case PAYLOAD_ADD_ISSUE:
+        case PAYLOAD_PUT_CANDY:
+        case PAYLOAD_GET_CANDY:
+        case PAYLOAD_UNKNOWN:
+            break;
+    }
+    return true;
 }
 
 // Whether the pool holds what the output builds on: after a reorganisation both can be back.
@@ -86,6 +95,88 @@ bool BuildsOnPool(const CTxOut& out, const CTxMemPool& pool)
     return false;
 }
 
+// What another record must name, too, to get in the way of one that was in order.
+using Subject = std::pair<uint256, CScript>;
+
+// Nothing for what can end with any block: the coins to burn depend on the height.
+std::optional<Subject> FindSubject(const CTxOut& out)
+{
+    const std::optional<Payload> payload = ReadPayload(out.vReserve);
+    if (!payload) return {};
+    switch (payload->GetClass()) {
+        case PAYLOAD_ADD_AUTH:
+        case PAYLOAD_DELETE_AUTH:
+        case PAYLOAD_EXTEND_DATA:
+            return Subject(payload->header.appId, CScript());
+        case PAYLOAD_ADD_ISSUE:
+        case PAYLOAD_PUT_CANDY:
+            return Subject(payload->GetAssetId().value_or(uint256()), CScript());
+        case PAYLOAD_GET_CANDY:
+            return Subject(payload->GetAssetId().value_or(uint256()), out.scriptPubKey);
+        case PAYLOAD_REGISTER_APP:
+        case PAYLOAD_ISSUE_ASSET:
+        case PAYLOAD_TRANSFER_ASSET:
+        case PAYLOAD_DESTROY_ASSET:
+        case PAYLOAD_CHANGE_ASSET:
+        case PAYLOAD_COIN_REMARK:
+        case PAYLOAD_UNKNOWN:
+            break;
+    }
+    return {};
+}
+
+// After one more block, most of what waits in the pool is in order as before. This finds the rest
+// at a small part of what the whole check costs.
+class BlockEffect
+{
+public:
+    BlockEffect(const CBlock& block, int nextHeight) : nextHeight(nextHeight)
+    {
+        for (const CTransaction& tx : block.vtx) {
+            for (const CTxOut& out : tx.vout) {
+                if (!IsContested(out)) continue;
+                if (auto subject = FindSubject(out)) subjects.insert(std::move(*subject));
+            }
+        }
+    }
+
+    bool MayEnd(const CTransaction& tx)
+    {
+        bool claims = false;
+        for (const CTxOut& out : tx.vout) {
+            if (!IsContested(out)) continue;
+            const auto subject = FindSubject(out);
+            if (!subject || subjects.contains(*subject)) return true;
+            if (GetPayloadClass(out) != PAYLOAD_GET_CANDY || claims) continue;
+            claims = true;
+            if (tx.GetValueOut(true) > LeftOf(subject->first, tx.vin.back().prevout)) return true;
+        }
+        return false;
+    }
+
+private:
+    // What can still be claimed from a put; nothing once its time is over.
+    CAmount LeftOf(const uint256& assetId, const COutPoint& put)
+    {
+        const auto [known, isNew] = left.try_emplace(put, 0);
+        const int height = isNew ? GetUTXOHeight(put) : -1;
+        CCandyInfo candy;
+        CAmount inChain = 0;
+        CAmount inPool = 0;
+        if (height >= 0 && pblocktree->Read_PutCandy_Index(assetId, put, candy) &&
+            nextHeight <= GetClaimHeights(height, candy.nExpired).second &&
+            IsWithinThreeMonths(height, nextHeight - 1) &&
+            GetGetCandyTotalAmount(assetId, put, inChain, inPool, false)) {
+            known->second = candy.nAmount - inChain;
+        }
+        return known->second;
+    }
+
+    const int nextHeight;
+    std::set<Subject> subjects;
+    std::map<COutPoint, CAmount> left;
+};
+
 bool WaitsForPool(const CTransaction& tx, const CTxMemPool& pool)
 {
     // An issue brings the asset of its own candy, so it waits for nothing.
@@ -110,10 +201,18 @@ bool SpendsWhatIsShutNow(const CTransaction& tx, int nextHeight)
 }
 }  // namespace
 
-void ReviewMempool(CTxMemPool& pool)
+void ReviewMempool(CTxMemPool& pool, const CBlock* connected)
 {
+    // The tip on which everything in the pool could go into the next block.
+    static uint256 cleanTip;
+    const uint256 lastCleanTip = std::exchange(cleanTip, uint256());
     if (IsInitialBlockDownload()) return;
     const int nextHeight = chainActive.Height() + 1;
+    std::optional<BlockEffect> effect;
+    if (connected && connected->hashPrevBlock == lastCleanTip &&
+        HasExactRules(nextHeight) == HasExactRules(nextHeight - 1)) {
+        effect.emplace(*connected, nextHeight);
+    }
     std::vector<CTransactionPtr> contested, removed;
     {
         LOCK(pool.cs_pool);
@@ -122,7 +221,8 @@ void ReviewMempool(CTxMemPool& pool)
             if (!HasValidLocks(entry.GetTx(), nextHeight) ||
                 SpendsWhatIsShutNow(entry.GetTx(), nextHeight)) {
                 outdated.push_back(entry.GetSharedTx());
-            } else if (HasContestedPayload(entry.GetTx())) {
+            } else if (std::ranges::any_of(entry.GetTx().vout, IsContested) &&
+                       (!effect || effect->MayEnd(entry.GetTx()))) {
                 contested.push_back(entry.GetSharedTx());
             }
         }
@@ -131,15 +231,21 @@ void ReviewMempool(CTxMemPool& pool)
 
     CCoinsViewMemPool poolView(pcoinsTip.get(), pool);
     const CCoinsViewCache view(&poolView);
+    bool waits = false;
     for (const CTransactionPtr& tx : contested) {
         CValidationState state;
         CPayloadsSoFar payloads;
-        if (pool.exists(tx->GetHash()) &&
-            !CheckAppTransaction(*tx, state, view, payloads, nextHeight, false) &&
-            !WaitsForPool(*tx, pool)) {
+        if (!pool.exists(tx->GetHash()) ||
+            CheckAppTransaction(*tx, state, view, payloads, nextHeight, false)) {
+            continue;
+        }
+        if (WaitsForPool(*tx, pool)) {
+            waits = true;
+        } else {
             pool.remove(*tx, removed, true);
         }
     }
+    if (!waits) cleanTip = chainActive.Tip()->GetBlockHash();
     for (const CTransactionPtr& tx : removed) {
         LogPrintCategory("mempool", "removed %s from the pool: no further block can hold it\n",
                          tx->GetHash().ToString());

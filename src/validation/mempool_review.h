@@ -1,5 +1,6 @@
 #pragma once
 
+class CBlock;
 class CTxMemPool;
 
 // A new tip can rule out transactions of the pool without spending their inputs: the block registers
@@ -10,4 +11,6 @@ class CTxMemPool;
 // them, and tells the listeners. What only waits for another transaction of the pool stays. Does
 // nothing while the node catches up: heights far below the present say little. The caller holds
 // cs_main, but not the pool's lock.
-void ReviewMempool(CTxMemPool& pool);
+//
+// Given the block that has just become the tip, it looks only at what that can have ended.
+void ReviewMempool(CTxMemPool& pool, const CBlock* connected = nullptr);

@@ -193,6 +193,28 @@ TEST_F(Candy, HoldersClaimTheirShares)
     Confirm(Transfer(COutPoint(first.GetHash(), 0), share, admin));
 }
 
+// Two claims by one holder need not spend the same coins.
+TEST_F(Candy, AWaitingClaimGoesWhenABlockHoldsAnotherOne)
+{
+    const COutPoint put = Put();
+    const int height = chainActive.Height();
+    WaitForClaims();
+    const auto claim = [&](const User& user, CAmount held) {
+        return Sign(Finish(GetCandy(put, Share(height, held), user)));
+    };
+    CAmount held = 0;
+    ASSERT_TRUE(GetAddressAmountByHeight(height, admin.address, held));
+    const CTransaction waiting[] = {claim(other, 50 * COIN), claim(admin, held)};
+    for (const CTransaction& tx : waiting) ASSERT_TRUE(chain.Send(tx)) << chain.RejectReason();
+    chain.Mine(2);
+    EXPECT_TRUE(mempool.exists(waiting[0].GetHash()));
+    EXPECT_TRUE(mempool.exists(waiting[1].GetHash()));
+
+    chain.Mine(1, {claim(other, 50 * COIN)});
+    EXPECT_FALSE(mempool.exists(waiting[0].GetHash()));
+    EXPECT_TRUE(mempool.exists(waiting[1].GetHash()));
+}
+
 TEST_F(Candy, AWaitingClaimGoesWhenItsPutIsUndone)
 {
     const COutPoint put = Put();
