@@ -222,7 +222,7 @@ bool RecordView::writeCsv(const QString& fileName)
     writer.setModel(proxy);
     for (int i = 0; i < std::ssize(description->columns); ++i) {
         const RecordColumn& column = description->columns[i];
-        if (table->isColumnHidden(i)) continue;
+        if (table->isColumnHidden(i)) continue;  // without watch-only addresses
         for (const auto& [title, role] : column.exported) {
             column.isAmount ? writer.addAmounts(title, i, role) : writer.addColumn(title, i, role);
         }

@@ -292,7 +292,7 @@ TEST_F(HistoryView, LinksToOtherViewers)
 
 TEST_F(HistoryView, ExportsWhatIsShown)
 {
-    SetLabel(chain.script, "=1+1");
+    SetLabel(chain.script, "-5");  // no amount, whatever it looks like
     Record sent = MadeUpAsset(2, -15000, "KOVA\u200B", "tKOVA ");
     sent.type = Record::SentToAddress;
     sent.address = AddressOf(chain.script);
@@ -304,7 +304,7 @@ TEST_F(HistoryView, ExportsWhatIsShown)
     const QString date = Table().index(0, Model::DateColumn).data().toString();
     EXPECT_EQ(Export(),
               QStringList({"Confirmed,Date,Type,Label,Address,Asset Name,Amount,Transaction ID",
-                           "true," + date + ",Sent to,'=1+1," + sent.address.c_str() +
+                           "true," + date + ",Sent to,'-5," + sent.address.c_str() +
                                ",asset “KOVA\u200B”,-1.5000 “tKOVA”," + sent.getTxID()}));
     ExportTo("/proc/history.csv");
     ASSERT_EQ(messages.size(), 2);
