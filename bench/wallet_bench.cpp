@@ -93,11 +93,18 @@ void WriteTransactions(const std::string& file)
     walletdb.CommitTxn();
 }
 
+// A start after an orderly end: the file is checked, then read. Goal: 2 s, which is 50,000
+// verifications.
 void LoadLargeWallet(benchmark::State& state)
 {
     const Node node;
     WriteTransactions("large");
     for (auto _ : state) {
+        state.PauseTiming();
+        CWallet::Flush(true);
+        state.ResumeTiming();
+        std::string warning, error;
+        if (!CWallet::Verify("large", warning, error) || !error.empty()) std::abort();
         const auto wallet = OpenWallet("large");
         state.PauseTiming();
         if (wallet->mapWallet.size() != 100000) std::abort();

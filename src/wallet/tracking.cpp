@@ -204,7 +204,8 @@ bool CWallet::AddToWallet(const CWalletTx& wtxIn, bool fFromLoadWallet, CWalletD
     }
 
     if (fFromLoadWallet) {
-        CWalletTx& wtx = mapWallet[hash] = wtxIn;
+        // The file has them in the order of their hashes.
+        CWalletTx& wtx = mapWallet.insert_or_assign(mapWallet.end(), hash, wtxIn)->second;
         wtx.nCachedHeight = nHeight;
         wtx.BindWallet(this);
         mapOrderedTx.emplace(wtx.nOrderPos, TxPair(&wtx, nullptr));
@@ -256,7 +257,7 @@ bool CWallet::AddToWallet(const CWalletTx& wtxIn, bool fFromLoadWallet, CWalletD
         if (wtxIn.nIndex != -1) take(wtx.nIndex, wtxIn.nIndex);
         if (wtxIn.fFromMe) take(wtx.fFromMe, wtxIn.fFromMe);
     }
-    UpdateUnspentAround(wtx);
+    if (fInserted || fUpdated) UpdateUnspentAround(wtx);
 
     LogPrintMessage("AddToWallet %s  %s%s\n", hash.ToString(), fInserted ? "new" : "",
                     fUpdated ? "update" : "");

@@ -153,6 +153,8 @@ int CDBEnv::Check(const std::string& strFile)
 
 void CDBEnv::ForgetForeignLogs(const std::string& strFile)
 {
+    // Most starts follow an orderly end. Then this spares them a second look at the whole file.
+    if (!RefersToLogs(fs::path(strEnvPath) / strFile)) return;
     if (Db(pEnv.get(), 0).verify(strFile.c_str(), nullptr, nullptr, 0) == 0) return;
     DbEnv plain(DB_CXX_NO_EXCEPTIONS);
     plain.set_errfile(errorFile);

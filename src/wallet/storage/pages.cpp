@@ -17,7 +17,8 @@ namespace fs = std::filesystem;
 
 namespace
 {
-// Where they stand in a page, and in the first one.
+// Where they stand in a page, and in the first one. A page begins with the number of the log that
+// has its last change; 0 for none.
 constexpr size_t KIND = 25;
 constexpr size_t FILE_MAGIC = 12;
 constexpr size_t PAGE_SIZE = 20;
@@ -64,6 +65,19 @@ bool HasOnlyKnownPages(const fs::path& file)
     FindUnknownPages(descriptor, [&](off_t, size_t) { fKnown = false; });
     close(descriptor);
     return fKnown;
+}
+
+bool RefersToLogs(const fs::path& file)
+{
+    const int descriptor = open(file.c_str(), O_RDONLY | O_CLOEXEC);
+    if (descriptor < 0) return true;
+    const size_t size = PageSize(descriptor);
+    uint32_t log = size == 0;
+    for (off_t at = 0; log == 0 && pread(descriptor, &log, sizeof(log), at) == sizeof(log);) {
+        at += size;
+    }
+    close(descriptor);
+    return log != 0;
 }
 
 CSalvageCopy::CSalvageCopy(const fs::path& file)

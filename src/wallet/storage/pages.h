@@ -9,6 +9,9 @@
 // False when there are such pages, or when the first one is lost.
 bool HasOnlyKnownPages(const std::filesystem::path& file);
 
+// Whether changes to the file may be in the database's logs. After an orderly end none are.
+bool RefersToLogs(const std::filesystem::path& file);
+
 // A copy of a damaged file with such pages emptied. It is in memory only, since it holds keys.
 class CSalvageCopy
 {
