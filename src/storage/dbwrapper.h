@@ -80,6 +80,17 @@ struct Raw {
     }
 };
 
+// The same for writing what somebody else owns.
+struct RawView {
+    std::string_view bytes;
+
+    template <typename Stream>
+    void Serialize(Stream& s, int, int) const
+    {
+        s.write(bytes.data(), bytes.size());
+    }
+};
+
 // Into a buffer that is used again and again.
 template <typename T>
 void Encode(const T& record, std::string& bytes)
