@@ -46,13 +46,13 @@
 
 namespace
 {
+// The records of a block with fewer transactions are written before a thread could begin.
+constexpr size_t STORED_BEHIND = 50;
 constexpr int64_t SCRIPT_HASH_TIME = 1333238400;
 // Scripts run for the blocks of the last two weeks in any case.
 constexpr int64_t ALWAYS_CHECKED_SECONDS = 1209600;
 // Start bytes, length and checksum around the undo data.
 constexpr unsigned int UNDO_FRAME_BYTES = 40;
-// The records of a block with fewer transactions are written before a thread could begin.
-constexpr size_t STORED_BEHIND = 50;
 
 // Microseconds spent since the program began. Guarded by cs_main.
 struct {
