@@ -23,14 +23,20 @@ constexpr auto VALUES = [] {
     return values;
 }();
 
-// A big number, highest digit first, of which only the last `used` digits are not zero.
-template <int BASE>
+// Characters that are worth one digit of a big number, and that digit's base.
+constexpr size_t GROUP = 5;
+constexpr uint64_t GROUP_BASE = 58 * 58 * 58 * 58 * 58;
+constexpr uint64_t WORD_BASE = uint64_t{1} << 32;
+
+// A big number of which all but the last `used` digits are zero, highest digit first.
+template <uint64_t BASE>
 class BigNumber
 {
 public:
     explicit BigNumber(size_t size) : digits(size) {}
 
-    void MultiplyAdd(int factor, int carry)
+    // The factor is 2^32 at most, the carry less.
+    void MultiplyAdd(uint64_t factor, uint64_t carry)
     {
         size_t i = 0;
         for (auto digit = digits.rbegin(); carry != 0 || i < used; ++digit, ++i) {
@@ -40,11 +46,11 @@ public:
         }
         used = i;
     }
-    Buffer::const_iterator begin() const { return digits.end() - used; }
-    Buffer::const_iterator end() const { return digits.end(); }
+    auto begin() const { return digits.end() - used; }
+    auto end() const { return digits.end(); }
 
 private:
-    Buffer digits;
+    std::vector<uint32_t, zero_after_free_allocator<uint32_t>> digits;
     size_t used = 0;
 };
 
@@ -52,14 +58,28 @@ private:
 
 std::string EncodeBase58(const unsigned char* pbegin, const unsigned char* pend)
 {
-    const unsigned char* first = std::find_if(pbegin, pend, [](auto byte) { return byte != 0; });
-    BigNumber<58> number((pend - first) * 138 / 100 + 1);
-    for (const unsigned char* byte = first; byte != pend; ++byte) number.MultiplyAdd(256, *byte);
+    const unsigned char* byte = std::find_if(pbegin, pend, [](auto byte) { return byte != 0; });
+    std::string text(byte - pbegin, DIGITS[0]);
+    // Five characters hold more than 29 bits.
+    BigNumber<GROUP_BASE> number((pend - byte) * 8 / 29 + 1);
+    while (byte != pend) {
+        uint64_t word = 0;
+        do {
+            word = word << 8 | *byte++;
+        } while ((pend - byte) % 4 != 0);
+        number.MultiplyAdd(WORD_BASE, word);
+    }
 
-    std::string text(first - pbegin, DIGITS[0]);
-    text.reserve(text.size() + (number.end() - number.begin()));
-    for (unsigned char digit : number) text += DIGITS[digit];
-    return text;
+    const size_t zeros = text.size();
+    text.resize(zeros + (number.end() - number.begin()) * GROUP);
+    auto c = text.begin() + zeros;
+    for (uint32_t digit : number) {
+        for (size_t i = GROUP; i-- > 0; digit /= 58) c[i] = DIGITS[digit % 58];
+        c += GROUP;
+    }
+    // The first group need not be full.
+    return text.erase(zeros,
+                      std::min(text.find_first_not_of(DIGITS[0], zeros), text.size()) - zeros);
 }
 
 bool DecodeBase58(std::string_view text, std::vector<unsigned char>& vch)
@@ -69,13 +89,27 @@ bool DecodeBase58(std::string_view text, std::vector<unsigned char>& vch)
     const size_t zeros = std::min(text.find_first_not_of(DIGITS[0]), text.size());
     text.remove_prefix(zeros);
 
-    BigNumber<256> number(text.size() * 733 / 1000 + 1);
-    for (unsigned char c : text) {
-        if (VALUES[c] < 0) return false;
-        number.MultiplyAdd(58, VALUES[c]);
+    // Five characters hold less than 30 bits.
+    BigNumber<WORD_BASE> number(text.size() * 6 / 32 + 1);
+    while (!text.empty()) {
+        uint64_t group = 0;
+        do {
+            const int value = VALUES[static_cast<unsigned char>(text.front())];
+            if (value < 0) return false;
+            group = group * 58 + value;
+            text.remove_prefix(1);
+        } while (text.size() % GROUP != 0);
+        number.MultiplyAdd(GROUP_BASE, group);
     }
     vch.assign(zeros, 0);
-    vch.insert(vch.end(), number.begin(), number.end());
+    vch.reserve(zeros + (number.end() - number.begin()) * sizeof(uint32_t));
+    for (const uint32_t word : number) {
+        for (int shift = 24; shift >= 0; shift -= 8) {
+            const unsigned char byte = word >> shift;
+            // Nor need the first word be full.
+            if (byte != 0 || vch.size() > zeros) vch.push_back(byte);
+        }
+    }
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "crypto/hash.h"
 #include "keys/pubkey.h"
 
+#include <algorithm>
 #include <span>
 
 namespace
@@ -137,6 +138,15 @@ bool Solver(const CScript& scriptPubKey, txnouttype& typeRet,
 
 bool ExtractDestination(const CScript& scriptPubKey, CTxDestination& addressRet)
 {
+    const CScript::const_iterator bytes = scriptPubKey.begin();
+    if (scriptPubKey.IsPayToPublicKeyHash()) {
+        std::copy_n(bytes + 3, CKeyID::size(), addressRet.emplace<CKeyID>().begin());
+        return true;
+    }
+    if (scriptPubKey.IsPayToScriptHash()) {
+        std::copy_n(bytes + 2, CScriptID::size(), addressRet.emplace<CScriptID>().begin());
+        return true;
+    }
     txnouttype type;
     Solutions solutions;
     if (!Solver(scriptPubKey, type, solutions)) return false;
@@ -146,8 +156,6 @@ bool ExtractDestination(const CScript& scriptPubKey, CTxDestination& addressRet)
         addressRet = key.GetID();
     } else if (type == TXOUT_PUBKEYHASH) {
         addressRet = CKeyID(uint160(solutions[0]));
-    } else if (type == TXOUT_SCRIPTHASH) {
-        addressRet = CScriptID(uint160(solutions[0]));
     } else {
         return false;
     }

@@ -10,6 +10,7 @@
 
 using namespace indexkeys;
 using db_detail::Raw;
+using db_detail::RawView;
 
 namespace
 {
@@ -36,28 +37,22 @@ constexpr size_t CLEAR_BATCH_BYTES = 1 << 22;
 
 CBlockIndexBatch::CBlockIndexBatch(CBlockTreeDB& db, const uint256& hashBlock, int nHeight,
                                    const uint256& hashPrevBlock)
-    : db(db), hashBlock(hashBlock), nHeight(nHeight), hashPrevBlock(hashPrevBlock)
+    : db(db),
+      hashBlock(hashBlock),
+      nHeight(nHeight),
+      hashPrevBlock(hashPrevBlock),
+      batch(db.GetObfuscateKey())
 {
 }
 
-void CBlockIndexBatch::Change(std::string key, std::optional<std::string> value, Before before)
+CBlockIndexBatch::Record& CBlockIndexBatch::Find(std::string key)
 {
-    const auto [change, fInserted] = changes.try_emplace(std::move(key));
-    if (fInserted) change->second.before = before;
-    change->second.value = std::move(value);
-}
-
-void CBlockIndexBatch::WriteFirst(const std::string& key, int32_t nFirstHeight)
-{
-    if (!Find(key)) Change(key, db_detail::Encode(nFirstHeight), Before::NOTHING);
-}
-
-std::optional<std::string> CBlockIndexBatch::Find(const std::string& key) const
-{
-    const auto change = changes.find(key);
-    if (change != changes.end()) return change->second.value;
+    const auto next = records.lower_bound(key);
+    if (next != records.end() && next->first == key) return next->second;
+    Record record;
     Raw stored;
-    return db.Read(Raw{key}, stored) ? std::optional(std::move(stored.bytes)) : std::nullopt;
+    if (db.Read(RawView{key}, stored)) record.before = record.after = std::move(stored.bytes);
+    return records.emplace_hint(next, std::move(key), std::move(record))->second;
 }
 
 bool CBlockIndexBatch::Commit()
@@ -69,39 +64,34 @@ bool CBlockIndexBatch::Commit()
                              last.hash.ToString(), hashBlock.ToString());
     }
 
-    CDBBatch batch(db.GetObfuscateKey());
     IndexUndo undo;
     undo.previous = {hashPrevBlock, nHeight - 1};
-    for (auto& [key, change] : changes) {
-        Raw before;
-        const bool fStored = change.before == Before::UNKNOWN && db.Read(Raw{key}, before);
-        if (!fStored && !change.value) continue;
-        if (fStored && change.value == before.bytes) continue;
-        if (fStored) {
-            undo.replaced.emplace_back(key, std::move(before.bytes));
-        } else if (change.before != Before::IRRELEVANT) {
-            undo.added.push_back(key);
-        }
-        if (change.value) {
-            batch.Write(Raw{key}, Raw{std::move(*change.value)});
+    for (auto& [key, record] : records) {
+        if (record.after == record.before) continue;
+        if (record.after) {
+            batch.Write(RawView{key}, RawView{*record.after});
         } else {
-            batch.Erase(Raw{key});
+            batch.Erase(RawView{key});
+        }
+        if (record.before) {
+            undo.replaced.emplace_back(key, std::move(*record.before));
+        } else {
+            undo.added.push_back(key);
         }
     }
     batch.Write(Key(BLOCK_UNDO, hashBlock), undo);
     batch.Write(std::string(LAST_INDEXED), IndexedBlock{hashBlock, nHeight});
-    changes.clear();
     return db.WriteBatch(batch);
 }
 
 void CBlockIndexBatch::WriteTxIndex(const uint256& txid, const CDiskTxPos& pos)
 {
-    WriteLasting(Key(TX, txid), pos);
+    batch.Write(Key(TX, txid), pos);
 }
 
 void CBlockIndexBatch::WriteTimestampIndex(const CTimestampIndexKey& key)
 {
-    WriteLasting(Key(TIMESTAMP, key), int32_t(0));
+    batch.Write(Key(TIMESTAMP, key), int32_t(0));
 }
 
 void CBlockIndexBatch::WriteAddressIndex(const CAddressIndexKey& key, CAmount nAmount)
@@ -109,20 +99,25 @@ void CBlockIndexBatch::WriteAddressIndex(const CAddressIndexKey& key, CAmount nA
     WriteNew(Key(ADDRESS, key), nAmount);
 }
 
-void CBlockIndexBatch::UpdateAddressUnspentIndex(const CAddressUnspentKey& key,
-                                                 const CAddressUnspentValue& value)
+void CBlockIndexBatch::WriteAddressUnspentIndex(const CAddressUnspentKey& key,
+                                                const CAddressUnspentValue& value)
 {
-    if (value.IsNull()) {
-        Erase(Key(ADDRESS_UNSPENT, key));
-    } else {
-        WriteNew(Key(ADDRESS_UNSPENT, key), value);
-    }
+    WriteNew(Key(ADDRESS_UNSPENT, key), value);
 }
 
-// Candy claims name the same output again and again, so there can be an earlier record.
-void CBlockIndexBatch::UpdateSpentIndex(const CSpentIndexKey& key, const CSpentIndexValue& value)
+void CBlockIndexBatch::EraseAddressUnspentIndex(const CAddressUnspentKey& key,
+                                                const CAddressUnspentValue& value)
 {
-    Write(Key(SPENT, key), value);
+    // It may have been made by this very block.
+    const auto [record, fStored] =
+        records.try_emplace(db_detail::Encode(Key(ADDRESS_UNSPENT, key)));
+    if (fStored) record->second.before = db_detail::Encode(value);
+    record->second.after.reset();
+}
+
+void CBlockIndexBatch::WriteSpentIndex(const CSpentIndexKey& key, const CSpentIndexValue& value)
+{
+    WriteNew(Key(SPENT, key), value);
 }
 
 void CBlockIndexBatch::Write_AppId_AppInfo_Index(const uint256& appId,
@@ -140,8 +135,7 @@ void CBlockIndexBatch::Write_AppName_AppId_Index(const std::string& name,
 void CBlockIndexBatch::Write_AppTx_Index(const CAppTx_IndexKey& key, int32_t nHeightOfTx)
 {
     WriteNew(Key(APP_TX, key), nHeightOfTx);
-    WriteFirst(db_detail::Encode(Key(ADDRESS_APPS, CAddressId{key.address, key.appId})),
-               nHeightOfTx);
+    WriteFirst(Key(ADDRESS_APPS, CAddressId{key.address, key.appId}), nHeightOfTx);
 }
 
 void CBlockIndexBatch::Update_Auth_Index(const CAuth_IndexKey& key, int32_t nGrantHeight)
@@ -174,8 +168,7 @@ void CBlockIndexBatch::Write_AssetName_AssetId_Index(const std::string& name,
 void CBlockIndexBatch::Write_AssetTx_Index(const CAssetTx_IndexKey& key, int32_t nHeightOfTx)
 {
     WriteNew(Key(ASSET_TX, key), nHeightOfTx);
-    WriteFirst(db_detail::Encode(Key(ADDRESS_ASSETS, CAddressId{key.address, key.assetId})),
-               nHeightOfTx);
+    WriteFirst(Key(ADDRESS_ASSETS, CAddressId{key.address, key.assetId}), nHeightOfTx);
 }
 
 void CBlockIndexBatch::AddToAddedAmount(const uint256& assetId, CAmount nAmount)
@@ -253,7 +246,7 @@ CMasternodePayee_IndexValue CBlockIndexBatch::AddMasternodePayee(const std::stri
 
 void CBlockIndexBatch::Write_LocalStartSavePayeeHeight_Index(int32_t nStartHeight)
 {
-    WriteLasting(std::string(PAYEE_START_HEIGHT), nStartHeight);
+    batch.Write(std::string(PAYEE_START_HEIGHT), nStartHeight);
 }
 
 bool CBlockTreeDB::ReadLastIndexedBlock(uint256& hashBlock, int& nHeight) const

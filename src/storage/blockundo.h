@@ -34,10 +34,11 @@ public:
     void WriteTimestampIndex(const CTimestampIndexKey& key);
 
     void WriteAddressIndex(const CAddressIndexKey& key, CAmount nAmount);
-    // A null value erases the key.
-    void UpdateAddressUnspentIndex(const CAddressUnspentKey& key,
-                                   const CAddressUnspentValue& value);
-    void UpdateSpentIndex(const CSpentIndexKey& key, const CSpentIndexValue& value);
+    void WriteAddressUnspentIndex(const CAddressUnspentKey& key, const CAddressUnspentValue& value);
+    // The block spends the output, whose record holds this value.
+    void EraseAddressUnspentIndex(const CAddressUnspentKey& key, const CAddressUnspentValue& value);
+    // The output was unspent so far.
+    void WriteSpentIndex(const CSpentIndexKey& key, const CSpentIndexValue& value);
 
     void Write_AppId_AppInfo_Index(const uint256& appId, const CAppId_AppInfo_IndexValue& value);
     void Write_AppName_AppId_Index(const std::string& name, const CName_Id_IndexValue& value);
@@ -73,55 +74,50 @@ public:
     // Stays when the block is disconnected.
     void Write_LocalStartSavePayeeHeight_Index(int32_t nHeight);
 
-    // For records of other owners. Reading sees what the batch has changed so far.
+    // For records of other owners. Reading sees what the batch has changed so far. The database is
+    // asked once for each key.
     template <typename K, typename V>
     void Write(const K& key, const V& value)
     {
-        Change(db_detail::Encode(key), db_detail::Encode(value), Before::UNKNOWN);
+        Find(db_detail::Encode(key)).after = db_detail::Encode(value);
     }
     template <typename K>
     void Erase(const K& key)
     {
-        Change(db_detail::Encode(key), std::nullopt, Before::UNKNOWN);
+        Find(db_detail::Encode(key)).after.reset();
     }
     template <typename K, typename V>
-    bool Read(const K& key, V& value) const
+    bool Read(const K& key, V& value)
     {
-        const std::optional<std::string> bytes = Find(db_detail::Encode(key));
+        const std::optional<std::string>& bytes = Find(db_detail::Encode(key)).after;
         return bytes && db_detail::Decode(*bytes, value);
     }
 
 private:
-    // What the database holds under a key before this block.
-    enum class Before {
-        UNKNOWN,  // to be read for the undo record
-        NOTHING,
-        IRRELEVANT,  // the record outlives the block
-    };
-    struct Pending {
-        std::optional<std::string> value;  // none erases the key
-        Before before;
+    // What is stored under a key before and after the block.
+    struct Record {
+        std::optional<std::string> before, after;
     };
 
-    void Change(std::string key, std::optional<std::string> value, Before before);
-    std::optional<std::string> Find(const std::string& key) const;
-    // For keys that name a transaction of this very block.
+    Record& Find(std::string key);
+    // For a key under which nothing can be stored, as it names a transaction of this very block.
     template <typename K, typename V>
     void WriteNew(const K& key, const V& value)
     {
-        Change(db_detail::Encode(key), db_detail::Encode(value), Before::NOTHING);
+        records[db_detail::Encode(key)].after = db_detail::Encode(value);
     }
-    template <typename K, typename V>
-    void WriteLasting(const K& key, const V& value)
+    // Writes a height unless there is a record already.
+    template <typename K>
+    void WriteFirst(const K& key, int32_t nFirstHeight)
     {
-        Change(db_detail::Encode(key), db_detail::Encode(value), Before::IRRELEVANT);
+        std::optional<std::string>& bytes = Find(db_detail::Encode(key)).after;
+        if (!bytes) bytes = db_detail::Encode(nFirstHeight);
     }
-    // Unless there is a record already.
-    void WriteFirst(const std::string& key, int32_t nFirstHeight);
 
     CBlockTreeDB& db;
     uint256 hashBlock;
     int32_t nHeight;
     uint256 hashPrevBlock;
-    std::map<std::string, Pending> changes;
+    CDBBatch batch;  // begins with the records that outlive the block
+    std::map<std::string, Record> records;
 };

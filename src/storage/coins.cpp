@@ -274,16 +274,16 @@ CCoinsModifier CCoinsViewCache::ModifyNewCoins(const uint256& txid)
 bool CCoinsViewCache::BatchWrite(CCoinsMap& mapCoins, const uint256& hashBlockIn)
 {
     assert(!hasModifier);
-    for (auto& [txid, child] : mapCoins) {
+    for (auto next = mapCoins.begin(); next != mapCoins.end();) {
+        const auto it = next++;
+        CCoinsCacheEntry& child = it->second;
         if (!(child.flags & CCoinsCacheEntry::DIRTY)) continue;
         const bool fSpent = child.coins.IsFullySpent();
-        const auto found = cacheCoins.find(txid);
+        const auto found = cacheCoins.find(it->first);
         if (found == cacheCoins.end()) {
             if (fSpent && child.flags & CCoinsCacheEntry::FRESH) continue;
-            CCoinsCacheEntry& entry = cacheCoins[txid];
-            entry.coins = std::move(child.coins);
-            entry.flags = child.flags;
-            cachedCoinsUsage += entry.coins.DynamicMemoryUsage();
+            cachedCoinsUsage += child.coins.DynamicMemoryUsage();
+            cacheCoins.insert(mapCoins.extract(it));
             continue;
         }
         CCoinsCacheEntry& entry = found->second;
@@ -319,7 +319,8 @@ void CCoinsViewCache::Uncache(const uint256& txid)
 
 size_t CCoinsViewCache::DynamicMemoryUsage() const
 {
-    const size_t nNodeBytes = sizeof(CCoinsMap::value_type) + sizeof(void*);
+    // With the link and the hash.
+    const size_t nNodeBytes = sizeof(CCoinsMap::value_type) + 2 * sizeof(void*);
     return cacheCoins.size() * MallocUsage(nNodeBytes) +
            MallocUsage(cacheCoins.bucket_count() * sizeof(void*)) + cachedCoinsUsage;
 }

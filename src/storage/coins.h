@@ -75,7 +75,8 @@ class CCoinsKeyHasher
 {
 public:
     CCoinsKeyHasher();
-    size_t operator()(const uint256& txid) const noexcept { return txid.GetHash(salt); }
+    // Not noexcept: then the standard library keeps each record's hash, and compares that first.
+    size_t operator()(const uint256& txid) const { return txid.GetHash(salt); }
 
 private:
     uint256 salt;

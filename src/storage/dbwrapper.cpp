@@ -8,11 +8,16 @@
 #include <leveldb/write_batch.h>
 
 #include <algorithm>
+#include <atomic>
 #include <mutex>
+#include <system_error>
+#include <thread>
+#include <utility>
 
 #include "util/log.h"
 #include "util/random.h"
 #include "util/strencodings.h"
+#include "util/threads.h"
 
 namespace
 {
@@ -127,15 +132,51 @@ std::string_view CDBIterator::ValueBytes()
     return clearValue;
 }
 
-// The parts are destroyed from the last to the first: the database needs all others.
+// The parts are destroyed from the last to the first: the worker needs the database, and that needs
+// all others.
 struct CDBWrapper::Engine {
     std::unique_ptr<leveldb::Env> env;
     std::unique_ptr<leveldb::Cache> cache;
     std::unique_ptr<const leveldb::FilterPolicy> filter;
     std::mutex writeMutex;
-    bool fWriteFailed = false;
+    std::atomic<bool> fWriteFailed = false;
     std::unique_ptr<leveldb::DB> db;
+    std::function<void()> work;
+    std::atomic<bool> fWorking = false;
+    std::jthread worker;
+
+    void RequireWritable() const
+    {
+        if (fWriteFailed) throw dbwrapper_error("Database I/O error");
+    }
+    void Work();
+    // Returns at once for the work itself.
+    void AwaitWork() const
+    {
+        if (workingFor != this) fWorking.wait(true);
+    }
+
+private:
+    // Whose work the thread does.
+    static thread_local const Engine* workingFor;
 };
+
+thread_local const CDBWrapper::Engine* CDBWrapper::Engine::workingFor = nullptr;
+
+void CDBWrapper::Engine::Work()
+{
+    workingFor = this;
+    try {
+        work();
+    } catch (const std::exception& e) {
+        LogPrintError("Work with a database failed: %s", e.what());
+        fWriteFailed = true;
+    }
+    work = nullptr;
+    workingFor = nullptr;
+    fWorking = false;
+    fWorking.notify_all();
+}
 
 CDBWrapper::CDBWrapper(const std::filesystem::path& path, size_t nCacheSize, bool fMemory,
                        bool fWipe, bool fObfuscate)
@@ -194,6 +235,7 @@ CDBWrapper::~CDBWrapper() = default;
 
 bool CDBWrapper::Get(const std::string& key, std::string& value) const
 {
+    engine->AwaitWork();
     const leveldb::Status status = engine->db->Get(ReadOptions(true), key, &value);
     if (status.IsNotFound()) return false;
     if (!status.ok()) {
@@ -206,8 +248,9 @@ bool CDBWrapper::Get(const std::string& key, std::string& value) const
 
 bool CDBWrapper::WriteBatch(CDBBatch& batch, bool fSync)
 {
+    engine->AwaitWork();
     std::lock_guard lock(engine->writeMutex);
-    if (engine->fWriteFailed) throw dbwrapper_error("Database I/O error");
+    engine->RequireWritable();
     leveldb::WriteOptions options;
     options.sync = fSync;
     const leveldb::Status status = engine->db->Write(options, batch.batch.get());
@@ -223,8 +266,25 @@ bool CDBWrapper::IsEmpty() const
     return !iterator->Valid();
 }
 
+void CDBWrapper::WorkBehind(std::function<void()> work)
+{
+    engine->AwaitWork();
+    engine->RequireWritable();
+    engine->work = std::move(work);
+    engine->fWorking = true;
+    try {
+        engine->worker = std::jthread([engine = engine.get()] {
+            RenameThread("kova-dbwork");
+            engine->Work();
+        });
+    } catch (const std::system_error&) {  // there are too many threads
+        engine->Work();
+    }
+}
+
 std::unique_ptr<CDBIterator> CDBWrapper::NewIterator() const
 {
+    engine->AwaitWork();
     return std::make_unique<CDBIterator>(
         std::unique_ptr<leveldb::Iterator>(engine->db->NewIterator(ReadOptions(false))),
         obfuscateKey);

@@ -8,6 +8,7 @@
 
 #include <cstddef>
 #include <filesystem>
+#include <functional>
 #include <memory>
 #include <stdexcept>
 #include <string>
@@ -77,6 +78,17 @@ struct Raw {
     void Unserialize(Stream& s, int, int)
     {
         bytes = s.TakeRest();
+    }
+};
+
+// The same for writing what somebody else owns.
+struct RawView {
+    std::string_view bytes;
+
+    template <typename Stream>
+    void Serialize(Stream& s, int, int) const
+    {
+        s.write(bytes.data(), bytes.size());
     }
 };
 
@@ -227,6 +239,12 @@ public:
     // After a failure the database refuses every further write, since the engine's log may end in
     // half a record and lose what follows it. Reading still works; opening it again repairs it.
     bool WriteBatch(CDBBatch& batch, bool fSync = false);
+
+    // Has a thread of its own do some work with the database while the caller goes on. Everybody
+    // else who reads or writes waits for its end, so nobody sees what was there before. When the
+    // work throws, the database refuses every further write, as after one that failed. For one
+    // caller at a time.
+    void WorkBehind(std::function<void()> work);
 
     bool IsEmpty() const;
     const std::vector<unsigned char>& GetObfuscateKey() const { return obfuscateKey; }

@@ -7,7 +7,8 @@
 #include "primitives/transaction.h"
 #include "script/standard.h"
 #include "storage/outputs.h"
-#include "validation/block_records.h"
+
+#include <algorithm>
 
 bool BalanceChanges::IsNeeded() const
 {
@@ -29,17 +30,27 @@ void BalanceChanges::Add(const CTxOut& out, CAmount amount)
     created += amount;
     CTxDestination destination;
     if (!ExtractDestination(out.scriptPubKey, destination)) return;
-    changes[destination] += amount;
+    changes.emplace_back(destination, amount);
 }
 
-CChangeInfo BalanceChanges::GetInfo(CAmount reward, bool putsCandy) const
+CChangeInfo BalanceChanges::GetInfo(CAmount reward, bool putsCandy)
 {
     CChangeInfo info;
     info.nHeight = height;
     info.nReward = HasExactRules(height) ? created : reward;
     info.fCandy = putsCandy;
-    for (const auto& [destination, amount] : changes) {
-        if (amount != 0) info.mapChangeAmount[CQuenaryAddress(destination).ToString()] = amount;
+    std::ranges::sort(changes);
+    for (auto first = changes.cbegin(); first != changes.cend();) {
+        const CTxDestination& destination = first->first;
+        CAmount sum = 0;
+        auto next = first;
+        for (; next != changes.cend() && next->first == destination; ++next) sum += next->second;
+        // The texts nearly always come in the same order.
+        if (sum != 0) {
+            info.mapChangeAmount.emplace_hint(info.mapChangeAmount.end(),
+                                              CQuenaryAddress(destination).ToString(), sum);
+        }
+        first = next;
     }
     return info;
 }

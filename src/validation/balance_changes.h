@@ -5,7 +5,7 @@
 #include "primitives/amount.h"
 #include "storage/outputs.h"
 
-#include <map>
+#include <utility>
 #include <vector>
 
 class CTransaction;
@@ -24,12 +24,12 @@ public:
     // Whether the block is one that counts.
     bool IsNeeded() const;
     // The reward is what the block should create; see CChangeInfo::nReward.
-    CChangeInfo GetInfo(CAmount reward, bool putsCandy) const;
+    CChangeInfo GetInfo(CAmount reward, bool putsCandy);
 
 private:
     void Add(const CTxOut& out, CAmount amount);
 
     const int height;
-    std::map<CTxDestination, CAmount> changes;
+    std::vector<std::pair<CTxDestination, CAmount>> changes;  // one for each input and output
     CAmount created = 0;
 };

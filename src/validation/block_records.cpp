@@ -56,11 +56,12 @@ void BlockRecords::AddInputs(const CTransaction& tx, const std::vector<SpentOutp
         if (fAddressIndex && type != ADDRESS_NONE && BringsCoins(out)) {
             batch.WriteAddressIndex(
                 {type, hash, index.nHeight, uint32_t(txIndex), tx.GetHash(), n, true}, -out.nValue);
-            batch.UpdateAddressUnspentIndex({type, hash, prevout.hash, prevout.n}, {});
+            batch.EraseAddressUnspentIndex({type, hash, prevout.hash, prevout.n},
+                                           {out.nValue, out.scriptPubKey, spent[n].nHeight});
         }
         if (fSpentIndex) {
-            batch.UpdateSpentIndex({prevout.hash, prevout.n},
-                                   {tx.GetHash(), n, index.nHeight, out.nValue, type, hash});
+            batch.WriteSpentIndex({prevout.hash, prevout.n},
+                                  {tx.GetHash(), n, index.nHeight, out.nValue, type, hash});
         }
     }
 }
@@ -75,8 +76,8 @@ void BlockRecords::AddOutputs(const CTransaction& tx)
         if (type == ADDRESS_NONE) continue;
         batch.WriteAddressIndex(
             {type, hash, index.nHeight, uint32_t(txIndex), tx.GetHash(), n, false}, out.nValue);
-        batch.UpdateAddressUnspentIndex({type, hash, tx.GetHash(), n},
-                                        {out.nValue, out.scriptPubKey, index.nHeight});
+        batch.WriteAddressUnspentIndex({type, hash, tx.GetHash(), n},
+                                       {out.nValue, out.scriptPubKey, index.nHeight});
     }
 }
 

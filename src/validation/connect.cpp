@@ -39,11 +39,15 @@
 
 #include <algorithm>
 #include <cassert>
+#include <memory>
 #include <optional>
 #include <system_error>
+#include <utility>
 
 namespace
 {
+// The records of a block with fewer transactions are written before a thread could begin.
+constexpr size_t STORED_BEHIND = 50;
 constexpr int64_t SCRIPT_HASH_TIME = 1333238400;
 // Scripts run for the blocks of the last two weeks in any case.
 constexpr int64_t ALWAYS_CHECKED_SECONDS = 1209600;
@@ -160,7 +164,7 @@ private:
     bool CountSigOps(unsigned int count);
     bool CheckPayments();
     bool StoreUndo();
-    bool StoreRecords();
+    void StoreRecords();
 
     const CBlock& block;
     CValidationState& state;
@@ -182,7 +186,7 @@ private:
     std::vector<int> prevHeights;
 
     // What is stored; without it the block is only checked.
-    std::optional<CBlockIndexBatch> batch;
+    std::shared_ptr<CBlockIndexBatch> batch;
     std::optional<BlockRecords> records;
     BalanceChanges balances;
 };
@@ -214,7 +218,8 @@ bool Connection::Run()
                      Seconds(totals.forks));
 
     if (!checkOnly) {
-        batch.emplace(*pblocktree, index.GetBlockHash(), index.nHeight, hashPrevBlock);
+        batch = std::make_shared<CBlockIndexBatch>(*pblocktree, index.GetBlockHash(), index.nHeight,
+                                                   hashPrevBlock);
         records.emplace(*pblocktree, *batch, index, block.vtx.size());
     }
     // Goes before the block: no check outlives it.
@@ -238,7 +243,8 @@ bool Connection::Run()
                      verifyTime, perInput(verifyTime), Seconds(totals.scripts));
     if (checkOnly) return true;
 
-    if (!StoreUndo() || !StoreRecords()) return false;
+    if (!StoreUndo()) return false;
+    StoreRecords();
     view.SetBestBlock(index.GetBlockHash());
     const std::vector<uint256>& assets = records->GetIssuedAssets();
     if (IsBlockchainSynced() && !assets.empty()) uiInterface.NotifyAssetsFound(assets);
@@ -382,16 +388,30 @@ bool Connection::StoreUndo()
     return true;
 }
 
-bool Connection::StoreRecords()
+void Connection::StoreRecords()
 {
+    // The check of the newest blocks connects them a second time.
+    if (pblocktree->HasBlockRecords(index.GetBlockHash())) return;
     records->Finish();
     RecordPayee(*batch, payee, index);
-    if (balances.IsNeeded()) {
-        PutChangeInfoToList(*batch, balances.GetInfo(created, records->PutsCandy()));
-    }
-    if (!batch->Commit()) return AbortWithFatalError(state, "Failed to write block records");
-    RefreshPayee(payee);
-    return true;
+    auto store = [batch = std::move(batch), balances = std::move(balances), created = created,
+                  putsCandy = records->PutsCandy()]() mutable {
+        if (balances.IsNeeded()) {
+            PutChangeInfoToList(*batch, balances.GetInfo(created, putsCandy));
+        }
+        if (!batch->Commit()) throw dbwrapper_error("a block does not follow the last one");
+    };
+    if (block.vtx.size() < STORED_BEHIND) return store();
+    // For a full block it takes as long as all the rest. Nothing of the block reaches the disk
+    // before, since every writer waits for it.
+    pblocktree->WorkBehind([store = std::move(store)]() mutable {
+        try {
+            store();
+        } catch (const std::exception& e) {
+            AbortWithFatalError(std::string("Failed to write block records: ") + e.what());
+            throw;
+        }
+    });
 }
 }  // namespace
 

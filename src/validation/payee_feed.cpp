@@ -69,6 +69,7 @@ void RecordPayee(CBlockIndexBatch& batch, const std::string& payee, const CBlock
     if (index.nHeight < g_nSaveMasternodePayeeHeight) return;
     if (g_nLocalStartSavePayeeHeight == 0) {
         batch.Write_LocalStartSavePayeeHeight_Index(index.nHeight);
+        g_nLocalStartSavePayeeHeight = index.nHeight;
         LogPrintMessage("JPOS_Message:write local start save payee height:%d\n", index.nHeight);
     }
     if (payee.empty()) return;
@@ -78,13 +79,12 @@ void RecordPayee(CBlockIndexBatch& batch, const std::string& payee, const CBlock
         "JPOS_Info:add masternode payee,strPubKeyCollateralAddress:%s,nHeight:%d,nPayeeTimes:%d,"
         "blockTime:%lld\n",
         payee, value.nHeight, value.nPayeeTimes, value.blockTime);
+    std::lock_guard lock(g_mutexAllPayeeInfo);
+    gAllPayeeInfoMap[payee] = value;
 }
 
 CMasternodePayee_IndexValue RefreshPayee(const std::string& payee)
 {
-    if (g_nLocalStartSavePayeeHeight == 0) LoadStartHeight();
-    if (payee.empty()) return {0, 0, 0};
-
     CMasternodePayee_IndexValue value;
     const bool recorded = pblocktree->Read_MasternodePayee_Index(payee, value);
     std::lock_guard lock(g_mutexAllPayeeInfo);

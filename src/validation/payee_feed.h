@@ -15,12 +15,12 @@ class CBlockIndexBatch;
 // belong to the block-tree database; this is the copy from which producers are selected.
 
 // By the text of the key id that was paid. Guarded by its mutex, which is taken last and only for a
-// look-up or a change. Holds exactly what is stored.
+// look-up or a change. Holds what is stored, or about to be.
 extern std::map<std::string, CMasternodePayee_IndexValue> gAllPayeeInfoMap;
 extern std::mutex g_mutexAllPayeeInfo;
 
-// From this height on all payments are recorded here, whether or not that block made one; 0 until it
-// is reached.
+// From this height on all payments are recorded here, whether or not that block made one; 0 until
+// it is reached.
 extern std::atomic<int> g_nLocalStartSavePayeeHeight;
 
 // Reads both from the database. LoadBlockIndex does it, before anything can connect a block.
@@ -32,8 +32,9 @@ void ForgetPayeeRecords();
 // payment counts: the second output of a superblock is something else.
 std::string GetPaidMasternode(const CBlock& block, int height);
 
-// Counts the payment of a block that is being connected, if it made one.
+// Counts the payment of a block that is being connected, if it made one. Its last step, as the
+// copies change with it.
 void RecordPayee(CBlockIndexBatch& batch, const std::string& payee, const CBlockIndex& index);
-// Brings the copies in line after stored records changed; gives what is stored now of the payee, with
+// Brings the copy of a payee in line after a block was taken back; gives what is stored now, with
 // no payments when that is nothing.
 CMasternodePayee_IndexValue RefreshPayee(const std::string& payee);

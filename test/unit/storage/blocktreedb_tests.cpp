@@ -152,8 +152,8 @@ TEST_F(BlockTree, AddressRanges)
     }
     batch.WriteAddressIndex({ADDRESS_KEY_HASH, bob, 300, 0, Id(2), 0, false}, 1);
     batch.WriteAddressIndex({ADDRESS_SCRIPT_HASH, alice, 300, 0, Id(3), 0, true}, -1);
-    batch.UpdateAddressUnspentIndex({ADDRESS_KEY_HASH, alice, Id(1), 5}, {10, CScript(), 1});
-    batch.UpdateAddressUnspentIndex({ADDRESS_KEY_HASH, bob, Id(2), 5}, {20, CScript(), 1});
+    batch.WriteAddressUnspentIndex({ADDRESS_KEY_HASH, alice, Id(1), 5}, {10, CScript(), 1});
+    batch.WriteAddressUnspentIndex({ADDRESS_KEY_HASH, bob, Id(2), 5}, {20, CScript(), 1});
     ASSERT_TRUE(batch.Commit());
 
     const struct {
@@ -183,7 +183,7 @@ TEST_F(BlockTree, TimesAndSpentOutputs)
     for (const uint32_t nTime : {1u, 256u, 0x80000000u}) {
         batch.WriteTimestampIndex({nTime, Id(nTime & 0xff)});
     }
-    batch.UpdateSpentIndex({Id(1), 2}, {Id(3), 4, 5, 6, ADDRESS_KEY_HASH, {}});
+    batch.WriteSpentIndex({Id(1), 2}, {Id(3), 4, 5, 6, ADDRESS_KEY_HASH, {}});
     ASSERT_TRUE(batch.Commit());
 
     std::vector<uint256> hashes;

@@ -17,9 +17,12 @@ protected:
         const COutPoint out(Id(n), 0);
         const std::string address = n % 2 ? "odd" : "even";
         batch.WriteAddressIndex({ADDRESS_KEY_HASH, {}, n, 0, Id(n), 0, false}, n);
-        batch.UpdateAddressUnspentIndex({ADDRESS_KEY_HASH, {}, Id(n), 0}, {n, CScript(), n});
-        batch.UpdateAddressUnspentIndex({ADDRESS_KEY_HASH, {}, Id(n - 1), 0}, {});
-        batch.UpdateSpentIndex({Id(0), 0}, {Id(n), 0, n, 5, ADDRESS_NONE, {}});
+        batch.WriteAddressUnspentIndex({ADDRESS_KEY_HASH, {}, Id(n), 0}, {n, CScript(), n});
+        if (n > 1) {
+            batch.EraseAddressUnspentIndex({ADDRESS_KEY_HASH, {}, Id(n - 1), 0},
+                                           {n - 1, CScript(), n - 1});
+        }
+        batch.WriteSpentIndex({Id(n - 1), 0}, {Id(n), 0, n, 5, ADDRESS_NONE, {}});
 
         batch.Write_AppId_AppInfo_Index(Id(0), {address, {"app" + address}, n});
         batch.Write_AppName_AppId_Index("Name", {Id(n), n});

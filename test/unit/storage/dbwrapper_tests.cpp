@@ -3,8 +3,11 @@
 #include <gtest/gtest.h>
 #include <leveldb/db.h>
 
+#include <chrono>
 #include <fstream>
+#include <future>
 #include <map>
+#include <thread>
 
 #include "support/fulldisk.h"
 #include "support/tempdir.h"
@@ -186,4 +189,41 @@ TEST(DBWrapper, DamagedFilesAreReported)
         }
     };
     EXPECT_THROW(readAll(), dbwrapper_error);
+}
+
+TEST(DBWrapper, NobodySeesWorkThatIsNotDone)
+{
+    CDBWrapper db("unused", CACHE, true);
+    const auto add = [&db](int n) {
+        int sum = 0;
+        db.Read('n', sum);
+        Put(db, 'n', sum + n);
+    };
+    std::promise<void> start;
+    db.WorkBehind([&] {
+        start.get_future().wait();
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        add(1);
+    });
+    {
+        const std::jthread reader([&] { EXPECT_TRUE(db.Exists('n')); });
+        const std::jthread walker([&] { EXPECT_FALSE(db.IsEmpty()); });
+        start.set_value();
+    }
+    db.WorkBehind([&] { add(10); });
+    add(100);
+    int sum = 0;
+    EXPECT_TRUE(db.Read('n', sum));
+    EXPECT_EQ(sum, 111);
+}
+
+TEST(DBWrapper, NothingIsWrittenAfterWorkThatFailed)
+{
+    CDBWrapper db("unused", CACHE, true);
+    Put(db, 'a', 1);
+    db.WorkBehind([] { throw dbwrapper_error("damaged"); });
+    EXPECT_THROW(Put(db, 'b', 1), dbwrapper_error);
+    EXPECT_THROW(db.WorkBehind([] {}), dbwrapper_error);
+    EXPECT_TRUE(db.Exists('a'));
+    EXPECT_FALSE(db.Exists('b'));
 }

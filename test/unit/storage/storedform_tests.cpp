@@ -90,9 +90,9 @@ TEST_F(StoredForm, TransactionsAndAddresses)
     CBlockIndexBatch batch = Connect(db, 1);
     batch.WriteTxIndex(Id(1), CDiskTxPos(CDiskBlockPos(1, 200), 1000));
     batch.WriteTimestampIndex({0x01020304, Id(2)});
-    batch.UpdateSpentIndex({Id(1), 258}, {Id(2), 3, 4, 5, ADDRESS_SCRIPT_HASH, address});
-    batch.UpdateAddressUnspentIndex({ADDRESS_KEY_HASH, address, Id(1), 258},
-                                    {5, CScript() << OP_RETURN, 6});
+    batch.WriteSpentIndex({Id(1), 258}, {Id(2), 3, 4, 5, ADDRESS_SCRIPT_HASH, address});
+    batch.WriteAddressUnspentIndex({ADDRESS_KEY_HASH, address, Id(1), 258},
+                                   {5, CScript() << OP_RETURN, 6});
     batch.WriteAddressIndex({ADDRESS_KEY_HASH, address, 258, 7, Id(1), 8, true}, -1);
     ASSERT_TRUE(batch.Commit());
 
@@ -124,16 +124,16 @@ TEST_F(StoredForm, ApplicationsAndAssets)
     ASSERT_TRUE(batch.Commit());
 
     ExpectRecords({
-        {Text("appid_appinfo") + one,
-         Text("admin") + Text("name") + Text("desc") + "\x03" + Text("dev") + Text("web") +
-             Text("logo") + Text("cover") + Little(258, 4)},
+        {Text("appid_appinfo") + one, Text("admin") + Text("name") + Text("desc") + "\x03" +
+                                          Text("dev") + Text("web") + Text("logo") + Text("cover") +
+                                          Little(258, 4)},
         {Text("appname_appid") + Text("name"), one + Little(258, 4)},
         {Text("apptx") + one + Text("user") + "\x07" + two + Little(3, 4), Little(258, 4)},
         {Text("auth") + one + Text("ALL_USER") + Little(258, 4), Little(4, 4)},
         {Text("assetid_assetinfo") + two,
-         Text("admin") + Text("SHT") + Text("asset") + Text("desc") + Text("unit") +
-             Little(11, 8) + Little(12, 8) + Little(13, 8) + "\x04\x01" + Little(0, 1) +
-             Little(14, 8) + Little(258, 2) + Text("remarks") + Little(5, 4)},
+         Text("admin") + Text("SHT") + Text("asset") + Text("desc") + Text("unit") + Little(11, 8) +
+             Little(12, 8) + Little(13, 8) + "\x04\x01" + Little(0, 1) + Little(14, 8) +
+             Little(258, 2) + Text("remarks") + Little(5, 4)},
         {Text("shortname_assetid") + Text("sht"), two + Little(5, 4)},
         {Text("assetname_assetid") + Text("asset"), two + Little(5, 4)},
         {Text("assettx") + two + Text("user") + "\x0A" + three + Little(4, 4), Little(5, 4)},
@@ -165,5 +165,34 @@ TEST_F(StoredForm, CandyAndPayees)
         {Text("masternode_payee") + Text(std::string(40, 'a')),
          Little(1, 4) + Little(1100000, 4) + Little(1390095618, 8)},
         {Text("localstartsavepayee_height"), Little(258, 4)},
+    });
+}
+
+// Older versions read it too.
+TEST_F(StoredForm, WhatTakesABlockBack)
+{
+    CBlockIndexBatch first = Connect(db, 1);
+    first.Write_AppName_AppId_Index("old", {Id(1), 1});
+    first.Update_Auth_Index({Id(1), "user", 5}, 1);
+    ASSERT_TRUE(first.Commit());
+
+    CBlockIndexBatch batch = Connect(db, 2);
+    batch.Write_AppName_AppId_Index("old", {Id(2), 2});
+    batch.Write_AppName_AppId_Index("new", {Id(3), 2});
+    batch.Write_AppName_AppId_Index("app", {Id(3), 2});
+    batch.Update_Auth_Index({Id(1), "user", 5}, -1);
+    batch.Update_Auth_Index({Id(1), "user", 6}, -1);
+    batch.WriteTxIndex(Id(4), CDiskTxPos());
+    ASSERT_TRUE(batch.Commit());
+
+    const std::string auth = Text("auth") + one + Text("user") + Little(5, 4);
+    const std::string name = Text("appname_appid");
+    ExpectRecords({
+        {Text("indexundo") + Bytes(Block(2)),
+         Bytes(Block(1)) + Little(1, 4) +
+             // Added keys, then the records that were replaced.
+             "\x02" + Text(name + Text("app")) + Text(name + Text("new")) + "\x02" + Text(auth) +
+             Text(Little(1, 4)) + Text(name + Text("old")) + Text(one + Little(1, 4))},
+        {Text("lastindexedblock"), Bytes(Block(2)) + Little(2, 4)},
     });
 }

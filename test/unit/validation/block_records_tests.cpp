@@ -176,6 +176,7 @@ TEST_F(RecordsTest, Applications)
 
 TEST_F(RecordsTest, Assets)
 {
+    fAddressIndex = false;  // it has no records of the made-up coins
     const CTxOut issueOut = Pay(400, 1, FillIssueData(Header(PAYLOAD_ISSUE_ASSET), ASSET));
     // The candy stands in front of the asset.
     const CTransaction issue =

@@ -6,7 +6,9 @@
 #include "support/chainstate.h"
 #include "support/heights.h"
 #include "support/testchain.h"
+#include "util/misc_warning.h"
 #include "util/random.h"
+#include "util/shutdown.h"
 #include "util/time.h"
 #include "validation/accept.h"
 #include "validation/activate.h"
@@ -33,6 +35,16 @@ void Follow()
 {
     CValidationState state;
     ActivateBestChain(state, Params());
+}
+
+constexpr int PAYMENTS = 80;
+
+// So many that their records are written by another thread.
+std::vector<CTransaction> SpendAll(const TestChain& chain, const CTransaction& payout)
+{
+    std::vector<CTransaction> payments;
+    for (int i = 0; i < PAYMENTS; ++i) payments.push_back(chain.Spend(payout, 1000, i));
+    return payments;
 }
 }  // namespace
 
@@ -160,9 +172,52 @@ TEST(Load, AKillWhileHeadersAreWrittenLeavesAnIndexThatLoads)
     }
 }
 
+// When they fail, the block is the tip already.
+TEST(Load, NothingIsStoredOfAFullBlockWhoseRecordsFailed)
+{
+    std::vector<CBlock> blocks;
+    {
+        TestChain chain;
+        const auto mine = [&](const std::vector<CTransaction>& txs) {
+            blocks.push_back(chain.MakeBlock(txs));
+            ASSERT_TRUE(chain.Submit(blocks.back()));
+        };
+        for (int i = 0; i < 101; ++i) mine({});
+        const CTransaction payout = chain.Spend(chain.Coinbase(1), 100000, 0, PAYMENTS);
+        mine({payout});
+        mine(SpendAll(chain, payout));
+    }
+    const CBlock full = blocks.back();
+    blocks.pop_back();
+
+    const TemporaryDataDir dir;
+    SetMockTime(full.nTime);
+    {
+        const StoredNode node;
+        for (const CBlock& block : blocks) ProcessNewBlock(Params(), block, true, nullptr);
+        FlushStateToDisk();
+        // The records that it would follow are missing.
+        ASSERT_TRUE(pblocktree->UndoBlockRecords(blocks.back().GetHash()));
+        ProcessNewBlock(Params(), full, true, nullptr);
+        CValidationState state;
+        EXPECT_FALSE(FlushStateToDisk(state, FLUSH_MODE_ALWAYS));
+        EXPECT_TRUE(fRequestShutdown.exchange(false));
+    }
+    const StoredNode node;
+    ASSERT_TRUE(node.loaded);
+    EXPECT_EQ(LookupBlockIndex(full.GetHash()), nullptr);
+    ProcessNewBlock(Params(), full, true, nullptr);
+    CValidationState state;
+    EXPECT_TRUE(FlushStateToDisk(state, FLUSH_MODE_ALWAYS));
+    EXPECT_EQ(chainActive.Tip()->GetBlockHash(), full.GetHash());
+    SetMiscWarning("");
+    SetMockTime(0);
+}
+
 // A process that is killed while it connects, disconnects and flushes.
 TEST(Load, SurvivesAKillAtAnyMoment)
 {
+    const ScopedHeights heights(MinedHeights());
     // Two branches, and what the chain adds up to at each of their blocks.
     std::vector<CBlock> blocks;
     std::map<uint256, ChainState> states;
@@ -177,12 +232,19 @@ TEST(Load, SurvivesAKillAtAnyMoment)
         };
         for (int i = 0; i < 101; ++i) mine({});
         CBlockIndex* fork = chainActive.Tip();
+        const auto minePayments = [&](const CTransaction& from) {
+            const CTransaction payout = chain.Spend(from, 100000, 0, PAYMENTS);
+            mine({payout});
+            mine(SpendAll(chain, payout));
+        };
         for (int i = 1; i < 6; ++i) mine({chain.Spend(chain.Coinbase(i))});
+        minePayments(chain.Coinbase(6));
         Invalidate(chainActive.Next(fork));
         for (int i = 1; i < 8; ++i) {
             mine({chain.Spend(chain.Coinbase(i), 200000)});
             if (i == 1) branch = blocks.back().GetHash();
         }
+        minePayments(chain.Coinbase(8));
         states[Params().GetConsensus().hashGenesisBlock];
     }
 
