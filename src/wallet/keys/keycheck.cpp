@@ -68,7 +68,8 @@ void CWallet::TakeOutBadKeys(const std::set<CKeyID>& bad, bool fSeed)
         fOwnershipChanged = true;
         MarkDirty();
     }
-    if (uncheckedKeys->empty() && IsCrypted()) DisownAddresses(*this);
+    // Once before the keys are checked, for addresses that nobody claims, and once after it.
+    if (IsCrypted()) DisownAddresses(*this);
 }
 
 void CWallet::BeginKeyCheck(const SecureVector& vMasterKeyIn)
