@@ -14,6 +14,7 @@
 #include "validation/chainrules.h"
 #include "validation/disk/flush.h"
 #include "validation/disk/freeplaces.h"
+#include "validation/disk/record.h"
 #include "validation/globals.h"
 
 #include <algorithm>
@@ -35,13 +36,17 @@ FilePtr OpenDiskFile(const CDiskBlockPos& pos, const char* prefix, bool readOnly
 {
     if (pos.IsNull()) return nullptr;
     const std::filesystem::path path = GetBlockPosFilename(pos, prefix);
-    if (!readOnly) std::filesystem::create_directories(path.parent_path());
     FilePtr file(std::fopen(path.c_str(), "rb+"));
-    if (!file && !readOnly) file.reset(std::fopen(path.c_str(), "wb+"));
+    if (!file && !readOnly) {
+        std::filesystem::create_directories(path.parent_path());
+        file.reset(std::fopen(path.c_str(), "wb+"));
+    }
     if (!file) {
         LogPrintMessage("Unable to open file %s\n", path.string());
         return nullptr;
     }
+    // Writers bring whole records; a buffer would first be filled from the file.
+    if (!readOnly) std::setvbuf(file.get(), nullptr, _IONBF, 0);
     if (pos.nPos != 0 && std::fseek(file.get(), pos.nPos, SEEK_SET) != 0) {
         LogPrintMessage("Unable to seek to position %u of %s\n", pos.nPos, path.string());
         return nullptr;
@@ -110,19 +115,10 @@ FilePtr OpenUndoFile(const CDiskBlockPos& pos, bool readOnly)
 bool WriteBlockToDisk(const CBlock& block, CDiskBlockPos& pos,
                       const std::array<unsigned char, 4>& messageStart)
 {
-    CAutoFile file(OpenBlockFile(pos).release(), SER_DISK, CLIENT_VERSION);
-    if (file.IsNull()) return LogPrintError("WriteBlockToDisk: OpenBlockFile failed");
-    file.write(messageStart.data(), messageStart.size());
-    file << static_cast<uint32_t>(GetSerializeSize(block, SER_DISK, CLIENT_VERSION));
-    const long start = std::ftell(file.Get());
-    if (start < 0) return LogPrintError("WriteBlockToDisk: ftell failed");
-    pos.nPos = start;
-    file << block;
-    // What the disk refuses only now must not count as written.
-    return std::fflush(file.Get()) == 0 || LogPrintError("WriteBlockToDisk: write failed");
+    return WriteRecord(OpenBlockFile(pos), pos, FrameRecord(block, messageStart));
 }
 
-bool ReadBlockFromDisk(CBlock& block, const CDiskBlockPos& pos, const Consensus::Params& params)
+bool ReadBlockData(CBlock& block, const CDiskBlockPos& pos)
 {
     block.SetNull();
     CAutoFile file(OpenBlockFile(pos, true).release(), SER_DISK, CLIENT_VERSION);
@@ -135,6 +131,12 @@ bool ReadBlockFromDisk(CBlock& block, const CDiskBlockPos& pos, const Consensus:
         return LogPrintError("%s: Deserialize or I/O error - %s at %s", "ReadBlockFromDisk",
                              e.what(), pos.ToString());
     }
+    return true;
+}
+
+bool ReadBlockFromDisk(CBlock& block, const CDiskBlockPos& pos, const Consensus::Params& params)
+{
+    if (!ReadBlockData(block, pos)) return false;
     LOCK(cs_main);
     if (GetPrevBlockHeight(block.hashPrevBlock) + 1 < g_nStartJPOSHeight &&
         !CheckCriticalBlock(block) && !CheckProofOfWork(block.GetHash(), block.nBits, params)) {
