@@ -17,7 +17,13 @@
 #include "validation/disk/record.h"
 #include "validation/globals.h"
 
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include <algorithm>
+#include <cerrno>
+#include <map>
+#include <string>
 
 CCriticalSection cs_BlockFiles;
 std::vector<CBlockFileInfo> vBlockFileInfo;
@@ -45,14 +51,39 @@ FilePtr OpenDiskFile(const CDiskBlockPos& pos, const char* prefix, bool readOnly
         LogPrintMessage("Unable to open file %s\n", path.string());
         return nullptr;
     }
-    // Writers bring whole records; a buffer would first be filled from the file.
-    if (!readOnly) std::setvbuf(file.get(), nullptr, _IONBF, 0);
     if (pos.nPos != 0 && std::fseek(file.get(), pos.nPos, SEEK_SET) != 0) {
         LogPrintMessage("Unable to seek to position %u of %s\n", pos.nPos, path.string());
         return nullptr;
     }
     return file;
 }
+
+// The file to which the last record of a kind went. It stays open, for opening takes longer than
+// writing a small block.
+class LastFile
+{
+public:
+    // Null when it cannot be opened.
+    FILE* Get(const CDiskBlockPos& pos, const char* prefix)
+    {
+        const std::filesystem::path place = GetBlockPosFilename(pos, prefix);
+        struct stat there;
+        // Somebody may have put another file there.
+        if (file && place == path && stat(place.c_str(), &there) == 0 &&
+            there.st_ino == opened.st_ino && there.st_dev == opened.st_dev) {
+            return file.get();
+        }
+        path = place;
+        file = OpenDiskFile(pos, prefix, false);
+        if (file && fstat(fileno(file.get()), &opened) != 0) file.reset();
+        return file.get();
+    }
+
+private:
+    std::filesystem::path path;
+    FilePtr file;
+    struct stat opened;
+};
 
 // Reserves whole chunks, so that the disk's free space is asked for once a chunk and the file stays
 // in one piece. False when the disk is full.
@@ -112,10 +143,27 @@ FilePtr OpenUndoFile(const CDiskBlockPos& pos, bool readOnly)
     return OpenDiskFile(pos, "rev", readOnly);
 }
 
+bool WriteRecord(const char* prefix, CDiskBlockPos& pos, const CDataStream& record)
+{
+    static std::map<std::string, LastFile> files;
+    LOCK(cs_BlockFiles);
+    FILE* const file = files[prefix].Get(pos, prefix);
+    if (!file) return false;
+    for (size_t written = 0; written < record.size();) {
+        const ssize_t count = pwrite(fileno(file), record.data() + written, record.size() - written,
+                                     off_t{pos.nPos} + written);
+        if (count < 0 && errno == EINTR) continue;
+        if (count <= 0) return LogPrintError("WriteRecord: cannot write at %s", pos.ToString());
+        written += count;
+    }
+    pos.nPos += RECORD_FRAME_BYTES;
+    return true;
+}
+
 bool WriteBlockToDisk(const CBlock& block, CDiskBlockPos& pos,
                       const std::array<unsigned char, 4>& messageStart)
 {
-    return WriteRecord(OpenBlockFile(pos), pos, FrameRecord(block, messageStart));
+    return WriteRecord("blk", pos, FrameRecord(block, messageStart));
 }
 
 bool ReadBlockData(CBlock& block, const CDiskBlockPos& pos)

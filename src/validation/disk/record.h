@@ -2,13 +2,10 @@
 
 #include "chain/blockfileinfo.h"
 #include "serialize/streams.h"
-#include "util/log.h"
 #include "util/uint256.h"
 #include "util/version.h"
-#include "validation/disk/blockfiles.h"
 
 #include <array>
-#include <cstdio>
 
 // How the files of blocks and undo data are written: a whole record at a time, because a file takes
 // much longer over thousands of small pieces.
@@ -27,14 +24,6 @@ CDataStream FrameRecord(const Data& data, const std::array<unsigned char, 4>& me
     return record;
 }
 
-// Takes the position of the record, where the file stands, and leaves that of the data. False when
-// the disk refuses any of it.
-inline bool WriteRecord(FilePtr file, CDiskBlockPos& pos, const CDataStream& record)
-{
-    if (!file) return false;
-    if (std::fwrite(record.data(), 1, record.size(), file.get()) != record.size()) {
-        return LogPrintError("%s: cannot write at %s", "WriteRecord", pos.ToString());
-    }
-    pos.nPos += RECORD_FRAME_BYTES;
-    return true;
-}
+// Takes the position of the record in a file of that kind ("blk" or "rev") and leaves that of the
+// data. False when the disk refuses any of it.
+bool WriteRecord(const char* prefix, CDiskBlockPos& pos, const CDataStream& record);

@@ -23,7 +23,7 @@ bool UndoWriteToDisk(const CBlockUndo& undo, CDiskBlockPos& pos, const uint256& 
     CDataStream record = FrameRecord(undo, messageStart);
     const CFlatData data(record.begin() + RECORD_FRAME_BYTES, record.end());
     record << UndoChecksum(data, parentHash);
-    return WriteRecord(OpenUndoFile(pos), pos, record);
+    return WriteRecord("rev", pos, record);
 }
 
 bool UndoReadFromDisk(CBlockUndo& undo, const CDiskBlockPos& pos, const uint256& parentHash)
