@@ -13,14 +13,13 @@
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"
 #include "support/heights.h"
+#include "support/scriptcheckers.h"
 #include "support/testchain.h"
 #include "validation/accept.h"
 #include "validation/connect.h"
 #include "validation/globals.h"
 #include "validation/inputs.h"
 #include "yardstick.h"
-
-#include <boost/thread/thread.hpp>
 
 #include <chrono>
 #include <cstdlib>
@@ -54,26 +53,6 @@ double Seconds(const std::function<void()>& work)
     work();
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
-
-// Threads that check scripts while they live, that of the caller included.
-class ScriptCheckers
-{
-public:
-    explicit ScriptCheckers(int threads)
-    {
-        for (int i = 1; i < threads; ++i) workers.create_thread(ThreadScriptCheck);
-        nScriptCheckThreads = threads > 1 ? threads : 0;
-    }
-    ~ScriptCheckers()
-    {
-        workers.interrupt_all();
-        workers.join_all();
-        nScriptCheckThreads = 0;
-    }
-
-private:
-    boost::thread_group workers;
-};
 
 // A stored block that can be connected to the tip again and again.
 class NextBlock
@@ -129,7 +108,7 @@ void ConnectPayments(benchmark::State& state)
     chain->Mine(1, {source});
     std::vector<CTransaction> payments;
     for (int i = 0; i < TXS_IN_BLOCK; ++i) payments.push_back(chain->Spend(source, 1000, i));
-    const PaymentSignatures signatures(payments, chain->script);
+    const PaymentSignatures signatures(payments);
     NextBlock block(*chain, payments);
 
     const ScriptCheckers checkers(threads);

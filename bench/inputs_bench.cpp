@@ -95,7 +95,7 @@ BENCHMARK(CheckPayments)->Arg(1)->Arg(4)->UseRealTime();
 // The same signatures, verified by the library alone.
 void VerifyPaymentSignatures(benchmark::State& state)
 {
-    const PaymentSignatures signatures(GetPayments().txs, GetPayments().script);
+    const PaymentSignatures signatures(GetPayments().txs);
     for (auto _ : state) signatures.Verify(state.range(0));
     state.SetItemsProcessed(state.iterations() * PAYMENTS);
 }

@@ -1,9 +1,11 @@
 #include "signatures.h"
 
 #include "keys/ecc_context.h"
+#include "keys/pubkey.h"
 #include "primitives/transaction.h"
 #include "script/interpreter.h"
 #include "script/sighash.h"
+#include "script/standard.h"
 
 #include <secp256k1.h>
 
@@ -11,8 +13,7 @@
 #include <cstdlib>
 #include <thread>
 
-PaymentSignatures::PaymentSignatures(const std::vector<CTransaction>& payments,
-                                     const CScript& script)
+PaymentSignatures::PaymentSignatures(const std::vector<CTransaction>& payments)
 {
     for (const CTransaction& tx : payments) {
         const CScript& scriptSig = tx.vin[0].scriptSig;
@@ -24,6 +25,7 @@ PaymentSignatures::PaymentSignatures(const std::vector<CTransaction>& payments,
             std::abort();
         }
         signature.der.pop_back();
+        const CScript script = GetScriptForDestination(CPubKey(signature.key).GetID());
         signature.digest = SignatureHash(script, tx, 0, SIGHASH_ALL);
     }
 }

@@ -4,15 +4,14 @@
 
 #include <vector>
 
-class CScript;
 class CTransaction;
 
 // The signatures of payments, for measuring what libsecp256k1 alone takes for them.
 class PaymentSignatures
 {
 public:
-    // Takes the first input of each; they spend outputs to a key's hash with this script.
-    PaymentSignatures(const std::vector<CTransaction>& payments, const CScript& script);
+    // Takes the first input of each, which spends an output to the hash of its key.
+    explicit PaymentSignatures(const std::vector<CTransaction>& payments);
 
     // Verifies all of them with so many threads and returns the seconds that it took.
     double Verify(int threads) const;

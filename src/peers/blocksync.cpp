@@ -13,6 +13,7 @@
 #include "peers/messages.h"
 #include "peers/payloads.h"
 #include "peers/peerstate.h"
+#include "peers/readahead.h"
 #include "peers/txrelay.h"
 #include "util/args.h"
 #include "util/log.h"
@@ -382,8 +383,9 @@ bool HandleHeaders(PeerMessage& message)
 bool HandleBlock(PeerMessage& message)
 {
     CNode& from = message.from;
-    CBlock block;
-    message.payload >> block;
+    CBlock own;
+    if (!message.block) message.payload >> own;
+    const CBlock& block = message.block ? *message.block : own;
     const CInv inv(MSG_BLOCK, block.GetHash());
     LogPrintCategory("net", "received block %s peer=%d\n", inv.hash.ToString(), from.id);
     from.AddInventoryKnown(inv);
@@ -394,6 +396,7 @@ bool HandleBlock(PeerMessage& message)
         LOCK(cs_main);
         fForce |= RemoveBlockInFlight(inv.hash);
         fForce = fForce && TakeRoomFor(block, from);
+        ReadAhead(from);
         fFirstSource = mapBlockSource.emplace(inv.hash, from.id).second;
     }
     LogPrintMessage("JPOS_Message:received block from:%s,chainActive height:%d,blockHash:%s\n",

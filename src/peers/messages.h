@@ -3,10 +3,13 @@
 
 #include <atomic>
 #include <cstdint>
+#include <memory>
 #include <string>
 
 #include "connections/net.h"
 #include "serialize/streams.h"
+
+class CBlock;
 
 struct PeerMessage {
     CNode& from;
@@ -15,6 +18,8 @@ struct PeerMessage {
     const int64_t nTimeReceived;  // microseconds
     CConnman& connman;
     const std::atomic<bool>& fInterrupt;  // the node is shutting down: return soon
+    // What the payload holds, if other threads have read it already.
+    const std::shared_ptr<const CBlock> block = nullptr;
 
     template <typename... Args>
     void Reply(const char* reply, const Args&... args) const

@@ -13,6 +13,7 @@
 #include "peers/orphans.h"
 #include "peers/payloads.h"
 #include "peers/peerstate.h"
+#include "peers/readahead.h"
 #include "peers/txrelay.h"
 #include "primitives/block.h"
 #include "util/log.h"
@@ -131,6 +132,8 @@ bool MessageProcessing::ProcessMessages(CNode* node, CConnman& connman,
 
     const CMessageHeader& header = msg->hdr;
     const std::string command = header.GetCommand();
+    const std::shared_ptr<const CBlock> block =
+        command == NetMsgType::BLOCK ? TakeReadBlock(*node) : nullptr;
     if (header.messageStart != Params().MessageStart()) {
         LogPrintMessage("PROCESSMESSAGE: INVALID MESSAGESTART %s peer=%d\n",
                         SanitizeString(command), node->id);
@@ -142,15 +145,15 @@ bool MessageProcessing::ProcessMessages(CNode* node, CConnman& connman,
                         node->id);
         return fMore;
     }
-    const uint256 hash = Hash(msg->vRecv.begin(), msg->vRecv.end());
-    if (!std::ranges::equal(header.checksum, std::span(hash.begin(), sizeof(header.checksum)))) {
+    const uint256 hash = block ? uint256() : Hash(msg->vRecv.begin(), msg->vRecv.end());
+    if (!block && !HasChecksumOf(header, hash)) {
         LogPrintMessage("%s: CHECKSUM ERROR expected %s was %s\n", Describe(header),
                         HexStr(hash.begin(), hash.begin() + sizeof(header.checksum)),
                         HexStr(std::begin(header.checksum), std::end(header.checksum)));
         return fMore;
     }
 
-    PeerMessage message{*node, command, msg->vRecv, msg->nTime, connman, fInterrupt};
+    PeerMessage message{*node, command, msg->vRecv, msg->nTime, connman, fInterrupt, block};
     const bool fHandled = ProcessSafely(message, header);
     if (fInterrupt) return false;
     if (!fHandled) LogPrintMessage("%s FAILED peer=%d\n", Describe(header), node->id);

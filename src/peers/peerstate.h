@@ -4,8 +4,10 @@
 
 #include <atomic>
 #include <cstdint>
+#include <deque>
 #include <list>
 #include <map>
+#include <memory>
 #include <set>
 #include <string>
 #include <vector>
@@ -14,6 +16,7 @@
 #include "net/netaddress.h"
 #include "util/uint256.h"
 
+class BlockAhead;
 class CBlockIndex;
 
 // What peer lists show beside the data of the connection.
@@ -68,6 +71,8 @@ struct CNodeState {
     bool fHeadersEnded = false;    // it has told of all blocks that it knows
 
     std::list<QueuedBlock> vBlocksInFlight;  // in the order of the requests
+    // Of the first messages in its queue, all of them blocks; null where nothing could be begun.
+    std::deque<std::shared_ptr<BlockAhead>> blocksAhead;
     int nBlocksInFlight = 0;
     int nBlocksInFlightValidHeaders = 0;
     int64_t nDownloadingSince = 0;  // the first of them

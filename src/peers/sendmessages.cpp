@@ -79,6 +79,12 @@ private:
     void RequestItems(std::vector<CInv>& requests);
     void PushRequests(std::vector<CInv>& requests, size_t limit);
 
+    bool DoesBlockWait() const
+    {
+        LOCK(to.cs_vProcessMsg);
+        return !to.vProcessMsg.empty() &&
+               to.vProcessMsg.front().hdr.GetCommand() == NetMsgType::BLOCK;
+    }
     // Whether the peer may be asked for blocks: others only while there is no preferred one.
     bool MayFetch() const
     {
@@ -347,6 +353,8 @@ void Sending::RequestBlocks(std::vector<CInv>& requests)
         state->nBlocksInFlight >= MAX_BLOCKS_IN_TRANSIT_PER_PEER) {
         return;
     }
+    // While its blocks come faster than they are handled, one request can name several.
+    if (state->nBlocksInFlight > MAX_BLOCKS_IN_TRANSIT_PER_PEER * 3 / 4 && DoesBlockWait()) return;
     // Another peer may keep back even the header.
     if (const uint256 hash = state->hashLastUnknownBlock; IsHeldBack(hash, to.id)) {
         requests.emplace_back(MSG_BLOCK, hash);

@@ -3,6 +3,7 @@
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
+#include "consensus/limits.h"
 #include "consensus/validation_state.h"
 #include "mempool/limits.h"
 #include "mempool/locktime.h"
@@ -14,6 +15,7 @@
 #include "util/shutdown.h"
 #include "util/time.h"
 #include "util/ui_interface.h"
+#include "validation/ahead.h"
 #include "validation/connect.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
@@ -108,11 +110,22 @@ void GiveUpCandidate(CBlockIndex* candidate, CBlockIndex* unusable)
     setBlockIndexCandidates.erase(unusable);
 }
 
+// Lets idle threads read a block on the way to the target from the disk.
+std::shared_ptr<BlockAhead> ReadAhead(const CBlockIndex* target, int height)
+{
+    const CBlockIndex* index = target->GetAncestor(height);
+    if (!index || !(index->nStatus & BLOCK_HAVE_DATA)) return nullptr;
+    const CDiskBlockPos pos(index->nFile, index->nBlockFilePos);
+    return BlockAhead::Begin(*index, MAX_BLOCK_BYTES,
+                             [pos](CBlock& block) { ReadBlockData(block, pos); });
+}
+
 // One step towards the target: until the chain is better than it was, so that the caller can let go
 // of cs_main and tell the listeners. The target is forgotten when a block on the way is refused;
-// one that may only be damaged is set aside.
+// one that may only be damaged is set aside. What other threads do for the next block stays with
+// the caller.
 bool AdvanceActiveChain(CValidationState& state, const CChainParams& params, CBlockIndex*& target,
-                        const CBlock* block, BlockSet& setAside)
+                        const CBlock* block, BlockSet& setAside, std::shared_ptr<BlockAhead>& ahead)
 {
     const CBlockIndex* oldTip = chainActive.Tip();
     const CBlockIndex* fork = chainActive.FindFork(target);
@@ -134,6 +147,8 @@ bool AdvanceActiveChain(CValidationState& state, const CChainParams& params, CBl
         CBlockIndex* const lowest = batch.back();
         for (; !stop && !batch.empty(); batch.pop_back()) {
             CBlockIndex* index = batch.back();
+            const std::shared_ptr<BlockAhead> own =
+                std::exchange(ahead, ReadAhead(target, index->nHeight + 1));
             if (ConnectTip(state, params, index, index == target ? block : nullptr)) {
                 setBlockIndexCandidates.erase(index->pprev);
                 if (index == target || setBlockIndexCandidates.size() < MANY_CANDIDATES ||
@@ -178,6 +193,7 @@ bool ActivateBestChain(CValidationState& state, const CChainParams& params, cons
     const LogQuota::Scope unbounded(nullptr);
     BlockSet setAside;
     CBlockIndex* target = nullptr;
+    std::shared_ptr<BlockAhead> ahead;
     for (bool moved = false;; moved = true) {
         boost::this_thread::interruption_point();
         if (ShutdownRequested()) {
@@ -203,7 +219,8 @@ bool ActivateBestChain(CValidationState& state, const CChainParams& params, cons
                 }
                 if (!target) break;
                 const bool given = block && block->GetHash() == target->GetBlockHash();
-                if (!AdvanceActiveChain(state, params, target, given ? block : nullptr, setAside)) {
+                if (!AdvanceActiveChain(state, params, target, given ? block : nullptr, setAside,
+                                        ahead)) {
                     return false;
                 }
             } while (chainActive.Tip() == oldTip ||
@@ -253,7 +270,12 @@ bool ConnectTip(CValidationState& state, const CChainParams& params, CBlockIndex
     assert(index->pprev == chainActive.Tip());
     const int64_t start = GetTimeMicros();
     CBlock stored;
-    if (!block) {
+    const std::shared_ptr<BlockAhead> ahead =
+        block ? nullptr : BlockAhead::Find(index->GetBlockHash());
+    const std::shared_ptr<const CBlock> ready = ahead ? ahead->Take() : nullptr;
+    if (ready) {
+        block = ready.get();
+    } else if (!block) {
         if (!ReadBlockFromDisk(stored, index, params.GetConsensus())) {
             return AbortWithFatalError(state, "Failed to read block");
         }

@@ -86,10 +86,10 @@ bool CheckMerkleRoot(const CBlock& block, CValidationState& state)
 }
 }  // namespace
 
-bool CheckBlockHeader(const CBlockHeader& header, CValidationState& state, bool checkPOW)
+bool CheckBlockHeader(const CBlockHeader& header, CValidationState& state)
 {
     if (CheckCriticalBlock(header)) return true;
-    if (checkPOW && GetPrevBlockHeight(header.hashPrevBlock) + 1 < g_nStartJPOSHeight &&
+    if (GetPrevBlockHeight(header.hashPrevBlock) + 1 < g_nStartJPOSHeight &&
         !CheckProofOfWork(header.GetHash(), header.nBits, Params().GetConsensus())) {
         LogPrintError("CheckBlockHeader(): proof of work failed");
         return state.DoS(50, false, REJECT_INVALID, "high-hash");
@@ -129,7 +129,7 @@ bool CheckBlock(const CBlock& block, int height, CValidationState& state, bool c
         LogPrintError("CheckBlock(): more than one coinbase");
         return RejectCoinbase(block, state, "bad-cb-multiple");
     }
-    if (!CheckBlockHeader(block, state, checkPOW)) return false;
+    if (checkPOW && !CheckBlockHeader(block, state)) return false;
     if (checkMerkleRoot && !CheckMerkleRoot(block, state)) return false;
     if (height >= g_nStartJPOSHeight && !CheckJPOSBlock(block, state, height)) return false;
     if (ExceedsSize(block, MAX_BLOCK_BYTES)) {

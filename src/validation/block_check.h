@@ -13,13 +13,13 @@ struct Params;
 // Whether a header or a block may join the tree of blocks. Callers hold cs_main. A failure is
 // logged and stands in the state with the score for the peer that sent it.
 
-bool CheckBlockHeader(const CBlockHeader& header, CValidationState& state, bool checkPOW = true);
+bool CheckBlockHeader(const CBlockHeader& header, CValidationState& state);
 // Whether the time of a header or a block has come. Only what others bring in is asked, since a
 // clock may be wrong for a while: a failure marks and costs nothing, and nothing on the disk is
 // refused for its time. A block that was produced comes no more than a minute early.
 bool CheckHeaderTime(const CBlockHeader& header, CValidationState& state);
 bool CheckBlockTime(const CBlockHeader& header, CValidationState& state);
-// Remembers in the block that it passed with both flags.
+// Remembers in the block that it passed with both flags. Without checkPOW it needs no lock.
 bool CheckBlock(const CBlock& block, int height, CValidationState& state, bool checkPOW = true,
                 bool checkMerkleRoot = true);
 bool ContextualCheckBlockHeader(const CBlockHeader& header, CValidationState& state,

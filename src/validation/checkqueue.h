@@ -6,9 +6,20 @@
 
 #include <algorithm>
 #include <cassert>
+#include <deque>
+#include <memory>
 #include <optional>
 #include <utility>
 #include <vector>
+
+// Work for which a check never waits long. Workers do it while there is no check.
+class SpareWork
+{
+public:
+    virtual ~SpareWork() = default;
+    // Does a small part of it. False when there is nothing left to begin with.
+    virtual bool DoPart() noexcept = 0;
+};
 
 // Spreads checks over worker threads that wait for them, and over the thread that needs the result.
 //
@@ -28,7 +39,11 @@ public:
     // Moves the checks into the queue.
     void Add(std::vector<T>& checks);
 
-    // Nobody works and nothing is left to do.
+    // For up to so many workers at a time. The first added is the first done; what its owner has
+    // let go is not done any more.
+    void AddSpare(const std::shared_ptr<SpareWork>& work, int workers);
+
+    // Nobody checks anything and no check is left. There may be spare work.
     bool IsIdle() const
     {
         boost::lock_guard<CWaitableCriticalSection> lock(mutex);
@@ -44,13 +59,16 @@ private:
     };
 
     void TakeBatch(std::vector<T>& batch);
+    // False when there is none.
+    bool DoSpareWork(boost::unique_lock<CWaitableCriticalSection>& lock);
 
     const unsigned int nBatchSize;
 
     mutable CWaitableCriticalSection mutex;  // guards everything below
     boost::condition_variable workerCondition;
     boost::condition_variable masterCondition;
-    std::vector<T> queue;  // taken from the back
+    std::vector<T> queue;                        // taken from the back
+    std::deque<std::weak_ptr<SpareWork>> spare;  // an entry for each worker that may take part
     int nIdle = 0;
     int nTotal = 0;
     bool fAllOk = true;
@@ -72,6 +90,7 @@ bool CCheckQueue<T>::Loop(bool master)
         while (queue.empty()) {
             if (master && nTodo == 0) return std::exchange(fAllOk, true);
             const Presence waiting(nIdle);
+            if (!master && DoSpareWork(lock)) continue;
             (master ? masterCondition : workerCondition).wait(lock);
         }
         TakeBatch(batch);
@@ -113,6 +132,40 @@ void CCheckQueue<T>::Add(std::vector<T>& checks)
     }
 }
 
+template <typename T>
+void CCheckQueue<T>::AddSpare(const std::shared_ptr<SpareWork>& work, int workers)
+{
+    boost::unique_lock<CWaitableCriticalSection> lock(mutex);
+    // Whoever is awake for what is there takes this too.
+    const bool awake = workers == 1 && !spare.empty();
+    spare.insert(spare.end(), workers, work);
+    lock.unlock();
+    if (awake) return;
+    if (workers == 1) {
+        workerCondition.notify_one();
+    } else {
+        workerCondition.notify_all();
+    }
+}
+
+template <typename T>
+bool CCheckQueue<T>::DoSpareWork(boost::unique_lock<CWaitableCriticalSection>& lock)
+{
+    if (spare.empty()) return false;
+    boost::this_thread::interruption_point();
+    const std::weak_ptr<SpareWork> entry = std::move(spare.front());
+    spare.pop_front();
+    lock.unlock();
+    const auto doPart = [&] {
+        const std::shared_ptr<SpareWork> work = entry.lock();
+        return work && work->DoPart();
+    };
+    const bool more = doPart();
+    lock.lock();
+    if (more) spare.push_front(entry);
+    return true;
+}
+
 // A master's use of the queue for one block; null when the checks run at once elsewhere. Whatever
 // way the block's connection ends, no check is running afterwards.
 template <typename T>
@@ -132,13 +185,15 @@ public:
 
     void Add(std::vector<T>& checks)
     {
-        if (queue) queue->Add(checks);
+        if (!queue || checks.empty()) return;
+        fDone = false;
+        queue->Add(checks);
     }
 
     // Helps with the rest and tells whether every check passed.
     bool Wait()
     {
-        if (!queue) return true;
+        if (fDone) return true;
         const bool passed = queue->Loop(true);
         fDone = true;
         return passed;
@@ -146,5 +201,5 @@ public:
 
 private:
     CCheckQueue<T>* const queue;
-    bool fDone = false;
+    bool fDone = true;  // nothing was added since the last wait
 };

@@ -21,6 +21,7 @@
 #include "util/time.h"
 #include "util/ui_interface.h"
 #include "util/version.h"
+#include "validation/ahead.h"
 #include "validation/balance_changes.h"
 #include "validation/block_check.h"
 #include "validation/block_records.h"
@@ -53,6 +54,8 @@ constexpr int64_t SCRIPT_HASH_TIME = 1333238400;
 constexpr int64_t ALWAYS_CHECKED_SECONDS = 1209600;
 // Start bytes, length and checksum around the undo data.
 constexpr unsigned int UNDO_FRAME_BYTES = 40;
+// Waking a thread costs as much as a few signatures.
+constexpr size_t CHECKS_AT_A_TIME = 32;
 
 // Microseconds spent since the program began. Guarded by cs_main.
 struct {
@@ -77,25 +80,6 @@ double Seconds(int64_t micros)
 bool Reject(CValidationState& state, int score, const char* reason)
 {
     return state.DoS(score, false, REJECT_INVALID, reason);
-}
-
-// Whether the block is an ancestor of one whose scripts are known to be good, deep in the best
-// chain.
-bool MaySkipScripts(const CBlockIndex& index, const Consensus::Params& params)
-{
-    const CBlockIndex* assumed = LookupBlockIndex(hashAssumeValid);
-    if (!assumed || assumed->GetAncestor(index.nHeight) != &index ||
-        pindexBestHeader->GetAncestor(index.nHeight) != &index) {
-        return false;
-    }
-    if (index.nHeight >= g_nStartJPOSHeight) {
-        return GetBlockJPOSEquivalentTime(*pindexBestHeader, index) > ALWAYS_CHECKED_SECONDS;
-    }
-    // Produced blocks carry no work: what was mined before them counts.
-    const CBlockIndex& mined =
-        *pindexBestHeader->GetAncestor(std::min(pindexBestHeader->nHeight, g_nStartJPOSHeight - 1));
-    return mined.GetMinedWork() >= UintToArith256(params.nMinChainWork) &&
-           GetBlockProofEquivalentTime(mined, index, mined, params) > ALWAYS_CHECKED_SECONDS;
 }
 
 // Two old blocks repeat a coinbase, and stay valid.
@@ -159,8 +143,7 @@ public:
 private:
     bool CheckOverwrites();
     bool ConnectTransactions(bool runScripts, CCheckQueueControl<CScriptCheck>& control);
-    bool ConnectTransaction(const CTransaction& tx, bool runScripts,
-                            CCheckQueueControl<CScriptCheck>& control);
+    bool ConnectTransaction(const CTransaction& tx, bool runScripts);
     bool CountSigOps(unsigned int count);
     bool CheckPayments();
     bool StoreUndo();
@@ -184,6 +167,8 @@ private:
     CBlockUndo undo;
     std::vector<SpentOutput> spent;
     std::vector<int> prevHeights;
+    std::shared_ptr<BlockAhead> ahead;  // what other threads have done for this block, or null
+    std::vector<CScriptCheck> checks;   // not handed over yet
 
     // What is stored; without it the block is only checked.
     std::shared_ptr<CBlockIndexBatch> batch;
@@ -205,7 +190,7 @@ bool Connection::Run()
     }
     if (!CheckLocks(block, state, index)) return false;
 
-    const bool runScripts = !MaySkipScripts(index, params);
+    const bool runScripts = !MaySkipScripts(index);
     const double checkTime = TakeTime(time, totals.checks);
     LogPrintCategory("bench", "    - Sanity checks: %.2fms [%.2fs]\n", checkTime,
                      Seconds(totals.checks));
@@ -225,6 +210,7 @@ bool Connection::Run()
     // Goes before the block: no check outlives it.
     CCheckQueueControl<CScriptCheck> control(runScripts && nScriptCheckThreads ? &scriptCheckQueue
                                                                                : nullptr);
+    if (runScripts) ahead = BlockAhead::Find(index.GetBlockHash());
     const int64_t start = time;
     if (!ConnectTransactions(runScripts, control)) return false;
     const double connectTime = TakeTime(time, totals.transactions);
@@ -276,9 +262,14 @@ bool Connection::CheckOverwrites()
 
 bool Connection::ConnectTransactions(bool runScripts, CCheckQueueControl<CScriptCheck>& control)
 {
+    const auto handOver = [&] {
+        control.Add(checks);
+        checks.clear();
+    };
     undo.vtxundo.reserve(block.vtx.size() - 1);
     for (const CTransaction& tx : block.vtx) {
-        if (!ConnectTransaction(tx, runScripts, control)) return false;
+        if (!ConnectTransaction(tx, runScripts)) return false;
+        if (checks.size() >= CHECKS_AT_A_TIME) handOver();
         if (!checkOnly) {
             records->AddTransaction(tx, spent);
             balances.AddTransaction(tx, spent);
@@ -289,11 +280,11 @@ bool Connection::ConnectTransactions(bool runScripts, CCheckQueueControl<CScript
             UpdateCoins(tx, view, undo.vtxundo.emplace_back(), index.nHeight);
         }
     }
+    handOver();
     return true;
 }
 
-bool Connection::ConnectTransaction(const CTransaction& tx, bool runScripts,
-                                    CCheckQueueControl<CScriptCheck>& control)
+bool Connection::ConnectTransaction(const CTransaction& tx, bool runScripts)
 {
     const auto failed = [&](const char* check) {
         return LogPrintError("ConnectBlock(): %s on %s failed with %s", check,
@@ -336,12 +327,13 @@ bool Connection::ConnectTransaction(const CTransaction& tx, bool runScripts,
     }
     fees -= tx.GetValueOut(false);
 
-    std::vector<CScriptCheck> checks;
-    if (!CheckInputs(tx, state, view, runScripts, scriptFlags, checkOnly,
+    const size_t place = &tx - block.vtx.data();
+    const bool verified = ahead && ahead->IsVerified(place, tx, spent, scriptFlags);
+    if (ahead && !verified) ahead->Skip(place);
+    if (!CheckInputs(tx, state, view, runScripts && !verified, scriptFlags, checkOnly,
                      nScriptCheckThreads ? &checks : nullptr)) {
         return failed("CheckInputs");
     }
-    control.Add(checks);
     return true;
 }
 
@@ -414,6 +406,24 @@ void Connection::StoreRecords()
     });
 }
 }  // namespace
+
+bool MaySkipScripts(const CBlockIndex& index)
+{
+    const Consensus::Params& params = Params().GetConsensus();
+    const CBlockIndex* assumed = LookupBlockIndex(hashAssumeValid);
+    if (!assumed || assumed->GetAncestor(index.nHeight) != &index ||
+        pindexBestHeader->GetAncestor(index.nHeight) != &index) {
+        return false;
+    }
+    if (index.nHeight >= g_nStartJPOSHeight) {
+        return GetBlockJPOSEquivalentTime(*pindexBestHeader, index) > ALWAYS_CHECKED_SECONDS;
+    }
+    // Produced blocks carry no work: what was mined before them counts.
+    const CBlockIndex& mined =
+        *pindexBestHeader->GetAncestor(std::min(pindexBestHeader->nHeight, g_nStartJPOSHeight - 1));
+    return mined.GetMinedWork() >= UintToArith256(params.nMinChainWork) &&
+           GetBlockProofEquivalentTime(mined, index, mined, params) > ALWAYS_CHECKED_SECONDS;
+}
 
 bool ConnectBlock(const CBlock& block, CValidationState& state, CBlockIndex* index,
                   CCoinsViewCache& view, bool checkOnly)

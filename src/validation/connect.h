@@ -5,6 +5,10 @@ class CBlockIndex;
 class CCoinsViewCache;
 class CValidationState;
 
+// Whether the block is an ancestor of one whose scripts are known to be good, deep in the best
+// chain. Needs cs_main.
+bool MaySkipScripts(const CBlockIndex& index);
+
 // Puts a block on top of the coins in a view, or takes it off again. Callers hold cs_main and throw
 // the view away on failure.
 

@@ -85,6 +85,12 @@ bool DoPeersKnowNoMore()
     return peersKnowNoMore;
 }
 
+void ForgetProgress()
+{
+    caughtUp = false;
+    peersKnowNoMore = false;
+}
+
 bool HasMinimumWork(const CBlockIndex& index)
 {
     return index.nHeight >= g_nStartJPOSHeight ||

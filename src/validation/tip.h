@@ -16,11 +16,13 @@ struct Params;
 // warned of. The caller holds cs_main.
 void UpdateTip(CBlockIndex* index);
 
-// True until the chain has caught up with the present; then false for good. While the peers know no
-// better chain there is nothing to download, however old the tip is.
+// True until the chain has caught up with the present; then false until it is unloaded. While the
+// peers know no better chain there is nothing to download, however old the tip is.
 bool IsInitialBlockDownload();
 void SetPeersKnowNoMore(bool knowNoMore);
 bool DoPeersKnowNoMore();
+// When the block index is unloaded: the next one has to catch up anew.
+void ForgetProgress();
 
 // Whether the chain up to there can be the network's. Each has at least so much work.
 bool HasMinimumWork(const CBlockIndex& index);

@@ -74,11 +74,11 @@ static void RenewMasternodeList()
     std::construct_at(&mnodeman);
 }
 
-TestChain::TestChain(bool onDisk)
+TestChain::TestChain(bool onDisk, int64_t age)
 {
     RenewMasternodeList();
     SelectParams("regtest");
-    SetMockTime(Params().GenesisBlock().nTime);
+    SetMockTime(Params().GenesisBlock().nTime + age);
     const CKey key = MakeKey();
     keys.AddKey(key);
     script = GetScriptForDestination(key.GetPubKey().GetID());

@@ -19,12 +19,13 @@
 class CBlockIndex;
 
 // The chain state of a node on the regression-test network, with a genesis block and databases in
-// memory or in its data directory, and a miner. There is one at a time. The clock stands still and moves with each new
-// block; message boxes are answered with no and remembered.
+// memory or in its data directory, and a miner. There is one at a time. The clock stands still, as
+// many seconds after the genesis block as are given, and moves with each new block; message boxes
+// are answered with no and remembered.
 class TestChain : private CValidationInterface
 {
 public:
-    explicit TestChain(bool onDisk = false);
+    explicit TestChain(bool onDisk = false, int64_t age = 0);
     ~TestChain();
 
     // Coinbases pay this script, and its key signs every spend.

@@ -68,14 +68,14 @@ void TestPeer::Handshake(const PeerVersion& version)
     Sync();
 }
 
-void TestPeer::SendRaw(const std::string& command, const CDataStream& payload)
+std::string TestPeer::Frame(const std::string& command, const CDataStream& payload)
 {
     CMessageHeader header(Params().MessageStart(), command, payload.size());
     const uint256 hash = Hash(payload.begin(), payload.end());
     memcpy(header.checksum, hash.begin(), sizeof(header.checksum));
-    CDataStream message(SER_NETWORK, nStreamVersion);
+    CDataStream message(SER_NETWORK, INIT_PROTO_VERSION);
     message << header << payload;
-    SendBytes(std::string(message.begin(), message.end()));
+    return std::string(message.begin(), message.end());
 }
 
 void TestPeer::SendBytes(const std::string& bytes)
@@ -183,7 +183,7 @@ std::unique_ptr<TestPeer> TestListener::Accept()
     return std::make_unique<TestPeer>(accept(s, nullptr, nullptr));
 }
 
-TestNode::TestNode(ServiceFlags services)
+TestNode::TestNode(ServiceFlags services, bool onDisk, int64_t age) : chain(onDisk, age)
 {
     SetArg("-dnsseed", "0");
     address = Listen(connman, false);

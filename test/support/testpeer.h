@@ -45,7 +45,12 @@ public:
         (void)(payload << ... << args);
         SendRaw(command, payload);
     }
-    void SendRaw(const std::string& command, const CDataStream& payload);
+    void SendRaw(const std::string& command, const CDataStream& payload)
+    {
+        SendBytes(Frame(command, payload));
+    }
+    // A whole message, for those that are sent again and again.
+    static std::string Frame(const std::string& command, const CDataStream& payload);
     void SendBytes(const std::string& bytes);
 
     // The oldest message of that command which no call gave yet. Waits for it.
@@ -98,7 +103,8 @@ private:
 class TestNode
 {
 public:
-    explicit TestNode(ServiceFlags services = ServiceFlags(NODE_NETWORK | NODE_BLOOM));
+    explicit TestNode(ServiceFlags services = ServiceFlags(NODE_NETWORK | NODE_BLOOM),
+                      bool onDisk = false, int64_t age = 0);
     ~TestNode();
 
     // A peer that is connected. Transactions are announced to whitelisted ones without delay.

@@ -14,9 +14,16 @@
 #include "validation/chainrules.h"
 #include "validation/disk/flush.h"
 #include "validation/disk/freeplaces.h"
+#include "validation/disk/record.h"
 #include "validation/globals.h"
 
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include <algorithm>
+#include <cerrno>
+#include <map>
+#include <string>
 
 CCriticalSection cs_BlockFiles;
 std::vector<CBlockFileInfo> vBlockFileInfo;
@@ -35,9 +42,11 @@ FilePtr OpenDiskFile(const CDiskBlockPos& pos, const char* prefix, bool readOnly
 {
     if (pos.IsNull()) return nullptr;
     const std::filesystem::path path = GetBlockPosFilename(pos, prefix);
-    if (!readOnly) std::filesystem::create_directories(path.parent_path());
     FilePtr file(std::fopen(path.c_str(), "rb+"));
-    if (!file && !readOnly) file.reset(std::fopen(path.c_str(), "wb+"));
+    if (!file && !readOnly) {
+        std::filesystem::create_directories(path.parent_path());
+        file.reset(std::fopen(path.c_str(), "wb+"));
+    }
     if (!file) {
         LogPrintMessage("Unable to open file %s\n", path.string());
         return nullptr;
@@ -48,6 +57,33 @@ FilePtr OpenDiskFile(const CDiskBlockPos& pos, const char* prefix, bool readOnly
     }
     return file;
 }
+
+// The file to which the last record of a kind went. It stays open, for opening takes longer than
+// writing a small block.
+class LastFile
+{
+public:
+    // Null when it cannot be opened.
+    FILE* Get(const CDiskBlockPos& pos, const char* prefix)
+    {
+        const std::filesystem::path place = GetBlockPosFilename(pos, prefix);
+        struct stat there;
+        // Somebody may have put another file there.
+        if (file && place == path && stat(place.c_str(), &there) == 0 &&
+            there.st_ino == opened.st_ino && there.st_dev == opened.st_dev) {
+            return file.get();
+        }
+        path = place;
+        file = OpenDiskFile(pos, prefix, false);
+        if (file && fstat(fileno(file.get()), &opened) != 0) file.reset();
+        return file.get();
+    }
+
+private:
+    std::filesystem::path path;
+    FilePtr file;
+    struct stat opened;
+};
 
 // Reserves whole chunks, so that the disk's free space is asked for once a chunk and the file stays
 // in one piece. False when the disk is full.
@@ -107,22 +143,30 @@ FilePtr OpenUndoFile(const CDiskBlockPos& pos, bool readOnly)
     return OpenDiskFile(pos, "rev", readOnly);
 }
 
+bool WriteRecord(const char* prefix, CDiskBlockPos& pos, const CDataStream& record)
+{
+    static std::map<std::string, LastFile> files;
+    LOCK(cs_BlockFiles);
+    FILE* const file = files[prefix].Get(pos, prefix);
+    if (!file) return false;
+    for (size_t written = 0; written < record.size();) {
+        const ssize_t count = pwrite(fileno(file), record.data() + written, record.size() - written,
+                                     off_t{pos.nPos} + written);
+        if (count < 0 && errno == EINTR) continue;
+        if (count <= 0) return LogPrintError("WriteRecord: cannot write at %s", pos.ToString());
+        written += count;
+    }
+    pos.nPos += RECORD_FRAME_BYTES;
+    return true;
+}
+
 bool WriteBlockToDisk(const CBlock& block, CDiskBlockPos& pos,
                       const std::array<unsigned char, 4>& messageStart)
 {
-    CAutoFile file(OpenBlockFile(pos).release(), SER_DISK, CLIENT_VERSION);
-    if (file.IsNull()) return LogPrintError("WriteBlockToDisk: OpenBlockFile failed");
-    file.write(messageStart.data(), messageStart.size());
-    file << static_cast<uint32_t>(GetSerializeSize(block, SER_DISK, CLIENT_VERSION));
-    const long start = std::ftell(file.Get());
-    if (start < 0) return LogPrintError("WriteBlockToDisk: ftell failed");
-    pos.nPos = start;
-    file << block;
-    // What the disk refuses only now must not count as written.
-    return std::fflush(file.Get()) == 0 || LogPrintError("WriteBlockToDisk: write failed");
+    return WriteRecord("blk", pos, FrameRecord(block, messageStart));
 }
 
-bool ReadBlockFromDisk(CBlock& block, const CDiskBlockPos& pos, const Consensus::Params& params)
+bool ReadBlockData(CBlock& block, const CDiskBlockPos& pos)
 {
     block.SetNull();
     CAutoFile file(OpenBlockFile(pos, true).release(), SER_DISK, CLIENT_VERSION);
@@ -135,6 +179,12 @@ bool ReadBlockFromDisk(CBlock& block, const CDiskBlockPos& pos, const Consensus:
         return LogPrintError("%s: Deserialize or I/O error - %s at %s", "ReadBlockFromDisk",
                              e.what(), pos.ToString());
     }
+    return true;
+}
+
+bool ReadBlockFromDisk(CBlock& block, const CDiskBlockPos& pos, const Consensus::Params& params)
+{
+    if (!ReadBlockData(block, pos)) return false;
     LOCK(cs_main);
     if (GetPrevBlockHeight(block.hashPrevBlock) + 1 < g_nStartJPOSHeight &&
         !CheckCriticalBlock(block) && !CheckProofOfWork(block.GetHash(), block.nBits, params)) {

@@ -55,6 +55,8 @@ FilePtr OpenUndoFile(const CDiskBlockPos& pos, bool readOnly = false);
 // Takes the position of the record and leaves that of the data.
 bool WriteBlockToDisk(const CBlock& block, CDiskBlockPos& pos,
                       const std::array<unsigned char, 4>& messageStart);
+// Without a look at what was read. Takes no lock.
+bool ReadBlockData(CBlock& block, const CDiskBlockPos& pos);
 bool ReadBlockFromDisk(CBlock& block, const CDiskBlockPos& pos, const Consensus::Params& params);
 // Also checks that it is the block of the entry.
 bool ReadBlockFromDisk(CBlock& block, const CBlockIndex* index, const Consensus::Params& params);

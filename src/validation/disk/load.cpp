@@ -325,6 +325,7 @@ void UnloadBlockIndex()
     ForgetLoops();
     ForgetObjections();
     ForgetPayeeRecords();
+    ForgetProgress();
     mapBlockIndex.clear();
     fHavePruned = false;
 }

@@ -6,8 +6,11 @@
 #include "util/log.h"
 #include "util/version.h"
 #include "validation/disk/blockfiles.h"
+#include "validation/disk/record.h"
 
-static uint256 UndoChecksum(const CBlockUndo& undo, const uint256& parentHash)
+// Of a record, or of its bytes.
+template <typename Undo>
+static uint256 UndoChecksum(const Undo& undo, const uint256& parentHash)
 {
     CHashWriter hasher(SER_GETHASH, PROTOCOL_VERSION);
     hasher << parentHash << undo;
@@ -17,16 +20,10 @@ static uint256 UndoChecksum(const CBlockUndo& undo, const uint256& parentHash)
 bool UndoWriteToDisk(const CBlockUndo& undo, CDiskBlockPos& pos, const uint256& parentHash,
                      const std::array<unsigned char, 4>& messageStart)
 {
-    CAutoFile file(OpenUndoFile(pos).release(), SER_DISK, CLIENT_VERSION);
-    if (file.IsNull()) return LogPrintError("%s: OpenUndoFile failed", "UndoWriteToDisk");
-    file.write(messageStart.data(), messageStart.size());
-    file << static_cast<uint32_t>(GetSerializeSize(undo, SER_DISK, CLIENT_VERSION));
-    const long start = std::ftell(file.Get());
-    if (start < 0) return LogPrintError("%s: ftell failed", "UndoWriteToDisk");
-    pos.nPos = start;
-    file << undo << UndoChecksum(undo, parentHash);
-    // What the disk refuses only now must not count as written.
-    return std::fflush(file.Get()) == 0 || LogPrintError("%s: write failed", "UndoWriteToDisk");
+    CDataStream record = FrameRecord(undo, messageStart);
+    const CFlatData data(record.begin() + RECORD_FRAME_BYTES, record.end());
+    record << UndoChecksum(data, parentHash);
+    return WriteRecord("rev", pos, record);
 }
 
 bool UndoReadFromDisk(CBlockUndo& undo, const CDiskBlockPos& pos, const uint256& parentHash)

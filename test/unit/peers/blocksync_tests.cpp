@@ -11,8 +11,10 @@
 #include "peers/peerstate.h"
 #include "support/heights.h"
 #include "support/masternodes.h"
+#include "support/scriptcheckers.h"
 #include "support/testpeer.h"
 #include "util/time.h"
+#include "validation/ahead.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
 
@@ -90,6 +92,38 @@ protected:
     TestNode node;
 };
 
+// Blocks that wait in the node's queue together, so that idle threads begin with the later ones.
+class WaitingBlocksTest : public BlockSyncTest
+{
+protected:
+    // Has the node ask for the first 16 blocks.
+    void Offer(TestPeer& peer)
+    {
+        SetMockTime(blocks.back().nTime);
+        peer.Send("headers", Headers(blocks));
+        ASSERT_THAT(peer.Receive<std::vector<CInv>>("getdata"), SizeIs(16));
+    }
+    static std::string Frame(const CBlock& block)
+    {
+        CDataStream payload(SER_NETWORK, PROTOCOL_VERSION);
+        payload << block;
+        return TestPeer::Frame("block", payload);
+    }
+    // Returns when the node has got all and handled none.
+    void SendTogether(TestPeer& peer, const std::vector<std::string>& messages)
+    {
+        const CNodeRef from = node.NodeOf(peer);
+        LOCK(cs_main);
+        for (const std::string& message : messages) peer.SendBytes(message);
+        EXPECT_TRUE(WaitUntil([&] {
+            LOCK(from->cs_vProcessMsg);
+            return from->vProcessMsg.size() >= messages.size() - 1;
+        }));
+    }
+
+    const ScriptCheckers checkers{3};
+};
+
 class JposSyncTest : public testing::Test
 {
 protected:
@@ -141,6 +175,39 @@ TEST_F(BlockSyncTest, AsksOnceForWhatOneMessageAnnounces)
     }));
     other->Send("inv", items);
     other->Receive("getheaders");
+}
+
+TEST_F(WaitingBlocksTest, EachMessageIsJudgedByItself)
+{
+    const auto peer = node.Connect();
+    Offer(*peer);
+    std::vector<std::string> messages;
+    for (int i = 0; i < 16; ++i) messages.push_back(Frame(blocks[i]));
+    messages[4].back() ^= 1;  // against its checksum
+    std::swap(messages[8], messages[9]);
+    SendTogether(*peer, messages);
+    peer->Sync();
+    EXPECT_EQ(Tip(), blocks[3].GetHash());
+    peer->Send("block", blocks[4]);
+    peer->Sync();
+    EXPECT_EQ(Tip(), blocks[15].GetHash());
+    EXPECT_EQ(node.ScoreOf(*peer), 0);
+}
+
+TEST_F(WaitingBlocksTest, APeerThatLeavesTakesThemAlong)
+{
+    auto peer = node.Connect();
+    Offer(*peer);
+    std::vector<std::string> messages;
+    for (int i = 0; i < 16; ++i) messages.push_back(Frame(blocks[i]));
+    SendTogether(*peer, messages);
+    peer.reset();
+    const auto other = node.Connect();
+    other->Send("headers", Headers(blocks));
+    Serve(*other, blocks);
+    for (const CBlock& block : blocks) {
+        EXPECT_TRUE(WaitUntil([&] { return !BlockAhead::Find(block.GetHash()); }));
+    }
 }
 
 TEST_F(BlockSyncTest, PunishesInvalidBlocks)

@@ -76,6 +76,21 @@ TEST_F(BlockFilesTest, BlocksLieBehindEachOther)
     EXPECT_FALSE(ReadBlockFromDisk(block, &other, Params().GetConsensus()));
 }
 
+TEST_F(BlockFilesTest, ARecordGoesToTheFileThatIsThere)
+{
+    const std::filesystem::path aside = BlockFile(0).string() + ".old";
+    const CDiskBlockPos first = Store(genesis);
+    std::filesystem::rename(BlockFile(0), aside);
+    const CDiskBlockPos second = Store(genesis);
+    EXPECT_TRUE(Read(second));
+    EXPECT_FALSE(Read(first));
+    std::filesystem::rename(aside, BlockFile(0));
+    const CDiskBlockPos third = Store(genesis);
+    EXPECT_TRUE(Read(first));
+    EXPECT_FALSE(Read(second));
+    EXPECT_TRUE(Read(third));
+}
+
 TEST_F(BlockFilesTest, DamagedBlocksAreNoBlocks)
 {
     const CDiskBlockPos pos = Store(genesis);

@@ -3,6 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <climits>
+#include <memory>
+#include <thread>
 
 namespace
 {
@@ -96,6 +99,41 @@ TEST_P(CheckQueueTest, AnInterruptedMasterFinishesItsRound)
     master.join();
     EXPECT_TRUE(passed);
     EXPECT_EQ(ran, 2000);
+}
+
+TEST_P(CheckQueueTest, SpareWorkIsDoneWhileThereIsNoCheck)
+{
+    struct Work : SpareWork {
+        std::atomic<int> left;
+        std::atomic<int> done{0};
+        explicit Work(int parts) : left(parts) {}
+        bool DoPart() noexcept override
+        {
+            if (left-- <= 0) return false;
+            ++done;
+            return true;
+        }
+    };
+    const auto work = std::make_shared<Work>(1000);
+    const auto endless = std::make_shared<Work>(INT_MAX);
+    auto forgotten = std::make_shared<Work>(1);
+    const std::weak_ptr<Work> trace = forgotten;
+    queue.AddSpare(forgotten, 1);
+    forgotten.reset();
+    EXPECT_TRUE(trace.expired());
+    queue.AddSpare(work, 2);
+    queue.AddSpare(endless, 3);
+    for (int round = 0; round < 100; ++round) {
+        CCheckQueueControl<Check> control(&queue);
+        Add(control, 100);
+        ASSERT_TRUE(control.Wait());
+    }
+    if (GetParam() == 0) {
+        EXPECT_EQ(work->done, 0) << "the master has none to spare";
+    } else {
+        while (work->done < 1000 || endless->done == 0) std::this_thread::yield();
+    }
+    // The threads end although there is more.
 }
 
 INSTANTIATE_TEST_SUITE_P(Workers, CheckQueueTest, testing::Values(0, 3));
