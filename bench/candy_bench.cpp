@@ -111,8 +111,8 @@ void ListClaimableCandy(benchmark::State& state)
 }
 BENCHMARK(ListClaimableCandy)->Arg(2500)->Arg(10000)->Iterations(5)->Unit(benchmark::kMillisecond);
 
-// Each new tip may end the claims that wait in the pool, here one in each transaction. Goal: a tenth
-// of what it took to check their signatures.
+// Each new tip may end the claims that wait in the pool, here one in each transaction. Goal: a
+// tenth of what it took to check their signatures.
 void ReviewWaitingClaims(benchmark::State& state)
 {
     constexpr int DAY = 576;  // before claims are taken
