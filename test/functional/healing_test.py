@@ -73,6 +73,8 @@ class HealingTest(framework.NodeTest):
         self.connect_to(bridge, net.controller.port)
         for node in (bridge, *far):
             node.restart()
+        # Of two tips at one height each node keeps its first, until the next block decides.
+        self.let_slots_pass(net, 90)
         net.wait_for_tip()
         self.expect_nobody_charged(net)
 
