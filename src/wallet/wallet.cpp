@@ -387,13 +387,13 @@ void CWallet::UpdateUnspent(const COutPoint& outpoint) const
     const CTxOut& out = wtx.vout[outpoint.n];
     const isminetype mine = spent ? MINE_NO : IsMine(out);
     if (mine == MINE_NO) {
-        mapWalletUTXO.erase(outpoint);
+        ownUnspent.Erase(outpoint);
         return;
     }
     OwnCoin coin = {&wtx, out.nValue, {}, mine == MINE_SPENDABLE, false, begin != end};
     coin.fPlain = !wtx.IsCoinBase() && out.nUnlockedHeight <= 0 && !CarriesPayload(out);
     ExtractDestination(out.scriptPubKey, coin.payee);
-    mapWalletUTXO.insert_or_assign(outpoint, coin);
+    ownUnspent.Set(outpoint, coin);
 }
 
 void CWallet::UpdateUnspentAround(const CWalletTx& wtx) const
@@ -404,7 +404,7 @@ void CWallet::UpdateUnspentAround(const CWalletTx& wtx) const
 
 void CWallet::RebuildUnspent() const
 {
-    mapWalletUTXO.clear();
+    ownUnspent.Clear();
     accountSums.Forget();
     fOwnershipChanged = false;
     for (const auto& [hash, wtx] : mapWallet) {
@@ -415,7 +415,7 @@ void CWallet::RebuildUnspent() const
 const OwnCoins& CWallet::OwnUnspent() const
 {
     if (fOwnershipChanged) RebuildUnspent();
-    return mapWalletUTXO;
+    return ownUnspent;
 }
 
 std::vector<const CWalletTx*> CWallet::TxsWithOwnUnspent() const

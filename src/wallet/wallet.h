@@ -511,7 +511,7 @@ private:
 
     // The transactions of the wallet that spend an output. Each of them is in mapWallet.
     std::multimap<COutPoint, uint256> mapTxSpends;
-    mutable OwnCoins mapWalletUTXO;
+    mutable OwnCoins ownUnspent;
     mutable AccountSums accountSums;
     // Transactions whose last change could not be written. Until it is, and until a scan that broke
     // off has been made up for, the file's best block stays behind: the next start looks again.

@@ -1,6 +1,7 @@
 #include "qt/widgets/assetnamebox.h"
 
 #include <QCompleter>
+#include <QSet>
 
 AssetNameBox::AssetNameBox(QWidget* parent) : QComboBox(parent)
 {
@@ -13,9 +14,15 @@ AssetNameBox::AssetNameBox(QWidget* parent) : QComboBox(parent)
 void AssetNameBox::addNames(const QStringList& names)
 {
     const QString typed = currentText();
+    QSet<QString> listed;
+    for (int row = 0; row < count(); ++row) listed.insert(itemText(row));
+    QStringList added;
     for (const QString& name : names) {
-        if (findText(name) < 0) addItem(name);
+        if (listed.contains(name)) continue;
+        listed.insert(name);
+        added.append(name);
     }
+    addItems(added);
     // The first item chooses itself.
     if (!typed.isEmpty() && currentText() != typed) setEditText(typed);
 }

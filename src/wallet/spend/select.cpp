@@ -87,10 +87,10 @@ void CWallet::AvailableCoins(std::vector<COutput>& vCoins, const CoinWishes& wis
     LOCK2(cs_main, cs_wallet);
     const int nQuicklockDepth = 6 * ConvertBlockConfirmationsByHeight(g_nChainHeight);
     // Nothing when no output of the transaction can be spent.
-    const auto usableDepth = [&](const CWalletTx& wtx) -> std::optional<int> {
+    const auto usableDepth = [&](const CWalletTx& wtx, bool fPlain) -> std::optional<int> {
         const int nDepth = wtx.GetDepthInMainChain(false);
         if (!CheckFinalTx(wtx) || (nDepth <= 0 && !also.unconfirmed && !wtx.IsTrusted()) ||
-            wtx.GetBlocksToMaturity() > 0 || wtx.IsForbid()) {
+            (!fPlain && wtx.GetBlocksToMaturity() > 0) || wtx.IsForbid()) {
             return std::nullopt;
         }
         if (wishes.quicklock && nDepth < nQuicklockDepth) return std::nullopt;
@@ -105,7 +105,7 @@ void CWallet::AvailableCoins(std::vector<COutput>& vCoins, const CoinWishes& wis
     const auto consider = [&](const OwnCoins::value_type& own) {
         boost::this_thread::interruption_point();
         const auto& [outpoint, coin] = own;
-        if (std::exchange(wtx, coin.tx) != coin.tx) nDepth = usableDepth(*wtx);
+        if (std::exchange(wtx, coin.tx) != coin.tx) nDepth = usableDepth(*wtx, coin.fPlain);
         if (!nDepth) return;
         const CTxOut& out = wtx->vout[outpoint.n];
         const int nTxHeight = g_nChainHeight + 1 - std::max(0, *nDepth);
@@ -134,8 +134,7 @@ void CWallet::AvailableCoins(std::vector<COutput>& vCoins, const CoinWishes& wis
         return;
     }
     for (const COutPoint& paid : OutputsTo(address->Get())) {
-        const auto own = unspent.find(paid);
-        if (own != unspent.end()) consider(*own);
+        if (const auto* own = unspent.Find(paid)) consider(*own);
     }
 }
 

@@ -71,7 +71,7 @@ protected:
     bool Unspent(const CTransaction& tx) const
     {
         LOCK2(cs_main, wallet->cs_wallet);
-        const bool listed = wallet->OwnUnspent().count(COutPoint(tx.GetHash(), 0)) > 0;
+        const bool listed = wallet->OwnUnspent().Find({tx.GetHash(), 0}) != nullptr;
         EXPECT_EQ(listed, !wallet->IsSpent(tx.GetHash(), 0));
         return listed;
     }
