@@ -53,10 +53,9 @@ QVBoxLayout* WithBottomBar(WalletView& wallet, RecordView* records, const QStrin
         bar->addSpacing(10);
     }
 
-    QPushButton* exportButton =
-        GUIUtil::pushButton(name + "ExportButton", WalletView::tr("&Export"),
-                            WalletView::tr("Export the data in the current tab to a file"),
-                            wallet.platformStyle, "export");
+    QPushButton* exportButton = GUIUtil::pushButton(
+        name + "ExportButton", WalletView::tr("&Export"),
+        WalletView::tr("Export the data in the current tab to a file"), "export");
     exportButton->setProperty("role", "primary");
     QObject::connect(exportButton, &QPushButton::clicked, records, &RecordView::exportClicked);
     bar->addWidget(exportButton);
@@ -91,7 +90,7 @@ protected:
 
 QWidget* NewOverview(WalletView& wallet)
 {
-    auto* page = new OverviewPage(wallet.platformStyle);
+    auto* page = new OverviewPage;
     page->setClientModel(wallet.clientModel);
     page->setWalletModel(wallet.walletModel);
     QObject::connect(wallet.walletModel->getUpdateTransaction(), &Worker::updateOverviePage, page,
@@ -101,7 +100,7 @@ QWidget* NewOverview(WalletView& wallet)
 
 QWidget* NewSend(WalletView& wallet)
 {
-    auto* page = new SendCoinsDialog(wallet.platformStyle);
+    auto* page = new SendCoinsDialog;
     QObject::connect(page, &SendCoinsDialog::message, &wallet, &WalletView::message);
     page->setClientModel(wallet.clientModel);
     page->setModel(wallet.walletModel);
@@ -112,29 +111,28 @@ QWidget* NewSend(WalletView& wallet)
 
 QWidget* NewReceive(WalletView& wallet)
 {
-    auto* page = new ReceiveCoinsDialog(wallet.platformStyle);
+    auto* page = new ReceiveCoinsDialog;
     page->setModel(wallet.walletModel);
     return page;
 }
 
 QWidget* NewHistory(WalletView& wallet)
 {
-    return new RecordsPage(WithBottomBar(
-        wallet, new RecordView(ModelKind::History, wallet.platformStyle), "transaction"));
+    return new RecordsPage(
+        WithBottomBar(wallet, new RecordView(ModelKind::History), "transaction"));
 }
 
 QWidget* NewLockedHistory(WalletView& wallet)
 {
-    return new RecordsPage(WithBottomBar(
-        wallet, new RecordView(ModelKind::Locked, wallet.platformStyle), "lockedTransaction"));
+    return new RecordsPage(
+        WithBottomBar(wallet, new RecordView(ModelKind::Locked), "lockedTransaction"));
 }
 
 QWidget* NewAssets(WalletView& wallet)
 {
     auto* page = new AssetsPage;
     page->setDistributeRecordLayout(
-        WithBottomBar(wallet, new RecordView(ModelKind::AssetDistribution, wallet.platformStyle),
-                      "assetsTransaction"));
+        WithBottomBar(wallet, new RecordView(ModelKind::AssetDistribution), "assetsTransaction"));
     page->setWalletModel(wallet.walletModel);
     QObject::connect(wallet.walletModel->getUpdateTransaction(), &Worker::updateAssetPage, page,
                      &AssetsPage::updateAssetsInfo);
@@ -145,8 +143,7 @@ QWidget* NewApplications(WalletView& wallet)
 {
     auto* page = new ApplicationsPage;
     page->setRegistRecordLayout(WithBottomBar(
-        wallet, new RecordView(ModelKind::ApplicationRegistration, wallet.platformStyle),
-        "appTransaction", false));
+        wallet, new RecordView(ModelKind::ApplicationRegistration), "appTransaction", false));
     page->setWalletModel(wallet.walletModel);
     return page;
 }
@@ -154,8 +151,8 @@ QWidget* NewApplications(WalletView& wallet)
 QWidget* NewCandy(WalletView& wallet)
 {
     auto* page = new CandyPage;
-    page->setGetHistoryTabLayout(WithBottomBar(
-        wallet, new RecordView(ModelKind::Candy, wallet.platformStyle), "candyTransaction"));
+    page->setGetHistoryTabLayout(
+        WithBottomBar(wallet, new RecordView(ModelKind::Candy), "candyTransaction"));
     page->setClientModel(wallet.clientModel);
     page->setModel(wallet.walletModel);
     QObject::connect(wallet.walletModel->getUpdateTransaction(), &Worker::updateCandyPage, page,
@@ -165,7 +162,7 @@ QWidget* NewCandy(WalletView& wallet)
 
 QWidget* NewMasternodes(WalletView& wallet)
 {
-    auto* page = new MasternodeList(wallet.platformStyle);
+    auto* page = new MasternodeList;
     page->setClientModel(wallet.clientModel);
     page->setWalletModel(wallet.walletModel);
     return page;

@@ -4,7 +4,6 @@
 
 #include <memory>
 
-class PlatformStyle;
 class QAction;
 class QMenu;
 class QModelIndex;
@@ -31,7 +30,7 @@ class RecordView : public QWidget
     Q_OBJECT
 
 public:
-    RecordView(ModelKind kind, const PlatformStyle* style, QWidget* parent = nullptr);
+    explicit RecordView(ModelKind kind, QWidget* parent = nullptr);
     ~RecordView() override;
 
     // Called once.
