@@ -183,15 +183,6 @@ bool RecordView::eventFilter(QObject* object, QEvent* event)
     return QWidget::eventFilter(object, event);
 }
 
-void RecordView::focusTransaction(const QModelIndex& index)
-{
-    if (!model) return;
-    const QModelIndex row = proxy->mapFromSource(index);
-    table->setCurrentIndex(row);
-    table->scrollTo(row);
-    table->setFocus();
-}
-
 void RecordView::computeSum()
 {
     const QModelIndexList rows = GUIUtil::getEntryData(table, 0);

@@ -37,8 +37,6 @@ public:
     void setModel(WalletModel* model);
     // Asks for a file and writes the rows that are shown, in their order.
     void exportClicked();
-    // Selects the row of an index of the table model.
-    void focusTransaction(const QModelIndex& index);
 
 Q_SIGNALS:
     void message(const QString& title, const QString& message, unsigned int style);
