@@ -1,7 +1,6 @@
 #include "chain/chain.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodel.h"
-#include "qt/util/platformstyle.h"
 #include "script/standard.h"
 #include "support/testchain.h"
 #include "util/log.h"
@@ -23,7 +22,6 @@ void ListCoinsWithHistory(benchmark::State& state)
     TestChain chain;
     chain.Mine(10);
     CWallet wallet;
-    const PlatformStyle style{"other", false, false, false};
     OptionsModel options;
     CKey key;
     key.MakeNewKey(true);
@@ -43,7 +41,7 @@ void ListCoinsWithHistory(benchmark::State& state)
             last = COutPoint(wtx.GetHash(), 0);
         }
     }
-    WalletModel model(&style, &wallet, &options);
+    WalletModel model(&wallet, &options);
     for (auto _ : state) {
         std::map<QString, std::vector<COutput>> coins;
         model.listCoins(coins);

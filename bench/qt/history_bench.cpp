@@ -4,7 +4,6 @@
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodel.h"
 #include "qt/pages/history/recordview.h"
-#include "qt/util/platformstyle.h"
 #include "script/standard.h"
 #include "support/testchain.h"
 #include "util/random.h"
@@ -59,10 +58,9 @@ struct ShownHistory {
     TestChain chain;
     CWallet wallet;
     std::vector<CScript> scripts;
-    const PlatformStyle style{"other", false, false, false};
     OptionsModel options;
-    WalletModel model{&style, &wallet, &options};
-    RecordView view{ModelKind::History, &style};
+    WalletModel model{&wallet, &options};
+    RecordView view{ModelKind::History};
 };
 
 void HistoryReceives(benchmark::State& state)

@@ -45,10 +45,6 @@ QuenaryApplication::QuenaryApplication(int& argc, char** argv)
     setQuitOnLastWindowClosed(false);
     // Or the main window, which answers a close in its own way, would call off the user's logout.
     setFallbackSessionManagementEnabled(false);
-
-    const std::string platform = GetTextOption("-uiplatform");
-    platformStyle = PlatformStyle::instantiate(QString::fromStdString(platform));
-    if (!platformStyle) platformStyle = PlatformStyle::instantiate("other");
 }
 
 QuenaryApplication::~QuenaryApplication()
@@ -96,7 +92,7 @@ int QuenaryApplication::run()
 
 void QuenaryApplication::requestInitialize()
 {
-    window = std::make_unique<QuenaryGUI>(platformStyle.get(), networkStyle.get());
+    window = std::make_unique<QuenaryGUI>(networkStyle.get());
     connect(window.get(), &QuenaryGUI::requestedRestart, this, &QuenaryApplication::requestRestart);
     connect(&shutdownPoll, &QTimer::timeout, window.get(), &QuenaryGUI::detectShutdown);
     shutdownPoll.start(SHUTDOWN_POLL_MILLIS);
@@ -125,7 +121,7 @@ void QuenaryApplication::initializeResult(bool success)
     if (shuttingDown) return;
     if (!success) return quit();
 
-    qWarning() << "Platform customization:" << platformStyle->getName();
+    qWarning() << "Platform customization:" << PlatformStyle::chosen().getName();
     LoadRootCAs();
     paymentServer->setOptionsModel(optionsModel.get());
     clientModel = std::make_unique<ClientModel>(optionsModel.get());
@@ -139,8 +135,7 @@ void QuenaryApplication::initializeResult(bool success)
 
 void QuenaryApplication::attachWallet()
 {
-    walletModel =
-        std::make_unique<WalletModel>(platformStyle.get(), pwalletMain, optionsModel.get());
+    walletModel = std::make_unique<WalletModel>(pwalletMain, optionsModel.get());
     window->setWalletModel(walletModel.get());
     connect(walletModel.get(), &WalletModel::coinsSent, paymentServer.get(),
             &PaymentServer::fetchPaymentACK);

@@ -11,7 +11,6 @@ class ClientModel;
 class NetworkStyle;
 class OptionsModel;
 class PaymentServer;
-class PlatformStyle;
 class QuenaryCore;
 class QuenaryGUI;
 class SplashScreen;
@@ -61,7 +60,6 @@ private:
     void release();
     bool restart() const;
 
-    std::unique_ptr<const PlatformStyle> platformStyle;
     std::unique_ptr<const NetworkStyle> networkStyle;
     std::unique_ptr<OptionsModel> optionsModel;
     std::unique_ptr<PaymentServer> paymentServer;

@@ -14,12 +14,12 @@
 
 using namespace GUIUtil;
 
-InformationTab::InformationTab(const PlatformStyle* style)
+InformationTab::InformationTab()
 {
     auto* const column = new QVBoxLayout(this);
     column->addLayout(buildFields());
     column->addStretch();
-    column->addLayout(buildLogButton(style));
+    column->addLayout(buildLogButton());
 }
 
 QLayout* InformationTab::buildFields()
@@ -54,12 +54,12 @@ QLayout* InformationTab::buildFields()
     return grid;
 }
 
-QLayout* InformationTab::buildLogButton(const PlatformStyle* style)
+QLayout* InformationTab::buildLogButton()
 {
     auto* const open = pushButton("openDebugLogfileButton", tr("&Open"),
                                   tr("Open the Kova Core debug log file from the current data "
                                      "directory. This can take a few seconds for large log files."),
-                                  style, "export");
+                                  "export");
     connect(open, &QPushButton::clicked, this, openDebugLogfile);
     auto* const row = new QHBoxLayout;
     row->setSpacing(12);

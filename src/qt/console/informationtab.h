@@ -4,7 +4,6 @@
 #include <QWidget>
 
 class ClientModel;
-class PlatformStyle;
 class QDateTime;
 class QLabel;
 class QLayout;
@@ -15,14 +14,14 @@ class InformationTab : public QWidget
     Q_DECLARE_TR_FUNCTIONS(RPCConsole)
 
 public:
-    explicit InformationTab(const PlatformStyle* style);
+    InformationTab();
 
     // After null the figures stay as they are.
     void setClientModel(ClientModel* model);
 
 private:
     QLayout* buildFields();
-    QLayout* buildLogButton(const PlatformStyle* style);
+    QLayout* buildLogButton();
     void updateNetworkState();
     void setNumBlocks(int count, const QDateTime& blockDate, double progress, bool headers);
     void setMempoolSize(long numberOfTxs, size_t dynUsage);

@@ -19,10 +19,10 @@ constexpr char GEOMETRY_KEY[] = "nRPCConsoleWindow";
 constexpr QSize DEFAULT_SIZE(769, 485);
 }  // namespace
 
-RPCConsole::RPCConsole(const PlatformStyle* platformStyle, QWidget* parent)
+RPCConsole::RPCConsole(QWidget* parent)
     : QWidget(parent),
       tabWidget(GUIUtil::named<QTabWidget>("tabWidget")),
-      information(new InformationTab(platformStyle)),
+      information(new InformationTab),
       console(new ConsoleTab),
       traffic(new TrafficTab),
       peers(new PeersTab)

@@ -8,7 +8,6 @@ class ClientModel;
 class ConsoleTab;
 class InformationTab;
 class PeersTab;
-class PlatformStyle;
 class QTabWidget;
 class TrafficTab;
 
@@ -24,7 +23,7 @@ class RPCConsole : public QWidget
 public:
     enum Tab { TAB_INFO, TAB_CONSOLE, TAB_GRAPH, TAB_PEERS, TAB_REPAIR };
 
-    RPCConsole(const PlatformStyle* platformStyle, QWidget* parent);
+    explicit RPCConsole(QWidget* parent = nullptr);
     ~RPCConsole() override;
 
     // Null is for the end of the program: it interrupts a running command and waits for it. After

@@ -18,13 +18,11 @@
 
 using namespace GUIUtil;
 
-AddressBookPage::AddressBookPage(const PlatformStyle* platformStyle, Mode mode, Tabs tab,
-                                 QWidget* parent)
-    : QDialog(parent), tab(tab)
+AddressBookPage::AddressBookPage(Mode mode, Tabs tab, QWidget* parent) : QDialog(parent), tab(tab)
 {
     setObjectName("AddressBookPage");
     buildTable();
-    buildForm(platformStyle, mode);
+    buildForm(mode);
     buildRowMenu();
     resize(760, 440);
 
@@ -39,11 +37,10 @@ AddressBookPage::AddressBookPage(const PlatformStyle* platformStyle, Mode mode, 
     tableView->setFocus();
 }
 
-QString AddressBookPage::pick(const PlatformStyle* platformStyle, AddressTableModel* model,
-                              Tabs tab, QWidget* parent)
+QString AddressBookPage::pick(AddressTableModel* model, Tabs tab, QWidget* parent)
 {
     if (!model) return {};
-    AddressBookPage page(platformStyle, PickAddress, tab, parent);
+    AddressBookPage page(PickAddress, tab, parent);
     page.setModel(model);
     return page.exec() ? page.getPickedAddress() : QString();
 }
@@ -63,7 +60,7 @@ void AddressBookPage::buildTable()
     tableView->horizontalHeader()->setHighlightSections(false);
 }
 
-void AddressBookPage::buildForm(const PlatformStyle* style, Mode mode)
+void AddressBookPage::buildForm(Mode mode)
 {
     auto* explanation = withRole("caption", plainLabel("labelExplanation"));
     explanation->setWordWrap(true);
@@ -73,17 +70,14 @@ void AddressBookPage::buildForm(const PlatformStyle* style, Mode mode)
                        : tr("These are your Kova addresses for receiving payments. It is "
                             "recommended to use a new receiving address for each transaction."));
 
-    auto* newAddress =
-        pushButton("newAddress", tr("&New"), tr("Create a new address"), style, "add");
-    copyAddress = pushButton("copyAddress", tr("&Copy"),
-                             tr("Copy the currently selected address to the system clipboard"),
-                             style, "editcopy");
-    deleteAddress =
-        pushButton("deleteAddress", tr("&Delete"),
-                   tr("Delete the currently selected address from the list"), style, "remove");
-    auto* exportButton =
-        pushButton("exportButton", tr("&Export"),
-                   tr("Export the data in the current tab to a file"), style, "export");
+    auto* newAddress = pushButton("newAddress", tr("&New"), tr("Create a new address"), "add");
+    copyAddress =
+        pushButton("copyAddress", tr("&Copy"),
+                   tr("Copy the currently selected address to the system clipboard"), "editcopy");
+    deleteAddress = pushButton("deleteAddress", tr("&Delete"),
+                               tr("Delete the currently selected address from the list"), "remove");
+    auto* exportButton = pushButton("exportButton", tr("&Export"),
+                                    tr("Export the data in the current tab to a file"), "export");
     auto* closeButton = withRole(
         "primary", pushButton("closeButton", mode == PickAddress ? tr("C&hoose") : tr("C&lose")));
 

@@ -3,7 +3,6 @@
 #include <QDialog>
 
 class AddressTableModel;
-class PlatformStyle;
 class QPushButton;
 class QSortFilterProxyModel;
 class QTableView;
@@ -19,12 +18,10 @@ public:
     enum Mode { PickAddress, EditList };
     enum Tabs { SendTab, ReceiveTab };
 
-    AddressBookPage(const PlatformStyle* platformStyle, Mode mode, Tabs tab,
-                    QWidget* parent = nullptr);
+    AddressBookPage(Mode mode, Tabs tab, QWidget* parent = nullptr);
 
     // Lets the user pick an address of one half; empty when none was picked or there is no model.
-    static QString pick(const PlatformStyle* platformStyle, AddressTableModel* model, Tabs tab,
-                        QWidget* parent);
+    static QString pick(AddressTableModel* model, Tabs tab, QWidget* parent);
 
     void setModel(AddressTableModel* model);
     // After an accepted run.
@@ -39,7 +36,7 @@ public Q_SLOTS:
 
 private:
     void buildTable();
-    void buildForm(const PlatformStyle* style, Mode mode);
+    void buildForm(Mode mode);
     void buildRowMenu();
     // In the proxy; invalid without a selection.
     QModelIndex selectedAddress() const;

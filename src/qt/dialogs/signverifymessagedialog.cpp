@@ -66,9 +66,7 @@ void SignVerifyMessageDialog::Tab::clear() const
     address->setFocus();
 }
 
-SignVerifyMessageDialog::SignVerifyMessageDialog(const PlatformStyle* platformStyle,
-                                                 QWidget* parent)
-    : QDialog(parent), platformStyle(platformStyle)
+SignVerifyMessageDialog::SignVerifyMessageDialog(QWidget* parent) : QDialog(parent)
 {
     setObjectName("SignVerifyMessageDialog");
     setWindowTitle(tr("Signatures - Sign / Verify a Message"));
@@ -230,7 +228,7 @@ void SignVerifyMessageDialog::pickAddress(const Tab& tab)
 {
     if (!model) return;
     const QString address = AddressBookPage::pick(
-        platformStyle, model->getAddressTableModel(),
+        model->getAddressTableModel(),
         &tab == &signing ? AddressBookPage::ReceiveTab : AddressBookPage::SendTab, this);
     if (!address.isEmpty()) tab.setAddress(address);
 }

@@ -5,7 +5,6 @@
 #include <optional>
 
 class CKeyID;
-class PlatformStyle;
 class QBoxLayout;
 class QLabel;
 class QLineEdit;
@@ -23,7 +22,7 @@ class SignVerifyMessageDialog : public QDialog
     Q_OBJECT
 
 public:
-    explicit SignVerifyMessageDialog(const PlatformStyle* platformStyle, QWidget* parent = nullptr);
+    explicit SignVerifyMessageDialog(QWidget* parent = nullptr);
 
     void setModel(WalletModel* model);
     void setAddress_SM(const QString& address);
@@ -59,7 +58,6 @@ private:
     void signMessage();
     void verifyMessage();
 
-    const PlatformStyle* const platformStyle;
     WalletModel* model = nullptr;
 
     QTabWidget* tabWidget;

@@ -13,17 +13,6 @@
     </message>
 </context>
 <context>
-    <name>ApplicationsPage</name>
-    <message>
-        <source>Regist</source>
-        <translation>Register</translation>
-    </message>
-    <message>
-        <source>Regist Record</source>
-        <translation>Registration History</translation>
-    </message>
-</context>
-<context>
     <name>ApplicationsRegistry</name>
     <message>
         <source>Maximum %1 characters ,URL start with http://</source>
@@ -456,17 +445,6 @@ An additional issue cannot be taken back.</translation>
             <numerusform>The candy can be claimed for %n month. It cannot be taken back, not even what nobody claims.</numerusform>
             <numerusform>The candy can be claimed for %n months. It cannot be taken back, not even what nobody claims.</numerusform>
         </translation>
-    </message>
-</context>
-<context>
-    <name>AssetsPage</name>
-    <message>
-        <source>Distribute</source>
-        <translation>Issue</translation>
-    </message>
-    <message>
-        <source>Distribute Record</source>
-        <translation>Issue History</translation>
     </message>
 </context>
 <context>
@@ -1669,6 +1647,22 @@ An additional issue cannot be taken back.</translation>
 </context>
 <context>
     <name>WalletView</name>
+    <message>
+        <source>Regist</source>
+        <translation>Register</translation>
+    </message>
+    <message>
+        <source>Regist Record</source>
+        <translation>Registration History</translation>
+    </message>
+    <message>
+        <source>Distribute</source>
+        <translation>Issue</translation>
+    </message>
+    <message>
+        <source>Distribute Record</source>
+        <translation>Issue History</translation>
+    </message>
     <message>
         <source>Browse applications regist</source>
         <translation>Browse registered applications</translation>

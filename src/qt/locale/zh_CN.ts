@@ -132,17 +132,6 @@
     </message>
 </context>
 <context>
-    <name>ApplicationsPage</name>
-    <message>
-        <source>Regist</source>
-        <translation>注册</translation>
-    </message>
-    <message>
-        <source>Regist Record</source>
-        <translation>注册记录</translation>
-    </message>
-</context>
-<context>
     <name>ApplicationsRegistry</name>
     <message>
         <source>Maximum %1 characters ,URL start with http://</source>
@@ -749,17 +738,6 @@ An addition cannot be taken back.</source>
         <translation>
             <numerusform>糖果可在 %n 个月内领取。发放后无法收回，没有人领取的部分也一样。</numerusform>
         </translation>
-    </message>
-</context>
-<context>
-    <name>AssetsPage</name>
-    <message>
-        <source>Distribute</source>
-        <translation>发行</translation>
-    </message>
-    <message>
-        <source>Distribute Record</source>
-        <translation>发行记录</translation>
     </message>
 </context>
 <context>
@@ -5392,6 +5370,22 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
 </context>
 <context>
     <name>WalletView</name>
+    <message>
+        <source>Regist</source>
+        <translation>注册</translation>
+    </message>
+    <message>
+        <source>Regist Record</source>
+        <translation>注册记录</translation>
+    </message>
+    <message>
+        <source>Distribute</source>
+        <translation>发行</translation>
+    </message>
+    <message>
+        <source>Distribute Record</source>
+        <translation>发行记录</translation>
+    </message>
     <message>
         <source>  &amp;Overview</source>
         <translation>  概况(&amp;O)</translation>

@@ -132,17 +132,6 @@
     </message>
 </context>
 <context>
-    <name>ApplicationsPage</name>
-    <message>
-        <source>Regist</source>
-        <translation>註冊</translation>
-    </message>
-    <message>
-        <source>Regist Record</source>
-        <translation>註冊紀錄</translation>
-    </message>
-</context>
-<context>
     <name>ApplicationsRegistry</name>
     <message>
         <source>Maximum %1 characters ,URL start with http://</source>
@@ -749,17 +738,6 @@ An addition cannot be taken back.</source>
         <translation>
             <numerusform>糖果可在 %n 個月內領取。發放後無法收回，沒有人領取的部分也一樣。</numerusform>
         </translation>
-    </message>
-</context>
-<context>
-    <name>AssetsPage</name>
-    <message>
-        <source>Distribute</source>
-        <translation>發行</translation>
-    </message>
-    <message>
-        <source>Distribute Record</source>
-        <translation>發行紀錄</translation>
     </message>
 </context>
 <context>
@@ -5392,6 +5370,22 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
 </context>
 <context>
     <name>WalletView</name>
+    <message>
+        <source>Regist</source>
+        <translation>註冊</translation>
+    </message>
+    <message>
+        <source>Regist Record</source>
+        <translation>註冊紀錄</translation>
+    </message>
+    <message>
+        <source>Distribute</source>
+        <translation>發行</translation>
+    </message>
+    <message>
+        <source>Distribute Record</source>
+        <translation>發行紀錄</translation>
+    </message>
     <message>
         <source>  &amp;Overview</source>
         <translation>  總覽(&amp;O)</translation>

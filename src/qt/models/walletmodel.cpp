@@ -17,8 +17,7 @@ namespace
 const std::string REQUEST_KEY_PREFIX = "rr";
 }  // namespace
 
-WalletModel::WalletModel(const PlatformStyle*, CWallet* wallet, OptionsModel* optionsModel,
-                         QObject* parent)
+WalletModel::WalletModel(CWallet* wallet, OptionsModel* optionsModel, QObject* parent)
     : QObject(parent), wallet(wallet), optionsModel(optionsModel)
 {
     qRegisterMetaType<WalletBalances>();

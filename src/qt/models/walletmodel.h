@@ -27,7 +27,6 @@ class CQuenaryAddress;
 class CUpdateTransaction;
 class CWallet;
 class OptionsModel;
-class PlatformStyle;
 class RecentRequestsTableModel;
 class TransactionTableModel;
 class uint256;
@@ -104,9 +103,8 @@ public:
 
     // --- walletmodel.cpp: what it owns ---
 
-    // None of the three is owned.
-    WalletModel(const PlatformStyle* platformStyle, CWallet* wallet, OptionsModel* optionsModel,
-                QObject* parent = nullptr);
+    // Neither is owned.
+    WalletModel(CWallet* wallet, OptionsModel* optionsModel, QObject* parent = nullptr);
     ~WalletModel() override;
 
     CWallet* getWallet() const { return wallet; }

@@ -1,5 +1,7 @@
 #include "qt/util/platformstyle.h"
 
+#include "util/options.h"
+
 #include <QApplication>
 #include <QImage>
 #include <QPalette>
@@ -30,6 +32,15 @@ QPixmap Recoloured(QImage image, const QColor& color)
     return QPixmap::fromImage(image);
 }
 }  // namespace
+
+const PlatformStyle& PlatformStyle::chosen()
+{
+    static const std::unique_ptr<const PlatformStyle> style = [] {
+        auto named = instantiate(QString::fromStdString(GetTextOption("-uiplatform")));
+        return named ? std::move(named) : instantiate("other");
+    }();
+    return *style;
+}
 
 std::unique_ptr<const PlatformStyle> PlatformStyle::instantiate(const QString& platformId)
 {

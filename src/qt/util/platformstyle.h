@@ -6,10 +6,13 @@
 
 #include <memory>
 
-// The part of the look that follows the habits of a desktop.
+// The part of the look that follows the habits of a desktop. Window thread only.
 class PlatformStyle
 {
 public:
+    // That of all windows: what -uiplatform names, or "other" for an unknown name.
+    static const PlatformStyle& chosen();
+
     // For "macosx", "windows" or "other"; null for any other.
     static std::unique_ptr<const PlatformStyle> instantiate(const QString& platformId);
 

@@ -12,11 +12,13 @@
 namespace GUIUtil
 {
 QPushButton* pushButton(const QString& objectName, const QString& text, const QString& toolTip,
-                        const PlatformStyle* style, const QString& icon)
+                        const QString& icon)
 {
     auto* button = withToolTip(toolTip, named<QPushButton>(objectName, text));
     button->setAutoDefault(false);
-    if (style && style->getImagesOnButtons()) button->setIcon(themeIcon(icon));
+    if (!icon.isEmpty() && PlatformStyle::chosen().getImagesOnButtons()) {
+        button->setIcon(themeIcon(icon));
+    }
     return button;
 }
 

@@ -3,7 +3,6 @@
 
 #include <QString>
 
-class PlatformStyle;
 class QDialog;
 class QDialogButtonBox;
 class QPushButton;
@@ -14,7 +13,7 @@ namespace GUIUtil
 // The focus does not make it the default button. It shows the theme's icon only where the platform
 // puts images on buttons.
 QPushButton* pushButton(const QString& objectName, const QString& text, const QString& toolTip = {},
-                        const PlatformStyle* style = nullptr, const QString& icon = {});
+                        const QString& icon = {});
 // A small square beside a field.
 QToolButton* iconButton(const QString& objectName, const QString& icon, const QString& toolTip);
 // The two beside an address field, with their shortcuts.

@@ -34,8 +34,7 @@ class ProgressBar : public GUIUtil::ClickableProgressBar
 
 }  // namespace
 
-MainStatusBar::MainStatusBar(const PlatformStyle* style, bool withWallet, QWidget* parent)
-    : QStatusBar(parent), platformStyle(style)
+MainStatusBar::MainStatusBar(bool withWallet, QWidget* parent) : QStatusBar(parent)
 {
     using GUIUtil::ClickableLabel, GUIUtil::named;
     auto* bar = named<ProgressBar>("syncProgressBar");
@@ -97,7 +96,7 @@ bool MainStatusBar::showsProgress() const
 
 void MainStatusBar::showIcon(QLabel* indicator, const QIcon& icon)
 {
-    indicator->setPixmap(platformStyle->SingleColorIcon(icon).pixmap(ICON_SIZE));
+    indicator->setPixmap(PlatformStyle::chosen().SingleColorIcon(icon).pixmap(ICON_SIZE));
 }
 
 void MainStatusBar::showNetwork(int connections, bool active)

@@ -4,7 +4,6 @@
 
 #include <QStatusBar>
 
-class PlatformStyle;
 class QLabel;
 class QProgressBar;
 class UnitDisplayStatusBarControl;
@@ -29,7 +28,7 @@ public:
         qint64 bestHeaderAge;
     };
 
-    MainStatusBar(const PlatformStyle* style, bool withWallet, QWidget* parent = nullptr);
+    explicit MainStatusBar(bool withWallet, QWidget* parent = nullptr);
 
     UnitDisplayStatusBarControl* unitControl() const { return units; }
     bool showsProgress() const;
@@ -62,7 +61,6 @@ private:
     void showSyncedToolTip();
     void setSyncToolTip(const QString& text);
 
-    const PlatformStyle* const platformStyle;
     QString usualNotice;
     QLabel* notice;
     QLabel* progressLabel;

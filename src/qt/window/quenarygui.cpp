@@ -53,15 +53,13 @@ Layout* Tight(Layout* layout)
 }
 }  // namespace
 
-QuenaryGUI::QuenaryGUI(const PlatformStyle* platformStyle, const NetworkStyle* networkStyle,
-                       QWidget* parent)
+QuenaryGUI::QuenaryGUI(const NetworkStyle* networkStyle, QWidget* parent)
     : QMainWindow(parent, Qt::FramelessWindowHint | Qt::WindowMinimizeButtonHint),
-      platformStyle(platformStyle),
       enableWallet(!GetBoolOption("-disablewallet")),
       actions(this),
-      rpcConsole(std::make_unique<RPCConsole>(platformStyle, nullptr)),
+      rpcConsole(std::make_unique<RPCConsole>()),
       titleBar(new TitleBar(this)),
-      indicators(new MainStatusBar(platformStyle, enableWallet, this))
+      indicators(new MainStatusBar(enableWallet, this))
 {
     GUIUtil::restoreWindowGeometry("nWindow", DEFAULT_SIZE, this);
     MacDockIconHandler::instance()->setIcon(networkStyle->getAppIcon());
@@ -288,7 +286,7 @@ void QuenaryGUI::setWalletModel(WalletModel* model)
     actions.setWalletActionsEnabled(model);
     delete std::exchange(walletView, nullptr);
     if (!model) return;
-    walletView = new WalletView(platformStyle, clientModel, model);
+    walletView = new WalletView(clientModel, model);
     walletArea->setCurrentIndex(walletArea->addWidget(walletView));
     connectWallet();
     setEncryptionStatus(model->getEncryptionStatus());

@@ -19,7 +19,6 @@ class MainStatusBar;
 class ModalOverlay;
 class NetworkStyle;
 class Notificator;
-class PlatformStyle;
 class QLabel;
 class QMessageBox;
 class QSystemTrayIcon;
@@ -43,8 +42,7 @@ class QuenaryGUI : public QMainWindow
 public:
     // --- quenarygui.cpp: construction and models ---
 
-    QuenaryGUI(const PlatformStyle* platformStyle, const NetworkStyle* networkStyle,
-               QWidget* parent = nullptr);
+    explicit QuenaryGUI(const NetworkStyle* networkStyle, QWidget* parent = nullptr);
     ~QuenaryGUI() override;
 
     // Null detaches the model. That of the wallet is given second.
@@ -131,7 +129,6 @@ private:
     void subscribeToCoreSignals();
     bool showBox(const QString& title, const QString& text, unsigned int style);
 
-    const PlatformStyle* const platformStyle;
     const bool enableWallet;
     ClientModel* clientModel = nullptr;
 

@@ -43,15 +43,14 @@ void BringUp(QWidget* window)
 }
 }  // namespace
 
-WalletView::WalletView(const PlatformStyle* platformStyle, ClientModel* clientModel,
-                       WalletModel* walletModel)
-    : platformStyle(platformStyle), clientModel(clientModel), walletModel(walletModel)
+WalletView::WalletView(ClientModel* clientModel, WalletModel* walletModel)
+    : clientModel(clientModel), walletModel(walletModel)
 {
     for (const Page& page : pages()) addWidget(page.create(*this));
 
     using Book = AddressBookPage;
-    sendingAddresses = new Book(platformStyle, Book::EditList, Book::SendTab, this);
-    receivingAddresses = new Book(platformStyle, Book::EditList, Book::ReceiveTab, this);
+    sendingAddresses = new Book(Book::EditList, Book::SendTab, this);
+    receivingAddresses = new Book(Book::EditList, Book::ReceiveTab, this);
     sendingAddresses->setModel(walletModel->getAddressTableModel());
     receivingAddresses->setModel(walletModel->getAddressTableModel());
 
@@ -98,7 +97,7 @@ void WalletView::processNewTransaction(int firstRow, int lastRow)
 
 SignVerifyMessageDialog* WalletView::newSignVerifyDialog()
 {
-    auto* dialog = new SignVerifyMessageDialog(platformStyle, this);
+    auto* dialog = new SignVerifyMessageDialog(this);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setModel(walletModel);
     return dialog;

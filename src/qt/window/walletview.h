@@ -12,7 +12,6 @@
 
 class AddressBookPage;
 class ClientModel;
-class PlatformStyle;
 class SignVerifyMessageDialog;
 class WalletModel;
 
@@ -43,10 +42,8 @@ public:
 
     // --- walletview.cpp ---
 
-    WalletView(const PlatformStyle* platformStyle, ClientModel* clientModel,
-               WalletModel* walletModel);
+    WalletView(ClientModel* clientModel, WalletModel* walletModel);
 
-    const PlatformStyle* const platformStyle;
     ClientModel* const clientModel;
     WalletModel* const walletModel;
 

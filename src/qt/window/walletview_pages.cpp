@@ -2,8 +2,8 @@
 #include "qt/models/history/transactiontablemodel.h"
 #include "qt/models/history/updatetransaction.h"
 #include "qt/models/walletmodel.h"
-#include "qt/pages/applications/applicationspage.h"
-#include "qt/pages/assets/assetspage.h"
+#include "qt/pages/applications/applicationsregistry.h"
+#include "qt/pages/assets/assetsdistribute.h"
 #include "qt/pages/candy/candypage.h"
 #include "qt/pages/history/recordview.h"
 #include "qt/pages/masternodes/masternodelist.h"
@@ -12,12 +12,14 @@
 #include "qt/pages/send/sendcoinsdialog.h"
 #include "qt/util/forms.h"
 #include "qt/widgets/buttons.h"
+#include "qt/widgets/payloadfields.h"
 #include "qt/window/walletview.h"
 
 #include <QBoxLayout>
 #include <QLabel>
 #include <QPushButton>
 #include <QSettings>
+#include <QTabWidget>
 #include <QTableView>
 
 namespace
@@ -33,9 +35,10 @@ QLabel* AddLabel(QBoxLayout* bar, const QString& name, const QString& text, cons
 
 // The records above their bar: the display limit, the sum of the selection, the export button. The
 // name begins the object names of the labels.
-QVBoxLayout* WithBottomBar(WalletView& wallet, RecordView* records, const QString& name,
+QVBoxLayout* WithBottomBar(WalletView& wallet, ModelKind kind, const QString& name,
                            bool withSum = true)
 {
+    auto* records = new RecordView(kind);
     auto* bar = new QHBoxLayout;
     bar->setSpacing(8);
     if (const int limit = TransactionTableModel::displayLimit(); limit > 0) {
@@ -53,10 +56,9 @@ QVBoxLayout* WithBottomBar(WalletView& wallet, RecordView* records, const QStrin
         bar->addSpacing(10);
     }
 
-    QPushButton* exportButton =
-        GUIUtil::pushButton(name + "ExportButton", WalletView::tr("&Export"),
-                            WalletView::tr("Export the data in the current tab to a file"),
-                            wallet.platformStyle, "export");
+    QPushButton* exportButton = GUIUtil::pushButton(
+        name + "ExportButton", WalletView::tr("&Export"),
+        WalletView::tr("Export the data in the current tab to a file"), "export");
     exportButton->setProperty("role", "primary");
     QObject::connect(exportButton, &QPushButton::clicked, records, &RecordView::exportClicked);
     bar->addWidget(exportButton);
@@ -91,7 +93,7 @@ protected:
 
 QWidget* NewOverview(WalletView& wallet)
 {
-    auto* page = new OverviewPage(wallet.platformStyle);
+    auto* page = new OverviewPage;
     page->setClientModel(wallet.clientModel);
     page->setWalletModel(wallet.walletModel);
     QObject::connect(wallet.walletModel->getUpdateTransaction(), &Worker::updateOverviePage, page,
@@ -101,7 +103,7 @@ QWidget* NewOverview(WalletView& wallet)
 
 QWidget* NewSend(WalletView& wallet)
 {
-    auto* page = new SendCoinsDialog(wallet.platformStyle);
+    auto* page = new SendCoinsDialog;
     QObject::connect(page, &SendCoinsDialog::message, &wallet, &WalletView::message);
     page->setClientModel(wallet.clientModel);
     page->setModel(wallet.walletModel);
@@ -112,50 +114,59 @@ QWidget* NewSend(WalletView& wallet)
 
 QWidget* NewReceive(WalletView& wallet)
 {
-    auto* page = new ReceiveCoinsDialog(wallet.platformStyle);
+    auto* page = new ReceiveCoinsDialog;
     page->setModel(wallet.walletModel);
     return page;
 }
 
 QWidget* NewHistory(WalletView& wallet)
 {
-    return new RecordsPage(WithBottomBar(
-        wallet, new RecordView(ModelKind::History, wallet.platformStyle), "transaction"));
+    return new RecordsPage(WithBottomBar(wallet, ModelKind::History, "transaction"));
 }
 
 QWidget* NewLockedHistory(WalletView& wallet)
 {
-    return new RecordsPage(WithBottomBar(
-        wallet, new RecordView(ModelKind::Locked, wallet.platformStyle), "lockedTransaction"));
+    return new RecordsPage(WithBottomBar(wallet, ModelKind::Locked, "lockedTransaction"));
+}
+
+void AddTabs(QWidget* page, QWidget* form, const QString& formTitle, QVBoxLayout* records,
+             const QString& recordsName, const QString& recordsTitle)
+{
+    auto* recordsTab = GUIUtil::named<QWidget>(recordsName);
+    recordsTab->setLayout(records);
+    QTabWidget* tabs = PayloadFields::tabs(page);
+    tabs->addTab(PayloadFields::formTab("tabDistribute", "distributeFrame", form, 960), formTitle);
+    tabs->addTab(recordsTab, recordsTitle);
 }
 
 QWidget* NewAssets(WalletView& wallet)
 {
-    auto* page = new AssetsPage;
-    page->setDistributeRecordLayout(
-        WithBottomBar(wallet, new RecordView(ModelKind::AssetDistribution, wallet.platformStyle),
-                      "assetsTransaction"));
-    page->setWalletModel(wallet.walletModel);
-    QObject::connect(wallet.walletModel->getUpdateTransaction(), &Worker::updateAssetPage, page,
-                     &AssetsPage::updateAssetsInfo);
+    auto* page = GUIUtil::named<QWidget>("AssetsPage");
+    auto* form = new AssetsDistribute(page);
+    form->setWalletModel(wallet.walletModel);
+    QObject::connect(wallet.walletModel->getUpdateTransaction(), &Worker::updateAssetPage, form,
+                     &AssetsDistribute::updateAssetsInfo);
+    AddTabs(page, form, WalletView::tr("Distribute"),
+            WithBottomBar(wallet, ModelKind::AssetDistribution, "assetsTransaction"),
+            "tabDistributeRecord", WalletView::tr("Distribute Record"));
     return page;
 }
 
 QWidget* NewApplications(WalletView& wallet)
 {
-    auto* page = new ApplicationsPage;
-    page->setRegistRecordLayout(WithBottomBar(
-        wallet, new RecordView(ModelKind::ApplicationRegistration, wallet.platformStyle),
-        "appTransaction", false));
-    page->setWalletModel(wallet.walletModel);
+    auto* page = GUIUtil::named<QWidget>("ApplicationsPage");
+    auto* form = new ApplicationsRegistry(page);
+    form->setWalletModel(wallet.walletModel);
+    AddTabs(page, form, WalletView::tr("Regist"),
+            WithBottomBar(wallet, ModelKind::ApplicationRegistration, "appTransaction", false),
+            "tabRegistRecord", WalletView::tr("Regist Record"));
     return page;
 }
 
 QWidget* NewCandy(WalletView& wallet)
 {
     auto* page = new CandyPage;
-    page->setGetHistoryTabLayout(WithBottomBar(
-        wallet, new RecordView(ModelKind::Candy, wallet.platformStyle), "candyTransaction"));
+    page->setGetHistoryTabLayout(WithBottomBar(wallet, ModelKind::Candy, "candyTransaction"));
     page->setClientModel(wallet.clientModel);
     page->setModel(wallet.walletModel);
     QObject::connect(wallet.walletModel->getUpdateTransaction(), &Worker::updateCandyPage, page,
@@ -165,7 +176,7 @@ QWidget* NewCandy(WalletView& wallet)
 
 QWidget* NewMasternodes(WalletView& wallet)
 {
-    auto* page = new MasternodeList(wallet.platformStyle);
+    auto* page = new MasternodeList;
     page->setClientModel(wallet.clientModel);
     page->setWalletModel(wallet.walletModel);
     return page;

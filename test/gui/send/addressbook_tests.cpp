@@ -17,7 +17,7 @@ protected:
     void openBook(AddressBookPage::Tabs tab)
     {
         start();
-        book = new AddressBookPage(nullptr, AddressBookPage::EditList, tab, window());
+        book = new AddressBookPage(AddressBookPage::EditList, tab, window());
         book->setModel(model());
         book->show();
         table = find<QTableView>("tableView", book);

@@ -3,7 +3,6 @@
 #include "gui/fixture.h"
 #include "qt/models/walletmodel.h"
 #include "qt/util/networkstyle.h"
-#include "qt/util/platformstyle.h"
 #include "qt/window/modaloverlay.h"
 #include "qt/window/quenarygui.h"
 #include "qt/window/walletview.h"
@@ -65,8 +64,7 @@ TEST_F(Sync, ShowsAStageThatWasReachedBeforeItListened)
 {
     start();
     finishSync();
-    const auto style = PlatformStyle::instantiate("other");
-    QuenaryGUI late(style.get(), NetworkStyle::instantiate("regtest").get());
+    QuenaryGUI late(NetworkStyle::instantiate("regtest").get());
     late.setClientModel(clientModel());
     EXPECT_TRUE(find("syncProgressBar", &late)->isHidden());
     EXPECT_EQ(find<QLabel>("syncProgressLabel", &late)->text(), "Synchronization finished");

@@ -12,7 +12,7 @@ class QLineEdit;
 
 // The form that registers an application.
 //
-// Owned by the applications page; window thread only.
+// Owned by its page; window thread only.
 class ApplicationsRegistry : public QWidget
 {
     Q_OBJECT

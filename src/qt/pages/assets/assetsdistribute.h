@@ -16,7 +16,7 @@ class QPushButton;
 
 // The form that issues a new asset or, in its second mode, adds to one.
 //
-// Owned by the assets page; window thread only.
+// Owned by its page; window thread only.
 class AssetsDistribute : public QWidget
 {
     Q_OBJECT

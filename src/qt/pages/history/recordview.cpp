@@ -55,13 +55,13 @@ void ShowModal(QDialog* dialog)
 }
 }  // namespace
 
-RecordView::RecordView(ModelKind kind, const PlatformStyle* style, QWidget* parent)
+RecordView::RecordView(ModelKind kind, QWidget* parent)
     : QWidget(parent),
       kind(kind),
       description(std::make_unique<RecordTable>(RecordTable::of(kind))),
       proxy(new TransactionFilterProxy(this)),
-      filterBar(
-          new RecordFilterBar(*description, *proxy, style->getUseExtraSpacing() ? 8 : 6, this)),
+      filterBar(new RecordFilterBar(*description, *proxy,
+                                    PlatformStyle::chosen().getUseExtraSpacing() ? 8 : 6, this)),
       table(new QTableView(this)),
       menu(new QMenu(this))
 {
@@ -181,15 +181,6 @@ bool RecordView::eventFilter(QObject* object, QEvent* event)
         }
     }
     return QWidget::eventFilter(object, event);
-}
-
-void RecordView::focusTransaction(const QModelIndex& index)
-{
-    if (!model) return;
-    const QModelIndex row = proxy->mapFromSource(index);
-    table->setCurrentIndex(row);
-    table->scrollTo(row);
-    table->setFocus();
 }
 
 void RecordView::computeSum()

@@ -4,7 +4,6 @@
 
 #include <memory>
 
-class PlatformStyle;
 class QAction;
 class QMenu;
 class QModelIndex;
@@ -31,15 +30,13 @@ class RecordView : public QWidget
     Q_OBJECT
 
 public:
-    RecordView(ModelKind kind, const PlatformStyle* style, QWidget* parent = nullptr);
+    explicit RecordView(ModelKind kind, QWidget* parent = nullptr);
     ~RecordView() override;
 
     // Called once.
     void setModel(WalletModel* model);
     // Asks for a file and writes the rows that are shown, in their order.
     void exportClicked();
-    // Selects the row of an index of the table model.
-    void focusTransaction(const QModelIndex& index);
 
 Q_SIGNALS:
     void message(const QString& title, const QString& message, unsigned int style);

@@ -43,8 +43,7 @@ QLabel* Caption(const QString& name, const QString& text)
 }
 }  // namespace
 
-MasternodeList::MasternodeList(const PlatformStyle*, QWidget* parent)
-    : QWidget(parent), timeNetworkListUpdated(GetTime())
+MasternodeList::MasternodeList(QWidget* parent) : QWidget(parent), timeNetworkListUpdated(GetTime())
 {
     setObjectName("MasternodeList");
 

@@ -12,7 +12,6 @@
 
 class ClientModel;
 class MasternodeTable;
-class PlatformStyle;
 class QLabel;
 class QMenu;
 class QPushButton;
@@ -26,7 +25,7 @@ class MasternodeList : public QWidget
     Q_OBJECT
 
 public:
-    explicit MasternodeList(const PlatformStyle* platformStyle, QWidget* parent = nullptr);
+    explicit MasternodeList(QWidget* parent = nullptr);
 
     void setClientModel(ClientModel* model);
     void setWalletModel(WalletModel* model) { walletModel = model; }

@@ -16,7 +16,7 @@
 
 using namespace GUIUtil;
 
-OverviewPage::OverviewPage(const PlatformStyle*, QWidget* parent) : QWidget(parent)
+OverviewPage::OverviewPage(QWidget* parent) : QWidget(parent)
 {
     setObjectName("OverviewPage");
 

@@ -12,7 +12,6 @@ class BalanceCard;
 class ClientModel;
 class MixingPanel;
 class OverViewEntry;
-class PlatformStyle;
 class QGridLayout;
 class QVBoxLayout;
 class WalletModel;
@@ -25,7 +24,7 @@ class OverviewPage : public QWidget
     Q_OBJECT
 
 public:
-    explicit OverviewPage(const PlatformStyle* platformStyle, QWidget* parent = nullptr);
+    explicit OverviewPage(QWidget* parent = nullptr);
 
     void setClientModel(ClientModel* model);
     void setWalletModel(WalletModel* model);

@@ -33,15 +33,14 @@ static QLineEdit* textField(const QString& name, int maxBytes, const QString& pl
     return field;
 }
 
-ReceiveCoinsDialog::ReceiveCoinsDialog(const PlatformStyle* platformStyle, QWidget* parent)
-    : QDialog(parent), platformStyle(platformStyle)
+ReceiveCoinsDialog::ReceiveCoinsDialog(QWidget* parent) : QDialog(parent)
 {
     setObjectName("ReceiveCoinsDialog");
     auto* const layout = new QVBoxLayout(this);
     layout->setContentsMargins(24, 20, 24, 16);
     layout->setSpacing(16);
     layout->addWidget(buildForm());
-    history = new RequestHistory(platformStyle);
+    history = new RequestHistory;
     layout->addWidget(history, 1);
 
     connect(history, &RequestHistory::showRequest, this, &ReceiveCoinsDialog::showRequest);
@@ -111,11 +110,11 @@ QWidget* ReceiveCoinsDialog::buildForm()
 
 QLayout* ReceiveCoinsDialog::buildButtonRow()
 {
-    auto* const request = withRole("primary", pushButton("receiveButton", tr("&Request payment"),
-                                                         {}, platformStyle, "receiving_addresses"));
+    auto* const request = withRole(
+        "primary", pushButton("receiveButton", tr("&Request payment"), {}, "receiving_addresses"));
     request->setAutoDefault(true);
-    auto* const clearAll = pushButton("clearButton", tr("Clear"),
-                                      tr("Clear all fields of the form."), platformStyle, "remove");
+    auto* const clearAll =
+        pushButton("clearButton", tr("Clear"), tr("Clear all fields of the form."), "remove");
     connect(request, &QPushButton::clicked, this, &ReceiveCoinsDialog::requestPayment);
     connect(clearAll, &QPushButton::clicked, this, &ReceiveCoinsDialog::clear);
 
@@ -187,8 +186,7 @@ QString ReceiveCoinsDialog::obtainAddress(QString& label)
 {
     AddressTableModel* const book = model->getAddressTableModel();
     if (reuseAddress->isChecked()) {
-        const QString address =
-            AddressBookPage::pick(platformStyle, book, AddressBookPage::ReceiveTab, this);
+        const QString address = AddressBookPage::pick(book, AddressBookPage::ReceiveTab, this);
         if (label.isEmpty()) label = book->labelForAddress(address);
         return address;
     }

@@ -7,7 +7,6 @@
 #include <optional>
 
 class AssetSelector;
-class PlatformStyle;
 class QCheckBox;
 class QLineEdit;
 class QuenaryAmountField;
@@ -23,7 +22,7 @@ class ReceiveCoinsDialog : public QDialog
     Q_OBJECT
 
 public:
-    explicit ReceiveCoinsDialog(const PlatformStyle* platformStyle, QWidget* parent = nullptr);
+    explicit ReceiveCoinsDialog(QWidget* parent = nullptr);
 
     void setModel(WalletModel* model);
 
@@ -55,7 +54,6 @@ private:
     void updateCurrentAsset();
     void updateDisplayUnit();
 
-    const PlatformStyle* const platformStyle;
     WalletModel* model = nullptr;
     AssetList assetList;
     AssetList::Asset asset;  // the one chosen last, even while the coin is

@@ -25,18 +25,16 @@ static constexpr int AMOUNT_WIDTH = 200;
 static constexpr int MINIMUM_AMOUNT_WIDTH = 160;
 static constexpr int MINIMUM_COLUMN_WIDTH = 130;
 
-RequestHistory::RequestHistory(const PlatformStyle* platformStyle, QWidget* parent) : QFrame(parent)
+RequestHistory::RequestHistory(QWidget* parent) : QFrame(parent)
 {
     setObjectName("frame");
     buildTable();
     buildMenu();
-    showButton =
-        pushButton("showRequestButton", tr("Show"),
-                   tr("Show the selected request (does the same as double clicking an entry)"),
-                   platformStyle, "edit");
-    removeButton =
-        pushButton("removeRequestButton", tr("Remove"),
-                   tr("Remove the selected entries from the list"), platformStyle, "remove");
+    showButton = pushButton(
+        "showRequestButton", tr("Show"),
+        tr("Show the selected request (does the same as double clicking an entry)"), "edit");
+    removeButton = pushButton("removeRequestButton", tr("Remove"),
+                              tr("Remove the selected entries from the list"), "remove");
     connect(showButton, &QPushButton::clicked, this, &RequestHistory::showSelected);
     connect(removeButton, &QPushButton::clicked, this, &RequestHistory::removeSelected);
     selectionChanged();

@@ -3,7 +3,6 @@
 #include <QFrame>
 #include <QModelIndexList>
 
-class PlatformStyle;
 class QPushButton;
 class QTableView;
 class RecentRequestsTableModel;
@@ -15,7 +14,7 @@ class RequestHistory : public QFrame
     Q_OBJECT
 
 public:
-    explicit RequestHistory(const PlatformStyle* platformStyle, QWidget* parent = nullptr);
+    explicit RequestHistory(QWidget* parent = nullptr);
 
     // Once; not owned.
     void setModel(RecentRequestsTableModel* model);

@@ -37,8 +37,7 @@ bool SendCoinsDialog::offersQuicklock()
     return !fLiteMode && quicklock.IsAvailable();
 }
 
-SendCoinsDialog::SendCoinsDialog(const PlatformStyle* platformStyle, QWidget* parent)
-    : QDialog(parent), platformStyle(platformStyle)
+SendCoinsDialog::SendCoinsDialog(QWidget* parent) : QDialog(parent)
 {
     setObjectName("SendCoinsDialog");
     setWindowTitle(tr("Send Coins"));
@@ -112,13 +111,12 @@ QWidget* SendCoinsDialog::buildForm()
 
 QBoxLayout* SendCoinsDialog::buildButtonRow()
 {
-    auto* send =
-        withRole("primary", pushButton("sendButton", tr("S&end"), tr("Confirm the send action"),
-                                       platformStyle, "send"));
-    auto* clearAll = pushButton("clearButton", tr("Clear &All"),
-                                tr("Clear all fields of the form."), platformStyle, "remove");
+    auto* send = withRole(
+        "primary", pushButton("sendButton", tr("S&end"), tr("Confirm the send action"), "send"));
+    auto* clearAll =
+        pushButton("clearButton", tr("Clear &All"), tr("Clear all fields of the form."), "remove");
     auto* add = pushButton("addButton", tr("Add &Recipient"),
-                           tr("Send to multiple recipients at once"), platformStyle, "add");
+                           tr("Send to multiple recipients at once"), "add");
     connect(send, &QPushButton::clicked, this, &SendCoinsDialog::sendClicked);
     connect(clearAll, &QPushButton::clicked, this, &SendCoinsDialog::clear);
     connect(add, &QPushButton::clicked, this, [this] { addEntry()->setFocus(); });
@@ -203,7 +201,7 @@ QList<SendCoinsEntry*> SendCoinsDialog::rows() const
 
 SendCoinsEntry* SendCoinsDialog::addEntry()
 {
-    auto* entry = new SendCoinsEntry(platformStyle);
+    auto* entry = new SendCoinsEntry;
     entries->addWidget(entry);
     entry->updateAssetUnit(asset);
     entry->setModel(model);

@@ -13,7 +13,6 @@ class BalanceLabel;
 class ClientModel;
 class CoinControlPanel;
 class FeeSection;
-class PlatformStyle;
 class QBoxLayout;
 class QCheckBox;
 class QPushButton;
@@ -30,7 +29,7 @@ class SendCoinsDialog : public QDialog
     Q_OBJECT
 
 public:
-    explicit SendCoinsDialog(const PlatformStyle* platformStyle, QWidget* parent = nullptr);
+    explicit SendCoinsDialog(QWidget* parent = nullptr);
     ~SendCoinsDialog() override;
 
     void setClientModel(ClientModel* clientModel);
@@ -109,7 +108,6 @@ private:
     // True for success; otherwise the user learns why not.
     bool processSendCoinsReturn(WalletModel::SendCoinsReturn result, CAmount fee);
 
-    const PlatformStyle* const platformStyle;
     WalletModel* model = nullptr;
     WalletBalances balances;
     std::optional<PaidAsset> asset;  // nothing while the page pays in coins

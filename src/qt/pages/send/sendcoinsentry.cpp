@@ -39,8 +39,7 @@ static QGridLayout* gridOn(QWidget* page)
     return grid;
 }
 
-SendCoinsEntry::SendCoinsEntry(const PlatformStyle* platformStyle, QWidget* parent)
-    : QStackedWidget(parent), platformStyle(platformStyle)
+SendCoinsEntry::SendCoinsEntry(QWidget* parent) : QStackedWidget(parent)
 {
     setObjectName("SendCoinsEntry");
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
@@ -358,8 +357,8 @@ void SendCoinsEntry::updateLabel(const QString& address)
 void SendCoinsEntry::pickAddress()
 {
     if (!model) return;
-    const QString address = AddressBookPage::pick(platformStyle, model->getAddressTableModel(),
-                                                  AddressBookPage::SendTab, this);
+    const QString address =
+        AddressBookPage::pick(model->getAddressTableModel(), AddressBookPage::SendTab, this);
     if (!address.isEmpty()) setAddress(address);
 }
 

@@ -8,7 +8,6 @@
 #include <optional>
 
 class LockedMonthField;
-class PlatformStyle;
 class QBoxLayout;
 class QCheckBox;
 class QLabel;
@@ -26,7 +25,7 @@ class SendCoinsEntry : public QStackedWidget
     Q_OBJECT
 
 public:
-    explicit SendCoinsEntry(const PlatformStyle* platformStyle, QWidget* parent = nullptr);
+    explicit SendCoinsEntry(QWidget* parent = nullptr);
 
     // Both empty the amount; the first the whole row.
     void setModel(WalletModel* model);
@@ -76,7 +75,6 @@ private:
     void pickAddress();
     void updateDisplayUnit();
 
-    const PlatformStyle* const platformStyle;
     WalletModel* model = nullptr;
     std::optional<PaidAsset> asset;
     SendCoinsRecipient recipient;  // as it was last set

@@ -6,7 +6,6 @@
 #include "qt/models/history/transactiontablemodel.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodel.h"
-#include "qt/util/platformstyle.h"
 
 #include <QSettings>
 #include <QSignalSpy>
@@ -56,7 +55,7 @@ protected:
     {
         QSettings().clear();
         options = std::make_unique<OptionsModel>();
-        model = std::make_unique<WalletModel>(style.get(), wallet.get(), options.get());
+        model = std::make_unique<WalletModel>(wallet.get(), options.get());
     }
 
     // Loads the history and follows the wallet from then on.
@@ -115,7 +114,6 @@ protected:
         return record;
     }
 
-    const std::unique_ptr<const PlatformStyle> style = PlatformStyle::instantiate("other");
     std::unique_ptr<OptionsModel> options;
     std::unique_ptr<WalletModel> model;
     HistoryAssets assets;

@@ -43,7 +43,7 @@ class HistoryView : public HistoryTest
 protected:
     void Open(ModelKind kind = ModelKind::History)
     {
-        view = std::make_unique<RecordView>(kind, style.get());
+        view = std::make_unique<RecordView>(kind);
         view->setModel(model.get());
         QObject::connect(view.get(), &RecordView::trxAmount,
                          [this](const QString& text) { sum = text; });

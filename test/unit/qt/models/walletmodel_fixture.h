@@ -36,7 +36,7 @@ protected:
         Load();
         wallet->SetBroadcastTransactions(true);
         pwalletMain = wallet.get();
-        model = std::make_unique<WalletModel>(nullptr, wallet.get(), &options);
+        model = std::make_unique<WalletModel>(wallet.get(), &options);
         QObject::connect(model.get(), &WalletModel::message,
                          [this](const QString&, const QString& text) { messages << text; });
     }

@@ -3,7 +3,6 @@
 #include "consensus/heights.h"
 #include "qt/dialogs/payloadform.h"
 #include "qt/pages/assets/assetsdistribute.h"
-#include "qt/pages/assets/assetspage.h"
 #include "qt/pages/candy/candypage.h"
 #include "qt/widgets/assetnamebox.h"
 #include "qt/widgets/customslider.h"
@@ -108,13 +107,12 @@ TEST(AssetForm, KeepsOnlyKeysThatFitTheField)
 
 TEST(AssetForm, TabGoesThroughTheFieldsFromTheTop)
 {
-    AssetsPage page;
-    QWidget* const first = page.findChild<QWidget*>("distributeComboBox");
+    const AssetsDistribute form(nullptr);
+    QWidget* const first = form.findChild<QWidget*>("distributeComboBox");
     std::string order;
     for (QWidget* next = first->nextInFocusChain(); next != first;
          next = next->nextInFocusChain()) {
-        if ((next->focusPolicy() & Qt::TabFocus) && next->isVisibleTo(&page) &&
-            page.findChild<AssetsDistribute*>()->isAncestorOf(next)) {
+        if ((next->focusPolicy() & Qt::TabFocus) && next->isVisibleTo(&form)) {
             order += next->objectName().toStdString() + " ";
         }
     }

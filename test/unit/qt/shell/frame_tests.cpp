@@ -3,7 +3,6 @@
 #include "consensus/heights.h"
 #include "qt/models/walletmodel.h"
 #include "qt/util/guiutil.h"
-#include "qt/util/platformstyle.h"
 #include "qt/window/mainactions.h"
 #include "qt/window/mainstatusbar.h"
 #include "qt/window/modaloverlay.h"
@@ -59,9 +58,8 @@ protected:
                icon.pixmap(16).toImage();
     }
 
-    const std::unique_ptr<const PlatformStyle> style = PlatformStyle::instantiate("macosx");
     QWidget window;
-    MainStatusBar bar{style.get(), true};
+    MainStatusBar bar{true};
 };
 }  // namespace
 
