@@ -360,13 +360,3 @@ void SelectParams(const std::string& chain)
     regTestParams.TakeTestValues();
     selected = &Params(chain);
 }
-
-const std::vector<unsigned char>& GetBase58Prefix(Base58Kind kind, const CChainParams& params)
-{
-    return params.Base58Prefix(kind);
-}
-
-uint32_t GetExtCoinType()
-{
-    return Params().ExtCoinType();
-}

@@ -1,7 +1,8 @@
-// Governance's answers to the masternodes and to the rules on the coinbase.
+// Governance's answers: to the masternodes, to the rules on the coinbase, and about sporks.
 #include "consensus/superblocks.h"
 #include "governance/manager.h"
 #include "governance/record.h"
+#include "governance/spork.h"
 #include "masternode/governancehooks.h"
 
 void GovernanceMasternodesAdded(CConnman& connman)
@@ -69,4 +70,14 @@ std::string GetSuperblockPaymentsString(int height)
 {
     LOCK(governance.cs);
     return governance.Triggers().GetRequiredPaymentsString(height);
+}
+
+bool IsSporkActive(SporkId id)
+{
+    return sporkManager.IsSporkActive(id);
+}
+
+int64_t GetSporkValue(SporkId id)
+{
+    return sporkManager.GetSporkValue(id);
 }

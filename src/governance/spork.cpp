@@ -173,13 +173,3 @@ void CSporkManager::Clear()
     signerKey.reset();
     nTimeLastReconsider = 0;
 }
-
-bool IsSporkActive(SporkId id)
-{
-    return sporkManager.IsSporkActive(id);
-}
-
-int64_t GetSporkValue(SporkId id)
-{
-    return sporkManager.GetSporkValue(id);
-}

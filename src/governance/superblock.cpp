@@ -4,7 +4,7 @@
 #include "consensus/superblocks.h"
 #include "governance/object.h"
 #include "keys/address.h"
-#include "masternode/blockvalue.h"
+#include "masternode/rules.h"
 #include "masternode/votes.h"
 #include "script/standard.h"
 #include "util/log.h"

@@ -5,9 +5,9 @@
 #include "governance/object.h"
 #include "masternode/list.h"
 #include "primitives/payload_class.h"
-#include "quicklock/quicklock.h"
 #include "validation/globals.h"
 #include "validation/lookups.h"
+#include "wallet/servicehooks.h"
 
 #include <utility>
 
@@ -42,7 +42,7 @@ ObjectValidity CheckFeeOutputs(const CTransaction& tx, const uint256& objectHash
 
 ObjectValidity CheckFeeDepth(const uint256& txid, const uint256& blockHash)
 {
-    int confirmations = quicklock.GetConfirmations(txid);
+    int confirmations = GetLockConfirmations(txid);
     const CBlockIndex* block = LookupBlockIndex(blockHash);
     if (block && chainActive.Contains(block)) {
         confirmations += chainActive.Height() - block->nHeight + 1;

@@ -86,16 +86,11 @@ bool CQuenaryAddress::Set(const CTxDestination& dest)
     return false;
 }
 
-bool CQuenaryAddress::IsValid() const
-{
-    return IsValid(Params());
-}
-
-bool CQuenaryAddress::IsValid(const CChainParams& params) const
+bool CQuenaryAddress::IsValid(const CChainParams* network) const
 {
     return vchData.size() == HASH_SIZE &&
-           (vchVersion == GetBase58Prefix(Base58Kind::PUBKEY_HASH, params) ||
-            vchVersion == GetBase58Prefix(Base58Kind::SCRIPT_HASH, params));
+           (vchVersion == GetBase58Prefix(Base58Kind::PUBKEY_HASH, network) ||
+            vchVersion == GetBase58Prefix(Base58Kind::SCRIPT_HASH, network));
 }
 
 CTxDestination CQuenaryAddress::Get() const

@@ -60,8 +60,8 @@ public:
     // False, changing nothing, when there is no destination.
     bool Set(const CTxDestination& dest);
 
-    bool IsValid() const;
-    bool IsValid(const CChainParams& params) const;
+    // For the selected network, unless another one is given.
+    bool IsValid(const CChainParams* network = nullptr) const;
 
     // CNoDestination when not valid.
     CTxDestination Get() const;

@@ -1,4 +1,4 @@
-// What keys and addresses need to know of the selected network. The chain parameters answer.
+// What keys and addresses ask of the chain parameters.
 #pragma once
 
 #include <cstdint>
@@ -15,8 +15,8 @@ enum class Base58Kind : int {
     EXT_SECRET,
 };
 
-const CChainParams& Params();
+// Null stands for the selected network.
 const std::vector<unsigned char>& GetBase58Prefix(Base58Kind kind,
-                                                  const CChainParams& params = Params());
+                                                  const CChainParams* network = nullptr);
 // The second step in the path of an HD key.
 uint32_t GetExtCoinType();

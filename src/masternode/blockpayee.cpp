@@ -1,78 +1,13 @@
-// Whom a coinbase must pay, and the payments of a coinbase that this node makes.
-#include "consensus/chainparams.h"
-#include "consensus/sporks.h"
+// What the votes make of a coinbase: whom it must pay, and the payment of a new one.
 #include "consensus/subsidy.h"
-#include "masternode/blockvalue.h"
+#include "masternode/rules.h"
 #include "masternode/governancehooks.h"
 #include "masternode/list.h"
 #include "masternode/sync.h"
 #include "masternode/votes.h"
 #include "util/log.h"
-#include "validation/payees.h"
 
 #include <algorithm>
-
-namespace
-{
-// Nothing is known of the old budgets, so a spork says whether their blocks pass.
-bool MayBeBudgetBlock()
-{
-    if (!IsSporkActive(SPORK_13_OLD_SUPERBLOCK_FLAG)) {
-        LogPrintCategory("gobject",
-                         "IsBlockPayeeValid -- ERROR: Client synced but budget spork is disabled "
-                         "and masternode payment is invalid\n");
-        return false;
-    }
-    LogPrintCategory(
-        "gobject",
-        "IsBlockPayeeValid -- WARNING: Probably valid budget block, have no data, accepting\n");
-    return true;
-}
-}  // namespace
-
-bool IsBlockPayeeValid(const CTransaction& coinbase, int height, CAmount blockReward)
-{
-    const bool beforeSuperblocks = height < Params().GetConsensus().nSuperblockStartHeight;
-    if (!beforeSuperblocks) {
-        const auto verdict = CheckSuperblock("IsBlockPayeeValid", coinbase, height, blockReward);
-        if (verdict == SuperblockVerdict::VALID) return true;
-        if (verdict == SuperblockVerdict::INVALID) return false;
-    }
-    if (mnpayments.IsTransactionValid(coinbase, height)) {
-        LogPrintCategory("mnpayments",
-                         "IsBlockPayeeValid -- Valid masternode payment at height %d: %s", height,
-                         coinbase.ToString());
-        return true;
-    }
-    if (beforeSuperblocks && IsInBudgetWindow(height)) return MayBeBudgetBlock();
-    if (IsSporkActive(SPORK_8_MASTERNODE_PAYMENT_ENFORCEMENT)) {
-        LogPrintMessage(
-            "IsBlockPayeeValid -- ERROR: Invalid masternode payment detected at height %d: %s",
-            height, coinbase.ToString());
-        return false;
-    }
-    LogPrintMessage(
-        "IsBlockPayeeValid -- WARNING: Masternode payment enforcement is disabled, accepting any "
-        "payee\n");
-    return true;
-}
-
-void FillBlockPayments(CMutableTransaction& coinbase, int height, CAmount blockReward,
-                       CTxOut& masternodePayment, std::vector<CTxOut>& superblockPayments)
-{
-    if (IsSporkActive(SPORK_9_SUPERBLOCKS_ENABLED) && IsSuperblockTriggered(height)) {
-        LogPrintCategory(
-            "gobject", "FillBlockPayments -- triggered superblock creation at height %d\n", height);
-        CreateSuperblock(coinbase, height, superblockPayments);
-        return;
-    }
-    if (!IsSporkActive(SPORK_8_MASTERNODE_PAYMENT_ENFORCEMENT)) return;
-    mnpayments.FillBlockPayee(coinbase, height, blockReward, masternodePayment);
-    LogPrintCategory(
-        "mnpayments",
-        "FillBlockPayments -- nBlockHeight %d blockReward %lld txoutMasternodeRet %s txNew %s",
-        height, blockReward, masternodePayment.ToString(), coinbase.ToString());
-}
 
 std::string GetRequiredPaymentsString(int height)
 {

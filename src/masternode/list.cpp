@@ -1,11 +1,9 @@
 #include "masternode/list.h"
 
 #include "masternode/votes.h"
-#include "peers/mixingpermission.h"
 #include "script/standard.h"
 #include "util/log.h"
 #include "util/time.h"
-#include "validation/payees.h"
 
 #include <algorithm>
 
@@ -219,29 +217,4 @@ std::string CMasternodeMan::ToString() const
         "asked for: %d, nUbqCount: %d",
         size(), mPeersAskedUsForList.size(), mPeersWeAskedForList.size(), mEntriesWeAskedFor.size(),
         static_cast<int32_t>(nUbqCount));
-}
-
-// --- What the lower folders ask ---
-
-bool GetPayeeProtocolVersion(const CScript& payee, int& version)
-{
-    masternode_info_t info;
-    if (!mnodeman.GetMasternodeInfo(payee, info)) return false;
-    version = info.nProtocolVersion;
-    return true;
-}
-
-bool GetMixingPermission(const COutPoint& collateral, CPubKey& key, bool& fAllowed)
-{
-    LOCK(mnodeman.cs);
-    const CMasternode* pmn = mnodeman.Find(collateral);
-    if (!pmn) return false;
-    key = pmn->pubKeyMasternode;
-    fAllowed = pmn->fMixingAllowed;
-    return true;
-}
-
-void DisallowMixing(const COutPoint& collateral)
-{
-    mnodeman.DisallowMixing(collateral);
 }

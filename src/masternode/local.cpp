@@ -16,7 +16,6 @@
 #include "util/process.h"
 #include "util/translation.h"
 #include "validation/lookups.h"
-#include "validation/payees.h"
 #include "wallet/wallet.h"
 
 #include <algorithm>
@@ -85,15 +84,6 @@ void FreezeInWallet(const COutPoint& collateral)
     }
 }
 }  // namespace
-
-bool GetOwnCollateral(COutPoint& collateral, CKeyID& owner)
-{
-    collateral = activeMasternode.GetCollateralOutpoint();
-    masternode_info_t listed;
-    if (!mnodeman.GetMasternodeInfo(collateral, listed)) return false;
-    owner = listed.collateralKeyID;
-    return true;
-}
 
 CActiveMasternode::Snapshot CActiveMasternode::GetSnapshot() const
 {

@@ -5,14 +5,11 @@
 #include "masternode/list.h"
 
 #include "connections/node.h"
-#include "connections/servicehooks.h"
 #include "masternode/sync.h"
 #include "net/timedata.h"
 #include "util/log.h"
 #include "util/random.h"
 #include "util/time.h"
-
-#include <tuple>
 
 namespace
 {
@@ -74,12 +71,6 @@ std::pair<CService, std::set<uint256>> CMasternodeMan::PopScheduledMnbRequestCon
         listMnbRequestConnections.pop_front();
     }
     return {address, hashes};
-}
-
-bool PopScheduledMnbRequestConnection(CService& address, std::set<uint256>& hashes)
-{
-    std::tie(address, hashes) = mnodeman.PopScheduledMnbRequestConnection();
-    return address != CService() && !hashes.empty();
 }
 
 // A peer sent a broadcast that we know.

@@ -2,6 +2,8 @@
 
 #include "consensus/chainparams.h"
 #include "consensus/chainparamsbase.h"
+#include "primitives/payload_class.h"
+#include "primitives/transaction.h"
 
 bool IsMainNetwork()
 {
@@ -21,4 +23,10 @@ int GetMainNetworkPort()
 bool IsMasternodePortAllowed(int port)
 {
     return (port == GetMainNetworkPort()) == IsMainNetwork();
+}
+
+bool MakesPayment(const CTxOut& out, const CScript& payee, CAmount amount)
+{
+    return out.scriptPubKey == payee && out.nValue == amount && out.nUnlockedHeight == 0 &&
+           BringsCoins(out);
 }

@@ -1,10 +1,15 @@
-// What every part of the masternode code agrees on: the collateral, the times and the port.
+// What every part of the masternode code agrees on: the collateral, the times, the port and what
+// counts as a payment.
 #pragma once
 
 #include "consensus/collateral.h"
+#include "primitives/amount.h"
 
 #include <cstdint>
 #include <limits>
+
+class CScript;
+class CTxOut;
 
 // Least distance of two unforced checks of an entry, on the local clock.
 inline constexpr int MN_CHECK_SECONDS = 5;
@@ -37,3 +42,7 @@ bool IsRegressionTestNetwork();
 // The main network's default port: masternodes must use it there, and must not anywhere else.
 int GetMainNetworkPort();
 bool IsMasternodePortAllowed(int port);
+
+// Whether an output makes a payment in coins that the payee can spend. With a lock or a payload of
+// its choice a producer could otherwise freeze or destroy what it owes.
+bool MakesPayment(const CTxOut& out, const CScript& payee, CAmount amount);

@@ -1,7 +1,6 @@
 #include "masternode/sync.h"
 
 #include "chain/chain.h"
-#include "chain/syncstate.h"
 #include "consensus/heights.h"
 #include "util/log.h"
 #include "util/time.h"
@@ -193,19 +192,4 @@ void CMasternodeSync::UpdatedBlockTip(const CBlockIndex* index, bool initialDown
     if (reached && (asset == MASTERNODE_SYNC_INITIAL || asset == MASTERNODE_SYNC_WAITING)) {
         SwitchFrom(asset, connman);
     }
-}
-
-bool IsBlockchainSynced()
-{
-    return masternodeSync.IsBlockchainSynced();
-}
-
-bool IsMasternodeListSynced()
-{
-    return masternodeSync.IsMasternodeListSynced();
-}
-
-bool IsFullySynced()
-{
-    return masternodeSync.IsSynced();
 }

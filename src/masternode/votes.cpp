@@ -11,7 +11,6 @@
 #include "util/log.h"
 #include "validation/lookups.h"
 #include "validation/objections.h"
-#include "validation/payees.h"
 
 #include <algorithm>
 
@@ -188,11 +187,6 @@ bool CMasternodePayments::GetBlockPayee(int height, CScript& payee) const
     LOCK(cs);
     const CMasternodeBlockPayees* tally = FindTally(height);
     return tally && tally->GetBestPayee(payee);
-}
-
-bool GetBlockPayee(int height, CScript& payee)
-{
-    return mnpayments.GetBlockPayee(height, payee);
 }
 
 std::vector<CScript> CMasternodePayments::GetPayeesWithVotes(int height, int leastVotes) const

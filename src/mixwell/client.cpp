@@ -3,7 +3,6 @@
 #include "chain/chain.h"
 #include "connections/node.h"
 #include "consensus/chainparams.h"
-#include "masternode/mixinghooks.h"
 #include "masternode/sync.h"
 #include "peers/mixingbroadcast.h"
 #include "util/log.h"
@@ -27,11 +26,6 @@ bool IsInBounds(const char* tag, const char* field, int32_t value, int32_t last)
     return false;
 }
 }  // namespace
-
-bool IsMixingWithMasternode(const CService& address)
-{
-    return mixwellClient.IsCurrentMixingMasternode(address);
-}
 
 bool CMixwellClient::IsCurrentMixingMasternode(const CService& addr) const
 {

@@ -3,6 +3,7 @@
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
 #include "masternode/local.h"
+#include "masternode/signing.h"
 #include "mempool/txmempool.h"
 #include "mixwell/server.h"
 #include "net/timedata.h"
@@ -94,7 +95,9 @@ void CMixwellServer::CommitFinalTransaction(CConnman& connman)
     LogPrintMessage("CMixwellServer::CommitFinalTransaction -- CREATING UBTX\n");
     record.masternodeVin = CTxIn(activeMasternode.GetCollateralOutpoint());
     record.sigTime = GetAdjustedTime();
-    record.Sign();
+    SignAndVerify("CUmbrixBroadcastTx::Sign", record.GetSignedText(),
+                  activeMasternode.privKeyMasternode, activeMasternode.pubKeyMasternode,
+                  record.vchSig);
     AddMixingBroadcast(record);
 
     LogPrintMessage("CMixwellServer::CommitFinalTransaction -- TRANSMITTING UBTX\n");

@@ -1,4 +1,5 @@
-// What the wallet asks of mixing.
+// Mixing's answers to the wallet and the masternodes.
+#include "masternode/mixinghooks.h"
 #include "mixwell/client.h"
 #include "wallet/servicehooks.h"
 
@@ -20,4 +21,9 @@ void SwitchMixingOff()
 void ClearSkippedDenominations()
 {
     mixwellClient.ClearSkippedDenominations();
+}
+
+bool IsMixingWithMasternode(const CService& address)
+{
+    return mixwellClient.IsCurrentMixingMasternode(address);
 }

@@ -23,10 +23,9 @@ constexpr int SPREAD_SECONDS = 10;
 
 bool ServeBroadcast(const CInv& inv, CNode* to, CConnman& connman)
 {
-    CDataStream record(SER_NETWORK, PROTOCOL_VERSION);
-    if (!GetMixingBroadcast(inv.hash, record)) return false;
-    connman.PushMessageWithVersionAndFlag(to, 0, 0, NetMsgType::UBTX, record);
-    return true;
+    const std::optional<CUmbrixBroadcastTx> record = FindMixingBroadcast(inv.hash);
+    if (record) connman.PushMessageWithVersionAndFlag(to, 0, 0, NetMsgType::UBTX, *record);
+    return record.has_value();
 }
 
 void RunEverySecond(std::atomic<bool>& fStarted, const std::function<void()>& work)

@@ -44,7 +44,7 @@ bool AppInitServers()
 
 bool StartServers(StartUp&)
 {
-    if (!fServer) return true;
+    if (!GetBoolOption("-server")) return true;
     uiInterface.InitMessage.connect(SetRPCWarmupStatus);
     return AppInitServers() ||
            InitError(_("Unable to start HTTP server. See debug log for details."));

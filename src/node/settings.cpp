@@ -273,7 +273,6 @@ bool ReadSettings(StartUp& start)
     ReadChecks();
     if (!CheckPoolSize()) return false;
     ReadScriptCheckThreads();
-    fServer = GetBoolOption("-server");
     if (!ReadPruning()) return false;
     const int64_t timeout = GetNumberOption("-timeout");
     nConnectTimeout =

@@ -16,7 +16,6 @@
 #include "util/strencodings.h"
 #include "util/ui_interface.h"
 #include "util/version.h"
-#include "validation/warnings.h"
 
 CCriticalSection cs_mapAlerts;
 std::map<uint256, CAlert> mapAlerts;
@@ -177,17 +176,4 @@ CAlert CAlert::getAlertByHash(const uint256& hash)
     LOCK(cs_mapAlerts);
     const auto found = mapAlerts.find(hash);
     return found == mapAlerts.end() ? CAlert() : found->second;
-}
-
-bool GetAlertAbove(int priority, std::string& text)
-{
-    bool fFound = false;
-    LOCK(cs_mapAlerts);
-    for (const auto& [hash, alert] : mapAlerts) {
-        if (alert.nPriority <= priority || !alert.AppliesToMe()) continue;
-        priority = alert.nPriority;
-        text = alert.strStatusBar;
-        fFound = true;
-    }
-    return fFound;
 }

@@ -3,10 +3,10 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
-#include "connections/servicehooks.h"
 #include "primitives/transaction.h"
 #include "serialize/serialize.h"
 
@@ -26,8 +26,6 @@ public:
     int64_t sigTime = 0;
 
     std::string GetSignedText() const;
-    // As this node's masternode.
-    bool Sign();
     // Whether the owner of the masternode's key signed it.
     bool CheckSignature(const CPubKey& pubKeyMasternode) const;
     // Whether it lies so deep in a chain of this height that nobody asks for it.
@@ -43,6 +41,7 @@ bool AcceptMixingTransaction(CValidationState& state, const CTransaction& tx, Mi
                              bool* missingInputs = nullptr);
 
 bool HaveMixingBroadcast(const uint256& txid);
+std::optional<CUmbrixBroadcastTx> FindMixingBroadcast(const uint256& txid);
 // Keeps the record, unless there is one for its transaction.
 void AddMixingBroadcast(const CUmbrixBroadcastTx& record);
 // A transaction was mined, or with null is in no block. Takes cs_main.

@@ -1,4 +1,4 @@
-// What validation, peers and the wallet ask of Quicklock.
+// Quicklock's answers to validation, the peers and the wallet.
 #include "peers/lockrequests.h"
 #include "quicklock/quicklock.h"
 #include "validation/txlocks.h"

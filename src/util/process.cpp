@@ -20,7 +20,6 @@
 
 bool fMasterNode = false;
 bool fLiteMode = false;
-bool fServer = false;
 std::atomic<int> nWalletBackups = 10;
 
 void SetupEnvironment()

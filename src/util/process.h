@@ -9,7 +9,6 @@
 // Written from the options during start-up, before the threads that read them exist.
 extern bool fMasterNode;  // this node runs as a masternode
 extern bool fLiteMode;    // masternode, mixing and transaction-lock features are off
-extern bool fServer;      // the RPC server is enabled
 
 // The number of automatic wallet backups to keep; 0 when the user wants none, -1 after one failed,
 // -2 while a locked wallet cannot refill its key pool.

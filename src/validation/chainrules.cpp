@@ -1,11 +1,9 @@
 #include "validation/chainrules.h"
 
-#include "app/chainhooks.h"
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/chainrules.h"
 #include "consensus/heights.h"
-#include "consensus/subsidy.h"
 #include "primitives/block.h"
 #include "storage/coins.h"
 #include "validation/globals.h"
@@ -45,15 +43,6 @@ bool CheckCriticalBlock(const CBlockIndex& index)
 {
     return index.nHeight == g_nCriticalHeight && index.pprev &&
            IsCriticalBlock(index.GetBlockHash(), index.pprev);
-}
-
-CAmount GetCreatedCoins(const CBlockIndex& index)
-{
-    const Consensus::Params& params = Params().GetConsensus();
-    if (CheckCriticalBlock(index)) return g_nCriticalReward;
-    const CBlockIndex& prev = *index.pprev;
-    return prev.nHeight + 1 < g_nStartJPOSHeight ? GetBlockSubsidy(prev.nBits, prev.nHeight, params)
-                                                 : GetJPOSBlockSubsidy(prev.nHeight, params);
 }
 
 int GetTxHeight(const uint256& txid, uint256* blockHash)

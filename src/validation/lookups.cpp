@@ -1,6 +1,5 @@
 #include "validation/lookups.h"
 
-#include "app/chainhooks.h"
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "keys/address.h"
@@ -61,8 +60,8 @@ bool ReadTransaction(const CDiskTxPos& pos, const uint256& txid, CTransaction& t
     }
     return true;
 }
+}  // namespace
 
-// Reads without cs_main, so that nobody has to wait for the disk.
 bool FindInPoolOrIndex(const uint256& txid, CTransaction& tx, uint256* blockHash)
 {
     if (mempool.lookup(txid, tx)) return true;
@@ -70,7 +69,6 @@ bool FindInPoolOrIndex(const uint256& txid, CTransaction& tx, uint256* blockHash
     return fTxIndex && pblocktree->ReadTxIndex(txid, pos) &&
            ReadTransaction(pos, txid, tx, blockHash);
 }
-}  // namespace
 
 bool GetTransaction(const uint256& txid, CTransaction& tx, const Consensus::Params& params,
                     uint256& blockHash, bool allowSlow)
@@ -150,11 +148,4 @@ bool GetAddressUnspent(const uint160& addressHash, int type,
     if (!fAddressIndex) return LogPrintError("address index not enabled");
     return pblocktree->ReadAddressUnspentIndex(addressHash, type, outputs) ||
            LogPrintError("unable to get txids for address");
-}
-
-bool FindTransaction(const uint256& txid, CTransaction& tx)
-{
-    if (FindInPoolOrIndex(txid, tx, nullptr)) return true;
-    uint256 blockHash;
-    return GetTransaction(txid, tx, Params().GetConsensus(), blockHash, true);
 }

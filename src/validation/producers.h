@@ -1,50 +1,9 @@
 // What validation asks about whose turn it is, and tells about the tip. Defined in jpos/.
 #pragma once
 
-#include <cstdint>
-#include <string>
-#include <vector>
+#include "validation/turn.h"
 
 class CBlockIndex;
-class CKeyID;
-
-// What the block check and the producer need of a masternode in the loop.
-struct JposProducer {
-    // Text of the key id that must sign the block, and of the network address.
-    std::string strKeyID;
-    std::string strAddress;
-    // Height of the block that holds the collateral; -1 when unknown.
-    int nLockedTxHeight = -1;
-
-    CKeyID GetKeyID() const;
-    bool operator==(const JposProducer&) const = default;
-};
-
-// Seconds since the collateral became part of the chain, at that height; 0 when unknown.
-unsigned int getCanbeSelectTime(const JposProducer& producer, int height);
-
-enum JposSelectResult : int {
-    g_nSelectGlobalDefaultValue = -999,  // nothing was decided
-    g_nSelectMasterNodeFail = -1,
-    g_nSelectMasterNodeReset = 0,
-    g_nSelectMasterNodeSucc = 1,
-};
-
-// A copy of a loop. Its slots go round its seats until another loop takes its place.
-struct JposLoop {
-    std::vector<JposProducer> producers;
-    int64_t nStartTimeMS = 0;
-    int nPushForwardTime = 0;
-    int nResult = g_nSelectMasterNodeReset;
-
-    // The number of the slot that holds a time, from 0; negative before the first.
-    int64_t SlotAt(int64_t seconds) const;
-    int64_t SlotStartMS(int64_t slot) const;
-    // Needs producers. Takes the slot's sign.
-    int SeatOf(int64_t slot) const { return slot % std::ssize(producers); }
-
-    bool operator==(const JposLoop&) const = default;
-};
 
 JposLoop GetCurrentLoop();
 // The loop that answers for a block of that height: the previous one up to the height of the last

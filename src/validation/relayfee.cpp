@@ -1,6 +1,5 @@
 #include "validation/relayfee.h"
 
-#include "app/chainhooks.h"
 #include "consensus/chainparams.h"
 #include "mempool/txmempool.h"
 #include "policy/settings.h"
@@ -10,15 +9,9 @@
 
 static constexpr CAmount VIP0001_MIN_RELAY_TX_FEE = 1000;
 
-static CFeeRate DefaultRelayFee(bool vip0001)
+CFeeRate GetDefaultRelayFee(bool vip0001)
 {
     return CFeeRate(vip0001 ? VIP0001_MIN_RELAY_TX_FEE : DEFAULT_MIN_RELAY_TX_FEE);
-}
-
-CFeeRate GetPayloadFeeRate()
-{
-    return DefaultRelayFee(VersionBitsTipState(Params().GetConsensus(),
-                                               Consensus::DEPLOY_VIP0001) == THRESHOLD_ACTIVE);
 }
 
 bool FollowVIP0001(const CBlockIndex* tip)
@@ -29,7 +22,7 @@ bool FollowVIP0001(const CBlockIndex* tip)
     fVIP0001WasLockedIn = active || state == THRESHOLD_LOCKED_IN;
     if (fVIP0001ActiveAtTip.exchange(active) == active) return false;
     if (!IsArgSet("-minrelaytxfee")) {
-        minRelayTxFee = DefaultRelayFee(active);
+        minRelayTxFee = GetDefaultRelayFee(active);
         mempool.UpdateMinFee(minRelayTxFee);
     }
     return true;

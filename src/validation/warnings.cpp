@@ -11,6 +11,7 @@
 #include "util/options.h"
 #include "util/translation.h"
 #include "util/ui_interface.h"
+#include "validation/alerthooks.h"
 #include "validation/globals.h"
 #include "validation/tip.h"
 

@@ -24,7 +24,3 @@ void CheckForkWarningConditionsOnNewFork(CBlockIndex* forkTip);
 void CheckBlockVersions(const CBlockIndex* tip);
 // Forgets what refers to the block index, when that is unloaded.
 void ForgetForks();
-
-// The text of the weightiest alert that concerns this node, when its priority is above the given
-// one. Any thread may ask. Defined in peers/.
-bool GetAlertAbove(int priority, std::string& text);

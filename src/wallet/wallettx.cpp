@@ -2,6 +2,7 @@
 
 #include "util/strencodings.h"
 #include "util/tinyformat.h"
+#include "wallet/wallet.h"
 
 namespace
 {
@@ -69,4 +70,13 @@ void CWalletTx::TakeStoredValues()
     nOrderPos = number("n", -1);
     nTimeSmart = static_cast<uint32_t>(number("timesmart", 0));
     for (const char* name : RESERVED_VALUES) mapValue.erase(name);
+}
+
+int COutput::Priority() const
+{
+    static constexpr int DENOMINATION = 10000;
+    static constexpr int SMALL = 20000;
+    const CAmount value = tx->vout[i].nValue;
+    if (CWallet::IsDenominatedAmount(value)) return DENOMINATION;
+    return value < COIN ? SMALL : -static_cast<int>(value / COIN);
 }

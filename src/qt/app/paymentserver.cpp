@@ -52,7 +52,7 @@ void SelectNetworkOfURI(const QString& uri)
     // The regression-test network has the addresses of the test network.
     if (address.IsValid()) return;
     for (const char* name : {"main", "test"}) {
-        if (address.IsValid(Params(name))) return SelectNetwork(name);
+        if (address.IsValid(&Params(name))) return SelectNetwork(name);
     }
 }
 

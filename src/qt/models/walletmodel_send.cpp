@@ -8,7 +8,7 @@
 #include "chain/syncstate.h"
 #include "connections/net.h"
 #include "consensus/limits.h"
-#include "governance/spork.h"
+#include "consensus/sporks.h"
 #include "keys/address.h"
 #include "primitives/payload_class.h"
 #include "qt/models/walletmodeltransaction.h"
@@ -160,7 +160,7 @@ private:
 
     bool withinQuicklockLimit(CAmount amount)
     {
-        const qint64 limit = sporkManager.GetSporkValue(SPORK_5_QUICKLOCK_MAX_VALUE);
+        const qint64 limit = GetSporkValue(SPORK_5_QUICKLOCK_MAX_VALUE);
         if (amount <= static_cast<__int128>(limit) * COIN) return true;
         notices.push_back(
             {WalletModel::tr("Quicklock doesn't support sending high values of transaction inputs "

@@ -40,7 +40,7 @@ TEST(Address, NamesKeysAndScripts)
         EXPECT_EQ(CQuenaryAddress(c.dest).ToString(), c.text);
         const CQuenaryAddress address(c.text);
         EXPECT_TRUE(address.IsValid());
-        EXPECT_FALSE(address.IsValid(Params("test")));
+        EXPECT_FALSE(address.IsValid(&Params("test")));
         EXPECT_EQ(address.Get(), c.dest);
         EXPECT_EQ(address, CQuenaryAddress(c.dest));
 

@@ -16,6 +16,7 @@
 #include "util/misc_warning.h"
 #include "util/time.h"
 #include "util/ui_interface.h"
+#include "validation/alerthooks.h"
 #include "validation/warnings.h"
 
 using testing::ElementsAre;

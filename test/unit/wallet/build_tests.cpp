@@ -2,7 +2,7 @@
 
 #include "connections/net.h"
 #include "consensus/heights.h"
-#include "governance/spork.h"
+#include "consensus/sporks.h"
 #include "mempool/txmempool.h"
 #include "mixwell/client.h"
 #include "policy/settings.h"
@@ -192,7 +192,7 @@ TEST_F(BuildTest, WhatCannotBePaidIsRefusedWithAReason)
 
 TEST_F(BuildTest, QuicklockCostsMoreAndIsLimited)
 {
-    const CAmount limit = sporkManager.GetSporkValue(SPORK_5_QUICKLOCK_MAX_VALUE) * COIN;
+    const CAmount limit = GetSporkValue(SPORK_5_QUICKLOCK_MAX_VALUE) * COIN;
     Insert({Coins(COIN), Coins(limit / 2), Coins(limit / 2 + COIN)});
     chain.Mine(6);
     const Built built = Build({To(COIN / 2)}, nullptr, ALL_COINS, true);

@@ -1,6 +1,6 @@
 #include "spend_fixture.h"
 
-#include "governance/spork.h"
+#include "consensus/sporks.h"
 #include "keys/address.h"
 #include "mempool/txmempool.h"
 #include "policy/settings.h"
@@ -209,7 +209,7 @@ TEST_F(SelectTest, SelectedCoinsAreTakenFirstOrAlone)
 
 TEST_F(SelectTest, QuicklockLimitsTheSum)
 {
-    const CAmount limit = sporkManager.GetSporkValue(SPORK_5_QUICKLOCK_MAX_VALUE) * COIN;
+    const CAmount limit = GetSporkValue(SPORK_5_QUICKLOCK_MAX_VALUE) * COIN;
     FundEach({limit + COIN, limit / 2, limit / 3, limit / 4});
     chain.Mine(6);
     LOCK2(cs_main, wallet->cs_wallet);

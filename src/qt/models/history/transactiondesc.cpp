@@ -17,6 +17,7 @@
 #include "storage/coins.h"
 #include "util/log.h"
 #include "validation/globals.h"
+#include "validation/txlocks.h"
 #include "wallet/maturity.h"
 #include "wallet/wallet.h"
 
@@ -90,8 +91,7 @@ QString TransactionDesc::FormatTxStatus(const CWalletTx& wtx)
     const int depth = wtx.GetDepthInMainChain();
     if (depth < 0) return tr("conflicted");
     const QString text = ConfirmationStatus(wtx, depth);
-    return quicklock.HasTxLockRequest(wtx.GetHash()) ? text + " (" + QuicklockStatus(wtx) + ")"
-                                                     : text;
+    return HasTxLockRequest(wtx.GetHash()) ? text + " (" + QuicklockStatus(wtx) + ")" : text;
 }
 
 QString TransactionDesc::toHTML(const CWallet& wallet, const CWalletTx& wtx, const Record& record,

@@ -4,7 +4,7 @@
 #include "app/permissions.h"
 #include "app/queries.h"
 #include "chain/chain.h"
-#include "governance/spork.h"
+#include "consensus/sporks.h"
 #include "keys/address.h"
 #include "rpc/commands/app/app_common.h"
 #include "rpc/commands/app/wallet_payload.h"
@@ -37,7 +37,7 @@ CAppId_AppInfo_IndexValue FindApp(const uint256& appId)
 uint32_t AuthorityFromValue(const UniValue& value)
 {
     const int64_t authority = value.get_int64();
-    const int64_t mostGeneral = sporkManager.GetSporkValue(SPORK_103_AUTH_CMD_MAX_VALUE);
+    const int64_t mostGeneral = GetSporkValue(SPORK_103_AUTH_CMD_MAX_VALUE);
     if (authority < 0 || authority > std::numeric_limits<uint32_t>::max() ||
         (authority > mostGeneral && authority < FIRST_NAMED_PERMISSION)) {
         throw JSONRPCError(RPC_INVALID_APPCMD, "Invalid app authority command");

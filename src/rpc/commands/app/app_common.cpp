@@ -4,7 +4,6 @@
 #include "app/payload/names.h"
 #include "app/queries.h"
 #include "chain/chain.h"
-#include "governance/spork.h"
 #include "keys/address.h"
 #include "rpc/json/rows.h"
 #include "rpc/protocol.h"
@@ -66,10 +65,10 @@ uint16_t CandyMonthsFromValue(const UniValue& value)
         tinyformat::format("Invalid candy expired (min: 1, max: %d)", MAX_CANDY_MONTHS));
 }
 
-uint8_t KindFromValue(const UniValue& value, int sporkId)
+uint8_t KindFromValue(const UniValue& value, SporkId sporkId)
 {
     const int64_t most =
-        std::min<int64_t>(sporkManager.GetSporkValue(sporkId), std::numeric_limits<uint8_t>::max());
+        std::min<int64_t>(GetSporkValue(sporkId), std::numeric_limits<uint8_t>::max());
     const int kind = value.get_int();
     return kind >= 1 && kind <= most ? kind : 0;
 }

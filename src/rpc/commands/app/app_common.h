@@ -1,6 +1,7 @@
 // What the commands of applications, assets and candy share. Failures are thrown as a JSONRPCError.
 #pragma once
 
+#include "consensus/sporks.h"
 #include "primitives/amount.h"
 #include "storage/indexrecords.h"
 
@@ -29,7 +30,7 @@ CAmount AssetAmountFromValue(const UniValue& value, const CAssetData& asset);
 CAmount CandyAmountFromValue(const UniValue& value, const CAssetData& asset);
 uint16_t CandyMonthsFromValue(const UniValue& value);
 // A number from 1 to the value of a spork; 0 when it is none.
-uint8_t KindFromValue(const UniValue& value, int sporkId);
+uint8_t KindFromValue(const UniValue& value, SporkId sporkId);
 // Which transactions of an asset are wanted, by AssetTxClass.
 uint8_t AssetTxClassFromValue(const UniValue& value);
 

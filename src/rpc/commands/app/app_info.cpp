@@ -5,7 +5,7 @@
 #include "app/payload/payload.h"
 #include "app/queries.h"
 #include "chain/chain.h"
-#include "governance/spork.h"
+#include "consensus/sporks.h"
 #include "primitives/payload_class.h"
 #include "rpc/commands/app/app_common.h"
 #include "rpc/protocol.h"

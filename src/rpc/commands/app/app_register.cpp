@@ -4,7 +4,7 @@
 #include "app/payload/payload.h"
 #include "app/queries.h"
 #include "chain/chain.h"
-#include "governance/spork.h"
+#include "consensus/sporks.h"
 #include "keys/address.h"
 #include "rpc/commands/app/app_common.h"
 #include "rpc/commands/app/wallet_payload.h"

@@ -4,9 +4,9 @@
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "consensus/limits.h"
+#include "consensus/sporks.h"
 #include "consensus/superblocks.h"
 #include "consensus/validation_state.h"
-#include "governance/spork.h"
 #include "jpos/assembler.h"
 #include "keys/address.h"
 #include "masternode/sync.h"
@@ -101,12 +101,12 @@ void RequireSynchronised()
         throw JSONRPCError(RPC_CLIENT_IN_INITIAL_DOWNLOAD, "Kova Core is downloading blocks...");
     }
     CScript payee;
-    if (sporkManager.IsSporkActive(SPORK_8_MASTERNODE_PAYMENT_ENFORCEMENT) &&
+    if (IsSporkActive(SPORK_8_MASTERNODE_PAYMENT_ENFORCEMENT) &&
         !masternodeSync.IsWinnersListSynced() && !GetBlockPayee(nextHeight, payee)) {
         throw JSONRPCError(RPC_CLIENT_IN_INITIAL_DOWNLOAD,
                            "Kova Core is downloading masternode winners...");
     }
-    if (sporkManager.IsSporkActive(SPORK_9_SUPERBLOCKS_ENABLED) && !masternodeSync.IsSynced() &&
+    if (IsSporkActive(SPORK_9_SUPERBLOCKS_ENABLED) && !masternodeSync.IsSynced() &&
         IsSuperblockHeight(nextHeight)) {
         throw JSONRPCError(RPC_CLIENT_IN_INITIAL_DOWNLOAD, "Kova Core is syncing with network...");
     }
@@ -300,10 +300,10 @@ UniValue TemplateToJSON(const std::set<std::string>& clientRules, int64_t client
     PushKey(result, "masternode_payments_started",
             tip->nHeight >= params.nMasternodePayStartHeight);
     PushKey(result, "masternode_payments_enforced",
-            sporkManager.IsSporkActive(SPORK_8_MASTERNODE_PAYMENT_ENFORCEMENT));
+            IsSporkActive(SPORK_8_MASTERNODE_PAYMENT_ENFORCEMENT));
     PushKey(result, "superblock", superblock);
     PushKey(result, "superblocks_started", tip->nHeight >= params.nSuperblockStartHeight);
-    PushKey(result, "superblocks_enabled", sporkManager.IsSporkActive(SPORK_9_SUPERBLOCKS_ENABLED));
+    PushKey(result, "superblocks_enabled", IsSporkActive(SPORK_9_SUPERBLOCKS_ENABLED));
     return result;
 }
 

@@ -5,7 +5,7 @@
 #include "consensus/validation_state.h"
 #include "keys/address.h"
 #include "mempool/txmempool.h"
-#include "quicklock/quicklock.h"
+#include "peers/lockrequests.h"
 #include "rpc/commands/node/connman.h"
 #include "rpc/json/txjson.h"
 #include "rpc/protocol.h"
@@ -17,6 +17,7 @@
 #include "validation/globals.h"
 #include "validation/lookups.h"
 #include "validation/mempool_accept.h"
+#include "wallet/servicehooks.h"
 
 #include <limits>
 #include <set>
@@ -301,20 +302,19 @@ static void SubmitToPool(const CTransaction& tx, bool fAllowHighFees)
                        missingInputs ? "Missing inputs" : state.GetRejectReason());
 }
 
-static void SubmitLockRequest(const CTxLockRequest& request, bool fAllowHighFees, CConnman& connman)
+static void SubmitLockRequest(const CTransaction& tx, bool fAllowHighFees, CConnman& connman)
 {
-    if (!quicklock.CanRequestLock(request) || !quicklock.ProcessTxLockRequest(request, connman)) {
+    if (!CanRequestLock(tx) || !ProcessLockRequest(tx, connman)) {
         throw JSONRPCError(RPC_VERIFY_ERROR,
                            "Not a valid Quicklock transaction, see debug.log for more info");
     }
     try {
-        SubmitToPool(request, fAllowHighFees);
+        SubmitToPool(tx, fAllowHighFees);
     } catch (...) {
-        quicklock.ForgetLockRequest(request.GetHash());
+        ForgetLockRequest(tx);
         throw;
     }
-    quicklock.AcceptLockRequest(request);
-    quicklock.Vote(request.GetHash(), connman);
+    AcceptLockRequest(tx, connman);
 }
 
 static UniValue sendrawtransaction(const UniValue& params, bool fHelp)
@@ -350,7 +350,7 @@ static UniValue sendrawtransaction(const UniValue& params, bool fHelp)
         throw JSONRPCError(RPC_VERIFY_ALREADY_IN_CHAIN, "transaction already in block chain");
     }
     if (lock) {
-        SubmitLockRequest(CTxLockRequest(tx), allowHighFees, EnsureConnman());
+        SubmitLockRequest(tx, allowHighFees, EnsureConnman());
     } else {
         SubmitToPool(tx, allowHighFees);
     }

@@ -11,6 +11,7 @@
 #include "util/tinyformat.h"
 #include "validation/chainrules.h"
 #include "validation/tx_check.h"
+#include "wallet/servicehooks.h"
 #include "wallet/wallet.h"
 
 #include <algorithm>
@@ -60,7 +61,7 @@ void EnsureAvailable(bool quicklock)
 
 bool CommitPayment(CWalletTx& wtx, CReserveKey& changeKey, bool quicklock)
 {
-    if (quicklock && !::quicklock.CanRequestLock(CTxLockRequest(wtx))) {
+    if (quicklock && !CanRequestLock(wtx)) {
         throw JSONRPCError(RPC_WALLET_ERROR,
                            "Error: Not a valid Quicklock transaction, see debug.log for more info");
     }

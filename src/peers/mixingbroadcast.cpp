@@ -2,19 +2,17 @@
 
 #include "chain/chain.h"
 #include "keys/message_signer.h"
-#include "masternode/local.h"
-#include "masternode/signing.h"
 #include "mempool/txmempool.h"
 #include "primitives/block.h"
 #include "serialize/streams.h"
 #include "util/log.h"
-#include "util/process.h"
 #include "util/time.h"
 #include "validation/globals.h"
 #include "validation/mempool_accept.h"
 
 #include <map>
 #include <mutex>
+#include <optional>
 
 namespace
 {
@@ -44,13 +42,6 @@ std::vector<uint256> ListLongUnmined()
 std::string CUmbrixBroadcastTx::GetSignedText() const
 {
     return tx.GetHash().ToString() + std::to_string(sigTime);
-}
-
-bool CUmbrixBroadcastTx::Sign()
-{
-    return fMasterNode && SignAndVerify("CUmbrixBroadcastTx::Sign", GetSignedText(),
-                                        activeMasternode.privKeyMasternode,
-                                        activeMasternode.pubKeyMasternode, vchSig);
 }
 
 bool CUmbrixBroadcastTx::CheckSignature(const CPubKey& pubKeyMasternode) const
@@ -92,13 +83,11 @@ bool HaveMixingBroadcast(const uint256& txid)
     return mapUBTX.contains(txid);
 }
 
-bool GetMixingBroadcast(const uint256& txid, CDataStream& record)
+std::optional<CUmbrixBroadcastTx> FindMixingBroadcast(const uint256& txid)
 {
     LOCK(cs_mapubtx);
     const auto found = mapUBTX.find(txid);
-    if (found == mapUBTX.end()) return false;
-    record << found->second.record;
-    return true;
+    return found == mapUBTX.end() ? std::nullopt : std::optional(found->second.record);
 }
 
 void AddMixingBroadcast(const CUmbrixBroadcastTx& record)
