@@ -225,6 +225,7 @@ bool CWallet::EncryptWallet(const SecureString& strWalletPassphrase)
         nMasterKeyMaxID = nID;
         mapMasterKeys[nID] = kMasterKey;
 
+        uncheckedKeys.reset();  // from now on the address book is checked as well
         Lock();
         if (Unlock(strWalletPassphrase)) {
             try {
