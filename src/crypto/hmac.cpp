@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "support/cleanse.h"
+#include "util/cleanse.h"
 
 template <typename Hasher, size_t BLOCK_SIZE>
 CHMAC<Hasher, BLOCK_SIZE>::CHMAC(const unsigned char* key, size_t keylen)

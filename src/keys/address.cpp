@@ -2,7 +2,7 @@
 
 #include "keys/base58.h"
 #include "keys/network.h"
-#include "support/cleanse.h"
+#include "util/cleanse.h"
 
 #include <algorithm>
 #include <cassert>

@@ -2,7 +2,7 @@
 
 #include "keys/destination.h"
 #include "keys/key.h"
-#include "support/allocators.h"
+#include "util/allocators.h"
 
 #include <string>
 #include <string_view>

@@ -1,8 +1,8 @@
 #include "keys/base58.h"
 
 #include "crypto/hash.h"
-#include "support/allocators.h"
-#include "support/cleanse.h"
+#include "util/allocators.h"
+#include "util/cleanse.h"
 
 #include <algorithm>
 #include <array>

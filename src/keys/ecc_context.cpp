@@ -1,7 +1,7 @@
 #include "keys/ecc_context.h"
 
 #include "keys/key.h"
-#include "support/allocators.h"
+#include "util/allocators.h"
 #include "util/random.h"
 
 #include <secp256k1.h>

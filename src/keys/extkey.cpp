@@ -1,7 +1,7 @@
 #include "keys/extkey.h"
 
 #include "crypto/hmac.h"
-#include "support/allocators.h"
+#include "util/allocators.h"
 
 #include <algorithm>
 #include <cassert>

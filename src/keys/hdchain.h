@@ -2,7 +2,7 @@
 
 #include "keys/extkey.h"
 #include "serialize/serialize.h"
-#include "support/allocators.h"
+#include "util/allocators.h"
 #include "util/sync.h"
 #include "util/uint256.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "keys/pubkey.h"
-#include "support/allocators.h"
+#include "util/allocators.h"
 #include "util/uint256.h"
 
 #include <cstdint>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "support/allocators.h"
+#include "util/allocators.h"
 
 // Sentences of 12, 18 or 24 words that stand for the entropy of a wallet's seed.
 class CMnemonic

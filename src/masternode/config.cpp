@@ -4,7 +4,7 @@
 #include "masternode/rules.h"
 #include "net/netbase.h"
 #include "primitives/transaction.h"
-#include "support/cleanse.h"
+#include "util/cleanse.h"
 #include "util/paths.h"
 #include "util/strencodings.h"
 #include "util/tinyformat.h"

@@ -6,7 +6,7 @@
 
 #include "crypto/hash.h"
 #include "net/timedata.h"
-#include "support/cleanse.h"
+#include "util/cleanse.h"
 #include "util/endian.h"
 #include "util/log.h"
 #include "util/random.h"

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "serialize/serialize.h"
-#include "support/allocators.h"
+#include "util/allocators.h"
 
 // Where serialized records are read from and written to. Each stream belongs to the code that made
 // it and carries the serialization type and version of its records. All failures are thrown as

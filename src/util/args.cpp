@@ -10,7 +10,7 @@
 #include <string_view>
 #include <system_error>
 
-#include "support/cleanse.h"
+#include "util/cleanse.h"
 #include "util/options.h"
 #include "util/paths.h"
 #include "util/strencodings.h"

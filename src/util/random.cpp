@@ -1,6 +1,6 @@
 #include "util/random.h"
 
-#include "support/cleanse.h"
+#include "util/cleanse.h"
 #include "util/log.h"
 #include "util/time.h"
 #include "util/uint256.h"

@@ -9,8 +9,8 @@
 #include <string_view>
 #include <vector>
 
-#include "support/allocators.h"
-#include "support/cleanse.h"
+#include "util/allocators.h"
+#include "util/cleanse.h"
 #include "util/options.h"
 #include "util/paths.h"
 

@@ -10,7 +10,7 @@
 #include "primitives/amount.h"
 #include "primitives/atomicfeerate.h"
 #include "primitives/transaction.h"
-#include "support/allocators.h"
+#include "util/allocators.h"
 #include "util/sync.h"
 #include "util/ui_interface.h"
 #include "util/uint256.h"

@@ -5,7 +5,7 @@
 #include "qt/util/guiutil.h"
 #include "qt/util/messagebox.h"
 #include "qt/widgets/buttons.h"
-#include "support/cleanse.h"
+#include "util/cleanse.h"
 #include "util/log.h"
 #include "wallet/keys/hdkeys.h"
 #include "wallet/storage/backup.h"

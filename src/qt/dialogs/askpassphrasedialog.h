@@ -1,6 +1,6 @@
 #pragma once
 
-#include "support/allocators.h"
+#include "util/allocators.h"
 
 #include <QDialog>
 

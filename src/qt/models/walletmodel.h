@@ -7,7 +7,7 @@
 #include "qt/models/walletbalances.h"
 #include "qt/payments/sendcoinsrecipient.h"
 #include "qt/util/nodebridge.h"
-#include "support/allocators.h"
+#include "util/allocators.h"
 
 #include <QObject>
 

@@ -14,7 +14,7 @@
 
 #include "net/netbase.h"
 #include "rpc/http/httpserver.h"
-#include "support/cleanse.h"
+#include "util/cleanse.h"
 #include "util/log.h"
 
 namespace

@@ -1,7 +1,7 @@
 #include "wallet/keys/crypter.h"
 
 #include "crypto/hash.h"
-#include "support/cleanse.h"
+#include "util/cleanse.h"
 #include "util/log.h"
 
 #include <openssl/evp.h>

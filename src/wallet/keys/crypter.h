@@ -8,7 +8,7 @@
 #include "keys/pubkey.h"
 #include "script/keystore.h"
 #include "serialize/serialize.h"
-#include "support/allocators.h"
+#include "util/allocators.h"
 #include "util/bootclock.h"
 
 #include <boost/signals2/signal.hpp>

@@ -1,7 +1,7 @@
 #include "wallet/wallet.h"
 
 #include "crypto/hash.h"
-#include "support/cleanse.h"
+#include "util/cleanse.h"
 #include "util/log.h"
 #include "util/options.h"
 #include "util/paths.h"

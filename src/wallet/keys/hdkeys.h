@@ -1,7 +1,7 @@
 #pragma once
 
 #include "keys/hdchain.h"
-#include "support/allocators.h"
+#include "util/allocators.h"
 
 #include <functional>
 #include <map>

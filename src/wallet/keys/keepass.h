@@ -1,7 +1,7 @@
 // Keeps the wallet's passphrase in a KeePass password store on this machine.
 #pragma once
 
-#include "support/allocators.h"
+#include "util/allocators.h"
 #include "util/sync.h"
 
 #include <string>

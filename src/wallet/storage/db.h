@@ -3,7 +3,7 @@
 
 #include "serialize/serialize.h"
 #include "serialize/streams.h"
-#include "support/allocators.h"
+#include "util/allocators.h"
 #include "util/sync.h"
 #include "util/version.h"
 

@@ -5,7 +5,7 @@
 #pragma once
 
 #include "primitives/amount.h"
-#include "support/allocators.h"
+#include "util/allocators.h"
 #include "wallet/storage/db.h"
 #include "wallet/types.h"
 

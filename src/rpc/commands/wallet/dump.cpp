@@ -9,7 +9,7 @@
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
-#include "support/cleanse.h"
+#include "util/cleanse.h"
 #include "util/log.h"
 #include "util/strencodings.h"
 #include "util/time.h"

@@ -7,7 +7,7 @@
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
-#include "support/cleanse.h"
+#include "util/cleanse.h"
 #include "util/log.h"
 #include "validation/globals.h"
 #include "wallet/wallet.h"

@@ -1,7 +1,7 @@
 // Files with private keys. What passes through lies in memory that is wiped.
 #pragma once
 
-#include "support/allocators.h"
+#include "util/allocators.h"
 
 #include <cstdint>
 #include <cstdio>

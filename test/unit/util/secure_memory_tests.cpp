@@ -1,5 +1,5 @@
-#include "support/allocators.h"
-#include "support/pagelocker.h"
+#include "util/allocators.h"
+#include "util/pagelocker.h"
 
 #include <gtest/gtest.h>
 

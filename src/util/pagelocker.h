@@ -1,7 +1,7 @@
 // Keeps memory that holds secrets out of the swap space and out of core dumps.
 #pragma once
 
-#include "support/cleanse.h"
+#include "util/cleanse.h"
 
 #include <cassert>
 #include <cstddef>

@@ -1,4 +1,4 @@
-#include "support/pagelocker.h"
+#include "util/pagelocker.h"
 
 #include <sys/mman.h>
 #include <unistd.h>

@@ -1,4 +1,4 @@
-#include "support/cleanse.h"
+#include "util/cleanse.h"
 
 #include <gtest/gtest.h>
 

@@ -2,8 +2,8 @@
 // zero_after_free_allocator only wipes.
 #pragma once
 
-#include "support/cleanse.h"
-#include "support/pagelocker.h"
+#include "util/cleanse.h"
+#include "util/pagelocker.h"
 
 #include <compare>
 #include <cstddef>
