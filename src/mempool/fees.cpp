@@ -1,7 +1,7 @@
 #include "mempool/fees.h"
 
 #include "mempool/entry.h"
-#include "policy/policy.h"
+#include "mempool/policy.h"
 #include "serialize/streams.h"
 #include "util/log.h"
 

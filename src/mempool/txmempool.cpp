@@ -1,7 +1,7 @@
 #include "mempool/txmempool.h"
 
 #include "mempool/fees.h"
-#include "policy/settings.h"
+#include "mempool/settings.h"
 #include "serialize/streams.h"
 #include "storage/outputs.h"
 #include "util/log.h"

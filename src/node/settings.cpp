@@ -1,7 +1,7 @@
 // From the options to the settings of the node.
-#include "policy/settings.h"
 #include "connections/local.h"
 #include "consensus/chainparams.h"
+#include "mempool/settings.h"
 #include "mempool/txmempool.h"
 #include "net/netbase.h"
 #include "node/steps.h"

@@ -101,7 +101,7 @@ public:
     bool IsJPOSKovaOnly() const;
 
     // The smallest value that is worth spending at a fee rate, and whether this output has less.
-    // Part of the relay policy: defined in policy/.
+    // Part of the relay policy: defined in mempool/.
     CAmount DustThreshold(const CFeeRate& rate) const;
     bool IsDustAt(const CFeeRate& rate) const;
 

@@ -1,8 +1,8 @@
 #include "validation/relayfee.h"
 
 #include "consensus/chainparams.h"
+#include "mempool/settings.h"
 #include "mempool/txmempool.h"
-#include "policy/settings.h"
 #include "util/args.h"
 #include "validation/globals.h"
 #include "validation/tip.h"

@@ -1,7 +1,7 @@
 #include "wallet/wallet.h"
 
 #include "chain/chain.h"
-#include "policy/settings.h"
+#include "mempool/settings.h"
 #include "primitives/payload_class.h"
 #include "script/standard.h"
 #include "storage/outputs.h"

@@ -2,8 +2,8 @@
 
 #include "consensus/chainparams.h"
 #include "keys/address.h"
+#include "mempool/settings.h"
 #include "paymentrequest.pb.h"
-#include "policy/settings.h"
 #include "primitives/transaction.h"
 #include "qt/payments/certificates.h"
 #include "qt/payments/sendcoinsrecipient.h"

@@ -1,7 +1,7 @@
 #include "qt/util/guiutil.h"
 
 #include "keys/address.h"
-#include "policy/settings.h"
+#include "mempool/settings.h"
 #include "primitives/transaction.h"
 #include "script/standard.h"
 

@@ -3,8 +3,8 @@
 #include "app_chain.h"
 #include "consensus/chainrules.h"
 #include "consensus/validation_state.h"
+#include "mempool/settings.h"
 #include "mempool/txmempool.h"
-#include "policy/settings.h"
 #include "storage/coins.h"
 #include "validation/globals.h"
 

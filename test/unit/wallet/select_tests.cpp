@@ -2,8 +2,8 @@
 
 #include "consensus/sporks.h"
 #include "keys/address.h"
+#include "mempool/settings.h"
 #include "mempool/txmempool.h"
-#include "policy/settings.h"
 #include "support/heights.h"
 #include "util/process.h"
 #include "validation/globals.h"

@@ -1,9 +1,9 @@
 #include "qt/pages/send/coincontrolsummary.h"
 
 #include "chain/chain.h"
+#include "mempool/policy.h"
+#include "mempool/settings.h"
 #include "mempool/txmempool.h"
-#include "policy/policy.h"
-#include "policy/settings.h"
 #include "qt/models/walletmodel.h"
 #include "quicklock/quicklock.h"
 #include "script/standard.h"

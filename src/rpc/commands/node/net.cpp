@@ -1,10 +1,10 @@
 // The peer-to-peer side of the node: who is connected, who shall be, and who may not.
-#include "connections/net.h"
 #include "chain/chain.h"
 #include "connections/local.h"
+#include "connections/net.h"
+#include "mempool/settings.h"
 #include "net/timedata.h"
 #include "peers/peerstate.h"
-#include "policy/settings.h"
 #include "rpc/commands/node/connman.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"

@@ -1,6 +1,6 @@
-#include "policy/policy.h"
+#include "mempool/policy.h"
 
-#include "policy/settings.h"
+#include "mempool/settings.h"
 #include "primitives/payload_class.h"
 #include "primitives/script.h"
 #include "primitives/transaction.h"

@@ -1,7 +1,7 @@
-#include "policy/policy.h"
+#include "mempool/policy.h"
 
 #include "keys/pubkey.h"
-#include "policy/settings.h"
+#include "mempool/settings.h"
 #include "primitives/payload_class.h"
 #include "primitives/transaction.h"
 #include "storage/coins.h"
