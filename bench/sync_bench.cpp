@@ -8,7 +8,7 @@
 #include "crypto/hash.h"
 #include "keys/key.h"
 #include "mempool/txmempool.h"
-#include "peers/payloads.h"
+#include "messages/payloads.h"
 #include "script/interpreter.h"
 #include "script/sign.h"
 #include "script/standard.h"

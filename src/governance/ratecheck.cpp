@@ -6,8 +6,8 @@
 #include "governance/record.h"
 #include "masternode/rules.h"
 #include "masternode/sync.h"
+#include "messages/blocksync.h"
 #include "net/timedata.h"
-#include "peers/blocksync.h"
 
 #include <algorithm>
 

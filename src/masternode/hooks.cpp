@@ -10,7 +10,7 @@
 #include "masternode/local.h"
 #include "masternode/sync.h"
 #include "masternode/votes.h"
-#include "peers/mixingpermission.h"
+#include "messages/mixingpermission.h"
 #include "util/log.h"
 #include "validation/payees.h"
 

@@ -4,7 +4,7 @@
 #include "connections/node.h"
 #include "consensus/chainparams.h"
 #include "masternode/sync.h"
-#include "peers/mixingbroadcast.h"
+#include "messages/mixingbroadcast.h"
 #include "util/log.h"
 #include "util/process.h"
 #include "util/translation.h"

@@ -1,8 +1,8 @@
 // What the wallet puts into a session, and what it signs.
 #include "connections/net.h"
 #include "consensus/validation_state.h"
+#include "messages/mixingbroadcast.h"
 #include "mixwell/client.h"
-#include "peers/mixingbroadcast.h"
 #include "primitives/txorder.h"
 #include "script/hex_text.h"
 #include "script/sighash.h"

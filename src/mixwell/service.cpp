@@ -2,10 +2,10 @@
 
 #include "connections/net.h"
 #include "masternode/sync.h"
+#include "messages/extensions.h"
+#include "messages/mixingbroadcast.h"
 #include "mixwell/client.h"
 #include "mixwell/server.h"
-#include "peers/extensions.h"
-#include "peers/mixingbroadcast.h"
 #include "util/log.h"
 #include "util/process.h"
 #include "util/shutdown.h"

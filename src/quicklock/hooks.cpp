@@ -1,5 +1,5 @@
 // Quicklock's answers to validation, the peers and the wallet.
-#include "peers/lockrequests.h"
+#include "messages/lockrequests.h"
 #include "quicklock/quicklock.h"
 #include "validation/txlocks.h"
 #include "wallet/servicehooks.h"

@@ -3,7 +3,7 @@
 
 #include "app/permissions.h"
 #include "chain/chain.h"
-#include "peers/txrelay.h"
+#include "messages/txrelay.h"
 #include "util/log.h"
 #include "util/time.h"
 

@@ -2,9 +2,9 @@
 // record, and such a vote is for the last object. Whatever the manager holds afterwards must be
 // readable from its file.
 #include "governance_node.h"
+#include "messages/itemrequests.h"
+#include "messages/netfulfilled.h"
 #include "payloads.h"
-#include "peers/itemrequests.h"
-#include "peers/netfulfilled.h"
 
 namespace
 {

@@ -5,8 +5,8 @@
 
 #include "keys/message_signer.h"
 #include "masternode/local.h"
+#include "messages/peerstate.h"
 #include "payloads.h"
-#include "peers/peerstate.h"
 #include "synced_node.h"
 #include "util/process.h"
 

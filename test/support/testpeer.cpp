@@ -11,8 +11,8 @@
 
 #include "consensus/chainparams.h"
 #include "crypto/hash.h"
-#include "peers/peerlogic.h"
-#include "peers/peerstate.h"
+#include "messages/peerlogic.h"
+#include "messages/peerstate.h"
 #include "util/args.h"
 #include "util/endian.h"
 #include "util/time.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "connections/node.h"
-#include "peers/peerstate.h"
+#include "messages/peerstate.h"
 #include "qt/models/snapshottable.h"
 
 #include <QTimer>

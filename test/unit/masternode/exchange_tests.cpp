@@ -1,6 +1,6 @@
 #include "consensus/chainparams.h"
 #include "listfixture.h"
-#include "peers/itemrequests.h"
+#include "messages/itemrequests.h"
 #include "support/testpeer.h"
 #include "util/process.h"
 

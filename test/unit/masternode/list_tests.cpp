@@ -2,7 +2,7 @@
 
 #include "connections/servicehooks.h"
 #include "listfixture.h"
-#include "peers/mixingpermission.h"
+#include "messages/mixingpermission.h"
 #include "script/standard.h"
 #include "validation/payees.h"
 

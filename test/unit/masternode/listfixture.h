@@ -1,8 +1,8 @@
 #pragma once
 
 #include "chain/chain.h"
+#include "messages/peerstate.h"
 #include "net/netbase.h"
-#include "peers/peerstate.h"
 #include "support/masternodes.h"
 #include "util/time.h"
 

@@ -3,7 +3,7 @@
 #include "consensus/chainparams.h"
 #include "masternode/list.h"
 #include "masternode/votes.h"
-#include "peers/netfulfilled.h"
+#include "messages/netfulfilled.h"
 #include "support/governance.h"
 #include "support/testpeer.h"
 #include "util/strencodings.h"

@@ -2,7 +2,7 @@
 
 #include "keys/message_signer.h"
 #include "listfixture.h"
-#include "peers/netfulfilled.h"
+#include "messages/netfulfilled.h"
 #include "support/testpeer.h"
 
 #include <gmock/gmock.h>

@@ -2,7 +2,7 @@
 #include "support/mixing.h"
 
 #include "mempool/txmempool.h"
-#include "peers/mixingbroadcast.h"
+#include "messages/mixingbroadcast.h"
 #include "util/strencodings.h"
 #include "validation/globals.h"
 

@@ -1,7 +1,7 @@
 #include "support/mixing.h"
 
 #include "mempool/txmempool.h"
-#include "peers/mixingbroadcast.h"
+#include "messages/mixingbroadcast.h"
 #include "primitives/payload_class.h"
 #include "primitives/txorder.h"
 #include "script/sighash.h"

@@ -4,7 +4,7 @@
 #include "app/candyqueries.h"
 #include "app/queries.h"
 #include "chain/chain.h"
-#include "peers/blocksync.h"
+#include "messages/blocksync.h"
 #include "qt/pages/candy/getcandyworker.h"
 #include "util/log.h"
 #include "validation/chainrules.h"

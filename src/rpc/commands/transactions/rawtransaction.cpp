@@ -5,7 +5,7 @@
 #include "consensus/validation_state.h"
 #include "keys/address.h"
 #include "mempool/txmempool.h"
-#include "peers/lockrequests.h"
+#include "messages/lockrequests.h"
 #include "rpc/commands/node/connman.h"
 #include "rpc/json/txjson.h"
 #include "rpc/protocol.h"

@@ -1,0 +1,83 @@
+// What light clients ask for: only the transactions that their filter matches.
+#include "chain/chain.h"
+#include "mempool/txmempool.h"
+#include "messages/handlers.h"
+#include "messages/payloads.h"
+#include "util/log.h"
+#include "validation/globals.h"
+
+namespace
+{
+constexpr size_t MAX_FILTER_ELEMENT = 520;  // what a script can push
+}
+
+bool HandleMempool(PeerMessage& message)
+{
+    CNode& from = message.from;
+    if (message.connman.OutboundTargetReached(false) && !from.fWhitelisted) {
+        LogPrintCategory(
+            "net", "mempool request with bandwidth limit reached, disconnect peer=%d\n", from.id);
+        from.fDisconnect = true;
+        return true;
+    }
+    std::vector<CTransactionPtr> txs;
+    {
+        LOCK(mempool.cs_pool);
+        txs.reserve(mempool.mapTx.size());
+        for (const CTxMemPoolEntry& entry : mempool.mapTx) txs.push_back(entry.GetSharedTx());
+    }
+    std::vector<CInv> items;
+    {
+        LOCK(from.cs_filter);
+        for (const CTransactionPtr& tx : txs) {
+            if (from.pfilter && !from.pfilter->IsRelevantAndUpdate(*tx)) continue;
+            items.emplace_back(MSG_TX, tx->GetHash());
+        }
+    }
+    for (size_t i = 0; i < items.size(); i += MAX_INV_SZ) {
+        const auto first = items.begin() + i;
+        message.Reply(NetMsgType::INV,
+                      std::vector<CInv>(first, first + std::min(MAX_INV_SZ, items.size() - i)));
+    }
+    return true;
+}
+
+bool HandleFilterLoad(PeerMessage& message)
+{
+    auto filter = std::make_unique<CBloomFilter>();
+    message.payload >> *filter;
+    CNode& from = message.from;
+    const bool fWithinLimits = filter->IsWithinSizeConstraints();
+    {
+        LOCK(from.cs_filter);
+        if (fWithinLimits) from.pfilter = std::move(filter);
+        from.fRelayTxes = true;
+    }
+    if (!fWithinLimits) message.Punish(100);
+    return true;
+}
+
+bool HandleFilterAdd(PeerMessage& message)
+{
+    std::vector<unsigned char> element;
+    message.payload >> element;
+    bool fAdded = false;
+    if (element.size() <= MAX_FILTER_ELEMENT) {
+        LOCK(message.from.cs_filter);
+        if (message.from.pfilter) {
+            message.from.pfilter->insert(element);
+            fAdded = true;
+        }
+    }
+    if (!fAdded) message.Punish(100);
+    return true;
+}
+
+bool HandleFilterClear(PeerMessage& message)
+{
+    CNode& from = message.from;
+    LOCK(from.cs_filter);
+    from.pfilter = std::make_unique<CBloomFilter>();
+    from.fRelayTxes = true;
+    return true;
+}

@@ -1,0 +1,223 @@
+// Answers to the peers that ask for blocks, transactions and other items.
+#include <optional>
+
+#include "chain/blockfileinfo.h"
+#include "chain/chain.h"
+#include "connections/relay.h"
+#include "consensus/chainparams.h"
+#include "consensus/heights.h"
+#include "consensus/pow.h"
+#include "mempool/txmempool.h"
+#include "messages/extensions.h"
+#include "messages/handlers.h"
+#include "messages/headersync.h"
+#include "messages/itemrequests.h"
+#include "messages/payloads.h"
+#include "net/merkleblock.h"
+#include "util/log.h"
+#include "util/time.h"
+#include "util/version.h"
+#include "validation/disk/blockfiles.h"
+#include "validation/globals.h"
+#include "validation/signals.h"
+
+namespace
+{
+// Side branches are served for so long, in seconds: what a peer asks for must not tell how long
+// this node has been running.
+constexpr int64_t SIDE_BRANCH_AGE = 30 * 24 * 60 * 60;
+// Older blocks wait when the limit for uploads comes near.
+constexpr int64_t HISTORICAL_BLOCK_AGE = 7 * 24 * 60 * 60;
+
+bool IsServable(const CBlockIndex* index, const CBlockIndex* best)
+{
+    if (chainActive.Contains(index)) return true;
+    if (!index->IsValid(BLOCK_VALID_SCRIPTS) || !best ||
+        best->GetBlockTime() - index->GetBlockTime() >= SIDE_BRANCH_AGE) {
+        return false;
+    }
+    return best->nHeight >= g_nStartJPOSHeight ||
+           GetBlockProofEquivalentTime(*best, *index, *best, Params().GetConsensus()) <
+               SIDE_BRANCH_AGE;
+}
+
+// Where the block is stored; nothing when the peer does not get it. The caller holds cs_main.
+std::optional<CDiskBlockPos> FindBlockFor(CNode& to, const CConnman& connman, const CInv& inv)
+{
+    const CBlockIndex* index = LookupBlockIndex(inv.hash);
+    if (!index) return std::nullopt;
+    const CBlockIndex* best = GetBestHeader();
+    if (!IsServable(index, best)) {
+        LogPrintMessage(
+            "%s: ignoring request from peer=%i for old block that isn't in the main chain\n",
+            "ProcessGetData", to.id);
+        return std::nullopt;
+    }
+    const bool fHistorical =
+        inv.type == MSG_FILTERED_BLOCK ||
+        (best && best->GetBlockTime() - index->GetBlockTime() > HISTORICAL_BLOCK_AGE);
+    if (fHistorical && !to.fWhitelisted && connman.OutboundTargetReached(true)) {
+        LogPrintCategory("net", "historical block serving limit reached, disconnect peer=%d\n",
+                         to.id);
+        to.fDisconnect = true;
+        return std::nullopt;
+    }
+    if (!(index->nStatus & BLOCK_HAVE_DATA)) return std::nullopt;
+    return CDiskBlockPos(index->nFile, index->nBlockFilePos);
+}
+
+// The bytes of a stored block, which are also those of its message. False when they are damaged or
+// gone: that is no reason to stop the node.
+bool ReadStoredBlock(const CDiskBlockPos& pos, const uint256& hash, CDataStream& block)
+{
+    constexpr unsigned int LENGTH_BYTES = 4;
+    const CDiskBlockPos posLength(pos.nFile, pos.nPos - LENGTH_BYTES);
+    CAutoFile file(OpenBlockFile(posLength, true).release(), SER_DISK, CLIENT_VERSION);
+    try {
+        uint32_t nLength;
+        file >> nLength;
+        if (nLength > MAX_PROTOCOL_MESSAGE_LENGTH) return false;
+        block.resize(nLength);
+        file.read(block.data(), nLength);
+        CBlockHeader header;
+        CDataStream(block.begin(), block.begin() + std::min<size_t>(nLength, 80), SER_NETWORK,
+                    PROTOCOL_VERSION) >>
+            header;
+        return header.GetHash() == hash;
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
+void PushFilteredBlock(CNode& to, CConnman& connman, CDataStream& stored)
+{
+    CBlock block;
+    stored >> block;
+    CMerkleBlock merkleBlock;
+    {
+        LOCK(to.cs_filter);
+        if (!to.pfilter) return;
+        merkleBlock = CMerkleBlock(block, *to.pfilter);
+    }
+    connman.PushMessageWithVersionAndFlag(&to, 0, 0, NetMsgType::MERKLEBLOCK, merkleBlock);
+    for (const auto& [nIndex, txid] : merkleBlock.vMatchedTxs) {
+        connman.PushMessageWithVersionAndFlag(&to, 0, 0, NetMsgType::TX, block.vtx[nIndex]);
+    }
+}
+
+void ServeBlock(CNode& to, CConnman& connman, const CInv& inv)
+{
+    std::optional<CDiskBlockPos> pos;
+    uint256 hashTip;
+    {
+        LOCK(cs_main);
+        pos = FindBlockFor(to, connman, inv);
+        hashTip = chainActive.Tip()->GetBlockHash();
+    }
+    if (!pos) return;
+
+    CDataStream block(SER_NETWORK, PROTOCOL_VERSION);
+    if (!ReadStoredBlock(*pos, inv.hash, block)) {
+        LogPrintError("%s: cannot load block %s from disk", "ProcessGetData", inv.hash.ToString());
+    } else if (inv.type == MSG_BLOCK) {
+        connman.PushMessageWithVersionAndFlag(&to, 0, 0, NetMsgType::BLOCK, block);
+    } else {
+        PushFilteredBlock(to, connman, block);
+    }
+    if (inv.hash == to.hashContinue) {
+        // The peer then asks for the blocks after this one.
+        connman.PushMessageWithVersionAndFlag(&to, 0, 0, NetMsgType::INV,
+                                              std::vector<CInv>{CInv(MSG_BLOCK, hashTip)});
+        to.hashContinue.SetNull();
+    }
+}
+
+// Filtering a block takes this node much longer than asking for it takes the peer. So all peers
+// together get a quarter of the message thread's time for that; the others wait for their turn.
+class FilteringTime
+{
+public:
+    bool IsUp() const { return GetTimeMicros() < nNextStart && GetTimeMicros() > nLastEnd; }
+    void Charge(int64_t nStart)
+    {
+        nLastEnd = GetTimeMicros();
+        nNextStart = nLastEnd + 3 * (nLastEnd - nStart);
+    }
+
+private:
+    int64_t nLastEnd = 0;
+    int64_t nNextStart = 0;
+};
+
+bool ServeItem(CNode& to, CConnman& connman, const CInv& inv)
+{
+    if (const auto relayed = FindRelayed(inv)) {
+        connman.PushMessageWithVersionAndFlag(&to, 0, 0, inv.GetCommand(), *relayed);
+        return true;
+    }
+    if (inv.type == MSG_TX) {
+        const CTransactionPtr tx = mempool.get(inv.hash);
+        if (tx) connman.PushMessageWithVersionAndFlag(&to, 0, 0, NetMsgType::TX, *tx);
+        return tx != nullptr;
+    }
+    LOCK(cs_main);
+    return ServeExtensionItem(inv, &to, connman);
+}
+}  // namespace
+
+void ProcessGetData(CNode* pfrom, CConnman& connman, const std::atomic<bool>& fInterrupt)
+{
+    std::vector<CInv> notFound;
+    std::deque<CInv>& requests = pfrom->vRecvGetData;
+    static FilteringTime filteringTime;
+    bool fBlockServed = false;
+    while (!requests.empty() && !pfrom->fPauseSend && !fBlockServed) {
+        if (fInterrupt) return;
+        const CInv inv = requests.front();
+        if (inv.type == MSG_FILTERED_BLOCK && filteringTime.IsUp()) break;
+        requests.pop_front();
+        LogPrintCategory("net", "ProcessGetData -- inv = %s\n", inv.ToString());
+        if (inv.type == MSG_BLOCK || inv.type == MSG_FILTERED_BLOCK) {
+            // One at a time, so that the other peers get their turn.
+            const int64_t nStart = GetTimeMicros();
+            ServeBlock(*pfrom, connman, inv);
+            if (inv.type == MSG_FILTERED_BLOCK) filteringTime.Charge(nStart);
+            fBlockServed = true;
+        } else if (inv.IsKnownType() && !ServeItem(*pfrom, connman, inv)) {
+            notFound.push_back(inv);
+        }
+        GetMainSignals().Inventory(inv.hash);
+    }
+    pfrom->nRequestsWaiting = requests.size();
+    if (!notFound.empty()) {
+        connman.PushMessageWithVersionAndFlag(pfrom, 0, 0, NetMsgType::NOTFOUND, notFound);
+    }
+}
+
+bool HandleGetData(PeerMessage& message)
+{
+    CNode& from = message.from;
+    std::vector<CInv> items;
+    message.payload >> items;
+    if (items.size() > MAX_INV_SZ) {
+        message.Punish(20);
+        return LogPrintError("message getdata size() = %u", items.size());
+    }
+    if (fDebug || items.size() != 1) {
+        LogPrintCategory("net", "received getdata (%u invsz) peer=%d\n", items.size(), from.id);
+    }
+    if (items.size() == 1 || (fDebug && !items.empty())) {
+        LogPrintCategory("net", "received getdata for: %s peer=%d\n", items[0].ToString(), from.id);
+    }
+    from.vRecvGetData.insert(from.vRecvGetData.end(), items.begin(), items.end());
+    ProcessGetData(&from, message.connman, message.fInterrupt);
+    return true;
+}
+
+bool HandleNotFound(PeerMessage& message)
+{
+    std::vector<CInv> items;
+    message.payload >> items;
+    for (const CInv& inv : items) itemRequests.Finish(message.from.id, inv);
+    return true;
+}

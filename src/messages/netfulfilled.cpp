@@ -1,0 +1,61 @@
+#include "messages/netfulfilled.h"
+
+#include "consensus/chainparams.h"
+#include "net/protocol.h"
+#include "util/time.h"
+#include "util/tinyformat.h"
+
+CNetFulfilledRequestManager netfulfilledman;
+
+void CNetFulfilledRequestManager::AddFulfilledRequest(const CAddress& addr,
+                                                      const std::string& strRequest,
+                                                      int64_t nExtraSeconds)
+{
+    constexpr int64_t SWEEP_INTERVAL = 60;  // seconds
+    const int64_t now = GetTime();
+    LOCK(cs_mapFulfilledRequests);
+    if (now < nLastSweep || now >= nLastSweep + SWEEP_INTERVAL) CheckAndRemove();
+    mapFulfilledRequests[addr][strRequest] =
+        now + Params().FulfilledExpireSeconds() + nExtraSeconds;
+}
+
+bool CNetFulfilledRequestManager::HasFulfilledRequest(const CAddress& addr,
+                                                      const std::string& strRequest) const
+{
+    LOCK(cs_mapFulfilledRequests);
+    const auto requests = mapFulfilledRequests.find(addr);
+    if (requests == mapFulfilledRequests.end()) return false;
+    const auto request = requests->second.find(strRequest);
+    return request != requests->second.end() && request->second > GetTime();
+}
+
+void CNetFulfilledRequestManager::RemoveFulfilledRequest(const CAddress& addr,
+                                                         const std::string& strRequest)
+{
+    LOCK(cs_mapFulfilledRequests);
+    const auto requests = mapFulfilledRequests.find(addr);
+    if (requests != mapFulfilledRequests.end()) requests->second.erase(strRequest);
+}
+
+void CNetFulfilledRequestManager::CheckAndRemove()
+{
+    const int64_t now = GetTime();
+    LOCK(cs_mapFulfilledRequests);
+    nLastSweep = now;
+    for (auto& [addr, requests] : mapFulfilledRequests) {
+        std::erase_if(requests, [now](const auto& request) { return request.second < now; });
+    }
+    std::erase_if(mapFulfilledRequests, [](const auto& entry) { return entry.second.empty(); });
+}
+
+void CNetFulfilledRequestManager::Clear()
+{
+    LOCK(cs_mapFulfilledRequests);
+    mapFulfilledRequests.clear();
+}
+
+std::string CNetFulfilledRequestManager::ToString() const
+{
+    LOCK(cs_mapFulfilledRequests);
+    return tinyformat::format("Nodes with fulfilled requests: %d", mapFulfilledRequests.size());
+}

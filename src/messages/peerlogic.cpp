@@ -1,0 +1,230 @@
+#include "messages/peerlogic.h"
+
+#include <algorithm>
+#include <ios>
+#include <map>
+
+#include "chain/chain.h"
+#include "consensus/chainparams.h"
+#include "consensus/validation_state.h"
+#include "crypto/hash.h"
+#include "messages/handlers.h"
+#include "messages/itemrequests.h"
+#include "messages/orphans.h"
+#include "messages/payloads.h"
+#include "messages/peerstate.h"
+#include "messages/readahead.h"
+#include "messages/txrelay.h"
+#include "primitives/block.h"
+#include "util/log.h"
+#include "util/logquota.h"
+#include "util/strencodings.h"
+#include "util/time.h"
+
+namespace
+{
+constexpr size_t MAX_BLOCKS_TO_ANNOUNCE = 8;
+// A peer that was so far ahead when it connected has no use for our new blocks yet.
+constexpr int MAX_HEIGHT_BEHIND = 2000;
+// Bytes of the log, at once and for each second: of one peer, and of all, who may come anew.
+constexpr int64_t PEER_LOG_BURST = 64 << 10;
+constexpr int64_t PEER_LOG_RATE = 64;
+constexpr int64_t PEERS_LOG_BURST = 1 << 20;
+constexpr int64_t PEERS_LOG_RATE = 1 << 10;
+
+bool ContainsText(const std::exception& e, const char* text)
+{
+    return std::string(e.what()).find(text) != std::string::npos;
+}
+
+// What the log says first about a message that failed.
+std::string Describe(const CMessageHeader& header)
+{
+    return tinyformat::format("ProcessMessages(%s, %u bytes)", SanitizeString(header.GetCommand()),
+                              header.nMessageSize);
+}
+
+// A message that cannot be handled never stops the node, and does not cost the peer its connection.
+bool ProcessSafely(PeerMessage& message, const CMessageHeader& header)
+{
+    try {
+        return ProcessMessage(message);
+    } catch (const std::ios_base::failure& e) {
+        PushReject(&message.from, message.connman, INIT_PROTO_VERSION, message.command,
+                   REJECT_MALFORMED, "error parsing message");
+        if (ContainsText(e, "end of data")) {
+            LogPrintMessage(
+                "%s: Exception '%s' caught, normally caused by a message being shorter than its "
+                "stated length\n",
+                Describe(header), e.what());
+        } else if (ContainsText(e, "size too large")) {
+            LogPrintMessage("%s: Exception '%s' caught\n", Describe(header), e.what());
+        } else {
+            PrintExceptionContinue(&e, "ProcessMessages()");
+        }
+    } catch (const std::exception& e) {
+        PrintExceptionContinue(&e, "ProcessMessages()");
+    } catch (...) {
+        PrintExceptionContinue(nullptr, "ProcessMessages()");
+    }
+    return false;
+}
+
+class MessageProcessing final : public CNodeHandler
+{
+public:
+    bool ProcessMessages(CNode* node, CConnman& connman, std::atomic<bool>& fInterrupt) override;
+
+    bool SendMessages(CNode* node, CConnman& connman, std::atomic<bool>&) override
+    {
+        const LogQuota::Scope charged(&LogQuotaOf(node->id));
+        ::SendMessages(node, connman);
+        return true;
+    }
+
+    void InitializeNode(CNode* node, CConnman& connman) override
+    {
+        {
+            LOCK(cs_main);
+            AddNodeState(*node);
+        }
+        // An inbound peer speaks first.
+        if (!node->fInbound) PushVersionMessage(node, connman, GetTime());
+    }
+
+    void FinalizeNode(NodeId id, bool& fUpdateConnectionTime) override
+    {
+        LOCK(cs_main);
+        const CNodeState& state = GetNodeState(id);
+        fUpdateConnectionTime = state.nMisbehavior == 0 && state.fCurrentlyConnected;
+        EraseOrphansFor(id);
+        itemRequests.RemovePeer(id);
+        RemoveNodeState(id);
+        logQuotas.erase(id);
+    }
+
+private:
+    LogQuota& LogQuotaOf(NodeId id)
+    {
+        return logQuotas.try_emplace(id, PEER_LOG_BURST, PEER_LOG_RATE, &logQuotaOfAll)
+            .first->second;
+    }
+
+    // Of the message thread.
+    LogQuota logQuotaOfAll{PEERS_LOG_BURST, PEERS_LOG_RATE};
+    std::map<NodeId, LogQuota> logQuotas;
+};
+
+bool MessageProcessing::ProcessMessages(CNode* node, CConnman& connman,
+                                        std::atomic<bool>& fInterrupt)
+{
+    const LogQuota::Scope charged(&LogQuotaOf(node->id));
+    // Answers go out in the order of the requests, so nothing new is read before they are done.
+    if (!node->vRecvGetData.empty()) ProcessGetData(node, connman, fInterrupt);
+    if (node->fDisconnect) return false;
+    if (!node->vRecvGetData.empty()) return true;
+    if (node->fPauseSend) return false;
+
+    bool fMore;
+    std::optional<CNetMessage> msg = node->TakeMessage(connman.GetReceiveFloodSize(), fMore);
+    if (!msg) return false;
+    msg->SetVersion(node->nRecvVersion);
+
+    const CMessageHeader& header = msg->hdr;
+    const std::string command = header.GetCommand();
+    const std::shared_ptr<const CBlock> block =
+        command == NetMsgType::BLOCK ? TakeReadBlock(*node) : nullptr;
+    if (header.messageStart != Params().MessageStart()) {
+        LogPrintMessage("PROCESSMESSAGE: INVALID MESSAGESTART %s peer=%d\n",
+                        SanitizeString(command), node->id);
+        node->fDisconnect = true;
+        return false;
+    }
+    if (!header.IsValid(Params().MessageStart())) {
+        LogPrintMessage("PROCESSMESSAGE: ERRORS IN HEADER %s peer=%d\n", SanitizeString(command),
+                        node->id);
+        return fMore;
+    }
+    const uint256 hash = block ? uint256() : Hash(msg->vRecv.begin(), msg->vRecv.end());
+    if (!block && !HasChecksumOf(header, hash)) {
+        LogPrintMessage("%s: CHECKSUM ERROR expected %s was %s\n", Describe(header),
+                        HexStr(hash.begin(), hash.begin() + sizeof(header.checksum)),
+                        HexStr(std::begin(header.checksum), std::end(header.checksum)));
+        return fMore;
+    }
+
+    PeerMessage message{*node, command, msg->vRecv, msg->nTime, connman, fInterrupt, block};
+    const bool fHandled = ProcessSafely(message, header);
+    if (fInterrupt) return false;
+    if (!fHandled) LogPrintMessage("%s FAILED peer=%d\n", Describe(header), node->id);
+    return fMore || !node->vRecvGetData.empty();
+}
+
+MessageProcessing messageProcessing;
+}  // namespace
+
+void PeerMessage::Punish(int howmuch) const
+{
+    PunishPeer(from.id, howmuch);
+}
+
+void RegisterNodeSignals(CNodeSignals& signals)
+{
+    signals.connect(messageProcessing);
+}
+
+void UnregisterNodeSignals(CNodeSignals& signals)
+{
+    signals.disconnect(messageProcessing);
+}
+
+PeerLogicValidation::PeerLogicValidation(CConnman* connman) : connman(connman)
+{
+    LOCK(cs_main);
+    ForgetRejects();
+}
+
+void PeerLogicValidation::UpdatedBlockTip(const CBlockIndex* tip, const CBlockIndex* fork,
+                                          bool initialDownload)
+{
+    connman->SetBestHeight(tip->nHeight);
+    if (!initialDownload) {
+        // After a deep reorganisation the peers find the older blocks by themselves.
+        std::vector<uint256> hashes;
+        for (const CBlockIndex* index = tip;
+             index && index != fork && hashes.size() < MAX_BLOCKS_TO_ANNOUNCE;
+             index = index->pprev) {
+            hashes.push_back(index->GetBlockHash());
+        }
+        std::ranges::reverse(hashes);
+        connman->ForEachNode([&](CNode* node) {
+            if (!CConnman::NodeFullyConnected(node)) return;
+            const int64_t nStartingHeight = node->nStartingHeight;  // any number
+            if (tip->nHeight <= (nStartingHeight == -1 ? 0 : nStartingHeight - MAX_HEIGHT_BEHIND)) {
+                return;
+            }
+            for (const uint256& hash : hashes) node->PushBlockHash(hash);
+        });
+    }
+    nTimeBestReceived = GetTime();
+}
+
+void PeerLogicValidation::BlockChecked(const CBlock& block, const CValidationState& state)
+{
+    LOCK(cs_main);
+    const uint256 hash = block.GetHash();
+    const auto source = mapBlockSource.find(hash);
+    if (source == mapBlockSource.end()) return;
+    const NodeId peer = source->second;
+    mapBlockSource.erase(source);
+
+    int nDoS = 0;
+    CNodeState* peerState = state.IsInvalid(nDoS) ? FindNodeState(peer) : nullptr;
+    if (!peerState) return;
+    if (state.GetRejectCode() < REJECT_INTERNAL) {
+        peerState->rejects.push_back({static_cast<uint8_t>(state.GetRejectCode()),
+                                      state.GetRejectReason().substr(0, MAX_REJECT_MESSAGE_LENGTH),
+                                      hash});
+    }
+    Misbehaving(peer, nDoS);
+}

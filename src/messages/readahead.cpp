@@ -1,0 +1,55 @@
+#include "messages/readahead.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "chain/chain.h"
+#include "connections/node.h"
+#include "crypto/hash.h"
+#include "messages/peerstate.h"
+#include "primitives/block.h"
+#include "validation/ahead.h"
+
+void ReadAhead(CNode& from)
+{
+    CNodeState& state = GetNodeState(from.id);
+    // Peers send the blocks in the order in which we asked for them. One that comes otherwise is
+    // not what was expected, and is read when its turn comes.
+    auto requested = state.vBlocksInFlight.begin();
+    size_t place = 0;
+    LOCK(from.cs_vProcessMsg);
+    for (const CNetMessage& message : from.vProcessMsg) {
+        if (requested == state.vBlocksInFlight.end() || !requested->pindex ||
+            message.hdr.GetCommand() != NetMsgType::BLOCK) {
+            return;
+        }
+        const CBlockIndex& index = *requested++->pindex;
+        if (place++ < state.blocksAhead.size()) continue;
+        if (!BlockAhead::HasRoom(message.hdr.nMessageSize)) return;
+        CDataStream payload = message.vRecv;
+        payload.SetVersion(from.nRecvVersion);
+        auto read = [payload = std::move(payload), header = message.hdr](CBlock& block) mutable {
+            if (HasChecksumOf(header, Hash(payload.begin(), payload.end()))) payload >> block;
+        };
+        state.blocksAhead.push_back(
+            BlockAhead::Begin(index, message.hdr.nMessageSize, std::move(read)));
+    }
+}
+
+std::shared_ptr<const CBlock> TakeReadBlock(const CNode& from)
+{
+    std::shared_ptr<BlockAhead> ahead;
+    {
+        LOCK(cs_main);
+        std::deque<std::shared_ptr<BlockAhead>>& blocks = GetNodeState(from.id).blocksAhead;
+        if (blocks.empty()) return nullptr;
+        ahead = std::move(blocks.front());
+        blocks.pop_front();
+    }
+    return ahead ? ahead->Take() : nullptr;
+}
+
+bool HasChecksumOf(const CMessageHeader& header, const uint256& payloadHash)
+{
+    return std::equal(std::begin(header.checksum), std::end(header.checksum), payloadHash.begin());
+}

@@ -1,0 +1,361 @@
+// Transactions, filters and requests for data.
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "chain/chain.h"
+#include "connections/local.h"
+#include "log_capture.h"
+#include "mempool/txmempool.h"
+#include "messages/mixingbroadcast.h"
+#include "messages/orphans.h"
+#include "messages/txrelay.h"
+#include "net/merkleblock.h"
+#include "primitives/payload_class.h"
+#include "support/testpeer.h"
+#include "util/args.h"
+#include "util/time.h"
+#include "validation/disk/blockfiles.h"
+#include "validation/globals.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::SizeIs;
+
+namespace
+{
+// A chain with two coinbases that can be spent.
+class RelayTest : public testing::Test
+{
+protected:
+    RelayTest()
+    {
+        fCheckBlockIndex = false;
+        node.chain.Mine(102);
+        sender = node.Connect();
+        listener = node.Connect({}, true);
+    }
+
+    CTransaction Payment(int height = 1) { return node.chain.Spend(node.chain.Coinbase(height)); }
+    static std::vector<CInv> Items(const std::vector<CTransaction>& txs, int type = MSG_TX)
+    {
+        std::vector<CInv> items;
+        for (const CTransaction& tx : txs) items.emplace_back(type, tx.GetHash());
+        return items;
+    }
+    std::vector<CInv> Announced(TestPeer& peer) { return peer.Receive<std::vector<CInv>>("inv"); }
+
+    TestNode node;
+    std::unique_ptr<TestPeer> sender, listener;
+};
+
+size_t CountOrphans()
+{
+    LOCK(cs_main);
+    return mapOrphanTransactions.size() + mapOrphanTransactionsByPrev.size();
+}
+
+// Spends what nobody has, and pays nobody.
+CTransaction Orphan(uint64_t parent, uint32_t output = 0, size_t padding = 0)
+{
+    CMutableTransaction tx;
+    uint256 hash;
+    memcpy(hash.begin(), &parent, sizeof(parent));
+    tx.vin.emplace_back(hash, output);
+    tx.vin[0].scriptSig = CScript() << std::vector<unsigned char>(padding);
+    return tx;
+}
+}  // namespace
+
+TEST_F(RelayTest, PassesATransactionOn)
+{
+    const CTransaction tx = Payment();
+    sender->Send("inv", Items({tx}));
+    EXPECT_EQ(sender->Receive<std::vector<CInv>>("getdata"), Items({tx}));
+    sender->Send("tx", tx);
+    EXPECT_EQ(Announced(*listener), Items({tx}));
+    listener->Send("getdata", Items({tx}));
+    EXPECT_EQ(listener->Receive<CTransaction>("tx").GetHash(), tx.GetHash());
+    EXPECT_GT(node.NodeOf(*sender)->nLastTXTime, 0);
+    EXPECT_TRUE(mempool.exists(tx.GetHash()));
+
+    listener->Send("inv", Items({tx}));
+    EXPECT_FALSE(listener->TryReceive("getdata"));
+}
+
+TEST_F(RelayTest, AnnouncingAndKeepingATransactionDelaysItBySeconds)
+{
+    const CTransaction tx = Payment();
+    const std::unique_ptr<TestPeer> silent[] = {node.Connect(), node.Connect(), node.Connect()};
+    for (const auto& peer : silent) {
+        peer->Send("inv", Items({tx}));
+        peer->Sync();
+    }
+    EXPECT_EQ(silent[0]->Receive<std::vector<CInv>>("getdata"), Items({tx}));
+    silent[0]->Disconnect();
+    EXPECT_EQ(silent[1]->Receive<std::vector<CInv>>("getdata"), Items({tx}));
+    sender->Send("inv", Items({tx}));
+    sender->Sync();
+    const int64_t start = GetTimeMicros();
+    silent[1]->Send("notfound", Items({tx}));
+    EXPECT_EQ(silent[2]->Receive<std::vector<CInv>>("getdata"), Items({tx}));
+    EXPECT_EQ(sender->Receive<std::vector<CInv>>("getdata"), Items({tx}));
+    EXPECT_LT(GetTimeMicros() - start, 10 * 1000000);
+}
+
+TEST_F(RelayTest, OrphansWaitForTheirParents)
+{
+    const CTransaction parent = Payment();
+    const CTransaction child = node.chain.Spend(parent);
+    const CTransaction grandchild = node.chain.Spend(child);
+    sender->Send("tx", grandchild);
+    sender->Send("tx", child);
+    EXPECT_FALSE(sender->TryReceive("reject"));
+    EXPECT_EQ(CountOrphans(), 4);
+    sender->Send("tx", parent);
+    std::vector<CInv> announced;
+    while (announced.size() < 3) {
+        for (const CInv& inv : Announced(*listener)) announced.push_back(inv);
+    }
+    EXPECT_EQ(announced, Items({parent, child, grandchild}));
+    EXPECT_EQ(CountOrphans(), 0);
+    EXPECT_EQ(node.ScoreOf(*sender), 0);
+}
+
+TEST_F(RelayTest, PunishesWhoeverSentAnInvalidOrphan)
+{
+    const CTransaction parent = Payment();
+    CMutableTransaction invalid(node.chain.Spend(parent));
+    invalid.vin[0].scriptSig = CScript() << OP_1;
+    CMutableTransaction second = invalid;
+    second.nLockTime = 1;
+    const auto other = node.Connect({}, true);
+    other->Send("tx", CTransaction(invalid));
+    other->Send("tx", CTransaction(second));
+    other->Sync();
+    sender->Send("tx", parent);
+    sender->Sync();
+    EXPECT_EQ(node.ScoreOf(*other), 100) << "once";
+    EXPECT_EQ(node.ScoreOf(*sender), 0);
+    EXPECT_EQ(CountOrphans(), 2);
+}
+
+TEST_F(RelayTest, NobodyIsPunishedForBeingABlockAhead)
+{
+    CMutableTransaction locked(Payment());
+    locked.vin[0].scriptSig.clear();
+    locked.vout[0].nUnlockedHeight = 102 + 80642;
+    const CTransaction parent = node.chain.Sign(locked);
+    sender->Send("tx", parent);
+    sender->Send("tx", node.chain.Spend(parent));
+    CDataStream reject = sender->Receive("reject");
+    std::string command, reason;
+    uint8_t code;
+    reject >> command >> code >> reason;
+    EXPECT_EQ(reason, "invalid-txin-locked");
+    sender->Sync();
+    EXPECT_EQ(node.ScoreOf(*sender), 0);
+}
+
+TEST_F(RelayTest, RefusedTransactionsHaveAnotherChanceAfterABlock)
+{
+    const CTransaction tx = Payment();
+    CMutableTransaction dust(tx);
+    dust.vout[0].nValue = 1;
+    const CTransaction refused = node.chain.Sign(dust);
+    sender->Send("tx", refused);
+    CDataStream reject = sender->Receive("reject");
+    std::string command, reason;
+    uint8_t code;
+    uint256 hash;
+    reject >> command >> code >> reason >> hash;
+    EXPECT_EQ(command, "tx");
+    EXPECT_EQ(code, 0x40);
+    EXPECT_EQ(reason, "dust");
+    EXPECT_EQ(hash, refused.GetHash());
+
+    sender->Send("inv", Items({refused}));
+    EXPECT_FALSE(sender->TryReceive("getdata"));
+    node.chain.Mine();
+    const auto other = node.Connect();
+    other->Send("inv", Items({refused}));
+    EXPECT_EQ(other->Receive<std::vector<CInv>>("getdata"), Items({refused}));
+}
+
+TEST_F(RelayTest, SpecialTransactionsOnlyPay)
+{
+    const CTransaction tx = Payment();
+    const auto withPayload = [&](uint32_t payloadClass) {
+        return node.chain.AddPayload(tx, payloadClass);
+    };
+    CMutableTransaction locked(tx);
+    locked.vout[0].nUnlockedHeight = 100000;
+    const struct {
+        CTransaction tx;
+        std::string lockRequest, mixing;
+    } cases[] = {
+        {locked, "quicklock tx is conflicted with locked txout",
+         "mixwell tx is conflicted with locked txout"},
+        {withPayload(PAYLOAD_REGISTER_APP),
+         "quicklock tx is conflicted with app txout (beyond create extend txout)",
+         "mixwell tx is conflicted with app txout"},
+        {withPayload(PAYLOAD_EXTEND_DATA), "", "mixwell tx is conflicted with app txout"},
+        {withPayload(PAYLOAD_PUT_CANDY), "quicklock tx is conflicted with asset txout",
+         "mixwell tx is conflicted with asset txout"},
+    };
+    for (const auto& [special, lockRequest, mixing] : cases) {
+        std::string log = LogOf([&, &special = special] {
+            sender->Send("ix", special);
+            sender->Sync();
+        });
+        if (lockRequest.empty()) {
+            EXPECT_THAT(log, HasSubstr("ProcessTxLockRequest -- accepted"));
+        } else {
+            EXPECT_THAT(log, HasSubstr("ProcessMessages(ix, "));
+            EXPECT_THAT(log, HasSubstr(lockRequest + "\n"));
+        }
+        CUmbrixBroadcastTx record;
+        record.tx = special;
+        log = LogOf([&] {
+            sender->Send("ubtx", record);
+            sender->Sync();
+        });
+        EXPECT_THAT(log, HasSubstr(mixing + "\n"));
+    }
+    EXPECT_EQ(node.ScoreOf(*sender), 0);
+}
+
+TEST_F(RelayTest, ANodeForBlocksTakesTransactionsFromFriendsOnly)
+{
+    fRelayTxes = false;
+    sender->Send("inv", Items({Payment()}));
+    EXPECT_FALSE(sender->TryReceive("getdata"));
+    sender->Send("tx", Payment());
+    sender->Sync();
+    EXPECT_EQ(mempool.size(), 0);
+    listener->Send("tx", Payment());
+    listener->Sync();
+    EXPECT_EQ(mempool.size(), 1);
+    fRelayTxes = true;
+}
+
+TEST_F(RelayTest, RelaysAgainForFriends)
+{
+    const CTransaction tx = Payment();
+    ASSERT_TRUE(node.chain.Send(tx));
+    const std::string log = LogOf([&] {
+        listener->Send("tx", tx);
+        listener->Sync();
+    });
+    EXPECT_THAT(log, HasSubstr("Force relaying tx " + tx.GetHash().ToString()));
+}
+
+TEST_F(RelayTest, AFilterChoosesWhatAPeerHears)
+{
+    const CTransaction first = Payment(1), second = Payment(2);
+    CBloomFilter filter(10, 0.000001, 5, BLOOM_UPDATE_NONE);
+    filter.insert(second.GetHash());
+    listener->Send("filterload", filter);
+    listener->Sync();
+    sender->Send("tx", first);
+    sender->Send("tx", second);
+    EXPECT_EQ(Announced(*listener), Items({second}));
+
+    listener->Send("mempool");
+    EXPECT_EQ(Announced(*listener), Items({second}));
+    listener->Send("filteradd",
+                   std::vector<unsigned char>(first.GetHash().begin(), first.GetHash().end()));
+    listener->Send("mempool");
+    EXPECT_THAT(Announced(*listener), SizeIs(2));
+
+    node.chain.Mine(1, {first, second});
+    const uint256 tip = chainActive.Tip()->GetBlockHash();
+    listener->Send("filterload", filter);
+    listener->Send("getdata", std::vector{CInv(MSG_FILTERED_BLOCK, tip)});
+    auto merkleBlock = listener->Receive<CMerkleBlock>("merkleblock");
+    std::vector<uint256> matches;
+    EXPECT_EQ(merkleBlock.partialTree.ExtractMatches(matches),
+              merkleBlock.blockHeader.hashMerkleRoot);
+    EXPECT_THAT(matches, ElementsAre(second.GetHash()));
+    EXPECT_EQ(listener->Receive<CTransaction>("tx").GetHash(), second.GetHash());
+
+    listener->Send("filterclear");
+    listener->Send("getdata", std::vector{CInv(MSG_FILTERED_BLOCK, tip)});
+    listener->Receive("merkleblock");
+    for (int i = 0; i < 3; ++i) listener->Receive("tx");
+}
+
+TEST_F(RelayTest, ServesOneBlockAtATime)
+{
+    std::vector<CInv> items;
+    for (int height = 1; height <= 3; ++height) {
+        items.emplace_back(MSG_BLOCK, chainActive[height]->GetBlockHash());
+    }
+    items.insert(items.begin() + 1, CInv(MSG_BLOCK, uint256S("7")));  // passed over
+    items.emplace_back(MSG_TX, uint256S("7"));
+    {
+        const CNodeRef remote = node.NodeOf(*sender);
+        LOCK(cs_main);
+        remote->hashContinue = items[2].hash;
+    }
+    sender->Send("getdata", items);
+    for (const int i : {0, 2, 3}) {
+        EXPECT_EQ(sender->Receive<CBlock>("block").GetHash(), items[i].hash);
+    }
+    EXPECT_EQ(sender->Receive<std::vector<CInv>>("notfound"), std::vector{items.back()});
+    EXPECT_THAT(Announced(*sender),
+                ElementsAre(CInv(MSG_BLOCK, chainActive.Tip()->GetBlockHash())));
+}
+
+TEST_F(RelayTest, ADamagedBlockFileDoesNotStopTheNode)
+{
+    const CInv first(MSG_BLOCK, chainActive[1]->GetBlockHash());
+    const CInv second(MSG_BLOCK, chainActive[2]->GetBlockHash());
+    {
+        const FilePtr file = OpenBlockFile({0, chainActive[1]->nBlockFilePos + 40});
+        std::fputs("damaged", file.get());
+    }
+    const std::string log = LogOf([&] {
+        sender->Send("getdata", std::vector{first, second});
+        EXPECT_EQ(sender->Receive<CBlock>("block").GetHash(), second.hash);
+    });
+    EXPECT_THAT(log, HasSubstr("cannot load block " + first.hash.ToString() + " from disk"));
+    std::filesystem::remove(GetBlockPosFilename({0, 0}, "blk"));
+    sender->Send("getdata", std::vector{first, second});
+    EXPECT_FALSE(sender->TryReceive("block"));
+}
+
+TEST_F(RelayTest, SideBranchesAreServedForAMonth)
+{
+    const CBlockIndex* side = node.chain.MineOn(chainActive.Tip()->pprev, 1);
+    node.chain.Mine(2);
+    const std::vector items{CInv(MSG_BLOCK, side->GetBlockHash())};
+    const std::string log = LogOf([&] {
+        sender->Send("getdata", items);
+        EXPECT_FALSE(sender->TryReceive("block")) << "nobody checked its scripts";
+    });
+    EXPECT_THAT(log, HasSubstr("ignoring request from peer="));
+}
+
+TEST(OrphansTest, AreBoundedAndIndexed)
+{
+    LOCK(cs_main);
+    const CTransaction first = Orphan(7), second = Orphan(7, 1);
+    EXPECT_TRUE(AddOrphanTx(first, 1));
+    EXPECT_FALSE(AddOrphanTx(first, 2));
+    EXPECT_TRUE(AddOrphanTx(second, 2));
+    ASSERT_EQ(mapOrphanTransactionsByPrev.size(), 1);
+    EXPECT_THAT(mapOrphanTransactionsByPrev.begin()->second, SizeIs(2));
+    EraseOrphansFor(1);
+    EXPECT_THAT(mapOrphanTransactionsByPrev.begin()->second, ElementsAre(second.GetHash()));
+    EraseOrphansFor(2);
+    EXPECT_TRUE(mapOrphanTransactionsByPrev.empty());
+
+    const size_t padding = 5000 - Orphan(1, 0, 1000).GetTotalSize() + 1000;
+    EXPECT_TRUE(AddOrphanTx(Orphan(1, 0, padding), 1));
+    EXPECT_FALSE(AddOrphanTx(Orphan(2, 0, padding + 1), 1));
+    for (uint64_t parent = 100; parent < 200; ++parent) AddOrphanTx(Orphan(parent), 1);
+    EXPECT_EQ(LimitOrphanTxSize(100), 1);
+    EXPECT_EQ(LimitOrphanTxSize(0), 100);
+    EXPECT_TRUE(mapOrphanTransactionsByPrev.empty());
+}
