@@ -1,8 +1,8 @@
 // Questions whose answers grow with the chain, as they come by RPC.
-#include "app/payload/payload.h"
 #include "assets.h"
 #include "keys/address.h"
 #include "mempool/txmempool.h"
+#include "payload/payload.h"
 #include "rpc/json/rows.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"

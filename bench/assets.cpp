@@ -1,9 +1,9 @@
 #include "assets.h"
 
-#include "app/payload/names.h"
-#include "app/payload/payload.h"
 #include "consensus/chainrules.h"
 #include "keys/address.h"
+#include "payload/names.h"
+#include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "script/standard.h"
 #include "support/testchain.h"

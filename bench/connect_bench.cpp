@@ -1,4 +1,3 @@
-#include "app/payload/payload.h"
 #include "assets.h"
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
@@ -7,6 +6,7 @@
 #include "crypto/hash.h"
 #include "keys/address.h"
 #include "mempool/txmempool.h"
+#include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "script/standard.h"
 #include "signatures.h"

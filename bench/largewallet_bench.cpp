@@ -1,12 +1,12 @@
 // What a shop's wallet does all day. Each figure is for a wallet and for one four times as large:
 // where the answer stays the same, the second takes at most 1.3 times as long, else 4.5 times.
-#include "app/payload/names.h"
-#include "app/payload/payload.h"
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/chainrules.h"
 #include "keys/address.h"
 #include "masternode/sync.h"
+#include "payload/names.h"
+#include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "rpc/json/rows.h"
 #include "rpc/protocol.h"

@@ -1,9 +1,9 @@
 #include "app/permissions.h"
 
-#include "app/payload/limits.h"
-#include "app/payload/payload.h"
-#include "app/payload/records.h"
 #include "app/queries.h"
+#include "payload/limits.h"
+#include "payload/payload.h"
+#include "payload/records.h"
 #include "primitives/payload_class.h"
 #include "primitives/transaction.h"
 #include "storage/indexrecords.h"

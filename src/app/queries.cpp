@@ -1,9 +1,9 @@
 #include "app/queries.h"
 
 #include "app/chainhooks.h"
-#include "app/payload/payload.h"
 #include "consensus/chainparams.h"
 #include "mempool/txmempool.h"
+#include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "primitives/transaction.h"
 #include "storage/blocktreedb.h"

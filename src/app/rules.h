@@ -6,8 +6,8 @@
 // is the kind of transaction that the reason begins with.
 #pragma once
 
-#include "app/payload/payload.h"
 #include "app/txcheck.h"
+#include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "primitives/transaction.h"
 #include "storage/indexrecords.h"

@@ -1,12 +1,12 @@
 // The rules for registering applications, for their authorities and for the data posted under them.
 
-#include "app/payload/limits.h"
-#include "app/payload/names.h"
 #include "app/permissions.h"
 #include "app/queries.h"
 #include "app/rules.h"
 #include "consensus/sporks.h"
 #include "keys/address.h"
+#include "payload/limits.h"
+#include "payload/names.h"
 #include "storage/blocktreedb.h"
 #include "storage/outputs.h"
 

@@ -1,10 +1,10 @@
 // The rules for issuing assets, adding to them, passing them on and destroying them.
 
-#include "app/payload/limits.h"
-#include "app/payload/names.h"
 #include "app/queries.h"
 #include "app/rules.h"
 #include "consensus/chainrules.h"
+#include "payload/limits.h"
+#include "payload/names.h"
 #include "storage/outputs.h"
 #include "util/tinyformat.h"
 

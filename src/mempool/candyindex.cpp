@@ -1,7 +1,7 @@
-#include "app/payload/payload.h"
 #include "consensus/chainrules.h"
 #include "mempool/entry.h"
 #include "mempool/indexmaps.h"
+#include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "storage/coins.h"
 #include "storage/outputs.h"

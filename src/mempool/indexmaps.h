@@ -1,9 +1,9 @@
 // Where the pool's indexes keep their records. Only for the files that implement them.
 #pragma once
 
-#include "app/payload/payload.h"
 #include "mempool/addressdelta.h"
 #include "mempool/poolindexes.h"
+#include "payload/payload.h"
 #include "storage/indexrecords.h"
 
 #include <map>

@@ -1,5 +1,5 @@
 // The application and asset indexes of CBlockTreeDB.
-#include "app/payload/names.h"
+#include "payload/names.h"
 #include "storage/blocktreedb.h"
 #include "storage/indexkeys.h"
 

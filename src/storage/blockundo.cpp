@@ -3,7 +3,7 @@
 #include <utility>
 #include <vector>
 
-#include "app/payload/names.h"
+#include "payload/names.h"
 #include "storage/blocktreedb.h"
 #include "storage/indexkeys.h"
 #include "util/log.h"

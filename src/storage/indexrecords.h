@@ -12,9 +12,9 @@
 #include <string>
 #include <type_traits>
 
-#include "app/payload/kinds.h"
-#include "app/payload/records.h"
 #include "chain/blockfileinfo.h"
+#include "payload/kinds.h"
+#include "payload/records.h"
 #include "primitives/amount.h"
 #include "primitives/script.h"
 #include "primitives/transaction.h"

@@ -1,8 +1,8 @@
 #include "validation/block_records.h"
 
-#include "app/payload/payload.h"
 #include "chain/blockindex.h"
 #include "crypto/hash.h"
+#include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "primitives/transaction.h"
 #include "storage/blocktreedb.h"

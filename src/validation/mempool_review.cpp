@@ -2,7 +2,6 @@
 
 #include "app/candy/totals.h"
 #include "app/candyqueries.h"
-#include "app/payload/payload.h"
 #include "app/queries.h"
 #include "app/txcheck.h"
 #include "chain/chain.h"
@@ -10,6 +9,7 @@
 #include "consensus/heights.h"
 #include "consensus/validation_state.h"
 #include "mempool/txmempool.h"
+#include "payload/payload.h"
 #include "primitives/block.h"
 #include "primitives/payload_class.h"
 #include "storage/blocktreedb.h"

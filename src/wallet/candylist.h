@@ -1,7 +1,7 @@
 // The candy that the wallet's addresses can still claim, for the windows and for commands.
 #pragma once
 
-#include "app/payload/records.h"
+#include "payload/records.h"
 
 #include <cstddef>
 #include <mutex>

@@ -1,7 +1,7 @@
 #include "wallet/outputs.h"
 
-#include "app/payload/payload.h"
 #include "keys/address.h"
+#include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "primitives/transaction.h"
 #include "script/standard.h"

@@ -1,5 +1,5 @@
 // The payload of an output, as any transaction from the network can carry it.
-#include "app/payload/payload.h"
+#include "payload/payload.h"
 
 #include <cstdlib>
 

@@ -1,9 +1,9 @@
 #include "qt/dialogs/payloadform.h"
 
-#include "app/payload/limits.h"
 #include "app/queries.h"
 #include "chain/chain.h"
 #include "masternode/sync.h"
+#include "payload/limits.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodel.h"
 #include "qt/util/assettext.h"

@@ -1,7 +1,7 @@
 #include "qt/models/addresstablemodel.h"
 
-#include "app/payload/lookalikes.h"
 #include "keys/address.h"
+#include "payload/lookalikes.h"
 #include "qt/models/walletmodel.h"
 #include "qt/util/guiutil.h"
 #include "qt/util/outsidetext.h"

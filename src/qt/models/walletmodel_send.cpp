@@ -1,8 +1,5 @@
 #include "qt/models/walletmodel.h"
 
-#include "app/payload/limits.h"
-#include "app/payload/names.h"
-#include "app/payload/payload.h"
 #include "app/queries.h"
 #include "chain/chain.h"
 #include "chain/syncstate.h"
@@ -10,6 +7,9 @@
 #include "consensus/limits.h"
 #include "consensus/sporks.h"
 #include "keys/address.h"
+#include "payload/limits.h"
+#include "payload/names.h"
+#include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "qt/models/walletmodeltransaction.h"
 #include "quicklock/quicklock.h"

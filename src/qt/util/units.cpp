@@ -1,8 +1,8 @@
 #include "qt/util/units.h"
 
-#include "app/payload/limits.h"
 #include "consensus/chainparams.h"
 #include "consensus/chainparamsbase.h"
+#include "payload/limits.h"
 
 #include <QSettings>
 #include <QStringList>

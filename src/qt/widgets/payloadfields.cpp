@@ -1,6 +1,6 @@
 #include "qt/widgets/payloadfields.h"
 
-#include "app/payload/limits.h"
+#include "payload/limits.h"
 #include "qt/util/forms.h"
 #include "qt/util/guiutil.h"
 #include "qt/widgets/customslider.h"

@@ -1,10 +1,10 @@
 #include "rpc/json/txjson.h"
 
-#include "app/payload/payload.h"
 #include "app/queries.h"
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "keys/address.h"
+#include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "rpc/json/rows.h"
 #include "rpc/util.h"

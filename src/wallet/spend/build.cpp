@@ -1,7 +1,5 @@
 #include "wallet/spend/build.h"
 
-#include "app/payload/names.h"
-#include "app/payload/payload.h"
 #include "chain/chain.h"
 #include "chain/syncstate.h"
 #include "consensus/blockspacing.h"
@@ -13,6 +11,8 @@
 #include "mempool/policy.h"
 #include "mempool/settings.h"
 #include "mempool/txmempool.h"
+#include "payload/names.h"
+#include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "primitives/txorder.h"
 #include "script/sighash.h"

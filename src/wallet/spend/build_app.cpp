@@ -1,7 +1,7 @@
-#include "app/payload/payload.h"
 #include "app/queries.h"
 #include "chain/chain.h"
 #include "keys/address.h"
+#include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "script/standard.h"
 #include "storage/indexrecords.h"

@@ -2,8 +2,8 @@
 
 #include "app/candy/totals.h"
 #include "app/candyqueries.h"
-#include "app/payload/limits.h"
 #include "chain/chain.h"
+#include "payload/limits.h"
 #include "util/log.h"
 #include "wallet/candylist.h"
 #include "wallet/wallet.h"

@@ -4,8 +4,8 @@
 // The caller holds cs_main and the wallet's lock from those checks to SendPayload.
 #pragma once
 
-#include "app/payload/records.h"
 #include "keys/address.h"
+#include "payload/records.h"
 #include "primitives/amount.h"
 #include "primitives/payload_class.h"
 #include "storage/indexrecords.h"

@@ -1,10 +1,10 @@
 #include "app_chain.h"
 
-#include "app/payload/names.h"
 #include "consensus/chainrules.h"
 #include "consensus/validation_state.h"
 #include "keys/address.h"
 #include "mempool/txmempool.h"
+#include "payload/names.h"
 #include "script/sign.h"
 #include "script/standard.h"
 #include "storage/coins.h"

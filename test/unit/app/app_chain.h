@@ -1,9 +1,9 @@
 #pragma once
 
-#include "app/payload/payload.h"
 #include "app/txcheck.h"
 #include "chain/chain.h"
 #include "keys/key.h"
+#include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "primitives/transaction.h"
 #include "storage/indexrecords.h"

@@ -1,10 +1,10 @@
-#include "app/payload/names.h"
 #include "app/queries.h"
 #include "app_chain.h"
 #include "consensus/chainrules.h"
 #include "consensus/validation_state.h"
 #include "mempool/settings.h"
 #include "mempool/txmempool.h"
+#include "payload/names.h"
 #include "storage/coins.h"
 #include "validation/globals.h"
 

@@ -1,8 +1,8 @@
-#include "app/payload/names.h"
-#include "app/payload/payload.h"
 #include "consensus/chainrules.h"
 #include "keys/address.h"
 #include "mempool/rbf.h"
+#include "payload/names.h"
+#include "payload/payload.h"
 #include "pool_fixture.h"
 #include "primitives/payload_class.h"
 

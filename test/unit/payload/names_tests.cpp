@@ -1,4 +1,4 @@
-#include "app/payload/names.h"
+#include "payload/names.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
-#include "app/payload/payload.h"
+#include "payload/payload.h"
 
 #include <gtest/gtest.h>
 
 #include "app.pb.h"
-#include "app/payload/names.h"
+#include "payload/names.h"
 #include "primitives/payload_class.h"
 #include "serialize/streams.h"
 #include "util/version.h"

@@ -1,9 +1,9 @@
 // Requests and votes from peers, honest and not.
 #include "fixture.h"
 
-#include "app/payload/payload.h"
 #include "masternode/rules.h"
 #include "mempool/txmempool.h"
+#include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "support/sporks.h"
 

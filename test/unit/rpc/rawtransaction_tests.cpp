@@ -1,12 +1,12 @@
 #include <gmock/gmock.h>
 
-#include "app/payload/payload.h"
 #include "chain/chain.h"
 #include "chain_commands.h"
 #include "connections/net.h"
 #include "keys/address.h"
 #include "keys/key.h"
 #include "mempool/txmempool.h"
+#include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "rpc/json/txjson.h"
 #include "rpc/util.h"

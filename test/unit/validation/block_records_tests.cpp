@@ -1,11 +1,11 @@
 #include "validation/block_records.h"
 
-#include "app/payload/names.h"
-#include "app/payload/payload.h"
 #include "consensus/heights.h"
 #include "ecc_environment.h"
 #include "keys/address.h"
 #include "keys/pubkey.h"
+#include "payload/names.h"
+#include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "script/standard.h"
 #include "storage/outputs.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/payload/names.h"
-#include "app/payload/payload.h"
+#include "payload/names.h"
+#include "payload/payload.h"
 #include "primitives/payload_class.h"
 
 #include <string>

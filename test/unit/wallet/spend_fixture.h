@@ -2,12 +2,12 @@
 
 #include "wallet_fixture.h"
 
-#include "app/payload/names.h"
-#include "app/payload/payload.h"
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
 #include "masternode/sync.h"
+#include "payload/names.h"
+#include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "util/random.h"
 #include "validation/activate.h"

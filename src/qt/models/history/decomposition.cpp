@@ -2,10 +2,10 @@
 
 #include "qt/models/history/transactionrecord.h"
 
-#include "app/payload/payload.h"
 #include "app/queries.h"
 #include "consensus/chainrules.h"
 #include "keys/address.h"
+#include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "script/standard.h"
 #include "storage/indexrecords.h"

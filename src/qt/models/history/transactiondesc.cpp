@@ -1,11 +1,11 @@
 #include "qt/models/history/transactiondesc.h"
 
-#include "app/payload/limits.h"
 #include "chain/chain.h"
 #include "consensus/chainrules.h"
 #include "consensus/heights.h"
 #include "keys/address.h"
 #include "mempool/locktime.h"
+#include "payload/limits.h"
 #include "primitives/payload_class.h"
 #include "qt/payments/certificates.h"
 #include "qt/payments/paymentrequestplus.h"

@@ -1,7 +1,7 @@
 // The rows of the wallet's history, and how a transaction becomes them.
 #pragma once
 
-#include "app/payload/records.h"
+#include "payload/records.h"
 #include "primitives/amount.h"
 #include "util/uint256.h"
 

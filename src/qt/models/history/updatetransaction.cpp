@@ -1,8 +1,8 @@
 #include "qt/models/history/updatetransaction.h"
 
-#include "app/payload/limits.h"
 #include "app/queries.h"
 #include "chain/chain.h"
+#include "payload/limits.h"
 #include "storage/indexrecords.h"
 #include "util/log.h"
 #include "util/threads.h"

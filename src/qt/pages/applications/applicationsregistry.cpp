@@ -1,10 +1,10 @@
 #include "qt/pages/applications/applicationsregistry.h"
 
-#include "app/payload/limits.h"
-#include "app/payload/names.h"
-#include "app/payload/payload.h"
 #include "app/queries.h"
 #include "consensus/deployment.h"
+#include "payload/limits.h"
+#include "payload/names.h"
+#include "payload/payload.h"
 #include "qt/util/forms.h"
 #include "qt/util/guiutil.h"
 #include "qt/widgets/buttons.h"

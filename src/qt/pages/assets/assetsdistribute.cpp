@@ -1,8 +1,8 @@
 #include "qt/pages/assets/assetsdistribute.h"
 
-#include "app/payload/limits.h"
-#include "app/payload/names.h"
 #include "app/queries.h"
+#include "payload/limits.h"
+#include "payload/names.h"
 #include "qt/pages/history/customdoublevalidator.h"
 #include "qt/util/forms.h"
 #include "qt/util/guiutil.h"

@@ -1,9 +1,9 @@
 // What the asset form checks before an issue or an addition, in the order in which it refuses.
 #include "qt/pages/assets/assetsdistribute.h"
 
-#include "app/payload/limits.h"
-#include "app/payload/names.h"
 #include "app/queries.h"
+#include "payload/limits.h"
+#include "payload/names.h"
 #include "qt/util/guiutil.h"
 #include "qt/widgets/assetnamebox.h"
 #include "qt/widgets/customslider.h"

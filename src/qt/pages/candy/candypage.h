@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/payload/records.h"
+#include "payload/records.h"
 #include "qt/dialogs/payloadform.h"
 #include "qt/models/walletmodel.h"
 #include "qt/util/nodebridge.h"

@@ -1,7 +1,7 @@
 // The tab on which the administrator of an asset puts candy out.
 #include "qt/pages/candy/candypage.h"
 
-#include "app/payload/limits.h"
+#include "payload/limits.h"
 #include "qt/util/forms.h"
 #include "qt/util/messagebox.h"
 #include "qt/widgets/assetnamebox.h"

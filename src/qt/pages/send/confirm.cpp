@@ -1,6 +1,6 @@
 #include "qt/pages/send/confirm.h"
 
-#include "app/payload/limits.h"
+#include "payload/limits.h"
 #include "qt/util/assettext.h"
 #include "qt/util/guiutil.h"
 #include "qt/util/outsidetext.h"

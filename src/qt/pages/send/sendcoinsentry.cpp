@@ -1,6 +1,6 @@
 #include "qt/pages/send/sendcoinsentry.h"
 
-#include "app/payload/limits.h"
+#include "payload/limits.h"
 #include "qt/dialogs/addressbookpage.h"
 #include "qt/models/addresstablemodel.h"
 #include "qt/models/optionsmodel.h"

@@ -1,11 +1,11 @@
 // Granting and revoking the authorities of an application, and posting data under them.
-#include "app/payload/limits.h"
-#include "app/payload/payload.h"
 #include "app/permissions.h"
 #include "app/queries.h"
 #include "chain/chain.h"
 #include "consensus/sporks.h"
 #include "keys/address.h"
+#include "payload/limits.h"
+#include "payload/payload.h"
 #include "rpc/commands/app/app_common.h"
 #include "rpc/commands/app/wallet_payload.h"
 #include "rpc/commands/wallet/common.h"

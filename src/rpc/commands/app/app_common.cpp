@@ -1,10 +1,10 @@
 #include "rpc/commands/app/app_common.h"
 
-#include "app/payload/limits.h"
-#include "app/payload/names.h"
 #include "app/queries.h"
 #include "chain/chain.h"
 #include "keys/address.h"
+#include "payload/limits.h"
+#include "payload/names.h"
 #include "rpc/json/rows.h"
 #include "rpc/protocol.h"
 #include "rpc/util.h"

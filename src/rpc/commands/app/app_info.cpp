@@ -1,11 +1,11 @@
 // What is known about applications: their records, the data posted to them, their transactions and
 // authorities.
 #include "app/chainhooks.h"
-#include "app/payload/limits.h"
-#include "app/payload/payload.h"
 #include "app/queries.h"
 #include "chain/chain.h"
 #include "consensus/sporks.h"
+#include "payload/limits.h"
+#include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "rpc/commands/app/app_common.h"
 #include "rpc/protocol.h"

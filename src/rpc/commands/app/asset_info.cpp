@@ -1,11 +1,11 @@
 // What is known about assets: their records, transactions and holders.
 #include "app/candyqueries.h"
 #include "app/chainhooks.h"
-#include "app/payload/decimals.h"
-#include "app/payload/payload.h"
 #include "app/queries.h"
 #include "chain/chain.h"
 #include "consensus/chainrules.h"
+#include "payload/decimals.h"
+#include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "rpc/commands/app/app_common.h"
 #include "rpc/protocol.h"

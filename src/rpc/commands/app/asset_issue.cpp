@@ -1,8 +1,8 @@
 // Issuing assets and adding to them.
-#include "app/payload/limits.h"
-#include "app/payload/names.h"
 #include "app/queries.h"
 #include "chain/chain.h"
+#include "payload/limits.h"
+#include "payload/names.h"
 #include "rpc/commands/app/app_common.h"
 #include "rpc/commands/app/wallet_payload.h"
 #include "rpc/commands/wallet/common.h"

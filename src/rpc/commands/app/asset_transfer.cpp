@@ -1,8 +1,8 @@
 // Passing units of assets on and destroying them.
-#include "app/payload/limits.h"
 #include "chain/chain.h"
 #include "consensus/chainrules.h"
 #include "keys/address.h"
+#include "payload/limits.h"
 #include "primitives/payload_class.h"
 #include "rpc/commands/app/app_common.h"
 #include "rpc/commands/app/wallet_payload.h"

@@ -1,6 +1,6 @@
 // What the wallet has of assets.
-#include "app/payload/payload.h"
 #include "chain/chain.h"
+#include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "rpc/commands/app/app_common.h"
 #include "rpc/commands/wallet/common.h"

@@ -1,8 +1,8 @@
 // What the outputs of one transaction say about applications, assets and candy.
-#include "app/payload/payload.h"
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/chainrules.h"
+#include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "rpc/commands/app/app_common.h"
 #include "rpc/json/txjson.h"

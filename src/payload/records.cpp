@@ -1,4 +1,4 @@
-#include "app/payload/records.h"
+#include "payload/records.h"
 
 #include "crypto/hash.h"
 

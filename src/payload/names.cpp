@@ -1,7 +1,7 @@
-#include "app/payload/names.h"
+#include "payload/names.h"
 
-#include "app/payload/limits.h"
-#include "app/payload/lookalikes.h"
+#include "payload/limits.h"
+#include "payload/lookalikes.h"
 
 #include <algorithm>
 #include <string_view>

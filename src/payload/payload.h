@@ -17,7 +17,7 @@
 #include <variant>
 #include <vector>
 
-#include "app/payload/records.h"
+#include "payload/records.h"
 
 inline constexpr uint16_t g_nAppHeaderVersion = 1;
 inline constexpr uint16_t g_nAppDataVersion = 1;

@@ -1,4 +1,4 @@
-#include "app/payload/payload.h"
+#include "payload/payload.h"
 
 #include <algorithm>
 #include <concepts>

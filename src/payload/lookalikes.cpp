@@ -1,4 +1,4 @@
-#include "app/payload/lookalikes.h"
+#include "payload/lookalikes.h"
 
 #include <algorithm>
 

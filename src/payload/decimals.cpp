@@ -1,4 +1,4 @@
-#include "app/payload/decimals.h"
+#include "payload/decimals.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,4 +1,4 @@
-#include "app/payload/kinds.h"
+#include "payload/kinds.h"
 
 PayloadKind GetPayloadKind(PayloadClass payloadClass)
 {
