@@ -1,5 +1,5 @@
-#include "app/candy/balances.h"
-#include "app/candy/totals.h"
+#include "assets/candy/balances.h"
+#include "assets/candy/totals.h"
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/chainrules.h"

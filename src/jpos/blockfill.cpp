@@ -1,6 +1,6 @@
 #include "jpos/blockfill.h"
 
-#include "app/txcheck.h"
+#include "assets/txcheck.h"
 #include "consensus/validation_state.h"
 #include "mempool/locktime.h"
 #include "mempool/policy.h"

@@ -5,7 +5,7 @@
 #include <optional>
 #include <set>
 
-#include "app/txcheck.h"
+#include "assets/txcheck.h"
 #include "chain/chain.h"
 #include "connections/local.h"
 #include "consensus/validation_state.h"

@@ -1,6 +1,6 @@
 // Files that are merely out of reach must not pass for damaged or missing ones: the user would be
 // told to salvage his wallet or to rebuild the databases for hours.
-#include "app/candy/files.h"
+#include "assets/candy/files.h"
 #include "node/steps.h"
 #include "util/log.h"
 #include "util/options.h"

@@ -1,7 +1,7 @@
 // What begins to work once chain state and wallet are loaded: the import of blocks, the user's
 // commands, mixing and transaction locks.
-#include "app/candy/totals.h"
-#include "app/candy/writer.h"
+#include "assets/candy/totals.h"
+#include "assets/candy/writer.h"
 #include "chain/chain.h"
 #include "governance/spork.h"
 #include "mixwell/client.h"

@@ -1,7 +1,7 @@
 // What happens when a candidate has all its votes.
 #include "quicklock/quicklock.h"
 
-#include "app/permissions.h"
+#include "assets/permissions.h"
 #include "consensus/chainparams.h"
 #include "mempool/txmempool.h"
 #include "util/log.h"

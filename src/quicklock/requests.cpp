@@ -1,7 +1,7 @@
 // How a request becomes a candidate, and what the pool's verdict makes of it.
 #include "quicklock/quicklock.h"
 
-#include "app/permissions.h"
+#include "assets/permissions.h"
 #include "chain/chain.h"
 #include "messages/txrelay.h"
 #include "util/log.h"

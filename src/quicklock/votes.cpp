@@ -1,7 +1,7 @@
 // The votes that this node casts, and those that its peers bring.
 #include "quicklock/quicklock.h"
 
-#include "app/permissions.h"
+#include "assets/permissions.h"
 #include "chain/chain.h"
 #include "connections/net.h"
 #include "masternode/list.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/candy/changes.h"
+#include "assets/candy/changes.h"
 #include "keys/destination.h"
 #include "primitives/amount.h"
 #include "storage/outputs.h"

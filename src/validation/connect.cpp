@@ -1,7 +1,7 @@
 #include "validation/connect.h"
 
-#include "app/chainhooks.h"
-#include "app/txcheck.h"
+#include "assets/chainhooks.h"
+#include "assets/txcheck.h"
 #include "chain/chain.h"
 #include "chain/syncstate.h"
 #include "consensus/chainparams.h"

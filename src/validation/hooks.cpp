@@ -1,5 +1,5 @@
 // Validation's answers to the rules and queries of applications.
-#include "app/chainhooks.h"
+#include "assets/chainhooks.h"
 #include "chain/blockindex.h"
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"

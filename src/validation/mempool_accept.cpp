@@ -1,6 +1,6 @@
 #include "validation/mempool_accept.h"
 
-#include "app/txcheck.h"
+#include "assets/txcheck.h"
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/chainrules.h"

@@ -1,9 +1,9 @@
 #include "validation/mempool_review.h"
 
-#include "app/candy/totals.h"
-#include "app/candyqueries.h"
-#include "app/queries.h"
-#include "app/txcheck.h"
+#include "assets/candy/totals.h"
+#include "assets/candyqueries.h"
+#include "assets/queries.h"
+#include "assets/txcheck.h"
 #include "chain/chain.h"
 #include "consensus/chainrules.h"
 #include "consensus/heights.h"

@@ -22,7 +22,7 @@ bool CheckTransaction(const CTransaction& tx, CValidationState& state, CTxSrcTyp
 // Whether the locks of all outputs have an allowed length in a block of that height. A lock gets
 // shorter while its transaction waits.
 bool HasValidLocks(const CTransaction& tx, int height);
-// A transaction that spends units of an asset has an asset output; the rules of app/ count them.
+// A transaction that spends units of an asset has an asset output; the rules of assets/ count them.
 bool CheckAssetTxInputAndOutput(const CTransaction& tx, CValidationState& state,
                                 const CCoinsViewCache& view);
 bool ContextualCheckTransaction(const CTransaction& tx, CValidationState& state,

@@ -1,9 +1,9 @@
 #include "wallet/candylist.h"
 
-#include "app/candy/balances.h"
-#include "app/candy/totals.h"
-#include "app/candyqueries.h"
-#include "app/queries.h"
+#include "assets/candy/balances.h"
+#include "assets/candy/totals.h"
+#include "assets/candyqueries.h"
+#include "assets/queries.h"
 #include "chain/chain.h"
 #include "chain/syncstate.h"
 #include "payload/limits.h"

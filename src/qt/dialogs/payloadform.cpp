@@ -1,6 +1,6 @@
 #include "qt/dialogs/payloadform.h"
 
-#include "app/queries.h"
+#include "assets/queries.h"
 #include "chain/chain.h"
 #include "masternode/sync.h"
 #include "payload/limits.h"

@@ -1,6 +1,6 @@
 #include "qt/models/walletmodel.h"
 
-#include "app/queries.h"
+#include "assets/queries.h"
 #include "chain/chain.h"
 #include "chain/syncstate.h"
 #include "connections/net.h"

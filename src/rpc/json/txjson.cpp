@@ -1,6 +1,6 @@
 #include "rpc/json/txjson.h"
 
-#include "app/queries.h"
+#include "assets/queries.h"
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "keys/address.h"

@@ -1,9 +1,9 @@
 #include "validation/disk/candy_restore.h"
 
-#include "app/candy/archive.h"
-#include "app/candy/balances.h"
-#include "app/candy/totals.h"
-#include "app/candy/writer.h"
+#include "assets/candy/archive.h"
+#include "assets/candy/balances.h"
+#include "assets/candy/totals.h"
+#include "assets/candy/writer.h"
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"

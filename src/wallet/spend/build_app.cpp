@@ -1,4 +1,4 @@
-#include "app/queries.h"
+#include "assets/queries.h"
 #include "chain/chain.h"
 #include "keys/address.h"
 #include "payload/payload.h"

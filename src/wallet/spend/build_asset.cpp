@@ -1,4 +1,4 @@
-#include "app/queries.h"
+#include "assets/queries.h"
 #include "chain/chain.h"
 #include "consensus/chainrules.h"
 #include "keys/address.h"

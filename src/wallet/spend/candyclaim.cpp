@@ -1,7 +1,7 @@
 #include "wallet/spend/candyclaim.h"
 
-#include "app/candy/totals.h"
-#include "app/candyqueries.h"
+#include "assets/candy/totals.h"
+#include "assets/candyqueries.h"
 #include "chain/chain.h"
 #include "payload/limits.h"
 #include "util/log.h"

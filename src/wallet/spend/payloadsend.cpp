@@ -1,7 +1,7 @@
 #include "wallet/spend/payloadsend.h"
 
-#include "app/candyqueries.h"
-#include "app/queries.h"
+#include "assets/candyqueries.h"
+#include "assets/queries.h"
 #include "chain/chain.h"
 #include "connections/net.h"
 #include "consensus/chainrules.h"

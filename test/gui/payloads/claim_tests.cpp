@@ -1,6 +1,6 @@
 #include "gui/payloads/payloadtest.h"
 
-#include "app/candyqueries.h"
+#include "assets/candyqueries.h"
 #include "chain/chain.h"
 #include "gui/othernode.h"
 #include "mempool/txmempool.h"

@@ -2,7 +2,7 @@
 
 #include "qt/models/history/transactionrecord.h"
 
-#include "app/queries.h"
+#include "assets/queries.h"
 #include "consensus/chainrules.h"
 #include "keys/address.h"
 #include "payload/payload.h"

@@ -1,6 +1,6 @@
 #include "qt/models/history/updatetransaction.h"
 
-#include "app/queries.h"
+#include "assets/queries.h"
 #include "chain/chain.h"
 #include "payload/limits.h"
 #include "storage/indexrecords.h"

@@ -1,6 +1,6 @@
 #include "qt/pages/applications/applicationsregistry.h"
 
-#include "app/queries.h"
+#include "assets/queries.h"
 #include "consensus/deployment.h"
 #include "payload/limits.h"
 #include "payload/names.h"

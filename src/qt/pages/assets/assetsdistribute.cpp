@@ -1,6 +1,6 @@
 #include "qt/pages/assets/assetsdistribute.h"
 
-#include "app/queries.h"
+#include "assets/queries.h"
 #include "payload/limits.h"
 #include "payload/names.h"
 #include "qt/pages/history/customdoublevalidator.h"

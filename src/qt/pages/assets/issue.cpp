@@ -1,7 +1,7 @@
 // What the asset form checks before an issue or an addition, in the order in which it refuses.
 #include "qt/pages/assets/assetsdistribute.h"
 
-#include "app/queries.h"
+#include "assets/queries.h"
 #include "payload/limits.h"
 #include "payload/names.h"
 #include "qt/util/guiutil.h"

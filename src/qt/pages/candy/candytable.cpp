@@ -1,7 +1,7 @@
 // The list of candy that the wallet can claim, page by page.
 #include "qt/pages/candy/candypage.h"
 
-#include "app/candyqueries.h"
+#include "assets/candyqueries.h"
 #include "chain/chain.h"
 #include "qt/util/assettext.h"
 #include "qt/util/forms.h"

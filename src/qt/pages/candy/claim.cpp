@@ -1,8 +1,8 @@
 // A claim of candy, from its button to the worker's result.
 #include "qt/pages/candy/candypage.h"
 
-#include "app/candyqueries.h"
-#include "app/queries.h"
+#include "assets/candyqueries.h"
+#include "assets/queries.h"
 #include "chain/chain.h"
 #include "messages/blocksync.h"
 #include "qt/pages/candy/getcandyworker.h"

@@ -1,6 +1,6 @@
 #include "qt/pages/receive/assetlist.h"
 
-#include "app/queries.h"
+#include "assets/queries.h"
 #include "masternode/sync.h"
 #include "storage/indexrecords.h"
 #include "util/log.h"

@@ -1,6 +1,6 @@
 #include "qt/pages/send/paidasset.h"
 
-#include "app/queries.h"
+#include "assets/queries.h"
 #include "qt/util/units.h"
 #include "storage/indexrecords.h"
 #include "util/log.h"

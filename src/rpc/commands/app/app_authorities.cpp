@@ -1,6 +1,6 @@
 // Granting and revoking the authorities of an application, and posting data under them.
-#include "app/permissions.h"
-#include "app/queries.h"
+#include "assets/permissions.h"
+#include "assets/queries.h"
 #include "chain/chain.h"
 #include "consensus/sporks.h"
 #include "keys/address.h"

@@ -1,6 +1,6 @@
 #include "rpc/commands/app/app_common.h"
 
-#include "app/queries.h"
+#include "assets/queries.h"
 #include "chain/chain.h"
 #include "keys/address.h"
 #include "payload/limits.h"

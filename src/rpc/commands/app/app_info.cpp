@@ -1,7 +1,7 @@
 // What is known about applications: their records, the data posted to them, their transactions and
 // authorities.
-#include "app/chainhooks.h"
-#include "app/queries.h"
+#include "assets/chainhooks.h"
+#include "assets/queries.h"
 #include "chain/chain.h"
 #include "consensus/sporks.h"
 #include "payload/limits.h"

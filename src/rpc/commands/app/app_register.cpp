@@ -1,5 +1,5 @@
 // Registering applications.
-#include "app/queries.h"
+#include "assets/queries.h"
 #include "chain/chain.h"
 #include "consensus/sporks.h"
 #include "keys/address.h"

@@ -1,7 +1,7 @@
 // What is known about assets: their records, transactions and holders.
-#include "app/candyqueries.h"
-#include "app/chainhooks.h"
-#include "app/queries.h"
+#include "assets/candyqueries.h"
+#include "assets/chainhooks.h"
+#include "assets/queries.h"
 #include "chain/chain.h"
 #include "consensus/chainrules.h"
 #include "payload/decimals.h"

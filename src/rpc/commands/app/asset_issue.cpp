@@ -1,5 +1,5 @@
 // Issuing assets and adding to them.
-#include "app/queries.h"
+#include "assets/queries.h"
 #include "chain/chain.h"
 #include "payload/limits.h"
 #include "payload/names.h"

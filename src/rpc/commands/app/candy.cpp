@@ -1,5 +1,5 @@
 // Putting candy aside and claiming it.
-#include "app/candyqueries.h"
+#include "assets/candyqueries.h"
 #include "chain/chain.h"
 #include "keys/address.h"
 #include "payload/limits.h"

@@ -1,8 +1,8 @@
 // What is known about candy: the coins that shares depend on, what was claimed and what can be; and
 // the reset of what addresses hold.
-#include "app/candy/archive.h"
-#include "app/candy/totals.h"
-#include "app/candyqueries.h"
+#include "assets/candy/archive.h"
+#include "assets/candy/totals.h"
+#include "assets/candyqueries.h"
 #include "chain/chain.h"
 #include "consensus/validation_state.h"
 #include "rpc/commands/app/app_common.h"

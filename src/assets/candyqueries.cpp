@@ -1,4 +1,4 @@
-#include "app/candyqueries.h"
+#include "assets/candyqueries.h"
 
 #include "consensus/blockspacing.h"
 #include "consensus/chainrules.h"

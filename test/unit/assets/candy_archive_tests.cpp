@@ -1,11 +1,11 @@
-#include "app/candy/archive.h"
+#include "assets/candy/archive.h"
 
 #include <zip.h>
 
 #include <fstream>
 
-#include "app/candy/balances.h"
-#include "app/candy/writer.h"
+#include "assets/candy/balances.h"
+#include "assets/candy/writer.h"
 #include "candy_chain.h"
 #include "consensus/heights.h"
 #include "consensus/validation_state.h"

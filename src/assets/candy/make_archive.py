@@ -12,7 +12,7 @@ DATE = (2020, 1, 1, 0, 0, 0)  # the same archive from the same source
 
 
 def record(name, fields):
-    """The layouts are those of app/candy/files.h."""
+    """The layouts are those of assets/candy/files.h."""
     if name == "detail.dat":
         return struct.pack("<iiqq?7x", *map(int, fields))
     address, amount = fields

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/txcheck.h"
+#include "assets/txcheck.h"
 #include "chain/chain.h"
 #include "keys/key.h"
 #include "payload/payload.h"

@@ -1,4 +1,4 @@
-#include "app/candy/archive.h"
+#include "assets/candy/archive.h"
 #include "util/log.h"
 #include "util/paths.h"
 

@@ -1,5 +1,5 @@
-#include "app/queries.h"
 #include "app_chain.h"
+#include "assets/queries.h"
 #include "storage/blocktreedb.h"
 
 #include <map>

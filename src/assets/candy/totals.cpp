@@ -1,6 +1,6 @@
-#include "app/candy/totals.h"
+#include "assets/candy/totals.h"
 
-#include "app/candy/balances.h"
+#include "assets/candy/balances.h"
 #include "chain/chain.h"
 #include "consensus/blockspacing.h"
 #include "consensus/heights.h"

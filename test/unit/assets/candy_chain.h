@@ -1,9 +1,9 @@
 #pragma once
 
-#include "app/candy/changes.h"
-#include "app/candy/files.h"
-#include "app/candy/totals.h"
-#include "app/chainhooks.h"
+#include "assets/candy/changes.h"
+#include "assets/candy/files.h"
+#include "assets/candy/totals.h"
+#include "assets/chainhooks.h"
 #include "consensus/chainparams.h"
 #include "consensus/chainrules.h"
 #include "keys/address.h"

@@ -1,8 +1,8 @@
 // The rules for registering applications, for their authorities and for the data posted under them.
 
-#include "app/permissions.h"
-#include "app/queries.h"
-#include "app/rules.h"
+#include "assets/permissions.h"
+#include "assets/queries.h"
+#include "assets/rules.h"
 #include "consensus/sporks.h"
 #include "keys/address.h"
 #include "payload/limits.h"

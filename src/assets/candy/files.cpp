@@ -1,4 +1,4 @@
-#include "app/candy/files.h"
+#include "assets/candy/files.h"
 
 #include "consensus/heights.h"
 #include "util/paths.h"

@@ -6,7 +6,7 @@
 // is the kind of transaction that the reason begins with.
 #pragma once
 
-#include "app/txcheck.h"
+#include "assets/txcheck.h"
 #include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "primitives/transaction.h"

@@ -1,7 +1,7 @@
-#include "app/txcheck.h"
+#include "assets/txcheck.h"
 
-#include "app/chainhooks.h"
-#include "app/rules.h"
+#include "assets/chainhooks.h"
+#include "assets/rules.h"
 #include "chain/syncstate.h"
 #include "consensus/chainrules.h"
 #include "consensus/validation_state.h"

@@ -1,5 +1,5 @@
-#include "app/candy/writer.h"
-#include "app/chainhooks.h"
+#include "assets/candy/writer.h"
+#include "assets/chainhooks.h"
 #include "candy_chain.h"
 #include "support/fulldisk.h"
 #include "util/ui_interface.h"

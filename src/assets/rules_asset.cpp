@@ -1,7 +1,7 @@
 // The rules for issuing assets, adding to them, passing them on and destroying them.
 
-#include "app/queries.h"
-#include "app/rules.h"
+#include "assets/queries.h"
+#include "assets/rules.h"
 #include "consensus/chainrules.h"
 #include "payload/limits.h"
 #include "payload/names.h"

@@ -1,6 +1,6 @@
-#include "app/candyqueries.h"
-#include "app/queries.h"
 #include "app_chain.h"
+#include "assets/candyqueries.h"
+#include "assets/queries.h"
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"

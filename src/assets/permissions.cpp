@@ -1,6 +1,6 @@
-#include "app/permissions.h"
+#include "assets/permissions.h"
 
-#include "app/queries.h"
+#include "assets/queries.h"
 #include "payload/limits.h"
 #include "payload/payload.h"
 #include "payload/records.h"

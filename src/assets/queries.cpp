@@ -1,6 +1,6 @@
-#include "app/queries.h"
+#include "assets/queries.h"
 
-#include "app/chainhooks.h"
+#include "assets/chainhooks.h"
 #include "consensus/chainparams.h"
 #include "mempool/txmempool.h"
 #include "payload/payload.h"

@@ -1,5 +1,5 @@
-#include "app/queries.h"
 #include "app_chain.h"
+#include "assets/queries.h"
 #include "consensus/chainrules.h"
 #include "consensus/validation_state.h"
 #include "mempool/settings.h"

@@ -1,5 +1,5 @@
-#include "app/candy/balances.h"
-#include "app/chainhooks.h"
+#include "assets/candy/balances.h"
+#include "assets/chainhooks.h"
 #include "candy_chain.h"
 #include "log_capture.h"
 

@@ -3,7 +3,7 @@
 // file is simply written anew, and nobody waits for them.
 #pragma once
 
-#include "app/candy/files.h"
+#include "assets/candy/files.h"
 
 #include <memory>
 #include <vector>

@@ -1,9 +1,9 @@
 // The rules for putting candy aside and for claiming it.
 
-#include "app/candy/changes.h"
-#include "app/candy/totals.h"
-#include "app/candyqueries.h"
-#include "app/rules.h"
+#include "assets/candy/changes.h"
+#include "assets/candy/totals.h"
+#include "assets/candyqueries.h"
+#include "assets/rules.h"
 #include "consensus/chainrules.h"
 #include "consensus/validation_state.h"
 #include "keys/address.h"

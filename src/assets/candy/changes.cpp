@@ -1,7 +1,7 @@
-#include "app/candy/changes.h"
+#include "assets/candy/changes.h"
 
-#include "app/candy/balances.h"
-#include "app/candy/totals.h"
+#include "assets/candy/balances.h"
+#include "assets/candy/totals.h"
 #include "consensus/chainrules.h"
 #include "storage/blocktreedb.h"
 #include "storage/blockundo.h"

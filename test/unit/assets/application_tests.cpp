@@ -1,6 +1,6 @@
-#include "app/permissions.h"
-#include "app/queries.h"
 #include "app_chain.h"
+#include "assets/permissions.h"
+#include "assets/queries.h"
 #include "consensus/chainrules.h"
 #include "keys/address.h"
 #include "masternode/sync.h"

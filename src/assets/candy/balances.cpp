@@ -1,4 +1,4 @@
-#include "app/candy/balances.h"
+#include "assets/candy/balances.h"
 
 #include "storage/blocktreedb.h"
 #include "storage/blockundo.h"
