@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <limits>
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "net/addrdb.h"
 #include "util/log.h"
 #include "util/options.h"

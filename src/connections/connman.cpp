@@ -1,5 +1,5 @@
 // The life of the connection manager, its message thread and its address book.
-#include "connections/net.h"
+#include "connections/connman.h"
 
 #include <cassert>
 

@@ -8,9 +8,9 @@
 #include <cerrno>
 
 #include "chain/syncstate.h"
+#include "connections/connman.h"
 #include "connections/eviction.h"
 #include "connections/local.h"
-#include "connections/net.h"
 #include "util/log.h"
 #include "util/process.h"
 #include "util/translation.h"

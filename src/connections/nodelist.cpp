@@ -1,7 +1,7 @@
 // Questions about the connected peers.
 #include <algorithm>
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "util/log.h"
 #include "util/ui_interface.h"
 

@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "connections/connman.h"
 #include "connections/local.h"
-#include "connections/net.h"
 #include "connections/servicehooks.h"
 #include "consensus/chainparams.h"
 #include "net/addrman.h"

@@ -3,7 +3,7 @@
 #include <deque>
 #include <map>
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "connections/servicehooks.h"
 #include "primitives/transaction.h"
 #include "util/time.h"

@@ -6,7 +6,7 @@
 #include <cerrno>
 #include <cstring>
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/chainparams.h"
 #include "crypto/hash.h"
 #include "util/endian.h"

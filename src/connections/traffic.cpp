@@ -1,5 +1,5 @@
 // Counting traffic, and what may be sent in a day.
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/limits.h"
 #include "util/log.h"
 #include "util/time.h"

@@ -1,6 +1,6 @@
 // The three messages of governance, and the announcements and requests that lead to two of them.
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "governance/manager.h"
 #include "governance/record.h"
 #include "masternode/list.h"

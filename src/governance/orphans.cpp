@@ -1,6 +1,6 @@
 // Votes that came before their object, and objects that came before their masternode.
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "governance/manager.h"
 #include "governance/record.h"
 #include "masternode/list.h"

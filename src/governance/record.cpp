@@ -1,6 +1,6 @@
 #include "governance/record.h"
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "masternode/sync.h"
 #include "primitives/transaction.h"
 #include "util/log.h"

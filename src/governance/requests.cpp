@@ -1,5 +1,5 @@
 // Answering a peer that synchronises, and asking peers for objects and their votes.
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/chainparams.h"
 #include "governance/manager.h"
 #include "governance/record.h"

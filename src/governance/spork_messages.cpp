@@ -2,7 +2,7 @@
 #include "governance/spork.h"
 
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/chainparams.h"
 #include "crypto/hash.h"
 #include "jpos/selection.h"

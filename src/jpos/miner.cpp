@@ -1,7 +1,7 @@
 #include "jpos/miner.h"
 
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "crypto/x11/x11.h"

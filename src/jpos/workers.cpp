@@ -1,7 +1,7 @@
 #include "jpos/workers.h"
 
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/chainparams.h"
 #include "masternode/sync.h"
 #include "primitives/block.h"

@@ -1,7 +1,7 @@
 #include "masternode/broadcast.h"
 
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/blockspacing.h"
 #include "consensus/chainparams.h"
 #include "keys/address.h"

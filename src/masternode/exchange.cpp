@@ -3,7 +3,7 @@
 #include "masternode/list.h"
 
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "keys/message_signer.h"
 #include "masternode/local.h"
 #include "masternode/mixinghooks.h"

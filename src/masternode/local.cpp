@@ -1,8 +1,8 @@
 #include "masternode/local.h"
 
 #include "chain/chain.h"
+#include "connections/connman.h"
 #include "connections/local.h"
-#include "connections/net.h"
 #include "consensus/blockspacing.h"
 #include "consensus/chainparams.h"
 #include "keys/message_signer.h"

@@ -1,7 +1,7 @@
 #include "masternode/ping.h"
 
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "crypto/hash.h"
 #include "masternode/list.h"
 #include "masternode/sync.h"

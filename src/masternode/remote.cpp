@@ -1,6 +1,6 @@
 #include "masternode/remote.h"
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "masternode/broadcast.h"
 #include "masternode/list.h"
 #include "primitives/transaction.h"

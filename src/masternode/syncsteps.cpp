@@ -1,5 +1,5 @@
 // The synchronisation's work with the peers: whom it asks for what, and when a stage is over.
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "masternode/governancehooks.h"
 #include "masternode/list.h"
 #include "masternode/local.h"

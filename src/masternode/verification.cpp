@@ -1,7 +1,7 @@
 #include "masternode/verification.h"
 
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "crypto/hash.h"
 #include "keys/message_signer.h"
 #include "masternode/list.h"

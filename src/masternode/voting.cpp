@@ -1,6 +1,6 @@
 // Payment votes on the network: checking those of peers, serving them, and casting our own.
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/heights.h"
 #include "keys/message_signer.h"
 #include "masternode/list.h"

@@ -4,7 +4,7 @@
 #include <limits>
 #include <span>
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "crypto/hash.h"
 #include "keys/message_signer.h"
 #include "keys/pubkey.h"

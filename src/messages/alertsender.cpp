@@ -1,7 +1,7 @@
 // Signing alerts, and sending one from a running node.
 #include <cstdio>
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/chainparams.h"
 #include "consensus/deployment.h"
 #include "keys/address.h"

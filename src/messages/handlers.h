@@ -6,7 +6,7 @@
 #include <memory>
 #include <string>
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "serialize/streams.h"
 
 class CBlock;

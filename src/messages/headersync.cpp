@@ -4,7 +4,7 @@
 #include <limits>
 
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/heights.h"
 #include "messages/blocksync.h"
 #include "messages/peerstate.h"

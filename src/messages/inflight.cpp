@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "messages/blocksync.h"

@@ -1,6 +1,6 @@
 #include "messages/payloads.h"
 
-#include "connections/net.h"
+#include "connections/connman.h"
 
 void PushReject(CNode* pnode, CConnman& connman, int nVersion, const std::string& strCommand,
                 uint8_t nCode, const std::string& strReason)

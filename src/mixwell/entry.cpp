@@ -1,5 +1,5 @@
 // What the wallet puts into a session, and what it signs.
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/validation_state.h"
 #include "messages/mixingbroadcast.h"
 #include "mixwell/client.h"

@@ -1,5 +1,5 @@
 // The masternode joins the entries, publishes the result, and charges collaterals.
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
 #include "masternode/local.h"

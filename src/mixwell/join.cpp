@@ -1,6 +1,6 @@
 // The client gets a seat in a session: in one that is announced, or in a new one.
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "masternode/list.h"
 #include "mixwell/client.h"
 #include "util/log.h"

@@ -1,6 +1,6 @@
 #include "mixwell/records.h"
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "keys/message_signer.h"
 #include "masternode/local.h"
 #include "net/timedata.h"

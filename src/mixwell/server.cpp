@@ -1,6 +1,6 @@
 #include "mixwell/server.h"
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
 #include "masternode/list.h"

@@ -1,6 +1,6 @@
 #include "mixwell/service.h"
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "masternode/sync.h"
 #include "messages/extensions.h"
 #include "messages/mixingbroadcast.h"

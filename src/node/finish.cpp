@@ -1,6 +1,6 @@
 // The last look before the node goes on the network, and what it begins with once it is up.
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/chainparams.h"
 #include "jpos/miner.h"
 #include "jpos/producer.h"

@@ -1,6 +1,6 @@
 #include "node/maintenance.h"
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/heights.h"
 #include "masternode/governancehooks.h"
 #include "masternode/list.h"

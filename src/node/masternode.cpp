@@ -3,7 +3,7 @@
 #include "node/masternode.h"
 
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "governance/manager.h"
 #include "keys/address.h"
 #include "keys/message_signer.h"

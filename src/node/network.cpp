@@ -1,7 +1,7 @@
 // The connection manager: its settings and sockets first, its threads when everything else is up.
 #include "chain/chain.h"
+#include "connections/connman.h"
 #include "connections/local.h"
-#include "connections/net.h"
 #include "connections/torcontrol.h"
 #include "connections/upnp.h"
 #include "messages/peerlogic.h"

@@ -3,7 +3,7 @@
 
 #include "assets/permissions.h"
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "masternode/list.h"
 #include "masternode/local.h"
 #include "masternode/sync.h"

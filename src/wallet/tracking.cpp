@@ -1,7 +1,7 @@
 #include "wallet/wallet.h"
 
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/validation_state.h"
 #include "mempool/txmempool.h"
 #include "messages/lockrequests.h"

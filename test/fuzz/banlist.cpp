@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <ios>
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "net/banentry.h"
 #include "net/netbase.h"
 #include "serialize/streams.h"

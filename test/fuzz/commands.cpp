@@ -6,7 +6,7 @@
 #include <set>
 #include <sstream>
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "rpc/server.h"
 #include "synced_node.h"
 #include "validation/signals.h"

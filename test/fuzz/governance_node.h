@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "governance/manager.h"
 #include "keys/key.h"
 #include "masternode/list.h"

@@ -3,7 +3,7 @@
 #include <cstdlib>
 
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "masternode/list.h"
 #include "masternode/sync.h"
 #include "node.h"

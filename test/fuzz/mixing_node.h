@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/heights.h"
 #include "keys/key.h"
 #include "loopback.h"

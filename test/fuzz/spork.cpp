@@ -2,7 +2,7 @@
 // every id, value and time gets past the signature.
 #include "governance/spork.h"
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/heights.h"
 #include "keys/key.h"
 #include "keys/pubkey.h"

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "jpos/assembler.h"
 #include "jpos/miner.h"
 #include "keys/key.h"

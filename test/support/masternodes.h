@@ -1,7 +1,7 @@
 // Masternodes for tests: collaterals among the coins of a TestChain, their keys, and true messages.
 #pragma once
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "keys/key.h"
 #include "masternode/list.h"
 #include "masternode/sync.h"

@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "serialize/streams.h"
 #include "support/testchain.h"
 #include "util/scheduler.h"

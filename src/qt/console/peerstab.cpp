@@ -1,6 +1,6 @@
 #include "qt/console/peerstab.h"
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "qt/console/peerdetails.h"
 #include "qt/models/bantablemodel.h"
 #include "qt/models/peertablemodel.h"

@@ -1,6 +1,6 @@
 #include "qt/models/bantablemodel.h"
 
-#include "connections/net.h"
+#include "connections/connman.h"
 
 #include <QDateTime>
 #include <QLocale>

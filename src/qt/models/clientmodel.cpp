@@ -1,8 +1,8 @@
 #include "qt/models/clientmodel.h"
 
 #include "chain/chain.h"
+#include "connections/connman.h"
 #include "connections/local.h"
-#include "connections/net.h"
 #include "consensus/chainparams.h"
 #include "consensus/checkpoints.h"
 #include "consensus/heights.h"

@@ -1,7 +1,7 @@
 #include "qt/models/peertablemodel.h"
 
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "qt/util/guiutil.h"
 #include "util/sync.h"
 

@@ -3,7 +3,7 @@
 #include "assets/queries.h"
 #include "chain/chain.h"
 #include "chain/syncstate.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/limits.h"
 #include "consensus/sporks.h"
 #include "keys/address.h"

@@ -3,7 +3,7 @@
 #include "assets/candyqueries.h"
 #include "assets/queries.h"
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/chainrules.h"
 #include "mempool/txmempool.h"
 #include "payload/limits.h"

@@ -1,6 +1,6 @@
 #include "gui/send/sendtest.h"
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "keys/message_signer.h"
 #include "masternode/list.h"
 #include "quicklock/quicklock.h"

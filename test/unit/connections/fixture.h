@@ -13,7 +13,7 @@
 #include <thread>
 #include <vector>
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/chainparams.h"
 #include "consensus/chainparamsbase.h"
 #include "support/tempdir.h"

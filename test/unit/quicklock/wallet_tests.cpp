@@ -1,7 +1,7 @@
 // The wallet's own requests.
 #include "unit/wallet/spend_fixture.h"
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "mempool/txmempool.h"
 #include "quicklock/quicklock.h"
 #include "script/sign.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "chain_commands.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "http_client.h"
 #include "support/ports.h"
 #include "util/args.h"

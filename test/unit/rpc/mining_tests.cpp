@@ -1,6 +1,6 @@
 #include "chain/chain.h"
 #include "chain_commands.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "script/hex_text.h"
 #include "serialize/streams.h"
 #include "util/args.h"

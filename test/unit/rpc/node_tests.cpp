@@ -2,7 +2,7 @@
 
 #include "chain_commands.h"
 #include "connected_commands.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "keys/address.h"
 #include "keys/key.h"
 #include "keys/message_signer.h"

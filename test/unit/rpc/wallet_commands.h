@@ -2,7 +2,7 @@
 
 #include "chain/chain.h"
 #include "chain_commands.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "keys/address.h"
 #include "masternode/sync.h"
 #include "script/standard.h"

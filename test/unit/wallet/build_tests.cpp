@@ -1,6 +1,6 @@
 #include "spend_fixture.h"
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/heights.h"
 #include "consensus/sporks.h"
 #include "mempool/settings.h"

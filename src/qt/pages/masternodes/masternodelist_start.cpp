@@ -1,5 +1,5 @@
 // Starting the user's masternodes from their page.
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "masternode/list.h"
 #include "masternode/queue.h"
 #include "masternode/sync.h"

@@ -1,6 +1,6 @@
 #include "qt/pages/overview/mixingpanel.h"
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "masternode/sync.h"
 #include "mixwell/client.h"
 #include "qt/dialogs/helpmessagedialog.h"

@@ -1,6 +1,6 @@
 // The command "gobject", and its subcommands that make and publish governance objects.
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "governance/manager.h"
 #include "governance/proposal.h"
 #include "masternode/list.h"

@@ -1,6 +1,6 @@
 // The operator's command: this node's masternode, those of masternode.conf, and who is paid.
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "keys/address.h"
 #include "masternode/config.h"
 #include "masternode/list.h"

@@ -1,5 +1,5 @@
 // The commands that switch mixing and show its session.
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "mixwell/client.h"
 #include "mixwell/server.h"
 #include "rpc/commands/node/connman.h"

@@ -1,6 +1,6 @@
 // Work for outside miners: the template of the next block, and the block that they made of it.
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "consensus/limits.h"

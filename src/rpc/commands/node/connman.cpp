@@ -1,6 +1,6 @@
 #include "rpc/commands/node/connman.h"
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "rpc/protocol.h"
 
 CConnman& EnsureConnman()

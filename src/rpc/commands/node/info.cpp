@@ -1,6 +1,6 @@
 // A summary of the node and its wallet.
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/chainparams.h"
 #include "mempool/settings.h"
 #include "net/timedata.h"

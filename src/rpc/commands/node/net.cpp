@@ -1,7 +1,7 @@
 // The peer-to-peer side of the node: who is connected, who shall be, and who may not.
 #include "chain/chain.h"
+#include "connections/connman.h"
 #include "connections/local.h"
-#include "connections/net.h"
 #include "mempool/settings.h"
 #include "messages/peerstate.h"
 #include "net/timedata.h"

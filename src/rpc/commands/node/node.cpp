@@ -1,6 +1,6 @@
 // Settings of the node that change while it runs.
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/chainparams.h"
 #include "governance/spork.h"
 #include "masternode/sync.h"

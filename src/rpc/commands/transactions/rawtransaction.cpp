@@ -1,6 +1,6 @@
 // Transactions as hex: finding, reading, making and sending them.
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
 #include "keys/address.h"

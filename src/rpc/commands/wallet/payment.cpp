@@ -1,7 +1,7 @@
 #include "rpc/commands/wallet/payment.h"
 
 #include "chain/chain.h"
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "quicklock/quicklock.h"
 #include "rpc/commands/node/connman.h"
 #include "rpc/protocol.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "connections/net.h"
+#include "connections/connman.h"
 #include "keys/address.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodel.h"
