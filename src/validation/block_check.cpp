@@ -13,7 +13,7 @@
 #include "primitives/merkle.h"
 #include "util/log.h"
 #include "util/time.h"
-#include "validation/chainrules.h"
+#include "validation/criticalblock.h"
 #include "validation/globals.h"
 #include "validation/inputs.h"
 #include "validation/jpos_check.h"

@@ -25,7 +25,6 @@
 #include "validation/balance_changes.h"
 #include "validation/block_check.h"
 #include "validation/block_records.h"
-#include "validation/chainrules.h"
 #include "validation/checkqueue.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"

@@ -5,7 +5,7 @@
 #include "consensus/heights.h"
 #include "consensus/subsidy.h"
 #include "primitives/transaction.h"
-#include "validation/chainrules.h"
+#include "validation/criticalblock.h"
 #include "validation/lookups.h"
 #include "validation/relayfee.h"
 #include "validation/tip.h"

@@ -149,3 +149,26 @@ bool GetAddressUnspent(const uint160& addressHash, int type,
     return pblocktree->ReadAddressUnspentIndex(addressHash, type, outputs) ||
            LogPrintError("unable to get txids for address");
 }
+
+int GetTxHeight(const uint256& txid, uint256* blockHash)
+{
+    {
+        LOCK(cs_main);
+        // The coins answer without a look at the disk, but only while an output is unspent.
+        const CCoins* coins = pcoinsTip->AccessCoins(txid);
+        if (const CBlockIndex* index = coins ? chainActive[coins->nHeight] : nullptr) {
+            if (blockHash) *blockHash = index->GetBlockHash();
+            return index->nHeight;
+        }
+    }
+    CTransaction tx;
+    uint256 hash;
+    if (!GetTransaction(txid, tx, Params().GetConsensus(), hash, true) || hash.IsNull()) {
+        return g_nChainHeight + 1;
+    }
+    LOCK(cs_main);
+    const CBlockIndex* index = LookupBlockIndex(hash);
+    if (!index) return g_nChainHeight + 1;
+    if (blockHash) *blockHash = hash;
+    return index->nHeight;
+}

@@ -40,6 +40,9 @@ bool GetUTXOCoins(const COutPoint& outpoint, CCoins& coins);
 int GetUTXOHeight(const COutPoint& outpoint);
 int GetUTXOConfirmations(const COutPoint& outpoint);
 
+// The height of a transaction in the chain, else that of the next block.
+int GetTxHeight(const uint256& txid, uint256* blockHash = nullptr);
+
 // Height -1 means the tip.
 bool GetBlockHash(uint256& hash, int height = -1);
 

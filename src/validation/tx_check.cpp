@@ -9,8 +9,8 @@
 #include "primitives/payload_class.h"
 #include "storage/coins.h"
 #include "util/log.h"
-#include "validation/chainrules.h"
 #include "validation/globals.h"
+#include "validation/lookups.h"
 
 #include <algorithm>
 #include <iterator>

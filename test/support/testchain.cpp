@@ -22,7 +22,7 @@
 #include "util/ui_interface.h"
 #include "validation/accept.h"
 #include "validation/blocksignature.h"
-#include "validation/chainrules.h"
+#include "validation/criticalblock.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/load.h"
 #include "validation/globals.h"
@@ -123,7 +123,7 @@ CBlock TestChain::MakeBlock(const std::vector<CTransaction>& txs, const CBlockIn
     const Consensus::Params& params = Params().GetConsensus();
     if (!prev) prev = chainActive.Tip();
     const int height = prev->nHeight + 1;
-    if (height == g_nCriticalHeight) return CreateCriticalBlock(prev);
+    if (height == g_nCriticalHeight) return GetCriticalBlock(prev);
     const bool produced = height >= g_nStartJPOSHeight;
 
     CMutableTransaction coinbase;

@@ -11,7 +11,7 @@
 #include "util/paths.h"
 #include "util/translation.h"
 #include "util/version.h"
-#include "validation/chainrules.h"
+#include "validation/criticalblock.h"
 #include "validation/disk/flush.h"
 #include "validation/disk/freeplaces.h"
 #include "validation/disk/record.h"

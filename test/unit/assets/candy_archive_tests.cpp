@@ -239,7 +239,7 @@ TEST_F(CandyForkTest, TheCarriedArchiveFitsTheMainNetwork)
 {
     // Long enough, and old enough, to have no deployments.
     CBlockIndex* prev = MakeChain(g_nCriticalHeight - 1, 5000, 1'000'000'000);
-    const CBlock fork = CreateCriticalBlock(prev);
+    const CBlock fork = GetCriticalBlock(prev);
     CBlockIndex* index = AddToBlockIndex(fork, fork.GetHash());
     CBlockIndexBatch batch(*pblocktree, fork.GetHash(), index->nHeight, prev->GetBlockHash());
     PutChangeInfoToList(

@@ -10,7 +10,6 @@
 #include "storage/blockundo.h"
 #include "support/heights.h"
 #include "support/syntheticchain.h"
-#include "validation/chainrules.h"
 
 #include <map>
 #include <string>

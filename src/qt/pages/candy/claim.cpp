@@ -7,7 +7,7 @@
 #include "messages/blocksync.h"
 #include "qt/pages/candy/getcandyworker.h"
 #include "util/log.h"
-#include "validation/chainrules.h"
+#include "validation/lookups.h"
 #include "wallet/spend/candyclaim.h"
 
 #include <QMessageBox>

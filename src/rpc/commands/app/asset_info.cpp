@@ -12,7 +12,7 @@
 #include "rpc/server.h"
 #include "rpc/util.h"
 #include "storage/outputs.h"
-#include "validation/chainrules.h"
+#include "validation/lookups.h"
 
 #include <map>
 #include <stdexcept>

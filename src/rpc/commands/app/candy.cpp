@@ -12,7 +12,7 @@
 #include "rpc/util.h"
 #include "util/log.h"
 #include "util/tinyformat.h"
-#include "validation/chainrules.h"
+#include "validation/lookups.h"
 #include "wallet/spend/candyclaim.h"
 #include "wallet/wallet.h"
 

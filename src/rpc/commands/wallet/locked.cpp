@@ -9,7 +9,6 @@
 #include "rpc/server.h"
 #include "rpc/util.h"
 #include "script/standard.h"
-#include "validation/chainrules.h"
 #include "validation/lookups.h"
 #include "wallet/wallet.h"
 

@@ -9,7 +9,7 @@
 #include "script/standard.h"
 #include "util/money.h"
 #include "util/tinyformat.h"
-#include "validation/chainrules.h"
+#include "validation/lookups.h"
 #include "validation/tx_check.h"
 #include "wallet/servicehooks.h"
 #include "wallet/wallet.h"

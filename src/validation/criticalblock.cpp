@@ -1,4 +1,4 @@
-#include "validation/chainrules.h"
+#include "validation/criticalblock.h"
 
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
@@ -12,7 +12,7 @@
 
 static constexpr uint32_t CRITICAL_BITS = 0x1e0ffff0;
 
-static CBlock CreateCriticalBlock(const CBlockIndex* prev, bool masternodesUpgraded)
+static CBlock GetCriticalBlock(const CBlockIndex* prev, bool masternodesUpgraded)
 {
     if (!prev) return CBlock();
     return CreateCriticalBlock(
@@ -20,16 +20,16 @@ static CBlock CreateCriticalBlock(const CBlockIndex* prev, bool masternodesUpgra
         prev->nTime + Params().GetConsensus().nJposBlockSpacing, CRITICAL_BITS);
 }
 
-CBlock CreateCriticalBlock(const CBlockIndex* prev)
+CBlock GetCriticalBlock(const CBlockIndex* prev)
 {
-    return CreateCriticalBlock(prev, false);
+    return GetCriticalBlock(prev, false);
 }
 
 // The version depends on what the masternode list said when the block was made.
 static bool IsCriticalBlock(const uint256& hash, const CBlockIndex* prev)
 {
-    return hash == CreateCriticalBlock(prev, false).GetHash() ||
-           hash == CreateCriticalBlock(prev, true).GetHash();
+    return hash == GetCriticalBlock(prev, false).GetHash() ||
+           hash == GetCriticalBlock(prev, true).GetHash();
 }
 
 bool CheckCriticalBlock(const CBlockHeader& header)
@@ -43,27 +43,4 @@ bool CheckCriticalBlock(const CBlockIndex& index)
 {
     return index.nHeight == g_nCriticalHeight && index.pprev &&
            IsCriticalBlock(index.GetBlockHash(), index.pprev);
-}
-
-int GetTxHeight(const uint256& txid, uint256* blockHash)
-{
-    {
-        LOCK(cs_main);
-        // The coins answer without a look at the disk, but only while an output is unspent.
-        const CCoins* coins = pcoinsTip->AccessCoins(txid);
-        if (const CBlockIndex* index = coins ? chainActive[coins->nHeight] : nullptr) {
-            if (blockHash) *blockHash = index->GetBlockHash();
-            return index->nHeight;
-        }
-    }
-    CTransaction tx;
-    uint256 hash;
-    if (!GetTransaction(txid, tx, Params().GetConsensus(), hash, true) || hash.IsNull()) {
-        return g_nChainHeight + 1;
-    }
-    LOCK(cs_main);
-    const CBlockIndex* index = LookupBlockIndex(hash);
-    if (!index) return g_nChainHeight + 1;
-    if (blockHash) *blockHash = hash;
-    return index->nHeight;
 }
