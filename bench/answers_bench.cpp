@@ -7,10 +7,11 @@
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "script/standard.h"
+#include "storage/databases.h"
 #include "support/heights.h"
 #include "support/testchain.h"
 #include "util/process.h"
-#include "validation/globals.h"
+#include "validation/activate.h"
 #include "yardstick.h"
 
 #include <cstdlib>

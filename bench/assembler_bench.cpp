@@ -1,9 +1,10 @@
+#include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "jpos/blockfill.h"
 #include "mempool/txmempool.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "util/time.h"
-#include "validation/globals.h"
 #include "yardstick.h"
 
 namespace

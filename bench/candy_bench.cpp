@@ -17,7 +17,6 @@
 #include "support/tempdir.h"
 #include "support/testchain.h"
 #include "util/log.h"
-#include "validation/globals.h"
 #include "validation/mempool_review.h"
 #include "wallet/candylist.h"
 #include "wallet/wallet.h"

@@ -11,7 +11,6 @@
 #include "util/random.h"
 #include "validation/checkqueue.h"
 #include "validation/disk/undo.h"
-#include "validation/globals.h"
 #include "validation/inputs.h"
 #include "yardstick.h"
 

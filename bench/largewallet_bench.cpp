@@ -15,7 +15,6 @@
 #include "support/testchain.h"
 #include "util/args.h"
 #include "util/log.h"
-#include "validation/globals.h"
 #include "wallet/balances.h"
 #include "wallet/keys/hdkeys.h"
 #include "wallet/wallet.h"

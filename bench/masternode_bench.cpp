@@ -6,7 +6,7 @@
 #include "support/masternodes.h"
 #include "util/log.h"
 #include "util/time.h"
-#include "validation/globals.h"
+#include "validation/activate.h"
 #include "yardstick.h"
 
 #include <benchmark/benchmark.h>

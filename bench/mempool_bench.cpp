@@ -8,11 +8,12 @@
 #include "script/standard.h"
 #include "storage/blocktreedb.h"
 #include "storage/coinsdb.h"
+#include "storage/databases.h"
 #include "util/args.h"
 #include "util/paths.h"
 #include "util/random.h"
 #include "util/time.h"
-#include "validation/globals.h"
+#include "validation/disk/flush.h"
 #include "validation/mempool_accept.h"
 #include "yardstick.h"
 

@@ -3,7 +3,7 @@
 #include "masternode/votes.h"
 #include "rpc/commands/masternode/masternode_common.h"
 #include "support/masternodes.h"
-#include "validation/globals.h"
+#include "validation/activate.h"
 #include "yardstick.h"
 
 #include <benchmark/benchmark.h>

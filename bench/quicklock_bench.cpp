@@ -4,8 +4,9 @@
 #include "crypto/hash.h"
 #include "quicklock/quicklock.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "support/quicklock.h"
-#include "validation/globals.h"
+#include "validation/activate.h"
 #include "yardstick.h"
 
 #include <benchmark/benchmark.h>

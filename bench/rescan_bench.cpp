@@ -2,7 +2,6 @@
 #include "keys/key.h"
 #include "support/testchain.h"
 #include "util/log.h"
-#include "validation/globals.h"
 #include "wallet/wallet.h"
 #include "yardstick.h"
 

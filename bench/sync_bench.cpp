@@ -16,7 +16,8 @@
 #include "support/heights.h"
 #include "support/scriptcheckers.h"
 #include "support/testpeer.h"
-#include "validation/globals.h"
+#include "validation/activate.h"
+#include "validation/disk/flush.h"
 #include "validation/signals.h"
 #include "yardstick.h"
 

@@ -8,6 +8,7 @@
 #include "storage/blocktreedb.h"
 #include "storage/blockundo.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "support/heights.h"
 #include "support/testchain.h"
 #include "util/log.h"

@@ -5,7 +5,6 @@
 #include "governance/object.h"
 #include "masternode/list.h"
 #include "primitives/payload_class.h"
-#include "validation/globals.h"
 #include "validation/lookups.h"
 #include "wallet/servicehooks.h"
 

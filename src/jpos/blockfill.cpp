@@ -8,9 +8,9 @@
 #include "mempool/txmempool.h"
 #include "primitives/payload_class.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "util/log.h"
 #include "util/options.h"
-#include "validation/globals.h"
 #include "validation/tx_check.h"
 
 #include <algorithm>

@@ -15,7 +15,6 @@
 #include "util/threads.h"
 #include "util/time.h"
 #include "util/version.h"
-#include "validation/globals.h"
 #include "validation/reservescript.h"
 
 #include <boost/thread/thread.hpp>

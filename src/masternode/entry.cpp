@@ -14,6 +14,7 @@
 #include "primitives/payload_class.h"
 #include "script/standard.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "util/log.h"
 #include "util/shutdown.h"
 #include "util/time.h"

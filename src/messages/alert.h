@@ -80,6 +80,9 @@ private:
     bool Keep(std::vector<uint256>& vDeleted) const;
 };
 
+// Written from the options at start-up, before the threads that read it exist.
+inline bool fAlerts = true;
+
 // The alerts that are kept, by their hash.
 extern CCriticalSection cs_mapAlerts;
 extern std::map<uint256, CAlert> mapAlerts;

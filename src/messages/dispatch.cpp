@@ -2,6 +2,7 @@
 #include <string_view>
 #include <unordered_map>
 
+#include "messages/alert.h"
 #include "messages/extensions.h"
 #include "messages/handlers.h"
 #include "util/args.h"

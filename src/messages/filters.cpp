@@ -4,7 +4,6 @@
 #include "messages/handlers.h"
 #include "messages/payloads.h"
 #include "util/log.h"
-#include "validation/globals.h"
 
 namespace
 {

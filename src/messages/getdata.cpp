@@ -18,7 +18,6 @@
 #include "util/time.h"
 #include "util/version.h"
 #include "validation/disk/blockfiles.h"
-#include "validation/globals.h"
 #include "validation/signals.h"
 
 namespace

@@ -7,7 +7,6 @@
 #include "serialize/streams.h"
 #include "util/log.h"
 #include "util/time.h"
-#include "validation/globals.h"
 #include "validation/mempool_accept.h"
 
 #include <map>

@@ -15,6 +15,7 @@
 #include "messages/txrelay.h"
 #include "net/timedata.h"
 #include "storage/blocktreedb.h"
+#include "storage/databases.h"
 #include "util/log.h"
 #include "util/random.h"
 #include "util/time.h"

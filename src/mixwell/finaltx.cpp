@@ -10,7 +10,6 @@
 #include "net/timedata.h"
 #include "primitives/txorder.h"
 #include "util/log.h"
-#include "validation/globals.h"
 #include "validation/mempool_accept.h"
 
 #include <algorithm>

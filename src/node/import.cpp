@@ -4,6 +4,7 @@
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
 #include "storage/blocktreedb.h"
+#include "storage/databases.h"
 #include "util/log.h"
 #include "util/options.h"
 #include "util/paths.h"

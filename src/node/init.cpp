@@ -3,7 +3,6 @@
 #include "node/steps.h"
 #include "util/shutdown.h"
 #include "util/ui_interface.h"
-#include "validation/globals.h"
 
 bool InitError(const std::string& message)
 {

@@ -19,6 +19,7 @@
 #include "util/time.h"
 #include "util/translation.h"
 #include "util/ui_interface.h"
+#include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
 #include "validation/globals.h"
 

@@ -3,6 +3,7 @@
 #include "consensus/chainparams.h"
 #include "mempool/settings.h"
 #include "mempool/txmempool.h"
+#include "messages/alert.h"
 #include "net/netbase.h"
 #include "node/steps.h"
 #include "util/args.h"
@@ -14,7 +15,11 @@
 #include "util/threads.h"
 #include "util/time.h"
 #include "util/translation.h"
-#include "validation/globals.h"
+#include "validation/accept.h"
+#include "validation/activate.h"
+#include "validation/connect.h"
+#include "validation/disk/blockfiles.h"
+#include "validation/mempool_accept.h"
 #include "wallet/wallet.h"
 
 #include <algorithm>

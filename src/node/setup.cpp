@@ -15,8 +15,8 @@
 #include "util/threads.h"
 #include "util/time.h"
 #include "util/translation.h"
+#include "validation/connect.h"
 #include "validation/disk/blockfiles.h"
-#include "validation/globals.h"
 #include "validation/inputs.h"
 
 #include <db_cxx.h>

@@ -1,4 +1,3 @@
-#include "util/shutdown.h"
 #include "connections/torcontrol.h"
 #include "mempool/txmempool.h"
 #include "mixwell/client.h"
@@ -6,8 +5,8 @@
 #include "node/steps.h"
 #include "util/log.h"
 #include "util/process.h"
+#include "util/shutdown.h"
 #include "util/threads.h"
-#include "validation/globals.h"
 #include "validation/signals.h"
 
 #include <boost/thread/thread.hpp>

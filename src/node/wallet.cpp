@@ -20,7 +20,7 @@
 #include "util/translation.h"
 #include "util/ui_interface.h"
 #include "util/version.h"
-#include "validation/globals.h"
+#include "validation/disk/blockfiles.h"
 #include "wallet/candylist.h"
 #include "wallet/keys/hdkeys.h"
 #include "wallet/keys/keepass.h"

@@ -6,7 +6,6 @@
 #include "mempool/txmempool.h"
 #include "util/log.h"
 #include "util/process.h"
-#include "validation/globals.h"
 #include "validation/lookups.h"
 #include "validation/signals.h"
 #include "wallet/wallet.h"

@@ -12,6 +12,7 @@
 #include "mempool/locktime.h"
 #include "primitives/payload_class.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "util/log.h"
 #include "util/time.h"
 #include "validation/globals.h"

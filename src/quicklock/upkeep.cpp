@@ -8,7 +8,6 @@
 #include "util/log.h"
 #include "util/process.h"
 #include "util/time.h"
-#include "validation/globals.h"
 #include "validation/lookups.h"
 #include "validation/objections.h"
 

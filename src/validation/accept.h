@@ -12,6 +12,9 @@ struct CDiskBlockPos;
 
 // The ways by which headers and blocks come in.
 
+// Written from the options at start-up, before the threads that read it exist.
+inline bool fCheckpointsEnabled = true;
+
 // A masternode's header costs nothing to make. The node therefore takes only a few for each height
 // without a look at their blocks. The next one fails with the code
 // REJECT_INTERNAL_NEEDS_BLOCK and no score: ask the peer for the whole block, which shows who

@@ -10,6 +10,7 @@
 #include "mempool/txmempool.h"
 #include "primitives/block.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "util/log.h"
 #include "util/logquota.h"
 #include "util/shutdown.h"

@@ -46,5 +46,7 @@ bool ReconsiderBlock(CValidationState& state, CBlockIndex* index);
 // on them, no longer count as invalid. False when this node failed.
 bool LeaveBranchesBeside(const std::map<int, uint256>& checkpoints);
 
-// Asserts that the block index is consistent, when fCheckBlockIndex is set. Takes cs_main.
+// Written at start-up, before the threads that read it exist.
+inline bool fCheckBlockIndex = false;
+// Asserts that the block index is consistent, when that is set. Takes cs_main.
 void CheckBlockIndex(const Consensus::Params& params);

@@ -10,7 +10,6 @@
 #include "validation/block_check.h"
 #include "validation/checkqueue.h"
 #include "validation/connect.h"
-#include "validation/globals.h"
 #include "validation/inputs.h"
 
 #include <algorithm>

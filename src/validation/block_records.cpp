@@ -8,10 +8,10 @@
 #include "storage/blocktreedb.h"
 #include "storage/blockundo.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "storage/outputs.h"
 #include "util/log.h"
 #include "util/version.h"
-#include "validation/globals.h"
 #include "validation/inputs.h"
 #include "validation/lookups.h"
 

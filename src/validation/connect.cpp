@@ -16,6 +16,7 @@
 #include "storage/blocktreedb.h"
 #include "storage/blockundo.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "storage/outputs.h"
 #include "util/log.h"
 #include "util/time.h"

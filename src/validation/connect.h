@@ -1,5 +1,7 @@
 #pragma once
 
+#include "util/uint256.h"
+
 class CBlock;
 class CBlockIndex;
 class CCoinsViewCache;
@@ -8,6 +10,11 @@ class CValidationState;
 // Whether the block is an ancestor of one whose scripts are known to be good, deep in the best
 // chain. Needs cs_main.
 bool MaySkipScripts(const CBlockIndex& index);
+
+// Written from the options at start-up, before the threads that read them exist.
+// Scripts of this block and its ancestors are taken as valid; zero runs all of them.
+inline uint256 hashAssumeValid;
+inline int nScriptCheckThreads = 0;
 
 // Puts a block on top of the coins in a view, or takes it off again. Callers hold cs_main and throw
 // the view away on failure.

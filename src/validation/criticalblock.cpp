@@ -6,7 +6,6 @@
 #include "consensus/heights.h"
 #include "primitives/block.h"
 #include "storage/coins.h"
-#include "validation/globals.h"
 #include "validation/lookups.h"
 #include "validation/tip.h"
 

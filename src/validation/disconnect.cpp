@@ -3,12 +3,12 @@
 #include "primitives/block.h"
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "storage/outputs.h"
 #include "util/log.h"
 #include "validation/connect.h"
 #include "validation/disk/flush.h"
 #include "validation/disk/undo.h"
-#include "validation/globals.h"
 #include "validation/inputs.h"
 #include "validation/payee_feed.h"
 

@@ -4,6 +4,7 @@
 #include "consensus/pow.h"
 #include "primitives/block.h"
 #include "storage/blocktreedb.h"
+#include "storage/databases.h"
 #include "validation/branches.h"
 
 #include <stdexcept>
@@ -16,22 +17,8 @@ uint32_t nNextSequenceId = 1;
 
 VersionBitsCache versionbitscache;
 
-size_t nCoinCacheUsage = 1500000;
-uint256 hashAssumeValid;
-int nScriptCheckThreads = 0;
-
 std::atomic<bool> fImporting{false};
 std::atomic<bool> fReindex{false};
-bool fCheckBlockIndex = false;
-bool fCheckpointsEnabled = true;
-bool fRequireStandard = true;
-unsigned int nBytesPerSigOp = 20;
-bool fEnableReplacement = false;
-bool fAlerts = true;
-bool fPruneMode = false;
-uint64_t nPruneTarget = 0;
-bool fHavePruned = false;
-bool fPruneCheckDue = false;
 
 std::atomic<bool> fVIP0001WasLockedIn{false};
 std::atomic<bool> fVIP0001ActiveAtTip{false};

@@ -2,7 +2,6 @@
 
 #include "chain/chain.h"
 #include "consensus/versionbits.h"
-#include "storage/databases.h"
 #include "util/sync.h"
 #include "util/uint256.h"
 
@@ -10,15 +9,12 @@
 #include <condition_variable>
 #include <cstdint>
 #include <map>
-#include <memory>
+#include <mutex>
 #include <set>
-#include <string>
-#include <vector>
 
 class CBlockHeader;
 
-// The long-lived state of validation. Guarded by cs_main unless a line says otherwise. Flags that
-// come from an option are written once at start-up, before the threads that read them exist.
+// The long-lived state of validation. Guarded by cs_main unless a line says otherwise.
 
 // Whether a's chain is better than b's: the one measure by which blocks are fetched, stored and
 // followed. More work of the mined blocks is better; with the same mined blocks, or the same work,
@@ -55,25 +51,8 @@ extern uint32_t nNextSequenceId;
 
 extern VersionBitsCache versionbitscache;
 
-// Budget of the coin cache in bytes.
-extern size_t nCoinCacheUsage;
-// Scripts of this block and its ancestors are taken as valid; zero runs all of them.
-extern uint256 hashAssumeValid;
-extern int nScriptCheckThreads;
-
 extern std::atomic<bool> fImporting;
 extern std::atomic<bool> fReindex;
-extern bool fCheckBlockIndex;
-extern bool fCheckpointsEnabled;
-extern bool fRequireStandard;
-extern unsigned int nBytesPerSigOp;
-extern bool fEnableReplacement;
-extern bool fAlerts;
-extern bool fPruneMode;
-extern uint64_t nPruneTarget;
-// Block files were deleted at some time in this data directory.
-extern bool fHavePruned;
-extern bool fPruneCheckDue;
 
 // The state of the vip0001 deployment at the tip, for readers without a lock.
 extern std::atomic<bool> fVIP0001WasLockedIn;

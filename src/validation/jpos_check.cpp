@@ -11,7 +11,6 @@
 #include "util/strencodings.h"
 #include "util/time.h"
 #include "validation/blocksignature.h"
-#include "validation/globals.h"
 #include "validation/lookups.h"
 #include "validation/producers.h"
 

@@ -9,10 +9,10 @@
 #include "serialize/streams.h"
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "util/log.h"
 #include "util/version.h"
 #include "validation/disk/blockfiles.h"
-#include "validation/globals.h"
 
 #include <algorithm>
 #include <ios>

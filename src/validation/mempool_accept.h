@@ -9,6 +9,11 @@ class CValidationState;
 
 // What may wait in the pool. The caller holds cs_main, and the pool's lock nowhere here.
 
+// Written from the options at start-up, before the threads that read them exist.
+inline bool fRequireStandard = true;
+inline unsigned int nBytesPerSigOp = 20;
+inline bool fEnableReplacement = false;
+
 // Admits a transaction to the pool when it could be mined and pays its way. missingInputs tells a
 // refused orphan, for which the state stays valid, from a refused transaction. limitFree slows down
 // those that pay too little, overrideLimit keeps the pool from being trimmed, rejectAbsurdFee

@@ -18,7 +18,6 @@
 #include "storage/indexrecords.h"
 #include "storage/outputs.h"
 #include "util/log.h"
-#include "validation/globals.h"
 #include "validation/lookups.h"
 #include "validation/signals.h"
 #include "validation/tip.h"

@@ -7,6 +7,7 @@
 #include "consensus/validation_state.h"
 #include "primitives/block.h"
 #include "storage/blocktreedb.h"
+#include "storage/databases.h"
 #include "util/misc_warning.h"
 #include "util/time.h"
 #include "util/tinyformat.h"

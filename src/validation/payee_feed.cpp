@@ -7,8 +7,8 @@
 #include "script/standard.h"
 #include "storage/blocktreedb.h"
 #include "storage/blockundo.h"
+#include "storage/databases.h"
 #include "util/log.h"
-#include "validation/globals.h"
 
 std::map<std::string, CMasternodePayee_IndexValue> gAllPayeeInfoMap;
 std::mutex g_mutexAllPayeeInfo;

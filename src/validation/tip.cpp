@@ -8,6 +8,7 @@
 #include "mempool/txmempool.h"
 #include "primitives/script.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "util/log.h"
 #include "util/time.h"
 #include "validation/globals.h"

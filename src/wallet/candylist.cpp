@@ -8,11 +8,11 @@
 #include "chain/syncstate.h"
 #include "payload/limits.h"
 #include "storage/blocktreedb.h"
+#include "storage/databases.h"
 #include "util/log.h"
 #include "util/threads.h"
 #include "util/time.h"
 #include "util/ui_interface.h"
-#include "validation/globals.h"
 #include "wallet/spend/candyclaim.h"
 #include "wallet/wallet.h"
 

@@ -6,6 +6,7 @@
 #include <stdexcept>
 
 #include "chain/blockindex.h"
+#include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "mempool/txmempool.h"
 #include "primitives/block.h"
@@ -16,7 +17,6 @@
 #include "util/translation.h"
 #include "util/ui_interface.h"
 #include "validation/disk/blockfiles.h"
-#include "validation/globals.h"
 
 namespace
 {

@@ -11,12 +11,12 @@
 #include "primitives/block.h"
 #include "storage/blocktreedb.h"
 #include "storage/coinsdb.h"
+#include "storage/databases.h"
 #include "util/args.h"
 #include "util/log.h"
 #include "util/time.h"
 #include "util/ui_interface.h"
 #include "validation/disk/load.h"
-#include "validation/globals.h"
 
 // Has the genesis block and databases in memory. One for as long as the program runs.
 struct FuzzNode {

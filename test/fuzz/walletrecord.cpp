@@ -1,10 +1,11 @@
 // A record of the wallet file, which may come from a damaged disk or from somebody else: the first
 // byte says how many of the others are its key.
+#include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "keys/ecc_context.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "util/log.h"
-#include "validation/globals.h"
 #include "wallet/storage/walletdb.h"
 #include "wallet/wallet.h"
 

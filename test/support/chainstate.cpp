@@ -5,8 +5,8 @@
 #include "primitives/block.h"
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "validation/disk/blockfiles.h"
-#include "validation/globals.h"
 
 #include <cstring>
 

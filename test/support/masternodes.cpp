@@ -11,10 +11,10 @@
 #include "net/timedata.h"
 #include "script/standard.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "support/testpeer.h"
 #include "util/process.h"
 #include "util/tinyformat.h"
-#include "validation/globals.h"
 
 #include <algorithm>
 #include <stdexcept>

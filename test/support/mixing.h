@@ -15,7 +15,6 @@
 #include "support/testpeer.h"
 #include "util/args.h"
 #include "util/random.h"
-#include "validation/globals.h"
 #include "wallet/wallet.h"
 
 #include <atomic>

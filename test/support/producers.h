@@ -7,7 +7,7 @@
 #include "support/heights.h"
 #include "support/masternodes.h"
 #include "util/time.h"
-#include "validation/globals.h"
+#include "validation/activate.h"
 #include "validation/payee_feed.h"
 
 #include <gmock/gmock.h>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "validation/globals.h"
+#include "validation/connect.h"
 #include "validation/inputs.h"
 
 #include <boost/thread/thread.hpp>

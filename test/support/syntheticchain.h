@@ -5,6 +5,7 @@
 #include "primitives/block.h"
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "support/tempdir.h"
 #include "util/random.h"
 #include "util/time.h"

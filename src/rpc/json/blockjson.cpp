@@ -3,13 +3,15 @@
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/checkpoints.h"
+#include "consensus/versionbits.h"
 #include "primitives/block.h"
 #include "rpc/json/rows.h"
 #include "rpc/json/txjson.h"
 #include "rpc/util.h"
 #include "storage/blocktreedb.h"
+#include "storage/databases.h"
 #include "util/tinyformat.h"
-#include "validation/globals.h"
+#include "validation/disk/blockfiles.h"
 #include "validation/tip.h"
 
 namespace

@@ -4,7 +4,6 @@
 #include "mempool/txmempool.h"
 #include "rpc/json/rows.h"
 #include "rpc/util.h"
-#include "validation/globals.h"
 
 #include <algorithm>
 #include <set>

@@ -19,7 +19,6 @@
 #include "util/sync.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/headers.h"
-#include "validation/globals.h"
 #include "validation/lookups.h"
 
 namespace

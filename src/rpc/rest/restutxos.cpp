@@ -12,10 +12,10 @@
 #include "rpc/util.h"
 #include "serialize/streams.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "util/strencodings.h"
 #include "util/sync.h"
 #include "util/tinyformat.h"
-#include "validation/globals.h"
 
 namespace
 {

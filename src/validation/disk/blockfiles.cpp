@@ -15,7 +15,6 @@
 #include "validation/disk/flush.h"
 #include "validation/disk/freeplaces.h"
 #include "validation/disk/record.h"
-#include "validation/globals.h"
 
 #include <sys/stat.h>
 #include <unistd.h>

@@ -78,6 +78,14 @@ bool CommitBlockFiles(bool finalize = false);
 // another disk, cannot take that many bytes more.
 bool CheckDiskSpace(uint64_t additionalBytes = 0, const char* folder = "");
 
+// Written from the options at start-up, before the threads that read them exist.
+inline bool fPruneMode = false;
+inline uint64_t nPruneTarget = 0;
+// Guarded by cs_main: whether block files were deleted at some time in this data directory, and
+// whether the next flush has to look for more.
+inline bool fHavePruned = false;
+inline bool fPruneCheckDue = false;
+
 // Pruning chooses files, forgets them in memory, and unlinks them once the block index that no
 // longer points into them is on disk. Adds to the files.
 void FindFilesToPrune(std::set<int>& files, uint64_t pruneAfterHeight);

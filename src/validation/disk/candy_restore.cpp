@@ -10,12 +10,12 @@
 #include "consensus/validation_state.h"
 #include "keys/address.h"
 #include "storage/blocktreedb.h"
+#include "storage/databases.h"
 #include "util/log.h"
 #include "util/paths.h"
 #include "util/version.h"
 #include "validation/activate.h"
 #include "validation/disk/flush.h"
-#include "validation/globals.h"
 
 #include <algorithm>
 #include <cstdio>

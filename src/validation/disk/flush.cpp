@@ -6,6 +6,7 @@
 #include "primitives/block.h"
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "util/log.h"
 #include "util/logquota.h"
 #include "util/misc_warning.h"

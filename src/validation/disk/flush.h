@@ -1,8 +1,12 @@
 #pragma once
 
+#include <cstddef>
 #include <string>
 
 class CValidationState;
+
+// Budget of the coin cache in bytes. Guarded by cs_main.
+inline size_t nCoinCacheUsage = 1500000;
 
 enum FlushMode {
     // Only what pruning requires.

@@ -3,6 +3,7 @@
 #include "consensus/heights.h"
 #include "util/shutdown.h"
 #include "validation/activate.h"
+#include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
 
 #include <cassert>

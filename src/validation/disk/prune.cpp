@@ -1,6 +1,7 @@
 #include "chain/chain.h"
 #include "primitives/block.h"
 #include "storage/blocktreedb.h"
+#include "storage/databases.h"
 #include "util/log.h"
 #include "validation/branches.h"
 #include "validation/disk/blockfiles.h"

@@ -5,6 +5,7 @@
 #include "primitives/block.h"
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "util/log.h"
 #include "util/shutdown.h"
 #include "util/tinyformat.h"
@@ -13,9 +14,9 @@
 #include "validation/block_check.h"
 #include "validation/connect.h"
 #include "validation/disk/blockfiles.h"
+#include "validation/disk/flush.h"
 #include "validation/disk/load.h"
 #include "validation/disk/undo.h"
-#include "validation/globals.h"
 #include "validation/jpos_check.h"
 
 #include <boost/thread/thread.hpp>

@@ -22,7 +22,6 @@
 #include "util/random.h"
 #include "util/translation.h"
 #include "util/version.h"
-#include "validation/globals.h"
 #include "wallet/mixing/pledged.h"
 #include "wallet/servicehooks.h"
 #include "wallet/spend/coinchoice.h"

@@ -1,7 +1,7 @@
+#include "chain/chain.h"
 #include "consensus/validation_state.h"
 #include "mempool/txmempool.h"
 #include "util/log.h"
-#include "validation/globals.h"
 #include "validation/mempool_accept.h"
 #include "wallet/servicehooks.h"
 #include "wallet/storage/store.h"

@@ -11,7 +11,6 @@
 #include "payload/payload.h"
 #include "script/ismine.h"
 #include "script/standard.h"
-#include "validation/globals.h"
 #include "wallet/wallet.h"
 
 #include <map>

@@ -7,9 +7,9 @@
 #include "mempool/txmempool.h"
 #include "primitives/payload_class.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "util/process.h"
 #include "util/translation.h"
-#include "validation/globals.h"
 #include "wallet/wallet.h"
 
 #include <boost/thread/thread.hpp>

@@ -1,5 +1,6 @@
 #include "wallet/storage/backup.h"
 
+#include "chain/chain.h"
 #include "util/backupdir.h"
 #include "util/log.h"
 #include "util/options.h"
@@ -8,7 +9,6 @@
 #include "util/threads.h"
 #include "util/time.h"
 #include "util/translation.h"
-#include "validation/globals.h"
 #include "wallet/storage/filekeys.h"
 #include "wallet/storage/replacement.h"
 #include "wallet/storage/walletdb.h"

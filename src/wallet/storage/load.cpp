@@ -3,7 +3,6 @@
 #include "keys/hdchain.h"
 #include "primitives/block.h"
 #include "util/log.h"
-#include "validation/globals.h"
 #include "wallet/storage/walletdb.h"
 #include "wallet/wallet.h"
 

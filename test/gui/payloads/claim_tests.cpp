@@ -6,7 +6,6 @@
 #include "mempool/txmempool.h"
 #include "qt/models/walletmodel.h"
 #include "util/ui_interface.h"
-#include "validation/globals.h"
 #include "wallet/candylist.h"
 #include "wallet/spend/candyclaim.h"
 #include "wallet/wallet.h"

@@ -4,7 +4,6 @@
 #include "mempool/txmempool.h"
 #include "qt/models/walletmodel.h"
 #include "util/strencodings.h"
-#include "validation/globals.h"
 #include "wallet/spend/payloadsend.h"
 #include "wallet/wallet.h"
 

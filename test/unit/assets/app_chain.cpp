@@ -8,9 +8,9 @@
 #include "script/sign.h"
 #include "script/standard.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "storage/outputs.h"
 #include "support/chainstate.h"
-#include "validation/globals.h"
 #include "validation/inputs.h"
 
 namespace

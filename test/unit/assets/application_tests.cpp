@@ -6,7 +6,6 @@
 #include "masternode/sync.h"
 #include "mempool/txmempool.h"
 #include "util/tinyformat.h"
-#include "validation/globals.h"
 
 namespace
 {

@@ -1,12 +1,12 @@
 #include "app_chain.h"
 #include "assets/queries.h"
+#include "chain/chain.h"
 #include "consensus/chainrules.h"
 #include "consensus/validation_state.h"
 #include "mempool/settings.h"
 #include "mempool/txmempool.h"
 #include "payload/names.h"
 #include "storage/coins.h"
-#include "validation/globals.h"
 
 namespace
 {

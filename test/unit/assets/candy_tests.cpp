@@ -2,6 +2,7 @@
 #include "assets/candy/totals.h"
 #include "assets/candyqueries.h"
 #include "assets/queries.h"
+#include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/chainrules.h"
 #include "consensus/validation_state.h"
@@ -10,8 +11,8 @@
 #include "script/standard.h"
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "validation/activate.h"
-#include "validation/globals.h"
 
 namespace
 {

@@ -10,7 +10,6 @@
 #include "validation/activate.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
-#include "validation/globals.h"
 
 namespace
 {

@@ -3,11 +3,11 @@
 #include "chain/chain.h"
 #include "masternode/governancehooks.h"
 #include "script/sign.h"
+#include "storage/databases.h"
 #include "support/governance.h"
 #include "support/heights.h"
 #include "support/testpeer.h"
 #include "util/time.h"
-#include "validation/globals.h"
 
 #include <gmock/gmock.h>
 

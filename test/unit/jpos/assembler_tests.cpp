@@ -12,7 +12,6 @@
 #include "support/testchain.h"
 #include "util/args.h"
 #include "util/time.h"
-#include "validation/globals.h"
 
 #include <gmock/gmock.h>
 

@@ -6,8 +6,8 @@
 #include "payload/payload.h"
 #include "pool_fixture.h"
 #include "primitives/payload_class.h"
+#include "storage/databases.h"
 #include "storage/indexrecords.h"
-#include "validation/globals.h"
 
 namespace
 {

@@ -14,9 +14,9 @@
 #include "support/scriptcheckers.h"
 #include "support/testpeer.h"
 #include "util/time.h"
+#include "validation/activate.h"
 #include "validation/ahead.h"
 #include "validation/disk/blockfiles.h"
-#include "validation/globals.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

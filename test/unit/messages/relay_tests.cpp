@@ -15,8 +15,8 @@
 #include "support/testpeer.h"
 #include "util/args.h"
 #include "util/time.h"
+#include "validation/activate.h"
 #include "validation/disk/blockfiles.h"
-#include "validation/globals.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

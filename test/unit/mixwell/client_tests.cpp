@@ -1,13 +1,13 @@
 // The client against a masternode that the test plays, mostly a dishonest one.
 #include "support/mixing.h"
 
+#include "chain/chain.h"
 #include "masternode/mixinghooks.h"
 #include "mempool/txmempool.h"
 #include "primitives/txorder.h"
 #include "script/checker.h"
 #include "script/interpreter.h"
 #include "util/process.h"
-#include "validation/globals.h"
 #include "wallet/mixing/mixable.h"
 
 #include <algorithm>

@@ -1,10 +1,10 @@
 // Announcements and finished transactions at a node that only passes them on.
 #include "support/mixing.h"
 
+#include "chain/chain.h"
 #include "mempool/txmempool.h"
 #include "messages/mixingbroadcast.h"
 #include "util/strencodings.h"
-#include "validation/globals.h"
 
 namespace
 {

@@ -6,7 +6,6 @@
 #include "primitives/txorder.h"
 #include "script/sighash.h"
 #include "script/sign.h"
-#include "validation/globals.h"
 
 #include <algorithm>
 #include <functional>

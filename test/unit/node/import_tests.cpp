@@ -1,4 +1,5 @@
 #include "node/import.h"
+#include "storage/databases.h"
 
 #include "node/coinscatcher.h"
 #include "storage/blocktreedb.h"

@@ -6,6 +6,7 @@
 #include "support/quicklock.h"
 #include "support/testpeer.h"
 #include "util/time.h"
+#include "validation/activate.h"
 #include "validation/globals.h"
 
 #include <gmock/gmock.h>

@@ -1,11 +1,11 @@
 // The wallet's own requests.
 #include "unit/wallet/spend_fixture.h"
 
+#include "chain/chain.h"
 #include "connections/connman.h"
 #include "mempool/txmempool.h"
 #include "quicklock/quicklock.h"
 #include "script/sign.h"
-#include "validation/globals.h"
 
 TEST_F(SpendTest, APaymentThatCannotBeLockedIsNotCommitted)
 {

@@ -4,8 +4,8 @@
 #include "keys/address.h"
 #include "mempool/txmempool.h"
 #include "script/standard.h"
+#include "storage/databases.h"
 #include "support/heights.h"
-#include "validation/globals.h"
 
 namespace
 {

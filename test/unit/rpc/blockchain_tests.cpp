@@ -6,10 +6,10 @@
 #include "consensus/heights.h"
 #include "mempool/txmempool.h"
 #include "rpc/json/blockjson.h"
+#include "storage/databases.h"
 #include "support/heights.h"
 #include "util/args.h"
 #include "validation/disk/blockfiles.h"
-#include "validation/globals.h"
 
 #include <filesystem>
 

@@ -3,7 +3,6 @@
 #include "support/governance.h"
 #include "support/heights.h"
 #include "util/time.h"
-#include "validation/globals.h"
 #include "wallet_commands.h"
 
 using testing::HasSubstr;

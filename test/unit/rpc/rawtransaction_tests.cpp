@@ -12,9 +12,9 @@
 #include "rpc/util.h"
 #include "script/hex_text.h"
 #include "script/standard.h"
+#include "storage/databases.h"
 #include "util/strencodings.h"
 #include "validation/disk/flush.h"
-#include "validation/globals.h"
 
 namespace
 {

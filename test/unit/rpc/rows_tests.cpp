@@ -7,7 +7,7 @@
 #include "rpc/protocol.h"
 #include "rpc/util.h"
 #include "script/standard.h"
-#include "validation/globals.h"
+#include "storage/databases.h"
 
 namespace
 {

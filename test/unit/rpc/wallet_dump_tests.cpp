@@ -1,11 +1,12 @@
 #include "rpc/commands/wallet/dumpformat.h"
 
+#include "chain/chain.h"
 #include "keys/address.h"
 #include "rpc/util.h"
 #include "support/fulldisk.h"
 #include "util/paths.h"
 #include "util/time.h"
-#include "validation/globals.h"
+#include "validation/disk/blockfiles.h"
 #include "wallet/storage/walletdb.h"
 #include "wallet_commands.h"
 

@@ -1,7 +1,7 @@
+#include "chain/chain.h"
 #include "mempool/txmempool.h"
 #include "rpc/util.h"
 #include "util/time.h"
-#include "validation/globals.h"
 #include "wallet_commands.h"
 
 // A wallet with one mined coin of the account "mine".

@@ -1,7 +1,8 @@
+#include "chain/chain.h"
 #include "keys/address.h"
 #include "rpc/util.h"
 #include "util/strencodings.h"
-#include "validation/globals.h"
+#include "validation/disk/blockfiles.h"
 #include "wallet/storage/walletdb.h"
 #include "wallet_commands.h"
 

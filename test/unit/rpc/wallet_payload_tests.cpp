@@ -1,8 +1,8 @@
+#include "chain/chain.h"
 #include "consensus/chainrules.h"
 #include "mempool/txmempool.h"
 #include "rpc/util.h"
 #include "support/heights.h"
-#include "validation/globals.h"
 #include "wallet_commands.h"
 
 #include <chrono>

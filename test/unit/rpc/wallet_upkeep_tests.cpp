@@ -3,7 +3,6 @@
 #include "script/hex_text.h"
 #include "util/paths.h"
 #include "util/strencodings.h"
-#include "validation/globals.h"
 #include "wallet_commands.h"
 
 #include <filesystem>

@@ -1,4 +1,6 @@
+#include "storage/databases.h"
 #include "validation/accept.h"
+#include "validation/activate.h"
 
 #include "chain/chain.h"
 #include "consensus/chainparams.h"

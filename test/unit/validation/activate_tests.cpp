@@ -4,6 +4,7 @@
 #include "consensus/validation_state.h"
 #include "mempool/txmempool.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "support/heights.h"
 #include "support/testchain.h"
 #include "util/shutdown.h"

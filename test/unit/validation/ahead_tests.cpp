@@ -9,7 +9,7 @@
 #include "support/scriptcheckers.h"
 #include "support/testchain.h"
 #include "support/testpeer.h"
-#include "validation/globals.h"
+#include "validation/connect.h"
 
 #include <atomic>
 #include <memory>

@@ -8,11 +8,11 @@
 #include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "script/standard.h"
+#include "storage/databases.h"
 #include "storage/outputs.h"
 #include "support/heights.h"
 #include "unit/storage/index_fixture.h"
 #include "validation/balance_changes.h"
-#include "validation/globals.h"
 
 #include <gmock/gmock.h>
 

@@ -15,7 +15,6 @@
 #include "util/version.h"
 #include "validation/block_check.h"
 #include "validation/disk/load.h"
-#include "validation/globals.h"
 
 #include <algorithm>
 

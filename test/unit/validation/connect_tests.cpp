@@ -9,6 +9,7 @@
 #include "script/standard.h"
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "support/chainstate.h"
 #include "support/heights.h"
 #include "support/testchain.h"
@@ -17,7 +18,6 @@
 #include "validation/activate.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
-#include "validation/globals.h"
 #include "validation/inputs.h"
 #include "validation/payee_feed.h"
 

@@ -2,6 +2,7 @@
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "support/testchain.h"
 #include "util/misc_warning.h"
 #include "util/random.h"

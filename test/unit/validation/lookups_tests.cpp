@@ -3,12 +3,12 @@
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "mempool/txmempool.h"
+#include "storage/databases.h"
 #include "storage/indexrecords.h"
 #include "storage/outputs.h"
 #include "support/testchain.h"
 #include "util/random.h"
 #include "validation/disk/blockfiles.h"
-#include "validation/globals.h"
 
 namespace
 {

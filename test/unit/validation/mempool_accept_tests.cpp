@@ -1,3 +1,4 @@
+#include "storage/databases.h"
 #include "validation/mempool_accept.h"
 
 #include "chain/chain.h"

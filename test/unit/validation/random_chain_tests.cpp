@@ -8,7 +8,6 @@
 #include "validation/activate.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
-#include "validation/globals.h"
 
 #include <optional>
 #include <random>

@@ -11,7 +11,6 @@
 #include "util/time.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
-#include "validation/globals.h"
 
 #include <sys/stat.h>
 

@@ -5,8 +5,8 @@
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"
 #include "storage/coinsdb.h"
+#include "storage/databases.h"
 #include "validation/disk/load.h"
-#include "validation/globals.h"
 
 #include <memory>
 

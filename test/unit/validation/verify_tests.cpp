@@ -1,9 +1,11 @@
+#include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "consensus/validation_state.h"
 #include "primitives/block.h"
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "support/chainstate.h"
 #include "support/heights.h"
 #include "support/testchain.h"
@@ -14,7 +16,6 @@
 #include "validation/disk/flush.h"
 #include "validation/disk/headers.h"
 #include "validation/disk/load.h"
-#include "validation/globals.h"
 
 #include <fstream>
 

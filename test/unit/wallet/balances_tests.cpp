@@ -2,11 +2,11 @@
 
 #include "spend_fixture.h"
 
+#include "chain/chain.h"
 #include "consensus/heights.h"
 #include "keys/address.h"
 #include "mempool/txmempool.h"
 #include "support/heights.h"
-#include "validation/globals.h"
 #include "wallet/mixing/denominations.h"
 
 #include <sstream>

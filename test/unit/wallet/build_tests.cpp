@@ -1,5 +1,6 @@
 #include "spend_fixture.h"
 
+#include "chain/chain.h"
 #include "connections/connman.h"
 #include "consensus/heights.h"
 #include "consensus/sporks.h"
@@ -8,7 +9,6 @@
 #include "mixwell/client.h"
 #include "support/heights.h"
 #include "util/log.h"
-#include "validation/globals.h"
 #include "wallet/mixing/denominations.h"
 
 namespace

@@ -7,7 +7,6 @@
 #include "mempool/txmempool.h"
 #include "storage/indexrecords.h"
 #include "support/heights.h"
-#include "validation/globals.h"
 
 #include <algorithm>
 

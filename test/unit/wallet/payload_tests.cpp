@@ -4,6 +4,7 @@
 #include "assets/candy/totals.h"
 #include "assets/candyqueries.h"
 #include "assets/queries.h"
+#include "chain/chain.h"
 #include "consensus/chainrules.h"
 #include "keys/address.h"
 #include "mempool/txmempool.h"
@@ -12,7 +13,6 @@
 #include "storage/indexrecords.h"
 #include "support/heights.h"
 #include "util/ui_interface.h"
-#include "validation/globals.h"
 #include "wallet/balances.h"
 #include "wallet/candylist.h"
 

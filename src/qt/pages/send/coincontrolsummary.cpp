@@ -7,7 +7,6 @@
 #include "qt/models/walletmodel.h"
 #include "quicklock/quicklock.h"
 #include "script/standard.h"
-#include "validation/globals.h"
 #include "wallet/wallet.h"
 
 namespace

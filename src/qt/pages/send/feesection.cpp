@@ -6,7 +6,6 @@
 #include "qt/util/forms.h"
 #include "qt/util/units.h"
 #include "qt/widgets/quenaryamountfield.h"
-#include "validation/globals.h"
 #include "wallet/wallet.h"
 
 #include <QBoxLayout>

@@ -11,8 +11,8 @@
 #include "rpc/server.h"
 #include "rpc/util.h"
 #include "storage/blocktreedb.h"
+#include "storage/databases.h"
 #include "validation/disk/candy_restore.h"
-#include "validation/globals.h"
 #include "wallet/candylist.h"
 
 #include <algorithm>

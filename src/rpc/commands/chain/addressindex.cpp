@@ -10,9 +10,9 @@
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
+#include "storage/databases.h"
 #include "storage/indexrecords.h"
 #include "util/strencodings.h"
-#include "validation/globals.h"
 #include "validation/lookups.h"
 #include "wallet/wallet.h"
 

@@ -9,12 +9,12 @@
 #include "rpc/server.h"
 #include "rpc/util.h"
 #include "storage/coinsdb.h"
+#include "storage/databases.h"
 #include "util/options.h"
 #include "util/strencodings.h"
 #include "validation/activate.h"
 #include "validation/disk/flush.h"
 #include "validation/disk/load.h"
-#include "validation/globals.h"
 
 #include <algorithm>
 #include <stdexcept>

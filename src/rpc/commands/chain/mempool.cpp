@@ -3,7 +3,6 @@
 #include "rpc/json/mempooljson.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
-#include "validation/globals.h"
 
 #include <algorithm>
 #include <stdexcept>

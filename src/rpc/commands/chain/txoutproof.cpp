@@ -7,9 +7,9 @@
 #include "rpc/util.h"
 #include "serialize/streams.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "util/strencodings.h"
 #include "validation/disk/blockfiles.h"
-#include "validation/globals.h"
 #include "validation/lookups.h"
 
 #include <algorithm>

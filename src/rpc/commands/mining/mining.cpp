@@ -16,7 +16,6 @@
 #include "util/args.h"
 #include "util/options.h"
 #include "validation/accept.h"
-#include "validation/globals.h"
 #include "validation/reservescript.h"
 #include "validation/signals.h"
 #include "validation/warnings.h"

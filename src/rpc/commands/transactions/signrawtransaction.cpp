@@ -11,8 +11,8 @@
 #include "script/keystore.h"
 #include "script/sign.h"
 #include "serialize/streams.h"
+#include "storage/databases.h"
 #include "util/strencodings.h"
-#include "validation/globals.h"
 #include "wallet/wallet.h"
 
 #include <optional>

@@ -11,7 +11,6 @@
 #include "quicklock/quicklock.h"
 #include "rpc/protocol.h"
 #include "rpc/util.h"
-#include "validation/globals.h"
 #include "wallet/accounts.h"
 #include "wallet/mixing/pledged.h"
 #include "wallet/storage/walletdb.h"

@@ -14,7 +14,7 @@
 #include "util/strencodings.h"
 #include "util/time.h"
 #include "util/version.h"
-#include "validation/globals.h"
+#include "validation/disk/blockfiles.h"
 #include "wallet/wallet.h"
 
 #include <algorithm>

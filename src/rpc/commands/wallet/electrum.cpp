@@ -9,7 +9,7 @@
 #include "rpc/util.h"
 #include "util/cleanse.h"
 #include "util/log.h"
-#include "validation/globals.h"
+#include "validation/disk/blockfiles.h"
 #include "wallet/wallet.h"
 
 #include <algorithm>

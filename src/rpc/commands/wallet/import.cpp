@@ -8,7 +8,7 @@
 #include "rpc/util.h"
 #include "script/standard.h"
 #include "util/strencodings.h"
-#include "validation/globals.h"
+#include "validation/disk/blockfiles.h"
 #include "wallet/wallet.h"
 
 #include <stdexcept>

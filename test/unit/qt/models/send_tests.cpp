@@ -1,3 +1,4 @@
+#include "chain/chain.h"
 #include "consensus/chainrules.h"
 #include "mempool/txmempool.h"
 #include "paymentrequest.pb.h"
@@ -5,7 +6,6 @@
 #include "qt/models/walletmodeltransaction.h"
 #include "storage/indexrecords.h"
 #include "support/sporks.h"
-#include "validation/globals.h"
 #include "walletmodel_fixture.h"
 
 #include <future>
