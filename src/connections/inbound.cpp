@@ -11,8 +11,8 @@
 #include "connections/connman.h"
 #include "connections/eviction.h"
 #include "connections/local.h"
+#include "connections/role.h"
 #include "util/log.h"
-#include "util/process.h"
 #include "util/translation.h"
 
 namespace

@@ -1,6 +1,7 @@
 // The three messages of governance, and the announcements and requests that lead to two of them.
 #include "chain/chain.h"
 #include "connections/connman.h"
+#include "connections/role.h"
 #include "governance/manager.h"
 #include "governance/record.h"
 #include "masternode/list.h"
@@ -11,7 +12,6 @@
 #include "messages/peerstate.h"
 #include "net/bloom.h"
 #include "serialize/streams.h"
-#include "util/process.h"
 
 #include <functional>
 

@@ -1,5 +1,6 @@
 // Answering a peer that synchronises, and asking peers for objects and their votes.
 #include "connections/connman.h"
+#include "connections/role.h"
 #include "consensus/chainparams.h"
 #include "governance/manager.h"
 #include "governance/record.h"
@@ -8,7 +9,6 @@
 #include "masternode/sync.h"
 #include "messages/itemrequests.h"
 #include "net/bloom.h"
-#include "util/process.h"
 #include "util/random.h"
 #include "util/time.h"
 

@@ -3,6 +3,7 @@
 
 #include "chain/chain.h"
 #include "connections/connman.h"
+#include "connections/role.h"
 #include "consensus/chainparams.h"
 #include "crypto/hash.h"
 #include "jpos/selection.h"
@@ -14,7 +15,6 @@
 #include "messages/peerstate.h"
 #include "net/timedata.h"
 #include "util/log.h"
-#include "util/process.h"
 #include "util/strencodings.h"
 
 #include <algorithm>

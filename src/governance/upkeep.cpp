@@ -1,12 +1,12 @@
 // What happens to objects as time passes and blocks arrive.
 #include "chain/chain.h"
+#include "connections/role.h"
 #include "governance/manager.h"
 #include "governance/record.h"
 #include "masternode/list.h"
 #include "masternode/rules.h"
 #include "masternode/sync.h"
 #include "net/timedata.h"
-#include "util/process.h"
 #include "util/time.h"
 
 #include <algorithm>

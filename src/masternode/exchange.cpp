@@ -4,6 +4,7 @@
 
 #include "chain/chain.h"
 #include "connections/connman.h"
+#include "connections/role.h"
 #include "keys/message_signer.h"
 #include "masternode/local.h"
 #include "masternode/mixinghooks.h"
@@ -12,7 +13,6 @@
 #include "messages/itemrequests.h"
 #include "messages/peerstate.h"
 #include "util/log.h"
-#include "util/process.h"
 #include "util/time.h"
 
 namespace

@@ -1,5 +1,6 @@
 // The synchronisation's work with the peers: whom it asks for what, and when a stage is over.
 #include "connections/connman.h"
+#include "connections/role.h"
 #include "masternode/governancehooks.h"
 #include "masternode/list.h"
 #include "masternode/local.h"
@@ -8,7 +9,6 @@
 #include "messages/extensions.h"
 #include "messages/netfulfilled.h"
 #include "util/log.h"
-#include "util/process.h"
 #include "util/time.h"
 #include "util/ui_interface.h"
 

@@ -4,6 +4,7 @@
 #include "masternode/list.h"
 
 #include "chain/chain.h"
+#include "connections/role.h"
 #include "consensus/chainparams.h"
 #include "consensus/subsidy.h"
 #include "masternode/governancehooks.h"
@@ -13,7 +14,6 @@
 #include "net/timedata.h"
 #include "primitives/block.h"
 #include "util/log.h"
-#include "util/process.h"
 #include "util/time.h"
 #include "validation/disk/blockfiles.h"
 

@@ -2,6 +2,7 @@
 
 #include "chain/chain.h"
 #include "connections/connman.h"
+#include "connections/role.h"
 #include "crypto/hash.h"
 #include "keys/message_signer.h"
 #include "masternode/list.h"
@@ -11,7 +12,6 @@
 #include "messages/netfulfilled.h"
 #include "messages/peerstate.h"
 #include "util/log.h"
-#include "util/process.h"
 #include "util/random.h"
 #include "util/shutdown.h"
 #include "validation/lookups.h"

@@ -1,6 +1,7 @@
 // Payment votes on the network: checking those of peers, serving them, and casting our own.
 #include "chain/chain.h"
 #include "connections/connman.h"
+#include "connections/role.h"
 #include "consensus/heights.h"
 #include "keys/message_signer.h"
 #include "masternode/list.h"
@@ -13,7 +14,6 @@
 #include "messages/payloads.h"
 #include "messages/peerstate.h"
 #include "util/log.h"
-#include "util/process.h"
 #include "validation/globals.h"
 
 #include <algorithm>

@@ -1,9 +1,9 @@
 // The automatic step: whether mixing may go on, and what it needs next.
+#include "connections/role.h"
 #include "masternode/list.h"
 #include "masternode/sync.h"
 #include "mixwell/client.h"
 #include "util/log.h"
-#include "util/process.h"
 #include "util/translation.h"
 #include "wallet/storage/backup.h"
 #include "wallet/wallet.h"

@@ -2,11 +2,11 @@
 
 #include "chain/chain.h"
 #include "connections/node.h"
+#include "connections/role.h"
 #include "consensus/chainparams.h"
 #include "masternode/sync.h"
 #include "messages/mixingbroadcast.h"
 #include "util/log.h"
-#include "util/process.h"
 #include "util/translation.h"
 #include "wallet/wallet.h"
 

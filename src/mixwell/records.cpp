@@ -1,11 +1,11 @@
 #include "mixwell/records.h"
 
 #include "connections/connman.h"
+#include "connections/role.h"
 #include "keys/message_signer.h"
 #include "masternode/local.h"
 #include "net/timedata.h"
 #include "util/log.h"
-#include "util/process.h"
 
 #include <algorithm>
 

@@ -1,6 +1,7 @@
 #include "mixwell/server.h"
 
 #include "connections/connman.h"
+#include "connections/role.h"
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
 #include "masternode/list.h"
@@ -14,7 +15,6 @@
 #include "script/interpreter.h"
 #include "storage/coins.h"
 #include "util/log.h"
-#include "util/process.h"
 #include "validation/lookups.h"
 
 #include <algorithm>

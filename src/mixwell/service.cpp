@@ -1,13 +1,13 @@
 #include "mixwell/service.h"
 
 #include "connections/connman.h"
+#include "connections/role.h"
 #include "masternode/sync.h"
 #include "messages/extensions.h"
 #include "messages/mixingbroadcast.h"
 #include "mixwell/client.h"
 #include "mixwell/server.h"
 #include "util/log.h"
-#include "util/process.h"
 #include "util/shutdown.h"
 #include "util/time.h"
 

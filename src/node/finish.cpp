@@ -1,6 +1,7 @@
 // The last look before the node goes on the network, and what it begins with once it is up.
 #include "chain/chain.h"
 #include "connections/connman.h"
+#include "connections/role.h"
 #include "consensus/chainparams.h"
 #include "jpos/miner.h"
 #include "jpos/producer.h"
@@ -10,7 +11,6 @@
 #include "rpc/server.h"
 #include "util/log.h"
 #include "util/options.h"
-#include "util/process.h"
 #include "util/random.h"
 #include "util/translation.h"
 #include "util/ui_interface.h"

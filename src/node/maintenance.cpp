@@ -1,6 +1,7 @@
 #include "node/maintenance.h"
 
 #include "connections/connman.h"
+#include "connections/role.h"
 #include "consensus/heights.h"
 #include "masternode/governancehooks.h"
 #include "masternode/list.h"
@@ -9,7 +10,6 @@
 #include "masternode/votes.h"
 #include "node/steps.h"
 #include "quicklock/quicklock.h"
-#include "util/process.h"
 #include "util/shutdown.h"
 #include "util/time.h"
 

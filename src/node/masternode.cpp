@@ -4,6 +4,7 @@
 
 #include "chain/chain.h"
 #include "connections/connman.h"
+#include "connections/role.h"
 #include "governance/manager.h"
 #include "keys/address.h"
 #include "keys/message_signer.h"
@@ -21,7 +22,6 @@
 #include "util/log.h"
 #include "util/options.h"
 #include "util/paths.h"
-#include "util/process.h"
 #include "util/strencodings.h"
 #include "util/threads.h"
 #include "util/translation.h"

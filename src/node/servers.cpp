@@ -7,7 +7,6 @@
 #include "rpc/server.h"
 #include "util/log.h"
 #include "util/options.h"
-#include "util/process.h"
 #include "util/translation.h"
 #include "util/ui_interface.h"
 #include "validation/globals.h"

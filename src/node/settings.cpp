@@ -11,7 +11,6 @@
 #include "util/money.h"
 #include "util/options.h"
 #include "util/paths.h"
-#include "util/process.h"
 #include "util/threads.h"
 #include "util/time.h"
 #include "util/translation.h"

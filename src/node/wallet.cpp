@@ -10,7 +10,6 @@
 #include "util/log.h"
 #include "util/options.h"
 #include "util/paths.h"
-#include "util/process.h"
 #include "util/random.h"
 #include "util/scheduler.h"
 #include "util/shutdown.h"

@@ -2,11 +2,11 @@
 #include "quicklock/quicklock.h"
 
 #include "chain/chain.h"
+#include "connections/role.h"
 #include "masternode/sync.h"
 #include "mempool/txmempool.h"
 #include "primitives/block.h"
 #include "util/log.h"
-#include "util/process.h"
 #include "util/time.h"
 #include "validation/lookups.h"
 #include "validation/objections.h"

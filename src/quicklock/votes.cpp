@@ -4,6 +4,7 @@
 #include "assets/permissions.h"
 #include "chain/chain.h"
 #include "connections/connman.h"
+#include "connections/role.h"
 #include "masternode/list.h"
 #include "masternode/local.h"
 #include "masternode/sync.h"
@@ -11,7 +12,6 @@
 #include "messages/itemrequests.h"
 #include "serialize/streams.h"
 #include "util/log.h"
-#include "util/process.h"
 #include "util/time.h"
 #include "validation/lookups.h"
 

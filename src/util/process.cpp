@@ -18,10 +18,6 @@
 #include <thread>
 #include <utility>
 
-bool fMasterNode = false;
-bool fLiteMode = false;
-std::atomic<int> nWalletBackups = 10;
-
 void SetupEnvironment()
 {
     // Else the heap raises this limit by and by, and keeps large blocks when they are freed.

@@ -1,18 +1,9 @@
-// What the process as a whole is and does: its role flags, its environment, outside commands.
+// The environment of the process, and outside commands.
 #pragma once
 
-#include <atomic>
 #include <string>
 
 #include "util/options.h"
-
-// Written from the options during start-up, before the threads that read them exist.
-extern bool fMasterNode;  // this node runs as a masternode
-extern bool fLiteMode;    // masternode, mixing and transaction-lock features are off
-
-// The number of automatic wallet backups to keep; 0 when the user wants none, -1 after one failed,
-// -2 while a locked wallet cannot refill its key pool.
-extern std::atomic<int> nWalletBackups;
 
 // Called first thing in main: OpenSSL reads no configuration file of the machine, and its random
 // pool knows the time of the start.

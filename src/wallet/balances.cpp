@@ -1,8 +1,8 @@
 #include "wallet/balances.h"
 
 #include "chain/chain.h"
+#include "connections/role.h"
 #include "primitives/transaction.h"
-#include "util/process.h"
 #include "wallet/outputs.h"
 #include "wallet/wallet.h"
 

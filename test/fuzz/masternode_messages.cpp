@@ -3,12 +3,12 @@
 // passes. Until either has happened, the list must stay as it is.
 #include <cstdlib>
 
+#include "connections/role.h"
 #include "keys/message_signer.h"
 #include "masternode/local.h"
 #include "messages/peerstate.h"
 #include "payloads.h"
 #include "synced_node.h"
-#include "util/process.h"
 
 namespace
 {

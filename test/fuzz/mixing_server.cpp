@@ -3,6 +3,7 @@
 // sender's true signature. Without one, no message ends a session or leaves anything in the pool.
 #include <cstdlib>
 
+#include "connections/role.h"
 #include "masternode/local.h"
 #include "mempool/txmempool.h"
 #include "mixing_node.h"
@@ -11,7 +12,6 @@
 #include "script/keystore.h"
 #include "script/sighash.h"
 #include "script/sign.h"
-#include "util/process.h"
 
 namespace
 {

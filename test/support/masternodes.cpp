@@ -2,6 +2,7 @@
 
 #include "chain/chain.h"
 #include "connections/local.h"
+#include "connections/role.h"
 #include "crypto/hash.h"
 #include "keys/message_signer.h"
 #include "masternode/local.h"
@@ -13,7 +14,6 @@
 #include "storage/coins.h"
 #include "storage/databases.h"
 #include "support/testpeer.h"
-#include "util/process.h"
 #include "util/tinyformat.h"
 
 #include <algorithm>

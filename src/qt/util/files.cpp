@@ -1,8 +1,8 @@
 #include "qt/util/guiutil.h"
 
 #include "qt/util/messagebox.h"
-#include "util/backupdir.h"
 #include "util/paths.h"
+#include "wallet/storage/backupdir.h"
 
 #include <QApplication>
 #include <QDesktopServices>

@@ -5,12 +5,12 @@
 #include "util/log.h"
 #include "util/options.h"
 #include "util/paths.h"
-#include "util/process.h"
 #include "util/random.h"
 #include "util/shutdown.h"
 #include "util/time.h"
 #include "util/translation.h"
 #include "wallet/keys/keepass.h"
+#include "wallet/storage/backup.h"
 #include "wallet/storage/filekeys.h"
 #include "wallet/storage/store.h"
 

@@ -6,11 +6,11 @@
 #include "script/standard.h"
 #include "util/log.h"
 #include "util/options.h"
-#include "util/process.h"
 #include "util/shutdown.h"
 #include "util/translation.h"
 #include "wallet/keys/hdkeys.h"
 #include "wallet/servicehooks.h"
+#include "wallet/storage/backup.h"
 #include "wallet/storage/store.h"
 
 #include <algorithm>

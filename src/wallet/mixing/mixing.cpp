@@ -1,4 +1,5 @@
 #include "chain/chain.h"
+#include "connections/role.h"
 #include "consensus/chainrules.h"
 #include "consensus/collateral.h"
 #include "keys/address.h"
@@ -6,7 +7,6 @@
 #include "script/standard.h"
 #include "util/endian.h"
 #include "util/log.h"
-#include "util/process.h"
 #include "wallet/balances.h"
 #include "wallet/mixing/denominations.h"
 #include "wallet/mixing/mixable.h"

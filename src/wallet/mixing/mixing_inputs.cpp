@@ -1,4 +1,5 @@
 #include "chain/chain.h"
+#include "connections/role.h"
 #include "consensus/chainrules.h"
 #include "consensus/collateral.h"
 #include "primitives/payload_class.h"
@@ -6,7 +7,6 @@
 #include "script/sign.h"
 #include "script/standard.h"
 #include "util/log.h"
-#include "util/process.h"
 #include "util/random.h"
 #include "util/strencodings.h"
 #include "util/translation.h"

@@ -1,4 +1,5 @@
 #include "chain/chain.h"
+#include "connections/role.h"
 #include "consensus/blockspacing.h"
 #include "consensus/chainrules.h"
 #include "consensus/collateral.h"
@@ -8,7 +9,6 @@
 #include "primitives/payload_class.h"
 #include "storage/coins.h"
 #include "storage/databases.h"
-#include "util/process.h"
 #include "util/translation.h"
 #include "wallet/wallet.h"
 

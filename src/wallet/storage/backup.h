@@ -1,11 +1,16 @@
 // Keeps the wallet file whole on disk, and copies of it.
 #pragma once
 
+#include <atomic>
 #include <filesystem>
 #include <string>
 #include <vector>
 
 class CWallet;
+
+// The number of automatic wallet backups to keep; 0 when the user wants none, -1 after one failed,
+// -2 while a locked wallet cannot refill its key pool.
+inline std::atomic<int> nWalletBackups = 10;
 
 // The body of the thread that makes the file complete whenever writing has paused.
 void ThreadFlushWalletDB(const std::string& strFile);

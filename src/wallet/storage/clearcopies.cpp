@@ -1,7 +1,7 @@
-#include "util/backupdir.h"
 #include "util/log.h"
 #include "util/paths.h"
 #include "wallet/storage/backup.h"
+#include "wallet/storage/backupdir.h"
 #include "wallet/storage/filekeys.h"
 #include "wallet/storage/walletdb.h"
 #include "wallet/wallet.h"

@@ -5,8 +5,7 @@
 #include "qt/pages/overview/mixingpanel.h"
 #include "qt/pages/overview/overviewpage.h"
 #include "qt/window/quenarygui.h"
-#include "util/backupdir.h"
-#include "util/process.h"
+#include "wallet/storage/backupdir.h"
 
 #include <QFile>
 #include <QProgressBar>

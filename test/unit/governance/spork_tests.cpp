@@ -1,12 +1,12 @@
 #include "governance/spork.h"
 
 #include "chain/chain.h"
+#include "connections/role.h"
 #include "keys/address.h"
 #include "keys/key.h"
 #include "log_capture.h"
 #include "support/heights.h"
 #include "support/testpeer.h"
-#include "util/process.h"
 #include "util/strencodings.h"
 #include "util/time.h"
 

@@ -1,8 +1,8 @@
+#include "connections/role.h"
 #include "consensus/chainparams.h"
 #include "listfixture.h"
 #include "messages/itemrequests.h"
 #include "support/testpeer.h"
-#include "util/process.h"
 
 #include <gmock/gmock.h>
 

@@ -1,7 +1,7 @@
+#include "connections/role.h"
 #include "consensus/subsidy.h"
 #include "listfixture.h"
 #include "masternode/votes.h"
-#include "util/process.h"
 #include "validation/globals.h"
 
 namespace

@@ -6,7 +6,6 @@
 #include "script/standard.h"
 #include "support/masternodes.h"
 #include "support/testpeer.h"
-#include "util/process.h"
 
 // A synchronised node whose chain is high enough for votes.
 class VotersTest : public testing::Test

@@ -7,8 +7,8 @@
 #include "primitives/txorder.h"
 #include "script/checker.h"
 #include "script/interpreter.h"
-#include "util/process.h"
 #include "wallet/mixing/mixable.h"
+#include "wallet/storage/backup.h"
 
 #include <algorithm>
 #include <functional>

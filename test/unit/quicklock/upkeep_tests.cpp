@@ -1,9 +1,9 @@
 // What goes, and when.
 #include "fixture.h"
 
+#include "connections/role.h"
 #include "crypto/hash.h"
 #include "mempool/txmempool.h"
-#include "util/process.h"
 
 TEST_F(QuicklockTest, ALockGoesSevenBlocksAfterItsOwn)
 {

@@ -1,7 +1,7 @@
+#include "connections/role.h"
 #include "masternode/config.h"
 #include "masternode/votes.h"
 #include "support/masternodes.h"
-#include "util/process.h"
 #include "util/strencodings.h"
 #include "util/time.h"
 #include "wallet_commands.h"

@@ -1,8 +1,7 @@
-#include "util/backupdir.h"
 #include "util/paths.h"
-#include "util/process.h"
 #include "util/time.h"
 #include "wallet/storage/backup.h"
+#include "wallet/storage/backupdir.h"
 #include "wallet_fixture.h"
 
 #include <boost/thread/thread.hpp>

@@ -1,9 +1,9 @@
 #include "support/fulldisk.h"
 #include "support/tempdir.h"
 #include "util/args.h"
-#include "util/backupdir.h"
 #include "util/uint256.h"
 #include "wallet/storage/backup.h"
+#include "wallet/storage/backupdir.h"
 #include "wallet/storage/db.h"
 #include "wallet/wallet.h"
 

@@ -5,7 +5,7 @@
 #include "support/tempdir.h"
 #include "util/misc_warning.h"
 #include "util/paths.h"
-#include "util/process.h"
+#include "wallet/storage/backup.h"
 
 #include <gmock/gmock.h>
 

@@ -1,8 +1,8 @@
 #include "spend_fixture.h"
 
+#include "connections/role.h"
 #include "mixwell/client.h"
 #include "script/interpreter.h"
-#include "util/process.h"
 #include "wallet/mixing/denominations.h"
 
 #include <ctime>

@@ -1,12 +1,12 @@
 #include "spend_fixture.h"
 
 #include "chain/chain.h"
+#include "connections/role.h"
 #include "consensus/sporks.h"
 #include "keys/address.h"
 #include "mempool/settings.h"
 #include "mempool/txmempool.h"
 #include "support/heights.h"
-#include "util/process.h"
 #include "wallet/mixing/denominations.h"
 #include "wallet/spend/coinchoice.h"
 

@@ -4,7 +4,6 @@
 #include "qt/util/guiutil.h"
 #include "qt/util/messagebox.h"
 #include "util/log.h"
-#include "util/process.h"
 #include "wallet/storage/backup.h"
 #include "wallet/wallet.h"
 

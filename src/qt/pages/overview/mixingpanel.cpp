@@ -1,6 +1,7 @@
 #include "qt/pages/overview/mixingpanel.h"
 
 #include "connections/connman.h"
+#include "connections/role.h"
 #include "masternode/sync.h"
 #include "mixwell/client.h"
 #include "qt/dialogs/helpmessagedialog.h"
@@ -13,10 +14,10 @@
 #include "qt/util/messagebox.h"
 #include "qt/util/units.h"
 #include "util/log.h"
-#include "util/process.h"
 #include "util/shutdown.h"
 #include "util/time.h"
 #include "wallet/mixing/denominations.h"
+#include "wallet/storage/backup.h"
 #include "wallet/wallet.h"
 
 #include <QLabel>

@@ -1,8 +1,8 @@
 // The widgets of the mixing panel.
+#include "connections/role.h"
 #include "qt/pages/overview/mixingpanel.h"
 #include "qt/util/forms.h"
 #include "qt/widgets/buttons.h"
-#include "util/process.h"
 
 #include <QBoxLayout>
 #include <QGridLayout>

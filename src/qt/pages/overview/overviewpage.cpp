@@ -1,5 +1,6 @@
 #include "qt/pages/overview/overviewpage.h"
 
+#include "connections/role.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodel.h"
 #include "qt/pages/overview/balancecard.h"
@@ -8,7 +9,6 @@
 #include "qt/util/forms.h"
 #include "qt/util/guiutil.h"
 #include "qt/util/units.h"
-#include "util/process.h"
 
 #include <QBoxLayout>
 #include <QGridLayout>

@@ -1,5 +1,6 @@
 #include "qt/pages/send/sendcoinsdialog.h"
 
+#include "connections/role.h"
 #include "qt/models/clientmodel.h"
 #include "qt/models/history/transactionrecord.h"
 #include "qt/models/optionsmodel.h"
@@ -12,7 +13,6 @@
 #include "qt/widgets/assetselector.h"
 #include "qt/widgets/buttons.h"
 #include "quicklock/quicklock.h"
-#include "util/process.h"
 #include "util/shutdown.h"
 
 #include <QBoxLayout>

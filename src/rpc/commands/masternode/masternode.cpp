@@ -1,6 +1,7 @@
 // The operator's command: this node's masternode, those of masternode.conf, and who is paid.
 #include "chain/chain.h"
 #include "connections/connman.h"
+#include "connections/role.h"
 #include "keys/address.h"
 #include "masternode/config.h"
 #include "masternode/list.h"
@@ -14,7 +15,6 @@
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
-#include "util/process.h"
 #include "util/strencodings.h"
 #include "util/tinyformat.h"
 #include "util/version.h"

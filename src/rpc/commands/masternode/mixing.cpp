@@ -1,12 +1,12 @@
 // The commands that switch mixing and show its session.
 #include "connections/connman.h"
+#include "connections/role.h"
 #include "mixwell/client.h"
 #include "mixwell/server.h"
 #include "rpc/commands/node/connman.h"
 #include "rpc/commands/wallet/common.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
-#include "util/process.h"
 #include "wallet/wallet.h"
 
 #include <stdexcept>

@@ -1,6 +1,7 @@
 // A summary of the node and its wallet.
 #include "chain/chain.h"
 #include "connections/connman.h"
+#include "connections/role.h"
 #include "consensus/chainparams.h"
 #include "mempool/settings.h"
 #include "net/timedata.h"
@@ -8,7 +9,6 @@
 #include "rpc/json/blockjson.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
-#include "util/process.h"
 #include "util/version.h"
 #include "validation/warnings.h"
 #include "wallet/wallet.h"

@@ -1,4 +1,4 @@
-#include "util/backupdir.h"
+#include "wallet/storage/backupdir.h"
 
 #include "log_capture.h"
 #include "util/args.h"

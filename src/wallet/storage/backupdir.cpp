@@ -1,4 +1,4 @@
-#include "util/backupdir.h"
+#include "wallet/storage/backupdir.h"
 
 #include "util/args.h"
 #include "util/log.h"
