@@ -96,7 +96,7 @@ void ListClaimableCandy(benchmark::State& state)
                                    {height, chainActive[height]->GetBlockHash(), 1});
     }
     if (!batch.Commit()) std::abort();
-    while (!masternodeSync.IsMasternodeListSynced()) masternodeSync.SwitchToNextAsset(nullptr);
+    while (!masternodeSync.IsMasternodeListSynced()) masternodeSync.SwitchToNextStage(nullptr);
     for (auto _ : state) {
         gAllCandyInfoVec.clear();
         ThreadGetAllCandyInfo();

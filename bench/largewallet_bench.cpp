@@ -44,7 +44,7 @@ struct Shop : private Keys {
         fPrintToDebugLog = false;
         if (RPCIsInWarmup(nullptr)) SetRPCWarmupFinished();
         chain.Mine(120);
-        while (!masternodeSync.IsBlockchainSynced()) masternodeSync.SwitchToNextAsset(nullptr);
+        while (!masternodeSync.IsBlockchainSynced()) masternodeSync.SwitchToNextStage(nullptr);
         pwalletMain = &wallet;
         SetArg("-keypool", "10");
         bool firstRun;

@@ -59,7 +59,7 @@ ObjectValidity CGovernanceManager::StoreObject(const CGovernanceObject& object, 
         stored.GetCreationTime() > GetTime() + GOVERNANCE_RELIABLE_TIME_AHEAD) {
         setExtraRelayObjects.insert(hash);
     }
-    masternodeSync.BumpAssetLastTime("CGovernanceManager::AddGovernanceObject");
+    masternodeSync.BumpStageTime("CGovernanceManager::AddGovernanceObject");
     CheckOrphanVotes(stored, connman);
     return {};
 }

@@ -170,7 +170,7 @@ void CGovernanceManager::ProcessVoteMessage(CNode* from, CDataStream& payload, C
     if (ProcessVote(from, vote, exception, connman)) {
         LogPrintCategory("gobject", "MNGOVERNANCEOBJECTVOTE -- %s new\n",
                          vote.GetHash().ToString());
-        masternodeSync.BumpAssetLastTime("MNGOVERNANCEOBJECTVOTE");
+        masternodeSync.BumpStageTime("MNGOVERNANCEOBJECTVOTE");
         vote.Relay(connman);
         return;
     }

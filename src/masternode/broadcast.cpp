@@ -262,7 +262,7 @@ bool CMasternodeBroadcast::Update(CMasternode* pmn, int& nDos, CConnman& connman
         pmn->Check();
         Relay(connman);
     }
-    masternodeSync.BumpAssetLastTime("CMasternodeBroadcast::Update");
+    masternodeSync.BumpStageTime("CMasternodeBroadcast::Update");
     return true;
 }
 

@@ -126,7 +126,7 @@ void CMasternodeMan::ProcessBroadcast(CNode* pfrom, const CMasternodeBroadcast& 
 {
     LogPrintCategory(
         "jposinfo", "JPOS_Message:processmsg:from:%s,mn:%s,status:%d,mnodeman size:%d\n",
-        pfrom->addr.ToString(), mnb.addr.ToString(), masternodeSync.GetAssetID(), size());
+        pfrom->addr.ToString(), mnb.addr.ToString(), masternodeSync.GetStage(), size());
     if (!masternodeSync.IsBlockchainSynced()) return;
     LogPrintCategory("masternode", "MNANNOUNCE -- Masternode announce, masternode=%s\n",
                      mnb.vin.prevout.ToStringShort());
@@ -188,7 +188,7 @@ void CMasternodeMan::AcceptRepeat(CNode* pfrom, const CMasternodeBroadcast& mnb,
         MN_NEW_START_REQUIRED_SECONDS - 2 * MN_MIN_PING_SECONDS) {
         LogStep(mnb, "", " seen update");
         seen.nTime = GetTime();
-        masternodeSync.BumpAssetLastTime("CMasternodeMan::CheckMnbAndUpdateMasternodeList - seen");
+        masternodeSync.BumpStageTime("CMasternodeMan::CheckMnbAndUpdateMasternodeList - seen");
     }
     if (pfrom) CountRecoveryReply(*pfrom, mnb, seen.mnb);
 
@@ -261,7 +261,7 @@ CMasternodeMan::Acceptance CMasternodeMan::AcceptNewEntry(CMasternodeBroadcast& 
         return Acceptance::REFUSED;
     }
     Add(CMasternode(mnb));
-    masternodeSync.BumpAssetLastTime("CMasternodeMan::CheckMnbAndUpdateMasternodeList - new");
+    masternodeSync.BumpStageTime("CMasternodeMan::CheckMnbAndUpdateMasternodeList - new");
 
     const bool fOurs = mnb.IsOurs();
     if (fOurs && mnb.nProtocolVersion != PROTOCOL_VERSION) {

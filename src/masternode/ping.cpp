@@ -150,7 +150,7 @@ bool CMasternodePing::CheckAndUpdate(CMasternode* pmn, bool fFromNewBroadcast,
         LogPrintCategory("masternode",
                          "CMasternodePing::CheckAndUpdate -- bumping sync timeout, masternode=%s\n",
                          name);
-        masternodeSync.BumpAssetLastTime("CMasternodePing::CheckAndUpdate");
+        masternodeSync.BumpStageTime("CMasternodePing::CheckAndUpdate");
     }
     LogPrintCategory("masternode",
                      "CMasternodePing::CheckAndUpdate -- Masternode ping accepted, masternode=%s\n",

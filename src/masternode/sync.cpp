@@ -42,16 +42,16 @@ int BestHeaderHeight()
 void CMasternodeSync::Reset()
 {
     LOCK(csStage);
-    nAsset = MASTERNODE_SYNC_INITIAL;
+    nStage = MASTERNODE_SYNC_INITIAL;
     nAttempt = 0;
-    nTimeAssetStart = GetTime();
+    nTimeStageStart = GetTime();
     nTimeLastBumped = GetTime();
     nTimeFailed = 0;
 }
 
-std::string CMasternodeSync::GetAssetName() const
+std::string CMasternodeSync::GetStageName() const
 {
-    switch (nAsset) {
+    switch (nStage) {
         case MASTERNODE_SYNC_FAILED:
             return "MASTERNODE_SYNC_FAILED";
         case MASTERNODE_SYNC_INITIAL:
@@ -73,7 +73,7 @@ std::string CMasternodeSync::GetAssetName() const
 
 std::string CMasternodeSync::GetSyncStatus() const
 {
-    switch (nAsset) {
+    switch (nStage) {
         case MASTERNODE_SYNC_FAILED:
             return _("Synchronization failed");
         case MASTERNODE_SYNC_INITIAL:
@@ -93,60 +93,60 @@ std::string CMasternodeSync::GetSyncStatus() const
     }
 }
 
-void CMasternodeSync::BumpAssetLastTime(const std::string& label)
+void CMasternodeSync::BumpStageTime(const std::string& label)
 {
     if (IsSynced() || IsFailed()) return;
     nTimeLastBumped = GetTime();
     LogPrintCategory("mnsync", "CMasternodeSync::BumpAssetLastTime -- %s\n", label);
 }
 
-void CMasternodeSync::SwitchToNextAsset(CConnman* connman)
+void CMasternodeSync::SwitchToNextStage(CConnman* connman)
 {
-    const int asset = nAsset;
-    if (asset == MASTERNODE_SYNC_FAILED) {
+    const int stage = nStage;
+    if (stage == MASTERNODE_SYNC_FAILED) {
         throw std::runtime_error(
             "Can't switch to next asset from failed, should use Reset() first!");
     }
-    SwitchFrom(asset, connman);
+    SwitchFrom(stage, connman);
 }
 
-void CMasternodeSync::SwitchFrom(int asset, CConnman* connman)
+void CMasternodeSync::SwitchFrom(int stage, CConnman* connman)
 {
     {
         LOCK(csStage);
-        if (nAsset != asset) return;
-        if (asset <= MASTERNODE_SYNC_WAITING && connman) ClearFulfilledRequests(*connman);
-        if (asset != MASTERNODE_SYNC_INITIAL && asset != MASTERNODE_SYNC_FINISHED) {
+        if (nStage != stage) return;
+        if (stage <= MASTERNODE_SYNC_WAITING && connman) ClearFulfilledRequests(*connman);
+        if (stage != MASTERNODE_SYNC_INITIAL && stage != MASTERNODE_SYNC_FINISHED) {
             LogPrintMessage("CMasternodeSync::SwitchToNextAsset -- Completed %s in %llds\n",
-                            GetAssetName(), GetTime() - nTimeAssetStart);
+                            GetStageName(), GetTime() - nTimeStageStart);
         }
         // Before the stage, so that no step finds the new one timed out by the clock of the old.
         nAttempt = 0;
-        nTimeAssetStart = GetTime();
-        BumpAssetLastTime("CMasternodeSync::SwitchToNextAsset");
-        if (asset < MASTERNODE_SYNC_GOVERNANCE) {
-            nAsset = asset + 1;
-            LogPrintMessage("CMasternodeSync::SwitchToNextAsset -- Starting %s\n", GetAssetName());
+        nTimeStageStart = GetTime();
+        BumpStageTime("CMasternodeSync::SwitchToNextAsset");
+        if (stage < MASTERNODE_SYNC_GOVERNANCE) {
+            nStage = stage + 1;
+            LogPrintMessage("CMasternodeSync::SwitchToNextAsset -- Starting %s\n", GetStageName());
         } else {
-            nAsset = MASTERNODE_SYNC_FINISHED;
+            nStage = MASTERNODE_SYNC_FINISHED;
         }
     }
-    if (asset == MASTERNODE_SYNC_GOVERNANCE) AnnounceFinish(connman);
+    if (stage == MASTERNODE_SYNC_GOVERNANCE) AnnounceFinish(connman);
 }
 
-void CMasternodeSync::MarkFailed(int asset)
+void CMasternodeSync::MarkFailed(int stage)
 {
     LOCK(csStage);
-    if (nAsset != asset) return;
+    if (nStage != stage) return;
     nTimeFailed = GetTime();
-    nAsset = MASTERNODE_SYNC_FAILED;
+    nStage = MASTERNODE_SYNC_FAILED;
 }
 
 void CMasternodeSync::AcceptedBlockHeader(const CBlockIndex* index)
 {
     LogPrintCategory("mnsync", "CMasternodeSync::AcceptedBlockHeader -- pindexNew->nHeight: %d\n",
                      index->nHeight);
-    if (!IsBlockchainSynced()) BumpAssetLastTime("CMasternodeSync::AcceptedBlockHeader");
+    if (!IsBlockchainSynced()) BumpStageTime("CMasternodeSync::AcceptedBlockHeader");
 }
 
 void CMasternodeSync::NotifyHeaderTip(const CBlockIndex* index, bool initialDownload, CConnman*)
@@ -156,7 +156,7 @@ void CMasternodeSync::NotifyHeaderTip(const CBlockIndex* index, bool initialDown
                      "fInitialDownload=%d\n",
                      index->nHeight, initialDownload);
     if (IsFailed() || IsSynced() || BestHeaderHeight() < 0) return;
-    if (!IsBlockchainSynced()) BumpAssetLastTime("CMasternodeSync::NotifyHeaderTip");
+    if (!IsBlockchainSynced()) BumpStageTime("CMasternodeSync::NotifyHeaderTip");
 }
 
 void CMasternodeSync::UpdatedBlockTip(const CBlockIndex* index, bool initialDownload,
@@ -167,7 +167,7 @@ void CMasternodeSync::UpdatedBlockTip(const CBlockIndex* index, bool initialDown
                      "fInitialDownload=%d\n",
                      index->nHeight, initialDownload);
     if (IsFailed() || IsSynced() || BestHeaderHeight() < 0) return;
-    if (!IsBlockchainSynced()) BumpAssetLastTime("CMasternodeSync::UpdatedBlockTip");
+    if (!IsBlockchainSynced()) BumpStageTime("CMasternodeSync::UpdatedBlockTip");
     if (initialDownload) {
         // The stages after the chain began too early.
         if (IsBlockchainSynced()) Reset();
@@ -188,8 +188,8 @@ void CMasternodeSync::UpdatedBlockTip(const CBlockIndex* index, bool initialDown
                      "CMasternodeSync::UpdatedBlockTip -- pindexNew->nHeight: %d "
                      "pindexBestHeader->nHeight: %d fInitialDownload=%d fReachedBestHeader=%d\n",
                      index->nHeight, BestHeaderHeight(), initialDownload, reached);
-    const int asset = nAsset;
-    if (reached && (asset == MASTERNODE_SYNC_INITIAL || asset == MASTERNODE_SYNC_WAITING)) {
-        SwitchFrom(asset, connman);
+    const int stage = nStage;
+    if (reached && (stage == MASTERNODE_SYNC_INITIAL || stage == MASTERNODE_SYNC_WAITING)) {
+        SwitchFrom(stage, connman);
     }
 }

@@ -13,7 +13,7 @@ class CBlockIndex;
 class CConnman;
 class CDataStream;
 
-enum MasternodeSyncAsset : int {
+enum MasternodeSyncStage : int {
     MASTERNODE_SYNC_FAILED = -1,
     MASTERNODE_SYNC_INITIAL = 0,
     MASTERNODE_SYNC_WAITING = 1,
@@ -31,25 +31,25 @@ class CMasternodeSync
 public:
     CMasternodeSync() { Reset(); }
 
-    bool IsBlockchainSynced() const { return nAsset > MASTERNODE_SYNC_WAITING; }
-    bool IsMasternodeListSynced() const { return nAsset > MASTERNODE_SYNC_LIST; }
-    bool IsWinnersListSynced() const { return nAsset > MASTERNODE_SYNC_MNW; }
-    bool IsSynced() const { return nAsset == MASTERNODE_SYNC_FINISHED; }
-    bool IsFailed() const { return nAsset == MASTERNODE_SYNC_FAILED; }
+    bool IsBlockchainSynced() const { return nStage > MASTERNODE_SYNC_WAITING; }
+    bool IsMasternodeListSynced() const { return nStage > MASTERNODE_SYNC_LIST; }
+    bool IsWinnersListSynced() const { return nStage > MASTERNODE_SYNC_MNW; }
+    bool IsSynced() const { return nStage == MASTERNODE_SYNC_FINISHED; }
+    bool IsFailed() const { return nStage == MASTERNODE_SYNC_FAILED; }
 
-    int GetAssetID() const { return nAsset; }
+    int GetStage() const { return nStage; }
     int GetAttempt() const { return nAttempt; }
-    int64_t GetAssetStartTime() const { return nTimeAssetStart; }
-    std::string GetAssetName() const;
+    int64_t GetStageStartTime() const { return nTimeStageStart; }
+    std::string GetStageName() const;
     // For the user.
     std::string GetSyncStatus() const;
 
     void Reset();
     // Throws when the synchronisation has failed: reset it first. The last stage ends with a pass
     // of the local masternode, so the caller holds no lock. Null stands for a node without peers.
-    void SwitchToNextAsset(CConnman* connman);
+    void SwitchToNextStage(CConnman* connman);
     // New data came in for the current stage.
-    void BumpAssetLastTime(const std::string& label);
+    void BumpStageTime(const std::string& label);
 
     void AcceptedBlockHeader(const CBlockIndex* index);
     void NotifyHeaderTip(const CBlockIndex* index, bool initialDownload, CConnman* connman);
@@ -66,8 +66,8 @@ private:
     enum class Walk { NEXT_PEER, STOP };
 
     // sync.cpp. These do nothing when another thread has changed the stage meanwhile.
-    void SwitchFrom(int asset, CConnman* connman);
-    void MarkFailed(int asset);
+    void SwitchFrom(int stage, CConnman* connman);
+    void MarkFailed(int stage);
 
     // syncsteps.cpp
     void ClearFulfilledRequests(const CConnman& connman);
@@ -77,17 +77,17 @@ private:
     void ReportProgress() const;
     Walk StepWithPeer(CNode* node, CConnman& connman);
     void QuickStep(CNode* node, CConnman& connman);
-    Walk DownloadStep(int asset, CNode* node, CConnman& connman);
-    void AskFor(int asset, CNode* node, CConnman& connman) const;
+    Walk DownloadStep(int stage, CNode* node, CConnman& connman);
+    void AskFor(int stage, CNode* node, CConnman& connman) const;
     void CatchUp(const std::vector<CNodeRef>& peers, CConnman& connman);
-    void TimeOut(int asset, CConnman& connman);
+    void TimeOut(int stage, CConnman& connman);
     bool HaveGovernanceVotesStopped();
 
     // Held while the stage changes. Only the node list and leaves are locked under it.
     CCriticalSection csStage;
-    std::atomic<int> nAsset;
+    std::atomic<int> nStage;
     std::atomic<int> nAttempt;
-    std::atomic<int64_t> nTimeAssetStart;
+    std::atomic<int64_t> nTimeStageStart;
     std::atomic<int64_t> nTimeLastBumped;
     std::atomic<int64_t> nTimeFailed;
 

@@ -199,13 +199,13 @@ std::string CMasternodeSync::LogPrefix() const
 {
     return tinyformat::format(
         "CMasternodeSync::ProcessTick -- nTick %d nRequestedMasternodeAssets %d", nTick,
-        GetAssetID());
+        GetStage());
 }
 
 void CMasternodeSync::ReportProgress() const
 {
     // Four stages, each with eight peers to ask.
-    const double progress = (GetAttempt() + (GetAssetID() - 1) * 8) / 32.0;
+    const double progress = (GetAttempt() + (GetStage() - 1) * 8) / 32.0;
     LogPrintMessage("%s nRequestedMasternodeAttempt %d nSyncProgress %f\n", LogPrefix(),
                     GetAttempt(), progress);
     uiInterface.NotifyAdditionalDataSyncProgressChanged(progress);
@@ -223,7 +223,7 @@ void CMasternodeSync::QuickStep(CNode* node, CConnman& connman)
                           : attempt == 3 ? MASTERNODE_SYNC_LIST
                           : attempt < 6  ? MASTERNODE_SYNC_GOVERNANCE
                                          : MASTERNODE_SYNC_FINISHED;
-        nAsset = std::max(nAsset.load(), stage);
+        nStage = std::max(nStage.load(), stage);
     }
     if (attempt < 3) {
         AskForSporks(node, connman);
@@ -258,26 +258,26 @@ CMasternodeSync::Walk CMasternodeSync::StepWithPeer(CNode* node, CConnman& connm
     if (GetTime() - nTimeLastBumped > TIMEOUT_SECONDS) {
         SwitchFrom(MASTERNODE_SYNC_WAITING, &connman);
     }
-    const int asset = nAsset;
-    if (asset < MASTERNODE_SYNC_LIST || asset > MASTERNODE_SYNC_GOVERNANCE) return Walk::NEXT_PEER;
-    return DownloadStep(asset, node, connman);
+    const int stage = nStage;
+    if (stage < MASTERNODE_SYNC_LIST || stage > MASTERNODE_SYNC_GOVERNANCE) return Walk::NEXT_PEER;
+    return DownloadStep(stage, node, connman);
 }
 
-CMasternodeSync::Walk CMasternodeSync::DownloadStep(int asset, CNode* node, CConnman& connman)
+CMasternodeSync::Walk CMasternodeSync::DownloadStep(int stage, CNode* node, CConnman& connman)
 {
-    const Download& download = DOWNLOADS[asset - MASTERNODE_SYNC_LIST];
-    const bool governance = asset == MASTERNODE_SYNC_GOVERNANCE;
+    const Download& download = DOWNLOADS[stage - MASTERNODE_SYNC_LIST];
+    const bool governance = stage == MASTERNODE_SYNC_GOVERNANCE;
     const int64_t now = GetTime();
     const int64_t lastBumped = nTimeLastBumped;
     LogPrintCategory(download.logCategory, "%s nTimeLastBumped %lld GetTime() %lld diff %lld\n",
                      LogPrefix(), lastBumped, now, now - lastBumped);
     if (now - lastBumped > TIMEOUT_SECONDS) {
-        TimeOut(asset, connman);
+        TimeOut(stage, connman);
         return Walk::STOP;
     }
-    if (asset == MASTERNODE_SYNC_MNW && nAttempt > 1 && mnpayments.IsEnoughData()) {
+    if (stage == MASTERNODE_SYNC_MNW && nAttempt > 1 && mnpayments.IsEnoughData()) {
         LogPrintMessage("%s -- found enough data\n", LogPrefix());
-        SwitchFrom(asset, &connman);
+        SwitchFrom(stage, &connman);
         return Walk::STOP;
     }
 
@@ -287,7 +287,7 @@ CMasternodeSync::Walk CMasternodeSync::DownloadStep(int asset, CNode* node, CCon
             return Walk::NEXT_PEER;
         }
         LogPrintMessage("%s -- asked for all objects, nothing to do\n", LogPrefix());
-        SwitchFrom(asset, &connman);
+        SwitchFrom(stage, &connman);
         return Walk::STOP;
     }
     const int minVersion =
@@ -295,15 +295,15 @@ CMasternodeSync::Walk CMasternodeSync::DownloadStep(int asset, CNode* node, CCon
     if (node->nVersion < minVersion) return Walk::NEXT_PEER;
 
     ++nAttempt;
-    AskFor(asset, node, connman);
+    AskFor(stage, node, connman);
     return Walk::STOP;
 }
 
-void CMasternodeSync::AskFor(int asset, CNode* node, CConnman& connman) const
+void CMasternodeSync::AskFor(int stage, CNode* node, CConnman& connman) const
 {
-    if (asset == MASTERNODE_SYNC_LIST) {
+    if (stage == MASTERNODE_SYNC_LIST) {
         mnodeman.UbegUpdate(node, connman);
-    } else if (asset == MASTERNODE_SYNC_MNW) {
+    } else if (stage == MASTERNODE_SYNC_MNW) {
         AskForVotes(node, mnpayments.GetStorageLimit(), connman);
         mnpayments.RequestLowDataPaymentBlocks(node, connman);
     } else {
@@ -311,17 +311,17 @@ void CMasternodeSync::AskFor(int asset, CNode* node, CConnman& connman) const
     }
 }
 
-void CMasternodeSync::TimeOut(int asset, CConnman& connman)
+void CMasternodeSync::TimeOut(int stage, CConnman& connman)
 {
     LogPrintMessage("%s -- timeout\n", LogPrefix());
     if (nAttempt == 0) {
         // The node can do without governance data, but not without list and votes.
-        const bool needed = asset != MASTERNODE_SYNC_GOVERNANCE;
+        const bool needed = stage != MASTERNODE_SYNC_GOVERNANCE;
         LogPrintMessage("CMasternodeSync::ProcessTick -- %s: failed to sync %s\n",
-                        needed ? "ERROR" : "WARNING", GetAssetName());
-        if (needed) return MarkFailed(asset);
+                        needed ? "ERROR" : "WARNING", GetStageName());
+        if (needed) return MarkFailed(stage);
     }
-    SwitchFrom(asset, &connman);
+    SwitchFrom(stage, &connman);
 }
 
 // Every object has been asked about: the stage is over once votes only trickle in.

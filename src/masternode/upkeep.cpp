@@ -233,13 +233,13 @@ std::string CMasternodeMan::UpdateMasternodeList(CMasternodeBroadcast mnb, CConn
         if (!pmn) {
             RememberBroadcast(mnb);
             Add(CMasternode(mnb));
-            masternodeSync.BumpAssetLastTime("CMasternodeMan::UpdateMasternodeList - new");
+            masternodeSync.BumpStageTime("CMasternodeMan::UpdateMasternodeList - new");
         } else {
             const uint256 hashOld = pmn->GetBroadcastHash();
             const bool fUpdated = pmn->UpdateFromNewBroadcast(mnb, connman);
             RememberIfApplied(mnb, *pmn, hashOld);
             if (!fUpdated) return "";
-            masternodeSync.BumpAssetLastTime("CMasternodeMan::UpdateMasternodeList - seen");
+            masternodeSync.BumpStageTime("CMasternodeMan::UpdateMasternodeList - seen");
         }
     }
     if (mnb.IsOurs()) activeMasternode.ManageState(connman);

@@ -242,7 +242,7 @@ void CMasternodePayments::ProcessVote(CNode* from, const CMasternodePaymentVote&
     vote.Relay(connman);
     // Produced blocks bring new votes so often that the stage would never end.
     if (vote.nBlockHeight < g_nStartJPOSHeight) {
-        masternodeSync.BumpAssetLastTime("MASTERNODEPAYMENTVOTE");
+        masternodeSync.BumpStageTime("MASTERNODEPAYMENTVOTE");
     }
 }
 

@@ -16,7 +16,7 @@ struct GovernanceFuzzNode : FuzzNode {
     {
         const std::vector<unsigned char> secret(CKey::SIZE, 1);
         key.Set(secret.begin(), secret.end(), true);
-        while (!masternodeSync.IsSynced()) masternodeSync.SwitchToNextAsset(nullptr);
+        while (!masternodeSync.IsSynced()) masternodeSync.SwitchToNextStage(nullptr);
         CMasternode mn;
         mn.vin = CTxIn(masternode);
         mn.pubKeyMasternode = key.GetPubKey();

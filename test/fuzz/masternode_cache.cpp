@@ -22,7 +22,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
     static FuzzNode node;
     static CConnman connman;
-    while (!masternodeSync.IsSynced()) masternodeSync.SwitchToNextAsset(nullptr);
+    while (!masternodeSync.IsSynced()) masternodeSync.SwitchToNextStage(nullptr);
 
     CDataStream body(SER_DISK, 0);
     body.write(data, size);

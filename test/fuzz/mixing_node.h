@@ -31,7 +31,7 @@ struct MixingFuzzNode : FuzzNode {
         const std::vector<unsigned char> secret(CKey::SIZE, 1);
         key.Set(secret.begin(), secret.end(), true);
         script = GetScriptForDestination(key.GetPubKey().GetID());
-        while (!masternodeSync.IsSynced()) masternodeSync.SwitchToNextAsset(nullptr);
+        while (!masternodeSync.IsSynced()) masternodeSync.SwitchToNextStage(nullptr);
         for (const LoopbackListener& listener : listeners) {
             CService addr;
             Lookup(listener.Address().c_str(), addr, 0, false);

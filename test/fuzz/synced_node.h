@@ -38,7 +38,7 @@ struct SyncedFuzzNode : ScopedHeights, FuzzNode {
         now = chainActive.Tip()->GetBlockTime() + 3600;
         SetMockTime(now);
         for (uint32_t n = 0; n < MASTERNODES; ++n) MakeMasternode(n);
-        while (!masternodeSync.IsSynced()) masternodeSync.SwitchToNextAsset(nullptr);
+        while (!masternodeSync.IsSynced()) masternodeSync.SwitchToNextStage(nullptr);
         mnpayments.UpdatedBlockTip(chainActive.Tip(), connman);
         ResetMasternodes();
     }

@@ -39,10 +39,10 @@ CKey DeriveKey(const std::string& purpose, size_t index)
 }
 }  // namespace
 
-void SetSyncStage(int asset)
+void SetSyncStage(int stage)
 {
     masternodeSync.Reset();
-    while (masternodeSync.GetAssetID() < asset) masternodeSync.SwitchToNextAsset(nullptr);
+    while (masternodeSync.GetStage() < stage) masternodeSync.SwitchToNextStage(nullptr);
 }
 
 CScript TestMasternode::Payee() const

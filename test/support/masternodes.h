@@ -14,7 +14,7 @@
 class TestListener;
 
 // Puts the synchronisation at one of its stages, MASTERNODE_SYNC_INITIAL or later.
-void SetSyncStage(int asset);
+void SetSyncStage(int stage);
 
 struct TestMasternode {
     COutPoint outpoint;

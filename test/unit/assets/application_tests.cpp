@@ -117,7 +117,7 @@ TEST_F(Applications, TheBurnIsExactOnceTheNodeIsSynchronised)
     EXPECT_EQ(Check(Finish(draft), true), "") << "the height is not known yet";
     EXPECT_EQ(Check(Finish(draft)), "10 register_app: invalid kova cancelld amount");
 
-    while (!masternodeSync.IsBlockchainSynced()) masternodeSync.SwitchToNextAsset(nullptr);
+    while (!masternodeSync.IsBlockchainSynced()) masternodeSync.SwitchToNextStage(nullptr);
     EXPECT_EQ(Check(Finish(draft), true), "10 register_app: invalid kova cancelld amount");
     EXPECT_EQ(Check(Finish(Register()), true), "");
     masternodeSync.Reset();

@@ -22,7 +22,7 @@ protected:
         SelectParams("test");
         SetMockTime(1700000000);
         sync.Reset();
-        sync.SwitchToNextAsset(&connman);
+        sync.SwitchToNextStage(&connman);
     }
     ~SyncStepsTest() override
     {
@@ -68,15 +68,15 @@ TEST_F(SyncStepsTest, EachStageAsksOnceAndEndsThirtySecondsAfterItsLastData)
 {
     Connect();
     EXPECT_EQ(Step(30), "getsporks ");
-    EXPECT_EQ(sync.GetAssetID(), MASTERNODE_SYNC_WAITING);
+    EXPECT_EQ(sync.GetStage(), MASTERNODE_SYNC_WAITING);
     EXPECT_EQ(Step(1), "ubeg ");
     // The marks are cleared when the chain counts as synchronised.
     EXPECT_EQ(Step(20), "getsporks ");
-    sync.BumpAssetLastTime("an entry");
+    sync.BumpStageTime("an entry");
     Step(30);
-    EXPECT_EQ(sync.GetAssetID(), MASTERNODE_SYNC_LIST);
+    EXPECT_EQ(sync.GetStage(), MASTERNODE_SYNC_LIST);
     Step(1);
-    EXPECT_EQ(sync.GetAssetID(), MASTERNODE_SYNC_MNW);
+    EXPECT_EQ(sync.GetStage(), MASTERNODE_SYNC_MNW);
     EXPECT_EQ(Step(), "mnget ");
     EXPECT_EQ(peer->Receive<int32_t>("mnget"), 5000);
     Step(30);
@@ -112,16 +112,16 @@ TEST_F(SyncStepsTest, AFullWindowOfVotesEndsTheirStageOnceTwoPeersWereAsked)
     body << votes << tallies;
     body >> mnpayments;
 
-    while (!sync.IsMasternodeListSynced()) sync.SwitchToNextAsset(&connman);
+    while (!sync.IsMasternodeListSynced()) sync.SwitchToNextStage(&connman);
     Connect();
     Step();
     Step();
-    EXPECT_EQ(sync.GetAssetID(), MASTERNODE_SYNC_MNW);
+    EXPECT_EQ(sync.GetStage(), MASTERNODE_SYNC_MNW);
     // Now it counts as another peer.
     netfulfilledman.Clear();
     Step();
     Step();
-    EXPECT_EQ(sync.GetAssetID(), MASTERNODE_SYNC_GOVERNANCE);
+    EXPECT_EQ(sync.GetStage(), MASTERNODE_SYNC_GOVERNANCE);
 }
 
 TEST_F(SyncStepsTest, TheGovernanceStageEndsOnceVotesOnlyTrickleIn)
@@ -145,11 +145,11 @@ TEST_F(SyncStepsTest, TheGovernanceStageEndsOnceVotesOnlyTrickleIn)
             const CGovernanceVote vote = SignedVote(listAnother(), object.GetHash());
             EXPECT_TRUE(governance.ProcessVote(nullptr, vote, refusal, connman));
         }
-        sync.BumpAssetLastTime("a vote");
+        sync.BumpStageTime("a vote");
         return Step(20);
     };
 
-    while (!sync.IsWinnersListSynced()) sync.SwitchToNextAsset(&connman);
+    while (!sync.IsWinnersListSynced()) sync.SwitchToNextStage(&connman);
     Connect();
     EXPECT_EQ(Step(), "getsporks govsync ");
     EXPECT_EQ(stepAfterVotes(0), "govsync ");
@@ -169,7 +169,7 @@ TEST_F(SyncStepsTest, WithoutAPeerToAskNothingTimesOut)
     node->fMasternode = true;
     EXPECT_EQ(Step(1000), "");
     node->fMasternode = false;
-    EXPECT_EQ(sync.GetAssetID(), MASTERNODE_SYNC_WAITING);
+    EXPECT_EQ(sync.GetStage(), MASTERNODE_SYNC_WAITING);
     EXPECT_EQ(Step(), "getsporks ubeg ");
 }
 
@@ -179,15 +179,15 @@ TEST_F(SyncStepsTest, WithOutdatedPeersAloneItFailsAndTriesAgainAfterAMinute)
     EXPECT_EQ(Step(31), "getsporks ");
     Step(31);
     ASSERT_TRUE(sync.IsFailed());
-    EXPECT_THROW(sync.SwitchToNextAsset(&connman), std::runtime_error);
+    EXPECT_THROW(sync.SwitchToNextStage(&connman), std::runtime_error);
     Step(60);
     EXPECT_TRUE(sync.IsFailed());
     Step(1);
-    EXPECT_EQ(sync.GetAssetID(), MASTERNODE_SYNC_WAITING);
+    EXPECT_EQ(sync.GetStage(), MASTERNODE_SYNC_WAITING);
     EXPECT_EQ(Step(), "getsporks ");
 
     // It finishes without governance.
-    while (!sync.IsWinnersListSynced()) sync.SwitchToNextAsset(&connman);
+    while (!sync.IsWinnersListSynced()) sync.SwitchToNextStage(&connman);
     EXPECT_EQ(Step(), "getsporks ");
     Step(31);
     EXPECT_TRUE(sync.IsSynced());
@@ -195,7 +195,7 @@ TEST_F(SyncStepsTest, WithOutdatedPeersAloneItFailsAndTriesAgainAfterAMinute)
 
 TEST_F(SyncStepsTest, WhoeverConnectsLaterIsAskedForWhatWasMissed)
 {
-    while (!sync.IsSynced()) sync.SwitchToNextAsset(&connman);
+    while (!sync.IsSynced()) sync.SwitchToNextStage(&connman);
     Connect();
     for (const char* commands : {"getsporks ", "ubeg ", "mnget ", "govsync ", "", ""}) {
         EXPECT_EQ(Step(), commands);
@@ -212,12 +212,12 @@ TEST_F(SyncStepsTest, WhoeverConnectsLaterIsAskedForWhatWasMissed)
 
 TEST_F(SyncStepsTest, AfterAnHourOfSleepItBeginsAnew)
 {
-    while (!sync.IsSynced()) sync.SwitchToNextAsset(&connman);
+    while (!sync.IsSynced()) sync.SwitchToNextStage(&connman);
     Step();
     Step(3600);
     EXPECT_TRUE(sync.IsSynced());
     Step(3601);
-    EXPECT_EQ(sync.GetAssetID(), MASTERNODE_SYNC_WAITING);
+    EXPECT_EQ(sync.GetStage(), MASTERNODE_SYNC_WAITING);
 }
 
 TEST_F(SyncStepsTest, TheRegressionTestNetworkIsReadyForWhatItAsks)
@@ -235,7 +235,7 @@ TEST_F(SyncStepsTest, TheRegressionTestNetworkIsReadyForWhatItAsks)
     };
     for (const auto& [commands, stage] : steps) {
         EXPECT_EQ(Step(), commands);
-        EXPECT_EQ(sync.GetAssetID(), stage);
+        EXPECT_EQ(sync.GetStage(), stage);
     }
 }
 }  // namespace

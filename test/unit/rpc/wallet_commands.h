@@ -28,7 +28,7 @@ protected:
         RegisterValidationInterface(wallet.get());
         pwalletMain = wallet.get();
         g_connman = std::make_unique<CConnman>();
-        while (!masternodeSync.IsBlockchainSynced()) masternodeSync.SwitchToNextAsset(nullptr);
+        while (!masternodeSync.IsBlockchainSynced()) masternodeSync.SwitchToNextStage(nullptr);
     }
     ~WalletCommandTest() override
     {

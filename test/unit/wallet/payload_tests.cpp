@@ -214,7 +214,7 @@ TEST_F(WalletTest, CandyIsListedByWhatWasHeldWhenItWasPut)
     ASSERT_TRUE(batch.Commit());
 
     pwalletMain = wallet.get();
-    while (!masternodeSync.IsMasternodeListSynced()) masternodeSync.SwitchToNextAsset(nullptr);
+    while (!masternodeSync.IsMasternodeListSynced()) masternodeSync.SwitchToNextStage(nullptr);
     boost::thread(ThreadGetAllCandyInfo).join();
     std::vector<int> found;
     for (const CCandy_BlockTime_Info& candy : gAllCandyInfoVec) found.push_back(candy.outpoint.n);
@@ -234,7 +234,7 @@ TEST_F(PayloadTest, TheListOfCandyFollowsTheChain)
     const boost::signals2::scoped_connection connection =
         uiInterface.NotifyGetCandyListChanged.connect([&] { ++changes; });
     pwalletMain = wallet.get();
-    while (!masternodeSync.IsMasternodeListSynced()) masternodeSync.SwitchToNextAsset(nullptr);
+    while (!masternodeSync.IsMasternodeListSynced()) masternodeSync.SwitchToNextStage(nullptr);
     boost::thread(ThreadGetAllCandyInfo).join();
     ASSERT_EQ(gAllCandyInfoVec.size(), 1u);
     EXPECT_EQ(gAllCandyInfoVec[0].outpoint, firstPut);

@@ -20,7 +20,7 @@ class SpendTest : public WalletTest
 protected:
     SpendTest()
     {
-        while (!masternodeSync.IsBlockchainSynced()) masternodeSync.SwitchToNextAsset(nullptr);
+        while (!masternodeSync.IsBlockchainSynced()) masternodeSync.SwitchToNextStage(nullptr);
         EXPECT_TRUE(wallet->TopUpKeyPool());
         wallet->SetBroadcastTransactions(true);
         chain.Mine(110);

@@ -45,20 +45,20 @@ static UniValue mnsync(const UniValue& params, bool fHelp)
     }
     const std::string& mode = params[0].get_str();
     if (mode == "next") {
-        masternodeSync.SwitchToNextAsset(g_connman.get());
-        return "sync updated to " + masternodeSync.GetAssetName();
+        masternodeSync.SwitchToNextStage(g_connman.get());
+        return "sync updated to " + masternodeSync.GetStageName();
     }
     if (mode == "reset") {
         masternodeSync.Reset();
-        masternodeSync.SwitchToNextAsset(g_connman.get());
+        masternodeSync.SwitchToNextStage(g_connman.get());
         return "success";
     }
     if (mode != "status") return "failure";
 
     UniValue result(UniValue::VOBJ);
-    PushKey(result, "AssetID", masternodeSync.GetAssetID());
-    PushKey(result, "AssetName", masternodeSync.GetAssetName());
-    PushKey(result, "AssetStartTime", masternodeSync.GetAssetStartTime());
+    PushKey(result, "AssetID", masternodeSync.GetStage());
+    PushKey(result, "AssetName", masternodeSync.GetStageName());
+    PushKey(result, "AssetStartTime", masternodeSync.GetStageStartTime());
     PushKey(result, "Attempt", masternodeSync.GetAttempt());
     PushKey(result, "IsBlockchainSynced", masternodeSync.IsBlockchainSynced());
     PushKey(result, "IsMasternodeListSynced", masternodeSync.IsMasternodeListSynced());

@@ -244,7 +244,7 @@ TEST_F(Sending, Assets)
     recipients[0].fUseQuicklock = true;
     masternodeSync.Reset();
     EXPECT_EQ(Prepare(recipients, "Leaf"), W::NotSynchronized);
-    while (!masternodeSync.IsBlockchainSynced()) masternodeSync.SwitchToNextAsset(nullptr);
+    while (!masternodeSync.IsBlockchainSynced()) masternodeSync.SwitchToNextStage(nullptr);
 
     ASSERT_EQ(Prepare(recipients, "Leaf"), W::Ok);
     EXPECT_EQ(sent->getTotalTransactionAmount(true, 4), 900000005000);
