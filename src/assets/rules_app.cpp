@@ -3,7 +3,7 @@
 #include "assets/permissions.h"
 #include "assets/queries.h"
 #include "assets/rules.h"
-#include "consensus/sporks.h"
+#include "consensus/sporkhooks.h"
 #include "keys/address.h"
 #include "payload/limits.h"
 #include "payload/names.h"

@@ -2,7 +2,7 @@
 
 #include "assets/chainhooks.h"
 #include "assets/rules.h"
-#include "chain/syncstate.h"
+#include "chain/synchooks.h"
 #include "consensus/chainrules.h"
 #include "consensus/validation_state.h"
 #include "payload/kinds.h"

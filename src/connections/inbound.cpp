@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <cerrno>
 
-#include "chain/syncstate.h"
+#include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "connections/eviction.h"
 #include "connections/local.h"

@@ -7,7 +7,7 @@
 #include "connections/servicehooks.h"
 #include "primitives/transaction.h"
 #include "util/time.h"
-#include "validation/txlocks.h"
+#include "validation/lockhooks.h"
 
 namespace
 {

@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "consensus/params.h"
-#include "keys/network.h"
+#include "keys/networkhooks.h"
 #include "util/uint256.h"
 
 class CBlock;

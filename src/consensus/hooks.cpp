@@ -1,6 +1,6 @@
 // What keys and addresses need to know of the selected network.
 #include "consensus/chainparams.h"
-#include "keys/network.h"
+#include "keys/networkhooks.h"
 
 const std::vector<unsigned char>& GetBase58Prefix(Base58Kind kind, const CChainParams* network)
 {

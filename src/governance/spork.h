@@ -1,6 +1,6 @@
 #pragma once
 
-#include "consensus/sporks.h"
+#include "consensus/sporkhooks.h"
 #include "serialize/serialize.h"
 #include "util/uint256.h"
 

@@ -19,7 +19,7 @@
 #include "util/version.h"
 #include "validation/accept.h"
 #include "validation/inputs.h"
-#include "validation/payees.h"
+#include "validation/payeehooks.h"
 #include "validation/tip.h"
 
 #include <algorithm>

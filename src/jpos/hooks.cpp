@@ -2,7 +2,7 @@
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
-#include "consensus/sporks.h"
+#include "consensus/sporkhooks.h"
 #include "jpos/selection.h"
 #include "masternode/sync.h"
 #include "util/log.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "util/sync.h"
-#include "validation/producers.h"
+#include "validation/loophooks.h"
 
 #include <atomic>
 #include <cstdint>

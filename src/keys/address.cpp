@@ -1,7 +1,7 @@
 #include "keys/address.h"
 
 #include "keys/base58.h"
-#include "keys/network.h"
+#include "keys/networkhooks.h"
 #include "util/cleanse.h"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 
 #include "crypto/hash.h"
 #include "keys/mnemonic.h"
-#include "keys/network.h"
+#include "keys/networkhooks.h"
 
 #include <algorithm>
 #include <stdexcept>

@@ -3,7 +3,7 @@
 #include "chain/chain.h"
 #include "connections/local.h"
 #include "consensus/chainrules.h"
-#include "consensus/sporks.h"
+#include "consensus/sporkhooks.h"
 #include "crypto/hash.h"
 #include "masternode/broadcast.h"
 #include "masternode/list.h"

@@ -1,18 +1,18 @@
 // The masternodes' answers: how far this node has caught up, what a coinbase may pay and to whom,
 // and single entries of the list.
-#include "chain/syncstate.h"
+#include "chain/synchooks.h"
 #include "connections/servicehooks.h"
 #include "consensus/chainparams.h"
-#include "consensus/sporks.h"
+#include "consensus/sporkhooks.h"
 #include "consensus/superblocks.h"
 #include "masternode/governancehooks.h"
 #include "masternode/list.h"
 #include "masternode/local.h"
 #include "masternode/sync.h"
 #include "masternode/votes.h"
-#include "messages/mixingpermission.h"
+#include "messages/mixinghooks.h"
 #include "util/log.h"
-#include "validation/payees.h"
+#include "validation/payeehooks.h"
 
 #include <tuple>
 

@@ -1,7 +1,7 @@
 // One vote, the tally of one height, and the window of tallies.
 #include "masternode/votes.h"
 
-#include "consensus/sporks.h"
+#include "consensus/sporkhooks.h"
 #include "crypto/hash.h"
 #include "keys/address.h"
 #include "masternode/list.h"

@@ -1,7 +1,7 @@
 // Quicklock's answers to validation, the peers and the wallet.
-#include "messages/lockrequests.h"
+#include "messages/lockhooks.h"
 #include "quicklock/quicklock.h"
-#include "validation/txlocks.h"
+#include "validation/lockhooks.h"
 #include "wallet/servicehooks.h"
 
 bool HasTxLockRequest(const uint256& txid)

@@ -1,7 +1,7 @@
 // What validation, the peers, the wallet and the windows ask about locks.
 #include "quicklock/quicklock.h"
 
-#include "consensus/sporks.h"
+#include "consensus/sporkhooks.h"
 #include "util/log.h"
 #include "validation/warnings.h"
 

@@ -3,7 +3,7 @@
 #include "chain/chain.h"
 #include "consensus/blockspacing.h"
 #include "consensus/chainparams.h"
-#include "consensus/sporks.h"
+#include "consensus/sporkhooks.h"
 #include "crypto/hash.h"
 #include "keys/message_signer.h"
 #include "masternode/list.h"

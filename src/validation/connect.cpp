@@ -3,7 +3,7 @@
 #include "assets/chainhooks.h"
 #include "assets/txcheck.h"
 #include "chain/chain.h"
-#include "chain/syncstate.h"
+#include "chain/synchooks.h"
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "consensus/limits.h"
@@ -34,7 +34,7 @@
 #include "validation/inputs.h"
 #include "validation/objections.h"
 #include "validation/payee_feed.h"
-#include "validation/payees.h"
+#include "validation/payeehooks.h"
 #include "validation/signals.h"
 #include "validation/tx_check.h"
 

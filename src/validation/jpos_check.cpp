@@ -12,7 +12,7 @@
 #include "util/time.h"
 #include "validation/blocksignature.h"
 #include "validation/lookups.h"
-#include "validation/producers.h"
+#include "validation/loophooks.h"
 
 #include <algorithm>
 #include <mutex>

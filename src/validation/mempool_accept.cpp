@@ -19,10 +19,10 @@
 #include "util/time.h"
 #include "validation/disk/flush.h"
 #include "validation/inputs.h"
+#include "validation/lockhooks.h"
 #include "validation/signals.h"
 #include "validation/tip.h"
 #include "validation/tx_check.h"
-#include "validation/txlocks.h"
 
 #include <cmath>
 #include <optional>

@@ -1,9 +1,9 @@
 #include "validation/objections.h"
 
 #include "chain/chain.h"
-#include "chain/syncstate.h"
+#include "chain/synchooks.h"
 #include "consensus/heights.h"
-#include "consensus/sporks.h"
+#include "consensus/sporkhooks.h"
 #include "consensus/validation_state.h"
 #include "primitives/block.h"
 #include "storage/blocktreedb.h"
@@ -13,11 +13,11 @@
 #include "util/tinyformat.h"
 #include "util/translation.h"
 #include "validation/globals.h"
-#include "validation/payees.h"
-#include "validation/producers.h"
+#include "validation/lockhooks.h"
+#include "validation/loophooks.h"
+#include "validation/payeehooks.h"
 #include "validation/signers.h"
 #include "validation/turn.h"
-#include "validation/txlocks.h"
 #include "validation/warnings.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "validation/room.h"
 
 #include "chain/chain.h"
-#include "chain/syncstate.h"
+#include "chain/synchooks.h"
 #include "consensus/heights.h"
 #include "consensus/validation_state.h"
 #include "net/timedata.h"

@@ -12,7 +12,7 @@
 #include "util/log.h"
 #include "util/time.h"
 #include "validation/globals.h"
-#include "validation/payees.h"
+#include "validation/payeehooks.h"
 #include "validation/warnings.h"
 
 #include <cmath>

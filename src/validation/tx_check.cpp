@@ -1,6 +1,6 @@
 #include "validation/tx_check.h"
 
-#include "chain/syncstate.h"
+#include "chain/synchooks.h"
 #include "consensus/chainparams.h"
 #include "consensus/chainrules.h"
 #include "consensus/heights.h"

@@ -5,7 +5,7 @@
 #include "assets/candyqueries.h"
 #include "assets/queries.h"
 #include "chain/chain.h"
-#include "chain/syncstate.h"
+#include "chain/synchooks.h"
 #include "payload/limits.h"
 #include "storage/blocktreedb.h"
 #include "storage/databases.h"

@@ -4,7 +4,7 @@
 #include "connections/connman.h"
 #include "consensus/validation_state.h"
 #include "mempool/txmempool.h"
-#include "messages/lockrequests.h"
+#include "messages/lockhooks.h"
 #include "net/timedata.h"
 #include "primitives/block.h"
 #include "primitives/payload_class.h"

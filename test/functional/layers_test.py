@@ -38,6 +38,31 @@ class LayersTest(unittest.TestCase):
                     upward.append(f"{path} includes {header}")
         self.assertEqual(upward, [])
 
+    def test_questions_upward_stand_in_hooks(self):
+        """A function of a lower folder that a higher one defines: declared in a file *hooks.h, and
+        defined in a file hooks.cpp."""
+        name = r"^(?! |static |using )[\w:<>,&* ]+[ &*](\w+)\([^;{}]*\)"
+        declared, defined = {}, {}
+        for file in sorted(SOURCES.glob("*/**/*")):
+            if file.suffix not in (".h", ".cpp"):
+                continue
+            path = file.relative_to(SOURCES).as_posix()
+            found, end = (declared, ";") if file.suffix == ".h" else (defined, r"\n\{")
+            for function in re.findall(name + end, file.read_text(), re.MULTILINE):
+                found.setdefault(function, set()).add(path)
+        upward = 0
+        for function, headers in declared.items():
+            for header in headers:
+                places = defined.get(function, set())
+                folder = header.split("/")[0]
+                if not places or any(place.startswith(folder + "/") for place in places):
+                    continue
+                upward += 1
+                with self.subTest(function=function, header=header):
+                    self.assertTrue(header.endswith("hooks.h"))
+                    self.assertTrue(any(place.endswith("/hooks.cpp") for place in places), places)
+        self.assertGreater(upward, 30)
+
     def test_every_option_has_a_row(self):
         """The compiler sees to those that are read by the functions of util/options.h."""
         table = (SOURCES / "util/options.h").read_text()

@@ -2,10 +2,10 @@
 
 #include "assets/queries.h"
 #include "chain/chain.h"
-#include "chain/syncstate.h"
+#include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "consensus/limits.h"
-#include "consensus/sporks.h"
+#include "consensus/sporkhooks.h"
 #include "keys/address.h"
 #include "payload/limits.h"
 #include "payload/names.h"

@@ -1,6 +1,6 @@
 #include "wallet/spend/coinchoice.h"
 
-#include "consensus/sporks.h"
+#include "consensus/sporkhooks.h"
 #include "util/log.h"
 #include "util/money.h"
 #include "util/random.h"

@@ -7,7 +7,7 @@
 #include "support/sporks.h"
 #include "util/money.h"
 #include "validation/disk/load.h"
-#include "validation/payees.h"
+#include "validation/payeehooks.h"
 
 namespace
 {

@@ -3,7 +3,7 @@
 #include "consensus/superblocks.h"
 #include "primitives/payload_class.h"
 #include "support/sporks.h"
-#include "validation/payees.h"
+#include "validation/payeehooks.h"
 #include "voters.h"
 
 #include <gmock/gmock.h>

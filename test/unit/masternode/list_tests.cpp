@@ -2,9 +2,9 @@
 
 #include "connections/servicehooks.h"
 #include "listfixture.h"
-#include "messages/mixingpermission.h"
+#include "messages/mixinghooks.h"
 #include "script/standard.h"
-#include "validation/payees.h"
+#include "validation/payeehooks.h"
 
 #include <gmock/gmock.h>
 

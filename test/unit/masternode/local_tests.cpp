@@ -4,7 +4,7 @@
 #include "net/netbase.h"
 #include "node/maintenance.h"
 #include "util/time.h"
-#include "validation/payees.h"
+#include "validation/payeehooks.h"
 #include "voters.h"
 
 #include <gmock/gmock.h>

@@ -3,7 +3,7 @@
 #include "chain/chain.h"
 #include "connections/connman.h"
 #include "consensus/heights.h"
-#include "consensus/sporks.h"
+#include "consensus/sporkhooks.h"
 #include "mempool/settings.h"
 #include "mempool/txmempool.h"
 #include "mixwell/client.h"

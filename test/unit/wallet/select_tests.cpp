@@ -2,7 +2,7 @@
 
 #include "chain/chain.h"
 #include "connections/role.h"
-#include "consensus/sporks.h"
+#include "consensus/sporkhooks.h"
 #include "keys/address.h"
 #include "mempool/settings.h"
 #include "mempool/txmempool.h"

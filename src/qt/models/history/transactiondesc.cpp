@@ -17,7 +17,7 @@
 #include "storage/coins.h"
 #include "storage/databases.h"
 #include "util/log.h"
-#include "validation/txlocks.h"
+#include "validation/lockhooks.h"
 #include "wallet/maturity.h"
 #include "wallet/wallet.h"
 

@@ -2,7 +2,7 @@
 #include "assets/permissions.h"
 #include "assets/queries.h"
 #include "chain/chain.h"
-#include "consensus/sporks.h"
+#include "consensus/sporkhooks.h"
 #include "keys/address.h"
 #include "payload/limits.h"
 #include "payload/payload.h"

@@ -1,7 +1,7 @@
 // What the commands of applications, assets and candy share. Failures are thrown as a JSONRPCError.
 #pragma once
 
-#include "consensus/sporks.h"
+#include "consensus/sporkhooks.h"
 #include "primitives/amount.h"
 #include "storage/indexrecords.h"
 

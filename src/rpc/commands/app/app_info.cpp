@@ -3,7 +3,7 @@
 #include "assets/chainhooks.h"
 #include "assets/queries.h"
 #include "chain/chain.h"
-#include "consensus/sporks.h"
+#include "consensus/sporkhooks.h"
 #include "payload/limits.h"
 #include "payload/payload.h"
 #include "primitives/payload_class.h"

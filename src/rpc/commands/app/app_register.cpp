@@ -1,7 +1,7 @@
 // Registering applications.
 #include "assets/queries.h"
 #include "chain/chain.h"
-#include "consensus/sporks.h"
+#include "consensus/sporkhooks.h"
 #include "keys/address.h"
 #include "payload/limits.h"
 #include "payload/names.h"

@@ -4,7 +4,7 @@
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "consensus/limits.h"
-#include "consensus/sporks.h"
+#include "consensus/sporkhooks.h"
 #include "consensus/superblocks.h"
 #include "consensus/validation_state.h"
 #include "jpos/assembler.h"
@@ -25,7 +25,7 @@
 #include "util/tinyformat.h"
 #include "validation/accept.h"
 #include "validation/globals.h"
-#include "validation/payees.h"
+#include "validation/payeehooks.h"
 #include "validation/signals.h"
 #include "validation/tip.h"
 

@@ -5,7 +5,7 @@
 #include "consensus/validation_state.h"
 #include "keys/address.h"
 #include "mempool/txmempool.h"
-#include "messages/lockrequests.h"
+#include "messages/lockhooks.h"
 #include "rpc/commands/node/connman.h"
 #include "rpc/json/txjson.h"
 #include "rpc/protocol.h"
