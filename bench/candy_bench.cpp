@@ -1,6 +1,7 @@
 #include "assets/candy/balances.h"
 #include "assets/candy/totals.h"
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "consensus/chainparams.h"
 #include "consensus/chainrules.h"
 #include "keys/address.h"
@@ -96,7 +97,7 @@ void ListClaimableCandy(benchmark::State& state)
                                    {height, chainActive[height]->GetBlockHash(), 1});
     }
     if (!batch.Commit()) std::abort();
-    while (!masternodeSync.IsMasternodeListSynced()) masternodeSync.SwitchToNextStage(nullptr);
+    while (!IsMasternodeListSynced()) masternodeSync.SwitchToNextStage(nullptr);
     for (auto _ : state) {
         gAllCandyInfoVec.clear();
         ThreadGetAllCandyInfo();

@@ -1,6 +1,7 @@
 // What a shop's wallet does all day. Each figure is for a wallet and for one four times as large:
 // where the answer stays the same, the second takes at most 1.3 times as long, else 4.5 times.
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "consensus/chainparams.h"
 #include "consensus/chainrules.h"
 #include "keys/address.h"
@@ -44,7 +45,7 @@ struct Shop : private Keys {
         fPrintToDebugLog = false;
         if (RPCIsInWarmup(nullptr)) SetRPCWarmupFinished();
         chain.Mine(120);
-        while (!masternodeSync.IsBlockchainSynced()) masternodeSync.SwitchToNextStage(nullptr);
+        while (!IsBlockchainSynced()) masternodeSync.SwitchToNextStage(nullptr);
         pwalletMain = &wallet;
         SetArg("-keypool", "10");
         bool firstRun;

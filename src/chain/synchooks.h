@@ -4,5 +4,6 @@
 
 bool IsBlockchainSynced();
 bool IsMasternodeListSynced();
+bool IsWinnersListSynced();
 // With the payment votes and governance as well.
 bool IsFullySynced();

@@ -1,5 +1,6 @@
 // The three messages of governance, and the announcements and requests that lead to two of them.
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "connections/role.h"
 #include "governance/manager.h"
@@ -31,7 +32,7 @@ void RegisterGovernanceHandlers()
 void CGovernanceManager::ProcessMessage(CNode* from, const std::string& command,
                                         CDataStream& payload, CConnman& connman)
 {
-    if (fLiteMode || !masternodeSync.IsBlockchainSynced()) return;
+    if (fLiteMode || !IsBlockchainSynced()) return;
     if (from->nVersion < MIN_GOVERNANCE_PEER_PROTO_VERSION) return;
 
     if (command == NetMsgType::MNGOVERNANCESYNC) {
@@ -46,7 +47,7 @@ void CGovernanceManager::ProcessMessage(CNode* from, const std::string& command,
 void CGovernanceManager::ProcessSyncRequest(CNode* from, CDataStream& payload,
                                             CConnman& connman) const
 {
-    if (!masternodeSync.IsSynced()) return;
+    if (!IsFullySynced()) return;
     uint256 nProp;
     CBloomFilter filter;
     payload >> nProp >> filter;
@@ -74,7 +75,7 @@ void CGovernanceManager::ProcessObjectMessage(CNode* from, CDataStream& payload,
     payload >> object;
     const bool fRequested =
         itemRequests.Finish(from->id, CInv(MSG_GOVERNANCE_OBJECT, object.GetHash()));
-    if (!masternodeSync.IsMasternodeListSynced()) {
+    if (!IsMasternodeListSynced()) {
         LogPrintCategory("gobject", "MNGOVERNANCEOBJECT -- masternode list not synced\n");
         return;
     }
@@ -152,7 +153,7 @@ void CGovernanceManager::ProcessVoteMessage(CNode* from, CDataStream& payload, C
     const bool fRequested =
         itemRequests.Finish(from->id, CInv(MSG_GOVERNANCE_OBJECT_VOTE, vote.GetHash())) &&
         !HaveVoteForHash(vote.GetHash());
-    if (!masternodeSync.IsMasternodeListSynced()) {
+    if (!IsMasternodeListSynced()) {
         LogPrintCategory("gobject", "MNGOVERNANCEOBJECTVOTE -- masternode list not synced\n");
         return;
     }
@@ -176,14 +177,14 @@ void CGovernanceManager::ProcessVoteMessage(CNode* from, CDataStream& payload, C
     }
     LogPrintCategory("gobject", "MNGOVERNANCEOBJECTVOTE -- Rejected vote, error = %s\n",
                      exception.what());
-    if (exception.GetNodePenalty() != 0 && masternodeSync.IsSynced()) {
+    if (exception.GetNodePenalty() != 0 && IsFullySynced()) {
         PunishPeer(from->id, exception.GetNodePenalty());
     }
 }
 
 bool CGovernanceManager::ConfirmInventoryRequest(const CInv& inv) const
 {
-    if (!masternodeSync.IsWinnersListSynced()) return false;
+    if (!IsWinnersListSynced()) return false;
     const auto answer = [](bool fWanted, const char* reason) {
         LogPrintCategory("gobject",
                          "CGovernanceManager::ConfirmInventoryRequest %s, returning %s\n", reason,

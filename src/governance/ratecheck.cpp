@@ -1,11 +1,11 @@
 #include "governance/ratecheck.h"
 
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "consensus/blockspacing.h"
 #include "governance/object.h"
 #include "governance/record.h"
 #include "masternode/rules.h"
-#include "masternode/sync.h"
 #include "messages/blocksync.h"
 #include "net/timedata.h"
 
@@ -21,7 +21,7 @@ constexpr double RATE_OF_EQUAL_TIMES = 1.0e10;
 
 bool IsExempt(const CGovernanceObject& object)
 {
-    return !masternodeSync.IsSynced() || !object.NeedsMasternode();
+    return !IsFullySynced() || !object.NeedsMasternode();
 }
 
 bool IsOfThisTime(const CGovernanceObject& object)

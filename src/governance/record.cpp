@@ -1,7 +1,7 @@
 #include "governance/record.h"
 
+#include "chain/synchooks.h"
 #include "connections/connman.h"
-#include "masternode/sync.h"
 #include "primitives/transaction.h"
 #include "util/log.h"
 
@@ -12,7 +12,7 @@ bool IsPlainInput(const CTxIn& input)
 
 void RelayRecord(const char* who, const CInv& inv, CConnman& connman)
 {
-    if (masternodeSync.IsSynced()) {
+    if (IsFullySynced()) {
         connman.RelayInv(inv, MIN_GOVERNANCE_PEER_PROTO_VERSION);
     } else {
         LogPrintCategory("gobject", "%s -- won't relay until fully synced\n", who);

@@ -1,4 +1,5 @@
 // Answering a peer that synchronises, and asking peers for objects and their votes.
+#include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "connections/role.h"
 #include "consensus/chainparams.h"
@@ -6,7 +7,6 @@
 #include "governance/record.h"
 #include "masternode/list.h"
 #include "masternode/rules.h"
-#include "masternode/sync.h"
 #include "messages/itemrequests.h"
 #include "net/bloom.h"
 #include "util/random.h"
@@ -77,7 +77,7 @@ bool MayBeAskedForVotes(CNode* peer)
 void CGovernanceManager::Sync(CNode* peer, const uint256& nProp, const CBloomFilter& filter,
                               CConnman& connman) const
 {
-    if (!masternodeSync.IsSynced()) return;
+    if (!IsFullySynced()) return;
     LogPrintCategory("gobject", "CGovernanceManager::Sync -- syncing to peer=%d, nProp = %s\n",
                      peer->id, nProp.ToString());
     int32_t nObjects = 0;

@@ -1,11 +1,11 @@
 // What happens to objects as time passes and blocks arrive.
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "connections/role.h"
 #include "governance/manager.h"
 #include "governance/record.h"
 #include "masternode/list.h"
 #include "masternode/rules.h"
-#include "masternode/sync.h"
 #include "net/timedata.h"
 #include "util/time.h"
 
@@ -32,7 +32,7 @@ int64_t GetRememberedTime(const CGovernanceObject& object)
 
 void CGovernanceManager::DoMaintenance(CConnman& connman)
 {
-    if (fLiteMode || !masternodeSync.IsSynced()) return;
+    if (fLiteMode || !IsFullySynced()) return;
     CleanOrphanObjects();
     RequestOrphanObjects(connman);
     UpdateCachesAndClean();
@@ -131,7 +131,7 @@ void CGovernanceManager::UpdatedBlockTip(const CBlockIndex* tip, CConnman& connm
     nCachedBlockHeight = tip->nHeight;
     LogPrintCategory("gobject", "CGovernanceManager::UpdatedBlockTip -- nCachedBlockHeight: %d\n",
                      nCachedBlockHeight);
-    if (!masternodeSync.IsSynced()) return;
+    if (!IsFullySynced()) return;
     CheckPostponedObjects(connman);
     RelayOnceMore(connman);
 }

@@ -1,10 +1,10 @@
 // The answers to validation: the loops in force, and the occasions for a new one.
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "consensus/sporkhooks.h"
 #include "jpos/selection.h"
-#include "masternode/sync.h"
 #include "util/log.h"
 #include "util/time.h"
 
@@ -198,7 +198,7 @@ bool ReselectIfDue()
         return false;
     }
     // Without the list nobody can be selected; the timeout stays due until then.
-    if (!masternodeSync.IsSynced() && GetCurrentLoop().producers.empty()) return false;
+    if (!IsFullySynced() && GetCurrentLoop().producers.empty()) return false;
 
     const int64_t elapsed = now - tip->GetBlockTime();
     const int count =

@@ -1,9 +1,9 @@
 // One pass of a selection: whether it may run, and whom it seats.
+#include "chain/synchooks.h"
 #include "consensus/heights.h"
 #include "jpos/order.h"
 #include "jpos/selection.h"
 #include "masternode/local.h"
-#include "masternode/sync.h"
 #include "util/log.h"
 #include "util/time.h"
 #include "validation/payee_feed.h"
@@ -192,7 +192,7 @@ void Pass::Seat(const JposCandidate& mn, const std::string& location)
 void SelectMasterNodeByPayee(int height, uint32_t startTime, uint32_t scoreTime, unsigned int seats,
                              SPORK_SELECT_LOOP kind, bool forced, JposSelection& selection)
 {
-    const bool synced = masternodeSync.IsSynced();
+    const bool synced = IsFullySynced();
     const bool hasLoop = !GetCurrentLoop().producers.empty();
     if (!synced && !hasLoop) return;
     if (!forced && !IsRegularSelectionDue(height, synced)) return;

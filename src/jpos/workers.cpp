@@ -1,9 +1,9 @@
 #include "jpos/workers.h"
 
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "consensus/chainparams.h"
-#include "masternode/sync.h"
 #include "primitives/block.h"
 #include "util/log.h"
 #include "util/money.h"
@@ -48,7 +48,7 @@ void WaitForNetwork(const CChainParams& params, const CConnman& connman, int ste
 {
     boost::this_thread::interruption_point();
     if (!params.MiningNeedsPeers()) return;
-    while (connman.GetNodeCount(CConnman::CONNECTIONS_ALL) == 0 || !masternodeSync.IsSynced() ||
+    while (connman.GetNodeCount(CConnman::CONNECTIONS_ALL) == 0 || !IsFullySynced() ||
            IsInitialBlockDownload()) {
         MilliSleep(stepMillis);
     }

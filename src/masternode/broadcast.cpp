@@ -1,6 +1,7 @@
 #include "masternode/broadcast.h"
 
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "consensus/blockspacing.h"
 #include "consensus/chainparams.h"
@@ -72,7 +73,7 @@ bool CMasternodeBroadcast::Create(const std::string& strService,
                                   const std::string& strOutputIndex, std::string& strErrorRet,
                                   CMasternodeBroadcast& mnbRet, bool fOffline)
 {
-    if (!fOffline && !masternodeSync.IsSynced()) {
+    if (!fOffline && !IsFullySynced()) {
         return FailToCreate(
             strErrorRet, "Sync in progress. Must wait until sync is complete to start Masternode");
     }
@@ -353,7 +354,7 @@ std::string CMasternodeBroadcast::FindObstacle(CMasternode* pmn)
 
 void CMasternodeBroadcast::Relay(CConnman& connman) const
 {
-    if (!masternodeSync.IsSynced()) {
+    if (!IsFullySynced()) {
         LogPrintCategory("masternode",
                          "CMasternodeBroadcast::Relay -- won't relay until fully synced\n");
         return;

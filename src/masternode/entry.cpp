@@ -1,6 +1,7 @@
 #include "masternode/entry.h"
 
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "connections/local.h"
 #include "consensus/chainrules.h"
 #include "consensus/sporkhooks.h"
@@ -8,7 +9,6 @@
 #include "masternode/broadcast.h"
 #include "masternode/list.h"
 #include "masternode/local.h"
-#include "masternode/sync.h"
 #include "masternode/votes.h"
 #include "net/timedata.h"
 #include "primitives/payload_class.h"
@@ -130,8 +130,8 @@ CMasternode::Surroundings::Surroundings()
       hashTip(chainActive.Tip() ? chainActive.Tip()->GetBlockHash() : uint256()),
       nMinProtocol(mnpayments.GetMinMasternodePaymentsProto()),
       nListSize(mnodeman.size()),
-      fListSynced(masternodeSync.IsMasternodeListSynced()),
-      fSentinelRequired(masternodeSync.IsSynced() && mnodeman.IsWatchdogActive() &&
+      fListSynced(IsMasternodeListSynced()),
+      fSentinelRequired(IsFullySynced() && mnodeman.IsWatchdogActive() &&
                         IsSporkActive(SPORK_14_REQUIRE_SENTINEL_FLAG)),
       fMissedPings(mnodeman.HasMissedPings())
 {

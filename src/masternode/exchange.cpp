@@ -1,5 +1,6 @@
 // The list's traffic with peers: broadcasts, pings, and requests for entries in both directions.
 
+#include "chain/synchooks.h"
 #include "masternode/list.h"
 
 #include "chain/chain.h"
@@ -127,7 +128,7 @@ void CMasternodeMan::ProcessBroadcast(CNode* pfrom, const CMasternodeBroadcast& 
     LogPrintCategory(
         "jposinfo", "JPOS_Message:processmsg:from:%s,mn:%s,status:%d,mnodeman size:%d\n",
         pfrom->addr.ToString(), mnb.addr.ToString(), masternodeSync.GetStage(), size());
-    if (!masternodeSync.IsBlockchainSynced()) return;
+    if (!IsBlockchainSynced()) return;
     LogPrintCategory("masternode", "MNANNOUNCE -- Masternode announce, masternode=%s\n",
                      mnb.vin.prevout.ToStringShort());
 
@@ -285,7 +286,7 @@ CMasternodeMan::Acceptance CMasternodeMan::AcceptNewEntry(CMasternodeBroadcast& 
 
 void CMasternodeMan::ProcessPing(CNode* pfrom, const CMasternodePing& mnp, CConnman& connman)
 {
-    if (!masternodeSync.IsBlockchainSynced()) return;
+    if (!IsBlockchainSynced()) return;
     const COutPoint& outpoint = mnp.vin.prevout;
     LogPrintCategory("masternode", "MNPING -- Masternode ping, masternode=%s\n",
                      outpoint.ToStringShort());
@@ -312,7 +313,7 @@ void CMasternodeMan::ProcessPing(CNode* pfrom, const CMasternodePing& mnp, CConn
 
 void CMasternodeMan::ProcessListRequest(CNode* pfrom, CDataStream& vRecv, CConnman& connman)
 {
-    if (!masternodeSync.IsSynced()) {
+    if (!IsFullySynced()) {
         LogPrintMessage("JPOS_Message:UBGE is syncing\n");
         return;
     }

@@ -26,6 +26,11 @@ bool IsMasternodeListSynced()
     return masternodeSync.IsMasternodeListSynced();
 }
 
+bool IsWinnersListSynced()
+{
+    return masternodeSync.IsWinnersListSynced();
+}
+
 bool IsFullySynced()
 {
     return masternodeSync.IsSynced();

@@ -1,6 +1,7 @@
 #include "masternode/local.h"
 
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "connections/local.h"
 #include "connections/role.h"
@@ -11,7 +12,6 @@
 #include "masternode/config.h"
 #include "masternode/list.h"
 #include "masternode/ping.h"
-#include "masternode/sync.h"
 #include "net/timedata.h"
 #include "util/log.h"
 #include "util/translation.h"
@@ -220,7 +220,7 @@ void CActiveMasternode::ManageState(CConnman& connman)
 
 void CActiveMasternode::RunPass(CConnman& connman)
 {
-    if (!IsRegressionTestNetwork() && !masternodeSync.IsBlockchainSynced()) {
+    if (!IsRegressionTestNetwork() && !IsBlockchainSynced()) {
         SetState(SYNC_IN_PROCESS);
         LogPrintMessage("CActiveMasternode::ManageState -- %s: %s\n", GetStateString(),
                         GetStatus());
@@ -350,7 +350,7 @@ void CActiveMasternode::ManageStateLocal(CConnman& connman)
     }
     // Before that the list may lack the masternode to which the collateral belongs, and nobody
     // would hear the announcement.
-    if (!masternodeSync.IsSynced()) return SetState(SYNC_IN_PROCESS);
+    if (!IsFullySynced()) return SetState(SYNC_IN_PROCESS);
     if (connman.GetNodeCount(CConnman::CONNECTIONS_ALL) == 0) return;
 
     CMasternodeBroadcast broadcast;

@@ -1,6 +1,7 @@
 #include "masternode/ping.h"
 
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "crypto/hash.h"
 #include "masternode/list.h"
@@ -145,8 +146,7 @@ bool CMasternodePing::CheckAndUpdate(CMasternode* pmn, bool fFromNewBroadcast,
         return false;
     }
 
-    if (!masternodeSync.IsMasternodeListSynced() &&
-        !pmn->IsPingedWithin(MN_EXPIRATION_SECONDS / 2)) {
+    if (!IsMasternodeListSynced() && !pmn->IsPingedWithin(MN_EXPIRATION_SECONDS / 2)) {
         LogPrintCategory("masternode",
                          "CMasternodePing::CheckAndUpdate -- bumping sync timeout, masternode=%s\n",
                          name);
@@ -172,7 +172,7 @@ bool CMasternodePing::CheckAndUpdate(CMasternode* pmn, bool fFromNewBroadcast,
 
 void CMasternodePing::Relay(CConnman& connman) const
 {
-    if (!masternodeSync.IsSynced()) {
+    if (!IsFullySynced()) {
         LogPrintCategory("masternode",
                          "CMasternodePing::Relay -- won't relay until fully synced\n");
         return;

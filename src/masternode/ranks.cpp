@@ -3,8 +3,8 @@
 #include "masternode/list.h"
 
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "masternode/queue.h"
-#include "masternode/sync.h"
 #include "masternode/votes.h"
 #include "net/timedata.h"
 #include "util/log.h"
@@ -52,7 +52,7 @@ const CMasternodeMan::ScoreOrder& CMasternodeMan::GetScoreOrder(const uint256& b
 const CMasternodeMan::ScoreOrder* CMasternodeMan::GetScoreOrderAt(const char* caller,
                                                                   int nBlockHeight) const
 {
-    if (!masternodeSync.IsMasternodeListSynced()) return nullptr;
+    if (!IsMasternodeListSynced()) return nullptr;
     uint256 blockHash;
     if (GetBlockHash(blockHash, nBlockHeight)) return &GetScoreOrder(blockHash);
     LogPrintMessage("CMasternodeMan::%s -- ERROR: GetBlockHash() failed at nBlockHeight %d\n",
@@ -139,7 +139,7 @@ bool CMasternodeMan::GetNextMasternodeInQueueForPayment(int nBlockHeight, bool f
 {
     infoRet = masternode_info_t();
     nCountRet = 0;
-    if (!masternodeSync.IsWinnersListSynced()) return false;
+    if (!IsWinnersListSynced()) return false;
 
     LOCK2(cs_main, cs);
     const int nMnCount = CountMasternodes();

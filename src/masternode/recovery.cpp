@@ -4,8 +4,8 @@
 
 #include "masternode/list.h"
 
+#include "chain/synchooks.h"
 #include "connections/node.h"
-#include "masternode/sync.h"
 #include "net/timedata.h"
 #include "util/log.h"
 #include "util/random.h"
@@ -27,7 +27,7 @@ bool CMasternodeMan::HasOpenRecoveryRequest(const uint256& hashBroadcast) const
 
 void CMasternodeMan::StartRecoveries()
 {
-    if (!masternodeSync.IsSynced()) return;
+    if (!IsFullySynced()) return;
     int nBudget = RECOVERY_MAX_PER_RUN;
     std::vector<const CMasternode*> ranked;
     for (const auto& [outpoint, mn] : mapMasternodeEntries) {

@@ -24,8 +24,8 @@ enum MasternodeSyncStage : int {
 };
 
 // The staged download of what a node needs beside the chain: sporks, the masternode list, payment
-// votes and governance objects. Most of the system asks its predicates before it acts; any thread
-// may, with any lock held, and so it may report progress.
+// votes and governance objects. Most of the system asks how far it is before it acts, by
+// chain/synchooks.h. Any thread may, with any lock held, and so it may report progress.
 class CMasternodeSync
 {
 public:

@@ -1,6 +1,7 @@
 // What keeps the list current apart from messages: the periodic checks, this node's own
 // announcements, new blocks and governance.
 
+#include "chain/synchooks.h"
 #include "masternode/list.h"
 
 #include "chain/chain.h"
@@ -129,7 +130,7 @@ bool CMasternodeMan::HasMissedPings() const
 
 void CMasternodeMan::CheckAndRemove(CConnman& connman)
 {
-    if (!masternodeSync.IsMasternodeListSynced()) return;
+    if (!IsMasternodeListSynced()) return;
     LogPrintMessage("CMasternodeMan::CheckAndRemove\n");
 
     std::vector<CMasternodeBroadcast> recovered;
@@ -293,7 +294,7 @@ void CMasternodeMan::UpdatedBlockTip(const CBlockIndex* pindex)
 
 void CMasternodeMan::UpdateLastPaid(const CBlockIndex* pindex)
 {
-    if (fLiteMode || !masternodeSync.IsWinnersListSynced()) return;
+    if (fLiteMode || !IsWinnersListSynced()) return;
     PaymentSearches searches;
     int nDepth;
     {

@@ -1,6 +1,7 @@
 #include "masternode/verification.h"
 
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "connections/role.h"
 #include "crypto/hash.h"
@@ -8,7 +9,6 @@
 #include "masternode/list.h"
 #include "masternode/local.h"
 #include "masternode/signing.h"
-#include "masternode/sync.h"
 #include "messages/netfulfilled.h"
 #include "messages/peerstate.h"
 #include "util/log.h"
@@ -69,7 +69,7 @@ void CMasternodeVerification::Relay(CConnman& connman) const
 void CMasternodeMan::ProcessVerification(CNode* pfrom, CMasternodeVerification mnv,
                                          CConnman& connman)
 {
-    if (!masternodeSync.IsMasternodeListSynced()) return;
+    if (!IsMasternodeListSynced()) return;
     if (mnv.vchSigMasternode1.empty()) {
         SendVerifyReply(pfrom, mnv, connman);
     } else if (mnv.vchSigMasternode2.empty()) {
@@ -125,7 +125,7 @@ void CMasternodeMan::CountVerification(const char* caller, CMasternode& real,
 void CMasternodeMan::DoFullVerificationStep(CConnman& connman)
 {
     const COutPoint self = activeMasternode.GetCollateralOutpoint();
-    if (self.IsNull() || !masternodeSync.IsSynced()) return;
+    if (self.IsNull() || !IsFullySynced()) return;
     const auto addresses = ChooseAddressesToVerify(self);
     if (!addresses) return;
 

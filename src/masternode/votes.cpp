@@ -1,11 +1,11 @@
 // One vote, the tally of one height, and the window of tallies.
 #include "masternode/votes.h"
 
+#include "chain/synchooks.h"
 #include "consensus/sporkhooks.h"
 #include "crypto/hash.h"
 #include "keys/address.h"
 #include "masternode/list.h"
-#include "masternode/sync.h"
 #include "script/hex_text.h"
 #include "script/standard.h"
 #include "util/log.h"
@@ -204,7 +204,7 @@ std::vector<CScript> CMasternodePayments::GetPayeesWithVotes(int height, int lea
 std::set<CScript> CMasternodePayments::GetScheduledPayees(int exceptHeight) const
 {
     std::set<CScript> payees;
-    if (!masternodeSync.IsMasternodeListSynced()) return payees;
+    if (!IsMasternodeListSynced()) return payees;
     LOCK(cs);
     const int tip = nCachedBlockHeight;
     for (int height = tip; height <= tip + SCHEDULED_BLOCKS_AHEAD; ++height) {
@@ -224,7 +224,7 @@ bool CMasternodePayments::IsEnoughData() const
 
 void CMasternodePayments::CheckAndRemove()
 {
-    if (!masternodeSync.IsBlockchainSynced()) return;
+    if (!IsBlockchainSynced()) return;
     const int firstKept = nCachedBlockHeight - GetStorageLimit();
 
     LOCK(cs);

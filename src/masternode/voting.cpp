@@ -1,5 +1,6 @@
 // Payment votes on the network: checking those of peers, serving them, and casting our own.
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "connections/role.h"
 #include "consensus/heights.h"
@@ -114,7 +115,7 @@ bool CMasternodePaymentVote::IsValid(CNode* from, int nValidationHeight, std::st
     masternode_info_t info;
     if (!mnodeman.GetMasternodeInfo(voter, info)) {
         error = "Unknown Masternode: prevout=" + voter.ToStringShort();
-        if (masternodeSync.IsMasternodeListSynced()) mnodeman.AskForMN(from, voter, connman);
+        if (IsMasternodeListSynced()) mnodeman.AskForMN(from, voter, connman);
         return false;
     }
 
@@ -147,7 +148,7 @@ bool CMasternodePaymentVote::IsValid(CNode* from, int nValidationHeight, std::st
 
 void CMasternodePaymentVote::Relay(CConnman& connman) const
 {
-    if (!masternodeSync.IsSynced()) {
+    if (!IsFullySynced()) {
         LogPrintCategory("mnpayments",
                          "CMasternodePayments::Relay -- won't relay until fully synced\n");
         return;
@@ -172,7 +173,7 @@ void CMasternodePayments::ProcessMessage(CNode* from, const std::string& command
 
 void CMasternodePayments::ProcessSyncRequest(CNode* from, CDataStream& payload, CConnman& connman)
 {
-    if (!masternodeSync.IsSynced()) return;
+    if (!IsFullySynced()) return;
     int32_t blocksWanted;  // the answer is the same for any number
     payload >> blocksWanted;
 
@@ -194,7 +195,7 @@ void CMasternodePayments::ProcessVote(CNode* from, const CMasternodePaymentVote&
 {
     const uint256 hash = vote.GetHash();
     itemRequests.Finish(from->id, CInv(MSG_MASTERNODE_PAYMENT_VOTE, hash));
-    if (!masternodeSync.IsMasternodeListSynced()) return;
+    if (!IsMasternodeListSynced()) return;
 
     const int tip = nCachedBlockHeight;
     if (HasVerifiedPaymentVote(hash)) {
@@ -248,7 +249,7 @@ void CMasternodePayments::ProcessVote(CNode* from, const CMasternodePaymentVote&
 
 void CMasternodePayments::Sync(CNode* to, CConnman& connman) const
 {
-    if (!masternodeSync.IsWinnersListSynced()) return;
+    if (!IsWinnersListSynced()) return;
     int32_t count = 0;
     const int tip = nCachedBlockHeight;
     for (int height = tip; height < tip + MAX_VOTE_BLOCKS_AHEAD; ++height) {
@@ -264,7 +265,7 @@ void CMasternodePayments::Sync(CNode* to, CConnman& connman) const
 
 void CMasternodePayments::RequestLowDataPaymentBlocks(CNode* from, CConnman& connman) const
 {
-    if (!masternodeSync.IsMasternodeListSynced()) return;
+    if (!IsMasternodeListSynced()) return;
     const int beforeWindow = nCachedBlockHeight - GetStorageLimit();
 
     std::vector<CInv> wanted;
@@ -306,7 +307,7 @@ void CMasternodePayments::UpdatedBlockTip(const CBlockIndex* tip, CConnman& conn
 
 bool CMasternodePayments::ProcessBlock(int height, CConnman& connman)
 {
-    if (!fMasterNode || fLiteMode || !masternodeSync.IsMasternodeListSynced()) return false;
+    if (!fMasterNode || fLiteMode || !IsMasternodeListSynced()) return false;
 
     const COutPoint collateral = activeMasternode.GetCollateralOutpoint();
     // The height comes again when the chain changes, and a second payee would void the first.
@@ -353,7 +354,7 @@ bool CMasternodePayments::ProcessBlock(int height, CConnman& connman)
 
 void CMasternodePayments::CheckPreviousBlockVotes(int height)
 {
-    if (!masternodeSync.IsWinnersListSynced()) return;
+    if (!IsWinnersListSynced()) return;
     std::string report;
     const auto addLine = [&](const std::string& line) {
         report += "CMasternodePayments::CheckPreviousBlockVotes -- " + line + "\n";

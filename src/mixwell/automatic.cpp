@@ -1,7 +1,7 @@
 // The automatic step: whether mixing may go on, and what it needs next.
+#include "chain/synchooks.h"
 #include "connections/role.h"
 #include "masternode/list.h"
-#include "masternode/sync.h"
 #include "mixwell/client.h"
 #include "util/log.h"
 #include "util/translation.h"
@@ -45,7 +45,7 @@ bool CMixwellClient::DoAutomaticDenominating(CConnman& connman, bool fDryRun)
         GetSnapshot().nState != POOL_STATE_IDLE) {
         return false;
     }
-    if (!masternodeSync.IsMasternodeListSynced()) {
+    if (!IsMasternodeListSynced()) {
         return Refuse(_("Can't mix while sync in progress."));
     }
     // A flag, since no lock may be held while connecting. Only its holder starts a session.

@@ -1,10 +1,10 @@
 #include "mixwell/client.h"
 
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "connections/node.h"
 #include "connections/role.h"
 #include "consensus/chainparams.h"
-#include "masternode/sync.h"
 #include "messages/mixingbroadcast.h"
 #include "util/log.h"
 #include "util/translation.h"
@@ -36,7 +36,7 @@ bool CMixwellClient::IsCurrentMixingMasternode(const CService& addr) const
 void CMixwellClient::ProcessMessage(CNode* from, const std::string& command, CDataStream& payload,
                                     CConnman& connman)
 {
-    if (fMasterNode || fLiteMode || !masternodeSync.IsBlockchainSynced()) return;
+    if (fMasterNode || fLiteMode || !IsBlockchainSynced()) return;
     if (command == NetMsgType::UBQUEUE) return ProcessQueue(*from, payload, connman);
 
     SessionLock lock(*this);
@@ -239,7 +239,7 @@ void CMixwellClient::UpdatedBlockTip(const CBlockIndex* tip)
     nCachedBlockHeight = tip->nHeight;
     LogPrintCategory("mixwell", "CMixwellClient::UpdatedBlockTip -- nCachedBlockHeight: %d\n",
                      tip->nHeight);
-    if (!fLiteMode && masternodeSync.IsMasternodeListSynced()) NewBlock();
+    if (!fLiteMode && IsMasternodeListSynced()) NewBlock();
     CheckMixingBroadcasts(tip->nHeight);
 }
 

@@ -1,12 +1,12 @@
 #include "mixwell/server.h"
 
+#include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "connections/role.h"
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
 #include "masternode/list.h"
 #include "masternode/local.h"
-#include "masternode/sync.h"
 #include "messages/mixingbroadcast.h"
 #include "net/timedata.h"
 #include "primitives/payload_class.h"
@@ -98,7 +98,7 @@ std::optional<PoolMessage> CheckAsTransaction(const CUmbrixEntry& entry)
 void CMixwellServer::ProcessMessage(CNode* from, const std::string& command, CDataStream& payload,
                                     CConnman& connman)
 {
-    if (!fMasterNode || fLiteMode || !masternodeSync.IsBlockchainSynced()) return;
+    if (!fMasterNode || fLiteMode || !IsBlockchainSynced()) return;
     if (command == NetMsgType::UBQUEUE) {
         queues.Receive(*from, payload, connman);
         return;

@@ -1,8 +1,8 @@
 #include "mixwell/service.h"
 
+#include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "connections/role.h"
-#include "masternode/sync.h"
 #include "messages/extensions.h"
 #include "messages/mixingbroadcast.h"
 #include "mixwell/client.h"
@@ -33,7 +33,7 @@ void RunEverySecond(std::atomic<bool>& fStarted, const std::function<void()>& wo
     if (fLiteMode || fStarted.exchange(true)) return;
     while (true) {
         MilliSleep(1000);
-        if (!masternodeSync.IsBlockchainSynced() || ShutdownRequested()) continue;
+        if (!IsBlockchainSynced() || ShutdownRequested()) continue;
         try {
             work();
         } catch (const std::exception& e) {

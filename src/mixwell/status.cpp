@@ -1,6 +1,6 @@
 // The one line that tells the user what mixing is doing.
+#include "chain/synchooks.h"
 #include "consensus/chainparams.h"
-#include "masternode/sync.h"
 #include "mixwell/client.h"
 #include "util/log.h"
 #include "util/translation.h"
@@ -65,7 +65,7 @@ std::string CMixwellClient::GetStatus()
 
 bool CMixwellClient::MustWaitForBlock() const
 {
-    return !masternodeSync.IsMasternodeListSynced() ||
+    return !IsMasternodeListSynced() ||
            (!fMixwellMultiSession && nCachedBlockHeight - nLastSuccessBlock < nBlocksToWait);
 }
 

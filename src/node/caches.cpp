@@ -1,7 +1,7 @@
 // What the services of the peer protocol remember in files while the node is down.
+#include "chain/synchooks.h"
 #include "governance/manager.h"
 #include "masternode/list.h"
-#include "masternode/sync.h"
 #include "masternode/votes.h"
 #include "messages/netfulfilled.h"
 #include "node/maintenance.h"
@@ -101,7 +101,7 @@ bool LoadCaches(StartUp&)
 void StoreMasternodeListIfDue()
 {
     const std::lock_guard lock(csFiles);
-    if (!fLoaded || !masternodeSync.IsMasternodeListSynced() ||
+    if (!fLoaded || !IsMasternodeListSynced() ||
         GetTime() - nTimeListStored < MN_MIN_PING_SECONDS) {
         return;
     }

@@ -1,5 +1,6 @@
 #include "node/maintenance.h"
 
+#include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "connections/role.h"
 #include "consensus/heights.h"
@@ -44,7 +45,7 @@ void ThreadCheckMixwell(CConnman& connman)
         MilliSleep(g_nMaintenanceSleeptime);
         TellTipThatStands();
         masternodeSync.ProcessTick(connman);
-        if (masternodeSync.IsBlockchainSynced() && !ShutdownRequested()) {
+        if (IsBlockchainSynced() && !ShutdownRequested()) {
             RunMasternodeMaintenance(nMaintenanceTick++, connman);
         }
     }

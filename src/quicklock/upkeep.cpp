@@ -2,8 +2,8 @@
 #include "quicklock/quicklock.h"
 
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "connections/role.h"
-#include "masternode/sync.h"
 #include "mempool/txmempool.h"
 #include "primitives/block.h"
 #include "util/log.h"
@@ -94,7 +94,7 @@ void CQuicklock::UpdatedBlockTip(const CBlockIndex* tip)
 
 void CQuicklock::CheckAndRemove()
 {
-    if (masternodeSync.IsMasternodeListSynced()) RemoveWhatIsOver();
+    if (IsMasternodeListSynced()) RemoveWhatIsOver();
 }
 
 void CQuicklock::RemoveWhatIsOver()

@@ -3,11 +3,11 @@
 
 #include "assets/permissions.h"
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "connections/role.h"
 #include "masternode/list.h"
 #include "masternode/local.h"
-#include "masternode/sync.h"
 #include "messages/extensions.h"
 #include "messages/itemrequests.h"
 #include "serialize/streams.h"
@@ -76,7 +76,7 @@ void CQuicklock::ProcessMessage(CNode* from, const std::string& command, CDataSt
     payload >> vote;
     const uint256 hash = vote.GetHash();
     itemRequests.Finish(from->id, CInv(MSG_TXLOCK_VOTE, hash));
-    if (!masternodeSync.IsMasternodeListSynced() || AlreadyHave(hash)) return;
+    if (!IsMasternodeListSynced() || AlreadyHave(hash)) return;
     if (!vote.IsValid(from, connman)) return LogInvalid(vote);
 
     LOCK(cs_main);

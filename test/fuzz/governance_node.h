@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "governance/manager.h"
 #include "keys/key.h"
@@ -16,7 +17,7 @@ struct GovernanceFuzzNode : FuzzNode {
     {
         const std::vector<unsigned char> secret(CKey::SIZE, 1);
         key.Set(secret.begin(), secret.end(), true);
-        while (!masternodeSync.IsSynced()) masternodeSync.SwitchToNextStage(nullptr);
+        while (!IsFullySynced()) masternodeSync.SwitchToNextStage(nullptr);
         CMasternode mn;
         mn.vin = CTxIn(masternode);
         mn.pubKeyMasternode = key.GetPubKey();

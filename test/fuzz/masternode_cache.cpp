@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "masternode/list.h"
 #include "masternode/sync.h"
@@ -22,7 +23,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
     static FuzzNode node;
     static CConnman connman;
-    while (!masternodeSync.IsSynced()) masternodeSync.SwitchToNextStage(nullptr);
+    while (!IsFullySynced()) masternodeSync.SwitchToNextStage(nullptr);
 
     CDataStream body(SER_DISK, 0);
     body.write(data, size);

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "consensus/heights.h"
 #include "keys/key.h"
@@ -31,7 +32,7 @@ struct MixingFuzzNode : FuzzNode {
         const std::vector<unsigned char> secret(CKey::SIZE, 1);
         key.Set(secret.begin(), secret.end(), true);
         script = GetScriptForDestination(key.GetPubKey().GetID());
-        while (!masternodeSync.IsSynced()) masternodeSync.SwitchToNextStage(nullptr);
+        while (!IsFullySynced()) masternodeSync.SwitchToNextStage(nullptr);
         for (const LoopbackListener& listener : listeners) {
             CService addr;
             Lookup(listener.Address().c_str(), addr, 0, false);

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "jpos/assembler.h"
 #include "jpos/miner.h"
@@ -38,7 +39,7 @@ struct SyncedFuzzNode : ScopedHeights, FuzzNode {
         now = chainActive.Tip()->GetBlockTime() + 3600;
         SetMockTime(now);
         for (uint32_t n = 0; n < MASTERNODES; ++n) MakeMasternode(n);
-        while (!masternodeSync.IsSynced()) masternodeSync.SwitchToNextStage(nullptr);
+        while (!IsFullySynced()) masternodeSync.SwitchToNextStage(nullptr);
         mnpayments.UpdatedBlockTip(chainActive.Tip(), connman);
         ResetMasternodes();
     }

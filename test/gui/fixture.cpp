@@ -1,6 +1,6 @@
 #include "gui/fixture.h"
 
-#include "masternode/sync.h"
+#include "chain/synchooks.h"
 #include "qt/app/application.h"
 #include "qt/app/startup.h"
 #include "qt/models/clientmodel.h"
@@ -189,7 +189,7 @@ void GuiTest::mine(int blocks)
 
 void GuiTest::finishSync()
 {
-    while (!masternodeSync.IsSynced()) rpc("mnsync", {"next"});
+    while (!IsFullySynced()) rpc("mnsync", {"next"});
     QCoreApplication::processEvents();
 }
 

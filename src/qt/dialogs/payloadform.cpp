@@ -2,7 +2,7 @@
 
 #include "assets/queries.h"
 #include "chain/chain.h"
-#include "masternode/sync.h"
+#include "chain/synchooks.h"
 #include "payload/limits.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodel.h"
@@ -72,7 +72,7 @@ void PayloadForm::underLocks(const std::function<void(CWallet&)>& work) const
     Refusal::unless(model, tr("Wallet unavailable"));
     CWallet& wallet = *model->getWallet();
     LOCK2(cs_main, wallet.cs_wallet);
-    Refusal::unless(masternodeSync.IsBlockchainSynced(),
+    Refusal::unless(IsBlockchainSynced(),
                     tr("Nothing was sent, because the wallet does not know the newest blocks of "
                        "the network yet. Try again as soon as the wallet is up to date, which "
                        "needs a connection to the network."));

@@ -1,3 +1,4 @@
+#include "chain/synchooks.h"
 #include "masternode/sync.h"
 #include "qt/console/rpcconsole.h"
 #include "qt/models/clientmodel.h"
@@ -34,7 +35,7 @@ void QuenaryGUI::setNumBlocks(int count, const QDateTime& blockDate, double nVer
                                  .progress = nVerificationProgress,
                                  .header = headers,
                                  .source = clientModel->getBlockSource(),
-                                 .chainSynced = masternodeSync.IsBlockchainSynced(),
+                                 .chainSynced = IsBlockchainSynced(),
                                  .bestHeaderHeight = clientModel->getHeaderTipHeight(),
                                  .bestHeaderAge = GetTime() - clientModel->getHeaderTipTime()};
     const bool shown = indicators->showTip(tip);
@@ -48,9 +49,9 @@ void QuenaryGUI::setNumBlocks(int count, const QDateTime& blockDate, double nVer
 
 void QuenaryGUI::setAdditionalDataSyncProgress(double nSyncProgress)
 {
-    if (!clientModel || !masternodeSync.IsBlockchainSynced()) return;
+    if (!clientModel || !IsBlockchainSynced()) return;
     indicators->showAdditionalData(QString::fromStdString(masternodeSync.GetSyncStatus()),
-                                   nSyncProgress, masternodeSync.IsSynced());
+                                   nSyncProgress, IsFullySynced());
 }
 
 void QuenaryGUI::updateSilence()

@@ -1,6 +1,7 @@
 #include "app_chain.h"
 #include "assets/permissions.h"
 #include "assets/queries.h"
+#include "chain/synchooks.h"
 #include "consensus/chainrules.h"
 #include "keys/address.h"
 #include "masternode/sync.h"
@@ -117,7 +118,7 @@ TEST_F(Applications, TheBurnIsExactOnceTheNodeIsSynchronised)
     EXPECT_EQ(Check(Finish(draft), true), "") << "the height is not known yet";
     EXPECT_EQ(Check(Finish(draft)), "10 register_app: invalid kova cancelld amount");
 
-    while (!masternodeSync.IsBlockchainSynced()) masternodeSync.SwitchToNextStage(nullptr);
+    while (!IsBlockchainSynced()) masternodeSync.SwitchToNextStage(nullptr);
     EXPECT_EQ(Check(Finish(draft), true), "10 register_app: invalid kova cancelld amount");
     EXPECT_EQ(Check(Finish(Register()), true), "");
     masternodeSync.Reset();

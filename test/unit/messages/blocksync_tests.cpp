@@ -1,3 +1,4 @@
+#include "chain/synchooks.h"
 #include "messages/blocksync.h"
 
 #include <gmock/gmock.h>
@@ -634,7 +635,7 @@ TEST_F(JposSyncTest, AHeaderWithoutItsBlockHoldsNothingBack)
     node.chain.Mine(205);
     const auto follow = [&] {
         masternodeSync.UpdatedBlockTip(node.chain.Mine(), false, nullptr);
-        return masternodeSync.IsBlockchainSynced();
+        return IsBlockchainSynced();
     };
     masternodeSync.Reset();
     follow();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "chain_commands.h"
 #include "connections/connman.h"
 #include "keys/address.h"
@@ -28,7 +29,7 @@ protected:
         RegisterValidationInterface(wallet.get());
         pwalletMain = wallet.get();
         g_connman = std::make_unique<CConnman>();
-        while (!masternodeSync.IsBlockchainSynced()) masternodeSync.SwitchToNextStage(nullptr);
+        while (!IsBlockchainSynced()) masternodeSync.SwitchToNextStage(nullptr);
     }
     ~WalletCommandTest() override
     {

@@ -1,3 +1,4 @@
+#include "chain/synchooks.h"
 #include "validation/tx_check.h"
 
 #include "consensus/heights.h"
@@ -147,7 +148,7 @@ TEST_F(TxCheckTest, LocksHaveALength)
         // Judged by the next height, but only once there is a chain to speak of.
         masternodeSync.Reset();
         EXPECT_EQ(Check(tx, TX_SRC_NEW, -1), "");
-        while (!masternodeSync.IsBlockchainSynced()) masternodeSync.SwitchToNextStage(nullptr);
+        while (!IsBlockchainSynced()) masternodeSync.SwitchToNextStage(nullptr);
         EXPECT_EQ(Check(tx, TX_SRC_NEW, -1),
                   c.fits ? "" : "new_tx: invalid txout unlocked height 50");
         masternodeSync.Reset();

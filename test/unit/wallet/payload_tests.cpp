@@ -5,6 +5,7 @@
 #include "assets/candyqueries.h"
 #include "assets/queries.h"
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "consensus/chainrules.h"
 #include "keys/address.h"
 #include "mempool/txmempool.h"
@@ -214,7 +215,7 @@ TEST_F(WalletTest, CandyIsListedByWhatWasHeldWhenItWasPut)
     ASSERT_TRUE(batch.Commit());
 
     pwalletMain = wallet.get();
-    while (!masternodeSync.IsMasternodeListSynced()) masternodeSync.SwitchToNextStage(nullptr);
+    while (!IsMasternodeListSynced()) masternodeSync.SwitchToNextStage(nullptr);
     boost::thread(ThreadGetAllCandyInfo).join();
     std::vector<int> found;
     for (const CCandy_BlockTime_Info& candy : gAllCandyInfoVec) found.push_back(candy.outpoint.n);
@@ -234,7 +235,7 @@ TEST_F(PayloadTest, TheListOfCandyFollowsTheChain)
     const boost::signals2::scoped_connection connection =
         uiInterface.NotifyGetCandyListChanged.connect([&] { ++changes; });
     pwalletMain = wallet.get();
-    while (!masternodeSync.IsMasternodeListSynced()) masternodeSync.SwitchToNextStage(nullptr);
+    while (!IsMasternodeListSynced()) masternodeSync.SwitchToNextStage(nullptr);
     boost::thread(ThreadGetAllCandyInfo).join();
     ASSERT_EQ(gAllCandyInfoVec.size(), 1u);
     EXPECT_EQ(gAllCandyInfoVec[0].outpoint, firstPut);

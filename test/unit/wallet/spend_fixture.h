@@ -3,6 +3,7 @@
 #include "wallet_fixture.h"
 
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
 #include "masternode/sync.h"
@@ -20,7 +21,7 @@ class SpendTest : public WalletTest
 protected:
     SpendTest()
     {
-        while (!masternodeSync.IsBlockchainSynced()) masternodeSync.SwitchToNextStage(nullptr);
+        while (!IsBlockchainSynced()) masternodeSync.SwitchToNextStage(nullptr);
         EXPECT_TRUE(wallet->TopUpKeyPool());
         wallet->SetBroadcastTransactions(true);
         chain.Mine(110);

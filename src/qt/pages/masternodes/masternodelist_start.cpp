@@ -1,8 +1,8 @@
 // Starting the user's masternodes from their page.
+#include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "masternode/list.h"
 #include "masternode/queue.h"
-#include "masternode/sync.h"
 #include "qt/models/walletmodel.h"
 #include "qt/pages/masternodes/masternodelist.h"
 #include "qt/pages/masternodes/masternodetable.h"
@@ -80,7 +80,7 @@ QString MasternodeList::costOfRestart()
 
 void MasternodeList::startMissing()
 {
-    if (!masternodeSync.IsMasternodeListSynced()) {
+    if (!IsMasternodeListSynced()) {
         showMessage(this, QMessageBox::Critical, tr("Command is not available right now"),
                     tr("You can't use this command until masternode list is synced"), tr("Yes"));
         return;

@@ -1,8 +1,8 @@
 #include "qt/pages/overview/mixingpanel.h"
 
+#include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "connections/role.h"
-#include "masternode/sync.h"
 #include "mixwell/client.h"
 #include "qt/dialogs/helpmessagedialog.h"
 #include "qt/models/clientmodel.h"
@@ -41,7 +41,7 @@ constexpr int KEYPOOL_NOT_REFILLED = -2;
 
 bool IsNodeReady()
 {
-    return masternodeSync.IsBlockchainSynced() && !ShutdownRequested();
+    return IsBlockchainSynced() && !ShutdownRequested();
 }
 }  // namespace
 
@@ -99,7 +99,7 @@ void MixingPanel::setBalance(const WalletBalances& newBalances)
 
 void MixingPanel::showSyncState()
 {
-    const bool behind = !masternodeSync.IsBlockchainSynced();
+    const bool behind = !IsBlockchainSynced();
     if (syncStatus->isHidden() != behind) return;
     syncStatus->setVisible(behind);
     updateMixwellProgress();

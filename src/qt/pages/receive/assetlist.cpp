@@ -1,7 +1,7 @@
 #include "qt/pages/receive/assetlist.h"
 
 #include "assets/queries.h"
-#include "masternode/sync.h"
+#include "chain/synchooks.h"
 #include "storage/indexrecords.h"
 #include "util/log.h"
 #include "util/threads.h"
@@ -41,7 +41,7 @@ void AssetList::RefreshReceiveCoinsData()
     bool wasSynced = false;
     while (!stopping) {
         // Blocks announce their assets only once the chain is synchronised.
-        const bool synced = masternodeSync.IsBlockchainSynced();
+        const bool synced = IsBlockchainSynced();
         if (synced && !wasSynced) reload = true;
         wasSynced = synced;
 

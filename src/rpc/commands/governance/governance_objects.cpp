@@ -1,11 +1,11 @@
 // The command "gobject", and its subcommands that make and publish governance objects.
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "governance/manager.h"
 #include "governance/proposal.h"
 #include "masternode/list.h"
 #include "masternode/local.h"
-#include "masternode/sync.h"
 #include "net/timedata.h"
 #include "rpc/commands/governance/governance.h"
 #include "rpc/commands/node/connman.h"
@@ -179,7 +179,7 @@ UniValue Submit(const UniValue& params)
     const bool fHasFee = params.size() == 6;
     RequireGobjectUsage(fHasFee || params.size() == 5,
                         "submit <parent-hash> <revision> <time> <data-hex> <fee-txid>");
-    if (!masternodeSync.IsBlockchainSynced()) {
+    if (!IsBlockchainSynced()) {
         throw JSONRPCError(
             RPC_CLIENT_IN_INITIAL_DOWNLOAD,
             "Must wait for client to sync with masternode network. Try again in a minute or so.");

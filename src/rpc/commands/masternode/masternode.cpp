@@ -1,5 +1,6 @@
 // The operator's command: this node's masternode, those of masternode.conf, and who is paid.
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "connections/role.h"
 #include "keys/address.h"
@@ -7,7 +8,6 @@
 #include "masternode/list.h"
 #include "masternode/local.h"
 #include "masternode/remote.h"
-#include "masternode/sync.h"
 #include "masternode/votes.h"
 #include "rpc/commands/masternode/masternode_common.h"
 #include "rpc/commands/node/connman.h"
@@ -91,7 +91,7 @@ UniValue NextPayee(const UniValue&)
 UniValue Debug(const UniValue&)
 {
     if (activeMasternode.GetSnapshot().nLocalState == CActiveMasternode::INITIAL &&
-        masternodeSync.IsBlockchainSynced()) {
+        IsBlockchainSynced()) {
         COutPoint collateral;
         CPubKey pubkey;
         CKey key;
@@ -128,7 +128,7 @@ template <StartMode MODE>
 UniValue StartMany(const UniValue&)
 {
     EnsureWalletCanSign();
-    if (MODE != StartMode::ALL && !masternodeSync.IsMasternodeListSynced()) {
+    if (MODE != StartMode::ALL && !IsMasternodeListSynced()) {
         throw JSONRPCError(RPC_CLIENT_IN_INITIAL_DOWNLOAD,
                            "You can't use this command until masternode list is synced");
     }

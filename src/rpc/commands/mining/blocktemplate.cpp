@@ -1,5 +1,6 @@
 // Work for outside miners: the template of the next block, and the block that they made of it.
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
@@ -9,7 +10,6 @@
 #include "consensus/validation_state.h"
 #include "jpos/assembler.h"
 #include "keys/address.h"
-#include "masternode/sync.h"
 #include "mempool/txmempool.h"
 #include "rpc/caller.h"
 #include "rpc/commands/mining/mining.h"
@@ -101,12 +101,12 @@ void RequireSynchronised()
         throw JSONRPCError(RPC_CLIENT_IN_INITIAL_DOWNLOAD, "Kova Core is downloading blocks...");
     }
     CScript payee;
-    if (IsSporkActive(SPORK_8_MASTERNODE_PAYMENT_ENFORCEMENT) &&
-        !masternodeSync.IsWinnersListSynced() && !GetBlockPayee(nextHeight, payee)) {
+    if (IsSporkActive(SPORK_8_MASTERNODE_PAYMENT_ENFORCEMENT) && !IsWinnersListSynced() &&
+        !GetBlockPayee(nextHeight, payee)) {
         throw JSONRPCError(RPC_CLIENT_IN_INITIAL_DOWNLOAD,
                            "Kova Core is downloading masternode winners...");
     }
-    if (IsSporkActive(SPORK_9_SUPERBLOCKS_ENABLED) && !masternodeSync.IsSynced() &&
+    if (IsSporkActive(SPORK_9_SUPERBLOCKS_ENABLED) && !IsFullySynced() &&
         IsSuperblockHeight(nextHeight)) {
         throw JSONRPCError(RPC_CLIENT_IN_INITIAL_DOWNLOAD, "Kova Core is syncing with network...");
     }

@@ -1,5 +1,6 @@
 // Settings of the node that change while it runs.
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "consensus/chainparams.h"
 #include "governance/spork.h"
@@ -60,10 +61,10 @@ static UniValue mnsync(const UniValue& params, bool fHelp)
     PushKey(result, "AssetName", masternodeSync.GetStageName());
     PushKey(result, "AssetStartTime", masternodeSync.GetStageStartTime());
     PushKey(result, "Attempt", masternodeSync.GetAttempt());
-    PushKey(result, "IsBlockchainSynced", masternodeSync.IsBlockchainSynced());
-    PushKey(result, "IsMasternodeListSynced", masternodeSync.IsMasternodeListSynced());
-    PushKey(result, "IsWinnersListSynced", masternodeSync.IsWinnersListSynced());
-    PushKey(result, "IsSynced", masternodeSync.IsSynced());
+    PushKey(result, "IsBlockchainSynced", IsBlockchainSynced());
+    PushKey(result, "IsMasternodeListSynced", IsMasternodeListSynced());
+    PushKey(result, "IsWinnersListSynced", IsWinnersListSynced());
+    PushKey(result, "IsSynced", IsFullySynced());
     PushKey(result, "IsFailed", masternodeSync.IsFailed());
     return result;
 }

@@ -1,9 +1,9 @@
 #include "rpc/commands/wallet/common.h"
 
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "consensus/chainrules.h"
 #include "keys/address.h"
-#include "masternode/sync.h"
 #include "mempool/locktime.h"
 #include "mempool/rbf.h"
 #include "mempool/txmempool.h"
@@ -32,7 +32,7 @@ void EnsureWalletIsUnlocked()
 
 void EnsureSynchronized()
 {
-    if (masternodeSync.IsBlockchainSynced()) return;
+    if (IsBlockchainSynced()) return;
     throw JSONRPCError(RPC_SYNCING_BLOCKS, "Synchronizing block data");
 }
 

@@ -1,4 +1,5 @@
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "consensus/chainrules.h"
 #include "mempool/txmempool.h"
 #include "paymentrequest.pb.h"
@@ -244,7 +245,7 @@ TEST_F(Sending, Assets)
     recipients[0].fUseQuicklock = true;
     masternodeSync.Reset();
     EXPECT_EQ(Prepare(recipients, "Leaf"), W::NotSynchronized);
-    while (!masternodeSync.IsBlockchainSynced()) masternodeSync.SwitchToNextStage(nullptr);
+    while (!IsBlockchainSynced()) masternodeSync.SwitchToNextStage(nullptr);
 
     ASSERT_EQ(Prepare(recipients, "Leaf"), W::Ok);
     EXPECT_EQ(sent->getTotalTransactionAmount(true, 4), 900000005000);
