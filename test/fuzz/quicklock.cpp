@@ -8,6 +8,7 @@
 #include "keys/message_signer.h"
 #include "payloads.h"
 #include "quicklock/quicklock.h"
+#include "storage/databases.h"
 #include "synced_node.h"
 
 namespace

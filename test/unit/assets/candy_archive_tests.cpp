@@ -10,11 +10,14 @@
 #include "consensus/heights.h"
 #include "consensus/validation_state.h"
 #include "log_capture.h"
+#include "storage/databases.h"
 #include "support/chainstate.h"
 #include "support/fulldisk.h"
 #include "support/testchain.h"
 #include "util/paths.h"
+#include "validation/criticalblock.h"
 #include "validation/disk/candy_restore.h"
+#include "validation/globals.h"
 
 namespace fs = std::filesystem;
 

@@ -2,6 +2,7 @@
 #include "assets/chainhooks.h"
 #include "candy_chain.h"
 #include "log_capture.h"
+#include "storage/databases.h"
 
 #include <boost/thread/thread.hpp>
 

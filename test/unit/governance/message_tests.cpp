@@ -1,6 +1,7 @@
 // Governance as a peer sees it.
 #include "fixture.h"
 #include "net/bloom.h"
+#include "storage/databases.h"
 #include "util/arith_uint256.h"
 
 namespace

@@ -4,8 +4,10 @@
 #include "fixture.h"
 #include "masternode/votes.h"
 #include "primitives/payload_class.h"
+#include "storage/databases.h"
 #include "support/sporks.h"
 #include "util/money.h"
+#include "validation/activate.h"
 #include "validation/disk/load.h"
 #include "validation/payeehooks.h"
 

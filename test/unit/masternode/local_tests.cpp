@@ -1,6 +1,7 @@
 #include "masternode/local.h"
 
 #include "connections/local.h"
+#include "connections/role.h"
 #include "net/netbase.h"
 #include "node/maintenance.h"
 #include "util/time.h"

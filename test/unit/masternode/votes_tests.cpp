@@ -1,5 +1,6 @@
 #include "masternode/votes.h"
 
+#include "connections/role.h"
 #include "crypto/hash.h"
 #include "keys/message_signer.h"
 #include "support/sporks.h"

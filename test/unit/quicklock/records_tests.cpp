@@ -5,8 +5,10 @@
 #include "crypto/hash.h"
 #include "primitives/payload_class.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "support/sporks.h"
 #include "util/strencodings.h"
+#include "validation/globals.h"
 
 #include <functional>
 

@@ -1,5 +1,6 @@
 #include "rpc/json/rows.h"
 
+#include "chain/chain.h"
 #include "chain_commands.h"
 #include "keys/address.h"
 #include "mempool/txmempool.h"

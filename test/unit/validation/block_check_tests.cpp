@@ -5,6 +5,7 @@
 #include "net/timedata.h"
 #include "primitives/merkle.h"
 #include "support/syntheticchain.h"
+#include "validation/globals.h"
 
 namespace
 {

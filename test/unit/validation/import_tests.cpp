@@ -15,6 +15,7 @@
 #include <optional>
 
 #include "stored_node.h"
+#include "validation/globals.h"
 
 namespace
 {

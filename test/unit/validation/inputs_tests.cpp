@@ -7,6 +7,7 @@
 #include "payload_bytes.h"
 #include "script/interpreter.h"
 #include "script/standard.h"
+#include "storage/databases.h"
 #include "storage/outputs.h"
 #include "support/syntheticchain.h"
 #include "validation/checkqueue.h"

@@ -3,6 +3,7 @@
 #include "consensus/validation_state.h"
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "support/chainstate.h"
 #include "support/heights.h"
 #include "support/testchain.h"
@@ -21,6 +22,7 @@
 #include <filesystem>
 
 #include "stored_node.h"
+#include "validation/globals.h"
 
 namespace
 {

@@ -1,5 +1,6 @@
 #include "support/syntheticchain.h"
 #include "validation/disk/blockfiles.h"
+#include "validation/globals.h"
 
 #include <fstream>
 

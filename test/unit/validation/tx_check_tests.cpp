@@ -1,4 +1,5 @@
 #include "chain/synchooks.h"
+#include "storage/databases.h"
 #include "validation/tx_check.h"
 
 #include "consensus/heights.h"

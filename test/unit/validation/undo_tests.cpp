@@ -2,6 +2,7 @@
 
 #include "crypto/hash.h"
 #include "serialize/streams.h"
+#include "storage/databases.h"
 #include "support/syntheticchain.h"
 #include "util/strencodings.h"
 #include "validation/disk/blockfiles.h"
