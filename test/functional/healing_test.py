@@ -19,15 +19,35 @@ class HealingTest(framework.NodeTest):
         node.args = [arg for arg in node.args if not arg.startswith("-connect=")]
         node.args.append(f"-connect=127.0.0.1:{port}")
 
-    def let_slots_pass(self, net, seconds):
-        """Each part produces by itself, so nobody can be waited for."""
+    def let_slots_pass(self, net, parts, seconds):
+        """Each part produces by itself. The first node of a part tells whose turn it is there."""
         until = net.time + seconds
         while net.time < until:
             net.advance(SLOT)
+            for part in parts:
+                view = part[0]
+                wait_until(lambda: net.tip(view)["time"] == net.time or
+                           net.producer_at(net.time, view) not in part,
+                           f"the block of {net.time} on {view.datadir.name}", step=0.005)
+                wait_until(lambda: self.agree(part), "the tip", step=0.005)
+
+    def agree(self, nodes):
+        return len({node.getbestblockhash() for node in nodes}) == 1
+
+    def wait_for_one_chain(self, net):
+        """Of two tips at one height each node keeps its first, until the next block decides."""
+        def has_healed():
+            net.advance(SLOT)
             time.sleep(0.4)
+            return self.agree(net.nodes)
+
+        wait_until(has_healed, "one chain")
 
     def split(self, far):
-        """Cuts some masternodes off from the others. The bridge alone links them, when it is told to."""
+        """Cuts some masternodes off from the others. The bridge alone links them, when it is told to.
+
+        Gives the network, the bridge and the two parts.
+        """
         net = MasternodeNetwork(self)
         bridge = net.add_node(start=False)
         far = [net.masternodes[number] for number in far]
@@ -39,43 +59,42 @@ class HealingTest(framework.NodeTest):
         self.connect_to(bridge, 1)
         bridge.restart()
         wait_until(lambda: len(bridge.getpeerinfo()) == len(far), "its part of the network")
-        return net, bridge, far
+        near = [node for node in net.nodes if node not in (bridge, *far)]
+        return net, bridge, near, [*far, bridge]
 
     def join(self, net, bridge):
         bridge.addnode(f"127.0.0.1:{net.controller.port}", "onetry")
-        self.let_slots_pass(net, 60)
 
     def test_a_quarter_of_an_hour(self):
-        net, bridge, _ = self.split([1, 3, 5])
+        net, bridge, near, far = self.split([1, 3, 5])
         common = bridge.getblockcount()
-        self.let_slots_pass(net, 900)
+        self.let_slots_pass(net, [near, far], 900)
         self.assertNotEqual(net.controller.getblockhash(common + 1),
                             bridge.getblockhash(common + 1))
         for node in (net.controller, bridge):
             self.assertGreater(node.getblockcount(), common + 9)
         self.join(net, bridge)
-        net.wait_for_tip()
+        self.wait_for_one_chain(net)
         net.produce(10)
         self.expect_nobody_charged(net)
 
     def test_more_than_two_loops(self):
         """The smaller part stays on its chain and says so. A restart leads it back."""
-        net, bridge, far = self.split([1, 4])
+        net, bridge, near, far = self.split([1, 4])
         common = bridge.getblockcount()
-        self.let_slots_pass(net, 2700)
+        self.let_slots_pass(net, [near, far], 2700)
         self.assertGreater(bridge.getblockcount(), common + 18)
         self.assertGreater(net.controller.getblockcount(), bridge.getblockcount() + 5)
         self.join(net, bridge)
+        self.let_slots_pass(net, [near, far], 60)
         warning = f"may have left this node's chain after block {common}. Restart"
         wait_until(lambda: warning in bridge.getinfo()["errors"], "the warning")
         self.assertNotIn("left", net.controller.getinfo()["errors"])
 
         self.connect_to(bridge, net.controller.port)
-        for node in (bridge, *far):
+        for node in reversed(far):
             node.restart()
-        # Of two tips at one height each node keeps its first, until the next block decides.
-        self.let_slots_pass(net, 90)
-        net.wait_for_tip()
+        self.wait_for_one_chain(net)
         self.expect_nobody_charged(net)
 
 

@@ -225,8 +225,9 @@ class MasternodeNetwork:
                 hashes.append(self.wait_for_tip())
         return hashes
 
-    def tip(self):
-        return self.controller.getblockheader(self.controller.getbestblockhash())
+    def tip(self, view=None):
+        view = view or self.controller
+        return view.getblockheader(view.getbestblockhash())
 
     def loop(self, node=None):
         """The loop of a node, or of the controller; None when it has none."""
@@ -237,21 +238,22 @@ class MasternodeNetwork:
             if node.loop_log.read() == before:
                 return before
 
-    def first_slot(self):
-        """The time at which the first slot of the controller's loop begins."""
-        loop = self.loop()
-        assert loop and loop.seats, "the controller has no producers"
-        block = self.controller.getblockheader(self.controller.getblockhash(loop.forward_height))
+    def first_slot(self, view=None):
+        """The time at which the first slot begins in the loop of a node, or of the controller."""
+        loop = self.loop(view)
+        assert loop and loop.seats, "it has no producers"
+        view = view or self.controller
+        block = view.getblockheader(view.getblockhash(loop.forward_height))
         return block["time"] + (loop.height - loop.forward_height + 1) * SLOT
 
-    def seat_at(self, seconds):
-        """The masternode whose slot holds a time, by the controller's loop."""
-        seats = self.loop().seats
-        return self.masternodes[seats[(seconds - self.first_slot()) // SLOT % len(seats)]]
+    def seat_at(self, seconds, view=None):
+        """The masternode whose slot holds a time, by the same loop."""
+        seats = self.loop(view).seats
+        return self.masternodes[seats[(seconds - self.first_slot(view)) // SLOT % len(seats)]]
 
-    def producer_at(self, seconds):
+    def producer_at(self, seconds, view=None):
         """That masternode, if it will use the slot."""
-        node = self.seat_at(seconds)
+        node = self.seat_at(seconds, view)
         usable = node in self.connected() and self.loop(node) is not None
         return node if usable else None
 
