@@ -197,6 +197,9 @@ public:
     // Old blocks are refused early, so that new ones can be sent until the end of the cycle.
     bool OutboundTargetReached(bool historicalBlockServingLimit) const;
 
+    // Lets the message thread look after every peer at once, where it would rest for a moment.
+    void WakeMessageHandler();
+
 private:
     struct ListenSocket {
         SOCKET socket;
@@ -209,7 +212,6 @@ private:
     void DumpAddresses();
     void DumpData();
     void ThreadMessageHandler();
-    void WakeMessageHandler();
     void DeleteDisconnectedNodes();
     void DeleteNode(CNode* node);
 

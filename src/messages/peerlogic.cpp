@@ -205,6 +205,7 @@ void PeerLogicValidation::UpdatedBlockTip(const CBlockIndex* tip, const CBlockIn
             }
             for (const uint256& hash : hashes) node->PushBlockHash(hash);
         });
+        connman->WakeMessageHandler();
     }
     nTimeBestReceived = GetTime();
 }
