@@ -779,11 +779,18 @@ public:
         if (!row) throw "this option has no row";
         if (!std::holds_alternative<T>(row->value)) throw "the option's value has another type";
     }
-    const OptionRow& operator*() const { return *row; }
+    constexpr const OptionRow& operator*() const { return *row; }
 
 private:
     const OptionRow* row = nullptr;
 };
+
+// DefaultOf<bool>("-upnp"): for what has a value before the options are read.
+template <typename T>
+constexpr T DefaultOf(OptionOf<T> option)
+{
+    return std::get<T>((*option).value);
+}
 
 // An option given without a value is on.
 bool GetBoolOption(OptionOf<bool> option);
