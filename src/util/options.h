@@ -738,7 +738,7 @@ inline constexpr OptionRow OPTIONS[] = {
      .shown = Shown::DEVELOPERS},
     {.name = "-h", .shown = Shown::NOBODY},
     {.name = "-help", .shown = Shown::NOBODY},
-    {.name = "-alertkey", .value = "", .shown = Shown::NOBODY},
+    {.name = "-alertkey", .value = "", .shown = Shown::NOBODY, .secret = true},
     {.name = "-allowselfsignedrootcertificates", .value = false, .shown = Shown::NOBODY},
     {.name = "-benchmark", .value = false, .shown = Shown::NOBODY},
     {.name = "-choosedatadir", .value = false, .shown = Shown::NOBODY},
