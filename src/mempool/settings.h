@@ -3,11 +3,12 @@
 #pragma once
 
 #include "primitives/atomicfeerate.h"
+#include "util/options.h"
 
 #include <cstdint>
 
 // The least fee that is relayed, and the rate that decides which outputs are dust.
-inline constexpr CAmount DEFAULT_MIN_RELAY_TX_FEE = 10000;
+inline constexpr CAmount DEFAULT_MIN_RELAY_TX_FEE = DefaultOf<Money>("-minrelaytxfee").units;
 // It also follows the chain, so any thread may see it change.
 inline CAtomicFeeRate minRelayTxFee{DEFAULT_MIN_RELAY_TX_FEE};
 

@@ -8,6 +8,7 @@
 
 #include "mixwell/keyholder.h"
 #include "mixwell/session.h"
+#include "util/options.h"
 
 #include <atomic>
 #include <mutex>
@@ -34,8 +35,9 @@ class CMixwellClient final : public CMixwellBase
 {
 public:
     // Settings. Written from the options at start-up, by the windows and by commands.
-    std::atomic<int> nMixwellRounds{2};             // how many rounds each coin should go through
-    std::atomic<int> nMixwellAmount{1000};          // whole coins to keep mixed
+    // How many rounds each coin should go through, and how many whole coins to keep mixed.
+    std::atomic<int> nMixwellRounds = DefaultOf<int64_t>("-mixwellrounds");
+    std::atomic<int> nMixwellAmount = DefaultOf<int64_t>("-mixwellamount");
     std::atomic<int> nLiquidityProvider{0};         // not 0: only joins the sessions of others
     std::atomic<int> nBlocksToWait{1};              // after a success, unless the next is set
     std::atomic<bool> fMixwellMultiSession{false};  // several sessions within one block

@@ -9,6 +9,7 @@
 #include "mixwell/client.h"
 #include "quicklock/quicklock.h"
 #include "util/args.h"
+#include "util/options.h"
 #include "validation/globals.h"
 #include "validation/relayfee.h"
 #include "validation/tip.h"
@@ -18,9 +19,11 @@ void FollowFees(const CBlockIndex* tip)
 {
     LOCK(cs_main);
     if (!FollowVIP0001(tip)) return;
-    const bool active = fVIP0001ActiveAtTip;
-    if (!IsArgSet("-mintxfee")) CWallet::minTxFee = CFeeRate(active ? 1000 : 10000);
-    if (!IsArgSet("-fallbackfee")) CWallet::fallbackFee = CFeeRate(active ? 1000 : 20000);
+    const auto rate = [](Money before) {
+        return CFeeRate(fVIP0001ActiveAtTip ? 1000 : before.units);
+    };
+    if (!IsArgSet("-mintxfee")) CWallet::minTxFee = rate(DefaultOf<Money>("-mintxfee"));
+    if (!IsArgSet("-fallbackfee")) CWallet::fallbackFee = rate(DefaultOf<Money>("-fallbackfee"));
 }
 
 void CUBNotificationInterface::InitializeCurrentBlockTip()

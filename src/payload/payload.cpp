@@ -326,7 +326,7 @@ std::optional<uint256> Payload::GetAssetId() const
 
 namespace
 {
-struct WritePayload {
+struct Writer {
     const CAppHeader& header;
     const std::string& admin;
 
@@ -346,10 +346,13 @@ struct WritePayload {
 };
 }  // namespace
 
+std::vector<unsigned char> WritePayload(const Payload& payload)
+{
+    return std::visit(Writer{payload.header, payload.adminAddress}, payload.record);
+}
+
 bool IsInOwnForm(const std::vector<unsigned char>& vReserve)
 {
     const std::optional<Payload> payload = ReadPayload(vReserve);
-    return !payload || payload->GetClass() == PAYLOAD_UNKNOWN ||
-           std::visit(WritePayload{payload->header, payload->adminAddress}, payload->record) ==
-               vReserve;
+    return !payload || payload->GetClass() == PAYLOAD_UNKNOWN || WritePayload(*payload) == vReserve;
 }

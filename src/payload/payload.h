@@ -59,10 +59,13 @@ struct Payload {
     }
     // The asset that the record is about.
     std::optional<uint256> GetAssetId() const;
+    bool operator==(const Payload&) const = default;
 };
 
 // Nothing when there is no message or the output carries a block producer's record.
 std::optional<Payload> ReadPayload(const std::vector<unsigned char>& vReserve);
+// Empty without a record.
+std::vector<unsigned char> WritePayload(const Payload& payload);
 
 // Whether the payload is, to the byte, what the functions above write for what it says. Decoders
 // differ in what else they read: unknown fields, longer numbers, groups in each other. False for

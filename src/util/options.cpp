@@ -6,19 +6,18 @@
 
 bool GetBoolOption(OptionOf<bool> option)
 {
-    return GetBoolArg(std::string((*option).name), std::get<bool>((*option).value));
+    return GetBoolArg(std::string((*option).name), DefaultOf(option));
 }
 
 int64_t GetNumberOption(OptionOf<int64_t> option)
 {
     const OptionRow& row = *option;
-    return std::clamp(GetArg(std::string(row.name), std::get<int64_t>(row.value)), row.least,
-                      row.most);
+    return std::clamp(GetArg(std::string(row.name), DefaultOf(option)), row.least, row.most);
 }
 
 std::string GetTextOption(OptionOf<const char*> option)
 {
-    return GetArg(std::string((*option).name), std::string(std::get<const char*>((*option).value)));
+    return GetArg(std::string((*option).name), std::string(DefaultOf(option)));
 }
 
 bool IsSecretOption(std::string_view name)

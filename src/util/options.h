@@ -738,7 +738,7 @@ inline constexpr OptionRow OPTIONS[] = {
      .shown = Shown::DEVELOPERS},
     {.name = "-h", .shown = Shown::NOBODY},
     {.name = "-help", .shown = Shown::NOBODY},
-    {.name = "-alertkey", .value = "", .shown = Shown::NOBODY},
+    {.name = "-alertkey", .value = "", .shown = Shown::NOBODY, .secret = true},
     {.name = "-allowselfsignedrootcertificates", .value = false, .shown = Shown::NOBODY},
     {.name = "-benchmark", .value = false, .shown = Shown::NOBODY},
     {.name = "-choosedatadir", .value = false, .shown = Shown::NOBODY},
@@ -779,11 +779,18 @@ public:
         if (!row) throw "this option has no row";
         if (!std::holds_alternative<T>(row->value)) throw "the option's value has another type";
     }
-    const OptionRow& operator*() const { return *row; }
+    constexpr const OptionRow& operator*() const { return *row; }
 
 private:
     const OptionRow* row = nullptr;
 };
+
+// DefaultOf<bool>("-upnp"): for what has a value before the options are read.
+template <typename T>
+constexpr T DefaultOf(OptionOf<T> option)
+{
+    return std::get<T>((*option).value);
+}
 
 // An option given without a value is on.
 bool GetBoolOption(OptionOf<bool> option);

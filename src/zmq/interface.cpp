@@ -40,10 +40,8 @@ std::unique_ptr<CZMQNotificationInterface> CZMQNotificationInterface::CreateWith
 {
     std::unique_ptr<CZMQNotificationInterface> interface(new CZMQNotificationInterface);
     for (const ZMQTopic& topic : zmqTopics) {
-        const std::string option = std::string("-zmqpub") + topic.name;
-        if (!IsArgSet(option)) continue;
-        interface->publishers.push_back(
-            std::make_unique<CZMQPublisher>(topic, GetArg(option, "")));
+        if (!IsArgSet(std::string((*topic.option).name))) continue;
+        interface->publishers.push_back(std::make_unique<CZMQPublisher>(topic));
     }
     if (interface->publishers.empty() || !interface->Initialize()) return nullptr;
     return interface;

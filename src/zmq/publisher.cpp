@@ -84,7 +84,8 @@ bool CZMQPublisher::SendMessage(const void* data, size_t size)
 {
     unsigned char sequence[sizeof(nSequenceNumber)];
     WriteLE(sequence, nSequenceNumber);
-    const bool sent = SendFrame(psocket, topic.name, std::strlen(topic.name), ZMQ_SNDMORE) &&
+    const std::string name = topic.GetName();
+    const bool sent = SendFrame(psocket, name.data(), name.size(), ZMQ_SNDMORE) &&
                       SendFrame(psocket, data, size, ZMQ_SNDMORE) &&
                       SendFrame(psocket, sequence, sizeof(sequence), 0);
     if (sent) ++nSequenceNumber;
@@ -93,7 +94,7 @@ bool CZMQPublisher::SendMessage(const void* data, size_t size)
 
 bool CZMQPublisher::Publish(const uint256& hash, const Serialize& serialize)
 {
-    LogPrintCategory("zmq", "zmq: Publish %s %s\n", topic.name, hash.GetHex());
+    LogPrintCategory("zmq", "zmq: Publish %s %s\n", topic.GetName(), hash.GetHex());
     if (topic.body == ZMQBody::hash) {
         uint256 readable = hash;  // in the byte order of its text
         std::reverse(readable.begin(), readable.end());

@@ -8,25 +8,30 @@
 #include <optional>
 #include <string>
 
+#include "util/options.h"
+
 class CDataStream;
 class uint256;
 
 enum class ZMQEvent { block, transaction, transactionLock };
 enum class ZMQBody { hash, bytes };
 
-// Each has an option of its own, "-zmqpub" and the name. Events are published in this order.
+// Events are published in this order.
 struct ZMQTopic {
-    const char* name;
+    OptionOf<const char*> option;  // where it is published
     ZMQEvent event;
     ZMQBody body;
+
+    // What stands behind "-zmqpub".
+    std::string GetName() const { return std::string((*option).name.substr(7)); }
 };
 inline constexpr ZMQTopic zmqTopics[] = {
-    {"hashblock", ZMQEvent::block, ZMQBody::hash},
-    {"hashtx", ZMQEvent::transaction, ZMQBody::hash},
-    {"hashtxlock", ZMQEvent::transactionLock, ZMQBody::hash},
-    {"rawblock", ZMQEvent::block, ZMQBody::bytes},
-    {"rawtx", ZMQEvent::transaction, ZMQBody::bytes},
-    {"rawtxlock", ZMQEvent::transactionLock, ZMQBody::bytes},
+    {"-zmqpubhashblock", ZMQEvent::block, ZMQBody::hash},
+    {"-zmqpubhashtx", ZMQEvent::transaction, ZMQBody::hash},
+    {"-zmqpubhashtxlock", ZMQEvent::transactionLock, ZMQBody::hash},
+    {"-zmqpubrawblock", ZMQEvent::block, ZMQBody::bytes},
+    {"-zmqpubrawtx", ZMQEvent::transaction, ZMQBody::bytes},
+    {"-zmqpubrawtxlock", ZMQEvent::transactionLock, ZMQBody::bytes},
 };
 
 // Logs a failure of the ZeroMQ library with its reason.
@@ -40,12 +45,12 @@ public:
     // A block or a transaction in its network form; nothing when it cannot be read.
     using Serialize = std::function<std::optional<CDataStream>()>;
 
-    CZMQPublisher(const ZMQTopic& published, const std::string& endpoint)
-        : topic(published), address(endpoint)
+    explicit CZMQPublisher(const ZMQTopic& published)
+        : topic(published), address(GetTextOption(published.option))
     {
     }
 
-    std::string GetType() const { return std::string("pub") + topic.name; }
+    std::string GetType() const { return "pub" + topic.GetName(); }
     const std::string& GetAddress() const { return address; }
     ZMQEvent GetEvent() const { return topic.event; }
 

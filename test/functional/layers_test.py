@@ -71,11 +71,10 @@ class LayersTest(unittest.TestCase):
         self.assertIn("-dbcache", rows)
         for file in sorted(SOURCES.glob("**/*.cpp")):
             code = file.read_text()
-            for call, name in re.findall(r'\b(\w+Args?|IsArgSet)\(\s*"(-[^"]+)"', code):
-                with self.subTest(file=file.name, option=name):
-                    self.assertIn(name, rows)
-                    if call in ("GetArg", "GetBoolArg"):
-                        self.assertNotIn(".value", rows[name], "the row has the default")
+            for name in re.findall(r'[({,]\s*"(-[a-z][\w-]{2,})"', code):
+                self.assertIn(name, rows, file.name)
+            for name in re.findall(r'\bGet(?:Bool)?Arg\(\s*"(-[^"]+)"', code):
+                self.assertNotIn(".value", rows[name], f"the row of {name} has the default")
 
     def test_every_log_category_is_known(self):
         tables = re.findall(r"CATEGORIES\[\] = .*?;", (SOURCES / "util/log.cpp").read_text(),
@@ -86,11 +85,13 @@ class LayersTest(unittest.TestCase):
             self.assertLessEqual(used, known, file.name)
 
     def test_tests_reach_every_height(self):
-        header = (SOURCES / "consensus/heights.h").read_text()
-        heights = set(re.findall(r"^extern .*?(\w+);", header, re.MULTILINE))
-        self.assertIn("g_nStartJPOSHeight", heights)
+        headers = [(SOURCES / "consensus" / name).read_text()
+                   for name in ("heights.h", "deployment.h")]
+        heights = set(re.findall(r"^(?:extern|inline) (?!constexpr)[^(;=]*?(\w+)(?:;| =|\{)",
+                                 "".join(headers), re.MULTILINE))
+        self.assertLessEqual({"g_nStartJPOSHeight", "g_nRegTestExactRulesHeight"}, heights)
         pairs = (ROOT / "test/support/heights.h").read_text()
-        known = set(re.findall(r"^    X\(\w+, (\w+),", pairs, re.MULTILINE))
+        known = set(re.findall(r"^    X\(\w+, (?:\w+::)?(\w+),", pairs, re.MULTILINE))
         self.assertEqual(heights, known, "a height is missing in test/support/heights.h")
 
 

@@ -28,19 +28,10 @@ struct Setting {
     const char* nodeOption = nullptr;
 };
 
-// Until the user says otherwise, a setting is what the node does by itself.
-int DefaultNumber(OptionOf<int64_t> option)
-{
-    return static_cast<int>(std::get<int64_t>((*option).value));
-}
-bool DefaultSwitch(OptionOf<bool> option)
-{
-    return std::get<bool>((*option).value);
-}
-
 const QString DEFAULT_PROXY = QStringLiteral("127.0.0.1:9050");
 
-// In the order in which overridden options are listed.
+// In the order in which overridden options are listed. Until the user says otherwise, a setting is
+// what the node does by itself.
 const Setting SETTINGS[] = {
     {Row::HideTrayIcon, "fHideTrayIcon", false, AT_ONCE},
     {Row::MinimizeToTray, "fMinimizeToTray", false, AT_ONCE},
@@ -53,19 +44,20 @@ const Setting SETTINGS[] = {
     {Row::ShowMasternodesTab, "fShowMasternodesTab", false, AFTER_RESTART},
     {Row::ShowAdvancedMWUI, "fShowAdvancedMWUI", false, AT_ONCE},
     {Row::LowKeysWarning, "fLowKeysWarning", true, AT_ONCE},
-    {Row::DatabaseCache, "nDatabaseCache", qint64{DefaultNumber("-dbcache")}, AFTER_RESTART,
+    {Row::DatabaseCache, "nDatabaseCache", qint64{DefaultOf<int64_t>("-dbcache")}, AFTER_RESTART,
      "-dbcache"},
-    {Row::ThreadsScriptVerif, "nThreadsScriptVerif", DefaultNumber("-par"), AFTER_RESTART, "-par"},
-    {Row::SpendZeroConfChange, "bSpendZeroConfChange", DefaultSwitch("-spendzeroconfchange"),
+    {Row::ThreadsScriptVerif, "nThreadsScriptVerif", int(DefaultOf<int64_t>("-par")), AFTER_RESTART,
+     "-par"},
+    {Row::SpendZeroConfChange, "bSpendZeroConfChange", DefaultOf<bool>("-spendzeroconfchange"),
      AFTER_RESTART, "-spendzeroconfchange"},
-    {Row::MixwellRounds, "nMixwellRounds", DefaultNumber("-mixwellrounds"), AT_ONCE_IF_CHANGED,
-     "-mixwellrounds"},
-    {Row::MixwellAmount, "nMixwellAmount", DefaultNumber("-mixwellamount"), AT_ONCE_IF_CHANGED,
-     "-mixwellamount"},
-    {Row::MixwellMultiSession, "fMixwellMultiSession", DefaultSwitch("-mixwellmultisession"),
+    {Row::MixwellRounds, "nMixwellRounds", int(DefaultOf<int64_t>("-mixwellrounds")),
+     AT_ONCE_IF_CHANGED, "-mixwellrounds"},
+    {Row::MixwellAmount, "nMixwellAmount", int(DefaultOf<int64_t>("-mixwellamount")),
+     AT_ONCE_IF_CHANGED, "-mixwellamount"},
+    {Row::MixwellMultiSession, "fMixwellMultiSession", DefaultOf<bool>("-mixwellmultisession"),
      AT_ONCE_IF_CHANGED, "-mixwellmultisession"},
-    {Row::UseUPnP, "fUseUPnP", DefaultSwitch("-upnp"), AT_ONCE, "-upnp"},
-    {Row::Listen, "fListen", DefaultSwitch("-listen"), AFTER_RESTART, "-listen"},
+    {Row::UseUPnP, "fUseUPnP", DefaultOf<bool>("-upnp"), AT_ONCE, "-upnp"},
+    {Row::Listen, "fListen", DefaultOf<bool>("-listen"), AFTER_RESTART, "-listen"},
     {Row::UseProxy, "fUseProxy", false, AFTER_RESTART},
     {Row::ProxyIP, "addrProxy", DEFAULT_PROXY, AFTER_RESTART, "-proxy"},
     {Row::UseSeparateProxyTor, "fUseSeparateProxyTor", false, AFTER_RESTART},

@@ -12,6 +12,7 @@ TEST(SecretArguments, AreHiddenAlsoWhenMistyped)
                                             "--rpcpassword=secret",
                                             "-Mnemonic=secret",
                                             "-mnemonic secret words",
+                                            "-alertkey=secret",
                                             "-server",
                                             "plain",
                                             "-mnemonic",
