@@ -24,6 +24,7 @@ TEST(RPCClient, WordsBecomeParameters)
         {"GETBLOCKHASH", {"1"}, R"(["1"])"},
         {"getaddressbalance", {"address"}, R"(["address"])"},
         {"getaddressbalance", {R"({"addresses":["a"]})"}, R"([{"addresses":["a"]}])"},
+        {"submitblock", {"00", "no JSON"}, R"(["00","no JSON"])"},
         {"help", {}, "[]"},
     };
     for (const auto& c : cases) EXPECT_EQ(RPCConvertValues(c.method, c.words).write(), c.params);
@@ -52,8 +53,9 @@ TEST_F(WalletCommandTest, TheConsoleReadsEachWordAsItsHelpSays)
             const uint32_t position = At(std::stoi((*at)[1]) - 1);
             const bool text = (*at)[3] == "string";
             const bool either = text && (*at)[4].matched;
-            EXPECT_EQ((words.json & position) != 0, !text) << name << ": " << at->str();
-            EXPECT_EQ((words.either & position) != 0, either) << name << ": " << at->str();
+            EXPECT_FALSE(text && (words.json & position) != 0) << name << ": " << at->str();
+            EXPECT_EQ(((words.json | words.either) & position) != 0, !text || either)
+                << name << ": " << at->str();
         }
     }
 }

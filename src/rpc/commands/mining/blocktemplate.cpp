@@ -496,6 +496,6 @@ static UniValue submitblock(const UniValue& params, bool fHelp)
 
 static const CRPCCommand commands[] = {
     {"mining", "getblocktemplate", getblocktemplate, true, {.json = At(0)}},
-    {"mining", "submitblock", submitblock, true, {.json = At(1)}},
+    {"mining", "submitblock", submitblock, true, {.either = At(1)}},
 };
 static const RPCCommandRegistration registration(commands);
