@@ -356,7 +356,7 @@ void CWallet::ReacceptWalletTransactions()
     if (!fBroadcastTransactions || fReindex) return;
     LOCK2(cs_main, cs_wallet);
     for (const auto& [hash, wtx] : mapWallet) {
-        if (!wtx.IsCoinBase()) setToSubmit.insert(hash);
+        if (!wtx.IsCoinBase() && wtx.GetDepthInMainChain(false) == 0) setToSubmit.insert(hash);
     }
     SubmitWaiting();
 }

@@ -361,8 +361,7 @@ bool CDB::HasRecord(const CDataStream& ssKey)
     return pDb->exists(pActiveTxn, &key, 0) == 0;
 }
 
-bool CDB::ForEachRecord(
-    const std::function<void(CDataStream& ssKey, CDataStream& ssValue)>& use)
+bool CDB::ForEachRecord(const std::function<void(CDataStream& ssKey, CDataStream& ssValue)>& use)
 {
     Dbc* const pcursor = OpenCursor();
     if (!pcursor) {
