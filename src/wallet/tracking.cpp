@@ -185,9 +185,9 @@ uint32_t CWallet::SmartTime(const CWalletTx& wtx, int64_t nBlockTime) const
     return static_cast<uint32_t>(std::max(latestEntry, std::min(nBlockTime, latestNow)));
 }
 
-bool CWallet::AddToWallet(const CWalletTx& wtxIn, bool fFromLoadWallet, CWalletDB* pwalletdb)
+bool CWallet::AddToWallet(CWalletTx wtxIn, bool fFromLoadWallet, CWalletDB* pwalletdb)
 {
-    const uint256& hash = wtxIn.GetHash();
+    const uint256 hash = wtxIn.GetHash();
     int64_t nHeight = g_nChainHeight + 1;
     int64_t nBlockTime = 0;
     bool fBlockKnown = false;
@@ -197,7 +197,7 @@ bool CWallet::AddToWallet(const CWalletTx& wtxIn, bool fFromLoadWallet, CWalletD
             fBlockKnown = true;
             nHeight = index->nHeight;
             nBlockTime = index->GetBlockTime();
-        } else {
+        } else if (!fFromLoadWallet) {
             LogPrintMessage("CWallet::AddToWallet, failed find height for tx: %s\n",
                             hash.ToString());
         }
@@ -205,22 +205,15 @@ bool CWallet::AddToWallet(const CWalletTx& wtxIn, bool fFromLoadWallet, CWalletD
 
     if (fFromLoadWallet) {
         // The file has them in the order of their hashes.
-        CWalletTx& wtx = mapWallet.insert_or_assign(mapWallet.end(), hash, wtxIn)->second;
+        CWalletTx& wtx =
+            mapWallet.insert_or_assign(mapWallet.end(), hash, std::move(wtxIn))->second;
         wtx.nCachedHeight = nHeight;
         wtx.BindWallet(this);
-        mapOrderedTx.emplace(wtx.nOrderPos, TxPair(&wtx, nullptr));
-        AddToSpends(hash);
-        for (const CTxIn& txin : wtx.vin) {
-            const auto parent = mapWallet.find(txin.prevout.hash);
-            if (parent == mapWallet.end() || !parent->second.IsMarkedConflicted()) continue;
-            // Without a write: the file is being read.
-            MarkConflicted(parent->second.hashBlock, hash, false);
-        }
-        return true;
+        return true;  // LinkLoaded does the rest for all of them
     }
 
     LOCK(cs_wallet);
-    const auto [found, fInserted] = mapWallet.try_emplace(hash, wtxIn);
+    const auto [found, fInserted] = mapWallet.try_emplace(hash, std::move(wtxIn));
     CWalletTx& wtx = found->second;
     wtx.nCachedHeight = nHeight;
     wtx.BindWallet(this);
@@ -233,9 +226,9 @@ bool CWallet::AddToWallet(const CWalletTx& wtxIn, bool fFromLoadWallet, CWalletD
         wtx.nTimeSmart = wtx.nTimeReceived;
         if (fBlockKnown) {
             wtx.nTimeSmart = SmartTime(wtx, nBlockTime);
-        } else if (wtxIn.HasBlock()) {
+        } else if (wtx.HasBlock()) {
             LogPrintMessage("AddToWallet(): found %s in block %s not in index\n", hash.ToString(),
-                            wtxIn.hashBlock.ToString());
+                            wtx.hashBlock.ToString());
         }
         AddToSpends(hash);
         AddPayees(wtx);
@@ -363,7 +356,7 @@ void CWallet::ReacceptWalletTransactions()
     if (!fBroadcastTransactions || fReindex) return;
     LOCK2(cs_main, cs_wallet);
     for (const auto& [hash, wtx] : mapWallet) {
-        if (!wtx.IsCoinBase()) setToSubmit.insert(hash);
+        if (!wtx.IsCoinBase() && wtx.GetDepthInMainChain(false) == 0) setToSubmit.insert(hash);
     }
     SubmitWaiting();
 }

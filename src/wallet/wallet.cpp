@@ -350,6 +350,37 @@ void CWallet::AddToSpends(const COutPoint& outpoint, const uint256& wtxid)
     SyncMetaData(outpoint);
 }
 
+void CWallet::LinkLoaded()
+{
+    // Sorted first: a map that is filled in its own order needs no search, and is walked faster.
+    std::vector<std::pair<int64_t, TxPair>> ordered;
+    std::vector<std::pair<COutPoint, uint256>> spends;
+    ordered.reserve(mapWallet.size());
+    spends.reserve(mapWallet.size());
+    for (auto& [hash, wtx] : mapWallet) {
+        ordered.emplace_back(wtx.nOrderPos, TxPair(&wtx, nullptr));
+        if (wtx.IsCoinBase()) continue;
+        for (const CTxIn& txin : wtx.vin) {
+            if (!IsCandyClaimInput(txin)) spends.emplace_back(txin.prevout, hash);
+        }
+    }
+    std::ranges::stable_sort(ordered, {}, &std::pair<int64_t, TxPair>::first);
+    std::ranges::sort(spends);
+    mapOrderedTx = decltype(mapOrderedTx)(ordered.begin(), ordered.end());
+    mapTxSpends = TxSpends(spends.begin(), spends.end());
+
+    for (size_t i = 1; i < spends.size(); ++i) {
+        if (spends[i].first == spends[i - 1].first) SyncMetaData(spends[i].first);
+    }
+    for (const auto& [hash, wtx] : mapWallet) {
+        if (!wtx.IsMarkedConflicted()) continue;
+        for (auto spend = mapTxSpends.lower_bound(COutPoint(hash, 0));
+             spend != mapTxSpends.end() && spend->first.hash == hash; ++spend) {
+            MarkConflicted(wtx.hashBlock, spend->second, false);
+        }
+    }
+}
+
 // Copies of one payment, such as one with other signatures, share what the user knows about it.
 void CWallet::SyncMetaData(const COutPoint& outpoint)
 {
@@ -374,16 +405,13 @@ void CWallet::SyncMetaData(const COutPoint& outpoint)
 }
 
 // A spender counts by its mark, not by its depth: the tip moves without telling, marks do not.
-void CWallet::UpdateUnspent(const COutPoint& outpoint) const
+void CWallet::UpdateUnspent(const CWalletTx& wtx, const COutPoint& outpoint,
+                            TxSpends::const_iterator begin, TxSpends::const_iterator end) const
 {
-    const auto found = mapWallet.find(outpoint.hash);
-    if (found == mapWallet.end() || outpoint.n >= found->second.vout.size()) return;
-    const auto [begin, end] = mapTxSpends.equal_range(outpoint);
     const bool spent = std::any_of(begin, end, [this](const auto& spend) {
         const CWalletTx& spender = mapWallet.at(spend.second);
         return !spender.IsAbandoned() && !spender.IsMarkedConflicted();
     });
-    const CWalletTx& wtx = found->second;
     const CTxOut& out = wtx.vout[outpoint.n];
     const isminetype mine = spent ? MINE_NO : IsMine(out);
     if (mine == MINE_NO) {
@@ -394,6 +422,14 @@ void CWallet::UpdateUnspent(const COutPoint& outpoint) const
     coin.fPlain = !wtx.IsCoinBase() && out.nUnlockedHeight <= 0 && !CarriesPayload(out);
     ExtractDestination(out.scriptPubKey, coin.payee);
     ownUnspent.Set(outpoint, coin);
+}
+
+void CWallet::UpdateUnspent(const COutPoint& outpoint) const
+{
+    const auto found = mapWallet.find(outpoint.hash);
+    if (found == mapWallet.end() || outpoint.n >= found->second.vout.size()) return;
+    const auto [begin, end] = mapTxSpends.equal_range(outpoint);
+    UpdateUnspent(found->second, outpoint, begin, end);
 }
 
 void CWallet::UpdateUnspentAround(const CWalletTx& wtx) const
@@ -407,8 +443,15 @@ void CWallet::RebuildUnspent() const
     ownUnspent.Clear();
     accountSums.Forget();
     fOwnershipChanged = false;
+    auto spend = mapTxSpends.cbegin();  // both maps are in the order of the transactions
     for (const auto& [hash, wtx] : mapWallet) {
-        for (uint32_t i = 0; i < wtx.vout.size(); ++i) UpdateUnspent(COutPoint(hash, i));
+        for (uint32_t i = 0; i < wtx.vout.size(); ++i) {
+            const COutPoint outpoint(hash, i);
+            while (spend != mapTxSpends.cend() && spend->first < outpoint) ++spend;
+            const auto begin = spend;
+            while (spend != mapTxSpends.cend() && spend->first == outpoint) ++spend;
+            UpdateUnspent(wtx, outpoint, begin, spend);
+        }
     }
 }
 

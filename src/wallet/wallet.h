@@ -329,7 +329,10 @@ public:
 
     // Adds the transaction or merges it with what is known about it. False when the record could
     // not be written: the change stands in memory. While loading, nothing is written or announced.
-    bool AddToWallet(const CWalletTx& wtxIn, bool fFromLoadWallet, CWalletDB* pwalletdb);
+    bool AddToWallet(CWalletTx wtxIn, bool fFromLoadWallet, CWalletDB* pwalletdb);
+    // Once all transactions are loaded: puts them in order, and notes what spends what. The caller
+    // holds cs_main and cs_wallet.
+    void LinkLoaded();
     // Takes a transaction out of memory again that AddToWallet has just added. The caller holds
     // cs_main and cs_wallet.
     void RemoveFromMemory(const uint256& hash);
@@ -510,7 +513,8 @@ private:
     int64_t nLastResend;
 
     // The transactions of the wallet that spend an output. Each of them is in mapWallet.
-    std::multimap<COutPoint, uint256> mapTxSpends;
+    using TxSpends = std::multimap<COutPoint, uint256>;
+    TxSpends mapTxSpends;
     mutable OwnCoins ownUnspent;
     mutable AccountSums accountSums;
     // Transactions whose last change could not be written. Until it is, and until a scan that broke
@@ -541,6 +545,9 @@ private:
     void AddToSpends(const COutPoint& outpoint, const uint256& wtxid);
     void SyncMetaData(const COutPoint& outpoint);
     void UpdateUnspent(const COutPoint& outpoint) const;
+    // The same, with what mapTxSpends has for the output.
+    void UpdateUnspent(const CWalletTx& wtx, const COutPoint& outpoint,
+                       TxSpends::const_iterator begin, TxSpends::const_iterator end) const;
     void UpdateUnspentAround(const CWalletTx& wtx) const;
     void RebuildUnspent() const;
     void RewriteWithoutKeyPool();

@@ -89,8 +89,8 @@ bool CDBEnv::Open(const fs::path& dataDir)
     pEnv = std::make_unique<DbEnv>(DB_CXX_NO_EXCEPTIONS);
     errorFile = std::fopen(errorPath.c_str(), "a");
     pEnv->set_lg_dir(logDir.c_str());
-    // Every page of a large wallet is read at the start, twice.
-    pEnv->set_cachesize(0, 32 << 20, 1);
+    // A start reads each page of a large wallet once: to keep more of them takes it longer.
+    pEnv->set_cachesize(0, 8 << 20, 1);
     pEnv->set_lg_bsize(1 << 16);
     pEnv->set_lg_max(1 << 20);
     pEnv->set_lk_max_locks(40000);
@@ -148,6 +148,8 @@ int CDBEnv::Check(const std::string& strFile)
     // refers to them, and would pass for damaged only because of that.
     Db db(nullptr, DB_CXX_NO_EXCEPTIONS);
     db.set_errfile(errorFile);
+    // The check reads each page at least twice. Without this it keeps hardly any.
+    db.set_cachesize(0, 4 << 20, 1);
     return db.verify(file.c_str(), nullptr, nullptr, 0);
 }
 
@@ -357,6 +359,45 @@ bool CDB::HasRecord(const CDataStream& ssKey)
     if (!pDb) return false;
     Dbt key = Bytes(ssKey);
     return pDb->exists(pActiveTxn, &key, 0) == 0;
+}
+
+bool CDB::ForEachRecord(const std::function<void(CDataStream& ssKey, CDataStream& ssValue)>& use)
+{
+    Dbc* const pcursor = OpenCursor();
+    if (!pcursor) {
+        LogPrintMessage("Error getting wallet database cursor\n");
+        return false;
+    }
+    const std::unique_ptr<Dbc, void (*)(Dbc*)> closer(pcursor, [](Dbc* open) { open->close(); });
+
+    // Many at a time, which takes a third of the time. Their size is a multiple of 1024.
+    CSerializeData records(256 << 10);
+    CDataStream ssKey(SER_DISK, CLIENT_VERSION);
+    CDataStream ssValue(SER_DISK, CLIENT_VERSION);
+    while (true) {
+        Dbt first;
+        Dbt many(records.data(), static_cast<u_int32_t>(records.size()));
+        many.set_ulen(static_cast<u_int32_t>(records.size()));
+        many.set_flags(DB_DBT_USERMEM);
+        const int result = pcursor->get(&first, &many, DB_NEXT | DB_MULTIPLE_KEY);
+        if (result == DB_NOTFOUND) return true;
+        if (result == DB_BUFFER_SMALL && many.get_size() > records.size()) {
+            records.resize((many.get_size() / 1024 + 1) * 1024);
+            continue;
+        }
+        if (result != 0) {
+            LogPrintMessage("Error reading next record from wallet database\n");
+            return false;
+        }
+        DbMultipleKeyDataIterator next(many);
+        for (Dbt key, value; next.next(key, value);) {
+            ssKey.clear();
+            ssKey.write(key.get_data(), key.get_size());
+            ssValue.clear();
+            ssValue.write(value.get_data(), value.get_size());
+            use(ssKey, ssValue);
+        }
+    }
 }
 
 Dbc* CDB::OpenCursor()

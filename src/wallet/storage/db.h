@@ -159,6 +159,9 @@ public:
         return HasRecord(KeyStream(key));
     }
 
+    // Calls the function for every record, in the order of the keys. False when the file cannot be
+    // read to its end.
+    bool ForEachRecord(const std::function<void(CDataStream& ssKey, CDataStream& ssValue)>& use);
     // Over all records in the order of their keys. Null on failure; the caller closes it.
     Dbc* OpenCursor();
     // The next record, or with a flag that searches the one that ssKey asks for. Gives 0 or the

@@ -70,7 +70,7 @@ bool ReadTx(Record& record)
     }
 
     if (wtx.nOrderPos == -1) record.wss.fNeedReorder = true;
-    return record.wallet.AddToWallet(wtx, true, nullptr);
+    return record.wallet.AddToWallet(std::move(wtx), true, nullptr);
 }
 
 bool ReadAccountingEntry(Record& record)
@@ -241,27 +241,6 @@ struct CursorCloser {
 };
 using Cursor = std::unique_ptr<Dbc, CursorCloser>;
 
-// Calls the function for every record, in the order of the keys. False when the file cannot be read
-// to its end.
-template <typename Function>
-bool ForEachRecord(CWalletDB& walletdb, Function function)
-{
-    const Cursor cursor(walletdb.OpenCursor());
-    if (!cursor) {
-        LogPrintMessage("Error getting wallet database cursor\n");
-        return false;
-    }
-    CDataStream ssKey(SER_DISK, CLIENT_VERSION);
-    CDataStream ssValue(SER_DISK, CLIENT_VERSION);
-    int result;
-    while ((result = CDB::ReadAtCursor(cursor.get(), ssKey, ssValue)) == 0) {
-        function(ssKey, ssValue);
-    }
-    if (result == DB_NOTFOUND) return true;
-    LogPrintMessage("Error reading next record from wallet database\n");
-    return false;
-}
-
 // Whose key the record was to be; an empty id when nobody can tell.
 CKeyID OwnerOf(const std::string& name)
 {
@@ -342,7 +321,7 @@ WalletLoadResult CWalletDB::LoadWallet(CWallet* pwallet)
             }
             if (!strErr.empty()) LogPrintMessage("%s\n", strErr);
         };
-        if (!ForEachRecord(*this, apply)) return WALLET_LOAD_CORRUPT;
+        if (!ForEachRecord(apply)) return WALLET_LOAD_CORRUPT;
         if (!pwallet->mapHdPubKeys.empty() && !pwallet->IsHDEnabled()) {
             LogPrintError("The seed is missing from the wallet, so its coins cannot be spent");
             result = WALLET_LOAD_CORRUPT;
@@ -381,14 +360,12 @@ WalletLoadResult CWalletDB::LoadWallet(CWallet* pwallet)
         return WALLET_LOAD_NEED_REWRITE;
     }
     if (wss.nFileVersion < CLIENT_VERSION) Write(std::string("version"), CLIENT_VERSION);
-    if (wss.fNeedReorder) {
-        if (ReorderTransactions(pwallet) != WALLET_LOAD_OK) result = WALLET_LOAD_FAIL;
-        pwallet->mapOrderedTx.clear();
-        for (auto& [hash, wtx] : pwallet->mapWallet) {
-            pwallet->mapOrderedTx.emplace(wtx.nOrderPos, CWallet::TxPair(&wtx, nullptr));
-        }
+    if (wss.fNeedReorder && ReorderTransactions(pwallet) != WALLET_LOAD_OK) {
+        result = WALLET_LOAD_FAIL;
     }
 
+    LOCK2(cs_main, pwallet->cs_wallet);
+    pwallet->LinkLoaded();
     pwallet->listAccountingEntries.clear();
     ListAccountCreditDebit("*", pwallet->listAccountingEntries);
     for (CAccountingEntry& entry : pwallet->listAccountingEntries) {
@@ -420,7 +397,7 @@ WalletLoadResult CWalletDB::FindWalletTx(CWallet* pwallet, std::vector<uint256>&
             vTxHash.push_back(hash);
             vWtx.push_back(wtx);
         };
-        return ForEachRecord(*this, collect) ? WALLET_LOAD_OK : WALLET_LOAD_CORRUPT;
+        return ForEachRecord(collect) ? WALLET_LOAD_OK : WALLET_LOAD_CORRUPT;
     } catch (const std::exception& e) {
         LogPrintError("CWalletDB::FindWalletTx: %s", e.what());
         return WALLET_LOAD_CORRUPT;

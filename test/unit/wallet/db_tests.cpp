@@ -15,6 +15,7 @@
 #include <algorithm>
 #include <csignal>
 #include <fstream>
+#include <map>
 #include <thread>
 
 namespace fs = std::filesystem;
@@ -154,6 +155,28 @@ TEST_F(DbTest, TheCursorReadsInTheOrderOfTheKeys)
     key >> name;
     EXPECT_EQ(name, "version");
     cursor->close();
+}
+
+TEST_F(DbTest, EveryRecordIsCalledBackWhateverItsSize)
+{
+    CDB db(FILE_NAME, "cr+");
+    std::map<std::string, std::string> stored;
+    for (const size_t size : {0, 1, 3000, 255 << 10, 256 << 10, 1 << 20, 10}) {
+        const std::string name = "record" + std::to_string(stored.size());
+        stored[name] = std::string(size, 'x');
+        ASSERT_TRUE(db.Write(name, stored[name]));
+    }
+    for (int i = 1000; i < 9000; ++i) {
+        stored["small" + std::to_string(i)] = std::to_string(i);
+        ASSERT_TRUE(db.Write("small" + std::to_string(i), std::to_string(i)));
+    }
+    std::vector<std::pair<std::string, std::string>> found;
+    EXPECT_TRUE(db.ForEachRecord([&](CDataStream& key, CDataStream& value) {
+        std::string name;
+        key >> name;
+        if (name != "version") value >> found.emplace_back(name, "").second;
+    }));
+    EXPECT_TRUE(found == decltype(found)(stored.begin(), stored.end()));
 }
 
 TEST_F(DbTest, ATransactionLastsAsAWhole)

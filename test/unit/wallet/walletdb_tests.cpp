@@ -1,3 +1,4 @@
+#include "chain/chain.h"
 #include "keys/address.h"
 #include "log_capture.h"
 #include "primitives/block.h"
@@ -389,6 +390,26 @@ TEST_F(WalletDBTest, WhatHasNoPositionGetsOneByTime)
     CWalletDB(FILE_NAME).WriteTx(older.GetHash(), older);
     EXPECT_EQ(positions({&older, &old, &one, &two}), (std::vector<int64_t>{0, 1, 2, 3, 4, 5}));
     EXPECT_EQ(positions({&older, &old, &one, &two}), (std::vector<int64_t>{0, 1, 2, 3, 4, 5}));
+}
+
+// In the order of their hashes some come before it, and some behind it.
+TEST_F(WalletDBTest, WhatSpendsARuledOutPaymentIsRuledOut)
+{
+    CWalletTx ruledOut = Payment(0, 0, 0);
+    ruledOut.hashBlock = chainActive.Tip()->GetBlockHash();
+    Store(std::pair(std::string("tx"), ruledOut.GetHash()), ruledOut);
+    for (int i = 1; i < 9; ++i) {
+        CMutableTransaction tx;
+        tx.vin.emplace_back(ruledOut.GetHash(), 0);
+        tx.vout.emplace_back(i, CScript() << OP_1);
+        CWalletTx spend(nullptr, tx);
+        spend.nOrderPos = i;
+        Store(std::pair(std::string("tx"), spend.GetHash()), spend);
+    }
+    CWallet wallet;
+    ASSERT_EQ(Load(wallet), WALLET_LOAD_OK);
+    EXPECT_EQ(wallet.mapWallet.size(), 9u);
+    for (const auto& [hash, wtx] : wallet.mapWallet) EXPECT_TRUE(wtx.IsMarkedConflicted());
 }
 
 TEST_F(WalletDBTest, AccountingEntriesAreListedByAccount)
