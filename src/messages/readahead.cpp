@@ -12,7 +12,11 @@
 
 void ReadAhead(CNode& from)
 {
+    // Waking a thread for each small block would take as long as reading it here.
+    constexpr size_t ENOUGH_BLOCKS = 4;
+
     CNodeState& state = GetNodeState(from.id);
+    if (state.blocksAhead.size() >= ENOUGH_BLOCKS) return;
     // Peers send the blocks in the order in which we asked for them. One that comes otherwise is
     // not what was expected, and is read when its turn comes.
     auto requested = state.vBlocksInFlight.begin();

@@ -355,7 +355,7 @@ void Sending::RequestBlocks(std::vector<CInv>& requests)
         return;
     }
     // While its blocks come faster than they are handled, one request can name several.
-    if (state->nBlocksInFlight > MAX_BLOCKS_IN_TRANSIT_PER_PEER * 3 / 4 && DoesBlockWait()) return;
+    if (state->nBlocksInFlight > MAX_BLOCKS_IN_TRANSIT_PER_PEER / 2 && DoesBlockWait()) return;
     // Another peer may keep back even the header.
     if (const uint256 hash = state->hashLastUnknownBlock; IsHeldBack(hash, to.id)) {
         requests.emplace_back(MSG_BLOCK, hash);

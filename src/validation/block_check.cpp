@@ -21,6 +21,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 namespace
 {
@@ -83,6 +84,46 @@ bool CheckMerkleRoot(const CBlock& block, CValidationState& state)
         return state.DoS(100, false, REJECT_INVALID, "bad-txns-duplicate", true);
     }
     return true;
+}
+
+// Counts the blocks of a version or a newer one in the window that ends with `last`. Whoever
+// follows a chain asks for one block after the other, so the last answer is kept: it holds for that
+// block whatever becomes of the chain, and its child's differs by the two blocks that enter and
+// leave.
+int CountBlocksOfVersion(int version, const CBlockIndex* last, int window)
+{
+    struct Answer {
+        uint256 last;  // null before the first one
+        int window = 0;
+        int blocks = 0;  // fewer than the window has near the beginning of the chain
+        int found = 0;
+    };
+    thread_local std::map<int, Answer> answers;  // by version
+    if (!last) return 0;
+
+    Answer& answer = answers[version];
+    const bool usable = !answer.last.IsNull() && answer.window == window;
+    if (usable && answer.last == last->GetBlockHash()) return answer.found;
+
+    const auto add = [&](const CBlockIndex* block) {
+        ++answer.blocks;
+        if (block->nVersion >= version) ++answer.found;
+    };
+    if (usable && last->pprev && answer.last == last->pprev->GetBlockHash()) {
+        add(last);
+        if (answer.blocks > window) {
+            --answer.blocks;
+            if (last->GetAncestor(last->nHeight - window)->nVersion >= version) --answer.found;
+        }
+    } else {
+        answer = {.window = window};
+        for (const CBlockIndex* block = last; block && answer.blocks < window;
+             block = block->pprev) {
+            add(block);
+        }
+    }
+    answer.last = last->GetBlockHash();
+    return answer.found;
 }
 }  // namespace
 
@@ -156,12 +197,7 @@ bool CheckBlock(const CBlock& block, int height, CValidationState& state, bool c
 bool IsSuperMajority(int version, const CBlockIndex* prev, int required,
                      const Consensus::Params& params)
 {
-    int found = 0;
-    for (int i = 0; i < params.nVersionWindowBlocks && found < required && prev; ++i) {
-        if (prev->nVersion >= version) ++found;
-        prev = prev->pprev;
-    }
-    return found >= required;
+    return CountBlocksOfVersion(version, prev, params.nVersionWindowBlocks) >= required;
 }
 
 bool ContextualCheckBlockHeader(const CBlockHeader& header, CValidationState& state,

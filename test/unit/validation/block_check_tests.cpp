@@ -198,6 +198,34 @@ TEST_F(BlockCheckTest, OldVersionsEndWithTheMajority)
     EXPECT_EQ(CheckInContext(block), "bad-cb-height 100");
 }
 
+// Whatever was asked before, on that branch or on another one.
+TEST_F(BlockCheckTest, VersionsAreCountedOnTheBranchOfEachBlock)
+{
+    constexpr int WINDOW = 10;
+    Consensus::Params params = Params().GetConsensus();
+    params.nVersionWindowBlocks = WINDOW;
+    const auto expectCount = [&](int version, const CBlockIndex* last, int count) {
+        EXPECT_TRUE(IsSuperMajority(version, last, count, params)) << last->nHeight;
+        EXPECT_FALSE(IsSuperMajority(version, last, count + 1, params)) << last->nHeight;
+    };
+    for (int height = 0; height <= prev->nHeight; ++height) {
+        expectCount(4, prev->GetAncestor(height), std::min(height + 1, WINDOW));
+    }
+
+    std::vector<CBlockIndex*> older{prev}, newer{prev};
+    for (int i = 1; i <= WINDOW + 2; ++i) {
+        older.push_back(AddEntry(older.back(), prev->nHeight + i, prev->nTime + i));
+        older.back()->nVersion = 3;
+        newer.push_back(AddEntry(newer.back(), prev->nHeight + i, prev->nTime + i));
+        newer.back()->nVersion = 5;
+        expectCount(4, older.back(), std::max(WINDOW - i, 0));
+        expectCount(4, newer.back(), WINDOW);
+        expectCount(5, newer.back(), std::min(i, WINDOW));
+    }
+    for (int i = 0; i <= WINDOW + 2; ++i) expectCount(4, older[i], std::max(WINDOW - i, 0));
+    for (int i = 0; i <= WINDOW + 2; ++i) expectCount(5, newer[i], std::min(i, WINDOW));
+}
+
 TEST_F(BlockCheckTest, TheMainNetworkToleratedRoundingOnce)
 {
     for (const int tip : {68588, 68589}) {
