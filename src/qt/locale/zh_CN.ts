@@ -135,7 +135,7 @@
     <name>ApplicationsRegistry</name>
     <message>
         <source>Maximum %1 characters ,URL start with http://</source>
-        <translation>最多 %1 个字符，以 http:// 开头</translation>
+        <translation>最多 %1 个字符，以 http:// 或 https:// 开头</translation>
     </message>
     <message>
         <source>* Application Use Reference </source>

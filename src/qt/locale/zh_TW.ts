@@ -135,7 +135,7 @@
     <name>ApplicationsRegistry</name>
     <message>
         <source>Maximum %1 characters ,URL start with http://</source>
-        <translation>最多 %1 個字元，以 http:// 開頭</translation>
+        <translation>最多 %1 個字元，以 http:// 或 https:// 開頭</translation>
     </message>
     <message>
         <source>* Application Use Reference </source>

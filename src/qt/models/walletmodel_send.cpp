@@ -8,7 +8,6 @@
 #include "consensus/sporkhooks.h"
 #include "keys/address.h"
 #include "payload/limits.h"
-#include "payload/names.h"
 #include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "qt/models/walletmodeltransaction.h"

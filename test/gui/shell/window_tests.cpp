@@ -4,6 +4,7 @@
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodel.h"
 #include "qt/payments/sendcoinsrecipient.h"
+#include "qt/util/guiutil.h"
 #include "qt/window/quenarygui.h"
 #include "qt/window/titlebar.h"
 #include "qt/window/walletview.h"
@@ -76,10 +77,14 @@ TEST_F(MainWindow, ShowsEveryPageUnderItsTitle)
         screenshot("page-" + title());
     }
     expectToFitSmallScreens();
-    for (int i = 0; i < 9; ++i) {
-        QTest::keyClick(window(), Qt::Key(Qt::Key_1 + i), Qt::ControlModifier);
+    for (const WalletView::Page& page : WalletView::pages()) {
+        QTest::keyClick(window(), page.key, Qt::ControlModifier);
+        EXPECT_EQ(title(), QString(page.text).remove('&').trimmed()) << "or another has its key";
+        EXPECT_FALSE(GUIUtil::themeIcon(page.icon).pixmap(16).isNull()) << page.icon;
         screenshot("small-" + title());
     }
+    trigger("receiveMenu");  // of the tray
+    EXPECT_EQ(title(), "Receive");
     EXPECT_TRUE(gotoPage("send")->inherits("SendCoinsDialog"));
     for (const char* field : {"payTo", "payTo_is", "lineEditCoinControlChange"}) {
         EXPECT_TRUE(QFontInfo(find(field)->font()).fixedPitch()) << field;

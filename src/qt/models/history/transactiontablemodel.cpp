@@ -233,10 +233,12 @@ void TransactionTableModel::refreshStatus(Record& record) const
 
 void TransactionTableModel::updateDisplayUnit()
 {
-    RecordColumn& last = table->columns.back();
-    if (!last.isAmount) return;
-    last.title = QuenaryUnits::getAmountColumnTitle(format->displayUnit());
-    Q_EMIT headerDataChanged(Qt::Horizontal, columnCount() - 1, columnCount() - 1);
+    for (int i = 0; i < columnCount(); ++i) {
+        RecordColumn& column = table->columns[i];
+        if (!column.isAmount) continue;
+        column.title = QuenaryUnits::getAmountColumnTitle(format->displayUnit());
+        Q_EMIT headerDataChanged(Qt::Horizontal, i, i);
+    }
     redraw(0, rowCount() - 1);
 }
 

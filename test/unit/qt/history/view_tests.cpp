@@ -1,6 +1,7 @@
 #include "history_fixture.h"
 
 #include "qt/dialogs/editaddressdialog.h"
+#include "qt/models/history/recordtable.h"
 #include "qt/models/history/transactionfilterproxy.h"
 #include "qt/pages/history/customdoublevalidator.h"
 #include "qt/pages/history/recordfilterbar.h"
@@ -22,8 +23,9 @@
 #include <QMessageBox>
 #include <QTableView>
 #include <QTemporaryDir>
-
 #include <QTextDocument>
+
+#include <algorithm>
 #include <future>
 
 namespace
@@ -332,6 +334,9 @@ TEST_F(HistoryView, EveryColumnGuardsWhatStrangersWrote)
         Table(kind).setRecords({record}, 0);
         Open(kind);
         ASSERT_EQ(ShownRows(), 1);
+        EXPECT_EQ(std::ranges::count(RecordTable::of(kind).columns, RecordColumn::STRETCH,
+                                     &RecordColumn::width),
+                  1);
         for (int column = 0; column < table->model()->columnCount(); ++column) {
             const QString text = table->model()->index(0, column).data().toString();
             EXPECT_FALSE(text.contains('\n') || text.contains(QChar(0x202E))) << text.toStdString();

@@ -35,7 +35,7 @@ RecordTable RecordTable::locked()
          {tr("Type")}},
         {tr("Assets name"), {}, 108, &RecordFormat::formatCurrency, {tr("Asset Name")}},
         RecordColumn::labelOrAddress(tr("User-defined intent/purpose of the locked transaction.")),
-        RecordColumn(tr("Locked Month"), tr("Locked month of transaction."), 97,
+        RecordColumn(tr("Locked Month"), tr("Locked month of transaction."), 72,
                      &RecordFormat::formatLockedMonth, {tr("Locked Month", "exported")})
             .sortedBy([](auto&, const Record& r) { return r.lockedMonth; }),
         RecordColumn(tr("Unlocked Height"), tr("Unlocked height of transaction."), 110,
