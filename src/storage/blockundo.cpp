@@ -84,6 +84,11 @@ bool CBlockIndexBatch::Commit()
     return db.WriteBatch(batch);
 }
 
+std::unique_ptr<CDBIterator> CBlockIndexBatch::NewIterator() const
+{
+    return db.NewIterator();
+}
+
 void CBlockIndexBatch::WriteTxIndex(const uint256& txid, const CDiskTxPos& pos)
 {
     batch.Write(Key(TX, txid), pos);

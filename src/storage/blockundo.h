@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 
@@ -92,6 +93,9 @@ public:
         const std::optional<std::string>& bytes = Find(db_detail::Encode(key)).after;
         return bytes && db_detail::Decode(*bytes, value);
     }
+
+    // Walks over what was stored before the block.
+    std::unique_ptr<CDBIterator> NewIterator() const;
 
 private:
     // What is stored under a key before and after the block.

@@ -142,7 +142,8 @@ struct CDBWrapper::Engine {
     std::atomic<bool> fWriteFailed = false;
     std::unique_ptr<leveldb::DB> db;
     std::function<void()> work;
-    std::atomic<bool> fWorking = false;
+    std::atomic<uint64_t> begun = 0;  // how many works, with the one that is being done
+    std::atomic<uint64_t> ended = 0;
     std::jthread worker;
 
     void RequireWritable() const
@@ -150,10 +151,13 @@ struct CDBWrapper::Engine {
         if (fWriteFailed) throw dbwrapper_error("Database I/O error");
     }
     void Work();
-    // Returns at once for the work itself.
+    // Waits for what has begun, not for what begins meanwhile: during a synchronisation one work
+    // follows the other without a pause. Returns at once for the work itself.
     void AwaitWork() const
     {
-        if (workingFor != this) fWorking.wait(true);
+        if (workingFor == this) return;
+        const uint64_t last = begun;
+        for (uint64_t now = ended; now < last; now = ended) ended.wait(now);
     }
 
 private:
@@ -174,8 +178,8 @@ void CDBWrapper::Engine::Work()
     }
     work = nullptr;
     workingFor = nullptr;
-    fWorking = false;
-    fWorking.notify_all();
+    ++ended;
+    ended.notify_all();
 }
 
 CDBWrapper::CDBWrapper(const std::filesystem::path& path, size_t nCacheSize, bool fMemory,
@@ -231,7 +235,10 @@ CDBWrapper::CDBWrapper(const std::filesystem::path& path, size_t nCacheSize, boo
     LogPrintMessage("Using obfuscation key for %s: %s\n", strPath, HexStr(obfuscateKey));
 }
 
-CDBWrapper::~CDBWrapper() = default;
+CDBWrapper::~CDBWrapper()
+{
+    engine->AwaitWork();  // it uses all that is here
+}
 
 bool CDBWrapper::Get(const std::string& key, std::string& value) const
 {
@@ -271,7 +278,7 @@ void CDBWrapper::WorkBehind(std::function<void()> work)
     engine->AwaitWork();
     engine->RequireWritable();
     engine->work = std::move(work);
-    engine->fWorking = true;
+    ++engine->begun;
     try {
         engine->worker = std::jthread([engine = engine.get()] {
             RenameThread("kova-dbwork");

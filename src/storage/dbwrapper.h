@@ -241,9 +241,9 @@ public:
     bool WriteBatch(CDBBatch& batch, bool fSync = false);
 
     // Has a thread of its own do some work with the database while the caller goes on. Everybody
-    // else who reads or writes waits for its end, so nobody sees what was there before. When the
-    // work throws, the database refuses every further write, as after one that failed. For one
-    // caller at a time.
+    // else who reads or writes from now on waits for its end, so nobody sees what was there before.
+    // So does whoever closes the database. When the work throws, the database refuses every further
+    // write, as after one that failed. For one caller at a time.
     void WorkBehind(std::function<void()> work);
 
     bool IsEmpty() const;

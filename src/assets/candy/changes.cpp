@@ -3,9 +3,7 @@
 #include "assets/candy/balances.h"
 #include "assets/candy/totals.h"
 #include "consensus/chainrules.h"
-#include "storage/blocktreedb.h"
 #include "storage/blockundo.h"
-#include "storage/databases.h"
 #include "storage/indexrecords.h"
 
 #include <algorithm>
@@ -59,14 +57,12 @@ std::map<int32_t, CAmount> ReadFilterAmounts(CDBIterator& records, int nFirst, i
 }
 
 // What the addresses hold that count for candy.
-static CAmount SumBalances()
+static CAmount SumBalances(CDBIterator& records)
 {
     CAmount nTotal = 0;
-    const auto records = pblocktree->NewIterator();
-    ForEachBalance(*records,
-                   [&](const std::string& address, int nHeight, CAmount nAmount, CAmount) {
-                       if (nHeight == HEIGHT_NOW && !IsFilteredAddress(address)) nTotal += nAmount;
-                   });
+    ForEachBalance(records, [&](const std::string& address, int nHeight, CAmount nAmount, CAmount) {
+        if (nHeight == HEIGHT_NOW && !IsFilteredAddress(address)) nTotal += nAmount;
+    });
     return nTotal;
 }
 
@@ -76,7 +72,7 @@ void PutChangeInfoToList(CBlockIndexBatch& batch, const CChangeInfo& info)
     if (nFiltered != 0) batch.Write(FilteredAt{.nHeight = info.nHeight}, nFiltered);
     // The blocks before left out what superblocks paid.
     if (HasExactRules(info.nHeight) && !HasExactRules(info.nHeight - 1)) {
-        batch.CorrectAddressCoins(SumBalances());
+        batch.CorrectAddressCoins(SumBalances(*batch.NewIterator()));
     }
     const CAddressCoins_IndexValue before =
         batch.AddToAddressCoins(info.nReward - nFiltered, info.fCandy);

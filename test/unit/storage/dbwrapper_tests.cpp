@@ -2,11 +2,15 @@
 
 #include <gtest/gtest.h>
 #include <leveldb/db.h>
+#include <unistd.h>
 
+#include <atomic>
 #include <chrono>
 #include <fstream>
 #include <future>
+#include <iterator>
 #include <map>
+#include <string>
 #include <thread>
 
 #include "support/fulldisk.h"
@@ -23,6 +27,13 @@ void Put(CDBWrapper& db, const K& key, const V& value)
     CDBBatch batch(db.GetObfuscateKey());
     batch.Write(key, value);
     db.WriteBatch(batch);
+}
+
+bool IsAsleep(pid_t thread)
+{
+    std::ifstream file("/proc/self/task/" + std::to_string(thread) + "/stat");
+    const std::string stat(std::istreambuf_iterator<char>(file), {});
+    return stat.substr(stat.find(") ") + 2, 1) == "S";
 }
 
 // What the engine itself holds.
@@ -215,6 +226,43 @@ TEST(DBWrapper, NobodySeesWorkThatIsNotDone)
     int sum = 0;
     EXPECT_TRUE(db.Read('n', sum));
     EXPECT_EQ(sum, 111);
+}
+
+// While one work follows the other without a pause, nobody who reads is left waiting.
+TEST(DBWrapper, ReadersWaitOnlyForWorkThatHadBegun)
+{
+    CDBWrapper db("unused", CACHE, true);
+    for (int round = 0; round < 20; ++round) {
+        std::promise<void> end;
+        db.WorkBehind([&] { end.get_future().wait(); });
+        std::atomic<pid_t> reader = 0;
+        std::future<bool> read = std::async(std::launch::async, [&] {
+            reader = gettid();
+            return db.Exists('n');
+        });
+        while (!reader || !IsAsleep(reader)) std::this_thread::yield();
+        end.set_value();
+        std::future_status status{};
+        db.WorkBehind([&] { status = read.wait_for(std::chrono::seconds(10)); });
+        db.Exists('n');
+        ASSERT_EQ(status, std::future_status::ready) << round;
+    }
+}
+
+TEST(DBWrapper, ClosingWaitsForWork)
+{
+    TemporaryDirectory dir;
+    {
+        CDBWrapper db(dir.path, CACHE, false, false, true);
+        db.WorkBehind([&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+            Put(db, 'n', 1);
+        });
+    }
+    CDBWrapper db(dir.path, CACHE);
+    int n = 0;
+    EXPECT_TRUE(db.Read('n', n));
+    EXPECT_EQ(n, 1);
 }
 
 TEST(DBWrapper, NothingIsWrittenAfterWorkThatFailed)
