@@ -1,14 +1,12 @@
 #include "consensus/chainparamsbase.h"
 
-#include <cassert>
-#include <stdexcept>
-#include <utility>
-
-#include "util/args.h"
 #include "util/options.h"
 #include "util/paths.h"
 #include "util/tinyformat.h"
-#include "util/ui_interface.h"
+
+#include <cassert>
+#include <stdexcept>
+#include <utility>
 
 namespace
 {

@@ -4,7 +4,6 @@
 #include "consensus/chainparamsbase.h"
 #include "consensus/chainrules.h"
 #include "consensus/heights.h"
-#include "consensus/limits.h"
 #include "keys/ecc_context.h"
 #include "keys/pubkey.h"
 #include "primitives/block.h"

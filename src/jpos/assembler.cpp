@@ -16,7 +16,6 @@
 #include "util/args.h"
 #include "util/log.h"
 #include "util/options.h"
-#include "util/version.h"
 #include "validation/accept.h"
 #include "validation/inputs.h"
 #include "validation/payeehooks.h"

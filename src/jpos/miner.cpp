@@ -14,7 +14,6 @@
 #include "util/log.h"
 #include "util/threads.h"
 #include "util/time.h"
-#include "util/version.h"
 #include "validation/reservescript.h"
 
 #include <boost/thread/thread.hpp>

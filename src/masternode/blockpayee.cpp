@@ -1,9 +1,8 @@
 // What the votes make of a coinbase: whom it must pay, and the payment of a new one.
 #include "consensus/subsidy.h"
-#include "masternode/rules.h"
 #include "masternode/governancehooks.h"
 #include "masternode/list.h"
-#include "masternode/sync.h"
+#include "masternode/rules.h"
 #include "masternode/votes.h"
 #include "util/log.h"
 

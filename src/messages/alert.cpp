@@ -10,7 +10,6 @@
 #include "keys/pubkey.h"
 #include "net/timedata.h"
 #include "serialize/streams.h"
-#include "util/args.h"
 #include "util/log.h"
 #include "util/misc_warning.h"
 #include "util/strencodings.h"

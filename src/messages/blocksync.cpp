@@ -15,7 +15,6 @@
 #include "messages/readahead.h"
 #include "messages/txrelay.h"
 #include "net/timedata.h"
-#include "util/args.h"
 #include "util/log.h"
 #include "util/time.h"
 #include "validation/accept.h"

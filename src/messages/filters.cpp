@@ -1,5 +1,4 @@
 // What light clients ask for: only the transactions that their filter matches.
-#include "chain/chain.h"
 #include "mempool/txmempool.h"
 #include "messages/handlers.h"
 #include "messages/payloads.h"

@@ -14,7 +14,6 @@
 #include "net/timedata.h"
 #include "util/log.h"
 #include "util/strencodings.h"
-#include "util/time.h"
 #include "util/version.h"
 #include "validation/tip.h"
 

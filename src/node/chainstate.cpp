@@ -15,7 +15,6 @@
 #include "storage/blocktreedb.h"
 #include "storage/coinsdb.h"
 #include "storage/databases.h"
-#include "util/args.h"
 #include "util/log.h"
 #include "util/options.h"
 #include "util/paths.h"

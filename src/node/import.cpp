@@ -11,7 +11,6 @@
 #include "util/process.h"
 #include "util/shutdown.h"
 #include "util/strencodings.h"
-#include "util/translation.h"
 #include "validation/activate.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"

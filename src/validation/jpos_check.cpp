@@ -1,7 +1,6 @@
 #include "validation/jpos_check.h"
 
 #include "consensus/chainparams.h"
-#include "consensus/heights.h"
 #include "consensus/validation_state.h"
 #include "keys/message_signer.h"
 #include "primitives/block.h"
@@ -9,10 +8,8 @@
 #include "util/endian.h"
 #include "util/log.h"
 #include "util/strencodings.h"
-#include "util/time.h"
 #include "validation/blocksignature.h"
 #include "validation/lookups.h"
-#include "validation/loophooks.h"
 
 #include <algorithm>
 #include <mutex>

@@ -5,7 +5,6 @@
 #include "keys/address.h"
 #include "mempool/txmempool.h"
 #include "primitives/block.h"
-#include "script/standard.h"
 #include "serialize/streams.h"
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"

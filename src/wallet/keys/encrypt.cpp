@@ -1,7 +1,6 @@
 #include "wallet/wallet.h"
 
 #include "crypto/hash.h"
-#include "util/cleanse.h"
 #include "util/log.h"
 #include "util/options.h"
 #include "util/paths.h"

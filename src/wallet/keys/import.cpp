@@ -1,7 +1,5 @@
 #include "wallet/wallet.h"
 
-#include "keys/address.h"
-#include "script/standard.h"
 #include "util/log.h"
 #include "wallet/storage/store.h"
 

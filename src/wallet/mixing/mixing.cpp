@@ -4,7 +4,6 @@
 #include "consensus/collateral.h"
 #include "keys/address.h"
 #include "primitives/payload_class.h"
-#include "script/standard.h"
 #include "util/endian.h"
 #include "util/log.h"
 #include "wallet/balances.h"

@@ -21,7 +21,6 @@
 #include "util/log.h"
 #include "util/random.h"
 #include "util/translation.h"
-#include "util/version.h"
 #include "wallet/mixing/pledged.h"
 #include "wallet/servicehooks.h"
 #include "wallet/spend/coinchoice.h"

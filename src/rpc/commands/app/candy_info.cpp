@@ -1,6 +1,5 @@
 // What is known about candy: the coins that shares depend on, what was claimed and what can be; and
 // the reset of what addresses hold.
-#include "assets/candy/archive.h"
 #include "assets/candy/totals.h"
 #include "assets/candyqueries.h"
 #include "chain/chain.h"

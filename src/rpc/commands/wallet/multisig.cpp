@@ -6,7 +6,6 @@
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
-#include "script/standard.h"
 #include "wallet/wallet.h"
 
 #include <stdexcept>

@@ -2,7 +2,6 @@
 #include "chain/chain.h"
 #include "rpc/commands/wallet/common.h"
 #include "rpc/commands/wallet/payment.h"
-#include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
 #include "wallet/wallet.h"
