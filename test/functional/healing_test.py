@@ -23,12 +23,11 @@ class HealingTest(framework.NodeTest):
         """Each part produces by itself. The first node of a part tells whose turn it is there."""
         until = net.time + seconds
         while net.time < until:
+            due = [part for part in parts if net.producer_at(net.time + SLOT, part[0]) in part]
             net.advance(SLOT)
-            for part in parts:
-                view = part[0]
-                wait_until(lambda: net.tip(view)["time"] == net.time or
-                           net.producer_at(net.time, view) not in part,
-                           f"the block of {net.time} on {view.datadir.name}", step=0.005)
+            for part in due:
+                wait_until(lambda: net.tip(part[0])["time"] == net.time,
+                           f"the block of {net.time} on {part[0].datadir.name}", step=0.005)
                 wait_until(lambda: self.agree(part), "the tip", step=0.005)
 
     def agree(self, nodes):
@@ -48,7 +47,7 @@ class HealingTest(framework.NodeTest):
 
         Gives the network, the bridge and the two parts.
         """
-        net = MasternodeNetwork(self)
+        net = MasternodeNetwork(self, blocks=150)  # the others see only the last ones come
         bridge = net.add_node(start=False)
         far = [net.masternodes[number] for number in far]
         for node in far:
@@ -62,9 +61,6 @@ class HealingTest(framework.NodeTest):
         near = [node for node in net.nodes if node not in (bridge, *far)]
         return net, bridge, near, [*far, bridge]
 
-    def join(self, net, bridge):
-        bridge.addnode(f"127.0.0.1:{net.controller.port}", "onetry")
-
     def test_a_quarter_of_an_hour(self):
         net, bridge, near, far = self.split([1, 3, 5])
         common = bridge.getblockcount()
@@ -73,7 +69,7 @@ class HealingTest(framework.NodeTest):
                             bridge.getblockhash(common + 1))
         for node in (net.controller, bridge):
             self.assertGreater(node.getblockcount(), common + 9)
-        self.join(net, bridge)
+        bridge.addnode(f"127.0.0.1:{net.controller.port}", "onetry")
         self.wait_for_one_chain(net)
         net.produce(10)
         self.expect_nobody_charged(net)
@@ -85,7 +81,7 @@ class HealingTest(framework.NodeTest):
         self.let_slots_pass(net, [near, far], 2700)
         self.assertGreater(bridge.getblockcount(), common + 18)
         self.assertGreater(net.controller.getblockcount(), bridge.getblockcount() + 5)
-        self.join(net, bridge)
+        bridge.addnode(f"127.0.0.1:{net.controller.port}", "onetry")
         self.let_slots_pass(net, [near, far], 60)
         warning = f"may have left this node's chain after block {common}. Restart"
         wait_until(lambda: warning in bridge.getinfo()["errors"], "the warning")
