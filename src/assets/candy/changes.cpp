@@ -2,6 +2,7 @@
 
 #include "assets/candy/balances.h"
 #include "assets/candy/totals.h"
+#include "consensus/chainparams.h"
 #include "consensus/chainrules.h"
 #include "storage/blockundo.h"
 #include "storage/indexrecords.h"
@@ -20,11 +21,19 @@ struct FilteredAt {
 };
 }  // namespace
 
-static std::array<std::string, 4> GetFilteredAddresses()
+static const std::array<std::string, 4>& GetFilteredAddresses()
 {
-    return {OnSelectedNetwork(g_strCancelledMoneroCandyAddress),
-            OnSelectedNetwork(g_strCancelledKovaAddress),
-            OnSelectedNetwork(g_strCancelledAssetAddress), OnSelectedNetwork(g_strPutCandyAddress)};
+    // Asked for every block and address, and slow to make.
+    thread_local const CChainParams* network = nullptr;
+    thread_local std::array<std::string, 4> addresses;
+    if (network != &Params()) {
+        network = &Params();
+        addresses = {OnSelectedNetwork(g_strCancelledMoneroCandyAddress),
+                     OnSelectedNetwork(g_strCancelledKovaAddress),
+                     OnSelectedNetwork(g_strCancelledAssetAddress),
+                     OnSelectedNetwork(g_strPutCandyAddress)};
+    }
+    return addresses;
 }
 
 bool IsFilteredAddress(const std::string& address)
