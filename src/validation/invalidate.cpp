@@ -7,6 +7,7 @@
 #include "validation/activate.h"
 #include "validation/branches.h"
 #include "validation/globals.h"
+#include "validation/signals.h"
 #include "validation/tip.h"
 
 #include <algorithm>
@@ -55,7 +56,10 @@ bool InvalidateBlock(CValidationState& state, const Consensus::Params& params, C
     PruneBlockIndexCandidates();
     InvalidChainFound(index);
     RepairMempool();
-    uiInterface.NotifyBlockTip(IsInitialBlockDownload(), chainActive.Tip());
+    // The chain went back, and perhaps no better one follows.
+    const CBlockIndex* tip = chainActive.Tip();
+    GetMainSignals().UpdatedBlockTip(tip, tip, IsInitialBlockDownload());
+    uiInterface.NotifyBlockTip(IsInitialBlockDownload(), tip);
     return true;
 }
 

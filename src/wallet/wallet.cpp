@@ -241,7 +241,11 @@ void CWallet::RestoreNotes(bool fForget)
             wtx.nTimeSmart = old.nTimeSmart;
             wtx.fFromMe = old.fFromMe;
             wtx.strFromAccount = old.strFromAccount;
-            wtx.nOrderPos = old.nOrderPos;
+            auto place = mapOrderedTx.find(wtx.nOrderPos);
+            while (place->second.first != &wtx) ++place;
+            auto item = mapOrderedTx.extract(place);
+            item.key() = wtx.nOrderPos = old.nOrderPos;
+            mapOrderedTx.insert(std::move(item));
             accountSums.Change(wtx.GetHash());
             if (!wtx.WriteToDisk(walletdb)) continue;
         } else if (!fForget && old.HasBlock() && !old.IsMarkedConflicted()) {

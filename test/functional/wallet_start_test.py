@@ -88,9 +88,16 @@ class WalletStartTest(framework.NodeTest):
         node.generate(101)
         txid = node.sendtoaddress(node.getnewaddress(), 1, "lunch")
         node.generate(1)
+
+        def history():
+            return [entry["txid"] for entry in node.listtransactions("*", 200)]
+
+        # The payment is older than its block's coinbase.
+        order = history()
         for option, comment in (("-zapwallettxes=1", "lunch"), ("-rescan", "lunch"),
                                 ("-zapwallettxes=2", None)):
             node.restart(option)
+            self.assertEqual(history() == order, comment is not None)
             self.assertEqual(self.count_transactions(node), 103)
             self.assertIn("Rescanning last 102 blocks (from block 0)...", node.log())
             self.assertEqual(node.gettransaction(txid).get("comment"), comment)

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <exception>
+#include <mutex>
 #include <utility>
 
 // So many hold the wallet up for some milliseconds, and so does the pause behind them.
@@ -110,6 +111,10 @@ bool CWallet::CheckNextKeys(std::set<CKeyID>& bad)
 
 void CWallet::CheckKeys()
 {
+    // Whoever imports keys waits here until the bad ones are out: they pass for keys that the
+    // wallet has.
+    static std::mutex oneAtATime;
+    const std::lock_guard lock(oneAtATime);
     std::set<CKeyID> bad;
     if (!CheckNextKeys(bad)) return;
     do {

@@ -56,6 +56,19 @@ TEST_F(ImportTest, AKeyComesWithItsPayments)
               "-4 The wallet already contains the private key for this address or script");
 }
 
+// Many keys are checked behind the user's back, and until then a damaged one passes for sound.
+TEST_F(ImportTest, ADamagedKeyIsReplaced)
+{
+    const SecureString passphrase = "secret";
+    ASSERT_TRUE(wallet->AddKey(key));
+    ASSERT_TRUE(wallet->EncryptWallet(passphrase));
+    ASSERT_TRUE(wallet->LoadCryptedKey(key.GetPubKey(), std::vector<unsigned char>(48, 7)));
+    ASSERT_TRUE(wallet->Unlock(passphrase));
+    EXPECT_EQ(Call("importprivkey", Quoted(secret) + ", \"\", false"), "null");
+    wallet->CheckKeys();
+    EXPECT_EQ(Call("dumpprivkey", Quoted(address)), Quoted(secret));
+}
+
 TEST_F(ImportTest, PaymentsCanBeLookedForLater)
 {
     MineFor(address);

@@ -178,6 +178,37 @@ TEST_F(BalanceTest, EveryChangeIsCountedAsTheNextStartWouldCountIt)
     changes("an address is watched");
     EXPECT_TRUE(wallet->ImportKeys({{foreign, 1, ""}}));
     changes("its key came in");
+
+    std::set<CKeyID> miner;
+    chain.keys.GetKeys(miner);
+    CKey mining;
+    ASSERT_TRUE(chain.keys.GetKey(*miner.begin(), mining));
+    EXPECT_TRUE(wallet->ImportKeys({{mining, 1, ""}}));
+    wallet->ScanForWalletTransactions(chainActive.Genesis());
+    changes("the chain's coinbases are its own");
+    Disconnect(chainActive.Height() - 2);
+    changes("on a lower chain some have to mature again");
+}
+
+TEST_F(BalanceTest, APaymentThatABlockRuledOutSpendsItsCoinsAgainWithoutTheBlock)
+{
+    const CTransaction funds = Fund({3 * COIN, 2 * COIN});
+    CCoinControl control;
+    control.Select({funds.GetHash(), 1});
+    CReserveKey key(wallet.get());
+    CWalletTx rival;
+    CAmount fee = 0;
+    int change;
+    std::string reason;
+    ASSERT_TRUE(wallet->CreateTransaction({{chain.script, COIN}}, rival, key, fee, change, reason,
+                                          {.control = &control}))
+        << reason;
+    key.KeepKey();
+    Pay(4 * COIN);
+    chain.Mine(1, {rival});
+    EXPECT_EQ(All().available, 4 * COIN - fee);
+    Disconnect(chainActive.Height());
+    EXPECT_EQ(All().available, 2 * COIN - fee);
 }
 
 TEST_F(BalanceTest, WhatCanNeverBeSpentIsNotReceived)

@@ -111,6 +111,7 @@ static UniValue importprivkey(const UniValue& params, bool fHelp)
             HelpExampleCli("importprivkey", "\"mykey\" \"testing\" false") +
             HelpExampleRpc("importprivkey", "\"mykey\", \"testing\", false"));
     }
+    pwalletMain->CheckKeys();  // a damaged key would pass for one that the wallet has
     const ImportOptions options = [&] {
         LOCK2(cs_main, pwalletMain->cs_wallet);
         EnsureWalletIsUnlocked();

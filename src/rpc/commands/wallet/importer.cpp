@@ -57,6 +57,11 @@ void ForEachLine(KeyFileReader& file, const std::function<void(std::string_view)
     if (file.HasFailed()) throw JSONRPCError(RPC_WALLET_ERROR, "The file cannot be read");
 }
 
+FoundKeys::FoundKeys()
+{
+    pwalletMain->CheckKeys();
+}
+
 void FoundKeys::Add(std::optional<CImportedKey> key)
 {
     if (!key) {

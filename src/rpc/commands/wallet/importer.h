@@ -36,6 +36,9 @@ void ForEachLine(KeyFileReader& file, const std::function<void(std::string_view)
 class FoundKeys
 {
 public:
+    // Finishes the check of the wallet's own keys: a damaged one would pass for one that it has.
+    // The caller holds no lock.
+    FoundKeys();
     // The next key of the file; nothing when what stands there cannot be read.
     void Add(std::optional<CImportedKey> key);
     // The end of the file is missing.
