@@ -221,12 +221,16 @@ struct Effort {
     double Undisturbed() const { return std::max(messages, all / Threads()); }
 };
 
+// For the test network a chain is old only after 68 years. With a younger one the node would think
+// that it had caught up, and learn fees and look for unknown rules with every block.
+constexpr int64_t AGE_OF_OLD_CHAIN = 70 * YEAR;
+
 // A new node takes in the history; what is measured begins with the headers.
 Effort TakeIn(const History& history, const SwitchHeights& heights)
 {
     const ScopedHeights scope(heights);
     const ScriptCheckers checkers(Threads());
-    TestNode node(ServiceFlags(NODE_NETWORK | NODE_BLOOM), true, YEAR);
+    TestNode node(ServiceFlags(NODE_NETWORK | NODE_BLOOM), true, AGE_OF_OLD_CHAIN);
     fCheckBlockIndex = false;
     mempool.setSanityCheck(0);
     const size_t budget = std::exchange(nCoinCacheUsage, 100 << 20);
