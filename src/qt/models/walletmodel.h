@@ -176,11 +176,10 @@ public:
     // --- walletmodel_send.cpp. All wait; none throws. ---
 
     // Checks the recipients and builds the signed transaction, for which it may ask for the
-    // passphrase; then the wallet is as locked as it was. An asset is named exactly, and takes no
-    // coin control.
-    SendCoinsReturn prepareTransaction(WalletModelTransaction& transaction,
-                                       const CCoinControl* coinControl = nullptr,
-                                       bool asset = false, const QString& assetName = {});
+    // passphrase; then the wallet is as locked as it was. An asset is named exactly, and leaves the
+    // choice of coins to the wallet.
+    SendCoinsReturn prepareTransaction(WalletModelTransaction& transaction, bool asset = false,
+                                       const QString& assetName = {});
     // Send what was prepared, and enter the recipients' labels in the address book.
     SendCoinsReturn sendCoins(WalletModelTransaction& transaction);
     SendCoinsReturn sendAssets(WalletModelTransaction& transaction);

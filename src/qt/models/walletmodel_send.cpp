@@ -45,13 +45,12 @@ public:
 
     // With an asset name it pays that asset.
     Preparation(const WalletModel& model, WalletModelTransaction& transaction,
-                const CCoinControl* coinControl, std::optional<QString> assetName)
+                std::optional<QString> assetName)
         : model(model),
           wallet(*model.getWallet()),
           transaction(transaction),
-          coinControl(coinControl),
           assetName(std::move(assetName)),
-          useQuicklock(!this->assetName && transaction.getRecipients().first().fUseQuicklock)
+          wishes(this->assetName ? CoinWishes{} : transaction.getWishes())
     {
     }
 
@@ -59,13 +58,13 @@ public:
     {
         if (wallet.IsLocked()) return CreationFailed;
         LOCK2(cs_main, wallet.cs_wallet);
-        coinBalance = model.getBalance(coinControl);
+        coinBalance = model.getBalance(wishes.control);
         for (const SendCoinsRecipient& recipient : transaction.getRecipients()) {
             if (const Status status = add(recipient); status != Ok) return status;
         }
         if (addressRepeated) return AddressRepeated;
         if (coinTotal > coinBalance) return AmountAboveBalance;
-        if (useQuicklock && !(withinQuicklockLimit(coinTotal) && quicklockAvailable())) {
+        if (wishes.quicklock && !(withinQuicklockLimit(coinTotal) && quicklockAvailable())) {
             return CreationFailed;
         }
         return create();
@@ -193,8 +192,9 @@ private:
 
         if (subtractFee) transaction.reassignAmounts(changePosition);
         const CWalletTx& wtx = *transaction.getTransaction();
-        if (useQuicklock && !withinQuicklockLimit(wtx.GetValueOut(false))) return CreationFailed;
-        if (useQuicklock && wtx.vin.size() > MANY_QUICKLOCK_INPUTS) {
+        if (wishes.quicklock && !withinQuicklockLimit(wtx.GetValueOut(false)))
+            return CreationFailed;
+        if (wishes.quicklock && wtx.vin.size() > MANY_QUICKLOCK_INPUTS) {
             notices.push_back({WalletModel::tr("Used way too many inputs (>%1) for this Quicklock "
                                                "transaction, fees could be huge.")
                                    .arg(MANY_QUICKLOCK_INPUTS),
@@ -209,9 +209,7 @@ private:
         CReserveKey& changeKey = *transaction.getPossibleKeyChange();
         if (!asset) {
             return wallet.CreateTransaction(outputs, wtx, changeKey, fee, changePosition, reason,
-                                            {.type = transaction.getRecipients().first().coinFilter,
-                                             .quicklock = useQuicklock,
-                                             .control = coinControl});
+                                            wishes);
         }
         const CCommonData transfer{asset->id, outputs.back().nAmount, outputs.back().strRemarks};
         return wallet.CreateAssetTransaction(GetAssetHeader(PAYLOAD_TRANSFER_ASSET), transfer,
@@ -222,9 +220,8 @@ private:
     const WalletModel& model;
     CWallet& wallet;
     WalletModelTransaction& transaction;
-    const CCoinControl* const coinControl;
     const std::optional<QString> assetName;
-    const bool useQuicklock;
+    const CoinWishes wishes;
 
     CAmount coinBalance = 0;
     std::optional<Asset> asset;
@@ -280,13 +277,11 @@ void RememberLabel(CWallet& wallet, const SendCoinsRecipient& recipient)
 }  // namespace
 
 WalletModel::SendCoinsReturn WalletModel::prepareTransaction(WalletModelTransaction& transaction,
-                                                             const CCoinControl* coinControl,
                                                              bool asset, const QString& assetName)
 {
     if (transaction.getRecipients().isEmpty()) return Ok;
     if (!IsBlockchainSynced()) return NotSynchronized;
-    Preparation preparation(*this, transaction, asset ? nullptr : coinControl,
-                            asset ? std::optional(assetName) : std::nullopt);
+    Preparation preparation(*this, transaction, asset ? std::optional(assetName) : std::nullopt);
     SendStatus status = UnlockRefused;
     // It ends before the user is told anything: no box keeps the wallet open.
     if (const UnlockContext unlocked = requestUnlock(); unlocked.isValid()) {
@@ -323,11 +318,11 @@ WalletModel::SendStatus WalletModel::commit(WalletModelTransaction& transaction,
     }
 
     wtx.vOrderForm = OrderForm(recipients);
-    const bool useQuicklock = !asset && recipients.first().fUseQuicklock;
+    const CoinWishes wishes = asset ? CoinWishes{} : transaction.getWishes();
     try {
         LOCK2(cs_main, wallet->cs_wallet);
         if (!wallet->CommitTransaction(wtx, *transaction.getPossibleKeyChange(), g_connman.get(),
-                                       {.quicklock = useQuicklock})) {
+                                       wishes)) {
             return !asset && SpendsSealedCoins(*wallet, wtx) ? AmountSealed : rejected;
         }
     } catch (const std::exception& e) {

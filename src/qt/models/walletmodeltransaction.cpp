@@ -1,8 +1,10 @@
 #include "qt/models/walletmodeltransaction.h"
 
 #include "keys/address.h"
+#include "rpc/commands/wallet/payment.h"
 #include "script/standard.h"
 #include "util/strencodings.h"
+#include "wallet/types.h"
 #include "wallet/wallettx.h"
 
 #include <algorithm>
@@ -36,8 +38,9 @@ std::vector<Wish> WishesOf(QList<SendCoinsRecipient>& recipients)
 }
 }  // namespace
 
-WalletModelTransaction::WalletModelTransaction(const QList<SendCoinsRecipient>& recipients)
-    : recipients(recipients), walletTransaction(std::make_unique<CWalletTx>())
+WalletModelTransaction::WalletModelTransaction(const QList<SendCoinsRecipient>& recipients,
+                                               const CoinWishes& wishes)
+    : recipients(recipients), wishes(wishes), walletTransaction(std::make_unique<CWalletTx>())
 {
 }
 

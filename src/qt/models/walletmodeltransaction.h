@@ -1,6 +1,7 @@
 #pragma once
 
 #include "qt/payments/sendcoinsrecipient.h"
+#include "wallet/coinwishes.h"
 
 #include <QList>
 
@@ -15,11 +16,14 @@ class CWalletTx;
 class WalletModelTransaction
 {
 public:
-    explicit WalletModelTransaction(const QList<SendCoinsRecipient>& recipients);
+    // The coin control that the wishes name outlives it.
+    explicit WalletModelTransaction(const QList<SendCoinsRecipient>& recipients,
+                                    const CoinWishes& wishes = {});
     ~WalletModelTransaction();
 
     // Once prepared, with the amounts that they will really get.
     const QList<SendCoinsRecipient>& getRecipients() const { return recipients; }
+    const CoinWishes& getWishes() const { return wishes; }
     CWalletTx* getTransaction() const { return walletTransaction.get(); }
     // In bytes, as it travels.
     unsigned int getTransactionSize() const;
@@ -37,6 +41,7 @@ public:
 
 private:
     QList<SendCoinsRecipient> recipients;
+    const CoinWishes wishes;
     std::unique_ptr<CWalletTx> walletTransaction;
     std::unique_ptr<CReserveKey> keyChange;
     CAmount fee = 0;

@@ -2,7 +2,6 @@
 
 #include "primitives/amount.h"
 #include "qt/payments/paymentrequestplus.h"
-#include "wallet/types.h"
 
 #include <QMetaType>
 #include <QString>
@@ -24,8 +23,7 @@ public:
     QString address;
     QString label;                // for the address book
     bool fLabelFromLink = false;  // a stranger chose it, and the user left it alone
-    AvailableCoinsType coinFilter = ALL_COINS;
-    bool fUseQuicklock = false;
+    bool fUseQuicklock = false;   // a payment request asks for it
     // Base units; of an asset at nAssetDecimals. Sending an asset reads assetAmount instead.
     CAmount amount = 0;
     QString assetAmount;    // as it was entered
@@ -46,7 +44,7 @@ public:
     // again.
     bool isSameRequest(const SendCoinsRecipient& other) const;
 
-    // The form in the wallet file. It lacks coinFilter, assetAmount, remarks, fSubtractFee and
+    // The form in the wallet file. It lacks assetAmount, remarks, fSubtractFee and
     // where label and request came from. Reading throws std::ios_base::failure.
     void write(CDataStream& stream) const;
     void read(CDataStream& stream);

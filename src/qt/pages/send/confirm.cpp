@@ -20,7 +20,7 @@ const QString LINE_BREAK = QStringLiteral("<br />");
 
 bool paysFromMixedCoins(const PreparedPayment& payment)
 {
-    return payment.recipients.front().coinFilter == ONLY_DENOMINATED;
+    return payment.wishes.type == ONLY_DENOMINATED;
 }
 
 QString fundsRemark(const PreparedPayment& payment)
@@ -30,7 +30,7 @@ QString fundsRemark(const PreparedPayment& payment)
         (paysFromMixedCoins(payment) ? SendTexts::tr("anonymous funds")
                                      : SendTexts::tr("any available funds (not anonymous)")) +
         "</b>";
-    if (payment.recipients.front().fUseQuicklock) remark += " " + SendTexts::tr("and Quicklock");
+    if (payment.wishes.quicklock) remark += " " + SendTexts::tr("and Quicklock");
     return remark;
 }
 

@@ -3,6 +3,7 @@
 
 #include "qt/models/walletmodel.h"
 #include "qt/pages/send/paidasset.h"
+#include "wallet/coinwishes.h"
 
 #include <QCoreApplication>
 #include <QList>
@@ -12,7 +13,7 @@
 
 // A transaction that is built, but not yet sent.
 struct PreparedPayment {
-    // With the amounts that they will get. The first says which funds pay, and how.
+    // With the amounts that they will get.
     QList<SendCoinsRecipient> recipients;
     CAmount total = 0;  // without the fee
     CAmount fee = 0;
@@ -20,6 +21,7 @@ struct PreparedPayment {
     std::optional<PaidAsset> asset;
     // Addresses that get the name of another address by a link, and that other address.
     QMap<QString, QString> namesakes;
+    CoinWishes wishes = {};
 };
 
 class SendTexts

@@ -14,6 +14,7 @@
 #include "qt/widgets/buttons.h"
 #include "quicklock/quicklock.h"
 #include "util/shutdown.h"
+#include "wallet/types.h"
 
 #include <QBoxLayout>
 #include <QCheckBox>

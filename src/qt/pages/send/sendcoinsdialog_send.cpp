@@ -57,19 +57,23 @@ std::optional<QList<SendCoinsRecipient>> SendCoinsDialog::readForm()
         return std::nullopt;
     }
 
-    recipients.front().coinFilter = mixed ? ONLY_DENOMINATED : ALL_COINS;
-    recipients.front().fUseQuicklock = quick;
     return recipients;
 }
 
 void SendCoinsDialog::send(const QList<SendCoinsRecipient>& recipients)
 {
-    const bool controlled = !asset && model->getOptionsModel()->getCoinControlFeatures();
-    if (controlled) coinControlPanel->settleChangeAddress();
-    WalletModelTransaction transaction(recipients);
+    CoinWishes wishes;
+    if (!asset) {
+        if (checkUseMixwell->isChecked()) wishes.type = ONLY_DENOMINATED;
+        wishes.quicklock = checkUseQuicklock->isChecked();
+        if (model->getOptionsModel()->getCoinControlFeatures()) {
+            coinControlPanel->settleChangeAddress();
+            wishes.control = CoinControlDialog::coinControl;
+        }
+    }
+    WalletModelTransaction transaction(recipients, wishes);
     const WalletModel::SendCoinsReturn prepared = model->prepareTransaction(
-        transaction, controlled ? CoinControlDialog::coinControl : nullptr, asset.has_value(),
-        asset ? assetSelector->currency().name : QString());
+        transaction, asset.has_value(), asset ? assetSelector->currency().name : QString());
     const CAmount fee = transaction.getTransactionFee();
     if (!processSendCoinsReturn(prepared, fee)) return;
 
@@ -80,8 +84,12 @@ void SendCoinsDialog::send(const QList<SendCoinsRecipient>& recipients)
     }
     const PreparedPayment payment{
         transaction.getRecipients(),
-        transaction.getTotalTransactionAmount(asset.has_value(), asset ? asset->decimals : 0), fee,
-        transaction.getTransactionSize(), asset, namesakes};
+        transaction.getTotalTransactionAmount(asset.has_value(), asset ? asset->decimals : 0),
+        fee,
+        transaction.getTransactionSize(),
+        asset,
+        namesakes,
+        wishes};
     const SendTexts::Question question = SendTexts::confirmation(payment, displayUnit());
     auto* const box = new QMessageBox(QMessageBox::Question, tr("Confirm send coins"),
                                       question.recipients, QMessageBox::NoButton, this);

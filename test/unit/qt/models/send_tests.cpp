@@ -68,10 +68,10 @@ protected:
     }
 
     W::SendStatus Prepare(const Recipients& recipients, const QString& asset = {},
-                          const CCoinControl* coinControl = nullptr)
+                          const CoinWishes& wishes = {})
     {
-        sent = std::make_unique<WalletModelTransaction>(recipients);
-        return model->prepareTransaction(*sent, coinControl, !asset.isEmpty(), asset).status;
+        sent = std::make_unique<WalletModelTransaction>(recipients, wishes);
+        return model->prepareTransaction(*sent, !asset.isEmpty(), asset).status;
     }
     CAmount PaidTo(unsigned char who) const
     {
@@ -192,14 +192,12 @@ TEST_F(Sending, CoinPaymentsThatAreRefused)
 
     CCoinControl chosen;
     chosen.Select({funds.GetHash(), 1});
-    EXPECT_EQ(Prepare({To(1, 2 * COIN)}, {}, &chosen), W::AmountAboveBalance);
+    EXPECT_EQ(Prepare({To(1, 2 * COIN)}, {}, {.control = &chosen}), W::AmountAboveBalance);
     chosen.nMinimumTotalFee = maxTxFee + 1;
-    EXPECT_EQ(Prepare({To(1, COIN / 100)}, {}, &chosen), W::FeeTooHigh);
+    EXPECT_EQ(Prepare({To(1, COIN / 100)}, {}, {.control = &chosen}), W::FeeTooHigh);
 
     const ScopedSpork limit(SPORK_5_QUICKLOCK_MAX_VALUE, 2);
-    Recipients quick{To(1, 2 * COIN + 1)};
-    quick[0].fUseQuicklock = true;
-    EXPECT_EQ(Prepare(quick), W::CreationFailed);
+    EXPECT_EQ(Prepare({To(1, 2 * COIN + 1)}, {}, {.quicklock = true}), W::CreationFailed);
     EXPECT_TRUE(messages.last().endsWith("currently limited to 2 KOVA."));
 
     ASSERT_TRUE(model->setWalletEncrypted(true, "secret"));
@@ -242,12 +240,11 @@ TEST_F(Sending, Assets)
 
     // More units than the wallet has of the coin, and than Quicklock allows of it.
     Recipients recipients{UnitsTo(1, "90000000"), UnitsTo(2, "0.5", 0, "thanks")};
-    recipients[0].fUseQuicklock = true;
     masternodeSync.Reset();
-    EXPECT_EQ(Prepare(recipients, "Leaf"), W::NotSynchronized);
+    EXPECT_EQ(Prepare(recipients, "Leaf", {.quicklock = true}), W::NotSynchronized);
     while (!IsBlockchainSynced()) masternodeSync.SwitchToNextStage(nullptr);
 
-    ASSERT_EQ(Prepare(recipients, "Leaf"), W::Ok);
+    ASSERT_EQ(Prepare(recipients, "Leaf", {.quicklock = true}), W::Ok);
     EXPECT_EQ(sent->getTotalTransactionAmount(true, 4), 900000005000);
     ASSERT_EQ(model->sendAssets(*sent).status, W::Ok);
     chain.Mine(1, {*sent->getTransaction()});

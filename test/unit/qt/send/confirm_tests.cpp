@@ -59,8 +59,7 @@ TEST_F(Confirmation, NamesRecipientsFeeAndTotal)
         << text;
     EXPECT_TRUE(text.ends_with("(2 of 2 entries displayed)")) << text;
 
-    payment.recipients.front().coinFilter = ONLY_DENOMINATED;
-    payment.recipients.front().fUseQuicklock = true;
+    payment.wishes = {.type = ONLY_DENOMINATED, .quicklock = true};
     text = shown(payment);
     EXPECT_TRUE(has(text, "using anonymous funds and Quicklock to B")) << text;
     EXPECT_TRUE(has(text, "rounded up to the nearest " + coins("0.01000010"))) << text;
