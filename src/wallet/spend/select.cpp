@@ -98,7 +98,7 @@ void CWallet::AvailableCoins(std::vector<COutput>& vCoins, const CoinWishes& wis
         return nDepth;
     };
     // Until a scan has found all that spends, some coins only look unspent.
-    const bool fScanning = !setScansFrom.empty();
+    const bool fUnscanned = nUnscannedFrom != -1 || !setScansFrom.empty();
 
     const CWalletTx* wtx = nullptr;
     std::optional<int> nDepth;
@@ -120,7 +120,7 @@ void CWallet::AvailableCoins(std::vector<COutput>& vCoins, const CoinWishes& wis
             (wishes.type != ONLY_1000 && setFrozenCoins.count(outpoint) > 0) || IsSpent(own)) {
             return;
         }
-        if (fScanning && *nDepth > 0 && !IsInUnspentSet(outpoint)) return;
+        if (fUnscanned && *nDepth > 0 && !IsInUnspentSet(outpoint)) return;
 
         // What the wallet knows of a watched output may grow while it stays a watched one.
         const bool fSolvable = coin.fSpendable || IsMine(out) == MINE_WATCH_SOLVABLE;

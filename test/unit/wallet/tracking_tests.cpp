@@ -417,6 +417,26 @@ TEST_F(TrackingTest, AnUnreadableBlockEndsTheScan)
     EXPECT_EQ(locator.vHave[0], chainActive.Tip()->GetBlockHash());
 }
 
+// Behind the block where the scan ended, a coin that it found was spent.
+TEST_F(TrackingTest, ACoinSpentWhereTheScanDidNotGetIsInNoPayment)
+{
+    CKey key;
+    key.MakeNewKey(true);
+    const CTransaction payment = PaymentTo(GetScriptForDestination(key.GetPubKey().GetID()));
+    chain.Mine(1, {payment});
+    const int height = chainActive.Height();
+    ASSERT_TRUE(wallet->AddKey(key));
+    chain.Mine(1, {Spend({payment}, chain.script)});
+    chainActive[height + 1]->nBlockFilePos = 1;
+    bool complete = true;
+    wallet->ScanForWalletTransactions(chainActive[height], true, &complete);
+    EXPECT_FALSE(complete);
+    EXPECT_TRUE(Unspent(payment));
+    std::vector<COutput> coins;
+    wallet->AvailableCoins(coins);
+    EXPECT_TRUE(coins.empty());
+}
+
 // An imported key's payments were looked for when the file already knew the whole chain.
 TEST_F(TrackingTest, AScanThatBrokeOffGoesOnAtTheNextStart)
 {
