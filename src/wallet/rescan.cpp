@@ -4,12 +4,10 @@
 #include "consensus/chainparams.h"
 #include "consensus/checkpoints.h"
 #include "primitives/block.h"
-#include "serialize/streams.h"
 #include "util/log.h"
 #include "util/shutdown.h"
 #include "util/time.h"
 #include "util/translation.h"
-#include "util/version.h"
 #include "validation/disk/blockfiles.h"
 #include "wallet/storage/store.h"
 
@@ -24,7 +22,6 @@
 
 namespace
 {
-
 struct ReadBlock {
     const CBlockIndex* index;
     std::optional<CBlock> block;  // nothing when it cannot be read
@@ -61,14 +58,8 @@ private:
 
     static std::optional<CBlock> Read(const Place& place)
     {
-        CAutoFile file(OpenBlockFile(place.pos, true).release(), SER_DISK, CLIENT_VERSION);
         std::optional<CBlock> block(std::in_place);
-        try {
-            file >> *block;
-        } catch (const std::exception& e) {
-            LogPrintError("Block %s cannot be read: %s", place.hash.ToString(), e.what());
-            return std::nullopt;
-        }
+        if (!ReadBlockData(*block, place.pos)) return std::nullopt;
         if (block->GetHash() == place.hash) return block;
         LogPrintError("Block %s is damaged on disk", place.hash.ToString());
         return std::nullopt;
@@ -151,7 +142,6 @@ private:
     const bool fUpdate;
     Clock::time_point pause = Clock::now() + SLICE;
 };
-
 }  // namespace
 
 void CWallet::NoteUnscanned(int nHeight)
