@@ -223,6 +223,7 @@ bool Acceptance::FetchInputs()
 {
     LOCK(pool.cs_pool);
     const auto fetch = [&](const uint256& txid) {
+        if (view.HaveCoinsInCache(txid)) return true;  // an earlier input names it, too
         if (const CTransactionPtr waiting = pool.get(txid)) {
             *view.ModifyNewCoins(txid) = CCoins(*waiting, MEMPOOL_HEIGHT);
             return true;
