@@ -155,7 +155,9 @@ int GetTxHeight(const uint256& txid, uint256* blockHash)
         LOCK(cs_main);
         // The coins answer without a look at the disk, but only while an output is unspent.
         const CCoins* coins = pcoinsTip->AccessCoins(txid);
-        if (const CBlockIndex* index = coins ? chainActive[coins->nHeight] : nullptr) {
+        // Without a height they wait to be erased: their block was taken back.
+        const bool fInChain = coins && coins->nHeight > 0;
+        if (const CBlockIndex* index = fInChain ? chainActive[coins->nHeight] : nullptr) {
             if (blockHash) *blockHash = index->GetBlockHash();
             return index->nHeight;
         }

@@ -2,13 +2,16 @@
 
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
+#include "consensus/validation_state.h"
 #include "mempool/txmempool.h"
 #include "storage/databases.h"
 #include "storage/indexrecords.h"
 #include "storage/outputs.h"
 #include "support/testchain.h"
 #include "util/random.h"
+#include "validation/activate.h"
 #include "validation/disk/blockfiles.h"
+#include "validation/disk/flush.h"
 
 namespace
 {
@@ -73,6 +76,19 @@ TEST_F(LookupsTest, OutputsHaveAHeightWhileUnspent)
         CCoins coins;
         EXPECT_EQ(GetUTXOCoins(c.outpoint, coins), c.height >= 0);
     }
+}
+
+// Its coins are marked for erasure, and stay there until the next flush.
+TEST_F(LookupsTest, ATransactionWhoseBlockWasTakenBackHasNoHeight)
+{
+    chain.Mine(101);
+    const CTransaction spend = chain.Spend(chain.Coinbase(1));
+    CBlockIndex* block = chain.Mine(1, {spend});
+    EXPECT_EQ(GetTxHeight(spend.GetHash()), 102);
+    FlushStateToDisk();
+    CValidationState state;
+    ASSERT_TRUE(InvalidateBlock(state, Params().GetConsensus(), block));
+    EXPECT_EQ(GetTxHeight(spend.GetHash()), g_nChainHeight + 1);
 }
 
 TEST_F(LookupsTest, HashesByHeight)
