@@ -339,6 +339,15 @@ TEST_F(SendTest, ALinkLeavesAloneWhatHasBeenEntered)
     EXPECT_TRUE(waitForDialogs());
     ASSERT_EQ(rowCount(), 1);
     EXPECT_EQ(textOf("payTo", row(0)), b);
+
+    // The row stands there still, but its amount would be one of coins.
+    auto* const selector = find<AssetSelector>("assetsComboBox", page);
+    selector->choose(AssetSelector::coin());
+    expectBox("asks for a payment in asset “Leaf”, but the form holds one in KOVA", "Yes");
+    page->handlePaymentRequest(link(b + "?assetName=Leaf&amount=1"));
+    EXPECT_TRUE(waitForDialogs());
+    EXPECT_EQ(rowCount(), 1);
+    EXPECT_EQ(selector->currency().name, "Leaf");
 }
 
 TEST_F(SendTest, ScrollingOverTheFormChangesNothing)

@@ -36,7 +36,6 @@ public:
     // Once. The page has no row before.
     void setModel(WalletModel* model);
 
-    void setAddress(const QString& address);
     // Adds a recipient from a link or a request. What has been entered stays as it is, unless the
     // user agrees. While any dialog is open, the recipient waits.
     void pasteEntry(const SendCoinsRecipient& recipient);

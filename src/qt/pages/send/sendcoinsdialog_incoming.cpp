@@ -17,17 +17,20 @@ SendCoinsEntry* SendCoinsDialog::freeEntry()
     return list.size() == 1 && list.front()->isClear() ? list.front() : addEntry();
 }
 
+static AssetSelector::Currency CurrencyOf(const SendCoinsRecipient& recipient)
+{
+    return recipient.fIsAsset ? AssetSelector::Currency{recipient.assetName, true}
+                              : AssetSelector::coin();
+}
+
 SendCoinsEntry* SendCoinsDialog::entryOf(const SendCoinsRecipient& request) const
 {
+    // The row lost its amount when another currency was chosen for the form.
+    if (CurrencyOf(request) != assetSelector->currency()) return nullptr;
     const QList<SendCoinsEntry*> list = rows();
     const auto known = std::ranges::find_if(
         list, [&](const SendCoinsEntry* entry) { return entry->holds(request); });
     return known == list.end() ? nullptr : *known;
-}
-
-void SendCoinsDialog::setAddress(const QString& address)
-{
-    freeEntry()->setAddress(address);
 }
 
 bool SendCoinsDialog::handlePaymentRequest(const SendCoinsRecipient& recipient)
@@ -73,16 +76,15 @@ bool SendCoinsDialog::isClear() const
 
 bool SendCoinsDialog::settleCurrency(const SendCoinsRecipient& recipient)
 {
-    const AssetSelector::Currency wanted =
-        recipient.fIsAsset ? AssetSelector::Currency{recipient.assetName, true}
-                           : AssetSelector::coin();
+    const AssetSelector::Currency wanted = CurrencyOf(recipient);
     const AssetSelector::Currency present = assetSelector->currency();
     if (!isClear()) {
         if (wanted == present) return true;
         if (!GUIUtil::askQuestion(
                 this, QMessageBox::Question, tr("Kova Core"),
                 tr("The link asks for a payment in %1, but the form holds one in %2. One payment "
-                   "cannot do both.\n\nEmpty the form and take the link? With Cancel the form stays "
+                   "cannot do both.\n\nEmpty the form and take the link? With Cancel the form "
+                   "stays "
                    "as it is, and you can open the link again later.")
                     .arg(assetSelector->nameOf(wanted), assetSelector->nameOf(present)),
                 tr("Yes"), tr("Cancel"))) {
