@@ -152,7 +152,7 @@ class RPCTest(framework.NodeTest):
         self.assertEqual(node.log().count("Dropping a connection"), 7)
 
     def test_a_client_cannot_send_without_end_while_it_waits(self):
-        node = self.node("-rest", "-debug=http", "-rpcservertimeout=3600")
+        node = self.node("-rest", "-rpcservertimeout=3600")
         node.start()
         first = node.generate(100)[0]
         stream = self.resources.enter_context(socket.socket())
@@ -160,10 +160,12 @@ class RPCTest(framework.NodeTest):
         stream.connect(("127.0.0.1", node.rpcport))
         # More answers than the sockets hold, and it reads none.
         stream.sendall(f"GET /rest/headers/100/{first}.json HTTP/1.1\r\n\r\n".encode() * 1000)
-        with self.assertRaises(ConnectionError):
+        stream.settimeout(2)
+        before = node.memory()
+        with self.assertRaises(TimeoutError):
             for _ in range(200):
                 stream.sendall(b" " * (1 << 20))
-        self.assertEqual(node.log().count("Dropping a connection"), 1)
+        self.assertLess(node.memory() - before, 50)
         self.assertEqual(node.getblockcount(), 100)
 
 

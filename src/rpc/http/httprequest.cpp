@@ -38,6 +38,15 @@ bool HasHungUp(evhttp_connection* connection)
     return size == 0 || (size < 0 && errno != EAGAIN && errno != EWOULDBLOCK && errno != EINTR);
 }
 
+void SendReply(evhttp_request* req, int status)
+{
+    evhttp_connection* const connection = evhttp_request_get_connection(req);
+    evhttp_send_reply(req, status, nullptr, nullptr);
+    // Until its client has taken the reply he may be silent for as long as that takes, and may have
+    // ended his side. What he says in the meantime waits outside.
+    if (connection) bufferevent_disable(evhttp_connection_get_bufferevent(connection), EV_READ);
+}
+
 // Called once the body is sent, or its client has gone.
 void ReleaseBody(const void*, size_t size, void* body)
 {
@@ -126,7 +135,7 @@ void HTTPRequest::WriteReply(int status, std::string body, std::chrono::millisec
         evbuffer_add_reference(evhttp_request_get_output_buffer(req), sent->data(), sent->size(),
                                ReleaseBody, sent);
     }
-    const auto send = [req = req, status] { evhttp_send_reply(req, status, nullptr, nullptr); };
+    const auto send = [req = req, status] { SendReply(req, status); };
     auto* event = new HTTPEvent(EventBase(), true, send);
     const timeval wait{delay.count() / 1000, delay.count() % 1000 * 1000};
     event->trigger(delay.count() > 0 ? &wait : nullptr);

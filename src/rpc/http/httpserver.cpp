@@ -8,6 +8,7 @@
 #include <event2/thread.h>
 #include <fcntl.h>
 #include <netinet/in.h>
+#include <netinet/tcp.h>
 #include <sys/resource.h>
 #include <sys/select.h>
 #include <sys/socket.h>
@@ -48,6 +49,9 @@ constexpr ev_ssize_t MAX_BODY_SIZE = 0x2000000;
 constexpr size_t MAX_HELD_BYTES = 3 * MAX_BODY_SIZE;
 // What all answers to strangers together may hold until they are taken.
 constexpr size_t MAX_UNTAKEN_BYTES = MAX_HELD_BYTES;
+// How much of an answer the system takes before its client does. Much more would hide for long
+// whether he still reads.
+constexpr int MAX_UNSENT_BYTES = 256 << 10;
 constexpr auto MAX_LOOP_EXIT_TIME = std::chrono::milliseconds(2000);
 // Descriptors that clients leave to the node's own files and peers.
 constexpr int SPARE_FILES = 64;
@@ -229,12 +233,10 @@ size_t UnreadBytes(evhttp_connection* connection)
     return evbuffer_get_length(bufferevent_get_input(stream));
 }
 
-// A client that does not take its answer can go on sending all the same.
 size_t FreedByDropping(const std::pair<evhttp_connection* const, Client>& entry)
 {
-    const auto& [connection, client] = entry;
-    if (client.dropped) return 0;
-    return client.answering ? UnreadBytes(connection) : client.heldBytes;
+    const Client& client = entry.second;
+    return client.dropped || client.answering ? 0 : client.heldBytes;
 }
 
 // Called by the event loop when a connection's unread input has changed.
@@ -333,8 +335,9 @@ bool DropOldest()
         return true;
     }
     const auto rank = [](const auto& entry) {
-        const Client& client = entry.second;
-        const bool needed = client.answering && !client.refused;
+        const auto& [connection, client] = entry;
+        const bool isTakingItsTime = !client.admitted && HasUnsentReply(connection);
+        const bool needed = client.answering && !client.refused && !isTakingItsTime;
         return std::tuple(needed, client.admitted, client.turn);
     };
     const auto oldest = std::ranges::min_element(clients, {}, rank);
@@ -365,6 +368,7 @@ bufferevent* MakeStream(event_base* base, void*)
     if (FilesRunShort()) PauseAccepting();
     bufferevent* const stream = bufferevent_socket_new(base, -1, 0);
     if (!stream) return nullptr;
+    bufferevent_set_max_single_write(stream, MAX_UNSENT_BYTES);
     evbuffer_add_cb(bufferevent_get_input(stream), CountInput, stream);
     evbuffer_add_cb(bufferevent_get_output(stream), CountOutput, stream);
     // Its connection is made next.
@@ -506,6 +510,9 @@ bool BindAddresses()
                                        : nullptr;
         if (socket) {
             boundSockets.push_back(socket);
+            // Its connections inherit this.
+            setsockopt(evhttp_bound_socket_get_fd(socket), IPPROTO_TCP, TCP_NOTSENT_LOWAT,
+                       &MAX_UNSENT_BYTES, sizeof(MAX_UNSENT_BYTES));
             // Left to itself the loop would try again, and log, without end.
             evconnlistener_set_error_cb(evhttp_bound_socket_get_listener(socket),
                                         [](evconnlistener*, void*) { PauseAccepting(); });

@@ -7,6 +7,9 @@
 
 #include <cstdlib>
 #include <stdexcept>
+#include <thread>
+
+static constexpr int PIECE = 65536;
 
 HTTPClient::HTTPClient(uint16_t port, const char* address) : fd(socket(AF_INET, SOCK_STREAM, 0))
 {
@@ -37,18 +40,32 @@ void HTTPClient::Send(const std::string& bytes)
     }
 }
 
+void HTTPClient::EndSending()
+{
+    shutdown(fd, SHUT_WR);
+}
+
+bool HTTPClient::ReadOn()
+{
+    char piece[PIECE];
+    const ssize_t n = recv(fd, piece, sizeof(piece), 0);
+    if (n > 0) buffer.append(piece, n);
+    return n > 0;
+}
+
+void HTTPClient::Sip(int times, std::chrono::milliseconds rest)
+{
+    // Else the system would take ever more in advance.
+    setsockopt(fd, SOL_SOCKET, SO_RCVBUF, &PIECE, sizeof(PIECE));
+    for (int i = 0; i < times && ReadOn(); ++i) std::this_thread::sleep_for(rest);
+}
+
 HTTPClient::Response HTTPClient::Receive(bool withBody)
 {
-    const auto more = [this] {
-        char chunk[65536];
-        const ssize_t n = recv(fd, chunk, sizeof(chunk), 0);
-        if (n > 0) buffer.append(chunk, n);
-        return n > 0;
-    };
     Response response;
     size_t end;
     while ((end = buffer.find("\r\n\r\n")) == std::string::npos) {
-        if (!more()) return response;
+        if (!ReadOn()) return response;
     }
     response.headers = buffer.substr(0, end + 2);
     buffer.erase(0, end + 4);
@@ -59,7 +76,7 @@ HTTPClient::Response HTTPClient::Receive(bool withBody)
     const size_t size = length == std::string::npos
                             ? 0
                             : std::atoi(response.headers.c_str() + length + name.size());
-    while (buffer.size() < size && more()) {
+    while (buffer.size() < size && ReadOn()) {
     }
     response.body = buffer.substr(0, size);
     buffer.erase(0, size);

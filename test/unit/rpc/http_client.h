@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <string>
 
@@ -19,6 +20,9 @@ public:
     };
 
     void Send(const std::string& bytes);
+    void EndSending();
+    // Takes 64 KB of an answer and rests, so many times. Receive gives all of it.
+    void Sip(int times, std::chrono::milliseconds rest);
     Response Receive(bool withBody = true);
 
     Response Request(const std::string& method, const std::string& path,
@@ -28,6 +32,8 @@ public:
                             const std::string& headers, const std::string& body);
 
 private:
+    bool ReadOn();
+
     int fd;
     std::string buffer;
 };

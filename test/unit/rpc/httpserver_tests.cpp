@@ -56,6 +56,28 @@ private:
     bool open = false;
 };
 
+// Of this process, which holds both ends of each connection.
+size_t CountOpenFiles()
+{
+    return std::ranges::distance(std::filesystem::directory_iterator("/proc/self/fd"));
+}
+
+// So many more files this process may open.
+class FewFiles
+{
+public:
+    explicit FewFiles(size_t more)
+    {
+        getrlimit(RLIMIT_NOFILE, &before);
+        const rlimit few{CountOpenFiles() + more, before.rlim_max};
+        setrlimit(RLIMIT_NOFILE, &few);
+    }
+    ~FewFiles() { setrlimit(RLIMIT_NOFILE, &before); }
+
+private:
+    rlimit before;
+};
+
 class HTTPServerTest : public testing::Test
 {
 protected:
@@ -265,6 +287,42 @@ TEST_F(HTTPServerTest, AnswersThatNoStrangerTakesHoldLittleMemory)
     EXPECT_LT(whole, CLIENTS);
 }
 
+TEST_F(HTTPServerTest, ALongAnswerMayTakeLongerThanTheTimeLimit)
+{
+    SetArg("-rpcservertimeout", "2");
+    Start();
+    HTTPClient client(port);
+    client.Send(HTTPClient::Text("GET", "/large", "", ""));
+    client.Sip(20, 150ms);
+    EXPECT_EQ(client.Receive().body.size(), LARGE);
+}
+
+TEST_F(HTTPServerTest, WhoeverStopsSendingOrReadingIsCutOff)
+{
+    SetArg("-rpcservertimeout", "1");
+    Start();
+    const size_t before = CountOpenFiles();
+    HTTPClient silent(port), halting(port), sated(port);
+    halting.Send("GET /echo/");
+    sated.Send(HTTPClient::Text("GET", "/large", "", ""));
+    while (largeReplies < 1) std::this_thread::sleep_for(10ms);
+    const auto deadline = std::chrono::steady_clock::now() + 30s;
+    while (CountOpenFiles() > before + 3) {
+        ASSERT_LT(std::chrono::steady_clock::now(), deadline);
+        std::this_thread::sleep_for(10ms);
+    }
+    EXPECT_LT(sated.Receive().body.size(), LARGE);
+}
+
+TEST_F(HTTPServerTest, AClientMayEndItsSideBeforeTheAnswer)
+{
+    Start();
+    HTTPClient client(port);
+    client.Send(HTTPClient::Text("GET", "/large", "", ""));
+    client.EndSending();
+    EXPECT_EQ(client.Receive().body.size(), LARGE);
+}
+
 TEST_F(HTTPServerTest, HugeRequestsEndAtTheLimits)
 {
     Start();
@@ -280,13 +338,8 @@ TEST_F(HTTPServerTest, HugeRequestsEndAtTheLimits)
 
 TEST_F(HTTPServerTest, ManyClientsLeaveFilesForTheNode)
 {
-    rlimit before;
-    getrlimit(RLIMIT_NOFILE, &before);
     Start();
-    // Both ends of a connection count here, and so do the ports that earlier tests have reserved.
-    const rlim_t open = std::ranges::distance(std::filesystem::directory_iterator("/proc/self/fd"));
-    const rlimit few{open + 195, before.rlim_max};
-    setrlimit(RLIMIT_NOFILE, &few);
+    const FewFiles few(195);
     HTTPClient owner(port);
     EXPECT_EQ(owner.Request("GET", "/echo/x").status, 200);
     std::deque<HTTPClient> clients;
@@ -302,7 +355,19 @@ TEST_F(HTTPServerTest, ManyClientsLeaveFilesForTheNode)
     EXPECT_EQ(HTTPClient(port).Request("GET", "/echo/x").status, 200) << "the oldest made room";
     EXPECT_EQ(owner.Request("GET", "/echo/x").status, 200) << "who was served before may stay";
     EXPECT_EQ(clients.front().Receive().status, 0);
-    setrlimit(RLIMIT_NOFILE, &before);
+}
+
+TEST_F(HTTPServerTest, StrangersThatTakeTheirTimeMakeRoom)
+{
+    SetArg("-rpcservertimeout", "600");
+    Start();
+    const FewFiles few(70);
+    std::deque<HTTPClient> strangers;
+    for (int i = 1; i <= 4; ++i) {
+        strangers.emplace_back(port).Send(HTTPClient::Text("GET", "/large", "", ""));
+        while (largeReplies < i) std::this_thread::sleep_for(10ms);
+    }
+    EXPECT_EQ(HTTPClient(port).Request("GET", "/echo/x").status, 200);
 }
 
 TEST_F(HTTPServerTest, StopAnswersWhatRunsAndWhatWaits)
