@@ -12,7 +12,6 @@
 #include "support/heights.h"
 #include "support/testchain.h"
 #include "util/log.h"
-#include "util/time.h"
 #include "validation/activate.h"
 #include "validation/disk/flush.h"
 #include "validation/disk/headers.h"

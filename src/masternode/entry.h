@@ -138,7 +138,6 @@ public:
     bool UpdateFromNewBroadcast(const CMasternodeBroadcast& mnb, CConnman& connman);
 
     bool IsEnabled() const { return nState == MASTERNODE_ENABLED; }
-    bool IsPreEnabled() const { return nState == MASTERNODE_PRE_ENABLED; }
     bool IsPoSeBanned() const { return nState == MASTERNODE_POSE_BAN; }
     bool IsExpired() const { return nState == MASTERNODE_EXPIRED; }
     bool IsOutpointSpent() const { return nState == MASTERNODE_OUTPOINT_SPENT; }

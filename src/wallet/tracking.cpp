@@ -8,7 +8,6 @@
 #include "net/timedata.h"
 #include "primitives/block.h"
 #include "primitives/payload_class.h"
-#include "util/args.h"
 #include "util/log.h"
 #include "util/process.h"
 #include "util/random.h"

@@ -6,7 +6,6 @@
 #include <cstdlib>
 
 #include "consensus/chainparams.h"
-#include "consensus/chainparamsbase.h"
 #include "loopback.h"
 #include "rpc/http/httprequest.h"
 #include "rpc/http/httprpc.h"

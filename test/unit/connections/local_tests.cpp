@@ -5,7 +5,6 @@
 #include <boost/thread/thread.hpp>
 
 #include "fixture.h"
-#include "log_capture.h"
 
 namespace
 {

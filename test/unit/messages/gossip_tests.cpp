@@ -6,7 +6,6 @@
 #include "messages/peerlogic.h"
 #include "messages/peerstate.h"
 #include "support/testpeer.h"
-#include "util/args.h"
 #include "util/time.h"
 
 using testing::AllOf;

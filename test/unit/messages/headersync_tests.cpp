@@ -1,4 +1,3 @@
-#include "messages/headersync.h"
 
 #include <gmock/gmock.h>
 

@@ -13,7 +13,6 @@
 #include "net/merkleblock.h"
 #include "primitives/payload_class.h"
 #include "support/testpeer.h"
-#include "util/args.h"
 #include "util/time.h"
 #include "validation/activate.h"
 #include "validation/disk/blockfiles.h"

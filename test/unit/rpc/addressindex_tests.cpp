@@ -1,6 +1,5 @@
 #include "chain/chain.h"
 #include "chain_commands.h"
-#include "consensus/heights.h"
 #include "keys/address.h"
 #include "mempool/txmempool.h"
 #include "script/standard.h"

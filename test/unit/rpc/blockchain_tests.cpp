@@ -3,7 +3,6 @@
 #include "chain/chain.h"
 #include "chain_commands.h"
 #include "consensus/chainrules.h"
-#include "consensus/heights.h"
 #include "mempool/txmempool.h"
 #include "rpc/json/blockjson.h"
 #include "storage/databases.h"

@@ -14,7 +14,6 @@
 
 #include "consensus/chainparamsbase.h"
 #include "http_client.h"
-#include "log_capture.h"
 #include "rpc/http/cookie.h"
 #include "rpc/http/httpserver.h"
 #include "rpc/server.h"

@@ -6,7 +6,6 @@
 #include <stdexcept>
 
 #include "error_of.h"
-#include "log_capture.h"
 #include "rpc/protocol.h"
 #include "test_commands.h"
 #include "util/shutdown.h"

@@ -1,6 +1,5 @@
 #include "script/checker.h"
 
-#include "assemble.h"
 #include "ecc_environment.h"
 #include "keys/key.h"
 #include "primitives/transaction.h"

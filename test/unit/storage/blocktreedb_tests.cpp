@@ -1,4 +1,3 @@
-#include "consensus/heights.h"
 #include "index_fixture.h"
 #include "primitives/block.h"
 #include "support/heights.h"

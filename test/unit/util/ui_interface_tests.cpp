@@ -1,7 +1,6 @@
 #include "util/ui_interface.h"
 
 #include "log_capture.h"
-#include "util/misc_warning.h"
 
 #include <gtest/gtest.h>
 

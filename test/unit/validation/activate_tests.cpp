@@ -8,7 +8,6 @@
 #include "support/heights.h"
 #include "support/testchain.h"
 #include "util/shutdown.h"
-#include "util/time.h"
 #include "util/ui_interface.h"
 #include "validation/activate.h"
 #include "validation/disk/blockfiles.h"

@@ -1,6 +1,5 @@
 #include "validation/block_records.h"
 
-#include "consensus/heights.h"
 #include "ecc_environment.h"
 #include "keys/address.h"
 #include "keys/pubkey.h"

@@ -11,7 +11,6 @@
 #include "support/heights.h"
 #include "support/testchain.h"
 #include "util/args.h"
-#include "util/time.h"
 #include "validation/activate.h"
 #include "validation/disk/flush.h"
 #include "validation/globals.h"

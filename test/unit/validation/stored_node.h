@@ -1,6 +1,5 @@
 #pragma once
 
-#include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"

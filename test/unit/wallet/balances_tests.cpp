@@ -3,7 +3,6 @@
 #include "spend_fixture.h"
 
 #include "chain/chain.h"
-#include "consensus/heights.h"
 #include "keys/address.h"
 #include "mempool/txmempool.h"
 #include "support/heights.h"

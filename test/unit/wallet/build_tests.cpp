@@ -2,13 +2,11 @@
 
 #include "chain/chain.h"
 #include "connections/connman.h"
-#include "consensus/heights.h"
 #include "consensus/sporkhooks.h"
 #include "mempool/settings.h"
 #include "mempool/txmempool.h"
 #include "mixwell/client.h"
 #include "support/heights.h"
-#include "util/log.h"
 #include "wallet/mixing/denominations.h"
 
 namespace

@@ -6,7 +6,6 @@
 #include "keys/address.h"
 #include "mempool/settings.h"
 #include "mempool/txmempool.h"
-#include "support/heights.h"
 #include "wallet/mixing/denominations.h"
 #include "wallet/spend/coinchoice.h"
 

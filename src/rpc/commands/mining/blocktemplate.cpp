@@ -3,7 +3,6 @@
 #include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "consensus/chainparams.h"
-#include "consensus/heights.h"
 #include "consensus/limits.h"
 #include "consensus/sporkhooks.h"
 #include "consensus/superblocks.h"
