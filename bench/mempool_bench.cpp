@@ -21,6 +21,7 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <ranges>
 
 namespace
 {
@@ -132,6 +133,52 @@ void AcceptPaymentAfterPayout(benchmark::State& state)
     Accept(state, payments);
 }
 BENCHMARK(AcceptPaymentAfterPayout)->Arg(500)->Arg(8000)->Iterations(500);
+
+// Payments of which each spends the one before, as many to a block as may wait together. The blocks
+// are taken back, the last one first, and the pool drops what no longer fits. The goal is 4.5 times
+// the time for four times the blocks.
+void TakeBackLongChains(benchmark::State& state)
+{
+    constexpr int CHAINS = 5;
+    constexpr int TO_A_BLOCK = 25;
+    const int blocks = state.range(0);
+    std::vector<std::vector<CTransaction>> chain(blocks);
+    for (int c = 0; c < CHAINS; ++c) {
+        COutPoint from(uint256(), c);
+        for (std::vector<CTransaction>& block : chain) {
+            for (int i = 0; i < TO_A_BLOCK; ++i) {
+                CMutableTransaction tx;
+                tx.vin.emplace_back(from, CScript() << std::vector<unsigned char>(100));
+                tx.vout.emplace_back(0, CScript() << OP_1);
+                block.emplace_back(tx);
+                from = COutPoint(block.back().GetHash(), 0);
+            }
+        }
+    }
+
+    CCoinsView nothing;
+    const CCoinsViewCache view(&nothing);
+    CTxMemPool pool{CFeeRate(1000)};
+    for (auto _ : state) {
+        for (const std::vector<CTransaction>& block : std::views::reverse(chain)) {
+            std::vector<uint256> returned;
+            for (const CTransaction& tx : block) {
+                LOCK(pool.cs_pool);
+                const CTxMemPoolEntry entry(std::make_shared<const CTransaction>(tx), 1000, 0, 0, 1,
+                                            false, 0, false, 1, LockPoints());
+                CTxMemPool::EntrySet ancestors;
+                std::string error;
+                pool.CalculateMemPoolAncestors(entry, ancestors, PackageLimits(), error);
+                pool.addUnchecked(tx.GetHash(), entry, view, ancestors);
+                returned.push_back(tx.GetHash());
+            }
+            pool.UpdateTransactionsFromBlock(returned);
+        }
+        pool.TrimToSize(0);
+    }
+    state.SetItemsProcessed(state.iterations() * blocks * TO_A_BLOCK * CHAINS);
+}
+BENCHMARK(TakeBackLongChains)->Arg(20)->Arg(80)->Unit(benchmark::kMillisecond);
 
 // The yardstick checks one signature again and again, which the processor learns by heart. Each
 // payment brings a new one, which costs more.

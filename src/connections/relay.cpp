@@ -12,9 +12,14 @@
 namespace
 {
 constexpr int64_t RELAY_MEMORY = 15 * 60;  // seconds
+// Peers ask within seconds, and what waits for a block is also found in the pool. So a flood of
+// transactions fills no more than this beside the pool.
+constexpr size_t MAX_RELAY_BYTES = 64'000'000;
+constexpr size_t ENTRY_BYTES = 256;  // beside the payload
 
 CCriticalSection cs_mapRelay;
 std::map<CInv, std::shared_ptr<const CDataStream>> mapRelay;
+size_t relayBytes = 0;
 std::deque<std::pair<int64_t, CInv>> vRelayExpiration;  // one for every call
 }  // namespace
 
@@ -22,11 +27,15 @@ void RememberRelayed(const CInv& inv, CDataStream payload)
 {
     const int64_t now = GetTime();
     LOCK(cs_mapRelay);
-    while (!vRelayExpiration.empty() && vRelayExpiration.front().first < now) {
-        mapRelay.erase(vRelayExpiration.front().second);
+    while (!vRelayExpiration.empty() &&
+           (vRelayExpiration.front().first < now || relayBytes > MAX_RELAY_BYTES)) {
+        if (const auto oldest = mapRelay.extract(vRelayExpiration.front().second)) {
+            relayBytes -= oldest.mapped()->size() + ENTRY_BYTES;
+        }
         vRelayExpiration.pop_front();
     }
     if (!mapRelay.contains(inv)) {
+        relayBytes += payload.size() + ENTRY_BYTES;
         mapRelay.emplace(inv, std::make_shared<const CDataStream>(std::move(payload)));
     }
     vRelayExpiration.emplace_back(now + RELAY_MEMORY, inv);

@@ -47,8 +47,10 @@ void CTxMemPool::removeUnchecked(entryIter entry)
 
 void CTxMemPool::UpdateForRemoveFromMempool(const EntrySet& staged)
 {
-    // The links serve to find every ancestor, so they go only afterwards.
-    for (const entryIter& entry : staged) UpdateAncestorsOf(false, entry, GetAncestors(entry));
+    // The links serve to find the ancestors, so they go only afterwards.
+    for (const entryIter& entry : staged) {
+        UpdateAncestorsOf(false, entry, GetCountingAncestors(entry));
+    }
     for (const entryIter& entry : staged) UpdateChildrenForRemoval(entry);
 }
 

@@ -221,11 +221,19 @@ bool CTxMemPool::CalculateMemPoolAncestors(const CTxMemPoolEntry& entry, EntrySe
     return true;
 }
 
-CTxMemPool::EntrySet CTxMemPool::GetAncestors(entryIter entry) const
+// What a dirty entry depends on is dirty too, and counts nothing. So the walk stays short, however
+// long the chain has grown by blocks that were taken back.
+CTxMemPool::EntrySet CTxMemPool::GetCountingAncestors(entryIter entry) const
 {
     EntrySet ancestors;
-    std::string error;
-    CalculateMemPoolAncestors(*entry, ancestors, PackageLimits(), error, false);
+    std::vector<entryIter> staged{entry};
+    while (!staged.empty()) {
+        const entryIter next = staged.back();
+        staged.pop_back();
+        for (const entryIter& parent : GetMemPoolParents(next)) {
+            if (!parent->IsDirty() && ancestors.insert(parent).second) staged.push_back(parent);
+        }
+    }
     return ancestors;
 }
 
@@ -409,7 +417,7 @@ void CTxMemPool::PrioritiseTransaction(const uint256& hash, const std::string& h
         const entryIter entry = mapTx.find(hash);
         if (entry != mapTx.end()) {
             mapTx.modify(entry, [&](CTxMemPoolEntry& e) { e.UpdateFeeDelta(deltas.second); });
-            for (const entryIter& ancestor : GetAncestors(entry)) {
+            for (const entryIter& ancestor : GetCountingAncestors(entry)) {
                 mapTx.modify(ancestor, [&](CTxMemPoolEntry& e) { e.UpdateState(0, feeDelta, 0); });
             }
         }

@@ -190,7 +190,8 @@ private:
     void UpdateParentLink(entryIter entry, entryIter parent, bool add);
     void UpdateChild(entryIter entry, entryIter child, bool add);
     void UpdateLink(EntrySet& links, entryIter other, bool add);
-    EntrySet GetAncestors(entryIter entry) const;
+    // The ancestors whose sums hold the entry.
+    EntrySet GetCountingAncestors(entryIter entry) const;
     // The part of mapNextTx that spends outputs of the transaction.
     struct Spends {
         std::map<COutPoint, CInPoint>::const_iterator first, last;

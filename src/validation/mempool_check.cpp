@@ -7,6 +7,7 @@
 #include "util/random.h"
 #include "validation/inputs.h"
 
+#include <algorithm>
 #include <cassert>
 #include <deque>
 
@@ -78,6 +79,7 @@ void CTxMemPool::check(const CCoinsViewCache& coins) const
         if (entry->IsDirty()) {
             assert(entry->GetSizeWithDescendants() == entry->GetTxSize());
             assert(entry->GetModFeesWithDescendants() == entry->GetModifiedFee());
+            assert(std::ranges::all_of(parents, [](const entryIter& e) { return e->IsDirty(); }));
         } else {
             assert(entry->GetSizeWithDescendants() >= childSize + entry->GetTxSize());
         }

@@ -197,8 +197,8 @@ const char* FindTurnObjection(const CBlockIndex& block)
     if (!IsProduced(block) || inTurn.contains(&block)) return nullptr;
     // The block that ends a standstill may be quicker than the reselection thread.
     ReselectIfDue();
-    const char* fault = FindTurnFault(GetSigner(block), pblocktree->ReadHeader(block), block.nHeight,
-                                      GetLoopForHeight(block.nHeight));
+    const char* fault = FindTurnFault(GetSigner(block), pblocktree->ReadHeader(block),
+                                      block.nHeight, GetLoopForHeight(block.nHeight));
     if (!fault) inTurn.insert(&block);
     return fault;
 }
@@ -227,7 +227,8 @@ const char* Branch::Follow(const CBlockIndex*& last)
             // The loop that judges it comes with the block before.
             if (i > 0 && judges && ExtendsTip()) break;
             if (const char* reason = judges ? FindObjection(block) : nullptr) return reason;
-            if (!judges && IsProduced(block) && !IsKnown(block) && !HasKnownBlocksAbove(i)) {
+            // In this order, since the signers of what an import has read are on the disk.
+            if (!judges && IsProduced(block) && !HasKnownBlocksAbove(i) && !IsKnown(block)) {
                 return "unknown-signer";
             }
         }
@@ -319,12 +320,13 @@ void NoteStoredBlock(const CBlock& block, const CBlockIndex& index)
 
 void ReviewObjections()
 {
-    if (holdsBack) reviewDue = true;
+    // Whether a block is held back may be decided at this very moment.
+    reviewDue = true;
 }
 
 bool TakeReview()
 {
-    if (!reviewDue) return false;
+    if (!holdsBack || !reviewDue) return false;
     // What still stands is found again.
     reviewDue = holdsBack = false;
     return true;

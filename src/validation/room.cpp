@@ -157,8 +157,10 @@ void BlockRoom::Update()
     }
     std::erase_if(branchTips,
                   [lowest](const CBlockIndex* index) { return index->nHeight < lowest; });
-    std::erase_if(stored,
-                  [](const StoredBlock& block) { return !WasNeverConnected(*block.index); });
+    std::erase_if(stored, [](const StoredBlock& block) {
+        const bool pruned = !(block.index->nStatus & BLOCK_HAVE_DATA);
+        return pruned || !WasNeverConnected(*block.index);
+    });
     std::erase_if(givenUp, [this](const auto& entry) { return IsWorthFetching(*entry.first); });
 }
 
@@ -194,7 +196,7 @@ void BlockRoom::GiveUp(CBlockIndex& index)
     for (const StoredBlock& block : stored) {
         CBlockIndex* above = block.index;
         if (above->nChainTx == 0 || above->GetAncestor(index.nHeight) != &index) continue;
-        setBlockIndexCandidates.erase(above);  // while its place in the order is the old one
+        setBlockIndexCandidates.erase(above);
         above->nChainTx = 0;
         above->nSequenceId = 0;
         if (above != &index) mapBlocksUnlinked.emplace(above->pprev, above);

@@ -6,11 +6,13 @@
 #include "validation/disk/blockfiles.h"
 #include "validation/jpos_check.h"
 
+#include <cstdlib>
 #include <unordered_map>
 
 namespace
 {
-// Blocks so far below the tip are forgotten. Branches leave the chain above that.
+// Blocks so far from the tip are forgotten. Branches leave the chain above that, and an import
+// reads millions before the first is connected.
 constexpr int KEPT_BLOCKS = 3000;
 
 std::unordered_map<const CBlockIndex*, CKeyID> signers;
@@ -21,8 +23,9 @@ void Remember(const CBlockIndex& index, const CKeyID& signer)
 {
     signers[&index] = signer;
     if (signers.size() < pruneSize) return;
-    const int lowest = chainActive.Height() - KEPT_BLOCKS;
-    std::erase_if(signers, [lowest](const auto& entry) { return entry.first->nHeight < lowest; });
+    std::erase_if(signers, [tip = chainActive.Height()](const auto& entry) {
+        return std::abs(entry.first->nHeight - tip) > KEPT_BLOCKS;
+    });
     pruneSize = 2 * (signers.size() + KEPT_BLOCKS);
 }
 

@@ -5,6 +5,7 @@
 #include "fixture.h"
 #include "primitives/transaction.h"
 #include "util/time.h"
+#include "util/tinyformat.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -44,6 +45,19 @@ TEST_F(RelayTest, RemembersTheFirstPayloadForFifteenMinutes)
     SetMockTime(1500000901);
     RememberRelayed(CInv(MSG_TX, uint256S("33")), Payload("x"));
     EXPECT_EQ(FindRelayed(item), nullptr);
+}
+
+TEST_F(RelayTest, AFloodPushesTheOldestOut)
+{
+    constexpr int COUNT = 100;
+    const auto item = [](int i) { return CInv(MSG_TX, uint256S(tinyformat::format("f%d", i))); };
+    for (int i = 0; i < COUNT; ++i) RememberRelayed(item(i), Payload(std::string(1'000'000, 'x')));
+    size_t kept = 0;
+    for (int i = 0; i < COUNT; ++i) kept += FindRelayed(item(i)) != nullptr;
+    EXPECT_GT(kept, 50u);
+    EXPECT_LT(kept, 80u);
+    EXPECT_EQ(FindRelayed(item(0)), nullptr);
+    EXPECT_NE(FindRelayed(item(COUNT - 1)), nullptr);
 }
 
 TEST_F(RelayTest, AnnouncesTransactionsToThoseWhoWantThem)

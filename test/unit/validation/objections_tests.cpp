@@ -9,6 +9,7 @@
 #include "validation/signers.h"
 #include "validation/warnings.h"
 
+#include <deque>
 #include <numeric>
 
 namespace
@@ -84,6 +85,20 @@ TEST_F(ObjectionsTest, ABlockOutOfTurnIsHeldBackForFiveMinutes)
     EXPECT_EQ(ObjectionTo(wrong), "");
     Activate();
     EXPECT_EQ(Tip(), index);
+}
+
+TEST_F(ObjectionsTest, AChangeCountsThatComesWhileABlockIsJudged)
+{
+    ProduceUpTo(200);
+    ReviewObjections();
+    EXPECT_FALSE(TakeReview()) << "nothing is held back";
+    Give(ProduceBy(masternodes[OutOfTurn()].key, Tip()));
+    EXPECT_TRUE(TakeReview());
+    EXPECT_FALSE(TakeReview());
+    Activate();
+    EXPECT_FALSE(TakeReview()) << "no change since";
+    ReviewObjections();
+    EXPECT_TRUE(TakeReview());
 }
 
 TEST_F(ObjectionsTest, ANodeGoesOnAboveWhatItHoldsBack)
@@ -256,6 +271,19 @@ TEST_F(ObjectionsTest, WithoutAListAStrangersBlockNeedsThreeByKnownKeysAboveIt)
     }
     next = Give(ProduceBy(NewKey(), next));
     EXPECT_GT(Tip()->nHeight, tip->nHeight);
+}
+
+TEST_F(ObjectionsTest, SignersOfAnImportDoNotStayInMemory)
+{
+    const CBlock block = ProduceBy(masternodes[0].key, Tip());
+    std::deque<CBlockIndex> imported(10000);
+    for (CBlockIndex& index : imported) {
+        index.nHeight = 1'000'000;
+        NoteSigner(block, index);
+    }
+    EXPECT_TRUE(GetSigner(imported.front()).IsNull()) << "neither there nor on the disk";
+    EXPECT_EQ(GetSigner(imported.back()), GetSigner(block));
+    ForgetSigners();
 }
 
 TEST_F(ObjectionsTest, WithoutAListOneMasternodeLeadsNobodyAwayFromTheNetwork)

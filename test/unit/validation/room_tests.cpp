@@ -75,6 +75,27 @@ TEST_F(RoomTest, AProducerHasTwoPlacesOnOneParentUnlessItsBranchIsBetter)
     EXPECT_EQ(chainActive.Height(), parent->nHeight + 1);
 }
 
+TEST_F(RoomTest, APrunedBlockGivesItsPlaceBack)
+{
+    const CBlockIndex* parent = chainActive.Tip()->pprev;
+    const auto submit = [&] {
+        const CBlock rival = chain.MakeBlock({}, parent);
+        EXPECT_TRUE(chain.Submit(rival));
+        return rival;
+    };
+    const CBlock rivals[] = {submit(), submit()};
+    EXPECT_FALSE(IsStored(submit()));
+    {
+        LOCK(cs_main);
+        fHavePruned = true;
+        for (const CBlock& rival : rivals) {
+            LookupBlockIndex(rival.GetHash())->nStatus &= ~BLOCK_HAVE_MASK;
+        }
+    }
+    EXPECT_TRUE(IsStored(submit()));
+    fHavePruned = false;
+}
+
 TEST_F(RoomTest, BlocksThatWereNeverConnectedTakeLittleOfTheDisk)
 {
     const uint64_t before = BytesOnDisk();
