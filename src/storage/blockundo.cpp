@@ -1,5 +1,6 @@
 #include "storage/blockundo.h"
 
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -21,12 +22,25 @@ struct IndexedBlock {
     SERIALIZATION_OP { READ_WRITE(self.hash, self.nHeight); }
 };
 
+// A text that somebody else owns.
+struct TextView {
+    std::string_view text;
+
+    template <typename Stream>
+    void Serialize(Stream& s, int, int) const
+    {
+        WriteCompactSize(s, text.size());
+        s.write(text.data(), text.size());
+    }
+};
+
 // How to get from the records after a block to those before it. Keys and values are whole as
 // stored.
+template <typename Text>
 struct IndexUndo {
     IndexedBlock previous;
-    std::vector<std::string> added;
-    std::vector<std::pair<std::string, std::string>> replaced;
+    std::vector<Text> added;
+    std::vector<std::pair<Text, Text>> replaced;
 
     SERIALIZATION_OP { READ_WRITE(self.previous, self.added, self.replaced); }
 };
@@ -49,10 +63,11 @@ CBlockIndexBatch::Record& CBlockIndexBatch::Find(std::string key)
 {
     const auto next = records.lower_bound(key);
     if (next != records.end() && next->first == key) return next->second;
-    Record record;
-    Raw stored;
-    if (db.Read(RawView{key}, stored)) record.before = record.after = std::move(stored.bytes);
-    return records.emplace_hint(next, std::move(key), std::move(record))->second;
+    std::string stored;
+    const bool found = db.ReadBytes(key, stored);
+    Record& record = records.try_emplace(next, std::move(key))->second;
+    if (found) record.before = record.after = std::move(stored);
+    return record;
 }
 
 bool CBlockIndexBatch::Commit()
@@ -64,9 +79,9 @@ bool CBlockIndexBatch::Commit()
                              last.hash.ToString(), hashBlock.ToString());
     }
 
-    IndexUndo undo;
+    IndexUndo<TextView> undo;
     undo.previous = {hashPrevBlock, nHeight - 1};
-    for (auto& [key, record] : records) {
+    for (const auto& [key, record] : records) {
         if (record.after == record.before) continue;
         if (record.after) {
             batch.Write(RawView{key}, RawView{*record.after});
@@ -74,9 +89,9 @@ bool CBlockIndexBatch::Commit()
             batch.Erase(RawView{key});
         }
         if (record.before) {
-            undo.replaced.emplace_back(key, std::move(*record.before));
+            undo.replaced.emplace_back(TextView{key}, TextView{*record.before});
         } else {
-            undo.added.push_back(key);
+            undo.added.push_back({key});
         }
     }
     batch.Write(Key(BLOCK_UNDO, hashBlock), undo);
@@ -268,10 +283,18 @@ bool CBlockTreeDB::HasBlockRecords(const uint256& hashBlock) const
     return Exists(Key(BLOCK_UNDO, hashBlock));
 }
 
+bool CBlockTreeDB::BeginBlockRecords(const uint256& hashBlock, const uint256& hashPrevBlock)
+{
+    // Nothing can follow the last block yet.
+    if (hashPrevBlock != hashLastBegun && HasBlockRecords(hashBlock)) return false;
+    hashLastBegun = hashBlock;
+    return true;
+}
+
 bool CBlockTreeDB::UndoBlockRecords(const uint256& hashBlock)
 {
     IndexedBlock last;
-    IndexUndo undo;
+    IndexUndo<std::string> undo;
     if (!ReadLastIndexedBlock(last.hash, last.nHeight) || last.hash != hashBlock) {
         return LogPrintError("%s: block %s is not the last one in the indexes", "UndoBlockRecords",
                              hashBlock.ToString());

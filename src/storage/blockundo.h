@@ -82,6 +82,20 @@ public:
     {
         Find(db_detail::Encode(key)).after = db_detail::Encode(value);
     }
+    // Lets change() turn the stored value, if there is one, into what is to be stored.
+    template <typename V, typename K, typename Change>
+    void Update(const K& key, const Change& change)
+    {
+        std::optional<std::string>& bytes = Find(db_detail::Encode(key)).after;
+        std::optional<V> value;
+        if (bytes && !db_detail::Decode(*bytes, value.emplace())) value.reset();
+        change(value);
+        if (value) {
+            db_detail::Encode(*value, bytes ? *bytes : bytes.emplace());
+        } else {
+            bytes.reset();
+        }
+    }
     template <typename K>
     void Erase(const K& key)
     {

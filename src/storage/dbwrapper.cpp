@@ -9,12 +9,14 @@
 
 #include <algorithm>
 #include <atomic>
+#include <condition_variable>
+#include <deque>
 #include <mutex>
+#include <stop_token>
 #include <system_error>
 #include <thread>
 #include <utility>
 
-#include "storage/tablefiles.h"
 #include "util/log.h"
 #include "util/random.h"
 #include "util/strencodings.h"
@@ -23,9 +25,6 @@
 namespace
 {
 constexpr size_t OBFUSCATE_KEY_BYTES = 8;
-// Of 2 MB each. One that is not at hand costs more than twenty reads, and coins lie anywhere. Each
-// takes up to 60 kB of memory.
-constexpr int FILES_AT_HAND = 1000;
 
 // The key's own record. Its first character is a zero, so no other string key begins like it.
 const std::string OBFUSCATE_KEY_KEY("\0obfuscate_key", 14);
@@ -136,8 +135,8 @@ std::string_view CDBIterator::ValueBytes()
     return clearValue;
 }
 
-// The parts are destroyed from the last to the first: the worker needs the database, and that needs
-// all others.
+// The parts are destroyed from the last to the first: the worker needs all others, and the database
+// needs those above it.
 struct CDBWrapper::Engine {
     std::unique_ptr<leveldb::Env> env;
     std::unique_ptr<leveldb::Cache> cache;
@@ -145,42 +144,87 @@ struct CDBWrapper::Engine {
     std::mutex writeMutex;
     std::atomic<bool> fWriteFailed = false;
     std::unique_ptr<leveldb::DB> db;
-    std::function<void()> work;
-    std::atomic<uint64_t> begun = 0;  // how many works, with the one that is being done
-    std::atomic<uint64_t> ended = 0;
-    std::jthread worker;
 
     void RequireWritable() const
     {
         if (fWriteFailed) throw dbwrapper_error("Database I/O error");
     }
-    void Work();
-    // Waits for what has begun, not for what begins meanwhile: during a synchronisation one work
-    // follows the other without a pause. Returns at once for the work itself.
+    void Give(std::function<void()> work);
+    // Waits for what was given so far, not for what comes meanwhile: during a synchronisation one
+    // work follows the other without a pause. Returns at once for the work itself.
     void AwaitWork() const
     {
-        if (workingFor == this) return;
-        const uint64_t last = begun;
-        for (uint64_t now = ended; now < last; now = ended) ended.wait(now);
+        if (workingFor != this) Await(given);
     }
 
 private:
+    // Each holds the records of a block.
+    static constexpr uint64_t MOST_WAITING = 3;
+
+    void Await(uint64_t number) const
+    {
+        for (uint64_t now = ended; now < number; now = ended) ended.wait(now);
+    }
+    void Serve(std::stop_token stop);
+    void Do(std::function<void()> work);
+
     // Whose work the thread does.
     static thread_local const Engine* workingFor;
+
+    std::atomic<uint64_t> given = 0;
+    std::atomic<uint64_t> ended = 0;
+    std::mutex worksMutex;
+    std::condition_variable_any workCame;
+    std::deque<std::function<void()>> works;  // given and not begun; guarded by the mutex
+    std::jthread worker;                      // from the first work on
 };
 
 thread_local const CDBWrapper::Engine* CDBWrapper::Engine::workingFor = nullptr;
 
-void CDBWrapper::Engine::Work()
+void CDBWrapper::Engine::Give(std::function<void()> work)
+{
+    if (given >= MOST_WAITING) Await(given - MOST_WAITING + 1);
+    RequireWritable();
+    if (!worker.joinable()) {
+        try {
+            worker = std::jthread([this](std::stop_token stop) { Serve(stop); });
+        } catch (const std::system_error&) {  // there are too many threads
+            ++given;
+            return Do(std::move(work));
+        }
+    }
+    {
+        const std::lock_guard lock(worksMutex);
+        works.push_back(std::move(work));
+        ++given;
+    }
+    workCame.notify_one();
+}
+
+void CDBWrapper::Engine::Serve(std::stop_token stop)
+{
+    RenameThread("kova-dbwork");
+    std::unique_lock lock(worksMutex);
+    while (workCame.wait(lock, stop, [this] { return !works.empty(); })) {
+        std::function<void()> work = std::move(works.front());
+        works.pop_front();
+        lock.unlock();
+        Do(std::move(work));
+        lock.lock();
+    }
+}
+
+void CDBWrapper::Engine::Do(std::function<void()> work)
 {
     workingFor = this;
     try {
-        work();
+        // What follows a failure would not fit what is stored.
+        if (!fWriteFailed) work();
     } catch (const std::exception& e) {
         LogPrintError("Work with a database failed: %s", e.what());
         fWriteFailed = true;
     }
-    work = nullptr;
+    work = nullptr;  // what it holds may need the database
     workingFor = nullptr;
     ++ended;
     ended.notify_all();
@@ -198,18 +242,15 @@ CDBWrapper::CDBWrapper(const std::filesystem::path& path, size_t nCacheSize, boo
     options.write_buffer_size = nCacheSize / 4;
     options.filter_policy = engine->filter.get();
     options.compression = leveldb::kNoCompression;
-    options.max_open_files = FILES_AT_HAND;
+    options.max_open_files = 64;
     options.paranoid_checks = true;
     options.create_if_missing = true;
 
     const std::string strPath = path.string();
     if (fMemory) {
         engine->env.reset(leveldb::NewMemEnv(leveldb::Env::Default()));
+        options.env = engine->env.get();
     } else {
-        engine->env = MakeTableFileEnv();
-    }
-    options.env = engine->env.get();
-    if (!fMemory) {
         // Without this file the others are no database, but the engine would still replay the logs
         // among them. It goes first, so that the next opening ends a wipe that was interrupted.
         const std::filesystem::path current = path / "CURRENT";
@@ -247,7 +288,7 @@ CDBWrapper::~CDBWrapper()
     engine->AwaitWork();  // it uses all that is here
 }
 
-bool CDBWrapper::Get(const std::string& key, std::string& value) const
+bool CDBWrapper::ReadBytes(const std::string& key, std::string& value) const
 {
     engine->AwaitWork();
     const leveldb::Status status = engine->db->Get(ReadOptions(true), key, &value);
@@ -282,18 +323,7 @@ bool CDBWrapper::IsEmpty() const
 
 void CDBWrapper::WorkBehind(std::function<void()> work)
 {
-    engine->AwaitWork();
-    engine->RequireWritable();
-    engine->work = std::move(work);
-    ++engine->begun;
-    try {
-        engine->worker = std::jthread([engine = engine.get()] {
-            RenameThread("kova-dbwork");
-            engine->Work();
-        });
-    } catch (const std::system_error&) {  // there are too many threads
-        engine->Work();
-    }
+    engine->Give(std::move(work));
 }
 
 std::unique_ptr<CDBIterator> CDBWrapper::NewIterator() const

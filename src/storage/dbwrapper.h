@@ -225,14 +225,17 @@ public:
     bool Read(const K& key, V& value) const
     {
         std::string bytes;
-        return Get(db_detail::Encode(key), bytes) && db_detail::Decode(bytes, value);
+        return ReadBytes(db_detail::Encode(key), bytes) && db_detail::Decode(bytes, value);
     }
     template <typename K>
     bool Exists(const K& key) const
     {
         std::string bytes;
-        return Get(db_detail::Encode(key), bytes);
+        return ReadBytes(db_detail::Encode(key), bytes);
     }
+
+    // The same for a key and a value that are bytes already.
+    bool ReadBytes(const std::string& key, std::string& value) const;
 
     // Applies all of the batch or nothing. True, or throws. With fSync it has reached the disk.
     //
@@ -240,9 +243,10 @@ public:
     // half a record and lose what follows it. Reading still works; opening it again repairs it.
     bool WriteBatch(CDBBatch& batch, bool fSync = false);
 
-    // Has a thread of its own do some work with the database while the caller goes on. Everybody
-    // else who reads or writes from now on waits for its end, so nobody sees what was there before.
-    // So does whoever closes the database. When the work throws, the database refuses every further
+    // Has a thread of its own do some work with the database while the caller goes on, one after
+    // the other. A few may wait; then the caller does. Everybody else who reads or writes from now
+    // on waits for its end, so nobody sees what was there before. So does whoever closes the
+    // database. When the work throws, what waits is dropped and the database refuses every further
     // write, as after one that failed. For one caller at a time.
     void WorkBehind(std::function<void()> work);
 
@@ -252,9 +256,6 @@ public:
 
 private:
     struct Engine;
-
-    // The stored value in clear.
-    bool Get(const std::string& key, std::string& value) const;
 
     std::unique_ptr<Engine> engine;
     std::vector<unsigned char> obfuscateKey;

@@ -383,11 +383,13 @@ bool Connection::StoreUndo()
 void Connection::StoreRecords()
 {
     // The check of the newest blocks connects them a second time.
-    if (pblocktree->HasBlockRecords(index.GetBlockHash())) return;
+    if (!pblocktree->BeginBlockRecords(index.GetBlockHash(), index.pprev->GetBlockHash())) return;
     records->Finish();
-    RecordPayee(*batch, payee, index);
+    NotePayee(*batch, payee, index);
     auto store = [batch = std::move(batch), balances = std::move(balances), created = created,
-                  putsCandy = records->PutsCandy()]() mutable {
+                  putsCandy = records->PutsCandy(), payee = payee, height = index.nHeight,
+                  time = index.GetBlockTime()]() mutable {
+        if (!payee.empty()) batch->AddMasternodePayee(payee, height, time);
         if (balances.IsNeeded()) {
             PutChangeInfoToList(*batch, balances.GetInfo(created, putsCandy));
         }

@@ -64,7 +64,7 @@ std::string GetPaidMasternode(const CBlock& block, int height)
     return key ? key->ToString() : "";
 }
 
-void RecordPayee(CBlockIndexBatch& batch, const std::string& payee, const CBlockIndex& index)
+void NotePayee(CBlockIndexBatch& batch, const std::string& payee, const CBlockIndex& index)
 {
     if (index.nHeight < g_nSaveMasternodePayeeHeight) return;
     if (g_nLocalStartSavePayeeHeight == 0) {
@@ -73,14 +73,17 @@ void RecordPayee(CBlockIndexBatch& batch, const std::string& payee, const CBlock
         LogPrintMessage("JPOS_Message:write local start save payee height:%d\n", index.nHeight);
     }
     if (payee.empty()) return;
-    const CMasternodePayee_IndexValue value =
-        batch.AddMasternodePayee(payee, index.nHeight, index.GetBlockTime());
+    CMasternodePayee_IndexValue value;
+    {
+        std::lock_guard lock(g_mutexAllPayeeInfo);
+        const auto [record, added] = gAllPayeeInfoMap.try_emplace(payee);
+        value = {index.nHeight, index.GetBlockTime(), added ? 1 : record->second.nPayeeTimes + 1};
+        record->second = value;
+    }
     LogPrintMessage(
         "JPOS_Info:add masternode payee,strPubKeyCollateralAddress:%s,nHeight:%d,nPayeeTimes:%d,"
         "blockTime:%lld\n",
         payee, value.nHeight, value.nPayeeTimes, value.blockTime);
-    std::lock_guard lock(g_mutexAllPayeeInfo);
-    gAllPayeeInfoMap[payee] = value;
 }
 
 CMasternodePayee_IndexValue RefreshPayee(const std::string& payee)

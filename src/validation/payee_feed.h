@@ -32,9 +32,9 @@ void ForgetPayeeRecords();
 // payment counts: the second output of a superblock is something else.
 std::string GetPaidMasternode(const CBlock& block, int height);
 
-// Counts the payment of a block that is being connected, if it made one. Its last step, as the
-// copies change with it.
-void RecordPayee(CBlockIndexBatch& batch, const std::string& payee, const CBlockIndex& index);
+// Counts the payment of a block that is being connected, if it made one, in the copy. The caller
+// sees to it that the stored record follows (CBlockIndexBatch::AddMasternodePayee).
+void NotePayee(CBlockIndexBatch& batch, const std::string& payee, const CBlockIndex& index);
 // Brings the copy of a payee in line after a block was taken back; gives what is stored now, with
 // no payments when that is nothing.
 CMasternodePayee_IndexValue RefreshPayee(const std::string& payee);

@@ -7,6 +7,7 @@
 #include <boost/thread/thread.hpp>
 
 #include <memory>
+#include <optional>
 #include <utility>
 
 namespace
@@ -72,17 +73,16 @@ void ChangeBalances(CBlockIndexBatch& batch, const std::map<std::string, CAmount
     // Single keys instead of a search: most are missing, and that costs the database next to
     // nothing.
     for (const auto& [address, nChange] : changes) {
-        const auto now = Key(address, HEIGHT_NOW);
-        CAmount nBefore;
-        if (!batch.Read(now, nBefore)) nBefore = 0;
-        const auto then = Key(address, nLastCandyHeight);
-        CAmount nThen;
-        if (nLastCandyHeight > 0 && !batch.Read(then, nThen)) batch.Write(then, nBefore);
-        if (nBefore + nChange != 0) {
-            batch.Write(now, nBefore + nChange);
-        } else {
-            batch.Erase(now);
-        }
+        CAmount nBefore = 0;
+        batch.Update<CAmount>(Key(address, HEIGHT_NOW), [&](std::optional<CAmount>& now) {
+            nBefore = now.value_or(0);
+            now = nBefore + nChange;
+            if (now == 0) now.reset();
+        });
+        if (nLastCandyHeight <= 0) continue;
+        batch.Update<CAmount>(Key(address, nLastCandyHeight), [&](std::optional<CAmount>& then) {
+            if (!then) then = nBefore;
+        });
     }
 }
 

@@ -249,15 +249,33 @@ TEST(DBWrapper, ReadersWaitOnlyForWorkThatHadBegun)
     }
 }
 
+TEST(DBWrapper, AFewWorksWaitAndAreDoneInOrder)
+{
+    CDBWrapper db("unused", CACHE, true);
+    std::vector<int> done;
+    std::promise<void> start;
+    std::atomic<bool> fStarted = false;
+    db.WorkBehind([&] { start.get_future().wait(); });
+    db.WorkBehind([&] { done.push_back(1); });
+    db.WorkBehind([&] { done.push_back(2); });
+    const std::jthread starter([&, caller = gettid()] {
+        while (!IsAsleep(caller)) std::this_thread::yield();
+        fStarted = true;
+        start.set_value();
+    });
+    db.WorkBehind([&] { done.push_back(3); });
+    EXPECT_TRUE(fStarted) << "one more would hold too much memory";
+    db.Exists('n');
+    EXPECT_EQ(done, (std::vector{1, 2, 3}));
+}
+
 TEST(DBWrapper, ClosingWaitsForWork)
 {
     TemporaryDirectory dir;
     {
         CDBWrapper db(dir.path, CACHE, false, false, true);
-        db.WorkBehind([&] {
-            std::this_thread::sleep_for(std::chrono::milliseconds(20));
-            Put(db, 'n', 1);
-        });
+        db.WorkBehind([] { std::this_thread::sleep_for(std::chrono::milliseconds(20)); });
+        db.WorkBehind([&] { Put(db, 'n', 1); });
     }
     CDBWrapper db(dir.path, CACHE);
     int n = 0;
@@ -269,8 +287,16 @@ TEST(DBWrapper, NothingIsWrittenAfterWorkThatFailed)
 {
     CDBWrapper db("unused", CACHE, true);
     Put(db, 'a', 1);
-    db.WorkBehind([] { throw dbwrapper_error("damaged"); });
+    std::promise<void> start;
+    bool fNextDone = false;
+    db.WorkBehind([&] {
+        start.get_future().wait();
+        throw dbwrapper_error("damaged");
+    });
+    db.WorkBehind([&] { fNextDone = true; });
+    start.set_value();
     EXPECT_THROW(Put(db, 'b', 1), dbwrapper_error);
+    EXPECT_FALSE(fNextDone);
     EXPECT_THROW(db.WorkBehind([] {}), dbwrapper_error);
     EXPECT_TRUE(db.Exists('a'));
     EXPECT_FALSE(db.Exists('b'));
