@@ -13,9 +13,12 @@
 #include "script/sign.h"
 #include "script/standard.h"
 #include "signatures.h"
+#include "storage/blocktreedb.h"
+#include "storage/databases.h"
 #include "support/heights.h"
 #include "support/scriptcheckers.h"
 #include "support/testpeer.h"
+#include "util/threads.h"
 #include "validation/activate.h"
 #include "validation/disk/flush.h"
 #include "validation/signals.h"
@@ -34,7 +37,8 @@
 
 namespace
 {
-constexpr int FULL_BLOCKS = 12;
+// So many that the first and the last, with which some threads have nothing to do, count little.
+constexpr int FULL_BLOCKS = 30;
 constexpr int PAYMENTS_IN_BLOCK = 3600;
 constexpr int EMPTY_BLOCKS = 1900;  // one message holds their headers
 constexpr int64_t YEAR = 365 * 24 * 60 * 60;
@@ -82,22 +86,11 @@ public:
 
     std::vector<CTransaction> Pay()
     {
-        constexpr CAmount FEE = 1000;
-        std::vector<CTransaction> payments;
-        for (User& user : users) {
-            const std::string name = "stranger " + std::to_string(++strangers);
-            const CKeyID stranger(Hash160(name.begin(), name.end()));
-            CMutableTransaction tx;
-            tx.vin.emplace_back(user.coin);
-            tx.vout.emplace_back(user.value / 100, GetScriptForDestination(stranger));
-            tx.vout.emplace_back(user.value - tx.vout[0].nValue - FEE, user.script);
-            const CTransaction unsignedTx(tx);
-            const TransactionSignatureCreator creator(&keys, &unsignedTx, 0, SIGHASH_ALL);
-            if (!ProduceSignature(creator, user.script, tx.vin[0].scriptSig)) std::abort();
-            payments.emplace_back(tx);
-            user.coin = COutPoint(payments.back().GetHash(), 1);
-            user.value = tx.vout[1].nValue;
-        }
+        std::vector<CTransaction> payments(users.size());
+        ShareAmongCores(users.size(), [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) payments[i] = PayStranger(users[i], strangers + i);
+        });
+        strangers += users.size();
         return payments;
     }
 
@@ -107,9 +100,28 @@ private:
         COutPoint coin;
         CAmount value = 0;
     };
+
+    CTransaction PayStranger(User& user, size_t number) const
+    {
+        constexpr CAmount FEE = 1000;
+        const std::string name = "stranger " + std::to_string(number);
+        const CKeyID stranger(Hash160(name.begin(), name.end()));
+        CMutableTransaction tx;
+        tx.vin.emplace_back(user.coin);
+        tx.vout.emplace_back(user.value / 100, GetScriptForDestination(stranger));
+        tx.vout.emplace_back(user.value - tx.vout[0].nValue - FEE, user.script);
+        const CTransaction unsignedTx(tx);
+        const TransactionSignatureCreator creator(&keys, &unsignedTx, 0, SIGHASH_ALL);
+        if (!ProduceSignature(creator, user.script, tx.vin[0].scriptSig)) std::abort();
+        const CTransaction payment(tx);
+        user.coin = COutPoint(payment.GetHash(), 1);
+        user.value = tx.vout[1].nValue;
+        return payment;
+    }
+
     CBasicKeyStore keys;
     std::vector<User> users;
-    int strangers = 0;
+    size_t strangers = 0;
 };
 
 // Blocks that a node does not know yet, as the messages that bring them.
@@ -125,7 +137,7 @@ struct Delivery {
         messages[block.GetHash()] = TestPeer::Frame("block", payload);
     }
 
-    // Gives the node what it asks for until it has the last block.
+    // Gives the node what it asks for until it has the last block with its records.
     void Bring(TestPeer& peer) const
     {
         peer.Send("headers", headers);
@@ -136,8 +148,12 @@ struct Delivery {
             }
         }
         peer.Sync();
-        LOCK(cs_main);
-        if (chainActive.Tip()->GetBlockHash() != headers.back().header.GetHash()) std::abort();
+        uint256 last;
+        int height;
+        if (!pblocktree->ReadLastIndexedBlock(last, height) ||
+            last != headers.back().header.GetHash()) {
+            std::abort();
+        }
     }
 };
 

@@ -35,7 +35,10 @@
 
 namespace
 {
-constexpr size_t DATABASE_CACHE = 1 << 20;
+constexpr size_t MEMORY_DATABASE_CACHE = 1 << 20;
+// What the program gives the databases of blocks and coins by default.
+constexpr size_t BLOCK_TREE_CACHE = 25 << 19;
+constexpr size_t COINS_CACHE = 30 << 20;
 const std::string BLOCK_PRODUCTION_TAG("jpos\x01\x00", 6);
 
 CKey MakeKey()
@@ -98,8 +101,9 @@ TestChain::TestChain(bool onDisk, int64_t age)
 
     fCheckBlockIndex = true;
     mempool.setSanityCheck(1.0);
-    pblocktree = std::make_unique<CBlockTreeDB>(DATABASE_CACHE, !onDisk);
-    coinsdb = std::make_unique<CCoinsViewDB>(DATABASE_CACHE, !onDisk);
+    pblocktree =
+        std::make_unique<CBlockTreeDB>(onDisk ? BLOCK_TREE_CACHE : MEMORY_DATABASE_CACHE, !onDisk);
+    coinsdb = std::make_unique<CCoinsViewDB>(onDisk ? COINS_CACHE : MEMORY_DATABASE_CACHE, !onDisk);
     pcoinsTip = std::make_unique<CCoinsViewCache>(coinsdb.get());
     if (!InitBlockIndex(Params())) throw std::runtime_error("no genesis block");
 }
