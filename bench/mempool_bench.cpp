@@ -17,6 +17,7 @@
 #include "validation/mempool_accept.h"
 #include "yardstick.h"
 
+#include <malloc.h>
 #include <unistd.h>
 
 #include <cstdlib>
@@ -101,6 +102,7 @@ private:
 void Accept(benchmark::State& state, const std::vector<CTransaction>& payments)
 {
     auto payment = payments.begin();
+    const double before = mallinfo2().uordblks;
     LOCK(cs_main);
     for (auto _ : state) {
         CValidationState result;
@@ -110,9 +112,11 @@ void Accept(benchmark::State& state, const std::vector<CTransaction>& payments)
         }
     }
     CompareWithVerification(state);
+    state.counters["kept_to_counted"] =
+        (mallinfo2().uordblks - before) / mempool.DynamicMemoryUsage();
 }
 
-// The goal is 1.5 times a new signature.
+// The goal is 1.5 times a new signature, and 1.2 times the memory that the pool counts.
 void AcceptPayment(benchmark::State& state)
 {
     Node node;

@@ -320,7 +320,7 @@ bool Acceptance::CheckPolicy()
         return Reject(REJECT_NONSTANDARD, "bad-txns-too-many-sigops", std::to_string(sigOps));
     }
     const CAmount poolFee = pool.GetMinFee(GetMaxMempoolBytes()).GetFee(size);
-    if (poolFee > 0 && modifiedFee < poolFee) {
+    if (!overrideLimit && poolFee > 0 && modifiedFee < poolFee) {
         return Reject(REJECT_INSUFFICIENTFEE, "mempool min fee not met",
                       tinyformat::format("%d < %d", fee, poolFee));
     }

@@ -7,6 +7,7 @@
 #include "storage/databases.h"
 #include "support/heights.h"
 #include "support/testchain.h"
+#include "util/args.h"
 #include "util/shutdown.h"
 #include "util/ui_interface.h"
 #include "validation/activate.h"
@@ -315,6 +316,32 @@ TEST_F(ActivateTest, InvalidatesAndReconsiders)
     EXPECT_TRUE(Activate());
     EXPECT_EQ(Tip(), tip);
     EXPECT_EQ(pindexBestInvalidBlock, nullptr);
+}
+
+TEST_F(ActivateTest, WhatReturnsFromManyBlocksKeepsThePoolFull)
+{
+    constexpr size_t LIMIT = 1'000'000;
+    SetArg("-maxmempool", "1");
+    chain.Mine(110);
+    std::vector<CTransaction> payments;
+    for (int height = 1; height <= 6; ++height) payments.push_back(chain.Coinbase(height));
+    const int fork = chainActive.Height();
+    for (int block = 0; block < 4; ++block) {
+        for (CTransaction& payment : payments) {
+            CMutableTransaction next;
+            next.vin.emplace_back(payment.GetHash(), 0);
+            next.vout.assign(1900, CTxOut(10000, chain.script));
+            next.vout[0].nValue = payment.vout[0].nValue - COIN;
+            payment = chain.Sign(next);
+        }
+        chain.Mine(1, payments);
+    }
+    CValidationState state;
+    EXPECT_TRUE(InvalidateBlock(state, Params().GetConsensus(), chainActive[fork + 1]));
+    EXPECT_EQ(chainActive.Height(), fork);
+    EXPECT_LE(mempool.DynamicMemoryUsage(), LIMIT);
+    EXPECT_GT(mempool.DynamicMemoryUsage(), LIMIT / 2);
+    EraseArg("-maxmempool");
 }
 
 TEST_F(ActivateTest, AnInterruptedInvalidationLeavesNoMark)
