@@ -241,7 +241,7 @@ bool HandleInv(PeerMessage& message)
         } else if (!fTakesTransactions && IsTransaction(inv)) {
             LogPrintCategory("net", "transaction (%s) inv sent in violation of protocol peer=%d\n",
                              inv.hash.ToString(), from.id);
-        } else if (!fHave && !fImporting && !fReindex && !IsInitialBlockDownload()) {
+        } else if (!fHave && !fImporting && !fReindex && !IsFarBehind()) {
             itemRequests.Add(from, inv);
         }
         GetMainSignals().Inventory(inv.hash);

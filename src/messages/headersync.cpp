@@ -69,12 +69,13 @@ bool HasSay(const CNodeState& state)
     return state.fPreferredDownload || nPreferredDownload == 0;
 }
 
+// Blocks that are here already are no news, even when this node holds them back for a while.
 bool DoPeersKnowMore()
 {
     return std::ranges::any_of(GetNodeStates(), [](const auto& peer) {
         const CBlockIndex* best = peer.second.pindexBestKnownBlock;
         return HasSay(peer.second) && best && best->IsValid(BLOCK_VALID_TREE) &&
-               HasMoreChain(best, chainActive.Tip());
+               best->nChainTx == 0 && HasMoreChain(best, chainActive.Tip());
     });
 }
 
@@ -181,4 +182,11 @@ bool IsMissingBlocks()
 {
     const CBlockIndex* tip = chainActive.Tip();
     return fImporting || fReindex || !tip || !HasMinimumWork(*tip) || DoPeersKnowMore();
+}
+
+bool IsFarBehind()
+{
+    constexpr int FEW_BLOCKS = 10;
+    return IsInitialBlockDownload() &&
+           !(IsCaughtUp() && GetBestHeader()->nHeight <= chainActive.Height() + FEW_BLOCKS);
 }

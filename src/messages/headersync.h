@@ -39,3 +39,6 @@ bool IsHeaderSyncUnderWay();
 bool MustNewBlocksWait(const CNode& from);
 // Whether this node's chain is not all there is: the peers know more, or it has too little work.
 bool IsMissingBlocks();
+// Whether other things than blocks need not be asked for yet. They are announced only once, so none
+// is passed over while a network that stood still goes on and its first new blocks are fetched.
+bool IsFarBehind();

@@ -766,23 +766,27 @@ inline constexpr OptionRow OPTIONS[] = {
     {.name = "-whitelistalwaysrelay", .value = false, .shown = Shown::NOBODY},
 };
 
+consteval const OptionRow& FindOption(std::string_view name)
+{
+    for (const OptionRow& row : OPTIONS) {
+        if (row.name == name) return row;
+    }
+    throw "this option has no row";
+}
+
 // An option whose value has that type, found by its name when the program is built.
 template <typename T>
 class OptionOf
 {
 public:
-    consteval OptionOf(const char* name)
+    consteval OptionOf(const char* name) : row(FindOption(name))
     {
-        for (const OptionRow& candidate : OPTIONS) {
-            if (candidate.name == name) row = &candidate;
-        }
-        if (!row) throw "this option has no row";
-        if (!std::holds_alternative<T>(row->value)) throw "the option's value has another type";
+        if (!std::holds_alternative<T>(row.value)) throw "the option's value has another type";
     }
-    constexpr const OptionRow& operator*() const { return *row; }
+    constexpr const OptionRow& operator*() const { return row; }
 
 private:
-    const OptionRow* row = nullptr;
+    const OptionRow& row;
 };
 
 // DefaultOf<bool>("-upnp"): for what has a value before the options are read.

@@ -79,14 +79,8 @@ class StandstillTest(framework.NodeTest):
         net.wait_for_all(
             lambda node: node.masternode("status")["status"] == "Masternode successfully started",
             "the masternode's start", net.masternodes)
-
-        def is_enabled():
-            """Whoever missed a masternode's ping hears the next one."""
-            net.advance(PING)
-            return all(set(node.masternodelist("status").values()) == {"ENABLED"}
-                       for node in net.nodes)
-
-        framework.wait_until(is_enabled, "the state ENABLED", step=3)
+        net.advance(PING)
+        net.wait_for_state("ENABLED")
 
         def has_gone_on():
             net.advance(SLOT)

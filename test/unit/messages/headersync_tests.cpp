@@ -5,6 +5,7 @@
 #include "messages/payloads.h"
 #include "messages/peerstate.h"
 #include "support/testpeer.h"
+#include "util/random.h"
 #include "util/time.h"
 #include "validation/globals.h"
 #include "validation/tip.h"
@@ -133,6 +134,23 @@ TEST(FirstDownloadTest, EndsWhenThePeersKnowNoMore)
         stranger->Send("getheaders", CBlockLocator(), Params().GenesisBlock().GetHash());
         if (stranger->TryReceive("headers")) std::_Exit(100);
         peer->Send("block", first);
+        expect(false);
+
+        // The network goes on. What else is announced meanwhile will not be announced again.
+        CBlock next = node.chain.MakeBlock();
+        next.nTime = GetTime();
+        TestChain::Solve(next);
+        peer->Send("headers", std::vector<HeaderEntry>{{next}});
+        expect(true);
+        const std::vector<CInv> payment{{MSG_TX, GetRandHash()}};
+        peer->Send("inv", payment);
+        while (peer->Receive<std::vector<CInv>>("getdata") != payment) continue;
+
+        // A block that is here and held back does not have to be downloaded.
+        {
+            LOCK(cs_main);
+            LookupBlockIndex(next.GetHash())->nChainTx = 1;
+        }
         expect(false);
         std::_Exit(0);
     };
