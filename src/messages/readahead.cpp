@@ -10,13 +10,8 @@
 #include "primitives/block.h"
 #include "validation/ahead.h"
 
-void ReadAhead(CNode& from)
+static void BeginBlocks(CNode& from, CNodeState& state)
 {
-    // Waking a thread for each small block would take as long as reading it here.
-    constexpr size_t ENOUGH_BLOCKS = 4;
-
-    CNodeState& state = GetNodeState(from.id);
-    if (state.blocksAhead.size() >= ENOUGH_BLOCKS) return;
     // Peers send the blocks in the order in which we asked for them. One that comes otherwise is
     // not what was expected, and is read when its turn comes.
     auto requested = state.vBlocksInFlight.begin();
@@ -38,6 +33,18 @@ void ReadAhead(CNode& from)
         state.blocksAhead.push_back(
             BlockAhead::Begin(index, message.hdr.nMessageSize, std::move(read)));
     }
+}
+
+void ReadAhead(CNode& from)
+{
+    // A thread has time to wake while these are handled, and is called once for many.
+    constexpr size_t FEW_BLOCKS = 2;
+
+    CNodeState& state = GetNodeState(from.id);
+    const size_t begun = state.blocksAhead.size();
+    if (begun > FEW_BLOCKS) return;
+    BeginBlocks(from, state);
+    if (state.blocksAhead.size() > begun) BlockAhead::CallThread();
 }
 
 std::shared_ptr<const CBlock> TakeReadBlock(const CNode& from)

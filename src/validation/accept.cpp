@@ -125,7 +125,7 @@ bool StoreBlock(const CBlock& block, CValidationState& state, const CChainParams
     if (!FindBlockPos(state, pos, recordSize, index->nHeight, block.nTime, known != nullptr)) {
         return LogPrintError("AcceptBlock(): FindBlockPos failed");
     }
-    if (!known && !WriteBlockToDisk(block, pos, params.MessageStart())) {
+    if (!known && !WriteBlockToDisk(block, pos, params.MessageStart(), IsInitialBlockDownload())) {
         return AbortWithFatalError(state, "Failed to write block");
     }
     return ReceivedBlockTransactions(block, state, index, pos);

@@ -117,8 +117,10 @@ std::shared_ptr<BlockAhead> ReadAhead(const CBlockIndex* target, int height)
     const CBlockIndex* index = target->GetAncestor(height);
     if (!index || !(index->nStatus & BLOCK_HAVE_DATA)) return nullptr;
     const CDiskBlockPos pos(index->nFile, index->nBlockFilePos);
-    return BlockAhead::Begin(*index, MAX_BLOCK_BYTES,
-                             [pos](CBlock& block) { ReadBlockData(block, pos); });
+    const auto ahead = BlockAhead::Begin(*index, MAX_BLOCK_BYTES,
+                                         [pos](CBlock& block) { ReadBlockData(block, pos); });
+    BlockAhead::CallThread();
+    return ahead;
 }
 
 // One step towards the target: until the chain is better than it was, so that the caller can let go

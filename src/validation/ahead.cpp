@@ -141,6 +141,7 @@ private:
         state.notify_all();
         if (payments.size() > 1) {
             scriptCheckQueue.AddSpare(shared_from_this(), nScriptCheckThreads - 1);
+            scriptCheckQueue.CallWorkers(nScriptCheckThreads - 1);
         }
     }
 
@@ -200,6 +201,11 @@ std::shared_ptr<BlockAhead> BlockAhead::Begin(const CBlockIndex& index, size_t b
     }
     scriptCheckQueue.AddSpare(block, 1);
     return block;
+}
+
+void BlockAhead::CallThread()
+{
+    scriptCheckQueue.CallWorkers(1);
 }
 
 std::shared_ptr<BlockAhead> BlockAhead::Find(const uint256& hash)

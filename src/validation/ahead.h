@@ -31,6 +31,8 @@ public:
     // The entry of a block whose header was accepted, and the number of its bytes. Null without
     // room, or when the block waits already. Needs cs_main.
     static std::shared_ptr<BlockAhead> Begin(const CBlockIndex& index, size_t bytes, Reader read);
+    // For all that were begun since the last call: it takes as long as reading a small block.
+    static void CallThread();
     // What was begun for a block and still has an owner.
     static std::shared_ptr<BlockAhead> Find(const uint256& hash);
 

@@ -40,8 +40,9 @@ public:
     void Add(std::vector<T>& checks);
 
     // For up to so many workers at a time. The first added is the first done; what its owner has
-    // let go is not done any more.
+    // let go is not done any more. Idle workers see it when they are called.
     void AddSpare(const std::shared_ptr<SpareWork>& work, int workers);
+    void CallWorkers(int workers);
 
     // Nobody checks anything and no check is left. There may be spare work.
     bool IsIdle() const
@@ -62,6 +63,8 @@ private:
     // False when there is none.
     bool DoSpareWork(boost::unique_lock<CWaitableCriticalSection>& lock);
 
+    // With so much left, whoever begins calls another.
+    static constexpr size_t MUCH_SPARE = 4;
     const unsigned int nBatchSize;
 
     mutable CWaitableCriticalSection mutex;  // guards everything below
@@ -135,12 +138,13 @@ void CCheckQueue<T>::Add(std::vector<T>& checks)
 template <typename T>
 void CCheckQueue<T>::AddSpare(const std::shared_ptr<SpareWork>& work, int workers)
 {
-    boost::unique_lock<CWaitableCriticalSection> lock(mutex);
-    // Whoever is awake for what is there takes this too.
-    const bool awake = workers == 1 && !spare.empty();
+    boost::lock_guard<CWaitableCriticalSection> lock(mutex);
     spare.insert(spare.end(), workers, work);
-    lock.unlock();
-    if (awake) return;
+}
+
+template <typename T>
+void CCheckQueue<T>::CallWorkers(int workers)
+{
     if (workers == 1) {
         workerCondition.notify_one();
     } else {
@@ -155,6 +159,7 @@ bool CCheckQueue<T>::DoSpareWork(boost::unique_lock<CWaitableCriticalSection>& l
     boost::this_thread::interruption_point();
     const std::weak_ptr<SpareWork> entry = std::move(spare.front());
     spare.pop_front();
+    if (spare.size() >= MUCH_SPARE) CallWorkers(1);
     lock.unlock();
     const auto doPart = [&] {
         const std::shared_ptr<SpareWork> work = entry.lock();

@@ -36,6 +36,7 @@
 #include "validation/payee_feed.h"
 #include "validation/payeehooks.h"
 #include "validation/signals.h"
+#include "validation/tip.h"
 #include "validation/tx_check.h"
 
 #include <algorithm>
@@ -369,7 +370,8 @@ bool Connection::StoreUndo()
         if (!FindUndoPos(state, index.nFile, pos, size + UNDO_FRAME_BYTES)) {
             return LogPrintError("ConnectBlock(): FindUndoPos failed");
         }
-        if (!UndoWriteToDisk(undo, pos, index.pprev->GetBlockHash(), Params().MessageStart())) {
+        if (!UndoWriteToDisk(undo, pos, index.pprev->GetBlockHash(), Params().MessageStart(),
+                             IsInitialBlockDownload())) {
             return AbortWithFatalError(state, "Failed to write undo data");
         }
         pblocktree->KeepUndoPos(index, pos.nPos);

@@ -16,12 +16,7 @@
 #include "validation/disk/freeplaces.h"
 #include "validation/disk/record.h"
 
-#include <sys/stat.h>
-#include <unistd.h>
-
 #include <algorithm>
-#include <cerrno>
-#include <map>
 #include <string>
 
 CCriticalSection cs_BlockFiles;
@@ -36,53 +31,6 @@ unsigned int CountChunks(unsigned int bytes, unsigned int chunkBytes)
 {
     return (uint64_t{bytes} + chunkBytes - 1) / chunkBytes;
 }
-
-FilePtr OpenDiskFile(const CDiskBlockPos& pos, const char* prefix, bool readOnly)
-{
-    if (pos.IsNull()) return nullptr;
-    const std::filesystem::path path = GetBlockPosFilename(pos, prefix);
-    FilePtr file(std::fopen(path.c_str(), "rb+"));
-    if (!file && !readOnly) {
-        std::filesystem::create_directories(path.parent_path());
-        file.reset(std::fopen(path.c_str(), "wb+"));
-    }
-    if (!file) {
-        LogPrintMessage("Unable to open file %s\n", path.string());
-        return nullptr;
-    }
-    if (pos.nPos != 0 && std::fseek(file.get(), pos.nPos, SEEK_SET) != 0) {
-        LogPrintMessage("Unable to seek to position %u of %s\n", pos.nPos, path.string());
-        return nullptr;
-    }
-    return file;
-}
-
-// The file to which the last record of a kind went. It stays open, for opening takes longer than
-// writing a small block.
-class LastFile
-{
-public:
-    // Null when it cannot be opened.
-    FILE* Get(const CDiskBlockPos& pos, const char* prefix)
-    {
-        const std::filesystem::path place = GetBlockPosFilename(pos, prefix);
-        struct stat there;
-        // Somebody may have put another file there.
-        if (file && place == path && stat(place.c_str(), &there) == 0 &&
-            there.st_ino == opened.st_ino && there.st_dev == opened.st_dev) {
-            return file.get();
-        }
-        path = place;
-        file = OpenDiskFile(pos, prefix, false);
-        if (file && fstat(fileno(file.get()), &opened) != 0) file.reset();
-        return file.get();
-    }
-
-private:
-    std::filesystem::path path;
-    FilePtr file;
-    struct stat opened;
-};
 
 // Reserves whole chunks, so that the disk's free space is asked for once a chunk and the file stays
 // in one piece. False when the disk is full.
@@ -132,6 +80,26 @@ std::filesystem::path GetBlockPosFilename(const CDiskBlockPos& pos, const char* 
     return GetDataDir() / "blocks" / tinyformat::format("%s%05u.dat", prefix, pos.nFile);
 }
 
+FilePtr OpenDiskFile(const CDiskBlockPos& pos, const char* prefix, bool readOnly)
+{
+    if (pos.IsNull() || !WriteWaitingRecords(prefix, pos.nFile)) return nullptr;
+    const std::filesystem::path path = GetBlockPosFilename(pos, prefix);
+    FilePtr file(std::fopen(path.c_str(), "rb+"));
+    if (!file && !readOnly) {
+        std::filesystem::create_directories(path.parent_path());
+        file.reset(std::fopen(path.c_str(), "wb+"));
+    }
+    if (!file) {
+        LogPrintMessage("Unable to open file %s\n", path.string());
+        return nullptr;
+    }
+    if (pos.nPos != 0 && std::fseek(file.get(), pos.nPos, SEEK_SET) != 0) {
+        LogPrintMessage("Unable to seek to position %u of %s\n", pos.nPos, path.string());
+        return nullptr;
+    }
+    return file;
+}
+
 FilePtr OpenBlockFile(const CDiskBlockPos& pos, bool readOnly)
 {
     return OpenDiskFile(pos, "blk", readOnly);
@@ -142,27 +110,10 @@ FilePtr OpenUndoFile(const CDiskBlockPos& pos, bool readOnly)
     return OpenDiskFile(pos, "rev", readOnly);
 }
 
-bool WriteRecord(const char* prefix, CDiskBlockPos& pos, const CDataStream& record)
-{
-    static std::map<std::string, LastFile> files;
-    LOCK(cs_BlockFiles);
-    FILE* const file = files[prefix].Get(pos, prefix);
-    if (!file) return false;
-    for (size_t written = 0; written < record.size();) {
-        const ssize_t count = pwrite(fileno(file), record.data() + written, record.size() - written,
-                                     off_t{pos.nPos} + written);
-        if (count < 0 && errno == EINTR) continue;
-        if (count <= 0) return LogPrintError("WriteRecord: cannot write at %s", pos.ToString());
-        written += count;
-    }
-    pos.nPos += RECORD_FRAME_BYTES;
-    return true;
-}
-
 bool WriteBlockToDisk(const CBlock& block, CDiskBlockPos& pos,
-                      const std::array<unsigned char, 4>& messageStart)
+                      const std::array<unsigned char, 4>& messageStart, bool mayWait)
 {
-    return WriteRecord("blk", pos, FrameRecord(block, messageStart));
+    return WriteRecord("blk", pos, FrameRecord(block, messageStart), mayWait);
 }
 
 bool ReadBlockData(CBlock& block, const CDiskBlockPos& pos)

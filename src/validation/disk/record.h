@@ -26,4 +26,10 @@ CDataStream FrameRecord(const Data& data, const std::array<unsigned char, 4>& me
 
 // Takes the position of the record in a file of that kind ("blk" or "rev") and leaves that of the
 // data. False when the disk refuses any of it.
-bool WriteRecord(const char* prefix, CDiskBlockPos& pos, const CDataStream& record);
+//
+// A record that may wait stays in memory until more have come, since each access to the disk takes
+// longer than all else with a small one. Whoever opens the file or commits it finds it written.
+bool WriteRecord(const char* prefix, CDiskBlockPos& pos, const CDataStream& record,
+                 bool mayWait = false);
+// Before a file is opened. What the disk refuses goes on waiting.
+bool WriteWaitingRecords(const char* prefix, int file);

@@ -18,12 +18,12 @@ static uint256 UndoChecksum(const Undo& undo, const uint256& parentHash)
 }
 
 bool UndoWriteToDisk(const CBlockUndo& undo, CDiskBlockPos& pos, const uint256& parentHash,
-                     const std::array<unsigned char, 4>& messageStart)
+                     const std::array<unsigned char, 4>& messageStart, bool mayWait)
 {
     CDataStream record = FrameRecord(undo, messageStart);
     const CFlatData data(record.begin() + RECORD_FRAME_BYTES, record.end());
     record << UndoChecksum(data, parentHash);
-    return WriteRecord("rev", pos, record);
+    return WriteRecord("rev", pos, record, mayWait);
 }
 
 bool UndoReadFromDisk(CBlockUndo& undo, const CDiskBlockPos& pos, const uint256& parentHash)

@@ -58,9 +58,10 @@ public:
     SERIALIZATION_OP { READ_WRITE(self.vtxundo); }
 };
 
-// The record is bound to the hash of the block's parent by its checksum.
+// The record is bound to the hash of the block's parent by its checksum. See WriteRecord for
+// mayWait.
 bool UndoWriteToDisk(const CBlockUndo& undo, CDiskBlockPos& pos, const uint256& parentHash,
-                     const std::array<unsigned char, 4>& messageStart);
+                     const std::array<unsigned char, 4>& messageStart, bool mayWait = false);
 bool UndoReadFromDisk(CBlockUndo& undo, const CDiskBlockPos& pos, const uint256& parentHash);
 
 // False when the view did not agree with the record; the output is put back all the same.

@@ -28,7 +28,9 @@ protected:
     {
         const CBlockIndex* index = chain.SubmitHeader(block);
         LOCK(cs_main);
-        return BlockAhead::Begin(*index, MAX_BLOCK_BYTES, std::move(read));
+        const auto ahead = BlockAhead::Begin(*index, MAX_BLOCK_BYTES, std::move(read));
+        BlockAhead::CallThread();
+        return ahead;
     }
     // The same once a thread has begun to read.
     std::shared_ptr<BlockAhead> Start(const CBlock& block, const BlockAhead::Reader& read)

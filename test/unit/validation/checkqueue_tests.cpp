@@ -123,6 +123,7 @@ TEST_P(CheckQueueTest, SpareWorkIsDoneWhileThereIsNoCheck)
     EXPECT_TRUE(trace.expired());
     queue.AddSpare(work, 2);
     queue.AddSpare(endless, 3);
+    queue.CallWorkers(3);
     for (int round = 0; round < 100; ++round) {
         CCheckQueueControl<Check> control(&queue);
         Add(control, 100);
