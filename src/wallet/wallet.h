@@ -644,6 +644,8 @@ private:
     bool StoreTx(const CWalletTx& wtx, CWalletDB* pwalletdb);
     uint32_t SmartTime(const CWalletTx& wtx, int64_t nBlockTime) const;
     void MarkConflicted(const uint256& hashBlock, const uint256& hashTx, bool fStore);
+    // What spends the reward of a block that another branch has replaced can be in no block.
+    void RuleOutLostRewards();
     // Puts the mark on the transaction and on all that spend its outputs, where `applies` says so.
     // Gives the marked ones.
     std::vector<uint256> MarkWithDescendants(const uint256& hashTx, const uint256& mark,
