@@ -237,6 +237,7 @@ bool CWallet::AddToWallet(CWalletTx wtxIn, bool fFromLoadWallet, CWalletDB* pwal
              spend != mapTxSpends.end() && spend->first.hash == hash; ++spend) {
             mapWallet.at(spend->second).MarkDirty();
             accountSums.Change(spend->second);
+            mapMixingRounds.clear();
         }
     } else {
         accountSums.Change(hash);

@@ -525,7 +525,7 @@ private:
     // There may be payments to keys that the locked wallet could not derive. The best block stays
     // behind for them as well.
     bool fKeysMissing = false;
-    // As far as they were asked for: the rounds of outputs, which do not change.
+    // As far as they were asked for: the rounds of outputs. They follow from what the wallet owns.
     mutable std::map<COutPoint, int> mapMixingRounds;
     // Keys came in or were lost that may own outputs of any known transaction.
     mutable bool fOwnershipChanged;

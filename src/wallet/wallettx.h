@@ -112,7 +112,6 @@ public:
     mutable bool fWatchCreditCached;
     mutable bool fImmatureWatchCreditCached;
     mutable bool fAvailableWatchCreditCached;
-    mutable bool fChangeCached;
     mutable CAmount nDebitCached;
     mutable CAmount nCreditCached;
     mutable CAmount nImmatureCreditCached;
@@ -124,7 +123,6 @@ public:
     mutable CAmount nWatchCreditCached;
     mutable CAmount nImmatureWatchCreditCached;
     mutable CAmount nAvailableWatchCreditCached;
-    mutable CAmount nChangeCached;
 
     // Empties everything but the transaction and its place in the chain.
     void Init(const CWallet* pwalletIn);
@@ -134,7 +132,7 @@ public:
         MarkDirty();
     }
     // Forgets the cached amounts.
-    void MarkDirty();
+    void MarkDirty() const;
 
     // The same but for the unlocking scripts.
     bool IsEquivalentTo(const CWalletTx& other) const;

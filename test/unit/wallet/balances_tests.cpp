@@ -401,6 +401,7 @@ TEST_F(BalanceTest, HistoryListsWhatWasSentAndReceived)
     ExtractDestination(mine, dest);
     wallet->SetAddressBook(dest, "home", "receive");
     EXPECT_EQ(accounts(), (AccountBalances{{"", -5 * COIN}, {"home", 8 * COIN}}));
+    EXPECT_EQ(wtx.GetChange(), 0);
 }
 
 TEST_F(BalanceTest, ImpossibleAmountsAreReported)
