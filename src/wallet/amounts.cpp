@@ -251,7 +251,7 @@ CAmount CWalletTx::GetLockedWatchOnlyCredit(const Currency& currency,
 
 CAmount CWalletTx::GetChange() const
 {
-    return Cached(fChangeCached, nChangeCached, [this] { return pwallet->GetChange(*this); });
+    return pwallet->GetChange(*this);
 }
 
 int CMerkleTx::GetBlocksToMaturity() const

@@ -50,6 +50,7 @@ void CWallet::UpdateOwnership(const std::set<CTxDestination>& changed)
     for (const CTxDestination& payee : changed) {
         for (const COutPoint& outpoint : OutputsTo(payee)) {
             accountSums.Forget();
+            mapMixingRounds.clear();
             UpdateUnspent(outpoint);
             mapWallet.at(outpoint.hash).MarkDirty();
             const auto [begin, end] = mapTxSpends.equal_range(outpoint);

@@ -237,6 +237,7 @@ bool CWallet::AddToWallet(CWalletTx wtxIn, bool fFromLoadWallet, CWalletDB* pwal
              spend != mapTxSpends.end() && spend->first.hash == hash; ++spend) {
             mapWallet.at(spend->second).MarkDirty();
             accountSums.Change(spend->second);
+            mapMixingRounds.clear();
         }
     } else {
         accountSums.Change(hash);
@@ -335,6 +336,21 @@ void CWallet::MarkConflicted(const uint256& hashBlock, const uint256& hashTx, bo
         [=](const CWalletTx& wtx) { return conflictDepth < wtx.GetDepthInMainChain(); }, fStore);
 }
 
+void CWallet::RuleOutLostRewards()
+{
+    for (const auto& [hash, wtx] : mapWallet) {
+        const CBlockIndex* block = wtx.IsCoinBase() ? LookupBlockIndex(wtx.hashBlock) : nullptr;
+        if (!block || chainActive.Contains(block)) continue;
+        // The other branch lasts as long as its first block.
+        const CBlockIndex* rival = chainActive.Next(chainActive.FindFork(block));
+        if (!rival) continue;
+        for (auto spend = mapTxSpends.lower_bound(COutPoint(hash, 0));
+             spend != mapTxSpends.end() && spend->first.hash == hash; ++spend) {
+            MarkConflicted(rival->GetBlockHash(), spend->second, true);
+        }
+    }
+}
+
 bool CWallet::AbandonTransaction(const uint256& hashTx)
 {
     LOCK2(cs_main, cs_wallet);
@@ -382,8 +398,12 @@ void CWallet::SubmitWaiting()
 void CWallet::UpdatedBlockTip(const CBlockIndex* tip, const CBlockIndex* fork, bool initialDownload)
 {
     LOCK2(cs_main, cs_wallet);
-    // Payments that a block had ruled out spend their inputs again once it is gone.
-    if (std::exchange(pindexLastTip, tip) != fork) MarkDirty();
+    // After blocks were only taken back, the other branch begins with the next one.
+    if (std::exchange(pindexLastTip, tip == fork ? nullptr : tip) != fork) {
+        // Payments that a block had ruled out spend their inputs again once it is gone.
+        MarkDirty();
+        RuleOutLostRewards();
+    }
     nLastTipTime = tip->GetBlockTime();
     ClearTallies();  // coins mature and unlock
     if (!initialDownload) SubmitWaiting();

@@ -446,9 +446,11 @@ void CWallet::RebuildUnspent() const
 {
     ownUnspent.Clear();
     accountSums.Forget();
+    mapMixingRounds.clear();
     fOwnershipChanged = false;
     auto spend = mapTxSpends.cbegin();  // both maps are in the order of the transactions
     for (const auto& [hash, wtx] : mapWallet) {
+        wtx.MarkDirty();
         for (uint32_t i = 0; i < wtx.vout.size(); ++i) {
             const COutPoint outpoint(hash, i);
             while (spend != mapTxSpends.cend() && spend->first < outpoint) ++spend;

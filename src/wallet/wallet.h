@@ -525,7 +525,7 @@ private:
     // There may be payments to keys that the locked wallet could not derive. The best block stays
     // behind for them as well.
     bool fKeysMissing = false;
-    // As far as they were asked for: the rounds of outputs, which do not change.
+    // As far as they were asked for: the rounds of outputs. They follow from what the wallet owns.
     mutable std::map<COutPoint, int> mapMixingRounds;
     // Keys came in or were lost that may own outputs of any known transaction.
     mutable bool fOwnershipChanged;
@@ -644,6 +644,8 @@ private:
     bool StoreTx(const CWalletTx& wtx, CWalletDB* pwalletdb);
     uint32_t SmartTime(const CWalletTx& wtx, int64_t nBlockTime) const;
     void MarkConflicted(const uint256& hashBlock, const uint256& hashTx, bool fStore);
+    // What spends the reward of a block that another branch has replaced can be in no block.
+    void RuleOutLostRewards();
     // Puts the mark on the transaction and on all that spend its outputs, where `applies` says so.
     // Gives the marked ones.
     std::vector<uint256> MarkWithDescendants(const uint256& hashTx, const uint256& mark,

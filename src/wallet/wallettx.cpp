@@ -28,16 +28,16 @@ void CWalletTx::Init(const CWallet* pwalletIn)
     nDebitCached = nCreditCached = nImmatureCreditCached = nAvailableCreditCached = 0;
     nAnonymizedCreditCached = nDenomUnconfCreditCached = nDenomConfCreditCached = 0;
     nWatchDebitCached = nWatchCreditCached = nImmatureWatchCreditCached = 0;
-    nAvailableWatchCreditCached = nChangeCached = 0;
+    nAvailableWatchCreditCached = 0;
     MarkDirty();
 }
 
-void CWalletTx::MarkDirty()
+void CWalletTx::MarkDirty() const
 {
     fDebitCached = fCreditCached = fImmatureCreditCached = fAvailableCreditCached = false;
     fAnonymizedCreditCached = fDenomUnconfCreditCached = fDenomConfCreditCached = false;
     fWatchDebitCached = fWatchCreditCached = fImmatureWatchCreditCached = false;
-    fAvailableWatchCreditCached = fChangeCached = false;
+    fAvailableWatchCreditCached = false;
 }
 
 bool CWalletTx::IsEquivalentTo(const CWalletTx& other) const

@@ -28,7 +28,8 @@ class CWalletDB;
 //     hashBlock              nIndex
 //     zero                   -1        unconfirmed
 //     hash of its block      0 or more in that block
-//     hash of another block  -1        conflicted: that block spends one of its inputs
+//     hash of another block  -1        conflicted: that block spends one of its inputs, or belongs
+//                                      to a branch in which one was never paid out
 //     ABANDON_HASH           -1        given up by the user
 class CMerkleTx : public CTransaction
 {
@@ -111,7 +112,6 @@ public:
     mutable bool fWatchCreditCached;
     mutable bool fImmatureWatchCreditCached;
     mutable bool fAvailableWatchCreditCached;
-    mutable bool fChangeCached;
     mutable CAmount nDebitCached;
     mutable CAmount nCreditCached;
     mutable CAmount nImmatureCreditCached;
@@ -123,7 +123,6 @@ public:
     mutable CAmount nWatchCreditCached;
     mutable CAmount nImmatureWatchCreditCached;
     mutable CAmount nAvailableWatchCreditCached;
-    mutable CAmount nChangeCached;
 
     // Empties everything but the transaction and its place in the chain.
     void Init(const CWallet* pwalletIn);
@@ -133,7 +132,7 @@ public:
         MarkDirty();
     }
     // Forgets the cached amounts.
-    void MarkDirty();
+    void MarkDirty() const;
 
     // The same but for the unlocking scripts.
     bool IsEquivalentTo(const CWalletTx& other) const;

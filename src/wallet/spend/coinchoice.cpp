@@ -22,6 +22,8 @@ namespace
 {
 // Change below this is avoided where another set of coins does without it.
 constexpr CAmount MIN_CHANGE = COIN / 100;
+// With more coins a transaction has little room for outputs, or is too large.
+constexpr size_t MANY_COINS = 500;
 
 CAmount MaxValue(bool fUseQuicklock)
 {
@@ -247,7 +249,12 @@ bool CoinChoice::SelectMinConf(CAmount nTarget, int nConfMine, int nConfTheirs,
         subset.emplace(values, nTotalLower, nTarget + MIN_CHANGE, nLimit);
     }
     const bool fSmallChange = subset->nBest != nTarget && subset->nBest < nTarget + MIN_CHANGE;
-    if (larger && (fSmallChange || larger->value <= subset->nBest)) return take(*larger);
+    const bool fMany = subset->best.size() > MANY_COINS;
+    if (larger && (fMany || fSmallChange || larger->value <= subset->nBest)) return take(*larger);
+    if (fMany) {
+        for (auto coin = lower.begin(); nSum < nTarget; ++coin) take(*coin);
+        return true;
+    }
 
     std::string text = "CWallet::SelectCoinsMinConf best subset: ";
     for (const size_t i : subset->best) {

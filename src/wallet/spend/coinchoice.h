@@ -20,7 +20,8 @@ public:
 
     // Adds coins that reach the target to an empty set, and their sum to 0. What the user selected
     // comes first; of the others settled coins, an exact match or little change, and mixed coins
-    // last. False when they do not reach; with Quicklock the sum then says what there would be.
+    // last. Instead of very many coins it takes the largest. False when they do not reach; with
+    // Quicklock the sum then says what there would be.
     bool Select(CAmount nTarget, CoinSet& setCoins, CAmount& nSum) const;
 
 private:

@@ -210,6 +210,49 @@ TEST_F(BalanceTest, APaymentThatABlockRuledOutSpendsItsCoinsAgainWithoutTheBlock
     EXPECT_EQ(All().available, 2 * COIN - fee);
 }
 
+// After a deep reorganisation the reward that it spends was never paid out.
+TEST_F(BalanceTest, APaymentOfALostRewardSpendsNothing)
+{
+    const CScript stranger = std::exchange(chain.script, mine);
+    const CBlockIndex* const rewarded = chain.Mine();
+    chain.script = stranger;
+    chain.Mine(100);
+    const CTransaction funds = Fund({3 * COIN});
+    const CAmount before = All().available;
+    const CAmount reward = before - 3 * COIN;
+    ASSERT_GT(reward, 0);
+    const CAmount left = 2 * COIN - Pay(reward + COIN);
+    const CTransaction payment = *wallet->mapOrderedTx.rbegin()->second.first;
+    ASSERT_EQ(payment.vin.size(), 2u);
+    const int oldHeight = chain.Mine(1, {payment})->nHeight;
+    const auto check = [&](CAmount expected) {
+        EXPECT_EQ(All(), Balances{expected});
+        LOCK2(cs_main, wallet->cs_wallet);
+        CAmount sum = 0;
+        for (const auto& [account, balance] : wallet->GetAccountBalances(1, false, MINE_ALL)) {
+            sum += balance;
+        }
+        EXPECT_EQ(sum, expected);
+    };
+    check(left);
+
+    Disconnect(rewarded->nHeight);
+    chain.Mine(1, {funds});
+    chain.Mine(oldHeight - 1 - chainActive.Height());  // the payment's own lock is open again
+    check(3 * COIN);
+    Load();
+    check(3 * COIN);
+
+    // The old branch was better, and comes back.
+    CValidationState state;
+    {
+        LOCK(cs_main);
+        ASSERT_TRUE(ReconsiderBlock(state, LookupBlockIndex(rewarded->GetBlockHash())));
+    }
+    ASSERT_TRUE(ActivateBestChain(state, Params()));
+    check(left);
+}
+
 TEST_F(BalanceTest, WhatCanNeverBeSpentIsNotReceived)
 {
     CTxOut unknownClass = Coins(100 * COIN);
@@ -358,6 +401,7 @@ TEST_F(BalanceTest, HistoryListsWhatWasSentAndReceived)
     ExtractDestination(mine, dest);
     wallet->SetAddressBook(dest, "home", "receive");
     EXPECT_EQ(accounts(), (AccountBalances{{"", -5 * COIN}, {"home", 8 * COIN}}));
+    EXPECT_EQ(wtx.GetChange(), 0);
 }
 
 TEST_F(BalanceTest, ImpossibleAmountsAreReported)

@@ -50,6 +50,15 @@ TEST_F(MixingTest, RoundsAreCountedFromTheFirstDenomination)
         Insert(pair, {CTxIn(mixed[5].hash, 1), CTxIn(mixed[3].hash, 1), CTxIn(uint256S("2"), 0)});
     EXPECT_EQ(Rounds({joined.GetHash(), 0}), 4);
     EXPECT_EQ(wallet->GetOutpointMixwellRounds(mixed[9]), mixwellClient.nMixwellRounds);
+
+    // One whose key comes in later counts from then on.
+    CKey key;
+    key.MakeNewKey(true);
+    const CTxOut foreign(DENOMINATIONS[2], GetScriptForDestination(key.GetPubKey().GetID()));
+    const COutPoint joint = Mix({Insert({foreign, pair[0]}).GetHash(), 0}, pair);
+    EXPECT_EQ(Rounds(joint), 0);
+    EXPECT_TRUE(wallet->ImportKeys({{key, 1, ""}}));
+    EXPECT_EQ(Rounds(joint), 1);
 }
 
 TEST_F(MixingTest, BalancesTellHowFarMixingIs)

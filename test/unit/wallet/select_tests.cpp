@@ -183,6 +183,16 @@ TEST_F(SelectTest, TheKnapsackAvoidsSmallChange)
     }
 }
 
+TEST_F(SelectTest, ATransactionHasRoomForWhatIsSelected)
+{
+    std::vector<CAmount> amounts(1000, COIN / 10);
+    amounts.push_back(100 * COIN);
+    FundEach(amounts);
+    EXPECT_EQ(Selected(90 * COIN), Amounts{100 * COIN});
+    FundEach({60 * COIN});
+    for (int i = 0; i < 10; ++i) EXPECT_LE(Selected(150 * COIN).size(), 501u);
+}
+
 TEST_F(SelectTest, MixedCoinsAreSpentLast)
 {
     FundEach({DENOMINATION, DENOMINATION, DENOMINATION, 2 * COIN});

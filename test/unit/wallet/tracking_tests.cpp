@@ -75,6 +75,19 @@ protected:
         EXPECT_EQ(listed, !wallet->IsSpent(tx.GetHash(), 0));
         return listed;
     }
+    // A new wallet file from the words of another one.
+    void Restore()
+    {
+        Close();
+        CWallet::Flush(true);
+        std::filesystem::remove(GetDataDir() / "wallet.dat");
+        Load();
+        SetArg("-mnemonic",
+               "abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon "
+               "abandon about");
+        EXPECT_TRUE(wallet->GenerateNewHDChain());
+        ASSERT_TRUE(wallet->TopUpKeyPool());
+    }
     void Disconnect(int height)
     {
         CValidationState state;
@@ -453,19 +466,7 @@ TEST_F(TrackingTest, AScanThatBrokeOffGoesOnAtTheNextStart)
 // The pool holds three keys of each kind, the other copy has used more.
 TEST_F(TrackingTest, ARestoredWalletFindsThePaymentsToAllItsKeys)
 {
-    const char* const words =
-        "abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon "
-        "about";
-    const auto restore = [&] {
-        Close();
-        CWallet::Flush(true);
-        std::filesystem::remove(GetDataDir() / "wallet.dat");
-        Load();
-        SetArg("-mnemonic", words);
-        EXPECT_TRUE(wallet->GenerateNewHDChain());
-        ASSERT_TRUE(wallet->TopUpKeyPool());
-    };
-    restore();
+    Restore();
     std::set<CScript> scripts;
     CAmount paid = 0;
     for (int i = 0; i < 20; ++i) {
@@ -483,13 +484,30 @@ TEST_F(TrackingTest, ARestoredWalletFindsThePaymentsToAllItsKeys)
     chain.Mine(1, together);
     EXPECT_EQ(wallet->GetBalance(), paid);
 
-    restore();
+    Restore();
     wallet->ScanForWalletTransactions(chainActive.Genesis(), true);
     EXPECT_EQ(wallet->mapWallet.size(), 30u);
     EXPECT_EQ(wallet->GetBalance(), paid);
     for (int i = 0; i < 10; ++i) {
         EXPECT_EQ(scripts.count(NewScript(i % 2 != 0)), 0u);  // no address is given out twice
     }
+}
+
+TEST_F(TrackingTest, ALaterKeyOwnsWhatAKnownPaymentPaidIt)
+{
+    Restore();
+    std::vector<CScript> scripts;
+    for (int i = 0; i < 6; ++i) scripts.push_back(NewScript());
+    Restore();
+    CMutableTransaction two(chain.Spend(chain.Coinbase(++nSpent), 1e5, 0, 2));
+    two.vout[0].scriptPubKey = scripts[0];
+    two.vout[1].scriptPubKey = scripts[5];
+    chain.Mine(1, {chain.Sign(two)});
+    EXPECT_EQ(wallet->GetBalance(), two.vout[0].nValue);
+
+    const CTransaction next = PaymentTo(scripts[3]);
+    chain.Mine(1, {next});
+    EXPECT_EQ(wallet->GetBalance(), 2 * two.vout[0].nValue + next.vout[0].nValue);
 }
 
 // The seed is there, so no key is lost for good.

@@ -157,7 +157,9 @@ void MixingPanel::mixwellStatus()
     } else {
         lastMessage->clear();
     }
-    if (std::exchange(progressHeight, height) != height) updateMixwellProgress();
+    const std::optional<int> last = std::exchange(progressHeight, height);
+    // While it is off, the figures change only together with the balances.
+    if (!last || (last != height && mixwellClient.fEnableMixwell)) updateMixwellProgress();
 }
 
 // Not while blocks come faster than one in a millisecond.
