@@ -88,10 +88,9 @@ bool StartImport(StartUp& start)
     for (const std::string& file : GetArgs("-loadblock")) files.emplace_back(file);
     boost::thread* const loader = start.threads.create_thread([files] {
         TraceThread("loadblk", [&files] {
-            const bool rebuilding = fReindex;
             ThreadImport(files);
             TellTipAfterImport();
-            if (rebuilding) OfferPayments();
+            OfferPayments();  // the start did not, if it came here first
         });
     });
     // Mostly it has nothing to do, and then the node should not come up as one that imports.

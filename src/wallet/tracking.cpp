@@ -368,7 +368,7 @@ bool CWallet::AbandonTransaction(const uint256& hashTx)
 
 void CWallet::ReacceptWalletTransactions()
 {
-    if (!fBroadcastTransactions || fReindex) return;
+    if (!fBroadcastTransactions || fReindex || fImporting) return;
     LOCK2(cs_main, cs_wallet);
     for (const auto& [hash, wtx] : mapWallet) {
         if (!wtx.IsCoinBase() && wtx.GetDepthInMainChain(false) == 0) setToSubmit.insert(hash);

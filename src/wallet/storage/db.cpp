@@ -15,6 +15,7 @@
 #include <cassert>
 #include <cstdlib>
 #include <cstring>
+#include <limits>
 #include <stdexcept>
 #include <string_view>
 
@@ -133,46 +134,43 @@ CDBEnv::VerifyOutcome CDBEnv::Verify(const std::string& strFile,
 {
     LOCK(cs_env);
     assert(mapFileUseCount.count(strFile) == 0);
-    if (Check(strFile) == 0) {
-        ForgetForeignLogs(strFile);
+    const PageSurvey pages = SurveyPages(fs::path(strEnvPath) / strFile);
+    if (Check(strFile, pages) == 0) {
+        if (pages.fLogged) ForgetForeignLogs(strFile);  // most starts follow an orderly end
         return VERIFY_PASSED;
     }
     return recoverFunc && recoverFunc(*this, strFile) ? RECOVERY_SUCCEEDED : RECOVERY_FAILED;
 }
 
-int CDBEnv::Check(const std::string& strFile)
+int CDBEnv::Check(const std::string& strFile, const PageSurvey& pages)
 {
-    const fs::path file = fs::path(strEnvPath) / strFile;
-    if (!HasOnlyKnownPages(file)) return DB_VERIFY_BAD;
+    if (!pages.fKnown) return DB_VERIFY_BAD;
     // Outside of the environment: a file that was copied or left behind without its logs still
     // refers to them, and would pass for damaged only because of that.
     Db db(nullptr, DB_CXX_NO_EXCEPTIONS);
     db.set_errfile(errorFile);
-    // The check reads each page at least twice. Without this it keeps hardly any.
-    db.set_cachesize(0, 4 << 20, 1);
-    return db.verify(file.c_str(), nullptr, nullptr, 0);
+    // For its notes on the pages of a large wallet.
+    db.set_cachesize(0, 8 << 20, 1);
+    // It reads each page at least twice, in place when the disk cannot fail it: that would end the
+    // program.
+    if (pages.fReadable) db.get_env()->set_mp_mmapsize(std::numeric_limits<size_t>::max());
+    return db.verify((fs::path(strEnvPath) / strFile).c_str(), nullptr, nullptr, 0);
 }
 
 void CDBEnv::ForgetForeignLogs(const std::string& strFile)
 {
-    // Most starts follow an orderly end. Then this spares them a second look at the whole file.
-    if (!RefersToLogs(fs::path(strEnvPath) / strFile)) return;
     if (Db(pEnv.get(), 0).verify(strFile.c_str(), nullptr, nullptr, 0) == 0) return;
-    DbEnv plain(DB_CXX_NO_EXCEPTIONS);
-    plain.set_errfile(errorFile);
-    if (plain.open(strEnvPath.c_str(), DB_CREATE | DB_INIT_MPOOL | DB_PRIVATE, 0) == 0) {
-        plain.lsn_reset(strFile.c_str(), 0);
-    }
-    plain.close(0);
+    ForgetLogs(fs::path(strEnvPath) / strFile);
 }
 
 bool CDBEnv::CheckpointLSN(const std::string& strFile)
 {
-    int result = pEnv->txn_checkpoint(0, 0, 0);
-    if (result == 0) result = pEnv->lsn_reset(strFile.c_str(), 0);
-    if (result == 0) return true;
-    return LogPrintError("CDBEnv::CheckpointLSN: %s still needs its logs: %s", strFile,
-                         DbEnv::strerror(result));
+    if (const int result = pEnv->txn_checkpoint(0, 0, 0); result != 0) {
+        return LogPrintError("CDBEnv::CheckpointLSN: %s still needs its logs: %s", strFile,
+                             DbEnv::strerror(result));
+    }
+    return ForgetLogs(fs::path(strEnvPath) / strFile) ||
+           LogPrintError("CDBEnv::CheckpointLSN: %s still needs its logs", strFile);
 }
 
 void CDBEnv::CloseDb(const std::string& strFile)

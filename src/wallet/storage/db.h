@@ -22,6 +22,7 @@ class Db;
 class DbEnv;
 class DbTxn;
 class Dbc;
+struct PageSurvey;
 
 // The key and the value of one record that a salvage found. Wiped when freed: it may be a key.
 using SalvagedRecord = std::pair<CSerializeData, CSerializeData>;
@@ -78,7 +79,7 @@ public:
 
 private:
     // Gives 0 for a sound file, else the database's error. Changes nothing.
-    int Check(const std::string& strFile);
+    int Check(const std::string& strFile, const PageSurvey& pages);
     // A sound file can refer to logs that are gone, or that belong to another one.
     void ForgetForeignLogs(const std::string& strFile);
     void EnvShutdown();

@@ -1,5 +1,6 @@
 #include "wallet/storage/pages.h"
 
+#include "util/allocators.h"
 #include "wallet/storage/replacement.h"
 
 #include <db_cxx.h>
@@ -7,6 +8,8 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <bit>
 #include <cstdint>
 #include <cstring>
 #include <fstream>
@@ -17,12 +20,13 @@ namespace fs = std::filesystem;
 
 namespace
 {
-// Where they stand in a page, and in the first one. A page begins with the number of the log that
-// has its last change; 0 for none.
+// Where they stand in a page, and in the first one. A page begins with the place in the logs of its
+// last change: the number of the log, 0 for none, and an offset, then 1.
 constexpr size_t KIND = 25;
 constexpr size_t FILE_MAGIC = 12;
 constexpr size_t PAGE_SIZE = 20;
 constexpr uint32_t BTREE_MAGIC = 0x53162;
+constexpr size_t MAX_PAGE_SIZE = 65536;
 
 // Unused pages, the inner ones and the leaves of the tree, parts of long records, and the
 // descriptions of the file and its database.
@@ -31,60 +35,83 @@ bool IsKnown(unsigned char kind)
     return kind == 0 || kind == 3 || kind == 5 || kind == 7 || kind == 9;
 }
 
-// Gives 0 when the first page is no start of a wallet file.
-size_t PageSize(int descriptor)
+struct FileFormat {
+    size_t pageSize = 0;    // 0 when the first page is no start of a wallet file
+    bool fSwapped = false;  // written by a machine of the other byte order
+};
+
+FileFormat FormatOf(int descriptor)
 {
     unsigned char start[PAGE_SIZE + 4];
-    if (pread(descriptor, start, sizeof(start), 0) != sizeof(start)) return 0;
+    if (pread(descriptor, start, sizeof(start), 0) != sizeof(start)) return {};
     uint32_t magic, size;
     std::memcpy(&magic, start + FILE_MAGIC, sizeof(magic));
     std::memcpy(&size, start + PAGE_SIZE, sizeof(size));
-    if (magic == __builtin_bswap32(BTREE_MAGIC)) {  // written by a machine of the other byte order
-        magic = BTREE_MAGIC;
-        size = __builtin_bswap32(size);
-    }
-    return magic == BTREE_MAGIC && size >= 512 && size <= 65536 ? size : 0;
+    const bool fSwapped = magic == __builtin_bswap32(BTREE_MAGIC);
+    if (fSwapped) size = __builtin_bswap32(size);
+    const bool fValid = std::has_single_bit(size) && size >= 512 && size <= MAX_PAGE_SIZE;
+    if (!fValid || !(fSwapped || magic == BTREE_MAGIC)) return {};
+    return {size, fSwapped};
 }
 
-// Calls back with the place and the size of each unknown page.
-void FindUnknownPages(int descriptor, const std::function<void(off_t, size_t)>& found)
+// Calls back with the place of each page and its first bytes, which end behind its kind. False when
+// the file could not be read to its end.
+bool ForEachPage(int descriptor, size_t size,
+                 const std::function<void(off_t, const unsigned char*)>& use)
 {
-    const size_t size = PageSize(descriptor);
-    unsigned char kind;
-    for (off_t at = 0; size != 0 && pread(descriptor, &kind, 1, at + KIND) == 1; at += size) {
-        if (!IsKnown(kind)) found(at, size);
+    CSerializeData pages(MAX_PAGE_SIZE);  // wiped: there are keys in them
+    off_t at = 0;
+    ssize_t length;
+    while ((length = pread(descriptor, pages.data(), pages.size(), at)) > 0) {
+        for (size_t i = 0; i + KIND < static_cast<size_t>(length); i += size) {
+            use(at + i, reinterpret_cast<const unsigned char*>(&pages[i]));
+        }
+        at += length;
     }
+    return length == 0;
 }
 }  // namespace
 
-bool HasOnlyKnownPages(const fs::path& file)
+PageSurvey SurveyPages(const fs::path& file)
 {
+    PageSurvey survey;
     const int descriptor = open(file.c_str(), O_RDONLY | O_CLOEXEC);
-    if (descriptor < 0) return true;
-    bool fKnown = PageSize(descriptor) != 0 || lseek(descriptor, 0, SEEK_END) == 0;
-    FindUnknownPages(descriptor, [&](off_t, size_t) { fKnown = false; });
-    close(descriptor);
-    return fKnown;
-}
-
-bool RefersToLogs(const fs::path& file)
-{
-    const int descriptor = open(file.c_str(), O_RDONLY | O_CLOEXEC);
-    if (descriptor < 0) return true;
-    const size_t size = PageSize(descriptor);
-    uint32_t log = size == 0;
-    for (off_t at = 0; log == 0 && pread(descriptor, &log, sizeof(log), at) == sizeof(log);) {
-        at += size;
+    if (descriptor < 0) return survey;
+    if (const size_t size = FormatOf(descriptor).pageSize; size != 0) {
+        survey.fLogged = false;
+        survey.fReadable = ForEachPage(descriptor, size, [&](off_t, const unsigned char* page) {
+            survey.fKnown &= IsKnown(page[KIND]);
+            survey.fLogged |= std::any_of(page, page + sizeof(uint32_t), [](int c) { return c; });
+        });
+    } else {
+        survey.fKnown = lseek(descriptor, 0, SEEK_END) == 0;
     }
     close(descriptor);
-    return log != 0;
+    return survey;
+}
+
+bool ForgetLogs(const fs::path& file)
+{
+    const int descriptor = open(file.c_str(), O_RDWR | O_CLOEXEC);
+    if (descriptor < 0) return false;
+    const FileFormat format = FormatOf(descriptor);
+    const uint32_t notLogged[] = {0, format.fSwapped ? __builtin_bswap32(1) : 1};
+    bool fWritten = format.pageSize != 0;
+    const auto forget = [&](off_t at, const unsigned char* page) {
+        if (std::memcmp(page, notLogged, sizeof(notLogged)) == 0) return;
+        fWritten &= pwrite(descriptor, notLogged, sizeof(notLogged), at) == sizeof(notLogged);
+    };
+    const bool fDone = fWritten && ForEachPage(descriptor, format.pageSize, forget) && fWritten &&
+                       fdatasync(descriptor) == 0;
+    close(descriptor);
+    return fDone;
 }
 
 CSalvageCopy::CSalvageCopy(const fs::path& file)
     : file(file), descriptor(memfd_create("salvage", MFD_CLOEXEC))
 {
     CopyPages("");
-    if (PageSize(descriptor) == 0) ReplaceStart();
+    if (FormatOf(descriptor).pageSize == 0) ReplaceStart();
 }
 
 CSalvageCopy::~CSalvageCopy()
@@ -97,9 +124,11 @@ void CSalvageCopy::CopyPages(const std::string& start)
     std::error_code error;
     fComplete = fs::copy_file(file, Path(), fs::copy_options::overwrite_existing, error);
     std::fstream(Path(), std::ios::binary | std::ios::in | std::ios::out) << start;
-    FindUnknownPages(descriptor, [&](off_t at, size_t size) {
+    const size_t size = FormatOf(descriptor).pageSize;
+    if (size == 0) return;
+    ForEachPage(descriptor, size, [&](off_t at, const unsigned char* page) {
         const std::vector<char> nothing(size);
-        static_cast<void>(pwrite(descriptor, nothing.data(), size, at));
+        if (!IsKnown(page[KIND])) static_cast<void>(pwrite(descriptor, nothing.data(), size, at));
     });
 }
 

@@ -6,11 +6,20 @@
 #include <filesystem>
 #include <string>
 
-// False when there are such pages, or when the first one is lost.
-bool HasOnlyKnownPages(const std::filesystem::path& file);
+// What one look at all pages of a file shows. The defaults stand for one that cannot be opened.
+struct PageSurvey {
+    // False when there are such pages, or when the first one is lost.
+    bool fKnown = true;
+    // Whether changes to the file may be in the database's logs. After an orderly end none are.
+    bool fLogged = true;
+    // The disk has given every byte.
+    bool fReadable = false;
+};
+PageSurvey SurveyPages(const std::filesystem::path& file);
 
-// Whether changes to the file may be in the database's logs. After an orderly end none are.
-bool RefersToLogs(const std::filesystem::path& file);
+// Makes a file independent of the logs that nobody has open and that has all their changes. Writes
+// only to the pages that changed since the last time. False when the disk fails.
+bool ForgetLogs(const std::filesystem::path& file);
 
 // A copy of a damaged file with such pages emptied. It is in memory only, since it holds keys.
 class CSalvageCopy

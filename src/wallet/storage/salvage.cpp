@@ -100,7 +100,8 @@ bool CDBEnv::Salvage(const std::string& strFile, bool fAggressive,
 {
     LOCK(cs_env);
     assert(mapFileUseCount.count(strFile) == 0);
-    const int result = Check(strFile);
+    const fs::path path = fs::path(strEnvPath) / strFile;
+    const int result = Check(strFile, SurveyPages(path));
     if (result != 0 && result != DB_VERIFY_BAD) {
         LogPrintMessage("CDBEnv::Salvage: Database salvage failed with result %d.\n", result);
         return false;
@@ -123,7 +124,6 @@ bool CDBEnv::Salvage(const std::string& strFile, bool fAggressive,
         file.verify(path.c_str(), nullptr, &text, DB_SALVAGE | flags);
         return std::move(reader.records);
     };
-    const fs::path path = fs::path(strEnvPath) / strFile;
     std::vector<SalvagedRecord> inForce, leftovers;
     if (result == 0) {
         inForce = dump(path, 0);

@@ -5,6 +5,7 @@
 #include "wallet/storage/backup.h"
 #include "wallet/storage/backupdir.h"
 #include "wallet/storage/db.h"
+#include "wallet/storage/pages.h"
 #include "wallet/wallet.h"
 
 #include <db_cxx.h>
@@ -218,6 +219,27 @@ TEST_F(DbTest, AFileThatNobodyUsesIsCompleteAfterAFlush)
     EXPECT_FALSE(bitdb.IsOpen());
     EXPECT_FALSE(fs::exists(datadir.path / "database"));
     EXPECT_EQ(Count(500), 500);
+}
+
+// The database stays open in between and may remember pages as they were.
+TEST_F(DbTest, AFileIsCompleteWithoutItsLogsAfterEveryFlush)
+{
+    for (const bool changed : {false, true}) {
+        RunAndKill([=] {
+            for (int i = 0; i < 500; i += 100) {
+                Fill(i, i + 100);
+                bitdb.Flush(false);
+            }
+            if (changed) Fill(500, 600);
+        });
+        EXPECT_EQ(SurveyPages(datadir.path / FILE_NAME).fLogged, changed);
+        if (!changed) fs::remove_all(datadir.path / "database");
+        ASSERT_TRUE(bitdb.Open(datadir.path));
+        EXPECT_EQ(bitdb.Verify(FILE_NAME, nullptr), CDBEnv::VERIFY_PASSED);
+        EXPECT_EQ(Count(600), changed ? 600 : 500);
+        bitdb.Flush(true);
+        fs::remove(datadir.path / FILE_NAME);
+    }
 }
 
 TEST_F(DbTest, AFullDiskLosesNothingThatWasThere)

@@ -402,11 +402,15 @@ TEST_F(TrackingTest, WaitingPaymentsAreOfferedOnceTheChainIsRebuilt)
     ASSERT_TRUE(chain.Send(payment));
     mempool.clear();
     wallet->SetBroadcastTransactions(true);
-    for (const bool rebuilding : {true, false}) {
-        fReindex = rebuilding;
+    // Its blocks are connected after all of them are read.
+    for (std::atomic<bool>* work : {&fReindex, &fImporting}) {
+        *work = true;
         wallet->ReacceptWalletTransactions();
-        EXPECT_EQ(mempool.exists(payment.GetHash()), !rebuilding);
+        EXPECT_FALSE(mempool.exists(payment.GetHash()));
+        *work = false;
     }
+    wallet->ReacceptWalletTransactions();
+    EXPECT_TRUE(mempool.exists(payment.GetHash()));
 }
 
 TEST_F(TrackingTest, AnUnreadableBlockEndsTheScan)
