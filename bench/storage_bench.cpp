@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <cstdlib>
+#include <ctime>
 #include <filesystem>
 #include <memory>
 #include <string>
@@ -75,12 +76,12 @@ void ScanPlain(leveldb::DB& db, const Visit& visit)
     for (it->SeekToFirst(); it->Valid(); it->Next()) visit(it->key(), it->value());
 }
 
-void FillCoins(CCoinsViewCache& cache)
+void FillCoins(CCoinsViewCache& cache, int first = 0, int count = TRANSACTIONS)
 {
     CScript script;
     script << OP_DUP << OP_HASH160 << std::vector<unsigned char>(20) << OP_EQUALVERIFY
            << OP_CHECKSIG;
-    for (int i = 0; i < TRANSACTIONS; ++i) {
+    for (int i = first; i < first + count; ++i) {
         auto coins = cache.ModifyNewCoins(Id(i));
         std::copy_n(Id(i + TRANSACTIONS).begin(), 20, script.begin() + 3);
         coins->nVersion = 103;
@@ -165,4 +166,42 @@ void FindStoredCoinsPlain(benchmark::State& state)
     }
 }
 BENCHMARK(FindStoredCoinsPlain);
+
+// The coins of years, written by a node with the default cache: how much longer it takes to find
+// one among four times as many. The goal is 1.3.
+void FindCoinsOfYears(benchmark::State& state)
+{
+    constexpr int FLUSHED_AT_ONCE = 100000;
+    constexpr int LOOKUPS = 20000;
+    DataDir();
+    CCoinsViewDB db(30 << 20, false, true);
+    CCoinsViewCache cache(&db);
+    int filled = 0;
+    const auto grow = [&](int transactions) {
+        for (; filled < transactions; filled += FLUSHED_AT_ONCE) {
+            FillCoins(cache, filled, FLUSHED_AT_ONCE);
+            if (!cache.Flush()) std::abort();
+        }
+    };
+    const auto find = [&] {
+        const clock_t start = std::clock();
+        for (uint64_t i = 0; i < LOOKUPS; ++i) {
+            const uint256 txid = Id(i * 7919 % filled);
+            if (!cache.AccessCoins(txid)) std::abort();
+            cache.Uncache(txid);
+        }
+        return double(std::clock() - start) / CLOCKS_PER_SEC / LOOKUPS;
+    };
+    for (auto _ : state) {
+        grow(TRANSACTIONS);
+        find();
+        const double before = find();
+        grow(4 * TRANSACTIONS);
+        find();
+        const double after = find();
+        state.counters["find_us"] = after * 1e6;
+        state.counters["growth"] = after / before;
+    }
+}
+BENCHMARK(FindCoinsOfYears)->Unit(benchmark::kMillisecond)->Iterations(1);
 }  // namespace

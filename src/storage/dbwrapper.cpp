@@ -17,6 +17,7 @@
 #include <thread>
 #include <utility>
 
+#include "storage/tablefiles.h"
 #include "util/log.h"
 #include "util/random.h"
 #include "util/strencodings.h"
@@ -25,6 +26,9 @@
 namespace
 {
 constexpr size_t OBFUSCATE_KEY_BYTES = 8;
+// Of 2 MB each. One that is not at hand costs more than twenty reads, and coins lie anywhere. Each
+// takes up to 60 kB of memory.
+constexpr int FILES_AT_HAND = 1000;
 
 // The key's own record. Its first character is a zero, so no other string key begins like it.
 const std::string OBFUSCATE_KEY_KEY("\0obfuscate_key", 14);
@@ -242,15 +246,18 @@ CDBWrapper::CDBWrapper(const std::filesystem::path& path, size_t nCacheSize, boo
     options.write_buffer_size = nCacheSize / 4;
     options.filter_policy = engine->filter.get();
     options.compression = leveldb::kNoCompression;
-    options.max_open_files = 64;
+    options.max_open_files = FILES_AT_HAND;
     options.paranoid_checks = true;
     options.create_if_missing = true;
 
     const std::string strPath = path.string();
     if (fMemory) {
         engine->env.reset(leveldb::NewMemEnv(leveldb::Env::Default()));
-        options.env = engine->env.get();
     } else {
+        engine->env = MakeTableFileEnv();
+    }
+    options.env = engine->env.get();
+    if (!fMemory) {
         // Without this file the others are no database, but the engine would still replay the logs
         // among them. It goes first, so that the next opening ends a wipe that was interrupted.
         const std::filesystem::path current = path / "CURRENT";

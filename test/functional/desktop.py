@@ -68,6 +68,15 @@ class DesktopTest(framework.NodeTest):
         wait_until(active, "the keyboard")
         self.xdotool("key", *keys)
 
+    def dismiss(self, title):
+        """Closes a box. A key that comes before the box listens is lost."""
+        def closed():
+            self.xdotool("windowactivate", "--sync", box, "key", "Return")
+            return box not in self.windows(".")
+
+        box = self.window(title)
+        wait_until(closed, "the box to close", step=0.3)
+
     def store_settings(self, **settings):
         """Those of the test networks."""
         (self.home / "Kova").mkdir(exist_ok=True)

@@ -12,10 +12,6 @@ FOREIGN_REQUEST = bytes.fromhex("22050a01781801")
 
 
 class LinksTest(desktop.DesktopTest):
-    def dismiss(self, title):
-        self.press(self.window(title), "Return")
-        framework.wait_until(lambda: not self.windows(title), "the box to close")
-
     def test_links_reach_the_first_start_even_after_a_refused_one(self):
         node = self.windowed_node()
         self.open_window(node, "kova:nonsense")

@@ -64,7 +64,7 @@ class WindowedTest(desktop.DesktopTest):
                               ("-proxy=1.2.3.4.5:x", "^Kova Core - Error$")):
             with self.subTest(option):
                 node.launch(option)
-                self.press(self.window(title), "Return")
+                self.dismiss(title)
                 self.assertEqual(node.wait(), 1)
 
     def test_a_fatal_error_ends_it_with_1(self):
@@ -75,7 +75,7 @@ class WindowedTest(desktop.DesktopTest):
         blocks.write_bytes(bytes(blocks.stat().st_size))
         with self.assertRaises(framework.RPCError):
             node.invalidateblock(node.getbestblockhash())
-        self.press(self.window("^Kova Core - Error$"), "Return")
+        self.dismiss("^Kova Core - Error$")
         self.assertEqual(node.wait(), 1)
 
     def test_every_ending_is_clean_during_a_synchronisation(self):
@@ -137,7 +137,7 @@ class WindowedTest(desktop.DesktopTest):
         self.open_window(node)
         second = self.resources.enter_context(subprocess.Popen(node.args))
         self.resources.callback(second.kill)
-        self.press(self.window("^Kova Core - Error$"), "Return")
+        self.dismiss("^Kova Core - Error$")
         self.assertEqual(second.wait(framework.TIMEOUT), 1)
         self.assertEqual(node.getblockcount(), 0)
         node.stop()

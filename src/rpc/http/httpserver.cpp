@@ -193,6 +193,10 @@ void ForgetClient(evhttp_connection* connection, void*)
     SetHeldBytes(clients[connection], 0);
     SetUntakenBytes(clients[connection], 0);
     clients.erase(connection);
+    // Input that nobody took would make the system drop the end of the answer.
+    char rest[1 << 16];
+    recv(bufferevent_getfd(evhttp_connection_get_bufferevent(connection)), rest, sizeof(rest),
+         MSG_DONTWAIT);
 }
 
 Client& ClientOf(evhttp_connection* connection)

@@ -323,6 +323,27 @@ TEST_F(HTTPServerTest, AClientMayEndItsSideBeforeTheAnswer)
     EXPECT_EQ(client.Receive().body.size(), LARGE);
 }
 
+TEST_F(HTTPServerTest, WhatAClientSaysBesidesItsRequestCutsNoAnswerOff)
+{
+    Start();
+    const std::string answer(200000, 'a');
+    const auto wait = [&](HTTPRequest* req, const std::string&) {
+        gate.Wait();
+        req->WriteReply(200, answer);
+        return true;
+    };
+    RegisterHTTPHandler("/wait", true, wait);
+    HTTPClient client(port);
+    client.Send(HTTPClient::Text("GET", "/wait", "Connection: close\r\n", ""));
+    gate.AwaitVisitors(1);
+    client.Send("\r\n");
+    gate.Open();
+    std::this_thread::sleep_for(200ms);  // by now the server has closed the connection
+    EXPECT_EQ(client.Receive().body.size(), answer.size());
+    Stop();
+    UnregisterHTTPHandler("/wait", true);
+}
+
 TEST_F(HTTPServerTest, HugeRequestsEndAtTheLimits)
 {
     Start();
