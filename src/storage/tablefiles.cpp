@@ -12,7 +12,8 @@
 
 namespace
 {
-constexpr int MOST_KEPT_OPEN = 54;  // with the log and its like a database has 64 open files
+// Peers and clients need the others. Opening a file adds a fifth to finding a coin.
+constexpr int MOST_KEPT_OPEN = 24;
 
 leveldb::Status Failure(const std::string& path)
 {

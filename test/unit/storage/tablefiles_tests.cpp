@@ -33,7 +33,7 @@ TEST(TableFiles, ManyAreAtHandWithFewDescriptors)
         ASSERT_TRUE(env->NewRandomAccessFile(path(i), &file).ok());
         files.emplace_back(file);
     }
-    EXPECT_LT(OpenDescriptors(), before + 64);
+    EXPECT_LT(OpenDescriptors(), before + 30);
 
     char buffer[100];
     leveldb::Slice read;
