@@ -6,6 +6,7 @@
 #include "connections/local.h"
 #include "consensus/chainparams.h"
 #include "crypto/hash.h"
+#include "mempool/txmempool.h"
 #include "messages/blocksync.h"
 #include "messages/handlers.h"
 #include "messages/headersync.h"
@@ -287,6 +288,16 @@ static bool IsAnnouncedAtOnce(const uint256& txid)
     return (Hash(salted.begin(), salted.end()).data[0] & 3) == 0;
 }
 
+// Peers keep few transactions whose parents they don't know, and forget the others for good.
+static bool KnowsParents(const CNode& peer, const uint256& txid)
+{
+    const CTransactionPtr tx = mempool.get(txid);
+    return !tx || std::ranges::all_of(tx->vin, [&](const CTxIn& in) {
+        return peer.filterInventoryKnown.contains(in.prevout.hash) ||
+               !mempool.exists(in.prevout.hash);
+    });
+}
+
 void Sending::SendInventory()
 {
     bool fTrickle = to.fWhitelisted;
@@ -300,7 +311,8 @@ void Sending::SendInventory()
         std::vector<CInv> waiting;
         for (const CInv& inv : to.vInventoryToSend) {
             if (inv.type == MSG_TX && to.filterInventoryKnown.contains(inv.hash)) continue;
-            const bool fWaits = inv.type == MSG_TX && !fTrickle && !IsAnnouncedAtOnce(inv.hash);
+            const bool fWaits = inv.type == MSG_TX && !fTrickle &&
+                                (!IsAnnouncedAtOnce(inv.hash) || !KnowsParents(to, inv.hash));
             std::vector<CInv>& list = fWaits ? waiting : due;
             LogPrintCategory("net", "SendMessages -- queued inv%s: %s  index=%d peer=%d\n",
                              fWaits ? "(vInvWait)" : "", inv.ToString(), list.size(), to.id);

@@ -121,6 +121,29 @@ TEST_F(RelayTest, OrphansWaitForTheirParents)
     EXPECT_EQ(node.ScoreOf(*sender), 0);
 }
 
+TEST_F(RelayTest, NoTransactionIsAnnouncedBeforeItsParent)
+{
+    // Some are announced at once and others wait, as chance has it.
+    const auto patient = node.Connect();
+    patient->Sync();
+    const CNodeRef seen = node.NodeOf(*patient);
+    {
+        LOCK(cs_main);
+        seen->nNextInvSend = INT64_MAX;
+    }
+    std::vector<CTransaction> chain{Payment()};
+    while (chain.size() < 20) chain.push_back(node.chain.Spend(chain.back()));
+    for (const CTransaction& tx : chain) sender->Send("tx", tx);
+    sender->Sync();
+    ASSERT_TRUE(mempool.exists(chain.back().GetHash()));
+    for (int pass = 0; pass < 3; ++pass) patient->Sync();
+
+    LOCK(seen->cs_inventory);
+    const std::vector<CInv>& waiting = seen->vInventoryToSend;
+    ASSERT_LE(waiting.size(), chain.size());
+    EXPECT_EQ(waiting, Items({chain.end() - waiting.size(), chain.end()}));
+}
+
 TEST_F(RelayTest, PunishesWhoeverSentAnInvalidOrphan)
 {
     const CTransaction parent = Payment();
