@@ -399,14 +399,20 @@ void CWallet::UpdatedBlockTip(const CBlockIndex* tip, const CBlockIndex* fork, b
 {
     LOCK2(cs_main, cs_wallet);
     // After blocks were only taken back, the other branch begins with the next one.
-    if (std::exchange(pindexLastTip, tip == fork ? nullptr : tip) != fork) {
+    const bool otherBranch = std::exchange(pindexLastTip, tip == fork ? nullptr : tip) != fork;
+    if (otherBranch) {
         // Payments that a block had ruled out spend their inputs again once it is gone.
         MarkDirty();
         RuleOutLostRewards();
     }
     nLastTipTime = tip->GetBlockTime();
     ClearTallies();  // coins mature and unlock
-    if (!initialDownload) SubmitWaiting();
+    if (initialDownload) return;
+    if (otherBranch) {
+        ReacceptWalletTransactions();  // such payments are in no pool and do not wait
+    } else {
+        SubmitWaiting();
+    }
 }
 
 void CWallet::ResendWalletTransactions(int64_t nBestBlockTime, CConnman* connman)

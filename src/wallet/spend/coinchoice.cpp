@@ -23,7 +23,7 @@ namespace
 // Change below this is avoided where another set of coins does without it.
 constexpr CAmount MIN_CHANGE = COIN / 100;
 // With more coins a transaction has little room for outputs, or is too large.
-constexpr size_t MANY_COINS = 500;
+constexpr size_t MANY_COINS = 300;
 
 CAmount MaxValue(bool fUseQuicklock)
 {
@@ -31,8 +31,8 @@ CAmount MaxValue(bool fUseQuicklock)
                          : std::numeric_limits<CAmount>::max();
 }
 
-// Looks at random for the coins that exceed the target least. The coins are sorted, the largest
-// first, and reach the target together.
+// Looks at random for the coins that exceed the target least, but takes the largest instead of very
+// many. The coins are sorted, the largest first, and reach the target together.
 class SubsetSearch
 {
 public:
@@ -56,12 +56,28 @@ public:
             nBest -= values[i];
             return true;
         });
+        if (best.size() > MANY_COINS) TakeLargest();
     }
 
     CAmount nBest;
     std::vector<size_t> best;  // places among the coins
 
 private:
+    // Keeps the set when they do not reach the target within the limit.
+    void TakeLargest()
+    {
+        std::vector<size_t> largest;
+        CAmount sum = 0;
+        for (size_t i = 0; i < values.size() && sum < target; ++i) {
+            if (values[i] > limit - sum) continue;
+            sum += values[i];
+            largest.push_back(i);
+        }
+        if (sum < target) return;
+        nBest = sum;
+        best = std::move(largest);
+    }
+
     void Try()
     {
         std::vector<size_t> chosen;
@@ -237,10 +253,6 @@ bool CoinChoice::SelectMinConf(CAmount nTarget, int nConfMine, int nConfTheirs,
         if (larger) return take(*larger);
         if (fDenominated) return false;
     }
-    if (nTotalLower == nTarget) {
-        std::ranges::for_each(lower, take);
-        return true;
-    }
 
     std::vector<CAmount> values;
     std::ranges::transform(lower, std::back_inserter(values), &Coin::value);
@@ -251,10 +263,6 @@ bool CoinChoice::SelectMinConf(CAmount nTarget, int nConfMine, int nConfTheirs,
     const bool fSmallChange = subset->nBest != nTarget && subset->nBest < nTarget + MIN_CHANGE;
     const bool fMany = subset->best.size() > MANY_COINS;
     if (larger && (fMany || fSmallChange || larger->value <= subset->nBest)) return take(*larger);
-    if (fMany) {
-        for (auto coin = lower.begin(); nSum < nTarget; ++coin) take(*coin);
-        return true;
-    }
 
     std::string text = "CWallet::SelectCoinsMinConf best subset: ";
     for (const size_t i : subset->best) {

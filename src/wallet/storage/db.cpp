@@ -159,8 +159,11 @@ int CDBEnv::Check(const std::string& strFile, const PageSurvey& pages)
 
 void CDBEnv::ForgetForeignLogs(const std::string& strFile)
 {
-    if (Db(pEnv.get(), 0).verify(strFile.c_str(), nullptr, nullptr, 0) == 0) return;
-    ForgetLogs(fs::path(strEnvPath) / strFile);
+    // What its own logs had is in the file since the environment opened.
+    if (!CheckpointLSN(strFile)) return;
+    // That remembers pages as they were, and would refuse to write them.
+    EnvShutdown();
+    Open(strEnvPath);
 }
 
 bool CDBEnv::CheckpointLSN(const std::string& strFile)

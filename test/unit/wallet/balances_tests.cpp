@@ -221,7 +221,7 @@ TEST_F(BalanceTest, APaymentOfALostRewardSpendsNothing)
     const CAmount before = All().available;
     const CAmount reward = before - 3 * COIN;
     ASSERT_GT(reward, 0);
-    const CAmount left = 2 * COIN - Pay(reward + COIN);
+    CAmount left = 2 * COIN - Pay(reward + COIN);
     const CTransaction payment = *wallet->mapOrderedTx.rbegin()->second.first;
     ASSERT_EQ(payment.vin.size(), 2u);
     const int oldHeight = chain.Mine(1, {payment})->nHeight;
@@ -235,12 +235,16 @@ TEST_F(BalanceTest, APaymentOfALostRewardSpendsNothing)
         EXPECT_EQ(sum, expected);
     };
     check(left);
+    left -= COIN + Pay(COIN);  // waits for a block
+    check(left);
 
     Disconnect(rewarded->nHeight);
     chain.Mine(1, {funds});
     chain.Mine(oldHeight - 1 - chainActive.Height());  // the payment's own lock is open again
     check(3 * COIN);
     Load();
+    wallet->SetBroadcastTransactions(true);
+    wallet->ReacceptWalletTransactions();
     check(3 * COIN);
 
     // The old branch was better, and comes back.

@@ -357,11 +357,28 @@ TEST_F(DbTest, LogsAreNotRepeatedOverACopyThatIsPutBack)
 // As after a start that failed, or when the file was copied from a machine that crashed.
 TEST_F(DbTest, AFileWithoutItsLogsIsNotTakenForDamaged)
 {
-    RunAndKill([] { Fill(0, 500); });
-    fs::remove_all(datadir.path / "database");
-    ASSERT_TRUE(bitdb.Open(datadir.path));
-    EXPECT_EQ(bitdb.Verify(FILE_NAME, nullptr), CDBEnv::VERIFY_PASSED);
-    EXPECT_EQ(Count(500), 500);
+    const fs::path file = datadir.path / FILE_NAME;
+    const fs::path copy = datadir.path / "copy";
+    // A change to a closed file leaves its first page as it was, which the database looks at most.
+    for (const bool closed : {false, true}) {
+        for (const bool otherLogs : {false, true}) {
+            if (closed) Fill(0, 500);
+            bitdb.Flush(true);
+            RunAndKill([] { Fill(0, 500); });
+            fs::rename(file, copy);
+            fs::remove_all(datadir.path / "database");
+            if (otherLogs) RunAndKill([] { Fill(0, 1); });
+            fs::rename(copy, file);
+            std::string warning, error;
+            EXPECT_TRUE(CWallet::Verify(FILE_NAME, warning, error));
+            EXPECT_EQ(warning + error, "");
+            Fill(400, 600);
+            EXPECT_EQ(Count(600), 600) << closed << otherLogs;
+            bitdb.Flush(true);
+            EXPECT_FALSE(fs::exists(datadir.path / "database"));
+            fs::remove(file);
+        }
+    }
 }
 
 TEST_F(DbTest, DamagedLogsAreSetAside)

@@ -186,9 +186,11 @@ TEST_F(SelectTest, TheKnapsackAvoidsSmallChange)
 TEST_F(SelectTest, ATransactionHasRoomForWhatIsSelected)
 {
     std::vector<CAmount> amounts(1000, COIN / 10);
-    amounts.push_back(100 * COIN);
+    amounts.push_back(110 * COIN);
     FundEach(amounts);
-    EXPECT_EQ(Selected(90 * COIN), Amounts{100 * COIN});
+    for (const CAmount target : {90, 100}) {
+        EXPECT_EQ(Selected(target * COIN), Amounts{110 * COIN}) << target;
+    }
     FundEach({60 * COIN});
     for (int i = 0; i < 10; ++i) EXPECT_LE(Selected(150 * COIN).size(), 501u);
 }
@@ -214,6 +216,21 @@ TEST_F(SelectTest, SelectedCoinsAreTakenFirstOrAlone)
     EXPECT_EQ(Selected(4 * COIN, &control), Amounts());
     control.Select({uint256S("1"), 0});
     EXPECT_EQ(Selected(COIN / 2, &control), Amounts());
+}
+
+TEST_F(SelectTest, QuicklockLimitsTheSumOfManyCoins)
+{
+    const CAmount limit = GetSporkValue(SPORK_5_QUICKLOCK_MAX_VALUE) * COIN;
+    std::vector<CAmount> amounts(1000, limit / 2000);
+    amounts.insert(amounts.end(), 2, limit * 3 / 5);
+    FundEach(amounts);
+    chain.Mine(6);
+    LOCK2(cs_main, wallet->cs_wallet);
+    const CoinWishes wishes{.quicklock = true};
+    CoinSet selected;
+    CAmount total = 0;
+    EXPECT_TRUE(CoinChoice(*wallet, wishes).Select(limit * 9 / 10, selected, total));
+    EXPECT_LE(total, limit);
 }
 
 TEST_F(SelectTest, QuicklockLimitsTheSum)
