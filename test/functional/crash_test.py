@@ -17,8 +17,10 @@ class CrashTest(framework.NodeTest):
         self.victim.start()
         self.victim.generate(BLOCKS // 2)
         self.address = self.victim.getnewaddress()
-        while self.victim.getblockcount() < BLOCKS:
-            self.victim.sendtoaddress(self.address, 1.5)
+        while (height := self.victim.getblockcount()) < BLOCKS:
+            # The records of a full block are written while the small one after it is taken in.
+            for _ in range(50 if height >= BLOCKS - 20 else 1):
+                self.victim.sendtoaddress(self.address, 1.5)
             self.victim.generate(10)
         self.before = self.state()
 
