@@ -78,6 +78,24 @@ TEST_F(Mixing, StartsDenominatesAndStops)
     EXPECT_TRUE(comesToRead("labelMixwellEnabled", "Enabled"));
 }
 
+TEST_F(Mixing, SaysSoWhenNoCoinCanBeMixed)
+{
+    settings["nMixwellAmount"] = 20;
+    startWithBackups();
+    const auto* amount = find("labelAmountRounds");
+    EXPECT_TRUE(waitUntil([&] { return amount->toolTip().contains("Found enough"); }));
+    EXPECT_EQ(text("labelAmountRounds"), "20 tKOVA / 2 Rounds");
+
+    {
+        CWallet& wallet = *walletModel()->getWallet();
+        LOCK2(cs_main, wallet.cs_wallet);
+        for (const auto& [outpoint, coin] : wallet.OwnUnspent()) wallet.FreezeCoin(outpoint);
+    }
+    setOption(OptionsModel::MixwellRounds, 4);
+    EXPECT_TRUE(comesToRead("labelAmountRounds", "20 tKOVA / 4 Rounds"));
+    EXPECT_EQ(amount->toolTip(), "No inputs detected");
+}
+
 TEST_F(Mixing, NeedsEnoughCoinsAndThePassphrase)
 {
     startWithBackups();

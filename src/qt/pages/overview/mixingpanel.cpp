@@ -234,11 +234,9 @@ void MixingPanel::updateMixwellProgress()
 
 void MixingPanel::showProgress(const MixingProgress& progress, bool withPercentages)
 {
-    if (progress.spendable == 0) {
+    if (progress.maximum() == 0) {
         progressBar->setValue(0);
         progressBar->setToolTip(MixingProgress::noInputs());
-    } else if (progress.maximum() == 0) {
-        return;
     } else if (withPercentages) {
         progressBar->setValue(static_cast<int>(progress.percentages().overall));
         progressBar->setToolTip(progress.details());

@@ -48,7 +48,7 @@ QString MixingProgress::withRounds(int unit, CAmount amount) const
 
 MixingProgress::Label MixingProgress::amountAndRounds(int unit) const
 {
-    if (spendable == 0) return {withRounds(unit, wanted), noInputs()};
+    if (maximum() == 0) return {withRounds(unit, wanted), noInputs()};
     if (maximum() == wanted) {
         return {withRounds(unit, wanted),
                 tr("Found enough compatible inputs to anonymize %1").arg(Format(unit, wanted))};
