@@ -3,6 +3,7 @@
 #include <arpa/inet.h>
 #include <time.h>
 
+#include <csignal>
 #include <cstdlib>
 
 #include "consensus/chainparams.h"
@@ -37,6 +38,7 @@ bool Inspect(HTTPRequest* req, const std::string& path)
 struct Server {
     Server()
     {
+        std::signal(SIGPIPE, SIG_IGN);  // as the program does
         fPrintToDebugLog = false;
         SelectParams("regtest");
         port = LoopbackListener().port;

@@ -14,19 +14,30 @@
 #include <utility>
 #include <vector>
 
+// Calls again what a signal of the fuzzer's timer has interrupted.
+inline auto Uninterrupted(const auto& call)
+{
+    for (;;) {
+        const auto result = call();
+        if (result >= 0 || errno != EINTR) return result;
+    }
+}
+
 // Sends everything, ends this side of the connection, and gives what comes until the other side
 // ends as well. Closes the socket.
 inline std::string Exchange(int s, const std::string& bytes)
 {
     for (size_t sent = 0; sent < bytes.size();) {
-        const ssize_t n = send(s, bytes.data() + sent, bytes.size() - sent, MSG_NOSIGNAL);
+        const ssize_t n = Uninterrupted(
+            [&] { return send(s, bytes.data() + sent, bytes.size() - sent, MSG_NOSIGNAL); });
         if (n <= 0) break;
         sent += n;
     }
     shutdown(s, SHUT_WR);
     std::string received;
     char part[4096];
-    for (ssize_t n; (n = recv(s, part, sizeof(part), 0)) > 0;) received.append(part, n);
+    const auto receive = [&] { return recv(s, part, sizeof(part), 0); };
+    for (ssize_t n; (n = Uninterrupted(receive)) > 0;) received.append(part, n);
     close(s);
     return received;
 }
@@ -50,12 +61,12 @@ public:
     LoopbackListener(const LoopbackListener&) = delete;
     LoopbackListener& operator=(const LoopbackListener&) = delete;
 
-    // Negative after Interrupt(), but not for the signals of the fuzzer's timer.
+    // Negative after Interrupt().
     int Accept() const
     {
         for (;;) {
-            const int accepted = accept(s, nullptr, nullptr);
-            if (accepted >= 0 || (errno != EINTR && errno != ECONNABORTED)) return accepted;
+            const int accepted = Uninterrupted([this] { return accept(s, nullptr, nullptr); });
+            if (accepted >= 0 || errno != ECONNABORTED) return accepted;
         }
     }
     void Interrupt() const { shutdown(s, SHUT_RDWR); }

@@ -2,7 +2,8 @@
 //
 // The inputs of a completed transaction are signed, and the first byte of their hash numbers what
 // they spend: one of ten coinbases, or an earlier transaction of the input. A completed block is
-// given by such transactions alone.
+// given by such transactions alone. So are completed headers: they announce two rival blocks, which
+// then come together, so that another thread reads the second one ahead.
 #include <algorithm>
 #include <cstdlib>
 
@@ -10,6 +11,7 @@
 #include "crypto/hash.h"
 #include "mempool/txmempool.h"
 #include "messages/orphans.h"
+#include "messages/payloads.h"
 #include "messages/peerlogic.h"
 #include "messages/peerstate.h"
 #include "messages/txrelay.h"
@@ -19,6 +21,7 @@
 #include "script/keystore.h"
 #include "script/sighash.h"
 #include "script/sign.h"
+#include "support/scriptcheckers.h"
 #include "synced_node.h"
 #include "validation/activate.h"
 
@@ -41,18 +44,25 @@ struct Node : SyncedFuzzNode {
         if (command == NetMsgType::TX || command == NetMsgType::TXLOCKREQUEST) {
             return Payload(ReadTransaction(payload));
         }
-        if (command != NetMsgType::BLOCK) return payload;
+        return command == NetMsgType::BLOCK ? Payload(MakeBlock(ReadTransactions(payload)))
+                                            : payload;
+    }
+
+    std::vector<CTransaction> ReadTransactions(CDataStream& payload)
+    {
         std::vector<CTransaction> transactions;
         while (!payload.empty()) transactions.push_back(ReadTransaction(payload));
-        return Payload(MakeBlock(transactions));
+        return transactions;
     }
 
     // Takes back the blocks and transactions of one input.
     void Reset()
     {
         CValidationState state;
-        CBlockIndex* first = chainActive[HEIGHT + 1];
-        if (first && !InvalidateBlock(state, Params().GetConsensus(), first)) std::abort();
+        while (CBlockIndex* first = chainActive[HEIGHT + 1]) {
+            if (!InvalidateBlock(state, Params().GetConsensus(), first)) std::abort();
+            if (!ActivateBestChain(state, Params())) std::abort();  // there may be a rival
+        }
         if (spendable.size() > RIPE_COINBASES) ForgetRejects();
         spendable = coinbases;
         mempool.clear();
@@ -80,6 +90,7 @@ private:
 
     CBasicKeyStore keys;
     std::vector<uint256> spendable;
+    const ScriptCheckers checkers{2};
 };
 
 CNetMessage Frame(const std::string& command, const CDataStream& payload)
@@ -103,17 +114,31 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
                true);
     node.signals.InitializeNode(&peer, node.connman);
     const std::vector<std::string>& commands = getAllNetMessageTypes();
+    const auto receive = [&](const std::string& command, const CDataStream& payload) {
+        LOCK(peer.cs_vProcessMsg);
+        peer.vProcessMsg.push_back(Frame(command, payload));
+        peer.nProcessQueueSize += peer.vProcessMsg.back().TotalSize();
+    };
+    const auto handle = [&] {
+        while (node.signals.ProcessMessages(&peer, node.connman, fInterrupt)) continue;
+        node.signals.SendMessages(&peer, node.connman, fInterrupt);
+    };
     ForEachMessage(data, size, [&](uint8_t choice, CDataStream payload) {
         if (peer.fDisconnect) return;
         const std::string& command = commands[(choice & ~COMPLETED) % commands.size()];
-        if (choice & COMPLETED) payload = node.Complete(command, std::move(payload));
-        {
-            LOCK(peer.cs_vProcessMsg);
-            peer.vProcessMsg.push_back(Frame(command, payload));
-            peer.nProcessQueueSize += peer.vProcessMsg.back().TotalSize();
+        if ((choice & COMPLETED) && command == NetMsgType::HEADERS) {
+            const std::vector<CTransaction> transactions = node.ReadTransactions(payload);
+            const CBlock rivals[] = {node.MakeBlock(transactions), node.MakeBlock(transactions)};
+            for (const CBlock& block : rivals) {
+                receive(command, Payload(std::vector<HeaderEntry>{{block}}));
+            }
+            handle();
+            for (const CBlock& block : rivals) receive(NetMsgType::BLOCK, Payload(block));
+        } else {
+            if (choice & COMPLETED) payload = node.Complete(command, std::move(payload));
+            receive(command, payload);
         }
-        while (node.signals.ProcessMessages(&peer, node.connman, fInterrupt)) continue;
-        node.signals.SendMessages(&peer, node.connman, fInterrupt);
+        handle();
     });
     bool fUpdate = false;
     node.signals.FinalizeNode(peer.id, fUpdate);
