@@ -67,6 +67,7 @@ uint32_t firstJudgedBlock = 0;
 // resets the synchronisation later must not lift the limit.
 int64_t comparingSince = 0;
 bool compared = false;
+bool leftBehind = false;
 std::atomic<bool> holdsBack{false};
 std::atomic<bool> reviewDue{false};
 
@@ -345,6 +346,11 @@ std::string GetObjection(const CBlockIndex& branchTip)
     return reason ? reason : "";
 }
 
+bool IsLeftBehind()
+{
+    return leftBehind;
+}
+
 void TellOwner()
 {
     const CBlockIndex* tip = chainActive.Tip();
@@ -354,15 +360,17 @@ void TellOwner()
     }
     const std::string reason = best == tip ? "" : GetObjection(*best);
     std::string warning;
+    leftBehind = false;
     if (reason == TOO_DEEP) {
         const CBlockIndex* fork = chainActive.FindFork(best);
         // Anybody can make a branch of keys that the chain does not know.
-        if (Branch(*fork, best).HasEnoughSigners()) warning = DescribeWayBack(*fork);
+        leftBehind = Branch(*fork, best).HasEnoughSigners();
+        if (leftBehind) warning = DescribeWayBack(*fork);
     } else if (!reason.empty()) {
         warning = tinyformat::format(
             _("This node holds a higher chain back for a while (%s)").c_str(), reason);
     }
-    if (SetChainWarning(warning) && reason == TOO_DEEP && !warning.empty()) AlertNotify(warning);
+    if (SetChainWarning(warning) && leftBehind) AlertNotify(warning);
 }
 
 void ForgetObjections()
@@ -371,7 +379,7 @@ void ForgetObjections()
     findings.clear();
     firstJudgedBlock = 0;
     comparingSince = 0;
-    compared = holdsBack = reviewDue = false;
+    compared = leftBehind = holdsBack = reviewDue = false;
     SetChainWarning("");
     ForgetSigners();
 }

@@ -222,6 +222,7 @@ TEST_F(ObjectionsTest, TheOwnerHearsHowToFollowANetworkThatHasLeftHisChain)
         EXPECT_THAT(GetWarnings("gui"),
                     testing::HasSubstr("after block " + std::to_string(fork->nHeight)));
         EXPECT_EQ(GetWarnings("rpc"), "") << "safe mode would keep him from his coins";
+        EXPECT_TRUE(IsLeftBehind());
         return rival;
     };
     CBlockIndex* fork = MutableTip();
@@ -233,6 +234,7 @@ TEST_F(ObjectionsTest, TheOwnerHearsHowToFollowANetworkThatHasLeftHisChain)
     Activate();
     EXPECT_EQ(Tip(), rival);
     EXPECT_EQ(GetWarnings("gui"), "");
+    EXPECT_FALSE(IsLeftBehind());
 
     fork = MutableTip();
     rival = leaveBehind(fork, GiveBranch(fork, 101, all));
