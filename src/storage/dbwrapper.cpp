@@ -243,7 +243,9 @@ CDBWrapper::CDBWrapper(const std::filesystem::path& path, size_t nCacheSize, boo
 
     leveldb::Options options;
     options.block_cache = engine->cache.get();
-    options.write_buffer_size = nCacheSize / 4;
+    // The larger, the less often all that is stored is merged anew. A second one exists only while
+    // the first is written out.
+    options.write_buffer_size = nCacheSize / 2;
     options.filter_policy = engine->filter.get();
     options.compression = leveldb::kNoCompression;
     options.max_open_files = FILES_AT_HAND;
