@@ -45,7 +45,8 @@ int CNetMessage::readData(const char* pch, unsigned int nBytes)
     // Memory follows what was really sent, not what the header promises.
     if (vRecv.size() < nDataPos + copied) {
         const uint32_t size = std::min(hdr.nMessageSize, nDataPos + copied + RECEIVE_BUFFER_STEP);
-        vRecv.reserve(size);  // and no more
+        // And no more at first; what is reserved later takes no memory before it is used.
+        vRecv.reserve(nDataPos == 0 ? size : hdr.nMessageSize);
         vRecv.resize(size);
     }
     memcpy(vRecv.data() + nDataPos, pch, copied);

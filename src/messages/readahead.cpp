@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <iterator>
+#include <string_view>
+#include <utility>
 
 #include "chain/chain.h"
 #include "connections/node.h"
@@ -10,14 +12,28 @@
 #include "primitives/block.h"
 #include "validation/ahead.h"
 
-static void BeginBlocks(CNode& from, CNodeState& state)
+namespace
+{
+// Leaves the payload whole, for the message thread may need it again.
+struct PayloadReader {
+    std::string_view rest;
+
+    void read(void* target, size_t length)
+    {
+        if (length > rest.size()) ThrowStreamFailure("block message: end of data");
+        rest.copy(static_cast<char*>(target), length);
+        rest.remove_prefix(length);
+    }
+};
+
+void BeginBlocks(CNode& from, CNodeState& state)
 {
     // Peers send the blocks in the order in which we asked for them. One that comes otherwise is
     // not what was expected, and is read when its turn comes.
     auto requested = state.vBlocksInFlight.begin();
     size_t place = 0;
     LOCK(from.cs_vProcessMsg);
-    for (const CNetMessage& message : from.vProcessMsg) {
+    for (CNetMessage& message : from.vProcessMsg) {
         if (requested == state.vBlocksInFlight.end() || !requested->pindex ||
             message.hdr.GetCommand() != NetMsgType::BLOCK) {
             return;
@@ -25,15 +41,18 @@ static void BeginBlocks(CNode& from, CNodeState& state)
         const CBlockIndex& index = *requested++->pindex;
         if (place++ < state.blocksAhead.size()) continue;
         if (!BlockAhead::HasRoom(message.hdr.nMessageSize)) return;
-        CDataStream payload = message.vRecv;
-        payload.SetVersion(from.nRecvVersion);
-        auto read = [payload = std::move(payload), header = message.hdr](CBlock& block) mutable {
-            if (HasChecksumOf(header, Hash(payload.begin(), payload.end()))) payload >> block;
+        auto payload = std::make_shared<CDataStream>(std::move(message.vRecv));
+        auto read = [payload, header = message.hdr,
+                     version = from.nRecvVersion.load()](CBlock& block) {
+            if (!HasChecksumOf(header, Hash(payload->begin(), payload->end()))) return;
+            PayloadReader reader{{payload->data(), payload->size()}};
+            Unserialize(reader, block, SER_NETWORK, version);
         };
-        state.blocksAhead.push_back(
-            BlockAhead::Begin(index, message.hdr.nMessageSize, std::move(read)));
+        auto begun = BlockAhead::Begin(index, message.hdr.nMessageSize, std::move(read));
+        state.blocksAhead.push_back({std::move(begun), std::move(payload)});
     }
 }
+}  // namespace
 
 void ReadAhead(CNode& from)
 {
@@ -47,17 +66,19 @@ void ReadAhead(CNode& from)
     if (state.blocksAhead.size() > begun) BlockAhead::CallThread();
 }
 
-std::shared_ptr<const CBlock> TakeReadBlock(const CNode& from)
+std::shared_ptr<const CBlock> TakeReadBlock(const CNode& from, CNetMessage& message)
 {
-    std::shared_ptr<BlockAhead> ahead;
+    MessageAhead ahead;
     {
         LOCK(cs_main);
-        std::deque<std::shared_ptr<BlockAhead>>& blocks = GetNodeState(from.id).blocksAhead;
-        if (blocks.empty()) return nullptr;
-        ahead = std::move(blocks.front());
-        blocks.pop_front();
+        std::deque<MessageAhead>& messages = GetNodeState(from.id).blocksAhead;
+        if (messages.empty()) return nullptr;
+        ahead = std::move(messages.front());
+        messages.pop_front();
     }
-    return ahead ? ahead->Take() : nullptr;
+    auto block = ahead.block ? ahead.block->Take() : nullptr;
+    message.vRecv = std::move(*ahead.payload);  // which nobody reads any more
+    return block;
 }
 
 bool HasChecksumOf(const CMessageHeader& header, const uint256& payloadHash)
