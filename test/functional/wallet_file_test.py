@@ -102,6 +102,24 @@ class WalletFileTest(framework.NodeTest):
         node.restart()
         self.assertIn(newest, [entry["txid"] for entry in node.listtransactions("*", 5)])
 
+    def test_a_file_that_the_database_never_finishes_is_salvaged(self):
+        node = self.victim
+        node.start()
+        node.generate(50)
+        address = node.getnewaddress()
+        key = node.dumpprivkey(address)
+        node.stop()
+        # Its tree leads back to the root, as after a page was written to the wrong place.
+        pages = bytearray(self.file.read_bytes())
+        kinds = pages[25::4096]
+        root = kinds.index(3)
+        leaf = kinds.index(5, root)
+        pages[leaf * 4096:(leaf + 1) * 4096] = pages[root * 4096:(root + 1) * 4096]
+        self.file.write_bytes(pages)
+        node.start()
+        self.assertIn("wallet.dat corrupt, data salvaged!", node.stderr())
+        self.assertEqual(node.dumpprivkey(address), key)
+
     def test_without_keys_there_is_no_salvage(self):
         node = self.victim
         node.start()

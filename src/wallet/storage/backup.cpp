@@ -167,7 +167,7 @@ std::vector<fs::path> ListBackups(const fs::path& directory, const std::string& 
 }
 
 // Removes all but the newest nKeep backups of the file, as far as the one just made has all their
-// keys: the wallet may have been lost, damaged or exchanged. Throws fs::filesystem_error.
+// keys: the wallet may have been lost, damaged or exchanged. Throws std::exception.
 static void DeleteOldBackups(const fs::path& made, const std::string& strFile, int nKeep)
 {
     const std::vector<fs::path> backups = ListBackups(made.parent_path(), strFile);
@@ -268,7 +268,7 @@ bool AutoBackupWallet(CWallet* wallet, const std::string& strWalletFile,
 
     try {
         DeleteOldBackups(backup, strFile, nKeep);
-    } catch (const fs::filesystem_error& e) {
+    } catch (const std::exception& e) {
         return fail(strBackupWarning,
                     tinyformat::format(_("Failed to delete backup, error: %s"), e.what()));
     }

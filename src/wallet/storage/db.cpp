@@ -4,6 +4,7 @@
 #include "util/options.h"
 #include "util/paths.h"
 #include "util/time.h"
+#include "wallet/storage/childreport.h"
 #include "wallet/storage/filelock.h"
 #include "wallet/storage/pages.h"
 #include "wallet/storage/replacement.h"
@@ -145,16 +146,22 @@ CDBEnv::VerifyOutcome CDBEnv::Verify(const std::string& strFile,
 int CDBEnv::Check(const std::string& strFile, const PageSurvey& pages)
 {
     if (!pages.fKnown) return DB_VERIFY_BAD;
-    // Outside of the environment: a file that was copied or left behind without its logs still
-    // refers to them, and would pass for damaged only because of that.
-    Db db(nullptr, DB_CXX_NO_EXCEPTIONS);
-    db.set_errfile(errorFile);
-    // For its notes on the pages of a large wallet.
-    db.set_cachesize(0, 8 << 20, 1);
-    // It reads each page at least twice, in place when the disk cannot fail it: that would end the
-    // program.
-    if (pages.fReadable) db.get_env()->set_mp_mmapsize(std::numeric_limits<size_t>::max());
-    return db.verify((fs::path(strEnvPath) / strFile).c_str(), nullptr, nullptr, 0);
+    const fs::path file = fs::path(strEnvPath) / strFile;
+    const CChildReport report(file, [&](std::ostream& result) {
+        // Outside of the environment: a file that was copied or left behind without its logs still
+        // refers to them, and would pass for damaged only because of that.
+        Db db(nullptr, DB_CXX_NO_EXCEPTIONS);
+        db.set_errfile(errorFile);
+        // For its notes on the pages of a large wallet.
+        db.set_cachesize(0, 8 << 20, 1);
+        // It reads each page at least twice, in place when the disk cannot fail it: that would end
+        // the check.
+        if (pages.fReadable) db.get_env()->set_mp_mmapsize(std::numeric_limits<size_t>::max());
+        result << db.verify(file.c_str(), nullptr, nullptr, 0);
+    });
+    if (report.IsComplete()) return std::stoi(std::string(report.Text()));
+    LogPrintMessage("The check of %s broke off, so it counts as damaged\n", strFile);
+    return DB_VERIFY_BAD;
 }
 
 void CDBEnv::ForgetForeignLogs(const std::string& strFile)

@@ -27,12 +27,13 @@ constexpr size_t FILE_MAGIC = 12;
 constexpr size_t PAGE_SIZE = 20;
 constexpr uint32_t BTREE_MAGIC = 0x53162;
 constexpr size_t MAX_PAGE_SIZE = 65536;
+constexpr unsigned char LEAF = 5;
 
 // Unused pages, the inner ones and the leaves of the tree, parts of long records, and the
 // descriptions of the file and its database.
 bool IsKnown(unsigned char kind)
 {
-    return kind == 0 || kind == 3 || kind == 5 || kind == 7 || kind == 9;
+    return kind == 0 || kind == 3 || kind == LEAF || kind == 7 || kind == 9;
 }
 
 struct FileFormat {
@@ -110,8 +111,8 @@ bool ForgetLogs(const fs::path& file)
 CSalvageCopy::CSalvageCopy(const fs::path& file)
     : file(file), descriptor(memfd_create("salvage", MFD_CLOEXEC))
 {
-    CopyPages("");
-    if (FormatOf(descriptor).pageSize == 0) ReplaceStart();
+    CopyPages("", false);
+    if (FormatOf(descriptor).pageSize == 0) ReplaceStart(false);
 }
 
 CSalvageCopy::~CSalvageCopy()
@@ -119,7 +120,7 @@ CSalvageCopy::~CSalvageCopy()
     close(descriptor);
 }
 
-void CSalvageCopy::CopyPages(const std::string& start)
+void CSalvageCopy::CopyPages(const std::string& start, bool fLeavesOnly)
 {
     std::error_code error;
     fComplete = fs::copy_file(file, Path(), fs::copy_options::overwrite_existing, error);
@@ -128,11 +129,12 @@ void CSalvageCopy::CopyPages(const std::string& start)
     if (size == 0) return;
     ForEachPage(descriptor, size, [&](off_t at, const unsigned char* page) {
         const std::vector<char> nothing(size);
-        if (!IsKnown(page[KIND])) static_cast<void>(pwrite(descriptor, nothing.data(), size, at));
+        if (fLeavesOnly ? at == 0 || page[KIND] == LEAF : IsKnown(page[KIND])) return;
+        static_cast<void>(pwrite(descriptor, nothing.data(), size, at));
     });
 }
 
-void CSalvageCopy::ReplaceStart()
+void CSalvageCopy::ReplaceStart(bool fLeavesOnly)
 {
     const fs::path empty = file.string() + ".empty";
     Db db(nullptr, DB_CXX_NO_EXCEPTIONS);
@@ -144,5 +146,5 @@ void CSalvageCopy::ReplaceStart()
     std::ifstream(empty, std::ios::binary).read(page.data(), page.size());
     std::error_code error;
     fs::remove(empty, error);
-    CopyPages(page);
+    CopyPages(page, fLeavesOnly);
 }

@@ -31,8 +31,9 @@ public:
     CSalvageCopy& operator=(const CSalvageCopy&) = delete;
 
     // For when nothing is found: puts the first page of an empty file in place of the first one,
-    // which says how the others are to be read.
-    void ReplaceStart();
+    // which says how the others are to be read. For when the database breaks off, it also empties
+    // all but the leaves, so that no page leads to another. Long records are lost then.
+    void ReplaceStart(bool fLeavesOnly);
 
     // False when there was no memory for all of it.
     bool IsComplete() const { return fComplete; }
@@ -41,7 +42,7 @@ public:
 
 private:
     // The start, when given, goes over that of the file.
-    void CopyPages(const std::string& start);
+    void CopyPages(const std::string& start, bool fLeavesOnly);
 
     const std::filesystem::path file;
     const int descriptor;

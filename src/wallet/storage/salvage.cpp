@@ -1,6 +1,7 @@
 #include "keys/pubkey.h"
 #include "util/log.h"
 #include "util/strencodings.h"
+#include "wallet/storage/childreport.h"
 #include "wallet/storage/db.h"
 #include "wallet/storage/pages.h"
 #include "wallet/storage/replacement.h"
@@ -11,7 +12,6 @@
 #include <filesystem>
 #include <ostream>
 #include <set>
-#include <streambuf>
 #include <string_view>
 
 namespace fs = std::filesystem;
@@ -19,27 +19,13 @@ namespace fs = std::filesystem;
 namespace
 {
 
-// Takes the records out of the database's dump while it is written. They are lines in hex behind a
-// blank, key and value in turn; the lines between them only tell what the database believes it
-// read. The text itself is not kept: it holds keys.
-class DumpReader : public std::streambuf
+// Takes the records out of the database's dump. They are lines in hex behind a blank, key and value
+// in turn; the lines between them only tell what the database believes it read.
+class DumpReader
 {
 public:
-    std::vector<SalvagedRecord> records;
+    explicit DumpReader(std::vector<SalvagedRecord>& records) : records(records) {}
 
-protected:
-    std::streamsize xsputn(const char* text, std::streamsize length) override
-    {
-        for (std::streamsize i = 0; i < length; ++i) Take(text[i]);
-        return length;
-    }
-    int_type overflow(int_type c) override
-    {
-        if (c != traits_type::eof()) Take(traits_type::to_char_type(c));
-        return traits_type::not_eof(c);
-    }
-
-private:
     void Take(char c)
     {
         if (c == '\n') {
@@ -57,6 +43,7 @@ private:
         }
     }
 
+private:
     void EndLine()
     {
         if (!isRecord) {
@@ -73,6 +60,7 @@ private:
         atLineStart = true;
     }
 
+    std::vector<SalvagedRecord>& records;
     CSerializeData key;
     CSerializeData bytes;
     int highDigit = -1;
@@ -116,28 +104,32 @@ bool CDBEnv::Salvage(const std::string& strFile, bool fAggressive,
         }
     }
 
-    const auto dump = [&](const std::string& path, u_int32_t flags) {
-        DumpReader reader;
-        std::ostream text(&reader);
-        Db file(nullptr, DB_CXX_NO_EXCEPTIONS);
-        file.set_errfile(errorFile);
-        file.verify(path.c_str(), nullptr, &text, DB_SALVAGE | flags);
-        return std::move(reader.records);
+    // False when the database broke off: the records behind that place are missing.
+    const auto dump = [&](const std::string& path, u_int32_t flags,
+                          std::vector<SalvagedRecord>& records) {
+        const CChildReport report(path, [&](std::ostream& text) {
+            Db file(nullptr, DB_CXX_NO_EXCEPTIONS);
+            file.set_errfile(errorFile);
+            file.verify(path.c_str(), nullptr, &text, DB_SALVAGE | flags);
+        });
+        DumpReader reader(records);
+        for (const char c : report.Text()) reader.Take(c);
+        return report.IsComplete();
     };
     std::vector<SalvagedRecord> inForce, leftovers;
-    if (result == 0) {
-        inForce = dump(path, 0);
-    } else {
+    const bool fSound = result == 0 && dump(path, 0, inForce);
+    if (!fSound) {
         CSalvageCopy copy(path);
+        bool fComplete = true;
         for (const bool fNewStart : {false, true}) {
-            if (fNewStart) copy.ReplaceStart();
+            if (fNewStart) copy.ReplaceStart(!fComplete);
             if (!copy.IsComplete()) {
                 return LogPrintError("CDBEnv::Salvage: There is no memory for a copy of %s",
                                      strFile);
             }
-            inForce = dump(copy.Path(), 0);
-            leftovers = dump(copy.Path(), DB_AGGRESSIVE);
-            if (!inForce.empty() || !leftovers.empty()) break;
+            fComplete = dump(copy.Path(), 0, inForce);
+            fComplete &= dump(copy.Path(), DB_AGGRESSIVE, leftovers);
+            if (fComplete && !(inForce.empty() && leftovers.empty())) break;
         }
     }
 
@@ -160,5 +152,5 @@ bool CDBEnv::Salvage(const std::string& strFile, bool fAggressive,
             vResult.emplace_back(key, value);
         }
     }
-    return result == 0;
+    return fSound;
 }

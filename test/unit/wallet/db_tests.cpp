@@ -4,6 +4,7 @@
 #include "util/uint256.h"
 #include "wallet/storage/backup.h"
 #include "wallet/storage/backupdir.h"
+#include "wallet/storage/childreport.h"
 #include "wallet/storage/db.h"
 #include "wallet/storage/pages.h"
 #include "wallet/wallet.h"
@@ -564,6 +565,46 @@ TEST_F(DbTest, PagesThatTheDatabaseCannotReadAreLeftOut)
     std::vector<SalvagedRecord> records;
     EXPECT_FALSE(bitdb.Salvage(FILE_NAME, true, records));
     EXPECT_TRUE(records.empty());
+}
+
+// A page that was written to the wrong place: the tree leads back to its root.
+TEST_F(DbTest, AFileThatTheDatabaseNeverFinishesIsSalvaged)
+{
+    Fill(0, 500);
+    bitdb.Flush(true);
+    const fs::path file = datadir.path / FILE_NAME;
+    std::ifstream whole(file, std::ios::binary);
+    std::string pages((std::istreambuf_iterator<char>(whole)), {});
+    const auto find = [&](size_t page, char kind) {
+        while (pages.at(page * 4096 + 25) != kind) ++page;
+        return page * 4096;
+    };
+    const size_t root = find(0, 3);
+    pages.replace(find(root / 4096, 5), 4096, pages.substr(root, 4096));
+    std::ofstream(file, std::ios::binary) << pages;
+
+    ASSERT_TRUE(bitdb.Open(datadir.path));
+    std::vector<SalvagedRecord> records;
+    EXPECT_FALSE(bitdb.Salvage(FILE_NAME, true, records));
+    EXPECT_GT(records.size(), 400u);
+}
+
+TEST_F(DbTest, AChildThatBreaksOffReportsWhatItHad)
+{
+    const auto report = [&](auto end) {
+        const CChildReport report(datadir.path, [&](std::ostream& text) {
+            text << "half";
+            end(text);
+        });
+        return std::string(report.Text().substr(0, 8)) + (report.IsComplete() ? "." : "");
+    };
+    EXPECT_EQ(report([](std::ostream&) {}), "half.");
+    EXPECT_EQ(report([](std::ostream&) { std::abort(); }), "half");
+    EXPECT_EQ(report([](std::ostream&) { throw std::runtime_error("no memory"); }), "half");
+    EXPECT_EQ(report([](std::ostream& text) {
+                  while (text << "less") continue;
+              }),
+              "halfless");
 }
 
 }  // namespace
