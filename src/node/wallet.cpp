@@ -280,13 +280,13 @@ bool VerifyWallet(StartUp&)
     uiInterface.InitMessage(_("Verifying wallet..."));
     std::string warning;
     std::string error;
-    if (!CWallet::Verify(WalletFile(), warning, error)) {
-        return InitError(_("wallet.dat corrupt, salvage failed"));
-    }
-    if (!Show(warning, error)) return false;
-    nWalletBackups = GetNumberOption("-createwalletbackups");
-    if (!BackUp(nullptr)) return false;
     try {
+        if (!CWallet::Verify(WalletFile(), warning, error)) {
+            return InitError(_("wallet.dat corrupt, salvage failed"));
+        }
+        if (!Show(warning, error)) return false;
+        nWalletBackups = GetNumberOption("-createwalletbackups");
+        if (!BackUp(nullptr)) return false;
         keePassInt.init();
         return true;
     } catch (const std::exception& e) {

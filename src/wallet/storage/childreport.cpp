@@ -9,10 +9,14 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <csignal>
 #include <cstring>
+#include <iterator>
+#include <stdexcept>
 #include <streambuf>
+#include <string>
 #include <system_error>
 
 namespace fs = std::filesystem;
@@ -40,11 +44,18 @@ void PrepareChild(pid_t parent, unsigned int seconds)
     if (getppid() != parent) _exit(1);
     prctl(PR_SET_DUMPABLE, 0);  // a core file would show keys
     // The processor's time, since a busy machine or a slow disk is no damage.
-    const rlimit limit = {seconds, seconds};
+    const rlimit limit = {seconds, seconds + 1};  // first with a signal of its own
     setrlimit(RLIMIT_CPU, &limit);
     alarm(60 * seconds);  // should it only wait
     // The last words of a crash would only alarm the owner.
     dup2(open("/dev/null", O_WRONLY), STDERR_FILENO);
+}
+
+// Of the signals that end a child only these follow from what it read.
+bool MayFollowFromTheFile(int signal)
+{
+    constexpr int CRASHES[] = {SIGSEGV, SIGBUS, SIGABRT, SIGFPE, SIGILL, SIGTRAP, SIGXCPU};
+    return std::ranges::find(CRASHES, signal) != std::end(CRASHES);
 }
 
 }  // namespace
@@ -76,11 +87,21 @@ CChildReport::CChildReport(const fs::path& file,
         munmap(memory, capacity);
         fail();
     }
-    while (waitpid(child, nullptr, 0) < 0 && errno == EINTR) {
+    int status = 0;
+    while (waitpid(child, &status, 0) < 0 && errno == EINTR) {
     }
+    if (!WIFSIGNALED(status) || MayFollowFromTheFile(WTERMSIG(status))) return;
+    Wipe();
+    throw std::runtime_error("The process that read " + file.string() + " was ended by signal " +
+                             std::to_string(WTERMSIG(status)));
 }
 
 CChildReport::~CChildReport()
+{
+    Wipe();
+}
+
+void CChildReport::Wipe()
 {
     memory_cleanse(memory, Text().size());
     munmap(memory, capacity);

@@ -12,8 +12,8 @@
 class CChildReport
 {
 public:
-    // Waits for the end of the work, which may not write zero bytes. Throws std::system_error when
-    // no child can be started.
+    // Waits for the end of the work, which may not write zero bytes. Throws std::runtime_error when
+    // no child can be started, or when somebody else ended it: that says nothing about the file.
     CChildReport(const std::filesystem::path& file,
                  const std::function<void(std::ostream& report)>& work);
     ~CChildReport();
@@ -26,6 +26,8 @@ public:
     std::string_view Text() const;
 
 private:
+    void Wipe();
+
     const size_t capacity;
     // Shared with the child: the text, zeros, and in the last byte whether it is complete.
     char* const memory;

@@ -120,16 +120,21 @@ bool CDBEnv::Salvage(const std::string& strFile, bool fAggressive,
     const bool fSound = result == 0 && dump(path, 0, inForce);
     if (!fSound) {
         CSalvageCopy copy(path);
-        bool fComplete = true;
-        for (const bool fNewStart : {false, true}) {
-            if (fNewStart) copy.ReplaceStart(!fComplete);
-            if (!copy.IsComplete()) {
-                return LogPrintError("CDBEnv::Salvage: There is no memory for a copy of %s",
-                                     strFile);
-            }
-            fComplete = dump(copy.Path(), 0, inForce);
-            fComplete &= dump(copy.Path(), DB_AGGRESSIVE, leftovers);
-            if (fComplete && !(inForce.empty() && leftovers.empty())) break;
+        const auto dumpAll = [&] {
+            const bool fAllInForce = dump(copy.Path(), 0, inForce);
+            return dump(copy.Path(), DB_AGGRESSIVE, leftovers) && fAllInForce;
+        };
+        bool fComplete = dumpAll();
+        if (fComplete && inForce.empty() && leftovers.empty()) {
+            copy.ReplaceStart(false);
+            fComplete = dumpAll();
+        }
+        if (!fComplete) {
+            copy.ReplaceStart(true);
+            dumpAll();
+        }
+        if (!copy.IsComplete()) {
+            return LogPrintError("CDBEnv::Salvage: There is no memory for a copy of %s", strFile);
         }
     }
 

@@ -605,6 +605,8 @@ TEST_F(DbTest, AChildThatBreaksOffReportsWhatItHad)
                   while (text << "less") continue;
               }),
               "halfless");
+    // The system ends one when memory runs out: the file may be sound.
+    EXPECT_THROW(report([](std::ostream&) { raise(SIGKILL); }), std::runtime_error);
 }
 
 }  // namespace
