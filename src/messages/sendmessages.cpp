@@ -74,7 +74,7 @@ private:
     void AnnounceBlocks();
     bool CollectHeaders(const std::vector<uint256>& hashes, std::vector<HeaderEntry>& headers,
                         const CBlockIndex*& best);
-    void AnnounceNewest(const uint256& hash);
+    void AnnounceTip();
     void SendInventory();
     void CheckBlockDownload();
     void RequestBlocks(std::vector<CInv>& requests);
@@ -230,7 +230,7 @@ void Sending::AnnounceBlocks()
     const CBlockIndex* best = nullptr;
     if (!state->fPreferHeaders || hashes.size() > MAX_BLOCKS_BY_HEADERS ||
         !CollectHeaders(hashes, headers, best)) {
-        AnnounceNewest(hashes.back());
+        AnnounceTip();
         return;
     }
     if (headers.empty()) return;
@@ -264,15 +264,12 @@ bool Sending::CollectHeaders(const std::vector<uint256>& hashes, std::vector<Hea
     return true;
 }
 
-void Sending::AnnounceNewest(const uint256& hash)
+// The last hash in the queue may be older: threads that connect blocks tell of them in any order.
+void Sending::AnnounceTip()
 {
-    const CBlockIndex* index = LookupBlockIndex(hash);
-    if (!index) return;
-    if (!chainActive.Contains(index)) {
-        LogPrintCategory("net", "Announcing block %s not on main chain (tip=%s)\n", hash.ToString(),
-                         chainActive.Tip()->GetBlockHash().ToString());
-    }
-    if (PeerHasHeader(*state, index)) return;
+    const CBlockIndex* tip = chainActive.Tip();
+    if (!tip || PeerHasHeader(*state, tip)) return;
+    const uint256 hash = tip->GetBlockHash();
     to.PushInventory(CInv(MSG_BLOCK, hash));
     LogPrintCategory("net", "%s: sending inv peer=%d hash=%s\n", "SendMessages", to.id,
                      hash.ToString());

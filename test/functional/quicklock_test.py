@@ -24,6 +24,12 @@ def is_locked(node, txid):
     return txid in node.getrawmempool() and node.gettransaction(txid)["instantlock"]
 
 
+def has_judged(node, block):
+    """Whether it follows the block or holds it back. A lock's quarter of an hour starts then."""
+    best = node.getchaintips()[0]
+    return best["hash"] == block and (best["status"] == "active" or "objection" in best)
+
+
 class QuicklockTest(framework.NodeTest):
     def setUp(self):
         super().setUp()
@@ -89,8 +95,7 @@ class QuicklockTest(framework.NodeTest):
             net.advance(900)
             block, = outsider.generate(1)
             net.wait_for_all(lambda node: node.getbestblockhash() == block, "the branch", nodes)
-            wait_until(lambda: all(node.getchaintips()[0]["hash"] == block for node in net.nodes),
-                       "the news of it")
+            wait_until(lambda: all(has_judged(node, block) for node in net.nodes), "the news of it")
         self.assertNotIn(txid, self.payee.getrawmempool())
         self.assertFalse(self.payee.gettransaction(txid)["instantlock"])
         self.assertEqual([tip["status"] for tip in payer.getchaintips()], ["active"])

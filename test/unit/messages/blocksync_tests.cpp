@@ -9,6 +9,7 @@
 #include "log_capture.h"
 #include "messages/headersync.h"
 #include "messages/payloads.h"
+#include "messages/peerlogic.h"
 #include "messages/peerstate.h"
 #include "support/heights.h"
 #include "support/masternodes.h"
@@ -300,6 +301,22 @@ TEST_F(BlockSyncTest, AnnouncesNewBlocksAsThePeerLikes)
     byInv->Send("block", block);
     byInv->Sync();
     EXPECT_THAT(byHeaders->Receive<std::vector<HeaderEntry>>("headers"), SizeIs(1));
+}
+
+TEST_F(BlockSyncTest, AnnouncesTheTipThoughAnotherThreadTellsOfItsBlockLater)
+{
+    const auto byInv = node.Connect();
+    const auto byHeaders = node.Connect();
+    byHeaders->Send("sendheaders");
+    byHeaders->Sync();
+    {
+        LOCK(cs_main);  // nothing is sent meanwhile
+        const CBlockIndex* tip = node.chain.Mine(3);
+        PeerLogicValidation(&node.connman).UpdatedBlockTip(tip->pprev, tip->pprev->pprev, false);
+    }
+    for (TestPeer* peer : {byInv.get(), byHeaders.get()}) {
+        EXPECT_EQ(peer->Receive<std::vector<CInv>>("inv"), std::vector{CInv(MSG_BLOCK, Tip())});
+    }
 }
 
 TEST_F(BlockSyncTest, FollowsAPeerToABetterChain)
