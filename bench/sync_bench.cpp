@@ -37,8 +37,8 @@
 
 namespace
 {
-// So many that the first and the last, with which some threads have nothing to do, count little.
-constexpr int FULL_BLOCKS = 30;
+// So many that the coins are written to the disk in between, as during years of full blocks.
+constexpr int FULL_BLOCKS = 90;
 constexpr int PAYMENTS_IN_BLOCK = 3600;
 constexpr int EMPTY_BLOCKS = 1900;  // one message holds their headers
 constexpr int64_t YEAR = 365 * 24 * 60 * 60;
