@@ -13,6 +13,7 @@
 #include "connections/local.h"
 #include "connections/role.h"
 #include "util/log.h"
+#include "util/paths.h"
 #include "util/translation.h"
 
 namespace
@@ -127,8 +128,9 @@ void CConnman::AcceptConnection(const ListenSocket& listenSocket)
         return;
     }
     const int nMaxInbound = nMaxConnections - nMaxOutbound - nMaxFeeler;
-    if (static_cast<int>(GetNodeCount(CONNECTIONS_IN)) >= nMaxInbound &&
-        !AttemptToEvictConnection()) {
+    const bool full =
+        static_cast<int>(GetNodeCount(CONNECTIONS_IN)) >= nMaxInbound || FilesRunShort();
+    if (full && !AttemptToEvictConnection()) {
         LogPrintCategory("net",
                          "failed to find an eviction candidate - connection dropped (full)\n");
         CloseSocket(s);

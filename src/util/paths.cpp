@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <sys/resource.h>
+#include <sys/select.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -193,4 +194,16 @@ int RaiseFileDescriptorLimit(int wanted)
     setrlimit(RLIMIT_NOFILE, &limit);
     getrlimit(RLIMIT_NOFILE, &limit);
     return asInt(limit.rlim_cur);
+}
+
+bool FilesRunShort()
+{
+    constexpr int SPARE_FILES = 64;  // for the node itself
+    rlimit limit;
+    if (getrlimit(RLIMIT_NOFILE, &limit) != 0) return false;
+    const int lowestFree = open("/dev/null", O_RDONLY | O_CLOEXEC);
+    if (lowestFree == -1) return true;
+    close(lowestFree);
+    return lowestFree + SPARE_FILES >=
+           static_cast<int>(std::min<rlim_t>(limit.rlim_cur, FD_SETSIZE));
 }

@@ -39,3 +39,6 @@ void AllocateFileRange(FILE* file, unsigned int offset, unsigned int length);
 
 // Asks for that many open files and returns the limit then in force.
 int RaiseFileDescriptorLimit(int wanted);
+// Whether one more stranger could take a file from the databases, or a descriptor that select() can
+// watch. Ask before serving him.
+bool FilesRunShort();

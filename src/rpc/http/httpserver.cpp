@@ -6,13 +6,9 @@
 #include <event2/http.h>
 #include <event2/listener.h>
 #include <event2/thread.h>
-#include <fcntl.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
-#include <sys/resource.h>
-#include <sys/select.h>
 #include <sys/socket.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <atomic>
@@ -37,6 +33,7 @@
 #include "util/args.h"
 #include "util/log.h"
 #include "util/options.h"
+#include "util/paths.h"
 #include "util/threads.h"
 #include "util/translation.h"
 #include "util/ui_interface.h"
@@ -53,8 +50,6 @@ constexpr size_t MAX_UNTAKEN_BYTES = MAX_HELD_BYTES;
 // whether he still reads.
 constexpr int MAX_UNSENT_BYTES = 256 << 10;
 constexpr auto MAX_LOOP_EXIT_TIME = std::chrono::milliseconds(2000);
-// Descriptors that clients leave to the node's own files and peers.
-constexpr int SPARE_FILES = 64;
 // Until a connection that had to go is closed, or, when none can, until others have left.
 constexpr timeval SHORT_PAUSE{0, 1000};
 constexpr timeval LONG_PAUSE{1, 0};
@@ -304,19 +299,6 @@ void EndLoop()
     } else {
         event_base_loopbreak(eventBase);
     }
-}
-
-// Whether one more client could take a file from the databases, or from the peers a descriptor that
-// select() can watch.
-bool FilesRunShort()
-{
-    rlimit limit;
-    if (getrlimit(RLIMIT_NOFILE, &limit) != 0) return false;
-    const int lowestFree = open("/dev/null", O_RDONLY | O_CLOEXEC);
-    if (lowestFree == -1) return true;
-    close(lowestFree);
-    return lowestFree + SPARE_FILES >=
-           static_cast<int>(std::min<rlim_t>(limit.rlim_cur, FD_SETSIZE));
 }
 
 void AcceptConnections(bool enable)

@@ -2,7 +2,8 @@
 //
 // One thread runs the event loop: it accepts connections, filters them by address, parses requests
 // and sends replies. When files run short the oldest connection without a request that is being
-// handled makes room for a new one. Handlers run on worker threads, fed through a bounded queue.
+// handled makes room for a new one, or that of a stranger who is slow to take his answer. Handlers
+// run on worker threads, fed through a bounded queue.
 //
 // Whoever neither goes on with his request nor with reading his answer for -rpcservertimeout
 // seconds is cut off. A request that came whole is carried out even if its client seems to have

@@ -3,6 +3,7 @@
 
 #include "fixture.h"
 #include "log_capture.h"
+#include "support/fewfiles.h"
 #include "util/time.h"
 
 using testing::HasSubstr;
@@ -358,6 +359,18 @@ TEST_F(ConnmanTest, RefusesAndEvictsWhenFull)
     ASSERT_TRUE(Eventually([&] { return client->GetNodeCount(ALL) == 3; }));
     EXPECT_TRUE(RawSocket(small).IsClosed());
     EXPECT_EQ(client->GetNodeCount(ALL), 3);
+}
+
+TEST_F(ConnmanTest, PeersLeaveFilesForTheNode)
+{
+    server = StartManager(listen);
+    const FewFiles few(70);
+    const RawSocket first(listen);
+    EXPECT_TRUE(Eventually([&] { return server->GetNodeCount(ALL) == 1; }));
+    std::vector<std::unique_ptr<RawSocket>> others;
+    for (size_t i = 0; i < 20; ++i) others.push_back(std::make_unique<RawSocket>(listen));
+    EXPECT_TRUE(others.back()->IsClosed());
+    EXPECT_LT(server->GetNodeCount(ALL), 10);
 }
 
 TEST_F(ConnmanTest, NoticesConnectionsToItself)

@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 
 #include <atomic>
 #include <chrono>
@@ -18,6 +17,7 @@
 #include "http_client.h"
 #include "log_capture.h"
 #include "rpc/http/httprequest.h"
+#include "support/fewfiles.h"
 #include "support/ports.h"
 #include "util/args.h"
 #include "util/ui_interface.h"
@@ -54,28 +54,6 @@ private:
     std::condition_variable changed;
     int waiting = 0;
     bool open = false;
-};
-
-// Of this process, which holds both ends of each connection.
-size_t CountOpenFiles()
-{
-    return std::ranges::distance(std::filesystem::directory_iterator("/proc/self/fd"));
-}
-
-// So many more files this process may open.
-class FewFiles
-{
-public:
-    explicit FewFiles(size_t more)
-    {
-        getrlimit(RLIMIT_NOFILE, &before);
-        const rlimit few{CountOpenFiles() + more, before.rlim_max};
-        setrlimit(RLIMIT_NOFILE, &few);
-    }
-    ~FewFiles() { setrlimit(RLIMIT_NOFILE, &before); }
-
-private:
-    rlimit before;
 };
 
 class HTTPServerTest : public testing::Test
