@@ -175,8 +175,9 @@ static void DeleteOldBackups(const fs::path& made, const std::string& strFile, i
     for (int i = static_cast<int>(backups.size()) - nKeep - 1; i >= 0; --i) {
         if (backups[i] == made) continue;
         if (!present) present = ReadKeysOf(made);
-        const std::unique_ptr<CWallet> old = ReadKeysOf(backups[i]);
-        if (!present || !old || !HoldsKeysOf(*present, *old)) {
+        bool fSound = false;
+        const std::unique_ptr<CWallet> old = ReadKeysOf(backups[i], &fSound);
+        if (!present || !old || !fSound || !HoldsKeysOf(*present, *old)) {
             LogPrintMessage("Old backup kept for its keys: %s\n", backups[i]);
             continue;
         }

@@ -91,17 +91,17 @@ CChildReport::CChildReport(const fs::path& file,
     while (waitpid(child, &status, 0) < 0 && errno == EINTR) {
     }
     if (!WIFSIGNALED(status) || MayFollowFromTheFile(WTERMSIG(status))) return;
-    Wipe();
+    WipeAndUnmap();
     throw std::runtime_error("The process that read " + file.string() + " was ended by signal " +
                              std::to_string(WTERMSIG(status)));
 }
 
 CChildReport::~CChildReport()
 {
-    Wipe();
+    WipeAndUnmap();
 }
 
-void CChildReport::Wipe()
+void CChildReport::WipeAndUnmap()
 {
     memory_cleanse(memory, Text().size());
     munmap(memory, capacity);

@@ -26,7 +26,7 @@ public:
     std::string_view Text() const;
 
 private:
-    void Wipe();
+    void WipeAndUnmap();
 
     const size_t capacity;
     // Shared with the child: the text, zeros, and in the last byte whether it is complete.

@@ -168,7 +168,7 @@ void CDBEnv::ForgetForeignLogs(const std::string& strFile)
 {
     // What its own logs had is in the file since the environment opened.
     if (!CheckpointLSN(strFile)) return;
-    // That remembers pages as they were, and would refuse to write them.
+    // The open environment remembers pages as they were, and would refuse to write them.
     EnvShutdown();
     Open(strEnvPath);
 }

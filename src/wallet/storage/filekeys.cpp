@@ -12,12 +12,13 @@
 
 namespace fs = std::filesystem;
 
-std::unique_ptr<CWallet> ReadKeysOf(const fs::path& file)
+std::unique_ptr<CWallet> ReadKeysOf(const fs::path& file, bool* fSound)
 {
     if (!bitdb.Open(GetDataDir())) return nullptr;
     std::vector<SalvagedRecord> records;
-    const bool fSound = bitdb.Salvage(fs::absolute(file).string(), true, records);
-    if (!fSound && records.empty()) return nullptr;
+    const bool fAll = bitdb.Salvage(fs::absolute(file).string(), true, records);
+    if (fSound) *fSound = fAll;
+    if (!fAll && records.empty()) return nullptr;
 
     auto keys = std::make_unique<CWallet>();
     CWalletScanState wss;

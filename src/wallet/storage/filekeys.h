@@ -14,7 +14,8 @@ inline const std::string COPIES_PENDING = "copiespending";
 
 // A wallet in memory with the keys and the seed that can be read in a wallet file, even in a
 // damaged one, and with nothing else. Null when that is no wallet file or nothing can be read.
-std::unique_ptr<CWallet> ReadKeysOf(const std::filesystem::path& file);
+// fSound tells whether that is all that the file ever had.
+std::unique_ptr<CWallet> ReadKeysOf(const std::filesystem::path& file, bool* fSound = nullptr);
 
 // Whether the wallet has every key and the seed of the other one.
 bool HoldsKeysOf(const CWallet& wallet, const CWallet& other);

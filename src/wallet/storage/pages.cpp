@@ -68,6 +68,8 @@ bool ForEachPage(int descriptor, size_t size,
             use(at + i, reinterpret_cast<const unsigned char*>(&pages[i]));
         }
         at += length;
+        // Only the file's end may cut a page. A disk that gave less has failed.
+        if (length % size != 0) return pread(descriptor, pages.data(), 1, at) == 0;
     }
     return length == 0;
 }
@@ -127,8 +129,8 @@ void CSalvageCopy::CopyPages(const std::string& start, bool fLeavesOnly)
     std::fstream(Path(), std::ios::binary | std::ios::in | std::ios::out) << start;
     const size_t size = FormatOf(descriptor).pageSize;
     if (size == 0) return;
+    const std::vector<char> nothing(size);
     ForEachPage(descriptor, size, [&](off_t at, const unsigned char* page) {
-        const std::vector<char> nothing(size);
         if (fLeavesOnly ? at == 0 || page[KIND] == LEAF : IsKnown(page[KIND])) return;
         static_cast<void>(pwrite(descriptor, nothing.data(), size, at));
     });

@@ -105,12 +105,14 @@ bool CDBEnv::Salvage(const std::string& strFile, bool fAggressive,
     }
 
     // False when the database broke off: the records behind that place are missing.
-    const auto dump = [&](const std::string& path, u_int32_t flags,
+    const auto dump = [&](const std::string& source, u_int32_t flags,
                           std::vector<SalvagedRecord>& records) {
-        const CChildReport report(path, [&](std::ostream& text) {
+        const CChildReport report(source, [&](std::ostream& text) {
             Db file(nullptr, DB_CXX_NO_EXCEPTIONS);
             file.set_errfile(errorFile);
-            file.verify(path.c_str(), nullptr, &text, DB_SALVAGE | flags);
+            const int failure = file.verify(source.c_str(), nullptr, &text, DB_SALVAGE | flags);
+            // Without memory or descriptors it reads nothing, and that is no empty file.
+            if (failure != 0 && failure != DB_VERIFY_BAD) text.setstate(std::ios::failbit);
         });
         DumpReader reader(records);
         for (const char c : report.Text()) reader.Take(c);

@@ -164,6 +164,22 @@ TEST_F(BackupTest, WhatTheWalletHasLostStaysInTheBackups)
     }
 }
 
+// Nobody can tell what was in the lost part.
+TEST_F(BackupTest, ADamagedBackupStays)
+{
+    fs::create_directory(backups);
+    const fs::path damaged = backups / "wallet.dat.2001-01-01-00-00";
+    const fs::path sound = backups / "wallet.dat.2001-01-02-00-00";
+    for (const fs::path& backup : {damaged, sound}) ASSERT_TRUE(BackupWallet(*wallet, backup));
+    std::fstream file(damaged, std::ios::binary | std::ios::in | std::ios::out);
+    file.seekp(fs::file_size(damaged) - 4096);
+    file << std::string(4096, 'Z') << std::flush;
+    nWalletBackups = 1;
+    EXPECT_TRUE(AutoBackupWallet(wallet.get(), "", warning, error)) << warning;
+    EXPECT_TRUE(fs::exists(damaged));
+    EXPECT_FALSE(fs::exists(sound));
+}
+
 TEST_F(BackupTest, TheFileIsCopiedBeforeItIsOpened)
 {
     Close();
