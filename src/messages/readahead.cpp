@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <string_view>
 #include <utility>
 
 #include "chain/chain.h"
@@ -12,21 +11,7 @@
 #include "primitives/block.h"
 #include "validation/ahead.h"
 
-namespace
-{
-// Leaves the payload whole, for the message thread may need it again.
-struct PayloadReader {
-    std::string_view rest;
-
-    void read(void* target, size_t length)
-    {
-        if (length > rest.size()) ThrowStreamFailure("block message: end of data");
-        rest.copy(static_cast<char*>(target), length);
-        rest.remove_prefix(length);
-    }
-};
-
-void BeginBlocks(CNode& from, CNodeState& state)
+static void BeginBlocks(CNode& from, CNodeState& state)
 {
     // Peers send the blocks in the order in which we asked for them. One that comes otherwise is
     // not what was expected, and is read when its turn comes.
@@ -45,14 +30,14 @@ void BeginBlocks(CNode& from, CNodeState& state)
         auto read = [payload, header = message.hdr,
                      version = from.nRecvVersion.load()](CBlock& block) {
             if (!HasChecksumOf(header, Hash(payload->begin(), payload->end()))) return;
-            PayloadReader reader{{payload->data(), payload->size()}};
+            // The message thread may need the payload again.
+            CViewReader reader({payload->data(), payload->size()});
             Unserialize(reader, block, SER_NETWORK, version);
         };
         auto begun = BlockAhead::Begin(index, message.hdr.nMessageSize, std::move(read));
         state.blocksAhead.push_back({std::move(begun), std::move(payload)});
     }
 }
-}  // namespace
 
 void ReadAhead(CNode& from)
 {

@@ -90,7 +90,7 @@ bool StartImport(StartUp& start)
         TraceThread("loadblk", [&files] {
             ThreadImport(files);
             TellTipAfterImport();
-            OfferPayments();  // the start did not, if it came here first
+            OfferPayments();  // StartWallet could not meanwhile
         });
     });
     // Mostly it has nothing to do, and then the node should not come up as one that imports.

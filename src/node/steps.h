@@ -74,7 +74,7 @@ bool CheckWalletName(StartUp& start);
 bool VerifyWallet(StartUp& start);
 bool LoadWallet(StartUp& start);
 void LogWalletState();
-// The wallet's payments that are in no block go to the pool again. Not while the chain is rebuilt.
+// The wallet's payments that are in no block go to the pool again. Not while blocks are imported.
 void OfferPayments();
 void StartWallet(StartUp& start);
 void FlushWallet(bool close);

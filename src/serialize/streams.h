@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdio>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -86,6 +87,24 @@ private:
     size_t position = 0;  // of the first unread byte
     int nType;
     int nVersion;
+};
+
+// Reads bytes that somebody else owns, and leaves them whole.
+class CViewReader
+{
+public:
+    explicit CViewReader(std::string_view bytes) : rest(bytes) {}
+
+    void read(void* target, size_t length)
+    {
+        if (length > rest.size()) ThrowStreamFailure("end of data");
+        rest.copy(static_cast<char*>(target), length);
+        rest.remove_prefix(length);
+    }
+    std::string_view TakeRest() { return std::exchange(rest, {}); }
+
+private:
+    std::string_view rest;
 };
 
 // A file that it owns and closes. The handle may be null: then every use fails.

@@ -152,10 +152,6 @@ public:
     bool ReadLastIndexedBlock(uint256& hashBlock, int& nHeight) const;
     // Whether the block's records are in the indexes and can be undone.
     bool HasBlockRecords(const uint256& hashBlock) const;
-    // To be called before the records of a block are stored. False when they are there already.
-    // Mostly this is known without the database, which may still be at work with the block before.
-    // Needs cs_main.
-    bool BeginBlockRecords(const uint256& hashBlock, const uint256& hashPrevBlock);
     // Restores exactly what was stored before the last indexed block was connected; the block
     // before it is the last one then. False, with an error in the log and nothing changed, for any
     // other block or one whose undo record was erased.
@@ -172,5 +168,4 @@ private:
     void ForgetUnwritten();
 
     const std::unique_ptr<Unwritten> unwritten;
-    uint256 hashLastBegun;  // the block whose records were stored last, or are about to be
 };

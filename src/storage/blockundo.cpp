@@ -283,14 +283,6 @@ bool CBlockTreeDB::HasBlockRecords(const uint256& hashBlock) const
     return Exists(Key(BLOCK_UNDO, hashBlock));
 }
 
-bool CBlockTreeDB::BeginBlockRecords(const uint256& hashBlock, const uint256& hashPrevBlock)
-{
-    // Nothing can follow the last block yet.
-    if (hashPrevBlock != hashLastBegun && HasBlockRecords(hashBlock)) return false;
-    hashLastBegun = hashBlock;
-    return true;
-}
-
 bool CBlockTreeDB::UndoBlockRecords(const uint256& hashBlock)
 {
     IndexedBlock last;

@@ -25,8 +25,7 @@ public:
 
     // The last step of connecting a block: from here only UndoBlockRecords takes it back. False,
     // with an error in the log, when the indexes do not end at the block's parent; an engine
-    // failure throws dbwrapper_error. A block whose records are stored already changes nothing, so
-    // that connecting it again to verify the chain counts nothing twice.
+    // failure throws dbwrapper_error. A block whose records are stored already changes nothing.
     bool Commit();
 
     // These two stay when the block is disconnected: the transactions of a stale block can still be

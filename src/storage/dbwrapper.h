@@ -16,7 +16,7 @@
 #include <utility>
 #include <vector>
 
-#include "serialize/serialize.h"
+#include "serialize/streams.h"
 #include "util/version.h"
 
 namespace leveldb
@@ -35,7 +35,7 @@ public:
 
 namespace db_detail
 {
-// Streams over bytes that somebody else owns.
+// A stream into bytes that somebody else owns.
 class Writer
 {
 public:
@@ -47,22 +47,6 @@ public:
 
 private:
     std::string& bytes;
-};
-
-class Reader
-{
-public:
-    explicit Reader(std::string_view bytes) : rest(bytes) {}
-    void read(void* target, size_t length)
-    {
-        if (length > rest.size()) ThrowStreamFailure("database record: end of data");
-        rest.copy(static_cast<char*>(target), length);
-        rest.remove_prefix(length);
-    }
-    std::string_view TakeRest() { return std::exchange(rest, {}); }
-
-private:
-    std::string_view rest;
 };
 
 // Bytes that are a whole key or value as they stand.
@@ -115,7 +99,7 @@ template <typename T>
 bool Decode(std::string_view bytes, T& record)
 {
     try {
-        Reader reader(bytes);
+        CViewReader reader(bytes);
         Unserialize(reader, record, SER_DISK, CLIENT_VERSION);
         return true;
     } catch (const std::ios_base::failure&) {

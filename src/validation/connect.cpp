@@ -384,8 +384,6 @@ bool Connection::StoreUndo()
 
 void Connection::StoreRecords()
 {
-    // The check of the newest blocks connects them a second time.
-    if (!pblocktree->BeginBlockRecords(index.GetBlockHash(), index.pprev->GetBlockHash())) return;
     records->Finish();
     NotePayee(*batch, payee, index);
     auto store = [batch = std::move(batch), balances = std::move(balances), created = created,

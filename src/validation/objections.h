@@ -55,8 +55,8 @@ std::string GetObjection(const CBlockIndex& branchTip);
 // Words that for the status of the windows, after the best chain was activated. A chain that the
 // network may have left comes with the way back.
 void TellOwner();
-// Whether the network had left it for good when he was told last. This node does not get back by
-// itself.
+// Whether the network had left this node's chain for good at the last TellOwner(). The node does
+// not get back by itself.
 bool IsLeftBehind();
 
 // When the block index is unloaded.

@@ -352,7 +352,7 @@ public:
     void NoteUnscanned(int nHeight);
     // Puts the payments that no block holds into the pool again. Those that it refuses are tried
     // with each new tip: after a kill, the chain may first have to catch up with the wallet. Does
-    // nothing while the chain is built anew from its files; whoever builds it calls again.
+    // nothing while blocks are imported from files; whoever imports them calls again.
     void ReacceptWalletTransactions();
     std::vector<uint256> ResendWalletTransactionsBefore(int64_t nTime, CConnman* connman);
     isminetype IsMine(const CTxIn& txin) const;
@@ -637,7 +637,7 @@ private:
 
     // tracking.cpp. Callers hold cs_main and cs_wallet.
     std::set<uint256> setToSubmit;  // those that may be in no block and not in the pool
-    const CBlockIndex* pindexLastTip = nullptr;
+    const CBlockIndex* pindexLastTip = nullptr;  // also after blocks were only taken back
     int64_t nLastTipTime = 0;  // 0 when there is no chain
     void SubmitWaiting();
     void ClearTallies() const { fTallyCachedAll = fTallyCachedNonDenom = false; }

@@ -83,7 +83,7 @@ private:
     std::string waiting;
 };
 
-// Nothing but the log is locked under it.
+// Only the log and GetDataDir() lock anything under it.
 CCriticalSection csLastFiles;
 std::map<std::string, LastFile, std::less<>> lastFiles;
 }  // namespace

@@ -29,7 +29,6 @@ CDataStream FrameRecord(const Data& data, const std::array<unsigned char, 4>& me
 //
 // A record that may wait stays in memory until more have come, since each access to the disk takes
 // longer than all else with a small one. Whoever opens the file or commits it finds it written.
-bool WriteRecord(const char* prefix, CDiskBlockPos& pos, const CDataStream& record,
-                 bool mayWait = false);
+bool WriteRecord(const char* prefix, CDiskBlockPos& pos, const CDataStream& record, bool mayWait);
 // Before a file is opened. What the disk refuses goes on waiting.
 bool WriteWaitingRecords(const char* prefix, int file);

@@ -3,7 +3,6 @@
 #include <sys/wait.h>
 #include <unistd.h>
 #include <csignal>
-#include <future>
 
 #include "index_fixture.h"
 
@@ -101,37 +100,6 @@ TEST_F(BlockUndo, TotalsCountEachBlockOnce)
     CMasternodePayee_IndexValue payee;
     EXPECT_TRUE(db.Read_MasternodePayee_Index("payee", payee));
     EXPECT_EQ(payee, (CMasternodePayee_IndexValue{1, 100, 1}));
-}
-
-TEST_F(BlockUndo, ABlockBeginsItsRecordsOnce)
-{
-    const auto begin = [&](int n) { return db.BeginBlockRecords(Block(n), Block(n - 1)); };
-    const auto commit = [&](int n) { return Connect(db, n).Commit(); };
-    for (int n = 1; n <= 3; ++n) {
-        EXPECT_TRUE(begin(n));
-        EXPECT_TRUE(commit(n));
-    }
-    // The check of the newest blocks connects them a second time.
-    for (int n = 1; n <= 3; ++n) EXPECT_FALSE(begin(n)) << n;
-
-    // Nobody waits for the records of the block before.
-    std::promise<void> end;
-    db.WorkBehind([&] {
-        end.get_future().wait();
-        commit(4);
-    });
-    EXPECT_TRUE(begin(4) && begin(5));
-    end.set_value();
-    EXPECT_FALSE(begin(4));
-
-    // Taken back, and connected again.
-    for (int n = 4; n >= 2; --n) EXPECT_TRUE(db.UndoBlockRecords(Block(n)));
-    EXPECT_FALSE(begin(1));
-    for (int n = 2; n <= 4; ++n) {
-        EXPECT_TRUE(begin(n)) << n;
-        EXPECT_TRUE(begin(n)) << "the first attempt may have failed";
-        EXPECT_TRUE(commit(n));
-    }
 }
 
 TEST_F(BlockUndo, LookupsOfStaleTransactionsStay)
