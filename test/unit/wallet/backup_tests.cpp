@@ -172,7 +172,7 @@ TEST_F(BackupTest, ADamagedBackupStays)
     const fs::path sound = backups / "wallet.dat.2001-01-02-00-00";
     for (const fs::path& backup : {damaged, sound}) ASSERT_TRUE(BackupWallet(*wallet, backup));
     std::fstream file(damaged, std::ios::binary | std::ios::in | std::ios::out);
-    file.seekp(fs::file_size(damaged) - 4096);
+    file.seekp(2 * 4096);  // of four pages
     file << std::string(4096, 'Z') << std::flush;
     nWalletBackups = 1;
     EXPECT_TRUE(AutoBackupWallet(wallet.get(), "", warning, error)) << warning;
