@@ -48,7 +48,10 @@ const CBlockIndex* CChain::FindFork(const CBlockIndex* index) const
 {
     if (!index) return nullptr;
     if (index->nHeight > Height()) index = index->GetAncestor(Height());
-    while (index && !Contains(index)) index = index->pprev;
+    while (index && !Contains(index)) {
+        const CBlockIndex* further = index->pskip;
+        index = further && !Contains(further) ? further : index->pprev;
+    }
     return index;
 }
 

@@ -35,6 +35,7 @@
 #include <cassert>
 #include <cmath>
 #include <ranges>
+#include <unordered_set>
 #include <vector>
 
 namespace
@@ -250,16 +251,18 @@ CBlockIndex* FindMostWorkChain(const BlockSet& setAside)
     const CBlockIndex* tip = chainActive.Tip();
     CBlockIndex* best = nullptr;
     std::vector<std::pair<CBlockIndex*, CBlockIndex*>> unusable;
+    std::unordered_set<const CBlockIndex*> usable;  // the parents of those that are
     // The best ones first: after a deep rewind every block of the old chain is a candidate.
     for (CBlockIndex* candidate : std::views::reverse(setBlockIndexCandidates)) {
         if (chainActive.Contains(candidate) || !IsBetter(candidate, tip) ||
             !IsBetter(candidate, best) || BuildsOn(candidate, setAside)) {
             continue;
         }
-        if (CBlockIndex* index = FindUnusable(candidate)) {
+        if (CBlockIndex* index = usable.contains(candidate) ? nullptr : FindUnusable(candidate)) {
             unusable.emplace_back(candidate, index);
             continue;
         }
+        usable.insert(candidate->pprev);
         CBlockIndex* last = FindFollowable(candidate);
         if (last && IsBetter(last, tip) && IsBetter(last, best)) best = last;
     }

@@ -24,7 +24,9 @@
 #include <atomic>
 #include <functional>
 #include <map>
+#include <ranges>
 #include <set>
+#include <unordered_set>
 #include <vector>
 
 namespace
@@ -43,7 +45,7 @@ constexpr int64_t COMPARING_SECONDS = 300;
 constexpr const char* TOO_DEEP = "too-deep";
 
 // So many blocks of a branch show who stands behind it, one known signer for every four blocks.
-constexpr size_t WITNESS_BLOCKS = 18;
+constexpr int WITNESS_BLOCKS = 18;
 constexpr size_t BLOCKS_PER_SIGNER = 4;
 // Without a masternode list: blocks by known keys that a block by an unknown one needs above it.
 constexpr int KNOWN_BLOCKS_ABOVE = 3;
@@ -163,15 +165,16 @@ bool Branch::IsKnown(const CBlockIndex& block)
 bool Branch::HasEnoughSigners()
 {
     std::set<CKeyID> signers, own;
-    const size_t counted = std::min(blocks.size(), WITNESS_BLOCKS);
+    const size_t counted = std::min<size_t>(blocks.size(), WITNESS_BLOCKS);
     for (size_t i = 0; i < counted; ++i) {
         if (IsKnown(*blocks[i])) signers.insert(GetSigner(*blocks[i]));
     }
     if (signers.size() * BLOCKS_PER_SIGNER >= counted) return true;
     for (const CBlockIndex* index = chainActive.Tip(); index != &fork; index = index->pprev) {
         if (IsKnown(*index)) own.insert(GetSigner(*index));
+        if (own.size() > signers.size()) return false;  // the fork may be far
     }
-    return !signers.empty() && signers.size() >= own.size();
+    return !signers.empty();
 }
 
 // As many blocks as make a key known will do too: else nobody new could follow a network whose
@@ -217,7 +220,6 @@ const char* Branch::FindObjection(const CBlockIndex& block)
 
 const char* Branch::Follow(const CBlockIndex*& last)
 {
-    if (IsTooDeep(fork)) return TOO_DEEP;
     const bool judges = IsFullySynced();
     // A masternode that takes every slot of a chain of its own is faster than the network.
     const bool seesTurns = judges && !GetCurrentLoop().producers.empty();
@@ -236,6 +238,26 @@ const char* Branch::Follow(const CBlockIndex*& last)
         last = blocks[i];
     }
     return nullptr;
+}
+
+// The same for a branch that need not be in reach.
+const char* Follow(const CBlockIndex& branchTip, const CBlockIndex*& last)
+{
+    const CBlockIndex* fork = chainActive.FindFork(&branchTip);
+    return IsTooDeep(*fork) ? TOO_DEEP : Branch(*fork, &branchTip).Follow(last);
+}
+
+// The ends of the branches that are better than the chain, the best one first.
+std::vector<const CBlockIndex*> FindBetterBranches()
+{
+    std::vector<const CBlockIndex*> ends;
+    std::unordered_set<const CBlockIndex*> inner;
+    for (const CBlockIndex* candidate : std::views::reverse(setBlockIndexCandidates)) {
+        if (!HasMoreChain(candidate, chainActive.Tip())) break;
+        if (!inner.contains(candidate)) ends.push_back(candidate);
+        inner.insert(candidate->pprev);
+    }
+    return ends;
 }
 
 // The way back to the network, when that has left this node's chain.
@@ -257,10 +279,9 @@ std::string DescribeWayBack(const CBlockIndex& fork)
 
 CBlockIndex* FindFollowable(CBlockIndex* candidate)
 {
-    const CBlockIndex* fork = chainActive.FindFork(candidate);
-    if (!fork) return candidate;
+    if (!chainActive.Tip()) return candidate;
     const CBlockIndex* last = nullptr;
-    if (Branch(*fork, candidate).Follow(last)) holdsBack = true;
+    if (Follow(*candidate, last)) holdsBack = true;
     return last ? candidate->GetAncestor(last->nHeight) : nullptr;
 }
 
@@ -342,7 +363,7 @@ std::string GetObjection(const CBlockIndex& branchTip)
 {
     if (branchTip.nChainTx == 0 || !HasMoreChain(&branchTip, chainActive.Tip())) return "";
     const CBlockIndex* last = nullptr;
-    const char* reason = Branch(*chainActive.FindFork(&branchTip), &branchTip).Follow(last);
+    const char* reason = Follow(branchTip, last);
     return reason ? reason : "";
 }
 
@@ -353,20 +374,24 @@ bool IsLeftBehind()
 
 void TellOwner()
 {
-    const CBlockIndex* tip = chainActive.Tip();
-    const CBlockIndex* best = tip;
-    for (const CBlockIndex* candidate : setBlockIndexCandidates) {
-        if (HasMoreChain(candidate, best)) best = candidate;
-    }
-    const std::string reason = best == tip ? "" : GetObjection(*best);
     std::string warning;
     leftBehind = false;
-    if (reason == TOO_DEEP) {
-        const CBlockIndex* fork = chainActive.FindFork(best);
-        // Anybody can make a branch of keys that the chain does not know.
-        leftBehind = Branch(*fork, best).HasEnoughSigners();
-        if (leftBehind) warning = DescribeWayBack(*fork);
-    } else if (!reason.empty()) {
+    // Anybody can make any number of higher branches with keys that the chain does not know. They
+    // hide no other one, and those that part late are judged once.
+    std::set<const CBlockIndex*> judged;
+    for (const CBlockIndex* branchTip : FindBetterBranches()) {
+        const std::string reason = GetObjection(*branchTip);
+        if (reason == TOO_DEEP) {
+            const CBlockIndex* fork = chainActive.FindFork(branchTip);
+            const CBlockIndex* witness = branchTip->GetAncestor(
+                std::min(branchTip->nHeight, fork->nHeight + WITNESS_BLOCKS));
+            if (!judged.insert(witness).second) continue;
+            leftBehind = Branch(*fork, witness).HasEnoughSigners();
+            if (!leftBehind) continue;
+            warning = DescribeWayBack(*fork);
+            break;
+        }
+        if (reason.empty() || !warning.empty()) continue;
         warning = tinyformat::format(
             _("This node holds a higher chain back for a while (%s)").c_str(), reason);
     }

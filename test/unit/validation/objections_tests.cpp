@@ -247,6 +247,33 @@ TEST_F(ObjectionsTest, TheOwnerHearsHowToFollowANetworkThatHasLeftHisChain)
     EXPECT_EQ(Tip(), rival);
 }
 
+// Else anybody could hide the network from its owner.
+TEST_F(ObjectionsTest, AStrangersHigherBranchHidesNoNetworkThatHasLeft)
+{
+    SwitchHeights few;
+    few.knownSignerBlocks = 21;
+    const ScopedHeights scope(few);
+    ProduceUpTo(221);
+    std::vector<int> known;
+    for (const size_t number : Seated()) known.push_back(int(number));
+    CBlockIndex* fork = MutableTip();
+    ProduceUpTo(fork->nHeight + MAX_DEPTH + 1);
+    const CBlockIndex* own = Tip();
+    const auto expectWarning = [&] {
+        EXPECT_EQ(Tip(), own);
+        EXPECT_TRUE(IsLeftBehind());
+        EXPECT_THAT(GetWarnings("gui"), testing::HasSubstr("after block 221"));
+    };
+    GiveBranch(fork, MAX_DEPTH + 2, known, SLOT + 1);
+    expectWarning();
+    CBlockIndex* strangers = fork;
+    for (int i = 0; i < MAX_DEPTH + 4; ++i) strangers = Give(ProduceBy(NewKey(), strangers));
+    expectWarning();
+    // Nor does a block that is held back for a while.
+    Give(ProduceBy(NewKey(), Tip()));
+    expectWarning();
+}
+
 TEST_F(ObjectionsTest, WithoutAListAStrangersBlockNeedsThreeByKnownKeysAboveIt)
 {
     SwitchHeights few;
