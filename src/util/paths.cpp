@@ -196,7 +196,7 @@ int RaiseFileDescriptorLimit(int wanted)
     return asInt(limit.rlim_cur);
 }
 
-bool FilesRunShort()
+bool FilesRunShort(int kept)
 {
     constexpr int SPARE_FILES = 64;  // for the node itself
     rlimit limit;
@@ -204,6 +204,6 @@ bool FilesRunShort()
     const int lowestFree = open("/dev/null", O_RDONLY | O_CLOEXEC);
     if (lowestFree == -1) return true;
     close(lowestFree);
-    return lowestFree + SPARE_FILES >=
+    return lowestFree + SPARE_FILES + kept >=
            static_cast<int>(std::min<rlim_t>(limit.rlim_cur, FD_SETSIZE));
 }

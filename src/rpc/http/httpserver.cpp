@@ -50,6 +50,8 @@ constexpr size_t MAX_UNTAKEN_BYTES = MAX_HELD_BYTES;
 // whether he still reads.
 constexpr int MAX_UNSENT_BYTES = 256 << 10;
 constexpr auto MAX_LOOP_EXIT_TIME = std::chrono::milliseconds(2000);
+// Clients never keep all peers out; from so many on new peers take the places of others.
+constexpr int FILES_FOR_PEERS = 32;
 // Until a connection that had to go is closed, or, when none can, until others have left.
 constexpr timeval SHORT_PAUSE{0, 1000};
 constexpr timeval LONG_PAUSE{1, 0};
@@ -342,7 +344,7 @@ void PauseAccepting()
 // By now all connections are known, those that came together with the last one as well.
 void EndPause()
 {
-    if (!FilesRunShort()) return AcceptConnections(true);
+    if (!FilesRunShort(FILES_FOR_PEERS)) return AcceptConnections(true);
     const bool dropped = DropOldest();
     if (!dropped) LogPrintMessage("HTTP: too many open files, new connections have to wait\n");
     acceptAgain->trigger(dropped ? &SHORT_PAUSE : &LONG_PAUSE);
@@ -351,7 +353,7 @@ void EndPause()
 // Called by the event loop for every new connection.
 bufferevent* MakeStream(event_base* base, void*)
 {
-    if (FilesRunShort()) PauseAccepting();
+    if (FilesRunShort(FILES_FOR_PEERS)) PauseAccepting();
     bufferevent* const stream = bufferevent_socket_new(base, -1, 0);
     if (!stream) return nullptr;
     bufferevent_set_max_single_write(stream, MAX_UNSENT_BYTES);

@@ -20,6 +20,7 @@
 #include "support/fewfiles.h"
 #include "support/ports.h"
 #include "util/args.h"
+#include "util/paths.h"
 #include "util/ui_interface.h"
 
 namespace
@@ -344,6 +345,7 @@ TEST_F(HTTPServerTest, ManyClientsLeaveFilesForTheNode)
     std::deque<HTTPClient> clients;
     for (int i = 0; i < 90; ++i) clients.emplace_back(port).Send(i % 2 ? "GET /echo/x HTTP" : "");
     std::this_thread::sleep_for(100ms);
+    EXPECT_FALSE(FilesRunShort()) << "peers find room";
     {
         std::vector<std::ifstream> files(30);
         for (std::ifstream& file : files) {
@@ -360,7 +362,7 @@ TEST_F(HTTPServerTest, StrangersThatTakeTheirTimeMakeRoom)
 {
     SetArg("-rpcservertimeout", "600");
     Start();
-    const FewFiles few(70);
+    const FewFiles few(102);
     std::deque<HTTPClient> strangers;
     for (int i = 1; i <= 4; ++i) {
         strangers.emplace_back(port).Send(HTTPClient::Text("GET", "/large", "", ""));
