@@ -142,7 +142,13 @@ std::string_view CDBIterator::ValueBytes()
 // The parts are destroyed from the last to the first: the worker needs all others, and the database
 // needs those above it.
 struct CDBWrapper::Engine {
-    std::unique_ptr<leveldb::Env> env;
+    ~Engine()
+    {
+        if (files) files->PrepareToClose();
+    }
+
+    std::unique_ptr<TableFileEnv> files;  // or this one:
+    std::unique_ptr<leveldb::Env> memory;
     std::unique_ptr<leveldb::Cache> cache;
     std::unique_ptr<const leveldb::FilterPolicy> filter;
     std::mutex writeMutex;
@@ -252,12 +258,11 @@ CDBWrapper::CDBWrapper(const std::filesystem::path& path, size_t nCacheSize, boo
 
     const std::string strPath = path.string();
     if (fMemory) {
-        engine->env.reset(leveldb::NewMemEnv(leveldb::Env::Default()));
+        engine->memory.reset(leveldb::NewMemEnv(leveldb::Env::Default()));
+        options.env = engine->memory.get();
     } else {
-        engine->env = MakeTableFileEnv();
-    }
-    options.env = engine->env.get();
-    if (!fMemory) {
+        engine->files = std::make_unique<TableFileEnv>();
+        options.env = engine->files.get();
         // Without this file the others are no database, but the engine would still replay the logs
         // among them. It goes first, so that the next opening ends a wipe that was interrupted.
         const std::filesystem::path current = path / "CURRENT";

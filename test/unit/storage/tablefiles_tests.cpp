@@ -5,11 +5,15 @@
 #include <gtest/gtest.h>
 #include <leveldb/env.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
+#include <functional>
+#include <future>
 #include <iterator>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace fs = std::filesystem;
@@ -19,18 +23,36 @@ static int OpenDescriptors()
     return std::distance(fs::directory_iterator("/proc/self/fd"), fs::directory_iterator());
 }
 
+static void Schedule(leveldb::Env& env, std::function<void()> work)
+{
+    const auto run = [](void* data) {
+        const std::unique_ptr<std::function<void()>> work(
+            static_cast<std::function<void()>*>(data));
+        (*work)();
+    };
+    env.Schedule(run, new std::function<void()>(std::move(work)));
+}
+
+// The engine's thread does one work after the other.
+static void AwaitStartedWork()
+{
+    std::promise<void> end;
+    Schedule(*leveldb::Env::Default(), [&] { end.set_value(); });
+    end.get_future().wait();
+}
+
 TEST(TableFiles, ManyAreAtHandWithFewDescriptors)
 {
     constexpr int FILES = 200;
     const TemporaryDataDir dir;
     const auto path = [&](int i) { return (dir.path / std::to_string(i)).string(); };
-    const auto env = MakeTableFileEnv();
+    TableFileEnv env;
     const int before = OpenDescriptors();
     std::vector<std::unique_ptr<leveldb::RandomAccessFile>> files;
     for (int i = 0; i < FILES; ++i) {
         std::ofstream(path(i)) << "record " << i << ".";
         leveldb::RandomAccessFile* file = nullptr;
-        ASSERT_TRUE(env->NewRandomAccessFile(path(i), &file).ok());
+        ASSERT_TRUE(env.NewRandomAccessFile(path(i), &file).ok());
         files.emplace_back(file);
     }
     EXPECT_LT(OpenDescriptors(), before + 30);
@@ -44,9 +66,92 @@ TEST(TableFiles, ManyAreAtHandWithFewDescriptors)
     for (int i = 0; i < FILES; ++i) fs::remove(path(i));
     EXPECT_TRUE(files.back()->Read(0, 1, &read, buffer).IsIOError());
     leveldb::RandomAccessFile* missing = nullptr;
-    EXPECT_FALSE(env->NewRandomAccessFile(path(0), &missing).ok());
+    EXPECT_FALSE(env.NewRandomAccessFile(path(0), &missing).ok());
     EXPECT_EQ(missing, nullptr);
 
     files.clear();
     EXPECT_EQ(OpenDescriptors(), before);
+}
+
+TEST(TableFiles, AMergeReadsWhatOthersRead)
+{
+    const TemporaryDataDir dir;
+    const std::string path = (dir.path / "1.ldb").string();
+    std::string bytes;
+    for (int i = 0; bytes.size() < 300000; ++i) bytes += std::to_string(i) + ' ';
+    TableFileEnv env;
+    leveldb::WritableFile* created = nullptr;
+    ASSERT_TRUE(env.NewWritableFile(path, &created).ok());
+    const std::unique_ptr<leveldb::WritableFile> writing(created);
+    for (size_t at = 0; at < bytes.size(); at += 5000) {
+        ASSERT_TRUE(writing->Append(bytes.substr(at, 5000)).ok());
+        ASSERT_TRUE(writing->Flush().ok());
+    }
+    ASSERT_TRUE(writing->Sync().ok());
+    EXPECT_EQ(fs::file_size(path), bytes.size());
+    ASSERT_TRUE(writing->Close().ok());
+
+    leveldb::RandomAccessFile* opened = nullptr;
+    ASSERT_TRUE(env.NewRandomAccessFile(path, &opened).ok());
+    const std::unique_ptr<leveldb::RandomAccessFile> file(opened);
+    const auto check = [&] {
+        std::string buffer(bytes.size(), 0);
+        const auto expect = [&](size_t offset, size_t count) {
+            leveldb::Slice read;
+            EXPECT_TRUE(file->Read(offset, count, &read, buffer.data()).ok());
+            EXPECT_TRUE(read == bytes.substr(offset, count)) << offset << ' ' << count;
+        };
+        expect(bytes.size() - 48, 48);
+        size_t at = 0;
+        for (const size_t count : {4000, 70000, 4000, 150000, 5, 4000, 4000}) {
+            expect(at, count);
+            at += count;
+        }
+        expect(7000, 4000);
+        expect(11000, 4000);
+        expect(0, 10);
+        expect(10, 4000);
+        // To the end and beyond.
+        for (at = 4010; at < bytes.size() + 8000; at += 4000)
+            expect(std::min(at, bytes.size()), 4000);
+    };
+    check();
+    env.PrepareToClose();
+    Schedule(env, check);
+    AwaitStartedWork();
+}
+
+TEST(TableFiles, MergesWaitForNewRecords)
+{
+    const TemporaryDataDir dir;
+    TableFileEnv env;
+    int log = 0;
+    const auto beginLog = [&] {
+        leveldb::WritableFile* created = nullptr;
+        const fs::path path = dir.path / (std::to_string(++log) + ".log");
+        ASSERT_TRUE(env.NewWritableFile(path.string(), &created).ok());
+        delete created;
+    };
+    int merges = 0;
+    const auto schedule = [&] { Schedule(env, [&] { ++merges; }); };
+    const auto countMerges = [&] {
+        AwaitStartedWork();
+        return merges;
+    };
+
+    schedule();
+    EXPECT_EQ(countMerges(), 0);
+    beginLog();
+    EXPECT_EQ(countMerges(), 1);
+
+    // It is scheduled for the log, and what follows on it is not held up.
+    beginLog();
+    Schedule(env, schedule);
+    AwaitStartedWork();
+    EXPECT_EQ(countMerges(), 2);
+
+    schedule();
+    EXPECT_EQ(countMerges(), 2);
+    env.PrepareToClose();
+    EXPECT_EQ(countMerges(), 3);
 }
