@@ -11,6 +11,7 @@
 #include "util/args.h"
 #include "util/options.h"
 #include "validation/globals.h"
+#include "validation/news.h"
 #include "validation/relayfee.h"
 #include "validation/tip.h"
 #include "wallet/wallet.h"
@@ -28,15 +29,18 @@ void FollowFees(const CBlockIndex* tip)
 
 void CUBNotificationInterface::InitializeCurrentBlockTip()
 {
-    LOCK(cs_main);
-    UpdatedBlockTip(chainActive.Tip(), nullptr, IsInitialBlockDownload());
+    {
+        LOCK(cs_main);
+        AddNews([this, tip = chainActive.Tip(), initialDownload = IsInitialBlockDownload()] {
+            UpdatedBlockTip(tip, nullptr, initialDownload);
+        });
+    }
+    TellNews();
 }
 
 void CUBNotificationInterface::TellTipThatStands()
 {
-    if (toldTip || IsInitialBlockDownload()) return;
-    LOCK(cs_main);
-    UpdatedBlockTip(chainActive.Tip(), nullptr, false);
+    if (!toldTip && !IsInitialBlockDownload()) InitializeCurrentBlockTip();
 }
 
 void CUBNotificationInterface::AcceptedBlockHeader(const CBlockIndex* index)

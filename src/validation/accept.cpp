@@ -19,6 +19,7 @@
 #include "validation/disk/flush.h"
 #include "validation/disk/freeplaces.h"
 #include "validation/globals.h"
+#include "validation/news.h"
 #include "validation/objections.h"
 #include "validation/room.h"
 #include "validation/signals.h"
@@ -323,15 +324,15 @@ bool TestBlockValidity(CValidationState& state, const CChainParams& params, cons
 void NotifyHeaderTip()
 {
     static uint256 announced;  // guarded by cs_main
-    const CBlockIndex* best;
-    bool initialDownload;
     {
         LOCK(cs_main);
-        best = pindexBestHeader;
+        const CBlockIndex* best = pindexBestHeader;
         if (!best || best->GetBlockHash() == announced) return;
         announced = best->GetBlockHash();
-        initialDownload = IsInitialBlockDownload();
+        AddNews([best, initialDownload = IsInitialBlockDownload()] {
+            uiInterface.NotifyHeaderTip(initialDownload, best);
+            GetMainSignals().NotifyHeaderTip(best, initialDownload);
+        });
     }
-    uiInterface.NotifyHeaderTip(initialDownload, best);
-    GetMainSignals().NotifyHeaderTip(best, initialDownload);
+    TellNews();
 }

@@ -24,6 +24,7 @@
 #include "validation/loophooks.h"
 #include "validation/mempool_accept.h"
 #include "validation/mempool_review.h"
+#include "validation/news.h"
 #include "validation/objections.h"
 #include "validation/signals.h"
 #include "validation/tip.h"
@@ -206,9 +207,6 @@ bool ActivateBestChain(CValidationState& state, const CChainParams& params, cons
             break;
         }
 
-        const CBlockIndex* newTip = nullptr;
-        const CBlockIndex* fork = nullptr;
-        bool initialDownload = false;
         {
             LOCK(cs_main);
             const CBlockIndex* oldTip = chainActive.Tip();
@@ -229,17 +227,19 @@ bool ActivateBestChain(CValidationState& state, const CChainParams& params, cons
                 }
             } while (chainActive.Tip() == oldTip ||
                      (oldTip && HasMoreChain(oldTip, chainActive.Tip())));
-            newTip = chainActive.Tip();
+            const CBlockIndex* newTip = chainActive.Tip();
             if (newTip == oldTip) {
                 TellOwner();
                 if (!moved) return true;
                 break;
             }
-            fork = oldTip ? chainActive.FindFork(oldTip) : nullptr;
-            initialDownload = IsInitialBlockDownload();
+            const CBlockIndex* fork = oldTip ? chainActive.FindFork(oldTip) : nullptr;
+            AddNews([newTip, fork, initialDownload = IsInitialBlockDownload()] {
+                GetMainSignals().UpdatedBlockTip(newTip, fork, initialDownload);
+                if (fork != newTip) uiInterface.NotifyBlockTip(initialDownload, newTip);
+            });
         }
-        GetMainSignals().UpdatedBlockTip(newTip, fork, initialDownload);
-        if (fork != newTip) uiInterface.NotifyBlockTip(initialDownload, newTip);
+        TellNews();
     }
 
     CheckBlockIndex(params.GetConsensus());

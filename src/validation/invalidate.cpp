@@ -7,6 +7,7 @@
 #include "validation/activate.h"
 #include "validation/branches.h"
 #include "validation/globals.h"
+#include "validation/news.h"
 #include "validation/signals.h"
 #include "validation/tip.h"
 
@@ -57,9 +58,11 @@ bool InvalidateBlock(CValidationState& state, const Consensus::Params& params, C
     InvalidChainFound(index);
     RepairMempool();
     // The chain went back, and perhaps no better one follows.
-    const CBlockIndex* tip = chainActive.Tip();
-    GetMainSignals().UpdatedBlockTip(tip, tip, IsInitialBlockDownload());
-    uiInterface.NotifyBlockTip(IsInitialBlockDownload(), tip);
+    AddNews([tip = chainActive.Tip(), initialDownload = IsInitialBlockDownload()] {
+        GetMainSignals().UpdatedBlockTip(tip, tip, initialDownload);
+        uiInterface.NotifyBlockTip(initialDownload, tip);
+    });
+    TellNews();
     return true;
 }
 

@@ -16,6 +16,8 @@
 #include "validation/globals.h"
 
 #include <fstream>
+#include <functional>
+#include <thread>
 
 namespace
 {
@@ -69,6 +71,51 @@ TEST_F(ActivateTest, FollowsTheBranchWithMoreWork)
     EXPECT_TRUE(listener.txs[39].second.IsNull());
     EXPECT_EQ(listener.txs[40].second, chainActive[3]->GetBlockHash());
     EXPECT_EQ(listener.txs[80].second, better->GetBlockHash());
+}
+
+// Whoever listens keeps what he heard last.
+TEST_F(ActivateTest, TellsOfTipsInTheirOrderThoughAnotherThreadMovesThemMeanwhile)
+{
+    struct Interrupter : CValidationInterface {
+        void NotifyHeaderTip(const CBlockIndex*, bool) override { Run(atHeader); }
+        void UpdatedBlockTip(const CBlockIndex*, const CBlockIndex*, bool) override { Run(atTip); }
+        static void Run(std::function<void()>& act)
+        {
+            if (const auto once = std::exchange(act, nullptr)) std::thread(once).join();
+        }
+        std::function<void()> atHeader, atTip;
+    } interrupter;
+    struct Heights : CValidationInterface {
+        void NotifyHeaderTip(const CBlockIndex* tip, bool) override { Add("header", tip); }
+        void UpdatedBlockTip(const CBlockIndex* tip, const CBlockIndex*, bool) override
+        {
+            Add("tip", tip);
+        }
+        void Add(const char* what, const CBlockIndex* tip)
+        {
+            heard.push_back(what + std::to_string(tip->nHeight));
+        }
+        std::vector<std::string> heard;
+    } heights;
+    RegisterValidationInterface(&interrupter);
+    RegisterValidationInterface(&heights);
+    const boost::signals2::scoped_connection connection = uiInterface.NotifyBlockTip.connect(
+        [&](bool, const CBlockIndex* index) { heights.Add("shown", index); });
+
+    const CBlock first = chain.MakeBlock();
+    interrupter.atHeader = [&] {
+        chain.SubmitHeader(chain.MakeBlock({}, LookupBlockIndex(first.GetHash())));
+    };
+    interrupter.atTip = [&] {
+        chain.Mine();
+        CValidationState state;
+        EXPECT_TRUE(InvalidateBlock(state, Params().GetConsensus(), Tip()));
+    };
+    EXPECT_TRUE(chain.Submit(first));
+    UnregisterValidationInterface(&interrupter);
+    UnregisterValidationInterface(&heights);
+    EXPECT_EQ(heights.heard, (std::vector<std::string>{"header1", "header2", "tip1", "shown1",
+                                                       "tip2", "shown2", "tip1", "shown1"}));
 }
 
 TEST_F(ActivateTest, TellsOnceOfATransactionThatReturnsToThePool)
