@@ -13,6 +13,7 @@
 #include "messages/peerstate.h"
 #include "support/heights.h"
 #include "support/masternodes.h"
+#include "support/reject.h"
 #include "support/scriptcheckers.h"
 #include "support/testpeer.h"
 #include "util/time.h"
@@ -220,15 +221,11 @@ TEST_F(BlockSyncTest, PunishesInvalidBlocks)
     peer->Send("inv", BlockItems({block}));
     peer->Receive("getdata");
     peer->Send("block", block);
-    CDataStream reject = peer->Receive("reject");
-    std::string command, reason;
-    uint8_t code;
-    uint256 hash;
-    reject >> command >> code >> reason >> hash;
-    EXPECT_EQ(command, "block");
-    EXPECT_EQ(code, 0x10);
-    EXPECT_EQ(reason, "bad-cb-multiple");
-    EXPECT_EQ(hash, block.GetHash());
+    const Reject reject = ReceiveReject(*peer);
+    EXPECT_EQ(reject.command, "block");
+    EXPECT_EQ(reject.code, 0x10);
+    EXPECT_EQ(reject.reason, "bad-cb-multiple");
+    EXPECT_EQ(reject.hash, block.GetHash());
     EXPECT_TRUE(peer->WaitForDisconnect());
     EXPECT_TRUE(IsNoSourceKept());
 }

@@ -4,6 +4,7 @@
 
 #include "connections/local.h"
 #include "support/heights.h"
+#include "support/reject.h"
 #include "util/time.h"
 
 using testing::HasSubstr;
@@ -11,14 +12,6 @@ using testing::StartsWith;
 
 namespace
 {
-struct RejectPayload {
-    std::string command;
-    uint8_t code = 0;
-    std::string reason;
-
-    SERIALIZATION_OP { READ_WRITE(self.command, self.code, self.reason); }
-};
-
 class HandshakeTest : public testing::Test
 {
 protected:
@@ -86,7 +79,7 @@ TEST_F(HandshakeTest, RefusesPeers)
     for (const auto& [version, reason] : cases) {
         TestPeer peer(node.address);
         peer.SendVersion(version);
-        const auto reject = peer.Receive<RejectPayload>("reject");
+        const Reject reject = ReceiveReject(peer);
         EXPECT_EQ(reject.command, "version");
         EXPECT_EQ(reject.code, 0x11);
         EXPECT_EQ(reject.reason, reason);
@@ -95,7 +88,7 @@ TEST_F(HandshakeTest, RefusesPeers)
 
     TestPeer longName(node.address);
     longName.SendVersion({.strSubVer = std::string(257, 'a')});
-    EXPECT_EQ(longName.Receive<RejectPayload>("reject").reason, "error parsing message");
+    EXPECT_EQ(ReceiveReject(longName).reason, "error parsing message");
     longName.SendVersion({.strSubVer = std::string(256, 'a')});
     longName.Receive("verack");
 }
@@ -113,7 +106,7 @@ TEST(HandshakeHeightTest, RefusesOldVersionsFromAHeightOn)
     node.chain.Mine();
     TestPeer peer(node.address);
     peer.SendVersion(old);
-    const auto reject = peer.Receive<RejectPayload>("reject");
+    const Reject reject = ReceiveReject(peer);
     EXPECT_EQ(reject.code, 0x11);
     EXPECT_THAT(reject.reason, StartsWith("Sub version(/Kova Core:2.5.1/) must be "));
     EXPECT_TRUE(peer.WaitForDisconnect());
@@ -127,7 +120,7 @@ TEST_F(HandshakeTest, ScoresMessagesOutOfTurn)
     EXPECT_TRUE(WaitUntil([&] { return node.ScoreOf(peer) == 1; }));
     peer.Handshake({.nStartingHeight = 5});
     peer.SendVersion({.nStartingHeight = 6});
-    EXPECT_EQ(peer.Receive<RejectPayload>("reject").reason, "Duplicate version message");
+    EXPECT_EQ(ReceiveReject(peer).reason, "Duplicate version message");
     peer.Sync();
     EXPECT_EQ(node.ScoreOf(peer), 2);
     EXPECT_EQ(node.NodeOf(peer)->nStartingHeight, 5);
@@ -181,8 +174,7 @@ TEST_F(HandshakeTest, AsksOutboundPeersForAddresses)
     ASSERT_TRUE(node.connman.ConnectNode(CAddress(other.address, NODE_NETWORK)));
     const auto client = other.Accept();
     client->SendVersion({.nServices = 0});
-    EXPECT_EQ(client->Receive<RejectPayload>("reject").reason,
-              "Expected to offer services 00000001");
+    EXPECT_EQ(ReceiveReject(*client).reason, "Expected to offer services 00000001");
     EXPECT_TRUE(client->WaitForDisconnect());
 }
 

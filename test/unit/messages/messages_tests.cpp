@@ -4,6 +4,7 @@
 
 #include "log_capture.h"
 #include "messages/extensions.h"
+#include "support/reject.h"
 #include "support/testpeer.h"
 #include "util/args.h"
 #include "util/random.h"
@@ -149,14 +150,11 @@ TEST_F(MessagesTest, TellsThePeerWhatItCouldNotRead)
     const auto peer = node.Connect();
     const std::string log = LogOf([&] {
         peer->SendRaw("ping", Bytes(7));
-        CDataStream reject = peer->Receive("reject");
-        std::string command, reason;
-        uint8_t code;
-        reject >> command >> code >> reason;
-        EXPECT_EQ(command, "ping");
-        EXPECT_EQ(code, 1);
-        EXPECT_EQ(reason, "error parsing message");
-        EXPECT_TRUE(reject.empty());
+        const Reject reject = ReceiveReject(*peer);
+        EXPECT_EQ(reject.command, "ping");
+        EXPECT_EQ(reject.code, 1);
+        EXPECT_EQ(reject.reason, "error parsing message");
+        EXPECT_TRUE(reject.hash.IsNull());
         peer->Sync();
     });
     EXPECT_THAT(log, HasSubstr("ProcessMessages(ping, 7 bytes): Exception '"));

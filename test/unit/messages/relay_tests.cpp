@@ -12,6 +12,7 @@
 #include "messages/txrelay.h"
 #include "net/merkleblock.h"
 #include "primitives/payload_class.h"
+#include "support/reject.h"
 #include "support/testpeer.h"
 #include "util/time.h"
 #include "validation/activate.h"
@@ -170,11 +171,7 @@ TEST_F(RelayTest, NobodyIsPunishedForBeingABlockAhead)
     const CTransaction parent = node.chain.Sign(locked);
     sender->Send("tx", parent);
     sender->Send("tx", node.chain.Spend(parent));
-    CDataStream reject = sender->Receive("reject");
-    std::string command, reason;
-    uint8_t code;
-    reject >> command >> code >> reason;
-    EXPECT_EQ(reason, "invalid-txin-locked");
+    EXPECT_EQ(ReceiveReject(*sender).reason, "invalid-txin-locked");
     sender->Sync();
     EXPECT_EQ(node.ScoreOf(*sender), 0);
 }
@@ -186,15 +183,11 @@ TEST_F(RelayTest, RefusedTransactionsHaveAnotherChanceAfterABlock)
     dust.vout[0].nValue = 1;
     const CTransaction refused = node.chain.Sign(dust);
     sender->Send("tx", refused);
-    CDataStream reject = sender->Receive("reject");
-    std::string command, reason;
-    uint8_t code;
-    uint256 hash;
-    reject >> command >> code >> reason >> hash;
-    EXPECT_EQ(command, "tx");
-    EXPECT_EQ(code, 0x40);
-    EXPECT_EQ(reason, "dust");
-    EXPECT_EQ(hash, refused.GetHash());
+    const Reject reject = ReceiveReject(*sender);
+    EXPECT_EQ(reject.command, "tx");
+    EXPECT_EQ(reject.code, 0x40);
+    EXPECT_EQ(reject.reason, "dust");
+    EXPECT_EQ(reject.hash, refused.GetHash());
 
     sender->Send("inv", Items({refused}));
     EXPECT_FALSE(sender->TryReceive("getdata"));
