@@ -438,7 +438,7 @@ void CMixwellServer::RelayStatus(CConnman& connman)
     for (Seat& seat : vecSeats) {
         if (FindEntry(seat) && tell(seat, STATUS_UPDATE_REJECTED)) seat.fSentAway = true;
     }
-    if (nGone == vecSessionEntries.size()) SetNull();
+    if (nGone == vecSeats.size()) SetNull();
 }
 
 void CMixwellServer::SetNull()

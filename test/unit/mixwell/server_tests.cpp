@@ -343,4 +343,26 @@ TEST_F(ServerTest, ThoseWhoWereSentAwayAreNotCharged)
     Wait(15000);
     EXPECT_EQ(Charged(), "1");
 }
+
+TEST_F(ServerTest, WhoLeavesWithHisEntryEndsNoSession)
+{
+    FillSeats();
+    const CNodeRef leaving = node.NodeOf(*users[0].peer);
+    const auto hasLeft = [&] { return leaving->fDisconnect.load(); };
+    // Asked for the time when the entry has been added.
+    const std::function<int64_t()> clock = mixwellServer.clock;
+    mixwellServer.clock = [&] {
+        users[0].peer->Disconnect();
+        EXPECT_TRUE(WaitUntil(hasLeft));
+        return clock();
+    };
+    users[0].peer->Send(NetMsgType::UBVIN, users[0].entry);
+    EXPECT_TRUE(WaitUntil(hasLeft));
+    EXPECT_EQ(Enter(users[1]), POOL_MSG_ENTRIES_ADDED);
+    mixwellServer.clock = clock;
+    EXPECT_EQ(Enter(users[2]), POOL_MSG_ENTRIES_ADDED);
+    SetLots({0, 0});
+    Wait(15000);
+    EXPECT_EQ(Charged(), "0");
+}
 }  // namespace
