@@ -293,8 +293,9 @@ bool FindHeaders(const BlockQuestion& question, const CNode& from,
                  std::vector<const CBlockIndex*>& found)
 {
     LOCK(cs_main);
-    // What it has so far would look like the whole chain.
-    if (IsInitialBlockDownload() && IsMissingBlocks() && !from.fWhitelisted) {
+    CNodeState& state = GetNodeState(from.id);
+    state.fAnswerOwed = IsCatchingUp() && !from.fWhitelisted;
+    if (state.fAnswerOwed) {
         LogPrintCategory("net",
                          "Ignoring getheaders from peer=%d because node is in initial block "
                          "download\n",
@@ -315,7 +316,7 @@ bool FindHeaders(const BlockQuestion& question, const CNode& from,
         found.push_back(index);
         if (index->GetBlockHash() == question.hashStop) break;
     }
-    GetNodeState(from.id).pindexBestHeaderSent = found.empty() ? chainActive.Tip() : found.back();
+    state.pindexBestHeaderSent = found.empty() ? chainActive.Tip() : found.back();
     return true;
 }
 

@@ -179,8 +179,9 @@ bool MustNewBlocksWait(const CNode& from)
     return !fIgnored;
 }
 
-bool IsMissingBlocks()
+bool IsCatchingUp()
 {
+    if (!IsInitialBlockDownload()) return false;
     const CBlockIndex* tip = chainActive.Tip();
     return fImporting || fReindex || !tip || !HasMinimumWork(*tip) || DoPeersKnowMore();
 }

@@ -37,8 +37,9 @@ bool MayGoOn(const CNode& from);
 bool IsHeaderSyncUnderWay();
 // Whether the headers of blocks that the peer has announced still wait for that.
 bool MustNewBlocksWait(const CNode& from);
-// Whether this node's chain is not all there is: the peers know more, or it has too little work.
-bool IsMissingBlocks();
+// Whether peers are not told of this node's chain yet: what it has so far would look like the whole
+// one.
+bool IsCatchingUp();
 // Whether other things than blocks need not be asked for yet. They are announced only once, so none
 // is passed over while a network that stood still goes on and its first new blocks are fetched.
 bool IsFarBehind();

@@ -88,6 +88,7 @@ struct CNodeState {
 
     bool fPreferredDownload = false;
     bool fPreferHeaders = false;   // new blocks are announced to it by their headers
+    bool fAnswerOwed = false;      // it asked for headers while this node was catching up
     bool fHeadersRefused = false;  // it sent headers that we did not take without their blocks
     std::map<int, int> mapBlocksAtFullHeights;  // how many of those blocks it delivered, by height
 };

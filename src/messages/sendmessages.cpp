@@ -224,11 +224,14 @@ void Sending::AnnounceBlocks()
         hashes.swap(to.vBlockHashesToAnnounce);
     }
     ProcessBlockAvailability(to.id);
-    if (hashes.empty()) return;
+    // The last block of a chain that stands still came before this node knew that it is the last.
+    const bool fAnswers = state->fAnswerOwed && !IsCatchingUp();
+    if (fAnswers) state->fAnswerOwed = false;
+    if (hashes.empty() && !fAnswers) return;
 
     std::vector<HeaderEntry> headers;
     const CBlockIndex* best = nullptr;
-    if (!state->fPreferHeaders || hashes.size() > MAX_BLOCKS_BY_HEADERS ||
+    if (fAnswers || !state->fPreferHeaders || hashes.size() > MAX_BLOCKS_BY_HEADERS ||
         !CollectHeaders(hashes, headers, best)) {
         AnnounceTip();
         return;

@@ -7,6 +7,7 @@
 #include "validation/jpos_check.h"
 
 #include <cstdlib>
+#include <set>
 #include <unordered_map>
 
 namespace
@@ -18,6 +19,11 @@ constexpr int KEPT_BLOCKS = 3000;
 std::unordered_map<const CBlockIndex*, CKeyID> signers;
 // When to look again for blocks to forget.
 size_t pruneSize = 2 * KEPT_BLOCKS;
+
+// Keys that the chain up to this block does not know. A branch of such keys that is held back is
+// judged anew with each block that comes in.
+const CBlockIndex* lastAsked = nullptr;
+std::set<CKeyID> strangers;
 
 void Remember(const CBlockIndex& index, const CKeyID& signer)
 {
@@ -68,14 +74,19 @@ bool IsKnownSigner(const CKeyID& key, const CBlockIndex& last)
 {
     if (key.IsNull()) return false;
     if (last.nHeight - g_nStartJPOSHeight + 1 < g_nKnownSignerBlocks) return true;
+    if (lastAsked != &last || strangers.size() > KEPT_BLOCKS) strangers.clear();
+    lastAsked = &last;
+    if (strangers.contains(key)) return false;
     const CBlockIndex* index = &last;
     for (int i = 0; i < g_nKnownSignerBlocks; ++i, index = index->pprev) {
         if (GetSigner(*index) == key) return true;
     }
+    strangers.insert(key);
     return false;
 }
 
 void ForgetSigners()
 {
     signers.clear();
+    strangers.clear();
 }

@@ -135,6 +135,8 @@ TEST(FirstDownloadTest, EndsWhenThePeersKnowNoMore)
         if (stranger->TryReceive("headers")) std::_Exit(100);
         peer->Send("block", first);
         expect(false);
+        // Nothing else would tell whoever asked meanwhile.
+        if (!stranger->TryReceive("inv")) std::_Exit(101);
 
         // The network goes on. What else is announced meanwhile will not be announced again.
         CBlock next = node.chain.MakeBlock();
