@@ -291,7 +291,7 @@ CBlockPolicyEstimator::Point CBlockPolicyEstimator::Classify(const CTxMemPoolEnt
 void CBlockPolicyEstimator::processTransaction(const CTxMemPoolEntry& entry, bool currentEstimate)
 {
     const uint256& hash = entry.GetHash();
-    TxStatsInfo& info = mapTrackedTxs[hash];
+    TxStatsInfo& info = *mapTrackedTxs.Add(hash).first;
     if (info.pStats) {
         LogPrintCategory("estimatefee", "Blockpolicy error mempool tx %s already being tracked\n",
                          hash.ToString());
@@ -315,15 +315,14 @@ void CBlockPolicyEstimator::processTransaction(const CTxMemPoolEntry& entry, boo
 
 void CBlockPolicyEstimator::removeTx(const uint256& hash)
 {
-    const auto found = mapTrackedTxs.find(hash);
-    if (found == mapTrackedTxs.end()) {
+    const TxStatsInfo* const info = mapTrackedTxs.Find(hash);
+    if (!info) {
         LogPrintCategory("estimatefee", "Blockpolicy error mempool tx %s not found for removeTx\n",
                          hash.ToString());
         return;
     }
-    const TxStatsInfo& info = found->second;
-    if (info.pStats) info.pStats->removeTx(info.nTxHeight, nLastBlockHeight, info.nBucket);
-    mapTrackedTxs.erase(found);
+    if (info->pStats) info->pStats->removeTx(info->nTxHeight, nLastBlockHeight, info->nBucket);
+    mapTrackedTxs.Erase(hash);
 }
 
 void CBlockPolicyEstimator::processBlockTx(unsigned int height, const CTxMemPoolEntry& entry)
@@ -442,7 +441,7 @@ void CBlockPolicyEstimator::Read(CAutoFile& file)
     file >> height;
     Require(height >= 0, "Negative block height");
     // The buckets change under the transactions that are counted in them.
-    for (auto& [hash, info] : mapTrackedTxs) info.pStats = nullptr;
+    mapTrackedTxs.ForEach([](const uint256&, TxStatsInfo& info) { info.pStats = nullptr; });
     feeRateStats.Read(file);
     priorityStats.Read(file);
     nLastBlockHeight = height;

@@ -1,12 +1,11 @@
 #pragma once
 
 #include "primitives/feerate.h"
-#include "storage/coins.h"
+#include "storage/txidmap.h"
 #include "util/uint256.h"
 
 #include <cstdint>
 #include <string>
-#include <unordered_map>
 #include <vector>
 
 class CAutoFile;
@@ -118,7 +117,7 @@ private:
 
     CFeeRate minTrackFeeRate;
     unsigned int nLastBlockHeight = 0;
-    std::unordered_map<uint256, TxStatsInfo, CCoinsKeyHasher> mapTrackedTxs;
+    TxidMap<TxStatsInfo> mapTrackedTxs;
     TxConfirmStats feeRateStats;
     TxConfirmStats priorityStats;
 

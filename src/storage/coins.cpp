@@ -1,7 +1,6 @@
 #include "storage/coins.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cassert>
 #include <limits>
 #include <utility>
@@ -9,7 +8,6 @@
 #include "primitives/payload_class.h"
 #include "primitives/script.h"
 #include "util/memusage.h"
-#include "util/random.h"
 
 void CCoins::FromTx(const CTransaction& tx, int height)
 {
@@ -77,16 +75,6 @@ void CCoins::CalcMaskSize(unsigned int& nBytes, unsigned int& nNonzeroBytes) con
     nBytes += nLastUsedByte;
 }
 
-CCoinsKeyHasher::CCoinsKeyHasher()
-{
-    // Drawn once, as every payment that reaches the pool has a cache of its own.
-    static const uint256 secret = GetRandHash();
-    static std::atomic<uint64_t> caches{0};
-    const uint64_t number = ++caches;
-    salt = secret;
-    for (size_t i = 0; i < sizeof(number); ++i) salt.data[i] ^= number >> (8 * i);
-}
-
 bool CCoinsView::GetCoins(const uint256&, CCoins&) const
 {
     return false;
@@ -102,6 +90,10 @@ uint256 CCoinsView::GetBestBlock() const
 bool CCoinsView::BatchWrite(CCoinsMap&, const uint256&)
 {
     return false;
+}
+bool CCoinsView::AwaitWriting()
+{
+    return true;
 }
 bool CCoinsView::GetStats(CCoinsStats&) const
 {
@@ -124,14 +116,18 @@ bool CCoinsViewBacked::BatchWrite(CCoinsMap& mapCoins, const uint256& hashBlock)
 {
     return base->BatchWrite(mapCoins, hashBlock);
 }
+bool CCoinsViewBacked::AwaitWriting()
+{
+    return base->AwaitWriting();
+}
 bool CCoinsViewBacked::GetStats(CCoinsStats& stats) const
 {
     return base->GetStats(stats);
 }
 
-CCoinsModifier::CCoinsModifier(CCoinsViewCache& cache, CCoinsMap::value_type& entry,
+CCoinsModifier::CCoinsModifier(CCoinsViewCache& cache, const uint256& txid, CCoinsCacheEntry& entry,
                                size_t nUsageBefore)
-    : cache(cache), entry(entry), nUsageBefore(nUsageBefore)
+    : cache(cache), txid(txid), entry(entry), nUsageBefore(nUsageBefore)
 {
     cache.hasModifier = true;
 }
@@ -140,13 +136,12 @@ CCoinsModifier::~CCoinsModifier()
 {
     assert(cache.hasModifier);
     cache.hasModifier = false;
-    CCoins& coins = entry.second.coins;
-    coins.Cleanup();
+    entry.coins.Cleanup();
     cache.cachedCoinsUsage -= nUsageBefore;
-    if (entry.second.flags & CCoinsCacheEntry::FRESH && coins.IsFullySpent()) {
-        cache.cacheCoins.erase(cache.cacheCoins.find(entry.first));
+    if (entry.flags & CCoinsCacheEntry::FRESH && entry.coins.vout.empty()) {
+        cache.cacheCoins.Erase(txid);
     } else {
-        cache.cachedCoinsUsage += coins.DynamicMemoryUsage();
+        cache.cachedCoinsUsage += entry.coins.DynamicMemoryUsage();
     }
 }
 
@@ -155,18 +150,16 @@ CCoinsViewCache::~CCoinsViewCache()
     assert(!hasModifier);
 }
 
-CCoinsMap::iterator CCoinsViewCache::FetchCoins(const uint256& txid) const
+CCoinsCacheEntry* CCoinsViewCache::FetchCoins(const uint256& txid) const
 {
-    const auto found = cacheCoins.find(txid);
-    if (found != cacheCoins.end()) return found;
+    if (CCoinsCacheEntry* const found = cacheCoins.Find(txid)) return found;
     CCoins coins;
-    if (!base->GetCoins(txid, coins)) return cacheCoins.end();
-    const auto inserted = cacheCoins.try_emplace(txid).first;
-    CCoinsCacheEntry& entry = inserted->second;
+    if (!base->GetCoins(txid, coins)) return nullptr;
+    CCoinsCacheEntry& entry = *cacheCoins.Add(txid).first;
     entry.coins = std::move(coins);
     if (entry.coins.IsFullySpent()) entry.flags = CCoinsCacheEntry::FRESH;
     cachedCoinsUsage += entry.coins.DynamicMemoryUsage();
-    return inserted;
+    return &entry;
 }
 
 bool CCoinsViewCache::GetCoins(const uint256& txid, CCoins& coins) const
@@ -186,13 +179,13 @@ bool CCoinsViewCache::HaveCoins(const uint256& txid) const
 
 const CCoins* CCoinsViewCache::AccessCoins(const uint256& txid) const
 {
-    auto found = cacheCoins.find(txid);
-    if (found == cacheCoins.end()) {
+    const CCoinsCacheEntry* found = cacheCoins.Find(txid);
+    if (!found) {
         const auto* const below = dynamic_cast<const CCoinsViewCache*>(base);
         if (below) return below->AccessCoins(txid);
         found = FetchCoins(txid);
     }
-    return found == cacheCoins.end() ? nullptr : &found->second.coins;
+    return found ? &found->coins : nullptr;
 }
 
 uint256 CCoinsViewCache::GetBestBlock() const
@@ -204,25 +197,25 @@ uint256 CCoinsViewCache::GetBestBlock() const
 CCoinsModifier CCoinsViewCache::ModifyCoins(const uint256& txid)
 {
     assert(!hasModifier);
-    auto entry = FetchCoins(txid);
+    CCoinsCacheEntry* entry = FetchCoins(txid);
     size_t nUsageBefore = 0;
-    if (entry == cacheCoins.end()) {
-        entry = cacheCoins.try_emplace(txid).first;
-        entry->second.flags = CCoinsCacheEntry::FRESH;
+    if (entry) {
+        nUsageBefore = entry->coins.DynamicMemoryUsage();
     } else {
-        nUsageBefore = entry->second.coins.DynamicMemoryUsage();
+        entry = cacheCoins.Add(txid).first;
+        entry->flags = CCoinsCacheEntry::FRESH;
     }
-    entry->second.flags |= CCoinsCacheEntry::DIRTY;
-    return CCoinsModifier(*this, *entry, nUsageBefore);
+    entry->flags |= CCoinsCacheEntry::DIRTY;
+    return CCoinsModifier(*this, txid, *entry, nUsageBefore);
 }
 
 CTxOut CCoinsViewCache::SpendOutput(const COutPoint& outpoint, CCoins& rest)
 {
     assert(!hasModifier);
-    const auto entry = FetchCoins(outpoint.hash);
-    assert(entry != cacheCoins.end() && entry->second.coins.IsAvailable(outpoint.n));
-    entry->second.flags |= CCoinsCacheEntry::DIRTY;
-    CCoins& coins = entry->second.coins;
+    CCoinsCacheEntry* const entry = FetchCoins(outpoint.hash);
+    assert(entry && entry->coins.IsAvailable(outpoint.n));
+    entry->flags |= CCoinsCacheEntry::DIRTY;
+    CCoins& coins = entry->coins;
 
     CTxOut& txout = coins.vout[outpoint.n];
     cachedCoinsUsage -= OutputUsage(txout);
@@ -237,7 +230,7 @@ CTxOut CCoinsViewCache::SpendOutput(const COutPoint& outpoint, CCoins& rest)
         cachedCoinsUsage -= coins.DynamicMemoryUsage();
         coins.Cleanup();
         rest = coins;
-        if (entry->second.flags & CCoinsCacheEntry::FRESH) cacheCoins.erase(entry);
+        if (entry->flags & CCoinsCacheEntry::FRESH) cacheCoins.Erase(outpoint.hash);
     }
     return spent;
 }
@@ -245,10 +238,10 @@ CTxOut CCoinsViewCache::SpendOutput(const COutPoint& outpoint, CCoins& rest)
 void CCoinsViewCache::RestoreOutput(const COutPoint& outpoint, const CTxOut& txout)
 {
     assert(!hasModifier);
-    const auto entry = FetchCoins(outpoint.hash);
-    assert(entry != cacheCoins.end() && !entry->second.coins.vout.empty());
-    entry->second.flags |= CCoinsCacheEntry::DIRTY;
-    std::vector<CTxOut>& vout = entry->second.coins.vout;
+    CCoinsCacheEntry* const entry = FetchCoins(outpoint.hash);
+    assert(entry && !entry->coins.vout.empty());
+    entry->flags |= CCoinsCacheEntry::DIRTY;
+    std::vector<CTxOut>& vout = entry->coins.vout;
 
     cachedCoinsUsage -= MallocUsage(vout.capacity() * sizeof(CTxOut));
     while (vout.size() <= outpoint.n) cachedCoinsUsage += OutputUsage(vout.emplace_back());
@@ -261,42 +254,34 @@ void CCoinsViewCache::RestoreOutput(const COutPoint& outpoint, const CTxOut& txo
 CCoinsModifier CCoinsViewCache::ModifyNewCoins(const uint256& txid)
 {
     assert(!hasModifier);
-    const auto [entry, fInserted] = cacheCoins.try_emplace(txid);
-    CCoinsCacheEntry& record = entry->second;
-    const size_t nUsageBefore = record.coins.DynamicMemoryUsage();
-    record.coins.Clear();
+    const auto [entry, fInserted] = cacheCoins.Add(txid);
+    const size_t nUsageBefore = fInserted ? 0 : entry->coins.DynamicMemoryUsage();
+    entry->coins.Clear();
     // What was spent here may still be unspent below, and must then be erased there one day.
-    if (fInserted) record.flags = CCoinsCacheEntry::FRESH;
-    record.flags |= CCoinsCacheEntry::DIRTY;
-    return CCoinsModifier(*this, *entry, nUsageBefore);
+    if (fInserted) entry->flags = CCoinsCacheEntry::FRESH;
+    entry->flags |= CCoinsCacheEntry::DIRTY;
+    return CCoinsModifier(*this, txid, *entry, nUsageBefore);
 }
 
 bool CCoinsViewCache::BatchWrite(CCoinsMap& mapCoins, const uint256& hashBlockIn)
 {
     assert(!hasModifier);
-    for (auto next = mapCoins.begin(); next != mapCoins.end();) {
-        const auto it = next++;
-        CCoinsCacheEntry& child = it->second;
-        if (!(child.flags & CCoinsCacheEntry::DIRTY)) continue;
-        const bool fSpent = child.coins.IsFullySpent();
-        const auto found = cacheCoins.find(it->first);
-        if (found == cacheCoins.end()) {
-            if (fSpent && child.flags & CCoinsCacheEntry::FRESH) continue;
-            cachedCoinsUsage += child.coins.DynamicMemoryUsage();
-            cacheCoins.insert(mapCoins.extract(it));
-            continue;
+    mapCoins.ForEach([&](const uint256& txid, CCoinsCacheEntry& child) {
+        if (!(child.flags & CCoinsCacheEntry::DIRTY)) return;
+        const bool fSpent = child.coins.vout.empty();
+        if (fSpent && child.flags & CCoinsCacheEntry::FRESH && !cacheCoins.Find(txid)) return;
+        const auto [entry, fInserted] = cacheCoins.Add(txid);
+        if (fInserted) {
+            entry->flags = child.flags;
+        } else {
+            cachedCoinsUsage -= entry->coins.DynamicMemoryUsage();
+            if (fSpent && entry->flags & CCoinsCacheEntry::FRESH) return cacheCoins.Erase(txid);
+            entry->flags |= CCoinsCacheEntry::DIRTY;
         }
-        CCoinsCacheEntry& entry = found->second;
-        cachedCoinsUsage -= entry.coins.DynamicMemoryUsage();
-        if (fSpent && entry.flags & CCoinsCacheEntry::FRESH) {
-            cacheCoins.erase(found);
-            continue;
-        }
-        entry.coins = std::move(child.coins);
-        entry.flags |= CCoinsCacheEntry::DIRTY;
-        cachedCoinsUsage += entry.coins.DynamicMemoryUsage();
-    }
-    mapCoins.clear();
+        entry->coins = std::move(child.coins);
+        cachedCoinsUsage += entry->coins.DynamicMemoryUsage();
+    });
+    mapCoins.Clear();
     hashBlock = hashBlockIn;
     return true;
 }
@@ -304,25 +289,21 @@ bool CCoinsViewCache::BatchWrite(CCoinsMap& mapCoins, const uint256& hashBlockIn
 bool CCoinsViewCache::Flush()
 {
     if (!base->BatchWrite(cacheCoins, hashBlock)) return false;
-    cacheCoins.clear();
     cachedCoinsUsage = 0;
     return true;
 }
 
 void CCoinsViewCache::Uncache(const uint256& txid)
 {
-    const auto found = cacheCoins.find(txid);
-    if (found == cacheCoins.end() || found->second.flags != 0) return;
-    cachedCoinsUsage -= found->second.coins.DynamicMemoryUsage();
-    cacheCoins.erase(found);
+    const CCoinsCacheEntry* const found = cacheCoins.Find(txid);
+    if (!found || found->flags != 0) return;
+    cachedCoinsUsage -= found->coins.DynamicMemoryUsage();
+    cacheCoins.Erase(txid);
 }
 
 size_t CCoinsViewCache::DynamicMemoryUsage() const
 {
-    // With the link and the hash.
-    const size_t nNodeBytes = sizeof(CCoinsMap::value_type) + 2 * sizeof(void*);
-    return cacheCoins.size() * MallocUsage(nNodeBytes) +
-           MallocUsage(cacheCoins.bucket_count() * sizeof(void*)) + cachedCoinsUsage;
+    return cacheCoins.MemoryUsage() + cachedCoinsUsage;
 }
 
 const CTxOut& CCoinsViewCache::GetOutputFor(const CTxIn& input) const

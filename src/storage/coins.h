@@ -7,12 +7,12 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <unordered_map>
 #include <vector>
 
 #include "primitives/compressor.h"
 #include "primitives/transaction.h"
 #include "serialize/serialize.h"
+#include "storage/txidmap.h"
 #include "util/uint256.h"
 
 struct CCoinsStats;
@@ -70,19 +70,7 @@ struct CCoinsCacheEntry {
     unsigned char flags = 0;
 };
 
-// Salted, so that nobody can craft transactions that all fall into one bucket.
-class CCoinsKeyHasher
-{
-public:
-    CCoinsKeyHasher();
-    // Not noexcept: then the standard library keeps each record's hash, and compares that first.
-    size_t operator()(const uint256& txid) const { return txid.GetHash(salt); }
-
-private:
-    uint256 salt;
-};
-
-using CCoinsMap = std::unordered_map<uint256, CCoinsCacheEntry, CCoinsKeyHasher>;
+using CCoinsMap = TxidMap<CCoinsCacheEntry>;
 
 class CCoinsView
 {
@@ -97,6 +85,8 @@ public:
     // Takes over the changes of the cache above and empties its map. On failure, false or an
     // exception, the map still holds every change.
     virtual bool BatchWrite(CCoinsMap& mapCoins, const uint256& hashBlock);
+    // Waits until everything that was taken over is on the disk. False when it will never be.
+    virtual bool AwaitWriting();
     virtual bool GetStats(CCoinsStats& stats) const;
 };
 
@@ -110,6 +100,7 @@ public:
     bool HaveCoins(const uint256& txid) const override;
     uint256 GetBestBlock() const override;
     bool BatchWrite(CCoinsMap& mapCoins, const uint256& hashBlock) override;
+    bool AwaitWriting() override;
     bool GetStats(CCoinsStats& stats) const override;
     void SetBackend(CCoinsView& view) { base = &view; }
 
@@ -128,15 +119,17 @@ public:
     CCoinsModifier(const CCoinsModifier&) = delete;
     CCoinsModifier& operator=(const CCoinsModifier&) = delete;
 
-    CCoins* operator->() { return &entry.second.coins; }
-    CCoins& operator*() { return entry.second.coins; }
+    CCoins* operator->() { return &entry.coins; }
+    CCoins& operator*() { return entry.coins; }
 
 private:
     friend class CCoinsViewCache;
-    CCoinsModifier(CCoinsViewCache& cache, CCoinsMap::value_type& entry, size_t nUsageBefore);
+    CCoinsModifier(CCoinsViewCache& cache, const uint256& txid, CCoinsCacheEntry& entry,
+                   size_t nUsageBefore);
 
     CCoinsViewCache& cache;
-    CCoinsMap::value_type& entry;  // maps do not move their elements
+    const uint256 txid;
+    CCoinsCacheEntry& entry;
     size_t nUsageBefore;
 };
 
@@ -158,7 +151,7 @@ public:
     void SetBestBlock(const uint256& hash) { hashBlock = hash; }
 
     // Whether the record is in memory already; asks no other view.
-    bool HaveCoinsInCache(const uint256& txid) const { return cacheCoins.count(txid) != 0; }
+    bool HaveCoinsInCache(const uint256& txid) const { return cacheCoins.Find(txid) != nullptr; }
 
     // The record of a transaction, or null when there is none. Valid until the next call that
     // changes, flushes or uncaches records, here or in a cache below.
@@ -175,7 +168,7 @@ public:
     // the views below.
     CCoinsModifier ModifyNewCoins(const uint256& txid);
 
-    // Stores every change below and empties the cache, or fails and keeps every change. False or an
+    // Hands every change down and empties the cache, or fails and keeps every change. False or an
     // exception, as the view below fails.
     bool Flush();
     // Drops the record if it was only read.
@@ -198,7 +191,8 @@ public:
 private:
     friend class CCoinsModifier;
 
-    CCoinsMap::iterator FetchCoins(const uint256& txid) const;
+    // Null when there is none.
+    CCoinsCacheEntry* FetchCoins(const uint256& txid) const;
 
     mutable uint256 hashBlock;
     mutable CCoinsMap cacheCoins;

@@ -3,15 +3,21 @@
 #include <boost/thread/thread.hpp>
 
 #include <algorithm>
+#include <exception>
+#include <string>
+#include <system_error>
 #include <utility>
 #include <vector>
 
 #include "chain/chain.h"
 #include "crypto/hash.h"
 #include "primitives/payload_class.h"
+#include "util/endian.h"
+#include "util/fatalerror.h"
 #include "util/log.h"
 #include "util/paths.h"
 #include "util/shutdown.h"
+#include "util/threads.h"
 
 namespace
 {
@@ -29,53 +35,98 @@ CCoinsViewDB::CCoinsViewDB(size_t nCacheSize, bool fMemory, bool fWipe)
 {
 }
 
+CCoinsViewDB::~CCoinsViewDB()
+{
+    AwaitWriting();
+}
+
 bool CCoinsViewDB::GetCoins(const uint256& txid, CCoins& coins) const
 {
-    return db.Read(CoinsKey(txid), coins);
+    const CCoinsCacheEntry* const found = part.Find(txid);
+    if (!found) return db.Read(CoinsKey(txid), coins);
+    if (found->coins.vout.empty()) return false;
+    coins = found->coins;
+    return true;
 }
 
 bool CCoinsViewDB::HaveCoins(const uint256& txid) const
 {
-    return db.Exists(CoinsKey(txid));
+    const CCoinsCacheEntry* const found = part.Find(txid);
+    return found ? !found->coins.vout.empty() : db.Exists(CoinsKey(txid));
 }
 
 uint256 CCoinsViewDB::GetBestBlock() const
 {
+    if (!hashPart.IsNull()) return hashPart;
     uint256 hashBlock;
     return db.Read(DB_BEST_BLOCK, hashBlock) ? hashBlock : uint256();
 }
 
 bool CCoinsViewDB::BatchWrite(CCoinsMap& mapCoins, const uint256& hashBlock)
 {
-    // The engine takes sorted keys in about half the time.
-    std::vector<const CCoinsMap::value_type*> changed;
-    changed.reserve(mapCoins.size());
-    for (const auto& record : mapCoins) {
-        if (record.second.flags & CCoinsCacheEntry::DIRTY) changed.push_back(&record);
+    if (!AwaitWriting()) return false;
+    formerPart.swap(part);
+    part.swap(mapCoins);
+    if (!hashBlock.IsNull()) hashPart = hashBlock;
+    try {
+        writer = std::thread([this] {
+            RenameThread("kova-coins");
+            WritePart();
+        });
+    } catch (const std::system_error&) {  // there are too many threads
+        WritePart();
     }
-    std::sort(changed.begin(), changed.end(),
-              [](const auto* a, const auto* b) { return a->first < b->first; });
+    return true;
+}
+
+bool CCoinsViewDB::AwaitWriting()
+{
+    if (writer.joinable()) writer.join();
+    return !fWriteFailed;
+}
+
+void CCoinsViewDB::WritePart()
+try {
+    formerPart.Clear();
+
+    struct Change {
+        uint64_t begin;  // of the id: the records themselves lie all over the memory
+        const uint256* txid;
+        const CCoins* coins;
+        bool operator<(const Change& other) const
+        {
+            return begin != other.begin ? begin < other.begin : *txid < *other.txid;
+        }
+    };
+    std::vector<Change> changes;
+    changes.reserve(part.size());
+    part.ForEach([&](const uint256& txid, const CCoinsCacheEntry& entry) {
+        if (!(entry.flags & CCoinsCacheEntry::DIRTY)) return;
+        changes.push_back({ReadBE<uint64_t>(txid.data), &txid, &entry.coins});
+    });
+    // The engine takes sorted keys in about half the time.
+    std::sort(changes.begin(), changes.end());
 
     CDBBatch batch(db.GetObfuscateKey());
-    for (const auto* record : changed) {
-        const auto& [txid, entry] = *record;
-        if (entry.coins.IsFullySpent()) {
-            batch.Erase(CoinsKey(txid));
+    for (const auto& [begin, txid, coins] : changes) {
+        if (coins->vout.empty()) {
+            batch.Erase(CoinsKey(*txid));
         } else {
-            batch.Write(CoinsKey(txid), entry.coins);
+            batch.Write(CoinsKey(*txid), *coins);
         }
     }
-    if (!hashBlock.IsNull()) batch.Write(DB_BEST_BLOCK, hashBlock);
+    if (!hashPart.IsNull()) batch.Write(DB_BEST_BLOCK, hashPart);
     LogPrintCategory("coindb",
                      "Committing %u changed transactions (out of %u) to coin database...\n",
-                     changed.size(), mapCoins.size());
+                     changes.size(), part.size());
     // Written through: what relies on the new best block may reach the disk right after it.
     db.WriteBatch(batch, true);
     // The engine keeps a batch in memory, however large, until another write moves it to its files.
     batch.Clear();
     db.WriteBatch(batch);
-    mapCoins.clear();
-    return true;
+} catch (const std::exception& e) {
+    fWriteFailed = true;
+    AbortWithFatalError(std::string("System error while flushing: ") + e.what());
 }
 
 bool CCoinsViewDB::GetStats(CCoinsStats& stats) const

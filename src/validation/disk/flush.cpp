@@ -8,11 +8,7 @@
 #include "storage/coins.h"
 #include "storage/databases.h"
 #include "util/log.h"
-#include "util/logquota.h"
-#include "util/misc_warning.h"
-#include "util/shutdown.h"
 #include "util/time.h"
-#include "util/ui_interface.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/freeplaces.h"
 #include "validation/globals.h"
@@ -69,7 +65,8 @@ bool WriteBlockIndex(CValidationState& state)
     return true;
 }
 
-bool WriteCoins(CValidationState& state)
+// Without waiting for the end of it, unless something relies on the coins being on the disk.
+bool WriteCoins(CValidationState& state, bool wait)
 {
     if (!CheckDiskSpace(BYTES_PER_COINS * pcoinsTip->GetCacheSize(), "chainstate")) {
         return state.Error("out of disk space");
@@ -77,7 +74,8 @@ bool WriteCoins(CValidationState& state)
     if (!pcoinsTip->Flush()) {
         return AbortWithFatalError(state, "Failed to write to coin database");
     }
-    return true;
+    // Whoever failed has told the user.
+    return !wait || pcoinsTip->AwaitWriting() || state.Error("Failed to write to coin database");
 }
 
 // Comes after the coins are on disk, so that no block is given up that a restart would have to
@@ -108,10 +106,10 @@ bool Flush(CValidationState& state, FlushMode mode)
     for (int64_t* last : {&nLastBlockIndexWrite, &nLastCoinFlush, &nLastBestChainNotice}) {
         if (*last == 0) *last = now;
     }
-    const size_t size = pcoinsTip->DynamicMemoryUsage();
+    const size_t size = 2 * pcoinsTip->DynamicMemoryUsage();
     const bool periodic = mode == FLUSH_MODE_PERIODIC;
-    const bool flushAll = mode == FLUSH_MODE_ALWAYS || !filesToPrune.empty() ||
-                          (mode == FLUSH_MODE_IF_NEEDED && size > nCoinCacheUsage) ||
+    const bool wait = mode == FLUSH_MODE_ALWAYS || !filesToPrune.empty();
+    const bool flushAll = wait || (mode == FLUSH_MODE_IF_NEEDED && size > nCoinCacheUsage) ||
                           (periodic && (size * NEAR_LIMIT_FACTOR > nCoinCacheUsage ||
                                         now > nLastCoinFlush + COINS_INTERVAL));
 
@@ -123,7 +121,7 @@ bool Flush(CValidationState& state, FlushMode mode)
         nLastBlockIndexWrite = now;
     }
     if (flushAll) {
-        if (!WriteCoins(state)) return false;
+        if (!WriteCoins(state, wait)) return false;
         nLastCoinFlush = now;
     }
     if (!filesToPrune.empty() && !Prune(state, filesToPrune)) return false;
@@ -158,19 +156,6 @@ void PruneAndFlush()
     fPruneCheckDue = true;
     CValidationState state;
     FlushStateToDisk(state, FLUSH_MODE_NONE);
-}
-
-bool AbortWithFatalError(const std::string& message, const std::string& userMessage)
-{
-    const LogQuota::Scope unbounded(nullptr);
-    StartShutdown();
-    SetMiscWarning(message);
-    LogPrintMessage("*** %s\n", message);
-    QueueMessageBox(userMessage.empty()
-                        ? _("Error: A fatal internal error occurred, see debug.log for details")
-                        : userMessage,
-                    "", CClientUIInterface::STYLE_ERROR);
-    return false;
 }
 
 bool AbortWithFatalError(CValidationState& state, const std::string& message,

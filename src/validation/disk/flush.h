@@ -1,11 +1,14 @@
 #pragma once
 
+#include "util/fatalerror.h"
+
 #include <cstddef>
 #include <string>
 
 class CValidationState;
 
-// Budget of the coin cache in bytes. Guarded by cs_main.
+// Budget of the coin cache in bytes. Up to half of it holds what has changed; the other half is for
+// the part that was written last or is being written. Guarded by cs_main.
 inline size_t nCoinCacheUsage = 1500000;
 
 enum FlushMode {
@@ -19,13 +22,12 @@ enum FlushMode {
 };
 
 // Writes block files, then the block index, then the coins, so that the disk never claims more than
-// it holds. After a failed write nothing later is written. Takes cs_main.
+// it holds. After a failed write nothing later is written. The coins are written by a thread of
+// their own, and only FLUSH_MODE_ALWAYS and pruning wait for it. Takes cs_main.
 bool FlushStateToDisk(CValidationState& state, FlushMode mode);
 void FlushStateToDisk();
 void PruneAndFlush();
 
-// The end of every unrecoverable storage failure: requests the shutdown, then tells the user
-// without waiting for an answer. Always false.
-bool AbortWithFatalError(const std::string& message, const std::string& userMessage = "");
+// The same, and notes the error in the state.
 bool AbortWithFatalError(CValidationState& state, const std::string& message,
                          const std::string& userMessage = "");

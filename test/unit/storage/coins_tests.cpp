@@ -13,8 +13,10 @@
 #include "storage/coinsdb.h"
 #include "support/fulldisk.h"
 #include "support/tempdir.h"
+#include "util/misc_warning.h"
 #include "util/paths.h"
 #include "util/random.h"
+#include "util/shutdown.h"
 #include "util/strencodings.h"
 #include "util/version.h"
 
@@ -183,9 +185,15 @@ TEST_F(Coins, LayersBehaveLikeOneMap)
         EXPECT_TRUE(layers.back()->Flush());
         layers.pop_back();
     }
+    uint64_t unspent = 0;
     for (const auto& [id, coins] : model) {
-        EXPECT_EQ(db.HaveCoins(id), !coins.IsFullySpent()) << "spent records are erased";
+        EXPECT_EQ(db.HaveCoins(id), !coins.IsFullySpent());
+        unspent += !coins.IsFullySpent();
     }
+    CCoinsStats stats;
+    EXPECT_TRUE(db.AwaitWriting());
+    EXPECT_TRUE(db.GetStats(stats));
+    EXPECT_EQ(stats.nTransactions, unspent) << "spent records are erased";
 }
 
 TEST_F(Coins, MemoryUsageFollowsTheRecords)
@@ -297,10 +305,17 @@ TEST_F(Coins, AFullDiskKeepsTheSetBefore)
         cache.SetBestBlock(Txid(101));
         {
             FullDisk full(50000);
-            EXPECT_THROW(cache.Flush(), dbwrapper_error);
+            EXPECT_TRUE(cache.Flush());
+            EXPECT_FALSE(cache.AwaitWriting());
         }
+        EXPECT_TRUE(fRequestShutdown.exchange(false)) << "nobody need ask";
+        EXPECT_EQ(GetMiscWarning(), "System error while flushing: Database I/O error");
+        SetMiscWarning("");
         EXPECT_TRUE(cache.HaveCoins(Txid(2999)));
-        EXPECT_THROW(cache.Flush(), dbwrapper_error) << "the shutdown tries once more";
+        EXPECT_FALSE(cache.HaveCoins(Txid(1)));
+        *cache.ModifyNewCoins(Txid(3000)) = CoinsWith(1, {0});
+        EXPECT_FALSE(cache.Flush()) << "the shutdown tries once more";
+        EXPECT_TRUE(cache.HaveCoinsInCache(Txid(3000)));
     }
     CCoinsViewDB db(1 << 20);
     EXPECT_EQ(db.GetBestBlock(), Txid(100));
@@ -315,6 +330,7 @@ TEST_F(Coins, ALargeFlushLeavesTheMemory)
     CCoinsViewCache cache(&db);
     for (int i = 0; i < 5000; ++i) *cache.ModifyNewCoins(Txid(i)) = CoinsWith(1, {0});
     ASSERT_TRUE(cache.Flush());
+    ASSERT_TRUE(cache.AwaitWriting());
     std::filesystem::path newest;
     for (const auto& file : std::filesystem::directory_iterator(dir.path / "chainstate")) {
         if (file.path().extension() == ".log") newest = std::max(newest, file.path());
@@ -376,6 +392,7 @@ TEST_F(Coins, StatisticsOfTheSet)
         EXPECT_TRUE(cache.Flush());
         cache.SetBestBlock(uint256());
         EXPECT_TRUE(cache.Flush()) << "leaves the stored best block";
+        EXPECT_TRUE(cache.AwaitWriting());
         CCoinsStats stats;
         EXPECT_TRUE(cache.GetStats(stats));
         return stats;

@@ -56,7 +56,7 @@ TEST_F(FlushTest, WritesCoinsWhenTheirCacheIsLarge)
 {
     const struct {
         FlushMode mode;
-        double budget;  // of the size of the cache
+        double budget;  // half of it, of the size of the cache
         bool writes;
     } cases[] = {
         {FLUSH_MODE_NONE, 0, false},        {FLUSH_MODE_IF_NEEDED, 1, false},
@@ -66,11 +66,33 @@ TEST_F(FlushTest, WritesCoinsWhenTheirCacheIsLarge)
     const size_t budget = nCoinCacheUsage;
     for (const auto& each : cases) {
         chain.Mine();
-        nCoinCacheUsage = pcoinsTip->DynamicMemoryUsage() * each.budget;
+        nCoinCacheUsage = 2 * pcoinsTip->DynamicMemoryUsage() * each.budget;
         EXPECT_TRUE(Flush(each.mode));
         nCoinCacheUsage = budget;
         EXPECT_EQ(pcoinsTip->GetCacheSize() == 0, each.writes) << each.mode << " " << each.budget;
     }
+}
+
+TEST_F(FlushTest, WaitsForTheCoinsOnlyWhereSomethingReliesOnThem)
+{
+    struct Slow : CCoinsViewBacked {
+        using CCoinsViewBacked::CCoinsViewBacked;
+        bool AwaitWriting() override
+        {
+            ++waits;
+            return CCoinsViewBacked::AwaitWriting();
+        }
+        int waits = 0;
+    } slow(&chain.CoinsDatabase());
+    pcoinsTip->SetBackend(slow);
+    const size_t budget = std::exchange(nCoinCacheUsage, 1);
+    chain.Mine(10);
+    EXPECT_EQ(pcoinsTip->GetCacheSize(), 0u);
+    EXPECT_EQ(slow.waits, 0);
+    nCoinCacheUsage = budget;
+    EXPECT_TRUE(Flush(FLUSH_MODE_ALWAYS));
+    EXPECT_EQ(slow.waits, 1);
+    pcoinsTip->SetBackend(chain.CoinsDatabase());
 }
 
 // Headers come by the million before the first block.

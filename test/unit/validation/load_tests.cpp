@@ -216,7 +216,8 @@ TEST(Load, NothingIsStoredOfAFullBlockWhoseRecordsFailed)
     SetMockTime(0);
 }
 
-// A process that is killed while it connects, disconnects and flushes.
+// A process that is killed while it connects, disconnects and flushes. In every other round its
+// coins are written with each block, while it goes on.
 TEST(Load, SurvivesAKillAtAnyMoment)
 {
     const ScopedHeights heights(MinedHeights());
@@ -270,6 +271,7 @@ TEST(Load, SurvivesAKillAtAnyMoment)
         const pid_t child = fork();
         if (child == 0) {
             alarm(20);
+            if (round % 2 == 1) nCoinCacheUsage = 1;
             work();
         }
         usleep(60000 + 9000 * round);
