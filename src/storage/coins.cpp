@@ -220,8 +220,12 @@ CTxOut CCoinsViewCache::SpendOutput(const COutPoint& outpoint, CCoins& rest)
     CTxOut& txout = coins.vout[outpoint.n];
     cachedCoinsUsage -= OutputUsage(txout);
     CTxOut spent = std::move(txout);
-    txout.SetNull();
-    cachedCoinsUsage += OutputUsage(txout);
+    if (&txout == &coins.vout.back()) {
+        coins.vout.pop_back();
+    } else {
+        txout.SetNull();
+        cachedCoinsUsage += OutputUsage(txout);
+    }
     while (!coins.vout.empty() && coins.vout.back().IsNull()) {
         cachedCoinsUsage -= OutputUsage(coins.vout.back());
         coins.vout.pop_back();
@@ -266,7 +270,7 @@ CCoinsModifier CCoinsViewCache::ModifyNewCoins(const uint256& txid)
 bool CCoinsViewCache::BatchWrite(CCoinsMap& mapCoins, const uint256& hashBlockIn)
 {
     assert(!hasModifier);
-    mapCoins.ForEach([&](const uint256& txid, CCoinsCacheEntry& child) {
+    mapCoins.ForEachToFindIn(cacheCoins, [&](const uint256& txid, CCoinsCacheEntry& child) {
         if (!(child.flags & CCoinsCacheEntry::DIRTY)) return;
         const bool fSpent = child.coins.vout.empty();
         if (fSpent && child.flags & CCoinsCacheEntry::FRESH && !cacheCoins.Find(txid)) return;

@@ -1,9 +1,21 @@
 #include "storage/txidmap.h"
 
+#include "util/endian.h"
 #include "util/random.h"
 
+// Multilinear hashing: with secret factors any two ids fall together as rarely as random numbers
+// do, whoever made them.
 uint32_t HashTxid(const uint256& txid)
 {
-    static const uint256 salt = GetRandHash();
-    return txid.GetHash(salt);
+    constexpr size_t WORDS = uint256::WIDTH / sizeof(uint32_t);
+    static const std::array<uint64_t, WORDS + 1> factors = [] {
+        std::array<uint64_t, WORDS + 1> result;
+        GetRandBytes(reinterpret_cast<unsigned char*>(result.data()), sizeof(result));
+        return result;
+    }();
+    uint64_t sum = factors[WORDS];
+    for (size_t i = 0; i < WORDS; ++i) {
+        sum += factors[i] * ReadLE<uint32_t>(txid.data + i * sizeof(uint32_t));
+    }
+    return sum >> 32;
 }

@@ -46,7 +46,7 @@ public:
         Slot& slot = slots[Locate(txid, hash)];
         if (slot.place != NONE) return {&At(slot.place).value, false};
         const uint32_t place = TakePlace();
-        Record* const record = std::construct_at(&At(place), txid);
+        Record* const record = std::construct_at(&At(place), txid, hash);
         slot = {hash, place};
         ++count;
         return {&record->value, true};
@@ -101,6 +101,20 @@ public:
         }
     }
 
+    // The same for whoever looks for each id in another map: the processor fetches ahead what that
+    // takes.
+    template <typename Function>
+    void ForEachToFindIn(const TxidMap& other, const Function& function) const
+    {
+        constexpr uint32_t AHEAD = 8;
+        for (uint32_t place = 0; place < places; ++place) {
+            if (place + 2 * AHEAD < places) other.FetchSlot(At(place + 2 * AHEAD).hash);
+            if (place + AHEAD < places) other.FetchRecord(At(place + AHEAD).hash);
+            Record& record = At(place);
+            if (record.nextFree == IN_USE) function(std::as_const(record.txid), record.value);
+        }
+    }
+
 private:
     static constexpr uint32_t NONE = -1;
     static constexpr uint32_t IN_USE = -2;
@@ -108,9 +122,10 @@ private:
     static constexpr size_t MOST_IN_EIGHT = 5;  // slots that are taken
 
     struct Record {
-        explicit Record(const uint256& txid) : txid(txid) {}
+        Record(const uint256& txid, uint32_t hash) : txid(txid), hash(hash) {}
 
         uint256 txid;
+        uint32_t hash;
         uint32_t nextFree = IN_USE;
         T value;
     };
@@ -124,6 +139,17 @@ private:
         const uint32_t group = place / FIRST + 1;
         const int chunk = std::bit_width(group) - 1;
         return chunks[chunk][place - FIRST * ((size_t{1} << chunk) - 1)];
+    }
+
+    void FetchSlot(uint32_t hash) const
+    {
+        if (!slots.empty()) __builtin_prefetch(&slots[hash & (slots.size() - 1)]);
+    }
+    void FetchRecord(uint32_t hash) const
+    {
+        if (slots.empty()) return;
+        const uint32_t place = slots[hash & (slots.size() - 1)].place;
+        if (place != NONE) __builtin_prefetch(&At(place).value);
     }
 
     // Its slot, or the one that it would take.

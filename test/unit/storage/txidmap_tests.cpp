@@ -45,9 +45,13 @@ TEST(TxidMap, BehavesLikeAMap)
     other.swap(map);
     EXPECT_EQ(map.size(), 0u);
     size_t found = 0;
-    other.ForEach([&](const uint256& txid, Value& value) {
+    const auto check = [&](const uint256& txid, Value& value) {
         EXPECT_EQ(model.at(txid), &value);
         ++found;
-    });
+    };
+    other.ForEach(check);
     EXPECT_EQ(found, model.size());
+    other.ForEachToFindIn(map, check);
+    other.ForEachToFindIn(other, check);
+    EXPECT_EQ(found, 3 * model.size());
 }
