@@ -366,6 +366,7 @@ void CMasternodeMan::SendEntry(CNode* pto, const CTxIn& vin)
 {
     LOCK(cs);
     const CMasternode* pmn = FindEntry(vin.prevout);
+    if (pmn && pmn->IsOurs()) activeMasternode.NoteDoubt(*pto);
     if (pmn && pmn->vin == vin && AnnounceEntry(pto, *pmn)) {
         LogPrintMessage("UBEG -- Sent 1 Masternode inv to peer %d\n", pto->id);
         LogPrintMessage("JPOS_Message:UBGE:Sent 1 Masternode inv to peer,%s\n",

@@ -87,6 +87,8 @@ public:
     // new ones before it judges by them.
     void NoteContact(bool fConnected);
     bool HasMissedPings() const;
+    // There has been no such contact for an hour.
+    bool IsCutOff() const;
     // Also removes spent entries, recovers lost ones and forgets what is old. No lock.
     void CheckAndRemove(CConnman& connman);
     // Tells governance of the entries that came, changed or went since the last call. No lock.

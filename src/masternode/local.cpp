@@ -20,6 +20,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 #include <vector>
 
 CActiveMasternode activeMasternode;
@@ -129,9 +130,38 @@ std::string CActiveMasternode::GetStatus() const
         case NOT_CAPABLE:
             return "Not capable masternode: " + now.strNotCapableText;
         case STARTED:
-            return "Masternode successfully started";
+            return DescribeStart();
     }
     return "Unknown";
+}
+
+std::string CActiveMasternode::DescribeStart() const
+{
+    // A neighbour on the same line hears the pings, and nobody else.
+    if (mnodeman.IsCutOff()) {
+        return "Masternode started, but most others have been silent for an hour: this node seems "
+               "to be cut off, and after three hours it needs a new start";
+    }
+    LOCK(csShared);
+    if (nPeersPinged > 0 && 2 * doubters.size() >= nPeersPinged) {
+        return "Masternode started, but its peers do not take its pings: it needs a new start from "
+               "the wallet with its collateral";
+    }
+    return "Masternode successfully started";
+}
+
+void CActiveMasternode::NoteDoubt(const CNode& peer)
+{
+    if (peer.fInbound) return;
+    LOCK(csShared);
+    doubters.insert(peer.id);
+}
+
+void CActiveMasternode::ForgetDoubts(size_t nPeers)
+{
+    LOCK(csShared);
+    doubters.clear();
+    nPeersPinged = nPeers;
 }
 
 bool CActiveMasternode::UpdateSentinelPing(int version)
@@ -148,6 +178,9 @@ void CActiveMasternode::Clear()
     LOCK2(csPass, csShared);
     nType = Type::UNKNOWN;
     fPingEnabled = false;
+    nAnnouncedTime = 0;
+    doubters.clear();
+    nPeersPinged = 0;
     shared = {};
     nLastSentinelPingTime = 0;
     nReportedSentinelVersion = 0;
@@ -300,6 +333,7 @@ void CActiveMasternode::ManageStateRemote()
     masternode_info_t listed;
     if (!mnodeman.CheckOwnEntry(listed)) return Fail(STEP, NOT_LISTED);
     if (listed.nProtocolVersion != PROTOCOL_VERSION) return Fail(STEP, "Invalid protocol version");
+    if (std::exchange(nAnnouncedTime, listed.sigTime) != listed.sigTime) ForgetDoubts();
     const Snapshot now = GetSnapshot();
     if (listed.addr != now.serviceAddress) {
         return Fail(STEP,
@@ -408,6 +442,7 @@ void CActiveMasternode::SendMasternodePing(CConnman& connman)
             "CActiveMasternode::SendMasternodePing -- Too early to send Masternode Ping\n");
         return;
     }
+    ForgetDoubts(connman.GetNodeCount(CConnman::CONNECTIONS_OUT));
     mnodeman.SetMasternodeLastPing(collateral, ping);
     LogPrintMessage("CActiveMasternode::SendMasternodePing -- Relaying ping, collateral=%s\n",
                     collateral.ToStringShort());

@@ -9,9 +9,11 @@
 
 #include <cstdint>
 #include <mutex>
+#include <set>
 #include <string>
 
 class CConnman;
+class CNode;
 
 // Finds its own entry in the list, or announces a free collateral of its own wallet, and then
 // pings.
@@ -45,8 +47,11 @@ public:
     std::string GetStateString() const;
     // The sentinel beside this node has reported; the next pings say so.
     bool UpdateSentinelPing(int version);
+    // That peer asked for the entry of this masternode: it has not taken the last ping.
+    void NoteDoubt(const CNode& peer);
 
-    // For the user. Takes cs_main while the collateral is too new.
+    // For the user. Takes cs_main while the collateral is too new, and the list's lock once it is
+    // started.
     std::string GetStatus() const;
 
     // One pass towards STARTED, and a ping when one is due. It may connect and takes cs_main, the
@@ -78,16 +83,22 @@ private:
     void SetStarted(const COutPoint& collateral);
     void Fail(const char* step, const std::string& reason, State state = NOT_CAPABLE);
     std::string DescribeProgress() const;
+    std::string DescribeStart() const;
+    void ForgetDoubts(size_t nPeers = 0);
 
-    CCriticalSection csPass;  // held for a whole pass; guards the next three
+    CCriticalSection csPass;  // held for a whole pass; guards the next four
     bool fInPass = false;
     Type nType = Type::UNKNOWN;
     bool fPingEnabled = false;
+    int64_t nAnnouncedTime = 0;
 
     mutable std::mutex csShared;  // the rest
     Snapshot shared;
     int64_t nLastSentinelPingTime = 0;
     uint32_t nReportedSentinelVersion = 0;
+    // Since the last ping, and only peers that this node chose: others could be anybody.
+    std::set<int32_t> doubters;
+    size_t nPeersPinged = 0;
 };
 
 extern CActiveMasternode activeMasternode;

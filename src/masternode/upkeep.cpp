@@ -124,8 +124,13 @@ bool CMasternodeMan::HasMissedPings() const
 {
     LOCK(cs);
     if (nLastContactTime == 0) return false;
-    const int64_t nNow = GetTime();
-    return nNow - nLastContactTime >= MN_ABSENCE_SECONDS || nNow - nReturnTime < MN_RETURN_SECONDS;
+    return IsCutOff() || GetTime() - nReturnTime < MN_RETURN_SECONDS;
+}
+
+bool CMasternodeMan::IsCutOff() const
+{
+    LOCK(cs);
+    return nLastContactTime != 0 && GetTime() - nLastContactTime >= MN_ABSENCE_SECONDS;
 }
 
 void CMasternodeMan::CheckAndRemove(CConnman& connman)

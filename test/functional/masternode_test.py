@@ -154,6 +154,37 @@ class MasternodeTest(framework.NodeTest):
         net.advance(PING)
         net.wait_for_state("ENABLED")
 
+    def test_cut_off_together_with_a_neighbour(self):
+        net = self.network(3, Stage.ENABLED)
+        lost, neighbour = net.masternodes[0], net.add_node()
+        for node, peer in (neighbour, "127.0.0.1:1"), (lost, f"127.0.0.1:{neighbour.port}"):
+            node.args.remove(f"-connect=127.0.0.1:{self.controller.port}")
+            node.restart(f"-connect={peer}")
+            node.cut_off = True
+        self.wait_for_start([lost])
+
+        def wait_for_status(part):
+            wait_until(lambda: part in lost.masternode("status")["status"], part)
+
+        def pass_time(seconds):
+            net.mine(seconds=seconds)
+            wait_until(lambda: list(self.controller.masternodelist("lastseen").values()).count(
+                net.time) == 2, "the pings of the others")
+
+        for _ in range(4):
+            pass_time(3000)
+        wait_for_status("seems to be cut off")
+        net.wait_for_state("NEW_START_REQUIRED", net.collaterals[:1])
+
+        net.reconnect(lost)
+        net.wait_for_tip()
+        for _ in range(3):
+            pass_time(PING)
+        wait_for_status("do not take its pings")
+        self.assertEqual(self.controller.masternode("start-disabled")["detail"]["status"]["result"],
+                         "successful")
+        self.wait_for_start([lost])
+
     def test_crash_long_after_the_last_orderly_end(self):
         def stored():
             return node.log().count("Written info to mncache.dat")

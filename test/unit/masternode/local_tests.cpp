@@ -183,6 +183,52 @@ TEST_F(LocalMasternodeTest, SaysThatItNeedsANewStartWhenNobodyHeardItForThreeHou
     EXPECT_EQ(activeMasternode.GetStatus(), STARTED);
 }
 
+TEST_F(LocalMasternodeTest, SaysThatItIsCutOffThoughANeighbourHearsIt)
+{
+    BecomeListed();
+    AddMasternodes(3);
+    const auto neighbour = node.Connect();
+    RunMasternodeMaintenance(15, node.connman);
+    for (int pass = 0; pass < 7; ++pass) {
+        EXPECT_EQ(activeMasternode.GetStatus(), STARTED);
+        SetMockTime(GetTime() + 600);
+        RunMasternodeMaintenance(15, node.connman);
+    }
+    EXPECT_THAT(activeMasternode.GetStatus(), HasSubstr("seems to be cut off"));
+}
+
+TEST_F(LocalMasternodeTest, SaysThatItNeedsANewStartWhenItsPeersDoNotTakeItsPings)
+{
+    RegisterMasternodeListHandlers();
+    TestMasternode own = BecomeListed();
+    own.addr = self.address;
+    ASSERT_EQ(Pass(), STARTED);
+    TestListener other;
+    ASSERT_TRUE(node.connman.ConnectNode(CAddress(other.address, NODE_NETWORK), nullptr, true));
+    const auto chosen = other.Accept();
+    chosen->Handshake();
+    const auto stranger = node.Connect();
+
+    const auto ping = [&] {
+        SetMockTime(GetTime() + 600);
+        Pass();
+    };
+    const auto ask = [&](TestPeer& peer) {
+        peer.Send("ubeg", CTxIn(own.outpoint));
+        peer.Sync();
+        return activeMasternode.GetStatus();
+    };
+    ping();
+    EXPECT_EQ(ask(*stranger), STARTED);
+    EXPECT_THAT(ask(*chosen), HasSubstr("do not take its pings"));
+    ping();
+    EXPECT_EQ(activeMasternode.GetStatus(), STARTED);
+
+    EXPECT_THAT(ask(*chosen), HasSubstr("do not take its pings"));
+    ASSERT_TRUE(masternodes.Announce(own.Broadcast()));
+    EXPECT_EQ(activeMasternode.GetStatus(), STARTED);
+}
+
 TEST_F(LocalMasternodeTest, VotesTenBlocksAheadWhenItIsAmongTheBestTen)
 {
     AddMasternodes(19);
