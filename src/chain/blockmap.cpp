@@ -2,6 +2,7 @@
 
 #include "util/random.h"
 
+#include <atomic>
 #include <bit>
 #include <cassert>
 #include <cstring>
@@ -61,9 +62,9 @@ void BlockMap::Name(CBlockIndex& index, const uint256& hash)
 
 void BlockMap::Link(CBlockIndex& index)
 {
-    uint32_t& first = buckets[BucketOf(index.hash)];
-    index.nextInBucket = first;
-    first = blockEntries.NumberOf(&index);
+    // While the index is loaded, several threads name entries.
+    const std::atomic_ref first(buckets[BucketOf(index.hash)]);
+    index.nextInBucket = first.exchange(blockEntries.NumberOf(&index));
 }
 
 void BlockMap::AddBucket()

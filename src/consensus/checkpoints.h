@@ -22,9 +22,8 @@ bool IsBeside(const std::map<int, uint256>& checkpoints, const CBlockIndex& prev
 // The highest checkpoint whose block is known, or null. The caller holds cs_main.
 CBlockIndex* GetLastCheckpoint(const CCheckpointData& data);
 
-// Whether a produced header at this height is still worth an entry. It costs nothing to make, so a
-// branch that leaves the chain 1,000 blocks or more below the tip is not even looked at; how far back
-// a node goes is in validation/objections.h. The caller holds cs_main, and the active chain is not
-// empty.
+// Whether a header at this height is still worth an entry on a produced chain: a branch that leaves it
+// 1,000 blocks or more below the tip is not even looked at. How far back a node goes is in
+// validation/objections.h. The caller holds cs_main, and the active chain is not empty.
 bool CheckSync(int nHeight);
 }  // namespace Checkpoints

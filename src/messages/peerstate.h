@@ -86,6 +86,8 @@ struct CNodeState {
     uint64_t nBytesBeforeDownload = 0;
     int64_t nStallingSince = 0;  // since when all others wait for this peer; 0: they do not
 
+    std::vector<CInv> vInventoryDelayed;  // transactions that are announced with the next lot
+
     bool fPreferredDownload = false;
     bool fPreferHeaders = false;   // new blocks are announced to it by their headers
     bool fAnswerOwed = false;      // it asked for headers while this node was catching up

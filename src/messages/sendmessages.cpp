@@ -301,6 +301,7 @@ static bool KnowsParents(const CNode& peer, const uint256& txid)
 void Sending::SendInventory()
 {
     bool fTrickle = to.fWhitelisted;
+    std::vector<CInv>& delayed = state->vInventoryDelayed;
     std::vector<CInv> due;
     {
         LOCK(to.cs_inventory);
@@ -308,18 +309,21 @@ void Sending::SendInventory()
             fTrickle = true;
             to.nNextInvSend = PoissonNextSend(now, AVG_INVENTORY_BROADCAST_INTERVAL);
         }
-        std::vector<CInv> waiting;
-        for (const CInv& inv : to.vInventoryToSend) {
+        // Who waits is decided once, since there may be thousands for each peer.
+        std::vector<CInv> items;
+        if (fTrickle) items.swap(delayed);
+        items.insert(items.end(), to.vInventoryToSend.begin(), to.vInventoryToSend.end());
+        to.vInventoryToSend = {};
+        for (const CInv& inv : items) {
             if (inv.type == MSG_TX && to.filterInventoryKnown.contains(inv.hash)) continue;
             const bool fWaits = inv.type == MSG_TX && !fTrickle &&
                                 (!IsAnnouncedAtOnce(inv.hash) || !KnowsParents(to, inv.hash));
-            std::vector<CInv>& list = fWaits ? waiting : due;
+            std::vector<CInv>& list = fWaits ? delayed : due;
             LogPrintCategory("net", "SendMessages -- queued inv%s: %s  index=%d peer=%d\n",
                              fWaits ? "(vInvWait)" : "", inv.ToString(), list.size(), to.id);
             list.push_back(inv);
             if (!fWaits) to.filterInventoryKnown.insert(inv.hash);
         }
-        to.vInventoryToSend = std::move(waiting);
     }
     for (size_t i = 0; i < due.size(); i += MAX_INV_TO_SEND) {
         const auto first = due.begin() + i;

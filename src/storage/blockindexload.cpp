@@ -1,5 +1,9 @@
 // Turns the stored block index into the tree in memory.
-#include <boost/thread/thread.hpp>
+#include <atomic>
+#include <map>
+#include <mutex>
+#include <utility>
+#include <vector>
 
 #include "chain/blockmap.h"
 #include "chain/chain.h"
@@ -10,7 +14,9 @@
 #include "storage/blocktreedb.h"
 #include "storage/diskblockindex.h"
 #include "storage/indexkeys.h"
+#include "storage/indexrecords.h"
 #include "util/log.h"
+#include "util/threads.h"
 
 using namespace indexkeys;
 
@@ -55,14 +61,23 @@ bool HasItsWork(const CBlockIndex& index)
            CheckProofOfWork(index.GetBlockHash(), index.nBits, Params().GetConsensus());
 }
 
+// The front of an entry's hash, as the keys have it.
+struct HashFront {
+    uint32_t front = 0;
+
+    SERIALIZATION_OP { READ_WRITE(CBigEndian(self.front)); }
+};
+
 // The records come in the order of their hashes, which is none. In memory the entries lie by
 // height: so each is found beside its parent, and whoever walks along the chain walks along the
 // memory.
+//
+// All cores share each step, since nearly every entry waits for the memory.
 class Loader
 {
 public:
-    explicit Loader(CDBIterator& records) : records(records) {}
-    bool Load() { return CountHeights() && ReadEntries() && LinkParents(); }
+    explicit Loader(const CBlockTreeDB& db) : db(db) {}
+    bool Load() { return ReadHeights() && ReadEntries() && LinkParents(); }
 
 private:
     static bool Fail(const std::string& what)
@@ -70,56 +85,85 @@ private:
         return LogPrintError("%s: %s", "LoadBlockIndexGuts", what);
     }
 
-    // Calls visit with each record until it gives false.
+    // Calls visit(record, place) for all until one gives false. What it stores as the place of a
+    // record is there again in the next walk.
     template <typename Record, typename Visit>
     bool ForEach(const Visit& visit)
     {
-        const std::string_view tag(&BLOCK_INDEX, 1);
-        for (records.Seek(BLOCK_INDEX); records.Valid() && records.KeyStartsWith(tag);
-             records.Next()) {
-            boost::this_thread::interruption_point();
-            Record record;
-            if (!records.GetValue(record)) return Fail("failed to read value");
-            if (!visit(record)) return false;
-        }
-        return true;
+        // Each core takes the hashes whose first two bytes are in its range.
+        constexpr size_t COUNT = 1 << 16;
+        std::atomic<bool> fine = true;
+        ShareAmongCores(COUNT, [&](size_t begin, size_t end) {
+            std::vector<uint32_t>& known = PlacesFrom(begin);
+            size_t count = 0;
+            const auto records = db.NewIterator();
+            std::pair<char, HashFront> key(BLOCK_INDEX, {uint32_t(begin << 16)});
+            for (records->Seek(key); fine && records->Valid(); records->Next()) {
+                if (!records->GetKey(key) || key.first != BLOCK_INDEX ||
+                    key.second.front >> 16 >= end) {
+                    return;
+                }
+                Record record;
+                if (count == known.size()) known.push_back(0);
+                if (!records->GetValue(record)) {
+                    fine = Fail("failed to read value");
+                } else if (!visit(record, known[count++])) {
+                    fine = false;
+                }
+            }
+        });
+        return fine;
+    }
+    std::vector<uint32_t>& PlacesFrom(size_t begin)
+    {
+        const std::lock_guard lock(mutex);
+        return places[begin];
     }
 
-    bool CountHeights();
+    bool ReadHeights();
     bool ReadEntries();
     bool LinkParents();
+    bool LinkParent(CBlockIndex& index, const uint256& parent);
 
-    CDBIterator& records;
-    // Where the entries of each height end; one height further on where they begin.
+    const CBlockTreeDB& db;
+    std::mutex mutex;
+    // Where each record's entry is in memory, by the range of its core; at first its height.
+    std::map<size_t, std::vector<uint32_t>> places;
+    // Where the entries of each height end.
     std::vector<uint32_t> ends;
     std::vector<uint256> parents;
 };
 
-bool Loader::CountHeights()
+bool Loader::ReadHeights()
 {
-    std::vector<int32_t> heights;
-    if (!ForEach<StoredHeight>([&](const StoredHeight& record) {
-            heights.push_back(record.nHeight);
+    if (!ForEach<StoredHeight>([](const StoredHeight& record, uint32_t& place) {
+            place = record.nHeight;
             return true;
         })) {
         return false;
     }
+    size_t count = 0;
+    for (const auto& [begin, heights] : places) count += heights.size();
     // A tree has no gap, so no height is larger than its number of blocks.
-    ends.resize(heights.size() + 1);
-    for (const int32_t height : heights) {
-        if (height < 0 || size_t(height) >= heights.size()) return Fail("blocks are missing");
-        ++ends[height + 1];
+    ends.resize(count + 1);
+    for (const auto& [begin, heights] : places) {
+        for (const uint32_t height : heights) {
+            if (height >= count) return Fail("blocks are missing");
+            ++ends[height + 1];
+        }
     }
     for (size_t i = 1; i < ends.size(); ++i) ends[i] += ends[i - 1];
-    mapBlockIndex.Allocate(heights.size());
-    parents.resize(heights.size());
+    for (auto& [begin, heights] : places) {
+        for (uint32_t& height : heights) height = ends[height]++;
+    }
+    mapBlockIndex.Allocate(count);
+    parents.resize(count);
     return true;
 }
 
 bool Loader::ReadEntries()
 {
-    return ForEach<CDiskBlockIndex>([&](const CDiskBlockIndex& disk) {
-        const uint32_t place = ends[disk.nHeight]++;
+    return ForEach<CDiskBlockIndex>([&](const CDiskBlockIndex& disk, uint32_t place) {
         CBlockIndex& index = mapBlockIndex[place];
         mapBlockIndex.Name(index, HashOf(disk));
         Fill(index, disk);
@@ -130,24 +174,28 @@ bool Loader::ReadEntries()
 
 bool Loader::LinkParents()
 {
-    for (size_t place = 0; place < parents.size(); ++place) {
-        CBlockIndex& index = mapBlockIndex[place];
-        if (index.nHeight == 0 && parents[place].IsNull()) continue;
-        const uint32_t end = index.nHeight == 0 ? 0 : ends[index.nHeight - 1];
-        for (uint32_t other = index.nHeight < 2 ? 0 : ends[index.nHeight - 2]; other < end; ++other) {
-            if (mapBlockIndex[other].GetBlockHash() == parents[place]) {
-                index.pprev = &mapBlockIndex[other];
-            }
+    std::atomic<bool> fine = true;
+    ShareAmongCores(parents.size(), [&](size_t begin, size_t end) {
+        for (size_t place = begin; place < end && fine; ++place) {
+            if (!LinkParent(mapBlockIndex[place], parents[place])) fine = false;
         }
-        if (!index.pprev) return Fail("the index lacks block " + parents[place].ToString());
+    });
+    return fine;
+}
+
+bool Loader::LinkParent(CBlockIndex& index, const uint256& parent)
+{
+    if (index.nHeight == 0 && parent.IsNull()) return true;
+    const uint32_t end = index.nHeight == 0 ? 0 : ends[index.nHeight - 1];
+    for (uint32_t other = index.nHeight < 2 ? 0 : ends[index.nHeight - 2]; other < end; ++other) {
+        if (mapBlockIndex[other].GetBlockHash() == parent) index.pprev = &mapBlockIndex[other];
     }
-    return true;
+    return index.pprev || Fail("the index lacks block " + parent.ToString());
 }
 }  // namespace
 
 bool CBlockTreeDB::LoadBlockIndexGuts()
 {
     ForgetUnwritten();
-    const auto records = NewIterator();
-    return Loader(*records).Load();
+    return Loader(*this).Load();
 }

@@ -34,27 +34,28 @@
 
 namespace
 {
-// The rules for a header that a masternode made on top of another one's.
-bool CheckProducedHeader(const CBlockHeader& header, CValidationState& state,
-                         const CBlockIndex* prev)
+// The rule for a header that a masternode made on top of another one's.
+bool KeepsDistance(const CBlockHeader& header, CValidationState& state, const CBlockIndex* prev)
 {
-    const int height = prev->nHeight + 1;
-    if (int64_t{header.nTime} - int64_t{prev->nTime} < g_nAdjacentBlockInterval) {
-        LogPrintError(
-            "JPOS_Warning AcceptBlockHeader():Adjacent block interval invalid, nHeight:%d, "
-            "blocktime:%lld, pindexPrevblocktime:%lld, g_nAdjacentBlockInterval:%d",
-            height, header.nTime, prev->nTime, g_nAdjacentBlockInterval);
-        return state.DoS(100, false, REJECT_INVALID, "bad-prevblk");
-    }
-    if (!Checkpoints::CheckSync(height)) {
-        LogPrintError(
-            "%s: JPOS_Error AcceptBlockHeader(): checksync fail, block height:%d, chain active "
-            "height:%d",
-            "AcceptBlockHeader", height, chainActive.Height());
-        // It may be this node's chain that the network has left.
-        return state.Invalid(false, REJECT_INVALID, "bad-prevblk");
-    }
-    return true;
+    if (int64_t{header.nTime} - int64_t{prev->nTime} >= g_nAdjacentBlockInterval) return true;
+    LogPrintError(
+        "JPOS_Warning AcceptBlockHeader():Adjacent block interval invalid, nHeight:%d, "
+        "blocktime:%lld, pindexPrevblocktime:%lld, g_nAdjacentBlockInterval:%d",
+        prev->nHeight + 1, header.nTime, prev->nTime, g_nAdjacentBlockInterval);
+    return state.DoS(100, false, REJECT_INVALID, "bad-prevblk");
+}
+
+// A produced chain is never left so far below its tip. Headers there cost next to nothing: also
+// those of miners, whose difficulty falls with each late block.
+bool IsNearTip(int height, CValidationState& state)
+{
+    if (chainActive.Height() < g_nStartJPOSHeight || Checkpoints::CheckSync(height)) return true;
+    LogPrintError(
+        "%s: JPOS_Error AcceptBlockHeader(): checksync fail, block height:%d, chain active "
+        "height:%d",
+        "AcceptBlockHeader", height, chainActive.Height());
+    // It may be this node's chain that the network has left.
+    return state.Invalid(false, REJECT_INVALID, "bad-prevblk");
 }
 
 bool CheckNewHeader(const CBlockHeader& header, CValidationState& state, const CChainParams& params,
@@ -84,7 +85,8 @@ bool CheckNewHeader(const CBlockHeader& header, CValidationState& state, const C
                              state.GetRejectReason());
     }
     const int height = prev->nHeight + 1;
-    if (height > g_nStartJPOSHeight && !CheckProducedHeader(header, state, prev)) return false;
+    if (height > g_nStartJPOSHeight && !KeepsDistance(header, state, prev)) return false;
+    if (!IsNearTip(height, state)) return false;
     if (!ContextualCheckBlockHeader(header, state, prev)) return false;
 
     if (height < g_nStartJPOSHeight) return true;

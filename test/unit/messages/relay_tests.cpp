@@ -9,6 +9,7 @@
 #include "mempool/txmempool.h"
 #include "messages/mixingbroadcast.h"
 #include "messages/orphans.h"
+#include "messages/peerstate.h"
 #include "messages/txrelay.h"
 #include "net/merkleblock.h"
 #include "primitives/payload_class.h"
@@ -139,8 +140,8 @@ TEST_F(RelayTest, NoTransactionIsAnnouncedBeforeItsParent)
     ASSERT_TRUE(mempool.exists(chain.back().GetHash()));
     for (int pass = 0; pass < 3; ++pass) patient->Sync();
 
-    LOCK(seen->cs_inventory);
-    const std::vector<CInv>& waiting = seen->vInventoryToSend;
+    LOCK(cs_main);
+    const std::vector<CInv>& waiting = GetNodeState(seen->id).vInventoryDelayed;
     ASSERT_LE(waiting.size(), chain.size());
     EXPECT_EQ(waiting, Items({chain.end() - waiting.size(), chain.end()}));
 }

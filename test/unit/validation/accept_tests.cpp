@@ -267,6 +267,10 @@ TEST_F(AcceptProducedTest, HeadersKeepTheirDistance)
     tip = chain.Mine(1001);
     EXPECT_EQ(AcceptHeader(HeaderOn(chainActive[tip->nHeight - 1001])), "bad-prevblk (code 16) 0");
     EXPECT_EQ(AcceptHeader(HeaderOn(chainActive[tip->nHeight - 1000])), "");
+    // Nor does a mined one, which is cheap by now.
+    const CBlock mined = chain.MakeBlock({}, chainActive[50]);
+    EXPECT_EQ(AcceptHeader(mined), "bad-prevblk (code 16) 0");
+    EXPECT_EQ(LookupBlockIndex(mined.GetHash()), nullptr);
 }
 
 TEST_F(AcceptProducedTest, AFloodOfHeadersDoesNotKeepBlocksOut)
