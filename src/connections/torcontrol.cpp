@@ -2,9 +2,6 @@
 
 #include <event2/event.h>
 #include <event2/thread.h>
-#include <fcntl.h>
-#include <sys/stat.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cassert>
@@ -22,6 +19,7 @@
 #include "util/log.h"
 #include "util/options.h"
 #include "util/paths.h"
+#include "util/privatefile.h"
 #include "util/random.h"
 #include "util/strencodings.h"
 #include "util/threads.h"
@@ -66,23 +64,6 @@ std::optional<std::string> ReadFileBytes(const std::filesystem::path& path, size
     std::string content(nMaximum + 1, '\0');
     content.resize(fread(content.data(), 1, content.size(), file.get()));
     return content;
-}
-
-// Only the owner can read the file, and it is always the old or the new one.
-bool WriteFileBytes(const std::filesystem::path& path, const std::string& content)
-{
-    const std::filesystem::path temporary = path.string() + ".new";
-    const int descriptor = open(temporary.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600);
-    if (descriptor < 0) return false;
-    fchmod(descriptor, 0600);
-    FILE* file = fdopen(descriptor, "wb");
-    if (!file) {
-        close(descriptor);
-        return false;
-    }
-    const bool fWritten =
-        fwrite(content.data(), 1, content.size(), file) == content.size() && FileCommit(file);
-    return fclose(file) == 0 && fWritten && RenameOver(temporary, path);
 }
 
 // Carries the node through the exchange that publishes its onion service, again after every
@@ -362,7 +343,7 @@ void TorController::add_onion_cb(const TorControlReply& reply)
         LogPrintMessage("tor: Got service ID %s, reachable at %s.onion:%i but not advertised\n",
                         strServiceId, strServiceId, GetListenPort());
     }
-    if (WriteFileBytes(privateKeyFile, strPrivateKey)) {
+    if (WritePrivateFile(privateKeyFile, strPrivateKey)) {
         LogPrintCategory("tor", "tor: Cached service private key to %s\n", privateKeyFile.string());
     } else {
         LogPrintMessage("tor: Error writing service private key to %s\n", privateKeyFile.string());

@@ -6,12 +6,10 @@
 #include "primitives/transaction.h"
 #include "util/cleanse.h"
 #include "util/paths.h"
+#include "util/privatefile.h"
 #include "util/strencodings.h"
 #include "util/tinyformat.h"
 #include "util/translation.h"
-
-#include <fcntl.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <fstream>
@@ -27,14 +25,12 @@ constexpr std::string_view TEMPLATE =
     "# Example: mn1 127.0.0.2:15555 9TuvWxYzabcdefghijkmnopqrstuvwxyzABCDEFGHJKLMNPQRST "
     "2bcd3c84c84f87eaa86e4e56834c92927a07f9e18718810b92e0d0324456a67c 0\n";
 
-// Private keys will be written into it, so only its owner may read it.
+// Private keys will be written into it. One that cannot be read is left alone.
 void WriteTemplate(const std::filesystem::path& path)
 {
-    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
-    if (file < 0) return;
-    // Half a template may end in a line that does not parse.
-    if (write(file, TEMPLATE.data(), TEMPLATE.size()) != std::ssize(TEMPLATE)) unlink(path.c_str());
-    close(file);
+    std::error_code ignored;
+    const auto status = std::filesystem::symlink_status(path, ignored);
+    if (status.type() == std::filesystem::file_type::not_found) WritePrivateFile(path, TEMPLATE);
 }
 
 // A private key of any network: a version byte, the key, and perhaps the mark of compression.

@@ -17,6 +17,7 @@
 #include <thread>
 #include <utility>
 
+#include "storage/logfiles.h"
 #include "storage/tablefiles.h"
 #include "util/log.h"
 #include "util/random.h"
@@ -147,7 +148,8 @@ struct CDBWrapper::Engine {
         if (files) files->PrepareToClose();
     }
 
-    std::unique_ptr<TableFileEnv> files;  // or this one:
+    std::unique_ptr<TableFileEnv> files;
+    std::unique_ptr<leveldb::Env> logs;  // on top of the files; or this one:
     std::unique_ptr<leveldb::Env> memory;
     std::unique_ptr<leveldb::Cache> cache;
     std::unique_ptr<const leveldb::FilterPolicy> filter;
@@ -262,7 +264,8 @@ CDBWrapper::CDBWrapper(const std::filesystem::path& path, size_t nCacheSize, boo
         options.env = engine->memory.get();
     } else {
         engine->files = std::make_unique<TableFileEnv>();
-        options.env = engine->files.get();
+        engine->logs = MakeLogFileEnv(*engine->files);
+        options.env = engine->logs.get();
         // Without this file the others are no database, but the engine would still replay the logs
         // among them. It goes first, so that the next opening ends a wipe that was interrupted.
         const std::filesystem::path current = path / "CURRENT";
