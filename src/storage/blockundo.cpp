@@ -79,9 +79,9 @@ CBlockIndexBatch::Record& CBlockIndexBatch::Find(std::string key)
 
 bool CBlockIndexBatch::Commit()
 {
-    if (db.HasBlockRecords(hashBlock)) return true;
     IndexedBlock last;
     if (db.ReadLastIndexedBlock(last.hash, last.nHeight) && last.hash != hashPrevBlock) {
+        if (db.HasBlockRecords(hashBlock)) return true;
         return LogPrintError("%s: the indexes end at block %s, not at the parent of %s", "Commit",
                              last.hash.ToString(), hashBlock.ToString());
     }
