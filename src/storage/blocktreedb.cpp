@@ -45,7 +45,8 @@ struct CBlockTreeDB::Unwritten {
 
 CBlockTreeDB::CBlockTreeDB(size_t nCacheSize, bool fMemory, bool fWipe)
     : CDBWrapper(GetDataDir() / "blocks" / "index", nCacheSize, fMemory, fWipe),
-      unwritten(std::make_unique<Unwritten>())
+      unwritten(std::make_unique<Unwritten>()),
+      blockBatch(std::make_shared<CDBBatch>(GetObfuscateKey()))
 {
 }
 

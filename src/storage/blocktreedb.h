@@ -38,7 +38,8 @@ public:
 
     bool ReadBlockFileInfo(int nFile, CBlockFileInfo& info) const;
     bool ReadLastBlockFile(int& nFile) const;
-    // Marks that the index is being rebuilt, so that the next start goes on with it. Written through.
+    // Marks that the index is being rebuilt, so that the next start goes on with it. Written
+    // through.
     bool WriteReindexing(bool fReindexing);
     bool ReadReindexing(bool& fReindexing) const;
     // A named setting that the stored data was made with.
@@ -162,10 +163,15 @@ public:
     bool EraseBlockUndo(const std::vector<uint256>& hashes);
 
 private:
+    friend class CBlockIndexBatch;
+
     struct EntryRest;
     struct Unwritten;
     EntryRest ReadRest(const CBlockIndex& index) const;
     void ForgetUnwritten();
 
     const std::unique_ptr<Unwritten> unwritten;
+    // Keeps its room from one block to the next. Those that are written behind share it, as they
+    // may end only while the database closes.
+    const std::shared_ptr<CDBBatch> blockBatch;
 };

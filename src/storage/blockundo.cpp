@@ -1,5 +1,6 @@
 #include "storage/blockundo.h"
 
+#include <algorithm>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -55,38 +56,51 @@ CBlockIndexBatch::CBlockIndexBatch(CBlockTreeDB& db, const uint256& hashBlock, i
       hashBlock(hashBlock),
       nHeight(nHeight),
       hashPrevBlock(hashPrevBlock),
-      batch(db.GetObfuscateKey())
+      batch(db.blockBatch)
 {
 }
 
 CBlockIndexBatch::Record& CBlockIndexBatch::Find(std::string key)
 {
-    const auto next = records.lower_bound(key);
-    if (next != records.end() && next->first == key) return next->second;
-    std::string stored;
-    const bool found = db.ReadBytes(key, stored);
-    Record& record = records.try_emplace(next, std::move(key))->second;
-    if (found) record.before = record.after = std::move(stored);
-    return record;
+    // Many keys come in their order.
+    auto next = lastFound;
+    const bool follows = next != records.end() && next->first < key &&
+                         (++next == records.end() || key < next->first);
+    if (!follows) next = records.lower_bound(key);
+    if (next == records.end() || next->first != key) {
+        std::string stored;
+        const bool found = db.ReadBytes(key, stored);
+        next = records.try_emplace(next, std::move(key));
+        if (found) next->second.before = next->second.after = std::move(stored);
+    }
+    lastFound = next;
+    return next->second;
 }
 
 bool CBlockIndexBatch::Commit()
 {
-    if (db.HasBlockRecords(hashBlock)) return true;
     IndexedBlock last;
     if (db.ReadLastIndexedBlock(last.hash, last.nHeight) && last.hash != hashPrevBlock) {
+        if (db.HasBlockRecords(hashBlock)) return true;
         return LogPrintError("%s: the indexes end at block %s, not at the parent of %s", "Commit",
                              last.hash.ToString(), hashBlock.ToString());
     }
+
+    batch->Clear();
+    // The engine takes sorted keys in half the time.
+    std::ranges::sort(positions, {}, [](const auto& position) { return position.first; });
+    for (const auto& [txid, pos] : positions) batch->Write(Key(TX, txid), pos);
+    for (const CTimestampIndexKey& time : times) batch->Write(Key(TIMESTAMP, time), int32_t(0));
+    if (payeeStartHeight) batch->Write(std::string(PAYEE_START_HEIGHT), *payeeStartHeight);
 
     IndexUndo<TextView> undo;
     undo.previous = {hashPrevBlock, nHeight - 1};
     for (const auto& [key, record] : records) {
         if (record.after == record.before) continue;
         if (record.after) {
-            batch.Write(RawView{key}, RawView{*record.after});
+            batch->Write(RawView{key}, RawView{*record.after});
         } else {
-            batch.Erase(RawView{key});
+            batch->Erase(RawView{key});
         }
         if (record.before) {
             undo.replaced.emplace_back(TextView{key}, TextView{*record.before});
@@ -94,9 +108,9 @@ bool CBlockIndexBatch::Commit()
             undo.added.push_back({key});
         }
     }
-    batch.Write(Key(BLOCK_UNDO, hashBlock), undo);
-    batch.Write(std::string(LAST_INDEXED), IndexedBlock{hashBlock, nHeight});
-    return db.WriteBatch(batch);
+    batch->Write(Key(BLOCK_UNDO, hashBlock), undo);
+    batch->Write(std::string(LAST_INDEXED), IndexedBlock{hashBlock, nHeight});
+    return db.WriteBatch(*batch);
 }
 
 std::unique_ptr<CDBIterator> CBlockIndexBatch::NewIterator() const
@@ -106,12 +120,12 @@ std::unique_ptr<CDBIterator> CBlockIndexBatch::NewIterator() const
 
 void CBlockIndexBatch::WriteTxIndex(const uint256& txid, const CDiskTxPos& pos)
 {
-    batch.Write(Key(TX, txid), pos);
+    positions.emplace_back(txid, pos);
 }
 
 void CBlockIndexBatch::WriteTimestampIndex(const CTimestampIndexKey& key)
 {
-    batch.Write(Key(TIMESTAMP, key), int32_t(0));
+    times.push_back(key);
 }
 
 void CBlockIndexBatch::WriteAddressIndex(const CAddressIndexKey& key, CAmount nAmount)
@@ -266,7 +280,7 @@ CMasternodePayee_IndexValue CBlockIndexBatch::AddMasternodePayee(const std::stri
 
 void CBlockIndexBatch::Write_LocalStartSavePayeeHeight_Index(int32_t nStartHeight)
 {
-    batch.Write(std::string(PAYEE_START_HEIGHT), nStartHeight);
+    payeeStartHeight = nStartHeight;
 }
 
 bool CBlockTreeDB::ReadLastIndexedBlock(uint256& hashBlock, int& nHeight) const

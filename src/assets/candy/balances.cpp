@@ -48,10 +48,18 @@ const std::string& Range()
     return range;
 }
 
-std::pair<std::string, AddressAt> Key(const std::string& address, int32_t nHeight)
-{
-    return {Range(), {address, nHeight}};
-}
+struct Key {
+    const std::string& address;
+    int32_t nHeight;
+
+    template <typename Stream>
+    void Serialize(Stream& s, int nType, int nVersion) const
+    {
+        ::Serialize(s, Range(), nType, nVersion);
+        ::Serialize(s, CTerminatedText(address), nType, nVersion);
+        ::Serialize(s, CBigEndian(nHeight), nType, nVersion);
+    }
+};
 
 // False at the end of the range.
 bool GetRecord(CDBIterator& records, AddressAt& key, CAmount& nAmount)
@@ -74,13 +82,13 @@ void ChangeBalances(CBlockIndexBatch& batch, const std::map<std::string, CAmount
     // nothing.
     for (const auto& [address, nChange] : changes) {
         CAmount nBefore = 0;
-        batch.Update<CAmount>(Key(address, HEIGHT_NOW), [&](std::optional<CAmount>& now) {
+        batch.Update<CAmount>(Key{address, HEIGHT_NOW}, [&](std::optional<CAmount>& now) {
             nBefore = now.value_or(0);
             now = nBefore + nChange;
             if (now == 0) now.reset();
         });
         if (nLastCandyHeight <= 0) continue;
-        batch.Update<CAmount>(Key(address, nLastCandyHeight), [&](std::optional<CAmount>& then) {
+        batch.Update<CAmount>(Key{address, nLastCandyHeight}, [&](std::optional<CAmount>& then) {
             if (!then) then = nBefore;
         });
     }
@@ -89,7 +97,7 @@ void ChangeBalances(CBlockIndexBatch& batch, const std::map<std::string, CAmount
 CAmount ReadBalance(const CBlockTreeDB& db, const std::string& address, int nHeight)
 {
     const auto records = db.NewIterator();
-    records->Seek(Key(address, nHeight));
+    records->Seek(Key{address, nHeight});
     AddressAt key;
     CAmount nAmount = 0;
     return GetRecord(*records, key, nAmount) && key.address == address ? nAmount : 0;
@@ -99,7 +107,7 @@ std::vector<std::pair<int32_t, CAmount>> ReadBalances(CDBIterator& records,
                                                       const std::string& address, int nHeight)
 {
     std::vector<std::pair<int32_t, CAmount>> balances;
-    records.Seek(Key(address, nHeight));
+    records.Seek(Key{address, nHeight});
     AddressAt key;
     for (CAmount nAmount; GetRecord(records, key, nAmount) && key.address == address;
          records.Next()) {
@@ -133,8 +141,8 @@ void ReplaceBalances(CBlockTreeDB& db, const BalanceRecords& balances)
     records->Seek(Range());
     AddressAt key;
     for (CAmount nAmount; GetRecord(*records, key, nAmount); records->Next()) {
-        batch.Erase(Key(key.address, key.nHeight));
+        batch.Erase(Key{key.address, key.nHeight});
     }
-    for (const auto& [at, nAmount] : balances) batch.Write(Key(at.first, at.second), nAmount);
+    for (const auto& [at, nAmount] : balances) batch.Write(Key{at.first, at.second}, nAmount);
     db.WriteBatch(batch, true);
 }
