@@ -93,8 +93,6 @@ bool ProcessMessage(PeerMessage& message)
     CNode& from = message.from;
     const std::string& command = message.command;
     StirRandomSource();
-    LogPrintCategory("net", "received: %s (%u bytes) peer=%d\n", SanitizeString(command),
-                     message.payload.size(), from.id);
     if (IsChosenForTest("-dropmessagestest")) {
         LogPrintMessage("dropmessagestest DROPPING RECV MESSAGE\n");
         return true;

@@ -153,6 +153,8 @@ bool MessageProcessing::ProcessMessages(CNode* node, CConnman& connman,
         return fMore;
     }
 
+    LogPrintCategory("net", "received: %s (%u bytes) peer=%d\n", SanitizeString(command),
+                     header.nMessageSize, node->id);
     PeerMessage message{*node, command, msg->vRecv, msg->nTime, connman, fInterrupt, block};
     const bool fHandled = ProcessSafely(message, header);
     if (fInterrupt) return false;

@@ -49,7 +49,7 @@ struct CBlockReject {
     uint256 hashBlock;
 };
 
-// A "block" message that waits in the queue, and lends its payload to those who read it meanwhile.
+// A "block" message that waits in the queue. Its payload is with those who read it meanwhile.
 struct MessageAhead {
     std::shared_ptr<BlockAhead> block;  // null when nothing could be begun
     std::shared_ptr<CDataStream> payload;

@@ -28,11 +28,13 @@ static void BeginBlocks(CNode& from, CNodeState& state)
         if (!BlockAhead::HasRoom(message.hdr.nMessageSize)) return;
         auto payload = std::make_shared<CDataStream>(std::move(message.vRecv));
         auto read = [payload, header = message.hdr,
-                     version = from.nRecvVersion.load()](CBlock& block) {
-            if (!HasChecksumOf(header, Hash(payload->begin(), payload->end()))) return;
+                     version = from.nRecvVersion.load()](CBlock& block) -> std::string_view {
+            if (!HasChecksumOf(header, Hash(payload->begin(), payload->end()))) return {};
             // The message thread may need the payload again.
-            CViewReader reader({payload->data(), payload->size()});
+            const std::string_view bytes(payload->data(), payload->size());
+            CViewReader reader(bytes);
             Unserialize(reader, block, SER_NETWORK, version);
+            return reader.TakeRest().empty() ? bytes : std::string_view();
         };
         auto begun = BlockAhead::Begin(index, message.hdr.nMessageSize, std::move(read));
         state.blocksAhead.push_back({std::move(begun), std::move(payload)});
@@ -62,7 +64,7 @@ std::shared_ptr<const CBlock> TakeReadBlock(const CNode& from, CNetMessage& mess
         messages.pop_front();
     }
     auto block = ahead.block ? ahead.block->Take() : nullptr;
-    message.vRecv = std::move(*ahead.payload);  // which nobody reads any more
+    if (!block) message.vRecv = std::move(*ahead.payload);  // which nobody reads any more
     return block;
 }
 

@@ -12,7 +12,7 @@ class uint256;
 // Lets them begin with the blocks at the head of a peer's queue. Needs cs_main.
 void ReadAhead(CNode& from);
 // To be asked for each "block" message when it leaves the queue: what it holds, if that is known
-// and the message was in order. Gives the message its payload back. Takes cs_main.
+// and the message was in order. Otherwise the message gets its payload back. Takes cs_main.
 std::shared_ptr<const CBlock> TakeReadBlock(const CNode& from, CNetMessage& message);
 
 // Whether a message with that header has a payload with this hash.

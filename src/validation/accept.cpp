@@ -11,13 +11,14 @@
 #include "storage/databases.h"
 #include "util/log.h"
 #include "util/ui_interface.h"
-#include "util/version.h"
 #include "validation/activate.h"
+#include "validation/ahead.h"
 #include "validation/block_check.h"
 #include "validation/connect.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
 #include "validation/disk/freeplaces.h"
+#include "validation/disk/record.h"
 #include "validation/globals.h"
 #include "validation/news.h"
 #include "validation/objections.h"
@@ -26,7 +27,10 @@
 #include "validation/tip.h"
 
 #include <deque>
+#include <memory>
+#include <optional>
 #include <stdexcept>
+#include <string_view>
 
 namespace
 {
@@ -121,12 +125,20 @@ bool StoreBlock(const CBlock& block, CValidationState& state, const CChainParams
 {
     // A new block would take the place of those that are not read yet.
     if (fReindex && !known) return state.Error("the block files are being read again");
-    const unsigned int recordSize = GetSerializeSize(block, SER_DISK, CLIENT_VERSION) + 8;
+    const std::shared_ptr<BlockAhead> ahead = BlockAhead::Find(index->GetBlockHash());
+    std::string_view bytes = ahead ? ahead->GetBytes(block) : std::string_view();
+    std::optional<CDataStream> own;
+    if (bytes.empty() && !known) {
+        own = SerializeForDisk(block);
+        bytes = {own->data(), own->size()};
+    }
+    const size_t size = known ? GetSerializeSize(block, SER_DISK, CLIENT_VERSION) : bytes.size();
     CDiskBlockPos pos = known ? *known : CDiskBlockPos();
-    if (!FindBlockPos(state, pos, recordSize, index->nHeight, block.nTime, known != nullptr)) {
+    if (!FindBlockPos(state, pos, RECORD_FRAME_BYTES + size, index->nHeight, block.nTime,
+                      known != nullptr)) {
         return LogPrintError("AcceptBlock(): FindBlockPos failed");
     }
-    if (!known && !WriteBlockToDisk(block, pos, params.MessageStart(), IsInitialBlockDownload())) {
+    if (!known && !WriteBlockToDisk(bytes, pos, params.MessageStart(), IsInitialBlockDownload())) {
         return AbortWithFatalError(state, "Failed to write block");
     }
     return ReceivedBlockTransactions(block, state, index, pos);

@@ -36,6 +36,7 @@
 #include <cassert>
 #include <cmath>
 #include <ranges>
+#include <string_view>
 #include <unordered_set>
 #include <vector>
 
@@ -119,8 +120,10 @@ std::shared_ptr<BlockAhead> ReadAhead(const CBlockIndex* target, int height)
     const CBlockIndex* index = target->GetAncestor(height);
     if (!index || !(index->nStatus & BLOCK_HAVE_DATA)) return nullptr;
     const CDiskBlockPos pos(index->nFile, index->nBlockFilePos);
-    const auto ahead = BlockAhead::Begin(*index, MAX_BLOCK_BYTES,
-                                         [pos](CBlock& block) { ReadBlockData(block, pos); });
+    const auto ahead = BlockAhead::Begin(*index, MAX_BLOCK_BYTES, [pos](CBlock& block) {
+        ReadBlockData(block, pos);
+        return std::string_view();
+    });
     BlockAhead::CallThread();
     return ahead;
 }

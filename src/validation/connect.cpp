@@ -21,7 +21,6 @@
 #include "util/log.h"
 #include "util/time.h"
 #include "util/ui_interface.h"
-#include "util/version.h"
 #include "validation/ahead.h"
 #include "validation/balance_changes.h"
 #include "validation/block_check.h"
@@ -29,6 +28,7 @@
 #include "validation/checkqueue.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
+#include "validation/disk/record.h"
 #include "validation/disk/undo.h"
 #include "validation/globals.h"
 #include "validation/inputs.h"
@@ -366,11 +366,11 @@ bool Connection::StoreUndo()
     if (stored && index.IsValid(BLOCK_VALID_SCRIPTS)) return true;
     if (!stored) {
         CDiskBlockPos pos;
-        const unsigned int size = GetSerializeSize(undo, SER_DISK, CLIENT_VERSION);
-        if (!FindUndoPos(state, index.nFile, pos, size + UNDO_FRAME_BYTES)) {
+        const CDataStream data = SerializeForDisk(undo);
+        if (!FindUndoPos(state, index.nFile, pos, data.size() + UNDO_FRAME_BYTES)) {
             return LogPrintError("ConnectBlock(): FindUndoPos failed");
         }
-        if (!UndoWriteToDisk(undo, pos, index.pprev->GetBlockHash(), Params().MessageStart(),
+        if (!UndoWriteToDisk(data, pos, index.pprev->GetBlockHash(), Params().MessageStart(),
                              IsInitialBlockDownload())) {
             return AbortWithFatalError(state, "Failed to write undo data");
         }

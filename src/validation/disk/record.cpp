@@ -1,5 +1,6 @@
 #include "validation/disk/record.h"
 
+#include "util/endian.h"
 #include "util/log.h"
 #include "util/sync.h"
 #include "validation/disk/blockfiles.h"
@@ -7,6 +8,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <filesystem>
 #include <map>
@@ -18,13 +20,14 @@ namespace
 // Some hundred empty blocks.
 constexpr size_t MAX_WAITING_BYTES = 64 << 10;
 
+using Record = std::array<std::string_view, 3>;  // its frame, data and checksum
+
 // The file to which the last records of a kind went. It stays open, for opening takes longer than
 // writing a small block.
 class LastFile
 {
 public:
-    bool Write(const char* prefix, const CDiskBlockPos& pos, const CDataStream& record,
-               bool mayWait)
+    bool Write(const char* prefix, const CDiskBlockPos& pos, const Record& record, bool mayWait)
     {
         const bool follows = pos == CDiskBlockPos(begin.nFile, begin.nPos + waiting.size());
         if (!follows && !WriteWaiting()) return false;
@@ -32,11 +35,18 @@ public:
             if (!Open(prefix, pos)) return false;
             begin = pos;
         }
-        if (mayWait && waiting.size() + record.size() < MAX_WAITING_BYTES) {
-            waiting.append(record.begin(), record.end());
+        size_t size = 0;
+        for (const std::string_view piece : record) size += piece.size();
+        if (mayWait && waiting.size() + size < MAX_WAITING_BYTES) {
+            for (const std::string_view piece : record) waiting += piece;
             return true;
         }
-        return WriteWaiting() && WriteAt(pos, {record.data(), record.size()});
+        CDiskBlockPos next = pos;
+        return WriteWaiting() && std::ranges::all_of(record, [&](std::string_view piece) {
+                   const CDiskBlockPos begin = next;
+                   next.nPos += piece.size();
+                   return WriteAt(begin, piece);
+               });
     }
 
     bool WriteWaiting()
@@ -88,8 +98,14 @@ CCriticalSection csLastFiles;
 std::map<std::string, LastFile, std::less<>> lastFiles;
 }  // namespace
 
-bool WriteRecord(const char* prefix, CDiskBlockPos& pos, const CDataStream& record, bool mayWait)
+bool WriteRecord(const char* prefix, CDiskBlockPos& pos,
+                 const std::array<unsigned char, 4>& messageStart, std::string_view data,
+                 std::string_view checksum, bool mayWait)
 {
+    char frame[RECORD_FRAME_BYTES];
+    std::ranges::copy(messageStart, frame);
+    WriteLE<uint32_t>(frame + messageStart.size(), data.size());
+    const Record record{std::string_view(frame, sizeof(frame)), data, checksum};
     LOCK(csLastFiles);
     if (!lastFiles[prefix].Write(prefix, pos, record, mayWait)) return false;
     pos.nPos += RECORD_FRAME_BYTES;

@@ -8,7 +8,7 @@
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/record.h"
 
-// Of a record, or of its bytes.
+// Of the data, or of its bytes.
 template <typename Undo>
 static uint256 UndoChecksum(const Undo& undo, const uint256& parentHash)
 {
@@ -17,13 +17,12 @@ static uint256 UndoChecksum(const Undo& undo, const uint256& parentHash)
     return hasher.GetHash();
 }
 
-bool UndoWriteToDisk(const CBlockUndo& undo, CDiskBlockPos& pos, const uint256& parentHash,
+bool UndoWriteToDisk(const CDataStream& undo, CDiskBlockPos& pos, const uint256& parentHash,
                      const std::array<unsigned char, 4>& messageStart, bool mayWait)
 {
-    CDataStream record = FrameRecord(undo, messageStart);
-    const CFlatData data(record.begin() + RECORD_FRAME_BYTES, record.end());
-    record << UndoChecksum(data, parentHash);
-    return WriteRecord("rev", pos, record, mayWait);
+    const uint256 checksum = UndoChecksum(undo, parentHash);
+    return WriteRecord("rev", pos, messageStart, {undo.data(), undo.size()},
+                       {reinterpret_cast<const char*>(checksum.begin()), checksum.size()}, mayWait);
 }
 
 bool UndoReadFromDisk(CBlockUndo& undo, const CDiskBlockPos& pos, const uint256& parentHash)

@@ -10,6 +10,7 @@
 #include <vector>
 
 class CCoinsViewCache;
+class CDataStream;
 class uint256;
 
 // What disconnecting a block needs to bring its spent outputs back.
@@ -58,9 +59,9 @@ public:
     SERIALIZATION_OP { READ_WRITE(self.vtxundo); }
 };
 
-// The record is bound to the hash of the block's parent by its checksum. See WriteRecord for
-// mayWait.
-bool UndoWriteToDisk(const CBlockUndo& undo, CDiskBlockPos& pos, const uint256& parentHash,
+// Takes the data as SerializeForDisk gives it. The record is bound to the hash of the block's
+// parent by its checksum. See WriteRecord for mayWait.
+bool UndoWriteToDisk(const CDataStream& undo, CDiskBlockPos& pos, const uint256& parentHash,
                      const std::array<unsigned char, 4>& messageStart, bool mayWait = false);
 bool UndoReadFromDisk(CBlockUndo& undo, const CDiskBlockPos& pos, const uint256& parentHash);
 

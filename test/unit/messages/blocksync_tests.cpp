@@ -106,10 +106,11 @@ protected:
         peer.Send("headers", Headers(blocks));
         ASSERT_THAT(peer.Receive<std::vector<CInv>>("getdata"), SizeIs(16));
     }
-    static std::string Frame(const CBlock& block)
+    static std::string Frame(const CBlock& block, std::string_view behind = "")
     {
         CDataStream payload(SER_NETWORK, PROTOCOL_VERSION);
         payload << block;
+        payload.write(behind.data(), behind.size());
         return TestPeer::Frame("block", payload);
     }
     // Returns when the node has got all and handled none.
@@ -186,6 +187,7 @@ TEST_F(WaitingBlocksTest, EachMessageIsJudgedByItself)
     Offer(*peer);
     std::vector<std::string> messages;
     for (int i = 0; i < 16; ++i) messages.push_back(Frame(blocks[i]));
+    messages[2] = Frame(blocks[2], "and more");
     messages[4].back() ^= 1;  // against its checksum
     std::swap(messages[8], messages[9]);
     SendTogether(*peer, messages);
@@ -195,6 +197,14 @@ TEST_F(WaitingBlocksTest, EachMessageIsJudgedByItself)
     peer->Sync();
     EXPECT_EQ(Tip(), blocks[15].GetHash());
     EXPECT_EQ(node.ScoreOf(*peer), 0);
+    LOCK(cs_main);
+    size_t size = 0;
+    for (int height = 0; height <= 16; ++height) {
+        CBlock stored;
+        EXPECT_TRUE(ReadBlockFromDisk(stored, chainActive[height], Params().GetConsensus()));
+        size += 8 + GetSerializeSize(stored, SER_DISK, CLIENT_VERSION);
+    }
+    EXPECT_EQ(vBlockFileInfo[0].nDataSize, size) << "without what followed a block";
 }
 
 TEST_F(WaitingBlocksTest, APeerThatLeavesTakesThemAlong)
@@ -208,6 +218,22 @@ TEST_F(WaitingBlocksTest, APeerThatLeavesTakesThemAlong)
     const auto other = node.Connect();
     other->Send("headers", Headers(blocks));
     Serve(*other, blocks);
+    for (const CBlock& block : blocks) {
+        EXPECT_TRUE(WaitUntil([&] { return !BlockAhead::Find(block.GetHash()); }));
+    }
+}
+
+TEST_F(WaitingBlocksTest, TheNodeEndsWhileTheyAreRead)
+{
+    const auto peer = node.Connect();
+    Offer(*peer);
+    std::vector<std::string> messages;
+    for (int i = 0; i < 16; ++i) messages.push_back(Frame(blocks[i]));
+    const uint256 before = Tip();
+    SendTogether(*peer, messages);
+    EXPECT_TRUE(WaitUntil([&] { return Tip() != before; }));
+    node.connman.Interrupt();
+    node.connman.Stop();
     for (const CBlock& block : blocks) {
         EXPECT_TRUE(WaitUntil([&] { return !BlockAhead::Find(block.GetHash()); }));
     }

@@ -14,10 +14,16 @@
 #include <atomic>
 #include <memory>
 #include <stdexcept>
+#include <string_view>
 #include <vector>
 
 namespace
 {
+std::string_view ReadNothing(CBlock&)
+{
+    return {};
+}
+
 class AheadTest : public ChainTest
 {
 protected:
@@ -38,7 +44,7 @@ protected:
         const auto begun = std::make_shared<std::atomic<bool>>(false);
         const auto reader = [begun, read](CBlock& target) {
             *begun = true;
-            read(target);
+            return read(target);
         };
         // A thread may still hold the one before.
         std::shared_ptr<BlockAhead> ahead;
@@ -48,7 +54,10 @@ protected:
     }
     std::shared_ptr<BlockAhead> Start(const CBlock& block)
     {
-        return Start(block, [block](CBlock& target) { target = block; });
+        return Start(block, [block](CBlock& target) {
+            target = block;
+            return std::string_view("bytes");
+        });
     }
 
     CTransaction Forge(int height) const
@@ -67,6 +76,8 @@ TEST_F(AheadTest, SignaturesAreVerifiedWhileABlockWaits)
     const auto ahead = Start(block);
     ASSERT_TRUE(ahead->Take());
     EXPECT_EQ(ahead->Take()->GetHash(), block.GetHash());
+    EXPECT_EQ(ahead->GetBytes(*ahead->Take()), "bytes");
+    EXPECT_EQ(ahead->GetBytes(block), "") << "another object may hold something else";
 
     const auto isVerified = [&](size_t place, const CScript& script, unsigned int flags) {
         const CTxOut out(1, script);
@@ -104,10 +115,10 @@ TEST_F(AheadTest, WhatIsNotThisBlockIsLeftToItsOwner)
     CBlock changed = block;
     changed.vtx.push_back(chain.Spend(chain.Coinbase(3)));
     const BlockAhead::Reader CASES[] = {
-        [](CBlock&) { throw std::runtime_error("ends too early"); },
-        [](CBlock&) {},
-        [changed](CBlock& target) { target = changed; },
-        [other = chain.MakeBlock()](CBlock& target) { target = other; },
+        [](CBlock&) -> std::string_view { throw std::runtime_error("ends too early"); },
+        ReadNothing,
+        [changed](CBlock& target) { return target = changed, "bytes"; },
+        [other = chain.MakeBlock()](CBlock& target) { return target = other, "bytes"; },
     };
     for (const BlockAhead::Reader& read : CASES) {
         EXPECT_FALSE(Start(block, read)->Take());
@@ -119,12 +130,12 @@ TEST_F(AheadTest, AnOwnerWhoLetsGoLeavesNothingBehind)
     nScriptCheckThreads = 2;  // but nobody works
     const auto read = std::make_shared<int>();
     const CBlock block = chain.MakeBlock();
-    const auto begin = [&] { return Begin(block, [read](CBlock&) { ++*read; }); };
+    const auto begin = [&] { return Begin(block, [read](CBlock&) { return ++*read, ""; }); };
     std::vector<std::shared_ptr<BlockAhead>> others;
     auto ahead = begin();
     ASSERT_TRUE(ahead);
     EXPECT_FALSE(begin()) << "waits already";
-    while (const auto other = Begin(chain.MakeBlock(), [](CBlock&) {})) others.push_back(other);
+    while (const auto other = Begin(chain.MakeBlock(), ReadNothing)) others.push_back(other);
     EXPECT_LT(others.size(), 10);
     EXPECT_FALSE(BlockAhead::HasRoom(MAX_BLOCK_BYTES));
     EXPECT_EQ(BlockAhead::Find(block.GetHash()), ahead);

@@ -6,6 +6,7 @@
 #include "support/syntheticchain.h"
 #include "util/strencodings.h"
 #include "validation/disk/blockfiles.h"
+#include "validation/disk/record.h"
 
 namespace
 {
@@ -23,7 +24,7 @@ protected:
     static CDiskBlockPos Write(const CBlockUndo& undo, const uint256& parent)
     {
         CDiskBlockPos pos(0, 0);
-        EXPECT_TRUE(UndoWriteToDisk(undo, pos, parent, START));
+        EXPECT_TRUE(UndoWriteToDisk(SerializeForDisk(undo), pos, parent, START));
         return pos;
     }
 };
