@@ -245,6 +245,10 @@ constexpr int64_t AGE_OF_OLD_CHAIN = 70 * YEAR;
 Effort TakeIn(const History& history, const SwitchHeights& heights)
 {
     const ScopedHeights scope(heights);
+    // As on the main network, where no transaction can repeat and nobody looks whether one does.
+    auto& rules = const_cast<Consensus::Params&>(Params("regtest").GetConsensus());
+    rules.nHeightBIP34 = 1;
+    rules.hashBlockBIP34 = history.before.headers.front().header.GetHash();
     const ScriptCheckers checkers(Threads());
     TestNode node(ServiceFlags(NODE_NETWORK | NODE_BLOOM), true, AGE_OF_OLD_CHAIN);
     fCheckBlockIndex = false;
