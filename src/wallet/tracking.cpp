@@ -18,12 +18,13 @@
 #include <algorithm>
 #include <utility>
 
-int CMerkleTx::SetMerkleBranch(const CBlock& block)
+int CMerkleTx::SetMerkleBranch(const CBlock& block, size_t nExpected)
 {
     hashBlock = block.GetHash();
-    const auto found =
-        std::find_if(block.vtx.begin(), block.vtx.end(),
-                     [this](const CTransaction& tx) { return tx.GetHash() == GetHash(); });
+    const auto isThis = [this](const CTransaction& tx) { return tx.GetHash() == GetHash(); };
+    const bool fExpected = nExpected < block.vtx.size() && isThis(block.vtx[nExpected]);
+    const auto found = fExpected ? block.vtx.begin() + nExpected
+                                 : std::find_if(block.vtx.begin(), block.vtx.end(), isThis);
     if (found == block.vtx.end()) {
         nIndex = -1;
         LogPrintError("SetMerkleBranch(): couldn't find tx in block");
@@ -109,6 +110,14 @@ void CWallet::SyncTransaction(const CTransaction& tx, const CBlock* pblock)
     ClearTallies();
 }
 
+// Where the transaction stands if it is the block's own, as it is for whoever goes through a block:
+// to look for each of them would take the square of their number.
+static size_t PlaceIn(const CBlock& block, const CTransaction& tx)
+{
+    const auto address = [](const CTransaction* of) { return reinterpret_cast<uintptr_t>(of); };
+    return (address(&tx) - address(block.vtx.data())) / sizeof(tx);
+}
+
 bool CWallet::AddToWalletIfInvolvingMe(const CTransaction& tx, const CBlock* pblock, bool fUpdate)
 {
     const uint256& txid = tx.GetHash();
@@ -148,8 +157,8 @@ bool CWallet::AddToWalletIfInvolvingMe(const CTransaction& tx, const CBlock* pbl
         }
     }
     CWalletTx wtx(this, tx);
-    if (pblock) wtx.SetMerkleBranch(*pblock);
-    return AddToWallet(wtx, false, nullptr);
+    if (pblock) wtx.SetMerkleBranch(*pblock, PlaceIn(*pblock, tx));
+    return AddToWallet(std::move(wtx), false, nullptr);
 }
 
 // Not made durable at once: the flushing thread does that, and a payment in a block comes back.
@@ -250,11 +259,13 @@ bool CWallet::AddToWallet(CWalletTx wtxIn, bool fFromLoadWallet, CWalletDB* pwal
         if (wtxIn.nIndex != -1) take(wtx.nIndex, wtxIn.nIndex);
         if (wtxIn.fFromMe) take(wtx.fFromMe, wtxIn.fFromMe);
     }
-    if (fInserted || fUpdated) UpdateUnspentAround(wtx);
 
-    LogPrintMessage("AddToWallet %s  %s%s\n", hash.ToString(), fInserted ? "new" : "",
-                    fUpdated ? "update" : "");
-    if ((fInserted || fUpdated) && !StoreTx(wtx, pwalletdb)) return false;
+    if (fInserted || fUpdated) {
+        UpdateUnspentAround(wtx);
+        LogPrintMessage("AddToWallet %s  %s%s\n", hash.ToString(), fInserted ? "new" : "",
+                        fUpdated ? "update" : "");
+        if (!StoreTx(wtx, pwalletdb)) return false;
+    }
 
     NotifyTransactionChanged(this, hash, fInserted ? CHANGE_NEW : CHANGE_UPDATED);
     RunNotifyCommand("-walletnotify", hash.GetHex());

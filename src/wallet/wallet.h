@@ -571,6 +571,8 @@ private:
     std::optional<std::vector<CKeyID>> uncheckedKeys;  // nothing before the check has begun
     // Checks what the wallet gives out next, and leaves the rest to CheckKeys.
     void BeginKeyCheck(const SecureVector& vMasterKeyIn);
+    // All that are not encrypted, at once: the encryption replaces only records of good ones.
+    void CheckPlainKeys();
     // Takes the lock itself. False when none is left or the wallet is locked.
     bool CheckNextKeys(std::set<CKeyID>& bad);
     std::set<CKeyID> FindBadKeys(const SecureVector& vMasterKeyIn,

@@ -231,7 +231,7 @@ bool CCryptoKeyStore::Unlock(const SecureVector& vMasterKeyIn, bool fForMixingOn
         CHDChain chain;
         const bool fFits = std::ranges::any_of(mapCryptedKeys,
                                                [&](const auto& key) {
-                                                   return OpensKey(vMasterKeyIn, key.first);
+                                                   return OpenKey(vMasterKeyIn, key.first).IsValid();
                                                }) ||
                            OpenHDChain(vMasterKeyIn, chain);
         if (!fFits) return false;
@@ -242,12 +242,19 @@ bool CCryptoKeyStore::Unlock(const SecureVector& vMasterKeyIn, bool fForMixingOn
     return true;
 }
 
-bool CCryptoKeyStore::OpensKey(const SecureVector& vMasterKeyIn, const CKeyID& id) const
+CKey CCryptoKeyStore::OpenKey(const SecureVector& vMasterKeyIn, const CKeyID& id) const
 {
+    if (!fCrypted) {
+        const auto found = mapKeys.find(id);
+        const bool fits = found != mapKeys.end() && found->second.GetPubKey().GetID() == id;
+        return fits ? found->second : CKey();
+    }
     const auto found = mapCryptedKeys.find(id);
     CKey key;
-    return found != mapCryptedKeys.end() &&
-           DecryptCryptedKey(vMasterKeyIn, found->second.second, found->second.first, key);
+    const bool fits =
+        found != mapCryptedKeys.end() &&
+        DecryptCryptedKey(vMasterKeyIn, found->second.second, found->second.first, key);
+    return fits ? key : CKey();
 }
 
 bool CCryptoKeyStore::AddKeyPubKey(const CKey& key, const CPubKey& pubkey)
@@ -278,10 +285,9 @@ bool CCryptoKeyStore::HaveKey(const CKeyID& address) const
 bool CCryptoKeyStore::GetKey(const CKeyID& address, CKey& keyOut) const
 {
     LOCK(cs_KeyStore);
-    if (!fCrypted) return CBasicKeyStore::GetKey(address, keyOut);
-    const auto found = mapCryptedKeys.find(address);
-    return found != mapCryptedKeys.end() &&
-           DecryptCryptedKey(MasterKey(), found->second.second, found->second.first, keyOut);
+    const CKey key = OpenKey(MasterKey(), address);
+    if (key.IsValid()) keyOut = key;
+    return key.IsValid();
 }
 
 void CCryptoKeyStore::GetKeys(std::set<CKeyID>& setAddress) const
@@ -298,6 +304,12 @@ void CCryptoKeyStore::GetKeys(std::set<CKeyID>& setAddress) const
 bool CCryptoKeyStore::GetPubKey(const CKeyID& address, CPubKey& vchPubKeyOut) const
 {
     LOCK(cs_KeyStore);
+    if (const auto plain = mapKeys.find(address); plain != mapKeys.end()) {
+        const CPubKey pubkey = plain->second.GetPubKey();
+        if (pubkey.GetID() != address) return false;
+        vchPubKeyOut = pubkey;
+        return true;
+    }
     const auto found = mapCryptedKeys.find(address);
     if (found == mapCryptedKeys.end()) return CBasicKeyStore::GetPubKey(address, vchPubKeyOut);
     vchPubKeyOut = found->second.first;

@@ -173,6 +173,7 @@ bool CWallet::EncryptWallet(const SecureString& strWalletPassphrase)
     {
         LOCK(cs_wallet);
         if (IsCrypted()) return false;
+        CheckPlainKeys();
         EncryptedCopy copy;
         for (const auto& [id, key] : mapKeys) copy.AddKey(key);
         CHDChain chain;

@@ -29,7 +29,7 @@ std::set<CKeyID> CWallet::FindBadKeys(const SecureVector& vMasterKeyIn,
         for (size_t i = begin; i < end; ++i) {
             const auto place = mapHdPubKeys.find(ids[i]);
             bad[i] = place == mapHdPubKeys.end()
-                         ? !OpensKey(vMasterKeyIn, ids[i])
+                         ? !OpenKey(vMasterKeyIn, ids[i]).IsValid()
                          : !fSeed || !DeriveHDKey(parents, place->second).IsValid();
         }
     });
@@ -60,6 +60,7 @@ void CWallet::TakeOutBadKeys(const std::set<CKeyID>& bad, bool fSeed)
     if (!bad.empty()) {
         LOCK(cs_KeyStore);
         for (const CKeyID& id : bad) {
+            mapKeys.erase(id);
             mapCryptedKeys.erase(id);
             // The wallet's own key of that place is missing.
             if (mapHdPubKeys.erase(id) > 0 && fSeed) fKeysMissing = true;
@@ -88,9 +89,17 @@ void CWallet::BeginKeyCheck(const SecureVector& vMasterKeyIn)
     for (const auto& [id, place] : mapHdPubKeys) add(id, !fSeed);
     {
         LOCK(cs_KeyStore);
+        for (const auto& [id, key] : mapKeys) add(id, false);
         for (const auto& [id, key] : mapCryptedKeys) add(id, false);
     }
     TakeOutBadKeys(FindBadKeys(vMasterKeyIn, urgent), fSeed);
+}
+
+void CWallet::CheckPlainKeys()
+{
+    std::set<CKeyID> keys;
+    CCryptoKeyStore::GetKeys(keys);
+    TakeOutBadKeys(FindBadKeys({}, std::vector(keys.begin(), keys.end())), true);
 }
 
 bool CWallet::CheckNextKeys(std::set<CKeyID>& bad)

@@ -23,10 +23,11 @@ void CWallet::FindUnseenKeys()
 
 bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
 {
-    const bool fReceived =
-        !tx.IsCoinBase() && std::none_of(tx.vin.begin(), tx.vin.end(), [this](const CTxIn& txin) {
-            return IsMine(txin) != MINE_NO;
+    const auto isReceived = [&] {
+        return !tx.IsCoinBase() && std::none_of(tx.vin.begin(), tx.vin.end(), [&](const auto& in) {
+            return IsMine(in) != MINE_NO;
         });
+    };
     std::set<int64_t> used;
     for (const CTxOut& out : tx.vout) {
         CTxDestination address;
@@ -42,7 +43,7 @@ bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
             }
         }
         const bool fUnseen = setUnseenKeys.erase(*id) > 0 || fPooled;
-        if (fUnseen && fReceived && mapAddressBook.count(*id) == 0) {
+        if (fUnseen && mapAddressBook.count(*id) == 0 && isReceived()) {
             SetAddressBook(*id, "", "receive");
         }
     }

@@ -88,12 +88,10 @@ bool AddPrivateKey(Record& record, const CPubKey& pubkey, const CPrivKey& privke
     uint256 hash;
     if (record.ssValue.size() >= hash.size()) record.ssValue >> hash;
     // With a damaged hash the keys themselves show whether they fit. Whoever could write to the
-    // file can have made a sound one, too.
+    // file can have made a sound one, too: that is found later, with BeginKeyCheck.
     const bool fHashed = !hash.IsNull() && hash == KeyCheckHash(pubkey, privkey);
     CKey key;
-    if (!key.Load(privkey, pubkey, fHashed) || (fHashed && key.GetPubKey() != pubkey)) {
-        return record.Fail("CPrivKey corrupt");
-    }
+    if (!key.Load(privkey, pubkey, fHashed)) return record.Fail("CPrivKey corrupt");
     return record.wallet.LoadKey(key, pubkey) || record.Fail("LoadKey failed");
 }
 

@@ -427,6 +427,42 @@ TEST_F(EncryptTest, AddressesToWhichTheSeedDoesNotLeadAreTakenOut)
     SetMiscWarning("");
 }
 
+// Its record is whole, hash and all. The check may be over, or the owner is quicker than that.
+TEST_F(EncryptTest, AKeyThatIsNotThatOfItsAddressIsTakenOut)
+{
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    CPubKey own;
+    ASSERT_TRUE(wallet->GetKeyFromPool(own, false));
+    CKey foreign;
+    foreign.MakeNewKey(true);
+    const CPrivKey secret = foreign.GetPrivKey();
+    const auto forge = [&](const CPubKey& pubkey) {
+        return CWalletDB(wallet->strWalletFile)
+            .Write(std::pair(std::string("key"), pubkey),
+                   std::pair(secret, KeyCheckHash(pubkey, secret)));
+    };
+    const int64_t next = *wallet->setExternalKeyPool.begin();
+    CKeyPool entry;
+    ASSERT_TRUE(CWalletDB(wallet->strWalletFile).ReadPool(next, entry));
+    ASSERT_TRUE(forge(own) && forge(entry.vchPubKey));
+    for (const bool fQuick : {false, true}) {
+        Load();
+        EXPECT_FALSE(wallet->setExternalKeyPool.contains(next)) << "it would be given out";
+        CKey key;
+        CPubKey pubkey;
+        EXPECT_FALSE(wallet->GetKey(own.GetID(), key) || wallet->GetPubKey(own.GetID(), pubkey));
+        fQuick ? void(wallet->EncryptWallet(PASSPHRASE)) : wallet->CheckKeys();
+        EXPECT_FALSE(wallet->HaveKey(own.GetID()));
+        EXPECT_TRUE(wallet->damagedKeys.Contains(own.GetID()));
+        EXPECT_THAT(GetMiscWarning(),
+                    testing::HasSubstr(CQuenaryAddress(own.GetID()).ToString()));
+        SetMiscWarning("");
+    }
+    Close();
+    CWallet::Flush(true);
+    EXPECT_TRUE(FilesWith(std::string(foreign.begin(), foreign.end())).empty());
+}
+
 // Somebody who could write to a copy of an encrypted wallet has made a plain one of it.
 TEST_F(EncryptTest, ASeedThatDoesNotLeadToTheAddressesIsNotTheWallets)
 {

@@ -249,13 +249,6 @@ TEST_F(WalletDBTest, DamageToKeysIsToldFromOtherDamage)
         {"another key's secret",
          [&](CDB& db) { return db.Write(std::pair(Type("key"), pubkey), good.GetPrivKey()); },
          WALLET_LOAD_OK, "Error reading wallet database: CPrivKey corrupt\n"},
-        {"another key's secret and the hash that belongs to both",
-         [&](CDB& db) {
-             const CPrivKey other = good.GetPrivKey();
-             return db.Write(std::pair(Type("key"), pubkey),
-                             std::pair(other, KeyCheckHash(pubkey, other)));
-         },
-         WALLET_LOAD_OK, "Error reading wallet database: CPrivKey corrupt\n"},
         {"no public key",
          [&](CDB& db) { return db.Write(std::pair(Type("key"), wrongKind), secret); },
          WALLET_LOAD_OK, "The wallet's key of ? is damaged"},
