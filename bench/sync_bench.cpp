@@ -253,11 +253,6 @@ Effort TakeIn(const History& history, const SwitchHeights& heights)
     TestNode node(ServiceFlags(NODE_NETWORK | NODE_BLOOM), true, AGE_OF_OLD_CHAIN);
     fCheckBlockIndex = false;
     mempool.setSanityCheck(0);
-    // Coinbases name their heights from the first block on, as on the main network, so that no
-    // transaction can repeat.
-    auto& rules = const_cast<Consensus::Params&>(Params().GetConsensus());
-    rules.nHeightBIP34 = 1;
-    rules.hashBlockBIP34 = history.before.headers[0].header.GetHash();
     const size_t budget = std::exchange(nCoinCacheUsage, 100 << 20);
     const auto peer = node.Connect({.nStartingHeight = 10000});
     const MessageThread thread;

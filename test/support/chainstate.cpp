@@ -32,12 +32,15 @@ ChainState ChainState::Now()
     }
 
     // Our own records have texts in front, behind their length. Transactions and times of stale
-    // blocks can still be looked up, and the tree of blocks only grows.
+    // blocks can still be looked up, the tree of blocks only grows, and the height from which payees
+    // are recorded is noted once for all.
+    const std::string payeeStart = db_detail::Encode(std::string("localstartsavepayee_height"));
     const auto it = pblocktree->NewIterator();
     for (it->SeekToFirst(); it->Valid(); it->Next()) {
         db_detail::Raw key, value;
         it->GetKey(key);
         it->GetValue(value);
+        if (key.bytes == payeeStart) continue;
         if (key.bytes[0] < 0x20 || std::strchr("apu", key.bytes[0])) {
             state.records[key.bytes] = value.bytes;
         }
