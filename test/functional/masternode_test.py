@@ -171,8 +171,9 @@ class MasternodeTest(framework.NodeTest):
             wait_until(lambda: list(self.controller.masternodelist("lastseen").values()).count(
                 net.time) == 2, "the pings of the others")
 
-        for _ in range(4):
-            pass_time(3000)
+        # A node that heard the others too late at a long step judges nobody for two pings.
+        for seconds in [3000] * 4 + [PING] * 3:
+            pass_time(seconds)
         wait_for_status("seems to be cut off")
         net.wait_for_state("NEW_START_REQUIRED", net.collaterals[:1])
 
