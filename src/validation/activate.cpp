@@ -255,7 +255,7 @@ CBlockIndex* FindMostWorkChain(const BlockSet& setAside)
     CBlockIndex* best = nullptr;
     std::vector<std::pair<CBlockIndex*, CBlockIndex*>> unusable;
     std::unordered_set<const CBlockIndex*> usable;  // the parents of those that are
-    // The best ones first: after a deep rewind every block of the old chain is a candidate.
+    // The newest first, mostly the best ones: a deep rewind makes the whole old chain candidates.
     for (CBlockIndex* candidate : std::views::reverse(setBlockIndexCandidates)) {
         if (chainActive.Contains(candidate) || !IsBetter(candidate, tip) ||
             !IsBetter(candidate, best) || BuildsOn(candidate, setAside)) {

@@ -24,7 +24,6 @@
 #include <atomic>
 #include <functional>
 #include <map>
-#include <ranges>
 #include <set>
 #include <unordered_set>
 #include <vector>
@@ -252,11 +251,13 @@ std::vector<const CBlockIndex*> FindBetterBranches()
 {
     std::vector<const CBlockIndex*> ends;
     std::unordered_set<const CBlockIndex*> inner;
-    for (const CBlockIndex* candidate : std::views::reverse(setBlockIndexCandidates)) {
-        if (!HasMoreChain(candidate, chainActive.Tip())) break;
-        if (!inner.contains(candidate)) ends.push_back(candidate);
+    for (const CBlockIndex* candidate : setBlockIndexCandidates) {
+        if (!HasMoreChain(candidate, chainActive.Tip())) continue;
+        ends.push_back(candidate);
         inner.insert(candidate->pprev);
     }
+    std::erase_if(ends, [&inner](const CBlockIndex* index) { return inner.contains(index); });
+    std::sort(ends.rbegin(), ends.rend(), CBlockIndexCandidateComparator());
     return ends;
 }
 

@@ -264,12 +264,16 @@ TEST_F(ObjectionsTest, AStrangersHigherBranchHidesNoNetworkThatHasLeft)
         EXPECT_TRUE(IsLeftBehind());
         EXPECT_THAT(GetWarnings("gui"), testing::HasSubstr("after block 221"));
     };
-    GiveBranch(fork, MAX_DEPTH + 2, known, SLOT + 1);
+    GiveBranch(fork, MAX_DEPTH + 3, known, SLOT + 1);
     expectWarning();
     CBlockIndex* strangers = fork;
-    for (int i = 0; i < MAX_DEPTH + 4; ++i) strangers = Give(ProduceBy(NewKey(), strangers));
+    for (int i = 0; i < MAX_DEPTH + 5; ++i) strangers = Give(ProduceBy(NewKey(), strangers));
     expectWarning();
-    // Nor does a block that is held back for a while.
+    // Nor does the next block of this node's own chain.
+    ProduceUpTo(own->nHeight + 1);
+    own = Tip();
+    expectWarning();
+    // Nor does one that is held back for a while.
     Give(ProduceBy(NewKey(), Tip()));
     expectWarning();
 }
