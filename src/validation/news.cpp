@@ -1,6 +1,7 @@
 #include "validation/news.h"
 
 #include <deque>
+#include <exception>
 #include <mutex>
 #include <utility>
 
@@ -21,18 +22,18 @@ void TellNews()
 {
     std::unique_lock lock(g_mutex);
     if (std::exchange(g_telling, true)) return;
-    try {
-        while (!g_waiting.empty()) {
-            const std::function<void()> tell = std::move(g_waiting.front());
-            g_waiting.pop_front();
-            lock.unlock();
+    std::exception_ptr failure;
+    while (!g_waiting.empty()) {
+        const std::function<void()> tell = std::move(g_waiting.front());
+        g_waiting.pop_front();
+        lock.unlock();
+        try {
             tell();
-            lock.lock();
+        } catch (...) {
+            failure = std::current_exception();
         }
-    } catch (...) {
         lock.lock();
-        g_telling = false;
-        throw;
     }
     g_telling = false;
+    if (failure) std::rethrow_exception(failure);
 }

@@ -9,4 +9,6 @@
 void AddNews(std::function<void()> tell);
 // Tells all that waits, on this thread. While another one is at it, that one tells these news too
 // and this returns at once: it never waits, so the caller may hold any lock that listeners may take.
+// When a listener throws, the exception comes out once the rest is told, for which nobody else
+// would come.
 void TellNews();

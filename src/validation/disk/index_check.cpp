@@ -111,9 +111,10 @@ void CheckBlockIndex(const Consensus::Params& params)
 {
     if (!fCheckBlockIndex) return;
     LOCK(cs_main);
+    // A node that ends stops wherever it is, also in the middle of a change of branches.
+    if (ShutdownRequested()) return;
     if (chainActive.Height() < 0) {
-        // A chain state that is rebuilt may have to stop before its first block.
-        assert(mapBlockIndex.size() <= 1 || ShutdownRequested());
+        assert(mapBlockIndex.size() <= 1);
         return;
     }
 

@@ -123,19 +123,24 @@ TEST_F(Coins, SpendingTrimsTheRecord)
     EXPECT_EQ(coins.vout.capacity(), 0u);
 }
 
-// A stack of caches over the database must always look like one plain map.
+// A stack of caches over the database must always look like one plain map, and a cache that is
+// dropped leaves those below as they were.
 TEST_F(Coins, LayersBehaveLikeOneMap)
 {
     InsecureRand random(true);
     CCoinsViewDB db(1 << 20, true);
     std::vector<std::unique_ptr<CCoinsViewCache>> layers;
     layers.push_back(std::make_unique<CCoinsViewCache>(&db));
-    std::map<uint256, CCoins> model;
+    std::vector<std::map<uint256, CCoins>> models(1);  // one for each layer
+    const auto flush = [&] {
+        EXPECT_TRUE(layers.back()->Flush());
+        if (models.size() > 1) models[models.size() - 2] = models.back();
+    };
 
     for (int step = 0; step < 20000; ++step) {
         const uint256 txid = Txid(random(50));
         CCoinsViewCache& top = *layers.back();
-        CCoins& expected = model[txid];
+        CCoins& expected = models.back()[txid];
         if (expected.IsFullySpent()) {
             expected = CoinsWith(1 + random(4), {0});
             expected.nHeight = step;
@@ -162,18 +167,20 @@ TEST_F(Coins, LayersBehaveLikeOneMap)
         if (random(30) == 0) {
             const uint256 best = GetRandHash();
             top.SetBestBlock(best);
-            EXPECT_TRUE(top.Flush());
+            flush();
             EXPECT_EQ(top.GetCacheSize(), 0u);
             EXPECT_EQ(top.GetBestBlock(), best);
         }
         if (random(50) == 0 && layers.size() > 1) {
-            EXPECT_TRUE(layers.back()->Flush());
+            if (random(2)) flush();
             layers.pop_back();
+            models.pop_back();
         } else if (random(50) == 0 && layers.size() < 4) {
             layers.push_back(std::make_unique<CCoinsViewCache>(layers.back().get()));
+            models.push_back(models.back());
         }
         if (random(200) == 0) {
-            for (const auto& [id, coins] : model) {
+            for (const auto& [id, coins] : models.back()) {
                 const CCoins* found = layers.back()->AccessCoins(id);
                 EXPECT_EQ(layers.back()->HaveCoins(id), !coins.IsFullySpent());
                 ASSERT_EQ(found ? *found : CCoins(), coins) << step;
@@ -181,12 +188,10 @@ TEST_F(Coins, LayersBehaveLikeOneMap)
         }
     }
 
-    while (!layers.empty()) {
-        EXPECT_TRUE(layers.back()->Flush());
-        layers.pop_back();
-    }
+    for (; layers.size() > 1; layers.pop_back(), models.pop_back()) flush();
+    flush();
     uint64_t unspent = 0;
-    for (const auto& [id, coins] : model) {
+    for (const auto& [id, coins] : models[0]) {
         EXPECT_EQ(db.HaveCoins(id), !coins.IsFullySpent());
         unspent += !coins.IsFullySpent();
     }

@@ -162,6 +162,28 @@ TEST_F(FlushTest, WritesNoIndexOverBlocksThatMayBeLost)
     EXPECT_TRUE(Flush(FLUSH_MODE_ALWAYS));
 }
 
+// Peers go on sending until it has ended.
+TEST_F(FlushTest, TakesBlocksAfterAWriteFailedAmidAChangeOfBranches)
+{
+    const CBlockIndex* const fork = chain.Mine(2);
+    chain.Mine(3);
+    const CBlockIndex* rival = chain.MineOn(fork, 3);
+    ASSERT_TRUE(Flush(FLUSH_MODE_ALWAYS));
+    FailingCoins failing(&chain.CoinsDatabase());
+    pcoinsTip->SetBackend(failing);
+    const size_t budget = std::exchange(nCoinCacheUsage, 1);
+    rival = chain.MineOn(rival, 1);
+    EXPECT_TRUE(ShutdownRequested());
+    EXPECT_EQ(chainActive.Height(), 4);
+    const uint256 hashBest = chain.MineOn(rival, 1)->GetBlockHash();
+    nCoinCacheUsage = budget;
+
+    fRequestShutdown = false;
+    ASSERT_TRUE(chain.Restart());
+    EXPECT_TRUE(Activate());
+    EXPECT_EQ(chainActive.Tip()->GetBlockHash(), hashBest);
+}
+
 // Whatever the last write was, the node goes on from there and reaches the same chain.
 TEST_F(FlushTest, SurvivesAKillBetweenTheWrites)
 {
