@@ -31,6 +31,7 @@ QTableView* NewTable(const QString& name, QAbstractItemView::SelectionMode selec
     table->setTabKeyNavigation(false);
     table->setAlternatingRowColors(true);
     table->setWordWrap(false);
+    table->setTextElideMode(Qt::ElideMiddle);  // an address is known by both its ends
     table->verticalHeader()->hide();
     QHeaderView* const header = table->horizontalHeader();
     header->setHighlightSections(false);

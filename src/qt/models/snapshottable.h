@@ -1,5 +1,7 @@
 #pragma once
 
+#include "qt/util/outsidetext.h"
+
 #include <QAbstractTableModel>
 
 #include <algorithm>
@@ -32,7 +34,9 @@ public:
     {
         if (!index.isValid()) return {};
         const Column& column = columns[index.column()];
-        if (role == Qt::DisplayRole) return column.value(rows[index.row()]);
+        const auto value = [&] { return column.value(rows[index.row()]); };
+        if (role == Qt::DisplayRole) return value();
+        if (role == Qt::ToolTipRole) return OutsideText::toolTip(value().toString());
         return role == Qt::TextAlignmentRole ? column.alignment : QVariant();
     }
 

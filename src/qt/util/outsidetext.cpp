@@ -76,4 +76,9 @@ QString box(const QString& text)
            "<td style='white-space: pre-wrap'>" +
            lines.join("<br>") + "</td></tr></table>";
 }
+
+QString toolTip(const QString& text)
+{
+    return text.isEmpty() ? text : "<qt>" + text.toHtmlEscaped() + "</qt>";
+}
 }  // namespace OutsideText

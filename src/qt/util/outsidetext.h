@@ -1,7 +1,7 @@
 // What strangers wrote (names, units, labels, memos, links, answers), made fit to stand beside the
 // program's own words: it stays in its place, turns nothing round and can be told apart.
 //
-// Any thread. All but box() give plain text, which markup still has to escape.
+// Any thread. All but box() and toolTip() give plain text, which markup still has to escape.
 #pragma once
 
 #include <QString>
@@ -19,4 +19,6 @@ QString quoted(const QString& text, int longest = LONGEST_LINE);
 
 // Markup: a box with all lines of the text, each marked, however they wrap.
 QString box(const QString& text);
+// Markup: the text letter for letter, which the toolkit might otherwise take for markup itself.
+QString toolTip(const QString& text);
 }  // namespace OutsideText

@@ -1,5 +1,7 @@
 #include "qt/widgets/elidedlabel.h"
 
+#include "qt/util/outsidetext.h"
+
 ElidedLabel::ElidedLabel(QWidget* parent) : QLabel(parent)
 {
     setTextFormat(Qt::PlainText);
@@ -23,6 +25,5 @@ void ElidedLabel::showWhatFits()
     const QString fitting =
         fontMetrics().elidedText(fullText, Qt::ElideRight, contentsRect().width());
     setText(fitting);
-    // An empty piece of markup in front keeps the toolkit from guessing.
-    setToolTip(fitting == fullText ? QString() : "<qt/>" + fullText.toHtmlEscaped());
+    setToolTip(fitting == fullText ? QString() : OutsideText::toolTip(fullText));
 }

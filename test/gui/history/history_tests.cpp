@@ -133,6 +133,17 @@ protected:
     {
         QTest::qWait(1);
         EXPECT_FALSE(table->horizontalScrollBar()->isVisible()) << name.toStdString();
+        // Only names and addresses are shortened.
+        const QAbstractItemModel& rows = *table->model();
+        for (int column = Model::DateColumn; column < rows.columnCount(); ++column) {
+            const QString title = rows.headerData(column, Qt::Horizontal).toString();
+            if (!QStringList({"Date", "Type", "Amount"}).contains(title)) continue;
+            for (int row = 0; row < rows.rowCount(); ++row) {
+                const QModelIndex cell = rows.index(row, column);
+                EXPECT_LE(table->sizeHintForIndex(cell).width(), table->columnWidth(column))
+                    << cell.data().toString().toStdString();
+            }
+        }
         screenshot(name);
     }
 

@@ -102,6 +102,14 @@ RecordColumn RecordColumn::labelOrAddress(const QString& tooltip)
     return column.sortedBy(&RecordFormat::formatFullAddress).colored(&RecordFormat::addressColor);
 }
 
+RecordColumn RecordColumn::asset(const QString& tooltip, int width)
+{
+    RecordColumn column(RecordTable::tr("Assets name"), tooltip, width,
+                        &RecordFormat::formatCurrency, {RecordTable::tr("Asset Name")});
+    column.namesAsset = true;
+    return column;
+}
+
 RecordColumn RecordColumn::amount(const QString& tooltip, int width, const RecordAmount& amount)
 {
     const QString title = QuenaryUnits::getAmountColumnTitle(QuenaryUnits::Coin);

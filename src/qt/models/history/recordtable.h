@@ -56,6 +56,7 @@ struct RecordColumn {
     static RecordColumn address(const QString& tooltip);
     // The same with the label in place of the address, where there is one.
     static RecordColumn labelOrAddress(const QString& tooltip);
+    static RecordColumn asset(const QString& tooltip, int width);
     static RecordColumn amount(const QString& tooltip, int width, const RecordAmount& amount);
 
     RecordColumn& sortedBy(const Cell& key);
@@ -72,6 +73,7 @@ struct RecordColumn {
     Cell color;             // of the text; invalid for the usual one
     bool isAmount = false;  // stands on the right, and its title follows the display unit
     bool mayShowAddress = false;
+    bool namesAsset = false;  // where there is little room, the name gives way to the number
 
 private:
     RecordColumn(const QString& title, const QString& tooltip, int width, const Cell& text,

@@ -280,8 +280,12 @@ QVariant TransactionTableModel::data(const QModelIndex& index, int role) const
             return cell(column.sortKey);
         case Qt::DecorationRole:
             return cell(column.decoration);
-        case Qt::ToolTipRole:
-            return format->formatTooltip(record);
+        case Qt::ToolTipRole: {
+            // The column may be too narrow for its text.
+            const QString text = cell(column.text).toString().trimmed();
+            const QString toolTip = format->formatTooltip(record);
+            return toolTip.contains(text) ? toolTip : toolTip + "\n" + text;
+        }
         case Qt::FontRole: {
             const QString address = format->formatAssetsAddress(record);
             const bool isShown = column.mayShowAddress && !address.isEmpty() &&
@@ -374,7 +378,7 @@ QVariant TransactionTableModel::headerData(int section, Qt::Orientation orientat
         case Qt::DisplayRole:
             return column.title;
         case Qt::TextAlignmentRole:
-            return AlignmentOf(column);
+            return AlignmentOf(column) | Qt::TextWordWrap;
         case Qt::ToolTipRole:
             return column.tooltip.isEmpty() ? QVariant() : column.tooltip;
         default:

@@ -51,7 +51,7 @@ QWidget* CandyPage::createGetTab()
                                       tr("Expire time"), tr("Operate")});
     // Wide enough for the longest name and the largest amount.
     int column = 0;
-    for (const int width : {160, 320, 200, 130}) table->setColumnWidth(column++, width);
+    for (const int width : {140, 360, 180, 130}) table->setColumnWidth(column++, width);
     table->horizontalHeader()->setStretchLastSection(true);
     table->horizontalHeader()->setHighlightSections(false);
     table->verticalHeader()->hide();

@@ -21,6 +21,7 @@
 #include <QKeyEvent>
 #include <QMenu>
 #include <QScrollBar>
+#include <QStyledItemDelegate>
 #include <QTableView>
 #include <QUrl>
 #include <QVBoxLayout>
@@ -36,6 +37,46 @@ uint256 HashOf(const QModelIndex& row)
 {
     return uint256S(row.data(Model::TxHashRole).toString().toStdString());
 }
+
+// Shortens an address in the middle, since it is known by its ends.
+class AddressDelegate : public QStyledItemDelegate
+{
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+protected:
+    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override
+    {
+        QStyledItemDelegate::initStyleOption(option, index);
+        option->textElideMode = Qt::ElideMiddle;
+    }
+};
+
+// Shortens an asset's name and never its number, by which alone it is known.
+class AssetDelegate : public QStyledItemDelegate
+{
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+protected:
+    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override
+    {
+        QStyledItemDelegate::initStyleOption(option, index);
+        // The quotation mark closes the name, and so may a sign that ends its direction.
+        qsizetype end = option->text.lastIndexOf(' ') - 1;
+        if (end < 1) return;
+        if (option->text.at(end - 1) == QChar(0x2069)) --end;
+        const QString tail = option->text.mid(end);
+        const QStyle* const style = option->widget->style();
+        const int room =
+            style->subElementRect(QStyle::SE_ItemViewItemText, option, option->widget).width() -
+            2 * (style->pixelMetric(QStyle::PM_FocusFrameHMargin, option, option->widget) + 1);
+        option->text =
+            option->fontMetrics.elidedText(option->text.left(end), Qt::ElideRight,
+                                           room - option->fontMetrics.horizontalAdvance(tail)) +
+            tail;
+    }
+};
 
 // The columns stay where they are when the rows outgrow the page. Until then no handle is drawn.
 void KeepRoomForScrollBar(QTableView* table)
@@ -139,9 +180,11 @@ void RecordView::layOutColumns()
 {
     table->horizontalHeader()->setMinimumSectionSize(RecordColumn::ICON_WIDTH);
     for (int i = 0; i < std::ssize(description->columns); ++i) {
-        const int width = description->columns[i].width;
-        if (width == RecordColumn::STRETCH) stretchedColumn = i;
-        table->setColumnWidth(i, width);
+        const RecordColumn& column = description->columns[i];
+        if (column.width == RecordColumn::STRETCH) stretchedColumn = i;
+        table->setColumnWidth(i, column.width);
+        if (column.namesAsset) table->setItemDelegateForColumn(i, new AssetDelegate(table));
+        if (column.mayShowAddress) table->setItemDelegateForColumn(i, new AddressDelegate(table));
     }
 }
 

@@ -1,5 +1,7 @@
 #include "qt/pages/masternodes/masternodetable.h"
 
+#include "qt/util/outsidetext.h"
+
 #include <QHash>
 #include <QHeaderView>
 
@@ -14,6 +16,7 @@ public:
 
     QVariant data(int role) const override
     {
+        if (role == Qt::ToolTipRole) return OutsideText::toolTip(cell.text);
         return role == Qt::DisplayRole ? cell.text : QVariant();
     }
 
@@ -44,6 +47,7 @@ MasternodeTable::MasternodeTable(const std::vector<Column>& columns, QWidget* pa
     setSelectionBehavior(SelectRows);
     setTabKeyNavigation(false);
     setWordWrap(false);
+    setTextElideMode(Qt::ElideMiddle);  // an address is known by both its ends
     sortByColumn(0, Qt::AscendingOrder);
     setSortingEnabled(true);
 }

@@ -41,12 +41,6 @@ public:
 };
 }  // namespace
 
-// Labels may come from links, and a tool tip is taken for markup when it looks like it.
-static QString plainToolTip(const QString& text)
-{
-    return "<qt>" + GUIUtil::HtmlEscape(text) + "</qt>";
-}
-
 static QString labelOf(const CoinGroup& group)
 {
     return group.label.isEmpty() ? Tree::tr("(no label)") : OutsideText::line(group.label);
@@ -67,7 +61,7 @@ static int alignmentOf(int column)
 static void setTextAndToolTip(CoinRow* row, int column, const QString& text)
 {
     row->setText(column, text);
-    row->setToolTip(column, text);
+    row->setToolTip(column, OutsideText::toolTip(text));
 }
 
 static CoinRow* makeAddressRow(const CoinGroup& group, int unit)
@@ -76,8 +70,7 @@ static CoinRow* makeAddressRow(const CoinGroup& group, int unit)
     for (const ListedCoin& coin : group.coins) row->coin.amount += coin.amount;
     row->setText(Tree::COLUMN_CHECKBOX, QString("(%1)").arg(group.coins.size()));
     setTextAndToolTip(row, Tree::COLUMN_AMOUNT, QuenaryUnits::format(unit, row->coin.amount));
-    row->setText(Tree::COLUMN_LABEL, labelOf(group));
-    row->setToolTip(Tree::COLUMN_LABEL, plainToolTip(labelOf(group)));
+    setTextAndToolTip(row, Tree::COLUMN_LABEL, labelOf(group));
     setTextAndToolTip(row, Tree::COLUMN_ADDRESS, group.address);
     return row;
 }
@@ -172,10 +165,11 @@ CoinRow* CoinControlTreeWidget::makeCoinRow(const ListedCoin& coin, const CoinGr
     const bool change = coin.address != group.address;
     if (change) {
         row->setText(COLUMN_LABEL, tr("(change)"));
-        row->setToolTip(COLUMN_LABEL,
-                        plainToolTip(tr("change from %1 (%2)").arg(labelOf(group), group.address)));
+        row->setToolTip(
+            COLUMN_LABEL,
+            OutsideText::toolTip(tr("change from %1 (%2)").arg(labelOf(group), group.address)));
     } else if (!treeMode) {
-        row->setText(COLUMN_LABEL, labelOf(group));
+        setTextAndToolTip(row, COLUMN_LABEL, labelOf(group));
     }
     if (change || !treeMode) row->setText(COLUMN_ADDRESS, coin.address);
     row->setToolTip(COLUMN_ADDRESS, coin.address);

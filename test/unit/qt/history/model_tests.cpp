@@ -122,6 +122,8 @@ TEST_F(HistoryModel, TextsAndColours)
               "Confirming (3 of 6 recommended confirmations). Sent to (<b>Mill) " +
                   QString(sent.address.c_str()) + " -1234.00000000 tKOVA");
     EXPECT_FALSE(Qt::mightBeRichText(row.data(Qt::ToolTipRole).toString()));
+    // A cell may be too narrow for its text.
+    EXPECT_TRUE(cells("Amount", Qt::ToolTipRole)[0].endsWith("\n-1\u2009234.00000000 tKOVA"));
     EXPECT_FALSE(row.data(Qt::DecorationRole).value<QIcon>().pixmap(16).isNull());
     EXPECT_FALSE(proxy.index(1, 0).data(Qt::DecorationRole).isValid());
 

@@ -239,6 +239,28 @@ TEST_F(HistoryView, OnlyAddressesHaveEquallyWideLetters)
     EXPECT_FALSE(isFixed(1, "Type"));
 }
 
+// Anybody can issue another asset of the same name.
+TEST_F(HistoryView, AnAssetsNumberIsNotCutOff)
+{
+    Record genuine = MadeUpAsset(2, 1, "Harbour Gold Reserve");
+    Record other = MadeUpAsset(1, 1, "Harbour Gold Reserve");
+    genuine.payloadId = uint256S("9c1b7d4e5f603f2a" + std::string(48, '0'));
+    other.payloadId = uint256S("9c1b7d4e5f603f2b" + std::string(48, '0'));
+    for (const ModelKind kind :
+         {ModelKind::History, ModelKind::Locked, ModelKind::Candy, ModelKind::AssetDistribution}) {
+        genuine.modelKinds = other.modelKinds = {kind};
+        Table(kind).setRecords({genuine, other}, 0);
+        Open(kind);
+        table->setAlternatingRowColors(false);
+        const int column = ColumnNamed(Table(kind), "Assets name");
+        const auto shown = [&](int row) {
+            const QRect cell = table->visualRect(table->model()->index(row, column));
+            return table->viewport()->grab(cell).toImage();
+        };
+        EXPECT_TRUE(shown(0) != shown(1)) << int(kind);
+    }
+}
+
 TEST_F(HistoryView, TheMenuActsOnTheSelectedRow)
 {
     const CTransaction stuck = Insert({Foreign(Coins(1))}, {Own(2)}, false);

@@ -12,11 +12,7 @@ RecordTable RecordTable::candy()
         RecordColumn::status(),
         watchOnly,
         RecordColumn::date(tr("Date and time that the candy was received.")),
-        {tr("Assets name"),
-         tr("The Assets name of the candy."),
-         240,
-         &RecordFormat::formatCurrency,
-         {tr("Asset Name")}},
+        RecordColumn::asset(tr("The Assets name of the candy."), 290),
         RecordColumn::address(tr("User-defined intent/purpose of the candy receive.")),
         RecordColumn::amount(tr("Amount removed from or added to balance."), 190, table.amount),
     };

@@ -35,12 +35,12 @@ RecordTable RecordTable::history()
         RecordColumn::date(tr("Date and time that the transaction was received.")),
         {tr("Type"),
          tr("Type of transaction."),
-         186,
+         192,
          &RecordFormat::formatTxTypeAndLock,
          {tr("Type")}},
         RecordColumn::labelOrAddress(tr("User-defined intent/purpose of the transaction.")),
-        {tr("Assets name"), {}, 112, &RecordFormat::formatCurrency, {tr("Asset Name")}},
-        RecordColumn::amount(tr("Amount removed from or added to balance."), 162, table.amount)
+        RecordColumn::asset({}, 212),
+        RecordColumn::amount(tr("Amount removed from or added to balance."), 156, table.amount)
             .colored(AmountColor),
     };
     table.rowColor = StatusColor;

@@ -31,18 +31,14 @@ RecordTable RecordTable::issues()
         RecordColumn::status(),
         RecordColumn::watchOnly(),
         RecordColumn::date(tr("Date and time that the assets was distributed.")),
-        {tr("Assets name"),
-         tr("Assets name of distribute."),
-         230,
-         &RecordFormat::formatCurrency,
-         {tr("Asset Name")}},
+        RecordColumn::asset(tr("Assets name of distribute."), 212),
         {tr("Type"),
          tr("Type of assets distribute."),
-         130,
+         104,
          &RecordFormat::formatAssetsDistributeType,
          {tr("Type")}},
         RecordColumn::address(tr("User-defined intent/purpose of the assets distribute.")),
-        RecordColumn::amount(tr("Amount removed from or added to balance."), 170, table.amount),
+        RecordColumn::amount(tr("Amount removed from or added to balance."), 162, table.amount),
     };
     for (RecordColumn& column : table.columns) {
         if (!column.mayShowAddress) column.color = ConflictColor;

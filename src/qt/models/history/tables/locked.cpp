@@ -30,21 +30,21 @@ RecordTable RecordTable::locked()
         RecordColumn::date(tr("Date and time that the locked transaction was received.")),
         {tr("Type"),
          tr("Type of locked transaction."),
-         120,
+         126,
          &RecordFormat::formatTxType,
          {tr("Type")}},
-        {tr("Assets name"), {}, 108, &RecordFormat::formatCurrency, {tr("Asset Name")}},
+        RecordColumn::asset({}, 186),
         RecordColumn::labelOrAddress(tr("User-defined intent/purpose of the locked transaction.")),
-        RecordColumn(tr("Locked Month"), tr("Locked month of transaction."), 72,
+        RecordColumn(tr("Locked Month"), tr("Locked month of transaction."), 58,
                      &RecordFormat::formatLockedMonth, {tr("Locked Month", "exported")})
             .sortedBy([](auto&, const Record& r) { return r.lockedMonth; }),
-        RecordColumn(tr("Unlocked Height"), tr("Unlocked height of transaction."), 110,
+        RecordColumn(tr("Unlocked Height"), tr("Unlocked height of transaction."), 62,
                      &RecordFormat::formatUnlockedHeight, {tr("Unlocked Height", "exported")})
             .sortedBy([](auto&, const Record& r) { return r.getRealUnlockHeight(); }),
-        RecordColumn(tr("Locked Status"), tr("Current locked status: locking or unlocked."), 94,
+        RecordColumn(tr("Locked Status"), tr("Current locked status: locking or unlocked."), 68,
                      &RecordFormat::formatLockedStatus, {tr("Locked Status", "exported")})
             .colored(LockColor),
-        RecordColumn::amount(tr("Amount removed from or added to locked balance."), 140,
+        RecordColumn::amount(tr("Amount removed from or added to locked balance."), 142,
                              table.amount),
     };
 
