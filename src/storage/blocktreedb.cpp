@@ -1,5 +1,6 @@
 #include "storage/blocktreedb.h"
 
+#include <algorithm>
 #include <mutex>
 
 #include "storage/diskblockindex.h"
@@ -43,8 +44,17 @@ struct CBlockTreeDB::Unwritten {
     std::map<uint256, EntryRest> entries;
 };
 
+// A full block brings a megabyte of records. The fewer files they come in, the less has to be
+// merged, and the fewer are searched for an address that has no record yet.
+static size_t WriteBuffer(size_t nCacheSize)
+{
+    constexpr size_t ENOUGH = 16 << 20;
+    return std::max(nCacheSize / 4, std::min(nCacheSize, ENOUGH));
+}
+
 CBlockTreeDB::CBlockTreeDB(size_t nCacheSize, bool fMemory, bool fWipe)
-    : CDBWrapper(GetDataDir() / "blocks" / "index", nCacheSize, fMemory, fWipe),
+    : CDBWrapper(GetDataDir() / "blocks" / "index", nCacheSize, fMemory, fWipe, false,
+                 WriteBuffer(nCacheSize)),
       unwritten(std::make_unique<Unwritten>()),
       blockBatch(std::make_shared<CDBBatch>(GetObfuscateKey()))
 {

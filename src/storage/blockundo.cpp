@@ -88,7 +88,8 @@ bool CBlockIndexBatch::Commit()
 
     batch->Clear();
     // The engine takes sorted keys in half the time.
-    std::ranges::sort(positions, {}, [](const auto& position) { return position.first; });
+    std::ranges::sort(positions, {},
+                      [](const auto& position) -> const uint256& { return position.first; });
     for (const auto& [txid, pos] : positions) batch->Write(Key(TX, txid), pos);
     for (const CTimestampIndexKey& time : times) batch->Write(Key(TIMESTAMP, time), int32_t(0));
     if (payeeStartHeight) batch->Write(std::string(PAYEE_START_HEIGHT), *payeeStartHeight);

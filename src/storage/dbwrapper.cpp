@@ -243,7 +243,7 @@ void CDBWrapper::Engine::Do(std::function<void()> work)
 }
 
 CDBWrapper::CDBWrapper(const std::filesystem::path& path, size_t nCacheSize, bool fMemory,
-                       bool fWipe, bool fObfuscate)
+                       bool fWipe, bool fObfuscate, size_t nWriteBuffer)
     : engine(std::make_unique<Engine>()), obfuscateKey(OBFUSCATE_KEY_BYTES)
 {
     engine->cache.reset(leveldb::NewLRUCache(nCacheSize / 2));
@@ -251,7 +251,7 @@ CDBWrapper::CDBWrapper(const std::filesystem::path& path, size_t nCacheSize, boo
 
     leveldb::Options options;
     options.block_cache = engine->cache.get();
-    options.write_buffer_size = nCacheSize / 4;
+    options.write_buffer_size = nWriteBuffer ? nWriteBuffer : nCacheSize / 4;
     options.filter_policy = engine->filter.get();
     options.compression = leveldb::kNoCompression;
     options.max_open_files = FILES_AT_HAND;

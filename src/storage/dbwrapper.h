@@ -198,8 +198,10 @@ class CDBWrapper
 public:
     // Opens or creates the database; throws dbwrapper_error when that fails. In memory nothing
     // touches the disk. fWipe deletes what was there. fObfuscate takes effect on an empty database.
+    // Records are gathered up to nWriteBuffer bytes before they become a file; 0 stands for a
+    // quarter of the cache.
     CDBWrapper(const std::filesystem::path& path, size_t nCacheSize, bool fMemory = false,
-               bool fWipe = false, bool fObfuscate = false);
+               bool fWipe = false, bool fObfuscate = false, size_t nWriteBuffer = 0);
     ~CDBWrapper();  // iterators and batches end before it
     CDBWrapper(const CDBWrapper&) = delete;
     CDBWrapper& operator=(const CDBWrapper&) = delete;
