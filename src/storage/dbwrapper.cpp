@@ -161,64 +161,88 @@ struct CDBWrapper::Engine {
     {
         if (fWriteFailed) throw dbwrapper_error("Database I/O error");
     }
-    void Give(std::function<void()> work);
+    void Give(std::function<void()> work, size_t size);
     // Waits for what was given so far, not for what comes meanwhile: during a synchronisation one
     // work follows the other without a pause. Returns at once for the work itself.
-    void AwaitWork() const
+    void AwaitWork()
     {
         if (workingFor != this) Await(given);
     }
 
 private:
-    // Each holds the records of a block.
-    static constexpr uint64_t MOST_WAITING = 3;
+    struct Work {
+        std::function<void()> function;
+        size_t size;
+    };
 
-    void Await(uint64_t number) const
-    {
-        for (uint64_t now = ended; now < number; now = ended) ended.wait(now);
-    }
+    // Each large one holds the records of a full block.
+    static constexpr uint64_t MOST_WAITING = 3 * LARGE_WORK;
+
+    void Await(uint64_t number);
+    void CallWorker(uint64_t number);
     void Serve(std::stop_token stop);
-    void Do(std::function<void()> work);
+    void Do(Work work);
 
     // Whose work the thread does.
     static thread_local const Engine* workingFor;
 
+    // Sums of sizes.
     std::atomic<uint64_t> given = 0;
     std::atomic<uint64_t> ended = 0;
     std::mutex worksMutex;
     std::condition_variable_any workCame;
-    std::deque<std::function<void()>> works;  // given and not begun; guarded by the mutex
-    std::jthread worker;                      // from the first work on
+    std::deque<Work> works;  // given and not begun; guarded by the mutex
+    uint64_t due = 0;        // so much of what was given does not wait for more; the same
+    std::jthread worker;     // from the first work on
 };
 
 thread_local const CDBWrapper::Engine* CDBWrapper::Engine::workingFor = nullptr;
 
-void CDBWrapper::Engine::Give(std::function<void()> work)
+void CDBWrapper::Engine::Await(uint64_t number)
 {
-    if (given >= MOST_WAITING) Await(given - MOST_WAITING + 1);
+    if (ended >= number) return;
+    CallWorker(number);
+    for (uint64_t now = ended; now < number; now = ended) ended.wait(now);
+}
+
+void CDBWrapper::Engine::CallWorker(uint64_t number)
+{
+    {
+        const std::lock_guard lock(worksMutex);
+        if (due >= number) return;
+        due = number;
+    }
+    workCame.notify_one();
+}
+
+void CDBWrapper::Engine::Give(std::function<void()> function, size_t size)
+{
+    Work work{std::move(function), std::clamp<size_t>(size, 1, LARGE_WORK)};
+    const uint64_t number = given + work.size;
+    if (number > MOST_WAITING) Await(number - MOST_WAITING);
     RequireWritable();
     if (!worker.joinable()) {
         try {
             worker = std::jthread([this](std::stop_token stop) { Serve(stop); });
         } catch (const std::system_error&) {  // there are too many threads
-            ++given;
+            given = number;
             return Do(std::move(work));
         }
     }
     {
         const std::lock_guard lock(worksMutex);
         works.push_back(std::move(work));
-        ++given;
+        given = number;
     }
-    workCame.notify_one();
+    if (number >= ended + LARGE_WORK) CallWorker(number);
 }
 
 void CDBWrapper::Engine::Serve(std::stop_token stop)
 {
     RenameThread("kova-dbwork");
     std::unique_lock lock(worksMutex);
-    while (workCame.wait(lock, stop, [this] { return !works.empty(); })) {
-        std::function<void()> work = std::move(works.front());
+    while (workCame.wait(lock, stop, [this] { return ended < due; })) {
+        Work work = std::move(works.front());
         works.pop_front();
         lock.unlock();
         Do(std::move(work));
@@ -226,19 +250,19 @@ void CDBWrapper::Engine::Serve(std::stop_token stop)
     }
 }
 
-void CDBWrapper::Engine::Do(std::function<void()> work)
+void CDBWrapper::Engine::Do(Work work)
 {
     workingFor = this;
     try {
         // What follows a failure would not fit what is stored.
-        if (!fWriteFailed) work();
+        if (!fWriteFailed) work.function();
     } catch (const std::exception& e) {
         LogPrintError("Work with a database failed: %s", e.what());
         fWriteFailed = true;
     }
-    work = nullptr;  // what it holds may need the database
+    work.function = nullptr;  // what it holds may need the database
     workingFor = nullptr;
-    ++ended;
+    ended += work.size;
     ended.notify_all();
 }
 
@@ -336,9 +360,9 @@ bool CDBWrapper::IsEmpty() const
     return !iterator->Valid();
 }
 
-void CDBWrapper::WorkBehind(std::function<void()> work)
+void CDBWrapper::WorkBehind(std::function<void()> work, size_t size)
 {
-    engine->Give(std::move(work));
+    engine->Give(std::move(work), size);
 }
 
 std::unique_ptr<CDBIterator> CDBWrapper::NewIterator() const

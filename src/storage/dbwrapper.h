@@ -234,7 +234,11 @@ public:
     // on waits for its end, so nobody sees what was there before. So does whoever closes the
     // database. When the work throws, what waits is dropped and the database refuses every further
     // write, as after one that failed. For one caller at a time.
-    void WorkBehind(std::function<void()> work);
+    //
+    // Small work would end before the thread is awake. It waits until there is as much of it as
+    // one large work, or until somebody needs the database.
+    void WorkBehind(std::function<void()> work, size_t size = LARGE_WORK);
+    static constexpr size_t LARGE_WORK = 50;  // about as many transactions to record, or more
 
     bool IsEmpty() const;
     const std::vector<unsigned char>& GetObfuscateKey() const { return obfuscateKey; }

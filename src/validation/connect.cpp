@@ -48,8 +48,6 @@
 
 namespace
 {
-// The records of a block with fewer transactions are written before a thread could begin.
-constexpr size_t STORED_BEHIND = 50;
 constexpr int64_t SCRIPT_HASH_TIME = 1333238400;
 // Scripts run for the blocks of the last two weeks in any case.
 constexpr int64_t ALWAYS_CHECKED_SECONDS = 1209600;
@@ -386,8 +384,9 @@ void Connection::StoreRecords()
 {
     records->Finish();
     NotePayee(*batch, payee, index);
+    const bool putsCandy = records->PutsCandy();
     auto store = [batch = std::move(batch), balances = std::move(balances), created = created,
-                  putsCandy = records->PutsCandy(), payee = payee, height = index.nHeight,
+                  putsCandy, payee = payee, height = index.nHeight,
                   time = index.GetBlockTime()]() mutable {
         if (!payee.empty()) batch->AddMasternodePayee(payee, height, time);
         if (balances.IsNeeded()) {
@@ -395,17 +394,20 @@ void Connection::StoreRecords()
         }
         if (!batch->Commit()) throw dbwrapper_error("a block does not follow the last one");
     };
-    if (block.vtx.size() < STORED_BEHIND) return store();
-    // For a full block it takes as long as all the rest. Nothing of the block reaches the disk
-    // before, since every writer waits for it.
-    pblocktree->WorkBehind([store = std::move(store)]() mutable {
+    // For a full block it takes as long as all the rest, and a small one has company during a
+    // synchronisation. Nothing of the block reaches the disk before, since every writer waits for
+    // it. Those who are told of a candy height do not wait for more blocks.
+    const size_t size = putsCandy ? CDBWrapper::LARGE_WORK : block.vtx.size();
+    if (size < CDBWrapper::LARGE_WORK && !IsInitialBlockDownload()) return store();
+    auto storeOrAbort = [store = std::move(store)]() mutable {
         try {
             store();
         } catch (const std::exception& e) {
             AbortWithFatalError(std::string("Failed to write block records: ") + e.what());
             throw;
         }
-    });
+    };
+    pblocktree->WorkBehind(std::move(storeOrAbort), size);
 }
 }  // namespace
 
