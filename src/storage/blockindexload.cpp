@@ -1,7 +1,11 @@
 // Turns the stored block index into the tree in memory.
+#include <array>
 #include <atomic>
+#include <cstdint>
+#include <cstring>
 #include <map>
 #include <mutex>
+#include <numeric>
 #include <utility>
 #include <vector>
 
@@ -16,6 +20,7 @@
 #include "storage/indexkeys.h"
 #include "storage/indexrecords.h"
 #include "util/log.h"
+#include "util/random.h"
 #include "util/threads.h"
 
 using namespace indexkeys;
@@ -66,6 +71,26 @@ struct HashFront {
     uint32_t front = 0;
 
     SERIALIZATION_OP { READ_WRITE(CBigEndian(self.front)); }
+};
+
+// Stands for a hash in a quarter of the room. Nobody who chooses the hashes of his blocks can tell
+// which of them look alike.
+class Digest
+{
+public:
+    Digest()
+    {
+        for (uint64_t& factor : factors) factor = GetRand(UINT64_MAX) | 1;
+    }
+    uint64_t operator()(const uint256& hash) const
+    {
+        std::array<uint64_t, 4> words;
+        std::memcpy(words.data(), hash.begin(), sizeof(words));
+        return std::inner_product(words.begin(), words.end(), factors.begin(), uint64_t{0});
+    }
+
+private:
+    std::array<uint64_t, 4> factors;
 };
 
 // The records come in the order of their hashes, which is none. In memory the entries lie by
@@ -123,7 +148,7 @@ private:
     bool ReadHeights();
     bool ReadEntries();
     bool LinkParents();
-    bool LinkParent(CBlockIndex& index, const uint256& parent);
+    bool LinkParent(CBlockIndex& index, uint64_t parent);
 
     const CBlockTreeDB& db;
     std::mutex mutex;
@@ -131,7 +156,8 @@ private:
     std::map<size_t, std::vector<uint32_t>> places;
     // Where the entries of each height end.
     std::vector<uint32_t> ends;
-    std::vector<uint256> parents;
+    const Digest digest;
+    std::vector<uint64_t> parents;
 };
 
 bool Loader::ReadHeights()
@@ -167,7 +193,7 @@ bool Loader::ReadEntries()
         CBlockIndex& index = mapBlockIndex[place];
         mapBlockIndex.Name(index, HashOf(disk));
         Fill(index, disk);
-        parents[place] = disk.header.hashPrevBlock;
+        parents[place] = digest(disk.header.hashPrevBlock);
         return HasItsWork(index) || Fail("CheckProofOfWork failed: " + index.ToString());
     });
 }
@@ -183,14 +209,16 @@ bool Loader::LinkParents()
     return fine;
 }
 
-bool Loader::LinkParent(CBlockIndex& index, const uint256& parent)
+bool Loader::LinkParent(CBlockIndex& index, uint64_t parent)
 {
-    if (index.nHeight == 0 && parent.IsNull()) return true;
+    if (index.nHeight == 0 && parent == digest(uint256())) return true;
     const uint32_t end = index.nHeight == 0 ? 0 : ends[index.nHeight - 1];
     for (uint32_t other = index.nHeight < 2 ? 0 : ends[index.nHeight - 2]; other < end; ++other) {
-        if (mapBlockIndex[other].GetBlockHash() == parent) index.pprev = &mapBlockIndex[other];
+        CBlockIndex& below = mapBlockIndex[other];
+        if (digest(below.GetBlockHash()) == parent) index.pprev = &below;
     }
-    return index.pprev || Fail("the index lacks block " + parent.ToString());
+    if (index.pprev) return true;
+    return Fail("the index lacks block " + db.ReadHeader(index).hashPrevBlock.ToString());
 }
 }  // namespace
 

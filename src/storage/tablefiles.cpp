@@ -50,11 +50,26 @@ public:
     leveldb::Status Read(uint64_t offset, size_t count, leveldb::Slice* result,
                          char* scratch) const override
     {
-        return isMerging ? ReadInOrder(offset, count, result, scratch)
-                         : ReadFile(offset, count, result, scratch);
+        if (isMerging) return ReadInOrder(merged, offset, count, result, scratch);
+        // Others walk through one file after the other.
+        static thread_local Ahead walked;
+        if (walked.file != number) {
+            walked.file = number;
+            walked.next = 0;
+            walked.bytes.clear();
+        }
+        return ReadInOrder(walked, offset, count, result, scratch);
     }
 
 private:
+    // What somebody who goes through a file has read of it before he needs it.
+    struct Ahead {
+        uint64_t file = 0;
+        uint64_t next = 0;  // where his last read ended
+        uint64_t from = 0;
+        std::string bytes;
+    };
+
     leveldb::Status ReadFile(uint64_t offset, size_t count, leveldb::Slice* result,
                              char* scratch) const
     {
@@ -66,31 +81,32 @@ private:
         *result = leveldb::Slice(scratch, got < 0 ? 0 : got);
         return status;
     }
-    // A merge goes through the file from front to end, a few kilobytes at a time.
-    leveldb::Status ReadInOrder(uint64_t offset, size_t count, leveldb::Slice* result,
+    // Merges and walks ask for a few kilobytes at a time, from front to end.
+    leveldb::Status ReadInOrder(Ahead& ahead, uint64_t offset, size_t count, leveldb::Slice* result,
                                 char* scratch) const
     {
-        const bool follows = offset == 0 || offset == next;
-        next = offset + count;
-        if (offset < aheadFrom || next > aheadFrom + ahead.size()) {
+        const bool follows = offset == 0 || offset == ahead.next;
+        ahead.next = offset + count;
+        if (offset < ahead.from || ahead.next > ahead.from + ahead.bytes.size()) {
             if (!follows || count >= AHEAD_BYTES) return ReadFile(offset, count, result, scratch);
-            ahead.resize(AHEAD_BYTES);
-            const leveldb::Status status = ReadFile(offset, ahead.size(), result, ahead.data());
-            ahead.resize(result->size());
-            aheadFrom = offset;
+            ahead.bytes.resize(AHEAD_BYTES);
+            const leveldb::Status status =
+                ReadFile(offset, AHEAD_BYTES, result, ahead.bytes.data());
+            ahead.bytes.resize(result->size());
+            ahead.from = offset;
             if (!status.ok()) return status;
         }
-        *result = leveldb::Slice(scratch, ahead.copy(scratch, count, offset - aheadFrom));
+        *result = leveldb::Slice(scratch, ahead.bytes.copy(scratch, count, offset - ahead.from));
         return leveldb::Status::OK();
     }
 
+    static inline std::atomic<uint64_t> numbers = 0;
+
     const std::string path;
+    const uint64_t number = ++numbers;  // no other file has it, before or after
     std::atomic<int>& keptOpen;
-    int kept;  // or -1
-    // Only for the one thread that merges.
-    mutable uint64_t next = 0;  // where its last read ended
-    mutable uint64_t aheadFrom = 0;
-    mutable std::string ahead;
+    int kept;              // or -1
+    mutable Ahead merged;  // only for the one thread that merges
 };
 
 // Written in few large pieces: the engine asks for each block of a few kilobytes to be passed on,

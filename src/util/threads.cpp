@@ -62,8 +62,9 @@ void ShareAmongCores(size_t count, const std::function<void(size_t begin, size_t
     const size_t parts = std::clamp<size_t>(count / SMALLEST_PART, 1, GetNumCores());
     std::vector<std::future<void>> others;
     for (size_t i = 1; i < parts; ++i) {
-        others.push_back(
-            std::async(std::launch::async, function, count * i / parts, count * (i + 1) / parts));
+        // Where the system gives no further thread, the part is run below.
+        others.push_back(std::async(std::launch::async | std::launch::deferred, function,
+                                    count * i / parts, count * (i + 1) / parts));
     }
     function(0, count / parts);
     for (std::future<void>& other : others) other.get();

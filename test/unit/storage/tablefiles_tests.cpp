@@ -121,6 +121,31 @@ TEST(TableFiles, AMergeReadsWhatOthersRead)
     AwaitStartedWork();
 }
 
+TEST(TableFiles, WalksThroughSeveralFilesDoNotMixThem)
+{
+    constexpr size_t BLOCK = 4000, BLOCKS = 50;
+    const TemporaryDataDir dir;
+    TableFileEnv env;
+    // The second pair may lie in memory where the first did.
+    for (const std::string bytes : {"ab", "cd"}) {
+        std::vector<std::unique_ptr<leveldb::RandomAccessFile>> files;
+        for (const char byte : bytes) {
+            const std::string path = (dir.path / std::string(1, byte)).string();
+            std::ofstream(path) << std::string(BLOCKS * BLOCK, byte);
+            leveldb::RandomAccessFile* file = nullptr;
+            ASSERT_TRUE(env.NewRandomAccessFile(path, &file).ok());
+            files.emplace_back(file);
+        }
+        std::string buffer(BLOCK, 0);
+        for (size_t i = 0; i < 2 * BLOCKS; ++i) {
+            const size_t place = i / 3 % 2;
+            leveldb::Slice read;
+            ASSERT_TRUE(files[place]->Read(i / 2 * BLOCK, BLOCK, &read, buffer.data()).ok());
+            ASSERT_EQ(read.ToString(), std::string(BLOCK, bytes[place])) << i;
+        }
+    }
+}
+
 TEST(TableFiles, MergesWaitForNewRecords)
 {
     const TemporaryDataDir dir;

@@ -12,7 +12,10 @@
 #include <boost/thread/thread.hpp>
 
 #include <atomic>
+#include <stdexcept>
+#include <system_error>
 #include <thread>
+#include <vector>
 
 using testing::HasSubstr;
 
@@ -145,4 +148,49 @@ TEST(Semaphore, CountsItsGrants)
     third.Release();
     waiter.join();
     EXPECT_TRUE(got);
+}
+
+// Makes the system refuse every new thread.
+class NoThreads
+{
+public:
+    NoThreads()
+    {
+        pthread_attr_t attributes;
+        pthread_getattr_default_np(&attributes);
+        pthread_attr_getstacksize(&attributes, &usual);
+        SetStack(size_t{1} << 48);
+    }
+    ~NoThreads() { SetStack(usual); }
+
+private:
+    static void SetStack(size_t bytes)
+    {
+        pthread_attr_t attributes;
+        pthread_attr_init(&attributes);
+        pthread_attr_setstacksize(&attributes, bytes);
+        ASSERT_EQ(pthread_setattr_default_np(&attributes), 0);
+    }
+
+    size_t usual = 0;
+};
+
+TEST(ShareAmongCores, TakesEachNumberOnceAndGivesTheException)
+{
+    const auto check = [] {
+        std::vector<int> taken(1000);
+        ShareAmongCores(taken.size(), [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) ++taken[i];
+        });
+        EXPECT_EQ(taken, std::vector<int>(1000, 1));
+        EXPECT_THROW(ShareAmongCores(taken.size(),
+                                     [](size_t, size_t end) {
+                                         if (end == 1000) throw std::runtime_error("last");
+                                     }),
+                     std::runtime_error);
+    };
+    check();
+    const NoThreads noThreads;
+    EXPECT_THROW(std::thread([] {}), std::system_error);
+    check();
 }
