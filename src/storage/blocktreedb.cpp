@@ -5,6 +5,7 @@
 
 #include "storage/diskblockindex.h"
 #include "storage/indexkeys.h"
+#include "storage/indexwriter.h"
 #include "util/paths.h"
 
 using namespace indexkeys;
@@ -60,7 +61,10 @@ CBlockTreeDB::CBlockTreeDB(size_t nCacheSize, bool fMemory, bool fWipe)
 {
 }
 
-CBlockTreeDB::~CBlockTreeDB() = default;
+CBlockTreeDB::~CBlockTreeDB()
+{
+    indexWriter.Await();
+}
 
 bool CBlockTreeDB::ReadBlockFileInfo(int nFile, CBlockFileInfo& info) const
 {
@@ -111,14 +115,23 @@ bool CBlockTreeDB::WriteBatchSync(
     CDBBatch batch(GetObfuscateKey());
     for (const auto& [nFile, info] : fileInfo) batch.Write(Key(BLOCK_FILE, nFile), *info);
     batch.Write(LAST_BLOCK_FILE, nLastFile);
+    std::vector<uint32_t> undoPositions;
+    undoPositions.reserve(blocks.size());
     for (const CBlockIndex* index : blocks) {
         const EntryRest rest = ReadRest(*index);
         batch.Write(Key(BLOCK_INDEX, index->GetBlockHash()),
                     CDiskBlockIndex(*index, rest.header, rest.nUndoFilePos));
+        undoPositions.push_back(index->nStatus & BLOCK_HAVE_UNDO_DATA ? rest.nUndoFilePos : 0);
     }
     if (!WriteBatch(batch, true)) return false;
     std::lock_guard lock(unwritten->mutex);
-    for (const CBlockIndex* index : blocks) unwritten->entries.erase(index->GetBlockHash());
+    for (size_t i = 0; i < blocks.size(); ++i) {
+        const auto found = unwritten->entries.find(blocks[i]->GetBlockHash());
+        // A block may have been connected since its entry was copied.
+        if (found != unwritten->entries.end() && found->second.nUndoFilePos == undoPositions[i]) {
+            unwritten->entries.erase(found);
+        }
+    }
     return true;
 }
 

@@ -12,6 +12,7 @@
 #include "chain/chain.h"
 #include "crypto/hash.h"
 #include "primitives/payload_class.h"
+#include "storage/indexwriter.h"
 #include "util/endian.h"
 #include "util/fatalerror.h"
 #include "util/log.h"
@@ -88,6 +89,9 @@ bool CCoinsViewDB::AwaitWriting()
 void CCoinsViewDB::WritePart()
 try {
     formerPart.Clear();
+    // Whoever failed has told the user.
+    fWriteFailed = !indexWriter.Await();
+    if (fWriteFailed) return;
 
     struct Change {
         uint64_t begin;  // of the id: the records themselves lie all over the memory

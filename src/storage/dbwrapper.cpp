@@ -149,7 +149,7 @@ struct CDBWrapper::Engine {
     }
 
     std::unique_ptr<TableFileEnv> files;
-    std::unique_ptr<leveldb::Env> logs;  // on top of the files; or this one:
+    std::unique_ptr<RecordLogEnv> logs;  // on top of the files; or this one:
     std::unique_ptr<leveldb::Env> memory;
     std::unique_ptr<leveldb::Cache> cache;
     std::unique_ptr<const leveldb::FilterPolicy> filter;
@@ -343,13 +343,16 @@ bool CDBWrapper::ReadBytes(const std::string& key, std::string& value) const
 bool CDBWrapper::WriteBatch(CDBBatch& batch, bool fSync)
 {
     engine->AwaitWork();
-    std::lock_guard lock(engine->writeMutex);
-    engine->RequireWritable();
-    leveldb::WriteOptions options;
-    options.sync = fSync;
-    const leveldb::Status status = engine->db->Write(options, batch.batch.get());
-    engine->fWriteFailed = !status.ok();
-    HandleError(status);
+    const auto check = [this](const leveldb::Status& status) {
+        if (!status.ok()) engine->fWriteFailed = true;
+        HandleError(status);
+    };
+    {
+        const std::lock_guard lock(engine->writeMutex);
+        engine->RequireWritable();
+        check(engine->db->Write({}, batch.batch.get()));
+    }
+    if (fSync && engine->logs) check(engine->logs->SyncRecords());
     return true;
 }
 

@@ -1,20 +1,23 @@
 #include "storage/logfiles.h"
 
-#include <leveldb/env.h>
-
 #include <boost/crc.hpp>
 
 #include <algorithm>
 #include <bit>
+#include <cerrno>
 #include <charconv>
 #include <cstdint>
+#include <cstdio>
 #include <filesystem>
+#include <mutex>
 #include <string>
 #include <string_view>
+#include <system_error>
 #include <utility>
 #include <vector>
 
 #include "util/log.h"
+#include "util/paths.h"
 
 namespace
 {
@@ -116,10 +119,10 @@ bool IsListOfTables(const std::string& path)
     return std::filesystem::path(path).filename().string().starts_with("MANIFEST-");
 }
 
-class LogFileEnv : public leveldb::EnvWrapper
+class LogFileEnv : public RecordLogEnv
 {
 public:
-    explicit LogFileEnv(leveldb::Env& rest) : EnvWrapper(&rest) {}
+    explicit LogFileEnv(leveldb::Env& rest) : RecordLogEnv(&rest) {}
 
     leveldb::Status NewSequentialFile(const std::string& path,
                                       leveldb::SequentialFile** result) override
@@ -152,8 +155,28 @@ public:
             if (!status.ok()) return status;
         }
         const leveldb::Status status = target()->NewWritableFile(path, result);
-        if (status.ok()) *result = new RecordLog(*this, *result);
+        if (!status.ok()) return status;
+        *result = new RecordLog(*this, *result);
+        const std::lock_guard lock(mutex);
+        newest = path;
         return status;
+    }
+
+    leveldb::Status SyncRecords() override
+    {
+        std::string path;
+        {
+            const std::lock_guard lock(mutex);
+            path = newest;
+        }
+        const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(path.c_str(), "rb"),
+                                                                   std::fclose);
+        if (file && FileCommit(file.get())) return leveldb::Status::OK();
+        const leveldb::Status failure =
+            leveldb::Status::IOError(path, std::generic_category().message(errno));
+        const std::lock_guard lock(mutex);
+        // Else the next log has begun since, after this one was synced.
+        return path == newest ? failure : leveldb::Status::OK();
     }
 
 private:
@@ -194,10 +217,12 @@ private:
     }
 
     RecordLog* log = nullptr;  // that is being written; LevelDB makes and writes it under its lock
+    std::mutex mutex;
+    std::string newest;  // the path of that log; guarded by the mutex
 };
 }  // namespace
 
-std::unique_ptr<leveldb::Env> MakeLogFileEnv(leveldb::Env& rest)
+std::unique_ptr<RecordLogEnv> MakeLogFileEnv(leveldb::Env& rest)
 {
     return std::make_unique<LogFileEnv>(rest);
 }

@@ -17,6 +17,7 @@
 #include "validation/disk/record.h"
 
 #include <algorithm>
+#include <map>
 #include <string>
 
 CCriticalSection cs_BlockFiles;
@@ -27,6 +28,15 @@ bool fBlockFilesFailed = false;
 
 namespace
 {
+// Whose contents have changed since they were committed; guarded by cs_BlockFiles.
+std::set<int> filesToCommit;
+
+void NoteChange(int number)
+{
+    setChangedFileInfo.insert(number);
+    filesToCommit.insert(number);
+}
+
 unsigned int CountChunks(unsigned int bytes, unsigned int chunkBytes)
 {
     return (uint64_t{bytes} + chunkBytes - 1) / chunkBytes;
@@ -50,28 +60,33 @@ bool Preallocate(CValidationState& state, const CDiskBlockPos& pos, const char* 
     return true;
 }
 
-bool CommitFile(int number, const char* prefix, unsigned int usedSize, bool finalize)
+CBlockFileInfo GetInfo(int number)
+{
+    return number < int(vBlockFileInfo.size()) ? vBlockFileInfo[number] : CBlockFileInfo();
+}
+
+bool CommitFile(int number, const char* prefix, unsigned int usedSize)
 {
     const CDiskBlockPos pos(number, 0);
     // Pruned files are not made again.
-    if (number != nCurrentBlockFile && usedSize == 0 &&
-        !std::filesystem::exists(GetBlockPosFilename(pos, prefix))) {
-        return true;
-    }
+    if (usedSize == 0 && !std::filesystem::exists(GetBlockPosFilename(pos, prefix))) return true;
     const FilePtr file = OpenDiskFile(pos, prefix, false);
-    if (!file) return false;
-    if (finalize) TruncateFile(file.get(), usedSize);
-    return FileCommit(file.get());
+    return file && FileCommit(file.get());
 }
 
-bool CommitPair(int number, bool finalize)
+bool CutFile(int number, const char* prefix, unsigned int usedSize)
 {
-    const CBlockFileInfo info =
-        number < int(vBlockFileInfo.size()) ? vBlockFileInfo[number] : CBlockFileInfo();
-    const bool blocks = CommitFile(number, "blk", info.nDataSize, finalize);
-    const bool undo = CommitFile(number, "rev", info.nUndoDataSize, finalize);
-    if (!blocks || !undo) fBlockFilesFailed = true;
-    return !fBlockFilesFailed;
+    const FilePtr file = OpenDiskFile(CDiskBlockPos(number, 0), prefix, false);
+    if (file) TruncateFile(file.get(), usedSize);
+    return file != nullptr;
+}
+
+// Gives back what the current pair has reserved and not used.
+bool CutCurrentPair()
+{
+    const CBlockFileInfo info = GetInfo(nCurrentBlockFile);
+    return CutFile(nCurrentBlockFile, "blk", info.nDataSize) &&
+           CutFile(nCurrentBlockFile, "rev", info.nUndoDataSize);
 }
 }  // namespace
 
@@ -187,7 +202,7 @@ bool FindBlockPos(CValidationState& state, CDiskBlockPos& pos, unsigned int addS
     if (!known) pos = TakeFreePlace(addSize);
     if (!known && !pos.IsNull()) {
         vBlockFileInfo[pos.nFile].RecordBlock(height, time);
-        setChangedFileInfo.insert(pos.nFile);
+        NoteChange(pos.nFile);
         return true;
     }
     int number = known ? pos.nFile : nCurrentBlockFile;
@@ -204,7 +219,8 @@ bool FindBlockPos(CValidationState& state, CDiskBlockPos& pos, unsigned int addS
             LogPrintMessage("Leaving block file %i: %s\n", nCurrentBlockFile,
                             vBlockFileInfo[nCurrentBlockFile].ToString());
         }
-        if (!CommitPair(nCurrentBlockFile, !known)) {
+        // The next write of the index commits it.
+        if (!known && !CutCurrentPair()) {
             return AbortWithFatalError(state, "Failed to write block files");
         }
         nCurrentBlockFile = number;
@@ -217,7 +233,7 @@ bool FindBlockPos(CValidationState& state, CDiskBlockPos& pos, unsigned int addS
         info().nDataSize += addSize;
         if (!Preallocate(state, pos, "blk", info().nDataSize, BLOCK_FILE_CHUNK_BYTES)) return false;
     }
-    setChangedFileInfo.insert(number);
+    NoteChange(number);
     return true;
 }
 
@@ -227,19 +243,28 @@ bool FindUndoPos(CValidationState& state, int file, CDiskBlockPos& pos, unsigned
     CBlockFileInfo& info = vBlockFileInfo.at(file);
     pos = CDiskBlockPos(file, info.nUndoDataSize);
     info.nUndoDataSize += addSize;
-    setChangedFileInfo.insert(file);
+    NoteChange(file);
     return Preallocate(state, pos, "rev", info.nUndoDataSize, UNDO_FILE_CHUNK_BYTES);
 }
 
 bool CommitBlockFiles(bool finalize)
 {
-    LOCK(cs_BlockFiles);
-    bool committed = CommitPair(nCurrentBlockFile, finalize);
-    // Undo data goes to the file of its block, which may be an older one.
-    for (const int number : setChangedFileInfo) {
-        if (number != nCurrentBlockFile) committed &= CommitPair(number, false);
+    std::map<int, CBlockFileInfo> files;
+    bool committed = true;
+    {
+        LOCK(cs_BlockFiles);
+        if (finalize) committed = CutCurrentPair();
+        for (const int number : filesToCommit) files[number] = GetInfo(number);
+        filesToCommit.clear();
     }
-    return committed;
+    // Without the lock, so that nobody who stores blocks waits for the disk.
+    for (const auto& [number, info] : files) {
+        committed &= CommitFile(number, "blk", info.nDataSize);
+        committed &= CommitFile(number, "rev", info.nUndoDataSize);
+    }
+    LOCK(cs_BlockFiles);
+    if (!committed) fBlockFilesFailed = true;
+    return !fBlockFilesFailed;
 }
 
 bool CheckDiskSpace(uint64_t additionalBytes, const char* folder)

@@ -7,6 +7,7 @@
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"
 #include "storage/databases.h"
+#include "storage/indexwriter.h"
 #include "util/log.h"
 #include "util/time.h"
 #include "validation/disk/blockfiles.h"
@@ -15,7 +16,11 @@
 #include "validation/signals.h"
 
 #include <algorithm>
+#include <deque>
+#include <map>
+#include <memory>
 #include <utility>
+#include <vector>
 
 namespace
 {
@@ -35,33 +40,70 @@ int64_t nLastBlockIndexWrite = 0;
 int64_t nLastCoinFlush = 0;
 int64_t nLastBestChainNotice = 0;
 
-// The files go first: an entry on disk must never claim data that a power failure can still take.
-bool WriteBlockIndex(CValidationState& state)
+// What has changed in the block index, as it is now: the node goes on while it is written.
+struct IndexChanges {
+    std::unique_ptr<CDBBatch> freePlaces;
+    std::map<int, CBlockFileInfo> files;
+    int lastFile = nCurrentBlockFile;
+    std::deque<CBlockIndex> entries;  // with what the disk keeps of them
+
+    void AddFiles()
+    {
+        LOCK(cs_BlockFiles);
+        freePlaces = EncodeFreePlaces();
+        for (const int number : setChangedFileInfo) files[number] = vBlockFileInfo[number];
+    }
+
+    void Add(const CBlockIndex& index)
+    {
+        CBlockIndex& entry = entries.emplace_back(index.GetBlockHash());
+        entry.nHeight = index.nHeight;
+        entry.nStatus = index.nStatus;
+        entry.nTx = index.nTx;
+        entry.nFile = index.nFile;
+        entry.nBlockFilePos = index.nBlockFilePos;
+    }
+
+    // The files go first: an entry on disk must never claim data that a power failure can still
+    // take.
+    bool Write(CBlockTreeDB& db) const
+    {
+        if (!CommitBlockFiles()) return AbortWithFatalError("Failed to write block files");
+        if (freePlaces) db.WriteBatch(*freePlaces);
+        std::vector<std::pair<int, const CBlockFileInfo*>> fileInfo;
+        for (const auto& [number, info] : files) fileInfo.emplace_back(number, &info);
+        std::vector<const CBlockIndex*> blocks;
+        for (const CBlockIndex& entry : entries) blocks.push_back(&entry);
+        return db.WriteBatchSync(fileInfo, lastFile, blocks) ||
+               AbortWithFatalError("Files to write to block index database");
+    }
+};
+
+// Without waiting for the end of it, unless something relies on the index being on the disk.
+bool WriteBlockIndex(CValidationState& state, bool wait)
 {
     if (!CheckDiskSpace(0, "blocks")) return state.Error("out of disk space");
-    if (!CommitBlockFiles()) return AbortWithFatalError(state, "Failed to write block files");
-
-    std::vector<std::pair<int, const CBlockFileInfo*>> files;
-    files.reserve(setChangedFileInfo.size());
-    for (const int number : setChangedFileInfo) files.emplace_back(number, &vBlockFileInfo[number]);
     // Parents first: an index that lacks one does not load.
     std::vector<const CBlockIndex*> blocks(setChangedBlockIndex.begin(),
                                            setChangedBlockIndex.end());
     std::ranges::sort(blocks, {}, &CBlockIndex::nHeight);
-    StoreFreePlaces();
-    size_t written = 0;
+    size_t given = 0;
     do {
-        const size_t end = std::min(written + ENTRIES_AT_ONCE, blocks.size());
-        if (!pblocktree->WriteBatchSync(files, nCurrentBlockFile,
-                                        {blocks.begin() + written, blocks.begin() + end})) {
-            return AbortWithFatalError(state, "Files to write to block index database");
-        }
-        files.clear();
-        written = end;
-    } while (written < blocks.size());
-    setChangedFileInfo.clear();
+        const auto changes = std::make_shared<IndexChanges>();
+        if (given == 0) changes->AddFiles();
+        const size_t end = std::min(given + ENTRIES_AT_ONCE, blocks.size());
+        for (; given < end; ++given) changes->Add(*blocks[given]);
+        const auto write = [changes, &db = *pblocktree] { return changes->Write(db); };
+        // Whoever failed has told the user.
+        if (!indexWriter.Give(write)) return state.Error("Failed to write block index");
+    } while (given < blocks.size());
+    if (wait && !indexWriter.Await()) return state.Error("Failed to write block index");
     setChangedBlockIndex.clear();
-    FreeReleasedPlaces();
+    {
+        LOCK(cs_BlockFiles);
+        setChangedFileInfo.clear();
+    }
+    if (wait) FreeReleasedPlaces();
     return true;
 }
 
@@ -86,8 +128,12 @@ bool Prune(CValidationState& state, const std::set<int>& files)
         pblocktree->WriteFlag("prunedblockfiles", true);
         fHavePruned = true;
     }
-    const std::vector<uint256> blocks = PruneBlockFiles(files);
-    if (!WriteBlockIndex(state)) return false;
+    std::vector<uint256> blocks;
+    {
+        LOCK(cs_BlockFiles);
+        blocks = PruneBlockFiles(files);
+    }
+    if (!WriteBlockIndex(state, true)) return false;
     UnlinkPrunedFiles(files);
     pblocktree->EraseBlockUndo(blocks);
     return true;
@@ -95,7 +141,6 @@ bool Prune(CValidationState& state, const std::set<int>& files)
 
 bool Flush(CValidationState& state, FlushMode mode)
 {
-    std::unique_lock filesLock(cs_BlockFiles);
     std::set<int> filesToPrune;
     if (fPruneMode && fPruneCheckDue && !fReindex) {
         FindFilesToPrune(filesToPrune, Params().PruneMinHeight());
@@ -115,9 +160,10 @@ bool Flush(CValidationState& state, FlushMode mode)
 
     const bool manyEntries =
         mode != FLUSH_MODE_NONE && setChangedBlockIndex.size() >= ENTRIES_AT_ONCE;
-    if (flushAll || manyEntries || IsReleaseDue() ||
+    const bool release = IsReleaseDue();
+    if (flushAll || manyEntries || release ||
         (periodic && now > nLastBlockIndexWrite + BLOCK_INDEX_INTERVAL)) {
-        if (!WriteBlockIndex(state)) return false;
+        if (!WriteBlockIndex(state, wait || release)) return false;
         nLastBlockIndexWrite = now;
     }
     if (flushAll) {
@@ -125,7 +171,6 @@ bool Flush(CValidationState& state, FlushMode mode)
         nLastCoinFlush = now;
     }
     if (!filesToPrune.empty() && !Prune(state, filesToPrune)) return false;
-    filesLock.unlock();  // listeners take locks that come before it
     if (flushAll || (periodic && now > nLastBestChainNotice + BEST_CHAIN_INTERVAL)) {
         GetMainSignals().SetBestChain(chainActive.GetLocator());
         nLastBestChainNotice = now;

@@ -22,8 +22,9 @@ enum FlushMode {
 };
 
 // Writes block files, then the block index, then the coins, so that the disk never claims more than
-// it holds. After a failed write nothing later is written. The coins are written by a thread of
-// their own, and only FLUSH_MODE_ALWAYS and pruning wait for it. Takes cs_main.
+// it holds. After a failed write nothing later is written. What is written is fixed at once; other
+// threads do the rest, and only FLUSH_MODE_ALWAYS, pruning and IsReleaseDue() make it wait for
+// them. Takes cs_main.
 bool FlushStateToDisk(CValidationState& state, FlushMode mode);
 void FlushStateToDisk();
 void PruneAndFlush();

@@ -89,24 +89,26 @@ CDiskBlockPos TakeFreePlace(unsigned int recordSize)
     return {};
 }
 
-void StoreFreePlaces()
+std::unique_ptr<CDBBatch> EncodeFreePlaces()
 {
     LOCK(cs_BlockFiles);
-    CDBBatch batch(pblocktree->GetObfuscateKey());
+    auto batch = std::make_unique<CDBBatch>(pblocktree->GetObfuscateKey());
     if (freePlaces.empty()) {
-        batch.Erase(DATABASE_KEY);
+        batch->Erase(DATABASE_KEY);
     } else {
-        batch.Write(DATABASE_KEY, freePlaces);
+        batch->Write(DATABASE_KEY, freePlaces);
     }
-    pblocktree->WriteBatch(batch);
+    return batch;
 }
 
 void FreeReleasedPlaces()
 {
     LOCK(cs_BlockFiles);
+    if (released.empty()) return;
     for (const auto& place : released) Free(place);
     released.clear();
     releasedBytes = 0;
+    pblocktree->WriteBatch(*EncodeFreePlaces());
 }
 
 void LoadFreePlaces()

@@ -11,6 +11,7 @@
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"
 #include "storage/databases.h"
+#include "storage/indexwriter.h"
 #include "util/log.h"
 #include "util/options.h"
 #include "util/time.h"
@@ -306,6 +307,7 @@ bool InitBlockIndex(const CChainParams& params)
 void UnloadBlockIndex()
 {
     LOCK(cs_main);
+    indexWriter.Renew();
     setBlockIndexCandidates.clear();
     chainActive.SetTip(nullptr);
     pindexBestInvalidBlock = nullptr;

@@ -1,6 +1,7 @@
 #include "index_fixture.h"
 #include "primitives/block.h"
 #include "support/heights.h"
+#include "util/random.h"
 
 namespace
 {
@@ -109,6 +110,18 @@ TEST_F(BlockTree, MinedBlocksMustHaveTheirWork)
     db.KeepHeader(mapBlockIndex[0], harder);
     ASSERT_TRUE(Store({&mapBlockIndex[0]}));
     EXPECT_FALSE(Load());
+}
+
+TEST_F(BlockTree, ABlockMayBeConnectedBeforeItsEntryIsWritten)
+{
+    CBlockIndex& index = Add(GetRandHash(), {});
+    const CBlockIndex before(index.GetBlockHash());
+    db.KeepUndoPos(index, 77);
+    index.nStatus |= BLOCK_HAVE_UNDO_DATA;
+    for (const CBlockIndex* written : {&before, &std::as_const(index)}) {
+        ASSERT_TRUE(Store({written}));
+        EXPECT_EQ(db.ReadUndoPos(index), 77u);
+    }
 }
 
 TEST_F(BlockTree, BlockFilesAndFlags)

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <future>
 #include <limits>
 #include <map>
 #include <memory>
@@ -11,6 +12,7 @@
 #include "primitives/payload_class.h"
 #include "serialize/streams.h"
 #include "storage/coinsdb.h"
+#include "storage/indexwriter.h"
 #include "support/fulldisk.h"
 #include "support/tempdir.h"
 #include "util/misc_warning.h"
@@ -326,6 +328,32 @@ TEST_F(Coins, AFullDiskKeepsTheSetBefore)
     EXPECT_EQ(db.GetBestBlock(), Txid(100));
     EXPECT_TRUE(db.HaveCoins(Txid(1)));
     EXPECT_FALSE(db.HaveCoins(Txid(2)));
+}
+
+TEST_F(Coins, FollowTheBlockIndexToTheDisk)
+{
+    for (const bool succeeds : {true, false}) {
+        CCoinsViewDB db(1 << 20, true);
+        CCoinsViewCache cache(&db);
+        std::promise<bool> index;
+        ASSERT_TRUE(indexWriter.Give([&] { return index.get_future().get(); }));
+        *cache.ModifyNewCoins(Txid(1)) = CoinsWith(1, {0});
+        cache.SetBestBlock(Txid(100));
+        EXPECT_TRUE(cache.Flush()) << "waits for nothing";
+        EXPECT_TRUE(cache.HaveCoins(Txid(1)));
+        const auto countStored = [&] {
+            CCoinsStats stats;
+            EXPECT_TRUE(db.GetStats(stats));
+            return stats.nTransactions;
+        };
+        EXPECT_EQ(countStored(), 0u);
+        index.set_value(succeeds);
+        EXPECT_EQ(cache.AwaitWriting(), succeeds);
+        EXPECT_EQ(countStored(), succeeds);
+        EXPECT_EQ(indexWriter.Give([] { return true; }), succeeds);
+        EXPECT_EQ(cache.Flush(), succeeds);
+    }
+    indexWriter.Renew();
 }
 
 // The engine's newest log holds what is in its memory and in no table yet.

@@ -6,6 +6,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <filesystem>
 #include <fstream>
 #include <future>
 #include <iterator>
@@ -171,6 +172,20 @@ TEST(DBWrapper, AFullDiskLosesNothingThatWasWritten)
     EXPECT_FALSE(db.Exists('b'));
     Put(db, 'c', 3);
     EXPECT_TRUE(db.Exists('c'));
+}
+
+TEST(DBWrapper, NothingIsWrittenAfterRecordsThatMayBeLost)
+{
+    TemporaryDirectory dir;
+    CDBWrapper db(dir.path, CACHE);
+    CDBBatch batch(db.GetObfuscateKey());
+    batch.Write('a', 1);
+    EXPECT_TRUE(db.WriteBatch(batch, true));
+    for (const auto& file : std::filesystem::directory_iterator(dir.path)) {
+        if (file.path().extension() == ".log") std::filesystem::remove(file);
+    }
+    EXPECT_THROW(db.WriteBatch(batch, true), dbwrapper_error);
+    EXPECT_THROW(Put(db, 'b', 2), dbwrapper_error);
 }
 
 TEST(DBWrapper, DamagedFilesAreReported)

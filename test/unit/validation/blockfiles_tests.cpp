@@ -200,13 +200,18 @@ TEST_F(BlockFilesTest, EveryChangedFileIsCommitted)
 {
     vBlockFileInfo.resize(3);
     nCurrentBlockFile = 2;
-    setChangedFileInfo = {0, 1};
-    vBlockFileInfo[1].nUndoDataSize = 41;
-    std::filesystem::create_directories(BlockFile(0).parent_path());
+    CValidationState state;
+    CDiskBlockPos pos;
+    const auto change = [&] {
+        for (const int number : {0, 1}) EXPECT_TRUE(FindUndoPos(state, number, pos, 41));
+        EXPECT_TRUE(std::filesystem::remove(UndoFile(0)));  // pruned
+        vBlockFileInfo[0].SetNull();
+    };
+    change();
     EXPECT_TRUE(CommitBlockFiles());
-    EXPECT_TRUE(std::filesystem::exists(UndoFile(2)));
-    EXPECT_FALSE(std::filesystem::exists(BlockFile(0)));  // pruned
+    EXPECT_FALSE(std::filesystem::exists(UndoFile(0)));
     // What cannot be opened was not committed.
+    change();
     std::filesystem::remove(UndoFile(1));
     std::filesystem::create_directory(UndoFile(1));
     EXPECT_FALSE(CommitBlockFiles());

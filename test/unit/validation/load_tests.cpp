@@ -174,6 +174,54 @@ TEST(Load, AKillWhileHeadersAreWrittenLeavesAnIndexThatLoads)
     }
 }
 
+// The node goes on while its files are synced, so it learns late that they were not.
+TEST(Load, NothingIsStoredAfterBlocksThatMayBeLost)
+{
+    std::vector<CBlock> blocks;
+    {
+        TestChain chain;
+        for (int i = 0; i < 6; ++i) {
+            blocks.push_back(chain.MakeBlock());
+            ASSERT_TRUE(chain.Submit(blocks.back()));
+        }
+    }
+    const TemporaryDataDir dir;
+    SetMockTime(blocks.back().nTime);
+    const auto process = [&](int from, int to) {
+        for (int i = from; i < to; ++i) ProcessNewBlock(Params(), blocks[i], true, nullptr);
+    };
+    CValidationState state;
+    {
+        const StoredNode node;
+        process(0, 3);
+        ASSERT_TRUE(FlushStateToDisk(state, FLUSH_MODE_ALWAYS));
+        process(3, 5);
+        // A directory in the place of the file cannot be written through.
+        const std::filesystem::path file = GetBlockPosFilename({0, 0}, "rev");
+        const std::filesystem::path aside = file.string() + ".aside";
+        std::filesystem::rename(file, aside);
+        std::filesystem::create_directory(file);
+        const size_t budget = std::exchange(nCoinCacheUsage, 1);
+        EXPECT_TRUE(FlushStateToDisk(state, FLUSH_MODE_IF_NEEDED));
+        nCoinCacheUsage = budget;
+        EXPECT_FALSE(pcoinsTip->AwaitWriting());
+        EXPECT_TRUE(fRequestShutdown.exchange(false));
+        EXPECT_EQ(GetMiscWarning(), "Failed to write block files");
+        std::filesystem::remove(file);
+        std::filesystem::rename(aside, file);
+        EXPECT_FALSE(FlushStateToDisk(state, FLUSH_MODE_ALWAYS));
+    }
+    SetMiscWarning("");
+    const StoredNode node;
+    ASSERT_TRUE(node.loaded);
+    EXPECT_EQ(chainActive.Height(), 3);
+    EXPECT_EQ(mapBlockIndex.size(), 4u);
+    process(3, 6);
+    EXPECT_EQ(chainActive.Height(), 6);
+    EXPECT_TRUE(FlushStateToDisk(state, FLUSH_MODE_ALWAYS));
+    SetMockTime(0);
+}
+
 // When they fail, the block is the tip already.
 TEST(Load, NothingIsStoredOfAFullBlockWhoseRecordsFailed)
 {
