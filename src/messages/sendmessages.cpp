@@ -313,7 +313,7 @@ void Sending::SendInventory()
         std::vector<CInv> items;
         if (fTrickle) items.swap(delayed);
         items.insert(items.end(), to.vInventoryToSend.begin(), to.vInventoryToSend.end());
-        to.vInventoryToSend = {};
+        to.vInventoryToSend.clear();
         for (const CInv& inv : items) {
             if (inv.type == MSG_TX && to.filterInventoryKnown.contains(inv.hash)) continue;
             const bool fWaits = inv.type == MSG_TX && !fTrickle &&

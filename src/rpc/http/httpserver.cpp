@@ -52,6 +52,9 @@ constexpr int MAX_UNSENT_BYTES = 256 << 10;
 constexpr auto MAX_LOOP_EXIT_TIME = std::chrono::milliseconds(2000);
 // Clients never keep all peers out; from so many on new peers take the places of others.
 constexpr int FILES_FOR_PEERS = 32;
+// Nor do peers, who can fill all their places, keep out the owner: so many clients need no more
+// files than a peer.
+constexpr size_t FEW_CLIENTS = 2;
 // Until a connection that had to go is closed, or, when none can, until others have left.
 constexpr timeval SHORT_PAUSE{0, 1000};
 constexpr timeval LONG_PAUSE{1, 0};
@@ -334,6 +337,11 @@ bool DropOldest()
     return true;
 }
 
+bool IsFull()
+{
+    return FilesRunShort(clients.size() > FEW_CLIENTS ? FILES_FOR_PEERS : 0);
+}
+
 // New clients wait until there is room for them.
 void PauseAccepting()
 {
@@ -344,7 +352,7 @@ void PauseAccepting()
 // By now all connections are known, those that came together with the last one as well.
 void EndPause()
 {
-    if (!FilesRunShort(FILES_FOR_PEERS)) return AcceptConnections(true);
+    if (!IsFull()) return AcceptConnections(true);
     const bool dropped = DropOldest();
     if (!dropped) LogPrintMessage("HTTP: too many open files, new connections have to wait\n");
     acceptAgain->trigger(dropped ? &SHORT_PAUSE : &LONG_PAUSE);
@@ -353,7 +361,7 @@ void EndPause()
 // Called by the event loop for every new connection.
 bufferevent* MakeStream(event_base* base, void*)
 {
-    if (FilesRunShort(FILES_FOR_PEERS)) PauseAccepting();
+    if (IsFull()) PauseAccepting();
     bufferevent* const stream = bufferevent_socket_new(base, -1, 0);
     if (!stream) return nullptr;
     bufferevent_set_max_single_write(stream, MAX_UNSENT_BYTES);

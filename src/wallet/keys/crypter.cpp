@@ -229,11 +229,11 @@ bool CCryptoKeyStore::Unlock(const SecureVector& vMasterKeyIn, bool fForMixingOn
         LOCK(cs_KeyStore);
         if (!SetCrypted()) return false;
         CHDChain chain;
-        const bool fFits = std::ranges::any_of(mapCryptedKeys,
-                                               [&](const auto& key) {
-                                                   return OpenKey(vMasterKeyIn, key.first).IsValid();
-                                               }) ||
-                           OpenHDChain(vMasterKeyIn, chain);
+        const bool fFits =
+            std::ranges::any_of(
+                mapCryptedKeys,
+                [&](const auto& key) { return OpenKey(vMasterKeyIn, key.first).IsValid(); }) ||
+            OpenHDChain(vMasterKeyIn, chain);
         if (!fFits) return false;
         vMasterKey = vMasterKeyIn;
     }

@@ -59,13 +59,16 @@ void CWallet::TakeOutBadKeys(const std::set<CKeyID>& bad, bool fSeed)
 {
     if (!bad.empty()) {
         LOCK(cs_KeyStore);
+        std::set<CKeyID> lost;
         for (const CKeyID& id : bad) {
-            mapKeys.erase(id);
-            mapCryptedKeys.erase(id);
             // The wallet's own key of that place is missing.
             if (mapHdPubKeys.erase(id) > 0 && fSeed) fKeysMissing = true;
+            if (OpenKey(MasterKey(), id).IsValid()) continue;  // it was imported, too
+            mapKeys.erase(id);
+            mapCryptedKeys.erase(id);
+            lost.insert(id);
         }
-        damagedKeys.Add(bad);
+        damagedKeys.Add(lost);
         CleanPool();
         fOwnershipChanged = true;
         MarkDirty();

@@ -358,6 +358,14 @@ TEST_F(HTTPServerTest, ManyClientsLeaveFilesForTheNode)
     EXPECT_EQ(clients.front().Receive().status, 0);
 }
 
+TEST_F(HTTPServerTest, PeersThatFillAllPlacesKeepNoOwnerOut)
+{
+    Start();
+    const FewFiles few(80);
+    ASSERT_FALSE(FilesRunShort());
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(HTTPClient(port).Request("GET", "/echo/x").status, 200);
+}
+
 TEST_F(HTTPServerTest, StrangersThatTakeTheirTimeMakeRoom)
 {
     SetArg("-rpcservertimeout", "600");

@@ -38,6 +38,19 @@ protected:
         }
         return found;
     }
+    // A key to which the seed leads, and which the user has imported as well.
+    CPubKey ImportFromPool()
+    {
+        CPubKey pubkey;
+        CKey key;
+        EXPECT_TRUE(wallet->GetKeyFromPool(pubkey, false) && wallet->GetKey(pubkey.GetID(), key));
+        const CPrivKey secret = key.GetPrivKey();
+        EXPECT_TRUE(CWalletDB(wallet->strWalletFile)
+                        .Write(std::pair(std::string("key"), pubkey),
+                               std::pair(secret, KeyCheckHash(pubkey, secret))));
+        Load();
+        return pubkey;
+    }
 };
 
 TEST_F(EncryptTest, EveryKeyIsBehindThePassphrase)
@@ -375,6 +388,7 @@ TEST_F(EncryptTest, ADamagedSeedLocksNoOtherKeyAway)
     CKey imported;
     imported.MakeNewKey(true);
     ASSERT_TRUE(wallet->AddKey(imported));
+    const CPubKey both = ImportFromPool();
     ASSERT_TRUE(wallet->EncryptWallet(PASSPHRASE));
     CHDChain chain;
     ASSERT_TRUE(wallet->GetHDChain(chain));
@@ -386,8 +400,10 @@ TEST_F(EncryptTest, ADamagedSeedLocksNoOtherKeyAway)
     ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
     CKey found;
     EXPECT_TRUE(wallet->GetKey(imported.GetPubKey().GetID(), found));
+    EXPECT_TRUE(wallet->GetKey(both.GetID(), found));
     EXPECT_FALSE(wallet->HaveKey(derived.GetID()));
     EXPECT_TRUE(wallet->damagedKeys.Contains(derived.GetID()));
+    EXPECT_FALSE(wallet->damagedKeys.Contains(both.GetID()));
 }
 
 // Put there by somebody who could write to a copy of the file.
@@ -454,8 +470,7 @@ TEST_F(EncryptTest, AKeyThatIsNotThatOfItsAddressIsTakenOut)
         fQuick ? void(wallet->EncryptWallet(PASSPHRASE)) : wallet->CheckKeys();
         EXPECT_FALSE(wallet->HaveKey(own.GetID()));
         EXPECT_TRUE(wallet->damagedKeys.Contains(own.GetID()));
-        EXPECT_THAT(GetMiscWarning(),
-                    testing::HasSubstr(CQuenaryAddress(own.GetID()).ToString()));
+        EXPECT_THAT(GetMiscWarning(), testing::HasSubstr(CQuenaryAddress(own.GetID()).ToString()));
         SetMiscWarning("");
     }
     Close();
@@ -470,6 +485,7 @@ TEST_F(EncryptTest, ASeedThatDoesNotLeadToTheAddressesIsNotTheWallets)
     ASSERT_TRUE(wallet->TopUpKeyPool());
     CPubKey own;
     ASSERT_TRUE(wallet->GetKeyFromPool(own, false));
+    const CPubKey both = ImportFromPool();
     Load();
     wallet->CheckKeys();
     EXPECT_TRUE(wallet->HaveKey(own.GetID()));
@@ -483,6 +499,8 @@ TEST_F(EncryptTest, ASeedThatDoesNotLeadToTheAddressesIsNotTheWallets)
     EXPECT_FALSE(wallet->IsCrypted());
     wallet->CheckKeys();
     EXPECT_FALSE(wallet->HaveKey(own.GetID()));
+    CKey found;
+    EXPECT_TRUE(wallet->GetKey(both.GetID(), found));
     EXPECT_THAT(GetMiscWarning(), testing::HasSubstr(CQuenaryAddress(own.GetID()).ToString()));
     SetMiscWarning("");
 }
