@@ -32,7 +32,7 @@ ChainState ChainState::Now()
     }
 
     // Our own records have texts in front, behind their length. Transactions and times of stale
-    // blocks can still be looked up, the tree of blocks only grows, and the height from which payees
+    // blocks can still be looked up, the tree of blocks only grows, and from which height on payees
     // are recorded is noted once for all.
     const std::string payeeStart = db_detail::Encode(std::string("localstartsavepayee_height"));
     const auto it = pblocktree->NewIterator();

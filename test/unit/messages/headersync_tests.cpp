@@ -136,7 +136,7 @@ TEST(FirstDownloadTest, EndsWhenThePeersKnowNoMore)
         peer->Send("block", first);
         expect(false);
         // Nothing else would tell whoever asked meanwhile.
-        if (!stranger->TryReceive("inv")) std::_Exit(101);
+        stranger->Receive("inv");
 
         // The network goes on. What else is announced meanwhile will not be announced again.
         CBlock next = node.chain.MakeBlock();
