@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <exception>
 #include <string>
-#include <system_error>
 #include <utility>
 #include <vector>
 
@@ -74,7 +73,7 @@ bool CCoinsViewDB::BatchWrite(CCoinsMap& mapCoins, const uint256& hashBlock)
             RenameThread("kova-coins");
             WritePart();
         });
-    } catch (const std::system_error&) {  // there are too many threads
+    } catch (const std::exception&) {  // there are too many threads, or no memory for one
         WritePart();
     }
     return true;

@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <set>
 #include <unordered_map>
+#include <utility>
 
 namespace
 {
@@ -20,10 +21,9 @@ std::unordered_map<const CBlockIndex*, CKeyID> signers;
 // When to look again for blocks to forget.
 size_t pruneSize = 2 * KEPT_BLOCKS;
 
-// Keys that the chain up to this block does not know. A branch of such keys that is held back is
-// judged anew with each block that comes in.
-const CBlockIndex* lastAsked = nullptr;
-std::set<CKeyID> strangers;
+// Keys that the chain up to a block does not know. Branches of such keys that are held back are
+// judged anew with each block that comes in, wherever they leave the chain.
+std::set<std::pair<const CBlockIndex*, CKeyID>> strangers;
 
 void Remember(const CBlockIndex& index, const CKeyID& signer)
 {
@@ -74,14 +74,13 @@ bool IsKnownSigner(const CKeyID& key, const CBlockIndex& last)
 {
     if (key.IsNull()) return false;
     if (last.nHeight - g_nStartJPOSHeight + 1 < g_nKnownSignerBlocks) return true;
-    if (lastAsked != &last || strangers.size() > KEPT_BLOCKS) strangers.clear();
-    lastAsked = &last;
-    if (strangers.contains(key)) return false;
+    if (strangers.contains({&last, key})) return false;
     const CBlockIndex* index = &last;
     for (int i = 0; i < g_nKnownSignerBlocks; ++i, index = index->pprev) {
         if (GetSigner(*index) == key) return true;
     }
-    strangers.insert(key);
+    if (strangers.size() > KEPT_BLOCKS) strangers.clear();
+    strangers.emplace(&last, key);
     return false;
 }
 
