@@ -3,8 +3,6 @@
 #include <atomic>
 #include <cstdint>
 #include <cstring>
-#include <map>
-#include <mutex>
 #include <numeric>
 #include <utility>
 #include <vector>
@@ -115,12 +113,9 @@ private:
     template <typename Record, typename Visit>
     bool ForEach(const Visit& visit)
     {
-        // Each core takes the hashes whose first two bytes are in its range.
-        constexpr size_t COUNT = 1 << 16;
         std::atomic<bool> fine = true;
-        ShareAmongCores(COUNT, [&](size_t begin, size_t end) {
-            std::vector<uint32_t>& known = PlacesFrom(begin);
-            size_t count = 0;
+        ShareAmongCores(places.size(), [&](size_t begin, size_t end) {
+            size_t range = begin, count = 0;
             const auto records = db.NewIterator();
             std::pair<char, HashFront> key(BLOCK_INDEX, {uint32_t(begin << 16)});
             for (records->Seek(key); fine && records->Valid(); records->Next()) {
@@ -128,6 +123,11 @@ private:
                     key.second.front >> 16 >= end) {
                     return;
                 }
+                if (key.second.front >> 16 != range) {
+                    range = key.second.front >> 16;
+                    count = 0;
+                }
+                std::vector<uint32_t>& known = places[range];
                 Record record;
                 if (count == known.size()) known.push_back(0);
                 if (!records->GetValue(record)) {
@@ -139,11 +139,6 @@ private:
         });
         return fine;
     }
-    std::vector<uint32_t>& PlacesFrom(size_t begin)
-    {
-        const std::lock_guard lock(mutex);
-        return places[begin];
-    }
 
     bool ReadHeights();
     bool ReadEntries();
@@ -151,9 +146,9 @@ private:
     bool LinkParent(CBlockIndex& index, uint64_t parent);
 
     const CBlockTreeDB& db;
-    std::mutex mutex;
-    // Where each record's entry is in memory, by the range of its core; at first its height.
-    std::map<size_t, std::vector<uint32_t>> places;
+    // Where each record's entry is in memory, by the first two bytes of its hash; at first its
+    // height.
+    std::vector<std::vector<uint32_t>> places{1 << 16};
     // Where the entries of each height end.
     std::vector<uint32_t> ends;
     const Digest digest;
@@ -169,17 +164,17 @@ bool Loader::ReadHeights()
         return false;
     }
     size_t count = 0;
-    for (const auto& [begin, heights] : places) count += heights.size();
+    for (const auto& heights : places) count += heights.size();
     // A tree has no gap, so no height is larger than its number of blocks.
     ends.resize(count + 1);
-    for (const auto& [begin, heights] : places) {
+    for (const auto& heights : places) {
         for (const uint32_t height : heights) {
             if (height >= count) return Fail("blocks are missing");
             ++ends[height + 1];
         }
     }
     for (size_t i = 1; i < ends.size(); ++i) ends[i] += ends[i - 1];
-    for (auto& [begin, heights] : places) {
+    for (auto& heights : places) {
         for (uint32_t& height : heights) height = ends[height]++;
     }
     mapBlockIndex.Allocate(count);
