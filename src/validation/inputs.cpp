@@ -68,6 +68,8 @@ CCheckQueue<CScriptCheck> scriptCheckQueue(CHECK_BATCH);
 void ThreadScriptCheck()
 {
     RenameThread("kova-scriptch");
+    // The thread that gives them work must never wait for a core.
+    SetThreadPriority(4);
     scriptCheckQueue.Loop(false);
 }
 
