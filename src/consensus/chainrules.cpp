@@ -79,7 +79,6 @@ CBlock CreateCriticalBlock(const CBlockIndex* prev, int32_t version, uint32_t ti
     tx.vin[0].scriptSig = CScript() << CScriptNum(g_nCriticalHeight) << OP_0;
     tx.vout.emplace_back(g_nCriticalReward,
                          GetScriptForDestination(CQuenaryAddress(g_strCriticalAddress).Get()));
-    tx.vout[0].vReserve.assign(std::begin(PAYLOAD_MARKER), std::end(PAYLOAD_MARKER));
 
     CBlock block;
     block.vtx.emplace_back(std::move(tx));

@@ -18,7 +18,7 @@ bool CoinBaseAddJPosExtraData(CBlock& block, const CBlockIndex& prev, const Jpos
     coinbase.vin[0].scriptSig = script;
 
     const CKeyID keyId = producer.GetKeyID();
-    std::vector<unsigned char>& record = coinbase.vout[0].vReserve;
+    PayloadBytes& record = coinbase.vout[0].vReserve;
     record.insert(record.end(), std::begin(TAG_AND_VERSION), std::end(TAG_AND_VERSION));
     record.insert(record.end(), keyId.begin(), keyId.end());
 

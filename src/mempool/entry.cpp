@@ -17,8 +17,8 @@ uint64_t HeapUsage(const CTransaction& tx)
                      MallocUsage(tx.vout.capacity() * sizeof(CTxOut));
     for (const CTxIn& in : tx.vin) usage += MallocUsage(in.scriptSig.allocated_memory());
     for (const CTxOut& out : tx.vout) {
-        usage +=
-            MallocUsage(out.scriptPubKey.allocated_memory()) + MallocUsage(out.vReserve.capacity());
+        usage += MallocUsage(out.scriptPubKey.allocated_memory()) +
+                 MallocUsage(out.vReserve.allocated_memory());
     }
     return usage;
 }

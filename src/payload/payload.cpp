@@ -165,7 +165,7 @@ std::vector<unsigned char> FillTransferKovaData(const CAppHeader& header,
     return Finish(header, message);
 }
 
-bool ParseReserve(const std::vector<unsigned char>& vReserve, CAppHeader& header,
+bool ParseReserve(std::span<const unsigned char> vReserve, CAppHeader& header,
                   std::vector<unsigned char>& data)
 {
     if (vReserve.size() <= PAYLOAD_HEADER_BYTES || IsBlockProductionPayload(vReserve)) return false;
@@ -264,7 +264,7 @@ bool ParseTransferKovaData(const std::vector<unsigned char>& data, CTransferKova
     return true;
 }
 
-std::optional<Payload> ReadPayload(const std::vector<unsigned char>& vReserve)
+std::optional<Payload> ReadPayload(std::span<const unsigned char> vReserve)
 {
     std::optional<Payload> payload(std::in_place);
     std::vector<unsigned char> data;
@@ -351,8 +351,9 @@ std::vector<unsigned char> WritePayload(const Payload& payload)
     return std::visit(Writer{payload.header, payload.adminAddress}, payload.record);
 }
 
-bool IsInOwnForm(const std::vector<unsigned char>& vReserve)
+bool IsInOwnForm(std::span<const unsigned char> vReserve)
 {
     const std::optional<Payload> payload = ReadPayload(vReserve);
-    return !payload || payload->GetClass() == PAYLOAD_UNKNOWN || WritePayload(*payload) == vReserve;
+    return !payload || payload->GetClass() == PAYLOAD_UNKNOWN ||
+           std::ranges::equal(WritePayload(*payload), vReserve);
 }

@@ -13,6 +13,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 #include <variant>
 #include <vector>
@@ -63,20 +64,20 @@ struct Payload {
 };
 
 // Nothing when there is no message or the output carries a block producer's record.
-std::optional<Payload> ReadPayload(const std::vector<unsigned char>& vReserve);
+std::optional<Payload> ReadPayload(std::span<const unsigned char> vReserve);
 // Empty without a record.
 std::vector<unsigned char> WritePayload(const Payload& payload);
 
 // Whether the payload is, to the byte, what the functions above write for what it says. Decoders
 // differ in what else they read: unknown fields, longer numbers, groups in each other. False for
 // one whose message does not decode; true for a class without a message.
-bool IsInOwnForm(const std::vector<unsigned char>& vReserve);
+bool IsInOwnForm(std::span<const unsigned char> vReserve);
 
 // The steps of ReadPayload.
 //
 // Splits a payload and appends the message's bytes to `data`. False when there is no message or the
 // output carries a block producer's record.
-bool ParseReserve(const std::vector<unsigned char>& vReserve, CAppHeader& header,
+bool ParseReserve(std::span<const unsigned char> vReserve, CAppHeader& header,
                   std::vector<unsigned char>& data);
 
 // Read the message that the class code names. False, with the record untouched, for bytes that are

@@ -5,14 +5,14 @@
 #include "primitives/transaction.h"
 #include "util/endian.h"
 
-bool IsBlockProductionPayload(const std::vector<unsigned char>& vReserve)
+bool IsBlockProductionPayload(std::span<const unsigned char> vReserve)
 {
     constexpr size_t SHORTEST = 31;
     return vReserve.size() >= SHORTEST &&
            std::memcmp(vReserve.data() + sizeof(PAYLOAD_MARKER), "jpos", 4) == 0;
 }
 
-std::optional<PayloadClass> GetPayloadClass(const std::vector<unsigned char>& vReserve)
+std::optional<PayloadClass> GetPayloadClass(std::span<const unsigned char> vReserve)
 {
     if (vReserve.size() < PAYLOAD_HEADER_BYTES || IsBlockProductionPayload(vReserve)) return {};
     return ToPayloadClass(

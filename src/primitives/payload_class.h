@@ -11,7 +11,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <optional>
-#include <vector>
+#include <span>
 
 class CTxOut;
 
@@ -83,10 +83,10 @@ constexpr bool IsAssetClass(PayloadClass payloadClass)
 }
 
 // True for the record that a block producer signs into its coinbase.
-bool IsBlockProductionPayload(const std::vector<unsigned char>& vReserve);
+bool IsBlockProductionPayload(std::span<const unsigned char> vReserve);
 
 // Nothing when the payload is too short to have a class or is a block-production record.
-std::optional<PayloadClass> GetPayloadClass(const std::vector<unsigned char>& vReserve);
+std::optional<PayloadClass> GetPayloadClass(std::span<const unsigned char> vReserve);
 std::optional<PayloadClass> GetPayloadClass(const CTxOut& txout);
 
 // True when the output's value counts units of an asset; every other output holds coins.

@@ -6,6 +6,7 @@
 #include <cstring>
 #include <new>
 #include <stdexcept>
+#include <utility>
 
 // A vector of bytes that keeps up to N of them inside the object and moves to the heap beyond that.
 //
@@ -33,7 +34,10 @@ public:
         insert(end(), first, last);
     }
     prevector(const prevector& other) { *this = other; }
-    prevector(prevector&& other) noexcept { swap(other); }
+    prevector(prevector&& other) noexcept : word(std::exchange(other.word, 0))
+    {
+        std::memcpy(bytes, other.bytes, N);
+    }
     ~prevector()
     {
         if (!is_inline()) std::free(heap());
@@ -41,11 +45,15 @@ public:
 
     prevector& operator=(const prevector& other)
     {
-        if (this != &other) {
-            resize(0);
-            change_capacity(other.size());
-            insert(end(), other.begin(), other.end());
+        if (this == &other) return *this;
+        if (is_inline() && other.is_inline()) {
+            word = other.word;
+            std::memcpy(bytes, other.bytes, N);
+            return *this;
         }
+        resize(0);
+        change_capacity(other.size());
+        insert(end(), other.begin(), other.end());
         return *this;
     }
     prevector& operator=(prevector&& other) noexcept
@@ -56,7 +64,10 @@ public:
     void swap(prevector& other) noexcept
     {
         std::swap(word, other.word);
-        std::swap(bytes, other.bytes);
+        unsigned char mine[N];
+        std::memcpy(mine, bytes, N);
+        std::memcpy(bytes, other.bytes, N);
+        std::memcpy(other.bytes, mine, N);
     }
 
     size_type size() const { return is_inline() ? word : word - (N + 1); }
@@ -84,12 +95,12 @@ public:
     reference back() { return end()[-1]; }
     const_reference back() const { return end()[-1]; }
 
-    // Grows to exactly n; new bytes are 0. Shrinking gives no memory back.
-    void resize(size_type n)
+    // Grows to exactly n. Shrinking gives no memory back.
+    void resize(size_type n, unsigned char added = 0)
     {
         const size_type old = size();
         if (n > capacity()) change_capacity(n);
-        if (n > old) std::memset(data() + old, 0, n - old);
+        if (n > old) std::memset(data() + old, added, n - old);
         set_size(n);
     }
     void reserve(size_type n)
@@ -97,7 +108,11 @@ public:
         if (n > capacity()) change_capacity(n);
     }
     // Gives the heap buffer back as well.
-    void clear() { prevector().swap(*this); }
+    void clear()
+    {
+        if (!is_inline()) std::free(heap());
+        word = 0;
+    }
 
     void push_back(unsigned char byte) { *make_gap(size(), 1) = byte; }
     void pop_back() { set_size(size() - 1); }

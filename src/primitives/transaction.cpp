@@ -33,8 +33,8 @@ std::string CTxIn::ToString() const
 CTxOut::CTxOut(const CAmount& nValue, CScript scriptPubKey, int64_t nUnlockedHeight)
     : nValue(nValue),
       scriptPubKey(std::move(scriptPubKey)),
-      nMixingRounds(UNKNOWN_ROUNDS),
       nUnlockedHeight(nUnlockedHeight),
+      nMixingRounds(UNKNOWN_ROUNDS),
       vReserve(std::begin(PAYLOAD_MARKER), std::end(PAYLOAD_MARKER))
 {
 }
@@ -45,7 +45,7 @@ void CTxOut::SetNull()
     scriptPubKey.clear();
     nMixingRounds = UNKNOWN_ROUNDS;
     nUnlockedHeight = 0;
-    vReserve.assign(std::begin(PAYLOAD_MARKER), std::end(PAYLOAD_MARKER));
+    vReserve = PayloadBytes(std::begin(PAYLOAD_MARKER), std::end(PAYLOAD_MARKER));
 }
 
 bool CTxOut::IsJPOSKovaOnly() const

@@ -82,14 +82,22 @@ public:
     SERIALIZATION_OP { READ_WRITE(self.prevout, self.scriptSig, self.nSequence); }
 };
 
+// The payload of an output. Most are just the marker, which lies inside the object.
+class PayloadBytes : public prevector<16>
+{
+public:
+    using prevector::prevector;
+    PayloadBytes(const std::vector<unsigned char>& bytes) : prevector(bytes.begin(), bytes.end()) {}
+};
+
 class CTxOut
 {
 public:
     CAmount nValue;
     CScript scriptPubKey;
-    int nMixingRounds;        // memory only: the wallet's count, -10 while unknown
     int64_t nUnlockedHeight;  // the output cannot be spent below this height; 0 when not locked
-    std::vector<unsigned char> vReserve;  // the payload, see payload_class.h
+    int nMixingRounds;        // memory only: the wallet's count, -10 while unknown
+    PayloadBytes vReserve;    // see payload_class.h
 
     CTxOut() { SetNull(); }
     CTxOut(const CAmount& nValue, CScript scriptPubKey, int64_t nUnlockedHeight = 0);

@@ -44,7 +44,7 @@ bool CCoins::IsFullySpent() const
 static size_t OutputUsage(const CTxOut& txout)
 {
     return MallocUsage(txout.scriptPubKey.allocated_memory()) +
-           MallocUsage(txout.vReserve.capacity());
+           MallocUsage(txout.vReserve.allocated_memory());
 }
 
 size_t CCoins::DynamicMemoryUsage() const

@@ -63,8 +63,8 @@ bool IsRecordSigned(const ProducerRecord& record)
 }
 }  // namespace
 
-bool ParseCoinBaseReserve(const std::vector<unsigned char>& reserve,
-                          std::vector<unsigned char>& keyId, std::vector<unsigned char>& signature,
+bool ParseCoinBaseReserve(std::span<const unsigned char> reserve, std::vector<unsigned char>& keyId,
+                          std::vector<unsigned char>& signature,
                           std::vector<unsigned char>& algorithm, uint16_t& version,
                           std::string& signedHead)
 {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -15,11 +16,11 @@ inline constexpr int nConsensusAlgorithmLen = 4;
 inline constexpr int nKeyIdSize = 20;
 
 // Splits that payload; false, filling nothing, when it is too short.
-bool ParseCoinBaseReserve(const std::vector<unsigned char>& reserve,
-                          std::vector<unsigned char>& keyId, std::vector<unsigned char>& signature,
+bool ParseCoinBaseReserve(std::span<const unsigned char> reserve, std::vector<unsigned char>& keyId,
+                          std::vector<unsigned char>& signature,
                           std::vector<unsigned char>& algorithm, uint16_t& version,
                           std::string& signedHead);
 
-// No work, a record signed by the key it names, and the whole block signed by that key too. Only for
-// a block whose Merkle root is right, because a failure makes the block invalid for good.
+// No work, a record signed by the key it names, and the whole block signed by that key too. Only
+// for a block whose Merkle root is right, because a failure makes the block invalid for good.
 bool CheckJPOSBlock(const CBlock& block, CValidationState& state, int height);

@@ -15,6 +15,7 @@
 #include <algorithm>
 #include <iterator>
 #include <optional>
+#include <span>
 
 namespace
 {
@@ -29,7 +30,7 @@ const char* SourceName(CTxSrcType source)
     return source == TX_SRC_BLOCK ? "block_tx" : "new_tx";
 }
 
-bool BeginsWithMarker(const std::vector<unsigned char>& reserve)
+bool BeginsWithMarker(std::span<const unsigned char> reserve)
 {
     return reserve.size() >= std::size(PAYLOAD_MARKER) &&
            std::equal(std::begin(PAYLOAD_MARKER), std::end(PAYLOAD_MARKER), reserve.begin());

@@ -52,7 +52,7 @@ CKey MakeKey()
 void SignProduction(CTxOut& out, const CKey& key)
 {
     const CKeyID id = key.GetPubKey().GetID();
-    std::vector<unsigned char>& record = out.vReserve;
+    PayloadBytes& record = out.vReserve;
     record.insert(record.end(), BLOCK_PRODUCTION_TAG.begin(), BLOCK_PRODUCTION_TAG.end());
     record.insert(record.end(), id.begin(), id.end());
     std::vector<unsigned char> signature;
@@ -264,7 +264,7 @@ CTransaction TestChain::Sign(CMutableTransaction tx) const
 CTransaction TestChain::AddPayload(const CTransaction& tx, uint32_t payloadClass) const
 {
     CMutableTransaction changed(tx);
-    std::vector<unsigned char>& payload = changed.vout[0].vReserve;
+    PayloadBytes& payload = changed.vout[0].vReserve;
     payload.resize(PAYLOAD_HEADER_BYTES + 1, 1);
     WriteLE(payload.data() + PAYLOAD_HEADER_BYTES - sizeof(payloadClass), payloadClass);
     return Sign(std::move(changed));

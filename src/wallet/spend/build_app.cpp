@@ -13,8 +13,8 @@
 namespace
 {
 // The payload of the recipients' outputs. A registration has none there.
-std::vector<unsigned char> RecipientPayload(const CAppHeader& header, const AppRecord& record,
-                                            const CQuenaryAddress* pAddress)
+PayloadBytes RecipientPayload(const CAppHeader& header, const AppRecord& record,
+                              const CQuenaryAddress* pAddress)
 {
     if (const auto* change = std::get_if<CAuthData>(&record)) {
         return FillAuthData(pAddress->ToString(), header, *change);

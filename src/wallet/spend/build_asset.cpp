@@ -56,7 +56,7 @@ public:
         return {header.nVersion, header.appId, static_cast<uint32_t>(code)};
     }
 
-    std::vector<unsigned char> RecipientPayload(const CRecipient& recipient) const
+    PayloadBytes RecipientPayload(const CRecipient& recipient) const
     {
         if (!recipient.fAssetOutput) return CTxOut().vReserve;
         switch (header.GetClass()) {

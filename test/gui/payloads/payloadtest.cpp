@@ -28,7 +28,7 @@ std::multiset<std::string> DescribeOutputs(const CWalletTx& wtx)
         const bool own = pwalletMain->IsMine(out) != MINE_NO;
         if (own && out.vReserve == CTxOut().vReserve) continue;
         if (GetPayloadClass(out) == PAYLOAD_CHANGE_ASSET) continue;
-        std::vector<unsigned char> payload = out.vReserve;
+        PayloadBytes payload = out.vReserve;
         if (GetPayloadClass(out) == PAYLOAD_REGISTER_APP) payload.resize(PAYLOAD_HEADER_BYTES);
         outputs.insert(std::to_string(out.nValue) + " to " +
                        (own ? "us" : HexStr(out.scriptPubKey)) + " with " + HexStr(payload));

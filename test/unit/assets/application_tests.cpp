@@ -10,6 +10,15 @@
 
 namespace
 {
+// A payload whose message is one byte.
+std::vector<unsigned char> Unreadable(const CAppHeader& header)
+{
+    std::vector<unsigned char> payload;
+    FillHeader(header, payload);
+    payload.push_back(1);
+    return payload;
+}
+
 class Applications : public AppChain
 {
 protected:
@@ -50,10 +59,7 @@ TEST_F(Applications, RegistrationFollowsEveryRule)
              [](auto& d) { d.tx.vout[0].nUnlockedHeight = 20000; }},
             {"50 register_app: invalid txout value", [](auto& d) { ++d.tx.vout[0].nValue; }},
             {"50 register_app: parse reserve failed",
-             [](auto& d) {
-                 FillHeader(d.header, d.tx.vout[0].vReserve = {});
-                 d.tx.vout[0].vReserve.push_back(1);
-             }},
+             [](auto& d) { d.tx.vout[0].vReserve = Unreadable(d.header); }},
             {"50 register_app: txout address is different from admin address, ",
              [&](auto& d) { d.admin = other.address; }},
             {"50 register_app: txin address is different from admin address, ",
@@ -165,10 +171,7 @@ TEST_F(Applications, OnlyTheAdministratorSetsAuthorities)
             {"50 set_auth: txout address is different from admin address",
              [&](auto& d) { d.tx.vout[0].scriptPubKey = other.script; }},
             {"50 set_auth: parse reserve failed",
-             [](auto& d) {
-                 FillHeader(d.header, d.tx.vout[0].vReserve = {});
-                 d.tx.vout[0].vReserve.push_back(1);
-             }},
+             [](auto& d) { d.tx.vout[0].vReserve = Unreadable(d.header); }},
             {"10 set_auth: invalid set type", [](auto& d) { d.record.setType = 0; }},
             {"10 set_auth: set type is conflicted with app cmd",
              [](auto& d) { d.record.setType = 2; }},

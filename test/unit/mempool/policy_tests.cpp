@@ -65,7 +65,7 @@ TEST(IsStandardTx, TakesTheKnownVersions)
 TEST(IsStandardTx, LimitsTheSizeWithItsPayloads)
 {
     CMutableTransaction tx = Payment();
-    Bytes& payload = tx.vout[0].vReserve;
+    PayloadBytes& payload = tx.vout[0].vReserve;
     payload.resize(90000);
     payload.resize(90000 + 99999 - CTransaction(tx).GetTotalSize());
     EXPECT_EQ(CTransaction(tx).GetTotalSize(), 99999u);

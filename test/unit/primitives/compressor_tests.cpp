@@ -101,7 +101,7 @@ TEST_F(Compressor, OutputsKeepTheirOwnFields)
     EXPECT_EQ(HexStr(stream.begin(), stream.end()), "0900" + HASH20 + "0000000000000000046b6f7661");
 
     output.nUnlockedHeight = 1'200'000;
-    output.vReserve.assign(300, 7);
+    output.vReserve.resize(300, 7);
     output.nValue = MAX_ASSETS;
     stream.clear();
     stream << CTxOutCompressor(output);

@@ -85,6 +85,7 @@ TEST(Transaction, ReadingReplacesEverything)
     EXPECT_EQ(tx.vout, plain.vout);
     EXPECT_EQ(tx.vout[0].nUnlockedHeight, 0);
     EXPECT_EQ(HexStr(tx.vout[0].vReserve), "6b6f7661");
+    EXPECT_EQ(tx.vout[0].vReserve.allocated_memory(), 0u);
 
     CTxOut output = before.vout[0];
     CDataStream stream(SER_DISK, 100);
@@ -130,7 +131,7 @@ TEST(Transaction, ValuesOfCoinsAndAssets)
     std::copy_n("kovajpos", 8, jpos.begin());
     const struct {
         const char* name;
-        std::vector<unsigned char> payload;
+        PayloadBytes payload;
         bool isAsset;
     } kinds[] = {
         {"plain", CTxOut().vReserve, false},

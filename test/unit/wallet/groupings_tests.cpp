@@ -32,7 +32,7 @@ protected:
         for (const CTxDestination& address : to) {
             tx.vout.emplace_back(COIN, GetScriptForDestination(address));
             if (payloadClass == 0) continue;
-            std::vector<unsigned char>& payload = tx.vout.back().vReserve;
+            PayloadBytes& payload = tx.vout.back().vReserve;
             payload.resize(PAYLOAD_HEADER_BYTES);
             payload[PAYLOAD_HEADER_BYTES - 4] = payloadClass & 0xFF;
             payload[PAYLOAD_HEADER_BYTES - 3] = payloadClass >> 8;
