@@ -14,15 +14,15 @@ namespace Checkpoints
 double GuessVerificationProgress(const CCheckpointData& data, const CBlockIndex* pindex,
                                  bool fSigchecks = true);
 
-// Whether the chain that ends in this block, on top of prev, passes another block at the height of a
-// checkpoint. Looks further back than the block itself only on a branch that has failed already.
+// Whether the chain that ends in this block, on top of prev, passes another block at a checkpoint's
+// height. Looks further back than the block itself only on a branch that has failed already.
 bool IsBeside(const std::map<int, uint256>& checkpoints, const CBlockIndex& prev,
               const uint256& hash);
 
 // The highest checkpoint whose block is known, or null. The caller holds cs_main.
 CBlockIndex* GetLastCheckpoint(const CCheckpointData& data);
 
-// Whether a header at this height is still worth an entry on a produced chain: a branch that leaves it
+// Whether a header at this height is worth an entry on a produced chain: a branch that leaves it
 // 1,000 blocks or more below the tip is not even looked at. How far back a node goes is in
 // validation/objections.h. The caller holds cs_main, and the active chain is not empty.
 bool CheckSync(int nHeight);

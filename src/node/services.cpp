@@ -1,5 +1,6 @@
 // What begins to work once chain state and wallet are loaded: the import of blocks, the user's
 // commands, mixing and transaction locks.
+#include "assets/candy/files.h"
 #include "assets/candy/totals.h"
 #include "assets/candy/writer.h"
 #include "chain/chain.h"
@@ -52,7 +53,9 @@ bool fFilesFollow = false;
 
 bool StartCandyWorkers(StartUp& start)
 {
-    if (!VerifyDetailFile()) return LogPrintError("Verify detail.dat failed. Exiting");
+    if (!VerifyDetailFile()) {
+        return InitError("Verify detail.dat failed. Exiting\n" + GetHeightDir().string());
+    }
     start.threads.create_thread([] { TraceThread("change", ThreadWriteChangeInfo); });
     start.threads.create_thread(
         [] { TraceThread("calculate-amount", ThreadCalculateAddressAmount); });

@@ -9,8 +9,8 @@
 
 std::filesystem::path GetDefaultDataDir();
 
-// The directory of the selected network, or the base directory that all networks share. Made for its
-// owner alone on first use; failure to do so throws. Empty when -datadir names no directory.
+// The directory of the selected network, or the base directory that all networks share. Made on
+// first use, for its owner alone; failure to do so throws. Empty when -datadir names no directory.
 std::filesystem::path GetDataDir(bool forNetwork = true);
 void ClearDatadirCache();
 

@@ -8,7 +8,7 @@
 // Needs cs_main. Whoever adds news calls TellNews afterwards.
 void AddNews(std::function<void()> tell);
 // Tells all that waits, on this thread. While another one is at it, that one tells these news too
-// and this returns at once: it never waits, so the caller may hold any lock that listeners may take.
+// and this returns at once: it never waits, so the caller may hold any lock that listeners take.
 // When a listener throws, the exception comes out once the rest is told, for which nobody else
 // would come.
 void TellNews();

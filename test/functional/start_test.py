@@ -198,7 +198,12 @@ class StartTest(framework.NodeTest):
         self.refuse(node, 'Specified data directory "/nowhere" does not exist.',
                     "-datadir=/nowhere")
         self.refuse(node, "cannot create directory", "-datadir=/proc")
-        (node.chaindir / ".lock").mkdir(parents=True)
+        node.chaindir.mkdir(parents=True)
+        height = node.chaindir / "height"
+        height.touch()
+        self.refuse(node, str(height))
+        (node.chaindir / ".lock").unlink()
+        (node.chaindir / ".lock").mkdir()
         self.refuse(node, f"Cannot write to data directory {node.chaindir}: Is a directory.")
         self.refuse(node, "Invalid combination of -regtest and -testnet.", "-testnet")
         (node.datadir / "kova.conf").write_text("datadir=/nowhere\nnonsense\n")

@@ -133,8 +133,8 @@ public:
 protected:
     // The encrypted chain as that master key opens it, whether or not the store is locked.
     bool OpenHDChain(const SecureVector& vMasterKeyIn, CHDChain& hdChainRet) const;
-    // The same for a key; that of a plain store needs no master key. Invalid when it does not fit its
-    // address. The caller holds the store's lock, also for threads that it waits for.
+    // The same for a key; that of a plain store needs no master key. Invalid when it is not that of
+    // its address. The caller holds the store's lock, also for threads that it waits for.
     CKey OpenKey(const SecureVector& vMasterKeyIn, const CKeyID& id) const;
     // Empty once the unlock is over. The caller holds the store's lock.
     const SecureVector& MasterKey() const;
