@@ -177,10 +177,7 @@ template <typename T>
 class CCheckQueueControl
 {
 public:
-    explicit CCheckQueueControl(CCheckQueue<T>* queue) : queue(queue)
-    {
-        assert(!queue || queue->IsIdle());
-    }
+    explicit CCheckQueueControl(CCheckQueue<T>* queue) : queue(queue) {}
     ~CCheckQueueControl()
     {
         if (!fDone) Wait();
@@ -191,7 +188,8 @@ public:
     void Add(std::vector<T>& checks)
     {
         if (!queue || checks.empty()) return;
-        fDone = false;
+        // Not for a block without checks: workers would keep it waiting for their lock.
+        if (std::exchange(fDone, false)) assert(queue->IsIdle());
         queue->Add(checks);
     }
 
