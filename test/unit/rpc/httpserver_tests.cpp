@@ -345,6 +345,8 @@ TEST_F(HTTPServerTest, ManyClientsLeaveFilesForTheNode)
     std::deque<HTTPClient> clients;
     for (int i = 0; i < 90; ++i) clients.emplace_back(port).Send(i % 2 ? "GET /echo/x HTTP" : "");
     std::this_thread::sleep_for(100ms);
+    // The oldest leave one after the other.
+    for (int i = 0; i < 1000 && FilesRunShort(); ++i) std::this_thread::sleep_for(10ms);
     EXPECT_FALSE(FilesRunShort()) << "peers find room";
     {
         std::vector<std::ifstream> files(30);
