@@ -102,7 +102,8 @@ FilePtr OpenDiskFile(const CDiskBlockPos& pos, const char* prefix, bool readOnly
     FilePtr file(std::fopen(path.c_str(), "rb+"));
     if (!file && !readOnly) {
         std::filesystem::create_directories(path.parent_path());
-        file.reset(std::fopen(path.c_str(), "wb+"));
+        // One that is there may open a moment later, when descriptors are free again.
+        file.reset(std::fopen(path.c_str(), "wb+x"));
     }
     if (!file) {
         LogPrintMessage("Unable to open file %s\n", path.string());
@@ -247,13 +248,12 @@ bool FindUndoPos(CValidationState& state, int file, CDiskBlockPos& pos, unsigned
     return Preallocate(state, pos, "rev", info.nUndoDataSize, UNDO_FILE_CHUNK_BYTES);
 }
 
-bool CommitBlockFiles(bool finalize)
+bool CommitBlockFiles()
 {
     std::map<int, CBlockFileInfo> files;
     bool committed = true;
     {
         LOCK(cs_BlockFiles);
-        if (finalize) committed = CutCurrentPair();
         for (const int number : filesToCommit) files[number] = GetInfo(number);
         filesToCommit.clear();
     }

@@ -75,10 +75,9 @@ bool FindBlockPos(CValidationState& state, CDiskBlockPos& pos, unsigned int addS
                   unsigned int height, uint64_t time, bool known = false);
 bool FindUndoPos(CValidationState& state, int file, CDiskBlockPos& pos, unsigned int addSize);
 
-// Forces every changed file to stable storage. With finalize the current pair is cut to its used
-// size first. Once a file could not be written through it stays false until the index is loaded
-// anew: the system reports lost data only once.
-bool CommitBlockFiles(bool finalize = false);
+// Forces every changed file to stable storage. Once a file could not be written through it stays
+// false until the index is loaded anew: the system reports lost data only once.
+bool CommitBlockFiles();
 
 // False, after requesting the shutdown, when the data directory, or a folder in it that may be on
 // another disk, cannot take that many bytes more.

@@ -7,7 +7,10 @@
 #include "util/misc_warning.h"
 #include "util/shutdown.h"
 
+#include <sys/resource.h>
+
 #include <fstream>
+#include <thread>
 
 namespace
 {
@@ -119,6 +122,23 @@ TEST_F(BlockFilesTest, AFullDiskLosesNoWaitingRecord)
         EXPECT_FALSE(Read(pos));
         EXPECT_FALSE(CommitBlockFiles());
     }
+    EXPECT_TRUE(Read(pos));
+}
+
+TEST_F(BlockFilesTest, AFileThatDoesNotOpenForAMomentKeepsItsBlocks)
+{
+    const CDiskBlockPos pos = Store(genesis);
+    rlimit files;
+    getrlimit(RLIMIT_NOFILE, &files);
+    std::jthread others([&](std::stop_token stop) {
+        const rlimit none{0, files.rlim_max};
+        while (!stop.stop_requested()) {
+            setrlimit(RLIMIT_NOFILE, &none);
+            setrlimit(RLIMIT_NOFILE, &files);
+        }
+    });
+    for (int opened = 0; opened < 1000;) opened += OpenBlockFile(pos) != nullptr;
+    others = {};
     EXPECT_TRUE(Read(pos));
 }
 
