@@ -8,6 +8,7 @@
 #include "storage/databases.h"
 #include "support/heights.h"
 #include "util/args.h"
+#include "util/shutdown.h"
 #include "validation/disk/blockfiles.h"
 
 #include <filesystem>
@@ -275,6 +276,14 @@ TEST_F(ChainCommands, StatisticsOfAllOutputs)
     EXPECT_EQ(Call("verifychain", "4,0"), "true");
     EXPECT_EQ(Run("gettxoutsetinfo").write(), stats.write());
     EXPECT_EQ(Call("verifychain", "\"4\""), "-1 JSON value is not an integer as expected");
+}
+
+TEST_F(ChainCommands, NoStatisticsOfCoinsThatWereNotStored)
+{
+    chain.Mine(3);
+    fBlockFilesFailed = true;
+    EXPECT_EQ(Call("gettxoutsetinfo"), "{}");
+    EXPECT_TRUE(fRequestShutdown.exchange(false));
 }
 
 TEST_F(ChainCommands, TheMemoryPool)

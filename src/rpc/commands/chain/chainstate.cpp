@@ -108,9 +108,9 @@ static UniValue gettxoutsetinfo(const UniValue& params, bool fHelp)
             HelpExampleCli("gettxoutsetinfo", "") + HelpExampleRpc("gettxoutsetinfo", ""));
     }
     UniValue result(UniValue::VOBJ);
-    FlushStateToDisk();
+    CValidationState state;
     CCoinsStats stats;
-    if (!pcoinsTip->GetStats(stats)) return result;
+    if (!FlushStateToDisk(state, FLUSH_MODE_ALWAYS) || !pcoinsTip->GetStats(stats)) return result;
     PushKey(result, "height", stats.nHeight);
     PushKey(result, "bestblock", stats.hashBlock.GetHex());
     PushKey(result, "transactions", stats.nTransactions);
