@@ -20,6 +20,7 @@
 #include "validation/inputs.h"
 
 #include <db_cxx.h>
+#include <fcntl.h>
 #include <signal.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -28,10 +29,13 @@
 #include <boost/thread/thread.hpp>
 
 #include <cerrno>
+#include <cstdlib>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <memory>
+#include <new>
+#include <string_view>
 
 namespace fs = std::filesystem;
 
@@ -42,6 +46,7 @@ constexpr int64_t LOCK_POLL_MILLIS = 100;
 
 std::unique_ptr<ECCVerifyHandle> verifyHandle;
 fs::path ownPidFile;  // empty unless this process wrote one
+fs::path logPath;
 
 void HandleSIGTERM(int)
 {
@@ -51,6 +56,18 @@ void HandleSIGTERM(int)
 void HandleSIGHUP(int)
 {
     fReopenDebugLog = true;
+}
+
+// As if the power had failed, which loses nothing. Whoever caught the exception instead would go on
+// with half a block in the coins, or with a database that can never be opened again. The log itself
+// takes memory.
+void EndWithoutMemory()
+{
+    constexpr std::string_view reason = "Error: Out of memory. The program ends at once.\n";
+    for (const int file : {STDERR_FILENO, open(logPath.c_str(), O_WRONLY | O_APPEND)}) {
+        [[maybe_unused]] const ssize_t ignored = write(file, reason.data(), reason.size());
+    }
+    std::_Exit(EXIT_FAILURE);
 }
 
 void HandleSignal(int signal, void (*handler)(int))
@@ -183,6 +200,8 @@ bool OpenDataDirectory(StartUp& start)
     CreatePidFile(ownPidFile, getpid());
     if (GetBoolArg("-shrinkdebugfile", !fDebug)) ShrinkDebugFile();
     if (fPrintToDebugLog) OpenDebugLog();
+    logPath = directory / "debug.log";
+    std::set_new_handler(EndWithoutMemory);
     LogStart(start, directory);
     WarnOfOpenSecrets();
     // Here already, not only before the node is up: the databases, the wallet's above all, cannot

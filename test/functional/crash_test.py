@@ -1,8 +1,11 @@
 """Whatever interrupts a node, its chain state ends as that of a node that had no trouble."""
+import http.client
 import random
+import resource
 import shutil
 import threading
 import time
+import unittest
 
 import framework
 
@@ -71,6 +74,17 @@ class CrashTest(framework.NodeTest):
             self.victim.start()
             self.victim.reconsiderblock(block)
             self.expect_no_trace()
+
+    @unittest.skipIf(framework.SANITIZED, "a sanitizer has its own way to end")
+    def test_out_of_memory(self):
+        size = self.victim.memory("VmSize") << 20
+        resource.prlimit(self.victim.process.pid, resource.RLIMIT_AS, (size, size))
+        with self.assertRaises((OSError, http.client.HTTPException)):
+            self.victim.getblockhash("x" * 30_000_000)
+        self.assertEqual(self.victim.wait(), 1)
+        self.assertIn("Error: Out of memory", self.victim.log())
+        self.victim.start()
+        self.expect_no_trace()
 
     def test_lost_block_index(self):
         self.victim.stop()
