@@ -143,7 +143,9 @@ std::string CActiveMasternode::DescribeStart() const
                "to be cut off, and after three hours it needs a new start";
     }
     LOCK(csShared);
-    if (nPeersPinged > 0 && 2 * doubters.size() >= nPeersPinged) {
+    const size_t nRefusing = std::ranges::count_if(
+        doubts.now, [this](int32_t peer) { return doubts.before.contains(peer); });
+    if (doubts.nPeersPinged > 0 && 2 * nRefusing >= doubts.nPeersPinged) {
         return "Masternode started, but its peers do not take its pings: it needs a new start from "
                "the wallet with its collateral";
     }
@@ -154,14 +156,7 @@ void CActiveMasternode::NoteDoubt(const CNode& peer)
 {
     if (peer.fInbound) return;
     LOCK(csShared);
-    doubters.insert(peer.id);
-}
-
-void CActiveMasternode::ForgetDoubts(size_t nPeers)
-{
-    LOCK(csShared);
-    doubters.clear();
-    nPeersPinged = nPeers;
+    doubts.now.insert(peer.id);
 }
 
 bool CActiveMasternode::UpdateSentinelPing(int version)
@@ -179,8 +174,7 @@ void CActiveMasternode::Clear()
     nType = Type::UNKNOWN;
     fPingEnabled = false;
     nAnnouncedTime = 0;
-    doubters.clear();
-    nPeersPinged = 0;
+    doubts = {};
     shared = {};
     nLastSentinelPingTime = 0;
     nReportedSentinelVersion = 0;
@@ -333,7 +327,10 @@ void CActiveMasternode::ManageStateRemote()
     masternode_info_t listed;
     if (!mnodeman.CheckOwnEntry(listed)) return Fail(STEP, NOT_LISTED);
     if (listed.nProtocolVersion != PROTOCOL_VERSION) return Fail(STEP, "Invalid protocol version");
-    if (std::exchange(nAnnouncedTime, listed.sigTime) != listed.sigTime) ForgetDoubts();
+    if (std::exchange(nAnnouncedTime, listed.sigTime) != listed.sigTime) {
+        LOCK(csShared);
+        doubts = {};
+    }
     const Snapshot now = GetSnapshot();
     if (listed.addr != now.serviceAddress) {
         return Fail(STEP,
@@ -442,7 +439,11 @@ void CActiveMasternode::SendMasternodePing(CConnman& connman)
             "CActiveMasternode::SendMasternodePing -- Too early to send Masternode Ping\n");
         return;
     }
-    ForgetDoubts(connman.GetNodeCount(CConnman::CONNECTIONS_OUT));
+    const size_t nPeers = connman.GetNodeCount(CConnman::CONNECTIONS_OUT);
+    {
+        LOCK(csShared);
+        doubts = {.before = std::move(doubts.now), .nPeersPinged = nPeers};
+    }
     mnodeman.SetMasternodeLastPing(collateral, ping);
     LogPrintMessage("CActiveMasternode::SendMasternodePing -- Relaying ping, collateral=%s\n",
                     collateral.ToStringShort());

@@ -47,7 +47,7 @@ public:
     std::string GetStateString() const;
     // The sentinel beside this node has reported; the next pings say so.
     bool UpdateSentinelPing(int version);
-    // That peer asked for the entry of this masternode: it has not taken the last ping.
+    // That peer asked for the entry of this masternode, and gets it: it has not taken the last ping.
     void NoteDoubt(const CNode& peer);
 
     // For the user. Takes cs_main while the collateral is too new, and the list's lock once it is
@@ -84,7 +84,6 @@ private:
     void Fail(const char* step, const std::string& reason, State state = NOT_CAPABLE);
     std::string DescribeProgress() const;
     std::string DescribeStart() const;
-    void ForgetDoubts(size_t nPeers = 0);
 
     CCriticalSection csPass;  // held for a whole pass; guards the next four
     bool fInPass = false;
@@ -96,9 +95,14 @@ private:
     Snapshot shared;
     int64_t nLastSentinelPingTime = 0;
     uint32_t nReportedSentinelVersion = 0;
-    // Since the last ping, and only peers that this node chose: others could be anybody.
-    std::set<int32_t> doubters;
-    size_t nPeersPinged = 0;
+    // The peers that did not take the last ping, and those that did not take the one before. Whoever
+    // is in both had the entry and refuses the pings; others may have started only just. Only peers
+    // that this node chose count: others could be anybody.
+    struct Doubts {
+        std::set<int32_t> now;
+        std::set<int32_t> before;
+        size_t nPeersPinged = 0;
+    } doubts;
 };
 
 extern CActiveMasternode activeMasternode;

@@ -294,8 +294,8 @@ bool FindHeaders(const BlockQuestion& question, const CNode& from,
 {
     LOCK(cs_main);
     CNodeState& state = GetNodeState(from.id);
-    state.fAnswerOwed = IsCatchingUp() && !from.fWhitelisted;
-    if (state.fAnswerOwed) {
+    state.fAnswerOwed = IsCatchingUp();
+    if (state.fAnswerOwed && !from.fWhitelisted) {
         LogPrintCategory("net",
                          "Ignoring getheaders from peer=%d because node is in initial block "
                          "download\n",

@@ -32,7 +32,8 @@ void MeasureLine(uint64_t nBytesReceived);
 // Fetching it from another one would only make it slower.
 bool IsDelivering(const CNodeState& state);
 // Whether a new block was asked of another peer, which should have sent it by now: somebody may
-// announce blocks first in order to keep them back. This peer may then be asked in its place.
+// announce blocks first in order to keep them back, and say other things meanwhile. This peer may
+// then be asked in its place.
 bool IsHeldBack(const uint256& hash, NodeId id);
 // False when nobody was asked for the block.
 bool RemoveBlockInFlight(const uint256& hash);

@@ -108,11 +108,19 @@ bool IsHeldBack(const uint256& hash, NodeId id)
     const auto found = mapBlocksInFlight.find(hash);
     if (found == mapBlocksInFlight.end() || !IsTipRecent()) return false;
     const BlockInFlight& block = found->second;
-    if (block.setPeersAsked.contains(id) || IsDelivering(GetNodeState(block.peer))) return false;
+    if (block.setPeersAsked.contains(id)) return false;
+    int64_t nSince = block.nAskedTime;
+    int64_t nPatience = FIRST_PATIENCE;
+    if (const CNodeState& other = GetNodeState(block.peer); IsDelivering(other)) {
+        // What arrives may be anything, but a line that needs longer for a block would not keep up
+        // with the chain.
+        nSince = std::max(nSince, other.nDownloadingSince);
+        nPatience = GetBlockSpacing(chainActive.Height()) * 1000000;
+    }
     // Every further peer gets more time. Peers that we chose ourselves take over first: nobody else
     // can have planted many of them.
     const int nDoublings = block.setPeersAsked.size() - 1 + !GetNodeState(id).fPreferredDownload;
-    return GetTimeMicros() > block.nAskedTime + (FIRST_PATIENCE << nDoublings);
+    return GetTimeMicros() > nSince + (nPatience << nDoublings);
 }
 
 bool RemoveBlockInFlight(const uint256& hash)

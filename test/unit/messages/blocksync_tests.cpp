@@ -393,6 +393,30 @@ TEST_F(BlockSyncTest, FetchesABlockThatIsKeptBackFromAnotherPeer)
     EXPECT_EQ(stranger->Receive<std::vector<CInv>>("getdata"), next);
 }
 
+// It could send anything else meanwhile, as slowly as a block comes over a slow line.
+TEST_F(BlockSyncTest, WhoeverKeepsABlockBackBehindOtherMessagesIsNotWaitedForLong)
+{
+    SetMockTime(blocks[0].nTime + 10);
+    const std::vector<CInv> wanted = BlockItems({blocks[0]});
+    const auto liar = node.Connect();
+    const auto friendly = node.Connect({}, true);
+    liar->Send("inv", wanted);
+    liar->Receive("getdata");
+    const auto letTimePass = [&](int64_t nSeconds) {
+        LOCK(cs_main);
+        CNodeState& state = GetNodeState(node.NodeOf(*liar)->id);
+        state.nBytesBeforeDownload -= nSeconds * 5000;
+        state.nDownloadingSince -= nSeconds * 1000000;
+        mapBlocksInFlight.at(wanted[0].hash).nAskedTime -= nSeconds * 1000000;
+        ASSERT_TRUE(IsDelivering(state));
+    };
+    letTimePass(10);
+    friendly->Send("headers", Headers(blocks, 0, 1));
+    EXPECT_FALSE(friendly->TryReceive("getdata"));
+    letTimePass(GetBlockSpacing(1));
+    EXPECT_EQ(friendly->Receive<std::vector<CInv>>("getdata"), wanted);
+}
+
 TEST_F(BlockSyncTest, ABlockThatIsKeptBackTakesOneOfSixteenPlaces)
 {
     SetMockTime(blocks[0].nTime + 10);

@@ -128,15 +128,21 @@ TEST(FirstDownloadTest, EndsWhenThePeersKnowNoMore)
         expect(true);
         peer->Send("headers", std::vector<HeaderEntry>{});
         expect(false);
+        const auto trusted = node.Connect({}, true);
+        trusted->Receive("getheaders");
+        trusted->Send("headers", std::vector<HeaderEntry>{});
 
         peer->Send("headers", std::vector<HeaderEntry>{{first}});
         expect(true);
         stranger->Send("getheaders", CBlockLocator(), Params().GenesisBlock().GetHash());
         if (stranger->TryReceive("headers")) std::_Exit(100);
+        trusted->Send("getheaders", CBlockLocator(), Params().GenesisBlock().GetHash());
+        trusted->Receive("headers");
         peer->Send("block", first);
         expect(false);
         // Nothing else would tell whoever asked meanwhile.
         stranger->Receive("inv");
+        trusted->Receive("inv");
 
         // The network goes on. What else is announced meanwhile will not be announced again.
         CBlock next = node.chain.MakeBlock();

@@ -125,6 +125,48 @@ TEST(Transaction, TruncatedDataThrows)
     }
 }
 
+// Up to 16 bytes lie in the output itself.
+TEST(Transaction, PayloadsOfAllLengthsTakeEachOthersPlace)
+{
+    using Bytes = std::vector<unsigned char>;
+    const auto bytesOf = [](const CTxOut& out) {
+        return Bytes(out.vReserve.begin(), out.vReserve.end());
+    };
+    const auto bytesOfSize = [](size_t size) {
+        Bytes bytes(size);
+        for (size_t i = 0; i < size; ++i) bytes[i] = size + i;
+        return bytes;
+    };
+    constexpr size_t SIZES[] = {0, 1, 4, 15, 16, 17, 252, 253, 3000, 3001};
+    for (const size_t first : SIZES) {
+        for (const size_t second : SIZES) {
+            CTxOut a, b;
+            a.vReserve = bytesOfSize(first);
+            b.vReserve = bytesOfSize(second);
+            std::swap(a, b);
+            EXPECT_EQ(bytesOf(a), bytesOfSize(second));
+            EXPECT_EQ(bytesOf(b), bytesOfSize(first));
+            CTxOut taken = std::move(a);
+            a = b;
+            EXPECT_EQ(bytesOf(a), bytesOfSize(first));
+            b = std::move(taken);
+            EXPECT_EQ(bytesOf(b), bytesOfSize(second));
+            taken.vReserve = b.vReserve;
+            EXPECT_EQ(taken.vReserve, b.vReserve);
+
+            CMutableTransaction tx = SmallTransaction(103);
+            tx.vout = {a, b};
+            const std::string hex = Hex(tx);
+            CTransaction read;
+            Read(read, hex);
+            EXPECT_EQ(read.vout, tx.vout);
+            Read(read, hex);  // over what it holds
+            EXPECT_EQ(read.GetHash(), tx.GetHash());
+            EXPECT_THROW(Read(read, hex.substr(0, hex.size() - 10)), std::ios_base::failure);
+        }
+    }
+}
+
 TEST(Transaction, ValuesOfCoinsAndAssets)
 {
     auto jpos = Payload(PAYLOAD_TRANSFER_ASSET);
