@@ -29,6 +29,30 @@ int Open(const std::string& path)
     return open(path.c_str(), O_RDONLY | O_CLOEXEC);
 }
 
+// A file ends with the places of two of its blocks, which no checksum covers. The engine would
+// allocate whatever size stands there.
+bool HasSoundEnd(int file)
+{
+    unsigned char footer[48];
+    const off_t end = lseek(file, 0, SEEK_END) - static_cast<off_t>(sizeof(footer));
+    if (end < 0 || pread(file, footer, sizeof(footer), end) != sizeof(footer)) return false;
+    const unsigned char* next = footer;
+    const auto read = [&next] {
+        uint64_t number = 0;
+        for (int shift = 0; shift < 64; shift += 7) {
+            number |= uint64_t{*next & 0x7fu} << shift;
+            if (*next++ < 0x80) break;
+        }
+        return number;
+    };
+    for (int block = 0; block < 2; ++block) {
+        const uint64_t offset = read();
+        const uint64_t size = read();
+        if (offset > static_cast<uint64_t>(end) || size > end - offset) return false;
+    }
+    return true;
+}
+
 class TableFile : public leveldb::RandomAccessFile
 {
 public:
@@ -134,6 +158,10 @@ leveldb::Status TableFileEnv::NewRandomAccessFile(const std::string& path,
     *result = nullptr;
     const int file = Open(path);
     if (file == -1) return Failure(path);
+    if (path.ends_with(".ldb") && !HasSoundEnd(file)) {
+        close(file);
+        return leveldb::Status::Corruption(path, "damaged at its end");
+    }
     *result = new TableFile(path, file, keptOpen);
     return leveldb::Status::OK();
 }

@@ -190,31 +190,40 @@ TEST(DBWrapper, NothingIsWrittenAfterRecordsThatMayBeLost)
 
 TEST(DBWrapper, DamagedFilesAreReported)
 {
-    TemporaryDirectory dir;
-    {
-        CDBWrapper db(dir.path, CACHE);
-        for (int i = 0; i < 1000; ++i) Put(db, std::make_pair('k', i), uint256());
-    }
-    // Opening moves the log into a table.
-    {
-        CDBWrapper db(dir.path, CACHE);
-    }
-    int damaged = 0;
-    for (const auto& entry : std::filesystem::directory_iterator(dir.path)) {
-        if (entry.path().extension() != ".ldb") continue;
-        std::fstream file(entry.path(), std::ios::in | std::ios::out | std::ios::binary);
-        file.seekp(5000);
-        file.write("damage", 6);
-        ++damaged;
-    }
-    ASSERT_GT(damaged, 0);
-    const auto readAll = [&] {
-        CDBWrapper db(dir.path, CACHE);
-        const auto it = db.NewIterator();
-        for (it->SeekToFirst(); it->Valid(); it->Next()) {
-        }
+    struct {
+        int offset;  // from the end if negative
+        std::string bytes;
+    } const damages[] = {
+        {5000, "damage"},
+        {-48, {"\0\0\0\xff\xff\xff\xff\xff\xff\x7f", 10}},  // an index of petabytes
     };
-    EXPECT_THROW(readAll(), dbwrapper_error);
+    for (const auto& damage : damages) {
+        TemporaryDirectory dir;
+        {
+            CDBWrapper db(dir.path, CACHE);
+            for (int i = 0; i < 1000; ++i) Put(db, std::make_pair('k', i), uint256());
+        }
+        // Opening moves the log into a table.
+        {
+            CDBWrapper db(dir.path, CACHE);
+        }
+        int damaged = 0;
+        for (const auto& entry : std::filesystem::directory_iterator(dir.path)) {
+            if (entry.path().extension() != ".ldb") continue;
+            std::fstream file(entry.path(), std::ios::in | std::ios::out | std::ios::binary);
+            file.seekp(damage.offset, damage.offset < 0 ? std::ios::end : std::ios::beg);
+            file << damage.bytes;
+            ++damaged;
+        }
+        ASSERT_GT(damaged, 0);
+        const auto readAll = [&] {
+            CDBWrapper db(dir.path, CACHE);
+            const auto it = db.NewIterator();
+            for (it->SeekToFirst(); it->Valid(); it->Next()) {
+            }
+        };
+        EXPECT_THROW(readAll(), dbwrapper_error);
+    }
 }
 
 TEST(DBWrapper, NobodySeesWorkThatIsNotDone)
