@@ -26,7 +26,7 @@ struct Notes {
 class FlatDB : public testing::Test
 {
 protected:
-    FlatDB() { SelectParams(CBaseChainParams::MAIN); }
+    static void SetUpTestSuite() { SelectParams(CBaseChainParams::MAIN); }
 
     std::string ReadFile() const
     {
