@@ -44,6 +44,7 @@ COLLATERALS = (0.002, 0.003, 0.004)  # the coins with which a wallet buys a seat
 CHARGE = 0.001  # what a masternode takes of one
 MOST_AWAY = 2  # nodes at a time
 LONGEST_ABSENCE = 30  # blocks
+ABSTENTION = 900  # seconds after its start in which a masternode locks no payment
 # All nodes have one address, and the controller sends the votes to it only once in five minutes.
 BETWEEN_RETURNS = 11  # blocks
 USUAL_BAN_SCORE = 100
@@ -113,6 +114,7 @@ class Mishaps:
         self.happened = happened
         self.spared = net.masternodes[0]
         self.away = {}  # the height from which a node that is down or cut off may come back
+        self.abstaining = {}  # until when a masternode that was started locks no payment
         self.last_return = 0
         self.plan = []
 
@@ -150,6 +152,7 @@ class Mishaps:
             self.reconnect(node)
         else:
             start(node)
+            self.abstaining[node] = self.net.time + ABSTENTION
         self.net.wait_for_tip([node])
         self.net.wait_for_sync([node])
         self.net.wait_for_state("ENABLED", nodes=[node])
@@ -157,6 +160,11 @@ class Mishaps:
             wait_until(lambda: "successfully" in node.masternode("status")["status"],
                        f"the masternode on {name(node)}")
         del self.away[node]
+
+    def can_lock(self):
+        """It takes the votes of all masternodes."""
+        return not any(node in self.away or self.abstaining.get(node, 0) > self.net.time
+                       for node in self.net.masternodes)
 
     def reconnect(self, node):
         """One that has produced alone finds back by itself."""
@@ -181,12 +189,13 @@ def start(node, *args):
 class Users:
     """What people do. An action gives what it counts as, or leaves that to its entry in `sent`."""
 
-    def __init__(self, net, wallets, random, away):
+    def __init__(self, net, wallets, random, mishaps):
         self.net = net
         self.controller = net.controller
         self.wallets = wallets
         self.random = random
-        self.away = away
+        self.away = mishaps.away
+        self.can_lock = mishaps.can_lock
         self.assets = []
         self.unclaimed = []  # (wallet, asset)
         self.proposal = None
@@ -261,7 +270,7 @@ class Users:
 
     def pay_with_quicklock(self):
         payer, payee = self.two_parties()
-        if self.away.keys() & {payer, payee, *self.net.masternodes}:
+        if self.away.keys() & {payer, payee} or not self.can_lock():
             self.send_coins("quicklocktoaddress", payer, payee, "payments that could get no lock")
             return
         txid = self.send_coins("quicklocktoaddress", payer, payee, "locked payments")
@@ -388,7 +397,7 @@ class LongRun(framework.NodeTest):
         self.happened = collections.Counter()
         self.ban_scores = set()
         self.mishaps = Mishaps(net, random.Random(SEED), self.happened)
-        self.users = Users(net, self.wallets, random.Random(SEED + 1), self.mishaps.away)
+        self.users = Users(net, self.wallets, random.Random(SEED + 1), self.mishaps)
 
         net.bring_to(Stage.FUNDED)
         net.let_the_controller_pay()

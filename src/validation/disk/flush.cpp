@@ -25,7 +25,8 @@
 namespace
 {
 constexpr int64_t MICROS = 1'000'000;
-constexpr int64_t BLOCK_INDEX_INTERVAL = 3600 * MICROS;
+// When all nodes go down at once, the network has lost the blocks that none of them has written.
+constexpr int64_t BLOCK_INDEX_INTERVAL = 60 * MICROS;
 constexpr int64_t COINS_INTERVAL = 86400 * MICROS;
 constexpr int64_t BEST_CHAIN_INTERVAL = 3600 * MICROS;
 constexpr double NEAR_LIMIT_FACTOR = 10.0 / 9;
