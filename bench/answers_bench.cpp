@@ -3,8 +3,7 @@
 #include "keys/address.h"
 #include "mempool/txmempool.h"
 #include "payload/payload.h"
-#include "rpc/json/rows.h"
-#include "rpc/protocol.h"
+#include "rpc/longtext.h"
 #include "rpc/server.h"
 #include "script/standard.h"
 #include "storage/databases.h"
@@ -41,10 +40,12 @@ public:
     }
 
     // The reply to a caller on the other side of a connection.
-    static std::string Ask(const std::string& method, const UniValue& params)
+    static LongText Ask(const std::string& method, const UniValue& params)
     {
-        const TextAnswers text;
-        return JSONRPCReply(tableRPC.execute(method, params), NullUniValue, 1);
+        JSONRequest request;
+        request.method = method;
+        request.params = params;
+        return request.Execute();
     }
 
 private:
@@ -73,7 +74,7 @@ void LongAnswer(benchmark::State& state)
         ForgetPeak();
         const double before = PeakBytes();
         state.ResumeTiming();
-        const std::string answer = chain.Ask("getaddressutxos", params);
+        const LongText answer = chain.Ask("getaddressutxos", params);
         state.PauseTiming();
         bytes += answer.size();
         share = std::max(share, (PeakBytes() - before) / answer.size());
@@ -109,7 +110,7 @@ void AssetBalance(benchmark::State& state)
     params.push_back(chain.Address());
     params.push_back(asset.GetId().GetHex());
     for (auto _ : state) {
-        const std::string answer = chain.Ask("getaddrassetbalance", params);
+        const std::string answer = chain.Ask("getaddrassetbalance", params).ToString();
         if (answer.find("\"totalAmount\":\"10000.0000\"") == std::string::npos) std::abort();
     }
     state.counters["verifications"] = benchmark::Counter(

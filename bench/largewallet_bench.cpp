@@ -9,8 +9,7 @@
 #include "payload/names.h"
 #include "payload/payload.h"
 #include "primitives/payload_class.h"
-#include "rpc/json/rows.h"
-#include "rpc/protocol.h"
+#include "rpc/longtext.h"
 #include "rpc/server.h"
 #include "script/standard.h"
 #include "support/testchain.h"
@@ -161,15 +160,14 @@ BENCHMARK(AskForUnspent)->Arg(SMALLER)->Arg(LARGER)->Iterations(50)->Unit(benchm
 void AskForHistory(benchmark::State& state)
 {
     const Shop shop(SMALLER);
-    const std::string method = state.range(0) == 0 ? "listtransactions" : "listsinceblock";
-    UniValue params;
-    params.read(state.range(0) == 0 ? "[\"*\", 1000000]" : "[]");
+    JSONRequest request;
+    request.method = state.range(0) == 0 ? "listtransactions" : "listsinceblock";
+    request.params.read(state.range(0) == 0 ? "[\"*\", 1000000]" : "[]");
     double share = 0;
     for (auto _ : state) {
         ForgetPeak();
         const double before = PeakBytes();
-        const TextAnswers text;
-        const std::string answer = JSONRPCReply(tableRPC.execute(method, params), NullUniValue, 1);
+        const LongText answer = request.Execute();
         share = std::max(share, (PeakBytes() - before) / answer.size());
     }
     state.counters["times_answer"] = share;

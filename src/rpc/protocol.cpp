@@ -1,6 +1,7 @@
 #include "rpc/protocol.h"
 
 #include "rpc/json/write.h"
+#include "rpc/longtext.h"
 #include "rpc/util.h"
 
 UniValue JSONRPCError(int code, const std::string& message)
@@ -11,16 +12,15 @@ UniValue JSONRPCError(int code, const std::string& message)
     return error;
 }
 
-std::string JSONRPCReply(const UniValue& result, const UniValue& error, const UniValue& id)
+LongText JSONRPCReply(const UniValue& result, const UniValue& error, const UniValue& id)
 {
     // A long result would be copied into an object.
-    std::string reply = "{\"result\":";
-    reply.reserve(EstimateJSON(result) + EstimateJSON(error) + EstimateJSON(id) + 64);
+    LongText reply = "{\"result\":";
     AppendJSON(error.isNull() ? result : NullUniValue, reply);
-    reply += ",\"error\":";
+    reply.Append(",\"error\":");
     AppendJSON(error, reply);
-    reply += ",\"id\":";
+    reply.Append(",\"id\":");
     AppendJSON(id, reply);
-    reply += "}\n";
+    reply.Append("}");
     return reply;
 }

@@ -5,6 +5,8 @@
 
 #include <string>
 
+class LongText;
+
 // The "code" of an error object. Callers rely on the numbers.
 enum JSONRPCErrorCode : int {
     // The request itself.
@@ -112,5 +114,5 @@ enum JSONRPCErrorCode : int {
 // An error object. Commands report a failure by throwing one: throw JSONRPCError(code, "text").
 UniValue JSONRPCError(int code, const std::string& message);
 
-// The reply object as one line of JSON with its newline.
-std::string JSONRPCReply(const UniValue& result, const UniValue& error, const UniValue& id);
+// The reply object as JSON.
+LongText JSONRPCReply(const UniValue& result, const UniValue& error, const UniValue& id);

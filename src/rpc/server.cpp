@@ -7,7 +7,10 @@
 #include <cstdlib>
 #include <cstring>
 #include <stdexcept>
+#include <utility>
 
+#include "rpc/json/write.h"
+#include "rpc/longtext.h"
 #include "rpc/protocol.h"
 #include "rpc/timer.h"
 #include "util/log.h"
@@ -146,16 +149,21 @@ void JSONRequest::parse(const UniValue& request)
     }
 }
 
+LongText JSONRequest::Execute() const
+{
+    const TextAnswers text;
+    return JSONRPCReply(tableRPC.execute(method, params), NullUniValue, id);
+}
+
 // The reply to one element of a batch.
-static std::string ExecuteOne(const UniValue& element)
+static LongText ExecuteOne(const UniValue& element)
 {
     JSONRequest request;
     try {
         request.parse(element);
         // A long batch must not hold up the end of the node.
         if (fRPCInterrupted) throw JSONRPCError(RPC_CLIENT_NOT_CONNECTED, "Shutting down");
-        return JSONRPCReply(tableRPC.execute(request.method, request.params), NullUniValue,
-                            request.id);
+        return request.Execute();
     } catch (const UniValue& error) {
         return JSONRPCReply(NullUniValue, error, request.id);
     } catch (const std::exception& e) {
@@ -163,16 +171,16 @@ static std::string ExecuteOne(const UniValue& element)
     }
 }
 
-std::string JSONRPCExecBatch(const UniValue& requests)
+LongText JSONRPCExecBatch(const UniValue& requests)
 {
     // Only the text of the replies is kept: as values they take many times the memory.
-    std::string replies = "[";
+    LongText replies = "[";
+    const char* before = "";
     for (const UniValue& element : requests.getValues()) {
-        if (replies.size() > 1) replies += ',';
-        replies += ExecuteOne(element);
-        replies.pop_back();  // its newline
+        replies.Append(std::exchange(before, ","));
+        replies.Join(ExecuteOne(element));
     }
-    replies += "]\n";
+    replies.Append("]");
     return replies;
 }
 

@@ -23,6 +23,8 @@
 #include <string>
 #include <vector>
 
+class LongText;
+
 // Takes the positional parameters, an array. With fHelp, or when their number is wrong, it throws a
 // std::runtime_error with the help text, whose first line is the synopsis; params is null with
 // fHelp. Every other failure is thrown as a JSONRPCError. Runs on any thread and without any lock.
@@ -88,10 +90,12 @@ public:
 
     // Throws a JSONRPCError when the value is no valid request; the id is kept where there is one.
     void parse(const UniValue& request);
+    // Runs the command and gives the reply as JSON. Throws like CRPCTable::execute.
+    LongText Execute() const;
 };
 
-// Runs the calls one after the other and gives the array of their replies as one line of JSON.
-std::string JSONRPCExecBatch(const UniValue& requests);
+// Runs the calls one after the other and gives the array of their replies as JSON.
+LongText JSONRPCExecBatch(const UniValue& requests);
 
 // The life of the server: StartRPC, SetRPCWarmupFinished, InterruptRPC, StopRPC.
 bool StartRPC();

@@ -12,19 +12,22 @@ import threading
 import framework
 
 
-def post(node, body, credentials=None, headers=None):
-    """A request on a connection of its own: status and body of the answer."""
+def ask(node, body, credentials=None, headers=None):
+    """Sends a request on a connection of its own, which has the answer."""
     if credentials is None:
         credentials = (node.chaindir / ".cookie").read_text()
     connection = http.client.HTTPConnection("127.0.0.1", node.rpcport, timeout=framework.TIMEOUT)
-    try:
-        connection.request("POST", "/", body, {
-            "Authorization": "Basic " + base64.b64encode(credentials.encode()).decode(),
-            **(headers or {})})
+    connection.request("POST", "/", body, {
+        "Authorization": "Basic " + base64.b64encode(credentials.encode()).decode(),
+        **(headers or {})})
+    return connection
+
+
+def post(node, body, credentials=None, headers=None):
+    """Status and body of the answer."""
+    with contextlib.closing(ask(node, body, credentials, headers)) as connection:
         response = connection.getresponse()
         return response.status, response.read().decode()
-    finally:
-        connection.close()
 
 
 class RPCTest(framework.NodeTest):
@@ -133,6 +136,25 @@ class RPCTest(framework.NodeTest):
         length = len(answer) / 2 ** 20
         self.assertLess(node.peak_memory() - before, 3 * length)
         framework.wait_until(lambda: node.memory() < before + length / 2, "the memory")
+
+    def test_answers_wait_for_slow_readers_outside_the_memory(self):
+        node = self.node("-rpcservertimeout=600")
+        node.start()
+        calls = json.dumps([{"method": "help", "params": ["getblocktemplate"]}] * 10000)
+        before = node.memory("RssAnon")
+        readers = []
+        for _ in range(8):
+            reader = self.resources.enter_context(contextlib.closing(ask(node, calls)))
+            readers.append(reader.getresponse())
+        length = int(readers[0].headers["Content-Length"]) / 2 ** 20
+        self.assertGreater(length, 30)
+        if not framework.SANITIZED:
+            self.assertLess(node.memory("RssAnon") - before, 150)
+        self.assertEqual(node.getblockcount(), 0)
+        help_text = node.help("getblocktemplate")
+        for reader in readers:
+            replies = json.loads(reader.read())
+            self.assertEqual({reply["result"] for reply in replies}, {help_text})
 
     def test_unfinished_requests_hold_little_memory(self):
         node = self.node("-debug=http", "-rpcservertimeout=600")

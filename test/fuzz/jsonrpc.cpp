@@ -4,6 +4,7 @@
 #include <string>
 
 #include "rpc/client.h"
+#include "rpc/longtext.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
@@ -65,6 +66,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
         batch.push_back(value);
     }
     UniValue replies;
-    if (!replies.read(JSONRPCExecBatch(batch)) || replies.size() != batch.size()) std::abort();
+    const std::string text = JSONRPCExecBatch(batch).ToString();
+    if (!replies.read(text) || replies.size() != batch.size()) std::abort();
     return 0;
 }

@@ -4,7 +4,6 @@
 #include <event2/bufferevent.h>
 #include <event2/event.h>
 #include <event2/http.h>
-#include <malloc.h>
 #include <sys/socket.h>
 
 #include <cerrno>
@@ -47,13 +46,10 @@ void SendReply(evhttp_request* req, int status)
     if (connection) bufferevent_disable(evhttp_connection_get_bufferevent(connection), EV_READ);
 }
 
-// Called once the body is sent, or its client has gone.
-void ReleaseBody(const void*, size_t size, void* body)
+// Called once it is sent, or its client has gone.
+void ReleasePiece(const void*, size_t, void* piece)
 {
-    constexpr size_t LONG_BODY = 4 << 20;
-    delete static_cast<std::string*>(body);
-    // Each worker has a heap of its own, and would keep what it needed for its longest answer.
-    if (size > LONG_BODY) malloc_trim(0);
+    delete static_cast<LongText::Piece*>(piece);
 }
 }  // namespace
 
@@ -126,14 +122,15 @@ void HTTPRequest::WriteHeader(const std::string& name, const std::string& value)
     evhttp_add_header(evhttp_request_get_output_headers(req), name.c_str(), value.c_str());
 }
 
-void HTTPRequest::WriteReply(int status, std::string body, std::chrono::milliseconds delay)
+void HTTPRequest::WriteReply(int status, LongText body, std::chrono::milliseconds delay)
 {
     if (GetRequestMethod() == HEAD) {
         WriteHeader("Content-Length", std::to_string(body.size()));
-    } else if (!body.empty()) {
-        auto* const sent = new std::string(std::move(body));
-        evbuffer_add_reference(evhttp_request_get_output_buffer(req), sent->data(), sent->size(),
-                               ReleaseBody, sent);
+    } else {
+        for (const LongText::Piece& piece : body.TakePieces()) {
+            evbuffer_add_reference(evhttp_request_get_output_buffer(req), piece.bytes.get(),
+                                   piece.size, ReleasePiece, new LongText::Piece(piece));
+        }
     }
     const auto send = [req = req, status] { SendReply(req, status); };
     auto* event = new HTTPEvent(EventBase(), true, send);

@@ -20,6 +20,7 @@
 #include "rpc/http/cookie.h"
 #include "rpc/http/httprequest.h"
 #include "rpc/http/httpserver.h"
+#include "rpc/longtext.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/timer.h"
@@ -185,8 +186,9 @@ void AskForCredentials(HTTPRequest* req, std::chrono::milliseconds delay = {})
     req->WriteReply(401, "", delay);
 }
 
-void WriteJSON(HTTPRequest* req, int status, std::string json)
+void WriteJSON(HTTPRequest* req, int status, LongText json)
 {
+    json.Append("\n");
     req->WriteHeader("Content-Type", "application/json");
     req->WriteReply(status, std::move(json));
 }
@@ -202,7 +204,7 @@ void WriteJSONRPCErrorReply(HTTPRequest* req, const UniValue& error, const UniVa
 
 // The reply to a single call or a batch. The request keeps what was understood of a call that
 // fails.
-std::string Execute(std::string body, JSONRequest& request)
+LongText Execute(std::string body, JSONRequest& request)
 {
     UniValue value;
     const bool isJSON = value.read(body);
@@ -212,7 +214,7 @@ std::string Execute(std::string body, JSONRequest& request)
     }
     if (value.isArray()) return JSONRPCExecBatch(value);
     request.parse(value);
-    return JSONRPCReply(tableRPC.execute(request.method, request.params), NullUniValue, request.id);
+    return request.Execute();
 }
 
 bool MaySendCommands(HTTPRequest* req)

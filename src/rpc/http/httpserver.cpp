@@ -29,7 +29,6 @@
 #include "net/netbase.h"
 #include "rpc/http/httprequest.h"
 #include "rpc/http/workqueue.h"
-#include "rpc/json/rows.h"
 #include "util/args.h"
 #include "util/log.h"
 #include "util/options.h"
@@ -44,8 +43,9 @@ constexpr ev_ssize_t MAX_HEADERS_SIZE = 8192;
 constexpr ev_ssize_t MAX_BODY_SIZE = 0x2000000;
 // What all requests together may hold until they are answered; nobody has shown credentials then.
 constexpr size_t MAX_HELD_BYTES = 3 * MAX_BODY_SIZE;
-// What all answers to strangers together may hold until they are taken.
-constexpr size_t MAX_UNTAKEN_BYTES = MAX_HELD_BYTES;
+// What all answers to strangers together may hold until they are taken, most of it on the disk. A
+// full pool takes 150 MB.
+constexpr size_t MAX_UNTAKEN_BYTES = 512 << 20;
 // How much of an answer the system takes before its client does. Much more would hide for long
 // whether he still reads.
 constexpr int MAX_UNSENT_BYTES = 256 << 10;
@@ -556,7 +556,6 @@ int64_t CountWorkers()
 void ThreadHTTPWorker()
 {
     RenameThread("kova-httpworker");
-    const TextAnswers text;
     workQueue->Run([] {
         try {
             throw;

@@ -141,7 +141,7 @@ UniValue blockToJSON(const CBlock& block, const CBlockIndex* index, bool txDetai
     PushKey(result, "height", index->nHeight);
     PushKey(result, "version", block.nVersion);
     PushKey(result, "merkleroot", block.hashMerkleRoot.GetHex());
-    JSONRows txs(UniValue::VARR, block.vtx.size());
+    JSONRows txs(UniValue::VARR);
     TxLookups lookups;
     for (const CTransaction& tx : block.vtx) {
         if (!txDetails) {

@@ -41,7 +41,7 @@ UniValue mempoolToJSON(bool verbose)
     if (!verbose) {
         std::vector<uint256> hashes;
         mempool.queryHashes(hashes);
-        JSONRows ids(UniValue::VARR, hashes.size());
+        JSONRows ids(UniValue::VARR);
         for (const uint256& hash : hashes) ids.Add(hash.ToString());
         return ids.Finish();
     }
@@ -53,7 +53,7 @@ UniValue mempoolToJSON(bool verbose)
         LOCK(mempool.cs_pool);
         pool.assign(mempool.mapTx.begin(), mempool.mapTx.end());
     }
-    JSONRows entries(UniValue::VOBJ, pool.size());
+    JSONRows entries(UniValue::VOBJ);
     for (const CTxMemPoolEntry& entry : pool) {
         entries.Add(entry.GetHash().ToString(), EntryToJSON(entry, chainHeight, pool));
     }

@@ -1,31 +1,22 @@
 #include "rpc/json/rows.h"
 
+#include <utility>
+
 #include "rpc/json/write.h"
+#include "rpc/protocol.h"
 #include "rpc/util.h"
 
-static thread_local int textAnswers = 0;
-
-TextAnswers::TextAnswers()
-{
-    ++textAnswers;
-}
-
-TextAnswers::~TextAnswers()
-{
-    --textAnswers;
-}
-
-JSONRows::JSONRows(UniValue::VType type, std::size_t expected)
-    : asText(textAnswers > 0), expected(expected), values(type)
+JSONRows::JSONRows(UniValue::VType type)
+    : asText(TextAnswers::AreWanted()), values(type), next(values.isArray() ? "[" : "{")
 {
 }
 
 void JSONRows::Begin()
 {
-    // The first rows tell how long the others will be.
-    constexpr std::size_t SAMPLE = 100;
-    if (++count == SAMPLE && expected > SAMPLE) text.reserve(text.size() / 90 * expected);
-    text += text.empty() ? (values.isArray() ? '[' : '{') : ',';
+    if (text.IsTooMuch()) {
+        throw JSONRPCError(RPC_OUT_OF_MEMORY, "Too many long answers are being sent, try later");
+    }
+    text.Append(std::exchange(next, ","));
 }
 
 void JSONRows::Add(const UniValue& row)
@@ -43,16 +34,13 @@ void JSONRows::Add(const std::string& key, const UniValue& row)
     if (!asText) return PushKey(values, key, row);
     Begin();
     AppendJSON(key, text);
-    text += ':';
+    text.Append(":");
     AppendJSON(row, text);
 }
 
 UniValue JSONRows::Finish()
 {
-    if (text.empty()) return values;
-    text += values.isArray() ? ']' : '}';
-    // Numbers are kept as text and written as they stand.
-    UniValue written(UniValue::VNUM);
-    const_cast<std::string&>(written.getValStr()).swap(text);  // a copy would take as much again
-    return written;
+    if (text.size() == 0) return values;
+    text.Append(values.isArray() ? "]" : "}");
+    return TextAnswers::Embed(std::move(text));
 }

@@ -3,7 +3,9 @@
 #include <univalue.h>
 
 #include <algorithm>
+#include <string>
 #include <string_view>
+#include <utility>
 
 namespace
 {
@@ -30,59 +32,71 @@ size_t CharacterSize(std::string_view text)
     return size;
 }
 
-void AppendValid(const std::string& written, std::string& text)
+void AppendValid(const std::string& written, LongText& text)
 {
-    if (std::all_of(written.begin(), written.end(), IsAscii)) {
-        text += written;
-        return;
-    }
+    if (std::all_of(written.begin(), written.end(), IsAscii)) return text.Append(written);
     for (std::string_view rest = written; !rest.empty();) {
         const size_t size = CharacterSize(rest);
-        text += size != 0 ? rest.substr(0, size) : "\xef\xbf\xbd";
+        text.Append(size != 0 ? rest.substr(0, size) : "\xef\xbf\xbd");
         rest.remove_prefix(std::max<size_t>(size, 1));
     }
 }
+
+// In place of the digits of a number, before the place among the embedded texts.
+constexpr char EMBEDDED = '@';
+
+thread_local TextAnswers* textAnswers = nullptr;
 }  // namespace
 
+TextAnswers::TextAnswers() : outer(std::exchange(textAnswers, this)) {}
+
+TextAnswers::~TextAnswers()
+{
+    textAnswers = outer;
+}
+
+bool TextAnswers::AreWanted()
+{
+    return textAnswers;
+}
+
+UniValue TextAnswers::Embed(LongText json)
+{
+    // Most are short, and there may be very many.
+    constexpr size_t SHORT = 4096;
+    if (json.size() < SHORT) return {UniValue::VNUM, json.ToString()};
+    std::vector<LongText>& embedded = textAnswers->embedded;
+    embedded.push_back(std::move(json));
+    return {UniValue::VNUM, EMBEDDED + std::to_string(embedded.size() - 1)};
+}
+
 // The library would write each level into a text of its own.
-void AppendJSON(const UniValue& value, std::string& text)
+void AppendJSON(const UniValue& value, LongText& text)
 {
     const bool isObject = value.isObject();
     if (value.isNum()) {
-        text += value.getValStr();
+        const std::string& number = value.getValStr();
+        if (number[0] != EMBEDDED) return text.Append(number);
+        text.Join(std::exchange(textAnswers->embedded[std::stoul(number.substr(1))], {}));
     } else if (isObject || value.isArray()) {
-        text += isObject ? '{' : '[';
+        text.Append(isObject ? "{" : "[");
         for (size_t i = 0; i < value.size(); ++i) {
-            if (i > 0) text += ',';
+            if (i > 0) text.Append(",");
             if (isObject) {
                 AppendJSON(value.getKeys()[i], text);
-                text += ':';
+                text.Append(":");
             }
             AppendJSON(value.getValues()[i], text);
         }
-        text += isObject ? '}' : ']';
+        text.Append(isObject ? "}" : "]");
     } else {
         AppendValid(value.write(), text);
     }
 }
 
-size_t EstimateJSON(const UniValue& value)
+LongText WriteJSON(const UniValue& value)
 {
-    constexpr size_t MARKS = 4;  // quotes, colon or brackets, comma
-    size_t bytes = value.getValStr().size() + MARKS;
-    if (value.isObject()) {
-        for (const std::string& key : value.getKeys()) bytes += key.size() + MARKS;
-    }
-    if (value.isObject() || value.isArray()) {
-        for (const UniValue& element : value.getValues()) bytes += EstimateJSON(element);
-    }
-    return bytes;
-}
-
-std::string WriteJSON(const UniValue& value)
-{
-    std::string text;
-    text.reserve(EstimateJSON(value));  // growing would take the memory of a second copy
+    LongText text;
     AppendJSON(value, text);
     return text;
 }

@@ -148,7 +148,7 @@ bool ReplyJSONOnly(HTTPRequest* req, const std::string& path, const Answer& answ
     if (ParseRESTDataFormat(params, path) != RESTFormat::JSON) {
         return RESTErrorReply(req, 404, "output format not found (available: json)");
     }
-    return RESTJSONReply(req, answer());
+    return RESTJSONReply(req, answer);
 }
 
 bool rest_chaininfo(HTTPRequest* req, const std::string& path)

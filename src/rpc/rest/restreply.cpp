@@ -22,11 +22,16 @@ const struct {
     {RESTFormat::JSON, "json"},
 };
 
-bool Reply(HTTPRequest* req, const char* type, std::string body)
+bool Reply(HTTPRequest* req, const char* type, LongText body)
 {
     req->WriteHeader("Content-Type", type);
     req->WriteReply(200, std::move(body));
     return true;
+}
+
+bool RESTUnavailableReply(HTTPRequest* req, const std::string& reason)
+{
+    return RESTErrorReply(req, 503, "Service temporarily unavailable: " + reason);
 }
 }  // namespace
 
@@ -85,11 +90,16 @@ bool RESTFormatErrorReply(HTTPRequest* req)
         req, 404, "output format not found (available: " + AvailableRESTDataFormats() + ")");
 }
 
-bool RESTJSONReply(HTTPRequest* req, const UniValue& value)
+bool RESTJSONReply(HTTPRequest* req, const std::function<UniValue()>& json)
 {
-    std::string text = WriteJSON(value);
-    text += '\n';
-    return Reply(req, "application/json", std::move(text));
+    const TextAnswers answers;
+    try {
+        LongText text = WriteJSON(json());
+        text.Append("\n");
+        return Reply(req, "application/json", std::move(text));
+    } catch (const UniValue& error) {
+        return RESTUnavailableReply(req, find_value(error, "message").get_str());
+    }
 }
 
 bool RESTReply(HTTPRequest* req, RESTFormat format, const std::function<CDataStream()>& bytes,
@@ -98,12 +108,12 @@ bool RESTReply(HTTPRequest* req, RESTFormat format, const std::function<CDataStr
     switch (format) {
         case RESTFormat::BINARY: {
             const CDataStream data = bytes();
-            return Reply(req, "application/octet-stream", {data.begin(), data.end()});
+            return Reply(req, "application/octet-stream", std::string(data.begin(), data.end()));
         }
         case RESTFormat::HEX:
             return Reply(req, "text/plain", HexStr(bytes()) + "\n");
         case RESTFormat::JSON:
-            return RESTJSONReply(req, json());
+            return RESTJSONReply(req, json);
         case RESTFormat::UNDEF:
             break;
     }
@@ -114,5 +124,5 @@ bool CheckRESTWarmup(HTTPRequest* req)
 {
     std::string status;
     if (!RPCIsInWarmup(&status)) return true;
-    return RESTErrorReply(req, 503, "Service temporarily unavailable: " + status);
+    return RESTUnavailableReply(req, status);
 }

@@ -26,7 +26,7 @@ bool ParseRESTHash(const std::string& text, uint256& hash);
 // Each of these answers the request and tells whether the answer was a success.
 bool RESTErrorReply(HTTPRequest* req, int status, const std::string& message);
 bool RESTFormatErrorReply(HTTPRequest* req);
-bool RESTJSONReply(HTTPRequest* req, const UniValue& value);
+bool RESTJSONReply(HTTPRequest* req, const std::function<UniValue()>& json);
 // In the format asked for. Only the form that is needed is made.
 bool RESTReply(HTTPRequest* req, RESTFormat format, const std::function<CDataStream()>& bytes,
                const std::function<UniValue()>& json);

@@ -83,6 +83,13 @@ HTTPClient::Response HTTPClient::Receive(bool withBody)
     return response;
 }
 
+size_t HTTPClient::Drain()
+{
+    size_t bytes = 0;
+    for (; ReadOn(); buffer.clear()) bytes += buffer.size();
+    return bytes;
+}
+
 std::string HTTPClient::Text(const std::string& method, const std::string& path,
                              const std::string& headers, const std::string& body)
 {

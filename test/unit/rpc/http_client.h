@@ -1,6 +1,7 @@
 #pragma once
 
 #include <chrono>
+#include <cstddef>
 #include <cstdint>
 #include <string>
 
@@ -24,6 +25,8 @@ public:
     // Takes 64 KB of an answer and rests, so many times. Receive gives all of it.
     void Sip(int times, std::chrono::milliseconds rest);
     Response Receive(bool withBody = true);
+    // Takes all until the connection ends, keeps nothing and gives the number of bytes.
+    size_t Drain();
 
     Response Request(const std::string& method, const std::string& path,
                      const std::string& headers = "", const std::string& body = "");

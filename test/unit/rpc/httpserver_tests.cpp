@@ -19,6 +19,7 @@
 #include "rpc/http/httprequest.h"
 #include "support/fewfiles.h"
 #include "support/ports.h"
+#include "support/tempdir.h"
 #include "util/args.h"
 #include "util/paths.h"
 #include "util/ui_interface.h"
@@ -99,8 +100,9 @@ protected:
         RegisterHTTPHandler("/echo/", false, echo, admit);
         RegisterHTTPHandler("/gate", true, pass, admit);
         RegisterHTTPHandler("/public", true, pass);
-        RegisterHTTPHandler("/large", true, [this](HTTPRequest* req, const std::string&) {
-            req->WriteReply(200, std::string(LARGE, 'l'));
+        const LongText large(std::string(largeSize, 'l'));
+        RegisterHTTPHandler("/large", true, [this, large](HTTPRequest* req, const std::string&) {
+            req->WriteReply(200, large);
             ++largeReplies;
             return true;
         });
@@ -118,8 +120,9 @@ protected:
         StopHTTPServer();
     }
 
-    static constexpr size_t LARGE = 20'000'000;
+    size_t largeSize = 20'000'000;
 
+    const TemporaryDataDir datadir;
     uint16_t port;
     Gate gate;
     std::atomic<int> largeReplies = 0;
@@ -249,19 +252,21 @@ TEST_F(HTTPServerTest, StrangersLeaveAWorkerAndTheQueueToTheOwner)
     EXPECT_EQ(served, 3) << "one ran and two waited";
 }
 
-TEST_F(HTTPServerTest, AnswersThatNoStrangerTakesHoldLittleMemory)
+TEST_F(HTTPServerTest, StrangersGetLongAnswersButNotWithoutEnd)
 {
     constexpr int CLIENTS = 8;
     SetArg("-rpcworkqueue", std::to_string(CLIENTS));
+    largeSize = 110'000'000;
     Start();
     std::deque<HTTPClient> strangers;
     for (int i = 0; i < CLIENTS; ++i) {
-        strangers.emplace_back(port).Send(HTTPClient::Text("GET", "/large", "", ""));
+        strangers.emplace_back(port).Send(
+            HTTPClient::Text("GET", "/large", "Connection: close\r\n", ""));
     }
     while (largeReplies < CLIENTS) std::this_thread::sleep_for(10ms);
     EXPECT_EQ(HTTPClient(port).Request("GET", "/echo/x").body, "x|");
     int whole = 0;
-    for (HTTPClient& client : strangers) whole += client.Receive().body.size() == LARGE;
+    for (HTTPClient& client : strangers) whole += client.Drain() > largeSize;
     EXPECT_GE(whole, 4);
     EXPECT_LT(whole, CLIENTS);
 }
@@ -273,7 +278,7 @@ TEST_F(HTTPServerTest, ALongAnswerMayTakeLongerThanTheTimeLimit)
     HTTPClient client(port);
     client.Send(HTTPClient::Text("GET", "/large", "", ""));
     client.Sip(20, 150ms);
-    EXPECT_EQ(client.Receive().body.size(), LARGE);
+    EXPECT_EQ(client.Receive().body.size(), largeSize);
 }
 
 TEST_F(HTTPServerTest, WhoeverStopsSendingOrReadingIsCutOff)
@@ -290,7 +295,7 @@ TEST_F(HTTPServerTest, WhoeverStopsSendingOrReadingIsCutOff)
         ASSERT_LT(std::chrono::steady_clock::now(), deadline);
         std::this_thread::sleep_for(10ms);
     }
-    EXPECT_LT(sated.Receive().body.size(), LARGE);
+    EXPECT_LT(sated.Receive().body.size(), largeSize);
 }
 
 TEST_F(HTTPServerTest, AClientMayEndItsSideBeforeTheAnswer)
@@ -299,7 +304,7 @@ TEST_F(HTTPServerTest, AClientMayEndItsSideBeforeTheAnswer)
     HTTPClient client(port);
     client.Send(HTTPClient::Text("GET", "/large", "", ""));
     client.EndSending();
-    EXPECT_EQ(client.Receive().body.size(), LARGE);
+    EXPECT_EQ(client.Receive().body.size(), largeSize);
 }
 
 TEST_F(HTTPServerTest, WhatAClientSaysBesidesItsRequestCutsNoAnswerOff)

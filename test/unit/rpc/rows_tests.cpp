@@ -23,6 +23,11 @@ protected:
     }
 };
 
+std::string Text(const UniValue& value)
+{
+    return WriteJSON(value).ToString();
+}
+
 UniValue MakeRows(UniValue::VType type, int count)
 {
     JSONRows rows(type);
@@ -48,19 +53,21 @@ TEST(JSONRows, TextIsWhatTheValuesSay)
             const TextAnswers text;
             UniValue reply(UniValue::VOBJ);
             PushKey(reply, "rows", MakeRows(type, count));
-            EXPECT_EQ(WriteJSON(reply), "{\"rows\":" + WriteJSON(values) + "}");
+            EXPECT_EQ(Text(reply), "{\"rows\":" + Text(values) + "}");
         }
     }
-    EXPECT_EQ(WriteJSON(MakeRows(UniValue::VOBJ, 1)), "{\"\\\"0\":{\"n\ufffd\":0}}");
+    EXPECT_EQ(Text(MakeRows(UniValue::VOBJ, 1)), "{\"\\\"0\":{\"n\ufffd\":0}}");
 }
 
 TEST(JSONRows, TextIsNotKeptAsValues)
 {
+    constexpr int MANY = 200000;
+    const std::string values = Text(MakeRows(UniValue::VARR, MANY));
     const TextAnswers text;
-    const UniValue rows = MakeRows(UniValue::VARR, 1000);
+    const UniValue rows = MakeRows(UniValue::VARR, MANY);
     EXPECT_EQ(rows.size(), 0u);
-    EXPECT_EQ(JSONRPCReply(rows, NullUniValue, 7),
-              "{\"result\":" + rows.getValStr() + ",\"error\":null,\"id\":7}\n");
+    EXPECT_TRUE(JSONRPCReply(rows, NullUniValue, 7).ToString() ==
+                "{\"result\":" + values + ",\"error\":null,\"id\":7}");
 }
 
 TEST_F(LongAnswers, AreTheSameForEveryCaller)
@@ -81,8 +88,8 @@ TEST_F(LongAnswers, AreTheSameForEveryCaller)
         {"masternodelist", "\"full\""},
     };
     for (const auto& [method, params] : calls) {
-        const std::string values = WriteJSON(Run(method, params));
+        const std::string values = Text(Run(method, params));
         const TextAnswers text;
-        EXPECT_EQ(WriteJSON(Run(method, params)), values) << method;
+        EXPECT_EQ(Text(Run(method, params)), values) << method;
     }
 }

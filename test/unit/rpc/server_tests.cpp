@@ -6,6 +6,7 @@
 #include <stdexcept>
 
 #include "error_of.h"
+#include "rpc/longtext.h"
 #include "rpc/protocol.h"
 #include "test_commands.h"
 #include "util/shutdown.h"
@@ -98,13 +99,12 @@ TEST_F(RPCServerTest, ABatchAnswersEveryElement)
     ASSERT_TRUE(batch.read(R"([{"method":"testecho","params":["a"],"id":1}, 7,
                                {"method":"testerror","id":"x"}, {"method":"testecho","id":3}])"));
     EXPECT_EQ(
-        JSONRPCExecBatch(batch),
+        JSONRPCExecBatch(batch).ToString(),
         R"([{"result":"a","error":null,"id":1},)"
         R"({"result":null,"error":{"code":-32600,"message":"Invalid Request object"},"id":null},)"
         R"({"result":null,"error":{"code":-8,"message":"as thrown"},"id":"x"},)"
-        R"({"result":null,"error":null,"id":3}])"
-        "\n");
-    EXPECT_EQ(JSONRPCExecBatch(UniValue(UniValue::VARR)), "[]\n");
+        R"({"result":null,"error":null,"id":3}])");
+    EXPECT_EQ(JSONRPCExecBatch(UniValue(UniValue::VARR)).ToString(), "[]");
 }
 
 TEST_F(RPCServerTest, ThePreCommandHookMayRefuse)
@@ -128,9 +128,8 @@ TEST_F(RPCServerTest, LongCommandsEndWithTheServer)
     EXPECT_EQ(ErrorOf(ThrowIfShuttingDown), "-9 Shutting down");
     UniValue batch;
     ASSERT_TRUE(batch.read(R"([{"method":"testecho","id":1}])"));
-    EXPECT_EQ(JSONRPCExecBatch(batch),
-              R"([{"result":null,"error":{"code":-9,"message":"Shutting down"},"id":1}])"
-              "\n");
+    EXPECT_EQ(JSONRPCExecBatch(batch).ToString(),
+              R"([{"result":null,"error":{"code":-9,"message":"Shutting down"},"id":1}])");
     static int stopped = 0;
     RPCServer::OnStopped([] { ++stopped; });
     StopRPC();

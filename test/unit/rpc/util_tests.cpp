@@ -134,7 +134,9 @@ TEST(RPCUtil, OnlyUtf8IsWritten)
         {"\xf4\x90\x80\x80", "\ufffd\ufffd\ufffd\ufffd"},  // beyond the last character
         {"\xf0", "\ufffd"},
     };
-    for (const auto& [text, written] : cases) EXPECT_EQ(WriteJSON(text), '"' + written + '"');
+    for (const auto& [text, written] : cases) {
+        EXPECT_EQ(WriteJSON(text).ToString(), '"' + written + '"');
+    }
 }
 
 TEST(RPCUtil, HelpExamples)

@@ -221,7 +221,7 @@ static UniValue getaddressmempool(const UniValue& params, bool fHelp)
     std::ranges::stable_sort(deltas, {}, [](const Delta& delta) { return delta.second.nTime; });
 
     CTransaction tx;
-    JSONRows result(UniValue::VARR, deltas.size());
+    JSONRows result(UniValue::VARR);
     for (const auto& [key, delta] : deltas) {
         UniValue entry(UniValue::VOBJ);
         PushKey(entry, "address", getAddressFromIndex(key.nAddressType, key.hashAddress));
@@ -258,7 +258,7 @@ static UniValue getaddressutxos(const UniValue& params, bool fHelp)
     const auto locks = FindLocks(outputs);
     std::ranges::stable_sort(outputs, {}, [](const auto& output) { return output.second.nHeight; });
 
-    JSONRows result(UniValue::VARR, outputs.size());
+    JSONRows result(UniValue::VARR);
     for (const auto& [key, output] : outputs) {
         UniValue entry(UniValue::VOBJ);
         PushKey(entry, "address", getAddressFromIndex(key.nAddressType, key.hashAddress));
@@ -296,7 +296,7 @@ static UniValue getaddressdeltas(const UniValue& params, bool fHelp)
         });
     }
     const auto locks = FindLocks(unspent);
-    JSONRows result(UniValue::VARR, changes.size());
+    JSONRows result(UniValue::VARR);
     for (const auto& [key, amount] : changes) {
         UniValue entry(UniValue::VOBJ);
         PushKey(entry, "tovrins", amount);
@@ -359,7 +359,7 @@ static UniValue getaddresstxids(const UniValue& params, bool fHelp)
     // One address comes in the order of the chain; several have to be merged.
     if (addresses.size() > 1) std::ranges::sort(txids);
 
-    JSONRows result(UniValue::VARR, txids.size());
+    JSONRows result(UniValue::VARR);
     for (const auto& [height, txid] : txids) result.Add(txid);
     return result.Finish();
 }

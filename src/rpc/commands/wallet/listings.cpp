@@ -191,7 +191,7 @@ static UniValue listtransactions(const UniValue& params, bool fHelp)
         const auto [wtx, move] = (--item)->second;
         left += wtx ? TxEntries(*wtx, account, filter).Count() : isWanted(*move);
     }
-    JSONRows result(UniValue::VARR, std::min<std::size_t>(count, left));
+    JSONRows result(UniValue::VARR);
     const auto isOnPage = [&] { return left <= wanted && left > std::size_t(from); };
     for (; item != history.end() && left > std::size_t(from); ++item) {
         const auto [wtx, move] = item->second;
@@ -296,7 +296,7 @@ static UniValue listsinceblock(const UniValue& params, bool fHelp)
     const isminefilter filter = FilterFromParams(params, 2);
 
     const int height = chainActive.Height();
-    JSONRows transactions(UniValue::VARR, since ? 0 : pwalletMain->mapWallet.size());
+    JSONRows transactions(UniValue::VARR);
     for (const auto& [txid, wtx] : pwalletMain->mapWallet) {
         if (since && wtx.GetDepthInMainChain(false) >= height + 1 - since->nHeight) continue;
         const TxEntries entries(wtx, "*", filter);

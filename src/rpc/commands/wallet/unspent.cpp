@@ -114,7 +114,7 @@ static UniValue listunspent(const UniValue& params, bool fHelp)
     }
     std::ranges::sort(coins, std::less(),
                       [](const COutput& coin) { return COutPoint(coin.tx->GetHash(), coin.i); });
-    JSONRows result(UniValue::VARR, coins.size());
+    JSONRows result(UniValue::VARR);
     for (const COutput& coin : coins) {
         if (coin.nDepth < minDepth || coin.nDepth > maxDepth) continue;
         CTxDestination destination;

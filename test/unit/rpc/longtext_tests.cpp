@@ -1,0 +1,99 @@
+#include "rpc/longtext.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <vector>
+
+#include "error_of.h"
+#include "rpc/json/rows.h"
+#include "rpc/json/write.h"
+#include "support/tempdir.h"
+#include "util/paths.h"
+
+namespace
+{
+constexpr size_t MEGABYTE = 1 << 20;
+
+// What the process holds in memory and could not read from a file again.
+size_t HeldMegabytes()
+{
+    std::ifstream status("/proc/self/status");
+    for (std::string word; status >> word;) {
+        size_t kilobytes;
+        if (word == "RssAnon:" && status >> kilobytes) return kilobytes >> 10;
+    }
+    return 0;
+}
+
+LongText MakeText(size_t megabytes, char letter)
+{
+    const std::string more(MEGABYTE, letter);
+    LongText text;
+    for (size_t i = 0; i < megabytes; ++i) text.Append(more);
+    return text;
+}
+
+std::string_view Bytes(const LongText::Piece& piece)
+{
+    return {piece.bytes.get(), piece.size};
+}
+}  // namespace
+
+TEST(LongText, IsTheSameWhateverItWasMadeOf)
+{
+    std::string expected;
+    LongText text;
+    const size_t sizes[] = {0, 1, 5, MEGABYTE, 3, MEGABYTE - 1, 3 * MEGABYTE + 1, 2, 100000};
+    for (const size_t size : sizes) {
+        const std::string more(size, static_cast<char>('a' + expected.size() % 26));
+        expected += more + more + more;
+        text.Append(more);
+        text.Join(more);
+        LongText slow;
+        for (size_t i = 0; i < size; i += 7) slow.Append(std::string_view(more).substr(i, 7));
+        text.Join(slow);
+        ASSERT_EQ(text.size(), expected.size());
+        ASSERT_TRUE(text.ToString() == expected) << size;
+    }
+    std::string sent;
+    for (const LongText::Piece& piece : text.TakePieces()) sent += Bytes(piece);
+    EXPECT_TRUE(sent == expected);
+    EXPECT_EQ(text.size(), 0u);
+}
+
+TEST(LongText, ManyTogetherNeedLittleMemoryAndLeaveNothingBehind)
+{
+    const TemporaryDataDir data;
+    const size_t before = HeldMegabytes();
+    std::vector<LongText> texts;
+    for (char letter = 'a'; letter < 'f'; ++letter) texts.push_back(MakeText(50, letter));
+    EXPECT_LT(HeldMegabytes(), before + 100);
+    EXPECT_TRUE(std::filesystem::is_empty(GetDataDir()));
+    char letter = 'a';
+    for (LongText& text : texts) {
+        const std::string expected(MEGABYTE, letter++);
+        EXPECT_EQ(text.size(), 50 * MEGABYTE);
+        for (const LongText::Piece& piece : text.TakePieces())
+            EXPECT_TRUE(Bytes(piece) == expected);
+    }
+}
+
+TEST(LongText, WithoutADiskLongListsAreRefusedWhileThereAreTooMany)
+{
+    const TemporaryDataDir data;
+    GetDataDir();
+    std::filesystem::remove_all(data.path);
+    const TextAnswers answers;
+    const auto list = [] {
+        JSONRows rows(UniValue::VARR);
+        for (int i = 0; i < 20; ++i) rows.Add(std::string(MEGABYTE, 'r'));
+    };
+    LongText others = MakeText(200, 'o');
+    EXPECT_EQ(ErrorOf(list), "");
+    others.Join(MakeText(50, 'o'));
+    EXPECT_EQ(ErrorOf(list), "-7 Too many long answers are being sent, try later");
+    EXPECT_EQ(others.size(), 250 * MEGABYTE);
+    others = {};
+    EXPECT_EQ(ErrorOf(list), "");
+}
