@@ -16,6 +16,7 @@
 #include "messages/txrelay.h"
 #include "net/timedata.h"
 #include "util/log.h"
+#include "util/threads.h"
 #include "util/time.h"
 #include "validation/accept.h"
 #include "validation/disk/blockfiles.h"
@@ -78,6 +79,9 @@ std::vector<CBlockHeader> ReadHeaders(CDataStream& payload, uint64_t nCount)
         payload >> entry;
         header = entry.header;
     }
+    ShareAmongCores(headers.size(), [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) headers[i].UpdateHash();
+    });
     return headers;
 }
 

@@ -37,7 +37,8 @@ struct HeaderEntry {
     template <typename Stream>
     void Unserialize(Stream& s, int nType, int nVersion)
     {
-        ::Unserialize(s, header, nType, nVersion);
+        // Without the hash, which takes longer than all else: cores can share those of a message.
+        ::Unserialize(s, AsBase<CBlockHeaderFields>(header), nType, nVersion);
         ReadCompactSize(s);
     }
 };
