@@ -523,9 +523,4 @@ bool CCoinsViewMemPool::GetCoins(const uint256& txid, CCoins& coins) const
     return base->GetCoins(txid, coins) && !coins.IsFullySpent();
 }
 
-bool CCoinsViewMemPool::HaveCoins(const uint256& txid) const
-{
-    return pool.exists(txid) || base->HaveCoins(txid);
-}
-
 CTxMemPool mempool{CFeeRate(DEFAULT_MIN_RELAY_TX_FEE)};

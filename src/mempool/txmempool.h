@@ -221,7 +221,6 @@ class CCoinsViewMemPool : public CCoinsViewBacked
 public:
     CCoinsViewMemPool(CCoinsView* base, const CTxMemPool& pool);
     bool GetCoins(const uint256& txid, CCoins& coins) const override;
-    bool HaveCoins(const uint256& txid) const override;
 
 private:
     const CTxMemPool& pool;

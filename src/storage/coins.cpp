@@ -79,9 +79,10 @@ bool CCoinsView::GetCoins(const uint256&, CCoins&) const
 {
     return false;
 }
-bool CCoinsView::HaveCoins(const uint256&) const
+bool CCoinsView::HaveCoins(const uint256& txid) const
 {
-    return false;
+    CCoins coins;
+    return GetCoins(txid, coins);
 }
 uint256 CCoinsView::GetBestBlock() const
 {
@@ -103,10 +104,6 @@ bool CCoinsView::GetStats(CCoinsStats&) const
 bool CCoinsViewBacked::GetCoins(const uint256& txid, CCoins& coins) const
 {
     return base->GetCoins(txid, coins);
-}
-bool CCoinsViewBacked::HaveCoins(const uint256& txid) const
-{
-    return base->HaveCoins(txid);
 }
 uint256 CCoinsViewBacked::GetBestBlock() const
 {

@@ -97,7 +97,6 @@ public:
     explicit CCoinsViewBacked(CCoinsView* base) : base(base) {}
 
     bool GetCoins(const uint256& txid, CCoins& coins) const override;
-    bool HaveCoins(const uint256& txid) const override;
     uint256 GetBestBlock() const override;
     bool BatchWrite(CCoinsMap& mapCoins, const uint256& hashBlock) override;
     bool AwaitWriting() override;

@@ -49,12 +49,6 @@ bool CCoinsViewDB::GetCoins(const uint256& txid, CCoins& coins) const
     return true;
 }
 
-bool CCoinsViewDB::HaveCoins(const uint256& txid) const
-{
-    const CCoinsCacheEntry* const found = part.Find(txid);
-    return found ? !found->coins.vout.empty() : db.Exists(CoinsKey(txid));
-}
-
 uint256 CCoinsViewDB::GetBestBlock() const
 {
     if (!hashPart.IsNull()) return hashPart;

@@ -32,7 +32,6 @@ public:
     ~CCoinsViewDB() override;  // waits until all is written
 
     bool GetCoins(const uint256& txid, CCoins& coins) const override;
-    bool HaveCoins(const uint256& txid) const override;
     uint256 GetBestBlock() const override;
     // All changes and the best block reach the disk together. A null best block leaves the stored
     // one. Waits for the changes before, so that no more than one part is being written.
