@@ -1,4 +1,5 @@
-// The text of an answer, however long.
+// What waits for a client that may be slow to take it, however long: the text of an answer, or a
+// block for subscribers.
 #pragma once
 
 #include <cstddef>

@@ -4,9 +4,11 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <cstring>
+#include <iterator>
 #include <map>
+#include <utility>
 
+#include "rpc/longtext.h"
 #include "serialize/streams.h"
 #include "util/endian.h"
 #include "util/log.h"
@@ -17,14 +19,19 @@ namespace
 // One entry for each publisher that holds a socket.
 std::multimap<std::string, CZMQPublisher*> mapAddressPublishers;
 
-bool SendFrame(void* socket, const void* data, size_t size, int flags)
+// What slow subscribers have not taken yet waits like the answers of commands.
+bool SendFrame(void* socket, std::string bytes, int flags)
 {
+    // One string makes one piece.
+    auto* const piece = new LongText::Piece(LongText(std::move(bytes)).TakePieces().at(0));
+    const auto release = [](void*, void* sent) { delete static_cast<LongText::Piece*>(sent); };
     zmq_msg_t frame;
-    if (zmq_msg_init_size(&frame, size) != 0) {
+    if (zmq_msg_init_data(&frame, const_cast<char*>(piece->bytes.get()), piece->size, release,
+                          piece) != 0) {
         zmqError("Unable to initialize ZMQ msg");
+        delete piece;
         return false;
     }
-    std::memcpy(zmq_msg_data(&frame), data, size);
     if (zmq_msg_send(&frame, socket, flags) == -1) {
         zmqError("Unable to send ZMQ msg");
         zmq_msg_close(&frame);
@@ -80,14 +87,13 @@ void CZMQPublisher::Shutdown()
     psocket = nullptr;
 }
 
-bool CZMQPublisher::SendMessage(const void* data, size_t size)
+bool CZMQPublisher::SendMessage(std::string body)
 {
-    unsigned char sequence[sizeof(nSequenceNumber)];
-    WriteLE(sequence, nSequenceNumber);
-    const std::string name = topic.GetName();
-    const bool sent = SendFrame(psocket, name.data(), name.size(), ZMQ_SNDMORE) &&
-                      SendFrame(psocket, data, size, ZMQ_SNDMORE) &&
-                      SendFrame(psocket, sequence, sizeof(sequence), 0);
+    std::string sequence(sizeof(nSequenceNumber), '\0');
+    WriteLE(sequence.data(), nSequenceNumber);
+    const bool sent = SendFrame(psocket, topic.GetName(), ZMQ_SNDMORE) &&
+                      SendFrame(psocket, std::move(body), ZMQ_SNDMORE) &&
+                      SendFrame(psocket, std::move(sequence), 0);
     if (sent) ++nSequenceNumber;
     return sent;
 }
@@ -96,10 +102,10 @@ bool CZMQPublisher::Publish(const uint256& hash, const Serialize& serialize)
 {
     LogPrintCategory("zmq", "zmq: Publish %s %s\n", topic.GetName(), hash.GetHex());
     if (topic.body == ZMQBody::hash) {
-        uint256 readable = hash;  // in the byte order of its text
-        std::reverse(readable.begin(), readable.end());
-        return SendMessage(readable.data, readable.size());
+        // In the byte order of its text.
+        return SendMessage(
+            {std::make_reverse_iterator(hash.end()), std::make_reverse_iterator(hash.begin())});
     }
     const std::optional<CDataStream> bytes = serialize();
-    return bytes && SendMessage(bytes->data(), bytes->size());
+    return bytes && SendMessage({bytes->begin(), bytes->end()});
 }

@@ -2,7 +2,6 @@
 // notification interface owns and guards the publishers.
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
 #include <functional>
 #include <optional>
@@ -63,7 +62,7 @@ public:
 
 private:
     // Sends the topic, the body and the sequence number as one message.
-    bool SendMessage(const void* data, size_t size);
+    bool SendMessage(std::string body);
 
     const ZMQTopic& topic;
     const std::string address;

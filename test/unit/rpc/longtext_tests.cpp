@@ -2,29 +2,19 @@
 
 #include <gtest/gtest.h>
 
-#include <fstream>
+#include <string>
 #include <vector>
 
 #include "error_of.h"
 #include "rpc/json/rows.h"
 #include "rpc/json/write.h"
+#include "support/memory.h"
 #include "support/tempdir.h"
 #include "util/paths.h"
 
 namespace
 {
 constexpr size_t MEGABYTE = 1 << 20;
-
-// What the process holds in memory and could not read from a file again.
-size_t HeldMegabytes()
-{
-    std::ifstream status("/proc/self/status");
-    for (std::string word; status >> word;) {
-        size_t kilobytes;
-        if (word == "RssAnon:" && status >> kilobytes) return kilobytes >> 10;
-    }
-    return 0;
-}
 
 LongText MakeText(size_t megabytes, char letter)
 {

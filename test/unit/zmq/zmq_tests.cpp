@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <zmq.h>
 
+#include <algorithm>
 #include <string>
 #include <thread>
 #include <vector>
@@ -10,6 +11,7 @@
 #include "chain/chain.h"
 #include "primitives/block.h"
 #include "serialize/streams.h"
+#include "support/memory.h"
 #include "support/testchain.h"
 #include "util/args.h"
 #include "util/endian.h"
@@ -17,6 +19,7 @@
 #include "util/strencodings.h"
 #include "util/sync.h"
 #include "zmq/interface.h"
+#include "zmq/publisher.h"
 
 namespace
 {
@@ -34,6 +37,8 @@ public:
         const int patience = 60000;
         zmq_setsockopt(socket, ZMQ_RCVTIMEO, &patience, sizeof(patience));
         zmq_setsockopt(socket, ZMQ_SUBSCRIBE, "", 0);
+        const int few = 10;
+        zmq_setsockopt(socket, ZMQ_RCVHWM, &few, sizeof(few));
         zmq_connect(socket, address.c_str());
     }
     ~Subscriber()
@@ -42,10 +47,10 @@ public:
         zmq_ctx_term(context);
     }
 
-    // Messages sent before the library has connected both ends are lost. `publish` sends one
-    // message on each of two topics.
+    // Messages sent before the library has connected both ends are lost. Gives the number of those
+    // that it took until one came.
     template <typename Publish>
-    void AwaitConnection(const Publish& publish)
+    uint32_t AwaitMessage(const Publish& publish)
     {
         zmq_pollitem_t item{socket, 0, ZMQ_POLLIN, 0};
         uint32_t sent = 0;
@@ -53,6 +58,13 @@ public:
             publish();
             ++sent;
         } while (zmq_poll(&item, 1, 20) == 0);
+        return sent;
+    }
+    // `publish` sends one message on each of two topics, and both arrive from here on.
+    template <typename Publish>
+    void AwaitConnection(const Publish& publish)
+    {
+        const uint32_t sent = AwaitMessage(publish);
         // Both of these arrive, behind all others.
         publish();
         for (int left = 2; left > 0;) {
@@ -109,6 +121,34 @@ std::string NetworkForm(const T& value)
     CDataStream stream(SER_NETWORK, PROTOCOL_VERSION);
     stream << value;
     return {stream.begin(), stream.end()};
+}
+
+TEST_F(ZMQTest, BlocksWaitForASlowSubscriberOutsideTheMemory)
+{
+    constexpr int BLOCKS = 100;
+    SetArg("-zmqpubrawblock", address);
+    CZMQPublisher publisher(*std::ranges::find(zmqTopics, "rawblock", &ZMQTopic::GetName));
+    void* const context = zmq_ctx_new();
+    ASSERT_TRUE(publisher.Initialize(context));
+    const std::string block(2'000'000, 'b');
+    const auto publish = [&](const std::string& bytes) {
+        publisher.Publish({}, [&] {
+            return CDataStream(bytes.begin(), bytes.end(), SER_NETWORK, PROTOCOL_VERSION);
+        });
+    };
+    Subscriber subscriber(address);
+    subscriber.AwaitMessage([&] { publish("small"); });
+
+    const size_t before = HeldMegabytes();
+    for (int i = 0; i < BLOCKS; ++i) publish(block);
+    EXPECT_LT(HeldMegabytes(), before + BLOCKS);
+    for (int whole = 0; whole < 10;) {
+        const std::vector<std::string> message = subscriber.Receive();
+        ASSERT_EQ(message.size(), 3);
+        whole += message[1] == block;
+    }
+    publisher.Shutdown();
+    zmq_ctx_term(context);
 }
 
 TEST_F(ZMQTest, PublishersOfOneAddressShareItsSocketAndCountAlone)
