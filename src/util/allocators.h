@@ -93,7 +93,7 @@ public:
 
     std::string_view view() const { return {c_str(), size()}; }
     operator std::string_view() const { return view(); }
-    const char* c_str() const { return text.empty() ? "" : text.data(); }
+    const char* c_str() const { return text.empty() ? NOTHING : text.data(); }
     const char* data() const { return c_str(); }
     char* data() { return text.data(); }
     size_t size() const { return text.empty() ? 0 : text.size() - 1; }
@@ -158,5 +158,8 @@ public:
     }
 
 private:
+    // Of a literal begin() and end() might see two copies.
+    static constexpr char NOTHING[] = "";
+
     std::vector<char, secure_allocator<char>> text;  // ends in a zero unless it is empty
 };

@@ -35,7 +35,6 @@
 #include <algorithm>
 #include <cassert>
 #include <cmath>
-#include <ranges>
 #include <string_view>
 #include <unordered_set>
 #include <vector>
@@ -256,7 +255,8 @@ CBlockIndex* FindMostWorkChain(const BlockSet& setAside)
     std::vector<std::pair<CBlockIndex*, CBlockIndex*>> unusable;
     std::unordered_set<const CBlockIndex*> usable;  // the parents of those that are
     // The newest first, mostly the best ones: a deep rewind makes the whole old chain candidates.
-    for (CBlockIndex* candidate : std::views::reverse(setBlockIndexCandidates)) {
+    for (auto it = setBlockIndexCandidates.rbegin(); it != setBlockIndexCandidates.rend(); ++it) {
+        CBlockIndex* candidate = *it;
         if (chainActive.Contains(candidate) || !IsBetter(candidate, tip) ||
             !IsBetter(candidate, best) || BuildsOn(candidate, setAside)) {
             continue;

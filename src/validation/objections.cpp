@@ -99,7 +99,8 @@ bool AskMoney(CValidationState& state, const CBlockIndex& index, std::function<c
     if (!reason) return true;
     const bool tested = index.nStatus == 0;
     if (!tested) {
-        findings.try_emplace(&index, GetTime(), nullptr).first->second.ask = std::move(ask);
+        findings.try_emplace(&index, Finding{GetTime(), nullptr}).first->second.ask =
+            std::move(ask);
     }
     return state.Object(reason);
 }

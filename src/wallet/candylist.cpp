@@ -74,7 +74,8 @@ public:
     {
         const auto& [put, height, total, decimals] = claim;
         const CAmount candy = put.candyInfo.nAmount;
-        const auto shareOf = [&](CAmount coins) {
+        // Older compilers capture a structured binding only like this.
+        const auto shareOf = [&, total = total, height = height](CAmount coins) {
             return GetCandyShare(coins, total, candy, height);
         };
         CAmount inChain = 0;

@@ -82,11 +82,13 @@ void ChangeBalances(CBlockIndexBatch& batch, const std::map<std::string, CAmount
     // nothing.
     for (const auto& [address, nChange] : changes) {
         CAmount nBefore = 0;
-        batch.Update<CAmount>(Key{address, HEIGHT_NOW}, [&](std::optional<CAmount>& now) {
+        // Older compilers capture a structured binding only like this.
+        const auto change = [&, nChange = nChange](std::optional<CAmount>& now) {
             nBefore = now.value_or(0);
             now = nBefore + nChange;
             if (now == 0) now.reset();
-        });
+        };
+        batch.Update<CAmount>(Key{address, HEIGHT_NOW}, change);
         if (nLastCandyHeight <= 0) continue;
         batch.Update<CAmount>(Key{address, nLastCandyHeight}, [&](std::optional<CAmount>& then) {
             if (!then) then = nBefore;

@@ -212,6 +212,7 @@ TEST_F(WalletCommandTest, EncryptTheWallet)
 TEST_F(WalletCommandTest, KeePass)
 {
     pwalletMain = nullptr;
+    keePassInt.init();
     for (const char* params : {"", "\"Genkey\""}) {
         EXPECT_EQ(Call("keepass", params), "-1 keepass <genkey|init|setpassphrase>\n");
     }
