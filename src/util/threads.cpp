@@ -52,7 +52,9 @@ void SetThreadPriority(int nice)
 
 int GetNumCores()
 {
-    return std::max(1, static_cast<int>(boost::thread::physical_concurrency()));
+    // To find out takes a while.
+    static const int cores = std::max(1, static_cast<int>(boost::thread::physical_concurrency()));
+    return cores;
 }
 
 void ShareAmongCores(size_t count, const std::function<void(size_t begin, size_t end)>& function)

@@ -52,9 +52,8 @@ void CWallet::UpdateOwnership(const std::set<CTxDestination>& changed)
             accountSums.Forget();
             mapMixingRounds.clear();
             UpdateUnspent(outpoint);
-            mapWallet.at(outpoint.hash).MarkDirty();
             const auto [begin, end] = mapTxSpends.equal_range(outpoint);
-            for (auto spend = begin; spend != end; ++spend) mapWallet.at(spend->second).MarkDirty();
+            for (auto spend = begin; spend != end; ++spend) spend->second->MarkDirty();
         }
     }
     ClearTallies();

@@ -18,22 +18,16 @@
 #include <algorithm>
 #include <utility>
 
-int CMerkleTx::SetMerkleBranch(const CBlock& block, size_t nExpected)
+void CMerkleTx::SetMerkleBranch(const CBlock& block, size_t nExpected)
 {
     hashBlock = block.GetHash();
     const auto isThis = [this](const CTransaction& tx) { return tx.GetHash() == GetHash(); };
     const bool fExpected = nExpected < block.vtx.size() && isThis(block.vtx[nExpected]);
     const auto found = fExpected ? block.vtx.begin() + nExpected
                                  : std::find_if(block.vtx.begin(), block.vtx.end(), isThis);
-    if (found == block.vtx.end()) {
-        nIndex = -1;
-        LogPrintError("SetMerkleBranch(): couldn't find tx in block");
-        return 0;
-    }
-    nIndex = static_cast<int32_t>(found - block.vtx.begin());
-    const CBlockIndex* index = LookupBlockIndex(hashBlock);
-    if (!index || !chainActive.Contains(index)) return 0;
-    return chainActive.Height() - index->nHeight + 1;
+    const bool fFound = found != block.vtx.end();
+    nIndex = fFound ? static_cast<int32_t>(found - block.vtx.begin()) : -1;
+    if (!fFound) LogPrintError("SetMerkleBranch(): couldn't find tx in block");
 }
 
 bool CWalletTx::InMempool() const
@@ -103,11 +97,6 @@ void CWallet::SyncTransaction(const CTransaction& tx, const CBlock* pblock)
     if (!AddToWalletIfInvolvingMe(tx, pblock, true)) return;
     // It may have lost its block, or its place in the pool.
     if (!pblock && fBroadcastTransactions) setToSubmit.insert(tx.GetHash());
-    for (const CTxIn& txin : tx.vin) {
-        const auto spent = mapWallet.find(txin.prevout.hash);
-        if (spent != mapWallet.end()) spent->second.MarkDirty();
-    }
-    ClearTallies();
 }
 
 // Where the transaction stands if it is the block's own, as it is for whoever goes through a block:
@@ -121,24 +110,25 @@ static size_t PlaceIn(const CBlock& block, const CTransaction& tx)
 bool CWallet::AddToWalletIfInvolvingMe(const CTransaction& tx, const CBlock* pblock, bool fUpdate)
 {
     const uint256& txid = tx.GetHash();
-    if (pblock) {
+    const bool fExisted = mapWallet.count(txid) > 0;
+    if (pblock && (!fExisted || fRivals)) {
         for (const CTxIn& txin : tx.vin) {
             const auto [begin, end] = mapTxSpends.equal_range(txin.prevout);
             if (begin == end || IsCandyClaimInput(txin)) continue;
             for (auto spend = begin; spend != end; ++spend) {
-                if (spend->second == txid) continue;
+                const uint256& other = spend->second->GetHash();
+                if (other == txid) continue;
                 const uint256 hashBlock = pblock->GetHash();
                 LogPrintMessage(
                     "Transaction %s (in block %s) conflicts with wallet transaction %s (both spend "
                     "%s:%i)\n",
-                    txid.ToString(), hashBlock.ToString(), spend->second.ToString(),
+                    txid.ToString(), hashBlock.ToString(), other.ToString(),
                     txin.prevout.hash.ToString(), txin.prevout.n);
-                MarkConflicted(hashBlock, spend->second, true);
+                MarkConflicted(hashBlock, other, true);
             }
         }
     }
 
-    const bool fExisted = mapWallet.count(txid) > 0;
     if (fExisted && !fUpdate) return false;
     // An input of the wallet counts whatever it is worth: its output is gone.
     const auto mine = [this](const auto& item) { return IsMine(item) != MINE_NO; };
@@ -238,14 +228,14 @@ bool CWallet::AddToWallet(CWalletTx wtxIn, bool fFromLoadWallet, CWalletDB* pwal
             LogPrintMessage("AddToWallet(): found %s in block %s not in index\n", hash.ToString(),
                             wtx.hashBlock.ToString());
         }
-        AddToSpends(hash);
+        AddToSpends(wtx);
         AddPayees(wtx);
         accountSums.Add(hash);
         // Payments that were known before this one brought their coins now spend the wallet's.
         for (auto spend = mapTxSpends.lower_bound(COutPoint(hash, 0));
              spend != mapTxSpends.end() && spend->first.hash == hash; ++spend) {
-            mapWallet.at(spend->second).MarkDirty();
-            accountSums.Change(spend->second);
+            spend->second->MarkDirty();
+            accountSums.Change(spend->second->GetHash());
             mapMixingRounds.clear();
         }
     } else {
@@ -285,17 +275,14 @@ void CWallet::RemoveFromMemory(const uint256& hash)
     for (const CTxIn& txin : vin) {
         const auto [begin, end] = mapTxSpends.equal_range(txin.prevout);
         for (auto spend = begin; spend != end;) {
-            spend = spend->second == hash ? mapTxSpends.erase(spend) : std::next(spend);
+            const bool own = spend->second == &found->second;
+            spend = own ? mapTxSpends.erase(spend) : std::next(spend);
         }
     }
     mapWallet.erase(found);
     accountSums.Remove(hash);
     setUnstored.erase(hash);
-    for (const CTxIn& txin : vin) {
-        UpdateUnspent(txin.prevout);
-        const auto spent = mapWallet.find(txin.prevout.hash);
-        if (spent != mapWallet.end()) spent->second.MarkDirty();
-    }
+    for (const CTxIn& txin : vin) UpdateUnspent(txin.prevout);
     ClearTallies();
     NotifyTransactionChanged(this, hash, CHANGE_DELETED);
 }
@@ -323,11 +310,8 @@ std::vector<uint256> CWallet::MarkWithDescendants(
 
         for (auto spend = mapTxSpends.lower_bound(COutPoint(now, 0));
              spend != mapTxSpends.end() && spend->first.hash == now; ++spend) {
-            if (done.count(spend->second) == 0) todo.insert(spend->second);
-        }
-        for (const CTxIn& txin : wtx.vin) {
-            const auto spent = mapWallet.find(txin.prevout.hash);
-            if (spent != mapWallet.end()) spent->second.MarkDirty();
+            const uint256& spender = spend->second->GetHash();
+            if (done.count(spender) == 0) todo.insert(spender);
         }
     }
     for (const uint256& hash : marked) UpdateUnspentAround(mapWallet.at(hash));
@@ -357,7 +341,7 @@ void CWallet::RuleOutLostRewards()
         if (!rival) continue;
         for (auto spend = mapTxSpends.lower_bound(COutPoint(hash, 0));
              spend != mapTxSpends.end() && spend->first.hash == hash; ++spend) {
-            MarkConflicted(rival->GetBlockHash(), spend->second, true);
+            MarkConflicted(rival->GetBlockHash(), spend->second->GetHash(), true);
         }
     }
 }

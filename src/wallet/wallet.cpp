@@ -22,7 +22,6 @@
 #include <boost/thread/thread.hpp>
 
 #include <cstdio>
-#include <cstdlib>
 #include <filesystem>
 #include <vector>
 
@@ -193,8 +192,8 @@ WalletLoadResult CWallet::LoadWallet(bool& fFirstRunRet)
     const WalletLoadResult result = CWalletDB(strWalletFile, "cr+").LoadWallet(this);
     if (result == WALLET_LOAD_NEED_REWRITE) RewriteWithoutKeyPool();
     {
-        LOCK2(cs_main, cs_wallet);
-        RebuildUnspent();
+        LOCK(cs_wallet);
+        fOwnershipChanged = true;  // the first question about coins finds them
         // The record of the next position may be lost or older than the others.
         if (!mapOrderedTx.empty()) {
             nOrderPosNext = std::max(nOrderPosNext, mapOrderedTx.rbegin()->first + 1);
@@ -314,11 +313,9 @@ void CWallet::MarkDirty()
 bool CWallet::IsSpent(const uint256& hash, unsigned int n) const
 {
     const auto [begin, end] = mapTxSpends.equal_range(COutPoint(hash, n));
-    return std::any_of(begin, end, [this](const auto& spend) {
-        const auto spender = mapWallet.find(spend.second);
-        if (spender == mapWallet.end()) return false;
-        const int depth = spender->second.GetDepthInMainChain();
-        return depth > 0 || (depth == 0 && !spender->second.IsAbandoned());
+    return std::any_of(begin, end, [](const auto& spend) {
+        const int depth = spend.second->GetDepthInMainChain();
+        return depth > 0 || (depth == 0 && !spend.second->IsAbandoned());
     });
 }
 
@@ -330,48 +327,41 @@ std::set<uint256> CWallet::GetConflicts(const uint256& txid) const
     for (const CTxIn& txin : found->second.vin) {
         if (mapTxSpends.count(txin.prevout) <= 1) continue;
         const auto [begin, end] = mapTxSpends.equal_range(txin.prevout);
-        for (auto spend = begin; spend != end; ++spend) conflicts.insert(spend->second);
+        for (auto spend = begin; spend != end; ++spend) conflicts.insert(spend->second->GetHash());
     }
     return conflicts;
 }
 
-void CWallet::AddToSpends(const uint256& wtxid)
+void CWallet::AddToSpends(CWalletTx& wtx)
 {
-    const auto found = mapWallet.find(wtxid);
-    if (found == mapWallet.end()) {
-        LogPrintError("AddToSpends: transaction %s is not in the wallet", wtxid.ToString());
-        std::abort();
+    if (wtx.IsCoinBase()) return;
+    for (const CTxIn& txin : wtx.vin) {
+        if (IsCandyClaimInput(txin)) continue;
+        mapTxSpends.emplace(txin.prevout, &wtx);
+        SyncMetaData(txin.prevout);
     }
-    if (found->second.IsCoinBase()) return;
-    for (const CTxIn& txin : found->second.vin) {
-        if (!IsCandyClaimInput(txin)) AddToSpends(txin.prevout, wtxid);
-    }
-}
-
-void CWallet::AddToSpends(const COutPoint& outpoint, const uint256& wtxid)
-{
-    mapTxSpends.emplace(outpoint, wtxid);
-    SyncMetaData(outpoint);
 }
 
 void CWallet::LinkLoaded()
 {
     // Sorted first: a map that is filled in its own order needs no search, and is walked faster.
     std::vector<std::pair<int64_t, TxPair>> ordered;
-    std::vector<std::pair<COutPoint, uint256>> spends;
+    std::vector<std::pair<COutPoint, CWalletTx*>> spends;
     ordered.reserve(mapWallet.size());
     spends.reserve(mapWallet.size());
     for (auto& [hash, wtx] : mapWallet) {
         ordered.emplace_back(wtx.nOrderPos, TxPair(&wtx, nullptr));
         if (wtx.IsCoinBase()) continue;
         for (const CTxIn& txin : wtx.vin) {
-            if (!IsCandyClaimInput(txin)) spends.emplace_back(txin.prevout, hash);
+            if (!IsCandyClaimInput(txin)) spends.emplace_back(txin.prevout, &wtx);
         }
     }
     std::ranges::stable_sort(ordered, {}, &std::pair<int64_t, TxPair>::first);
     std::ranges::sort(spends);
-    mapOrderedTx = decltype(mapOrderedTx)(ordered.begin(), ordered.end());
-    mapTxSpends = TxSpends(spends.begin(), spends.end());
+    mapOrderedTx.clear();
+    mapOrderedTx.insert(ordered.begin(), ordered.end());
+    mapTxSpends.clear();
+    mapTxSpends.insert(spends.begin(), spends.end());
 
     for (size_t i = 1; i < spends.size(); ++i) {
         if (spends[i].first == spends[i - 1].first) SyncMetaData(spends[i].first);
@@ -380,7 +370,7 @@ void CWallet::LinkLoaded()
         if (!wtx.IsMarkedConflicted()) continue;
         for (auto spend = mapTxSpends.lower_bound(COutPoint(hash, 0));
              spend != mapTxSpends.end() && spend->first.hash == hash; ++spend) {
-            MarkConflicted(wtx.hashBlock, spend->second, false);
+            MarkConflicted(wtx.hashBlock, spend->second->GetHash(), false);
         }
     }
 }
@@ -390,14 +380,14 @@ void CWallet::SyncMetaData(const COutPoint& outpoint)
 {
     const auto [begin, end] = mapTxSpends.equal_range(outpoint);
     if (std::next(begin) == end) return;
+    fRivals = true;
 
     const CWalletTx* oldest = nullptr;
     for (auto spend = begin; spend != end; ++spend) {
-        const CWalletTx& wtx = mapWallet.at(spend->second);
-        if (!oldest || wtx.nOrderPos < oldest->nOrderPos) oldest = &wtx;
+        if (!oldest || spend->second->nOrderPos < oldest->nOrderPos) oldest = spend->second;
     }
     for (auto spend = begin; spend != end; ++spend) {
-        CWalletTx& copy = mapWallet.at(spend->second);
+        CWalletTx& copy = *spend->second;
         if (&copy == oldest || !oldest->IsEquivalentTo(copy)) continue;
         copy.mapValue = oldest->mapValue;
         copy.vOrderForm = oldest->vOrderForm;
@@ -412,9 +402,8 @@ void CWallet::SyncMetaData(const COutPoint& outpoint)
 void CWallet::UpdateUnspent(const CWalletTx& wtx, const COutPoint& outpoint,
                             TxSpends::const_iterator begin, TxSpends::const_iterator end) const
 {
-    const bool spent = std::any_of(begin, end, [this](const auto& spend) {
-        const CWalletTx& spender = mapWallet.at(spend.second);
-        return !spender.IsAbandoned() && !spender.IsMarkedConflicted();
+    const bool spent = std::any_of(begin, end, [](const auto& spend) {
+        return !spend.second->IsAbandoned() && !spend.second->IsMarkedConflicted();
     });
     const CTxOut& out = wtx.vout[outpoint.n];
     const isminetype mine = spent ? MINE_NO : IsMine(out);
@@ -432,6 +421,7 @@ void CWallet::UpdateUnspent(const COutPoint& outpoint) const
 {
     const auto found = mapWallet.find(outpoint.hash);
     if (found == mapWallet.end() || outpoint.n >= found->second.vout.size()) return;
+    found->second.MarkDirty();
     const auto [begin, end] = mapTxSpends.equal_range(outpoint);
     UpdateUnspent(found->second, outpoint, begin, end);
 }

@@ -11,6 +11,7 @@
 #include "primitives/atomicfeerate.h"
 #include "primitives/transaction.h"
 #include "util/allocators.h"
+#include "util/largepages.h"
 #include "util/sync.h"
 #include "util/ui_interface.h"
 #include "util/uint256.h"
@@ -32,6 +33,7 @@
 #include <list>
 #include <map>
 #include <memory>
+#include <memory_resource>
 #include <optional>
 #include <set>
 #include <span>
@@ -114,11 +116,13 @@ public:
     // Read without the lock.
     std::atomic<int64_t> nKeysLeftSinceAutoBackup{0};
 
-    std::map<uint256, CWalletTx> mapWallet;
+    // For the maps that have an entry for each transaction.
+    std::pmr::unsynchronized_pool_resource txMemory{&LargePages::Instance()};
+    std::pmr::map<uint256, CWalletTx> mapWallet{&txMemory};
     std::list<CAccountingEntry> listAccountingEntries;
     // Both kinds by their order position; one pointer of each pair is set.
     using TxPair = std::pair<CWalletTx*, CAccountingEntry*>;
-    std::multimap<int64_t, TxPair> mapOrderedTx;
+    std::pmr::multimap<int64_t, TxPair> mapOrderedTx{&txMemory};
     // How often peers asked for a transaction, or for a block of this node.
     std::map<uint256, int> mapRequestCount;
     std::map<CTxDestination, CAddressBookData> mapAddressBook;
@@ -513,8 +517,9 @@ private:
     int64_t nLastResend;
 
     // The transactions of the wallet that spend an output. Each of them is in mapWallet.
-    using TxSpends = std::multimap<COutPoint, uint256>;
-    TxSpends mapTxSpends;
+    using TxSpends = std::pmr::multimap<COutPoint, CWalletTx*>;
+    TxSpends mapTxSpends{&txMemory};
+    bool fRivals = false;  // two of them spend the same output, or did
     mutable OwnCoins ownUnspent;
     mutable AccountSums accountSums;
     // Transactions whose last change could not be written. Until it is, and until a scan that broke
@@ -541,9 +546,9 @@ private:
     mutable int nSigningRuns = 0;
 
     // wallet.cpp. Callers hold cs_main and cs_wallet.
-    void AddToSpends(const uint256& wtxid);
-    void AddToSpends(const COutPoint& outpoint, const uint256& wtxid);
+    void AddToSpends(CWalletTx& wtx);
     void SyncMetaData(const COutPoint& outpoint);
+    // What the output brings, and the remembered amounts of its transaction, may have changed.
     void UpdateUnspent(const COutPoint& outpoint) const;
     // The same, with what mapTxSpends has for the output.
     void UpdateUnspent(const CWalletTx& wtx, const COutPoint& outpoint,

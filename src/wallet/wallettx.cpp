@@ -4,10 +4,15 @@
 #include "util/tinyformat.h"
 #include "wallet/wallet.h"
 
+#include <algorithm>
+#include <iterator>
+#include <string_view>
+
 namespace
 {
 // What the stored map carries for fields of the transaction, or carried once.
-const char* const RESERVED_VALUES[] = {"fromaccount", "version", "spent", "n", "timesmart"};
+constexpr std::string_view RESERVED_VALUES[] = {"fromaccount", "version", "spent", "n",
+                                                "timesmart"};
 }  // namespace
 
 const uint256 CMerkleTx::ABANDON_HASH =
@@ -53,23 +58,26 @@ bool CWalletTx::IsEquivalentTo(const CWalletTx& other) const
 std::map<std::string, std::string> CWalletTx::StoredValues() const
 {
     std::map<std::string, std::string> values = mapValue;
-    for (const char* name : RESERVED_VALUES) values.erase(name);
+    for (const std::string_view name : RESERVED_VALUES) values.erase(std::string(name));
     values["fromaccount"] = strFromAccount;
     if (nOrderPos != -1) values["n"] = i64tostr(nOrderPos);
     if (nTimeSmart != 0) values["timesmart"] = tinyformat::format("%u", nTimeSmart);
     return values;
 }
 
-void CWalletTx::TakeStoredValues()
+void CWalletTx::TakeStoredValues(std::vector<std::pair<std::string, std::string>> values)
 {
-    strFromAccount = mapValue["fromaccount"];
-    const auto number = [&](const char* name, int64_t fallback) {
-        const auto found = mapValue.find(name);
-        return found == mapValue.end() ? fallback : atoi64(found->second);
-    };
-    nOrderPos = number("n", -1);
-    nTimeSmart = static_cast<uint32_t>(number("timesmart", 0));
-    for (const char* name : RESERVED_VALUES) mapValue.erase(name);
+    for (auto& [name, value] : values) {
+        if (name == "fromaccount") {
+            strFromAccount = std::move(value);
+        } else if (name == "n") {
+            nOrderPos = atoi64(value);
+        } else if (name == "timesmart") {
+            nTimeSmart = static_cast<uint32_t>(atoi64(value));
+        } else if (std::ranges::find(RESERVED_VALUES, name) == std::end(RESERVED_VALUES)) {
+            mapValue.emplace(std::move(name), std::move(value));
+        }
+    }
 }
 
 int COutput::Priority() const

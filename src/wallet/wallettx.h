@@ -48,9 +48,8 @@ public:
     bool HasBlock() const { return !hashBlock.IsNull() && !IsAbandoned(); }
     bool IsMarkedConflicted() const { return HasBlock() && nIndex == -1; }
 
-    // Notes the block and the place in it, which is looked for unless it is the expected one. Gives
-    // the depth of the block in the active chain, or 0.
-    int SetMerkleBranch(const CBlock& block, size_t nExpected = 0);
+    // Notes the block and the place in it, which is looked for unless it is the expected one.
+    void SetMerkleBranch(const CBlock& block, size_t nExpected);
 
     // The number of blocks on top of and including its own; 0 outside the active chain; negative
     // when conflicted. A Quicklock lock adds to a small depth unless fQuicklock is off. The block
@@ -194,19 +193,20 @@ public:
     {
         Init(nullptr);
         std::vector<CMerkleTx> vtxPrev;
+        std::vector<std::pair<std::string, std::string>> values;
         bool fFromMeRead;
         char fSpent;
         SerializeFields(s, CSerActionUnserialize(), nType, nVersion, AsBase<CMerkleTx>(*this),
-                        vtxPrev, mapValue, vOrderForm, fTimeReceivedIsTxTime, nTimeReceived,
+                        vtxPrev, values, vOrderForm, fTimeReceivedIsTxTime, nTimeReceived,
                         fFromMeRead, fSpent);
         fFromMe = fFromMeRead;
-        TakeStoredValues();
+        TakeStoredValues(std::move(values));
     }
 
 private:
     // In the stored form the map also carries the account, the order position and the time to show.
     std::map<std::string, std::string> StoredValues() const;
-    void TakeStoredValues();
+    void TakeStoredValues(std::vector<std::pair<std::string, std::string>> values);
 };
 
 // An output that could be spent.

@@ -16,6 +16,8 @@
 #include <cassert>
 #include <cstdlib>
 #include <cstring>
+#include <functional>
+#include <future>
 #include <limits>
 #include <stdexcept>
 #include <string_view>
@@ -369,6 +371,24 @@ bool CDB::HasRecord(const CDataStream& ssKey)
     return pDb->exists(pActiveTxn, &key, 0) == 0;
 }
 
+// The size of a piece is a multiple of 1024.
+static constexpr size_t PIECE = 1 << 20;
+
+// Fills the piece with the next records; makes it larger for one that is too long for it. Gives 0
+// or the database's error.
+static int ReadMany(Dbc* pcursor, CSerializeData& piece)
+{
+    while (true) {
+        Dbt first;
+        Dbt many(piece.data(), static_cast<u_int32_t>(piece.size()));
+        many.set_ulen(static_cast<u_int32_t>(piece.size()));
+        many.set_flags(DB_DBT_USERMEM);
+        const int result = pcursor->get(&first, &many, DB_NEXT | DB_MULTIPLE_KEY);
+        if (result != DB_BUFFER_SMALL || many.get_size() <= piece.size()) return result;
+        piece.resize((many.get_size() / 1024 + 1) * 1024);
+    }
+}
+
 bool CDB::ForEachRecord(const std::function<void(CDataStream& ssKey, CDataStream& ssValue)>& use)
 {
     Dbc* const pcursor = OpenCursor();
@@ -378,25 +398,24 @@ bool CDB::ForEachRecord(const std::function<void(CDataStream& ssKey, CDataStream
     }
     const std::unique_ptr<Dbc, void (*)(Dbc*)> closer(pcursor, [](Dbc* open) { open->close(); });
 
-    // Many at a time, which takes a third of the time. Their size is a multiple of 1024.
-    CSerializeData records(256 << 10);
+    // Many at a time, which takes a third of the time. While they are used, the next ones are read.
+    CSerializeData pieces[] = {CSerializeData(PIECE), CSerializeData(PIECE)};
+    const auto read = [&](size_t piece) {
+        return std::async(ReadMany, pcursor, std::ref(pieces[piece]));
+    };
+    auto reading = read(0);
     CDataStream ssKey(SER_DISK, CLIENT_VERSION);
     CDataStream ssValue(SER_DISK, CLIENT_VERSION);
-    while (true) {
-        Dbt first;
-        Dbt many(records.data(), static_cast<u_int32_t>(records.size()));
-        many.set_ulen(static_cast<u_int32_t>(records.size()));
-        many.set_flags(DB_DBT_USERMEM);
-        const int result = pcursor->get(&first, &many, DB_NEXT | DB_MULTIPLE_KEY);
+    for (size_t piece = 0;; piece = 1 - piece) {
+        const int result = reading.get();
         if (result == DB_NOTFOUND) return true;
-        if (result == DB_BUFFER_SMALL && many.get_size() > records.size()) {
-            records.resize((many.get_size() / 1024 + 1) * 1024);
-            continue;
-        }
         if (result != 0) {
             LogPrintMessage("Error reading next record from wallet database\n");
             return false;
         }
+        reading = read(1 - piece);
+        Dbt many(pieces[piece].data(), static_cast<u_int32_t>(pieces[piece].size()));
+        many.set_ulen(many.get_size());
         DbMultipleKeyDataIterator next(many);
         for (Dbt key, value; next.next(key, value);) {
             ssKey.clear();

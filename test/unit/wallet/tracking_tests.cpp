@@ -159,6 +159,11 @@ TEST_F(TrackingTest, AConflictFreesTheOtherInputs)
     chain.Mine();
     EXPECT_EQ(Depth(both), 0);
     EXPECT_EQ(wallet->GetBalance(), 0);
+
+    Load();
+    chain.Mine(1, {both});
+    EXPECT_EQ(Depth(both), 1);
+    EXPECT_EQ(Depth(rival), -1);
 }
 
 // Its sender can do that to any shop. The lock is one block too short for the block of the rival.
