@@ -27,18 +27,24 @@ bool ProcessNewBlock(const CChainParams& params, const CBlock& block, bool force
                      const CDiskBlockPos* pos, bool* newBlock = nullptr);
 
 // These need cs_main.
+
+// One header, or one block, which is stored when it is sound as far as that can be told without its
+// coins. True also when it is known or not wanted; newBlock tells that it was neither, even if it
+// was refused then. The entry is given with a failure, too, if there is one.
 bool AcceptBlockHeader(const CBlockHeader& header, CValidationState& state,
                        const CChainParams& params, CBlockIndex** index = nullptr);
 bool AcceptBlock(const CBlock& block, CValidationState& state, const CChainParams& params,
                  CBlockIndex** index, bool requested, const CDiskBlockPos* pos, bool* newBlock);
+// The block's data lies at that place from now on. Those that waited for it may become the tip.
 bool ReceivedBlockTransactions(const CBlock& block, CValidationState& state, CBlockIndex* index,
                                const CDiskBlockPos& pos);
 // Tests a block that is not stored, on top of the tip.
 bool TestBlockValidity(CValidationState& state, const CChainParams& params, const CBlock& block,
                        CBlockIndex* prev, bool checkPOW = true, bool checkMerkleRoot = true);
 
-// The height of a block that would go beyond that bound. Such a block is dropped unless it was
-// requested or becomes the tip, and no part of the network may be asked for more than a few.
+// The height of a new block, when the node takes no more headers there without their blocks. Such a
+// block is dropped unless it was requested or becomes the tip, and no part of the network may be
+// asked for more than a few.
 std::optional<int> GetOverfullHeight(const CBlockHeader& header);
 
 // Announces the best header when it changed. Without cs_main.

@@ -7,15 +7,6 @@ class CBlockIndex;
 class CCoinsViewCache;
 class CValidationState;
 
-// Whether the block is an ancestor of one whose scripts are known to be good, deep in the best
-// chain. Needs cs_main.
-bool MaySkipScripts(const CBlockIndex& index);
-
-// Written from the options at start-up, before the threads that read them exist.
-// Scripts of this block and its ancestors are taken as valid; zero runs all of them.
-inline uint256 hashAssumeValid;
-inline int nScriptCheckThreads = 0;
-
 // Puts a block on top of the coins in a view, or takes it off again. Callers hold cs_main and throw
 // the view away on failure.
 
@@ -30,3 +21,12 @@ bool ConnectBlock(const CBlock& block, CValidationState& state, CBlockIndex* ind
 // The coins on disk may still be those of this block: LoadBlockIndex puts that right.
 bool DisconnectBlock(const CBlock& block, CValidationState& state, CBlockIndex* index,
                      CCoinsViewCache& view, bool* clean = nullptr);
+
+// Whether the block is an ancestor of one whose scripts are known to be good, deep in the best
+// chain. Needs cs_main.
+bool MaySkipScripts(const CBlockIndex& index);
+
+// Written from the options at start-up, before the threads that read them exist.
+// Scripts of this block and its ancestors are taken as valid; zero runs all of them.
+inline uint256 hashAssumeValid;
+inline int nScriptCheckThreads = 0;
