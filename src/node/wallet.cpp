@@ -176,7 +176,8 @@ void TakeOverTip()
 bool EnsureDefaultKey()
 {
     CPubKey key;
-    return pwalletMain->vchDefaultKey.IsValid() || !pwalletMain->GetKeyFromPool(key, false) ||
+    return pwalletMain->vchDefaultKey.IsValid() || pwalletMain->IsSeedLost() ||
+           !pwalletMain->GetKeyFromPool(key, false) ||
            (pwalletMain->SetDefaultKey(key) &&
             pwalletMain->SetAddressBook(key.GetID(), "", "receive")) ||
            InitError(_("Cannot write default address"));

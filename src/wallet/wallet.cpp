@@ -204,7 +204,10 @@ WalletLoadResult CWallet::LoadWallet(bool& fFirstRunRet)
         FinishEncryption();
         LOCK2(cs_main, cs_wallet);
         if (const CBlockIndex* tip = chainActive.Tip()) nLastTipTime = tip->GetBlockTime();
-        if (!IsCrypted()) BeginKeyCheck({});  // an encrypted one waits for its first unlock
+        if (!IsCrypted()) {  // an encrypted one waits for its first unlock
+            RestoreSeed({});
+            BeginKeyCheck({});
+        }
         RestoreHDKeys();
         CleanPool();
         FindUnseenKeys();

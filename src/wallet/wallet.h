@@ -240,6 +240,9 @@ public:
     void LoadMinVersion(int version);
 
     bool IsHDEnabled() const;
+    // Damaged beyond repair: its keys are gone and no new ones can be made, so the wallet gives out
+    // no address any more. Imported keys stay. Unknown, and false, while it is locked.
+    bool IsSeedLost() const;
     // Makes the chain of a new wallet from the options -hdseed or -mnemonic, or at random, and
     // removes the options. True when the user gave the secret: the chain's keys may have been paid
     // long ago, and only a scan from the first block finds that. Throws std::runtime_error.
@@ -247,7 +250,8 @@ public:
     // memonly: the record exists already.
     bool SetHDChain(const CHDChain& chain, bool memonly);
     bool SetCryptedHDChain(const CHDChain& chain, bool memonly);
-    // A copy with its secrets in the clear; false while the wallet is locked.
+    // A copy with its secrets in the clear, and without words that are damaged: nobody must take
+    // them for a backup. False while the wallet is locked, or when the seed is damaged.
     bool GetDecryptedHDChain(CHDChain& hdChainRet) const;
 
     // While one exists, the private keys of the HD chain follow from parent keys that are derived
@@ -574,6 +578,8 @@ private:
     // All that are not encrypted, at once: the encryption replaces only records of good ones.
     void CheckPlainKeys();
     // Takes the lock itself. False when none is left or the wallet is locked.
+    // A damaged seed is made anew from what else the file knows of it.
+    void RestoreSeed(const SecureVector& vMasterKeyIn);
     bool CheckNextKeys(std::set<CKeyID>& bad);
     std::set<CKeyID> FindBadKeys(const SecureVector& vMasterKeyIn,
                                  std::span<const CKeyID> ids) const;

@@ -24,6 +24,12 @@ class WalletFileTest(framework.NodeTest):
         self.assertEqual(node.wait(), 1)
         self.assertIn(message, node.stderr())
 
+    def replace(self, old, new):
+        """Puts bytes of the same length in the place of others."""
+        whole = self.file.read_bytes()
+        self.assertGreater(whole.count(old), 0)
+        self.file.write_bytes(whole.replace(old, new))
+
     def work(self, payments):
         """Changes many records, old and new ones."""
         for i in range(payments):
@@ -176,6 +182,34 @@ class WalletFileTest(framework.NodeTest):
         self.assertEqual(node.wait(), 0)
         self.assertNotIn(damaged, self.file.read_bytes())
         node.start()
+    def test_a_damaged_seed_costs_only_its_own_coins(self):
+        node = self.victim
+        seed = bytes(range(60, 92))
+        node.start("-usehd", f"-hdseed={seed.hex()}")
+        node.generate(110)
+        other = self.node("-usehd=0")
+        other.start()
+        address = other.getnewaddress()
+        key = other.dumpprivkey(address)
+        node.importprivkey(key)
+        node.sendtoaddress(address, 7)
+        node.generate(1)
+        derived = node.getnewaddress()
+        node.stop()
+        damaged = seed[:9] + b"?" + seed[10:]
+        self.replace(seed, damaged)
+
+        node.start()
+        self.assertIn("are damaged", node.getinfo()["errors"])
+        self.assertFalse(node.validateaddress(derived)["ismine"])
+        self.assertRPCError(-1, "Wrong HD chain!", node.getnewaddress)
+        self.assertEqual(node.getbalance(), 7)
+        self.assertEqual(node.dumpprivkey(address), key)
+        node.stop()
+        self.replace(damaged, seed)
+        node.start()
+        self.assertTrue(node.validateaddress(derived)["ismine"])
+
         node.walletpassphrase(SECRET, 100)
         wait_until(lambda: lost in node.getinfo()["errors"], "the check of the keys")
         self.assertEqual(node.dumpprivkey(sound), sound_key)

@@ -197,7 +197,7 @@ void CWallet::RestoreHDKeys()
             [=](const auto& entry) { return (entry.second.nChangeIndex != 0) == forChange; });
         missing.insert(missing.end(), made - std::min(made, known), forChange);
     }
-    if (missing.empty()) return;
+    if (missing.empty() || IsSeedLost()) return;
 
     if (IsLocked(true)) {
         fKeysMissing = true;
