@@ -183,6 +183,16 @@ std::vector<CPubKey> CWallet::MakeRandomKeys(const std::vector<bool>& internal, 
     return pubkeys;
 }
 
+// A counter beyond that is damaged. It would have all keys up to there derived, and lead to new
+// ones so far away that a wallet made from the words finds none of them.
+static size_t MostKeysMade(size_t known, size_t reached)
+{
+    static constexpr size_t WITHOUT_KEYS = 100000;
+    static constexpr size_t LAST_ONES = 100;  // of lost keys that lie anywhere, few are the last
+    if (known == 0) return WITHOUT_KEYS;
+    return reached + (reached - std::min(reached, known)) + LAST_ONES;
+}
+
 void CWallet::RestoreHDKeys()
 {
     CHDChain chain;
@@ -190,13 +200,19 @@ void CWallet::RestoreHDKeys()
     if (!GetHDChain(chain) || !chain.GetAccount(0, account)) return;
     std::vector<bool> missing;
     for (const bool forChange : {false, true}) {
-        const size_t made =
-            forChange ? account.nInternalChainCounter : account.nExternalChainCounter;
-        const size_t known = std::count_if(
-            mapHdPubKeys.begin(), mapHdPubKeys.end(),
-            [=](const auto& entry) { return (entry.second.nChangeIndex != 0) == forChange; });
-        missing.insert(missing.end(), made - std::min(made, known), forChange);
+        uint32_t& made = forChange ? account.nInternalChainCounter : account.nExternalChainCounter;
+        size_t known = 0;
+        size_t reached = 0;
+        for (const auto& [id, key] : mapHdPubKeys) {
+            if ((key.nChangeIndex != 0) != forChange) continue;
+            ++known;
+            reached = std::max<size_t>(reached, size_t{key.extPubKey.nChild} + 1);
+        }
+        made = std::min<size_t>(made, MostKeysMade(known, reached));
+        missing.insert(missing.end(), made - std::min<size_t>(made, known), forChange);
     }
+    chain.SetAccount(0, account);
+    chain.IsCrypted() ? SetCryptedHDChain(chain, true) : SetHDChain(chain, true);
     if (missing.empty() || IsSeedLost()) return;
 
     if (IsLocked(true)) {

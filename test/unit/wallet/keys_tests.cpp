@@ -106,6 +106,25 @@ TEST_F(KeysTest, ARestoredChainMayBeOld)
     ASSERT_TRUE(wallet->TopUpKeyPool());
     EXPECT_EQ(wallet->nTimeFirstKey, 1);
 }
+// A wallet that is made from the words looks no further than its pool reaches.
+TEST_F(KeysTest, ADamagedCounterLeadsToNoKeyFarAway)
+{
+    MakeHD();
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    for (const int bit : {11, 17, 24, 31}) {
+        CHDChain chain;
+        CHDAccount account;
+        ASSERT_TRUE(wallet->GetHDChain(chain) && chain.GetAccount(0, account));
+        account.nExternalChainCounter ^= 1u << bit;
+        account.nInternalChainCounter ^= 1u << bit;
+        chain.SetAccount(0, account);
+        ASSERT_TRUE(CWalletDB(wallet->strWalletFile).WriteHDChain(chain));
+        Load();
+        ASSERT_TRUE(wallet->TopUpKeyPool(wallet->setExternalKeyPool.size() + 1));
+        for (const auto& [id, key] : wallet->mapHdPubKeys) ASSERT_LT(key.extPubKey.nChild, 999u);
+    }
+}
+
 
 TEST_F(KeysTest, ASeedIsHexOrIgnored)
 {
