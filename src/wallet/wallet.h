@@ -320,6 +320,11 @@ public:
     // unchecked: GetKey checks the one that it gives. The caller holds no lock.
     void CheckKeys();
 
+    // --- lostnames.cpp: records whose names are damaged ---
+
+    // Tells the owner which keys are lost. The caller holds cs_wallet.
+    void NoteDamagedKeys(std::set<CKeyID> ids);
+
     // --- tracking.cpp: transactions come in and change ---
 
     void SyncTransaction(const CTransaction& tx, const CBlock* pblock) override;
@@ -573,19 +578,22 @@ private:
 
     // keycheck.cpp. Callers hold cs_wallet. The master key of a plain wallet is empty.
     std::optional<std::vector<CKeyID>> uncheckedKeys;  // nothing before the check has begun
+    // A damaged seed is made anew from what else the file knows of it.
+    void RestoreSeed(const SecureVector& vMasterKeyIn);
     // Checks what the wallet gives out next, and leaves the rest to CheckKeys.
     void BeginKeyCheck(const SecureVector& vMasterKeyIn);
     // All that are not encrypted, at once: the encryption replaces only records of good ones.
     void CheckPlainKeys();
     // Takes the lock itself. False when none is left or the wallet is locked.
-    // A damaged seed is made anew from what else the file knows of it.
-    void RestoreSeed(const SecureVector& vMasterKeyIn);
     bool CheckNextKeys(std::set<CKeyID>& bad);
     std::set<CKeyID> FindBadKeys(const SecureVector& vMasterKeyIn,
                                  std::span<const CKeyID> ids) const;
     // With the seed at hand, keys in the place of its own can be replaced.
     void TakeOutBadKeys(const std::set<CKeyID>& bad, bool fSeed);
     void RestoreMissingKeys();
+
+    // lostnames.cpp: gives keys back that lack nothing but the name. Takes both locks.
+    void NameDamagedKeys();
 
     // store.h: runs a write on the handle of the file transaction, else on the given one, else on
     // one of its own. True without a file. The caller holds cs_wallet.

@@ -182,6 +182,12 @@ class WalletFileTest(framework.NodeTest):
         self.assertEqual(node.wait(), 0)
         self.assertNotIn(damaged, self.file.read_bytes())
         node.start()
+        node.walletpassphrase(SECRET, 100)
+        wait_until(lambda: lost in node.getinfo()["errors"], "the check of the keys")
+        self.assertEqual(node.dumpprivkey(sound), sound_key)
+        node.importprivkey(lost_key)
+        self.assertEqual(node.dumpprivkey(lost), lost_key)
+
     def test_a_damaged_seed_costs_only_its_own_coins(self):
         node = self.victim
         seed = bytes(range(60, 92))
@@ -210,11 +216,29 @@ class WalletFileTest(framework.NodeTest):
         node.start()
         self.assertTrue(node.validateaddress(derived)["ismine"])
 
-        node.walletpassphrase(SECRET, 100)
-        wait_until(lambda: lost in node.getinfo()["errors"], "the check of the keys")
-        self.assertEqual(node.dumpprivkey(sound), sound_key)
-        node.importprivkey(lost_key)
-        self.assertEqual(node.dumpprivkey(lost), lost_key)
+    def test_a_damaged_name_costs_no_key(self):
+        node = self.victim
+        node.start()
+        address = node.getnewaddress()
+        key = node.dumpprivkey(address)
+        pubkey = bytes.fromhex(node.validateaddress(address)["pubkey"])
+        for kind in (b"\x03key!", b"\x04ckey!"):
+            with self.subTest(kind):
+                if b"c" in kind:
+                    node.encryptwallet(SECRET)
+                    self.assertEqual(node.wait(), 0)
+                else:
+                    node.stop()
+                self.replace(kind + pubkey, kind + pubkey[:-1] + bytes([pubkey[-1] ^ 1]))
+                node.start()
+                if b"c" in kind:
+                    node.walletpassphrase(SECRET, 1000)
+                wait_until(lambda: node.validateaddress(address)["ismine"], "the key")
+                self.assertEqual(node.dumpprivkey(address), key)
+                self.assertEqual(node.getinfo()["errors"], "")
+                node.restart()
+                self.assertTrue(node.validateaddress(address)["ismine"])
+                self.assertEqual(node.getinfo()["errors"], "")
 
     def test_a_lost_wallet_is_missed(self):
         node = self.victim

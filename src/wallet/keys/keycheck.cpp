@@ -68,7 +68,7 @@ void CWallet::TakeOutBadKeys(const std::set<CKeyID>& bad, bool fSeed)
             mapCryptedKeys.erase(id);
             lost.insert(id);
         }
-        damagedKeys.Add(lost);
+        NoteDamagedKeys(lost);
         CleanPool();
         fOwnershipChanged = true;
         MarkDirty();
@@ -150,9 +150,12 @@ void CWallet::CheckKeys()
     do {
         MilliSleep(PAUSE_MILLISECONDS);
     } while (CheckNextKeys(bad));
-    LOCK(cs_wallet);
-    TakeOutBadKeys(bad, true);  // without the seed, its keys are gone already
-    RestoreMissingKeys();
+    {
+        LOCK(cs_wallet);
+        TakeOutBadKeys(bad, true);  // without the seed, its keys are gone already
+        RestoreMissingKeys();
+    }
+    NameDamagedKeys();
 }
 
 void CWallet::RestoreMissingKeys()
