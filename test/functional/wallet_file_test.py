@@ -240,6 +240,20 @@ class WalletFileTest(framework.NodeTest):
                 self.assertTrue(node.validateaddress(address)["ismine"])
                 self.assertEqual(node.getinfo()["errors"], "")
 
+    def test_a_payment_counts_whatever_its_record_says_of_its_block(self):
+        node = self.victim
+        node.start()
+        node.generate(110)
+        balance = node.getbalance()
+        block = bytes.fromhex(node.getblockhash(5))[::-1]
+        node.stop()
+        damaged = block[:-5] + b"?" + block[-4:]
+        self.replace(block, damaged)
+        node.start()
+        self.assertEqual(node.getbalance(), balance)
+        node.stop()
+        self.assertEqual(self.file.read_bytes().count(damaged), 0)
+
     def test_a_lost_wallet_is_missed(self):
         node = self.victim
         node.start()
