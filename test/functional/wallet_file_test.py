@@ -254,6 +254,21 @@ class WalletFileTest(framework.NodeTest):
         node.stop()
         self.assertEqual(self.file.read_bytes().count(damaged), 0)
 
+    def test_new_keys_are_backed_up(self):
+        node = self.victim
+        node.start()
+        [first] = self.backups.iterdir()
+        for _ in range(7):
+            address = node.getnewaddress()
+        wait_until(lambda: len(list(self.backups.iterdir())) > 1, "a backup")
+        self.assertGreater(node.getwalletinfo()["keys_left"], 0)
+        node.stop()
+        newest = max(self.backups.iterdir(), key=lambda file: file.stat().st_mtime)
+        self.assertNotEqual(newest, first)
+        shutil.copy(newest, self.file)
+        node.start()
+        self.assertTrue(node.validateaddress(address)["ismine"])
+
     def test_a_lost_wallet_is_missed(self):
         node = self.victim
         node.start()

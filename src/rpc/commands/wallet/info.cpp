@@ -56,7 +56,7 @@ static UniValue getwalletinfo(const UniValue& params, bool fHelp)
             "  \"keypoolsize_hd_internal\" : n, (numeric) The same for change; only with an HD "
             "chain\n"
             "  \"keys_left\" : n,               (numeric) Keys left since the last automatic "
-            "backup\n"
+            "backup; -5 when 5 keys are in use that it lacks\n"
             "  \"unlocked_until\" : ttt,        (numeric) Until when the wallet is unlocked, 0 "
             "when it is locked, 9223372036854775807 when nothing will lock it; only when it is "
             "encrypted\n"
