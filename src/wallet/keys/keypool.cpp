@@ -252,16 +252,15 @@ bool CWallet::TopUpKeyPool(unsigned int kpSize)
 {
     LOCK(cs_wallet);
     if (IsLocked(true)) return false;
-    const size_t target = kpSize > 0 ? kpSize : std::max<int64_t>(GetNumberOption("-keypool"), 0);
-    const bool hd = IsHDEnabled();
-    const size_t total = hd ? 2 * target : target;
+    const size_t target = kpSize > 0 ? kpSize : GetNumberOption("-keypool");
     const auto missing = [&](const std::set<int64_t>& pool) {
         const size_t wanted = std::max<size_t>(target, 1);
         return wanted - std::min(wanted, pool.size());
     };
     size_t nExternal = missing(setExternalKeyPool);
-    size_t nInternal = hd ? missing(setInternalKeyPool) : 0;
-    if (nExternal + nInternal == 0) return true;
+    size_t nInternal = IsHDEnabled() ? missing(setInternalKeyPool) : 0;
+    const size_t total = nExternal + nInternal;
+    if (total == 0) return true;
 
     CWalletDB walletdb(strWalletFile);  // makes everything durable when it closes
     while (nExternal + nInternal > 0 && !ShutdownRequested()) {
@@ -270,11 +269,11 @@ bool CWallet::TopUpKeyPool(unsigned int kpSize)
         MakeKeys(0, external, change, true);
         nExternal -= external;
         nInternal -= change;
-        const int64_t last =
-            std::max(setExternalKeyPool.empty() ? 0 : *setExternalKeyPool.rbegin(),
-                     setInternalKeyPool.empty() ? 0 : *setInternalKeyPool.rbegin());
-        uiInterface.InitMessage(
-            tinyformat::format(_("Loading wallet... (%3.2f %%)"), 100.f * last / (total + 1)));
+        // The few keys that follow used ones are no news.
+        if (const size_t left = nExternal + nInternal; left > 0) {
+            uiInterface.InitMessage(tinyformat::format(_("Loading wallet... (%3.2f %%)"),
+                                                       100.f * (total - left) / total));
+        }
     }
     return true;
 }

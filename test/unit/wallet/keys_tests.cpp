@@ -81,6 +81,18 @@ TEST_F(KeysTest, HDKeysFillBothPools)
     }
 }
 
+TEST_F(KeysTest, AFilledPoolTellsHowFarItIs)
+{
+    std::string told;
+    const boost::signals2::scoped_connection listener = uiInterface.InitMessage.connect(
+        [&](const std::string& message) { told += message + "\n"; });
+    ASSERT_TRUE(wallet->TopUpKeyPool(250));
+    EXPECT_EQ(told, "Loading wallet... (40.00 %)\nLoading wallet... (80.00 %)\n");
+    CPubKey pubkey;
+    ASSERT_TRUE(wallet->GetKeyFromPool(pubkey, false) && wallet->TopUpKeyPool(250));
+    EXPECT_EQ(std::ranges::count(told, '\n'), 2) << "a payment is none of its business";
+}
+
 TEST_F(KeysTest, DerivationSkipsKnownKeys)
 {
     MakeHD();
@@ -94,18 +106,6 @@ TEST_F(KeysTest, DerivationSkipsKnownKeys)
     EXPECT_EQ(wallet->mapHdPubKeys.at(pubkey.GetID()).GetKeyPath(), "m/44'/1'/0'/0/1");
 }
 
-TEST_F(KeysTest, ARestoredChainMayBeOld)
-{
-    MakeHD("-mnemonic", std::string(WORDS.begin(), WORDS.end()));
-    SecureString words, passphrase;
-    CHDChain chain;
-    ASSERT_TRUE(wallet->GetDecryptedHDChain(chain) && chain.GetMnemonic(words, passphrase));
-    EXPECT_EQ(words, WORDS);
-    // Also when the program ended before there were keys.
-    Load();
-    ASSERT_TRUE(wallet->TopUpKeyPool());
-    EXPECT_EQ(wallet->nTimeFirstKey, 1);
-}
 // A wallet that is made from the words looks no further than its pool reaches.
 TEST_F(KeysTest, ADamagedCounterLeadsToNoKeyFarAway)
 {
@@ -125,6 +125,18 @@ TEST_F(KeysTest, ADamagedCounterLeadsToNoKeyFarAway)
     }
 }
 
+TEST_F(KeysTest, ARestoredChainMayBeOld)
+{
+    MakeHD("-mnemonic", std::string(WORDS.begin(), WORDS.end()));
+    SecureString words, passphrase;
+    CHDChain chain;
+    ASSERT_TRUE(wallet->GetDecryptedHDChain(chain) && chain.GetMnemonic(words, passphrase));
+    EXPECT_EQ(words, WORDS);
+    // Also when the program ended before there were keys.
+    Load();
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    EXPECT_EQ(wallet->nTimeFirstKey, 1);
+}
 
 TEST_F(KeysTest, ASeedIsHexOrIgnored)
 {
