@@ -89,6 +89,16 @@ bool CHDChain::GetMnemonic(SecureString& ssMnemonicRet, SecureString& ssPassphra
     return true;
 }
 
+CHDChain CHDChain::FromMnemonic(const SecureVector& vchMnemonic, const SecureVector& vchPassphrase)
+{
+    CHDChain chain;
+    const SecureString words(vchMnemonic.begin(), vchMnemonic.end());
+    if (!words.empty() && CMnemonic::Check(words)) {
+        chain.SetMnemonic(vchMnemonic, vchPassphrase, true);
+    }
+    return chain;
+}
+
 bool CHDChain::SetSeed(const SecureVector& vchSeedIn, bool fUpdateID)
 {
     vchSeed = vchSeedIn;

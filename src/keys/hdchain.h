@@ -51,6 +51,10 @@ public:
     bool GetMnemonic(SecureVector& vchMnemonicRet, SecureVector& vchPassphraseRet) const;
     bool GetMnemonic(SecureString& ssMnemonicRet, SecureString& ssPassphraseRet) const;
 
+    // The chain of these words; a null one when they are no valid mnemonic.
+    static CHDChain FromMnemonic(const SecureVector& vchMnemonic,
+                                 const SecureVector& vchPassphrase);
+
     bool SetSeed(const SecureVector& vchSeedIn, bool fUpdateID);
     SecureVector GetSeed() const { return vchSeed; }
     uint256 GetSeedHash() const;

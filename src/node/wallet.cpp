@@ -58,6 +58,24 @@ bool BackUp(CWallet* wallet)
     return AutoBackupWallet(wallet, WalletFile(), warning, error) || Show(warning, error);
 }
 
+// Keys that no backup has would be lost with the wallet's file.
+void BackUpNewKeys()
+{
+    {
+        LOCK(pwalletMain->cs_wallet);
+        const int64_t left = pwalletMain->nKeysLeftSinceAutoBackup;
+        const int64_t pool = pwalletMain->KeypoolCountExternalKeys();
+        if (nWalletBackups <= 0 || left * 10 >= pool) return;
+    }
+    std::string warning;
+    std::string error;
+    AutoBackupWallet(pwalletMain, "", warning, error);
+    // A locked wallet makes no new keys, so that one need not be told of.
+    if (nWalletBackups == -1) {
+        QueueMessageBox(warning + error, "", CClientUIInterface::STYLE_WARNING);
+    }
+}
+
 bool ZapTransactions()
 {
     if (!GetBoolArg("-zapwallettxes", false)) return true;
@@ -176,7 +194,8 @@ void TakeOverTip()
 bool EnsureDefaultKey()
 {
     CPubKey key;
-    return pwalletMain->vchDefaultKey.IsValid() || !pwalletMain->GetKeyFromPool(key, false) ||
+    return pwalletMain->vchDefaultKey.IsValid() || pwalletMain->IsSeedLost() ||
+           !pwalletMain->GetKeyFromPool(key, false) ||
            (pwalletMain->SetDefaultKey(key) &&
             pwalletMain->SetAddressBook(key.GetID(), "", "receive")) ||
            InitError(_("Cannot write default address"));
@@ -355,6 +374,7 @@ void StartWallet(StartUp& start)
     const auto checkKeys = [&scheduler = start.scheduler] {
         scheduler.scheduleFromNow([] { pwalletMain->CheckKeys(); }, 0);
     };
+    start.scheduler.scheduleEvery(BackUpNewKeys, 3);
     pwalletMain->NotifyStatusChanged.connect([=](CCryptoKeyStore*) { checkKeys(); });
     checkKeys();
 }

@@ -244,6 +244,9 @@ public:
     void LoadMinVersion(int version);
 
     bool IsHDEnabled() const;
+    // Damaged beyond repair: its keys are gone and no new ones can be made, so the wallet gives out
+    // no address any more. Imported keys stay. Unknown, and false, while it is locked.
+    bool IsSeedLost() const;
     // Makes the chain of a new wallet from the options -hdseed or -mnemonic, or at random, and
     // removes the options. True when the user gave the secret: the chain's keys may have been paid
     // long ago, and only a scan from the first block finds that. Throws std::runtime_error.
@@ -251,7 +254,8 @@ public:
     // memonly: the record exists already.
     bool SetHDChain(const CHDChain& chain, bool memonly);
     bool SetCryptedHDChain(const CHDChain& chain, bool memonly);
-    // A copy with its secrets in the clear; false while the wallet is locked.
+    // A copy with its secrets in the clear, and without words that are damaged: nobody must take
+    // them for a backup. False while the wallet is locked, or when the seed is damaged.
     bool GetDecryptedHDChain(CHDChain& hdChainRet) const;
 
     // While one exists, the private keys of the HD chain follow from parent keys that are derived
@@ -319,6 +323,11 @@ public:
     // when the wallet is locked, and the next call goes on. No private key leaves the wallet
     // unchecked: GetKey checks the one that it gives. The caller holds no lock.
     void CheckKeys();
+
+    // --- lostnames.cpp: records whose names are damaged ---
+
+    // Tells the owner which keys are lost. The caller holds cs_wallet.
+    void NoteDamagedKeys(std::set<CKeyID> ids);
 
     // --- tracking.cpp: transactions come in and change ---
 
@@ -574,6 +583,8 @@ private:
 
     // keycheck.cpp. Callers hold cs_wallet. The master key of a plain wallet is empty.
     std::optional<std::vector<CKeyID>> uncheckedKeys;  // nothing before the check has begun
+    // A damaged seed is made anew from what else the file knows of it.
+    void RestoreSeed(const SecureVector& vMasterKeyIn);
     // Checks what the wallet gives out next, and leaves the rest to CheckKeys.
     void BeginKeyCheck(const SecureVector& vMasterKeyIn);
     // All that are not encrypted, at once: the encryption replaces only records of good ones.
@@ -585,6 +596,9 @@ private:
     // With the seed at hand, keys in the place of its own can be replaced.
     void TakeOutBadKeys(const std::set<CKeyID>& bad, bool fSeed);
     void RestoreMissingKeys();
+
+    // lostnames.cpp: gives keys back that lack nothing but the name. Takes both locks.
+    void NameDamagedKeys();
 
     // store.h: runs a write on the handle of the file transaction, else on the given one, else on
     // one of its own. True without a file. The caller holds cs_wallet.

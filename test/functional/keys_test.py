@@ -1,5 +1,7 @@
 """Keys that move between the wallets of real nodes, and the search for their payments."""
+import copy
 import os
+import threading
 
 import framework
 from framework import wait_until
@@ -64,6 +66,29 @@ class KeysTest(framework.NodeTest):
                 blocks.write_bytes(sound)
                 other.start()
                 self.assertEqual(other.getbalance(), 1.5)
+
+    def test_a_long_refill_leaves_the_wallet_to_others_and_ends_with_the_node(self):
+        node = self.node("-usehd")
+        node.start()
+        self.assertRPCError(-8, "expected valid size", node.keypoolrefill, 2**31 - 1)
+        other = copy.copy(node)
+        other.connection = None
+        errors = []
+
+        def refill():
+            try:
+                other.keypoolrefill(1000000)
+            except framework.RPCError as error:
+                errors.append(error.message)
+
+        refilling = threading.Thread(target=refill)
+        refilling.start()
+        wait_until(lambda: node.getwalletinfo()["keypoolsize"] > 200, "some keys")
+        self.assertTrue(node.getnewaddress())
+        node.stop()
+        refilling.join()
+        other.disconnect()
+        self.assertEqual(errors, ["Shutting down"])
 
 
 if __name__ == "__main__":

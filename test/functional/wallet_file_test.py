@@ -26,6 +26,12 @@ class WalletFileTest(framework.NodeTest):
         self.assertEqual(node.wait(), 1)
         self.assertIn(message, node.stderr())
 
+    def replace(self, old, new):
+        """Puts bytes of the same length in the place of others."""
+        whole = self.file.read_bytes()
+        self.assertGreater(whole.count(old), 0)
+        self.file.write_bytes(whole.replace(old, new))
+
     def work(self, payments):
         """Changes many records, old and new ones."""
         for i in range(payments):
@@ -183,6 +189,87 @@ class WalletFileTest(framework.NodeTest):
         self.assertEqual(node.dumpprivkey(sound), sound_key)
         node.importprivkey(lost_key)
         self.assertEqual(node.dumpprivkey(lost), lost_key)
+
+    def test_a_damaged_seed_costs_only_its_own_coins(self):
+        node = self.victim
+        seed = bytes(range(60, 92))
+        node.start("-usehd", f"-hdseed={seed.hex()}")
+        node.generate(110)
+        other = self.node("-usehd=0")
+        other.start()
+        address = other.getnewaddress()
+        key = other.dumpprivkey(address)
+        node.importprivkey(key)
+        node.sendtoaddress(address, 7)
+        node.generate(1)
+        derived = node.getnewaddress()
+        node.stop()
+        damaged = seed[:9] + b"?" + seed[10:]
+        self.replace(seed, damaged)
+
+        node.start()
+        self.assertIn("are damaged", node.getinfo()["errors"])
+        self.assertFalse(node.validateaddress(derived)["ismine"])
+        self.assertRPCError(-1, "Wrong HD chain!", node.getnewaddress)
+        self.assertEqual(node.getbalance(), 7)
+        self.assertEqual(node.dumpprivkey(address), key)
+        node.stop()
+        self.replace(damaged, seed)
+        node.start()
+        self.assertTrue(node.validateaddress(derived)["ismine"])
+
+    def test_a_damaged_name_costs_no_key(self):
+        node = self.victim
+        node.start()
+        address = node.getnewaddress()
+        key = node.dumpprivkey(address)
+        pubkey = bytes.fromhex(node.validateaddress(address)["pubkey"])
+        for kind in (b"\x03key!", b"\x04ckey!"):
+            with self.subTest(kind):
+                if b"c" in kind:
+                    node.encryptwallet(SECRET)
+                    self.assertEqual(node.wait(), 0)
+                else:
+                    node.stop()
+                self.replace(kind + pubkey, kind + pubkey[:-1] + bytes([pubkey[-1] ^ 1]))
+                node.start()
+                if b"c" in kind:
+                    node.walletpassphrase(SECRET, 1000)
+                wait_until(lambda: node.validateaddress(address)["ismine"], "the key")
+                self.assertEqual(node.dumpprivkey(address), key)
+                self.assertEqual(node.getinfo()["errors"], "")
+                node.restart()
+                self.assertTrue(node.validateaddress(address)["ismine"])
+                self.assertEqual(node.getinfo()["errors"], "")
+
+    def test_a_payment_counts_whatever_its_record_says_of_its_block(self):
+        node = self.victim
+        node.start()
+        node.generate(110)
+        balance = node.getbalance()
+        block = bytes.fromhex(node.getblockhash(5))[::-1]
+        node.stop()
+        damaged = block[:-5] + b"?" + block[-4:]
+        self.replace(block, damaged)
+        node.start()
+        self.assertEqual(node.getbalance(), balance)
+        node.stop()
+        self.assertEqual(self.file.read_bytes().count(damaged), 0)
+
+    def test_new_keys_are_backed_up(self):
+        node = self.victim
+        node.start()
+        [first] = self.backups.iterdir()
+        for _ in range(7):
+            address = node.getnewaddress()
+        wait_until(lambda: len(list(self.backups.iterdir())) > 1, "a backup")
+        self.assertGreater(node.getwalletinfo()["keys_left"], 0)
+        node.stop()
+        newest = max(self.backups.iterdir(), key=lambda file: file.stat().st_mtime)
+        self.assertNotEqual(newest, first)
+        shutil.copy(newest, self.file)
+        node.start()
+        self.assertTrue(node.validateaddress(address)["ismine"])
 
     def test_a_lost_wallet_is_missed(self):
         node = self.victim

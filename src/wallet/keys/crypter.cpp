@@ -373,13 +373,40 @@ bool CCryptoKeyStore::DecryptHDChain(CHDChain& hdChainRet) const
 
 bool CCryptoKeyStore::OpenHDChain(const SecureVector& vMasterKeyIn, CHDChain& hdChainRet) const
 {
-    if (hdChainCrypted.IsNull() || !hdChainCrypted.IsCrypted()) return false;
-    CHDChain plain = hdChainCrypted;
-    if (!TransformSecrets(plain, vMasterKeyIn, DecryptSecure) ||
+    CHDChain plain;
+    if (!GetHDChain(plain) || plain.IsCrypted() != fCrypted ||
+        (fCrypted && !TransformSecrets(plain, vMasterKeyIn, DecryptSecure)) ||
         plain.GetSeedHash() != plain.GetID()) {
         return false;
     }
     plain.SetCrypted(false);
     hdChainRet = plain;
+    return true;
+}
+
+bool CCryptoKeyStore::RestoreHDChain(const SecureVector& vMasterKeyIn, const uint256& id,
+                                     CHDChain& hdChainRet) const
+{
+    CHDChain damaged;
+    if (!GetHDChain(damaged)) return false;
+    const auto open = [&](SecureVector& secret) {
+        return secret.empty() || !fCrypted || DecryptSecure(vMasterKeyIn, id, secret);
+    };
+    SecureVector seed = damaged.GetSeed();
+    SecureVector words, passphrase;
+    CHDChain chain;
+    if (damaged.GetMnemonic(words, passphrase) && open(words) && open(passphrase)) {
+        chain = CHDChain::FromMnemonic(words, passphrase);
+    }
+    if (chain.GetID() != id) {
+        chain.SetNull();
+        if (!open(seed) || !chain.SetSeed(seed, true) || chain.GetID() != id) return false;
+    }
+    CHDAccount account;
+    damaged.GetAccount(0, account);
+    chain.SetAccount(0, account);
+    if (fCrypted && !TransformSecrets(chain, vMasterKeyIn, EncryptSecure)) return false;
+    chain.SetCrypted(fCrypted);
+    hdChainRet = chain;
     return true;
 }

@@ -131,10 +131,15 @@ public:
     boost::signals2::signal<void(CCryptoKeyStore*)> NotifyStatusChanged;
 
 protected:
-    // The encrypted chain as that master key opens it, whether or not the store is locked.
+    // The chain in the clear as that master key opens it, whether or not the store is locked; that
+    // of a plain store needs none. False when the seed is damaged.
     bool OpenHDChain(const SecureVector& vMasterKeyIn, CHDChain& hdChainRet) const;
-    // The same for a key; that of a plain store needs no master key. Invalid when it is not that of
-    // its address. The caller holds the store's lock, also for threads that it waits for.
+    // The chain of that id, made anew from what a damaged one still holds: its words, or the seed
+    // when only the id was damaged. In the form in which the store keeps it.
+    bool RestoreHDChain(const SecureVector& vMasterKeyIn, const uint256& id,
+                        CHDChain& hdChainRet) const;
+    // As OpenHDChain, for a key. Invalid when it is not that of its address. The caller holds the
+    // store's lock, also for threads that it waits for.
     CKey OpenKey(const SecureVector& vMasterKeyIn, const CKeyID& id) const;
     // Empty once the unlock is over. The caller holds the store's lock.
     const SecureVector& MasterKey() const;

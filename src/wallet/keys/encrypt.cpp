@@ -279,6 +279,7 @@ void CWallet::ResumeBackups()
 
 bool CWallet::UnlockKeys(const SecureVector& vMasterKeyIn, bool fForMixingOnly)
 {
+    RestoreSeed(vMasterKeyIn);
     if (!CCryptoKeyStore::Unlock(vMasterKeyIn, fForMixingOnly)) return false;
     BeginKeyCheck(vMasterKeyIn);
     return true;

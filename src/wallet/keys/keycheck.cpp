@@ -22,7 +22,7 @@ std::set<CKeyID> CWallet::FindBadKeys(const SecureVector& vMasterKeyIn,
 {
     LOCK(cs_KeyStore);
     CHDChain chain;
-    const bool fSeed = IsCrypted() ? OpenHDChain(vMasterKeyIn, chain) : GetHDChain(chain);
+    const bool fSeed = OpenHDChain(vMasterKeyIn, chain);
     std::vector<char> bad(ids.size());
     ShareAmongCores(ids.size(), [&](size_t begin, size_t end) {
         HDParentKeys parents(chain);
@@ -68,7 +68,7 @@ void CWallet::TakeOutBadKeys(const std::set<CKeyID>& bad, bool fSeed)
             mapCryptedKeys.erase(id);
             lost.insert(id);
         }
-        damagedKeys.Add(lost);
+        NoteDamagedKeys(lost);
         CleanPool();
         fOwnershipChanged = true;
         MarkDirty();
@@ -77,12 +77,30 @@ void CWallet::TakeOutBadKeys(const std::set<CKeyID>& bad, bool fSeed)
     if (IsCrypted()) DisownAddresses(*this);
 }
 
+void CWallet::RestoreSeed(const SecureVector& vMasterKeyIn)
+{
+    CHDChain chain;
+    if (!GetHDChain(chain) || OpenHDChain(vMasterKeyIn, chain)) return;
+    std::set<uint256> ids = {chain.GetID()};  // which may be damaged, too
+    for (const auto& [id, place] : mapHdPubKeys) ids.insert(place.hdchainID);
+    if (std::ranges::none_of(
+            ids, [&](const uint256& id) { return RestoreHDChain(vMasterKeyIn, id, chain); })) {
+        return;
+    }
+    LogPrintError("The wallet's seed was damaged. It was made anew from what the file has of it");
+    try {
+        chain.IsCrypted() ? SetCryptedHDChain(chain, false) : SetHDChain(chain, false);
+    } catch (const std::exception& e) {  // it holds until the next start, which tries again
+        LogPrintError("CWallet::RestoreSeed -- %s", e.what());
+    }
+}
+
 void CWallet::BeginKeyCheck(const SecureVector& vMasterKeyIn)
 {
     if (uncheckedKeys) return;
     uncheckedKeys.emplace();
     CHDChain chain;
-    const bool fSeed = IsCrypted() ? OpenHDChain(vMasterKeyIn, chain) : GetHDChain(chain);
+    const bool fSeed = OpenHDChain(vMasterKeyIn, chain);
     std::vector<CKeyID> urgent;
     const auto add = [&](const CKeyID& id, bool fLost) {
         const auto pooled = mapPoolKeys.find(id);
@@ -132,9 +150,12 @@ void CWallet::CheckKeys()
     do {
         MilliSleep(PAUSE_MILLISECONDS);
     } while (CheckNextKeys(bad));
-    LOCK(cs_wallet);
-    TakeOutBadKeys(bad, true);  // without the seed, its keys are gone already
-    RestoreMissingKeys();
+    {
+        LOCK(cs_wallet);
+        TakeOutBadKeys(bad, true);  // without the seed, its keys are gone already
+        RestoreMissingKeys();
+    }
+    NameDamagedKeys();
 }
 
 void CWallet::RestoreMissingKeys()

@@ -183,6 +183,16 @@ std::vector<CPubKey> CWallet::MakeRandomKeys(const std::vector<bool>& internal, 
     return pubkeys;
 }
 
+// A counter beyond that is damaged. It would have all keys up to there derived, and lead to new
+// ones so far away that a wallet made from the words finds none of them.
+static size_t MostKeysMade(size_t known, size_t reached)
+{
+    static constexpr size_t WITHOUT_KEYS = 100000;
+    static constexpr size_t LAST_ONES = 100;  // of lost keys that lie anywhere, few are the last
+    if (known == 0) return WITHOUT_KEYS;
+    return reached + (reached - std::min(reached, known)) + LAST_ONES;
+}
+
 void CWallet::RestoreHDKeys()
 {
     CHDChain chain;
@@ -190,14 +200,20 @@ void CWallet::RestoreHDKeys()
     if (!GetHDChain(chain) || !chain.GetAccount(0, account)) return;
     std::vector<bool> missing;
     for (const bool forChange : {false, true}) {
-        const size_t made =
-            forChange ? account.nInternalChainCounter : account.nExternalChainCounter;
-        const size_t known = std::count_if(
-            mapHdPubKeys.begin(), mapHdPubKeys.end(),
-            [=](const auto& entry) { return (entry.second.nChangeIndex != 0) == forChange; });
-        missing.insert(missing.end(), made - std::min(made, known), forChange);
+        uint32_t& made = forChange ? account.nInternalChainCounter : account.nExternalChainCounter;
+        size_t known = 0;
+        size_t reached = 0;
+        for (const auto& [id, key] : mapHdPubKeys) {
+            if ((key.nChangeIndex != 0) != forChange) continue;
+            ++known;
+            reached = std::max<size_t>(reached, size_t{key.extPubKey.nChild} + 1);
+        }
+        made = std::min<size_t>(made, MostKeysMade(known, reached));
+        missing.insert(missing.end(), made - std::min<size_t>(made, known), forChange);
     }
-    if (missing.empty()) return;
+    chain.SetAccount(0, account);
+    chain.IsCrypted() ? SetCryptedHDChain(chain, true) : SetHDChain(chain, true);
+    if (missing.empty() || IsSeedLost()) return;
 
     if (IsLocked(true)) {
         fKeysMissing = true;
@@ -236,16 +252,15 @@ bool CWallet::TopUpKeyPool(unsigned int kpSize)
 {
     LOCK(cs_wallet);
     if (IsLocked(true)) return false;
-    const size_t target = kpSize > 0 ? kpSize : std::max<int64_t>(GetNumberOption("-keypool"), 0);
-    const bool hd = IsHDEnabled();
-    const size_t total = hd ? 2 * target : target;
+    const size_t target = kpSize > 0 ? kpSize : GetNumberOption("-keypool");
     const auto missing = [&](const std::set<int64_t>& pool) {
         const size_t wanted = std::max<size_t>(target, 1);
         return wanted - std::min(wanted, pool.size());
     };
     size_t nExternal = missing(setExternalKeyPool);
-    size_t nInternal = hd ? missing(setInternalKeyPool) : 0;
-    if (nExternal + nInternal == 0) return true;
+    size_t nInternal = IsHDEnabled() ? missing(setInternalKeyPool) : 0;
+    const size_t total = nExternal + nInternal;
+    if (total == 0) return true;
 
     CWalletDB walletdb(strWalletFile);  // makes everything durable when it closes
     while (nExternal + nInternal > 0 && !ShutdownRequested()) {
@@ -254,11 +269,11 @@ bool CWallet::TopUpKeyPool(unsigned int kpSize)
         MakeKeys(0, external, change, true);
         nExternal -= external;
         nInternal -= change;
-        const int64_t last =
-            std::max(setExternalKeyPool.empty() ? 0 : *setExternalKeyPool.rbegin(),
-                     setInternalKeyPool.empty() ? 0 : *setInternalKeyPool.rbegin());
-        uiInterface.InitMessage(
-            tinyformat::format(_("Loading wallet... (%3.2f %%)"), 100.f * last / (total + 1)));
+        // The few keys that follow used ones are no news.
+        if (const size_t left = nExternal + nInternal; left > 0) {
+            uiInterface.InitMessage(tinyformat::format(_("Loading wallet... (%3.2f %%)"),
+                                                       100.f * (total - left) / total));
+        }
     }
     return true;
 }

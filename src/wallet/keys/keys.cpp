@@ -199,6 +199,12 @@ bool CWallet::IsHDEnabled() const
     return GetHDChain(chain);
 }
 
+bool CWallet::IsSeedLost() const
+{
+    CHDChain chain;
+    return IsHDEnabled() && !IsLocked(true) && !GetDecryptedHDChain(chain);
+}
+
 CHDChain CWallet::PlainHDChain(const char* caller) const
 {
     const auto fail = [&](const char* reason) {
@@ -217,6 +223,11 @@ bool CWallet::GetDecryptedHDChain(CHDChain& hdChainRet) const
     CHDChain chain;
     if (!GetHDChain(chain) || !DecryptHDChain(chain) || chain.GetID() != chain.GetSeedHash()) {
         return false;
+    }
+    SecureVector words, passphrase;
+    if (chain.GetMnemonic(words, passphrase) &&
+        CHDChain::FromMnemonic(words, passphrase).GetID() != chain.GetID()) {
+        chain.SetMnemonic(SecureVector(), SecureVector(), false);
     }
     hdChainRet = chain;
     return true;

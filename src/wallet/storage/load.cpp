@@ -331,7 +331,7 @@ WalletLoadResult CWalletDB::LoadWallet(CWallet* pwallet)
             const bool fMixed = wss.nCryptedKeys > 0 && !pwallet->IsCrypted();
             if (fMixed || (sound.empty() && !pwallet->IsHDEnabled())) result = WALLET_LOAD_CORRUPT;
             std::erase_if(damagedKeys, [&](const CKeyID& id) { return sound.contains(id); });
-            if (result != WALLET_LOAD_CORRUPT) pwallet->damagedKeys.Add(damagedKeys);
+            if (result != WALLET_LOAD_CORRUPT) pwallet->NoteDamagedKeys(damagedKeys);
         }
         pwallet->nKeysLeftSinceAutoBackup = pwallet->KeypoolCountExternalKeys();
         LogPrintMessage("nKeysLeftSinceAutoBackup: %d\n", pwallet->nKeysLeftSinceAutoBackup);

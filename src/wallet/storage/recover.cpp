@@ -40,6 +40,19 @@ bool IsTransaction(const CSerializeData& key, const CSerializeData& value)
     }
 }
 
+bool IsHDChain(const CSerializeData& key, const CSerializeData& value)
+{
+    const std::string strType = RecordType(key);
+    if (strType != "hdchain" && strType != "chdchain") return false;
+    try {
+        CHDChain chain;
+        CDataStream(value.begin(), value.end(), SER_DISK, CLIENT_VERSION) >> chain;
+        return !chain.IsNull();
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
 bool IsKnownVersion(const CSerializeData& value)
 {
     int32_t version;
@@ -55,8 +68,7 @@ public:
     RecordFilter(const std::vector<SalvagedRecord>& records, bool fOnlyKeys)
         : fOnlyKeys(fOnlyKeys),
           fHDChain(std::any_of(records.begin(), records.end(), [](const SalvagedRecord& record) {
-              const std::string strType = RecordType(record.first);
-              return strType == "hdchain" || strType == "chdchain";
+              return IsHDChain(record.first, record.second);
           }))
     {
     }

@@ -13,6 +13,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <csignal>
 #include <fstream>
 #include <thread>
@@ -37,6 +38,12 @@ protected:
             if (content.find(bytes) != std::string::npos) found.push_back(entry.path().string());
         }
         return found;
+    }
+    // In the file, as what the next start reads.
+    void Store(const CHDChain& chain)
+    {
+        CWalletDB file(wallet->strWalletFile);
+        EXPECT_TRUE(chain.IsCrypted() ? file.WriteCryptedHDChain(chain) : file.WriteHDChain(chain));
     }
     // A key to which the seed leads, and which the user has imported as well.
     CPubKey ImportFromPool()
@@ -381,6 +388,7 @@ TEST_F(EncryptTest, TheCheckOfTheKeysGoesOnWithTheNextUnlock)
 // The keys of the seed are lost, those that were imported are not.
 TEST_F(EncryptTest, ADamagedSeedLocksNoOtherKeyAway)
 {
+    SetArg("-hdseed", std::string(64, '7'));
     wallet->GenerateNewHDChain();
     ASSERT_TRUE(wallet->TopUpKeyPool());
     CPubKey derived;
@@ -389,21 +397,79 @@ TEST_F(EncryptTest, ADamagedSeedLocksNoOtherKeyAway)
     imported.MakeNewKey(true);
     ASSERT_TRUE(wallet->AddKey(imported));
     const CPubKey both = ImportFromPool();
-    ASSERT_TRUE(wallet->EncryptWallet(PASSPHRASE));
-    CHDChain chain;
-    ASSERT_TRUE(wallet->GetHDChain(chain));
-    SecureVector seed = chain.GetSeed();
-    seed[0] ^= 1;
-    chain.SetSeed(seed, false);
-    ASSERT_TRUE(CWalletDB(wallet->strWalletFile).WriteCryptedHDChain(chain));
-    Load();
-    ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
-    CKey found;
-    EXPECT_TRUE(wallet->GetKey(imported.GetPubKey().GetID(), found));
-    EXPECT_TRUE(wallet->GetKey(both.GetID(), found));
-    EXPECT_FALSE(wallet->HaveKey(derived.GetID()));
-    EXPECT_TRUE(wallet->damagedKeys.Contains(derived.GetID()));
-    EXPECT_FALSE(wallet->damagedKeys.Contains(both.GetID()));
+    for (const bool fCrypted : {false, true}) {
+        SCOPED_TRACE(fCrypted);
+        if (fCrypted) wallet->EncryptWallet(PASSPHRASE);
+        ASSERT_EQ(wallet->IsCrypted(), fCrypted);
+        CHDChain sound;
+        ASSERT_TRUE(wallet->GetHDChain(sound));
+        CHDChain damaged = sound;
+        SecureVector seed = sound.GetSeed();
+        seed[0] ^= 1;
+        damaged.SetSeed(seed, false);
+        Store(damaged);
+        Load();
+        ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
+        CKey found;
+        EXPECT_TRUE(wallet->GetKey(imported.GetPubKey().GetID(), found));
+        EXPECT_TRUE(wallet->GetKey(both.GetID(), found));
+        EXPECT_FALSE(wallet->HaveKey(derived.GetID()));
+        EXPECT_TRUE(wallet->damagedKeys.Contains(derived.GetID()));
+        EXPECT_FALSE(wallet->damagedKeys.Contains(both.GetID()));
+        CPubKey pubkey;
+        EXPECT_THROW(wallet->GetKeyFromPool(pubkey, false), std::runtime_error);
+        CHDChain stored;
+        ASSERT_TRUE(wallet->GetHDChain(stored));
+        EXPECT_EQ(stored.GetSeed(), seed) << "somebody may still make sense of it";
+
+        Store(sound);
+        Load();
+        ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
+        EXPECT_TRUE(wallet->GetKey(derived.GetID(), found));
+    }
+    SetMiscWarning("");
+}
+
+// The words tell the seed, and the seed its id.
+TEST_F(EncryptTest, ADamagedSeedIsMadeAnew)
+{
+    wallet->GenerateNewHDChain();
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    CPubKey derived;
+    CKey key, found;
+    ASSERT_TRUE(wallet->GetKeyFromPool(derived, false) && wallet->GetKey(derived.GetID(), key));
+    for (const bool fCrypted : {false, true}) {
+        if (fCrypted) wallet->EncryptWallet(PASSPHRASE);
+        ASSERT_EQ(wallet->IsCrypted(), fCrypted);
+        CHDChain sound;
+        ASSERT_TRUE(wallet->GetHDChain(sound));
+        CDataStream record(SER_DISK, CLIENT_VERSION);
+        record << sound;
+        // Behind the version stand the id, whether it is encrypted, the seed and the words.
+        const size_t nSeed = 38, nWords = nSeed + sound.GetSeed().size() + 1;
+        for (const size_t at : {size_t{4}, nSeed, nWords - 2, nWords + 5}) {
+            SCOPED_TRACE(testing::Message() << fCrypted << " " << at);
+            CDataStream damaged = record;
+            damaged[at] ^= 1;
+            CHDChain chain;
+            damaged >> chain;
+            Store(chain);
+            Load();
+            ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
+            EXPECT_TRUE(wallet->GetKey(derived.GetID(), found) && found == key);
+            EXPECT_TRUE(wallet->damagedKeys.Get().empty());
+
+            ASSERT_TRUE(wallet->GetDecryptedHDChain(chain));
+            SecureString words, passphrase;
+            EXPECT_EQ(chain.GetMnemonic(words, passphrase), at < nWords) << "wrong words";
+            ASSERT_TRUE(wallet->GetHDChain(chain));
+            CDataStream now(SER_DISK, CLIENT_VERSION);
+            now << chain;
+            EXPECT_EQ(std::ranges::equal(now, record), at < nWords);
+        }
+        Store(sound);
+        Load();
+    }
 }
 
 // Put there by somebody who could write to a copy of the file.

@@ -81,6 +81,18 @@ TEST_F(KeysTest, HDKeysFillBothPools)
     }
 }
 
+TEST_F(KeysTest, AFilledPoolTellsHowFarItIs)
+{
+    std::string told;
+    const boost::signals2::scoped_connection listener = uiInterface.InitMessage.connect(
+        [&](const std::string& message) { told += message + "\n"; });
+    ASSERT_TRUE(wallet->TopUpKeyPool(250));
+    EXPECT_EQ(told, "Loading wallet... (40.00 %)\nLoading wallet... (80.00 %)\n");
+    CPubKey pubkey;
+    ASSERT_TRUE(wallet->GetKeyFromPool(pubkey, false) && wallet->TopUpKeyPool(250));
+    EXPECT_EQ(std::ranges::count(told, '\n'), 2) << "a payment is none of its business";
+}
+
 TEST_F(KeysTest, DerivationSkipsKnownKeys)
 {
     MakeHD();
@@ -92,6 +104,25 @@ TEST_F(KeysTest, DerivationSkipsKnownKeys)
     LOCK(wallet->cs_wallet);
     const CPubKey pubkey = wallet->GenerateNewKey(0, false);
     EXPECT_EQ(wallet->mapHdPubKeys.at(pubkey.GetID()).GetKeyPath(), "m/44'/1'/0'/0/1");
+}
+
+// A wallet that is made from the words looks no further than its pool reaches.
+TEST_F(KeysTest, ADamagedCounterLeadsToNoKeyFarAway)
+{
+    MakeHD();
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    for (const int bit : {11, 17, 24, 31}) {
+        CHDChain chain;
+        CHDAccount account;
+        ASSERT_TRUE(wallet->GetHDChain(chain) && chain.GetAccount(0, account));
+        account.nExternalChainCounter ^= 1u << bit;
+        account.nInternalChainCounter ^= 1u << bit;
+        chain.SetAccount(0, account);
+        ASSERT_TRUE(CWalletDB(wallet->strWalletFile).WriteHDChain(chain));
+        Load();
+        ASSERT_TRUE(wallet->TopUpKeyPool(wallet->setExternalKeyPool.size() + 1));
+        for (const auto& [id, key] : wallet->mapHdPubKeys) ASSERT_LT(key.extPubKey.nChild, 999u);
+    }
 }
 
 TEST_F(KeysTest, ARestoredChainMayBeOld)

@@ -559,30 +559,35 @@ TEST_F(RecoverTest, TheKeysOfASalvagedSeedMayBeOld)
 // Its keys all follow from one record.
 TEST_F(RecoverTest, AMissingSeedIsNotPassedOver)
 {
-    CWallet::Flush(true);
-    std::filesystem::remove(GetDataDir() / FILE_NAME);
-    {
-        CWallet made(FILE_NAME);
-        Load(made);
-        made.GenerateNewHDChain();
-        ASSERT_TRUE(made.TopUpKeyPool(3));
-        CKey imported = NewKey();
-        made.AddKey(imported);
-        CWalletDB(FILE_NAME).Erase(std::string("hdchain"));
+    for (const bool fUnreadable : {false, true}) {
+        SCOPED_TRACE(fUnreadable);
+        CWallet::Flush(true);
+        std::filesystem::remove(GetDataDir() / FILE_NAME);
+        {
+            CWallet made(FILE_NAME);
+            Load(made);
+            made.GenerateNewHDChain();
+            ASSERT_TRUE(made.TopUpKeyPool(3));
+            CKey imported = NewKey();
+            made.AddKey(imported);
+            CWalletDB file(FILE_NAME);
+            const std::string name = "hdchain";
+            ASSERT_TRUE(fUnreadable ? file.Write(name, 'x') : file.Erase(name));
+        }
+        CWallet::Flush(false);
+        {
+            CWallet incomplete(FILE_NAME);
+            EXPECT_EQ(Load(incomplete), WALLET_LOAD_CORRUPT);
+        }
+        // The user settles for the rest.
+        CWallet::Flush(false);
+        ASSERT_TRUE(CWalletDB::Recover(bitdb, FILE_NAME, true));
+        CWallet rest(FILE_NAME);
+        ASSERT_EQ(Load(rest), WALLET_LOAD_OK);
+        std::set<CKeyID> ids;
+        rest.GetKeys(ids);
+        EXPECT_EQ(ids.size(), 1u);
     }
-    CWallet::Flush(false);
-    {
-        CWallet incomplete(FILE_NAME);
-        EXPECT_EQ(Load(incomplete), WALLET_LOAD_CORRUPT);
-    }
-    // The user settles for the rest.
-    CWallet::Flush(false);
-    ASSERT_TRUE(CWalletDB::Recover(bitdb, FILE_NAME, true));
-    CWallet rest(FILE_NAME);
-    ASSERT_EQ(Load(rest), WALLET_LOAD_OK);
-    std::set<CKeyID> ids;
-    rest.GetKeys(ids);
-    EXPECT_EQ(ids.size(), 1u);
 }
 
 TEST_F(RecoverTest, AHopelessFileStaysWhereItIs)

@@ -6,11 +6,13 @@
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
+#include "util/options.h"
 #include "util/time.h"
 #include "util/tinyformat.h"
 #include "wallet/storage/backup.h"
 #include "wallet/wallet.h"
 
+#include <algorithm>
 #include <stdexcept>
 
 static UniValue AccountsToJSON(const CHDChain& chain)
@@ -56,7 +58,7 @@ static UniValue getwalletinfo(const UniValue& params, bool fHelp)
             "  \"keypoolsize_hd_internal\" : n, (numeric) The same for change; only with an HD "
             "chain\n"
             "  \"keys_left\" : n,               (numeric) Keys left since the last automatic "
-            "backup\n"
+            "backup; -5 when 5 keys are in use that it lacks\n"
             "  \"unlocked_until\" : ttt,        (numeric) Until when the wallet is unlocked, 0 "
             "when it is locked, 9223372036854775807 when nothing will lock it; only when it is "
             "encrypted\n"
@@ -151,6 +153,29 @@ static UniValue backupwallet(const UniValue& params, bool fHelp)
     return NullUniValue;
 }
 
+// In steps, between which others use the wallet.
+static void FillKeyPool(size_t target)
+{
+    static constexpr size_t KEYS_AT_ONCE = 50;
+    static constexpr int64_t PAUSE_MILLISECONDS = 1;
+    const auto fill = [=] {
+        ThrowIfShuttingDown();
+        LOCK(pwalletMain->cs_wallet);
+        EnsureWalletIsUnlocked();
+        const auto size = [] {
+            const size_t keys = pwalletMain->KeypoolCountExternalKeys();
+            return pwalletMain->IsHDEnabled()
+                       ? std::min(keys, pwalletMain->KeypoolCountInternalKeys())
+                       : keys;
+        };
+        const size_t wanted = std::min(target, size() + KEYS_AT_ONCE);
+        pwalletMain->TopUpKeyPool(wanted);
+        if (size() < wanted) throw JSONRPCError(RPC_WALLET_ERROR, "Error refreshing keypool.");
+        return wanted == target;
+    };
+    while (!fill()) MilliSleep(PAUSE_MILLISECONDS);
+}
+
 static UniValue keypoolrefill(const UniValue& params, bool fHelp)
 {
     if (!EnsureWalletIsAvailable(fHelp)) return NullUniValue;
@@ -164,18 +189,11 @@ static UniValue keypoolrefill(const UniValue& params, bool fHelp)
             "\nExamples:\n" +
             HelpExampleCli("keypoolrefill", "") + HelpExampleRpc("keypoolrefill", ""));
     }
-    LOCK2(cs_main, pwalletMain->cs_wallet);
     const int size = params.empty() ? 0 : params[0].get_int();
-    if (size < 0) {
+    if (size < 0 || size > (*OptionOf<int64_t>("-keypool")).most) {
         throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid parameter, expected valid size.");
     }
-    EnsureWalletIsUnlocked();
-    pwalletMain->TopUpKeyPool(size);
-    const size_t keys =
-        pwalletMain->KeypoolCountExternalKeys() + pwalletMain->KeypoolCountInternalKeys();
-    if (keys < size_t(size) * (pwalletMain->IsHDEnabled() ? 2 : 1)) {
-        throw JSONRPCError(RPC_WALLET_ERROR, "Error refreshing keypool.");
-    }
+    FillKeyPool(size > 0 ? size : GetNumberOption("-keypool"));
     return NullUniValue;
 }
 
