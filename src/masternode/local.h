@@ -47,7 +47,8 @@ public:
     std::string GetStateString() const;
     // The sentinel beside this node has reported; the next pings say so.
     bool UpdateSentinelPing(int version);
-    // That peer asked for the entry of this masternode, and gets it: it has not taken the last ping.
+    // That peer asked for the entry of this masternode, and gets it: it has not taken the last
+    // ping.
     void NoteDoubt(const CNode& peer);
 
     // For the user. Takes cs_main while the collateral is too new, and the list's lock once it is
@@ -95,9 +96,9 @@ private:
     Snapshot shared;
     int64_t nLastSentinelPingTime = 0;
     uint32_t nReportedSentinelVersion = 0;
-    // The peers that did not take the last ping, and those that did not take the one before. Whoever
-    // is in both had the entry and refuses the pings; others may have started only just. Only peers
-    // that this node chose count: others could be anybody.
+    // The peers that did not take the last ping, and those that did not take the one before.
+    // Whoever is in both had the entry and refuses the pings; others may have started only just.
+    // Only peers that this node chose count: others could be anybody.
     struct Doubts {
         std::set<int32_t> now;
         std::set<int32_t> before;

@@ -2,12 +2,14 @@
 #include <algorithm>
 #include <ios>
 
+#include "chain/chain.h"
 #include "connections/local.h"
 #include "consensus/chainparams.h"
 #include "crypto/hash.h"
 #include "messages/alert.h"
 #include "messages/handlers.h"
 #include "messages/payloads.h"
+#include "messages/peerstate.h"
 #include "net/timedata.h"
 #include "util/endian.h"
 #include "util/log.h"
@@ -91,7 +93,9 @@ bool HandleGetAddr(PeerMessage& message)
         return true;
     }
     from.vAddrToSend.clear();
-    for (const CAddress& addr : message.connman.GetAddresses()) from.PushAddress(addr);
+    // To gather them takes milliseconds, and anybody can ask a thousand times a second.
+    LOCK(cs_main);
+    GetNodeState(from.id).fAddressesAsked = true;
     return true;
 }
 

@@ -91,6 +91,7 @@ struct CNodeState {
     bool fPreferredDownload = false;
     bool fPreferHeaders = false;   // new blocks are announced to it by their headers
     bool fAnswerOwed = false;      // it asked for headers while this node was catching up
+    bool fAddressesAsked = false;  // it gets them when its next addresses are due
     bool fHeadersRefused = false;  // it sent headers that we did not take without their blocks
     std::map<int, int> mapBlocksAtFullHeights;  // how many of those blocks it delivered, by height
 };

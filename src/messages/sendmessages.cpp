@@ -156,6 +156,9 @@ void Sending::SendAddresses()
 {
     if (to.nNextAddrSend >= now) return;
     to.nNextAddrSend = PoissonNextSend(now, AVG_ADDRESS_BROADCAST_INTERVAL);
+    if (std::exchange(state->fAddressesAsked, false)) {
+        for (const CAddress& addr : connman.GetAddresses()) to.PushAddress(addr);
+    }
     std::vector<CAddress> batch;
     for (const CAddress& addr : to.vAddrToSend) {
         const std::vector<unsigned char> key = addr.GetKey();

@@ -91,8 +91,10 @@ TEST_F(GossipTest, TellsAddressesToWhoeverConnects)
     peer->Send("getaddr");
     peer->Sync();
     const auto asking = node.Connect();
+    SendAddressesAt(*node.NodeOf(*asking), INT64_MAX);
     asking->Send("getaddr");
     asking->Sync();
+    EXPECT_THAT(Queued(), IsEmpty()) << "gathered for each request";
     SendAddressesAt(*node.NodeOf(*asking), 0);
     const auto told = asking->Receive<std::vector<CAddress>>("addr");
     EXPECT_THAT(told.size(), AllOf(Ge(1), Le(1000)));
