@@ -34,7 +34,8 @@
 //
 // A stream has write(const void*, size_t) or read(void*, size_t). Reading fails by throwing
 // std::ios_base::failure and leaves the record partly filled: discard it. A count read from outside
-// claims at most MAX_STEP_BYTES of memory ahead of the data that really arrives.
+// claims no more memory than the data that is there can fill, or MAX_STEP_BYTES where the stream
+// does not know how much that is.
 
 // The protocol version of this client: on network streams, in hex texts, and under SerializeHash.
 inline constexpr int PROTOCOL_VERSION = 70210;
@@ -206,6 +207,28 @@ void Serialize(Stream& s, const T& value, int nType, int nVersion)
     }
 }
 
+// What can still be read; only streams with a size() know.
+template <typename Stream>
+size_t GetBytesLeft(const Stream& s)
+{
+    if constexpr (requires { s.size(); }) {
+        return s.size();
+    } else {
+        return SIZE_MAX;
+    }
+}
+
+// For how many elements memory is taken next, when so many have been read.
+template <typename Value, typename Stream>
+size_t GetStep(const Stream& s, size_t done)
+{
+    // No record but an empty one takes so much more memory than bytes.
+    constexpr size_t GROWTH = 16;
+    constexpr size_t MAX_STEP = std::max<size_t>(1, MAX_STEP_BYTES / sizeof(Value));
+    const size_t memory = std::min(GetBytesLeft(s), MAX_STEP_BYTES / GROWTH) * GROWTH;
+    return std::clamp<size_t>(std::max(done, memory / sizeof(Value)), 1, MAX_STEP);
+}
+
 // Fills a container with so many bytes, whose count came from outside.
 template <typename Stream, typename Container>
 void ReadBytes(Stream& s, Container& target, size_t size)
@@ -213,6 +236,8 @@ void ReadBytes(Stream& s, Container& target, size_t size)
     target.clear();
     for (size_t done = 0; done < size;) {
         const size_t step = std::min(MAX_STEP_BYTES, size - done);
+        // To zero memory in vain takes a while.
+        if constexpr (requires { s.Require(step); }) s.Require(step);
         target.resize(done + step);
         s.read(target.data() + done, step);
         done += step;
@@ -245,15 +270,14 @@ void Unserialize(Stream& s, T&& target, int nType, int nVersion)
     } else if constexpr (Sequence<Value>) {
         target.clear();
         const uint64_t size = ReadCompactSize(s);
-        constexpr size_t STEP =
-            std::max<size_t>(1, MAX_STEP_BYTES / sizeof(typename Value::value_type));
         if constexpr (Bytes<Value>) {
             ReadBytes(s, target, size);
         } else {
             auto next = target.begin();
             for (size_t done = 0; done < size; ++done, ++next) {
-                if (done % STEP == 0) {
-                    target.resize(std::min<size_t>(size, done + STEP));
+                if (done == target.size()) {
+                    const size_t step = GetStep<typename Value::value_type>(s, done);
+                    target.resize(std::min<size_t>(size, done + step));
                     next = std::next(target.begin(), done);
                 }
                 Unserialize(s, *next, nType, nVersion);

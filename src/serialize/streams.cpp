@@ -7,7 +7,7 @@
 void CDataStream::read(void* target, size_t length)
 {
     if (length == 0) return;
-    if (length > size()) ThrowStreamFailure("CDataStream::read(): end of data");
+    Require(length);
     std::memcpy(target, data(), length);
     position += length;
     if (position == buffer.size()) clear();

@@ -34,6 +34,11 @@ public:
     }
     // Fails with "end of data", and stays as it is, when fewer bytes are left.
     void read(void* target, size_t length);
+    // The same without reading.
+    void Require(size_t length) const
+    {
+        if (length > size()) ThrowStreamFailure("CDataStream::read(): end of data");
+    }
 
     char* data() { return buffer.data() + position; }
     const char* data() const { return buffer.data() + position; }
@@ -95,12 +100,17 @@ class CViewReader
 public:
     explicit CViewReader(std::string_view bytes) : rest(bytes) {}
 
-    void read(void* target, size_t length)
+    void Require(size_t length) const
     {
         if (length > rest.size()) ThrowStreamFailure("end of data");
+    }
+    void read(void* target, size_t length)
+    {
+        Require(length);
         rest.copy(static_cast<char*>(target), length);
         rest.remove_prefix(length);
     }
+    size_t size() const { return rest.size(); }
     std::string_view TakeRest() { return std::exchange(rest, {}); }
 
 private:

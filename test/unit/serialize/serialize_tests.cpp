@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <cstdio>
 #include <list>
 #include <map>
 #include <set>
@@ -201,14 +202,36 @@ TEST(Serialize, FalseCountsClaimLittleMemory)
 {
     // 32 million elements, of which none follow.
     const Bytes claim = {0xFE, 0, 0, 0, 2, 1, 2, 3};
-    const auto endOfData = ThrowsMessage<std::ios_base::failure>(HasSubstr("end of data"));
+    const auto fails = ThrowsMessage<std::ios_base::failure>(HasSubstr("end of "));
 
-    Bytes bytes;
-    EXPECT_THAT([&] { From(claim) >> bytes; }, endOfData);
-    EXPECT_LE(bytes.capacity(), MAX_STEP_BYTES);
-    std::vector<Record> records;
-    EXPECT_THAT([&] { From(claim) >> records; }, endOfData);
-    EXPECT_LE(records.capacity() * sizeof(Record), MAX_STEP_BYTES);
+    const auto expectLittle = [&](const auto& open, size_t limit) {
+        Bytes bytes;
+        EXPECT_THAT([&] { open() >> bytes; }, fails);
+        EXPECT_LE(bytes.capacity(), limit);
+        std::vector<Record> records;
+        EXPECT_THAT([&] { open() >> records; }, fails);
+        EXPECT_LE(records.capacity() * sizeof(Record), limit);
+    };
+    // Else a few bytes of a stranger would cost milliseconds.
+    expectLittle([&] { return From(claim); }, 1000);
+    expectLittle(
+        [&] {
+            FILE* file = std::tmpfile();
+            std::fwrite(claim.data(), 1, claim.size(), file);
+            std::rewind(file);
+            return CAutoFile(file, SER_DISK, PROTOCOL_VERSION);
+        },
+        MAX_STEP_BYTES);
+}
+
+TEST(Serialize, ReadsElementsThatTakeMuchMoreMemoryThanBytes)
+{
+    using Nested = std::vector<std::vector<std::string>>;
+    const Nested expected(100000);
+    const Nested read = Read<Nested>(Written(expected));
+    EXPECT_EQ(read, expected);
+    EXPECT_EQ(Read<std::list<std::string>>(Bytes{3, 0, 1, 'a', 0}),
+              (std::list<std::string>{"", "a", ""}));
 }
 
 TEST(Serialize, ReadsVectorsOfSeveralSteps)
