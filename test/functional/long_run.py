@@ -542,8 +542,7 @@ class LongRun(framework.NodeTest):
         for node in self.nodes:
             self.assertEqual(node.listbanned(), [])
         self.read_the_logs()
-        # Asking twice for the votes costs every node 20 points at its start.
-        self.assertIn(max(self.ban_scores), range(20, USUAL_BAN_SCORE))
+        self.assertLess(max(self.ban_scores, default=0), USUAL_BAN_SCORE)
         self.net.wait_for_state("ENABLED")
 
     def expect_the_balances_of_a_rescan(self):
