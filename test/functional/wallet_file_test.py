@@ -3,12 +3,14 @@ import contextlib
 import http.client
 import os
 import shutil
+import struct
 import threading
 
 import framework
 from framework import wait_until
 
 SECRET = "correct horse battery staple"
+KEY = bytes.fromhex("3081d30201010420")  # the beginning of a stored key that is not encrypted
 BASE58 = "123456789ABCDEFGHJKLMNPQRSTUVWXYZabcdefghijkmnopqrstuvwxyz"
 
 
@@ -289,6 +291,24 @@ class WalletFileTest(framework.NodeTest):
         node.walletpassphrase(SECRET, 100)
         self.assertEqual(node.dumpprivkey(address), key)
 
+    def test_no_backup_stays_for_what_is_left_of_records_that_moved(self):
+        """Half overwritten, a key of the wallet looks like that of another one."""
+        node = self.victim
+        node.start()
+        node.stop()
+        [backup] = self.backups.iterdir()
+        pages = bytearray(backup.read_bytes())
+        for page in range(0, len(pages), 4096):
+            entries, records = struct.unpack_from("<HH", pages, page + 20)
+            if pages[page + 25] == 5 and records - 26 - 2 * entries > 40:
+                pages[page + records - 40:page + records] = KEY + bytes(range(32))
+        self.assertIn(KEY + bytes(range(32)), pages)
+        backup.write_bytes(pages)
+        node.start()
+        self.assertNotIn("was not removed", node.encryptwallet(SECRET))
+        self.assertEqual(node.wait(), 0)
+        for backup in self.backups.iterdir():
+            self.assertNotIn(KEY, backup.read_bytes())
 
     def test_a_kill_after_the_encryption_leaves_no_key_in_the_clear(self):
         node = self.victim

@@ -65,7 +65,7 @@ private:
             const ClearSecrets secrets = FindClearSecrets(file, wallet);
             if (secrets == ClearSecrets::NONE) return;
             // What a link leads to would stay.
-            if (ours && secrets == ClearSecrets::HELD && !fs::is_symlink(file) && HasAll(file) &&
+            if (ours && !fs::is_symlink(file) && HasAll(file, secrets) &&
                 (!backup || IsBackedUp()) && fs::remove(file)) {
                 LogPrintMessage("Unencrypted copy of the wallet deleted: %s\n", file);
                 return;
@@ -77,11 +77,14 @@ private:
         kept.push_back(file.string());
     }
 
+    // What else is in a sound file are pieces of records that moved, which look like foreign keys.
     // Logs have no records to read; their secrets are all there is.
-    bool HasAll(const fs::path& file) const
+    bool HasAll(const fs::path& file, ClearSecrets secrets) const
     {
-        const std::unique_ptr<CWallet> keys = ReadKeysOf(file);
-        return !keys || HoldsKeysOf(wallet, *keys);
+        bool fSound = false;
+        const std::unique_ptr<CWallet> keys = ReadKeysOf(file, &fSound);
+        return (secrets == ClearSecrets::HELD || (keys && fSound)) &&
+               (!keys || HoldsKeysOf(wallet, *keys));
     }
 
     bool IsBackedUp()
