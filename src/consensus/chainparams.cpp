@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <cassert>
+#include <cstdint>
 #include <cstdio>
 #include <cstdlib>
 #include <iterator>
-#include <span>
 #include <stdexcept>
 #include <string_view>
 
@@ -41,11 +41,11 @@ void ProposeGenesis(const std::string& network, CBlock block)
                  block.GetHash().ToString().c_str());
 }
 
-std::vector<CDNSSeedData> SeedHostList(size_t count)
+std::vector<CDNSSeedData> SeedHostList(size_t most)
 {
     std::vector<CDNSSeedData> list;
-    for (std::string_view host : std::span(deployment::SEED_HOSTS).first(count)) {
-        list.push_back({std::string(host), std::string(host)});
+    for (const std::string& host : deployment::SeedHosts()) {
+        if (list.size() < most) list.push_back({host, host});
     }
     return list;
 }
@@ -102,7 +102,7 @@ struct CMainParams : CCommonParams {
         nBip44CoinType = 5;
         vchAlertKey = ParseHex(deployment::MAIN_ALERT_KEY);
         strSporkKeyHex = deployment::MAIN_SPORK_KEY;
-        vSeedHosts = SeedHostList(deployment::SEED_HOSTS.size());
+        vSeedHosts = SeedHostList(SIZE_MAX);
         vFixedSeedAddrs.resize(1);
 
         consensus.nSignedBlocksHeight = deployment::MAIN_SIGNED_BLOCKS_HEIGHT;
@@ -209,7 +209,7 @@ struct CTestNetParams : CCommonParams {
         nBip44CoinType = 1;
         vchAlertKey = ParseHex(deployment::TEST_ALERT_KEY);
         strSporkKeyHex = deployment::TEST_SPORK_KEY;
-        vSeedHosts = SeedHostList(deployment::TEST_SEED_HOSTS);
+        vSeedHosts = SeedHostList(4);
         vFixedSeedAddrs.resize(1);
 
         consensus.nSignedBlocksHeight = deployment::TEST_SIGNED_BLOCKS_HEIGHT;

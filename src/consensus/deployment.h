@@ -7,9 +7,9 @@
 // Merkle root into chainparams.cpp.
 #pragma once
 
-#include <algorithm>
-#include <array>
+#include <string>
 #include <string_view>
+#include <vector>
 
 namespace deployment
 {
@@ -48,11 +48,13 @@ inline constexpr int TEST_EXACT_RULES_HEIGHT = 0;
 inline int g_nRegTestExactRulesHeight = 0;
 
 // Hosts to ask for peers; there may be none. The test network uses the first four.
-inline constexpr std::array<std::string_view, 10> SEED_HOSTS = {
-    "192.0.2.1", "192.0.2.2", "192.0.2.3", "192.0.2.4", "192.0.2.5",
-    "192.0.2.6", "192.0.2.7", "192.0.2.8", "192.0.2.9", "192.0.2.10",
-};
-inline constexpr size_t TEST_SEED_HOSTS = std::min<size_t>(4, SEED_HOSTS.size());
+inline std::vector<std::string> SeedHosts()
+{
+    return {
+        "192.0.2.1", "192.0.2.2", "192.0.2.3", "192.0.2.4", "192.0.2.5",
+        "192.0.2.6", "192.0.2.7", "192.0.2.8", "192.0.2.9", "192.0.2.10",
+    };
+}
 
 // Where users find new versions.
 inline constexpr std::string_view WEB_SITE = "https://kova.example/";
