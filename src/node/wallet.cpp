@@ -58,11 +58,12 @@ bool BackUp(CWallet* wallet)
     return AutoBackupWallet(wallet, WalletFile(), warning, error) || Show(warning, error);
 }
 
-// Keys that no backup has would be lost with the wallet's file.
+// Keys that no backup has would be lost with the wallet's file, unless a seed leads to them.
 void BackUpNewKeys()
 {
     {
         LOCK(pwalletMain->cs_wallet);
+        if (pwalletMain->IsHDEnabled()) return;
         const int64_t left = pwalletMain->nKeysLeftSinceAutoBackup;
         const int64_t pool = pwalletMain->KeypoolCountExternalKeys();
         if (nWalletBackups <= 0 || left * 10 >= pool) return;
