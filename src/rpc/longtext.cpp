@@ -88,6 +88,7 @@ void LongText::Append(std::string_view more)
 
 void LongText::Join(const LongText& more)
 {
+    secret |= more.secret;
     if (!more.pieces.empty()) {
         EndPiece();
         pieces.insert(pieces.end(), more.pieces.begin(), more.pieces.end());
@@ -122,7 +123,7 @@ void LongText::EndPiece()
 {
     if (last.empty()) return;
     if (last.size() > SMALL_PIECE && inMemory + last.size() > MAX_IN_MEMORY) {
-        if (auto bytes = KeepOnDisk(last)) {
+        if (auto bytes = secret ? nullptr : KeepOnDisk(last)) {
             pieces.push_back({std::move(bytes), last.size()});
             last.clear();
             return;

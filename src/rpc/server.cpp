@@ -127,6 +127,14 @@ std::vector<std::string> CRPCTable::listCommands() const
     return names;
 }
 
+bool RevealsSecrets(const std::string& method, const UniValue& params)
+{
+    const std::string what = params[0].isStr() ? params[0].get_str() : "";
+    return method == "dumphdinfo" || method == "dumpprivkey" ||
+           (method == "masternode" && (what == "genkey" || what == "list-conf")) ||
+           (method == "keepass" && (what == "genkey" || what == "init"));
+}
+
 void JSONRequest::parse(const UniValue& request)
 {
     if (!request.isObject()) throw JSONRPCError(RPC_INVALID_REQUEST, "Invalid Request object");
@@ -152,7 +160,8 @@ void JSONRequest::parse(const UniValue& request)
 LongText JSONRequest::Execute() const
 {
     const TextAnswers text;
-    return JSONRPCReply(tableRPC.execute(method, params), NullUniValue, id);
+    return JSONRPCReply(tableRPC.execute(method, params), NullUniValue, id,
+                        RevealsSecrets(method, params));
 }
 
 // The reply to one element of a batch.
