@@ -164,14 +164,15 @@ LongText JSONRequest::Execute() const
                         RevealsSecrets(method, params));
 }
 
-// The reply to one element of a batch.
-static LongText ExecuteOne(const UniValue& element)
+// The reply to one element of a batch, behind those to the others.
+static LongText ExecuteOne(const UniValue& element, const LongText& others)
 {
     JSONRequest request;
     try {
         request.parse(element);
         // A long batch must not hold up the end of the node.
         if (fRPCInterrupted) throw JSONRPCError(RPC_CLIENT_NOT_CONNECTED, "Shutting down");
+        ThrowIfTooMuch(others);
         return request.Execute();
     } catch (const UniValue& error) {
         return JSONRPCReply(NullUniValue, error, request.id);
@@ -187,7 +188,7 @@ LongText JSONRPCExecBatch(const UniValue& requests)
     const char* before = "";
     for (const UniValue& element : requests.getValues()) {
         replies.Append(std::exchange(before, ","));
-        replies.Join(ExecuteOne(element));
+        replies.Join(ExecuteOne(element, replies));
     }
     replies.Append("]");
     return replies;

@@ -134,3 +134,17 @@ TEST(LongText, SecretsStayInMemory)
     const auto withoutKey = batch.TakePieces();
     EXPECT_EQ(CountFiles(), files + 1);
 }
+
+TEST(LongText, WithoutADiskABatchRunsNoMoreCallsWhileThereAreTooMany)
+{
+    const TemporaryDataDir data;
+    GetDataDir();
+    std::filesystem::remove_all(data.path);
+    const LongText others = MakeText(260, 'o');
+    const std::string call =
+        R"({"method":"testecho","params":[")" + std::string(MEGABYTE, 'e') + R"("]},)";
+    const std::string text = RunBatch(call + R"({"method":"testecho","id":2})").ToString();
+    EXPECT_EQ(text.substr(text.rfind(R"({"result")")),
+              R"({"result":null,"error":{"code":-7,"message":"Too many long answers are being )"
+              R"(sent, try later"},"id":2}])");
+}
