@@ -29,6 +29,7 @@ std::atomic<std::size_t> inMemory = 0;
 
 LongText::Piece KeepInMemory(std::string text)
 {
+    text.shrink_to_fit();  // the short end of a long text has the room of a whole piece
     inMemory += text.size();
     const auto* const kept = new std::string(std::move(text));
     const auto release = [kept](const char*) {

@@ -148,3 +148,17 @@ TEST(LongText, WithoutADiskABatchRunsNoMoreCallsWhileThereAreTooMany)
               R"({"result":null,"error":{"code":-7,"message":"Too many long answers are being )"
               R"(sent, try later"},"id":2}])");
 }
+
+TEST(LongText, ShortEndsOfManyNeedLittleMemory)
+{
+    const TemporaryDataDir data;
+    const LongText others = MakeText(70, 'o');
+    const size_t before = HeldMegabytes();
+    std::vector<std::vector<LongText::Piece>> waiting;
+    for (int i = 0; i < 100; ++i) {
+        LongText text = MakeText(1, 't');
+        text.Append("end");
+        waiting.push_back(text.TakePieces());
+    }
+    EXPECT_LT(HeldMegabytes(), before + 20);
+}
