@@ -29,6 +29,7 @@ std::atomic<std::size_t> inMemory = 0;
 
 LongText::Piece KeepInMemory(std::string text)
 {
+    text.shrink_to_fit();  // the short end of a long text has the room of a whole piece
     inMemory += text.size();
     const auto* const kept = new std::string(std::move(text));
     const auto release = [kept](const char*) {
@@ -88,6 +89,7 @@ void LongText::Append(std::string_view more)
 
 void LongText::Join(const LongText& more)
 {
+    secret |= more.secret;
     if (!more.pieces.empty()) {
         EndPiece();
         pieces.insert(pieces.end(), more.pieces.begin(), more.pieces.end());
@@ -122,7 +124,7 @@ void LongText::EndPiece()
 {
     if (last.empty()) return;
     if (last.size() > SMALL_PIECE && inMemory + last.size() > MAX_IN_MEMORY) {
-        if (auto bytes = KeepOnDisk(last)) {
+        if (auto bytes = secret ? nullptr : KeepOnDisk(last)) {
             pieces.push_back({std::move(bytes), last.size()});
             last.clear();
             return;

@@ -25,6 +25,9 @@ public:
 
     void Append(std::string_view more);
     void Join(const LongText& more);
+    // Called before secrets come in: from now on all of it stays in memory, and so does every text
+    // that it is joined to.
+    void KeepSecret() { secret = true; }
 
     std::size_t size() const;
     std::string ToString() const;
@@ -41,4 +44,5 @@ private:
     std::vector<Piece> pieces;
     std::string last;  // grows
     bool tooMuch = false;
+    bool secret = false;
 };

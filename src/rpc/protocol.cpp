@@ -12,10 +12,12 @@ UniValue JSONRPCError(int code, const std::string& message)
     return error;
 }
 
-LongText JSONRPCReply(const UniValue& result, const UniValue& error, const UniValue& id)
+LongText JSONRPCReply(const UniValue& result, const UniValue& error, const UniValue& id,
+                      bool secret)
 {
     // A long result would be copied into an object.
     LongText reply = "{\"result\":";
+    if (secret) reply.KeepSecret();
     AppendJSON(error.isNull() ? result : NullUniValue, reply);
     reply.Append(",\"error\":");
     AppendJSON(error, reply);

@@ -114,5 +114,6 @@ enum JSONRPCErrorCode : int {
 // An error object. Commands report a failure by throwing one: throw JSONRPCError(code, "text").
 UniValue JSONRPCError(int code, const std::string& message);
 
-// The reply object as JSON.
-LongText JSONRPCReply(const UniValue& result, const UniValue& error, const UniValue& id);
+// The reply object as JSON. Nothing of a secret one reaches the disk.
+LongText JSONRPCReply(const UniValue& result, const UniValue& error, const UniValue& id,
+                      bool secret = false);

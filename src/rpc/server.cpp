@@ -127,6 +127,14 @@ std::vector<std::string> CRPCTable::listCommands() const
     return names;
 }
 
+bool RevealsSecrets(const std::string& method, const UniValue& params)
+{
+    const std::string what = params[0].isStr() ? params[0].get_str() : "";
+    return method == "dumphdinfo" || method == "dumpprivkey" ||
+           (method == "masternode" && (what == "genkey" || what == "list-conf")) ||
+           (method == "keepass" && (what == "genkey" || what == "init"));
+}
+
 void JSONRequest::parse(const UniValue& request)
 {
     if (!request.isObject()) throw JSONRPCError(RPC_INVALID_REQUEST, "Invalid Request object");
@@ -152,17 +160,19 @@ void JSONRequest::parse(const UniValue& request)
 LongText JSONRequest::Execute() const
 {
     const TextAnswers text;
-    return JSONRPCReply(tableRPC.execute(method, params), NullUniValue, id);
+    return JSONRPCReply(tableRPC.execute(method, params), NullUniValue, id,
+                        RevealsSecrets(method, params));
 }
 
-// The reply to one element of a batch.
-static LongText ExecuteOne(const UniValue& element)
+// The reply to one element of a batch, behind those to the others.
+static LongText ExecuteOne(const UniValue& element, const LongText& others)
 {
     JSONRequest request;
     try {
         request.parse(element);
         // A long batch must not hold up the end of the node.
         if (fRPCInterrupted) throw JSONRPCError(RPC_CLIENT_NOT_CONNECTED, "Shutting down");
+        ThrowIfTooMuch(others);
         return request.Execute();
     } catch (const UniValue& error) {
         return JSONRPCReply(NullUniValue, error, request.id);
@@ -178,7 +188,7 @@ LongText JSONRPCExecBatch(const UniValue& requests)
     const char* before = "";
     for (const UniValue& element : requests.getValues()) {
         replies.Append(std::exchange(before, ","));
-        replies.Join(ExecuteOne(element));
+        replies.Join(ExecuteOne(element, replies));
     }
     replies.Append("]");
     return replies;

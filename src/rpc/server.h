@@ -73,6 +73,9 @@ private:
 
 extern CRPCTable tableRPC;
 
+// Whether a command, with its parameters, answers with keys or words.
+bool RevealsSecrets(const std::string& method, const UniValue& params);
+
 // Enters rows, which must live as long as the program, into tableRPC.
 class RPCCommandRegistration
 {

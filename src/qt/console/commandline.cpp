@@ -141,12 +141,3 @@ std::optional<std::string> ConcealedCommand(const std::string& line)
     // Perhaps the name of one of them, with a letter missing.
     return IsCommand(line) ? std::nullopt : std::optional(FirstWord(line));
 }
-
-bool RevealsSecrets(const std::vector<std::string>& words)
-{
-    const std::string& command = words.front();
-    const std::string what = words.size() > 1 ? words[1] : "";
-    return command == "dumphdinfo" || command == "dumpprivkey" ||
-           (command == "masternode" && what == "genkey") ||
-           (command == "keepass" && (what == "genkey" || what == "init"));
-}

@@ -17,6 +17,3 @@ bool AltersNewPassphrase(const std::string& line);
 // other lines. It also knows such a line when it is mistyped: of one that begins with no command,
 // only the first word is left. Entered again, it runs nothing.
 std::optional<std::string> ConcealedCommand(const std::string& line);
-
-// Whether a command, with its parameters, answers with keys or words.
-bool RevealsSecrets(const std::vector<std::string>& words);

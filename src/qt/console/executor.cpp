@@ -60,7 +60,7 @@ std::optional<ConsoleMessage> RunCommandLine(const QString& line)
         const UniValue parameters = Parameters(words, ConcealedCommand(bytes).has_value());
         const std::string text = ResultText(tableRPC.execute(words.front(), parameters));
         return ConsoleMessage{ConsoleCategory::Reply, QString::fromStdString(text),
-                              RevealsSecrets(words)};
+                              RevealsSecrets(words.front(), parameters)};
     } catch (const UniValue& error) {
         return Failure(ErrorText(error));
     } catch (const std::exception& error) {

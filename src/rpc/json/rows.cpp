@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "rpc/json/write.h"
-#include "rpc/protocol.h"
 #include "rpc/util.h"
 
 JSONRows::JSONRows(UniValue::VType type)
@@ -13,9 +12,7 @@ JSONRows::JSONRows(UniValue::VType type)
 
 void JSONRows::Begin()
 {
-    if (text.IsTooMuch()) {
-        throw JSONRPCError(RPC_OUT_OF_MEMORY, "Too many long answers are being sent, try later");
-    }
+    ThrowIfTooMuch(text);
     text.Append(std::exchange(next, ","));
 }
 

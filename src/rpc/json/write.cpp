@@ -7,6 +7,8 @@
 #include <string_view>
 #include <utility>
 
+#include "rpc/protocol.h"
+
 namespace
 {
 bool IsAscii(char c)
@@ -99,4 +101,11 @@ LongText WriteJSON(const UniValue& value)
     LongText text;
     AppendJSON(value, text);
     return text;
+}
+
+void ThrowIfTooMuch(const LongText& text)
+{
+    if (text.IsTooMuch()) {
+        throw JSONRPCError(RPC_OUT_OF_MEMORY, "Too many long answers are being sent, try later");
+    }
 }

@@ -31,3 +31,6 @@ private:
 // is not UTF-8. Each byte that is no part of a character becomes U+FFFD.
 void AppendJSON(const UniValue& value, LongText& text);
 LongText WriteJSON(const UniValue& value);
+
+// Throws a JSONRPCError when there is no room for more of a long answer.
+void ThrowIfTooMuch(const LongText& text);

@@ -2,14 +2,17 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
 #include <string>
 #include <vector>
 
 #include "error_of.h"
 #include "rpc/json/rows.h"
 #include "rpc/json/write.h"
+#include "rpc/server.h"
 #include "support/memory.h"
 #include "support/tempdir.h"
+#include "test_commands.h"
 #include "util/paths.h"
 
 namespace
@@ -22,6 +25,25 @@ LongText MakeText(size_t megabytes, char letter)
     LongText text;
     for (size_t i = 0; i < megabytes; ++i) text.Append(more);
     return text;
+}
+
+int CountFiles()
+{
+    int count = 0;
+    std::ifstream mapped("/proc/self/maps");
+    for (std::string line; std::getline(mapped, line);) {
+        count += line.find("/answer-") != std::string::npos;
+    }
+    return count;
+}
+
+LongText RunBatch(const std::string& calls)
+{
+    FinishWarmup();
+    StartRPC();
+    UniValue batch;
+    EXPECT_TRUE(batch.read("[" + calls + "]"));
+    return JSONRPCExecBatch(batch);
 }
 
 std::string_view Bytes(const LongText::Piece& piece)
@@ -86,4 +108,57 @@ TEST(LongText, WithoutADiskLongListsAreRefusedWhileThereAreTooMany)
     EXPECT_EQ(others.size(), 250 * MEGABYTE);
     others = {};
     EXPECT_EQ(ErrorOf(list), "");
+}
+
+TEST(LongText, SecretsStayInMemory)
+{
+    const TemporaryDataDir data;
+    const LongText others = MakeText(70, 'o');
+    const int files = CountFiles();
+    LongText secret;
+    secret.KeepSecret();
+    secret.Append(std::string(2 * MEGABYTE, 's'));
+    LongText joined = "[";
+    joined.Join(secret);
+    joined.Append(std::string(2 * MEGABYTE, 'j'));
+    const auto pieces = joined.TakePieces();
+    EXPECT_EQ(CountFiles(), files);
+
+    const std::string call =
+        R"({"method":"testecho","params":[")" + std::string(MEGABYTE / 10, 'e') + R"("]})";
+    const std::string key = R"({"method":"masternode","params":["genkey"]},)";
+    LongText batch = RunBatch(key + call);
+    const auto withKey = batch.TakePieces();
+    EXPECT_EQ(CountFiles(), files);
+    batch = RunBatch(call);
+    const auto withoutKey = batch.TakePieces();
+    EXPECT_EQ(CountFiles(), files + 1);
+}
+
+TEST(LongText, WithoutADiskABatchRunsNoMoreCallsWhileThereAreTooMany)
+{
+    const TemporaryDataDir data;
+    GetDataDir();
+    std::filesystem::remove_all(data.path);
+    const LongText others = MakeText(260, 'o');
+    const std::string call =
+        R"({"method":"testecho","params":[")" + std::string(MEGABYTE, 'e') + R"("]},)";
+    const std::string text = RunBatch(call + R"({"method":"testecho","id":2})").ToString();
+    EXPECT_EQ(text.substr(text.rfind(R"({"result")")),
+              R"({"result":null,"error":{"code":-7,"message":"Too many long answers are being )"
+              R"(sent, try later"},"id":2}])");
+}
+
+TEST(LongText, ShortEndsOfManyNeedLittleMemory)
+{
+    const TemporaryDataDir data;
+    const LongText others = MakeText(70, 'o');
+    const size_t before = HeldMegabytes();
+    std::vector<std::vector<LongText::Piece>> waiting;
+    for (int i = 0; i < 100; ++i) {
+        LongText text = MakeText(1, 't');
+        text.Append("end");
+        waiting.push_back(text.TakePieces());
+    }
+    EXPECT_LT(HeldMegabytes(), before + 20);
 }

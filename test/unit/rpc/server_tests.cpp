@@ -107,6 +107,30 @@ TEST_F(RPCServerTest, ABatchAnswersEveryElement)
     EXPECT_EQ(JSONRPCExecBatch(UniValue(UniValue::VARR)).ToString(), "[]");
 }
 
+TEST_F(RPCServerTest, KnowsTheAnswersWithKeys)
+{
+    const struct {
+        const char* method;
+        const char* params;
+        bool secret;
+    } cases[] = {
+        {"dumphdinfo", "[]", true},
+        {"dumpprivkey", R"(["address"])", true},
+        {"masternode", R"(["genkey"])", true},
+        {"masternode", R"(["list-conf"])", true},
+        {"keepass", R"(["init"])", true},
+        {"masternode", "[]", false},
+        {"masternode", R"(["count"])", false},
+        {"masternode", "[1]", false},
+        {"help", R"(["genkey"])", false},
+    };
+    for (const auto& c : cases) {
+        UniValue params;
+        ASSERT_TRUE(params.read(c.params));
+        EXPECT_EQ(RevealsSecrets(c.method, params), c.secret) << c.method << c.params;
+    }
+}
+
 TEST_F(RPCServerTest, ThePreCommandHookMayRefuse)
 {
     static bool refuse = true;

@@ -90,17 +90,6 @@ TEST(CommandLine, OnlyTheFirstWordIsLeftOfALineWithoutACommand)
     }
 }
 
-TEST(CommandLine, KnowsTheAnswersWithKeys)
-{
-    for (const Words& words : {Words{"dumphdinfo"}, Words{"dumpprivkey", "address"},
-                               Words{"masternode", "genkey"}, Words{"keepass", "init"}}) {
-        EXPECT_TRUE(RevealsSecrets(words)) << words.back();
-    }
-    for (const Words& words : {Words{"masternode"}, Words{"masternode", "count"}, Words{"help"}}) {
-        EXPECT_FALSE(RevealsSecrets(words)) << words.back();
-    }
-}
-
 TEST(Repair, ReplacesEarlierRepairsAndKeepsTheRest)
 {
     EXPECT_EQ(WithRepairOption({}, "-rescan"), QStringList{"-rescan"});
