@@ -110,7 +110,7 @@ TEST_F(ListTest, CacheBodyBringsEverythingBack)
 
     // Who has verified it is not stored, so a score that is not complete begins anew.
     for (const auto& [stored, loaded] : {std::pair{4, 0}, {-4, 0}, {5, 5}, {-5, -5}}) {
-        mn.Edit([&](CMasternode& entry) { entry.nPoSeScore = stored; });
+        mn.Edit([score = stored](CMasternode& entry) { entry.nPoSeScore = score; });
         Load(Stored());
         EXPECT_EQ(mn.Entry().nPoSeScore, loaded);
     }

@@ -106,7 +106,7 @@ protected:
         }
     }
     const std::string address = "ipc://" + (GetDataDir() / "zmq").string();
-    const CBlock mined;  // where no block matters
+    const CBlock mined{};  // where no block matters
 };
 
 std::string Bytes(const std::string& hex)
