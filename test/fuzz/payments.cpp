@@ -1,8 +1,9 @@
 // The messages on payment votes and the body of their cache file; the first byte chooses which.
 // Of votes there may be many, and with the byte's top bit their masternodes sign them. No other is
-// counted, and none twice.
+// kept, and who has two for one height has no say in it.
+#include <algorithm>
 #include <cstdlib>
-#include <set>
+#include <map>
 
 #include "payloads.h"
 #include "synced_node.h"
@@ -24,10 +25,16 @@ void ReceiveVotes(SyncedFuzzNode& node, CNode& peer, CDataStream& votes, bool si
         CDataStream payload = Payload(vote);
         mnpayments.ProcessMessage(&peer, "mnw", payload, node.connman);
 
-        std::set<COutPoint> voters;
-        for (const CMasternodePaymentVote& counted : mnpayments.GetVotes(vote.nBlockHeight)) {
-            if (!sign || !voters.insert(counted.vinVoter.prevout).second) std::abort();
+        std::map<COutPoint, int> voters;
+        for (const CMasternodePaymentVote& kept : mnpayments.GetVotes(vote.nBlockHeight)) {
+            if (!sign || ++voters[kept.vinVoter.prevout] > 2) std::abort();
         }
+        size_t counted = 0;
+        for (uint32_t least = 1; least <= SyncedFuzzNode::MASTERNODES; ++least) {
+            counted += mnpayments.GetPayeesWithVotes(vote.nBlockHeight, least).size();
+        }
+        const auto votesOf = [](const auto& voter) { return voter.second; };
+        if (std::ranges::count(voters, 1, votesOf) != static_cast<ptrdiff_t>(counted)) std::abort();
         if (vote.nBlockHeight >= HEIGHT && voters.size() > PAYMENT_VOTERS_TOTAL) std::abort();
     }
     mnpayments.Sync(&peer, node.connman);
