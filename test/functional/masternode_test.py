@@ -179,8 +179,11 @@ class MasternodeTest(framework.NodeTest):
 
         net.reconnect(lost)
         net.wait_for_tip()
-        for _ in range(3):
+        # Two in a row, but it may be late with any of them.
+        for _ in range(10):
             pass_time(PING)
+            if "do not take its pings" in lost.masternode("status")["status"]:
+                break
         wait_for_status("do not take its pings")
         self.assertEqual(self.controller.masternode("start-disabled")["detail"]["status"]["result"],
                          "successful")
