@@ -46,6 +46,11 @@ void CWallet::NameDamagedKeys()
 {
     LOCK2(cs_main, cs_wallet);
     if (!fFileBacked || damagedKeys.Get().empty() || IsLocked(true)) return;
+    SecureVector vMasterKey;
+    {
+        LOCK(cs_KeyStore);
+        vMasterKey = MasterKey();
+    }
     std::vector<CPubKey> names;
     std::vector<std::pair<CDataStream, CDataStream>> nameless;
     CWalletDB(strWalletFile, "r").ForEachRecord([&](CDataStream& ssKey, CDataStream& ssValue) {
@@ -64,7 +69,7 @@ void CWallet::NameDamagedKeys()
         for (const CPubKey& pubkey : names) {
             const CKeyID id = pubkey.GetID();
             try {
-                const CKey key = ReadSecret(record, IsCrypted(), MasterKey(), pubkey);
+                const CKey key = ReadSecret(record, IsCrypted(), vMasterKey, pubkey);
                 if (!key.IsValid()) continue;
                 if (!ImportKeys({{key, mapKeyMetadata[id].nCreateTime, std::nullopt}})) continue;
                 CWalletDB(strWalletFile).Erase(name);
