@@ -485,6 +485,18 @@ protected:
         return left;
     }
 
+    // Puts a new wallet with a seed and a few keys in the place of the file.
+    static std::unique_ptr<CWallet> MakeHDWallet()
+    {
+        CWallet::Flush(true);
+        std::filesystem::remove(GetDataDir() / FILE_NAME);
+        auto made = std::make_unique<CWallet>(FILE_NAME);
+        Load(*made);
+        made->GenerateNewHDChain();
+        EXPECT_TRUE(made->TopUpKeyPool(3));
+        return made;
+    }
+
     static void Damage(int offset, const std::string& bytes)
     {
         CWallet::Flush(true);
@@ -539,14 +551,7 @@ TEST_F(RecoverTest, TheFirstPageIsNotMissed)
 
 TEST_F(RecoverTest, TheKeysOfASalvagedSeedMayBeOld)
 {
-    CWallet::Flush(true);
-    std::filesystem::remove(GetDataDir() / FILE_NAME);
-    {
-        CWallet made(FILE_NAME);
-        Load(made);
-        made.GenerateNewHDChain();
-        ASSERT_TRUE(made.TopUpKeyPool(3));
-    }
+    MakeHDWallet();
     CWallet::Flush(false);
     ASSERT_TRUE(CWalletDB::Recover(bitdb, FILE_NAME, true));
     CWallet salvaged(FILE_NAME);
@@ -561,15 +566,10 @@ TEST_F(RecoverTest, AMissingSeedIsNotPassedOver)
 {
     for (const bool fUnreadable : {false, true}) {
         SCOPED_TRACE(fUnreadable);
-        CWallet::Flush(true);
-        std::filesystem::remove(GetDataDir() / FILE_NAME);
         {
-            CWallet made(FILE_NAME);
-            Load(made);
-            made.GenerateNewHDChain();
-            ASSERT_TRUE(made.TopUpKeyPool(3));
+            const std::unique_ptr<CWallet> made = MakeHDWallet();
             CKey imported = NewKey();
-            made.AddKey(imported);
+            made->AddKey(imported);
             CWalletDB file(FILE_NAME);
             const std::string name = "hdchain";
             ASSERT_TRUE(fUnreadable ? file.Write(name, 'x') : file.Erase(name));
