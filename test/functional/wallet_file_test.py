@@ -253,8 +253,9 @@ class WalletFileTest(framework.NodeTest):
         self.replace(block, damaged)
         node.start()
         self.assertEqual(node.getbalance(), balance)
-        node.stop()
-        self.assertEqual(self.file.read_bytes().count(damaged), 0)
+        node.restart()
+        self.assertEqual(node.getbalance(), balance)
+        self.assertEqual(node.log().count("is in block"), 1, "it was not stored")
 
     def test_new_keys_are_backed_up(self):
         node = self.victim
