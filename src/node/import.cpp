@@ -48,13 +48,15 @@ bool Reindex()
     for (int number = 0;; ++number) {
         CDiskBlockPos pos(number, 0);
         if (!fs::exists(GetBlockPosFilename(pos, "blk"))) break;
+        const auto fail = [number](const char* step) {
+            const std::string error =
+                tinyformat::format("Cannot %s block file blk%05u.dat", step, number);
+            return AbortWithFatalError(error, "Error: " + error);
+        };
         FilePtr file = OpenBlockFile(pos, true);
-        if (!file) {
-            return AbortWithFatalError(
-                tinyformat::format("Cannot open block file blk%05u.dat", number));
-        }
+        if (!file) return fail("open");
         LogPrintMessage("Reindexing block file blk%05u.dat...\n", number);
-        LoadExternalBlockFile(Params(), file.release(), &pos);
+        if (!LoadExternalBlockFile(Params(), file.release(), &pos)) return fail("read");
         if (ShutdownRequested()) return false;
     }
     if (!StoreImported()) return false;
@@ -74,7 +76,10 @@ bool Import(const fs::path& path, const char* kind, const std::string& name)
         return false;
     }
     LogPrintMessage("Importing %s...\n", name);
-    LoadExternalBlockFile(Params(), file);
+    if (!LoadExternalBlockFile(Params(), file)) {
+        LogPrintMessage("Warning: Could not read %s file %s to its end\n", kind, path.string());
+        return false;
+    }
     return !ShutdownRequested();  // a failure to store a block asks for it, and leaves the rest
 }
 }  // namespace

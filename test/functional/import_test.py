@@ -33,6 +33,27 @@ class ImportTest(framework.NodeTest):
             node.start()
             self.wait_for_tip(node)
 
+    def test_a_disk_that_fails(self):
+        """What cannot be read is not taken for missing."""
+        self.source.stop()
+        first = self.source.chaindir / "blocks" / "blk00000.dat"
+        second = first.with_name("blk00001.dat")
+        records = first.read_bytes()
+        middle = records.index(records[:4], 3000)
+        contents = {first: records[:middle], second: records[middle:]}
+        for path, content in contents.items():
+            path.write_bytes(content)
+        for path, content in contents.items():
+            path.unlink()
+            path.symlink_to("/proc/self/mem")  # opens, but fails at its start
+            self.source.launch("-reindex")
+            self.assertEqual(self.source.wait(), 1)
+            self.assertIn(f"Cannot read block file {path.name}", self.source.stderr())
+            path.unlink()
+            path.write_bytes(content)
+        self.source.start()
+        self.wait_for_tip(self.source)
+
     def test_files_of_others(self):
         self.source.stop()
         blocks = self.source.chaindir / "blocks" / "blk00000.dat"
@@ -48,9 +69,11 @@ class ImportTest(framework.NodeTest):
         self.wait_for_tip(node)
 
         node = self.node()
-        node.launch("-loadblock=/missing", f"-loadblock={blocks}", "-stopafterblockimport")
+        node.launch("-loadblock=/missing", "-loadblock=/proc/self/mem", f"-loadblock={blocks}",
+                    "-stopafterblockimport")
         self.assertEqual(node.wait(), 0)
         self.assertIn("Could not open blocks file /missing", node.log())
+        self.assertIn("Could not read blocks file /proc/self/mem to its end", node.log())
         node.start()
         self.assertEqual(node.getbestblockhash(), self.tip)
 

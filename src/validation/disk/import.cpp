@@ -41,13 +41,15 @@ public:
     Importer(const CChainParams& params, FILE* file, CDiskBlockPos* pos)
         : params(params),
           pos(pos),
+          file(file),
           stream(file, 2 * MAX_BLOCK_BYTES, MAX_BLOCK_BYTES + RECORD_FRAME_BYTES, SER_DISK,
                  CLIENT_VERSION)
     {
     }
 
-    // Gives the number of blocks that were accepted.
-    int Run();
+    // False when the disk refuses to give what a file holds.
+    bool Run();
+    int CountLoaded() const { return loaded; }
 
 private:
     bool FindRecord(uint32_t& size);
@@ -59,16 +61,18 @@ private:
 
     const CChainParams& params;
     CDiskBlockPos* const pos;
+    FILE* const file;  // belongs to the stream
     CBufferedFile stream;
     uint64_t resume = 0;  // where the search goes on after a failure
     int loaded = 0;
+    bool childLost = false;
 };
 
-int Importer::Run()
+bool Importer::Run()
 {
     uint32_t size = 0;
     bool more = true;
-    while (more && FindRecord(size)) {
+    while (more && !std::ferror(file) && FindRecord(size)) {
         try {
             CBlock block;
             ReadBlock(block, size);
@@ -78,7 +82,7 @@ int Importer::Run()
                             e.what());
         }
     }
-    return loaded;
+    return !std::ferror(file) && !childLost;
 }
 
 // False at the end of the file.
@@ -145,7 +149,7 @@ bool Importer::Import(const CBlock& block)
     }
     NotifyHeaderTip();
     AcceptChildren(hash);
-    return true;
+    return !childLost;
 }
 
 bool Importer::Accept(const CBlock& block, const CDiskBlockPos* blockPos, CValidationState& state)
@@ -165,7 +169,10 @@ void Importer::AcceptChildren(const uint256& hash)
         auto child = mapBlocksAwaitingParent.lower_bound(parent);
         while (child != mapBlocksAwaitingParent.end() && child->first == parent) {
             CBlock block;
-            if (ReadBlockFromDisk(block, child->second, params.GetConsensus())) {
+            if (!ReadBlockData(block, child->second)) {
+                // Once the files are rebuilt, new blocks may have taken its place.
+                childLost |= pos != nullptr;
+            } else {
                 LogPrintCategory("reindex", "%s: Processing out of order child %s of %s\n",
                                  "LoadExternalBlockFile", block.GetHash().ToString(),
                                  parent.ToString());
@@ -182,10 +189,11 @@ void Importer::AcceptChildren(const uint256& hash)
 bool LoadExternalBlockFile(const CChainParams& params, FILE* file, CDiskBlockPos* pos)
 {
     const int64_t start = GetTimeMillis();
-    const int loaded = Importer(params, file, pos).Run();
-    if (loaded > 0) {
-        LogPrintMessage("Loaded %i blocks from external file in %dms\n", loaded,
+    Importer importer(params, file, pos);
+    const bool complete = importer.Run();
+    if (importer.CountLoaded() > 0) {
+        LogPrintMessage("Loaded %i blocks from external file in %dms\n", importer.CountLoaded(),
                         GetTimeMillis() - start);
     }
-    return loaded > 0;
+    return complete;
 }

@@ -26,7 +26,8 @@ void UnloadBlockIndex();
 std::optional<int> FindUnsignedBlock();
 
 // Imports every block of the file and closes it. With a position the file is one of our own block
-// files, and the blocks stay where they are. True when at least one block was accepted.
+// files, and the blocks stay where they are. False when the disk refuses to give what a file holds:
+// then blocks are missing that are there.
 bool LoadExternalBlockFile(const CChainParams& params, FILE* file, CDiskBlockPos* pos = nullptr);
 
 // Walks the last blocks backwards, and at level 4 forwards again, in a scratch view. Writes

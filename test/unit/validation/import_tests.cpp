@@ -10,9 +10,12 @@
 #include "validation/disk/flush.h"
 #include "validation/disk/load.h"
 
+#include <cerrno>
+#include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <optional>
+#include <utility>
 
 #include "stored_node.h"
 #include "validation/globals.h"
@@ -79,6 +82,32 @@ protected:
     std::vector<CBlock> blocks;
     ChainState state;
 };
+
+// A file whose disk fails once, behind these bytes.
+class FailingFile
+{
+public:
+    explicit FailingFile(std::string contents) : bytes(std::move(contents)) {}
+
+    FILE* Open() { return fopencookie(this, "rb", {.read = Read}); }
+
+private:
+    static ssize_t Read(void* cookie, char* target, size_t length)
+    {
+        FailingFile& file = *static_cast<FailingFile*>(cookie);
+        if (file.at == file.bytes.size() && !std::exchange(file.failed, true)) {
+            errno = EIO;
+            return -1;
+        }
+        const size_t count = file.bytes.copy(target, length, file.at);
+        file.at += count;
+        return count;
+    }
+
+    const std::string bytes;
+    size_t at = 0;
+    bool failed = false;
+};
 }  // namespace
 
 TEST_F(ImportTest, RebuildsFromFilesWithGarbageBetweenTheBlocks)
@@ -121,12 +150,14 @@ TEST_F(ImportTest, TakesBlocksOfAForeignFile)
 {
     const StoredNode node;
     ASSERT_TRUE(node.loaded);
+    // Whether a block came.
     const auto import = [&](const std::string& bytes) {
         const std::filesystem::path path = dir->path / "bootstrap.dat";
         Write(path, bytes);
-        const bool loaded = LoadExternalBlockFile(Params(), std::fopen(path.c_str(), "rb"));
+        const size_t known = mapBlockIndex.size();
+        EXPECT_TRUE(LoadExternalBlockFile(Params(), std::fopen(path.c_str(), "rb")));
         Follow();
-        return loaded;
+        return mapBlockIndex.size() > known;
     };
     EXPECT_FALSE(import("")) << "empty";
     EXPECT_FALSE(import(std::string(100000, Start()[0]))) << "only garbage";
@@ -141,4 +172,45 @@ TEST_F(ImportTest, TakesBlocksOfAForeignFile)
     for (int i = 2; i <= 12; ++i) rest += Record(blocks[i]);
     EXPECT_TRUE(import(rest));
     EXPECT_EQ(ChainState::Now(), state);
+}
+
+TEST_F(ImportTest, TellsADiskThatFailsFromTheEndOfAFile)
+{
+    const StoredNode node;
+    ASSERT_TRUE(node.loaded);
+    const std::string record = Record(blocks[1]);
+    // Before a record, within its frame, and within its block.
+    for (const size_t rest : {size_t{0}, size_t{6}, record.size() - 1}) {
+        const std::string part = record.substr(0, rest);
+        FailingFile failing(Record(blocks[0]) + part);
+        EXPECT_FALSE(LoadExternalBlockFile(Params(), failing.Open())) << rest;
+        const std::filesystem::path cut = dir->path / "bootstrap.dat";
+        Write(cut, Record(blocks[0]) + part);
+        EXPECT_TRUE(LoadExternalBlockFile(Params(), std::fopen(cut.c_str(), "rb"))) << rest;
+    }
+}
+
+TEST_F(ImportTest, MissesNoBlockThatWaitedForItsParent)
+{
+    fReindex = true;
+    const StoredNode node(true);
+    ASSERT_TRUE(node.loaded);
+    const auto import = [](int number) {
+        CDiskBlockPos pos(number, 0);
+        FILE* const file = OpenBlockFile(pos, true).release();
+        // What waits is read anew.
+        const std::filesystem::path path = GetBlockPosFilename(pos, "blk");
+        const std::filesystem::path away = path.string() + ".away";
+        if (number == 1) std::filesystem::rename(path, away);
+        const bool complete = LoadExternalBlockFile(Params(), file, &pos);
+        if (number == 1) std::filesystem::rename(away, path);
+        return complete;
+    };
+    Write(GetBlockPosFilename(CDiskBlockPos(0, 0), "blk"), Record(blocks[0]));
+    Write(GetBlockPosFilename(CDiskBlockPos(1, 0), "blk"), Record(blocks[2]) + Record(blocks[1]));
+    EXPECT_TRUE(import(0));
+    EXPECT_FALSE(import(1));
+    EXPECT_TRUE(import(1));
+    Follow();
+    EXPECT_EQ(chainActive.Height(), 2);
 }
