@@ -1,5 +1,6 @@
 #include "validation/disk/freeplaces.h"
 
+#include "primitives/block.h"
 #include "serialize/streams.h"
 #include "storage/blocktreedb.h"
 #include "storage/databases.h"
@@ -63,7 +64,11 @@ void ReleasePlace(const CDiskBlockPos& pos)
 {
     LOCK(cs_BlockFiles);
     const unsigned int size = GetStoredSize(pos);
-    if (size == 0) return;
+    // A damaged length would free its neighbours too.
+    CBlock block;
+    if (!ReadBlockData(block, pos) || size != GetSerializeSize(block, SER_DISK, CLIENT_VERSION)) {
+        return;
+    }
     released[{pos.nFile, pos.nPos - FRAME_BYTES}] = size + FRAME_BYTES;
     releasedBytes += size;
 }

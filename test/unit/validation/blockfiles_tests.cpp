@@ -6,6 +6,7 @@
 #include "support/syntheticchain.h"
 #include "util/misc_warning.h"
 #include "util/shutdown.h"
+#include "validation/disk/freeplaces.h"
 
 #include <sys/resource.h>
 
@@ -152,6 +153,21 @@ TEST_F(BlockFilesTest, DamagedBlocksAreNoBlocks)
     EXPECT_FALSE(Read(CDiskBlockPos(0, 9)));
     std::filesystem::resize_file(BlockFile(0), vBlockFileInfo[0].nDataSize - 1);
     EXPECT_FALSE(Read(pos));
+}
+
+TEST_F(BlockFilesTest, APlaceIsFreedWithoutItsNeighbours)
+{
+    const unsigned int record = GetSerializeSize(genesis, SER_DISK, CLIENT_VERSION) + 8;
+    const CDiskBlockPos sound = Store(genesis);
+    const CDiskBlockPos damaged = Store(genesis);
+    Store(genesis);
+    std::fstream file(BlockFile(0), std::ios::binary | std::ios::in | std::ios::out);
+    file.seekp(damaged.nPos - 4).put(char(record - 7)).flush();
+    for (const CDiskBlockPos& pos : {sound, damaged}) ReleasePlace(pos);
+    FreeReleasedPlaces();
+    EXPECT_EQ(TakeFreePlace(record), CDiskBlockPos(0, 0));
+    EXPECT_TRUE(TakeFreePlace(1).IsNull());
+    ForgetFreePlaces();
 }
 
 TEST_F(BlockFilesTest, OnlyMinedBlocksNeedWork)
