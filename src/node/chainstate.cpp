@@ -222,6 +222,7 @@ bool LoadWithRepair(const CacheSizes& sizes)
             return true;
         }
         if (rebuilding) return InitError(problem);
+        if (!CheckChainReadable()) return false;
         const bool rebuild = uiInterface.ThreadSafeQuestion(
             problem + ".\n\n" + _("Do you want to rebuild the block database now?"),
             problem + ".\nPlease restart with -reindex or -reindex-chainstate to recover.", "",

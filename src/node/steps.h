@@ -53,7 +53,8 @@ bool TellTip(StartUp& start);
 // They learn nothing while blocks are imported, so an import that outlasts the start ends with
 // this.
 void TellTipAfterImport();
-// And nothing while the peers may know more blocks: a tip that turns out to be the last is told now.
+// And nothing while the peers may know more blocks: a tip that turns out to be the last is told
+// now.
 void TellTipThatStands();
 bool StartNetwork(StartUp& start);
 void InterruptNetwork();
@@ -63,6 +64,9 @@ void StopMasternodeNotification();
 
 // reach.cpp
 bool CheckFilesInReach(StartUp& start);
+// For when the stored chain does not load: whether the disk gives its databases and last blocks.
+// Else it is the disk that fails, and rebuilding would only delete what is sound. Reads them all.
+bool CheckChainReadable();
 
 // chainstate.cpp
 bool LoadChainState(StartUp& start);

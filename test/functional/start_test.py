@@ -144,6 +144,7 @@ class StartTest(framework.NodeTest):
         """They are named, and nothing is repaired."""
         node = self.node()
         node.start()
+        node.generate(1)
         node.stop()
         away = self.root / "away"
         for name in ("wallet.dat", "blocks", "blocks/index", "blocks/blk00000.dat", "chainstate",
@@ -153,6 +154,16 @@ class StartTest(framework.NodeTest):
                 path.rename(away)
                 path.symlink_to(self.root / "missing")
                 self.refuse(node, f"Cannot open {path}: No such file or directory")
+                self.assertNotRegex(node.stderr(), "corrupt|rebuild|reindex")
+                path.unlink()
+                away.rename(path)
+        for name in ("wallet.dat", "peers.dat", "mncache.dat", "blocks/rev00000.dat",
+                     "blocks/index/CURRENT", "chainstate/CURRENT"):
+            with self.subTest(name):
+                path = node.chaindir / name
+                path.rename(away)
+                path.symlink_to("/proc/self/mem")  # opens, and cannot be read
+                self.refuse(node, f"Cannot open {path}: Input/output error")
                 self.assertNotRegex(node.stderr(), "corrupt|rebuild|reindex")
                 path.unlink()
                 away.rename(path)
