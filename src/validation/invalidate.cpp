@@ -130,7 +130,7 @@ bool ReconsiderBlock(CValidationState&, CBlockIndex* index)
         if (failure) continue;
         if (entry == pindexBestInvalidBlock) pindexBestInvalidBlock = nullptr;
         if (entry->IsValid() && entry->nChainTx &&
-            CBlockIndexCandidateComparator()(chainActive.Tip(), entry)) {
+            !CBlockIndexCandidateComparator()(entry, chainActive.Tip())) {
             setBlockIndexCandidates.insert(entry);
         }
     }

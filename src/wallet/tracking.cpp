@@ -13,6 +13,7 @@
 #include "util/random.h"
 #include "validation/globals.h"
 #include "validation/mempool_accept.h"
+#include "wallet/spend/candyclaim.h"
 #include "wallet/storage/store.h"
 
 #include <algorithm>
@@ -91,8 +92,20 @@ isminetype CWallet::IsMine(const CTxIn& txin) const
     return IsMine(found->second.vout[txin.prevout.n]);
 }
 
+// Candy that was put aside can be claimed only while a block holds it.
+static void UnlistCandy(const CTransaction& tx)
+{
+    for (uint32_t i = 0; i < tx.vout.size(); ++i) {
+        if (GetPayloadClass(tx.vout[i]) == PAYLOAD_PUT_CANDY &&
+            RemoveFromCandyList(COutPoint(tx.GetHash(), i))) {
+            uiInterface.NotifyGetCandyListChanged();
+        }
+    }
+}
+
 void CWallet::SyncTransaction(const CTransaction& tx, const CBlock* pblock)
 {
+    if (!pblock) UnlistCandy(tx);
     LOCK2(cs_main, cs_wallet);
     if (!AddToWalletIfInvolvingMe(tx, pblock, true)) return;
     // It may have lost its block, or its place in the pool.

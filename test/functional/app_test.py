@@ -1,4 +1,5 @@
 """Applications, assets and candy through their commands: used, refused, undone, killed, shared."""
+import contextlib
 import copy
 import http.client
 import json
@@ -210,6 +211,30 @@ class AppTest(framework.NodeTest):
         admin.generate(1)
         self.expect_same_tip(admin, friend)
         self.assertEqual(query(admin, address), query(friend, address))
+
+    def test_candy_is_listed_while_a_block_holds_it(self):
+        node = self.started()
+        story = Story(node, node.getnewaddress())
+        story.issue()
+        node.generate(1)
+        for _ in range(3):
+            node.mnsync("next")
+
+        def expect_listed(*amounts):
+            def listed():
+                with contextlib.suppress(RPCError):
+                    candies = node.getavailablecandylist()["candyList"]
+                    return [put["assetCandyAmount"] for put in candies] == list(amounts)
+            wait_until(listed, f"a list of {amounts}")
+
+        expect_listed("1000.0000")
+        story.put()
+        block = node.generate(1)[0]
+        expect_listed("100.0000", "1000.0000")
+        node.invalidateblock(block)
+        expect_listed("1000.0000")
+        node.generate(1)
+        expect_listed("100.0000", "1000.0000")
 
     def test_refused_names_and_records(self):
         node = self.started()

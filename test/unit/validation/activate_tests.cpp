@@ -413,6 +413,24 @@ TEST_F(ActivateTest, AnInterruptedInvalidationLeavesNoMark)
     EXPECT_EQ(Tip()->GetBlockHash(), tip);
 }
 
+// After a restart nothing tells which of the two came first.
+TEST_F(ActivateTest, AReconsideredBranchMayBeAsGoodAsTheChain)
+{
+    const Consensus::Params& params = Params().GetConsensus();
+    chain.Mine(3);
+    const uint256 branch = chainActive[2]->GetBlockHash();
+    CValidationState state;
+    ASSERT_TRUE(InvalidateBlock(state, params, chainActive[2]));
+    const uint256 tip = chain.Mine(2)->GetBlockHash();
+    FlushStateToDisk();
+    ASSERT_TRUE(chain.Restart());
+
+    EXPECT_TRUE(ReconsiderBlock(state, LookupBlockIndex(branch)));
+    CheckBlockIndex(params);
+    EXPECT_TRUE(Activate());
+    EXPECT_EQ(Tip()->GetBlockHash(), tip);
+}
+
 TEST_F(ActivateTest, DiesOfAnInconsistentIndex)
 {
     CBlockIndex* tip = chain.Mine(3);
