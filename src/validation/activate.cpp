@@ -342,8 +342,10 @@ bool DisconnectTip(CValidationState& state, const Consensus::Params& params)
     {
         CCoinsViewCache view(pcoinsTip.get());
         if (!DisconnectBlock(block, state, index, view)) {
-            return LogPrintError("DisconnectTip(): DisconnectBlock %s failed",
-                                 index->GetBlockHash().ToString());
+            LogPrintError("DisconnectTip(): DisconnectBlock %s failed",
+                          index->GetBlockHash().ToString());
+            // A node that went on would stay on a chain that is worse than its own best one.
+            return AbortWithFatalError(state, "Failed to disconnect block");
         }
         const bool flushed = view.Flush();
         assert(flushed);

@@ -6,6 +6,7 @@
 #include "util/ui_interface.h"
 #include "validation/activate.h"
 #include "validation/branches.h"
+#include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
 #include "validation/news.h"
 #include "validation/signals.h"
@@ -34,6 +35,14 @@ bool InvalidateBlock(CValidationState& state, const Consensus::Params& params, C
     LOCK(cs_main);
     if (!index->pprev) {
         return state.Invalid(false, REJECT_INVALID, "the genesis block cannot be invalidated");
+    }
+    // Not even in part: the coins of a chain that ends at a pruned block cannot be verified.
+    const bool connected = chainActive.Contains(index);
+    for (const CBlockIndex* above = chainActive.Tip();
+         fHavePruned && connected && above != index->pprev; above = above->pprev) {
+        if (!(above->nStatus & BLOCK_HAVE_DATA)) {
+            return state.Invalid(false, REJECT_INVALID, "the way back to this block was pruned");
+        }
     }
     while (chainActive.Contains(index)) {
         if (ShutdownRequested()) return state.Error("the node is being shut down");

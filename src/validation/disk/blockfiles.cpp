@@ -99,7 +99,7 @@ FilePtr OpenDiskFile(const CDiskBlockPos& pos, const char* prefix, bool readOnly
 {
     if (pos.IsNull() || !WriteWaitingRecords(prefix, pos.nFile)) return nullptr;
     const std::filesystem::path path = GetBlockPosFilename(pos, prefix);
-    FilePtr file(std::fopen(path.c_str(), "rb+"));
+    FilePtr file(std::fopen(path.c_str(), readOnly ? "rb" : "rb+"));
     if (!file && !readOnly) {
         std::filesystem::create_directories(path.parent_path());
         // One that is there may open a moment later, when descriptors are free again.

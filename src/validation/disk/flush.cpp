@@ -171,12 +171,12 @@ bool Flush(CValidationState& state, FlushMode mode)
         if (!WriteCoins(state, wait)) return false;
         nLastCoinFlush = now;
     }
-    if (!filesToPrune.empty() && !Prune(state, filesToPrune)) return false;
     if (flushAll || (periodic && now > nLastBestChainNotice + BEST_CHAIN_INTERVAL)) {
         GetMainSignals().SetBestChain(chainActive.GetLocator());
         nLastBestChainNotice = now;
     }
-    return true;
+    // Goes last: after a kill a wallet reads the blocks since the one that it was told.
+    return filesToPrune.empty() || Prune(state, filesToPrune);
 }
 }  // namespace
 

@@ -197,18 +197,20 @@ TEST_F(ActivateTest, SetsADamagedBlockAside)
     EXPECT_EQ(Tip(), better);
 }
 
-TEST_F(ActivateTest, FailsWhenABlockCannotBeRead)
+TEST_F(ActivateTest, FailsWhenABlockOrWhatItSpentCannotBeRead)
 {
     const CBlockIndex* fork = chain.Mine(2);
     const CBlockIndex* old = chain.Mine(1);
-    std::filesystem::remove(GetBlockPosFilename({0, 0}, "blk"));
+    for (const char* prefix : {"rev", "blk"}) {
+        std::filesystem::remove(GetBlockPosFilename({0, 0}, prefix));
+        CValidationState state;
+        EXPECT_FALSE(DisconnectTip(state, Params().GetConsensus()));
+        EXPECT_TRUE(state.IsError());
+        EXPECT_TRUE(ShutdownRequested());
+        EXPECT_EQ(Tip(), old);
+        fRequestShutdown = false;
+    }
     EXPECT_FALSE(chain.Submit(chain.MakeBlock({}, fork)) && Tip() != old);
-
-    CValidationState state;
-    EXPECT_FALSE(DisconnectTip(state, Params().GetConsensus()));
-    EXPECT_TRUE(state.IsError());
-    EXPECT_TRUE(ShutdownRequested());
-    EXPECT_EQ(Tip(), old);
 }
 
 TEST_F(ActivateTest, StopsForAShutdown)

@@ -170,6 +170,14 @@ TEST_F(BlockFilesTest, APlaceIsFreedWithoutItsNeighbours)
     ForgetFreePlaces();
 }
 
+TEST_F(BlockFilesTest, AFileThatNobodyMayWriteToIsRead)
+{
+    std::filesystem::create_directories(BlockFile(0).parent_path());
+    std::filesystem::create_symlink("/proc/self/exe", BlockFile(0));  // not even root may
+    EXPECT_TRUE(OpenBlockFile(CDiskBlockPos(0, 0), true));
+    EXPECT_FALSE(OpenBlockFile(CDiskBlockPos(0, 0)));
+}
+
 TEST_F(BlockFilesTest, OnlyMinedBlocksNeedWork)
 {
     CBlock block = genesis;

@@ -226,10 +226,21 @@ TEST_F(FlushTest, PrunesOldFilesOnceTheCoinsAreSafe)
     vBlockFileInfo[0].nDataSize = BLOCK_FILE_MAX_BYTES - 10;
     chain.Mine(1000);
     ASSERT_EQ(nCurrentBlockFile, 1);
+    // A kill must leave it the blocks since the one that it knows.
+    struct Wallet : CValidationInterface {
+        void SetBestChain(const CBlockLocator&) override
+        {
+            toldFirst = std::filesystem::exists(GetBlockPosFilename({0, 0}, "blk"));
+        }
+        bool toldFirst = false;
+    } wallet;
+    RegisterValidationInterface(&wallet);
     fPruneMode = true;
     nPruneTarget = 1;
     PruneAndFlush();
     fPruneMode = false;
+    UnregisterValidationInterface(&wallet);
+    EXPECT_TRUE(wallet.toldFirst);
 
     EXPECT_FALSE(std::filesystem::exists(GetBlockPosFilename({0, 0}, "blk")));
     EXPECT_FALSE(std::filesystem::exists(GetBlockPosFilename({0, 0}, "rev")));
@@ -239,6 +250,10 @@ TEST_F(FlushTest, PrunesOldFilesOnceTheCoinsAreSafe)
     EXPECT_EQ(chainActive.Height(), 1020);
     EXPECT_FALSE(chainActive[20]->nStatus & BLOCK_HAVE_DATA);
     EXPECT_TRUE(chainActive[21]->nStatus & BLOCK_HAVE_DATA);
+    CValidationState state;
+    EXPECT_FALSE(InvalidateBlock(state, Params().GetConsensus(), chainActive[20]));
+    EXPECT_TRUE(state.IsInvalid()) << "no reason to end the node";
+    EXPECT_EQ(chainActive.Height(), 1020);
     fCheckBlockIndex = true;
     EXPECT_EQ(chain.Mine()->nHeight, 1021);
 }

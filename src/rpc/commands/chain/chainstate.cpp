@@ -149,7 +149,7 @@ static UniValue verifychain(const UniValue& params, bool fHelp)
 
 // Changes the mark of a block and follows the chain that is then the best.
 template <typename Mark>
-static UniValue MarkBlock(const UniValue& params, const char* failure, Mark mark)
+static UniValue MarkBlock(const UniValue& params, Mark mark)
 {
     const uint256 hash = uint256S(params[0].get_str());
     CValidationState state;
@@ -161,11 +161,7 @@ static UniValue MarkBlock(const UniValue& params, const char* failure, Mark mark
         done = mark(state, index);
     }
     done = done && state.IsValid() && ActivateBestChain(state, Params()) && state.IsValid();
-    // A step can fail, on damaged undo data for one, without a word in the state.
-    if (!done) {
-        const std::string& reason = state.GetRejectReason();
-        throw JSONRPCError(RPC_DATABASE_ERROR, reason.empty() ? failure : reason);
-    }
+    if (!done) throw JSONRPCError(RPC_DATABASE_ERROR, state.GetRejectReason());
     return NullUniValue;
 }
 
@@ -181,10 +177,9 @@ static UniValue invalidateblock(const UniValue& params, bool fHelp)
             HelpExampleCli("invalidateblock", "\"blockhash\"") +
             HelpExampleRpc("invalidateblock", "\"blockhash\""));
     }
-    return MarkBlock(params, "The blocks could not be disconnected, see debug.log",
-                     [](CValidationState& state, CBlockIndex* index) {
-                         return InvalidateBlock(state, Params().GetConsensus(), index);
-                     });
+    return MarkBlock(params, [](CValidationState& state, CBlockIndex* index) {
+        return InvalidateBlock(state, Params().GetConsensus(), index);
+    });
 }
 
 static UniValue reconsiderblock(const UniValue& params, bool fHelp)
@@ -200,9 +195,9 @@ static UniValue reconsiderblock(const UniValue& params, bool fHelp)
             HelpExampleCli("reconsiderblock", "\"blockhash\"") +
             HelpExampleRpc("reconsiderblock", "\"blockhash\""));
     }
-    return MarkBlock(
-        params, "The best chain could not be activated, see debug.log",
-        [](CValidationState& state, CBlockIndex* index) { return ReconsiderBlock(state, index); });
+    return MarkBlock(params, [](CValidationState& state, CBlockIndex* index) {
+        return ReconsiderBlock(state, index);
+    });
 }
 
 static const CRPCCommand commands[] = {
