@@ -116,13 +116,13 @@ class Node:
         self.launch(*args)
         self.wait_until_ready()
 
-    def wait_until_ready(self):
+    def wait_until_ready(self, timeout=TIMEOUT):
         def ready():
             if self.process.poll() is not None:
                 raise AssertionError(f"it ended with {self.process.returncode}: {self.stderr()}")
             return f" kovad is up as process {self.process.pid}\n" in self.log()
 
-        wait_until(ready, "the start")
+        wait_until(ready, "the start", timeout)
 
     def wait(self, timeout=TIMEOUT):
         """Waits for the end of the program and gives its exit code."""

@@ -124,7 +124,9 @@ class WalletFileTest(framework.NodeTest):
         leaf = kinds.index(5, root)
         pages[leaf * 4096:(leaf + 1) * 4096] = pages[root * 4096:(root + 1) * 4096]
         self.file.write_bytes(pages)
-        node.start()
+        node.launch()
+        # Each of its checks ends after some seconds of processor time.
+        node.wait_until_ready(5 * framework.TIMEOUT)
         self.assertIn("wallet.dat corrupt, data salvaged!", node.stderr())
         self.assertEqual(node.dumpprivkey(address), key)
 

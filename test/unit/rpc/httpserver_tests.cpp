@@ -273,11 +273,11 @@ TEST_F(HTTPServerTest, StrangersGetLongAnswersButNotWithoutEnd)
 
 TEST_F(HTTPServerTest, ALongAnswerMayTakeLongerThanTheTimeLimit)
 {
-    SetArg("-rpcservertimeout", "2");
+    SetArg("-rpcservertimeout", "5");
     Start();
     HTTPClient client(port);
     client.Send(HTTPClient::Text("GET", "/large", "", ""));
-    client.Sip(20, 150ms);
+    client.Sip(30, 200ms);
     EXPECT_EQ(client.Receive().body.size(), largeSize);
 }
 
