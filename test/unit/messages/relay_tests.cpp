@@ -10,6 +10,7 @@
 #include "messages/mixingbroadcast.h"
 #include "messages/orphans.h"
 #include "messages/peerstate.h"
+#include "messages/questiontime.h"
 #include "messages/txrelay.h"
 #include "net/merkleblock.h"
 #include "primitives/payload_class.h"
@@ -299,6 +300,24 @@ TEST_F(RelayTest, AFilterChoosesWhatAPeerHears)
     listener->Send("getdata", std::vector{CInv(MSG_FILTERED_BLOCK, tip)});
     listener->Receive("merkleblock");
     for (int i = 0; i < 3; ++i) listener->Receive("tx");
+}
+
+TEST_F(RelayTest, CostlyQuestionsWaitForTheirTurn)
+{
+    const CTransaction tx = Payment();
+    ASSERT_TRUE(node.chain.Send(tx));
+    const CNodeRef remote = node.NodeOf(*listener);
+    const auto waits = [&] {
+        LOCK(remote->cs_vProcessMsg);
+        return !remote->vProcessMsg.empty();
+    };
+    questionTime.Charge(GetTimeMicros() - 3600000000);
+    listener->Send("mempool");
+    EXPECT_TRUE(WaitUntil(waits));
+    for (int i = 0; i < 3; ++i) sender->Sync();  // others are served
+    EXPECT_TRUE(waits());
+    questionTime.Charge(GetTimeMicros());
+    EXPECT_EQ(Announced(*listener), Items({tx}));
 }
 
 TEST_F(RelayTest, ServesOneBlockAtATime)
