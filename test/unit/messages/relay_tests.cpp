@@ -5,6 +5,7 @@
 
 #include "chain/chain.h"
 #include "connections/local.h"
+#include "consensus/limits.h"
 #include "log_capture.h"
 #include "mempool/txmempool.h"
 #include "messages/mixingbroadcast.h"
@@ -318,6 +319,18 @@ TEST_F(RelayTest, CostlyQuestionsWaitForTheirTurn)
     EXPECT_TRUE(waits());
     questionTime.Charge(GetTimeMicros());
     EXPECT_EQ(Announced(*listener), Items({tx}));
+}
+
+TEST_F(RelayTest, NothingIsReadThatIsTooLongForATransaction)
+{
+    const std::string garbage(MAX_TX_BYTES + 1000, char(0xFF));
+    for (const char* command : {"ix", "ubtx"}) {
+        sender->Send(command, garbage);
+        EXPECT_FALSE(sender->TryReceive("reject")) << command;
+        EXPECT_EQ(node.ScoreOf(*sender), 0);
+    }
+    sender->Send("tx", garbage);
+    EXPECT_TRUE(sender->WaitForDisconnect());
 }
 
 TEST_F(RelayTest, ServesOneBlockAtATime)
