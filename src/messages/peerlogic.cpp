@@ -74,7 +74,8 @@ bool ProcessSafely(PeerMessage& message, const CMessageHeader& header)
 
 bool IsCostlyQuestion(const std::string& command)
 {
-    return command == NetMsgType::MEMPOOL || command == NetMsgType::MNGOVERNANCESYNC;
+    return command == NetMsgType::MEMPOOL || command == NetMsgType::MNGOVERNANCESYNC ||
+           command == NetMsgType::UBEG;
 }
 
 bool IsCostlyQuestionNext(CNode& node)

@@ -1,5 +1,5 @@
-// Some questions cost this node far more than the peer: those that go over the whole pool, a block or
-// the votes on an object, and may find nothing. So all peers together get a quarter of the message
+// Some questions cost this node far more than the peer: those that go over the whole pool, a block,
+// the votes on an object or the masternode list. So all peers together get a quarter of the message
 // thread's time for them; the others wait for their turn.
 #pragma once
 
