@@ -23,7 +23,7 @@ constexpr int MAX_OUTBOUND_MASTERNODE_CONNECTIONS = 20;
 constexpr int64_t DUMP_INTERVAL = 900;  // seconds
 constexpr std::chrono::milliseconds MESSAGE_WAIT{100};
 
-// Begins each round with another peer, so that nobody is always the first where not all get a share.
+// Begins each round with another peer, so that nobody is always first where not all get a share.
 std::vector<CNodeRef> Rotate(std::vector<CNodeRef> nodes, size_t nRound)
 {
     if (!nodes.empty()) std::ranges::rotate(nodes, nodes.begin() + nRound % nodes.size());

@@ -81,8 +81,7 @@ bool IsCostlyQuestion(const std::string& command)
 bool IsCostlyQuestionNext(CNode& node)
 {
     LOCK(node.cs_vProcessMsg);
-    return !node.vProcessMsg.empty() &&
-           IsCostlyQuestion(node.vProcessMsg.front().hdr.GetCommand());
+    return !node.vProcessMsg.empty() && IsCostlyQuestion(node.vProcessMsg.front().hdr.GetCommand());
 }
 
 class MessageProcessing final : public CNodeHandler

@@ -115,8 +115,8 @@ bool AcceptHeader(const CBlockHeader& header, CValidationState& state, const CCh
         LogPrintError("%s: block is marked invalid", "AcceptBlockHeader");
         return state.Invalid(false, 0, "duplicate");
     }
-    if (!genesis && (!CheckNewHeader(header, state, params) ||
-                     !TakeHeaderPlace(header, state, block))) {
+    if (!genesis &&
+        (!CheckNewHeader(header, state, params) || !TakeHeaderPlace(header, state, block))) {
         return false;
     }
     CBlockIndex* index = AddToBlockIndex(header, hash);

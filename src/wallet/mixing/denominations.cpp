@@ -97,8 +97,9 @@ bool CMixwell::IsCollateralValid(const CTransaction& txCollateral)
         // The sums below must not overflow, whatever a peer sends.
         if (!MoneyRange(out.nValue) || !MoneyRange(nValueOut += out.nValue)) return false;
         if (!out.scriptPubKey.IsPayToPublicKeyHash()) {
-            LogPrintMessage("CMixwell::IsCollateralValid -- Invalid Script, txCollateral=%s",
-                            txCollateral.ToString());
+            // Its text would be twenty times as long as what a stranger sent.
+            LogPrintMessage("CMixwell::IsCollateralValid -- Invalid Script, txCollateral=%s\n",
+                            txCollateral.GetHash().ToString());
             return false;
         }
     }

@@ -87,6 +87,18 @@ TEST_F(ObjectionsTest, ABlockOutOfTurnIsHeldBackForFiveMinutes)
     EXPECT_EQ(Tip(), index);
 }
 
+TEST_F(ObjectionsTest, ADamagedCopyDoesNotStandInForAStoredBlock)
+{
+    ProduceUpTo(200);
+    const CBlock wrong = ProduceBy(masternodes[OutOfTurn()].key, Tip());
+    const CBlockIndex* index = Give(wrong);
+    EXPECT_NE(Tip(), index);
+    SetMockTime(wrong.nTime + TURN_SECONDS);
+    const CBlockHeader header = wrong;
+    chain.Submit(CBlock(header));
+    EXPECT_EQ(Tip(), index);
+}
+
 TEST_F(ObjectionsTest, AChangeCountsThatComesWhileABlockIsJudged)
 {
     ProduceUpTo(200);
