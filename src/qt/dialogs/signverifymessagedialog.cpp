@@ -215,12 +215,14 @@ void SignVerifyMessageDialog::setAddress_VM(const QString& address)
 void SignVerifyMessageDialog::showTab_SM(bool fShow)
 {
     tabWidget->setCurrentIndex(SIGN_TAB);
+    signing.address->setFocus();
     if (fShow) show();
 }
 
 void SignVerifyMessageDialog::showTab_VM(bool fShow)
 {
     tabWidget->setCurrentIndex(VERIFY_TAB);
+    verifying.address->setFocus();
     if (fShow) show();
 }
 

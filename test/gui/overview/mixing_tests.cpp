@@ -204,6 +204,10 @@ TEST_F(Mixing, IsDisabledWithoutAutomaticBackups)
     EXPECT_EQ(text("toggleMixwell"), "(Disabled)");
     EXPECT_TRUE(find("labelMixwellEnabled")->toolTip().contains("Automatic backups are disabled"));
     screenshot("mixing-disabled");
+    expectBox("Automatic backups are disabled");
+    toggle();
+    EXPECT_FALSE(mixwellClient.fEnableMixwell);
+    EXPECT_EQ(text("toggleMixwell"), "(Disabled)");
 }
 
 TEST_F(Mixing, HasNoDetailsInLiteMode)

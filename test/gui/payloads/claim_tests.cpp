@@ -5,6 +5,7 @@
 #include "gui/othernode.h"
 #include "mempool/txmempool.h"
 #include "qt/models/walletmodel.h"
+#include "qt/window/quenarygui.h"
 #include "util/ui_interface.h"
 #include "wallet/candylist.h"
 #include "wallet/spend/candyclaim.h"
@@ -13,6 +14,7 @@
 #include <QCoreApplication>
 #include <QDialog>
 #include <QFile>
+#include <QHeaderView>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -136,6 +138,9 @@ TEST_F(Claims, AnotherWalletsCandyAppearsAndIsClaimedInTwoBatches)
     ASSERT_TRUE(waitUntil([&] { return column(1).value(0).startsWith("asset “Harbour” "); }));
     EXPECT_EQ(column(2) + column(3), (QStringList{"100000.0000", "2"}));
     screenshot("claim-filled");
+    window()->resize(1024, 700);
+    EXPECT_TRUE(waitUntil([&] { return table->width() < 820; }));
+    EXPECT_LE(table->horizontalHeader()->length(), table->viewport()->width());
 
     expectPassphrase();
     expectBox("in about 23 hours and 57 minutes");

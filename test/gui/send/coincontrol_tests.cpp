@@ -10,6 +10,7 @@
 #include <QClipboard>
 #include <QElapsedTimer>
 #include <QMenu>
+#include <QScreen>
 #include <QSettings>
 #include <QTimer>
 
@@ -89,6 +90,7 @@ TEST_F(CoinControlTest, SpendsTheChosenCoinAndSendsTheChangeWhereTold)
 
     COutPoint seven;
     inDialog([&](QWidget* dialog, Tree* tree) {
+        EXPECT_LE(dialog->width(), dialog->screen()->availableGeometry().width());
         screenshot("coins-none", dialog);
         seven = rowWith(tree, 7 * COIN)->coin.outpoint;
         expectBox("Mixwell will be disabled");

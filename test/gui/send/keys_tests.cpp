@@ -186,6 +186,7 @@ TEST_F(KeysTest, SignsWhatTheCommandVerifies)
     encryptWallet();
     trigger("signMessage");
     auto* dialog = find<SignVerifyMessageDialog>("SignVerifyMessageDialog");
+    EXPECT_EQ(dialog->focusWidget(), find("addressIn_SM", dialog));
     screenshot("sign-empty", dialog);
     // The announcement of a masternode, which a stranger wants signed.
     QString message = "[2a00:1450::1]:82331700000000" + QString(80, 'a') + "70210";

@@ -24,6 +24,7 @@ using GUIUtil::named;
 namespace
 {
 constexpr int PAGE_SIZE = nCandyPageCount;
+constexpr int NAME_COLUMN = 1;
 constexpr int OPERATE_COLUMN = 4;
 
 CCandy_BlockTime_InfoVec GetListedCandy()
@@ -49,10 +50,11 @@ QWidget* CandyPage::createGetTab()
     QTableWidget* table = tableWidgetGetCandy = named<QTableWidget>("tableWidgetGetCandy", 0, 5);
     table->setHorizontalHeaderLabels({tr("Release time"), tr("Assets name"), tr("Total candies"),
                                       tr("Expire time"), tr("Operate")});
-    // Wide enough for the longest name and the largest amount.
+    // The largest amount has room. A long name is shortened before its number.
     int column = 0;
-    for (const int width : {140, 360, 180, 130}) table->setColumnWidth(column++, width);
-    table->horizontalHeader()->setStretchLastSection(true);
+    for (const int width : {140, 0, 180, 130, 110}) table->setColumnWidth(column++, width);
+    table->horizontalHeader()->setSectionResizeMode(NAME_COLUMN, QHeaderView::Stretch);
+    table->setTextElideMode(Qt::ElideMiddle);
     table->horizontalHeader()->setHighlightSections(false);
     table->verticalHeader()->hide();
     table->setEditTriggers(QAbstractItemView::NoEditTriggers);

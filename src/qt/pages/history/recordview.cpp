@@ -26,11 +26,16 @@
 #include <QUrl>
 #include <QVBoxLayout>
 
+#include <algorithm>
+#include <utility>
+
 namespace
 {
 using Model = TransactionTableModel;
 
-constexpr int LEAST_STRETCHED_WIDTH = 70;
+// With both ends of an address, and with an asset's whole number.
+constexpr int LEAST_STRETCHED_WIDTH = 120;
+constexpr int LEAST_TEXT_WIDTH = 150;
 constexpr int MAX_SUMMARIES = 10;
 
 uint256 HashOf(const QModelIndex& row)
@@ -192,6 +197,38 @@ void RecordView::updateWatchOnlyColumn(bool haveWatchOnly)
 {
     delete columnFixer;  // it would take the room from the last column
     table->setColumnHidden(Model::WatchOnlyColumn, !haveWatchOnly);
+    fillWidth();
+    shortenTexts();
+}
+
+void RecordView::shortenTexts()
+{
+    if (!columnFixer) return;
+    const auto excess = [](const RecordColumn& column) {
+        return column.isAmount ? 0 : std::max(0, column.width - LEAST_TEXT_WIDTH);
+    };
+    int lack = LEAST_STRETCHED_WIDTH - table->maximumViewportSize().width();
+    int excesses = 0;
+    for (int i = 0; i < std::ssize(description->columns); ++i) {
+        if (!table->isColumnHidden(i)) lack += description->columns[i].width;
+        excesses += excess(description->columns[i]);
+    }
+    lack = std::clamp(lack, 0, excesses);
+    // The widths that the user has chosen hold while the room is the same.
+    if (std::exchange(lackOfRoom, lack) == lack) return;
+
+    delete columnFixer;
+    for (int i = 0; i < std::ssize(description->columns); ++i) {
+        const RecordColumn& column = description->columns[i];
+        // Rounded down, so that nothing is left to be scrolled.
+        const int kept = excess(column) * (excesses - lack);
+        if (excess(column)) table->setColumnWidth(i, LEAST_TEXT_WIDTH + kept / excesses);
+    }
+    fillWidth();
+}
+
+void RecordView::fillWidth()
+{
     columnFixer = new GUIUtil::TableViewLastColumnResizingFixer(table, LEAST_STRETCHED_WIDTH,
                                                                 RecordColumn::ICON_WIDTH, this);
     columnFixer->stretchColumnWidth(stretchedColumn);
@@ -212,6 +249,7 @@ void RecordView::addThirdPartyLinks(const QString& urls)
 
 bool RecordView::eventFilter(QObject* object, QEvent* event)
 {
+    if (event->type() == QEvent::Resize) shortenTexts();
     if (event->type() == QEvent::KeyPress) {
         const auto* key = static_cast<QKeyEvent*>(event);
         if (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) {

@@ -51,6 +51,9 @@ private:
     void addThirdPartyLinks(const QString& urls);
     void layOutColumns();
     void updateWatchOnlyColumn(bool haveWatchOnly);
+    // As far as the stretched column needs their room.
+    void shortenTexts();
+    void fillWidth();
     void computeSum();
     bool writeCsv(const QString& fileName);
 
@@ -75,4 +78,5 @@ private:
     QAction* abandonAction = nullptr;
     GUIUtil::TableViewLastColumnResizingFixer* columnFixer = nullptr;
     int stretchedColumn = 0;
+    int lackOfRoom = 0;  // for which texts are shortened
 };

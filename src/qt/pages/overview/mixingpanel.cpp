@@ -52,9 +52,7 @@ MixingPanel::MixingPanel(QWidget* parent) : QFrame(parent)
 
     if (fMasterNode || nWalletBackups <= 0) {
         DisableMixwellCompletely();
-        if (nWalletBackups <= 0) {
-            status->setToolTip(tr("Automatic backups are disabled, no mixing available!"));
-        }
+        if (nWalletBackups <= 0) status->setToolTip(noBackups());
         return;
     }
     showSwitch();
@@ -62,6 +60,11 @@ MixingPanel::MixingPanel(QWidget* parent) : QFrame(parent)
     auto* timer = new QTimer(this);
     connect(timer, &QTimer::timeout, this, &MixingPanel::mixwellStatus);
     timer->start(STATUS_MILLIS);
+}
+
+QString MixingPanel::noBackups()
+{
+    return tr("Automatic backups are disabled, no mixing available!");
 }
 
 void MixingPanel::setClientModel(ClientModel* model)
@@ -274,6 +277,10 @@ void MixingPanel::toggleMixwell()
 
 bool MixingPanel::mayStart()
 {
+    if (nWalletBackups == 0) {
+        tell(QMessageBox::Warning, noBackups());
+        return false;
+    }
     if (!balances || balances->balance < MINIMUM_BALANCE) {
         tell(QMessageBox::Warning,
              tr("Mixwell requires at least %1 to use.")

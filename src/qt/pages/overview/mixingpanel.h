@@ -64,6 +64,7 @@ private:
 
     void toggleMixwell();
     bool mayStart();
+    static QString noBackups();
     void mixwellAuto();
     void mixwellReset();
     void mixwellInfo();

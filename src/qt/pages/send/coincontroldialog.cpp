@@ -19,6 +19,7 @@
 #include <QMenu>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScreen>
 #include <QSettings>
 
 #include <algorithm>
@@ -66,7 +67,7 @@ CoinControlDialog::CoinControlDialog(QWidget* parent) : QDialog(parent)
 {
     setObjectName("CoinControlDialog");
     setWindowTitle(tr("Coin Selection"));
-    resize(1094, 560);
+    resize(QSize(1094, 560).boundedTo(screen()->availableGeometry().size()));
 
     figures = new CoinControlFigures;
     auto* card = withRole("card", new QFrame);

@@ -437,6 +437,11 @@ TEST_F(HistoryView, TheAddressTakesTheRoomThatIsLeft)
     EXPECT_TRUE(Eventually(
         [&] { return table->horizontalHeader()->length() == table->viewport()->width(); }));
     EXPECT_EQ(table->columnWidth(amount), amountWidth);
+
+    view->resize(850, 500);
+    EXPECT_TRUE(Eventually(
+        [&] { return table->horizontalHeader()->length() == table->viewport()->width(); }));
+    EXPECT_GE(table->columnWidth(ColumnNamed(Table(), "Address / Label")), 120);
 }
 
 // Whoever waited here would wait until the node gives up its locks by itself.
