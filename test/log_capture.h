@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+#include <iterator>
 #include <string>
 
 // What the function logs, without time stamps.
@@ -17,4 +19,11 @@ std::string LogOf(Function function)
     fPrintToConsole = wasToConsole;
     fLogTimestamps = hadTimestamps;
     return testing::internal::GetCapturedStdout();
+}
+
+// For such a function: what has been logged since it began, also by other threads.
+inline std::string LogSoFar()
+{
+    std::ifstream captured("/proc/self/fd/1");
+    return {std::istreambuf_iterator<char>(captured), {}};
 }

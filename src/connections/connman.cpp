@@ -1,6 +1,7 @@
 // The life of the connection manager, its message thread and its address book.
 #include "connections/connman.h"
 
+#include <algorithm>
 #include <cassert>
 
 #include "net/addrdb.h"
@@ -21,6 +22,13 @@ namespace
 constexpr int MAX_OUTBOUND_MASTERNODE_CONNECTIONS = 20;
 constexpr int64_t DUMP_INTERVAL = 900;  // seconds
 constexpr std::chrono::milliseconds MESSAGE_WAIT{100};
+
+// Begins each round with another peer, so that nobody is always the first where not all get a share.
+std::vector<CNodeRef> Rotate(std::vector<CNodeRef> nodes, size_t nRound)
+{
+    if (!nodes.empty()) std::ranges::rotate(nodes, nodes.begin() + nRound % nodes.size());
+    return nodes;
+}
 }  // namespace
 
 // The scheduler keeps the task for as long as it runs, which may be longer than we do.
@@ -200,9 +208,9 @@ void CConnman::ThreadMessageHandler()
 {
     SetThreadPriority(2);
     const CNodeSignals& signals = GetNodeSignals();
-    while (!flagInterruptMsgProc) {
+    for (size_t nRound = 0; !flagInterruptMsgProc; ++nRound) {
         bool fMoreWork = false;
-        for (const CNodeRef& node : CopyNodeVector()) {
+        for (const CNodeRef& node : Rotate(CopyNodeVector(), nRound)) {
             if (node->fDisconnect) continue;
             // Inbound peers come from the socket thread, which must not wait for anybody's locks.
             if (!node->fInitialized) {

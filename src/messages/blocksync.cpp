@@ -176,6 +176,28 @@ bool IsAheadOfOurHeaders(PeerMessage& message, const std::vector<CBlockHeader>& 
     return true;
 }
 
+// Fills the block as far as it counts. False when that is the header alone, which the state judges.
+bool ReadBlock(PeerMessage& message, bool fTrusted, CBlock& block, CValidationState& state)
+{
+    // With one input and one output, both without a script.
+    constexpr size_t LEAST_TRANSACTION_BYTES = 60;
+
+    message.payload >> static_cast<CBlockHeader&>(block);
+    {
+        LOCK(cs_main);
+        const bool fRequested = fTrusted || mapBlocksInFlight.contains(block.GetHash());
+        if (!NeedsTransactions(block, state, Params(), fRequested)) return false;
+    }
+    const std::string_view bytes(message.payload.data(), message.payload.size());
+    CViewReader reader(bytes);
+    if (ReadCompactSize(reader) > bytes.size() / LEAST_TRANSACTION_BYTES) {
+        message.Punish(100);
+        ThrowStreamFailure("number of transactions: size too large");
+    }
+    message.payload >> block.vtx;
+    return true;
+}
+
 struct BlockQuestion {
     CBlockLocator locator;
     uint256 hashStop;
@@ -387,14 +409,15 @@ bool HandleHeaders(PeerMessage& message)
 bool HandleBlock(PeerMessage& message)
 {
     CNode& from = message.from;
+    bool fForce = from.fWhitelisted && !IsInitialBlockDownload();
     CBlock own;
-    if (!message.block) message.payload >> own;
+    CValidationState state;
+    const bool fRead = message.block || ReadBlock(message, fForce, own, state);
     const CBlock& block = message.block ? *message.block : own;
     const CInv inv(MSG_BLOCK, block.GetHash());
     LogPrintCategory("net", "received block %s peer=%d\n", inv.hash.ToString(), from.id);
     from.AddInventoryKnown(inv);
 
-    bool fForce = from.fWhitelisted && !IsInitialBlockDownload();
     bool fFirstSource;
     {
         LOCK(cs_main);
@@ -408,7 +431,11 @@ bool HandleBlock(PeerMessage& message)
 
     bool fNew = false;
     const int64_t nStart = GetTimeMicros();
-    ProcessNewBlock(Params(), block, fForce, nullptr, &fNew);
+    if (fRead) {
+        ProcessNewBlock(Params(), block, fForce, nullptr, &fNew);
+    } else {
+        ProcessUnreadBlock(Params(), block, state);
+    }
     if (fNew) from.nLastBlockTime = GetTime();
 
     LOCK(cs_main);
@@ -416,9 +443,9 @@ bool HandleBlock(PeerMessage& message)
     // Nobody will ever check it.
     if (!fNew && fFirstSource) mapBlockSource.erase(inv.hash);
     // With the blocks that were fetched in place of headers here, the headers can go on.
-    const CNodeState& state = GetNodeState(from.id);
+    const CNodeState& sender = GetNodeState(from.id);
     const CBlockIndex* index = LookupBlockIndex(inv.hash);
-    if (state.fHeadersRefused && state.nBlocksInFlight == 0 && index) {
+    if (sender.fHeadersRefused && sender.nBlocksInFlight == 0 && index) {
         PushGetHeaders(&from, message.connman, index, uint256());
     }
     return true;

@@ -13,6 +13,7 @@
 #include "messages/headersync.h"
 #include "messages/itemrequests.h"
 #include "messages/payloads.h"
+#include "messages/questiontime.h"
 #include "net/merkleblock.h"
 #include "util/log.h"
 #include "util/time.h"
@@ -131,23 +132,6 @@ void ServeBlock(CNode& to, CConnman& connman, const CInv& inv)
     }
 }
 
-// Filtering a block takes this node much longer than asking for it takes the peer. So all peers
-// together get a quarter of the message thread's time for that; the others wait for their turn.
-class FilteringTime
-{
-public:
-    bool IsUp() const { return GetTimeMicros() < nNextStart && GetTimeMicros() > nLastEnd; }
-    void Charge(int64_t nStart)
-    {
-        nLastEnd = GetTimeMicros();
-        nNextStart = nLastEnd + 3 * (nLastEnd - nStart);
-    }
-
-private:
-    int64_t nLastEnd = 0;
-    int64_t nNextStart = 0;
-};
-
 bool ServeItem(CNode& to, CConnman& connman, const CInv& inv)
 {
     if (const auto relayed = FindRelayed(inv)) {
@@ -168,19 +152,18 @@ void ProcessGetData(CNode* pfrom, CConnman& connman, const std::atomic<bool>& fI
 {
     std::vector<CInv> notFound;
     std::deque<CInv>& requests = pfrom->vRecvGetData;
-    static FilteringTime filteringTime;
     bool fBlockServed = false;
     while (!requests.empty() && !pfrom->fPauseSend && !fBlockServed) {
         if (fInterrupt) return;
         const CInv inv = requests.front();
-        if (inv.type == MSG_FILTERED_BLOCK && filteringTime.IsUp()) break;
+        if (inv.type == MSG_FILTERED_BLOCK && questionTime.IsUp()) break;
         requests.pop_front();
         LogPrintCategory("net", "ProcessGetData -- inv = %s\n", inv.ToString());
         if (inv.type == MSG_BLOCK || inv.type == MSG_FILTERED_BLOCK) {
             // One at a time, so that the other peers get their turn.
             const int64_t nStart = GetTimeMicros();
             ServeBlock(*pfrom, connman, inv);
-            if (inv.type == MSG_FILTERED_BLOCK) filteringTime.Charge(nStart);
+            if (inv.type == MSG_FILTERED_BLOCK) questionTime.Charge(nStart);
             fBlockServed = true;
         } else if (inv.IsKnownType() && !ServeItem(*pfrom, connman, inv)) {
             notFound.push_back(inv);

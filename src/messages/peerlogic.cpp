@@ -13,6 +13,7 @@
 #include "messages/orphans.h"
 #include "messages/payloads.h"
 #include "messages/peerstate.h"
+#include "messages/questiontime.h"
 #include "messages/readahead.h"
 #include "messages/txrelay.h"
 #include "primitives/block.h"
@@ -31,6 +32,7 @@ constexpr int64_t PEER_LOG_BURST = 64 << 10;
 constexpr int64_t PEER_LOG_RATE = 64;
 constexpr int64_t PEERS_LOG_BURST = 1 << 20;
 constexpr int64_t PEERS_LOG_RATE = 1 << 10;
+constexpr int64_t FEW_MICROS = 5000;
 
 bool ContainsText(const std::exception& e, const char* text)
 {
@@ -68,6 +70,19 @@ bool ProcessSafely(PeerMessage& message, const CMessageHeader& header)
         PrintExceptionContinue(nullptr, "ProcessMessages()");
     }
     return false;
+}
+
+bool IsCostlyQuestion(const std::string& command)
+{
+    return command == NetMsgType::MEMPOOL || command == NetMsgType::MNGOVERNANCESYNC ||
+           command == NetMsgType::UBEG;
+}
+
+bool IsCostlyQuestionNext(CNode& node)
+{
+    LOCK(node.cs_vProcessMsg);
+    return !node.vProcessMsg.empty() &&
+           IsCostlyQuestion(node.vProcessMsg.front().hdr.GetCommand());
 }
 
 class MessageProcessing final : public CNodeHandler
@@ -124,6 +139,7 @@ bool MessageProcessing::ProcessMessages(CNode* node, CConnman& connman,
     if (node->fDisconnect) return false;
     if (!node->vRecvGetData.empty()) return true;
     if (node->fPauseSend) return false;
+    if (questionTime.IsUp() && IsCostlyQuestionNext(*node)) return false;
 
     bool fMore;
     std::optional<CNetMessage> msg = node->TakeMessage(connman.GetReceiveFloodSize(), fMore);
@@ -156,7 +172,12 @@ bool MessageProcessing::ProcessMessages(CNode* node, CConnman& connman,
     LogPrintCategory("net", "received: %s (%u bytes) peer=%d\n", SanitizeString(command),
                      header.nMessageSize, node->id);
     PeerMessage message{*node, command, msg->vRecv, msg->nTime, connman, fInterrupt, block};
+    const int64_t nStart = GetTimeMicros();
     const bool fHandled = ProcessSafely(message, header);
+    // Not when there was little to go over: who waits for his turn waits until the thread wakes.
+    if (IsCostlyQuestion(command) && GetTimeMicros() - nStart > FEW_MICROS) {
+        questionTime.Charge(nStart);
+    }
     if (fInterrupt) return false;
     if (!fHandled) LogPrintMessage("%s FAILED peer=%d\n", Describe(header), node->id);
     return fMore || !node->vRecvGetData.empty();

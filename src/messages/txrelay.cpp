@@ -8,6 +8,7 @@
 #include "assets/txcheck.h"
 #include "chain/chain.h"
 #include "connections/local.h"
+#include "consensus/limits.h"
 #include "consensus/validation_state.h"
 #include "keys/pubkey.h"
 #include "mempool/txmempool.h"
@@ -35,6 +36,9 @@
 
 namespace
 {
+// What follows a mixing transaction.
+constexpr size_t MAX_SIGNER_BYTES = 200;
+
 uint256 hashTipOfRejects;
 
 // What was refused at that tip, so that it is not asked for again. Draws a random number when it is
@@ -275,6 +279,10 @@ bool HandleTransaction(PeerMessage& message)
     if (!AcceptsTransactionsFrom(from)) {
         LogPrintCategory("net", "transaction sent in violation of protocol peer=%d\n", from.id);
         return true;
+    }
+    if (message.payload.size() > MAX_TX_BYTES + MAX_SIGNER_BYTES) {
+        if (message.command == NetMsgType::TX) message.Punish(100);
+        return LogPrintError("message %s size = %u", message.command, message.payload.size());
     }
     CInv inv(MSG_TX, uint256());
     CUmbrixBroadcastTx record;  // only a mixing transaction fills more than the transaction

@@ -7,6 +7,7 @@
 #include "consensus/validation_state.h"
 #include "masternode/list.h"
 #include "masternode/local.h"
+#include "mempool/policy.h"
 #include "messages/mixingbroadcast.h"
 #include "net/timedata.h"
 #include "primitives/payload_class.h"
@@ -25,6 +26,8 @@ namespace
 {
 constexpr int MAX_SESSION_ID = 999999;
 constexpr size_t KEY_HASH_SCRIPT_BYTES = 25;
+// A collateral and an entry, each of which has to pass as a transaction of its own.
+constexpr size_t MAX_REQUEST_BYTES = 2 * MAX_STANDARD_TX_BYTES;
 
 std::string Abbreviate(const CScript& script)
 {
@@ -101,6 +104,10 @@ void CMixwellServer::ProcessMessage(CNode* from, const std::string& command, CDa
     if (!fMasterNode || fLiteMode || !IsBlockchainSynced()) return;
     if (command == NetMsgType::UBQUEUE) {
         queues.Receive(*from, payload, connman);
+        return;
+    }
+    if (payload.size() > MAX_REQUEST_BYTES) {
+        LogPrintMessage("%s of %u bytes, peer=%d\n", command, payload.size(), from->id);
         return;
     }
     SessionLock lock(*this);

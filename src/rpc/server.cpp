@@ -9,6 +9,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "rpc/json/read.h"
 #include "rpc/json/write.h"
 #include "rpc/longtext.h"
 #include "rpc/protocol.h"
@@ -167,11 +168,12 @@ LongText JSONRequest::Execute() const
 // The reply to one element of a batch, behind those to the others.
 static LongText ExecuteOne(const UniValue& element, const LongText& others)
 {
+    // A long batch must not hold up the end of the node.
+    static const UniValue end = JSONRPCError(RPC_CLIENT_NOT_CONNECTED, "Shutting down");
+    if (fRPCInterrupted) return JSONRPCReply(NullUniValue, end, element["id"]);
     JSONRequest request;
     try {
         request.parse(element);
-        // A long batch must not hold up the end of the node.
-        if (fRPCInterrupted) throw JSONRPCError(RPC_CLIENT_NOT_CONNECTED, "Shutting down");
         ThrowIfTooMuch(others);
         return request.Execute();
     } catch (const UniValue& error) {
@@ -181,15 +183,18 @@ static LongText ExecuteOne(const UniValue& element, const LongText& others)
     }
 }
 
-LongText JSONRPCExecBatch(const UniValue& requests)
+LongText JSONRPCExecBatch(std::string_view requests)
 {
+    ForEachElement(requests, [](const UniValue&) {
+        if (fRPCInterrupted) throw JSONRPCError(RPC_CLIENT_NOT_CONNECTED, "Shutting down");
+    });
     // Only the text of the replies is kept: as values they take many times the memory.
     LongText replies = "[";
     const char* before = "";
-    for (const UniValue& element : requests.getValues()) {
+    ForEachElement(requests, [&](const UniValue& element) {
         replies.Append(std::exchange(before, ","));
         replies.Join(ExecuteOne(element, replies));
-    }
+    });
     replies.Append("]");
     return replies;
 }

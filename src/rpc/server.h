@@ -21,6 +21,7 @@
 #include <functional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 class LongText;
@@ -97,8 +98,11 @@ public:
     LongText Execute() const;
 };
 
-// Runs the calls one after the other and gives the array of their replies as JSON.
-LongText JSONRPCExecBatch(const UniValue& requests);
+// Runs the calls in a JSON array one after the other and gives the array of their replies as JSON.
+// None is run when any part of the text is no JSON, for which it throws a JSONRPCError. Otherwise
+// all are, also when their client has left, so that he knows what was done. Only the end of the
+// node cuts a batch short: it refuses every call that has not begun.
+LongText JSONRPCExecBatch(std::string_view requests);
 
 // The life of the server: StartRPC, SetRPCWarmupFinished, InterruptRPC, StopRPC.
 bool StartRPC();

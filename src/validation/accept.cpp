@@ -58,8 +58,7 @@ bool IsNearTip(int height, CValidationState& state)
     return state.Invalid(false, REJECT_INVALID, "bad-prevblk");
 }
 
-bool CheckNewHeader(const CBlockHeader& header, CValidationState& state, const CChainParams& params,
-                    const CBlock* block)
+bool CheckNewHeader(const CBlockHeader& header, CValidationState& state, const CChainParams& params)
 {
     constexpr const char* NAME = "AcceptBlockHeader";
     CBlockIndex* prev = LookupBlockIndex(header.hashPrevBlock);
@@ -87,8 +86,13 @@ bool CheckNewHeader(const CBlockHeader& header, CValidationState& state, const C
     const int height = prev->nHeight + 1;
     if (height > g_nStartJPOSHeight && !KeepsDistance(header, state, prev)) return false;
     if (!IsNearTip(height, state)) return false;
-    if (!ContextualCheckBlockHeader(header, state, prev)) return false;
+    return ContextualCheckBlockHeader(header, state, prev);
+}
 
+// Whether a sound header may have an entry. With the block given that is looked at first.
+bool TakeHeaderPlace(const CBlockHeader& header, CValidationState& state, const CBlock* block)
+{
+    const int height = LookupBlockIndex(header.hashPrevBlock)->nHeight + 1;
     if (height < g_nStartJPOSHeight) return true;
     // The header of a block that its producer did not sign would stand in the way of the right one.
     if (block && !CheckBlock(*block, height, state)) return false;
@@ -100,7 +104,6 @@ bool CheckNewHeader(const CBlockHeader& header, CValidationState& state, const C
            state.Invalid(false, REJECT_INTERNAL_NEEDS_BLOCK, "too many headers at one height");
 }
 
-// With the block given that is looked at first.
 bool AcceptHeader(const CBlockHeader& header, CValidationState& state, const CChainParams& params,
                   CBlockIndex** result, const CBlock* block)
 {
@@ -112,7 +115,10 @@ bool AcceptHeader(const CBlockHeader& header, CValidationState& state, const CCh
         LogPrintError("%s: block is marked invalid", "AcceptBlockHeader");
         return state.Invalid(false, 0, "duplicate");
     }
-    if (!genesis && !CheckNewHeader(header, state, params, block)) return false;
+    if (!genesis && (!CheckNewHeader(header, state, params) ||
+                     !TakeHeaderPlace(header, state, block))) {
+        return false;
+    }
     CBlockIndex* index = AddToBlockIndex(header, hash);
     blockRoom.NoteHeader(*index);
     if (result) *result = index;
@@ -166,17 +172,36 @@ bool BecomesTip(const CBlock& block, const CChainParams& params)
 }
 
 // Whoever gave us the block may want to know why it did not become the tip.
-void TellOfObjection(const CBlock& block)
+void TellOfObjection(const CBlockHeader& header)
 {
     LOCK(cs_main);
-    const CBlockIndex* index = LookupBlockIndex(block.GetHash());
+    const CBlockIndex* index = LookupBlockIndex(header.GetHash());
     const std::string reason = index ? GetObjection(*index) : "";
     if (reason.empty()) return;
     LogPrintMessage("JPOS_Warning:this node holds block %d back (%s): %s\n", index->nHeight, reason,
                     index->GetBlockHash().ToString());
     CValidationState state;
     state.Object(reason);
+    GetMainSignals().BlockChecked(CBlock(header), state);
+}
+
+bool Refuse(const CBlock& block, const CValidationState& state)
+{
     GetMainSignals().BlockChecked(block, state);
+    return LogPrintError("%s: AcceptBlock FAILED", "ProcessNewBlock");
+}
+
+// Once a block was accepted. Only one that was checked and stored just now need not be read back.
+bool FollowBestChain(const CChainParams& params, const CBlockHeader& header, const CBlock* stored)
+{
+    NotifyHeaderTip();
+    CValidationState state;
+    if (!ActivateBestChain(state, params, stored)) {
+        return LogPrintError("%s: ActivateBestChain failed", "ProcessNewBlock");
+    }
+    TellOfObjection(header);
+    LogPrintMessage("%s : ACCEPTED\n", "ProcessNewBlock");
+    return true;
 }
 }  // namespace
 
@@ -291,26 +316,39 @@ bool ProcessNewBlockHeaders(const std::vector<CBlockHeader>& headers, CValidatio
 bool ProcessNewBlock(const CChainParams& params, const CBlock& block, bool forceProcessing,
                      const CDiskBlockPos* pos, bool* newBlock)
 {
+    bool stored = false;
     {
         LOCK(cs_main);
         CValidationState state;
         const bool accepted =
             CheckBlockTime(block, state) &&
-            AcceptBlock(block, state, params, nullptr, forceProcessing, pos, newBlock);
+            AcceptBlock(block, state, params, nullptr, forceProcessing, pos, &stored);
+        if (newBlock) *newBlock = stored;
         CheckBlockIndex(params.GetConsensus());
-        if (!accepted) {
-            GetMainSignals().BlockChecked(block, state);
-            return LogPrintError("%s: AcceptBlock FAILED", "ProcessNewBlock");
-        }
+        if (!accepted) return Refuse(block, state);
     }
-    NotifyHeaderTip();
-    CValidationState state;
-    if (!ActivateBestChain(state, params, &block)) {
-        return LogPrintError("%s: ActivateBestChain failed", "ProcessNewBlock");
+    return FollowBestChain(params, block, stored ? &block : nullptr);
+}
+
+bool NeedsTransactions(const CBlockHeader& header, CValidationState& state,
+                       const CChainParams& params, bool requested)
+{
+    if (!CheckBlockTime(header, state)) return false;
+    if (const CBlockIndex* known = LookupBlockIndex(header.GetHash())) {
+        if (known->nStatus & BLOCK_FAILED_MASK) return state.Invalid(false, 0, "duplicate");
+        return !(known->nStatus & BLOCK_HAVE_DATA) && (requested || IsWanted(known));
     }
-    TellOfObjection(block);
-    LogPrintMessage("%s : ACCEPTED\n", "ProcessNewBlock");
-    return true;
+    return CheckNewHeader(header, state, params) &&
+           (requested || !GetOverfullHeight(header) ||
+            header.hashPrevBlock == chainActive.Tip()->GetBlockHash());
+}
+
+bool ProcessUnreadBlock(const CChainParams& params, const CBlockHeader& header,
+                        const CValidationState& state)
+{
+    if (state.IsValid()) return FollowBestChain(params, header, nullptr);
+    LOCK(cs_main);
+    return Refuse(CBlock(header), state);
 }
 
 bool TestBlockValidity(CValidationState& state, const CChainParams& params, const CBlock& block,

@@ -25,8 +25,16 @@ bool ProcessNewBlockHeaders(const std::vector<CBlockHeader>& headers, CValidatio
 // wanted. With a position the block is already stored there. The caller does not hold cs_main.
 bool ProcessNewBlock(const CChainParams& params, const CBlock& block, bool forceProcessing,
                      const CDiskBlockPos* pos, bool* newBlock = nullptr);
+// The same for a block that NeedsTransactions() has judged by its header.
+bool ProcessUnreadBlock(const CChainParams& params, const CBlockHeader& header,
+                        const CValidationState& state);
 
 // These need cs_main.
+
+// Whether a block from outside is worth reading: to take its transactions apart costs far more than
+// to send them. If not, its header tells all, and the state what is wrong with it, if anything.
+bool NeedsTransactions(const CBlockHeader& header, CValidationState& state,
+                       const CChainParams& params, bool requested);
 
 // One header, or one block, which is stored when it is sound as far as that can be told without its
 // coins. True also when it is known or not wanted; newBlock tells that it was neither, even if it

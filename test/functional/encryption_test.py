@@ -25,8 +25,10 @@ class EncryptionTest(framework.NodeTest):
         node = self.encrypted_node("-debug=1")
         self.assertLocked(node)
         self.assertRPCError(-14, "incorrect", node.walletpassphrase, "wrong", 2)
-        node.walletpassphrase(SECRET, 2)
+        node.walletpassphrase(SECRET, 1000)
         paid = node.sendtoaddress(node.getnewaddress("shop"), 1)
+        node.walletlock()
+        node.walletpassphrase(SECRET, 1)
         wait_until(lambda: node.getwalletinfo()["unlocked_until"] == 0, "the lock")
         self.assertLocked(node)
 
@@ -45,9 +47,7 @@ class EncryptionTest(framework.NodeTest):
         node.start()
         self.assertLocked(node)
         self.assertEqual(node.getreceivedbyaccount("many"), 6)
-        for path in node.datadir.rglob("*"):
-            if path.is_file():
-                self.assertNotIn(SECRET.encode(), path.read_bytes(), path)
+        self.assertEqual(framework.files_with(node.datadir, SECRET.encode()), [])
 
     def test_an_unlock_that_meets_the_last_relock_stands(self):
         node = self.encrypted_node()
@@ -70,8 +70,7 @@ class EncryptionTest(framework.NodeTest):
         foreign.write_bytes((stranger.chaindir / "wallet.dat").read_bytes())
 
         def showing_the_words():
-            return [path for path in node.datadir.rglob("*")
-                    if path.is_file() and words.encode() in path.read_bytes()]
+            return framework.files_with(node.datadir, words.encode())
 
         self.assertIn(backups, [path.parent for path in showing_the_words()])
         reply = node.encryptwallet(SECRET)

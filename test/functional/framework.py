@@ -52,16 +52,30 @@ def wait_until(condition, what, timeout=TIMEOUT, step=0.05):
 
 
 def reserve_port(reservations):
-    """A free port. The UDP socket of the same number tells other tests that it is taken."""
+    """A free port. The UDP socket of the same number tells other tests that it is taken, and the TCP
+    socket keeps the system from using it for an outgoing connection. It does not listen, so a
+    program can.
+    """
     while True:
         port = random.randrange(20000, 32000)
-        udp = socket.socket(socket.AF_INET, socket.SOCK_DGRAM)
-        with contextlib.closing(socket.socket()) as tcp, contextlib.suppress(OSError):
-            udp.bind(("127.0.0.1", port))
-            tcp.bind(("127.0.0.1", port))
-            reservations.callback(udp.close)
+        with contextlib.ExitStack() as sockets, contextlib.suppress(OSError):
+            for kind in (socket.SOCK_DGRAM, socket.SOCK_STREAM):
+                mark = sockets.enter_context(socket.socket(socket.AF_INET, kind))
+                if kind == socket.SOCK_STREAM:
+                    mark.setsockopt(socket.SOL_SOCKET, socket.SO_REUSEADDR, 1)
+                mark.bind(("127.0.0.1", port))
+            reservations.push(sockets.pop_all())
             return port
-        udp.close()
+
+
+def files_with(folder, data):
+    """Those below the folder that hold these bytes. A node that runs there may remove some."""
+    found = []
+    for path in folder.rglob("*"):
+        with contextlib.suppress(FileNotFoundError):
+            if path.is_file() and data in path.read_bytes():
+                found.append(path)
+    return found
 
 
 class RPCError(Exception):

@@ -58,7 +58,7 @@ class NetworkTest(framework.NodeTest):
         flood = []
         for _ in range(100):
             flood.append(p2p.Peer(node))
-        self.assertLessEqual(node.getconnectioncount(), 37)
+        wait_until(lambda: node.getconnectioncount() <= 36, "the end of those that made room")
         honest[1].generate(1)
         self.expect_same_tip(node, *honest)
         for peer in flood:

@@ -34,7 +34,7 @@ class PeersTest(framework.NodeTest):
         self.expect_same_tip(first, second)
         self.assertEqual(second.getblockcount(), 621)
         for node in first, second:
-            self.assertEqual([peer["banscore"] for peer in node.getpeerinfo()], [0])
+            self.assertEqual({peer["banscore"] for peer in node.getpeerinfo()}, {0})
 
     def test_restart_beside_a_command(self):
         """A command of the user that still runs does not keep the port of the node."""
@@ -148,7 +148,7 @@ class PeersTest(framework.NodeTest):
         node.generate(1)
         txid = random.randbytes(32)
         with contextlib.ExitStack() as stack:
-            strangers = [stack.enter_context(p2p.Peer(node)) for _ in range(12)]
+            strangers = [stack.enter_context(p2p.Peer(node)) for _ in range(30)]
             for peer in strangers:
                 peer.send("inv", p2p.inventory(p2p.TX, [txid]))
                 peer.sync()
@@ -156,7 +156,8 @@ class PeersTest(framework.NodeTest):
             honest.send("inv", p2p.inventory(p2p.TX, [txid]))
             start = time.monotonic()
             self.assertEqual(honest.receive("getdata"), p2p.inventory(p2p.TX, [txid]))
-            self.assertLess(time.monotonic() - start, 20)
+            # Usually 12 seconds. One after the other they would hold it up for 90.
+            self.assertLess(time.monotonic() - start, 60)
 
     def test_free_headers(self):
         """Headers of produced blocks cost nothing to invent, so the node keeps only a few."""

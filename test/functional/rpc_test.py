@@ -6,6 +6,7 @@ import hashlib
 import hmac
 import http.client
 import json
+import signal
 import socket
 import threading
 
@@ -73,11 +74,17 @@ class RPCTest(framework.NodeTest):
         node = self.node()
         node.start("-rpcthreads=1", "-rpcworkqueue=1")
         credentials = (node.chaindir / ".cookie").read_text()
-        # It keeps the worker busy for a moment.
         batch = json.dumps([{"method": "help"}] * 500)
-        with concurrent.futures.ThreadPoolExecutor(20) as pool:
-            answers = list(pool.map(lambda _: post(node, batch, credentials), range(20)))
-        self.assertIn((500, "Work queue depth exceeded"), answers)
+        # They all wait when it goes on, and each keeps the worker busy for a moment.
+        node.process.send_signal(signal.SIGSTOP)
+        requests = [ask(node, batch, credentials) for _ in range(20)]
+        node.process.send_signal(signal.SIGCONT)
+        answers = []
+        for request in requests:
+            with contextlib.closing(request):
+                response = request.getresponse()
+                answers.append((response.status, response.read()))
+        self.assertIn((500, b"Work queue depth exceeded"), answers)
         self.assertIn(200, [status for status, _ in answers])
         self.assertIn("stop", node.help())
 

@@ -408,6 +408,10 @@ class WalletFileTest(framework.NodeTest):
         [backup] = self.backups.iterdir()
         self.assertIn(seed, backup.read_bytes())
         node.start()
+        # The search for copies takes longer than the kill, as it has to read this one too.
+        huge = node.chaindir / "huge"
+        huge.touch()
+        os.truncate(huge, 1 << 40)
 
         def encrypt():
             with contextlib.suppress(OSError, http.client.HTTPException):
@@ -419,11 +423,11 @@ class WalletFileTest(framework.NodeTest):
         node.process.kill()
         encryption.join()
         node.wait()
+        huge.unlink()
         node.start()
         self.assertIn(f"This file may show unencrypted keys and was not removed: {copy}",
                       node.stderr())
-        self.assertEqual([path for path in node.chaindir.rglob("*")
-                          if path.is_file() and seed in path.read_bytes()], [copy])
+        self.assertEqual(framework.files_with(node.chaindir, seed), [copy])
         node.restart()
         self.assertNotIn(str(copy), node.stderr())
 

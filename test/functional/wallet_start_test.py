@@ -163,7 +163,10 @@ class WalletStartTest(framework.NodeTest):
         config.chmod(0o644)
         self.root.chmod(0o755)
         node.start()
-        self.assertIn(f"can read {config}, which holds secrets: mnemonic.", node.stderr())
+        # Unless the folder for temporary files keeps them out.
+        others = all(folder.stat().st_mode & 1 for folder in self.root.parents)
+        self.assertEqual(f"can read {config}, which holds secrets: mnemonic." in node.stderr(),
+                         others, node.stderr())
         self.assertIn(f"{config} still holds the words", node.stderr())
         self.assertEqual(config.stat().st_mode & 0o777, 0o644)
         self.assertIn(f"{config} still holds the words", node.encryptwallet("secret"))

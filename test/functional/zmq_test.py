@@ -71,7 +71,7 @@ class ZMQTest(framework.NodeTest):
 
         def heard():
             blocks.append(mine(node)[0])
-            return select.select([subscriber.stream], [], [], 0.5)[0]
+            return select.select([subscriber.stream], [], [], 0.1 * 2 ** len(blocks))[0]
 
         # What is sent before the subscription arrives is lost.
         framework.wait_until(heard, "the first message")

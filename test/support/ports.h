@@ -8,9 +8,9 @@
 #include <cstdint>
 #include <random>
 
-// A port on which nobody listens, and which stays this process's: it lies below those that the
-// system gives to outgoing connections, and the UDP socket of the same number, which is never
-// closed, tells other tests that it is taken (as in functional/framework.py).
+// A port on which nobody listens, and which stays this process's: two sockets of its number are never
+// closed. That of UDP tells other tests that it is taken (as in functional/framework.py), and that of
+// TCP keeps the system from giving it to an outgoing connection. Whoever listens may share it.
 inline uint16_t FreePort()
 {
     for (std::random_device random;;) {
@@ -23,10 +23,11 @@ inline uint16_t FreePort()
             return bind(fd, reinterpret_cast<sockaddr*>(&address), sizeof(address)) == 0;
         };
         const int mark = socket(AF_INET, SOCK_DGRAM, 0);
-        const int probe = socket(AF_INET, SOCK_STREAM, 0);
-        const bool free = takes(mark) && takes(probe);
-        close(probe);
-        if (free) return port;
+        const int place = socket(AF_INET, SOCK_STREAM, 0);
+        const int on = 1;
+        setsockopt(place, SOL_SOCKET, SO_REUSEADDR, &on, sizeof(on));
+        if (takes(mark) && takes(place)) return port;
         close(mark);
+        close(place);
     }
 }

@@ -2,15 +2,15 @@
 
 #include "qt/console/commandline.h"
 #include "rpc/client.h"
+#include "rpc/json/write.h"
 #include "rpc/server.h"
 #include "util/shutdown.h"
 
 #include <stdexcept>
+#include <utility>
 
 namespace
 {
-constexpr int JSON_INDENT = 2;
-
 UniValue Parameters(const std::vector<std::string>& words, bool secret)
 {
     try {
@@ -22,10 +22,17 @@ UniValue Parameters(const std::vector<std::string>& words, bool secret)
     }
 }
 
-std::string ResultText(const UniValue& result)
+LongText ResultText(const UniValue& result, bool secret)
 {
-    if (result.isNull()) return {};
-    return result.isStr() ? result.get_str() : result.write(JSON_INDENT);
+    LongText text;
+    if (secret) text.KeepSecret();
+    if (result.isNull()) return text;
+    if (!result.isStr()) {
+        AppendJSON(result, text);
+        return IndentJSON(std::move(text));
+    }
+    text.Append(result.get_str());
+    return text;
 }
 
 std::string ErrorText(const UniValue& error)
@@ -40,7 +47,7 @@ std::string ErrorText(const UniValue& error)
 
 ConsoleMessage Failure(const std::string& text)
 {
-    return {ConsoleCategory::Error, QString::fromStdString(text)};
+    return {ConsoleCategory::Error, text};
 }
 }  // namespace
 
@@ -58,9 +65,10 @@ std::optional<ConsoleMessage> RunCommandLine(const QString& line)
     }
     try {
         const UniValue parameters = Parameters(words, ConcealedCommand(bytes).has_value());
-        const std::string text = ResultText(tableRPC.execute(words.front(), parameters));
-        return ConsoleMessage{ConsoleCategory::Reply, QString::fromStdString(text),
-                              RevealsSecrets(words.front(), parameters)};
+        const bool secret = RevealsSecrets(words.front(), parameters);
+        const TextAnswers answers;
+        const UniValue result = tableRPC.execute(words.front(), parameters);
+        return ConsoleMessage{ConsoleCategory::Reply, ResultText(result, secret), secret};
     } catch (const UniValue& error) {
         return Failure(ErrorText(error));
     } catch (const std::exception& error) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "rpc/longtext.h"
+
 #include <QObject>
 #include <QString>
 #include <QThread>
@@ -10,7 +12,7 @@ enum class ConsoleCategory { Request, Reply, Error };
 
 struct ConsoleMessage {
     ConsoleCategory category;
-    QString text;         // plain
+    LongText text;        // plain
     bool secret = false;  // not to be read once the wallet is locked
 };
 

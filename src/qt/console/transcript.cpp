@@ -2,6 +2,7 @@
 
 #include "qt/util/guiutil.h"
 
+#include <QAbstractTextDocumentLayout>
 #include <QIcon>
 #include <QMimeData>
 #include <QPainter>
@@ -17,7 +18,10 @@ namespace
 // In characters. Wrapping a word takes a time that grows with the square of its length.
 constexpr int LONGEST_PIECE = 4096;
 constexpr int SLICE = 16384;
-// The state of a block that goes on with the line of the block before it.
+// In bytes. From here on a block for each line would take more memory than the text.
+constexpr size_t LONG_REPLY = 1 << 20;
+// A block's state is twice its number of lines, and one more when the first began in the block
+// before.
 constexpr int CONTINUES_LINE = 1;
 
 constexpr int GAP = 6;
@@ -51,7 +55,7 @@ QTextCharFormat FormatOf(ConsoleCategory category)
 
 bool ContinuesLine(const QTextBlock& block)
 {
-    return block.isValid() && block.userState() == CONTINUES_LINE;
+    return block.isValid() && block.userState() > 0 && block.userState() & CONTINUES_LINE;
 }
 }  // namespace
 
@@ -72,13 +76,14 @@ Transcript::Transcript() : margin(new QWidget(this))
 
 void Transcript::addRow(const ConsoleMessage& message)
 {
-    pending.push_back({message, TimeOfDay()});
+    pending.push_back({message.category, TimeOfDay(), message.secret,
+                       message.text.size() > LONG_REPLY, TextFeed(message.text)});
     if (pending.size() == 1) writeSlice();
 }
 
 void Transcript::concealSecrets()
 {
-    std::erase_if(pending, [](const PendingRow& row) { return row.message.secret; });
+    std::erase_if(pending, [](const PendingRow& row) { return row.secret; });
     for (QTextBlock block = document()->firstBlock(); block.isValid(); block = block.next()) {
         auto* const row = static_cast<RowStart*>(block.userData());
         if (!row || !std::exchange(row->secret, false)) continue;
@@ -112,7 +117,7 @@ void Transcript::writeSlice()
     for (int left = SLICE; left > 0 && !pending.empty();) {
         PendingRow& row = pending.front();
         left -= writePiece(cursor, row);
-        if (row.written == row.message.text.size()) pending.pop_front();
+        if (row.text.atEnd()) pending.pop_front();
     }
     cursor.endEditBlock();
     if (follows) scrollToEnd();
@@ -122,25 +127,29 @@ void Transcript::writeSlice()
 
 int Transcript::writePiece(QTextCursor& cursor, PendingRow& row)
 {
-    const QString& text = row.message.text;
-    const bool begins = row.written == 0;
-    const bool afterBreak = !begins && text[row.written] == '\n';
-    const int from = row.written + afterBreak;
-    QStringRef piece = text.midRef(from, LONGEST_PIECE);
-    if (from + piece.size() < text.size()) {
+    const bool begins = !std::exchange(row.begun, true);
+    const QStringRef rest = row.text.ahead(LONGEST_PIECE + 2);
+    const bool afterBreak = !begins && rest.startsWith('\n');
+    QStringRef piece = rest.mid(afterBreak, LONGEST_PIECE);
+    if (afterBreak + piece.size() < rest.size()) {
         // Up to the last line that fits; one that does not is cut, but not inside a character.
         const int lastBreak = piece.lastIndexOf('\n');
         piece.truncate(lastBreak > 0 ? lastBreak : piece.size() - piece.back().isHighSurrogate());
     }
+    QString text = piece.toString();
+    if (row.isLong) text.replace('\n', QChar::LineSeparator);
 
     cursor.insertBlock();
-    if (begins)
-        cursor.block().setUserData(
-            new RowStart(row.message.category, row.time, row.message.secret));
-    if (!begins && !afterBreak) cursor.block().setUserState(CONTINUES_LINE);
-    cursor.insertText(piece.toString(), FormatOf(row.message.category));
-    row.written = from + piece.size();
-    return piece.size() + 1;
+    if (begins) {
+        cursor.block().setUserData(new RowStart(row.category, row.time, row.secret));
+    }
+    const int lines = row.isLong ? text.count(QChar::LineSeparator) + 1 : 1;
+    const bool continues = !begins && !afterBreak;
+    cursor.block().setUserState(2 * lines + (continues ? CONTINUES_LINE : 0));
+    cursor.insertText(text, FormatOf(row.category));
+    cursor.block().setLineCount(lines);
+    row.text.skip(afterBreak + text.size());
+    return text.size() + 1;
 }
 
 void Transcript::setFontSize(int size)
@@ -150,6 +159,7 @@ void Transcript::setFontSize(int size)
     QFont font = GUIUtil::fixedPitchFont();
     font.setPointSize(size);
     setFont(font);
+    countLines();
     iconSide = 2 * size;
     placeMargin();
     bar->setValue(static_cast<int>(place * bar->maximum()));
@@ -204,8 +214,30 @@ void Transcript::mouseDoubleClickEvent(QMouseEvent* event)
 
 void Transcript::resizeEvent(QResizeEvent* event)
 {
+    const int top = cursorForPosition({}).position();
     QPlainTextEdit::resizeEvent(event);
     placeMargin();
+    countLines();
+    showAtTop(top);
+}
+
+void Transcript::countLines()
+{
+    for (QTextBlock block = document()->firstBlock(); block.isValid(); block = block.next()) {
+        if (block.userState() > 0 && block.layout()->lineCount() == 0) {
+            block.setLineCount(block.userState() / 2);
+        }
+    }
+    QAbstractTextDocumentLayout* const layout = document()->documentLayout();
+    Q_EMIT layout->documentSizeChanged(layout->documentSize());
+}
+
+void Transcript::showAtTop(int position)
+{
+    const QTextBlock block = document()->findBlock(position);
+    blockBoundingRect(block);  // lays it out
+    const QTextLine line = block.layout()->lineForTextPosition(position - block.position());
+    verticalScrollBar()->setValue(block.firstLineNumber() + line.lineNumber());
 }
 
 bool Transcript::eventFilter(QObject* watched, QEvent* event)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "qt/console/executor.h"
+#include "qt/console/textfeed.h"
 
 #include <QPlainTextEdit>
 #include <QTimer>
@@ -34,14 +35,20 @@ protected:
 
 private:
     struct PendingRow {
-        ConsoleMessage message;
+        ConsoleCategory category;
         QString time;
-        int written = 0;  // characters
+        bool secret;
+        bool isLong;
+        TextFeed text;  // what is not written yet
+        bool begun = false;
     };
 
     void writeSlice();
     // Gives the number of characters taken.
     int writePiece(QTextCursor& cursor, PendingRow& row);
+    // After each change of width or font the layout takes a block for one line until it is in view.
+    void countLines();
+    void showAtTop(int position);
     int timeWidth() const;
     void placeMargin();
     void paintMargin();

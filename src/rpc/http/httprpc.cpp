@@ -20,6 +20,7 @@
 #include "rpc/http/cookie.h"
 #include "rpc/http/httprequest.h"
 #include "rpc/http/httpserver.h"
+#include "rpc/json/read.h"
 #include "rpc/longtext.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
@@ -202,17 +203,19 @@ void WriteJSONRPCErrorReply(HTTPRequest* req, const UniValue& error, const UniVa
     WriteJSON(req, status, JSONRPCReply(NullUniValue, error, id));
 }
 
+// What a client sends may hold a passphrase.
+struct SecretText {
+    std::string text;
+    ~SecretText() { memory_cleanse(text.data(), text.size()); }
+};
+
 // The reply to a single call or a batch. The request keeps what was understood of a call that
 // fails.
-LongText Execute(std::string body, JSONRequest& request)
+LongText Execute(const SecretText& body, JSONRequest& request)
 {
-    UniValue value;
-    const bool isJSON = value.read(body);
-    memory_cleanse(body.data(), body.size());  // it may hold a passphrase
-    if (!isJSON || !(value.isObject() || value.isArray())) {
-        throw JSONRPCError(RPC_PARSE_ERROR, "Parse error");
-    }
-    if (value.isArray()) return JSONRPCExecBatch(value);
+    if (IsArray(body.text)) return JSONRPCExecBatch(body.text);
+    const UniValue value = ReadJSON(body.text);
+    if (!value.isObject()) throw JSONRPCError(RPC_PARSE_ERROR, "Parse error");
     request.parse(value);
     return request.Execute();
 }
@@ -246,7 +249,7 @@ bool HandleJSONRPCRequest(HTTPRequest* req, const std::string&)
     JSONRequest request;
     const RPCCaller caller([req] { return req->IsClientGone(); });
     try {
-        WriteJSON(req, HTTP_OK, Execute(req->ReadBody(), request));
+        WriteJSON(req, HTTP_OK, Execute({req->ReadBody()}, request));
         return true;
     } catch (const UniValue& error) {
         WriteJSONRPCErrorReply(req, error, request.id);

@@ -47,6 +47,47 @@ void AppendValid(const std::string& written, LongText& text)
 // In place of the digits of a number, before the place among the embedded texts.
 constexpr char EMBEDDED = '@';
 
+// Takes a text in parts, wherever it was cut.
+class Indenter
+{
+public:
+    std::string Indent(std::string_view json)
+    {
+        std::string text;
+        text.reserve(2 * json.size());
+        for (const char c : json) {
+            if (quoted) {
+                quoted = escaped || c != '"';
+                escaped = !escaped && c == '\\';
+                text += c;
+            } else if (c == ']' || c == '}') {
+                --depth;
+                if (!std::exchange(opened, false)) text += '\n';
+                BeginLine(text);
+                text += c;
+            } else {
+                if (std::exchange(opened, false)) BeginLine(text);
+                text += c;
+                opened = c == '[' || c == '{';
+                quoted = c == '"';
+                if (c == ':') text += ' ';
+                if (opened || c == ',') text += '\n';
+                if (opened) ++depth;
+                if (c == ',') BeginLine(text);
+            }
+        }
+        return text;
+    }
+
+private:
+    void BeginLine(std::string& text) const { text.append(2 * depth, ' '); }
+
+    size_t depth = 0;
+    bool opened = false;  // the last list, just now
+    bool quoted = false;
+    bool escaped = false;
+};
+
 thread_local TextAnswers* textAnswers = nullptr;
 }  // namespace
 
@@ -101,6 +142,17 @@ LongText WriteJSON(const UniValue& value)
     LongText text;
     AppendJSON(value, text);
     return text;
+}
+
+LongText IndentJSON(LongText json)
+{
+    Indenter indenter;
+    // What it was made of goes bit by bit.
+    for (LongText::Piece& piece : json.TakePieces()) {
+        json.Append(indenter.Indent({piece.bytes.get(), piece.size}));
+        piece = {};
+    }
+    return json;
 }
 
 void ThrowIfTooMuch(const LongText& text)

@@ -31,6 +31,8 @@ private:
 // is not UTF-8. Each byte that is no part of a character becomes U+FFFD.
 void AppendJSON(const UniValue& value, LongText& text);
 LongText WriteJSON(const UniValue& value);
+// The same for people: each value on a line of its own.
+LongText IndentJSON(LongText json);
 
 // Throws a JSONRPCError when there is no room for more of a long answer.
 void ThrowIfTooMuch(const LongText& text);

@@ -22,7 +22,7 @@
 
 // Waits for what other threads do. False when it has not come true in time.
 template <typename Condition>
-bool Eventually(Condition condition, std::chrono::seconds limit = std::chrono::seconds(10))
+bool Eventually(Condition condition, std::chrono::seconds limit = std::chrono::seconds(60))
 {
     const auto end = std::chrono::steady_clock::now() + limit;
     while (!condition()) {

@@ -218,12 +218,13 @@ TEST_F(TorTest, AuthenticatesAsOfferedOrNotAtAll)
         });
         const std::string log = LogOf([&] {
             Begin(daemon);
-            const bool fAnswers = std::string(c.expected).starts_with("AUTH");
-            EXPECT_TRUE(Eventually([&] { return daemon.Commands().size() == (fAnswers ? 2 : 1); }));
-            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            EXPECT_TRUE(Eventually([&] {
+                const std::vector<std::string> commands = daemon.Commands();
+                const std::string seen = LogSoFar() + (commands.empty() ? "" : commands.back());
+                return seen.find(c.expected) != std::string::npos;
+            }));
             End();
         });
-        EXPECT_THAT(log + daemon.Commands().back() + "\n", HasSubstr(std::string(c.expected)));
         EXPECT_THAT(log, testing::Not(HasSubstr("secret")));
     }
     EraseArg("-torpassword");

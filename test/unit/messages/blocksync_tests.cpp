@@ -256,6 +256,33 @@ TEST_F(BlockSyncTest, PunishesInvalidBlocks)
     EXPECT_TRUE(IsNoSourceKept());
 }
 
+TEST_F(BlockSyncTest, ReadsNoMoreOfABlockThanCounts)
+{
+    const CBlockHeader tip = blocks[0];
+    ASSERT_TRUE(node.chain.Submit(blocks[0]));
+    SetMockTime(blocks.back().nTime);
+    const auto peer = node.Connect();
+    // Nothing follows these headers, so whoever reads on complains.
+    const CBlockHeader withoutParent = blocks[5];
+    peer->Send("block", withoutParent);
+    EXPECT_EQ(ReceiveReject(*peer).reason, "bad-prevblk");
+    peer->Send("block", tip);
+    EXPECT_FALSE(peer->TryReceive("reject"));
+    const CBlockHeader next = blocks[1];
+    peer->Send("block", next);
+    EXPECT_EQ(ReceiveReject(*peer).reason, "error parsing message");
+    EXPECT_EQ(node.ScoreOf(*peer), 0);
+
+    // So many cannot all be transactions of a block.
+    peer->Send("block", next, std::vector<CTransaction>(1000));
+    EXPECT_TRUE(peer->WaitForDisconnect());
+    EXPECT_TRUE(IsNoSourceKept());
+    const auto honest = node.Connect();
+    honest->Send("block", blocks[1]);
+    honest->Sync();
+    EXPECT_EQ(Tip(), next.GetHash());
+}
+
 TEST_F(BlockSyncTest, PunishesHeadersThatAreNoChain)
 {
     SetMockTime(blocks.back().nTime);

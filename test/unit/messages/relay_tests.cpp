@@ -5,11 +5,13 @@
 
 #include "chain/chain.h"
 #include "connections/local.h"
+#include "consensus/limits.h"
 #include "log_capture.h"
 #include "mempool/txmempool.h"
 #include "messages/mixingbroadcast.h"
 #include "messages/orphans.h"
 #include "messages/peerstate.h"
+#include "messages/questiontime.h"
 #include "messages/txrelay.h"
 #include "net/merkleblock.h"
 #include "primitives/payload_class.h"
@@ -299,6 +301,36 @@ TEST_F(RelayTest, AFilterChoosesWhatAPeerHears)
     listener->Send("getdata", std::vector{CInv(MSG_FILTERED_BLOCK, tip)});
     listener->Receive("merkleblock");
     for (int i = 0; i < 3; ++i) listener->Receive("tx");
+}
+
+TEST_F(RelayTest, CostlyQuestionsWaitForTheirTurn)
+{
+    const CTransaction tx = Payment();
+    ASSERT_TRUE(node.chain.Send(tx));
+    const CNodeRef remote = node.NodeOf(*listener);
+    const auto waits = [&] {
+        LOCK(remote->cs_vProcessMsg);
+        return !remote->vProcessMsg.empty();
+    };
+    questionTime.Charge(GetTimeMicros() - 3600000000);
+    listener->Send("mempool");
+    EXPECT_TRUE(WaitUntil(waits));
+    for (int i = 0; i < 3; ++i) sender->Sync();  // others are served
+    EXPECT_TRUE(waits());
+    questionTime.Charge(GetTimeMicros());
+    EXPECT_EQ(Announced(*listener), Items({tx}));
+}
+
+TEST_F(RelayTest, NothingIsReadThatIsTooLongForATransaction)
+{
+    const std::string garbage(MAX_TX_BYTES + 1000, char(0xFF));
+    for (const char* command : {"ix", "ubtx"}) {
+        sender->Send(command, garbage);
+        EXPECT_FALSE(sender->TryReceive("reject")) << command;
+        EXPECT_EQ(node.ScoreOf(*sender), 0);
+    }
+    sender->Send("tx", garbage);
+    EXPECT_TRUE(sender->WaitForDisconnect());
 }
 
 TEST_F(RelayTest, ServesOneBlockAtATime)

@@ -192,6 +192,9 @@ TEST_F(ServerTest, ASeatCostsACollateralOfOnesOwn)
         EXPECT_EQ(Ask(outsider, NetMsgType::UBACCEPT, SMALLEST_SET, tx),
                   POOL_MSG_INVALID_COLLATERAL);
     }
+    rival.vout.resize(10000, rival.vout[0]);
+    outsider.peer->Send(NetMsgType::UBACCEPT, SMALLEST_SET, CTransaction(rival));
+    EXPECT_FALSE(outsider.peer->TryReceive(NetMsgType::UBSTATUSUPDATE)) << "could not be charged";
     EXPECT_EQ(Enter(users[0]), POOL_MSG_SESSION_INCOMPLETE);
     EXPECT_EQ(AskForSeat(users[1]), POOL_MSG_NO_ERROR);
     EXPECT_EQ(AskForSeat(users[2]), POOL_MSG_NO_ERROR);

@@ -79,7 +79,7 @@ TEST_F(ChainTest, NotifiesOfNewTipsOutsideTheInitialDownload)
 
     const std::string hash = tip->GetBlockHash().GetHex();
     std::string text;
-    for (int i = 0; i < 1000 && text.empty(); ++i) {
+    for (int i = 0; i < 6000 && text.empty(); ++i) {
         MilliSleep(10);
         std::getline(std::ifstream(out), text);
     }

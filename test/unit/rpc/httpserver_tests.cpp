@@ -395,14 +395,17 @@ TEST_F(HTTPServerTest, StopAnswersWhatRunsAndWhatWaits)
     HTTPClient waiting(port);
     waiting.Send(HTTPClient::Text("GET", "/echo/w", "", ""));
     HTTPClient late(port);
-    std::this_thread::sleep_for(100ms);
+    // By this answer, which takes no worker, the server has read all before it.
+    EXPECT_EQ(late.Request("PATCH", "/echo/").status, 405);
     InterruptHTTPServer();
     EXPECT_EQ(late.Request("GET", "/echo/late").status, 503);
-    auto stopped = std::async(std::launch::async, StopHTTPServer);
-    gate.Open();
-    for (HTTPClient& client : running) EXPECT_EQ(client.Receive().body, "passed");
-    EXPECT_EQ(waiting.Receive().body, "Unhandled request");
-    EXPECT_EQ(stopped.wait_for(1500ms), std::future_status::ready) << "idle clients do not count";
+    const std::string log = LogOf([&] {
+        auto stopped = std::async(std::launch::async, StopHTTPServer);
+        gate.Open();
+        for (HTTPClient& client : running) EXPECT_EQ(client.Receive().body, "passed");
+        EXPECT_EQ(waiting.Receive().body, "Unhandled request");
+    });
+    EXPECT_THAT(log, testing::Not(testing::HasSubstr("did not exit"))) << "idle clients count";
     EXPECT_THROW(HTTPClient{port}, std::runtime_error);
 }
 
@@ -458,14 +461,17 @@ TEST_F(HTTPServerTest, EventsRunOnceUnlessDestroyed)
 {
     Start();
     std::atomic<int> runs{0};
-    const timeval soon{0, 20000};
+    std::promise<void> last;
+    const timeval soon{0, 20000}, later{0, 100000};
     HTTPEvent kept(EventBase(), false, [&] { ++runs; });
     kept.trigger(&soon);
     {
         HTTPEvent cancelled(EventBase(), false, [&] { runs += 100; });
         cancelled.trigger(&soon);
     }
-    std::this_thread::sleep_for(200ms);
+    HTTPEvent end(EventBase(), false, [&] { last.set_value(); });
+    end.trigger(&later);
+    last.get_future().wait();
     EXPECT_EQ(runs, 1);
 
     // Destroying an event whose function is just running does not wait for it.

@@ -41,9 +41,7 @@ LongText RunBatch(const std::string& calls)
 {
     FinishWarmup();
     StartRPC();
-    UniValue batch;
-    EXPECT_TRUE(batch.read("[" + calls + "]"));
-    return JSONRPCExecBatch(batch);
+    return JSONRPCExecBatch("[" + calls + "]");
 }
 
 std::string_view Bytes(const LongText::Piece& piece)

@@ -93,3 +93,17 @@ TEST_F(LongAnswers, AreTheSameForEveryCaller)
         EXPECT_EQ(Text(Run(method, params)), values) << method;
     }
 }
+
+TEST(IndentJSON, WritesWhatTheLibraryDoes)
+{
+    for (const char* text : {"1", "\"a\"", "[]", "{}", "[1]", "[[],{},[[]]]",
+                             R"({"a":1,"b":[1,"x"],"c":{"d":{}}})", R"(["[,]:{}\"\\","\\",":"])"}) {
+        UniValue value;
+        ASSERT_TRUE(value.read(text)) << text;
+        EXPECT_EQ(IndentJSON(WriteJSON(value)).ToString(), value.write(2));
+    }
+    // Longer than what is written at once.
+    UniValue values(UniValue::VARR);
+    for (int i = 0; i < 20; ++i) values.push_back(std::string(100000, '"') + ",");
+    EXPECT_TRUE(IndentJSON(WriteJSON(values)).ToString() == values.write(2));
+}

@@ -95,16 +95,38 @@ TEST_F(RPCServerTest, RequestsAreCheckedAndKeepTheirId)
 TEST_F(RPCServerTest, ABatchAnswersEveryElement)
 {
     StartRPC();
-    UniValue batch;
-    ASSERT_TRUE(batch.read(R"([{"method":"testecho","params":["a"],"id":1}, 7,
-                               {"method":"testerror","id":"x"}, {"method":"testecho","id":3}])"));
     EXPECT_EQ(
-        JSONRPCExecBatch(batch).ToString(),
+        JSONRPCExecBatch(R"([{"method":"testecho","params":["a"],"id":1}, 7,
+                             {"method":"testerror","id":"x"}, {"method":"testecho","id":3}])")
+            .ToString(),
         R"([{"result":"a","error":null,"id":1},)"
         R"({"result":null,"error":{"code":-32600,"message":"Invalid Request object"},"id":null},)"
         R"({"result":null,"error":{"code":-8,"message":"as thrown"},"id":"x"},)"
         R"({"result":null,"error":null,"id":3}])");
-    EXPECT_EQ(JSONRPCExecBatch(UniValue(UniValue::VARR)).ToString(), "[]");
+    EXPECT_EQ(JSONRPCExecBatch("[]").ToString(), "[]");
+}
+
+TEST_F(RPCServerTest, ABatchRunsWholeOrUpToTheEndOfTheNode)
+{
+    StartRPC();
+    static int runs = 0;
+    RPCServer::OnPreCommand([](const CRPCCommand& command) {
+        ++runs;
+        if (command.name == std::string("testhidden")) InterruptRPC();
+    });
+    const std::string call = R"({"method":"testecho","params":["a"],"id":1})";
+    EXPECT_EQ(ErrorOf([&] { JSONRPCExecBatch("[" + call + "," + call + "}]"); }),
+              "-32700 Parse error");
+    EXPECT_EQ(runs, 0);
+
+    EXPECT_EQ(JSONRPCExecBatch("[" + call + R"(,{"method":"testhidden","id":2},)" + call + ",7]")
+                  .ToString(),
+              R"([{"result":"a","error":null,"id":1},{"result":null,"error":null,"id":2},)"
+              R"({"result":null,"error":{"code":-9,"message":"Shutting down"},"id":1},)"
+              R"({"result":null,"error":{"code":-9,"message":"Shutting down"},"id":null}])");
+    EXPECT_EQ(runs, 2);
+    EXPECT_EQ(ErrorOf([&] { JSONRPCExecBatch("[" + call + "]"); }), "-9 Shutting down");
+    StartRPC();
 }
 
 TEST_F(RPCServerTest, KnowsTheAnswersWithKeys)
@@ -150,10 +172,6 @@ TEST_F(RPCServerTest, LongCommandsEndWithTheServer)
     InterruptRPC();
     EXPECT_FALSE(IsRPCRunning());
     EXPECT_EQ(ErrorOf(ThrowIfShuttingDown), "-9 Shutting down");
-    UniValue batch;
-    ASSERT_TRUE(batch.read(R"([{"method":"testecho","id":1}])"));
-    EXPECT_EQ(JSONRPCExecBatch(batch).ToString(),
-              R"([{"result":null,"error":{"code":-9,"message":"Shutting down"},"id":1}])");
     static int stopped = 0;
     RPCServer::OnStopped([] { ++stopped; });
     StopRPC();

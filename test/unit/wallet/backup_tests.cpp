@@ -262,8 +262,10 @@ TEST_F(BackupTest, TheFileIsFlushedWhenWritingPauses)
     EXPECT_TRUE(CWalletDB("wallet.dat").WriteName("x", "y"));
     boost::this_thread::sleep_for(boost::chrono::milliseconds(700));
     EXPECT_FALSE(idle());
-    SetMockTime(1002);
-    for (int i = 0; i < 100 && !idle(); ++i) {
+    // It counts from when it noticed the change, and notices none from before its start.
+    for (int i = 1; i <= 1000 && !idle(); ++i) {
+        if (i % 100 == 0) CWalletDB("wallet.dat").WriteName("x", std::to_string(i));
+        SetMockTime(1000 + 2 * i);
         boost::this_thread::sleep_for(boost::chrono::milliseconds(50));
     }
     EXPECT_TRUE(idle());

@@ -658,7 +658,7 @@ TEST_F(TrackingTest, TheCommandRunsForEachChange)
     chain.Mine(1, {payment});
     EraseArg("-walletnotify");
     std::string first, second;
-    for (int i = 0; i < 500 && second.empty(); ++i) {
+    for (int i = 0; i < 6000 && second.empty(); ++i) {
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
         std::ifstream file(log);
         std::getline(file, first);

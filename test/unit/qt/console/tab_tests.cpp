@@ -54,6 +54,11 @@ protected:
     const QString welcome = copyAll();
 };
 
+std::string Repeated(const char* text, int times)
+{
+    return QString(text).repeated(times).toStdString();
+}
+
 TEST_F(Console, RemembersFiftyDifferentLinesUntilCleared)
 {
     for (int number = 0; number <= 50; ++number) enter(QString::number(number));
@@ -89,7 +94,7 @@ TEST_F(Console, SecretsGoWhenTheWalletIsLocked)
     transcript->addRow({ConsoleCategory::Reply, "{\n  \"mnemonic\": \"secret\"\n}", true});
     transcript->addRow({ConsoleCategory::Request, "getblockcount"});
     transcript->addRow({ConsoleCategory::Reply, "line\n7"});
-    transcript->addRow({ConsoleCategory::Reply, QString("secret ").repeated(20000), true});
+    transcript->addRow({ConsoleCategory::Reply, std::string(20000, 's'), true});
     transcript->addRow({ConsoleCategory::Reply, "end"});
     tab.concealSecrets();
     ASSERT_TRUE(waitForLastLine("end"));
@@ -111,7 +116,7 @@ TEST_F(Console, TypingAndPastingInTheTranscriptReachTheLine)
     QApplication::processEvents();
     EXPECT_EQ(line->text(), "app");
 
-    transcript->addRow({ConsoleCategory::Reply, QString("line\n").repeated(200)});
+    transcript->addRow({ConsoleCategory::Reply, Repeated("line\n", 200)});
     const int end = transcript->verticalScrollBar()->value();
     QTest::keyClick(line, Qt::Key_PageUp);
     QApplication::processEvents();
@@ -131,14 +136,17 @@ TEST_F(Console, FontSizeStaysInItsRangeAndIsStored)
 
 TEST_F(Console, LongRepliesEnterBetweenEventsAndStayWhole)
 {
-    const QString replies[] = {QString("0123456789abcdef").repeated(20000),
-                               QString("  \"key\": 1,\n").repeated(5000),
-                               "",
-                               "x" + QString("😀").repeated(3000),
-                               QString(4096, 'y') + "\n\n" + QString(4095, 'z') + "\n",
-                               "end"};
-    QString expected = welcome;
-    for (const QString& text : replies) {
+    const std::string lines =
+        "\n" + std::string(4096, 'y') + "\n\n" + std::string(4095, 'z') + "\n";
+    const std::string replies[] = {Repeated("0123456789abcdef", 20000),
+                                   Repeated("  \"key\": 1,\n", 5000),
+                                   "",
+                                   "x" + Repeated("😀", 3000),
+                                   lines,
+                                   "x" + Repeated("😀\n", 300000) + lines,
+                                   "end"};
+    std::string expected = welcome.toStdString();
+    for (const std::string& text : replies) {
         transcript->addRow({ConsoleCategory::Reply, text});
         expected += "\n" + text;
     }
@@ -146,17 +154,45 @@ TEST_F(Console, LongRepliesEnterBetweenEventsAndStayWhole)
     ASSERT_TRUE(waitForLastLine("end"));
     const QScrollBar* const bar = transcript->verticalScrollBar();
     EXPECT_EQ(bar->value(), bar->maximum());
-    EXPECT_TRUE(copyAll() == expected);
+    EXPECT_TRUE(copyAll().toStdString() == expected);
 
     transcript->verticalScrollBar()->setValue(0);
     QTest::mouseDClick(transcript->viewport(), Qt::LeftButton, {}, {50, 150});
     transcript->copy();
-    EXPECT_TRUE(QApplication::clipboard()->text() == replies[0]);
+    EXPECT_TRUE(QApplication::clipboard()->text().toStdString() == replies[0]);
 
     transcript->addRow({ConsoleCategory::Reply, replies[0]});
     press("clearButton");
     enter("next");
     QTest::qWait(20);
     EXPECT_EQ(copyAll(), welcome + "\nnext");
+}
+
+TEST_F(Console, LinesOfALongReplyShareTheirBlocksAndKeepTheirPlace)
+{
+    constexpr int LINES = 200000;
+    std::string reply;
+    for (int line = 0; line < LINES; ++line) reply += std::to_string(line) + "\n";
+    transcript->addRow({ConsoleCategory::Reply, reply});
+    transcript->addRow({ConsoleCategory::Reply, "end"});
+    ASSERT_TRUE(waitForLastLine("end"));
+    EXPECT_LT(transcript->document()->blockCount(), LINES / 100);
+
+    QScrollBar* const bar = transcript->verticalScrollBar();
+    const auto topLine = [&] {
+        QTextCursor cursor = transcript->cursorForPosition({2, 2});
+        cursor.movePosition(QTextCursor::StartOfLine);
+        cursor.movePosition(QTextCursor::EndOfLine, QTextCursor::KeepAnchor);
+        return cursor.selectedText().toInt();
+    };
+    bar->setValue(bar->maximum() / 2);
+    const int top = topLine();
+    EXPECT_NEAR(top, LINES / 2, 100);
+    tab.resize(800, 500);
+    EXPECT_EQ(topLine(), top);
+    press("fontBiggerButton");
+    EXPECT_NEAR(topLine(), top, 100);
+    bar->setValue(bar->value() + 1000);
+    EXPECT_NEAR(topLine(), top + 1000, 100);
 }
 }  // namespace

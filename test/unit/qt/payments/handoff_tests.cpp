@@ -115,9 +115,13 @@ TEST_F(HandOff, AnotherUserIsNeitherHeardNorTold)
     const sockaddr_un place = address();
     const auto* const target = reinterpret_cast<const sockaddr*>(&place);
     // A socket keeps the user who connected it, or made it listen.
-    const auto asStranger = [](const std::function<bool()>& act) {
+    const auto asStranger = [this](const std::function<bool()>& act) {
         const pid_t child = fork();
-        if (child == 0) _exit(setuid(65534) == 0 && act() ? 0 : 1);
+        if (child == 0) {
+            // The way there may be closed to others.
+            const bool there = chdir(qPrintable(folder.path())) == 0;
+            _exit(there && setuid(65534) == 0 && act() ? 0 : 1);
+        }
         int status = -1;
         return waitpid(child, &status, 0) == child && status == 0;
     };
@@ -135,7 +139,8 @@ TEST_F(HandOff, AnotherUserIsNeitherHeardNorTold)
     const QByteArray forged = handoff::encode("forged");
     ASSERT_TRUE(asStranger([&] {
         const int client = socket(AF_UNIX, SOCK_STREAM, 0);
-        return connect(client, target, sizeof(place)) == 0 &&
+        const sockaddr_un near{AF_UNIX, "socket"};
+        return connect(client, reinterpret_cast<const sockaddr*>(&near), sizeof(near)) == 0 &&
                write(client, forged.data(), forged.size()) == forged.size();
     }));
     EXPECT_TRUE(handoff::send(name, "own"));
