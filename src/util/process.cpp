@@ -1,9 +1,9 @@
 #include "util/process.h"
 
-#include "util/heaproom.h"
 #include "util/log.h"
 #include "util/random.h"
 
+#include <malloc.h>
 #include <openssl/crypto.h>
 
 #include <boost/algorithm/string/replace.hpp>
@@ -20,7 +20,9 @@
 
 void SetupEnvironment()
 {
-    SetupHeap();
+    // Else the heap raises this limit by and by, and keeps large blocks when they are freed.
+    mallopt(M_MMAP_THRESHOLD, 1 << 20);
+    mallopt(M_TRIM_THRESHOLD, 2 << 20);
     OPENSSL_init_crypto(OPENSSL_INIT_NO_LOAD_CONFIG, nullptr);
     RandAddSeed();
 }

@@ -9,7 +9,6 @@
 #include "storage/coins.h"
 #include "storage/databases.h"
 #include "storage/outputs.h"
-#include "util/heaproom.h"
 #include "util/log.h"
 #include "util/options.h"
 #include "util/paths.h"
@@ -216,9 +215,6 @@ WalletLoadResult CWallet::LoadWallet(bool& fFirstRunRet)
 {
     if (!fFileBacked) return WALLET_LOAD_OK;
     fFirstRunRet = false;
-    std::error_code error;
-    const uintmax_t size = fs::file_size(GetDataDir() / strWalletFile, error);
-    const HeapRoom room(error ? 0 : size);
     const WalletLoadResult result = CWalletDB(strWalletFile, "cr+").LoadWallet(this);
     if (result == WALLET_LOAD_NEED_REWRITE) RewriteWithoutKeyPool();
     {
@@ -379,8 +375,8 @@ void CWallet::AddToSpends(CWalletTx& wtx)
 void CWallet::LinkLoaded()
 {
     // Sorted first: a map that is filled in its own order needs no search, and is walked faster.
-    std::pmr::vector<std::pair<int64_t, TxPair>> ordered(&LargePages::Instance());
-    std::pmr::vector<std::pair<COutPoint, CWalletTx*>> spends(&LargePages::Instance());
+    std::vector<std::pair<int64_t, TxPair>> ordered;
+    std::vector<std::pair<COutPoint, CWalletTx*>> spends;
     ordered.reserve(mapWallet.size());
     spends.reserve(mapWallet.size());
     for (auto& [hash, wtx] : mapWallet) {

@@ -13,10 +13,9 @@
 #include <mutex>
 #include <utility>
 
-// So many hold the wallet up for some milliseconds, and so does the pause behind them. They are too
-// few to be worth another thread.
-static constexpr size_t KEYS_AT_ONCE = 120;
-static constexpr int64_t PAUSE_MILLISECONDS = 3;
+// So many hold the wallet up for some milliseconds, and so does the pause behind them.
+static constexpr size_t KEYS_AT_ONCE = 200;
+static constexpr int64_t PAUSE_MILLISECONDS = 5;
 
 std::set<CKeyID> CWallet::FindBadKeys(const SecureVector& vMasterKeyIn,
                                       std::span<const CKeyID> ids) const
