@@ -144,6 +144,17 @@ class RPCTest(framework.NodeTest):
         self.assertLess(node.peak_memory() - before, 3 * length)
         framework.wait_until(lambda: node.memory() < before + length / 2, "the memory")
 
+    def test_long_requests_leave_the_memory(self):
+        node = self.node()
+        node.start()
+        coins = [{"txid": "ab" * 32, "vout": 0}] * 60000
+        request = json.dumps({"method": "createrawtransaction", "params": [coins, {}]})
+        before = node.memory()
+        for _ in range(4):
+            self.assertEqual(post(node, request)[0], 200)
+        if not framework.SANITIZED:
+            framework.wait_until(lambda: node.memory() < before + 50, "the memory")
+
     def test_answers_wait_for_slow_readers_outside_the_memory(self):
         node = self.node("-rpcservertimeout=600")
         node.start()

@@ -2,6 +2,7 @@
 
 #include <event2/http.h>
 #include <event2/util.h>
+#include <malloc.h>
 
 #include <algorithm>
 #include <chrono>
@@ -38,6 +39,8 @@ namespace
 {
 // Slows down guessing.
 constexpr auto WRONG_PASSWORD_DELAY = std::chrono::milliseconds(250);
+// In one request. They take some 20 MB.
+constexpr int MANY_VALUES = 100000;
 
 class HTTPRPCTimer final : public RPCTimerBase
 {
@@ -244,12 +247,12 @@ bool MaySendCommands(HTTPRequest* req)
     return true;
 }
 
-bool HandleJSONRPCRequest(HTTPRequest* req, const std::string&)
+bool Answer(HTTPRequest* req, const SecretText& body)
 {
     JSONRequest request;
     const RPCCaller caller([req] { return req->IsClientGone(); });
     try {
-        WriteJSON(req, HTTP_OK, Execute({req->ReadBody()}, request));
+        WriteJSON(req, HTTP_OK, Execute(body, request));
         return true;
     } catch (const UniValue& error) {
         WriteJSONRPCErrorReply(req, error, request.id);
@@ -257,6 +260,15 @@ bool HandleJSONRPCRequest(HTTPRequest* req, const std::string&)
         WriteJSONRPCErrorReply(req, JSONRPCError(RPC_PARSE_ERROR, e.what()), request.id);
     }
     return false;
+}
+
+bool HandleJSONRPCRequest(HTTPRequest* req, const std::string&)
+{
+    const SecretText body{req->ReadBody()};
+    const bool succeeded = Answer(req, body);
+    // Every thread's heap would keep their room. To search all heaps takes a moment.
+    if (std::ranges::count(body.text, ',') > MANY_VALUES) malloc_trim(0);
+    return succeeded;
 }
 }  // namespace
 
