@@ -101,6 +101,7 @@ void CWallet::BeginKeyCheck(const SecureVector& vMasterKeyIn)
     uncheckedKeys.emplace();
     CHDChain chain;
     const bool fSeed = OpenHDChain(vMasterKeyIn, chain);
+    if (!fSeed && IsHDEnabled()) damagedKeys.AddSeed();
     std::vector<CKeyID> urgent;
     const auto add = [&](const CKeyID& id, bool fLost) {
         const auto pooled = mapPoolKeys.find(id);
