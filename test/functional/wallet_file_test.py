@@ -256,7 +256,7 @@ class WalletFileTest(framework.NodeTest):
     def test_a_damaged_name_costs_no_key(self):
         node = self.victim
         node.start()
-        address = node.getnewaddress()
+        [address] = node.getaddressesbyaccount("")  # all other keys still wait in the pool
         key = node.dumpprivkey(address)
         pubkey = bytes.fromhex(node.validateaddress(address)["pubkey"])
         for kind in (b"\x03key!", b"\x04ckey!"):

@@ -115,6 +115,7 @@ void CWallet::BeginKeyCheck(const SecureVector& vMasterKeyIn)
         for (const auto& [id, key] : mapCryptedKeys) add(id, false);
     }
     TakeOutBadKeys(FindBadKeys(vMasterKeyIn, urgent), fSeed);
+    if (uncheckedKeys->empty()) *uncheckedKeys = urgent;  // else CheckKeys would do nothing at all
 }
 
 void CWallet::CheckPlainKeys()
