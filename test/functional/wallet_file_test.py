@@ -192,7 +192,8 @@ class WalletFileTest(framework.NodeTest):
         node.importprivkey(lost_key)
         self.assertEqual(node.dumpprivkey(lost), lost_key)
 
-    def test_a_damaged_seed_costs_only_its_own_coins(self):
+    def lose_seed(self):
+        """Damages it in a wallet that also has an imported key with three coins of 5."""
         node = self.victim
         seed = bytes(range(60, 92))
         node.start("-usehd", f"-hdseed={seed.hex()}")
@@ -202,28 +203,62 @@ class WalletFileTest(framework.NodeTest):
         address = other.getnewaddress()
         key = other.dumpprivkey(address)
         node.importprivkey(key)
-        node.sendtoaddress(address, 7)
+        for _ in range(3):
+            node.sendtoaddress(address, 5)
         node.generate(1)
         derived = node.getnewaddress()
         node.stop()
         damaged = seed[:9] + b"?" + seed[10:]
         self.replace(seed, damaged)
-
         node.start()
+        return seed, damaged, derived, address, key
+
+    def test_a_damaged_seed_costs_only_its_own_coins(self):
+        node = self.victim
+        seed, damaged, derived, address, key = self.lose_seed()
         self.assertIn("are damaged", node.getinfo()["errors"])
+        self.assertIn("seed is damaged", node.getinfo()["errors"])
         self.assertFalse(node.validateaddress(derived)["ismine"])
-        self.assertRPCError(-1, "Wrong HD chain!", node.getnewaddress)
-        self.assertEqual(node.getbalance(), 7)
+        self.assertRPCError(-1, "Wrong HD chain!\nThe wallet's seed is damaged",
+                            node.getnewaddress)
+        self.assertEqual(node.getbalance(), 15)
         self.assertEqual(node.dumpprivkey(address), key)
+
+        # Without a new address for it, change goes back to where the coins were.
+        while not node.mnsync("status")["IsBlockchainSynced"]:
+            node.mnsync("next")
+        payee = self.nodes[1].getnewaddress()
+        payment = node.getrawtransaction(node.sendtoaddress(payee, 7), 1)
+        paid = {out["scriptPubKey"]["addresses"][0]: out["value"] for out in payment["vout"]}
+        self.assertEqual(set(paid), {payee, address})
+        self.assertEqual(paid[payee], 7)
+        self.assertAlmostEqual(node.getbalance(), 5 + paid[address])
         node.stop()
         self.replace(damaged, seed)
         node.start()
         self.assertTrue(node.validateaddress(derived)["ismine"])
 
+    def test_a_new_wallet_takes_over_from_one_without_its_seed(self):
+        node = self.victim
+        seed, _, derived, address, key = self.lose_seed()
+        self.assertRPCError(-16, "importwallet", node.encryptwallet, SECRET)
+        self.assertEqual(node.dumpprivkey(address), key, "it is half encrypted")
+        dump = str(self.root / "keys.txt")
+        self.assertIn("The seed cannot be read", node.dumpwallet(dump))
+        node.stop()
+        self.file.rename(self.root / "old.dat")
+        node.start("-usehd", f"-hdseed={seed.hex()}")
+        node.importwallet(dump)
+        self.assertEqual(node.dumpprivkey(address), key)
+        self.assertEqual(node.getreceivedbyaddress(address), 15)
+        self.assertTrue(node.validateaddress(derived)["ismine"])
+        node.encryptwallet(SECRET)
+        self.assertEqual(node.wait(), 0)
+
     def test_a_damaged_name_costs_no_key(self):
         node = self.victim
         node.start()
-        address = node.getnewaddress()
+        [address] = node.getaddressesbyaccount("")  # all other keys still wait in the pool
         key = node.dumpprivkey(address)
         pubkey = bytes.fromhex(node.validateaddress(address)["pubkey"])
         for kind in (b"\x03key!", b"\x04ckey!"):

@@ -7038,6 +7038,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>%s 中仍有钱包的助记词或种子。无论钱包是否加密，读到它们的人都能取走全部币：请将其妥善保管，并从该文件中删除。</translation>
     </message>
     <message>
+        <source>The wallet&apos;s seed is damaged: it can make no new addresses and cannot be encrypted, but what it still has can be spent. To leave it, save its keys with dumpwallet, start with a backup of the wallet or with a new one made from your words, and bring the keys there with importwallet.</source>
+        <translation>钱包的种子已损坏：它无法再生成新地址，也无法加密，但其中剩余的币仍可花费。要停用此钱包，请用 dumpwallet 保存其密钥，改用钱包的备份或用您的助记词创建的新钱包启动，再用 importwallet 把密钥导入其中。</translation>
+    </message>
+    <message>
         <source>Warning: The wallet&apos;s keys of these addresses are damaged, so that their coins cannot be spent: %s. Give out none of them any more, and look for the keys in a backup.</source>
         <translation>警告：钱包中以下地址的密钥已损坏，其中的币无法花费：%s。请勿再把这些地址交给他人，并在备份中寻找这些密钥。</translation>
     </message>

@@ -7038,6 +7038,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>%s 中仍有錢包的助記詞或種子。無論錢包是否加密，讀到它們的人都能取走全部幣：請將其妥善保管，並從該檔案中刪除。</translation>
     </message>
     <message>
+        <source>The wallet&apos;s seed is damaged: it can make no new addresses and cannot be encrypted, but what it still has can be spent. To leave it, save its keys with dumpwallet, start with a backup of the wallet or with a new one made from your words, and bring the keys there with importwallet.</source>
+        <translation>錢包的種子已損毀：它無法再產生新位址，也無法加密，但其中剩餘的幣仍可花費。要停用此錢包，請用 dumpwallet 儲存其金鑰，改用錢包的備份或用您的助記詞建立的新錢包啟動，再用 importwallet 把金鑰匯入其中。</translation>
+    </message>
+    <message>
         <source>Warning: The wallet&apos;s keys of these addresses are damaged, so that their coins cannot be spent: %s. Give out none of them any more, and look for the keys in a backup.</source>
         <translation>警告：錢包中以下位址的金鑰已損毀，其中的幣無法花費：%s。請勿再把這些位址交給他人，並在備份中尋找這些金鑰。</translation>
     </message>

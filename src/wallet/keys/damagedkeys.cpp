@@ -24,6 +24,15 @@ static std::string AddressesOf(const std::set<CKeyID>& ids)
     return ids.size() > MOST ? text + ", ..." : text;
 }
 
+std::string DescribeLostSeed()
+{
+    return _(
+        "The wallet's seed is damaged: it can make no new addresses and cannot be encrypted, but "
+        "what it still has can be spent. To leave it, save its keys with dumpwallet, start with a "
+        "backup of the wallet or with a new one made from your words, and bring the keys there "
+        "with importwallet.");
+}
+
 void DamagedKeys::Add(const std::set<CKeyID>& ids)
 {
     const size_t known = damaged.size();
@@ -36,6 +45,7 @@ void DamagedKeys::Add(const std::set<CKeyID>& ids)
         _("Warning: The wallet's keys of these addresses are damaged, so that their coins cannot "
           "be spent: %s. Give out none of them any more, and look for the keys in a backup."),
         AddressesOf(damaged));
+    if (seedLost) warning += " " + DescribeLostSeed();
     SetMiscWarning(warning);
     QueueMessageBox(warning, "", CClientUIInterface::STYLE_WARNING);
 }

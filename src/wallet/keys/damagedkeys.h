@@ -5,6 +5,9 @@
 #include <set>
 #include <string>
 
+// What a wallet without its seed cannot do, and how its owner gets a sound one.
+std::string DescribeLostSeed();
+
 // Keys that the wallet's file has and nobody can use: what it holds does not open, or belongs to
 // another address. The wallet counts them as not held, and leaves their records alone: somebody may
 // still make sense of them. It guards the list with its lock.
@@ -13,6 +16,8 @@ class DamagedKeys
 public:
     // Their owner reads the addresses in a warning, in the log and among the node's errors.
     void Add(const std::set<CKeyID>& ids);
+    // They follow from a seed that is damaged as well. The warning about them says so.
+    void AddSeed() { seedLost = true; }
     // The user has brought the key again.
     void Remove(const CKeyID& id);
     bool Contains(const CKeyID& id) const { return damaged.count(id) > 0; }
@@ -20,5 +25,6 @@ public:
 
 private:
     std::set<CKeyID> damaged;
+    bool seedLost = false;
     std::string warning;
 };

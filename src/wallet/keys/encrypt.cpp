@@ -174,6 +174,10 @@ bool CWallet::EncryptWallet(const SecureString& strWalletPassphrase)
         LOCK(cs_wallet);
         if (IsCrypted()) return false;
         CheckPlainKeys();
+        if (IsSeedLost()) {
+            QueueMessageBox(DescribeLostSeed(), "", CClientUIInterface::STYLE_ERROR);
+            return LogPrintError("CWallet::EncryptWallet -- the seed is damaged");
+        }
         EncryptedCopy copy;
         for (const auto& [id, key] : mapKeys) copy.AddKey(key);
         CHDChain chain;
@@ -280,7 +284,14 @@ void CWallet::ResumeBackups()
 bool CWallet::UnlockKeys(const SecureVector& vMasterKeyIn, bool fForMixingOnly)
 {
     RestoreSeed(vMasterKeyIn);
-    if (!CCryptoKeyStore::Unlock(vMasterKeyIn, fForMixingOnly)) return false;
+    if (!CCryptoKeyStore::Unlock(vMasterKeyIn, fForMixingOnly)) {
+        // The passphrase is right, since it opens the master key.
+        if (IsHDEnabled()) damagedKeys.AddSeed();
+        std::set<CKeyID> keys;
+        GetKeys(keys);
+        NoteDamagedKeys(keys);
+        return false;
+    }
     BeginKeyCheck(vMasterKeyIn);
     return true;
 }

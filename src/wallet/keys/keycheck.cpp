@@ -101,6 +101,7 @@ void CWallet::BeginKeyCheck(const SecureVector& vMasterKeyIn)
     uncheckedKeys.emplace();
     CHDChain chain;
     const bool fSeed = OpenHDChain(vMasterKeyIn, chain);
+    if (!fSeed && IsHDEnabled()) damagedKeys.AddSeed();
     std::vector<CKeyID> urgent;
     const auto add = [&](const CKeyID& id, bool fLost) {
         const auto pooled = mapPoolKeys.find(id);
@@ -114,6 +115,7 @@ void CWallet::BeginKeyCheck(const SecureVector& vMasterKeyIn)
         for (const auto& [id, key] : mapCryptedKeys) add(id, false);
     }
     TakeOutBadKeys(FindBadKeys(vMasterKeyIn, urgent), fSeed);
+    if (uncheckedKeys->empty()) *uncheckedKeys = urgent;  // else CheckKeys would do nothing at all
 }
 
 void CWallet::CheckPlainKeys()

@@ -208,7 +208,8 @@ bool CWallet::IsSeedLost() const
 CHDChain CWallet::PlainHDChain(const char* caller) const
 {
     const auto fail = [&](const char* reason) {
-        throw std::runtime_error(caller + std::string(reason));
+        const std::string more = IsSeedLost() ? "\n" + DescribeLostSeed() : "";
+        throw std::runtime_error(caller + std::string(reason) + more);
     };
     CHDChain chain;
     if (!GetHDChain(chain)) fail(": GetHDChain failed");

@@ -10,7 +10,10 @@
 #include <algorithm>
 #include <exception>
 #include <functional>
+#include <map>
+#include <set>
 #include <utility>
+#include <vector>
 
 void CWallet::NoteDamagedKeys(std::set<CKeyID> ids)
 {
@@ -42,6 +45,20 @@ static CKey ReadSecret(CDataStream record, bool fCrypted, const SecureVector& vM
     return key;
 }
 
+// Some bytes of a name, with their place in it. Damage leaves most of them as they were, so that a
+// record is tried only with names that have one of its pieces.
+using Piece = std::pair<size_t, std::string>;
+
+static std::vector<Piece> PiecesOf(const CDataStream& name)
+{
+    static constexpr size_t LENGTH = 4;
+    std::vector<Piece> pieces;
+    for (size_t at = 0; at + LENGTH <= name.size(); at += LENGTH) {
+        pieces.emplace_back(at, std::string(name.data() + at, LENGTH));
+    }
+    return pieces;
+}
+
 void CWallet::NameDamagedKeys()
 {
     LOCK2(cs_main, cs_wallet);
@@ -51,32 +68,55 @@ void CWallet::NameDamagedKeys()
         LOCK(cs_KeyStore);
         vMasterKey = MasterKey();
     }
-    std::vector<CPubKey> names;
     std::vector<std::pair<CDataStream, CDataStream>> nameless;
-    CWalletDB(strWalletFile, "r").ForEachRecord([&](CDataStream& ssKey, CDataStream& ssValue) {
-        const CDataStream name = ssKey;
-        std::string type;
-        CPubKey pubkey;
-        try {
-            ssKey >> type >> pubkey;
-        } catch (const std::exception&) {  // damaged
+    std::multimap<Piece, size_t> pieces;  // of their names
+    std::vector<CImportedKey> found;
+    std::vector<CDataStream> useless;
+    const auto tryName = [&](const CPubKey& pubkey, const std::vector<Piece>& itsPieces) {
+        std::set<size_t> alike;
+        for (const Piece& piece : itsPieces) {
+            const auto [begin, end] = pieces.equal_range(piece);
+            for (auto it = begin; it != end; ++it) alike.insert(it->second);
         }
-        if (pubkey.IsValid() && HaveKey(pubkey.GetID())) return;
-        if (type == "keymeta" && pubkey.IsFullyValid()) names.push_back(pubkey);
-        if (type == (IsCrypted() ? "ckey" : "key")) nameless.emplace_back(name, ssValue);
-    });
-    for (const auto& [name, record] : nameless) {
-        for (const CPubKey& pubkey : names) {
-            const CKeyID id = pubkey.GetID();
+        for (const size_t i : alike) {
+            const auto& [name, record] = nameless[i];
             try {
                 const CKey key = ReadSecret(record, IsCrypted(), vMasterKey, pubkey);
                 if (!key.IsValid()) continue;
-                if (!ImportKeys({{key, mapKeyMetadata[id].nCreateTime, std::nullopt}})) continue;
-                CWalletDB(strWalletFile).Erase(name);
-                LogPrintMessage("The key of %s was found again\n", CQuenaryAddress(id).ToString());
+                found.push_back({key, mapKeyMetadata[pubkey.GetID()].nCreateTime, std::nullopt});
+                useless.push_back(name);
             } catch (const std::exception& e) {
                 LogPrintError("CWallet::NameDamagedKeys -- %s", e.what());
             }
         }
+    };
+    // In the order of their types: the keys come before the dates.
+    CWalletDB(strWalletFile, "r").ForEachRecord([&](CDataStream& ssKey, CDataStream& ssValue) {
+        const CDataStream name = ssKey;
+        std::string type;
+        std::vector<Piece> itsPieces;
+        CPubKey pubkey;
+        try {
+            ssKey >> type;
+            itsPieces = PiecesOf(ssKey);
+            ssKey >> pubkey;
+        } catch (const std::exception&) {  // damaged
+        }
+        if (pubkey.IsValid() && HaveKey(pubkey.GetID())) return;
+        if (type == (IsCrypted() ? "ckey" : "key")) {
+            for (const Piece& piece : itsPieces) pieces.emplace(piece, nameless.size());
+            nameless.emplace_back(name, ssValue);
+        } else if (type == "keymeta" && pubkey.IsFullyValid()) {
+            tryName(pubkey, itsPieces);
+        }
+    });
+    if (found.empty()) return;
+    ImportKeys(found);
+    CWalletDB walletdb(strWalletFile);
+    for (size_t i = 0; i < found.size(); ++i) {
+        const CKeyID id = found[i].key.GetPubKey().GetID();
+        if (!HaveKey(id)) continue;  // it could not be stored
+        walletdb.Erase(useless[i]);
+        LogPrintMessage("The key of %s was found again\n", CQuenaryAddress(id).ToString());
     }
 }

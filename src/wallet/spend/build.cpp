@@ -198,13 +198,18 @@ bool CTransactionBuilder::GetChosenChangeScript(CScript& script) const
     return true;
 }
 
-bool CTransactionBuilder::GetNewChangeScript(CScript& script)
+bool CTransactionBuilder::GetNewChangeScript(const CoinSet& setCoins, CScript& script)
 {
     CPubKey pubkey;
-    if (!reservekey.GetReservedKey(pubkey, true)) {
+    if (reservekey.GetReservedKey(pubkey, true)) {
+        script = scriptNewKey = GetScriptForDestination(pubkey.GetID());
+        return true;
+    }
+    if (!wallet.IsSeedLost()) {
         return Fail(_("Keypool ran out, please call keypoolrefill first"));
     }
-    script = scriptNewKey = GetScriptForDestination(pubkey.GetID());
+    const auto& [tx, n] = *setCoins.begin();
+    script = tx->vout[n].scriptPubKey;
     return true;
 }
 
@@ -410,7 +415,8 @@ bool CWallet::CreateTransaction(const std::vector<CRecipient>& vecRecipients, CW
             ClearSkippedDenominations();
         } else if (nChange > 0) {
             CScript script;
-            if (!builder.GetChosenChangeScript(script) && !builder.GetNewChangeScript(script)) {
+            if (!builder.GetChosenChangeScript(script) &&
+                !builder.GetNewChangeScript(setCoins, script)) {
                 return false;
             }
             CTxOut change(nChange, script);

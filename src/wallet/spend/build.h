@@ -53,8 +53,9 @@ public:
     bool CheckQuicklockLimit(CAmount nSelected);
     // Where the user wants the change; false when he did not say.
     bool GetChosenChangeScript(CScript& script) const;
-    // Pays to a new key, one for the whole transaction. False when the pool of keys is empty.
-    bool GetNewChangeScript(CScript& script);
+    // Pays to a new key, one for the whole transaction. False when the pool of keys is empty. A
+    // wallet that has lost its seed makes none any more: it pays back to one of the spent coins.
+    bool GetNewChangeScript(const CoinSet& setCoins, CScript& script);
     // The script of the address when one of the coins is held there, else an empty one. False when
     // a coin without an address is met; the failure is the reason for the user.
     bool GetHolderScript(const CoinSet& setCoins, const std::string& address,

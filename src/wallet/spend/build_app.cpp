@@ -56,7 +56,7 @@ bool GetChangeScript(CTransactionBuilder& builder, const CAppHeader& header,
         }
         if (!script.empty()) return true;
     }
-    return builder.GetNewChangeScript(script);
+    return builder.GetNewChangeScript(setCoins, script);
 }
 }  // namespace
 

@@ -101,7 +101,7 @@ bool GetChangeScript(CTransactionBuilder& builder, const AssetOperation& operati
         if (!builder.GetHolderScript(setCoins, info.adminAddress, failure, script)) return false;
         if (!script.empty()) return true;
     }
-    return builder.GetNewChangeScript(script);
+    return builder.GetNewChangeScript(setCoins, script);
 }
 
 // The administrator is the holder of the first coin that is spent. With it an issue may put candy.

@@ -418,6 +418,8 @@ TEST_F(EncryptTest, ADamagedSeedLocksNoOtherKeyAway)
         EXPECT_FALSE(wallet->damagedKeys.Contains(both.GetID()));
         CPubKey pubkey;
         EXPECT_THROW(wallet->GetKeyFromPool(pubkey, false), std::runtime_error);
+        EXPECT_FALSE(wallet->EncryptWallet(PASSPHRASE));
+        EXPECT_EQ(wallet->IsCrypted(), fCrypted);
         CHDChain stored;
         ASSERT_TRUE(wallet->GetHDChain(stored));
         EXPECT_EQ(stored.GetSeed(), seed) << "somebody may still make sense of it";
@@ -427,6 +429,25 @@ TEST_F(EncryptTest, ADamagedSeedLocksNoOtherKeyAway)
         ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
         EXPECT_TRUE(wallet->GetKey(derived.GetID(), found));
     }
+    SetMiscWarning("");
+}
+
+// Nobody must think that he has forgotten it.
+TEST_F(EncryptTest, ARightPassphraseThatOpensNoKeyTellsOfTheDamage)
+{
+    SetArg("-hdseed", std::string(64, '7'));
+    wallet->GenerateNewHDChain();
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    ASSERT_TRUE(wallet->EncryptWallet(PASSPHRASE));
+    CHDChain damaged;
+    ASSERT_TRUE(wallet->GetHDChain(damaged));
+    damaged.SetSeed(SecureVector(48, 1), false);
+    Store(damaged);
+    Load();
+    EXPECT_FALSE(wallet->Unlock(OTHER));
+    EXPECT_EQ(GetMiscWarning(), "");
+    EXPECT_FALSE(wallet->Unlock(PASSPHRASE));
+    EXPECT_THAT(GetMiscWarning(), testing::HasSubstr(DescribeLostSeed()));
     SetMiscWarning("");
 }
 

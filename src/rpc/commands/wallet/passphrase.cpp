@@ -42,8 +42,11 @@ void EnsureCrypted(const std::string& method)
 
 [[noreturn]] void FailForWrongPassphrase()
 {
+    LOCK(pwalletMain->cs_wallet);
+    const bool fDamaged = !pwalletMain->damagedKeys.Get().empty();
     throw JSONRPCError(RPC_WALLET_PASSPHRASE_INCORRECT,
-                       "Error: The wallet passphrase entered was incorrect.");
+                       std::string("Error: The wallet passphrase entered was incorrect.") +
+                           (fDamaged ? " Or the wallet's keys are damaged: see getinfo." : ""));
 }
 
 // The passphrase, fetched when the text only stands for the one in KeePass. The caller holds no
@@ -257,8 +260,11 @@ static UniValue encryptwallet(const UniValue& params, bool fHelp)
     }
     if (!pwalletMain->EncryptWallet(passphrase)) {
         throw JSONRPCError(RPC_WALLET_ENCRYPTION_FAILED,
-                           "Error: Failed to encrypt the wallet. Its file cannot be written: make "
-                           "sure that there is room on the disk, and start the program again.");
+                           "Error: Failed to encrypt the wallet. " +
+                               (pwalletMain->IsSeedLost()
+                                    ? DescribeLostSeed()
+                                    : "Its file cannot be written: make sure that there is room on "
+                                      "the disk, and start the program again."));
     }
     std::string reply =
         "Wallet encrypted; Kova Core server stopping, restart to run with encrypted wallet. ";
