@@ -170,7 +170,10 @@ static void FillKeyPool(size_t target)
         };
         const size_t wanted = std::min(target, size() + KEYS_AT_ONCE);
         pwalletMain->TopUpKeyPool(wanted);
-        if (size() < wanted) throw JSONRPCError(RPC_WALLET_ERROR, "Error refreshing keypool.");
+        if (size() < wanted) {
+            ThrowIfShuttingDown();  // which ends the filling early
+            throw JSONRPCError(RPC_WALLET_ERROR, "Error refreshing keypool.");
+        }
         return wanted == target;
     };
     while (!fill()) MilliSleep(PAUSE_MILLISECONDS);
