@@ -6,6 +6,7 @@
 #include "util/log.h"
 #include "util/options.h"
 #include "util/paths.h"
+#include "util/shutdown.h"
 #include "util/translation.h"
 #include "validation/disk/blockfiles.h"
 
@@ -28,14 +29,27 @@ bool IsHere(const fs::path& path)
     return type != fs::file_type::not_found;
 }
 
+bool Refuse(const fs::path& path, const std::string& reason)
+{
+    return InitError(tinyformat::format(_("Cannot open %s: %s"), path.string(), reason));
+}
+
 bool Refuse(const fs::path& path, const std::error_code& reason)
 {
-    return InitError(tinyformat::format(_("Cannot open %s: %s"), path.string(), reason.message()));
+    return Refuse(path, reason.message());
+}
+
+// A pipe would keep the start waiting for ever, and so would a device that has no end.
+bool IsPipeOrDevice(const fs::path& path)
+{
+    std::error_code error;
+    return fs::is_other(path, error);
 }
 
 bool CanOpen(const fs::path& path, bool write)
 {
     if (!IsHere(path)) return true;
+    if (IsPipeOrDevice(path)) return Refuse(path, "It is a pipe or a device");
     const FilePtr file(std::fopen(path.c_str(), write ? "rb+" : "rb"));
     return file || Refuse(path, std::error_code(errno, std::generic_category()));
 }
@@ -44,11 +58,14 @@ bool CanOpen(const fs::path& path, bool write)
 bool CanRead(const fs::path& path)
 {
     if (!IsHere(path)) return true;
+    if (IsPipeOrDevice(path)) return Refuse(path, "It is a pipe or a device");
     const FilePtr file(std::fopen(path.c_str(), "rb"));
     std::array<char, 1 << 16> bytes;
     if (file) {
         std::setvbuf(file.get(), nullptr, _IONBF, 0);  // keeps the keys of a wallet out of the heap
-        while (std::fread(bytes.data(), 1, bytes.size(), file.get()) > 0) continue;
+        while (!ShutdownRequested() && std::fread(bytes.data(), 1, bytes.size(), file.get()) > 0) {
+            continue;
+        }
     }
     const std::error_code reason(errno, std::generic_category());
     memory_cleanse(bytes.data(), bytes.size());
