@@ -3,6 +3,7 @@
 // thread's time for them; the others wait for their turn.
 #pragma once
 
+#include <algorithm>
 #include <atomic>
 #include <cstdint>
 
@@ -11,16 +12,20 @@
 class QuestionTime
 {
 public:
-    bool IsUp() const { return GetTimeMicros() < nNextStart && GetTimeMicros() >= nLastEnd; }
+    bool IsUp(int64_t now = GetTimeMicros()) const { return now < nNextStart && now >= nLastEnd; }
     // For a question that was taken up at that time, and is answered.
     void Charge(int64_t nStart)
     {
         const int64_t now = GetTimeMicros();
         nLastEnd = now;
-        nNextStart = now + 3 * (now - nStart);
+        nNextStart = now + std::min(3 * (now - nStart), LONGEST_WAIT);
     }
 
 private:
+    // The question may have waited for a lock, or the clock was set, or the machine slept. Whoever
+    // waits for his turn is not heard at all, not even with a block.
+    static constexpr int64_t LONGEST_WAIT = 10000000;
+
     std::atomic<int64_t> nLastEnd{0};
     std::atomic<int64_t> nNextStart{0};
 };

@@ -317,6 +317,7 @@ TEST_F(RelayTest, CostlyQuestionsWaitForTheirTurn)
     EXPECT_TRUE(WaitUntil(waits));
     for (int i = 0; i < 3; ++i) sender->Sync();  // others are served
     EXPECT_TRUE(waits());
+    EXPECT_FALSE(questionTime.IsUp(GetTimeMicros() + 10000000));  // however long the question took
     questionTime.Charge(GetTimeMicros());
     EXPECT_EQ(Announced(*listener), Items({tx}));
 }
