@@ -33,6 +33,8 @@ constexpr int64_t PEER_LOG_RATE = 64;
 constexpr int64_t PEERS_LOG_BURST = 1 << 20;
 constexpr int64_t PEERS_LOG_RATE = 1 << 10;
 constexpr int64_t FEW_MICROS = 5000;
+// Whoever asks again before that asks often.
+constexpr int64_t SELDOM_MICROS = 60000000;
 
 bool ContainsText(const std::exception& e, const char* text)
 {
@@ -115,9 +117,18 @@ public:
         itemRequests.RemovePeer(id);
         RemoveNodeState(id);
         logQuotas.erase(id);
+        lastQuestions.erase(id);
     }
 
 private:
+    QuestionTime& QuestionTimeOf(NodeId id) const
+    {
+        const auto last = lastQuestions.find(id);
+        const bool fOften =
+            last != lastQuestions.end() && GetTimeMicros() < last->second + SELDOM_MICROS;
+        return fOften ? questionTime : seldomQuestionTime;
+    }
+
     LogQuota& LogQuotaOf(NodeId id)
     {
         return logQuotas.try_emplace(id, PEER_LOG_BURST, PEER_LOG_RATE, &logQuotaOfAll)
@@ -127,6 +138,7 @@ private:
     // Of the message thread.
     LogQuota logQuotaOfAll{PEERS_LOG_BURST, PEERS_LOG_RATE};
     std::map<NodeId, LogQuota> logQuotas;
+    std::map<NodeId, int64_t> lastQuestions;  // when a costly one was taken up
 };
 
 bool MessageProcessing::ProcessMessages(CNode* node, CConnman& connman,
@@ -138,7 +150,7 @@ bool MessageProcessing::ProcessMessages(CNode* node, CConnman& connman,
     if (node->fDisconnect) return false;
     if (!node->vRecvGetData.empty()) return true;
     if (node->fPauseSend) return false;
-    if (questionTime.IsUp() && IsCostlyQuestionNext(*node)) return false;
+    if (QuestionTimeOf(node->id).IsUp() && IsCostlyQuestionNext(*node)) return false;
 
     bool fMore;
     std::optional<CNetMessage> msg = node->TakeMessage(connman.GetReceiveFloodSize(), fMore);
@@ -175,7 +187,8 @@ bool MessageProcessing::ProcessMessages(CNode* node, CConnman& connman,
     const bool fHandled = ProcessSafely(message, header);
     // Not when there was little to go over: who waits for his turn waits until the thread wakes.
     if (IsCostlyQuestion(command) && GetTimeMicros() - nStart > FEW_MICROS) {
-        questionTime.Charge(nStart);
+        QuestionTimeOf(node->id).Charge(nStart);
+        lastQuestions[node->id] = nStart;
     }
     if (fInterrupt) return false;
     if (!fHandled) LogPrintMessage("%s FAILED peer=%d\n", Describe(header), node->id);

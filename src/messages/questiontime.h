@@ -31,3 +31,6 @@ private:
 };
 
 inline QuestionTime questionTime;
+// Has as much for those who ask seldom, as honest nodes do. Behind those who ask all the time their
+// blocks would be held up, too.
+inline QuestionTime seldomQuestionTime;
