@@ -7,6 +7,7 @@
 #include "qt/widgets/buttons.h"
 #include "qt/widgets/labeledit.h"
 #include "qt/widgets/qvalidatedlineedit.h"
+#include "wallet/keys/damagedkeys.h"
 
 #include <QDialogButtonBox>
 #include <QFormLayout>
@@ -111,6 +112,8 @@ void EditAddressDialog::reportRefusal(const AddressTableModel& model, const QStr
             return say(QMessageBox::Critical, tr("Could not unlock wallet."));
         case AddressTableModel::EditNoNewKey:
             return say(QMessageBox::Critical, tr("New key generation failed."));
+        case AddressTableModel::EditSeedLost:
+            return say(QMessageBox::Critical, QString::fromStdString(DescribeLostSeed()));
         case AddressTableModel::EditOk:
         case AddressTableModel::EditUnchanged:
         case AddressTableModel::EditNotStored:  // the model has said so itself

@@ -221,7 +221,7 @@ AddressTableModel::AddressEditStatus AddressTableModel::takeReceivingAddress(QSt
         if (!unlocked.isValid()) return EditUnlockRefused;
         key = KeyFromPool(*wallet);
     }
-    if (!key) return EditNoNewKey;
+    if (!key) return wallet->IsSeedLost() ? EditSeedLost : EditNoNewKey;
     address = TextOf(key->GetID());
     return EditOk;
 }

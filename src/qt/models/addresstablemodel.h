@@ -29,6 +29,7 @@ public:
         EditUnlockRefused,
         EditNoNewKey,
         EditNotStored,
+        EditSeedLost,  // so there is no new key
     };
 
     static inline const QString Send = QStringLiteral("S");

@@ -41,6 +41,8 @@ namespace
 constexpr auto WRONG_PASSWORD_DELAY = std::chrono::milliseconds(250);
 // In one request. They take some 20 MB.
 constexpr int MANY_VALUES = 100000;
+// In bytes. What it was made of takes several times as much.
+constexpr std::size_t LONG_ANSWER = 2 << 20;
 
 class HTTPRPCTimer final : public RPCTimerBase
 {
@@ -190,20 +192,18 @@ void AskForCredentials(HTTPRequest* req, std::chrono::milliseconds delay = {})
     req->WriteReply(401, "", delay);
 }
 
-void WriteJSON(HTTPRequest* req, int status, LongText json)
-{
-    json.Append("\n");
-    req->WriteHeader("Content-Type", "application/json");
-    req->WriteReply(status, std::move(json));
-}
+struct Reply {
+    int status;
+    LongText json;
+};
 
-void WriteJSONRPCErrorReply(HTTPRequest* req, const UniValue& error, const UniValue& id)
+Reply ErrorReply(const UniValue& error, const UniValue& id)
 {
     const int code = find_value(error, "code").get_int();
     const int status = code == RPC_INVALID_REQUEST    ? HTTP_BADREQUEST
                        : code == RPC_METHOD_NOT_FOUND ? HTTP_NOTFOUND
                                                       : HTTP_INTERNAL;
-    WriteJSON(req, status, JSONRPCReply(NullUniValue, error, id));
+    return {status, JSONRPCReply(NullUniValue, error, id)};
 }
 
 // What a client sends may hold a passphrase.
@@ -214,10 +214,10 @@ struct SecretText {
 
 // The reply to a single call or a batch. The request keeps what was understood of a call that
 // fails.
-LongText Execute(const SecretText& body, JSONRequest& request)
+LongText Execute(const std::string& body, JSONRequest& request)
 {
-    if (IsArray(body.text)) return JSONRPCExecBatch(body.text);
-    const UniValue value = ReadJSON(body.text);
+    if (IsArray(body)) return JSONRPCExecBatch(body);
+    const UniValue value = ReadJSON(body);
     if (!value.isObject()) throw JSONRPCError(RPC_PARSE_ERROR, "Parse error");
     request.parse(value);
     return request.Execute();
@@ -247,28 +247,31 @@ bool MaySendCommands(HTTPRequest* req)
     return true;
 }
 
-bool Answer(HTTPRequest* req, const SecretText& body)
+Reply Answer(HTTPRequest* req, const std::string& body)
 {
     JSONRequest request;
     const RPCCaller caller([req] { return req->IsClientGone(); });
     try {
-        WriteJSON(req, HTTP_OK, Execute(body, request));
-        return true;
+        return {HTTP_OK, Execute(body, request)};
     } catch (const UniValue& error) {
-        WriteJSONRPCErrorReply(req, error, request.id);
+        return ErrorReply(error, request.id);
     } catch (const std::exception& e) {
-        WriteJSONRPCErrorReply(req, JSONRPCError(RPC_PARSE_ERROR, e.what()), request.id);
+        return ErrorReply(JSONRPCError(RPC_PARSE_ERROR, e.what()), request.id);
     }
-    return false;
 }
 
 bool HandleJSONRPCRequest(HTTPRequest* req, const std::string&)
 {
     const SecretText body{req->ReadBody()};
-    const bool succeeded = Answer(req, body);
-    // Every thread's heap would keep their room. To search all heaps takes a moment.
-    if (std::ranges::count(body.text, ',') > MANY_VALUES) malloc_trim(0);
-    return succeeded;
+    Reply reply = Answer(req, body.text);
+    const bool isLong =
+        reply.json.size() > LONG_ANSWER || std::ranges::count(body.text, ',') > MANY_VALUES;
+    reply.json.Append("\n");
+    req->WriteHeader("Content-Type", "application/json");
+    req->WriteReply(reply.status, std::move(reply.json));
+    // Every thread's heap would keep what this took. To search all heaps takes a moment.
+    if (isLong) malloc_trim(0);
+    return reply.status == HTTP_OK;
 }
 }  // namespace
 

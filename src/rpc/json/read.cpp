@@ -62,7 +62,8 @@ std::string_view FirstValue(std::string_view text)
 UniValue ReadValue(std::string_view text)
 {
     UniValue value;
-    if (!value.read(text.data(), text.size())) throw ParseError();
+    // The library takes a minus at the end of the text for a number.
+    if (text.ends_with('-') || !value.read(text.data(), text.size())) throw ParseError();
     return value;
 }
 }  // namespace

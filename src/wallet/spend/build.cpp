@@ -208,7 +208,11 @@ bool CTransactionBuilder::GetNewChangeScript(const CoinSet& setCoins, CScript& s
     if (!wallet.IsSeedLost()) {
         return Fail(_("Keypool ran out, please call keypoolrefill first"));
     }
-    const auto& [tx, n] = *setCoins.begin();
+    // Not to somebody whose coins the wallet only watches.
+    const auto own = std::ranges::find_if(setCoins, [this](const auto& coin) {
+        return wallet.IsMine(coin.first->vout[coin.second]) == MINE_SPENDABLE;
+    });
+    const auto& [tx, n] = own == setCoins.end() ? *setCoins.begin() : *own;
     script = tx->vout[n].scriptPubKey;
     return true;
 }

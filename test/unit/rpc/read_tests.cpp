@@ -43,6 +43,7 @@ TEST(ReadJSON, GivesTheElementsOfAnArray)
         {"[1,]", fault},
         {"[,1]", fault},
         {"[1 2]", fault},
+        {"[1, -]", fault},
         {"[[1}]", fault},
         {"[\"a]", fault},
         {"[\"a\\\"]", fault},

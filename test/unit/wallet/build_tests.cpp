@@ -229,6 +229,30 @@ TEST_F(BuildTest, TheUserChoosesChangeAndFee)
               GetScriptForDestination(control.destChange));
 }
 
+// Some of the coins may be somebody else's, who signs for them.
+TEST_F(BuildTest, ChangeWithoutASeedGoesToASpentCoinThatIsOwn)
+{
+    CKey others;
+    others.MakeNewKey(true);
+    const CScript watched = GetScriptForRawPubKey(others.GetPubKey());
+    ASSERT_TRUE(wallet->AddWatchOnly(watched));
+    std::vector<CTxOut> coins;
+    for (int i = 0; i < 4; ++i) coins.emplace_back(COIN, i == 2 ? mine : watched);
+    for (const CTxOut& coin : coins) Insert({coin});
+    SetArg("-hdseed", std::string(64, '7'));
+    wallet->GenerateNewHDChain();
+    CHDChain damaged;
+    ASSERT_TRUE(wallet->GetHDChain(damaged));
+    damaged.SetSeed(SecureVector(32, 1), false);
+    ASSERT_TRUE(wallet->SetHDChain(damaged, true));
+
+    CCoinControl control;
+    control.fAllowWatchOnly = true;
+    const Built built = Build({To(7 * COIN / 2)}, &control, ALL_COINS, false, false);
+    ASSERT_TRUE(built.ok) << built.reason;
+    EXPECT_EQ(built.wtx.vout[built.change].scriptPubKey, mine);
+}
+
 TEST_F(BuildTest, ACallersTransactionIsFunded)
 {
     const CTransaction funds = Fund({COIN, 2 * COIN});

@@ -126,6 +126,21 @@ TEST_F(Tables, AnEmptyPoolNeedsThePassphrase)
     EXPECT_EQ(model->getEncryptionStatus(), WalletModel::Locked);
 }
 
+TEST_F(Tables, AWalletWithoutItsSeedSaysWhyItHasNoAddress)
+{
+    wallet->GenerateNewHDChain();
+    CHDChain damaged;
+    ASSERT_TRUE(wallet->GetHDChain(damaged));
+    damaged.SetSeed(SecureVector(32, 1), false);
+    ASSERT_TRUE(wallet->SetHDChain(damaged, true));
+    const auto emptyPool = [&] {
+        for (CPubKey key; wallet->GetKeyFromPool(key, false);) continue;
+    };
+    EXPECT_THROW(emptyPool(), std::runtime_error);
+    EXPECT_EQ(book().addRow(A::Receive, "", ""), "");
+    EXPECT_EQ(book().lastEditStatus(), A::EditSeedLost);
+}
+
 TEST_F(Tables, RequestsSurviveARestart)
 {
     EXPECT_TRUE(Ask("", 0) && Ask("coins", 12345 * COIN) && Ask("units", 123456789, true));
