@@ -199,7 +199,7 @@ class AppTest(framework.NodeTest):
         self.assertEqual(len(claims), 2)
         self.assertIn(f"{share:.4f}", [claim["assetAmount"] for claim in claims])
         self.assertEqual(friend.getcandy(story.asset), [])
-        self.assertRPCError(-528, "Collecting available candy list", friend.getavailablecandylist)
+        self.expect_candy(friend)
         wait_until(lambda: len(admin.getrawmempool()) == 2, "the claims")
         admin.generate(1)
         self.expect_same_tip(admin, friend)
