@@ -1,11 +1,8 @@
 #include "assets/candy/balances.h"
-#include "assets/candy/totals.h"
 #include "chain/chain.h"
-#include "chain/synchooks.h"
 #include "consensus/chainparams.h"
 #include "consensus/chainrules.h"
 #include "keys/address.h"
-#include "masternode/sync.h"
 #include "mempool/txmempool.h"
 #include "payload/names.h"
 #include "payload/payload.h"
@@ -20,6 +17,7 @@
 #include "util/log.h"
 #include "validation/mempool_review.h"
 #include "wallet/candylist.h"
+#include "wallet/spend/candyclaim.h"
 #include "wallet/wallet.h"
 #include "yardstick.h"
 
@@ -76,7 +74,6 @@ void ListClaimableCandy(benchmark::State& state)
     TestChain chain;
     chain.Mine(101);
     CWallet wallet;
-    pwalletMain = &wallet;
     const int puts = static_cast<int>(state.range(0));
     BalanceRecords balances;
     for (int i = 0; i < puts / 2; ++i) {
@@ -97,16 +94,12 @@ void ListClaimableCandy(benchmark::State& state)
                                    {height, chainActive[height]->GetBlockHash(), 1});
     }
     if (!batch.Commit()) std::abort();
-    while (!IsMasternodeListSynced()) masternodeSync.SwitchToNextStage(nullptr);
     for (auto _ : state) {
         gAllCandyInfoVec.clear();
-        ThreadGetAllCandyInfo();
-        NotifyCandyHeight.disconnect_all_slots();
+        ListCandy({}, GetWalletAddresses(wallet));
         if (std::ssize(gAllCandyInfoVec) != puts) std::abort();
     }
     gAllCandyInfoVec.clear();
-    masternodeSync.Reset();
-    pwalletMain = nullptr;
     CompareWithVerification(state);
 }
 BENCHMARK(ListClaimableCandy)->Arg(2500)->Arg(10000)->Iterations(5)->Unit(benchmark::kMillisecond);

@@ -6,39 +6,41 @@
 #include "assets/queries.h"
 #include "chain/chain.h"
 #include "chain/synchooks.h"
+#include "mempool/txmempool.h"
 #include "payload/limits.h"
+#include "primitives/payload_class.h"
+#include "primitives/transaction.h"
 #include "storage/blocktreedb.h"
 #include "storage/databases.h"
 #include "util/log.h"
 #include "util/threads.h"
 #include "util/time.h"
 #include "util/ui_interface.h"
+#include "validation/lookups.h"
 #include "wallet/spend/candyclaim.h"
 #include "wallet/wallet.h"
 
 #include <boost/thread/thread.hpp>
 
 #include <algorithm>
-#include <cstddef>
 #include <cstdint>
 #include <functional>
 #include <iterator>
 #include <map>
-#include <optional>
 #include <set>
-#include <string>
 #include <utility>
-#include <vector>
 
 std::mutex g_mutexAllCandyInfo;
 CCandy_BlockTime_InfoVec gAllCandyInfoVec;
 
 namespace
 {
-// Milliseconds. Only keys that came in meanwhile can change the outcome of a scan.
-constexpr int64_t PAUSE_BETWEEN_SCANS = 60 * 1000;
-// New blocks may bring the first candy as well.
-constexpr int64_t PAUSE_BETWEEN_LOOKS = 1000;
+constexpr int64_t SECONDS_BETWEEN_KEY_CHECKS = 60;
+constexpr int64_t MILLISECONDS_BETWEEN_CLAIM_CHECKS = 1000;
+
+// The wallet's claims that were seen in the pool, and the heights of their puts. Guarded by
+// cs_main.
+std::map<uint256, int> waitingClaims;
 
 // Who of the wallet's addresses held enough for a share at a candy height. The heights are asked in
 // order, the newest first, so that each record is read once however many there are.
@@ -123,25 +125,31 @@ private:
 };
 
 // Whether claims in the next block would come in time.
-bool IsOpen(const CPutCandy_IndexKey& put, int nHeight)
+bool IsOpen(const CCandyInfo& candy, int nHeight)
 {
     return g_nChainHeight >= nHeight && IsWithinThreeMonths(nHeight, g_nChainHeight) &&
-           g_nChainHeight < GetClaimHeights(nHeight, put.candyInfo.nExpired).second;
+           g_nChainHeight < GetClaimHeights(nHeight, candy.nExpired).second;
 }
 
-bool IsListEmpty()
-{
-    std::lock_guard lock(g_mutexAllCandyInfo);
-    return gAllCandyInfoVec.empty();
-}
+// With the hash of the block that holds the put, which tells the time.
+using FoundCandy = std::vector<std::pair<uint256, CCandy_BlockTime_Info>>;
 
 // The newest comes first here, too. Gives the size of the list.
-size_t AddToList(const CCandy_BlockTime_InfoVec& candies)
+size_t AddToList(const FoundCandy& found)
 {
-    std::set<COutPoint> puts;
-    for (const CCandy_BlockTime_Info& candy : candies) puts.insert(candy.outpoint);
     size_t size;
     {
+        LOCK(cs_main);
+        CCandy_BlockTime_InfoVec candies;
+        std::set<COutPoint> puts;
+        for (const auto& [hashBlock, candy] : found) {
+            const CBlockIndex* block = LookupBlockIndex(hashBlock);
+            // What a reorganisation took back meanwhile is off the list already.
+            if (!block || !chainActive.Contains(block)) continue;
+            candies.push_back(candy);
+            candies.back().nBlockTime = block->GetBlockTime();
+            puts.insert(candy.outpoint);
+        }
         std::lock_guard lock(g_mutexAllCandyInfo);
         // After a reorganisation the same put may stand in another block.
         std::erase_if(gAllCandyInfoVec,
@@ -156,14 +164,43 @@ size_t AddToList(const CCandy_BlockTime_InfoVec& candies)
     return size;
 }
 
-// Looks through the candy that was put at a height, or at any, for what the addresses can claim.
+void ListNewCandy(int nCandyHeight, CAmount)
+{
+    if (pwalletMain) ListCandy(nCandyHeight, GetWalletAddresses(*pwalletMain));
+}
+
+// The pool tells nobody of what it lets go.
+void ReviewClaimsOutOfPool()
+{
+    LOCK(cs_main);
+    std::erase_if(waitingClaims, [](const auto& claim) {
+        if (mempool.exists(claim.first)) return false;
+        AnnounceCandyHeight(claim.second);
+        return true;
+    });
+}
+}  // namespace
+
+CCandy_BlockTime_InfoVec GetOpenCandy()
+{
+    std::lock_guard lock(g_mutexAllCandyInfo);
+    CCandy_BlockTime_InfoVec open;
+    std::ranges::copy_if(gAllCandyInfoVec, std::back_inserter(open),
+                         [](const auto& candy) { return IsOpen(candy.candyInfo, candy.nHeight); });
+    return open;
+}
+
 void ListCandy(std::optional<int> nOnlyHeight, const std::vector<std::string>& addresses)
 {
+    // A later look knows more, so an earlier one must not have the last word.
+    static std::mutex mutex;
+    std::lock_guard lock(mutex);
     std::map<CPutCandy_IndexKey, CPutCandy_IndexValue> records;
     pblocktree->Read_PutCandy_Index(records);
     std::vector<std::pair<CPutCandy_IndexKey, CPutCandy_IndexValue>> puts;
     for (const auto& [put, place] : records) {
-        if (nOnlyHeight.value_or(place.nHeight) == place.nHeight && IsOpen(put, place.nHeight)) {
+        if (nOnlyHeight.value_or(place.nHeight) == place.nHeight &&
+            IsOpen(put.candyInfo, place.nHeight)) {
             puts.emplace_back(put, place);
         }
     }
@@ -173,7 +210,7 @@ void ListCandy(std::optional<int> nOnlyHeight, const std::vector<std::string>& a
               [](const auto& a, const auto& b) { return a.second.nHeight > b.second.nHeight; });
 
     Holders holders(addresses, puts.back().second.nHeight);
-    CCandy_BlockTime_InfoVec found;
+    FoundCandy found;
     size_t nListed = 0;
     for (const auto& [put, place] : puts) {
         boost::this_thread::interruption_point();
@@ -185,27 +222,31 @@ void ListCandy(std::optional<int> nOnlyHeight, const std::vector<std::string>& a
             continue;
         }
         claim.decimals = asset.assetData.decimals;
-        if (!holders.CanClaim(claim)) continue;
-        int64_t nBlockTime;
-        {
-            LOCK(cs_main);
-            const CBlockIndex* index = LookupBlockIndex(place.hashBlock);
-            if (!index) continue;
-            nBlockTime = index->GetBlockTime();
+        if (!holders.CanClaim(claim)) {
+            // It may have been listed before another copy of the wallet claimed it.
+            if (nOnlyHeight && RemoveFromCandyList(put.outpoint)) {
+                uiInterface.NotifyGetCandyListChanged();
+            }
+            continue;
         }
         found.push_back(
-            {put.assetId, asset.assetData, put.candyInfo, put.outpoint, nBlockTime, place.nHeight});
+            {place.hashBlock,
+             {put.assetId, asset.assetData, put.candyInfo, put.outpoint, 0, place.nHeight}});
         // The first page is seen at once, the others come together.
         if (nListed < nCandyPageCount) nListed = AddToList(std::exchange(found, {}));
     }
     if (!found.empty()) AddToList(found);
 }
 
-void ListNewCandy(int nCandyHeight, CAmount)
+void ReviewClaimedCandy(const CTransaction& tx)
 {
-    if (pwalletMain) ListCandy(nCandyHeight, GetWalletAddresses(*pwalletMain));
+    const auto claims = [](const CTxOut& out) { return GetPayloadClass(out) == PAYLOAD_GET_CANDY; };
+    if (std::ranges::none_of(tx.vout, claims)) return;
+    const int nHeight = GetUTXOHeight(tx.vin.back().prevout);
+    if (nHeight < 0) return;
+    AnnounceCandyHeight(nHeight);
+    if (mempool.exists(tx.GetHash())) waitingClaims[tx.GetHash()] = nHeight;
 }
-}  // namespace
 
 void ThreadGetAllCandyInfo()
 {
@@ -215,13 +256,18 @@ void ThreadGetAllCandyInfo()
     // What came before stands in the records that the first scan reads.
     NotifyCandyHeight.connect(ListNewCandy);
     std::set<std::string> known;
-    do {
+    while (true) {
         std::vector<std::string> addresses = GetWalletAddresses(*pwalletMain);
         std::erase_if(addresses,
                       [&](const auto& address) { return !known.insert(address).second; });
-        if (!addresses.empty()) ListCandy({}, addresses);
-        const int64_t nNextScan = GetTimeMillis() + PAUSE_BETWEEN_SCANS;
-        while (IsListEmpty() && GetTimeMillis() < nNextScan) MilliSleep(PAUSE_BETWEEN_LOOKS);
-    } while (IsListEmpty());
-    LogPrintMessage("Message:GetAllCandyInfo finished\n");
+        if (!addresses.empty()) {
+            ListCandy({}, addresses);
+            LogPrintMessage("Message:GetAllCandyInfo finished\n");
+        }
+        const int64_t nNextCheck = GetTime() + SECONDS_BETWEEN_KEY_CHECKS;
+        while (GetTime() < nNextCheck) {
+            MilliSleep(MILLISECONDS_BETWEEN_CLAIM_CHECKS);
+            ReviewClaimsOutOfPool();
+        }
+    }
 }

@@ -13,6 +13,7 @@
 #include "util/random.h"
 #include "validation/globals.h"
 #include "validation/mempool_accept.h"
+#include "wallet/candylist.h"
 #include "wallet/spend/candyclaim.h"
 #include "wallet/storage/store.h"
 
@@ -108,6 +109,7 @@ void CWallet::SyncTransaction(const CTransaction& tx, const CBlock* pblock)
     if (!pblock) UnlistCandy(tx);
     LOCK2(cs_main, cs_wallet);
     if (!AddToWalletIfInvolvingMe(tx, pblock, true)) return;
+    ReviewClaimedCandy(tx);
     // It may have lost its block, or its place in the pool.
     if (!pblock && fBroadcastTransactions) setToSubmit.insert(tx.GetHash());
 }

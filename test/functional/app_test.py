@@ -5,6 +5,7 @@ import http.client
 import json
 import os
 import random
+import shutil
 import threading
 import time
 import urllib.request
@@ -186,16 +187,8 @@ class AppTest(framework.NodeTest):
         mine = friend.getlocalassetinfo(story.asset)
         self.assertEqual((mine["assetAvailAmount"], mine["assetLockAmount"]), ("8.0000", "2.0000"))
 
-        for _ in range(3):
-            friend.mnsync("next")
-
-        def candy():
-            return [put["assetCandyAmount"] for put in friend.getavailablecandylist()["candyList"]]
-
-        wait_until(lambda: "GetAllCandyInfo finished" in friend.log(), "the list of candy")
-        # A put that came after that scan is listed by another thread, within a second.
-        wait_until(lambda: len(candy()) == 2, "the second put")
-        self.assertEqual(candy(), ["100.0000", "1000.0000"])
+        self.synchronized(friend)
+        self.expect_candy(friend, "100.0000", "1000.0000")
         self.assertRPCError(-620, "Insufficient asset funds", friend.transferasset, address,
                             story.asset, "8.0001")
         heights = friend.getallcandyheight()["heightList"]
@@ -206,35 +199,92 @@ class AppTest(framework.NodeTest):
         self.assertEqual(len(claims), 2)
         self.assertIn(f"{share:.4f}", [claim["assetAmount"] for claim in claims])
         self.assertEqual(friend.getcandy(story.asset), [])
-        self.assertRPCError(-528, "Collecting available candy list", friend.getavailablecandylist)
+        self.expect_candy(friend)
         wait_until(lambda: len(admin.getrawmempool()) == 2, "the claims")
         admin.generate(1)
         self.expect_same_tip(admin, friend)
         self.assertEqual(query(admin, address), query(friend, address))
+
+    def expect_candy(self, node, *amounts):
+        """Waits until the node lists these as claimable, the newest first."""
+        def listed():
+            try:
+                candies = node.getavailablecandylist()["candyList"]
+            except RPCError as error:
+                assert error.code == -528, error
+                candies = []
+            return [put["assetCandyAmount"] for put in candies] == list(amounts)
+        wait_until(listed, f"a list of {amounts}")
+
+    def synchronized(self, node):
+        for _ in range(3):
+            node.mnsync("next")
 
     def test_candy_is_listed_while_a_block_holds_it(self):
         node = self.started()
         story = Story(node, node.getnewaddress())
         story.issue()
         node.generate(1)
-        for _ in range(3):
-            node.mnsync("next")
-
-        def expect_listed(*amounts):
-            def listed():
-                with contextlib.suppress(RPCError):
-                    candies = node.getavailablecandylist()["candyList"]
-                    return [put["assetCandyAmount"] for put in candies] == list(amounts)
-            wait_until(listed, f"a list of {amounts}")
-
-        expect_listed("1000.0000")
+        self.synchronized(node)
+        self.expect_candy(node, "1000.0000")
         story.put()
         block = node.generate(1)[0]
-        expect_listed("100.0000", "1000.0000")
+        self.expect_candy(node, "100.0000", "1000.0000")
         node.invalidateblock(block)
-        expect_listed("1000.0000")
+        self.expect_candy(node, "1000.0000")
         node.generate(1)
-        expect_listed("100.0000", "1000.0000")
+        self.expect_candy(node, "100.0000", "1000.0000")
+
+    def test_candy_is_listed_until_a_claim_of_it_stands(self):
+        """Two copies of a wallet claim the same candy, and so get in each other's way."""
+        stranger = self.started()
+        address = stranger.getnewaddress()
+        key = stranger.dumpprivkey(address)
+        stranger.stop()
+        node = self.started()
+        story = Story(node, address)
+        node.sendtoaddress(address, 1000)
+        story.issue()
+        node.generate(DAY + 1)
+        node.stop()
+        twin = self.node(program=framework.KOVAD_LOWHEIGHTS)
+        shutil.copytree(node.chaindir, twin.chaindir)
+        for either in (node, twin):
+            either.start()
+            self.synchronized(either)
+            self.expect_candy(either, "1000.0000")
+
+        def pass_on(blocks):
+            for block in blocks:
+                node.submitblock(twin.getblock(block, False))
+            self.assertEqual(node.getbestblockhash(), blocks[-1])
+
+        # The other copy spends the coins that the claim needs for its fee.
+        story.claim()
+        self.expect_candy(node)
+        twin.sendtoaddress(twin.getnewaddress(), twin.getbalance(), "", "", True)
+        pass_on(twin.generate(1))
+        self.expect_candy(node, "1000.0000")
+
+        # After three days the pool lets the claim go as soon as something else comes in.
+        story.claim()
+        self.expect_candy(node)
+        coin = node.listunspent()[0]
+        payment = node.signrawtransaction(
+            node.createrawtransaction([coin], {address: coin["amount"] - 0.01}))["hex"]
+        node.setmocktime(int(time.time()) + 73 * 3600)
+        self.assertEqual([node.sendrawtransaction(payment)], node.getrawmempool())
+        self.expect_candy(node, "1000.0000")
+        node.setmocktime(0)
+
+        twin.getcandy(story.asset)
+        pass_on(twin.generate(1))
+        self.expect_candy(node)
+
+        # A key that held coins when the candy was put aside has a share of its own.
+        node.importprivkey(key, "", False)
+        node.setmocktime(int(time.time()) + 100 * 3600)
+        self.expect_candy(node, "1000.0000")
 
     def test_refused_names_and_records(self):
         node = self.started()

@@ -5,7 +5,6 @@
 #include "assets/candyqueries.h"
 #include "assets/queries.h"
 #include "chain/chain.h"
-#include "chain/synchooks.h"
 #include "consensus/chainrules.h"
 #include "keys/address.h"
 #include "mempool/txmempool.h"
@@ -16,8 +15,7 @@
 #include "util/ui_interface.h"
 #include "wallet/balances.h"
 #include "wallet/candylist.h"
-
-#include <boost/thread/thread.hpp>
+#include "wallet/spend/candyclaim.h"
 
 namespace
 {
@@ -214,16 +212,11 @@ TEST_F(WalletTest, CandyIsListedByWhatWasHeldWhenItWasPut)
     }
     ASSERT_TRUE(batch.Commit());
 
-    pwalletMain = wallet.get();
-    while (!IsMasternodeListSynced()) masternodeSync.SwitchToNextStage(nullptr);
-    boost::thread(ThreadGetAllCandyInfo).join();
+    ListCandy({}, GetWalletAddresses(*wallet));
     std::vector<int> found;
     for (const CCandy_BlockTime_Info& candy : gAllCandyInfoVec) found.push_back(candy.outpoint.n);
     EXPECT_EQ(found, expected);
     gAllCandyInfoVec.clear();
-    NotifyCandyHeight.disconnect_all_slots();
-    masternodeSync.Reset();
-    pwalletMain = nullptr;
 }
 
 TEST_F(PayloadTest, TheListOfCandyFollowsTheChain)
@@ -234,9 +227,7 @@ TEST_F(PayloadTest, TheListOfCandyFollowsTheChain)
     int changes = 0;
     const boost::signals2::scoped_connection connection =
         uiInterface.NotifyGetCandyListChanged.connect([&] { ++changes; });
-    pwalletMain = wallet.get();
-    while (!IsMasternodeListSynced()) masternodeSync.SwitchToNextStage(nullptr);
-    boost::thread(ThreadGetAllCandyInfo).join();
+    ListCandy({}, GetWalletAddresses(*wallet));
     ASSERT_EQ(gAllCandyInfoVec.size(), 1u);
     EXPECT_EQ(gAllCandyInfoVec[0].outpoint, firstPut);
     EXPECT_EQ(gAllCandyInfoVec[0].assetData, asset);
@@ -250,24 +241,21 @@ TEST_F(PayloadTest, TheListOfCandyFollowsTheChain)
     ASSERT_TRUE(BuildAsset(PAYLOAD_PUT_CANDY, sweet, {To(jar, 100000, true)}, CScript(), mine))
         << reason;
     Confirm();
-    NotifyCandyHeight(g_nChainHeight, 0);
-    NotifyCandyHeight(g_nChainHeight, 0);
+    ListCandy(g_nChainHeight, GetWalletAddresses(*wallet));
+    ListCandy(g_nChainHeight, GetWalletAddresses(*wallet));
     ASSERT_EQ(gAllCandyInfoVec.size(), 2u);
     EXPECT_EQ(gAllCandyInfoVec[0].outpoint.hash, wtx.GetHash());
     EXPECT_EQ(changes, 3);
 
     // A claim after two months of mined blocks would come too late for the first.
-    gAllCandyInfoVec.clear();
     const int height = g_nChainHeight;
     g_nChainHeight = firstHeight + 2 * 17280;
-    NotifyCandyHeight(firstHeight, 0);
-    EXPECT_TRUE(gAllCandyInfoVec.empty());
-    NotifyCandyHeight(height, 0);
+    EXPECT_EQ(GetOpenCandy().size(), 1u);
+    gAllCandyInfoVec.clear();
+    ListCandy({}, GetWalletAddresses(*wallet));
     EXPECT_EQ(gAllCandyInfoVec.size(), 1u);
     g_nChainHeight = height;
     gAllCandyInfoVec.clear();
-    NotifyCandyHeight.disconnect_all_slots();
-    pwalletMain = nullptr;
 }
 
 }  // namespace

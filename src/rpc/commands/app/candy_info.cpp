@@ -183,11 +183,7 @@ static UniValue getavailablecandylist(const UniValue& params, bool fHelp)
             "\nExamples:\n" +
             HelpExamples("getavailablecandylist", {}));
     }
-    CCandy_BlockTime_InfoVec candies;
-    {
-        std::lock_guard lock(g_mutexAllCandyInfo);
-        candies = gAllCandyInfoVec;
-    }
+    const CCandy_BlockTime_InfoVec candies = GetOpenCandy();
     if (candies.empty()) {
         throw JSONRPCError(RPC_COLLECTING_CANDY, "Collecting available candy list, please wait...");
     }
