@@ -38,7 +38,7 @@ bool CKeyStore::AddKey(const CKey& key)
 bool CBasicKeyStore::AddKeyPubKey(const CKey& key, const CPubKey& pubkey)
 {
     LOCK(cs_KeyStore);
-    mapKeys[pubkey.GetID()] = key;
+    mapKeys[pubkey.GetID()] = {pubkey, key};
     return true;
 }
 
@@ -51,7 +51,10 @@ bool CBasicKeyStore::HaveKey(const CKeyID& address) const
 bool CBasicKeyStore::GetKey(const CKeyID& address, CKey& keyOut) const
 {
     LOCK(cs_KeyStore);
-    return Find(mapKeys, address, keyOut);
+    const auto found = mapKeys.find(address);
+    if (found == mapKeys.end()) return false;
+    keyOut = found->second.second;
+    return true;
 }
 
 void CBasicKeyStore::GetKeys(std::set<CKeyID>& setAddress) const

@@ -4,6 +4,7 @@
 #include "keys/destination.h"
 #include "keys/hdchain.h"
 #include "keys/key.h"
+#include "keys/keypairs.h"
 #include "keys/pubkey.h"
 #include "primitives/script.h"
 #include "util/sync.h"
@@ -66,7 +67,7 @@ public:
     bool HaveWatchOnly() const override;
 
 protected:
-    std::map<CKeyID, CKey> mapKeys;
+    std::map<CKeyID, KeyPair> mapKeys;
     // The public keys of watched pay-to-public-key outputs.
     std::map<CKeyID, CPubKey> mapWatchKeys;
     std::map<CScriptID, CScript> mapScripts;

@@ -593,6 +593,10 @@ private:
     bool CheckNextKeys(std::set<CKeyID>& bad);
     std::set<CKeyID> FindBadKeys(const SecureVector& vMasterKeyIn,
                                  std::span<const CKeyID> ids) const;
+    // Each with the public key that it should belong to; invalid when there is none. The caller
+    // holds the store's lock, also for threads that it waits for.
+    std::vector<KeyPair> ReadKeys(const SecureVector& vMasterKeyIn,
+                                  std::span<const CKeyID> ids) const;
     // With the seed at hand, keys in the place of its own can be replaced.
     void TakeOutBadKeys(const std::set<CKeyID>& bad, bool fSeed);
     void RestoreMissingKeys();

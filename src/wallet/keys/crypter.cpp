@@ -85,7 +85,7 @@ bool DecryptCryptedKey(const SecureVector& vMasterKey,
         return false;
     }
     key.Set(secret.begin(), secret.end(), pubkey.IsCompressed());
-    return key.IsValid() && key.GetPubKey() == pubkey;
+    return key.IsValid();
 }
 
 // The chain keeps its ciphertext in vectors of the same type as its secrets.
@@ -242,19 +242,24 @@ bool CCryptoKeyStore::Unlock(const SecureVector& vMasterKeyIn, bool fForMixingOn
     return true;
 }
 
-CKey CCryptoKeyStore::OpenKey(const SecureVector& vMasterKeyIn, const CKeyID& id) const
+KeyPair CCryptoKeyStore::ReadKey(const SecureVector& vMasterKeyIn, const CKeyID& id) const
 {
     if (!fCrypted) {
         const auto found = mapKeys.find(id);
-        const bool fits = found != mapKeys.end() && found->second.GetPubKey().GetID() == id;
-        return fits ? found->second : CKey();
+        return found == mapKeys.end() ? KeyPair() : found->second;
     }
     const auto found = mapCryptedKeys.find(id);
-    CKey key;
-    const bool fits =
-        found != mapCryptedKeys.end() &&
-        DecryptCryptedKey(vMasterKeyIn, found->second.second, found->second.first, key);
-    return fits ? key : CKey();
+    if (found == mapCryptedKeys.end()) return {};
+    const auto& [pubkey, secret] = found->second;
+    KeyPair pair(pubkey, CKey());
+    DecryptCryptedKey(vMasterKeyIn, secret, pubkey, pair.second);
+    return pair;
+}
+
+CKey CCryptoKeyStore::OpenKey(const SecureVector& vMasterKeyIn, const CKeyID& id) const
+{
+    const auto [pubkey, key] = ReadKey(vMasterKeyIn, id);
+    return key.IsValid() && key.GetPubKey() == pubkey ? key : CKey();
 }
 
 bool CCryptoKeyStore::AddKeyPubKey(const CKey& key, const CPubKey& pubkey)
@@ -305,8 +310,8 @@ bool CCryptoKeyStore::GetPubKey(const CKeyID& address, CPubKey& vchPubKeyOut) co
 {
     LOCK(cs_KeyStore);
     if (const auto plain = mapKeys.find(address); plain != mapKeys.end()) {
-        const CPubKey pubkey = plain->second.GetPubKey();
-        if (pubkey.GetID() != address) return false;
+        const auto& [pubkey, key] = plain->second;
+        if (key.GetPubKey() != pubkey) return false;
         vchPubKeyOut = pubkey;
         return true;
     }
@@ -321,8 +326,8 @@ bool CCryptoKeyStore::EncryptKeys(const SecureVector& vMasterKeyIn)
     LOCK(cs_KeyStore);
     if (!mapCryptedKeys.empty() || fCrypted) return false;
     fCrypted = true;
-    for (const auto& [id, key] : mapKeys) {
-        const CPubKey pubkey = key.GetPubKey();
+    for (const auto& [id, pair] : mapKeys) {
+        const auto& [pubkey, key] = pair;
         std::vector<unsigned char> vchCryptedSecret;
         if (!EncryptKey(vMasterKeyIn, key, pubkey, vchCryptedSecret) ||
             !AddCryptedKey(pubkey, vchCryptedSecret)) {

@@ -179,7 +179,7 @@ bool CWallet::EncryptWallet(const SecureString& strWalletPassphrase)
             return LogPrintError("CWallet::EncryptWallet -- the seed is damaged");
         }
         EncryptedCopy copy;
-        for (const auto& [id, key] : mapKeys) copy.AddKey(key);
+        for (const auto& [id, pair] : mapKeys) copy.AddKeyPubKey(pair.second, pair.first);
         CHDChain chain;
         const bool fHDChain = GetHDChain(chain);
         if (fHDChain) copy.SetHDChain(chain);

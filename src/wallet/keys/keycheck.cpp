@@ -5,32 +5,52 @@
 #include "script/ismine.h"
 #include "util/log.h"
 #include "util/threads.h"
-#include "util/time.h"
 #include "wallet/keys/hdkeys.h"
+
+#include <boost/thread/thread.hpp>
 
 #include <algorithm>
 #include <exception>
 #include <mutex>
 #include <utility>
 
-// So many hold the wallet up for some milliseconds, and so does the pause behind them.
-static constexpr size_t KEYS_AT_ONCE = 200;
-static constexpr int64_t PAUSE_MILLISECONDS = 5;
+// To read so many holds the wallet up for some milliseconds. They are checked behind that.
+static constexpr size_t KEYS_AT_ONCE = 4000;
+
+std::vector<KeyPair> CWallet::ReadKeys(const SecureVector& vMasterKeyIn,
+                                       std::span<const CKeyID> ids) const
+{
+    CHDChain chain;
+    const bool fSeed = OpenHDChain(vMasterKeyIn, chain);
+    HDParentKeys parents(chain);
+    std::vector<CExtKey, secure_allocator<CExtKey>> child(1);
+    std::vector<KeyPair> keys;
+    keys.reserve(ids.size());
+    for (const CKeyID& id : ids) {
+        const auto found = mapHdPubKeys.find(id);
+        if (found == mapHdPubKeys.end()) {
+            keys.push_back(ReadKey(vMasterKeyIn, id));
+            continue;
+        }
+        const CHDPubKey& place = found->second;
+        keys.emplace_back(place.extPubKey.pubkey, CKey());
+        if (!fSeed) continue;
+        parents.Derive(place.nAccountIndex, place.nChangeIndex != 0, place.extPubKey.nChild,
+                       child[0]);
+        keys.back().second = child[0].key;
+    }
+    return keys;
+}
 
 std::set<CKeyID> CWallet::FindBadKeys(const SecureVector& vMasterKeyIn,
                                       std::span<const CKeyID> ids) const
 {
     LOCK(cs_KeyStore);
-    CHDChain chain;
-    const bool fSeed = OpenHDChain(vMasterKeyIn, chain);
     std::vector<char> bad(ids.size());
     ShareAmongCores(ids.size(), [&](size_t begin, size_t end) {
-        HDParentKeys parents(chain);
-        for (size_t i = begin; i < end; ++i) {
-            const auto place = mapHdPubKeys.find(ids[i]);
-            bad[i] = place == mapHdPubKeys.end()
-                         ? !OpenKey(vMasterKeyIn, ids[i]).IsValid()
-                         : !fSeed || !DeriveHDKey(parents, place->second).IsValid();
+        for (const size_t i :
+             FindMismatches(ReadKeys(vMasterKeyIn, ids.subspan(begin, end - begin)))) {
+            bad[begin + i] = true;
         }
     });
     std::set<CKeyID> found;
@@ -127,17 +147,19 @@ void CWallet::CheckPlainKeys()
 
 bool CWallet::CheckNextKeys(std::set<CKeyID>& bad)
 {
-    LOCK(cs_wallet);
-    if (!uncheckedKeys || uncheckedKeys->empty()) return false;
-    SecureVector vKey;
+    std::vector<CKeyID> ids;
+    std::vector<KeyPair> keys;
     {
-        LOCK(cs_KeyStore);
-        vKey = MasterKey();
+        LOCK2(cs_wallet, cs_KeyStore);
+        if (!uncheckedKeys || uncheckedKeys->empty()) return false;
+        const SecureVector vKey = MasterKey();  // the unlock may end at any moment
+        if (IsCrypted() && vKey.empty()) return false;
+        const size_t count = std::min(KEYS_AT_ONCE, uncheckedKeys->size());
+        ids.assign(uncheckedKeys->end() - count, uncheckedKeys->end());
+        keys = ReadKeys(vKey, ids);
+        uncheckedKeys->resize(uncheckedKeys->size() - count);
     }
-    if (IsCrypted() && vKey.empty()) return false;
-    const size_t count = std::min(KEYS_AT_ONCE, uncheckedKeys->size());
-    bad.merge(FindBadKeys(vKey, std::span(*uncheckedKeys).last(count)));
-    uncheckedKeys->resize(uncheckedKeys->size() - count);
+    for (const size_t i : FindMismatches(keys)) bad.insert(ids[i]);
     return true;
 }
 
@@ -149,9 +171,7 @@ void CWallet::CheckKeys()
     const std::lock_guard lock(oneAtATime);
     std::set<CKeyID> bad;
     if (!CheckNextKeys(bad)) return;
-    do {
-        MilliSleep(PAUSE_MILLISECONDS);
-    } while (CheckNextKeys(bad));
+    while (CheckNextKeys(bad)) boost::this_thread::interruption_point();
     {
         LOCK(cs_wallet);
         TakeOutBadKeys(bad, true);  // without the seed, its keys are gone already

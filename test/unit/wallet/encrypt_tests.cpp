@@ -355,7 +355,7 @@ TEST_F(EncryptTest, ADamagedKeyIsNamedAndNotUsed)
 // Many keys take longer than some unlocks last.
 TEST_F(EncryptTest, TheCheckOfTheKeysGoesOnWithTheNextUnlock)
 {
-    constexpr int KEYS = 500;
+    constexpr int KEYS = 4500;
     std::vector<CPubKey> pubkeys;
     for (int i = 0; i < KEYS; ++i) {
         CKey key;
