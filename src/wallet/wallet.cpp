@@ -25,8 +25,8 @@
 
 #include <boost/thread/thread.hpp>
 
-#include <cstdio>
 #include <filesystem>
+#include <system_error>
 #include <vector>
 
 namespace fs = std::filesystem;
@@ -74,33 +74,25 @@ void CWallet::SetNull()
     vecTallyCachedNonDenom.clear();
 }
 
-// Whether the disk takes what the database writes while it recovers from a crash.
-static bool HasRoom(const fs::path& directory)
+// Damaged logs keep the environment from opening. Sound ones may hold what the file lacks, so they
+// stay whenever something else was the reason.
+static bool OpenWithoutLogs(const fs::path& dataDir, std::string& warning)
 {
-    const fs::path path = directory / "database.probe";
-    FILE* const file = std::fopen(path.c_str(), "wb");
-    if (!file) return false;
-    const std::vector<char> bytes(4 << 20);
-    const bool written =
-        std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size() && FileCommit(file);
-    std::fclose(file);
-    std::error_code ignored;
-    fs::remove(path, ignored);
-    return written;
-}
-
-// Damaged logs alone can keep the environment from opening. Sound ones may hold what the file
-// lacks: they stay where something else was the reason.
-static bool OpenWithoutLogs(const fs::path& dataDir)
-{
-    if (!HasRoom(dataDir)) return false;
+    if (bitdb.Refusal() != 0) return false;
     const fs::path logs = dataDir / "database";
     const fs::path aside = dataDir / tinyformat::format("database.%d.bak", GetTime());
     std::error_code error;
     fs::rename(logs, aside, error);
     if (error) return bitdb.Open(dataDir);
     LogPrintMessage("Moved old %s to %s. Retrying.\n", logs.string(), aside.string());
-    if (bitdb.Open(dataDir)) return true;
+    if (bitdb.Open(dataDir)) {
+        warning += tinyformat::format(
+            _("Warning: The wallet's logs are damaged or belong to another file, and are now in "
+              "%s. The latest changes may be missing: if your balance or transactions are "
+              "incorrect you should restore from a backup."),
+            aside.string());
+        return true;
+    }
     fs::remove_all(logs, error);
     fs::rename(aside, logs, error);
     return false;
@@ -135,9 +127,12 @@ bool CWallet::Verify(const std::string& walletFile, std::string& warningString,
         errorString += tinyformat::format(_("Another program uses the wallet %s."), file.string());
         return true;
     }
-    if (!bitdb.Open(dataDir) && !OpenWithoutLogs(dataDir)) {
+    if (!bitdb.Open(dataDir) && !OpenWithoutLogs(dataDir, warningString)) {
         errorString += tinyformat::format(_("Error initializing wallet database environment %s!"),
                                           dataDir.string());
+        if (const int refusal = bitdb.Refusal(); refusal != 0) {
+            errorString += " " + std::generic_category().message(refusal);
+        }
         return true;
     }
 

@@ -7097,5 +7097,9 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>The masternodes %s and %s of masternode.conf have the same key or collateral. Only one of them can run.</source>
         <translation>masternode.conf 中的主节点 %s 和 %s 使用相同的密钥或抵押金，只能运行其中一个。</translation>
     </message>
+    <message>
+        <source>Warning: The wallet&apos;s logs are damaged or belong to another file, and are now in %s. The latest changes may be missing: if your balance or transactions are incorrect you should restore from a backup.</source>
+        <translation>警告：钱包的日志已损坏或属于另一个文件，现已移至 %s。最近的更改可能丢失：如果您的余额或交易不正确，请从备份恢复。</translation>
+    </message>
 </context>
 </TS>

@@ -7097,5 +7097,9 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>The masternodes %s and %s of masternode.conf have the same key or collateral. Only one of them can run.</source>
         <translation>masternode.conf 中的主節點 %s 和 %s 使用相同的密鑰或抵押金，只能執行其中一個。</translation>
     </message>
+    <message>
+        <source>Warning: The wallet&apos;s logs are damaged or belong to another file, and are now in %s. The latest changes may be missing: if your balance or transactions are incorrect you should restore from a backup.</source>
+        <translation>警告：錢包的日誌已損壞或屬於另一個檔案，現已移至 %s。最近的變更可能遺失：如果您的餘額或交易不正確，請從備份還原。</translation>
+    </message>
 </context>
 </TS>

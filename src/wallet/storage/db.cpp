@@ -7,6 +7,7 @@
 #include "wallet/storage/childreport.h"
 #include "wallet/storage/filelock.h"
 #include "wallet/storage/pages.h"
+#include "wallet/storage/refusals.h"
 #include "wallet/storage/replacement.h"
 
 #include <db_cxx.h>
@@ -70,7 +71,7 @@ CDBEnv::CDBEnv()
 {
     // New pages of a file are written with whatever their memory held before, such as keys from
     // before the encryption.
-    db_env_set_func_malloc([](size_t size) { return std::calloc(1, size); });
+    db_env_set_func_malloc(AllocateCleared);
 }
 
 CDBEnv::~CDBEnv()
@@ -103,12 +104,16 @@ bool CDBEnv::Open(const fs::path& dataDir)
     pEnv->set_flags(DB_AUTO_COMMIT, 1);
     pEnv->set_flags(DB_TXN_WRITE_NOSYNC, 1);
     pEnv->log_set_config(DB_LOG_AUTO_REMOVE, 1);
-    const int result =
+    CRefusalWatch watch;
+    int result =
         pEnv->open(strEnvPath.c_str(),
                    DB_CREATE | DB_INIT_LOCK | DB_INIT_LOG | DB_INIT_MPOOL | DB_INIT_TXN |
                        DB_THREAD | DB_RECOVER | (GetBoolOption("-privdb") ? DB_PRIVATE : 0),
                    S_IRUSR | S_IWUSR);
     fEnvOpen = true;
+    if (result != 0) watch.ReadAll(logDir);
+    nRefusal = watch.Error();
+    if (nRefusal != 0) result = nRefusal;
     if (result == 0) return true;
     EnvShutdown();
     return LogPrintError("CDBEnv::Open: Error %d opening database environment: %s", result,
@@ -177,7 +182,8 @@ void CDBEnv::ForgetForeignLogs(const std::string& strFile)
 
 bool CDBEnv::CheckpointLSN(const std::string& strFile)
 {
-    if (const int result = pEnv->txn_checkpoint(0, 0, 0); result != 0) {
+    // Forced: it does nothing otherwise if another one ended while the last change was written.
+    if (const int result = pEnv->txn_checkpoint(0, 0, DB_FORCE); result != 0) {
         return LogPrintError("CDBEnv::CheckpointLSN: %s still needs its logs: %s", strFile,
                              DbEnv::strerror(result));
     }
@@ -315,6 +321,8 @@ void CDB::Flush()
     // A reader has nothing of its own to save: it only keeps the logs short.
     const int64_t kilobytes = fReadOnlyMode ? GetNumberOption("-dblogsize") * 1024 : 0;
     bitdb.pEnv->txn_checkpoint(static_cast<u_int32_t>(kilobytes), fReadOnlyMode ? 1 : 0, 0);
+    // It does nothing if another one ended while this handle wrote. Costs nothing if it did.
+    if (!fReadOnlyMode) bitdb.pEnv->log_flush(nullptr);
 }
 
 bool CDB::BeginTxn()
@@ -327,7 +335,9 @@ bool CDB::BeginTxn()
 bool CDB::CommitTxn()
 {
     if (!pDb || !pActiveTxn) return false;
-    return std::exchange(pActiveTxn, nullptr)->commit(0) == 0;
+    // Synced here rather than at the end, so that the caller hears of a failure.
+    const u_int32_t flags = fCheckpointOnClose ? DB_TXN_SYNC : 0;
+    return std::exchange(pActiveTxn, nullptr)->commit(flags) == 0;
 }
 
 bool CDB::AbortTxn()

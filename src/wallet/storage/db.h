@@ -52,6 +52,9 @@ public:
     // True when it is open afterwards. What a crash left in the logs is then in the files.
     bool Open(const std::filesystem::path& dataDir);
     bool IsOpen() const { return fEnvOpen; }
+    // What the system refused when it last opened, such as ENOSPC; 0 for nothing. Then a failure
+    // means that the logs are damaged.
+    int Refusal() const { return nRefusal; }
 
     // These two look at a file that nobody has open.
     VerifyOutcome Verify(const std::string& strFile,
@@ -85,6 +88,7 @@ private:
     void EnvShutdown();
 
     bool fEnvOpen = false;
+    int nRefusal = 0;
     std::string strEnvPath;
     FILE* errorFile = nullptr;
 };

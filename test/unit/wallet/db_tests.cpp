@@ -1,3 +1,4 @@
+#include "support/fewfiles.h"
 #include "support/fulldisk.h"
 #include "support/tempdir.h"
 #include "util/args.h"
@@ -15,7 +16,10 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
+#include <cerrno>
 #include <csignal>
+#include <cstring>
 #include <fstream>
 #include <map>
 #include <thread>
@@ -200,6 +204,23 @@ TEST_F(DbTest, ATransactionLastsAsAWhole)
     EXPECT_EQ(Count(3), 1);
 }
 
+// The checkpoint at the end of the handle does nothing if another one ended meanwhile.
+TEST_F(DbTest, ATransactionIsOnTheDiskOnceItIsCommitted)
+{
+    CDB db(FILE_NAME, "cr+");
+    ASSERT_TRUE(db.BeginTxn());
+    ASSERT_TRUE(db.Write(Key("name", 0), Text(0)));
+    static std::atomic<int> syncs;
+    syncs = 0;
+    db_env_set_func_fsync([](int file) {
+        ++syncs;
+        return fdatasync(file);
+    });
+    EXPECT_TRUE(db.CommitTxn());
+    EXPECT_GT(syncs, 0);
+    db_env_set_func_fsync(nullptr);
+}
+
 TEST_F(DbTest, AFileThatNobodyUsesIsCompleteAfterAFlush)
 {
     bitdb.Flush(true);  // nothing is open
@@ -372,7 +393,8 @@ TEST_F(DbTest, AFileWithoutItsLogsIsNotTakenForDamaged)
             fs::rename(copy, file);
             std::string warning, error;
             EXPECT_TRUE(CWallet::Verify(FILE_NAME, warning, error));
-            EXPECT_EQ(warning + error, "");
+            EXPECT_EQ(error, "");
+            EXPECT_TRUE(warning.empty() || otherLogs) << warning;
             Fill(400, 600);
             EXPECT_EQ(Count(600), 600) << closed << otherLogs;
             bitdb.Flush(true);
@@ -390,28 +412,35 @@ TEST_F(DbTest, DamagedLogsAreSetAside)
     std::ofstream(log) << std::string(100000, '\x5a');
     std::string warning, error;
     EXPECT_TRUE(CWallet::Verify(FILE_NAME, warning, error));
-    EXPECT_EQ(warning + error, "");
+    EXPECT_EQ(error, "");
+    EXPECT_NE(warning.find(datadir.path / "database."), std::string::npos) << warning;
     EXPECT_EQ(Count(500), 500);
 }
 
-// A full disk keeps the environment from opening. The logs may hold what the file lacks.
+// Recovery from the logs needs room and descriptors, and they may hold what the file lacks.
 TEST_F(DbTest, LogsThatAreNotToBlameStay)
 {
+    constexpr int RECORDS = 5000;
     RunAndKill([] {
         Fill(0, 1);
         CDB db(FILE_NAME, "r+", false);
-        db.Write(Key("name", 1), Text(1));
+        for (int i = 1; i < RECORDS; ++i)
+            db.Write(Key("name", i), Text(i) + std::string(1000, 'x'));
     });
-    std::string warning, error;
-    {
-        const FullDisk full(0);
+    const auto refuses = [](const auto& shortage) {
+        std::string warning, error;
         EXPECT_TRUE(CWallet::Verify(FILE_NAME, warning, error));
-        EXPECT_NE(error, "");
+        EXPECT_EQ(warning, "");
+        return error;
+    };
+    for (const rlim_t size : {0, 100 << 10, 5 << 20}) {
+        const std::string error = refuses(FullDisk(size));
+        EXPECT_NE(error.find(std::strerror(EFBIG)), std::string::npos) << size << ": " << error;
     }
-    error.clear();
-    EXPECT_TRUE(CWallet::Verify(FILE_NAME, warning, error));
-    EXPECT_EQ(warning + error, "");
-    EXPECT_EQ(Count(2), 2);
+    const std::string error = refuses(FewFiles(0));
+    EXPECT_NE(error.find(std::strerror(EMFILE)), std::string::npos) << error;
+    EXPECT_EQ(refuses(0), "");
+    EXPECT_EQ(Count(RECORDS), RECORDS);
 }
 
 TEST_F(DbTest, ARewriteLeavesOutWhatIsNotWanted)
