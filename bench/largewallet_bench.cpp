@@ -238,6 +238,39 @@ void CountUnits(benchmark::State& state)
 }
 BENCHMARK(CountUnits)->Arg(1)->Arg(200)->Iterations(5)->Unit(benchmark::kMillisecond);
 
+// What the wallet adds to a -reindex whose payments its file has already told it. Goal: a quarter
+// of what it takes to connect them, which is 0.3 verifications for each.
+void MeetKnownPayments(benchmark::State& state)
+{
+    Shop shop(static_cast<int>(state.range(0)));
+    shop.wallet.fFileBacked = false;
+    CBlock empty = shop.chain.MakeBlock();
+    if (!shop.chain.Submit(empty)) std::abort();
+    empty.UpdateHash();
+    empty.vtx.clear();
+    std::vector<CBlock> blocks;
+    for (const auto& [position, entry] : shop.wallet.mapOrderedTx) {
+        if (blocks.empty() || blocks.back().vtx.size() == 500) blocks.push_back(empty);
+        blocks.back().vtx.push_back(*entry.first);
+    }
+    const auto connect = [&] {
+        for (const CBlock& block : blocks) {
+            for (const CTransaction& tx : block.vtx) shop.wallet.SyncTransaction(tx, &block);
+        }
+    };
+    connect();
+    for (const auto& [hash, wtx] : shop.wallet.mapWallet) {
+        if (wtx.hashBlock != empty.GetHash()) std::abort();
+    }
+    for (auto _ : state) connect();
+    CompareWithVerification(state);
+}
+BENCHMARK(MeetKnownPayments)
+    ->Arg(SMALLER)
+    ->Arg(LARGER)
+    ->Iterations(3)
+    ->Unit(benchmark::kMillisecond);
+
 // An encrypted wallet as it is after a start. Every second key follows from the seed.
 std::unique_ptr<CWallet> MakeLockedWallet(int keys, const SecureString& passphrase)
 {
