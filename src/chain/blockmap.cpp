@@ -2,7 +2,7 @@
 
 #include "util/random.h"
 
-#include <atomic>
+#include <algorithm>
 #include <bit>
 #include <cassert>
 #include <cstring>
@@ -42,9 +42,9 @@ CBlockIndex* BlockMap::Find(const uint256& hash) const
 CBlockIndex* BlockMap::Add(const uint256& hash)
 {
     if (size() >= buckets.size() * ENTRIES_PER_BUCKET) AddBucket();
-    CBlockIndex& index = blockEntries[blockEntries.Add()];
-    Name(index, hash);
-    return &index;
+    const uint32_t number = blockEntries.Add(hash);
+    Link(number);
+    return &blockEntries[number];
 }
 
 void BlockMap::Allocate(size_t count)
@@ -54,17 +54,22 @@ void BlockMap::Allocate(size_t count)
     while (size() < count) blockEntries.Add();
 }
 
-void BlockMap::Name(CBlockIndex& index, const uint256& hash)
+void BlockMap::LinkAll()
 {
-    index.hash = hash;
-    Link(index);
+    // Each bucket is on its way from the memory while others are filled.
+    constexpr uint32_t AHEAD = 16;
+    const uint32_t count = size();
+    for (uint32_t number = 1; number <= count; ++number) {
+        const uint32_t later = std::min(number + AHEAD, count);
+        __builtin_prefetch(&buckets[BucketOf(blockEntries[later].hash)], 1);
+        Link(number);
+    }
 }
 
-void BlockMap::Link(CBlockIndex& index)
+void BlockMap::Link(uint32_t number)
 {
-    // While the index is loaded, several threads name entries.
-    const std::atomic_ref first(buckets[BucketOf(index.hash)]);
-    index.nextInBucket = first.exchange(blockEntries.NumberOf(&index));
+    CBlockIndex& index = blockEntries[number];
+    index.nextInBucket = std::exchange(buckets[BucketOf(index.hash)], number);
 }
 
 void BlockMap::AddBucket()
@@ -75,9 +80,9 @@ void BlockMap::AddBucket()
     const size_t last = buckets.size() - 1;
     uint32_t number = std::exchange(buckets[last - std::bit_floor(last)], 0);
     while (number) {
-        CBlockIndex& index = blockEntries[number];
-        number = index.nextInBucket;
-        Link(index);
+        const uint32_t next = blockEntries[number].nextInBucket;
+        Link(number);
+        number = next;
     }
 }
 

@@ -42,15 +42,17 @@ public:
     // An empty entry for a hash that has none.
     CBlockIndex* Add(const uint256& hash);
 
-    // For loading an empty map: entries without a hash, each of which Name() then makes known.
+    // For loading an empty map: entries without a hash. Several threads may name them; once all
+    // have theirs, LinkAll() makes them known.
     void Allocate(size_t count);
-    void Name(CBlockIndex& index, const uint256& hash);
+    static void Name(CBlockIndex& index, const uint256& hash) { index.hash = hash; }
+    void LinkAll();
 
     void clear();
 
 private:
     size_t BucketOf(const uint256& hash) const;
-    void Link(CBlockIndex& index);
+    void Link(uint32_t number);
     void AddBucket();
 
     // The first entry of each; the others follow its nextInBucket. Buckets are added one by one, so

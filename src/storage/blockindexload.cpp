@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstdint>
 #include <cstring>
+#include <memory_resource>
 #include <numeric>
 #include <utility>
 #include <vector>
@@ -17,6 +18,7 @@
 #include "storage/diskblockindex.h"
 #include "storage/indexkeys.h"
 #include "storage/indexrecords.h"
+#include "util/largepages.h"
 #include "util/log.h"
 #include "util/random.h"
 #include "util/threads.h"
@@ -115,7 +117,8 @@ private:
     {
         std::atomic<bool> fine = true;
         ShareAmongCores(places.size(), [&](size_t begin, size_t end) {
-            size_t range = begin, count = 0;
+            std::pmr::vector<uint32_t>& known = places[begin];
+            size_t count = 0;
             const auto records = db.NewIterator();
             std::pair<char, HashFront> key(BLOCK_INDEX, {uint32_t(begin << 16)});
             for (records->Seek(key); fine && records->Valid(); records->Next()) {
@@ -123,11 +126,7 @@ private:
                     key.second.front >> 16 >= end) {
                     return;
                 }
-                if (key.second.front >> 16 != range) {
-                    range = key.second.front >> 16;
-                    count = 0;
-                }
-                std::vector<uint32_t>& known = places[range];
+                if (count + AHEAD < known.size()) Fetch(known[count + AHEAD]);
                 Record record;
                 if (count == known.size()) known.push_back(0);
                 if (!records->GetValue(record)) {
@@ -140,19 +139,30 @@ private:
         return fine;
     }
 
+    // Entries lie anywhere. To wait for each would take longer than to read its record, so the
+    // memory is asked for it some records earlier.
+    static constexpr size_t AHEAD = 16;
+    void Fetch(uint32_t place) const
+    {
+        const CBlockIndex* const index = &mapBlockIndex[place];
+        __builtin_prefetch(index, 1);
+        __builtin_prefetch(index + 1, 1);  // most go over the end of a cache line
+        __builtin_prefetch(&parents[place], 1);
+    }
+
     bool ReadHeights();
     bool ReadEntries();
     bool LinkParents();
     bool LinkParent(CBlockIndex& index, uint64_t parent);
 
     const CBlockTreeDB& db;
-    // Where each record's entry is in memory, by the first two bytes of its hash; at first its
-    // height.
-    std::vector<std::vector<uint32_t>> places{1 << 16};
+    // Where each record's entry is in memory; at first its height. Each core has a list of its own,
+    // under the first two bytes with which its part of the hashes begins.
+    std::pmr::vector<std::pmr::vector<uint32_t>> places{1 << 16, &LargePages::Instance()};
     // Where the entries of each height end.
-    std::vector<uint32_t> ends;
+    std::pmr::vector<uint32_t> ends{&LargePages::Instance()};
     const Digest digest;
-    std::vector<uint64_t> parents;
+    std::pmr::vector<uint64_t> parents{&LargePages::Instance()};
 };
 
 bool Loader::ReadHeights()
@@ -184,13 +194,15 @@ bool Loader::ReadHeights()
 
 bool Loader::ReadEntries()
 {
-    return ForEach<CDiskBlockIndex>([&](const CDiskBlockIndex& disk, uint32_t place) {
+    const bool read = ForEach<CDiskBlockIndex>([&](const CDiskBlockIndex& disk, uint32_t place) {
         CBlockIndex& index = mapBlockIndex[place];
         mapBlockIndex.Name(index, HashOf(disk));
         Fill(index, disk);
         parents[place] = digest(disk.header.hashPrevBlock);
         return HasItsWork(index) || Fail("CheckProofOfWork failed: " + index.ToString());
     });
+    if (read) mapBlockIndex.LinkAll();
+    return read;
 }
 
 bool Loader::LinkParents()

@@ -3,6 +3,8 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <array>
 #include <cerrno>
 #include <cstddef>
 #include <cstdint>
@@ -15,6 +17,7 @@ namespace
 // Peers and clients need the others. Opening a file adds a fifth to finding a coin.
 constexpr int MOST_KEPT_OPEN = 24;
 constexpr size_t AHEAD_BYTES = 1 << 16;
+constexpr size_t FILES_OF_WALK = 8;
 
 // Whether the thread writes and merges files for the engine.
 thread_local bool isMerging = false;
@@ -75,14 +78,17 @@ public:
                          char* scratch) const override
     {
         if (isMerging) return ReadInOrder(merged, offset, count, result, scratch);
-        // Others walk through one file after the other.
-        static thread_local Ahead walked;
-        if (walked.file != number) {
-            walked.file = number;
-            walked.next = 0;
-            walked.bytes.clear();
+        // Others walk through one file of each level at a time.
+        static thread_local std::array<Ahead, FILES_OF_WALK> walked;
+        static thread_local size_t oldest = 0;
+        auto file = std::find(walked.begin(), walked.end(), number);
+        if (file == walked.end()) {
+            file = walked.begin() + oldest++ % FILES_OF_WALK;
+            file->file = number;
+            file->next = 0;
+            file->bytes.clear();
         }
-        return ReadInOrder(walked, offset, count, result, scratch);
+        return ReadInOrder(*file, offset, count, result, scratch);
     }
 
 private:
@@ -92,6 +98,8 @@ private:
         uint64_t next = 0;  // where his last read ended
         uint64_t from = 0;
         std::string bytes;
+
+        bool operator==(uint64_t number) const { return file == number; }
     };
 
     leveldb::Status ReadFile(uint64_t offset, size_t count, leveldb::Slice* result,

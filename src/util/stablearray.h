@@ -1,5 +1,7 @@
 #pragma once
 
+#include "util/largepages.h"
+
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
@@ -49,7 +51,7 @@ public:
     void Clear()
     {
         for (const auto& [chunk, place] : byAddress) {
-            std::allocator<T>().deallocate(chunks[place], CHUNK);
+            LargePages::Instance().deallocate(chunks[place], CHUNK * sizeof(T), alignof(T));
             chunks[place] = nullptr;
         }
         byAddress.clear();
@@ -62,7 +64,8 @@ private:
 
     void AddChunk(uint32_t place)
     {
-        T* const chunk = std::allocator<T>().allocate(CHUNK);
+        void* const memory = LargePages::Instance().allocate(CHUNK * sizeof(T), alignof(T));
+        T* const chunk = static_cast<T*>(memory);
         chunks[place] = chunk;
         byAddress.emplace_back(chunk, place);
         std::sort(byAddress.begin(), byAddress.end());

@@ -21,5 +21,6 @@ void SetThreadPriority(int nice);
 int GetNumCores();
 
 // Runs the function on parts of the numbers below count, all cores together, and waits for the end.
-// The parts may run at the same time. An exception of one comes out when all are over.
+// The parts may run at the same time, and each call has the same for the same count. An exception
+// of one comes out when all are over.
 void ShareAmongCores(size_t count, const std::function<void(size_t begin, size_t end)>& function);

@@ -146,6 +146,41 @@ TEST(TableFiles, WalksThroughSeveralFilesDoNotMixThem)
     }
 }
 
+// What this thread has read so far, in bytes.
+static size_t ReadSoFar()
+{
+    std::ifstream figures("/proc/thread-self/io");
+    std::string name;
+    size_t bytes = 0;
+    figures >> name >> bytes;
+    return bytes;
+}
+
+TEST(TableFiles, AWalkThroughSeveralLevelsReadsEachPieceOnce)
+{
+    constexpr size_t BLOCK = 4000, BLOCKS = 200, FILES = 5;
+    const TemporaryDataDir dir;
+    TableFileEnv env;
+    std::vector<std::unique_ptr<leveldb::RandomAccessFile>> files;
+    for (size_t i = 0; i < FILES; ++i) {
+        const std::string path = (dir.path / std::to_string(i)).string();
+        std::ofstream(path) << std::string(BLOCKS * BLOCK, 'a');
+        leveldb::RandomAccessFile* file = nullptr;
+        ASSERT_TRUE(env.NewRandomAccessFile(path, &file).ok());
+        files.emplace_back(file);
+    }
+    std::string buffer(BLOCK, 0);
+    const size_t before = ReadSoFar();
+    for (size_t i = 0; i < BLOCKS; i += 2) {
+        for (const auto& file : files) {
+            leveldb::Slice read;
+            ASSERT_TRUE(file->Read(i * BLOCK, BLOCK, &read, buffer.data()).ok());
+            ASSERT_TRUE(file->Read((i + 1) * BLOCK, BLOCK, &read, buffer.data()).ok());
+        }
+    }
+    EXPECT_LT(ReadSoFar() - before, FILES * BLOCKS * BLOCK * 5 / 4);
+}
+
 TEST(TableFiles, MergesWaitForNewRecords)
 {
     const TemporaryDataDir dir;
