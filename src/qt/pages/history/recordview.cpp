@@ -195,7 +195,7 @@ void RecordView::layOutColumns()
 
 void RecordView::updateWatchOnlyColumn(bool haveWatchOnly)
 {
-    delete columnFixer;  // it would take the room from the last column
+    columnFixer.reset();  // it would take the room from the last column
     table->setColumnHidden(Model::WatchOnlyColumn, !haveWatchOnly);
     fillWidth();
     shortenTexts();
@@ -217,7 +217,7 @@ void RecordView::shortenTexts()
     // The widths that the user has chosen hold while the room is the same.
     if (std::exchange(lackOfRoom, lack) == lack) return;
 
-    delete columnFixer;
+    columnFixer.reset();
     for (int i = 0; i < std::ssize(description->columns); ++i) {
         const RecordColumn& column = description->columns[i];
         // Rounded down, so that nothing is left to be scrolled.
@@ -229,8 +229,8 @@ void RecordView::shortenTexts()
 
 void RecordView::fillWidth()
 {
-    columnFixer = new GUIUtil::TableViewLastColumnResizingFixer(table, LEAST_STRETCHED_WIDTH,
-                                                                RecordColumn::ICON_WIDTH, this);
+    columnFixer = std::make_unique<GUIUtil::TableViewLastColumnResizingFixer>(
+        table, LEAST_STRETCHED_WIDTH, RecordColumn::ICON_WIDTH, nullptr);
     columnFixer->stretchColumnWidth(stretchedColumn);
 }
 

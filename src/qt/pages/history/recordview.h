@@ -76,7 +76,8 @@ private:
     QTableView* const table;
     QMenu* const menu;
     QAction* abandonAction = nullptr;
-    GUIUtil::TableViewLastColumnResizingFixer* columnFixer = nullptr;
+    // No child: it is replaced while Qt goes through the children to show them.
+    std::unique_ptr<GUIUtil::TableViewLastColumnResizingFixer> columnFixer;
     int stretchedColumn = 0;
     int lackOfRoom = 0;  // for which texts are shortened
 };
