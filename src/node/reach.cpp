@@ -129,6 +129,7 @@ bool IsEmpty(const fs::path& directory)
     std::error_code error;
     return !fs::exists(directory, error) || fs::is_empty(directory, error);
 }
+
 bool AreFilesInReach()
 {
     const fs::path data = GetDataDir();

@@ -1,6 +1,7 @@
 #include "gui/busychain.h"
 #include "gui/overview/pagetest.h"
 
+#include "connections/role.h"
 #include "mixwell/client.h"
 #include "qt/pages/overview/mixingpanel.h"
 #include "qt/pages/overview/overviewpage.h"
@@ -208,6 +209,17 @@ TEST_F(Mixing, IsDisabledWithoutAutomaticBackups)
     toggle();
     EXPECT_FALSE(mixwellClient.fEnableMixwell);
     EXPECT_EQ(text("toggleMixwell"), "(Disabled)");
+}
+
+TEST_F(Mixing, CannotBeStartedOnAMasternode)
+{
+    startWithBackups();
+    fMasterNode = true;
+    toggle();
+    fMasterNode = false;
+    EXPECT_FALSE(mixwellClient.fEnableMixwell);
+    toggle();
+    EXPECT_TRUE(mixwellClient.fEnableMixwell);
 }
 
 TEST_F(Mixing, HasNoDetailsInLiteMode)

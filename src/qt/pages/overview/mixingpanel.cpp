@@ -277,6 +277,7 @@ void MixingPanel::toggleMixwell()
 
 bool MixingPanel::mayStart()
 {
+    if (fMasterNode) return false;  // it would unlock the wallet for nothing
     if (nWalletBackups == 0) {
         tell(QMessageBox::Warning, noBackups());
         return false;
