@@ -178,23 +178,28 @@ bool CTxMemPool::CalculateMemPoolAncestors(const CTxMemPoolEntry& entry, EntrySe
             const std::vector<CTxOut>& outputs = parent->GetTx().vout;
             if (in.prevout.n < outputs.size() && IsCandyClaim(in, outputs[in.prevout.n])) continue;
             candidates.insert(parent);
-            if (candidates.size() + 1 > limits.ancestorCount) {
-                error = tinyformat::format("too many unconfirmed parents [limit: %u]",
-                                           limits.ancestorCount);
-                return false;
-            }
         }
     } else {
         candidates = GetMemPoolParents(mapTx.iterator_to(entry));
     }
+    return CollectAncestors(std::move(candidates), entry.GetTxSize(), ancestors, limits, error);
+}
 
-    uint64_t size = entry.GetTxSize();
+bool CTxMemPool::CollectAncestors(EntrySet candidates, uint64_t ownSize, EntrySet& ancestors,
+                                  const PackageLimits& limits, std::string& error) const
+{
+    if (candidates.size() + 1 > limits.ancestorCount) {
+        error =
+            tinyformat::format("too many unconfirmed parents [limit: %u]", limits.ancestorCount);
+        return false;
+    }
+    uint64_t size = ownSize;
     while (!candidates.empty()) {
         const entryIter staged = *candidates.begin();
         ancestors.insert(staged);
         candidates.erase(candidates.begin());
         size += staged->GetTxSize();
-        if (staged->GetSizeWithDescendants() + entry.GetTxSize() > limits.descendantSize) {
+        if (staged->GetSizeWithDescendants() + ownSize > limits.descendantSize) {
             error = tinyformat::format("exceeds descendant size limit for tx %s [limit: %u]",
                                        staged->GetHash().ToString(), limits.descendantSize);
             return false;

@@ -164,6 +164,9 @@ public:
     bool CalculateMemPoolAncestors(const CTxMemPoolEntry& entry, EntrySet& ancestors,
                                    const PackageLimits& limits, std::string& error,
                                    bool searchForParents = true) const;
+    // The same for a transaction of that size that is not there yet and depends on these entries.
+    bool CollectAncestors(EntrySet parents, uint64_t size, EntrySet& ancestors,
+                          const PackageLimits& limits, std::string& error) const;
     const EntrySet& GetMemPoolParents(entryIter entry) const;
     const EntrySet& GetMemPoolChildren(entryIter entry) const;
     // Adds the entry and everything that depends on it.

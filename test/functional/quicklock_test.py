@@ -106,6 +106,9 @@ class QuicklockTest(framework.NodeTest):
                               [self.payer, self.payee])
         self.assertEqual(self.payee.getreceivedbyaddress(self.address, 5, True), 7)
         self.assertEqual(self.payee.getreceivedbyaddress(self.address, 1, False), 0)
+        self.assertEqual(self.payee.getbalance(), 7)
+        self.assertRPCError(-4, "once a block holds it", self.payee.sendtoaddress,
+                            self.payer.getnewaddress(), 5)
         self.expect_announced(txid)
         return txid
 

@@ -102,6 +102,7 @@ bool CTransactionBuilder::Run(const std::function<bool()>& attempt)
         txNew.vin.clear();
         txNew.vout.clear();
         txoutChange.SetNull();
+        room = PoolRoom(nReservedBytes);
         try {
             if (!attempt()) return false;
         } catch (const std::runtime_error& e) {
@@ -112,7 +113,10 @@ bool CTransactionBuilder::Run(const std::function<bool()>& attempt)
         if (!Measure()) return false;
         switch (CheckFee()) {
             case Fee::ENOUGH:
-                return Finish();
+                if (HasRoom()) return Finish();
+                if (nBytes <= nReservedBytes) return FailWaiting();
+                nReservedBytes = 2 * nBytes;
+                break;
             case Fee::FAILED:
                 return false;
             case Fee::TOO_LOW:
@@ -159,14 +163,31 @@ bool CTransactionBuilder::FailSelection(CAmount nNeeded, CAmount nSelected)
                 _("Quicklock requires inputs with at least %d confirmations, you might need to "
                   "wait a few minutes and try again."),
                 6 * ConvertBlockConfirmationsByHeight(chainActive.Height()));
+        } else if (fEnough) {
+            FailWaiting();
         } else {
-            Fail(fEnough ? _("Reach the current change limit,please try again later.")
-                         : _("Insufficient funds."));
+            Fail(_("Insufficient funds."));
         }
         if (wishes.from) return false;
     }
     CheckQuicklockLimit(nSelected);
     return false;
+}
+
+bool CTransactionBuilder::FailWaiting(bool fUnits)
+{
+    const bool fLocked = std::ranges::any_of(wallet.OwnUnspent(), [](const auto& own) {
+        const CWalletTx& tx = *own.second.tx;
+        return tx.GetDepthInMainChain(false) == 0 && tx.GetDepthInMainChain() > 0 &&
+               tx.GetDebit(MINE_ALL) <= 0;
+    });
+    if (fLocked) {
+        return Fail(
+            _("Some coins came with a locked payment that is in no block yet. They can be "
+              "spent once a block holds it."));
+    }
+    return Fail(fUnits ? _("Reach the current asset change limit,please try again later.")
+                       : _("Reach the current change limit,please try again later."));
 }
 
 bool CTransactionBuilder::FailPoorAddress(const CQuenaryAddress& address)
@@ -321,6 +342,14 @@ CTransactionBuilder::Fee CTransactionBuilder::CheckFee()
     return Fee::TOO_LOW;
 }
 
+// The choice of coins did not know the size of this payment, and the user may have chosen himself.
+bool CTransactionBuilder::HasRoom() const
+{
+    PoolRoom exact(nBytes);
+    return std::all_of(txNew.vin.begin(), txNew.vin.end() - nUnsignedInputs,
+                       [&](const CTxIn& txin) { return exact.Add(txin.prevout.hash); });
+}
+
 bool CTransactionBuilder::Finish()
 {
     for (CTxIn& txin : txNew.vin) txin.scriptSig.clear();
@@ -364,7 +393,7 @@ bool CWallet::CreateTransaction(const std::vector<CRecipient>& vecRecipients, CW
     const CoinChoice choice(*this, wishes);
     CMutableTransaction& txNew = builder.txNew;
 
-    return builder.Run([&] {
+    const bool fBuilt = builder.Run([&] {
         CTxOut* firstFeePayer = nullptr;
         txNew.vout.reserve(vecRecipients.size() + 1);
         for (const CRecipient& recipient : vecRecipients) {
@@ -399,7 +428,7 @@ bool CWallet::CreateTransaction(const std::vector<CRecipient>& vecRecipients, CW
         const CAmount nToSelect = nTotal + (firstFeePayer ? 0 : nFeeRet);
         CoinSet setCoins;
         CAmount nSelected = 0;
-        if (!choice.Select(nToSelect, setCoins, nSelected)) {
+        if (!choice.Select(nToSelect, builder.room, setCoins, nSelected)) {
             return builder.FailSelection(nToSelect, nSelected);
         }
         if (!builder.CheckQuicklockLimit(nSelected)) return false;
@@ -437,4 +466,6 @@ bool CWallet::CreateTransaction(const std::vector<CRecipient>& vecRecipients, CW
         builder.AddInputs(setCoins);
         return true;
     });
+    if (fBuilt) wtx.NotePayments(nChangePosRet);
+    return fBuilt;
 }

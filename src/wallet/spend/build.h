@@ -7,9 +7,11 @@
 
 #include "primitives/amount.h"
 #include "primitives/transaction.h"
+#include "wallet/spend/poolroom.h"
 #include "wallet/types.h"
 #include "wallet/wallet.h"
 
+#include <cstddef>
 #include <cstdint>
 #include <functional>
 #include <string>
@@ -48,6 +50,9 @@ public:
     static bool IsDust(const CTxOut& out);
     // Notes why coin selection failed, and gives false.
     bool FailSelection(CAmount nNeeded, CAmount nSelected);
+    // The wallet has enough coins, or units of an asset, but some cannot be spent before the next
+    // block.
+    bool FailWaiting(bool fUnits = false);
     bool FailPoorAddress(const CQuenaryAddress& address);
     // False when the inputs are worth more than Quicklock locks.
     bool CheckQuicklockLimit(CAmount nSelected);
@@ -66,12 +71,15 @@ public:
     void AddInputs(const CoinSet& setCoins);
 
     CMutableTransaction txNew;
+    PoolRoom room{SMALL_PAYMENT};
     // The last inputs of some kinds need no signature.
     size_t nUnsignedInputs = 0;
     // The sum of value times age of the inputs, where a transaction without fee may do.
     double dPriority = 0;
 
 private:
+    static constexpr size_t SMALL_PAYMENT = 1000;
+
     enum class Fee { ENOUGH, TOO_LOW, FAILED };
 
     void Prepare();
@@ -79,6 +87,7 @@ private:
     bool SignInputs(const std::function<bool(unsigned int, CScript&)>& sign);
     bool Measure();
     Fee CheckFee();
+    bool HasRoom() const;
     bool Finish();
 
     CWallet& wallet;
@@ -91,6 +100,7 @@ private:
     const bool fSign;
     const CAmount nStartingFee;
     unsigned int nBytes = 0;
+    size_t nReservedBytes = SMALL_PAYMENT;  // what the choice of coins reckons with
     CTxOut txoutChange;
     CScript scriptNewKey;
 };

@@ -96,7 +96,7 @@ bool CWallet::CreateAppTransaction(const CAppHeader& header, const AppRecord& re
         const CAmount nToSelect = nTotal + nFeeRet;
         CoinSet setCoins;
         CAmount nSelected = 0;
-        if (!choice.Select(nToSelect, setCoins, nSelected)) {
+        if (!choice.Select(nToSelect, builder.room, setCoins, nSelected)) {
             return builder.FailSelection(nToSelect, nSelected);
         }
         if (!builder.CheckQuicklockLimit(nSelected)) return false;

@@ -17,8 +17,6 @@
 
 namespace
 {
-const char* const CHANGE_LIMIT = "Reach the current change limit,please try again later.";
-
 // One operation on an asset: what the caller gave, and the rules that depend on its class.
 class AssetOperation
 {
@@ -174,19 +172,18 @@ bool CWallet::CreateAssetTransaction(const CAppHeader& header, const AssetRecord
     const auto failCoins = [&](CAmount nNeeded, CAmount nSelected) {
         if (nSelected >= nNeeded) return false;
         if (GetBalance({}, wishes.from) >= nNeeded) {
-            return builder.Fail(_(CHANGE_LIMIT));
+            return builder.FailWaiting();
         }
         if (!wishes.from) return builder.Fail(_("Please transfer at least 0.01 KOVA to wallet."));
         return builder.FailPoorAddress(*wishes.from);
     };
     const auto selectAssets = [&](CoinSet& setAssets) {
         CAmount nSelected = 0;
-        if (!assets->Select(nUnits, setAssets, nSelected)) {
+        if (!assets->Select(nUnits, builder.room, setAssets, nSelected)) {
             if (nSelected >= nUnits) return false;
-            return builder.Fail(GetBalance(assetId, pAssetAddress) < nUnits
-                                    ? _("Insufficient asset funds.")
-                                    : _("Reach the current asset change limit,please try again "
-                                        "later."));
+            return GetBalance(assetId, pAssetAddress) < nUnits
+                       ? builder.Fail(_("Insufficient asset funds."))
+                       : builder.FailWaiting(true);
         }
         if (nSelected <= nUnits) return true;
         CScript script;
@@ -213,7 +210,7 @@ bool CWallet::CreateAssetTransaction(const CAppHeader& header, const AssetRecord
         const CAmount nToSelect = nCoins + nFeeRet;
         CoinSet setCoins;
         CAmount nSelected = 0;
-        if (!coins.Select(nToSelect, setCoins, nSelected)) {
+        if (!coins.Select(nToSelect, builder.room, setCoins, nSelected)) {
             return failCoins(nToSelect, nSelected);
         }
         if (nSelected > nToSelect) {

@@ -7,6 +7,7 @@
 #include "wallet/mixing/denominations.h"
 #include "wallet/mixing/pledged.h"
 #include "wallet/servicehooks.h"
+#include "wallet/spend/poolroom.h"
 
 #include <algorithm>
 #include <functional>
@@ -151,13 +152,24 @@ bool CoinChoice::IsMixed(const Coin& coin) const
            GetWantedMixwellRounds();
 }
 
-bool CoinChoice::Select(CAmount nTarget, CoinSet& setCoins, CAmount& nSum) const
+std::set<const CWalletTx*> CoinChoice::FindUsable(PoolRoom room, size_t nMaxChain) const
+{
+    std::set<const CWalletTx*> usable;
+    if (nMaxChain == 0) return usable;
+    for (const Coin& coin : coins) {
+        if (coin.nDepth <= 0 && room.Add(coin.tx->GetHash(), nMaxChain)) usable.insert(coin.tx);
+    }
+    return usable;
+}
+
+bool CoinChoice::Select(CAmount nTarget, PoolRoom& room, CoinSet& setCoins, CAmount& nSum) const
 {
     const CCoinControl* const control = wishes.control;
     const bool fSelected = control && control->HasSelected();
     const auto take = [&](const Coin& coin) {
         setCoins.emplace(coin.tx, coin.n);
         nSum += coin.value;
+        room.Add(coin.tx->GetHash());
     };
 
     if (fSelected && !control->fAllowOtherInputs) {
@@ -171,7 +183,9 @@ bool CoinChoice::Select(CAmount nTarget, CoinSet& setCoins, CAmount& nSum) const
         // The surplus goes to the miners, so it stays below the smallest denomination.
         const CAmount nBelow = nTarget + CMixwell::vecStandardDenominations.back();
         for (const Coin& coin : coins) {
-            if (nSum + coin.value < nBelow && IsMixed(coin)) take(coin);
+            if (nSum + coin.value < nBelow && IsMixed(coin) && room.Takes(coin.tx->GetHash())) {
+                take(coin);
+            }
         }
         return nSum >= nTarget;
     }
@@ -188,16 +202,25 @@ bool CoinChoice::Select(CAmount nTarget, CoinSet& setCoins, CAmount& nSum) const
             if (!wishes.currency.IsHeldBy(out)) continue;
             nPreset += out.nValue;
             setPreset.emplace(wtx, outpoint.n);
+            room.Add(outpoint.hash);
         }
     }
 
     bool fFound = nTarget <= nPreset;
-    // By how settled the coins are: confirmations of the wallet's own and of others' payments.
-    static constexpr std::pair<int, int> DEPTHS[] = {{1, 6}, {1, 1}, {0, 1}};
-    for (const auto& [nMine, nTheirs] : DEPTHS) {
-        if (fFound || (nMine == 0 && !bSpendZeroConfChange)) break;
-        fFound = SelectMinConf(nTarget - nPreset, nMine, nTheirs, setPreset, setCoins, nSum);
+    // By how settled the coins are: confirmations of the wallet's own and of others' payments, and
+    // how long a chain of unconfirmed ones may get. A short chain leaves room for more coins.
+    struct Pass {
+        int nMine;
+        int nTheirs;
+        size_t nMaxChain;
+    };
+    static constexpr Pass PASSES[] = {{1, 6, 0}, {1, 1, 0}, {0, 1, 3}, {0, 1, 9}, {0, 1, SIZE_MAX}};
+    for (const Pass& pass : PASSES) {
+        if (fFound || (pass.nMine == 0 && !bSpendZeroConfChange)) break;
+        fFound = SelectMinConf(nTarget - nPreset, pass.nMine, pass.nTheirs,
+                               FindUsable(room, pass.nMaxChain), setPreset, setCoins, nSum);
     }
+    for (const auto& [tx, n] : setCoins) room.Add(tx->GetHash());
     setCoins.merge(setPreset);
     nSum += nPreset;
 
@@ -208,7 +231,8 @@ bool CoinChoice::Select(CAmount nTarget, CoinSet& setCoins, CAmount& nSum) const
 }
 
 bool CoinChoice::SelectMinConf(CAmount nTarget, int nConfMine, int nConfTheirs,
-                               const CoinSet& setPreset, CoinSet& setCoins, CAmount& nSum) const
+                               const std::set<const CWalletTx*>& usable, const CoinSet& setPreset,
+                               CoinSet& setCoins, CAmount& nSum) const
 {
     const auto take = [&](const Coin& coin) {
         setCoins.emplace(coin.tx, coin.n);
@@ -216,6 +240,7 @@ bool CoinChoice::SelectMinConf(CAmount nTarget, int nConfMine, int nConfTheirs,
         return true;
     };
     const auto isSettled = [=](const Coin& coin) {
+        if (coin.nDepth <= 0 && !usable.contains(coin.tx)) return false;
         // Whatever the depth, it is enough or too little for both kinds.
         if (coin.nDepth >= std::max(nConfMine, nConfTheirs)) return true;
         if (coin.nDepth < std::min(nConfMine, nConfTheirs)) return false;

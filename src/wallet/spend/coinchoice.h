@@ -8,8 +8,12 @@
 #include "primitives/amount.h"
 #include "wallet/wallet.h"
 
+#include <cstddef>
 #include <cstdint>
+#include <set>
 #include <vector>
+
+class PoolRoom;
 
 class CoinChoice
 {
@@ -22,7 +26,9 @@ public:
     // comes first; of the others settled coins, an exact match or little change, and mixed coins
     // last. Instead of very many coins it takes the largest. False when they do not reach; with
     // Quicklock the sum then says what there would be.
-    bool Select(CAmount nTarget, CoinSet& setCoins, CAmount& nSum) const;
+    //
+    // The payment may spend other coins besides: room knows of them, and hears of these.
+    bool Select(CAmount nTarget, PoolRoom& room, CoinSet& setCoins, CAmount& nSum) const;
 
 private:
     struct Coin {
@@ -33,7 +39,10 @@ private:
     };
 
     bool IsMixed(const Coin& coin) const;
-    bool SelectMinConf(CAmount nTarget, int nConfMine, int nConfTheirs, const CoinSet& setPreset,
+    // The unconfirmed transactions whose coins it can spend all together.
+    std::set<const CWalletTx*> FindUsable(PoolRoom room, size_t nMaxChain) const;
+    bool SelectMinConf(CAmount nTarget, int nConfMine, int nConfTheirs,
+                       const std::set<const CWalletTx*>& usable, const CoinSet& setPreset,
                        CoinSet& setCoins, CAmount& nSum) const;
 
     const CWallet& wallet;

@@ -10,6 +10,7 @@
 #include "storage/coins.h"
 #include "storage/databases.h"
 #include "util/translation.h"
+#include "wallet/spend/poolroom.h"
 #include "wallet/wallet.h"
 
 #include <boost/thread/thread.hpp>
@@ -20,16 +21,8 @@
 
 namespace
 {
-// The pool must take a transaction that spends this unconfirmed one.
-bool IsPackageFull(const uint256& txid)
-{
-    LOCK(mempool.cs_pool);
-    const auto entry = mempool.mapTx.find(txid);
-    if (entry == mempool.mapTx.end()) return false;
-    CTxMemPool::EntrySet ancestors;
-    std::string error;
-    return !mempool.CalculateMemPoolAncestors(*entry, ancestors, GetPackageLimits(), error);
-}
+// Of a payment with one input and one output.
+constexpr size_t SMALLEST_PAYMENT = 200;
 
 bool IsMasternodeCollateral(const CTxOut& out, int txHeight, int txVersion)
 {
@@ -86,6 +79,7 @@ void CWallet::AvailableCoins(std::vector<COutput>& vCoins, const CoinWishes& wis
 
     LOCK2(cs_main, cs_wallet);
     const int nQuicklockDepth = 6 * ConvertBlockConfirmationsByHeight(g_nChainHeight);
+    const PoolRoom room(SMALLEST_PAYMENT);
     // Nothing when no output of the transaction can be spent.
     const auto usableDepth = [&](const CWalletTx& wtx, bool fPlain) -> std::optional<int> {
         const int nDepth = wtx.GetDepthInMainChain(false);
@@ -94,7 +88,7 @@ void CWallet::AvailableCoins(std::vector<COutput>& vCoins, const CoinWishes& wis
             return std::nullopt;
         }
         if (wishes.quicklock && nDepth < nQuicklockDepth) return std::nullopt;
-        if (nDepth <= 0 && (!wtx.InMempool() || IsPackageFull(wtx.GetHash()))) return std::nullopt;
+        if (nDepth <= 0 && (!wtx.InMempool() || !room.Takes(wtx.GetHash()))) return std::nullopt;
         return nDepth;
     };
     // Until a scan has found all that spends, some coins only look unspent.

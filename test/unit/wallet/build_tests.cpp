@@ -345,4 +345,62 @@ TEST_F(BuildTest, ARefusedPaymentStaysInTheWallet)
     EXPECT_EQ(wallet->GetBalance(), 0);
 }
 
+// Payments that wait for a block, and whose change pays for the next ones.
+class WaitingTest : public BuildTest
+{
+protected:
+    const CWalletTx& Pay(CAmount amount, const CCoinControl* control = nullptr)
+    {
+        Built built = Build({To(amount)}, control);
+        EXPECT_TRUE(built.ok) << built.reason;
+        EXPECT_TRUE(wallet->CommitTransaction(built.wtx, *key, nullptr));
+        EXPECT_TRUE(mempool.exists(built.wtx.GetHash()));
+        return *wallet->GetWalletTx(built.wtx.GetHash());
+    }
+    // Pays so many times from the one coin and its change.
+    void PayInARow(COutPoint coin, int count)
+    {
+        for (; count > 0; --count) {
+            CCoinControl control;
+            control.Select(coin);
+            const CWalletTx& wtx = Pay(COIN, &control);
+            coin = {wtx.GetHash(), wtx.vout[0].scriptPubKey == chain.script};
+        }
+    }
+    // Whoever was paid passes it on as often as the pool lets him.
+    void PassOn(const CWalletTx& payment)
+    {
+        CTransaction next =
+            chain.Spend(payment, 100000, payment.vout[0].scriptPubKey != chain.script);
+        while (chain.Send(next)) next = chain.Spend(next);
+    }
+};
+
+TEST_F(WaitingTest, WhoeverWasPaidStopsNoOtherPayment)
+{
+    Fund({100 * COIN, 100 * COIN});
+    const CWalletTx& first = Pay(40 * COIN);
+    const CWalletTx& second = Pay(80 * COIN);
+    PassOn(first);
+    for (int i = 0; i < 5; ++i) Pay(2 * COIN);
+    EXPECT_EQ(Build({To(30 * COIN)}).reason,
+              "Reach the current change limit,please try again later.");
+    PassOn(second);
+    EXPECT_EQ(Build({To(COIN)}).reason, "Reach the current change limit,please try again later.");
+    chain.Mine(1, {first});
+    Pay(30 * COIN);
+}
+
+TEST_F(WaitingTest, CoinsWithLongHistoriesAreNotSpentTogether)
+{
+    const uint256 txid = Fund({100 * COIN, 100 * COIN, 100 * COIN}).GetHash();
+    PayInARow({txid, 1}, 13);
+    PayInARow({txid, 2}, 13);
+    PayInARow({txid, 3}, 2);
+    const CWalletTx& wtx = Pay(150 * COIN);
+    EXPECT_EQ(wtx.vin.size(), 2u);
+    EXPECT_EQ(Build({To(100 * COIN)}).reason,
+              "Reach the current change limit,please try again later.");
+}
+
 }  // namespace

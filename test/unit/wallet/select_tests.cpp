@@ -8,6 +8,7 @@
 #include "mempool/txmempool.h"
 #include "wallet/mixing/denominations.h"
 #include "wallet/spend/coinchoice.h"
+#include "wallet/spend/poolroom.h"
 
 #include <numeric>
 #include <set>
@@ -52,7 +53,8 @@ protected:
         CoinSet coins;
         CAmount total = 0;
         const CoinWishes wishes{.type = type, .control = control};
-        if (!CoinChoice(*wallet, wishes).Select(target, coins, total)) return {};
+        PoolRoom room(1000);
+        if (!CoinChoice(*wallet, wishes).Select(target, room, coins, total)) return {};
         Amounts values;
         for (const auto& [tx, n] : coins) values.insert(tx->vout[n].nValue);
         EXPECT_EQ(total, std::accumulate(values.begin(), values.end(), CAmount(0)));
@@ -227,9 +229,10 @@ TEST_F(SelectTest, QuicklockLimitsTheSumOfManyCoins)
     chain.Mine(6);
     LOCK2(cs_main, wallet->cs_wallet);
     const CoinWishes wishes{.quicklock = true};
+    PoolRoom room(1000);
     CoinSet selected;
     CAmount total = 0;
-    EXPECT_TRUE(CoinChoice(*wallet, wishes).Select(limit * 9 / 10, selected, total));
+    EXPECT_TRUE(CoinChoice(*wallet, wishes).Select(limit * 9 / 10, room, selected, total));
     EXPECT_LE(total, limit);
 }
 
@@ -241,15 +244,16 @@ TEST_F(SelectTest, QuicklockLimitsTheSum)
     LOCK2(cs_main, wallet->cs_wallet);
     const CoinWishes wishes{.quicklock = true};
     const CoinChoice choice(*wallet, wishes);
+    PoolRoom room(1000);
     CoinSet selected;
     CAmount total = 0;
-    EXPECT_TRUE(choice.Select(limit * 4 / 5, selected, total));
+    EXPECT_TRUE(choice.Select(limit * 4 / 5, room, selected, total));
     EXPECT_LE(total, limit);
     EXPECT_EQ(selected.size(), 2u);
     // What there is tells why it fails.
     selected.clear();
     total = 0;
-    EXPECT_FALSE(choice.Select(limit * 5, selected, total));
+    EXPECT_FALSE(choice.Select(limit * 5, room, selected, total));
     EXPECT_EQ(total, limit + COIN + limit / 2 + limit / 3 + limit / 4);
 }
 

@@ -1,0 +1,29 @@
+// Which unconfirmed coins one payment can spend: the pool takes it only while few transactions wait
+// before it, and few build on any of these. Whoever was paid can build on a payment as well, so the
+// wallet's own change is not always free.
+#pragma once
+
+#include "mempool/limits.h"
+#include "util/uint256.h"
+
+#include <cstddef>
+#include <set>
+
+// The caller holds cs_main, so that the pool takes nothing meanwhile.
+class PoolRoom
+{
+public:
+    // For a payment of that many bytes.
+    explicit PoolRoom(size_t nBytes) : limits(GetPackageLimits()), nBytes(nBytes) {}
+
+    // Whether the payment can spend from this transaction as well, which together with all that it
+    // waits for is no longer than that. True for one that does not wait.
+    bool Takes(const uint256& txid, size_t nMaxChain = SIZE_MAX) const;
+    // Has the payment spend from it. False, with nothing changed, when it cannot.
+    bool Add(const uint256& txid, size_t nMaxChain = SIZE_MAX);
+
+private:
+    PackageLimits limits;
+    size_t nBytes;
+    std::set<uint256> parents;
+};
