@@ -24,9 +24,14 @@ void AccountSums::Sums::Add(const CWalletTx& wtx, bool fArrived, isminefilter fi
 {
     const CAmount nDebit = wtx.GetDebit(filter);
     spent[wtx.strFromAccount] -= nDebit;
-    for (const CTxOut& out : wtx.vout) {
+    for (uint32_t n = 0; n < wtx.vout.size(); ++n) {
+        const CTxOut& out = wtx.vout[n];
         const isminetype mine = wtx.pwallet->IsMine(out);
         if (mine == MINE_NO || IsAssetOutput(out)) continue;
+        if (nDebit > 0 && wtx.GivesBack(n)) {
+            spent[wtx.strFromAccount] += out.nValue;
+            continue;
+        }
         CTxDestination payee;
         ExtractDestination(out.scriptPubKey, payee);
         const CAmount nReceived = fArrived && (mine & filter) ? out.nValue : 0;

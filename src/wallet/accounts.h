@@ -44,7 +44,8 @@ private:
         void Add(const CWalletTx& wtx, bool fArrived, isminefilter filter);
         void AddTo(AccountBalances& balances, const CWallet& wallet) const;
 
-        AccountBalances spent;  // the inputs of the wallet's own payments
+        // The inputs of the wallet's own payments, less what these gave back.
+        AccountBalances spent;
         std::map<CTxDestination, CAmount> received;
         // What own payments paid to the wallet itself, by the account that paid and the address.
         // Where the address book knows the address it came in there, else it is change.

@@ -13,7 +13,10 @@
 #include <boost/thread/thread.hpp>
 
 #include <algorithm>
+#include <iterator>
+#include <sstream>
 #include <stdexcept>
+#include <string>
 
 namespace
 {
@@ -91,19 +94,13 @@ CAmount CWallet::GetCredit(const CTxOut& txout, isminefilter filter, const Curre
     return currency.IsHeldBy(txout) ? OwnValue(*this, txout, filter, currency) : 0;
 }
 
-bool CWallet::IsChange(const CTxOut& txout) const
+bool CWallet::IsUnlabelled(const CTxOut& txout) const
 {
     if (IsMine(txout) == MINE_NO) return false;
     CTxDestination dest;
     if (!ExtractDestination(txout.scriptPubKey, dest)) return true;
     LOCK(cs_wallet);
     return mapAddressBook.count(dest) == 0;
-}
-
-CAmount CWallet::GetChange(const CTxOut& txout) const
-{
-    CheckRange(txout.nValue, {}, "CWallet::GetChange():");
-    return IsChange(txout) ? txout.nValue : 0;
 }
 
 CAmount CWallet::GetDebit(const CTransaction& tx, isminefilter filter, const Currency& currency,
@@ -127,17 +124,6 @@ CAmount CWallet::GetCredit(const CTransaction& tx, isminefilter filter, const Cu
         if (!currency.IsHeldBy(out) || !toAddress.Passes(out)) continue;
         total += OwnValue(*this, out, filter, currency);
         CheckRange(total, currency, "CWallet::GetCredit():");
-    }
-    return total;
-}
-
-CAmount CWallet::GetChange(const CTransaction& tx) const
-{
-    CAmount total = 0;
-    for (const CTxOut& out : tx.vout) {
-        if (IsAssetOutput(out)) continue;
-        total += GetChange(out);
-        CheckRange(total, {}, "CWallet::GetChange():");
     }
     return total;
 }
@@ -249,9 +235,51 @@ CAmount CWalletTx::GetLockedWatchOnlyCredit(const Currency& currency,
                         "CWalletTx::GetLockedWatchOnlyCredit() :");
 }
 
+bool CWalletTx::GivesBack(uint32_t n) const
+{
+    CTxDestination payee;
+    if (GetDebit(MINE_ALL) <= 0 || !ExtractDestination(vout[n].scriptPubKey, payee)) return false;
+    const bool fSpender = std::ranges::any_of(vin, [&](const CTxIn& txin) {
+        const CWalletTx* const source = pwallet->GetWalletTx(txin.prevout.hash);
+        if (!source || txin.prevout.n >= source->vout.size()) return false;
+        const CTxOut& spent = source->vout[txin.prevout.n];
+        CTxDestination holder;
+        return !IsAssetOutput(spent) && ExtractDestination(spent.scriptPubKey, holder) &&
+               holder == payee;
+    });
+    if (!fSpender) return false;
+    const auto note = mapValue.find(PAYMENTS_NOTE);
+    if (note == mapValue.end()) return true;
+    std::istringstream payments(note->second);
+    return std::find(std::istream_iterator<uint32_t>(payments), {}, n) ==
+           std::istream_iterator<uint32_t>();
+}
+
+void CWalletTx::NotePayments(int nChangePos)
+{
+    mapValue.erase(PAYMENTS_NOTE);
+    std::string note;
+    for (uint32_t n = 0; n < vout.size(); ++n) {
+        if (static_cast<int>(n) != nChangePos && GivesBack(n)) note += std::to_string(n) + ' ';
+    }
+    if (!note.empty()) mapValue[PAYMENTS_NOTE] = note;
+}
+
+bool CWalletTx::IsChange(uint32_t n) const
+{
+    return pwallet->IsUnlabelled(vout[n]) || (pwallet->IsMine(vout[n]) != MINE_NO && GivesBack(n));
+}
+
 CAmount CWalletTx::GetChange() const
 {
-    return pwallet->GetChange(*this);
+    CAmount total = 0;
+    for (uint32_t n = 0; n < vout.size(); ++n) {
+        if (IsAssetOutput(vout[n])) continue;
+        CheckRange(vout[n].nValue, {}, "CWallet::GetChange():");
+        if (IsChange(n)) total += vout[n].nValue;
+        CheckRange(total, {}, "CWallet::GetChange():");
+    }
+    return total;
 }
 
 int CMerkleTx::GetBlocksToMaturity() const
@@ -296,7 +324,7 @@ void CWalletTx::GetAmounts(std::list<COutputEntry>& listReceived, std::list<COut
         const CTxOut& out = vout[i];
         if (IsAssetOutput(out)) continue;
         const bool fMine = pwallet->IsMine(out) & filter;
-        if (debit > 0 ? pwallet->IsChange(out) : !fMine) continue;
+        if (debit > 0 ? IsChange(i) : !fMine) continue;
 
         CTxDestination dest;
         const CScript& script = out.scriptPubKey;

@@ -88,8 +88,9 @@ std::set<std::set<CTxDestination>> CWallet::GetAddressGroupings() const
             add(mapWallet.at(txin.prevout.hash).vout[txin.prevout.n], true);
         }
         const bool spends = spender != NONE;
-        for (const CTxOut& out : wtx.vout) {
-            if (IsMine(out) != MINE_NO) add(out, spends && IsChange(out));
+        for (uint32_t n = 0; n < wtx.vout.size(); ++n) {
+            const CTxOut& out = wtx.vout[n];
+            if (IsMine(out) != MINE_NO) add(out, spends && wtx.IsChange(n));
         }
     }
     return groups.Result();

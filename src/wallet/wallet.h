@@ -406,13 +406,13 @@ public:
                      const CQuenaryAddress* pAddress = nullptr) const;
     CAmount GetCredit(const CTxOut& txout, isminefilter filter,
                       const Currency& currency = {}) const;
-    bool IsChange(const CTxOut& txout) const;
-    CAmount GetChange(const CTxOut& txout) const;
+    // Whether the output is the wallet's and no address of the address book gets it. See
+    // CWalletTx::IsChange for what is change.
+    bool IsUnlabelled(const CTxOut& txout) const;
     CAmount GetDebit(const CTransaction& tx, isminefilter filter, const Currency& currency = {},
                      const CQuenaryAddress* pAddress = nullptr) const;
     CAmount GetCredit(const CTransaction& tx, isminefilter filter, const Currency& currency = {},
                       const CQuenaryAddress* pAddress = nullptr) const;
-    CAmount GetChange(const CTransaction& tx) const;
 
     // --- balances.cpp ---
 

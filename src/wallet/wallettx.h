@@ -67,6 +67,10 @@ public:
     }
 };
 
+// The key of the note in a transaction's record that GivesBack reads. It is the wallet's own
+// business.
+inline constexpr char PAYMENTS_NOTE[] = "payments";
+
 struct COutputEntry {
     CTxDestination destination;
     CAmount amount;
@@ -165,6 +169,13 @@ public:
                             const CQuenaryAddress* pAddress = nullptr) const;
     CAmount GetLockedWatchOnlyCredit(const Currency& currency = {},
                                      const CQuenaryAddress* pAddress = nullptr) const;
+    // Whether the output returns coins to an address that this transaction spends from. That is
+    // change, whatever label the address has, unless the user asked for just this payment.
+    bool GivesBack(uint32_t n) const;
+    // For who built the transaction: all but the change was asked for. Its record keeps that.
+    void NotePayments(int nChangePos);
+    // Of a transaction that spends the wallet's coins: no payment, neither sent nor received.
+    bool IsChange(uint32_t n) const;
     // Of coins.
     CAmount GetChange() const;
     void GetAmounts(std::list<COutputEntry>& listReceived, std::list<COutputEntry>& listSent,

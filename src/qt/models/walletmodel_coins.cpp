@@ -37,7 +37,7 @@ public:
         std::vector<const CTxOut*> way;
         while (!known.contains(out)) {
             way.push_back(out);
-            if (!wallet.IsChange(*out) || wtx->vin.empty() ||
+            if (!wallet.IsUnlabelled(*out) || wtx->vin.empty() ||
                 wallet.IsMine(wtx->vin[0]) == MINE_NO) {
                 break;
             }

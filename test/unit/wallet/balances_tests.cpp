@@ -398,14 +398,14 @@ TEST_F(BalanceTest, HistoryListsWhatWasSentAndReceived)
     EXPECT_TRUE(received.empty());  // the rest is change
     EXPECT_EQ(wtx.GetChange(), 3 * COIN);
 
-    // An address with a label is no change.
+    // The label does not make a receipt of it.
     const auto accounts = [&] { return wallet->GetAccountBalances(1, false, MINE_SPENDABLE); };
     EXPECT_EQ(accounts(), (AccountBalances{{"", 3 * COIN}}));
     CTxDestination dest;
     ExtractDestination(mine, dest);
     wallet->SetAddressBook(dest, "home", "receive");
-    EXPECT_EQ(accounts(), (AccountBalances{{"", -5 * COIN}, {"home", 8 * COIN}}));
-    EXPECT_EQ(wtx.GetChange(), 0);
+    EXPECT_EQ(accounts(), (AccountBalances{{"", -2 * COIN}, {"home", 5 * COIN}}));
+    EXPECT_EQ(wtx.GetChange(), 3 * COIN);
 }
 
 TEST_F(BalanceTest, ImpossibleAmountsAreReported)
@@ -415,7 +415,6 @@ TEST_F(BalanceTest, ImpossibleAmountsAreReported)
     EXPECT_EQ(wallet->GetCredit(Units(MAX_ASSETS, uint256()), MINE_ALL, uint256()), MAX_ASSETS);
     for (const CTxOut& out : {Coins(MAX_MONEY + 1), Coins(-1)}) {
         EXPECT_THROW(wallet->GetCredit(out, MINE_ALL), std::runtime_error);
-        EXPECT_THROW(wallet->GetChange(out), std::runtime_error);
     }
     EXPECT_THROW(wallet->GetCredit(Units(MAX_ASSETS + 1, uint256()), MINE_ALL, uint256()),
                  std::runtime_error);

@@ -128,7 +128,7 @@ void WalletTxToJSON(const CWalletTx& wtx, UniValue& entry)
     PushKey(entry, "timereceived", wtx.nTimeReceived);
     PushKey(entry, "bip125-replaceable", Replaceable(wtx, confirmations));
     for (const auto& [key, value] : wtx.mapValue) {
-        if (key != PLEDGE_NOTE) PushKey(entry, key, value);
+        if (key != PLEDGE_NOTE && key != PAYMENTS_NOTE) PushKey(entry, key, value);
     }
 }
 
@@ -163,7 +163,7 @@ CAmount GetAccountFunds(const std::string& account, int minDepth, bool addLockCo
         const CTxOut& out = wtx.vout[outpoint.n];
         const int height = static_cast<int>(wtx.nCachedHeight);
         const bool stuck = wtx.IsForbid() || IsLockedTxOutByHeight(height, out, wtx.nVersion);
-        const bool change = wtx.GetDebit(MINE_SPENDABLE) > 0 && pwalletMain->IsChange(out);
+        const bool change = wtx.GetDebit(MINE_SPENDABLE) > 0 && wtx.IsChange(outpoint.n);
         if (stuck && !change && !IsAssetOutput(out) && CountsForAccounts(wtx) &&
             HasArrived(wtx, minDepth, addLockConf)) {
             funds -= coin.value;

@@ -32,26 +32,28 @@ public:
     {
         return !wtx.IsCoinBase() && CheckFinalTx(wtx) && HasArrived(wtx, minDepth, addLockConf);
     }
-    // Our outputs that are worth coins, spent ones too.
-    static bool Passes(const CTxOut& out)
+    // Our outputs that are worth coins, spent ones too. What a payment gives back to the address
+    // that it spends from is no receipt.
+    static bool Passes(const CWalletTx& wtx, uint32_t n)
     {
-        return BringsCoins(out) && pwalletMain->IsMine(out) != MINE_NO;
+        return BringsCoins(wtx.vout[n]) && pwalletMain->IsMine(wtx.vout[n]) != MINE_NO &&
+               !wtx.GivesBack(n);
     }
 
     const int minDepth;
     const bool addLockConf;
 };
 
-CAmount SumReceived(const UniValue& params, const std::set<CTxDestination>& addresses)
+CAmount SumReceived(const PaymentFilter& filter, const std::set<CTxDestination>& addresses)
 {
-    const PaymentFilter filter(params, 1);
     CAmount sum = 0;
     for (const CTxDestination& address : addresses) {
         if (IsMine(*pwalletMain, address) == MINE_NO) continue;
         for (const COutPoint& outpoint : pwalletMain->OutputsTo(address)) {
             const CWalletTx& wtx = pwalletMain->mapWallet.at(outpoint.hash);
-            const CTxOut& out = wtx.vout[outpoint.n];
-            if (filter.Passes(out) && filter.Passes(wtx)) sum += out.nValue;
+            if (filter.Passes(wtx) && filter.Passes(wtx, outpoint.n)) {
+                sum += wtx.vout[outpoint.n].nValue;
+            }
         }
     }
     return sum;
@@ -98,9 +100,10 @@ void ForEachReceiver(const UniValue& params, const Visit& visit)
     for (const auto& [txid, wtx] : pwalletMain->mapWallet) {
         if (!payments.Passes(wtx)) continue;
         const int depth = wtx.GetDepthInMainChain(payments.addLockConf);
-        for (const CTxOut& out : wtx.vout) {
+        for (uint32_t n = 0; n < wtx.vout.size(); ++n) {
+            const CTxOut& out = wtx.vout[n];
             CTxDestination destination;
-            if (!payments.Passes(out) || !ExtractDestination(out.scriptPubKey, destination)) {
+            if (!payments.Passes(wtx, n) || !ExtractDestination(out.scriptPubKey, destination)) {
                 continue;
             }
             const isminefilter mine = IsMine(*pwalletMain, destination);
@@ -166,7 +169,9 @@ static UniValue getreceivedbyaddress(const UniValue& params, bool fHelp)
             HelpExampleRpc("getreceivedbyaddress", "\"address\", 6"));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);
-    return ValueFromAmount(SumReceived(params, {DestinationFromValue(params[0])}));
+    const CTxDestination address = DestinationFromValue(params[0]);
+    if (IsMine(*pwalletMain, address) == MINE_NO) return ValueFromAmount(0);
+    return ValueFromAmount(SumReceived(PaymentFilter(params, 1), {address}));
 }
 
 static UniValue getreceivedbyaccount(const UniValue& params, bool fHelp)
@@ -186,8 +191,9 @@ static UniValue getreceivedbyaccount(const UniValue& params, bool fHelp)
             HelpExampleRpc("getreceivedbyaccount", "\"tabby\", 6"));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);
-    return ValueFromAmount(
-        SumReceived(params, pwalletMain->GetAccountAddresses(AccountFromValue(params[0]))));
+    const PaymentFilter filter(params, 1);
+    const std::string account = AccountFromValue(params[0]);
+    return ValueFromAmount(SumReceived(filter, pwalletMain->GetAccountAddresses(account)));
 }
 
 static UniValue listreceivedbyaddress(const UniValue& params, bool fHelp)
