@@ -43,8 +43,7 @@ std::optional<AssetTx> ReadAssetTx(const CPoolPayload& payload)
 {
     const PayloadClass payloadClass = payload.GetClass();
     const std::optional<uint256> assetId = payload.GetAssetId();
-    // Change is listed once it is in a block.
-    if (!assetId || payloadClass == PAYLOAD_CHANGE_ASSET) return {};
+    if (!assetId) return {};
     uint8_t txClass = GetPayloadKind(payloadClass).txClass;
     if (payloadClass == PAYLOAD_TRANSFER_ASSET && payload.fLocked) {
         txClass = ASSETTX_LOCKED_TRANSFER;

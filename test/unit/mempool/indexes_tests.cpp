@@ -198,8 +198,9 @@ TEST_F(Indexes, Assets)
         return outpoints;
     };
     const COutPoint plain(moves.GetHash(), 0), locked(moves.GetHash(), 1);
-    EXPECT_EQ(list(ASSETTX_ALL).size(), 4u) << "a change has no record";
-    EXPECT_EQ(list(ASSETTX_NORMAL).size(), 3u);
+    EXPECT_EQ(list(ASSETTX_ALL).size(), 5u);
+    EXPECT_EQ(list(ASSETTX_NORMAL).size(), 4u);
+    EXPECT_EQ(list(ASSETTX_CHANGE), (std::vector<COutPoint>{{moves.GetHash(), 3}}));
     EXPECT_EQ(list(ASSETTX_LOCKED_TRANSFER), std::vector{locked});
     EXPECT_EQ(list(ASSETTX_TRANSFER), std::vector{plain});
     EXPECT_EQ(list(ASSETTX_ISSUE), (std::vector<COutPoint>{{issue.GetHash(), 0}}));

@@ -1,12 +1,15 @@
 #include "chain/chain.h"
 #include "consensus/chainrules.h"
 #include "mempool/txmempool.h"
+#include "primitives/payload_class.h"
 #include "rpc/util.h"
 #include "support/heights.h"
 #include "wallet_commands.h"
 
 #include <chrono>
+#include <cmath>
 #include <future>
+#include <set>
 
 namespace
 {
@@ -64,6 +67,51 @@ TEST_F(PayloadCommandTest, BurnWhatTheNextBlockAsksFor)
               Member(app, "adminKovaAddress"));
 }
 
+// The shop has no other coins than those of the customer's address, so all change returns there.
+TEST_F(PayloadCommandTest, ChangeIsNoDepositOfTheCustomerWhoseCoinsWereSpent)
+{
+    const std::string customer = '"' + Member(Run("listunspent"), "address") + '"';
+    Run("setaccount", customer + ", \"customer\"");
+    const CAmount deposit = Balance();
+    const size_t entries = Run("listtransactions", "\"*\", 1000").size();
+    const auto figures = [&] {
+        return Call("getbalance", "\"customer\"") + " " + Member(Run("listaccounts"), "customer") +
+               " " + Call("getreceivedbyaddress", customer + ", 0") + " " +
+               Call("getreceivedbyaccount", "\"customer\", 0") + " " +
+               Member(Run("listreceivedbyaddress", "0, false, true"), "amount") + " " +
+               std::to_string(Run("listtransactions", "\"customer\", 1000").size());
+    };
+    const std::string amount = ValueFromAmount(deposit).getValStr();
+    const std::string before =
+        amount + " " + amount + " 0.00000000 0.00000000 0.00000000 " + std::to_string(entries);
+    ASSERT_EQ(figures(), before);
+
+    const UniValue issue =
+        Run("issueasset", R"("LEAF", "Leaf", "Grows", "piece", 10000, 5000, 4, true, false)");
+    EXPECT_EQ(figures(), before);
+    chain.Mine(1, {TxOf(issue)});
+    const std::string id = '"' + Member(issue, "assetId") + '"';
+    const UniValue app = Run("registerapp", R"("Notes", "Keeps notes", 2, "Grace")");
+    chain.Mine(1, {TxOf(app)});
+    const UniValue operations[] = {
+        Run("addissueasset", id + ", 100"),
+        Run("putcandy", id + ", 50, 3, \"hello\""),
+        Run("transferasset", '"' + StrangeAddress() + "\"," + id + ",1200"),
+        Run("setappauth", "1, \"" + Member(app, "appId") + "\", \"ALL_USER\", 1"),
+    };
+    EXPECT_EQ(figures(), before);
+    for (const UniValue& operation : operations) chain.Mine(1, {TxOf(operation)});
+    EXPECT_EQ(figures(), before);
+    EXPECT_EQ(std::llround(Run("getbalance", "\"\"").get_real() * COIN), Balance() - deposit);
+
+    // A payment that somebody asked for is one, whichever coins it spends.
+    Run("sendtoaddress", customer + ", 7");
+    EXPECT_EQ(Run("getbalance", "\"customer\", 0").getValStr(),
+              ValueFromAmount(deposit + 7 * COIN).getValStr());
+    EXPECT_EQ(Call("getreceivedbyaddress", customer + ", 0"), "7.00000000");
+    EXPECT_EQ(Run("listtransactions", "\"customer\", 1000").size(), entries + 1);
+}
+
 TEST_F(PayloadCommandTest, WhatLostItsNameGivesItsCoinsBack)
 {
     const CAmount before = Balance();
@@ -81,6 +129,43 @@ TEST_F(PayloadCommandTest, WhatLostItsNameGivesItsCoinsBack)
     chain.Mine(1);
     EXPECT_FALSE(late.InMempool());
     EXPECT_EQ(Balance(), before - spent);
+}
+
+TEST_F(PayloadCommandTest, WhatAddressesHoldOfAnAssetIsTheSameBeforeTheBlock)
+{
+    const UniValue issue =
+        Run("issueasset", R"("LEAF", "Leaf", "Grows", "piece", 10000, 5000, 4, true, false)");
+    chain.Mine(1, {TxOf(issue)});
+    const std::string id = '"' + Member(issue, "assetId") + '"';
+    // The wallet's last units are those that it has just sent itself, so their change has a new
+    // key.
+    const std::vector<std::string> payments = {NewAddress() + "\"," + id + ",5000",
+                                               StrangeAddress() + "\"," + id + ",1",
+                                               StrangeAddress() + "\"," + id + ",525"};
+    std::set<std::string> holders = {Member(Run("getassetinfo", id), "adminKovaAddress")};
+    std::vector<CTransaction> waiting;
+    for (const std::string& payment : payments) {
+        waiting.push_back(TxOf(Run("transferasset", '"' + payment)));
+        for (const CTxOut& out : waiting.back().vout) {
+            CTxDestination holder;
+            if (!IsAssetOutput(out) || !ExtractDestination(out.scriptPubKey, holder)) continue;
+            holders.insert(CQuenaryAddress(holder).ToString());
+        }
+    }
+    ASSERT_EQ(holders.size(), 5u);
+    const auto held = [&] {
+        std::string amounts;
+        for (const std::string& holder : holders) {
+            amounts +=
+                Member(Run("getaddrassetbalance", '"' + holder + "\"," + id), "totalAmount") + " ";
+        }
+        return amounts;
+    };
+    const std::string before = held();
+    EXPECT_THAT(before, testing::HasSubstr("4474.0000 "));
+    EXPECT_THAT(before, testing::HasSubstr("526.0000 "));
+    chain.Mine(1, waiting);
+    EXPECT_EQ(held(), before);
 }
 
 TEST_F(PayloadCommandTest, AmountsOfAnAssetAreReadWhileTheChainIsBusy)

@@ -220,7 +220,8 @@ static UniValue getaddrassetbalance(const UniValue& params, bool fHelp)
     if (fHelp || params.size() != 2) {
         throw std::runtime_error(
             "getaddrassetbalance \"kovaAddress\" \"assetId\"\n"
-            "\nReturns what an address received, spent and still has of an asset.\n"
+            "\nReturns what an address received, spent and still has of an asset. Payments that no "
+            "block holds yet count, too.\n"
             "\nArguments:\n"
             "1. \"kovaAddress\"    (string, required) The address\n"
             "2. \"assetId\"        (string, required) The asset id\n"
