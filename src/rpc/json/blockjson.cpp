@@ -149,7 +149,7 @@ UniValue blockToJSON(const CBlock& block, const CBlockIndex* index, bool txDetai
             continue;
         }
         UniValue entry(UniValue::VOBJ);
-        TxToJSON(tx, uint256(), entry, lookups);
+        TxToJSON(tx, index->nHeight, entry, lookups);
         txs.Add(entry);
     }
     PushKey(result, "tx", txs.Finish());

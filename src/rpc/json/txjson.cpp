@@ -3,6 +3,7 @@
 #include "assets/queries.h"
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
+#include "consensus/chainrules.h"
 #include "keys/address.h"
 #include "payload/payload.h"
 #include "primitives/payload_class.h"
@@ -77,13 +78,23 @@ void PushValue(const OutputContent& content, UniValue& out)
     }
 }
 
-void PushScript(const CTxOut& txout, int32_t txVersion, UniValue& out)
+// The height from which the output is free, also when the chain has reached it.
+int64_t GetUnlockHeight(const CTxOut& txout, int32_t txVersion, int txHeight)
+{
+    // Any bytes can be decoded, and no rule has looked at these.
+    const bool fLock = txout.nUnlockedHeight > 0 &&
+                       CheckUnlockedHeight(txVersion, txout.nUnlockedHeight - txHeight);
+    return fLock ? GetEffectiveUnlockHeight(txHeight, txout.nUnlockedHeight, txVersion)
+                 : txout.nUnlockedHeight;
+}
+
+void PushScript(const CTxOut& txout, int32_t txVersion, int txHeight, UniValue& out)
 {
     UniValue script(UniValue::VOBJ);
     ScriptPubKeyToJSON(txout.scriptPubKey, script, true);
     PushKey(out, "scriptPubKey", script);
     if (txVersion <= LAST_PLAIN_VERSION) return;
-    PushKey(out, "unlockedHeight", txout.nUnlockedHeight);
+    PushKey(out, "unlockedHeight", GetUnlockHeight(txout, txVersion, txHeight));
     PushKey(out, "reserve", HexStr(txout.vReserve));
 }
 
@@ -144,7 +155,7 @@ bool InputToJSON(const CTxIn& txin, UniValue& in, TxLookups& lookups)
 }
 
 // False when the output is left out.
-bool OutputToJSON(const CTransaction& tx, uint32_t n, UniValue& out, TxLookups& lookups)
+bool OutputToJSON(const CTransaction& tx, uint32_t n, int height, UniValue& out, TxLookups& lookups)
 {
     const CTxOut& txout = tx.vout[n];
     const OutputContent content = GetContent(txout, lookups);
@@ -152,7 +163,7 @@ bool OutputToJSON(const CTransaction& tx, uint32_t n, UniValue& out, TxLookups& 
     PushValue(content, out);
     PushKey(out, "valueSat", content.value);
     PushKey(out, "n", n);
-    PushScript(txout, tx.nVersion, out);
+    PushScript(txout, tx.nVersion, height, out);
     PushKind(content, out);
 
     CSpentIndexKey key{tx.GetHash(), n};
@@ -232,15 +243,16 @@ void ScriptPubKeyToJSON(const CScript& script, UniValue& out, bool withHex)
     PushKey(out, "addresses", addresses);
 }
 
-void UnspentToJSON(const CTxOut& txout, int32_t txVersion, UniValue& coin, TxLookups& lookups)
+void UnspentToJSON(const CTxOut& txout, int32_t txVersion, int txHeight, UniValue& coin,
+                   TxLookups& lookups)
 {
     const OutputContent content = GetContent(txout, lookups);
     PushValue(content, coin);
-    PushScript(txout, txVersion, coin);
+    PushScript(txout, txVersion, txHeight, coin);
     if (txVersion > LAST_PLAIN_VERSION) PushKind(content, coin);
 }
 
-void TxToJSON(const CTransaction& tx, const uint256& blockHash, UniValue& entry, TxLookups& lookups)
+void TxToJSON(const CTransaction& tx, int height, UniValue& entry, TxLookups& lookups)
 {
     PushKey(entry, "txid", tx.GetHash().GetHex());
     PushKey(entry, "size", tx.GetTotalSize());
@@ -263,15 +275,15 @@ void TxToJSON(const CTransaction& tx, const uint256& blockHash, UniValue& entry,
     JSONRows vout(UniValue::VARR);
     for (uint32_t n = 0; n < tx.vout.size(); ++n) {
         UniValue out(UniValue::VOBJ);
-        if (OutputToJSON(tx, n, out, lookups)) vout.Add(out);
+        if (OutputToJSON(tx, n, height, out, lookups)) vout.Add(out);
     }
     PushKey(entry, "vout", vout.Finish());
-
-    if (!blockHash.IsNull()) PushBlock(blockHash, entry);
 }
 
 void TxToJSON(const CTransaction& tx, const uint256& blockHash, UniValue& entry)
 {
     TxLookups lookups;
-    TxToJSON(tx, blockHash, entry, lookups);
+    const CBlockIndex* const index = LookupBlockIndex(blockHash);
+    TxToJSON(tx, index ? index->nHeight : GetTxHeight(tx.GetHash()), entry, lookups);
+    if (!blockHash.IsNull()) PushBlock(blockHash, entry);
 }

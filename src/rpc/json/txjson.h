@@ -34,10 +34,11 @@ private:
 // With withHex the script's bytes are shown too.
 void ScriptPubKeyToJSON(const CScript& script, UniValue& out, bool withHex);
 // An unspent output by itself. Its value is what spending it brings: coins, units of an asset as
-// text, or nothing. The version is that of its transaction.
-void UnspentToJSON(const CTxOut& txout, int32_t txVersion, UniValue& coin, TxLookups& lookups);
-// The hash of the block that holds the transaction, or null when none is known. The caller holds
-// cs_main.
-void TxToJSON(const CTransaction& tx, const uint256& blockHash, UniValue& entry,
-              TxLookups& lookups);
+// text, or nothing. Version and height are those of its transaction; without a block that is the
+// next height.
+void UnspentToJSON(const CTxOut& txout, int32_t txVersion, int txHeight, UniValue& coin,
+                   TxLookups& lookups);
+// A transaction of that height. The caller holds cs_main.
+void TxToJSON(const CTransaction& tx, int height, UniValue& entry, TxLookups& lookups);
+// With the block that holds it, unless the hash is null because none is known.
 void TxToJSON(const CTransaction& tx, const uint256& blockHash, UniValue& entry);

@@ -94,11 +94,8 @@ UniValue ToJSON(const UTXOAnswer& answer)
         UniValue utxo(UniValue::VOBJ);
         PushKey(utxo, "txvers", coin.nTxVer);
         PushKey(utxo, "height", coin.nHeight);
-        CTxOut out = coin.out;
-        // As gettxout shows it.
         const int height = coin.nHeight == MEMPOOL_HEIGHT ? answer.height + 1 : coin.nHeight;
-        out.nUnlockedHeight = std::max(out.nUnlockedHeight, GetLockEnd(height, out, coin.nTxVer));
-        UnspentToJSON(out, coin.nTxVer, utxo, lookups);
+        UnspentToJSON(coin.out, coin.nTxVer, height, utxo, lookups);
         utxos.push_back(utxo);
     }
     UniValue object(UniValue::VOBJ);

@@ -74,12 +74,9 @@ static UniValue gettxout(const UniValue& params, bool fHelp)
     UniValue result(UniValue::VOBJ);
     PushKey(result, "bestblock", best->GetBlockHash().GetHex());
     PushKey(result, "confirmations", waiting ? 0 : best->nHeight - coins.nHeight + 1);
-    CTxOut out = coins.vout[n];
-    // Old locks count mined blocks and last longer than the output says.
-    const int height = waiting ? best->nHeight + 1 : coins.nHeight;
-    out.nUnlockedHeight = std::max(out.nUnlockedHeight, GetLockEnd(height, out, coins.nVersion));
     TxLookups lookups;
-    UnspentToJSON(out, coins.nVersion, result, lookups);
+    UnspentToJSON(coins.vout[n], coins.nVersion, waiting ? best->nHeight + 1 : coins.nHeight,
+                  result, lookups);
     PushKey(result, "version", coins.nVersion);
     PushKey(result, "coinbase", coins.fCoinBase);
     return result;
