@@ -153,6 +153,12 @@ TEST_F(BlockCommands, HashesByTime)
     EXPECT_EQ(Run("getblockhashes", newest + "," + std::to_string(tip->pprev->nTime)).write(),
               "[" + Quote(tip->pprev->GetBlockHash()) + "," + Quote(tip->GetBlockHash()) + "]");
     EXPECT_EQ(Call("getblockhashes", "0," + newest), "[]");
+    // Another branch takes the place of the newest one.
+    const std::string replaced = Quote(tip->GetBlockHash());
+    const CBlockIndex* next = chain.MineOn(tip->pprev, 2);
+    ASSERT_EQ(chainActive.Tip(), next);
+    EXPECT_THAT(Call("getblockhashes", std::to_string(next->nTime) + ",0"),
+                testing::Not(testing::HasSubstr(replaced)));
     fTimestampIndex = false;
 }
 
@@ -256,10 +262,19 @@ TEST_F(ChainCommands, UnspentOutputWhoseLockCountsMinedBlocks)
     const int64_t end = GetLockEnd(102, locked.vout[0], locked.nVersion);
     EXPECT_GT(end, locked.vout[0].nUnlockedHeight);
     ASSERT_TRUE(chain.Send(locked)) << chain.RejectReason();
-    const std::string output = Quote(locked.GetHash()) + ",0";
-    EXPECT_EQ(Run("gettxout", output)["unlockedHeight"].getValStr(), std::to_string(end));
+    const std::string txid = Quote(locked.GetHash());
+    const auto ends = [&] {
+        const UniValue tx = Run("getrawtransaction", txid + ",1");
+        const UniValue decoded = Run("decoderawtransaction", '"' + tx["hex"].get_str() + '"');
+        return Run("gettxout", txid + ",0")["unlockedHeight"].getValStr() + " " +
+               tx["vout"][0]["unlockedHeight"].getValStr() + " " +
+               decoded["vout"][0]["unlockedHeight"].getValStr();
+    };
+    const std::string all =
+        std::to_string(end) + " " + std::to_string(end) + " " + std::to_string(end);
+    EXPECT_EQ(ends(), all);
     chain.Mine(1, {locked});
-    EXPECT_EQ(Run("gettxout", output)["unlockedHeight"].getValStr(), std::to_string(end));
+    EXPECT_EQ(ends(), all);
 }
 
 TEST_F(ChainCommands, StatisticsOfAllOutputs)

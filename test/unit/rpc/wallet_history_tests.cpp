@@ -250,7 +250,7 @@ TEST_F(WalletHistoryTest, ListWhatIsNewSinceABlock)
     EXPECT_EQ(since(""), generated + hash(tip).GetHex());
     EXPECT_EQ(since(Quote(hash(0)) + ", 6"), generated + hash(tip - 5).GetHex());
     EXPECT_EQ(since(Quote(hash(1))), hash(tip).GetHex());
-    EXPECT_EQ(since(Quote(hash(tip)) + ", 100000"), uint256().GetHex());
+    EXPECT_EQ(since(Quote(hash(tip)) + ", 100000"), hash(0).GetHex()) << "it can be asked with";
     Run("sendtoaddress", '"' + StrangeAddress() + "\", 1");
     EXPECT_EQ(since(Quote(hash(tip))), "send -1.00000000\n" + hash(tip).GetHex());
 

@@ -254,8 +254,13 @@ static UniValue getblockhashes(const UniValue& params, bool fHelp)
     if (!GetTimestampIndex(high, low, hashes)) {
         throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "No information available for block hashes");
     }
+    // The index keeps the blocks that others have replaced.
+    LOCK(cs_main);
     UniValue result(UniValue::VARR);
-    for (const uint256& hash : hashes) result.push_back(hash.GetHex());
+    for (const uint256& hash : hashes) {
+        const CBlockIndex* const index = LookupBlockIndex(hash);
+        if (index && chainActive.Contains(index)) result.push_back(hash.GetHex());
+    }
     return result;
 }
 

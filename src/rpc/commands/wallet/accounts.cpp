@@ -44,6 +44,11 @@ void EnsureNothingLockedMoves(const std::string& account, CAmount amount)
     }
 }
 
+const std::string CHARGED_HERE_ONLY =
+    "\nOnly the wallet file knows which account was charged, the chain does not. A restored backup "
+    "charges what was sent after it to the default account, and the customer could be paid "
+    "again.\n";
+
 // From an object of addresses and amounts. The fee is taken out of the amounts of the addresses
 // that the array names.
 std::vector<CRecipient> ReadRecipients(const UniValue& amounts, const UniValue& feePayers)
@@ -58,7 +63,14 @@ std::vector<CRecipient> ReadRecipients(const UniValue& amounts, const UniValue& 
         CRecipient& recipient = recipients.emplace_back();
         recipient.scriptPubKey = GetScriptForDestination(AddDistinctAddress(keys[i], seen));
         recipient.nAmount = PaymentFromValue(amounts.getValues()[i]);
-        recipient.fSubtractFeeFromAmount = subtractFeeFrom.contains(keys[i]);
+        recipient.fSubtractFeeFromAmount = subtractFeeFrom.erase(keys[i]) > 0;
+    }
+    // Else the fee would come on top, and the sender would pay it.
+    if (!subtractFeeFrom.empty()) {
+        throw JSONRPCError(RPC_INVALID_PARAMETER,
+                           "Invalid parameter, the fee is to be taken from an address that gets "
+                           "nothing: " +
+                               *subtractFeeFrom.begin());
     }
     return recipients;
 }
@@ -117,7 +129,7 @@ static UniValue sendfrom(const UniValue& params, bool fHelp)
             "\"comment-to\" )\n"
             "\nDEPRECATED (use sendtoaddress). Sends an amount to an address and charges it to an "
             "account, which cannot pay with coins that are locked." +
-            HelpRequiringPassphrase() +
+            CHARGED_HERE_ONLY + HelpRequiringPassphrase() +
             "\n\nArguments:\n"
             "1. \"fromaccount\"      (string, required) The account, \"\" for the default account\n"
             "2. \"tokovaaddress\"    (string, required) The address to pay\n"
@@ -160,7 +172,7 @@ static UniValue sendmany(const UniValue& params, bool fHelp)
             "[\"address\",...] use_ql use_mw )\n"
             "\nSends amounts to several addresses in one transaction. The account cannot pay with "
             "coins that are locked." +
-            HelpRequiringPassphrase() +
+            CHARGED_HERE_ONLY + HelpRequiringPassphrase() +
             "\n\nArguments:\n"
             "1. \"fromaccount\"            (string, required) DEPRECATED. The account to charge, "
             "\"\" for the default account\n"

@@ -123,6 +123,9 @@ const std::string RULED_OUT =
     "spend\n"
     "does; gettransaction then shows negative confirmations.\n";
 
+const std::string NO_UNITS =
+    "Only coins are listed. getassetdetails shows which units of an asset a transaction moves.\n";
+
 const std::string DETAILS_HELP =
     "    \"confirmations\" : n,         (numeric) The confirmations; negative when the chain rules "
     "it out\n"
@@ -148,7 +151,7 @@ static UniValue listtransactions(const UniValue& params, bool fHelp)
         throw std::runtime_error(
             "listtransactions    ( \"account\" count from includeWatchonly)\n"
             "\nLists the latest entries of the wallet's history, the oldest of them first.\n" +
-            RULED_OUT +
+            NO_UNITS + RULED_OUT +
             "\nArguments:\n"
             "1. \"account\"         (string, optional, default=\"*\") DEPRECATED. The account, "
             "\"*\" for "
@@ -259,13 +262,13 @@ static UniValue listsinceblock(const UniValue& params, bool fHelp)
             "listsinceblock ( \"blockhash\" target-confirmations includeWatchonly)\n"
             "\nLists what the wallet's history has gained since a block: everything that is not as "
             "deep in the chain.\n" +
-            RULED_OUT +
+            NO_UNITS + RULED_OUT +
             "\nArguments:\n"
             "1. \"blockhash\"           (string, optional) The block; without one the whole "
             "history is "
             "listed\n"
             "2. target-confirmations  (numeric, optional, default=1) Give the block with so many "
-            "confirmations as \"lastblock\"\n"
+            "confirmations as \"lastblock\", or the first block of a shorter chain\n"
             "3. includeWatchonly      (boolean, optional, default=false) List watched addresses, "
             "too\n"
             "\nResult:\n"
@@ -302,10 +305,10 @@ static UniValue listsinceblock(const UniValue& params, bool fHelp)
         const TxEntries entries(wtx, "*", filter);
         for (std::size_t i = 0; i < entries.Count(); ++i) transactions.Add(entries.ToJSON(i, true));
     }
-    const CBlockIndex* last = chainActive[height + 1 - target];
+    const CBlockIndex* last = chainActive[std::max(0, height + 1 - target)];
     UniValue result(UniValue::VOBJ);
     PushKey(result, "transactions", transactions.Finish());
-    PushKey(result, "lastblock", (last ? last->GetBlockHash() : uint256()).GetHex());
+    PushKey(result, "lastblock", last->GetBlockHash().GetHex());
     return result;
 }
 
@@ -315,7 +318,8 @@ static UniValue gettransaction(const UniValue& params, bool fHelp)
     if (fHelp || params.size() < 1 || params.size() > 2) {
         throw std::runtime_error(
             "gettransaction \"txid\" ( includeWatchonly )\n"
-            "\nReturns what the wallet knows of one of its transactions.\n"
+            "\nReturns what the wallet knows of one of its transactions.\n" +
+            NO_UNITS +
             "\nArguments:\n"
             "1. \"txid\"            (string, required) The transaction id\n"
             "2. includeWatchonly  (boolean, optional, default=false) Count watched addresses, too\n"

@@ -17,6 +17,8 @@ static UniValue addmultisigaddress(const UniValue& params, bool fHelp)
         throw std::runtime_error(
             "addmultisigaddress nrequired [\"key\",...] ( \"account\" )\n"
             "\nAdds an address to the wallet whose coins only several keys together can spend.\n"
+            "The wallet shows payments to it only when it has all of the keys. With some of them, "
+            "call importaddress with the address as well.\n"
             "\nArguments:\n"
             "1. nrequired       (numeric, required) The number of signatures that it takes\n"
             "2. \"keysobject\"    (array, required) The keys\n"
