@@ -12,7 +12,7 @@ bool InitError(const std::string& message)
 
 void InitWarning(const std::string& message)
 {
-    uiInterface.ThreadSafeMessageBox(message, "", CClientUIInterface::STYLE_WARNING);
+    QueueMessageBox(message, "", CClientUIInterface::STYLE_WARNING);
 }
 
 // One step on each line.

@@ -66,7 +66,7 @@ bool CZMQNotificationInterface::Initialize()
                 _("ZeroMQ cannot publish at %s: another program listens there already"),
                 publisher->GetAddress()));
         }
-        uiInterface.ThreadSafeMessageBox(
+        QueueMessageBox(
             tinyformat::format(_("ZeroMQ cannot publish at %s, so nothing is published"),
                                publisher->GetAddress()),
             "", CClientUIInterface::STYLE_WARNING);

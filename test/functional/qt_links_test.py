@@ -12,15 +12,10 @@ FOREIGN_REQUEST = bytes.fromhex("22050a01781801")
 
 
 class LinksTest(desktop.DesktopTest):
-    def test_links_reach_the_first_start_even_after_a_refused_one(self):
+    def test_links_reach_the_first_start(self):
         node = self.windowed_node()
         self.open_window(node, "kova:nonsense")
         self.dismiss("URI handling$")
-
-        refused = self.resources.enter_context(subprocess.Popen(node.args))
-        self.resources.callback(refused.kill)
-        self.dismiss("^Kova Core - Error$")
-        self.assertEqual(refused.wait(framework.TIMEOUT), 1)
 
         (self.home / "bill").write_bytes(FOREIGN_REQUEST)
         subprocess.run([*node.args, "bill"], cwd=self.home, check=True, timeout=framework.TIMEOUT)

@@ -132,10 +132,20 @@ class WindowedTest(desktop.DesktopTest):
         self.assertEqual(node.log().count("init message: Done loading"), 2)
         self.assertEqual(node.log().count("Shutdown: done"), 2)
 
-    def test_a_second_instance_is_refused_and_harms_nothing(self):
+    def test_a_second_start_brings_the_window_back(self):
+        self.store_settings(fMinimizeOnClose="true")
         node = self.windowed_node()
-        self.open_window(node)
-        second = self.resources.enter_context(subprocess.Popen(node.args))
+        window = self.open_window(node)
+        self.press(window, "alt+F4")
+        wait_until(lambda: not self.windows(MAIN_WINDOW), "the window to go")
+        subprocess.run(node.args, check=True, timeout=framework.TIMEOUT)
+        wait_until(lambda: self.xdotool("getactivewindow").strip() == window, "the window")
+        node.stop()
+
+    def test_a_start_beside_a_daemon_is_refused_and_harms_nothing(self):
+        node = self.node()
+        node.start()
+        second = self.resources.enter_context(subprocess.Popen([KOVA_QT, *node.args[1:]]))
         self.resources.callback(second.kill)
         self.dismiss("^Kova Core - Error$")
         self.assertEqual(second.wait(framework.TIMEOUT), 1)

@@ -52,6 +52,17 @@ void StoreSettings(const QVariantMap& settings)
         for (const QString& key : settings.keys()) store.setValue(key, settings[key]);
     }
 }
+
+// The one that the user must answer first, or else a box that nobody waits for.
+QWidget* OpenDialog()
+{
+    if (QWidget* const modal = QApplication::activeModalWidget()) return modal;
+    for (QWidget* const widget : QApplication::topLevelWidgets()) {
+        const auto* const box = qobject_cast<QMessageBox*>(widget);
+        if (box && box->isVisible() && !box->buttons().isEmpty()) return widget;
+    }
+    return nullptr;
+}
 }  // namespace
 
 void PrintTo(const QString& text, std::ostream* out)
@@ -277,7 +288,7 @@ bool GuiTest::waitForDialogs()
 void GuiTest::watchDialogs()
 {
     const auto handle = [this] {
-        const QPointer<QWidget> dialog = QApplication::activeModalWidget();
+        const QPointer<QWidget> dialog = OpenDialog();
         if (!dialog || dialog->property("inHand").toBool() ||
             qobject_cast<QProgressDialog*>(dialog))
             return;

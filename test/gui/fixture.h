@@ -108,8 +108,8 @@ protected:
     // Replaces the text of a field, key by key.
     static void type(QWidget* field, const QString& text);
 
-    // Say what to do with the next modal dialogs, in their order, before what opens them. The
-    // handler closes its dialog.
+    // Say what to do with the next modal dialogs and message boxes, in their order, before what
+    // opens them. The handler closes its dialog.
     void expectDialog(std::function<void(QWidget* dialog)> handler);
     // A message box whose text contains that part. Presses the button with that text, without "&",
     // once it is enabled; when none is given, the box's first.

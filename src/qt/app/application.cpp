@@ -61,6 +61,8 @@ void QuenaryApplication::createNetworkStyle(const QString& networkId)
 void QuenaryApplication::createPaymentServer()
 {
     paymentServer = std::make_unique<PaymentServer>(this, true);
+    connect(paymentServer.get(), &PaymentServer::windowRequested, this,
+            &QuenaryApplication::bringToFront);
 }
 
 void QuenaryApplication::createOptionsModel(bool resetSettings)
@@ -162,6 +164,16 @@ void QuenaryApplication::showWindow()
     connect(payments, &PaymentServer::message, window.get(), &QuenaryGUI::message);
     connect(window.get(), &QuenaryGUI::receivedURI, payments, &PaymentServer::handleURIOrFile);
     QTimer::singleShot(PAYMENTS_DELAY_MILLIS, payments, &PaymentServer::uiReady);
+}
+
+void QuenaryApplication::bringToFront()
+{
+    if (window) window->showNormalIfMinimized();
+    for (QWidget* widget : {static_cast<QWidget*>(splash.get()), activeModalWidget()}) {
+        if (!widget) continue;
+        widget->raise();
+        widget->activateWindow();
+    }
 }
 
 void QuenaryApplication::requestRestart(const QStringList& args)

@@ -53,6 +53,8 @@ private:
     void initializeResult(bool success);
     void attachWallet();
     void showWindow();
+    // Whatever there is of the program now.
+    void bringToFront();
     void requestRestart(const QStringList& args);
     void requestShutdown();
     void shutdownResult();

@@ -13,6 +13,7 @@ namespace handoff
 namespace
 {
 constexpr int IPC_CONNECT_TIMEOUT = 1000;  // milliseconds
+constexpr int IPC_READ_TIMEOUT = 5000;
 constexpr int LENGTH_BYTES = 4;
 constexpr quint32 LENGTH_OF_NULL_TEXT = 0xFFFFFFFF;
 
@@ -34,7 +35,7 @@ bool PeerIsThisUser(const QLocalSocket& socket)
 
 bool Connect(QLocalSocket& socket, const QString& serverName)
 {
-    socket.connectToServer(serverName, QIODevice::WriteOnly);
+    socket.connectToServer(serverName);
     return socket.waitForConnected(IPC_CONNECT_TIMEOUT);
 }
 
@@ -83,7 +84,10 @@ bool send(const QString& serverName, const QString& text)
         !PeerIsThisUser(socket) || socket.write(message) != message.size()) {
         return false;
     }
-    return socket.waitForBytesWritten(IPC_CONNECT_TIMEOUT) && socket.bytesToWrite() == 0;
+    if (!socket.waitForBytesWritten(IPC_CONNECT_TIMEOUT) || socket.bytesToWrite() > 0) return false;
+    // The server closes the connection once it has read the text. One that hangs never does.
+    return socket.state() == QLocalSocket::UnconnectedState ||
+           socket.waitForDisconnected(IPC_READ_TIMEOUT);
 }
 
 Server::Server(std::chrono::milliseconds patience) : patience(patience)

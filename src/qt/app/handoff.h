@@ -22,7 +22,7 @@ enum class Decoded { Complete, Incomplete, Malformed };
 // Of the bytes received so far. Sets the text only when it is complete.
 Decoded decode(const QByteArray& bytes, QString& text);
 
-// Whether an instance took the text. Waits for two seconds at most.
+// Whether an instance took the text. Waits for seven seconds at most.
 bool send(const QString& serverName, const QString& text);
 
 // The running instance's end. It never waits for a client; its socket goes with it.

@@ -86,9 +86,10 @@ void PaymentServer::ipcParseCommandLine(int argc, char* argv[])
 
 bool PaymentServer::ipcSendCommandLine()
 {
-    return !pending.isEmpty() && std::ranges::all_of(pending, [](const QString& text) {
-        return handoff::send(ServerName(), text);
-    });
+    // An empty text asks for the window alone.
+    const QStringList texts = pending.isEmpty() ? QStringList("") : pending;
+    return std::ranges::all_of(
+        texts, [](const QString& text) { return handoff::send(ServerName(), text); });
 }
 
 PaymentServer::PaymentServer(QObject* parent, bool startLocalServer) : QObject(parent)
@@ -131,7 +132,9 @@ bool PaymentServer::eventFilter(QObject* object, QEvent* event)
 
 void PaymentServer::handleURIOrFile(const QString& text)
 {
-    if (queueIncoming) {
+    if (text.isEmpty()) {
+        Q_EMIT windowRequested();
+    } else if (queueIncoming) {
         pending.append(text);
     } else if (IsURI(text)) {
         handleURI(text);

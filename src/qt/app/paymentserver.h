@@ -23,7 +23,8 @@ class PaymentServer : public QObject
 public:
     // Collects the payments among the arguments, and selects their network.
     static void ipcParseCommandLine(int argc, char* argv[]);
-    // True when an instance that is running already took all of them.
+    // True when an instance that is running already took all of them, or shows itself if there are
+    // none.
     static bool ipcSendCommandLine();
 
     // It watches the parent for files and links that the desktop asks it to open.
@@ -40,6 +41,8 @@ public:
                          const QByteArray& transaction);
 
 Q_SIGNALS:
+    // By a later start without payments, also before uiReady.
+    void windowRequested();
     void receivedPaymentRequest(const SendCoinsRecipient& recipient);
     // The merchant's memo, as plain text.
     void receivedPaymentACK(const QString& paymentACKMsg);

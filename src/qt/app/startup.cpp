@@ -92,7 +92,10 @@ std::optional<int> PrepareStart(QuenaryApplication& application, int argc, char*
     } catch (const std::exception& e) {
         return Refuse(QObject::tr("Error: %1").arg(e.what()));
     }
-    if (PaymentServer::ipcSendCommandLine()) return EXIT_SUCCESS;
+    if (PaymentServer::ipcSendCommandLine()) {
+        std::cerr << "Kova Core is running already and has taken over.\n";
+        return EXIT_SUCCESS;
+    }
     application.createPaymentServer();
     application.installEventFilter(
         new GUIUtil::ToolTipToRichTextFilter(TOOL_TIP_WRAP_LENGTH, &application));

@@ -83,8 +83,9 @@ void AskPassphraseDialog::buildForm()
     layout->addWidget(warningLabel);
     layout->addLayout(fields);
 
-    const QString captions[] = {tr("Enter passphrase"), tr("New passphrase"),
-                                tr("Repeat new passphrase")};
+    const QString captions[] = {
+        mode == ChangePassphrase ? tr("Old passphrase") : tr("Enter passphrase"),
+        tr("New passphrase"), tr("Repeat new passphrase")};
     for (const Field field : {OldPassphrase, NewPassphrase, Repetition}) {
         auto* edit = passEdits[field] = named<QLineEdit>(QString("passEdit%1").arg(field + 1));
         edit->setEchoMode(QLineEdit::Password);
@@ -174,13 +175,11 @@ void AskPassphraseDialog::accept()
         case Unlock:
             return model->setWalletLocked(false, old, mixingOnlyCheckBox->isChecked())
                        ? QDialog::accept()
-                       : refusePassphrase(tr("Wallet unlock failed"));
+                       : refusePassphrase();
         case ChangePassphrase:
             return changePassphrase(old, passphrase, repetition);
         case Decrypt:
-            return model->setWalletEncrypted(false, old)
-                       ? QDialog::accept()
-                       : refusePassphrase(tr("Wallet decryption failed"));
+            return model->setWalletEncrypted(false, old) ? QDialog::accept() : refusePassphrase();
     }
 }
 
@@ -198,9 +197,9 @@ void AskPassphraseDialog::encrypt(const SecureString& passphrase, const SecureSt
         reportEncrypted(clearBackups);
         QApplication::quit();
     } else {
-        showMessage(this, QMessageBox::Critical, tr("Wallet encryption failed"),
-                    tr("Wallet encryption failed due to an internal error. Your wallet was not "
-                       "encrypted."));
+        reportFailure(
+            tr("Wallet encryption failed due to an internal error. Your wallet was not "
+               "encrypted."));
     }
     QDialog::accept();
 }
@@ -268,11 +267,9 @@ void AskPassphraseDialog::changePassphrase(const SecureString& old, const Secure
                                            const SecureString& repetition)
 {
     if (!agree(passphrase, repetition)) return;
-    if (!model->changePassphrase(old, passphrase)) {
-        return refusePassphrase(tr("Wallet encryption failed"));
-    }
+    if (!model->changePassphrase(old, passphrase)) return refusePassphrase();
     showMessage(
-        this, QMessageBox::Information, tr("Wallet encrypted"),
+        this, QMessageBox::Information, tr("Passphrase changed"),
         tr("Wallet passphrase was successfully changed. Backups that were made before still "
            "open with the old one."),
         tr("Ok"));
@@ -284,17 +281,36 @@ bool AskPassphraseDialog::agree(const SecureString& passphrase, const SecureStri
     const bool hasLineBreak =
         passphrase.view().find_first_of(LINE_BREAKS) != std::string_view::npos;
     if (passphrase == repetition && !hasLineBreak) return true;
-    showMessage(this, QMessageBox::Critical, tr("Wallet encryption failed"),
-                hasLineBreak ? tr("The new passphrase has a line break in its middle, which nobody "
-                                  "could type.")
-                             : tr("The supplied passphrases do not match."));
+    reportFailure(hasLineBreak ? tr("The new passphrase has a line break in its middle, which "
+                                    "nobody could type.")
+                               : tr("The supplied passphrases do not match."));
     return false;
 }
 
-void AskPassphraseDialog::refusePassphrase(const QString& title)
+void AskPassphraseDialog::refusePassphrase()
 {
-    showMessage(this, QMessageBox::Critical, title,
-                tr("The passphrase entered for the wallet decryption was incorrect."));
+    reportFailure(mode == ChangePassphrase
+                      ? tr("The old passphrase was incorrect.")
+                      : tr("The passphrase entered for the wallet decryption was incorrect."));
+}
+
+void AskPassphraseDialog::reportFailure(const QString& reason)
+{
+    const auto title = [this] {
+        switch (mode) {
+            case Encrypt:
+                return tr("Wallet encryption failed");
+            case UnlockForMixingOnly:
+            case Unlock:
+                return tr("Wallet unlock failed");
+            case ChangePassphrase:
+                return tr("Passphrase change failed");
+            case Decrypt:
+                return tr("Wallet decryption failed");
+        }
+        return QString();
+    };
+    showMessage(this, QMessageBox::Critical, title(), reason);
 }
 
 void AskPassphraseDialog::showCapsLock(bool on)

@@ -59,7 +59,9 @@ private:
                           const SecureString& repetition);
     // Tells the user when they differ, or could not be typed.
     bool agree(const SecureString& passphrase, const SecureString& repetition);
-    void refusePassphrase(const QString& title);
+    void refusePassphrase();
+    // Under the title of the dialog's task.
+    void reportFailure(const QString& reason);
 
     const Mode mode;
     WalletModel* model = nullptr;

@@ -142,8 +142,8 @@ QWidget* OptionsForm::walletTab()
         CheckBox("showAdvancedMWUI", tr("Enable advanced Mixwell interface"),
                  tr("Show additional information and buttons for Mixwell on overview screen."));
     lowKeysWarning = CheckBox("lowKeysWarning", tr("Warn if Mixwell is running out of keys"),
-                              tr("Show warning dialog when Mixwell detects that wallet has very "
-                                 "low number of keys left."));
+                              tr("Show a notice when Mixwell has used most keys of the last "
+                                 "automatic backup and a new one was made."));
     mixwellMultiSession =
         CheckBox("mixwellMultiSession", tr("Enable Mixwell &multi-session"),
                  tr("Whether to use experimental Mixwell mode with multiple mixing sessions per "

@@ -19,7 +19,7 @@
 #include <QApplication>
 #include <QBoxLayout>
 #include <QClipboard>
-#include <QFocusEvent>
+#include <QEvent>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTabWidget>
@@ -124,9 +124,14 @@ void SignVerifyMessageDialog::endTab(QBoxLayout* layout, const Tab& tab, QPushBu
 
     connect(clear, &QPushButton::clicked, this, [&tab] { tab.clear(); });
     tab.signature->setFont(fixedPitchFont());
-    tab.address->installEventFilter(this);
-    tab.message->installEventFilter(this);
-    tab.signature->installEventFilter(this);
+
+    // An outcome never stands beside texts that are not its own.
+    const auto forgetOutcome = [this, &tab] {
+        tab.status->clear();
+        if (&tab == &signing) tab.signature->clear();
+    };
+    connect(tab.address, &QLineEdit::textChanged, this, forgetOutcome);
+    connect(tab.message, &QPlainTextEdit::textChanged, this, forgetOutcome);
 }
 
 QWidget* SignVerifyMessageDialog::buildSignTab()
@@ -148,6 +153,7 @@ QWidget* SignVerifyMessageDialog::buildSignTab()
 
     signing.signature = named<QLineEdit>("signatureOut_SM");
     signing.signature->setReadOnly(true);
+    signing.signature->installEventFilter(this);
     signing.signature->setPlaceholderText(tr("Click \"Sign Message\" to generate signature"));
     auto* copy = iconButton("copySignatureButton_SM", "editcopy",
                             tr("Copy the current signature to the system clipboard"));
@@ -192,6 +198,7 @@ QWidget* SignVerifyMessageDialog::buildVerifyTab()
     auto* clear =
         pushButton("clearButton_VM", tr("Clear &All"), tr("Reset all verify message fields"));
     connect(clear, &QPushButton::clicked, signatureIn_VM, &QValidatedLineEdit::clear);
+    connect(signatureIn_VM, &QLineEdit::textChanged, verifying.status, &QLabel::clear);
     endTab(layout, verifying, verify, clear);
     layout->parentWidget()->setObjectName("tabVerifyMessage");
     return layout->parentWidget();
@@ -302,15 +309,7 @@ void SignVerifyMessageDialog::verifyMessage()
 
 bool SignVerifyMessageDialog::eventFilter(QObject* object, QEvent* event)
 {
-    // The focus that returns from the passphrase's dialog would wipe the result before it is seen.
-    const bool entered = event->type() == QEvent::FocusIn &&
-                         static_cast<QFocusEvent*>(event)->reason() != Qt::ActiveWindowFocusReason;
-    if (entered || event->type() == QEvent::MouseButtonPress) {
-        (tabWidget->currentIndex() == SIGN_TAB ? signing : verifying).status->clear();
-        if (object == signing.signature) {
-            signing.signature->selectAll();
-            return true;
-        }
-    }
-    return QDialog::eventFilter(object, event);
+    if (event->type() != QEvent::MouseButtonPress) return QDialog::eventFilter(object, event);
+    signing.signature->selectAll();
+    return true;
 }

@@ -31,6 +31,7 @@ public:
     void showTab_VM(bool fShow);
 
 protected:
+    // A click selects the whole signature.
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:

@@ -182,6 +182,7 @@ void QuenaryGUI::createTrayIcon(const NetworkStyle* networkStyle)
     trayIcon = new QSystemTrayIcon(networkStyle->getTrayAndWindowIcon(), this);
     trayIcon->setToolTip(tr("Kova Core client") + " " + networkStyle->getTitleAddText());
     trayIcon->setContextMenu(trayMenu);
+    connect(trayIcon, &QSystemTrayIcon::activated, this, &QuenaryGUI::onTrayIconActivated);
     notificator = new Notificator(QApplication::applicationName(), trayIcon, this);
 }
 

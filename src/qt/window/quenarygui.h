@@ -113,11 +113,12 @@ private:
     void attachClientModel();
 
     // quenarygui_states.cpp
-    bool bringToFront();
     void onMaxButtonClicked();
     void onRestoreButtonClicked();
     void onCloseButtonClicked();
     void setTrayIconVisible(bool fHideTrayIcon);
+    // With a reason of QSystemTrayIcon.
+    void onTrayIconActivated(int reason);
     void optionsClicked();
     void openClicked();
     void showDebugWindow(int tab);

@@ -24,30 +24,18 @@ constexpr bool HAVE_DOCK = false;
 #endif
 }  // namespace
 
-// False when it was there already.
-bool QuenaryGUI::bringToFront()
-{
-    if (isHidden()) {
-        show();
-    } else if (isMinimized()) {
-        showNormal();
-    } else if (GUIUtil::isObscured(this)) {
-        raise();
-    } else {
-        return false;
-    }
-    activateWindow();
-    return true;
-}
-
 void QuenaryGUI::showNormalIfMinimized()
 {
-    if (clientModel) bringToFront();
+    if (!clientModel) return;
+    isMinimized() ? showNormal() : show();
+    raise();
+    activateWindow();
 }
 
 void QuenaryGUI::toggleHidden()
 {
-    if (clientModel && !bringToFront()) hide();
+    const bool inFront = clientModel && isVisible() && !isMinimized() && !GUIUtil::isObscured(this);
+    inFront ? hide() : showNormalIfMinimized();
 }
 
 void QuenaryGUI::onMaxButtonClicked()
@@ -92,6 +80,12 @@ void QuenaryGUI::showEvent(QShowEvent*)
 void QuenaryGUI::setTrayIconVisible(bool fHideTrayIcon)
 {
     trayIcon->setVisible(!fHideTrayIcon);
+}
+
+void QuenaryGUI::onTrayIconActivated(int reason)
+{
+    // Where there is a dock, the click opens the icon's menu.
+    if (!HAVE_DOCK && reason == QSystemTrayIcon::Trigger) toggleHidden();
 }
 
 void QuenaryGUI::showModalOverlay()

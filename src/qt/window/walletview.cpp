@@ -10,7 +10,9 @@
 #include "qt/util/assettext.h"
 #include "qt/util/guiutil.h"
 #include "qt/util/outsidetext.h"
+#include "util/paths.h"
 #include "util/ui_interface.h"
+#include "wallet/wallet.h"
 
 #include <algorithm>
 
@@ -149,9 +151,13 @@ void WalletView::backupWallet()
         GUIUtil::getSaveFileName(this, tr("Backup Wallet"), {}, tr("Wallet Data (*.dat)"));
     if (file.isEmpty()) return;
     if (walletModel->backupWallet(file)) {
-        Q_EMIT message(tr("Backup Successful"),
-                       tr("The wallet data was successfully saved to %1.").arg(file),
-                       CClientUIInterface::STYLE_INFORMATION | CClientUIInterface::STYLE_MODAL);
+        const QString place =
+            GUIUtil::boostPathToQString(GetDataDir() / walletModel->getWallet()->strWalletFile);
+        Q_EMIT message(
+            tr("Backup Successful"),
+            tr("The wallet data was successfully saved to %1.").arg(file) + "\n\n" +
+                tr("To restore it, copy it to %1 while Kova Core is not running.").arg(place),
+            CClientUIInterface::STYLE_INFORMATION | CClientUIInterface::STYLE_MODAL);
     } else {
         Q_EMIT message(tr("Backup Failed"),
                        tr("There was an error trying to save the wallet data to %1.").arg(file),

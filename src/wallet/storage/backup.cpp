@@ -19,6 +19,8 @@
 #include <chrono>
 #include <cstdio>
 #include <filesystem>
+#include <fstream>
+#include <iterator>
 #include <memory>
 
 namespace fs = std::filesystem;
@@ -186,18 +188,34 @@ static void DeleteOldBackups(const fs::path& made, const std::string& strFile, i
     }
 }
 
-static fs::path BackupPath(const std::string& strFile)
-{
-    return GetBackupsDir() / (strFile + DateTimeStrFormat(".%Y-%m-%d-%H-%M", GetTime()));
-}
-
 fs::path NewBackupPath(const std::string& strFile)
 {
-    const fs::path first = BackupPath(strFile);
+    const fs::path first =
+        GetBackupsDir() / (strFile + DateTimeStrFormat(".%Y-%m-%d-%H-%M", GetTime()));
     fs::path path = first;
     std::error_code error;
     for (int i = 2; fs::exists(path, error); ++i) path = first.string() + "-" + std::to_string(i);
     return path;
+}
+
+static bool HaveSameBytes(const fs::path& a, const fs::path& b)
+{
+    if (fs::file_size(a) != fs::file_size(b)) return false;
+    std::ifstream first(a, std::ios::binary);
+    std::ifstream second(b, std::ios::binary);
+    using Bytes = std::istreambuf_iterator<char>;
+    return first && second && std::equal(Bytes(first), Bytes(), Bytes(second), Bytes());
+}
+
+// As after a start that wrote nothing. Another copy would only take the place of an older one.
+static bool IsNewestBackup(const fs::path& file)
+{
+    try {
+        const std::vector<fs::path> backups = ListBackups(GetBackupsDir(), file.filename());
+        return !backups.empty() && HaveSameBytes(file, backups.back());
+    } catch (const fs::filesystem_error&) {
+        return false;
+    }
 }
 
 bool AutoBackupWallet(CWallet* wallet, const std::string& strWalletFile,
@@ -232,7 +250,7 @@ bool AutoBackupWallet(CWallet* wallet, const std::string& strWalletFile,
     }
 
     const std::string strFile = wallet ? wallet->strWalletFile : strWalletFile;
-    const fs::path backup = wallet ? NewBackupPath(strFile) : BackupPath(strFile);
+    const fs::path backup = NewBackupPath(strFile);
     if (wallet) {
         LOCK2(cs_main, wallet->cs_wallet);
         if (!BackupWallet(*wallet, backup.string())) {
@@ -249,15 +267,9 @@ bool AutoBackupWallet(CWallet* wallet, const std::string& strWalletFile,
                           "are disabled, please unlock your wallet to replenish keypool."));
         }
     } else {
-        if (fs::exists(backup, error)) {
-            return fail(
-                strBackupWarning,
-                _("Failed to create backup, file already exists! This could happen if you "
-                  "restarted wallet in less than 60 seconds. You can continue if you are ok "
-                  "with this."));
-        }
         const fs::path source = GetDataDir() / strFile;
         if (!fs::exists(source, error) || fs::is_empty(source, error)) return true;
+        if (bitdb.WithIdleFile(strFile, [&] { return IsNewestBackup(source); })) return true;
         error = CopyWalletFile(strFile, backup);
         if (error) {
             return failForGood(

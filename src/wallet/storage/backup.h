@@ -30,9 +30,9 @@ std::vector<std::filesystem::path> ListBackups(const std::filesystem::path& dire
 std::filesystem::path NewBackupPath(const std::string& strFile);
 
 // Makes a dated copy, and removes the oldest ones unless they have keys that this one lacks.
-// Without a wallet the named file is copied, which must be sound. On failure a warning is something
-// to go on after, an error means that no backup can be made. See nWalletBackups for what the
-// outcome does to later backups.
+// Without a wallet the named file is copied, which must be sound, unless the newest backup equals
+// it. On failure a warning is something to go on after, an error means that no backup can be made.
+// See nWalletBackups for what the outcome does to later backups.
 bool AutoBackupWallet(CWallet* wallet, const std::string& strWalletFile,
                       std::string& strBackupWarning, std::string& strBackupError);
 

@@ -149,21 +149,38 @@ TEST_F(Mixing, BacksUpASmallKeyPoolOnlyAfterKeysWereUsed)
     step();
     EXPECT_EQ(keysLeft(), 60) << "no backup is made while mixing is off";
 
-    // An unexpected second box would fail the test.
-    const auto expectOneBackup = [&] {
-        expectBox("Very few keys are left", "OK");
+    // An unexpected box would fail the test.
+    const auto expectBackups = [&](int count) {
         ASSERT_TRUE(waitUntil([&] { return keysLeft() > 70; }));
-        ASSERT_TRUE(waitForDialogs());
         for (int i = 0; i < 20; ++i) {
             rpc("getwalletinfo");
             step();
         }
+        const std::filesystem::directory_iterator files(GetBackupsDir());
+        EXPECT_EQ(std::distance(begin(files), end(files)), count);
     };
+    const int before = 1;  // that of the start
     mixwellClient.fEnableMixwell = true;
-    expectOneBackup();
-    EXPECT_FALSE(std::filesystem::is_empty(GetBackupsDir()));
+    expectBackups(before + 1);
     keysLeft() = 70;
-    expectOneBackup();
+    expectBackups(before + 2);
+    EXPECT_TRUE(find("labelMixwellEnabled")->toolTip().contains("Last automatic backup: 20"));
+}
+
+TEST_F(Mixing, MakesTheNextBackupWhileAWarningIsStillOpen)
+{
+    startWithBackups();
+    encryptWallet();
+    expectDialog([&](QWidget* box) {
+        screenshot("mixing-backup-warning", box);
+        EXPECT_TRUE(walletModel()->setWalletLocked(false, "sesame"));
+        keysLeft() = 99;
+        EXPECT_TRUE(waitUntil([&] { return keysLeft() > 99; }));
+        box->close();
+    });
+    keysLeft() = 99;
+    mixwellClient.fEnableMixwell = true;
+    ASSERT_TRUE(waitForDialogs());
 }
 
 TEST_F(Mixing, StopsWhenNoBackupCanBeMade)
@@ -173,12 +190,15 @@ TEST_F(Mixing, StopsWhenNoBackupCanBeMade)
     std::filesystem::remove_all(GetBackupsDir());
     ASSERT_TRUE(QFile(QString::fromStdString(GetBackupsDir().string())).open(QFile::WriteOnly));
 
-    expectBox("Something went wrong with the automatic backup:<br><br>Failed to create backup");
+    expectBox("Something went wrong with the automatic backup:\n\nFailed to create backup");
     keysLeft() = 99;
     mixwellClient.fEnableMixwell = true;
     ASSERT_TRUE(waitForDialogs());
     EXPECT_TRUE(waitUntil([&] { return !mixwellClient.fEnableMixwell; }));
     EXPECT_FALSE(find("frameMixwell")->isEnabled());
+    expectBox("The automatic backup could not be made");
+    toggle();
+    EXPECT_FALSE(mixwellClient.fEnableMixwell);
 }
 
 TEST_F(Mixing, NeverWaitsForTheChainByItself)

@@ -116,9 +116,8 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
     EXPECT_EQ(textOf("candyValueLabel"), "100000.0000 “gram”");
     picture("put-filled");
     expectQuestion(
-        "times left: 4. 466000.0000 “gram” are available, and you are going to give "
-        "100000.0000 “gram” as candy. Are you sure you want to give it?\n\n"
-        "Asset: Gold\nTo be claimed within: 3 months\n");
+        "Asset: Gold\nCandy: 100000.0000 “gram”\nAvailable: 466000.0000 “gram”\n"
+        "To be claimed within: 3 months\nTimes left, this one included: 4 of 5\n");
     expectBox("The candy was given.");
     press("okButton");
     EXPECT_EQ(textOf("candyValueLabel"), "20000.0000 “gram”");
@@ -294,8 +293,8 @@ TEST_F(Forms, RefuseAnAdditionOrPutThatIsWrong)
     }
     fill(put);
     expectQuestion(
-        "times left: 1. 99600.0000 “<br>%4&” are available, and you are going to give "
-        "5000.0000 “<br>%4&” as candy.");
+        "Candy: 5000.0000 “<br>%4&”\nAvailable: 99600.0000 “<br>%4&”\n"
+        "To be claimed within: 1 month\nTimes left, this one included: 1 of 5\n");
     expectBox("The candy was given.");
     press("okButton");
     EXPECT_FALSE(offers("assetsComboBox", "Wheat"));

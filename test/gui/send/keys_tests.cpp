@@ -6,7 +6,6 @@
 #include <QApplication>
 #include <QDialogButtonBox>
 #include <QFile>
-#include <QFocusEvent>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTimer>
@@ -164,12 +163,21 @@ TEST_F(KeysTest, ChangesThePassphraseAndUnlocksForMixing)
     start();
     encryptWallet();
     auto dialog = open(AskPassphraseDialog::ChangePassphrase);
+    EXPECT_EQ(textOf("passLabel1", dialog.get()), "Old passphrase");
     screenshot("change-passphrase", dialog.get());
-    expectBox("do not match");
+    const auto expectAnswer = [this](const QString& title, const QString& text) {
+        expectDialog([=, this](QWidget* box) {
+            EXPECT_EQ(box->windowTitle(), title);
+            screenshot("change-answer-" + text, box);
+            EXPECT_TRUE(qobject_cast<QMessageBox*>(box)->text().contains(text));
+            box->close();
+        });
+    };
+    expectAnswer("Passphrase change failed", "do not match");
     enter(dialog.get(), {"sésame", "new", "other"});
-    expectBox("was incorrect");
+    expectAnswer("Passphrase change failed", "old passphrase was incorrect");
     enter(dialog.get(), {"wrong", "new", "new"});
-    expectBox("successfully changed");
+    expectAnswer("Passphrase changed", "successfully changed");
     enter(dialog.get(), {"sésame", "new", "new"});
     EXPECT_FALSE(dialog->isVisible());
 
@@ -216,15 +224,19 @@ TEST_F(KeysTest, SignsWhatTheCommandVerifies)
     EXPECT_EQ(sign(strangersAddress()), "Private key for the entered address is not available.");
     EXPECT_EQ(sign(address), "<nobr>Message signed.</nobr>");
     EXPECT_EQ(status(), WalletModel::Locked);
-    QFocusEvent reactivated(QEvent::FocusIn, Qt::ActiveWindowFocusReason);
-    QApplication::sendEvent(find("messageIn_SM", dialog), &reactivated);
-    EXPECT_EQ(textOf("statusLabel_SM", dialog), "<nobr>Message signed.</nobr>");
     screenshot("sign", dialog);
-
-    const QString signature = textOf("signatureOut_SM", dialog);
+    click(find("signatureOut_SM", dialog));
+    const QString signature = find<QLineEdit>("signatureOut_SM", dialog)->selectedText();
     EXPECT_TRUE(rpc("verifymessage",
                     {address.toStdString(), signature.toStdString(), message.toStdString()})
                     .get_bool());
+
+    for (const char* field : {"addressIn_SM", "messageIn_SM"}) {
+        EXPECT_EQ(sign(address), "<nobr>Message signed.</nobr>");
+        QTest::keyClick(find(field, dialog), 'x');
+        EXPECT_EQ(textOf("statusLabel_SM", dialog) + textOf("signatureOut_SM", dialog), "")
+            << "the signature is not that of the edited text";
+    }
 
     dialog->showTab_VM(false);
     const struct {
@@ -243,4 +255,10 @@ TEST_F(KeysTest, SignsWhatTheCommandVerifies)
         EXPECT_SAYS(textOf("statusLabel_VM", dialog), c.verdict);
     }
     screenshot("verify", dialog);
+    for (const char* field : {"addressIn_VM", "messageIn_VM", "signatureIn_VM"}) {
+        find<QPushButton>("verifyMessageButton_VM", dialog)->click();
+        EXPECT_NE(textOf("statusLabel_VM", dialog), "");
+        QTest::keyClick(find(field, dialog), 'x');
+        EXPECT_EQ(textOf("statusLabel_VM", dialog), "") << field;
+    }
 }

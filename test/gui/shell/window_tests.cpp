@@ -20,6 +20,7 @@
 #include <QPushButton>
 #include <QScreen>
 #include <QSignalSpy>
+#include <QSystemTrayIcon>
 #include <QTest>
 
 class MainWindow : public GuiTest
@@ -130,7 +131,9 @@ TEST_F(MainWindow, BacksUpTheWalletOrSaysWhyNot)
 {
     start();
     expectSaveAs(path("copy"));
-    expectBox("The wallet data was successfully saved to " + path("copy.dat") + ".", "OK");
+    expectBox("The wallet data was successfully saved to " + path("copy.dat") +
+                  ".\n\nTo restore it, copy it to " + path("data/regtest/wallet.dat") + " while",
+              "OK");
     trigger("backupWallet");
     EXPECT_GT(QFileInfo(path("copy.dat")).size(), 0);
 
@@ -179,6 +182,9 @@ TEST_F(MainWindow, ClosingOnlyMinimisesWhenTheUserWantsThat)
     EXPECT_TRUE(window()->isMinimized());
     trigger("toggleHide");
     EXPECT_FALSE(window()->isMinimized());
+    click(find("CloseButton"));
+    Q_EMIT window()->findChild<QSystemTrayIcon*>()->activated(QSystemTrayIcon::Trigger);
+    EXPECT_FALSE(window()->isMinimized()) << "a click on the icon brings it back";
     EXPECT_FALSE(quitRequested());
 
     OptionsModel* options = walletModel()->getOptionsModel();

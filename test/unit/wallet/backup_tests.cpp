@@ -189,11 +189,28 @@ TEST_F(BackupTest, TheFileIsCopiedBeforeItIsOpened)
 
     EXPECT_TRUE(AutoBackupWallet(nullptr, "wallet.dat", warning, error));
     ASSERT_EQ(Names(backups).size(), 1u);
-    EXPECT_FALSE(AutoBackupWallet(nullptr, "wallet.dat", warning, error));
-    EXPECT_EQ(warning.find("Failed to create backup, file already exists!"), 0u);
-    EXPECT_EQ(error, "");
-    EXPECT_EQ(nWalletBackups, 10);
     EXPECT_TRUE(HasKey(backups / *Names(backups).begin()));
+}
+
+TEST_F(BackupTest, ARestartWithinAMinuteIsBackedUpWithoutAWarning)
+{
+    SetMockTime(1520258820);
+    const auto restart = [&] {
+        Close();
+        CWallet::Flush(true);
+        EXPECT_TRUE(AutoBackupWallet(nullptr, "wallet.dat", warning, error));
+        EXPECT_EQ(warning + error, "");
+        return Names(backups).size();
+    };
+    EXPECT_EQ(restart(), 1u);
+    EXPECT_EQ(restart(), 1u) << "nothing has changed";
+    Load();
+    wallet->GetKeyFromPool(pubkey, false);
+    EXPECT_EQ(restart(), 2u);
+    EXPECT_TRUE(HasKey(backups / *Names(backups).rbegin()));
+    // As if it had been damaged, or cut off.
+    fs::resize_file(backups / *Names(backups).rbegin(), 4096);
+    EXPECT_EQ(restart(), 3u);
 }
 
 // The file could not be rewritten after the encryption.

@@ -128,12 +128,10 @@ Proposal CandyPage::proposePut(const CWallet& wallet) const
                         .arg(amountText, availableText));
     return {
         MakeCandyPut(put, admin),
-        tr("Put candy max %1 times,current can put %2 times.Current distribute assets:%3,you "
-           "are going put candy:%4,are you sure you wish to put candy?")
-                .arg(QString::number(MAX_CANDY_PUTS), QString::number(putsLeft), availableText,
-                     amountText) +
-            "\n\n" +
-            tr("Asset: %1\nTo be claimed within: %2\n\nCandy cannot be taken back, not even "
-               "what nobody claims.")
-                .arg(QString::fromStdString(asset.assetName), tr("%n month(s)", "", put.expired))};
+        tr("Are you sure you want to give this candy?\n\nAsset: %1\nCandy: %2\nAvailable: %3\n"
+           "To be claimed within: %4\nTimes left, this one included: %5 of %6\n\nCandy cannot be "
+           "taken back, not even what nobody claims.")
+            .arg(QString::fromStdString(asset.assetName), amountText, availableText,
+                 tr("%n month(s)", "", put.expired), QString::number(putsLeft),
+                 QString::number(MAX_CANDY_PUTS))};
 }

@@ -2,8 +2,8 @@
 
 #include "mixwell/client.h"
 #include "qt/util/guiutil.h"
-#include "qt/util/messagebox.h"
 #include "util/log.h"
+#include "util/ui_interface.h"
 #include "wallet/storage/backup.h"
 #include "wallet/wallet.h"
 
@@ -11,17 +11,8 @@
 
 #include <algorithm>
 #include <exception>
-#include <limits>
 
-namespace
-{
-QString Escaped(const std::string& text)
-{
-    return GUIUtil::HtmlEscape2(QString::fromStdString(text));
-}
-}  // namespace
-
-void MixingBackup::makeIfDue(CWallet& wallet, QWidget* status)
+void MixingBackup::makeIfDue(CWallet& wallet)
 {
     const int64_t keysLeft = wallet.nKeysLeftSinceAutoBackup;
     keysBackedUp = std::max(keysBackedUp, keysLeft);  // others make backups, too
@@ -29,77 +20,69 @@ void MixingBackup::makeIfDue(CWallet& wallet, QWidget* status)
     if (keysLeft >= MIXING_KEYS_WARNING || keysLeft == keysBackedUp) return;
 
     busy = true;
-    announce(status);
     job.start([&wallet] { return make(wallet); },
-              [this](const Result& result) {
+              [this](int64_t keysNow) {
                   // A locked wallet was not refilled, and needs another backup once it is.
-                  keysBackedUp =
-                      nWalletBackups > 0 ? result.keysLeft : std::numeric_limits<int64_t>::max();
-                  report(result);
+                  keysBackedUp = nWalletBackups > 0 ? keysNow : std::numeric_limits<int64_t>::max();
+                  if (nWalletBackups != -1) lastMade = QDateTime::currentDateTime();
                   busy = false;
               });
 }
 
-void MixingBackup::announce(QWidget* status)
+int64_t MixingBackup::make(CWallet& wallet)
 {
-    const bool warns = QSettings().value("fLowKeysWarning").toBool();
     LogPrintMessage(
         "OverviewPage::mixwellStatus -- Very low number of keys left since last automatic backup, "
-        "%s and trying to create new backup...\n",
-        warns ? "warning user" : "skipping warning");
-    if (!warns) return;
-
-    const QString warning =
-        tr("Very low number of keys left since last automatic backup!") + "<br><br>" +
-        tr("We are about to create a new automatic backup for you, however "
-           "<span style='color:red;'> you should always make sure you have backups saved in some "
-           "safe place</span>!") +
-        "<br><br>" + tr("Note: You turn this message off in options.");
-    status->setToolTip(warning);
-    warn(warning);
-}
-
-MixingBackup::Result MixingBackup::make(CWallet& wallet)
-{
-    Result result;
+        "trying to create new backup...\n");
+    std::string warning;
+    std::string error;
     try {
-        AutoBackupWallet(&wallet, "", result.warning, result.error);
+        AutoBackupWallet(&wallet, "", warning, error);
     } catch (const std::exception& e) {
         nWalletBackups = -1;
-        result.error = e.what();
+        error = e.what();
     }
-    result.keysLeft = wallet.nKeysLeftSinceAutoBackup;
-    return result;
-}
-
-void MixingBackup::report(const Result& result)
-{
-    if (!result.warning.empty()) {
+    const int64_t keysLeft = wallet.nKeysLeftSinceAutoBackup;
+    if (!warning.empty()) {
         LogPrintMessage(
             "OverviewPage::mixwellStatus -- WARNING! Something went wrong on automatic backup: "
             "%s\n",
-            result.warning);
-        warn(tr("WARNING! Something went wrong on automatic backup") + ":<br><br>" +
-             Escaped(result.warning));
+            warning);
+        tell(tr("WARNING! Something went wrong on automatic backup") + ":\n\n" +
+                 QString::fromStdString(warning),
+             CClientUIInterface::STYLE_WARNING);
     }
-    if (!result.error.empty()) {
+    if (!error.empty()) {
         LogPrintMessage(
-            "OverviewPage::mixwellStatus -- ERROR! Failed to create automatic backup: %s\n",
-            result.error);
-        warn(tr("ERROR! Failed to create automatic backup") + ":<br><br>" + Escaped(result.error) +
-             "<br>" + tr("Mixing is disabled, please close your wallet and fix the issue!"));
+            "OverviewPage::mixwellStatus -- ERROR! Failed to create automatic backup: %s\n", error);
+        tell(tr("ERROR! Failed to create automatic backup") + ":\n\n" +
+                 QString::fromStdString(error) + "\n" +
+                 tr("Mixing is disabled, please close your wallet and fix the issue!"),
+             CClientUIInterface::STYLE_WARNING);
     }
+    if (warning.empty() && error.empty() && QSettings().value("fLowKeysWarning").toBool()) {
+        tell(tr("Mixing has used most keys of the last automatic backup, so a new one was made. "
+                "Copies that you keep elsewhere lack the new keys: replace them."),
+             CClientUIInterface::ICON_INFORMATION);
+    }
+    return keysLeft;
 }
 
-QString MixingBackup::failureToolTip()
+// A box with a warning, or a notice on the desktop. Neither is waited for.
+void MixingBackup::tell(const QString& text, unsigned int style)
+{
+    QueueMessageBox(text.toStdString(), tr("Mixwell").toStdString(), style);
+}
+
+QString MixingBackup::describeLast() const
+{
+    if (lastMade.isNull()) return {};
+    return tr("Last automatic backup: %1").arg(GUIUtil::dateTimeStr(lastMade));
+}
+
+QString MixingBackup::failureText()
 {
     return tr("ERROR! Failed to create automatic backup") + ", " +
-           tr("see debug.log for details.") + "<br><br>" +
+           tr("see debug.log for details.") + "\n\n" +
            tr("Mixing is disabled, please close your wallet and fix the issue!");
-}
-
-void MixingBackup::warn(const QString& markup)
-{
-    GUIUtil::showMessage(parent, QMessageBox::Warning, tr("Mixwell"), markup, tr("Ok"),
-                         Qt::RichText);
 }

@@ -64,6 +64,7 @@ MixingPanel::MixingPanel(QWidget* parent) : QFrame(parent)
 
 QString MixingPanel::noBackups()
 {
+    if (nWalletBackups == BACKUP_FAILED) return MixingBackup::failureText();
     return tr("Automatic backups are disabled, no mixing available!");
 }
 
@@ -146,10 +147,10 @@ void MixingPanel::mixwellStatus()
     if (!IsNodeReady() || !isStepDue(height)) return;
 
     if (mixwellClient.fEnableMixwell) {
-        backup.makeIfDue(*walletModel->getWallet(), status);
+        backup.makeIfDue(*walletModel->getWallet());
         if (nWalletBackups == BACKUP_FAILED) {
             DisableMixwellCompletely();
-            status->setToolTip(MixingBackup::failureToolTip());
+            status->setToolTip(noBackups());
             return;
         }
         if (nWalletBackups == KEYPOOL_NOT_REFILLED) {
@@ -189,7 +190,8 @@ void MixingPanel::showStatus()
     const int64_t keysLeft = walletModel->getWallet()->nKeysLeftSinceAutoBackup;
     QString keys = tr("keys left: %1").arg(keysLeft);
     if (keysLeft < MIXING_KEYS_WARNING) keys = InRed(keys);
-    status->setToolTip(keys);
+    const QString lastBackup = backup.describeLast();
+    status->setToolTip(lastBackup.isEmpty() ? keys : keys + "<br>" + lastBackup);
 
     const QString state = mixwellClient.fEnableMixwell ? tr("Enabled") : tr("Disabled");
     status->setText(advanced ? state + ", " + keys : state);
@@ -255,30 +257,30 @@ void MixingPanel::toggleMixwell()
 {
     // What the user meant, whatever happens while a box is open.
     const bool start = !mixwellClient.fEnableMixwell;
-    if (QSettings().value("hasMixed").toString().isEmpty()) {
-        tell(QMessageBox::Information,
-             tr("If you don't want to see internal Mixwell fees/transactions select \"Most "
-                "Common\" as Type on the \"Transactions\" tab."));
-        QSettings().setValue("hasMixed", "hasMixed");
-    }
     if (start && !mayStart()) return;
 
     mixwellClient.fEnableMixwell = start;
+    progressHeight.reset();
     showSwitch();
-    if (!start) {
-        mixwellClient.UnfreezeCoins();
-    } else if (mixwellClient.nMixwellAmount == 0) {
+    if (!start) return mixwellClient.UnfreezeCoins();
+
+    if (mixwellClient.nMixwellAmount == 0) {
         UmbrixConfig dialog(this);
         dialog.setModel(walletModel);
         dialog.exec();
     }
-    progressHeight.reset();
+    if (QSettings().value("hasMixed").toString().isEmpty()) {
+        QSettings().setValue("hasMixed", "hasMixed");
+        tell(QMessageBox::Information,
+             tr("If you don't want to see internal Mixwell fees/transactions select \"Most "
+                "Common\" as Type on the \"Transactions\" tab."));
+    }
 }
 
 bool MixingPanel::mayStart()
 {
     if (fMasterNode) return false;  // it would unlock the wallet for nothing
-    if (nWalletBackups == 0) {
+    if (nWalletBackups == 0 || nWalletBackups == BACKUP_FAILED) {
         tell(QMessageBox::Warning, noBackups());
         return false;
     }

@@ -64,6 +64,7 @@ private:
 
     void toggleMixwell();
     bool mayStart();
+    // Why there are none.
     static QString noBackups();
     void mixwellAuto();
     void mixwellReset();
@@ -89,7 +90,7 @@ private:
     QPushButton* tryButton;
     QPushButton* resetButton;
 
-    MixingBackup backup{this};
+    MixingBackup backup;
     BackgroundJob counting;
     BackgroundJob trying;
 };

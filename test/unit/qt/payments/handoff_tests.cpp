@@ -11,6 +11,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <future>
+
 namespace
 {
 using Start = handoff::Server::Start;
@@ -31,6 +33,14 @@ protected:
         client->write(bytes);
         client->flush();
         return client;
+    }
+    // As another process does it, which waits until the text is read.
+    bool send(const QString& text) const
+    {
+        auto taken = std::async(std::launch::async, handoff::send, name, text);
+        EXPECT_TRUE(Eventually(
+            [&] { return taken.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }));
+        return taken.get();
     }
     static bool isDropped(const QLocalSocket& client)
     {
@@ -62,20 +72,26 @@ TEST_F(HandOff, NameAndBytes)
 
 TEST_F(HandOff, TextsArriveInOrderPastASilentClientAndInPieces)
 {
-    EXPECT_FALSE(handoff::send(name, "nobody listens"));
+    EXPECT_FALSE(send("nobody listens"));
     ASSERT_EQ(server.listen(name), Start::Listening);
     const QString longest(handoff::MAX_MESSAGE_BYTES / 2 - 2, 'x');
     const QByteArray slow = handoff::encode("slow");
     const auto silent = clientWriting({});
     const auto halting = clientWriting(slow.left(7));
     for (const QString& text : {QString("first"), longest, QString()}) {
-        EXPECT_TRUE(handoff::send(name, text));
+        EXPECT_TRUE(send(text));
     }
-    EXPECT_FALSE(handoff::send(name, longest + 'x'));
+    EXPECT_FALSE(send(longest + 'x'));
     ASSERT_TRUE(receives({"first", longest, ""}));
 
     halting->write(slow.mid(7));
     EXPECT_TRUE(receives({"first", longest, "", "slow"}));
+}
+
+TEST_F(HandOff, AnInstanceThatHangsTakesNothing)
+{
+    ASSERT_EQ(server.listen(name), Start::Listening);
+    EXPECT_FALSE(handoff::send(name, "nobody reads this, since the event loop does not run"));
 }
 
 TEST_F(HandOff, MalformedAndUnfinishedMessagesAreDropped)
@@ -84,7 +100,7 @@ TEST_F(HandOff, MalformedAndUnfinishedMessagesAreDropped)
     EXPECT_TRUE(isDropped(*clientWriting(QByteArray::fromHex("0000fffe"))));
     EXPECT_TRUE(isDropped(*clientWriting(QByteArray::fromHex("0000000161"))));
     clientWriting(handoff::encode("cut off").chopped(2));
-    EXPECT_TRUE(handoff::send(name, "whole"));
+    EXPECT_TRUE(send("whole"));
     EXPECT_TRUE(receives({"whole"}));
 }
 
@@ -105,7 +121,7 @@ TEST_F(HandOff, OnlyADeadSocketIsTakenOver)
     EXPECT_FALSE(QFile::permissions(name) & (QFile::WriteGroup | QFile::WriteOther));
 
     EXPECT_EQ(handoff::Server().listen(name), Start::InstanceRunning);
-    EXPECT_TRUE(handoff::send(name, "still there"));
+    EXPECT_TRUE(send("still there"));
     EXPECT_TRUE(receives({"still there"}));
 }
 
@@ -129,7 +145,7 @@ TEST_F(HandOff, AnotherUserIsNeitherHeardNorTold)
     const int trap = socket(AF_UNIX, SOCK_STREAM, 0);
     ASSERT_EQ(bind(trap, target, sizeof(place)), 0);
     ASSERT_TRUE(asStranger([&] { return listen(trap, 5) == 0; }));
-    EXPECT_FALSE(handoff::send(name, "private"));
+    EXPECT_FALSE(send("private"));
     EXPECT_EQ(server.listen(name), Start::Failed);
     close(trap);
 
@@ -143,7 +159,7 @@ TEST_F(HandOff, AnotherUserIsNeitherHeardNorTold)
         return connect(client, reinterpret_cast<const sockaddr*>(&near), sizeof(near)) == 0 &&
                write(client, forged.data(), forged.size()) == forged.size();
     }));
-    EXPECT_TRUE(handoff::send(name, "own"));
+    EXPECT_TRUE(send("own"));
     EXPECT_TRUE(receives({"own"}));
 }
 }  // namespace
