@@ -19,6 +19,7 @@
 #include "util/threads.h"
 #include "util/time.h"
 #include "validation/accept.h"
+#include "validation/choice.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/headers.h"
 #include "validation/globals.h"
@@ -127,10 +128,7 @@ bool TakeRoomFor(const CBlock& block, const CNode& from)
 // The blocks up to the newest header of the message, when they lead to a better tip.
 void FetchDirectly(PeerMessage& message, const CBlockIndex* last)
 {
-    if (!IsTipRecent() || !last->IsValid(BLOCK_VALID_TREE) ||
-        !HasMoreChain(last, chainActive.Tip())) {
-        return;
-    }
+    if (!IsTipRecent() || !last->IsValid(BLOCK_VALID_TREE) || !MayWin(*last)) return;
     std::vector<const CBlockIndex*> missing;
     const CBlockIndex* walk = last;
     while (walk && !chainActive.Contains(walk) && missing.size() <= MAX_DIRECT_FETCH_DEPTH) {

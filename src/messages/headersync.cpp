@@ -12,8 +12,8 @@
 #include "primitives/block.h"
 #include "util/log.h"
 #include "util/time.h"
+#include "validation/choice.h"
 #include "validation/globals.h"
-#include "validation/objections.h"
 #include "validation/tip.h"
 
 namespace
@@ -73,11 +73,11 @@ bool HasSay(const CNodeState& state)
 // Blocks that are here already are no news, even when this node holds them back for a while.
 bool DoPeersKnowMore()
 {
-    return IsLeftBehind() || std::ranges::any_of(GetNodeStates(), [](const auto& peer) {
-               const CBlockIndex* best = peer.second.pindexBestKnownBlock;
-               return HasSay(peer.second) && best && best->IsValid(BLOCK_VALID_TREE) &&
-                      best->nChainTx == 0 && HasMoreChain(best, chainActive.Tip());
-           });
+    return std::ranges::any_of(GetNodeStates(), [](const auto& peer) {
+        const CBlockIndex* best = peer.second.pindexBestKnownBlock;
+        return HasSay(peer.second) && best && best->IsValid(BLOCK_VALID_TREE) &&
+               best->nChainTx == 0 && MayWin(*best);
+    });
 }
 
 // Once all peers that we chose ourselves were asked, only a better chain changes the answer.

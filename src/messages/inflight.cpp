@@ -9,6 +9,7 @@
 #include "net/timedata.h"
 #include "primitives/block.h"
 #include "util/time.h"
+#include "validation/choice.h"
 #include "validation/globals.h"
 #include "validation/room.h"
 #include "validation/tip.h"
@@ -32,9 +33,9 @@ static bool ConsiderAsBest(CNodeState& state, const uint256& hash)
     const CBlockIndex* index = LookupBlockIndex(hash);
     if (!index) return false;
     nNewestHeaderTime = std::max(nNewestHeaderTime, index->GetBlockTime());
-    if (!state.pindexBestKnownBlock || !HasMoreChain(state.pindexBestKnownBlock, index)) {
-        state.pindexBestKnownBlock = index;
-    }
+    // The network may go over to a lower chain.
+    const CBlockIndex* const before = state.pindexBestKnownBlock;
+    if (!before || before->GetAncestor(index->nHeight) != index) state.pindexBestKnownBlock = index;
     return true;
 }
 
@@ -153,7 +154,7 @@ static const CBlockIndex* LastCommonAncestor(const CBlockIndex* a, const CBlockI
 // Whether the peer's chain may become ours.
 static bool IsWorthDownloading(const CBlockIndex* best)
 {
-    return HasMoreChain(best, chainActive.Tip()) && HasMinimumWork(*best);
+    return MayWin(*best) && HasMinimumWork(*best);
 }
 
 // A produced block is refused until this node's clock comes near its time.

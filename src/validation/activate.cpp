@@ -17,6 +17,7 @@
 #include "util/time.h"
 #include "util/ui_interface.h"
 #include "validation/ahead.h"
+#include "validation/choice.h"
 #include "validation/connect.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
@@ -63,11 +64,6 @@ int64_t LogPhase(const char* text, int64_t start, int64_t& total)
     total += now - start;
     LogPrintCategory("bench", text, (now - start) * 0.001, total * 0.000001);
     return now;
-}
-
-bool IsBetter(const CBlockIndex* a, const CBlockIndex* b)
-{
-    return !b || CBlockIndexCandidateComparator()(b, a);
 }
 
 bool BuildsOn(const CBlockIndex* index, const BlockSet& blocks)
@@ -218,7 +214,8 @@ bool ActivateBestChain(CValidationState& state, const CChainParams& params, cons
                 // Another thread may have found a better chain since the last step, or have
                 // invalidated this one.
                 if (!target || chainActive.Tip() == target ||
-                    !setBlockIndexCandidates.contains(target)) {
+                    !setBlockIndexCandidates.contains(target) ||
+                    chainActive.FindFork(target) != chainActive.Tip()) {
                     target = FindMostWorkChain(setAside);
                 }
                 if (!target) break;
@@ -250,27 +247,26 @@ bool ActivateBestChain(CValidationState& state, const CChainParams& params, cons
 
 CBlockIndex* FindMostWorkChain(const BlockSet& setAside)
 {
-    const CBlockIndex* tip = chainActive.Tip();
-    CBlockIndex* best = nullptr;
+    std::vector<CBlockIndex*> ends;
+    if (CBlockIndex* tip = chainActive.Tip()) ends.push_back(tip);
     std::vector<std::pair<CBlockIndex*, CBlockIndex*>> unusable;
     std::unordered_set<const CBlockIndex*> usable;  // the parents of those that are
-    // The newest first, mostly the best ones: a deep rewind makes the whole old chain candidates.
+    // The newest first, so that a branch is mostly judged once, by its end.
     for (auto it = setBlockIndexCandidates.rbegin(); it != setBlockIndexCandidates.rend(); ++it) {
         CBlockIndex* candidate = *it;
-        if (chainActive.Contains(candidate) || !IsBetter(candidate, tip) ||
-            !IsBetter(candidate, best) || BuildsOn(candidate, setAside)) {
-            continue;
-        }
-        if (CBlockIndex* index = usable.contains(candidate) ? nullptr : FindUnusable(candidate)) {
+        if (chainActive.Contains(candidate) || BuildsOn(candidate, setAside)) continue;
+        const bool isEnd = !usable.contains(candidate);
+        if (CBlockIndex* index = isEnd ? FindUnusable(candidate) : nullptr) {
             unusable.emplace_back(candidate, index);
             continue;
         }
         usable.insert(candidate->pprev);
-        CBlockIndex* last = FindFollowable(candidate);
-        if (last && IsBetter(last, tip) && IsBetter(last, best)) best = last;
+        CBlockIndex* last = isEnd ? FindFollowable(candidate, true) : nullptr;
+        if (last) ends.push_back(last);
     }
     for (const auto& [candidate, index] : unusable) GiveUpCandidate(candidate, index);
-    return best;
+    CBlockIndex* best = ends.empty() ? nullptr : ChooseBranch(std::move(ends));
+    return best == chainActive.Tip() ? nullptr : FindFollowable(best, false);
 }
 
 bool ConnectTip(CValidationState& state, const CChainParams& params, CBlockIndex* index,
@@ -353,6 +349,7 @@ bool DisconnectTip(CValidationState& state, const Consensus::Params& params)
     LogPrintCategory("bench", "- Disconnect block: %.2fms\n", (GetTimeMicros() - start) * 0.001);
     // The pool judges the returning transactions by the tip.
     UpdateTip(index->pprev);
+    setBlockIndexCandidates.insert({index, index->pprev});
     UndoSelectionOfBlock(index);
     if (!FlushStateToDisk(state, FLUSH_MODE_IF_NEEDED)) return false;
 
@@ -381,7 +378,7 @@ void PruneBlockIndexCandidates()
     CBlockIndex* tip = chainActive.Tip();
     if (!tip) return;
     std::erase_if(setBlockIndexCandidates,
-                  [tip](const CBlockIndex* index) { return IsBetter(tip, index); });
+                  [](const CBlockIndex* index) { return !MayBecomeTip(*index); });
     setBlockIndexCandidates.insert(tip);
 }
 

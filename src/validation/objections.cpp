@@ -12,6 +12,7 @@
 #include "util/time.h"
 #include "util/tinyformat.h"
 #include "util/translation.h"
+#include "validation/choice.h"
 #include "validation/globals.h"
 #include "validation/lockhooks.h"
 #include "validation/loophooks.h"
@@ -25,7 +26,6 @@
 #include <functional>
 #include <map>
 #include <set>
-#include <unordered_set>
 #include <vector>
 
 namespace
@@ -33,26 +33,19 @@ namespace
 // The ages at which the network has decided about a block.
 constexpr int64_t TURN_SECONDS = 300;
 constexpr int64_t MONEY_SECONDS = 900;
+// The age of a branch's first block from which on all blocks vote, whosever turn it was. Block by
+// block two halves of a network would each see the other one some minutes behind, and stay apart.
+constexpr int64_t BRANCH_SECONDS = 1800;
 
-// Two loops: no produced branch that leaves the chain further below the tip is taken.
-constexpr int MAX_DEPTH = 18;
-// Until the chain was compared with that of the peers, a start may go back further.
-constexpr int MAX_DEPTH_AFTER_START = 100;
+// Findings about blocks so far below the tip are forgotten.
+constexpr int KEPT_DEPTH = 100;
 
-// So long after a node has first reached the best header, its peers have shown it their chains.
-constexpr int64_t COMPARING_SECONDS = 300;
-constexpr const char* TOO_DEEP = "too-deep";
-
-// So many blocks of a branch show who stands behind it, one known signer for every four blocks.
-constexpr int WITNESS_BLOCKS = 18;
-constexpr size_t BLOCKS_PER_SIGNER = 4;
-// Without a masternode list: blocks by known keys that a block by an unknown one needs above it.
-constexpr int KNOWN_BLOCKS_ABOVE = 3;
-// Nobody makes blocks any more on a chain whose tip is older, so any higher one will do.
-constexpr int64_t DEAD_SECONDS = 3600;
-
-// Blocks whose turn was right when their loop was at hand, and that were not connected yet.
+// Blocks that were not connected yet, and whose turn was right when their loop was at hand, or that
+// were let pass. For good: else a branch might lose its blocks as soon as the node goes there, and
+// the node would go to and fro.
 std::set<const CBlockIndex*> inTurn;
+// Those that have voted, for the same reason.
+std::set<const CBlockIndex*> voters;
 
 // What was found against a block while it was connected. To ask again takes neither its coins nor
 // its scripts.
@@ -64,11 +57,6 @@ std::map<const CBlockIndex*, Finding> findings;
 
 // Blocks that came before this one in the order of their data are not objected to.
 uint32_t firstJudgedBlock = 0;
-// Since when the chain is compared with that of the peers, and whether that is over. For good: what
-// resets the synchronisation later must not lift the limit.
-int64_t comparingSince = 0;
-bool compared = false;
-bool leftBehind = false;
 std::atomic<bool> holdsBack{false};
 std::atomic<bool> reviewDue{false};
 
@@ -111,21 +99,6 @@ bool IsTakenByLock(const COutPoint& outpoint, const uint256& spender)
     return GetLockedOutPointTxHash(outpoint, owner) && owner != spender;
 }
 
-void FollowComparison()
-{
-    if (compared || !IsBlockchainSynced()) return;
-    if (comparingSince == 0) comparingSince = GetTime();
-    compared = GetTime() - comparingSince >= COMPARING_SECONDS;
-}
-
-bool IsTooDeep(const CBlockIndex& fork)
-{
-    FollowComparison();
-    const CBlockIndex* tip = chainActive.Tip();
-    return IsProduced(*tip) &&
-           tip->nHeight - fork.nHeight > (compared ? MAX_DEPTH : MAX_DEPTH_AFTER_START);
-}
-
 // The blocks between the active chain and a candidate.
 class Branch
 {
@@ -139,61 +112,28 @@ public:
     // Moves `last` up to the last block that can be followed now, and says what holds the next one
     // back; null when nothing does.
     const char* Follow(const CBlockIndex*& last);
-    // Whether masternodes that the chain knows stand behind it.
-    bool HasEnoughSigners();
+    // The same for how far it takes part in the choice; notes which blocks vote.
+    const char* Vote(const CBlockIndex*& last);
 
 private:
-    bool IsKnown(const CBlockIndex& block);
-    bool HasKnownBlocksAbove(size_t place);
-    const char* FindObjection(const CBlockIndex& block);
-    bool ExtendsTip() const { return &fork == chainActive.Tip(); }
-    bool LeavesLivingChain() const;
+    size_t CountWitnessed() const;
 
     const CBlockIndex& fork;
     std::vector<const CBlockIndex*> blocks;
-    std::map<CKeyID, bool> known;
+    const bool judges = IsFullySynced();
+    const bool onTip = &fork == chainActive.Tip();
 };
 
-bool Branch::IsKnown(const CBlockIndex& block)
+// How many blocks there are up to the last one by a masternode that the chain knows: anybody can add
+// others. As many blocks as make a key known will do too, else nobody new could follow a network
+// whose masternodes have all changed their keys.
+size_t Branch::CountWitnessed() const
 {
-    const CKeyID signer = GetSigner(block);
-    const auto [entry, isNew] = known.try_emplace(signer, false);
-    if (isNew) entry->second = IsKnownSigner(signer, fork);
-    return entry->second;
-}
-
-bool Branch::HasEnoughSigners()
-{
-    std::set<CKeyID> signers, own;
-    const size_t counted = std::min<size_t>(blocks.size(), WITNESS_BLOCKS);
-    for (size_t i = 0; i < counted; ++i) {
-        if (IsKnown(*blocks[i])) signers.insert(GetSigner(*blocks[i]));
-    }
-    if (signers.size() * BLOCKS_PER_SIGNER >= counted) return true;
-    for (const CBlockIndex* index = chainActive.Tip(); index != &fork; index = index->pprev) {
-        if (IsKnown(*index)) own.insert(GetSigner(*index));
-        if (own.size() > signers.size()) return false;  // the fork may be far
-    }
-    return !signers.empty();
-}
-
-// As many blocks as make a key known will do too: else nobody new could follow a network whose
-// masternodes have all changed their keys.
-bool Branch::HasKnownBlocksAbove(size_t place)
-{
-    if (blocks.size() - place > size_t(g_nKnownSignerBlocks)) return true;
-    int found = 0;
-    for (size_t i = place + 1; i < blocks.size() && found < KNOWN_BLOCKS_ABOVE; ++i) {
-        if (IsKnown(*blocks[i])) ++found;
-    }
-    return found == KNOWN_BLOCKS_ABOVE;
-}
-
-// Unless the branch was the chain before.
-bool Branch::LeavesLivingChain() const
-{
-    return !ExtendsTip() && IsProduced(*blocks.front()) && !WasConnected(*blocks.back()) &&
-           GetTime() - chainActive.Tip()->GetBlockTime() < DEAD_SECONDS;
+    const int known = fork.nHeight - g_nStartJPOSHeight + 1;
+    size_t count = blocks.size();
+    if (known < g_nKnownSignerBlocks || count > size_t(g_nKnownSignerBlocks)) return count;
+    while (count > 0 && !IsKnownSigner(GetSigner(*blocks[count - 1]), fork)) --count;
+    return count;
 }
 
 const char* FindTurnObjection(const CBlockIndex& block)
@@ -207,33 +147,46 @@ const char* FindTurnObjection(const CBlockIndex& block)
     return fault;
 }
 
-const char* Branch::FindObjection(const CBlockIndex& block)
+const char* FindMoneyObjection(const CBlockIndex& block)
 {
-    if (!MayObject(block)) return nullptr;
-    if (const auto finding = findings.find(&block);
-        finding != findings.end() && GetAge(block) < MONEY_SECONDS) {
-        if (const char* reason = finding->second.ask()) return reason;
-    }
-    const bool decided = GetAge(block) >= TURN_SECONDS && HasEnoughSigners();
-    return decided ? nullptr : FindTurnObjection(block);
+    const auto finding = findings.find(&block);
+    const bool asked = finding != findings.end() && MayObject(block) && GetAge(block) < MONEY_SECONDS;
+    return asked ? finding->second.ask() : nullptr;
 }
 
 const char* Branch::Follow(const CBlockIndex*& last)
 {
-    const bool judges = IsFullySynced();
-    // A masternode that takes every slot of a chain of its own is faster than the network.
-    const bool seesTurns = judges && !GetCurrentLoop().producers.empty();
-    if (!seesTurns && LeavesLivingChain() && !HasEnoughSigners()) return "few-signers";
+    const size_t witnessed = CountWitnessed();
     for (size_t i = 0; i < blocks.size(); ++i) {
         const CBlockIndex& block = *blocks[i];
         if (!WasConnected(block)) {
+            const bool decided = inTurn.contains(&block) ||
+                                 (i < witnessed && (!judges || GetAge(block) >= TURN_SECONDS));
+            if (!judges && !decided) return "unknown-signer";
             // The loop that judges it comes with the block before.
-            if (i > 0 && judges && ExtendsTip()) break;
-            if (const char* reason = judges ? FindObjection(block) : nullptr) return reason;
-            // In this order, since the signers of what an import has read are on the disk.
-            if (!judges && IsProduced(block) && !HasKnownBlocksAbove(i) && !IsKnown(block)) {
-                return "unknown-signer";
-            }
+            if (!decided && onTip && i > 0) break;
+            if (const char* reason = FindMoneyObjection(block)) return reason;
+            const char* reason = decided || !MayObject(block) ? nullptr : FindTurnObjection(block);
+            if (reason) return reason;
+            // Not in a first download, which never goes to and fro.
+            if (judges || !onTip) inTurn.insert(&block);
+        }
+        last = blocks[i];
+    }
+    return nullptr;
+}
+
+const char* Branch::Vote(const CBlockIndex*& last)
+{
+    const CBlockIndex* step = nullptr;
+    if (const char* reason = Follow(step); !step) return reason;
+    const bool all = GetAge(*blocks.front()) >= BRANCH_SECONDS;
+    for (size_t i = 0; i < blocks.size(); ++i) {
+        const CBlockIndex& block = *blocks[i];
+        if (judges && !WasConnected(block)) {
+            if (const char* reason = FindMoneyObjection(block)) return reason;
+            const bool passes = all || !MayObject(block) || inTurn.contains(&block);
+            if (passes || ((!onTip || i == 0) && !FindTurnObjection(block))) voters.insert(&block);
         }
         last = blocks[i];
     }
@@ -241,49 +194,27 @@ const char* Branch::Follow(const CBlockIndex*& last)
 }
 
 // The same for a branch that need not be in reach.
-const char* Follow(const CBlockIndex& branchTip, const CBlockIndex*& last)
+const char* Follow(const CBlockIndex& branchTip, const CBlockIndex*& last, bool votes = false)
 {
     const CBlockIndex* fork = chainActive.FindFork(&branchTip);
-    return IsTooDeep(*fork) ? TOO_DEEP : Branch(*fork, &branchTip).Follow(last);
-}
-
-// The ends of the branches that are better than the chain, the best one first.
-std::vector<const CBlockIndex*> FindBetterBranches()
-{
-    std::vector<const CBlockIndex*> ends;
-    std::unordered_set<const CBlockIndex*> inner;
-    for (const CBlockIndex* candidate : setBlockIndexCandidates) {
-        if (!HasMoreChain(candidate, chainActive.Tip())) continue;
-        ends.push_back(candidate);
-        inner.insert(candidate->pprev);
-    }
-    std::erase_if(ends, [&inner](const CBlockIndex* index) { return inner.contains(index); });
-    std::sort(ends.rbegin(), ends.rend(), CBlockIndexCandidateComparator());
-    return ends;
-}
-
-// The way back to the network, when that has left this node's chain.
-std::string DescribeWayBack(const CBlockIndex& fork)
-{
-    if (chainActive.Height() - fork.nHeight <= MAX_DEPTH_AFTER_START) {
-        return tinyformat::format(_("Warning: The network may have left this node's chain after "
-                                    "block %d. Restart the program to follow the higher chain.")
-                                      .c_str(),
-                                  fork.nHeight);
-    }
-    return tinyformat::format(_("Warning: The network may have left this node's chain after block "
-                                "%d. To follow the higher chain, enter in the console: "
-                                "invalidateblock %s")
-                                  .c_str(),
-                              fork.nHeight, chainActive.Next(&fork)->GetBlockHash().ToString());
+    // Else the node would fail on the way back.
+    const CBlockIndex* next = chainActive.Next(fork);
+    if (next && !(next->nStatus & BLOCK_HAVE_DATA)) return "pruned";
+    Branch branch(*fork, &branchTip);
+    return votes ? branch.Vote(last) : branch.Follow(last);
 }
 }  // namespace
 
-CBlockIndex* FindFollowable(CBlockIndex* candidate)
+bool HasVote(const CBlockIndex& block)
+{
+    return WasConnected(block) || !IsFullySynced() || voters.contains(&block);
+}
+
+CBlockIndex* FindFollowable(CBlockIndex* candidate, bool votes)
 {
     if (!chainActive.Tip()) return candidate;
     const CBlockIndex* last = nullptr;
-    if (Follow(*candidate, last)) holdsBack = true;
+    if (Follow(*candidate, last, votes)) holdsBack = true;
     return last ? candidate->GetAncestor(last->nHeight) : nullptr;
 }
 
@@ -329,16 +260,16 @@ bool CheckPayments(const CBlock& block, CValidationState& state, const CBlockInd
 void NoteStoredBlock(const CBlock& block, const CBlockIndex& index)
 {
     NoteSigner(block, index);
-    FollowComparison();
     const CBlockIndex* tip = chainActive.Tip();
     if (!tip) return;
     const bool aheadOfTip = index.pprev != tip && index.GetAncestor(tip->nHeight) == tip;
-    if (!aheadOfTip && MayObject(index) && GetAge(index) < TURN_SECONDS) FindTurnObjection(index);
+    if (!aheadOfTip && MayObject(index) && GetAge(index) < BRANCH_SECONDS) FindTurnObjection(index);
     // What was connected since, or never will be.
     const auto isOver = [tip](const CBlockIndex* noted) {
-        return WasConnected(*noted) || noted->nHeight < tip->nHeight - MAX_DEPTH_AFTER_START;
+        return WasConnected(*noted) || noted->nHeight < tip->nHeight - KEPT_DEPTH;
     };
     std::erase_if(inTurn, isOver);
+    std::erase_if(voters, isOver);
     std::erase_if(findings, [&](const auto& finding) { return isOver(finding.first); });
 }
 
@@ -363,50 +294,31 @@ void WaiveObjections()
 
 std::string GetObjection(const CBlockIndex& branchTip)
 {
-    if (branchTip.nChainTx == 0 || !HasMoreChain(&branchTip, chainActive.Tip())) return "";
+    if (branchTip.nChainTx == 0 || !MayWin(branchTip)) return "";
     const CBlockIndex* last = nullptr;
     const char* reason = Follow(branchTip, last);
     return reason ? reason : "";
 }
 
-bool IsLeftBehind()
-{
-    return leftBehind;
-}
-
 void TellOwner()
 {
-    std::string warning;
-    leftBehind = false;
-    // Anybody can make any number of higher branches with keys that the chain does not know. They
-    // hide no other one, and those that part late are judged once.
-    std::set<const CBlockIndex*> judged;
-    for (const CBlockIndex* branchTip : FindBetterBranches()) {
-        const std::string reason = GetObjection(*branchTip);
-        if (reason == TOO_DEEP) {
-            const CBlockIndex* fork = chainActive.FindFork(branchTip);
-            const CBlockIndex* witness = branchTip->GetAncestor(
-                std::min(branchTip->nHeight, fork->nHeight + WITNESS_BLOCKS));
-            if (!judged.insert(witness).second) continue;
-            leftBehind = Branch(*fork, witness).HasEnoughSigners();
-            if (!leftBehind) continue;
-            warning = DescribeWayBack(*fork);
-            break;
-        }
-        if (reason.empty() || !warning.empty()) continue;
-        warning = tinyformat::format(
-            _("This node holds a higher chain back for a while (%s)").c_str(), reason);
-    }
-    if (SetChainWarning(warning) && leftBehind) AlertNotify(warning);
+    // The one that this node would follow if it objected to nothing.
+    std::vector<CBlockIndex*> all(setBlockIndexCandidates.begin(), setBlockIndexCandidates.end());
+    const std::string reason = holdsBack ? GetObjection(*ChooseBranch(std::move(all))) : "";
+    SetChainWarning(reason.empty() ? ""
+                                   : tinyformat::format(_("This node holds a higher chain back for "
+                                                          "a while (%s)")
+                                                            .c_str(),
+                                                        reason));
 }
 
 void ForgetObjections()
 {
     inTurn.clear();
+    voters.clear();
     findings.clear();
     firstJudgedBlock = 0;
-    comparingSince = 0;
-    compared = leftBehind = holdsBack = reviewDue = false;
+    holdsBack = reviewDue = false;
     SetChainWarning("");
     ForgetSigners();
 }

@@ -21,8 +21,11 @@ class CValidationState;
 // --- Which chain this node follows ---
 
 // How far this node may go towards a block whose branch is complete: up to the first one that it
-// objects to. Null when it may not leave its chain at all.
-CBlockIndex* FindFollowable(CBlockIndex* candidate);
+// objects to. Null when it may not leave its chain at all. Or how far the branch votes, which it may
+// do before the node can go there.
+CBlockIndex* FindFollowable(CBlockIndex* candidate, bool votes);
+// Whether the block counts for its branch.
+bool HasVote(const CBlockIndex& block);
 
 // --- What a block is asked. A failure is an objection in the state; see IsObjection() there. ---
 
@@ -52,12 +55,8 @@ void WaiveObjections();
 // Why this node does not follow a branch that is better than its chain; empty when nothing keeps
 // it.
 std::string GetObjection(const CBlockIndex& branchTip);
-// Words that for the status of the windows, after the best chain was activated. A chain that the
-// network may have left comes with the way back.
+// Words that for the status of the windows, after the best chain was activated.
 void TellOwner();
-// Whether the network had left this node's chain for good at the last TellOwner(). The node does
-// not get back by itself.
-bool IsLeftBehind();
 
 // When the block index is unloaded.
 void ForgetObjections();

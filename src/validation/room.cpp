@@ -10,6 +10,7 @@
 #include "util/time.h"
 #include "util/version.h"
 #include "validation/branches.h"
+#include "validation/choice.h"
 #include "validation/disk/freeplaces.h"
 #include "validation/globals.h"
 #include "validation/objections.h"
@@ -96,7 +97,7 @@ bool BlockRoom::LeadsToBetterChain(const CBlockIndex& index) const
 {
     const CBlockIndex* tip = chainActive.Tip();
     return !tip || std::ranges::any_of(branchTips, [&](const CBlockIndex* branchTip) {
-        return HasMoreChain(branchTip, tip) && branchTip->GetAncestor(index.nHeight) == &index;
+        return branchTip->GetAncestor(index.nHeight) == &index && MayWin(*branchTip);
     });
 }
 

@@ -73,11 +73,11 @@ void NoteSigner(const CBlock& block, const CBlockIndex& index)
 bool IsKnownSigner(const CKeyID& key, const CBlockIndex& last)
 {
     if (key.IsNull()) return false;
-    if (last.nHeight - g_nStartJPOSHeight + 1 < g_nKnownSignerBlocks) return true;
     if (strangers.contains({&last, key})) return false;
     const CBlockIndex* index = &last;
-    for (int i = 0; i < g_nKnownSignerBlocks; ++i, index = index->pprev) {
+    for (int i = 0; i < g_nKnownSignerBlocks && index->nHeight >= g_nStartJPOSHeight; ++i) {
         if (GetSigner(*index) == key) return true;
+        index = index->pprev;
     }
     if (strangers.size() > KEPT_BLOCKS) strangers.clear();
     strangers.emplace(&last, key);

@@ -14,8 +14,7 @@ CKeyID GetSigner(const CBlockIndex& index);
 // Spares the disk for a block that is stored now.
 void NoteSigner(const CBlock& block, const CBlockIndex& index);
 
-// Whether the key signed one of the last 1,000 produced blocks up to this one. Until there are so
-// many, every key did.
+// Whether the key signed one of the last 1,000 produced blocks up to this one.
 bool IsKnownSigner(const CKeyID& key, const CBlockIndex& last);
 
 // When the block index is unloaded.

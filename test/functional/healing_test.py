@@ -42,12 +42,13 @@ class HealingTest(framework.NodeTest):
 
         wait_until(has_healed, "one chain")
 
-    def split(self, far):
+    def split(self, far, masternodes=6):
         """Cuts some masternodes off from the others. The bridge alone links them, when it is told to.
 
         Gives the network, the bridge and the two parts.
         """
-        net = MasternodeNetwork(self, blocks=150)  # the others see only the last ones come
+        # The others see only the last blocks come.
+        net = MasternodeNetwork(self, masternodes, blocks=150)
         bridge = net.add_node(start=False)
         far = [net.masternodes[number] for number in far]
         for node in far:
@@ -74,23 +75,27 @@ class HealingTest(framework.NodeTest):
         net.produce(10)
         self.expect_nobody_charged(net)
 
-    def test_more_than_two_loops(self):
-        """The smaller part stays on its chain and says so. A restart leads it back."""
-        net, bridge, near, far = self.split([1, 4])
+    def test_many_loops(self):
+        """The part with more masternodes wins, though two of them fail and it gets lower."""
+        net, bridge, near, far = self.split([1, 3, 5, 6], masternodes=7)
         common = bridge.getblockcount()
-        self.let_slots_pass(net, [near, far], 2700)
+        self.let_slots_pass(net, [near, far], 900)
+        first = bridge.getblockhash(common + 1)
+        for node in far[:2]:
+            node.stop()
+        alive = far[2:]
+        self.let_slots_pass(net, [near, alive], 2700)
         self.assertGreater(bridge.getblockcount(), common + 18)
         self.assertGreater(net.controller.getblockcount(), bridge.getblockcount() + 5)
         bridge.addnode(f"127.0.0.1:{net.controller.port}", "onetry")
-        self.let_slots_pass(net, [near, far], 60)
-        warning = f"may have left this node's chain after block {common}. Restart"
-        wait_until(lambda: warning in bridge.getinfo()["errors"], "the warning")
-        self.assertNotIn("left", net.controller.getinfo()["errors"])
 
-        self.connect_to(bridge, net.controller.port)
-        for node in reversed(far):
-            node.restart()
-        self.wait_for_one_chain(net)
+        def has_healed():
+            net.advance(SLOT)
+            time.sleep(0.4)
+            return self.agree([*near, *alive])
+
+        wait_until(has_healed, "one chain")
+        self.assertEqual(net.controller.getblockhash(common + 1), first)
         self.expect_nobody_charged(net)
 
 
