@@ -23,6 +23,8 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cstdint>
+#include <cstdlib>
 #include <functional>
 #include <map>
 #include <set>
@@ -37,12 +39,18 @@ constexpr int64_t MONEY_SECONDS = 900;
 // block two halves of a network would each see the other one some minutes behind, and stay apart.
 constexpr int64_t BRANCH_SECONDS = 1800;
 
+// A produced block is followed half a slot before its time. By a fast clock its producer would take
+// the slot before its own.
+constexpr int64_t EARLY_SECONDS = 15;
+
+// Objections end by the clock, so what is held back is asked again so often.
+constexpr int64_t REVIEW_SECONDS = 5;
+
 // Findings about blocks so far below the tip are forgotten.
 constexpr int KEPT_DEPTH = 100;
 
-// Blocks that were not connected yet, and whose turn was right when their loop was at hand, or that
-// were let pass. For good: else a branch might lose its blocks as soon as the node goes there, and
-// the node would go to and fro.
+// Blocks that were not connected yet, and that came in turn or were let pass. For good: else a
+// branch might lose its blocks as soon as the node goes there, and the node would go to and fro.
 std::set<const CBlockIndex*> inTurn;
 // Those that have voted, for the same reason.
 std::set<const CBlockIndex*> voters;
@@ -55,10 +63,11 @@ struct Finding {
 };
 std::map<const CBlockIndex*, Finding> findings;
 
-// Blocks that came before this one in the order of their data are not objected to.
+// Blocks that came before this one in the order of their data count as old.
 uint32_t firstJudgedBlock = 0;
 std::atomic<bool> holdsBack{false};
 std::atomic<bool> reviewDue{false};
+std::atomic<int64_t> lastReview{0};
 
 bool IsProduced(const CBlockIndex& index)
 {
@@ -67,13 +76,18 @@ bool IsProduced(const CBlockIndex& index)
 
 bool MayObject(const CBlockIndex& index)
 {
-    const bool waived = (index.nStatus & BLOCK_HAVE_DATA) && index.nSequenceId < firstJudgedBlock;
-    return IsFullySynced() && !WasConnected(index) && !waived;
+    return IsFullySynced() && !WasConnected(index);
+}
+
+bool IsWaived(const CBlockIndex& index)
+{
+    return (index.nStatus & BLOCK_HAVE_DATA) && index.nSequenceId < firstJudgedBlock;
 }
 
 // A miner may date his block back, so its age counts from when it was first objected to.
 int64_t GetAge(const CBlockIndex& index)
 {
+    if (IsWaived(index)) return INT64_MAX;
     const int64_t now = GetTime();
     if (IsProduced(index)) return now - index.GetBlockTime();
     const auto finding = findings.find(&index);
@@ -99,6 +113,12 @@ bool IsTakenByLock(const COutPoint& outpoint, const uint256& spender)
     return GetLockedOutPointTxHash(outpoint, owner) && owner != spender;
 }
 
+// Whether the chain up to there is too short to tell its masternodes from strangers.
+bool IsYoung(const CBlockIndex& last)
+{
+    return last.nHeight - g_nStartJPOSHeight + 1 < g_nKnownSignerBlocks;
+}
+
 // The blocks between the active chain and a candidate.
 class Branch
 {
@@ -117,6 +137,7 @@ public:
 
 private:
     size_t CountWitnessed() const;
+    size_t CountVouched(size_t witnessed) const;
 
     const CBlockIndex& fork;
     std::vector<const CBlockIndex*> blocks;
@@ -124,27 +145,44 @@ private:
     const bool onTip = &fork == chainActive.Tip();
 };
 
-// How many blocks there are up to the last one by a masternode that the chain knows: anybody can add
-// others. As many blocks as make a key known will do too, else nobody new could follow a network
-// whose masternodes have all changed their keys.
+// How many blocks there are up to the last one by a masternode that the chain knows: anybody can
+// add others. As many blocks as make a key known will do too, else nobody new could follow a
+// network whose masternodes have all changed their keys.
 size_t Branch::CountWitnessed() const
 {
-    const int known = fork.nHeight - g_nStartJPOSHeight + 1;
     size_t count = blocks.size();
-    if (known < g_nKnownSignerBlocks || count > size_t(g_nKnownSignerBlocks)) return count;
+    if (IsYoung(fork) || count > size_t(g_nKnownSignerBlocks)) return count;
     while (count > 0 && !IsKnownSigner(GetSigner(*blocks[count - 1]), fork)) --count;
     return count;
 }
 
+// How many of them another masternode than their own has built on. Nobody vouches for himself.
+size_t Branch::CountVouched(size_t witnessed) const
+{
+    if (witnessed == 0) return 0;
+    const CKeyID last = GetSigner(*blocks[witnessed - 1]);
+    const auto isOther = [&](const CBlockIndex& block) {
+        const CKeyID signer = GetSigner(block);
+        return signer != last && IsKnownSigner(signer, fork);
+    };
+    while (witnessed > 0 && !isOther(*blocks[witnessed - 1])) --witnessed;
+    return witnessed;
+}
+
+// Beside the tip strangers have no turn: else they could have any number of loops selected.
+const char* FindTurnFault(const CKeyID& signer, const CBlockHeader& header, const CBlockIndex& prev)
+{
+    if (&prev != chainActive.Tip() && !IsYoung(prev) && !IsKnownSigner(signer, prev)) {
+        return "unknown-signer";
+    }
+    return FindTurnFault(signer, header, prev.nHeight + 1, GetLoop(prev, header.nTime));
+}
+
 const char* FindTurnObjection(const CBlockIndex& block)
 {
-    if (!IsProduced(block) || inTurn.contains(&block)) return nullptr;
-    // The block that ends a standstill may be quicker than the reselection thread.
-    ReselectIfDue();
-    const char* fault = FindTurnFault(GetSigner(block), pblocktree->ReadHeader(block),
-                                      block.nHeight, GetLoopForHeight(block.nHeight));
-    if (!fault) inTurn.insert(&block);
-    return fault;
+    if (!IsProduced(block)) return nullptr;
+    if (GetAge(block) < -EARLY_SECONDS) return "time-too-new";
+    return FindTurnFault(GetSigner(block), pblocktree->ReadHeader(block), *block.pprev);
 }
 
 const char* FindMoneyObjection(const CBlockIndex& block)
@@ -157,14 +195,14 @@ const char* FindMoneyObjection(const CBlockIndex& block)
 const char* Branch::Follow(const CBlockIndex*& last)
 {
     const size_t witnessed = CountWitnessed();
+    const size_t vouched = judges && onTip ? CountVouched(witnessed) : witnessed;
     for (size_t i = 0; i < blocks.size(); ++i) {
         const CBlockIndex& block = *blocks[i];
         if (!WasConnected(block)) {
-            const bool decided = inTurn.contains(&block) ||
-                                 (i < witnessed && (!judges || GetAge(block) >= TURN_SECONDS));
+            const bool old = !judges || GetAge(block) >= TURN_SECONDS;
+            const bool decided =
+                inTurn.contains(&block) || (old && i < (IsWaived(block) ? witnessed : vouched));
             if (!judges && !decided) return "unknown-signer";
-            // The loop that judges it comes with the block before.
-            if (!decided && onTip && i > 0) break;
             if (const char* reason = FindMoneyObjection(block)) return reason;
             const char* reason = decided || !MayObject(block) ? nullptr : FindTurnObjection(block);
             if (reason) return reason;
@@ -186,7 +224,7 @@ const char* Branch::Vote(const CBlockIndex*& last)
         if (judges && !WasConnected(block)) {
             if (const char* reason = FindMoneyObjection(block)) return reason;
             const bool passes = all || !MayObject(block) || inTurn.contains(&block);
-            if (passes || ((!onTip || i == 0) && !FindTurnObjection(block))) voters.insert(&block);
+            if (passes || !FindTurnObjection(block)) voters.insert(&block);
         }
         last = blocks[i];
     }
@@ -220,10 +258,8 @@ CBlockIndex* FindFollowable(CBlockIndex* candidate, bool votes)
 
 bool CheckTurn(const CBlock& block, CValidationState& state, const CBlockIndex& prev)
 {
-    const int height = prev.nHeight + 1;
-    if (height < g_nStartJPOSHeight || !IsFullySynced()) return true;
-    ReselectIfDue();
-    const char* fault = FindTurnFault(GetSigner(block), block, height, GetLoopForHeight(height));
+    if (prev.nHeight + 1 < g_nStartJPOSHeight || !IsFullySynced()) return true;
+    const char* fault = FindTurnFault(GetSigner(block), block, prev);
     return !fault || state.Object(fault);
 }
 
@@ -262,8 +298,6 @@ void NoteStoredBlock(const CBlock& block, const CBlockIndex& index)
     NoteSigner(block, index);
     const CBlockIndex* tip = chainActive.Tip();
     if (!tip) return;
-    const bool aheadOfTip = index.pprev != tip && index.GetAncestor(tip->nHeight) == tip;
-    if (!aheadOfTip && MayObject(index) && GetAge(index) < BRANCH_SECONDS) FindTurnObjection(index);
     // What was connected since, or never will be.
     const auto isOver = [tip](const CBlockIndex* noted) {
         return WasConnected(*noted) || noted->nHeight < tip->nHeight - KEPT_DEPTH;
@@ -281,9 +315,12 @@ void ReviewObjections()
 
 bool TakeReview()
 {
-    if (!holdsBack || !reviewDue) return false;
+    const int64_t now = GetTime();
+    const bool due = reviewDue || std::abs(now - lastReview) >= REVIEW_SECONDS;
+    if (!holdsBack || !due) return false;
     // What still stands is found again.
     reviewDue = holdsBack = false;
+    lastReview = now;
     return true;
 }
 

@@ -37,17 +37,18 @@ bool CheckLocks(const CBlock& block, CValidationState& state, const CBlockIndex&
 bool CheckPayments(const CBlock& block, CValidationState& state, const CBlockIndex& index,
                    CAmount reward);
 
-// For each block that was stored: its turn is asked while the loop that answers for it is at hand.
+// For each block that was stored.
 void NoteStoredBlock(const CBlock& block, const CBlockIndex& index);
 
 // --- What has changed ---
 
-// A lock, vote, trigger, spork or loop came or went. If this node holds a block back, that one is
+// A lock, vote, trigger or spork came or went. If this node holds a block back, that one is
 // asked again soon. Any thread may call, under any lock.
 void ReviewObjections();
-// True once after such a change, for the thread that then activates the best chain. Needs no lock.
+// True once after such a change, and now and then while a block is held back, for the thread that
+// then activates the best chain. Needs no lock.
 bool TakeReview();
-// Lets every block pass that is here now.
+// Every block that is here now passes as if it were old.
 void WaiveObjections();
 
 // --- For the owner ---
