@@ -5,6 +5,7 @@
 
 #include "chain/chain.h"
 #include "connections/connman.h"
+#include "consensus/checkpoints.h"
 #include "consensus/heights.h"
 #include "messages/blocksync.h"
 #include "messages/peerstate.h"
@@ -15,6 +16,7 @@
 #include "validation/choice.h"
 #include "validation/globals.h"
 #include "validation/tip.h"
+#include "validation/warnings.h"
 
 namespace
 {
@@ -151,6 +153,20 @@ void TakeHeaderAnswer(CNode& from, bool fEnd)
     if (HasMinimumWork(*GetBestHeader()) || from.fWhitelisted || !HasOtherSource(state)) return;
     LogPrintMessage("peer=%d has too few headers for a first download, disconnecting\n", from.id);
     from.fDisconnect = true;
+}
+
+void NoteFork(const CNode& from, const CBlockIndex* last)
+{
+    const CBlockIndex* fork = chainActive.FindFork(last);
+    const bool isFar = fork && fork->nHeight <= chainActive.Height() - MAX_BRANCH_DEPTH;
+    GetNodeState(from.id).pindexFarFork = isFar ? fork : nullptr;
+    int balance = 0;
+    for (const auto& [id, state] : GetNodeStates()) {
+        if (!HasSay(state) || !state.pindexBestKnownBlock) continue;
+        balance += state.pindexFarFork ? 1 : -1;
+        if (state.pindexFarFork) fork = state.pindexFarFork;
+    }
+    NoteFarBranch(balance > 0 ? fork : nullptr);
 }
 
 void AskForHeadersAgain(CNode& to)

@@ -142,15 +142,6 @@ bool RemoveBlockInFlight(const uint256& hash)
     return true;
 }
 
-static const CBlockIndex* LastCommonAncestor(const CBlockIndex* a, const CBlockIndex* b)
-{
-    const int nHeight = std::min(a->nHeight, b->nHeight);
-    a = a->GetAncestor(nHeight);
-    b = b->GetAncestor(nHeight);
-    for (; a != b; a = a->pprev, b = b->pprev) continue;
-    return a;
-}
-
 // Whether the peer's chain may become ours.
 static bool IsWorthDownloading(const CBlockIndex* best)
 {
@@ -180,7 +171,7 @@ std::vector<const CBlockIndex*> FindNextBlocksToDownload(NodeId id, size_t nCoun
 
     const CBlockIndex*& common = state.pindexLastCommonBlock;
     if (!common) common = chainActive[std::min(best->nHeight, chainActive.Height())];
-    common = LastCommonAncestor(common, best);
+    common = FindCommonBlock(common, best);
 
     const int nWindowEnd = common->nHeight + BLOCK_DOWNLOAD_WINDOW;
     const bool fNextOnly = blockRoom.IsFull();

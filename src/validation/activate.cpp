@@ -233,6 +233,7 @@ bool ActivateBestChain(CValidationState& state, const CChainParams& params, cons
                 break;
             }
             const CBlockIndex* fork = oldTip ? chainActive.FindFork(oldTip) : nullptr;
+            if (fork) NoteReplacedBlocks(oldTip->nHeight - fork->nHeight);
             AddNews([newTip, fork, initialDownload = IsInitialBlockDownload()] {
                 GetMainSignals().UpdatedBlockTip(newTip, fork, initialDownload);
                 if (fork != newTip) uiInterface.NotifyBlockTip(initialDownload, newTip);
@@ -248,25 +249,23 @@ bool ActivateBestChain(CValidationState& state, const CChainParams& params, cons
 CBlockIndex* FindMostWorkChain(const BlockSet& setAside)
 {
     std::vector<CBlockIndex*> ends;
-    if (CBlockIndex* tip = chainActive.Tip()) ends.push_back(tip);
     std::vector<std::pair<CBlockIndex*, CBlockIndex*>> unusable;
-    std::unordered_set<const CBlockIndex*> usable;  // the parents of those that are
-    // The newest first, so that a branch is mostly judged once, by its end.
+    std::unordered_set<const CBlockIndex*> inner;  // what usable blocks stand on
+    // The newest first, so that a branch is mostly looked at once, from its end.
     for (auto it = setBlockIndexCandidates.rbegin(); it != setBlockIndexCandidates.rend(); ++it) {
         CBlockIndex* candidate = *it;
         if (chainActive.Contains(candidate) || BuildsOn(candidate, setAside)) continue;
-        const bool isEnd = !usable.contains(candidate);
+        const bool isEnd = !inner.contains(candidate);
         if (CBlockIndex* index = isEnd ? FindUnusable(candidate) : nullptr) {
             unusable.emplace_back(candidate, index);
             continue;
         }
-        usable.insert(candidate->pprev);
-        CBlockIndex* last = isEnd ? FindFollowable(candidate, true) : nullptr;
-        if (last) ends.push_back(last);
+        inner.insert(candidate->pprev);
+        if (isEnd) ends.push_back(candidate);
     }
     for (const auto& [candidate, index] : unusable) GiveUpCandidate(candidate, index);
-    CBlockIndex* best = ends.empty() ? nullptr : ChooseBranch(std::move(ends));
-    return best == chainActive.Tip() ? nullptr : FindFollowable(best, false);
+    CBlockIndex* best = ChooseTip(ends);
+    return best == chainActive.Tip() ? nullptr : best;
 }
 
 bool ConnectTip(CValidationState& state, const CChainParams& params, CBlockIndex* index,

@@ -1,62 +1,27 @@
 // What a node holds against a block, how long, and which chain it follows meanwhile.
 #include "validation/objections.h"
 
-#include "consensus/validation_state.h"
+#include "given_blocks.h"
 #include "masternode/votes.h"
-#include "support/producers.h"
 #include "support/sporks.h"
-#include "validation/activate.h"
+#include "validation/choice.h"
 #include "validation/signers.h"
-#include "validation/warnings.h"
 
 #include <deque>
-#include <optional>
 
 namespace
 {
 constexpr int TURN_SECONDS = 300;
 constexpr int MONEY_SECONDS = 900;
 
-class ObjectionsTest : public LoopTest
+class ObjectionsTest : public GivenBlocksTest
 {
 protected:
-    static void Activate()
-    {
-        CValidationState state;
-        EXPECT_TRUE(ActivateBestChain(state, Params()));
-    }
-    static CBlockIndex* EntryOf(const CBlock& block) { return LookupBlockIndex(block.GetHash()); }
     static std::string ObjectionTo(const CBlock& block)
     {
         LOCK(cs_main);
         return GetObjection(*EntryOf(block));
     }
-    static CKey NewKey()
-    {
-        CKey key;
-        key.MakeNewKey(true);
-        return key;
-    }
-
-    // Gives the node a block. It is stored and not marked, whether the node follows it or not.
-    CBlockIndex* Give(const CBlock& block)
-    {
-        chain.Submit(block);
-        CBlockIndex* index = EntryOf(block);
-        EXPECT_TRUE(index && index->nStatus & BLOCK_HAVE_DATA) << chain.RejectReason();
-        EXPECT_FALSE(index->nStatus & BLOCK_FAILED_MASK);
-        return index;
-    }
-    // A branch of blocks by the given masternodes in rotation.
-    CBlockIndex* GiveBranch(CBlockIndex* prev, int count, const std::vector<int>& signers,
-                            int seconds = SLOT)
-    {
-        for (int i = 0; i < count; ++i) {
-            prev = Give(ProduceBy(masternodes[signers[i % signers.size()]].key, prev, seconds));
-        }
-        return prev;
-    }
-    CBlockIndex* MutableTip() { return chainActive.Tip(); }
     // Whose slot that is not.
     int OutOfTurn(int seconds = SLOT)
     {
@@ -234,80 +199,4 @@ TEST_F(ObjectionsTest, TheSporkLetsEveryBlockPassThatIsHere)
     EXPECT_EQ(Tip(), index);
     Give(ProduceBy(masternodes[OutOfTurn()].key, index));
     EXPECT_EQ(Tip(), index);
-}
-
-// Where every seat is known to the chain.
-class ChoiceTest : public ObjectionsTest
-{
-protected:
-    ChoiceTest()
-    {
-        few.knownSignerBlocks = 21;
-        scope.emplace(few);
-        ProduceUpTo(221);
-        for (const size_t number : Seated()) known.push_back(int(number));
-        fork = MutableTip();
-        // Whose turn it was no longer matters.
-        SetMockTime(GetTime() + 7200);
-    }
-    CBlockIndex* GiveStrangers(CBlockIndex* prev, int count)
-    {
-        for (int i = 0; i < count; ++i) prev = Give(ProduceBy(NewKey(), prev));
-        return prev;
-    }
-
-    SwitchHeights few;
-    std::optional<ScopedHeights> scope;
-    std::vector<int> known;
-    CBlockIndex* fork;
-};
-
-TEST_F(ChoiceTest, MoreMasternodesWinAgainstAnyHeight)
-{
-    const CBlockIndex* own = GiveBranch(fork, 40, {known[0], known[1]});
-    EXPECT_EQ(Tip(), own);
-    GiveStrangers(fork, 45);
-    EXPECT_EQ(Tip(), own);
-    CBlockIndex* rival = GiveBranch(fork, 2, {known[1], known[2]}, SLOT + 1);
-    EXPECT_EQ(Tip(), own) << "of equals the higher one";
-    rival = GiveBranch(rival, 2, {known[3], known[4]});
-    EXPECT_EQ(Tip(), rival);
-    GiveBranch(MutableTip()->GetAncestor(fork->nHeight), 4, {known[5], known[6], known[7]}, SLOT + 2);
-    EXPECT_EQ(Tip(), rival) << "of equals the present one";
-    SetSyncStage(MASTERNODE_SYNC_INITIAL);
-    rival = GiveBranch(rival, 1, {known[4]});
-    EXPECT_EQ(Tip(), rival) << "the same without a list";
-}
-
-TEST_F(ChoiceTest, WhatStandsOnABlockCountsForItAlsoBesideTheChain)
-{
-    // Alone, neither of its two ends has more than the rival.
-    CBlockIndex* first = GiveBranch(fork, 1, {known[0]});
-    GiveBranch(first, 1, {known[1]});
-    GiveBranch(first, 1, {known[2]}, SLOT + 1);
-    const CBlockIndex* own = Tip();
-    CBlockIndex* rival = GiveBranch(fork, 3, {known[3], known[4], known[3]}, SLOT + 2);
-    EXPECT_EQ(Tip(), own);
-    rival = GiveBranch(rival, 1, {known[5]});
-    EXPECT_EQ(Tip(), rival);
-    rival = GiveBranch(rival, 1, {known[6]});
-    EXPECT_EQ(Tip(), rival);
-}
-
-TEST_F(ChoiceTest, AStrangersOldBlockNeedsAMasternodesAboveIt)
-{
-    for (const int stage : {MASTERNODE_SYNC_FINISHED, MASTERNODE_SYNC_LIST}) {
-        SetSyncStage(stage);
-        const CBlockIndex* tip = Tip();
-        CBlockIndex* last = GiveStrangers(MutableTip(), 3);
-        EXPECT_EQ(Tip(), tip);
-        last = GiveBranch(last, 1, {known[0]});
-        EXPECT_EQ(Tip(), last);
-    }
-    // A network whose masternodes all have new keys is followed in the end.
-    const CBlockIndex* tip = Tip();
-    CBlockIndex* last = GiveStrangers(MutableTip(), 21);
-    EXPECT_EQ(Tip(), tip);
-    last = GiveStrangers(last, 1);
-    EXPECT_EQ(Tip(), last);
 }
