@@ -14,7 +14,6 @@
 #include "validation/loophooks.h"
 #include "validation/payeehooks.h"
 #include "validation/signers.h"
-#include "validation/turn.h"
 
 #include <atomic>
 #include <cstdint>
@@ -33,9 +32,8 @@ constexpr int64_t MONEY_SECONDS = 900;
 // slot before its own.
 constexpr int64_t EARLY_SECONDS = 15;
 
-// Nothing is asked on branches that part further below the tip: to find out whose turn it was takes
-// long there, and anybody could ask. What was found about such blocks is forgotten.
-constexpr int JUDGED_DEPTH = 100;
+// What was found about blocks so far below the tip is forgotten.
+constexpr int KEPT_DEPTH = 100;
 
 // Produced blocks that came in turn and were not connected yet.
 std::set<const CBlockIndex*> inTurn;
@@ -104,11 +102,8 @@ const char* FindTurnObjection(const CBlockIndex& block)
 {
     if (!IsFullySynced()) return "unknown-signer";
     if (!MayObject(block) || inTurn.contains(&block)) return nullptr;
-    const bool isDeep = chainActive.FindFork(&block)->nHeight < chainActive.Height() - JUDGED_DEPTH;
     const char* fault =
-        isDeep ? "too-deep"
-               : FindTurnFault(GetSigner(block), pblocktree->ReadHeader(block), block.nHeight,
-                               GetLoop(*block.pprev, block.GetBlockTime()));
+        FindTurnFault(GetSigner(block), pblocktree->ReadHeader(block), *block.pprev);
     if (fault) {
         HoldBack();
     } else {
@@ -137,9 +132,8 @@ const char* CutBack(CBlockIndex*& end)
 
 bool CheckTurn(const CBlock& block, CValidationState& state, const CBlockIndex& prev)
 {
-    const int height = prev.nHeight + 1;
-    if (height < g_nStartJPOSHeight || !IsFullySynced()) return true;
-    const char* fault = FindTurnFault(GetSigner(block), block, height, GetLoop(prev, block.nTime));
+    if (prev.nHeight + 1 < g_nStartJPOSHeight || !IsFullySynced()) return true;
+    const char* fault = FindTurnFault(GetSigner(block), block, prev);
     return !fault || state.Object(fault);
 }
 
@@ -206,7 +200,7 @@ void NoteStoredBlock(const CBlock& block, const CBlockIndex& index)
     if (!tip) return;
     // What was connected since, or never will be.
     const auto isOver = [tip](const CBlockIndex* noted) {
-        return WasConnected(*noted) || noted->nHeight < tip->nHeight - JUDGED_DEPTH;
+        return WasConnected(*noted) || noted->nHeight < tip->nHeight - KEPT_DEPTH;
     };
     std::erase_if(inTurn, isOver);
     std::erase_if(findings, [&](const auto& finding) { return isOver(finding.first); });
