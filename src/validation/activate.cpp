@@ -311,7 +311,8 @@ bool ConnectTip(CValidationState& state, const CChainParams& params, CBlockIndex
     mempool.removeForBlock(block->vtx, index->nHeight, conflicts, !IsInitialBlockDownload());
     UpdateTip(index);
     ReviewMempool(mempool, block);
-    if (index->nHeight + 1 >= g_nStartJPOSHeight) SelectProducersForTip(index);
+    // Selects now, if it is an occasion, since the masternode list changes.
+    GetLoop(*index, index->GetBlockTime());
 
     for (const CTransactionPtr& tx : conflicts) GetMainSignals().SyncTransaction(*tx, nullptr);
     for (const CTransaction& tx : block->vtx) GetMainSignals().SyncTransaction(tx, block);
@@ -349,7 +350,6 @@ bool DisconnectTip(CValidationState& state, const Consensus::Params& params)
     // The pool judges the returning transactions by the tip.
     UpdateTip(index->pprev);
     setBlockIndexCandidates.insert({index, index->pprev});
-    UndoSelectionOfBlock(index);
     if (!FlushStateToDisk(state, FLUSH_MODE_IF_NEEDED)) return false;
 
     std::vector<uint256> returned;

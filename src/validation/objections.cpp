@@ -17,6 +17,7 @@
 #include "validation/turn.h"
 
 #include <atomic>
+#include <cstdint>
 #include <functional>
 #include <map>
 #include <set>
@@ -32,9 +33,8 @@ constexpr int64_t MONEY_SECONDS = 900;
 // slot before its own.
 constexpr int64_t EARLY_SECONDS = 15;
 
-// Nothing is asked on branches that part further below the tip: to find out whose turn it was takes
-// long there, and anybody could ask. What was found about such blocks is forgotten.
-constexpr int JUDGED_DEPTH = 100;
+// What was found about blocks so far below the tip is forgotten.
+constexpr int KEPT_DEPTH = 100;
 
 // Produced blocks that came in turn and were not connected yet.
 std::set<const CBlockIndex*> inTurn;
@@ -47,7 +47,7 @@ struct Finding {
 };
 std::map<const CBlockIndex*, Finding> findings;
 
-// Blocks that came before this one in the order of their data are not objected to.
+// Blocks that came before this one in the order of their data count as old.
 uint32_t firstJudgedBlock = 0;
 std::atomic<bool> holdsBack{false};
 std::atomic<bool> reviewDue{false};
@@ -60,13 +60,13 @@ bool IsProduced(const CBlockIndex& index)
 
 bool MayObject(const CBlockIndex& index)
 {
-    const bool waived = (index.nStatus & BLOCK_HAVE_DATA) && index.nSequenceId < firstJudgedBlock;
-    return IsFullySynced() && !WasConnected(index) && !waived;
+    return IsFullySynced() && !WasConnected(index);
 }
 
 // A miner may date his block back, so its age counts from when it was first objected to.
 int64_t GetAge(const CBlockIndex& index)
 {
+    if ((index.nStatus & BLOCK_HAVE_DATA) && index.nSequenceId < firstJudgedBlock) return INT64_MAX;
     const int64_t now = GetTime();
     if (IsProduced(index)) return now - index.GetBlockTime();
     const auto finding = findings.find(&index);
@@ -103,12 +103,15 @@ const char* FindTurnObjection(const CBlockIndex& block)
 {
     if (!IsFullySynced()) return "unknown-signer";
     if (!MayObject(block) || inTurn.contains(&block)) return nullptr;
-    const bool isDeep =
-        chainActive.FindFork(&block)->nHeight < chainActive.Height() - JUDGED_DEPTH;
+    const CBlockIndex& prev = *block.pprev;
+    const CKeyID signer = GetSigner(block);
+    // Else strangers could have any number of loops selected.
+    const bool isStranger = &prev != chainActive.Tip() && !IsKnownSigner(signer, prev) &&
+                            !HasLoop(prev, block.GetBlockTime());
     const char* fault =
-        isDeep ? "too-deep"
-               : FindTurnFault(GetSigner(block), pblocktree->ReadHeader(block), block.nHeight,
-                               GetLoop(*block.pprev, block.GetBlockTime()));
+        isStranger ? "unknown-signer"
+                   : FindTurnFault(signer, pblocktree->ReadHeader(block), block.nHeight,
+                                   GetLoop(prev, block.GetBlockTime()));
     if (fault) {
         HoldBack();
     } else {
@@ -206,7 +209,7 @@ void NoteStoredBlock(const CBlock& block, const CBlockIndex& index)
     if (!tip) return;
     // What was connected since, or never will be.
     const auto isOver = [tip](const CBlockIndex* noted) {
-        return WasConnected(*noted) || noted->nHeight < tip->nHeight - JUDGED_DEPTH;
+        return WasConnected(*noted) || noted->nHeight < tip->nHeight - KEPT_DEPTH;
     };
     std::erase_if(inTurn, isOver);
     std::erase_if(findings, [&](const auto& finding) { return isOver(finding.first); });

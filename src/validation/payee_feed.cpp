@@ -1,6 +1,6 @@
 #include "validation/payee_feed.h"
 
-#include "chain/blockindex.h"
+#include "chain/chain.h"
 #include "consensus/heights.h"
 #include "consensus/subsidy.h"
 #include "primitives/block.h"
@@ -9,6 +9,7 @@
 #include "storage/blockundo.h"
 #include "storage/databases.h"
 #include "util/log.h"
+#include "validation/disk/blockfiles.h"
 
 std::map<std::string, CMasternodePayee_IndexValue> gAllPayeeInfoMap;
 std::mutex g_mutexAllPayeeInfo;
@@ -46,9 +47,8 @@ void ForgetPayeeRecords()
     g_nLocalStartSavePayeeHeight = 0;
 }
 
-std::string GetPaidMasternode(const CBlock& block, int height)
+std::string GetPaidMasternode(const CTransaction& coinbase, int height)
 {
-    const CTransaction& coinbase = block.vtx[0];
     if (coinbase.vout.size() < 2 || height < g_nSaveMasternodePayeeHeight) return "";
     const CTxOut& out = coinbase.vout[1];
     if (out.nValue != GetMasternodePayment(height, coinbase.GetValueOut(false))) {
@@ -62,6 +62,29 @@ std::string GetPaidMasternode(const CBlock& block, int height)
     if (!ExtractDestination(out.scriptPubKey, destination)) return "";
     const CKeyID* key = std::get_if<CKeyID>(&destination);
     return key ? key->ToString() : "";
+}
+
+std::map<std::string, CMasternodePayee_IndexValue> GetPayeesAt(const CBlockIndex& last)
+{
+    std::map<std::string, CMasternodePayee_IndexValue> payees;
+    {
+        std::lock_guard lock(g_mutexAllPayeeInfo);
+        payees = gAllPayeeInfoMap;
+    }
+    const CBlockIndex* fork = chainActive.FindFork(&last);
+    for (const CBlockIndex* index = chainActive.Tip(); index != fork; index = index->pprev) {
+        pblocktree->TakeBackPayee(index->GetBlockHash(), payees);
+    }
+    for (int height = fork->nHeight + 1; height <= last.nHeight; ++height) {
+        const CBlockIndex& index = *last.GetAncestor(height);
+        CTransaction coinbase;
+        if (!ReadCoinbaseFromDisk(coinbase, index)) continue;
+        const std::string payee = GetPaidMasternode(coinbase, height);
+        if (payee.empty()) continue;
+        CMasternodePayee_IndexValue& value = payees[payee];
+        value = {height, index.GetBlockTime(), value.nPayeeTimes + 1};
+    }
+    return payees;
 }
 
 void NotePayee(CBlockIndexBatch& batch, const std::string& payee, const CBlockIndex& index)
