@@ -113,8 +113,8 @@ void FetchRefused(PeerMessage& message, const std::vector<CBlockHeader>& headers
     if (!fetched.empty()) message.Reply(NetMsgType::GETDATA, fetched);
 }
 
-// Counts a sound block at a height that is full against what the peer may add there. False when that
-// is used up, or the share of its part of the network. Others are refused without taking room.
+// Counts a sound block at a height that is full against what the peer may add there. False when
+// that is used up, or the share of its part of the network. Others are refused without taking room.
 bool TakeRoomFor(const CBlock& block, const CNode& from)
 {
     constexpr int MAX_BLOCKS_AT_FULL_HEIGHT = 2;
@@ -394,7 +394,8 @@ bool HandleHeaders(PeerMessage& message)
         return true;
     }
     GetNodeState(from.id).fHeadersRefused = false;
-    const CBlockIndex* known = last || headers.empty() ? last : LookupBlockIndex(headers[0].hashPrevBlock);
+    const CBlockIndex* known =
+        last || headers.empty() ? last : LookupBlockIndex(headers[0].hashPrevBlock);
     NoteFork(from, fRefused ? known : nullptr);
     if (fRefused) {
         // They may be too new for this node's clock.

@@ -18,10 +18,11 @@ class CValidationState;
 
 // --- What the choice of a branch asks (validation/choice.h) ---
 
-// Whether this node leaves a produced block to the masternodes that build on it: it is old enough, or
-// nobody here can say whose turn it was.
+// Whether this node leaves a produced block to the masternodes that build on it: it is old enough,
+// or nobody here can say whose turn it was.
 bool IsDecided(const CBlockIndex& block);
-// Why its producer did not have the slot; null when he had it. What came in turn once did so for ever.
+// Why its producer did not have the slot; null when he had it. What came in turn once did so for
+// ever.
 const char* FindTurnObjection(const CBlockIndex& block);
 // Moves the end of a branch below all blocks that take no part yet: those whose money this node
 // objects to, and those whose time has not come. Says why; null when it stays.
@@ -47,7 +48,7 @@ void ReviewObjections();
 bool TakeReview();
 // Something else than an objection keeps a better branch waiting.
 void HoldBack();
-// Lets every block pass that is here now.
+// Every block that is here now passes as if it were old.
 void WaiveObjections();
 
 // For each block that was stored.
