@@ -13,6 +13,7 @@
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
 #include "jpos/assembler.h"
+#include "jpos/loop.h"
 #include "jpos/signature.h"
 #include "masternode/local.h"
 #include "rpc/server.h"
@@ -69,7 +70,7 @@ static UniValue cheat(const UniValue& params, bool fHelp)
     if (!CoinBaseAddJPosExtraData(block, *prev, producer, activeMasternode.privKeyMasternode)) {
         throw std::runtime_error("the block cannot be signed");
     }
-    ProcessNewBlock(Params(), block, true);
+    ProcessNewBlock(Params(), block, true, nullptr);
     {
         LOCK(cs_main);
         WaiveObjections();

@@ -2,6 +2,7 @@
 #include "validation/choice.h"
 
 #include "given_blocks.h"
+#include "util/random.h"
 #include "validation/globals.h"
 #include "validation/signers.h"
 #include "validation/warnings.h"
@@ -198,8 +199,11 @@ TEST_F(TreeTest, AllNodesAgreeWhateverCameFirst)
             order.insert(order.end(), tree.begin() + BLOCKS, tree.end());
             ASSERT_NO_FATAL_FAILURE(Bring(order));
             CBlockIndex* tip = MutableTip();
-            if (decided) EXPECT_EQ(tip->GetAncestor(decided->nHeight), decided);
-            if (!isOld || decided) continue;
+            if (decided) {
+                EXPECT_EQ(tip->GetAncestor(decided->nHeight), decided);
+                continue;
+            }
+            if (!isOld) continue;
             const int last = GetSigner(*tip) == GetSigner(signedBlocks[1]) ? 2 : 1;
             const int seconds = int(fork->nTime + 10000 - tip->nTime);
             tree.push_back(Plant(tip, last, seconds));
