@@ -109,8 +109,12 @@ bool IsBeyondReach(const Sides& sides, const CBlockIndex& fork, const Electorate
 int FindWitness(const CBlockIndex& from, const Ends& ends)
 {
     // On its own tip a single masternode could show this node any number of confirmations.
+    int needed = 0;
     std::optional<Electorate> voters;
-    if (&from == chainActive.Tip() && IsFullySynced()) voters.emplace(from);
+    if (&from == chainActive.Tip() && IsFullySynced()) {
+        voters.emplace(from);
+        needed = voters->GetGreatestWeight();
+    }
     int highest = from.nHeight;
     for (const CBlockIndex* end : ends) {
         const bool isLong = end->nHeight - from.nHeight > g_nKnownSignerBlocks;
@@ -120,10 +124,10 @@ int FindWitness(const CBlockIndex& from, const Ends& ends)
         int weight = 0;
         for (; end->nHeight > highest; end = end->pprev) {
             const CKeyID signer = GetSigner(*end);
-            if (voters && signers.insert(signer).second) weight += voters->GetWeight(signer);
-            if (voters ? voters->CountVotes(weight) > 1 : IsKnownSigner(signer, from)) {
-                highest = end->nHeight;
+            if (signers.insert(signer).second) {
+                weight += voters ? voters->GetWeight(signer) : IsKnownSigner(signer, from);
             }
+            if (weight > needed) highest = end->nHeight;
         }
     }
     return highest;

@@ -129,6 +129,13 @@ int Electorate::GetWeight(const CKeyID& key) const
     return found == blocks.end() ? 0 : found->second;
 }
 
+int Electorate::GetGreatestWeight() const
+{
+    int greatest = 0;
+    for (const auto& [key, number] : blocks) greatest = std::max(greatest, number);
+    return greatest;
+}
+
 int Electorate::CountVotes(int weight) const
 {
     // An average block's signer has signed squares / sum of them.
@@ -168,6 +175,7 @@ int CountBlocksToWin(const CBlockIndex& fork)
 void ForgetSigners()
 {
     signers.clear();
+    pruneSize = 2 * KEPT_BLOCKS;
     strangers.clear();
     countedFor = nullptr;
 }

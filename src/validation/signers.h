@@ -30,6 +30,7 @@ public:
     // Below the first produced block nobody has signed any.
     bool IsEmpty() const { return blocks.empty(); }
     int GetWeight(const CKeyID& key) const;
+    int GetGreatestWeight() const;
     // For how many average masternodes so much weight stands.
     int CountVotes(int weight) const;
     // By how many blocks at least a branch can outvote one that has so much weight: the heaviest keys

@@ -24,6 +24,7 @@
 #include "validation/accept.h"
 #include "validation/activate.h"
 #include "validation/objections.h"
+#include "validation/turn.h"
 
 #include <univalue.h>
 
@@ -70,7 +71,7 @@ static UniValue cheat(const UniValue& params, bool fHelp)
     if (!CoinBaseAddJPosExtraData(block, *prev, producer, activeMasternode.privKeyMasternode)) {
         throw std::runtime_error("the block cannot be signed");
     }
-    ProcessNewBlock(Params(), block, true, nullptr);
+    ProcessNewBlock(Params(), block, true, nullptr, nullptr);
     {
         LOCK(cs_main);
         WaiveObjections();

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "chain/blockfileinfo.h"
-#include "consensus/checkpoints.h"
 #include "util/sync.h"
 
 #include <array>
@@ -32,8 +31,8 @@ inline constexpr unsigned int BLOCK_FILE_MAX_BYTES = 0x8000000;
 inline constexpr unsigned int BLOCK_FILE_CHUNK_BYTES = 0x1000000;
 inline constexpr unsigned int UNDO_FILE_CHUNK_BYTES = 0x100000;
 inline constexpr uint64_t MIN_FREE_DISK_BYTES = 52428800;
-// Blocks so near the tip are always kept, for peers, and so that the node can follow any branch.
-inline constexpr int PRUNE_KEEP_BLOCKS = MAX_BRANCH_DEPTH;
+// Blocks so near the tip are always kept, for reorganisations and for peers.
+inline constexpr int PRUNE_KEEP_BLOCKS = 288;
 
 // Guards the bookkeeping of the files. Taken after cs_main.
 extern CCriticalSection cs_BlockFiles;

@@ -15,19 +15,22 @@
 
 namespace
 {
-// Where every seat is known to the chain, and whose turn it was no longer matters.
+// Eight masternodes have signed as much as each other, and whose turn it was no longer matters.
 class ChoiceTest : public GivenBlocksTest
 {
 protected:
     ChoiceTest()
     {
-        few.knownSignerBlocks = 21;
+        few.knownSignerBlocks = 24;
         scope.emplace(few);
-        ProduceUpTo(221);
-        for (const size_t number : Seated()) known.push_back(int(number));
-        fork = MutableTip();
+        ProduceUpTo(200);
+        SetSyncStage(MASTERNODE_SYNC_INITIAL);
+        fork = GiveBranch(MutableTip(), 24, known);
+        SetSyncStage(MASTERNODE_SYNC_FINISHED);
         SetMockTime(GetTime() + 7200);
     }
+    // On its own tip a node takes an old block only with another masternode's above it.
+    static bool IsFollowed(const CBlockIndex* end) { return Tip() == end || Tip() == end->pprev; }
     CBlockIndex* GiveStrangers(CBlockIndex* prev, int count)
     {
         CKey key;
@@ -40,7 +43,7 @@ protected:
 
     SwitchHeights few;
     std::optional<ScopedHeights> scope;
-    std::vector<int> known;
+    const std::vector<int> known{0, 1, 2, 3, 4, 5, 6, 7};
     CBlockIndex* fork;
 };
 
@@ -102,71 +105,94 @@ protected:
 
 TEST_F(ChoiceTest, MoreMasternodesWinAgainstAnyHeight)
 {
-    const CBlockIndex* own = GiveBranch(fork, 40, {known[0], known[1]});
-    EXPECT_EQ(Tip(), own);
-    GiveStrangers(fork, 45);
-    EXPECT_EQ(Tip(), own);
-    CBlockIndex* rival = GiveBranch(fork, 2, {known[1], known[2]}, SLOT + 1);
-    EXPECT_EQ(Tip(), own) << "of equals the higher one";
-    rival = GiveBranch(rival, 2, {known[3], known[4]});
-    EXPECT_EQ(Tip(), rival);
-    GiveBranch(fork, 4, {known[5], known[6], known[7]}, SLOT + 2);
-    EXPECT_EQ(Tip(), rival) << "of equals the present one";
+    const CBlockIndex* own = GiveBranch(fork, 20, {0, 1});
+    EXPECT_TRUE(IsFollowed(own));
+    GiveStrangers(fork, 22);
+    EXPECT_TRUE(IsFollowed(own));
+    CBlockIndex* rival = GiveBranch(fork, 2, {2, 3}, SLOT + 1);
+    EXPECT_TRUE(IsFollowed(own)) << "of equals the higher one";
+    rival = GiveBranch(rival, 2, {3, 4});
+    EXPECT_TRUE(IsFollowed(rival));
+    GiveBranch(fork, 4, {5, 6, 7}, SLOT + 2);
+    EXPECT_TRUE(IsFollowed(rival)) << "of equals the present one";
+    // Where somebody has built last counts, not how often.
+    rival = GiveBranch(fork, 7, {0, 1, 2, 3, 4, 5}, 20 * SLOT);
+    EXPECT_TRUE(IsFollowed(rival));
     SetSyncStage(MASTERNODE_SYNC_INITIAL);
-    rival = GiveBranch(rival, 1, {known[4]});
+    Activate();
     EXPECT_EQ(Tip(), rival) << "the same without a list";
 }
 
 TEST_F(ChoiceTest, WhatStandsOnABlockCountsForItAlsoBesideTheChain)
 {
     // Alone, neither of its two ends has more than the rival.
-    CBlockIndex* first = GiveBranch(fork, 1, {known[0]});
-    GiveBranch(first, 1, {known[1]});
-    GiveBranch(first, 1, {known[2]}, SLOT + 1);
-    const CBlockIndex* own = Tip();
-    CBlockIndex* rival = GiveBranch(fork, 3, {known[3], known[4], known[3]}, SLOT + 2);
-    EXPECT_EQ(Tip(), own);
-    rival = GiveBranch(rival, 1, {known[5]});
-    EXPECT_EQ(Tip(), rival);
+    CBlockIndex* first = GiveBranch(fork, 2, {0, 1});
+    const CBlockIndex* own = GiveBranch(first, 1, {2});
+    GiveBranch(first, 1, {3}, SLOT + 1);
+    EXPECT_TRUE(IsFollowed(own));
+    CBlockIndex* rival = GiveBranch(fork, 4, {4, 5, 6, 4}, SLOT + 2);
+    EXPECT_TRUE(IsFollowed(own));
+    rival = GiveBranch(rival, 1, {7});
+    EXPECT_TRUE(IsFollowed(rival));
+}
+
+// He may change his key with each block that he signs.
+TEST_F(ChoiceTest, AMasternodeWithManyKeysHasOneVote)
+{
+    std::vector<CKey> keys(3);
+    CBlockIndex* last = fork;
+    for (int i = 0; i < 24; ++i) {
+        CKey key = masternodes[i % 8].key;
+        if (i % 8 == 0) {
+            key.MakeNewKey(true);
+            keys[i / 8] = key;
+        }
+        last = Give(ProduceBy(key, last));
+    }
+    last = GiveBranch(last, 3, {1, 2, 3});
+    fork = MutableTip();
+    const CBlockIndex* own = GiveBranch(fork, 3, {4, 5, 6});
+    for (last = fork; last->nHeight < fork->nHeight + 9;) {
+        last = Give(ProduceBy(keys[last->nHeight % 3], last, SLOT + 1));
+    }
+    EXPECT_TRUE(IsFollowed(own));
 }
 
 TEST_F(ChoiceTest, OldBlocksOfASingleMasternodeShowNoConfirmations)
 {
-    for (const int stage : {MASTERNODE_SYNC_LIST, MASTERNODE_SYNC_FINISHED}) {
-        SetSyncStage(stage);
-        const CBlockIndex* tip = Tip();
-        CBlockIndex* last = GiveStrangers(MutableTip(), 3);
-        EXPECT_EQ(Tip(), tip);
-        last = GiveBranch(last, 2, {known[0]});
-        EXPECT_EQ(Tip(), stage == MASTERNODE_SYNC_FINISHED ? tip : last);
-        last = GiveBranch(last, 1, {known[1]});
-        EXPECT_EQ(Tip(), stage == MASTERNODE_SYNC_FINISHED ? last->pprev : last);
-        GiveBranch(last, 1, {known[2]});
-    }
-    // A network whose masternodes all have new keys is followed in the end.
     const CBlockIndex* tip = Tip();
-    CBlockIndex* last = GiveStrangers(MutableTip(), 21);
+    CBlockIndex* last = GiveStrangers(MutableTip(), 3);
+    last = GiveBranch(last, 2, {0});
     EXPECT_EQ(Tip(), tip);
+    last = GiveBranch(last, 1, {1});
+    EXPECT_EQ(Tip(), last->pprev);
+    // Without a list one is enough.
+    SetSyncStage(MASTERNODE_SYNC_LIST);
+    Activate();
+    EXPECT_EQ(Tip(), last);
     last = GiveStrangers(last, 1);
+    EXPECT_EQ(Tip(), last->pprev);
+    // A network whose masternodes all have new keys is followed in the end.
+    last = GiveStrangers(last, 24);
     EXPECT_EQ(Tip(), last);
 }
 
 TEST_F(ChoiceTest, ALowerBranchIsFollowedOnceItsBlocksAreHereOrAfterAMinute)
 {
     for (const bool arrives : {true, false}) {
-        CBlockIndex* from = MutableTip();
-        const CBlockIndex* own = GiveBranch(from, 9, {known[0], known[1]});
-        // The node learns that there is more before the second masternode's block comes.
-        CBlockIndex* rival = GiveBranch(from, 2, {known[2], known[3]}, SLOT + 1);
-        const CBlock last = ProduceBy(masternodes[known[4]].key, rival);
-        const CBlock withheld = ProduceBy(masternodes[known[5]].key, chain.SubmitHeader(last));
+        CBlockIndex* from = GiveBranch(MutableTip(), 24, known);
+        const CBlockIndex* own = GiveBranch(from, 9, {0, 1});
+        CBlockIndex* rival = GiveBranch(from, 2, {2, 3}, SLOT + 1);
+        const CBlock last = ProduceBy(masternodes[4].key, rival);
+        // The node knows of one more before that one wins.
+        const CBlock withheld = ProduceBy(masternodes[5].key, chain.SubmitHeader(last));
         chain.SubmitHeader(withheld);
         Give(last);
-        EXPECT_EQ(Tip(), own);
+        EXPECT_TRUE(IsFollowed(own));
         if (arrives) {
             Give(withheld);
             EXPECT_EQ(Tip(), EntryOf(withheld));
-            EXPECT_THAT(GetWarnings("gui"), testing::HasSubstr("replaced the last 9 blocks"));
+            EXPECT_THAT(GetWarnings("gui"), testing::HasSubstr("replaced the last "));
         } else {
             SetMockTime(GetTime() + 60);
             Activate();
@@ -176,7 +202,7 @@ TEST_F(ChoiceTest, ALowerBranchIsFollowedOnceItsBlocksAreHereOrAfterAMinute)
 }
 
 // The blocks of a tree come in any order. While it matters whose turn it was, each node must end
-// somewhere; later all follow the same branch, once two more blocks have decided between equals.
+// somewhere; later all follow the same branch, once further blocks have decided between equals.
 TEST_F(TreeTest, AllNodesAgreeWhateverCameFirst)
 {
     constexpr int BLOCKS = 40;
@@ -204,11 +230,12 @@ TEST_F(TreeTest, AllNodesAgreeWhateverCameFirst)
                 continue;
             }
             if (!isOld) continue;
-            const int last = GetSigner(*tip) == GetSigner(signedBlocks[1]) ? 2 : 1;
-            const int seconds = int(fork->nTime + 10000 - tip->nTime);
-            tree.push_back(Plant(tip, last, seconds));
-            decided = tree.back();
-            tree.push_back(Plant(tree.back(), last + 1, 30));
+            int seconds = int(fork->nTime + 10000 - tip->nTime);
+            for (size_t signer = 1; signer < signedBlocks.size(); ++signer, seconds = 30) {
+                tree.push_back(Plant(tip, signer, seconds));
+                tip = tree.back();
+            }
+            decided = tree[BLOCKS];
         }
     }
 }
