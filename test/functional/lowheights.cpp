@@ -24,7 +24,6 @@
 #include "validation/accept.h"
 #include "validation/activate.h"
 #include "validation/objections.h"
-#include "validation/turn.h"
 
 #include <univalue.h>
 
