@@ -129,7 +129,7 @@ class HealingTest(framework.NodeTest):
         fork, before = away.getblockcount(), net.tip()["time"]
         net.produce(28)
         for block in self.cheat(cheat, fork, range(before + 28, before + 20 * 28, 28)):
-            away.submitblock(block)
+            away.takeblock(block)
         self.assertEqual(away.getblockcount(), fork)
         net.reconnect(away)
         net.wait_for_tip()
@@ -152,7 +152,7 @@ class HealingTest(framework.NodeTest):
             node.start()
         for number, node in enumerate(honest):
             for block in chains[number % 2]:
-                node.submitblock(block)
+                node.takeblock(block)
         self.wait_for_agreement(net, honest, 40)
 
     def test_a_first_download(self):
@@ -160,10 +160,10 @@ class HealingTest(framework.NodeTest):
         net = MasternodeNetwork(self).bring_to(Stage.PRODUCING)
         net.produce(30)
         cheat, fork = net.masternodes[0], net.first_produced - 1
-        self.connect_to(cheat, 1)
-        cheat.restart()
+        net.cut_off(cheat)
         before = cheat.getblockheader(cheat.getblockhash(fork))["time"]
         self.cheat(cheat, fork, range(before + 28, before + 21 * 28, 28))
+        cheat.setnetworkactive(True)
         new = net.add_node(start=False)
         self.connect_to(new, cheat.port)
         new.start()

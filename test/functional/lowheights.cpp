@@ -7,8 +7,9 @@
 //   KOVA_TEST_SPORK_KEY  the public spork key, in hexadecimal
 //   KOVA_TEST_OFFICIAL   the collaterals of the official masternodes: "TXID INDEX TXID INDEX ..."
 //
-// It has one command more. "cheat TIME" makes this node's masternode sign a block of that time on the
-// tip, whosever turn it is, and gives the block in hexadecimal.
+// It has two commands more. "cheat TIME" makes this node's masternode sign a block of that time on the
+// tip, whosever turn it is, and gives the block in hexadecimal. "takeblock HEX" brings one to a node,
+// as a peer would.
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
@@ -16,6 +17,7 @@
 #include "jpos/signature.h"
 #include "masternode/local.h"
 #include "rpc/server.h"
+#include "script/hex_text.h"
 #include "serialize/streams.h"
 #include "support/heights.h"
 #include "util/strencodings.h"
@@ -23,7 +25,6 @@
 #include "validation/accept.h"
 #include "validation/activate.h"
 #include "validation/objections.h"
-#include "validation/turn.h"
 
 #include <univalue.h>
 
@@ -82,5 +83,13 @@ static UniValue cheat(const UniValue& params, bool fHelp)
     return HexStr(bytes.begin(), bytes.end());
 }
 
-static const CRPCCommand commands[] = {{"hidden", "cheat", cheat, true, {.json = At(0)}}};
+static UniValue takeblock(const UniValue& params, bool fHelp)
+{
+    if (fHelp || params.size() != 1) throw std::runtime_error("takeblock hex\n");
+    CBlock block;
+    return DecodeHexBlk(block, params[0].get_str()) && ProcessNewBlock(Params(), block, true, nullptr, nullptr);
+}
+
+static const CRPCCommand commands[] = {{"hidden", "cheat", cheat, true, {.json = At(0)}},
+                                       {"hidden", "takeblock", takeblock, true}};
 static const RPCCommandRegistration registration(commands);

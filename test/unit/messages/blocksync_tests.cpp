@@ -5,7 +5,6 @@
 
 #include "chain/chain.h"
 #include "crypto/hash.h"
-#include "jpos/selection.h"
 #include "log_capture.h"
 #include "messages/headersync.h"
 #include "messages/payloads.h"
@@ -820,10 +819,7 @@ TEST_F(JposSyncTest, ABlockOutOfTurnCostsNothingAndWhatStandsOnItIsFetched)
     TestNode node;
     fCheckBlockIndex = false;
     node.chain.Mine(200);
-    const TestMasternodes synchronised(node.chain);
-    JposSelection failed;
-    failed.nResult = g_nSelectMasterNodeFail;
-    UpdateMasternodeGlobalData(failed);
+    const TestMasternodes nobody(node.chain);
     const uint256 tip = Tip();
     const auto peer = node.Connect();
     const CBlockIndex* prev = nullptr;
