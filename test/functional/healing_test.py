@@ -104,7 +104,10 @@ class HealingTest(framework.NodeTest):
         """His blocks of those times on top of a height, in hexadecimal."""
         if cheat.getblockcount() > fork:
             cheat.invalidateblock(cheat.getblockhash(fork + 1))
-        return [cheat.cheat(seconds) for seconds in times]
+        cheat.mnsync("reset")
+        blocks = [cheat.cheat(seconds) for seconds in times]
+        self.assertEqual(cheat.getblockcount(), fork + len(blocks))
+        return blocks
 
     def wait_for_agreement(self, net, nodes, minutes):
         """Until they have one chain, and keep it."""
@@ -158,7 +161,7 @@ class HealingTest(framework.NodeTest):
     def test_a_first_download(self):
         """A lower chain on the last mined block, which is there first."""
         net = MasternodeNetwork(self).bring_to(Stage.PRODUCING)
-        net.produce(30)
+        net.produce(65)
         cheat, fork = net.masternodes[0], net.first_produced - 1
         net.cut_off(cheat)
         before = cheat.getblockheader(cheat.getblockhash(fork))["time"]

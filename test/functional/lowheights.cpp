@@ -8,11 +8,10 @@
 //   KOVA_TEST_OFFICIAL   the collaterals of the official masternodes: "TXID INDEX TXID INDEX ..."
 //
 // It has two commands more. "cheat TIME" makes this node's masternode sign a block of that time on the
-// tip, whosever turn it is, and gives the block in hexadecimal. "takeblock HEX" brings one to a node,
-// as a peer would.
+// tip, whosever turn it is, and gives the block in hexadecimal. The node follows its own while it is
+// not synchronised. "takeblock HEX" brings one to a node, as a peer would.
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
-#include "consensus/validation_state.h"
 #include "jpos/assembler.h"
 #include "jpos/signature.h"
 #include "masternode/local.h"
@@ -23,8 +22,7 @@
 #include "util/strencodings.h"
 #include "util/version.h"
 #include "validation/accept.h"
-#include "validation/activate.h"
-#include "validation/objections.h"
+#include "validation/turn.h"
 
 #include <univalue.h>
 
@@ -72,12 +70,6 @@ static UniValue cheat(const UniValue& params, bool fHelp)
         throw std::runtime_error("the block cannot be signed");
     }
     ProcessNewBlock(Params(), block, true, nullptr, nullptr);
-    {
-        LOCK(cs_main);
-        WaiveObjections();
-    }
-    CValidationState state;
-    ActivateBestChain(state, Params());
     CDataStream bytes(SER_NETWORK, PROTOCOL_VERSION);
     bytes << block;
     return HexStr(bytes.begin(), bytes.end());
