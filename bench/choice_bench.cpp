@@ -9,7 +9,7 @@
 #include "validation/choice.h"
 #include "validation/globals.h"
 #include "validation/signers.h"
-#include "validation/turn.h"
+#include "jpos/loop.h"
 #include "yardstick.h"
 
 #include <benchmark/benchmark.h>

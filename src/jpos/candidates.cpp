@@ -6,7 +6,7 @@
 #include "masternode/list.h"
 #include "masternode/local.h"
 #include "validation/payee_feed.h"
-#include "validation/turn.h"
+#include "jpos/loop.h"
 
 #include <algorithm>
 #include <string>

@@ -1,18 +1,22 @@
-// Whose turn it is: a question to the chain. A loop follows from the block after which it was
-// selected, from the masternode list and from the spork; what a node has lived through does not
-// matter. What was worked out is kept, so that the list counts as it was then.
+// Which loop answers for a block, and validation's questions about it. Loops that were worked out are
+// kept, so that the masternode list counts as it was then.
 #include "chain/chain.h"
 #include "chain/synchooks.h"
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "consensus/sporkhooks.h"
 #include "jpos/selection.h"
+#include "masternode/list.h"
+#include "primitives/block.h"
 #include "util/log.h"
 #include "util/time.h"
+#include "validation/loophooks.h"
 
 #include <algorithm>
 #include <climits>
+#include <cstdlib>
 #include <map>
+#include <set>
 
 namespace
 {
@@ -20,6 +24,8 @@ constexpr size_t KEPT_LOOPS = 1000;
 
 // To work out who was paid so far below the tip takes long. No branch wins there by its turns.
 constexpr int MAX_DEPTH = 100;
+
+constexpr int64_t LIST_SECONDS = 60;
 
 // What a loop follows from, but for the masternode list.
 struct Occasion {
@@ -32,9 +38,12 @@ struct Occasion {
     auto operator<=>(const Occasion&) const = default;
 };
 
-// Guarded by cs_main.
+// All guarded by cs_main.
 std::map<Occasion, JposLoop> loops;
 int64_t firstSelectionTime = 0;
+// The operating keys of all masternodes, and since when.
+std::set<CKeyID> listedKeys;
+int64_t listTime = 0;
 
 // How often the wait for a block on this one had run out by then.
 int CountTimeouts(const CBlockIndex& block, int64_t until)
@@ -111,6 +120,18 @@ JposLoop Select(const Occasion& occasion)
     }
     return loop;
 }
+
+bool IsListed(const CKeyID& key)
+{
+    const int64_t now = GetTime();
+    if (std::abs(now - listTime) >= LIST_SECONDS) {
+        listTime = now;
+        listedKeys.clear();
+        mnodeman.ForEachMasternode(
+            [](const CMasternode& mn) { listedKeys.insert(mn.pubKeyMasternode.GetID()); });
+    }
+    return listedKeys.contains(key);
+}
 }  // namespace
 
 JposLoop GetLoop(const CBlockIndex& prev, int64_t time)
@@ -118,17 +139,8 @@ JposLoop GetLoop(const CBlockIndex& prev, int64_t time)
     if (prev.nHeight + 1 < g_nStartJPOSHeight || !IsFullySynced() || IsInGracePeriod()) return {};
     const Occasion occasion = FindOccasion(prev, time);
     if (const auto known = loops.find(occasion); known != loops.end()) return known->second;
-    const int depth = chainActive.Height() - chainActive.FindFork(occasion.block)->nHeight;
-    if (depth > MAX_DEPTH || occasion.block->nChainTx == 0) {
-        return {.nResult = g_nSelectMasterNodeFail};
-    }
     if (loops.size() >= KEPT_LOOPS) loops.clear();
     return loops[occasion] = Select(occasion);
-}
-
-bool HasLoop(const CBlockIndex& prev, int64_t time)
-{
-    return loops.contains(FindOccasion(prev, time));
 }
 
 JposLoop GetCurrentLoop()
@@ -138,8 +150,26 @@ JposLoop GetCurrentLoop()
     return tip ? GetLoop(*tip, GetTime()) : JposLoop();
 }
 
+const char* FindTurnFault(const CKeyID& signer, const CBlockHeader& header, const CBlockIndex& prev)
+{
+    // Beside the tip anybody could have any number of loops selected.
+    if (&prev != chainActive.Tip()) {
+        const int depth = chainActive.Height() - chainActive.FindFork(&prev)->nHeight;
+        if (depth > MAX_DEPTH || prev.nChainTx == 0) return "too-deep";
+        if (!IsListed(signer)) return "unknown-signer";
+    }
+    return GetLoop(prev, header.nTime).FindFault(signer, header, prev.nHeight + 1);
+}
+
+void SelectProducers(const CBlockIndex& tip)
+{
+    GetLoop(tip, tip.GetBlockTime());
+}
+
 void ForgetLoops()
 {
     loops.clear();
     firstSelectionTime = 0;
+    listedKeys.clear();
+    listTime = 0;
 }

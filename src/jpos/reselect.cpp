@@ -2,12 +2,12 @@
 
 #include "consensus/heights.h"
 #include "consensus/validation_state.h"
+#include "jpos/loop.h"
 #include "jpos/workers.h"
 #include "util/log.h"
 #include "util/threads.h"
 #include "util/time.h"
 #include "validation/activate.h"
-#include "validation/loophooks.h"
 #include "validation/objections.h"
 
 namespace

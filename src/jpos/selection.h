@@ -1,7 +1,7 @@
 #pragma once
 
 #include "jpos/candidates.h"
-#include "validation/loophooks.h"
+#include "jpos/loop.h"
 
 #include <atomic>
 #include <cstdint>

@@ -311,8 +311,7 @@ bool ConnectTip(CValidationState& state, const CChainParams& params, CBlockIndex
     mempool.removeForBlock(block->vtx, index->nHeight, conflicts, !IsInitialBlockDownload());
     UpdateTip(index);
     ReviewMempool(mempool, block);
-    // Selects now, if it is an occasion, since the masternode list changes.
-    GetLoop(*index, index->GetBlockTime());
+    SelectProducers(*index);
 
     for (const CTransactionPtr& tx : conflicts) GetMainSignals().SyncTransaction(*tx, nullptr);
     for (const CTransaction& tx : block->vtx) GetMainSignals().SyncTransaction(tx, block);

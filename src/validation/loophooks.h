@@ -1,16 +1,17 @@
-// What validation asks about whose turn it is. Defined in jpos/.
+// What validation asks about whose turn it is. Defined in jpos/. The caller holds cs_main.
 #pragma once
 
-#include "validation/turn.h"
-
+class CBlockHeader;
 class CBlockIndex;
+class CKeyID;
 
-// The loop that answers for a block of that time on top of another one, on whatever branch. Empty
-// while nobody can judge. The caller holds cs_main.
-JposLoop GetLoop(const CBlockIndex& prev, int64_t time);
-// Whether that one is at hand. To select it takes long.
-bool HasLoop(const CBlockIndex& prev, int64_t time);
-// The one for a block on the tip now. Takes cs_main.
-JposLoop GetCurrentLoop();
-// Back to the state at start-up, when the chain is unloaded. The caller holds cs_main.
+// Why a produced block on top of another one, on whatever branch, came out of turn: its signer does
+// not have the slot, or claims more active time than it has. Null when all is well, and while this
+// node cannot judge.
+const char* FindTurnFault(const CKeyID& signer, const CBlockHeader& header,
+                          const CBlockIndex& prev);
+// For each new tip. If a loop begins there its producers are selected now, since the masternode list
+// changes.
+void SelectProducers(const CBlockIndex& tip);
+// Back to the state at start-up, when the chain is unloaded.
 void ForgetLoops();

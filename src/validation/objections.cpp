@@ -14,7 +14,6 @@
 #include "validation/loophooks.h"
 #include "validation/payeehooks.h"
 #include "validation/signers.h"
-#include "validation/turn.h"
 
 #include <atomic>
 #include <cstdint>
@@ -103,15 +102,8 @@ const char* FindTurnObjection(const CBlockIndex& block)
 {
     if (!IsFullySynced()) return "unknown-signer";
     if (!MayObject(block) || inTurn.contains(&block)) return nullptr;
-    const CBlockIndex& prev = *block.pprev;
-    const CKeyID signer = GetSigner(block);
-    // Else strangers could have any number of loops selected.
-    const bool isStranger = &prev != chainActive.Tip() && !IsKnownSigner(signer, prev) &&
-                            !HasLoop(prev, block.GetBlockTime());
     const char* fault =
-        isStranger ? "unknown-signer"
-                   : FindTurnFault(signer, pblocktree->ReadHeader(block), block.nHeight,
-                                   GetLoop(prev, block.GetBlockTime()));
+        FindTurnFault(GetSigner(block), pblocktree->ReadHeader(block), *block.pprev);
     if (fault) {
         HoldBack();
     } else {
@@ -140,9 +132,8 @@ const char* CutBack(CBlockIndex*& end)
 
 bool CheckTurn(const CBlock& block, CValidationState& state, const CBlockIndex& prev)
 {
-    const int height = prev.nHeight + 1;
-    if (height < g_nStartJPOSHeight || !IsFullySynced()) return true;
-    const char* fault = FindTurnFault(GetSigner(block), block, height, GetLoop(prev, block.nTime));
+    if (prev.nHeight + 1 < g_nStartJPOSHeight || !IsFullySynced()) return true;
+    const char* fault = FindTurnFault(GetSigner(block), block, prev);
     return !fault || state.Object(fault);
 }
 

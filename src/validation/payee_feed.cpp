@@ -47,6 +47,15 @@ void ForgetPayeeRecords()
     g_nLocalStartSavePayeeHeight = 0;
 }
 
+static const CMasternodePayee_IndexValue& CountPayment(
+    std::map<std::string, CMasternodePayee_IndexValue>& payees, const std::string& payee,
+    const CBlockIndex& index)
+{
+    const auto [record, added] = payees.try_emplace(payee);
+    const int32_t times = added ? 1 : record->second.nPayeeTimes + 1;
+    return record->second = {index.nHeight, index.GetBlockTime(), times};
+}
+
 std::string GetPaidMasternode(const CTransaction& coinbase, int height)
 {
     if (coinbase.vout.size() < 2 || height < g_nSaveMasternodePayeeHeight) return "";
@@ -80,9 +89,7 @@ std::map<std::string, CMasternodePayee_IndexValue> GetPayeesAt(const CBlockIndex
         CTransaction coinbase;
         if (!ReadCoinbaseFromDisk(coinbase, index)) continue;
         const std::string payee = GetPaidMasternode(coinbase, height);
-        if (payee.empty()) continue;
-        CMasternodePayee_IndexValue& value = payees[payee];
-        value = {height, index.GetBlockTime(), value.nPayeeTimes + 1};
+        if (!payee.empty()) CountPayment(payees, payee, index);
     }
     return payees;
 }
@@ -99,9 +106,7 @@ void NotePayee(CBlockIndexBatch& batch, const std::string& payee, const CBlockIn
     CMasternodePayee_IndexValue value;
     {
         std::lock_guard lock(g_mutexAllPayeeInfo);
-        const auto [record, added] = gAllPayeeInfoMap.try_emplace(payee);
-        value = {index.nHeight, index.GetBlockTime(), added ? 1 : record->second.nPayeeTimes + 1};
-        record->second = value;
+        value = CountPayment(gAllPayeeInfoMap, payee, index);
     }
     LogPrintMessage(
         "JPOS_Info:add masternode payee,strPubKeyCollateralAddress:%s,nHeight:%d,nPayeeTimes:%d,"

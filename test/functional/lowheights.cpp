@@ -13,6 +13,7 @@
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "jpos/assembler.h"
+#include "jpos/loop.h"
 #include "jpos/signature.h"
 #include "masternode/local.h"
 #include "rpc/server.h"
@@ -22,7 +23,6 @@
 #include "util/strencodings.h"
 #include "util/version.h"
 #include "validation/accept.h"
-#include "validation/turn.h"
 
 #include <univalue.h>
 

@@ -1,6 +1,7 @@
 // Whom a selection seats, and when one is made.
 #include "support/producers.h"
 #include "support/sporks.h"
+#include "validation/loophooks.h"
 
 #include <set>
 

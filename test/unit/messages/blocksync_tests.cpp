@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "chain/chain.h"
+#include "consensus/validation_state.h"
 #include "crypto/hash.h"
 #include "log_capture.h"
 #include "messages/headersync.h"
@@ -19,6 +20,7 @@
 #include "validation/activate.h"
 #include "validation/ahead.h"
 #include "validation/disk/blockfiles.h"
+#include "validation/objections.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -855,5 +857,12 @@ TEST_F(JposSyncTest, AClockThatIsSlowCostsNoPeer)
     EXPECT_EQ(peer->Receive<std::vector<CInv>>("getdata"), BlockItems({block}));
     peer->Send("block", block);
     peer->Sync();
+    EXPECT_NE(Tip(), block.GetHash());
+
+    // It is followed half a slot before its time, without a further word from anybody.
+    SetMockTime(block.nTime - 15);
+    ASSERT_TRUE(TakeReview());
+    CValidationState state;
+    ActivateBestChain(state, Params());
     EXPECT_EQ(Tip(), block.GetHash());
 }
