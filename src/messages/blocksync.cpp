@@ -394,9 +394,9 @@ bool HandleHeaders(PeerMessage& message)
         return true;
     }
     GetNodeState(from.id).fHeadersRefused = false;
-    const CBlockIndex* known =
-        last || headers.empty() ? last : LookupBlockIndex(headers[0].hashPrevBlock);
-    NoteFork(from, fRefused ? known : nullptr);
+    if (!headers.empty()) {
+        NoteFork(from, last ? last : LookupBlockIndex(headers[0].hashPrevBlock), fRefused);
+    }
     if (fRefused) {
         // They may be too new for this node's clock.
         AskForHeadersAgain(from);

@@ -155,10 +155,11 @@ void TakeHeaderAnswer(CNode& from, bool fEnd)
     from.fDisconnect = true;
 }
 
-void NoteFork(const CNode& from, const CBlockIndex* last)
+void NoteFork(const CNode& from, const CBlockIndex* last, bool fRefused)
 {
     const CBlockIndex* fork = chainActive.FindFork(last);
-    const bool isFar = fork && fork->nHeight <= chainActive.Height() - MAX_BRANCH_DEPTH;
+    const bool isFar = fork && fork->nHeight <= chainActive.Height() - MAX_BRANCH_DEPTH &&
+                       (fRefused || fork != last);
     GetNodeState(from.id).pindexFarFork = isFar ? fork : nullptr;
     int balance = 0;
     for (const auto& [id, state] : GetNodeStates()) {

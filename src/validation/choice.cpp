@@ -76,6 +76,7 @@ int GetLeastWeight(const Sides& sides)
 // have built last on it than there are on any other side. Mostly its last two or three blocks tell.
 bool IsBeyondReach(const Sides& sides, const CBlockIndex& fork, const Electorate& voters)
 {
+    if (voters.IsEmpty()) return false;
     const int least = GetLeastWeight(sides);
     std::map<CKeyID, uint32_t> latest;
     int most = 0;
@@ -177,11 +178,17 @@ const Side* FindBest(const Sides& sides, const Electorate& voters)
     for (const Side& side : sides) {
         if (!MayEnter(side)) continue;
         Result& result = results.emplace_back(Result{&side});
+        if (voters.IsEmpty() && !IsYoung(side)) {
+            // On the last mined block a branch may have millions of blocks.
+            for (const CBlockIndex* end : side.ends) {
+                result.height = std::max(result.height, end->nHeight);
+            }
+            continue;
+        }
         ForEachBlock(side, [&](const CBlockIndex& block) {
             const CKeyID signer = GetSigner(block);
-            const bool isVoter = voters.GetWeight(signer) > 0;
             const bool counts =
-                IsYoung(side) ? !FindTurnObjection(block) : isVoter || voters.IsEmpty();
+                IsYoung(side) ? !FindTurnObjection(block) : voters.GetWeight(signer) > 0;
             if (!counts && !WasConnected(block)) return;
             result.height = std::max(result.height, block.nHeight);
             Vote& vote = votes[signer];
@@ -262,6 +269,8 @@ CBlockIndex* ChooseTip(const Ends& ends)
     for (auto fork = forks.begin(); fork != forks.end(); ++fork) {
         CBlockIndex* const from = chainActive[fork->first];
         if (from == tip) return Ascend(tip, fork->second);
+        const bool isDeep = from->nHeight <= tip->nHeight - MAX_BRANCH_DEPTH;
+        if (isDeep && from->nHeight >= g_nStartJPOSHeight) continue;
         if (!voters) voters.emplace(*from);
         voters->MoveUp(*from);
         Sides sides = Split(*from, fork->second);

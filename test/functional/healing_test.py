@@ -104,7 +104,10 @@ class HealingTest(framework.NodeTest):
         """His blocks of those times on top of a height, in hexadecimal."""
         if cheat.getblockcount() > fork:
             cheat.invalidateblock(cheat.getblockhash(fork + 1))
-        return [cheat.cheat(seconds) for seconds in times]
+        cheat.mnsync("reset")
+        blocks = [cheat.cheat(seconds) for seconds in times]
+        self.assertEqual(cheat.getblockcount(), fork + len(blocks))
+        return blocks
 
     def wait_for_agreement(self, net, nodes, minutes):
         """Until they have one chain, and keep it."""
@@ -129,7 +132,7 @@ class HealingTest(framework.NodeTest):
         fork, before = away.getblockcount(), net.tip()["time"]
         net.produce(28)
         for block in self.cheat(cheat, fork, range(before + 28, before + 20 * 28, 28)):
-            away.submitblock(block)
+            away.takeblock(block)
         self.assertEqual(away.getblockcount(), fork)
         net.reconnect(away)
         net.wait_for_tip()
@@ -152,18 +155,18 @@ class HealingTest(framework.NodeTest):
             node.start()
         for number, node in enumerate(honest):
             for block in chains[number % 2]:
-                node.submitblock(block)
+                node.takeblock(block)
         self.wait_for_agreement(net, honest, 40)
 
     def test_a_first_download(self):
         """A lower chain on the last mined block, which is there first."""
         net = MasternodeNetwork(self).bring_to(Stage.PRODUCING)
-        net.produce(30)
+        net.produce(65)
         cheat, fork = net.masternodes[0], net.first_produced - 1
-        self.connect_to(cheat, 1)
-        cheat.restart()
+        net.cut_off(cheat)
         before = cheat.getblockheader(cheat.getblockhash(fork))["time"]
         self.cheat(cheat, fork, range(before + 28, before + 21 * 28, 28))
+        cheat.setnetworkactive(True)
         new = net.add_node(start=False)
         self.connect_to(new, cheat.port)
         new.start()

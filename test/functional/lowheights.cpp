@@ -7,23 +7,22 @@
 //   KOVA_TEST_SPORK_KEY  the public spork key, in hexadecimal
 //   KOVA_TEST_OFFICIAL   the collaterals of the official masternodes: "TXID INDEX TXID INDEX ..."
 //
-// It has one command more. "cheat TIME" makes this node's masternode sign a block of that time on the
-// tip, whosever turn it is, and gives the block in hexadecimal.
+// It has two commands more. "cheat TIME" makes this node's masternode sign a block of that time on the
+// tip, whosever turn it is, and gives the block in hexadecimal. The node follows its own while it is
+// not synchronised. "takeblock HEX" brings one to a node, as a peer would.
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
-#include "consensus/validation_state.h"
 #include "jpos/assembler.h"
 #include "jpos/loop.h"
 #include "jpos/signature.h"
 #include "masternode/local.h"
 #include "rpc/server.h"
+#include "script/hex_text.h"
 #include "serialize/streams.h"
 #include "support/heights.h"
 #include "util/strencodings.h"
 #include "util/version.h"
 #include "validation/accept.h"
-#include "validation/activate.h"
-#include "validation/objections.h"
 
 #include <univalue.h>
 
@@ -71,16 +70,18 @@ static UniValue cheat(const UniValue& params, bool fHelp)
         throw std::runtime_error("the block cannot be signed");
     }
     ProcessNewBlock(Params(), block, true, nullptr, nullptr);
-    {
-        LOCK(cs_main);
-        WaiveObjections();
-    }
-    CValidationState state;
-    ActivateBestChain(state, Params());
     CDataStream bytes(SER_NETWORK, PROTOCOL_VERSION);
     bytes << block;
     return HexStr(bytes.begin(), bytes.end());
 }
 
-static const CRPCCommand commands[] = {{"hidden", "cheat", cheat, true, {.json = At(0)}}};
+static UniValue takeblock(const UniValue& params, bool fHelp)
+{
+    if (fHelp || params.size() != 1) throw std::runtime_error("takeblock hex\n");
+    CBlock block;
+    return DecodeHexBlk(block, params[0].get_str()) && ProcessNewBlock(Params(), block, true, nullptr, nullptr);
+}
+
+static const CRPCCommand commands[] = {{"hidden", "cheat", cheat, true, {.json = At(0)}},
+                                       {"hidden", "takeblock", takeblock, true}};
 static const RPCCommandRegistration registration(commands);
