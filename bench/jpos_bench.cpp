@@ -1,6 +1,7 @@
 #include "chain/chain.h"
 #include "jpos/miner.h"
 #include "jpos/selection.h"
+#include "support/heights.h"
 #include "support/masternodes.h"
 #include "util/arith_uint256.h"
 #include "validation/payee_feed.h"
@@ -12,21 +13,24 @@ namespace
 void SelectAmong5000(benchmark::State& state)
 {
     constexpr int COUNT = 5000;
-    constexpr int HEIGHT = 9 * COUNT;
     UseKeys();
+    SwitchHeights anyAge;
+    anyAge.selectableAge = 0;
+    const ScopedHeights heights(anyAge);
     TestChain chain;
     TestMasternodes masternodes(chain);
     for (int i = 0; i < COUNT; ++i) {
         const TestMasternode& mn = masternodes.Make();
         const CPubKey collateralKey = mn.collateralKey.GetPubKey();
         mnodeman.Add(CMasternode(mn.addr, mn.outpoint, collateralKey, mn.PubKey(), 0));
-        gAllPayeeInfoMap[collateralKey.GetID().ToString()].nHeight = HEIGHT - i;
+        gAllPayeeInfoMap[collateralKey.GetID().ToString()].nHeight = -i;
     }
     LOCK(cs_main);
     for (auto _ : state) {
-        JposSelection selection;
-        SelectMasterNodeByPayee(HEIGHT, 1, 1, 9, SELECT_GENERAL, true, selection);
-        if (selection.producers.size() != 9) state.SkipWithError("no loop");
+        const CBlockIndex& tip = *chainActive.Tip();
+        JposSelection selection{tip.nHeight, tip.nTime, GetFullMasternodeData(tip)};
+        SelectMasterNodeByPayee(9, SELECT_GENERAL, selection);
+        if (selection.loop.producers.size() != 9) state.SkipWithError("no loop");
     }
     CompareWithVerification(state);
     gAllPayeeInfoMap.clear();

@@ -67,6 +67,19 @@ int GetPrevBlockHeight(const uint256& hash)
     return index ? index->nHeight : -1;
 }
 
+const CBlockIndex* FindCommonBlock(const CBlockIndex* a, const CBlockIndex* b)
+{
+    const int height = std::min(a->nHeight, b->nHeight);
+    a = a->GetAncestor(height);
+    b = b->GetAncestor(height);
+    while (a != b) {
+        const bool isFurther = a->pskip != b->pskip;
+        a = isFurther ? a->pskip : a->pprev;
+        b = isFurther ? b->pskip : b->pprev;
+    }
+    return a;
+}
+
 CBlockIndex* FindForkInGlobalIndex(const CChain& chain, const CBlockLocator& locator)
 {
     for (const uint256& hash : locator.vHave) {

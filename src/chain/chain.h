@@ -60,6 +60,9 @@ CBlockIndex* LookupBlockIndex(const uint256& hash);
 // The height of a known block, else -1. Takes cs_main.
 int GetPrevBlockHeight(const uint256& hash);
 
+// The last common entry of two chains.
+const CBlockIndex* FindCommonBlock(const CBlockIndex* a, const CBlockIndex* b);
+
 // The entry of the first hash of the locator that lies on the chain; its genesis block when none
 // does.
 CBlockIndex* FindForkInGlobalIndex(const CChain& chain, const CBlockLocator& locator);

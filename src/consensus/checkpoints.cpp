@@ -11,7 +11,6 @@
 namespace
 {
 constexpr double SIGCHECK_FACTOR = 5.0;
-constexpr int SYNC_DEPTH = 1000;
 }  // namespace
 
 double Checkpoints::GuessVerificationProgress(const CCheckpointData& data,
@@ -61,7 +60,7 @@ CBlockIndex* Checkpoints::GetLastCheckpoint(const CCheckpointData& data)
 bool Checkpoints::CheckSync(int nHeight)
 {
     const int tip = chainActive.Height();
-    const int sync = std::max(0, tip - SYNC_DEPTH);
+    const int sync = std::max(0, tip - MAX_BRANCH_DEPTH);
     if (sync < nHeight) return true;
     LogPrintMessage("JPOS_ERROR:nHeight:%d, pindexSync->nHeight:%d, chain active height:%d\n",
                     nHeight, sync, tip);

@@ -7,6 +7,9 @@ class CBlockIndex;
 class uint256;
 struct CCheckpointData;
 
+// How far below its tip a branch may leave a produced chain.
+inline constexpr int MAX_BRANCH_DEPTH = 1000;
+
 namespace Checkpoints
 {
 // The part of the chain's verification, from 0 to 1, that is done up to a block; 0 for null. With
@@ -22,8 +25,7 @@ bool IsBeside(const std::map<int, uint256>& checkpoints, const CBlockIndex& prev
 // The highest checkpoint whose block is known, or null. The caller holds cs_main.
 CBlockIndex* GetLastCheckpoint(const CCheckpointData& data);
 
-// Whether a header at this height is worth an entry on a produced chain: a branch that leaves it
-// 1,000 blocks or more below the tip is not even looked at. How far back a node goes is in
-// validation/objections.h. The caller holds cs_main, and the active chain is not empty.
+// Whether a header at this height is worth an entry on a produced chain. The caller holds cs_main,
+// and the active chain is not empty.
 bool CheckSync(int nHeight);
 }  // namespace Checkpoints

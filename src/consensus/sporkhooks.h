@@ -26,3 +26,5 @@ enum SporkId : int {
 bool IsSporkActive(SporkId id);
 // The value received last, else the default.
 int64_t GetSporkValue(SporkId id);
+// When it was signed; 0 for the default.
+int64_t GetSporkTime(SporkId id);

@@ -81,3 +81,8 @@ int64_t GetSporkValue(SporkId id)
 {
     return sporkManager.GetSporkValue(id);
 }
+
+int64_t GetSporkTime(SporkId id)
+{
+    return sporkManager.GetSporkTime(id);
+}

@@ -79,6 +79,12 @@ int64_t CSporkManager::GetSporkValue(int id) const
     return -1;
 }
 
+int64_t CSporkManager::GetSporkTime(int id) const
+{
+    const auto spork = FindById(id);
+    return spork ? spork->nTimeSigned : 0;
+}
+
 int CSporkManager::GetSporkIDByName(const std::string& name) const
 {
     if (const SporkDefault* spork =

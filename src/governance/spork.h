@@ -59,6 +59,8 @@ public:
     bool IsSporkActive(int id) const;
     // The value received last, else the default; -1 for an unknown id.
     int64_t GetSporkValue(int id) const;
+    // When that was signed; 0 for the default.
+    int64_t GetSporkTime(int id) const;
     // -1 and "Unknown" for what is not in the table.
     int GetSporkIDByName(const std::string& name) const;
     std::string GetSporkNameByID(int id) const;

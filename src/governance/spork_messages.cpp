@@ -113,7 +113,6 @@ bool CSporkManager::Adopt(const CSporkMessage& spork, CConnman& connman)
     if (!Store(spork)) return false;
     Save();
     connman.RelayInv(CInv(MSG_SPORK, spork.GetHash()));
-    if (spork.nSporkID == SPORK_6_JPOS_ENABLED) SelectMasterNodeForSpork();
     return true;
 }
 

@@ -1,11 +1,12 @@
 #include "jpos/candidates.h"
 
+#include "chain/blockindex.h"
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
-#include "jpos/selection.h"
 #include "masternode/list.h"
 #include "masternode/local.h"
 #include "validation/payee_feed.h"
+#include "jpos/loop.h"
 
 #include <algorithm>
 #include <string>
@@ -36,12 +37,6 @@ std::unordered_map<std::string, Listed> ViewList(size_t& listed)
         entry.nProtocolVersion = mn.nProtocolVersion;
     });
     return view;
-}
-
-std::map<std::string, CMasternodePayee_IndexValue> CopyPayees()
-{
-    LOCK(g_mutexAllPayeeInfo);
-    return gAllPayeeInfoMap;
 }
 
 bool IsOfficial(const COutPoint& outpoint)
@@ -76,11 +71,12 @@ bool Qualify(Listed& entry, int height, bool paidLately)
 }
 }  // namespace
 
-JposCandidates GetFullMasternodeData(int height)
+JposCandidates GetFullMasternodeData(const CBlockIndex& last)
 {
+    const int height = last.nHeight;
     JposCandidates result;
     std::unordered_map<std::string, Listed> view = ViewList(result.nListed);
-    const auto payees = CopyPayees();
+    const auto payees = GetPayeesAt(last);
     result.nPayees = payees.size();
 
     size_t old = 0, notFound = 0;

@@ -11,6 +11,8 @@
 #include <cstdint>
 #include <vector>
 
+class CBlockIndex;
+
 // What a selection needs of a list entry and of its payments.
 struct JposCandidate {
     COutPoint outpoint;
@@ -38,8 +40,8 @@ struct JposCandidates {
     size_t nPayees = 0;
 };
 
-// The candidates for every kind of pass at a height. The caller holds cs_main.
-JposCandidates GetFullMasternodeData(int height);
+// The candidates for every kind of pass after a block. The caller holds cs_main.
+JposCandidates GetFullMasternodeData(const CBlockIndex& last);
 
 // So many entries of a list are always logged, the others only under "jposinfo".
 inline constexpr size_t g_nLogMaxCnt = 9;

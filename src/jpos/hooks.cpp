@@ -1,244 +1,175 @@
-// The answers to validation: the loops in force, and the occasions for a new one.
+// Which loop answers for a block, and validation's questions about it. Loops that were worked out are
+// kept, so that the masternode list counts as it was then.
 #include "chain/chain.h"
 #include "chain/synchooks.h"
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "consensus/sporkhooks.h"
 #include "jpos/selection.h"
+#include "masternode/list.h"
+#include "primitives/block.h"
 #include "util/log.h"
 #include "util/time.h"
+#include "validation/loophooks.h"
 
 #include <algorithm>
 #include <climits>
-#include <optional>
-#include <utility>
+#include <cstdlib>
+#include <map>
+#include <set>
 
 namespace
 {
-// All guarded by cs_main.
-// The loop that the last regular selection replaced.
-JposLoop previousLoop;
-// While a loop that was selected for a timeout is in force: the one before it.
-std::optional<JposLoop> interruptedLoop;
-// The tip that the last timeout was counted at, and the count that was last logged as too early.
-const CBlockIndex* timedOutTip = nullptr;
-int nLoggedTimeoutCount = -1;
+constexpr size_t KEPT_LOOPS = 1000;
 
-enum class Occasion { NEW_TIP, TIMEOUT, SPORK };
+// To work out who was paid so far below the tip takes long. No branch wins there by its turns.
+constexpr int MAX_DEPTH = 100;
 
-bool HasTimedOut(const CBlockIndex& tip, int64_t now)
-{
-    return now - tip.GetBlockTime() > g_nMinerBlockTimeout;
-}
+constexpr int64_t LIST_SECONDS = 60;
 
-void PutInForce(JposLoop loop)
-{
-    LOCK(cs_jpos);
-    g_vecResultMasternodes = std::move(loop.producers);
-    g_nStartNewLoopTimeMS = loop.nStartTimeMS;
-    g_nPushForwardTime = loop.nPushForwardTime;
-    g_nSelectMasterNodeRet = loop.nResult;
-    g_nJposGeneratedIndex = NOTHING_GENERATED;
-    g_nTimeoutCount = 0;
-    timedOutTip = nullptr;
-    interruptedLoop.reset();
-}
+// What a loop follows from, but for the masternode list.
+struct Occasion {
+    const CBlockIndex* block;  // the last one before the loop
+    int64_t time;
+    int timeouts;
+    SPORK_SELECT_LOOP kind = SELECT_GENERAL;
+    int seats = g_nMasternodeJPosCount;
 
-// Whether the chain stood still after the tip that the last timeout was counted at. If not, this
-// node's clock had run ahead, or its line was down.
-bool WasRealTimeout(const CBlockIndex& tip)
-{
-    const CBlockIndex* next = timedOutTip ? tip.GetAncestor(timedOutTip->nHeight + 1) : nullptr;
-    return next && next->pprev == timedOutTip && HasTimedOut(*timedOutTip, next->GetBlockTime());
-}
-
-void EndTimeout(const CBlockIndex& tip)
-{
-    UpdateGlobalTimeoutCount(0);
-    if (!interruptedLoop) return;
-    // A network that was restarted as a whole has no other loop.
-    if (interruptedLoop->producers.empty() && WasRealTimeout(tip)) return;
-    LogPrintMessage("JPOS_Message:the timeout is over,back to the loop before\n");
-    PutInForce(*interruptedLoop);
-}
-
-struct JposSpork {
-    int height;
-    int officialSeats;
+    auto operator<=>(const Occasion&) const = default;
 };
 
-std::optional<JposSpork> GetActiveSpork()
+// All guarded by cs_main.
+std::map<Occasion, JposLoop> loops;
+int64_t firstSelectionTime = 0;
+// The operating keys of all masternodes, and since when.
+std::set<CKeyID> listedKeys;
+int64_t listTime = 0;
+
+// How often the wait for a block on this one had run out by then.
+int CountTimeouts(const CBlockIndex& block, int64_t until)
 {
-    JposSpork spork;
-    if (IsSporkActive(SPORK_6_JPOS_ENABLED) &&
-        SplitJposSpork(GetSporkValue(SPORK_6_JPOS_ENABLED), spork.height, spork.officialSeats)) {
-        return spork;
+    const int64_t elapsed = until - block.GetBlockTime();
+    if (block.nHeight + 1 < g_nStartJPOSHeight || elapsed <= g_nMinerBlockTimeout) return 0;
+    return std::min<int64_t>(elapsed / g_nMinerBlockTimeout, INT_MAX / g_nTimeoutPushForwardHeight);
+}
+
+// The last occasion for a new loop: a timeout, the spork if it was signed at the height that it
+// names, or a height divisible by the seats.
+Occasion FindOccasion(const CBlockIndex& prev, int64_t time)
+{
+    int sporkHeight, officialSeats;
+    const bool hasSpork =
+        IsSporkActive(SPORK_6_JPOS_ENABLED) &&
+        SplitJposSpork(GetSporkValue(SPORK_6_JPOS_ENABLED), sporkHeight, officialSeats);
+    const int64_t signedAt = GetSporkTime(SPORK_6_JPOS_ENABLED);
+    const auto withSpork = [&](Occasion occasion) {
+        if (hasSpork && signedAt <= occasion.time && occasion.block->nHeight + 1 >= sporkHeight) {
+            occasion.kind = SELECT_OFFICIAL;
+            occasion.seats = officialSeats;
+        }
+        return occasion;
+    };
+
+    for (const CBlockIndex* block = &prev;; block = block->pprev) {
+        const int64_t start = block->GetBlockTime();
+        const int timeouts = CountTimeouts(*block, time);
+        const int64_t timedOut = start + int64_t{timeouts} * g_nMinerBlockTimeout;
+        if (hasSpork && block->nHeight == sporkHeight && signedAt >= timedOut && signedAt <= time) {
+            return withSpork({block, signedAt, timeouts});
+        }
+        if (timeouts >= g_nMaxTimeoutCount && !Params().OfficialMasternodes().empty()) {
+            return {block, timedOut, timeouts, SELECT_OFFICIAL_AFTER_TIMEOUTS};
+        }
+        if (timeouts > 0) return withSpork({block, timedOut, timeouts});
+        if (block->nHeight % g_nMasternodeJPosCount == 0) {
+            return withSpork({block, start, CountTimeouts(*block->pprev, start)});
+        }
+        time = start;
     }
-    return std::nullopt;
 }
 
-bool CheckOfficialSeats(int seats, int height, Occasion occasion)
+bool IsInGracePeriod()
 {
-    if (seats >= 1 && seats <= g_nMasternodeJPosCount) return true;
-    const char* start =
-        occasion == Occasion::NEW_TIP
-            ? "ConnectTip() nOfficialMasterNodeCount is error,pindexNew->nHeight"
-        : occasion == Occasion::TIMEOUT
-            ? "ThreadJPOSAutoReselect() nOfficialMasterNodeCount is error,nNewBlockHeight"
-            : "SelectMasterNodeForSpork() nOfficialMasterNodeCount is error,height";
-    LogPrintMessage("JPOS_Warning: %s:%d, nOfficialMasterNodeCount:%d, g_nMasternodeJPosCount:%d\n",
-                    start, height, seats, g_nMasternodeJPosCount);
-    return false;
+    const int64_t grace = g_nAllowMasterNodeSyncErrorTime;
+    if (grace == 0) return false;
+    if (firstSelectionTime == 0) firstSelectionTime = GetTime();
+    return GetTime() - firstSelectionTime <= grace;
 }
 
-bool IsInGracePeriod(int height, int forwardHeight)
+JposLoop Select(const Occasion& occasion)
+{
+    const int height = occasion.block->nHeight;
+    if (!HasPayeeHistory(height)) return {};
+    int forwardHeight, scoreHeight;
+    updateForwardHeightAndScoreHeight(height, occasion.timeouts, forwardHeight, scoreHeight);
+    LogPrintMessage("JPOS_Info:--------------------------------------------------------\n");
+    LogPrintMessage(
+        "JPOS_Message:start select masternode,nCurrHeight:%d,fTimeoutReselect:%s,"
+        "g_nTimeoutCount:%d.\n",
+        height, occasion.timeouts > 0 ? "true" : "false", occasion.timeouts);
+
+    JposSelection selection{height, occasion.block->GetAncestor(scoreHeight)->nTime,
+                            GetFullMasternodeData(*occasion.block)};
+    JposLoop& loop = selection.loop;
+    loop.nStartTimeMS = occasion.block->GetAncestor(forwardHeight)->GetBlockTime() * 1000;
+    loop.nPushForwardTime = (height - forwardHeight) * Params().GetConsensus().nJposBlockSpacing;
+    SelectMasterNodeByPayee(occasion.seats, occasion.kind, selection);
+    if (occasion.seats < g_nMasternodeJPosCount && loop.nResult > 0) {
+        SelectMasterNodeByPayee(g_nMasternodeJPosCount - occasion.seats, SELECT_BESIDE_OFFICIAL,
+                                selection);
+    }
+    return loop;
+}
+
+bool IsListed(const CKeyID& key)
 {
     const int64_t now = GetTime();
-    const int64_t grace = g_nAllowMasterNodeSyncErrorTime;
-    if (grace == 0 || now - g_nFirstSelectMasterNodeTime > grace) return false;
-    LogPrintMessage(
-        "JPOS_Warning:Does not satisfy the condition of selecting the master "
-        "node,height:%d,connect new block:%d,nCurrentTime:%lld,"
-        "g_nFirstSelectMasterNodeTime:%lld,g_nAllowMasterNodeSyncErrorTime:%lld\n",
-        forwardHeight, height, now, g_nFirstSelectMasterNodeTime, grace);
-    return true;
-}
-
-// Runs the passes that the spork and the timeouts ask for, and publishes what they found. False
-// when they decided nothing.
-bool SelectLoop(const CBlockIndex& tip, Occasion occasion)
-{
-    const int height = tip.nHeight;
-    int forwardHeight, scoreHeight;
-    updateForwardHeightAndScoreHeight(height, forwardHeight, scoreHeight);
-    JposSelection selection;
-    selection.fTimeoutReselect = occasion == Occasion::TIMEOUT;
-    const auto pass = [&](int seats, SPORK_SELECT_LOOP kind) {
-        SelectMasterNodeByPayee(height, tip.GetAncestor(forwardHeight)->nTime,
-                                tip.GetAncestor(scoreHeight)->nTime, seats, kind,
-                                occasion != Occasion::NEW_TIP, selection);
-    };
-    if (occasion == Occasion::TIMEOUT) {
-        LogPrintMessage(
-            "JPOS_Warning:timeout reselect masternode,nTimeoutRet:%d bigger than nTimeout:%d,"
-            "currTime:%d,g_nTimeoutCount:%d,heightIndex:%d,nScoreHeight:%d\n",
-            GetTime() - tip.GetBlockTime(), g_nMinerBlockTimeout, GetTime(), GetTimeoutCount(),
-            forwardHeight, scoreHeight);
+    if (std::abs(now - listTime) >= LIST_SECONDS) {
+        listTime = now;
+        listedKeys.clear();
+        mnodeman.ForEachMasternode(
+            [](const CMasternode& mn) { listedKeys.insert(mn.pubKeyMasternode.GetID()); });
     }
-
-    const std::optional<JposSpork> spork = GetActiveSpork();
-    if (occasion == Occasion::TIMEOUT && GetTimeoutCount() >= g_nMaxTimeoutCount &&
-        !Params().OfficialMasternodes().empty()) {
-        pass(g_nMasternodeJPosCount, SELECT_OFFICIAL_AFTER_TIMEOUTS);
-    } else if (spork && height + 1 >= spork->height) {
-        const int seats = spork->officialSeats;
-        if (occasion == Occasion::TIMEOUT) {
-            LogPrintMessage(
-                "JPOS_Message: ThreadJPOSAutoReselect() strHeight:%d---strOfficialMasterNodeCount:"
-                "%d---nHeight:%d--nOfficialMasterNodeCount:%d--nNewBlockHeight:%d\n",
-                spork->height, seats, spork->height, seats, height + 1);
-        }
-        if (!CheckOfficialSeats(seats, height, occasion)) return false;
-        pass(seats, SELECT_OFFICIAL);
-        if (seats < g_nMasternodeJPosCount && selection.nResult > 0) {
-            pass(g_nMasternodeJPosCount - seats, SELECT_BESIDE_OFFICIAL);
-        }
-    } else if (occasion != Occasion::NEW_TIP || !IsInGracePeriod(height, forwardHeight)) {
-        pass(g_nMasternodeJPosCount, SELECT_GENERAL);
-    }
-    UpdateMasternodeGlobalData(selection);
-    return selection.nResult != g_nSelectGlobalDefaultValue;
+    return listedKeys.contains(key);
 }
 }  // namespace
 
+JposLoop GetLoop(const CBlockIndex& prev, int64_t time)
+{
+    if (prev.nHeight + 1 < g_nStartJPOSHeight || !IsFullySynced() || IsInGracePeriod()) return {};
+    const Occasion occasion = FindOccasion(prev, time);
+    if (const auto known = loops.find(occasion); known != loops.end()) return known->second;
+    if (loops.size() >= KEPT_LOOPS) loops.clear();
+    return loops[occasion] = Select(occasion);
+}
+
 JposLoop GetCurrentLoop()
 {
-    LOCK(cs_jpos);
-    return {g_vecResultMasternodes, g_nStartNewLoopTimeMS, g_nPushForwardTime,
-            g_nSelectMasterNodeRet};
-}
-
-JposLoop GetLoopForHeight(int height)
-{
-    return height <= g_nLastSelectMasterNodeHeight ? previousLoop : GetCurrentLoop();
-}
-
-void SelectProducersForTip(const CBlockIndex* tip)
-{
-    JposLoop before = interruptedLoop.value_or(GetCurrentLoop());
-    // Timeouts depend on each node's clock, so a regular loop does not.
-    const int timeouts = GetTimeoutCount();
-    UpdateGlobalTimeoutCount(0);
-    if (SelectLoop(*tip, Occasion::NEW_TIP)) {
-        previousLoop = std::move(before);
-        interruptedLoop.reset();
-        g_nLastSelectMasterNodeHeight = tip->nHeight;
-    } else {
-        UpdateGlobalTimeoutCount(timeouts);
-    }
-    // Not left to the reselection thread: the next block may come before its next look.
-    if (!HasTimedOut(*tip, GetTime())) EndTimeout(*tip);
-}
-
-void UndoSelectionOfBlock(const CBlockIndex* disconnected)
-{
-    if (disconnected->nHeight != g_nLastSelectMasterNodeHeight) return;
-    // The loop before the previous one is not known any more, so nobody is judged by it.
-    PutInForce(std::exchange(previousLoop, {}));
-    g_nLastSelectMasterNodeHeight = std::max(0, disconnected->nHeight - g_nMasternodeJPosCount);
-}
-
-bool ReselectIfDue()
-{
-    const CBlockIndex* tip = chainActive.Tip();
-    if (!tip || tip->nHeight + 1 < g_nStartJPOSHeight) return false;
-    const int64_t now = GetTime();
-    if (!HasTimedOut(*tip, now)) {
-        EndTimeout(*tip);
-        return false;
-    }
-    // Without the list nobody can be selected; the timeout stays due until then.
-    if (!IsFullySynced() && GetCurrentLoop().producers.empty()) return false;
-
-    const int64_t elapsed = now - tip->GetBlockTime();
-    const int count =
-        std::min<int64_t>(elapsed / g_nMinerBlockTimeout, INT_MAX / g_nTimeoutPushForwardHeight);
-    if (tip == timedOutTip && count <= GetTimeoutCount()) {
-        if (std::exchange(nLoggedTimeoutCount, count) != count) {
-            LogPrintMessage(
-                "JPOS_Warning:timeout reselect masternode,but the timeInterval is %d,need to wait "
-                "a few seconds,nTimeoutCount:%d,g_nTimeoutCount:%d\n",
-                elapsed, count, GetTimeoutCount());
-        }
-        return false;
-    }
-    UpdateGlobalTimeoutCount(count);
-    timedOutTip = tip;
-    if (!interruptedLoop) interruptedLoop = GetCurrentLoop();
-    SelectLoop(*tip, Occasion::TIMEOUT);
-    return true;
-}
-
-void SelectMasterNodeForSpork()
-{
     LOCK(cs_main);
-    const std::optional<JposSpork> spork = GetActiveSpork();
-    if (!spork) return;
-    LogPrintMessage(
-        "JPOS_Message: SelectMasterNodeForSpork() strHeight:%d---strOfficialMasterNodeCount:%d---"
-        "nHeight:%d--nOfficialMasterNodeCount:%d--chainActive.Height:%d\n",
-        spork->height, spork->officialSeats, spork->height, spork->officialSeats,
-        chainActive.Height());
     const CBlockIndex* tip = chainActive.Tip();
-    if (!tip || tip->nHeight != spork->height) return;
-    interruptedLoop.reset();
-    SelectLoop(*tip, Occasion::SPORK);
+    return tip ? GetLoop(*tip, GetTime()) : JposLoop();
+}
+
+const char* FindTurnFault(const CKeyID& signer, const CBlockHeader& header, const CBlockIndex& prev)
+{
+    // Beside the tip anybody could have any number of loops selected.
+    if (&prev != chainActive.Tip()) {
+        const int depth = chainActive.Height() - chainActive.FindFork(&prev)->nHeight;
+        if (depth > MAX_DEPTH || prev.nChainTx == 0) return "too-deep";
+        if (!IsListed(signer)) return "unknown-signer";
+    }
+    return GetLoop(prev, header.nTime).FindFault(signer, header, prev.nHeight + 1);
+}
+
+void SelectProducers(const CBlockIndex& tip)
+{
+    GetLoop(tip, tip.GetBlockTime());
 }
 
 void ForgetLoops()
 {
-    PutInForce({});
-    previousLoop = {};
-    g_nFirstSelectMasterNodeTime = 0;
-    g_nLastSelectMasterNodeHeight = 0;
+    loops.clear();
+    firstSelectionTime = 0;
+    listedKeys.clear();
+    listTime = 0;
 }

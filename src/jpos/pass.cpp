@@ -1,5 +1,4 @@
 // One pass of a selection: whether it may run, and whom it seats.
-#include "chain/synchooks.h"
 #include "consensus/heights.h"
 #include "jpos/order.h"
 #include "jpos/selection.h"
@@ -7,30 +6,6 @@
 #include "util/log.h"
 #include "util/time.h"
 #include "validation/payee_feed.h"
-
-namespace
-{
-bool IsRegularSelectionDue(int height, bool synced)
-{
-    if (height == g_nLastSelectMasterNodeHeight) {
-        LogPrintMessage(
-            "JPOS_Message:g_nLastSelectMasterNodeHeight equal to nNewBlockHeight %d,not "
-            "SelectMasterNodeByPayee\n",
-            height);
-        return false;
-    }
-    if (height % g_nMasternodeJPosCount != 0) {
-        if (height + 1 == g_nStartJPOSHeight) {
-            LogPrintMessage("JPOS_Warning:error g_nStartJPOSHeight config,please check config\n");
-        }
-        return false;
-    }
-    if (synced && g_nAllowMasterNodeSyncErrorTime != 0 && g_nFirstSelectMasterNodeTime == 0) {
-        g_nFirstSelectMasterNodeTime = GetTime();
-        return false;
-    }
-    return true;
-}
 
 bool HasPayeeHistory(int height)
 {
@@ -45,12 +20,13 @@ bool HasPayeeHistory(int height)
     return false;
 }
 
+namespace
+{
 class Pass
 {
 public:
-    Pass(int height, uint32_t scoreTime, int seats, SPORK_SELECT_LOOP kind,
-         JposSelection& selection)
-        : height(height), scoreTime(scoreTime), seats(seats), kind(kind), selection(selection)
+    Pass(int seats, SPORK_SELECT_LOOP kind, JposSelection& selection)
+        : seats(seats), kind(kind), selection(selection)
     {
     }
 
@@ -70,23 +46,19 @@ private:
     // The location names the tier, if there is one.
     void Seat(const JposCandidate& mn, const std::string& location);
 
-    const int height;
-    const uint32_t scoreTime;
     const int seats;
     const SPORK_SELECT_LOOP kind;
     JposSelection& selection;
+    std::vector<JposProducer>& producers = selection.loop.producers;
 };
 
 bool Pass::Run()
 {
     if (IsOfficial()) LogPrintMessage("JPOS_Message:Spork message select official master node\n");
-    if (!selection.candidates) {
-        selection.candidates = std::make_shared<JposCandidates>(GetFullMasternodeData(height));
-    }
     JposTier candidates = Admit();
     if (candidates.empty()) {
         LogPrintMessage("JPOS_Error:meeted mapMasternodes is empty,actual masternode map size:%d\n",
-                        selection.candidates->nListed);
+                        selection.candidates.nListed);
         return false;
     }
     return IsOfficial() ? SeatOfficial(std::move(candidates)) : SeatGeneral(candidates);
@@ -95,7 +67,7 @@ bool Pass::Run()
 JposTier Pass::Admit() const
 {
     JposTier admitted;
-    for (const JposCandidate& mn : selection.candidates->entries) {
+    for (const JposCandidate& mn : selection.candidates.entries) {
         const bool seatedAlready = kind == SELECT_BESIDE_OFFICIAL && mn.fOfficial;
         if (IsOfficial() ? mn.fOfficial : mn.fGeneral && !seatedAlready) admitted.push_back(&mn);
     }
@@ -104,39 +76,38 @@ JposTier Pass::Admit() const
 
 bool Pass::SeatOfficial(JposTier candidates)
 {
-    SortMasternodeByScore(candidates, scoreTime, "Official");
+    SortMasternodeByScore(candidates, selection.scoreTime, "Official");
     candidates.resize(std::min<size_t>(seats, candidates.size()));
     for (const JposCandidate* mn : candidates) Seat(*mn, "");
-    if (seats != g_nMasternodeJPosCount ||
-        std::ssize(selection.producers) >= g_nMasternodeMinCount) {
+    if (seats != g_nMasternodeJPosCount || std::ssize(producers) >= g_nMasternodeMinCount) {
         return true;
     }
     LogPrintMessage(
         "JPOS_Error: tmpVecResultMasternodes size less than masternode min count,"
         "tmpVecResultMasternodes size:%d,g_nMasternodeMinCount:%d\n",
-        selection.producers.size(), g_nMasternodeMinCount);
+        producers.size(), g_nMasternodeMinCount);
     return false;
 }
 
 bool Pass::SeatGeneral(const JposTier& candidates)
 {
     constexpr const char* LABELS[JPOS_TIERS] = {"L1", "L2", "L3"};
-    std::array<JposTier, JPOS_TIERS> tiers = SplitIntoTiers(candidates, height);
+    std::array<JposTier, JPOS_TIERS> tiers = SplitIntoTiers(candidates, selection.height);
     std::array<int, JPOS_TIERS> sizes;
     for (size_t i = 0; i < JPOS_TIERS; ++i) {
-        SortMasternodeByScore(tiers[i], scoreTime, LABELS[i]);
+        SortMasternodeByScore(tiers[i], selection.scoreTime, LABELS[i]);
         sizes[i] = tiers[i].size();
     }
     const std::array<TierSeats, JPOS_TIERS> division = DivideSeats(sizes, seats);
 
-    const int seated = selection.producers.size();
+    const int seated = producers.size();
     if (std::ssize(candidates) + seated < g_nMasternodeMinCount) {
         LogPrintMessage(
             "JPOS_Error:mnSize less than masternode min count,mnSize:%d,nSporkLoop1Size:%d,"
             "g_nMasternodeMinCount:%d,nFullMasternode:%d,nMeetedMasternode:%d,payeeInfoCount:%d,"
             "nP1:%d,nP2:%d,nP3:%d,mapMasternodesL1:%d,mapMasternodesL2:%d,mapMasternodesL3:%d\n",
-            candidates.size(), seated, g_nMasternodeMinCount, selection.candidates->nListed,
-            candidates.size(), selection.candidates->nPayees, division[0].share, division[1].share,
+            candidates.size(), seated, g_nMasternodeMinCount, selection.candidates.nListed,
+            candidates.size(), selection.candidates.nPayees, division[0].share, division[1].share,
             division[2].share, sizes[0], sizes[1], sizes[2]);
         return false;
     }
@@ -159,20 +130,20 @@ void Pass::LogNewLoop(const std::array<int, JPOS_TIERS>& sizes,
 {
     const auto& [p1, p2, p3] = division;
     const int admitted = sizes[0] + sizes[1] + sizes[2];
-    const int64_t start = selection.nStartTimeMS / 1000;
+    const int64_t start = selection.loop.nStartTimeMS / 1000;
     LogPrintMessage(
         "JPOS_Message:start new loop,local info:%s,currHeight:%d,startNewLoopTime:%lld(%s),select "
         "%d masternode,min online masternode count:%d,nRemainNum:%d,intervalHeight:%d,mnSize:%d,"
         "g_nMasternodeMinCount:%d,nFullMasternode:%d,nMeetedMasternode:%d,payeeInfoCount:%d,"
         "mapMasternodesL1:%d,mapMasternodesL2:%d,mapMasternodesL3:%d,nP1:%d(nP1Increase:%d),"
-        "nP2:%d(nP2Increase:%d),nP3:%d(nP3Increase:%d),g_nTimeoutCount:%d,g_nPushForwardTime:%d\n",
-        activeMasternode.GetSnapshot().serviceAddress.ToString(), height, start,
+        "nP2:%d(nP2Increase:%d),nP3:%d(nP3Increase:%d),g_nPushForwardTime:%d\n",
+        activeMasternode.GetSnapshot().serviceAddress.ToString(), selection.height, start,
         DateTimeStrFormat("%Y-%m-%d %H:%M:%S", start),
-        selection.producers.size() + p1.taken + p2.taken + p3.taken, g_nMasternodeMinCount,
+        producers.size() + p1.taken + p2.taken + p3.taken, g_nMasternodeMinCount,
         seats - p1.share - p2.share - p3.share, admitted / 2, admitted, g_nMasternodeMinCount,
-        selection.candidates->nListed, admitted, selection.candidates->nPayees, sizes[0], sizes[1],
+        selection.candidates.nListed, admitted, selection.candidates.nPayees, sizes[0], sizes[1],
         sizes[2], p1.share, p1.increase, p2.share, p2.increase, p3.share, p3.increase,
-        GetTimeoutCount(), GetCurrentLoop().nPushForwardTime);
+        selection.loop.nPushForwardTime);
 }
 
 void Pass::Seat(const JposCandidate& mn, const std::string& location)
@@ -182,40 +153,15 @@ void Pass::Seat(const JposCandidate& mn, const std::string& location)
     LogPrintMessage(
         "JPOS_Message:%s masterNodeIP[%d]:%s(jpos_select),keyid:%s,pingTime:%lld,sigTime:%lld,%s"
         "currHeight:%d,nPayeeBlockTime:%d,nPayeeTimes:%d,lastHeight:%d\n",
-        IsOfficial() ? "Official" : "General", selection.producers.size(), producer.strAddress,
-        producer.strKeyID, mn.nPingTime, mn.sigTime, location, height, mn.paid.blockTime,
+        IsOfficial() ? "Official" : "General", producers.size(), producer.strAddress,
+        producer.strKeyID, mn.nPingTime, mn.sigTime, location, selection.height, mn.paid.blockTime,
         mn.paid.nPayeeTimes, mn.paid.nHeight);
-    selection.producers.push_back(std::move(producer));
+    producers.push_back(std::move(producer));
 }
 }  // namespace
 
-void SelectMasterNodeByPayee(int height, uint32_t startTime, uint32_t scoreTime, unsigned int seats,
-                             SPORK_SELECT_LOOP kind, bool forced, JposSelection& selection)
+void SelectMasterNodeByPayee(int seats, SPORK_SELECT_LOOP kind, JposSelection& selection)
 {
-    const bool synced = IsFullySynced();
-    const bool hasLoop = !GetCurrentLoop().producers.empty();
-    if (!synced && !hasLoop) return;
-    if (!forced && !IsRegularSelectionDue(height, synced)) return;
-    if (!synced) {
-        LogPrintCategory("jposinfo",
-                         "JPOS_Warning:masternode is syncing,reset g_nSelectMasterNodeRet,wait "
-                         "next loop to select masternode\n");
-        selection.fReplaceList = true;
-        selection.nResult = g_nSelectMasterNodeReset;
-        return;
-    }
-    if (!HasPayeeHistory(height)) return;
-
-    LogPrintMessage("JPOS_Info:--------------------------------------------------------\n");
-    LogPrintMessage(
-        "JPOS_Message:start select masternode,nCurrHeight:%d,fTimeoutReselect:%s,"
-        "g_nTimeoutCount:%d.\n",
-        height, selection.fTimeoutReselect ? "true" : "false", GetTimeoutCount());
-    selection.fReplaceList = hasLoop;
-    selection.nStartTimeMS = int64_t{startTime} * 1000;
-    selection.nGeneratedIndex = NOTHING_GENERATED;
-    UpdateGlobalPushforwardTime(height);
-    selection.nResult = Pass(height, scoreTime, seats, kind, selection).Run()
-                            ? g_nSelectMasterNodeSucc
-                            : g_nSelectMasterNodeFail;
+    selection.loop.nResult =
+        Pass(seats, kind, selection).Run() ? g_nSelectMasterNodeSucc : g_nSelectMasterNodeFail;
 }

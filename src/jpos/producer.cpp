@@ -73,6 +73,8 @@ private:
     const std::string ownKeyText = ownKey.ToString();
     // The start of the last slot that was used or given up.
     int64_t spentSlotMS = 0;
+    // The loop of its last block.
+    JposLoop servedLoop;
 
     // What keeps the log short.
     bool warnedOfCollateral = false;
@@ -113,9 +115,7 @@ std::optional<Turn> Producer::FindOwnTurn(const CBlockIndex& tip)
     if (height < g_nStartJPOSHeight || !HasCollateral()) return std::nullopt;
     // The log's clock is the one that counts milliseconds and follows mock time.
     const int64_t nowMS = GetLogTimeMicros() / 1000;
-    // Nothing is signed for a loop that has timed out.
-    ReselectIfDue();
-    Turn turn{GetCurrentLoop(), nowMS, 0};
+    Turn turn{GetLoop(tip, nowMS / 1000), nowMS, 0};
     if (!HasSeats(turn.loop, height) || !IsClockSound(tip, nowMS)) return std::nullopt;
     turn.slot = turn.loop.SlotAt(turn.Now());
     if (turn.slot < 0 || !IsOwn(turn, height) || !IsTimeToProduce(turn, tip)) return std::nullopt;
@@ -192,10 +192,7 @@ bool Producer::IsTimeToProduce(const Turn& turn, const CBlockIndex& tip)
         return false;
     }
     const int64_t delay = turn.nowMS - turn.StartMS();
-    {
-        LOCK(cs_jpos);
-        if (delay <= WINDOW_MILLIS || g_nJposGeneratedIndex == NOTHING_GENERATED) return true;
-    }
+    if (delay <= WINDOW_MILLIS || turn.loop != servedLoop) return true;
     if (std::exchange(lateWarningSlotMS, turn.StartMS()) != turn.StartMS()) {
         LogPrintMessage(
             "JPOS_Warning:nActualTimeMillisInterval(%d) big than nIntervalMS(%d),currblock:%d,"
@@ -243,8 +240,7 @@ std::optional<CBlock> Producer::MakeBlock(const Turn& turn, CBlockIndex& tip)
         return std::nullopt;
     }
     LogPrintMessage("JPOS_Message:test self block validate success\n");
-    LOCK(cs_jpos);
-    g_nJposGeneratedIndex = turn.Seat();
+    servedLoop = turn.loop;
     return std::move(block);
 }
 

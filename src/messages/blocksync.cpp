@@ -19,6 +19,8 @@
 #include "util/threads.h"
 #include "util/time.h"
 #include "validation/accept.h"
+#include "validation/block_check.h"
+#include "validation/choice.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/headers.h"
 #include "validation/globals.h"
@@ -111,26 +113,24 @@ void FetchRefused(PeerMessage& message, const std::vector<CBlockHeader>& headers
     if (!fetched.empty()) message.Reply(NetMsgType::GETDATA, fetched);
 }
 
-// Counts a block at a height that is full against what the peer may add there. False when that is
-// used up, or the share of its part of the network.
+// Counts a sound block at a height that is full against what the peer may add there. False when
+// that is used up, or the share of its part of the network. Others are refused without taking room.
 bool TakeRoomFor(const CBlock& block, const CNode& from)
 {
     constexpr int MAX_BLOCKS_AT_FULL_HEIGHT = 2;
     const std::optional<int> height = GetOverfullHeight(block);
-    if (!height) return true;
+    CValidationState state;
+    if (!height || !CheckBlock(block, *height, state)) return true;
     int& taken = GetNodeState(from.id).mapBlocksAtFullHeights[*height];
     if (taken == MAX_BLOCKS_AT_FULL_HEIGHT) return false;
     ++taken;
-    return blockRoom.TakeShare(*height, from.addr.GetGroup());
+    return blockRoom.TakeShare(block, from.addr.GetGroup());
 }
 
 // The blocks up to the newest header of the message, when they lead to a better tip.
 void FetchDirectly(PeerMessage& message, const CBlockIndex* last)
 {
-    if (!IsTipRecent() || !last->IsValid(BLOCK_VALID_TREE) ||
-        !HasMoreChain(last, chainActive.Tip())) {
-        return;
-    }
+    if (!IsTipRecent() || !last->IsValid(BLOCK_VALID_TREE) || !MayWin(*last)) return;
     std::vector<const CBlockIndex*> missing;
     const CBlockIndex* walk = last;
     while (walk && !chainActive.Contains(walk) && missing.size() <= MAX_DIRECT_FETCH_DEPTH) {
@@ -394,6 +394,9 @@ bool HandleHeaders(PeerMessage& message)
         return true;
     }
     GetNodeState(from.id).fHeadersRefused = false;
+    if (!headers.empty()) {
+        NoteFork(from, last ? last : LookupBlockIndex(headers[0].hashPrevBlock), fRefused);
+    }
     if (fRefused) {
         // They may be too new for this node's clock.
         AskForHeadersAgain(from);

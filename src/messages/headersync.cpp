@@ -5,6 +5,7 @@
 
 #include "chain/chain.h"
 #include "connections/connman.h"
+#include "consensus/checkpoints.h"
 #include "consensus/heights.h"
 #include "messages/blocksync.h"
 #include "messages/peerstate.h"
@@ -12,9 +13,10 @@
 #include "primitives/block.h"
 #include "util/log.h"
 #include "util/time.h"
+#include "validation/choice.h"
 #include "validation/globals.h"
-#include "validation/objections.h"
 #include "validation/tip.h"
+#include "validation/warnings.h"
 
 namespace
 {
@@ -73,11 +75,11 @@ bool HasSay(const CNodeState& state)
 // Blocks that are here already are no news, even when this node holds them back for a while.
 bool DoPeersKnowMore()
 {
-    return IsLeftBehind() || std::ranges::any_of(GetNodeStates(), [](const auto& peer) {
-               const CBlockIndex* best = peer.second.pindexBestKnownBlock;
-               return HasSay(peer.second) && best && best->IsValid(BLOCK_VALID_TREE) &&
-                      best->nChainTx == 0 && HasMoreChain(best, chainActive.Tip());
-           });
+    return std::ranges::any_of(GetNodeStates(), [](const auto& peer) {
+        const CBlockIndex* best = peer.second.pindexBestKnownBlock;
+        return HasSay(peer.second) && best && best->IsValid(BLOCK_VALID_TREE) &&
+               best->nChainTx == 0 && MayWin(*best);
+    });
 }
 
 // Once all peers that we chose ourselves were asked, only a better chain changes the answer.
@@ -151,6 +153,21 @@ void TakeHeaderAnswer(CNode& from, bool fEnd)
     if (HasMinimumWork(*GetBestHeader()) || from.fWhitelisted || !HasOtherSource(state)) return;
     LogPrintMessage("peer=%d has too few headers for a first download, disconnecting\n", from.id);
     from.fDisconnect = true;
+}
+
+void NoteFork(const CNode& from, const CBlockIndex* last, bool fRefused)
+{
+    const CBlockIndex* fork = chainActive.FindFork(last);
+    const bool isFar = fork && fork->nHeight <= chainActive.Height() - MAX_BRANCH_DEPTH &&
+                       (fRefused || fork != last);
+    GetNodeState(from.id).pindexFarFork = isFar ? fork : nullptr;
+    int balance = 0;
+    for (const auto& [id, state] : GetNodeStates()) {
+        if (!HasSay(state) || !state.pindexBestKnownBlock) continue;
+        balance += state.pindexFarFork ? 1 : -1;
+        if (state.pindexFarFork) fork = state.pindexFarFork;
+    }
+    NoteFarBranch(balance > 0 ? fork : nullptr);
 }
 
 void AskForHeadersAgain(CNode& to)

@@ -28,6 +28,9 @@ void PushGetHeaders(CNode* pnode, CConnman& connman, const CBlockIndex* from,
 void AskForHeaders(CNode& to, CConnman& connman, bool fMayFetch);
 // The peer sent headers. At their end it has no more of them.
 void TakeHeaderAnswer(CNode& from, bool fEnd);
+// The peer's chain passes this block, and leaves ours there or before when its next headers were
+// refused. Tells the owner when most peers follow a chain that leaves ours too far below the tip.
+void NoteFork(const CNode& from, const CBlockIndex* last, bool fRefused);
 // The peer has headers that are refused for now.
 void AskForHeadersAgain(CNode& to);
 

@@ -9,6 +9,7 @@
 #include "net/timedata.h"
 #include "primitives/block.h"
 #include "util/time.h"
+#include "validation/choice.h"
 #include "validation/globals.h"
 #include "validation/room.h"
 #include "validation/tip.h"
@@ -32,9 +33,9 @@ static bool ConsiderAsBest(CNodeState& state, const uint256& hash)
     const CBlockIndex* index = LookupBlockIndex(hash);
     if (!index) return false;
     nNewestHeaderTime = std::max(nNewestHeaderTime, index->GetBlockTime());
-    if (!state.pindexBestKnownBlock || !HasMoreChain(state.pindexBestKnownBlock, index)) {
-        state.pindexBestKnownBlock = index;
-    }
+    // The network may go over to a lower chain.
+    const CBlockIndex* const before = state.pindexBestKnownBlock;
+    if (!before || before->GetAncestor(index->nHeight) != index) state.pindexBestKnownBlock = index;
     return true;
 }
 
@@ -141,19 +142,10 @@ bool RemoveBlockInFlight(const uint256& hash)
     return true;
 }
 
-static const CBlockIndex* LastCommonAncestor(const CBlockIndex* a, const CBlockIndex* b)
-{
-    const int nHeight = std::min(a->nHeight, b->nHeight);
-    a = a->GetAncestor(nHeight);
-    b = b->GetAncestor(nHeight);
-    for (; a != b; a = a->pprev, b = b->pprev) continue;
-    return a;
-}
-
 // Whether the peer's chain may become ours.
 static bool IsWorthDownloading(const CBlockIndex* best)
 {
-    return HasMoreChain(best, chainActive.Tip()) && HasMinimumWork(*best);
+    return MayWin(*best) && HasMinimumWork(*best);
 }
 
 // A produced block is refused until this node's clock comes near its time.
@@ -179,7 +171,7 @@ std::vector<const CBlockIndex*> FindNextBlocksToDownload(NodeId id, size_t nCoun
 
     const CBlockIndex*& common = state.pindexLastCommonBlock;
     if (!common) common = chainActive[std::min(best->nHeight, chainActive.Height())];
-    common = LastCommonAncestor(common, best);
+    common = FindCommonBlock(common, best);
 
     const int nWindowEnd = common->nHeight + BLOCK_DOWNLOAD_WINDOW;
     const bool fNextOnly = blockRoom.IsFull();

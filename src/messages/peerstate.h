@@ -68,6 +68,8 @@ struct CNodeState {
     uint256 hashLastUnknownBlock;  // the last block that it announced and we do not know
     const CBlockIndex* pindexLastCommonBlock = nullptr;
     const CBlockIndex* pindexBestHeaderSent = nullptr;
+    // Where its chain leaves ours, if that is too far below the tip for its headers to be taken.
+    const CBlockIndex* pindexFarFork = nullptr;
 
     int64_t nHeadersDeadline = 0;  // for the answer to our question for headers; 0: none is open
     int64_t nNextHeadersTime = 0;  // of the next question

@@ -157,6 +157,10 @@ public:
     // before it is the last one then. False, with an error in the log and nothing changed, for any
     // other block or one whose undo record was erased.
     bool UndoBlockRecords(const uint256& hashBlock);
+    // Changes a copy of the payees' records from those after the block to those before it. False,
+    // with an error in the log and nothing changed, when the undo record was erased.
+    bool TakeBackPayee(const uint256& hashBlock,
+                       std::map<std::string, CMasternodePayee_IndexValue>& payees) const;
     // Forgets the records of all blocks, for when the coins begin anew.
     bool ClearBlockRecords();
     // For blocks whose undo data was pruned.

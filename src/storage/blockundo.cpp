@@ -320,6 +320,29 @@ bool CBlockTreeDB::UndoBlockRecords(const uint256& hashBlock)
     return WriteBatch(batch);
 }
 
+bool CBlockTreeDB::TakeBackPayee(const uint256& hashBlock,
+                                 std::map<std::string, CMasternodePayee_IndexValue>& payees) const
+{
+    IndexUndo<std::string> undo;
+    if (!Read(Key(BLOCK_UNDO, hashBlock), undo)) {
+        return LogPrintError("%s: no undo record of block %s", "TakeBackPayee",
+                             hashBlock.ToString());
+    }
+    const std::string range = db_detail::Encode(std::string(MASTERNODE_PAYEE));
+    const auto getPayee = [](const std::string& key) {
+        std::pair<std::string, std::string> fields;
+        db_detail::Decode(key, fields);
+        return fields.second;
+    };
+    for (const std::string& key : undo.added) {
+        if (key.starts_with(range)) payees.erase(getPayee(key));
+    }
+    for (const auto& [key, value] : undo.replaced) {
+        if (key.starts_with(range)) db_detail::Decode(value, payees[getPayee(key)]);
+    }
+    return true;
+}
+
 // The note of the last block goes last, so that a start after an interruption clears the rest.
 bool CBlockTreeDB::ClearBlockRecords()
 {

@@ -14,6 +14,7 @@
 #include "validation/activate.h"
 #include "validation/ahead.h"
 #include "validation/block_check.h"
+#include "validation/choice.h"
 #include "validation/connect.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
@@ -287,10 +288,7 @@ bool ReceivedBlockTransactions(const CBlock& block, CValidationState& state, CBl
         complete.pop_front();
         next->nChainTx = (next->pprev ? next->pprev->nChainTx : 0) + next->nTx;
         next->nSequenceId = nNextSequenceId++;
-        CBlockIndex* tip = chainActive.Tip();
-        if (!tip || !CBlockIndexCandidateComparator()(next, tip)) {
-            setBlockIndexCandidates.insert(next);
-        }
+        if (MayBecomeTip(*next)) setBlockIndexCandidates.insert(next);
         const auto [first, last] = mapBlocksUnlinked.equal_range(next);
         for (auto it = first; it != last; ++it) complete.push_back(it->second);
         mapBlocksUnlinked.erase(first, last);

@@ -17,6 +17,7 @@
 #include "util/time.h"
 #include "util/ui_interface.h"
 #include "validation/ahead.h"
+#include "validation/choice.h"
 #include "validation/connect.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
@@ -63,11 +64,6 @@ int64_t LogPhase(const char* text, int64_t start, int64_t& total)
     total += now - start;
     LogPrintCategory("bench", text, (now - start) * 0.001, total * 0.000001);
     return now;
-}
-
-bool IsBetter(const CBlockIndex* a, const CBlockIndex* b)
-{
-    return !b || CBlockIndexCandidateComparator()(b, a);
 }
 
 bool BuildsOn(const CBlockIndex* index, const BlockSet& blocks)
@@ -218,7 +214,8 @@ bool ActivateBestChain(CValidationState& state, const CChainParams& params, cons
                 // Another thread may have found a better chain since the last step, or have
                 // invalidated this one.
                 if (!target || chainActive.Tip() == target ||
-                    !setBlockIndexCandidates.contains(target)) {
+                    !setBlockIndexCandidates.contains(target) ||
+                    chainActive.FindFork(target) != chainActive.Tip()) {
                     target = FindMostWorkChain(setAside);
                 }
                 if (!target) break;
@@ -236,6 +233,7 @@ bool ActivateBestChain(CValidationState& state, const CChainParams& params, cons
                 break;
             }
             const CBlockIndex* fork = oldTip ? chainActive.FindFork(oldTip) : nullptr;
+            if (fork) NoteReplacedBlocks(oldTip->nHeight - fork->nHeight);
             AddNews([newTip, fork, initialDownload = IsInitialBlockDownload()] {
                 GetMainSignals().UpdatedBlockTip(newTip, fork, initialDownload);
                 if (fork != newTip) uiInterface.NotifyBlockTip(initialDownload, newTip);
@@ -250,27 +248,24 @@ bool ActivateBestChain(CValidationState& state, const CChainParams& params, cons
 
 CBlockIndex* FindMostWorkChain(const BlockSet& setAside)
 {
-    const CBlockIndex* tip = chainActive.Tip();
-    CBlockIndex* best = nullptr;
+    std::vector<CBlockIndex*> ends;
     std::vector<std::pair<CBlockIndex*, CBlockIndex*>> unusable;
-    std::unordered_set<const CBlockIndex*> usable;  // the parents of those that are
-    // The newest first, mostly the best ones: a deep rewind makes the whole old chain candidates.
+    std::unordered_set<const CBlockIndex*> inner;  // what usable blocks stand on
+    // The newest first, so that a branch is mostly looked at once, from its end.
     for (auto it = setBlockIndexCandidates.rbegin(); it != setBlockIndexCandidates.rend(); ++it) {
         CBlockIndex* candidate = *it;
-        if (chainActive.Contains(candidate) || !IsBetter(candidate, tip) ||
-            !IsBetter(candidate, best) || BuildsOn(candidate, setAside)) {
-            continue;
-        }
-        if (CBlockIndex* index = usable.contains(candidate) ? nullptr : FindUnusable(candidate)) {
+        if (chainActive.Contains(candidate) || BuildsOn(candidate, setAside)) continue;
+        const bool isEnd = !inner.contains(candidate);
+        if (CBlockIndex* index = isEnd ? FindUnusable(candidate) : nullptr) {
             unusable.emplace_back(candidate, index);
             continue;
         }
-        usable.insert(candidate->pprev);
-        CBlockIndex* last = FindFollowable(candidate);
-        if (last && IsBetter(last, tip) && IsBetter(last, best)) best = last;
+        inner.insert(candidate->pprev);
+        if (isEnd) ends.push_back(candidate);
     }
     for (const auto& [candidate, index] : unusable) GiveUpCandidate(candidate, index);
-    return best;
+    CBlockIndex* best = ChooseTip(ends);
+    return best == chainActive.Tip() ? nullptr : best;
 }
 
 bool ConnectTip(CValidationState& state, const CChainParams& params, CBlockIndex* index,
@@ -316,7 +311,7 @@ bool ConnectTip(CValidationState& state, const CChainParams& params, CBlockIndex
     mempool.removeForBlock(block->vtx, index->nHeight, conflicts, !IsInitialBlockDownload());
     UpdateTip(index);
     ReviewMempool(mempool, block);
-    if (index->nHeight + 1 >= g_nStartJPOSHeight) SelectProducersForTip(index);
+    SelectProducers(*index);
 
     for (const CTransactionPtr& tx : conflicts) GetMainSignals().SyncTransaction(*tx, nullptr);
     for (const CTransaction& tx : block->vtx) GetMainSignals().SyncTransaction(tx, block);
@@ -353,7 +348,7 @@ bool DisconnectTip(CValidationState& state, const Consensus::Params& params)
     LogPrintCategory("bench", "- Disconnect block: %.2fms\n", (GetTimeMicros() - start) * 0.001);
     // The pool judges the returning transactions by the tip.
     UpdateTip(index->pprev);
-    UndoSelectionOfBlock(index);
+    setBlockIndexCandidates.insert({index, index->pprev});
     if (!FlushStateToDisk(state, FLUSH_MODE_IF_NEEDED)) return false;
 
     std::vector<uint256> returned;
@@ -381,7 +376,7 @@ void PruneBlockIndexCandidates()
     CBlockIndex* tip = chainActive.Tip();
     if (!tip) return;
     std::erase_if(setBlockIndexCandidates,
-                  [tip](const CBlockIndex* index) { return IsBetter(tip, index); });
+                  [](const CBlockIndex* index) { return !MayBecomeTip(*index); });
     setBlockIndexCandidates.insert(tip);
 }
 

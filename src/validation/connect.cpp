@@ -354,7 +354,7 @@ bool Connection::CheckPayments()
         return Reject(state, 0, "bad-cb-amount");
     }
     if (!::CheckPayments(block, state, index, reward)) return false;
-    payee = GetPaidMasternode(block, index.nHeight);
+    payee = GetPaidMasternode(block.vtx[0], index.nHeight);
     return true;
 }
 

@@ -68,7 +68,7 @@ bool UndoRecords(const CBlock& block, CValidationState& state, const CBlockIndex
     if (!pblocktree->UndoBlockRecords(index.GetBlockHash())) {
         return AbortWithFatalError(state, "Failed to restore the records before a block");
     }
-    const std::string payee = GetPaidMasternode(block, index.nHeight);
+    const std::string payee = GetPaidMasternode(block.vtx[0], index.nHeight);
     if (!payee.empty()) {
         const CMasternodePayee_IndexValue value = RefreshPayee(payee);
         LogPrintCategory("masternode",

@@ -40,15 +40,6 @@ bool HasMoreChain(const CBlockIndex* a, const CBlockIndex* b)
     return !BothMined(a, b) && a->nHeight > b->nHeight;
 }
 
-bool CBlockIndexCandidateComparator::operator()(const CBlockIndex* a, const CBlockIndex* b) const
-{
-    if (HasMoreChain(a, b)) return false;
-    if (HasMoreChain(b, a)) return true;
-    if (WasConnected(*a) != WasConnected(*b)) return WasConnected(*b);
-    // Loaded entries have no order of arrival, so among them the tip stays.
-    return a->nSequenceId > b->nSequenceId;
-}
-
 CBlockIndex* AddToBlockIndex(const CBlockHeader& header, const uint256& hash)
 {
     if (CBlockIndex* known = LookupBlockIndex(hash)) return known;

@@ -16,17 +16,10 @@ class CBlockHeader;
 
 // The long-lived state of validation. Guarded by cs_main unless a line says otherwise.
 
-// Whether a's chain is better than b's: the one measure by which blocks are fetched, stored and
-// followed. More work of the mined blocks is better; with the same mined blocks, or the same work,
-// the higher one of produced blocks.
+// Whether a's chain is longer than b's, which is all that headers can tell. More work of the mined
+// blocks comes first; with the same mined blocks, or the same work, the higher one of produced
+// blocks is. Which branch is followed ChooseBranch() decides.
 bool HasMoreChain(const CBlockIndex* a, const CBlockIndex* b);
-
-// True when a is the worse tip. Where neither has more chain, a block that was connected before
-// wins, then the one whose data came first: so neither a restart nor a second look at old blocks
-// moves the tip.
-struct CBlockIndexCandidateComparator {
-    bool operator()(const CBlockIndex* a, const CBlockIndex* b) const;
-};
 
 // Whether the block has been part of the active chain at some time.
 inline bool WasConnected(const CBlockIndex& index)
@@ -39,7 +32,7 @@ CBlockIndex* AddToBlockIndex(const CBlockHeader& header, const uint256& hash);
 // Sets what HasMoreChain compares, for an entry whose height and predecessor are set.
 void SetChainMeasure(CBlockIndex* index);
 
-// Entries that may become the tip.
+// Complete entries that may become the tip, see MayBecomeTip(), and the tip.
 extern std::set<CBlockIndex*> setBlockIndexCandidates;
 // For an entry, those built on it whose data arrived before that of their ancestors was complete.
 extern std::multimap<CBlockIndex*, CBlockIndex*> mapBlocksUnlinked;

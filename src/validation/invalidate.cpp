@@ -6,6 +6,7 @@
 #include "util/ui_interface.h"
 #include "validation/activate.h"
 #include "validation/branches.h"
+#include "validation/choice.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
 #include "validation/news.h"
@@ -58,8 +59,7 @@ bool InvalidateBlock(CValidationState& state, const Consensus::Params& params, C
     ForEachOffChain([index](CBlockIndex* entry) {
         if (IsDescendant(entry, index)) {
             MarkFailed(entry, BLOCK_FAILED_ANCESTOR);
-        } else if (entry->IsValid() && entry->nChainTx &&
-                   !CBlockIndexCandidateComparator()(entry, chainActive.Tip())) {
+        } else if (entry->IsValid() && entry->nChainTx && MayBecomeTip(*entry)) {
             setBlockIndexCandidates.insert(entry);
         }
     });
@@ -138,8 +138,7 @@ bool ReconsiderBlock(CValidationState&, CBlockIndex* index)
         }
         if (failure) continue;
         if (entry == pindexBestInvalidBlock) pindexBestInvalidBlock = nullptr;
-        if (entry->IsValid() && entry->nChainTx &&
-            !CBlockIndexCandidateComparator()(entry, chainActive.Tip())) {
+        if (entry->IsValid() && entry->nChainTx && MayBecomeTip(*entry)) {
             setBlockIndexCandidates.insert(entry);
         }
     }

@@ -1,25 +1,17 @@
-// What validation asks about whose turn it is, and tells about the tip. Defined in jpos/.
+// What validation asks about whose turn it is. Defined in jpos/. The caller holds cs_main.
 #pragma once
 
-#include "validation/turn.h"
-
+class CBlockHeader;
 class CBlockIndex;
+class CKeyID;
 
-JposLoop GetCurrentLoop();
-// The loop that answers for a block of that height: the previous one up to the height of the last
-// regular selection. The caller holds cs_main.
-JposLoop GetLoopForHeight(int height);
-
-// --- The occasions for a new loop. The caller holds cs_main. ---
-
-// For every newly connected block from the one before the first produced block on: starts a new
-// loop when its time has come.
-void SelectProducersForTip(const CBlockIndex* tip);
-// For every disconnected block: takes back the loop that it started.
-void UndoSelectionOfBlock(const CBlockIndex* disconnected);
-// Counts the timeouts of the tip and selects anew for each. True when it did. Such a loop ends with
-// the timeout, unless there was none before: blocks that are new again, or a clock that is right
-// again, bring back the one that all nodes share.
-bool ReselectIfDue();
+// Why a produced block on top of another one, on whatever branch, came out of turn: its signer does
+// not have the slot, or claims more active time than it has. Null when all is well, and while this
+// node cannot judge.
+const char* FindTurnFault(const CKeyID& signer, const CBlockHeader& header,
+                          const CBlockIndex& prev);
+// For each new tip. If a loop begins there its producers are selected now, since the masternode list
+// changes.
+void SelectProducers(const CBlockIndex& tip);
 // Back to the state at start-up, when the chain is unloaded.
 void ForgetLoops();

@@ -12,17 +12,21 @@
 
 #include "primitives/amount.h"
 
-#include <string>
-
 class CBlock;
 class CBlockIndex;
 class CValidationState;
 
-// --- Which chain this node follows ---
+// --- What the choice of a branch asks (validation/choice.h) ---
 
-// How far this node may go towards a block whose branch is complete: up to the first one that it
-// objects to. Null when it may not leave its chain at all.
-CBlockIndex* FindFollowable(CBlockIndex* candidate);
+// Whether this node leaves a produced block to the masternodes that build on it: it is old enough,
+// or nobody here can say whose turn it was.
+bool IsDecided(const CBlockIndex& block);
+// Why its producer did not have the slot; null when he had it. What came in turn once did so for
+// ever.
+const char* FindTurnObjection(const CBlockIndex& block);
+// Moves the end of a branch below all blocks that take no part yet: those whose money this node
+// objects to, and those whose time has not come. Says why; null when it stays.
+const char* CutBack(CBlockIndex*& end);
 
 // --- What a block is asked. A failure is an objection in the state; see IsObjection() there. ---
 
@@ -34,30 +38,20 @@ bool CheckLocks(const CBlock& block, CValidationState& state, const CBlockIndex&
 bool CheckPayments(const CBlock& block, CValidationState& state, const CBlockIndex& index,
                    CAmount reward);
 
-// For each block that was stored: its turn is asked while the loop that answers for it is at hand.
-void NoteStoredBlock(const CBlock& block, const CBlockIndex& index);
-
 // --- What has changed ---
 
-// A lock, vote, trigger, spork or loop came or went. If this node holds a block back, that one is
-// asked again soon. Any thread may call, under any lock.
+// A lock, vote, trigger or spork came or went. If this node holds a block back, that one is asked
+// again soon. Any thread may call, under any lock.
 void ReviewObjections();
-// True once after such a change, for the thread that then activates the best chain. Needs no lock.
+// Whether the best chain is to be activated now: after such a change, and once a second while a
+// block is held back, since objections end by themselves. Needs no lock.
 bool TakeReview();
-// Lets every block pass that is here now.
+// Something else than an objection keeps a better branch waiting.
+void HoldBack();
+// Every block that is here now passes as if it were old.
 void WaiveObjections();
 
-// --- For the owner ---
-
-// Why this node does not follow a branch that is better than its chain; empty when nothing keeps
-// it.
-std::string GetObjection(const CBlockIndex& branchTip);
-// Words that for the status of the windows, after the best chain was activated. A chain that the
-// network may have left comes with the way back.
-void TellOwner();
-// Whether the network had left this node's chain for good at the last TellOwner(). The node does
-// not get back by itself.
-bool IsLeftBehind();
-
+// For each block that was stored.
+void NoteStoredBlock(const CBlock& block, const CBlockIndex& index);
 // When the block index is unloaded.
 void ForgetObjections();

@@ -1,6 +1,6 @@
 #include "validation/payee_feed.h"
 
-#include "chain/blockindex.h"
+#include "chain/chain.h"
 #include "consensus/heights.h"
 #include "consensus/subsidy.h"
 #include "primitives/block.h"
@@ -9,6 +9,7 @@
 #include "storage/blockundo.h"
 #include "storage/databases.h"
 #include "util/log.h"
+#include "validation/disk/blockfiles.h"
 
 std::map<std::string, CMasternodePayee_IndexValue> gAllPayeeInfoMap;
 std::mutex g_mutexAllPayeeInfo;
@@ -46,9 +47,17 @@ void ForgetPayeeRecords()
     g_nLocalStartSavePayeeHeight = 0;
 }
 
-std::string GetPaidMasternode(const CBlock& block, int height)
+static const CMasternodePayee_IndexValue& CountPayment(
+    std::map<std::string, CMasternodePayee_IndexValue>& payees, const std::string& payee,
+    const CBlockIndex& index)
 {
-    const CTransaction& coinbase = block.vtx[0];
+    const auto [record, added] = payees.try_emplace(payee);
+    const int32_t times = added ? 1 : record->second.nPayeeTimes + 1;
+    return record->second = {index.nHeight, index.GetBlockTime(), times};
+}
+
+std::string GetPaidMasternode(const CTransaction& coinbase, int height)
+{
     if (coinbase.vout.size() < 2 || height < g_nSaveMasternodePayeeHeight) return "";
     const CTxOut& out = coinbase.vout[1];
     if (out.nValue != GetMasternodePayment(height, coinbase.GetValueOut(false))) {
@@ -64,6 +73,27 @@ std::string GetPaidMasternode(const CBlock& block, int height)
     return key ? key->ToString() : "";
 }
 
+std::map<std::string, CMasternodePayee_IndexValue> GetPayeesAt(const CBlockIndex& last)
+{
+    std::map<std::string, CMasternodePayee_IndexValue> payees;
+    {
+        std::lock_guard lock(g_mutexAllPayeeInfo);
+        payees = gAllPayeeInfoMap;
+    }
+    const CBlockIndex* fork = chainActive.FindFork(&last);
+    for (const CBlockIndex* index = chainActive.Tip(); index != fork; index = index->pprev) {
+        pblocktree->TakeBackPayee(index->GetBlockHash(), payees);
+    }
+    for (int height = fork->nHeight + 1; height <= last.nHeight; ++height) {
+        const CBlockIndex& index = *last.GetAncestor(height);
+        CTransaction coinbase;
+        if (!ReadCoinbaseFromDisk(coinbase, index)) continue;
+        const std::string payee = GetPaidMasternode(coinbase, height);
+        if (!payee.empty()) CountPayment(payees, payee, index);
+    }
+    return payees;
+}
+
 void NotePayee(CBlockIndexBatch& batch, const std::string& payee, const CBlockIndex& index)
 {
     if (index.nHeight < g_nSaveMasternodePayeeHeight) return;
@@ -76,9 +106,7 @@ void NotePayee(CBlockIndexBatch& batch, const std::string& payee, const CBlockIn
     CMasternodePayee_IndexValue value;
     {
         std::lock_guard lock(g_mutexAllPayeeInfo);
-        const auto [record, added] = gAllPayeeInfoMap.try_emplace(payee);
-        value = {index.nHeight, index.GetBlockTime(), added ? 1 : record->second.nPayeeTimes + 1};
-        record->second = value;
+        value = CountPayment(gAllPayeeInfoMap, payee, index);
     }
     LogPrintMessage(
         "JPOS_Info:add masternode payee,strPubKeyCollateralAddress:%s,nHeight:%d,nPayeeTimes:%d,"

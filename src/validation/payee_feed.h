@@ -10,6 +10,7 @@
 class CBlock;
 class CBlockIndex;
 class CBlockIndexBatch;
+class CTransaction;
 
 // Which masternodes the connected blocks paid, and since when this node knows. The stored records
 // belong to the block-tree database; this is the copy from which producers are selected.
@@ -30,7 +31,10 @@ void ForgetPayeeRecords();
 
 // The key id, as text, of the masternode that a block pays; empty when it pays none. Only the exact
 // payment counts: the second output of a superblock is something else.
-std::string GetPaidMasternode(const CBlock& block, int height);
+std::string GetPaidMasternode(const CTransaction& coinbase, int height);
+
+// The records as the chain up to that block has them, on whatever branch. The caller holds cs_main.
+std::map<std::string, CMasternodePayee_IndexValue> GetPayeesAt(const CBlockIndex& last);
 
 // Counts the payment of a block that is being connected, if it made one, in the copy. The caller
 // sees to it that the stored record follows (CBlockIndexBatch::AddMasternodePayee).

@@ -2,6 +2,7 @@
 
 #include "chain/chain.h"
 #include "chain/synchooks.h"
+#include "consensus/checkpoints.h"
 #include "consensus/heights.h"
 #include "consensus/validation_state.h"
 #include "net/timedata.h"
@@ -10,6 +11,7 @@
 #include "util/time.h"
 #include "util/version.h"
 #include "validation/branches.h"
+#include "validation/choice.h"
 #include "validation/disk/freeplaces.h"
 #include "validation/globals.h"
 #include "validation/objections.h"
@@ -30,8 +32,6 @@ constexpr int HEADER_PLACES = 16;
 constexpr int OLD_HEADER_PLACES = 2;
 constexpr int64_t NEW_SECONDS = 86400;
 constexpr int SHARE = 48;
-// No branch leaves the chain so far below the tip.
-constexpr int BRANCH_DEPTH = 1000;
 
 constexpr int BLOCK_PLACES = 2;
 // With what waits to be freed, and what the files reserve, less than 200 MB.
@@ -77,10 +77,11 @@ void BlockRoom::TakeHeaderPlace(int height)
     ++headers[place];
 }
 
-bool BlockRoom::TakeShare(int height, const std::vector<unsigned char>& group)
+bool BlockRoom::TakeShare(const CBlock& block, const std::vector<unsigned char>& group)
 {
-    shares.erase(shares.begin(), shares.lower_bound(chainActive.Height() - BRANCH_DEPTH));
-    int& taken = shares[height][group];
+    shares.erase(shares.begin(), shares.lower_bound(chainActive.Height() - MAX_BRANCH_DEPTH));
+    const CBlockIndex& prev = *LookupBlockIndex(block.hashPrevBlock);
+    int& taken = shares[prev.nHeight + 1][{GetKnownProducer(GetSigner(block), prev), group}];
     if (taken == SHARE) return false;
     ++taken;
     return true;
@@ -96,7 +97,10 @@ bool BlockRoom::LeadsToBetterChain(const CBlockIndex& index) const
 {
     const CBlockIndex* tip = chainActive.Tip();
     return !tip || std::ranges::any_of(branchTips, [&](const CBlockIndex* branchTip) {
-        return HasMoreChain(branchTip, tip) && branchTip->GetAncestor(index.nHeight) == &index;
+        // Beside the tip a single block may win, and anybody can make many. One that wins has others
+        // on it soon.
+        return branchTip->GetAncestor(index.nHeight) == &index && MayWin(*branchTip) &&
+               (branchTip != &index || HasMoreChain(branchTip, tip));
     });
 }
 
@@ -140,7 +144,7 @@ bool BlockRoom::IsWorthFetching(const CBlockIndex& index) const
 void BlockRoom::Update()
 {
     const CBlockIndex* tip = chainActive.Tip();
-    const int lowest = tip ? tip->nHeight - BRANCH_DEPTH : 0;
+    const int lowest = tip ? tip->nHeight - MAX_BRANCH_DEPTH : 0;
     if (!complete) {
         complete = true;
         for (const CBlockIndex* end : GetBranchEnds()) {

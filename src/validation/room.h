@@ -11,6 +11,7 @@
 #include <cstdint>
 #include <map>
 #include <set>
+#include <utility>
 #include <vector>
 
 class CBlock;
@@ -22,10 +23,10 @@ public:
     // ones have to come with their blocks.
     bool HasHeaderPlace(int height, int64_t time) const;
     void TakeHeaderPlace(int height);
-    // Each part of the network may add some of these, as CNetAddr::GetGroup tells them apart: so
-    // nobody uses up what others need, however often he connects anew. False when its share is
-    // taken.
-    bool TakeShare(int height, const std::vector<unsigned char>& group);
+    // The rest is shared: from each part of the network, as CNetAddr::GetGroup tells them apart, some
+    // sound blocks are taken of each known producer, and as many of all others. So nobody uses up
+    // what others need, however often he connects anew. False when that share is taken.
+    bool TakeShare(const CBlock& block, const std::vector<unsigned char>& group);
     // For each new entry: its branch may have become better than the chain.
     void NoteHeader(const CBlockIndex& index);
 
@@ -64,7 +65,7 @@ private:
     // How many headers each height has taken, from g_nStartJPOSHeight on. A byte each, since the
     // first download brings millions of headers long before their blocks.
     std::vector<uint8_t> headers;
-    std::map<int, std::map<std::vector<unsigned char>, int>> shares;
+    std::map<int, std::map<std::pair<CKeyID, std::vector<unsigned char>>, int>> shares;
     // The last headers of all branches of late.
     std::set<const CBlockIndex*> branchTips;
     // Blocks that were never connected, in the order of their arrival.

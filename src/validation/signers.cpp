@@ -6,10 +6,14 @@
 #include "validation/disk/blockfiles.h"
 #include "validation/jpos_check.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <functional>
+#include <map>
 #include <set>
 #include <unordered_map>
 #include <utility>
+#include <vector>
 
 namespace
 {
@@ -24,6 +28,11 @@ size_t pruneSize = 2 * KEPT_BLOCKS;
 // Keys that the chain up to a block does not know. Branches of such keys that are held back are
 // judged anew with each block that comes in, wherever they leave the chain.
 std::set<std::pair<const CBlockIndex*, CKeyID>> strangers;
+
+// What CountBlocksToWin found for this tip. Each peer on another branch leads to that question several
+// times a second.
+const CBlockIndex* countedFor = nullptr;
+std::map<const CBlockIndex*, int> counts;
 
 void Remember(const CBlockIndex& index, const CKeyID& signer)
 {
@@ -73,19 +82,100 @@ void NoteSigner(const CBlock& block, const CBlockIndex& index)
 bool IsKnownSigner(const CKeyID& key, const CBlockIndex& last)
 {
     if (key.IsNull()) return false;
-    if (last.nHeight - g_nStartJPOSHeight + 1 < g_nKnownSignerBlocks) return true;
     if (strangers.contains({&last, key})) return false;
     const CBlockIndex* index = &last;
-    for (int i = 0; i < g_nKnownSignerBlocks; ++i, index = index->pprev) {
+    for (int i = 0; i < g_nKnownSignerBlocks && index->nHeight >= g_nStartJPOSHeight; ++i) {
         if (GetSigner(*index) == key) return true;
+        index = index->pprev;
     }
     if (strangers.size() > KEPT_BLOCKS) strangers.clear();
     strangers.emplace(&last, key);
     return false;
 }
 
+Electorate::Electorate(const CBlockIndex& fork) : last(&fork)
+{
+    const int lowest = std::max(fork.nHeight - g_nKnownSignerBlocks + 1, g_nStartJPOSHeight);
+    for (const CBlockIndex* index = &fork; index && index->nHeight >= lowest; index = index->pprev) {
+        Count(*index, 1);
+    }
+}
+
+void Electorate::MoveUp(const CBlockIndex& fork)
+{
+    while (last != &fork) {
+        last = chainActive[last->nHeight + 1];
+        Count(*last, 1);
+        const int passed = last->nHeight - g_nKnownSignerBlocks;
+        if (passed >= g_nStartJPOSHeight) Count(*chainActive[passed], -1);
+    }
+}
+
+void Electorate::Count(const CBlockIndex& index, int change)
+{
+    const CKeyID signer = GetSigner(index);
+    if (signer.IsNull()) return;
+    const auto entry = blocks.try_emplace(signer, 0).first;
+    const int64_t before = entry->second;
+    entry->second += change;
+    sum += change;
+    squares += int64_t{entry->second} * entry->second - before * before;
+    if (entry->second == 0) blocks.erase(entry);
+}
+
+int Electorate::GetWeight(const CKeyID& key) const
+{
+    const auto found = blocks.find(key);
+    return found == blocks.end() ? 0 : found->second;
+}
+
+int Electorate::GetGreatestWeight() const
+{
+    int greatest = 0;
+    for (const auto& [key, number] : blocks) greatest = std::max(greatest, number);
+    return greatest;
+}
+
+int Electorate::CountVotes(int weight) const
+{
+    // An average block's signer has signed squares / sum of them.
+    return squares == 0 ? 0 : (2 * weight * sum + squares) / (2 * squares);
+}
+
+int Electorate::CountBlocksAgainst(int weight) const
+{
+    std::vector<int> weights;
+    for (const auto& [key, number] : blocks) weights.push_back(number);
+    std::ranges::sort(weights, std::greater());
+    int count = 0;
+    for (int theirs = 0; CountVotes(theirs) < CountVotes(weight - theirs); ++count) {
+        theirs += weights[count];
+    }
+    return count;
+}
+
+int CountBlocksToWin(const CBlockIndex& fork)
+{
+    const CBlockIndex* tip = chainActive.Tip();
+    if (std::exchange(countedFor, tip) != tip) counts.clear();
+    const auto [entry, isNew] = counts.try_emplace(&fork, 0);
+    if (isNew) {
+        const Electorate voters(fork);
+        std::set<CKeyID> ours;
+        for (const CBlockIndex* index = tip; index != &fork; index = index->pprev) {
+            ours.insert(GetSigner(*index));
+        }
+        int weight = 0;
+        for (const CKeyID& key : ours) weight += voters.GetWeight(key);
+        entry->second = voters.CountBlocksAgainst(weight);
+    }
+    return entry->second;
+}
+
 void ForgetSigners()
 {
     signers.clear();
+    pruneSize = 2 * KEPT_BLOCKS;
     strangers.clear();
+    countedFor = nullptr;
 }

@@ -9,6 +9,8 @@
 #include "util/log.h"
 #include "util/misc_warning.h"
 #include "util/options.h"
+#include "util/time.h"
+#include "util/tinyformat.h"
 #include "util/translation.h"
 #include "util/ui_interface.h"
 #include "validation/alerthooks.h"
@@ -40,6 +42,12 @@ std::atomic<bool> fLargeWorkInvalidChainFound{false};
 const CBlockIndex* pindexBestForkTip = nullptr;
 const CBlockIndex* pindexBestForkBase = nullptr;
 
+// So many blocks make a payment final for most people, who then have a day to read that it is not.
+constexpr int FINAL_BLOCKS = 6;
+constexpr int64_t NOTICE_SECONDS = 86400;
+int replacedBlocks = 0;
+int64_t replacedTime = 0;
+const CBlockIndex* farFork = nullptr;
 std::mutex chainWarningMutex;
 std::string chainWarning;
 
@@ -237,7 +245,12 @@ void CheckForkWarningConditionsOnNewFork(CBlockIndex* forkTip)
 
 void ForgetForks()
 {
-    pindexBestForkTip = pindexBestForkBase = nullptr;
+    pindexBestForkTip = pindexBestForkBase = farFork = nullptr;
+    replacedBlocks = 0;
+    {
+        std::lock_guard lock(chainWarningMutex);
+        chainWarning.clear();
+    }
     unknownRules.clear();
 }
 
@@ -246,16 +259,43 @@ bool IsLargeWorkConflictFound()
     return fLargeWorkForkFound || fLargeWorkInvalidChainFound;
 }
 
-bool SetChainWarning(const std::string& warning)
+void NoteReplacedBlocks(int count)
 {
+    if (count < FINAL_BLOCKS) return;
+    replacedBlocks = count;
+    replacedTime = GetTime();
+}
+
+void NoteFarBranch(const CBlockIndex* fork)
+{
+    farFork = fork;
+}
+
+void TellOwner()
+{
+    std::string warning;
+    if (farFork && chainActive.Contains(farFork) && farFork != chainActive.Tip()) {
+        warning = tinyformat::format(
+            _("Warning: The network has left this node's chain after block %d. To follow it, enter "
+              "in the console: invalidateblock %s")
+                .c_str(),
+            farFork->nHeight, chainActive.Next(farFork)->GetBlockHash().ToString());
+    } else if (replacedBlocks > 0 && GetTime() - replacedTime < NOTICE_SECONDS) {
+        warning = tinyformat::format(
+            _("Warning: The network has replaced the last %d blocks (%s). Payments in them may be "
+              "gone, so look through your transactions.")
+                .c_str(),
+            replacedBlocks, DateTimeStrFormat("%Y-%m-%d %H:%M", replacedTime));
+    }
     {
         std::lock_guard lock(chainWarningMutex);
-        if (chainWarning == warning) return false;
+        if (chainWarning == warning) return;
         chainWarning = warning;
     }
-    if (!warning.empty()) LogPrintMessage("%s\n", warning);
     uiInterface.NotifyAlertChanged(uint256(), CHANGE_UPDATED);
-    return true;
+    if (warning.empty()) return;
+    LogPrintMessage("%s\n", warning);
+    AlertNotify(warning);
 }
 
 std::string GetWarnings(const std::string& audience)

@@ -12,11 +12,15 @@ std::string GetWarnings(const std::string& audience);
 // Whether a long fork, or an invalid chain much better than ours, is known. Any thread may ask.
 bool IsLargeWorkConflictFound();
 
-// What speaks for another chain than ours, without turning safe mode on; empty when nothing does.
-// Any thread may set it. True when it is news.
-bool SetChainWarning(const std::string& warning);
-
 // These need cs_main.
+
+// The chain went back by so many blocks, to follow another branch.
+void NoteReplacedBlocks(int count);
+// Where the peers' chain leaves ours, if that is so far below the tip that neither side takes the
+// other's headers; else null.
+void NoteFarBranch(const CBlockIndex* fork);
+// Words both for the status of the windows, after the best chain was activated.
+void TellOwner();
 
 void CheckForkWarningConditions();
 void CheckForkWarningConditionsOnNewFork(CBlockIndex* forkTip);

@@ -42,12 +42,13 @@ class HealingTest(framework.NodeTest):
 
         wait_until(has_healed, "one chain")
 
-    def split(self, far):
+    def split(self, far, masternodes=6):
         """Cuts some masternodes off from the others. The bridge alone links them, when it is told to.
 
         Gives the network, the bridge and the two parts.
         """
-        net = MasternodeNetwork(self, blocks=150)  # the others see only the last ones come
+        # The others see only the last blocks come.
+        net = MasternodeNetwork(self, masternodes, blocks=150)
         bridge = net.add_node(start=False)
         far = [net.masternodes[number] for number in far]
         for node in far:
@@ -74,24 +75,104 @@ class HealingTest(framework.NodeTest):
         net.produce(10)
         self.expect_nobody_charged(net)
 
-    def test_more_than_two_loops(self):
-        """The smaller part stays on its chain and says so. A restart leads it back."""
-        net, bridge, near, far = self.split([1, 4])
+    def test_many_loops(self):
+        """The part with more masternodes wins, though two of them fail and it gets lower."""
+        net, bridge, near, far = self.split([1, 3, 5, 6], masternodes=7)
         common = bridge.getblockcount()
-        self.let_slots_pass(net, [near, far], 2700)
+        self.let_slots_pass(net, [near, far], 900)
+        first = bridge.getblockhash(common + 1)
+        for node in far[:2]:
+            node.stop()
+        alive = far[2:]
+        self.let_slots_pass(net, [near, alive], 2700)
         self.assertGreater(bridge.getblockcount(), common + 18)
         self.assertGreater(net.controller.getblockcount(), bridge.getblockcount() + 5)
         bridge.addnode(f"127.0.0.1:{net.controller.port}", "onetry")
-        self.let_slots_pass(net, [near, far], 60)
-        warning = f"may have left this node's chain after block {common}. Restart"
-        wait_until(lambda: warning in bridge.getinfo()["errors"], "the warning")
-        self.assertNotIn("left", net.controller.getinfo()["errors"])
 
-        self.connect_to(bridge, net.controller.port)
-        for node in reversed(far):
-            node.restart()
-        self.wait_for_one_chain(net)
+        def has_healed():
+            net.advance(SLOT)
+            time.sleep(0.4)
+            return self.agree([*near, *alive])
+
+        wait_until(has_healed, "one chain")
+        self.assertEqual(net.controller.getblockhash(common + 1), first)
         self.expect_nobody_charged(net)
+
+    # --- A masternode whose owner makes other blocks than he should ---
+
+    def cheat(self, cheat, fork, times):
+        """His blocks of those times on top of a height, in hexadecimal."""
+        if cheat.getblockcount() > fork:
+            cheat.invalidateblock(cheat.getblockhash(fork + 1))
+        cheat.mnsync("reset")
+        blocks = [cheat.cheat(seconds) for seconds in times]
+        self.assertEqual(cheat.getblockcount(), fork + len(blocks))
+        return blocks
+
+    def wait_for_agreement(self, net, nodes, minutes):
+        """Until they have one chain, and keep it."""
+        agreed = 0
+        for _ in range(minutes * 60 // SLOT):
+            net.advance(SLOT)
+            time.sleep(0.3)
+            agreed = agreed + 1 if self.agree(nodes) else 0
+            if agreed == 5:
+                return
+        self.fail("the network is apart")
+
+    def test_a_node_that_was_away(self):
+        """One masternode's blocks neither show confirmations nor keep it from the network."""
+        net = MasternodeNetwork(self)
+        away = net.add_node(start=False)
+        net.bring_to(Stage.PRODUCING)
+        net.produce(50)
+        cheat = net.masternodes[0]
+        net.cut_off(away)
+        net.cut_off(cheat)
+        fork, before = away.getblockcount(), net.tip()["time"]
+        net.produce(28)
+        for block in self.cheat(cheat, fork, range(before + 28, before + 20 * 28, 28)):
+            away.takeblock(block)
+        self.assertEqual(away.getblockcount(), fork)
+        net.reconnect(away)
+        net.wait_for_tip()
+        self.expect_nobody_charged(net)
+
+    def test_two_chains_into_a_gap(self):
+        """After a standstill one masternode gives each half of the network its own blocks."""
+        net = MasternodeNetwork(self, masternodes=7).bring_to(Stage.PRODUCING)
+        net.produce(50)
+        cheat, *honest = net.masternodes
+        honest.insert(0, net.controller)
+        net.cut_off(cheat)
+        fork, before = cheat.getblockcount(), net.tip()["time"]
+        for node in reversed(honest):
+            node.stop()
+        net.advance(960)
+        chains = [self.cheat(cheat, fork, range(before + step, before + 23 * step + 1, step))
+                  for step in (28, 29)]
+        for node in honest:
+            node.start()
+        for number, node in enumerate(honest):
+            for block in chains[number % 2]:
+                node.takeblock(block)
+        self.wait_for_agreement(net, honest, 40)
+
+    def test_a_first_download(self):
+        """A lower chain on the last mined block, which is there first."""
+        net = MasternodeNetwork(self).bring_to(Stage.PRODUCING)
+        net.produce(65)
+        cheat, fork = net.masternodes[0], net.first_produced - 1
+        net.cut_off(cheat)
+        before = cheat.getblockheader(cheat.getblockhash(fork))["time"]
+        self.cheat(cheat, fork, range(before + 28, before + 21 * 28, 28))
+        cheat.setnetworkactive(True)
+        new = net.add_node(start=False)
+        self.connect_to(new, cheat.port)
+        new.start()
+        wait_until(lambda: new.getblockcount() == fork + 20, "his blocks")
+        new.addnode(f"127.0.0.1:{net.controller.port}", "onetry")
+        wait_until(lambda: self.agree([new, net.controller]), "the network's chain")
 
 
 if __name__ == "__main__":

@@ -6,10 +6,29 @@
 //                        without it
 //   KOVA_TEST_SPORK_KEY  the public spork key, in hexadecimal
 //   KOVA_TEST_OFFICIAL   the collaterals of the official masternodes: "TXID INDEX TXID INDEX ..."
+//
+// It has two commands more. "cheat TIME" makes this node's masternode sign a block of that time on the
+// tip, whosever turn it is, and gives the block in hexadecimal. The node follows its own while it is
+// not synchronised. "takeblock HEX" brings one to a node, as a peer would.
+#include "chain/chain.h"
+#include "consensus/chainparams.h"
+#include "jpos/assembler.h"
+#include "jpos/loop.h"
+#include "jpos/signature.h"
+#include "masternode/local.h"
+#include "rpc/server.h"
+#include "script/hex_text.h"
+#include "serialize/streams.h"
 #include "support/heights.h"
+#include "util/strencodings.h"
+#include "util/version.h"
+#include "validation/accept.h"
+
+#include <univalue.h>
 
 #include <cstdlib>
 #include <sstream>
+#include <stdexcept>
 
 static SwitchHeights FromEnvironment()
 {
@@ -31,3 +50,38 @@ static SwitchHeights FromEnvironment()
 }
 
 static const ScopedHeights lowHeights(FromEnvironment());
+
+static UniValue cheat(const UniValue& params, bool fHelp)
+{
+    if (fHelp || params.size() != 1) throw std::runtime_error("cheat time\n");
+    const auto assembled = CreateNewBlock(Params(), CScript());
+    if (!assembled) throw std::runtime_error("this node has no masternode");
+    CBlock& block = assembled->block;
+    block.nTime = params[0].get_int64();
+    block.nNonce = g_nMasternodeCanBeSelectedTime + 1;
+    JposProducer producer;
+    producer.strKeyID = activeMasternode.pubKeyMasternode.GetID().ToString();
+    const CBlockIndex* prev;
+    {
+        LOCK(cs_main);
+        prev = chainActive.Tip();
+    }
+    if (!CoinBaseAddJPosExtraData(block, *prev, producer, activeMasternode.privKeyMasternode)) {
+        throw std::runtime_error("the block cannot be signed");
+    }
+    ProcessNewBlock(Params(), block, true, nullptr, nullptr);
+    CDataStream bytes(SER_NETWORK, PROTOCOL_VERSION);
+    bytes << block;
+    return HexStr(bytes.begin(), bytes.end());
+}
+
+static UniValue takeblock(const UniValue& params, bool fHelp)
+{
+    if (fHelp || params.size() != 1) throw std::runtime_error("takeblock hex\n");
+    CBlock block;
+    return DecodeHexBlk(block, params[0].get_str()) && ProcessNewBlock(Params(), block, true, nullptr, nullptr);
+}
+
+static const CRPCCommand commands[] = {{"hidden", "cheat", cheat, true, {.json = At(0)}},
+                                       {"hidden", "takeblock", takeblock, true}};
+static const RPCCommandRegistration registration(commands);

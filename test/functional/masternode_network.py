@@ -64,15 +64,13 @@ class LoopLog:
     """Follows a node's loop in its log, since no command shows it."""
     EVENT = re.compile(r"forwardHeight:(?P<forward>\d+)|masterNodeIP\[\d+\]:240\.0\.0\.(?P<seat>\d+)"
                        r"|start select masternode,nCurrHeight:(?P<height>\d+),.*Count:(?P<count>\d+)"
-                       r"|(?P<over>the timeout is over)|Kova Core version")
+                       r"|Kova Core version")
 
     def __init__(self, node):
         self.path = node.chaindir / "debug.log"
         self.offset = 0
         self.forward = None
         self.loop = None
-        self.regular = None  # the last one that was not selected for a timeout
-        self.rescue = None  # the last one that was
 
     def read(self):
         if self.path.stat().st_size < self.offset:  # the node has cut its log, at 20 MB
@@ -86,20 +84,12 @@ class LoopLog:
             if event["forward"]:
                 self.forward = int(event["forward"])
             elif event["height"]:
-                if self.forward is not None:  # else it is the second pass of one selection
-                    self.loop = Loop(int(event["height"]), int(event["count"]), self.forward, [])
-                    if self.loop.timeouts:
-                        self.rescue = self.loop
-                    else:
-                        self.regular = self.loop
-                self.forward = None
+                self.loop = Loop(int(event["height"]), int(event["count"]), self.forward, [])
             elif event["seat"]:
                 if self.loop:  # else the cut went through this selection
                     self.loop.seats.append(int(event["seat"]) - 1)
-            elif event["over"]:
-                self.loop = self.regular
             else:
-                self.loop = self.regular = None
+                self.loop = None
         return self.loop
 
 
@@ -144,8 +134,7 @@ class MasternodeNetwork:
         """Starts a node that is new or was stopped, and waits until it has caught up.
 
         From ENABLED on the clock moves by 330 s first, since the controller sends the votes to an
-        address only once in five minutes. At PRODUCING that takes eleven blocks. A masternode that
-        joins produces from the next loop on.
+        address only once in five minutes. At PRODUCING that takes eleven blocks.
         """
         if self.stage >= Stage.PRODUCING:
             self.produce(11)
@@ -176,14 +165,14 @@ class MasternodeNetwork:
     # --- The clock ---
 
     def set_time(self, seconds):
-        """Stops all clocks there. A jump of an hour or more makes the nodes synchronise anew."""
+        """Stops all clocks there, but for those that are fast. A jump of an hour or more makes the nodes synchronise anew."""
         self.time = seconds
         for node in self.nodes:
             node.args = [arg for arg in node.args if not arg.startswith("-mocktime=")]
-            node.args.append(f"-mocktime={seconds}")
+            node.args.append(f"-mocktime={seconds + node.ahead}")
         # The producers come last, so that their blocks find the others ready.
         for node in sorted(self.running(), key=lambda node: node in self.masternodes):
-            node.setmocktime(seconds)
+            node.setmocktime(seconds + node.ahead)
 
     def advance(self, seconds):
         self.set_time(self.time + seconds)
@@ -375,6 +364,7 @@ class MasternodeNetwork:
         node = self.host.node(*self.args, f"-mocktime={self.time}", *args, program=program,
                               env=self.env)
         node.cut_off = False
+        node.ahead = 0  # so many seconds its clock is fast
         node.loop_log = LoopLog(node)
         self.nodes.append(node)
         return node

@@ -106,14 +106,14 @@ class ProductionTest(framework.NodeTest):
         net.produce()
 
         # A node's own chain is not judged again by a later loop.
-        tip, loop = net.wait_for_tip(), net.loop()
+        tip = net.wait_for_tip()
         self.assertTrue(observer.verifychain(4, 0))
         for height in (236, 230, 200):
             first = observer.getblockhash(height)
             observer.invalidateblock(first)
             self.assertEqual(observer.getblockcount(), height - 1)
             observer.reconsiderblock(first)
-            self.assertEqual((observer.getbestblockhash(), net.loop(observer)), (tip, loop))
+            self.assertEqual(observer.getbestblockhash(), tip)
         net.spork("SPORK_12_RECONSIDER_BLOCKS", 25)
         net.wait_for_all(lambda node: "Reconsider Last 25 Blocks" in node.log(), "the spork")
         self.assertEqual(net.wait_for_tip(), tip)
@@ -124,6 +124,32 @@ class ProductionTest(framework.NodeTest):
             self.assertNotIn(net.spork_key, node.log())
         for node in net.masternodes:
             self.assertIn("JPOS_Warning:KovaMiner -- terminated", node.log())
+
+    def test_a_fast_clock(self):
+        """Its owner takes no slot but his own."""
+        net = MasternodeNetwork(self).bring_to(Stage.PRODUCING)
+        controller = net.controller
+        net.produce(9)
+        fast = net.seat_at(net.time + 3 * SLOT)
+        fast.ahead = 45
+        for _ in range(4 * len(net.masternodes)):
+            net.advance(SLOT // 2)
+            if (net.time - net.first_slot()) % SLOT == 0 and net.seat_at(net.time) != fast:
+                wait_until(lambda: net.tip()["time"] == net.time, "the slot's own block")
+
+        # His block waits for its time, and nobody has to send it again.
+        while net.seat_at(net.time + 2 * SLOT) != fast:
+            net.produce()
+        net.seat_at(net.time + SLOT).stop()
+        before = net.wait_for_tip([node for node in net.running() if node != fast])
+        net.advance(SLOT // 2)
+        wait_until(lambda: fast.getbestblockhash() != before, "the fast masternode's block")
+        early = fast.getbestblockhash()
+        wait_until(lambda: early in [tip["hash"] for tip in controller.getchaintips()],
+                   "the block on the controller")
+        self.assertEqual(controller.getbestblockhash(), before)
+        net.advance(SLOT)
+        wait_until(lambda: controller.getbestblockhash() == early, "the block's time")
 
     def test_payment_and_candy(self):
         net = MasternodeNetwork(self, delay=630).bring_to(Stage.FUNDED)

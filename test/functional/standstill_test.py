@@ -38,15 +38,12 @@ class StandstillTest(framework.NodeTest):
 
         # The clock jumps over 600 s of slots, which is the same as if nobody had used them.
         for seconds, timeouts in ((630, 1), (1800, 3)):
-            height, before = controller.getblockcount(), net.loop()
+            height = controller.getblockcount()
             net.advance(seconds)
             net.wait_for_all(lambda node: node.getblockcount() == height + 1, "the rescue")
-            # With the timeout the loop ends that was selected for it.
-            self.assertEqual(self.expect_same_loop(net), before)
-            for node in net.running():
-                rescue = node.loop_log.rescue
-                self.assertEqual((rescue.height, rescue.timeouts), (height, timeouts))
-                self.assertEqual(set(rescue.seats), OFFICIAL if timeouts == 3 else set(range(6)))
+            rescue = self.expect_same_loop(net)
+            self.assertEqual((rescue.height, rescue.timeouts), (height, timeouts))
+            self.assertEqual(set(rescue.seats), OFFICIAL if timeouts == 3 else set(range(6)))
             net.produce(2)
         net.produce(216 - controller.getblockcount())
         self.assertEqual(len(self.expect_same_loop(net).seats), 6)
@@ -63,6 +60,19 @@ class StandstillTest(framework.NodeTest):
             self.assertCountEqual(seats[2:], [3, 4, 5])
         net.produce(2)
         self.expect_nobody_charged(net)
+
+    def test_everybody_restarts(self):
+        """As for an upgrade, within one loop: no slot is lost after it."""
+        net = MasternodeNetwork(self).bring_to(Stage.PRODUCING)
+        net.produce(20)
+        before = net.loop()
+        for node in net.masternodes:
+            node.restart()
+        net.wait_for_sync()
+        start = net.time
+        net.produce(3)
+        self.assertEqual(net.time, start + 3 * SLOT)
+        self.assertEqual(self.expect_same_loop(net), before)
 
     def test_everybody_was_away(self):
         net = MasternodeNetwork(self).bring_to(Stage.PRODUCING)

@@ -32,7 +32,7 @@
     X(mostTimeouts, g_nMaxTimeoutCount, g_nMaxTimeoutCount)                         \
     X(allowedError, g_nAllowableErrorTime, g_nAllowableErrorTime)                   \
     X(blockInterval, g_nAdjacentBlockInterval, g_nAdjacentBlockInterval)            \
-    X(knownSignerBlocks, g_nKnownSignerBlocks, g_nKnownSignerBlocks)                \
+    X(knownSignerBlocks, g_nKnownSignerBlocks, 50)                                  \
     X(producerSleep, nJposSleeptime, nJposSleeptime)                                \
     X(produceOnce, g_fProduceOnceOnDemand, false)                                   \
     X(maintenanceSleep, g_nMaintenanceSleeptime, 1)                                 \

@@ -3,6 +3,7 @@
 #include "consensus/heights.h"
 #include "util/shutdown.h"
 #include "validation/activate.h"
+#include "validation/choice.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
 
@@ -84,7 +85,7 @@ void CheckEntry(CBlockIndex* pindex, int nHeight, const Path& path,
 
     CBlockIndex* tip = chainActive.Tip();
     const bool isCandidate = setBlockIndexCandidates.contains(pindex);
-    if (path.neverProcessed || CBlockIndexCandidateComparator()(pindex, tip)) {
+    if (path.neverProcessed || !MayBecomeTip(*pindex)) {
         assert(!isCandidate);
     } else if (pindex == tip) {
         assert(isCandidate);
@@ -99,7 +100,7 @@ void CheckEntry(CBlockIndex* pindex, int nHeight, const Path& path,
             assert(foundInUnlinked);
         } else {
             assert(fHavePruned);
-            if (!CBlockIndexCandidateComparator()(pindex, tip) && !isCandidate) {
+            if (MayBecomeTip(*pindex) && !isCandidate) {
                 assert(foundInUnlinked);
             }
         }

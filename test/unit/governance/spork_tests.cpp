@@ -178,15 +178,6 @@ TEST_F(SporkTest, OfficialSeatsAreChecked)
     EXPECT_EQ(sporkManager.GetSporkValue(SPORK_6_JPOS_ENABLED), 1003);
 }
 
-TEST_F(SporkTest, AValueSelectsOnceHoweverOftenItComes)
-{
-    const CSporkMessage spork = Signed(SPORK_6_JPOS_ENABLED, 103);
-    node.chain.Mine(10);
-    SetMockTime(NOW);
-    EXPECT_THAT(LogOf([&] { Send(spork); }), HasSubstr("forwardHeight:10"));
-    EXPECT_THAT(LogOf([&] { Send(spork); }), Not(HasSubstr("forwardHeight")));
-}
-
 TEST_F(SporkTest, ALiteNodeTakesNone)
 {
     fLiteMode = true;

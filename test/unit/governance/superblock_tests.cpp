@@ -9,6 +9,7 @@
 #include "util/money.h"
 #include "validation/activate.h"
 #include "validation/disk/load.h"
+#include "validation/payee_feed.h"
 #include "validation/payeehooks.h"
 
 namespace
@@ -156,6 +157,7 @@ TEST_F(ProducedSuperblock, IsRefusedWithoutThePaymentsAndConnectedWithThem)
     fCheckBlockIndex = false;
     chain.Mine(1499 - chainActive.Height());
     SetSyncStage(MASTERNODE_SYNC_FINISHED);
+    g_nLocalStartSavePayeeHeight = 1499;  // too late to know whose turn it is
     mns.Add();
     const ScopedSpork superblocks(SPORK_9_SUPERBLOCKS_ENABLED, 0);
     Propose(1500, a + "|" + b, "1.5|1", 2);

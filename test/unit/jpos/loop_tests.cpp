@@ -1,6 +1,9 @@
 // Whom a selection seats, and when one is made.
 #include "support/producers.h"
 #include "support/sporks.h"
+#include "validation/loophooks.h"
+
+#include <set>
 
 using testing::Each;
 using testing::Ge;
@@ -11,11 +14,11 @@ using testing::UnorderedElementsAre;
 
 namespace
 {
-bool Reselect(int64_t tipAge)
+JposLoop GetLoopAt(int64_t tipAge)
 {
     LOCK(cs_main);
     SetMockTime(chainActive.Tip()->GetBlockTime() + tipAge);
-    return ReselectIfDue();
+    return GetCurrentLoop();
 }
 }  // namespace
 
@@ -42,7 +45,7 @@ TEST_F(LoopTest, OnlyWhoWasPaidLatelyAndHasAnOldCollateralIsSeated)
     EXPECT_THAT(Seated(), UnorderedElementsAre(1, 3, 6, kept, 9, 10, 11));
 
     // Official masternodes need neither.
-    ASSERT_TRUE(Reselect(1800));
+    GetLoopAt(1800);
     EXPECT_THAT(Seated(), UnorderedElementsAre(0, 1, 2));
 }
 
@@ -74,37 +77,24 @@ TEST_F(LoopTest, TooFewCandidatesLeaveNoLoopAndAnUnfinishedSyncNoJudgement)
     EXPECT_EQ(chain.RejectReason(), "bad-mnSize");
 
     for (const TestMasternode& mn : masternodes) Pay(mn, 207);
-    ASSERT_TRUE(Reselect(601));
-    EXPECT_THAT(Seated(), SizeIs(9));
+    EXPECT_THAT(GetLoopAt(601).producers, SizeIs(9));
     SetSyncStage(MASTERNODE_SYNC_LIST);
-    ASSERT_TRUE(Reselect(1200));
     EXPECT_THAT(Seated(), IsEmpty());
     EXPECT_EQ(GetCurrentLoop().nResult, g_nSelectMasterNodeReset);
 }
 
-TEST_F(LoopTest, EachTimeoutSelectsOnce)
+TEST_F(LoopTest, EachTimeoutGivesAnotherLoop)
 {
-    // The first selection is missed, as by a node that was not synchronised then.
-    SetSyncStage(MASTERNODE_SYNC_LIST);
     chain.Mine();
-    EXPECT_FALSE(Reselect(601));
-    SetSyncStage(MASTERNODE_SYNC_FINISHED);
-
-    std::set<std::vector<size_t>> loops;
-    for (const auto& [age, due] : {std::pair{600, false},
-                                   {601, true},
-                                   {1199, false},
-                                   {1200, true},
-                                   {1799, false},
-                                   {1800, true}}) {
-        EXPECT_EQ(Reselect(age), due) << age;
-        if (due) loops.insert(Seated());
+    std::vector<std::vector<size_t>> loops;
+    for (const int64_t age : {600, 601, 1199, 1200, 1799, 1800}) {
+        GetLoopAt(age);
+        loops.push_back(Seated());
     }
-    EXPECT_THAT(loops, SizeIs(3));
+    EXPECT_EQ(loops[1], loops[2]);
+    EXPECT_EQ(loops[3], loops[4]);
+    EXPECT_THAT(std::set(loops.begin(), loops.end()), SizeIs(4));
     EXPECT_THAT(Seated(), UnorderedElementsAre(0, 1, 2));
-
-    ASSERT_TRUE(chain.Submit(Produce(Tip(), GetCurrentLoop(), 1800)));
-    EXPECT_EQ(GetTimeoutCount(), 0);
 }
 
 // A network that names none has nobody else after a night without blocks.
@@ -113,56 +103,33 @@ TEST_F(LoopTest, WithoutOfficialMasternodesTheOthersGoOnAfterEveryTimeout)
     ProduceUpTo(200);
     g_vRegTestOfficialMasternodes.clear();
     SelectParams("regtest");
-    ASSERT_TRUE(Reselect(8 * 3600));
-    ASSERT_THAT(Seated(), SizeIs(9));
+    ASSERT_THAT(GetLoopAt(8 * 3600).producers, SizeIs(9));
     EXPECT_TRUE(chain.Submit(Produce(Tip(), GetCurrentLoop(), 8 * 3600 + SLOT)));
 }
 
-TEST_F(LoopTest, ALoopThatWasSelectedForATimeoutEndsWithIt)
+TEST_F(LoopTest, ALoopFollowsFromTheChainAndNotFromWhatTheNodeHasSeen)
 {
     ProduceUpTo(200);
     const JposLoop regular = GetCurrentLoop();
     // The clock runs ahead for a while.
-    ASSERT_TRUE(Reselect(1200));
-    EXPECT_NE(GetCurrentLoop(), regular);
-    EXPECT_FALSE(Reselect(SLOT));
-    EXPECT_EQ(GetCurrentLoop(), regular);
+    EXPECT_NE(GetLoopAt(1200), regular);
+    EXPECT_EQ(GetLoopAt(SLOT), regular);
 
-    ASSERT_TRUE(Reselect(601));
-    ASSERT_TRUE(chain.Submit(Produce(Tip(), GetCurrentLoop(), 630)));
-    EXPECT_EQ(GetCurrentLoop(), regular);
-}
-
-TEST_F(LoopTest, OnlyARealTimeoutGivesALoopToANodeWithout)
-{
-    // So it is after a start.
-    SetSyncStage(MASTERNODE_SYNC_LIST);
-    chain.Mine();
-    SetSyncStage(MASTERNODE_SYNC_FINISHED);
-    // The clock runs ahead for a while.
-    ASSERT_TRUE(Reselect(1200));
-    EXPECT_THAT(Seated(), SizeIs(9));
-    EXPECT_FALSE(Reselect(SLOT));
-    EXPECT_EQ(GetCurrentLoop(), JposLoop());
-    // The line was down.
-    ASSERT_TRUE(Reselect(610));
-    ASSERT_TRUE(chain.Submit(Produce(Tip(), GetCurrentLoop())));
-    EXPECT_EQ(GetCurrentLoop(), JposLoop());
-
-    ASSERT_TRUE(Reselect(601));
-    const JposLoop rescue = GetCurrentLoop();
+    // After a real standstill its loop lasts until the next regular one.
+    const JposLoop rescue = GetLoopAt(630);
     ASSERT_TRUE(chain.Submit(Produce(Tip(), rescue, 630)));
-    EXPECT_EQ(GetCurrentLoop(), rescue);
+    for (int height = 201; height < 207; ++height) {
+        EXPECT_EQ(GetCurrentLoop(), rescue);
+        ForgetLoops();  // as a restart does
+        EXPECT_EQ(GetCurrentLoop(), rescue);
+        ProduceUpTo(height + 1);
+    }
+    EXPECT_NE(GetCurrentLoop(), rescue);
 }
 
 TEST_F(LoopTest, TheSporkSeatsOfficialMasternodesFirstFromItsHeightOn)
 {
     const ScopedSpork spork(SPORK_6_JPOS_ENABLED, 2082);
-    ProduceUpTo(198);
-    const JposLoop general = GetCurrentLoop();
-    SelectMasterNodeForSpork();
-    EXPECT_EQ(GetCurrentLoop(), general);
-
     ProduceUpTo(207);
     const std::vector<size_t> seated = Seated();
     ASSERT_THAT(seated, SizeIs(9));
@@ -176,12 +143,11 @@ TEST_F(LoopTest, ANodeSelectsOnlyWithEnoughHistoryAndAfterItsGracePeriod)
     chain.Mine();
     EXPECT_THAT(Seated(), IsEmpty());
 
-    g_nAllowMasterNodeSyncErrorTime = 9 * SLOT;
-    for (const size_t seats : {0, 0, 9}) {
-        for (const TestMasternode& mn : masternodes) Pay(mn, chainActive.Height());
-        chain.Mine(9);
-        EXPECT_THAT(Seated(), SizeIs(seats)) << chainActive.Height();
-    }
+    g_nAllowMasterNodeSyncErrorTime = 20 * SLOT;
+    chain.Mine(9);
+    EXPECT_THAT(Seated(), IsEmpty());
+    SetMockTime(GetTime() + 20 * SLOT);
+    EXPECT_THAT(Seated(), SizeIs(9));
     g_nAllowMasterNodeSyncErrorTime = 0;
     g_nLocalStartSavePayeeHeight = 0;
 }

@@ -27,33 +27,9 @@ TEST(JposSelection, LoopsFollowAnEarlierBlock)
         {99, 0, 99, 99}, {118, 0, 118, 118}, {119, 0, 101, 101}, {200, 2, 182, 140}, {50, 2, 50, 0},
     };
     for (const auto& c : cases) {
-        g_nTimeoutCount = c.timeouts;
         int forward = 0, score = 0;
-        updateForwardHeightAndScoreHeight(c.height, forward, score);
+        updateForwardHeightAndScoreHeight(c.height, c.timeouts, forward, score);
         EXPECT_EQ(forward, c.forward) << c.height;
         EXPECT_EQ(score, c.score) << c.height;
     }
-    g_nTimeoutCount = 0;
-}
-
-TEST(JposSelection, PublishesOnlyWhatWasDecided)
-{
-    JposSelection selection;
-    selection.producers.resize(2);
-    selection.nResult = g_nSelectMasterNodeSucc;
-    selection.nStartTimeMS = 5000;
-    UpdateMasternodeGlobalData(selection);
-    UpdateMasternodeGlobalData(JposSelection());
-    EXPECT_EQ(g_vecResultMasternodes.size(), 2u);
-    EXPECT_EQ(g_nSelectMasterNodeRet, g_nSelectMasterNodeSucc);
-    EXPECT_EQ(g_nStartNewLoopTimeMS, 5000);
-    EXPECT_EQ(g_nJposGeneratedIndex, -2);
-
-    selection = JposSelection();
-    selection.fReplaceList = true;
-    selection.nResult = g_nSelectMasterNodeReset;
-    selection.nStartTimeMS = 0;
-    UpdateMasternodeGlobalData(selection);
-    EXPECT_TRUE(g_vecResultMasternodes.empty());
-    EXPECT_EQ(g_nSelectMasterNodeRet, g_nSelectMasterNodeReset);
 }

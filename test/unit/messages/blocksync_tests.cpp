@@ -4,8 +4,8 @@
 #include <gmock/gmock.h>
 
 #include "chain/chain.h"
+#include "consensus/validation_state.h"
 #include "crypto/hash.h"
-#include "jpos/selection.h"
 #include "log_capture.h"
 #include "messages/headersync.h"
 #include "messages/payloads.h"
@@ -20,6 +20,7 @@
 #include "validation/activate.h"
 #include "validation/ahead.h"
 #include "validation/disk/blockfiles.h"
+#include "validation/objections.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -820,10 +821,7 @@ TEST_F(JposSyncTest, ABlockOutOfTurnCostsNothingAndWhatStandsOnItIsFetched)
     TestNode node;
     fCheckBlockIndex = false;
     node.chain.Mine(200);
-    const TestMasternodes synchronised(node.chain);
-    JposSelection failed;
-    failed.nResult = g_nSelectMasterNodeFail;
-    UpdateMasternodeGlobalData(failed);
+    const TestMasternodes nobody(node.chain);
     const uint256 tip = Tip();
     const auto peer = node.Connect();
     const CBlockIndex* prev = nullptr;
@@ -859,5 +857,12 @@ TEST_F(JposSyncTest, AClockThatIsSlowCostsNoPeer)
     EXPECT_EQ(peer->Receive<std::vector<CInv>>("getdata"), BlockItems({block}));
     peer->Send("block", block);
     peer->Sync();
+    EXPECT_NE(Tip(), block.GetHash());
+
+    // It is followed half a slot before its time, without a further word from anybody.
+    SetMockTime(block.nTime - 15);
+    ASSERT_TRUE(TakeReview());
+    CValidationState state;
+    ActivateBestChain(state, Params());
     EXPECT_EQ(Tip(), block.GetHash());
 }

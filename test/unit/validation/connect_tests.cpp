@@ -228,11 +228,19 @@ TEST(PayeeRecords, FollowTheActiveChain)
     const int firstHeight = g_nSaveMasternodePayeeHeight;
     EXPECT_EQ(g_nLocalStartSavePayeeHeight, firstHeight);
 
+    std::map<const CBlockIndex*, std::map<std::string, CMasternodePayee_IndexValue>> moments;
     const auto pay = [&](const CKeyID& key) {
         CBlock block = chain.MakeBlock();
         PayMasternode(block, chainActive.Height() + 1, key);
         EXPECT_TRUE(chain.Submit(block));
+        moments[chainActive.Tip()] = gAllPayeeInfoMap;
         return chainActive.Tip();
+    };
+    const auto expectEarlierMoments = [&] {
+        LOCK(cs_main);
+        for (const auto& [block, payees] : moments) {
+            EXPECT_EQ(GetPayeesAt(*block), payees) << block->nHeight;
+        }
     };
     chain.Mine(3);
     pay(a);
@@ -244,10 +252,14 @@ TEST(PayeeRecords, FollowTheActiveChain)
 
     CBlockIndex* third = pay(b);
     pay(a);
-    LOCK(cs_main);
-    CValidationState state;
-    EXPECT_TRUE(InvalidateBlock(state, Params().GetConsensus(), third));
+    expectEarlierMoments();
+    {
+        LOCK(cs_main);
+        CValidationState state;
+        EXPECT_TRUE(InvalidateBlock(state, Params().GetConsensus(), third));
+    }
     EXPECT_EQ(gAllPayeeInfoMap, afterSecond) << "the stale blocks left nothing behind";
+    expectEarlierMoments();
 
     gAllPayeeInfoMap.clear();
     g_nLocalStartSavePayeeHeight = 0;

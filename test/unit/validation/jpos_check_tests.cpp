@@ -8,7 +8,7 @@
 #include "support/syntheticchain.h"
 #include "validation/blocksignature.h"
 #include "validation/signers.h"
-#include "validation/turn.h"
+#include "jpos/loop.h"
 
 namespace
 {
@@ -66,7 +66,7 @@ protected:
         SignBlock(block, signer);
         CValidationState state;
         if (CheckJPOSBlock(block, state, height)) {
-            const char* fault = FindTurnFault(GetSigner(block), block, height, loop);
+            const char* fault = loop.FindFault(GetSigner(block), block, height);
             return fault ? fault : "";
         }
         int score = 0;

@@ -11,9 +11,9 @@
 #include "storage/databases.h"
 #include "util/strencodings.h"
 #include "validation/branches.h"
+#include "validation/choice.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/lookups.h"
-#include "validation/objections.h"
 
 #include <algorithm>
 #include <functional>

@@ -1,4 +1,5 @@
-// A loop of producers, and whether a block came in its producer's turn by it.
+// Whose turn it is. That follows from the chain: from the block before, the block's time, the
+// masternode list and the spork. Nothing that a node has lived through changes the answer.
 #pragma once
 
 #include <cstdint>
@@ -6,9 +7,10 @@
 #include <vector>
 
 class CBlockHeader;
+class CBlockIndex;
 class CKeyID;
 
-// What the block check and the producer need of a masternode in the loop.
+// What is needed of a masternode in the loop.
 struct JposProducer {
     // Text of the key id that must sign the block, and of the network address.
     std::string strKeyID;
@@ -42,12 +44,14 @@ struct JposLoop {
     int64_t SlotStartMS(int64_t slot) const;
     // Needs producers. Takes the slot's sign.
     int SeatOf(int64_t slot) const { return slot % std::ssize(producers); }
+    // Why a block of that height came out of turn by this loop; see validation/loophooks.h.
+    const char* FindFault(const CKeyID& signer, const CBlockHeader& header, int height) const;
 
     bool operator==(const JposLoop&) const = default;
 };
 
-// Why a produced block came out of turn: the signer does not have the slot, or claims more active
-// time than it has. Null when all is well, also after a reset of the selection, when nobody can
-// judge.
-const char* FindTurnFault(const CKeyID& signer, const CBlockHeader& header, int height,
-                          const JposLoop& loop);
+// The loop that answers for a block of that time on top of another one, on whatever branch. Empty,
+// with that result, while this node cannot judge. The caller holds cs_main.
+JposLoop GetLoop(const CBlockIndex& prev, int64_t time);
+// The same for a block on the tip now. Takes cs_main.
+JposLoop GetCurrentLoop();

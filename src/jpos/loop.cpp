@@ -1,4 +1,4 @@
-#include "validation/turn.h"
+#include "jpos/loop.h"
 
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
@@ -52,15 +52,12 @@ int64_t JposLoop::SlotStartMS(int64_t slot) const
     return nStartTimeMS + (nPushForwardTime + (slot + 1) * SlotSeconds()) * 1000;
 }
 
-const char* FindTurnFault(const CKeyID& signer, const CBlockHeader& header, int height,
-                          const JposLoop& loop)
+const char* JposLoop::FindFault(const CKeyID& signer, const CBlockHeader& header, int height) const
 {
-    if (loop.producers.empty()) {
-        return loop.nResult == g_nSelectMasterNodeReset ? nullptr : "bad-mnSize";
-    }
-    const int seat = loop.SeatOf(loop.SlotAt(header.nTime));
+    if (producers.empty()) return nResult == g_nSelectMasterNodeReset ? nullptr : "bad-mnSize";
+    const int seat = SeatOf(SlotAt(header.nTime));
     if (seat < 0) return "bad-index";
-    const JposProducer& producer = loop.producers[seat];
+    const JposProducer& producer = producers[seat];
     if (producer.strKeyID != signer.ToString()) return "bad-blockaddress";
     const bool tooYoung = header.nNonce <= uint32_t(g_nMasternodeCanBeSelectedTime);
     if (tooYoung || header.nNonce > getCanbeSelectTime(producer, height)) return "bad-nNonce";

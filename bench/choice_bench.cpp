@@ -1,0 +1,83 @@
+// The choice of a branch on a living chain, which is made for every block.
+#include "chain/chain.h"
+#include "consensus/heights.h"
+#include "jpos/signature.h"
+#include "primitives/block.h"
+#include "support/heights.h"
+#include "support/testchain.h"
+#include "util/time.h"
+#include "validation/choice.h"
+#include "validation/globals.h"
+#include "validation/signers.h"
+#include "jpos/loop.h"
+#include "yardstick.h"
+
+#include <benchmark/benchmark.h>
+
+#include <cstring>
+
+namespace
+{
+constexpr int MASTERNODES = 60;
+
+// Made-up entries, signed in turn by some blocks' signers.
+CBlockIndex* Grow(CBlockIndex* tip, int count, int status, const std::vector<CBlock>& signedBlocks)
+{
+    static uint64_t number = 0;
+    for (int i = 0; i < count; ++i) {
+        uint256 hash;
+        std::memcpy(hash.begin(), &++number, sizeof(number));
+        CBlockHeader header;
+        header.hashPrevBlock = tip->GetBlockHash();
+        header.nTime = tip->nTime + 30;
+        CBlockIndex* index = AddToBlockIndex(header, hash);
+        index->nTx = 1;
+        index->nChainTx = tip->nChainTx + 1;
+        index->nStatus = status;
+        index->nSequenceId = nNextSequenceId++;
+        NoteSigner(signedBlocks[index->nHeight % signedBlocks.size()], *index);
+        tip = index;
+    }
+    return tip;
+}
+
+// By how many of the last thousand blocks have a rival: a stale block of a masternode, or one that a
+// stranger made.
+void ChooseAmongRivals(benchmark::State& state, bool strangers)
+{
+    UseKeys();
+    const ScopedHeights heights(LowHeights());
+    TestChain chain;
+    fCheckBlockIndex = false;
+    chain.Mine(g_nStartJPOSHeight - 1);
+    CBlockIndex* const fork = chainActive.Tip();
+    std::vector<CBlock> signedBlocks;
+    for (int i = 0; i <= MASTERNODES; ++i) {
+        CKey key;
+        key.MakeNewKey(true);
+        JposProducer producer;
+        producer.strKeyID = key.GetPubKey().GetID().ToString();
+        signedBlocks.push_back(chain.MakeBlock());
+        CoinBaseAddJPosExtraData(signedBlocks.back(), *fork, producer, key);
+    }
+    const std::vector<CBlock> stranger{signedBlocks.back()};
+    signedBlocks.pop_back();
+
+    LOCK(cs_main);
+    chainActive.SetTip(Grow(fork, 2000, BLOCK_VALID_SCRIPTS | BLOCK_HAVE_DATA, signedBlocks));
+    SetMockTime(chainActive.Tip()->GetBlockTime());
+    std::vector<CBlockIndex*> ends;
+    for (int i = 0; i < state.range(0); ++i) {
+        CBlockIndex* from = chainActive[chainActive.Height() - 1 - i * 1000 / int(state.range(0))];
+        ends.push_back(Grow(from, 1, BLOCK_VALID_TRANSACTIONS | BLOCK_HAVE_DATA,
+                            strangers ? stranger : signedBlocks));
+    }
+    for (auto _ : state) {
+        if (ChooseTip(ends) != chainActive.Tip()) state.SkipWithError("it left its chain");
+    }
+    CompareWithVerification(state);
+    chainActive.SetTip(fork);
+}
+BENCHMARK_CAPTURE(ChooseAmongRivals, Stale, false)->Arg(1)->Arg(20)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(ChooseAmongRivals, Strangers, true)->Arg(1000)->Unit(benchmark::kMicrosecond);
+}  // namespace

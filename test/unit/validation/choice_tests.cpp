@@ -1,0 +1,241 @@
+// Which of several branches a node follows.
+#include "validation/choice.h"
+
+#include "given_blocks.h"
+#include "util/random.h"
+#include "validation/globals.h"
+#include "validation/signers.h"
+#include "validation/warnings.h"
+
+#include <algorithm>
+#include <iterator>
+#include <optional>
+#include <random>
+#include <set>
+
+namespace
+{
+// Eight masternodes have signed as much as each other, and whose turn it was no longer matters.
+class ChoiceTest : public GivenBlocksTest
+{
+protected:
+    ChoiceTest()
+    {
+        few.knownSignerBlocks = 24;
+        scope.emplace(few);
+        ProduceUpTo(200);
+        SetSyncStage(MASTERNODE_SYNC_INITIAL);
+        fork = GiveBranch(MutableTip(), 24, known);
+        SetSyncStage(MASTERNODE_SYNC_FINISHED);
+        SetMockTime(GetTime() + 7200);
+    }
+    // On its own tip a node takes an old block only with another masternode's above it.
+    static bool IsFollowed(const CBlockIndex* end) { return Tip() == end || Tip() == end->pprev; }
+    CBlockIndex* GiveStrangers(CBlockIndex* prev, int count)
+    {
+        CKey key;
+        for (int i = 0; i < count; ++i) {
+            key.MakeNewKey(true);
+            prev = Give(ProduceBy(key, prev));
+        }
+        return prev;
+    }
+
+    SwitchHeights few;
+    std::optional<ScopedHeights> scope;
+    const std::vector<int> known{0, 1, 2, 3, 4, 5, 6, 7};
+    CBlockIndex* fork;
+};
+
+// Only the choice, on entries whose blocks nobody has made.
+class TreeTest : public ChoiceTest
+{
+protected:
+    TreeTest()
+    {
+        CKey stranger;
+        stranger.MakeNewKey(true);
+        signedBlocks.push_back(ProduceBy(stranger, fork));
+        for (const int number : known) {
+            signedBlocks.push_back(ProduceBy(masternodes[number].key, fork));
+        }
+    }
+
+    // Signer 0 is the stranger.
+    CBlockIndex* Plant(CBlockIndex* parent, int signer, int seconds)
+    {
+        CBlockHeader header;
+        header.hashPrevBlock = parent->GetBlockHash();
+        header.nTime = parent->nTime + seconds;
+        CBlockIndex* index = AddToBlockIndex(header, GetRandHash());
+        index->nStatus = BLOCK_VALID_TRANSACTIONS | BLOCK_HAVE_DATA;
+        index->nTx = 1;
+        index->nChainTx = parent->nChainTx + 1;
+        index->nSequenceId = nNextSequenceId++;
+        NoteSigner(signedBlocks[signer], *index);
+        return index;
+    }
+    // Begins at the fork, and follows the choice with each block until it stays.
+    void Bring(const std::vector<CBlockIndex*>& order)
+    {
+        for (CBlockIndex* index : order) index->nStatus = BLOCK_VALID_TRANSACTIONS | BLOCK_HAVE_DATA;
+        chainActive.SetTip(fork);
+        std::set<CBlockIndex*> here, inner;
+        for (CBlockIndex* index : order) {
+            for (; index != fork && here.insert(index).second; index = index->pprev) {
+                inner.insert(index->pprev);
+            }
+            std::vector<CBlockIndex*> ends;
+            std::ranges::set_difference(here, inner, std::back_inserter(ends));
+            int steps = 0;
+            while (CBlockIndex* best = ChooseTip(ends)) {
+                if (best == chainActive.Tip()) break;
+                ASSERT_LT(++steps, 50) << "the node runs in a circle";
+                chainActive.SetTip(best);
+                for (; best != fork; best = best->pprev) {
+                    best->RaiseValidityLevel(BLOCK_VALID_SCRIPTS);
+                }
+            }
+        }
+    }
+
+    std::vector<CBlock> signedBlocks;
+};
+}  // namespace
+
+TEST_F(ChoiceTest, MoreMasternodesWinAgainstAnyHeight)
+{
+    const CBlockIndex* own = GiveBranch(fork, 20, {0, 1});
+    EXPECT_TRUE(IsFollowed(own));
+    GiveStrangers(fork, 22);
+    EXPECT_TRUE(IsFollowed(own));
+    CBlockIndex* rival = GiveBranch(fork, 2, {2, 3}, SLOT + 1);
+    EXPECT_TRUE(IsFollowed(own)) << "of equals the higher one";
+    rival = GiveBranch(rival, 2, {3, 4});
+    EXPECT_TRUE(IsFollowed(rival));
+    GiveBranch(fork, 4, {5, 6, 7}, SLOT + 2);
+    EXPECT_TRUE(IsFollowed(rival)) << "of equals the present one";
+    // Where somebody has built last counts, not how often.
+    rival = GiveBranch(fork, 7, {0, 1, 2, 3, 4, 5}, 20 * SLOT);
+    EXPECT_TRUE(IsFollowed(rival));
+    SetSyncStage(MASTERNODE_SYNC_INITIAL);
+    Activate();
+    EXPECT_EQ(Tip(), rival) << "the same without a list";
+}
+
+TEST_F(ChoiceTest, WhatStandsOnABlockCountsForItAlsoBesideTheChain)
+{
+    // Alone, neither of its two ends has more than the rival.
+    CBlockIndex* first = GiveBranch(fork, 2, {0, 1});
+    const CBlockIndex* own = GiveBranch(first, 1, {2});
+    GiveBranch(first, 1, {3}, SLOT + 1);
+    EXPECT_TRUE(IsFollowed(own));
+    CBlockIndex* rival = GiveBranch(fork, 4, {4, 5, 6, 4}, SLOT + 2);
+    EXPECT_TRUE(IsFollowed(own));
+    rival = GiveBranch(rival, 1, {7});
+    EXPECT_TRUE(IsFollowed(rival));
+}
+
+// He may change his key with each block that he signs.
+TEST_F(ChoiceTest, AMasternodeWithManyKeysHasOneVote)
+{
+    std::vector<CKey> keys(3);
+    CBlockIndex* last = fork;
+    for (int i = 0; i < 24; ++i) {
+        CKey key = masternodes[i % 8].key;
+        if (i % 8 == 0) {
+            key.MakeNewKey(true);
+            keys[i / 8] = key;
+        }
+        last = Give(ProduceBy(key, last));
+    }
+    last = GiveBranch(last, 3, {1, 2, 3});
+    fork = MutableTip();
+    const CBlockIndex* own = GiveBranch(fork, 3, {4, 5, 6});
+    for (last = fork; last->nHeight < fork->nHeight + 9;) {
+        last = Give(ProduceBy(keys[last->nHeight % 3], last, SLOT + 1));
+    }
+    EXPECT_TRUE(IsFollowed(own));
+}
+
+TEST_F(ChoiceTest, OldBlocksOfASingleMasternodeShowNoConfirmations)
+{
+    const CBlockIndex* tip = Tip();
+    CBlockIndex* last = GiveStrangers(MutableTip(), 3);
+    last = GiveBranch(last, 2, {0});
+    EXPECT_EQ(Tip(), tip);
+    last = GiveBranch(last, 1, {1});
+    EXPECT_EQ(Tip(), last->pprev);
+    // Without a list one is enough.
+    SetSyncStage(MASTERNODE_SYNC_LIST);
+    Activate();
+    EXPECT_EQ(Tip(), last);
+    last = GiveStrangers(last, 1);
+    EXPECT_EQ(Tip(), last->pprev);
+    // A network whose masternodes all have new keys is followed in the end.
+    last = GiveStrangers(last, 24);
+    EXPECT_EQ(Tip(), last);
+}
+
+TEST_F(ChoiceTest, ALowerBranchIsFollowedOnceItsBlocksAreHereOrAfterAMinute)
+{
+    for (const bool arrives : {true, false}) {
+        CBlockIndex* from = GiveBranch(MutableTip(), 24, known);
+        const CBlockIndex* own = GiveBranch(from, 9, {0, 1});
+        CBlockIndex* rival = GiveBranch(from, 2, {2, 3}, SLOT + 1);
+        const CBlock last = ProduceBy(masternodes[4].key, rival);
+        // The node knows of one more before that one wins.
+        const CBlock withheld = ProduceBy(masternodes[5].key, chain.SubmitHeader(last));
+        chain.SubmitHeader(withheld);
+        Give(last);
+        EXPECT_TRUE(IsFollowed(own));
+        if (arrives) {
+            Give(withheld);
+            EXPECT_EQ(Tip(), EntryOf(withheld));
+            EXPECT_THAT(GetWarnings("gui"), testing::HasSubstr("replaced the last "));
+        } else {
+            SetMockTime(GetTime() + 60);
+            Activate();
+            EXPECT_EQ(Tip(), EntryOf(last));
+        }
+    }
+}
+
+// The blocks of a tree come in any order. While it matters whose turn it was, each node must end
+// somewhere; later all follow the same branch, once further blocks have decided between equals.
+TEST_F(TreeTest, AllNodesAgreeWhateverCameFirst)
+{
+    constexpr int BLOCKS = 40;
+    std::mt19937 random(1);
+    const auto below = [&random](int limit) { return int(random() % limit); };
+    for (int number = 0; number < 300; ++number) {
+        SCOPED_TRACE(number);
+        const bool isOld = number % 2 == 0;
+        std::vector<CBlockIndex*> tree;
+        for (int i = 0; i < BLOCKS; ++i) {
+            const int parent = below(4) == 0 ? below(i + 1) : i - below(std::min(i + 1, 3));
+            tree.push_back(Plant(parent == 0 ? fork : tree[parent - 1],
+                                 below(int(known.size()) + 1), 28 + below(100)));
+        }
+        SetMockTime(fork->nTime + (isOld ? 20000 : 600 + below(3000)));
+        const CBlockIndex* decided = nullptr;
+        for (int node = 0; node < 5; ++node) {
+            std::vector<CBlockIndex*> order(tree.begin(), tree.begin() + BLOCKS);
+            std::ranges::shuffle(order, random);
+            order.insert(order.end(), tree.begin() + BLOCKS, tree.end());
+            ASSERT_NO_FATAL_FAILURE(Bring(order));
+            CBlockIndex* tip = MutableTip();
+            if (decided) {
+                EXPECT_EQ(tip->GetAncestor(decided->nHeight), decided);
+                continue;
+            }
+            if (!isOld) continue;
+            int seconds = int(fork->nTime + 10000 - tip->nTime);
+            for (size_t signer = 1; signer < signedBlocks.size(); ++signer, seconds = 30) {
+                tree.push_back(Plant(tip, signer, seconds));
+                tip = tree.back();
+            }
+            decided = tree[BLOCKS];
+        }
+    }
+}
