@@ -275,6 +275,7 @@ bool LoadChainState(StartUp&)
         return false;
     }
     fLoaded = true;
+    pblocktree->EndNodeOnFailedRead();
     if (fMarksTakenBack) ForgiveBannedPeers();
     FollowTip();
     ReadFeeEstimates();
