@@ -9,6 +9,7 @@
 #include "storage/blockundo.h"
 #include "storage/databases.h"
 #include "util/log.h"
+#include "util/shutdown.h"
 #include "validation/activate.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/jpos_check.h"
@@ -127,7 +128,9 @@ std::optional<int> AdoptChain()
     LOCK(cs_main);
     const RuleHeights now = HeightsOfThisProgram();
     const std::optional<int> first = FindOutdatedBlock(now);
-    if (first && !TakeBackFrom(*first)) return first;
+    if (first && !TakeBackFrom(*first)) {
+        return ShutdownRequested() ? std::nullopt : first;  // the next start goes on
+    }
     LastBlock last{{}, now};
     int nHeight;
     pblocktree->ReadLastIndexedBlock(last.hash, nHeight);

@@ -11,7 +11,7 @@
 #include "serialize/streams.h"
 #include "support/heights.h"
 #include "support/testchain.h"
-#include "unsigned_block.h"
+#include "support/unsignedblock.h"
 #include "util/arith_uint256.h"
 #include "util/version.h"
 #include "validation/block_check.h"

@@ -9,7 +9,7 @@
 #include "support/chainstate.h"
 #include "support/heights.h"
 #include "support/testchain.h"
-#include "unsigned_block.h"
+#include "support/unsignedblock.h"
 #include "validation/activate.h"
 #include "validation/disk/flush.h"
 #include "validation/disk/load.h"
