@@ -392,7 +392,7 @@ void StopTorControl()
 {
     if (!base) return;
     BreakLoop();
-    torControlThread.join();
+    if (torControlThread.joinable()) torControlThread.join();  // there may have been none to begin
     event_base_free(base);
     base = nullptr;
 }

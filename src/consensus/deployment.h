@@ -33,15 +33,17 @@ inline constexpr std::string_view MAIN_SPORK_KEY =
 inline constexpr std::string_view TEST_SPORK_KEY =
     "026f273603c3214db2af558bf017eccf9aab7f0dca1ce40d6cf5f79ad11ab621be";
 
+// Two heights for a chain that was there before these rules; 0 for a new one. By each of them all
+// nodes must be updated (docs/founding.md).
+//
 // From here a produced block is signed whole by its producer; 0 stands for the first produced
-// block. A chain that began without that names a height by which all its nodes are updated, since
-// older ones follow unsigned blocks too.
+// block. Older nodes follow unsigned blocks, too.
 inline constexpr int MAIN_SIGNED_BLOCKS_HEIGHT = 0;
 inline constexpr int TEST_SIGNED_BLOCKS_HEIGHT = 0;
 
 // From here shares of candy are exact, locks last as long as they say, and payloads have one form
-// (HasExactRules in consensus/chainrules.h); 0 for a new chain. A chain that began without that
-// names a height here too.
+// (HasExactRules in consensus/chainrules.h). That allows what was forbidden before: older nodes
+// refuse right claims of candy, and everything that comes after one.
 inline constexpr int MAIN_EXACT_RULES_HEIGHT = 0;
 inline constexpr int TEST_EXACT_RULES_HEIGHT = 0;
 // Only tests change it, before SelectParams.

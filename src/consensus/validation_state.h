@@ -43,8 +43,8 @@ public:
     // Whether the block fails on every node and for ever. Only then is it marked.
     bool ProvesInvalid() const { return IsInvalid() && !fMayBeCorrupted && !fObjection; }
 
-    // Set when the rule that failed counts from the tip's height: a peer that is a block ahead or
-    // behind may honestly judge otherwise.
+    // Set when the rule that failed holds from some height on: a peer that is a block ahead or
+    // behind, or whose program is older than the rule, may honestly judge otherwise.
     bool IsHeightDependent() const { return fHeightDependent; }
     void SetHeightDependent() { fHeightDependent = true; }
 

@@ -381,12 +381,9 @@ bool HandleHeaders(PeerMessage& message)
     const bool fAccepted = ProcessNewBlockHeaders(headers, state, Params(), &last);
     const bool fNeedsBlocks = !fAccepted && state.GetRejectCode() == REJECT_INTERNAL_NEEDS_BLOCK;
     const bool fRefused = !fAccepted && !fNeedsBlocks;
-    if (int nDoS = 0; fRefused && state.IsInvalid(nDoS) && nDoS > 0) {
-        message.Punish(nDoS);
-        return LogPrintError("invalid header received");
-    }
 
     LOCK(cs_main);
+    if (fRefused && ChargeSender(from.id, state)) return LogPrintError("invalid header received");
     if (last) UpdateBlockAvailability(from.id, last->GetBlockHash());
     TakeHeaderAnswer(from, !fNeedsBlocks && nCount < MAX_HEADERS_RESULTS);
     if (fNeedsBlocks) {

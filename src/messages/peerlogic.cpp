@@ -254,13 +254,12 @@ void PeerLogicValidation::BlockChecked(const CBlock& block, const CValidationSta
     const NodeId peer = source->second;
     mapBlockSource.erase(source);
 
-    int nDoS = 0;
-    CNodeState* peerState = state.IsInvalid(nDoS) ? FindNodeState(peer) : nullptr;
+    CNodeState* peerState = state.IsInvalid() ? FindNodeState(peer) : nullptr;
     if (!peerState) return;
     if (state.GetRejectCode() < REJECT_INTERNAL) {
         peerState->rejects.push_back({static_cast<uint8_t>(state.GetRejectCode()),
                                       state.GetRejectReason().substr(0, MAX_REJECT_MESSAGE_LENGTH),
                                       hash});
     }
-    Misbehaving(peer, nDoS);
+    ChargeSender(peer, state);
 }

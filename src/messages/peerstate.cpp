@@ -3,6 +3,7 @@
 #include <cassert>
 
 #include "chain/chain.h"
+#include "consensus/validation_state.h"
 #include "util/log.h"
 #include "util/options.h"
 
@@ -89,6 +90,19 @@ void Misbehaving(NodeId id, int howmuch)
     LogPrintMessage("%s: %s (%d -> %d)%s\n", "Misbehaving", state->name, nBefore,
                     state->nMisbehavior, fCrossed ? " BAN THRESHOLD EXCEEDED" : "");
     if (fCrossed) state->fShouldBan = true;
+}
+
+bool ChargeSender(NodeId id, const CValidationState& state)
+{
+    int nDoS = 0;
+    if (!state.IsInvalid(nDoS) || nDoS == 0) return false;
+    if (!state.IsHeightDependent()) {
+        Misbehaving(id, nDoS);
+    } else if (CNodeState* sender = FindNodeState(id)) {
+        LogPrintMessage("%s follows other rules: %s\n", sender->name, FormatStateMessage(state));
+        sender->fShouldLeave = true;
+    }
+    return true;
 }
 
 void PunishPeer(NodeId id, int howmuch)

@@ -18,6 +18,7 @@
 
 class BlockAhead;
 class CBlockIndex;
+class CValidationState;
 
 // What peer lists show beside the data of the connection.
 struct CNodeStateStats {
@@ -32,7 +33,11 @@ bool GetNodeStateStats(NodeId id, CNodeStateStats& stats);
 // Adds to the score of a peer that broke the rules; at -banscore it will be banned. Does nothing
 // for a peer that is gone. The caller holds cs_main.
 void Misbehaving(NodeId id, int howmuch);
-// The same, but takes cs_main itself.
+// Charges the peer that sent a block or header which is invalid for that reason. Whoever may follow
+// an older rule in good faith only loses his connection. False when it costs nothing. The caller
+// holds cs_main.
+bool ChargeSender(NodeId id, const CValidationState& state);
+// Like Misbehaving, but takes cs_main itself.
 void PunishPeer(NodeId id, int howmuch);
 
 // A block that was asked for and is not here yet.
@@ -62,6 +67,7 @@ struct CNodeState {
     bool fCurrentlyConnected = false;  // we connected to it and the handshake is complete
     int nMisbehavior = 0;
     bool fShouldBan = false;
+    bool fShouldLeave = false;
     std::vector<CBlockReject> rejects;
 
     const CBlockIndex* pindexBestKnownBlock = nullptr;

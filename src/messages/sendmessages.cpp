@@ -42,7 +42,7 @@ constexpr int64_t BLOCK_STALLING_TIMEOUT = 2 * SECOND;
 constexpr int64_t BLOCK_DOWNLOAD_TIMEOUT = SECOND / 4;
 constexpr int64_t BLOCK_DOWNLOAD_TIMEOUT_PER_PEER = SECOND / 8;
 
-// One pass over one peer. From BanIfDue() on everything needs cs_main.
+// One pass over one peer. From PunishIfDue() on everything needs cs_main.
 class Sending
 {
 public:
@@ -66,7 +66,7 @@ private:
     }
 
     void Ping();
-    void BanIfDue();
+    void PunishIfDue();
     void AdvertiseAddress();
     void SendAddresses();
     void SendRejects();
@@ -110,7 +110,7 @@ void Sending::Run()
     if (!lock) return;
     state = &GetNodeState(to.id);
     now = GetTimeMicros();
-    BanIfDue();
+    PunishIfDue();
     SendRejects();
     // Its messages are handled from its "version" on, so it may owe us blocks already.
     if (!to.fSuccessfullyConnected) return CheckBlockDownload();
@@ -171,8 +171,10 @@ void Sending::SendAddresses()
     PushWhenFull(NetMsgType::ADDR, batch, 1);
 }
 
-void Sending::BanIfDue()
+void Sending::PunishIfDue()
 {
+    const bool fLeaves = std::exchange(state->fShouldLeave, false);
+    if (fLeaves && !to.fWhitelisted) to.fDisconnect = true;
     if (!std::exchange(state->fShouldBan, false)) return;
     if (to.fWhitelisted) {
         LogPrintMessage("Warning: not punishing whitelisted peer %s!\n", to.addr.ToString());

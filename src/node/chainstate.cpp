@@ -1,6 +1,7 @@
 // The chain state: the two databases, the views over the coins, and the index of blocks.
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
+#include "consensus/chainparamsbase.h"
 #include "crypto/hash.h"
 #include "jpos/selection.h"
 #include "mempool/txmempool.h"
@@ -28,6 +29,7 @@
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
 #include "validation/disk/load.h"
+#include "validation/disk/ruleheights.h"
 #include "validation/globals.h"
 
 #include <algorithm>
@@ -183,11 +185,19 @@ std::string LoadOnce(const CacheSizes& sizes, bool reindexChainState)
             "Prune: pruned datadir may not have more than %d blocks; -checkblocks=%d may fail\n",
             PRUNE_KEEP_BLOCKS, checkBlocks);
     }
-    if (const std::optional<int> height = FindUnsignedBlock()) {
-        return tinyformat::format(
-            _("Block %d of the stored chain is not signed by its producer. An "
-              "older version of this program has followed it"),
-            *height);
+    if (IsOlderThanItsRules()) {
+        throw Hopeless{tinyformat::format(
+            _("This chain began with blocks that their producers did not sign, and this program "
+              "asks for signatures from the first one on. It was built with a wrong height: %s in "
+              "src/consensus/deployment.h has to lie above all blocks that are there. Nothing was "
+              "changed."),
+            Params().NetworkName() == CBaseChainParams::MAIN ? "MAIN_SIGNED_BLOCKS_HEIGHT"
+                                                             : "TEST_SIGNED_BLOCKS_HEIGHT")};
+    }
+    if (const std::optional<int> height = AdoptChain()) {
+        return tinyformat::format(_("An older version of this program has followed the chain past "
+                                    "block %d, where new rules begin"),
+                                  *height);
     }
     {
         LOCK(cs_main);
@@ -275,6 +285,7 @@ bool LoadChainState(StartUp&)
         return false;
     }
     fLoaded = true;
+    pblocktree->EndNodeOnFailedRead();
     if (fMarksTakenBack) ForgiveBannedPeers();
     FollowTip();
     ReadFeeEstimates();

@@ -19,10 +19,12 @@
 
 #include "storage/logfiles.h"
 #include "storage/tablefiles.h"
+#include "util/fatalerror.h"
 #include "util/log.h"
 #include "util/random.h"
 #include "util/strencodings.h"
 #include "util/threads.h"
+#include "util/translation.h"
 
 namespace
 {
@@ -91,9 +93,8 @@ size_t CDBBatch::SizeEstimate() const
     return batch->ApproximateSize();
 }
 
-CDBIterator::CDBIterator(std::unique_ptr<leveldb::Iterator> iterator,
-                         const std::vector<unsigned char>& obfuscateKey)
-    : iterator(std::move(iterator)), obfuscateKey(obfuscateKey)
+CDBIterator::CDBIterator(std::unique_ptr<leveldb::Iterator> iterator, const CDBWrapper& db)
+    : iterator(std::move(iterator)), db(db)
 {
 }
 
@@ -102,23 +103,24 @@ CDBIterator::~CDBIterator() = default;
 void CDBIterator::SeekTo(const std::string& key)
 {
     iterator->Seek(key);
+    db.CheckRead(iterator->status());
 }
 
 void CDBIterator::SeekToFirst()
 {
     iterator->SeekToFirst();
+    db.CheckRead(iterator->status());
 }
 
 bool CDBIterator::Valid() const
 {
-    if (iterator->Valid()) return true;
-    HandleError(iterator->status());
-    return false;
+    return iterator->Valid();
 }
 
 void CDBIterator::Next()
 {
     iterator->Next();
+    db.CheckRead(iterator->status());
 }
 
 size_t CDBIterator::GetValueSize() const
@@ -136,7 +138,7 @@ std::string_view CDBIterator::ValueBytes()
 {
     const leveldb::Slice value = iterator->value();
     clearValue.assign(value.data(), value.size());
-    db_detail::Obfuscate(clearValue, obfuscateKey);
+    db_detail::Obfuscate(clearValue, db.GetObfuscateKey());
     return clearValue;
 }
 
@@ -155,6 +157,7 @@ struct CDBWrapper::Engine {
     std::unique_ptr<const leveldb::FilterPolicy> filter;
     std::mutex writeMutex;
     std::atomic<bool> fWriteFailed = false;
+    std::atomic<bool> fReadEndsNode = false;
     std::unique_ptr<leveldb::DB> db;
 
     void RequireWritable() const
@@ -332,12 +335,25 @@ bool CDBWrapper::ReadBytes(const std::string& key, std::string& value) const
     engine->AwaitWork();
     const leveldb::Status status = engine->db->Get(ReadOptions(true), key, &value);
     if (status.IsNotFound()) return false;
-    if (!status.ok()) {
-        LogPrintMessage("LevelDB read failure: %s\n", status.ToString());
-        HandleError(status);
-    }
+    CheckRead(status);
     db_detail::Obfuscate(value, obfuscateKey);
     return true;
+}
+
+void CDBWrapper::EndNodeOnFailedRead()
+{
+    engine->fReadEndsNode = true;
+}
+
+void CDBWrapper::CheckRead(const leveldb::Status& status) const
+{
+    if (status.ok()) return;
+    // The user is told once, whatever else fails on the way out.
+    if (engine->fReadEndsNode.exchange(false)) {
+        AbortWithFatalError("Failed to read a database: " + status.ToString(),
+                            _("Error reading from database, shutting down."));
+    }
+    HandleError(status);
 }
 
 bool CDBWrapper::WriteBatch(CDBBatch& batch, bool fSync)
@@ -372,6 +388,5 @@ std::unique_ptr<CDBIterator> CDBWrapper::NewIterator() const
 {
     engine->AwaitWork();
     return std::make_unique<CDBIterator>(
-        std::unique_ptr<leveldb::Iterator>(engine->db->NewIterator(ReadOptions(false))),
-        obfuscateKey);
+        std::unique_ptr<leveldb::Iterator>(engine->db->NewIterator(ReadOptions(false))), *this);
 }

@@ -149,13 +149,18 @@ private:
     std::string valueBytes;
 };
 
+class CDBWrapper;
+
 // Walks over the records in the order of their keys' bytes, as they were when it was made. Does not
 // displace what the database caches.
+//
+// The engine itself passes over records that it cannot read. Each move therefore throws
+// dbwrapper_error as soon as that has happened.
 class CDBIterator
 {
 public:
-    CDBIterator(std::unique_ptr<leveldb::Iterator> iterator,
-                const std::vector<unsigned char>& obfuscateKey);
+    // The database outlives it.
+    CDBIterator(std::unique_ptr<leveldb::Iterator> iterator, const CDBWrapper& db);
     ~CDBIterator();
 
     // To the first key that is not below this one.
@@ -165,8 +170,7 @@ public:
         SeekTo(db_detail::Encode(key));
     }
     void SeekToFirst();
-    // False at the end. Throws dbwrapper_error when the walk ended because the engine failed.
-    bool Valid() const;
+    bool Valid() const;  // false at the end
     void Next();
 
     bool KeyStartsWith(std::string_view bytes) const { return KeyBytes().starts_with(bytes); }
@@ -189,7 +193,7 @@ private:
     std::string_view ValueBytes();
 
     std::unique_ptr<leveldb::Iterator> iterator;
-    const std::vector<unsigned char>& obfuscateKey;
+    const CDBWrapper& db;
     std::string clearValue;
 };
 
@@ -240,12 +244,19 @@ public:
     void WorkBehind(std::function<void()> work, size_t size = LARGE_WORK);
     static constexpr size_t LARGE_WORK = 50;  // about as many transactions to record, or more
 
+    // From now on a failed read also ends the node, with a message to its user. Many who read are
+    // in the middle of something that they cannot leave half done.
+    void EndNodeOnFailedRead();
+
     bool IsEmpty() const;
     const std::vector<unsigned char>& GetObfuscateKey() const { return obfuscateKey; }
     std::unique_ptr<CDBIterator> NewIterator() const;
 
 private:
+    friend class CDBIterator;
     struct Engine;
+
+    void CheckRead(const leveldb::Status& status) const;
 
     std::unique_ptr<Engine> engine;
     std::vector<unsigned char> obfuscateKey;

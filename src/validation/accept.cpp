@@ -70,7 +70,7 @@ bool CheckNewHeader(const CBlockHeader& header, CValidationState& state, const C
         LogPrintError("%s: prev block not found", NAME);
         return state.Invalid(false, 0, "bad-prevblk");
     }
-    // Whoever follows that branch may do so in good faith.
+    // Whoever follows such a branch may do so in good faith.
     if (fCheckpointsEnabled &&
         Checkpoints::IsBeside(params.Checkpoints().mapHeightHash, *prev, header.GetHash())) {
         LogPrintError("%s: the branch passes another block than a checkpoint", NAME);
@@ -78,6 +78,7 @@ bool CheckNewHeader(const CBlockHeader& header, CValidationState& state, const C
     }
     if (prev->nStatus & BLOCK_FAILED_MASK) {
         LogPrintError("%s: prev block invalid", NAME);
+        state.SetHeightDependent();
         return state.DoS(100, false, REJECT_INVALID, "bad-prevblk");
     }
     if (fCheckpointsEnabled && !CheckIndexAgainstCheckpoint(prev, state, params)) {

@@ -29,6 +29,7 @@
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
 #include "validation/disk/record.h"
+#include "validation/disk/ruleheights.h"
 #include "validation/disk/undo.h"
 #include "validation/globals.h"
 #include "validation/inputs.h"
@@ -386,8 +387,9 @@ void Connection::StoreRecords()
     NotePayee(*batch, payee, index);
     const bool putsCandy = records->PutsCandy();
     auto store = [batch = std::move(batch), balances = std::move(balances), created = created,
-                  putsCandy, payee = payee, height = index.nHeight,
+                  putsCandy, payee = payee, hash = index.GetBlockHash(), height = index.nHeight,
                   time = index.GetBlockTime()]() mutable {
+        NoteRules(*batch, hash);
         if (!payee.empty()) batch->AddMasternodePayee(payee, height, time);
         if (balances.IsNeeded()) {
             PutChangeInfoToList(*batch, balances.GetInfo(created, putsCandy));

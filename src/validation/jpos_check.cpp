@@ -118,6 +118,7 @@ bool CheckJPOSBlock(const CBlock& block, CValidationState& state, int height)
         !IsBlockSigned(block, record.keyId)) {
         LogPrintError("%s: the block at height %d is not signed whole by its producer %s",
                       "CheckJPOSBlock", height, record.keyId.ToString());
+        state.SetHeightDependent();
         return reject("bad-blocksignature");
     }
     return true;

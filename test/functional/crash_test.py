@@ -1,4 +1,5 @@
 """Whatever interrupts a node, its chain state ends as that of a node that had no trouble."""
+import contextlib
 import http.client
 import random
 import resource
@@ -83,6 +84,23 @@ class CrashTest(framework.NodeTest):
             self.victim.getblockhash("x" * 30_000_000)
         self.assertEqual(self.victim.wait(), 1)
         self.assertIn("Error: Out of memory", self.victim.log())
+        self.victim.start()
+        self.expect_no_trace()
+
+    def test_an_index_that_cannot_be_read(self):
+        self.victim.restart()  # moves all records into tables
+        tables = {path: path.read_bytes()
+                  for path in (self.victim.chaindir / "blocks" / "index").glob("*.ldb")}
+        for path, sound in tables.items():
+            damaged = bytearray(sound)
+            damaged[100:-4000:1000] = bytes(len(range(100, len(sound) - 4000, 1000)))
+            path.write_bytes(damaged)
+        with contextlib.suppress(OSError, http.client.HTTPException, framework.RPCError):
+            self.state()
+        self.assertEqual(self.victim.wait(), 1)
+        self.assertIn("Error reading from database", self.victim.stderr())
+        for path, sound in tables.items():
+            path.write_bytes(sound)
         self.victim.start()
         self.expect_no_trace()
 

@@ -532,6 +532,7 @@ bool BindAddresses()
 void FreeEvents()
 {
     acceptAgain.reset();
+    loopEnd.reset();
     if (eventHTTP) evhttp_free(eventHTTP);
     if (eventBase) event_base_free(eventBase);
     eventHTTP = nullptr;
@@ -667,7 +668,6 @@ void StopHTTPServer()
             event_base_loopbreak(eventBase);
         }
         threadHTTP.join();
-        loopEnd.reset();
     }
     workQueue.reset();
     FreeEvents();

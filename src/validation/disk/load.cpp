@@ -24,6 +24,7 @@
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
 #include "validation/disk/freeplaces.h"
+#include "validation/disk/ruleheights.h"
 #include "validation/globals.h"
 #include "validation/loophooks.h"
 #include "validation/objections.h"
@@ -57,16 +58,12 @@ const IndexFlag INDEX_FLAGS[] = {
     {"spentindex", fSpentIndex, "spent index", "-spentindex"},
 };
 
-// Set once every mark of failure stands for a broken rule of the chain.
-constexpr const char* MARKS_BY_RULES = "marksbyrules";
-
-// Older versions also marked blocks for what one node had heard, and an entry does not tell why it
-// failed. So all marks go once; what breaks a rule is marked again when it is tried.
+// Another version may have marked blocks by other rules, or for what one node had heard, and an
+// entry does not tell why it failed. So all marks go; what breaks a rule is marked again when it is
+// tried.
 void TakeBackOldMarks()
 {
-    bool byRules = false;
-    pblocktree->ReadFlag(MARKS_BY_RULES, byRules);
-    fMarksTakenBack = !byRules && !mapBlockIndex.empty();
+    fMarksTakenBack = !mapBlockIndex.empty() && !IsStateOfThisProgram();
     if (!fMarksTakenBack) return;
     int count = 0;
     for (CBlockIndex& index : mapBlockIndex) {
@@ -75,7 +72,7 @@ void TakeBackOldMarks()
         setChangedBlockIndex.insert(&index);
         ++count;
     }
-    LogPrintMessage("%s: took back the marks of %d blocks that failed in an older version\n",
+    LogPrintMessage("%s: took back the marks of %d blocks that failed in another version\n",
                     "LoadBlockIndexDB", count);
 }
 
@@ -276,7 +273,6 @@ bool LoadBlockIndex()
         if (fMarksTakenBack) {
             CValidationState state;
             if (!FlushStateToDisk(state, FLUSH_MODE_ALWAYS)) return false;
-            pblocktree->WriteFlag(MARKS_BY_RULES, true);
         }
     }
     LoadPayeeRecords();
@@ -292,7 +288,6 @@ bool InitBlockIndex(const CChainParams& params)
         flag.value = GetBoolOption(flag.option);
         pblocktree->WriteFlag(flag.name, flag.value);
     }
-    pblocktree->WriteFlag(MARKS_BY_RULES, true);
     LogPrintMessage("Initializing databases...\n");
     // The genesis block is in the first block file already.
     if (fReindex) return true;

@@ -3,7 +3,6 @@
 #include "chain/blockfileinfo.h"
 
 #include <cstdio>
-#include <optional>
 
 class CChainParams;
 class CCoinsView;
@@ -14,16 +13,12 @@ class CCoinsView;
 // coins stand. After an unclean end it first brings the records of the indexes to that block. False
 // when something cannot be read or does not fit together: then the databases must be rebuilt.
 bool LoadBlockIndex();
-// Set by that at the first start of this version, when it has taken back the marks of failed blocks
-// that may have been sound. What peers were charged for them has to go too.
+// Set by that when it has taken back the marks of failed blocks that may have been sound, since
+// another version set them. What peers were charged for them has to go too.
 extern bool fMarksTakenBack;
 // Makes the genesis block unless there is one.
 bool InitBlockIndex(const CChainParams& params);
 void UnloadBlockIndex();
-// The first block of the stored chain that its producer should have signed whole and did not: a
-// version of the program that did not ask for that has followed it. Looks through the chain once,
-// and remembers that it is sound.
-std::optional<int> FindUnsignedBlock();
 
 // Imports every block of the file and closes it. With a position the file is one of our own block
 // files, and the blocks stay where they are. False when the disk refuses to give what a file holds:

@@ -1,6 +1,5 @@
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
-#include "consensus/heights.h"
 #include "consensus/validation_state.h"
 #include "primitives/block.h"
 #include "storage/blocktreedb.h"
@@ -17,7 +16,6 @@
 #include "validation/disk/flush.h"
 #include "validation/disk/load.h"
 #include "validation/disk/undo.h"
-#include "validation/jpos_check.h"
 
 #include <boost/thread/thread.hpp>
 
@@ -58,29 +56,6 @@ bool CheckStored(const CBlock& block, const CBlockIndex& index, int level)
     return true;
 }
 }  // namespace
-
-std::optional<int> FindUnsignedBlock()
-{
-    LOCK(cs_main);
-    const Consensus::Params& params = Params().GetConsensus();
-    const int first = std::max(g_nStartJPOSHeight, params.nSignedBlocksHeight);
-    // A program with an earlier height looks again.
-    const std::string flag = tinyformat::format("signedfrom%d", first);
-    bool sound = false;
-    if (pblocktree->ReadFlag(flag, sound) && sound) return std::nullopt;
-    for (int height = first; height <= chainActive.Height(); ++height) {
-        boost::this_thread::interruption_point();
-        const CBlockIndex& index = *chainActive[height];
-        if (!(index.nStatus & BLOCK_HAVE_DATA)) continue;
-        CBlock block;
-        CValidationState state;
-        // Whoever verifies the database will name what cannot be read.
-        if (ShutdownRequested() || !Read(block, index, params)) return std::nullopt;
-        if (!CheckJPOSBlock(block, state, height)) return height;
-    }
-    pblocktree->WriteFlag(flag, true);
-    return std::nullopt;
-}
 
 CVerifyDB::CVerifyDB()
 {

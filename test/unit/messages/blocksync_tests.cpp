@@ -16,6 +16,7 @@
 #include "support/reject.h"
 #include "support/scriptcheckers.h"
 #include "support/testpeer.h"
+#include "support/unsignedblock.h"
 #include "util/time.h"
 #include "validation/activate.h"
 #include "validation/ahead.h"
@@ -837,6 +838,35 @@ TEST_F(JposSyncTest, ABlockOutOfTurnCostsNothingAndWhatStandsOnItIsFetched)
     }
     EXPECT_EQ(Tip(), tip);
     EXPECT_EQ(node.ScoreOf(*peer), 0);
+}
+
+// An older version of the program passes it on in good faith, and what stands on it.
+TEST_F(JposSyncTest, AnUnsignedBlockCostsTheConnectionAndNoBan)
+{
+    TestNode node;
+    fCheckBlockIndex = false;
+    node.chain.Mine(200);
+    const uint256 tip = Tip();
+    const CBlock block = WithoutSignature(node.chain.MakeBlock());
+    SetMockTime(block.nTime + 60);
+    const auto kept = node.Connect({}, true);
+    kept->Send("headers", std::vector<HeaderEntry>{{block}});
+    kept->Receive("getdata");
+    kept->Send("block", block);
+    EXPECT_EQ(ReceiveReject(*kept).reason, "bad-blocksignature");
+    const CBlockIndex* refused = nullptr;
+    {
+        LOCK(cs_main);
+        refused = LookupBlockIndex(block.GetHash());
+    }
+    const std::vector<HeaderEntry> next{{node.chain.MakeBlock({}, refused)}};
+    kept->Send("headers", next);
+    kept->Sync();
+    EXPECT_EQ(node.ScoreOf(*kept), 0);
+    const auto peer = node.Connect();
+    peer->Send("headers", next);
+    EXPECT_TRUE(peer->WaitForDisconnect());
+    EXPECT_EQ(Tip(), tip);
 }
 
 TEST_F(JposSyncTest, AClockThatIsSlowCostsNoPeer)

@@ -11,6 +11,7 @@
 #include <fstream>
 #include <future>
 #include <mutex>
+#include <system_error>
 #include <thread>
 
 #include "consensus/chainparamsbase.h"
@@ -18,6 +19,7 @@
 #include "log_capture.h"
 #include "rpc/http/httprequest.h"
 #include "support/fewfiles.h"
+#include "support/nothreads.h"
 #include "support/ports.h"
 #include "support/tempdir.h"
 #include "util/args.h"
@@ -455,6 +457,17 @@ TEST_F(HTTPServerTest, AWrongSubnetStopsTheStart)
     SetArgs("-rpcallowip", {"localhost"});
     EXPECT_FALSE(InitHTTPServer());
     EXPECT_THAT(shown, testing::StartsWith("Invalid -rpcallowip subnet specification: localhost."));
+}
+
+TEST_F(HTTPServerTest, StopsWithoutThreads)
+{
+    ASSERT_TRUE(InitHTTPServer());
+    {
+        const NoThreads noThreads;
+        EXPECT_THROW(StartHTTPServer(), std::system_error);
+    }
+    Stop();
+    Start();  // what is left of the first one would hang here, or at the exit
 }
 
 TEST_F(HTTPServerTest, EventsRunOnceUnlessDestroyed)

@@ -16,6 +16,9 @@
 
 #include "support/fulldisk.h"
 #include "support/tempdir.h"
+#include "util/misc_warning.h"
+#include "util/shutdown.h"
+#include "util/tinyformat.h"
 #include "util/uint256.h"
 
 namespace
@@ -224,6 +227,47 @@ TEST(DBWrapper, DamagedFilesAreReported)
         };
         EXPECT_THROW(readAll(), dbwrapper_error);
     }
+}
+
+// A search that passes over them would take the next record for the one that it wants, or for the
+// end of the range.
+TEST(DBWrapper, NoWalkPassesOverRecordsThatCannotBeRead)
+{
+    constexpr int RECORDS = 1000;
+    const auto key = [](int i) { return tinyformat::format("%04d", i); };
+    const TemporaryDirectory dir;
+    {
+        CDBWrapper db(dir.path, CACHE);
+        for (int i = 0; i < RECORDS; ++i) Put(db, key(i), std::string(200, 'v'));
+    }
+    CDBWrapper db(dir.path, CACHE);
+    for (const auto& entry : std::filesystem::directory_iterator(dir.path)) {
+        if (entry.path().extension() != ".ldb") continue;
+        std::fstream file(entry.path(), std::ios::in | std::ios::out | std::ios::binary);
+        file.seekp(file.seekg(0, std::ios::end).tellg() / 2);
+        file << "damage";
+    }
+    int read = 0;
+    const auto walk = [&] {
+        const auto it = db.NewIterator();
+        for (it->Seek(key(0)); it->Valid(); it->Next(), ++read) {
+            ASSERT_TRUE(it->KeyStartsWith(db_detail::Encode(key(read)))) << read;
+        }
+    };
+    EXPECT_THROW(walk(), dbwrapper_error);
+    EXPECT_GT(read, 0);
+    const std::string unreadable = key(read + 1);
+    EXPECT_THROW(db.NewIterator()->Seek(unreadable), dbwrapper_error);
+
+    const auto it = db.NewIterator();
+    it->Seek(key(RECORDS - 1));
+    EXPECT_TRUE(it->Valid());
+
+    EXPECT_FALSE(ShutdownRequested());
+    db.EndNodeOnFailedRead();
+    EXPECT_THROW(db.Exists(unreadable), dbwrapper_error);
+    EXPECT_TRUE(fRequestShutdown.exchange(false));
+    SetMiscWarning("");
 }
 
 TEST(DBWrapper, NobodySeesWorkThatIsNotDone)

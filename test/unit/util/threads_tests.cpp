@@ -1,13 +1,13 @@
 #include "util/threads.h"
 
 #include "log_capture.h"
+#include "support/nothreads.h"
 #include "util/process.h"
 #include "util/shutdown.h"
 #include "util/sync.h"
 #include "util/waitable.h"
 
 #include <gmock/gmock.h>
-#include <pthread.h>
 
 #include <boost/thread/thread.hpp>
 
@@ -149,31 +149,6 @@ TEST(Semaphore, CountsItsGrants)
     waiter.join();
     EXPECT_TRUE(got);
 }
-
-// Makes the system refuse every new thread.
-class NoThreads
-{
-public:
-    NoThreads()
-    {
-        pthread_attr_t attributes;
-        pthread_getattr_default_np(&attributes);
-        pthread_attr_getstacksize(&attributes, &usual);
-        SetStack(size_t{1} << 48);
-    }
-    ~NoThreads() { SetStack(usual); }
-
-private:
-    static void SetStack(size_t bytes)
-    {
-        pthread_attr_t attributes;
-        pthread_attr_init(&attributes);
-        pthread_attr_setstacksize(&attributes, bytes);
-        ASSERT_EQ(pthread_setattr_default_np(&attributes), 0);
-    }
-
-    size_t usual = 0;
-};
 
 TEST(ShareAmongCores, TakesEachNumberOnceAndGivesTheException)
 {

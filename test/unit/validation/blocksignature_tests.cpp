@@ -11,10 +11,10 @@
 #include "serialize/streams.h"
 #include "support/heights.h"
 #include "support/testchain.h"
+#include "support/unsignedblock.h"
 #include "util/arith_uint256.h"
 #include "util/version.h"
 #include "validation/block_check.h"
-#include "validation/disk/load.h"
 
 #include <algorithm>
 
@@ -25,24 +25,6 @@ CKey NewKey()
     CKey key;
     key.MakeNewKey(true);
     return key;
-}
-
-// Gives the coinbase another input script, and the header the root that fits.
-CBlock WithScript(CBlock block, const CScript& script)
-{
-    CMutableTransaction coinbase(block.vtx[0]);
-    coinbase.vin[0].scriptSig = script;
-    block.vtx[0] = coinbase;
-    block.hashMerkleRoot = BlockMerkleRoot(block);
-    block.UpdateHash();
-    return block;
-}
-
-CBlock WithoutSignature(const CBlock& block)
-{
-    CScript script = block.vtx[0].vin[0].scriptSig;
-    script.resize(script.size() - BLOCK_SIGNATURE_BYTES);
-    return WithScript(block, script);
 }
 
 // The same coins go to somebody else, whose signature stands below.
@@ -172,10 +154,6 @@ TEST_F(BlockSignatureTest, TheRuleBeginsAtItsHeight)
         SelectParams("regtest");
         EXPECT_TRUE(submitUnsigned()) << chain.RejectReason();
         EXPECT_FALSE(submitUnsigned());
-        chain.Mine(2);
-        EXPECT_EQ(FindUnsignedBlock(), std::nullopt);
     }
-    // Now it holds for the stored block too.
     SelectParams("regtest");
-    EXPECT_EQ(FindUnsignedBlock(), later.signedBlocks - 1);
 }

@@ -15,6 +15,7 @@
 #include "validation/activate.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
+#include "validation/disk/ruleheights.h"
 
 #include <sys/wait.h>
 #include <unistd.h>
@@ -79,20 +80,23 @@ TEST_F(LoadTest, WhatWasNotFlushedIsTakenBack)
     EXPECT_EQ(ChainState::Now(), flushed) << "the invalidation was not flushed";
 }
 
-TEST_F(LoadTest, TheMarksOfOlderVersionsAreTakenBackOnce)
+TEST_F(LoadTest, TheMarksOfOtherVersionsAreTakenBackOnce)
 {
     const uint256 hash = chain.Mine(3)->GetBlockHash();
-    const auto markAndRestart = [&] {
+    const auto markAndRestart = [&](bool byOther) {
         Invalidate(LookupBlockIndex(hash));
         FlushStateToDisk();
+        CDBBatch batch(pblocktree->GetObfuscateKey());
+        if (byOther) batch.Erase(std::string("ruleheights"));
+        pblocktree->WriteBatch(batch);
         ASSERT_TRUE(chain.Restart());
+        EXPECT_EQ(AdoptChain(), std::nullopt);
         Follow();
     };
-    pblocktree->WriteFlag("marksbyrules", false);
-    markAndRestart();
+    markAndRestart(true);
     EXPECT_TRUE(fMarksTakenBack);
     EXPECT_EQ(chainActive.Tip()->GetBlockHash(), hash);
-    markAndRestart();
+    markAndRestart(false);
     EXPECT_FALSE(fMarksTakenBack);
     EXPECT_EQ(chainActive.Height(), 2);
 }

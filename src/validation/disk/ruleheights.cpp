@@ -1,0 +1,141 @@
+#include "validation/disk/ruleheights.h"
+
+#include "chain/chain.h"
+#include "consensus/chainparams.h"
+#include "consensus/heights.h"
+#include "consensus/validation_state.h"
+#include "primitives/block.h"
+#include "storage/blocktreedb.h"
+#include "storage/blockundo.h"
+#include "storage/databases.h"
+#include "util/log.h"
+#include "util/shutdown.h"
+#include "validation/activate.h"
+#include "validation/disk/blockfiles.h"
+#include "validation/jpos_check.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace
+{
+// A week of produced blocks. They are connected again within minutes.
+constexpr int MOST_TAKEN_BACK = 20160;
+constexpr int32_t NEVER = std::numeric_limits<int32_t>::max();
+
+struct RuleHeights {
+    int32_t nSignedFrom = NEVER;
+    int32_t nExactFrom = NEVER;
+
+    bool operator==(const RuleHeights&) const = default;
+    SERIALIZATION_OP { READ_WRITE(self.nSignedFrom, self.nExactFrom); }
+};
+
+RuleHeights HeightsOfThisProgram()
+{
+    const Consensus::Params& params = Params().GetConsensus();
+    return {std::max(params.nSignedBlocksHeight, g_nStartJPOSHeight), params.nExactRulesHeight};
+}
+
+// The first height at which the one program connects blocks in another way than the other did.
+// Nothing speaks against a signature where none is needed.
+int FirstDifference(const RuleHeights& then, const RuleHeights& now)
+{
+    int first = NEVER;
+    if (now.nSignedFrom < then.nSignedFrom) first = now.nSignedFrom;
+    if (now.nExactFrom != then.nExactFrom) {
+        first = std::min({first, now.nExactFrom, then.nExactFrom});
+    }
+    return first;
+}
+
+// The last block that was connected by a program which knew of such heights.
+struct LastBlock {
+    uint256 hash;
+    RuleHeights heights;
+
+    SERIALIZATION_OP { READ_WRITE(self.hash, self.heights); }
+};
+
+const std::string& RecordKey()
+{
+    static const std::string key = "ruleheights";
+    return key;
+}
+
+std::optional<int> FindOutdatedBlock(const RuleHeights& now)
+{
+    int first;
+    if (LastBlock last; pblocktree->Read(RecordKey(), last)) {
+        const CBlockIndex* const index = LookupBlockIndex(last.hash);
+        const int nKnown = index ? chainActive.FindFork(index)->nHeight : 0;
+        first = FirstDifference(last.heights, now);
+        if (first > nKnown) first = std::max(nKnown + 1, FirstDifference({}, now));
+    } else {
+        // A rule that holds from the beginning is as old as the chain.
+        const bool fAlwaysSigned = now.nSignedFrom == g_nStartJPOSHeight;
+        first = FirstDifference(
+            {fAlwaysSigned ? now.nSignedFrom : NEVER, now.nExactFrom == 0 ? now.nExactFrom : NEVER},
+            now);
+    }
+    return first <= chainActive.Height() ? std::optional(first) : std::nullopt;
+}
+
+bool TakeBackFrom(int height)
+{
+    if (chainActive.Height() - height >= MOST_TAKEN_BACK) return false;
+    LogPrintMessage("Connecting the blocks from %d on anew: newer rules hold there\n", height);
+    CBlockIndex* const first = chainActive[height];
+    CValidationState state;
+    return InvalidateBlock(state, Params().GetConsensus(), first) && ReconsiderBlock(state, first);
+}
+}  // namespace
+
+void NoteRules(CBlockIndexBatch& batch, const uint256& hashBlock)
+{
+    batch.Write(RecordKey(), LastBlock{hashBlock, HeightsOfThisProgram()});
+}
+
+bool IsStateOfThisProgram()
+{
+    LastBlock last;
+    if (!pblocktree->Read(RecordKey(), last) || last.heights != HeightsOfThisProgram())
+        return false;
+    uint256 hashStored;
+    int nHeight;
+    if (!pblocktree->ReadLastIndexedBlock(hashStored, nHeight)) return true;
+    // Some blocks may have been taken back since.
+    const CBlockIndex* index = LookupBlockIndex(last.hash);
+    if (index && index->nHeight > nHeight) index = index->GetAncestor(nHeight);
+    return index && index->GetBlockHash() == hashStored;
+}
+
+bool IsOlderThanItsRules()
+{
+    LOCK(cs_main);
+    if (HeightsOfThisProgram().nSignedFrom > g_nStartJPOSHeight) return false;
+    const CBlockIndex* first = chainActive[g_nStartJPOSHeight];
+    while (first && !(first->nStatus & BLOCK_HAVE_DATA)) first = chainActive.Next(first);
+    CBlock block;
+    CValidationState state;
+    // Whoever verifies the database will name what cannot be read.
+    return first && ReadBlockFromDisk(block, first, Params().GetConsensus()) &&
+           !CheckJPOSBlock(block, state, first->nHeight);
+}
+
+std::optional<int> AdoptChain()
+{
+    LOCK(cs_main);
+    const RuleHeights now = HeightsOfThisProgram();
+    const std::optional<int> first = FindOutdatedBlock(now);
+    if (first && !TakeBackFrom(*first)) {
+        return ShutdownRequested() ? std::nullopt : first;  // the next start goes on
+    }
+    LastBlock last{{}, now};
+    int nHeight;
+    pblocktree->ReadLastIndexedBlock(last.hash, nHeight);
+    CDBBatch batch(pblocktree->GetObfuscateKey());
+    batch.Write(RecordKey(), last);
+    pblocktree->WriteBatch(batch);
+    return std::nullopt;
+}

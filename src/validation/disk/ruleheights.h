@@ -1,0 +1,31 @@
+// Under which rules the stored blocks were connected.
+//
+// A chain that is older than some of its rules has heights at which they begin (deployment.h). A
+// program that does not know them goes past these heights as if nothing had changed. Whoever
+// updates it afterwards has blocks that break the new rules, and records that were counted by the
+// old ones. So the records of each block say which heights its program knew.
+#pragma once
+
+#include <optional>
+
+class CBlockIndexBatch;
+class uint256;
+
+// Among the records of each block that is connected.
+void NoteRules(CBlockIndexBatch& batch, const uint256& hashBlock);
+
+// The rest is for the start.
+
+// Whether the last stored block was connected under the rules of this program. If not, another one
+// may have marked blocks as invalid that are sound. Needs no chain in memory.
+bool IsStateOfThisProgram();
+
+// Whether blocks have to be signed from the first produced one on, and those of this chain began
+// without: then the height is wrong, not the chain. Takes cs_main.
+bool IsOlderThanItsRules();
+
+// Takes back the blocks that this program would have connected in another way, so that the next
+// activation connects them anew, as far as they are valid. Where that is not possible, or would
+// take as long as a rebuild, it gives the height of the first one and changes nothing. Takes
+// cs_main.
+std::optional<int> AdoptChain();
