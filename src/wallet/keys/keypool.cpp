@@ -78,9 +78,6 @@ std::vector<CPubKey> CWallet::MakeKeys(uint32_t nAccountIndex, size_t nExternal,
 {
     std::vector<bool> internal(nExternal, false);
     internal.insert(internal.end(), nInternal, true);
-    for (const auto* pool : {&setInternalKeyPool, &setExternalKeyPool}) {
-        if (!pool->empty()) nLastPoolIndex = std::max(nLastPoolIndex, *pool->rbegin());
-    }
     const std::vector<CPubKey> pubkeys = IsHDEnabled()
                                              ? MakeHDKeys(nAccountIndex, internal, fForPool)
                                              : MakeRandomKeys(internal, fForPool);

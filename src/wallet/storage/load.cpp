@@ -290,6 +290,7 @@ void CWallet::LoadKeyPool(int64_t nIndex, const CKeyPool& keypool)
     (keypool.fInternal ? setInternalKeyPool : setExternalKeyPool).insert(nIndex);
     mapPoolKeys[keypool.vchPubKey.GetID()] = nIndex;
     nLastLoadedPoolIndex = std::max(nLastLoadedPoolIndex, nIndex);
+    nLastPoolIndex = nLastLoadedPoolIndex;
     mapKeyMetadata.try_emplace(keypool.vchPubKey.GetID(), keypool.nTime);
 }
 

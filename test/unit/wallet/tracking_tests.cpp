@@ -88,6 +88,20 @@ protected:
         EXPECT_TRUE(wallet->GenerateNewHDChain());
         ASSERT_TRUE(wallet->TopUpKeyPool());
     }
+    // Gives payments to new keys, which the wallet then has forgotten but for those in its pool.
+    std::vector<CTransaction> PayAndRestoreOldCopy(int count)
+    {
+        CWallet::Flush(false);
+        const std::filesystem::path file = GetDataDir() / "wallet.dat";
+        std::filesystem::copy_file(file, GetDataDir() / "backup");
+        std::vector<CTransaction> payments;
+        for (int i = 0; i < count; ++i) payments.push_back(PaymentTo(NewScript()));
+        Close();
+        CWallet::Flush(true);
+        std::filesystem::rename(GetDataDir() / "backup", file);
+        Load();
+        return payments;
+    }
     void Disconnect(int height)
     {
         CValidationState state;
@@ -589,15 +603,7 @@ TEST_F(TrackingTest, ALockedBackupLooksAgainForPaymentsToLaterKeys)
 // Without a seed, later keys are only in later copies.
 TEST_F(TrackingTest, AnOldBackupThatLacksKeysSaysSo)
 {
-    CWallet::Flush(false);
-    const std::filesystem::path file = GetDataDir() / "wallet.dat";
-    std::filesystem::copy_file(file, GetDataDir() / "backup");
-    std::vector<CTransaction> payments;
-    for (int i = 0; i < 5; ++i) payments.push_back(PaymentTo(NewScript()));
-    Close();
-    CWallet::Flush(true);
-    std::filesystem::rename(GetDataDir() / "backup", file);
-    Load();
+    const std::vector<CTransaction> payments = PayAndRestoreOldCopy(5);
     chain.Mine(1, {payments[1]});
     EXPECT_TRUE(chain.messages.empty());
     chain.Mine(1, {payments[0], payments[2]});
@@ -612,6 +618,37 @@ TEST_F(TrackingTest, AnOldBackupThatLacksKeysSaysSo)
     const CTransaction change = Spend({payments[0]}, NewScript());
     ASSERT_TRUE(chain.Send(change));
     EXPECT_EQ(wallet->mapAddressBook.size(), 3u);
+}
+
+TEST_F(TrackingTest, AnOldBackupSaysSoWhenItsLastKeyIsFoundFirst)
+{
+    const std::vector<CTransaction> payments = PayAndRestoreOldCopy(3);
+    chain.Mine(1, {payments[2]});
+    ASSERT_EQ(chain.messages.size(), 1u);
+    EXPECT_THAT(chain.messages[0], testing::HasSubstr("This copy of the wallet is too old"));
+}
+
+TEST_F(TrackingTest, AnEmptiedPoolMakesNoCopyOld)
+{
+    ASSERT_TRUE(wallet->EncryptWallet("secret"));
+    std::vector<CTransaction> payments;
+    for (int round = 0; round < 2; ++round) {
+        Load();
+        for (CPubKey key; wallet->GetKeyFromPool(key, false);) {
+            payments.push_back(PaymentTo(GetScriptForDestination(key.GetID())));
+        }
+        ASSERT_TRUE(wallet->Unlock("secret"));
+        ASSERT_TRUE(wallet->TopUpKeyPool());
+        wallet->Lock();
+    }
+    ASSERT_EQ(payments.size(), 6u);
+    std::set<CKeyID> fresh;
+    wallet->GetAllReserveKeys(fresh);
+    chain.Mine(1, payments);
+    EXPECT_TRUE(chain.messages.empty());
+    std::set<CKeyID> left;
+    wallet->GetAllReserveKeys(left);
+    EXPECT_EQ(left, fresh);
 }
 
 TEST_F(TrackingTest, CopiesOfAPaymentShareWhatIsKnownAboutIt)
