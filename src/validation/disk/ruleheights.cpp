@@ -12,6 +12,7 @@
 #include "util/shutdown.h"
 #include "validation/activate.h"
 #include "validation/disk/blockfiles.h"
+#include "validation/disk/flush.h"
 #include "validation/jpos_check.h"
 
 #include <algorithm>
@@ -87,7 +88,9 @@ bool TakeBackFrom(int height)
     LogPrintMessage("Connecting the blocks from %d on anew: newer rules hold there\n", height);
     CBlockIndex* const first = chainActive[height];
     CValidationState state;
-    return InvalidateBlock(state, Params().GetConsensus(), first) && ReconsiderBlock(state, first);
+    // Whoever verifies the coins reads them from the disk.
+    return InvalidateBlock(state, Params().GetConsensus(), first) &&
+           ReconsiderBlock(state, first) && FlushStateToDisk(state, FLUSH_MODE_ALWAYS);
 }
 }  // namespace
 

@@ -78,6 +78,7 @@ int Start(TestChain& chain)
     EXPECT_FALSE(IsOlderThanItsRules());
     EXPECT_EQ(AdoptChain(), std::nullopt);
     const int height = chainActive.Height();
+    EXPECT_TRUE(CVerifyDB().VerifyDB(Params(), &chain.CoinsDatabase(), 4, 10));
     CValidationState state;
     EXPECT_TRUE(ActivateBestChain(state, Params()));
     return height;
