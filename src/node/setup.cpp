@@ -15,6 +15,7 @@
 #include "util/threads.h"
 #include "util/time.h"
 #include "util/translation.h"
+#include "util/ui_interface.h"
 #include "validation/connect.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/inputs.h"
@@ -43,6 +44,9 @@ namespace
 {
 constexpr int64_t LOCK_WAIT_MILLIS = 10000;
 constexpr int64_t LOCK_POLL_MILLIS = 100;
+// In the data directory while a node stores its state at the end, which can take long on a slow
+// disk. The next start waits for that, and takes away what a crash has left.
+constexpr const char* ENDING_MARK = ".ending";
 
 std::unique_ptr<ECCVerifyHandle> verifyHandle;
 fs::path ownPidFile;  // empty unless this process wrote one
@@ -95,10 +99,16 @@ bool LockDataDirectory(const fs::path& directory)
     };
     const fs::path file = directory / ".lock";
     if (!std::ofstream(file, std::ios::app)) return refuse(std::strerror(errno));
+    const fs::path ending = directory / ENDING_MARK;
+    std::error_code ignored;
+    if (fs::exists(ending, ignored)) {
+        uiInterface.InitMessage(_("Waiting until the last run of Kova Core has ended..."));
+    }
     try {
         static boost::interprocess::file_lock lock(file.c_str());
         for (int64_t waited = 0; !lock.try_lock(); waited += LOCK_POLL_MILLIS) {
-            if (waited >= LOCK_WAIT_MILLIS || ShutdownRequested()) {
+            const bool inVain = waited >= LOCK_WAIT_MILLIS && !fs::exists(ending, ignored);
+            if (inVain || ShutdownRequested()) {
                 return InitError(
                     tinyformat::format(_("Cannot obtain a lock on data directory %s. Kova Core is "
                                          "probably already running."),
@@ -106,6 +116,7 @@ bool LockDataDirectory(const fs::path& directory)
             }
             MilliSleep(LOCK_POLL_MILLIS);
         }
+        fs::remove(ending, ignored);
         return true;
     } catch (const boost::interprocess::interprocess_exception& e) {
         return refuse(e.what());
@@ -209,10 +220,17 @@ bool OpenDataDirectory(StartUp& start)
     return CheckDiskSpace() && CheckDiskSpace(0, "blocks");
 }
 
+void MarkEnding()
+{
+    if (!ownPidFile.empty()) std::ofstream(GetDataDir() / ENDING_MARK);
+}
+
 void RemovePidFile()
 {
+    if (ownPidFile.empty()) return;
     std::error_code error;
-    if (!ownPidFile.empty()) fs::remove(ownPidFile, error);
+    fs::remove(GetDataDir() / ENDING_MARK, error);
+    fs::remove(ownPidFile, error);
     if (error) {
         LogPrintMessage("%s: Unable to remove pidfile: %s\n", "PrepareShutdown", error.message());
     }

@@ -30,6 +30,7 @@ void PrepareShutdown()
     if (!lock) return;
 
     RenameThread("kova-shutoff");
+    MarkEnding();
     // Whoever waits for news of the pool looks again.
     mempool.AddTransactionsUpdated(1);
     StopServers();

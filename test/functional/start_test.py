@@ -1,5 +1,6 @@
 """The node starts, ends and starts again, whatever ended it."""
 import contextlib
+import fcntl
 import os
 import shutil
 import signal
@@ -90,6 +91,20 @@ class StartTest(framework.NodeTest):
         self.assertEqual(files(), before)
         self.assertTrue(node.log().startswith(log))
         self.assertNotIn("Cannot obtain a lock", node.log())
+        node.stop()
+
+    def test_a_start_waits_for_the_end_of_the_last_run(self):
+        node = self.node()
+        node.start()
+        node.stop()
+        self.assertFalse((node.chaindir / ".ending").exists())
+        with open(node.chaindir / ".lock", "w", encoding="ascii") as lock:
+            fcntl.lockf(lock, fcntl.LOCK_EX)  # as a run does that still writes to a slow disk
+            (node.chaindir / ".ending").touch()
+            node.launch()
+            time.sleep(12)
+            self.assertIsNone(node.process.poll(), node.stderr())
+        node.wait_until_ready()
         node.stop()
 
     def test_full_disk(self):
