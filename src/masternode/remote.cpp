@@ -6,6 +6,7 @@
 #include "primitives/transaction.h"
 #include "script/standard.h"
 #include "storage/coins.h"
+#include "util/tinyformat.h"
 #include "validation/lookups.h"
 
 #include <algorithm>
@@ -92,16 +93,18 @@ std::string FindLoss(const CMasternodeBroadcast& broadcast)
     masternode_info_t listed;
     if (!mnodeman.GetMasternodeInfo(collateral, listed) || listed.sigTime == broadcast.sigTime ||
         listed.addr != broadcast.addr || listed.pubKeyMasternode != broadcast.pubKeyMasternode ||
-        listed.nProtocolVersion != broadcast.nProtocolVersion ||
-        !mnodeman.IsMasternodePingedWithin(collateral, 2 * MN_MIN_PING_SECONDS)) {
+        listed.nProtocolVersion != broadcast.nProtocolVersion) {
         return "";
     }
-    if (listed.nState == CMasternode::MASTERNODE_ENABLED) {
-        return "It is enabled and answers. Started anew, it gets no payment for about one round";
-    }
     if (listed.nState == CMasternode::MASTERNODE_PRE_ENABLED) {
-        return "It was started lately, and is enabled when it has answered for ten minutes. If it "
-               "does not, \"masternode status\" on its machine says why";
+        return tinyformat::format(
+            "It was started %d minutes ago and has not answered yet, which takes ten to twenty. If "
+            "it takes longer, \"masternode status\" on its machine says why",
+            SecondsBetween(listed.sigTime, broadcast.sigTime) / 60);
+    }
+    if (listed.nState == CMasternode::MASTERNODE_ENABLED &&
+        mnodeman.IsMasternodePingedWithin(collateral, 2 * MN_MIN_PING_SECONDS)) {
+        return "It is enabled and answers. Started anew, it gets no payment for about one round";
     }
     return "";
 }

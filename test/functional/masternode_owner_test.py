@@ -55,6 +55,7 @@ class OwnerTest(framework.NodeTest):
         self.wait_for_status(two, "listed with another key")
         net.advance(PING)
         net.wait_for_state("ENABLED", [first, healthy])
+        self.assertIn("left alone: It was started 10 minutes ago and has not answered", start("mn2"))
 
         announced = controller.masternodelist("activeseconds")[healthy.outpoint]
         answer = controller.masternode("start-all")
