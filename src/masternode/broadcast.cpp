@@ -62,6 +62,18 @@ const char* DescribeUnusable(CMasternode::CollateralStatus status)
     }
 }
 
+// Why the wallet has no such collateral.
+std::string DescribeMissing(const COutPoint& outpoint)
+{
+    const CMasternode::CollateralStatus status = CMasternode::CheckCollateral(outpoint);
+    std::string text = status == CMasternode::COLLATERAL_OK ? "This wallet cannot spend it"
+                                                            : DescribeUnusable(status);
+    if (status == CMasternode::COLLATERAL_UTXO_MISSING) {
+        text += ": it is spent, not confirmed yet or never was";
+    }
+    return text + ". \"masternode outputs\" lists the collaterals of this wallet";
+}
+
 std::string DescribeUnconfirmed(int nRequired)
 {
     return format("Masternode input must have at least %d confirmations", nRequired);
@@ -87,9 +99,11 @@ bool CMasternodeBroadcast::Create(const std::string& strService,
     CPubKey pubKeyCollateral;
     if (!pwalletMain || !pwalletMain->GetMasternodeOutpointAndKeys(
                             outpoint, pubKeyCollateral, keyCollateral, strTxHash, strOutputIndex)) {
-        return FailToCreate(strErrorRet,
-                            format("Could not allocate outpoint %s:%s for masternode %s", strTxHash,
-                                   strOutputIndex, strService));
+        return FailToCreate(
+            strErrorRet,
+            format("Could not allocate outpoint %s:%s for masternode %s: %s", strTxHash,
+                   strOutputIndex, strService,
+                   DescribeMissing(COutPoint(uint256S(strTxHash), atoi(strOutputIndex)))));
     }
     CService service;
     if (!Lookup(strService.c_str(), service, 0, false)) {

@@ -13,6 +13,7 @@
 #include "messages/extensions.h"
 #include "messages/itemrequests.h"
 #include "messages/peerstate.h"
+#include "net/timedata.h"
 #include "util/log.h"
 #include "util/time.h"
 
@@ -302,7 +303,11 @@ void CMasternodeMan::ProcessPing(CNode* pfrom, const CMasternodePing& mnp, CConn
 
     LOCK2(cs_main, cs);
     CMasternode* pmn = Find(outpoint);
-    if (mnp.CheckAndUpdate(pmn, false, connman)) return;
+    if (mnp.CheckAndUpdate(pmn, false, connman)) {
+        // Those that come with the list are old.
+        if (IsFullySynced()) NoteClockOffset(GetPeerClockOffset(mnp.sigTime));
+        return;
+    }
     // Whoever still pings although it needs a new start may have had one.
     if (pmn && !pmn->IsNewStartRequired() && mnp.IsSignedBy(pmn->pubKeyMasternode)) return;
     AskForMN(pfrom, outpoint, connman);

@@ -86,6 +86,19 @@ bool CMasternodeMan::GetMasternodeInfo(const CScript& payee, masternode_info_t& 
     return false;
 }
 
+bool CMasternodeMan::GetPayeeRival(const COutPoint& outpoint, const CKeyID& collateralKeyID,
+                                   masternode_info_t& infoRet) const
+{
+    LOCK(cs);
+    const auto rival = std::ranges::find_if(mapMasternodeEntries, [&](const auto& entry) {
+        return entry.first != outpoint && entry.second.collateralKeyID == collateralKeyID &&
+               !entry.second.IsOutpointSpent();
+    });
+    if (rival == mapMasternodeEntries.end()) return false;
+    infoRet = rival->second.GetInfo();
+    return true;
+}
+
 std::map<COutPoint, CMasternode> CMasternodeMan::CopyMasternodeMap() const
 {
     LOCK(cs);

@@ -51,6 +51,9 @@ public:
     bool GetMasternodeInfo(const COutPoint& outpoint, masternode_info_t& infoRet) const;
     // Of several that match, the one with the lowest outpoint.
     bool GetMasternodeInfo(const CScript& payee, masternode_info_t& infoRet) const;
+    // Another entry whose collateral has that key, so that the two are paid like one.
+    bool GetPayeeRival(const COutPoint& outpoint, const CKeyID& collateralKeyID,
+                       masternode_info_t& infoRet) const;
     std::map<COutPoint, CMasternode> CopyMasternodeMap() const;
     // In the order of the outpoints, without a copy, under the list's lock.
     void ForEachMasternode(const std::function<void(const CMasternode&)>& visit) const;

@@ -7,6 +7,7 @@
 #include "connections/role.h"
 #include "consensus/blockspacing.h"
 #include "consensus/chainparams.h"
+#include "consensus/heights.h"
 #include "keys/message_signer.h"
 #include "masternode/broadcast.h"
 #include "masternode/config.h"
@@ -76,6 +77,30 @@ bool BelongsToAnother(const COutPoint& collateral)
     });
 }
 
+// An addition for a node whose key is not listed, or nothing. Nobody else can be reached at its
+// address.
+std::string DescribeOtherKey(const CService& address)
+{
+    bool fListed = false;
+    mnodeman.ForEachMasternode([&](const CMasternode& mn) { fListed |= mn.addr == address; });
+    if (!fListed) return "";
+    return ": " + address.ToString() +
+           " is listed with another key. It must be started with the masternodeprivkey of this "
+           "node in masternode.conf";
+}
+
+// An addition to every status, or nothing.
+std::string DescribeClock()
+{
+    const int64_t nLag = GetClockLag();
+    // From here on the block of the next slot comes before its own.
+    if (std::abs(nLag) < g_nAdjacentBlockInterval) return "";
+    return tinyformat::format(
+        ". This computer's clock is %d seconds %s those of its peers, so its blocks come too %s: "
+        "set it right",
+        std::abs(nLag), nLag > 0 ? "behind" : "ahead of", nLag > 0 ? "late" : "early");
+}
+
 void FreezeInWallet(const COutPoint& collateral)
 {
     if (!pwalletMain) return;
@@ -116,6 +141,11 @@ std::string CActiveMasternode::GetStateString() const
 
 std::string CActiveMasternode::GetStatus() const
 {
+    return DescribeState() + DescribeClock();
+}
+
+std::string CActiveMasternode::DescribeState() const
+{
     const Snapshot now = GetSnapshot();
     switch (now.nLocalState) {
         case INITIAL:
@@ -128,7 +158,9 @@ std::string CActiveMasternode::GetStatus() const
                                       RequiredConfirmations(chainActive.Height()));
         }
         case NOT_CAPABLE:
-            return "Not capable masternode: " + now.strNotCapableText;
+            return "Not capable masternode: " + now.strNotCapableText +
+                   (now.strNotCapableText == NOT_LISTED ? DescribeOtherKey(now.serviceAddress)
+                                                        : "");
         case STARTED:
             return DescribeStart();
     }
@@ -142,14 +174,26 @@ std::string CActiveMasternode::DescribeStart() const
         return "Masternode started, but most others have been silent for an hour: this node seems "
                "to be cut off, and after three hours it needs a new start";
     }
-    LOCK(csShared);
-    const size_t nRefusing = std::ranges::count_if(
-        doubts.now, [this](int32_t peer) { return doubts.before.contains(peer); });
-    if (doubts.nPeersPinged > 0 && 2 * nRefusing >= doubts.nPeersPinged) {
+    if (ArePingsRefused()) {
         return "Masternode started, but its peers do not take its pings: it needs a new start from "
                "the wallet with its collateral";
     }
+    const COutPoint collateral = GetCollateralOutpoint();
+    masternode_info_t own, rival;
+    if (mnodeman.GetMasternodeInfo(collateral, own) &&
+        mnodeman.GetPayeeRival(collateral, own.collateralKeyID, rival)) {
+        return "Masternode started, but its collateral lies at the same address as that of " +
+               rival.addr.ToString() + ": both together earn as much as one";
+    }
     return "Masternode successfully started";
+}
+
+bool CActiveMasternode::ArePingsRefused() const
+{
+    LOCK(csShared);
+    const size_t nRefusing = std::ranges::count_if(
+        doubts.now, [this](int32_t peer) { return doubts.before.contains(peer); });
+    return doubts.nPeersPinged > 0 && 2 * nRefusing >= doubts.nPeersPinged;
 }
 
 void CActiveMasternode::NoteDoubt(const CNode& peer)

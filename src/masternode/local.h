@@ -52,7 +52,7 @@ public:
     void NoteDoubt(const CNode& peer);
 
     // For the user. Takes cs_main while the collateral is too new, and the list's lock once it is
-    // started.
+    // started or as long as it is not listed.
     std::string GetStatus() const;
 
     // One pass towards STARTED, and a ping when one is due. It may connect and takes cs_main, the
@@ -84,7 +84,9 @@ private:
     void SetStarted(const COutPoint& collateral);
     void Fail(const char* step, const std::string& reason, State state = NOT_CAPABLE);
     std::string DescribeProgress() const;
+    std::string DescribeState() const;
     std::string DescribeStart() const;
+    bool ArePingsRefused() const;
 
     CCriticalSection csPass;  // held for a whole pass; guards the next four
     bool fInPass = false;

@@ -4,6 +4,12 @@
 #include "masternode/broadcast.h"
 #include "masternode/list.h"
 #include "primitives/transaction.h"
+#include "script/standard.h"
+#include "storage/coins.h"
+#include "util/tinyformat.h"
+#include "validation/lookups.h"
+
+#include <algorithm>
 
 namespace
 {
@@ -19,11 +25,17 @@ AliasResult Create(const Entry& entry, bool offline, CMasternodeBroadcast& broad
     return result;
 }
 
-AliasResult Announce(const Entry& entry, CConnman& connman)
+AliasResult Announce(const Entry& entry, bool fForce, CConnman& connman)
 {
     CMasternodeBroadcast broadcast;
     AliasResult result = Create(entry, false, broadcast);
     if (!result.fSuccess) return result;
+    if (!fForce) result.error = FindLoss(broadcast);
+    if (!result.error.empty()) {
+        result.fSuccess = false;
+        result.fLeftAlone = true;
+        return result;
+    }
     result.error = connman.GetNodeCount(CConnman::CONNECTIONS_ALL) == 0
                        ? "There are no connections, so nobody would hear of it"
                        : mnodeman.UpdateMasternodeList(broadcast, connman);
@@ -40,20 +52,75 @@ bool IsWanted(const Entry& entry, StartMode mode)
     }
     return mode == StartMode::DISABLED && listed.nState != CMasternode::MASTERNODE_ENABLED;
 }
+// The key that is paid for a collateral; null when there is no such coin.
+CKeyID GetPayee(const COutPoint& collateral)
+{
+    CCoins coins;
+    CTxDestination payee;
+    if (!GetUTXOCoins(collateral, coins) ||
+        !ExtractDestination(coins.vout[collateral.n].scriptPubKey, payee)) {
+        return {};
+    }
+    const CKeyID* key = std::get_if<CKeyID>(&payee);
+    return key ? *key : CKeyID();
+}
 }  // namespace
 
-AliasResult StartMasternode(const Entry& entry, CConnman& connman)
+std::string FindPayeeRival(const COutPoint& collateral)
 {
-    const AliasResult result = Announce(entry, connman);
+    const CKeyID payee = GetPayee(collateral);
+    if (payee.IsNull()) return "";
+    const std::vector<Entry>& own = masternodeConfig.entryList();
+    masternode_info_t listed;
+    if (mnodeman.GetPayeeRival(collateral, payee, listed)) {
+        const auto rival = std::ranges::find(own, listed.vin.prevout, &Entry::GetOutPoint);
+        return rival == own.end() ? listed.addr.ToString() : rival->strAlias;
+    }
+    for (const Entry& entry : own) {
+        if (entry.GetOutPoint() == collateral) break;
+        if (GetPayee(entry.GetOutPoint()) == payee) return entry.strAlias;
+    }
+    return "";
+}
+
+std::string FindLoss(const CMasternodeBroadcast& broadcast)
+{
+    const COutPoint& collateral = broadcast.vin.prevout;
+    if (const std::string rival = FindPayeeRival(collateral); !rival.empty()) {
+        return "Its collateral lies at the same address as that of " + rival +
+               ", so both together would earn as much as one";
+    }
+    masternode_info_t listed;
+    if (!mnodeman.GetMasternodeInfo(collateral, listed) || listed.sigTime == broadcast.sigTime ||
+        listed.addr != broadcast.addr || listed.pubKeyMasternode != broadcast.pubKeyMasternode ||
+        listed.nProtocolVersion != broadcast.nProtocolVersion) {
+        return "";
+    }
+    if (listed.nState == CMasternode::MASTERNODE_PRE_ENABLED) {
+        return tinyformat::format(
+            "It was started %d minutes ago and has not answered yet, which takes ten to twenty. If "
+            "it takes longer, \"masternode status\" on its machine says why",
+            SecondsBetween(listed.sigTime, broadcast.sigTime) / 60);
+    }
+    if (listed.nState == CMasternode::MASTERNODE_ENABLED &&
+        mnodeman.IsMasternodePingedWithin(collateral, 2 * MN_MIN_PING_SECONDS)) {
+        return "It is enabled and answers. Started anew, it gets no payment for about one round";
+    }
+    return "";
+}
+
+AliasResult StartMasternode(const Entry& entry, bool fForce, CConnman& connman)
+{
+    const AliasResult result = Announce(entry, fForce, connman);
     mnodeman.NotifyMasternodeUpdates(connman);
     return result;
 }
 
-std::vector<AliasResult> StartMasternodes(StartMode mode, CConnman& connman)
+std::vector<AliasResult> StartMasternodes(StartMode mode, bool fForce, CConnman& connman)
 {
     std::vector<AliasResult> results;
     for (const Entry& entry : masternodeConfig.entryList()) {
-        if (IsWanted(entry, mode)) results.push_back(Announce(entry, connman));
+        if (IsWanted(entry, mode)) results.push_back(Announce(entry, fForce, connman));
     }
     mnodeman.NotifyMasternodeUpdates(connman);
     return results;

@@ -11,11 +11,14 @@
 
 class CConnman;
 class CMasternodeBroadcast;
+class COutPoint;
 
 // What became of one entry of the file.
 struct AliasResult {
     std::string alias;
     bool fSuccess = false;
+    // Not tried, since it would cost its owner more than it brings. The error says what.
+    bool fLeftAlone = false;
     std::string error;
 };
 
@@ -25,10 +28,20 @@ enum class StartMode {
     DISABLED,  // those that are not listed as ENABLED
 };
 
-// Announces the masternode to this node's list and to the network.
-AliasResult StartMasternode(const CMasternodeConfig::CMasternodeEntry& entry, CConnman& connman);
-// One result for each entry that was tried. Only ALL makes sense before the list is synchronised.
-std::vector<AliasResult> StartMasternodes(StartMode mode, CConnman& connman);
+// Another masternode whose collateral lies at the same address, so that both together earn as much
+// as one: its alias, or its network address when it is not in masternode.conf. Empty if there is
+// none. Of two that only the file knows, the first one has the address. Takes cs_main.
+std::string FindPayeeRival(const COutPoint& collateral);
+// What an announcement would cost the masternode's owner although peers take it, or nothing.
+std::string FindLoss(const CMasternodeBroadcast& broadcast);
+
+// Announces the masternode to this node's list and to the network. Unless forced it leaves alone
+// what has a loss by it.
+AliasResult StartMasternode(const CMasternodeConfig::CMasternodeEntry& entry, bool fForce,
+                            CConnman& connman);
+// One result for each entry that the mode chooses. Only ALL makes sense before the list is
+// synchronised.
+std::vector<AliasResult> StartMasternodes(StartMode mode, bool fForce, CConnman& connman);
 
 // Signs the announcement for somebody else to send, and appends it on success.
 AliasResult PrepareBroadcast(const CMasternodeConfig::CMasternodeEntry& entry,

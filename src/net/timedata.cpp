@@ -24,6 +24,9 @@ std::set<CNetAddr> setKnownTimeSources;
 CMedianFilter<int64_t> timeOffsetFilter(MAX_SOURCES, 0);  // our own clock counts as the first
 bool fClockWarningShown = false;
 
+constexpr size_t MAX_READINGS = 9;
+std::deque<int64_t> recentOffsets;
+
 // No absolute values: the lowest number has none.
 bool Within(int64_t offset, int64_t bound)
 {
@@ -77,8 +80,29 @@ int64_t GetPeerClockOffset(int64_t nPeerTime)
                          : std::numeric_limits<int64_t>::max();
 }
 
+int64_t GetClockLag()
+{
+    LOCK(cs_timeOffset);
+    std::vector<int64_t> offsets(recentOffsets.begin(), recentOffsets.end());
+    if (offsets.empty()) return 0;
+    std::sort(offsets.begin(), offsets.end());
+    // Of the middle two the one that says less.
+    const int64_t lower = offsets[(offsets.size() - 1) / 2];
+    const int64_t upper = offsets[offsets.size() / 2];
+    return lower > 0 ? lower : std::min<int64_t>(upper, 0);
+}
+
+void NoteClockOffset(int64_t nOffset)
+{
+    LOCK(cs_timeOffset);
+    if (recentOffsets.size() == MAX_READINGS) recentOffsets.pop_front();
+    // The lowest number has no absolute value.
+    recentOffsets.push_back(std::max(nOffset, -std::numeric_limits<int64_t>::max()));
+}
+
 void AddTimeData(const CNetAddr& source, int64_t nOffset)
 {
+    NoteClockOffset(nOffset);
     std::vector<int64_t> samples;
     bool applied = false;
     bool isNear = false;

@@ -58,3 +58,10 @@ int64_t GetPeerClockOffset(int64_t nPeerTime);
 // Takes the clock offset of a peer into account, once for each address. Warns the user when the
 // system's clock seems to be wrong.
 void AddTimeData(const CNetAddr& source, int64_t nOffset);
+
+// How many seconds the system's clock is behind others that were read lately, where most of them
+// agree. Unlike the offset above it follows a clock that was set meanwhile.
+int64_t GetClockLag();
+// Adds the reading of one that strangers cannot choose. Peers that go through AddTimeData count
+// too.
+void NoteClockOffset(int64_t nOffset);

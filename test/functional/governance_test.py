@@ -93,10 +93,14 @@ class Governance(framework.NodeTest):
 
     def publish_a_proposal(self):
         net, controller = self.net, self.controller
-        data = data_of("proposal", type=1, name="plan", start_epoch=1, end_epoch=2,
+        data = data_of("proposal", type=1, name="plan", start_epoch=1, end_epoch=2**32,
                        payment_amount=1, payment_address=controller.getnewaddress(),
                        url="http://kova.test")
-        self.assertEqual(controller.gobject("check", data), {"Object status": "OK"})
+        self.assertEqual(controller.gobject("check", data)["Object status"], "OK")
+        for words in {"end_epoch": net.time}, {"payment_amount": 1e6}:
+            hopeless = data_of("proposal", **{**json.loads(bytes.fromhex(data))[0][1], **words})
+            for command in ("check",), ("prepare", "0", "1", str(net.time)):
+                self.assertRPCError(-8, "can never be paid", controller.gobject, *command, hopeless)
         fields = ("0", "1", str(net.time), data)
         self.submission = ("submit", *fields, controller.gobject("prepare", *fields))
         self.assertRPCError(-32603, "rejected -- try again later", controller.gobject,

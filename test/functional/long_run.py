@@ -227,7 +227,7 @@ class Users:
                 assert "success" in wallet.mixwell("start"), "it makes its denominations"
             controller.transferasset(wallet.getnewaddress(), self.assets[0], 1000)
             self.net.produce()
-        data = data_of("proposal", type=1, name="plan", start_epoch=1, end_epoch=2,
+        data = data_of("proposal", type=1, name="plan", start_epoch=1, end_epoch=2**32,
                        payment_amount=1, payment_address=controller.getnewaddress(),
                        url="http://kova.test")
         fields = ("0", "1", str(self.net.time), data)

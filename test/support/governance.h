@@ -43,7 +43,7 @@ inline std::string GovernanceData(const std::string& attributes)
 inline std::string ProposalData(const std::string& name = "plan")
 {
     return GovernanceData(R"("type":1,"name":")" + name +
-                          R"(","start_epoch":1,"end_epoch":2,"payment_amount":0.5,)"
+                          R"(","start_epoch":1,"end_epoch":4102444800,"payment_amount":0.5,)"
                           R"("url":"http://kova.test","payment_address":")" +
                           TestAddress(1) + '"');
 }

@@ -39,9 +39,10 @@ protected:
     }
 
     // Pays a collateral and enters it in the configuration. Gives the address that is paid.
-    std::string configure(const std::string& alias, const std::string& service)
+    std::string configure(const std::string& alias, const std::string& service,
+                          std::string address = "")
     {
-        const std::string address = newAddress();
+        if (address.empty()) address = newAddress();
         const std::string txid = rpc("sendwithlock", {address, "1000", "6"}).get_str();
         const UniValue outputs = rpc("getrawtransaction", {txid, "1"})["vout"];
         size_t index = 0;
@@ -123,6 +124,10 @@ TEST_F(Masternodes, StartsOneThatAPeerThenLists)
     expectBox(
         "Successfully started 0 masternodes, failed to start 1, total 1\n"
         "Failed to start mill. Error: Invalid masternode key");
+    press("startMissingButton");
+
+    configure("mate", "240.0.0.4:19994", payee);
+    expectBox("earn together as much as one: <b>harbour + mate.", "Cancel");
     press("startMissingButton");
 }
 

@@ -278,7 +278,9 @@ TEST_F(BroadcastTest, CreationGivesOneThatPassesOrSaysWhyNot)
               "Sync in progress. Must wait until sync is complete to start Masternode");
     EXPECT_EQ(errorOf("secret", true), "Invalid masternode key");
     EXPECT_EQ(errorOf(CQuenarySecret(mn.key).ToString(), true),
-              "Could not allocate outpoint ab:0 for masternode 1.2.3.4:1");
+              "Could not allocate outpoint ab:0 for masternode 1.2.3.4:1: Failed to find "
+              "Masternode UTXO: it is spent, not confirmed yet or never was. \"masternode "
+              "outputs\" lists the collaterals of this wallet");
 }
 
 TEST_F(BroadcastTest, PublicNetworksWantAPublicAddressAndTheirKindOfPort)

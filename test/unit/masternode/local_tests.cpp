@@ -146,11 +146,34 @@ TEST_F(LocalMasternodeTest, EntriesOfOthersWithItsKeyChangeNothing)
     EXPECT_EQ(activeMasternode.GetCollateralOutpoint(), own.outpoint);
 }
 
+TEST_F(LocalMasternodeTest, SaysThatItsAddressIsListedWithAnotherKey)
+{
+    const TestMasternode& own = BecomeListed();
+    ASSERT_EQ(Pass(), STARTED);
+    own.Edit([](CMasternode& entry) { entry.pubKeyMasternode = NewKey().GetPubKey(); });
+    EXPECT_THAT(Pass(), HasSubstr("is listed with another key"));
+}
+
+TEST_F(LocalMasternodeTest, SaysThatAnotherOneIsPaidAtItsAddress)
+{
+    const TestMasternode& own = BecomeListed();
+    TestMasternode& rival = masternodes.Make();
+    rival.collateralKey = own.collateralKey;
+    masternodes.SetCollateral(rival, masternodes.Collateral(rival));
+    ASSERT_TRUE(masternodes.Announce(rival.Broadcast()));
+    EXPECT_THAT(Pass(), HasSubstr("at the same address as that of " + rival.addr.ToString()));
+    masternodes.Spend(rival);
+    mnodeman.Check();
+    EXPECT_EQ(Pass(), STARTED);
+}
+
 TEST_F(LocalMasternodeTest, FollowsItsLastAnnouncementToAnotherCollateral)
 {
     TestMasternode moved = BecomeListed();
     ASSERT_EQ(Pass(), STARTED);
-    moved.outpoint = masternodes.Make().outpoint;
+    const TestMasternode& other = masternodes.Make();
+    moved.outpoint = other.outpoint;
+    moved.collateralKey = other.collateralKey;
     masternodes.SetCollateral(moved, masternodes.Collateral(moved));
     moved.addr = self.address;
     ASSERT_TRUE(masternodes.Announce(moved.Broadcast()));

@@ -119,6 +119,24 @@ TEST(NetworkTimeSources, CountOnceAndUpToALimit)
         testing::ExitedWithCode(0), "");
 }
 
+TEST(ClockLag, FollowsTheLastReadingsOfWhichMostAgree)
+{
+    const std::vector<std::pair<int64_t, int64_t>> readings = {
+        {45, 45}, {0, 0}, {44, 44}, {0, 0}, {46, 44}, {-9, 0}, {-9, 0}, {-9, 0}, {-9, 0}, {-9, -9},
+    };
+    EXPECT_EXIT(
+        {
+            bool right = GetClockLag() == 0;
+            for (const auto& [offset, lag] : readings) {
+                NoteClockOffset(offset);
+                right &= GetClockLag() == lag;
+            }
+            for (int i = 0; i < 5; ++i) AddTimeData(Peer(1), LOWEST);
+            std::_Exit(!(right && -GetClockLag() == HIGHEST));
+        },
+        testing::ExitedWithCode(0), "");
+}
+
 TEST(PeerClock, OffsetIsTheNearestThatFits)
 {
     SetMockTime(1500000000);

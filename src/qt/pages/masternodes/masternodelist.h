@@ -57,6 +57,8 @@ private:
     void startMany(StartMode mode, const QString& title, const QString& question);
     // What a masternode loses that runs already.
     static QString costOfRestart();
+    // Names those of the entries whose address another one has.
+    static QString costOfSharing(const std::vector<CMasternodeConfig::CMasternodeEntry>& entries);
     static QString describe(const QString& alias, const std::optional<AliasResult>& result);
     static QString summarize(const std::vector<AliasResult>& results);
 

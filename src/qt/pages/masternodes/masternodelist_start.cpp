@@ -13,6 +13,20 @@
 
 using namespace GUIUtil;
 
+namespace
+{
+using Entries = std::vector<CMasternodeConfig::CMasternodeEntry>;
+
+Entries ChosenEntries(StartMode mode)
+{
+    Entries entries = UsableMasternodeEntries();
+    if (mode == StartMode::MISSING) {
+        std::erase_if(entries, [](const auto& entry) { return mnodeman.Has(entry.GetOutPoint()); });
+    }
+    return entries;
+}
+}  // namespace
+
 bool MasternodeList::whenAgreed(const QString& title, const QString& question,
                                 const std::function<void()>& start)
 {
@@ -36,10 +50,11 @@ void MasternodeList::startSelected()
         masternodeConfig.find(alias.toStdString());
     std::optional<AliasResult> result;
     const auto start = [&] {
-        if (entry) result = StartMasternode(*entry, *g_connman);
+        if (entry) result = StartMasternode(*entry, true, *g_connman);
     };
     QString question = tr("Are you sure you want to start masternode %1?").arg(alias);
     if (entry && mnodeman.Has(entry->GetOutPoint())) question += costOfRestart();
+    if (entry) question += costOfSharing({*entry});
     if (!whenAgreed(tr("Confirm masternode start"), question, start)) return;
     showMessage(this, QMessageBox::NoIcon, tr("masternodes"), describe(alias, result), {},
                 Qt::RichText);
@@ -78,6 +93,20 @@ QString MasternodeList::costOfRestart()
                .arg(formatNiceTimeOffset(static_cast<qint64>(minutes * 60)));
 }
 
+QString MasternodeList::costOfSharing(const Entries& entries)
+{
+    QStringList pairs;
+    for (const auto& entry : entries) {
+        const std::string rival = FindPayeeRival(entry.GetOutPoint());
+        if (!rival.empty()) pairs += QString::fromStdString(rival + " + " + entry.strAlias);
+    }
+    if (pairs.isEmpty()) return "";
+    return "\n\n" +
+           tr("Masternodes whose collaterals lie at the same address earn together as much "
+              "as one: %1.")
+               .arg(pairs.join(", "));
+}
+
 void MasternodeList::startMissing()
 {
     if (!IsMasternodeListSynced()) {
@@ -93,12 +122,11 @@ void MasternodeList::startMany(StartMode mode, const QString& title, const QStri
 {
     std::vector<AliasResult> results;
     const auto start = [&] {
-        for (const auto& entry : UsableMasternodeEntries()) {
-            if (mode == StartMode::MISSING && mnodeman.Has(entry.GetOutPoint())) continue;
-            results.push_back(StartMasternode(entry, *g_connman));
+        for (const auto& entry : ChosenEntries(mode)) {
+            results.push_back(StartMasternode(entry, true, *g_connman));
         }
     };
-    if (!whenAgreed(title, question, start)) return;
+    if (!whenAgreed(title, question + costOfSharing(ChosenEntries(mode)), start)) return;
     if (walletModel->getEncryptionStatus() != WalletModel::Unencrypted) {
         walletModel->setWalletLocked(true);
     }

@@ -46,12 +46,22 @@ const std::string& DataFromValue(const UniValue& value)
     return data;
 }
 
-void RequireValidProposal(const CGovernanceObject& proposal)
+CProposalValidator RequireValidProposal(const CGovernanceObject& proposal)
 {
     CProposalValidator validator(proposal.GetDataAsHex());
-    if (validator.Validate()) return;
+    if (validator.Validate()) return validator;
     throw JSONRPCError(RPC_INVALID_PARAMETER,
                        "Invalid proposal data, error messages:" + validator.GetErrorMessages());
+}
+
+// For those whose fee is not paid yet. Gives the warnings.
+std::vector<std::string> RequirePayableProposal(const CGovernanceObject& proposal)
+{
+    ProposalOutlook outlook =
+        RequireValidProposal(proposal).GetOutlook(GetAdjustedTime(), g_nChainHeight);
+    if (outlook.obstacle.empty()) return std::move(outlook.warnings);
+    throw JSONRPCError(RPC_INVALID_PARAMETER,
+                       "The proposal can never be paid: " + outlook.obstacle);
 }
 
 // From <parent-hash> <revision> <time> <data-hex>.
@@ -85,9 +95,11 @@ UniValue Check(const UniValue& params)
         throw JSONRPCError(RPC_INVALID_PARAMETER,
                            "Invalid object type, only proposals can be validated");
     }
-    RequireValidProposal(object);
+    UniValue warnings(UniValue::VARR);
+    for (const std::string& warning : RequirePayableProposal(object)) warnings.push_back(warning);
     UniValue result(UniValue::VOBJ);
     PushKey(result, "Object status", "OK");
+    if (!warnings.empty()) PushKey(result, "warnings", warnings);
     return result;
 }
 
@@ -123,6 +135,7 @@ UniValue Prepare(const UniValue& params)
     }
     const ObjectValidity validity = object.IsValidLocally(false);
     if (!validity) throw NotValidError(object, validity);
+    RequirePayableProposal(object);
     return PayFee(object).ToString();
 }
 

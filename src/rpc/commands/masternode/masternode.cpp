@@ -115,24 +115,30 @@ UniValue Start(const UniValue&)
     return activeMasternode.GetStatus();
 }
 
+// Whether the parameter at a position asks for a start that costs its owner something.
+bool IsForced(const UniValue& params, size_t position)
+{
+    return params.size() > position && params[position].get_str() == "force";
+}
+
 UniValue StartAlias(const UniValue& params)
 {
     const std::string& alias = AliasFromParams(params);
     EnsureWalletCanSign();
     const auto* entry = masternodeConfig.find(alias);
     if (!entry) return UnknownAliasToJSON(alias, "failed");
-    return AliasResultToJSON(StartMasternode(*entry, EnsureConnman()));
+    return AliasResultToJSON(StartMasternode(*entry, IsForced(params, 2), EnsureConnman()));
 }
 
 template <StartMode MODE>
-UniValue StartMany(const UniValue&)
+UniValue StartMany(const UniValue& params)
 {
     EnsureWalletCanSign();
     if (MODE != StartMode::ALL && !IsMasternodeListSynced()) {
         throw JSONRPCError(RPC_CLIENT_IN_INITIAL_DOWNLOAD,
                            "You can't use this command until masternode list is synced");
     }
-    return AliasResultsToJSON(StartMasternodes(MODE, EnsureConnman()),
+    return AliasResultsToJSON(StartMasternodes(MODE, IsForced(params, 1), EnsureConnman()),
                               "Successfully started %d masternodes, failed to start %d, total %d");
 }
 
@@ -263,6 +269,8 @@ UniValue masternode(const UniValue& params, bool fHelp)
             "  start-alias  - Start one remote masternode by its alias in masternode.conf\n"
             "  start-<mode> - Start remote masternodes configured in masternode.conf (<mode>: "
             "'all', 'missing', 'disabled')\n"
+            "                 Both leave alone what would lose payments by it, unless 'force' "
+            "follows\n"
             "  status       - Print collateral, address and status of this masternode\n"
             "  list         - Print list of all known masternodes (see masternodelist for more "
             "info)\n"

@@ -147,19 +147,27 @@ UniValue Decode(const UniValue& params)
         Describe);
 }
 
-// The fast way trusts an announcement like one of our own; the safe way checks it like a peer's.
-// Gives the reason when peers would not take it.
+// Like a peer's announcement, unless its owner would lose by it.
+std::string EnterSafely(const CMasternodeBroadcast& broadcast, CConnman& connman)
+{
+    if (std::string obstacle = mnodeman.FindObstacle(broadcast); !obstacle.empty()) return obstacle;
+    if (const std::string loss = FindLoss(broadcast); !loss.empty()) {
+        return loss + ". With the parameter \"fast\" it is relayed all the same";
+    }
+    int points = 0;
+    return mnodeman.CheckMnbAndUpdateMasternodeList(nullptr, broadcast, points, connman)
+               ? ""
+               : "Masternode broadcast was refused";
+}
+
+// The fast way trusts an announcement like one of our own. Gives the reason when it was not sent.
 std::string Enter(const CMasternodeBroadcast& broadcast, bool fast, CConnman& connman)
 {
     std::string error;
-    int points = 0;
-    if (fast) {
-        error = mnodeman.UpdateMasternodeList(broadcast, connman);
-        if (error.empty()) broadcast.Relay(connman);
-    } else if (error = mnodeman.FindObstacle(broadcast); error.empty()) {
-        if (!mnodeman.CheckMnbAndUpdateMasternodeList(nullptr, broadcast, points, connman)) {
-            error = "Masternode broadcast was refused";
-        }
+    if (!fast) {
+        error = EnterSafely(broadcast, connman);
+    } else if (error = mnodeman.UpdateMasternodeList(broadcast, connman); error.empty()) {
+        broadcast.Relay(connman);
     }
     mnodeman.NotifyMasternodeUpdates(connman);
     return error;

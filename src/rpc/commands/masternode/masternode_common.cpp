@@ -44,8 +44,15 @@ UniValue AliasResultToJSON(const AliasResult& result)
 {
     UniValue object(UniValue::VOBJ);
     PushKey(object, "alias", result.alias);
-    PushKey(object, "result", result.fSuccess ? "successful" : "failed");
-    if (!result.fSuccess) PushKey(object, "errorMessage", result.error);
+    PushKey(object, "result",
+            result.fSuccess     ? "successful"
+            : result.fLeftAlone ? "left alone"
+                                : "failed");
+    std::string error = result.error;
+    if (result.fLeftAlone) {
+        error += ". \"masternode start-alias " + result.alias + " force\" starts it all the same";
+    }
+    if (!result.fSuccess) PushKey(object, "errorMessage", error);
     return object;
 }
 
@@ -63,10 +70,13 @@ UniValue AliasResultsToJSON(const std::vector<AliasResult>& results, const char*
     UniValue detail(UniValue::VOBJ);
     for (const AliasResult& result : results) PushKey(detail, "status", AliasResultToJSON(result));
     const size_t successes = std::ranges::count_if(results, &AliasResult::fSuccess);
+    const size_t leftAlone = std::ranges::count_if(results, &AliasResult::fLeftAlone);
+    const size_t tried = results.size() - leftAlone;
+    std::string overall = tinyformat::format(summary, successes, tried - successes, tried);
+    if (leftAlone > 0) overall += tinyformat::format(", left %d alone", leftAlone);
 
     UniValue object(UniValue::VOBJ);
-    PushKey(object, "overall",
-            tinyformat::format(summary, successes, results.size() - successes, results.size()));
+    PushKey(object, "overall", overall);
     PushKey(object, "detail", detail);
     return object;
 }

@@ -25,5 +25,6 @@ int UpdateLastPayments();
 UniValue AliasResultToJSON(const AliasResult& result);
 // For an alias that masternode.conf lacks.
 UniValue UnknownAliasToJSON(const std::string& alias, const std::string& result);
-// The members "overall" and "detail". The summary takes successes, failures and their sum.
+// The members "overall" and "detail". The summary takes successes, failures and their sum; those
+// that were left alone follow.
 UniValue AliasResultsToJSON(const std::vector<AliasResult>& results, const char* summary);

@@ -1,0 +1,79 @@
+"""What a masternode's owner is told before a mistake costs him payments."""
+import framework
+from framework import wait_until
+from masternode_network import PING, MasternodeNetwork, Stage
+
+
+class OwnerTest(framework.NodeTest):
+    def wait_for_status(self, node, part):
+        wait_until(lambda: part in node.masternode("status")["status"], part)
+
+    def test_mistakes_are_named(self):
+        net = MasternodeNetwork(self, 3, mined=True, blocks=125).bring_to(Stage.FUNDED)
+        controller = net.controller
+        net.let_the_controller_pay()
+        first, mistyped, healthy = net.collaterals
+        conf = controller.chaindir / "masternode.conf"
+        lines = conf.read_text().replace(mistyped.key, controller.masternode("genkey"))
+
+        def line(alias, txid, index=None):
+            if index is None:
+                index = next(out["n"] for out in controller.getrawtransaction(txid, 1)["vout"]
+                             if int(out["value"]) == 1000)
+            key = controller.masternode("genkey")
+            return f"{alias} 240.0.0.9:{controller.port} {key} {txid} {index}\n"
+
+        address = controller.getnewaddress()
+        lines += line("mate", controller.sendwithlock(first.address, 1000, 6))
+        lines += line("open", controller.sendtoaddress(address, 1000))
+        lines += line("short", controller.sendwithlock(address, 1000, 5))
+        more = line("more", controller.sendwithlock(address, 1000.1, 6))
+        *_, txid, index = more.split()
+        lines += more + line("change", txid, 1 - int(index))
+        lines += line("nowhere", first.txid, 7)
+        controller.generate(1)
+        conf.write_text(lines)
+        controller.restart()
+        net.bring_to(Stage.SYNCED)
+        net.advance(PING)
+
+        def start(alias, *force):
+            answer = controller.masternode("start-alias", alias, *force)
+            return f"{answer['result']}: {answer.get('errorMessage')}"
+
+        for alias in "mn1", "mn2", "mn3":
+            self.assertEqual(start(alias), "successful: None")
+        for alias, reason in {
+                "open": "should be locked 6 months", "short": "should be locked 6 months",
+                "more": "should have 1000 KOVA", "change": "should have 1000 KOVA",
+                "nowhere": "Failed to find Masternode UTXO",
+                "mate": "at the same address as that of mn1"}.items():
+            self.assertIn(reason, start(alias))
+
+        one, two, three = net.masternodes
+        net.wait_for_all(lambda node: len(node.masternodelist()) == 3, "the list")
+        self.wait_for_status(two, "listed with another key")
+        net.advance(PING)
+        net.wait_for_state("ENABLED", [first, healthy])
+        self.assertIn("left alone: It was started 10 minutes ago and has not answered", start("mn2"))
+
+        announced = controller.masternodelist("activeseconds")[healthy.outpoint]
+        answer = controller.masternode("start-all")
+        self.assertIn("started 0 masternodes, failed to start 5, total 5, left 4 alone",
+                      answer["overall"])
+        self.assertIn("left alone: It is enabled and answers", start("mn3"))
+        self.assertEqual(controller.masternodelist("activeseconds")[healthy.outpoint], announced)
+        self.assertEqual(start("mn3", "force"), "successful: None")
+        net.wait_for_state("PRE_ENABLED", [healthy])
+
+        self.assertEqual(start("mate", "force"), "successful: None")
+        self.wait_for_status(one, "both together earn as much as one")
+
+        three.stop()
+        three.args.append(f"-mocktime={net.time - 45}")
+        three.start()
+        self.wait_for_status(three, "clock is 45 seconds behind")
+
+
+if __name__ == "__main__":
+    framework.main()
