@@ -620,10 +620,6 @@ An additional issue cannot be taken back.</translation>
         <source>You are going put candy:%1,current available assets:%2,can not put candy</source>
         <translation>You want to give %1 as candy, but only %2 are available.</translation>
     </message>
-    <message>
-        <source>Put candy max %1 times,current can put %2 times.Current distribute assets:%3,you are going put candy:%4,are you sure you wish to put candy?</source>
-        <translation>Candy can be given %1 times at most; times left: %2. %3 are available, and you are going to give %4 as candy. Are you sure you want to give it?</translation>
-    </message>
 </context>
 <context>
     <name>CoinControlDialog</name>
@@ -805,24 +801,12 @@ An additional issue cannot be taken back.</translation>
 <context>
     <name>MixingBackup</name>
     <message>
-        <source>Very low number of keys left since last automatic backup!</source>
-        <translation>Very few keys are left since the last automatic backup!</translation>
-    </message>
-    <message>
-        <source>Note: You turn this message off in options.</source>
-        <translation>Note: You can turn this message off in the options.</translation>
-    </message>
-    <message>
         <source>WARNING! Something went wrong on automatic backup</source>
         <translation>WARNING! Something went wrong with the automatic backup</translation>
     </message>
     <message>
         <source>ERROR! Failed to create automatic backup</source>
         <translation>ERROR! The automatic backup could not be made</translation>
-    </message>
-    <message>
-        <source>Ok</source>
-        <translation>OK</translation>
     </message>
 </context>
 <context>
@@ -925,10 +909,6 @@ An additional issue cannot be taken back.</translation>
     <message>
         <source>Show additional information and buttons for Mixwell on overview screen.</source>
         <translation>Show additional information and buttons for Mixwell on the overview.</translation>
-    </message>
-    <message>
-        <source>Show warning dialog when Mixwell detects that wallet has very low number of keys left.</source>
-        <translation>Show a warning when Mixwell finds that the wallet has very few keys left.</translation>
     </message>
     <message>
         <source>Whether to use experimental Mixwell mode with multiple mixing sessions per block.&lt;br/&gt;Note: You must use this feature carefully.&lt;br/&gt;Make sure you always have recent wallet (auto)backup in a safe place!</source>
@@ -1881,10 +1861,6 @@ An additional issue cannot be taken back.</translation>
     <message>
         <source>Wallet is locked, can&apos;t replenish keypool! Automatic backups and mixing are disabled, please unlock your wallet to replenish keypool.</source>
         <translation>The wallet is locked, so the key pool cannot be filled! Automatic backups and mixing are disabled. Please unlock your wallet to fill the key pool.</translation>
-    </message>
-    <message>
-        <source>Failed to create backup, file already exists! This could happen if you restarted wallet in less than 60 seconds. You can continue if you are ok with this.</source>
-        <translation>The backup could not be made, because its file exists already! This can happen when the wallet is restarted within 60 seconds. You can continue if you do not mind.</translation>
     </message>
 </context>
 </TS>

@@ -428,6 +428,22 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
         <source>Wallet passphrase was successfully changed. Backups that were made before still open with the old one.</source>
         <translation>钱包密码更改成功。此前的备份仍用旧密码打开。</translation>
     </message>
+    <message>
+        <source>Old passphrase</source>
+        <translation>旧密码</translation>
+    </message>
+    <message>
+        <source>Passphrase changed</source>
+        <translation>密码已更改</translation>
+    </message>
+    <message>
+        <source>The old passphrase was incorrect.</source>
+        <translation>旧密码不正确。</translation>
+    </message>
+    <message>
+        <source>Passphrase change failed</source>
+        <translation>更改密码失败</translation>
+    </message>
 </context>
 <context>
     <name>AssetSelector</name>
@@ -933,25 +949,31 @@ An addition cannot be taken back.</source>
         <source>You are going put candy:%1,current available assets:%2,can not put candy</source>
         <translation>即将发放糖果：%1，当前可用资产：%2，无法发放糖果</translation>
     </message>
-    <message>
-        <source>Put candy max %1 times,current can put %2 times.Current distribute assets:%3,you are going put candy:%4,are you sure you wish to put candy?</source>
-        <translation>糖果最多可发放 %1 次，当前还可发放 %2 次。当前已发行资产：%3，即将发放糖果：%4，确定要发放吗？</translation>
-    </message>
-    <message>
-        <source>Asset: %1
-To be claimed within: %2
-
-Candy cannot be taken back, not even what nobody claims.</source>
-        <translation>资产：%1
-领取期限：%2
-
-糖果发放后无法收回，没有人领取的部分也一样。</translation>
-    </message>
     <message numerus="yes">
         <source>%n month(s)</source>
         <translation>
             <numerusform>%n 个月</numerusform>
         </translation>
+    </message>
+    <message>
+        <source>Are you sure you want to give this candy?
+
+Asset: %1
+Candy: %2
+Available: %3
+To be claimed within: %4
+Times left, this one included: %5 of %6
+
+Candy cannot be taken back, not even what nobody claims.</source>
+        <translation>确定要发放此糖果吗？
+
+资产：%1
+糖果：%2
+可用数量：%3
+领取期限：%4
+剩余次数（含本次）：%5 / %6
+
+糖果发放后无法收回，没有人领取的部分也一样。</translation>
     </message>
 </context>
 <context>
@@ -1965,6 +1987,10 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <source>A masternode that runs already is announced anew. It then gets no payment for about %1.</source>
         <translation>已经在运行的主节点会被重新公布，此后大约 %1 内得不到付款。</translation>
     </message>
+    <message>
+        <source>Masternodes whose collaterals lie at the same address earn together as much as one: %1.</source>
+        <translation>抵押币位于同一地址的主节点，合起来只得到一个主节点的收益：%1。</translation>
+    </message>
 </context>
 <context>
     <name>MerchantLink</name>
@@ -1979,18 +2005,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
 </context>
 <context>
     <name>MixingBackup</name>
-    <message>
-        <source>Very low number of keys left since last automatic backup!</source>
-        <translation>自上次自动备份以来，剩余的密钥已经很少！</translation>
-    </message>
-    <message>
-        <source>We are about to create a new automatic backup for you, however &lt;span style=&apos;color:red;&apos;&gt; you should always make sure you have backups saved in some safe place&lt;/span&gt;!</source>
-        <translation>即将为您创建新的自动备份，但是&lt;span style=&apos;color:red;&apos;&gt;请始终确保在安全的地方存有备份&lt;/span&gt;！</translation>
-    </message>
-    <message>
-        <source>Note: You turn this message off in options.</source>
-        <translation>注意：可以在选项中关闭此消息。</translation>
-    </message>
     <message>
         <source>WARNING! Something went wrong on automatic backup</source>
         <translation>警告！自动备份出现问题</translation>
@@ -2012,8 +2026,12 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>混维</translation>
     </message>
     <message>
-        <source>Ok</source>
-        <translation>确定</translation>
+        <source>Mixing has used most keys of the last automatic backup, so a new one was made. Copies that you keep elsewhere lack the new keys: replace them.</source>
+        <translation>混合已用掉上次自动备份中的大部分密钥，因此已创建新的备份。您保存在别处的副本没有新密钥：请替换它们。</translation>
+    </message>
+    <message>
+        <source>Last automatic backup: %1</source>
+        <translation>上次自动备份：%1</translation>
     </message>
 </context>
 <context>
@@ -2382,10 +2400,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>混维的密钥即将用完时发出警告</translation>
     </message>
     <message>
-        <source>Show warning dialog when Mixwell detects that wallet has very low number of keys left.</source>
-        <translation>混维发现钱包剩余的密钥很少时显示警告对话框。</translation>
-    </message>
-    <message>
         <source>Enable Mixwell &amp;multi-session</source>
         <translation>启用混维多会话(&amp;M)</translation>
     </message>
@@ -2552,6 +2566,10 @@ Candy cannot be taken back, not even what nobody claims.</source>
     <message>
         <source>The next start no longer uses the proxy %1, so others can see your address.</source>
         <translation>下次启动时不再使用代理 %1，其他人将能看到您的地址。</translation>
+    </message>
+    <message>
+        <source>Show a notice when Mixwell has used most keys of the last automatic backup and a new one was made.</source>
+        <translation>混维用掉上次自动备份中的大部分密钥并创建新备份时显示通知。</translation>
     </message>
 </context>
 <context>
@@ -5498,6 +5516,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>There was an error trying to save the wallet data to %1.</source>
         <translation>将钱包数据保存到 %1 时出错。</translation>
     </message>
+    <message>
+        <source>To restore it, copy it to %1 while Kova Core is not running.</source>
+        <translation>要恢复它，请在 Kova Core 未运行时将它复制到 %1。</translation>
+    </message>
 </context>
 <context>
     <name>kova-core</name>
@@ -6774,10 +6796,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>钱包已锁定，无法补充密钥池！自动备份和混币已禁用，请解锁钱包以补充密钥池。</translation>
     </message>
     <message>
-        <source>Failed to create backup, file already exists! This could happen if you restarted wallet in less than 60 seconds. You can continue if you are ok with this.</source>
-        <translation>无法创建备份，文件已存在！如果在 60 秒内重启了钱包，就可能出现这种情况。如果您不介意，可以继续。</translation>
-    </message>
-    <message>
         <source>Failed to create backup, error: %s</source>
         <translation>无法创建备份，错误：%s</translation>
     </message>
@@ -7014,18 +7032,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>发行资产只能有 1 个管理员</translation>
     </message>
     <message>
-        <source>Warning: The network may have left this node&apos;s chain after block %d. Restart the program to follow the higher chain.</source>
-        <translation>警告：网络可能已在区块 %d 之后离开本节点的链。请重新启动程序以跟随更高的链。</translation>
-    </message>
-    <message>
-        <source>Warning: The network may have left this node&apos;s chain after block %d. To follow the higher chain, enter in the console: invalidateblock %s</source>
-        <translation>警告：网络可能已在区块 %d 之后离开本节点的链。要跟随更高的链，请在控制台中输入：invalidateblock %s</translation>
-    </message>
-    <message>
-        <source>Block %d of the stored chain is not signed by its producer. An older version of this program has followed it</source>
-        <translation>已保存的链中高度为 %d 的区块没有出块者的签名。本程序的旧版本接受了它</translation>
-    </message>
-    <message>
         <source>Every user of this computer can read %s, which holds secrets:%s. Close the file to them (chmod 600).</source>
         <translation>本机的所有用户都能读取 %s，其中含有机密：%s。请禁止他人读取该文件（chmod 600）。</translation>
     </message>
@@ -7062,10 +7068,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>本机时钟有误：显示为 %s（UTC），但已有 %s 的区块。请校正日期和时间后重新启动。</translation>
     </message>
     <message>
-        <source>This node holds a higher chain back for a while (%s)</source>
-        <translation>本节点暂时不跟随一条更高的链（%s）</translation>
-    </message>
-    <message>
         <source>This copy of the wallet is too old. All keys that it had made ahead were in use already, and later ones are not in it: it can neither see nor spend what was paid to them. Restore a newer copy.</source>
         <translation>此钱包副本过旧。它预先生成的密钥已全部被使用，而之后的密钥不在其中：它既看不到也无法花费付给那些密钥的款项。请恢复较新的副本。</translation>
     </message>
@@ -7100,6 +7102,34 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Warning: The wallet&apos;s logs are damaged or belong to another file, and are now in %s. The latest changes may be missing: if your balance or transactions are incorrect you should restore from a backup.</source>
         <translation>警告：钱包的日志已损坏或属于另一个文件，现已移至 %s。最近的更改可能丢失：如果您的余额或交易不正确，请从备份恢复。</translation>
+    </message>
+    <message>
+        <source>This chain began with blocks that their producers did not sign, and this program asks for signatures from the first one on. It was built with a wrong height: %s in src/consensus/deployment.h has to lie above all blocks that are there. Nothing was changed.</source>
+        <translation>这条链最初的区块没有出块者的签名，而本程序要求从第一个区块起就有签名。本程序是用错误的高度构建的：src/consensus/deployment.h 中的 %s 必须高于所有现有区块。没有更改任何内容。</translation>
+    </message>
+    <message>
+        <source>An older version of this program has followed the chain past block %d, where new rules begin</source>
+        <translation>本程序的旧版本跟随这条链越过了区块 %d，新规则从那里开始</translation>
+    </message>
+    <message>
+        <source>The system lets this program have no more threads. End other programs, or raise the limit of processes, and start again.</source>
+        <translation>系统不允许本程序使用更多线程。请结束其他程序或提高进程数上限，然后重新启动。</translation>
+    </message>
+    <message>
+        <source>Waiting until the last run of Kova Core has ended...</source>
+        <translation>正在等待上次运行的 Kova Core 结束……</translation>
+    </message>
+    <message>
+        <source>Warning: The network has left this node&apos;s chain after block %d. To follow it, enter in the console: invalidateblock %s</source>
+        <translation>警告：网络已在区块 %d 之后离开本节点的链。要跟随网络，请在控制台中输入：invalidateblock %s</translation>
+    </message>
+    <message>
+        <source>Warning: The network has replaced the last %d blocks (%s). Payments in them may be gone, so look through your transactions.</source>
+        <translation>警告：网络已替换最后 %d 个区块（%s）。其中的付款可能已经消失，请检查您的交易。</translation>
+    </message>
+    <message>
+        <source>Some coins came with a locked payment that is in no block yet. They can be spent once a block holds it.</source>
+        <translation>有些币来自尚未进入区块的即时锁定付款。进入区块后即可使用。</translation>
     </message>
 </context>
 </TS>

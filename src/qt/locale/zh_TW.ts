@@ -428,6 +428,22 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
         <source>Wallet passphrase was successfully changed. Backups that were made before still open with the old one.</source>
         <translation>錢包密碼已變更。此前的備份仍用舊密碼打開。</translation>
     </message>
+    <message>
+        <source>Old passphrase</source>
+        <translation>舊密碼</translation>
+    </message>
+    <message>
+        <source>Passphrase changed</source>
+        <translation>密碼已變更</translation>
+    </message>
+    <message>
+        <source>The old passphrase was incorrect.</source>
+        <translation>舊密碼不正確。</translation>
+    </message>
+    <message>
+        <source>Passphrase change failed</source>
+        <translation>變更密碼失敗</translation>
+    </message>
 </context>
 <context>
     <name>AssetSelector</name>
@@ -933,25 +949,31 @@ An addition cannot be taken back.</source>
         <source>You are going put candy:%1,current available assets:%2,can not put candy</source>
         <translation>即將發放糖果：%1，目前可用資產：%2，無法發放糖果</translation>
     </message>
-    <message>
-        <source>Put candy max %1 times,current can put %2 times.Current distribute assets:%3,you are going put candy:%4,are you sure you wish to put candy?</source>
-        <translation>糖果最多可發放 %1 次，目前還可發放 %2 次。目前已發行資產：%3，即將發放糖果：%4，確定要發放嗎？</translation>
-    </message>
-    <message>
-        <source>Asset: %1
-To be claimed within: %2
-
-Candy cannot be taken back, not even what nobody claims.</source>
-        <translation>資產：%1
-領取期限：%2
-
-糖果發放後無法收回，沒有人領取的部分也一樣。</translation>
-    </message>
     <message numerus="yes">
         <source>%n month(s)</source>
         <translation>
             <numerusform>%n 個月</numerusform>
         </translation>
+    </message>
+    <message>
+        <source>Are you sure you want to give this candy?
+
+Asset: %1
+Candy: %2
+Available: %3
+To be claimed within: %4
+Times left, this one included: %5 of %6
+
+Candy cannot be taken back, not even what nobody claims.</source>
+        <translation>確定要發放此糖果嗎？
+
+資產：%1
+糖果：%2
+可用數量：%3
+領取期限：%4
+剩餘次數（含本次）：%5 / %6
+
+糖果發放後無法收回，沒有人領取的部分也一樣。</translation>
     </message>
 </context>
 <context>
@@ -1965,6 +1987,10 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <source>A masternode that runs already is announced anew. It then gets no payment for about %1.</source>
         <translation>已經在執行的主節點會被重新公布，此後大約 %1 內得不到付款。</translation>
     </message>
+    <message>
+        <source>Masternodes whose collaterals lie at the same address earn together as much as one: %1.</source>
+        <translation>抵押幣位於同一位址的主節點，合起來只得到一個主節點的收益：%1。</translation>
+    </message>
 </context>
 <context>
     <name>MerchantLink</name>
@@ -1979,18 +2005,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
 </context>
 <context>
     <name>MixingBackup</name>
-    <message>
-        <source>Very low number of keys left since last automatic backup!</source>
-        <translation>自上次自動備份以來，剩餘的金鑰已經很少！</translation>
-    </message>
-    <message>
-        <source>We are about to create a new automatic backup for you, however &lt;span style=&apos;color:red;&apos;&gt; you should always make sure you have backups saved in some safe place&lt;/span&gt;!</source>
-        <translation>即將為您建立新的自動備份，但是&lt;span style=&apos;color:red;&apos;&gt;請始終確保在安全的地方存有備份&lt;/span&gt;！</translation>
-    </message>
-    <message>
-        <source>Note: You turn this message off in options.</source>
-        <translation>注意：可以在選項中關閉此訊息。</translation>
-    </message>
     <message>
         <source>WARNING! Something went wrong on automatic backup</source>
         <translation>警告！自動備份出現問題</translation>
@@ -2012,8 +2026,12 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>混維</translation>
     </message>
     <message>
-        <source>Ok</source>
-        <translation>確定</translation>
+        <source>Mixing has used most keys of the last automatic backup, so a new one was made. Copies that you keep elsewhere lack the new keys: replace them.</source>
+        <translation>混合已用掉上次自動備份中的大部分金鑰，因此已建立新的備份。您儲存在別處的副本沒有新金鑰：請替換它們。</translation>
+    </message>
+    <message>
+        <source>Last automatic backup: %1</source>
+        <translation>上次自動備份：%1</translation>
     </message>
 </context>
 <context>
@@ -2382,10 +2400,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>混維的金鑰即將用完時發出警告</translation>
     </message>
     <message>
-        <source>Show warning dialog when Mixwell detects that wallet has very low number of keys left.</source>
-        <translation>混維發現錢包剩餘的金鑰很少時顯示警告對話方塊。</translation>
-    </message>
-    <message>
         <source>Enable Mixwell &amp;multi-session</source>
         <translation>啟用混維多工作階段(&amp;M)</translation>
     </message>
@@ -2552,6 +2566,10 @@ Candy cannot be taken back, not even what nobody claims.</source>
     <message>
         <source>The next start no longer uses the proxy %1, so others can see your address.</source>
         <translation>下次啟動時不再使用代理 %1，其他人將能看到您的位址。</translation>
+    </message>
+    <message>
+        <source>Show a notice when Mixwell has used most keys of the last automatic backup and a new one was made.</source>
+        <translation>混維用掉上次自動備份中的大部分金鑰並建立新備份時顯示通知。</translation>
     </message>
 </context>
 <context>
@@ -5498,6 +5516,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>There was an error trying to save the wallet data to %1.</source>
         <translation>將錢包資料儲存到 %1 時發生錯誤。</translation>
     </message>
+    <message>
+        <source>To restore it, copy it to %1 while Kova Core is not running.</source>
+        <translation>要還原它，請在 Kova Core 未執行時將它複製到 %1。</translation>
+    </message>
 </context>
 <context>
     <name>kova-core</name>
@@ -6774,10 +6796,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>錢包已鎖定，無法補充金鑰池！自動備份和混幣已停用，請解鎖錢包以補充金鑰池。</translation>
     </message>
     <message>
-        <source>Failed to create backup, file already exists! This could happen if you restarted wallet in less than 60 seconds. You can continue if you are ok with this.</source>
-        <translation>無法建立備份，檔案已存在！如果在 60 秒內重新啟動了錢包，就可能出現這種情況。如果您不介意，可以繼續。</translation>
-    </message>
-    <message>
         <source>Failed to create backup, error: %s</source>
         <translation>無法建立備份，錯誤：%s</translation>
     </message>
@@ -7014,18 +7032,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>發行資產只能有 1 個管理員</translation>
     </message>
     <message>
-        <source>Warning: The network may have left this node&apos;s chain after block %d. Restart the program to follow the higher chain.</source>
-        <translation>警告：網路可能已在區塊 %d 之後離開本節點的鏈。請重新啟動程式以跟隨更高的鏈。</translation>
-    </message>
-    <message>
-        <source>Warning: The network may have left this node&apos;s chain after block %d. To follow the higher chain, enter in the console: invalidateblock %s</source>
-        <translation>警告：網路可能已在區塊 %d 之後離開本節點的鏈。要跟隨更高的鏈，請在主控台中輸入：invalidateblock %s</translation>
-    </message>
-    <message>
-        <source>Block %d of the stored chain is not signed by its producer. An older version of this program has followed it</source>
-        <translation>已儲存的鏈中高度為 %d 的區塊沒有出塊者的簽名。本程式的舊版本接受了它</translation>
-    </message>
-    <message>
         <source>Every user of this computer can read %s, which holds secrets:%s. Close the file to them (chmod 600).</source>
         <translation>本機的所有使用者都能讀取 %s，其中含有機密：%s。請禁止他人讀取該檔案（chmod 600）。</translation>
     </message>
@@ -7062,10 +7068,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>本機時鐘有誤：顯示為 %s（UTC），但已有 %s 的區塊。請校正日期和時間後重新啟動。</translation>
     </message>
     <message>
-        <source>This node holds a higher chain back for a while (%s)</source>
-        <translation>本節點暫時不跟隨一條更高的鏈（%s）</translation>
-    </message>
-    <message>
         <source>This copy of the wallet is too old. All keys that it had made ahead were in use already, and later ones are not in it: it can neither see nor spend what was paid to them. Restore a newer copy.</source>
         <translation>此錢包副本過舊。它預先產生的金鑰已全部被使用，而之後的金鑰不在其中：它既看不到也無法花費付給那些金鑰的款項。請恢復較新的副本。</translation>
     </message>
@@ -7100,6 +7102,34 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Warning: The wallet&apos;s logs are damaged or belong to another file, and are now in %s. The latest changes may be missing: if your balance or transactions are incorrect you should restore from a backup.</source>
         <translation>警告：錢包的日誌已損壞或屬於另一個檔案，現已移至 %s。最近的變更可能遺失：如果您的餘額或交易不正確，請從備份還原。</translation>
+    </message>
+    <message>
+        <source>This chain began with blocks that their producers did not sign, and this program asks for signatures from the first one on. It was built with a wrong height: %s in src/consensus/deployment.h has to lie above all blocks that are there. Nothing was changed.</source>
+        <translation>這條鏈最初的區塊沒有出塊者的簽名，而本程式要求從第一個區塊起就有簽名。本程式是用錯誤的高度建置的：src/consensus/deployment.h 中的 %s 必須高於所有現有區塊。沒有變更任何內容。</translation>
+    </message>
+    <message>
+        <source>An older version of this program has followed the chain past block %d, where new rules begin</source>
+        <translation>本程式的舊版本跟隨這條鏈越過了區塊 %d，新規則從那裡開始</translation>
+    </message>
+    <message>
+        <source>The system lets this program have no more threads. End other programs, or raise the limit of processes, and start again.</source>
+        <translation>系統不允許本程式使用更多執行緒。請結束其他程式或提高處理程序數上限，然後重新啟動。</translation>
+    </message>
+    <message>
+        <source>Waiting until the last run of Kova Core has ended...</source>
+        <translation>正在等待上次執行的 Kova Core 結束……</translation>
+    </message>
+    <message>
+        <source>Warning: The network has left this node&apos;s chain after block %d. To follow it, enter in the console: invalidateblock %s</source>
+        <translation>警告：網路已在區塊 %d 之後離開本節點的鏈。要跟隨網路，請在主控台中輸入：invalidateblock %s</translation>
+    </message>
+    <message>
+        <source>Warning: The network has replaced the last %d blocks (%s). Payments in them may be gone, so look through your transactions.</source>
+        <translation>警告：網路已取代最後 %d 個區塊（%s）。其中的付款可能已經消失，請檢查您的交易。</translation>
+    </message>
+    <message>
+        <source>Some coins came with a locked payment that is in no block yet. They can be spent once a block holds it.</source>
+        <translation>有些幣來自尚未進入區塊的即時鎖定付款。進入區塊後即可使用。</translation>
     </message>
 </context>
 </TS>
