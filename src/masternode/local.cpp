@@ -7,7 +7,6 @@
 #include "connections/role.h"
 #include "consensus/blockspacing.h"
 #include "consensus/chainparams.h"
-#include "consensus/heights.h"
 #include "keys/message_signer.h"
 #include "masternode/broadcast.h"
 #include "masternode/config.h"
@@ -93,12 +92,11 @@ std::string DescribeOtherKey(const CService& address)
 std::string DescribeClock()
 {
     const int64_t nLag = GetClockLag();
-    // From here on the block of the next slot comes before its own.
-    if (std::abs(nLag) < g_nAdjacentBlockInterval) return "";
+    if (std::abs(nLag) < Params().GetConsensus().nJposBlockSpacing / 2) return "";
     return tinyformat::format(
-        ". This computer's clock is %d seconds %s those of its peers, so its blocks come too %s: "
-        "set it right",
-        std::abs(nLag), nLag > 0 ? "behind" : "ahead of", nLag > 0 ? "late" : "early");
+        ". This computer's clock is %d seconds %s those of its peers, and from half a minute on "
+        "its blocks are lost: set it right",
+        std::abs(nLag), nLag > 0 ? "behind" : "ahead of");
 }
 
 void FreezeInWallet(const COutPoint& collateral)
