@@ -408,9 +408,6 @@ class LongRun(framework.NodeTest):
 
     def move_into_the_windows(self, node):
         node.stop()
-        (self.root / "Kova").mkdir()
-        # Nobody is there to close the box that announces a backup.
-        (self.root / "Kova/Kova-Qt-testnet.conf").write_text("[General]\nfLowKeysWarning=false\n")
         node.args = [KOVA_QT_LOWHEIGHTS, *node.args[1:], "-server"]
         node.env.update(QT_QPA_PLATFORM="offscreen", XDG_CONFIG_HOME=str(self.root),
                         XDG_RUNTIME_DIR=str(self.root), DBUS_SESSION_BUS_ADDRESS="disabled:")

@@ -1,5 +1,6 @@
 // How a later start of the program hands its payment links to the instance that is running: one
-// text for each connection to a local socket. Both ends talk only to their own user.
+// text for each connection to a local socket. An empty one asks for the window. Both ends talk only
+// to their own user.
 #pragma once
 
 #include <QByteArray>

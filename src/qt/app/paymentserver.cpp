@@ -86,7 +86,6 @@ void PaymentServer::ipcParseCommandLine(int argc, char* argv[])
 
 bool PaymentServer::ipcSendCommandLine()
 {
-    // An empty text asks for the window alone.
     const QStringList texts = pending.isEmpty() ? QStringList("") : pending;
     return std::ranges::all_of(
         texts, [](const QString& text) { return handoff::send(ServerName(), text); });

@@ -61,9 +61,13 @@ int64_t MixingBackup::make(CWallet& wallet)
              CClientUIInterface::STYLE_WARNING);
     }
     if (warning.empty() && error.empty() && QSettings().value("fLowKeysWarning").toBool()) {
-        tell(tr("Mixing has used most keys of the last automatic backup, so a new one was made. "
-                "Copies that you keep elsewhere lack the new keys: replace them."),
-             CClientUIInterface::ICON_INFORMATION);
+        QString notice =
+            tr("Mixing has used most keys of the last automatic backup, so a new one was made.");
+        // Any copy of a seed leads to all keys.
+        if (!wallet.IsHDEnabled()) {
+            notice += " " + tr("Copies that you keep elsewhere lack the new keys: replace them.");
+        }
+        tell(notice, CClientUIInterface::ICON_INFORMATION);
     }
     return keysLeft;
 }
