@@ -1,7 +1,6 @@
 #include "wallet/accounts.h"
 
 #include "chain/chain.h"
-#include "mempool/locktime.h"
 #include "primitives/payload_class.h"
 #include "script/standard.h"
 #include "wallet/balances.h"
@@ -11,8 +10,7 @@
 
 bool CountsForAccounts(const CWalletTx& wtx)
 {
-    return CheckFinalTx(wtx) && !wtx.IsAbandoned() && wtx.GetBlocksToMaturity() <= 0 &&
-           wtx.GetDepthInMainChain() >= 0;
+    return !wtx.IsAbandoned() && wtx.GetBlocksToMaturity() <= 0 && wtx.GetDepthInMainChain() >= 0;
 }
 
 bool HasArrived(const CWalletTx& wtx, int nMinDepth, bool fAddLocked)

@@ -65,7 +65,8 @@ private:
 };
 
 // Whether it takes part in the sums of accounts: coins still to mature, payments that the chain has
-// ruled out and those that the user gave up do not. The caller holds cs_main.
+// ruled out and those that the user gave up do not. One that was sent stays charged while blocks
+// are taken back and its lock time keeps it waiting. The caller holds cs_main.
 bool CountsForAccounts(const CWalletTx& wtx);
 // Whether what it brings counts from that depth on. The caller holds cs_main.
 bool HasArrived(const CWalletTx& wtx, int nMinDepth, bool fAddLocked);

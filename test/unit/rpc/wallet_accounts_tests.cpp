@@ -58,6 +58,17 @@ TEST_F(WalletAccountsTest, SendFromAnAccount)
     EXPECT_EQ(Call("sendfrom", "\"mine\"" + to + "10000000"), "-6 Insufficient funds");
 }
 
+// Its lock time keeps the payment out of the pool until the chain has grown again. Meanwhile the
+// account must not pay a second time.
+TEST_F(WalletAccountsTest, APaymentStaysChargedWhileBlocksAreTakenBack)
+{
+    const CBlockIndex* tip = chain.Mine(2);
+    Run("sendfrom", "\"mine\", \"" + shop + "\", 2");
+    const std::string charged = Call("getbalance", "\"mine\"");
+    Run("invalidateblock", Quote(tip->GetBlockHash()));
+    EXPECT_EQ(Call("getbalance", "\"mine\""), charged);
+}
+
 TEST_F(WalletAccountsTest, AnAccountCannotPayWithLockedCoins)
 {
     chain.Mine();

@@ -140,6 +140,8 @@ static UniValue backupwallet(const UniValue& params, bool fHelp)
         throw std::runtime_error(
             "backupwallet \"destination\"\n"
             "\nCopies the wallet file to a directory or to a path with a file name.\n"
+            "A restored copy finds later payments in the chain, but not which account was charged "
+            "with them.\n"
             "\nArguments:\n"
             "1. \"destination\"    (string, required) The directory or file\n"
             "\nExamples:\n" +
