@@ -853,7 +853,7 @@ TEST_F(JposSyncTest, ABlockOutOfTurnCostsNothingAndWhatStandsOnItIsFetched)
     TestNode node;
     fCheckBlockIndex = false;
     node.chain.Mine(200);
-    const TestMasternodes nobody(node.chain);
+    const TestMasternodes tooFew(node.chain, 1);
     const uint256 tip = Tip();
     const auto peer = node.Connect();
     const CBlockIndex* prev = nullptr;
