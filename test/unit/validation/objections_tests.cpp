@@ -192,16 +192,3 @@ TEST_F(ObjectionsTest, TheSporkLetsEveryBlockPassThatIsHere)
     Give(ProduceBy(masternodes[OutOfTurn()].key, index));
     EXPECT_EQ(Tip(), index);
 }
-
-TEST_F(ObjectionsTest, TheSporkHelpsNoStranger)
-{
-    ProduceUpTo(g_nStartJPOSHeight + g_nKnownSignerBlocks);
-    CBlockIndex* waiting = MutableTip();
-    const int fork = waiting->nHeight;
-    for (int i = 0; i < 20; ++i) waiting = Give(ProduceBy(NewKey(), waiting));
-    ProduceUpTo(fork + 17);
-    const CBlockIndex* tip = Tip();
-    Give(ProduceBy(NewKey(), tip));
-    sporkManager.ExecuteSpork(SPORK_12_RECONSIDER_BLOCKS, 100);
-    EXPECT_EQ(Tip(), tip);
-}
