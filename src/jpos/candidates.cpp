@@ -3,10 +3,10 @@
 #include "chain/blockindex.h"
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
+#include "jpos/loop.h"
 #include "masternode/list.h"
 #include "masternode/local.h"
 #include "validation/payee_feed.h"
-#include "jpos/loop.h"
 
 #include <algorithm>
 #include <string>

@@ -96,12 +96,25 @@ bool IsInGracePeriod()
     return GetTime() - firstSelectionTime <= grace;
 }
 
+// A list may be empty for a while after the synchronisation, if it came from a peer on another
+// chain.
+bool HasMasternodeData()
+{
+    return IsFullySynced() && mnodeman.size() > 0 && !IsInGracePeriod();
+}
+
 JposLoop Select(const Occasion& occasion)
 {
     const int height = occasion.block->nHeight;
     if (!HasPayeeHistory(height)) return {};
     int forwardHeight, scoreHeight;
     updateForwardHeightAndScoreHeight(height, occasion.timeouts, forwardHeight, scoreHeight);
+    const int pushForwardTime =
+        (height - forwardHeight) * Params().GetConsensus().nJposBlockSpacing;
+    LogPrintMessage(
+        "JPOS_Message:forwardHeight:%d,scoreHeight:%d,nCurrBlockHeight:%d,g_nTimeoutCount:%d,"
+        "g_nPushForwardTime:%d\n",
+        forwardHeight, scoreHeight, height, occasion.timeouts, pushForwardTime);
     LogPrintMessage("JPOS_Info:--------------------------------------------------------\n");
     LogPrintMessage(
         "JPOS_Message:start select masternode,nCurrHeight:%d,fTimeoutReselect:%s,"
@@ -112,7 +125,7 @@ JposLoop Select(const Occasion& occasion)
                             GetFullMasternodeData(*occasion.block)};
     JposLoop& loop = selection.loop;
     loop.nStartTimeMS = occasion.block->GetAncestor(forwardHeight)->GetBlockTime() * 1000;
-    loop.nPushForwardTime = (height - forwardHeight) * Params().GetConsensus().nJposBlockSpacing;
+    loop.nPushForwardTime = pushForwardTime;
     SelectMasterNodeByPayee(occasion.seats, occasion.kind, selection);
     if (occasion.seats < g_nMasternodeJPosCount && loop.nResult > 0) {
         SelectMasterNodeByPayee(g_nMasternodeJPosCount - occasion.seats, SELECT_BESIDE_OFFICIAL,
@@ -136,7 +149,7 @@ bool IsListed(const CKeyID& key)
 
 JposLoop GetLoop(const CBlockIndex& prev, int64_t time)
 {
-    if (prev.nHeight + 1 < g_nStartJPOSHeight || !IsFullySynced() || IsInGracePeriod()) return {};
+    if (prev.nHeight + 1 < g_nStartJPOSHeight || !HasMasternodeData()) return {};
     const Occasion occasion = FindOccasion(prev, time);
     if (const auto known = loops.find(occasion); known != loops.end()) return known->second;
     if (loops.size() >= KEPT_LOOPS) loops.clear();

@@ -26,7 +26,6 @@ struct JposProducer {
 unsigned int getCanbeSelectTime(const JposProducer& producer, int height);
 
 enum JposSelectResult : int {
-    g_nSelectGlobalDefaultValue = -999,  // nothing was decided
     g_nSelectMasterNodeFail = -1,
     g_nSelectMasterNodeReset = 0,
     g_nSelectMasterNodeSucc = 1,

@@ -1,4 +1,5 @@
-// The thread that finds new producers for a chain that stands still. Every node runs it.
+// The thread that finds new producers for a chain that stands still, and goes on once a block need
+// not be held back any more. Every node runs it.
 #pragma once
 
 class CChainParams;

@@ -1,7 +1,6 @@
 #include "jpos/selection.h"
 
 #include "consensus/heights.h"
-#include "util/log.h"
 #include "util/strencodings.h"
 
 #include <algorithm>
@@ -20,8 +19,4 @@ void updateForwardHeightAndScoreHeight(int height, int timeouts, int& forwardHei
     forwardHeight = earlier > g_nStartJPOSHeight ? earlier : height;
     scoreHeight =
         timeouts > 0 ? std::max(0, height - timeouts * g_nTimeoutPushForwardHeight) : forwardHeight;
-    LogPrintMessage(
-        "JPOS_Message:forwardHeight:%d,scoreHeight:%d,nCurrBlockHeight:%d,g_nTimeoutCount:%d,"
-        "g_nPushForwardTime:%d\n",
-        forwardHeight, scoreHeight, height, timeouts, (height - forwardHeight) * 30);
 }

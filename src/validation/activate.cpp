@@ -233,7 +233,7 @@ bool ActivateBestChain(CValidationState& state, const CChainParams& params, cons
                 break;
             }
             const CBlockIndex* fork = oldTip ? chainActive.FindFork(oldTip) : nullptr;
-            if (fork) NoteReplacedBlocks(oldTip->nHeight - fork->nHeight);
+            if (fork) NoteReplacedBlocks(fork->nHeight, oldTip->nHeight - fork->nHeight);
             AddNews([newTip, fork, initialDownload = IsInitialBlockDownload()] {
                 GetMainSignals().UpdatedBlockTip(newTip, fork, initialDownload);
                 if (fork != newTip) uiInterface.NotifyBlockTip(initialDownload, newTip);

@@ -50,6 +50,13 @@ Sides Split(const CBlockIndex& fork, const Ends& ends)
     return sides;
 }
 
+// No node goes back further on a produced chain.
+bool IsInReach(const CBlockIndex& fork)
+{
+    return fork.nHeight < g_nStartJPOSHeight ||
+           fork.nHeight > chainActive.Height() - MAX_BRANCH_DEPTH;
+}
+
 template <typename Visit>
 void ForEachBlock(const Side& side, Visit visit)
 {
@@ -269,8 +276,7 @@ CBlockIndex* ChooseTip(const Ends& ends)
     for (auto fork = forks.begin(); fork != forks.end(); ++fork) {
         CBlockIndex* const from = chainActive[fork->first];
         if (from == tip) return Ascend(tip, fork->second);
-        const bool isDeep = from->nHeight <= tip->nHeight - MAX_BRANCH_DEPTH;
-        if (isDeep && from->nHeight >= g_nStartJPOSHeight) continue;
+        if (!IsInReach(*from)) continue;
         if (!voters) voters.emplace(*from);
         voters->MoveUp(*from);
         Sides sides = Split(*from, fork->second);
@@ -292,8 +298,10 @@ CBlockIndex* ChooseTip(const Ends& ends)
 bool MayWin(const CBlockIndex& branchTip)
 {
     const CBlockIndex* tip = chainActive.Tip();
-    if (!tip || HasMoreChain(&branchTip, tip)) return true;
+    if (!tip) return true;
     const CBlockIndex* fork = chainActive.FindFork(&branchTip);
+    if (!IsInReach(*fork)) return false;
+    if (HasMoreChain(&branchTip, tip)) return true;
     const int blocks = branchTip.nHeight - fork->nHeight;
     return blocks > 0 && fork->nHeight >= g_nStartJPOSHeight && blocks >= CountBlocksToWin(*fork);
 }

@@ -1,9 +1,8 @@
 // Which branch this node follows.
 //
 // Of two produced branches the one wins on which more masternodes have built last since they parted;
-// of equals the higher one; of equals the present one. A masternode is a key that the chain knew
-// where they part (validation/signers.h): keys cost nothing, so others do not count. Mined branches
-// are compared by their work.
+// of equals the higher one; of equals the present one. Their keys cost nothing, so each weighs what
+// it had signed before (validation/signers.h). Mined branches are compared by their work.
 //
 // Forks are decided from the lowest one up, and whatever stands on a side of a fork votes for that
 // side. Two tips are never compared: branches could beat each other in a circle. For the same reason

@@ -18,7 +18,7 @@ class CBlockHeader;
 
 // Whether a's chain is longer than b's, which is all that headers can tell. More work of the mined
 // blocks comes first; with the same mined blocks, or the same work, the higher one of produced
-// blocks is. Which branch is followed ChooseBranch() decides.
+// blocks is. Which branch is followed ChooseTip() decides.
 bool HasMoreChain(const CBlockIndex* a, const CBlockIndex* b);
 
 // Whether the block has been part of the active chain at some time.

@@ -100,7 +100,10 @@ bool IsDecided(const CBlockIndex& block)
 
 const char* FindTurnObjection(const CBlockIndex& block)
 {
-    if (!IsFullySynced()) return "unknown-signer";
+    if (!IsFullySynced()) {
+        HoldBack();
+        return "unknown-signer";
+    }
     if (!MayObject(block) || inTurn.contains(&block)) return nullptr;
     const char* fault =
         FindTurnFault(GetSigner(block), pblocktree->ReadHeader(block), *block.pprev);

@@ -116,7 +116,11 @@ bool BlockRoom::HasPlace(const CBlock& block, const CBlockIndex& index)
                                   : other.index->pprev == index.pprev);
     });
     CValidationState state;
-    return taken < BLOCK_PLACES || (IsFullySynced() && CheckTurn(block, state, *index.pprev));
+    if (taken < BLOCK_PLACES || (IsFullySynced() && CheckTurn(block, state, *index.pprev))) {
+        return true;
+    }
+    placeless.insert(&index);
+    return false;
 }
 
 void BlockRoom::Add(const CBlock& block, CBlockIndex& index)
@@ -137,6 +141,7 @@ bool BlockRoom::IsFull() const
 
 bool BlockRoom::IsWorthFetching(const CBlockIndex& index) const
 {
+    if (placeless.contains(&index) && !LeadsToBetterChain(index)) return false;
     const auto given = givenUp.find(&index);
     return given == givenUp.end() || GetTime() - given->second >= SECONDS_WITHOUT;
 }
@@ -164,6 +169,9 @@ void BlockRoom::Update()
     std::erase_if(stored, [](const StoredBlock& block) {
         const bool pruned = !(block.index->nStatus & BLOCK_HAVE_DATA);
         return pruned || !WasNeverConnected(*block.index);
+    });
+    std::erase_if(placeless, [lowest](const CBlockIndex* index) {
+        return index->nHeight < lowest || (index->nStatus & BLOCK_HAVE_DATA);
     });
     std::erase_if(givenUp, [this](const auto& entry) { return IsWorthFetching(*entry.first); });
 }

@@ -41,7 +41,8 @@ public:
     void Add(const CBlock& block, CBlockIndex& index);
     // Whether a download has stored so much ahead of the chain that only its next block helps.
     bool IsFull() const;
-    // False for some minutes after a block's data was given up.
+    // False for a block that had no place, until its branch is better than the chain, and for some
+    // minutes after a block's data was given up.
     bool IsWorthFetching(const CBlockIndex& index) const;
 
     // When the block index is unloaded.
@@ -71,6 +72,7 @@ private:
     // Blocks that were never connected, in the order of their arrival.
     std::vector<StoredBlock> stored;
     uint64_t awaitedBytes = 0;  // of those that a download stored ahead of the chain
+    std::set<const CBlockIndex*> placeless;
     std::map<const CBlockIndex*, int64_t> givenUp;  // and when
     bool complete = false;
 };

@@ -46,6 +46,7 @@ const CBlockIndex* pindexBestForkBase = nullptr;
 constexpr int FINAL_BLOCKS = 6;
 constexpr int64_t NOTICE_SECONDS = 86400;
 int replacedBlocks = 0;
+int replacedHeight = 0;  // of the one before them
 int64_t replacedTime = 0;
 const CBlockIndex* farFork = nullptr;
 std::mutex chainWarningMutex;
@@ -259,10 +260,11 @@ bool IsLargeWorkConflictFound()
     return fLargeWorkForkFound || fLargeWorkInvalidChainFound;
 }
 
-void NoteReplacedBlocks(int count)
+void NoteReplacedBlocks(int height, int count)
 {
     if (count < FINAL_BLOCKS) return;
     replacedBlocks = count;
+    replacedHeight = height;
     replacedTime = GetTime();
 }
 
@@ -282,10 +284,10 @@ void TellOwner()
             farFork->nHeight, chainActive.Next(farFork)->GetBlockHash().ToString());
     } else if (replacedBlocks > 0 && GetTime() - replacedTime < NOTICE_SECONDS) {
         warning = tinyformat::format(
-            _("Warning: The network has replaced the last %d blocks (%s). Payments in them may be "
-              "gone, so look through your transactions.")
+            _("Warning: The network has replaced the %d blocks after block %d. Payments in them may "
+              "be gone, so look through your transactions.")
                 .c_str(),
-            replacedBlocks, DateTimeStrFormat("%Y-%m-%d %H:%M", replacedTime));
+            replacedBlocks, replacedHeight);
     }
     {
         std::lock_guard lock(chainWarningMutex);

@@ -14,8 +14,8 @@ bool IsLargeWorkConflictFound();
 
 // These need cs_main.
 
-// The chain went back by so many blocks, to follow another branch.
-void NoteReplacedBlocks(int count);
+// So many blocks after that height were replaced by those of another branch.
+void NoteReplacedBlocks(int height, int count);
 // Where the peers' chain leaves ours, if that is so far below the tip that neither side takes the
 // other's headers; else null.
 void NoteFarBranch(const CBlockIndex* fork);

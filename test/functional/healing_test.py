@@ -102,9 +102,9 @@ class HealingTest(framework.NodeTest):
 
     def cheat(self, cheat, fork, times):
         """His blocks of those times on top of a height, in hexadecimal."""
+        cheat.mnsync("reset")  # so it signs nothing by itself
         if cheat.getblockcount() > fork:
             cheat.invalidateblock(cheat.getblockhash(fork + 1))
-        cheat.mnsync("reset")
         blocks = [cheat.cheat(seconds) for seconds in times]
         self.assertEqual(cheat.getblockcount(), fork + len(blocks))
         return blocks

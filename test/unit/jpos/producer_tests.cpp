@@ -91,7 +91,9 @@ TEST_F(ProducerTest, ItKeepsItsDistanceFromALateBlock)
 TEST_F(ProducerTest, ASlotThatFailsIsGivenUpAndTheNextOneUsed)
 {
     const CMasternode entry = RunSeat(0).Entry();
+    const CMasternode other = masternodes[Seated()[1]].Entry();
     mnodeman.Clear();
+    mnodeman.Add(other);
     Start();
     ExpectNoBlockAt(StartOf(0));
     mnodeman.Add(entry);

@@ -22,6 +22,7 @@
 #include "validation/ahead.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/objections.h"
+#include "validation/warnings.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -782,6 +783,13 @@ TEST_F(JposSyncTest, WhatAPeerAddsToAHeightIsBounded)
     EXPECT_EQ(entriesAt(205), 16);
     flood(true, 40, sibling);
     EXPECT_EQ(entriesAt(205), 18);
+    const auto forged = [&] {
+        CBlock block = sibling();
+        ++block.nNonce;
+        block.UpdateHash();
+        return block;
+    };
+    for (int i = 0; i < 25; ++i) flood(true, 2, forged);
     for (int i = 0; i < 25; ++i) flood(true, 2, sibling);
     EXPECT_EQ(entriesAt(205), 64) << "however often it connects anew";
 
@@ -795,6 +803,30 @@ TEST_F(JposSyncTest, WhatAPeerAddsToAHeightIsBounded)
     const CBlock real = node.chain.MakeBlock();
     flood(false, 1, [&] { return real; });
     EXPECT_EQ(Tip(), real.GetHash());
+}
+
+// Neither side takes the headers of the other, so only the owner can lead back.
+TEST_F(JposSyncTest, AChainThatLeftOursFarBelowTheTipIsToldToTheOwner)
+{
+    const std::vector<CBlock> branch = MineElsewhere(205);
+    TestNode node;
+    fCheckBlockIndex = false;
+    for (int height = 1; height <= 200; ++height) {
+        ASSERT_TRUE(node.chain.Submit(branch[height - 1]));
+    }
+    node.chain.Mine(1001);
+    const auto peer = node.Connect();
+    peer->Send("headers", Headers(branch, 190));
+    peer->Sync();
+    node.chain.Mine();
+    const std::string wayBack = "invalidateblock " + chainActive[201]->GetBlockHash().ToString();
+    EXPECT_THAT(GetWarnings("gui"), testing::HasSubstr(wayBack));
+
+    CValidationState state;
+    ASSERT_TRUE(InvalidateBlock(state, Params().GetConsensus(), chainActive[201]));
+    peer->Send("headers", Headers(branch, 190));
+    Serve(*peer, {branch.begin() + 200, branch.end()});
+    EXPECT_EQ(GetWarnings("gui"), "");
 }
 
 TEST_F(JposSyncTest, ABetterBranchFindsRoomWhateverStrangersSent)
@@ -822,7 +854,7 @@ TEST_F(JposSyncTest, ABlockOutOfTurnCostsNothingAndWhatStandsOnItIsFetched)
     TestNode node;
     fCheckBlockIndex = false;
     node.chain.Mine(200);
-    const TestMasternodes nobody(node.chain);
+    const TestMasternodes tooFew(node.chain, 1);
     const uint256 tip = Tip();
     const auto peer = node.Connect();
     const CBlockIndex* prev = nullptr;

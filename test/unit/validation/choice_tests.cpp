@@ -2,8 +2,10 @@
 #include "validation/choice.h"
 
 #include "given_blocks.h"
+#include "support/sporks.h"
 #include "util/random.h"
 #include "validation/globals.h"
+#include "validation/objections.h"
 #include "validation/signers.h"
 #include "validation/warnings.h"
 
@@ -177,6 +179,31 @@ TEST_F(ChoiceTest, OldBlocksOfASingleMasternodeShowNoConfirmations)
     EXPECT_EQ(Tip(), last);
 }
 
+// A shop that has heard of a lock, say, when the network takes the block that breaks it.
+TEST_F(ChoiceTest, WhoeverHoldsTheNetworksBlockBackIsNotCapturedMeanwhile)
+{
+    const ScopedSpork enforcement(SPORK_8_MASTERNODE_PAYMENT_ENFORCEMENT, 0);
+    CBlockIndex* tip = MutableTip();
+    VoteFor(masternodes[0], tip->nHeight + 1);
+    SetMockTime(tip->nTime + 800);
+    const CBlockIndex* network = GiveBranch(tip, 20, known);
+    GiveBranch(tip, 19, {0}, SLOT + 1);
+    EXPECT_EQ(Tip(), tip);
+    SetMockTime(tip->nTime + SLOT + 900);
+    Activate();
+    EXPECT_TRUE(IsFollowed(network));
+}
+
+TEST_F(ChoiceTest, TheSporkForHeldBlocksHelpsNoStranger)
+{
+    const CBlockIndex* own = GiveBranch(fork, 3, {0, 1, 2});
+    GiveStrangers(fork, 10);
+    GiveStrangers(MutableTip(), 10);
+    WaiveObjections();
+    Activate();
+    EXPECT_TRUE(IsFollowed(own));
+}
+
 TEST_F(ChoiceTest, ALowerBranchIsFollowedOnceItsBlocksAreHereOrAfterAMinute)
 {
     for (const bool arrives : {true, false}) {
@@ -192,7 +219,7 @@ TEST_F(ChoiceTest, ALowerBranchIsFollowedOnceItsBlocksAreHereOrAfterAMinute)
         if (arrives) {
             Give(withheld);
             EXPECT_EQ(Tip(), EntryOf(withheld));
-            EXPECT_THAT(GetWarnings("gui"), testing::HasSubstr("replaced the last "));
+            EXPECT_THAT(GetWarnings("gui"), testing::HasSubstr("replaced the "));
         } else {
             SetMockTime(GetTime() + 60);
             Activate();

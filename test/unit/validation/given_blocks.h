@@ -1,6 +1,7 @@
 #pragma once
 
 #include "consensus/validation_state.h"
+#include "masternode/votes.h"
 #include "support/producers.h"
 #include "validation/activate.h"
 
@@ -24,6 +25,15 @@ protected:
         EXPECT_TRUE(index && index->nStatus & BLOCK_HAVE_DATA) << chain.RejectReason();
         EXPECT_FALSE(index->nStatus & BLOCK_FAILED_MASK);
         return index;
+    }
+    // Enough payment votes for this node to expect that payee at a height.
+    static void VoteFor(const TestMasternode& payee, int height)
+    {
+        for (unsigned int voter = 0; voter < 6; ++voter) {
+            CMasternodePaymentVote vote(COutPoint(uint256S("ab"), voter), height, payee.Payee());
+            vote.vchSig.assign(65, 1);
+            ASSERT_TRUE(mnpayments.AddPaymentVote(vote));
+        }
     }
     // A branch of blocks by the given masternodes in rotation.
     CBlockIndex* GiveBranch(CBlockIndex* prev, int count, const std::vector<int>& signers,

@@ -2,13 +2,12 @@
 
 #include "consensus/heights.h"
 #include "consensus/validation_state.h"
-#include "jpos/selection.h"
+#include "jpos/loop.h"
 #include "keys/key.h"
 #include "keys/message_signer.h"
 #include "support/syntheticchain.h"
 #include "validation/blocksignature.h"
 #include "validation/signers.h"
-#include "jpos/loop.h"
 
 namespace
 {

@@ -2,7 +2,6 @@
 #include "validation/objections.h"
 
 #include "given_blocks.h"
-#include "masternode/votes.h"
 #include "support/sporks.h"
 #include "validation/choice.h"
 #include "validation/signers.h"
@@ -148,15 +147,8 @@ TEST_F(ObjectionsTest, AMissingPaymentIsHeldBackUntilTheVotesChangeOrFifteenMinu
 {
     ProduceUpTo(200);
     const ScopedSpork enforcement(SPORK_8_MASTERNODE_PAYMENT_ENFORCEMENT, 0);
-    auto vote = [voter = 0u](int height, const CScript& payee, int votes) mutable {
-        while (votes-- > 0) {
-            CMasternodePaymentVote vote(COutPoint(uint256S("ab"), ++voter), height, payee);
-            vote.vchSig.assign(65, 1);
-            ASSERT_TRUE(mnpayments.AddPaymentVote(vote));
-        }
-    };
     const CBlockIndex* tip = Tip();
-    vote(201, masternodes[0].Payee(), 6);
+    VoteFor(masternodes[0], 201);
     const CBlock unpaid = Produce(tip, GetCurrentLoop());
     const CBlockIndex* index = Give(unpaid);
     EXPECT_EQ(chain.RejectReason(), "bad-cb-payee");
@@ -169,7 +161,7 @@ TEST_F(ObjectionsTest, AMissingPaymentIsHeldBackUntilTheVotesChangeOrFifteenMinu
     EXPECT_EQ(Tip(), index);
 
     const ScopedSpork again(SPORK_8_MASTERNODE_PAYMENT_ENFORCEMENT, 0);
-    vote(202, masternodes[0].Payee(), 6);
+    VoteFor(masternodes[0], 202);
     const CBlock next = Produce(Tip(), GetCurrentLoop());
     Give(next);
     SetMockTime(next.nTime + MONEY_SECONDS - 1);
