@@ -276,7 +276,8 @@ TEST_F(History, ShowsAssetsCandyAndApplications)
     settle();
 
     open("history");
-    EXPECT_TRUE(shows("Received from|"));
+    EXPECT_TRUE(shows("Claimed candy|"));
+    EXPECT_TRUE(shows("|" + currency("Wheat", wheat) + "|80000.0000 “kg”"));
     EXPECT_TRUE(shows("Sent to|=Mill|" + currency("Wheat", wheat) + "|-1200.0000 “kg”"));
     const QString gift =
         "Received with|Market <b>stall|" + currency("Harbour", harbour) + "|1.0000 “pt”";

@@ -8,6 +8,7 @@
 #include "qt/util/units.h"
 
 #include <QBoxLayout>
+#include <QCalendarWidget>
 #include <QComboBox>
 #include <QDateTimeEdit>
 #include <QLabel>
@@ -177,6 +178,10 @@ QDateTimeEdit* RecordFilterBar::createDateEdit(const char* name, const QDate& da
     auto* edit = new QDateTimeEdit(date, this);
     edit->setObjectName(name);
     edit->setCalendarPopup(true);
+    // Or it has no border over the table.
+    QCalendarWidget* const calendar = edit->calendarWidget();
+    calendar->setAttribute(Qt::WA_StyledBackground);
+    calendar->layout()->setContentsMargins(1, 1, 1, 1);
     edit->setMinimumWidth(120);
     edit->setKeyboardTracking(false);  // half a date is no reason for a warning
     connect(edit, &QDateTimeEdit::dateChanged, this, [this, edit] { dateRangeChanged(edit); });

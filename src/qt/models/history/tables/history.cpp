@@ -40,7 +40,7 @@ RecordTable RecordTable::history()
          {tr("Type")}},
         RecordColumn::labelOrAddress(tr("User-defined intent/purpose of the transaction.")),
         RecordColumn::asset({}, 212),
-        RecordColumn::amount(tr("Amount removed from or added to balance."), 156, table.amount)
+        RecordColumn::amount(tr("Amount removed from or added to balance."), table.amount)
             .colored(AmountColor),
     };
     table.rowColor = StatusColor;
