@@ -4,24 +4,25 @@
 
 namespace
 {
-// On each side of the text, besides what the style sheet leaves free.
-int MarginOf(const QWidget* view)
-{
-    return view->style()->pixelMetric(QStyle::PM_FocusFrameHMargin, nullptr, view) + 1;
-}
-
 int RoomForText(const QStyleOptionViewItem& option)
 {
     const QStyle* const style = option.widget->style();
+    // The style leaves that free on each side.
+    const int margin = style->pixelMetric(QStyle::PM_FocusFrameHMargin, &option, option.widget) + 1;
     return style->subElementRect(QStyle::SE_ItemViewItemText, &option, option.widget).width() -
-           2 * MarginOf(option.widget);
+           2 * margin;
 }
 }  // namespace
 
 int AmountDelegate::widthFor(const QString& amount, const QWidget* view)
 {
-    constexpr int STYLED_PADDING = 6;  // on each side, as much as any table has
-    return view->fontMetrics().horizontalAdvance(amount) + 2 * (MarginOf(view) + STYLED_PADDING);
+    QStyleOptionViewItem cell;
+    cell.initFrom(view);
+    cell.widget = view;
+    cell.font = view->font();
+    cell.features = QStyleOptionViewItem::HasDisplay;
+    cell.text = amount;
+    return view->style()->sizeFromContents(QStyle::CT_ItemViewItem, &cell, {}, view).width();
 }
 
 void AmountDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option,

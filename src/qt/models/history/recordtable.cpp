@@ -8,7 +8,7 @@
 namespace
 {
 // With an asset's whole number.
-constexpr int LEAST_ASSET_WIDTH = 120;
+constexpr int LEAST_ASSET_WIDTH = 134;
 constexpr int LEAST_AMOUNT_WIDTH = 110;
 
 using Record = TransactionRecord;

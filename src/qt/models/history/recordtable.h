@@ -40,7 +40,7 @@ struct RecordColumn {
     static constexpr int ICON_WIDTH = 30;
     // For the one column that takes the room that the others leave.
     static constexpr int STRETCH = 0;
-    static constexpr int LEAST_TEXT_WIDTH = 80;
+    static constexpr int LEAST_TEXT_WIDTH = 60;
 
     // Shows a text of the program.
     RecordColumn(const QString& title, const QString& tooltip, int width,

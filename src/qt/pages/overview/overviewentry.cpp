@@ -20,6 +20,7 @@ namespace
 {
 constexpr int LOGO_SIZE = 40;
 constexpr int THEME_ICON_SIZE = 20;
+constexpr int CAPTION_GAP = 12;
 
 QLabel* Selectable(const QString& name)
 {
@@ -94,6 +95,7 @@ QLayout* OverViewEntry::createName(const AssetBalance& balance)
 QLayout* OverViewEntry::createTotal()
 {
     auto* grid = new QGridLayout;
+    grid->setHorizontalSpacing(CAPTION_GAP);
     total = AddAmount(grid, 0, "labelOtherTotal", tr("total:"));
     return grid;
 }
@@ -101,6 +103,7 @@ QLayout* OverViewEntry::createTotal()
 QLayout* OverViewEntry::createParts()
 {
     auto* grid = new QGridLayout;
+    grid->setHorizontalSpacing(CAPTION_GAP);
     grid->setVerticalSpacing(4);
     available = AddAmount(grid, 0, "labelOtherAvailable", tr("Available:"));
     pending = AddAmount(grid, 1, "labelOtherPending", tr("Pending:"));

@@ -48,7 +48,7 @@ RecordTable RecordTable::history()
     table.filters = {{Filter::Type, 215},
                      {Filter::Address, RecordColumn::STRETCH},
                      {Filter::AssetName, 190},
-                     {Filter::MinAmount, 100}};
+                     {Filter::MinAmount, 130}};
     table.types = {
         {tr("All"), TransactionFilterProxy::ALL_TYPES},
         {tr("Most Common"), TransactionFilterProxy::COMMON_TYPES},
