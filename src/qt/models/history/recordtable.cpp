@@ -10,6 +10,7 @@ namespace
 // With an asset's whole number.
 constexpr int LEAST_ASSET_WIDTH = 134;
 constexpr int LEAST_AMOUNT_WIDTH = 110;
+constexpr int LEAST_DATE_WIDTH = 90;  // with the day
 
 using Record = TransactionRecord;
 using Role = RecordTable::Role;
@@ -92,8 +93,9 @@ RecordColumn RecordColumn::watchOnly(const QString& tooltip)
 RecordColumn RecordColumn::date(const QString& tooltip)
 {
     const QString title = RecordTable::tr("Date");
-    return RecordColumn(title, tooltip, 128, &RecordFormat::formatTxDate, {title})
-        .sortedBy([](auto&, const Record& r) { return r.time; });
+    RecordColumn column(title, tooltip, 128, &RecordFormat::formatTxDate, {title});
+    column.least = LEAST_DATE_WIDTH;
+    return column.sortedBy([](auto&, const Record& r) { return r.time; });
 }
 
 RecordColumn RecordColumn::address(const QString& tooltip)

@@ -1,5 +1,6 @@
 #include "consensus/chainparams.h"
 #include "keys/address.h"
+#include "qt/util/forms.h"
 #include "qt/util/units.h"
 #include "qt/widgets/addressvalidators.h"
 #include "qt/widgets/celldelegates.h"
@@ -182,6 +183,20 @@ TEST_F(AddressField, CleansWhatIsPastedAndChecksWhenLeft)
     field.setText(example);
     field.setEnabled(true);
     EXPECT_TRUE(IsRed(&field));
+}
+
+TEST(NoteWithLink, IsHiddenWithoutAPage)
+{
+    QWidget window;
+    auto* const rows = new QVBoxLayout(&window);
+    QLabel* const note = GUIUtil::noteWithLink("note", "See %1", "https://a/?b&c");
+    QLabel* const idle = GUIUtil::noteWithLink("note", "See %1", "");
+    rows->addWidget(note);
+    rows->addWidget(idle);
+    window.show();
+    EXPECT_EQ(note->text(), "See <a href=\"https://a/?b&amp;c\">https://a/?b&amp;c</a>");
+    EXPECT_TRUE(note->isVisible());
+    EXPECT_FALSE(idle->isVisible());
 }
 
 TEST(AmountDelegate, ShowsAnAmountWholeOrNotAtAll)
