@@ -24,6 +24,7 @@
 
 #include <algorithm>
 #include <clocale>
+#include <cmath>
 #include <cstdlib>
 #include <vector>
 
@@ -45,13 +46,17 @@ int& WithScaling(int& argc)
     return argc;
 }
 
-// By how much the scale must be multiplied for the windows to fit; 1 when they do.
-double ScaleCorrection(const QScreen& screen)
+// The scale that the screen has, but for the errors of its measures, or the largest that leaves the
+// windows their room. None makes them smaller than they are drawn.
+double FittingScale(const QScreen& screen)
 {
-    const QSizeF room = screen.availableSize();
-    const double fitting = std::min(
-        {1.0, room.width() / SMALLEST_SCREEN.width(), room.height() / SMALLEST_SCREEN.height()});
-    return std::max(fitting, std::min(1.0, 1 / screen.devicePixelRatio()));
+    constexpr double STEPS = 20;
+    const double measured = screen.devicePixelRatio();
+    const double asked = std::round(measured * STEPS) / STEPS;
+    const QSizeF room = QSizeF(screen.availableSize()) * measured;
+    const double largest =
+        std::min(room.width() / SMALLEST_SCREEN.width(), room.height() / SMALLEST_SCREEN.height());
+    return std::min(asked, std::max(largest, 1.0));
 }
 }  // namespace
 
@@ -70,16 +75,17 @@ std::unique_ptr<QuenaryApplication> QuenaryApplication::scaledToScreen(int& argc
     // The toolkit takes its own options out of them.
     const std::vector<char*> arguments(argv, argv + argc + 1);
     auto application = std::make_unique<QuenaryApplication>(argc, argv);
-    const double correction = ScaleCorrection(*primaryScreen());
-    if (correction == 1) return application;
+    const double scale = FittingScale(*primaryScreen());
+    const double correction = scale / primaryScreen()->devicePixelRatio();
+    if (qFuzzyCompare(correction, 1)) return application;
 
     // It knows the screen only when it is constructed, and takes a scale only before.
     application.reset();
     argc = static_cast<int>(arguments.size()) - 1;
     std::ranges::copy(arguments, argv);
     const QByteArray chosen = qgetenv(SCALE_VARIABLE);
-    const double scale = chosen.isEmpty() ? 1 : chosen.toDouble();
-    qputenv(SCALE_VARIABLE, QByteArray::number(scale * correction));
+    const double factor = (chosen.isEmpty() ? 1 : chosen.toDouble()) * correction;
+    qputenv(SCALE_VARIABLE, QByteArray::number(factor, 'g', 17));
     application = std::make_unique<QuenaryApplication>(argc, argv);
     // Not for the programs that this one starts, itself included.
     chosen.isEmpty() ? qunsetenv(SCALE_VARIABLE) : qputenv(SCALE_VARIABLE, chosen);
