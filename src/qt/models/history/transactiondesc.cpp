@@ -237,7 +237,10 @@ void TransactionDesc::ownUnits()
     const CTxOut& out = wtx.vout[record.idx];
     const bool isPaid = record.netAmount() < 0 && !record.address.empty();
     if (isPaid) outputRecipient(out);
-    if (listsLocks() || record.type == Record::GetCandy) return;
+    // These say it in a section of their own.
+    if (listsLocks() || kind == ModelKind::AssetDistribution || record.type == Record::GetCandy) {
+        return;
+    }
     const CAmount amount = std::max(record.netAmount(), out.nValue);
     isPaid ? field(tr("Debit"), units(-amount))
            : field(RecordFormat::typeName(record), units(amount));

@@ -33,7 +33,7 @@ namespace
 using Model = TransactionTableModel;
 
 // With both ends of an address. Below that, other columns give way first.
-constexpr int USUAL_STRETCH = 150;
+constexpr int USUAL_STRETCH = 120;
 constexpr int MAX_SUMMARIES = 10;
 
 uint256 HashOf(const QModelIndex& row)

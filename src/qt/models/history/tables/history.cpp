@@ -35,7 +35,7 @@ RecordTable RecordTable::history()
         RecordColumn::date(tr("Date and time that the transaction was received.")),
         {tr("Type"),
          tr("Type of transaction."),
-         192,
+         236,
          &RecordFormat::formatTxTypeAndLock,
          {tr("Type")}},
         RecordColumn::labelOrAddress(tr("User-defined intent/purpose of the transaction.")),
