@@ -58,8 +58,12 @@ inline std::vector<std::string> SeedHosts()
     };
 }
 
-// Where users find new versions.
-inline constexpr std::string_view WEB_SITE = "https://kova.example/";
-// Where the use of applications is explained. The registration form links to it.
-inline constexpr std::string_view APPLICATION_GUIDE = "https://kova.example/applications";
+// Pages on the web, from "https://" on. Where there is none, nothing points to it.
+//
+// With the new versions. Alerts name it.
+inline constexpr std::string_view WEB_SITE = "";
+// On the use of applications. The registration form links to it.
+inline constexpr std::string_view APPLICATION_GUIDE = "";
+// For whoever wants to translate the windows. The options link to it.
+inline constexpr std::string_view TRANSLATION_SITE = "";
 }  // namespace deployment

@@ -67,7 +67,10 @@ CAlert MakeUpgradeAlert()
     alert.nMinVer = 70000;
     alert.nMaxVer = PROTOCOL_VERSION;
     alert.nPriority = 5000;
-    alert.strStatusBar = "URGENT: Upgrade required: see " + std::string(deployment::WEB_SITE);
+    alert.strStatusBar = "URGENT: Upgrade required";
+    if (!deployment::WEB_SITE.empty()) {
+        alert.strStatusBar += ": see " + std::string(deployment::WEB_SITE);
+    }
     return alert;
 }
 

@@ -27,12 +27,16 @@ class DesktopTest(framework.NodeTest):
             os.environ[name] = str(self.home)
         self.addCleanup(os.environ.pop, "TMPDIR")
         os.environ.update(QT_QPA_PLATFORM="xcb", LC_ALL="C.UTF-8")
-        os.environ["DISPLAY"] = ":" + self.serve(
-            "Xvfb", "-displayfd", "1", "-screen", "0", self.SCREEN + "x24", "-nolisten", "tcp",
-            "-noreset", "-dpi", "96")
         os.environ["DBUS_SESSION_BUS_ADDRESS"] = self.serve(
             "dbus-daemon", "--session", "--nofork", "--print-address",
             f"--address=unix:path={self.home}/bus")
+        self.open_screen(self.SCREEN)
+
+    def open_screen(self, size, dpi=96):
+        """What is started from now on is on it."""
+        os.environ["DISPLAY"] = ":" + self.serve(
+            "Xvfb", "-displayfd", "1", "-screen", "0", size + "x24", "-nolisten", "tcp",
+            "-noreset", "-dpi", str(dpi))
         self.serve("openbox", "--startup", "echo ready")
 
     def serve(self, *command):
@@ -59,6 +63,11 @@ class DesktopTest(framework.NodeTest):
 
     def window(self, title):
         return wait_until(lambda: self.windows(title), f"a window named {title}")[0]
+
+    def geometry(self, window):
+        """Its place and size."""
+        words = self.xdotool("getwindowgeometry", "--shell", window).split()
+        return [int(word.split("=")[1]) for word in words[1:5]]
 
     def press(self, window, *keys):
         def active():

@@ -169,12 +169,8 @@ class WindowedTest(desktop.DesktopTest):
         node.stop()
 
     def test_the_window_is_resized_at_its_edges_and_keeps_its_size(self):
-        def geometry():
-            words = self.xdotool("getwindowgeometry", "--shell", window).split()
-            return [int(word.split("=")[1]) for word in words[1:5]]
-
         def expect(*place):
-            wait_until(lambda: geometry() == list(place), f"{place}")
+            wait_until(lambda: self.geometry(window) == list(place), f"{place}")
 
         def double_click_title():
             self.xdotool("mousemove", "--window", window, 400, 15, "click", "--repeat", 2, 1)
@@ -183,8 +179,8 @@ class WindowedTest(desktop.DesktopTest):
         window = self.open_window(node)
         expect(0, 0, 1366, 768)  # the screen is small
         double_click_title()
-        wait_until(lambda: geometry()[2:] == [1148, 690], "the usual size")
-        x, y, width, height = geometry()
+        wait_until(lambda: self.geometry(window)[2:] == [1148, 690], "the usual size")
+        x, y, width, height = self.geometry(window)
         self.xdotool("mousemove", "--window", window, width - 1, height - 1, "mousedown", 1)
         for _ in range(5):
             self.xdotool("mousemove_relative", "--", -20, -30)
@@ -197,6 +193,15 @@ class WindowedTest(desktop.DesktopTest):
         double_click_title()
         expect(x, y, width - 100, height - 150)
         node.stop()
+
+    def test_the_window_fits_the_screen_at_a_large_scale(self):
+        node = self.windowed_node()
+        for width, height in ((1024, 768), (1366, 768), (1920, 1080)):
+            with self.subTest(f"{width}x{height}"):
+                self.open_screen(f"{width}x{height}", dpi=144)
+                window = self.open_window(node)
+                wait_until(lambda: self.geometry(window) == [0, 0, width, height], "the screen")
+                node.stop()
 
     def test_a_payment_becomes_a_notice_on_the_desktop(self):
         service = desktop.NotificationService(self)

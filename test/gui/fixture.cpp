@@ -85,6 +85,7 @@ void GuiTest::isolate()
         qputenv(name, home.path().toUtf8());
     }
     qputenv("QT_QPA_PLATFORM", "offscreen");
+    qputenv("QT_FONT_DPI", "96");  // a scale of 1
     qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:");
     qputenv("LC_ALL", "C.UTF-8");
 }

@@ -20,20 +20,43 @@
 
 #include <QDebug>
 #include <QProcess>
+#include <QScreen>
 
+#include <algorithm>
 #include <clocale>
+#include <cmath>
 #include <cstdlib>
+#include <vector>
 
 namespace
 {
 constexpr int SHUTDOWN_POLL_MILLIS = 200;
 constexpr int PAYMENTS_DELAY_MILLIS = 100;
+// Every window fits it.
+constexpr QSizeF SMALLEST_SCREEN(1024, 560);
+constexpr char SCALE_VARIABLE[] = "QT_SCALE_FACTOR";
 
 // The toolkit reads this while it is constructed.
 int& WithScaling(int& argc)
 {
     QApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
+    // Rounded up, the windows would be larger than the screen.
+    QApplication::setHighDpiScaleFactorRoundingPolicy(
+        Qt::HighDpiScaleFactorRoundingPolicy::PassThrough);
     return argc;
+}
+
+// The scale that the screen has, but for the errors of its measures, or the largest that leaves the
+// windows their room. None makes them smaller than they are drawn.
+double FittingScale(const QScreen& screen)
+{
+    constexpr double STEPS = 20;
+    const double measured = screen.devicePixelRatio();
+    const double asked = std::round(measured * STEPS) / STEPS;
+    const QSizeF room = QSizeF(screen.availableSize()) * measured;
+    const double largest =
+        std::min(room.width() / SMALLEST_SCREEN.width(), room.height() / SMALLEST_SCREEN.height());
+    return std::min(asked, std::max(largest, 1.0));
 }
 }  // namespace
 
@@ -45,6 +68,28 @@ QuenaryApplication::QuenaryApplication(int& argc, char** argv)
     setQuitOnLastWindowClosed(false);
     // Or the main window, which answers a close in its own way, would call off the user's logout.
     setFallbackSessionManagementEnabled(false);
+}
+
+std::unique_ptr<QuenaryApplication> QuenaryApplication::scaledToScreen(int& argc, char** argv)
+{
+    // The toolkit takes its own options out of them.
+    const std::vector<char*> arguments(argv, argv + argc + 1);
+    auto application = std::make_unique<QuenaryApplication>(argc, argv);
+    const double scale = FittingScale(*primaryScreen());
+    const double correction = scale / primaryScreen()->devicePixelRatio();
+    if (qFuzzyCompare(correction, 1)) return application;
+
+    // It knows the screen only when it is constructed, and takes a scale only before.
+    application.reset();
+    argc = static_cast<int>(arguments.size()) - 1;
+    std::ranges::copy(arguments, argv);
+    const QByteArray chosen = qgetenv(SCALE_VARIABLE);
+    const double factor = (chosen.isEmpty() ? 1 : chosen.toDouble()) * correction;
+    qputenv(SCALE_VARIABLE, QByteArray::number(factor, 'g', 17));
+    application = std::make_unique<QuenaryApplication>(argc, argv);
+    // Not for the programs that this one starts, itself included.
+    chosen.isEmpty() ? qunsetenv(SCALE_VARIABLE) : qputenv(SCALE_VARIABLE, chosen);
+    return application;
 }
 
 QuenaryApplication::~QuenaryApplication()

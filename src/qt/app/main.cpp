@@ -12,7 +12,7 @@ int main(int argc, char* argv[])
     HideSecretArguments(argc, argv);
     if (AnswerQuestions(argc, argv)) return 0;
 
-    QuenaryApplication application(argc, argv);
-    if (const std::optional<int> exitCode = PrepareStart(application, argc, argv)) return *exitCode;
-    return application.run();
+    const auto application = QuenaryApplication::scaledToScreen(argc, argv);
+    if (const auto exitCode = PrepareStart(*application, argc, argv)) return *exitCode;
+    return application->run();
 }

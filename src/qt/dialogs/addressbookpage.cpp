@@ -6,6 +6,7 @@
 #include "qt/util/forms.h"
 #include "qt/util/guiutil.h"
 #include "qt/util/messagebox.h"
+#include "qt/util/outsidetext.h"
 #include "qt/widgets/buttons.h"
 
 #include <QBoxLayout>
@@ -192,8 +193,19 @@ void AddressBookPage::editEntry()
 
 void AddressBookPage::deleteEntry()
 {
-    const QModelIndex index = selectedAddress();
-    if (index.isValid()) proxy->removeRow(index.row());
+    const QPersistentModelIndex entry = selectedAddress();
+    if (!entry.isValid()) return;
+    const QString label =
+        entry.sibling(entry.row(), AddressTableModel::LabelColumn).data(Qt::EditRole).toString();
+    const QString address = entry.data().toString();
+    const QString name =
+        label.isEmpty() ? address : OutsideText::quoted(label) + " (" + address + ")";
+    const bool agreed = askQuestion(
+        this, QMessageBox::Question, tr("Delete address"),
+        tr("Delete %1 from the address book? The history then shows the address alone.").arg(name),
+        tr("Delete"), tr("Cancel"));
+    // The list may have changed meanwhile.
+    if (agreed && entry.isValid()) proxy->removeRow(entry.row());
 }
 
 void AddressBookPage::done(int result)

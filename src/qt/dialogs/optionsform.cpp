@@ -1,5 +1,6 @@
 #include "qt/dialogs/optionsform.h"
 
+#include "consensus/deployment.h"
 #include "qt/util/forms.h"
 #include "qt/widgets/qvalidatedlineedit.h"
 #include "qt/widgets/qvaluecombobox.h"
@@ -258,15 +259,10 @@ QWidget* OptionsForm::displayTab()
     lang->setToolTip(
         tr("The user interface language can be set here. This setting will take "
            "effect after restarting Kova Core."));
-    auto* const help = named<QLabel>(
+    QLabel* const help = GUIUtil::noteWithLink(
         "translationHelpLabel",
-        tr("Language missing or translation incomplete? Help with the translations at %1")
-            .arg("<a href=\"https://example.org/translate\">example.org/translate</a>"));
-    help->setProperty("role", "caption");
-    help->setTextFormat(Qt::RichText);
-    help->setWordWrap(true);
-    help->setTextInteractionFlags(Qt::TextBrowserInteraction);
-    help->setOpenExternalLinks(true);
+        tr("Language missing or translation incomplete? Help with the translations at %1"),
+        deployment::TRANSLATION_SITE);
     theme = named<QValueComboBox>("theme");
     unit = named<QValueComboBox>("unit");
     unit->setToolTip(

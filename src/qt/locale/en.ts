@@ -1610,6 +1610,10 @@ An additional issue cannot be taken back.</translation>
             <numerusform> [locked %n months]</numerusform>
         </translation>
     </message>
+    <message>
+        <source>Destroyed</source>
+        <translation type="unfinished">Can be destroyed</translation>
+    </message>
 </context>
 <context>
     <name>UmbrixConfig</name>

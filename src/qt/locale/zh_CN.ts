@@ -107,6 +107,22 @@
         <source>The address list was successfully saved to %1.</source>
         <translation>地址列表已保存到 %1。</translation>
     </message>
+    <message>
+        <source>Delete address</source>
+        <translation>删除地址</translation>
+    </message>
+    <message>
+        <source>Delete %1 from the address book? The history then shows the address alone.</source>
+        <translation>要从地址簿中删除 %1 吗？此后历史记录中只显示地址。</translation>
+    </message>
+    <message>
+        <source>Delete</source>
+        <translation>删除</translation>
+    </message>
+    <message>
+        <source>Cancel</source>
+        <translation>取消</translation>
+    </message>
 </context>
 <context>
     <name>AddressTableModel</name>
@@ -2026,12 +2042,16 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>混维</translation>
     </message>
     <message>
-        <source>Mixing has used most keys of the last automatic backup, so a new one was made. Copies that you keep elsewhere lack the new keys: replace them.</source>
-        <translation>混合已用掉上次自动备份中的大部分密钥，因此已创建新的备份。您保存在别处的副本没有新密钥：请替换它们。</translation>
-    </message>
-    <message>
         <source>Last automatic backup: %1</source>
         <translation>上次自动备份：%1</translation>
+    </message>
+    <message>
+        <source>Mixing has used most keys of the last automatic backup, so a new one was made.</source>
+        <translation>混合已用掉上次自动备份中的大部分密钥，因此已创建新的备份。</translation>
+    </message>
+    <message>
+        <source>Copies that you keep elsewhere lack the new keys: replace them.</source>
+        <translation>您保存在别处的副本没有新密钥：请替换它们。</translation>
     </message>
 </context>
 <context>
@@ -5288,6 +5308,22 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
             <numerusform> [锁定 %n 个月]</numerusform>
         </translation>
     </message>
+    <message>
+        <source>Destroyed</source>
+        <translation>已销毁</translation>
+    </message>
+    <message>
+        <source>Given as candy</source>
+        <translation>作为糖果发放</translation>
+    </message>
+    <message>
+        <source>Claimed candy</source>
+        <translation>领取的糖果</translation>
+    </message>
+    <message>
+        <source>Locked: %1</source>
+        <translation>已锁定：%1</translation>
+    </message>
 </context>
 <context>
     <name>UmbrixConfig</name>
@@ -7124,12 +7160,12 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>警告：网络已在区块 %d 之后离开本节点的链。要跟随网络，请在控制台中输入：invalidateblock %s</translation>
     </message>
     <message>
-        <source>Warning: The network has replaced the last %d blocks (%s). Payments in them may be gone, so look through your transactions.</source>
-        <translation>警告：网络已替换最后 %d 个区块（%s）。其中的付款可能已经消失，请检查您的交易。</translation>
-    </message>
-    <message>
         <source>Some coins came with a locked payment that is in no block yet. They can be spent once a block holds it.</source>
         <translation>有些币来自尚未进入区块的即时锁定付款。进入区块后即可使用。</translation>
+    </message>
+    <message>
+        <source>Warning: The network has replaced the %d blocks after block %d. Payments in them may be gone, so look through your transactions.</source>
+        <translation>警告：网络已替换 %d 个区块（在区块 %d 之后）。其中的付款可能已经消失，请检查您的交易。</translation>
     </message>
 </context>
 </TS>

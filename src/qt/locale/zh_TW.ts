@@ -107,6 +107,22 @@
         <source>The address list was successfully saved to %1.</source>
         <translation>地址清單已儲存到 %1。</translation>
     </message>
+    <message>
+        <source>Delete address</source>
+        <translation>刪除位址</translation>
+    </message>
+    <message>
+        <source>Delete %1 from the address book? The history then shows the address alone.</source>
+        <translation>要從位址簿中刪除 %1 嗎？此後歷史記錄中只顯示位址。</translation>
+    </message>
+    <message>
+        <source>Delete</source>
+        <translation>刪除</translation>
+    </message>
+    <message>
+        <source>Cancel</source>
+        <translation>取消</translation>
+    </message>
 </context>
 <context>
     <name>AddressTableModel</name>
@@ -2026,12 +2042,16 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>混維</translation>
     </message>
     <message>
-        <source>Mixing has used most keys of the last automatic backup, so a new one was made. Copies that you keep elsewhere lack the new keys: replace them.</source>
-        <translation>混合已用掉上次自動備份中的大部分金鑰，因此已建立新的備份。您儲存在別處的副本沒有新金鑰：請替換它們。</translation>
-    </message>
-    <message>
         <source>Last automatic backup: %1</source>
         <translation>上次自動備份：%1</translation>
+    </message>
+    <message>
+        <source>Mixing has used most keys of the last automatic backup, so a new one was made.</source>
+        <translation>混合已用掉上次自動備份中的大部分金鑰，因此已建立新的備份。</translation>
+    </message>
+    <message>
+        <source>Copies that you keep elsewhere lack the new keys: replace them.</source>
+        <translation>您儲存在別處的副本沒有新金鑰：請替換它們。</translation>
     </message>
 </context>
 <context>
@@ -5288,6 +5308,22 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
             <numerusform> [鎖定 %n 個月]</numerusform>
         </translation>
     </message>
+    <message>
+        <source>Destroyed</source>
+        <translation>已銷毀</translation>
+    </message>
+    <message>
+        <source>Given as candy</source>
+        <translation>作為糖果發放</translation>
+    </message>
+    <message>
+        <source>Claimed candy</source>
+        <translation>領取的糖果</translation>
+    </message>
+    <message>
+        <source>Locked: %1</source>
+        <translation>已鎖定：%1</translation>
+    </message>
 </context>
 <context>
     <name>UmbrixConfig</name>
@@ -7124,12 +7160,12 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>警告：網路已在區塊 %d 之後離開本節點的鏈。要跟隨網路，請在主控台中輸入：invalidateblock %s</translation>
     </message>
     <message>
-        <source>Warning: The network has replaced the last %d blocks (%s). Payments in them may be gone, so look through your transactions.</source>
-        <translation>警告：網路已取代最後 %d 個區塊（%s）。其中的付款可能已經消失，請檢查您的交易。</translation>
-    </message>
-    <message>
         <source>Some coins came with a locked payment that is in no block yet. They can be spent once a block holds it.</source>
         <translation>有些幣來自尚未進入區塊的即時鎖定付款。進入區塊後即可使用。</translation>
+    </message>
+    <message>
+        <source>Warning: The network has replaced the %d blocks after block %d. Payments in them may be gone, so look through your transactions.</source>
+        <translation>警告：網路已取代 %d 個區塊（在區塊 %d 之後）。其中的付款可能已經消失，請檢查您的交易。</translation>
     </message>
 </context>
 </TS>

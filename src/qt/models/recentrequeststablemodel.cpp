@@ -91,6 +91,8 @@ QVariant RecentRequestsTableModel::data(const QModelIndex& index, int role) cons
     if (role == Qt::TextAlignmentRole && index.column() == Amount) {
         return static_cast<int>(Qt::AlignRight | Qt::AlignVCenter);
     }
+    // The column may be too narrow for its text.
+    if (role == Qt::ToolTipRole) return OutsideText::toolTip(data(index).toString());
     if (role != Qt::DisplayRole && role != Qt::EditRole) return {};
 
     const bool forDisplay = role == Qt::DisplayRole;

@@ -4,6 +4,7 @@
 #include <QLabel>
 #include <QVariant>
 
+#include <string_view>
 #include <utility>
 
 namespace GUIUtil
@@ -38,6 +39,22 @@ inline QLabel* captionFor(QWidget* field, const QString& objectName, const QStri
     caption->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     caption->setBuddy(field);
     return caption;
+}
+
+// A note with a link to one of the web pages in consensus/deployment.h, in place of %1. It is
+// hidden when there is no such page.
+inline QLabel* noteWithLink(const QString& objectName, const QString& text, std::string_view page)
+{
+    const QString address =
+        QString::fromUtf8(page.data(), static_cast<int>(page.size())).toHtmlEscaped();
+    auto* note = withRole("caption", named<QLabel>(objectName));
+    note->setTextFormat(Qt::RichText);
+    note->setText(text.toHtmlEscaped().arg(QString("<a href=\"%1\">%1</a>").arg(address)));
+    note->setWordWrap(true);
+    note->setTextInteractionFlags(Qt::TextBrowserInteraction);
+    note->setOpenExternalLinks(true);
+    if (page.empty()) note->hide();
+    return note;
 }
 
 // For a text that comes from outside: it is never taken for markup.

@@ -1,8 +1,8 @@
 // The small functions that all windows share. Window thread only, unless a comment says otherwise.
 //
 // More of this namespace: message boxes (util/messagebox.h), the login item (platform/desktop.h),
-// address fields (widgets/addressvalidators.h), small widgets (widgets/clickable.h,
-// widgets/columnfixer.h) and payment URIs (payments/uri.h).
+// address fields (widgets/addressvalidators.h), small widgets (widgets/clickable.h)
+// and payment URIs (payments/uri.h).
 #pragma once
 
 #include "primitives/amount.h"

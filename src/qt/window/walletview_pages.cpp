@@ -53,6 +53,7 @@ QVBoxLayout* WithBottomBar(WalletView& wallet, ModelKind kind, const QString& na
         sum->setMinimumWidth(1);  // a stranger's name must not widen the window
         sum->setTextInteractionFlags(Qt::TextSelectableByMouse);
         QObject::connect(records, &RecordView::trxAmount, sum, &QLabel::setText);
+        QObject::connect(records, &RecordView::trxAmount, sum, &QLabel::setToolTip);
         bar->addSpacing(10);
     }
 

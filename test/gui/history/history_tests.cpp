@@ -170,7 +170,7 @@ TEST_F(History, ShowsPaymentsFollowsTheChainAndExports)
     settle(2);
     const QString receipt = "Received with|Market <b>stall|KOVA|25.00000000 tKOVA";
     EXPECT_TRUE(shows(receipt));
-    EXPECT_TRUE(shows("Payment to yourself|(n/a)|KOVA|-0.000"));
+    EXPECT_TRUE(shows("Payment to yourself [locked 1 month]|(n/a)|KOVA|-0.000"));
 
     // A payment that never left is abandoned, and stays in the list.
     walletModel()->getWallet()->SetBroadcastTransactions(false);
@@ -276,7 +276,8 @@ TEST_F(History, ShowsAssetsCandyAndApplications)
     settle();
 
     open("history");
-    EXPECT_TRUE(shows("Received from|"));
+    EXPECT_TRUE(shows("Claimed candy|"));
+    EXPECT_TRUE(shows("|" + currency("Wheat", wheat) + "|80000.0000 “kg”"));
     EXPECT_TRUE(shows("Sent to|=Mill|" + currency("Wheat", wheat) + "|-1200.0000 “kg”"));
     const QString gift =
         "Received with|Market <b>stall|" + currency("Harbour", harbour) + "|1.0000 “pt”";

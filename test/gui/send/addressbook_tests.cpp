@@ -97,7 +97,11 @@ TEST_F(AddressBookTest, AddsChangesExportsAndDeletesPayees)
     EXPECT_FALSE(book->exportTo(path("no/such/folder.csv")));
 
     table->selectRow(0);
+    expectBox("Delete “=1+1” (" + first + ")", "Cancel");
     click(find("deleteAddress", book));
+    ASSERT_TRUE(shows({"=1+1 " + first, "New mill " + moved}));
+    expectBox("Delete “=1+1” (" + first + ")", "Delete");
+    chooseFromMenu("&Delete");
     EXPECT_TRUE(shows({"New mill " + moved}));
 
     book->hide();

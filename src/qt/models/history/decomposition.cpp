@@ -207,6 +207,12 @@ void Decomposition::paymentToSelf()
     }
 
     for (const CTxOut& out : wtx.vout) ReadRemarks(out, record);
+    // The row also tells of the first lock; the others get rows of their own.
+    for (int n = 0; n < outputCount() && !record.locked; ++n) {
+        if (!readLock(wtx.vout[n], record)) continue;
+        record.idx = n;
+        record.address = AddressOf(wtx.vout[n]).value_or("");
+    }
     records.append(record);
 }
 
@@ -251,14 +257,13 @@ void Decomposition::mixedOwners()
     records.append(record);
 }
 
-// In the history the wallet's own coins have no rows of their own; in the list of locks they do.
+// What the wallet pays itself has no rows, but nobody may take locked coins for free ones.
 void Decomposition::addOwnLocks()
 {
     for (int n = 0; n < outputCount(); ++n) {
         const CTxOut& out = wtx.vout[n];
         if (mine[n] == MINE_NO || IsApplicationOutput(out)) continue;
         Record record = outputRecord(n);
-        record.modelKinds.clear();
         const auto isListed = [n](const Record& row) {
             return row.idx == n && row.belongsTo(ModelKind::Locked);
         };
@@ -351,10 +356,12 @@ bool Decomposition::readPayload(const CTxOut& out, Record& record)
         case PAYLOAD_DESTROY_ASSET:
             readAssetMovement(*payload, record);
             record.assetAmount = -out.nValue;
+            record.address.clear();  // nobody has it
             return true;
         case PAYLOAD_PUT_CANDY:
             record.assetAmount = -out.nValue;
             record.type = Record::PutCandy;
+            record.address.clear();
             if (take(record.putCandyData)) {
                 lookUpAsset(record.putCandyData.assetId, record);
             }

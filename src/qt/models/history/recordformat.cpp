@@ -69,46 +69,52 @@ QString RecordFormat::formatTxDate(const Record& record) const
 
 QString RecordFormat::formatTxType(const Record& record) const
 {
-    const auto name = [&] {
-        if (record.isBurnt()) {
-            return record.appHeader.GetClass() == PAYLOAD_ISSUE_ASSET
-                       ? tr("Cost of an asset")
-                       : tr("Cost of an application");
-        }
-        switch (record.type) {
-            case Record::Mined:
-                return tr("Mined");
-            case Record::SentToAddress:
-            case Record::SentToOther:
-            case Record::FirstDistribute:
-            case Record::AddDistribute:
-            case Record::PutCandy:
-                return tr("Sent to");
-            case Record::ReceivedWithAddress:
-                return tr("Received with");
-            case Record::ReceivedFromOther:
-            case Record::GetCandy:
-                return tr("Received from");
-            case Record::PaymentToSelf:
-                return tr("Payment to yourself");
-            case Record::ReceivedViaMixwell:
-                return tr("Received via Mixwell");
-            case Record::MixwellDenominate:
-                return tr("Mixwell Denominate");
-            case Record::MixwellCollateralPayment:
-                return tr("Mixwell Collateral Payment");
-            case Record::MixwellMakeCollateralInputs:
-                return tr("Mixwell Make Collateral Inputs");
-            case Record::MixwellCreateDenominations:
-                return tr("Mixwell Create Denominations");
-            case Record::Mixwell:
-                return tr("Mixwell");
-            case Record::Other:
-                break;
-        }
-        return QString("");
-    };
-    return record.sealed ? name() + tr(" [sealed]") : name();
+    return record.sealed ? typeName(record) + tr(" [sealed]") : typeName(record);
+}
+
+QString RecordFormat::typeName(const Record& record)
+{
+    const PayloadClass code = record.appHeader.GetClass();
+    if (record.isBurnt()) {
+        return code == PAYLOAD_ISSUE_ASSET ? tr("Cost of an asset") : tr("Cost of an application");
+    }
+    if (code == PAYLOAD_DESTROY_ASSET) return tr("Destroyed");
+    switch (record.type) {
+        case Record::Mined:
+            return tr("Mined");
+        case Record::SentToAddress:
+        case Record::SentToOther:
+            return tr("Sent to");
+        case Record::FirstDistribute:
+            return tr("First Distribute");
+        case Record::AddDistribute:
+            return tr("Add Distribute");
+        case Record::PutCandy:
+            return tr("Given as candy");
+        case Record::GetCandy:
+            return tr("Claimed candy");
+        case Record::ReceivedWithAddress:
+            return tr("Received with");
+        case Record::ReceivedFromOther:
+            return tr("Received from");
+        case Record::PaymentToSelf:
+            return tr("Payment to yourself");
+        case Record::ReceivedViaMixwell:
+            return tr("Received via Mixwell");
+        case Record::MixwellDenominate:
+            return tr("Mixwell Denominate");
+        case Record::MixwellCollateralPayment:
+            return tr("Mixwell Collateral Payment");
+        case Record::MixwellMakeCollateralInputs:
+            return tr("Mixwell Make Collateral Inputs");
+        case Record::MixwellCreateDenominations:
+            return tr("Mixwell Create Denominations");
+        case Record::Mixwell:
+            return tr("Mixwell");
+        case Record::Other:
+            break;
+    }
+    return QString("");
 }
 
 QString RecordFormat::formatTxTypeAndLock(const Record& record) const
@@ -116,12 +122,6 @@ QString RecordFormat::formatTxTypeAndLock(const Record& record) const
     const QString type = formatTxType(record);
     return record.isStillLocked() ? type + tr(" [locked %n month(s)]", "", record.lockedMonth)
                                   : type;
-}
-
-QString RecordFormat::formatAssetsDistributeType(const Record& record) const
-{
-    if (record.type == Record::FirstDistribute) return tr("First Distribute");
-    return record.type == Record::AddDistribute ? tr("Add Distribute") : "unknown type";
 }
 
 QString RecordFormat::formatAssetsName(const Record& record) const
@@ -142,6 +142,9 @@ QString RecordFormat::formatTooltip(const Record& record) const
     const bool hasOtherParty =
         record.type >= Record::SentToAddress && record.type <= Record::ReceivedFromOther;
     if (hasOtherParty) text += " " + formatFullAddress(record);
+    if (record.isStillLocked()) {
+        text += "\n" + tr("Locked: %1").arg(formatAmount(record, record.lockedAmount, Shown));
+    }
     return record.coinRecord ? text : text + "\n" + formatCurrency(record);
 }
 
@@ -193,6 +196,7 @@ QString RecordFormat::formatAddress(const Record& record, bool full) const
         case Record::MixwellCreateDenominations:
             return tr("(n/a)");
         default:
+            if (record.address.empty()) return tr("(n/a)");
             const QString name = OutsideText::line(label(record));
             return name.isEmpty() || full ? name + " (" + formatAssetsAddress(record) + ")" : name;
     }

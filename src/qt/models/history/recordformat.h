@@ -39,9 +39,10 @@ public:
     QString formatTxStatus(const Record& record) const;
     QString formatTxDate(const Record& record) const;
     QString formatTxType(const Record& record) const;
+    // The same of every state of the record.
+    static QString typeName(const Record& record);
     // For tables that have no columns for a lock, which may last for years.
     QString formatTxTypeAndLock(const Record& record) const;
-    QString formatAssetsDistributeType(const Record& record) const;
     // As the chain has it, for filters and commands; "KOVA" for coins.
     QString formatAssetsName(const Record& record) const;
     // For the user: an asset is told from the coin and from every other asset.

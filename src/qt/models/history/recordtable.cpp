@@ -3,8 +3,15 @@
 #include "qt/util/outsidetext.h"
 #include "qt/util/units.h"
 
+#include <algorithm>
+
 namespace
 {
+// With an asset's whole number.
+constexpr int LEAST_ASSET_WIDTH = 134;
+constexpr int LEAST_AMOUNT_WIDTH = 110;
+constexpr int LEAST_DATE_WIDTH = 90;  // with the day
+
 using Record = TransactionRecord;
 using Role = RecordTable::Role;
 }  // namespace
@@ -28,7 +35,13 @@ RecordTable RecordTable::of(ModelKind kind)
 
 RecordColumn::RecordColumn(const QString& title, const QString& tooltip, int width,
                            const Cell& text, const std::vector<Field>& exported)
-    : title(title), tooltip(tooltip), width(width), text(text), exported(exported), sortKey(text)
+    : title(title),
+      tooltip(tooltip),
+      width(width),
+      least(width == STRETCH ? LEAST_TEXT_WIDTH : std::min(width, LEAST_TEXT_WIDTH)),
+      text(text),
+      exported(exported),
+      sortKey(text)
 {
 }
 
@@ -80,8 +93,9 @@ RecordColumn RecordColumn::watchOnly(const QString& tooltip)
 RecordColumn RecordColumn::date(const QString& tooltip)
 {
     const QString title = RecordTable::tr("Date");
-    return RecordColumn(title, tooltip, 128, &RecordFormat::formatTxDate, {title})
-        .sortedBy([](auto&, const Record& r) { return r.time; });
+    RecordColumn column(title, tooltip, 128, &RecordFormat::formatTxDate, {title});
+    column.least = LEAST_DATE_WIDTH;
+    return column.sortedBy([](auto&, const Record& r) { return r.time; });
 }
 
 RecordColumn RecordColumn::address(const QString& tooltip)
@@ -107,16 +121,18 @@ RecordColumn RecordColumn::asset(const QString& tooltip, int width)
     RecordColumn column(RecordTable::tr("Assets name"), tooltip, width,
                         &RecordFormat::formatCurrency, {RecordTable::tr("Asset Name")});
     column.namesAsset = true;
+    column.least = LEAST_ASSET_WIDTH;
     return column;
 }
 
-RecordColumn RecordColumn::amount(const QString& tooltip, int width, const RecordAmount& amount)
+RecordColumn RecordColumn::amount(const QString& tooltip, const RecordAmount& amount)
 {
     const QString title = QuenaryUnits::getAmountColumnTitle(QuenaryUnits::Coin);
     const Cell text = [amount](const RecordFormat& format, const Record& r) {
         return amount.format(format, r, RecordFormat::Shown);
     };
-    RecordColumn column(title, tooltip, width, text, {{title, Role::AmountTextRole}});
+    RecordColumn column(title, tooltip, LEAST_AMOUNT_WIDTH, text, {{title, Role::AmountTextRole}});
     column.isAmount = true;
+    column.least = LEAST_AMOUNT_WIDTH;
     return column.sortedBy([amount](auto&, const Record& r) { return qint64{amount.value(r)}; });
 }

@@ -40,6 +40,7 @@ struct RecordColumn {
     static constexpr int ICON_WIDTH = 30;
     // For the one column that takes the room that the others leave.
     static constexpr int STRETCH = 0;
+    static constexpr int LEAST_TEXT_WIDTH = 60;
 
     // Shows a text of the program.
     RecordColumn(const QString& title, const QString& tooltip, int width,
@@ -57,7 +58,8 @@ struct RecordColumn {
     // The same with the label in place of the address, where there is one.
     static RecordColumn labelOrAddress(const QString& tooltip);
     static RecordColumn asset(const QString& tooltip, int width);
-    static RecordColumn amount(const QString& tooltip, int width, const RecordAmount& amount);
+    // Becomes as wide as its longest amount.
+    static RecordColumn amount(const QString& tooltip, const RecordAmount& amount);
 
     RecordColumn& sortedBy(const Cell& key);
     RecordColumn& colored(const Cell& textColor);
@@ -65,6 +67,7 @@ struct RecordColumn {
     QString title;
     QString tooltip;
     int width;
+    int least;  // where there is little room
     Cell text;
     std::vector<Field> exported;
 
@@ -73,7 +76,7 @@ struct RecordColumn {
     Cell color;             // of the text; invalid for the usual one
     bool isAmount = false;  // stands on the right, and its title follows the display unit
     bool mayShowAddress = false;
-    bool namesAsset = false;  // where there is little room, the name gives way to the number
+    bool namesAsset = false;
 
 private:
     RecordColumn(const QString& title, const QString& tooltip, int width, const Cell& text,

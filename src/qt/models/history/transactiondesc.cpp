@@ -7,6 +7,7 @@
 #include "mempool/locktime.h"
 #include "payload/limits.h"
 #include "primitives/payload_class.h"
+#include "qt/models/history/recordformat.h"
 #include "qt/payments/certificates.h"
 #include "qt/payments/paymentrequestplus.h"
 #include "qt/util/assettext.h"
@@ -22,6 +23,7 @@
 #include "wallet/wallet.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <limits>
 
 using GUIUtil::HtmlEscape;
@@ -203,31 +205,45 @@ void TransactionDesc::immatureCredit()
 void TransactionDesc::ownPayment(bool fromSpendable, bool toMe)
 {
     if (!fromSpendable) field(tr("From"), tr("watch-only"));
+    isAsset ? ownUnits() : ownCoins(fromSpendable, toMe);
+    const CAmount fee = debit - wtx.GetValueOut(false);
+    if (!listsLocks() && fee > 0) field(tr("Transaction fee"), coins(-fee));
+}
+
+void TransactionDesc::ownCoins(bool fromSpendable, bool toMe)
+{
     for (const CTxOut& out : wtx.vout) {
         const isminetype toSelf = wallet.IsMine(out);
         if (toSelf == MINE_SPENDABLE && fromSpendable) continue;  // change
         outputRecipient(out);
 
         // A row of coins does not know the asset's decimals.
-        if (listsLocks() || (IsAssetOutput(out) && !isAsset)) continue;
+        if (listsLocks() || IsAssetOutput(out)) continue;
         const CAmount value = toSelf != MINE_NO ? out.nValue : -out.nValue;
-        field(toSelf != MINE_NO ? tr("Credit") : tr("Debit"),
-              IsAssetOutput(out) ? units(value) : coins(value));
+        field(toSelf != MINE_NO ? tr("Credit") : tr("Debit"), coins(value));
     }
-    if (listsLocks()) return;
+    if (listsLocks() || !toMe) return;
+    const CAmount moved = credit - wtx.GetChange();
+    const auto total = [this](CAmount amount) {
+        return QuenaryUnits::formatHtmlWithUnit(unit, amount, false, QuenaryUnits::GroupAlways);
+    };
+    field(tr("Total debit"), total(-moved));
+    field(tr("Total credit"), total(moved));
+}
 
-    if (toMe) {
-        const CAmount moved = isAsset ? wtx.vout[record.idx].nValue : credit - wtx.GetChange();
-        const auto total = [this](CAmount amount) {
-            return isAsset ? units(amount)
-                           : QuenaryUnits::formatHtmlWithUnit(unit, amount, false,
-                                                              QuenaryUnits::GroupAlways);
-        };
-        if (record.type != Record::AddDistribute) field(tr("Total debit"), total(-moved));
-        field(tr("Total credit"), total(moved));
+// The row is about one output: whatever else the transaction did has rows of its own.
+void TransactionDesc::ownUnits()
+{
+    const CTxOut& out = wtx.vout[record.idx];
+    const bool isPaid = record.netAmount() < 0 && !record.address.empty();
+    if (isPaid) outputRecipient(out);
+    // These say it in a section of their own.
+    if (listsLocks() || kind == ModelKind::AssetDistribution || record.type == Record::GetCandy) {
+        return;
     }
-    const CAmount fee = debit - wtx.GetValueOut(false);
-    if (fee > 0) field(tr("Transaction fee"), coins(-fee));
+    const CAmount amount = std::max(record.netAmount(), out.nValue);
+    isPaid ? field(tr("Debit"), units(-amount))
+           : field(RecordFormat::typeName(record), units(amount));
 }
 
 void TransactionDesc::outputRecipient(const CTxOut& out)
@@ -270,13 +286,19 @@ void TransactionDesc::ownDebits()
 
 void TransactionDesc::lockOrNetAmount()
 {
+    const auto format = [this](CAmount amount, bool plusSign) {
+        return isAsset ? units(amount, plusSign) : coins(amount, plusSign);
+    };
     if (record.isStillLocked()) {
-        field(tr("Locked"), tr("for %n month(s) from the payment on", "", record.lockedMonth));
+        const QString term = tr("for %n month(s) from the payment on", "", record.lockedMonth);
+        const QString amount = format(std::abs(record.lockedAmount), false);
+        field(tr("Locked"), listsLocks() ? term : amount + " " + term);
     }
-    if (kind == ModelKind::History) field(tr("Net amount"), coins(credit - debit, true));
+    if (kind == ModelKind::History) {
+        field(tr("Net amount"), format(isAsset ? record.netAmount() : credit - debit, true));
+    }
     if (!listsLocks()) return;
-    const CAmount amount = record.lockedAmount;
-    field(tr("Locked amount"), isAsset ? units(amount, true) : coins(amount, true));
+    field(tr("Locked amount"), format(record.lockedAmount, true));
     field(tr("Unlocked height"), QString::number(record.getRealUnlockHeight()));
 }
 

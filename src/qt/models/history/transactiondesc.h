@@ -43,6 +43,8 @@ private:
 
     void immatureCredit();
     void ownPayment(bool fromSpendable, bool toMe);
+    void ownCoins(bool fromSpendable, bool toMe);
+    void ownUnits();
     void outputRecipient(const CTxOut& out);
     void foreignPayment();
     void ownDebits();

@@ -13,6 +13,7 @@
 #include "wallet/wallet.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace
 {
@@ -219,6 +220,26 @@ void TransactionTableModel::refreshAllStatuses()
 {
     LOCK2(cs_main, wallet->cs_wallet);
     for (const auto& record : rows) refreshStatus(*record);
+}
+
+QStringList TransactionTableModel::longestAmounts(int firstRow, int lastRow) const
+{
+    // Formatting them all would take too long.
+    std::map<uint256, std::pair<CAmount, const Record*>> largest;
+    for (int row = firstRow; row <= lastRow; ++row) {
+        const Record& record = *rows[row];
+        auto& [amount, owner] = largest[record.coinRecord ? uint256() : record.payloadId];
+        const CAmount negative = -std::abs(table->amount.value(record));
+        if (owner && amount <= negative) continue;
+        amount = negative;
+        owner = &record;
+    }
+    QStringList texts;
+    for (const auto& [currency, entry] : largest) {
+        const auto& [amount, owner] = entry;
+        texts << "[" + ((*format).*table->amount.text)(*owner, amount, RecordFormat::Shown) + "]";
+    }
+    return texts;
 }
 
 void TransactionTableModel::refreshStatus(Record& record) const

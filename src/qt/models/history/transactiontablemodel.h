@@ -71,6 +71,8 @@ public:
     void updateConfirmations();
     // Computes every status now, for an export.
     void refreshAllStatuses();
+    // The longest amount of each currency in these rows, with every sign that may be shown with it.
+    QStringList longestAmounts(int firstRow, int lastRow) const;
 
     int rowCount(const QModelIndex& parent = {}) const override;
     int columnCount(const QModelIndex& parent = {}) const override;

@@ -50,16 +50,6 @@ QLineEdit* UrlEdit(const QString& name)
     return edit;
 }
 
-QLabel* HelpLabel()
-{
-    QString text = ApplicationsRegistry::tr("* Application Use Reference ").toHtmlEscaped();
-    const QString guide = QString::fromStdString(std::string(deployment::APPLICATION_GUIDE));
-    text += QString("<a href=\"%1\">%1</a>").arg(guide.toHtmlEscaped());
-    QLabel* help = GUIUtil::withRole("caption", GUIUtil::named<QLabel>("registerHelp", text));
-    help->setTextFormat(Qt::RichText);
-    help->setOpenExternalLinks(true);
-    return help;
-}
 }  // namespace
 
 ApplicationsRegistry::ApplicationsRegistry(QWidget* page)
@@ -116,7 +106,8 @@ void ApplicationsRegistry::layOut()
                       coverURLEdit};
     add(6, "label_5", tr("Application Description:"), applicationDescEdit);
     PayloadFields::addButton(this, registerButton);
-    layout()->addWidget(HelpLabel());
+    layout()->addWidget(GUIUtil::noteWithLink(
+        "registerHelp", tr("* Application Use Reference ") + "%1", deployment::APPLICATION_GUIDE));
 }
 
 bool ApplicationsRegistry::isCompany() const

@@ -11,6 +11,7 @@
 #include <memory>
 #include <optional>
 
+class ColumnFitter;
 class AssetNameBox;
 class ClientModel;
 class CustomSlider;
@@ -93,6 +94,7 @@ private:
     QTextEdit* commentTextEdit;
 
     QTableWidget* tableWidgetGetCandy;
+    ColumnFitter* columnFitter;
     QLabel* labelTotal;
     QSpinBox* spinBox;
     QWidgetList toEarlierPages;

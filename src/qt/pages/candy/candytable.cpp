@@ -6,7 +6,10 @@
 #include "qt/util/assettext.h"
 #include "qt/util/forms.h"
 #include "qt/util/guiutil.h"
+#include "qt/util/outsidetext.h"
 #include "qt/widgets/buttons.h"
+#include "qt/widgets/celldelegates.h"
+#include "qt/widgets/columnfitter.h"
 #include "wallet/candylist.h"
 
 #include <QBoxLayout>
@@ -25,6 +28,7 @@ namespace
 {
 constexpr int PAGE_SIZE = nCandyPageCount;
 constexpr int NAME_COLUMN = 1;
+constexpr int AMOUNT_COLUMN = 2;
 constexpr int OPERATE_COLUMN = 4;
 
 CCandy_BlockTime_InfoVec GetListedCandy()
@@ -50,11 +54,10 @@ QWidget* CandyPage::createGetTab()
     QTableWidget* table = tableWidgetGetCandy = named<QTableWidget>("tableWidgetGetCandy", 0, 5);
     table->setHorizontalHeaderLabels({tr("Release time"), tr("Assets name"), tr("Total candies"),
                                       tr("Expire time"), tr("Operate")});
-    // The largest amount has room. A long name is shortened before its number.
-    int column = 0;
-    for (const int width : {140, 0, 180, 130, 110}) table->setColumnWidth(column++, width);
-    table->horizontalHeader()->setSectionResizeMode(NAME_COLUMN, QHeaderView::Stretch);
-    table->setTextElideMode(Qt::ElideMiddle);
+    table->setItemDelegateForColumn(NAME_COLUMN, new AssetDelegate(table));
+    table->setItemDelegateForColumn(AMOUNT_COLUMN, new AmountDelegate(table));
+    columnFitter = new ColumnFitter(
+        table, {{140, 90}, {200, 140}, {180, 110}, {130, 110}, {110, 110}}, NAME_COLUMN);
     table->horizontalHeader()->setHighlightSections(false);
     table->verticalHeader()->hide();
     table->setEditTriggers(QAbstractItemView::NoEditTriggers);
@@ -131,12 +134,14 @@ void CandyPage::showPage(int page)
 void CandyPage::writeRow(int row, const Candy& candy)
 {
     tableWidgetGetCandy->insertRow(row);
+    const QString amount = FormatBareAmount(candy.candyInfo.nAmount, candy.assetData.decimals);
+    columnFitter->widen(AMOUNT_COLUMN, AmountDelegate::widthFor(amount, tableWidgetGetCandy));
     int column = 0;
     for (const QString& text : {GUIUtil::dateTimeStr(candy.nBlockTime),
-                                AssetText::name(candy.assetData.assetName, candy.assetId),
-                                FormatBareAmount(candy.candyInfo.nAmount, candy.assetData.decimals),
+                                AssetText::name(candy.assetData.assetName, candy.assetId), amount,
                                 QString::number(candy.candyInfo.nExpired)}) {
         auto* item = new QTableWidgetItem(text);
+        item->setToolTip(OutsideText::toolTip(text));
         item->setTextAlignment(Qt::AlignCenter);
         tableWidgetGetCandy->setItem(row, column++, item);
     }

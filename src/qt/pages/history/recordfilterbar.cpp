@@ -8,6 +8,7 @@
 #include "qt/util/units.h"
 
 #include <QBoxLayout>
+#include <QCalendarWidget>
 #include <QComboBox>
 #include <QDateTimeEdit>
 #include <QLabel>
@@ -26,12 +27,13 @@ constexpr char TO_SETTING[] = "transactionDateTo";
 
 constexpr int DATE_FILTER_WIDTH = 125;
 
+constexpr int LEAST_WIDTH = 70;
+
 // A filter keeps its width while there is room, and shares the lack of it with the others.
-void AddFilter(QHBoxLayout* row, QWidget* filter, int width)
+void AddFilter(QHBoxLayout* row, QWidget* filter, int width, int leastWidth = LEAST_WIDTH)
 {
-    static constexpr int LEAST_WIDTH = 70;
     static constexpr int SHARE_OF_THE_REST = 205;
-    filter->setMinimumWidth(LEAST_WIDTH);
+    filter->setMinimumWidth(leastWidth);
     filter->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
     if (width != RecordColumn::STRETCH) filter->setMaximumWidth(width);
     row->addWidget(filter, width != RecordColumn::STRETCH ? width : SHARE_OF_THE_REST);
@@ -46,7 +48,9 @@ RecordFilterBar::RecordFilterBar(const RecordTable& description, Proxy& proxy, i
     row->addWidget(createWatchOnlyFilter());
     AddFilter(row, dateWidget = createDateFilter(), DATE_FILTER_WIDTH);
     for (const Filter& filter : description.filters) {
-        AddFilter(row, createFilter(filter.kind), filter.width);
+        // An amount must not be cut off.
+        AddFilter(row, createFilter(filter.kind), filter.width,
+                  filter.kind == Filter::MinAmount ? filter.width : LEAST_WIDTH);
     }
 
     auto* layout = new QVBoxLayout(this);
@@ -177,6 +181,10 @@ QDateTimeEdit* RecordFilterBar::createDateEdit(const char* name, const QDate& da
     auto* edit = new QDateTimeEdit(date, this);
     edit->setObjectName(name);
     edit->setCalendarPopup(true);
+    // Or it has no border over the table.
+    QCalendarWidget* const calendar = edit->calendarWidget();
+    calendar->setAttribute(Qt::WA_StyledBackground);
+    calendar->layout()->setContentsMargins(1, 1, 1, 1);
     edit->setMinimumWidth(120);
     edit->setKeyboardTracking(false);  // half a date is no reason for a warning
     connect(edit, &QDateTimeEdit::dateChanged, this, [this, edit] { dateRangeChanged(edit); });

@@ -13,7 +13,8 @@
 #include "qt/util/guiutil.h"
 #include "qt/util/messagebox.h"
 #include "qt/util/platformstyle.h"
-#include "qt/widgets/columnfixer.h"
+#include "qt/widgets/celldelegates.h"
+#include "qt/widgets/columnfitter.h"
 #include "util/ui_interface.h"
 
 #include <QDesktopServices>
@@ -21,67 +22,24 @@
 #include <QKeyEvent>
 #include <QMenu>
 #include <QScrollBar>
-#include <QStyledItemDelegate>
 #include <QTableView>
 #include <QUrl>
 #include <QVBoxLayout>
 
 #include <algorithm>
-#include <utility>
 
 namespace
 {
 using Model = TransactionTableModel;
 
-// With both ends of an address, and with an asset's whole number.
-constexpr int LEAST_STRETCHED_WIDTH = 120;
-constexpr int LEAST_TEXT_WIDTH = 150;
+// With both ends of an address. Below that, other columns give way first.
+constexpr int USUAL_STRETCH = 120;
 constexpr int MAX_SUMMARIES = 10;
 
 uint256 HashOf(const QModelIndex& row)
 {
     return uint256S(row.data(Model::TxHashRole).toString().toStdString());
 }
-
-// Shortens an address in the middle, since it is known by its ends.
-class AddressDelegate : public QStyledItemDelegate
-{
-public:
-    using QStyledItemDelegate::QStyledItemDelegate;
-
-protected:
-    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override
-    {
-        QStyledItemDelegate::initStyleOption(option, index);
-        option->textElideMode = Qt::ElideMiddle;
-    }
-};
-
-// Shortens an asset's name and never its number, by which alone it is known.
-class AssetDelegate : public QStyledItemDelegate
-{
-public:
-    using QStyledItemDelegate::QStyledItemDelegate;
-
-protected:
-    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override
-    {
-        QStyledItemDelegate::initStyleOption(option, index);
-        // The quotation mark closes the name, and so may a sign that ends its direction.
-        qsizetype end = option->text.lastIndexOf(' ') - 1;
-        if (end < 1) return;
-        if (option->text.at(end - 1) == QChar(0x2069)) --end;
-        const QString tail = option->text.mid(end);
-        const QStyle* const style = option->widget->style();
-        const int room =
-            style->subElementRect(QStyle::SE_ItemViewItemText, option, option->widget).width() -
-            2 * (style->pixelMetric(QStyle::PM_FocusFrameHMargin, option, option->widget) + 1);
-        option->text =
-            option->fontMetrics.elidedText(option->text.left(end), Qt::ElideRight,
-                                           room - option->fontMetrics.horizontalAdvance(tail)) +
-            tail;
-    }
-};
 
 // The columns stay where they are when the rows outgrow the page. Until then no handle is drawn.
 void KeepRoomForScrollBar(QTableView* table)
@@ -113,7 +71,6 @@ RecordView::RecordView(ModelKind kind, QWidget* parent)
 {
     table->setObjectName("recordTable");
     KeepRoomForScrollBar(table);
-    table->setHorizontalScrollMode(QAbstractItemView::ScrollPerPixel);
     table->setTabKeyNavigation(false);
     table->setAlternatingRowColors(true);
     table->setWordWrap(false);
@@ -179,59 +136,49 @@ void RecordView::setModel(WalletModel* walletModel)
             &RecordView::computeSum);
     connect(model, &WalletModel::notifyWatchonlyChanged, this, &RecordView::updateWatchOnlyColumn);
     updateWatchOnlyColumn(model->haveWatchOnly());
+
+    const QAbstractItemModel* const records = proxy->sourceModel();
+    connect(records, &QAbstractItemModel::modelReset, this,
+            [this, records] { makeRoomForAmounts(0, records->rowCount() - 1); });
+    connect(records, &QAbstractItemModel::rowsInserted, this,
+            [this](const QModelIndex&, int first, int last) { makeRoomForAmounts(first, last); });
+    connect(records, &QAbstractItemModel::dataChanged, this,
+            [this](const QModelIndex& first, const QModelIndex& last) {
+                makeRoomForAmounts(first.row(), last.row());
+            });
+    makeRoomForAmounts(0, records->rowCount() - 1);
 }
 
 void RecordView::layOutColumns()
 {
-    table->horizontalHeader()->setMinimumSectionSize(RecordColumn::ICON_WIDTH);
+    std::vector<ColumnFitter::Width> widths;
+    int stretched = 0;
     for (int i = 0; i < std::ssize(description->columns); ++i) {
         const RecordColumn& column = description->columns[i];
-        if (column.width == RecordColumn::STRETCH) stretchedColumn = i;
-        table->setColumnWidth(i, column.width);
+        const bool stretches = column.width == RecordColumn::STRETCH;
+        if (stretches) stretched = i;
+        widths.push_back({stretches ? USUAL_STRETCH : column.width, column.least});
+        if (column.isAmount) table->setItemDelegateForColumn(i, new AmountDelegate(table));
         if (column.namesAsset) table->setItemDelegateForColumn(i, new AssetDelegate(table));
         if (column.mayShowAddress) table->setItemDelegateForColumn(i, new AddressDelegate(table));
     }
+    columnFitter = new ColumnFitter(table, std::move(widths), stretched);
 }
 
 void RecordView::updateWatchOnlyColumn(bool haveWatchOnly)
 {
-    columnFixer.reset();  // it would take the room from the last column
     table->setColumnHidden(Model::WatchOnlyColumn, !haveWatchOnly);
-    fillWidth();
-    shortenTexts();
+    columnFitter->fit();
 }
 
-void RecordView::shortenTexts()
+void RecordView::makeRoomForAmounts(int firstRow, int lastRow)
 {
-    if (!columnFixer) return;
-    const auto excess = [](const RecordColumn& column) {
-        return column.isAmount ? 0 : std::max(0, column.width - LEAST_TEXT_WIDTH);
-    };
-    int lack = LEAST_STRETCHED_WIDTH - table->maximumViewportSize().width();
-    int excesses = 0;
-    for (int i = 0; i < std::ssize(description->columns); ++i) {
-        if (!table->isColumnHidden(i)) lack += description->columns[i].width;
-        excesses += excess(description->columns[i]);
+    const auto column = std::ranges::find_if(description->columns, &RecordColumn::isAmount);
+    if (column == description->columns.end()) return;
+    for (const QString& amount : model->getHistoryModel(kind)->longestAmounts(firstRow, lastRow)) {
+        columnFitter->widen(static_cast<int>(column - description->columns.begin()),
+                            AmountDelegate::widthFor(amount, table));
     }
-    lack = std::clamp(lack, 0, excesses);
-    // The widths that the user has chosen hold while the room is the same.
-    if (std::exchange(lackOfRoom, lack) == lack) return;
-
-    columnFixer.reset();
-    for (int i = 0; i < std::ssize(description->columns); ++i) {
-        const RecordColumn& column = description->columns[i];
-        // Rounded down, so that nothing is left to be scrolled.
-        const int kept = excess(column) * (excesses - lack);
-        if (excess(column)) table->setColumnWidth(i, LEAST_TEXT_WIDTH + kept / excesses);
-    }
-    fillWidth();
-}
-
-void RecordView::fillWidth()
-{
-    columnFixer = std::make_unique<GUIUtil::TableViewLastColumnResizingFixer>(
-        table, LEAST_STRETCHED_WIDTH, RecordColumn::ICON_WIDTH, nullptr);
-    columnFixer->stretchColumnWidth(stretchedColumn);
 }
 
 void RecordView::addThirdPartyLinks(const QString& urls)
@@ -249,7 +196,6 @@ void RecordView::addThirdPartyLinks(const QString& urls)
 
 bool RecordView::eventFilter(QObject* object, QEvent* event)
 {
-    if (event->type() == QEvent::Resize) shortenTexts();
     if (event->type() == QEvent::KeyPress) {
         const auto* key = static_cast<QKeyEvent*>(event);
         if (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) {

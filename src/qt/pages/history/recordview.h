@@ -4,6 +4,7 @@
 
 #include <memory>
 
+class ColumnFitter;
 class QAction;
 class QMenu;
 class QModelIndex;
@@ -13,11 +14,6 @@ class TransactionFilterProxy;
 class WalletModel;
 enum class ModelKind;
 struct RecordTable;
-
-namespace GUIUtil
-{
-class TableViewLastColumnResizingFixer;
-}
 
 // A table of records with its filters, its menu, its export and the sum of the selected rows, all
 // as its RecordTable describes them.
@@ -51,9 +47,7 @@ private:
     void addThirdPartyLinks(const QString& urls);
     void layOutColumns();
     void updateWatchOnlyColumn(bool haveWatchOnly);
-    // As far as the stretched column needs their room.
-    void shortenTexts();
-    void fillWidth();
+    void makeRoomForAmounts(int firstRow, int lastRow);
     void computeSum();
     bool writeCsv(const QString& fileName);
 
@@ -76,8 +70,5 @@ private:
     QTableView* const table;
     QMenu* const menu;
     QAction* abandonAction = nullptr;
-    // No child: it is replaced while Qt goes through the children to show them.
-    std::unique_ptr<GUIUtil::TableViewLastColumnResizingFixer> columnFixer;
-    int stretchedColumn = 0;
-    int lackOfRoom = 0;  // for which texts are shortened
+    ColumnFitter* columnFitter = nullptr;
 };

@@ -30,12 +30,18 @@ void BalanceCard::showAmount(const QString& text, bool withCaption)
 {
     amount = text;
     setText(withCaption ? caption + "\n" + amount : amount);
+    setToolTip(caption + " " + amount);
     parentWidget()->update();  // the others follow its fit
 }
 
 QSize BalanceCard::sizeHint() const
 {
     return {std::max(MINIMUM_WIDTH, widthFor({SMALLEST_FONT, true})), minimumHeight()};
+}
+
+QSize BalanceCard::minimumSizeHint() const
+{
+    return {MINIMUM_WIDTH, minimumHeight()};
 }
 
 BalanceCard::Fit BalanceCard::bestFit() const
@@ -97,5 +103,6 @@ void BalanceCard::paintEvent(QPaintEvent*)
     }
     painter.setFont(amountFont(fit));
     painter.setPen(palette().color(QPalette::ButtonText));
-    painter.drawText(amountLeft(fit), top, width(), LINE_HEIGHT, Qt::AlignVCenter, amount);
+    painter.drawText(amountLeft(fit), top, width(), LINE_HEIGHT, Qt::AlignVCenter,
+                     widthFor(fit) <= width() ? amount : QString(QChar(0x2026)));
 }

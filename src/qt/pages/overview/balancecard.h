@@ -6,8 +6,8 @@
 // One figure of the overview, beside its icon. The text is a caption, a line break and an amount,
 // or one of the two alone.
 //
-// For a long amount all cards of the same parent first take smaller letters, then smaller icons,
-// and only then more room.
+// For a long amount all cards of the same parent first take smaller letters, then smaller icons.
+// Where that is not enough an ellipsis stands in its place, and the tip has it.
 class BalanceCard : public QToolButton
 {
     Q_OBJECT
@@ -20,6 +20,7 @@ public:
     void showAmount(const QString& text, bool withCaption = true);
 
     QSize sizeHint() const override;
+    QSize minimumSizeHint() const override;
 
 protected:
     void paintEvent(QPaintEvent* event) override;

@@ -5,6 +5,7 @@
 #include "qt/util/forms.h"
 #include "qt/util/guiutil.h"
 #include "qt/util/outsidetext.h"
+#include "qt/widgets/elidedlabel.h"
 #include "util/log.h"
 
 #include <QBoxLayout>
@@ -20,10 +21,13 @@ namespace
 {
 constexpr int LOGO_SIZE = 40;
 constexpr int THEME_ICON_SIZE = 20;
+constexpr int CAPTION_GAP = 12;
 
-QLabel* Selectable(const QString& name)
+template <typename Label = QLabel>
+Label* Selectable(const QString& name)
 {
-    QLabel* label = plainLabel(name);
+    auto* label = named<Label>(name);
+    label->setTextFormat(Qt::PlainText);
     label->setCursor(Qt::IBeamCursor);
     label->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
     return label;
@@ -32,7 +36,7 @@ QLabel* Selectable(const QString& name)
 // A new row of the grid; gives the label of the amount.
 QLabel* AddAmount(QGridLayout* grid, int row, const QString& name, const QString& caption)
 {
-    QLabel* amount = withRole("amount", Selectable(name));
+    QLabel* amount = withRole("amount", Selectable<AmountLabel>(name));
     amount->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     amount->setIndent(20);
     grid->addWidget(withRole("caption", named<QLabel>(name + "Text", caption)), row, 0);
@@ -49,6 +53,7 @@ OverViewEntry::OverViewEntry(const AssetBalance& balance, QWidget* parent) : QWi
     columns->setContentsMargins(14, 0, 16, 0);
     columns->setSpacing(0);
     columns->addLayout(createName(balance), 7);
+    columns->addSpacing(CAPTION_GAP);
     columns->addLayout(createTotal(), 6);
     columns->addStretch(2);
     columns->addLayout(createParts(), 7);
@@ -94,6 +99,7 @@ QLayout* OverViewEntry::createName(const AssetBalance& balance)
 QLayout* OverViewEntry::createTotal()
 {
     auto* grid = new QGridLayout;
+    grid->setHorizontalSpacing(CAPTION_GAP);
     total = AddAmount(grid, 0, "labelOtherTotal", tr("total:"));
     return grid;
 }
@@ -101,6 +107,7 @@ QLayout* OverViewEntry::createTotal()
 QLayout* OverViewEntry::createParts()
 {
     auto* grid = new QGridLayout;
+    grid->setHorizontalSpacing(CAPTION_GAP);
     grid->setVerticalSpacing(4);
     available = AddAmount(grid, 0, "labelOtherAvailable", tr("Available:"));
     pending = AddAmount(grid, 1, "labelOtherPending", tr("Pending:"));

@@ -62,9 +62,8 @@ OverviewPage::Column OverviewPage::addColumn(QGridLayout* grid, int column, cons
                                              const QString& caption, const QString& watchedCaption)
 {
     auto* own = named<BalanceCard>("label" + name, caption);
-    // An amount takes the place of its caption, so the eye and the tip say what it is.
+    // An amount takes the place of its caption, so only the eye and the tip say what it is.
     auto* watched = withRole("watched", named<BalanceCard>("labelWatch" + name, watchedCaption));
-    watched->setToolTip(watchedCaption);
     if (!fLiteMode) {
         own->setIcon(themeIcon(name.toLower()));
         watched->setIcon(themeIcon("eye"));

@@ -6,7 +6,8 @@
 #include "qt/util/guiutil.h"
 #include "qt/util/messagebox.h"
 #include "qt/widgets/buttons.h"
-#include "qt/widgets/columnfixer.h"
+#include "qt/widgets/celldelegates.h"
+#include "qt/widgets/columnfitter.h"
 
 #include <QBoxLayout>
 #include <QHeaderView>
@@ -20,10 +21,9 @@ using namespace GUIUtil;
 using Requests = RecentRequestsTableModel;
 
 static constexpr int DATE_WIDTH = 150;
-static constexpr int LABEL_WIDTH = 200;
-static constexpr int AMOUNT_WIDTH = 200;
-static constexpr int MINIMUM_AMOUNT_WIDTH = 160;
-static constexpr int MINIMUM_COLUMN_WIDTH = 130;
+static constexpr int TEXT_WIDTH = 200;
+static constexpr int AMOUNT_WIDTH = 120;
+static constexpr int LEAST_WIDTH = 80;
 
 RequestHistory::RequestHistory(QWidget* parent) : QFrame(parent)
 {
@@ -58,7 +58,6 @@ void RequestHistory::buildTable()
 {
     view = named<QTableView>("recentRequestsView");
     view->verticalHeader()->hide();
-    view->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     view->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     view->setAlternatingRowColors(true);
     view->setSelectionBehavior(QAbstractItemView::SelectRows);
@@ -91,11 +90,20 @@ void RequestHistory::setModel(RecentRequestsTableModel* newModel)
     view->setModel(model);
     view->horizontalHeader()->setSortIndicator(Requests::Date, Qt::DescendingOrder);
     view->setSortingEnabled(true);
-    view->setColumnWidth(Requests::Date, DATE_WIDTH);
-    view->setColumnWidth(Requests::Label, LABEL_WIDTH);
-    view->setColumnWidth(Requests::Amount, AMOUNT_WIDTH);
-    (new TableViewLastColumnResizingFixer(view, MINIMUM_AMOUNT_WIDTH, MINIMUM_COLUMN_WIDTH, this))
-        ->stretchColumnWidth(Requests::Message);
+    view->setItemDelegateForColumn(Requests::Amount, new AmountDelegate(view));
+    auto* const fitter = new ColumnFitter(view,
+                                          {{DATE_WIDTH, LEAST_WIDTH},
+                                           {TEXT_WIDTH, LEAST_WIDTH},
+                                           {TEXT_WIDTH, LEAST_WIDTH},
+                                           {AMOUNT_WIDTH, AMOUNT_WIDTH}},
+                                          Requests::Message);
+    const auto makeRoomForAmounts = [this, fitter] {
+        const QAbstractItemView* const table = view;
+        fitter->widen(Requests::Amount, table->sizeHintForColumn(Requests::Amount));
+    };
+    connect(model, &QAbstractItemModel::rowsInserted, fitter, makeRoomForAmounts);
+    connect(model, &QAbstractItemModel::dataChanged, fitter, makeRoomForAmounts);
+    makeRoomForAmounts();
     connect(view->selectionModel(), &QItemSelectionModel::selectionChanged, this,
             &RequestHistory::selectionChanged);
 }

@@ -3,6 +3,7 @@
 #include "qt/util/guiutil.h"
 #include "qt/util/outsidetext.h"
 #include "qt/util/units.h"
+#include "qt/widgets/celldelegates.h"
 #include "util/log.h"
 #include "wallet/types.h"
 
@@ -10,7 +11,6 @@
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QPainter>
-#include <QStyledItemDelegate>
 
 #include <climits>
 
@@ -21,10 +21,11 @@ static const QColor TIME_LOCKED_COLOR(0xff, 0x80, 0x80);
 namespace
 {
 // The style sheet's rules for items hide a row's own background.
-class BackgroundDelegate : public QStyledItemDelegate
+template <typename Delegate>
+class OnBackground : public Delegate
 {
 public:
-    using QStyledItemDelegate::QStyledItemDelegate;
+    using Delegate::Delegate;
 
     void paint(QPainter* painter, const QStyleOptionViewItem& option,
                const QModelIndex& index) const override
@@ -36,7 +37,7 @@ public:
             shown.palette.setColor(QPalette::Text,
                                    option.palette.color(QPalette::Active, QPalette::Text));
         }
-        QStyledItemDelegate::paint(painter, shown, index);
+        Delegate::paint(painter, shown, index);
     }
 };
 }  // namespace
@@ -143,7 +144,8 @@ CoinControlTreeWidget::CoinControlTreeWidget(CCoinControl& selection, QWidget* p
         setColumnWidth(i, widths[i]);
         headerItem()->setTextAlignment(i, alignmentOf(i));
     }
-    setItemDelegate(new BackgroundDelegate(this));
+    setItemDelegate(new OnBackground<QStyledItemDelegate>(this));
+    setItemDelegateForColumn(COLUMN_AMOUNT, new OnBackground<AmountDelegate>(this));
     setUniformRowHeights(true);
     setContextMenuPolicy(Qt::CustomContextMenu);
     header()->setStretchLastSection(false);

@@ -104,7 +104,7 @@ TEST_F(Decomposition, EachLockHasItsOwnRow)
 {
     QList<Record> rows =
         Rows(Insert({Coins(10, InMonths(1)), Coins(60), Coins(20, InMonths(2) + 1)}, {Own(100)}));
-    EXPECT_EQ(SummaryOf(rows), (Summary{{Record::PaymentToSelf, -10}}));
+    EXPECT_EQ(SummaryOf(rows), (Summary{{Record::PaymentToSelf, -10}, {Record::PaymentToSelf, 0}}));
     EXPECT_EQ(SummaryOf(rows, ModelKind::Locked),
               (Summary{{Record::PaymentToSelf, 10}, {Record::PaymentToSelf, 20}}));
 

@@ -54,17 +54,19 @@ TEST_F(Details, OfPaymentsInCoins)
                            "Transaction fee: -0.00000010 tKOVA", "Net amount: -0.00000050 tKOVA"}));
 
     const CTransaction locked = Insert({Foreign(Coins(40, InMonths(1)))}, {Own(100)});
-    const QString lock = "Locked: for 1 month(s) from the payment on";
-    EXPECT_EQ(Body(Of(locked, ModelKind::Locked)),
-              QStringList({"To: “Mill” " + mill, lock, "Locked amount: -0.00000040 tKOVA",
-                           "Unlocked height: " + QString::number(InMonths(1))}));
-    EXPECT_EQ(Body(Of(locked)), QStringList({"To: “Mill” " + mill, "Debit: -0.00000040 tKOVA",
-                                             "Transaction fee: -0.00000060 tKOVA", lock,
-                                             "Net amount: -0.00000100 tKOVA"}));
+    const QString lock = "for 1 month(s) from the payment on";
     EXPECT_EQ(
-        Body(Of(Insert({Coins(COIN, InMonths(60))}))).mid(2),
-        QStringList({"Credit: 1.00000000 tKOVA", "Locked: for 60 month(s) from the payment on",
-                     "Net amount: +1.00000000 tKOVA"}));
+        Body(Of(locked, ModelKind::Locked)),
+        QStringList({"To: “Mill” " + mill, "Locked: " + lock, "Locked amount: -0.00000040 tKOVA",
+                     "Unlocked height: " + QString::number(InMonths(1))}));
+    EXPECT_EQ(Body(Of(locked)),
+              QStringList({"To: “Mill” " + mill, "Debit: -0.00000040 tKOVA",
+                           "Transaction fee: -0.00000060 tKOVA", "Locked: 0.00000040 tKOVA " + lock,
+                           "Net amount: -0.00000100 tKOVA"}));
+    EXPECT_EQ(Body(Of(Insert({Coins(COIN, InMonths(60))}))).mid(2),
+              QStringList({"Credit: 1.00000000 tKOVA",
+                           "Locked: 1.00000000 tKOVA for 60 month(s) from the payment on",
+                           "Net amount: +1.00000000 tKOVA"}));
 
     chain.script = mine;
     chain.Mine();
@@ -72,6 +74,37 @@ TEST_F(Details, OfPaymentsInCoins)
     EXPECT_HOLDS(reward, "Source: Generated");
     EXPECT_HOLDS(reward, "tKOVA (matures in 100 more block");
     EXPECT_HOLDS(reward, "must mature 101 blocks");
+}
+
+TEST_F(Details, OfALockOnOnesOwnCoins)
+{
+    const QString details = Of(Insert({Coins(60), Coins(30, InMonths(2))}, {Own(100)}));
+    EXPECT_HOLDS(details, "\nLocked: 0.00000030 tKOVA for 2 month(s) from the payment on\n");
+    EXPECT_HOLDS(details, "\nNet amount: -0.00000010 tKOVA\n");
+}
+
+TEST_F(Details, SayWhatHappenedToTheUnits)
+{
+    const uint256 id = Issue(true).GetId();
+    const QString issue = Of(wtx, ModelKind::History, Record::FirstDistribute);
+    EXPECT_HOLDS(issue, "\nFirst Distribute: 1 100.0000 “piece”\n");
+    EXPECT_HOLDS(issue, "\nNet amount: +1 100.0000 “piece”\n");
+    EXPECT_FALSE(issue.contains("Debit") || issue.contains("\nTo: ")) << issue.toStdString();
+    const QString candy = Of(wtx, ModelKind::History, Record::PutCandy);
+    EXPECT_HOLDS(candy, "\nGiven as candy: 100.0000 “piece”\n");
+    EXPECT_HOLDS(candy, "\nNet amount: -100.0000 “piece”\n");
+
+    ASSERT_TRUE(BuildAsset(PAYLOAD_TRANSFER_ASSET, CCommonData{id, 0, ""},
+                           {To(chain.script, 20000, true), To(chain.script, 30000, true)}));
+    Confirm();
+    EXPECT_EQ(Of(wtx).count("Debit: "), 1) << "each payee has a row";
+    EXPECT_HOLDS(Of(wtx), QString("To: ") + AddressOf(chain.script).c_str() + "\nDebit: -3.0000 ");
+
+    const CScript nobody = ScriptOf(OnSelectedNetwork(g_strCancelledAssetAddress));
+    ASSERT_TRUE(
+        BuildAsset(PAYLOAD_DESTROY_ASSET, CCommonData{id, 500, ""}, {To(nobody, 500, true)}));
+    Confirm();
+    EXPECT_HOLDS(Of(wtx), "\nDestroyed: 0.0500 “piece”\n");
 }
 
 TEST_F(Details, OutsideTextIsShownLetterForLetter)

@@ -372,13 +372,17 @@ TEST_F(HistoryView, EveryColumnGuardsWhatStrangersWrote)
 TEST_F(HistoryView, LockedCoinsAreToldFromFreeOnes)
 {
     Insert({Coins(COIN), Coins(COIN, InMonths(60))});
+    Insert({Coins(8, InMonths(2))}, {Own(9)});
+    Insert({Foreign(Coins(3)), Coins(5, InMonths(3))}, {Own(9)});
     Follow();
     Open();
     QStringList types;
     for (const QString& line : Export().mid(1)) types << line.section(',', 2, 2);
     types.removeDuplicates();
     types.sort();
-    EXPECT_EQ(types, QStringList({"Received with", "Received with [locked 60 month(s)]"}));
+    EXPECT_EQ(types, QStringList({"Payment to yourself [locked 2 month(s)]",
+                                  "Payment to yourself [locked 3 month(s)]", "Received with",
+                                  "Received with [locked 60 month(s)]", "Sent to"}));
 }
 
 TEST_F(HistoryView, TheOtherFourShowAndExportTheirRecords)
@@ -426,22 +430,35 @@ TEST_F(HistoryView, TheOtherFourShowAndExportTheirRecords)
     EXPECT_EQ(ShownRows(), 0);
 }
 
-TEST_F(HistoryView, TheAddressTakesTheRoomThatIsLeft)
+// What is left of a shortened one reads as a smaller amount.
+TEST_F(HistoryView, AnAmountIsNeverShortened)
 {
-    Open();
-    const int amount = ColumnNamed(Table(), "Amount");
-    const int amountWidth = table->columnWidth(amount);
-    wallet->AddWatchOnly(chain.script);
-    ASSERT_TRUE(Eventually([&] { return !table->isColumnHidden(Model::WatchOnlyColumn); }));
-    view->resize(1400, 500);
-    EXPECT_TRUE(Eventually(
-        [&] { return table->horizontalHeader()->length() == table->viewport()->width(); }));
-    EXPECT_EQ(table->columnWidth(amount), amountWidth);
-
-    view->resize(850, 500);
-    EXPECT_TRUE(Eventually(
-        [&] { return table->horizontalHeader()->length() == table->viewport()->width(); }));
-    EXPECT_GE(table->columnWidth(ColumnNamed(Table(), "Address / Label")), 120);
+    Record large = MadeUpAsset(2, -150000000000 * 10000, "Harbour Gold Reserve", "ounces");
+    large.payloadId = uint256S("9c1b7d4e5f603f2a" + std::string(48, '0'));
+    large.address = AddressOf(chain.script);
+    large.locked = true;
+    large.lockedAmount = large.assetAmount;
+    large.commonData.amount = -large.assetAmount;
+    large.unlockedHeight = g_nChainHeight + 1000000;
+    large.type = Record::AddDistribute;
+    large.modelKinds = {ModelKind::History, ModelKind::Locked, ModelKind::Candy,
+                        ModelKind::AssetDistribution};
+    wallet->AddWatchOnly(chain.script);  // which takes a column
+    for (const ModelKind kind : large.modelKinds) {
+        Table(kind).setRecords({MadeUp(3)}, 0);
+        Open(kind);
+        Table(kind).updateTransactions({{large.hash, {{large}, false}}});
+        const int column = table->model()->columnCount() - 1;
+        const QModelIndex amount = table->model()->index(0, column);
+        for (const int width : {816, 1400, 900}) {
+            view->resize(width, 500);
+            EXPECT_TRUE(Eventually(
+                [&] { return table->horizontalHeader()->length() == table->viewport()->width(); }));
+            EXPECT_GE(table->columnWidth(column),
+                      static_cast<QAbstractItemView*>(table)->sizeHintForIndex(amount).width())
+                << width << " in table " << int(kind);
+        }
+    }
 }
 
 // Whoever waited here would wait until the node gives up its locks by itself.

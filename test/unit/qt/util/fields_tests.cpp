@@ -1,8 +1,10 @@
 #include "consensus/chainparams.h"
 #include "keys/address.h"
+#include "qt/util/forms.h"
 #include "qt/util/units.h"
 #include "qt/widgets/addressvalidators.h"
-#include "qt/widgets/columnfixer.h"
+#include "qt/widgets/celldelegates.h"
+#include "qt/widgets/columnfitter.h"
 #include "qt/widgets/lockedmonthfield.h"
 #include "qt/widgets/quenaryamountfield.h"
 #include "qt/widgets/qvalidatedlineedit.h"
@@ -183,23 +185,69 @@ TEST_F(AddressField, CleansWhatIsPastedAndChecksWhenLeft)
     EXPECT_TRUE(IsRed(&field));
 }
 
-TEST(ColumnFixer, ColumnsFillTheTable)
+TEST(NoteWithLink, IsHiddenWithoutAPage)
 {
-    QTableWidget table(0, 3);
+    QWidget window;
+    auto* const rows = new QVBoxLayout(&window);
+    QLabel* const note = GUIUtil::noteWithLink("note", "See %1", "https://a/?b&c");
+    QLabel* const idle = GUIUtil::noteWithLink("note", "See %1", "");
+    rows->addWidget(note);
+    rows->addWidget(idle);
+    window.show();
+    EXPECT_EQ(note->text(), "See <a href=\"https://a/?b&amp;c\">https://a/?b&amp;c</a>");
+    EXPECT_TRUE(note->isVisible());
+    EXPECT_FALSE(idle->isVisible());
+}
+
+TEST(AmountDelegate, ShowsAnAmountWholeOrNotAtAll)
+{
+    QTableWidget table(2, 1);
+    table.setItemDelegate(new AmountDelegate(&table));
+    table.setItem(0, 0, new QTableWidgetItem("1500000.00"));
+    table.setItem(1, 0, new QTableWidgetItem("2500000.00"));
+    const auto lookAlike = [&](int width) {
+        table.setColumnWidth(0, width);
+        const auto shown = [&](int row) {
+            return table.viewport()->grab(table.visualItemRect(table.item(row, 0))).toImage();
+        };
+        return shown(0) == shown(1);
+    };
+    const int whole = AmountDelegate::widthFor("1500000.00", &table);
+    EXPECT_FALSE(lookAlike(whole));
+    EXPECT_TRUE(lookAlike(whole - 20));
+}
+
+TEST(ColumnFitter, AllColumnsStayInSight)
+{
+    QTableWidget table(0, 4);
     table.resize(600, 200);
     table.show();
-    const QHeaderView* const header = table.horizontalHeader();
-    GUIUtil::TableViewLastColumnResizingFixer fixer(&table, 80, 23, nullptr);
-    fixer.stretchColumnWidth(1);
-    EXPECT_EQ(header->length(), header->width());
-
-    for (const int width : {30, 200, 2000}) {
-        table.setColumnWidth(0, width);
-        EXPECT_EQ(header->length(), header->width()) << width;
-        EXPECT_GE(table.columnWidth(2), 80);
+    auto* const fitter = new ColumnFitter(&table, {{200, 80}, {100, 80}, {120, 90}, {110, 110}}, 1);
+    const auto widths = [&] {
+        QTest::qWait(1);  // the header stretches a column when it next handles events
+        EXPECT_EQ(table.horizontalHeader()->length(), table.viewport()->width());
+        return std::vector{table.columnWidth(0), table.columnWidth(2), table.columnWidth(3)};
+    };
+    using Widths = std::vector<int>;
+    EXPECT_EQ(widths(), Widths({200, 120, 110}));
+    for (const int width : {30, 250, 2000}) {
+        table.setColumnWidth(0, width);  // as the user does
+        EXPECT_EQ(widths()[2], 110) << width;
+        EXPECT_GE(table.columnWidth(1), 80) << width;
     }
+    const int chosen = table.columnWidth(0);
     table.resize(900, 200);
-    EXPECT_TRUE(Eventually([&] { return header->length() > 800; }));
-    EXPECT_EQ(header->length(), header->width());
+    EXPECT_EQ(widths()[0], chosen);
+
+    const int frame = table.width() - table.viewport()->width();
+    table.resize(450 + frame, 200);  // the widest gives way
+    EXPECT_EQ(widths(), Widths({120, 120, 110}));
+    fitter->widen(3, 180);
+    EXPECT_EQ(widths(), Widths({90, 90, 180}));
+    table.setColumnHidden(2, true);
+    fitter->fit();
+    EXPECT_EQ(widths(), Widths({170, 0, 180}));
+    table.resize(200 + frame, 200);  // nothing else is left
+    EXPECT_LT(widths()[2], 180);
 }
 }  // namespace

@@ -14,7 +14,7 @@ RecordTable RecordTable::candy()
         RecordColumn::date(tr("Date and time that the candy was received.")),
         RecordColumn::asset(tr("The Assets name of the candy."), 290),
         RecordColumn::address(tr("User-defined intent/purpose of the candy receive.")),
-        RecordColumn::amount(tr("Amount removed from or added to balance."), 190, table.amount),
+        RecordColumn::amount(tr("Amount removed from or added to balance."), table.amount),
     };
     table.columns.back().title = tr("Assets amount");
 

@@ -35,12 +35,12 @@ RecordTable RecordTable::history()
         RecordColumn::date(tr("Date and time that the transaction was received.")),
         {tr("Type"),
          tr("Type of transaction."),
-         192,
+         236,
          &RecordFormat::formatTxTypeAndLock,
          {tr("Type")}},
         RecordColumn::labelOrAddress(tr("User-defined intent/purpose of the transaction.")),
         RecordColumn::asset({}, 212),
-        RecordColumn::amount(tr("Amount removed from or added to balance."), 156, table.amount)
+        RecordColumn::amount(tr("Amount removed from or added to balance."), table.amount)
             .colored(AmountColor),
     };
     table.rowColor = StatusColor;
@@ -48,7 +48,7 @@ RecordTable RecordTable::history()
     table.filters = {{Filter::Type, 215},
                      {Filter::Address, RecordColumn::STRETCH},
                      {Filter::AssetName, 190},
-                     {Filter::MinAmount, 100}};
+                     {Filter::MinAmount, 130}};
     table.types = {
         {tr("All"), TransactionFilterProxy::ALL_TYPES},
         {tr("Most Common"), TransactionFilterProxy::COMMON_TYPES},

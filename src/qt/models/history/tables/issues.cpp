@@ -35,10 +35,10 @@ RecordTable RecordTable::issues()
         {tr("Type"),
          tr("Type of assets distribute."),
          104,
-         &RecordFormat::formatAssetsDistributeType,
+         &RecordFormat::formatTxType,
          {tr("Type")}},
         RecordColumn::address(tr("User-defined intent/purpose of the assets distribute.")),
-        RecordColumn::amount(tr("Amount removed from or added to balance."), 162, table.amount),
+        RecordColumn::amount(tr("Amount removed from or added to balance."), table.amount),
     };
     for (RecordColumn& column : table.columns) {
         if (!column.mayShowAddress) column.color = ConflictColor;

@@ -44,8 +44,7 @@ RecordTable RecordTable::locked()
         RecordColumn(tr("Locked Status"), tr("Current locked status: locking or unlocked."), 68,
                      &RecordFormat::formatLockedStatus, {tr("Locked Status", "exported")})
             .colored(LockColor),
-        RecordColumn::amount(tr("Amount removed from or added to locked balance."), 142,
-                             table.amount),
+        RecordColumn::amount(tr("Amount removed from or added to locked balance."), table.amount),
     };
 
     table.filters = {{Filter::Type, 130},

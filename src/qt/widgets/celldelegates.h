@@ -1,0 +1,38 @@
+// How the cells of tables show texts that are longer than their column is wide.
+#pragma once
+
+#include <QStyledItemDelegate>
+
+// Whole or not at all: what is left of a shortened amount would read as a smaller one. The tool tip
+// is the model's.
+class AmountDelegate : public QStyledItemDelegate
+{
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+    // The column that shows the text whole.
+    static int widthFor(const QString& amount, const QWidget* view);
+
+    void paint(QPainter* painter, const QStyleOptionViewItem& option,
+               const QModelIndex& index) const override;
+};
+
+// Shortened in the middle, since an address is known by its ends.
+class AddressDelegate : public QStyledItemDelegate
+{
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+protected:
+    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override;
+};
+
+// Shortens an asset's name and never its number, by which alone it is known.
+class AssetDelegate : public QStyledItemDelegate
+{
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+protected:
+    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override;
+};

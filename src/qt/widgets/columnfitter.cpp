@@ -1,0 +1,101 @@
+#include "qt/widgets/columnfitter.h"
+
+#include <QEvent>
+#include <QHeaderView>
+#include <QTableView>
+
+#include <algorithm>
+#include <numeric>
+#include <utility>
+
+namespace
+{
+// What is left of a column for which there is no room at all.
+constexpr int NARROWEST = 30;
+
+int SumOf(const std::vector<int>& widths)
+{
+    return std::accumulate(widths.begin(), widths.end(), 0);
+}
+
+// Cuts the widest down to one level, but none below its floor.
+std::vector<int> Lowered(std::vector<int> widths, const std::vector<int>& floors, int room)
+{
+    for (int level = *std::ranges::max_element(widths); level > 0 && SumOf(widths) > room;
+         --level) {
+        for (size_t i = 0; i < widths.size(); ++i) {
+            widths[i] = std::max(std::min(widths[i], level), floors[i]);
+        }
+    }
+    return widths;
+}
+}  // namespace
+
+ColumnFitter::ColumnFitter(QTableView* table, std::vector<Width> widths, int stretchedColumn)
+    : QObject(table), table(table), widths(std::move(widths)), stretchedColumn(stretchedColumn)
+{
+    QHeaderView* const header = table->horizontalHeader();
+    header->setMinimumSectionSize(NARROWEST);
+    header->setSectionResizeMode(QHeaderView::Interactive);
+    header->setSectionResizeMode(stretchedColumn, QHeaderView::Stretch);
+    table->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    table->viewport()->installEventFilter(this);
+    connect(header, &QHeaderView::sectionResized, this, &ColumnFitter::limitToRoom);
+    fit();
+}
+
+void ColumnFitter::widen(int column, int width)
+{
+    if (widths[column].least >= width) return;
+    widths[column] = {std::max(widths[column].usual, width), width};
+    fit();
+}
+
+void ColumnFitter::fit()
+{
+    std::vector<int> widthsNow = fittingWidths();
+    // What the user has chosen holds as long as there is room for it.
+    if (widthsNow == fitted && lack() <= 0) return;
+    fitted = std::move(widthsNow);
+    fitting = true;
+    for (int i = 0; i < std::ssize(fitted); ++i) {
+        if (i != stretchedColumn && fitted[i] > 0) table->setColumnWidth(i, fitted[i]);
+    }
+    fitting = false;
+}
+
+std::vector<int> ColumnFitter::fittingWidths() const
+{
+    std::vector<int> usual, least, narrowest;
+    for (int i = 0; i < std::ssize(widths); ++i) {
+        const bool shown = !table->isColumnHidden(i);
+        usual.push_back(shown ? widths[i].usual : 0);
+        least.push_back(shown ? widths[i].least : 0);
+        narrowest.push_back(shown ? NARROWEST : 0);
+    }
+    const int room = table->viewport()->width();
+    const std::vector<int> lowered = Lowered(usual, least, room);
+    return SumOf(lowered) > room ? Lowered(lowered, narrowest, room) : lowered;
+}
+
+int ColumnFitter::lack() const
+{
+    int taken = widths[stretchedColumn].least;
+    for (int i = 0; i < std::ssize(widths); ++i) {
+        if (i != stretchedColumn) taken += table->columnWidth(i);
+    }
+    return taken - table->viewport()->width();
+}
+
+void ColumnFitter::limitToRoom(int column)
+{
+    if (fitting || column == stretchedColumn || table->isColumnHidden(column) || lack() <= 0)
+        return;
+    table->setColumnWidth(column, std::max(NARROWEST, table->columnWidth(column) - lack()));
+}
+
+bool ColumnFitter::eventFilter(QObject* viewport, QEvent* event)
+{
+    if (event->type() == QEvent::Resize) fit();
+    return QObject::eventFilter(viewport, event);
+}
