@@ -223,6 +223,9 @@ bool LoadWithRepair(const CacheSizes& sizes)
             problem = LoadOnce(sizes, reindexChainState);
         } catch (const Hopeless& start) {
             return InitError(start.reason);
+        } catch (const dbaccess_error&) {
+            return CheckChainReadable() &&
+                   InitError(_("Error reading from database, shutting down."));
         } catch (const std::exception& e) {
             if (fDebug) LogPrintMessage("%s\n", e.what());
             problem = _("Error opening block database");

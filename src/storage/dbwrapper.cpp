@@ -60,7 +60,7 @@ void HandleError(const leveldb::Status& status)
     if (status.ok()) return;
     LogPrintMessage("%s\n", status.ToString());
     if (status.IsCorruption()) throw dbwrapper_error("Database corrupted");
-    if (status.IsIOError()) throw dbwrapper_error("Database I/O error");
+    if (status.IsIOError()) throw dbaccess_error("Database I/O error");
     if (status.IsNotFound()) throw dbwrapper_error("Database entry missing");
     throw dbwrapper_error("Unknown database error");
 }
@@ -162,7 +162,7 @@ struct CDBWrapper::Engine {
 
     void RequireWritable() const
     {
-        if (fWriteFailed) throw dbwrapper_error("Database I/O error");
+        if (fWriteFailed) throw dbaccess_error("Database I/O error");
     }
     void Give(std::function<void()> work, size_t size);
     // Waits for what was given so far, not for what comes meanwhile: during a synchronisation one

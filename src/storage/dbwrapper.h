@@ -32,6 +32,12 @@ class dbwrapper_error : public std::runtime_error
 public:
     using std::runtime_error::runtime_error;
 };
+// The system refused to read or write, which says nothing about the files.
+class dbaccess_error : public dbwrapper_error
+{
+public:
+    using dbwrapper_error::dbwrapper_error;
+};
 
 namespace db_detail
 {

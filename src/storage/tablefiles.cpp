@@ -34,11 +34,14 @@ int Open(const std::string& path)
 
 // A file ends with the places of two of its blocks, which no checksum covers. The engine would
 // allocate whatever size stands there.
-bool HasSoundEnd(int file)
+leveldb::Status CheckEnd(const std::string& path, int file)
 {
+    const auto damaged = [&] { return leveldb::Status::Corruption(path, "damaged at its end"); };
     unsigned char footer[48];
-    const off_t end = lseek(file, 0, SEEK_END) - static_cast<off_t>(sizeof(footer));
-    if (end < 0 || pread(file, footer, sizeof(footer), end) != sizeof(footer)) return false;
+    const off_t length = lseek(file, 0, SEEK_END);
+    const off_t end = length - static_cast<off_t>(sizeof(footer));
+    if (length >= 0 && end < 0) return damaged();
+    if (length < 0 || pread(file, footer, sizeof(footer), end) < 0) return Failure(path);
     const unsigned char* next = footer;
     const auto read = [&next] {
         uint64_t number = 0;
@@ -51,9 +54,9 @@ bool HasSoundEnd(int file)
     for (int block = 0; block < 2; ++block) {
         const uint64_t offset = read();
         const uint64_t size = read();
-        if (offset > static_cast<uint64_t>(end) || size > end - offset) return false;
+        if (offset > static_cast<uint64_t>(end) || size > end - offset) return damaged();
     }
-    return true;
+    return leveldb::Status::OK();
 }
 
 class TableFile : public leveldb::RandomAccessFile
@@ -166,9 +169,11 @@ leveldb::Status TableFileEnv::NewRandomAccessFile(const std::string& path,
     *result = nullptr;
     const int file = Open(path);
     if (file == -1) return Failure(path);
-    if (path.ends_with(".ldb") && !HasSoundEnd(file)) {
-        close(file);
-        return leveldb::Status::Corruption(path, "damaged at its end");
+    if (path.ends_with(".ldb")) {
+        if (const leveldb::Status status = CheckEnd(path, file); !status.ok()) {
+            close(file);
+            return status;
+        }
     }
     *result = new TableFile(path, file, keptOpen);
     return leveldb::Status::OK();
