@@ -26,6 +26,7 @@ constexpr char FROM_SETTING[] = "transactionDateFrom";
 constexpr char TO_SETTING[] = "transactionDateTo";
 
 constexpr int DATE_FILTER_WIDTH = 125;
+constexpr int CALENDAR_HEIGHT = 192;  // the toolkit makes it too low for the sixth week
 
 constexpr int LEAST_WIDTH = 70;
 
@@ -185,6 +186,7 @@ QDateTimeEdit* RecordFilterBar::createDateEdit(const char* name, const QDate& da
     QCalendarWidget* const calendar = edit->calendarWidget();
     calendar->setAttribute(Qt::WA_StyledBackground);
     calendar->layout()->setContentsMargins(1, 1, 1, 1);
+    calendar->setMinimumHeight(CALENDAR_HEIGHT);
     edit->setMinimumWidth(120);
     edit->setKeyboardTracking(false);  // half a date is no reason for a warning
     connect(edit, &QDateTimeEdit::dateChanged, this, [this, edit] { dateRangeChanged(edit); });
