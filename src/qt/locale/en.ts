@@ -1612,7 +1612,7 @@ An additional issue cannot be taken back.</translation>
     </message>
     <message>
         <source>Destroyed</source>
-        <translation type="unfinished">Can be destroyed</translation>
+        <translation>Destroyed</translation>
     </message>
 </context>
 <context>
