@@ -12,6 +12,7 @@
 #include "util/tinyformat.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string_view>
 #include <type_traits>
 
@@ -110,7 +111,7 @@ ProposalOutlook CProposalValidator::GetOutlook(int64_t nTime, int nHeight) const
     if (budgets.nNextHeight == 0) {
         return {.obstacle = "it ends before the next superblock can come (end_epoch)"};
     }
-    const double amount = objJSON["payment_amount"].get_real() * COIN;
+    const double amount = std::round(objJSON["payment_amount"].get_real() * COIN);
     if (amount > budgets.nMost) {
         return {.obstacle = tinyformat::format(
                     "no superblock pays more than %s, and it asks for %s (payment_amount)",

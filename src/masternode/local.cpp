@@ -76,27 +76,37 @@ bool BelongsToAnother(const COutPoint& collateral)
     });
 }
 
-// An addition for a node whose key is not listed, or nothing. Nobody else can be reached at its
-// address.
+// What the owner must do when only another key is listed for this node's address, or nothing.
 std::string DescribeOtherKey(const CService& address)
 {
-    bool fListed = false;
-    mnodeman.ForEachMasternode([&](const CMasternode& mn) { fListed |= mn.addr == address; });
-    if (!fListed) return "";
-    return ": " + address.ToString() +
-           " is listed with another key. It must be started with the masternodeprivkey of this "
-           "node in masternode.conf";
+    bool fOwn = false, fOther = false;
+    mnodeman.ForEachMasternode([&](const CMasternode& mn) {
+        if (mn.addr != address) return;
+        const bool fOurs = activeMasternode.IsOwnKey(mn.pubKeyMasternode);
+        fOwn |= fOurs;
+        fOther |= !fOurs;
+    });
+    if (fOwn || !fOther) return "";
+    return address.ToString() +
+           " is listed with another key. The masternodeprivkey of this node must be the key in its "
+           "line of masternode.conf";
 }
 
-// An addition to every status, or nothing.
+// What is wrong with the clock, or nothing.
 std::string DescribeClock()
 {
     const int64_t nLag = GetClockLag();
     if (std::abs(nLag) < Params().GetConsensus().nJposBlockSpacing / 2) return "";
     return tinyformat::format(
-        ". This computer's clock is %d seconds %s those of its peers, and from half a minute on "
+        "This computer's clock is %d seconds %s those of its peers, and from half a minute on "
         "its blocks are lost: set it right",
         std::abs(nLag), nLag > 0 ? "behind" : "ahead of");
+}
+
+std::string JoinSentences(std::string text, const std::string& next)
+{
+    if (!next.empty()) text += (text.ends_with('.') ? " " : ". ") + next;
+    return text;
 }
 
 void FreezeInWallet(const COutPoint& collateral)
@@ -139,7 +149,7 @@ std::string CActiveMasternode::GetStateString() const
 
 std::string CActiveMasternode::GetStatus() const
 {
-    return DescribeState() + DescribeClock();
+    return JoinSentences(DescribeState(), DescribeClock());
 }
 
 std::string CActiveMasternode::DescribeState() const
@@ -156,9 +166,8 @@ std::string CActiveMasternode::DescribeState() const
                                       RequiredConfirmations(chainActive.Height()));
         }
         case NOT_CAPABLE:
-            return "Not capable masternode: " + now.strNotCapableText +
-                   (now.strNotCapableText == NOT_LISTED ? DescribeOtherKey(now.serviceAddress)
-                                                        : "");
+            return JoinSentences("Not capable masternode: " + now.strNotCapableText,
+                                 DescribeOtherKey(now.serviceAddress));
         case STARTED:
             return DescribeStart();
     }
@@ -178,8 +187,12 @@ std::string CActiveMasternode::DescribeStart() const
     }
     const COutPoint collateral = GetCollateralOutpoint();
     masternode_info_t own, rival;
-    if (mnodeman.GetMasternodeInfo(collateral, own) &&
-        mnodeman.GetPayeeRival(collateral, own.collateralKeyID, rival)) {
+    if (!mnodeman.GetMasternodeInfo(collateral, own)) return "Masternode successfully started";
+    if (HasDouble(own)) {
+        return "Masternode started, but another machine runs with the same masternodeprivkey: stop "
+               "one of the two";
+    }
+    if (mnodeman.GetPayeeRival(collateral, own.collateralKeyID, rival)) {
         return "Masternode started, but its collateral lies at the same address as that of " +
                rival.addr.ToString() + ": both together earn as much as one";
     }
@@ -192,6 +205,12 @@ bool CActiveMasternode::ArePingsRefused() const
     const size_t nRefusing = std::ranges::count_if(
         doubts.now, [this](int32_t peer) { return doubts.before.contains(peer); });
     return doubts.nPeersPinged > 0 && 2 * nRefusing >= doubts.nPeersPinged;
+}
+
+bool CActiveMasternode::HasDouble(const masternode_info_t& own) const
+{
+    LOCK(csShared);
+    return own.nLastPingTime > std::max(nOwnPingTime, own.sigTime);
 }
 
 void CActiveMasternode::NoteDoubt(const CNode& peer)
@@ -218,6 +237,7 @@ void CActiveMasternode::Clear()
     nAnnouncedTime = 0;
     doubts = {};
     shared = {};
+    nOwnPingTime = 0;
     nLastSentinelPingTime = 0;
     nReportedSentinelVersion = 0;
 }
@@ -237,6 +257,10 @@ void CActiveMasternode::SetCollateral(const COutPoint& collateral)
 void CActiveMasternode::SetStarted(const COutPoint& collateral)
 {
     fPingEnabled = true;
+    {
+        LOCK(csShared);
+        nOwnPingTime = GetAdjustedTime();
+    }
     SetCollateral(collateral);
     SetState(STARTED);
     FreezeInWallet(collateral);
@@ -485,6 +509,7 @@ void CActiveMasternode::SendMasternodePing(CConnman& connman)
     {
         LOCK(csShared);
         doubts = {.before = std::move(doubts.now), .nPeersPinged = nPeers};
+        nOwnPingTime = ping.sigTime;
     }
     mnodeman.SetMasternodeLastPing(collateral, ping);
     LogPrintMessage("CActiveMasternode::SendMasternodePing -- Relaying ping, collateral=%s\n",

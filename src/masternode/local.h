@@ -14,6 +14,7 @@
 
 class CConnman;
 class CNode;
+struct masternode_info_t;
 
 // Finds its own entry in the list, or announces a free collateral of its own wallet, and then
 // pings.
@@ -51,8 +52,7 @@ public:
     // ping.
     void NoteDoubt(const CNode& peer);
 
-    // For the user. Takes cs_main while the collateral is too new, and the list's lock once it is
-    // started or as long as it is not listed.
+    // For the user. Takes cs_main while the collateral is too new, and the list's lock.
     std::string GetStatus() const;
 
     // One pass towards STARTED, and a ping when one is due. It may connect and takes cs_main, the
@@ -87,6 +87,9 @@ private:
     std::string DescribeState() const;
     std::string DescribeStart() const;
     bool ArePingsRefused() const;
+    // Whether somebody else has signed the entry's last ping. That of an announcement comes from
+    // the wallet with the collateral.
+    bool HasDouble(const masternode_info_t& own) const;
 
     CCriticalSection csPass;  // held for a whole pass; guards the next four
     bool fInPass = false;
@@ -96,6 +99,7 @@ private:
 
     mutable std::mutex csShared;  // the rest
     Snapshot shared;
+    int64_t nOwnPingTime = 0;  // or of the start, when there was none since
     int64_t nLastSentinelPingTime = 0;
     uint32_t nReportedSentinelVersion = 0;
     // The peers that did not take the last ping, and those that did not take the one before.

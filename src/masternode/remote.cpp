@@ -52,6 +52,7 @@ bool IsWanted(const Entry& entry, StartMode mode)
     }
     return mode == StartMode::DISABLED && listed.nState != CMasternode::MASTERNODE_ENABLED;
 }
+
 // The key that is paid for a collateral; null when there is no such coin.
 CKeyID GetPayee(const COutPoint& collateral)
 {
@@ -69,30 +70,25 @@ CKeyID GetPayee(const COutPoint& collateral)
 std::string FindPayeeRival(const COutPoint& collateral)
 {
     const CKeyID payee = GetPayee(collateral);
-    if (payee.IsNull()) return "";
-    const std::vector<Entry>& own = masternodeConfig.entryList();
     masternode_info_t listed;
-    if (mnodeman.GetPayeeRival(collateral, payee, listed)) {
-        const auto rival = std::ranges::find(own, listed.vin.prevout, &Entry::GetOutPoint);
-        return rival == own.end() ? listed.addr.ToString() : rival->strAlias;
-    }
-    for (const Entry& entry : own) {
-        if (entry.GetOutPoint() == collateral) break;
-        if (GetPayee(entry.GetOutPoint()) == payee) return entry.strAlias;
-    }
-    return "";
+    if (payee.IsNull() || !mnodeman.GetPayeeRival(collateral, payee, listed)) return "";
+    const std::vector<Entry>& own = masternodeConfig.entryList();
+    const auto rival = std::ranges::find(own, listed.vin.prevout, &Entry::GetOutPoint);
+    return rival == own.end() ? listed.addr.ToString() : rival->strAlias;
 }
 
 std::string FindLoss(const CMasternodeBroadcast& broadcast)
 {
     const COutPoint& collateral = broadcast.vin.prevout;
-    if (const std::string rival = FindPayeeRival(collateral); !rival.empty()) {
-        return "Its collateral lies at the same address as that of " + rival +
-               ", so both together would earn as much as one";
-    }
     masternode_info_t listed;
-    if (!mnodeman.GetMasternodeInfo(collateral, listed) || listed.sigTime == broadcast.sigTime ||
-        listed.addr != broadcast.addr || listed.pubKeyMasternode != broadcast.pubKeyMasternode ||
+    if (!mnodeman.GetMasternodeInfo(collateral, listed)) {
+        const std::string rival = FindPayeeRival(collateral);
+        return rival.empty() ? ""
+                             : "Its collateral lies at the same address as that of " + rival +
+                                   ", so both together would earn as much as one";
+    }
+    if (listed.sigTime == broadcast.sigTime || listed.addr != broadcast.addr ||
+        listed.pubKeyMasternode != broadcast.pubKeyMasternode ||
         listed.nProtocolVersion != broadcast.nProtocolVersion) {
         return "";
     }

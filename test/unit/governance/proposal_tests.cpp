@@ -69,7 +69,7 @@ TEST(ProposalValidator, TellsWhatNoSuperblockCanPay)
 {
     SelectParams("main");
     constexpr int64_t NOW = 1'800'000'000;
-    constexpr int SUPERBLOCK = 24 * 83080;
+    constexpr int SUPERBLOCK = 36 * 83080;  // its budget is not exact as a double
     const std::string budget = FormatMoney(GetSuperblockPaymentsLimit(SUPERBLOCK));
     const std::string switchedOff = "Superblocks are switched off at present";
     const std::tuple<int64_t, std::string, std::string> cases[] = {

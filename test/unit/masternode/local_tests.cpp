@@ -83,7 +83,9 @@ TEST_F(LocalMasternodeTest, StartsOnlyFromAnEntryThatFits)
     BecomeListed().Edit([](CMasternode& entry) { entry.nProtocolVersion = 70209; });
     EXPECT_THAT(Pass(), HasSubstr("Invalid protocol version"));
     Become(masternodes.Add().key);
-    EXPECT_THAT(Pass(), HasSubstr("Broadcasted IP doesn't match"));
+    EXPECT_THAT(Pass(), testing::AllOf(HasSubstr("Broadcasted IP doesn't match"),
+                                       HasSubstr("recently. " + self.address.ToString() +
+                                                 " is listed with another key")));
     BecomeListed();
     SetMockTime(GetTime() + MN_NEW_START_REQUIRED_SECONDS);
     EXPECT_THAT(Pass(), HasSubstr("Masternode in NEW_START_REQUIRED state"));
@@ -204,6 +206,23 @@ TEST_F(LocalMasternodeTest, SaysThatItNeedsANewStartWhenNobodyHeardItForThreeHou
         return anew.Broadcast();
     }()));
     EXPECT_EQ(activeMasternode.GetStatus(), STARTED);
+}
+
+TEST_F(LocalMasternodeTest, NamesASecondMachineWithTheSameKey)
+{
+    TestMasternode own = BecomeListed();
+    own.addr = self.address;
+    const auto peer = node.Connect();
+    ASSERT_EQ(Pass(), STARTED);
+    SetMockTime(GetTime() + 600);
+    mnodeman.SetMasternodeLastPing(own.outpoint, own.Ping());
+    EXPECT_THAT(Pass(), HasSubstr("another machine runs with the same masternodeprivkey"));
+    SetMockTime(GetTime() + 600);
+    EXPECT_EQ(Pass(), STARTED);
+    // The wallet that starts it anew has the key too.
+    SetMockTime(GetTime() + 300);
+    ASSERT_TRUE(masternodes.Announce(own.Broadcast()));
+    EXPECT_EQ(Pass(), STARTED);
 }
 
 TEST_F(LocalMasternodeTest, SaysThatItIsCutOffThoughANeighbourHearsIt)

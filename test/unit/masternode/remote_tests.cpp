@@ -1,0 +1,44 @@
+#include "masternode/remote.h"
+
+#include "listfixture.h"
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+
+namespace
+{
+using RemoteTest = ListTest;
+
+TEST_F(RemoteTest, OnlyWhatAStartWouldHarmIsLeftAlone)
+{
+    const TestMasternode& mn = masternodes.Add();
+    EXPECT_THAT(FindLoss(mn.Broadcast()), HasSubstr("enabled and answers"));
+    TestMasternode moved = mn;
+    moved.addr = Address("12.3.4.5");
+    EXPECT_EQ(FindLoss(moved.Broadcast()), "");
+    TestMasternode rekeyed = mn;
+    rekeyed.key.MakeNewKey(true);
+    EXPECT_EQ(FindLoss(rekeyed.Broadcast()), "");
+    PassTime(2 * MN_MIN_PING_SECONDS + 1);
+    EXPECT_EQ(FindLoss(mn.Broadcast()), "");
+}
+
+TEST_F(RemoteTest, ASharedAddressIsNamedBeforeTheFirstStartAlone)
+{
+    const TestMasternode& first = masternodes.Add();
+    TestMasternode& mate = masternodes.Make();
+    mate.collateralKey = first.collateralKey;
+    masternodes.SetCollateral(mate, masternodes.Collateral(mate));
+    EXPECT_THAT(FindLoss(mate.Broadcast()),
+                HasSubstr("at the same address as that of " + first.addr.ToString()));
+
+    // After a power failure both must come back.
+    ASSERT_TRUE(masternodes.Announce(mate.Broadcast()));
+    PassTime(MN_NEW_START_REQUIRED_SECONDS);
+    for (const TestMasternode& mn : masternodes) {
+        ASSERT_EQ(Checked(mn), "NEW_START_REQUIRED");
+        EXPECT_EQ(FindLoss(mn.Broadcast()), "");
+    }
+}
+}  // namespace
