@@ -185,20 +185,16 @@ const Side* FindBest(const Sides& sides, const Electorate& voters)
     for (const Side& side : sides) {
         if (!MayEnter(side)) continue;
         Result& result = results.emplace_back(Result{&side});
-        if (voters.IsEmpty() && !IsYoung(side)) {
-            // On the last mined block a branch may have millions of blocks.
-            for (const CBlockIndex* end : side.ends) {
-                result.height = std::max(result.height, end->nHeight);
-            }
-            continue;
+        const bool isYoung = IsYoung(side);
+        for (const CBlockIndex* end : side.ends) {
+            if (!isYoung) result.height = std::max(result.height, end->nHeight);
         }
+        // On the last mined block a branch may have millions of blocks.
+        if (!isYoung && voters.IsEmpty()) continue;
         ForEachBlock(side, [&](const CBlockIndex& block) {
-            const CKeyID signer = GetSigner(block);
-            const bool counts =
-                IsYoung(side) ? !FindTurnObjection(block) : voters.GetWeight(signer) > 0;
-            if (!counts && !WasConnected(block)) return;
+            if (isYoung && FindTurnObjection(block)) return;
             result.height = std::max(result.height, block.nHeight);
-            Vote& vote = votes[signer];
+            Vote& vote = votes[GetSigner(block)];
             if (block.nTime > vote.time) vote = {block.nTime, {}};
             if (block.nTime == vote.time) vote.sides.insert(&side);
         });

@@ -170,7 +170,13 @@ class HealingTest(framework.NodeTest):
         new = net.add_node(start=False)
         self.connect_to(new, cheat.port)
         new.start()
-        wait_until(lambda: new.getblockcount() == fork + 20, "his blocks")
+
+        def has_his_blocks():
+            if not new.getpeerinfo():  # the clock stands still, so it does not try again by itself
+                new.addnode(f"127.0.0.1:{cheat.port}", "onetry")
+            return new.getblockcount() == fork + 20
+
+        wait_until(has_his_blocks, "his blocks", step=0.5)
         new.addnode(f"127.0.0.1:{net.controller.port}", "onetry")
         wait_until(lambda: self.agree([new, net.controller]), "the network's chain")
 

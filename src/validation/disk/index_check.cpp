@@ -89,7 +89,8 @@ void CheckEntry(CBlockIndex* pindex, int nHeight, const Path& path,
         assert(!isCandidate);
     } else if (pindex == tip) {
         assert(isCandidate);
-    } else if (!path.failed && !path.missing) {
+    } else if (!path.failed && !path.missing && !HasMoreChain(tip, pindex)) {
+        // What lies far below a tip does not come back when that goes down.
         assert(isCandidate);
     }
 
