@@ -42,8 +42,8 @@ CBlockIndex* Grow(CBlockIndex* tip, int count, int status, const std::vector<CBl
     return tip;
 }
 
-// By how many of the last thousand blocks have a rival: a stale block of a masternode, or one that a
-// stranger made.
+// By how many of the last thousand blocks have a rival: a stale block of a masternode, or one that
+// a stranger made.
 void ChooseAmongRivals(benchmark::State& state, bool strangers)
 {
     UseKeys();
