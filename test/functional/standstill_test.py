@@ -74,6 +74,16 @@ class StandstillTest(framework.NodeTest):
         self.assertEqual(net.time, start + 3 * SLOT)
         self.assertEqual(self.expect_same_loop(net), before)
 
+        # Nor does it matter who has seen a standstill.
+        net.masternodes[0].stop()
+        height = net.controller.getblockcount()
+        net.advance(630)
+        net.wait_for_all(lambda node: node.getblockcount() == height + 1, "the rescue")
+        net.masternodes[0].start()
+        net.wait_for_sync()
+        net.produce(2)
+        self.assertEqual(self.expect_same_loop(net).timeouts, 1)
+
     def test_everybody_was_away(self):
         net = MasternodeNetwork(self).bring_to(Stage.PRODUCING)
         controller = net.controller
