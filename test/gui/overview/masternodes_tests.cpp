@@ -2,7 +2,6 @@
 #include "gui/overview/pagetest.h"
 
 #include "masternode/config.h"
-#include "masternode/rules.h"
 #include "util/time.h"
 
 #include <QMenu>
@@ -110,6 +109,12 @@ TEST_F(Masternodes, StartsOneThatAPeerThenLists)
     screenshot("masternodes-mine");
 
     expectBox("It then gets no payment for about 2 minutes.", "Cancel");
+    press("startButton");
+    SetMockTime(GetTime() + 1);
+    expectBox("start ALL masternodes?", "Yes");
+    expectBox(
+        "Successfully started 0 masternodes, failed to start 1, total 1\n"
+        "Left <b>harbour alone. It ");
     press("startAllButton");
     table->selectRow(1);
     Q_EMIT table->customContextMenuRequested(table->visualItemRect(table->item(1, 0)).center());
@@ -127,7 +132,12 @@ TEST_F(Masternodes, StartsOneThatAPeerThenLists)
     press("startMissingButton");
 
     configure("mate", "240.0.0.4:19994", payee);
+    press("UpdateButton");
+    table->selectRow(static_cast<int>(column(0).split('|').indexOf("mate")));
     expectBox("earn together as much as one: <b>harbour + mate.", "Cancel");
+    press("startButton");
+    expectBox("start MISSING masternodes?", "Yes");
+    expectBox("Left mate alone. Its collateral lies at the same address as that of <b>harbour");
     press("startMissingButton");
 }
 
@@ -156,7 +166,7 @@ TEST_F(Masternodes, LeavesAnEncryptedWalletLocked)
                 walletModel()->setWalletLocked(false, "sesame", before != Model::Unlocked);
             }
             ASSERT_EQ(lockState(), before);
-            SetMockTime(catchUpWithTheChain() + MN_MIN_BROADCAST_SECONDS);
+            mnodeman.Clear();  // a running one is left alone
             expectBox("Are you sure", "Yes");
             if (before != Model::Unlocked) expectPassphraseDialog(true);
             expectDialog([&](QWidget* box) {

@@ -34,6 +34,8 @@ protected:
     void showEvent(QShowEvent* event) override;
 
 private:
+    using Entry = CMasternodeConfig::CMasternodeEntry;
+
     // --- masternodelist.cpp: the two tabs ---
 
     QWidget* createMyTab();
@@ -54,11 +56,12 @@ private:
     // Asks the question and for the passphrase, then runs `start` with the wallet unlocked.
     bool whenAgreed(const QString& title, const QString& question,
                     const std::function<void()>& start);
+    // Leaves alone what would lose by it.
     void startMany(StartMode mode, const QString& title, const QString& question);
-    // What a masternode loses that runs already.
-    static QString costOfRestart();
-    // Names those of the entries whose address another one has.
-    static QString costOfSharing(const std::vector<CMasternodeConfig::CMasternodeEntry>& entries);
+    // What the masternode loses if it runs already, or nothing.
+    static QString costOfRestart(const Entry& entry);
+    // Names the one that has the same address, if any.
+    static QString costOfSharing(const Entry& entry);
     static QString describe(const QString& alias, const std::optional<AliasResult>& result);
     static QString summarize(const std::vector<AliasResult>& results);
 

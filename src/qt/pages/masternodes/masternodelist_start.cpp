@@ -1,6 +1,7 @@
 // Starting the user's masternodes from their page.
 #include "chain/synchooks.h"
 #include "connections/connman.h"
+#include "masternode/entry.h"
 #include "masternode/list.h"
 #include "masternode/queue.h"
 #include "qt/models/walletmodel.h"
@@ -9,23 +10,7 @@
 #include "qt/util/guiutil.h"
 #include "qt/util/messagebox.h"
 
-#include <algorithm>
-
 using namespace GUIUtil;
-
-namespace
-{
-using Entries = std::vector<CMasternodeConfig::CMasternodeEntry>;
-
-Entries ChosenEntries(StartMode mode)
-{
-    Entries entries = UsableMasternodeEntries();
-    if (mode == StartMode::MISSING) {
-        std::erase_if(entries, [](const auto& entry) { return mnodeman.Has(entry.GetOutPoint()); });
-    }
-    return entries;
-}
-}  // namespace
 
 bool MasternodeList::whenAgreed(const QString& title, const QString& question,
                                 const std::function<void()>& start)
@@ -46,15 +31,13 @@ void MasternodeList::startSelected()
     if (selected.isEmpty()) return;
     const QString alias = selected.first().data().toString();
 
-    const CMasternodeConfig::CMasternodeEntry* const entry =
-        masternodeConfig.find(alias.toStdString());
+    const Entry* const entry = masternodeConfig.find(alias.toStdString());
     std::optional<AliasResult> result;
     const auto start = [&] {
         if (entry) result = StartMasternode(*entry, true, *g_connman);
     };
     QString question = tr("Are you sure you want to start masternode %1?").arg(alias);
-    if (entry && mnodeman.Has(entry->GetOutPoint())) question += costOfRestart();
-    if (entry) question += costOfSharing({*entry});
+    if (entry) question += costOfRestart(*entry) + costOfSharing(*entry);
     if (!whenAgreed(tr("Confirm masternode start"), question, start)) return;
     showMessage(this, QMessageBox::NoIcon, tr("masternodes"), describe(alias, result), {},
                 Qt::RichText);
@@ -75,17 +58,17 @@ QString MasternodeList::describe(const QString& alias, const std::optional<Alias
 
 void MasternodeList::startAll()
 {
-    QString question = tr("Are you sure you want to start ALL masternodes?");
-    if (std::ranges::any_of(UsableMasternodeEntries(), [](const auto& entry) {
-            return mnodeman.Has(entry.GetOutPoint());
-        })) {
-        question += costOfRestart();
-    }
-    startMany(StartMode::ALL, tr("Confirm all masternodes start"), question);
+    startMany(StartMode::ALL, tr("Confirm all masternodes start"),
+              tr("Are you sure you want to start ALL masternodes?"));
 }
 
-QString MasternodeList::costOfRestart()
+QString MasternodeList::costOfRestart(const Entry& entry)
 {
+    masternode_info_t listed;
+    if (!mnodeman.GetMasternodeInfo(entry.GetOutPoint(), listed) ||
+        !CMasternode::IsValidStateForAutoStart(listed.nState)) {
+        return "";
+    }
     const double minutes = mnodeman.CountMasternodes() * QUEUE_MINUTES_PER_MASTERNODE;
     return "\n\n" +
            tr("A masternode that runs already is announced anew. It then gets no payment for about "
@@ -93,18 +76,14 @@ QString MasternodeList::costOfRestart()
                .arg(formatNiceTimeOffset(static_cast<qint64>(minutes * 60)));
 }
 
-QString MasternodeList::costOfSharing(const Entries& entries)
+QString MasternodeList::costOfSharing(const Entry& entry)
 {
-    QStringList pairs;
-    for (const auto& entry : entries) {
-        const std::string rival = FindPayeeRival(entry.GetOutPoint());
-        if (!rival.empty()) pairs += QString::fromStdString(rival + " + " + entry.strAlias);
-    }
-    if (pairs.isEmpty()) return "";
+    const std::string rival = FindPayeeRival(entry.GetOutPoint());
+    if (rival.empty()) return "";
     return "\n\n" +
            tr("Masternodes whose collaterals lie at the same address earn together as much "
               "as one: %1.")
-               .arg(pairs.join(", "));
+               .arg(QString::fromStdString(rival + " + " + entry.strAlias));
 }
 
 void MasternodeList::startMissing()
@@ -122,11 +101,12 @@ void MasternodeList::startMany(StartMode mode, const QString& title, const QStri
 {
     std::vector<AliasResult> results;
     const auto start = [&] {
-        for (const auto& entry : ChosenEntries(mode)) {
-            results.push_back(StartMasternode(entry, true, *g_connman));
+        for (const Entry& entry : UsableMasternodeEntries()) {
+            if (mode == StartMode::MISSING && mnodeman.Has(entry.GetOutPoint())) continue;
+            results.push_back(StartMasternode(entry, false, *g_connman));
         }
     };
-    if (!whenAgreed(title, question + costOfSharing(ChosenEntries(mode)), start)) return;
+    if (!whenAgreed(title, question, start)) return;
     if (walletModel->getEncryptionStatus() != WalletModel::Unencrypted) {
         walletModel->setWalletLocked(true);
     }
@@ -136,16 +116,21 @@ void MasternodeList::startMany(StartMode mode, const QString& title, const QStri
 
 QString MasternodeList::summarize(const std::vector<AliasResult>& results)
 {
-    size_t failed = 0;
-    std::string failures;
+    size_t started = 0, failed = 0;
+    std::string others;
     for (const AliasResult& result : results) {
-        if (result.fSuccess) continue;
-        ++failed;
-        failures += "\nFailed to start " + result.alias + ". Error: " + result.error;
+        if (result.fSuccess) {
+            ++started;
+        } else if (result.fLeftAlone) {
+            others += "\nLeft " + result.alias + " alone. " + result.error;
+        } else {
+            ++failed;
+            others += "\nFailed to start " + result.alias + ". Error: " + result.error;
+        }
     }
     return tr("Successfully started %1 masternodes, failed to start %2, total %3")
-               .arg(results.size() - failed)
+               .arg(started)
                .arg(failed)
-               .arg(results.size()) +
-           QString::fromStdString(failures);
+               .arg(started + failed) +
+           QString::fromStdString(others);
 }
