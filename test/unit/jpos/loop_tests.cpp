@@ -155,7 +155,9 @@ TEST_F(LoopTest, EachBranchHasItsOwnLoops)
 
 TEST_F(LoopTest, StrangersBesideTheTipAndBlocksFarBelowItCauseNoSelection)
 {
-    ProduceUpTo(310);
+    SetSyncStage(MASTERNODE_SYNC_LIST);
+    chain.Mine(310 - chainActive.Height());
+    SetSyncStage(MASTERNODE_SYNC_FINISHED);
     LOCK(cs_main);
     CBlockHeader header;
     header.nTime = Tip()->nTime;
