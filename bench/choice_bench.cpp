@@ -1,15 +1,16 @@
 // The choice of a branch on a living chain, which is made for every block.
 #include "chain/chain.h"
 #include "consensus/heights.h"
+#include "jpos/loop.h"
 #include "jpos/signature.h"
 #include "primitives/block.h"
 #include "support/heights.h"
 #include "support/testchain.h"
 #include "util/time.h"
+#include "validation/activate.h"
 #include "validation/choice.h"
 #include "validation/globals.h"
 #include "validation/signers.h"
-#include "jpos/loop.h"
 #include "yardstick.h"
 
 #include <benchmark/benchmark.h>
@@ -41,12 +42,14 @@ CBlockIndex* Grow(CBlockIndex* tip, int count, int status, const std::vector<CBl
     return tip;
 }
 
-// By how many of the last thousand blocks have a rival: a stale block of a masternode, or one that a
-// stranger made.
+// By how many of the last thousand blocks have a rival: a stale block of a masternode, or one that
+// a stranger made.
 void ChooseAmongRivals(benchmark::State& state, bool strangers)
 {
     UseKeys();
-    const ScopedHeights heights(LowHeights());
+    SwitchHeights low = LowHeights();
+    low.knownSignerBlocks = g_nKnownSignerBlocks;
+    const ScopedHeights heights(low);
     TestChain chain;
     fCheckBlockIndex = false;
     chain.Mine(g_nStartJPOSHeight - 1);
@@ -57,8 +60,11 @@ void ChooseAmongRivals(benchmark::State& state, bool strangers)
         key.MakeNewKey(true);
         JposProducer producer;
         producer.strKeyID = key.GetPubKey().GetID().ToString();
-        signedBlocks.push_back(chain.MakeBlock());
-        CoinBaseAddJPosExtraData(signedBlocks.back(), *fork, producer, key);
+        CBlock& block = signedBlocks.emplace_back(chain.MakeBlock());
+        CMutableTransaction coinbase(block.vtx[0]);
+        coinbase.vout[0].vReserve.resize(4);
+        block.vtx[0] = coinbase;
+        if (!CoinBaseAddJPosExtraData(block, *fork, producer, key)) state.SkipWithError("unsigned");
     }
     const std::vector<CBlock> stranger{signedBlocks.back()};
     signedBlocks.pop_back();

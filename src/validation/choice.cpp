@@ -105,15 +105,17 @@ bool IsBeyondReach(const Sides& sides, const CBlockIndex& fork, const Electorate
         const CKeyID signer = GetSigner(*index);
         const auto elsewhere = latest.find(signer);
         const bool isLast = elsewhere == latest.end() || elsewhere->second <= index->nTime;
-        if (isLast && ours.insert(signer).second) weight += std::max(voters.GetWeight(signer), least);
+        if (isLast && ours.insert(signer).second) {
+            weight += std::max(voters.GetWeight(signer), least);
+        }
         if (voters.CountVotes(weight) > voters.CountVotes(most)) return true;
     }
     return false;
 }
 
-// The height of the last block up to which masternodes stand behind some branches that pass a block.
-// Anybody can add others. As many blocks as make a key known will do too, else nobody new could
-// follow a network whose masternodes have all changed their keys.
+// The height of the last block up to which masternodes stand behind some branches that pass a
+// block. Anybody can add others. As many blocks as make a key known will do too, else nobody new
+// could follow a network whose masternodes have all changed their keys.
 int FindWitness(const CBlockIndex& from, const Ends& ends)
 {
     // On its own tip a single masternode could show this node any number of confirmations.
@@ -153,7 +155,8 @@ CBlockIndex* Climb(CBlockIndex* from, CBlockIndex* to, const Ends& ends, const c
         if (!WasConnected(*block) && block->nHeight >= g_nStartJPOSHeight) {
             const bool isDecided = IsDecided(*block);
             if (isDecided && !witness) witness = FindWitness(*from, ends);
-            objection = isDecided && block->nHeight <= *witness ? nullptr : FindTurnObjection(*block);
+            objection =
+                isDecided && block->nHeight <= *witness ? nullptr : FindTurnObjection(*block);
             if (objection) return last;
         }
         last = block;
@@ -206,14 +209,15 @@ const Side* FindBest(const Sides& sides, const Electorate& voters)
             result.weight += std::max(voters.GetWeight(signer), least);
         }
     }
-    return std::ranges::max_element(results, {}, [&](const Result& result) {
-               const CBlockIndex* first = result.side->first;
-               const auto work = [](const CBlockIndex* end) { return end->GetMinedWork(); };
-               const CBlockIndex* hardest = *std::ranges::max_element(result.side->ends, {}, work);
-               return std::tuple(hardest->GetMinedWork(), voters.CountVotes(result.weight),
-                                 result.height, chainActive.Contains(first), WasConnected(*first),
-                                 -int64_t{first->nSequenceId});
-           })->side;
+    const auto rank = [&](const Result& result) {
+        const CBlockIndex* first = result.side->first;
+        const auto work = [](const CBlockIndex* end) { return end->GetMinedWork(); };
+        const CBlockIndex* hardest = *std::ranges::max_element(result.side->ends, {}, work);
+        return std::tuple(hardest->GetMinedWork(), voters.CountVotes(result.weight), result.height,
+                          chainActive.Contains(first), WasConnected(*first),
+                          -int64_t{first->nSequenceId});
+    };
+    return std::ranges::max_element(results, {}, rank)->side;
 }
 
 // The way up from a block beside or on top of the active chain.
@@ -235,8 +239,8 @@ CBlockIndex* Ascend(CBlockIndex* from, Ends ends)
     }
 }
 
-// Whether more blocks of a branch are known than are here. Nobody needs to see the tip fall and rise
-// again meanwhile, but whoever keeps them back must not hold this node for long.
+// Whether more blocks of a branch are known than are here. Nobody needs to see the tip fall and
+// rise again meanwhile, but whoever keeps them back must not hold this node for long.
 bool IsBeingFetched(const CBlockIndex& target)
 {
     static uint256 awaited;  // the first block of the branch, and since when
@@ -313,7 +317,8 @@ bool MayBecomeTip(const CBlockIndex& index)
 
 std::string GetObjection(const CBlockIndex& branchTip)
 {
-    if (branchTip.nChainTx == 0 || chainActive.Contains(&branchTip) || !MayWin(branchTip)) return "";
+    if (branchTip.nChainTx == 0 || chainActive.Contains(&branchTip) || !MayWin(branchTip))
+        return "";
     CBlockIndex* const from = chainActive[chainActive.FindFork(&branchTip)->nHeight];
     CBlockIndex* end = LookupBlockIndex(branchTip.GetBlockHash());
     const char* objection = CutBack(end);

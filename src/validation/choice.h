@@ -1,12 +1,13 @@
 // Which branch this node follows.
 //
-// Of two produced branches the one wins on which more masternodes have built last since they parted;
-// of equals the higher one; of equals the present one. Their keys cost nothing, so each weighs what
-// it had signed before (validation/signers.h). Mined branches are compared by their work.
+// Of two produced branches the one wins on which more masternodes have built last since they
+// parted; of equals the higher one; of equals the present one. Their keys cost nothing, so each
+// weighs what it had signed before (validation/signers.h). Mined branches are compared by their
+// work.
 //
 // Forks are decided from the lowest one up, and whatever stands on a side of a fork votes for that
-// side. Two tips are never compared: branches could beat each other in a circle. For the same reason
-// a block that votes once does so for ever.
+// side. Two tips are never compared: branches could beat each other in a circle. For the same
+// reason a block that votes once does so for ever.
 //
 // Everything needs cs_main.
 #pragma once
@@ -20,8 +21,8 @@ class CBlockIndex;
 // chain that is the best end.
 CBlockIndex* ChooseTip(const std::vector<CBlockIndex*>& ends);
 
-// Whether a branch can win against the active chain, as far as headers tell: if it is higher, or has
-// as many blocks as there are masternodes on our side. Each may be another one's.
+// Whether a branch can win against the active chain, as far as headers tell: if it is higher, or
+// has as many blocks as there are masternodes on our side. Each may be another one's.
 bool MayWin(const CBlockIndex& branchTip);
 
 // Whether a complete block stays in setBlockIndexCandidates.

@@ -90,7 +90,6 @@ bool IsTakenByLock(const COutPoint& outpoint, const uint256& spender)
     uint256 owner;
     return GetLockedOutPointTxHash(outpoint, owner) && owner != spender;
 }
-
 }  // namespace
 
 bool IsDecided(const CBlockIndex& block)

@@ -23,9 +23,9 @@ public:
     // ones have to come with their blocks.
     bool HasHeaderPlace(int height, int64_t time) const;
     void TakeHeaderPlace(int height);
-    // The rest is shared: from each part of the network, as CNetAddr::GetGroup tells them apart, some
-    // sound blocks are taken of each known producer, and as many of all others. So nobody uses up
-    // what others need, however often he connects anew. False when that share is taken.
+    // The rest is shared: from each part of the network, as CNetAddr::GetGroup tells them apart,
+    // some sound blocks are taken of each known producer, and as many of all others. So nobody uses
+    // up what others need, however often he connects anew. False when that share is taken.
     bool TakeShare(const CBlock& block, const std::vector<unsigned char>& group);
     // For each new entry: its branch may have become better than the chain.
     void NoteHeader(const CBlockIndex& index);

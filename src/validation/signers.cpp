@@ -29,8 +29,8 @@ size_t pruneSize = 2 * KEPT_BLOCKS;
 // judged anew with each block that comes in, wherever they leave the chain.
 std::set<std::pair<const CBlockIndex*, CKeyID>> strangers;
 
-// What CountBlocksToWin found for this tip. Each peer on another branch leads to that question several
-// times a second.
+// What CountBlocksToWin found for this tip. Each peer on another branch leads to that question
+// several times a second.
 const CBlockIndex* countedFor = nullptr;
 std::map<const CBlockIndex*, int> counts;
 
@@ -96,7 +96,8 @@ bool IsKnownSigner(const CKeyID& key, const CBlockIndex& last)
 Electorate::Electorate(const CBlockIndex& fork) : last(&fork)
 {
     const int lowest = std::max(fork.nHeight - g_nKnownSignerBlocks + 1, g_nStartJPOSHeight);
-    for (const CBlockIndex* index = &fork; index && index->nHeight >= lowest; index = index->pprev) {
+    for (const CBlockIndex* index = &fork; index && index->nHeight >= lowest;
+         index = index->pprev) {
         Count(*index, 1);
     }
 }

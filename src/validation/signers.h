@@ -1,6 +1,6 @@
-// Who signed the produced blocks of late, and so has a vote on which branch lives. Keys cost nothing,
-// and a masternode may change its own with each block, so a key weighs as much as it has signed of the
-// last 1,000 produced blocks. Everything needs cs_main.
+// Who signed the produced blocks of late, and so has a vote on which branch lives. Keys cost
+// nothing, and a masternode may change its own with each block, so a key weighs as much as it has
+// signed of the last 1,000 produced blocks. Everything needs cs_main.
 #pragma once
 
 #include "keys/destination.h"
@@ -33,8 +33,8 @@ public:
     int GetGreatestWeight() const;
     // For how many average masternodes so much weight stands.
     int CountVotes(int weight) const;
-    // By how many blocks at least a branch can outvote one that has so much weight: the heaviest keys
-    // may have gone over to it.
+    // By how many blocks at least a branch can outvote one that has so much weight: the heaviest
+    // keys may have gone over to it.
     int CountBlocksAgainst(int weight) const;
 
 private:

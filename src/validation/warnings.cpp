@@ -283,11 +283,11 @@ void TellOwner()
                 .c_str(),
             farFork->nHeight, chainActive.Next(farFork)->GetBlockHash().ToString());
     } else if (replacedBlocks > 0 && GetTime() - replacedTime < NOTICE_SECONDS) {
-        warning = tinyformat::format(
-            _("Warning: The network has replaced the %d blocks after block %d. Payments in them may "
-              "be gone, so look through your transactions.")
-                .c_str(),
-            replacedBlocks, replacedHeight);
+        warning = tinyformat::format(_("Warning: The network has replaced the %d blocks after "
+                                       "block %d. Payments in them may "
+                                       "be gone, so look through your transactions.")
+                                         .c_str(),
+                                     replacedBlocks, replacedHeight);
     }
     {
         std::lock_guard lock(chainWarningMutex);

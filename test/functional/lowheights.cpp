@@ -7,9 +7,9 @@
 //   KOVA_TEST_SPORK_KEY  the public spork key, in hexadecimal
 //   KOVA_TEST_OFFICIAL   the collaterals of the official masternodes: "TXID INDEX TXID INDEX ..."
 //
-// It has two commands more. "cheat TIME" makes this node's masternode sign a block of that time on the
-// tip, whosever turn it is, and gives the block in hexadecimal. The node follows its own while it is
-// not synchronised. "takeblock HEX" brings one to a node, as a peer would.
+// It has two commands more. "cheat TIME" makes this node's masternode sign a block of that time on
+// the tip, whosever turn it is, and gives the block in hexadecimal. The node follows its own while
+// it is not synchronised. "takeblock HEX" brings one to a node, as a peer would.
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "jpos/assembler.h"
@@ -79,7 +79,8 @@ static UniValue takeblock(const UniValue& params, bool fHelp)
 {
     if (fHelp || params.size() != 1) throw std::runtime_error("takeblock hex\n");
     CBlock block;
-    return DecodeHexBlk(block, params[0].get_str()) && ProcessNewBlock(Params(), block, true, nullptr, nullptr);
+    return DecodeHexBlk(block, params[0].get_str()) &&
+           ProcessNewBlock(Params(), block, true, nullptr, nullptr);
 }
 
 static const CRPCCommand commands[] = {{"hidden", "cheat", cheat, true, {.json = At(0)}},

@@ -80,7 +80,8 @@ protected:
     // Begins at the fork, and follows the choice with each block until it stays.
     void Bring(const std::vector<CBlockIndex*>& order)
     {
-        for (CBlockIndex* index : order) index->nStatus = BLOCK_VALID_TRANSACTIONS | BLOCK_HAVE_DATA;
+        for (CBlockIndex* index : order)
+            index->nStatus = BLOCK_VALID_TRANSACTIONS | BLOCK_HAVE_DATA;
         chainActive.SetTip(fork);
         std::set<CBlockIndex*> here, inner;
         for (CBlockIndex* index : order) {
