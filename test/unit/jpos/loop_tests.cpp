@@ -1,4 +1,5 @@
 // Whom a selection seats, and when one is made.
+#include "consensus/validation_state.h"
 #include "support/producers.h"
 #include "support/sporks.h"
 #include "validation/loophooks.h"
@@ -125,6 +126,55 @@ TEST_F(LoopTest, ALoopFollowsFromTheChainAndNotFromWhatTheNodeHasSeen)
         ProduceUpTo(height + 1);
     }
     EXPECT_NE(GetCurrentLoop(), rescue);
+}
+
+TEST_F(LoopTest, ASlotGivesOneBlock)
+{
+    ProduceUpTo(200);
+    const CBlockIndex* tip = Tip();
+    chain.Submit(Produce(tip, GetCurrentLoop(), g_nAdjacentBlockInterval));
+    EXPECT_EQ(Tip(), tip);
+    EXPECT_EQ(chain.RejectReason(), "bad-index");
+    ProduceUpTo(201);
+    EXPECT_EQ(Tip()->pprev, tip);
+}
+
+TEST_F(LoopTest, EachBranchHasItsOwnLoops)
+{
+    ProduceUpTo(206);
+    const CBlock rival = Produce(Tip(), GetCurrentLoop(), 2 * SLOT);
+    ProduceUpTo(207);
+    const JposLoop own = GetCurrentLoop();
+    chain.Submit(rival);
+    CBlockIndex* const tip = chainActive.Tip();
+    const CBlockIndex* const other = LookupBlockIndex(rival.GetHash());
+    ASSERT_NE(tip, other);
+    const auto getLoop = [&] {
+        LOCK(cs_main);
+        return GetLoop(*other, other->GetBlockTime());
+    };
+    const JposLoop loop = getLoop();
+    EXPECT_NE(loop, own);
+
+    CValidationState state;
+    ASSERT_TRUE(InvalidateBlock(state, Params().GetConsensus(), tip));
+    ASSERT_TRUE(ActivateBestChain(state, Params()));
+    ASSERT_EQ(Tip(), other);
+    ForgetLoops();
+    EXPECT_EQ(getLoop(), loop);
+}
+
+TEST_F(LoopTest, StrangersBesideTheTipAndBlocksFarBelowItCauseNoSelection)
+{
+    SetSyncStage(MASTERNODE_SYNC_LIST);
+    chain.Mine(310 - chainActive.Height());
+    SetSyncStage(MASTERNODE_SYNC_FINISHED);
+    LOCK(cs_main);
+    CBlockHeader header;
+    header.nTime = Tip()->nTime;
+    const CKeyID listed = masternodes[0].PubKey().GetID();
+    EXPECT_STREQ(FindTurnFault(CKeyID(), header, *chainActive[300]), "unknown-signer");
+    EXPECT_STREQ(FindTurnFault(listed, header, *chainActive[209]), "too-deep");
 }
 
 TEST_F(LoopTest, TheSporkSeatsOfficialMasternodesFirstFromItsHeightOn)
