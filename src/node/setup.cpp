@@ -41,8 +41,6 @@ namespace fs = std::filesystem;
 
 namespace
 {
-constexpr int64_t LOCK_WAIT_MILLIS = 10000;
-constexpr int64_t LOCK_POLL_MILLIS = 100;
 
 std::unique_ptr<ECCVerifyHandle> verifyHandle;
 fs::path ownPidFile;  // empty unless this process wrote one
@@ -97,16 +95,10 @@ bool LockDataDirectory(const fs::path& directory)
     if (!std::ofstream(file, std::ios::app)) return refuse(std::strerror(errno));
     try {
         static boost::interprocess::file_lock lock(file.c_str());
-        for (int64_t waited = 0; !lock.try_lock(); waited += LOCK_POLL_MILLIS) {
-            if (waited >= LOCK_WAIT_MILLIS || ShutdownRequested()) {
-                return InitError(
-                    tinyformat::format(_("Cannot obtain a lock on data directory %s. Kova Core is "
-                                         "probably already running."),
-                                       directory.string()));
-            }
-            MilliSleep(LOCK_POLL_MILLIS);
-        }
-        return true;
+        return AwaitLock([] { return lock.try_lock(); }) ||
+               InitError(tinyformat::format(_("Cannot obtain a lock on data directory %s. Kova "
+                                              "Core is probably already running."),
+                                            directory.string()));
     } catch (const boost::interprocess::interprocess_exception& e) {
         return refuse(e.what());
     }
