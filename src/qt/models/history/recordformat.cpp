@@ -36,6 +36,8 @@ QString RecordFormat::formatTxStatus(const Record& record) const
             return tr("Open until %1").arg(GUIUtil::dateTimeStr(status.openFor));
         case Status::OpenUntilBlock:
             return tr("Open for %n more block(s)", "", static_cast<int>(status.openFor));
+        case Status::Unsent:
+            return tr("Will be sent as soon as there is a connection");
         case Status::Offline:
             return tr("Offline");
         case Status::Unconfirmed:
@@ -83,7 +85,7 @@ QString RecordFormat::formatTxType(const Record& record) const
             case Record::FirstDistribute:
             case Record::AddDistribute:
             case Record::PutCandy:
-                return tr("Sent to");
+                return record.status.status == Status::Unsent ? tr("To be sent to") : tr("Sent to");
             case Record::ReceivedWithAddress:
                 return tr("Received with");
             case Record::ReceivedFromOther:
@@ -283,6 +285,7 @@ QVariant RecordFormat::txStatusDecoration(const Record& record) const
         case Status::OpenUntilBlock:
         case Status::Offline:
             break;
+        case Status::Unsent:
         case Status::Unconfirmed:
         case Status::MaturesWarning:
         case Status::NotAccepted:
