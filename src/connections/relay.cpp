@@ -5,6 +5,7 @@
 
 #include "connections/connman.h"
 #include "connections/servicehooks.h"
+#include "mempool/txmempool.h"
 #include "primitives/transaction.h"
 #include "util/time.h"
 #include "validation/lockhooks.h"
@@ -21,6 +22,32 @@ CCriticalSection cs_mapRelay;
 std::map<CInv, std::shared_ptr<const CDataStream>> mapRelay;
 size_t relayBytes = 0;
 std::deque<std::pair<int64_t, CInv>> vRelayExpiration;  // one for every call
+
+CCriticalSection cs_offers;
+std::map<uint256, uint64_t> offers;  // with the number of the offer
+uint64_t nOffers = 0;
+
+// Gives the item to announce, which peers can then ask for.
+CInv PrepareRelay(const CTransaction& tx)
+{
+    CInv inv(MSG_TX, tx.GetHash());
+    CDataStream payload(SER_NETWORK, PROTOCOL_VERSION);
+    if (GetMixingBroadcast(inv.hash, payload)) {
+        inv.type = MSG_UBTX;
+    } else {
+        payload << tx;
+        if (HasTxLockRequest(inv.hash)) inv.type = MSG_TXLOCK_REQUEST;
+    }
+    RememberRelayed(inv, std::move(payload));
+    return inv;
+}
+
+bool WantsToHearOf(const CTransaction& tx, CNode& peer)
+{
+    if (!peer.fRelayTxes) return false;
+    LOCK(peer.cs_filter);
+    return !peer.pfilter || peer.pfilter->IsRelevantAndUpdate(tx);
+}
 }  // namespace
 
 void RememberRelayed(const CInv& inv, CDataStream payload)
@@ -48,25 +75,42 @@ std::shared_ptr<const CDataStream> FindRelayed(const CInv& inv)
     return found == mapRelay.end() ? nullptr : found->second;
 }
 
+void OfferTransaction(const uint256& txid)
+{
+    LOCK(cs_offers);
+    if (offers.emplace(txid, nOffers).second) ++nOffers;
+}
+
+void EndOffer(const uint256& txid)
+{
+    LOCK(cs_offers);
+    offers.erase(txid);
+}
+
+std::vector<CInv> GetOffersFor(CNode& peer)
+{
+    std::map<uint64_t, uint256> inOrder;
+    {
+        LOCK(cs_offers);
+        for (const auto& [txid, number] : offers) inOrder.emplace(number, txid);
+    }
+    std::vector<CInv> items;
+    for (const auto& [number, txid] : inOrder) {
+        const CTransactionPtr tx = mempool.get(txid);
+        if (!tx) {
+            EndOffer(txid);
+        } else if (WantsToHearOf(*tx, peer)) {
+            items.push_back(PrepareRelay(*tx));
+        }
+    }
+    return items;
+}
+
 void CConnman::RelayTransaction(const CTransaction& tx)
 {
-    CInv inv(MSG_TX, tx.GetHash());
-    CDataStream payload(SER_NETWORK, PROTOCOL_VERSION);
-    if (GetMixingBroadcast(inv.hash, payload)) {
-        inv.type = MSG_UBTX;
-    } else {
-        payload << tx;
-        if (HasTxLockRequest(inv.hash)) inv.type = MSG_TXLOCK_REQUEST;
-    }
-    RememberRelayed(inv, std::move(payload));
-
+    const CInv inv = PrepareRelay(tx);
     ForEachNode([&](CNode* node) {
-        if (!node->fRelayTxes) return;
-        {
-            LOCK(node->cs_filter);
-            if (node->pfilter && !node->pfilter->IsRelevantAndUpdate(tx)) return;
-        }
-        node->PushInventory(inv);
+        if (WantsToHearOf(tx, *node)) node->PushInventory(inv);
     });
 }
 

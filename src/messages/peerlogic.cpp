@@ -5,6 +5,7 @@
 #include <map>
 
 #include "chain/chain.h"
+#include "connections/relay.h"
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
 #include "crypto/hash.h"
@@ -262,4 +263,9 @@ void PeerLogicValidation::BlockChecked(const CBlock& block, const CValidationSta
                                       hash});
     }
     ChargeSender(peer, state);
+}
+
+void PeerLogicValidation::Inventory(const uint256& hash)
+{
+    EndOffer(hash);
 }

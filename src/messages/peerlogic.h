@@ -11,8 +11,9 @@ class CNodeSignals;
 void RegisterNodeSignals(CNodeSignals& signals);
 void UnregisterNodeSignals(CNodeSignals& signals);
 
-// Announces new tips to the peers and tells them what was wrong with their blocks. There is one,
-// which start-up registers with validation; it outlives the connection manager's threads.
+// Announces new tips to the peers, tells them what was wrong with their blocks, and notes which of
+// this node's own transactions have reached one. There is one, which start-up registers with
+// validation; it outlives the connection manager's threads.
 class PeerLogicValidation final : public CValidationInterface
 {
 public:
@@ -21,6 +22,7 @@ public:
     void UpdatedBlockTip(const CBlockIndex* tip, const CBlockIndex* fork,
                          bool initialDownload) override;
     void BlockChecked(const CBlock& block, const CValidationState& state) override;
+    void Inventory(const uint256& hash) override;
 
 private:
     CConnman* const connman;

@@ -95,6 +95,7 @@ struct CNodeState {
     int64_t nStallingSince = 0;  // since when all others wait for this peer; 0: they do not
 
     std::vector<CInv> vInventoryDelayed;  // transactions that are announced with the next lot
+    int64_t nNextOffers = 0;              // when it hears again of what no peer has taken yet
 
     bool fPreferredDownload = false;
     bool fPreferHeaders = false;   // new blocks are announced to it by their headers

@@ -4,6 +4,7 @@
 
 #include "chain/chain.h"
 #include "connections/local.h"
+#include "connections/relay.h"
 #include "consensus/chainparams.h"
 #include "crypto/hash.h"
 #include "mempool/txmempool.h"
@@ -33,6 +34,9 @@ constexpr int64_t PING_INTERVAL = 120 * SECOND;
 constexpr int AVG_LOCAL_ADDRESS_BROADCAST_INTERVAL = 34560;
 constexpr int AVG_ADDRESS_BROADCAST_INTERVAL = 30;
 constexpr int AVG_INVENTORY_BROADCAST_INTERVAL = 5;
+
+// Peers pass over what they hear while they are catching up.
+constexpr int64_t OFFER_INTERVAL = 5 * SECOND;
 
 constexpr size_t MAX_ADDR_IN_MESSAGE = 1000;
 constexpr size_t MAX_BLOCKS_BY_HEADERS = 8;
@@ -76,6 +80,7 @@ private:
                         const CBlockIndex*& best);
     void AnnounceTip();
     void SendInventory();
+    void RepeatOffers();
     void CheckBlockDownload();
     void RequestBlocks(std::vector<CInv>& requests);
     void RequestItems(std::vector<CInv>& requests);
@@ -122,6 +127,7 @@ void Sending::Run()
         GetMainSignals().ResendWalletTransactions(nTimeBestReceived, &connman);
     }
     AnnounceBlocks();
+    RepeatOffers();
     SendInventory();
 
     now = GetTimeMicros();
@@ -337,6 +343,19 @@ void Sending::SendInventory()
                          batch.size() < MAX_INV_TO_SEND ? "tailing " : "", batch.size(), to.id);
         Push(NetMsgType::INV, batch);
     }
+}
+
+void Sending::RepeatOffers()
+{
+    if (now < state->nNextOffers) return;
+    state->nNextOffers = now + OFFER_INTERVAL;
+    std::vector<CInv> items;
+    for (const CInv& inv : GetOffersFor(to)) {
+        to.AddInventoryKnown(inv);
+        items.push_back(inv);
+        PushWhenFull(NetMsgType::INV, items, MAX_INV_TO_SEND);
+    }
+    if (!items.empty()) Push(NetMsgType::INV, items);
 }
 
 void Sending::CheckBlockDownload()

@@ -42,8 +42,6 @@ namespace fs = std::filesystem;
 
 namespace
 {
-constexpr int64_t LOCK_WAIT_MILLIS = 10000;
-constexpr int64_t LOCK_POLL_MILLIS = 100;
 // In the data directory while a node stores its state at the end, which can take long on a slow
 // disk. The next start waits for that, and takes away what a crash has left.
 constexpr const char* ENDING_MARK = ".ending";
@@ -106,15 +104,13 @@ bool LockDataDirectory(const fs::path& directory)
     }
     try {
         static boost::interprocess::file_lock lock(file.c_str());
-        for (int64_t waited = 0; !lock.try_lock(); waited += LOCK_POLL_MILLIS) {
-            const bool inVain = waited >= LOCK_WAIT_MILLIS && !fs::exists(ending, ignored);
-            if (inVain || ShutdownRequested()) {
-                return InitError(
-                    tinyformat::format(_("Cannot obtain a lock on data directory %s. Kova Core is "
-                                         "probably already running."),
-                                       directory.string()));
-            }
-            MilliSleep(LOCK_POLL_MILLIS);
+        const auto wait = [] { return AwaitLock([] { return lock.try_lock(); }); };
+        bool locked = wait();
+        while (!locked && !ShutdownRequested() && fs::exists(ending, ignored)) locked = wait();
+        if (!locked) {
+            return InitError(tinyformat::format(_("Cannot obtain a lock on data directory %s. Kova "
+                                                  "Core is probably already running."),
+                                                directory.string()));
         }
         fs::remove(ending, ignored);
         return true;

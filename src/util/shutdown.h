@@ -3,6 +3,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 
 extern std::atomic<bool> fRequestShutdown;
 // Set once the ordered shutdown has begun; ShutdownRequested() then stays true for good.
@@ -10,3 +11,7 @@ extern std::atomic<bool> fRestartRequested;
 
 void StartShutdown();
 bool ShutdownRequested();
+
+// Takes a lock as soon as it is free. A program that has ended, or is starting this one anew, keeps
+// its locks until the very end. False after ten seconds, or when this program is to end.
+bool AwaitLock(const std::function<bool()>& tryLock);

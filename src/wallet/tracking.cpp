@@ -2,6 +2,7 @@
 
 #include "chain/chain.h"
 #include "connections/connman.h"
+#include "connections/relay.h"
 #include "consensus/validation_state.h"
 #include "mempool/txmempool.h"
 #include "messages/lockhooks.h"
@@ -37,6 +38,11 @@ bool CWalletTx::InMempool() const
     return mempool.exists(GetHash());
 }
 
+bool CWalletTx::WaitsForPeer() const
+{
+    return fUnsent && !IsAbandoned() && GetDepthInMainChain() == 0;
+}
+
 std::set<uint256> CWalletTx::GetConflicts() const
 {
     std::set<uint256> conflicts;
@@ -70,6 +76,7 @@ bool CWalletTx::RelayWalletTransaction(CConnman* connman, bool fLockRequest) con
     if (IsCoinBase() || IsAbandoned() || GetDepthInMainChain(false) != 0 || !InMempool())
         return false;
     LogPrintMessage("Relaying wtx %s\n", GetHash().ToString());
+    if (fUnsent) OfferTransaction(GetHash());
     if (!connman) return false;
     if (fLockRequest) {
         if (!ProcessLockRequest(*this, *connman)) return false;
@@ -222,6 +229,7 @@ bool CWallet::AddToWallet(CWalletTx wtxIn, bool fFromLoadWallet, CWalletDB* pwal
             mapWallet.insert_or_assign(mapWallet.end(), hash, std::move(wtxIn))->second;
         wtx.nCachedHeight = nHeight;
         wtx.BindWallet(this);
+        if (wtx.fUnsent) mapRequestCount[hash] = 0;
         return true;  // LinkLoaded does the rest for all of them
     }
 
@@ -401,6 +409,8 @@ void CWallet::SubmitWaiting()
         CValidationState state;
         if (!AcceptToMemoryPool(mempool, state, *wtx, false, nullptr, false, true)) {
             setToSubmit.insert(wtx->GetHash());
+        } else if (wtx->fUnsent) {
+            OfferTransaction(wtx->GetHash());
         }
     }
 }
@@ -485,11 +495,23 @@ void CWallet::Inventory(const uint256& hash)
 {
     LOCK(cs_wallet);
     const auto found = mapRequestCount.find(hash);
-    if (found != mapRequestCount.end()) ++found->second;
+    if (found == mapRequestCount.end()) return;
+    ++found->second;
+    SetUnsent(hash, false);
 }
 
 void CWallet::ResetRequestCount(const uint256& hash)
 {
     LOCK(cs_wallet);
     mapRequestCount[hash] = 0;
+    SetUnsent(hash, true);
+}
+
+void CWallet::SetUnsent(const uint256& hash, bool fUnsent)
+{
+    const auto found = mapWallet.find(hash);
+    if (found == mapWallet.end() || found->second.fUnsent == fUnsent) return;
+    found->second.fUnsent = fUnsent;
+    StoreTx(found->second, nullptr);
+    NotifyTransactionChanged(this, hash, CHANGE_UPDATED);
 }

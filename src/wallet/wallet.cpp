@@ -12,6 +12,7 @@
 #include "util/log.h"
 #include "util/options.h"
 #include "util/paths.h"
+#include "util/shutdown.h"
 #include "util/translation.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/inputs.h"
@@ -123,7 +124,7 @@ bool CWallet::Verify(const std::string& walletFile, std::string& warningString,
 {
     const fs::path dataDir = GetDataDir();
     const fs::path file = dataDir / walletFile;
-    if (!LockWalletFile(file)) {
+    if (!AwaitLock([&] { return LockWalletFile(file); })) {
         errorString += tinyformat::format(_("Another program uses the wallet %s."), file.string());
         return true;
     }

@@ -665,6 +665,7 @@ private:
     const CBlockIndex* pindexLastTip = nullptr;  // also after blocks were only taken back
     int64_t nLastTipTime = 0;  // 0 when there is no chain
     void SubmitWaiting();
+    void SetUnsent(const uint256& hash, bool fUnsent);
     void ClearTallies() const { fTallyCachedAll = fTallyCachedNonDenom = false; }
     bool StoreTx(const CWalletTx& wtx, CWalletDB* pwalletdb);
     uint32_t SmartTime(const CWalletTx& wtx, int64_t nBlockTime) const;

@@ -11,8 +11,8 @@
 namespace
 {
 // What the stored map carries for fields of the transaction, or carried once.
-constexpr std::string_view RESERVED_VALUES[] = {"fromaccount", "version", "spent", "n",
-                                                "timesmart"};
+constexpr std::string_view RESERVED_VALUES[] = {"fromaccount", "version",   "spent",
+                                                "n",           "timesmart", "unsent"};
 }  // namespace
 
 const uint256 CMerkleTx::ABANDON_HASH =
@@ -27,6 +27,7 @@ void CWalletTx::Init(const CWallet* pwalletIn)
     nTimeReceived = 0;
     nTimeSmart = 0;
     fFromMe = 0;
+    fUnsent = false;
     strFromAccount.clear();
     nOrderPos = -1;
     nCachedHeight = 0;
@@ -62,6 +63,7 @@ std::map<std::string, std::string> CWalletTx::StoredValues() const
     values["fromaccount"] = strFromAccount;
     if (nOrderPos != -1) values["n"] = i64tostr(nOrderPos);
     if (nTimeSmart != 0) values["timesmart"] = tinyformat::format("%u", nTimeSmart);
+    if (fUnsent) values.emplace("unsent", "1");
     return values;
 }
 
@@ -74,6 +76,8 @@ void CWalletTx::TakeStoredValues(std::vector<std::pair<std::string, std::string>
             nOrderPos = atoi64(value);
         } else if (name == "timesmart") {
             nTimeSmart = static_cast<uint32_t>(atoi64(value));
+        } else if (name == "unsent") {
+            fUnsent = true;
         } else if (std::ranges::find(RESERVED_VALUES, name) == std::end(RESERVED_VALUES)) {
             mapValue.emplace(std::move(name), std::move(value));
         }

@@ -97,6 +97,7 @@ public:
     uint32_t nTimeReceived;
     uint32_t nTimeSmart;  // the time to show
     char fFromMe;
+    bool fUnsent;  // this node brings it to the network, and no peer is known to have it
     std::string strFromAccount;
     int64_t nOrderPos;  // -1 while unset
 
@@ -142,6 +143,8 @@ public:
     bool IsEquivalentTo(const CWalletTx& other) const;
     int64_t GetTxTime() const { return nTimeSmart != 0 ? nTimeSmart : nTimeReceived; }
     bool InMempool() const;
+    // Whether it still has to reach a first peer. The caller holds cs_main.
+    bool WaitsForPeer() const;
     // Other transactions of the wallet that spend one of its inputs.
     std::set<uint256> GetConflicts() const;
     // How many peers asked for it; -1 when that is not counted.

@@ -72,6 +72,28 @@ class PeersTest(framework.NodeTest):
         self.expect_same_tip(left, middle, right)
         self.assertEqual(left.getblockcount(), 106)
 
+    def test_what_was_paid_without_a_line_goes_to_the_next_peer(self):
+        """Payments of the wallet and raw ones; also when the payer ends meanwhile."""
+        payer = self.started()
+        payer.generate(102)
+        payer.sendtoaddress(payer.getnewaddress(), 5)
+        payer.generate(1)
+        coin = payer.listunspent()[0]
+        foreign = payer.createrawtransaction([coin], {payer.getnewaddress(): coin["amount"] - 0.01})
+        sent = [payer.sendrawtransaction(payer.signrawtransaction(foreign)["hex"]),
+                payer.sendtoaddress(payer.getnewaddress(), 1)]
+        self.assertEqual([payer.gettransaction(txid)["unsent"] for txid in sent], [True, True])
+        payer.restart()
+        self.assertEqual([payer.gettransaction(txid)["unsent"] for txid in sent], [True, True])
+
+        peer = self.started(payer)
+        wait_until(lambda: set(sent) <= set(peer.getrawmempool()), "the payments", timeout=20)
+        wait_until(lambda: not any(payer.gettransaction(txid)["unsent"] for txid in sent),
+                   "the note")
+        payer.kill()
+        payer.start()
+        self.assertEqual([payer.gettransaction(txid)["unsent"] for txid in sent], [False, False])
+
     def test_hostile_peers(self):
         """Each is dropped or does no harm, and an honest peer is served meanwhile."""
         node = self.started()

@@ -1,10 +1,12 @@
 """The wallet's file and its copies outlive crashes, damage and mistakes."""
 import contextlib
+import fcntl
 import http.client
 import os
 import shutil
 import struct
 import threading
+import time
 
 import framework
 from framework import wait_until
@@ -342,18 +344,33 @@ class WalletFileTest(framework.NodeTest):
     def test_one_program_for_each_wallet(self):
         self.victim.start()
         self.victim.stop()
-        other = self.node()
-        other.chaindir.mkdir()
-        for link in (os.symlink, os.link):
-            with self.subTest(link.__name__):
-                link(self.file, other.chaindir / "wallet.dat")
-                self.victim.start()
-                self.refuse(other, "Another program uses the wallet")
-                self.victim.stop()
-                other.start()
-                self.refuse(self.victim, "Another program uses the wallet")
-                other.stop()
-                (other.chaindir / "wallet.dat").unlink()
+        self.victim.start()
+        self.victim.stop()
+        others = [self.node(), self.node()]
+        for other, link in zip(others, (os.symlink, os.link)):
+            other.chaindir.mkdir()
+            link(self.file, other.chaindir / "wallet.dat")
+        nodes = [*others, self.victim]
+        for owner in nodes:
+            owner.start()
+            refused = [node for node in nodes if node is not owner]
+            for node in refused:
+                node.launch()
+            for node in refused:
+                self.assertEqual(node.wait(), 1)
+                self.assertIn("Another program uses the wallet", node.stderr())
+            owner.stop()
+
+    def test_a_restart_waits_for_the_end_of_the_one_before(self):
+        self.victim.start()
+        self.victim.stop()
+        starts = self.victim.log().count("Using wallet")
+        with open(self.file) as held:
+            fcntl.flock(held, fcntl.LOCK_EX)
+            self.victim.launch()
+            wait_until(lambda: self.victim.log().count("Using wallet") > starts, "the new start")
+            time.sleep(1)
+        self.victim.wait_until_ready()
 
     def test_a_zap_that_is_broken_off_keeps_the_notes(self):
         node = self.victim

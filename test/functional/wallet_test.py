@@ -172,6 +172,21 @@ class WalletTest(framework.NodeTest):
         node.generate(2)
         self.assertIn(paid, [entry["txid"] for entry in node.listsinceblock(noted)["transactions"]])
 
+    def test_a_payment_that_nobody_mines_can_be_given_up(self):
+        """The error names the way, and the way leads out."""
+        node = self.rich_node()
+        stuck = node.sendtoaddress(node.getnewaddress(), 1)
+        behind = node.sendtoaddress(node.getnewaddress(), 2)
+        self.assertRPCError(-5, "-walletbroadcast=0", node.abandontransaction, stuck)
+        node.restart("-walletbroadcast=0")
+        node.abandontransaction(stuck)
+        node.restart()
+        self.assertEqual(node.getrawmempool(), [])
+        for txid in stuck, behind:
+            self.assertTrue(node.gettransaction(txid)["details"][0]["abandoned"])
+        node.generate(1)
+        self.assertIn(node.sendtoaddress(node.getnewaddress(), 2), node.getrawmempool())
+
     def test_a_payment_that_expired_is_offered_again(self):
         node = self.rich_node()
         node.generate(1)

@@ -177,8 +177,9 @@ void PaymentServer::refuse(const RequestRefusal& refusal)
 
 void PaymentServer::reportAfterPayment(const QList<RequestRefusal>& failures)
 {
-    QString text = tr("The payment was sent, so do not pay again. But the merchant may not have "
-                      "heard of it yet:");
+    QString text =
+        tr("The payment is made, so do not pay again. But the merchant may not have "
+           "heard of it yet:");
     for (const RequestRefusal& failure : failures) text += "\n\n" + failure.text.trimmed();
-    Q_EMIT message(tr("Payment sent"), text, Hub::STYLE_WARNING);
+    Q_EMIT message(tr("Payment"), text, Hub::STYLE_WARNING);
 }

@@ -53,6 +53,13 @@ void PayloadForm::inform(const QString& text) const
     GUIUtil::showMessage(page, QMessageBox::Information, title, text, tr("Ok"));
 }
 
+void PayloadForm::informOfSending() const
+{
+    inform(
+        tr("The transaction leaves now, or as soon as there is a connection. The page Transactions "
+           "shows when it has been sent."));
+}
+
 bool PayloadForm::passes(const std::function<void()>& checks) const
 {
     Refusal refusal;

@@ -53,6 +53,8 @@ public:
 
     void warn(const QString& text) const;
     void inform(const QString& text) const;
+    // What can be said of a transaction before a peer has taken it.
+    void informOfSending() const;
 
     // Runs checks. False after their refusal was shown.
     bool passes(const std::function<void()>& checks) const;

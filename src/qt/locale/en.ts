@@ -47,10 +47,6 @@
         <translation>The application could not be registered. Please check your wallet and try again later.</translation>
     </message>
     <message>
-        <source>Application register success!</source>
-        <translation>The application was registered.</translation>
-    </message>
-    <message>
         <source>Application name input too long</source>
         <translation>The application name is too long.</translation>
     </message>
@@ -282,14 +278,6 @@
     <message>
         <source>Add-issue asset failed, please check your wallet and try again later!</source>
         <translation>The additional issue failed. Please check your wallet and try again later.</translation>
-    </message>
-    <message>
-        <source>Assets distribute success!</source>
-        <translation>The asset was issued.</translation>
-    </message>
-    <message>
-        <source>Add assets distribute success!</source>
-        <translation>The additional amount was issued.</translation>
     </message>
     <message>
         <source>Amount out of range</source>
@@ -545,10 +533,6 @@ An additional issue cannot be taken back.</translation>
         <translation>You can claim this candy in about %1 hours and %2 minutes.</translation>
     </message>
     <message>
-        <source>Send candy transaction successfully</source>
-        <translation>The candy transaction was sent.</translation>
-    </message>
-    <message>
         <source>ok</source>
         <translation>OK</translation>
     </message>
@@ -579,10 +563,6 @@ An additional issue cannot be taken back.</translation>
     <message>
         <source>Put candy failed, please check your wallet and try again later!</source>
         <translation>The candy could not be given. Please check your wallet and try again later.</translation>
-    </message>
-    <message>
-        <source>Put Candy success!</source>
-        <translation>The candy was given.</translation>
     </message>
     <message>
         <source>Please select asset name</source>

@@ -218,10 +218,6 @@
         <translation>注册应用失败，请检查钱包后重试！</translation>
     </message>
     <message>
-        <source>Application register success!</source>
-        <translation>应用注册成功！</translation>
-    </message>
-    <message>
         <source>Application name input too long</source>
         <translation>应用名称过长</translation>
     </message>
@@ -606,14 +602,6 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
         <translation>追加发行失败，请检查钱包后重试！</translation>
     </message>
     <message>
-        <source>Assets distribute success!</source>
-        <translation>资产发行成功！</translation>
-    </message>
-    <message>
-        <source>Add assets distribute success!</source>
-        <translation>追加发行成功！</translation>
-    </message>
-    <message>
         <source>Amount out of range</source>
         <translation>数量超出范围</translation>
     </message>
@@ -890,10 +878,6 @@ An addition cannot be taken back.</source>
         <translation>还需等待约 %1 小时 %2 分钟才能领取糖果</translation>
     </message>
     <message>
-        <source>Send candy transaction successfully</source>
-        <translation>糖果交易发送成功</translation>
-    </message>
-    <message>
         <source>ok</source>
         <translation>确定</translation>
     </message>
@@ -924,10 +908,6 @@ An addition cannot be taken back.</source>
     <message>
         <source>Put candy failed, please check your wallet and try again later!</source>
         <translation>发放糖果失败，请检查钱包后重试！</translation>
-    </message>
-    <message>
-        <source>Put Candy success!</source>
-        <translation>糖果发放成功！</translation>
     </message>
     <message>
         <source>Please select asset name</source>
@@ -1856,6 +1836,10 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <source>Wallet is &lt;b&gt;encrypted&lt;/b&gt; and currently &lt;b&gt;unlocked&lt;/b&gt;</source>
         <translation>钱包&lt;b&gt;已加密&lt;/b&gt;，当前&lt;b&gt;已解锁&lt;/b&gt;</translation>
     </message>
+    <message>
+        <source>There is no connection.</source>
+        <translation>没有连接。</translation>
+    </message>
 </context>
 <context>
     <name>MasternodeList</name>
@@ -2723,6 +2707,10 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <source>Nothing was sent, because the wallet does not know the newest blocks of the network yet. Try again as soon as the wallet is up to date, which needs a connection to the network.</source>
         <translation>未发送任何内容，因为钱包尚未获得网络的最新区块。请在钱包同步到最新后重试，这需要连接到网络。</translation>
     </message>
+    <message>
+        <source>The transaction leaves now, or as soon as there is a connection. The page Transactions shows when it has been sent.</source>
+        <translation>交易会立即发出，或在有连接后发出。“交易记录”页面会显示它是否已发送。</translation>
+    </message>
 </context>
 <context>
     <name>PaymentServer</name>
@@ -2827,12 +2815,12 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>付款已发送。商家答复：</translation>
     </message>
     <message>
-        <source>The payment was sent, so do not pay again. But the merchant may not have heard of it yet:</source>
-        <translation>付款已发送，请勿再次付款。但商家可能尚未得知：</translation>
+        <source>The payment is made, so do not pay again. But the merchant may not have heard of it yet:</source>
+        <translation>付款已完成，请勿再次付款。但商家可能尚未得知：</translation>
     </message>
     <message>
-        <source>Payment sent</source>
-        <translation>付款已发送</translation>
+        <source>Payment</source>
+        <translation>付款</translation>
     </message>
 </context>
 <context>
@@ -3139,16 +3127,16 @@ Do you want to replace it?</source>
 </translation>
     </message>
     <message>
-        <source>Sent transaction</source>
-        <translation>已发送交易</translation>
-    </message>
-    <message>
         <source>Incoming transaction</source>
         <translation>收到交易</translation>
     </message>
     <message>
         <source>The wallet is disabled, so the payment link cannot be used.</source>
         <translation>钱包已禁用，无法使用此付款链接。</translation>
+    </message>
+    <message>
+        <source>Outgoing transaction</source>
+        <translation>转出交易</translation>
     </message>
 </context>
 <context>
@@ -4325,8 +4313,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>否</translation>
     </message>
     <message>
-        <source>The payment was sent. You can follow it on the page Transactions.</source>
-        <translation>付款已发送。您可以在“交易记录”页面查看。</translation>
+        <source>The payment leaves now, or as soon as there is a connection. The page Transactions shows when it has been sent.</source>
+        <translation>付款会立即发出，或在有连接后发出。“交易记录”页面会显示它是否已发送。</translation>
     </message>
 </context>
 <context>
@@ -5150,6 +5138,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
             <numerusform>自付款起 %n 个月</numerusform>
         </translation>
     </message>
+    <message>
+        <source>0/unconfirmed, will be sent as soon as there is a connection</source>
+        <translation>0/未确认，有连接后即会发送</translation>
+    </message>
 </context>
 <context>
     <name>TransactionDescDialog</name>
@@ -5323,6 +5315,14 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Locked: %1</source>
         <translation>已锁定：%1</translation>
+    </message>
+    <message>
+        <source>Will be sent as soon as there is a connection</source>
+        <translation>有连接后即会发送</translation>
+    </message>
+    <message>
+        <source>To be sent to</source>
+        <translation>待发送至</translation>
     </message>
 </context>
 <context>

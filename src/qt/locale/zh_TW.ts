@@ -218,10 +218,6 @@
         <translation>註冊應用程式失敗，請檢查錢包後再試一次！</translation>
     </message>
     <message>
-        <source>Application register success!</source>
-        <translation>應用程式註冊成功！</translation>
-    </message>
-    <message>
         <source>Application name input too long</source>
         <translation>應用程式名稱過長</translation>
     </message>
@@ -606,14 +602,6 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
         <translation>追加發行失敗，請檢查錢包後再試一次！</translation>
     </message>
     <message>
-        <source>Assets distribute success!</source>
-        <translation>資產發行成功！</translation>
-    </message>
-    <message>
-        <source>Add assets distribute success!</source>
-        <translation>追加發行成功！</translation>
-    </message>
-    <message>
         <source>Amount out of range</source>
         <translation>數量超出範圍</translation>
     </message>
@@ -890,10 +878,6 @@ An addition cannot be taken back.</source>
         <translation>還需等待約 %1 小時 %2 分鐘才能領取糖果</translation>
     </message>
     <message>
-        <source>Send candy transaction successfully</source>
-        <translation>糖果交易傳送成功</translation>
-    </message>
-    <message>
         <source>ok</source>
         <translation>確定</translation>
     </message>
@@ -924,10 +908,6 @@ An addition cannot be taken back.</source>
     <message>
         <source>Put candy failed, please check your wallet and try again later!</source>
         <translation>發放糖果失敗，請檢查錢包後再試一次！</translation>
-    </message>
-    <message>
-        <source>Put Candy success!</source>
-        <translation>糖果發放成功！</translation>
     </message>
     <message>
         <source>Please select asset name</source>
@@ -1856,6 +1836,10 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <source>Wallet is &lt;b&gt;encrypted&lt;/b&gt; and currently &lt;b&gt;unlocked&lt;/b&gt;</source>
         <translation>錢包&lt;b&gt;已加密&lt;/b&gt;，目前&lt;b&gt;已解鎖&lt;/b&gt;</translation>
     </message>
+    <message>
+        <source>There is no connection.</source>
+        <translation>沒有連線。</translation>
+    </message>
 </context>
 <context>
     <name>MasternodeList</name>
@@ -2723,6 +2707,10 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <source>Nothing was sent, because the wallet does not know the newest blocks of the network yet. Try again as soon as the wallet is up to date, which needs a connection to the network.</source>
         <translation>未傳送任何內容，因為錢包尚未取得網路的最新區塊。請在錢包同步到最新後重試，這需要連線到網路。</translation>
     </message>
+    <message>
+        <source>The transaction leaves now, or as soon as there is a connection. The page Transactions shows when it has been sent.</source>
+        <translation>交易會立即送出，或在有連線後送出。「交易記錄」頁面會顯示它是否已傳送。</translation>
+    </message>
 </context>
 <context>
     <name>PaymentServer</name>
@@ -2827,12 +2815,12 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>付款已送出。商家答覆：</translation>
     </message>
     <message>
-        <source>The payment was sent, so do not pay again. But the merchant may not have heard of it yet:</source>
-        <translation>付款已送出，請勿再次付款。但商家可能尚未得知：</translation>
+        <source>The payment is made, so do not pay again. But the merchant may not have heard of it yet:</source>
+        <translation>付款已完成，請勿再次付款。但商家可能尚未得知：</translation>
     </message>
     <message>
-        <source>Payment sent</source>
-        <translation>付款已送出</translation>
+        <source>Payment</source>
+        <translation>付款</translation>
     </message>
 </context>
 <context>
@@ -3139,16 +3127,16 @@ Do you want to replace it?</source>
 </translation>
     </message>
     <message>
-        <source>Sent transaction</source>
-        <translation>已傳送交易</translation>
-    </message>
-    <message>
         <source>Incoming transaction</source>
         <translation>收到交易</translation>
     </message>
     <message>
         <source>The wallet is disabled, so the payment link cannot be used.</source>
         <translation>錢包已停用，無法使用此付款連結。</translation>
+    </message>
+    <message>
+        <source>Outgoing transaction</source>
+        <translation>轉出交易</translation>
     </message>
 </context>
 <context>
@@ -4325,8 +4313,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>否</translation>
     </message>
     <message>
-        <source>The payment was sent. You can follow it on the page Transactions.</source>
-        <translation>付款已傳送。您可以在「交易紀錄」頁面查看。</translation>
+        <source>The payment leaves now, or as soon as there is a connection. The page Transactions shows when it has been sent.</source>
+        <translation>付款會立即送出，或在有連線後送出。「交易記錄」頁面會顯示它是否已傳送。</translation>
     </message>
 </context>
 <context>
@@ -5150,6 +5138,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
             <numerusform>自付款起 %n 個月</numerusform>
         </translation>
     </message>
+    <message>
+        <source>0/unconfirmed, will be sent as soon as there is a connection</source>
+        <translation>0/未確認，有連線後即會傳送</translation>
+    </message>
 </context>
 <context>
     <name>TransactionDescDialog</name>
@@ -5323,6 +5315,14 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Locked: %1</source>
         <translation>已鎖定：%1</translation>
+    </message>
+    <message>
+        <source>Will be sent as soon as there is a connection</source>
+        <translation>有連線後即會傳送</translation>
+    </message>
+    <message>
+        <source>To be sent to</source>
+        <translation>待傳送至</translation>
     </message>
 </context>
 <context>

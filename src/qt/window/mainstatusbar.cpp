@@ -107,6 +107,8 @@ void MainStatusBar::showNetwork(int connections, bool active)
     connectionsIndicator->setToolTip(
         active ? tr("%n active connection(s) to Kova network", "", connections)
                : tr("Network activity disabled"));
+    connected = active && connections > 0;
+    showSynced();
 }
 
 bool MainStatusBar::showTip(const Tip& tip)
@@ -184,6 +186,11 @@ void MainStatusBar::showAdditionalData(const QString& status, double progress, b
 void MainStatusBar::showSilence(qint64 seconds)
 {
     silence = seconds;
+    showSynced();
+}
+
+void MainStatusBar::showSynced()
+{
     if (stage.isEmpty()) return;
     if (!showsProgress()) showTick();
     showSyncedToolTip();
@@ -191,18 +198,19 @@ void MainStatusBar::showSilence(qint64 seconds)
 
 void MainStatusBar::showTick()
 {
-    const bool warned = silence > 0 || notice->property("role") == "warning";
+    const bool warned = !connected || silence > 0 || notice->property("role") == "warning";
     const QIcon icon = warned ? QIcon(":/icons/warning") : GUIUtil::themeIcon("synced");
     syncIndicator->setPixmap(icon.pixmap(ICON_SIZE));
 }
 
 void MainStatusBar::showSyncedToolTip()
 {
-    const QString state = silence > 0
-                              ? tr("Last received block was generated %1 ago.")
-                                        .arg(GUIUtil::formatNiceTimeOffset(silence)) +
-                                    "<br>" + tr("Transactions after this will not yet be visible.")
-                              : tr("Up to date") + ".";
+    QString state = connected ? tr("Up to date") + "." : tr("There is no connection.");
+    if (silence > 0) {
+        state = tr("Last received block was generated %1 ago.")
+                    .arg(GUIUtil::formatNiceTimeOffset(silence)) +
+                "<br>" + tr("Transactions after this will not yet be visible.");
+    }
     setSyncToolTip(stage + "<br>" + state + "<br>" + processed);
 }
 

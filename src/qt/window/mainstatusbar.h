@@ -57,6 +57,8 @@ private:
     void showHeaderProgress(const Tip& tip);
     void showProgress(const QString& format, double progress);
     void turnSpinner();
+    // Once the chain is synchronised: what may speak against the tick has changed.
+    void showSynced();
     void showTick();
     void showSyncedToolTip();
     void setSyncToolTip(const QString& text);
@@ -74,6 +76,7 @@ private:
     QString stage;      // of those that follow the chain; empty while that catches up
     QString processed;  // what the last block told
     qint64 silence = 0;
+    bool connected = false;
     int lastHeight = -1;
     int spinnerFrame = 0;
 };

@@ -116,7 +116,7 @@ void QuenaryGUI::incomingTransaction(const QString& date, int unit, const CAmoun
 
     // Nothing was sent or received when the wallet has paid itself.
     QString title;
-    if (amount != 0) title = amount < 0 ? tr("Sent transaction") : tr("Incoming transaction");
+    if (amount != 0) title = amount < 0 ? tr("Outgoing transaction") : tr("Incoming transaction");
     message(title, text, Hub::STYLE_INFORMATION);
 }
 

@@ -272,7 +272,7 @@ bool CWallet::TopUpKeyPool(unsigned int kpSize)
                                                        100.f * (total - left) / total));
         }
     }
-    return true;
+    return walletdb.Close();
 }
 
 bool CWallet::NewKeyPool()

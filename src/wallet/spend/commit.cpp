@@ -19,6 +19,7 @@ bool CWallet::CommitTransaction(CWalletTx& wtxNew, CReserveKey& reservekey, CCon
     // The disk has the payment before the network does: otherwise a restart would forget it.
     const bool fNew = mapWallet.count(txid) == 0;
     bool fStored = false;
+    wtxNew.fUnsent = true;
     try {
         FileTransaction file(*this);
         reservekey.KeepKey();

@@ -28,6 +28,7 @@ namespace fs = std::filesystem;
 void ThreadFlushWalletDB(const std::string& strFile)
 {
     static constexpr int QUIET_SECONDS = 2;
+    static constexpr int RETRY_SECONDS = 30;  // while the disk fails
     RenameThread("kova-wallet");
     static std::atomic<bool> fOneThread = false;
     if (fOneThread.exchange(true)) return;
@@ -53,9 +54,13 @@ void ThreadFlushWalletDB(const std::string& strFile)
         boost::this_thread::interruption_point();
         if (users.count(strFile) == 0) continue;
         LogPrintCategory("db", "Flushing wallet.dat\n");
-        nLastFlushed = nWalletDBUpdated;
+        const unsigned int nFlushed = nWalletDBUpdated;
         const int64_t nStart = GetTimeMillis();
-        if (!bitdb.Detach(strFile)) continue;
+        if (!bitdb.Detach(strFile)) {
+            nLastChange = GetTime() + RETRY_SECONDS;
+            continue;
+        }
+        nLastFlushed = nFlushed;
         LogPrintCategory("db", "Flushed wallet.dat %dms\n", GetTimeMillis() - nStart);
     }
 }

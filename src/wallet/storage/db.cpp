@@ -111,7 +111,7 @@ bool CDBEnv::Open(const fs::path& dataDir)
                        DB_THREAD | DB_RECOVER | (GetBoolOption("-privdb") ? DB_PRIVATE : 0),
                    S_IRUSR | S_IWUSR);
     fEnvOpen = true;
-    if (result != 0) watch.ReadAll(logDir);
+    if (result != 0) watch.Explain(result, logDir);
     nRefusal = watch.Error();
     if (nRefusal != 0) result = nRefusal;
     if (result == 0) return true;
@@ -305,24 +305,30 @@ CDB::CDB(const std::string& strFilename, const char* pszMode, bool fCheckpointOn
     }
 }
 
-void CDB::Close()
+bool CDB::Close()
 {
-    if (!pDb) return;
+    if (!pDb) return true;
     if (pActiveTxn) AbortTxn();
-    if (fCheckpointOnClose) Flush();
+    const bool fDurable = !fCheckpointOnClose || Flush();
     pDb = nullptr;
     LOCK(bitdb.cs_env);
     --bitdb.mapFileUseCount[strFileName];
+    return fDurable;
 }
 
-void CDB::Flush()
+bool CDB::Flush()
 {
-    if (!pDb || pActiveTxn) return;
+    if (!pDb || pActiveTxn) return false;
     // A reader has nothing of its own to save: it only keeps the logs short.
     const int64_t kilobytes = fReadOnlyMode ? GetNumberOption("-dblogsize") * 1024 : 0;
-    bitdb.pEnv->txn_checkpoint(static_cast<u_int32_t>(kilobytes), fReadOnlyMode ? 1 : 0, 0);
-    // It does nothing if another one ended while this handle wrote. Costs nothing if it did.
-    if (!fReadOnlyMode) bitdb.pEnv->log_flush(nullptr);
+    const int result =
+        bitdb.pEnv->txn_checkpoint(static_cast<u_int32_t>(kilobytes), fReadOnlyMode ? 1 : 0, 0);
+    if (result != 0) {
+        LogPrintError("CDB::Flush: %s still needs its logs: %s", strFileName,
+                      DbEnv::strerror(result));
+    }
+    // The logs are enough. And it does nothing if another one ended while this handle wrote.
+    return fReadOnlyMode || bitdb.pEnv->log_flush(nullptr) == 0;
 }
 
 bool CDB::BeginTxn()

@@ -109,9 +109,10 @@ public:
     CDB(const CDB&) = delete;
     CDB& operator=(const CDB&) = delete;
 
-    // Aborts an open transaction.
-    void Close();
-    void Flush();
+    // Aborts an open transaction. False when what was written was to be made durable and is not.
+    bool Close();
+    // Makes durable what was written.
+    bool Flush();
 
     // From BeginTxn to the end of the transaction all writes belong to it: all of them last, or
     // none does.

@@ -2,12 +2,15 @@
 
 #include <db_cxx.h>
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <atomic>
 #include <cerrno>
 #include <cstdarg>
 #include <cstdlib>
+#include <cstring>
+#include <string>
 #include <system_error>
 #include <vector>
 
@@ -37,11 +40,16 @@ bool IsRefusal(int error)
     return false;
 }
 
+void Note(int error)
+{
+    int none = 0;
+    if (IsRefusal(error)) firstError.compare_exchange_strong(none, error);
+}
+
 template <typename Result>
 Result Noted(Result result)
 {
-    int none = 0;
-    if (result < 0 && IsRefusal(errno)) firstError.compare_exchange_strong(none, errno);
+    if (result < 0) Note(errno);
     return result;
 }
 
@@ -74,6 +82,53 @@ ssize_t Write(int file, const void* from, size_t size)
     return size;
 }
 
+// A listing that breaks off would pass for a whole one.
+std::vector<std::string> FilesIn(const fs::path& directory, std::error_code& error)
+{
+    std::vector<std::string> names;
+    for (fs::directory_iterator entry(directory, error); !error && entry != fs::end(entry);
+         entry.increment(error)) {
+        if (!entry->is_directory(error)) names.push_back(entry->path().filename());
+    }
+    Note(error.value());
+    return names;
+}
+
+// The database frees the names and their list.
+int List(const char* path, char*** list, int* count)
+{
+    std::error_code error;
+    const std::vector<std::string> names = FilesIn(path, error);
+    if (error) return error.value();
+    *count = 0;
+    *list = static_cast<char**>(AllocateCleared((names.size() + 1) * sizeof(char*)));
+    for (const std::string& name : names) {
+        char* const copy = *list ? strdup(name.c_str()) : nullptr;
+        if (!copy) return Note(ENOMEM), ENOMEM;
+        (*list)[(*count)++] = copy;
+    }
+    return *list ? 0 : ENOMEM;
+}
+
+int Exists(const char* path, int* isDirectory)
+{
+    struct stat found;
+    if (Noted(stat(path, &found)) != 0) return errno;
+    if (isDirectory) *isDirectory = S_ISDIR(found.st_mode);
+    return 0;
+}
+
+int Measure(const char*, int file, u_int32_t* megabytes, u_int32_t* bytes, u_int32_t* blockSize)
+{
+    constexpr off_t MEGABYTE = 1 << 20;
+    struct stat found;
+    if (Noted(fstat(file, &found)) != 0) return errno;
+    if (megabytes) *megabytes = static_cast<u_int32_t>(found.st_size / MEGABYTE);
+    if (bytes) *bytes = static_cast<u_int32_t>(found.st_size % MEGABYTE);
+    if (blockSize) *blockSize = static_cast<u_int32_t>(found.st_blksize);
+    return 0;
+}
+
 void* Reallocate(void* old, size_t size)
 {
     void* const memory = std::realloc(old, size);
@@ -87,6 +142,9 @@ CRefusalWatch::CRefusalWatch()
 {
     firstError = 0;
     db_env_set_func_open(Open);
+    db_env_set_func_dirlist(List);
+    db_env_set_func_exists(Exists);
+    db_env_set_func_ioinfo(Measure);
     db_env_set_func_realloc(Reallocate);
     db_env_set_func_pwrite([](int file, const void* from, size_t size, off_t at) {
         return Change([=] { return pwrite(file, from, size, at); });
@@ -101,6 +159,9 @@ CRefusalWatch::CRefusalWatch()
 CRefusalWatch::~CRefusalWatch()
 {
     db_env_set_func_open(nullptr);
+    db_env_set_func_dirlist(nullptr);
+    db_env_set_func_exists(nullptr);
+    db_env_set_func_ioinfo(nullptr);
     db_env_set_func_realloc(nullptr);
     db_env_set_func_pwrite(nullptr);
     db_env_set_func_write(nullptr);
@@ -114,12 +175,13 @@ int CRefusalWatch::Error() const
     return firstError;
 }
 
-void CRefusalWatch::ReadAll(const fs::path& directory)
+void CRefusalWatch::Explain(int result, const fs::path& directory)
 {
+    Note(result);
     std::vector<char> piece(1 << 16);
-    std::error_code ignored;
-    for (const fs::directory_entry& entry : fs::directory_iterator(directory, ignored)) {
-        const int file = Open(entry.path().c_str(), O_RDONLY, 0);
+    std::error_code noted;
+    for (const std::string& name : FilesIn(directory, noted)) {
+        const int file = Open((directory / name).c_str(), O_RDONLY, 0);
         while (file >= 0 && Noted(read(file, piece.data(), piece.size())) > 0) {
         }
         if (file >= 0) close(file);

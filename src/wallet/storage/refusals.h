@@ -17,8 +17,9 @@ public:
 
     // The first such error of the system; 0 for none.
     int Error() const;
-    // Finds errors of the disk that the database takes for damage of the logs in this directory.
-    void ReadAll(const std::filesystem::path& directory);
+    // Looks for the system's part in a failure of the database, which takes errors of the disk for
+    // damage of the logs in this directory.
+    void Explain(int result, const std::filesystem::path& directory);
 };
 
 // The database's memory, at all times.

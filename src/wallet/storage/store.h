@@ -16,7 +16,7 @@ bool CWallet::Store(Write write, CWalletDB* pwalletdb, bool durable) const
     if (pwalletdb) return write(*pwalletdb);
     try {
         CWalletDB walletdb(strWalletFile, "r+", durable);
-        return write(walletdb);
+        return write(walletdb) && walletdb.Close();
     } catch (const std::exception& e) {
         return LogPrintError("The wallet file cannot be written: %s", e.what());
     }

@@ -150,7 +150,7 @@ TEST_F(Claims, AnotherWalletsCandyAppearsAndIsClaimedInTwoBatches)
     otherMines(BLOCKS_UNTIL_CANDY - 1);
     walletModel()->setWalletLocked(false, PASSPHRASE, true);
     expectPassphrase();
-    expectResult("The candy transaction was sent.");
+    expectResult(SENT);
     pressGet(0);
     EXPECT_EQ(walletModel()->getEncryptionStatus(), WalletModel::UnlockedForMixingOnly);
     EXPECT_EQ(table->rowCount(), 0);
@@ -214,7 +214,7 @@ TEST_F(Claims, ASecondAttemptSendsWhatIsLeftAndRemovesOnlyItsCandy)
 
     // New candy comes in at the front while the claim runs.
     openList();
-    expectResult("The candy transaction was sent.");
+    expectResult(SENT);
     click(table->cellWidget(0, 4)->findChild<QPushButton*>());
     setNodeList({madeUp(0, g_nChainHeight - 1), both[0], both[1]});
     uiInterface.NotifyGetCandyListChanged();

@@ -84,7 +84,7 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
         "500.00000000 tKOVA. Are you sure you want to issue it? 35000.0000 “gram” are given as "
         "candy.\n\nAsset: Gold\nTotal amount: 1000000.0000 “gram”\nFirst issue: 500000.2500 "
         "“gram”\n");
-    expectBox("The asset was issued.");
+    expectBox(SENT);
     press("distributeButton");
     EXPECT_EQ(textOf("assetsNameEdit"), "");
     EXPECT_FALSE(find("expireLineEdit", page)->isEnabled());
@@ -104,7 +104,7 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
     expectQuestion(
         "You are going to add 999.7500 “gram”. Are you sure you want to issue them?\n\n"
         "Asset: Gold\n");
-    expectBox("The additional amount was issued.");
+    expectBox(SENT);
     press("distributeButton");
     EXPECT_EQ(addableHint(), "Up to 499000.0000 “gram” can be added");
     expectSameAsCommand("addissueasset", {id, "999.75", "more"});
@@ -118,7 +118,7 @@ TEST_F(Forms, IssueAddAndPutAsTheCommandsDo)
     expectQuestion(
         "Asset: Gold\nCandy: 100000.0000 “gram”\nAvailable: 466000.0000 “gram”\n"
         "To be claimed within: 3 months\nTimes left, this one included: 4 of 5\n");
-    expectBox("The candy was given.");
+    expectBox(SENT);
     press("okButton");
     EXPECT_EQ(textOf("candyValueLabel"), "20000.0000 “gram”");
     expectSameAsCommand("putcandy", {id, "100000", "3", "sweet"});
@@ -163,7 +163,7 @@ TEST_F(Forms, RegisterAsTheCommandDoes)
         "Registering an application costs 500.00000000 tKOVA. Are you sure you want to register "
         "it?\n\n"
         "Application: Notes\n");
-    expectBox("The application was registered.");
+    expectBox(SENT);
     press("registerButton");
     expectSameAsCommand("registerapp",
                         {"Notes", "Keeps notes", "1", "Example Ltd", "https://example.org",
@@ -176,7 +176,7 @@ TEST_F(Forms, RegisterAsTheCommandDoes)
     fill({{"applicationNameEdit", "Diary"}, {"devNameEdit", "Grace"}});
     picture("register-personal");
     expectQuestion("Are you sure you want to register it?");
-    expectBox("The application was registered.");
+    expectBox(SENT);
     press("registerButton");
     EXPECT_TRUE(find("urlEdit", page)->isVisible());
     EXPECT_EQ(textOf("urlEdit"), "");
@@ -295,7 +295,7 @@ TEST_F(Forms, RefuseAnAdditionOrPutThatIsWrong)
     expectQuestion(
         "Candy: 5000.0000 “<br>%4&”\nAvailable: 99600.0000 “<br>%4&”\n"
         "To be claimed within: 1 month\nTimes left, this one included: 1 of 5\n");
-    expectBox("The candy was given.");
+    expectBox(SENT);
     press("okButton");
     EXPECT_FALSE(offers("assetsComboBox", "Wheat"));
     expectRefusals("okButton", put, {{{}, "cannot be given any more times", ""}});
@@ -312,7 +312,7 @@ TEST_F(Forms, CheckAgainAfterTheQuestion)
     fill(gold);
     expectQuestion("costs 500.00000000 tKOVA");
     expectQuestion("costs " + QuenaryUnits::formatWithUnit(QuenaryUnits::Coin, lower));
-    expectBox("The asset was issued.");
+    expectBox(SENT);
     press("distributeButton");
     EXPECT_TRUE(std::ranges::any_of(waitingTransaction().vout,
                                     [&](const CTxOut& out) { return out.nValue == lower; }));
@@ -359,7 +359,7 @@ TEST_F(Forms, LeaveAnEncryptedWalletAsLockedAsItWas)
                 question->findChildren<QAbstractButton*>().first()->click();
             });
             expectPassphrase();
-            expectBox(" was ");
+            expectBox(SENT);
             press(button);
             EXPECT_EQ(walletModel()->getEncryptionStatus(), status);
             EXPECT_EQ(mempool.size(), 1u);
@@ -390,7 +390,7 @@ TEST_F(Forms, LeaveAnEncryptedWalletAsLockedAsItWas)
         question->findChildren<QAbstractButton*>().first()->click();
     });
     expectPassphrase();
-    expectBox("The additional amount was issued.");
+    expectBox(SENT);
     press("distributeButton");
     EXPECT_EQ(walletModel()->getEncryptionStatus(), WalletModel::Locked);
 }

@@ -49,5 +49,8 @@ protected:
     void fundAdmin(const std::string& assetId);
 
     static constexpr char PASSPHRASE[] = "open sesame";
+    // What the box after "Yes" says.
+    static constexpr char SENT[] =
+        "The transaction leaves now, or as soon as there is a connection";
     QWidget* page = nullptr;
 };

@@ -136,7 +136,7 @@ TEST_F(Merchants, IsPaidAndAcknowledgesAndRefundsGoToTheWallet)
         EXPECT_SAYS(shop.visits.last().head, "User-Agent: Kova Core\r\n");
 
         expectBox("Bakery", "Yes");
-        expectBox("The payment was sent");
+        expectBox("The payment leaves now");
         expectDialog([&](QWidget* box) {
             EXPECT_EQ(box->property("text").toString(),
                       "The payment was sent. The merchant answers:\n\n"
@@ -266,7 +266,7 @@ TEST_F(Merchants, TransfersAreBoundedAndGoNowhereElse)
         recipient.paymentRequest.parse(QByteArray::fromStdString(withoutSignature(details)));
         server()->fetchPaymentACK(walletModel()->getWallet(), recipient, "transaction");
         const QString told = nextHeard();
-        EXPECT_TRUE(told.startsWith("box|Payment sent|The payment was sent, so do not pay again."));
+        EXPECT_TRUE(told.startsWith("box|Payment|The payment is made, so do not pay again."));
         EXPECT_SAYS(told, outcome);
     }
     EXPECT_EQ(heard.join('\n'), "");

@@ -77,7 +77,7 @@ TEST_F(SendTest, TheHistoryFollowsAQuicklockPaymentToItsLock)
     };
 
     for (uint32_t number = 0; number < 5; ++number) receiveVote(number, request);
-    ASSERT_TRUE(waitUntil([&] { return status().contains("Unconfirmed"); }));
+    ASSERT_TRUE(waitUntil([&] { return status().contains("Will be sent"); }));
     EXPECT_SAYS(details(), "Quicklock verification in progress - 5 of 10 signatures");
 
     receiveVote(5, request);

@@ -17,6 +17,7 @@
 #include <QCheckBox>
 #include <QSettings>
 #include <QSlider>
+#include <QTableView>
 
 #include <cmath>
 
@@ -61,6 +62,27 @@ bool carries(const CTxOut& out, const std::string& memo)
     return std::string(out.vReserve.begin(), out.vReserve.end()).find(memo) != std::string::npos;
 }
 }  // namespace
+
+TEST_F(SendTest, APaymentWaitsForAPeerAndSaysSo)
+{
+    openPage();
+    fillRow(0, strangersAddress(), "1");
+    send("Yes");
+    const auto* table = gotoPage("history")->findChild<QTableView*>("recordTable");
+    const auto says = [&](const QString& text) {
+        return waitUntil([&] {
+            return table->model()->index(0, 0).data(Qt::ToolTipRole).toString().contains(text);
+        });
+    };
+    EXPECT_TRUE(says("Will be sent as soon as there is a connection"));
+    EXPECT_TRUE(says("To be sent to"));
+    screenshot("unsent");
+    const OtherNode other;
+    rpc("addnode", {other.endpoint(), "onetry"});
+    EXPECT_TRUE(says("Unconfirmed"));
+    EXPECT_TRUE(says("Sent to"));
+    EXPECT_EQ(other.rpc("getrawmempool").size(), 1u);
+}
 
 TEST_F(SendTest, TheConfirmationNamesWhatTheChainThenHolds)
 {

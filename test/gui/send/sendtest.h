@@ -76,7 +76,7 @@ protected:
                 if (button->text() == answer) button->click();
             }
         });
-        if (answer == "Yes") expectBox("The payment was sent");
+        if (answer == "Yes") expectBox("The payment leaves now");
         click(find("sendButton", page));
         EXPECT_TRUE(waitForDialogs());
         return question.toPlainText().simplified();

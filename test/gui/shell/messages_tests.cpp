@@ -139,12 +139,12 @@ TEST_F(Messages, ANoticeAccountsForEveryRecipient)
     EXPECT_EQ(notices.size(), 1);
     EXPECT_LE(notices[0].first, -901 * COIN);
     EXPECT_EQ(notices[0].second.count(", "), 1);
-    EXPECT_EQ(kind, "Sent to");
+    EXPECT_EQ(kind, "To be sent to");
 
     const uint160 key(std::vector<unsigned char>(20, 3));
     rpc("sendwithlock", {CQuenaryAddress(CKeyID(key)).ToString(), "1", "60"});
     EXPECT_TRUE(waitUntil([&] { return notices.size() == 2; }));
-    EXPECT_TRUE(kind.startsWith("Sent to [locked 60 month")) << kind.toStdString();
+    EXPECT_TRUE(kind.startsWith("To be sent to [locked 60 month")) << kind.toStdString();
     QObject::disconnect(listening);
 }
 

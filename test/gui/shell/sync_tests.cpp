@@ -80,15 +80,14 @@ TEST_F(Sync, SaysWhenNothingWasHeardForLong)
         return waitUntil([&] { return tick->toolTip().contains(text); });
     };
     SetMockTime(GetTime() + 3600);
-    EXPECT_TRUE(says("Up to date")) << "before the network has begun";
+    EXPECT_TRUE(says("There is no connection.")) << "before the network has begun";
     mine();
-    EXPECT_TRUE(says("Up to date"));
+    EXPECT_TRUE(says("There is no connection."));
     SetMockTime(GetTime() + 25 * 60);
     EXPECT_TRUE(says("Last received block was generated 25 minutes ago."));
-    EXPECT_FALSE(tick->toolTip().contains("Up to date"));
     screenshot("silence");
     mine();
-    EXPECT_TRUE(says("Up to date"));
+    EXPECT_TRUE(says("There is no connection."));
 }
 
 TEST_F(Sync, NoPageWaitsForTheChainByItself)

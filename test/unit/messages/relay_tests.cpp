@@ -5,6 +5,7 @@
 
 #include "chain/chain.h"
 #include "connections/local.h"
+#include "connections/relay.h"
 #include "consensus/limits.h"
 #include "log_capture.h"
 #include "mempool/txmempool.h"
@@ -84,6 +85,24 @@ TEST_F(RelayTest, PassesATransactionOn)
 
     listener->Send("inv", Items({tx}));
     EXPECT_FALSE(listener->TryReceive("getdata"));
+}
+
+TEST_F(RelayTest, OwnTransactionsAreOfferedUntilAPeerHasThem)
+{
+    const CTransaction taken = Payment(1), known = Payment(2), gone = Orphan(1);
+    TestChain::ForceIntoPool(taken);
+    TestChain::ForceIntoPool(known);
+    for (const CTransaction& tx : {gone, taken, known}) OfferTransaction(tx.GetHash());
+    const auto first = node.Connect({}, true);
+    EXPECT_EQ(Announced(*first), Items({taken, known}));
+    const auto second = node.Connect({}, true);
+    EXPECT_EQ(Announced(*second), Items({taken, known})) << "the first one did not ask";
+    second->Send("getdata", Items({taken}));
+    EXPECT_EQ(second->Receive<CTransaction>("tx").GetHash(), taken.GetHash());
+    second->Send("inv", Items({known}));
+    second->Sync();
+    const auto third = node.Connect({}, true);
+    EXPECT_FALSE(third->TryReceive("inv"));
 }
 
 TEST_F(RelayTest, AnnouncingAndKeepingATransactionDelaysItBySeconds)

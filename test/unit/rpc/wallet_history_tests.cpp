@@ -107,7 +107,8 @@ TEST_F(WalletHistoryTest, TellAPaymentFromOneAccountToAnother)
     const std::string quoted = '"' + txid + '"';
     const UniValue unconfirmed = Run("gettransaction", quoted);
     EXPECT_EQ(Keys(unconfirmed),
-              "amount fee confirmations instantlock trusted txid walletconflicts time timereceived "
+              "amount fee confirmations instantlock trusted unsent txid walletconflicts time "
+              "timereceived "
               "bip125-replaceable comment to details hex ");
     EXPECT_EQ(Member(unconfirmed, "amount"), "0.00000000");
     EXPECT_EQ(Member(unconfirmed, "trusted"), "true");

@@ -64,7 +64,7 @@ TEST_F(WalletCommandTest, AbandonAndResend)
     const std::string payment = '"' + StrangeAddress() + "\", 1";
     const std::string sent = Call("sendtoaddress", payment);
     EXPECT_EQ(Call("resendwallettransactions"), "[" + sent + "]");
-    EXPECT_EQ(Call("abandontransaction", sent), "-5 Transaction not eligible for abandonment");
+    EXPECT_THAT(Call("abandontransaction", sent), testing::HasSubstr("-walletbroadcast=0"));
     EXPECT_EQ(Call("abandontransaction", "\"00\""), "-5 Invalid or non-wallet transaction id");
 
     mempool.clear();

@@ -1,3 +1,4 @@
+#include "support/fulldisk.h"
 #include "util/paths.h"
 #include "util/time.h"
 #include "wallet/storage/backup.h"
@@ -284,6 +285,23 @@ TEST_F(BackupTest, TheFileIsFlushedWhenWritingPauses)
         if (i % 100 == 0) CWalletDB("wallet.dat").WriteName("x", std::to_string(i));
         SetMockTime(1000 + 2 * i);
         boost::this_thread::sleep_for(boost::chrono::milliseconds(50));
+    }
+    EXPECT_TRUE(idle());
+
+    // The logs have room, the file has none.
+    EXPECT_TRUE(CWalletDB("wallet.dat").WriteName("x", std::string(3 << 20, 'x')));
+    {
+        const FullDisk full(2 << 20);
+        EXPECT_TRUE(CWalletDB("wallet.dat").WriteName("y", std::string(1 << 20, 'y')));
+        for (int i = 0; i < 4; ++i) {
+            SetMockTime(GetTime() + 3);
+            boost::this_thread::sleep_for(boost::chrono::milliseconds(600));
+        }
+        EXPECT_FALSE(idle());
+    }
+    for (int i = 0; i < 100 && !idle(); ++i) {
+        SetMockTime(GetTime() + 10);
+        boost::this_thread::sleep_for(boost::chrono::milliseconds(100));
     }
     EXPECT_TRUE(idle());
     flusher.interrupt();

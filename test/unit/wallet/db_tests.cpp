@@ -12,6 +12,10 @@
 
 #include <db_cxx.h>
 #include <gtest/gtest.h>
+#include <linux/filter.h>
+#include <linux/seccomp.h>
+#include <sys/prctl.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -19,6 +23,7 @@
 #include <atomic>
 #include <cerrno>
 #include <csignal>
+#include <cstddef>
 #include <cstring>
 #include <fstream>
 #include <map>
@@ -31,6 +36,20 @@ namespace
 
 using Key = std::pair<std::string, int>;
 const char* const FILE_NAME = "wallet.dat";
+
+// For good: the system then has an error of the disk for whoever lists a folder.
+void FailEveryListing()
+{
+    sock_filter program[] = {
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_getdents64, 0, 1),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | EIO),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
+    };
+    const sock_fprog filter{std::size(program), program};
+    ASSERT_EQ(prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0), 0);
+    ASSERT_EQ(prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &filter), 0);
+}
 
 class DbTest : public testing::Test
 {
@@ -439,6 +458,11 @@ TEST_F(DbTest, LogsThatAreNotToBlameStay)
     }
     const std::string error = refuses(FewFiles(0));
     EXPECT_NE(error.find(std::strerror(EMFILE)), std::string::npos) << error;
+    RunAndKill([&] {
+        FailEveryListing();
+        std::ofstream(datadir.path / "error") << refuses(0);
+    });
+    EXPECT_TRUE(FileHas("error", std::strerror(EIO)));
     EXPECT_EQ(refuses(0), "");
     EXPECT_EQ(Count(RECORDS), RECORDS);
 }

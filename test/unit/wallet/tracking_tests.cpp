@@ -677,8 +677,13 @@ TEST_F(TrackingTest, RequestsAreCounted)
     GetMainSignals().Inventory(hash);
     EXPECT_EQ(Known(payment).GetRequestCount(), -1);
     GetMainSignals().ResetRequestCount(hash);
+    Load();
+    EXPECT_EQ(Known(payment).GetRequestCount(), 0);
+    EXPECT_TRUE(Known(payment).WaitsForPeer());
     for (int i = 0; i < 3; ++i) GetMainSignals().Inventory(hash);
     EXPECT_EQ(Known(payment).GetRequestCount(), 3);
+    Load();
+    EXPECT_FALSE(Known(payment).WaitsForPeer());
     GetMainSignals().ResetRequestCount(hash);
     chain.Mine(1, {payment});
     EXPECT_EQ(Known(payment).GetRequestCount(), 1);  // someone's block has it

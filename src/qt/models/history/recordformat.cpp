@@ -36,6 +36,8 @@ QString RecordFormat::formatTxStatus(const Record& record) const
             return tr("Open until %1").arg(GUIUtil::dateTimeStr(status.openFor));
         case Status::OpenUntilBlock:
             return tr("Open for %n more block(s)", "", static_cast<int>(status.openFor));
+        case Status::Unsent:
+            return tr("Will be sent as soon as there is a connection");
         case Status::Offline:
             return tr("Offline");
         case Status::Unconfirmed:
@@ -84,7 +86,7 @@ QString RecordFormat::typeName(const Record& record)
             return tr("Mined");
         case Record::SentToAddress:
         case Record::SentToOther:
-            return tr("Sent to");
+            return record.status.status == Status::Unsent ? tr("To be sent to") : tr("Sent to");
         case Record::FirstDistribute:
             return tr("First Distribute");
         case Record::AddDistribute:
@@ -287,6 +289,7 @@ QVariant RecordFormat::txStatusDecoration(const Record& record) const
         case Status::OpenUntilBlock:
         case Status::Offline:
             break;
+        case Status::Unsent:
         case Status::Unconfirmed:
         case Status::MaturesWarning:
         case Status::NotAccepted:

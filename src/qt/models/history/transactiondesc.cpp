@@ -49,6 +49,9 @@ isminetype LeastMine(const CWallet& wallet, const Items& items)
 
 QString ConfirmationStatus(const CWalletTx& wtx, int depth)
 {
+    if (wtx.WaitsForPeer()) {
+        return TransactionDesc::tr("0/unconfirmed, will be sent as soon as there is a connection");
+    }
     if (!wtx.IsAbandoned() && TransactionRecord::seemsOffline(wtx)) {
         return TransactionDesc::tr("%1/offline").arg(depth);
     }
@@ -136,7 +139,8 @@ void TransactionDesc::statusAndDate()
 {
     QString status = FormatTxStatus(wtx);
     const int requests = wtx.GetRequestCount();
-    if (requests == 0) status += tr(", has not been successfully broadcast yet");
+    if (requests == 0 && !wtx.WaitsForPeer())
+        status += tr(", has not been successfully broadcast yet");
     if (requests > 0) status += tr(", broadcast through %n node(s)", "", requests);
     field(tr("Status"), status);
 

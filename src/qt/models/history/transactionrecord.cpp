@@ -28,6 +28,7 @@ Status::Code PaymentStatus(const CWalletTx& wtx, const Status& status)
     if (status.depth < 0) return Status::Conflicted;
     // Nobody asks for an abandoned transaction either, so this comes first.
     if (wtx.IsAbandoned()) return Status::Abandoned;
+    if (wtx.WaitsForPeer()) return Status::Unsent;
     if (TransactionRecord::seemsOffline(wtx)) return Status::Offline;
     if (status.depth == 0) return Status::Unconfirmed;
     return status.depth < TransactionRecord::RECOMMENDED_CONFIRMATIONS ? Status::Confirming

@@ -40,7 +40,8 @@ struct TransactionRecordStatus {
         Confirmed,
         OpenUntilDate,
         OpenUntilBlock,
-        Offline,  // no peer has asked for it
+        Unsent,   // no peer has asked for it
+        Offline,  // no peer has asked for its block, which this node made
         Unconfirmed,
         Confirming,
         Conflicted,

@@ -143,7 +143,7 @@ void ApplicationsRegistry::registerApplication()
             tr("Register application failed, please check your wallet and try again later!"))) {
         return;
     }
-    form.inform(tr("Application register success!"));
+    form.informOfSending();
     devTypeComboBox->setCurrentIndex(0);
     for (QLineEdit* edit : {applicationNameEdit, devNameEdit, urlEdit, logoURLEdit, coverURLEdit,
                             applicationDescEdit}) {

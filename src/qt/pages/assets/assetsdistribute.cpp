@@ -262,7 +262,6 @@ void AssetsDistribute::distribute()
                   [this](const CWallet& wallet) { return proposeAddition(wallet); },
                   tr("Add-issue asset failed, please check your wallet and try again later!"));
     if (!sent) return;
-    form.inform(isFirstIssue() ? tr("Assets distribute success!")
-                               : tr("Add assets distribute success!"));
+    form.informOfSending();
     clearDisplay();
 }

@@ -94,7 +94,7 @@ void CandyPage::handlerGetCandyResult(const QString& error, bool finished)
     }
     updateGetCandyList();
     if (error.isEmpty()) {
-        getForm.inform(tr("Send candy transaction successfully"));
+        getForm.informOfSending();
     } else {
         getForm.warn(error);
     }

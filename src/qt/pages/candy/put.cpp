@@ -86,7 +86,7 @@ void CandyPage::putCandy()
     if (asset && CountCandyPuts(asset->id) >= MAX_CANDY_PUTS) {
         assetsComboBox->removeName(QString::fromStdString(asset->data.assetName));
     }
-    putForm.inform(tr("Put Candy success!"));
+    putForm.informOfSending();
     commentTextEdit->clear();
     expireLineEdit->clear();
     candyRatioSlider->setValue(CustomSlider::USUAL_RATIO);

@@ -104,7 +104,8 @@ void SendCoinsDialog::send(const QList<SendCoinsRecipient>& recipients)
     coinControlPanel->clearSelection();
     updateBalance();
     Q_EMIT message(tr("Send Coins"),
-                   tr("The payment was sent. You can follow it on the page Transactions."),
+                   tr("The payment leaves now, or as soon as there is a connection. The page "
+                      "Transactions shows when it has been sent."),
                    CClientUIInterface::STYLE_INFORMATION | CClientUIInterface::STYLE_MODAL);
 }
 

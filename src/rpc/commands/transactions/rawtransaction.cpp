@@ -1,6 +1,7 @@
 // Transactions as hex: finding, reading, making and sending them.
 #include "chain/chain.h"
 #include "connections/connman.h"
+#include "connections/relay.h"
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
 #include "keys/address.h"
@@ -17,6 +18,7 @@
 #include "util/tinyformat.h"
 #include "validation/lookups.h"
 #include "validation/mempool_accept.h"
+#include "validation/signals.h"
 #include "wallet/servicehooks.h"
 
 #include <limits>
@@ -349,12 +351,18 @@ static UniValue sendrawtransaction(const UniValue& params, bool fHelp)
     if (IsInChain(txid)) {
         throw JSONRPCError(RPC_VERIFY_ALREADY_IN_CHAIN, "transaction already in block chain");
     }
+    CConnman& connman = EnsureConnman();
+    const bool fNew = !mempool.exists(txid);
     if (lock) {
-        SubmitLockRequest(tx, allowHighFees, EnsureConnman());
+        SubmitLockRequest(tx, allowHighFees, connman);
     } else {
         SubmitToPool(tx, allowHighFees);
     }
-    EnsureConnman().RelayTransaction(tx);
+    if (fNew) {
+        GetMainSignals().ResetRequestCount(txid);
+        OfferTransaction(txid);
+    }
+    connman.RelayTransaction(tx);
     return txid.GetHex();
 }
 

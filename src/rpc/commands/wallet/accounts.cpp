@@ -142,11 +142,8 @@ static UniValue sendfrom(const UniValue& params, bool fHelp)
             "Quicklock lock is worth\n"
             "6. \"comment\"          (string, optional) What the payment is for; only your wallet "
             "keeps it\n"
-            "7. \"comment-to\"       (string, optional) Who is paid; only your wallet keeps it\n"
-            "\nResult:\n"
-            "\"transactionid\"    (string) The transaction id\n"
-            "\nExamples:\n" +
-            HelpExampleCli("sendfrom", "\"\" \"address\" 0.01") +
+            "7. \"comment-to\"       (string, optional) Who is paid; only your wallet keeps it\n" +
+            PAYMENT_RESULT + HelpExampleCli("sendfrom", "\"\" \"address\" 0.01") +
             HelpExampleCli("sendfrom", "\"tabby\" \"address\" 0.01 6 false \"rent\" \"Ada\"") +
             HelpExampleRpc("sendfrom", "\"tabby\", \"address\", 0.01, 6, false, \"rent\""));
     }
@@ -199,10 +196,8 @@ static UniValue sendmany(const UniValue& params, bool fHelp)
             "7. use_ql                   (boolean, optional, default=false) Send it as a Quicklock "
             "transaction\n"
             "8. use_mw                   (boolean, optional, default=false) Spend only mixed "
-            "coins\n"
-            "\nResult:\n"
-            "\"transactionid\"    (string) The transaction id\n"
-            "\nExamples:\n" +
+            "coins\n" +
+            PAYMENT_RESULT +
             HelpExampleCli("sendmany", "\"\" \"{\\\"address1\\\":0.01,\\\"address2\\\":0.02}\"") +
             HelpExampleCli("sendmany",
                            "\"\" \"{\\\"address1\\\":0.01,\\\"address2\\\":0.02}\" 1 false \"\" "

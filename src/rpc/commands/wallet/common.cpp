@@ -119,6 +119,7 @@ void WalletTxToJSON(const CWalletTx& wtx, UniValue& entry)
         PushKey(entry, "blocktime", block->GetBlockTime());
     } else {
         PushKey(entry, "trusted", wtx.IsTrusted());
+        PushKey(entry, "unsent", wtx.WaitsForPeer());
     }
     PushKey(entry, "txid", txid);
     UniValue conflicts(UniValue::VARR);

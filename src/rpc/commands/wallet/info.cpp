@@ -113,9 +113,12 @@ static UniValue abandontransaction(const UniValue& params, bool fHelp)
             "abandontransaction \"txid\"\n"
             "\nGives up a transaction of the wallet and all that spend its outputs, so that the "
             "coins can be spent again. Only for transactions that are neither in a block nor in "
-            "the "
-            "memory pool; nothing happens to those that the chain rules out or that were given up "
-            "before.\n"
+            "the memory pool; nothing happens to those that the chain rules out or that were given "
+            "up before.\n"
+            "A transaction that waits in the memory pool because its fee is too low can be given "
+            "up after a start with the option -walletbroadcast=0, which leaves the pool without "
+            "the wallet's transactions. Then start without that option again. It may still be "
+            "mined as long as other nodes have it.\n"
             "\nArguments:\n"
             "1. \"txid\"    (string, required) The transaction id\n"
             "\nExamples:\n" +
@@ -124,8 +127,16 @@ static UniValue abandontransaction(const UniValue& params, bool fHelp)
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);
     const uint256 txid = uint256S(params[0].get_str());
-    if (!pwalletMain->GetWalletTx(txid)) {
+    const CWalletTx* wtx = pwalletMain->GetWalletTx(txid);
+    if (!wtx) {
         throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Invalid or non-wallet transaction id");
+    }
+    if (wtx->InMempool()) {
+        throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY,
+                           "Transaction not eligible for abandonment: it waits in the memory pool. "
+                           "Start the program with -walletbroadcast=0, give it up, and start "
+                           "without that option again. It may still be mined as long as other "
+                           "nodes have it.");
     }
     if (!pwalletMain->AbandonTransaction(txid)) {
         throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Transaction not eligible for abandonment");

@@ -132,6 +132,8 @@ const std::string DETAILS_HELP =
     "    \"instantlock\" : xx,          (boolean) Whether Quicklock has locked it\n"
     "    \"generated\" : true,          (boolean) Only when it created the coins of a block\n"
     "    \"trusted\" : xx,              (boolean) Whether it counts although it is unconfirmed\n"
+    "    \"unsent\" : xx,               (boolean) Whether it still has to reach a first peer; only "
+    "while it is unconfirmed\n"
     "    \"blockhash\" : \"hash\",        (string) Its block\n"
     "    \"blockindex\" : n,            (numeric) Its position there\n"
     "    \"blocktime\" : ttt,           (numeric) The block's time in seconds since 1970\n"

@@ -48,11 +48,8 @@ static UniValue sendwithlock(const UniValue& params, bool fHelp)
             "2. \"amount\"         (numeric or string, required) The amount in " +
             CURRENCY_UNIT +
             "\n"
-            "3. month            (numeric, required) The number of months, 1 to 120\n"
-            "\nResult:\n"
-            "\"transactionid\"    (string) The transaction id\n"
-            "\nExamples:\n" +
-            HelpExampleCli("sendwithlock", "\"address\" 100 6") +
+            "3. month            (numeric, required) The number of months, 1 to 120\n" +
+            PAYMENT_RESULT + HelpExampleCli("sendwithlock", "\"address\" 100 6") +
             HelpExampleRpc("sendwithlock", "\"address\", 100, 6"));
     }
     EnsureWalletIsAvailable(false);
@@ -90,11 +87,8 @@ static UniValue sendmanywithlock(const UniValue& params, bool fHelp)
             "maximum: 120 months\n"
             "      }\n"
             "      ,...\n"
-            "    ]\n"
-            "\nResult:\n"
-            "\"transactionid\"    (string) The transaction id\n"
-            "\nExamples:\n" +
-            HelpExampleCli("sendmanywithlock", "'" + example + "'") +
+            "    ]\n" +
+            PAYMENT_RESULT + HelpExampleCli("sendmanywithlock", "'" + example + "'") +
             HelpExampleRpc("sendmanywithlock", example));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);

@@ -23,6 +23,12 @@ const char* const PAYMENT_REJECTED =
     "were already spent, such as if you used a copy of wallet.dat and coins were spent in the copy "
     "but not marked as spent here.";
 
+const char* const PAYMENT_RESULT =
+    "\nResult:\n"
+    "\"transactionid\"    (string) The transaction id. Without a connection the payment is sent as "
+    "soon as there is one; until then gettransaction calls it \"unsent\"\n"
+    "\nExamples:\n";
+
 // Whether it spends coins from before the fork block, which the chain no longer lets move.
 static bool SpendsSealedCoins(const CTransaction& tx)
 {

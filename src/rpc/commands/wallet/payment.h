@@ -27,6 +27,9 @@ void EnsureCanBroadcast();
 // Fails a payment that asks for a lock by the masternodes while a spork has switched that off.
 void EnsureAvailable(bool quicklock);
 
+// In the help of the commands that pay: their result, and the title of the examples.
+extern const char* const PAYMENT_RESULT;
+
 // Keeps the transaction in the wallet and sends it. False when the memory pool refused it; the
 // wallet has given it up then.
 bool CommitPayment(CWalletTx& wtx, CReserveKey& changeKey, bool quicklock);

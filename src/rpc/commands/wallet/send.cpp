@@ -51,11 +51,8 @@ static UniValue sendtoaddress(const UniValue& params, bool fHelp)
             "6. \"use_ql\"               (boolean, optional, default=false) Send it as a Quicklock "
             "transaction\n"
             "7. \"use_mw\"               (boolean, optional, default=false) Spend only mixed "
-            "coins\n"
-            "\nResult:\n"
-            "\"transactionid\"    (string) The transaction id\n"
-            "\nExamples:\n" +
-            HelpExampleCli("sendtoaddress", "\"address\" 0.1") +
+            "coins\n" +
+            PAYMENT_RESULT + HelpExampleCli("sendtoaddress", "\"address\" 0.1") +
             HelpExampleCli("sendtoaddress", "\"address\" 0.1 \"rent\" \"Ada\"") +
             HelpExampleCli("sendtoaddress", "\"address\" 0.1 \"\" \"\" true") +
             HelpExampleRpc("sendtoaddress", "\"address\", 0.1, \"rent\", \"Ada\""));
@@ -73,10 +70,7 @@ static UniValue quicklocktoaddress(const UniValue& params, bool fHelp)
             "quicklocktoaddress \"kovaaddress\" amount ( \"comment\" \"comment-to\" "
             "subtractfeefromamount )\n"
             "\nSends an amount to an address as a Quicklock transaction.\n" +
-            HelpRequiringPassphrase() + ArgumentsHelp() +
-            "\nResult:\n"
-            "\"transactionid\"    (string) The transaction id\n"
-            "\nExamples:\n" +
+            HelpRequiringPassphrase() + ArgumentsHelp() + PAYMENT_RESULT +
             HelpExampleCli("quicklocktoaddress", "\"address\" 0.1") +
             HelpExampleCli("quicklocktoaddress", "\"address\" 0.1 \"\" \"\" true") +
             HelpExampleRpc("quicklocktoaddress", "\"address\", 0.1, \"rent\""));

@@ -215,8 +215,7 @@ TEST_F(Decomposition, StatusFollowsTheChain)
 
     const CTransaction unseen = Insert({Foreign(Coins(1))}, {Own(2)}, false);
     wallet->ResetRequestCount(unseen.GetHash());
-    wallet->mapWallet.at(unseen.GetHash()).nTimeReceived -= 1000;
-    EXPECT_EQ(status(unseen).status, Status::Offline);
+    EXPECT_EQ(status(unseen).status, Status::Unsent);
     ASSERT_TRUE(wallet->AbandonTransaction(unseen.GetHash()));
     EXPECT_EQ(status(unseen).status, Status::Abandoned);
 

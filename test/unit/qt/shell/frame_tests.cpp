@@ -51,6 +51,7 @@ class Frame : public testing::Test
 {
 protected:
     static void SetUpTestSuite() { SelectParams("main"); }
+    Frame() { bar.showNetwork(1, true); }
 
     bool shows(const char* indicator, const QIcon& icon) const
     {
@@ -261,9 +262,15 @@ TEST_F(Frame, AWarningTakesThePlaceOfTheTick)
     EXPECT_EQ(notice->text(), "Back up your wallet regularly");
 }
 
-TEST_F(Frame, NoTickStandsWhileNoBlocksCome)
+TEST_F(Frame, NoTickStandsWithoutAConnectionOrBlocks)
 {
     const auto* sync = bar.findChild<QLabel*>("syncIndicator");
+    bar.showNetwork(0, true);
+    bar.showAdditionalData("Done", 1, true);
+    EXPECT_TRUE(shows("syncIndicator", QIcon(":/icons/warning")));
+    EXPECT_EQ(sync->toolTip(), "<nobr>Done<br>There is no connection.<br></nobr>");
+    bar.showNetwork(1, true);
+    EXPECT_TRUE(shows("syncIndicator", GUIUtil::themeIcon("synced")));
     bar.showSilence(3600);
     bar.showAdditionalData("Done", 1, true);
     EXPECT_TRUE(shows("syncIndicator", QIcon(":/icons/warning")));
