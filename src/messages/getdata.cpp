@@ -165,8 +165,11 @@ void ProcessGetData(CNode* pfrom, CConnman& connman, const std::atomic<bool>& fI
             ServeBlock(*pfrom, connman, inv);
             if (inv.type == MSG_FILTERED_BLOCK) questionTime.Charge(nStart);
             fBlockServed = true;
-        } else if (inv.IsKnownType() && !ServeItem(*pfrom, connman, inv)) {
+        } else if (!inv.IsKnownType()) {
+            continue;
+        } else if (!ServeItem(*pfrom, connman, inv)) {
             notFound.push_back(inv);
+            continue;
         }
         GetMainSignals().Inventory(inv.hash);
     }

@@ -35,8 +35,8 @@ constexpr int AVG_LOCAL_ADDRESS_BROADCAST_INTERVAL = 34560;
 constexpr int AVG_ADDRESS_BROADCAST_INTERVAL = 30;
 constexpr int AVG_INVENTORY_BROADCAST_INTERVAL = 5;
 
-// Peers pass over what they hear while they are catching up.
-constexpr int64_t OFFER_INTERVAL = 5 * SECOND;
+// Peers pass over what they hear while they are catching up. Others have asked long before.
+constexpr int64_t OFFER_INTERVAL = 10 * SECOND;
 
 constexpr size_t MAX_ADDR_IN_MESSAGE = 1000;
 constexpr size_t MAX_BLOCKS_BY_HEADERS = 8;
@@ -351,7 +351,12 @@ void Sending::RepeatOffers()
     state->nNextOffers = now + OFFER_INTERVAL;
     std::vector<CInv> items;
     for (const CInv& inv : GetOffersFor(to)) {
-        to.AddInventoryKnown(inv);
+        LOCK(to.cs_inventory);
+        if (!to.filterInventoryKnown.contains(inv.hash)) {
+            // The first time it waits like all others, so that the peer can't tell its origin.
+            to.PushInventory(inv);
+            continue;
+        }
         items.push_back(inv);
         PushWhenFull(NetMsgType::INV, items, MAX_INV_TO_SEND);
     }
