@@ -311,8 +311,8 @@ public:
     // file is whole then, the memory is not.
     bool EncryptWallet(const SecureString& strWalletPassphrase);
     bool Unlock(const SecureString& strWalletPassphrase, bool fForMixingOnly = false);
-    // False leaves the old passphrase in force, unless only its copy in KeePass is out of date. The
-    // wallet stays locked, unlocked or unlocked for mixing only, as it is.
+    // False leaves the old passphrase in force. The wallet stays locked, unlocked or unlocked for
+    // mixing only, as it is.
     bool ChangeWalletPassphrase(const SecureString& strOldWalletPassphrase,
                                 const SecureString& strNewWalletPassphrase);
 

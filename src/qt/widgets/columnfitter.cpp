@@ -32,7 +32,11 @@ std::vector<int> Lowered(std::vector<int> widths, const std::vector<int>& floors
 }  // namespace
 
 ColumnFitter::ColumnFitter(QTableView* table, std::vector<Width> widths, int stretchedColumn)
-    : QObject(table), table(table), widths(std::move(widths)), stretchedColumn(stretchedColumn)
+    : QObject(table),
+      table(table),
+      widths(std::move(widths)),
+      stretchedColumn(stretchedColumn),
+      fitted(this->widths.size())
 {
     QHeaderView* const header = table->horizontalHeader();
     header->setMinimumSectionSize(NARROWEST);
@@ -53,14 +57,18 @@ void ColumnFitter::widen(int column, int width)
 
 void ColumnFitter::fit()
 {
-    std::vector<int> widthsNow = fittingWidths();
-    // What the user has chosen holds as long as there is room for it.
-    if (widthsNow == fitted && lack() <= 0) return;
-    fitted = std::move(widthsNow);
+    const std::vector<int> before = std::exchange(fitted, fittingWidths());
+    const auto apply = [&](auto isDue) {
+        for (int i = 0; i < std::ssize(fitted); ++i) {
+            if (i != stretchedColumn && fitted[i] > 0 && isDue(i)) {
+                table->setColumnWidth(i, fitted[i]);
+            }
+        }
+    };
     fitting = true;
-    for (int i = 0; i < std::ssize(fitted); ++i) {
-        if (i != stretchedColumn && fitted[i] > 0) table->setColumnWidth(i, fitted[i]);
-    }
+    apply([&](int i) { return fitted[i] != before[i]; });
+    // What the user has chosen for the others holds as long as there is room for it.
+    if (lack() > 0) apply([](int) { return true; });
     fitting = false;
 }
 

@@ -144,6 +144,20 @@ public:
     const CryptedKeyMap& Keys() const { return mapCryptedKeys; }
 };
 
+// The wallet has the new passphrase already.
+static void UpdateKeePass(const SecureString& passphrase)
+{
+    LogPrintMessage("Updating KeePass with the new passphrase of the wallet\n");
+    try {
+        keePassInt.updatePassphrase(passphrase);
+    } catch (const std::exception& e) {
+        QueueMessageBox(_("The wallet has its new passphrase, but KeePass could not store it. Keep "
+                          "the new one yourself: the one in KeePass does not open this wallet.") +
+                            "\n\n" + e.what(),
+                        "", CClientUIInterface::STYLE_WARNING);
+    }
+}
+
 static bool TellOfFailedEncryption(const char* reason)
 {
     QueueMessageBox(
@@ -243,16 +257,7 @@ bool CWallet::EncryptWallet(const SecureString& strWalletPassphrase)
         FinishEncryption();
     }
 
-    if (GetBoolOption("-keepass")) {
-        LogPrintMessage("CWallet::EncryptWallet -- Updating KeePass with new passphrase\n");
-        try {
-            keePassInt.updatePassphrase(strWalletPassphrase);
-        } catch (const std::exception& e) {
-            LogPrintMessage(
-                "CWallet::EncryptWallet -- could not update passphrase in KeePass: Error: %s\n",
-                e.what());
-        }
-    }
+    if (GetBoolOption("-keepass")) UpdateKeePass(strWalletPassphrase);
     NotifyStatusChanged(this);
     return true;
 }
@@ -373,16 +378,6 @@ bool CWallet::ChangeWalletPassphrase(const SecureString& strOldWalletPassphrase,
         if (!changed) return false;
     }
 
-    if (!fKeePass) return true;
-    LogPrintMessage("CWallet::ChangeWalletPassphrase -- Updating KeePass with new passphrase\n");
-    try {
-        keePassInt.updatePassphrase(strNewWalletPassphrase);
-    } catch (const std::exception& e) {
-        LogPrintMessage(
-            "CWallet::ChangeWalletPassphrase -- could not update passphrase in KeePass: "
-            "Error: %s\n",
-            e.what());
-        return false;
-    }
+    if (fKeePass) UpdateKeePass(strNewWalletPassphrase);
     return true;
 }

@@ -114,9 +114,16 @@ TEST_F(KeePassTest, AWalletOpensWithWhatTheStoreHolds)
         EXPECT_EQ(store.Member(2, "Password"), "new");
         EXPECT_EQ(store.Member(2, "Uuid"), "id of old");
     }
+    {
+        const Store store({{Logins({"new"})}, {Reply("", false)}});
+        keePassInt.init();
+        const std::string log =
+            LogOf([&] { EXPECT_TRUE(wallet.ChangeWalletPassphrase("keepass", "newest")); });
+        EXPECT_NE(log.find("KeePass could not store it"), std::string::npos) << log;
+    }
     wallet.Lock();
     EXPECT_FALSE(wallet.Unlock("keepass"));  // nobody listens any more
-    EXPECT_TRUE(wallet.Unlock("new"));
+    EXPECT_TRUE(wallet.Unlock("newest"));
     EraseArg("-keepass");
     wallet.Lock();
     EXPECT_FALSE(wallet.Unlock("keepass"));

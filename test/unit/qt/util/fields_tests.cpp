@@ -238,10 +238,12 @@ TEST(ColumnFitter, AllColumnsStayInSight)
     const int chosen = table.columnWidth(0);
     table.resize(900, 200);
     EXPECT_EQ(widths()[0], chosen);
+    fitter->widen(3, 130);
+    EXPECT_EQ(widths(), Widths({chosen, 120, 130}));
 
     const int frame = table.width() - table.viewport()->width();
     table.resize(450 + frame, 200);  // the widest gives way
-    EXPECT_EQ(widths(), Widths({120, 120, 110}));
+    EXPECT_EQ(widths(), Widths({110, 110, 130}));
     fitter->widen(3, 180);
     EXPECT_EQ(widths(), Widths({90, 90, 180}));
     table.setColumnHidden(2, true);
