@@ -64,7 +64,8 @@ public:
 
     // --- messages.cpp: what peers send ---
 
-    // Takes cs_main for objects and for penalties.
+    // A peer's record is taken only if the peer announced it. Takes cs_main for objects and for
+    // penalties.
     void ProcessMessage(CNode* from, const std::string& command, CDataStream& payload,
                         CConnman& connman);
     // Whether an item that a peer announces should be asked for.

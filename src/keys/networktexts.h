@@ -5,4 +5,6 @@
 // Whether peers would read the signature of this text as a record of the network: the announcement
 // of a masternode, a ping, a vote, a block and the like. All of these are signed like any message,
 // so whoever signs such a text for a stranger lets him act with the key. Nobody writes one by hand.
+//
+// A new kind of signed record adds its form to the list in networktexts.cpp.
 bool IsNetworkText(const std::string& text);
