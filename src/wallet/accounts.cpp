@@ -27,7 +27,7 @@ void AccountSums::Sums::Add(const CWalletTx& wtx, bool fArrived, isminefilter fi
         const isminetype mine = wtx.pwallet->IsMine(out);
         if (mine == MINE_NO || IsAssetOutput(out)) continue;
         if (nDebit > 0 && wtx.GivesBack(n)) {
-            spent[wtx.strFromAccount] += out.nValue;
+            if (mine & filter) spent[wtx.strFromAccount] += out.nValue;
             continue;
         }
         CTxDestination payee;

@@ -249,7 +249,14 @@ bool CWalletTx::GivesBack(uint32_t n) const
     });
     if (!fSpender) return false;
     const auto note = mapValue.find(PAYMENTS_NOTE);
-    if (note == mapValue.end()) return true;
+    if (note == mapValue.end()) {
+        // Without one are operations on assets and applications, what others built, and the plain
+        // payments of older files. The change of these went to new keys.
+        return !fFromMe || std::ranges::any_of(vout, [](const CTxOut& out) {
+            const PayloadClass code = GetPayloadClass(out).value_or(PAYLOAD_COIN_REMARK);
+            return code != PAYLOAD_COIN_REMARK;
+        });
+    }
     std::istringstream payments(note->second);
     return std::find(std::istream_iterator<uint32_t>(payments), {}, n) ==
            std::istream_iterator<uint32_t>();
@@ -257,12 +264,10 @@ bool CWalletTx::GivesBack(uint32_t n) const
 
 void CWalletTx::NotePayments(int nChangePos)
 {
-    mapValue.erase(PAYMENTS_NOTE);
-    std::string note;
+    std::string& note = mapValue[PAYMENTS_NOTE] = "";
     for (uint32_t n = 0; n < vout.size(); ++n) {
         if (static_cast<int>(n) != nChangePos && GivesBack(n)) note += std::to_string(n) + ' ';
     }
-    if (!note.empty()) mapValue[PAYMENTS_NOTE] = note;
 }
 
 bool CWalletTx::IsChange(uint32_t n) const

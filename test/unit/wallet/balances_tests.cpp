@@ -408,6 +408,56 @@ TEST_F(BalanceTest, HistoryListsWhatWasSentAndReceived)
     EXPECT_EQ(wtx.GetChange(), 3 * COIN);
 }
 
+// The payment spends a coin of the customer whom it pays.
+TEST_F(BalanceTest, APaymentBetweenTwoCustomersIsNoChange)
+{
+    Fund({10 * COIN});
+    LOCK2(cs_main, wallet->cs_wallet);
+    CTxDestination payee;
+    ExtractDestination(mine, payee);
+    wallet->SetAddressBook(payee, "payee", "receive");
+    CReserveKey key(wallet.get());
+    CWalletTx built;
+    built.strFromAccount = "payer";
+    CAmount fee;
+    int change;
+    std::string reason;
+    ASSERT_TRUE(wallet->CreateTransaction({{mine, 4 * COIN}}, built, key, fee, change, reason));
+    ASSERT_TRUE(wallet->CommitTransaction(built, key, nullptr));
+
+    CWalletTx& wtx = wallet->mapWallet.at(built.GetHash());
+    const AccountBalances sums = {{"payer", -4 * COIN - fee}, {"payee", 14 * COIN}};
+    const auto accounts = [&] {
+        AccountBalances balances = wallet->GetAccountBalances(0, false, MINE_SPENDABLE);
+        balances.erase("");
+        return balances;
+    };
+    EXPECT_EQ(accounts(), sums);
+    // As an older version stored it.
+    EXPECT_EQ(wtx.mapValue.erase(PAYMENTS_NOTE), 1u);
+    EXPECT_EQ(accounts(), sums);
+
+    // An operation on an asset.
+    CWalletTx operation(wallet.get(), CTransaction());
+    CMutableTransaction tx(wtx);
+    tx.vout.push_back(Units(7, uint256S("a1")));
+    operation.SetTx(CTransaction(tx));
+    operation.fFromMe = true;
+    EXPECT_TRUE(operation.GivesBack(1 - change));
+}
+
+TEST_F(BalanceTest, WatchedChangeIsNoGainOfAnAccount)
+{
+    const CTransaction funds = Fund({5 * COIN});
+    const CTransaction watched = Payment({8 * COIN}, chain.script);
+    ASSERT_TRUE(wallet->AddWatchOnly(chain.script));
+    chain.Mine(1, {watched});
+    Insert({CTxOut(7 * COIN, chain.script)},
+           {CTxIn(funds.GetHash(), 1), CTxIn(watched.GetHash(), 1)});
+    LOCK2(cs_main, wallet->cs_wallet);
+    EXPECT_EQ(wallet->GetAccountBalances(1, false, MINE_SPENDABLE), (AccountBalances{{"", 0}}));
+}
+
 TEST_F(BalanceTest, ImpossibleAmountsAreReported)
 {
     LOCK2(cs_main, wallet->cs_wallet);

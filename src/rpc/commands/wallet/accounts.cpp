@@ -47,7 +47,7 @@ void EnsureNothingLockedMoves(const std::string& account, CAmount amount)
 const std::string CHARGED_HERE_ONLY =
     "\nOnly the wallet file knows which account was charged, the chain does not. A restored backup "
     "charges what was sent after it to the default account, and the customer could be paid "
-    "again.\n";
+    "again. What he sent to another account of the wallet may be missing there.\n";
 
 // From an object of addresses and amounts. The fee is taken out of the amounts of the addresses
 // that the array names.
