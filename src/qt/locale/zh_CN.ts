@@ -7167,5 +7167,9 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>Warning: The network has replaced the %d blocks after block %d. Payments in them may be gone, so look through your transactions.</source>
         <translation>警告：网络已替换 %d 个区块（在区块 %d 之后）。其中的付款可能已经消失，请检查您的交易。</translation>
     </message>
+    <message>
+        <source>The wallet has its new passphrase, but KeePass could not store it. Keep the new one yourself: the one in KeePass does not open this wallet.</source>
+        <translation>钱包已使用新密码，但 KeePass 无法保存它。请自行保管新密码：KeePass 中的密码打不开此钱包。</translation>
+    </message>
 </context>
 </TS>

@@ -7167,5 +7167,9 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>Warning: The network has replaced the %d blocks after block %d. Payments in them may be gone, so look through your transactions.</source>
         <translation>警告：網路已取代 %d 個區塊（在區塊 %d 之後）。其中的付款可能已經消失，請檢查您的交易。</translation>
     </message>
+    <message>
+        <source>The wallet has its new passphrase, but KeePass could not store it. Keep the new one yourself: the one in KeePass does not open this wallet.</source>
+        <translation>錢包已使用新密碼，但 KeePass 無法儲存它。請自行保管新密碼：KeePass 中的密碼打不開此錢包。</translation>
+    </message>
 </context>
 </TS>
