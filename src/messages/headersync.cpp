@@ -158,8 +158,10 @@ void TakeHeaderAnswer(CNode& from, bool fEnd)
 void NoteFork(const CNode& from, const CBlockIndex* last, bool fRefused)
 {
     const CBlockIndex* fork = chainActive.FindFork(last);
-    const bool isFar = fork && fork->nHeight <= chainActive.Height() - MAX_BRANCH_DEPTH &&
-                       (fRefused || fork != last);
+    const bool isFar =
+        fork &&
+        (fork->nHeight <= chainActive.Height() - MAX_BRANCH_DEPTH || !HasWayBackTo(*fork)) &&
+        (fRefused || fork != last);
     GetNodeState(from.id).pindexFarFork = isFar ? fork : nullptr;
     int balance = 0;
     for (const auto& [id, state] : GetNodeStates()) {

@@ -6,6 +6,7 @@
 #include "consensus/heights.h"
 #include "util/time.h"
 #include "validation/branches.h"
+#include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
 #include "validation/objections.h"
 #include "validation/signers.h"
@@ -53,8 +54,8 @@ Sides Split(const CBlockIndex& fork, const Ends& ends)
 // No node goes back further on a produced chain.
 bool IsInReach(const CBlockIndex& fork)
 {
-    return fork.nHeight < g_nStartJPOSHeight ||
-           fork.nHeight > chainActive.Height() - MAX_BRANCH_DEPTH;
+    const bool isNear = fork.nHeight > chainActive.Height() - MAX_BRANCH_DEPTH;
+    return (isNear || fork.nHeight < g_nStartJPOSHeight) && HasWayBackTo(fork);
 }
 
 template <typename Visit>
@@ -293,6 +294,13 @@ CBlockIndex* ChooseTip(const Ends& ends)
         return tip;
     }
     return tip;
+}
+
+bool HasWayBackTo(const CBlockIndex& fork)
+{
+    const CBlockIndex* index = fHavePruned ? chainActive.Tip() : &fork;
+    while (index != &fork && (index->nStatus & BLOCK_HAVE_DATA)) index = index->pprev;
+    return index == &fork;
 }
 
 bool MayWin(const CBlockIndex& branchTip)

@@ -21,6 +21,10 @@ class CBlockIndex;
 // chain that is the best end.
 CBlockIndex* ChooseTip(const std::vector<CBlockIndex*>& ends);
 
+// Whether the blocks of the active chain above that one are still stored, so that it can be left
+// there.
+bool HasWayBackTo(const CBlockIndex& fork);
+
 // Whether a branch can win against the active chain, as far as headers tell: if it is higher, or
 // has as many blocks as there are masternodes on our side. Each may be another one's.
 bool MayWin(const CBlockIndex& branchTip);

@@ -38,12 +38,8 @@ bool InvalidateBlock(CValidationState& state, const Consensus::Params& params, C
         return state.Invalid(false, REJECT_INVALID, "the genesis block cannot be invalidated");
     }
     // Not even in part: the coins of a chain that ends at a pruned block cannot be verified.
-    const bool connected = chainActive.Contains(index);
-    for (const CBlockIndex* above = chainActive.Tip();
-         fHavePruned && connected && above != index->pprev; above = above->pprev) {
-        if (!(above->nStatus & BLOCK_HAVE_DATA)) {
-            return state.Invalid(false, REJECT_INVALID, "the way back to this block was pruned");
-        }
+    if (chainActive.Contains(index) && !HasWayBackTo(*index->pprev)) {
+        return state.Invalid(false, REJECT_INVALID, "the way back to this block was pruned");
     }
     while (chainActive.Contains(index)) {
         if (ShutdownRequested()) return state.Error("the node is being shut down");

@@ -14,6 +14,7 @@
 #include "util/translation.h"
 #include "util/ui_interface.h"
 #include "validation/alerthooks.h"
+#include "validation/choice.h"
 #include "validation/globals.h"
 #include "validation/tip.h"
 
@@ -276,7 +277,15 @@ void NoteFarBranch(const CBlockIndex* fork)
 void TellOwner()
 {
     std::string warning;
-    if (farFork && chainActive.Contains(farFork) && farFork != chainActive.Tip()) {
+    const bool isLeft = farFork && chainActive.Contains(farFork) && farFork != chainActive.Tip();
+    if (isLeft && !HasWayBackTo(*farFork)) {
+        warning = tinyformat::format(
+            _("Warning: The network has left this node's chain after block %d. The blocks "
+              "since then were pruned, so this node has to load the chain anew: restart it with "
+              "-reindex.")
+                .c_str(),
+            farFork->nHeight);
+    } else if (isLeft) {
         warning = tinyformat::format(
             _("Warning: The network has left this node's chain after block %d. To follow it, enter "
               "in the console: invalidateblock %s")

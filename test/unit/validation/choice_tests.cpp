@@ -4,6 +4,7 @@
 #include "given_blocks.h"
 #include "support/sporks.h"
 #include "util/random.h"
+#include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
 #include "validation/objections.h"
 #include "validation/signers.h"
@@ -227,6 +228,27 @@ TEST_F(ChoiceTest, ALowerBranchIsFollowedOnceItsBlocksAreHereOrAfterAMinute)
             EXPECT_EQ(Tip(), EntryOf(last));
         }
     }
+}
+
+// A fork that it could not undo to its end would stop the node, and again at each start.
+TEST_F(ChoiceTest, APrunedNodeStaysWhereItsWayBackIsGone)
+{
+    CBlockIndex* own = GiveBranch(fork, 3, {0, 1});
+    CBlockIndex* pruned = MutableTip()->GetAncestor(fork->nHeight + 1);
+    fHavePruned = true;
+    const uint32_t status = pruned->nStatus;
+    pruned->nStatus &= ~BLOCK_HAVE_MASK;
+    const CBlockIndex* rival = GiveBranch(fork, 4, {2, 3, 4, 5}, SLOT + 1);
+    EXPECT_TRUE(IsFollowed(own));
+    EXPECT_FALSE(MayWin(*rival));
+    NoteFarBranch(fork);
+    TellOwner();
+    EXPECT_THAT(GetWarnings("gui"), testing::HasSubstr("-reindex"));
+    NoteFarBranch(nullptr);
+    pruned->nStatus = status;
+    fHavePruned = false;
+    Activate();
+    EXPECT_TRUE(IsFollowed(rival));
 }
 
 // The blocks of a tree come in any order. While it matters whose turn it was, each node must end
