@@ -20,7 +20,8 @@
 
 namespace
 {
-constexpr size_t KEPT_LOOPS = 1000;
+// More than one masternode can have asked for by its blocks beside the chain (validation/room.h).
+constexpr size_t KEPT_LOOPS = 4000;
 
 // To work out who was paid so far below the tip takes long. No branch wins there by its turns.
 constexpr int MAX_DEPTH = 100;
