@@ -133,6 +133,7 @@ JposLoop Select(const Occasion& occasion)
     }
     return loop;
 }
+}  // namespace
 
 bool IsListed(const CKeyID& key)
 {
@@ -145,7 +146,6 @@ bool IsListed(const CKeyID& key)
     }
     return listedKeys.contains(key);
 }
-}  // namespace
 
 JposLoop GetLoop(const CBlockIndex& prev, int64_t time)
 {
