@@ -171,7 +171,13 @@ const char* FindTurnFault(const CKeyID& signer, const CBlockHeader& header, cons
         if (depth > MAX_DEPTH || prev.nChainTx == 0) return "too-deep";
         if (!IsListed(signer)) return "unknown-signer";
     }
-    return GetLoop(prev, header.nTime).FindFault(signer, header, prev.nHeight + 1);
+    const JposLoop loop = GetLoop(prev, header.nTime);
+    // A slot gives one block. After a second one the next producer could not keep the distance.
+    if (!loop.producers.empty() && loop.SlotAt(prev.nTime) == loop.SlotAt(header.nTime) &&
+        FindOccasion(prev, header.nTime).block != &prev) {
+        return "bad-index";
+    }
+    return loop.FindFault(signer, header, prev.nHeight + 1);
 }
 
 void SelectProducers(const CBlockIndex& tip)

@@ -128,6 +128,17 @@ TEST_F(LoopTest, ALoopFollowsFromTheChainAndNotFromWhatTheNodeHasSeen)
     EXPECT_NE(GetCurrentLoop(), rescue);
 }
 
+TEST_F(LoopTest, ASlotGivesOneBlock)
+{
+    ProduceUpTo(200);
+    const CBlockIndex* tip = Tip();
+    chain.Submit(Produce(tip, GetCurrentLoop(), g_nAdjacentBlockInterval));
+    EXPECT_EQ(Tip(), tip);
+    EXPECT_EQ(chain.RejectReason(), "bad-index");
+    ProduceUpTo(201);
+    EXPECT_EQ(Tip()->pprev, tip);
+}
+
 TEST_F(LoopTest, EachBranchHasItsOwnLoops)
 {
     ProduceUpTo(206);
