@@ -134,6 +134,7 @@ JposLoop Select(const Occasion& occasion)
     }
     return loop;
 }
+}  // namespace
 
 bool IsListed(const CKeyID& key)
 {
@@ -146,7 +147,6 @@ bool IsListed(const CKeyID& key)
     }
     return listedKeys.contains(key);
 }
-}  // namespace
 
 JposLoop GetLoop(const CBlockIndex& prev, int64_t time)
 {

@@ -8,6 +8,7 @@
 #include "validation/branches.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
+#include "validation/loophooks.h"
 #include "validation/objections.h"
 #include "validation/signers.h"
 
@@ -73,19 +74,27 @@ bool IsYoung(const Side& side)
     return IsFullySynced() && GetTime() - side.first->GetBlockTime() < SIDE_SECONDS;
 }
 
-// What a masternode weighs that has signed none of the last blocks. Where there are thousands most
-// have not, and one that has could replace all their blocks in its turn.
-int GetLeastWeight(const Sides& sides)
+// Whether this node can tell masternodes from strangers at a fork. On a young chain only the list
+// knows them. And on the last mined block a branch may have millions of blocks.
+bool HasVoters(const CBlockIndex& fork)
 {
-    return std::ranges::all_of(sides, IsYoung) ? 1 : 0;
+    const bool isYoung = fork.nHeight < g_nStartJPOSHeight + g_nKnownSignerBlocks - 1;
+    return fork.nHeight > chainActive.Height() - MAX_BRANCH_DEPTH &&
+           fork.nHeight >= g_nStartJPOSHeight - 1 && (!isYoung || IsFullySynced());
+}
+
+// A masternode may have signed none of the last blocks. Where there are thousands most have not, and
+// one that has could replace all their blocks in its turn.
+int Weigh(const CKeyID& signer, const Electorate& voters)
+{
+    return std::max(voters.GetWeight(signer), IsFullySynced() && IsListed(signer) ? 1 : 0);
 }
 
 // Whether the active chain wins at a fork whatever the blocks beside it are worth: more masternodes
 // have built last on it than there are on any other side. Mostly its last two or three blocks tell.
 bool IsBeyondReach(const Sides& sides, const CBlockIndex& fork, const Electorate& voters)
 {
-    if (voters.IsEmpty()) return false;
-    const int least = GetLeastWeight(sides);
+    if (!HasVoters(fork)) return false;
     std::map<CKeyID, uint32_t> latest;
     int most = 0;
     for (const Side& side : sides) {
@@ -94,7 +103,7 @@ bool IsBeyondReach(const Sides& sides, const CBlockIndex& fork, const Electorate
         int weight = 0;
         ForEachBlock(side, [&](const CBlockIndex& block) {
             const CKeyID signer = GetSigner(block);
-            if (signers.insert(signer).second) weight += std::max(voters.GetWeight(signer), least);
+            if (signers.insert(signer).second) weight += Weigh(signer, voters);
             uint32_t& time = latest[signer];
             time = std::max(time, block.nTime);
         });
@@ -107,7 +116,7 @@ bool IsBeyondReach(const Sides& sides, const CBlockIndex& fork, const Electorate
         const auto elsewhere = latest.find(signer);
         const bool isLast = elsewhere == latest.end() || elsewhere->second <= index->nTime;
         if (isLast && ours.insert(signer).second) {
-            weight += std::max(voters.GetWeight(signer), least);
+            weight += Weigh(signer, voters);
         }
         if (voters.CountVotes(weight) > voters.CountVotes(most)) return true;
     }
@@ -183,7 +192,7 @@ const Side* FindBest(const Sides& sides, const Electorate& voters)
         int weight = 0;
         int height = g_nStartJPOSHeight - 1;  // of mined blocks the work decides
     };
-    const int least = GetLeastWeight(sides);
+    const bool hasVoters = HasVoters(*sides[0].first->pprev);
     std::map<CKeyID, Vote> votes;
     std::vector<Result> results;
     for (const Side& side : sides) {
@@ -191,10 +200,9 @@ const Side* FindBest(const Sides& sides, const Electorate& voters)
         Result& result = results.emplace_back(Result{&side});
         const bool isYoung = IsYoung(side);
         for (const CBlockIndex* end : side.ends) {
-            if (!isYoung) result.height = std::max(result.height, end->nHeight);
+            if (!isYoung || !hasVoters) result.height = std::max(result.height, end->nHeight);
         }
-        // On the last mined block a branch may have millions of blocks.
-        if (!isYoung && voters.IsEmpty()) continue;
+        if (!hasVoters) continue;
         ForEachBlock(side, [&](const CBlockIndex& block) {
             if (isYoung && FindTurnObjection(block)) return;
             result.height = std::max(result.height, block.nHeight);
@@ -207,7 +215,7 @@ const Side* FindBest(const Sides& sides, const Electorate& voters)
     for (Result& result : results) {
         for (const auto& [signer, vote] : votes) {
             if (!vote.sides.contains(result.side)) continue;
-            result.weight += std::max(voters.GetWeight(signer), least);
+            result.weight += Weigh(signer, voters);
         }
     }
     const auto rank = [&](const Result& result) {
@@ -311,7 +319,7 @@ bool MayWin(const CBlockIndex& branchTip)
     if (!IsInReach(*fork)) return false;
     if (HasMoreChain(&branchTip, tip)) return true;
     const int blocks = branchTip.nHeight - fork->nHeight;
-    return blocks > 0 && fork->nHeight >= g_nStartJPOSHeight && blocks >= CountBlocksToWin(*fork);
+    return blocks > 0 && HasVoters(*fork) && blocks >= CountBlocksToWin(*fork);
 }
 
 bool MayBecomeTip(const CBlockIndex& index)

@@ -10,6 +10,8 @@ class CKeyID;
 // node cannot judge.
 const char* FindTurnFault(const CKeyID& signer, const CBlockHeader& header,
                           const CBlockIndex& prev);
+// Whether a masternode of the list signs with that key.
+bool IsListed(const CKeyID& key);
 // For each new tip. If a loop begins there its producers are selected now, since the masternode list
 // changes.
 void SelectProducers(const CBlockIndex& tip);

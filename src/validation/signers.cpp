@@ -140,7 +140,7 @@ int Electorate::GetGreatestWeight() const
 int Electorate::CountVotes(int weight) const
 {
     // An average block's signer has signed squares / sum of them.
-    return squares == 0 ? 0 : (2 * weight * sum + squares) / (2 * squares);
+    return squares == 0 ? weight : (2 * weight * sum + squares) / (2 * squares);
 }
 
 int Electorate::CountBlocksAgainst(int weight) const

@@ -27,8 +27,6 @@ public:
     explicit Electorate(const CBlockIndex& fork);
     // Goes on to a later block of the active chain.
     void MoveUp(const CBlockIndex& fork);
-    // Below the first produced block nobody has signed any.
-    bool IsEmpty() const { return blocks.empty(); }
     int GetWeight(const CKeyID& key) const;
     int GetGreatestWeight() const;
     // For how many average masternodes so much weight stands.

@@ -178,7 +178,8 @@ class HealingTest(framework.NodeTest):
 
         wait_until(has_his_blocks, "his blocks", step=0.5)
         new.addnode(f"127.0.0.1:{net.controller.port}", "onetry")
-        wait_until(lambda: self.agree([new, net.controller]), "the network's chain")
+        # His list holds nobody else until the others have pinged again.
+        self.wait_for_agreement(net, [new, net.controller], 30)
 
 
 if __name__ == "__main__":

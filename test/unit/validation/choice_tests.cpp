@@ -107,6 +107,24 @@ protected:
 };
 }  // namespace
 
+// There the chain knows few of them, but the list knows all.
+TEST_F(GivenBlocksTest, OnAYoungChainNobodyReplacesAllBlocksAlone)
+{
+    ProduceUpTo(230);
+    const CBlockIndex* own = Tip();
+    JposProducer producer;
+    producer.strKeyID = GetSigner(*chainActive[g_nStartJPOSHeight]).ToString();
+    const int first = int(NumberOf(producer));
+    SetMockTime(GetTime() + 7200);
+    CBlockIndex* fork = chainActive[g_nStartJPOSHeight];
+    GiveBranch(fork, 50, {first}, SLOT + 1);
+    EXPECT_EQ(Tip(), own);
+    CKey stranger;
+    stranger.MakeNewKey(true);
+    for (int i = 0; i < 50; ++i) fork = Give(ProduceBy(stranger, i == 0 ? fork->pprev : fork));
+    EXPECT_EQ(Tip(), own);
+}
+
 TEST_F(ChoiceTest, MoreMasternodesWinAgainstAnyHeight)
 {
     const CBlockIndex* own = GiveBranch(fork, 20, {0, 1});
