@@ -7171,5 +7171,9 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>The wallet has its new passphrase, but KeePass could not store it. Keep the new one yourself: the one in KeePass does not open this wallet.</source>
         <translation>钱包已使用新密码，但 KeePass 无法保存它。请自行保管新密码：KeePass 中的密码打不开此钱包。</translation>
     </message>
+    <message>
+        <source>Warning: The network has left this node&apos;s chain after block %d. The blocks since then were pruned, so this node has to load the chain anew: restart it with -reindex.</source>
+        <translation>警告：网络已在区块 %d 之后离开本节点的链。此后的区块已被修剪，因此本节点必须重新加载链：请使用 -reindex 重新启动。</translation>
+    </message>
 </context>
 </TS>

@@ -7171,5 +7171,9 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>The wallet has its new passphrase, but KeePass could not store it. Keep the new one yourself: the one in KeePass does not open this wallet.</source>
         <translation>錢包已使用新密碼，但 KeePass 無法儲存它。請自行保管新密碼：KeePass 中的密碼打不開此錢包。</translation>
     </message>
+    <message>
+        <source>Warning: The network has left this node&apos;s chain after block %d. The blocks since then were pruned, so this node has to load the chain anew: restart it with -reindex.</source>
+        <translation>警告：網路已在區塊 %d 之後離開本節點的鏈。此後的區塊已被修剪，因此本節點必須重新載入鏈：請使用 -reindex 重新啟動。</translation>
+    </message>
 </context>
 </TS>
