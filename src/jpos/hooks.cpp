@@ -20,8 +20,8 @@
 
 namespace
 {
-// More than one masternode can have asked for by its blocks beside the chain (validation/room.h).
-constexpr size_t KEPT_LOOPS = 4000;
+// More than all branches together can have on which turns are judged.
+constexpr size_t KEPT_LOOPS = 3000;
 
 // To work out who was paid so far below the tip takes long. No branch wins there by its turns.
 constexpr int MAX_DEPTH = 100;
@@ -153,7 +153,10 @@ JposLoop GetLoop(const CBlockIndex& prev, int64_t time)
     if (prev.nHeight + 1 < g_nStartJPOSHeight || !HasMasternodeData()) return {};
     const Occasion occasion = FindOccasion(prev, time);
     if (const auto known = loops.find(occasion); known != loops.end()) return known->second;
-    if (loops.size() >= KEPT_LOOPS) loops.clear();
+    if (loops.size() >= KEPT_LOOPS) {
+        const auto time = [](const auto& loop) { return loop.first.time; };
+        loops.erase(std::ranges::min_element(loops, {}, time));
+    }
     return loops[occasion] = Select(occasion);
 }
 
