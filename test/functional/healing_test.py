@@ -166,6 +166,8 @@ class HealingTest(framework.NodeTest):
         net.cut_off(cheat)
         before = cheat.getblockheader(cheat.getblockhash(fork))["time"]
         self.cheat(cheat, fork, range(before + 28, before + 21 * 28, 28))
+        while not cheat.mnsync("status")["IsSynced"]:  # else it takes no connection
+            cheat.mnsync("next")
         cheat.setnetworkactive(True)
         new = net.add_node(start=False)
         self.connect_to(new, cheat.port)
@@ -174,7 +176,7 @@ class HealingTest(framework.NodeTest):
         def has_his_blocks():
             if not new.getpeerinfo():  # the clock stands still, so it does not try again by itself
                 new.addnode(f"127.0.0.1:{cheat.port}", "onetry")
-            return new.getblockcount() == fork + 20
+            return new.getblockcount() >= fork + 20  # he may go on
 
         wait_until(has_his_blocks, "his blocks", step=0.5)
         new.addnode(f"127.0.0.1:{net.controller.port}", "onetry")
