@@ -154,8 +154,8 @@ JposLoop GetLoop(const CBlockIndex& prev, int64_t time)
     const Occasion occasion = FindOccasion(prev, time);
     if (const auto known = loops.find(occasion); known != loops.end()) return known->second;
     if (loops.size() >= KEPT_LOOPS) {
-        const auto time = [](const auto& loop) { return loop.first.time; };
-        loops.erase(std::ranges::min_element(loops, {}, time));
+        const auto startOf = [](const auto& loop) { return loop.first.time; };
+        loops.erase(std::ranges::min_element(loops, {}, startOf));
     }
     return loops[occasion] = Select(occasion);
 }

@@ -345,14 +345,19 @@ void Sending::SendInventory()
     }
 }
 
+static bool WasAnnounced(CNode& peer, const uint256& txid)
+{
+    LOCK(peer.cs_inventory);
+    return peer.filterInventoryKnown.contains(txid);
+}
+
 void Sending::RepeatOffers()
 {
     if (now < state->nNextOffers) return;
     state->nNextOffers = now + OFFER_INTERVAL;
     std::vector<CInv> items;
     for (const CInv& inv : GetOffersFor(to)) {
-        LOCK(to.cs_inventory);
-        if (!to.filterInventoryKnown.contains(inv.hash)) {
+        if (!WasAnnounced(to, inv.hash)) {
             // The first time it waits like all others, so that the peer can't tell its origin.
             to.PushInventory(inv);
             continue;

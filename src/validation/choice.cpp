@@ -333,8 +333,8 @@ bool MayBecomeTip(const CBlockIndex& index)
 
 std::string GetObjection(const CBlockIndex& branchTip)
 {
-    if (branchTip.nChainTx == 0 || chainActive.Contains(&branchTip) || !MayWin(branchTip))
-        return "";
+    const bool isRival = branchTip.nChainTx != 0 && !chainActive.Contains(&branchTip);
+    if (!isRival || !MayWin(branchTip)) return "";
     CBlockIndex* const from = chainActive[chainActive.FindFork(&branchTip)->nHeight];
     CBlockIndex* end = LookupBlockIndex(branchTip.GetBlockHash());
     const char* objection = CutBack(end);

@@ -50,6 +50,7 @@ int replacedBlocks = 0;
 int replacedHeight = 0;  // of the one before them
 int64_t replacedTime = 0;
 const CBlockIndex* farFork = nullptr;
+
 std::mutex chainWarningMutex;
 std::string chainWarning;
 
@@ -280,23 +281,20 @@ void TellOwner()
     const bool isLeft = farFork && chainActive.Contains(farFork) && farFork != chainActive.Tip();
     if (isLeft && !HasWayBackTo(*farFork)) {
         warning = tinyformat::format(
-            _("Warning: The network has left this node's chain after block %d. The blocks "
-              "since then were pruned, so this node has to load the chain anew: restart it with "
-              "-reindex.")
-                .c_str(),
+            _("Warning: The network has left this node's chain after block %d. The blocks since "
+              "then were pruned, so this node has to load the chain anew: restart it with "
+              "-reindex."),
             farFork->nHeight);
     } else if (isLeft) {
         warning = tinyformat::format(
             _("Warning: The network has left this node's chain after block %d. To follow it, enter "
-              "in the console: invalidateblock %s")
-                .c_str(),
+              "in the console: invalidateblock %s"),
             farFork->nHeight, chainActive.Next(farFork)->GetBlockHash().ToString());
     } else if (replacedBlocks > 0 && GetTime() - replacedTime < NOTICE_SECONDS) {
-        warning = tinyformat::format(_("Warning: The network has replaced the %d blocks after "
-                                       "block %d. Payments in them may "
-                                       "be gone, so look through your transactions.")
-                                         .c_str(),
-                                     replacedBlocks, replacedHeight);
+        warning = tinyformat::format(
+            _("Warning: The network has replaced the %d blocks after block %d. Payments in them "
+              "may be gone, so look through your transactions."),
+            replacedBlocks, replacedHeight);
     }
     {
         std::lock_guard lock(chainWarningMutex);

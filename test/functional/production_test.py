@@ -125,23 +125,38 @@ class ProductionTest(framework.NodeTest):
         for node in net.masternodes:
             self.assertIn("JPOS_Warning:KovaMiner -- terminated", node.log())
 
-    def test_a_fast_clock(self):
-        """Its owner takes no slot but his own."""
+    def start_with_a_fast_clock(self):
+        """At the start of a loop. Gives the network, and the fast masternode, who has the third slot.
+
+        Had he the first one, he would be in the midst of it, and the others late after him.
+        """
         net = MasternodeNetwork(self).bring_to(Stage.PRODUCING)
-        controller = net.controller
-        net.produce(9)
+        net.produce()
+        while net.controller.getblockcount() % 9:
+            net.produce()
         fast = net.seat_at(net.time + 3 * SLOT)
         fast.ahead = 45
-        for _ in range(4 * len(net.masternodes)):
-            net.advance(SLOT // 2)
-            if (net.time - net.first_slot()) % SLOT == 0 and net.seat_at(net.time) != fast:
-                wait_until(lambda: net.tip()["time"] == net.time, "the slot's own block")
+        return net, fast
 
-        # His block waits for its time, and nobody has to send it again.
-        while net.seat_at(net.time + 2 * SLOT) != fast:
-            net.produce()
+    def test_a_fast_clock(self):
+        """Its owner takes no slot but his own."""
+        net, fast = self.start_with_a_fast_clock()
+        others = [node for node in net.running() if node != fast]
+        while net.controller.getblockcount() % 9 != 8:
+            net.advance(SLOT // 2)
+            net.advance(SLOT // 2)
+            if net.seat_at(net.time) != fast:
+                wait_until(lambda: net.tip()["time"] == net.time, "the slot's own block")
+            net.wait_for_tip(others)
+
+    def test_an_early_block(self):
+        """It waits for its time, and nobody has to send it again."""
+        net, fast = self.start_with_a_fast_clock()
+        controller = net.controller
+        net.advance(SLOT)
+        wait_until(lambda: net.tip()["time"] == net.time, "the first slot's block")
+        before = net.wait_for_tip()
         net.seat_at(net.time + SLOT).stop()
-        before = net.wait_for_tip([node for node in net.running() if node != fast])
         net.advance(SLOT // 2)
         wait_until(lambda: fast.getbestblockhash() != before, "the fast masternode's block")
         early = fast.getbestblockhash()
