@@ -10,7 +10,7 @@
 #include "net/timedata.h"
 #include "primitives/txorder.h"
 #include "util/log.h"
-#include "validation/mempool_accept.h"
+#include "validation/pool/accept.h"
 
 #include <algorithm>
 

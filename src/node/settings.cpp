@@ -1,7 +1,7 @@
 // From the options to the settings of the node.
+#include "mempool/settings.h"
 #include "connections/local.h"
 #include "consensus/chainparams.h"
-#include "mempool/settings.h"
 #include "mempool/txmempool.h"
 #include "messages/alert.h"
 #include "net/netbase.h"
@@ -18,7 +18,7 @@
 #include "validation/activate.h"
 #include "validation/connect.h"
 #include "validation/disk/blockfiles.h"
-#include "validation/mempool_accept.h"
+#include "validation/pool/accept.h"
 #include "wallet/wallet.h"
 
 #include <algorithm>
