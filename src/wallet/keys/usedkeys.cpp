@@ -65,10 +65,10 @@ bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
         fOwnershipChanged = true;
         return true;
     }
-    const bool fRanOut = setExternalKeyPool.empty() || setInternalKeyPool.empty();
-    if (!fRanOut || std::exchange(fKeysMissing, true)) return false;
-    QueueMessageBox(_("All keys that this wallet had made ahead were in use already, as after the "
-                      "return to an old backup. It cannot see payments to later keys. Unlock it, "
+    // The next key that was paid may be one that the locked wallet has yet to make.
+    if (std::exchange(fKeysMissing, true)) return false;
+    QueueMessageBox(_("Keys that this wallet had made ahead were in use already, as after the "
+                      "return to an old backup. It may not see payments to later keys. Unlock it, "
                       "fill its key pool and restart the program: it will look for them then."),
                     "", CClientUIInterface::STYLE_WARNING);
     return false;
@@ -77,11 +77,11 @@ bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
 // Random keys that are made now are no help: the other copy has made its own.
 void CWallet::WarnOfOldCopy(int64_t nUsedIndex)
 {
-    const bool fRanOut =
-        setExternalKeyPool.empty() || *setExternalKeyPool.begin() > nLastLoadedPoolIndex;
-    if (nUsedIndex > nLastLoadedPoolIndex || !fRanOut) return;
-    QueueMessageBox(_("This copy of the wallet is too old. All keys that it had made ahead were in "
-                      "use already, and later ones are not in it: it can neither see nor spend "
-                      "what was paid to them. Restore a newer copy."),
+    if (nUsedIndex > nLastLoadedPoolIndex) return;
+    nLastLoadedPoolIndex = 0;  // once is enough
+    QueueMessageBox(_("This copy of the wallet is older than its last use: keys that it had made "
+                      "ahead were in use already. Keys that were made later are not in it, and it "
+                      "can neither see nor spend what was paid to them. If there is a newer copy, "
+                      "restore that one."),
                     "", CClientUIInterface::STYLE_WARNING);
 }
