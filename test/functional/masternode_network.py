@@ -236,9 +236,9 @@ class MasternodeNetwork:
         return block["time"] + (loop.height - loop.forward_height + 1) * SLOT
 
     def seat_at(self, seconds, view=None):
-        """The masternode whose slot holds a time, by the same loop."""
-        seats = self.loop(view).seats
-        return self.masternodes[seats[(seconds - self.first_slot(view)) // SLOT % len(seats)]]
+        """The masternode whose slot holds a time, for a block on the tip of a node, or of the controller."""
+        address = (view or self.controller).whoseturn(seconds)
+        return self.masternodes[int(address.rpartition(".")[2]) - 1] if address else None
 
     def producer_at(self, seconds, view=None):
         """That masternode, if it will use the slot."""
