@@ -234,7 +234,7 @@ class MasternodeNetwork:
         return block["time"] + (loop.height - loop.forward_height + 1) * SLOT
 
     def seat_at(self, seconds, view=None):
-        """The masternode whose slot holds a time, for a block on the tip of a node, or of the controller."""
+        """Whose slot holds a time, on the tip of a node or of the controller."""
         address = (view or self.controller).whoseturn(seconds)
         return self.masternodes[int(address.rpartition(".")[2]) - 1] if address else None
 
