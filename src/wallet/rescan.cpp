@@ -112,6 +112,7 @@ public:
         for (auto block = run.begin(); block != run.end();) {
             {
                 LOCK2(cs_main, wallet.cs_wallet);
+                const size_t nKeys = wallet.mapHdPubKeys.size();
                 // Waiting for the locks left them to others, too.
                 if (Clock::now() >= pause) pause = Clock::now() + SLICE;
                 for (; block != run.end() && Clock::now() < pause; ++block) {
@@ -124,6 +125,7 @@ public:
                         if (wallet.AddToWalletIfInvolvingMe(tx, &*block->block, fUpdate)) ++nFound;
                     }
                 }
+                fNewKeys |= wallet.mapHdPubKeys.size() > nKeys;
             }
             // Whoever waits for a lock does not get it from a thread that takes it again at once.
             if (Clock::now() >= pause) std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -133,6 +135,7 @@ public:
 
     int nFound = 0;
     int nFailedAt = -1;
+    bool fNewKeys = false;  // payments showed that later keys of the HD chain are in use as well
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -177,25 +180,28 @@ int CWallet::ScanForWalletTransactions(const CBlockIndex* pindexStart, bool fUpd
     ShowProgress(title, 0);
 
     BlockScan scan(*this, fUpdate);
-    BlockReader reader(pindexStart);
     int64_t nLogged = GetTime();
-    for (auto run = reader.Take(); !run.empty() && scan.Scan(run); run = reader.Take()) {
-        const CBlockIndex* const index = run.back().index;
-        int percent;
-        {
-            LOCK(cs_main);
-            const double done = index->nChainTx - pindexStart->nChainTx;
-            const double all = chainActive.Tip()->nChainTx - pindexStart->nChainTx;
-            percent = std::clamp(static_cast<int>(done / std::max(all, 1.0) * 100), 1, 99);
-            if (GetTime() >= nLogged + LOG_INTERVAL) {
-                nLogged = GetTime();
-                LogPrintMessage(
-                    "Still rescanning. At block %d. Progress=%f\n", index->nHeight,
-                    Checkpoints::GuessVerificationProgress(Params().Checkpoints(), index));
+    do {
+        scan.fNewKeys = false;  // blocks before these may have paid them, too
+        BlockReader reader(pindexStart);
+        for (auto run = reader.Take(); !run.empty() && scan.Scan(run); run = reader.Take()) {
+            const CBlockIndex* const index = run.back().index;
+            int percent;
+            {
+                LOCK(cs_main);
+                const double done = index->nChainTx - pindexStart->nChainTx;
+                const double all = chainActive.Tip()->nChainTx - pindexStart->nChainTx;
+                percent = std::clamp(static_cast<int>(done / std::max(all, 1.0) * 100), 1, 99);
+                if (GetTime() >= nLogged + LOG_INTERVAL) {
+                    nLogged = GetTime();
+                    LogPrintMessage(
+                        "Still rescanning. At block %d. Progress=%f\n", index->nHeight,
+                        Checkpoints::GuessVerificationProgress(Params().Checkpoints(), index));
+                }
             }
+            ShowProgress(title, percent);
         }
-        ShowProgress(title, percent);
-    }
+    } while (scan.fNewKeys && scan.nFailedAt == -1);
     const int nFailedAt = scan.nFailedAt;
     if (nFailedAt != -1) LogPrintError("The rescan stopped at block %d", nFailedAt);
     {

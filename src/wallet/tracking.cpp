@@ -115,7 +115,11 @@ void CWallet::SyncTransaction(const CTransaction& tx, const CBlock* pblock)
 {
     if (!pblock) UnlistCandy(tx);
     LOCK2(cs_main, cs_wallet);
-    if (!AddToWalletIfInvolvingMe(tx, pblock, true)) return;
+    const size_t nKeys = mapHdPubKeys.size();
+    const bool fInvolved = AddToWalletIfInvolvingMe(tx, pblock, true);
+    // Earlier blocks may have paid keys that only this payment led to: the next start looks there.
+    if (mapHdPubKeys.size() > nKeys) fKeysMissing = true;
+    if (!fInvolved) return;
     ReviewClaimedCandy(tx);
     // It may have lost its block, or its place in the pool.
     if (!pblock && fBroadcastTransactions) setToSubmit.insert(tx.GetHash());

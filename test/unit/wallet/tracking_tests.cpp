@@ -516,6 +516,29 @@ TEST_F(TrackingTest, ARestoredWalletFindsThePaymentsToAllItsKeys)
     }
 }
 
+// Whoever got his address later may pay first.
+TEST_F(TrackingTest, ARestoredWalletFindsPaymentsToLaterKeysInEarlierBlocks)
+{
+    Restore();
+    std::vector<CTransaction> payments;
+    for (int i = 0; i < 5; ++i) payments.push_back(PaymentTo(NewScript()));
+    Restore();
+    wallet->SetBestChain(chainActive.GetLocator());
+    chain.Mine(1, {payments[4]});
+    chain.Mine(1, {payments[1]});
+    EXPECT_EQ(wallet->mapWallet.size(), 1u);
+    wallet->SetBestChain(chainActive.GetLocator());
+    Load();
+    CBlockLocator locator;
+    ASSERT_TRUE(CWalletDB(wallet->strWalletFile).ReadBestBlock(locator));
+    wallet->ScanForWalletTransactions(FindForkInGlobalIndex(chainActive, locator), true);
+    EXPECT_EQ(wallet->mapWallet.size(), 2u);
+
+    Restore();
+    wallet->ScanForWalletTransactions(chainActive.Genesis(), true);
+    EXPECT_EQ(wallet->mapWallet.size(), 2u);
+}
+
 TEST_F(TrackingTest, ALaterKeyOwnsWhatAKnownPaymentPaidIt)
 {
     Restore();
