@@ -15,5 +15,5 @@ CFeeRate GetPayloadFeeRate();
 // The coins that a block creates, without its fees. It has a block before it.
 CAmount GetCreatedCoins(const CBlockIndex& index);
 
-// From the pool or the chain. With the transaction index nobody who holds cs_main keeps it waiting.
+// From the pool or the chain. With the transaction index it does not wait for cs_main.
 bool FindTransaction(const uint256& txid, CTransaction& tx);

@@ -14,12 +14,12 @@ enum class Permission { GRANTED, ALL_USERS_BARRED, USER_BARRED, NOT_GRANTED };
 // By the authorities in the chain; the administrator needs none.
 Permission GetPermission(const uint256& appId, const std::string& user, uint32_t authority);
 
-// Nobody posts while a change of his permissions waits in the pool: its outcome is open. Gives the
-// reason in that case.
+// A user posts no data while a change of his permissions waits in the pool: its outcome is open.
+// Gives the reason in that case.
 std::optional<std::string> FindWaitingPermission(const uint256& appId, const std::string& user,
                                                  uint32_t authority);
 
-// Whether the transaction posts data of somebody who is not the administrator: the next block can
+// Whether the transaction posts data of a user who is not the administrator: the next block can
 // take his permission away, and then no block can hold it.
 bool DependsOnPermission(const CTransaction& tx);
 

@@ -3,8 +3,8 @@
 //
 // Addresses are texts of the selected network; names are found whatever the case of their letters A
 // to Z. Queries for a list append to the caller's, what the chain has first, and tell whether it
-// then holds anything; what the others fill in means something only after true. Any thread may ask;
-// the pool's lock is taken and released inside. Engine failures throw dbwrapper_error.
+// then holds anything; what the other functions fill in means something only after true. Any thread
+// may ask; the pool's lock is taken and released inside. Engine failures throw dbwrapper_error.
 #pragma once
 
 #include "primitives/amount.h"

@@ -216,7 +216,7 @@ bool CheckShare(PayloadCheck& check, const PayloadOutput& payload, const CPutCan
     if (IsFilteredAddress(address)) {
         return check.Reject(10, "get_candy: address has no share of the candy, " + address);
     }
-    // Anybody may claim for a holder, so nobody may choose a script that the holder cannot spend.
+    // Any wallet may claim for a holder, so the script must be one that the holder can spend.
     if (check.OutputOf(payload).scriptPubKey !=
         GetScriptForDestination(CQuenaryAddress(address).Get())) {
         return check.Reject(10,

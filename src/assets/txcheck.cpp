@@ -231,7 +231,7 @@ bool CheckAppTransaction(const CTransaction& tx, CValidationState& state,
             return check.Reject(10, "invalid txout address, " + out.ToString());
         }
         if (!CheckByClass(check, payload)) return false;
-        // Nobody reads the remarks of other applications.
+        // No program reads the remarks of other applications.
         if (payload.GetClass() != PAYLOAD_COIN_REMARK && !CheckForm(check, payload)) {
             return false;
         }

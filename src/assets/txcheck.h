@@ -27,11 +27,11 @@ struct CPayloadsSoFar {
     std::set<CGetCandy_IndexKey> claims;
 };
 
-// Whether the payloads of a transaction agree with the chain, with what came before them in the
-// block and, with fWithMempool, with the pool. The height is that of the block that holds or would
-// hold the transaction. The inputs are in the view; a transaction that fails leaves `soFar` as it
-// was. Reads the chain's records and never a wallet, and waits for no other thread: the coins of
-// all addresses at a candy height are recorded with its block. The caller holds cs_main, but not
+// Whether the payloads of a transaction agree with the chain, with the transactions before them in
+// the block and, with fWithMempool, with the pool. The height is that of the block that holds or
+// would hold the transaction. The inputs are in the view; a transaction that fails leaves `soFar`
+// as it was. Reads the chain's records and never a wallet, and waits for no other thread: the coins
+// of all addresses at a candy height are recorded with its block. The caller holds cs_main, but not
 // the pool's lock.
 bool CheckAppTransaction(const CTransaction& tx, CValidationState& state,
                          const CCoinsViewCache& view, CPayloadsSoFar& soFar, int nHeight,

@@ -12,7 +12,7 @@ namespace
 {
 constexpr size_t ENTRIES_PER_BUCKET = 2;
 
-// Nobody who chooses the hashes of his blocks can tell which of them meet.
+// A peer that chooses the hashes of its blocks cannot tell which of them meet.
 uint64_t GetFactor()
 {
     static const uint64_t factor = GetRand(UINT64_MAX) | 1;

@@ -56,6 +56,6 @@ private:
     void AddBucket();
 
     // The first entry of each; the others follow its nextInBucket. Buckets are added one by one, so
-    // that nobody ever waits until millions of entries have found new places.
+    // that no thread ever waits until millions of entries have found new places.
     std::vector<uint32_t> buckets;
 };

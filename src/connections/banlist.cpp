@@ -1,4 +1,4 @@
-// Who may not connect, and who always may.
+// The addresses that may not connect, and those that always may.
 #include <algorithm>
 #include <limits>
 
@@ -24,7 +24,7 @@ void CConnman::Ban(const CSubNet& subnet, BanReason reason, int64_t bantimeoffse
         bantimeoffset = GetNumberOption("-bantime");
         sinceUnixEpoch = false;
     }
-    // Somebody may mean to ban for ever.
+    // The user may mean to ban for ever.
     if (__builtin_add_overflow(sinceUnixEpoch ? 0 : entry.nCreateTime, bantimeoffset,
                                &entry.nBanUntil)) {
         entry.nBanUntil = std::numeric_limits<int64_t>::max();

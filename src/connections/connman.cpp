@@ -23,7 +23,7 @@ constexpr int MAX_OUTBOUND_MASTERNODE_CONNECTIONS = 20;
 constexpr int64_t DUMP_INTERVAL = 900;  // seconds
 constexpr std::chrono::milliseconds MESSAGE_WAIT{100};
 
-// Begins each round with another peer, so that nobody is always first where not all get a share.
+// Begins each round with another peer, so that none is always first where not all get a share.
 std::vector<CNodeRef> Rotate(std::vector<CNodeRef> nodes, size_t nRound)
 {
     if (!nodes.empty()) std::ranges::rotate(nodes, nodes.begin() + nRound % nodes.size());
@@ -137,7 +137,7 @@ void CConnman::Interrupt()
 
 void CConnman::Stop()
 {
-    // The message thread first: it uses what the others give it.
+    // The message thread first: it takes messages from the other threads.
     for (; !threads.empty(); threads.pop_back()) threads.back().join();
     if (periodicDump) {
         std::lock_guard lock(periodicDump->mutex);
@@ -212,7 +212,8 @@ void CConnman::ThreadMessageHandler()
         bool fMoreWork = false;
         for (const CNodeRef& node : Rotate(CopyNodeVector(), nRound)) {
             if (node->fDisconnect) continue;
-            // Inbound peers come from the socket thread, which must not wait for anybody's locks.
+            // Inbound peers come from the socket thread, which must not wait for locks of the
+            // services.
             if (!node->fInitialized) {
                 signals.InitializeNode(node.get(), *this);
                 node->fInitialized = true;

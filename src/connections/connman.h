@@ -67,7 +67,8 @@ public:
     bool Start(CScheduler& scheduler, std::string& strNodeError, Options options);
     // Tells the threads to end and returns at once.
     void Interrupt();
-    // Waits for the threads, writes the files and deletes every peer, whoever still refers to it.
+    // Waits for the threads, writes the files and deletes every peer, even if references to it are
+    // left.
     void Stop();
 
     // Called before Start. On false the text tells the user why.

@@ -51,7 +51,7 @@ bool SeenLocal(const CService& addr);
 // Whatever the port.
 bool IsLocal(const CService& addr);
 int GetnScore(const CService& addr);
-// The best address for a partner, or for anybody; false when there is none.
+// The best address to tell a peer, or any peer; false when there is none.
 bool GetLocal(CService& addr, const CNetAddr* paddrPeer = nullptr);
 CAddress GetLocalAddress(const CNetAddr* paddrPeer, ServiceFlags nLocalServices);
 // Whether the address under which a peer sees us may be told to others.

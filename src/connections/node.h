@@ -87,8 +87,8 @@ struct CNodeStats {
     CAddress peerAddr;
 };
 
-// Lives as long as somebody holds a reference (CNodeRef); the connection manager holds one while
-// the peer is connected. Whoever gets a plain pointer uses it during that call only.
+// Lives as long as there is a reference (CNodeRef); the connection manager holds one while the peer
+// is connected. A function that gets a plain pointer uses it during that call only.
 //
 // The locks of a peer are taken after the node list's. Under cs_vSend only cs_hSocket and cs_stats
 // are taken, and nothing is called; so a message may be sent while any other lock is held.
@@ -130,7 +130,7 @@ public:
     void CloseSocketDisconnect();
     void copyStats(CNodeStats& stats) const;
 
-    // A hash of the address's group and a secret of this process: nobody outside can predict it.
+    // A hash of the address's group and a secret of this process: no peer can predict it.
     static std::vector<unsigned char> CalculateKeyedNetGroup(const CAddress& address);
 
     const NodeId id;

@@ -267,7 +267,7 @@ void CConnman::ThreadOpenConnections()
             AddFixedSeeds();
         }
 
-        // One outbound peer for each network group: whoever owns a group must not surround us.
+        // One outbound peer for each network group: the owner of a group must not surround us.
         std::set<std::vector<unsigned char>> groupsInUse;
         int nOutbound = 0;
         {

@@ -117,7 +117,7 @@ size_t CConnman::SocketSendData(CNode& node)
 
 void CConnman::ThreadSocketHandler()
 {
-    // Anybody can connect and break off as often as he likes.
+    // A stranger can connect and break off as often as he likes.
     LogQuota quota(256 << 10, 256);
     const LogQuota::Scope charged(&quota);
     size_t nConnections = 0;
@@ -132,7 +132,7 @@ void CConnman::ThreadSocketHandler()
         }
         const std::vector<CNodeRef> nodes = CopyNodeVector();
         for (const CNodeRef& node : nodes) {
-            // Whoever does not read what we send is not read from either.
+            // A peer that does not read what we send is not read from either.
             TRY_LOCK(node->cs_vSend, lockSend);
             const short events = lockSend && !node->vSendMsg.empty() ? POLLOUT
                                  : node->fPauseRecv                  ? 0
@@ -179,7 +179,7 @@ void CConnman::DisconnectNodes()
         node->grantOutbound.Release();
         node->grantMasternodeOutbound.Release();
         node->CloseSocketDisconnect();
-        // Deletion may have to wait; what nobody will handle must not.
+        // Deletion may have to wait; the memory of messages that will not be handled must not.
         node->vRecvMsg.clear();
         {
             LOCK(node->cs_vProcessMsg);
@@ -287,7 +287,7 @@ void CConnman::InactivityCheck(CNode& node, int64_t nTimeMicros)
     node.fDisconnect = true;
 }
 
-// Many strangers may each stay within the limits of a peer. Those that take the most go.
+// Many inbound peers may each stay within the limits of one. Those that take the most memory go.
 void CConnman::LimitWaitingBytes(const std::vector<CNodeRef>& nodes)
 {
     size_t nTotal = 0;

@@ -104,7 +104,7 @@ void TorControlConnection::ReadLine(const std::string& line)
     if (line[3] != ' ') return;
 
     const TorControlReply reply = std::exchange(currentReply, TorControlReply());
-    if (reply.nCode >= FIRST_ASYNC_CODE) return;  // an event that nobody asked for
+    if (reply.nCode >= FIRST_ASYNC_CODE) return;  // an event, not the reply to a command
     if (replyHandlers.empty()) {
         LogPrintCategory("tor", "tor: Received unexpected sync reply %i\n", reply.nCode);
         return;

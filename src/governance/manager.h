@@ -21,7 +21,7 @@ class CDataStream;
 // peers. Kept in governance.dat while the node is down.
 //
 // `cs` guards everything, the objects too. Any thread may call; each function takes `cs` itself,
-// and cs_main before it where a line says so. Whoever holds `cs` alone calls none of those.
+// and cs_main before it where a line says so. A caller that holds `cs` alone calls none of those.
 class CGovernanceManager
 {
 public:
@@ -74,7 +74,7 @@ public:
     bool ServeObject(const CInv& inv, CNode* to, CConnman& connman) const;
     bool ServeVote(const CInv& inv, CNode* to, CConnman& connman) const;
 
-    // --- orphans.cpp: what came before its object or its masternode ---
+    // --- orphans.cpp: votes before their object, objects before their masternode ---
 
     void CheckMasternodeOrphanObjects(CConnman& connman);  // takes cs_main
     void CheckMasternodeOrphanVotes(CConnman& connman);

@@ -147,7 +147,7 @@ public:
     // --- The end of an object ---
 
     bool IsSetExpired() const { return fExpired; }
-    // It is offered to nobody and will be erased. Until then other votes can save a deleted one.
+    // It is offered to no peer and will be erased. Until then other votes can save a deleted one.
     bool IsDeletedOrExpired() const { return fCachedDelete || fExpired; }
     int64_t GetDeletionTime() const { return nDeletionTime; }
     void SetDeletionTime(int64_t time) { nDeletionTime = time; }

@@ -191,7 +191,7 @@ bool CGovernanceManager::FindObjectsToAskAbout(const std::set<NodeId>& connected
     return !mapGovernanceObjects.empty();
 }
 
-// False when nobody was asked.
+// False when no peer was asked.
 bool CGovernanceManager::AskForVotes(const uint256& hash, std::span<CNode* const> peers,
                                      CConnman& connman)
 {

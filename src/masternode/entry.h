@@ -1,7 +1,7 @@
 // What a node knows of one masternode.
 //
 // An entry has no lock of its own: the list's lock guards those in the list, and a copy belongs to
-// whoever made it.
+// the thread that made it.
 #pragma once
 
 #include "keys/destination.h"
@@ -36,7 +36,7 @@ struct masternode_info_t {
     int64_t nLastPaidTime = 0;
     int64_t nLastPingTime = 0;     // only in what GetInfo gives
     bool fValid = false;           // likewise
-    int32_t nLockedTxHeight = -1;  // of the collateral; filled by whoever needs it
+    int32_t nLockedTxHeight = -1;  // of the collateral; filled by the callers that need it
     // Of pubKeyCollateralAddress. Holds in everything that comes from the list.
     CKeyID collateralKeyID;
 
@@ -93,7 +93,7 @@ public:
         int nMinProtocol;
         int nListSize;
         bool fListSynced;
-        bool fSentinelRequired;  // and somebody has one
+        bool fSentinelRequired;  // and some masternode runs one
         bool fMissedPings;       // this node was away, so silence proves nothing yet
     };
 
@@ -146,7 +146,7 @@ public:
     bool IsNewStartRequired() const { return nState == MASTERNODE_NEW_START_REQUIRED; }
     // Whether a ping is enough to keep or make a masternode in this state enabled.
     static bool IsValidStateForAutoStart(int nState);
-    // Whether this node runs this masternode. Anybody can announce one with our key, but only we
+    // Whether this node runs this masternode. Any wallet can announce one with our key, but only we
     // can sign its ping.
     bool IsOurs() const;
 

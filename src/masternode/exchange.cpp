@@ -202,8 +202,9 @@ void CMasternodeMan::AcceptRepeat(CNode* pfrom, const CMasternodeBroadcast& mnb,
     }
 }
 
-// The owner signed two broadcasts in one second. They share a hash, so nobody asks for the other
-// one; whoever meets both takes the same, and sends it to those that may have only the other.
+// The owner signed two broadcasts in one second. They share a hash, so no peer asks for the second
+// one. Every node that gets both keeps the same one, and sends it to the peers that may have only
+// the other.
 CMasternodeMan::Acceptance CMasternodeMan::AcceptRival(CNode* pfrom, CMasternodeBroadcast& mnb,
                                                        SeenBroadcast& seen, CConnman& connman)
 {
@@ -308,7 +309,7 @@ void CMasternodeMan::ProcessPing(CNode* pfrom, const CMasternodePing& mnp, CConn
         if (IsFullySynced()) NoteClockOffset(GetPeerClockOffset(mnp.sigTime));
         return;
     }
-    // Whoever still pings although it needs a new start may have had one.
+    // A masternode that still pings although it needs a new start may have had one.
     if (pmn && !pmn->IsNewStartRequired() && mnp.IsSignedBy(pmn->pubKeyMasternode)) return;
     AskForMN(pfrom, outpoint, connman);
     if (!CMessageSigner::FitsSomeKey(mnp.vchSig, mnp.GetSignedText())) Misbehaving(pfrom->id, 33);

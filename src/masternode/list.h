@@ -159,7 +159,7 @@ public:
                                          CConnman& connman);
     // Asks a peer for its whole list.
     void UbegUpdate(CNode* pnode, CConnman& connman);
-    // Asks a peer (or null: nobody) for one entry, unless it was asked lately.
+    // Asks a peer for one entry, unless it was asked lately. Without a peer it does nothing.
     void AskForMN(CNode* pnode, const COutPoint& outpoint, CConnman& connman);
     // Closes the connections that were opened to masternodes. No lock.
     void ProcessMasternodeConnections(CConnman& connman);
@@ -212,7 +212,7 @@ private:
     };
     struct RecoveryRequest {
         int64_t nDeadline = 0;
-        std::set<CNetAddr> setAsked;  // those that have not answered
+        std::set<CNetAddr> setAsked;  // the masternodes that have not answered
         SERIALIZATION_OP { READ_WRITE(self.nDeadline, self.setAsked); }
     };
     enum class Acceptance { REFUSED, ACCEPTED, ACCEPTED_OURS };

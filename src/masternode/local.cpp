@@ -176,7 +176,7 @@ std::string CActiveMasternode::DescribeState() const
 
 std::string CActiveMasternode::DescribeStart() const
 {
-    // A neighbour on the same line hears the pings, and nobody else.
+    // Only a neighbour on the same line hears the pings.
     if (mnodeman.IsCutOff()) {
         return "Masternode started, but most others have been silent for an hour: this node seems "
                "to be cut off, and after three hours it needs a new start";
@@ -445,7 +445,7 @@ void CActiveMasternode::ManageStateLocal(CConnman& connman)
                     tinyformat::format(_("%s - %d confirmations"), GetStatus(), confirmations),
                     INPUT_TOO_NEW);
     }
-    // Before that the list may lack the masternode to which the collateral belongs, and nobody
+    // Before that the list may lack the masternode to which the collateral belongs, and no peer
     // would hear the announcement.
     if (!IsFullySynced()) return SetState(SYNC_IN_PROCESS);
     if (connman.GetNodeCount(CConnman::CONNECTIONS_ALL) == 0) return;
@@ -482,7 +482,7 @@ void CActiveMasternode::SendMasternodePing(CConnman& connman)
     if (!mnodeman.GetMasternodeInfo(collateral, listed) || !IsOwnKey(listed.pubKeyMasternode)) {
         return Fail("SendMasternodePing", NOT_LISTED);
     }
-    // The others judge by the pings that reach them, and take none once a new start is due.
+    // The other nodes judge by the pings that reach them, and take none once a new start is due.
     if (listed.nState == CMasternode::MASTERNODE_NEW_START_REQUIRED ||
         connman.GetNodeCount(CConnman::CONNECTIONS_ALL) == 0) {
         return;

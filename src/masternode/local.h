@@ -87,7 +87,7 @@ private:
     std::string DescribeState() const;
     std::string DescribeStart() const;
     bool ArePingsRefused() const;
-    // Whether somebody else has signed the entry's last ping. That of an announcement comes from
+    // Whether another machine has signed the entry's last ping. That of an announcement comes from
     // the wallet with the collateral.
     bool HasDouble(const masternode_info_t& own) const;
 
@@ -102,9 +102,10 @@ private:
     int64_t nOwnPingTime = 0;  // or of the start, when there was none since
     int64_t nLastSentinelPingTime = 0;
     uint32_t nReportedSentinelVersion = 0;
-    // The peers that did not take the last ping, and those that did not take the one before.
-    // Whoever is in both had the entry and refuses the pings; others may have started only just.
-    // Only peers that this node chose count: others could be anybody.
+    // The peers that did not take the last ping, and those that did not take the one before. A peer
+    // that is in both had the entry and refuses the pings; one that is only in the first may have
+    // started just now. Only peers that this node chose count: an attacker can open any number of
+    // inbound ones.
     struct Doubts {
         std::set<int32_t> now;
         std::set<int32_t> before;

@@ -32,13 +32,13 @@ void CMasternodeMan::StartRecoveries()
     std::vector<const CMasternode*> ranked;
     for (const auto& [outpoint, mn] : mapMasternodeEntries) {
         if (!mn.IsNewStartRequired() || HasOpenRecoveryRequest(mn.GetBroadcastHash())) continue;
-        // At a random height, so that nobody knows who will be asked.
+        // At a random height, so that no masternode knows whether it will be asked.
         if (ranked.empty()) ranked = GetRanked(GetRandInt(nCachedBlockHeight), 0);
         if (StartRecovery(mn, ranked) && --nBudget == 0) return;
     }
 }
 
-// True when there was somebody to ask.
+// True when there was a masternode to ask.
 bool CMasternodeMan::StartRecovery(const CMasternode& mn,
                                    const std::vector<const CMasternode*>& ranked)
 {

@@ -43,6 +43,6 @@ AliasResult StartMasternode(const CMasternodeConfig::CMasternodeEntry& entry, bo
 // synchronised.
 std::vector<AliasResult> StartMasternodes(StartMode mode, bool fForce, CConnman& connman);
 
-// Signs the announcement for somebody else to send, and appends it on success.
+// Signs the announcement for another node to send, and appends it on success.
 AliasResult PrepareBroadcast(const CMasternodeConfig::CMasternodeEntry& entry,
                              std::vector<CMasternodeBroadcast>& broadcasts);

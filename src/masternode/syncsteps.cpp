@@ -166,8 +166,8 @@ void CMasternodeSync::ProcessTick(CConnman& connman)
     }
 }
 
-// Records are announced once, when they are new. So whoever connects is asked for those that this
-// node may have missed, one kind with each step.
+// Records are announced once, when they are new. So each new peer is asked for the records that
+// this node may have missed, one kind with each step.
 void CMasternodeSync::CatchUp(const std::vector<CNodeRef>& peers, CConnman& connman)
 {
     const bool fHasChosen = std::ranges::any_of(

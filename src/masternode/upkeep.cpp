@@ -263,7 +263,7 @@ bool CMasternodeMan::IsMasternodePingedWithin(const COutPoint& outpoint, int nSe
 {
     LOCK(cs);
     const CMasternode* pmn = FindEntry(outpoint);
-    // Nobody took a ping that a fast clock dated so, and the clock may be right again.
+    // No node took a ping that a fast clock dated so, and the clock may be right again.
     return pmn && !pmn->lastPing.IsTooFarAhead() && pmn->IsPingedWithin(nSeconds, nTimeToCheckAt);
 }
 

@@ -26,7 +26,7 @@ const std::string MARK_REPLY = std::string(NetMsgType::MNVERIFY) + "-reply";
 const std::string MARK_DONE = std::string(NetMsgType::MNVERIFY) + "-done";
 
 constexpr int NONCE_BOUND = 999999;
-// For a reply that nobody asked for.
+// For a reply to no question of ours.
 constexpr int BAD_EXCHANGE_POINTS = 20;
 
 bool CheckBroadcastSignature(int nWhich, const CPubKey& key,
@@ -98,7 +98,7 @@ bool CMasternodeMan::HasVerdict(const CMasternodeVerification& mnv) const
     });
 }
 
-// A masternode answered at its address, so the others that announced that address did not.
+// A masternode answered at its address, so no other one that announced that address runs there.
 void CMasternodeMan::CountVerification(const char* caller, CMasternode& real,
                                        const COutPoint& verifier)
 {
@@ -221,7 +221,7 @@ bool CMasternodeMan::SendVerifyRequest(const CAddress& addr, CConnman& connman)
 
 void CMasternodeMan::SendVerifyReply(CNode* pnode, CMasternodeVerification& mnv, CConnman& connman)
 {
-    // Somebody may have announced our address as a masternode's: no fault of the asker.
+    // Another wallet may have announced our address as a masternode's: no fault of the asker.
     if (!fMasterNode) return;
     if (netfulfilledman.HasFulfilledRequest(pnode->addr, MARK_REPLY)) {
         LogPrintMessage(
@@ -345,7 +345,7 @@ bool CMasternodeMan::PublishVerification(CMasternodeVerification& mnv, const CMa
     return true;
 }
 
-// --- Everybody hears the result ---
+// --- All nodes hear the result ---
 
 // Whether the broadcast is recent and its verifier was among the top ranks then.
 bool CMasternodeMan::IsVerifierEntitled(const CNode& node, const CMasternodeVerification& mnv,

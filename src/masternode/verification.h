@@ -2,7 +2,7 @@
 //
 // One record serves three stages. A masternode of the top ranks sends it unsigned to that address;
 // the node there returns it with the first signature; the asker names both masternodes, adds the
-// second signature and tells everybody.
+// second signature and tells its peers.
 #pragma once
 
 #include "net/netaddress.h"

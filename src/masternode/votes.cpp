@@ -94,7 +94,8 @@ bool CMasternodePayments::AddPaymentVote(const CMasternodePaymentVote& vote)
     uint256 scoreBlock;
     if (!GetBlockHash(scoreBlock, vote.nBlockHeight - PAYMENT_SCORE_DEPTH)) return false;
 
-    // The input's script and sequence are neither hashed nor signed: whoever relays can pad them.
+    // The input's script and sequence are neither hashed nor signed: any peer that relays the vote
+    // can pad them.
     CMasternodePaymentVote plain(vote.vinVoter.prevout, vote.nBlockHeight, vote.payee);
     plain.vchSig = vote.vchSig;
 

@@ -89,7 +89,7 @@ public:
     void AddPayee(const CMasternodePaymentVote& vote);
     // The first of those with the most votes.
     bool GetBestPayee(CScript& payee) const;
-    // So many votes are there that nobody needs to be asked for more.
+    // So many votes are there that no peer needs to be asked for more.
     bool IsWellCovered() const;
 
     // False when payees bind this height and the coinbase pays none of them exactly its share.
@@ -101,8 +101,8 @@ public:
 // All votes for a window of heights around the tip. It holds verified votes only, and is kept in
 // mnpayments.dat while the node is down.
 //
-// Whoever names two payees for one height has no say in it: so all nodes agree, whichever vote came
-// first. Two votes prove that; they are kept and passed on, and no third one is.
+// A masternode that names two payees for one height has no say in it: so all nodes agree, whichever
+// vote came first. Two votes prove that; they are kept and passed on, and no third one is.
 //
 // Any thread may call. Its one lock comes after the masternode list's, and nothing is called under
 // it; the operations marked "list" ask the list, and those marked "chain" take cs_main too.
@@ -170,7 +170,7 @@ public:
 
     // True as well when nothing is known of the height.
     bool IsTransactionValid(const CTransaction& coinbase, int height) const;
-    // Splits the masternode's share off the first output; a null payment when nobody is due.
+    // Splits the masternode's share off the first output; a null payment when no masternode is due.
     // (chain)
     void FillBlockPayee(CMutableTransaction& coinbase, int height, CAmount blockReward,
                         CTxOut& payment) const;

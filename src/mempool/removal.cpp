@@ -194,7 +194,7 @@ void CTxMemPool::TrimToSize(size_t sizeLimit, std::vector<uint256>* hashes)
     CFeeRate highest(0);
     while (!mapTx.empty() && DynamicMemoryUsage() > sizeLimit) {
         const auto cheapest = mapTx.get<descendant_score>().begin();
-        // Who enters next must pay for what is evicted, and for his own relay.
+        // The next transaction must pay for what is evicted, and for its own relay.
         CFeeRate rate(cheapest->GetModFeesWithDescendants(), cheapest->GetSizeWithDescendants());
         rate += minPoolRelayFee;
         if (rate.GetFeePerK() > dRollingMinFee) {

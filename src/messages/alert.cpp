@@ -21,8 +21,8 @@ std::map<uint256, CAlert> mapAlerts;
 
 namespace
 {
-// With this id the key itself is declared unsafe. Whoever stole it could send such an alert too, so
-// it has one fixed form, which says nothing else.
+// With this id the key itself is declared unsafe. A thief could send such an alert too, so it has
+// one fixed form, which says nothing else.
 constexpr int32_t KEY_COMPROMISED_ID = std::numeric_limits<int32_t>::max();
 
 bool IsKeyCompromisedAlert(const CAlert& alert)

@@ -21,7 +21,7 @@ namespace
 {
 constexpr int64_t MINUTE = 60;
 
-// The only output of these options: whoever uses them waits for it at the terminal.
+// The only output of these options: the holder of the key waits for it at the terminal.
 template <typename... Args>
 void Print(const char* fmt, const Args&... args)
 {
@@ -103,7 +103,7 @@ void ThreadSendAlert(CConnman& connman)
         LogPrintMessage("ThreadSendAlert() : could not sign alert\n");
         return;
     }
-    // What the others will read.
+    // As the peers will read it.
     CAlert received;
     received.vchMsg = alert.vchMsg;
     received.vchSig = alert.vchSig;

@@ -95,7 +95,7 @@ bool IsChain(const std::vector<CBlockHeader>& headers)
     return true;
 }
 
-// Somebody may have filled the heights with invented headers. The blocks behind the refused ones
+// A cheat may have filled the heights with invented headers. The blocks behind the refused ones
 // show which are real, so they are fetched, in their order.
 void FetchRefused(PeerMessage& message, const std::vector<CBlockHeader>& headers)
 {
@@ -440,7 +440,7 @@ bool HandleBlock(PeerMessage& message)
 
     LOCK(cs_main);
     ExtendDownloadTimes(GetTimeMicros() - nStart);
-    // Nobody will ever check it.
+    // The block will never be checked.
     if (!fNew && fFirstSource) mapBlockSource.erase(inv.hash);
     // With the blocks that were fetched in place of headers here, the headers can go on.
     const CNodeState& sender = GetNodeState(from.id);

@@ -31,14 +31,14 @@ void MeasureLine(uint64_t nBytesReceived);
 // Whether the first block that we expect of the peer is coming in as fast as our own line lets it.
 // Fetching it from another one would only make it slower.
 bool IsDelivering(const CNodeState& state);
-// Whether a new block was asked of another peer, which should have sent it by now: somebody may
-// announce blocks first in order to keep them back, and say other things meanwhile. This peer may
-// then be asked in its place.
+// Whether a new block was asked of another peer, which should have sent it by now: a cheat may
+// announce blocks first in order to keep them back, and send other messages meanwhile. This peer
+// may then be asked in its place.
 bool IsHeldBack(const uint256& hash, NodeId id);
-// False when nobody was asked for the block.
+// False when no peer was asked for the block.
 bool RemoveBlockInFlight(const uint256& hash);
 
 // Chooses up to that many blocks to ask a peer for, the lowest first. When there is none because
-// another peer does not send what everybody waits for, gives that peer, else -1.
+// another peer does not send the block on which all others stand, gives that peer, else -1.
 std::vector<const CBlockIndex*> FindNextBlocksToDownload(NodeId id, size_t nCount,
                                                          NodeId& nodeStaller);

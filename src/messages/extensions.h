@@ -49,7 +49,7 @@ void RegisterInventoryType(InvType type, InventoryHandler handler);
 
 void OfferMessage(CNode* from, const std::string& command, const CDataStream& payload,
                   CConnman& connman);
-// True for a type that nobody registered.
+// True for a type that no service registered.
 bool HaveExtensionItem(const CInv& inv);
-// False when nobody has it.
+// False when no service has it.
 bool ServeExtensionItem(const CInv& inv, CNode* to, CConnman& connman);

@@ -86,14 +86,14 @@ bool HandleAddr(PeerMessage& message)
 bool HandleGetAddr(PeerMessage& message)
 {
     CNode& from = message.from;
-    // Whoever we connect to could learn from the answer which addresses we chose to try.
+    // A peer to which we connect could learn from the answer which addresses we chose to try.
     if (!from.fInbound) {
         LogPrintCategory("net", "Ignoring \"getaddr\" from outbound connection. peer=%d\n",
                          from.id);
         return true;
     }
     from.vAddrToSend.clear();
-    // To gather them takes milliseconds, and anybody can ask a thousand times a second.
+    // To gather them takes milliseconds, and a peer can ask a thousand times a second.
     LOCK(cs_main);
     GetNodeState(from.id).fAddressesAsked = true;
     return true;

@@ -18,7 +18,7 @@ struct PeerMessage {
     const int64_t nTimeReceived;  // microseconds
     CConnman& connman;
     const std::atomic<bool>& fInterrupt;  // the node is shutting down: return soon
-    // What came in place of the payload, if other threads have read it already.
+    // The block, in place of the payload, if other threads have read it already.
     const std::shared_ptr<const CBlock> block = nullptr;
 
     template <typename... Args>

@@ -134,7 +134,7 @@ void AdvertiseOwnAddress(CNode& to, const CService& addrSeen)
 
 void PushVersionMessage(CNode* pnode, CConnman& connman, int64_t nTime)
 {
-    // Somebody who reached us through our proxy has no address that we could tell.
+    // A peer that reached us through our proxy has no address that we could tell.
     const bool fTellAddress = pnode->addr.IsRoutable() && !IsProxy(pnode->addr);
     const CAddress addrYou =
         fTellAddress ? pnode->addr : CAddress(CService(), pnode->addr.nServices);
@@ -154,7 +154,7 @@ bool HandleVersion(PeerMessage& message)
 {
     CNode& from = message.from;
     CConnman& connman = message.connman;
-    // A feeler wants to know only whether somebody answers there.
+    // A feeler wants to know only whether a node answers there.
     if (from.fFeeler) from.fDisconnect = true;
     if (from.nVersion != 0) {
         Reject(message, REJECT_DUPLICATE, "Duplicate version message");

@@ -66,7 +66,7 @@ void EndTurn(CNode& node, CNodeState& state)
     node.fDisconnect = true;
 }
 
-// Strangers have no say in what is left to download, unless there is nobody else.
+// Inbound peers have no say in what is left to download, unless there are no others.
 bool HasSay(const CNodeState& state)
 {
     return state.fPreferredDownload || nPreferredDownload == 0;
@@ -85,7 +85,7 @@ bool DoPeersKnowMore()
 // Once all peers that we chose ourselves were asked, only a better chain changes the answer.
 void JudgePeers()
 {
-    // While the tip is recent nobody needs to know.
+    // While the tip is recent this makes no difference.
     if (IsTipRecent() || DoPeersKnowMore()) return SetPeersKnowNoMore(false);
     bool fAllAsked = true;
     bool fEnded = false;

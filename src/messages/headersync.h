@@ -1,8 +1,8 @@
 // The headers that this node knows, and whom it asks for more. Everything needs cs_main.
 //
 // While the newest header is old, one peer is asked at a time, and new blocks wait until it has
-// answered. After a minute it is the next one's turn, so that nobody holds the others up by being
-// silent or slow. Whoever was silent is asked again later.
+// answered. After a minute it is the next peer's turn, so that a silent or slow one holds up no
+// block. It is asked again later.
 #pragma once
 
 #include <cstdint>
@@ -36,7 +36,7 @@ void AskForHeadersAgain(CNode& to);
 
 // Whether a peer that has more headers is asked for them at once.
 bool MayGoOn(const CNode& from);
-// Whether a peer is still to tell what came before the newest blocks.
+// Whether a peer is still to send the headers below the newest blocks.
 bool IsHeaderSyncUnderWay();
 // Whether the headers of blocks that the peer has announced still wait for that.
 bool MustNewBlocksWait(const CNode& from);

@@ -118,8 +118,8 @@ bool IsHeldBack(const uint256& hash, NodeId id)
         nSince = std::max(nSince, other.nDownloadingSince);
         nPatience = GetBlockSpacing(chainActive.Height()) * 1000000;
     }
-    // Every further peer gets more time. Peers that we chose ourselves take over first: nobody else
-    // can have planted many of them.
+    // Every further peer gets more time. Outbound peers take over first: an attacker cannot have
+    // planted many of them.
     const int nDoublings = block.setPeersAsked.size() - 1 + !GetNodeState(id).fPreferredDownload;
     return GetTimeMicros() > nSince + (nPatience << nDoublings);
 }

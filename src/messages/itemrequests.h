@@ -1,9 +1,10 @@
 // Whom to ask for an announced item, and when: decided here for all items but blocks.
 //
-// Anybody can announce anything, and the hashes of most signed records can be foreseen. So nothing
-// that one peer announces moves the request to another. A large item is asked of one peer, and when
-// that stays silent, of twice as many with each round; peers that this node chose never wait for
-// those that came by themselves. The small records of the services are asked from everybody.
+// A peer can announce items that it does not have, and the hashes of most signed records can be
+// foreseen. So nothing that one peer announces moves the request to another. A large item is asked
+// of one peer, and when that stays silent, of twice as many with each round; peers that this node
+// chose never wait for inbound ones. The small records of the services are asked from every peer
+// that has announced them.
 #pragma once
 
 #include <cstddef>
@@ -38,7 +39,7 @@ public:
     std::vector<CInv> TakeDue(NodeId peer, int64_t now = GetTimeMicros());
     // The peer has sent the item, or has none. False when it had not announced it.
     bool Finish(NodeId peer, const CInv& inv, int64_t now = GetTimeMicros());
-    // Nobody needs to be asked any more.
+    // No peer needs to be asked any more.
     void Forget(const CInv& inv);
     void RemovePeer(NodeId peer, int64_t now = GetTimeMicros());
 

@@ -92,7 +92,8 @@ std::optional<CUmbrixBroadcastTx> FindMixingBroadcast(const uint256& txid)
 void AddMixingBroadcast(const CUmbrixBroadcastTx& record)
 {
     StoredBroadcast stored{record, GetTime()};
-    // Nobody signed that script: whoever passes the record on could fill it with megabytes.
+    // The signature does not cover that script: a peer that passes the record on could fill it with
+    // megabytes.
     stored.record.masternodeVin = CTxIn(record.masternodeVin.prevout);
     LOCK(cs_mapubtx);
     mapUBTX.try_emplace(record.tx.GetHash(), std::move(stored));

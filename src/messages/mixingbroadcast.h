@@ -28,7 +28,7 @@ public:
     std::string GetSignedText() const;
     // Whether the owner of the masternode's key signed it.
     bool CheckSignature(const CPubKey& pubKeyMasternode) const;
-    // Whether it lies so deep in a chain of this height that nobody asks for it.
+    // Whether it lies so deep in a chain of this height that no peer asks for it.
     bool IsStale(int nHeight) const;
 
     SERIALIZATION_OP { READ_WRITE(self.tx, self.masternodeVin, self.vchSig, self.sigTime); }

@@ -34,7 +34,7 @@ constexpr int64_t PEER_LOG_RATE = 64;
 constexpr int64_t PEERS_LOG_BURST = 1 << 20;
 constexpr int64_t PEERS_LOG_RATE = 1 << 10;
 constexpr int64_t FEW_MICROS = 5000;
-// Whoever asks again before that asks often.
+// A peer that asks again before that asks often.
 constexpr int64_t SELDOM_MICROS = 60000000;
 
 bool ContainsText(const std::exception& e, const char* text)

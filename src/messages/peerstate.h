@@ -33,9 +33,9 @@ bool GetNodeStateStats(NodeId id, CNodeStateStats& stats);
 // Adds to the score of a peer that broke the rules; at -banscore it will be banned. Does nothing
 // for a peer that is gone. The caller holds cs_main.
 void Misbehaving(NodeId id, int howmuch);
-// Charges the peer that sent a block or header which is invalid for that reason. Whoever may follow
-// an older rule in good faith only loses his connection. False when it costs nothing. The caller
-// holds cs_main.
+// Charges the peer that sent a block or header which is invalid for that reason. A peer that may
+// follow an older rule in good faith only loses its connection. False when it costs nothing. The
+// caller holds cs_main.
 bool ChargeSender(NodeId id, const CValidationState& state);
 // Like Misbehaving, but takes cs_main itself.
 void PunishPeer(NodeId id, int howmuch);
@@ -54,7 +54,8 @@ struct CBlockReject {
     uint256 hashBlock;
 };
 
-// A "block" message that waits in the queue. Its payload is with those who read it meanwhile.
+// A "block" message that waits in the queue. Its payload is with the threads that read it
+// meanwhile.
 struct MessageAhead {
     std::shared_ptr<BlockAhead> block;  // null when nothing could be begun
     std::shared_ptr<CDataStream> payload;

@@ -1,6 +1,6 @@
 // Some questions cost this node far more than the peer: those that go over the whole pool, a block,
 // the votes on an object or the masternode list. So all peers together get a quarter of the message
-// thread's time for them; the others wait for their turn.
+// thread's time for them. Meanwhile the messages of a peer that asks wait in its queue.
 #pragma once
 
 #include <algorithm>
@@ -22,8 +22,8 @@ public:
     }
 
 private:
-    // The question may have waited for a lock, or the clock was set, or the machine slept. Whoever
-    // waits for his turn is not heard at all, not even with a block.
+    // The question may have waited for a lock, or the clock was set, or the machine slept. A peer
+    // whose question waits is not heard at all, not even with a block.
     static constexpr int64_t LONGEST_WAIT = 10000000;
 
     std::atomic<int64_t> nLastEnd{0};
@@ -31,6 +31,6 @@ private:
 };
 
 inline QuestionTime questionTime;
-// Has as much for those who ask seldom, as honest nodes do. Behind those who ask all the time their
-// blocks would be held up, too.
+// As much time again for the peers that ask seldom, as honest nodes do. If they had to wait behind
+// peers that ask all the time, their blocks would wait too.
 inline QuestionTime seldomQuestionTime;

@@ -110,7 +110,7 @@ void Sending::Run()
     if (to.fDisconnect) return;
     if (to.fSuccessfullyConnected) Ping();
 
-    // Validation may take long; the other peers do not wait for it.
+    // Validation may take long; the next peers do not wait for it.
     TRY_LOCK(cs_main, lock);
     if (!lock) return;
     state = &GetNodeState(to.id);
@@ -289,7 +289,7 @@ void Sending::AnnounceTip()
                      hash.ToString());
 }
 
-// A quarter of the transactions is announced at once, the others wait: nobody can tell from the
+// A quarter of the transactions is announced at once, the rest waits: no peer can tell from the
 // time where a transaction came from.
 static bool IsAnnouncedAtOnce(const uint256& txid)
 {
@@ -299,7 +299,7 @@ static bool IsAnnouncedAtOnce(const uint256& txid)
     return (Hash(salted.begin(), salted.end()).data[0] & 3) == 0;
 }
 
-// Peers keep few transactions whose parents they don't know, and forget the others for good.
+// Peers keep few transactions whose parents they don't know, and forget the rest for good.
 static bool KnowsParents(const CNode& peer, const uint256& txid)
 {
     const CTransactionPtr tx = mempool.get(txid);

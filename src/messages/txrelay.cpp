@@ -148,7 +148,7 @@ void OnAccepted(PeerMessage& message, const CInv& inv, const CUmbrixBroadcastTx&
         LogPrintMessage("UBTX -- Masternode transaction accepted, txid=%s, peer=%d\n",
                         inv.hash.ToString(), from.id);
         AddMixingBroadcast(record);
-        // Not sooner: anybody can replay an old record.
+        // Not sooner: any peer can replay an old record.
         DisallowMixing(record.masternodeVin.prevout);
     } else if (inv.type == MSG_TXLOCK_REQUEST) {
         LogPrintMessage("TXLOCKREQUEST -- Transaction Lock Request accepted, txid=%s, peer=%d\n",
@@ -182,8 +182,8 @@ bool IsTrueDoubleSpend(const CTransaction& tx, const CValidationState& state)
         reason != "txlockreq-tx-mempool-conflict") {
         return false;
     }
-    // The pool stopped at the conflict. Anybody can name another's coins, and a peer that has not
-    // heard of the other spend goes on and punishes us for what it finds.
+    // The pool stopped at the conflict. A cheat can name another user's coins, and a peer that has
+    // not heard of the other spend goes on and punishes us for what it finds.
     const int height = chainActive.Height() + 1;
     std::vector<int> inputHeights;
     for (const CTxIn& in : tx.vin) inputHeights.push_back(GetUTXOHeight(in.prevout));
@@ -210,7 +210,7 @@ void OnRefused(PeerMessage& message, const CInv& inv, const CTransaction& tx,
 {
     RecentRejects().insert(inv.hash);
     int nDoS = 0;
-    // Whoever passes on an invalid transaction is punished for it by its own peers.
+    // A node that passes on an invalid transaction is punished for it by its own peers.
     const bool fHarmless = !state.IsInvalid(nDoS) || nDoS == 0;
     if (inv.type == MSG_TXLOCK_REQUEST) OnLockRequestRefused(tx, state, message.connman);
     if (!message.from.fWhitelisted || !GetBoolOption("-whitelistforcerelay")) return;

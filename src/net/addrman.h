@@ -1,9 +1,9 @@
 // The addresses of possible peers, and the choice among them.
 //
-// Whoever floods the node with addresses must not take over its connections. So entries live in two
-// tables of buckets, the new ones and those that were once connected, and a secret key decides from
-// the network group of an address, and of the peer that told it, which few buckets it can reach. A
-// taken slot is given up only by an entry that is unfit or has other slots.
+// An attacker who floods the node with addresses must not take over its connections. So entries
+// live in two tables of buckets, the new ones and those that were once connected, and a secret key
+// decides from the network group of an address, and of the peer that told it, which few buckets it
+// can reach. A taken slot is given up only by an entry that is unfit or has other slots.
 #pragma once
 
 #include <cstdint>
@@ -70,7 +70,8 @@ public:
     bool Add(const CAddress& addr, const CNetAddr& source, int64_t nTimePenalty = 0);
     bool Add(const std::vector<CAddress>& addrs, const CNetAddr& source, int64_t nTimePenalty = 0);
 
-    // One entry is kept for each IP and port, so nobody hides a node by telling a wrong port of it.
+    // One entry is kept for each IP and port, so no peer hides a node by telling a wrong port of
+    // it.
     void Attempt(const CService& addr, int64_t nTime);    // a connection is being tried
     void Good(const CService& addr, int64_t nTime);       // it succeeded
     void Connected(const CService& addr, int64_t nTime);  // it has lasted until now

@@ -21,7 +21,7 @@ bool CountsIn(const CSubNet& inside, int bits)
     return bits >= 48 || inside == CSubNet(inside.GetNetwork(), 48);
 }
 
-// Whoever has an IPv6 network has more addresses than any list.
+// The owner of an IPv6 network has more addresses than any list.
 void JoinWithNeighbours(banmap_t& bans, const CNetAddr& addr)
 {
     for (const int bits : {64, 48, 32}) {

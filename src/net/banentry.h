@@ -40,9 +40,9 @@ public:
 
 using banmap_t = std::map<CSubNet, CBanEntry>;
 
-// Strangers decide how often they misbehave, and from where, but not how long the list gets. After
-// a ban of an address joins what was banned in one IPv6 network to a ban of that network, and
-// forgets the one that ends first when there are too many. The user's own bans stay as they are.
+// Peers decide how often they misbehave, and from where, but not how long the list gets. After a
+// ban of an address joins what was banned in one IPv6 network to a ban of that network, and forgets
+// the one that ends first when there are too many. The user's own bans stay as they are.
 void BoundBans(banmap_t& bans, const CNetAddr& added);
 // The same for a list that was made without it.
 void BoundBans(banmap_t& bans);

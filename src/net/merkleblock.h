@@ -66,7 +66,7 @@ private:
     bool fMalformed = true;
 };
 
-// A block with only the transactions that matter to somebody.
+// A block with only the transactions that a light client's filter matches.
 class CMerkleBlock
 {
 public:

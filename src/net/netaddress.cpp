@@ -181,7 +181,7 @@ std::vector<unsigned char> CNetAddr::GetGroup() const
     }
     if (IsTor()) return {TOR, static_cast<unsigned char>(ip[6] | 0x0F)};
     std::vector<unsigned char> group = {IPV6, ip[0], ip[1], ip[2], ip[3]};
-    // Here one provider gives a /36 to whoever asks.
+    // Here one provider gives a /36 to every customer who asks.
     if (StartsWith(ip, {0x20, 0x01, 0x04, 0x70})) group.push_back(ip[4] | 0x0F);
     return group;
 }

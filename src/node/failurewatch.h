@@ -7,7 +7,8 @@
 // Notices an error that ends the node, or keeps it from storing its state at the end: the program
 // then exits with 1. Any thread may ask.
 //
-// Made before the node starts, but after those who show its messages: what nobody shows is logged.
+// Made before the node starts, but after the handlers that show its messages: a message without a
+// handler is logged.
 class FailureWatch
 {
 public:

@@ -52,7 +52,7 @@ void Show(const std::string& message, unsigned int style)
     if (!(style & CClientUIInterface::STYLE_SECURE)) LogPrintMessage("%s\n", message);
 }
 
-// There is nobody to ask: every answer is no.
+// There is no user to ask: every answer is no.
 bool AnswerMessageBox(const std::string& message, const std::string&, unsigned int style)
 {
     Show(message, style);

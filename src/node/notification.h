@@ -10,8 +10,8 @@ class CConnman;
 // before it reads the stored fee estimates, which a change of the relay fee would throw away.
 void FollowFees(const CBlockIndex* tip);
 
-// Passes what happens to the chain on to those who build on it: the masternodes and their services.
-// Keeps the state of the vip0001 deployment and the fees that depend on it.
+// Passes what happens to the chain on to the masternodes and their services. Keeps the state of the
+// vip0001 deployment and the fees that depend on it.
 class CUBNotificationInterface final : public CValidationInterface
 {
 public:

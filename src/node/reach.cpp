@@ -116,7 +116,7 @@ bool CanReadState(const fs::path& data)
           "mnpayments.dat", "governance.dat", "netfulfilled.dat"}) {
         files.push_back(data / name);
     }
-    // Whoever salvages a wallet wants what is left of it.
+    // A user who salvages a wallet wants what is left of it.
     if (!GetBoolOption("-disablewallet") && !GetBoolOption("-salvagewallet")) {
         files.push_back(data / GetTextOption("-wallet"));
         for (const fs::path& log : FilesIn(data / "database")) files.push_back(log);

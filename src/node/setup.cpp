@@ -60,9 +60,9 @@ void HandleSIGHUP(int)
     fReopenDebugLog = true;
 }
 
-// As if the power had failed, which loses nothing. Whoever caught the exception instead would go on
-// with half a block in the coins, or with a database that can never be opened again. The log itself
-// takes memory.
+// As if the power had failed, which loses nothing. A thread that caught the exception instead would
+// go on with half a block in the coins, or with a database that can never be opened again. The log
+// itself takes memory.
 void EndWithoutMemory()
 {
     constexpr std::string_view reason = "Error: Out of memory. The program ends at once.\n";
@@ -119,7 +119,7 @@ bool LockDataDirectory(const fs::path& directory)
     }
 }
 
-// Whether the file can be read by everybody, whom its folders must let through.
+// Whether every user of the computer can read the file, for which its folders must let him through.
 bool IsOpenToAll(const fs::path& file)
 {
     const auto gives = [](const fs::path& path, fs::perms right) {

@@ -31,7 +31,7 @@ void PrepareShutdown()
 
     RenameThread("kova-shutoff");
     MarkEnding();
-    // Whoever waits for news of the pool looks again.
+    // RPC clients that wait for a change of the pool look again.
     mempool.AddTransactionsUpdated(1);
     StopServers();
     FlushWallet(false);

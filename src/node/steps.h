@@ -27,7 +27,7 @@ struct StartUp {
 
 // Tells the user why the node cannot start, and gives false.
 bool InitError(const std::string& message);
-// The start goes on meanwhile: nobody may be there to press OK.
+// The start goes on meanwhile: no user may be there to press OK.
 void InitWarning(const std::string& message);
 
 // setup.cpp

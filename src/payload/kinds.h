@@ -33,7 +33,8 @@ struct PayloadKind {
     const char* prefix;
     // An AppTxClass or an AssetTxClass. Locked transfers are listed apart.
     uint8_t txClass;
-    // Its outputs build on what is in the chain, so nobody spends them before they are there.
+    // Its outputs build on records of the chain, so wallets do not spend them before they are
+    // there.
     bool needsConfirmation;
 };
 

@@ -1,6 +1,6 @@
-// The names under which applications and assets are registered: the words nobody may take, and the
-// small text rules that payload checks, commands and forms share. Everything here is fixed data and
-// may be used from any thread.
+// The names under which applications and assets are registered: the words that are reserved, and
+// the small text rules that payload checks, commands and forms share. Everything here is fixed data
+// and may be used from any thread.
 #pragma once
 
 #include <string>

@@ -81,7 +81,7 @@ bool CQuicklock::IsEnoughOrphanVotesForTxAndOutPoint(const uint256& txid,
     return tally.IsReady();
 }
 
-// False when the masternode sends orphan votes more often than the others.
+// False when the masternode sends orphan votes more often than the average.
 bool CQuicklock::CheckOrphanVoteRate(const CTxLockVote& vote)
 {
     const int64_t now = GetTime();

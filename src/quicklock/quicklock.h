@@ -30,8 +30,8 @@ class CQuicklock
 public:
     // --- Queries (queries.cpp) ---
 
-    // Whether anybody could lock a transaction. Whoever asks for a lock must not get a payment
-    // without one.
+    // Whether the network could lock a transaction now. A user who asks for a lock must not get a
+    // payment without one.
     bool IsAvailable() const;
     // Votes alone make no request.
     bool HasTxLockRequest(const uint256& txid) const;
@@ -56,7 +56,7 @@ public:
     // --- Requests (requests.cpp) ---
     // Holding cs_main throughout, the caller processes a request, offers its transaction to the
     // pool, and then accepts, rejects or forgets it. Votes that came earlier wait for that verdict:
-    // anybody can name another's coin in a transaction that he cannot sign.
+    // a cheat can name another user's coin in a transaction that he cannot sign.
 
     // Whether peers would take this request of our own, and masternodes could lock it.
     bool CanRequestLock(const CTxLockRequest& request) const;
@@ -171,7 +171,7 @@ private:
 
     // Only valid votes, by their hash.
     VoteMap mapLockVotes;
-    // The hashes of those that wait for their request, by transaction.
+    // The hashes of the votes that wait for their request, by transaction.
     std::map<uint256, std::set<uint256>> mapOrphanLockVotes;
     std::map<COutPoint, size_t> mapMasternodeOrphanVoteCount;
     std::map<COutPoint, int64_t> mapMasternodeOrphanVoteExpiry;
@@ -181,7 +181,7 @@ private:
     // The transaction to which this node's masternode gave a coin, until the coin is spent. It
     // outlives the candidate: peers may hold the vote longer, and ban who votes for a rival.
     std::map<COutPoint, uint256> mapOwnVotes;
-    // Locked, and nobody has been told yet.
+    // Locked, and the listeners have not been told yet.
     std::vector<CTransaction> vecCompletedLocks;
 };
 

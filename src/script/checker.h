@@ -34,7 +34,8 @@ public:
 };
 
 // Answers for one input of a transaction, which must outlive the checker. One thread at a time uses
-// a checker. Those who check all inputs of a large transaction give every checker the same hasher.
+// a checker. A caller that checks all inputs of a large transaction gives every checker the same
+// hasher.
 class TransactionSignatureChecker : public BaseSignatureChecker
 {
 public:

@@ -13,7 +13,7 @@ namespace
 
 using Solutions = std::vector<std::vector<unsigned char>>;
 
-// A redeem script is itself never a script hash: nobody could spend that.
+// A redeem script is itself never a script hash: such an output could never be spent.
 bool IsSpendable(const CKeyStore& keystore, txnouttype type, const Solutions& solutions,
                  bool redeemScript = false)
 {

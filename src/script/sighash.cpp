@@ -113,7 +113,7 @@ uint256 SignatureHasher::Hash(const CScript& scriptCode, unsigned int nIn, int n
     } else {
         const std::vector<unsigned char>* inputs = &parts->inputs;
         size_t first = nIn / RUN * RUN;
-        std::vector<unsigned char> free;  // the others may change their sequence
+        std::vector<unsigned char> free;  // the signers of other inputs may change their sequence
         if (!everything) {
             free = *inputs;
             for (size_t end = INPUT_BYTES; end <= free.size(); end += INPUT_BYTES) {

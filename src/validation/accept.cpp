@@ -70,7 +70,7 @@ bool CheckNewHeader(const CBlockHeader& header, CValidationState& state, const C
         LogPrintError("%s: prev block not found", NAME);
         return state.Invalid(false, 0, "bad-prevblk");
     }
-    // Whoever follows such a branch may do so in good faith.
+    // A peer may follow such a branch in good faith.
     if (fCheckpointsEnabled &&
         Checkpoints::IsBeside(params.Checkpoints().mapHeightHash, *prev, header.GetHash())) {
         LogPrintError("%s: the branch passes another block than a checkpoint", NAME);
@@ -133,7 +133,7 @@ bool AcceptHeader(const CBlockHeader& header, CValidationState& state, const CCh
 bool StoreBlock(const CBlock& block, CValidationState& state, const CChainParams& params,
                 CBlockIndex* index, const CDiskBlockPos* known)
 {
-    // A new block would take the place of those that are not read yet.
+    // A new block would take the place of stored ones that are not read yet.
     if (fReindex && !known) return state.Error("the block files are being read again");
     const std::shared_ptr<BlockAhead> ahead = BlockAhead::Find(index->GetBlockHash());
     std::string_view bytes = ahead ? ahead->GetBytes(block) : std::string_view();
@@ -154,7 +154,7 @@ bool StoreBlock(const CBlock& block, CValidationState& state, const CChainParams
     return ReceivedBlockTransactions(block, state, index, pos);
 }
 
-// Whether a block that nobody asked for is worth storing.
+// Whether a block that this node did not ask for is worth storing.
 bool IsWanted(const CBlockIndex* index)
 {
     // Its data was here before and has been pruned.
@@ -173,7 +173,7 @@ bool BecomesTip(const CBlock& block, const CChainParams& params)
            TestBlockValidity(state, params, block, tip);
 }
 
-// Whoever gave us the block may want to know why it did not become the tip.
+// The RPC client that submitted the block wants to know why it did not become the tip.
 void TellOfObjection(const CBlockHeader& header)
 {
     LOCK(cs_main);

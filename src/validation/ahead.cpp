@@ -24,7 +24,8 @@ namespace
 constexpr size_t MAX_WAITING_BYTES = 8 << 20;
 // So few that a thread is soon free for the block that is being connected.
 constexpr size_t TRANSACTIONS_AT_A_TIME = 8;
-// All that a block can ask for. Each flag only forbids something, so who passes all passes any.
+// All that a block can ask for. Each flag only forbids something, so a script that passes all
+// passes any.
 constexpr unsigned int STRICTEST_FLAGS = SCRIPT_VERIFY_P2SH | SCRIPT_VERIFY_STRICT_DER |
                                          SCRIPT_VERIFY_LOCK_TIME | SCRIPT_VERIFY_SEQUENCE;
 
@@ -183,7 +184,7 @@ private:
     std::string_view blockBytes;
     std::vector<Payment> payments;  // empty when no script needs to run
 
-    std::atomic<size_t> next{1};  // the first payment with which nobody has begun
+    std::atomic<size_t> next{1};  // the first payment with which no thread has begun
 };
 }  // namespace
 

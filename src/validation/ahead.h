@@ -15,14 +15,15 @@ struct SpentOutput;
 // A block that waits for its turn. Meanwhile idle script-check threads read it, check what needs no
 // coins, and verify the signatures of its payments.
 //
-// All this is only a help. What nobody has begun with when it is needed, or what did not pass, is
-// done by whoever needs it, who also says what is wrong. The work ends when the last owner lets go.
+// All this is only a help. What no thread has begun with when the block is connected, or what did
+// not pass, is done by the connecting thread, which also says what is wrong. The work ends when the
+// last owner lets go.
 class BlockAhead
 {
 public:
     // Fills the block from its bytes, or throws. Runs on another thread, possibly when its owner is
-    // gone, and takes no lock under which somebody may wait for it. Gives the bytes of the block
-    // alone if it keeps them where they are, or nothing.
+    // gone, and takes no lock under which another thread may wait for it. Gives the bytes of the
+    // block alone if it keeps them where they are, or nothing.
     using Reader = std::function<std::string_view(CBlock&)>;
 
     virtual ~BlockAhead() = default;
@@ -49,6 +50,6 @@ public:
     // outputs that they spend, under these flags.
     virtual bool IsVerified(size_t place, const CTransaction& tx,
                             const std::vector<SpentOutput>& spent, unsigned int flags) const = 0;
-    // Nobody needs to begin with the transactions up to that place any more.
+    // The threads need not begin with the transactions up to that place any more.
     virtual void Skip(size_t place) = 0;
 };

@@ -86,10 +86,9 @@ bool CheckMerkleRoot(const CBlock& block, CValidationState& state)
     return true;
 }
 
-// Counts the blocks of a version or a newer one in the window that ends with `last`. Whoever
-// follows a chain asks for one block after the other, so the last answer is kept: it holds for that
-// block whatever becomes of the chain, and its child's differs by the two blocks that enter and
-// leave.
+// Counts the blocks of a version or a newer one in the window that ends with `last`. A chain is
+// checked one block after the other, so the last answer is kept: it holds for that block whatever
+// becomes of the chain, and its child's differs by the two blocks that enter and leave.
 int CountBlocksOfVersion(int version, const CBlockIndex* last, int window)
 {
     struct Answer {

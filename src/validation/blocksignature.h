@@ -1,5 +1,5 @@
-// The signature that binds a produced block to its producer: whoever changes any byte of the block
-// needs the producer's key.
+// The signature that binds a produced block to its producer: to change any byte of the block takes
+// the producer's key.
 //
 // It stands at the end of the coinbase's input script and signs the header as it is without it.
 #pragma once

@@ -1,5 +1,5 @@
-// Where the branches of the tree of headers end. Whoever needs only what is off the active chain walks
-// back from there, since the tree holds millions of blocks. Everything needs cs_main.
+// Where the branches of the tree of headers end. The blocks off the active chain are found by
+// walking back from there, since the tree holds millions. Everything needs cs_main.
 #pragma once
 
 #include <functional>

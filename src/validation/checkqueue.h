@@ -44,7 +44,7 @@ public:
     void AddSpare(const std::shared_ptr<SpareWork>& work, int workers);
     void CallWorkers(int workers);
 
-    // Nobody checks anything and no check is left. There may be spare work.
+    // No thread checks anything and no check is left. There may be spare work.
     bool IsIdle() const
     {
         boost::lock_guard<CWaitableCriticalSection> lock(mutex);
@@ -63,7 +63,7 @@ private:
     // False when there is none.
     bool DoSpareWork(boost::unique_lock<CWaitableCriticalSection>& lock);
 
-    // With so much left, whoever begins calls another.
+    // With so much left, a worker that begins with it calls another.
     static constexpr size_t MUCH_SPARE = 4;
     const unsigned int nBatchSize;
 

@@ -51,7 +51,7 @@ extern std::atomic<bool> fReindex;
 extern std::atomic<bool> fVIP0001WasLockedIn;
 extern std::atomic<bool> fVIP0001ActiveAtTip;
 
-// The hash of the tip for those who wait for a new one. Guarded by csBestBlock, notified by
+// The hash of the tip for the threads that wait for a new one. Guarded by csBestBlock, notified by
 // cvBlockChange, so that a waiter needs no cs_main.
 extern std::mutex csBestBlock;
 extern std::condition_variable cvBlockChange;

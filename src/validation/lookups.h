@@ -31,8 +31,8 @@ struct Params;
 bool GetTransaction(const uint256& txid, CTransaction& tx, const Consensus::Params& params,
                     uint256& blockHash, bool allowSlow = false);
 
-// The first two of these only. Reads without cs_main, so that nobody has to wait for the disk; takes
-// it when the block hash is asked for.
+// The first two of these only. Reads without cs_main, so that no other thread waits for the disk;
+// takes it when the block hash is asked for.
 bool FindInPoolOrIndex(const uint256& txid, CTransaction& tx, uint256* blockHash = nullptr);
 
 // Unspent outputs of the chain; those of the pool count as absent.

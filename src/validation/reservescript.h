@@ -2,8 +2,8 @@
 
 #include "primitives/script.h"
 
-// A script that a block producer pays to. Whoever fills it keeps a key behind it, which returns to
-// its pool when the object goes unless KeepScript was called.
+// A script that a block producer pays to. The wallet keeps a key behind it, which returns to its
+// pool when the object goes unless KeepScript was called.
 class CReserveScript
 {
 public:

@@ -1,6 +1,6 @@
 // What room there is for blocks that were never part of the active chain.
 //
-// A produced block costs nothing to make, so somebody may send any number of them. They are bounded
+// A produced block costs nothing to make, so a peer may send any number of them. They are bounded
 // here, so that neither the index nor the disk fills up, while a branch that is better than the
 // chain always finds room. Everything needs cs_main.
 #pragma once
@@ -19,13 +19,13 @@ class CBlock;
 class BlockRoom
 {
 public:
-    // Whether a header at this height may have an entry before anybody has seen its block. Later
-    // ones have to come with their blocks.
+    // Whether a header at this height may have an entry before its block has come. Later ones have
+    // to come with their blocks.
     bool HasHeaderPlace(int height, int64_t time) const;
     void TakeHeaderPlace(int height);
     // The rest is shared: from each part of the network, as CNetAddr::GetGroup tells them apart,
-    // some sound blocks are taken of each known producer, and as many of all others. So nobody uses
-    // up what others need, however often he connects anew. False when that share is taken.
+    // some sound blocks are taken of each known producer, and as many of all others. So no peer
+    // uses up what others need, however often it connects anew. False when that share is taken.
     bool TakeShare(const CBlock& block, const std::vector<unsigned char>& group);
     // For each new entry: its branch may have become better than the chain.
     void NoteHeader(const CBlockIndex& index);
@@ -36,8 +36,8 @@ public:
     // comes again when its turn is near.
     bool HasPlace(const CBlock& block, const CBlockIndex& index);
     // After it was stored. When such blocks take too much of the disk, the data of others is given
-    // up: of whoever has the most there, the oldest first. They are fetched again if they are
-    // needed.
+    // up: of the producer that has the most there, the oldest first. They are fetched again if they
+    // are needed.
     void Add(const CBlock& block, CBlockIndex& index);
     // Whether a download has stored so much ahead of the chain that only its next block helps.
     bool IsFull() const;

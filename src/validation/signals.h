@@ -51,7 +51,7 @@ void UnregisterAllValidationInterfaces();
 
 // Calls every listener's operation, one after the other. A listener that is unregistered meanwhile
 // is skipped, one that is registered meanwhile hears of the next event. An exception of a listener
-// reaches whoever fired.
+// reaches the caller.
 class CMainSignals
 {
 public:

@@ -12,8 +12,8 @@ struct Params;
 
 // What happens whenever the active tip moves, and what a new block on it looks like.
 
-// Makes the entry the active tip, tells those who wait for it and looks for what the user should be
-// warned of. The caller holds cs_main.
+// Makes the entry the active tip, wakes the threads that wait for it and looks for what the user
+// should be warned of. The caller holds cs_main.
 void UpdateTip(CBlockIndex* index);
 
 // True until the chain has caught up with the present; then false until it is unloaded. While the

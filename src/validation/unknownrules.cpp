@@ -39,7 +39,7 @@ bool fVersionWarned = false;
 std::string versionWarning;  // the present one
 
 // The version that our own block would have. It changes only where the window of a deployment ends,
-// so whoever walks down a chain computes it once a window.
+// so a walk down a chain computes it once a window.
 class ExpectedVersion
 {
 public:

@@ -1,6 +1,6 @@
 // Keeps the files of the height directory (see files.h) some hundred blocks behind the chain. They
 // are made from the records of the block-tree database and from nothing else, so a missing or old
-// file is simply written anew, and nobody waits for them.
+// file is simply written anew, and no thread waits for them.
 #pragma once
 
 #include "assets/candy/files.h"

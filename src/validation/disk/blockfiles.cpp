@@ -257,7 +257,7 @@ bool CommitBlockFiles()
         for (const int number : filesToCommit) files[number] = GetInfo(number);
         filesToCommit.clear();
     }
-    // Without the lock, so that nobody who stores blocks waits for the disk.
+    // Without the lock, so that no thread that stores blocks waits for the disk.
     for (const auto& [number, info] : files) {
         committed &= CommitFile(number, "blk", info.nDataSize);
         committed &= CommitFile(number, "rev", info.nUndoDataSize);

@@ -31,7 +31,8 @@ constexpr int64_t COINS_INTERVAL = 86400 * MICROS;
 constexpr int64_t BEST_CHAIN_INTERVAL = 3600 * MICROS;
 constexpr double NEAR_LIMIT_FACTOR = 10.0 / 9;
 // Entries written in one piece. So many that changed are written at once: during the first
-// synchronisation the headers come long before the blocks, and nobody should wait for all of them.
+// synchronisation the headers come long before the blocks, and no thread should wait for all of
+// them.
 constexpr size_t ENTRIES_AT_ONCE = 10'000;
 // Disk space that a coin flush may need for each record.
 constexpr uint64_t BYTES_PER_COINS = 512;

@@ -12,7 +12,7 @@ class CDBBatch;
 unsigned int GetStoredSize(const CDiskBlockPos& pos);
 
 // Gives up a block. Its place is free once the index on the disk does not point there any more: the
-// next write of the index for which somebody waits sees to that, and is due when much was given up.
+// next write of the index that the node waits for sees to that, and is due when much was given up.
 void ReleasePlace(const CDiskBlockPos& pos);
 bool IsReleaseDue();
 // A place for a record of that size; null when there is none.

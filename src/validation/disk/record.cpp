@@ -63,7 +63,7 @@ private:
     {
         const std::filesystem::path place = GetBlockPosFilename(pos, prefix);
         struct stat there;
-        // Somebody may have put another file there.
+        // The user may have put another file there.
         if (file && place == path && stat(place.c_str(), &there) == 0 &&
             there.st_ino == opened.st_ino && there.st_dev == opened.st_dev) {
             return true;

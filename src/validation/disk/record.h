@@ -27,7 +27,7 @@ CDataStream SerializeForDisk(const Data& data)
 // data. A checksum may follow the data. False when the disk refuses any of it.
 //
 // A record that may wait stays in memory until more have come, since each access to the disk takes
-// longer than all else with a small one. Whoever opens the file or commits it finds it written.
+// longer than all else with a small one. It is written before the file is opened or committed.
 bool WriteRecord(const char* prefix, CDiskBlockPos& pos,
                  const std::array<unsigned char, 4>& messageStart, std::string_view data,
                  std::string_view checksum, bool mayWait);

@@ -38,7 +38,7 @@ RuleHeights HeightsOfThisProgram()
     return {std::max(params.nSignedBlocksHeight, g_nStartJPOSHeight), params.nExactRulesHeight};
 }
 
-// The first height at which the one program connects blocks in another way than the other did.
+// The first height at which this program connects blocks in another way than the last one did.
 // Nothing speaks against a signature where none is needed.
 int FirstDifference(const RuleHeights& then, const RuleHeights& now)
 {
@@ -88,7 +88,7 @@ bool TakeBackFrom(int height)
     LogPrintMessage("Connecting the blocks from %d on anew: newer rules hold there\n", height);
     CBlockIndex* const first = chainActive[height];
     CValidationState state;
-    // Whoever verifies the coins reads them from the disk.
+    // The check of the coins reads them from the disk.
     return InvalidateBlock(state, Params().GetConsensus(), first) &&
            ReconsiderBlock(state, first) && FlushStateToDisk(state, FLUSH_MODE_ALWAYS);
 }
@@ -121,7 +121,7 @@ bool IsOlderThanItsRules()
     while (first && !(first->nStatus & BLOCK_HAVE_DATA)) first = chainActive.Next(first);
     CBlock block;
     CValidationState state;
-    // Whoever verifies the database will name what cannot be read.
+    // The check of the database will name what cannot be read.
     return first && ReadBlockFromDisk(block, first, Params().GetConsensus()) &&
            !CheckJPOSBlock(block, state, first->nHeight);
 }

@@ -1,9 +1,9 @@
 // Under which rules the stored blocks were connected.
 //
 // A chain that is older than some of its rules has heights at which they begin (deployment.h). A
-// program that does not know them goes past these heights as if nothing had changed. Whoever
-// updates it afterwards has blocks that break the new rules, and records that were counted by the
-// old ones. So the records of each block say which heights its program knew.
+// program that does not know them goes past these heights as if nothing had changed. A node that is
+// updated afterwards has blocks that break the new rules, and records that were counted by the old
+// ones. So the records of each block say which heights its program knew.
 #pragma once
 
 #include <optional>

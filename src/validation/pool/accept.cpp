@@ -358,8 +358,8 @@ bool Acceptance::FindAncestors()
     return true;
 }
 
-// Who replaces transactions pays a better rate than each of them, all their fees together, and his
-// own relay.
+// A replacement pays a better rate than each transaction that it replaces, all their fees together,
+// and its own relay.
 bool Acceptance::CheckReplacement()
 {
     if (conflicts.empty()) return true;

@@ -23,9 +23,9 @@ bool AcceptToMemoryPool(CTxMemPool& pool, CValidationState& state, const CTransa
                         bool limitFree, bool* missingInputs, bool overrideLimit = false,
                         bool rejectAbsurdFee = false, bool dryRun = false);
 
-// Whether a refusal speaks against the peer that sent the transaction. It does not where this node's
-// blocks or pool decide: an honest peer may have others. Otherwise whoever sent conflicting claims
-// to different nodes would make these ban each other.
+// Whether a refusal speaks against the peer that sent the transaction. It does not where this
+// node's blocks or pool decide: an honest peer may have others. Otherwise a cheat could send
+// conflicting claims to different nodes and make these ban each other.
 bool IsSenderAtFault(const CValidationState& state);
 
 // Drops what is older than that many seconds, then the cheapest until the pool fits. For the limits
