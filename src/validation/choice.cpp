@@ -25,6 +25,9 @@ namespace
 // asked block by block, two halves of a network would each see the other one some minutes behind,
 // and stay apart.
 constexpr int64_t SIDE_SECONDS = 1800;
+// On the last blocks, or beside them, a single masternode could show a node that is cut off any
+// number of confirmations. Further below two parts of a network may have one masternode each.
+constexpr int LONE_BLOCKS = 20;
 // So long a lower branch has time to become complete before this node goes there.
 constexpr int64_t FETCH_SECONDS = 60;
 
@@ -128,24 +131,23 @@ bool IsBeyondReach(const Sides& sides, const CBlockIndex& fork, const Electorate
 // could follow a network whose masternodes have all changed their keys.
 int FindWitness(const CBlockIndex& from, const Ends& ends)
 {
-    // On its own tip a single masternode could show this node any number of confirmations.
     int needed = 0;
     std::optional<Electorate> voters;
-    if (&from == chainActive.Tip() && IsFullySynced()) {
+    if (IsFullySynced()) {
         voters.emplace(from);
-        needed = voters->GetGreatestWeight();
+        const bool isNear = from.nHeight > chainActive.Height() - LONE_BLOCKS;
+        if (isNear) needed = voters->GetGreatestWeight();
     }
     int highest = from.nHeight;
     for (const CBlockIndex* end : ends) {
         const bool isLong = end->nHeight - from.nHeight > g_nKnownSignerBlocks;
-        const bool isYoung = from.nHeight < g_nStartJPOSHeight + g_nKnownSignerBlocks - 1;
-        if (isLong || isYoung) return end->nHeight;
+        if (isLong || !HasVoters(from)) return end->nHeight;
         std::set<CKeyID> signers;
         int weight = 0;
         for (; end->nHeight > highest; end = end->pprev) {
             const CKeyID signer = GetSigner(*end);
             if (signers.insert(signer).second) {
-                weight += voters ? voters->GetWeight(signer) : IsKnownSigner(signer, from);
+                weight += voters ? Weigh(signer, *voters) : IsKnownSigner(signer, from);
             }
             if (weight > needed) highest = end->nHeight;
         }

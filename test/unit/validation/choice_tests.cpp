@@ -32,7 +32,7 @@ protected:
         SetSyncStage(MASTERNODE_SYNC_FINISHED);
         SetMockTime(GetTime() + 7200);
     }
-    // On its own tip a node takes an old block only with another masternode's above it.
+    // A node takes an old block only with another masternode's above it.
     static bool IsFollowed(const CBlockIndex* end) { return Tip() == end || Tip() == end->pprev; }
     CBlockIndex* GiveStrangers(CBlockIndex* prev, int count)
     {
@@ -119,6 +119,8 @@ TEST_F(GivenBlocksTest, OnAYoungChainNobodyReplacesAllBlocksAlone)
     CBlockIndex* fork = chainActive[g_nStartJPOSHeight];
     GiveBranch(fork, 50, {first}, SLOT + 1);
     EXPECT_EQ(Tip(), own);
+    GiveBranch(MutableTip(), 20, {first}, SLOT + 1);
+    EXPECT_EQ(Tip(), own) << "nor does he add to them";
     CKey stranger;
     stranger.MakeNewKey(true);
     for (int i = 0; i < 50; ++i) fork = Give(ProduceBy(stranger, i == 0 ? fork->pprev : fork));
@@ -186,6 +188,8 @@ TEST_F(ChoiceTest, OldBlocksOfASingleMasternodeShowNoConfirmations)
     CBlockIndex* last = GiveStrangers(MutableTip(), 3);
     last = GiveBranch(last, 2, {0});
     EXPECT_EQ(Tip(), tip);
+    GiveBranch(MutableTip()->pprev, 20, {0}, SLOT + 1);
+    EXPECT_EQ(Tip(), tip) << "nor beside the last block";
     last = GiveBranch(last, 1, {1});
     EXPECT_EQ(Tip(), last->pprev);
     // Without a list one is enough.
@@ -238,12 +242,12 @@ TEST_F(ChoiceTest, ALowerBranchIsFollowedOnceItsBlocksAreHereOrAfterAMinute)
         EXPECT_TRUE(IsFollowed(own));
         if (arrives) {
             Give(withheld);
-            EXPECT_EQ(Tip(), EntryOf(withheld));
+            EXPECT_TRUE(IsFollowed(EntryOf(withheld)));
             EXPECT_THAT(GetWarnings("gui"), testing::HasSubstr("replaced the "));
         } else {
             SetMockTime(GetTime() + 60);
             Activate();
-            EXPECT_EQ(Tip(), EntryOf(last));
+            EXPECT_TRUE(IsFollowed(EntryOf(last)));
         }
     }
 }

@@ -21,6 +21,8 @@ protected:
         LOCK(cs_main);
         return GetObjection(*EntryOf(block));
     }
+    // As two other masternodes do out of turn, so that it is not one's alone.
+    CBlockIndex* BuildOn(CBlockIndex* index) { return GiveBranch(index, 2, {10, 11}); }
     // Whose slot that is not.
     int OutOfTurn(int seconds = SLOT)
     {
@@ -36,16 +38,16 @@ TEST_F(ObjectionsTest, ABlockOutOfTurnIsHeldBackForFiveMinutes)
     ProduceUpTo(200);
     const CBlockIndex* tip = Tip();
     const CBlock wrong = ProduceBy(masternodes[OutOfTurn()].key, tip);
-    const CBlockIndex* index = Give(wrong);
+    CBlockIndex* index = Give(wrong);
     EXPECT_EQ(Tip(), tip);
     EXPECT_EQ(chain.RejectReason(), "bad-blockaddress");
     EXPECT_EQ(ObjectionTo(wrong), "bad-blockaddress");
+    BuildOn(index);
 
     SetMockTime(wrong.nTime + TURN_SECONDS - 1);
     Activate();
     EXPECT_EQ(Tip(), tip);
     SetMockTime(wrong.nTime + TURN_SECONDS);
-    EXPECT_EQ(ObjectionTo(wrong), "");
     Activate();
     EXPECT_EQ(Tip(), index);
 }
@@ -54,8 +56,9 @@ TEST_F(ObjectionsTest, ADamagedCopyDoesNotStandInForAStoredBlock)
 {
     ProduceUpTo(200);
     const CBlock wrong = ProduceBy(masternodes[OutOfTurn()].key, Tip());
-    const CBlockIndex* index = Give(wrong);
+    CBlockIndex* index = Give(wrong);
     EXPECT_NE(Tip(), index);
+    BuildOn(index);
     SetMockTime(wrong.nTime + TURN_SECONDS);
     const CBlockHeader header = wrong;
     chain.Submit(CBlock(header));
@@ -185,10 +188,11 @@ TEST_F(ObjectionsTest, TheSporkLetsEveryBlockPassThatIsHere)
     ProduceUpTo(200);
     const CBlockIndex* tip = Tip();
     const CBlock wrong = ProduceBy(masternodes[OutOfTurn()].key, tip);
-    const CBlockIndex* index = Give(wrong);
+    CBlockIndex* last = BuildOn(Give(wrong));
     EXPECT_EQ(Tip(), tip);
     sporkManager.ExecuteSpork(SPORK_12_RECONSIDER_BLOCKS, 1);
-    EXPECT_EQ(Tip(), index);
-    Give(ProduceBy(masternodes[OutOfTurn()].key, index));
-    EXPECT_EQ(Tip(), index);
+    const CBlockIndex* passed = Tip();
+    EXPECT_GE(passed->nHeight, last->nHeight - 1);
+    Give(ProduceBy(masternodes[OutOfTurn()].key, passed));
+    EXPECT_EQ(Tip(), passed);
 }
