@@ -654,9 +654,10 @@ private:
     std::set<CKeyID> setUnseenKeys;
     void FindUnseenKeys();
     // A payment to a key that is still in the pool shows that the wallet was restored from its
-    // words or from a backup. That key and those before it leave the pool, and as many follow, so
-    // that the next payments are seen as well. True when there are new keys that may have been
-    // paid. A key that somebody else pays for the first time gets its entry in the address book.
+    // words or from a backup. That key, those before it and all that the file came with leave the
+    // pool, and as many follow, so that the next payments are seen as well. True when there are new
+    // keys that may have been paid. A key that somebody else pays for the first time gets its entry
+    // in the address book.
     bool TakeOutUsedKeys(const CTransaction& tx);
     void WarnOfOldCopy(int64_t nUsedIndex);
 

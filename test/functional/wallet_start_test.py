@@ -55,7 +55,8 @@ class WalletStartTest(framework.NodeTest):
         copy = self.root / "copy"
         node.backupwallet(str(copy))
         given = {node.getnewaddress(f"customer {i}"): f"customer {i}" for i in range(8)}
-        for address in given:
+        paid = list(given)[::6]
+        for address in paid:
             node.sendtoaddress(address, 1)
         node.generate(1)
         dump = self.root / "dump"
@@ -65,10 +66,12 @@ class WalletStartTest(framework.NodeTest):
         node.start()
         self.assertIn("This copy of the wallet is older than its last use", node.stderr())
 
+        self.assertFalse(given.keys() & {node.getnewaddress() for _ in range(20)})
+
         node.importwallet(str(dump))
         for address, label in given.items():
             self.assertEqual(node.getaccount(address), label)
-            self.assertEqual(node.getreceivedbyaddress(address), 1)
+            self.assertEqual(node.getreceivedbyaddress(address), address in paid)
         self.assertFalse(given.keys() & {node.getnewaddress() for _ in range(20)})
 
     def test_wrong_words(self):

@@ -39,7 +39,9 @@ bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
         if (fPooled) {
             for (const auto* pool : {&setInternalKeyPool, &setExternalKeyPool}) {
                 if (pool->count(found->second) == 0) continue;
-                used.insert(pool->begin(), pool->upper_bound(found->second));
+                // The copy that gave this key out may have given out all that this one has read.
+                used.insert(pool->begin(),
+                            pool->upper_bound(std::max(found->second, nLastLoadedPoolIndex)));
             }
         }
         const bool fUnseen = setUnseenKeys.erase(*id) > 0 || fPooled;
@@ -78,7 +80,6 @@ bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
 void CWallet::WarnOfOldCopy(int64_t nUsedIndex)
 {
     if (nUsedIndex > nLastLoadedPoolIndex) return;
-    nLastLoadedPoolIndex = 0;  // once is enough
     QueueMessageBox(_("This copy of the wallet is older than its last use: keys that it had made "
                       "ahead were in use already. Keys that were made later are not in it, and it "
                       "can neither see nor spend what was paid to them. If there is a newer copy, "
