@@ -64,8 +64,8 @@ void BackUpNewKeys()
     {
         LOCK(pwalletMain->cs_wallet);
         if (pwalletMain->IsHDEnabled()) return;
-        const int64_t left = pwalletMain->nKeysLeftSinceAutoBackup;
-        const int64_t pool = pwalletMain->KeypoolCountExternalKeys();
+        const int64_t left = pwalletMain->keyPool.nKeysLeftSinceAutoBackup;
+        const int64_t pool = pwalletMain->keyPool.KeypoolCountExternalKeys();
         if (nWalletBackups <= 0 || left * 10 >= pool) return;
     }
     std::string warning;
@@ -355,10 +355,12 @@ void LogWalletState()
         return;
     }
     LOCK(pwalletMain->cs_wallet);
-    LogPrintMessage("setExternalKeyPool.size() = %u\n", pwalletMain->KeypoolCountExternalKeys());
-    LogPrintMessage("setInternalKeyPool.size() = %u\n", pwalletMain->KeypoolCountInternalKeys());
+    LogPrintMessage("setExternalKeyPool.size() = %u\n",
+                    pwalletMain->keyPool.KeypoolCountExternalKeys());
+    LogPrintMessage("setInternalKeyPool.size() = %u\n",
+                    pwalletMain->keyPool.KeypoolCountInternalKeys());
     LogPrintMessage("mapWallet.size() = %u\n", pwalletMain->mapWallet.size());
-    LogPrintMessage("mapAddressBook.size() = %u\n", pwalletMain->mapAddressBook.size());
+    LogPrintMessage("mapAddressBook.size() = %u\n", pwalletMain->addressBook.size());
 }
 
 void OfferPayments()

@@ -259,7 +259,7 @@ bool CWallet::AddToWallet(CWalletTx wtxIn, bool fFromLoadWallet, CWalletDB* pwal
              spend != mapTxSpends.end() && spend->first.hash == hash; ++spend) {
             spend->second->MarkDirty();
             accountSums.Change(spend->second->GetHash());
-            mapMixingRounds.clear();
+            mixingRounds.Forget();
         }
     } else {
         accountSums.Change(hash);
@@ -282,7 +282,6 @@ bool CWallet::AddToWallet(CWalletTx wtxIn, bool fFromLoadWallet, CWalletDB* pwal
 
     NotifyTransactionChanged(this, hash, fInserted ? CHANGE_NEW : CHANGE_UPDATED);
     RunNotifyCommand("-walletnotify", hash.GetHex());
-    ClearTallies();
     return true;
 }
 
@@ -306,7 +305,6 @@ void CWallet::RemoveFromMemory(const uint256& hash)
     accountSums.Remove(hash);
     setUnstored.erase(hash);
     for (const CTxIn& txin : vin) UpdateUnspent(txin.prevout);
-    ClearTallies();
     NotifyTransactionChanged(this, hash, CHANGE_DELETED);
 }
 
@@ -338,7 +336,6 @@ std::vector<uint256> CWallet::MarkWithDescendants(
         }
     }
     for (const uint256& hash : marked) UpdateUnspentAround(mapWallet.at(hash));
-    ClearTallies();
     return marked;
 }
 
@@ -426,7 +423,6 @@ void CWallet::UpdatedBlockTip(const CBlockIndex* tip, const CBlockIndex* fork, b
         RuleOutLostRewards();
     }
     nLastTipTime = tip->GetBlockTime();
-    ClearTallies();  // coins mature and unlock
     if (initialDownload) return;
     if (otherBranch) {
         ReacceptWalletTransactions();  // such payments are in no pool and do not wait
@@ -486,7 +482,6 @@ bool CWallet::UpdatedTransaction(const uint256& hash)
 {
     LOCK(cs_wallet);
     if (mapWallet.count(hash) == 0) return false;
-    ClearTallies();  // a lock makes it trusted
     NotifyTransactionChanged(this, hash, CHANGE_UPDATED);
     return true;
 }

@@ -34,23 +34,17 @@ bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
         ExtractDestination(out.scriptPubKey, address);
         const auto* id = std::get_if<CKeyID>(&address);
         if (!id) continue;
-        const auto found = mapPoolKeys.find(*id);
-        const bool fPooled = found != mapPoolKeys.end() && IsPooled(found->second);
-        if (fPooled) {
-            for (const auto* pool : {&setInternalKeyPool, &setExternalKeyPool}) {
-                if (pool->count(found->second) == 0) continue;
-                used.insert(pool->begin(), pool->upper_bound(found->second));
-            }
-        }
-        const bool fUnseen = setUnseenKeys.erase(*id) > 0 || fPooled;
-        if (fUnseen && mapAddressBook.count(*id) == 0 && isReceived()) {
+        const std::set<int64_t> older = keyPool.UpTo(*id);
+        used.insert(older.begin(), older.end());
+        const bool fUnseen = setUnseenKeys.erase(*id) > 0 || !older.empty();
+        if (fUnseen && !addressBook.Find(*id) && isReceived()) {
             SetAddressBook(*id, "", "receive");
         }
     }
     if (used.empty()) return false;
 
     LogPrintMessage("%u keys of the pool were in use already\n", used.size());
-    EraseFromPool(used);
+    keyPool.Erase(used);
     bool fFilled = false;
     try {
         fFilled = TopUpKeyPool();
@@ -65,7 +59,7 @@ bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
         fOwnershipChanged = true;
         return true;
     }
-    const bool fRanOut = setExternalKeyPool.empty() || setInternalKeyPool.empty();
+    const bool fRanOut = keyPool.External().empty() || keyPool.Internal().empty();
     if (!fRanOut || std::exchange(fKeysMissing, true)) return false;
     QueueMessageBox(_("All keys that this wallet had made ahead were in use already, as after the "
                       "return to an old backup. It cannot see payments to later keys. Unlock it, "
@@ -77,9 +71,7 @@ bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
 // Random keys that are made now are no help: the other copy has made its own.
 void CWallet::WarnOfOldCopy(int64_t nUsedIndex)
 {
-    const bool fRanOut =
-        setExternalKeyPool.empty() || *setExternalKeyPool.begin() > nLastLoadedPoolIndex;
-    if (nUsedIndex > nLastLoadedPoolIndex || !fRanOut) return;
+    if (!keyPool.WasLoaded(nUsedIndex) || keyPool.HasLoadedKeys()) return;
     QueueMessageBox(_("This copy of the wallet is too old. All keys that it had made ahead were in "
                       "use already, and later ones are not in it: it can neither see nor spend "
                       "what was paid to them. Restore a newer copy."),

@@ -3,7 +3,7 @@
 #include "qt/pages/send/coincontrolsummary.h"
 #include "qt/pages/send/coincontroltreewidget.h"
 #include "qt/util/units.h"
-#include "wallet/wallet.h"
+#include "wallet/fees.h"
 
 #include <gtest/gtest.h>
 
