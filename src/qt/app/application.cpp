@@ -16,7 +16,7 @@
 #include "util/options.h"
 #include "util/shutdown.h"
 #include "util/ui_interface.h"
-#include "wallet/walletmain.h"
+#include "wallet/wallet.h"
 
 #include <QDebug>
 #include <QProcess>

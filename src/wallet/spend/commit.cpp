@@ -5,6 +5,7 @@
 #include "validation/mempool_accept.h"
 #include "wallet/servicehooks.h"
 #include "wallet/storage/store.h"
+#include "wallet/wallet.h"
 
 #include <exception>
 

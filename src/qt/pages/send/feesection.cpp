@@ -7,6 +7,7 @@
 #include "qt/util/units.h"
 #include "qt/widgets/quenaryamountfield.h"
 #include "wallet/fees.h"
+#include "wallet/types.h"
 
 #include <QBoxLayout>
 #include <QButtonGroup>

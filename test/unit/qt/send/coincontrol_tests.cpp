@@ -4,6 +4,7 @@
 #include "qt/pages/send/coincontroltreewidget.h"
 #include "qt/util/units.h"
 #include "wallet/fees.h"
+#include "wallet/types.h"
 
 #include <gtest/gtest.h>
 
