@@ -15,7 +15,7 @@
 #include "support/tempdir.h"
 #include "support/testchain.h"
 #include "util/log.h"
-#include "validation/mempool_review.h"
+#include "validation/pool/review.h"
 #include "wallet/candylist.h"
 #include "wallet/spend/candyclaim.h"
 #include "wallet/wallet.h"

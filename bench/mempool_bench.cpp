@@ -14,7 +14,7 @@
 #include "util/random.h"
 #include "util/time.h"
 #include "validation/disk/flush.h"
-#include "validation/mempool_accept.h"
+#include "validation/pool/accept.h"
 #include "yardstick.h"
 
 #include <malloc.h>

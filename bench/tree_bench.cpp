@@ -17,7 +17,7 @@
 #include "validation/disk/headers.h"
 #include "validation/disk/load.h"
 #include "validation/globals.h"
-#include "validation/warnings.h"
+#include "validation/unknownrules.h"
 #include "yardstick.h"
 
 #include <benchmark/benchmark.h>
@@ -241,7 +241,7 @@ void FirstLookAtVersions(benchmark::State& state)
 {
     StoredChain();
     for (auto _ : state) {
-        ForgetForks();
+        ForgetBlockVersions();
         CheckBlockVersions(chainActive.Tip());
     }
 }

@@ -18,12 +18,13 @@
 
 #include <boost/thread/thread.hpp>
 
+#include <algorithm>
 #include <optional>
 #include <utility>
 
 namespace
 {
-// But for its first in a loop, a masternode begins a block only so soon after the slot's start.
+// But for its first in a loop, a masternode begins a block only so soon after it could.
 constexpr int64_t WINDOW_MILLIS = 500;
 constexpr int64_t CLOCK_WARNING_MILLIS = 10000;
 
@@ -39,6 +40,7 @@ struct Turn {
     JposLoop loop;
     int64_t nowMS;
     int64_t slot;
+    int64_t blockTime;
 
     int Seat() const { return loop.SeatOf(slot); }
     const JposProducer& Owner() const { return loop.producers[Seat()]; }
@@ -47,6 +49,18 @@ struct Turn {
     // Seconds since the slot before the loop's start.
     int64_t Interval() const { return Now() - loop.SlotStartMS(-2) / 1000; }
 };
+
+// The earliest one that every node accepts. Were a late block dated when it is made, the next ones
+// would have to be late as well.
+int64_t FindBlockTime(const Turn& turn, const CBlockIndex& tip)
+{
+    int64_t time = turn.StartMS() / 1000;
+    if (tip.nHeight >= g_nStartJPOSHeight) {
+        time = std::max(time, tip.GetBlockTime() + g_nAdjacentBlockInterval);
+    }
+    // After a timeout the loop begins in the midst of a slot.
+    return GetLoop(tip, time) == turn.loop ? time : turn.Now();
+}
 
 class Producer
 {
@@ -62,7 +76,7 @@ private:
     bool HasSeats(const JposLoop& loop, int height);
     bool IsClockSound(const CBlockIndex& tip, int64_t nowMS);
     bool IsOwn(const Turn& turn, int height);
-    bool IsTimeToProduce(const Turn& turn, const CBlockIndex& tip);
+    bool IsTimeToProduce(const Turn& turn, int height);
     std::optional<CBlock> MakeBlock(const Turn& turn, CBlockIndex& tip);
 
     void Publish(const CBlock& block);
@@ -115,11 +129,12 @@ std::optional<Turn> Producer::FindOwnTurn(const CBlockIndex& tip)
     if (height < g_nStartJPOSHeight || !HasCollateral()) return std::nullopt;
     // The log's clock is the one that counts milliseconds and follows mock time.
     const int64_t nowMS = GetLogTimeMicros() / 1000;
-    Turn turn{GetLoop(tip, nowMS / 1000), nowMS, 0};
+    Turn turn{GetLoop(tip, nowMS / 1000), nowMS, 0, 0};
     if (!HasSeats(turn.loop, height) || !IsClockSound(tip, nowMS)) return std::nullopt;
     turn.slot = turn.loop.SlotAt(turn.Now());
-    if (turn.slot < 0 || !IsOwn(turn, height) || !IsTimeToProduce(turn, tip)) return std::nullopt;
-    return turn;
+    if (turn.slot < 0 || !IsOwn(turn, height)) return std::nullopt;
+    turn.blockTime = FindBlockTime(turn, tip);
+    return IsTimeToProduce(turn, height) ? std::optional(turn) : std::nullopt;
 }
 
 bool Producer::HasCollateral()
@@ -183,21 +198,16 @@ bool Producer::IsOwn(const Turn& turn, int height)
     return false;
 }
 
-bool Producer::IsTimeToProduce(const Turn& turn, const CBlockIndex& tip)
+bool Producer::IsTimeToProduce(const Turn& turn, int height)
 {
-    if (turn.StartMS() == spentSlotMS) return false;
-    // Every node would refuse the block, this one too.
-    if (tip.nHeight >= g_nStartJPOSHeight &&
-        turn.Now() - tip.GetBlockTime() < g_nAdjacentBlockInterval) {
-        return false;
-    }
-    const int64_t delay = turn.nowMS - turn.StartMS();
+    if (turn.StartMS() == spentSlotMS || turn.Now() < turn.blockTime) return false;
+    const int64_t delay = turn.nowMS - turn.blockTime * 1000;
     if (delay <= WINDOW_MILLIS || turn.loop != servedLoop) return true;
     if (std::exchange(lateWarningSlotMS, turn.StartMS()) != turn.StartMS()) {
         LogPrintMessage(
             "JPOS_Warning:nActualTimeMillisInterval(%d) big than nIntervalMS(%d),currblock:%d,"
             "jposIndex:%d\n",
-            delay, WINDOW_MILLIS, tip.nHeight, turn.Seat());
+            delay, WINDOW_MILLIS, height - 1, turn.Seat());
     }
     return false;
 }
@@ -211,7 +221,7 @@ std::optional<CBlock> Producer::MakeBlock(const Turn& turn, CBlockIndex& tip)
         "keyid:%s,nCurrTime:%lld,g_nStartNewLoopTime:%lld,blockTime:%lld,g_nJposIndex:%d,"
         "nTimeInerval:%d,g_nPushForwardTime:%d\n",
         turn.Seat(), self.strAddress, height, turn.nowMS - turn.StartMS(), self.strKeyID,
-        turn.nowMS, turn.loop.nStartTimeMS, turn.Now(), turn.Seat(), turn.Interval(),
+        turn.nowMS, turn.loop.nStartTimeMS, turn.blockTime, turn.Seat(), turn.Interval(),
         turn.loop.nPushForwardTime);
     const uint32_t activeTime = getCanbeSelectTime(self, height);
     if (activeTime <= uint32_t(g_nMasternodeCanBeSelectedTime)) {
@@ -227,7 +237,7 @@ std::optional<CBlock> Producer::MakeBlock(const Turn& turn, CBlockIndex& tip)
     const auto assembled = CreateNewBlock(params, CScript());
     if (!assembled) return std::nullopt;
     CBlock& block = assembled->block;
-    block.nTime = turn.Now();
+    block.nTime = turn.blockTime;
     block.nNonce = activeTime;
     if (!CoinBaseAddJPosExtraData(block, tip, self, activeMasternode.privKeyMasternode)) {
         return std::nullopt;

@@ -11,10 +11,10 @@
 #include "net/timedata.h"
 #include "serialize/streams.h"
 #include "util/log.h"
-#include "util/misc_warning.h"
 #include "util/strencodings.h"
 #include "util/ui_interface.h"
 #include "util/version.h"
+#include "validation/warnings.h"
 
 CCriticalSection cs_mapAlerts;
 std::map<uint256, CAlert> mapAlerts;

@@ -7,7 +7,7 @@
 #include "serialize/streams.h"
 #include "util/log.h"
 #include "util/time.h"
-#include "validation/mempool_accept.h"
+#include "validation/pool/accept.h"
 
 #include <map>
 #include <mutex>

@@ -31,7 +31,7 @@
 #include "util/time.h"
 #include "validation/inputs.h"
 #include "validation/lookups.h"
-#include "validation/mempool_accept.h"
+#include "validation/pool/accept.h"
 #include "validation/tx_check.h"
 
 namespace

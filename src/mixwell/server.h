@@ -69,12 +69,15 @@ private:
     void RelayStatus(CConnman& connman);
     void SetNull();
 
-    // --- finaltx.cpp: the joint transaction, and the charges ---
+    // --- finaltx.cpp: the joint transaction ---
 
     void CheckPool(CConnman& connman);
     void CreateFinalTransaction(CConnman& connman);
     void CommitFinalTransaction(CConnman& connman);
     void RelayCompletedTransaction(PoolMessage message, CConnman& connman) const;
+
+    // --- charges.cpp: time-outs, and who pays for them ---
+
     std::vector<const Seat*> FindOffenders() const;
     void ChargeFees(CConnman& connman) const;
     void ChargeRandomFees(CConnman& connman) const;

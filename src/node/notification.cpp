@@ -12,7 +12,7 @@
 #include "util/options.h"
 #include "validation/globals.h"
 #include "validation/news.h"
-#include "validation/relayfee.h"
+#include "validation/pool/relayfee.h"
 #include "validation/tip.h"
 #include "wallet/fees.h"
 

@@ -18,7 +18,7 @@
 #include "validation/activate.h"
 #include "validation/connect.h"
 #include "validation/disk/blockfiles.h"
-#include "validation/mempool_accept.h"
+#include "validation/pool/accept.h"
 #include "wallet/fees.h"
 
 #include <algorithm>

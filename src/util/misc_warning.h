@@ -6,6 +6,3 @@
 
 void SetMiscWarning(const std::string& warning);
 std::string GetMiscWarning();
-
-// Runs the user's -alertnotify command with a warning, without waiting for it.
-void AlertNotify(const std::string& strMessage);

@@ -7,7 +7,7 @@
 #include "primitives/transaction.h"
 #include "validation/criticalblock.h"
 #include "validation/lookups.h"
-#include "validation/relayfee.h"
+#include "validation/pool/relayfee.h"
 #include "validation/tip.h"
 
 CFeeRate GetPayloadFeeRate()

@@ -13,7 +13,7 @@
 #include "util/time.h"
 #include "validation/globals.h"
 #include "validation/payeehooks.h"
-#include "validation/warnings.h"
+#include "validation/unknownrules.h"
 
 #include <cmath>
 

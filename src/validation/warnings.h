@@ -4,13 +4,15 @@
 
 class CBlockIndex;
 
-// What the user should know about the network: long forks, invalid chains better than ours, and
-// rules that this version does not know.
+// What the user should know about the network: long forks, and invalid chains better than ours.
 
 // The one text for an audience: "gui", "statusbar" or "rpc". Any thread may ask.
 std::string GetWarnings(const std::string& audience);
 // Whether a long fork, or an invalid chain much better than ours, is known. Any thread may ask.
 bool IsLargeWorkConflictFound();
+
+// Runs the user's -alertnotify command with a warning, without waiting for it. Any thread may call.
+void AlertNotify(const std::string& warning);
 
 // These need cs_main.
 
@@ -24,7 +26,5 @@ void TellOwner();
 
 void CheckForkWarningConditions();
 void CheckForkWarningConditionsOnNewFork(CBlockIndex* forkTip);
-// Looks for rules that blocks signal and this version does not know. For every new tip.
-void CheckBlockVersions(const CBlockIndex* tip);
 // Forgets what refers to the block index, when that is unloaded.
 void ForgetForks();

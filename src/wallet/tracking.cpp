@@ -13,7 +13,7 @@
 #include "util/process.h"
 #include "util/random.h"
 #include "validation/globals.h"
-#include "validation/mempool_accept.h"
+#include "validation/pool/accept.h"
 #include "wallet/candylist.h"
 #include "wallet/spend/candyclaim.h"
 #include "wallet/storage/store.h"

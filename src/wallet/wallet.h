@@ -517,6 +517,7 @@ private:
     // that the next payments are seen as well. True when there are new keys that may have been
     // paid. A key that somebody else pays for the first time gets its entry in the address book.
     bool TakeOutUsedKeys(const CTransaction& tx);
+    bool fToldOfOldCopy = false;
     void WarnOfOldCopy(int64_t nUsedIndex);
 
     // tracking.cpp. Callers hold cs_main and cs_wallet.

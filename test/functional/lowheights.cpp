@@ -7,9 +7,10 @@
 //   KOVA_TEST_SPORK_KEY  the public spork key, in hexadecimal
 //   KOVA_TEST_OFFICIAL   the collaterals of the official masternodes: "TXID INDEX TXID INDEX ..."
 //
-// It has two commands more. "cheat TIME" makes this node's masternode sign a block of that time on
-// the tip, whosever turn it is, and gives the block in hexadecimal. The node follows its own while
-// it is not synchronised. "takeblock HEX" brings one to a node, as a peer would.
+// It has three commands more. "whoseturn TIME" names the masternode that may give the tip a block
+// of that time. "cheat TIME" makes this node's masternode sign a block of that time on the tip,
+// whosever turn it is, and gives the block in hexadecimal. The node follows its own while it is not
+// synchronised. "takeblock HEX" brings one to a node, as a peer would.
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "jpos/assembler.h"
@@ -51,6 +52,16 @@ static SwitchHeights FromEnvironment()
 
 static const ScopedHeights lowHeights(FromEnvironment());
 
+static UniValue whoseturn(const UniValue& params, bool fHelp)
+{
+    if (fHelp || params.size() != 1) throw std::runtime_error("whoseturn time\n");
+    const int64_t time = params[0].get_int64();
+    LOCK(cs_main);
+    const JposLoop loop = GetLoop(*chainActive.Tip(), time);
+    const int64_t slot = loop.SlotAt(time);
+    return loop.producers.empty() || slot < 0 ? "" : loop.producers[loop.SeatOf(slot)].strAddress;
+}
+
 static UniValue cheat(const UniValue& params, bool fHelp)
 {
     if (fHelp || params.size() != 1) throw std::runtime_error("cheat time\n");
@@ -83,6 +94,7 @@ static UniValue takeblock(const UniValue& params, bool fHelp)
            ProcessNewBlock(Params(), block, true, nullptr, nullptr);
 }
 
-static const CRPCCommand commands[] = {{"hidden", "cheat", cheat, true, {.json = At(0)}},
+static const CRPCCommand commands[] = {{"hidden", "whoseturn", whoseturn, true, {.json = At(0)}},
+                                       {"hidden", "cheat", cheat, true, {.json = At(0)}},
                                        {"hidden", "takeblock", takeblock, true}};
 static const RPCCommandRegistration registration(commands);

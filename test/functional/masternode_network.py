@@ -207,11 +207,9 @@ class MasternodeNetwork:
         while len(hashes) < count:
             self.wait_for_tip()
             self.set_time(self._next_slot())
-            # The loop may time out by this very step.
-            wait_until(lambda: self.tip()["time"] == self.time or not self.producer_at(self.time),
-                       f"the block of {self.time}", step=0.005)
-            if self.tip()["time"] == self.time:
-                hashes.append(self.wait_for_tip())
+            wait_until(lambda: self.tip()["time"] == self.time, f"the block of {self.time}",
+                       step=0.005)
+            hashes.append(self.wait_for_tip())
         return hashes
 
     def tip(self, view=None):
@@ -236,14 +234,15 @@ class MasternodeNetwork:
         return block["time"] + (loop.height - loop.forward_height + 1) * SLOT
 
     def seat_at(self, seconds, view=None):
-        """The masternode whose slot holds a time, by the same loop."""
-        seats = self.loop(view).seats
-        return self.masternodes[seats[(seconds - self.first_slot(view)) // SLOT % len(seats)]]
+        """Whose slot holds a time, on the tip of a node or of the controller."""
+        address = (view or self.controller).whoseturn(seconds)
+        return self.masternodes[int(address.rpartition(".")[2]) - 1] if address else None
 
     def producer_at(self, seconds, view=None):
         """That masternode, if it will use the slot."""
         node = self.seat_at(seconds, view)
-        usable = node in self.connected() and self.loop(node) is not None
+        # One that has just started may know nobody's turn yet.
+        usable = node in self.connected() and self.seat_at(self.tip(node)["time"] + SLOT, node)
         return node if usable else None
 
     def _next_slot(self):

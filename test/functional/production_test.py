@@ -125,46 +125,28 @@ class ProductionTest(framework.NodeTest):
         for node in net.masternodes:
             self.assertIn("JPOS_Warning:KovaMiner -- terminated", node.log())
 
-    def start_with_a_fast_clock(self):
-        """At the start of a loop. Gives the network, and the fast masternode, who has the third slot.
-
-        Had he the first one, he would be in the midst of it, and the others late after him.
-        """
-        net = MasternodeNetwork(self).bring_to(Stage.PRODUCING)
-        net.produce()
-        while net.controller.getblockcount() % 9:
-            net.produce()
-        fast = net.seat_at(net.time + 3 * SLOT)
-        fast.ahead = 45
-        return net, fast
-
     def test_a_fast_clock(self):
-        """Its owner takes no slot but his own."""
-        net, fast = self.start_with_a_fast_clock()
-        others = [node for node in net.running() if node != fast]
-        while net.controller.getblockcount() % 9 != 8:
-            net.advance(SLOT // 2)
-            net.advance(SLOT // 2)
-            if net.seat_at(net.time) != fast:
-                wait_until(lambda: net.tip()["time"] == net.time, "the slot's own block")
-            net.wait_for_tip(others)
-
-    def test_an_early_block(self):
-        """It waits for its time, and nobody has to send it again."""
-        net, fast = self.start_with_a_fast_clock()
+        """A masternode's early blocks wait for their time, and cost nobody else a slot."""
+        net = MasternodeNetwork(self).bring_to(Stage.PRODUCING)
         controller = net.controller
-        net.advance(SLOT)
-        wait_until(lambda: net.tip()["time"] == net.time, "the first slot's block")
-        before = net.wait_for_tip()
-        net.seat_at(net.time + SLOT).stop()
-        net.advance(SLOT // 2)
-        wait_until(lambda: fast.getbestblockhash() != before, "the fast masternode's block")
+        fast = net.seat_at(net.time + SLOT)
+        others = [node for node in net.nodes if node != fast]
+        fast.ahead = 45
+        net.advance(0)  # he is in the midst of his slot
+        wait_until(lambda: fast.getblockcount() == net.first_produced, "his block")
         early = fast.getbestblockhash()
         wait_until(lambda: early in [tip["hash"] for tip in controller.getchaintips()],
                    "the block on the controller")
-        self.assertEqual(controller.getbestblockhash(), before)
+        self.assertNotEqual(controller.getbestblockhash(), early)
         net.advance(SLOT)
         wait_until(lambda: controller.getbestblockhash() == early, "the block's time")
+
+        for _ in range(27):
+            net.advance(SLOT // 2)
+            net.advance(SLOT // 2)
+            wait_until(lambda: net.tip()["time"] == net.time or net.seat_at(net.time) == fast,
+                       "the slot's own block")
+            net.wait_for_tip(others)
 
     def test_payment_and_candy(self):
         net = MasternodeNetwork(self, delay=630).bring_to(Stage.FUNDED)

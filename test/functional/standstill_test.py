@@ -76,12 +76,11 @@ class StandstillTest(framework.NodeTest):
 
         # Nor does it matter who has seen a standstill.
         net.masternodes[0].stop()
-        height = net.controller.getblockcount()
-        net.advance(630)
-        net.wait_for_all(lambda node: node.getblockcount() == height + 1, "the rescue")
+        net.advance(630)  # it may be his turn
+        net.produce()
         net.masternodes[0].start()
         net.wait_for_sync()
-        net.produce(2)
+        net.produce()
         self.assertEqual(self.expect_same_loop(net).timeouts, 1)
 
     def test_everybody_was_away(self):

@@ -63,7 +63,7 @@ class WalletStartTest(framework.NodeTest):
         node.stop()
         (node.chaindir / "wallet.dat").write_bytes(copy.read_bytes())
         node.start()
-        self.assertIn("This copy of the wallet is too old", node.stderr())
+        self.assertIn("This copy of the wallet is older than its last use", node.stderr())
 
         node.importwallet(str(dump))
         for address, label in given.items():

@@ -27,7 +27,7 @@
 #include "validation/criticalblock.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/load.h"
-#include "validation/mempool_accept.h"
+#include "validation/pool/accept.h"
 #include "validation/tip.h"
 
 #include <memory>

@@ -6792,10 +6792,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>正在加载钱包... (%3.2f %%)</translation>
     </message>
     <message>
-        <source>All keys that this wallet had made ahead were in use already, as after the return to an old backup. It cannot see payments to later keys. Unlock it, fill its key pool and restart the program: it will look for them then.</source>
-        <translation>此钱包预先生成的密钥已全部被使用，恢复旧备份后就会如此。它无法看到付给之后的密钥的款项。请解锁钱包、补充密钥池并重启程序，程序随后会查找这些款项。</translation>
-    </message>
-    <message>
         <source>Mixwell requires a collateral transaction and could not locate an acceptable input!</source>
         <translation>混维需要一笔抵押交易，但找不到合适的输入！</translation>
     </message>
@@ -7104,10 +7100,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>本机时钟有误：显示为 %s（UTC），但已有 %s 的区块。请校正日期和时间后重新启动。</translation>
     </message>
     <message>
-        <source>This copy of the wallet is too old. All keys that it had made ahead were in use already, and later ones are not in it: it can neither see nor spend what was paid to them. Restore a newer copy.</source>
-        <translation>此钱包副本过旧。它预先生成的密钥已全部被使用，而之后的密钥不在其中：它既看不到也无法花费付给那些密钥的款项。请恢复较新的副本。</translation>
-    </message>
-    <message>
         <source>Warning: %s is missing or empty, so a new wallet is made. There are backups of the old one in %s: to use one, end Kova Core and copy it over the new wallet.</source>
         <translation>警告：%s 丢失或为空，因此新建了一个钱包。旧钱包的备份在 %s 中：要使用其中一个，请退出 Kova Core 并用它覆盖新钱包。</translation>
     </message>
@@ -7174,6 +7166,14 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Warning: The network has left this node&apos;s chain after block %d. The blocks since then were pruned, so this node has to load the chain anew: restart it with -reindex.</source>
         <translation>警告：网络已在区块 %d 之后离开本节点的链。此后的区块已被修剪，因此本节点必须重新加载链：请使用 -reindex 重新启动。</translation>
+    </message>
+    <message>
+        <source>Keys that this wallet had made ahead were in use already, as after the return to an old backup. It may not see payments to later keys. Unlock it, fill its key pool and restart the program: it will look for them then.</source>
+        <translation>此钱包预先生成的密钥中有一些已被使用，恢复旧备份后就会如此。它可能看不到付给之后的密钥的款项。请解锁钱包、补充密钥池并重启程序，程序随后会查找这些款项。</translation>
+    </message>
+    <message>
+        <source>This copy of the wallet is older than its last use: keys that it had made ahead were in use already. Keys that were made later are not in it, and it can neither see nor spend what was paid to them. If there is a newer copy, restore that one.</source>
+        <translation>此钱包副本早于钱包的最后一次使用：它预先生成的密钥中有一些已被使用。之后生成的密钥不在其中，它既看不到也无法花费付给那些密钥的款项。如有较新的副本，请恢复那一份。</translation>
     </message>
 </context>
 </TS>

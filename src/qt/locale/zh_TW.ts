@@ -6792,10 +6792,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>正在載入錢包... (%3.2f %%)</translation>
     </message>
     <message>
-        <source>All keys that this wallet had made ahead were in use already, as after the return to an old backup. It cannot see payments to later keys. Unlock it, fill its key pool and restart the program: it will look for them then.</source>
-        <translation>此錢包預先產生的金鑰已全部被使用，恢復舊備份後就會如此。它無法看到付給之後的金鑰的款項。請解鎖錢包、補充金鑰池並重新啟動程式，程式隨後會尋找這些款項。</translation>
-    </message>
-    <message>
         <source>Mixwell requires a collateral transaction and could not locate an acceptable input!</source>
         <translation>混維需要一筆抵押交易，但找不到合適的輸入！</translation>
     </message>
@@ -7104,10 +7100,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>本機時鐘有誤：顯示為 %s（UTC），但已有 %s 的區塊。請校正日期和時間後重新啟動。</translation>
     </message>
     <message>
-        <source>This copy of the wallet is too old. All keys that it had made ahead were in use already, and later ones are not in it: it can neither see nor spend what was paid to them. Restore a newer copy.</source>
-        <translation>此錢包副本過舊。它預先產生的金鑰已全部被使用，而之後的金鑰不在其中：它既看不到也無法花費付給那些金鑰的款項。請恢復較新的副本。</translation>
-    </message>
-    <message>
         <source>Warning: %s is missing or empty, so a new wallet is made. There are backups of the old one in %s: to use one, end Kova Core and copy it over the new wallet.</source>
         <translation>警告：%s 遺失或為空，因此新建了一個錢包。舊錢包的備份在 %s 中：要使用其中一個，請退出 Kova Core 並用它覆蓋新錢包。</translation>
     </message>
@@ -7174,6 +7166,14 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Warning: The network has left this node&apos;s chain after block %d. The blocks since then were pruned, so this node has to load the chain anew: restart it with -reindex.</source>
         <translation>警告：網路已在區塊 %d 之後離開本節點的鏈。此後的區塊已被修剪，因此本節點必須重新載入鏈：請使用 -reindex 重新啟動。</translation>
+    </message>
+    <message>
+        <source>Keys that this wallet had made ahead were in use already, as after the return to an old backup. It may not see payments to later keys. Unlock it, fill its key pool and restart the program: it will look for them then.</source>
+        <translation>此錢包預先產生的金鑰中有一些已被使用，恢復舊備份後就會如此。它可能看不到付給之後的金鑰的款項。請解鎖錢包、補充金鑰池並重新啟動程式，程式隨後會尋找這些款項。</translation>
+    </message>
+    <message>
+        <source>This copy of the wallet is older than its last use: keys that it had made ahead were in use already. Keys that were made later are not in it, and it can neither see nor spend what was paid to them. If there is a newer copy, restore that one.</source>
+        <translation>此錢包副本早於錢包的最後一次使用：它預先產生的金鑰中有一些已被使用。之後產生的金鑰不在其中，它既看不到也無法花費付給那些金鑰的款項。如有較新的副本，請恢復那一份。</translation>
     </message>
 </context>
 </TS>

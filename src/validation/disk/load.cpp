@@ -31,6 +31,7 @@
 #include "validation/payee_feed.h"
 #include "validation/room.h"
 #include "validation/tip.h"
+#include "validation/unknownrules.h"
 #include "validation/warnings.h"
 
 #include <boost/thread/thread.hpp>
@@ -317,6 +318,7 @@ void UnloadBlockIndex()
     setChangedFileInfo.clear();
     versionbitscache.Clear();
     ForgetForks();
+    ForgetBlockVersions();
     ForgetBranches();
     blockRoom.Clear();
     ForgetFreePlaces();

@@ -55,8 +55,7 @@ public:
     void Erase(const std::set<int64_t>& useless);
     void Clear();
 
-    // Whether one of the receiving keys was there when the file was read.
-    bool HasLoadedKeys() const { return !external.empty() && WasLoaded(external.begin()->first); }
+    // Whether the key was there when the file was read.
     bool WasLoaded(int64_t nIndex) const { return nIndex <= nLastLoaded; }
 
     // All keys are in a backup now.

@@ -59,10 +59,10 @@ bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
         fOwnershipChanged = true;
         return true;
     }
-    const bool fRanOut = keyPool.External().empty() || keyPool.Internal().empty();
-    if (!fRanOut || std::exchange(fKeysMissing, true)) return false;
-    QueueMessageBox(_("All keys that this wallet had made ahead were in use already, as after the "
-                      "return to an old backup. It cannot see payments to later keys. Unlock it, "
+    // The next key that was paid may be one that the locked wallet has yet to make.
+    if (std::exchange(fKeysMissing, true)) return false;
+    QueueMessageBox(_("Keys that this wallet had made ahead were in use already, as after the "
+                      "return to an old backup. It may not see payments to later keys. Unlock it, "
                       "fill its key pool and restart the program: it will look for them then."),
                     "", CClientUIInterface::STYLE_WARNING);
     return false;
@@ -71,9 +71,10 @@ bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
 // Random keys that are made now are no help: the other copy has made its own.
 void CWallet::WarnOfOldCopy(int64_t nUsedIndex)
 {
-    if (!keyPool.WasLoaded(nUsedIndex) || keyPool.HasLoadedKeys()) return;
-    QueueMessageBox(_("This copy of the wallet is too old. All keys that it had made ahead were in "
-                      "use already, and later ones are not in it: it can neither see nor spend "
-                      "what was paid to them. Restore a newer copy."),
+    if (!keyPool.WasLoaded(nUsedIndex) || std::exchange(fToldOfOldCopy, true)) return;
+    QueueMessageBox(_("This copy of the wallet is older than its last use: keys that it had made "
+                      "ahead were in use already. Keys that were made later are not in it, and it "
+                      "can neither see nor spend what was paid to them. If there is a newer copy, "
+                      "restore that one."),
                     "", CClientUIInterface::STYLE_WARNING);
 }

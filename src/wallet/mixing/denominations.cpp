@@ -14,7 +14,7 @@
 #include "util/sync.h"
 #include "util/translation.h"
 #include "validation/inputs.h"
-#include "validation/mempool_accept.h"
+#include "validation/pool/accept.h"
 
 #include <algorithm>
 #include <iterator>

@@ -2,7 +2,7 @@
 #include "consensus/validation_state.h"
 #include "mempool/txmempool.h"
 #include "util/log.h"
-#include "validation/mempool_accept.h"
+#include "validation/pool/accept.h"
 #include "wallet/servicehooks.h"
 #include "wallet/storage/store.h"
 #include "wallet/wallet.h"

@@ -33,10 +33,11 @@ protected:
     }
     void ResetRequestCount(const uint256&) override { ++found; }
 
-    // Becomes the masternode of a seat in the first loop.
-    TestMasternode& RunSeat(int seat)
+    // Becomes the masternode of a seat in the first loop, or in the one of so many seconds later.
+    TestMasternode& RunSeat(int seat, int64_t later = 0)
     {
         ProduceUpTo(198);
+        SetMockTime(Tip()->GetBlockTime() + later);
         loop = GetCurrentLoop();
         TestMasternode& mn = masternodes[Seated()[seat]];
         masternodes.RunAs(mn, masternodes.connman);
@@ -55,10 +56,12 @@ protected:
         MilliSleep(4 * nJposSleeptime);
         EXPECT_EQ(found, before) << time - StartOf(0);
     }
-    void ExpectBlockAt(int64_t time)
+    void ExpectBlockAt(int64_t time, int64_t blockTime = 0)
     {
+        const CBlockIndex* before = Tip();
         SetMockTime(time);
-        EXPECT_TRUE(WaitUntil([&] { return Tip()->GetBlockTime() == time; })) << time - StartOf(0);
+        EXPECT_TRUE(WaitUntil([&] { return Tip() != before; })) << time - StartOf(0);
+        EXPECT_EQ(Tip()->GetBlockTime(), blockTime ? blockTime : time);
     }
 
     JposLoop loop;
@@ -72,20 +75,30 @@ TEST_F(ProducerTest, OnlyTheFirstBlockOfALoopMayBeLate)
     RunSeat(1);
     Start();
     ExpectNoBlockAt(StartOf(1) - 1);
-    ExpectBlockAt(StartOf(1) + 20);
+    // The next masternode sees nothing of it.
+    ExpectBlockAt(StartOf(1) + 20, StartOf(1));
     ExpectNoBlockAt(StartOf(10) + 1);
     ExpectBlockAt(StartOf(19));
     Stop();
     EXPECT_EQ(found, 2);
 }
 
-TEST_F(ProducerTest, ItKeepsItsDistanceFromALateBlock)
+TEST_F(ProducerTest, ItKeepsItsDistanceFromALateBlockAndLosesNoSlotByIt)
 {
     RunSeat(1);
-    ASSERT_TRUE(chain.Submit(Produce(Tip(), loop, SLOT + 10)));
     Start();
-    ExpectNoBlockAt(StartOf(1) + 7);
-    ExpectBlockAt(StartOf(1) + 8);
+    ExpectBlockAt(StartOf(1));
+    ASSERT_TRUE(chain.Submit(Produce(Tip(), loop, 8 * SLOT + 10)));
+    ExpectNoBlockAt(StartOf(10) + 7);
+    ExpectBlockAt(StartOf(10) + 8);
+}
+
+TEST_F(ProducerTest, AfterATimeoutABlockComesInTheMidstOfASlot)
+{
+    const int seat = 600 / SLOT - 1;
+    RunSeat(seat % 9, 601);
+    Start();
+    ExpectBlockAt(StartOf(seat) + 1);
 }
 
 TEST_F(ProducerTest, ASlotThatFailsIsGivenUpAndTheNextOneUsed)

@@ -12,10 +12,10 @@
 #include "serialize/streams.h"
 #include "support/testpeer.h"
 #include "util/args.h"
-#include "util/misc_warning.h"
 #include "util/time.h"
 #include "util/ui_interface.h"
 #include "validation/alerthooks.h"
+#include "validation/warnings.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

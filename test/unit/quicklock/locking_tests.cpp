@@ -6,7 +6,7 @@
 #include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "support/sporks.h"
-#include "validation/mempool_accept.h"
+#include "validation/pool/accept.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

@@ -8,6 +8,7 @@
 #include "util/time.h"
 #include "validation/globals.h"
 #include "validation/tip.h"
+#include "validation/unknownrules.h"
 #include "validation/warnings.h"
 
 #include <gmock/gmock.h>

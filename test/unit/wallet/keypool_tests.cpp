@@ -75,10 +75,8 @@ TEST_F(KeyPoolTest, KeysOfTheLastStartAreToldFromNewOnes)
     KeyPool loaded(file);
     loaded.Load(7, entries[0]);
     loaded.Add({entries[2]});
-    EXPECT_TRUE(loaded.WasLoaded(7) && loaded.HasLoadedKeys());
+    EXPECT_TRUE(loaded.WasLoaded(7));
     EXPECT_FALSE(loaded.WasLoaded(8));
-    loaded.Reserve(false);
-    EXPECT_FALSE(loaded.HasLoadedKeys());
 }
 
 TEST_F(WalletTest, ThePoolKeepsItsRecordsInStep)

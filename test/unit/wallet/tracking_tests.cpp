@@ -574,7 +574,7 @@ TEST_F(TrackingTest, KeysThatTheFileHasLostAreDerivedAgain)
     EXPECT_EQ(GetBalance(*wallet), paid);
 }
 
-// The same for a backup that is locked: it has to be unlocked once.
+// The same for a backup that is locked: it has to be unlocked once. Its pool holds three keys.
 TEST_F(TrackingTest, ALockedBackupLooksAgainForPaymentsToLaterKeys)
 {
     wallet->GenerateNewHDChain();
@@ -584,21 +584,31 @@ TEST_F(TrackingTest, ALockedBackupLooksAgainForPaymentsToLaterKeys)
     const std::filesystem::path file = GetDataDir() / "wallet.dat";
     std::filesystem::copy_file(file, GetDataDir() / "backup");
     ASSERT_TRUE(wallet->Unlock("secret"));
-    for (int i = 0; i < 5; ++i) chain.Mine(1, {PaymentTo(NewScript())});
+    std::vector<CTransaction> payments;
+    for (int i = 0; i < 5; ++i) payments.push_back(PaymentTo(NewScript()));
 
-    Close();
-    CWallet::Flush(true);
-    std::filesystem::rename(GetDataDir() / "backup", file);
-    for (const size_t found : {3u, 5u}) {
-        Load();
-        CBlockLocator locator;
-        ASSERT_TRUE(CWalletDB(wallet->strWalletFile).ReadBestBlock(locator));
-        wallet->ScanForWalletTransactions(FindForkInGlobalIndex(chainActive, locator), true);
-        wallet->SetBestChain(chainActive.GetLocator());
-        EXPECT_EQ(wallet->mapWallet.size(), found);
-        ASSERT_TRUE(wallet->Unlock("secret"));
-        ASSERT_TRUE(wallet->TopUpKeyPool());
-    }
+    const auto expectFound = [&](size_t locked, size_t unlocked) {
+        Close();
+        CWallet::Flush(true);
+        std::filesystem::copy_file(GetDataDir() / "backup", file,
+                                   std::filesystem::copy_options::overwrite_existing);
+        chain.messages.clear();
+        for (const size_t found : {locked, unlocked}) {
+            Load();
+            CBlockLocator locator;
+            ASSERT_TRUE(CWalletDB(wallet->strWalletFile).ReadBestBlock(locator));
+            wallet->ScanForWalletTransactions(FindForkInGlobalIndex(chainActive, locator), true);
+            wallet->SetBestChain(chainActive.GetLocator());
+            EXPECT_EQ(wallet->mapWallet.size(), found);
+            EXPECT_THAT(chain.messages, testing::Contains(testing::HasSubstr("Unlock it")));
+            ASSERT_TRUE(wallet->Unlock("secret"));
+            ASSERT_TRUE(wallet->TopUpKeyPool());
+        }
+    };
+    chain.Mine(1, {payments[1], payments[4]});  // of the pool's keys one is left
+    expectFound(1, 2);
+    chain.Mine(1, {payments[0], payments[2], payments[3]});
+    expectFound(3, 5);
 }
 
 // Without a seed, later keys are only in later copies.
@@ -606,10 +616,9 @@ TEST_F(TrackingTest, AnOldBackupThatLacksKeysSaysSo)
 {
     const std::vector<CTransaction> payments = PayAndRestoreOldCopy(5);
     chain.Mine(1, {payments[1]});
-    EXPECT_TRUE(chain.messages.empty());
-    chain.Mine(1, {payments[0], payments[2]});
     ASSERT_EQ(chain.messages.size(), 1u);
-    EXPECT_THAT(chain.messages[0], testing::HasSubstr("This copy of the wallet is too old"));
+    EXPECT_THAT(chain.messages[0], testing::HasSubstr("older than its last use"));
+    chain.Mine(1, {payments[0], payments[2]});
     chain.Mine(1, {payments[3], payments[4]});
     EXPECT_EQ(wallet->mapWallet.size(), 3u);
     EXPECT_EQ(chain.messages.size(), 1u);
@@ -619,14 +628,6 @@ TEST_F(TrackingTest, AnOldBackupThatLacksKeysSaysSo)
     const CTransaction change = Spend({payments[0]}, NewScript());
     ASSERT_TRUE(chain.Send(change));
     EXPECT_EQ(wallet->addressBook.size(), 3u);
-}
-
-TEST_F(TrackingTest, AnOldBackupSaysSoWhenItsLastKeyIsFoundFirst)
-{
-    const std::vector<CTransaction> payments = PayAndRestoreOldCopy(3);
-    chain.Mine(1, {payments[2]});
-    ASSERT_EQ(chain.messages.size(), 1u);
-    EXPECT_THAT(chain.messages[0], testing::HasSubstr("This copy of the wallet is too old"));
 }
 
 TEST_F(TrackingTest, AnEmptiedPoolMakesNoCopyOld)

@@ -17,7 +17,7 @@
 #include "storage/databases.h"
 #include "util/tinyformat.h"
 #include "validation/lookups.h"
-#include "validation/mempool_accept.h"
+#include "validation/pool/accept.h"
 #include "validation/signals.h"
 #include "wallet/servicehooks.h"
 

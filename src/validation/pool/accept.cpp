@@ -1,4 +1,4 @@
-#include "validation/mempool_accept.h"
+#include "validation/pool/accept.h"
 
 #include "assets/txcheck.h"
 #include "chain/chain.h"

@@ -1,4 +1,4 @@
-#include "validation/relayfee.h"
+#include "validation/pool/relayfee.h"
 
 #include "consensus/chainparams.h"
 #include "mempool/settings.h"

@@ -1,5 +1,5 @@
 #include "storage/databases.h"
-#include "validation/mempool_accept.h"
+#include "validation/pool/accept.h"
 
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
@@ -14,7 +14,7 @@
 #include "validation/activate.h"
 #include "validation/disk/flush.h"
 #include "validation/globals.h"
-#include "validation/relayfee.h"
+#include "validation/pool/relayfee.h"
 
 namespace
 {

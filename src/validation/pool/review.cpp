@@ -1,4 +1,4 @@
-#include "validation/mempool_review.h"
+#include "validation/pool/review.h"
 
 #include "assets/candy/totals.h"
 #include "assets/candyqueries.h"
