@@ -291,7 +291,7 @@ void CWallet::RemoveFromMemory(const uint256& hash)
     if (found == mapWallet.end()) return;
     const std::vector<CTxIn> vin = found->second.vin;
     RemovePayees(found->second);
-    for (uint32_t i = 0; i < found->second.vout.size(); ++i) ownUnspent.Erase({hash, i});
+    for (uint32_t i = 0; i < found->second.vout.size(); ++i) ownUnspent.erase({hash, i});
     std::erase_if(mapOrderedTx,
                   [&](const auto& item) { return item.second.first == &found->second; });
     for (const CTxIn& txin : vin) {

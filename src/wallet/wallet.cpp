@@ -400,13 +400,13 @@ void CWallet::UpdateUnspent(const CWalletTx& wtx, const COutPoint& outpoint,
     const CTxOut& out = wtx.vout[outpoint.n];
     const isminetype mine = spent ? MINE_NO : IsMine(out);
     if (mine == MINE_NO) {
-        ownUnspent.Erase(outpoint);
+        ownUnspent.erase(outpoint);
         return;
     }
     OwnCoin coin = {&wtx, out.nValue, {}, mine == MINE_SPENDABLE, false, begin != end};
     coin.fPlain = !wtx.IsCoinBase() && out.nUnlockedHeight <= 0 && !CarriesPayload(out);
     ExtractDestination(out.scriptPubKey, coin.payee);
-    ownUnspent.Set(outpoint, coin);
+    ownUnspent[outpoint] = coin;
 }
 
 void CWallet::UpdateUnspent(const COutPoint& outpoint) const
@@ -426,7 +426,7 @@ void CWallet::UpdateUnspentAround(const CWalletTx& wtx) const
 
 void CWallet::RebuildUnspent() const
 {
-    ownUnspent.Clear();
+    ownUnspent.clear();
     accountSums.Forget();
     mixingRounds.Forget();
     fOwnershipChanged = false;

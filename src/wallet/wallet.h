@@ -513,11 +513,10 @@ private:
     std::set<CKeyID> setUnseenKeys;
     void FindUnseenKeys();
     // A payment to a key that is still in the pool shows that the wallet was restored from its
-    // words or from a backup. That key and those before it leave the pool, and as many follow, so
+    // words or from a backup. All keys that may be in use leave the pool, and as many follow, so
     // that the next payments are seen as well. True when there are new keys that may have been
     // paid. A key that somebody else pays for the first time gets its entry in the address book.
     bool TakeOutUsedKeys(const CTransaction& tx);
-    bool fToldOfOldCopy = false;
     void WarnOfOldCopy(int64_t nUsedIndex);
 
     // tracking.cpp. Callers hold cs_main and cs_wallet.

@@ -84,16 +84,16 @@ void KeyPool::TakeFromPool(const CKeyID& id)
     if (const auto found = indexes.find(id); found != indexes.end()) Erase({found->second});
 }
 
-std::set<int64_t> KeyPool::UpTo(const CKeyID& id) const
+std::set<int64_t> KeyPool::GivenOutWith(const CKeyID& id) const
 {
-    std::set<int64_t> older;
+    std::set<int64_t> given;
     const auto found = indexes.find(id);
-    if (found == indexes.end()) return older;
+    if (found == indexes.end()) return given;
     const Entries& pool = external.contains(found->second) ? external : internal;
     for (const auto& [nIndex, entry] : pool) {
-        if (nIndex <= found->second) older.insert(nIndex);
+        if (nIndex <= found->second || WasLoaded(nIndex)) given.insert(nIndex);
     }
-    return older;
+    return given;
 }
 
 void KeyPool::Erase(const std::set<int64_t>& useless)

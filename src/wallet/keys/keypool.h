@@ -50,8 +50,10 @@ public:
 
     // For a key that turns out to be in use.
     void TakeFromPool(const CKeyID& id);
-    // The numbers of the key and of all older ones of its kind; none when it is not in the pool.
-    std::set<int64_t> UpTo(const CKeyID& id) const;
+    // The numbers of the keys that another copy of the wallet may have given out when it has given
+    // out this one: all older ones of its kind, and all that were in the file. None when the key is
+    // not in the pool.
+    std::set<int64_t> GivenOutWith(const CKeyID& id) const;
     void Erase(const std::set<int64_t>& useless);
     void Clear();
 

@@ -34,9 +34,9 @@ bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
         ExtractDestination(out.scriptPubKey, address);
         const auto* id = std::get_if<CKeyID>(&address);
         if (!id) continue;
-        const std::set<int64_t> older = keyPool.UpTo(*id);
-        used.insert(older.begin(), older.end());
-        const bool fUnseen = setUnseenKeys.erase(*id) > 0 || !older.empty();
+        const std::set<int64_t> alike = keyPool.GivenOutWith(*id);
+        used.insert(alike.begin(), alike.end());
+        const bool fUnseen = setUnseenKeys.erase(*id) > 0 || !alike.empty();
         if (fUnseen && !addressBook.Find(*id) && isReceived()) {
             SetAddressBook(*id, "", "receive");
         }
@@ -71,7 +71,7 @@ bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
 // Random keys that are made now are no help: the other copy has made its own.
 void CWallet::WarnOfOldCopy(int64_t nUsedIndex)
 {
-    if (!keyPool.WasLoaded(nUsedIndex) || std::exchange(fToldOfOldCopy, true)) return;
+    if (!keyPool.WasLoaded(nUsedIndex)) return;
     QueueMessageBox(_("This copy of the wallet is older than its last use: keys that it had made "
                       "ahead were in use already. Keys that were made later are not in it, and it "
                       "can neither see nor spend what was paid to them. If there is a newer copy, "

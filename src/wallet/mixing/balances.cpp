@@ -6,7 +6,6 @@
 #include "consensus/collateral.h"
 #include "keys/address.h"
 #include "primitives/payload_class.h"
-#include "util/endian.h"
 #include "util/log.h"
 #include "wallet/balances.h"
 #include "wallet/mixing/denominations.h"
@@ -20,7 +19,6 @@
 #include <limits>
 #include <map>
 #include <stdexcept>
-#include <unordered_map>
 #include <utility>
 #include <variant>
 
@@ -117,17 +115,6 @@ void ForEachMixable(const CWallet& wallet, bool fSkipDenominated, bool fSkipUnco
         if (fCounts) visit(outpoint, coin);
     }
 }
-
-// Addresses are hashes: a part of one is as good as another.
-struct PayeeHash {
-    size_t operator()(const CTxDestination& payee) const
-    {
-        const auto* key = std::get_if<CKeyID>(&payee);
-        const auto* script = std::get_if<CScriptID>(&payee);
-        const uint160* id = key ? static_cast<const uint160*>(key) : script;
-        return id ? ReadLE<uint64_t>(id->begin()) : 0;
-    }
-};
 }  // namespace
 
 CAmount CWalletTx::GetAnonymizedCredit() const
@@ -198,7 +185,7 @@ CAmount GetAnonymizableBalance(const CWallet& wallet, bool fSkipDenominated, boo
 {
     if (fLiteMode) return 0;
     LOCK2(cs_main, wallet.cs_wallet);
-    std::unordered_map<CTxDestination, CAmount, PayeeHash> amounts;
+    std::map<CTxDestination, CAmount> amounts;
     ForEachMixable(
         wallet, fSkipDenominated, fSkipUnconfirmed,
         [&](const COutPoint&, const OwnCoin& coin) { amounts[coin.payee] += coin.value; });

@@ -130,7 +130,7 @@ void CWallet::AvailableCoins(std::vector<COutput>& vCoins, const CoinWishes& wis
         return;
     }
     for (const COutPoint& paid : OutputsTo(address->Get())) {
-        if (const auto* own = unspent.Find(paid)) consider(*own);
+        if (const auto own = unspent.find(paid); own != unspent.end()) consider(*own);
     }
 }
 

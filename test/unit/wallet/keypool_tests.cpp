@@ -58,25 +58,30 @@ TEST_F(KeyPoolTest, TheOldestKeyOfItsKindComesFirst)
     EXPECT_EQ(NumbersOf(pool.Internal()), std::set<int64_t>{6}) << "no number is used twice";
 }
 
-TEST_F(KeyPoolTest, AUsedKeyLeadsToAllOlderOnesOfItsKind)
+TEST_F(KeyPoolTest, AUsedKeyLeadsToTheOlderOnesOfItsKind)
 {
-    EXPECT_EQ(pool.UpTo(IdOf(2)), (std::set<int64_t>{1, 3}));
-    EXPECT_EQ(pool.UpTo(IdOf(1)), std::set<int64_t>{2});
-    pool.Erase(pool.UpTo(IdOf(2)));
+    EXPECT_EQ(pool.GivenOutWith(IdOf(2)), (std::set<int64_t>{1, 3}));
+    EXPECT_EQ(pool.GivenOutWith(IdOf(1)), std::set<int64_t>{2});
+    pool.Erase(pool.GivenOutWith(IdOf(2)));
     pool.TakeFromPool(IdOf(3));
     pool.TakeFromPool(IdOf(0));  // it is gone
     EXPECT_EQ(NumbersOf(pool.External()), std::set<int64_t>{5});
     EXPECT_EQ(NumbersOf(pool.Internal()), std::set<int64_t>{2});
-    EXPECT_TRUE(pool.UpTo(IdOf(2)).empty());
+    EXPECT_TRUE(pool.GivenOutWith(IdOf(2)).empty());
 }
 
-TEST_F(KeyPoolTest, KeysOfTheLastStartAreToldFromNewOnes)
+// The other copy had them as well.
+TEST_F(KeyPoolTest, AUsedKeyLeadsToAllThatWereInTheFile)
 {
     KeyPool loaded(file);
-    loaded.Load(7, entries[0]);
-    loaded.Add({entries[2]});
-    EXPECT_TRUE(loaded.WasLoaded(7));
-    EXPECT_FALSE(loaded.WasLoaded(8));
+    loaded.Load(6, entries[0]);
+    loaded.Load(7, entries[1]);
+    loaded.Load(8, entries[2]);
+    loaded.Add({entries[4]});
+    EXPECT_EQ(loaded.GivenOutWith(IdOf(0)), (std::set<int64_t>{6, 8}));
+    EXPECT_EQ(loaded.GivenOutWith(IdOf(4)), (std::set<int64_t>{6, 8, 9}));
+    EXPECT_TRUE(loaded.WasLoaded(8));
+    EXPECT_FALSE(loaded.WasLoaded(9));
 }
 
 TEST_F(WalletTest, ThePoolKeepsItsRecordsInStep)
