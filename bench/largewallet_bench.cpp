@@ -17,6 +17,7 @@
 #include "util/log.h"
 #include "wallet/balances.h"
 #include "wallet/keys/hdkeys.h"
+#include "wallet/mixing/balances.h"
 #include "wallet/wallet.h"
 #include "yardstick.h"
 
@@ -110,7 +111,7 @@ void Pay(benchmark::State& state)
         int change;
         std::string reason;
         const CRecipient to = {shop.chain.script, amount += 12345, 0, false};
-        if (shop.wallet.GetBalance() < amount ||
+        if (GetBalance(shop.wallet) < amount ||
             !shop.wallet.CreateTransaction({to}, wtx, key, fee, change, reason)) {
             state.SkipWithError(reason.c_str());
         }
@@ -194,17 +195,17 @@ void CountForMixing(benchmark::State& state)
 {
     Shop shop(static_cast<int>(state.range(0)));
     const CWallet& wallet = shop.wallet;
-    wallet.GetAnonymizableBalance(false, false);
+    GetAnonymizableBalance(wallet, false, false);
     for (auto _ : state) {
         state.PauseTiming();
         const CBlockIndex* const tip = chainActive.Tip();
         shop.wallet.UpdatedBlockTip(shop.chain.Mine(), tip, false);
         state.ResumeTiming();
-        benchmark::DoNotOptimize(wallet.GetAnonymizableBalance(false, false));
-        benchmark::DoNotOptimize(wallet.GetDenominatedBalance(false));
-        benchmark::DoNotOptimize(wallet.GetDenominatedBalance(true));
-        benchmark::DoNotOptimize(wallet.GetNormalizedAnonymizedBalance());
-        benchmark::DoNotOptimize(wallet.GetAverageAnonymizedRounds());
+        benchmark::DoNotOptimize(GetAnonymizableBalance(wallet, false, false));
+        benchmark::DoNotOptimize(GetDenominatedBalance(wallet, false));
+        benchmark::DoNotOptimize(GetDenominatedBalance(wallet, true));
+        benchmark::DoNotOptimize(GetNormalizedAnonymizedBalance(wallet));
+        benchmark::DoNotOptimize(GetAverageAnonymizedRounds(wallet));
     }
     CompareWithVerification(state);
 }

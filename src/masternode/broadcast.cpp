@@ -17,7 +17,8 @@
 #include "util/strencodings.h"
 #include "validation/globals.h"
 #include "validation/lookups.h"
-#include "wallet/wallet.h"
+#include "wallet/masternode.h"
+#include "wallet/walletmain.h"
 
 using tinyformat::format;
 
@@ -97,8 +98,8 @@ bool CMasternodeBroadcast::Create(const std::string& strService,
     COutPoint outpoint;
     CKey keyCollateral;
     CPubKey pubKeyCollateral;
-    if (!pwalletMain || !pwalletMain->GetMasternodeOutpointAndKeys(
-                            outpoint, pubKeyCollateral, keyCollateral, strTxHash, strOutputIndex)) {
+    if (!pwalletMain || !GetMasternodeOutpointAndKeys(*pwalletMain, outpoint, pubKeyCollateral,
+                                                      keyCollateral, strTxHash, strOutputIndex)) {
         return FailToCreate(
             strErrorRet,
             format("Could not allocate outpoint %s:%s for masternode %s: %s", strTxHash,

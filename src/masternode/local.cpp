@@ -16,6 +16,7 @@
 #include "util/log.h"
 #include "util/translation.h"
 #include "validation/lookups.h"
+#include "wallet/masternode.h"
 #include "wallet/wallet.h"
 
 #include <algorithm>
@@ -114,7 +115,7 @@ void FreezeInWallet(const COutPoint& collateral)
     if (!pwalletMain) return;
     LOCK2(cs_main, pwalletMain->cs_wallet);
     if (pwalletMain->IsMine(CTxIn(collateral)) == MINE_SPENDABLE) {
-        pwalletMain->FreezeCoin(collateral);
+        pwalletMain->setFrozenCoins.insert(collateral);
     }
 }
 }  // namespace
@@ -430,9 +431,8 @@ void CActiveMasternode::ManageStateLocal(CConnman& connman)
     COutPoint collateral;
     CPubKey pubKeyCollateral;
     CKey keyCollateral;
-    if (!pwalletMain->GetMasternodeOutpointAndKeys(collateral, pubKeyCollateral, keyCollateral,
-                                                   unclaimed->hash.ToString(),
-                                                   std::to_string(unclaimed->n))) {
+    if (!GetMasternodeOutpointAndKeys(*pwalletMain, collateral, pubKeyCollateral, keyCollateral,
+                                      unclaimed->hash.ToString(), std::to_string(unclaimed->n))) {
         return;
     }
     nType = Type::LOCAL;

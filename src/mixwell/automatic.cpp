@@ -5,6 +5,8 @@
 #include "mixwell/client.h"
 #include "util/log.h"
 #include "util/translation.h"
+#include "wallet/mixing/balances.h"
+#include "wallet/mixing/mixable.h"
 #include "wallet/storage/backup.h"
 #include "wallet/wallet.h"
 
@@ -92,11 +94,11 @@ bool CMixwellClient::CheckAutomaticBackup()
     if (nBackups == 0) {
         note("Automatic backups disabled, no mixing available.");
         fEnableMixwell = false;
-        pwalletMain->nKeysLeftSinceAutoBackup = 0;
+        pwalletMain->keyPool.nKeysLeftSinceAutoBackup = 0;
         return Refuse(_("Automatic backups disabled") + ", " + _("no mixing available."));
     }
 
-    const int64_t nKeys = pwalletMain->nKeysLeftSinceAutoBackup;
+    const int64_t nKeys = pwalletMain->keyPool.nKeysLeftSinceAutoBackup;
     const std::string strFewKeys = tinyformat::format(_("Very low number of keys left: %d"), nKeys);
     if (nKeys < MIXING_KEYS_STOP) {
         note(tinyformat::format("Very low number of keys left: %d, no mixing available.", nKeys));
@@ -112,7 +114,7 @@ bool CMixwellClient::CheckAutomaticBackup()
         }
     }
     note(tinyformat::format("Keys left since latest backup: %d",
-                            pwalletMain->nKeysLeftSinceAutoBackup.load()));
+                            pwalletMain->keyPool.nKeysLeftSinceAutoBackup.load()));
     return true;
 }
 
@@ -129,10 +131,10 @@ bool CMixwellClient::FindNeed(Need& need)
                          "CMixwellClient::DoAutomaticDenominating -- No Masternodes detected\n");
         return Refuse(_("No Masternodes detected."));
     }
-    need.fCollateral = !pwalletMain->HasCollateralInputs();
+    need.fCollateral = !HasCollateralInputs(*pwalletMain);
     need.nValueMin =
         CMixwell::vecStandardDenominations.back() + (need.fCollateral ? MIXING_MAX_COLLATERAL : 0);
-    need.nBalanceNeedsAnonymized = pwalletMain->GetNeedsToBeAnonymizedBalance(need.nValueMin);
+    need.nBalanceNeedsAnonymized = GetNeedsToBeAnonymizedBalance(*pwalletMain, need.nValueMin);
     if (need.nBalanceNeedsAnonymized < need.nValueMin) {
         LogPrintMessage(
             "CMixwellClient::DoAutomaticDenominating -- Not enough funds to anonymize\n");
@@ -144,9 +146,9 @@ bool CMixwellClient::FindNeed(Need& need)
 std::optional<bool> CMixwellClient::PrepareSession(const Need& need, bool fDryRun,
                                                    CConnman& connman)
 {
-    const CAmount nNonDenom = pwalletMain->GetAnonymizableBalance(true);
-    const CAmount nConfirmed = pwalletMain->GetDenominatedBalance(false);
-    const CAmount nUnconfirmed = pwalletMain->GetDenominatedBalance(true);
+    const CAmount nNonDenom = GetAnonymizableBalance(*pwalletMain, true);
+    const CAmount nConfirmed = GetDenominatedBalance(*pwalletMain, false);
+    const CAmount nUnconfirmed = GetDenominatedBalance(*pwalletMain, true);
     const CAmount nDenominated = nConfirmed + nUnconfirmed;
     LogPrintCategory("mixwell",
                      "CMixwellClient::DoAutomaticDenominating -- nValueMin: %f, "
@@ -162,7 +164,7 @@ std::optional<bool> CMixwellClient::PrepareSession(const Need& need, bool fDryRu
         return CreateDenominated(need.fCollateral, connman);
     }
     if (need.fCollateral) {
-        return !pwalletMain->HasCollateralInputs(false) && MakeCollateralAmounts(connman);
+        return !HasCollateralInputs(*pwalletMain, false) && MakeCollateralAmounts(connman);
     }
     if (!fMixwellMultiSession && nUnconfirmed > 0) {
         LogPrintMessage(
@@ -181,7 +183,7 @@ bool CMixwellClient::PrepareCollateral()
 {
     if (!txSessionCollateral.vin.empty()) {
         const COutPoint& coin = txSessionCollateral.vin.front().prevout;
-        if (!pwalletMain->IsFrozenCoin(coin.hash, coin.n) &&
+        if (!pwalletMain->setFrozenCoins.contains(coin) &&
             CMixwell::IsCollateralValid(txSessionCollateral)) {
             return true;
         }
@@ -189,7 +191,7 @@ bool CMixwellClient::PrepareCollateral()
             "CMixwellClient::DoAutomaticDenominating -- invalid collateral, recreating...\n");
     }
     std::string strReason;
-    if (pwalletMain->CreateCollateralTransaction(txSessionCollateral, strReason)) return true;
+    if (CreateCollateralTransaction(*pwalletMain, txSessionCollateral, strReason)) return true;
     txSessionCollateral = CMutableTransaction();
     LogPrintMessage("CMixwellClient::DoAutomaticDenominating -- create collateral error: %s\n",
                     strReason);

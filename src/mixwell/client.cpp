@@ -204,7 +204,8 @@ void CMixwellClient::FailSession(const std::string& reason)
 void CMixwellClient::UnfreezeCoins()
 {
     SessionLock lock(*this);
-    for (const COutPoint& outpoint : vecFrozenOutpoints) pwalletMain->UnfreezeCoin(outpoint);
+    for (const COutPoint& outpoint : vecFrozenOutpoints)
+        pwalletMain->setFrozenCoins.erase(outpoint);
     vecFrozenOutpoints.clear();
 }
 

@@ -3,6 +3,9 @@
 #include "mixwell/client.h"
 #include "util/log.h"
 #include "util/translation.h"
+#include "wallet/mixing/balances.h"
+#include "wallet/mixing/denominations.h"
+#include "wallet/mixing/mixable.h"
 #include "wallet/wallet.h"
 
 namespace
@@ -73,8 +76,9 @@ private:
 // The addresses with coins that could be mixed, the poorest first.
 std::vector<CompactTallyItem> Tally(const char* caller, bool fSkipDenominated)
 {
-    std::vector<CompactTallyItem> tally;
-    if (!pwalletMain->SelectCoinsGrouppedByAddresses(tally, fSkipDenominated)) {
+    std::vector<CompactTallyItem> tally =
+        SelectCoinsGrouppedByAddresses(*pwalletMain, fSkipDenominated);
+    if (tally.empty()) {
         LogPrintCategory(
             "mixwell",
             "CMixwellClient::%s -- SelectCoinsGrouppedByAddresses can't find any inputs!\n",
@@ -149,7 +153,7 @@ bool CMixwellClient::SkipsDenomination(CAmount nDenomination)
 {
     if (setSkippedDenoms.contains(nDenomination)) return true;
     if (nDenomination == CMixwell::vecStandardDenominations.front() ||
-        pwalletMain->CountInputsWithAmount(nDenomination) <= MIXING_DENOM_COUNT_MAX) {
+        CountInputsWithAmount(*pwalletMain, nDenomination) <= MIXING_DENOM_COUNT_MAX) {
         return false;
     }
     const std::string status =
@@ -183,8 +187,7 @@ bool CMixwellClient::MakeCollateralAmounts(CConnman& connman)
 bool CMixwellClient::MakeCollateralAmounts(const CompactTallyItem& item, bool fTryDenominated,
                                            CConnman& connman)
 {
-    if (!fTryDenominated && item.vecTxIn.size() == 1 &&
-        CWallet::IsDenominatedAmount(item.nAmount)) {
+    if (!fTryDenominated && item.vecTxIn.size() == 1 && IsDenominatedAmount(item.nAmount)) {
         return false;
     }
     OwnPayment payment("MakeCollateralAmounts", item);

@@ -133,9 +133,9 @@ std::optional<CUmbrixEntry> CMixwellClient::PrepareDenominate(const std::vector<
         return fail("Incorrect session denom");
 
     MixingSelection selected;
-    if (!SelectByDenominations(coins, nSessionDenom,
-                               CMixwell::vecStandardDenominations[bits.front()], MAX_MIXED_AT_ONCE,
-                               nMinRounds, nMaxRounds, selected)) {
+    if (!SelectCoinsByDenominations(coins, nSessionDenom,
+                                    CMixwell::vecStandardDenominations[bits.front()],
+                                    MAX_MIXED_AT_ONCE, nMinRounds, nMaxRounds, selected)) {
         return fail("Can't select current denominated inputs");
     }
     LogPrintMessage("CMixwellClient::PrepareDenominate -- max value: %f\n",
@@ -210,9 +210,7 @@ bool CMixwellClient::SendDenominate(const CUmbrixEntry& entry, CNode& to, CConnm
 
 void CMixwellClient::Freeze(const COutPoint& outpoint)
 {
-    if (pwalletMain->IsFrozenCoin(outpoint.hash, outpoint.n)) return;
-    pwalletMain->FreezeCoin(outpoint);
-    vecFrozenOutpoints.push_back(outpoint);
+    if (pwalletMain->setFrozenCoins.insert(outpoint).second) vecFrozenOutpoints.push_back(outpoint);
 }
 
 bool CMixwellClient::SignFinalTransaction(const CTransaction& txFinal, CNode& to, CConnman& connman)

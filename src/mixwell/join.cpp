@@ -5,6 +5,7 @@
 #include "mixwell/client.h"
 #include "util/log.h"
 #include "util/translation.h"
+#include "wallet/mixing/mixable.h"
 #include "wallet/mixing/pledged.h"
 #include "wallet/wallet.h"
 
@@ -28,11 +29,11 @@ CNodeRef Connect(const CService& addr, CConnman& connman)
 int DrawDenomination(CAmount nValueMin, CAmount nValueMax, int nRounds)
 {
     LOCK2(cs_main, pwalletMain->cs_wallet);
-    std::vector<CTxIn> inputs;
-    CAmount nValue = 0;
-    if (!pwalletMain->SelectCoinsUmbrix(nValueMin, nValueMax, inputs, nValue, 0, nRounds)) return 0;
+    const MixingSelection selected =
+        SelectCoinsUmbrix(ListMixableCoins(*pwalletMain), nValueMax, nRounds);
+    if (selected.nValue < nValueMin) return 0;
     std::vector<CAmount> amounts;
-    pwalletMain->ConvertList(inputs, amounts);
+    for (const COutput& coin : selected.coins) amounts.push_back(coin.tx->vout[coin.i].nValue);
     int nDenom = 0;
     while (nDenom == 0) nDenom = CMixwell::GetDenominationsByAmounts(amounts);
     return nDenom;
@@ -89,12 +90,10 @@ bool CMixwellClient::FitsWallet(const CUmbrixQueue& queue, const Need& need) con
                      queue.ToString());
 
     LOCK2(cs_main, pwalletMain->cs_wallet);
-    std::vector<CTxIn> inputs;
-    std::vector<COutput> coins;
-    CAmount nValue = 0;
-    if (pwalletMain->SelectCoinsByDenominations(
-            queue.nDenom, CMixwell::vecStandardDenominations[bits.front()],
-            need.nBalanceNeedsAnonymized, inputs, coins, nValue, 0, nMixwellRounds)) {
+    MixingSelection selected;
+    if (SelectCoinsByDenominations(ListMixableCoins(*pwalletMain), queue.nDenom,
+                                   CMixwell::vecStandardDenominations[bits.front()],
+                                   need.nBalanceNeedsAnonymized, 0, nMixwellRounds, selected)) {
         return true;
     }
     LogPrintMessage(

@@ -94,7 +94,7 @@ bool FreezeCollaterals(StartUp&)
         const COutPoint collateral(uint256S(entry.strTxHash), *index);
         LOCK2(cs_main, pwalletMain->cs_wallet);
         const bool spendable = pwalletMain->IsMine(CTxIn(collateral)) == MINE_SPENDABLE;
-        if (spendable) pwalletMain->FreezeCoin(collateral);
+        if (spendable) pwalletMain->setFrozenCoins.insert(collateral);
         // With its fields mixed up, the line would have a private key in the place of the hash.
         LogPrintMessage("  %s %s - %s\n", IsHex(entry.strTxHash) ? entry.strTxHash : "***",
                         entry.strOutputIndex,

@@ -14,7 +14,7 @@
 #include "validation/news.h"
 #include "validation/pool/relayfee.h"
 #include "validation/tip.h"
-#include "wallet/wallet.h"
+#include "wallet/fees.h"
 
 void FollowFees(const CBlockIndex* tip)
 {
@@ -23,8 +23,8 @@ void FollowFees(const CBlockIndex* tip)
     const auto rate = [](Money before) {
         return CFeeRate(fVIP0001ActiveAtTip ? 1000 : before.units);
     };
-    if (!IsArgSet("-mintxfee")) CWallet::minTxFee = rate(DefaultOf<Money>("-mintxfee"));
-    if (!IsArgSet("-fallbackfee")) CWallet::fallbackFee = rate(DefaultOf<Money>("-fallbackfee"));
+    if (!IsArgSet("-mintxfee")) minTxFee = rate(DefaultOf<Money>("-mintxfee"));
+    if (!IsArgSet("-fallbackfee")) fallbackFee = rate(DefaultOf<Money>("-fallbackfee"));
 }
 
 void CUBNotificationInterface::InitializeCurrentBlockTip()

@@ -19,7 +19,7 @@
 #include "validation/connect.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/pool/accept.h"
-#include "wallet/wallet.h"
+#include "wallet/fees.h"
 
 #include <algorithm>
 #include <cmath>
@@ -208,22 +208,22 @@ bool ReadWalletFees()
     constexpr CAmount HIGH_RATE = COIN / 100;
     constexpr CAmount HIGH_FEE = COIN;
 
-    CAmount minFee = CWallet::minTxFee.GetFeePerK();
+    CAmount minFee = minTxFee.GetFeePerK();
     if (!ReadAmount("-mintxfee", minFee) || minFee <= 0) {
         return RefuseAmount("-mintxfee", _("Invalid amount for -mintxfee=<amount>: '%s'"));
     }
-    CWallet::minTxFee = CFeeRate(minFee);
+    minTxFee = CFeeRate(minFee);
 
-    CAmount fallbackFee = CWallet::fallbackFee.GetFeePerK();
-    if (!ReadAmount("-fallbackfee", fallbackFee)) {
+    CAmount rate = fallbackFee.GetFeePerK();
+    if (!ReadAmount("-fallbackfee", rate)) {
         return RefuseAmount("-fallbackfee", _("Invalid amount for -fallbackfee=<amount>: '%s'"));
     }
-    if (fallbackFee > HIGH_RATE) {
+    if (rate > HIGH_RATE) {
         InitWarning(
             _("-fallbackfee is set very high! This is the transaction fee you may pay when fee "
               "estimates are not available."));
     }
-    CWallet::fallbackFee = CFeeRate(fallbackFee);
+    fallbackFee = CFeeRate(rate);
 
     if (IsArgSet("-paytxfee")) {
         CAmount payFee = 0;

@@ -39,7 +39,7 @@ bool IsWalletDisabled()
     return GetBoolOption("-disablewallet");
 }
 
-std::string WalletFile()
+std::string WalletFileName()
 {
     return GetTextOption("-wallet");
 }
@@ -55,7 +55,7 @@ bool BackUp(CWallet* wallet)
 {
     std::string warning;
     std::string error;
-    return AutoBackupWallet(wallet, WalletFile(), warning, error) || Show(warning, error);
+    return AutoBackupWallet(wallet, WalletFileName(), warning, error) || Show(warning, error);
 }
 
 // Keys that no backup has would be lost with the wallet's file, unless a seed leads to them.
@@ -64,8 +64,8 @@ void BackUpNewKeys()
     {
         LOCK(pwalletMain->cs_wallet);
         if (pwalletMain->IsHDEnabled()) return;
-        const int64_t left = pwalletMain->nKeysLeftSinceAutoBackup;
-        const int64_t pool = pwalletMain->KeypoolCountExternalKeys();
+        const int64_t left = pwalletMain->keyPool.nKeysLeftSinceAutoBackup;
+        const int64_t pool = pwalletMain->keyPool.KeypoolCountExternalKeys();
         if (nWalletBackups <= 0 || left * 10 >= pool) return;
     }
     std::string warning;
@@ -81,7 +81,7 @@ bool ZapTransactions()
 {
     if (!GetBoolArg("-zapwallettxes", false)) return true;
     uiInterface.InitMessage(_("Zapping all transactions from wallet..."));
-    return CWallet(WalletFile()).ZapWalletTx() == WALLET_LOAD_OK ||
+    return CWallet(WalletFileName()).ZapWalletTx() == WALLET_LOAD_OK ||
            InitError(_("Error loading wallet.dat: Wallet corrupted"));
 }
 
@@ -152,7 +152,7 @@ void WarnOfOtherSeed()
     if (pwalletMain->GetHDChain(own) && own.GetID() == given.GetID()) return;
     InitWarning(tinyformat::format(
         _("-mnemonic and -hdseed are ignored: %s exists already and was not made from them"),
-        WalletFile()));
+        WalletFileName()));
 }
 
 bool MakeHDChain()
@@ -214,7 +214,7 @@ bool SetUpNewWallet()
 // A kill kept the encryption from it.
 void ReplacePendingCopies()
 {
-    if (!CWalletDB(WalletFile(), "r").Exists(COPIES_PENDING)) return;
+    if (!CWalletDB(WalletFileName(), "r").Exists(COPIES_PENDING)) return;
     std::string warning;
     for (const std::string& path : ReplaceUnencryptedBackups(*pwalletMain)) {
         warning += (warning.empty() ? "" : "\n") +
@@ -232,14 +232,15 @@ bool CheckKind()
     return InitError(tinyformat::format(
         wanted ? _("Error loading %s: You can't enable HD on a already existing non-HD wallet")
                : _("Error loading %s: You can't disable HD on a already existing HD wallet"),
-        WalletFile()));
+        WalletFileName()));
 }
 
 // The last block that the wallet knows.
 const CBlockIndex* FindRescanStart()
 {
     CBlockLocator locator;
-    const bool known = !GetBoolOption("-rescan") && CWalletDB(WalletFile()).ReadBestBlock(locator);
+    const bool known =
+        !GetBoolOption("-rescan") && CWalletDB(WalletFileName()).ReadBestBlock(locator);
     LOCK(cs_main);
     return known ? FindForkInGlobalIndex(chainActive, locator) : chainActive.Genesis();
 }
@@ -286,7 +287,7 @@ bool Rescan()
 
 bool CheckWalletName(StartUp&)
 {
-    const std::string file = WalletFile();
+    const std::string file = WalletFileName();
     const std::filesystem::path path = file;
     if (!file.empty() && path.filename() == path && file != "." && file != "..") return true;
     return InitError(tinyformat::format(_("Wallet %s resides outside data directory %s"), file,
@@ -296,12 +297,12 @@ bool CheckWalletName(StartUp&)
 bool VerifyWallet(StartUp&)
 {
     if (IsWalletDisabled()) return true;
-    LogPrintMessage("Using wallet %s\n", WalletFile());
+    LogPrintMessage("Using wallet %s\n", WalletFileName());
     uiInterface.InitMessage(_("Verifying wallet..."));
     std::string warning;
     std::string error;
     try {
-        if (!CWallet::Verify(WalletFile(), warning, error)) {
+        if (!CWallet::Verify(WalletFileName(), warning, error)) {
             return InitError(_("wallet.dat corrupt, salvage failed"));
         }
         if (!Show(warning, error)) return false;
@@ -324,7 +325,7 @@ bool LoadWallet(StartUp&)
 
     uiInterface.InitMessage(_("Loading wallet..."));
     const int64_t begin = GetTimeMillis();
-    pwalletMain = new CWallet(WalletFile());
+    pwalletMain = new CWallet(WalletFileName());
     bool firstRun = true;
     try {
         if (!CheckLoaded(pwalletMain->LoadWallet(firstRun)) || !Upgrade(firstRun)) return false;
@@ -355,10 +356,12 @@ void LogWalletState()
         return;
     }
     LOCK(pwalletMain->cs_wallet);
-    LogPrintMessage("setExternalKeyPool.size() = %u\n", pwalletMain->KeypoolCountExternalKeys());
-    LogPrintMessage("setInternalKeyPool.size() = %u\n", pwalletMain->KeypoolCountInternalKeys());
+    LogPrintMessage("setExternalKeyPool.size() = %u\n",
+                    pwalletMain->keyPool.KeypoolCountExternalKeys());
+    LogPrintMessage("setInternalKeyPool.size() = %u\n",
+                    pwalletMain->keyPool.KeypoolCountInternalKeys());
     LogPrintMessage("mapWallet.size() = %u\n", pwalletMain->mapWallet.size());
-    LogPrintMessage("mapAddressBook.size() = %u\n", pwalletMain->mapAddressBook.size());
+    LogPrintMessage("mapAddressBook.size() = %u\n", pwalletMain->addressBook.size());
 }
 
 void OfferPayments()

@@ -4,13 +4,13 @@
 #include "keys/destination.h"
 #include "keys/hdchain.h"
 #include "keys/key.h"
-#include "keys/keypairs.h"
 #include "keys/pubkey.h"
 #include "primitives/script.h"
 #include "util/sync.h"
 
 #include <map>
 #include <set>
+#include <utility>
 
 // What a holder of keys can be asked. Any thread may call.
 //
@@ -67,7 +67,7 @@ public:
     bool HaveWatchOnly() const override;
 
 protected:
-    std::map<CKeyID, KeyPair> mapKeys;
+    std::map<CKeyID, std::pair<CPubKey, CKey>> mapKeys;
     // The public keys of watched pay-to-public-key outputs.
     std::map<CKeyID, CPubKey> mapWatchKeys;
     std::map<CScriptID, CScript> mapScripts;

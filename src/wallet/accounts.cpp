@@ -45,19 +45,16 @@ void AccountSums::Sums::Add(const CWalletTx& wtx, bool fArrived, isminefilter fi
 
 void AccountSums::Sums::AddTo(AccountBalances& balances, const CWallet& wallet) const
 {
-    const auto& book = wallet.mapAddressBook;
+    const AddressBook& book = wallet.addressBook;
     for (const auto& [account, amount] : spent) balances[account] += amount;
-    for (const auto& [payee, amount] : received) {
-        const auto entry = book.find(payee);
-        balances[entry == book.end() ? "" : entry->second.name] += amount;
-    }
+    for (const auto& [payee, amount] : received) balances[book.AccountOf(payee)] += amount;
     for (const auto& [key, amounts] : returned) {
         const auto& [account, payee] = key;
-        const auto entry = book.find(payee);
-        if (entry == book.end() || std::holds_alternative<CNoDestination>(payee)) {
+        const CAddressBookData* entry = book.Find(payee);
+        if (!entry || std::holds_alternative<CNoDestination>(payee)) {
             balances[account] += amounts.change;
         } else if (amounts.received > 0) {
-            balances[entry->second.name] += amounts.received;
+            balances[entry->name] += amounts.received;
         }
     }
 }

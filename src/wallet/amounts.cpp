@@ -6,6 +6,7 @@
 #include "primitives/payload_class.h"
 #include "script/standard.h"
 #include "util/log.h"
+#include "wallet/fees.h"
 #include "wallet/maturity.h"
 #include "wallet/outputs.h"
 #include "wallet/wallet.h"
@@ -100,7 +101,7 @@ bool CWallet::IsUnlabelled(const CTxOut& txout) const
     CTxDestination dest;
     if (!ExtractDestination(txout.scriptPubKey, dest)) return true;
     LOCK(cs_wallet);
-    return mapAddressBook.count(dest) == 0;
+    return !addressBook.Find(dest);
 }
 
 CAmount CWallet::GetDebit(const CTransaction& tx, isminefilter filter, const Currency& currency,

@@ -23,64 +23,24 @@ void ForEachTx(const CWallet& wallet, Visit visit)
     }
 }
 
-// How a transaction stands decides which sums it counts in.
-struct Standing {
-    explicit Standing(const CWalletTx& wtx)
-        : fForbidden(wtx.IsForbid()),
-          fTrusted(wtx.IsTrusted()),
-          fExists(fTrusted || IsInChainOrPool(wtx)),
-          fUnconfirmed(!fTrusted && fExists && wtx.GetDepthInMainChain() == 0)
-    {
-    }
-
-    const bool fForbidden;
-    const bool fTrusted;
-    const bool fExists;
-    const bool fUnconfirmed;
-    const bool fAny = true;
-};
-
-struct SumRule {
-    CAmount WalletBalances::*sum;
-    const bool Standing::*counts;
-    CAmount (CWalletTx::*credit)(const Currency&, const CQuenaryAddress*) const;
-    bool fWatched = false;
-};
-
-constexpr SumRule SUMS[] = {
-    {&WalletBalances::balance, &Standing::fTrusted, &CWalletTx::GetAvailableCredit},
-    {&WalletBalances::unconfirmed, &Standing::fUnconfirmed, &CWalletTx::GetAvailableCredit},
-    {&WalletBalances::immature, &Standing::fAny, &CWalletTx::GetImmatureCredit},
-    {&WalletBalances::locked, &Standing::fExists, &CWalletTx::GetLockedCredit},
-    {&WalletBalances::watchOnly, &Standing::fTrusted, &CWalletTx::GetAvailableWatchOnlyCredit,
-     true},
-    {&WalletBalances::watchUnconfirmed, &Standing::fUnconfirmed,
-     &CWalletTx::GetAvailableWatchOnlyCredit, true},
-    {&WalletBalances::watchImmature, &Standing::fAny, &CWalletTx::GetImmatureWatchOnlyCredit, true},
-    {&WalletBalances::watchLocked, &Standing::fExists, &CWalletTx::GetLockedWatchOnlyCredit, true},
-};
-
-// Adds the transaction to those sums that are wanted.
-template <typename Wanted>
+// Watched coins count apart, and there may be none.
 void Add(WalletBalances& sums, const CWalletTx& wtx, const Currency& currency,
-         const CQuenaryAddress* pAddress, Wanted wanted)
+         const CQuenaryAddress* pAddress, bool fWatching)
 {
-    const Standing standing(wtx);
-    for (const SumRule& rule : SUMS) {
-        if (wanted(rule) && standing.*rule.counts && (rule.fWatched || !standing.fForbidden)) {
-            sums.*rule.sum += (wtx.*rule.credit)(currency, pAddress);
-        }
+    const bool fTrusted = wtx.IsTrusted();
+    const bool fExists = fTrusted || IsInChainOrPool(wtx);
+    const bool fUnconfirmed = !fTrusted && fExists && wtx.GetDepthInMainChain() == 0;
+    if (!wtx.IsForbid()) {
+        if (fTrusted) sums.balance += wtx.GetAvailableCredit(currency, pAddress);
+        if (fUnconfirmed) sums.unconfirmed += wtx.GetAvailableCredit(currency, pAddress);
+        if (fExists) sums.locked += wtx.GetLockedCredit(currency, pAddress);
+        sums.immature += wtx.GetImmatureCredit(currency, pAddress);
     }
-}
-
-CAmount SumOf(const CWallet& wallet, CAmount WalletBalances::*sum, const Currency& currency,
-              const CQuenaryAddress* pAddress)
-{
-    WalletBalances sums;
-    ForEachTx(wallet, [&](const CWalletTx& wtx) {
-        Add(sums, wtx, currency, pAddress, [=](const SumRule& rule) { return rule.sum == sum; });
-    });
-    return sums.*sum;
+    if (!fWatching) return;
+    if (fTrusted) sums.watchOnly += wtx.GetAvailableWatchOnlyCredit(currency, pAddress);
+    if (fUnconfirmed) sums.watchUnconfirmed += wtx.GetAvailableWatchOnlyCredit(currency, pAddress);
+    if (fExists) sums.watchLocked += wtx.GetLockedWatchOnlyCredit(currency, pAddress);
+    sums.watchImmature += wtx.GetImmatureWatchOnlyCredit(currency, pAddress);
 }
 }  // namespace
 
@@ -90,49 +50,13 @@ bool IsInChainOrPool(const CWalletTx& wtx)
     return depth > 0 || (depth == 0 && wtx.InMempool());
 }
 
-CAmount CWallet::GetBalance(const Currency& currency, const CQuenaryAddress* pAddress) const
+CAmount GetBalance(const CWallet& wallet, const Currency& currency, const CQuenaryAddress* pAddress)
 {
-    return SumOf(*this, &WalletBalances::balance, currency, pAddress);
-}
-
-CAmount CWallet::GetUnconfirmedBalance(const Currency& currency,
-                                       const CQuenaryAddress* pAddress) const
-{
-    return SumOf(*this, &WalletBalances::unconfirmed, currency, pAddress);
-}
-
-CAmount CWallet::GetImmatureBalance(const Currency& currency, const CQuenaryAddress* pAddress) const
-{
-    return SumOf(*this, &WalletBalances::immature, currency, pAddress);
-}
-
-CAmount CWallet::GetLockedBalance(const Currency& currency, const CQuenaryAddress* pAddress) const
-{
-    return SumOf(*this, &WalletBalances::locked, currency, pAddress);
-}
-
-CAmount CWallet::GetWatchOnlyBalance(const Currency& currency,
-                                     const CQuenaryAddress* pAddress) const
-{
-    return SumOf(*this, &WalletBalances::watchOnly, currency, pAddress);
-}
-
-CAmount CWallet::GetUnconfirmedWatchOnlyBalance(const Currency& currency,
-                                                const CQuenaryAddress* pAddress) const
-{
-    return SumOf(*this, &WalletBalances::watchUnconfirmed, currency, pAddress);
-}
-
-CAmount CWallet::GetImmatureWatchOnlyBalance(const Currency& currency,
-                                             const CQuenaryAddress* pAddress) const
-{
-    return SumOf(*this, &WalletBalances::watchImmature, currency, pAddress);
-}
-
-CAmount CWallet::GetLockedWatchOnlyBalance(const Currency& currency,
-                                           const CQuenaryAddress* pAddress) const
-{
-    return SumOf(*this, &WalletBalances::watchLocked, currency, pAddress);
+    CAmount total = 0;
+    ForEachTx(wallet, [&](const CWalletTx& wtx) {
+        if (!wtx.IsForbid() && wtx.IsTrusted()) total += wtx.GetAvailableCredit(currency, pAddress);
+    });
+    return total;
 }
 
 void CountAssets(const CWallet& wallet, std::map<uint256, WalletBalances>& assets)
@@ -145,8 +69,7 @@ void CountAssets(const CWallet& wallet, std::map<uint256, WalletBalances>& asset
         for (const uint256& id : held) {
             const auto asset = assets.find(id);
             if (asset == assets.end()) continue;
-            Add(asset->second, wtx, id, nullptr,
-                [](const SumRule& rule) { return !rule.fWatched; });
+            Add(asset->second, wtx, id, nullptr, false);
         }
     });
 }
@@ -158,8 +81,7 @@ WalletBalances CountBalances(const CWallet& wallet, const Currency& currency,
     const bool fWatching = wallet.HaveWatchOnly();
     WalletBalances sums;
     ForEachTx(wallet, [&](const CWalletTx& wtx) {
-        Add(sums, wtx, currency, pAddress,
-            [=](const SumRule& rule) { return fWatching || !rule.fWatched; });
+        Add(sums, wtx, currency, pAddress, fWatching);
         if (fMixing && !wtx.IsForbid() && wtx.IsTrusted()) {
             sums.anonymized += wtx.GetAnonymizedCredit();
         }

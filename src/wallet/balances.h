@@ -25,7 +25,10 @@ struct WalletBalances {
     bool operator==(const WalletBalances&) const = default;
 };
 
-// What CWallet's balance functions give, in one walk over the transactions. Takes both locks.
+// The spendable balance alone. Takes both locks.
+CAmount GetBalance(const CWallet& wallet, const Currency& currency = {},
+                   const CQuenaryAddress* pAddress = nullptr);
+// All of them, in one walk over the transactions. Takes both locks.
 WalletBalances CountBalances(const CWallet& wallet, const Currency& currency = {},
                              const CQuenaryAddress* pAddress = nullptr);
 

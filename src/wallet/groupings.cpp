@@ -1,16 +1,17 @@
-#include "wallet/wallet.h"
+#include "wallet/groupings.h"
 
 #include "mempool/locktime.h"
 #include "primitives/payload_class.h"
 #include "script/standard.h"
+#include "wallet/wallet.h"
 
-#include <map>
+#include <cstddef>
+#include <vector>
 
-std::map<CTxDestination, CAmount> CWallet::GetAddressBalances() const
+std::map<CTxDestination, CAmount> GetAddressBalances(const CWallet& wallet)
 {
-    LOCK(cs_wallet);
     std::map<CTxDestination, CAmount> balances;
-    for (const auto& [hash, wtx] : mapWallet) {
+    for (const auto& [hash, wtx] : wallet.mapWallet) {
         if (!CheckFinalTx(wtx) || !wtx.IsTrusted()) continue;
         if (wtx.GetBlocksToMaturity() > 0) continue;
         const int depth = wtx.GetDepthInMainChain();
@@ -19,12 +20,12 @@ std::map<CTxDestination, CAmount> CWallet::GetAddressBalances() const
         for (uint32_t i = 0; i < wtx.vout.size(); ++i) {
             const CTxOut& out = wtx.vout[i];
             CTxDestination address;
-            if (IsAssetOutput(out) || IsMine(out) == MINE_NO ||
+            if (IsAssetOutput(out) || wallet.IsMine(out) == MINE_NO ||
                 !ExtractDestination(out.scriptPubKey, address)) {
                 continue;
             }
             // An address whose outputs are all spent is listed with nothing.
-            balances[address] += IsSpent(hash, i) ? 0 : out.nValue;
+            balances[address] += wallet.IsSpent(hash, i) ? 0 : out.nValue;
         }
     }
     return balances;
@@ -68,10 +69,10 @@ private:
 };
 }  // namespace
 
-std::set<std::set<CTxDestination>> CWallet::GetAddressGroupings() const
+std::set<std::set<CTxDestination>> GetAddressGroupings(const CWallet& wallet)
 {
     AddressGroups groups;
-    for (const auto& [hash, wtx] : mapWallet) {
+    for (const auto& [hash, wtx] : wallet.mapWallet) {
         // Inputs of one transaction have one owner, who also gets its change.
         const size_t NONE = SIZE_MAX;
         size_t spender = NONE;
@@ -84,13 +85,13 @@ std::set<std::set<CTxDestination>> CWallet::GetAddressGroupings() const
             spender = member;
         };
         for (const CTxIn& txin : wtx.vin) {
-            if (IsMine(txin) == MINE_NO) continue;
-            add(mapWallet.at(txin.prevout.hash).vout[txin.prevout.n], true);
+            if (wallet.IsMine(txin) == MINE_NO) continue;
+            add(wallet.mapWallet.at(txin.prevout.hash).vout[txin.prevout.n], true);
         }
         const bool spends = spender != NONE;
         for (uint32_t n = 0; n < wtx.vout.size(); ++n) {
             const CTxOut& out = wtx.vout[n];
-            if (IsMine(out) != MINE_NO) add(out, spends && wtx.IsChange(n));
+            if (wallet.IsMine(out) != MINE_NO) add(out, spends && wtx.IsChange(n));
         }
     }
     return groups.Result();

@@ -50,13 +50,12 @@ void CWallet::UpdateOwnership(const std::set<CTxDestination>& changed)
     for (const CTxDestination& payee : changed) {
         for (const COutPoint& outpoint : OutputsTo(payee)) {
             accountSums.Forget();
-            mapMixingRounds.clear();
+            mixingRounds.Forget();
             UpdateUnspent(outpoint);
             const auto [begin, end] = mapTxSpends.equal_range(outpoint);
             for (auto spend = begin; spend != end; ++spend) spend->second->MarkDirty();
         }
     }
-    ClearTallies();
 }
 
 void CWallet::UpdateOwnership(const CScript& changed)

@@ -263,7 +263,7 @@ bool CWallet::AddToWallet(CWalletTx wtxIn, bool fFromLoadWallet, CWalletDB* pwal
              spend != mapTxSpends.end() && spend->first.hash == hash; ++spend) {
             spend->second->MarkDirty();
             accountSums.Change(spend->second->GetHash());
-            mapMixingRounds.clear();
+            mixingRounds.Forget();
         }
     } else {
         accountSums.Change(hash);
@@ -286,7 +286,6 @@ bool CWallet::AddToWallet(CWalletTx wtxIn, bool fFromLoadWallet, CWalletDB* pwal
 
     NotifyTransactionChanged(this, hash, fInserted ? CHANGE_NEW : CHANGE_UPDATED);
     RunNotifyCommand("-walletnotify", hash.GetHex());
-    ClearTallies();
     return true;
 }
 
@@ -296,7 +295,7 @@ void CWallet::RemoveFromMemory(const uint256& hash)
     if (found == mapWallet.end()) return;
     const std::vector<CTxIn> vin = found->second.vin;
     RemovePayees(found->second);
-    for (uint32_t i = 0; i < found->second.vout.size(); ++i) ownUnspent.Erase({hash, i});
+    for (uint32_t i = 0; i < found->second.vout.size(); ++i) ownUnspent.erase({hash, i});
     std::erase_if(mapOrderedTx,
                   [&](const auto& item) { return item.second.first == &found->second; });
     for (const CTxIn& txin : vin) {
@@ -310,7 +309,6 @@ void CWallet::RemoveFromMemory(const uint256& hash)
     accountSums.Remove(hash);
     setUnstored.erase(hash);
     for (const CTxIn& txin : vin) UpdateUnspent(txin.prevout);
-    ClearTallies();
     NotifyTransactionChanged(this, hash, CHANGE_DELETED);
 }
 
@@ -342,7 +340,6 @@ std::vector<uint256> CWallet::MarkWithDescendants(
         }
     }
     for (const uint256& hash : marked) UpdateUnspentAround(mapWallet.at(hash));
-    ClearTallies();
     return marked;
 }
 
@@ -430,7 +427,6 @@ void CWallet::UpdatedBlockTip(const CBlockIndex* tip, const CBlockIndex* fork, b
         RuleOutLostRewards();
     }
     nLastTipTime = tip->GetBlockTime();
-    ClearTallies();  // coins mature and unlock
     if (initialDownload) return;
     if (otherBranch) {
         ReacceptWalletTransactions();  // such payments are in no pool and do not wait
@@ -490,7 +486,6 @@ bool CWallet::UpdatedTransaction(const uint256& hash)
 {
     LOCK(cs_wallet);
     if (mapWallet.count(hash) == 0) return false;
-    ClearTallies();  // a lock makes it trusted
     NotifyTransactionChanged(this, hash, CHANGE_UPDATED);
     return true;
 }

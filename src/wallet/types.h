@@ -206,13 +206,6 @@ public:
     }
 };
 
-// An address with the coins that could be mixed there.
-struct CompactTallyItem {
-    CTxDestination txdest;
-    CAmount nAmount = 0;
-    std::vector<CTxIn> vecTxIn;
-};
-
 // A key taken from the pool. It goes back when the object goes, unless it was kept.
 class CReserveKey final : public CReserveScript
 {
@@ -232,5 +225,4 @@ private:
     CWallet* pwallet;
     int64_t nIndex = -1;
     CPubKey vchPubKey;
-    bool fInternal = false;
 };

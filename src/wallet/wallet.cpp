@@ -2,7 +2,6 @@
 
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
-#include "mempool/settings.h"
 #include "primitives/block.h"
 #include "primitives/payload_class.h"
 #include "script/standard.h"
@@ -44,36 +43,11 @@ bool IsCandyClaimInput(const CTxIn& txin)
     return pcoinsTip && IsCandyClaim(txin, *pcoinsTip);
 }
 
-CWallet::CWallet()
-{
-    SetNull();
-}
+CWallet::CWallet() = default;
 
-CWallet::CWallet(const std::string& strWalletFileIn) : CWallet()
-{
-    strWalletFile = strWalletFileIn;
-    fFileBacked = true;
-}
+CWallet::CWallet(const std::string& strWalletFileIn) : WalletFile(strWalletFileIn) {}
 
 CWallet::~CWallet() = default;
-
-void CWallet::SetNull()
-{
-    nWalletVersion = FEATURE_BASE;
-    nWalletMaxVersion = FEATURE_BASE;
-    fFileBacked = false;
-    nMasterKeyMaxID = 0;
-    pwalletdbTransaction.reset();
-    nOrderPosNext = 0;
-    nTimeFirstKey = 0;
-    nNextResend = 0;
-    nLastResend = 0;
-    fBroadcastTransactions = false;
-    fOwnershipChanged = false;
-    ClearTallies();
-    vecTallyCachedAll.clear();
-    vecTallyCachedNonDenom.clear();
-}
 
 // Damaged logs keep the environment from opening. Sound ones may hold what the file lacks, so they
 // stay whenever something else was the reason.
@@ -180,9 +154,7 @@ void CWallet::RewriteWithoutKeyPool()
 {
     if (!CDB::Rewrite(strWalletFile, POOL_RECORDS)) return;
     LOCK(cs_wallet);
-    setInternalKeyPool.clear();
-    setExternalKeyPool.clear();
-    nKeysLeftSinceAutoBackup = 0;
+    keyPool.Clear();
 }
 
 // The block that a payment's record names may be damaged, and without one the money does not count.
@@ -313,11 +285,6 @@ bool CWallet::CanSupportFeature(WalletFeature feature) const
     return nWalletMaxVersion >= feature;
 }
 
-CAmount CWallet::GetRequiredFee(unsigned int nTxBytes)
-{
-    return std::max(minTxFee.GetFee(nTxBytes), minRelayTxFee.GetFee(nTxBytes));
-}
-
 const CWalletTx* CWallet::GetWalletTx(const uint256& hash) const
 {
     LOCK(cs_wallet);
@@ -333,7 +300,6 @@ void CWallet::MarkDirty()
         wtx.MarkDirty();
     }
     accountSums.Forget();
-    ClearTallies();
 }
 
 bool CWallet::IsSpent(const uint256& hash, unsigned int n) const
@@ -434,13 +400,13 @@ void CWallet::UpdateUnspent(const CWalletTx& wtx, const COutPoint& outpoint,
     const CTxOut& out = wtx.vout[outpoint.n];
     const isminetype mine = spent ? MINE_NO : IsMine(out);
     if (mine == MINE_NO) {
-        ownUnspent.Erase(outpoint);
+        ownUnspent.erase(outpoint);
         return;
     }
     OwnCoin coin = {&wtx, out.nValue, {}, mine == MINE_SPENDABLE, false, begin != end};
     coin.fPlain = !wtx.IsCoinBase() && out.nUnlockedHeight <= 0 && !CarriesPayload(out);
     ExtractDestination(out.scriptPubKey, coin.payee);
-    ownUnspent.Set(outpoint, coin);
+    ownUnspent[outpoint] = coin;
 }
 
 void CWallet::UpdateUnspent(const COutPoint& outpoint) const
@@ -460,9 +426,9 @@ void CWallet::UpdateUnspentAround(const CWalletTx& wtx) const
 
 void CWallet::RebuildUnspent() const
 {
-    ownUnspent.Clear();
+    ownUnspent.clear();
     accountSums.Forget();
-    mapMixingRounds.clear();
+    mixingRounds.Forget();
     fOwnershipChanged = false;
     auto spend = mapTxSpends.cbegin();  // both maps are in the order of the transactions
     for (const auto& [hash, wtx] : mapWallet) {

@@ -8,7 +8,6 @@
 #include "keys/destination.h"
 #include "keys/hdchain.h"
 #include "primitives/amount.h"
-#include "primitives/atomicfeerate.h"
 #include "primitives/transaction.h"
 #include "util/allocators.h"
 #include "util/largepages.h"
@@ -17,11 +16,16 @@
 #include "util/uint256.h"
 #include "validation/signals.h"
 #include "wallet/accounts.h"
+#include "wallet/addressbook.h"
 #include "wallet/keys/crypter.h"
 #include "wallet/keys/damagedkeys.h"
+#include "wallet/keys/keypool.h"
+#include "wallet/mixing/rounds.h"
 #include "wallet/owncoins.h"
 #include "wallet/payloadrecord.h"
+#include "wallet/storage/walletfile.h"
 #include "wallet/types.h"
+#include "wallet/walletmain.h"
 #include "wallet/wallettx.h"
 
 #include <boost/signals2/signal.hpp>
@@ -45,23 +49,11 @@ class CBlockIndex;
 class CConnman;
 class CMutableTransaction;
 class CQuenaryAddress;
-class CTxMemPool;
 class CWallet;
 class CWalletDB;
 class HDParentKeys;
 struct CAppHeader;
 struct CBlockLocator;
-
-// The wallet of the process; null while it is disabled.
-extern CWallet* pwalletMain;
-
-// The user's settings of fees and spending. Start-up reads them from the options; the send page
-// and commands change the atomic ones later.
-extern CAtomicFeeRate payTxFee;  // 0 leaves the rate to the estimates
-extern CAmount maxTxFee;         // the most that one transaction may pay
-extern std::atomic<unsigned int> nTxConfirmTarget;
-extern bool bSpendZeroConfChange;
-extern std::atomic<bool> fSendFreeTransactions;
 
 // Whether the input claims candy of the active chain: it spends nothing, so it neither conflicts
 // with other claims nor needs a key. Takes cs_main unless the unlocking script rules it out.
@@ -78,7 +70,7 @@ using CoinSet = std::set<std::pair<const CWalletTx*, unsigned int>>;
 //
 // Written records never depend on luck: an operation whose record could not be written either takes
 // its change back and reports the failure, or its comment says what stands.
-class CWallet final : public CCryptoKeyStore, public CValidationInterface
+class CWallet final : public CCryptoKeyStore, public CValidationInterface, public WalletFile
 {
 public:
     // In memory only.
@@ -88,33 +80,22 @@ public:
     ~CWallet() override;
     CWallet(const CWallet&) = delete;
     CWallet& operator=(const CWallet&) = delete;
-    void SetNull();
 
     mutable CCriticalSection cs_wallet;
 
-    bool fFileBacked;
-    std::string strWalletFile;
-    // Open inside one file transaction while keys are made or encrypted: all of them are stored, or
-    // none is. Whatever is written meanwhile goes through it.
-    std::unique_ptr<CWalletDB> pwalletdbTransaction;
-
-    int nWalletVersion;     // in force
-    int nWalletMaxVersion;  // the highest it may rise to
-    int64_t nOrderPosNext;
+    int nWalletVersion = FEATURE_BASE;     // in force
+    int nWalletMaxVersion = FEATURE_BASE;  // the highest it may rise to
+    int64_t nOrderPosNext = 0;
     CPubKey vchDefaultKey;
 
     std::map<uint32_t, CMasterKey> mapMasterKeys;
-    uint32_t nMasterKeyMaxID;
+    uint32_t nMasterKeyMaxID = 0;
     std::map<CKeyID, CKeyMetadata> mapKeyMetadata;
     std::map<CKeyID, CHDPubKey> mapHdPubKeys;
     // When the oldest key was made: 0 while there is none, 1 when nobody knows.
-    int64_t nTimeFirstKey;
+    int64_t nTimeFirstKey = 0;
     DamagedKeys damagedKeys;
-    // Indexes of the pool's records; the smallest is the oldest.
-    std::set<int64_t> setInternalKeyPool;
-    std::set<int64_t> setExternalKeyPool;
-    // Read without the lock.
-    std::atomic<int64_t> nKeysLeftSinceAutoBackup{0};
+    KeyPool keyPool{*this};
 
     // For the maps that have an entry for each transaction.
     std::pmr::unsynchronized_pool_resource txMemory{&LargePages::Instance()};
@@ -125,18 +106,10 @@ public:
     std::pmr::multimap<int64_t, TxPair> mapOrderedTx{&txMemory};
     // How often peers asked for a transaction, or for a block of this node.
     std::map<uint256, int> mapRequestCount;
-    std::map<CTxDestination, CAddressBookData> mapAddressBook;
+    AddressBook addressBook{*this};
+    mutable MixingRounds mixingRounds{*this};
     // Kept out of coin selection until the program ends.
     std::set<COutPoint> setFrozenCoins;
-
-    // Coins for mixing, by address, while nothing changed. The lists hold while their flag is set.
-    mutable bool fTallyCachedAll;
-    mutable bool fTallyCachedNonDenom;
-    mutable std::vector<CompactTallyItem> vecTallyCachedAll;
-    mutable std::vector<CompactTallyItem> vecTallyCachedNonDenom;
-
-    static CFeeRate minTxFee;
-    static CFeeRate fallbackFee;
 
     // Emitted on the thread that made the change. Listeners hand their work on: locks may be held.
     // Wallet, destination, label, whether it is the wallet's own, purpose, kind of change.
@@ -177,9 +150,6 @@ public:
     const CWalletTx* GetWalletTx(const uint256& hash) const;
     // Forgets all cached amounts.
     void MarkDirty();
-
-    // The least fee, whatever the estimates say.
-    static CAmount GetRequiredFee(unsigned int nTxBytes);
 
     // The caller holds cs_main and cs_wallet.
     bool IsSpent(const uint256& hash, unsigned int n) const;
@@ -243,6 +213,8 @@ public:
     bool LoadHDPubKey(const CHDPubKey& hdPubKey);
     void LoadMinVersion(int version);
 
+    // False when the record could not be written: the old one stays in force.
+    bool SetDefaultKey(const CPubKey& vchPubKey);
     bool IsHDEnabled() const;
     // Damaged beyond repair: its keys are gone and no new ones can be made, so the wallet gives out
     // no address any more. Imported keys stay. Unknown, and false, while it is locked.
@@ -278,7 +250,7 @@ public:
     // again. The caller holds cs_wallet.
     bool ImportKeys(const std::vector<CImportedKey>& keys);
 
-    // --- keypool.cpp: keys made ahead of their use ---
+    // --- newkeys.cpp: new keys, most of them for the pool ---
 
     // A new key outside the pool. The caller holds cs_wallet. Throws std::runtime_error.
     CPubKey GenerateNewKey(uint32_t nAccountIndex, bool fInternal);
@@ -287,22 +259,11 @@ public:
     bool TopUpKeyPool(unsigned int kpSize = 0);
     // Throws the pools away and fills them anew.
     bool NewKeyPool();
-    // Index -1 when the pool is empty. Throws std::runtime_error when its record is damaged.
+    // Index -1 when the pool is empty. Throws std::runtime_error when the wallet lacks the key.
     void ReserveKeyFromKeyPool(int64_t& nIndex, CKeyPool& keypool, bool fInternal);
-    void KeepKey(int64_t nIndex);
-    void ReturnKey(int64_t nIndex, bool fInternal);
     // Takes a key for good. False only when the pool is empty and the wallet locked.
     bool GetKeyFromPool(CPubKey& result, bool fInternal);
-    int64_t GetOldestKeyPoolTime() const;
-    void GetAllReserveKeys(std::set<CKeyID>& setAddress) const;
-    // For a key that turns out to be in use. The caller holds cs_wallet.
-    void TakeFromPool(const CKeyID& id);
     void GetScriptForMining(std::shared_ptr<CReserveScript>& script) override;
-    // The caller holds cs_wallet.
-    size_t KeypoolCountExternalKeys() const { return setExternalKeyPool.size(); }
-    size_t KeypoolCountInternalKeys() const { return setInternalKeyPool.size(); }
-    // For the reader of the wallet file; beside it in load.cpp.
-    void LoadKeyPool(int64_t nIndex, const CKeyPool& keypool);
 
     // --- encrypt.cpp: the passphrase ---
 
@@ -371,34 +332,12 @@ public:
     isminetype IsMine(const CTxIn& txin) const;
     isminetype IsMine(const CTxOut& txout) const;
 
-    // --- addressbook.cpp: labels and what is attached to addresses ---
+    // --- labels.cpp: what depends on the names of addresses ---
 
-    // An empty purpose keeps the one known. False when the wallet has no file or a write failed.
+    // An empty purpose keeps the one known. False when a write failed.
     bool SetAddressBook(const CTxDestination& address, const std::string& strName,
                         const std::string& purpose);
     bool DelAddressBook(const CTxDestination& address);
-    bool SetDefaultKey(const CPubKey& vchPubKey);
-    std::set<CTxDestination> GetAccountAddresses(const std::string& strAccount) const;
-    // The caller holds cs_wallet.
-    bool AddDestData(const CTxDestination& dest, const std::string& key, const std::string& value);
-    bool EraseDestData(const CTxDestination& dest, const std::string& key);
-    bool LoadDestData(const CTxDestination& dest, const std::string& key, const std::string& value);
-
-    // --- groupings.cpp: coins by address ---
-
-    std::map<CTxDestination, CAmount> GetAddressBalances() const;
-    // Addresses that the chain shows to have one owner. The caller holds cs_main and cs_wallet.
-    std::set<std::set<CTxDestination>> GetAddressGroupings() const;
-
-    // --- depth.cpp: frozen coins and the age of keys. The caller holds cs_wallet. ---
-
-    void FreezeCoin(const COutPoint& output);
-    void UnfreezeCoin(const COutPoint& output);
-    void UnfreezeAllCoins();
-    bool IsFrozenCoin(const uint256& hash, unsigned int n) const;
-    void ListFrozenCoins(std::vector<COutPoint>& vOutpts) const;
-    // Needs cs_main as well.
-    void GetKeyBirthTimes(std::map<CKeyID, int64_t>& mapKeyBirth) const;
 
     // --- amounts.cpp: what inputs and outputs are worth to the wallet; see CWalletTx ---
 
@@ -414,26 +353,6 @@ public:
     CAmount GetCredit(const CTransaction& tx, isminefilter filter, const Currency& currency = {},
                       const CQuenaryAddress* pAddress = nullptr) const;
 
-    // --- balances.cpp ---
-
-    // They take both locks.
-    CAmount GetBalance(const Currency& currency = {},
-                       const CQuenaryAddress* pAddress = nullptr) const;
-    CAmount GetUnconfirmedBalance(const Currency& currency = {},
-                                  const CQuenaryAddress* pAddress = nullptr) const;
-    CAmount GetImmatureBalance(const Currency& currency = {},
-                               const CQuenaryAddress* pAddress = nullptr) const;
-    CAmount GetLockedBalance(const Currency& currency = {},
-                             const CQuenaryAddress* pAddress = nullptr) const;
-    CAmount GetWatchOnlyBalance(const Currency& currency = {},
-                                const CQuenaryAddress* pAddress = nullptr) const;
-    CAmount GetUnconfirmedWatchOnlyBalance(const Currency& currency = {},
-                                           const CQuenaryAddress* pAddress = nullptr) const;
-    CAmount GetImmatureWatchOnlyBalance(const Currency& currency = {},
-                                        const CQuenaryAddress* pAddress = nullptr) const;
-    CAmount GetLockedWatchOnlyBalance(const Currency& currency = {},
-                                      const CQuenaryAddress* pAddress = nullptr) const;
-
     // What came in for each account less what it spent; see AccountSums. The caller holds cs_main
     // and cs_wallet.
     AccountBalances GetAccountBalances(int nMinDepth, bool fAddLocked, isminefilter filter) const
@@ -445,8 +364,6 @@ public:
 
     void AvailableCoins(std::vector<COutput>& vCoins, const CoinWishes& wishes = {},
                         const CoinListing& also = {}) const;
-    static CAmount GetMinimumFee(unsigned int nTxBytes, unsigned int nConfirmTarget,
-                                 const CTxMemPool& pool);
 
     // --- build.cpp, build_app.cpp, build_asset.cpp: new transactions ---
 
@@ -477,53 +394,10 @@ public:
     bool CommitTransaction(CWalletTx& wtxNew, CReserveKey& reservekey, CConnman* connman,
                            const CoinWishes& wishes = {});
 
-    // --- mixing.cpp: rounds and mixed balances ---
-
-    static bool IsDenominatedAmount(CAmount nInputAmount);
-    static bool IsCollateralAmount(CAmount nInputAmount);
-    bool IsDenominated(const COutPoint& outpoint) const;
-    // How often an output was mixed, at most 16; negative when it is no denomination of the
-    // wallet. The caller holds cs_wallet.
-    int GetRealOutpointMixwellRounds(const COutPoint& outpoint) const;
-    // The same, at most as many as the user wants.
-    int GetOutpointMixwellRounds(const COutPoint& outpoint) const;
-    CAmount GetAnonymizedBalance() const;
-    float GetAverageAnonymizedRounds() const;
-    CAmount GetNormalizedAnonymizedBalance() const;
-    CAmount GetDenominatedBalance(bool unconfirmed = false) const;
-    CAmount GetAnonymizableBalance(bool fSkipDenominated = false,
-                                   bool fSkipUnconfirmed = true) const;
-    CAmount GetNeedsToBeAnonymizedBalance(CAmount nMinBalance = 0) const;
-    bool SelectCoinsGrouppedByAddresses(std::vector<CompactTallyItem>& vecTallyRet,
-                                        bool fSkipDenominated = true, bool fAnonymizable = true,
-                                        bool fSkipUnconfirmed = true) const;
-
-    // --- mixing_inputs.cpp: inputs for mixing, for masternodes and for proposals ---
-
-    bool SelectCoinsByDenominations(int nDenom, CAmount nValueMin, CAmount nValueMax,
-                                    std::vector<CTxIn>& vecTxInRet, std::vector<COutput>& vCoinsRet,
-                                    CAmount& nValueRet, int nRoundsMin, int nRoundsMax);
-    bool SelectCoinsUmbrix(CAmount nValueMin, CAmount nValueMax, std::vector<CTxIn>& vecTxInRet,
-                           CAmount& nValueRet, int nRoundsMin, int nRoundsMax) const;
-    bool ConvertList(const std::vector<CTxIn>& vecTxIn, std::vector<CAmount>& vecAmounts) const;
-    int CountInputsWithAmount(CAmount nInputAmount) const;
-    bool GetCollateralTxIn(CTxIn& txinRet, CAmount& nValueRet) const;
-    bool HasCollateralInputs(bool fOnlyConfirmed = true) const;
-    bool CreateCollateralTransaction(CMutableTransaction& txCollateral, std::string& strReason);
-    bool GetMasternodeOutpointAndKeys(COutPoint& outpointRet, CPubKey& pubKeyRet, CKey& keyRet,
-                                      const std::string& strTxHash = "",
-                                      const std::string& strOutputIndex = "") const;
-    bool GetOutpointAndKeysFromOutput(const COutput& out, COutPoint& outpointRet,
-                                      CPubKey& pubKeyRet, CKey& keyRet) const;
-    bool GetBudgetSystemCollateralTX(CWalletTx& tx, const uint256& hash, CAmount amount,
-                                     bool fUseQuicklock);
-
 private:
-    class FileTransaction;
-
-    bool fBroadcastTransactions;
-    int64_t nNextResend;
-    int64_t nLastResend;
+    bool fBroadcastTransactions = false;
+    int64_t nNextResend = 0;
+    int64_t nLastResend = 0;
 
     // The transactions of the wallet that spend an output. Each of them is in mapWallet.
     using TxSpends = std::pmr::multimap<COutPoint, CWalletTx*>;
@@ -539,10 +413,8 @@ private:
     // There may be payments to keys that the locked wallet could not derive. The best block stays
     // behind for them as well.
     bool fKeysMissing = false;
-    // As far as they were asked for: the rounds of outputs. They follow from what the wallet owns.
-    mutable std::map<COutPoint, int> mapMixingRounds;
     // Keys came in or were lost that may own outputs of any known transaction.
-    mutable bool fOwnershipChanged;
+    mutable bool fOwnershipChanged = false;
     // Made by the first question, since most wallets never ask.
     mutable std::optional<std::multimap<CTxDestination, std::pair<const CWalletTx*, uint32_t>>>
         payees;
@@ -575,7 +447,13 @@ private:
     // Those whose outputs can belong to the wallet because of these keys.
     std::set<CTxDestination> PayeesWith(const std::vector<CKeyID>& keys) const;
 
-    // encrypt.cpp
+    // encrypt.cpp: the steps of EncryptWallet, and of each unlock
+    class EncryptedCopy;
+    // The file gets all of it or nothing. False, with the wallet as it was, when that fails.
+    bool StoreEncrypted(const EncryptedCopy& copy, const SecureVector& vMasterKey,
+                        const CMasterKey& record);
+    void TakeOver(const EncryptedCopy& copy);
+    void RenewPool();
     // Rewrites the file while it may hold old copies of the keys that are not encrypted.
     void FinishEncryption();
     void ResumeBackups();
@@ -593,21 +471,12 @@ private:
     bool CheckNextKeys(std::set<CKeyID>& bad);
     std::set<CKeyID> FindBadKeys(const SecureVector& vMasterKeyIn,
                                  std::span<const CKeyID> ids) const;
-    // Each with the public key that it should belong to; invalid when there is none. The caller
-    // holds the store's lock, also for threads that it waits for.
-    std::vector<KeyPair> ReadKeys(const SecureVector& vMasterKeyIn,
-                                  std::span<const CKeyID> ids) const;
     // With the seed at hand, keys in the place of its own can be replaced.
     void TakeOutBadKeys(const std::set<CKeyID>& bad, bool fSeed);
     void RestoreMissingKeys();
 
     // lostnames.cpp: gives keys back that lack nothing but the name. Takes both locks.
     void NameDamagedKeys();
-
-    // store.h: runs a write on the handle of the file transaction, else on the given one, else on
-    // one of its own. True without a file. The caller holds cs_wallet.
-    template <typename Write>
-    bool Store(Write write, CWalletDB* pwalletdb = nullptr, bool durable = true) const;
 
     // keys.cpp
     void NoteKeyTime(int64_t nCreateTime);
@@ -622,14 +491,7 @@ private:
     // All of them last, or none does.
     bool ImportTogether(std::span<const CImportedKey> keys);
 
-    // keypool.cpp
-    // Never used twice: a key that is reserved has its record, but no place in a pool.
-    int64_t nLastPoolIndex = 0;
-    int64_t nLastLoadedPoolIndex = 0;
-    // The indexes of the keys that are or were in a pool.
-    std::map<CKeyID, int64_t> mapPoolKeys;
-    bool IsPooled(int64_t nIndex) const;
-    void EraseFromPool(const std::set<int64_t>& indexes);
+    // newkeys.cpp
     // Drops the entries whose keys are lost or in use.
     void CleanPool();
     CKeyMetadata MetadataOfNewKey() const;
@@ -639,14 +501,11 @@ private:
     std::vector<CPubKey> MakeHDKeys(uint32_t nAccountIndex, const std::vector<bool>& internal,
                                     bool fForPool);
     std::vector<CPubKey> MakeRandomKeys(const std::vector<bool>& internal, bool fForPool);
-    // Under the numbers that follow the last one, in the open file transaction.
-    void StorePoolRecords(const std::vector<CPubKey>& pubkeys, const std::vector<bool>& internal);
     std::vector<CHDPubKey> DeriveKeys(uint32_t nAccountIndex, const std::vector<bool>& internal,
                                       CHDChain& chain) const;
     // Makes the keys again that the HD chain has made and the file has lost. The next start looks
     // for payments to them. Throws std::runtime_error. The caller holds cs_wallet.
     void RestoreHDKeys();
-    CKeyPool ReadPoolKey(CWalletDB& walletdb, int64_t nIndex, const char* failure) const;
 
     // usedkeys.cpp: keys that a copy of this wallet has given out. Callers hold cs_main and
     // cs_wallet.
@@ -654,10 +513,9 @@ private:
     std::set<CKeyID> setUnseenKeys;
     void FindUnseenKeys();
     // A payment to a key that is still in the pool shows that the wallet was restored from its
-    // words or from a backup. That key, those before it and all that the file came with leave the
-    // pool, and as many follow, so that the next payments are seen as well. True when there are new
-    // keys that may have been paid. A key that somebody else pays for the first time gets its entry
-    // in the address book.
+    // words or from a backup. All keys that may be in use leave the pool, and as many follow, so
+    // that the next payments are seen as well. True when there are new keys that may have been
+    // paid. A key that somebody else pays for the first time gets its entry in the address book.
     bool TakeOutUsedKeys(const CTransaction& tx);
     void WarnOfOldCopy(int64_t nUsedIndex);
 
@@ -667,7 +525,6 @@ private:
     int64_t nLastTipTime = 0;  // 0 when there is no chain
     void SubmitWaiting();
     void SetUnsent(const uint256& hash, bool fUnsent);
-    void ClearTallies() const { fTallyCachedAll = fTallyCachedNonDenom = false; }
     bool StoreTx(const CWalletTx& wtx, CWalletDB* pwalletdb);
     uint32_t SmartTime(const CWalletTx& wtx, int64_t nBlockTime) const;
     void MarkConflicted(const uint256& hashBlock, const uint256& hashTx, bool fStore);

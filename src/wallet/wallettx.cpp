@@ -1,7 +1,9 @@
 #include "wallet/wallettx.h"
 
+#include "chain/chain.h"
 #include "util/strencodings.h"
 #include "util/tinyformat.h"
+#include "wallet/servicehooks.h"
 #include "wallet/wallet.h"
 
 #include <algorithm>
@@ -17,6 +19,28 @@ constexpr std::string_view RESERVED_VALUES[] = {"fromaccount", "version",   "spe
 
 const uint256 CMerkleTx::ABANDON_HASH =
     uint256S("0000000000000000000000000000000000000000000000000000000000000001");
+
+int CMerkleTx::GetDepthInMainChain(const CBlockIndex*& pindexRet, bool fQuicklock) const
+{
+    // Deeper transactions need no lock to be settled.
+    static constexpr int LAST_DEPTH_WITH_LOCK = 5;
+
+    int depth = 0;
+    const CBlockIndex* index = HasBlock() ? LookupBlockIndex(hashBlock) : nullptr;
+    if (index && chainActive.Contains(index)) {
+        pindexRet = index;
+        depth = chainActive.Height() - index->nHeight + 1;
+        if (nIndex == -1) return -depth;
+    }
+    if (!fQuicklock || depth > LAST_DEPTH_WITH_LOCK || IsAbandoned()) return depth;
+    return depth + GetLockConfirmations(GetHash());
+}
+
+int CMerkleTx::GetDepthInMainChain(bool fQuicklock) const
+{
+    const CBlockIndex* index = nullptr;
+    return GetDepthInMainChain(index, fQuicklock);
+}
 
 void CWalletTx::Init(const CWallet* pwalletIn)
 {
@@ -82,13 +106,4 @@ void CWalletTx::TakeStoredValues(std::vector<std::pair<std::string, std::string>
             mapValue.emplace(std::move(name), std::move(value));
         }
     }
-}
-
-int COutput::Priority() const
-{
-    static constexpr int DENOMINATION = 10000;
-    static constexpr int SMALL = 20000;
-    const CAmount value = tx->vout[i].nValue;
-    if (CWallet::IsDenominatedAmount(value)) return DENOMINATION;
-    return value < COIN ? SMALL : -static_cast<int>(value / COIN);
 }

@@ -190,8 +190,8 @@ public:
     bool IsForbid() const;
 
     // Mixing.
-    CAmount GetAnonymizedCredit(bool fUseCache = true) const;
-    CAmount GetDenominatedCredit(bool unconfirmed, bool fUseCache = true) const;
+    CAmount GetAnonymizedCredit() const;
+    CAmount GetDenominatedCredit(bool unconfirmed) const;
 
     template <typename Stream>
     void Serialize(Stream& s, int nType, int nVersion) const
@@ -237,7 +237,4 @@ public:
         : tx(tx), i(i), nDepth(nDepth), fSpendable(fSpendable), fSolvable(fSolvable)
     {
     }
-
-    // Lower comes first: large coins, then denominations, then what is below one coin.
-    int Priority() const;
 };

@@ -59,7 +59,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
                                            NetMsgType::UBFINALTX, NetMsgType::UBCOMPLETE};
     if (size == 0) return 0;
     node.ListMasternode(MASTERNODE);
-    node.wallet.nKeysLeftSinceAutoBackup = 1000;
+    node.wallet.keyPool.nKeysLeftSinceAutoBackup = 1000;
     int64_t millis = 0;
     CMixwellClient client;
     client.clock = [&] { return millis; };

@@ -126,7 +126,7 @@ public:
         bool fFirstRun;
         wallet.LoadWallet(fFirstRun);
         wallet.SetBroadcastTransactions(true);
-        wallet.nKeysLeftSinceAutoBackup = 1000000;
+        wallet.keyPool.nKeysLeftSinceAutoBackup = 1000000;
         RegisterValidationInterface(&wallet);
         pwalletMain = &wallet;
         mine = NewScript();

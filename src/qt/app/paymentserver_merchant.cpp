@@ -22,7 +22,7 @@ using Hub = CClientUIInterface;
 std::optional<CTxDestination> RefundAddress(CWallet& wallet, const std::string& label)
 try {
     // Any link can give a stranger's address the label.
-    for (const CTxDestination& known : wallet.GetAccountAddresses(label)) {
+    for (const CTxDestination& known : wallet.addressBook.GetAccountAddresses(label)) {
         if (IsMine(wallet, known) & MINE_SPENDABLE) return known;
     }
     CPubKey key;

@@ -32,8 +32,7 @@ public:
     BookEntry(CWallet& wallet, const QString& address)
         : lock(wallet.cs_wallet), wallet(wallet), destination(DestinationOf(address))
     {
-        const auto found = wallet.mapAddressBook.find(destination);
-        if (found != wallet.mapAddressBook.end()) before = found->second;
+        if (const CAddressBookData* entry = wallet.addressBook.Find(destination)) before = *entry;
     }
 
     bool exists() const { return before.has_value(); }
@@ -50,13 +49,13 @@ public:
             return;
         }
         wallet.SetAddressBook(destination, before->name, before->purpose);
-        wallet.mapAddressBook[destination] = *before;
+        wallet.addressBook[destination] = *before;
     }
 
 private:
     bool keepIf(bool written)
     {
-        if (written || !wallet.fFileBacked) return true;
+        if (written) return true;
         restore();
         return false;
     }
@@ -83,7 +82,7 @@ AddressTableModel::AddressTableModel(CWallet* wallet, WalletModel* parent)
 {
     {
         LOCK(wallet->cs_wallet);
-        for (const auto& [destination, data] : wallet->mapAddressBook) {
+        for (const auto& [destination, data] : wallet->addressBook) {
             const bool isMine = IsMine(*wallet, destination) != MINE_NO;
             entries.push_back({typeOf(QString::fromStdString(data.purpose), isMine),
                                QString::fromStdString(data.name), TextOf(destination)});

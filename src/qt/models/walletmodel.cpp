@@ -7,6 +7,7 @@
 #include "qt/models/history/transactiontablemodel.h"
 #include "qt/models/history/updatetransaction.h"
 #include "qt/models/recentrequeststablemodel.h"
+#include "wallet/balances.h"
 #include "wallet/storage/backup.h"
 #include "wallet/wallet.h"
 
@@ -136,7 +137,7 @@ void WalletModel::updateConfirmations()
 
 CAmount WalletModel::getBalance(const CCoinControl* coinControl, const Currency& currency) const
 {
-    if (!coinControl) return wallet->GetBalance(currency);
+    if (!coinControl) return GetBalance(*wallet, currency);
 
     LOCK2(cs_main, wallet->cs_wallet);
     std::vector<COutput> coins;
@@ -253,7 +254,7 @@ bool WalletModel::hdEnabled() const
 void WalletModel::loadReceiveRequests(std::vector<std::string>& requests) const
 {
     LOCK(wallet->cs_wallet);
-    for (const auto& [destination, entry] : wallet->mapAddressBook) {
+    for (const auto& [destination, entry] : wallet->addressBook) {
         for (const auto& [key, value] : entry.destdata) {
             if (key.starts_with(REQUEST_KEY_PREFIX) && key != REQUEST_KEY_PREFIX) {
                 requests.push_back(value);
@@ -268,8 +269,8 @@ bool WalletModel::saveReceiveRequest(const std::string& address, int64_t id,
     const CTxDestination destination = CQuenaryAddress(address).Get();
     const std::string key = REQUEST_KEY_PREFIX + std::to_string(id);
     LOCK(wallet->cs_wallet);
-    return request.empty() ? wallet->EraseDestData(destination, key)
-                           : wallet->AddDestData(destination, key, request);
+    return request.empty() ? wallet->addressBook.EraseDestData(destination, key)
+                           : wallet->addressBook.AddDestData(destination, key, request);
 }
 
 bool WalletModel::transactionCanBeAbandoned(const uint256& hash) const

@@ -101,23 +101,23 @@ bool WalletModel::isSpent(const COutPoint& outpoint) const
 bool WalletModel::isFrozenCoin(const uint256& hash, unsigned int n) const
 {
     LOCK2(cs_main, wallet->cs_wallet);
-    return wallet->IsFrozenCoin(hash, n);
+    return wallet->setFrozenCoins.contains({hash, n});
 }
 
 void WalletModel::freezeCoin(const COutPoint& outpoint)
 {
     LOCK2(cs_main, wallet->cs_wallet);
-    wallet->FreezeCoin(outpoint);
+    wallet->setFrozenCoins.insert(outpoint);
 }
 
 void WalletModel::unfreezeCoin(const COutPoint& outpoint)
 {
     LOCK2(cs_main, wallet->cs_wallet);
-    wallet->UnfreezeCoin(outpoint);
+    wallet->setFrozenCoins.erase(outpoint);
 }
 
 void WalletModel::listFrozenCoins(std::vector<COutPoint>& outpoints) const
 {
     LOCK2(cs_main, wallet->cs_wallet);
-    wallet->ListFrozenCoins(outpoints);
+    outpoints.assign(wallet->setFrozenCoins.begin(), wallet->setFrozenCoins.end());
 }

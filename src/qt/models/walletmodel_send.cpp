@@ -18,6 +18,8 @@
 #include "util/log.h"
 #include "util/strencodings.h"
 #include "validation/tx_check.h"
+#include "wallet/balances.h"
+#include "wallet/fees.h"
 #include "wallet/spend/payloadsend.h"
 #include "wallet/wallet.h"
 
@@ -152,7 +154,7 @@ private:
         if (id.IsNull()) return AssetIdInvalid;
         CAssetId_AssetInfo_IndexValue info;
         if (!GetAssetInfoByAssetId(id, info, false)) return AssetIdNonexistent;
-        asset = Asset{id, info.assetData.decimals, wallet.GetBalance(id)};
+        asset = Asset{id, info.assetData.decimals, GetBalance(wallet, id)};
         return Ok;
     }
 
@@ -265,12 +267,12 @@ void RememberLabel(CWallet& wallet, const SendCoinsRecipient& recipient)
     const CTxDestination destination = CQuenaryAddress(recipient.address.toStdString()).Get();
     const std::string label = recipient.label.toStdString();
     LOCK(wallet.cs_wallet);
-    const auto known = wallet.mapAddressBook.find(destination);
-    if (known == wallet.mapAddressBook.end()) {
+    const CAddressBookData* known = wallet.addressBook.Find(destination);
+    if (!known) {
         wallet.SetAddressBook(destination, label, "send");
-    } else if (known->second.name != label && !recipient.fLabelFromLink) {
+    } else if (known->name != label && !recipient.fLabelFromLink) {
         // Named again, since the notice of the change tells the table the entry's kind by it.
-        const std::string purpose = known->second.purpose;
+        const std::string purpose = known->purpose;
         wallet.SetAddressBook(destination, label, purpose);
     }
 }

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <limits>
 #include <memory>
+#include <tuple>
 #include <utility>
 
 namespace
@@ -242,23 +243,18 @@ bool CCryptoKeyStore::Unlock(const SecureVector& vMasterKeyIn, bool fForMixingOn
     return true;
 }
 
-KeyPair CCryptoKeyStore::ReadKey(const SecureVector& vMasterKeyIn, const CKeyID& id) const
-{
-    if (!fCrypted) {
-        const auto found = mapKeys.find(id);
-        return found == mapKeys.end() ? KeyPair() : found->second;
-    }
-    const auto found = mapCryptedKeys.find(id);
-    if (found == mapCryptedKeys.end()) return {};
-    const auto& [pubkey, secret] = found->second;
-    KeyPair pair(pubkey, CKey());
-    DecryptCryptedKey(vMasterKeyIn, secret, pubkey, pair.second);
-    return pair;
-}
-
 CKey CCryptoKeyStore::OpenKey(const SecureVector& vMasterKeyIn, const CKeyID& id) const
 {
-    const auto [pubkey, key] = ReadKey(vMasterKeyIn, id);
+    CPubKey pubkey;
+    CKey key;
+    if (!fCrypted) {
+        if (const auto found = mapKeys.find(id); found != mapKeys.end()) {
+            std::tie(pubkey, key) = found->second;
+        }
+    } else if (const auto found = mapCryptedKeys.find(id); found != mapCryptedKeys.end()) {
+        pubkey = found->second.first;
+        DecryptCryptedKey(vMasterKeyIn, found->second.second, pubkey, key);
+    }
     return key.IsValid() && key.GetPubKey() == pubkey ? key : CKey();
 }
 

@@ -139,10 +139,8 @@ protected:
     bool RestoreHDChain(const SecureVector& vMasterKeyIn, const uint256& id,
                         CHDChain& hdChainRet) const;
     // As OpenHDChain, for a key. Invalid when it is not that of its address. The caller holds the
-    // store's lock, also for threads that it waits for.
+    // store's lock.
     CKey OpenKey(const SecureVector& vMasterKeyIn, const CKeyID& id) const;
-    // The same without that check, and the public key that its record names.
-    KeyPair ReadKey(const SecureVector& vMasterKeyIn, const CKeyID& id) const;
     // Empty once the unlock is over. The caller holds the store's lock.
     const SecureVector& MasterKey() const;
 

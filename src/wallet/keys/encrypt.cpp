@@ -138,9 +138,20 @@ static bool EncryptDamagedKeys(const Records& records, const SecureVector& vMast
 }
 
 // What the file gets. The wallet itself stays as it is until the file has it all.
-class EncryptedCopy : public CCryptoKeyStore
+class CWallet::EncryptedCopy : public CCryptoKeyStore
 {
 public:
+    explicit EncryptedCopy(const CWallet& wallet)
+    {
+        for (const auto& [id, pair] : wallet.mapKeys) AddKeyPubKey(pair.second, pair.first);
+        if (CHDChain chain; wallet.GetHDChain(chain)) SetHDChain(chain);
+    }
+
+    bool Encrypt(const SecureVector& vMasterKeyIn)
+    {
+        const bool fHDChain = !hdChain.IsNull();
+        return EncryptKeys(vMasterKeyIn) && (!fHDChain || EncryptHDChain(vMasterKeyIn));
+    }
     const CryptedKeyMap& Keys() const { return mapCryptedKeys; }
 };
 
@@ -167,23 +178,28 @@ static bool TellOfFailedEncryption(const char* reason)
     return LogPrintError("CWallet::EncryptWallet -- %s", reason);
 }
 
+// A random key for the wallet's secrets, and the record that keeps it under the passphrase.
+static bool MakeMasterKey(const SecureString& passphrase, SecureVector& vMasterKey,
+                          CMasterKey& record)
+{
+    vMasterKey.resize(WALLET_CRYPTO_KEY_SIZE);
+    RandAddSeedPerfmon();
+    GetRandBytes(vMasterKey.data(), vMasterKey.size());
+    record.vchSalt.resize(WALLET_CRYPTO_SALT_SIZE);
+    RandAddSeedPerfmon();
+    GetRandBytes(record.vchSalt.data(), record.vchSalt.size());
+    record.nDeriveIterations = CalibrateRounds(passphrase, record);
+    LogPrintMessage("Encrypting Wallet with an nDeriveIterations of %i\n",
+                    record.nDeriveIterations);
+    return SealMasterKey(vMasterKey, passphrase, record);
+}
+
 bool CWallet::EncryptWallet(const SecureString& strWalletPassphrase)
 {
     if (IsCrypted()) return false;
-
-    SecureVector vMasterKey(WALLET_CRYPTO_KEY_SIZE);
-    RandAddSeedPerfmon();
-    GetRandBytes(vMasterKey.data(), vMasterKey.size());
-
-    CMasterKey kMasterKey;
-    kMasterKey.vchSalt.resize(WALLET_CRYPTO_SALT_SIZE);
-    RandAddSeedPerfmon();
-    GetRandBytes(kMasterKey.vchSalt.data(), kMasterKey.vchSalt.size());
-    kMasterKey.nDeriveIterations = CalibrateRounds(strWalletPassphrase, kMasterKey);
-    LogPrintMessage("Encrypting Wallet with an nDeriveIterations of %i\n",
-                    kMasterKey.nDeriveIterations);
-    if (!SealMasterKey(vMasterKey, strWalletPassphrase, kMasterKey)) return false;
-
+    SecureVector vMasterKey;
+    CMasterKey record;
+    if (!MakeMasterKey(strWalletPassphrase, vMasterKey, record)) return false;
     {
         LOCK(cs_wallet);
         if (IsCrypted()) return false;
@@ -192,67 +208,17 @@ bool CWallet::EncryptWallet(const SecureString& strWalletPassphrase)
             QueueMessageBox(DescribeLostSeed(), "", CClientUIInterface::STYLE_ERROR);
             return LogPrintError("CWallet::EncryptWallet -- the seed is damaged");
         }
-        EncryptedCopy copy;
-        for (const auto& [id, pair] : mapKeys) copy.AddKeyPubKey(pair.second, pair.first);
-        CHDChain chain;
-        const bool fHDChain = GetHDChain(chain);
-        if (fHDChain) copy.SetHDChain(chain);
-        if (!copy.EncryptKeys(vMasterKey) || (fHDChain && !copy.EncryptHDChain(vMasterKey))) {
+        EncryptedCopy copy(*this);
+        if (!copy.Encrypt(vMasterKey)) {
             return LogPrintError("CWallet::EncryptWallet -- the keys could not be encrypted");
         }
-        copy.GetHDChain(chain);
-
-        const uint32_t nID = nMasterKeyMaxID + 1;
-        const auto versions = std::pair(nWalletVersion, nWalletMaxVersion);
-        bool fCommitting = false;
-        try {
-            const Records damaged = FindDamagedPlainKeys(*this);
-            FileTransaction transaction(*this);
-            const bool stored = Store([&](CWalletDB& walletdb) {
-                return walletdb.WriteMasterKey(nID, kMasterKey) &&
-                       walletdb.Write(REWRITE_PENDING, true) &&
-                       walletdb.Write(COPIES_PENDING, HasOtherNames(strWalletFile)) &&
-                       EncryptDamagedKeys(damaged, vMasterKey, walletdb) &&
-                       std::ranges::all_of(copy.Keys(),
-                                           [&](const auto& entry) {
-                                               const auto& [id, keys] = entry;
-                                               return walletdb.WriteCryptedKey(
-                                                   keys.first, keys.second, mapKeyMetadata[id],
-                                                   damagedKeys.Contains(id));
-                                           }) &&
-                       (!fHDChain || walletdb.WriteCryptedHDChain(chain));
-            });
-            if (!stored) throw std::runtime_error("the encrypted keys could not be written");
-            SetMinVersion(FEATURE_ENCRYPTION, pwalletdbTransaction.get(), true);
-            fCommitting = true;
-            if (!transaction.Commit()) throw std::runtime_error("the file could not be changed");
-        } catch (const std::exception& e) {
-            std::tie(nWalletVersion, nWalletMaxVersion) = versions;
-            // Only the next start shows what the file holds then.
-            if (fCommitting) StartShutdown();
-            return TellOfFailedEncryption(e.what());
-        }
-        {
-            LOCK(cs_KeyStore);
-            mapKeys.clear();
-            SetCrypted();
-            mapCryptedKeys = copy.Keys();
-            hdChain.SetNull();
-            if (fHDChain) CCryptoKeyStore::SetCryptedHDChain(chain);
-        }
-        nMasterKeyMaxID = nID;
-        mapMasterKeys[nID] = kMasterKey;
+        if (!StoreEncrypted(copy, vMasterKey, record)) return false;
+        TakeOver(copy);
+        mapMasterKeys[++nMasterKeyMaxID] = record;
 
         uncheckedKeys.reset();  // from now on the address book is checked as well
         Lock();
-        if (Unlock(strWalletPassphrase)) {
-            try {
-                // The old keys of a pool without an HD chain are in backups that are not encrypted.
-                IsHDEnabled() ? TopUpKeyPool() : NewKeyPool();
-            } catch (const std::exception& e) {
-                LogPrintError("CWallet::EncryptWallet -- %s", e.what());
-            }
-        }
+        if (Unlock(strWalletPassphrase)) RenewPool();
         Lock();
         FinishEncryption();
     }
@@ -260,6 +226,63 @@ bool CWallet::EncryptWallet(const SecureString& strWalletPassphrase)
     if (GetBoolOption("-keepass")) UpdateKeePass(strWalletPassphrase);
     NotifyStatusChanged(this);
     return true;
+}
+
+bool CWallet::StoreEncrypted(const EncryptedCopy& copy, const SecureVector& vMasterKey,
+                             const CMasterKey& record)
+{
+    CHDChain chain;
+    const bool fHDChain = copy.GetHDChain(chain);
+    const auto versions = std::pair(nWalletVersion, nWalletMaxVersion);
+    bool fCommitting = false;
+    try {
+        const Records damaged = FindDamagedPlainKeys(*this);
+        FileTransaction transaction(*this);
+        const auto writeKey = [&](CWalletDB& walletdb, const auto& entry) {
+            const auto& [id, keys] = entry;
+            return walletdb.WriteCryptedKey(keys.first, keys.second, mapKeyMetadata[id],
+                                            damagedKeys.Contains(id));
+        };
+        const bool stored = Store([&](CWalletDB& walletdb) {
+            return walletdb.WriteMasterKey(nMasterKeyMaxID + 1, record) &&
+                   walletdb.Write(REWRITE_PENDING, true) &&
+                   walletdb.Write(COPIES_PENDING, HasOtherNames(strWalletFile)) &&
+                   EncryptDamagedKeys(damaged, vMasterKey, walletdb) &&
+                   std::ranges::all_of(
+                       copy.Keys(), [&](const auto& entry) { return writeKey(walletdb, entry); }) &&
+                   (!fHDChain || walletdb.WriteCryptedHDChain(chain));
+        });
+        if (!stored) throw std::runtime_error("the encrypted keys could not be written");
+        SetMinVersion(FEATURE_ENCRYPTION, nullptr, true);
+        fCommitting = true;
+        if (!transaction.Commit()) throw std::runtime_error("the file could not be changed");
+        return true;
+    } catch (const std::exception& e) {
+        std::tie(nWalletVersion, nWalletMaxVersion) = versions;
+        // Only the next start shows what the file holds then.
+        if (fCommitting) StartShutdown();
+        return TellOfFailedEncryption(e.what());
+    }
+}
+
+void CWallet::TakeOver(const EncryptedCopy& copy)
+{
+    LOCK(cs_KeyStore);
+    mapKeys.clear();
+    SetCrypted();
+    mapCryptedKeys = copy.Keys();
+    hdChain.SetNull();
+    if (CHDChain chain; copy.GetHDChain(chain)) CCryptoKeyStore::SetCryptedHDChain(chain);
+}
+
+// The old keys of a pool without an HD chain are in backups that are not encrypted.
+void CWallet::RenewPool()
+{
+    try {
+        IsHDEnabled() ? TopUpKeyPool() : NewKeyPool();
+    } catch (const std::exception& e) {
+        LogPrintError("CWallet::EncryptWallet -- %s", e.what());
+    }
 }
 
 void CWallet::FinishEncryption()

@@ -38,8 +38,7 @@ bool CWallet::ImportTogether(std::span<const CImportedKey> keys)
             added.push_back(id);
             LoadKeyMetadata(pubkey, CKeyMetadata(imported.nCreateTime));
             if (!AddKeyPubKey(imported.key, pubkey) ||
-                (imported.label && !SetAddressBook(id, *imported.label, "receive") &&
-                 fFileBacked)) {
+                (imported.label && !SetAddressBook(id, *imported.label, "receive"))) {
                 throw std::runtime_error("a record cannot be written");
             }
         }

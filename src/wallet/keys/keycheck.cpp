@@ -4,7 +4,6 @@
 
 #include "script/ismine.h"
 #include "util/log.h"
-#include "util/threads.h"
 #include "wallet/keys/hdkeys.h"
 
 #include <boost/thread/thread.hpp>
@@ -12,63 +11,37 @@
 #include <algorithm>
 #include <exception>
 #include <mutex>
-#include <utility>
 
-// To read so many holds the wallet up for some milliseconds. They are checked behind that.
-static constexpr size_t KEYS_AT_ONCE = 4000;
-
-std::vector<KeyPair> CWallet::ReadKeys(const SecureVector& vMasterKeyIn,
-                                       std::span<const CKeyID> ids) const
-{
-    CHDChain chain;
-    const bool fSeed = OpenHDChain(vMasterKeyIn, chain);
-    HDParentKeys parents(chain);
-    std::vector<CExtKey, secure_allocator<CExtKey>> child(1);
-    std::vector<KeyPair> keys;
-    keys.reserve(ids.size());
-    for (const CKeyID& id : ids) {
-        const auto found = mapHdPubKeys.find(id);
-        if (found == mapHdPubKeys.end()) {
-            keys.push_back(ReadKey(vMasterKeyIn, id));
-            continue;
-        }
-        const CHDPubKey& place = found->second;
-        keys.emplace_back(place.extPubKey.pubkey, CKey());
-        if (!fSeed) continue;
-        parents.Derive(place.nAccountIndex, place.nChangeIndex != 0, place.extPubKey.nChild,
-                       child[0]);
-        keys.back().second = child[0].key;
-    }
-    return keys;
-}
+// So many hold the wallet up for some milliseconds.
+static constexpr size_t KEYS_AT_ONCE = 100;
 
 std::set<CKeyID> CWallet::FindBadKeys(const SecureVector& vMasterKeyIn,
                                       std::span<const CKeyID> ids) const
 {
     LOCK(cs_KeyStore);
-    std::vector<char> bad(ids.size());
-    ShareAmongCores(ids.size(), [&](size_t begin, size_t end) {
-        for (const size_t i :
-             FindMismatches(ReadKeys(vMasterKeyIn, ids.subspan(begin, end - begin)))) {
-            bad[begin + i] = true;
-        }
-    });
-    std::set<CKeyID> found;
-    for (size_t i = 0; i < ids.size(); ++i) {
-        if (bad[i]) found.insert(ids[i]);
+    CHDChain chain;
+    const bool fSeed = OpenHDChain(vMasterKeyIn, chain);
+    HDParentKeys parents(chain);
+    std::set<CKeyID> bad;
+    for (const CKeyID& id : ids) {
+        const auto derived = mapHdPubKeys.find(id);
+        const bool fSound = derived == mapHdPubKeys.end()
+                                ? OpenKey(vMasterKeyIn, id).IsValid()
+                                : fSeed && DeriveHDKey(parents, derived->second).IsValid();
+        if (!fSound) bad.insert(id);
     }
-    return found;
+    return bad;
 }
 
 // He may also have filed his own address among those at which the wallet is paid. From now on it
 // counts as one to pay to.
 static void DisownAddresses(CWallet& wallet)
 {
-    for (auto& [address, entry] : wallet.mapAddressBook) {
+    for (const auto& [address, entry] : wallet.addressBook) {
         const bool fReceives =
             entry.purpose.empty() || entry.purpose == "unknown" || entry.purpose == "receive";
         if (!fReceives || IsMine(wallet, address) == MINE_SPENDABLE) continue;
-        entry.purpose = "send";
+        wallet.addressBook[address].purpose = "send";
         wallet.NotifyAddressBookChanged(&wallet, address, entry.name, false, entry.purpose,
                                         CHANGE_UPDATED);
     }
@@ -122,11 +95,11 @@ void CWallet::BeginKeyCheck(const SecureVector& vMasterKeyIn)
     CHDChain chain;
     const bool fSeed = OpenHDChain(vMasterKeyIn, chain);
     if (!fSeed && IsHDEnabled()) damagedKeys.AddSeed();
+    std::set<CKeyID> pooled;
+    keyPool.GetAllReserveKeys(pooled);
     std::vector<CKeyID> urgent;
     const auto add = [&](const CKeyID& id, bool fLost) {
-        const auto pooled = mapPoolKeys.find(id);
-        const bool fNext = pooled != mapPoolKeys.end() && IsPooled(pooled->second);
-        (fNext || fLost ? urgent : *uncheckedKeys).push_back(id);
+        (pooled.contains(id) || fLost ? urgent : *uncheckedKeys).push_back(id);
     };
     for (const auto& [id, place] : mapHdPubKeys) add(id, !fSeed);
     {
@@ -147,19 +120,13 @@ void CWallet::CheckPlainKeys()
 
 bool CWallet::CheckNextKeys(std::set<CKeyID>& bad)
 {
-    std::vector<CKeyID> ids;
-    std::vector<KeyPair> keys;
-    {
-        LOCK2(cs_wallet, cs_KeyStore);
-        if (!uncheckedKeys || uncheckedKeys->empty()) return false;
-        const SecureVector vKey = MasterKey();  // the unlock may end at any moment
-        if (IsCrypted() && vKey.empty()) return false;
-        const size_t count = std::min(KEYS_AT_ONCE, uncheckedKeys->size());
-        ids.assign(uncheckedKeys->end() - count, uncheckedKeys->end());
-        keys = ReadKeys(vKey, ids);
-        uncheckedKeys->resize(uncheckedKeys->size() - count);
-    }
-    for (const size_t i : FindMismatches(keys)) bad.insert(ids[i]);
+    LOCK2(cs_wallet, cs_KeyStore);
+    if (!uncheckedKeys || uncheckedKeys->empty()) return false;
+    const SecureVector vKey = MasterKey();  // the unlock may end at any moment
+    if (IsCrypted() && vKey.empty()) return false;
+    const size_t left = uncheckedKeys->size() - std::min(KEYS_AT_ONCE, uncheckedKeys->size());
+    bad.merge(FindBadKeys(vKey, std::span(*uncheckedKeys).subspan(left)));
+    uncheckedKeys->resize(left);
     return true;
 }
 

@@ -192,6 +192,16 @@ bool CWallet::RemoveWatchOnly(const CScript& dest)
     return Store([&](CWalletDB& walletdb) { return walletdb.EraseWatchOnly(dest); });
 }
 
+bool CWallet::SetDefaultKey(const CPubKey& vchPubKey)
+{
+    LOCK(cs_wallet);
+    if (!Store([&](CWalletDB& walletdb) { return walletdb.WriteDefaultKey(vchPubKey); })) {
+        return false;
+    }
+    vchDefaultKey = vchPubKey;
+    return true;
+}
+
 bool CWallet::IsHDEnabled() const
 {
     LOCK(cs_wallet);

@@ -34,25 +34,17 @@ bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
         ExtractDestination(out.scriptPubKey, address);
         const auto* id = std::get_if<CKeyID>(&address);
         if (!id) continue;
-        const auto found = mapPoolKeys.find(*id);
-        const bool fPooled = found != mapPoolKeys.end() && IsPooled(found->second);
-        if (fPooled) {
-            for (const auto* pool : {&setInternalKeyPool, &setExternalKeyPool}) {
-                if (pool->count(found->second) == 0) continue;
-                // The copy that gave this key out may have given out all that this one has read.
-                used.insert(pool->begin(),
-                            pool->upper_bound(std::max(found->second, nLastLoadedPoolIndex)));
-            }
-        }
-        const bool fUnseen = setUnseenKeys.erase(*id) > 0 || fPooled;
-        if (fUnseen && mapAddressBook.count(*id) == 0 && isReceived()) {
+        const std::set<int64_t> alike = keyPool.GivenOutWith(*id);
+        used.insert(alike.begin(), alike.end());
+        const bool fUnseen = setUnseenKeys.erase(*id) > 0 || !alike.empty();
+        if (fUnseen && !addressBook.Find(*id) && isReceived()) {
             SetAddressBook(*id, "", "receive");
         }
     }
     if (used.empty()) return false;
 
     LogPrintMessage("%u keys of the pool were in use already\n", used.size());
-    EraseFromPool(used);
+    keyPool.Erase(used);
     bool fFilled = false;
     try {
         fFilled = TopUpKeyPool();
@@ -79,7 +71,7 @@ bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
 // Random keys that are made now are no help: the other copy has made its own.
 void CWallet::WarnOfOldCopy(int64_t nUsedIndex)
 {
-    if (nUsedIndex > nLastLoadedPoolIndex) return;
+    if (!keyPool.WasLoaded(nUsedIndex)) return;
     QueueMessageBox(_("This copy of the wallet is older than its last use: keys that it had made "
                       "ahead were in use already. Keys that were made later are not in it, and it "
                       "can neither see nor spend what was paid to them. If there is a newer copy, "

@@ -24,10 +24,15 @@ namespace
 constexpr int DENOMINATION_SETS = 1 << CMixwell::vecStandardDenominations.size();
 }  // namespace
 
-bool CMixwell::IsStandardDenomination(CAmount amount)
+bool IsDenominatedAmount(CAmount nInputAmount)
 {
-    return std::find(vecStandardDenominations.begin(), vecStandardDenominations.end(), amount) !=
-           vecStandardDenominations.end();
+    return std::ranges::count(CMixwell::vecStandardDenominations, nInputAmount) > 0;
+}
+
+bool IsCollateralAmount(CAmount nInputAmount)
+{
+    return nInputAmount > MIXING_COLLATERAL && nInputAmount <= MIXING_MAX_COLLATERAL &&
+           nInputAmount % MIXING_COLLATERAL == 0;
 }
 
 int CMixwell::GetDenominations(const std::vector<CTxOut>& vecTxOut, bool fSingleRandomDenom)

@@ -74,8 +74,6 @@ public:
     static constexpr std::array<CAmount, 4> vecStandardDenominations = {1000010000, 100001000,
                                                                         10000100, 1000010};
 
-    static bool IsStandardDenomination(CAmount amount);
-
     // The set of the outputs' amounts; 0 when one of them is no denomination. fSingleRandomDenom
     // leaves at most one of the set, drawn by lot.
     static int GetDenominations(const std::vector<CTxOut>& vecTxOut,
@@ -95,3 +93,7 @@ public:
     // For the user.
     static std::string GetMessageByID(PoolMessage nMessageID);
 };
+
+bool IsDenominatedAmount(CAmount nInputAmount);
+// Of a coin that can pay for a collateral.
+bool IsCollateralAmount(CAmount nInputAmount);

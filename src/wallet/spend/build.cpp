@@ -18,9 +18,12 @@
 #include "script/sighash.h"
 #include "script/sign.h"
 #include "script/standard.h"
+#include "storage/outputs.h"
 #include "util/log.h"
 #include "util/random.h"
 #include "util/translation.h"
+#include "wallet/balances.h"
+#include "wallet/fees.h"
 #include "wallet/mixing/pledged.h"
 #include "wallet/servicehooks.h"
 #include "wallet/spend/coinchoice.h"
@@ -137,10 +140,34 @@ bool CTransactionBuilder::IsDust(const CTxOut& out)
     return !IsAssetOutput(out) && out.IsDustAt(minRelayTxFee);
 }
 
+bool CTransactionBuilder::AddPayment(const CRecipient& recipient, const PayloadBytes& payload)
+{
+    CTxOut& out = txNew.vout.emplace_back(recipient.nAmount, recipient.scriptPubKey,
+                                          UnlockHeight(recipient.nLockMonths));
+    out.vReserve = payload;
+    return !IsDust(out) || Fail(_("Transaction amount too small"));
+}
+
+bool CTransactionBuilder::SpendCoins(const CoinChoice& choice, CAmount nPayments,
+                                     const std::string& admin, CoinSet& setCoins)
+{
+    const CAmount nToSelect = nPayments + nFeeRet;
+    CAmount nSelected = 0;
+    if (!choice.Select(nToSelect, room, setCoins, nSelected)) {
+        return FailSelection(nToSelect, nSelected);
+    }
+    if (!CheckQuicklockLimit(nSelected)) return false;
+    if (nSelected == nToSelect) return true;
+    CScript script;
+    if (!GetChangeScript(setCoins, admin, script)) return false;
+    PlaceChange(CTxOut(nSelected - nToSelect, script));
+    return true;
+}
+
 bool CTransactionBuilder::FailSelection(CAmount nNeeded, CAmount nSelected)
 {
     const CAmount nPledged = GetPledgedBalance(wallet);
-    if (nPledged > 0 && wallet.GetBalance({}, wishes.from) >= nNeeded) {
+    if (nPledged > 0 && GetBalance(wallet, {}, wishes.from) >= nNeeded) {
         return Fail(
             _("Some coins are still taking part in mixing. They can be spent in a few minutes."));
     }
@@ -155,7 +182,7 @@ bool CTransactionBuilder::FailSelection(CAmount nNeeded, CAmount nSelected)
     } else if (wishes.type == ONLY_NOT1000IFMN) {
         Fail(_("Unable to locate enough funds for this transaction that are not equal 1000 KOVA."));
     } else if (nSelected < nNeeded) {
-        const bool fEnough = wallet.GetBalance({}, wishes.from) >= nNeeded;
+        const bool fEnough = GetBalance(wallet, {}, wishes.from) >= nNeeded;
         if (wishes.from && !fEnough) {
             FailPoorAddress(*wishes.from);
         } else if (wishes.quicklock) {
@@ -210,16 +237,24 @@ bool CTransactionBuilder::CheckQuicklockLimit(CAmount nSelected)
     return false;
 }
 
-bool CTransactionBuilder::GetChosenChangeScript(CScript& script) const
+bool CTransactionBuilder::GetChangeScript(const CoinSet& setCoins, const std::string& admin,
+                                          CScript& script)
 {
-    if (!wishes.control || std::holds_alternative<CNoDestination>(wishes.control->destChange)) {
-        return false;
+    if (wishes.control && !std::holds_alternative<CNoDestination>(wishes.control->destChange)) {
+        script = GetScriptForDestination(wishes.control->destChange);
+        return true;
     }
-    script = GetScriptForDestination(wishes.control->destChange);
+    const bool fAdmins = !admin.empty() && std::ranges::any_of(setCoins, [&](const auto& coin) {
+        std::string holder;
+        return GetTxOutAddress(coin.first->vout[coin.second], &holder) && holder == admin;
+    });
+    if (!fAdmins) return GetNewScript(setCoins, script);
+    script = GetScriptForDestination(CQuenaryAddress(admin).Get());
     return true;
 }
 
-bool CTransactionBuilder::GetNewChangeScript(const CoinSet& setCoins, CScript& script)
+// A wallet that has lost its seed makes no keys any more: it pays back to one of the spent coins.
+bool CTransactionBuilder::GetNewScript(const CoinSet& setCoins, CScript& script)
 {
     CPubKey pubkey;
     if (reservekey.GetReservedKey(pubkey, true)) {
@@ -235,20 +270,6 @@ bool CTransactionBuilder::GetNewChangeScript(const CoinSet& setCoins, CScript& s
     });
     const auto& [tx, n] = own == setCoins.end() ? *setCoins.begin() : *own;
     script = tx->vout[n].scriptPubKey;
-    return true;
-}
-
-bool CTransactionBuilder::GetHolderScript(const CoinSet& setCoins, const std::string& address,
-                                          const std::string& failure, CScript& script)
-{
-    script.clear();
-    for (const auto& [tx, n] : setCoins) {
-        CTxDestination dest;
-        if (!ExtractDestination(tx->vout[n].scriptPubKey, dest)) return Fail(failure);
-        if (CQuenaryAddress(dest).ToString() != address) continue;
-        script = GetScriptForDestination(dest);
-        break;
-    }
     return true;
 }
 
@@ -320,8 +341,7 @@ CTransactionBuilder::Fee CTransactionBuilder::CheckFee()
         }
     }
 
-    CAmount nNeeded =
-        std::max(nStartingFee, CWallet::GetMinimumFee(nBytes, nTxConfirmTarget, mempool));
+    CAmount nNeeded = std::max(nStartingFee, GetMinimumFee(nBytes, nTxConfirmTarget, mempool));
     if (wishes.control && nNeeded > 0) {
         nNeeded = std::max(nNeeded, wishes.control->nMinimumTotalFee);
     }
@@ -448,10 +468,7 @@ bool CWallet::CreateTransaction(const std::vector<CRecipient>& vecRecipients, CW
             ClearSkippedDenominations();
         } else if (nChange > 0) {
             CScript script;
-            if (!builder.GetChosenChangeScript(script) &&
-                !builder.GetNewChangeScript(setCoins, script)) {
-                return false;
-            }
+            if (!builder.GetChangeScript(setCoins, "", script)) return false;
             CTxOut change(nChange, script);
             if (firstFeePayer && CTransactionBuilder::IsDust(change)) {
                 // The payee goes without the few units, not the sender.

@@ -16,6 +16,8 @@
 #include <functional>
 #include <string>
 
+class CoinChoice;
+
 class CTransactionBuilder
 {
 public:
@@ -33,6 +35,7 @@ public:
     bool AddAmount(CAmount& nTotal, CAmount nAmount);
 
     bool CheckLockMonths(int nLockMonths);
+    CAmount GetFee() const { return nFeeRet; }
 
     // Makes attempts until one succeeds. The caller's function chooses the inputs and outputs of
     // each; it gives false, with the reason noted, when there is no use in going on. The caller
@@ -48,23 +51,22 @@ public:
     static int64_t UnlockHeight(int nLockMonths);
     // Never true for the units of an asset.
     static bool IsDust(const CTxOut& out);
+    // The output that pays a recipient. False when it is dust.
+    bool AddPayment(const CRecipient& recipient, const PayloadBytes& payload);
+    // Chooses the coins for the payments and the fee, and places their change. An administrator who
+    // holds one of them gets it back; empty when there is none.
+    bool SpendCoins(const CoinChoice& choice, CAmount nPayments, const std::string& admin,
+                    CoinSet& setCoins);
     // Notes why coin selection failed, and gives false.
     bool FailSelection(CAmount nNeeded, CAmount nSelected);
     // The wallet has enough coins, or units of an asset, but some cannot be spent before the next
     // block.
     bool FailWaiting(bool fUnits = false);
-    bool FailPoorAddress(const CQuenaryAddress& address);
     // False when the inputs are worth more than Quicklock locks.
     bool CheckQuicklockLimit(CAmount nSelected);
-    // Where the user wants the change; false when he did not say.
-    bool GetChosenChangeScript(CScript& script) const;
-    // Pays to a new key, one for the whole transaction. False when the pool of keys is empty. A
-    // wallet that has lost its seed makes none any more: it pays back to one of the spent coins.
-    bool GetNewChangeScript(const CoinSet& setCoins, CScript& script);
-    // The script of the address when one of the coins is held there, else an empty one. False when
-    // a coin without an address is met; the failure is the reason for the user.
-    bool GetHolderScript(const CoinSet& setCoins, const std::string& address,
-                         const std::string& failure, CScript& script);
+    // Change goes where the user wants it, back to the administrator when he holds one of the
+    // coins, or to a new key, one for the whole transaction. False when the pool of keys is empty.
+    bool GetChangeScript(const CoinSet& setCoins, const std::string& admin, CScript& script);
     // Adds the change to the outputs, or to the fee when it is dust.
     void PlaceChange(const CTxOut& change);
     // In their final order.
@@ -88,6 +90,8 @@ private:
     bool Measure();
     Fee CheckFee();
     bool HasRoom() const;
+    bool FailPoorAddress(const CQuenaryAddress& address);
+    bool GetNewScript(const CoinSet& setCoins, CScript& script);
     bool Finish();
 
     CWallet& wallet;

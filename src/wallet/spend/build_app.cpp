@@ -5,10 +5,11 @@
 #include "primitives/payload_class.h"
 #include "script/standard.h"
 #include "storage/indexrecords.h"
-#include "storage/outputs.h"
 #include "util/translation.h"
 #include "wallet/spend/build.h"
 #include "wallet/spend/coinchoice.h"
+
+#include <algorithm>
 
 namespace
 {
@@ -37,26 +38,18 @@ bool AddAdminOutput(CTransactionBuilder& builder, const CAppHeader& header, cons
     return true;
 }
 
-// Change of the administrator's coins goes back to him.
-bool GetChangeScript(CTransactionBuilder& builder, const CAppHeader& header,
-                     const CQuenaryAddress* pAddress, const CoinSet& setCoins, CScript& script)
+// To whom change goes back when he holds one of the coins: the administrator, or who puts data on
+// the chain. A registration has nobody yet.
+bool GetHolder(CTransactionBuilder& builder, const CAppHeader& header,
+               const CQuenaryAddress* pAddress, std::string& holder)
 {
-    if (builder.GetChosenChangeScript(script)) return true;
-    if (header.GetClass() != PAYLOAD_REGISTER_APP) {
-        CAppId_AppInfo_IndexValue info;
-        if (!GetAppInfoByAppId(header.appId, info, false)) {
-            return builder.Fail(_("Cannot get app info by app id"));
-        }
-        if (!builder.GetHolderScript(setCoins, info.adminAddress, _("Invalid kova coins"),
-                                     script)) {
-            return false;
-        }
-        if (script.empty() && header.GetClass() == PAYLOAD_EXTEND_DATA) {
-            script = GetScriptForDestination(pAddress->Get());
-        }
-        if (!script.empty()) return true;
+    if (header.GetClass() == PAYLOAD_REGISTER_APP) return true;
+    CAppId_AppInfo_IndexValue info;
+    if (!GetAppInfoByAppId(header.appId, info, false)) {
+        return builder.Fail(_("Cannot get app info by app id"));
     }
-    return builder.GetNewChangeScript(setCoins, script);
+    holder = header.GetClass() == PAYLOAD_EXTEND_DATA ? pAddress->ToString() : info.adminAddress;
+    return true;
 }
 }  // namespace
 
@@ -73,50 +66,28 @@ bool CWallet::CreateAppTransaction(const CAppHeader& header, const AppRecord& re
         if (!builder.AddAmount(nTotal, recipient.nAmount)) return false;
     }
     if (vecRecipients.empty()) return builder.Fail(_("Transaction amounts must be positive"));
+    if (std::ranges::count(vecRecipients, CScript(), &CRecipient::scriptPubKey) > 1) {
+        return builder.Fail(_("Register app need 1 admin only"));
+    }
 
     LOCK2(cs_main, cs_wallet);
-    std::vector<COutput> vAvailable;
-    AvailableCoins(vAvailable, wishes);
-    // The coins decide on administrator and change, and anybody can send us one without an address.
-    std::erase_if(vAvailable,
-                  [](const COutput& coin) { return !GetTxOutAddress(coin.tx->vout[coin.i]); });
-    const CoinChoice choice(*this, wishes, vAvailable);
-
+    std::string holder;
+    if (!GetHolder(builder, header, wishes.from, holder)) return false;
+    const CoinChoice choice = CoinChoice::OfAddresses(*this, wishes);
+    const PayloadBytes payload = RecipientPayload(header, record, wishes.from);
     return builder.Run([&] {
+        CAmount nAdminAmount = 0;
         for (const CRecipient& recipient : vecRecipients) {
-            if (recipient.scriptPubKey.empty()) continue;
-            CTxOut out(recipient.nAmount, recipient.scriptPubKey);
-            out.vReserve = RecipientPayload(header, record, wishes.from);
-            if (CTransactionBuilder::IsDust(out)) {
-                return builder.Fail(_("Transaction amount too small"));
-            }
-            builder.txNew.vout.push_back(out);
-        }
-
-        const CAmount nToSelect = nTotal + nFeeRet;
-        CoinSet setCoins;
-        CAmount nSelected = 0;
-        if (!choice.Select(nToSelect, builder.room, setCoins, nSelected)) {
-            return builder.FailSelection(nToSelect, nSelected);
-        }
-        if (!builder.CheckQuicklockLimit(nSelected)) return false;
-        if (nSelected > nToSelect) {
-            CScript script;
-            if (!GetChangeScript(builder, header, wishes.from, setCoins, script)) return false;
-            builder.PlaceChange(CTxOut(nSelected - nToSelect, script));
-        }
-        builder.AddInputs(setCoins);
-
-        if (header.GetClass() != PAYLOAD_REGISTER_APP) return true;
-        bool fAdmin = false;
-        for (const CRecipient& recipient : vecRecipients) {
-            if (!recipient.scriptPubKey.empty()) continue;
-            if (fAdmin) return builder.Fail(_("Register app need 1 admin only"));
-            fAdmin = true;
-            if (!AddAdminOutput(builder, header, std::get<CAppData>(record), recipient.nAmount)) {
+            if (recipient.scriptPubKey.empty()) {
+                nAdminAmount = recipient.nAmount;
+            } else if (!builder.AddPayment(recipient, payload)) {
                 return false;
             }
         }
-        return true;
+        CoinSet setCoins;
+        if (!builder.SpendCoins(choice, nTotal, holder, setCoins)) return false;
+        builder.AddInputs(setCoins);
+        return header.GetClass() != PAYLOAD_REGISTER_APP ||
+               AddAdminOutput(builder, header, std::get<CAppData>(record), nAdminAmount);
     });
 }

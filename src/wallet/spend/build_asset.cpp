@@ -10,9 +10,11 @@
 #include "storage/outputs.h"
 #include "util/translation.h"
 #include "validation/lookups.h"
+#include "wallet/balances.h"
 #include "wallet/spend/build.h"
 #include "wallet/spend/coinchoice.h"
 
+#include <algorithm>
 #include <optional>
 
 namespace
@@ -32,8 +34,6 @@ public:
     {
         return Is(PAYLOAD_TRANSFER_ASSET) || Is(PAYLOAD_DESTROY_ASSET) || Is(PAYLOAD_PUT_CANDY);
     }
-    // Whether the asset exists and its administrator matters.
-    bool HasAdmin() const { return !Is(PAYLOAD_ISSUE_ASSET) && !Is(PAYLOAD_CHANGE_ASSET); }
 
     template <typename Record>
     const Record& Data() const
@@ -86,50 +86,147 @@ private:
     const AssetRecord& record;
 };
 
-// Change of the administrator's coins or units goes back to him.
-bool GetChangeScript(CTransactionBuilder& builder, const AssetOperation& operation,
-                     const CoinSet& setCoins, const std::string& failure, CScript& script)
+// The steps of one transaction. Change of the administrator's coins or units goes back to him.
+class AssetTransaction
 {
-    if (builder.GetChosenChangeScript(script)) return true;
-    if (operation.HasAdmin()) {
+public:
+    AssetTransaction(CWallet& wallet, CTransactionBuilder& builder, const AssetOperation& operation,
+                     const std::vector<CRecipient>& recipients, const CoinWishes& wishes,
+                     const CQuenaryAddress* pAssetAddress)
+        : wallet(wallet),
+          builder(builder),
+          operation(operation),
+          recipients(recipients),
+          wishes(wishes),
+          assetWishes(wishes)
+    {
+        assetWishes.from = pAssetAddress;
+        assetWishes.currency = operation.AssetId();
+    }
+
+    bool CheckRecipients()
+    {
+        for (const CRecipient& recipient : recipients) {
+            if (!builder.AddAmount(recipient.fAssetOutput ? nUnits : nCoins, recipient.nAmount)) {
+                return false;
+            }
+            if (recipient.nLockMonths > 0 && !operation.Is(PAYLOAD_TRANSFER_ASSET)) {
+                return builder.Fail(_("Asset transfer transaction can use locked function only"));
+            }
+            if (!builder.CheckLockMonths(recipient.nLockMonths)) return false;
+        }
+        if (recipients.empty()) return builder.Fail(_("Transaction amounts must be positive"));
+        return std::ranges::count(recipients, CScript(), &CRecipient::scriptPubKey) <= 1 ||
+               builder.Fail(_("Issue asset need 1 admin only"));
+    }
+
+    // The caller holds cs_main and cs_wallet.
+    bool Build()
+    {
+        if (!FindAdmin()) return false;
+        const CoinChoice coins = CoinChoice::OfAddresses(wallet, wishes);
+        std::optional<CoinChoice> units;
+        if (operation.SpendsAsset()) units.emplace(CoinChoice::OfAddresses(wallet, assetWishes));
+        return builder.Run([&] {
+            CoinSet setCoins;
+            if (!AddPayments() || !SpendCoins(coins, setCoins) ||
+                (units && !SpendUnits(*units, setCoins))) {
+                return false;
+            }
+            builder.AddInputs(setCoins);
+            if (operation.Is(PAYLOAD_GET_CANDY)) return AddCandyInput();
+            return !operation.Is(PAYLOAD_ISSUE_ASSET) || AddIssueOutputs();
+        });
+    }
+
+private:
+    // An issue has none yet.
+    bool FindAdmin()
+    {
+        if (operation.Is(PAYLOAD_ISSUE_ASSET)) return true;
         CAssetId_AssetInfo_IndexValue info;
         if (!GetAssetInfoByAssetId(operation.AssetId(), info, false)) {
             return builder.Fail(_("Cannot get asset info by asset id"));
         }
-        if (!builder.GetHolderScript(setCoins, info.adminAddress, failure, script)) return false;
-        if (!script.empty()) return true;
+        admin = info.adminAddress;
+        return true;
     }
-    return builder.GetNewChangeScript(setCoins, script);
-}
 
-// The administrator is the holder of the first coin that is spent. With it an issue may put candy.
-bool AddIssueOutputs(CTransactionBuilder& builder, const AssetOperation& operation, CAmount nAmount)
-{
-    CMutableTransaction& txNew = builder.txNew;
-    if (txNew.vin.empty()) return builder.Fail(_("Cannot get admin address"));
-    const auto& asset = operation.Data<CAssetData>();
-    txNew.vout.emplace_back(nAmount, txNew.vin[0].scriptPrevOut).vReserve =
-        FillIssueData(operation.header, asset);
-    if (!asset.payCandy) return true;
+    bool AddPayments()
+    {
+        return std::ranges::all_of(recipients, [this](const CRecipient& recipient) {
+            return recipient.scriptPubKey.empty() ||
+                   builder.AddPayment(recipient, operation.RecipientPayload(recipient));
+        });
+    }
 
-    const CQuenaryAddress candy(OnSelectedNetwork(g_strPutCandyAddress));
-    txNew.vout.emplace_back(asset.candyAmount, GetScriptForDestination(candy.Get())).vReserve =
-        FillPutCandyData(
-            operation.HeaderFor(PAYLOAD_PUT_CANDY),
-            {operation.AssetId(), asset.candyAmount, asset.candyExpired, asset.remarks});
-    return true;
-}
+    bool SpendCoins(const CoinChoice& coins, CoinSet& setCoins)
+    {
+        if (builder.SpendCoins(coins, nCoins, admin, setCoins)) return true;
+        const bool fPoor = !wishes.from && GetBalance(wallet) < nCoins + builder.GetFee();
+        return fPoor && builder.Fail(_("Please transfer at least 0.01 KOVA to wallet."));
+    }
 
-// A claim refers to the candy without spending it, so nobody signs for it. It comes last.
-bool AddCandyInput(CTransactionBuilder& builder, const COutPoint& put)
-{
-    CCoins coins;
-    if (!GetUTXOCoins(put, coins)) return builder.Fail(_("Get candy information failed"));
-    CTxIn& txin = builder.txNew.vin.emplace_back(put, CScript(), CTransactionBuilder::SEQUENCE);
-    txin.scriptPrevOut = coins.vout[put.n].scriptPubKey;
-    builder.nUnsignedInputs = 1;
-    return true;
-}
+    bool SpendUnits(const CoinChoice& units, CoinSet& setCoins)
+    {
+        CoinSet setUnits;
+        CAmount nSelected = 0;
+        if (!units.Select(nUnits, builder.room, setUnits, nSelected)) {
+            return GetBalance(wallet, assetWishes.currency, assetWishes.from) < nUnits
+                       ? builder.Fail(_("Insufficient asset funds."))
+                       : builder.FailWaiting(true);
+        }
+        if (const CAmount nChange = nSelected - nUnits; nChange > 0) {
+            CScript script;
+            if (!builder.GetChangeScript(setUnits, admin, script)) return false;
+            builder.txNew.vout.emplace_back(nChange, script).vReserve = FillCommonData(
+                operation.HeaderFor(PAYLOAD_CHANGE_ASSET), {operation.AssetId(), nChange, ""});
+        }
+        setCoins.merge(setUnits);
+        return true;
+    }
+
+    // A claim refers to the candy without spending it, so nobody signs for it. It comes last.
+    bool AddCandyInput()
+    {
+        const COutPoint& put = operation.Data<CPutCandy_IndexKey>().outpoint;
+        CCoins coins;
+        if (!GetUTXOCoins(put, coins)) return builder.Fail(_("Get candy information failed"));
+        CTxIn& txin = builder.txNew.vin.emplace_back(put, CScript(), CTransactionBuilder::SEQUENCE);
+        txin.scriptPrevOut = coins.vout[put.n].scriptPubKey;
+        builder.nUnsignedInputs = 1;
+        return true;
+    }
+
+    // The administrator is the holder of the first coin that is spent. With it an issue may put
+    // candy.
+    bool AddIssueOutputs()
+    {
+        CMutableTransaction& txNew = builder.txNew;
+        if (txNew.vin.empty()) return builder.Fail(_("Cannot get admin address"));
+        const auto& asset = operation.Data<CAssetData>();
+        txNew.vout.emplace_back(nUnits, txNew.vin[0].scriptPrevOut).vReserve =
+            FillIssueData(operation.header, asset);
+        if (!asset.payCandy) return true;
+
+        const CQuenaryAddress candy(OnSelectedNetwork(g_strPutCandyAddress));
+        txNew.vout.emplace_back(asset.candyAmount, GetScriptForDestination(candy.Get())).vReserve =
+            FillPutCandyData(
+                operation.HeaderFor(PAYLOAD_PUT_CANDY),
+                {operation.AssetId(), asset.candyAmount, asset.candyExpired, asset.remarks});
+        return true;
+    }
+
+    CWallet& wallet;
+    CTransactionBuilder& builder;
+    const AssetOperation& operation;
+    const std::vector<CRecipient>& recipients;
+    const CoinWishes& wishes;
+    CoinWishes assetWishes;
+    CAmount nCoins = 0;
+    CAmount nUnits = 0;
+    std::string admin;
+};
 }  // namespace
 
 bool CWallet::CreateAssetTransaction(const CAppHeader& header, const AssetRecord& record,
@@ -140,104 +237,9 @@ bool CWallet::CreateAssetTransaction(const CAppHeader& header, const AssetRecord
 {
     CTransactionBuilder builder(*this, wtx, reservekey, nFeeRet, nChangePosRet, strFailReason,
                                 wishes);
-    if (!builder.CheckSynchronized()) return false;
     const AssetOperation operation(header, record);
-    CAmount nCoins = 0;
-    CAmount nUnits = 0;
-    for (const CRecipient& recipient : vecRecipients) {
-        if (!builder.AddAmount(recipient.fAssetOutput ? nUnits : nCoins, recipient.nAmount)) {
-            return false;
-        }
-        if (recipient.nLockMonths > 0 && !operation.Is(PAYLOAD_TRANSFER_ASSET)) {
-            return builder.Fail(_("Asset transfer transaction can use locked function only"));
-        }
-        if (!builder.CheckLockMonths(recipient.nLockMonths)) return false;
-    }
-    if (vecRecipients.empty()) return builder.Fail(_("Transaction amounts must be positive"));
-
-    const uint256 assetId = operation.AssetId();
-    CoinWishes assetWishes = wishes;
-    assetWishes.from = pAssetAddress;
-    assetWishes.currency = assetId;
+    AssetTransaction transaction(*this, builder, operation, vecRecipients, wishes, pAssetAddress);
+    if (!builder.CheckSynchronized() || !transaction.CheckRecipients()) return false;
     LOCK2(cs_main, cs_wallet);
-    std::vector<COutput> vCoins;
-    AvailableCoins(vCoins, wishes);
-    // The coins decide on administrator and change, and anybody can send us one without an address.
-    std::erase_if(vCoins,
-                  [](const COutput& coin) { return !GetTxOutAddress(coin.tx->vout[coin.i]); });
-    const CoinChoice coins(*this, wishes, vCoins);
-    std::optional<CoinChoice> assets;
-    if (operation.SpendsAsset()) assets.emplace(*this, assetWishes);
-
-    const auto failCoins = [&](CAmount nNeeded, CAmount nSelected) {
-        if (nSelected >= nNeeded) return false;
-        if (GetBalance({}, wishes.from) >= nNeeded) {
-            return builder.FailWaiting();
-        }
-        if (!wishes.from) return builder.Fail(_("Please transfer at least 0.01 KOVA to wallet."));
-        return builder.FailPoorAddress(*wishes.from);
-    };
-    const auto selectAssets = [&](CoinSet& setAssets) {
-        CAmount nSelected = 0;
-        if (!assets->Select(nUnits, builder.room, setAssets, nSelected)) {
-            if (nSelected >= nUnits) return false;
-            return GetBalance(assetId, pAssetAddress) < nUnits
-                       ? builder.Fail(_("Insufficient asset funds."))
-                       : builder.FailWaiting(true);
-        }
-        if (nSelected <= nUnits) return true;
-        CScript script;
-        if (!GetChangeScript(builder, operation, setAssets, _("Invalid asset coins"), script)) {
-            return false;
-        }
-        builder.txNew.vout.emplace_back(nSelected - nUnits, script).vReserve = FillCommonData(
-            operation.HeaderFor(PAYLOAD_CHANGE_ASSET), {assetId, nSelected - nUnits, ""});
-        return true;
-    };
-
-    return builder.Run([&] {
-        for (const CRecipient& recipient : vecRecipients) {
-            if (recipient.scriptPubKey.empty()) continue;
-            CTxOut out(recipient.nAmount, recipient.scriptPubKey,
-                       CTransactionBuilder::UnlockHeight(recipient.nLockMonths));
-            out.vReserve = operation.RecipientPayload(recipient);
-            if (CTransactionBuilder::IsDust(out)) {
-                return builder.Fail(_("Transaction amount too small"));
-            }
-            builder.txNew.vout.push_back(out);
-        }
-
-        const CAmount nToSelect = nCoins + nFeeRet;
-        CoinSet setCoins;
-        CAmount nSelected = 0;
-        if (!coins.Select(nToSelect, builder.room, setCoins, nSelected)) {
-            return failCoins(nToSelect, nSelected);
-        }
-        if (nSelected > nToSelect) {
-            CScript script;
-            if (!GetChangeScript(builder, operation, setCoins, _("Invalid kova coins"), script)) {
-                return false;
-            }
-            builder.PlaceChange(CTxOut(nSelected - nToSelect, script));
-        }
-        if (operation.SpendsAsset()) {
-            CoinSet setAssets;
-            if (!selectAssets(setAssets)) return false;
-            setCoins.merge(setAssets);
-        }
-        builder.AddInputs(setCoins);
-
-        if (operation.Is(PAYLOAD_GET_CANDY)) {
-            return AddCandyInput(builder, operation.Data<CPutCandy_IndexKey>().outpoint);
-        }
-        if (!operation.Is(PAYLOAD_ISSUE_ASSET)) return true;
-        bool fIssued = false;
-        for (const CRecipient& recipient : vecRecipients) {
-            if (!recipient.scriptPubKey.empty()) continue;
-            if (fIssued) return builder.Fail(_("Issue asset need 1 admin only"));
-            fIssued = true;
-            if (!AddIssueOutputs(builder, operation, recipient.nAmount)) return false;
-        }
-        return true;
-    });
+    return transaction.Build();
 }

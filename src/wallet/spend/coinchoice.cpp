@@ -1,9 +1,11 @@
 #include "wallet/spend/coinchoice.h"
 
 #include "consensus/sporkhooks.h"
+#include "storage/outputs.h"
 #include "util/log.h"
 #include "util/money.h"
 #include "util/random.h"
+#include "wallet/fees.h"
 #include "wallet/mixing/denominations.h"
 #include "wallet/mixing/pledged.h"
 #include "wallet/servicehooks.h"
@@ -122,13 +124,24 @@ private:
 };
 }  // namespace
 
-CoinChoice::CoinChoice(const CWallet& wallet, const CoinWishes& wishes)
-    : CoinChoice(wallet, wishes, [&] {
-          std::vector<COutput> listed;
-          wallet.AvailableCoins(listed, wishes);
-          return listed;
-      }())
+static std::vector<COutput> ListCoins(const CWallet& wallet, const CoinWishes& wishes)
 {
+    std::vector<COutput> listed;
+    wallet.AvailableCoins(listed, wishes);
+    return listed;
+}
+
+CoinChoice::CoinChoice(const CWallet& wallet, const CoinWishes& wishes)
+    : CoinChoice(wallet, wishes, ListCoins(wallet, wishes))
+{
+}
+
+CoinChoice CoinChoice::OfAddresses(const CWallet& wallet, const CoinWishes& wishes)
+{
+    std::vector<COutput> listed = ListCoins(wallet, wishes);
+    std::erase_if(listed,
+                  [](const COutput& coin) { return !GetTxOutAddress(coin.tx->vout[coin.i]); });
+    return CoinChoice(wallet, wishes, listed);
 }
 
 CoinChoice::CoinChoice(const CWallet& wallet, const CoinWishes& wishes,
@@ -148,7 +161,7 @@ CoinChoice::CoinChoice(const CWallet& wallet, const CoinWishes& wishes,
 
 bool CoinChoice::IsMixed(const Coin& coin) const
 {
-    return wallet.GetOutpointMixwellRounds({coin.tx->GetHash(), coin.n}) >=
+    return wallet.mixingRounds.GetOutpointMixwellRounds({coin.tx->GetHash(), coin.n}) >=
            GetWantedMixwellRounds();
 }
 
@@ -260,7 +273,7 @@ bool CoinChoice::SelectMinConf(CAmount nTarget, int nConfMine, int nConfTheirs,
         LogPrintCategory("selectcoins", "tryDenom: %d\n", fDenominated);
         eligible.clear();
         std::ranges::copy_if(coins, std::back_inserter(eligible), [&](const Coin& coin) {
-            return isSettled(coin) && (fDenominated || !CWallet::IsDenominatedAmount(coin.value)) &&
+            return isSettled(coin) && (fDenominated || !IsDenominatedAmount(coin.value)) &&
                    (setPreset.empty() || !setPreset.contains({coin.tx, coin.n}));
         });
         const auto exact = std::ranges::partition_point(eligible, isAbove(nTarget));

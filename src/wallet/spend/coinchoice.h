@@ -19,8 +19,9 @@ class CoinChoice
 {
 public:
     CoinChoice(const CWallet& wallet, const CoinWishes& wishes);
-    // From coins that AvailableCoins has listed for the same wishes.
-    CoinChoice(const CWallet& wallet, const CoinWishes& wishes, const std::vector<COutput>& listed);
+    // Only coins that an address holds. Who they belong to decides on administrators, and anybody
+    // can send the wallet one without an address.
+    static CoinChoice OfAddresses(const CWallet& wallet, const CoinWishes& wishes);
 
     // Adds coins that reach the target to an empty set, and their sum to 0. What the user selected
     // comes first; of the others settled coins, an exact match or little change, and mixed coins
@@ -31,6 +32,8 @@ public:
     bool Select(CAmount nTarget, PoolRoom& room, CoinSet& setCoins, CAmount& nSum) const;
 
 private:
+    CoinChoice(const CWallet& wallet, const CoinWishes& wishes, const std::vector<COutput>& listed);
+
     struct Coin {
         CAmount value;
         const CWalletTx* tx;

@@ -5,6 +5,7 @@
 #include "validation/pool/accept.h"
 #include "wallet/servicehooks.h"
 #include "wallet/storage/store.h"
+#include "wallet/wallet.h"
 
 #include <exception>
 

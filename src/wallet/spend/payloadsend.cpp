@@ -11,6 +11,7 @@
 #include "payload/payload.h"
 #include "script/ismine.h"
 #include "script/standard.h"
+#include "wallet/balances.h"
 #include "wallet/wallet.h"
 
 #include <map>
@@ -138,7 +139,7 @@ PayloadResult SendPayload(CWallet& wallet, const PayloadPayment& payment)
         for (const CRecipient& recipient : payment.recipients) {
             if (!recipient.fAssetOutput) needed += recipient.nAmount;
         }
-        result.coinsFallShort = wallet.GetBalance() < needed;
+        result.coinsFallShort = GetBalance(wallet) < needed;
         return result;
     }
     const bool committed = wallet.CommitTransaction(result.wtx, changeKey, g_connman.get(), wishes);

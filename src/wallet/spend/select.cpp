@@ -10,6 +10,8 @@
 #include "storage/coins.h"
 #include "storage/databases.h"
 #include "util/translation.h"
+#include "wallet/fees.h"
+#include "wallet/mixing/denominations.h"
 #include "wallet/spend/poolroom.h"
 #include "wallet/wallet.h"
 
@@ -35,16 +37,16 @@ bool IsOfType(const CTxOut& out, int txHeight, int txVersion, AvailableCoinsType
     const auto collateral = [&] { return IsMasternodeCollateral(out, txHeight, txVersion); };
     switch (type) {
         case ONLY_DENOMINATED:
-            return CWallet::IsDenominatedAmount(out.nValue);
+            return IsDenominatedAmount(out.nValue);
         case ONLY_NOT1000IFMN:
             return !fMasterNode || !collateral();
         case ONLY_NONDENOMINATED_NOT1000IFMN:
-            return !CWallet::IsCollateralAmount(out.nValue) &&
-                   !CWallet::IsDenominatedAmount(out.nValue) && !(fMasterNode && collateral());
+            return !IsCollateralAmount(out.nValue) && !IsDenominatedAmount(out.nValue) &&
+                   !(fMasterNode && collateral());
         case ONLY_1000:
             return collateral();
         case ONLY_MIXWELL_COLLATERAL:
-            return CWallet::IsCollateralAmount(out.nValue);
+            return IsCollateralAmount(out.nValue);
         default:
             return true;
     }
@@ -128,7 +130,7 @@ void CWallet::AvailableCoins(std::vector<COutput>& vCoins, const CoinWishes& wis
         return;
     }
     for (const COutPoint& paid : OutputsTo(address->Get())) {
-        if (const auto* own = unspent.Find(paid)) consider(*own);
+        if (const auto own = unspent.find(paid); own != unspent.end()) consider(*own);
     }
 }
 
@@ -139,7 +141,7 @@ static CAmount GetFeeOfPayloads(const CTransaction& tx)
     if (nFee <= 0) return nFee;
     unsigned int nBytes = 0;
     for (const CTxOut& out : tx.vout) nBytes += ::GetSerializeSize(out.vReserve, SER_NETWORK, 0);
-    return nFee + CWallet::GetMinimumFee(nBytes, nTxConfirmTarget, mempool);
+    return nFee + GetMinimumFee(nBytes, nTxConfirmTarget, mempool);
 }
 
 bool CWallet::FundTransaction(CMutableTransaction& tx, CAmount& nFeeRet, int& nChangePosRet,
@@ -198,13 +200,4 @@ bool CWallet::FundTransaction(CMutableTransaction& tx, CAmount& nFeeRet, int& nC
         if (!coinControl.IsSelected(txin.prevout)) tx.vin.push_back(txin);
     }
     return true;
-}
-
-CAmount CWallet::GetMinimumFee(unsigned int nTxBytes, unsigned int nConfirmTarget,
-                               const CTxMemPool& pool)
-{
-    CAmount fee = payTxFee.GetFee(nTxBytes);
-    if (fee == 0) fee = pool.estimateSmartFee(nConfirmTarget).GetFee(nTxBytes);
-    if (fee == 0) fee = fallbackFee.GetFee(nTxBytes);
-    return std::min(maxTxFee, std::max(fee, GetRequiredFee(nTxBytes)));
 }

@@ -263,8 +263,7 @@ bool AutoBackupWallet(CWallet* wallet, const std::string& strWalletFile,
                 strBackupWarning,
                 tinyformat::format(_("Failed to create backup %s!"), backup.string()));
         }
-        wallet->nKeysLeftSinceAutoBackup = wallet->KeypoolCountExternalKeys();
-        LogPrintMessage("nKeysLeftSinceAutoBackup: %d\n", wallet->nKeysLeftSinceAutoBackup);
+        wallet->keyPool.NoteBackup();
         if (wallet->IsLocked(true)) {
             nWalletBackups = -2;
             return fail(strBackupWarning,

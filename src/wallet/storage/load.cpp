@@ -167,8 +167,9 @@ bool ReadDestData(Record& record)
 {
     const CTxDestination address = record.Address();
     const std::string key = record.FromKey<std::string>();
-    return record.wallet.LoadDestData(address, key, record.FromValue<std::string>()) ||
-           record.Fail("LoadDestData failed");
+    const std::string value = record.FromValue<std::string>();
+    record.wallet.addressBook[address].destdata.emplace(key, value);
+    return true;
 }
 
 // The types that a load applies. It passes over all others.
@@ -187,13 +188,13 @@ const std::map<std::string, bool (*)(Record&)> READERS = {
     {"name",
      [](Record& record) {
          const CTxDestination address = record.Address();
-         record.ssValue >> record.wallet.mapAddressBook[address].name;
+         record.ssValue >> record.wallet.addressBook[address].name;
          return true;
      }},
     {"purpose",
      [](Record& record) {
          const CTxDestination address = record.Address();
-         record.ssValue >> record.wallet.mapAddressBook[address].purpose;
+         record.ssValue >> record.wallet.addressBook[address].purpose;
          return true;
      }},
     {"defaultkey",
@@ -204,7 +205,9 @@ const std::map<std::string, bool (*)(Record&)> READERS = {
     {"pool",
      [](Record& record) {
          const int64_t nIndex = record.FromKey<int64_t>();
-         record.wallet.LoadKeyPool(nIndex, record.FromValue<CKeyPool>());
+         const CKeyPool entry = record.FromValue<CKeyPool>();
+         record.wallet.keyPool.Load(nIndex, entry);
+         record.wallet.mapKeyMetadata.try_emplace(entry.vchPubKey.GetID(), entry.nTime);
          return true;
      }},
     {"version",
@@ -285,15 +288,6 @@ bool ReadKeyValue(CWallet* pwallet, CDataStream& ssKey, CDataStream& ssValue, CW
     }
 }
 
-void CWallet::LoadKeyPool(int64_t nIndex, const CKeyPool& keypool)
-{
-    (keypool.fInternal ? setInternalKeyPool : setExternalKeyPool).insert(nIndex);
-    mapPoolKeys[keypool.vchPubKey.GetID()] = nIndex;
-    nLastLoadedPoolIndex = std::max(nLastLoadedPoolIndex, nIndex);
-    nLastPoolIndex = nLastLoadedPoolIndex;
-    mapKeyMetadata.try_emplace(keypool.vchPubKey.GetID(), keypool.nTime);
-}
-
 WalletLoadResult CWalletDB::LoadWallet(CWallet* pwallet)
 {
     pwallet->vchDefaultKey = CPubKey();
@@ -334,8 +328,7 @@ WalletLoadResult CWalletDB::LoadWallet(CWallet* pwallet)
             std::erase_if(damagedKeys, [&](const CKeyID& id) { return sound.contains(id); });
             if (result != WALLET_LOAD_CORRUPT) pwallet->NoteDamagedKeys(damagedKeys);
         }
-        pwallet->nKeysLeftSinceAutoBackup = pwallet->KeypoolCountExternalKeys();
-        LogPrintMessage("nKeysLeftSinceAutoBackup: %d\n", pwallet->nKeysLeftSinceAutoBackup);
+        pwallet->keyPool.NoteBackup();
     } catch (const std::exception& e) {
         LogPrintError("CWalletDB::LoadWallet: %s", e.what());
         result = WALLET_LOAD_CORRUPT;

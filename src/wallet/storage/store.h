@@ -3,16 +3,16 @@
 
 #include "util/log.h"
 #include "wallet/storage/walletdb.h"
-#include "wallet/wallet.h"
+#include "wallet/storage/walletfile.h"
 
 #include <stdexcept>
 
 template <typename Write>
-bool CWallet::Store(Write write, CWalletDB* pwalletdb, bool durable) const
+bool WalletFile::Store(Write write, CWalletDB* pwalletdb, bool durable) const
 {
     if (!fFileBacked) return true;
     // Beside an open transaction another handle would wait for ever.
-    if (pwalletdbTransaction) pwalletdb = pwalletdbTransaction.get();
+    if (transaction) pwalletdb = transaction.get();
     if (pwalletdb) return write(*pwalletdb);
     try {
         CWalletDB walletdb(strWalletFile, "r+", durable);
@@ -24,30 +24,29 @@ bool CWallet::Store(Write write, CWalletDB* pwalletdb, bool durable) const
 
 // Everything that is stored while it exists lasts together from Commit on, or not at all. The
 // caller holds cs_wallet. Without a wallet file it does nothing.
-class CWallet::FileTransaction
+class WalletFile::FileTransaction
 {
 public:
     // durable: the disk has it when the object is gone. Otherwise the caller sees to that.
-    explicit FileTransaction(CWallet& wallet, bool durable = true) : wallet(wallet)
+    explicit FileTransaction(WalletFile& file, bool durable = true) : file(file)
     {
-        if (!wallet.fFileBacked) return;
-        wallet.pwalletdbTransaction =
-            std::make_unique<CWalletDB>(wallet.strWalletFile, "r+", durable);
-        if (wallet.pwalletdbTransaction->BeginTxn()) return;
-        wallet.pwalletdbTransaction.reset();
+        if (!file.fFileBacked) return;
+        file.transaction = std::make_unique<CWalletDB>(file.strWalletFile, "r+", durable);
+        if (file.transaction->BeginTxn()) return;
+        file.transaction.reset();
         throw std::runtime_error("Cannot begin a transaction of the wallet file");
     }
-    ~FileTransaction() { wallet.pwalletdbTransaction.reset(); }
+    ~FileTransaction() { file.transaction.reset(); }
     FileTransaction(const FileTransaction&) = delete;
     FileTransaction& operator=(const FileTransaction&) = delete;
 
     bool Commit()
     {
-        const bool committed = !wallet.fFileBacked || wallet.pwalletdbTransaction->CommitTxn();
-        wallet.pwalletdbTransaction.reset();
+        const bool committed = !file.fFileBacked || file.transaction->CommitTxn();
+        file.transaction.reset();
         return committed;
     }
 
 private:
-    CWallet& wallet;
+    WalletFile& file;
 };

@@ -169,11 +169,6 @@ bool CWalletDB::WriteHDPubKey(const CHDPubKey& hdPubKey, const CKeyMetadata& key
            Write(RecordKey("hdpubkey", hdPubKey.extPubKey.pubkey), hdPubKey);
 }
 
-bool CWalletDB::ReadPool(int64_t nPool, CKeyPool& keypool)
-{
-    return Read(RecordKey("pool", nPool), keypool);
-}
-
 bool CWalletDB::WritePool(int64_t nPool, const CKeyPool& keypool)
 {
     ++nWalletDBUpdated;

@@ -33,7 +33,7 @@ protected:
     void step() { window()->findChild<MixingPanel*>()->mixwellStatus(); }
     std::atomic<int64_t>& keysLeft()
     {
-        return walletModel()->getWallet()->nKeysLeftSinceAutoBackup;
+        return walletModel()->getWallet()->keyPool.nKeysLeftSinceAutoBackup;
     }
 };
 
@@ -90,7 +90,8 @@ TEST_F(Mixing, SaysSoWhenNoCoinCanBeMixed)
     {
         CWallet& wallet = *walletModel()->getWallet();
         LOCK2(cs_main, wallet.cs_wallet);
-        for (const auto& [outpoint, coin] : wallet.OwnUnspent()) wallet.FreezeCoin(outpoint);
+        for (const auto& [outpoint, coin] : wallet.OwnUnspent())
+            wallet.setFrozenCoins.insert(outpoint);
     }
     setOption(OptionsModel::MixwellRounds, 4);
     EXPECT_TRUE(comesToRead("labelAmountRounds", "20 tKOVA / 4 Rounds"));

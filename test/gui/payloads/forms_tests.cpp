@@ -7,7 +7,6 @@
 #include "qt/util/units.h"
 #include "qt/widgets/customslider.h"
 #include "qt/window/quenarygui.h"
-#include "wallet/wallet.h"
 
 #include <QAbstractButton>
 #include <QApplication>

@@ -168,7 +168,7 @@ TEST_F(Merchants, IsPaidAndAcknowledgesAndRefundsGoToTheWallet)
     }
     EXPECT_EQ(IsMine(wallet, refunds[0]), MINE_SPENDABLE);
     EXPECT_TRUE(refunds[0] == refunds[1]);
-    EXPECT_EQ(wallet.GetAccountAddresses(label).size(), 2u);
+    EXPECT_EQ(wallet.addressBook.GetAccountAddresses(label).size(), 2u);
 }
 
 TEST_F(Merchants, RequestsAreChecked)

@@ -1,6 +1,7 @@
 #include "gui/send/sendtest.h"
 
 #include "util/money.h"
+#include "wallet/mixing/denominations.h"
 
 #include <QTableView>
 
@@ -44,7 +45,7 @@ private:
         const CTransaction tx = *walletModel()->getWallet()->GetWalletTx(uint256S(id));
         UniValue inputs(UniValue::VARR);
         for (int n = 0; n < std::ssize(tx.vout); ++n) {
-            if (!CWallet::IsDenominatedAmount(tx.vout[n].nValue)) continue;
+            if (!IsDenominatedAmount(tx.vout[n].nValue)) continue;
             UniValue input(UniValue::VOBJ);
             input.pushKV("txid", id);
             input.pushKV("vout", n);

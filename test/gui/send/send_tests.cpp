@@ -12,6 +12,7 @@
 #include "qt/widgets/quenaryamountfield.h"
 #include "unit/qt/wheel.h"
 #include "util/time.h"
+#include "wallet/fees.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -463,7 +464,7 @@ TEST_F(SendTest, ChargesAndRemembersTheChosenFee)
 
     click(find("radioCustomFee", page));
     click(find("checkBoxMinimumFee", page));
-    EXPECT_EQ(payTxFee.GetFeePerK(), CWallet::GetRequiredFee(1000));
+    EXPECT_EQ(payTxFee.GetFeePerK(), GetRequiredFee(1000));
     EXPECT_FALSE(find("customFee", page)->focusProxy()->isEnabled());
     click(find("checkBoxMinimumFee", page));
 

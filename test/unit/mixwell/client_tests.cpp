@@ -7,6 +7,8 @@
 #include "primitives/txorder.h"
 #include "script/checker.h"
 #include "script/interpreter.h"
+#include "wallet/balances.h"
+#include "wallet/mixing/balances.h"
 #include "wallet/mixing/mixable.h"
 #include "wallet/storage/backup.h"
 
@@ -128,7 +130,7 @@ TEST_F(ClientTest, KeysThatTheMasternodeHasSeenAreNeverGivenOutAgain)
         CWallet restarted("wallet.dat");
         bool fFirstRun;
         ASSERT_EQ(restarted.LoadWallet(fFirstRun), WALLET_LOAD_OK);
-        restarted.GetAllReserveKeys(pool);
+        restarted.keyPool.GetAllReserveKeys(pool);
         for (const CTxOut& out : entry.vecTxUBOut) {
             EXPECT_TRUE(seen.insert(out.scriptPubKey).second);
         }
@@ -169,7 +171,7 @@ TEST_F(ClientTest, SignsNothingThatDoesNotPayItInFull)
 // The line may be cut before the joint transaction comes.
 TEST_F(ClientTest, NoPaymentRestsOnCoinsThatWereSignedFor)
 {
-    const CAmount balance = wallet.GetBalance();
+    const CAmount balance = GetBalance(wallet);
     // The reason why not; empty when it can be made.
     const auto pay = [&](CWallet& from, CAmount amount) {
         CRecipient payee;
@@ -189,7 +191,7 @@ TEST_F(ClientTest, NoPaymentRestsOnCoinsThatWereSignedFor)
     Wait(25000);
     Wait(10000);
     EXPECT_EQ(Frozen(), 0u);
-    EXPECT_EQ(wallet.GetBalance(), balance);
+    EXPECT_EQ(GetBalance(wallet), balance);
 
     const std::string reason =
         "Some coins are still taking part in mixing. They can be spent in a few minutes.";
@@ -235,7 +237,7 @@ TEST_F(ClientTest, AStalledSessionEndsAlsoWhenMixingIsOff)
     TakeSeat();
     {
         LOCK(wallet.cs_wallet);
-        wallet.FreezeCoin(txCollateral.vin[0].prevout);
+        wallet.setFrozenCoins.insert(txCollateral.vin[0].prevout);
     }
     AskForEntry(SMALLEST_SET);
     mixwellClient.fEnableMixwell = false;
@@ -374,12 +376,13 @@ TEST_F(AutomaticTest, GoesOnOnlyWithKeysThatABackupHolds)
         mixwellClient.fEnableMixwell = true;
         mixwellClient.fAutoBackups = c.fAutoBackups;
         nWalletBackups = c.nBackups;
-        wallet.nKeysLeftSinceAutoBackup = c.nKeys;
+        wallet.keyPool.nKeysLeftSinceAutoBackup = c.nKeys;
         EXPECT_EQ(mixwellClient.DoAutomaticDenominating(node.connman, true), c.fGoesOn);
         EXPECT_EQ(mixwellClient.fEnableMixwell, c.fStaysOn);
         EXPECT_EQ(Status(), c.status);
     }
-    EXPECT_LE(wallet.nKeysLeftSinceAutoBackup, 20);  // the last case made a backup of the pool
+    EXPECT_LE(wallet.keyPool.nKeysLeftSinceAutoBackup,
+              20);  // the last case made a backup of the pool
 }
 
 TEST_F(AutomaticTest, OffersOnlyWhatTheMasternodeWouldTake)
@@ -387,7 +390,7 @@ TEST_F(AutomaticTest, OffersOnlyWhatTheMasternodeWouldTake)
     const CScript watched = GetScriptForDestination(CKeyID());
     wallet.AddWatchOnly(watched);
     chain.Mine(1, {Payment({{SMALLEST, watched}, {MIXING_MAX_COLLATERAL, watched}})});
-    EXPECT_FALSE(wallet.HasCollateralInputs());
+    EXPECT_FALSE(HasCollateralInputs(wallet));
 
     Fund({6 * SMALLEST});
     ASSERT_TRUE(Step());
@@ -406,8 +409,8 @@ TEST_F(AutomaticTest, SeesACoinThatMatures)
     const CScript others = std::exchange(chain.script, mine);
     chain.Mine();
     chain.script = others;
-    EXPECT_EQ(wallet.GetAnonymizableBalance(), 0);
+    EXPECT_EQ(GetAnonymizableBalance(wallet), 0);
     chain.Mine(101);
-    EXPECT_GT(wallet.GetAnonymizableBalance(), 0);
+    EXPECT_GT(GetAnonymizableBalance(wallet), 0);
 }
 }  // namespace

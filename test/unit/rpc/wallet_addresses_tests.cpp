@@ -27,7 +27,7 @@ TEST_F(WalletCommandTest, AddressesBelongToAccounts)
 
     const std::string change = Run("getrawchangeaddress", "\"ignored\"").get_str();
     EXPECT_NE(IsMine(*wallet, ScriptOf(change)), MINE_NO);
-    EXPECT_EQ(wallet->mapAddressBook.count(CQuenaryAddress(change).Get()), 0u);
+    EXPECT_FALSE(wallet->addressBook.Find(CQuenaryAddress(change).Get()));
 }
 
 TEST_F(WalletCommandTest, AccountsShowOneAddressUntilItIsPaid)
@@ -164,7 +164,7 @@ TEST_F(WalletCommandTest, LockedWalletsGiveTheKeysThatTheyHave)
     EXPECT_EQ(Call("keypoolrefill", "-1"), "-8 Invalid parameter, expected valid size.");
 
     const std::string empty = "-12 Error: Keypool ran out, please call keypoolrefill first";
-    while (wallet->KeypoolCountExternalKeys() > 0) NewAddress();
+    while (wallet->keyPool.KeypoolCountExternalKeys() > 0) NewAddress();
     for (const char* method : {"getnewaddress", "getrawchangeaddress"}) {
         EXPECT_EQ(Call(method), empty);
     }

@@ -7,6 +7,7 @@
 #include "util/paths.h"
 #include "util/time.h"
 #include "validation/disk/blockfiles.h"
+#include "wallet/balances.h"
 #include "wallet/storage/walletdb.h"
 #include "wallet_commands.h"
 
@@ -119,7 +120,7 @@ TEST_F(DumpTest, AllKeysMoveToAnotherWallet)
     ASSERT_EQ(Call("importwallet", File("dump")), "null");
     EXPECT_EQ(Call("getbalance"), balance);
     EXPECT_EQ(Call("getaccount", '"' + own + '"'), "\"my label\"");
-    EXPECT_EQ(wallet->mapAddressBook.size(), 1u);
+    EXPECT_EQ(wallet->addressBook.size(), 1u);
     for (const CKeyID& id : keys) EXPECT_TRUE(wallet->HaveKey(id));
 }
 
@@ -186,12 +187,12 @@ TEST_F(DumpTest, WhatIsKnownAlreadyCounts)
 {
     MineFor(NewAddress());
     const std::string address = CQuenaryAddress(Id(key)).ToString();
-    const CAmount before = wallet->GetBalance();
+    const CAmount before = GetBalance(*wallet);
     ASSERT_EQ(Call("sendtoaddress", '"' + address + "\", 5").size(), 66u);
-    EXPECT_LT(wallet->GetBalance(), before - 5 * COIN);
+    EXPECT_LT(GetBalance(*wallet), before - 5 * COIN);
     Write("dump", Secret(key) + " " + EncodeDumpTime(GetTime()) + " label=x\n");
     ASSERT_EQ(Call("importwallet", File("dump")), "null");
-    EXPECT_GT(wallet->GetBalance(), before - 5 * COIN);
+    EXPECT_GT(GetBalance(*wallet), before - 5 * COIN);
 }
 
 TEST_F(DumpTest, WhatWasNotImportedIsNoSuccess)
@@ -218,7 +219,7 @@ TEST_F(DumpTest, WhatWasNotImportedIsNoSuccess)
     for (const auto& [text, answer] : cases) {
         Write("dump", text);
         EXPECT_EQ(Call("importwallet", File("dump")), answer) << text;
-        EXPECT_EQ(wallet->GetBalance() > 0, answer != none);  // the good keys have had their scan
+        EXPECT_EQ(GetBalance(*wallet) > 0, answer != none);  // the good keys have had their scan
     }
 }
 
@@ -227,7 +228,7 @@ TEST_F(DumpTest, KeysThatWereInUseElsewhereLeaveThePool)
 {
     ASSERT_TRUE(wallet->TopUpKeyPool(5));
     std::set<CKeyID> pool;
-    wallet->GetAllReserveKeys(pool);
+    wallet->keyPool.GetAllReserveKeys(pool);
     std::vector<std::string> addresses;
     std::string dump;
     for (const char* flag :
@@ -242,7 +243,7 @@ TEST_F(DumpTest, KeysThatWereInUseElsewhereLeaveThePool)
     Write("dump", dump);
     ASSERT_EQ(Call("importwallet", File("dump")), "null");
     const auto label = [&](int i) {
-        return wallet->mapAddressBook.at(CQuenaryAddress(addresses[i]).Get()).name;
+        return wallet->addressBook.Find(CQuenaryAddress(addresses[i]).Get())->name;
     };
     EXPECT_EQ(label(0), "customer");
     EXPECT_EQ(label(3), "mine");
@@ -259,7 +260,7 @@ TEST_F(DumpTest, DatesFromTheFutureHideNoPayment)
     const int64_t later = chainActive.Tip()->GetBlockTime() + 10000;
     Write("dump", Secret(key) + " " + EncodeDumpTime(later) + " change=1\n");
     ASSERT_EQ(Call("importwallet", File("dump")), "null");
-    EXPECT_GT(wallet->GetBalance(), 0);
+    EXPECT_GT(GetBalance(*wallet), 0);
 }
 
 TEST_F(DumpTest, ALostKeyKeepsNoOtherFromBeingSaved)

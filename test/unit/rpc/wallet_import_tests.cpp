@@ -3,6 +3,7 @@
 #include "rpc/util.h"
 #include "util/strencodings.h"
 #include "validation/disk/blockfiles.h"
+#include "wallet/balances.h"
 #include "wallet/storage/walletdb.h"
 #include "wallet_commands.h"
 
@@ -73,9 +74,9 @@ TEST_F(ImportTest, PaymentsCanBeLookedForLater)
 {
     MineFor(address);
     EXPECT_EQ(Call("importprivkey", Quoted(secret) + ", \"\", false"), "null");
-    EXPECT_EQ(wallet->GetBalance(), 0);
+    EXPECT_EQ(GetBalance(*wallet), 0);
     EXPECT_EQ(Call("importprivkey", Quoted(secret)), "null");
-    EXPECT_GT(wallet->GetBalance(), 0);
+    EXPECT_GT(GetBalance(*wallet), 0);
 }
 
 TEST_F(ImportTest, WatchWhatOthersSpend)
@@ -101,12 +102,12 @@ TEST_F(ImportTest, WatchScripts)
     EXPECT_EQ(Call("importaddress", Quoted(HexStr(script)) + ", \"a\""), "null");
     EXPECT_TRUE(wallet->HaveWatchOnly(script));
     EXPECT_FALSE(wallet->HaveCScript(id));
-    EXPECT_EQ(wallet->mapAddressBook.count(id), 0u);
+    EXPECT_FALSE(wallet->addressBook.Find(id));
 
     EXPECT_EQ(Call("importaddress", Quoted(HexStr(script)) + ", \"a\", true, true"), "null");
     EXPECT_TRUE(wallet->HaveCScript(id));
     EXPECT_TRUE(wallet->HaveWatchOnly(GetScriptForDestination(id)));
-    EXPECT_EQ(wallet->mapAddressBook[id].name, "a");
+    EXPECT_EQ(wallet->addressBook.AccountOf(id), "a");
 }
 
 TEST_F(ImportTest, Refuse)

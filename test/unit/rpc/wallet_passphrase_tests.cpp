@@ -49,10 +49,10 @@ TEST_F(WalletPassphraseTest, UnlockForATime)
     EXPECT_EQ(Call("walletpassphrase", "\"wrong\", 60"), WRONG);
     EXPECT_EQ(timers.count, 0);
     wallet->NewKeyPool();
-    const size_t keys = wallet->KeypoolCountExternalKeys();
+    const size_t keys = wallet->keyPool.KeypoolCountExternalKeys();
     EXPECT_EQ(Call("walletpassphrase", "\"secret\\u0000behind\", 60"), "null");
     EXPECT_EQ(State(), "unlocked +60");
-    EXPECT_GT(wallet->KeypoolCountExternalKeys(), keys);
+    EXPECT_GT(wallet->keyPool.KeypoolCountExternalKeys(), keys);
     EXPECT_EQ(timers.delays, std::vector<int64_t>{60000});
 
     EXPECT_EQ(Call("walletpassphrase", "\"secret\", 90"), FULLY);

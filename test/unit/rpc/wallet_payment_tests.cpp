@@ -63,7 +63,7 @@ TEST_F(WalletCommandTest, RefuseWrongPayments)
         {"sendwithlock", shop + ", 1, \"1\"", "-1 JSON value is not an integer as expected"},
         {"sendwithlock", shop + ", 36000000, 1", "-6 Insufficient funds"},
     };
-    const size_t keys = wallet->KeypoolCountExternalKeys();
+    const size_t keys = wallet->keyPool.KeypoolCountExternalKeys();
     for (const CallCase& c : cases) {
         EXPECT_EQ(Call(c.method, c.params), c.answer) << c.method << " " << c.params;
     }
@@ -74,7 +74,7 @@ TEST_F(WalletCommandTest, RefuseWrongPayments)
     EXPECT_EQ(Call("sendtoaddress", "\"nonsense\", 1"), "-527 Synchronizing block data");
     EXPECT_EQ(Call("sendwithlock", "\"nonsense\", 1, 1"), "-527 Synchronizing block data");
     EXPECT_EQ(wallet->mapWallet.size(), 1u);
-    EXPECT_EQ(wallet->KeypoolCountExternalKeys(), keys);
+    EXPECT_EQ(wallet->keyPool.KeypoolCountExternalKeys(), keys);
 }
 
 TEST_F(WalletCommandTest, LockedWalletsPayNobody)

@@ -3,6 +3,7 @@
 #include "script/hex_text.h"
 #include "util/paths.h"
 #include "util/strencodings.h"
+#include "wallet/fees.h"
 #include "wallet_commands.h"
 
 #include <filesystem>
@@ -114,11 +115,11 @@ TEST_F(WalletCommandTest, ListCoins)
     for (const CallCase& c : cases) {
         EXPECT_EQ(Call(c.method, c.params), c.answer) << c.params;
     }
-    wallet->FreezeCoin(COutPoint(uint256S(txid), 0));
+    wallet->setFrozenCoins.insert(COutPoint(uint256S(txid), 0));
     EXPECT_EQ(Call("listunspent"), "[]");
 
     // An address that stands for a script shows it.
-    wallet->UnfreezeAllCoins();
+    wallet->setFrozenCoins.clear();
     const CScript redeemScript = ScriptOf(NewAddress());
     wallet->AddCScript(redeemScript);
     const std::string script = CQuenaryAddress(CScriptID(redeemScript)).ToString();

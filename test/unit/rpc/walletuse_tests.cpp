@@ -36,7 +36,7 @@ protected:
 
 TEST_F(WalletUse, WhatItKnowsOfAddresses)
 {
-    wallet.mapAddressBook[id].name = "mine";
+    wallet.addressBook[id].name = "mine";
     const UniValue key = Run("validateaddress", Address(id));
     EXPECT_EQ(
         Keys(key),

@@ -1,6 +1,7 @@
 #include "wallet_fixture.h"
 
 #include "chain/chain.h"
+#include "wallet/keys/birthtimes.h"
 
 #include <tuple>
 
@@ -27,27 +28,31 @@ TEST_F(WalletTest, LabelsAreStoredAndAnnounced)
                                             {"shop", "send", CHANGE_NEW},
                                             {"", "", CHANGE_DELETED}}));
     Load();
-    ASSERT_EQ(wallet->mapAddressBook.size(), 1u);
-    EXPECT_EQ(wallet->mapAddressBook.at(ALICE).purpose, "send");
-    EXPECT_EQ(wallet->GetAccountAddresses("best friend"), std::set<CTxDestination>{ALICE});
-    EXPECT_TRUE(wallet->GetAccountAddresses("friend").empty());
+    ASSERT_EQ(wallet->addressBook.size(), 1u);
+    EXPECT_EQ(wallet->addressBook.Find(ALICE)->purpose, "send");
+    EXPECT_EQ(wallet->addressBook.AccountOf(ALICE), "best friend");
+    EXPECT_EQ(wallet->addressBook.AccountOf(BOB), "");
+    EXPECT_EQ(wallet->addressBook.GetAccountAddresses("best friend"),
+              std::set<CTxDestination>{ALICE});
+    EXPECT_TRUE(wallet->addressBook.GetAccountAddresses("friend").empty());
 }
 
 TEST_F(WalletTest, DataIsAttachedToAddresses)
 {
-    EXPECT_FALSE(wallet->AddDestData(CNoDestination(), "key", "value"));
-    EXPECT_TRUE(wallet->AddDestData(ALICE, "rr1", "old"));
-    EXPECT_TRUE(wallet->AddDestData(ALICE, "rr1", "new"));
-    EXPECT_EQ(wallet->mapAddressBook.at(ALICE).destdata.at("rr1"), "old");
-    EXPECT_TRUE(wallet->AddDestData(ALICE, "rr2", "other"));
-    EXPECT_TRUE(wallet->EraseDestData(ALICE, "rr2"));
-    EXPECT_FALSE(wallet->EraseDestData(ALICE, "rr2"));
+    AddressBook& book = wallet->addressBook;
+    EXPECT_FALSE(book.AddDestData(CNoDestination(), "key", "value"));
+    EXPECT_TRUE(book.AddDestData(ALICE, "rr1", "old"));
+    EXPECT_TRUE(book.AddDestData(ALICE, "rr1", "new"));
+    EXPECT_EQ(book.Find(ALICE)->destdata.at("rr1"), "old");
+    EXPECT_TRUE(book.AddDestData(ALICE, "rr2", "other"));
+    EXPECT_TRUE(book.EraseDestData(ALICE, "rr2"));
+    EXPECT_FALSE(book.EraseDestData(ALICE, "rr2"));
     Load();
     using Data = std::map<std::string, std::string>;
-    EXPECT_EQ(wallet->mapAddressBook.at(ALICE).destdata, (Data{{"rr1", "new"}}));
+    EXPECT_EQ(wallet->addressBook.Find(ALICE)->destdata, (Data{{"rr1", "new"}}));
     wallet->DelAddressBook(ALICE);
     Load();
-    EXPECT_TRUE(wallet->mapAddressBook.empty());
+    EXPECT_EQ(wallet->addressBook.size(), 0u);
 }
 
 TEST_F(WalletTest, AFirstRunFindsNoKeys)
@@ -73,26 +78,6 @@ TEST_F(WalletTest, AFirstRunFindsNoKeys)
     EXPECT_FALSE(isFirstRun());
 }
 
-TEST_F(WalletTest, FrozenCoinsAreKeptInMemory)
-{
-    const COutPoint a(uint256S("1"), 0), b(uint256S("1"), 1);
-    LOCK(wallet->cs_wallet);
-    wallet->FreezeCoin(b);
-    wallet->FreezeCoin(a);
-    wallet->FreezeCoin(a);
-    wallet->fTallyCachedAll = wallet->fTallyCachedNonDenom = true;
-    wallet->UnfreezeCoin(b);
-    EXPECT_FALSE(wallet->fTallyCachedAll || wallet->fTallyCachedNonDenom);
-    EXPECT_TRUE(wallet->IsFrozenCoin(a.hash, 0));
-    std::vector<COutPoint> listed = {b};
-    wallet->ListFrozenCoins(listed);
-    EXPECT_EQ(listed, (std::vector<COutPoint>{b, a}));
-    wallet->fTallyCachedAll = true;
-    wallet->UnfreezeAllCoins();
-    EXPECT_FALSE(wallet->fTallyCachedAll);
-    EXPECT_FALSE(wallet->IsFrozenCoin(a.hash, 0));
-}
-
 TEST_F(WalletTest, KeysAreAsOldAsTheirFirstPayment)
 {
     chain.Mine(160);
@@ -116,13 +101,12 @@ TEST_F(WalletTest, KeysAreAsOldAsTheirFirstPayment)
         wtx.nIndex = 0;
         ASSERT_TRUE(wallet->AddToWallet(wtx, false, nullptr));
     }
-    std::map<CKeyID, int64_t> births;
-    wallet->GetKeyBirthTimes(births);
     const auto timeOf = [](int height) { return chainActive[height]->GetBlockTime() - 7200; };
-    EXPECT_EQ(births, (std::map<CKeyID, int64_t>{{created.GetPubKey().GetID(), 77},
-                                                 {paid.GetPubKey().GetID(), timeOf(5)},
-                                                 {shared.GetPubKey().GetID(), timeOf(5)},
-                                                 {unused.GetPubKey().GetID(), timeOf(16)}}));
+    EXPECT_EQ(GetKeyBirthTimes(*wallet),
+              (std::map<CKeyID, int64_t>{{created.GetPubKey().GetID(), 77},
+                                         {paid.GetPubKey().GetID(), timeOf(5)},
+                                         {shared.GetPubKey().GetID(), timeOf(5)},
+                                         {unused.GetPubKey().GetID(), timeOf(16)}}));
 }
 
 }  // namespace

@@ -122,10 +122,10 @@ TEST_F(BackupTest, OnlyTheNewestBackupsStay)
     }
     SetMockTime(1520258820);  // 2018-03-05 14:07 UTC
     nWalletBackups = 3;
-    wallet->nKeysLeftSinceAutoBackup = 0;
+    wallet->keyPool.nKeysLeftSinceAutoBackup = 0;
     EXPECT_TRUE(AutoBackupWallet(wallet.get(), "", warning, error));
     EXPECT_EQ(warning + error, "");
-    EXPECT_EQ(wallet->nKeysLeftSinceAutoBackup, 2);
+    EXPECT_EQ(wallet->keyPool.nKeysLeftSinceAutoBackup, 2);
     std::set<std::string> expected = others;
     expected.insert({"wallet.dat.2018-03-05-14-07", "wallet.dat.2018-03-05-14-06",
                      "wallet.dat.2018-03-04-00-00"});

@@ -6,6 +6,8 @@
 #include "keys/address.h"
 #include "mempool/txmempool.h"
 #include "support/heights.h"
+#include "wallet/fees.h"
+#include "wallet/mixing/balances.h"
 #include "wallet/mixing/denominations.h"
 
 #include <sstream>
@@ -33,23 +35,14 @@ class BalanceTest : public SpendTest
 protected:
     Balances All(const Currency& currency = {}, const CQuenaryAddress* address = nullptr) const
     {
-        const Balances single{wallet->GetBalance(currency, address),
-                              wallet->GetUnconfirmedBalance(currency, address),
-                              wallet->GetImmatureBalance(currency, address),
-                              wallet->GetLockedBalance(currency, address)};
         const WalletBalances b = CountBalances(*wallet, currency, address);
-        EXPECT_EQ((Balances{b.balance, b.unconfirmed, b.immature, b.locked}), single);
-        return single;
+        EXPECT_EQ(GetBalance(*wallet, currency, address), b.balance);
+        return {b.balance, b.unconfirmed, b.immature, b.locked};
     }
     Balances Watched() const
     {
-        const Balances single{
-            wallet->GetWatchOnlyBalance(), wallet->GetUnconfirmedWatchOnlyBalance(),
-            wallet->GetImmatureWatchOnlyBalance(), wallet->GetLockedWatchOnlyBalance()};
         const WalletBalances b = CountBalances(*wallet);
-        EXPECT_EQ((Balances{b.watchOnly, b.watchUnconfirmed, b.watchImmature, b.watchLocked}),
-                  single);
-        return single;
+        return {b.watchOnly, b.watchUnconfirmed, b.watchImmature, b.watchLocked};
     }
 
     // Pays somebody else, and gives the fee.
@@ -109,9 +102,9 @@ TEST_F(BalanceTest, EveryChangeIsCountedAsTheNextStartWouldCountIt)
                                   b.watchOnly, b.watchUnconfirmed, b.watchLocked}) {
             text << sum << ' ';
         }
-        text << wallet.GetAnonymizableBalance(false, false) << ' '
-             << wallet.GetAnonymizableBalance(true, true) << ' ' << wallet.GetDenominatedBalance()
-             << ' ' << wallet.GetDenominatedBalance(true) << '\n';
+        text << GetAnonymizableBalance(wallet, false, false) << ' '
+             << GetAnonymizableBalance(wallet, true, true) << ' ' << GetDenominatedBalance(wallet)
+             << ' ' << GetDenominatedBalance(wallet, true) << '\n';
         LOCK2(cs_main, wallet.cs_wallet);
         for (const auto& [account, sum] : wallet.GetAccountBalances(1, false, MINE_ALL)) {
             text << account << ": " << sum << '\n';
@@ -157,9 +150,9 @@ TEST_F(BalanceTest, EveryChangeIsCountedAsTheNextStartWouldCountIt)
     chain.Mine(1, {payment});
     changes("another one has it");
 
-    wallet->FreezeCoin({payment.GetHash(), 1});
+    wallet->setFrozenCoins.insert({payment.GetHash(), 1});
     changes("a coin is frozen");
-    wallet->UnfreezeAllCoins();
+    wallet->setFrozenCoins.clear();
     changes("it is free again");
 
     Pay(4 * COIN);

@@ -7,6 +7,8 @@
 #include "mempool/txmempool.h"
 #include "mixwell/client.h"
 #include "support/heights.h"
+#include "wallet/balances.h"
+#include "wallet/fees.h"
 #include "wallet/mixing/denominations.h"
 
 namespace
@@ -40,7 +42,8 @@ protected:
     }
     size_t KeysInPool() const
     {
-        return wallet->KeypoolCountExternalKeys() + wallet->KeypoolCountInternalKeys();
+        return wallet->keyPool.KeypoolCountExternalKeys() +
+               wallet->keyPool.KeypoolCountInternalKeys();
     }
     CRecipient To(CAmount amount, bool subtractFee = false) const
     {
@@ -63,8 +66,8 @@ TEST_F(BuildTest, APaymentCarriesItsFeeAndIsAccepted)
         ASSERT_TRUE(built.ok) << built.reason;
         // The size counts the largest signatures there can be.
         const unsigned int bytes = built.wtx.GetTotalSize();
-        EXPECT_GE(built.fee, CWallet::GetMinimumFee(bytes, 2, mempool));
-        EXPECT_LE(built.fee, CWallet::GetMinimumFee(bytes + 2 * built.wtx.vin.size(), 2, mempool));
+        EXPECT_GE(built.fee, GetMinimumFee(bytes, 2, mempool));
+        EXPECT_LE(built.fee, GetMinimumFee(bytes + 2 * built.wtx.vin.size(), 2, mempool));
         EXPECT_EQ(built.wtx.nVersion, 102);
         EXPECT_LE(built.wtx.nLockTime, 111u);
         ASSERT_EQ(built.wtx.vout.size(), 2u);
@@ -311,7 +314,7 @@ TEST_F(BuildTest, APaymentThatIsNotStoredIsNotSent)
         EXPECT_FALSE(wallet->CommitTransaction(wtx, *key, nullptr));
     }
     EXPECT_EQ(mempool.size(), 0u);
-    EXPECT_EQ(wallet->GetBalance(), COIN);
+    EXPECT_EQ(GetBalance(*wallet), COIN);
     EXPECT_EQ(wallet->GetWalletTx(wtx.GetHash()), nullptr);
     EXPECT_TRUE(wallet->CommitTransaction(wtx, *key, nullptr));
     Load();
@@ -342,7 +345,7 @@ TEST_F(BuildTest, ARefusedPaymentStaysInTheWallet)
     CWalletTx wtx = Build({To(COIN / 2)}).wtx;
     EXPECT_FALSE(wallet->CommitTransaction(wtx, *key, nullptr));
     EXPECT_NE(wallet->GetWalletTx(wtx.GetHash()), nullptr);
-    EXPECT_EQ(wallet->GetBalance(), 0);
+    EXPECT_EQ(GetBalance(*wallet), 0);
 }
 
 // Payments that wait for a block, and whose change pays for the next ones.

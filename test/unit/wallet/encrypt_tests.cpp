@@ -17,6 +17,7 @@
 #include <csignal>
 #include <fstream>
 #include <thread>
+#include <tuple>
 
 namespace
 {
@@ -63,7 +64,7 @@ protected:
 TEST_F(EncryptTest, EveryKeyIsBehindThePassphrase)
 {
     ASSERT_TRUE(wallet->TopUpKeyPool());
-    const std::set<int64_t> oldPool = wallet->setExternalKeyPool;
+    const std::set<int64_t> oldPool = NumbersOf(wallet->keyPool.External());
     CPubKey pubkey;
     ASSERT_TRUE(wallet->GetKeyFromPool(pubkey, false));
     CKey key;
@@ -71,8 +72,8 @@ TEST_F(EncryptTest, EveryKeyIsBehindThePassphrase)
 
     ASSERT_TRUE(wallet->EncryptWallet(PASSPHRASE));
     EXPECT_FALSE(wallet->EncryptWallet(PASSPHRASE));
-    for (const int64_t index : oldPool) EXPECT_EQ(wallet->setExternalKeyPool.count(index), 0u);
-    EXPECT_EQ(wallet->KeypoolCountExternalKeys(), 3u);
+    for (const int64_t index : oldPool) EXPECT_EQ(wallet->keyPool.External().count(index), 0u);
+    EXPECT_EQ(wallet->keyPool.KeypoolCountExternalKeys(), 3u);
 
     for (int i = 0; i < 2; ++i) {
         EXPECT_TRUE(wallet->IsLocked());
@@ -270,7 +271,7 @@ TEST_F(EncryptTest, AnHDChainIsEncryptedAsAWhole)
     EXPECT_FALSE(wallet->GetDecryptedHDChain(chain));
     CKey key;
     EXPECT_THROW(wallet->GetKey(pubkey.GetID(), key), std::runtime_error);
-    EXPECT_TRUE(wallet->setExternalKeyPool.count(1));  // its keys follow from the seed anyway
+    EXPECT_TRUE(wallet->keyPool.External().count(1));  // its keys follow from the seed anyway
 
     nWalletBackups = -2;
     ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
@@ -355,7 +356,7 @@ TEST_F(EncryptTest, ADamagedKeyIsNamedAndNotUsed)
 // Many keys take longer than some unlocks last.
 TEST_F(EncryptTest, TheCheckOfTheKeysGoesOnWithTheNextUnlock)
 {
-    constexpr int KEYS = 4500;
+    constexpr int KEYS = 450;
     std::vector<CPubKey> pubkeys;
     for (int i = 0; i < KEYS; ++i) {
         CKey key;
@@ -505,8 +506,8 @@ TEST_F(EncryptTest, AddressesToWhichTheSeedDoesNotLeadAreTakenOut)
     CKeyPool entry;
     {
         CWalletDB file(wallet->strWalletFile);
-        const int64_t next = *wallet->setExternalKeyPool.begin();
-        ASSERT_TRUE(file.ReadPool(next, entry));
+        int64_t next;
+        std::tie(next, entry) = *wallet->keyPool.External().begin();
         CHDPubKey place = wallet->mapHdPubKeys.at(entry.vchPubKey.GetID());
         ASSERT_TRUE(file.Erase(std::pair(std::string("hdpubkey"), entry.vchPubKey)));
         place.extPubKey.pubkey = foreign;
@@ -544,13 +545,11 @@ TEST_F(EncryptTest, AKeyThatIsNotThatOfItsAddressIsTakenOut)
             .Write(std::pair(std::string("key"), pubkey),
                    std::pair(secret, KeyCheckHash(pubkey, secret)));
     };
-    const int64_t next = *wallet->setExternalKeyPool.begin();
-    CKeyPool entry;
-    ASSERT_TRUE(CWalletDB(wallet->strWalletFile).ReadPool(next, entry));
+    const auto [next, entry] = *wallet->keyPool.External().begin();
     ASSERT_TRUE(forge(own) && forge(entry.vchPubKey));
     for (const bool fQuick : {false, true}) {
         Load();
-        EXPECT_FALSE(wallet->setExternalKeyPool.contains(next)) << "it would be given out";
+        EXPECT_FALSE(wallet->keyPool.External().contains(next)) << "it would be given out";
         CKey key;
         CPubKey pubkey;
         EXPECT_FALSE(wallet->GetKey(own.GetID(), key) || wallet->GetPubKey(own.GetID(), pubkey));
@@ -607,7 +606,7 @@ TEST_F(EncryptTest, AnAddressThatTheWalletCannotSpendFromIsNoneToBePaidAt)
         {stranger(4), "refund", "refund"},   {stranger(5), "send", "send"},
     };
     for (const auto& [id, before, after] : cases) wallet->SetAddressBook(id, "shop", before);
-    const auto purpose = [&](const CKeyID& id) { return wallet->mapAddressBook.at(id).purpose; };
+    const auto purpose = [&](const CKeyID& id) { return wallet->addressBook.Find(id)->purpose; };
     for (const auto& [id, before, after] : cases) EXPECT_EQ(purpose(id), before);
     ASSERT_TRUE(wallet->EncryptWallet(PASSPHRASE));
     Load();

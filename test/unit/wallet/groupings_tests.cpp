@@ -2,6 +2,7 @@
 
 #include "chain/chain.h"
 #include "primitives/payload_class.h"
+#include "wallet/groupings.h"
 
 namespace
 {
@@ -58,7 +59,7 @@ TEST_F(GroupingsTest, BalancesAreThoseOfUnspentCoins)
     LOCK2(cs_main, wallet->cs_wallet);
     const std::map<CTxDestination, CAmount> expected = {
         {own[0], 0}, {own[1], 2 * COIN}, {own[3], COIN}};
-    EXPECT_EQ(wallet->GetAddressBalances(), expected);
+    EXPECT_EQ(GetAddressBalances(*wallet), expected);
 }
 
 TEST_F(GroupingsTest, AddressesSpentTogetherBelongTogether)
@@ -75,7 +76,7 @@ TEST_F(GroupingsTest, AddressesSpentTogetherBelongTogether)
     using Group = std::set<CTxDestination>;
     LOCK2(cs_main, wallet->cs_wallet);
     const std::set<Group> expected = {{own[0], own[1], own[2], change.GetID()}, {own[3]}};
-    EXPECT_EQ(wallet->GetAddressGroupings(), expected);
+    EXPECT_EQ(GetAddressGroupings(*wallet), expected);
 }
 
 }  // namespace

@@ -26,10 +26,8 @@ protected:
         EXPECT_FALSE(IsArgSet("-hdseed") || IsArgSet("-mnemonic"));
     }
 
-    std::string PathOf(int64_t poolIndex)
+    std::string PathOf(const CKeyPool& entry)
     {
-        CKeyPool entry;
-        CWalletDB(wallet->strWalletFile).ReadPool(poolIndex, entry);
         return wallet->mapHdPubKeys.at(entry.vchPubKey.GetID()).GetKeyPath();
     }
 };
@@ -37,8 +35,8 @@ protected:
 TEST_F(KeysTest, RandomKeysFillTheExternalPool)
 {
     ASSERT_TRUE(wallet->TopUpKeyPool());
-    EXPECT_EQ(wallet->setExternalKeyPool, (std::set<int64_t>{1, 2, 3}));
-    EXPECT_EQ(wallet->KeypoolCountInternalKeys(), 0u);
+    EXPECT_EQ(NumbersOf(wallet->keyPool.External()), (std::set<int64_t>{1, 2, 3}));
+    EXPECT_EQ(wallet->keyPool.KeypoolCountInternalKeys(), 0u);
 
     // A key for change comes from the same pool.
     CPubKey pubkey;
@@ -49,7 +47,7 @@ TEST_F(KeysTest, RandomKeysFillTheExternalPool)
 
     Load();
     EXPECT_TRUE(wallet->HaveKey(pubkey.GetID()));
-    EXPECT_EQ(wallet->setExternalKeyPool, (std::set<int64_t>{2, 3}));
+    EXPECT_EQ(NumbersOf(wallet->keyPool.External()), (std::set<int64_t>{2, 3}));
     EXPECT_GT(wallet->nTimeFirstKey, 1);
 }
 
@@ -57,11 +55,11 @@ TEST_F(KeysTest, HDKeysFillBothPools)
 {
     MakeHD();
     ASSERT_TRUE(wallet->TopUpKeyPool());
-    EXPECT_EQ(wallet->setExternalKeyPool, (std::set<int64_t>{1, 2, 3}));
-    EXPECT_EQ(wallet->setInternalKeyPool, (std::set<int64_t>{4, 5, 6}));
-    EXPECT_EQ(PathOf(1), "m/44'/1'/0'/0/0");
-    EXPECT_EQ(PathOf(3), "m/44'/1'/0'/0/2");
-    EXPECT_EQ(PathOf(4), "m/44'/1'/0'/1/0");
+    EXPECT_EQ(NumbersOf(wallet->keyPool.External()), (std::set<int64_t>{1, 2, 3}));
+    EXPECT_EQ(NumbersOf(wallet->keyPool.Internal()), (std::set<int64_t>{4, 5, 6}));
+    EXPECT_EQ(PathOf(wallet->keyPool.External().at(1)), "m/44'/1'/0'/0/0");
+    EXPECT_EQ(PathOf(wallet->keyPool.External().at(3)), "m/44'/1'/0'/0/2");
+    EXPECT_EQ(PathOf(wallet->keyPool.Internal().at(4)), "m/44'/1'/0'/1/0");
     EXPECT_GT(wallet->nTimeFirstKey, 1);
 
     CPubKey pubkey;
@@ -120,7 +118,7 @@ TEST_F(KeysTest, ADamagedCounterLeadsToNoKeyFarAway)
         chain.SetAccount(0, account);
         ASSERT_TRUE(CWalletDB(wallet->strWalletFile).WriteHDChain(chain));
         Load();
-        ASSERT_TRUE(wallet->TopUpKeyPool(wallet->setExternalKeyPool.size() + 1));
+        ASSERT_TRUE(wallet->TopUpKeyPool(wallet->keyPool.External().size() + 1));
         for (const auto& [id, key] : wallet->mapHdPubKeys) ASSERT_LT(key.extPubKey.nChild, 999u);
     }
 }
@@ -165,7 +163,9 @@ TEST_F(KeysTest, KeysThatCannotBeStoredDoNotExist)
             LOCK(wallet->cs_wallet);
             EXPECT_THROW(wallet->GenerateNewKey(0, false), std::runtime_error);
         }
-        EXPECT_EQ(wallet->KeypoolCountExternalKeys() + wallet->KeypoolCountInternalKeys(), 0u);
+        EXPECT_EQ(
+            wallet->keyPool.KeypoolCountExternalKeys() + wallet->keyPool.KeypoolCountInternalKeys(),
+            0u);
         EXPECT_EQ(wallet->mapKeyMetadata.size(), known);
         std::set<CKeyID> keys;
         wallet->GetKeys(keys);
@@ -186,16 +186,16 @@ TEST_F(KeysTest, ReservedKeysAreKeptOrReturned)
         ASSERT_TRUE(reserved.GetReservedKey(first, false));
         ASSERT_TRUE(reserved.GetReservedKey(again, false));
         EXPECT_EQ(first, again);
-        EXPECT_EQ(wallet->setExternalKeyPool.count(1), 0u);
+        EXPECT_EQ(wallet->keyPool.External().count(1), 0u);
     }
-    EXPECT_EQ(wallet->setExternalKeyPool.count(1), 1u);
+    EXPECT_EQ(wallet->keyPool.External().count(1), 1u);
 
-    const int64_t left = wallet->nKeysLeftSinceAutoBackup;
+    const int64_t left = wallet->keyPool.nKeysLeftSinceAutoBackup;
     CReserveKey reserved(wallet.get());
     ASSERT_TRUE(reserved.GetReservedKey(again, false));
     EXPECT_EQ(first, again);
     reserved.KeepKey();
-    EXPECT_EQ(wallet->nKeysLeftSinceAutoBackup, left - 1);
+    EXPECT_EQ(wallet->keyPool.nKeysLeftSinceAutoBackup, left - 1);
     ASSERT_TRUE(reserved.GetReservedKey(next, false));
     EXPECT_NE(first, next);
 
@@ -212,11 +212,10 @@ TEST_F(KeysTest, ReservedKeysAreKeptOrReturned)
 TEST_F(KeysTest, ThePoolDropsUselessEntries)
 {
     ASSERT_TRUE(wallet->TopUpKeyPool());
-    CKeyPool lost, used, good;
+    const KeyPool::Entries pool = wallet->keyPool.External();
+    const CKeyPool &lost = pool.at(1), &used = pool.at(2), &good = pool.at(3);
     {
         CWalletDB walletdb(wallet->strWalletFile);
-        ASSERT_TRUE(walletdb.ReadPool(1, lost) && walletdb.ReadPool(2, used) &&
-                    walletdb.ReadPool(3, good));
         ASSERT_TRUE(walletdb.Erase(std::pair(std::string("key"), lost.vchPubKey)));
         ASSERT_TRUE(
             walletdb.WriteName(CQuenaryAddress(used.vchPubKey.GetID()).ToString(), "customer"));
@@ -224,10 +223,10 @@ TEST_F(KeysTest, ThePoolDropsUselessEntries)
     const std::string log = LogOf([this] { Load(); });
     EXPECT_THAT(log, testing::HasSubstr(CQuenaryAddress(lost.vchPubKey.GetID()).ToString()));
     std::set<CKeyID> ids;
-    wallet->GetAllReserveKeys(ids);
+    wallet->keyPool.GetAllReserveKeys(ids);
     EXPECT_EQ(ids, std::set<CKeyID>{good.vchPubKey.GetID()});
     Load();
-    EXPECT_EQ(wallet->setExternalKeyPool, std::set<int64_t>{3});
+    EXPECT_EQ(NumbersOf(wallet->keyPool.External()), std::set<int64_t>{3});
     CPubKey next;
     ASSERT_TRUE(wallet->GetKeyFromPool(next, false));
     EXPECT_EQ(next, good.vchPubKey);

@@ -3,10 +3,12 @@
 #include "connections/role.h"
 #include "mixwell/client.h"
 #include "script/interpreter.h"
+#include "wallet/masternode.h"
+#include "wallet/mixing/balances.h"
 #include "wallet/mixing/denominations.h"
+#include "wallet/mixing/mixable.h"
 
 #include <ctime>
-#include <numeric>
 
 namespace
 {
@@ -24,7 +26,7 @@ protected:
     int Rounds(const COutPoint& outpoint) const
     {
         LOCK(wallet->cs_wallet);
-        return wallet->GetRealOutpointMixwellRounds(outpoint);
+        return wallet->mixingRounds.GetRealOutpointMixwellRounds(outpoint);
     }
 };
 
@@ -49,7 +51,8 @@ TEST_F(MixingTest, RoundsAreCountedFromTheFirstDenomination)
     const CWalletTx& joined =
         Insert(pair, {CTxIn(mixed[5].hash, 1), CTxIn(mixed[3].hash, 1), CTxIn(uint256S("2"), 0)});
     EXPECT_EQ(Rounds({joined.GetHash(), 0}), 4);
-    EXPECT_EQ(wallet->GetOutpointMixwellRounds(mixed[9]), mixwellClient.nMixwellRounds);
+    EXPECT_EQ(wallet->mixingRounds.GetOutpointMixwellRounds(mixed[9]),
+              mixwellClient.nMixwellRounds);
 
     // One whose key comes in later counts from then on.
     CKey key;
@@ -66,21 +69,21 @@ TEST_F(MixingTest, BalancesTellHowFarMixingIs)
     const CAmount value = DENOMINATIONS[1];
     CTxOut locked = Coins(value, g_nChainHeight + 86400);
     COutPoint last(Insert({Coins(value), locked}).GetHash(), 0);
-    EXPECT_EQ(wallet->GetDenominatedBalance(), value);
-    EXPECT_EQ(wallet->GetAnonymizedBalance(), 0);
+    EXPECT_EQ(GetDenominatedBalance(*wallet), value);
+    EXPECT_EQ(GetAnonymizedBalance(*wallet), 0);
     last = Mix(last, {Coins(value)});
-    EXPECT_EQ(wallet->GetNormalizedAnonymizedBalance(), value / 2);
+    EXPECT_EQ(GetNormalizedAnonymizedBalance(*wallet), value / 2);
     last = Mix(last, {Coins(value)});
-    EXPECT_EQ(wallet->GetAnonymizedBalance(), value);
-    EXPECT_EQ(wallet->GetNormalizedAnonymizedBalance(), value);
-    EXPECT_EQ(wallet->GetAverageAnonymizedRounds(), 1);  // with the locked one
-    EXPECT_EQ(wallet->GetDenominatedBalance(), value);
+    EXPECT_EQ(GetAnonymizedBalance(*wallet), value);
+    EXPECT_EQ(GetNormalizedAnonymizedBalance(*wallet), value);
+    EXPECT_EQ(GetAverageAnonymizedRounds(*wallet), 1);  // with the locked one
+    EXPECT_EQ(GetDenominatedBalance(*wallet), value);
 
     g_nChainHeight += 86400;
-    EXPECT_EQ(wallet->GetDenominatedBalance(), 2 * value);
+    EXPECT_EQ(GetDenominatedBalance(*wallet), 2 * value);
     g_nChainHeight -= 86400;
     fLiteMode = true;
-    EXPECT_EQ(wallet->GetDenominatedBalance(), 0);
+    EXPECT_EQ(GetDenominatedBalance(*wallet), 0);
     fLiteMode = false;
 }
 
@@ -91,49 +94,44 @@ TEST_F(MixingTest, CoinsAreTalliedByAddress)
     const CWalletTx& wtx =
         Insert({Coins(COIN), Coins(2 * COIN), CTxOut(5 * COIN, second), CTxOut(500000, poor),
                 Coins(300000), Coins(DENOMINATIONS[2]), Units(COIN, uint256S("a1"))});
-    std::vector<CompactTallyItem> tally;
-    ASSERT_TRUE(wallet->SelectCoinsGrouppedByAddresses(tally));
+    const std::vector<CompactTallyItem> tally = SelectCoinsGrouppedByAddresses(*wallet);
     ASSERT_EQ(tally.size(), 2u);
     EXPECT_EQ(tally[0].nAmount, 3 * COIN);
     EXPECT_EQ(tally[0].vecTxIn.size(), 2u);
     EXPECT_EQ(tally[1].nAmount, 5 * COIN);
-    EXPECT_EQ(wallet->GetAnonymizableBalance(true), 8 * COIN);
-    EXPECT_EQ(wallet->GetAnonymizableBalance(false), 8 * COIN + DENOMINATIONS[2]);
-    EXPECT_EQ(wallet->GetNeedsToBeAnonymizedBalance(), 8 * COIN + DENOMINATIONS[2]);
-    EXPECT_EQ(wallet->GetNeedsToBeAnonymizedBalance(9 * COIN), 0);
+    EXPECT_EQ(GetAnonymizableBalance(*wallet, true), 8 * COIN);
+    EXPECT_EQ(GetAnonymizableBalance(*wallet, false), 8 * COIN + DENOMINATIONS[2]);
+    EXPECT_EQ(GetNeedsToBeAnonymizedBalance(*wallet), 8 * COIN + DENOMINATIONS[2]);
+    EXPECT_EQ(GetNeedsToBeAnonymizedBalance(*wallet, 9 * COIN), 0);
 
     LOCK2(cs_main, wallet->cs_wallet);
-    wallet->FreezeCoin({wtx.GetHash(), 1});
-    EXPECT_EQ(wallet->GetAnonymizableBalance(true), 6 * COIN);
-    wallet->UnfreezeAllCoins();
-    EXPECT_EQ(wallet->GetAnonymizableBalance(true), 8 * COIN);
+    wallet->setFrozenCoins.insert({wtx.GetHash(), 1});
+    EXPECT_EQ(GetAnonymizableBalance(*wallet, true), 6 * COIN);
+    wallet->setFrozenCoins.clear();
+    EXPECT_EQ(GetAnonymizableBalance(*wallet, true), 8 * COIN);
 }
 
 TEST_F(MixingTest, InputsFitTheSession)
 {
     Insert({Coins(DENOMINATIONS[1]), Coins(DENOMINATIONS[2]), Coins(DENOMINATIONS[2])});
     Insert({Coins(3 * COIN), Coins(200000)});
-    std::vector<CTxIn> inputs;
-    std::vector<COutput> coins;
-    CAmount total;
+    LOCK2(cs_main, wallet->cs_wallet);
+    const std::vector<MixableCoin> coins = ListMixableCoins(*wallet);
+    MixingSelection selected;
     const auto select = [&](int denoms, CAmount least) {
-        return wallet->SelectCoinsByDenominations(denoms, least, 100 * COIN, inputs, coins, total,
-                                                  0, 2);
+        return SelectCoinsByDenominations(coins, denoms, least, 100 * COIN, 0, 2, selected);
     };
     EXPECT_TRUE(select(2 | 4, DENOMINATIONS[1] + 2 * DENOMINATIONS[2]));
-    EXPECT_EQ(inputs.size(), 3u);
-    EXPECT_EQ(inputs[0].scriptPrevOut, mine);
+    ASSERT_EQ(selected.coins.size(), 3u);
+    EXPECT_EQ(InputFrom(selected.coins[0]).scriptPrevOut, mine);
     EXPECT_FALSE(select(1 | 2, DENOMINATIONS[1]));  // there is none of the largest
     EXPECT_FALSE(select(16, 1));
-    EXPECT_EQ(wallet->CountInputsWithAmount(DENOMINATIONS[2]), 2);
+    EXPECT_EQ(CountInputsWithAmount(*wallet, DENOMINATIONS[2]), 2);
 
-    EXPECT_TRUE(wallet->SelectCoinsUmbrix(COIN, 10 * COIN, inputs, total, -2, 0));
-    EXPECT_EQ(total, 3 * COIN);
-    EXPECT_TRUE(wallet->SelectCoinsUmbrix(COIN, 10 * COIN, inputs, total, 0, 2));
-    EXPECT_EQ(total, DENOMINATIONS[1] + 2 * DENOMINATIONS[2]);
-    std::vector<CAmount> amounts;
-    EXPECT_TRUE(wallet->ConvertList(inputs, amounts));
-    EXPECT_EQ(std::accumulate(amounts.begin(), amounts.end(), CAmount(0)), total);
+    EXPECT_EQ(SelectCoinsUmbrix(coins, 10 * COIN, 2).nValue,
+              DENOMINATIONS[1] + 2 * DENOMINATIONS[2]);
+    EXPECT_EQ(SelectCoinsUmbrix(coins, 2 * DENOMINATIONS[2], 2).nValue, 2 * DENOMINATIONS[2]);
+    EXPECT_EQ(SelectCoinsUmbrix(coins, 10 * COIN, 0).nValue, 0);
 }
 
 // Else the client could make no entry for a seat that it took.
@@ -143,15 +141,14 @@ TEST_F(MixingTest, ARareDenominationIsNeverLeftToTheLot)
     Insert({Coins(DENOMINATIONS[0]), Coins(DENOMINATIONS[3])});
     for (const int denoms : {1 | 2, 2 | 8, 1 | 2 | 8}) {
         for (int tries = 0; tries < 10; ++tries) {
-            std::vector<CTxIn> inputs;
-            std::vector<COutput> coins;
-            CAmount total;
-            ASSERT_TRUE(wallet->SelectCoinsByDenominations(denoms, DENOMINATIONS[1], 20 * COIN,
-                                                           inputs, coins, total, 0, 2));
+            LOCK2(cs_main, wallet->cs_wallet);
+            MixingSelection selected;
+            ASSERT_TRUE(SelectCoinsByDenominations(ListMixableCoins(*wallet), denoms,
+                                                   DENOMINATIONS[1], 20 * COIN, 0, 2, selected));
             std::vector<CTxOut> spent;
-            for (const COutput& coin : coins) spent.push_back(coin.tx->vout[coin.i]);
+            for (const COutput& coin : selected.coins) spent.push_back(coin.tx->vout[coin.i]);
             ASSERT_EQ(CMixwell::GetDenominations(spent), denoms);
-            ASSERT_LE(total, 20 * COIN);
+            ASSERT_LE(selected.nValue, 20 * COIN);
         }
     }
 }
@@ -160,13 +157,13 @@ TEST_F(MixingTest, ACollateralIsValidAndSigned)
 {
     CMutableTransaction collateral;
     std::string reason;
-    EXPECT_FALSE(wallet->HasCollateralInputs());
-    EXPECT_FALSE(wallet->CreateCollateralTransaction(collateral, reason));
+    EXPECT_FALSE(HasCollateralInputs(*wallet));
+    EXPECT_FALSE(CreateCollateralTransaction(*wallet, collateral, reason));
     EXPECT_EQ(reason,
               "Mixwell requires a collateral transaction and could not locate an "
               "acceptable input!");
     Fund({300000, 100000, 500000});
-    ASSERT_TRUE(wallet->CreateCollateralTransaction(collateral, reason)) << reason;
+    ASSERT_TRUE(CreateCollateralTransaction(*wallet, collateral, reason)) << reason;
     ASSERT_EQ(collateral.vout.size(), 1u);
     EXPECT_EQ(collateral.vout[0].nValue, 200000);
     EXPECT_TRUE(CMixwell::IsCollateralValid(collateral));
@@ -206,18 +203,18 @@ TEST_F(MixingTest, AMasternodeFindsItsCollateralAndKey)
     const int64_t unlock = g_nChainHeight + 6 * 86400;
     const CWalletTx& wtx = Insert({Coins(amount), Coins(amount, unlock), Coins(amount, unlock)});
     LOCK2(cs_main, wallet->cs_wallet);
-    wallet->FreezeCoin({wtx.GetHash(), 1});
+    wallet->setFrozenCoins.insert({wtx.GetHash(), 1});
     COutPoint outpoint;
     CPubKey pubkey;
     CKey key;
-    ASSERT_TRUE(wallet->GetMasternodeOutpointAndKeys(outpoint, pubkey, key));
+    ASSERT_TRUE(GetMasternodeOutpointAndKeys(*wallet, outpoint, pubkey, key));
     EXPECT_EQ(outpoint, COutPoint(wtx.GetHash(), 1));
     EXPECT_EQ(GetScriptForDestination(pubkey.GetID()), mine);
     EXPECT_EQ(key.GetPubKey(), pubkey);
     const std::string txid = wtx.GetHash().ToString();
-    EXPECT_TRUE(wallet->GetMasternodeOutpointAndKeys(outpoint, pubkey, key, txid, "2"));
+    EXPECT_TRUE(GetMasternodeOutpointAndKeys(*wallet, outpoint, pubkey, key, txid, "2"));
     EXPECT_EQ(outpoint.n, 2u);
-    EXPECT_FALSE(wallet->GetMasternodeOutpointAndKeys(outpoint, pubkey, key, txid, "0"));
+    EXPECT_FALSE(GetMasternodeOutpointAndKeys(*wallet, outpoint, pubkey, key, txid, "0"));
 }
 
 TEST_F(MixingTest, ALockedSeedGivesNoCollateralKey)
@@ -230,16 +227,16 @@ TEST_F(MixingTest, ALockedSeedGivesNoCollateralKey)
     COutPoint outpoint;
     CPubKey pubkey;
     CKey key;
-    EXPECT_FALSE(wallet->GetMasternodeOutpointAndKeys(outpoint, pubkey, key));
+    EXPECT_FALSE(GetMasternodeOutpointAndKeys(*wallet, outpoint, pubkey, key));
     ASSERT_TRUE(wallet->Unlock("secret"));
-    EXPECT_TRUE(wallet->GetMasternodeOutpointAndKeys(outpoint, pubkey, key));
+    EXPECT_TRUE(GetMasternodeOutpointAndKeys(*wallet, outpoint, pubkey, key));
 }
 
 TEST_F(MixingTest, AProposalPaysItsFee)
 {
     Fund({10 * COIN});
     CWalletTx wtx;
-    ASSERT_TRUE(wallet->GetBudgetSystemCollateralTX(wtx, uint256S("77"), 5 * COIN, false));
+    ASSERT_TRUE(GetBudgetSystemCollateralTX(*wallet, wtx, uint256S("77"), 5 * COIN, false));
     const auto fee = std::find_if(wtx.vout.begin(), wtx.vout.end(),
                                   [](const CTxOut& out) { return out.nValue == 5 * COIN; });
     ASSERT_NE(fee, wtx.vout.end());
@@ -249,7 +246,7 @@ TEST_F(MixingTest, AProposalPaysItsFee)
 
     // The key of its change is nobody else's.
     CWalletTx next;
-    ASSERT_TRUE(wallet->GetBudgetSystemCollateralTX(next, uint256S("78"), 5 * COIN, false));
+    ASSERT_TRUE(GetBudgetSystemCollateralTX(*wallet, next, uint256S("78"), 5 * COIN, false));
     ASSERT_EQ(next.vout.size(), 2u);
     for (const CTxOut& out : next.vout) {
         EXPECT_EQ(std::ranges::count(wtx.vout, out.scriptPubKey, &CTxOut::scriptPubKey), 0);

@@ -96,7 +96,7 @@ TEST_F(PayloadTest, AssetsAreIssuedAndMoved)
     ASSERT_TRUE(BuildAsset(PAYLOAD_DESTROY_ASSET, gone, {To(grave, 700, true)})) << reason;
     Confirm();
     EXPECT_EQ(balance(), asset.firstActualAmount - 3200);
-    EXPECT_EQ(wallet->GetUnconfirmedBalance(id), 0);
+    EXPECT_EQ(CountBalances(*wallet, id).unconfirmed, 0);
 
     CRecipient locksGrave = To(grave, 700, true);
     locksGrave.nLockMonths = 1;
@@ -160,12 +160,12 @@ TEST_F(PayloadTest, CandyIsPutAndClaimed)
     ASSERT_TRUE(GetTotalAmountByHeight(height, total));
     const CAmount share = 200000 * (static_cast<double>(held) / total);
     const CPutCandy_IndexKey which{id, put->first, put->second};
-    const CAmount before = wallet->GetBalance(id);
+    const CAmount before = GetBalance(*wallet, id);
     ASSERT_TRUE(BuildAsset(PAYLOAD_GET_CANDY, which, {To(mine, share, true)})) << reason;
     EXPECT_EQ(wtx.vin.back().prevout, put->first);
     EXPECT_TRUE(wtx.vin.back().scriptSig.empty());
     Confirm();
-    EXPECT_EQ(wallet->GetBalance(id), before + share);
+    EXPECT_EQ(GetBalance(*wallet, id), before + share);
 
     const CPutCandy_IndexKey missing{id, COutPoint(uint256S("1"), 0), {}};
     EXPECT_FALSE(BuildAsset(PAYLOAD_GET_CANDY, missing, {To(mine, share, true)}));

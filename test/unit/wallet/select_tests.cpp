@@ -6,6 +6,7 @@
 #include "keys/address.h"
 #include "mempool/settings.h"
 #include "mempool/txmempool.h"
+#include "wallet/fees.h"
 #include "wallet/mixing/denominations.h"
 #include "wallet/spend/coinchoice.h"
 #include "wallet/spend/poolroom.h"
@@ -98,9 +99,9 @@ TEST_F(SelectTest, SpentFrozenForeignAndEmptyOutputsAreNotListed)
     Insert({CTxOut(COIN, chain.script)}, {CTxIn(wtx.GetHash(), 0)});
     LOCK2(cs_main, wallet->cs_wallet);
     const COutPoint frozen(wtx.GetHash(), 1);
-    wallet->FreezeCoin(frozen);
+    wallet->setFrozenCoins.insert(frozen);
     EXPECT_EQ(Listed(), Amounts{8 * COIN});
-    wallet->UnfreezeCoin(frozen);
+    wallet->setFrozenCoins.erase(frozen);
     EXPECT_EQ(Listed(), (Amounts{2 * COIN, 8 * COIN}));
 
     CCoinControl control;
@@ -260,13 +261,13 @@ TEST_F(SelectTest, QuicklockLimitsTheSum)
 TEST_F(SelectTest, TheFeeFollowsTheSettings)
 {
     const CTxMemPool pool(minRelayTxFee);
-    EXPECT_EQ(CWallet::GetMinimumFee(1000, 2, pool), 20000);
+    EXPECT_EQ(GetMinimumFee(1000, 2, pool), 20000);
     payTxFee = CFeeRate(50000);
-    EXPECT_EQ(CWallet::GetMinimumFee(500, 2, pool), 25000);
+    EXPECT_EQ(GetMinimumFee(500, 2, pool), 25000);
     payTxFee = CFeeRate(1);
-    EXPECT_EQ(CWallet::GetMinimumFee(500, 2, pool), 5000);
+    EXPECT_EQ(GetMinimumFee(500, 2, pool), 5000);
     payTxFee = CFeeRate(COIN);
-    EXPECT_EQ(CWallet::GetMinimumFee(1000, 2, pool), maxTxFee);
+    EXPECT_EQ(GetMinimumFee(1000, 2, pool), maxTxFee);
     payTxFee = CFeeRate(0);
 }
 

@@ -11,6 +11,7 @@
 #include "validation/activate.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
+#include "wallet/balances.h"
 
 #include <gmock/gmock.h>
 
@@ -168,11 +169,11 @@ TEST_F(TrackingTest, AConflictFreesTheOtherInputs)
     EXPECT_EQ(Depth(child), -1);
     EXPECT_TRUE(Unspent(b));
 
-    EXPECT_EQ(wallet->GetBalance(), b.vout[0].nValue);
+    EXPECT_EQ(GetBalance(*wallet), b.vout[0].nValue);
     Disconnect(chainActive.Height());
     chain.Mine();
     EXPECT_EQ(Depth(both), 0);
-    EXPECT_EQ(wallet->GetBalance(), 0);
+    EXPECT_EQ(GetBalance(*wallet), 0);
 
     Load();
     chain.Mine(1, {both});
@@ -309,7 +310,7 @@ TEST_F(TrackingTest, AScanLeavesTheLocksToOthersAndMissesNoBlockThatComesIn)
     EXPECT_TRUE(complete);
     EXPECT_GT(steps, 2);
     EXPECT_EQ(Depth(spend), 1);
-    EXPECT_EQ(wallet->GetBalance(), 0);
+    EXPECT_EQ(GetBalance(*wallet), 0);
 }
 
 // Each wait for the locks is longer than the scan may hold them itself.
@@ -407,11 +408,11 @@ TEST_F(TrackingTest, ImportedKeysAndScriptsOwnWhatKnownTransactionsPayThem)
     for (const auto& [script, own] : cases) {
         own();
         EXPECT_EQ(wallet->OwnUnspent().size(), ++owned);
-        EXPECT_EQ(wallet->GetBalance() + wallet->GetWatchOnlyBalance(), CAmount(owned) * COIN);
+        EXPECT_EQ(GetBalance(*wallet) + CountBalances(*wallet).watchOnly, CAmount(owned) * COIN);
     }
     EXPECT_TRUE(wallet->RemoveWatchOnly(odd));
     EXPECT_EQ(wallet->OwnUnspent().size(), owned - 1);
-    EXPECT_EQ(wallet->GetWatchOnlyBalance(), COIN);
+    EXPECT_EQ(CountBalances(*wallet).watchOnly, COIN);
 }
 
 // There is no chain yet that could hold them.
@@ -505,12 +506,12 @@ TEST_F(TrackingTest, ARestoredWalletFindsThePaymentsToAllItsKeys)
         paid += together[0].vout[0].nValue;
     }
     chain.Mine(1, together);
-    EXPECT_EQ(wallet->GetBalance(), paid);
+    EXPECT_EQ(GetBalance(*wallet), paid);
 
     Restore();
     wallet->ScanForWalletTransactions(chainActive.Genesis(), true);
     EXPECT_EQ(wallet->mapWallet.size(), 30u);
-    EXPECT_EQ(wallet->GetBalance(), paid);
+    EXPECT_EQ(GetBalance(*wallet), paid);
     for (int i = 0; i < 10; ++i) {
         EXPECT_EQ(scripts.count(NewScript(i % 2 != 0)), 0u);  // no address is given out twice
     }
@@ -549,11 +550,11 @@ TEST_F(TrackingTest, ALaterKeyOwnsWhatAKnownPaymentPaidIt)
     two.vout[0].scriptPubKey = scripts[0];
     two.vout[1].scriptPubKey = scripts[5];
     chain.Mine(1, {chain.Sign(two)});
-    EXPECT_EQ(wallet->GetBalance(), two.vout[0].nValue);
+    EXPECT_EQ(GetBalance(*wallet), two.vout[0].nValue);
 
     const CTransaction next = PaymentTo(scripts[3]);
     chain.Mine(1, {next});
-    EXPECT_EQ(wallet->GetBalance(), 2 * two.vout[0].nValue + next.vout[0].nValue);
+    EXPECT_EQ(GetBalance(*wallet), 2 * two.vout[0].nValue + next.vout[0].nValue);
 }
 
 // The seed is there, so no key is lost for good.
@@ -593,7 +594,7 @@ TEST_F(TrackingTest, KeysThatTheFileHasLostAreDerivedAgain)
     EXPECT_EQ(wallet->mapWallet.size(), 6u);
     CAmount paid = 0;
     for (const CTransaction& tx : payments) paid += tx.vout[0].nValue;
-    EXPECT_EQ(wallet->GetBalance(), paid);
+    EXPECT_EQ(GetBalance(*wallet), paid);
 }
 
 // The same for a backup that is locked: it has to be unlocked once. Its pool holds three keys.
@@ -646,10 +647,10 @@ TEST_F(TrackingTest, AnOldBackupThatLacksKeysSaysSo)
     EXPECT_EQ(chain.messages.size(), 1u);
 
     // The addresses were given out, whatever this copy knows of that.
-    EXPECT_EQ(wallet->mapAddressBook.size(), 3u);
+    EXPECT_EQ(wallet->addressBook.size(), 3u);
     const CTransaction change = Spend({payments[0]}, NewScript());
     ASSERT_TRUE(chain.Send(change));
-    EXPECT_EQ(wallet->mapAddressBook.size(), 3u);
+    EXPECT_EQ(wallet->addressBook.size(), 3u);
 }
 
 TEST_F(TrackingTest, AnEmptiedPoolMakesNoCopyOld)
@@ -667,11 +668,11 @@ TEST_F(TrackingTest, AnEmptiedPoolMakesNoCopyOld)
     }
     ASSERT_EQ(payments.size(), 6u);
     std::set<CKeyID> fresh;
-    wallet->GetAllReserveKeys(fresh);
+    wallet->keyPool.GetAllReserveKeys(fresh);
     chain.Mine(1, payments);
     EXPECT_TRUE(chain.messages.empty());
     std::set<CKeyID> left;
-    wallet->GetAllReserveKeys(left);
+    wallet->keyPool.GetAllReserveKeys(left);
     EXPECT_EQ(left, fresh);
 }
 

@@ -5,9 +5,19 @@
 #include "util/args.h"
 #include "validation/signals.h"
 #include "wallet/storage/store.h"
+#include "wallet/wallet.h"
 
+#include <cstdint>
 #include <memory>
+#include <set>
 #include <string>
+
+inline std::set<int64_t> NumbersOf(const KeyPool::Entries& pool)
+{
+    std::set<int64_t> numbers;
+    for (const auto& [nIndex, entry] : pool) numbers.insert(nIndex);
+    return numbers;
+}
 
 // A wallet with a file, beside a chain whose coinbases pay somebody else.
 class WalletTest : public ChainTest

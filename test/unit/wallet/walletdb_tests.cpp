@@ -114,7 +114,7 @@ TEST_F(WalletDBTest, EveryRecordIsReadBack)
 
     CWallet wallet(FILE_NAME);
     ASSERT_EQ(Load(wallet), WALLET_LOAD_OK);
-    const CAddressBookData& entryOfAddress = wallet.mapAddressBook.at(address);
+    const CAddressBookData& entryOfAddress = *wallet.addressBook.Find(address);
     EXPECT_EQ(entryOfAddress.name, "label");
     EXPECT_EQ(entryOfAddress.purpose, "receive");
     EXPECT_EQ(entryOfAddress.destdata.at("rr1"), "request");
@@ -127,9 +127,9 @@ TEST_F(WalletDBTest, EveryRecordIsReadBack)
     EXPECT_TRUE(wallet.HaveWatchOnly(watched));
     EXPECT_EQ(wallet.nTimeFirstKey, 1);
     EXPECT_EQ(wallet.vchDefaultKey, pubkey);
-    EXPECT_EQ(wallet.setExternalKeyPool, std::set<int64_t>{5});
-    EXPECT_EQ(wallet.setInternalKeyPool, std::set<int64_t>{6});
-    EXPECT_EQ(wallet.nKeysLeftSinceAutoBackup, 1);
+    EXPECT_EQ(NumbersOf(wallet.keyPool.External()), std::set<int64_t>{5});
+    EXPECT_EQ(NumbersOf(wallet.keyPool.Internal()), std::set<int64_t>{6});
+    EXPECT_EQ(wallet.keyPool.nKeysLeftSinceAutoBackup, 1);
     EXPECT_EQ(wallet.nOrderPosNext, 9);
     EXPECT_EQ(wallet.nWalletVersion, FEATURE_LATEST);
     CHDChain readChain;
@@ -146,9 +146,9 @@ TEST_F(WalletDBTest, EveryRecordIsReadBack)
     EXPECT_TRUE(db.EraseTx(wtx.GetHash()) && db.EraseWatchOnly(watched) && db.ErasePool(5));
     CWallet again(FILE_NAME);
     ASSERT_EQ(db.LoadWallet(&again), WALLET_LOAD_OK);
-    EXPECT_TRUE(again.mapAddressBook.empty() && again.mapWallet.empty());
+    EXPECT_TRUE(again.addressBook.size() == 0 && again.mapWallet.empty());
     EXPECT_FALSE(again.HaveWatchOnly());
-    EXPECT_TRUE(again.setExternalKeyPool.empty());
+    EXPECT_TRUE(again.keyPool.External().empty());
 }
 
 TEST_F(WalletDBTest, AnEncryptedKeyTakesThePlaceOfThePlainOne)
@@ -447,7 +447,7 @@ TEST_F(WalletDBTest, ZappingTakesAllTransactionsOut)
     EXPECT_EQ(taken.size(), 3u);
     EXPECT_EQ(db.LoadWallet(&wallet), WALLET_LOAD_NONCRITICAL_ERROR);
     EXPECT_TRUE(wallet.mapWallet.empty());
-    EXPECT_EQ(wallet.mapAddressBook.size(), 1u);
+    EXPECT_EQ(wallet.addressBook.size(), 1u);
     EXPECT_EQ(db.ReadTxsAside().size(), 3u);
     db.WriteMinVersion(CLIENT_VERSION + 1);
     EXPECT_EQ(db.ZapWalletTx(&wallet, taken), WALLET_LOAD_TOO_NEW);
@@ -530,7 +530,7 @@ TEST_F(RecoverTest, ADamagedFileIsReplacedAtTheStart)
     EXPECT_EQ(FilesSetAside(), 1);
     const int left = KeysLeft();
     EXPECT_GE(left, 80);
-    EXPECT_GE(wallet->setExternalKeyPool.size(), 80u);
+    EXPECT_GE(wallet->keyPool.External().size(), 80u);
     CBlockLocator best;
     EXPECT_FALSE(CWalletDB(FILE_NAME).ReadBestBlock(best));  // a scan finds what is lost
 }
@@ -625,7 +625,7 @@ TEST_F(RecoverTest, OnlyKeysAreKeptOnDemand)
     }
     EXPECT_EQ(KeysLeft(), 100);
     EXPECT_TRUE(wallet->mapWallet.empty());
-    EXPECT_TRUE(wallet->setExternalKeyPool.empty());
+    EXPECT_TRUE(wallet->keyPool.External().empty());
 }
 
 TEST_F(RecoverTest, AnUnfinishedCopyIsNotPassedOver)

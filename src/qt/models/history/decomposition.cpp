@@ -118,10 +118,12 @@ Decomposition::Decomposition(const CWallet& wallet, const CWalletTx& wtx, Histor
       credit(wtx.GetCredit(MINE_ALL)),
       debit(wtx.GetDebit(MINE_ALL))
 {
-    for (const CTxIn& in : wtx.vin) inputs.add(wallet.IsMine(in), wallet.IsDenominated(in.prevout));
+    for (const CTxIn& in : wtx.vin) {
+        inputs.add(wallet.IsMine(in), IsDenominatedAmount(wallet.GetDebit(in, MINE_ALL)));
+    }
     for (const CTxOut& out : wtx.vout) {
         mine.push_back(wallet.IsMine(out));
-        outputs.add(mine.back(), CWallet::IsDenominatedAmount(out.nValue));
+        outputs.add(mine.back(), IsDenominatedAmount(out.nValue));
     }
 }
 
@@ -218,13 +220,13 @@ void Decomposition::paymentToSelf()
 
 Record::Type Decomposition::typeOfPaymentToSelf() const
 {
-    if (wtx.vin.size() == 1 && wtx.vout.size() == 1 && CWallet::IsCollateralAmount(debit) &&
-        CWallet::IsCollateralAmount(credit) && CWallet::IsCollateralAmount(debit - credit)) {
+    if (wtx.vin.size() == 1 && wtx.vout.size() == 1 && IsCollateralAmount(debit) &&
+        IsCollateralAmount(credit) && IsCollateralAmount(debit - credit)) {
         return Record::MixwellCollateralPayment;
     }
     Record::Type type = Record::PaymentToSelf;
     for (const CTxOut& out : wtx.vout) {
-        if (CWallet::IsDenominatedAmount(out.nValue)) return Record::MixwellCreateDenominations;
+        if (IsDenominatedAmount(out.nValue)) return Record::MixwellCreateDenominations;
         if (out.nValue == 4 * MIXING_COLLATERAL) type = Record::MixwellMakeCollateralInputs;
     }
     return type;

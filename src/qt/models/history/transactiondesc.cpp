@@ -159,12 +159,11 @@ void TransactionDesc::origin()
     if (credit <= debit) return;
 
     const CQuenaryAddress address(record.address);
-    const auto entry = wallet.mapAddressBook.find(address.Get());
-    if (!address.IsValid() || entry == wallet.mapAddressBook.end()) return;
+    const CAddressBookData* entry = wallet.addressBook.Find(address.Get());
+    if (!address.IsValid() || !entry) return;
     QString owner =
-        IsMine(wallet, entry->first) == MINE_SPENDABLE ? tr("own address") : tr("watch-only");
-    const std::string& name = entry->second.name;
-    if (!name.empty()) owner += ", " + tr("label") + ": " + Quoted(name);
+        IsMine(wallet, address.Get()) == MINE_SPENDABLE ? tr("own address") : tr("watch-only");
+    if (!entry->name.empty()) owner += ", " + tr("label") + ": " + Quoted(entry->name);
     field(tr("From"), tr("unknown"));
     field(tr("To"), HtmlEscape(record.address) + " (" + owner + ")");
 }
@@ -489,7 +488,6 @@ QString TransactionDesc::units(CAmount amount, bool plusSign,
 
 QString TransactionDesc::labelled(const CTxDestination& dest, const std::string& address) const
 {
-    const auto entry = wallet.mapAddressBook.find(dest);
-    const bool named = entry != wallet.mapAddressBook.end() && !entry->second.name.empty();
-    return (named ? Quoted(entry->second.name) + " " : "") + HtmlEscape(address);
+    const std::string name = wallet.addressBook.AccountOf(dest);
+    return (name.empty() ? "" : Quoted(name) + " ") + HtmlEscape(address);
 }

@@ -9,7 +9,7 @@
 #include "qt/util/guiutil.h"
 #include "qt/widgets/buttons.h"
 #include "qt/widgets/payloadfields.h"
-#include "wallet/wallet.h"
+#include "wallet/balances.h"
 
 #include <QComboBox>
 #include <QGridLayout>
@@ -192,7 +192,7 @@ Proposal ApplicationsRegistry::propose(const CWallet& wallet) const
     Refusal::unless(!ExistAppId(app.GetId(), true), tr("Application ID existed!"));
     Refusal::unless(!LacksNetwork(wallet), tr("Peer-to-peer functionality missing or disabled!"));
     const CAmount burn = PayloadForm::requireBurn();
-    Refusal::unless(wallet.GetBalance() > burn + APP_OUT_VALUE,
+    Refusal::unless(GetBalance(wallet) > burn + APP_OUT_VALUE,
                     tr("Insufficient kova funds,register applications need to consume %1")
                         .arg(form.formatCoins(burn + PayloadForm::FEE_RESERVE)));
     return {MakeRegistration(app, burn),

@@ -8,7 +8,7 @@
 #include "qt/widgets/assetnamebox.h"
 #include "qt/widgets/customslider.h"
 #include "util/strencodings.h"
-#include "wallet/wallet.h"
+#include "wallet/balances.h"
 
 #include <QCheckBox>
 #include <QLineEdit>
@@ -125,7 +125,7 @@ Proposal AssetsDistribute::proposeIssue(const CWallet& wallet) const
 
     Refusal::unless(!LacksNetwork(wallet), tr("Peer-to-peer functionality missing or disabled"));
     const CAmount burn = PayloadForm::requireBurn();
-    Refusal::unless(wallet.GetBalance() > burn + FEE_RESERVE,
+    Refusal::unless(GetBalance(wallet) > burn + FEE_RESERVE,
                     tr("Insufficient kova funds,distribute the assets need to consume %1")
                         .arg(form.formatCoins(burn + FEE_RESERVE)));
 
@@ -183,12 +183,12 @@ Proposal AssetsDistribute::proposeAddition(const CWallet& wallet) const
     addition.remarks = readRemarks();
 
     Refusal::unless(!LacksNetwork(wallet), tr("Peer-to-peer functionality missing or disabled"));
-    Refusal::unless(wallet.GetBalance() > 0,
+    Refusal::unless(GetBalance(wallet) > 0,
                     tr("Insufficient kova funds,add distribute the assets need to consume %1")
                         .arg(form.formatCoins(FEE_RESERVE)));
     // The chain takes an addition only when all its inputs are the administrator's.
     const CQuenaryAddress payer(admin);
-    Refusal::unless(wallet.GetBalance({}, &payer) >= FEE_RESERVE,
+    Refusal::unless(GetBalance(wallet, {}, &payer) >= FEE_RESERVE,
                     tr("Please transfer at least 0.01 KOVA to address(%1).")
                         .arg(QString::fromStdString(admin)));
     return {MakeAddition(addition, admin),

@@ -8,7 +8,7 @@
 #include "qt/widgets/buttons.h"
 #include "qt/widgets/customslider.h"
 #include "qt/widgets/payloadfields.h"
-#include "wallet/wallet.h"
+#include "wallet/balances.h"
 
 #include <QGridLayout>
 #include <QLineEdit>
@@ -115,9 +115,9 @@ Proposal CandyPage::proposePut(const CWallet& wallet) const
     Refusal::unless(put.remarks.size() <= MAX_REMARKS_BYTES, tr("Invalid remarks"));
 
     Refusal::unless(!LacksNetwork(wallet), tr("Peer-to-peer functionality missing or disabled."));
-    Refusal::unless(wallet.GetBalance() > 0, tr("Insufficient kova funds"));
+    Refusal::unless(GetBalance(wallet) > 0, tr("Insufficient kova funds"));
     const CQuenaryAddress holder(admin);
-    const CAmount available = wallet.GetBalance(put.assetId, &holder);
+    const CAmount available = GetBalance(wallet, put.assetId, &holder);
     Refusal::unless(available != 0, tr("All distribute assets have been used, can not put candy"));
 
     // Filled in one pass: the asset's unit may look like a place holder.

@@ -14,7 +14,7 @@
 
 void MixingBackup::makeIfDue(CWallet& wallet)
 {
-    const int64_t keysLeft = wallet.nKeysLeftSinceAutoBackup;
+    const int64_t keysLeft = wallet.keyPool.nKeysLeftSinceAutoBackup;
     keysBackedUp = std::max(keysBackedUp, keysLeft);  // others make backups, too
     if (busy || nWalletBackups <= 0) return;
     if (keysLeft >= MIXING_KEYS_WARNING || keysLeft == keysBackedUp) return;
@@ -42,7 +42,7 @@ int64_t MixingBackup::make(CWallet& wallet)
         nWalletBackups = -1;
         error = e.what();
     }
-    const int64_t keysLeft = wallet.nKeysLeftSinceAutoBackup;
+    const int64_t keysLeft = wallet.keyPool.nKeysLeftSinceAutoBackup;
     if (!warning.empty()) {
         LogPrintMessage(
             "OverviewPage::mixwellStatus -- WARNING! Something went wrong on automatic backup: "

@@ -187,7 +187,7 @@ void MixingPanel::showSwitch()
 
 void MixingPanel::showStatus()
 {
-    const int64_t keysLeft = walletModel->getWallet()->nKeysLeftSinceAutoBackup;
+    const int64_t keysLeft = walletModel->getWallet()->keyPool.nKeysLeftSinceAutoBackup;
     QString keys = tr("keys left: %1").arg(keysLeft);
     if (keysLeft < MIXING_KEYS_WARNING) keys = InRed(keys);
     const QString lastBackup = backup.describeLast();

@@ -1,7 +1,7 @@
 #include "qt/pages/overview/mixingprogress.h"
 
 #include "qt/util/units.h"
-#include "wallet/wallet.h"
+#include "wallet/mixing/balances.h"
 
 #include <algorithm>
 #include <cmath>
@@ -29,11 +29,11 @@ QString InRed(const QString& markup)
 void MixingProgress::count(const CWallet& wallet, bool forPercentages)
 {
     if (spendable == 0) return;
-    anonymizable = wallet.GetAnonymizableBalance(false, false);
+    anonymizable = GetAnonymizableBalance(wallet, false, false);
     if (!forPercentages || maximum() == 0) return;
-    denominated = wallet.GetDenominatedBalance(false) + wallet.GetDenominatedBalance(true);
-    normalized = wallet.GetNormalizedAnonymizedBalance();
-    averageRounds = wallet.GetAverageAnonymizedRounds();
+    denominated = GetDenominatedBalance(wallet, false) + GetDenominatedBalance(wallet, true);
+    normalized = GetNormalizedAnonymizedBalance(wallet);
+    averageRounds = GetAverageAnonymizedRounds(wallet);
 }
 
 CAmount MixingProgress::maximum() const

@@ -7,6 +7,7 @@
 #include "qt/models/walletmodel.h"
 #include "quicklock/quicklock.h"
 #include "script/standard.h"
+#include "wallet/fees.h"
 #include "wallet/wallet.h"
 
 namespace
@@ -49,7 +50,7 @@ CAmount estimateFee(const SelectedInputs& inputs, const CCoinControl& coinContro
                     unsigned int bytes)
 {
     if (goesFree(inputs, bytes)) return 0;
-    CAmount fee = CWallet::GetMinimumFee(bytes, nTxConfirmTarget, mempool);
+    CAmount fee = GetMinimumFee(bytes, nTxConfirmTarget, mempool);
     if (fee > 0) fee = std::max(fee, coinControl.nMinimumTotalFee);
     if (coinControl.fUseQuicklock) {
         CMutableTransaction sample;
@@ -79,7 +80,7 @@ double feeVariation()
     const CFeeRate chosen = payTxFee;
     const CFeeRate rate =
         chosen.GetFeePerK() > 0 ? chosen : mempool.estimateSmartFee(nTxConfirmTarget);
-    return std::max(CWallet::GetRequiredFee(1000), rate.GetFee(1000)) / 1000.0;
+    return std::max(GetRequiredFee(1000), rate.GetFee(1000)) / 1000.0;
 }
 
 }  // namespace

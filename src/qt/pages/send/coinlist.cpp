@@ -21,8 +21,8 @@ static ListedCoin describe(const CWallet& wallet, const COutput& output)
     coin.amount = out.nValue;
     coin.time = wtx.GetTxTime();
     coin.depth = output.nDepth;
-    coin.rounds = wallet.GetOutpointMixwellRounds(coin.outpoint);
-    coin.frozen = wallet.IsFrozenCoin(wtx.GetHash(), output.i);
+    coin.rounds = wallet.mixingRounds.GetOutpointMixwellRounds(coin.outpoint);
+    coin.frozen = wallet.setFrozenCoins.contains(coin.outpoint);
     coin.timeLocked = IsLockedTxOutByHeight(static_cast<int>(wtx.nCachedHeight), out, wtx.nVersion);
     return coin;
 }

@@ -6,8 +6,8 @@
 #include "qt/util/outsidetext.h"
 #include "qt/util/units.h"
 #include "util/ui_interface.h"
+#include "wallet/fees.h"
 #include "wallet/mixing/denominations.h"
-#include "wallet/wallet.h"
 
 using GUIUtil::HtmlEscape;
 

@@ -6,7 +6,8 @@
 #include "qt/util/forms.h"
 #include "qt/util/units.h"
 #include "qt/widgets/quenaryamountfield.h"
-#include "wallet/wallet.h"
+#include "wallet/fees.h"
+#include "wallet/types.h"
 
 #include <QBoxLayout>
 #include <QButtonGroup>
@@ -202,7 +203,7 @@ void FeeSection::setOptionsModel(OptionsModel* newOptionsModel)
         updateLabels();
     };
     updateDisplayUnit();
-    customFee->setSingleStep(CWallet::GetRequiredFee(1000));
+    customFee->setSingleStep(GetRequiredFee(1000));
 
     connect(optionsModel, &OptionsModel::displayUnitChanged, this, updateDisplayUnit);
     connect(sliderSmartFee, &QSlider::valueChanged, this, &FeeSection::applyChoices);
@@ -241,7 +242,7 @@ void FeeSection::showFeeSectionMinimized(bool minimized)
 void FeeSection::setMinimumFee()
 {
     radioCustomPerKilobyte->setChecked(true);
-    customFee->setValue(CWallet::GetRequiredFee(1000));
+    customFee->setValue(GetRequiredFee(1000));
     applyChoices();
 }
 
@@ -289,13 +290,13 @@ QString FeeSection::formatRate(qint64 feePerKilobyte) const
 void FeeSection::updateLabels()
 {
     if (!optionsModel) return;
-    const CAmount required = CWallet::GetRequiredFee(1000);
+    const CAmount required = GetRequiredFee(1000);
     checkBoxMinimumFee->setText(tr("Pay only the required fee of %1").arg(formatRate(required)));
 
     int blocks = confirmTarget();
     const CFeeRate estimate = mempool.estimateSmartFee(blocks, &blocks);
     const bool estimated = estimate.GetFeePerK() > 0;
-    const CFeeRate rate = estimated ? estimate : CWallet::fallbackFee;
+    const CFeeRate rate = estimated ? estimate : fallbackFee;
     labelSmartFee->setText(formatRate(std::max(rate.GetFee(1000), required)));
     labelNoEstimate->setVisible(!estimated);
     labelFeeEstimation->setText(

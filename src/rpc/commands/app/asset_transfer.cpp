@@ -10,6 +10,7 @@
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
+#include "wallet/balances.h"
 #include "wallet/wallet.h"
 
 #include <stdexcept>
@@ -64,7 +65,7 @@ UniValue Move(const char* action, PayloadClass payloadClass, const CCommonData& 
 {
     EnsureWalletCanSend();
     EnsureCoins(0);
-    if (pwalletMain->GetBalance(move.assetId) < move.amount) {
+    if (GetBalance(*pwalletMain, move.assetId) < move.amount) {
         throw JSONRPCError(RPC_INSUFFICIENT_ASSET_FUNDS, "Insufficient asset funds");
     }
     return TxIdToJSON(SendOrFail(

@@ -13,6 +13,7 @@
 #include "util/log.h"
 #include "util/tinyformat.h"
 #include "validation/lookups.h"
+#include "wallet/balances.h"
 #include "wallet/spend/candyclaim.h"
 #include "wallet/wallet.h"
 
@@ -111,7 +112,7 @@ static UniValue putcandy(const UniValue& params, bool fHelp)
     EnsureWalletCanSend();
     EnsureCoins(0);
     const CQuenaryAddress holder(admin);
-    if (pwalletMain->GetBalance(put.assetId, &holder) < put.amount) {
+    if (GetBalance(*pwalletMain, put.assetId, &holder) < put.amount) {
         throw JSONRPCError(RPC_INSUFFICIENT_ASSET_FUNDS, "Insufficient admin's asset funds");
     }
     return TxIdToJSON(SendOrFail("Put candy", MakeCandyPut(put, admin)));

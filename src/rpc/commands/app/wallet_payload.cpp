@@ -6,7 +6,8 @@
 #include "rpc/util.h"
 #include "util/money.h"
 #include "util/tinyformat.h"
-#include "wallet/wallet.h"
+#include "wallet/balances.h"
+#include "wallet/walletmain.h"
 
 void EnsureAdmin(const std::string& adminAddress)
 {
@@ -22,7 +23,7 @@ void EnsureWalletCanSend()
 
 void EnsureCoins(CAmount carried)
 {
-    if (pwalletMain->GetBalance() > carried) return;
+    if (GetBalance(*pwalletMain) > carried) return;
     throw JSONRPCError(RPC_INSUFFICIENT_KOVA_FUNDS, "Insufficient kova funds");
 }
 

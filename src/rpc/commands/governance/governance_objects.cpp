@@ -14,6 +14,7 @@
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
+#include "wallet/masternode.h"
 #include "wallet/wallet.h"
 
 #include <boost/lexical_cast.hpp>
@@ -109,8 +110,8 @@ uint256 PayFee(const CGovernanceObject& proposal)
     CWalletTx wtx;
     // A wallet that is unlocked for mixing only could sign this too.
     if (pwalletMain->IsLocked() ||
-        !pwalletMain->GetBudgetSystemCollateralTX(wtx, proposal.GetHash(),
-                                                  proposal.GetMinCollateralFee(), false)) {
+        !GetBudgetSystemCollateralTX(*pwalletMain, wtx, proposal.GetHash(),
+                                     proposal.GetMinCollateralFee(), false)) {
         throw JSONRPCError(
             RPC_INTERNAL_ERROR,
             "Error making collateral transaction for governance object. Please check "

@@ -1,4 +1,5 @@
 // The operator's command: this node's masternode, those of masternode.conf, and who is paid.
+#include "wallet/masternode.h"
 #include "chain/chain.h"
 #include "chain/synchooks.h"
 #include "connections/connman.h"
@@ -95,7 +96,7 @@ UniValue Debug(const UniValue&)
         COutPoint collateral;
         CPubKey pubkey;
         CKey key;
-        if (!pwalletMain || !pwalletMain->GetMasternodeOutpointAndKeys(collateral, pubkey, key)) {
+        if (!pwalletMain || !GetMasternodeOutpointAndKeys(*pwalletMain, collateral, pubkey, key)) {
             throw JSONRPCError(RPC_INVALID_PARAMETER,
                                "Missing masternode input, please look at the documentation for "
                                "instructions on masternode creation");

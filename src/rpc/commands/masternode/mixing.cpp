@@ -75,7 +75,7 @@ static UniValue getpoolinfo(const UniValue& params, bool fHelp)
         PushKey(result, "addr", session.masternode->addr.ToString());
     }
     if (pwalletMain) {
-        const int64_t nKeys = pwalletMain->nKeysLeftSinceAutoBackup;
+        const int64_t nKeys = pwalletMain->keyPool.nKeysLeftSinceAutoBackup;
         PushKey(result, "keys_left", nKeys);
         PushKey(result, "warnings",
                 nKeys < MIXING_KEYS_WARNING ? "WARNING: keypool is almost depleted!" : "");

@@ -11,6 +11,8 @@
 #include "rpc/util.h"
 #include "util/version.h"
 #include "validation/warnings.h"
+#include "wallet/balances.h"
+#include "wallet/fees.h"
 #include "wallet/wallet.h"
 
 #include <stdexcept>
@@ -59,12 +61,10 @@ static UniValue getinfo(const UniValue& params, bool fHelp)
     PushKey(result, "protocolversion", PROTOCOL_VERSION);
     if (pwalletMain) {
         PushKey(result, "walletversion", pwalletMain->nWalletVersion);
-        PushKey(result, "balance", ValueFromAmount(pwalletMain->GetBalance()));
-        PushKey(result, "locked_balance", ValueFromAmount(pwalletMain->GetLockedBalance()));
-        if (!fLiteMode) {
-            PushKey(result, "mixwell_balance",
-                    ValueFromAmount(pwalletMain->GetAnonymizedBalance()));
-        }
+        const WalletBalances balances = CountBalances(*pwalletMain);
+        PushKey(result, "balance", ValueFromAmount(balances.balance));
+        PushKey(result, "locked_balance", ValueFromAmount(balances.locked));
+        if (!fLiteMode) PushKey(result, "mixwell_balance", ValueFromAmount(balances.anonymized));
     }
     PushKey(result, "blocks", chainActive.Height());
     PushKey(result, "timeoffset", GetTimeOffset());
@@ -75,9 +75,10 @@ static UniValue getinfo(const UniValue& params, bool fHelp)
     PushKey(result, "difficulty", GetDifficulty());
     PushKey(result, "testnet", Params().ReportTestnet());
     if (pwalletMain) {
-        PushKey(result, "keypoololdest", pwalletMain->GetOldestKeyPoolTime());
+        const KeyPool& pool = pwalletMain->keyPool;
+        PushKey(result, "keypoololdest", pool.GetOldestKeyPoolTime());
         PushKey(result, "keypoolsize",
-                pwalletMain->KeypoolCountExternalKeys() + pwalletMain->KeypoolCountInternalKeys());
+                pool.KeypoolCountExternalKeys() + pool.KeypoolCountInternalKeys());
         if (pwalletMain->IsCrypted()) PushKey(result, "unlocked_until", UnlockedUntil());
     }
     PushKey(result, "paytxfee", ValueFromAmount(payTxFee.GetFeePerK()));

@@ -115,9 +115,8 @@ static UniValue validateaddress(const UniValue& params, bool fHelp)
     PushKey(result, "iswatchonly", (mine & MINE_WATCH_ONLY) != 0);
     std::visit(DescribeAddressVisitor(result), destination);
     if (!pwalletMain) return result;
-    const auto entry = pwalletMain->mapAddressBook.find(destination);
-    if (entry != pwalletMain->mapAddressBook.end()) {
-        PushKey(result, "account", entry->second.name);
+    if (const CAddressBookData* entry = pwalletMain->addressBook.Find(destination)) {
+        PushKey(result, "account", entry->name);
     }
     PushHDPath(destination, result);
     return result;

@@ -10,6 +10,7 @@
 #include "rpc/util.h"
 #include "script/standard.h"
 #include "util/strencodings.h"
+#include "wallet/groupings.h"
 #include "wallet/storage/walletdb.h"
 #include "wallet/wallet.h"
 
@@ -144,10 +145,9 @@ static UniValue setaccount(const UniValue& params, bool fHelp)
     if (IsMine(*pwalletMain, destination) == MINE_NO) {
         throw JSONRPCError(RPC_MISC_ERROR, "setaccount can only be used with own address");
     }
-    const auto entry = pwalletMain->mapAddressBook.find(destination);
-    if (entry != pwalletMain->mapAddressBook.end()) {
+    if (const CAddressBookData* entry = pwalletMain->addressBook.Find(destination)) {
         // The account that loses its current address gets a new one.
-        const std::string oldAccount = entry->second.name;
+        const std::string oldAccount = entry->name;
         if (GetAccountAddress(oldAccount, false) == CQuenaryAddress(destination)) {
             GetAccountAddress(oldAccount, true);
         }
@@ -172,8 +172,7 @@ static UniValue getaccount(const UniValue& params, bool fHelp)
             HelpExampleRpc("getaccount", "\"address\""));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);
-    const auto entry = pwalletMain->mapAddressBook.find(DestinationFromValue(params[0]));
-    return entry == pwalletMain->mapAddressBook.end() ? "" : entry->second.name;
+    return pwalletMain->addressBook.AccountOf(DestinationFromValue(params[0]));
 }
 
 static UniValue getaddressesbyaccount(const UniValue& params, bool fHelp)
@@ -198,8 +197,9 @@ static UniValue getaddressesbyaccount(const UniValue& params, bool fHelp)
     LOCK2(cs_main, pwalletMain->cs_wallet);
     const std::string account = AccountFromValue(params[0]);
     UniValue addresses(UniValue::VARR);
-    for (const auto& [destination, entry] : pwalletMain->mapAddressBook) {
-        if (entry.name == account) addresses.push_back(CQuenaryAddress(destination).ToString());
+    for (const CTxDestination& destination :
+         pwalletMain->addressBook.GetAccountAddresses(account)) {
+        addresses.push_back(CQuenaryAddress(destination).ToString());
     }
     return addresses;
 }
@@ -232,17 +232,17 @@ static UniValue listaddressgroupings(const UniValue&, bool fHelp)
             HelpExampleRpc("listaddressgroupings", ""));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);
-    const std::map<CTxDestination, CAmount> balances = pwalletMain->GetAddressBalances();
+    const std::map<CTxDestination, CAmount> balances = GetAddressBalances(*pwalletMain);
     UniValue groups(UniValue::VARR);
-    for (const std::set<CTxDestination>& grouping : pwalletMain->GetAddressGroupings()) {
+    for (const std::set<CTxDestination>& grouping : GetAddressGroupings(*pwalletMain)) {
         UniValue group(UniValue::VARR);
         for (const CTxDestination& destination : grouping) {
             UniValue address(UniValue::VARR);
             address.push_back(CQuenaryAddress(destination).ToString());
             const auto balance = balances.find(destination);
             address.push_back(ValueFromAmount(balance == balances.end() ? 0 : balance->second));
-            const auto entry = pwalletMain->mapAddressBook.find(destination);
-            if (entry != pwalletMain->mapAddressBook.end()) address.push_back(entry->second.name);
+            const CAddressBookData* entry = pwalletMain->addressBook.Find(destination);
+            if (entry) address.push_back(entry->name);
             group.push_back(address);
         }
         groups.push_back(group);

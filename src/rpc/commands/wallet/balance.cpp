@@ -3,6 +3,7 @@
 #include "rpc/commands/wallet/common.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
+#include "wallet/balances.h"
 #include "wallet/wallet.h"
 
 #include <stdexcept>
@@ -30,7 +31,7 @@ static UniValue getbalance(const UniValue& params, bool fHelp)
             HelpExampleCli("getbalance", "\"*\" 6") + HelpExampleRpc("getbalance", "\"*\", 6"));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);
-    if (params.empty()) return ValueFromAmount(pwalletMain->GetBalance());
+    if (params.empty()) return ValueFromAmount(GetBalance(*pwalletMain));
     const int minDepth = params.size() > 1 ? params[1].get_int() : 1;
     const bool addLockConf = FlagFromParams(params, 2);
     const isminefilter filter = FilterFromParams(params, 3);
@@ -59,7 +60,7 @@ static UniValue getunconfirmedbalance(const UniValue& params, bool fHelp)
             HelpExampleRpc("getunconfirmedbalance", ""));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);
-    return ValueFromAmount(pwalletMain->GetUnconfirmedBalance());
+    return ValueFromAmount(CountBalances(*pwalletMain).unconfirmed);
 }
 
 static const CRPCCommand commands[] = {

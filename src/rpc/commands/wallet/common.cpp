@@ -133,12 +133,6 @@ void WalletTxToJSON(const CWalletTx& wtx, UniValue& entry)
     }
 }
 
-std::string AccountOf(const CTxDestination& destination)
-{
-    const auto entry = pwalletMain->mapAddressBook.find(destination);
-    return entry == pwalletMain->mapAddressBook.end() ? "" : entry->second.name;
-}
-
 CAmount GetAccountBalance(const std::string& account, int minDepth, isminefilter filter,
                           bool addLockConf)
 {
@@ -158,7 +152,7 @@ CAmount GetAccountFunds(const std::string& account, int minDepth, bool addLockCo
         const auto& [outpoint, coin] = own;
         const CWalletTx& wtx = *coin.tx;
         if (!coin.fSpendable || (coin.fPlain && !wtx.IsForbid()) || pwalletMain->IsSpent(own) ||
-            AccountOf(coin.payee) != account) {
+            pwalletMain->addressBook.AccountOf(coin.payee) != account) {
             continue;
         }
         const CTxOut& out = wtx.vout[outpoint.n];

@@ -59,5 +59,3 @@ CAmount GetAccountBalance(const std::string& account, int minDepth, isminefilter
 CAmount GetAccountFunds(const std::string& account, int minDepth, bool addLockConf);
 // The height from which an output of the transaction can be spent; 0 unless it is locked.
 int64_t GetLockEnd(const CWalletTx& wtx, const COutputEntry& output);
-// The account of an address; the default account for those that are not in the address book.
-std::string AccountOf(const CTxDestination& destination);

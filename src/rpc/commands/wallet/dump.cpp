@@ -15,6 +15,7 @@
 #include "util/time.h"
 #include "util/version.h"
 #include "validation/disk/blockfiles.h"
+#include "wallet/keys/birthtimes.h"
 #include "wallet/wallet.h"
 
 #include <algorithm>
@@ -92,12 +93,10 @@ std::string WriteKeys(KeyFileWriter& file)
     for (const auto& [id, meta] : pwalletMain->mapKeyMetadata) {
         if (!pwalletMain->HaveKey(id)) miss(id);
     }
-    std::map<CKeyID, int64_t> births;
-    pwalletMain->GetKeyBirthTimes(births);
     std::set<CKeyID> reserve;
-    pwalletMain->GetAllReserveKeys(reserve);
+    pwalletMain->keyPool.GetAllReserveKeys(reserve);
     std::vector<std::pair<int64_t, CKeyID>> sorted;
-    for (const auto& [id, time] : births) sorted.emplace_back(time, id);
+    for (const auto& [id, time] : GetKeyBirthTimes(*pwalletMain)) sorted.emplace_back(time, id);
     std::sort(sorted.begin(), sorted.end());
 
     const CWallet::SigningRun parentKeys(*pwalletMain);
@@ -110,9 +109,8 @@ std::string WriteKeys(KeyFileWriter& file)
             miss(id);
             continue;
         }
-        const auto entry = pwalletMain->mapAddressBook.find(id);
-        const std::string flag = entry != pwalletMain->mapAddressBook.end()
-                                     ? "label=" + EncodeDumpLabel(entry->second.name)
+        const CAddressBookData* entry = pwalletMain->addressBook.Find(id);
+        const std::string flag = entry                  ? "label=" + EncodeDumpLabel(entry->name)
                                  : reserve.contains(id) ? "reserve=1"
                                                         : "change=1";
         const auto place = pwalletMain->mapHdPubKeys.find(id);

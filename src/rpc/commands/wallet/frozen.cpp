@@ -72,12 +72,16 @@ static UniValue freezeunspent(const UniValue& params, bool fHelp)
     RPCTypeCheck(params, {UniValue::VBOOL, UniValue::VARR});
     const bool unfreeze = params[0].get_bool();
     if (params.size() == 1) {
-        if (unfreeze) pwalletMain->UnfreezeAllCoins();
+        if (unfreeze) pwalletMain->setFrozenCoins.clear();
         return true;
     }
     for (const UniValue& value : params[1].getValues()) {
         const COutPoint outpoint = OutPointFromValue(value);
-        unfreeze ? pwalletMain->UnfreezeCoin(outpoint) : pwalletMain->FreezeCoin(outpoint);
+        if (unfreeze) {
+            pwalletMain->setFrozenCoins.erase(outpoint);
+        } else {
+            pwalletMain->setFrozenCoins.insert(outpoint);
+        }
     }
     return true;
 }
@@ -101,10 +105,8 @@ static UniValue listfrozenunspent(const UniValue& params, bool fHelp)
             Examples("listfrozenunspent", ""));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);
-    std::vector<COutPoint> outpoints;
-    pwalletMain->ListFrozenCoins(outpoints);
     UniValue result(UniValue::VARR);
-    for (const COutPoint& outpoint : outpoints) {
+    for (const COutPoint& outpoint : pwalletMain->setFrozenCoins) {
         UniValue entry(UniValue::VOBJ);
         PushKey(entry, "txid", outpoint.hash.GetHex());
         PushKey(entry, "vout", outpoint.n);

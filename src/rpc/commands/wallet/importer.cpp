@@ -84,11 +84,10 @@ int64_t FoundKeys::OldestTime(int64_t latest) const
 // What the user did with the key elsewhere. False when that could not be stored.
 static bool UpdateKnownKey(const CKeyID& id, const CImportedKey& key)
 {
-    if (!key.fUnused) pwalletMain->TakeFromPool(id);
+    if (!key.fUnused) pwalletMain->keyPool.TakeFromPool(id);
     if (!key.label) return true;
-    const auto entry = pwalletMain->mapAddressBook.find(id);
-    const bool labelled = entry != pwalletMain->mapAddressBook.end() &&
-                          (!entry->second.name.empty() || key.label->empty());
+    const CAddressBookData* entry = pwalletMain->addressBook.Find(id);
+    const bool labelled = entry && (!entry->name.empty() || key.label->empty());
     return labelled || pwalletMain->SetAddressBook(id, *key.label, "receive");
 }
 

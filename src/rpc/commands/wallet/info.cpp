@@ -9,6 +9,8 @@
 #include "util/options.h"
 #include "util/time.h"
 #include "util/tinyformat.h"
+#include "wallet/balances.h"
+#include "wallet/fees.h"
 #include "wallet/storage/backup.h"
 #include "wallet/wallet.h"
 
@@ -84,17 +86,17 @@ static UniValue getwalletinfo(const UniValue& params, bool fHelp)
     const bool hd = pwalletMain->GetHDChain(chain);
     UniValue result(UniValue::VOBJ);
     PushKey(result, "walletversion", pwalletMain->nWalletVersion);
-    PushKey(result, "balance", ValueFromAmount(pwalletMain->GetBalance()));
-    PushKey(result, "unconfirmed_balance", ValueFromAmount(pwalletMain->GetUnconfirmedBalance()));
-    PushKey(result, "immature_balance", ValueFromAmount(pwalletMain->GetImmatureBalance()));
-    PushKey(result, "locked_balance", ValueFromAmount(pwalletMain->GetLockedBalance()));
+    const WalletBalances balances = CountBalances(*pwalletMain);
+    PushKey(result, "balance", ValueFromAmount(balances.balance));
+    PushKey(result, "unconfirmed_balance", ValueFromAmount(balances.unconfirmed));
+    PushKey(result, "immature_balance", ValueFromAmount(balances.immature));
+    PushKey(result, "locked_balance", ValueFromAmount(balances.locked));
     PushKey(result, "txcount", pwalletMain->mapWallet.size());
-    PushKey(result, "keypoololdest", pwalletMain->GetOldestKeyPoolTime());
-    PushKey(result, "keypoolsize", pwalletMain->KeypoolCountExternalKeys());
-    if (hd) {
-        PushKey(result, "keypoolsize_hd_internal", pwalletMain->KeypoolCountInternalKeys());
-    }
-    PushKey(result, "keys_left", pwalletMain->nKeysLeftSinceAutoBackup.load());
+    const KeyPool& pool = pwalletMain->keyPool;
+    PushKey(result, "keypoololdest", pool.GetOldestKeyPoolTime());
+    PushKey(result, "keypoolsize", pool.KeypoolCountExternalKeys());
+    if (hd) PushKey(result, "keypoolsize_hd_internal", pool.KeypoolCountInternalKeys());
+    PushKey(result, "keys_left", pool.nKeysLeftSinceAutoBackup.load());
     if (pwalletMain->IsCrypted()) PushKey(result, "unlocked_until", UnlockedUntil());
     PushKey(result, "paytxfee", ValueFromAmount(payTxFee.GetFeePerK()));
     if (hd) {
@@ -176,9 +178,9 @@ static void FillKeyPool(size_t target)
         LOCK(pwalletMain->cs_wallet);
         EnsureWalletIsUnlocked();
         const auto size = [] {
-            const size_t keys = pwalletMain->KeypoolCountExternalKeys();
+            const size_t keys = pwalletMain->keyPool.KeypoolCountExternalKeys();
             return pwalletMain->IsHDEnabled()
-                       ? std::min(keys, pwalletMain->KeypoolCountInternalKeys())
+                       ? std::min(keys, pwalletMain->keyPool.KeypoolCountInternalKeys())
                        : keys;
         };
         const size_t wanted = std::min(target, size() + KEYS_AT_ONCE);

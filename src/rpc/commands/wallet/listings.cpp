@@ -31,10 +31,11 @@ public:
         if (account == "*" || account == sentAccount) outputs.assign(sent.begin(), sent.end());
         sentCount = outputs.size();
         if (received.empty() || wtx.GetDepthInMainChain() < 0) return;
-        std::ranges::copy_if(received, std::back_inserter(outputs),
-                             [&](const COutputEntry& output) {
-                                 return account == "*" || account == AccountOf(output.destination);
-                             });
+        std::ranges::copy_if(
+            received, std::back_inserter(outputs), [&](const COutputEntry& output) {
+                return account == "*" ||
+                       account == pwalletMain->addressBook.AccountOf(output.destination);
+            });
     }
 
     std::size_t Count() const { return outputs.size(); }
@@ -49,14 +50,14 @@ public:
             (IsMine(*pwalletMain, output.destination) & MINE_WATCH_ONLY)) {
             PushKey(entry, "involvesWatchonly", true);
         }
-        PushKey(entry, "account", sent ? sentAccount : AccountOf(output.destination));
+        PushKey(entry, "account",
+                sent ? sentAccount : pwalletMain->addressBook.AccountOf(output.destination));
         CQuenaryAddress address;
         if (address.Set(output.destination)) PushKey(entry, "address", address.ToString());
         PushKey(entry, "category", sent ? CategoryOfSent() : CategoryOfReceived());
         PushKey(entry, "amount", ValueFromAmount(sent ? -output.amount : output.amount));
-        const auto label = pwalletMain->mapAddressBook.find(output.destination);
-        if (label != pwalletMain->mapAddressBook.end()) {
-            PushKey(entry, "label", label->second.name);
+        if (const CAddressBookData* known = pwalletMain->addressBook.Find(output.destination)) {
+            PushKey(entry, "label", known->name);
         }
         PushKey(entry, "vout", output.vout);
         const int64_t lockEnd = GetLockEnd(wtx, output);
@@ -242,7 +243,7 @@ static UniValue listaccounts(const UniValue& params, bool fHelp)
     const isminefilter filter = FilterFromParams(params, 2);
 
     AccountBalances balances = pwalletMain->GetAccountBalances(minDepth, addLockConf, filter);
-    for (const auto& [destination, entry] : pwalletMain->mapAddressBook) {
+    for (const auto& [destination, entry] : pwalletMain->addressBook) {
         if (balances.contains(entry.name)) continue;
         if (IsMine(*pwalletMain, destination) & filter) balances[entry.name] = 0;
     }

@@ -11,6 +11,7 @@
 #include "util/tinyformat.h"
 #include "validation/lookups.h"
 #include "validation/tx_check.h"
+#include "wallet/balances.h"
 #include "wallet/servicehooks.h"
 #include "wallet/wallet.h"
 
@@ -86,7 +87,7 @@ bool SendPayments(const std::vector<CRecipient>& recipients, CWalletTx& wtx, boo
                   bool mixedCoins)
 {
     const CAmount total = TotalOf(recipients);
-    if (total > pwalletMain->GetBalance()) {
+    if (total > GetBalance(*pwalletMain)) {
         throw JSONRPCError(RPC_WALLET_INSUFFICIENT_FUNDS, "Insufficient funds");
     }
     EnsureCanBroadcast();
@@ -101,7 +102,7 @@ bool SendPayments(const std::vector<CRecipient>& recipients, CWalletTx& wtx, boo
         const bool feeOnTop = std::none_of(
             recipients.begin(), recipients.end(),
             [](const CRecipient& recipient) { return recipient.fSubtractFeeFromAmount; });
-        if (feeOnTop && total + fee > pwalletMain->GetBalance()) {
+        if (feeOnTop && total + fee > GetBalance(*pwalletMain)) {
             error = tinyformat::format(
                 "Error: This transaction requires a transaction fee of at least %s because of its "
                 "amount, complexity, or use of recently received funds!",

@@ -111,7 +111,7 @@ void ForEachReceiver(const UniValue& params, const Visit& visit)
             tally[destination].Add({out.nValue, depth, {txid}, (mine & MINE_WATCH_ONLY) != 0});
         }
     }
-    for (const auto& [destination, entry] : pwalletMain->mapAddressBook) {
+    for (const auto& [destination, entry] : pwalletMain->addressBook) {
         const auto found = tally.find(destination);
         if (found == tally.end() && !includeEmpty) continue;
         if (!(IsMine(*pwalletMain, destination) & filter)) continue;
@@ -193,7 +193,8 @@ static UniValue getreceivedbyaccount(const UniValue& params, bool fHelp)
     LOCK2(cs_main, pwalletMain->cs_wallet);
     const PaymentFilter filter(params, 1);
     const std::string account = AccountFromValue(params[0]);
-    return ValueFromAmount(SumReceived(filter, pwalletMain->GetAccountAddresses(account)));
+    return ValueFromAmount(
+        SumReceived(filter, pwalletMain->addressBook.GetAccountAddresses(account)));
 }
 
 static UniValue listreceivedbyaddress(const UniValue& params, bool fHelp)

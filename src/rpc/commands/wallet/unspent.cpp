@@ -26,9 +26,8 @@ static UniValue CoinToJSON(const COutput& coin, const CTxDestination& destinatio
     CQuenaryAddress address;
     if (address.Set(destination)) {
         PushKey(entry, "address", address.ToString());
-        const auto label = pwalletMain->mapAddressBook.find(destination);
-        if (label != pwalletMain->mapAddressBook.end()) {
-            PushKey(entry, "account", label->second.name);
+        if (const CAddressBookData* known = pwalletMain->addressBook.Find(destination)) {
+            PushKey(entry, "account", known->name);
         }
     }
     PushKey(entry, "scriptPubKey", HexStr(out.scriptPubKey));
@@ -39,8 +38,9 @@ static UniValue CoinToJSON(const COutput& coin, const CTxDestination& destinatio
     }
     PushKey(entry, "amount", ValueFromAmount(out.nValue));
     PushKey(entry, "confirmations", coin.nDepth);
-    PushKey(entry, "mw_rounds",
-            pwalletMain->GetOutpointMixwellRounds(COutPoint(coin.tx->GetHash(), coin.i)));
+    PushKey(
+        entry, "mw_rounds",
+        pwalletMain->mixingRounds.GetOutpointMixwellRounds(COutPoint(coin.tx->GetHash(), coin.i)));
     PushKey(entry, "spendable", coin.fSpendable && !IsPledged(*coin.tx, coin.i));
     PushKey(entry, "solvable", coin.fSolvable);
     return entry;

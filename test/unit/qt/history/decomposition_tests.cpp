@@ -25,7 +25,7 @@ Summary SummaryOf(const QList<Record>& rows, ModelKind kind = ModelKind::History
 TEST_F(Decomposition, PaymentsOfCoins)
 {
     const CAmount denomination = COIN + 1000;
-    ASSERT_TRUE(CWallet::IsDenominatedAmount(denomination));
+    ASSERT_TRUE(IsDenominatedAmount(denomination));
     const CTxIn stranger(GetRandHash(), 0);
     const CTxOut data(0, CScript() << OP_RETURN);
     const struct {

@@ -7,6 +7,7 @@
 #include "qt/models/walletmodeltransaction.h"
 #include "storage/indexrecords.h"
 #include "support/sporks.h"
+#include "wallet/fees.h"
 #include "walletmodel_fixture.h"
 
 #include <future>

@@ -3,7 +3,8 @@
 #include "qt/pages/send/coincontrolsummary.h"
 #include "qt/pages/send/coincontroltreewidget.h"
 #include "qt/util/units.h"
-#include "wallet/wallet.h"
+#include "wallet/fees.h"
+#include "wallet/types.h"
 
 #include <gtest/gtest.h>
 

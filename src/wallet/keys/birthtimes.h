@@ -1,0 +1,12 @@
+#pragma once
+
+#include "keys/pubkey.h"
+
+#include <cstdint>
+#include <map>
+
+class CWallet;
+
+// When each key of the wallet came into use, as far as anybody can tell. The caller holds cs_main
+// and cs_wallet.
+std::map<CKeyID, int64_t> GetKeyBirthTimes(const CWallet& wallet);
