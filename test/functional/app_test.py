@@ -1,12 +1,9 @@
 """Applications, assets and candy through their commands: used, refused, undone, killed, shared."""
 import contextlib
-import copy
 import http.client
 import json
 import os
-import random
 import shutil
-import threading
 import time
 import urllib.request
 
@@ -514,10 +511,12 @@ class AppTest(framework.NodeTest):
             node.restart()
             self.synchronise(node)
             # Claims wait for many blocks, and there is one for each time candy was put aside.
-            longest, times = (0.5, 2) if step == "claim" else (0.03, 1)
-            delay = random.uniform(0, longest)
-            print(f"{step}: killed after {delay:.4f} seconds")
-            self.kill_during(story, step, delay)
+            longest, times = (5000, 2) if step == "claim" else (100, 1)
+            node.killatwrite(self.random.randrange(1, longest))
+            with contextlib.suppress(OSError, http.client.HTTPException):
+                getattr(story, step)()
+                node.generate(1)
+            node.kill()
             node.start()
             self.synchronise(node)
             # The wallet offers again what it kept; some of it waits for the next block.
@@ -536,26 +535,6 @@ class AppTest(framework.NodeTest):
         """After a start the node waits for news; there are none."""
         while not node.mnsync("status")["IsBlockchainSynced"]:
             node.mnsync("next")
-
-    def kill_during(self, story, step, delay):
-        other = copy.copy(story)
-        other.node = copy.copy(story.node)
-        other.node.connection = None
-
-        def go():
-            try:
-                if not other.evidence(step):
-                    getattr(other, step)()
-                other.node.generate(1)
-            except (OSError, http.client.HTTPException):
-                pass  # the node is gone
-
-        thread = threading.Thread(target=go)
-        thread.start()
-        time.sleep(delay)
-        story.node.kill()
-        thread.join()
-        other.node.disconnect()
 
     def test_what_moved_is_reported_whatever_the_record_declares(self):
         node = self.started("-walletbroadcast=0")

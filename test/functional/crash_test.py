@@ -1,23 +1,23 @@
 """Whatever interrupts a node, its chain state ends as that of a node that had no trouble."""
 import contextlib
 import http.client
-import random
 import resource
 import shutil
-import threading
-import time
+import signal
 import unittest
 
 import framework
 
 INDEXES = ("-addressindex", "-spentindex", "-timestampindex")
 BLOCKS = 300
+MOST_WRITES = 450  # a rebuild takes a few more
 
 
 class CrashTest(framework.NodeTest):
     def setUp(self):
         super().setUp()
-        self.victim = self.node(*INDEXES)
+        self.victim = self.node(*INDEXES, program=framework.KOVAD_LOWHEIGHTS,
+                                env={"KOVA_TEST_MINED": "1"})
         self.victim.start()
         self.victim.generate(BLOCKS // 2)
         self.address = self.victim.getnewaddress()
@@ -33,11 +33,6 @@ class CrashTest(framework.NodeTest):
         return coins["bestblock"], coins["hash_serialized"], self.victim.getaddressbalance(
             {"addresses": [self.address]})
 
-    def kill_at_random(self):
-        time.sleep(random.uniform(0, 0.8))
-        self.assertIsNone(self.victim.process.poll(), self.victim.stderr())
-        self.victim.kill()
-
     def expect_no_trace(self):
         framework.wait_until(lambda: self.victim.getbestblockhash() == self.before[0], "the chain")
         self.assertEqual(self.state(), self.before)
@@ -48,30 +43,23 @@ class CrashTest(framework.NodeTest):
             with self.subTest(option):
                 self.victim.stop()
                 for args in ([option], [], [], []):
-                    self.victim.launch(*args)
-                    self.kill_at_random()
+                    self.victim.env["KOVA_TEST_KILL"] = str(self.random.randrange(1, MOST_WRITES))
+                    self.victim.launch("-stopafterblockimport", *args)
+                    self.assertIn(self.victim.wait(), (-signal.SIGKILL, 0), self.victim.stderr())
+                del self.victim.env["KOVA_TEST_KILL"]
                 self.victim.start()
                 self.expect_no_trace()
 
     def test_kills_while_it_changes_branches(self):
         for _ in range(6):
-            block = self.victim.getblockhash(random.randrange(2, BLOCKS))
-
-            def change():
-                try:
+            block = self.victim.getblockhash(self.random.randrange(2, BLOCKS))
+            self.victim.killatwrite(self.random.randrange(1, MOST_WRITES))
+            with contextlib.suppress(OSError, http.client.HTTPException):
+                while True:
                     self.victim.invalidateblock(block)
                     self.victim.generate(1)
                     self.victim.reconsiderblock(block)
-                except Exception:  # the kill, at any point
-                    pass
-
-            worker = threading.Thread(target=change)
-            worker.start()
-            time.sleep(random.uniform(0, 0.5))
-            self.victim.process.kill()
-            self.victim.process.wait()
-            worker.join()
-            self.victim.disconnect()
+            self.assertEqual(self.victim.wait(), -signal.SIGKILL)
             self.victim.start()
             self.victim.reconsiderblock(block)
             self.expect_no_trace()

@@ -6,6 +6,7 @@ only. With KOVA_KEEP=DIR a test that fails leaves a copy of its nodes' files the
 """
 import base64
 import contextlib
+import functools
 import http.client
 import itertools
 import json
@@ -222,6 +223,13 @@ class NodeTest(unittest.TestCase, Host):
         self.settle(resources.enter_context(tempfile.TemporaryDirectory(prefix="kova-test-")),
                     resources)
         self.addCleanup(self.end_nodes)
+
+    @functools.cached_property
+    def random(self):
+        """For choices on which a failure may depend: with its seed in KOVA_SEED they are the same."""
+        seed = int(os.environ.get("KOVA_SEED", random.randrange(10**6)))
+        print(f"KOVA_SEED={seed}", file=sys.stderr)
+        return random.Random(seed)
 
     def end_nodes(self):
         result = self._outcome.result

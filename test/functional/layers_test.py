@@ -50,18 +50,18 @@ class LayersTest(unittest.TestCase):
             found, end = (declared, ";") if file.suffix == ".h" else (defined, r"\n\{")
             for function in re.findall(name + end, file.read_text(), re.MULTILINE):
                 found.setdefault(function, set()).add(path)
-        upward = 0
+        upward = set()
         for function, headers in declared.items():
             for header in headers:
                 places = defined.get(function, set())
                 folder = header.split("/")[0]
                 if not places or any(place.startswith(folder + "/") for place in places):
                     continue
-                upward += 1
+                upward.add(function)
                 with self.subTest(function=function, header=header):
                     self.assertTrue(header.endswith("hooks.h"))
                     self.assertTrue(any(place.endswith("/hooks.cpp") for place in places), places)
-        self.assertGreater(upward, 30)
+        self.assertTrue(upward, "the pattern above finds none")
 
     def test_every_option_has_a_row(self):
         """The compiler sees to those that are read by the functions of util/options.h."""

@@ -6,11 +6,13 @@
 //                        without it
 //   KOVA_TEST_SPORK_KEY  the public spork key, in hexadecimal
 //   KOVA_TEST_OFFICIAL   the collaterals of the official masternodes: "TXID INDEX TXID INDEX ..."
+//   KOVA_TEST_KILL       a number: the node dies when it is about to write for so many times
 //
-// It has three commands more. "whoseturn TIME" names the masternode that may give the tip a block
-// of that time. "cheat TIME" makes this node's masternode sign a block of that time on the tip,
-// whosever turn it is, and gives the block in hexadecimal. The node follows its own while it is not
-// synchronised. "takeblock HEX" brings one to a node, as a peer would.
+// It has four commands more. "killatwrite N" does the same, counted from then on. "whoseturn TIME"
+// names the masternode that may give the tip a block of that time. "cheat TIME" makes this node's
+// masternode sign a block of that time on the tip, whosever turn it is, and gives the block in
+// hexadecimal. The node follows its own while it is not synchronised. "takeblock HEX" brings one to
+// a node, as a peer would.
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "jpos/assembler.h"
@@ -21,6 +23,7 @@
 #include "script/hex_text.h"
 #include "serialize/streams.h"
 #include "support/heights.h"
+#include "support/killatwrite.h"
 #include "util/strencodings.h"
 #include "util/version.h"
 #include "validation/accept.h"
@@ -47,6 +50,7 @@ static SwitchHeights FromEnvironment()
         std::string txid;
         for (uint32_t n; words >> txid >> n;) heights.official.push_back({uint256S(txid), n});
     }
+    if (const char* kill = std::getenv("KOVA_TEST_KILL")) KillAtWrite(std::atoi(kill));
     return heights;
 }
 
@@ -94,7 +98,17 @@ static UniValue takeblock(const UniValue& params, bool fHelp)
            ProcessNewBlock(Params(), block, true, nullptr, nullptr);
 }
 
-static const CRPCCommand commands[] = {{"hidden", "whoseturn", whoseturn, true, {.json = At(0)}},
-                                       {"hidden", "cheat", cheat, true, {.json = At(0)}},
-                                       {"hidden", "takeblock", takeblock, true}};
+static UniValue killatwrite(const UniValue& params, bool fHelp)
+{
+    if (fHelp || params.size() != 1) throw std::runtime_error("killatwrite n\n");
+    KillAtWrite(params[0].get_int());
+    return UniValue();
+}
+
+static const CRPCCommand commands[] = {
+    {"hidden", "whoseturn", whoseturn, true, {.json = At(0)}},
+    {"hidden", "cheat", cheat, true, {.json = At(0)}},
+    {"hidden", "takeblock", takeblock, true},
+    {"hidden", "killatwrite", killatwrite, true, {.json = At(0)}},
+};
 static const RPCCommandRegistration registration(commands);

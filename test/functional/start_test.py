@@ -74,38 +74,34 @@ class StartTest(framework.NodeTest):
         node.start()
         framework.wait_until(lambda: self.state(node) == before, "the chain")
 
-    def test_second_instance_leaves_the_first_alone(self):
+    def test_beside_another_run(self):
+        """A start waits for the end of a run that is ending, and leaves one alone that is not."""
+        following = self.node()
+        following.start()
+        following.stop()
+        self.assertFalse((following.chaindir / ".ending").exists())
         node = self.node()
-        node.start()
 
         def files():
             """All but the log, to which the first one adds lines."""
             return {path: path.read_bytes() for path in node.chaindir.iterdir()
                     if path.is_file() and path.name != "debug.log"}
 
-        before, log = files(), node.log()
-        second = subprocess.run(node.args, stderr=subprocess.PIPE, text=True,
-                                timeout=framework.TIMEOUT)
+        with open(following.chaindir / ".lock", "w", encoding="ascii") as lock:
+            fcntl.lockf(lock, fcntl.LOCK_EX)  # as a run does that still writes to a slow disk
+            (following.chaindir / ".ending").touch()
+            following.launch()
+            node.start()
+            before, log = files(), node.log()
+            second = subprocess.run(node.args, stderr=subprocess.PIPE, text=True,
+                                    timeout=framework.TIMEOUT)
+            self.assertIsNone(following.process.poll(), following.stderr())
         self.assertEqual(second.returncode, 1)
         self.assertIn("Cannot obtain a lock on data directory", second.stderr)
         self.assertEqual(files(), before)
         self.assertTrue(node.log().startswith(log))
         self.assertNotIn("Cannot obtain a lock", node.log())
-        node.stop()
-
-    def test_a_start_waits_for_the_end_of_the_last_run(self):
-        node = self.node()
-        node.start()
-        node.stop()
-        self.assertFalse((node.chaindir / ".ending").exists())
-        with open(node.chaindir / ".lock", "w", encoding="ascii") as lock:
-            fcntl.lockf(lock, fcntl.LOCK_EX)  # as a run does that still writes to a slow disk
-            (node.chaindir / ".ending").touch()
-            node.launch()
-            time.sleep(12)
-            self.assertIsNone(node.process.poll(), node.stderr())
-        node.wait_until_ready()
-        node.stop()
+        following.wait_until_ready()
 
     def test_full_disk(self):
         """Nothing of the wallet is lost, and the node starts again once there is space."""

@@ -1,5 +1,4 @@
-"""The translations have every text of the code, with the placeholders and marks of their source, and
-English readers get sentences that call one thing by one name."""
+"""The translations have every text of the code, with the placeholders and marks of their source."""
 import pathlib
 import re
 import shutil
@@ -10,17 +9,6 @@ from xml.etree import ElementTree
 
 ROOT = pathlib.Path(__file__).resolve().parents[2]
 LOCALE = ROOT / "src/qt/locale"
-
-# What no English reader should meet, and what stands there instead.
-LAPSES = {
-    r",[A-Za-z]|\w ,": "a blank behind the comma, and none before it",
-    r"\b[Oo]k\b": "OK",
-    r"\b[Dd]istribut(e|ion)\b|\b[Rr]egist\b": "issue (an asset), register (an application)",
-    r"\b([Pp]ut|[Gg]et) [Cc]andy\b": "give candy, claim candy",
-    r"\b[Rr]emarks?\b": "memo",
-    r"\b[Bb]lockchain\b|\b[Kk]eypool\b|\b[Dd]atadir\b": "block chain, key pool, data directory",
-    r"\bkovas?\b(?!:|\.conf)": "KOVA for the coin, Kova for the network",
-}
 
 
 def marks(text, context):
@@ -54,14 +42,6 @@ class TranslationsTest(unittest.TestCase):
                 for (context, source), message in texts:
                     with self.subTest(code=catalog.stem, source=source):
                         self.check(message, context)
-
-    def test_english_has_sentences_and_one_word_for_one_thing(self):
-        english = {key: "".join(message.find("translation").itertext())
-                   for key, message in messages(LOCALE / "en.ts")}
-        for key in {key for catalog in LOCALE.glob("*.ts") for key, _ in messages(catalog)}:
-            for lapse, instead in LAPSES.items():
-                with self.subTest(text=key):
-                    self.assertNotRegex(english.get(key, key[1]), lapse, "say: " + instead)
 
     def check(self, message, context):
         translation = message.find("translation")

@@ -350,16 +350,17 @@ class WalletFileTest(framework.NodeTest):
         for other, link in zip(others, (os.symlink, os.link)):
             other.chaindir.mkdir()
             link(self.file, other.chaindir / "wallet.dat")
-        nodes = [*others, self.victim]
-        for owner in nodes:
-            owner.start()
-            refused = [node for node in nodes if node is not owner]
-            for node in refused:
-                node.launch()
-            for node in refused:
-                self.assertEqual(node.wait(), 1)
-                self.assertIn("Another program uses the wallet", node.stderr())
-            owner.stop()
+        owner, *refused = [*others, self.victim]
+        owner.start()
+        for node in refused:
+            node.launch()
+        for node in refused:
+            self.assertEqual(node.wait(), 1)
+            self.assertIn("Another program uses the wallet", node.stderr())
+        owner.stop()
+        for node in refused:
+            node.start()
+            node.stop()
 
     def test_a_restart_waits_for_the_end_of_the_one_before(self):
         self.victim.start()

@@ -457,10 +457,13 @@ TEST_F(ConnmanTest, FindsPeersAmongTheKnownAddresses)
     toServer = OnlyPeer(*client);
     EXPECT_EQ(toServer->addr, CService(LookupNumeric("9.2.3.4"), port));
 
-    // No second peer in the same network group.
+    // The second peer is of another network group.
     add("9.2.9.9", NODE_NETWORK);
-    std::this_thread::sleep_for(std::chrono::milliseconds(700));
-    EXPECT_EQ(client->GetNodeCount(ALL), 1);
+    add("8.2.3.4", NODE_NETWORK);
+    RawSocket second(proxy.Accept());
+    second.Receive(3);
+    second.Send({5, 0});
+    EXPECT_EQ(second.Receive(5 + 7 + 2).substr(5, 7), "8.2.3.4");
 }
 
 TEST_F(ConnmanTest, CallsASeedNodeOnce)
@@ -473,9 +476,11 @@ TEST_F(ConnmanTest, CallsASeedNodeOnce)
     toServer = OnlyPeer(*client);
     EXPECT_TRUE(toServer->fOneShot);
     client->DisconnectNode(toServer->id);
-    ASSERT_TRUE(Eventually([&] { return client->GetNodeCount(ALL) == 0; }));
-    std::this_thread::sleep_for(std::chrono::milliseconds(1100));
-    EXPECT_EQ(client->GetNodeCount(ALL), 0);
+    ASSERT_TRUE(Eventually([&] { return server->GetNodeCount(ALL) == 0; }));
+    Listener next;
+    client->AddOneShot(next.service.ToString());
+    const RawSocket called(next.Accept());
+    EXPECT_EQ(server->GetNodeCount(ALL), 0) << "it had its turn before the next one";
 }
 
 TEST_F(ConnmanTest, StartsAgainAfterAStop)

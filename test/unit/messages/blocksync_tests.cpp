@@ -85,6 +85,21 @@ std::vector<CInv> BlockItems(const std::vector<CBlock>& blocks)
     return items;
 }
 
+// As if the peer had been sending something for so long over a slow line, and the block were not
+// there yet.
+void LetDownloadLast(const TestNode& node, const TestPeer& peer, const uint256& block,
+                     int64_t nSeconds)
+{
+    const NodeId id = node.NodeOf(peer)->id;
+    LOCK(cs_main);
+    CNodeState& state = GetNodeState(id);
+    nLineSpeed = 0;
+    state.nBytesBeforeDownload -= nSeconds * 5000;
+    state.nDownloadingSince -= nSeconds * 1000000;
+    mapBlocksInFlight.at(block).nAskedTime -= nSeconds * 1000000;
+    ASSERT_TRUE(IsDelivering(state));
+}
+
 struct Question {
     CBlockLocator locator;
     uint256 hashStop;
@@ -432,18 +447,10 @@ TEST_F(BlockSyncTest, WhoeverKeepsABlockBackBehindOtherMessagesIsNotWaitedForLon
     const auto friendly = node.Connect({}, true);
     liar->Send("inv", wanted);
     liar->Receive("getdata");
-    const auto letTimePass = [&](int64_t nSeconds) {
-        LOCK(cs_main);
-        CNodeState& state = GetNodeState(node.NodeOf(*liar)->id);
-        state.nBytesBeforeDownload -= nSeconds * 5000;
-        state.nDownloadingSince -= nSeconds * 1000000;
-        mapBlocksInFlight.at(wanted[0].hash).nAskedTime -= nSeconds * 1000000;
-        ASSERT_TRUE(IsDelivering(state));
-    };
-    letTimePass(10);
+    LetDownloadLast(node, *liar, wanted[0].hash, 10);
     friendly->Send("headers", Headers(blocks, 0, 1));
     EXPECT_FALSE(friendly->TryReceive("getdata"));
-    letTimePass(GetBlockSpacing(1));
+    LetDownloadLast(node, *liar, wanted[0].hash, GetBlockSpacing(1));
     EXPECT_EQ(friendly->Receive<std::vector<CInv>>("getdata"), wanted);
 }
 
@@ -642,19 +649,19 @@ TEST_F(JposSyncTest, ABlockArrivesOverASlowLine)
 
     CDataStream payload(SER_NETWORK, PROTOCOL_VERSION);
     payload << block;
-    CMessageHeader header(Params().MessageStart(), "block", payload.size());
-    const uint256 hash = Hash(payload.begin(), payload.end());
-    std::copy_n(hash.begin(), sizeof(header.checksum), header.checksum);
-    CDataStream message(SER_NETWORK, PROTOCOL_VERSION);
-    message << header << payload;
-    constexpr int SLICES = 90;
-    const size_t slice = message.size() / SLICES + 1;
-    for (size_t sent = 0; sent < message.size(); sent += slice) {
-        slow->SendBytes({message.data() + sent, std::min(slice, message.size() - sent)});
-        MilliSleep(100);
-    }
-    EXPECT_TRUE(WaitUntil([&] { return Tip() == block.GetHash(); }));
+    const std::string message = TestPeer::Frame("block", payload);
+    constexpr size_t PART = 10000;
+    slow->SendBytes(message.substr(0, PART));
+    const NodeId id = node.NodeOf(*slow)->id;
+    EXPECT_TRUE(WaitUntil([&] {
+        LOCK(cs_main);
+        const CNodeState& state = GetNodeState(id);
+        return state.nBytesReceived - state.nBytesBeforeDownload >= PART;
+    })) << "a part of a message counts";
+    LetDownloadLast(node, *slow, block.GetHash(), 9);
     EXPECT_FALSE(other->TryReceive("getdata")) << "on the same line";
+    slow->SendBytes(message.substr(PART));
+    EXPECT_TRUE(WaitUntil([&] { return Tip() == block.GetHash(); }));
 }
 
 TEST_F(JposSyncTest, InventedHeadersHideNoBlock)

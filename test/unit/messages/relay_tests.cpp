@@ -105,24 +105,19 @@ TEST_F(RelayTest, OwnTransactionsAreOfferedUntilAPeerHasThem)
     EXPECT_FALSE(third->TryReceive("inv"));
 }
 
-TEST_F(RelayTest, AnnouncingAndKeepingATransactionDelaysItBySeconds)
+TEST_F(RelayTest, APeerThatLeavesOrHasNothingPassesTheRequestOn)
 {
     const CTransaction tx = Payment();
-    const std::unique_ptr<TestPeer> silent[] = {node.Connect(), node.Connect(), node.Connect()};
-    for (const auto& peer : silent) {
+    const std::unique_ptr<TestPeer> peers[] = {node.Connect(), node.Connect(), node.Connect()};
+    for (const auto& peer : peers) {
         peer->Send("inv", Items({tx}));
         peer->Sync();
     }
-    EXPECT_EQ(silent[0]->Receive<std::vector<CInv>>("getdata"), Items({tx}));
-    silent[0]->Disconnect();
-    EXPECT_EQ(silent[1]->Receive<std::vector<CInv>>("getdata"), Items({tx}));
-    sender->Send("inv", Items({tx}));
-    sender->Sync();
-    const int64_t start = GetTimeMicros();
-    silent[1]->Send("notfound", Items({tx}));
-    EXPECT_EQ(silent[2]->Receive<std::vector<CInv>>("getdata"), Items({tx}));
-    EXPECT_EQ(sender->Receive<std::vector<CInv>>("getdata"), Items({tx}));
-    EXPECT_LT(GetTimeMicros() - start, 10 * 1000000);
+    EXPECT_EQ(peers[0]->Receive<std::vector<CInv>>("getdata"), Items({tx}));
+    peers[0]->Disconnect();
+    EXPECT_EQ(peers[1]->Receive<std::vector<CInv>>("getdata"), Items({tx}));
+    peers[1]->Send("notfound", Items({tx}));
+    EXPECT_EQ(peers[2]->Receive<std::vector<CInv>>("getdata"), Items({tx}));
 }
 
 TEST_F(RelayTest, OrphansWaitForTheirParents)

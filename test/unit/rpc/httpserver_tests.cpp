@@ -122,6 +122,12 @@ protected:
         StopHTTPServer();
     }
 
+    // Returns when the server has read all that was sent before: it answers this without a worker.
+    void AwaitReading() const
+    {
+        EXPECT_EQ(HTTPClient(port).Request("PATCH", "/echo/").status, 405);
+    }
+
     size_t largeSize = 20'000'000;
 
     const TemporaryDataDir datadir;
@@ -194,9 +200,9 @@ TEST_F(HTTPServerTest, RequestsSentAheadAreAnsweredInOrder)
     gate.AwaitVisitors(1);
     // More bytes arrive while the first request is still being handled.
     client.Send(HTTPClient::Text("GET", "/echo/2", "", ""));
-    std::this_thread::sleep_for(50ms);
+    AwaitReading();
     client.Send(HTTPClient::Text("GET", "/echo/3", "", ""));
-    std::this_thread::sleep_for(50ms);
+    AwaitReading();
     gate.Open();
     EXPECT_EQ(client.Receive().body, "passed");
     EXPECT_EQ(client.Receive().body, "2|");
@@ -208,7 +214,7 @@ TEST_F(HTTPServerTest, ClientsThatLeaveDoNoHarm)
     Start();
     for (int i = 0; i < 2; ++i) HTTPClient(port).Send(HTTPClient::Text("GET", "/gate", "", ""));
     gate.AwaitVisitors(2);
-    std::this_thread::sleep_for(50ms);
+    AwaitReading();
     gate.Open();
     EXPECT_EQ(HTTPClient(port).Request("GET", "/echo/x").body, "x|");
 }
@@ -226,7 +232,7 @@ TEST_F(HTTPServerTest, AFullQueueRefusesAndServesWhatWaits)
     gate.AwaitVisitors(2);  // both workers are busy
     HTTPClient waiting[2]{HTTPClient(port), HTTPClient(port)};
     for (HTTPClient& client : waiting) client.Send(HTTPClient::Text("GET", "/echo/w", "", ""));
-    std::this_thread::sleep_for(100ms);
+    AwaitReading();
     const auto refused = HTTPClient(port).Request("GET", "/echo/late");
     EXPECT_EQ(refused.status, 500);
     EXPECT_EQ(refused.body, "Work queue depth exceeded");
@@ -243,7 +249,7 @@ TEST_F(HTTPServerTest, StrangersLeaveAWorkerAndTheQueueToTheOwner)
         strangers.emplace_back(port).Send(HTTPClient::Text("GET", "/public", "", ""));
         gate.AwaitVisitors(1);
     }
-    std::this_thread::sleep_for(100ms);
+    AwaitReading();
     for (const char* answer : {"1|", "2|", "3|"}) {
         const std::string path = std::string("/echo/") + answer[0];
         EXPECT_EQ(HTTPClient(port).Request("GET", path).body, answer);

@@ -1,10 +1,7 @@
 #include "storage/blockundo.h"
 
-#include <sys/wait.h>
-#include <unistd.h>
-#include <csignal>
-
 #include "index_fixture.h"
+#include "support/killatwrite.h"
 
 namespace
 {
@@ -176,30 +173,25 @@ TEST_F(BlockUndo, SurvivesAKillAtAnyMoment)
         EXPECT_TRUE(batch.Commit());
         after.push_back(Everything(db));
     }
-    for (int round = 0; round < 5; ++round) {
-        const pid_t child = fork();
-        if (child == 0) {
-            alarm(10);
+    for (const int write : {5, 25, 60, 90, 150}) {
+        ASSERT_TRUE(RunAndKill([&] {
             CBlockTreeDB disk(1 << 20, false, true);
+            KillAtWrite(write);
             while (true) {
                 for (int n = 1; n <= 40; ++n) {
                     CBlockIndexBatch batch = Connect(disk, n);
                     FillBlock(batch, n);
                     batch.Commit();
                 }
-                for (int n = 40; n > 1; --n) disk.UndoBlockRecords(Block(n));
-                disk.UndoBlockRecords(Block(1));
+                for (int n = 40; n >= 1; --n) disk.UndoBlockRecords(Block(n));
             }
-        }
-        usleep(30000 + 7000 * round);
-        kill(child, SIGKILL);
-        waitpid(child, nullptr, 0);
+        }));
 
         CBlockTreeDB disk(1 << 20);
         uint256 hashLast;
         int nHeight = 0;
         if (disk.ReadLastIndexedBlock(hashLast, nHeight) && nHeight > 0) {
-            EXPECT_EQ(Everything(disk), after[nHeight]);
+            EXPECT_EQ(Everything(disk), after[nHeight]) << write;
         }
     }
 }

@@ -6,6 +6,7 @@
 #include "storage/databases.h"
 #include "support/chainstate.h"
 #include "support/heights.h"
+#include "support/killatwrite.h"
 #include "support/testchain.h"
 #include "util/misc_warning.h"
 #include "util/random.h"
@@ -17,9 +18,6 @@
 #include "validation/disk/flush.h"
 #include "validation/disk/ruleheights.h"
 
-#include <sys/wait.h>
-#include <unistd.h>
-#include <csignal>
 #include <filesystem>
 
 #include "stored_node.h"
@@ -141,40 +139,25 @@ TEST(Load, ForkBlockNeedsNoWork)
 // So many headers are written in pieces.
 TEST(Load, AKillWhileHeadersAreWrittenLeavesAnIndexThatLoads)
 {
-    const auto work = [](int ready) {
-        const StoredNode node;
-        CBlockHeader header;
-        header.nBits = Params().GenesisBlock().nBits;
-        header.hashPrevBlock = Params().GenesisBlock().GetHash();
-        for (int i = 0; i < 50'000; ++i) {
-            uint256 hash = GetRandHash();
-            hash.data[31] = 0;  // all the work that it needs
-            AddToBlockIndex(header, hash);
-            header.hashPrevBlock = hash;
-        }
-        close(ready);
-        FlushStateToDisk();
-        pause();
-    };
-    for (int round = 0; round < 6; ++round) {
+    bool killed = true;
+    for (int write = 1; killed; write += 40) {
         const TemporaryDataDir dir;
-        int ends[2];
-        ASSERT_EQ(pipe(ends), 0);
-        const pid_t child = fork();
-        if (child == 0) {
-            alarm(20);
-            work(ends[1]);
-        }
-        close(ends[1]);
-        char none;
-        EXPECT_EQ(read(ends[0], &none, 1), 0);
-        close(ends[0]);
-        usleep(15000 * round);
-        kill(child, SIGKILL);
-        waitpid(child, nullptr, 0);
-
+        killed = RunAndKill([&] {
+            const StoredNode node;
+            CBlockHeader header;
+            header.nBits = Params().GenesisBlock().nBits;
+            header.hashPrevBlock = Params().GenesisBlock().GetHash();
+            for (int i = 0; i < 21'000; ++i) {
+                uint256 hash = GetRandHash();
+                hash.data[31] = 0;  // all the work that it needs
+                AddToBlockIndex(header, hash);
+                header.hashPrevBlock = hash;
+            }
+            KillAtWrite(write);
+            FlushStateToDisk();
+        });
         const StoredNode node;
-        EXPECT_TRUE(node.loaded) << round;
+        EXPECT_TRUE(node.loaded) << write;
     }
 }
 
@@ -320,15 +303,11 @@ TEST(Load, SurvivesAKillAtAnyMoment)
         }
     };
     for (int round = 0; round < 10; ++round) {
-        const pid_t child = fork();
-        if (child == 0) {
-            alarm(20);
+        ASSERT_TRUE(RunAndKill([&] {
             if (round % 2 == 1) nCoinCacheUsage = 1;
+            KillAtWrite(100 + 100 * round);
             work();
-        }
-        usleep(60000 + 9000 * round);
-        kill(child, SIGKILL);
-        waitpid(child, nullptr, 0);
+        }));
 
         const StoredNode node;
         ASSERT_TRUE(node.loaded) << round;

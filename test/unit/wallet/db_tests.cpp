@@ -1,5 +1,6 @@
 #include "support/fewfiles.h"
 #include "support/fulldisk.h"
+#include "support/killatwrite.h"
 #include "support/tempdir.h"
 #include "util/args.h"
 #include "util/uint256.h"
@@ -16,7 +17,6 @@
 #include <linux/seccomp.h>
 #include <sys/prctl.h>
 #include <sys/syscall.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -76,25 +76,6 @@ protected:
             found += db.Read(Key("name", i), text) && text.starts_with(Text(i));
         }
         return found;
-    }
-
-    // Runs the function in a process of its own, which gets killed: when it is done, or after that
-    // many microseconds.
-    template <typename Function>
-    static void RunAndKill(Function function, useconds_t after = 0)
-    {
-        const pid_t child = fork();
-        if (child == 0) {
-            function();
-            raise(SIGKILL);
-        }
-        if (after > 0) {
-            usleep(after);
-            kill(child, SIGKILL);
-        }
-        int status;
-        ASSERT_EQ(waitpid(child, &status, 0), child);
-        ASSERT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL);
     }
 
     bool FileHas(const std::string& name, const std::string& bytes) const
@@ -530,18 +511,16 @@ TEST_F(DbTest, AKillAtAnyMomentOfARewriteLosesNothing)
     Fill(0, 1000);
     bitdb.Flush(true);
     int unfinished = 0;
-    // A busy machine needs more of them to get that far.
-    for (int round = 0; round < 25 || (unfinished == 0 && round < 250); ++round) {
-        RunAndKill(
-            [] {
-                while (CDB::Rewrite(FILE_NAME))
-                    ;
-            },
-            2000 + 1900 * round);
+    bool killed = true;
+    for (int write = 1; killed; write += 5) {
+        killed = RunAndKill([&] {
+            KillAtWrite(write);
+            CDB::Rewrite(FILE_NAME);
+        });
         unfinished += fs::exists(datadir.path / "wallet.dat.rewrite");
         ASSERT_TRUE(bitdb.Open(datadir.path));
-        ASSERT_EQ(bitdb.Verify(FILE_NAME, nullptr), CDBEnv::VERIFY_PASSED) << round;
-        ASSERT_EQ(Count(1000), 1000) << round;
+        ASSERT_EQ(bitdb.Verify(FILE_NAME, nullptr), CDBEnv::VERIFY_PASSED) << write;
+        ASSERT_EQ(Count(1000), 1000) << write;
         bitdb.Flush(true);
     }
     EXPECT_GT(unfinished, 0);

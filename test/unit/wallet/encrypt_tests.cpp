@@ -2,6 +2,7 @@
 
 #include "keys/address.h"
 #include "log_capture.h"
+#include "support/killatwrite.h"
 #include "support/tempdir.h"
 #include "util/misc_warning.h"
 #include "util/paths.h"
@@ -183,46 +184,33 @@ TEST_F(EncryptTest, AKillAtAnyMomentLosesNoKeyAndLeavesNone)
     const std::filesystem::path plain = elsewhere.path / "plain";
     std::filesystem::copy_file(file, plain);
 
-    int encrypted = 0;
-    constexpr int ROUNDS = 12;
-    // Each kill comes twice as late. A slow machine needs more rounds for one to come late enough.
-    constexpr int MOST_ROUNDS = 20;
-    for (int round = 0; round < (encrypted ? ROUNDS : MOST_ROUNDS); ++round) {
+    int before = 0, after = 0;
+    bool killed = true;
+    // One of the first writes decides.
+    for (int write = 1; killed; write *= 2) {
         std::filesystem::copy_file(plain, file, std::filesystem::copy_options::overwrite_existing);
-        const pid_t child = fork();
-        if (child == 0) {
+        killed = RunAndKill([&] {
             Load();
-            const unsigned int before = nWalletDBUpdated;
-            std::thread([=] {
-                while (nWalletDBUpdated == before) std::this_thread::yield();
-                std::this_thread::sleep_for(std::chrono::microseconds(100 << round));
-                raise(SIGKILL);
-            }).detach();
+            KillAtWrite(write);
             wallet->EncryptWallet(PASSPHRASE);
-            pause();
-        }
-        int status;
-        ASSERT_EQ(waitpid(child, &status, 0), child);
-        ASSERT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL);
+        });
 
         std::string warning, error;
         ASSERT_TRUE(CWallet::Verify("wallet.dat", warning, error));
         ASSERT_EQ(warning + error, "");
         Load();
-        if (wallet->IsCrypted()) {
-            ++encrypted;
-            ASSERT_TRUE(wallet->Unlock(PASSPHRASE)) << round;
-        }
-        CKey found;
-        ASSERT_TRUE(wallet->GetKey(pubkey.GetID(), found)) << round;
-        EXPECT_EQ(found, key);
         const bool crypted = wallet->IsCrypted();
+        ++(crypted ? after : before);
+        ASSERT_TRUE(!crypted || wallet->Unlock(PASSPHRASE)) << write;
+        CKey found;
+        ASSERT_TRUE(wallet->GetKey(pubkey.GetID(), found)) << write;
+        EXPECT_EQ(found, key);
         Close();
         CWallet::Flush(true);
-        EXPECT_EQ(FilesWith(secret).empty(), crypted) << round;
+        EXPECT_EQ(FilesWith(secret).empty(), crypted) << write;
     }
-    EXPECT_GT(encrypted, 0);
-    EXPECT_LT(encrypted, ROUNDS);
+    EXPECT_GT(before, 0);
+    EXPECT_GT(after, 1);
 }
 
 TEST_F(EncryptTest, AFullDiskLeavesTheWalletAsItWas)
