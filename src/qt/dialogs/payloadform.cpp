@@ -55,9 +55,8 @@ void PayloadForm::inform(const QString& text) const
 
 void PayloadForm::informOfSending() const
 {
-    inform(
-        tr("The transaction leaves now, or as soon as there is a connection. The page Transactions "
-           "shows when it has been sent."));
+    inform(tr("The transaction leaves %1. The page Transactions shows when it has been sent.")
+               .arg(GUIUtil::whenSent(true)));
 }
 
 bool PayloadForm::passes(const std::function<void()>& checks) const

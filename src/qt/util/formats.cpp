@@ -1,6 +1,7 @@
 #include "qt/util/guiutil.h"
 
 #include "net/protocol.h"
+#include "util/options.h"
 
 #include <QDateTime>
 #include <QStringList>
@@ -89,5 +90,14 @@ QString formatNiceTimeOffset(qint64 seconds)
     return QObject::tr("%1 and %2")
         .arg(QObject::tr("%n year(s)", "", count(YEAR)),
              QObject::tr("%n week(s)", "", static_cast<int>(seconds % YEAR / WEEK)));
+}
+
+QString whenSent(bool justMade)
+{
+    if (!GetBoolOption("-walletbroadcast")) {
+        return QObject::tr("after a start without the options -walletbroadcast=0 and -blocksonly");
+    }
+    return justMade ? QObject::tr("now, or as soon as there is a connection")
+                    : QObject::tr("as soon as there is a connection");
 }
 }  // namespace GUIUtil

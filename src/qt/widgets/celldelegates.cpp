@@ -12,6 +12,21 @@ int RoomForText(const QStyleOptionViewItem& option)
     return style->subElementRect(QStyle::SE_ItemViewItemText, &option, option.widget).width() -
            2 * margin;
 }
+
+bool Fits(const QStyleOptionViewItem& option)
+{
+    return option.fontMetrics.horizontalAdvance(option.text) <= RoomForText(option);
+}
+
+// Shortens what stands before the tail.
+void ShortenTo(QStyleOptionViewItem* option, qsizetype tailStart)
+{
+    const QString tail = option->text.mid(tailStart);
+    option->text = option->fontMetrics.elidedText(
+                       option->text.left(tailStart), Qt::ElideRight,
+                       RoomForText(*option) - option->fontMetrics.horizontalAdvance(tail)) +
+                   tail;
+}
 }  // namespace
 
 int AmountDelegate::widthFor(const QString& amount, const QWidget* view)
@@ -30,10 +45,14 @@ void AmountDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option
 {
     QStyleOptionViewItem cell = option;
     initStyleOption(&cell, index);
-    if (cell.fontMetrics.horizontalAdvance(cell.text) > RoomForText(cell)) {
-        cell.text = QChar(0x2026);
-    }
+    if (!Fits(cell)) cell.text = QChar(0x2026);
     cell.widget->style()->drawControl(QStyle::CE_ItemViewItem, &cell, painter, cell.widget);
+}
+
+void DateDelegate::initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const
+{
+    QStyledItemDelegate::initStyleOption(option, index);
+    if (!Fits(*option)) option->text = option->text.section(' ', 0, 0);
 }
 
 void AddressDelegate::initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const
@@ -45,13 +64,20 @@ void AddressDelegate::initStyleOption(QStyleOptionViewItem* option, const QModel
 void AssetDelegate::initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const
 {
     QStyledItemDelegate::initStyleOption(option, index);
+    if (Fits(*option)) return;
+    const qsizetype name = option->text.indexOf(' ') + 1;
+    const qsizetype number = option->text.lastIndexOf(' ') + 1;
+    if (name >= number) return;
+    option->text.remove(0, name);
     // The quotation mark closes the name, and so may a sign that ends its direction.
-    qsizetype end = option->text.lastIndexOf(' ') - 1;
-    if (end < 1) return;
-    if (option->text.at(end - 1) == QChar(0x2069)) --end;
-    const QString tail = option->text.mid(end);
-    option->text = option->fontMetrics.elidedText(
-                       option->text.left(end), Qt::ElideRight,
-                       RoomForText(*option) - option->fontMetrics.horizontalAdvance(tail)) +
-                   tail;
+    qsizetype end = number - name - 2;
+    if (end > 0 && option->text.at(end - 1) == QChar(0x2069)) --end;
+    ShortenTo(option, end);
+}
+
+void TypeDelegate::initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const
+{
+    QStyledItemDelegate::initStyleOption(option, index);
+    const qsizetype lock = option->text.indexOf(" [");
+    if (lock > 0 && !Fits(*option)) ShortenTo(option, lock);
 }

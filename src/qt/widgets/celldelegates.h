@@ -17,6 +17,16 @@ public:
                const QModelIndex& index) const override;
 };
 
+// A date and time, of which the day alone is left.
+class DateDelegate : public QStyledItemDelegate
+{
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+protected:
+    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override;
+};
+
 // Shortened in the middle, since an address is known by its ends.
 class AddressDelegate : public QStyledItemDelegate
 {
@@ -27,8 +37,19 @@ protected:
     void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override;
 };
 
-// Shortens an asset's name and never its number, by which alone it is known.
+// Shortens an asset's name and never its number, by which alone it is known. The word before the
+// name goes first.
 class AssetDelegate : public QStyledItemDelegate
+{
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+protected:
+    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override;
+};
+
+// Shortens the type of a record and never the lock in brackets behind it.
+class TypeDelegate : public QStyledItemDelegate
 {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;

@@ -57,6 +57,8 @@ void ColumnFitter::widen(int column, int width)
 
 void ColumnFitter::fit()
 {
+    fitting = true;
+    hideSpareColumns();
     const std::vector<int> before = std::exchange(fitted, fittingWidths());
     const auto apply = [&](auto isDue) {
         for (int i = 0; i < std::ssize(fitted); ++i) {
@@ -65,25 +67,38 @@ void ColumnFitter::fit()
             }
         }
     };
-    fitting = true;
     apply([&](int i) { return fitted[i] != before[i]; });
     // What the user has chosen for the others holds as long as there is room for it.
     if (lack() > 0) apply([](int) { return true; });
     fitting = false;
 }
 
+void ColumnFitter::hideSpareColumns()
+{
+    int least = 0;
+    for (int i = 0; i < std::ssize(widths); ++i) {
+        if (widths[i].spare || !table->isColumnHidden(i)) least += widths[i].least;
+    }
+    for (int i = 0; i < std::ssize(widths); ++i) {
+        if (widths[i].spare) table->setColumnHidden(i, least > table->viewport()->width());
+    }
+}
+
 std::vector<int> ColumnFitter::fittingWidths() const
 {
-    std::vector<int> usual, least, narrowest;
+    std::vector<int> result, least, firm, narrowest;
     for (int i = 0; i < std::ssize(widths); ++i) {
+        const auto [usualWidth, leastWidth, spare] = widths[i];
         const bool shown = !table->isColumnHidden(i);
-        usual.push_back(shown ? widths[i].usual : 0);
-        least.push_back(shown ? widths[i].least : 0);
+        result.push_back(shown ? usualWidth : 0);
+        least.push_back(shown ? leastWidth : 0);
         narrowest.push_back(shown ? NARROWEST : 0);
+        firm.push_back(usualWidth == leastWidth ? least[i] : narrowest[i]);
     }
-    const int room = table->viewport()->width();
-    const std::vector<int> lowered = Lowered(usual, least, room);
-    return SumOf(lowered) > room ? Lowered(lowered, narrowest, room) : lowered;
+    for (const auto& floors : {least, firm, narrowest}) {
+        result = Lowered(result, floors, table->viewport()->width());
+    }
+    return result;
 }
 
 int ColumnFitter::lack() const

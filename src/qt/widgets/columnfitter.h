@@ -10,13 +10,16 @@ class QTableView;
 // read as a smaller one.
 //
 // One column takes the room that the others leave. Where there is too little, the widest columns
-// give way first, each down to its least width. The user may resize the others within that room.
+// give way first, each down to its least width, and spare ones are hidden before the others get
+// less than that. Those that have but one width are cut last. The user may resize columns within
+// that room.
 class ColumnFitter : public QObject
 {
 public:
     struct Width {
         int usual;
         int least;
+        bool spare = false;
     };
 
     // One for each column of the table's model. The table owns this.
@@ -31,6 +34,7 @@ protected:
     bool eventFilter(QObject* viewport, QEvent* event) override;
 
 private:
+    void hideSpareColumns();
     std::vector<int> fittingWidths() const;
     // What is missing for the stretched column to have its least width.
     int lack() const;

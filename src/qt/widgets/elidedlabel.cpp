@@ -9,36 +9,14 @@
 ElidedLabel::ElidedLabel(QWidget* parent) : QLabel(parent)
 {
     setTextFormat(Qt::PlainText);
-    setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
 }
 
-void ElidedLabel::setFullText(const QString& text)
+QSize ElidedLabel::minimumSizeHint() const
 {
-    fullText = text;
-    showWhatFits();
+    return QLabel::minimumSizeHint().boundedTo({leastWidth(), QWIDGETSIZE_MAX});
 }
 
-void ElidedLabel::resizeEvent(QResizeEvent* event)
-{
-    QLabel::resizeEvent(event);
-    showWhatFits();
-}
-
-void ElidedLabel::showWhatFits()
-{
-    const QString fitting =
-        fontMetrics().elidedText(fullText, Qt::ElideRight, contentsRect().width());
-    setText(fitting);
-    setToolTip(fitting == fullText ? QString() : OutsideText::toolTip(fullText));
-}
-
-QSize AmountLabel::minimumSizeHint() const
-{
-    constexpr int WIDEST = 230;
-    return QLabel::minimumSizeHint().boundedTo({WIDEST, QWIDGETSIZE_MAX});
-}
-
-bool AmountLabel::event(QEvent* event)
+bool ElidedLabel::event(QEvent* event)
 {
     if (event->type() == QEvent::ToolTip && !fits()) {
         QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(),
@@ -48,9 +26,24 @@ bool AmountLabel::event(QEvent* event)
     return QLabel::event(event);
 }
 
-void AmountLabel::paintEvent(QPaintEvent* event)
+void ElidedLabel::paintEvent(QPaintEvent* event)
 {
     if (fits()) return QLabel::paintEvent(event);
     QPainter painter(this);
-    painter.drawText(contentsRect(), static_cast<int>(alignment()), QChar(0x2026));
+    painter.drawText(contentsRect(), static_cast<int>(alignment()), shortened());
+}
+
+QString ElidedLabel::shortened() const
+{
+    return fontMetrics().elidedText(text(), Qt::ElideRight, contentsRect().width());
+}
+
+QString AmountLabel::shortened() const
+{
+    return QChar(0x2026);
+}
+
+int AmountLabel::leastWidth() const
+{
+    return fontMetrics().horizontalAdvance("9 999 999 999 999.9999 “kilogramme”");
 }

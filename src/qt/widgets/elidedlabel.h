@@ -2,31 +2,12 @@
 
 #include <QLabel>
 
-// One line of plain text that takes the room it gets. Where that ends, so does the text, with an
-// ellipsis; the tip then has all of it.
+// One line of plain text that takes the room it gets. Where that ends, so does what is painted,
+// with an ellipsis; the tip then has all of it.
 class ElidedLabel : public QLabel
 {
 public:
     explicit ElidedLabel(QWidget* parent = nullptr);
-
-    void setFullText(const QString& text);
-
-protected:
-    void resizeEvent(QResizeEvent* event) override;
-
-private:
-    void showWhatFits();
-
-    QString fullText;
-};
-
-// An amount, shown whole or not at all: what is left of a shortened one would read as a smaller
-// amount. It asks for the room that it needs, unless that is more than any sound amount takes; the
-// tip then has it.
-class AmountLabel : public QLabel
-{
-public:
-    using QLabel::QLabel;
 
     QSize minimumSizeHint() const override;
 
@@ -34,6 +15,23 @@ protected:
     bool event(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 
+    // What is painted where the text does not fit.
+    virtual QString shortened() const;
+    // More room than this is not insisted on.
+    virtual int leastWidth() const { return 0; }
+
 private:
     bool fits() const { return width() >= sizeHint().width(); }
+};
+
+// An amount, shown whole or not at all: what is left of a shortened one would read as a smaller
+// amount. It insists on the room for some trillions of anything.
+class AmountLabel : public ElidedLabel
+{
+public:
+    using ElidedLabel::ElidedLabel;
+
+protected:
+    QString shortened() const override;
+    int leastWidth() const override;
 };

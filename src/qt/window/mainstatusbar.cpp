@@ -81,7 +81,7 @@ MainStatusBar::MainStatusBar(bool withWallet, QWidget* parent) : QStatusBar(pare
 void MainStatusBar::showWarning(const QString& warning)
 {
     const bool warned = !warning.isEmpty();
-    static_cast<ElidedLabel*>(notice)->setFullText(warned ? warning : usualNotice);
+    notice->setText(warned ? warning : usualNotice);
     notice->setProperty("role", warned ? "warning" : "");
     // The style reads the property only now.
     notice->style()->unpolish(notice);

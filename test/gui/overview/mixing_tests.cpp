@@ -191,12 +191,14 @@ TEST_F(Mixing, StopsWhenNoBackupCanBeMade)
     std::filesystem::remove_all(GetBackupsDir());
     ASSERT_TRUE(QFile(QString::fromStdString(GetBackupsDir().string())).open(QFile::WriteOnly));
 
-    expectBox("Something went wrong with the automatic backup:\n\nFailed to create backup");
+    expectBox("!\nMixing is disabled, please close your wallet");
     keysLeft() = 99;
     mixwellClient.fEnableMixwell = true;
     ASSERT_TRUE(waitForDialogs());
     EXPECT_TRUE(waitUntil([&] { return !mixwellClient.fEnableMixwell; }));
     EXPECT_FALSE(find("frameMixwell")->isEnabled());
+    step();
+    EXPECT_EQ(text("toggleMixwell"), "(Disabled)");
     expectBox("The automatic backup could not be made");
     toggle();
     EXPECT_FALSE(mixwellClient.fEnableMixwell);

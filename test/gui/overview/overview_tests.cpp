@@ -4,6 +4,7 @@
 #include "keys/address.h"
 #include "qt/pages/overview/overviewpage.h"
 #include "qt/util/units.h"
+#include "qt/window/quenarygui.h"
 #include "wallet/spend/payloadsend.h"
 
 #include <QLabel>
@@ -127,6 +128,17 @@ TEST_F(Overview, KeepsOneRowForEachAssetWithTheNewestOnTop)
     EXPECT_EQ(text("labelOtherPending", row("B")), "0.0007 “b”");
     EXPECT_EQ(text("labelOtherLocked", row("B")), "0.0011 “b”");
     EXPECT_EQ(text("labelOtherTotal", row("B")), "12'345.6807 “b”");
+
+    constexpr CAmount TRILLION = 1'000'000'000'000'0000;
+    page()->updateAssetsInfo(
+        {{TRILLION, TRILLION, TRILLION, 4, "kilogramme", "WWWWMMMMWWWWMMMMWWWW"}});
+    window()->resize(1024, 560);
+    screenshot("overview-trillions");
+    EXPECT_FALSE(find<QScrollArea>("OverviewScrollArea")->horizontalScrollBar()->isVisible());
+    for (const char* name : {"labelOtherTotal", "labelOtherLocked"}) {
+        const auto* amount = find<QLabel>(name, row("WWWWMMMMWWWWMMMMWWWW"));
+        EXPECT_GE(amount->width(), amount->sizeHint().width()) << name;
+    }
 }
 
 TEST_F(Overview, FollowsTheWalletAndShowsMarkupLetterForLetter)

@@ -11,6 +11,7 @@
 #include "qt/widgets/lockedmonthfield.h"
 #include "qt/widgets/quenaryamountfield.h"
 #include "unit/qt/wheel.h"
+#include "util/args.h"
 #include "util/time.h"
 #include "wallet/fees.h"
 
@@ -77,6 +78,9 @@ TEST_F(SendTest, APaymentWaitsForAPeerAndSaysSo)
     };
     EXPECT_TRUE(says("Will be sent as soon as there is a connection"));
     EXPECT_TRUE(says("To be sent to"));
+    SetArg("-walletbroadcast", "0");
+    EXPECT_TRUE(says("Will be sent after a start without the options -walletbroadcast=0"));
+    EraseArg("-walletbroadcast");
     screenshot("unsent");
     const OtherNode other;
     rpc("addnode", {other.endpoint(), "onetry"});

@@ -37,7 +37,7 @@ QString RecordFormat::formatTxStatus(const Record& record) const
         case Status::OpenUntilBlock:
             return tr("Open for %n more block(s)", "", static_cast<int>(status.openFor));
         case Status::Unsent:
-            return tr("Will be sent as soon as there is a connection");
+            return tr("Will be sent %1").arg(GUIUtil::whenSent());
         case Status::Offline:
             return tr("Offline");
         case Status::Unconfirmed:

@@ -7,10 +7,11 @@
 
 namespace
 {
-// With an asset's whole number.
-constexpr int LEAST_ASSET_WIDTH = 134;
+constexpr int LEAST_TEXT_WIDTH = 62;      // with a whole height
+constexpr int LEAST_STRETCH_WIDTH = 120;  // with both ends of an address
+constexpr int LEAST_ASSET_WIDTH = 160;    // with its whole number
 constexpr int LEAST_AMOUNT_WIDTH = 110;
-constexpr int LEAST_DATE_WIDTH = 90;  // with the day
+constexpr int LEAST_DATE_WIDTH = 78;  // with the day
 
 using Record = TransactionRecord;
 using Role = RecordTable::Role;
@@ -38,7 +39,7 @@ RecordColumn::RecordColumn(const QString& title, const QString& tooltip, int wid
     : title(title),
       tooltip(tooltip),
       width(width),
-      least(width == STRETCH ? LEAST_TEXT_WIDTH : std::min(width, LEAST_TEXT_WIDTH)),
+      least(width == STRETCH ? LEAST_STRETCH_WIDTH : std::min(width, LEAST_TEXT_WIDTH)),
       text(text),
       exported(exported),
       sortKey(text)

@@ -40,7 +40,6 @@ struct RecordColumn {
     static constexpr int ICON_WIDTH = 30;
     // For the one column that takes the room that the others leave.
     static constexpr int STRETCH = 0;
-    static constexpr int LEAST_TEXT_WIDTH = 60;
 
     // Shows a text of the program.
     RecordColumn(const QString& title, const QString& tooltip, int width,
@@ -77,6 +76,8 @@ struct RecordColumn {
     bool isAmount = false;  // stands on the right, and its title follows the display unit
     bool mayShowAddress = false;
     bool namesAsset = false;
+    bool mayShowLock = false;
+    bool isSpare = false;  // hidden where the others would have too little room
 
 private:
     RecordColumn(const QString& title, const QString& tooltip, int width, const Cell& text,

@@ -50,7 +50,7 @@ isminetype LeastMine(const CWallet& wallet, const Items& items)
 QString ConfirmationStatus(const CWalletTx& wtx, int depth)
 {
     if (wtx.WaitsForPeer()) {
-        return TransactionDesc::tr("0/unconfirmed, will be sent as soon as there is a connection");
+        return TransactionDesc::tr("0/unconfirmed, will be sent %1").arg(GUIUtil::whenSent());
     }
     if (!wtx.IsAbandoned() && TransactionRecord::seemsOffline(wtx)) {
         return TransactionDesc::tr("%1/offline").arg(depth);

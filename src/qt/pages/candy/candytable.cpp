@@ -27,6 +27,7 @@ using GUIUtil::named;
 namespace
 {
 constexpr int PAGE_SIZE = nCandyPageCount;
+constexpr int DATE_COLUMN = 0;
 constexpr int NAME_COLUMN = 1;
 constexpr int AMOUNT_COLUMN = 2;
 constexpr int OPERATE_COLUMN = 4;
@@ -54,6 +55,7 @@ QWidget* CandyPage::createGetTab()
     QTableWidget* table = tableWidgetGetCandy = named<QTableWidget>("tableWidgetGetCandy", 0, 5);
     table->setHorizontalHeaderLabels({tr("Release time"), tr("Assets name"), tr("Total candies"),
                                       tr("Expire time"), tr("Operate")});
+    table->setItemDelegateForColumn(DATE_COLUMN, new DateDelegate(table));
     table->setItemDelegateForColumn(NAME_COLUMN, new AssetDelegate(table));
     table->setItemDelegateForColumn(AMOUNT_COLUMN, new AmountDelegate(table));
     columnFitter = new ColumnFitter(

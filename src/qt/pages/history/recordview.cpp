@@ -32,8 +32,6 @@ namespace
 {
 using Model = TransactionTableModel;
 
-// With both ends of an address. Below that, other columns give way first.
-constexpr int USUAL_STRETCH = 120;
 constexpr int MAX_SUMMARIES = 10;
 
 uint256 HashOf(const QModelIndex& row)
@@ -155,13 +153,14 @@ void RecordView::layOutColumns()
     int stretched = 0;
     for (int i = 0; i < std::ssize(description->columns); ++i) {
         const RecordColumn& column = description->columns[i];
-        const bool stretches = column.width == RecordColumn::STRETCH;
-        if (stretches) stretched = i;
-        widths.push_back({stretches ? USUAL_STRETCH : column.width, column.least});
+        if (column.width == RecordColumn::STRETCH) stretched = i;
+        widths.push_back({std::max(column.width, column.least), column.least, column.isSpare});
         if (column.isAmount) table->setItemDelegateForColumn(i, new AmountDelegate(table));
         if (column.namesAsset) table->setItemDelegateForColumn(i, new AssetDelegate(table));
+        if (column.mayShowLock) table->setItemDelegateForColumn(i, new TypeDelegate(table));
         if (column.mayShowAddress) table->setItemDelegateForColumn(i, new AddressDelegate(table));
     }
+    table->setItemDelegateForColumn(Model::DateColumn, new DateDelegate(table));
     columnFitter = new ColumnFitter(table, std::move(widths), stretched);
 }
 
@@ -240,7 +239,7 @@ bool RecordView::writeCsv(const QString& fileName)
     writer.setModel(proxy);
     for (int i = 0; i < std::ssize(description->columns); ++i) {
         const RecordColumn& column = description->columns[i];
-        if (table->isColumnHidden(i)) continue;  // without watch-only addresses
+        if (i == Model::WatchOnlyColumn && !model->haveWatchOnly()) continue;
         for (const auto& [title, role] : column.exported) {
             column.isAmount ? writer.addAmounts(title, i, role) : writer.addColumn(title, i, role);
         }

@@ -43,21 +43,21 @@ int64_t MixingBackup::make(CWallet& wallet)
         error = e.what();
     }
     const int64_t keysLeft = wallet.keyPool.nKeysLeftSinceAutoBackup;
+    const QString end = nWalletBackups == -1 ? "\n" + mixingIsOff() : QString();
     if (!warning.empty()) {
         LogPrintMessage(
             "OverviewPage::mixwellStatus -- WARNING! Something went wrong on automatic backup: "
             "%s\n",
             warning);
         tell(tr("WARNING! Something went wrong on automatic backup") + ":\n\n" +
-                 QString::fromStdString(warning),
+                 QString::fromStdString(warning) + end,
              CClientUIInterface::STYLE_WARNING);
     }
     if (!error.empty()) {
         LogPrintMessage(
             "OverviewPage::mixwellStatus -- ERROR! Failed to create automatic backup: %s\n", error);
         tell(tr("ERROR! Failed to create automatic backup") + ":\n\n" +
-                 QString::fromStdString(error) + "\n" +
-                 tr("Mixing is disabled, please close your wallet and fix the issue!"),
+                 QString::fromStdString(error) + end,
              CClientUIInterface::STYLE_WARNING);
     }
     if (warning.empty() && error.empty() && QSettings().value("fLowKeysWarning").toBool()) {
@@ -87,6 +87,10 @@ QString MixingBackup::describeLast() const
 QString MixingBackup::failureText()
 {
     return tr("ERROR! Failed to create automatic backup") + ", " +
-           tr("see debug.log for details.") + "\n\n" +
-           tr("Mixing is disabled, please close your wallet and fix the issue!");
+           tr("see debug.log for details.") + "\n\n" + mixingIsOff();
+}
+
+QString MixingBackup::mixingIsOff()
+{
+    return tr("Mixing is disabled, please close your wallet and fix the issue!");
 }

@@ -32,6 +32,7 @@ private:
     // Gives the keys that are left after it.
     static int64_t make(CWallet& wallet);
     static void tell(const QString& text, unsigned int style);
+    static QString mixingIsOff();
 
     bool busy = false;
     // A small key pool is low even when it is full: only the use of a key makes a new backup due.

@@ -52,7 +52,6 @@ MixingPanel::MixingPanel(QWidget* parent) : QFrame(parent)
 
     if (fMasterNode || nWalletBackups <= 0) {
         DisableMixwellCompletely();
-        if (nWalletBackups <= 0) status->setToolTip(noBackups());
         return;
     }
     showSwitch();
@@ -122,6 +121,7 @@ void MixingPanel::DisableMixwellCompletely()
     toggleButton->setIcon({});
     details->setEnabled(false);
     status->setText(nWalletBackups <= 0 ? InRed(disabled) : disabled);
+    if (nWalletBackups <= 0) status->setToolTip(noBackups());
     mixwellClient.fEnableMixwell = false;
 }
 
@@ -140,6 +140,7 @@ void MixingPanel::tell(QMessageBox::Icon icon, const QString& text)
 void MixingPanel::mixwellStatus()
 {
     if (!clientModel || !walletModel) return;
+    if (nWalletBackups == BACKUP_FAILED) return DisableMixwellCompletely();
     // A command, or the client itself, may have turned the switch.
     showSwitch();
     showStatus();
@@ -148,11 +149,6 @@ void MixingPanel::mixwellStatus()
 
     if (mixwellClient.fEnableMixwell) {
         backup.makeIfDue(*walletModel->getWallet());
-        if (nWalletBackups == BACKUP_FAILED) {
-            DisableMixwellCompletely();
-            status->setToolTip(noBackups());
-            return;
-        }
         if (nWalletBackups == KEYPOOL_NOT_REFILLED) {
             status->setToolTip(
                 tr("WARNING! Failed to replenish keypool, please unlock your wallet to do so."));

@@ -38,7 +38,6 @@ QLabel* AddAmount(QGridLayout* grid, int row, const QString& name, const QString
 {
     QLabel* amount = withRole("amount", Selectable<AmountLabel>(name));
     amount->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-    amount->setIndent(20);
     grid->addWidget(withRole("caption", named<QLabel>(name + "Text", caption)), row, 0);
     grid->addWidget(amount, row, 1);
     return amount;
@@ -50,7 +49,7 @@ OverViewEntry::OverViewEntry(const AssetBalance& balance, QWidget* parent) : QWi
     setObjectName("OverViewEntry");
 
     auto* columns = new QHBoxLayout;
-    columns->setContentsMargins(14, 0, 16, 0);
+    columns->setContentsMargins(14, 0, 20, 0);
     columns->setSpacing(0);
     columns->addLayout(createName(balance), 7);
     columns->addSpacing(CAPTION_GAP);
@@ -77,7 +76,7 @@ QLayout* OverViewEntry::createName(const AssetBalance& balance)
     iconLabel->setAlignment(Qt::AlignCenter);
     iconLabel->setPixmap(themeIcon("about").pixmap(THEME_ICON_SIZE));
 
-    QLabel* name = Selectable("assetsLabel");
+    QLabel* name = Selectable<ElidedLabel>("assetsLabel");
     name->setText(OutsideText::line(balance.assetName));
     QLabel* mark = withRole("caption", Selectable("assetMarkLabel"));
     mark->setText(AssetText::name(QString(), balance.id));

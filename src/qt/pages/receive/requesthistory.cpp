@@ -90,6 +90,7 @@ void RequestHistory::setModel(RecentRequestsTableModel* newModel)
     view->setModel(model);
     view->horizontalHeader()->setSortIndicator(Requests::Date, Qt::DescendingOrder);
     view->setSortingEnabled(true);
+    view->setItemDelegateForColumn(Requests::Date, new DateDelegate(view));
     view->setItemDelegateForColumn(Requests::Amount, new AmountDelegate(view));
     auto* const fitter = new ColumnFitter(view,
                                           {{DATE_WIDTH, LEAST_WIDTH},

@@ -8,6 +8,7 @@
 #include "qt/pages/send/confirm.h"
 #include "qt/pages/send/feesection.h"
 #include "qt/pages/send/sendcoinsentry.h"
+#include "qt/util/guiutil.h"
 #include "qt/util/messagebox.h"
 #include "qt/util/questionbox.h"
 #include "qt/widgets/assetselector.h"
@@ -104,8 +105,8 @@ void SendCoinsDialog::send(const QList<SendCoinsRecipient>& recipients)
     coinControlPanel->clearSelection();
     updateBalance();
     Q_EMIT message(tr("Send Coins"),
-                   tr("The payment leaves now, or as soon as there is a connection. The page "
-                      "Transactions shows when it has been sent."),
+                   tr("The payment leaves %1. The page Transactions shows when it has been sent.")
+                       .arg(GUIUtil::whenSent(true)),
                    CClientUIInterface::STYLE_INFORMATION | CClientUIInterface::STYLE_MODAL);
 }
 

@@ -248,13 +248,10 @@ TEST_F(Frame, AWarningTakesThePlaceOfTheTick)
     bar.showWarning("The network <b>disagrees");
     EXPECT_TRUE(shows("syncIndicator", QIcon(":/icons/warning")));
     EXPECT_EQ(notice->text(), "The network <b>disagrees");
-    EXPECT_EQ(notice->toolTip(), "");
 
     const int width = bar.minimumSizeHint().width();
     bar.showWarning(QString("Longer than the bar. ").repeated(50));
-    EXPECT_TRUE(notice->text().startsWith("Longer than the bar."));
-    EXPECT_LT(notice->text().size(), 400);
-    EXPECT_EQ(notice->toolTip().count("Longer"), 50);
+    EXPECT_EQ(notice->text().count("Longer"), 50);
     EXPECT_EQ(bar.minimumSizeHint().width(), width);
 
     bar.showWarning({});

@@ -252,4 +252,18 @@ TEST(ColumnFitter, AllColumnsStayInSight)
     table.resize(200 + frame, 200);  // nothing else is left
     EXPECT_LT(widths()[2], 180);
 }
+
+TEST(ColumnFitter, HidesSpareColumnsAndCutsFiguresLast)
+{
+    QTableWidget table(0, 3);
+    table.show();
+    new ColumnFitter(&table, {{100, 60, true}, {200, 80}, {150, 150}}, 1);
+    const int frame = table.width() - table.viewport()->width();
+    for (const auto& [room, first, last] :
+         {std::tuple{290, 60, 150}, {280, 0, 150}, {200, 0, 150}, {100, 0, 70}, {290, 60, 150}}) {
+        table.resize(room + frame, 200);
+        EXPECT_EQ(table.columnWidth(0), first) << room;
+        EXPECT_EQ(table.columnWidth(2), last) << room;
+    }
+}
 }  // namespace

@@ -27,17 +27,17 @@ RecordTable RecordTable::history()
     constexpr auto bit = TransactionFilterProxy::typeBit;
 
     RecordTable table;
+    RecordColumn type(tr("Type"), tr("Type of transaction."), 244,
+                      &RecordFormat::formatTxTypeAndLock, {tr("Type")});
+    type.least = 130;
+    type.mayShowLock = true;
     table.columns = {
         RecordColumn::status(tr("Transaction status. Hover over this field to show number of "
                                 "confirmations.")),
         RecordColumn::watchOnly(
             tr("Whether or not a watch-only address is involved in this transaction.")),
         RecordColumn::date(tr("Date and time that the transaction was received.")),
-        {tr("Type"),
-         tr("Type of transaction."),
-         236,
-         &RecordFormat::formatTxTypeAndLock,
-         {tr("Type")}},
+        type,
         RecordColumn::labelOrAddress(tr("User-defined intent/purpose of the transaction.")),
         RecordColumn::asset({}, 212),
         RecordColumn::amount(tr("Amount removed from or added to balance."), table.amount)

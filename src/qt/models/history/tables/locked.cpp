@@ -22,17 +22,17 @@ RecordTable RecordTable::locked()
     // The output's value: the amount in its payload is whatever the sender wrote there.
     table.amount.value = [](const Record& r) { return r.lockedAmount; };
 
+    // The icon beside the address tells it, too.
+    RecordColumn type(tr("Type"), tr("Type of locked transaction."), 126,
+                      &RecordFormat::formatTxType, {tr("Type")});
+    type.isSpare = true;
     table.columns = {
         RecordColumn::status(tr("Locked transaction status. Hover over this field to show number "
                                 "of confirmations.")),
         RecordColumn::watchOnly(
             tr("Whether or not a watch-only address is involved in this locked transaction.")),
         RecordColumn::date(tr("Date and time that the locked transaction was received.")),
-        {tr("Type"),
-         tr("Type of locked transaction."),
-         126,
-         &RecordFormat::formatTxType,
-         {tr("Type")}},
+        type,
         RecordColumn::asset({}, 186),
         RecordColumn::labelOrAddress(tr("User-defined intent/purpose of the locked transaction.")),
         RecordColumn(tr("Locked Month"), tr("Locked month of transaction."), 58,
