@@ -1799,10 +1799,6 @@ An additional issue cannot be taken back.</translation>
         <translation>There is no application with this ID</translation>
     </message>
     <message>
-        <source>Invalid kova coins</source>
-        <translation>The coins are invalid</translation>
-    </message>
-    <message>
         <source>Register app need 1 admin only</source>
         <translation>An application must have exactly one admin</translation>
     </message>
@@ -1829,10 +1825,6 @@ An additional issue cannot be taken back.</translation>
     <message>
         <source>Reach the current asset change limit,please try again later.</source>
         <translation>The present limit of change in assets has been reached. Please try again later.</translation>
-    </message>
-    <message>
-        <source>Invalid asset coins</source>
-        <translation>The units of the asset are invalid</translation>
     </message>
     <message>
         <source>Issue asset need 1 admin only</source>

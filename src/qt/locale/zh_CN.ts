@@ -231,7 +231,7 @@
     </message>
     <message>
         <source>Company name input too long</source>
-        <translation>企业名称过长</translation>
+        <translation>开发者名称过长。</translation>
     </message>
     <message>
         <source>Company name is internal reserved words, not allowed to use</source>
@@ -2031,7 +2031,7 @@ Candy cannot be taken back, not even what nobody claims.</source>
     </message>
     <message>
         <source>Mixing has used most keys of the last automatic backup, so a new one was made.</source>
-        <translation>混合已用掉上次自动备份中的大部分密钥，因此已创建新的备份。</translation>
+        <translation>混币已用掉上次自动备份中的大部分密钥，因此已创建新的备份。</translation>
     </message>
     <message>
         <source>Copies that you keep elsewhere lack the new keys: replace them.</source>
@@ -2708,8 +2708,8 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>未发送任何内容，因为钱包尚未获得网络的最新区块。请在钱包同步到最新后重试，这需要连接到网络。</translation>
     </message>
     <message>
-        <source>The transaction leaves now, or as soon as there is a connection. The page Transactions shows when it has been sent.</source>
-        <translation>交易会立即发出，或在有连接后发出。“交易记录”页面会显示它是否已发送。</translation>
+        <source>The transaction leaves %1. The page Transactions shows when it has been sent.</source>
+        <translation>交易将%1发出。“交易记录”页面会显示它是否已发送。</translation>
     </message>
 </context>
 <context>
@@ -2985,6 +2985,18 @@ Do you want to replace it?</source>
     <message>
         <source>This is no Kova address. Compare it with the original, or copy the whole address again.</source>
         <translation>这不是 Kova 地址。请与原地址核对，或重新复制完整的地址。</translation>
+    </message>
+    <message>
+        <source>after a start without the options -walletbroadcast=0 and -blocksonly</source>
+        <translation>在不带选项 -walletbroadcast=0 和 -blocksonly 重新启动后</translation>
+    </message>
+    <message>
+        <source>now, or as soon as there is a connection</source>
+        <translation>立即或在有连接后</translation>
+    </message>
+    <message>
+        <source>as soon as there is a connection</source>
+        <translation>在有连接后</translation>
     </message>
 </context>
 <context>
@@ -4313,8 +4325,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>否</translation>
     </message>
     <message>
-        <source>The payment leaves now, or as soon as there is a connection. The page Transactions shows when it has been sent.</source>
-        <translation>付款会立即发出，或在有连接后发出。“交易记录”页面会显示它是否已发送。</translation>
+        <source>The payment leaves %1. The page Transactions shows when it has been sent.</source>
+        <translation>付款将%1发出。“交易记录”页面会显示它是否已发送。</translation>
     </message>
 </context>
 <context>
@@ -4528,7 +4540,7 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     </message>
     <message>
         <source>Please enter the wallet passphrase with walletpassphrase first.</source>
-        <translation>请先用 walletpassphrase 输入钱包密码。</translation>
+        <translation>请先解锁钱包。</translation>
     </message>
     <message>
         <source>Peer-to-peer functionality missing or disabled.</source>
@@ -5118,11 +5130,11 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     </message>
     <message>
         <source>Cost of the asset</source>
-        <translation>用于发行资产</translation>
+        <translation>发行资产的费用</translation>
     </message>
     <message>
         <source>Cost of the application</source>
-        <translation>用于注册应用</translation>
+        <translation>注册应用的费用</translation>
     </message>
     <message>
         <source>Currency</source>
@@ -5139,8 +5151,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         </translation>
     </message>
     <message>
-        <source>0/unconfirmed, will be sent as soon as there is a connection</source>
-        <translation>0/未确认，有连接后即会发送</translation>
+        <source>0/unconfirmed, will be sent %1</source>
+        <translation>0/未确认，将%1发送</translation>
     </message>
 </context>
 <context>
@@ -5317,12 +5329,12 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>已锁定：%1</translation>
     </message>
     <message>
-        <source>Will be sent as soon as there is a connection</source>
-        <translation>有连接后即会发送</translation>
+        <source>To be sent to</source>
+        <translation>待付款</translation>
     </message>
     <message>
-        <source>To be sent to</source>
-        <translation>待发送至</translation>
+        <source>Will be sent %1</source>
+        <translation>将%1发送</translation>
     </message>
 </context>
 <context>
@@ -7024,10 +7036,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>无法按应用 ID 获取应用信息</translation>
     </message>
     <message>
-        <source>Invalid kova coins</source>
-        <translation>无效的 KOVA 币</translation>
-    </message>
-    <message>
         <source>Register app need 1 admin only</source>
         <translation>注册应用只能有 1 个管理员</translation>
     </message>
@@ -7054,10 +7062,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Reach the current asset change limit,please try again later.</source>
         <translation>已达到当前的资产找零次数上限，请稍后重试。</translation>
-    </message>
-    <message>
-        <source>Invalid asset coins</source>
-        <translation>无效的资产币</translation>
     </message>
     <message>
         <source>Issue asset need 1 admin only</source>

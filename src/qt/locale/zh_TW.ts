@@ -231,7 +231,7 @@
     </message>
     <message>
         <source>Company name input too long</source>
-        <translation>企業名稱過長</translation>
+        <translation>開發者名稱過長。</translation>
     </message>
     <message>
         <source>Company name is internal reserved words, not allowed to use</source>
@@ -2031,7 +2031,7 @@ Candy cannot be taken back, not even what nobody claims.</source>
     </message>
     <message>
         <source>Mixing has used most keys of the last automatic backup, so a new one was made.</source>
-        <translation>混合已用掉上次自動備份中的大部分金鑰，因此已建立新的備份。</translation>
+        <translation>混幣已用掉上次自動備份中的大部分金鑰，因此已建立新的備份。</translation>
     </message>
     <message>
         <source>Copies that you keep elsewhere lack the new keys: replace them.</source>
@@ -2708,8 +2708,8 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>未傳送任何內容，因為錢包尚未取得網路的最新區塊。請在錢包同步到最新後重試，這需要連線到網路。</translation>
     </message>
     <message>
-        <source>The transaction leaves now, or as soon as there is a connection. The page Transactions shows when it has been sent.</source>
-        <translation>交易會立即送出，或在有連線後送出。「交易記錄」頁面會顯示它是否已傳送。</translation>
+        <source>The transaction leaves %1. The page Transactions shows when it has been sent.</source>
+        <translation>交易將%1發出。「交易紀錄」頁面會顯示它是否已傳送。</translation>
     </message>
 </context>
 <context>
@@ -2985,6 +2985,18 @@ Do you want to replace it?</source>
     <message>
         <source>This is no Kova address. Compare it with the original, or copy the whole address again.</source>
         <translation>這不是 Kova 地址。請與原地址核對，或重新複製完整的地址。</translation>
+    </message>
+    <message>
+        <source>after a start without the options -walletbroadcast=0 and -blocksonly</source>
+        <translation>在不帶選項 -walletbroadcast=0 和 -blocksonly 重新啟動後</translation>
+    </message>
+    <message>
+        <source>now, or as soon as there is a connection</source>
+        <translation>立即或在有連線後</translation>
+    </message>
+    <message>
+        <source>as soon as there is a connection</source>
+        <translation>在有連線後</translation>
     </message>
 </context>
 <context>
@@ -4313,8 +4325,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>否</translation>
     </message>
     <message>
-        <source>The payment leaves now, or as soon as there is a connection. The page Transactions shows when it has been sent.</source>
-        <translation>付款會立即送出，或在有連線後送出。「交易記錄」頁面會顯示它是否已傳送。</translation>
+        <source>The payment leaves %1. The page Transactions shows when it has been sent.</source>
+        <translation>付款將%1發出。「交易紀錄」頁面會顯示它是否已傳送。</translation>
     </message>
 </context>
 <context>
@@ -4528,7 +4540,7 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     </message>
     <message>
         <source>Please enter the wallet passphrase with walletpassphrase first.</source>
-        <translation>請先用 walletpassphrase 輸入錢包密碼。</translation>
+        <translation>請先解鎖錢包。</translation>
     </message>
     <message>
         <source>Peer-to-peer functionality missing or disabled.</source>
@@ -5118,11 +5130,11 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     </message>
     <message>
         <source>Cost of the asset</source>
-        <translation>用於發行資產</translation>
+        <translation>發行資產的費用</translation>
     </message>
     <message>
         <source>Cost of the application</source>
-        <translation>用於註冊應用程式</translation>
+        <translation>註冊應用的費用</translation>
     </message>
     <message>
         <source>Currency</source>
@@ -5139,8 +5151,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         </translation>
     </message>
     <message>
-        <source>0/unconfirmed, will be sent as soon as there is a connection</source>
-        <translation>0/未確認，有連線後即會傳送</translation>
+        <source>0/unconfirmed, will be sent %1</source>
+        <translation>0/未確認，將%1傳送</translation>
     </message>
 </context>
 <context>
@@ -5317,12 +5329,12 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>已鎖定：%1</translation>
     </message>
     <message>
-        <source>Will be sent as soon as there is a connection</source>
-        <translation>有連線後即會傳送</translation>
+        <source>To be sent to</source>
+        <translation>待付款</translation>
     </message>
     <message>
-        <source>To be sent to</source>
-        <translation>待傳送至</translation>
+        <source>Will be sent %1</source>
+        <translation>將%1傳送</translation>
     </message>
 </context>
 <context>
@@ -7024,10 +7036,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>無法依應用程式 ID 取得應用程式資訊</translation>
     </message>
     <message>
-        <source>Invalid kova coins</source>
-        <translation>無效的 KOVA 幣</translation>
-    </message>
-    <message>
         <source>Register app need 1 admin only</source>
         <translation>註冊應用程式只能有 1 個管理員</translation>
     </message>
@@ -7054,10 +7062,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Reach the current asset change limit,please try again later.</source>
         <translation>已達到目前的資產找零次數上限，請稍後再試一次。</translation>
-    </message>
-    <message>
-        <source>Invalid asset coins</source>
-        <translation>無效的資產幣</translation>
     </message>
     <message>
         <source>Issue asset need 1 admin only</source>
