@@ -72,7 +72,7 @@ protected:
     bool Unspent(const CTransaction& tx) const
     {
         LOCK2(cs_main, wallet->cs_wallet);
-        const bool listed = wallet->OwnUnspent().Find({tx.GetHash(), 0}) != nullptr;
+        const bool listed = wallet->OwnUnspent().contains({tx.GetHash(), 0});
         EXPECT_EQ(listed, !wallet->IsSpent(tx.GetHash(), 0));
         return listed;
     }
