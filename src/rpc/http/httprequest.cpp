@@ -4,6 +4,7 @@
 #include <event2/bufferevent.h>
 #include <event2/event.h>
 #include <event2/http.h>
+#include <malloc.h>
 #include <sys/socket.h>
 
 #include <cerrno>
@@ -46,10 +47,13 @@ void SendReply(evhttp_request* req, int status)
     if (connection) bufferevent_disable(evhttp_connection_get_bufferevent(connection), EV_READ);
 }
 
-// Called once it is sent, or its client has gone.
-void ReleasePiece(const void*, size_t, void* piece)
+// Called once the body is sent, or its client has gone.
+void ReleaseBody(const void*, size_t size, void* body)
 {
-    delete static_cast<LongText::Piece*>(piece);
+    constexpr size_t LONG_BODY = 2 << 20;
+    delete static_cast<std::string*>(body);
+    // The heap of the worker that made it would keep its memory.
+    if (size > LONG_BODY) malloc_trim(0);
 }
 }  // namespace
 
@@ -122,15 +126,14 @@ void HTTPRequest::WriteHeader(const std::string& name, const std::string& value)
     evhttp_add_header(evhttp_request_get_output_headers(req), name.c_str(), value.c_str());
 }
 
-void HTTPRequest::WriteReply(int status, LongText body, std::chrono::milliseconds delay)
+void HTTPRequest::WriteReply(int status, std::string body, std::chrono::milliseconds delay)
 {
     if (GetRequestMethod() == HEAD) {
         WriteHeader("Content-Length", std::to_string(body.size()));
-    } else {
-        for (const LongText::Piece& piece : body.TakePieces()) {
-            evbuffer_add_reference(evhttp_request_get_output_buffer(req), piece.bytes.get(),
-                                   piece.size, ReleasePiece, new LongText::Piece(piece));
-        }
+    } else if (!body.empty()) {
+        auto* const sent = new std::string(std::move(body));
+        evbuffer_add_reference(evhttp_request_get_output_buffer(req), sent->data(), sent->size(),
+                               ReleaseBody, sent);
     }
     const auto send = [req = req, status] { SendReply(req, status); };
     auto* event = new HTTPEvent(EventBase(), true, send);

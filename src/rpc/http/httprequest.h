@@ -9,7 +9,6 @@
 #include <utility>
 
 #include "net/netaddress.h"
-#include "rpc/longtext.h"
 
 struct event;
 struct event_base;
@@ -40,7 +39,7 @@ public:
     void WriteHeader(const std::string& name, const std::string& value);
     // Called once; the event loop sends the reply, after the delay if there is one. One to HEAD has
     // no body but tells its length.
-    void WriteReply(int status, LongText body = {},
+    void WriteReply(int status, std::string body = "",
                     std::chrono::milliseconds delay = std::chrono::milliseconds(0));
 
 private:
