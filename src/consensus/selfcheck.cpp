@@ -129,9 +129,10 @@ std::string FindFaultOfValues(const CChainParams& params)
     const Consensus::Params& consensus = params.GetConsensus();
     const CBlock& genesis = params.GenesisBlock();
     if (!CheckProofOfWork(genesis.GetHash(), genesis.nBits, consensus)) {
-        return format("the genesis block of the network \"%s\" has no proof of work: find its "
-                      "nonce as docs/founding.md says",
-                      params.NetworkName());
+        return format(
+            "the genesis block of the network \"%s\" has no proof of work: find its "
+            "nonce as docs/founding.md says",
+            params.NetworkName());
     }
     if (std::string fault = FindFaultOfHeights(consensus); !fault.empty()) return fault;
     if (std::string fault = FindDataOfOtherChain(params); !fault.empty()) return fault;

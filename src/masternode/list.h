@@ -191,10 +191,10 @@ public:
             // What follows may have any form.
             if (strVersion != SERIALIZATION_VERSION_STRING) return self.Clear();
         }
-        READ_WRITE(self.mapMasternodeEntries, self.mPeersAskedUsForList,
-                   self.mPeersWeAskedForList, self.mEntriesWeAskedFor, self.mMnbRecoveryAsked,
-                   self.mMnbRecoveryGoodReplies, self.nLastWatchdogVoteTime, self.nUbqCount,
-                   self.mapSeenBroadcasts, self.mapSeenPings);
+        READ_WRITE(self.mapMasternodeEntries, self.mPeersAskedUsForList, self.mPeersWeAskedForList,
+                   self.mEntriesWeAskedFor, self.mMnbRecoveryAsked, self.mMnbRecoveryGoodReplies,
+                   self.nLastWatchdogVoteTime, self.nUbqCount, self.mapSeenBroadcasts,
+                   self.mapSeenPings);
     }
 
 private:

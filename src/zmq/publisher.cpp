@@ -88,8 +88,7 @@ bool CZMQPublisher::SendMessage(std::string_view body)
     std::string sequence(sizeof(nSequenceNumber), '\0');
     WriteLE(sequence.data(), nSequenceNumber);
     const bool sent = SendFrame(psocket, topic.GetName(), ZMQ_SNDMORE) &&
-                      SendFrame(psocket, body, ZMQ_SNDMORE) &&
-                      SendFrame(psocket, sequence, 0);
+                      SendFrame(psocket, body, ZMQ_SNDMORE) && SendFrame(psocket, sequence, 0);
     if (sent) ++nSequenceNumber;
     return sent;
 }

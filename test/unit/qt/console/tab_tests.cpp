@@ -138,12 +138,12 @@ TEST_F(Console, LongRepliesEnterBetweenEventsAndStayWhole)
 {
     const QString lines = "\n" + QString(4096, 'y') + "\n\n" + QString(4095, 'z') + "\n";
     const QString replies[] = {Repeated("0123456789abcdef", 20000),
-                                   Repeated("  \"key\": 1,\n", 5000),
-                                   "",
-                                   "x" + Repeated("😀", 3000),
-                                   lines,
-                                   "x" + Repeated("😀\n", 300000) + lines,
-                                   "end"};
+                               Repeated("  \"key\": 1,\n", 5000),
+                               "",
+                               "x" + Repeated("😀", 3000),
+                               lines,
+                               "x" + Repeated("😀\n", 300000) + lines,
+                               "end"};
     QString expected = welcome;
     for (const QString& text : replies) {
         transcript->addRow({ConsoleCategory::Reply, text});
