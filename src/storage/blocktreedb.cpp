@@ -5,7 +5,8 @@
 
 #include "storage/diskblockindex.h"
 #include "storage/indexkeys.h"
-#include "storage/indexwriter.h"
+#include "storage/backgroundwriter.h"
+#include "storage/databases.h"
 #include "util/paths.h"
 
 using namespace indexkeys;

@@ -9,7 +9,7 @@
 #include "consensus/chainparams.h"
 #include "primitives/block.h"
 #include "primitives/transaction.h"
-#include "rpc/http/httpserver.h"
+#include "rpc/http/routes.h"
 #include "rpc/json/blockjson.h"
 #include "rpc/json/mempooljson.h"
 #include "rpc/json/txjson.h"

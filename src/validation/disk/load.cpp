@@ -11,7 +11,7 @@
 #include "storage/blocktreedb.h"
 #include "storage/coins.h"
 #include "storage/databases.h"
-#include "storage/indexwriter.h"
+#include "storage/backgroundwriter.h"
 #include "util/log.h"
 #include "util/options.h"
 #include "util/time.h"
