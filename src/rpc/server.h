@@ -102,7 +102,7 @@ public:
 
 // Runs the calls in a JSON array one after the other and gives the array of their replies as JSON.
 // None is run when any part of the text is no JSON, for which it throws a JSONRPCError. Otherwise
-// all are, also when their client has left, so that he knows what was done. Only the end of the
+// all are, also when their client has left, so that it is known what was done. Only the end of the
 // node cuts a batch short, or replies that no memory can hold: then every call that has not begun
 // is refused.
 std::string JSONRPCExecBatch(std::string_view requests);

@@ -22,7 +22,7 @@ struct CCoinsStats {
 };
 
 // Changes are written by a thread of its own, while the node goes on. What it writes is kept, so
-// that nobody sees a difference, until the next part comes: it also saves the reading of records
+// that no reader sees a difference, until the next part comes: it also saves the reading of records
 // that are wanted again. Like every view it is used under cs_main, except for GetStats.
 class CCoinsViewDB : public CCoinsView
 {

@@ -41,7 +41,7 @@ public:
 
 namespace db_detail
 {
-// A stream into bytes that somebody else owns.
+// A stream into bytes that the caller owns.
 class Writer
 {
 public:
@@ -71,7 +71,7 @@ struct Raw {
     }
 };
 
-// The same for writing what somebody else owns.
+// The same for writing bytes that the caller owns.
 struct RawView {
     std::string_view bytes;
 
@@ -239,13 +239,13 @@ public:
     // half a record and lose what follows it. Reading still works; opening it again repairs it.
     bool WriteBatch(CDBBatch& batch, bool fSync = false);
 
-    // Has a thread of its own do some work with the database, as a BackgroundWriter does. All others
-    // that read, write or close the database from now on wait for its end, so none of them sees what
-    // was there before. When the work throws, the node ends, and the database refuses every further
-    // write, as after one that failed.
+    // Has a BackgroundWriter do some work with the database. Every other thread that reads, writes
+    // or closes the database from now on waits for its end, so none sees what was there before.
+    // When the work throws, the node ends, and the database refuses every further write, as after
+    // one that failed.
     void WorkBehind(std::function<void()> work);
 
-    // From now on a failed read also ends the node, with a message to its user. Many who read are
+    // From now on a failed read also ends the node, with a message to its user. Many callers are
     // in the middle of something that they cannot leave half done.
     void EndNodeOnFailedRead();
 
