@@ -24,10 +24,10 @@ namespace
 {
 // What all requests together may hold until they are answered; no client has shown credentials then.
 constexpr size_t MAX_HELD_BYTES = 3 * MAX_BODY_SIZE;
-// What all answers to strangers, or to the owner's clients, may hold until they are taken. A full
-// pool takes 150 MB. A single answer may be longer.
-constexpr size_t MAX_UNTAKEN_BYTES = 192 << 20;
-constexpr size_t MAX_UNTAKEN_BYTES_OF_OWNER = 512 << 20;
+// What all answers to strangers, or to clients with credentials, may hold until they are taken. One
+// alone may be longer: that of a full pool takes 150 MB.
+constexpr size_t MAX_UNTAKEN_BY_STRANGERS = MAX_HELD_BYTES;
+constexpr size_t MAX_UNTAKEN_BY_ADMITTED = 3 * MAX_HELD_BYTES;
 // Clients never keep all peers out; from so many on new peers take the places of others.
 constexpr int FILES_FOR_PEERS = 32;
 // Nor do peers, who can fill all their places, keep out the owner: so many clients need no more
@@ -160,7 +160,7 @@ void CountOutput(evbuffer* output, const evbuffer_cb_info* change, void* stream)
         sum += entry->second.untakenBytes;
         if (entry->second.untakenBytes > most->second.untakenBytes) most = entry;
     }
-    const size_t limit = admitted ? MAX_UNTAKEN_BYTES_OF_OWNER : MAX_UNTAKEN_BYTES;
+    const size_t limit = admitted ? MAX_UNTAKEN_BY_ADMITTED : MAX_UNTAKEN_BY_STRANGERS;
     if (sum > limit && sum > most->second.untakenBytes) Drop(most->first, most->second);
 }
 

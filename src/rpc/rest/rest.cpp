@@ -3,6 +3,7 @@
 #include <univalue.h>
 
 #include <cstdlib>
+#include <mutex>
 #include <vector>
 
 #include "chain/chain.h"
@@ -166,6 +167,9 @@ bool rest_mempool_info(HTTPRequest* req, const std::string& path)
 
 bool rest_mempool_contents(HTTPRequest* req, const std::string& path)
 {
+    // Strangers may ask for it, and that of a full pool takes several hundred megabytes.
+    static std::mutex oneAtATime;
+    const std::lock_guard lock(oneAtATime);
     return ReplyJSONOnly(req, path, [] { return mempoolToJSON(true); });
 }
 

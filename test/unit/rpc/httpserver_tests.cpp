@@ -260,7 +260,6 @@ TEST_F(HTTPServerTest, StrangersGetLongAnswersButNotWithoutEnd)
 {
     constexpr int CLIENTS = 8;
     SetArg("-rpcworkqueue", std::to_string(CLIENTS));
-    largeSize = 110'000'000;
     Start();
     std::deque<HTTPClient> strangers;
     for (int i = 0; i < CLIENTS; ++i) {

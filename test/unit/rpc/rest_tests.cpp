@@ -7,6 +7,7 @@
 #include "chain/chain.h"
 #include "http_client.h"
 #include "rpc/http/httpserver.h"
+#include "rpc/http/routes.h"
 #include "rpc/json/blockjson.h"
 #include "rpc/json/mempooljson.h"
 #include "rpc/protocol.h"
