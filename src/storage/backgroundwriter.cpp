@@ -2,7 +2,6 @@
 
 #include <exception>
 #include <string>
-#include <system_error>
 #include <utility>
 
 #include "util/fatalerror.h"
@@ -26,7 +25,7 @@ bool BackgroundWriter::Give(std::function<bool()> work)
     if (!thread.joinable()) {
         try {
             thread = std::thread([this] { Run(); });
-        } catch (const std::system_error&) {  // there are too many threads
+        } catch (const std::exception&) {  // there are too many threads, or no memory for one
             lock.unlock();
             Do(work);
             return true;

@@ -27,8 +27,8 @@ public:
     // time.
     bool Give(std::function<bool()> work);
     // For all threads. Waits for what was given so far, not for what comes meanwhile: during a
-    // synchronisation one work follows the other without a pause. The work itself waits for nothing.
-    // False when one has failed.
+    // synchronisation one work follows the other without a pause. The work itself waits for
+    // nothing. False when one has failed.
     bool Await() const;
     // Forgets a failure, for files that are opened anew.
     void Renew();

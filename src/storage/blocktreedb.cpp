@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <mutex>
 
-#include "storage/diskblockindex.h"
-#include "storage/indexkeys.h"
 #include "storage/backgroundwriter.h"
 #include "storage/databases.h"
+#include "storage/diskblockindex.h"
+#include "storage/indexkeys.h"
 #include "util/paths.h"
 
 using namespace indexkeys;

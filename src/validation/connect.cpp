@@ -388,8 +388,8 @@ void Connection::StoreRecords()
     records->Finish();
     NotePayee(*batch, payee, index);
     auto store = [batch = std::move(batch), balances = std::move(balances), created = created,
-                  putsCandy = records->PutsCandy(), payee = payee, hash = index.GetBlockHash(), height = index.nHeight,
-                  time = index.GetBlockTime()]() mutable {
+                  putsCandy = records->PutsCandy(), payee = payee, hash = index.GetBlockHash(),
+                  height = index.nHeight, time = index.GetBlockTime()]() mutable {
         NoteRules(*batch, hash);
         if (!payee.empty()) batch->AddMasternodePayee(payee, height, time);
         if (balances.IsNeeded()) {

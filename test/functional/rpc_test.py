@@ -161,12 +161,12 @@ class RPCTest(framework.NodeTest):
         calls = json.dumps([{"method": "help", "params": ["getblocktemplate"]}] * 10000)
         before = node.memory("RssAnon")
         readers = []
-        for _ in range(14):
+        for _ in range(10):
             reader = self.resources.enter_context(contextlib.closing(ask(node, calls)))
             with contextlib.suppress(ConnectionError):
                 readers.append(reader.getresponse())
         if not framework.SANITIZED:
-            self.assertLess(node.memory("RssAnon") - before, 400)
+            self.assertLess(node.memory("RssAnon") - before, 300)
         help_text = node.help("getblocktemplate")
         whole = 0
         for reader in readers:
@@ -174,7 +174,7 @@ class RPCTest(framework.NodeTest):
                 replies = json.loads(reader.read())
                 self.assertEqual({reply["result"] for reply in replies}, {help_text})
                 whole += 1
-        self.assertTrue(6 <= whole < 14, whole)
+        self.assertTrue(4 <= whole < 10, whole)
 
     def test_unfinished_requests_hold_little_memory(self):
         node = self.node("-debug=http", "-rpcservertimeout=600")

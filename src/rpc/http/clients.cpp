@@ -22,12 +22,13 @@
 
 namespace
 {
-// What all requests together may hold until they are answered; no client has shown credentials then.
+// What all requests together may hold until they are answered; no client has shown credentials
+// then.
 constexpr size_t MAX_HELD_BYTES = 3 * MAX_BODY_SIZE;
 // What all answers to strangers, or to clients with credentials, may hold until they are taken. One
 // alone may be longer: that of a full pool takes 150 MB.
 constexpr size_t MAX_UNTAKEN_BY_STRANGERS = MAX_HELD_BYTES;
-constexpr size_t MAX_UNTAKEN_BY_ADMITTED = 3 * MAX_HELD_BYTES;
+constexpr size_t MAX_UNTAKEN_BY_ADMITTED = 2 * MAX_HELD_BYTES;
 // Clients never keep all peers out; from so many on new peers take the places of others.
 constexpr int FILES_FOR_PEERS = 32;
 // Nor do peers, who can fill all their places, keep out the owner: so many clients need no more

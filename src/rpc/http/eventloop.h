@@ -16,8 +16,8 @@ bool MakeEventLoop();
 // there are too many threads.
 void StartEventLoop();
 bool IsEventLoopRunning();
-// Ends the thread as soon as the function, which runs on the loop, gives true, and after two seconds
-// in any case.
+// Ends the thread as soon as the function, which runs on the loop, gives true, and after two
+// seconds in any case.
 void StopEventLoop(const std::function<bool()>& isDone);
 void FreeEventLoop();
 

@@ -145,8 +145,8 @@ bool InitHTTPServer()
     LogPrintCategory("http", "Initialized HTTP server\n");
     const int64_t depth = std::max<int64_t>(GetNumberOption("-rpcworkqueue"), 1);
     LogPrintMessage("HTTP: creating work queue of depth %d\n", depth);
-    workers = std::make_unique<HTTPWorkers>(
-        depth, std::max<int64_t>(GetNumberOption("-rpcthreads"), 1));
+    workers =
+        std::make_unique<HTTPWorkers>(depth, std::max<int64_t>(GetNumberOption("-rpcthreads"), 1));
     return true;
 }
 

@@ -10,8 +10,8 @@ class HTTPRequest;
 // Gets the request and the rest of the URI behind the prefix, and answers the request. The result
 // tells whether the answer was a success; the server ignores it.
 using HTTPRequestHandler = std::function<bool(HTTPRequest* req, const std::string& path)>;
-// Asked on the event loop, so that a refused client takes neither a worker nor a place in the queue.
-// It must be quick. When it gives false it has answered the request.
+// Asked on the event loop, so that a refused client takes neither a worker nor a place in the
+// queue. It must be quick. When it gives false it has answered the request.
 using HTTPRequestCheck = std::function<bool(HTTPRequest* req)>;
 
 // The first route that matches wins. A client that passes a check comes before the callers of

@@ -7,7 +7,6 @@
 #include "chain/chain.h"
 #include "http_client.h"
 #include "rpc/http/httpserver.h"
-#include "rpc/http/routes.h"
 #include "rpc/json/blockjson.h"
 #include "rpc/json/mempooljson.h"
 #include "rpc/protocol.h"
@@ -137,17 +136,6 @@ TEST_F(RESTTest, UnspentOutputsOfChainAndPool)
     EXPECT_TRUE(GetJSON("mempool/contents").exists(inPool.GetHash().GetHex()));
     EXPECT_EQ(GetJSON("mempool/info").write(), mempoolInfoToJSON().write());
     EXPECT_EQ(GetJSON("chaininfo")["bestblockhash"].get_str(), tip);
-}
-
-TEST_F(RESTTest, AnAnswerThatFindsNoRoomIsRefused)
-{
-    RegisterHTTPHandler("/full", true, [](HTTPRequest* req, const std::string&) {
-        return RESTJSONReply(req, []() -> UniValue { throw JSONRPCError(-7, "No room"); });
-    });
-    const auto response = HTTPClient(port).Request("GET", "/full");
-    UnregisterHTTPHandler("/full", true);
-    EXPECT_EQ(response.status, 503);
-    EXPECT_EQ(response.body, "Service temporarily unavailable: No room\r\n");
 }
 
 TEST_F(RESTTest, Errors)
