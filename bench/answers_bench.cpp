@@ -3,7 +3,6 @@
 #include "keys/address.h"
 #include "mempool/txmempool.h"
 #include "payload/payload.h"
-#include "rpc/longtext.h"
 #include "rpc/server.h"
 #include "script/standard.h"
 #include "storage/databases.h"
@@ -40,7 +39,7 @@ public:
     }
 
     // The reply to a caller on the other side of a connection.
-    static LongText Ask(const std::string& method, const UniValue& params)
+    static std::string Ask(const std::string& method, const UniValue& params)
     {
         JSONRequest request;
         request.method = method;
@@ -74,7 +73,7 @@ void LongAnswer(benchmark::State& state)
         ForgetPeak();
         const double before = PeakBytes();
         state.ResumeTiming();
-        const LongText answer = chain.Ask("getaddressutxos", params);
+        const std::string answer = chain.Ask("getaddressutxos", params);
         state.PauseTiming();
         bytes += answer.size();
         share = std::max(share, (PeakBytes() - before) / answer.size());
@@ -110,7 +109,7 @@ void AssetBalance(benchmark::State& state)
     params.push_back(chain.Address());
     params.push_back(asset.GetId().GetHex());
     for (auto _ : state) {
-        const std::string answer = chain.Ask("getaddrassetbalance", params).ToString();
+        const std::string answer = chain.Ask("getaddrassetbalance", params);
         if (answer.find("\"totalAmount\":\"10000.0000\"") == std::string::npos) std::abort();
     }
     state.counters["verifications"] = benchmark::Counter(

@@ -12,6 +12,7 @@
 #include "consensus/chainparamsbase.h"
 #include "rpc/http/httprequest.h"
 #include "rpc/http/httpserver.h"
+#include "rpc/http/routes.h"
 #include "support/ports.h"
 #include "util/args.h"
 

@@ -9,7 +9,6 @@
 #include "payload/names.h"
 #include "payload/payload.h"
 #include "primitives/payload_class.h"
-#include "rpc/longtext.h"
 #include "rpc/server.h"
 #include "script/standard.h"
 #include "support/testchain.h"
@@ -168,7 +167,7 @@ void AskForHistory(benchmark::State& state)
     for (auto _ : state) {
         ForgetPeak();
         const double before = PeakBytes();
-        const LongText answer = request.Execute();
+        const std::string answer = request.Execute();
         share = std::max(share, (PeakBytes() - before) / answer.size());
     }
     state.counters["times_answer"] = share;

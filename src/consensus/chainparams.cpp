@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cassert>
 #include <cstdint>
-#include <cstdio>
-#include <cstdlib>
 #include <iterator>
 #include <stdexcept>
 #include <string_view>
@@ -14,7 +12,6 @@
 #include "consensus/genesis.h"
 #include "consensus/heights.h"
 #include "primitives/block.h"
-#include "util/arith_uint256.h"
 #include "util/strencodings.h"
 #include "util/tinyformat.h"
 
@@ -25,22 +22,6 @@ COutPointData::operator COutPoint() const
 
 namespace
 {
-// Another headline, key or time makes another genesis block. Tells what to write into this file.
-void ProposeGenesis(const std::string& network, CBlock block)
-{
-    const arith_uint256 target = arith_uint256().SetCompact(block.nBits);
-    while (UintToArith256(block.GetHash()) > target) {
-        ++block.nNonce;
-        block.UpdateHash();
-    }
-    std::fprintf(stderr,
-                 "The genesis block of the network \"%s\" has changed. In chainparams.cpp it needs\n"
-                 "        SetGenesis(%u, %u, 0x%08x,\n"
-                 "                   \"%s\");\n",
-                 network.c_str(), block.nTime, block.nNonce, block.nBits,
-                 block.GetHash().ToString().c_str());
-}
-
 std::vector<CDNSSeedData> SeedHostList(size_t most)
 {
     std::vector<CDNSSeedData> list;
@@ -59,8 +40,6 @@ std::vector<CDNSSeedData> SeedHostList(size_t most)
     return table;
 }
 
-bool fGenesisChanged = false;
-
 // What the networks have in common.
 struct CCommonParams : CChainParams {
 protected:
@@ -72,16 +51,12 @@ protected:
         nTipAgeLimit = 21600;
     }
 
-    // The expected hash catches a build whose genesis block is another one. It covers the Merkle
-    // root, and with that the headline and the key.
-    void SetGenesis(uint32_t nTime, uint32_t nNonce, uint32_t nBits, std::string_view expectedHash)
+    // Another headline, key or time needs another nonce, which a test finds (docs/founding.md).
+    void SetGenesis(uint32_t nTime, uint32_t nNonce, uint32_t nBits)
     {
         genesis =
             std::make_shared<const CBlock>(BuildGenesisBlock(nTime, nNonce, nBits, 50 * COIN));
         consensus.hashGenesisBlock = genesis->GetHash();
-        if (consensus.hashGenesisBlock == uint256S(expectedHash)) return;
-        ProposeGenesis(strNetworkName, *genesis);
-        fGenesisChanged = true;
     }
 
     void SetBase58Prefixes(unsigned char pubkeyHash, unsigned char scriptHash, unsigned char secret,
@@ -148,8 +123,7 @@ struct CMainParams : CCommonParams {
         consensus.hashAssumeValid =
             uint256S("0x00000000000000b4181bbbdddbae464ce11fede5d0292fb63fdede1e7c8ab21c");
 
-        SetGenesis(1390095618, 777506, 0x1e0ffff0,
-                   "0000070ef797aa3a5fc5c0679aa612549b10b70d7f39c82740ae54bbdf721624");
+        SetGenesis(1390095618, 777506, 0x1e0ffff0);
 
         checkpoints.mapHeightHash = CheckpointTable({
             {0, "0000070ef797aa3a5fc5c0679aa612549b10b70d7f39c82740ae54bbdf721624"},
@@ -254,8 +228,7 @@ struct CTestNetParams : CCommonParams {
         consensus.hashAssumeValid =
             uint256S("0x00000ce22113f3eb8636e225d6a1691e132fdd587aed993e1bc9b07a0235eea4");
 
-        SetGenesis(1390666206, 713316, 0x1e0ffff0,
-                   "000004e8378ef12ed12b8c86b68b92ca903a0cd7fb60a8eba0eb93d5ce20beab");
+        SetGenesis(1390666206, 713316, 0x1e0ffff0);
 
         checkpoints.mapHeightHash = CheckpointTable({
             {0, "000004e8378ef12ed12b8c86b68b92ca903a0cd7fb60a8eba0eb93d5ce20beab"},
@@ -310,8 +283,7 @@ struct CRegTestParams : CCommonParams {
         consensus.fAllowMinDifficulty = true;
         consensus.fNoRetarget = true;
 
-        SetGenesis(1417713337, 0, 0x207fffff,
-                   "68dbef4b6771ded3d827601f0b2efec5000a248c79a721f2f0d689ecf6674c69");
+        SetGenesis(1417713337, 0, 0x207fffff);
         checkpoints.mapHeightHash = {{0, consensus.hashGenesisBlock}};
         // At least one in each block. Without a figure, every chain would count as complete.
         checkpoints.dTxPerDay = 86400.0 / consensus.nPowBlockSpacing;
@@ -330,12 +302,6 @@ struct CRegTestParams : CCommonParams {
 const CMainParams mainParams;
 const CTestNetParams testNetParams;
 CRegTestParams regTestParams;
-
-// Before main(), and once all three have had their say.
-[[maybe_unused]] const bool fGenesisKept = [] {
-    if (fGenesisChanged) std::_Exit(EXIT_FAILURE);
-    return true;
-}();
 
 const CChainParams* selected = nullptr;
 }  // namespace

@@ -3,8 +3,7 @@
 // The keys below are points of the curve whose private keys nobody knows (their x coordinates are
 // SHA-256 digests of plain texts), so nobody can sign an alert or a spork with them. The seed hosts
 // are addresses reserved for documentation, so nobody is called. Changing the headline or the
-// genesis key makes other genesis blocks: search their nonces and write them, the hashes and the
-// Merkle root into chainparams.cpp.
+// genesis key makes other genesis blocks, which need other nonces in chainparams.cpp.
 #pragma once
 
 #include <string>

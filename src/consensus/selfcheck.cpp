@@ -4,6 +4,7 @@
 #include "consensus/chainparamsbase.h"
 #include "consensus/chainrules.h"
 #include "consensus/heights.h"
+#include "consensus/pow.h"
 #include "keys/ecc_context.h"
 #include "keys/pubkey.h"
 #include "primitives/block.h"
@@ -126,6 +127,13 @@ bool IsUsableKey(const std::vector<unsigned char>& key)
 std::string FindFaultOfValues(const CChainParams& params)
 {
     const Consensus::Params& consensus = params.GetConsensus();
+    const CBlock& genesis = params.GenesisBlock();
+    if (!CheckProofOfWork(genesis.GetHash(), genesis.nBits, consensus)) {
+        return format(
+            "the genesis block of the network \"%s\" has no proof of work: find its "
+            "nonce as docs/founding.md says",
+            params.NetworkName());
+    }
     if (std::string fault = FindFaultOfHeights(consensus); !fault.empty()) return fault;
     if (std::string fault = FindDataOfOtherChain(params); !fault.empty()) return fault;
     if (params.NetworkName() != CBaseChainParams::MAIN) return "";

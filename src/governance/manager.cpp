@@ -289,9 +289,8 @@ void CGovernanceManager::Clear()
     setExtraRelayObjects.clear();
 }
 
-void CGovernanceManager::FinishReading(const std::string& strVersion)
+void CGovernanceManager::CheckHashes() const
 {
-    if (strVersion != SERIALIZATION_VERSION_STRING) return Clear();
     for (const auto& [hash, object] : mapGovernanceObjects) {
         if (hash != object.GetHash()) ThrowStreamFailure("governance object under a wrong hash");
     }

@@ -101,12 +101,17 @@ public:
     {
         LOCK(self.cs);
         std::string strVersion = SERIALIZATION_VERSION_STRING;
-        if constexpr (action.ForRead()) self.ForgetObjects();
-        READ_WRITE(strVersion, self.mapErasedGovernanceObjects, self.votes.cacheInvalidVotes,
+        READ_WRITE(strVersion);
+        if constexpr (action.ForRead()) {
+            // What follows may have any form.
+            if (strVersion != SERIALIZATION_VERSION_STRING) return self.Clear();
+            self.ForgetObjects();
+        }
+        READ_WRITE(self.mapErasedGovernanceObjects, self.votes.cacheInvalidVotes,
                    self.cacheOrphanVotes, self.mapGovernanceObjects, self.mapWatchdogs,
                    self.hashActiveWatchdog, self.nActiveWatchdogTime,
                    self.mapMasternodeRateRecords);
-        if constexpr (action.ForRead()) self.FinishReading(strVersion);
+        if constexpr (action.ForRead()) self.CheckHashes();
     }
 
 private:
@@ -126,7 +131,8 @@ private:
     // Here, erased for good, or waiting for its masternode.
     bool IsObjectKnown(const uint256& hash) const;
     void ForgetObjects();
-    void FinishReading(const std::string& strVersion);
+    // Throws when an object was read under a hash that is not its own.
+    void CheckHashes() const;
 
     // These three are called without a lock.
     void ProcessSyncRequest(CNode* from, CDataStream& payload, CConnman& connman) const;

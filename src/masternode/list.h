@@ -186,13 +186,15 @@ public:
         LOCK(self.cs);
         if constexpr (action.ForRead()) self.scoreOrders.clear();
         std::string strVersion = SERIALIZATION_VERSION_STRING;
-        READ_WRITE(strVersion, self.mapMasternodeEntries, self.mPeersAskedUsForList,
-                   self.mPeersWeAskedForList, self.mEntriesWeAskedFor, self.mMnbRecoveryAsked,
-                   self.mMnbRecoveryGoodReplies, self.nLastWatchdogVoteTime, self.nUbqCount,
-                   self.mapSeenBroadcasts, self.mapSeenPings);
+        READ_WRITE(strVersion);
         if constexpr (action.ForRead()) {
-            if (strVersion != SERIALIZATION_VERSION_STRING) self.Clear();
+            // What follows may have any form.
+            if (strVersion != SERIALIZATION_VERSION_STRING) return self.Clear();
         }
+        READ_WRITE(self.mapMasternodeEntries, self.mPeersAskedUsForList, self.mPeersWeAskedForList,
+                   self.mEntriesWeAskedFor, self.mMnbRecoveryAsked, self.mMnbRecoveryGoodReplies,
+                   self.nLastWatchdogVoteTime, self.nUbqCount, self.mapSeenBroadcasts,
+                   self.mapSeenPings);
     }
 
 private:

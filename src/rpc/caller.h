@@ -1,10 +1,10 @@
-// Who waits for the answer to a command.
+// The client that waits for the answer to a command.
 #pragma once
 
 #include <functional>
 
-// Whoever runs commands for somebody else tells them how to find out whether he has left. Holds for
-// the commands of this thread while it lives.
+// A server that runs commands for a client tells them how to find out whether the client has left.
+// Holds for the commands of this thread while it lives.
 class RPCCaller
 {
 public:
@@ -14,5 +14,5 @@ public:
     RPCCaller& operator=(const RPCCaller&) = delete;
 };
 
-// Whether nobody waits any more. Commands that wait for something then give up.
+// Whether the client has left. Commands that wait for something then give up.
 bool IsRPCCallerGone();

@@ -1,7 +1,6 @@
 #include "rpc/protocol.h"
 
 #include "rpc/json/write.h"
-#include "rpc/longtext.h"
 #include "rpc/util.h"
 
 UniValue JSONRPCError(int code, const std::string& message)
@@ -12,17 +11,17 @@ UniValue JSONRPCError(int code, const std::string& message)
     return error;
 }
 
-LongText JSONRPCReply(const UniValue& result, const UniValue& error, const UniValue& id,
-                      bool secret)
+std::string JSONRPCReply(const UniValue& result, const UniValue& error, const UniValue& id)
 {
-    // A long result would be copied into an object.
-    LongText reply = "{\"result\":";
-    if (secret) reply.KeepSecret();
+    // A long result would be copied into an object, and once more while the text grows.
+    constexpr size_t REST = 1024;
+    std::string reply = "{\"result\":";
+    reply.reserve(result.getValStr().size() + REST);
     AppendJSON(error.isNull() ? result : NullUniValue, reply);
-    reply.Append(",\"error\":");
+    reply += ",\"error\":";
     AppendJSON(error, reply);
-    reply.Append(",\"id\":");
+    reply += ",\"id\":";
     AppendJSON(id, reply);
-    reply.Append("}");
+    reply += '}';
     return reply;
 }

@@ -5,8 +5,6 @@
 
 #include <string>
 
-class LongText;
-
 // The "code" of an error object. Callers rely on the numbers.
 enum JSONRPCErrorCode : int {
     // The request itself.
@@ -114,6 +112,5 @@ enum JSONRPCErrorCode : int {
 // An error object. Commands report a failure by throwing one: throw JSONRPCError(code, "text").
 UniValue JSONRPCError(int code, const std::string& message);
 
-// The reply object as JSON. Nothing of a secret one reaches the disk.
-LongText JSONRPCReply(const UniValue& result, const UniValue& error, const UniValue& id,
-                      bool secret = false);
+// The reply object as JSON.
+std::string JSONRPCReply(const UniValue& result, const UniValue& error, const UniValue& id);

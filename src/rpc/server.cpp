@@ -11,7 +11,6 @@
 
 #include "rpc/json/read.h"
 #include "rpc/json/write.h"
-#include "rpc/longtext.h"
 #include "rpc/protocol.h"
 #include "rpc/timer.h"
 #include "util/log.h"
@@ -53,6 +52,13 @@ std::string HelpText(const CRPCCommand& row)
     return "";
 }
 }  // namespace
+
+bool CRPCCommand::RevealsSecrets(const UniValue& params) const
+{
+    return std::ranges::any_of(revealing, [&](const std::string& first) {
+        return first == EVERY_CALL || (params[0].isStr() && params[0].get_str() == first);
+    });
+}
 
 RPCCommandRegistration::RPCCommandRegistration(std::span<const CRPCCommand> rows)
 {
@@ -128,14 +134,6 @@ std::vector<std::string> CRPCTable::listCommands() const
     return names;
 }
 
-bool RevealsSecrets(const std::string& method, const UniValue& params)
-{
-    const std::string what = params[0].isStr() ? params[0].get_str() : "";
-    return method == "dumphdinfo" || method == "dumpprivkey" ||
-           (method == "masternode" && (what == "genkey" || what == "list-conf")) ||
-           (method == "keepass" && (what == "genkey" || what == "init"));
-}
-
 void JSONRequest::parse(const UniValue& request)
 {
     if (!request.isObject()) throw JSONRPCError(RPC_INVALID_REQUEST, "Invalid Request object");
@@ -158,23 +156,25 @@ void JSONRequest::parse(const UniValue& request)
     }
 }
 
-LongText JSONRequest::Execute() const
+std::string JSONRequest::Execute() const
 {
     const TextAnswers text;
-    return JSONRPCReply(tableRPC.execute(method, params), NullUniValue, id,
-                        RevealsSecrets(method, params));
+    return JSONRPCReply(tableRPC.execute(method, params), NullUniValue, id);
 }
 
-// The reply to one element of a batch, behind those to the others.
-static LongText ExecuteOne(const UniValue& element, const LongText& others)
+// The reply to one element of a batch.
+static std::string ExecuteOne(const UniValue& element, size_t bytesBefore)
 {
+    constexpr size_t MAX_BATCH_REPLY = 512 << 20;
     // A long batch must not hold up the end of the node.
     static const UniValue end = JSONRPCError(RPC_CLIENT_NOT_CONNECTED, "Shutting down");
     if (fRPCInterrupted) return JSONRPCReply(NullUniValue, end, element["id"]);
     JSONRequest request;
     try {
         request.parse(element);
-        ThrowIfTooMuch(others);
+        if (bytesBefore > MAX_BATCH_REPLY) {
+            throw JSONRPCError(RPC_OUT_OF_MEMORY, "The replies to this batch are too long");
+        }
         return request.Execute();
     } catch (const UniValue& error) {
         return JSONRPCReply(NullUniValue, error, request.id);
@@ -183,19 +183,18 @@ static LongText ExecuteOne(const UniValue& element, const LongText& others)
     }
 }
 
-LongText JSONRPCExecBatch(std::string_view requests)
+std::string JSONRPCExecBatch(std::string_view requests)
 {
     ForEachElement(requests, [](const UniValue&) {
         if (fRPCInterrupted) throw JSONRPCError(RPC_CLIENT_NOT_CONNECTED, "Shutting down");
     });
     // Only the text of the replies is kept: as values they take many times the memory.
-    LongText replies = "[";
-    const char* before = "";
+    std::string replies = "[";
     ForEachElement(requests, [&](const UniValue& element) {
-        replies.Append(std::exchange(before, ","));
-        replies.Join(ExecuteOne(element, replies));
+        if (replies.size() > 1) replies += ',';
+        replies += ExecuteOne(element, replies.size());
     });
-    replies.Append("]");
+    replies += ']';
     return replies;
 }
 

@@ -24,8 +24,6 @@
 #include <string_view>
 #include <vector>
 
-class LongText;
-
 // Takes the positional parameters, an array. With fHelp, or when their number is wrong, it throws a
 // std::runtime_error with the help text, whose first line is the synopsis; params is null with
 // fHelp. Every other failure is thrown as a JSONRPCError. Runs on any thread and without any lock.
@@ -51,7 +49,14 @@ struct CRPCCommand {
     RPCHandler handler;
     bool fAllowedInSafeMode;
     RPCWords words = {};
+    // The answer holds keys or passphrases if the call begins with one of these parameters.
+    std::vector<std::string> revealing = {};
+
+    bool RevealsSecrets(const UniValue& params) const;
 };
+
+// In place of the parameters, for a command that always reveals.
+inline constexpr const char* EVERY_CALL = "";
 
 // The commands by name. Complete before main starts and constant from then on.
 class CRPCTable
@@ -74,9 +79,6 @@ private:
 
 extern CRPCTable tableRPC;
 
-// Whether a command, with its parameters, answers with keys or words.
-bool RevealsSecrets(const std::string& method, const UniValue& params);
-
 // Enters rows, which must live as long as the program, into tableRPC.
 class RPCCommandRegistration
 {
@@ -95,14 +97,15 @@ public:
     // Throws a JSONRPCError when the value is no valid request; the id is kept where there is one.
     void parse(const UniValue& request);
     // Runs the command and gives the reply as JSON. Throws like CRPCTable::execute.
-    LongText Execute() const;
+    std::string Execute() const;
 };
 
 // Runs the calls in a JSON array one after the other and gives the array of their replies as JSON.
 // None is run when any part of the text is no JSON, for which it throws a JSONRPCError. Otherwise
-// all are, also when their client has left, so that he knows what was done. Only the end of the
-// node cuts a batch short: it refuses every call that has not begun.
-LongText JSONRPCExecBatch(std::string_view requests);
+// all are, also when their client has left, so that it is known what was done. Only the end of the
+// node cuts a batch short, or replies that no memory can hold: then every call that has not begun
+// is refused.
+std::string JSONRPCExecBatch(std::string_view requests);
 
 // The life of the server: StartRPC, SetRPCWarmupFinished, InterruptRPC, StopRPC.
 bool StartRPC();

@@ -1,4 +1,4 @@
-// Callbacks that a command leaves behind, run later by whoever owns an event loop.
+// Callbacks that a command leaves behind, run later on the event loop of a server.
 #pragma once
 
 #include <cstdint>
@@ -6,7 +6,7 @@
 #include <string>
 
 // A pending callback. Destroying it cancels the callback and never waits for one that is just
-// running: whoever destroys it may hold locks that the callback wants.
+// running: the thread that destroys it may hold locks that the callback wants.
 class RPCTimerBase
 {
 public:

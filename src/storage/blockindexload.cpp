@@ -73,8 +73,8 @@ struct HashFront {
     SERIALIZATION_OP { READ_WRITE(CBigEndian(self.front)); }
 };
 
-// Stands for a hash in a quarter of the room. Nobody who chooses the hashes of his blocks can tell
-// which of them look alike.
+// Stands for a hash in a quarter of the room. A miner who chooses the hashes of his blocks cannot
+// tell which of them look alike.
 class Digest
 {
 public:
@@ -94,7 +94,7 @@ private:
 };
 
 // The records come in the order of their hashes, which is none. In memory the entries lie by
-// height: so each is found beside its parent, and whoever walks along the chain walks along the
+// height: so each is found beside its parent, and a walk along the chain is one along the
 // memory.
 //
 // All cores share each step, since nearly every entry waits for the memory.

@@ -3,9 +3,10 @@
 #include <algorithm>
 #include <mutex>
 
+#include "storage/backgroundwriter.h"
+#include "storage/databases.h"
 #include "storage/diskblockindex.h"
 #include "storage/indexkeys.h"
-#include "storage/indexwriter.h"
 #include "util/paths.h"
 
 using namespace indexkeys;

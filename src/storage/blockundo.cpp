@@ -23,7 +23,7 @@ struct IndexedBlock {
     SERIALIZATION_OP { READ_WRITE(self.hash, self.nHeight); }
 };
 
-// A text that somebody else owns.
+// A text that the caller owns.
 struct TextView {
     std::string_view text;
 

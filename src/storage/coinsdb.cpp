@@ -3,21 +3,17 @@
 #include <boost/thread/thread.hpp>
 
 #include <algorithm>
-#include <exception>
-#include <string>
 #include <utility>
 #include <vector>
 
 #include "chain/chain.h"
 #include "crypto/hash.h"
 #include "primitives/payload_class.h"
-#include "storage/indexwriter.h"
+#include "storage/databases.h"
 #include "util/endian.h"
-#include "util/fatalerror.h"
 #include "util/log.h"
 #include "util/paths.h"
 #include "util/shutdown.h"
-#include "util/threads.h"
 
 namespace
 {
@@ -33,11 +29,6 @@ std::pair<char, uint256> CoinsKey(const uint256& txid)
 CCoinsViewDB::CCoinsViewDB(size_t nCacheSize, bool fMemory, bool fWipe)
     : db(GetDataDir() / "chainstate", nCacheSize, fMemory, fWipe, true)
 {
-}
-
-CCoinsViewDB::~CCoinsViewDB()
-{
-    AwaitWriting();
 }
 
 bool CCoinsViewDB::GetCoins(const uint256& txid, CCoins& coins) const
@@ -62,29 +53,18 @@ bool CCoinsViewDB::BatchWrite(CCoinsMap& mapCoins, const uint256& hashBlock)
     formerPart.swap(part);
     part.swap(mapCoins);
     if (!hashBlock.IsNull()) hashPart = hashBlock;
-    try {
-        writer = std::thread([this] {
-            RenameThread("kova-coins");
-            WritePart();
-        });
-    } catch (const std::exception&) {  // there are too many threads, or no memory for one
-        WritePart();
-    }
-    return true;
+    return writer.Give([this] { return WritePart(); });
 }
 
 bool CCoinsViewDB::AwaitWriting()
 {
-    if (writer.joinable()) writer.join();
-    return !fWriteFailed;
+    return writer.Await();
 }
 
-void CCoinsViewDB::WritePart()
-try {
+bool CCoinsViewDB::WritePart()
+{
     formerPart.Clear();
-    // Whoever failed has told the user.
-    fWriteFailed = !indexWriter.Await();
-    if (fWriteFailed) return;
+    if (!indexWriter.Await()) return false;
 
     struct Change {
         uint64_t begin;  // of the id: the records themselves lie all over the memory
@@ -120,10 +100,7 @@ try {
     db.WriteBatch(batch, true);
     // The engine keeps a batch in memory, however large, until another write moves it to its files.
     batch.Clear();
-    db.WriteBatch(batch);
-} catch (const std::exception& e) {
-    fWriteFailed = true;
-    AbortWithFatalError(std::string("System error while flushing: ") + e.what());
+    return db.WriteBatch(batch);
 }
 
 bool CCoinsViewDB::GetStats(CCoinsStats& stats) const

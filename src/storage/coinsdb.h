@@ -4,9 +4,9 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <thread>
 
 #include "primitives/amount.h"
+#include "storage/backgroundwriter.h"
 #include "storage/coins.h"
 #include "storage/dbwrapper.h"
 #include "util/uint256.h"
@@ -22,14 +22,13 @@ struct CCoinsStats {
 };
 
 // Changes are written by a thread of its own, while the node goes on. What it writes is kept, so
-// that nobody sees a difference, until the next part comes: it also saves the reading of records
+// that no reader sees a difference, until the next part comes: it also saves the reading of records
 // that are wanted again. Like every view it is used under cs_main, except for GetStats.
 class CCoinsViewDB : public CCoinsView
 {
 public:
     // In the directory "chainstate" of the network's data directory.
     explicit CCoinsViewDB(size_t nCacheSize, bool fMemory = false, bool fWipe = false);
-    ~CCoinsViewDB() override;  // waits until all is written
 
     bool GetCoins(const uint256& txid, CCoins& coins) const override;
     uint256 GetBestBlock() const override;
@@ -45,12 +44,11 @@ public:
     bool GetStats(CCoinsStats& stats) const override;
 
 private:
-    void WritePart();
+    bool WritePart();
 
     CDBWrapper db;
     CCoinsMap part;        // what was taken over last; the writer only reads it
     uint256 hashPart;      // its best block
     CCoinsMap formerPart;  // what was written before it; belongs to the writer, which clears it
-    bool fWriteFailed = false;  // set by the writer, and read once it has ended
-    std::thread writer;
+    BackgroundWriter writer{"coins"};  // needs all of the above
 };

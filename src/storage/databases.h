@@ -3,6 +3,7 @@
 
 #include <memory>
 
+class BackgroundWriter;
 class CBlockTreeDB;
 class CCoinsViewCache;
 
@@ -10,6 +11,9 @@ class CCoinsViewCache;
 extern std::unique_ptr<CCoinsViewCache> pcoinsTip;
 // Written under cs_main.
 extern std::unique_ptr<CBlockTreeDB> pblocktree;
+// Writes the block index and what it points to. The coins follow once that has ended well: on the
+// disk they must never stand at a block that is not there.
+extern BackgroundWriter indexWriter;
 
 // Which indexes are kept. Written at start-up, before the threads that read them exist.
 extern bool fTxIndex;

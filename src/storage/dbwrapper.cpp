@@ -9,21 +9,16 @@
 
 #include <algorithm>
 #include <atomic>
-#include <condition_variable>
-#include <deque>
 #include <mutex>
-#include <stop_token>
-#include <system_error>
-#include <thread>
 #include <utility>
 
+#include "storage/backgroundwriter.h"
 #include "storage/logfiles.h"
 #include "storage/tablefiles.h"
 #include "util/fatalerror.h"
 #include "util/log.h"
 #include "util/random.h"
 #include "util/strencodings.h"
-#include "util/threads.h"
 #include "util/translation.h"
 
 namespace
@@ -142,7 +137,7 @@ std::string_view CDBIterator::ValueBytes()
     return clearValue;
 }
 
-// The parts are destroyed from the last to the first: the worker needs all others, and the database
+// The parts are destroyed from the last to the first: the writer needs all others, and the database
 // needs those above it.
 struct CDBWrapper::Engine {
     ~Engine()
@@ -159,115 +154,8 @@ struct CDBWrapper::Engine {
     std::atomic<bool> fWriteFailed = false;
     std::atomic<bool> fReadEndsNode = false;
     std::unique_ptr<leveldb::DB> db;
-
-    void RequireWritable() const
-    {
-        if (fWriteFailed) throw dbaccess_error("Database I/O error");
-    }
-    void Give(std::function<void()> work, size_t size);
-    // Waits for what was given so far, not for what comes meanwhile: during a synchronisation one
-    // work follows the other without a pause. Returns at once for the work itself.
-    void AwaitWork()
-    {
-        if (workingFor != this) Await(given);
-    }
-
-private:
-    struct Work {
-        std::function<void()> function;
-        size_t size;
-    };
-
-    // Each large one holds the records of a full block.
-    static constexpr uint64_t MOST_WAITING = 3 * LARGE_WORK;
-
-    void Await(uint64_t number);
-    void CallWorker(uint64_t number);
-    void Serve(std::stop_token stop);
-    void Do(Work work);
-
-    // Whose work the thread does.
-    static thread_local const Engine* workingFor;
-
-    // Sums of sizes.
-    std::atomic<uint64_t> given = 0;
-    std::atomic<uint64_t> ended = 0;
-    std::mutex worksMutex;
-    std::condition_variable_any workCame;
-    std::deque<Work> works;  // given and not begun; guarded by the mutex
-    uint64_t due = 0;        // so much of what was given does not wait for more; the same
-    std::jthread worker;     // from the first work on
+    BackgroundWriter writer{"dbwork"};
 };
-
-thread_local const CDBWrapper::Engine* CDBWrapper::Engine::workingFor = nullptr;
-
-void CDBWrapper::Engine::Await(uint64_t number)
-{
-    if (ended >= number) return;
-    CallWorker(number);
-    for (uint64_t now = ended; now < number; now = ended) ended.wait(now);
-}
-
-void CDBWrapper::Engine::CallWorker(uint64_t number)
-{
-    {
-        const std::lock_guard lock(worksMutex);
-        if (due >= number) return;
-        due = number;
-    }
-    workCame.notify_one();
-}
-
-void CDBWrapper::Engine::Give(std::function<void()> function, size_t size)
-{
-    Work work{std::move(function), std::clamp<size_t>(size, 1, LARGE_WORK)};
-    const uint64_t number = given + work.size;
-    if (number > MOST_WAITING) Await(number - MOST_WAITING);
-    RequireWritable();
-    if (!worker.joinable()) {
-        try {
-            worker = std::jthread([this](std::stop_token stop) { Serve(stop); });
-        } catch (const std::system_error&) {  // there are too many threads
-            given = number;
-            return Do(std::move(work));
-        }
-    }
-    {
-        const std::lock_guard lock(worksMutex);
-        works.push_back(std::move(work));
-        given = number;
-    }
-    if (number >= ended + LARGE_WORK) CallWorker(number);
-}
-
-void CDBWrapper::Engine::Serve(std::stop_token stop)
-{
-    RenameThread("kova-dbwork");
-    std::unique_lock lock(worksMutex);
-    while (workCame.wait(lock, stop, [this] { return ended < due; })) {
-        Work work = std::move(works.front());
-        works.pop_front();
-        lock.unlock();
-        Do(std::move(work));
-        lock.lock();
-    }
-}
-
-void CDBWrapper::Engine::Do(Work work)
-{
-    workingFor = this;
-    try {
-        // What follows a failure would not fit what is stored.
-        if (!fWriteFailed) work.function();
-    } catch (const std::exception& e) {
-        LogPrintError("Work with a database failed: %s", e.what());
-        fWriteFailed = true;
-    }
-    work.function = nullptr;  // what it holds may need the database
-    workingFor = nullptr;
-    ended += work.size;
-    ended.notify_all();
-}
 
 CDBWrapper::CDBWrapper(const std::filesystem::path& path, size_t nCacheSize, bool fMemory,
                        bool fWipe, bool fObfuscate, size_t nWriteBuffer)
@@ -327,12 +215,12 @@ CDBWrapper::CDBWrapper(const std::filesystem::path& path, size_t nCacheSize, boo
 
 CDBWrapper::~CDBWrapper()
 {
-    engine->AwaitWork();  // it uses all that is here
+    engine->writer.Await();  // it uses all that is here
 }
 
 bool CDBWrapper::ReadBytes(const std::string& key, std::string& value) const
 {
-    engine->AwaitWork();
+    engine->writer.Await();
     const leveldb::Status status = engine->db->Get(ReadOptions(true), key, &value);
     if (status.IsNotFound()) return false;
     CheckRead(status);
@@ -358,14 +246,14 @@ void CDBWrapper::CheckRead(const leveldb::Status& status) const
 
 bool CDBWrapper::WriteBatch(CDBBatch& batch, bool fSync)
 {
-    engine->AwaitWork();
+    const bool writable = engine->writer.Await();
     const auto check = [this](const leveldb::Status& status) {
         if (!status.ok()) engine->fWriteFailed = true;
         HandleError(status);
     };
     {
         const std::lock_guard lock(engine->writeMutex);
-        engine->RequireWritable();
+        if (!writable || engine->fWriteFailed) throw dbaccess_error("Database I/O error");
         check(engine->db->Write({}, batch.batch.get()));
     }
     if (fSync && engine->logs) check(engine->logs->SyncRecords());
@@ -379,14 +267,18 @@ bool CDBWrapper::IsEmpty() const
     return !iterator->Valid();
 }
 
-void CDBWrapper::WorkBehind(std::function<void()> work, size_t size)
+void CDBWrapper::WorkBehind(std::function<void()> work)
 {
-    engine->Give(std::move(work), size);
+    const bool given = engine->writer.Give([work = std::move(work)] {
+        work();
+        return true;
+    });
+    if (!given) throw dbaccess_error("Database I/O error");
 }
 
 std::unique_ptr<CDBIterator> CDBWrapper::NewIterator() const
 {
-    engine->AwaitWork();
+    engine->writer.Await();
     return std::make_unique<CDBIterator>(
         std::unique_ptr<leveldb::Iterator>(engine->db->NewIterator(ReadOptions(false))), *this);
 }

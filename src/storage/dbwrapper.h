@@ -2,8 +2,8 @@
 //
 // Keys and values are serialized records. Values, never keys, can be obfuscated with a random key
 // that the database itself holds, so that scanners do not mistake what strangers put into the chain
-// for malware. Any thread may read, iterate and write at any time; whoever needs several records to
-// agree holds a lock of his own, or reads through one iterator.
+// for malware. Any thread may read, iterate and write at any time; a caller that needs several
+// records to agree holds a lock of its own, or reads through one iterator.
 #pragma once
 
 #include <cstddef>
@@ -41,7 +41,7 @@ public:
 
 namespace db_detail
 {
-// A stream into bytes that somebody else owns.
+// A stream into bytes that the caller owns.
 class Writer
 {
 public:
@@ -71,7 +71,7 @@ struct Raw {
     }
 };
 
-// The same for writing what somebody else owns.
+// The same for writing bytes that the caller owns.
 struct RawView {
     std::string_view bytes;
 
@@ -239,18 +239,13 @@ public:
     // half a record and lose what follows it. Reading still works; opening it again repairs it.
     bool WriteBatch(CDBBatch& batch, bool fSync = false);
 
-    // Has a thread of its own do some work with the database while the caller goes on, one after
-    // the other. A few may wait; then the caller does. Everybody else who reads or writes from now
-    // on waits for its end, so nobody sees what was there before. So does whoever closes the
-    // database. When the work throws, what waits is dropped and the database refuses every further
-    // write, as after one that failed. For one caller at a time.
-    //
-    // Small work would end before the thread is awake. It waits until there is as much of it as
-    // one large work, or until somebody needs the database.
-    void WorkBehind(std::function<void()> work, size_t size = LARGE_WORK);
-    static constexpr size_t LARGE_WORK = 50;  // about as many transactions to record, or more
+    // Has a BackgroundWriter do some work with the database. Every other thread that reads, writes
+    // or closes the database from now on waits for its end, so none sees what was there before.
+    // When the work throws, the node ends, and the database refuses every further write, as after
+    // one that failed.
+    void WorkBehind(std::function<void()> work);
 
-    // From now on a failed read also ends the node, with a message to its user. Many who read are
+    // From now on a failed read also ends the node, with a message to its user. Many callers are
     // in the middle of something that they cannot leave half done.
     void EndNodeOnFailedRead();
 

@@ -43,7 +43,7 @@ protected:
     // Adds the checksum and replaces the file. On false the old one is still there.
     bool WriteFrame(CDataStream& stream) const;
     // Logs what the result of a read means for the file. False when it must not be replaced: then
-    // somebody has to look at it first.
+    // the user has to look at it first.
     bool MayReplace(FlatDBReadStatus status, const char* operation) const;
 
     std::filesystem::path path;

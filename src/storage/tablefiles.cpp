@@ -14,7 +14,7 @@
 
 namespace
 {
-// Peers and clients need the others. Opening a file adds a fifth to finding a coin.
+// Peers and clients need the other descriptors. Opening a file adds a fifth to finding a coin.
 constexpr int MOST_KEPT_OPEN = 24;
 constexpr size_t AHEAD_BYTES = 1 << 16;
 constexpr size_t FILES_OF_WALK = 8;
@@ -95,10 +95,10 @@ public:
     }
 
 private:
-    // What somebody who goes through a file has read of it before he needs it.
+    // What was read of a file before the iterator that walks through it asks for it.
     struct Ahead {
         uint64_t file = 0;
-        uint64_t next = 0;  // where his last read ended
+        uint64_t next = 0;  // where the last read ended
         uint64_t from = 0;
         std::string bytes;
 

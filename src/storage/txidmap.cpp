@@ -4,7 +4,7 @@
 #include "util/random.h"
 
 // Multilinear hashing: with secret factors any two ids fall together as rarely as random numbers
-// do, whoever made them.
+// do, also ids that were chosen to.
 uint32_t HashTxid(const uint256& txid)
 {
     constexpr size_t WORDS = uint256::WIDTH / sizeof(uint32_t);

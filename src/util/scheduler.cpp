@@ -8,7 +8,7 @@
 #include <cassert>
 #include <exception>
 
-// One failing task must end neither the others nor its own repetition.
+// One failing task must end neither the other tasks nor its own repetition.
 static void RunTask(CScheduler::Function task)
 {
     try {

@@ -56,6 +56,8 @@ constexpr int64_t ALWAYS_CHECKED_SECONDS = 1209600;
 constexpr unsigned int UNDO_FRAME_BYTES = 40;
 // Waking a thread costs as much as a few signatures.
 constexpr size_t CHECKS_AT_A_TIME = 32;
+// The records of a block with fewer transactions are written before a thread could begin.
+constexpr size_t STORED_BEHIND = 50;
 
 // Microseconds spent since the program began. Guarded by cs_main.
 struct {
@@ -385,10 +387,9 @@ void Connection::StoreRecords()
 {
     records->Finish();
     NotePayee(*batch, payee, index);
-    const bool putsCandy = records->PutsCandy();
     auto store = [batch = std::move(batch), balances = std::move(balances), created = created,
-                  putsCandy, payee = payee, hash = index.GetBlockHash(), height = index.nHeight,
-                  time = index.GetBlockTime()]() mutable {
+                  putsCandy = records->PutsCandy(), payee = payee, hash = index.GetBlockHash(),
+                  height = index.nHeight, time = index.GetBlockTime()]() mutable {
         NoteRules(*batch, hash);
         if (!payee.empty()) batch->AddMasternodePayee(payee, height, time);
         if (balances.IsNeeded()) {
@@ -396,20 +397,10 @@ void Connection::StoreRecords()
         }
         if (!batch->Commit()) throw dbwrapper_error("a block does not follow the last one");
     };
-    // For a full block it takes as long as all the rest, and a small one has company during a
-    // synchronisation. Nothing of the block reaches the disk before, since every writer waits for
-    // it. Those who are told of a candy height do not wait for more blocks.
-    const size_t size = putsCandy ? CDBWrapper::LARGE_WORK : block.vtx.size();
-    if (size < CDBWrapper::LARGE_WORK && !IsInitialBlockDownload()) return store();
-    auto storeOrAbort = [store = std::move(store)]() mutable {
-        try {
-            store();
-        } catch (const std::exception& e) {
-            AbortWithFatalError(std::string("Failed to write block records: ") + e.what());
-            throw;
-        }
-    };
-    pblocktree->WorkBehind(std::move(storeOrAbort), size);
+    // For a full block it takes as long as all the rest. Nothing of the block reaches the disk
+    // before, since every writer waits for it.
+    if (block.vtx.size() < STORED_BEHIND) return store();
+    pblocktree->WorkBehind(std::move(store));
 }
 }  // namespace
 

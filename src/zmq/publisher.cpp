@@ -4,11 +4,12 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstring>
 #include <iterator>
 #include <map>
+#include <string_view>
 #include <utility>
 
-#include "rpc/longtext.h"
 #include "serialize/streams.h"
 #include "util/endian.h"
 #include "util/log.h"
@@ -19,19 +20,14 @@ namespace
 // One entry for each publisher that holds a socket.
 std::multimap<std::string, CZMQPublisher*> mapAddressPublishers;
 
-// What slow subscribers have not taken yet waits like the answers of commands.
-bool SendFrame(void* socket, std::string bytes, int flags)
+bool SendFrame(void* socket, std::string_view bytes, int flags)
 {
-    // One string makes one piece.
-    auto* const piece = new LongText::Piece(LongText(std::move(bytes)).TakePieces().at(0));
-    const auto release = [](void*, void* sent) { delete static_cast<LongText::Piece*>(sent); };
     zmq_msg_t frame;
-    if (zmq_msg_init_data(&frame, const_cast<char*>(piece->bytes.get()), piece->size, release,
-                          piece) != 0) {
+    if (zmq_msg_init_size(&frame, bytes.size()) != 0) {
         zmqError("Unable to initialize ZMQ msg");
-        delete piece;
         return false;
     }
+    std::memcpy(zmq_msg_data(&frame), bytes.data(), bytes.size());
     if (zmq_msg_send(&frame, socket, flags) == -1) {
         zmqError("Unable to send ZMQ msg");
         zmq_msg_close(&frame);
@@ -87,13 +83,12 @@ void CZMQPublisher::Shutdown()
     psocket = nullptr;
 }
 
-bool CZMQPublisher::SendMessage(std::string body)
+bool CZMQPublisher::SendMessage(std::string_view body)
 {
     std::string sequence(sizeof(nSequenceNumber), '\0');
     WriteLE(sequence.data(), nSequenceNumber);
     const bool sent = SendFrame(psocket, topic.GetName(), ZMQ_SNDMORE) &&
-                      SendFrame(psocket, std::move(body), ZMQ_SNDMORE) &&
-                      SendFrame(psocket, std::move(sequence), 0);
+                      SendFrame(psocket, body, ZMQ_SNDMORE) && SendFrame(psocket, sequence, 0);
     if (sent) ++nSequenceNumber;
     return sent;
 }
@@ -103,9 +98,9 @@ bool CZMQPublisher::Publish(const uint256& hash, const Serialize& serialize)
     LogPrintCategory("zmq", "zmq: Publish %s %s\n", topic.GetName(), hash.GetHex());
     if (topic.body == ZMQBody::hash) {
         // In the byte order of its text.
-        return SendMessage(
-            {std::make_reverse_iterator(hash.end()), std::make_reverse_iterator(hash.begin())});
+        return SendMessage(std::string(std::make_reverse_iterator(hash.end()),
+                                       std::make_reverse_iterator(hash.begin())));
     }
     const std::optional<CDataStream> bytes = serialize();
-    return bytes && SendMessage({bytes->begin(), bytes->end()});
+    return bytes && SendMessage({bytes->data(), bytes->size()});
 }

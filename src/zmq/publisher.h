@@ -6,6 +6,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "util/options.h"
 
@@ -62,7 +63,7 @@ public:
 
 private:
     // Sends the topic, the body and the sequence number as one message.
-    bool SendMessage(std::string body);
+    bool SendMessage(std::string_view body);
 
     const ZMQTopic& topic;
     const std::string address;

@@ -155,24 +155,26 @@ class RPCTest(framework.NodeTest):
         if not framework.SANITIZED:
             framework.wait_until(lambda: node.memory() < before + 50, "the memory")
 
-    def test_answers_wait_for_slow_readers_outside_the_memory(self):
+    def test_slow_readers_get_their_answers_but_not_without_end(self):
         node = self.node("-rpcservertimeout=600")
         node.start()
         calls = json.dumps([{"method": "help", "params": ["getblocktemplate"]}] * 10000)
         before = node.memory("RssAnon")
         readers = []
-        for _ in range(8):
+        for _ in range(10):
             reader = self.resources.enter_context(contextlib.closing(ask(node, calls)))
-            readers.append(reader.getresponse())
-        length = int(readers[0].headers["Content-Length"]) / 2 ** 20
-        self.assertGreater(length, 30)
+            with contextlib.suppress(ConnectionError):
+                readers.append(reader.getresponse())
         if not framework.SANITIZED:
-            self.assertLess(node.memory("RssAnon") - before, 150)
-        self.assertEqual(node.getblockcount(), 0)
+            self.assertLess(node.memory("RssAnon") - before, 300)
         help_text = node.help("getblocktemplate")
+        whole = 0
         for reader in readers:
-            replies = json.loads(reader.read())
-            self.assertEqual({reply["result"] for reply in replies}, {help_text})
+            with contextlib.suppress(http.client.IncompleteRead, ConnectionError):
+                replies = json.loads(reader.read())
+                self.assertEqual({reply["result"] for reply in replies}, {help_text})
+                whole += 1
+        self.assertTrue(4 <= whole < 10, whole)
 
     def test_unfinished_requests_hold_little_memory(self):
         node = self.node("-debug=http", "-rpcservertimeout=600")

@@ -11,6 +11,7 @@
 #include "rpc/http/httprequest.h"
 #include "rpc/http/httprpc.h"
 #include "rpc/http/httpserver.h"
+#include "rpc/http/routes.h"
 #include "rpc/server.h"
 #include "util/args.h"
 #include "util/log.h"

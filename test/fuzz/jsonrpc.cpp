@@ -5,7 +5,6 @@
 #include <string>
 
 #include "rpc/client.h"
-#include "rpc/longtext.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
@@ -57,7 +56,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
     const bool isJSON = value.read(body);
     UniValue replies;
     Try([&] {
-        const std::string text = JSONRPCExecBatch(body).ToString();
+        const std::string text = JSONRPCExecBatch(body);
         if (!replies.read(text) || !replies.isArray()) std::abort();
     });
     // The array is no part of the depth of its elements.

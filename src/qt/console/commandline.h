@@ -9,8 +9,8 @@
 // open at the end, or the last byte is a backslash.
 bool parseCommandLine(std::vector<std::string>& words, const std::string& line);
 
-// Whether the line sets a passphrase that would lose quotes or backslashes from its middle: whoever
-// types it somewhere else as it stands here would be told that it is wrong.
+// Whether the line sets a passphrase that would lose quotes or backslashes from its middle: a user
+// who types it elsewhere as it stands here would be told that it is wrong.
 bool AltersNewPassphrase(const std::string& line);
 
 // What is shown and remembered in place of a line that holds a passphrase or a key; nothing for

@@ -132,7 +132,7 @@ void ConsoleTab::enterLine()
 
     const auto concealed = ConcealedCommand(line.toStdString());
     const QString shown = concealed ? QString::fromStdString(*concealed) : line;
-    messagesWidget->addRow({ConsoleCategory::Request, shown.toStdString()});
+    messagesWidget->addRow({ConsoleCategory::Request, shown});
     if (executor) executor->request(line);
     remember(shown);
     messagesWidget->scrollToEnd();

@@ -22,17 +22,10 @@ UniValue Parameters(const std::vector<std::string>& words, bool secret)
     }
 }
 
-LongText ResultText(const UniValue& result, bool secret)
+std::string ResultText(const UniValue& result)
 {
-    LongText text;
-    if (secret) text.KeepSecret();
-    if (result.isNull()) return text;
-    if (!result.isStr()) {
-        AppendJSON(result, text);
-        return IndentJSON(std::move(text));
-    }
-    text.Append(result.get_str());
-    return text;
+    if (result.isNull()) return "";
+    return result.isStr() ? result.get_str() : IndentJSON(WriteJSON(result));
 }
 
 std::string ErrorText(const UniValue& error)
@@ -47,7 +40,7 @@ std::string ErrorText(const UniValue& error)
 
 ConsoleMessage Failure(const std::string& text)
 {
-    return {ConsoleCategory::Error, text};
+    return {ConsoleCategory::Error, QString::fromStdString(text)};
 }
 }  // namespace
 
@@ -65,10 +58,11 @@ std::optional<ConsoleMessage> RunCommandLine(const QString& line)
     }
     try {
         const UniValue parameters = Parameters(words, ConcealedCommand(bytes).has_value());
-        const bool secret = RevealsSecrets(words.front(), parameters);
+        const CRPCCommand* const command = tableRPC[words.front()];
         const TextAnswers answers;
-        const UniValue result = tableRPC.execute(words.front(), parameters);
-        return ConsoleMessage{ConsoleCategory::Reply, ResultText(result, secret), secret};
+        const std::string text = ResultText(tableRPC.execute(words.front(), parameters));
+        return ConsoleMessage{ConsoleCategory::Reply, QString::fromStdString(text),
+                              command->RevealsSecrets(parameters)};
     } catch (const UniValue& error) {
         return Failure(ErrorText(error));
     } catch (const std::exception& error) {

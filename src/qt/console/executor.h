@@ -1,7 +1,5 @@
 #pragma once
 
-#include "rpc/longtext.h"
-
 #include <QObject>
 #include <QString>
 #include <QThread>
@@ -12,7 +10,7 @@ enum class ConsoleCategory { Request, Reply, Error };
 
 struct ConsoleMessage {
     ConsoleCategory category;
-    LongText text;        // plain
+    QString text;         // plain
     bool secret = false;  // not to be read once the wallet is locked
 };
 

@@ -18,8 +18,8 @@ namespace
 // In characters. Wrapping a word takes a time that grows with the square of its length.
 constexpr int LONGEST_PIECE = 4096;
 constexpr int SLICE = 16384;
-// In bytes. From here on a block for each line would take more memory than the text.
-constexpr size_t LONG_REPLY = 1 << 20;
+// From here on a block for each line would take more memory than the text.
+constexpr int LONG_REPLY = 1 << 20;
 // A block's state is twice its number of lines, and one more when the first began in the block
 // before.
 constexpr int CONTINUES_LINE = 1;
@@ -77,7 +77,7 @@ Transcript::Transcript() : margin(new QWidget(this))
 void Transcript::addRow(const ConsoleMessage& message)
 {
     pending.push_back({message.category, TimeOfDay(), message.secret,
-                       message.text.size() > LONG_REPLY, TextFeed(message.text)});
+                       message.text.size() > LONG_REPLY, message.text});
     if (pending.size() == 1) writeSlice();
 }
 
@@ -117,7 +117,7 @@ void Transcript::writeSlice()
     for (int left = SLICE; left > 0 && !pending.empty();) {
         PendingRow& row = pending.front();
         left -= writePiece(cursor, row);
-        if (row.text.atEnd()) pending.pop_front();
+        if (row.written == row.text.size()) pending.pop_front();
     }
     cursor.endEditBlock();
     if (follows) scrollToEnd();
@@ -128,7 +128,7 @@ void Transcript::writeSlice()
 int Transcript::writePiece(QTextCursor& cursor, PendingRow& row)
 {
     const bool begins = !std::exchange(row.begun, true);
-    const QStringRef rest = row.text.ahead(LONGEST_PIECE + 2);
+    const QStringRef rest = row.text.midRef(row.written);
     const bool afterBreak = !begins && rest.startsWith('\n');
     QStringRef piece = rest.mid(afterBreak, LONGEST_PIECE);
     if (afterBreak + piece.size() < rest.size()) {
@@ -148,7 +148,7 @@ int Transcript::writePiece(QTextCursor& cursor, PendingRow& row)
     cursor.block().setUserState(2 * lines + (continues ? CONTINUES_LINE : 0));
     cursor.insertText(text, FormatOf(row.category));
     cursor.block().setLineCount(lines);
-    row.text.skip(afterBreak + text.size());
+    row.written += afterBreak + text.size();
     return text.size() + 1;
 }
 

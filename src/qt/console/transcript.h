@@ -1,7 +1,6 @@
 #pragma once
 
 #include "qt/console/executor.h"
-#include "qt/console/textfeed.h"
 
 #include <QPlainTextEdit>
 #include <QTimer>
@@ -39,7 +38,8 @@ private:
         QString time;
         bool secret;
         bool isLong;
-        TextFeed text;  // what is not written yet
+        QString text;
+        int written = 0;  // so many characters of the text
         bool begun = false;
     };
 

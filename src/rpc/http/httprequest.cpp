@@ -4,15 +4,15 @@
 #include <event2/bufferevent.h>
 #include <event2/event.h>
 #include <event2/http.h>
+#include <malloc.h>
 #include <sys/socket.h>
 
 #include <cerrno>
 #include <future>
-#include <new>
 #include <vector>
 
 #include "net/netbase.h"
-#include "rpc/http/httpserver.h"
+#include "rpc/http/eventloop.h"
 #include "util/cleanse.h"
 #include "util/log.h"
 
@@ -41,15 +41,18 @@ void SendReply(evhttp_request* req, int status)
 {
     evhttp_connection* const connection = evhttp_request_get_connection(req);
     evhttp_send_reply(req, status, nullptr, nullptr);
-    // Until its client has taken the reply he may be silent for as long as that takes, and may have
-    // ended his side. What he says in the meantime waits outside.
+    // While the client takes the reply it may be silent for as long as that lasts, and may have
+    // ended its side. What it sends in the meantime waits in the system.
     if (connection) bufferevent_disable(evhttp_connection_get_bufferevent(connection), EV_READ);
 }
 
-// Called once it is sent, or its client has gone.
-void ReleasePiece(const void*, size_t, void* piece)
+// Called once the body is sent, or its client has gone.
+void ReleaseBody(const void*, size_t size, void* body)
 {
-    delete static_cast<LongText::Piece*>(piece);
+    constexpr size_t LONG_BODY = 2 << 20;
+    delete static_cast<std::string*>(body);
+    // The heap of the worker that made it would keep its memory.
+    if (size > LONG_BODY) malloc_trim(0);
 }
 }  // namespace
 
@@ -109,11 +112,10 @@ std::string HTTPRequest::ReadBody()
 bool HTTPRequest::IsClientGone() const
 {
     std::promise<bool> gone;
-    const auto look = [&] {
+    RunOnEventLoop([&] {
         evhttp_connection* const connection = evhttp_request_get_connection(req);
         gone.set_value(!connection || HasHungUp(connection));
-    };
-    (new HTTPEvent(EventBase(), true, look))->trigger(nullptr);
+    });
     return gone.get_future().get();
 }
 
@@ -122,60 +124,16 @@ void HTTPRequest::WriteHeader(const std::string& name, const std::string& value)
     evhttp_add_header(evhttp_request_get_output_headers(req), name.c_str(), value.c_str());
 }
 
-void HTTPRequest::WriteReply(int status, LongText body, std::chrono::milliseconds delay)
+void HTTPRequest::WriteReply(int status, std::string body, std::chrono::milliseconds delay)
 {
     if (GetRequestMethod() == HEAD) {
         WriteHeader("Content-Length", std::to_string(body.size()));
-    } else {
-        for (const LongText::Piece& piece : body.TakePieces()) {
-            evbuffer_add_reference(evhttp_request_get_output_buffer(req), piece.bytes.get(),
-                                   piece.size, ReleasePiece, new LongText::Piece(piece));
-        }
+    } else if (!body.empty()) {
+        auto* const sent = new std::string(std::move(body));
+        evbuffer_add_reference(evhttp_request_get_output_buffer(req), sent->data(), sent->size(),
+                               ReleaseBody, sent);
     }
-    const auto send = [req = req, status] { SendReply(req, status); };
-    auto* event = new HTTPEvent(EventBase(), true, send);
-    const timeval wait{delay.count() / 1000, delay.count() % 1000 * 1000};
-    event->trigger(delay.count() > 0 ? &wait : nullptr);
+    RunOnEventLoop([req = req, status] { SendReply(req, status); }, delay);
     replySent = true;
     req = nullptr;
-}
-
-struct HTTPEvent::Callback {
-    std::function<void()> handler;
-    HTTPEvent* deleteAfterwards;
-
-    static void Run(evutil_socket_t, short, void* self)
-    {
-        auto* callback = static_cast<Callback*>(self);
-        // The owner may destroy the event while the handler runs, but not this.
-        HTTPEvent* const event = callback->deleteAfterwards;
-        callback->handler();
-        delete event;
-    }
-    static void Free(event*, void* self) { delete static_cast<Callback*>(self); }
-};
-
-HTTPEvent::HTTPEvent(event_base* base, bool deleteWhenTriggered,
-                     const std::function<void()>& handler)
-    : callback(new Callback{handler, deleteWhenTriggered ? this : nullptr}),
-      ev(event_new(base, -1, 0, Callback::Run, callback))
-{
-    if (!ev) {
-        delete callback;
-        throw std::bad_alloc();
-    }
-}
-
-HTTPEvent::~HTTPEvent()
-{
-    event_free_finalize(0, ev, Callback::Free);
-}
-
-void HTTPEvent::trigger(const timeval* delay)
-{
-    if (delay) {
-        event_add(ev, delay);
-    } else {
-        event_active(ev, 0, 0);
-    }
 }

@@ -1,22 +1,16 @@
-// What handlers see of a request, and functions that run on the server's event loop.
+// What handlers see of a request.
 #pragma once
 
-#include <sys/time.h>
-
 #include <chrono>
-#include <functional>
 #include <string>
 #include <utility>
 
 #include "net/netaddress.h"
-#include "rpc/longtext.h"
 
-struct event;
-struct event_base;
 struct evhttp_request;
 
-// One request. Made on the event loop, used by one thread at a time. Whoever destroys it unanswered
-// answers with an error.
+// One request. Made on the event loop, used by one thread at a time. Destroying it unanswered
+// answers it with an error.
 class HTTPRequest
 {
 public:
@@ -40,7 +34,7 @@ public:
     void WriteHeader(const std::string& name, const std::string& value);
     // Called once; the event loop sends the reply, after the delay if there is one. One to HEAD has
     // no body but tells its length.
-    void WriteReply(int status, LongText body = {},
+    void WriteReply(int status, std::string body = "",
                     std::chrono::milliseconds delay = std::chrono::milliseconds(0));
 
 private:
@@ -48,22 +42,4 @@ private:
     // Copied at once: the connection may go away while a worker handles the request.
     CService peer;
     bool replySent = false;
-};
-
-// A function run once on an event loop. Destroying the event cancels it without waiting for a
-// function that is just running. Destroyed before the event loop.
-class HTTPEvent
-{
-public:
-    HTTPEvent(event_base* base, bool deleteWhenTriggered, const std::function<void()>& handler);
-    ~HTTPEvent();
-    HTTPEvent(const HTTPEvent&) = delete;
-    HTTPEvent& operator=(const HTTPEvent&) = delete;
-
-    void trigger(const timeval* delay);  // null: at once
-
-private:
-    struct Callback;
-    Callback* callback;  // lives on until the event loop has let go of it
-    event* ev;
 };

@@ -19,10 +19,10 @@
 #include "crypto/hmac.h"
 #include "rpc/caller.h"
 #include "rpc/http/cookie.h"
+#include "rpc/http/eventloop.h"
 #include "rpc/http/httprequest.h"
-#include "rpc/http/httpserver.h"
+#include "rpc/http/routes.h"
 #include "rpc/json/read.h"
-#include "rpc/longtext.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/timer.h"
@@ -194,7 +194,7 @@ void AskForCredentials(HTTPRequest* req, std::chrono::milliseconds delay = {})
 
 struct Reply {
     int status;
-    LongText json;
+    std::string json;
 };
 
 Reply ErrorReply(const UniValue& error, const UniValue& id)
@@ -214,7 +214,7 @@ struct SecretText {
 
 // The reply to a single call or a batch. The request keeps what was understood of a call that
 // fails.
-LongText Execute(const std::string& body, JSONRequest& request)
+std::string Execute(const std::string& body, JSONRequest& request)
 {
     if (IsArray(body)) return JSONRPCExecBatch(body);
     const UniValue value = ReadJSON(body);
@@ -266,7 +266,7 @@ bool HandleJSONRPCRequest(HTTPRequest* req, const std::string&)
     Reply reply = Answer(req, body.text);
     const bool isLong =
         reply.json.size() > LONG_ANSWER || std::ranges::count(body.text, ',') > MANY_VALUES;
-    reply.json.Append("\n");
+    reply.json += '\n';
     req->WriteHeader("Content-Type", "application/json");
     req->WriteReply(reply.status, std::move(reply.json));
     // Every thread's heap would keep what this took. To search all heaps takes a moment.

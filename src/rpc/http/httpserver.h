@@ -1,11 +1,12 @@
 // The HTTP server behind JSON-RPC and REST.
 //
-// One thread runs the event loop: it accepts connections, filters them by address, parses requests
-// and sends replies. When files run short the oldest connection without a request that is being
-// handled makes room for a new one, or that of a stranger who is slow to take his answer. Handlers
-// run on worker threads, fed through a bounded queue.
+//     listeners.h   where it listens, and from where clients may call
+//     eventloop.h   the thread that accepts connections, reads requests and sends replies
+//     clients.h     what each client holds, and which one has to go when memory or files run short
+//     routes.h      which handler answers which requests
+//     workers.h     the threads on which handlers run, fed through bounded queues
 //
-// Whoever neither goes on with his request nor with reading his answer for -rpcservertimeout
+// A client that neither goes on with its request nor with reading its answer for -rpcservertimeout
 // seconds is cut off. A request that came whole is carried out even if its client seems to have
 // left: one that has only ended its own side looks the same.
 //
@@ -13,11 +14,11 @@
 // UnregisterHTTPHandler, StopHTTPServer.
 #pragma once
 
-#include <functional>
-#include <string>
+#include <cstddef>
 
-struct event_base;
-class HTTPRequest;
+// Of a request.
+inline constexpr std::size_t MAX_HEADERS_SIZE = 8192;
+inline constexpr std::size_t MAX_BODY_SIZE = 0x2000000;
 
 // Binds the listening sockets. False when there is nothing to listen on, another program holds one
 // of the addresses, or an option is wrong; the reason was shown or logged.
@@ -27,19 +28,3 @@ bool StartHTTPServer();
 void InterruptHTTPServer();
 // Waits for all threads. Safe to call in every state.
 void StopHTTPServer();
-
-// The event loop, null when the server is not initialised.
-event_base* EventBase();
-
-// Gets the request and the rest of the URI behind the prefix, and answers the request. The result
-// tells whether the answer was a success; the server ignores it.
-using HTTPRequestHandler = std::function<bool(HTTPRequest* req, const std::string& path)>;
-// Asked on the event loop, so that whoever is refused takes neither a worker nor a place in the
-// queue. It must be quick. When it gives false it has answered the request.
-using HTTPRequestCheck = std::function<bool(HTTPRequest* req)>;
-
-// The first route that matches wins. Whoever passes a check comes before the callers of routes
-// without one, and these never have all workers.
-void RegisterHTTPHandler(const std::string& prefix, bool exactMatch,
-                         const HTTPRequestHandler& handler, const HTTPRequestCheck& check = {});
-void UnregisterHTTPHandler(const std::string& prefix, bool exactMatch);

@@ -6,14 +6,8 @@
 #include "rpc/util.h"
 
 JSONRows::JSONRows(UniValue::VType type)
-    : asText(TextAnswers::AreWanted()), values(type), next(values.isArray() ? "[" : "{")
+    : asText(TextAnswers::AreWanted()), values(type), next(values.isArray() ? '[' : '{')
 {
-}
-
-void JSONRows::Begin()
-{
-    ThrowIfTooMuch(text);
-    text.Append(std::exchange(next, ","));
 }
 
 void JSONRows::Add(const UniValue& row)
@@ -22,22 +16,23 @@ void JSONRows::Add(const UniValue& row)
         values.push_back(row);
         return;
     }
-    Begin();
+    text += std::exchange(next, ',');
     AppendJSON(row, text);
 }
 
 void JSONRows::Add(const std::string& key, const UniValue& row)
 {
     if (!asText) return PushKey(values, key, row);
-    Begin();
+    text += std::exchange(next, ',');
     AppendJSON(key, text);
-    text.Append(":");
+    text += ':';
     AppendJSON(row, text);
 }
 
 UniValue JSONRows::Finish()
 {
-    if (text.size() == 0) return values;
-    text.Append(values.isArray() ? "]" : "}");
-    return TextAnswers::Embed(std::move(text));
+    if (text.empty()) return values;
+    text += values.isArray() ? ']' : '}';
+    // The library keeps numbers as text.
+    return {UniValue::VNUM, std::exchange(text, {})};
 }

@@ -5,8 +5,6 @@
 
 #include <string>
 
-#include "rpc/longtext.h"
-
 // An array or an object that can become long. As values its rows take more than ten times the
 // memory of their text, so each is written as soon as it is there, where the answer leaves as text
 // anyway.
@@ -15,18 +13,16 @@ class JSONRows
 public:
     explicit JSONRows(UniValue::VType type);
 
-    // These throw a JSONRPCError when there is no room for another long answer.
     void Add(const UniValue& row);                          // to an array
     void Add(const std::string& key, const UniValue& row);  // to an object
 
-    // The finished list, once.
+    // The finished list, once. Where it is text, AppendJSON writes it as it stands, and nobody else
+    // can read it.
     UniValue Finish();
 
 private:
-    void Begin();
-
     const bool asText;
     UniValue values;
-    const char* next;  // stands before the next row
-    LongText text;
+    char next;  // stands before the next row
+    std::string text;
 };

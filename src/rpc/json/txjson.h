@@ -14,7 +14,7 @@
 class CScript;
 
 // What the inputs of transactions spend and what assets look like, remembered for the length of one
-// call. Whoever shows many transactions gives all of them the same one.
+// call. A command that shows many transactions uses the same one for all.
 class TxLookups
 {
 public:

@@ -1,9 +1,8 @@
 // JSON as it leaves the program.
 #pragma once
 
-#include <vector>
-
-#include "rpc/longtext.h"
+#include <string>
+#include <string_view>
 
 class UniValue;
 
@@ -17,22 +16,11 @@ public:
     TextAnswers& operator=(const TextAnswers&) = delete;
 
     static bool AreWanted();
-    // Stands for JSON that is already written. Nobody but AppendJSON can read it, and only once.
-    static UniValue Embed(LongText json);
-
-private:
-    friend void AppendJSON(const UniValue& value, LongText& text);
-
-    std::vector<LongText> embedded;
-    TextAnswers* const outer;
 };
 
 // Texts from the chain are any bytes that a stranger chose, and callers refuse a whole reply that
 // is not UTF-8. Each byte that is no part of a character becomes U+FFFD.
-void AppendJSON(const UniValue& value, LongText& text);
-LongText WriteJSON(const UniValue& value);
+void AppendJSON(const UniValue& value, std::string& text);
+std::string WriteJSON(const UniValue& value);
 // The same for people: each value on a line of its own.
-LongText IndentJSON(LongText json);
-
-// Throws a JSONRPCError when there is no room for more of a long answer.
-void ThrowIfTooMuch(const LongText& text);
+std::string IndentJSON(std::string_view json);

@@ -3,13 +3,14 @@
 #include <univalue.h>
 
 #include <cstdlib>
+#include <mutex>
 #include <vector>
 
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "primitives/block.h"
 #include "primitives/transaction.h"
-#include "rpc/http/httpserver.h"
+#include "rpc/http/routes.h"
 #include "rpc/json/blockjson.h"
 #include "rpc/json/mempooljson.h"
 #include "rpc/json/txjson.h"
@@ -166,6 +167,9 @@ bool rest_mempool_info(HTTPRequest* req, const std::string& path)
 
 bool rest_mempool_contents(HTTPRequest* req, const std::string& path)
 {
+    // Strangers may ask for it, and that of a full pool takes several hundred megabytes.
+    static std::mutex oneAtATime;
+    const std::lock_guard lock(oneAtATime);
     return ReplyJSONOnly(req, path, [] { return mempoolToJSON(true); });
 }
 

@@ -22,16 +22,11 @@ const struct {
     {RESTFormat::JSON, "json"},
 };
 
-bool Reply(HTTPRequest* req, const char* type, LongText body)
+bool Reply(HTTPRequest* req, const char* type, std::string body)
 {
     req->WriteHeader("Content-Type", type);
     req->WriteReply(200, std::move(body));
     return true;
-}
-
-bool RESTUnavailableReply(HTTPRequest* req, const std::string& reason)
-{
-    return RESTErrorReply(req, 503, "Service temporarily unavailable: " + reason);
 }
 }  // namespace
 
@@ -93,13 +88,9 @@ bool RESTFormatErrorReply(HTTPRequest* req)
 bool RESTJSONReply(HTTPRequest* req, const std::function<UniValue()>& json)
 {
     const TextAnswers answers;
-    try {
-        LongText text = WriteJSON(json());
-        text.Append("\n");
-        return Reply(req, "application/json", std::move(text));
-    } catch (const UniValue& error) {
-        return RESTUnavailableReply(req, find_value(error, "message").get_str());
-    }
+    std::string text = WriteJSON(json());
+    text += '\n';
+    return Reply(req, "application/json", std::move(text));
 }
 
 bool RESTReply(HTTPRequest* req, RESTFormat format, const std::function<CDataStream()>& bytes,
@@ -108,7 +99,7 @@ bool RESTReply(HTTPRequest* req, RESTFormat format, const std::function<CDataStr
     switch (format) {
         case RESTFormat::BINARY: {
             const CDataStream data = bytes();
-            return Reply(req, "application/octet-stream", std::string(data.begin(), data.end()));
+            return Reply(req, "application/octet-stream", {data.begin(), data.end()});
         }
         case RESTFormat::HEX:
             return Reply(req, "text/plain", HexStr(bytes()) + "\n");
@@ -124,5 +115,5 @@ bool CheckRESTWarmup(HTTPRequest* req)
 {
     std::string status;
     if (!RPCIsInWarmup(&status)) return true;
-    return RESTUnavailableReply(req, status);
+    return RESTErrorReply(req, 503, "Service temporarily unavailable: " + status);
 }

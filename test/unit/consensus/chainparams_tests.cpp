@@ -14,8 +14,10 @@
 #include "primitives/block.h"
 #include "primitives/merkle.h"
 #include "util/args.h"
+#include "util/arith_uint256.h"
 #include "util/paths.h"
 #include "util/strencodings.h"
+#include "util/tinyformat.h"
 
 namespace
 {
@@ -109,6 +111,24 @@ TEST(ChainParams, GenesisBlocksAreValidAndDistinct)
         hashes.insert(genesis.GetHash());
     }
     EXPECT_EQ(hashes.size(), 3U);
+}
+
+// A founder runs it (docs/founding.md).
+TEST(Founding, GenesisBlocksHaveTheirNonces)
+{
+    for (const std::string& name : NETWORKS) {
+        const CBlock& genesis = Params(name).GenesisBlock();
+        CBlock block = genesis;
+        const arith_uint256 target = arith_uint256().SetCompact(block.nBits);
+        while (UintToArith256(block.GetHash()) > target) {
+            ++block.nNonce;
+            block.UpdateHash();
+        }
+        EXPECT_EQ(genesis.nNonce, block.nNonce)
+            << "The network \"" << name << "\" needs\n        "
+            << tinyformat::format("SetGenesis(%u, %u, 0x%08x);", block.nTime, block.nNonce,
+                                  block.nBits);
+    }
 }
 
 TEST(ChainParams, DeploymentValuesAreUsable)

@@ -71,6 +71,8 @@ TEST(SelfCheck, NamesTheValueThatAFounderForgot)
         std::function<void(FoundedParams&, FoundedHeights&)> change;
     } cases[] = {
         {"", [](auto&, auto&) {}},
+        {"no proof of work",
+         [](auto& params, auto&) { params.consensus.hashPowLimit = uint256S("1"); }},
         {"one above a multiple of 9",
          [=](auto&, auto& heights) { heights.Set(g_nStartJPOSHeight, start + 1); }},
         {"no masternode has been paid",

@@ -140,7 +140,7 @@ TEST_F(GovernanceUpkeep, EverythingStoredComesBack)
     EXPECT_THAT(Cast(invalid), HasSubstr("Old invalid vote"));
     EXPECT_EQ(Stored(Store(missing)).GetYesCount(VOTE_SIGNAL_FUNDING), 1);
 
-    std::string otherVersion = body;
+    std::string otherVersion = body.substr(0, body.size() / 2);
     otherVersion[29] = '1';
     Load(otherVersion);
     EXPECT_EQ(Save().size(), 92u);

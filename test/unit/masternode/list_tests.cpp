@@ -115,10 +115,12 @@ TEST_F(ListTest, CacheBodyBringsEverythingBack)
         EXPECT_EQ(mn.Entry().nPoSeScore, loaded);
     }
 
-    body[24] = '6';
-    Load(body);
+    const std::string half = body.substr(0, body.size() / 2);
+    EXPECT_THROW(Load(half), std::ios_base::failure);
+    std::string otherVersion = half;
+    otherVersion[24] = '6';
+    Load(otherVersion);
     EXPECT_EQ(mnodeman.size(), 0);
-    EXPECT_THROW(Load(body.substr(0, body.size() / 2)), std::ios_base::failure);
 }
 
 TEST_F(ListTest, LocalAnnouncementReplacesTheOneSeenBefore)

@@ -17,7 +17,9 @@
 #include "consensus/chainparamsbase.h"
 #include "http_client.h"
 #include "log_capture.h"
+#include "rpc/http/eventloop.h"
 #include "rpc/http/httprequest.h"
+#include "rpc/http/routes.h"
 #include "support/fewfiles.h"
 #include "support/nothreads.h"
 #include "support/ports.h"
@@ -102,7 +104,7 @@ protected:
         RegisterHTTPHandler("/echo/", false, echo, admit);
         RegisterHTTPHandler("/gate", true, pass, admit);
         RegisterHTTPHandler("/public", true, pass);
-        const LongText large(std::string(largeSize, 'l'));
+        const std::string large(largeSize, 'l');
         RegisterHTTPHandler("/large", true, [this, large](HTTPRequest* req, const std::string&) {
             req->WriteReply(200, large);
             ++largeReplies;
@@ -264,7 +266,6 @@ TEST_F(HTTPServerTest, StrangersGetLongAnswersButNotWithoutEnd)
 {
     constexpr int CLIENTS = 8;
     SetArg("-rpcworkqueue", std::to_string(CLIENTS));
-    largeSize = 110'000'000;
     Start();
     std::deque<HTTPClient> strangers;
     for (int i = 0; i < CLIENTS; ++i) {

@@ -138,17 +138,6 @@ TEST_F(RESTTest, UnspentOutputsOfChainAndPool)
     EXPECT_EQ(GetJSON("chaininfo")["bestblockhash"].get_str(), tip);
 }
 
-TEST_F(RESTTest, AnAnswerThatFindsNoRoomIsRefused)
-{
-    RegisterHTTPHandler("/full", true, [](HTTPRequest* req, const std::string&) {
-        return RESTJSONReply(req, []() -> UniValue { throw JSONRPCError(-7, "No room"); });
-    });
-    const auto response = HTTPClient(port).Request("GET", "/full");
-    UnregisterHTTPHandler("/full", true);
-    EXPECT_EQ(response.status, 503);
-    EXPECT_EQ(response.body, "Service temporarily unavailable: No room\r\n");
-}
-
 TEST_F(RESTTest, Errors)
 {
     const std::string tip = chain.Mine()->GetBlockHash().GetHex();

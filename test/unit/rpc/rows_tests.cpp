@@ -23,11 +23,6 @@ protected:
     }
 };
 
-std::string Text(const UniValue& value)
-{
-    return WriteJSON(value).ToString();
-}
-
 UniValue MakeRows(UniValue::VType type, int count)
 {
     JSONRows rows(type);
@@ -53,20 +48,20 @@ TEST(JSONRows, TextIsWhatTheValuesSay)
             const TextAnswers text;
             UniValue reply(UniValue::VOBJ);
             PushKey(reply, "rows", MakeRows(type, count));
-            EXPECT_EQ(Text(reply), "{\"rows\":" + Text(values) + "}");
+            EXPECT_EQ(WriteJSON(reply), "{\"rows\":" + WriteJSON(values) + "}");
         }
     }
-    EXPECT_EQ(Text(MakeRows(UniValue::VOBJ, 1)), "{\"\\\"0\":{\"n\ufffd\":0}}");
+    EXPECT_EQ(WriteJSON(MakeRows(UniValue::VOBJ, 1)), "{\"\\\"0\":{\"n\ufffd\":0}}");
 }
 
 TEST(JSONRows, TextIsNotKeptAsValues)
 {
     constexpr int MANY = 200000;
-    const std::string values = Text(MakeRows(UniValue::VARR, MANY));
+    const std::string values = WriteJSON(MakeRows(UniValue::VARR, MANY));
     const TextAnswers text;
     const UniValue rows = MakeRows(UniValue::VARR, MANY);
     EXPECT_EQ(rows.size(), 0u);
-    EXPECT_TRUE(JSONRPCReply(rows, NullUniValue, 7).ToString() ==
+    EXPECT_TRUE(JSONRPCReply(rows, NullUniValue, 7) ==
                 "{\"result\":" + values + ",\"error\":null,\"id\":7}");
 }
 
@@ -88,9 +83,9 @@ TEST_F(LongAnswers, AreTheSameForEveryCaller)
         {"masternodelist", "\"full\""},
     };
     for (const auto& [method, params] : calls) {
-        const std::string values = Text(Run(method, params));
+        const std::string values = WriteJSON(Run(method, params));
         const TextAnswers text;
-        EXPECT_EQ(Text(Run(method, params)), values) << method;
+        EXPECT_EQ(WriteJSON(Run(method, params)), values) << method;
     }
 }
 
@@ -100,10 +95,6 @@ TEST(IndentJSON, WritesWhatTheLibraryDoes)
                              R"({"a":1,"b":[1,"x"],"c":{"d":{}}})", R"(["[,]:{}\"\\","\\",":"])"}) {
         UniValue value;
         ASSERT_TRUE(value.read(text)) << text;
-        EXPECT_EQ(IndentJSON(WriteJSON(value)).ToString(), value.write(2));
+        EXPECT_EQ(IndentJSON(WriteJSON(value)), value.write(2));
     }
-    // Longer than what is written at once.
-    UniValue values(UniValue::VARR);
-    for (int i = 0; i < 20; ++i) values.push_back(std::string(100000, '"') + ",");
-    EXPECT_TRUE(IndentJSON(WriteJSON(values)).ToString() == values.write(2));
 }

@@ -6,7 +6,6 @@
 #include <stdexcept>
 
 #include "error_of.h"
-#include "rpc/longtext.h"
 #include "rpc/protocol.h"
 #include "test_commands.h"
 #include "util/shutdown.h"
@@ -97,13 +96,12 @@ TEST_F(RPCServerTest, ABatchAnswersEveryElement)
     StartRPC();
     EXPECT_EQ(
         JSONRPCExecBatch(R"([{"method":"testecho","params":["a"],"id":1}, 7,
-                             {"method":"testerror","id":"x"}, {"method":"testecho","id":3}])")
-            .ToString(),
+                             {"method":"testerror","id":"x"}, {"method":"testecho","id":3}])"),
         R"([{"result":"a","error":null,"id":1},)"
         R"({"result":null,"error":{"code":-32600,"message":"Invalid Request object"},"id":null},)"
         R"({"result":null,"error":{"code":-8,"message":"as thrown"},"id":"x"},)"
         R"({"result":null,"error":null,"id":3}])");
-    EXPECT_EQ(JSONRPCExecBatch("[]").ToString(), "[]");
+    EXPECT_EQ(JSONRPCExecBatch("[]"), "[]");
 }
 
 TEST_F(RPCServerTest, ABatchRunsWholeOrUpToTheEndOfTheNode)
@@ -119,8 +117,7 @@ TEST_F(RPCServerTest, ABatchRunsWholeOrUpToTheEndOfTheNode)
               "-32700 Parse error");
     EXPECT_EQ(runs, 0);
 
-    EXPECT_EQ(JSONRPCExecBatch("[" + call + R"(,{"method":"testhidden","id":2},)" + call + ",7]")
-                  .ToString(),
+    EXPECT_EQ(JSONRPCExecBatch("[" + call + R"(,{"method":"testhidden","id":2},)" + call + ",7]"),
               R"([{"result":"a","error":null,"id":1},{"result":null,"error":null,"id":2},)"
               R"({"result":null,"error":{"code":-9,"message":"Shutting down"},"id":1},)"
               R"({"result":null,"error":{"code":-9,"message":"Shutting down"},"id":null}])");
@@ -149,7 +146,7 @@ TEST_F(RPCServerTest, KnowsTheAnswersWithKeys)
     for (const auto& c : cases) {
         UniValue params;
         ASSERT_TRUE(params.read(c.params));
-        EXPECT_EQ(RevealsSecrets(c.method, params), c.secret) << c.method << c.params;
+        EXPECT_EQ(tableRPC[c.method]->RevealsSecrets(params), c.secret) << c.method << c.params;
     }
 }
 

@@ -135,7 +135,7 @@ TEST(RPCUtil, OnlyUtf8IsWritten)
         {"\xf0", "\ufffd"},
     };
     for (const auto& [text, written] : cases) {
-        EXPECT_EQ(WriteJSON(text).ToString(), '"' + written + '"');
+        EXPECT_EQ(WriteJSON(text), '"' + written + '"');
     }
 }
 

@@ -12,7 +12,7 @@
 #include "primitives/payload_class.h"
 #include "serialize/streams.h"
 #include "storage/coinsdb.h"
-#include "storage/indexwriter.h"
+#include "storage/databases.h"
 #include "support/fulldisk.h"
 #include "support/tempdir.h"
 #include "util/misc_warning.h"

@@ -337,31 +337,13 @@ TEST(DBWrapper, AFewWorksWaitAndAreDoneInOrder)
     EXPECT_EQ(done, (std::vector{1, 2, 3}));
 }
 
-TEST(DBWrapper, SmallWorkWaitsForMoreOrForAReader)
-{
-    CDBWrapper db("unused", CACHE, true);
-    std::atomic<size_t> done = 0;
-    const auto give = [&](size_t count) {
-        for (size_t i = 0; i < count; ++i) db.WorkBehind([&] { ++done; }, 1);
-    };
-    give(CDBWrapper::LARGE_WORK - 1);
-    EXPECT_EQ(done, 0U);
-    db.Exists('n');
-    EXPECT_EQ(done, CDBWrapper::LARGE_WORK - 1);
-    give(CDBWrapper::LARGE_WORK);
-    while (done < 2 * CDBWrapper::LARGE_WORK - 1) std::this_thread::yield();
-    give(1);
-    db.WorkBehind([&] { EXPECT_EQ(done, 2 * CDBWrapper::LARGE_WORK) << "the order stays"; });
-    db.Exists('n');
-}
-
 TEST(DBWrapper, ClosingWaitsForWork)
 {
     TemporaryDirectory dir;
     {
         CDBWrapper db(dir.path, CACHE, false, false, true);
         db.WorkBehind([] { std::this_thread::sleep_for(std::chrono::milliseconds(20)); });
-        db.WorkBehind([&] { Put(db, 'n', 1); }, 1);
+        db.WorkBehind([&] { Put(db, 'n', 1); });
     }
     CDBWrapper db(dir.path, CACHE);
     int n = 0;
@@ -399,4 +381,6 @@ TEST(DBWrapper, NothingIsWrittenAfterWorkThatFailed)
     EXPECT_THROW(db.WorkBehind([] {}), dbwrapper_error);
     EXPECT_TRUE(db.Exists('a'));
     EXPECT_FALSE(db.Exists('b'));
+    EXPECT_TRUE(fRequestShutdown.exchange(false));
+    SetMiscWarning("");
 }

@@ -11,7 +11,6 @@
 #include "chain/chain.h"
 #include "primitives/block.h"
 #include "serialize/streams.h"
-#include "support/memory.h"
 #include "support/testchain.h"
 #include "util/args.h"
 #include "util/endian.h"
@@ -121,34 +120,6 @@ std::string NetworkForm(const T& value)
     CDataStream stream(SER_NETWORK, PROTOCOL_VERSION);
     stream << value;
     return {stream.begin(), stream.end()};
-}
-
-TEST_F(ZMQTest, BlocksWaitForASlowSubscriberOutsideTheMemory)
-{
-    constexpr int BLOCKS = 100;
-    SetArg("-zmqpubrawblock", address);
-    CZMQPublisher publisher(*std::ranges::find(zmqTopics, "rawblock", &ZMQTopic::GetName));
-    void* const context = zmq_ctx_new();
-    ASSERT_TRUE(publisher.Initialize(context));
-    const std::string block(2'000'000, 'b');
-    const auto publish = [&](const std::string& bytes) {
-        publisher.Publish({}, [&] {
-            return CDataStream(bytes.begin(), bytes.end(), SER_NETWORK, PROTOCOL_VERSION);
-        });
-    };
-    Subscriber subscriber(address);
-    subscriber.AwaitMessage([&] { publish("small"); });
-
-    const size_t before = HeldMegabytes();
-    for (int i = 0; i < BLOCKS; ++i) publish(block);
-    EXPECT_LT(HeldMegabytes(), before + BLOCKS);
-    for (int whole = 0; whole < 10;) {
-        const std::vector<std::string> message = subscriber.Receive();
-        ASSERT_EQ(message.size(), 3);
-        whole += message[1] == block;
-    }
-    publisher.Shutdown();
-    zmq_ctx_term(context);
 }
 
 TEST_F(ZMQTest, PublishersOfOneAddressShareItsSocketAndCountAlone)

@@ -300,7 +300,7 @@ UniValue sentinelping(const UniValue& params, bool fHelp)
 }
 
 const CRPCCommand commands[] = {
-    {"kova", "masternode", masternode, true},
+    {"kova", "masternode", masternode, true, {}, {"genkey", "list-conf"}},
     {"kova", "sentinelping", sentinelping, true},
 };
 const RPCCommandRegistration registration(commands);

@@ -125,7 +125,7 @@ private:
 };
 
 // Returns when the chain has another tip than the watched one, or when the pool changed and some
-// time has passed, or when nobody waits any more. The caller does not hold cs_main.
+// time has passed, or when the client has left. The caller does not hold cs_main.
 void WaitForNews(const uint256& watchedTip, unsigned int watchedUpdates)
 {
     const WaitingCaller caller;

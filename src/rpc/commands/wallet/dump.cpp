@@ -291,8 +291,8 @@ static UniValue dumphdinfo(const UniValue& params, bool fHelp)
 }
 
 static const CRPCCommand commands[] = {
-    {"wallet", "dumphdinfo", dumphdinfo, true},
-    {"wallet", "dumpprivkey", dumpprivkey, true},
+    {"wallet", "dumphdinfo", dumphdinfo, true, {}, {EVERY_CALL}},
+    {"wallet", "dumpprivkey", dumpprivkey, true, {}, {EVERY_CALL}},
     {"wallet", "dumpwallet", dumpwallet, true},
     {"wallet", "importwallet", importwallet, true},
 };

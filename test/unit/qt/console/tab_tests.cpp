@@ -54,9 +54,9 @@ protected:
     const QString welcome = copyAll();
 };
 
-std::string Repeated(const char* text, int times)
+QString Repeated(const char* text, int times)
 {
-    return QString(text).repeated(times).toStdString();
+    return QString(text).repeated(times);
 }
 
 TEST_F(Console, RemembersFiftyDifferentLinesUntilCleared)
@@ -94,7 +94,7 @@ TEST_F(Console, SecretsGoWhenTheWalletIsLocked)
     transcript->addRow({ConsoleCategory::Reply, "{\n  \"mnemonic\": \"secret\"\n}", true});
     transcript->addRow({ConsoleCategory::Request, "getblockcount"});
     transcript->addRow({ConsoleCategory::Reply, "line\n7"});
-    transcript->addRow({ConsoleCategory::Reply, std::string(20000, 's'), true});
+    transcript->addRow({ConsoleCategory::Reply, QString(20000, 's'), true});
     transcript->addRow({ConsoleCategory::Reply, "end"});
     tab.concealSecrets();
     ASSERT_TRUE(waitForLastLine("end"));
@@ -136,17 +136,16 @@ TEST_F(Console, FontSizeStaysInItsRangeAndIsStored)
 
 TEST_F(Console, LongRepliesEnterBetweenEventsAndStayWhole)
 {
-    const std::string lines =
-        "\n" + std::string(4096, 'y') + "\n\n" + std::string(4095, 'z') + "\n";
-    const std::string replies[] = {Repeated("0123456789abcdef", 20000),
-                                   Repeated("  \"key\": 1,\n", 5000),
-                                   "",
-                                   "x" + Repeated("😀", 3000),
-                                   lines,
-                                   "x" + Repeated("😀\n", 300000) + lines,
-                                   "end"};
-    std::string expected = welcome.toStdString();
-    for (const std::string& text : replies) {
+    const QString lines = "\n" + QString(4096, 'y') + "\n\n" + QString(4095, 'z') + "\n";
+    const QString replies[] = {Repeated("0123456789abcdef", 20000),
+                               Repeated("  \"key\": 1,\n", 5000),
+                               "",
+                               "x" + Repeated("😀", 3000),
+                               lines,
+                               "x" + Repeated("😀\n", 300000) + lines,
+                               "end"};
+    QString expected = welcome;
+    for (const QString& text : replies) {
         transcript->addRow({ConsoleCategory::Reply, text});
         expected += "\n" + text;
     }
@@ -154,12 +153,12 @@ TEST_F(Console, LongRepliesEnterBetweenEventsAndStayWhole)
     ASSERT_TRUE(waitForLastLine("end"));
     const QScrollBar* const bar = transcript->verticalScrollBar();
     EXPECT_EQ(bar->value(), bar->maximum());
-    EXPECT_TRUE(copyAll().toStdString() == expected);
+    EXPECT_TRUE(copyAll() == expected);
 
     transcript->verticalScrollBar()->setValue(0);
     QTest::mouseDClick(transcript->viewport(), Qt::LeftButton, {}, {50, 150});
     transcript->copy();
-    EXPECT_TRUE(QApplication::clipboard()->text().toStdString() == replies[0]);
+    EXPECT_TRUE(QApplication::clipboard()->text() == replies[0]);
 
     transcript->addRow({ConsoleCategory::Reply, replies[0]});
     press("clearButton");
@@ -171,8 +170,8 @@ TEST_F(Console, LongRepliesEnterBetweenEventsAndStayWhole)
 TEST_F(Console, LinesOfALongReplyShareTheirBlocksAndKeepTheirPlace)
 {
     constexpr int LINES = 200000;
-    std::string reply;
-    for (int line = 0; line < LINES; ++line) reply += std::to_string(line) + "\n";
+    QString reply;
+    for (int line = 0; line < LINES; ++line) reply += QString::number(line) + "\n";
     transcript->addRow({ConsoleCategory::Reply, reply});
     transcript->addRow({ConsoleCategory::Reply, "end"});
     ASSERT_TRUE(waitForLastLine("end"));
