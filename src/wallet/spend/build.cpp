@@ -8,6 +8,7 @@
 #include "consensus/limits.h"
 #include "consensus/sporkhooks.h"
 #include "keys/address.h"
+#include "mempool/limits.h"
 #include "mempool/policy.h"
 #include "mempool/settings.h"
 #include "mempool/txmempool.h"
@@ -355,6 +356,13 @@ CTransactionBuilder::Fee CTransactionBuilder::CheckFee()
     nNeeded += nPayloadFee;
     if (nNeeded < minRelayTxFee.GetFee(nBytes)) {
         Fail(_("Transaction too large for fee policy"));
+        return Fee::FAILED;
+    }
+    // The user's own rate may be lower than what a full pool takes.
+    if (std::max(nFeeRet, nNeeded) < mempool.GetMinFee(GetMaxMempoolBytes()).GetFee(nBytes)) {
+        Fail(
+            _("So many payments are waiting that one with this fee would be dropped. Choose a "
+              "higher fee."));
         return Fee::FAILED;
     }
     if (nFeeRet >= nNeeded) return Fee::ENOUGH;

@@ -196,7 +196,7 @@ bool CoinChoice::Select(CAmount nTarget, PoolRoom& room, CoinSet& setCoins, CAmo
         // The surplus goes to the miners, so it stays below the smallest denomination.
         const CAmount nBelow = nTarget + CMixwell::vecStandardDenominations.back();
         for (const Coin& coin : coins) {
-            if (nSum + coin.value < nBelow && IsMixed(coin) && room.Takes(coin.tx->GetHash())) {
+            if (nSum + coin.value < nBelow && IsMixed(coin) && room.Add(coin.tx->GetHash())) {
                 take(coin);
             }
         }

@@ -6,9 +6,9 @@
 #include <string>
 #include <utility>
 
-bool PoolRoom::Takes(const uint256& txid, size_t nMaxChain) const
+bool PoolRoom::Add(const uint256& txid, size_t nMaxChain)
 {
-    if (parents.contains(txid)) return true;
+    if (before.contains(txid)) return true;
     LOCK(mempool.cs_pool);
     const auto entry = mempool.mapTx.find(txid);
     if (entry == mempool.mapTx.end()) return true;
@@ -18,20 +18,11 @@ bool PoolRoom::Takes(const uint256& txid, size_t nMaxChain) const
     PackageLimits own = limits;
     own.ancestorCount = std::min<uint64_t>(limits.ancestorCount, nMaxChain);
     if (!mempool.CollectAncestors({entry}, nBytes, chain, own, error)) return false;
-    if (parents.empty()) return true;
-
-    CTxMemPool::EntrySet together = {entry};
-    for (const uint256& parent : parents) {
-        const auto found = mempool.mapTx.find(parent);
-        if (found != mempool.mapTx.end()) together.insert(found);
-    }
-    CTxMemPool::EntrySet ancestors;
-    return mempool.CollectAncestors(std::move(together), nBytes, ancestors, limits, error);
-}
-
-bool PoolRoom::Add(const uint256& txid, size_t nMaxChain)
-{
-    if (!Takes(txid, nMaxChain)) return false;
-    parents.insert(txid);
+    auto together = before;
+    for (const auto& tx : chain) together.emplace(tx->GetHash(), tx->GetTxSize());
+    uint64_t size = nBytes;
+    for (const auto& [id, bytes] : together) size += bytes;
+    if (together.size() >= limits.ancestorCount || size > limits.ancestorSize) return false;
+    before = std::move(together);
     return true;
 }

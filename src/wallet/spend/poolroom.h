@@ -7,7 +7,7 @@
 #include "util/uint256.h"
 
 #include <cstddef>
-#include <set>
+#include <map>
 
 // The caller holds cs_main, so that the pool takes nothing meanwhile.
 class PoolRoom
@@ -16,14 +16,13 @@ public:
     // For a payment of that many bytes.
     explicit PoolRoom(size_t nBytes) : limits(GetPackageLimits()), nBytes(nBytes) {}
 
-    // Whether the payment can spend from this transaction as well, which together with all that it
-    // waits for is no longer than that. True for one that does not wait.
-    bool Takes(const uint256& txid, size_t nMaxChain = SIZE_MAX) const;
-    // Has the payment spend from it. False, with nothing changed, when it cannot.
+    // Has the payment spend from this transaction as well, which together with all that it waits
+    // for is no longer than that. False, with nothing changed, when it cannot; one that does not
+    // wait takes no room.
     bool Add(const uint256& txid, size_t nMaxChain = SIZE_MAX);
 
 private:
     PackageLimits limits;
     size_t nBytes;
-    std::set<uint256> parents;
+    std::map<uint256, uint64_t> before;  // what the payment waits for, with its bytes
 };

@@ -90,7 +90,8 @@ void CWallet::AvailableCoins(std::vector<COutput>& vCoins, const CoinWishes& wis
             return std::nullopt;
         }
         if (wishes.quicklock && nDepth < nQuicklockDepth) return std::nullopt;
-        if (nDepth <= 0 && (!wtx.InMempool() || !room.Takes(wtx.GetHash()))) return std::nullopt;
+        if (nDepth <= 0 && (!wtx.InMempool() || !PoolRoom(room).Add(wtx.GetHash())))
+            return std::nullopt;
         return nDepth;
     };
     // Until a scan has found all that spends, some coins only look unspent.

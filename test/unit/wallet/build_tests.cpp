@@ -11,6 +11,8 @@
 #include "wallet/fees.h"
 #include "wallet/mixing/denominations.h"
 
+#include <gmock/gmock.h>
+
 namespace
 {
 
@@ -392,6 +394,17 @@ TEST_F(WaitingTest, WhoeverWasPaidStopsNoOtherPayment)
     EXPECT_EQ(Build({To(COIN)}).reason, "Reach the current change limit,please try again later.");
     chain.Mine(1, {first});
     Pay(30 * COIN);
+}
+
+TEST_F(WaitingTest, AFeeThatAFullPoolRefusesIsNamed)
+{
+    Fund({COIN, 2 * COIN, 4 * COIN});
+    Pay(COIN / 2);
+    mempool.TrimToSize(0);
+    payTxFee = CFeeRate(20000);
+    EXPECT_THAT(Build({To(COIN)}).reason, testing::HasSubstr("higher fee"));
+    payTxFee = CFeeRate(0);
+    Pay(COIN);
 }
 
 TEST_F(WaitingTest, CoinsWithLongHistoriesAreNotSpentTogether)
