@@ -7179,5 +7179,9 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>This copy of the wallet is older than its last use: keys that it had made ahead were in use already. Keys that were made later are not in it, and it can neither see nor spend what was paid to them. If there is a newer copy, restore that one.</source>
         <translation>此钱包副本早于钱包的最后一次使用：它预先生成的密钥中有一些已被使用。之后生成的密钥不在其中，它既看不到也无法花费付给那些密钥的款项。如有较新的副本，请恢复那一份。</translation>
     </message>
+    <message>
+        <source>So many payments are waiting that one with this fee would be dropped. Choose a higher fee.</source>
+        <translation>等待中的付款太多，手续费如此低的付款会被丢弃。请选择更高的手续费。</translation>
+    </message>
 </context>
 </TS>

@@ -7179,5 +7179,9 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>This copy of the wallet is older than its last use: keys that it had made ahead were in use already. Keys that were made later are not in it, and it can neither see nor spend what was paid to them. If there is a newer copy, restore that one.</source>
         <translation>此錢包副本早於錢包的最後一次使用：它預先產生的金鑰中有一些已被使用。之後產生的金鑰不在其中，它既看不到也無法花費付給那些金鑰的款項。如有較新的副本，請恢復那一份。</translation>
     </message>
+    <message>
+        <source>So many payments are waiting that one with this fee would be dropped. Choose a higher fee.</source>
+        <translation>等待中的付款太多，手續費如此低的付款會被丟棄。請選擇更高的手續費。</translation>
+    </message>
 </context>
 </TS>
