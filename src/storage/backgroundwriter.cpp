@@ -9,12 +9,7 @@
 
 BackgroundWriter::~BackgroundWriter()
 {
-    {
-        const std::lock_guard lock(mutex);
-        closing = true;
-    }
-    changed.notify_all();
-    if (thread.joinable()) thread.join();
+    Renew();
 }
 
 bool BackgroundWriter::Give(std::function<bool()> work)
@@ -49,7 +44,13 @@ bool BackgroundWriter::Await() const
 
 void BackgroundWriter::Renew()
 {
-    Await();
+    {
+        const std::lock_guard lock(mutex);
+        closing = true;
+    }
+    changed.notify_all();
+    if (thread.joinable()) thread.join();
+    closing = false;
     failed = false;
 }
 

@@ -30,7 +30,8 @@ public:
     // synchronisation one work follows the other without a pause. The work itself waits for
     // nothing. False when one has failed.
     bool Await() const;
-    // Forgets a failure, for files that are opened anew.
+    // Waits until all is written, ends the thread and forgets a failure, for files that are opened
+    // anew. The next work begins another thread.
     void Renew();
 
 private:

@@ -1,5 +1,8 @@
 #include "support/killatwrite.h"
 
+#include "storage/backgroundwriter.h"
+#include "storage/databases.h"
+
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -40,6 +43,7 @@ void KillAtWrite(int n)
 
 bool RunAndKill(const std::function<void()>& work)
 {
+    indexWriter.Renew();  // its thread would be missing in the new process
     const pid_t child = fork();
     if (child == 0) {
         alarm(60);
