@@ -66,6 +66,7 @@ BENCHMARK(ListCoinsWithHistory)->Arg(5000)->Arg(20000)->Unit(benchmark::kMillise
 void ShowAndTickCoins(benchmark::State& state)
 {
     QSettings().setValue("nCoinControlMode", false);
+    CoinControlDialog::coinControl->fUseMixwell = false;  // else a warning waits for the user
     Purse purse(0, state.range(0));
     for (auto _ : state) {
         CoinControlDialog dialog;
