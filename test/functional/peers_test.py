@@ -90,7 +90,7 @@ class PeersTest(framework.NodeTest):
         self.assertEqual([payer.gettransaction(txid)["unsent"] for txid in sent], [True, True])
 
         peer.start()
-        wait_until(lambda: set(sent) <= set(peer.getrawmempool()), "the payments", timeout=20)
+        wait_until(lambda: set(sent) <= set(peer.getrawmempool()), "the payments")
         wait_until(lambda: not any(payer.gettransaction(txid)["unsent"] for txid in sent),
                    "the note")
         payer.kill()

@@ -8,14 +8,12 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QClipboard>
-#include <QElapsedTimer>
 #include <QMenu>
 #include <QScreen>
 #include <QSettings>
 #include <QTimer>
 
 #include <future>
-#include <iostream>
 
 namespace
 {
@@ -213,53 +211,4 @@ TEST_F(CoinControlTest, TypingDoesNotWaitForABusyWallet)
     EXPECT_EQ(holder.get(), std::future_status::ready);
 
     EXPECT_TRUE(waitUntil([&] { return textOf("labelCoinControlChangeLabel") == "(no label)"; }));
-}
-
-// A measurement: run it with --gtest_also_run_disabled_tests.
-TEST_F(CoinControlTest, DISABLED_TimesTenThousandCoins)
-{
-    settings["nCoinControlMode"] = false;
-    openPage();
-    const CScript script = GetScriptForDestination(CQuenaryAddress(newAddress()).Get());
-    CWallet& wallet = *walletModel()->getWallet();
-    int coins = 0;
-    for (const int goal : {1000, 10000}) {
-        for (; coins < goal; coins += 1000) {
-            std::vector<CRecipient> outputs(1000);
-            for (int i = 0; i < 1000; ++i) outputs[i] = {script, COIN / 10 + coins + i};
-            CWalletTx tx;
-            CReserveKey changeKey(&wallet);
-            CAmount fee = 0;
-            int changeAt = -1;
-            std::string reason;
-            CCoinControl large;
-            for (const CoinGroup& group : listCoinGroups(*walletModel())) {
-                for (const ListedCoin& coin : group.coins) {
-                    if (coin.amount > 200 * COIN) large.setSelected = {coin.outpoint};
-                }
-            }
-            ASSERT_TRUE(wallet.CreateTransaction(outputs, tx, changeKey, fee, changeAt, reason,
-                                                 {.control = &large}))
-                << reason;
-            ASSERT_TRUE(wallet.CommitTransaction(tx, changeKey, nullptr));
-            mine();
-        }
-
-        QElapsedTimer timer;
-        timer.start();
-        CoinControlDialog dialog;
-        dialog.setModel(walletModel());
-        dialog.grab();
-        const qint64 opening = timer.restart();
-        auto* tree = find<Tree>("treeWidget", &dialog);
-        CoinRow* largest = tree->row(0);
-        for (int i = 1; i < tree->topLevelItemCount(); ++i) {
-            if (tree->row(i)->childCount() > largest->childCount()) largest = tree->row(i);
-        }
-        largest->setCheckState(0, Qt::Checked);
-        dialog.grab();
-        std::cout << chosen.setSelected.size() << " coins: opening " << opening << " ms, ticking "
-                  << timer.elapsed() << " ms\n";
-        CoinControlDialog::coinControl->UnSelectAll();
-    }
 }
