@@ -29,14 +29,14 @@ void ShortenTo(QStyleOptionViewItem* option, qsizetype tailStart)
 }
 }  // namespace
 
-int AmountDelegate::widthFor(const QString& amount, const QWidget* view)
+int WidthFor(const QString& text, const QWidget* view)
 {
     QStyleOptionViewItem cell;
     cell.initFrom(view);
     cell.widget = view;
     cell.font = view->font();
     cell.features = QStyleOptionViewItem::HasDisplay;
-    cell.text = amount;
+    cell.text = text;
     return view->style()->sizeFromContents(QStyle::CT_ItemViewItem, &cell, {}, view).width();
 }
 
