@@ -204,6 +204,8 @@ template <typename Delegate>
 bool LookAlike(const QString& one, const QString& other, int width)
 {
     QTableWidget table(2, 1);
+    table.resize(500, 200);
+    table.show();
     table.setItemDelegate(new Delegate(&table));
     table.setColumnWidth(0, width);
     table.setItem(0, 0, new QTableWidgetItem(one));
@@ -211,7 +213,6 @@ bool LookAlike(const QString& one, const QString& other, int width)
     const auto picture = [&](int row) {
         return table.viewport()->grab(table.visualItemRect(table.item(row, 0))).toImage();
     };
-    table.grab();  // lays it out
     return picture(0) == picture(1);
 }
 
