@@ -29,15 +29,18 @@ void ShortenTo(QStyleOptionViewItem* option, qsizetype tailStart)
 }
 }  // namespace
 
-int AmountDelegate::widthFor(const QString& amount, const QWidget* view)
+int WidthFor(const QString& text, const QWidget* view)
 {
+    view->ensurePolished();  // gives it its font
     QStyleOptionViewItem cell;
     cell.initFrom(view);
     cell.widget = view;
     cell.font = view->font();
     cell.features = QStyleOptionViewItem::HasDisplay;
-    cell.text = amount;
-    return view->style()->sizeFromContents(QStyle::CT_ItemViewItem, &cell, {}, view).width();
+    cell.text = text;
+    constexpr int GRID_LINE = 1;
+    return view->style()->sizeFromContents(QStyle::CT_ItemViewItem, &cell, {}, view).width() +
+           GRID_LINE;
 }
 
 void AmountDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option,

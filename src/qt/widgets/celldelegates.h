@@ -3,15 +3,15 @@
 
 #include <QStyledItemDelegate>
 
+// Of a column that shows the text whole.
+int WidthFor(const QString& text, const QWidget* view);
+
 // Whole or not at all: what is left of a shortened amount would read as a smaller one. The tool tip
 // is the model's.
 class AmountDelegate : public QStyledItemDelegate
 {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
-
-    // The column that shows the text whole.
-    static int widthFor(const QString& amount, const QWidget* view);
 
     void paint(QPainter* painter, const QStyleOptionViewItem& option,
                const QModelIndex& index) const override;

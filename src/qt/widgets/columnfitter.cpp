@@ -48,10 +48,12 @@ ColumnFitter::ColumnFitter(QTableView* table, std::vector<Width> widths, int str
     fit();
 }
 
-void ColumnFitter::widen(int column, int width)
+void ColumnFitter::widen(int column, const Width& width)
 {
-    if (widths[column].least >= width) return;
-    widths[column] = {std::max(widths[column].usual, width), width};
+    auto& [usual, least, spare] = widths[column];
+    if (usual >= width.usual && least >= width.least) return;
+    usual = std::max(usual, width.usual);
+    least = std::max(least, width.least);
     fit();
 }
 

@@ -25,8 +25,8 @@ public:
     // One for each column of the table's model. The table owns this.
     ColumnFitter(QTableView* table, std::vector<Width> widths, int stretchedColumn);
 
-    // From now on the column is at least so wide, as long as any other can give way.
-    void widen(int column, int width);
+    // From now on the column's two widths are no smaller than these.
+    void widen(int column, const Width& width);
     // To be called when a column was shown or hidden.
     void fit();
 

@@ -14,6 +14,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <set>
+#include <tuple>
 
 namespace
 {
@@ -238,6 +240,19 @@ QStringList TransactionTableModel::longestAmounts(int firstRow, int lastRow) con
     for (const auto& [currency, entry] : largest) {
         const auto& [amount, owner] = entry;
         texts << "[" + ((*format).*table->amount.text)(*owner, amount, RecordFormat::Shown) + "]";
+    }
+    return texts;
+}
+
+QStringList TransactionTableModel::distinctTexts(int column, int firstRow, int lastRow) const
+{
+    QStringList texts;
+    std::set<std::tuple<uint256, int, int>> known;
+    for (int row = firstRow; row <= lastRow; ++row) {
+        const Record& record = *rows[row];
+        const uint256 currency = record.coinRecord ? uint256() : record.payloadId;
+        if (!known.emplace(currency, record.type, record.lockedMonth).second) continue;
+        texts << table->columns[column].text(*format, record).toString();
     }
     return texts;
 }

@@ -73,6 +73,8 @@ public:
     void refreshAllStatuses();
     // The longest amount of each currency in these rows, with every sign that may be shown with it.
     QStringList longestAmounts(int firstRow, int lastRow) const;
+    // What a column reads in these rows, if asset, type and lock decide it.
+    QStringList distinctTexts(int column, int firstRow, int lastRow) const;
 
     int rowCount(const QModelIndex& parent = {}) const override;
     int columnCount(const QModelIndex& parent = {}) const override;

@@ -137,7 +137,8 @@ void CandyPage::writeRow(int row, const Candy& candy)
 {
     tableWidgetGetCandy->insertRow(row);
     const QString amount = FormatBareAmount(candy.candyInfo.nAmount, candy.assetData.decimals);
-    columnFitter->widen(AMOUNT_COLUMN, AmountDelegate::widthFor(amount, tableWidgetGetCandy));
+    const int width = WidthFor(amount, tableWidgetGetCandy);
+    columnFitter->widen(AMOUNT_COLUMN, {width, width});
     int column = 0;
     for (const QString& text : {GUIUtil::dateTimeStr(candy.nBlockTime),
                                 AssetText::name(candy.assetData.assetName, candy.assetId), amount,

@@ -33,6 +33,13 @@ namespace
 using Model = TransactionTableModel;
 
 constexpr int MAX_SUMMARIES = 10;
+constexpr int EMPTY_WIDTH = 100;  // of a column that grows with its texts
+
+// A few texts decide its width. What it does not need goes to the addresses.
+bool GrowsWithTexts(const RecordColumn& column)
+{
+    return column.namesAsset || column.mayShowLock;
+}
 
 uint256 HashOf(const QModelIndex& row)
 {
@@ -137,14 +144,14 @@ void RecordView::setModel(WalletModel* walletModel)
 
     const QAbstractItemModel* const records = proxy->sourceModel();
     connect(records, &QAbstractItemModel::modelReset, this,
-            [this, records] { makeRoomForAmounts(0, records->rowCount() - 1); });
+            [this, records] { makeRoomForTexts(0, records->rowCount() - 1); });
     connect(records, &QAbstractItemModel::rowsInserted, this,
-            [this](const QModelIndex&, int first, int last) { makeRoomForAmounts(first, last); });
+            [this](const QModelIndex&, int first, int last) { makeRoomForTexts(first, last); });
     connect(records, &QAbstractItemModel::dataChanged, this,
             [this](const QModelIndex& first, const QModelIndex& last) {
-                makeRoomForAmounts(first.row(), last.row());
+                makeRoomForTexts(first.row(), last.row());
             });
-    makeRoomForAmounts(0, records->rowCount() - 1);
+    makeRoomForTexts(0, records->rowCount() - 1);
 }
 
 void RecordView::layOutColumns()
@@ -154,7 +161,9 @@ void RecordView::layOutColumns()
     for (int i = 0; i < std::ssize(description->columns); ++i) {
         const RecordColumn& column = description->columns[i];
         if (column.width == RecordColumn::STRETCH) stretched = i;
-        widths.push_back({std::max(column.width, column.least), column.least, column.isSpare});
+        const int usual = std::max(column.width, column.least);
+        const int first = GrowsWithTexts(column) ? std::min(usual, EMPTY_WIDTH) : usual;
+        widths.push_back({first, std::min(first, column.least), column.isSpare});
         if (column.isAmount) table->setItemDelegateForColumn(i, new AmountDelegate(table));
         if (column.namesAsset) table->setItemDelegateForColumn(i, new AssetDelegate(table));
         if (column.mayShowLock) table->setItemDelegateForColumn(i, new TypeDelegate(table));
@@ -170,13 +179,23 @@ void RecordView::updateWatchOnlyColumn(bool haveWatchOnly)
     columnFitter->fit();
 }
 
-void RecordView::makeRoomForAmounts(int firstRow, int lastRow)
+void RecordView::makeRoomForTexts(int firstRow, int lastRow)
 {
-    const auto column = std::ranges::find_if(description->columns, &RecordColumn::isAmount);
-    if (column == description->columns.end()) return;
-    for (const QString& amount : model->getHistoryModel(kind)->longestAmounts(firstRow, lastRow)) {
-        columnFitter->widen(static_cast<int>(column - description->columns.begin()),
-                            AmountDelegate::widthFor(amount, table));
+    const TransactionTableModel& records = *model->getHistoryModel(kind);
+    for (int i = 0; i < std::ssize(description->columns); ++i) {
+        const RecordColumn& column = description->columns[i];
+        if (column.isAmount) {
+            for (const QString& amount : records.longestAmounts(firstRow, lastRow)) {
+                const int width = WidthFor(amount, table);
+                columnFitter->widen(i, {width, width});
+            }
+        } else if (GrowsWithTexts(column)) {
+            for (const QString& text : records.distinctTexts(i, firstRow, lastRow)) {
+                const int width = WidthFor(text, table);
+                columnFitter->widen(i,
+                                    {std::min(width, column.width), std::min(width, column.least)});
+            }
+        }
     }
 }
 

@@ -47,7 +47,7 @@ private:
     void addThirdPartyLinks(const QString& urls);
     void layOutColumns();
     void updateWatchOnlyColumn(bool haveWatchOnly);
-    void makeRoomForAmounts(int firstRow, int lastRow);
+    void makeRoomForTexts(int firstRow, int lastRow);
     void computeSum();
     bool writeCsv(const QString& fileName);
 

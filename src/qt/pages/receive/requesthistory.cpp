@@ -100,7 +100,8 @@ void RequestHistory::setModel(RecentRequestsTableModel* newModel)
                                           Requests::Message);
     const auto makeRoomForAmounts = [this, fitter] {
         const QAbstractItemView* const table = view;
-        fitter->widen(Requests::Amount, table->sizeHintForColumn(Requests::Amount));
+        const int width = table->sizeHintForColumn(Requests::Amount);
+        fitter->widen(Requests::Amount, {width, width});
     };
     connect(model, &QAbstractItemModel::rowsInserted, fitter, makeRoomForAmounts);
     connect(model, &QAbstractItemModel::dataChanged, fitter, makeRoomForAmounts);

@@ -199,22 +199,43 @@ TEST(NoteWithLink, IsHiddenWithoutAPage)
     EXPECT_FALSE(idle->isVisible());
 }
 
-TEST(AmountDelegate, ShowsAnAmountWholeOrNotAtAll)
+// Whether the two texts look the same in a column of that width.
+template <typename Delegate>
+bool LookAlike(const QString& one, const QString& other, int width)
 {
     QTableWidget table(2, 1);
-    table.setItemDelegate(new AmountDelegate(&table));
-    table.setItem(0, 0, new QTableWidgetItem("1500000.00"));
-    table.setItem(1, 0, new QTableWidgetItem("2500000.00"));
-    const auto lookAlike = [&](int width) {
-        table.setColumnWidth(0, width);
-        const auto shown = [&](int row) {
-            return table.viewport()->grab(table.visualItemRect(table.item(row, 0))).toImage();
-        };
-        return shown(0) == shown(1);
+    table.resize(500, 200);
+    table.show();
+    table.setItemDelegate(new Delegate(&table));
+    table.setColumnWidth(0, width);
+    table.setItem(0, 0, new QTableWidgetItem(one));
+    table.setItem(1, 0, new QTableWidgetItem(other));
+    const auto picture = [&](int row) {
+        return table.viewport()->grab(table.visualItemRect(table.item(row, 0))).toImage();
     };
-    const int whole = AmountDelegate::widthFor("1500000.00", &table);
-    EXPECT_FALSE(lookAlike(whole));
-    EXPECT_TRUE(lookAlike(whole - 20));
+    return picture(0) == picture(1);
+}
+
+TEST(CellDelegates, ShortenWhatSaysLeast)
+{
+    const QTableWidget table;
+    const auto widthOf = [&](const QString& text) { return WidthFor(text, &table); };
+
+    const int amount = widthOf("1500000.00");
+    EXPECT_FALSE(LookAlike<AmountDelegate>("1500000.00", "2500000.00", amount));
+    EXPECT_TRUE(LookAlike<AmountDelegate>("1500000.00", "2500000.00", amount - 20));
+
+    const int day = widthOf("2026/12/28");
+    EXPECT_TRUE(LookAlike<DateDelegate>("2026/12/28 06:05:04", "2026/12/28", day));
+
+    const int name = widthOf("“Wheat” 3f2a");
+    EXPECT_TRUE(LookAlike<AssetDelegate>("asset “Wheat” 3f2a", "thing “Wheat” 3f2a", name));
+    EXPECT_FALSE(LookAlike<AssetDelegate>("asset “Wheat” 3f2a", "asset “Whale” 3f2a", name));
+    EXPECT_FALSE(LookAlike<AssetDelegate>("asset “Wheat” 3f2a", "asset “Wheat” 3f2b", name - 20));
+
+    const int lock = widthOf("Pay... [locked 6 months]");
+    EXPECT_FALSE(LookAlike<TypeDelegate>("Payment to yourself [locked 6 months]",
+                                         "Payment to yourself [locked 7 months]", lock));
 }
 
 TEST(ColumnFitter, AllColumnsStayInSight)
@@ -238,13 +259,13 @@ TEST(ColumnFitter, AllColumnsStayInSight)
     const int chosen = table.columnWidth(0);
     table.resize(900, 200);
     EXPECT_EQ(widths()[0], chosen);
-    fitter->widen(3, 130);
+    fitter->widen(3, {130, 130});
     EXPECT_EQ(widths(), Widths({chosen, 120, 130}));
 
     const int frame = table.width() - table.viewport()->width();
     table.resize(450 + frame, 200);  // the widest gives way
     EXPECT_EQ(widths(), Widths({110, 110, 130}));
-    fitter->widen(3, 180);
+    fitter->widen(3, {180, 180});
     EXPECT_EQ(widths(), Widths({90, 90, 180}));
     table.setColumnHidden(2, true);
     fitter->fit();
