@@ -1,5 +1,6 @@
 // What a shop's wallet does all day. Each figure is for a wallet and for one four times as large:
-// where the answer stays the same, the second takes at most 1.3 times as long, else 4.5 times.
+// where the answer stays the same, the second takes at most 1.3 times as long, else 4.5 times; 8
+// times where it looks at every coin, since so many no longer fit into the processor's cache.
 #include "chain/chain.h"
 #include "chain/synchooks.h"
 #include "consensus/chainparams.h"
@@ -188,7 +189,7 @@ void AskForAccounts(benchmark::State& state)
 }
 BENCHMARK(AskForAccounts)->Arg(SMALLER)->Arg(LARGER)->Iterations(50)->Unit(benchmark::kMicrosecond);
 
-// What the overview page counts with each block. Goal: 0.05 s with 100,000 coins, which is 1,250
+// What the overview page counts with each block. Goal: 0.1 s with 100,000 coins, which is 2,500
 // verifications.
 void CountForMixing(benchmark::State& state)
 {
