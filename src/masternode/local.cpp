@@ -30,11 +30,6 @@ namespace
 {
 constexpr const char* NOT_LISTED = "Masternode not in masternode list";
 
-int RequiredConfirmations(int height)
-{
-    return ConvertMasternodeConfirmationsByHeight(height, Params().GetConsensus());
-}
-
 std::string DescribeWrongPort(int port)
 {
     return tinyformat::format(IsMainNetwork()
@@ -77,39 +72,6 @@ bool BelongsToAnother(const COutPoint& collateral)
     });
 }
 
-// What the owner must do when only another key is listed for this node's address, or nothing.
-std::string DescribeOtherKey(const CService& address)
-{
-    bool fOwn = false, fOther = false;
-    mnodeman.ForEachMasternode([&](const CMasternode& mn) {
-        if (mn.addr != address) return;
-        const bool fOurs = activeMasternode.IsOwnKey(mn.pubKeyMasternode);
-        fOwn |= fOurs;
-        fOther |= !fOurs;
-    });
-    if (fOwn || !fOther) return "";
-    return address.ToString() +
-           " is listed with another key. The masternodeprivkey of this node must be the key in its "
-           "line of masternode.conf";
-}
-
-// What is wrong with the clock, or nothing.
-std::string DescribeClock()
-{
-    const int64_t nLag = GetClockLag();
-    if (std::abs(nLag) < Params().GetConsensus().nJposBlockSpacing / 2) return "";
-    return tinyformat::format(
-        "This computer's clock is %d seconds %s those of its peers, and from half a minute on "
-        "its blocks are lost: set it right",
-        std::abs(nLag), nLag > 0 ? "behind" : "ahead of");
-}
-
-std::string JoinSentences(std::string text, const std::string& next)
-{
-    if (!next.empty()) text += (text.ends_with('.') ? " " : ". ") + next;
-    return text;
-}
-
 void FreezeInWallet(const COutPoint& collateral)
 {
     if (!pwalletMain) return;
@@ -129,89 +91,6 @@ CActiveMasternode::Snapshot CActiveMasternode::GetSnapshot() const
 bool CActiveMasternode::IsOwnKey(const CPubKey& key) const
 {
     return fMasterNode && key == pubKeyMasternode;
-}
-
-std::string CActiveMasternode::GetStateString() const
-{
-    switch (GetSnapshot().nLocalState) {
-        case INITIAL:
-            return "INITIAL";
-        case SYNC_IN_PROCESS:
-            return "SYNC_IN_PROCESS";
-        case INPUT_TOO_NEW:
-            return "INPUT_TOO_NEW";
-        case NOT_CAPABLE:
-            return "NOT_CAPABLE";
-        case STARTED:
-            return "STARTED";
-    }
-    return "UNKNOWN";
-}
-
-std::string CActiveMasternode::GetStatus() const
-{
-    return JoinSentences(DescribeState(), DescribeClock());
-}
-
-std::string CActiveMasternode::DescribeState() const
-{
-    const Snapshot now = GetSnapshot();
-    switch (now.nLocalState) {
-        case INITIAL:
-            return "Node just started, not yet activated";
-        case SYNC_IN_PROCESS:
-            return "Sync in progress. Must wait until sync is complete to start Masternode";
-        case INPUT_TOO_NEW: {
-            LOCK(cs_main);
-            return tinyformat::format("Masternode input must have at least %d confirmations",
-                                      RequiredConfirmations(chainActive.Height()));
-        }
-        case NOT_CAPABLE:
-            return JoinSentences("Not capable masternode: " + now.strNotCapableText,
-                                 DescribeOtherKey(now.serviceAddress));
-        case STARTED:
-            return DescribeStart();
-    }
-    return "Unknown";
-}
-
-std::string CActiveMasternode::DescribeStart() const
-{
-    // Only a neighbour on the same line hears the pings.
-    if (mnodeman.IsCutOff()) {
-        return "Masternode started, but most others have been silent for an hour: this node seems "
-               "to be cut off, and after three hours it needs a new start";
-    }
-    if (ArePingsRefused()) {
-        return "Masternode started, but its peers do not take its pings: it needs a new start from "
-               "the wallet with its collateral";
-    }
-    const COutPoint collateral = GetCollateralOutpoint();
-    masternode_info_t own, rival;
-    if (!mnodeman.GetMasternodeInfo(collateral, own)) return "Masternode successfully started";
-    if (HasDouble(own)) {
-        return "Masternode started, but another machine runs with the same masternodeprivkey: stop "
-               "one of the two";
-    }
-    if (mnodeman.GetPayeeRival(collateral, own.collateralKeyID, rival)) {
-        return "Masternode started, but its collateral lies at the same address as that of " +
-               rival.addr.ToString() + ": both together earn as much as one";
-    }
-    return "Masternode successfully started";
-}
-
-bool CActiveMasternode::ArePingsRefused() const
-{
-    LOCK(csShared);
-    const size_t nRefusing = std::ranges::count_if(
-        doubts.now, [this](int32_t peer) { return doubts.before.contains(peer); });
-    return doubts.nPeersPinged > 0 && 2 * nRefusing >= doubts.nPeersPinged;
-}
-
-bool CActiveMasternode::HasDouble(const masternode_info_t& own) const
-{
-    LOCK(csShared);
-    return own.nLastPingTime > std::max(nOwnPingTime, own.sigTime);
 }
 
 void CActiveMasternode::NoteDoubt(const CNode& peer)
@@ -275,15 +154,6 @@ void CActiveMasternode::Fail(const char* step, const std::string& reason, State 
         shared.strNotCapableText = reason;
     }
     LogPrintMessage("CActiveMasternode::%s -- %s: %s\n", step, GetStateString(), reason);
-}
-
-std::string CActiveMasternode::DescribeProgress() const
-{
-    const char* type = nType == Type::LOCAL    ? "LOCAL"
-                       : nType == Type::REMOTE ? "REMOTE"
-                                               : "UNKNOWN";
-    return tinyformat::format("status = %s, type = %s, pinger enabled = %d", GetStatus(), type,
-                              fPingEnabled);
 }
 
 void CActiveMasternode::Restart(CConnman& connman)
@@ -439,7 +309,9 @@ void CActiveMasternode::ManageStateLocal(CConnman& connman)
     SetCollateral(collateral);
 
     const int confirmations = GetUTXOConfirmations(collateral);
-    if (confirmations < 0 || confirmations < RequiredConfirmations(GetUTXOHeight(collateral))) {
+    if (confirmations < 0 ||
+        confirmations < ConvertMasternodeConfirmationsByHeight(GetUTXOHeight(collateral),
+                                                               Params().GetConsensus())) {
         SetState(INPUT_TOO_NEW);
         return Fail(STEP,
                     tinyformat::format(_("%s - %d confirmations"), GetStatus(), confirmations),

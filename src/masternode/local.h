@@ -83,6 +83,9 @@ private:
     void SetCollateral(const COutPoint& collateral);
     void SetStarted(const COutPoint& collateral);
     void Fail(const char* step, const std::string& reason, State state = NOT_CAPABLE);
+
+    // --- status.cpp ---
+
     std::string DescribeProgress() const;
     std::string DescribeState() const;
     std::string DescribeStart() const;

@@ -29,27 +29,14 @@ bool IsHere(const fs::path& path)
     return type != fs::file_type::not_found;
 }
 
-bool Refuse(const fs::path& path, const std::string& reason)
-{
-    return InitError(tinyformat::format(_("Cannot open %s: %s"), path.string(), reason));
-}
-
 bool Refuse(const fs::path& path, const std::error_code& reason)
 {
-    return Refuse(path, reason.message());
-}
-
-// A pipe would keep the start waiting for ever, and so would a device that has no end.
-bool IsPipeOrDevice(const fs::path& path)
-{
-    std::error_code error;
-    return fs::is_other(path, error);
+    return InitError(tinyformat::format(_("Cannot open %s: %s"), path.string(), reason.message()));
 }
 
 bool CanOpen(const fs::path& path, bool write)
 {
     if (!IsHere(path)) return true;
-    if (IsPipeOrDevice(path)) return Refuse(path, "It is a pipe or a device");
     const FilePtr file(std::fopen(path.c_str(), write ? "rb+" : "rb"));
     return file || Refuse(path, std::error_code(errno, std::generic_category()));
 }
@@ -58,7 +45,6 @@ bool CanOpen(const fs::path& path, bool write)
 bool CanRead(const fs::path& path)
 {
     if (!IsHere(path)) return true;
-    if (IsPipeOrDevice(path)) return Refuse(path, "It is a pipe or a device");
     const FilePtr file(std::fopen(path.c_str(), "rb"));
     std::array<char, 1 << 16> bytes;
     if (file) {

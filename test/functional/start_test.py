@@ -1,7 +1,6 @@
 """The node starts, ends and starts again, whatever ended it."""
 import contextlib
 import fcntl
-import os
 import shutil
 import signal
 import socket
@@ -177,14 +176,6 @@ class StartTest(framework.NodeTest):
                 path.symlink_to("/proc/self/mem")  # opens, and cannot be read
                 self.refuse(node, f"Cannot open {path}: Input/output error")
                 self.assertNotRegex(node.stderr(), "corrupt|rebuild|reindex")
-                path.unlink()
-                away.rename(path)
-        for name in ("wallet.dat", "mncache.dat", "blocks/rev00000.dat"):
-            with self.subTest(name):
-                path = node.chaindir / name
-                path.rename(away)
-                os.mkfifo(path)  # to open it would wait for ever
-                self.refuse(node, f"Cannot open {path}: It is a pipe or a device")
                 path.unlink()
                 away.rename(path)
         node.start()
