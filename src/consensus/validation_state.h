@@ -28,7 +28,7 @@ public:
     bool Invalid(bool result, unsigned int code = 0, const std::string& reason = "",
                  const std::string& debugMessage = "");
     // The block breaks no rule of the chain, but speaks against what this node has heard. It costs
-    // nobody anything; validation/objections.h says how long that counts.
+    // no peer anything; validation/objections.h says how long that counts.
     bool Object(const std::string& reason);
     bool Error(const std::string& reason);
 

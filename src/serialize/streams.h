@@ -94,7 +94,7 @@ private:
     int nVersion;
 };
 
-// Reads bytes that somebody else owns, and leaves them whole.
+// Reads bytes that the caller owns, and leaves them whole.
 class CViewReader
 {
 public:
@@ -126,7 +126,7 @@ public:
     CAutoFile(const CAutoFile&) = delete;
     CAutoFile& operator=(const CAutoFile&) = delete;
 
-    // Whoever must know that the data reached the disk commits the file first (FileCommit).
+    // A caller that must know that the data reached the disk commits the file first (FileCommit).
     void fclose();
     FILE* release() { return std::exchange(file, nullptr); }
     FILE* Get() const { return file; }

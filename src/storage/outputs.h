@@ -23,7 +23,7 @@ bool IsCandyClaim(const CTxIn& in, const CCoinsViewCache& view);
 // The same for a caller that has the output.
 bool IsCandyClaim(const CTxIn& in, const CTxOut& spent);
 
-// An output that an input refers to. Found once in the view and shared by all who look at the
+// An output that an input refers to. Found once in the view and shared by all checks of the
 // transaction; valid until the view changes.
 struct SpentOutput {
     const CTxOut* out = nullptr;

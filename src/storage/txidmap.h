@@ -59,7 +59,7 @@ public:
         size_t gap = Locate(txid, HashTxid(txid));
         const uint32_t place = slots[gap].place;
         if (place == NONE) return;
-        // Whoever was put further on because of this one moves up.
+        // A record that was put further on because of this one moves up.
         for (size_t i = (gap + 1) & mask; slots[i].place != NONE; i = (i + 1) & mask) {
             if (((i - slots[i].hash) & mask) < ((i - gap) & mask)) continue;
             slots[gap] = slots[i];
@@ -101,8 +101,8 @@ public:
         }
     }
 
-    // The same for whoever looks for each id in another map: the processor fetches ahead what that
-    // takes.
+    // The same for a function that looks for each id in another map: the processor fetches ahead
+    // what that takes.
     template <typename Function>
     void ForEachToFindIn(const TxidMap& other, const Function& function) const
     {

@@ -15,7 +15,7 @@ struct BootClock {
     // That much later, but never past the last moment that can be told.
     static time_point in(std::chrono::milliseconds delay) noexcept;
 
-    // Timers stand still during a sleep. Who waits for a moment of this clock looks at it again
-    // after so long.
+    // Timers stand still during a sleep. A thread that waits for a moment of this clock looks
+    // at it again after so long.
     static constexpr std::chrono::seconds LONGEST_WAIT{5};
 };

@@ -12,7 +12,7 @@ public:
     LogQuota(int64_t burstBytes, int64_t bytesPerSecond, LogQuota* parent = nullptr);
 
     // While it lives, what the thread logs is charged to the quota. Null lifts the bound, for
-    // what must be logged whoever caused it.
+    // what must be logged in any case.
     class Scope
     {
     public:

@@ -39,6 +39,6 @@ void AllocateFileRange(FILE* file, unsigned int offset, unsigned int length);
 
 // Asks for that many open files and returns the limit then in force.
 int RaiseFileDescriptorLimit(int wanted);
-// Whether one more stranger could take a file from the databases, a descriptor that select() can
-// watch, or one of those that are kept for others. Ask before serving him.
+// Whether one more connection could take a file from the databases, a descriptor that select() can
+// watch, or one of those that are kept for others. Ask before accepting it.
 bool FilesRunShort(int kept = 0);

@@ -14,7 +14,7 @@
 // Records that never move and that have numbers, from 1 on, which take less room than pointers. For
 // those that live as long as the program or until all of them go.
 //
-// One thread adds at a time. Whoever was told of a record may read it meanwhile.
+// One thread adds at a time. Threads that know the number of a record may read it meanwhile.
 template <typename T>
 class StableArray
 {

@@ -5,10 +5,10 @@
 //   list's; the masternode payments'; the memory pool's.
 // The connection manager's node list and then the locks of one peer come after all of these, so a
 // walk over the peers asks for none of them. Masternode entries and governance objects have no lock
-// of their own; whoever checks an entry or asks for a rank takes cs_main first.
-// Whoever holds the pool's lock asks for none of the others. Address manager, ban list, byte
+// of their own; a thread that checks an entry or asks for a rank takes cs_main first.
+// A thread that holds the pool's lock takes none of those above. Address manager, ban list, byte
 // counters, network time, sporks, log, options and everything in util/ are leaves: nothing else is
-// locked under them. Nobody connects, calls out, waits for a user or joins a thread under a lock.
+// locked under them. No thread connects, calls out, waits for a user or joins another under a lock.
 // Destroying a lock that some thread still holds is a programming error.
 #pragma once
 
@@ -32,7 +32,7 @@ using CCriticalSection = std::recursive_mutex;
 // Tries once, without waiting: TRY_LOCK(cs_main, lock); if (!lock) return;
 #define TRY_LOCK(cs, name) KOVA_GUARD(cs) name(cs, std::try_to_lock)
 
-// A counting semaphore. Its wait is no interruption point: whoever shuts down posts it.
+// A counting semaphore. Its wait is no interruption point: the shutdown posts it.
 class CSemaphore
 {
 public:

@@ -21,8 +21,8 @@ public:
 
     constexpr base_blob() : data{} {}
 
-    // Throws std::invalid_argument unless the vector holds exactly WIDTH bytes. Whoever passes
-    // bytes from outside treats that as malformed input.
+    // Throws std::invalid_argument unless the vector holds exactly WIDTH bytes. A caller
+    // with bytes from outside treats that as malformed input.
     explicit base_blob(const std::vector<unsigned char>& bytes);
 
     constexpr bool IsNull() const
