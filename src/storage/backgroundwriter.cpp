@@ -61,7 +61,7 @@ void BackgroundWriter::Run()
     std::unique_lock lock(mutex);
     while (true) {
         changed.wait(lock, [this] { return closing || !works.empty(); });
-        if (works.empty()) return;
+        if (works.empty()) break;
         std::function<bool()> work = std::exchange(works.front(), nullptr);
         works.pop_front();
         lock.unlock();
@@ -71,6 +71,7 @@ void BackgroundWriter::Run()
         ++ended;
         changed.notify_all();
     }
+    worker = std::thread::id();  // the system may give it to another thread
 }
 
 void BackgroundWriter::Do(const std::function<bool()>& work)
