@@ -94,34 +94,24 @@ int Weigh(const CKeyID& signer, const Electorate& voters)
 }
 
 // Whether the active chain wins at a fork whatever the blocks beside it are worth: more masternodes
-// have built last on it than there are on any other side. Mostly its last two or three blocks tell.
+// have built on it alone than beside it. Mostly its last two or three blocks tell.
 bool IsBeyondReach(const Sides& sides, const CBlockIndex& fork, const Electorate& voters)
 {
     if (!HasVoters(fork)) return false;
-    std::map<CKeyID, uint32_t> latest;
-    int most = 0;
+    std::set<CKeyID> signers;
+    const auto weighNew = [&](const CBlockIndex& block) {
+        const CKeyID signer = GetSigner(block);
+        return signers.insert(signer).second ? Weigh(signer, voters) : 0;
+    };
+    int theirs = 0;
     for (const Side& side : sides) {
         if (chainActive.Contains(side.first)) continue;
-        std::set<CKeyID> signers;
-        int weight = 0;
-        ForEachBlock(side, [&](const CBlockIndex& block) {
-            const CKeyID signer = GetSigner(block);
-            if (signers.insert(signer).second) weight += Weigh(signer, voters);
-            uint32_t& time = latest[signer];
-            time = std::max(time, block.nTime);
-        });
-        most = std::max(most, weight);
+        ForEachBlock(side, [&](const CBlockIndex& block) { theirs += weighNew(block); });
     }
-    std::set<CKeyID> ours;
-    int weight = 0;
+    int ours = 0;
     for (const CBlockIndex* index = chainActive.Tip(); index != &fork; index = index->pprev) {
-        const CKeyID signer = GetSigner(*index);
-        const auto elsewhere = latest.find(signer);
-        const bool isLast = elsewhere == latest.end() || elsewhere->second <= index->nTime;
-        if (isLast && ours.insert(signer).second) {
-            weight += Weigh(signer, voters);
-        }
-        if (voters.CountVotes(weight) > voters.CountVotes(most)) return true;
+        ours += weighNew(*index);
+        if (voters.CountVotes(ours) > voters.CountVotes(theirs)) return true;
     }
     return false;
 }
@@ -202,7 +192,7 @@ const Side* FindBest(const Sides& sides, const Electorate& voters)
         Result& result = results.emplace_back(Result{&side});
         const bool isYoung = IsYoung(side);
         for (const CBlockIndex* end : side.ends) {
-            if (!isYoung || !hasVoters) result.height = std::max(result.height, end->nHeight);
+            if (!hasVoters) result.height = std::max(result.height, end->nHeight);
         }
         if (!hasVoters) continue;
         ForEachBlock(side, [&](const CBlockIndex& block) {
