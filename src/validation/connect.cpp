@@ -369,7 +369,8 @@ bool Connection::StoreUndo()
         if (!FindUndoPos(state, index.nFile, pos, data.size() + UNDO_FRAME_BYTES)) {
             return LogPrintError("ConnectBlock(): FindUndoPos failed");
         }
-        if (!UndoWriteToDisk(data, pos, index.pprev->GetBlockHash(), Params().MessageStart())) {
+        if (!UndoWriteToDisk(data, pos, index.pprev->GetBlockHash(), Params().MessageStart(),
+                             IsInitialBlockDownload())) {
             return AbortWithFatalError(state, "Failed to write undo data");
         }
         pblocktree->KeepUndoPos(index, pos.nPos);

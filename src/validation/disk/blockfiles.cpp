@@ -97,7 +97,7 @@ std::filesystem::path GetBlockPosFilename(const CDiskBlockPos& pos, const char* 
 
 FilePtr OpenDiskFile(const CDiskBlockPos& pos, const char* prefix, bool readOnly)
 {
-    if (pos.IsNull()) return nullptr;
+    if (pos.IsNull() || !WriteWaitingRecords(prefix, pos.nFile)) return nullptr;
     const std::filesystem::path path = GetBlockPosFilename(pos, prefix);
     FilePtr file(std::fopen(path.c_str(), readOnly ? "rb" : "rb+"));
     if (!file && !readOnly) {
@@ -126,11 +126,17 @@ FilePtr OpenUndoFile(const CDiskBlockPos& pos, bool readOnly)
     return OpenDiskFile(pos, "rev", readOnly);
 }
 
+bool WriteBlockToDisk(std::string_view block, CDiskBlockPos& pos,
+                      const std::array<unsigned char, 4>& messageStart, bool mayWait)
+{
+    return WriteRecord("blk", pos, messageStart, block, {}, mayWait);
+}
+
 bool WriteBlockToDisk(const CBlock& block, CDiskBlockPos& pos,
-                      const std::array<unsigned char, 4>& messageStart)
+                      const std::array<unsigned char, 4>& messageStart, bool mayWait)
 {
     const CDataStream bytes = SerializeForDisk(block);
-    return WriteRecord("blk", pos, messageStart, {bytes.data(), bytes.size()}, {});
+    return WriteBlockToDisk({bytes.data(), bytes.size()}, pos, messageStart, mayWait);
 }
 
 bool ReadBlockData(CBlock& block, const CDiskBlockPos& pos)

@@ -9,6 +9,7 @@
 #include <filesystem>
 #include <memory>
 #include <set>
+#include <string_view>
 #include <vector>
 
 class CBlock;
@@ -48,15 +49,19 @@ struct FileCloser {
 using FilePtr = std::unique_ptr<FILE, FileCloser>;
 
 std::filesystem::path GetBlockPosFilename(const CDiskBlockPos& pos, const char* prefix);
-// Positioned at pos; null when the file cannot be opened. Missing ones are made unless readOnly.
+// Positioned at pos; null when the file cannot be opened, or lacks records that still wait for it.
+// Missing ones are made unless readOnly.
 FilePtr OpenDiskFile(const CDiskBlockPos& pos, const char* prefix, bool readOnly);
 FilePtr OpenBlockFile(const CDiskBlockPos& pos, bool readOnly = false);
 FilePtr OpenUndoFile(const CDiskBlockPos& pos, bool readOnly = false);
 
-// Takes the position of the record and leaves that of the data.
+// Takes the position of the record and leaves that of the data. See WriteRecord for mayWait.
 bool WriteBlockToDisk(const CBlock& block, CDiskBlockPos& pos,
-                      const std::array<unsigned char, 4>& messageStart);
-// Without a look at what was read. Takes no lock.
+                      const std::array<unsigned char, 4>& messageStart, bool mayWait = false);
+// The same for a block in its stored form.
+bool WriteBlockToDisk(std::string_view block, CDiskBlockPos& pos,
+                      const std::array<unsigned char, 4>& messageStart, bool mayWait);
+// Without a look at what was read. Waits for no lock but that of a record being written.
 bool ReadBlockData(CBlock& block, const CDiskBlockPos& pos);
 bool ReadBlockFromDisk(CBlock& block, const CDiskBlockPos& pos, const Consensus::Params& params);
 // Also checks that it is the block of the entry.

@@ -8,26 +8,89 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <cerrno>
 #include <filesystem>
 #include <map>
 #include <string>
+#include <string_view>
 
 namespace
 {
-// The file to which the last record of a kind went. It stays open, for opening takes longer than
+// Some hundred empty blocks.
+constexpr size_t MAX_WAITING_BYTES = 64 << 10;
+
+using Record = std::array<std::string_view, 3>;  // its frame, data and checksum
+
+// The file to which the last records of a kind went. It stays open, for opening takes longer than
 // writing a small block.
-struct LastFile {
+class LastFile
+{
+public:
+    bool Write(const char* prefix, const CDiskBlockPos& pos, const Record& record, bool mayWait)
+    {
+        const bool follows = pos == CDiskBlockPos(begin.nFile, begin.nPos + waiting.size());
+        if (!follows && !WriteWaiting()) return false;
+        if (waiting.empty()) {
+            if (!Open(prefix, pos)) return false;
+            begin = pos;
+        }
+        size_t size = 0;
+        for (const std::string_view piece : record) size += piece.size();
+        if (mayWait && waiting.size() + size < MAX_WAITING_BYTES) {
+            for (const std::string_view piece : record) waiting += piece;
+            return true;
+        }
+        CDiskBlockPos next = pos;
+        return WriteWaiting() && std::ranges::all_of(record, [&](std::string_view piece) {
+                   const CDiskBlockPos begin = next;
+                   next.nPos += piece.size();
+                   return WriteAt(begin, piece);
+               });
+    }
+
+    bool WriteWaiting()
+    {
+        if (!WriteAt(begin, waiting)) return false;
+        waiting.clear();
+        return true;
+    }
+
+    int GetNumber() const { return begin.nFile; }
+
+private:
+    bool Open(const char* prefix, const CDiskBlockPos& pos)
+    {
+        const std::filesystem::path place = GetBlockPosFilename(pos, prefix);
+        struct stat there;
+        // The user may have put another file there.
+        if (file && place == path && stat(place.c_str(), &there) == 0 &&
+            there.st_ino == opened.st_ino && there.st_dev == opened.st_dev) {
+            return true;
+        }
+        path = place;
+        file = OpenDiskFile(pos, prefix, false);
+        if (file && fstat(fileno(file.get()), &opened) != 0) file.reset();
+        return file != nullptr;
+    }
+
+    bool WriteAt(const CDiskBlockPos& pos, std::string_view bytes) const
+    {
+        for (size_t written = 0; written < bytes.size();) {
+            const ssize_t count = pwrite(fileno(file.get()), bytes.data() + written,
+                                         bytes.size() - written, off_t{pos.nPos} + written);
+            if (count < 0 && errno == EINTR) continue;
+            if (count <= 0) return LogPrintError("WriteRecord: cannot write at %s", pos.ToString());
+            written += count;
+        }
+        return true;
+    }
+
     std::filesystem::path path;
     FilePtr file;
     struct stat opened;
-
-    // False once a rebuilding has deleted the file, even if there is a new one.
-    bool IsAt(const std::filesystem::path& place) const
-    {
-        struct stat there;
-        return file && path == place && stat(place.c_str(), &there) == 0 &&
-               there.st_ino == opened.st_ino && there.st_dev == opened.st_dev;
-    }
+    CDiskBlockPos begin;  // of what waits
+    std::string waiting;
 };
 
 // Only the log and GetDataDir() lock anything under it.
@@ -37,24 +100,22 @@ std::map<std::string, LastFile, std::less<>> lastFiles;
 
 bool WriteRecord(const char* prefix, CDiskBlockPos& pos,
                  const std::array<unsigned char, 4>& messageStart, std::string_view data,
-                 std::string_view checksum)
+                 std::string_view checksum, bool mayWait)
 {
-    char length[sizeof(uint32_t)];
-    WriteLE<uint32_t>(length, data.size());
-    std::string record(messageStart.begin(), messageStart.end());
-    record.append(length, sizeof(length)).append(data).append(checksum);
-
+    char frame[RECORD_FRAME_BYTES];
+    std::ranges::copy(messageStart, frame);
+    WriteLE<uint32_t>(frame + messageStart.size(), data.size());
+    const Record record{std::string_view(frame, sizeof(frame)), data, checksum};
     LOCK(csLastFiles);
-    LastFile& last = lastFiles[prefix];
-    if (const std::filesystem::path path = GetBlockPosFilename(pos, prefix); !last.IsAt(path)) {
-        last.path = path;
-        last.file = OpenDiskFile(CDiskBlockPos(pos.nFile, 0), prefix, false);
-        if (last.file && fstat(fileno(last.file.get()), &last.opened) != 0) last.file.reset();
-    }
-    if (!last.file || pwrite(fileno(last.file.get()), record.data(), record.size(), pos.nPos) !=
-                          ssize_t(record.size())) {
-        return LogPrintError("WriteRecord: cannot write at %s", pos.ToString());
-    }
+    if (!lastFiles[prefix].Write(prefix, pos, record, mayWait)) return false;
     pos.nPos += RECORD_FRAME_BYTES;
     return true;
+}
+
+bool WriteWaitingRecords(const char* prefix, int file)
+{
+    LOCK(csLastFiles);
+    const auto last = lastFiles.find(prefix);
+    return last == lastFiles.end() || last->second.GetNumber() != file ||
+           last->second.WriteWaiting();
 }

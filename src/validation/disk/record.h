@@ -25,6 +25,11 @@ CDataStream SerializeForDisk(const Data& data)
 
 // Takes the position of the record in a file of that kind ("blk" or "rev") and leaves that of the
 // data. A checksum may follow the data. False when the disk refuses any of it.
+//
+// A record that may wait stays in memory until more have come, since each access to the disk takes
+// longer than all else with a small one. It is written before the file is opened or committed.
 bool WriteRecord(const char* prefix, CDiskBlockPos& pos,
                  const std::array<unsigned char, 4>& messageStart, std::string_view data,
-                 std::string_view checksum);
+                 std::string_view checksum, bool mayWait);
+// Before a file is opened. What the disk refuses goes on waiting.
+bool WriteWaitingRecords(const char* prefix, int file);

@@ -18,11 +18,11 @@ static uint256 UndoChecksum(const Undo& undo, const uint256& parentHash)
 }
 
 bool UndoWriteToDisk(const CDataStream& undo, CDiskBlockPos& pos, const uint256& parentHash,
-                     const std::array<unsigned char, 4>& messageStart)
+                     const std::array<unsigned char, 4>& messageStart, bool mayWait)
 {
     const uint256 checksum = UndoChecksum(undo, parentHash);
     return WriteRecord("rev", pos, messageStart, {undo.data(), undo.size()},
-                       {reinterpret_cast<const char*>(checksum.begin()), checksum.size()});
+                       {reinterpret_cast<const char*>(checksum.begin()), checksum.size()}, mayWait);
 }
 
 bool UndoReadFromDisk(CBlockUndo& undo, const CDiskBlockPos& pos, const uint256& parentHash)

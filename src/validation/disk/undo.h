@@ -60,9 +60,9 @@ public:
 };
 
 // Takes the data as SerializeForDisk gives it. The record is bound to the hash of the block's
-// parent by its checksum.
+// parent by its checksum. See WriteRecord for mayWait.
 bool UndoWriteToDisk(const CDataStream& undo, CDiskBlockPos& pos, const uint256& parentHash,
-                     const std::array<unsigned char, 4>& messageStart);
+                     const std::array<unsigned char, 4>& messageStart, bool mayWait = false);
 bool UndoReadFromDisk(CBlockUndo& undo, const CDiskBlockPos& pos, const uint256& parentHash);
 
 // False when the view did not agree with the record; the output is put back all the same.

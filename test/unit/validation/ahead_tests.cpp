@@ -14,11 +14,15 @@
 #include <atomic>
 #include <memory>
 #include <stdexcept>
+#include <string_view>
 #include <vector>
 
 namespace
 {
-void ReadNothing(CBlock&) {}
+std::string_view ReadNothing(CBlock&)
+{
+    return {};
+}
 
 class AheadTest : public ChainTest
 {
@@ -40,7 +44,7 @@ protected:
         const auto begun = std::make_shared<std::atomic<bool>>(false);
         const auto reader = [begun, read](CBlock& target) {
             *begun = true;
-            read(target);
+            return read(target);
         };
         // A thread may still hold the one before.
         std::shared_ptr<BlockAhead> ahead;
@@ -50,7 +54,10 @@ protected:
     }
     std::shared_ptr<BlockAhead> Start(const CBlock& block)
     {
-        return Start(block, [block](CBlock& target) { target = block; });
+        return Start(block, [block](CBlock& target) {
+            target = block;
+            return std::string_view("bytes");
+        });
     }
 
     CTransaction Forge(int height) const
@@ -69,6 +76,8 @@ TEST_F(AheadTest, SignaturesAreVerifiedWhileABlockWaits)
     const auto ahead = Start(block);
     ASSERT_TRUE(ahead->Take());
     EXPECT_EQ(ahead->Take()->GetHash(), block.GetHash());
+    EXPECT_EQ(ahead->GetBytes(*ahead->Take()), "bytes");
+    EXPECT_EQ(ahead->GetBytes(block), "") << "another object may hold something else";
 
     const auto isVerified = [&](size_t place, const CScript& script, unsigned int flags) {
         const CTxOut out(1, script);
@@ -106,10 +115,10 @@ TEST_F(AheadTest, WhatIsNotThisBlockIsLeftToItsOwner)
     CBlock changed = block;
     changed.vtx.push_back(chain.Spend(chain.Coinbase(3)));
     const BlockAhead::Reader CASES[] = {
-        [](CBlock&) { throw std::runtime_error("ends too early"); },
+        [](CBlock&) -> std::string_view { throw std::runtime_error("ends too early"); },
         ReadNothing,
-        [changed](CBlock& target) { target = changed; },
-        [other = chain.MakeBlock()](CBlock& target) { target = other; },
+        [changed](CBlock& target) { return target = changed, "bytes"; },
+        [other = chain.MakeBlock()](CBlock& target) { return target = other, "bytes"; },
     };
     for (const BlockAhead::Reader& read : CASES) {
         EXPECT_FALSE(Start(block, read)->Take());
@@ -121,7 +130,7 @@ TEST_F(AheadTest, AnOwnerWhoLetsGoLeavesNothingBehind)
     nScriptCheckThreads = 2;  // but nobody works
     const auto read = std::make_shared<int>();
     const CBlock block = chain.MakeBlock();
-    const auto begin = [&] { return Begin(block, [read](CBlock&) { ++*read; }); };
+    const auto begin = [&] { return Begin(block, [read](CBlock&) { return ++*read, ""; }); };
     std::vector<std::shared_ptr<BlockAhead>> others;
     auto ahead = begin();
     ASSERT_TRUE(ahead);

@@ -36,13 +36,13 @@ protected:
         return GetBlockPosFilename(CDiskBlockPos(number, 0), "rev");
     }
 
-    static CDiskBlockPos Store(const CBlock& block)
+    static CDiskBlockPos Store(const CBlock& block, bool mayWait = false)
     {
         CValidationState state;
         CDiskBlockPos pos;
         const unsigned int size = GetSerializeSize(block, SER_DISK, CLIENT_VERSION) + 8;
         EXPECT_TRUE(FindBlockPos(state, pos, size, 0, block.nTime));
-        EXPECT_TRUE(WriteBlockToDisk(block, pos, Params().MessageStart()));
+        EXPECT_TRUE(WriteBlockToDisk(block, pos, Params().MessageStart(), mayWait));
         return pos;
     }
 
@@ -94,6 +94,36 @@ TEST_F(BlockFilesTest, ARecordGoesToTheFileThatIsThere)
     EXPECT_TRUE(Read(first));
     EXPECT_FALSE(Read(second));
     EXPECT_TRUE(Read(third));
+}
+
+TEST_F(BlockFilesTest, WaitingRecordsAreWrittenForReadersAndCommits)
+{
+    const CDiskBlockPos first = Store(genesis, true);
+    const CDiskBlockPos second = Store(genesis, true);
+    EXPECT_TRUE(Read(first));
+    EXPECT_TRUE(Read(second));
+    const CDiskBlockPos third = Store(genesis, true);
+    const CDiskBlockPos fourth = Store(genesis);
+    const CDiskBlockPos fifth = Store(genesis, true);
+    ASSERT_TRUE(CommitBlockFiles());
+    std::ifstream file(BlockFile(0), std::ios::binary);
+    for (const CDiskBlockPos& pos : {third, fourth, fifth}) {
+        std::array<unsigned char, 4> start;
+        file.seekg(pos.nPos - 8);
+        file.read(reinterpret_cast<char*>(start.data()), start.size());
+        EXPECT_EQ(start, Params().MessageStart()) << pos.ToString();
+    }
+}
+
+TEST_F(BlockFilesTest, AFullDiskLosesNoWaitingRecord)
+{
+    const CDiskBlockPos pos = Store(genesis, true);
+    {
+        const FullDisk disk(100);
+        EXPECT_FALSE(Read(pos));
+        EXPECT_FALSE(CommitBlockFiles());
+    }
+    EXPECT_TRUE(Read(pos));
 }
 
 TEST_F(BlockFilesTest, AFileThatDoesNotOpenForAMomentKeepsItsBlocks)
