@@ -146,8 +146,8 @@ public:
         PushMessage(node, std::move(strm), sCommand);
     }
 
-    // Announces a transaction to everyone who wants to hear of it, and keeps it for those who ask
-    // (see connections/relay.h).
+    // Announces a transaction to every peer that wants to hear of it, and keeps it for those that
+    // ask (see connections/relay.h).
     void RelayTransaction(const CTransaction& tx);
     // Announces anything else to all peers from a protocol version on.
     void RelayInv(const CInv& inv, int nMinVersion = MIN_PEER_PROTO_VERSION);

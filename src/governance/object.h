@@ -47,7 +47,7 @@ struct vote_rec_t {
 // keeps it true for its own votes.
 struct VoteCaches {
     static constexpr uint32_t CAPACITY = 1000000;
-    // Anybody can forge them at no cost.
+    // Any peer can forge them at no cost.
     static constexpr uint32_t INVALID_CAPACITY = 10000;
 
     CacheMap<uint256, const CGovernanceObject*> cacheVoteToObject{CAPACITY};

@@ -18,8 +18,8 @@ inline constexpr int64_t GOVERNANCE_RELIABLE_TIME_AHEAD = GOVERNANCE_MAX_TIME_AH
 inline constexpr int64_t GOVERNANCE_ORPHAN_EXPIRATION_TIME = 600;
 inline constexpr size_t GOVERNANCE_SIGNATURE_SIZE = 65;
 
-// Script and sequence of a masternode's input are hashed but not signed. If they could vary,
-// anybody could make countless records of one.
+// Script and sequence of a masternode's input are hashed but not signed. If they could vary, any
+// peer could make countless records of one.
 bool IsPlainInput(const CTxIn& input);
 
 // Tells the peers of it, once the node is synchronised. `who` names the caller in the log.

@@ -324,7 +324,7 @@ arith_uint256 CMasternode::CalculateScore(const uint256& blockHash) const
 void CMasternode::FinishReading()
 {
     collateralKeyID = pubKeyCollateralAddress.GetID();
-    // Whose word is in a score is not stored, and nobody's may count twice.
+    // The verifiers behind a score are not stored, and none may count twice.
     if (nPoSeScore < MN_POSE_BAN_MAX_SCORE && !IsPoSeVerified()) nPoSeScore = 0;
 }
 

@@ -201,5 +201,5 @@ private:
     void DecreasePoSeScore();
 
     uint256 hashCollateralTip;      // the tip at which the collateral was last found
-    std::set<COutPoint> verifiers;  // whose word is in the score
+    std::set<COutPoint> verifiers;  // the masternodes that confirmed the score
 };

@@ -74,7 +74,7 @@ public:
     // 0 stands for now.
     void UpdateWatchdogVoteTime(const COutPoint& outpoint, uint64_t nVoteTime = 0);
 
-    // Forgets the entries, what was seen of them and who was asked.
+    // Forgets the entries, the messages seen of them and the peers that were asked.
     void Clear();
     std::string ToString() const;
 

@@ -307,7 +307,7 @@ void CMasternodeMan::ProcessVerifyReply(CNode* pnode, CMasternodeVerification& m
                                            error)) {
             continue;
         }
-        // Anybody can announce this key, but only its owner pings with it.
+        // Any wallet can announce this key, but only its owner pings with it.
         if (!real || real->lastPing.sigTime < pmn->lastPing.sigTime) real = pmn;
     }
     // The peer may have signed the block of another branch.

@@ -52,7 +52,7 @@ public:
 
     SERIALIZATION_OP { READ_WRITE(self.vinVoter, self.nBlockHeight, self.payee, self.vchSig); }
 
-    // Does not cover the signature, so anybody can make a forgery with the hash of a true vote.
+    // Does not cover the signature, so any peer can make a forgery with the hash of a true vote.
     uint256 GetHash() const;
     bool Sign(const CKey& key, const CPubKey& pubkey);
     // On false, nDos is what the sender deserves: nothing for another key, which may be a new one.
@@ -190,7 +190,7 @@ private:
 
     void ProcessSyncRequest(CNode* from, CDataStream& payload, CConnman& connman);
     void ProcessVote(CNode* from, const CMasternodePaymentVote& vote, CConnman& connman);
-    // Logs who should have voted for a height, and who did.
+    // Logs which masternodes should have voted for a height, and which did.
     void CheckPreviousBlockVotes(int height);
 
     std::atomic<int> nCachedBlockHeight{0};

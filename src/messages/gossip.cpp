@@ -28,7 +28,7 @@ constexpr int64_t UNBELIEVABLE_TIME_AGE = 5 * 24 * 60 * 60;
 constexpr int64_t GOSSIP_TIME_PENALTY = 2 * 60 * 60;
 
 // The peers that hear of an address stay the same for a day: asking again and again does not spread
-// it further. The secret keeps others from choosing who hears of theirs.
+// it further. The secret keeps peers from choosing which nodes hear of their addresses.
 void RelayAddress(const CAddress& addr, size_t nPeers, const CConnman& connman)
 {
     static const uint256 salt = GetRandHash();

@@ -28,7 +28,8 @@ namespace
 constexpr size_t MAX_BLOCKS_TO_ANNOUNCE = 8;
 // A peer that was so far ahead when it connected has no use for our new blocks yet.
 constexpr int MAX_HEIGHT_BEHIND = 2000;
-// Bytes of the log, at once and for each second: of one peer, and of all, who may come anew.
+// Bytes of the log, at once and for each second: of one peer, and of all, since a peer can connect
+// anew.
 constexpr int64_t PEER_LOG_BURST = 64 << 10;
 constexpr int64_t PEER_LOG_RATE = 64;
 constexpr int64_t PEERS_LOG_BURST = 1 << 20;
@@ -186,7 +187,8 @@ bool MessageProcessing::ProcessMessages(CNode* node, CConnman& connman,
     PeerMessage message{*node, command, msg->vRecv, msg->nTime, connman, fInterrupt, block};
     const int64_t nStart = GetTimeMicros();
     const bool fHandled = ProcessSafely(message, header);
-    // Not when there was little to go over: who waits for his turn waits until the thread wakes.
+    // Not when there was little to go over: a peer whose question waits is looked at again only
+    // when the thread wakes.
     if (IsCostlyQuestion(command) && GetTimeMicros() - nStart > FEW_MICROS) {
         QuestionTimeOf(node->id).Charge(nStart);
         lastQuestions[node->id] = nStart;

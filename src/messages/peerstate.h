@@ -131,7 +131,7 @@ struct BlockInFlight {
 };
 // A block is asked of one peer at a time.
 extern std::map<uint256, BlockInFlight> mapBlocksInFlight;
-// Who delivered the blocks that are being checked.
+// The peers that delivered the blocks that are being checked.
 extern std::map<uint256, NodeId> mapBlockSource;
 
 // How many peers there are of each kind.

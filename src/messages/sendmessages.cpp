@@ -320,7 +320,7 @@ void Sending::SendInventory()
             fTrickle = true;
             to.nNextInvSend = PoissonNextSend(now, AVG_INVENTORY_BROADCAST_INTERVAL);
         }
-        // Who waits is decided once, since there may be thousands for each peer.
+        // Which ones wait is decided once, since there may be thousands for each peer.
         std::vector<CInv> items;
         if (fTrickle) items.swap(delayed);
         items.insert(items.end(), to.vInventoryToSend.begin(), to.vInventoryToSend.end());

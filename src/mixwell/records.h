@@ -81,7 +81,7 @@ public:
     void Relay(CConnman& connman) const;
 
     bool IsTimedOut() const;
-    // Such a one would never time out. Anybody can make one, since the signed text does not tell
+    // Such a one would never time out. Any peer can make one, since the signed text does not tell
     // where the denomination ends and the time begins.
     bool IsDatedAhead() const;
     std::string ToString() const;

@@ -25,7 +25,7 @@ public:
                         CConnman& connman);
 
     // Both are due every second.
-    // Ends a session that stands still, and may charge who is to blame.
+    // Ends a session that stands still, and may charge the wallets that are to blame.
     void CheckTimeout(CConnman& connman);
     // Asks for the entries once all seats are taken.
     void CheckForCompleteQueue(CConnman& connman);
@@ -65,7 +65,7 @@ private:
     const CUmbrixEntry* FindEntry(const Seat& seat) const;
     void PushStatus(CNode& to, PoolStatusUpdate status, PoolMessage message,
                     CConnman& connman) const;
-    // To all who have sent an entry. Sends them away when one of them has gone.
+    // To all wallets that have sent an entry. Sends them away when one of them has gone.
     void RelayStatus(CConnman& connman);
     void SetNull();
 

@@ -249,7 +249,7 @@ bool LoadWithRepair(const CacheSizes& sizes)
     }
 }
 
-// Who was banned for blocks that only this node refused would stay away for a day.
+// Peers that were banned for blocks which only this node refused would stay away for a day.
 void ForgiveBannedPeers()
 {
     const CBanDB database;

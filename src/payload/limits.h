@@ -44,7 +44,7 @@ inline constexpr bool IsCandyInRange(CAmount candy, CAmount total)
     return candy >= total / 1000 && candy <= total / 10;
 }
 
-// Who held fewer coins at the height of the put claims nothing.
+// An address that held fewer coins at the height of the put claims nothing.
 inline constexpr CAmount MIN_COINS_FOR_CANDY = COIN;
 // The least claim is a ten-thousandth of a whole unit.
 inline constexpr CAmount GetLeastClaim(int decimals)

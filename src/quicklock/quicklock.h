@@ -64,7 +64,8 @@ public:
     bool ProcessTxLockRequest(const CTxLockRequest& request, CConnman& connman);
     // Its transaction is in the pool.
     void AcceptLockRequest(const CTxLockRequest& request);
-    // Its transaction lost to another. Its votes still count, to catch who votes for both.
+    // Its transaction lost to another. Its votes still count, to catch masternodes that vote for
+    // both.
     void RejectLockRequest(const CTxLockRequest& request);
     // Its transaction is of no use, and leaves no trace. A request that was accepted, rejected or
     // locked stays.
@@ -179,7 +180,8 @@ private:
     std::map<COutPoint, std::set<uint256>> mapOutpointVoteTxs;
     std::map<COutPoint, uint256> mapLockedOutpointTxs;
     // The transaction to which this node's masternode gave a coin, until the coin is spent. It
-    // outlives the candidate: peers may hold the vote longer, and ban who votes for a rival.
+    // outlives the candidate: peers may hold the vote longer, and ban a masternode that votes for a
+    // rival.
     std::map<COutPoint, uint256> mapOwnVotes;
     // Locked, and the listeners have not been told yet.
     std::vector<CTransaction> vecCompletedLocks;

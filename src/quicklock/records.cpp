@@ -188,7 +188,7 @@ bool CTxLockVote::CheckSignature()
                         outpointMasternode.ToString());
         return false;
     }
-    // The signed text does not name the masternode, and anybody can announce one with the key of
+    // The signed text does not name the masternode, and any wallet can announce one with the key of
     // another. Only a ping proves that it holds the key.
     if (info.nLastPingTime == 0) return false;
     std::string error;

@@ -106,8 +106,8 @@ public:
     // False when that masternode has voted; its first vote stays.
     bool AddVote(const CTxLockVote& vote);
     bool HasMasternodeVoted(const COutPoint& masternode) const;
-    // One for each key: the signed text does not name the masternode, and anybody can announce one
-    // with the key of another.
+    // One for each key: the signed text does not name the masternode, and any wallet can announce
+    // one with the key of another.
     int CountVotes() const;
     bool IsReady() const { return CountVotes() >= QUICKLOCK_VOTES_REQUIRED; }
 

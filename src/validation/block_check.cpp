@@ -60,7 +60,7 @@ bool CheckDifficulty(const CBlockHeader& header, CValidationState& state, const 
     return state.DoS(100, false, REJECT_INVALID, "bad-diffbits");
 }
 
-// Without a coinbase in its place. Anybody can put such transactions under an honest header, which
+// Without a coinbase in its place. Any peer can put such transactions under an honest header, which
 // must not make that block invalid.
 bool RejectCoinbase(const CBlock& block, CValidationState& state, const char* reason)
 {

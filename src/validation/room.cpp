@@ -97,7 +97,7 @@ bool BlockRoom::LeadsToBetterChain(const CBlockIndex& index) const
 {
     const CBlockIndex* tip = chainActive.Tip();
     return !tip || std::ranges::any_of(branchTips, [&](const CBlockIndex* branchTip) {
-        // Beside the tip a single block may win, and anybody can make many. One that wins has
+        // Beside the tip a single block may win, and any producer can make many. One that wins has
         // others on it soon.
         return branchTip->GetAncestor(index.nHeight) == &index && MayWin(*branchTip) &&
                (branchTip != &index || HasMoreChain(branchTip, tip));
