@@ -9,13 +9,15 @@
 //
 // It has three commands more. "whoseturn TIME" names the masternode that may give the tip a block
 // of that time. "cheat TIME" makes this node's masternode sign a block of that time on the tip,
-// whosever turn it is, and gives the block in hexadecimal. The node follows its own while it is not
-// synchronised. "takeblock HEX" brings one to a node, as a peer would.
+// whosever turn it is, and gives the block in hexadecimal; "cheat TIME KEY" signs it with a key of
+// nobody. The node follows its own while it is not synchronised. "takeblock HEX" brings one to a
+// node, as a peer would.
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "jpos/assembler.h"
 #include "jpos/loop.h"
 #include "jpos/signature.h"
+#include "keys/message_signer.h"
 #include "masternode/local.h"
 #include "rpc/server.h"
 #include "script/hex_text.h"
@@ -64,20 +66,26 @@ static UniValue whoseturn(const UniValue& params, bool fHelp)
 
 static UniValue cheat(const UniValue& params, bool fHelp)
 {
-    if (fHelp || params.size() != 1) throw std::runtime_error("cheat time\n");
+    if (fHelp || params.size() > 2) throw std::runtime_error("cheat time ( key )\n");
+    CKey key = activeMasternode.privKeyMasternode;
+    CPubKey pubKey = activeMasternode.pubKeyMasternode;
+    if (params.size() == 2 &&
+        !CMessageSigner::GetKeysFromSecret(params[1].get_str(), key, pubKey)) {
+        throw std::runtime_error("this is no key");
+    }
     const auto assembled = CreateNewBlock(Params(), CScript());
     if (!assembled) throw std::runtime_error("this node has no masternode");
     CBlock& block = assembled->block;
     block.nTime = params[0].get_int64();
     block.nNonce = g_nMasternodeCanBeSelectedTime + 1;
     JposProducer producer;
-    producer.strKeyID = activeMasternode.pubKeyMasternode.GetID().ToString();
+    producer.strKeyID = pubKey.GetID().ToString();
     const CBlockIndex* prev;
     {
         LOCK(cs_main);
         prev = chainActive.Tip();
     }
-    if (!CoinBaseAddJPosExtraData(block, *prev, producer, activeMasternode.privKeyMasternode)) {
+    if (!CoinBaseAddJPosExtraData(block, *prev, producer, key)) {
         throw std::runtime_error("the block cannot be signed");
     }
     ProcessNewBlock(Params(), block, true, nullptr, nullptr);
