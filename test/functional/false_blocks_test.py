@@ -78,6 +78,8 @@ class FalseBlocksTest(framework.NodeTest):
         net.bring_to(Stage.PRODUCING)
         net.produce(50)
         controller, cheat = net.controller, net.masternodes[0]
+        while net.seat_at(net.time + SLOT) == cheat:
+            net.produce()
         coin = next(coin for coin in controller.listunspent(6) if 10 < coin["amount"] <= 1000)
         payment, theft = (self.spend(controller, coin, payee) for payee in (shop, controller))
         net.cut_off(cheat)
@@ -89,8 +91,6 @@ class FalseBlocksTest(framework.NodeTest):
         for node in honest:
             node.restart()
         net.wait_for_sync(honest)
-        while not net.producer_at(net.time + SLOT):
-            net.advance(SLOT)
         stolen = net.producer_at(net.time + SLOT).sendrawtransaction(theft)
         fork, before = controller.getblockcount(), net.time
         net.let_slots_pass([honest], 800)

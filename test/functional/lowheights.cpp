@@ -15,8 +15,8 @@
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "jpos/assembler.h"
-#include "jpos/loop.h"
 #include "jpos/signature.h"
+#include "jpos/turns.h"
 #include "keys/message_signer.h"
 #include "masternode/local.h"
 #include "rpc/server.h"
@@ -59,7 +59,7 @@ static UniValue whoseturn(const UniValue& params, bool fHelp)
     if (fHelp || params.size() != 1) throw std::runtime_error("whoseturn time\n");
     const int64_t time = params[0].get_int64();
     LOCK(cs_main);
-    const JposLoop loop = GetLoop(*chainActive.Tip(), time);
+    const JposLoop loop = jposTurns.GetLoop(*chainActive.Tip(), time);
     const int64_t slot = loop.SlotAt(time);
     return loop.producers.empty() || slot < 0 ? "" : loop.producers[loop.SeatOf(slot)].strAddress;
 }
