@@ -140,9 +140,13 @@ class MasternodeNetwork:
             self.produce(11)
         elif self.stage >= Stage.ENABLED:
             self.advance(330)
-        node.start(*args)
+        # On this network the synchronisation ends before its answers are there. So no producers are
+        # selected until the clock moves.
+        node.start("-jpos_allow_masternode_sync_error_time=1", *args)
         self.wait_for_tip()
         self.wait_for_sync([node])
+        wait_until(lambda: len(node.masternodelist()) >= len(self.controller.masternodelist()),
+                   "the list")
 
     def running(self):
         """The nodes that run, the controller first."""
