@@ -1,5 +1,4 @@
-// Whose turn it is. That follows from the chain: from the block before, the block's time, the
-// masternode list and the spork. Nothing that a node has lived through changes the answer.
+// Masternodes that produce blocks in turn, and the time slots in which they do.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +6,6 @@
 #include <vector>
 
 class CBlockHeader;
-class CBlockIndex;
 class CKeyID;
 
 // What is needed of a masternode in the loop.
@@ -48,9 +46,3 @@ struct JposLoop {
 
     bool operator==(const JposLoop&) const = default;
 };
-
-// The loop that answers for a block of that time on top of another one, on whatever branch. Empty,
-// with that result, while this node cannot judge. The caller holds cs_main.
-JposLoop GetLoop(const CBlockIndex& prev, int64_t time);
-// The same for a block on the tip now. Takes cs_main.
-JposLoop GetCurrentLoop();

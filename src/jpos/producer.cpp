@@ -6,8 +6,8 @@
 #include "consensus/heights.h"
 #include "consensus/validation_state.h"
 #include "jpos/assembler.h"
-#include "jpos/selection.h"
 #include "jpos/signature.h"
+#include "jpos/turns.h"
 #include "jpos/workers.h"
 #include "keys/address.h"
 #include "masternode/local.h"
@@ -59,7 +59,7 @@ int64_t FindBlockTime(const Turn& turn, const CBlockIndex& tip)
         time = std::max(time, tip.GetBlockTime() + g_nAdjacentBlockInterval);
     }
     // After a timeout the loop begins in the midst of a slot.
-    return GetLoop(tip, time) == turn.loop ? time : turn.Now();
+    return jposTurns.GetLoop(tip, time) == turn.loop ? time : turn.Now();
 }
 
 class Producer
@@ -129,7 +129,7 @@ std::optional<Turn> Producer::FindOwnTurn(const CBlockIndex& tip)
     if (height < g_nStartJPOSHeight || !HasCollateral()) return std::nullopt;
     // The log's clock is the one that counts milliseconds and follows mock time.
     const int64_t nowMS = GetLogTimeMicros() / 1000;
-    Turn turn{GetLoop(tip, nowMS / 1000), nowMS, 0, 0};
+    Turn turn{jposTurns.GetLoop(tip, nowMS / 1000), nowMS, 0, 0};
     if (!HasSeats(turn.loop, height) || !IsClockSound(tip, nowMS)) return std::nullopt;
     turn.slot = turn.loop.SlotAt(turn.Now());
     if (turn.slot < 0 || !IsOwn(turn, height)) return std::nullopt;

@@ -2,7 +2,7 @@
 
 #include "consensus/heights.h"
 #include "consensus/validation_state.h"
-#include "jpos/loop.h"
+#include "jpos/turns.h"
 #include "jpos/workers.h"
 #include "util/log.h"
 #include "util/threads.h"

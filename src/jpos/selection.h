@@ -1,10 +1,14 @@
 #pragma once
 
+#include "consensus/heights.h"
 #include "jpos/candidates.h"
 #include "jpos/loop.h"
 
 #include <atomic>
+#include <compare>
 #include <cstdint>
+
+class CBlockIndex;
 
 // Which masternodes produce the next blocks, one for each time slot of a loop.
 
@@ -20,6 +24,20 @@ enum SPORK_SELECT_LOOP {
     SELECT_BESIDE_OFFICIAL = 2,
     SELECT_OFFICIAL_AFTER_TIMEOUTS = 3,
 };
+
+// What a loop follows from, but for the masternode list.
+struct LoopOccasion {
+    const CBlockIndex* block;  // the last one before the loop
+    int64_t time;
+    int timeouts;
+    SPORK_SELECT_LOOP kind = SELECT_GENERAL;
+    int seats = g_nMasternodeJPosCount;
+
+    auto operator<=>(const LoopOccasion&) const = default;
+};
+// The loop that begins there, by the masternode list as it is now. Takes some milliseconds. The
+// caller holds cs_main.
+JposLoop SelectLoop(const LoopOccasion& occasion);
 
 // A loop that one or more passes fill.
 struct JposSelection {

@@ -11,13 +11,14 @@
 // It has four commands more. "killatwrite N" does the same, counted from then on. "whoseturn TIME"
 // names the masternode that may give the tip a block of that time. "cheat TIME" makes this node's
 // masternode sign a block of that time on the tip, whosever turn it is, and gives the block in
-// hexadecimal. The node follows its own while it is not synchronised. "takeblock HEX" brings one to
-// a node, as a peer would.
+// hexadecimal; "cheat TIME KEY" signs it with a key that no masternode has. The node follows its
+// own while it is not synchronised. "takeblock HEX" brings one to a node, as a peer would.
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "jpos/assembler.h"
-#include "jpos/loop.h"
 #include "jpos/signature.h"
+#include "jpos/turns.h"
+#include "keys/message_signer.h"
 #include "masternode/local.h"
 #include "rpc/server.h"
 #include "script/hex_text.h"
@@ -61,27 +62,33 @@ static UniValue whoseturn(const UniValue& params, bool fHelp)
     if (fHelp || params.size() != 1) throw std::runtime_error("whoseturn time\n");
     const int64_t time = params[0].get_int64();
     LOCK(cs_main);
-    const JposLoop loop = GetLoop(*chainActive.Tip(), time);
+    const JposLoop loop = jposTurns.GetLoop(*chainActive.Tip(), time);
     const int64_t slot = loop.SlotAt(time);
     return loop.producers.empty() || slot < 0 ? "" : loop.producers[loop.SeatOf(slot)].strAddress;
 }
 
 static UniValue cheat(const UniValue& params, bool fHelp)
 {
-    if (fHelp || params.size() != 1) throw std::runtime_error("cheat time\n");
+    if (fHelp || params.size() > 2) throw std::runtime_error("cheat time ( key )\n");
+    CKey key = activeMasternode.privKeyMasternode;
+    CPubKey pubKey = activeMasternode.pubKeyMasternode;
+    if (params.size() == 2 &&
+        !CMessageSigner::GetKeysFromSecret(params[1].get_str(), key, pubKey)) {
+        throw std::runtime_error("this is no key");
+    }
     const auto assembled = CreateNewBlock(Params(), CScript());
     if (!assembled) throw std::runtime_error("this node has no masternode");
     CBlock& block = assembled->block;
     block.nTime = params[0].get_int64();
     block.nNonce = g_nMasternodeCanBeSelectedTime + 1;
     JposProducer producer;
-    producer.strKeyID = activeMasternode.pubKeyMasternode.GetID().ToString();
+    producer.strKeyID = pubKey.GetID().ToString();
     const CBlockIndex* prev;
     {
         LOCK(cs_main);
         prev = chainActive.Tip();
     }
-    if (!CoinBaseAddJPosExtraData(block, *prev, producer, activeMasternode.privKeyMasternode)) {
+    if (!CoinBaseAddJPosExtraData(block, *prev, producer, key)) {
         throw std::runtime_error("the block cannot be signed");
     }
     ProcessNewBlock(Params(), block, true, nullptr, nullptr);

@@ -140,9 +140,13 @@ class MasternodeNetwork:
             self.produce(11)
         elif self.stage >= Stage.ENABLED:
             self.advance(330)
-        node.start(*args)
+        # On this network the synchronisation ends before its answers are there. So no producers are
+        # selected until the clock moves.
+        node.start("-jpos_allow_masternode_sync_error_time=1", *args)
         self.wait_for_tip()
         self.wait_for_sync([node])
+        wait_until(lambda: len(node.masternodelist()) >= len(self.controller.masternodelist()),
+                   "the list")
 
     def running(self):
         """The nodes that run, the controller first."""
@@ -161,6 +165,11 @@ class MasternodeNetwork:
         node.cut_off = False
         node.setnetworkactive(True)
         node.addnode(f"127.0.0.1:{self.controller.port}", "onetry")
+
+    def connect_to(self, node, port):
+        """At its next start it connects there, not to the controller."""
+        node.args = [arg for arg in node.args if not arg.startswith("-connect=")]
+        node.args.append(f"-connect=127.0.0.1:{port}")
 
     # --- The clock ---
 
@@ -212,9 +221,24 @@ class MasternodeNetwork:
             hashes.append(self.wait_for_tip())
         return hashes
 
+    def let_slots_pass(self, parts, seconds):
+        """Each part produces by itself. The first node of a part tells whose turn it is there."""
+        until = self.time + seconds
+        while self.time < until:
+            due = [part for part in parts if self.producer_at(self.time + SLOT, part[0]) in part]
+            self.advance(SLOT)
+            for part in due:
+                wait_until(lambda: self.tip(part[0])["time"] == self.time,
+                           f"the block of {self.time} on {part[0].datadir.name}", step=0.005)
+                wait_until(lambda: self.agree(part), "the tip", step=0.005)
+
     def tip(self, view=None):
         view = view or self.controller
         return view.getblockheader(view.getbestblockhash())
+
+    def agree(self, nodes):
+        """Whether they have one chain."""
+        return len({node.getbestblockhash() for node in nodes}) == 1
 
     def loop(self, node=None):
         """The loop of a node, or of the controller; None when it has none."""
@@ -287,6 +311,14 @@ class MasternodeNetwork:
             return all(states.get(outpoint) == state for outpoint in outpoints)
 
         self.wait_for_all(listed, f"the state {state}", nodes)
+
+    def expect_nobody_charged(self):
+        """But for those who ask for the list twice in their synchronisation."""
+        for node in self.nodes:
+            for line in node.log().splitlines():
+                if "Misbehaving" in line:
+                    before, after = line[line.rindex("(") + 1:line.rindex(")")].split(" -> ")
+                    assert int(after) - int(before) == 20, line
 
     # --- The stages ---
 

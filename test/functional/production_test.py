@@ -139,7 +139,7 @@ class ProductionTest(framework.NodeTest):
                    "the block on the controller")
         self.assertNotEqual(controller.getbestblockhash(), early)
         net.advance(SLOT)
-        wait_until(lambda: controller.getbestblockhash() == early, "the block's time")
+        net.wait_for_all(lambda node: node.getbestblockhash() == early, "the block's time")
 
         for _ in range(27):
             net.advance(SLOT // 2)

@@ -11,14 +11,6 @@ class StandstillTest(framework.NodeTest):
             self.assertEqual(net.loop(node), net.loop())
         return net.loop()
 
-    def expect_nobody_charged(self, net):
-        """Nodes charge each other 20 points for asking twice in their synchronisation, and no more."""
-        for node in net.nodes:
-            for line in node.log().splitlines():
-                if "Misbehaving" in line:
-                    before, after = line[line.rindex("(") + 1:line.rindex(")")].split(" -> ")
-                    self.assertEqual(int(after) - int(before), 20, line)
-
     def test_timeouts(self):
         net = MasternodeNetwork(self).bring_to(Stage.PRODUCING)
         controller = net.controller
@@ -59,7 +51,7 @@ class StandstillTest(framework.NodeTest):
             self.assertLess(set(seats[:2]), OFFICIAL)
             self.assertCountEqual(seats[2:], [3, 4, 5])
         net.produce(2)
-        self.expect_nobody_charged(net)
+        net.expect_nobody_charged()
 
     def test_everybody_restarts(self):
         """As for an upgrade, within one loop: no slot is lost after it."""
@@ -137,7 +129,7 @@ class StandstillTest(framework.NodeTest):
         net.produce(9)
         for node in (cut, stopped, late):
             self.assertEqual(net.loop(node), net.loop())
-        self.expect_nobody_charged(net)
+        net.expect_nobody_charged()
 
         # Nobody is left to tell it of the spork.
         controller.stop()

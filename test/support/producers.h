@@ -2,8 +2,8 @@
 
 #include "chain/chain.h"
 #include "consensus/heights.h"
-#include "jpos/selection.h"
 #include "jpos/signature.h"
+#include "jpos/turns.h"
 #include "support/heights.h"
 #include "support/masternodes.h"
 #include "util/time.h"

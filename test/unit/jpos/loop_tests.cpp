@@ -151,7 +151,7 @@ TEST_F(LoopTest, EachBranchHasItsOwnLoops)
     ASSERT_NE(tip, other);
     const auto getLoop = [&] {
         LOCK(cs_main);
-        return GetLoop(*other, other->GetBlockTime());
+        return jposTurns.GetLoop(*other, other->GetBlockTime());
     };
     const JposLoop loop = getLoop();
     EXPECT_NE(loop, own);

@@ -1,0 +1,141 @@
+#include "jpos/turns.h"
+
+#include "chain/chain.h"
+#include "chain/synchooks.h"
+#include "consensus/chainparams.h"
+#include "consensus/sporkhooks.h"
+#include "masternode/list.h"
+#include "primitives/block.h"
+#include "util/time.h"
+
+#include <algorithm>
+#include <climits>
+#include <cstdlib>
+
+JposTurns jposTurns;
+
+namespace
+{
+// More than all branches together can have on which turns are judged.
+constexpr size_t KEPT_LOOPS = 3000;
+
+// To work out who was paid so far below the tip takes long. No branch wins there by its turns.
+constexpr int MAX_DEPTH = 100;
+
+constexpr int64_t LIST_SECONDS = 60;
+
+// How often the wait for a block on this one had run out by then.
+int CountTimeouts(const CBlockIndex& block, int64_t until)
+{
+    const int64_t elapsed = until - block.GetBlockTime();
+    if (block.nHeight + 1 < g_nStartJPOSHeight || elapsed <= g_nMinerBlockTimeout) return 0;
+    return std::min<int64_t>(elapsed / g_nMinerBlockTimeout, INT_MAX / g_nTimeoutPushForwardHeight);
+}
+
+// The last occasion for a new loop: a timeout, the spork if it was signed at the height that it
+// names, or a height divisible by the seats.
+LoopOccasion FindOccasion(const CBlockIndex& prev, int64_t time)
+{
+    int sporkHeight, officialSeats;
+    const bool hasSpork =
+        IsSporkActive(SPORK_6_JPOS_ENABLED) &&
+        SplitJposSpork(GetSporkValue(SPORK_6_JPOS_ENABLED), sporkHeight, officialSeats);
+    const int64_t signedAt = GetSporkTime(SPORK_6_JPOS_ENABLED);
+    const auto withSpork = [&](LoopOccasion occasion) {
+        if (hasSpork && signedAt <= occasion.time && occasion.block->nHeight + 1 >= sporkHeight) {
+            occasion.kind = SELECT_OFFICIAL;
+            occasion.seats = officialSeats;
+        }
+        return occasion;
+    };
+
+    for (const CBlockIndex* block = &prev;; block = block->pprev) {
+        const int64_t start = block->GetBlockTime();
+        const int timeouts = CountTimeouts(*block, time);
+        const int64_t timedOut = start + int64_t{timeouts} * g_nMinerBlockTimeout;
+        if (hasSpork && block->nHeight == sporkHeight && signedAt >= timedOut && signedAt <= time) {
+            return withSpork({block, signedAt, timeouts});
+        }
+        if (timeouts >= g_nMaxTimeoutCount && !Params().OfficialMasternodes().empty()) {
+            return {block, timedOut, timeouts, SELECT_OFFICIAL_AFTER_TIMEOUTS};
+        }
+        if (timeouts > 0) return withSpork({block, timedOut, timeouts});
+        if (block->nHeight % g_nMasternodeJPosCount == 0) {
+            return withSpork({block, start, CountTimeouts(*block->pprev, start)});
+        }
+        time = start;
+    }
+}
+}  // namespace
+
+bool JposTurns::IsInGracePeriod()
+{
+    const int64_t grace = g_nAllowMasterNodeSyncErrorTime;
+    if (grace == 0) return false;
+    if (firstSelectionTime == 0) firstSelectionTime = GetTime();
+    return GetTime() - firstSelectionTime <= grace;
+}
+
+// A list may be empty for a while after the synchronisation, if it came from a peer on another
+// chain.
+bool JposTurns::HasMasternodeData()
+{
+    return IsFullySynced() && mnodeman.size() > 0 && !IsInGracePeriod();
+}
+
+bool JposTurns::IsListed(const CKeyID& key)
+{
+    const int64_t now = GetTime();
+    if (std::abs(now - listTime) >= LIST_SECONDS) {
+        listTime = now;
+        listedKeys.clear();
+        mnodeman.ForEachMasternode(
+            [this](const CMasternode& mn) { listedKeys.insert(mn.pubKeyMasternode.GetID()); });
+    }
+    return listedKeys.contains(key);
+}
+
+JposLoop JposTurns::GetLoop(const CBlockIndex& prev, int64_t time)
+{
+    if (prev.nHeight + 1 < g_nStartJPOSHeight || !HasMasternodeData()) return {};
+    const LoopOccasion occasion = FindOccasion(prev, time);
+    if (const auto known = loops.find(occasion); known != loops.end()) return known->second;
+    if (loops.size() >= KEPT_LOOPS) {
+        const auto startOf = [](const auto& loop) { return loop.first.time; };
+        loops.erase(std::ranges::min_element(loops, {}, startOf));
+    }
+    return loops[occasion] = SelectLoop(occasion);
+}
+
+const char* JposTurns::FindFault(const CKeyID& signer, const CBlockHeader& header,
+                                 const CBlockIndex& prev)
+{
+    // Beside the tip anybody could have any number of loops selected.
+    if (&prev != chainActive.Tip()) {
+        const int depth = chainActive.Height() - chainActive.FindFork(&prev)->nHeight;
+        if (depth > MAX_DEPTH || prev.nChainTx == 0) return "too-deep";
+        if (!IsListed(signer)) return "unknown-signer";
+    }
+    const JposLoop loop = GetLoop(prev, header.nTime);
+    // A slot gives one block. After a second one the next producer could not keep the distance.
+    if (!loop.producers.empty() && loop.SlotAt(prev.nTime) == loop.SlotAt(header.nTime) &&
+        FindOccasion(prev, header.nTime).block != &prev) {
+        return "bad-index";
+    }
+    return loop.FindFault(signer, header, prev.nHeight + 1);
+}
+
+void JposTurns::Clear()
+{
+    loops.clear();
+    firstSelectionTime = 0;
+    listedKeys.clear();
+    listTime = 0;
+}
+
+JposLoop GetCurrentLoop()
+{
+    LOCK(cs_main);
+    const CBlockIndex* tip = chainActive.Tip();
+    return tip ? jposTurns.GetLoop(*tip, GetTime()) : JposLoop();
+}

@@ -1,0 +1,43 @@
+// Whose turn it is. That follows from the chain: from the block before, the block's time, the
+// masternode list and the spork. Nothing that a node has lived through changes the answer.
+#pragma once
+
+#include "jpos/selection.h"
+
+#include <cstdint>
+#include <map>
+#include <set>
+
+class CBlockHeader;
+class CBlockIndex;
+class CKeyID;
+
+// On all branches. Loops that were worked out are kept, so that the masternode list counts as it
+// was then. Guarded by cs_main.
+class JposTurns
+{
+public:
+    // The loop that answers for a block of that time on top of another one. Empty, with that
+    // result, while this node cannot judge.
+    JposLoop GetLoop(const CBlockIndex& prev, int64_t time);
+    // For these see validation/loophooks.h.
+    const char* FindFault(const CKeyID& signer, const CBlockHeader& header,
+                          const CBlockIndex& prev);
+    bool IsListed(const CKeyID& key);
+    void Clear();
+
+private:
+    bool HasMasternodeData();
+    bool IsInGracePeriod();
+
+    std::map<LoopOccasion, JposLoop> loops;
+    int64_t firstSelectionTime = 0;
+    // The operating keys of all masternodes, and since when.
+    std::set<CKeyID> listedKeys;
+    int64_t listTime = 0;
+};
+
+extern JposTurns jposTurns;
+
+// For a block on the tip now. Takes cs_main.
+JposLoop GetCurrentLoop();

@@ -1,0 +1,154 @@
+"""A masternode whose owner makes other blocks than he should, and strangers who make some."""
+import time
+
+import framework
+from framework import wait_until
+from masternode_network import SLOT, MasternodeNetwork, Stage
+
+
+class FalseBlocksTest(framework.NodeTest):
+    def cheat(self, cheat, fork, times, *key):
+        """His blocks of those times on top of a height, in hexadecimal. With a key, a stranger's."""
+        cheat.mnsync("reset")  # so it signs nothing by itself
+        if cheat.getblockcount() > fork:
+            cheat.invalidateblock(cheat.getblockhash(fork + 1))
+        blocks = [cheat.cheat(seconds, *key) for seconds in times]
+        self.assertEqual(cheat.getblockcount(), fork + len(blocks))
+        return blocks
+
+    def wait_for_agreement(self, net, nodes, minutes):
+        """Until they have one chain, and keep it."""
+        agreed = 0
+        for _ in range(minutes * 60 // SLOT):
+            net.advance(SLOT)
+            time.sleep(0.3)
+            agreed = agreed + 1 if net.agree(nodes) else 0
+            if agreed == 5:
+                return
+        self.fail("the network is apart")
+
+    def spend(self, payer, coin, payee):
+        """A signed transaction that gives the whole coin to a node."""
+        raw = payer.createrawtransaction([{"txid": coin["txid"], "vout": coin["vout"]}],
+                                         {payee.getnewaddress(): round(coin["amount"] - 0.01, 8)})
+        return payer.signrawtransaction(raw)["hex"]
+
+    def test_a_node_that_was_away(self):
+        """One masternode's blocks neither show confirmations nor keep it from the network."""
+        net = MasternodeNetwork(self)
+        away = net.add_node(start=False)
+        net.bring_to(Stage.PRODUCING)
+        net.produce(50)
+        cheat = net.masternodes[0]
+        net.cut_off(away)
+        net.cut_off(cheat)
+        fork, before = away.getblockcount(), net.tip()["time"]
+        net.produce(28)
+        for block in self.cheat(cheat, fork, range(before + 28, before + 20 * 28, 28)):
+            away.takeblock(block)
+        self.assertEqual(away.getblockcount(), fork)
+        net.reconnect(away)
+        net.wait_for_tip()
+        net.expect_nobody_charged()
+
+    def test_a_branch_to_reconsider(self):
+        """The spork for blocks that are held back helps no stranger."""
+        net = MasternodeNetwork(self, masternodes=4).bring_to(Stage.PRODUCING)
+        net.produce(10)
+        cheat = net.masternodes[0]
+        net.cut_off(cheat)
+        fork, before = cheat.getblockcount(), net.tip()["time"]
+        net.produce(17)
+        blocks = self.cheat(cheat, fork, range(before + 28, before + 20 * 28 + 1, 28),
+                            net.controller.masternode("genkey"))
+        for node in net.connected():
+            for block in blocks:
+                node.takeblock(block)
+        net.spork("SPORK_12_RECONSIDER_BLOCKS", 25)
+        net.wait_for_all(lambda node: "Reconsider Last 25 Blocks" in node.log(), "the spork")
+        self.assertIn(20, [tip["branchlen"] for tip in net.controller.getchaintips()])
+        self.assertEqual(net.controller.getblockcount(), fork + 17)
+        net.produce(3)
+        self.assertEqual(net.controller.getblockcount(), fork + 20)
+
+    def test_a_shop_with_a_lock(self):
+        """The network takes a block that breaks the lock, and one masternode gives the shop others."""
+        net = MasternodeNetwork(self, masternodes=7, blocks=125)
+        shop = net.add_node(start=False)
+        net.bring_to(Stage.PRODUCING)
+        net.produce(50)
+        controller, cheat = net.controller, net.masternodes[0]
+        while net.seat_at(net.time + SLOT) == cheat:
+            net.produce()
+        coin = next(coin for coin in controller.listunspent(6) if 10 < coin["amount"] <= 1000)
+        payment, theft = (self.spend(controller, coin, payee) for payee in (shop, controller))
+        net.cut_off(cheat)
+        txid = controller.sendrawtransaction(payment, False, True)
+        wait_until(lambda: txid in shop.getrawmempool() and shop.gettransaction(txid)["instantlock"],
+                   "the lock")
+        # After their restart the others know of no lock.
+        honest = [controller, *net.masternodes[1:]]
+        for node in honest:
+            node.restart()
+        net.wait_for_sync(honest)
+        stolen = net.producer_at(net.time + SLOT).sendrawtransaction(theft)
+        fork, before = controller.getblockcount(), net.time
+        net.let_slots_pass([honest], 800)
+        self.assertIn(stolen, controller.getblock(controller.getblockhash(fork + 1))["tx"])
+
+        for block in self.cheat(cheat, fork, range(before + 28, before + 20 * 28, 28)):
+            shop.takeblock(block)
+        self.assertIn(19, [tip["branchlen"] for tip in shop.getchaintips()])
+        self.assertEqual(shop.getblockcount(), fork)
+        net.let_slots_pass([honest], 150)
+        net.wait_for_tip()
+        self.assertNotIn(txid, shop.getrawmempool())
+
+    def test_two_chains_into_a_gap(self):
+        """After a standstill one masternode gives each half of the network its own blocks."""
+        net = MasternodeNetwork(self, masternodes=7).bring_to(Stage.PRODUCING)
+        net.produce(50)
+        cheat, *honest = net.masternodes
+        honest.insert(0, net.controller)
+        net.cut_off(cheat)
+        fork, before = cheat.getblockcount(), net.tip()["time"]
+        for node in reversed(honest):
+            node.stop()
+        net.advance(960)
+        chains = [self.cheat(cheat, fork, range(before + step, before + 23 * step + 1, step))
+                  for step in (28, 29)]
+        for node in honest:
+            node.start()
+        for number, node in enumerate(honest):
+            for block in chains[number % 2]:
+                node.takeblock(block)
+        self.wait_for_agreement(net, honest, 40)
+
+    def test_a_first_download(self):
+        """A lower chain on the last mined block, which is there first."""
+        net = MasternodeNetwork(self).bring_to(Stage.PRODUCING)
+        net.produce(65)
+        cheat, fork = net.masternodes[0], net.first_produced - 1
+        net.cut_off(cheat)
+        before = cheat.getblockheader(cheat.getblockhash(fork))["time"]
+        self.cheat(cheat, fork, range(before + 28, before + 21 * 28, 28))
+        while not cheat.mnsync("status")["IsSynced"]:  # else it takes no connection
+            cheat.mnsync("next")
+        cheat.setnetworkactive(True)
+        new = net.add_node(start=False)
+        net.connect_to(new, cheat.port)
+        new.start()
+
+        def has_his_blocks():
+            if not new.getpeerinfo():  # the clock stands still, so it does not try again by itself
+                new.addnode(f"127.0.0.1:{cheat.port}", "onetry")
+            return new.getblockcount() >= fork + 20  # he may go on
+
+        wait_until(has_his_blocks, "his blocks", step=0.5)
+        new.addnode(f"127.0.0.1:{net.controller.port}", "onetry")
+        # His list holds nobody else until the others have pinged again.
+        self.wait_for_agreement(net, [new, net.controller], 30)
+
+
+if __name__ == "__main__":
+    framework.main()
