@@ -119,7 +119,7 @@ void Pay(benchmark::State& state)
 }
 BENCHMARK(Pay)->Arg(SMALLER)->Arg(LARGER)->Iterations(5)->Unit(benchmark::kMillisecond);
 
-// An address that somebody else was paid at, and the balance after it. Goal: the same for both.
+// An address of another wallet that was paid, and the balance after it. Goal: the same for both.
 void WatchAddress(benchmark::State& state)
 {
     Shop shop(static_cast<int>(state.range(0)));

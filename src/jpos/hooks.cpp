@@ -28,7 +28,7 @@ constexpr int MAX_DEPTH = 100;
 
 constexpr int64_t LIST_SECONDS = 60;
 
-// What a loop follows from, but for the masternode list.
+// The inputs of a selection, without the masternode list; the key of the kept loops.
 struct Occasion {
     const CBlockIndex* block;  // the last one before the loop
     int64_t time;
@@ -169,7 +169,7 @@ JposLoop GetCurrentLoop()
 
 const char* FindTurnFault(const CKeyID& signer, const CBlockHeader& header, const CBlockIndex& prev)
 {
-    // Beside the tip anybody could have any number of loops selected.
+    // For blocks beside the tip, a peer could make this node select any number of loops.
     if (&prev != chainActive.Tip()) {
         const int depth = chainActive.Height() - chainActive.FindFork(&prev)->nHeight;
         if (depth > MAX_DEPTH || prev.nChainTx == 0) return "too-deep";

@@ -130,7 +130,7 @@ bool IsGenesisMissing()
     return !mapBlockIndex.empty() && !LookupBlockIndex(Params().GetConsensus().hashGenesisBlock);
 }
 
-// What rebuilding the databases would not help.
+// A failure that rebuilding the databases would not mend.
 struct Hopeless {
     std::string reason;
 };
@@ -249,7 +249,7 @@ bool LoadWithRepair(const CacheSizes& sizes)
     }
 }
 
-// Who was banned for blocks that only this node refused would stay away for a day.
+// Peers that were banned for blocks which only this node refused would stay away for a day.
 void ForgiveBannedPeers()
 {
     const CBanDB database;
@@ -312,7 +312,7 @@ void WriteFeeEstimates()
 void CloseChainState()
 {
     LOCK(cs_main);
-    // What did not load is not written over what is stored.
+    // A state that was not fully loaded must not replace the stored one.
     if (fLoaded) FlushStateToDisk();
     fLoaded = false;
     CloseDatabases();

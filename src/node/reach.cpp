@@ -107,7 +107,7 @@ bool CanOpenAllIn(const fs::path& directory)
     });
 }
 
-// What the start would replace by something new if it found nothing there.
+// The files that the start would make anew if it did not find them.
 bool CanReadState(const fs::path& data)
 {
     std::vector<fs::path> files;

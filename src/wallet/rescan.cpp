@@ -127,7 +127,7 @@ public:
                 }
                 fNewKeys |= wallet.mapHdPubKeys.size() > nKeys;
             }
-            // Whoever waits for a lock does not get it from a thread that takes it again at once.
+            // A waiting thread does not get a lock from one that takes it again at once.
             if (Clock::now() >= pause) std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
         return true;
@@ -171,7 +171,7 @@ int CWallet::ScanForWalletTransactions(const CBlockIndex* pindexStart, bool fUpd
     const int nStartHeight = pindexStart->nHeight;
     {
         LOCK2(cs_main, cs_wallet);
-        // Whoever kills the program now gets the rest of the scan at the next start.
+        // If the program is killed now, the next start goes on with the scan.
         NoteUnscanned(nStartHeight);
         if (nStartHeight <= nUnscannedFrom) nUnscannedFrom = -1;
         setScansFrom.insert(nStartHeight);

@@ -53,7 +53,7 @@ void StoreSettings(const QVariantMap& settings)
     }
 }
 
-// The one that the user must answer first, or else a box that nobody waits for.
+// The dialog that the user must answer first, or else a box that no caller waits for.
 QWidget* OpenDialog()
 {
     if (QWidget* const modal = QApplication::activeModalWidget()) return modal;

@@ -35,7 +35,7 @@ class FoundBytes : public Dbt
 {
 public:
     FoundBytes() { set_flags(DB_DBT_MALLOC); }
-    // What a search starts from; the database puts what it found in its place.
+    // The bytes from which a search starts; the database replaces them by those that it found.
     explicit FoundBytes(CDataStream& start) : Dbt(start.data(), start.size()), start(start.data())
     {
         set_flags(DB_DBT_MALLOC);
@@ -173,7 +173,7 @@ int CDBEnv::Check(const std::string& strFile, const PageSurvey& pages)
 
 void CDBEnv::ForgetForeignLogs(const std::string& strFile)
 {
-    // What its own logs had is in the file since the environment opened.
+    // The changes in its own logs are in the file since the environment opened.
     if (!CheckpointLSN(strFile)) return;
     // The open environment remembers pages as they were, and would refuse to write them.
     EnvShutdown();

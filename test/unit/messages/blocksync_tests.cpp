@@ -189,7 +189,7 @@ TEST_F(BlockSyncTest, AsksOnceForWhatOneMessageAnnounces)
     items.resize(16);
     other->Send("inv", items);
     EXPECT_FALSE(other->TryReceive("getheaders"));
-    // When the first one goes, somebody else may bring it.
+    // When the first peer goes, another one may send the block.
     peer->Disconnect();
     EXPECT_TRUE(WaitUntil([&] {
         LOCK(cs_main);
@@ -280,7 +280,7 @@ TEST_F(BlockSyncTest, ReadsNoMoreOfABlockThanCounts)
     ASSERT_TRUE(node.chain.Submit(blocks[0]));
     SetMockTime(blocks.back().nTime);
     const auto peer = node.Connect();
-    // Nothing follows these headers, so whoever reads on complains.
+    // The messages end after the header, so reading on would fail.
     const CBlockHeader withoutParent = blocks[5];
     peer->Send("block", withoutParent);
     EXPECT_EQ(ReceiveReject(*peer).reason, "bad-prevblk");
@@ -428,7 +428,7 @@ TEST_F(BlockSyncTest, FetchesABlockThatIsKeptBackFromAnotherPeer)
     stranger->Sync();
     EXPECT_EQ(Tip(), blocks[0].GetHash());
 
-    // The same without a header from anybody.
+    // The same without a header from any peer.
     const std::vector<CInv> next = BlockItems({blocks[1]});
     liar->Send("inv", next);
     EXPECT_EQ(liar->Receive<std::vector<CInv>>("getdata"), next);
@@ -583,7 +583,7 @@ TEST(DownloadWindowTest, NamesThePeerThatEverybodyWaitsFor)
     RemoveNodeState(1);
 }
 
-// Else whoever withholds one block has the disk filled with those above it.
+// Else a peer that withholds one block could have the disk filled with those above it.
 TEST(DownloadWindowTest, WithMuchStoredAheadOnlyTheNextBlockIsFetched)
 {
     TestChain chain;
@@ -779,7 +779,7 @@ TEST_F(JposSyncTest, WhatAPeerAddsToAHeightIsBounded)
         for (const CBlockIndex& index : mapBlockIndex) count += index.nHeight == height;
         return count;
     };
-    // Whatever a whitelisted peer sends counts as requested.
+    // Every block from a whitelisted peer counts as requested.
     const auto flood = [&](bool requested, int count, const std::function<CBlock()>& make) {
         const auto liar = node.Connect({}, requested);
         for (int i = 0; i < count; ++i) liar->Send("block", make());
@@ -928,7 +928,7 @@ TEST_F(JposSyncTest, AClockThatIsSlowCostsNoPeer)
     peer->Sync();
     EXPECT_NE(Tip(), block.GetHash());
 
-    // It is followed half a slot before its time, without a further word from anybody.
+    // It is followed half a slot before its time, without a further message from any peer.
     SetMockTime(block.nTime - 15);
     ASSERT_TRUE(TakeReview());
     CValidationState state;

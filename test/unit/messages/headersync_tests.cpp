@@ -140,7 +140,7 @@ TEST(FirstDownloadTest, EndsWhenThePeersKnowNoMore)
         trusted->Receive("headers");
         peer->Send("block", first);
         expect(false);
-        // Nothing else would tell whoever asked meanwhile.
+        // Peers that asked meanwhile learn of the block only by this announcement.
         stranger->Receive("inv");
         trusted->Receive("inv");
 

@@ -22,7 +22,7 @@
 
 namespace
 {
-// The bytes of a block file, with whatever else a test puts between the records.
+// The bytes of a block file, with the other bytes that a test puts between the records.
 std::string Record(const CBlock& block, int sizeError = 0)
 {
     CDataStream stream(SER_DISK, CLIENT_VERSION);

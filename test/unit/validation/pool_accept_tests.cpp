@@ -219,7 +219,7 @@ TEST_F(MempoolAccept, LockedOutputsStayLocked)
         return chain.Sign(tx);
     };
     const Outcome locked{64, "invalid-txin-locked", 100};
-    // The version of the payment counts, not that of whoever spends it.
+    // The version of the payment counts, not that of the transaction that spends it.
     const CTransaction oldLock = lockedFor(2, 102, 16129);
     const CTransaction newLock = lockedFor(3, 103, 80641);
     const CTransaction tooShort = lockedFor(4, 103, 80640);

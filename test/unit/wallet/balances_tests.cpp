@@ -45,7 +45,7 @@ protected:
         return {b.watchOnly, b.watchUnconfirmed, b.watchImmature, b.watchLocked};
     }
 
-    // Pays somebody else, and gives the fee.
+    // Pays a foreign address, and gives the fee.
     CAmount Pay(CAmount amount)
     {
         CReserveKey key(wallet.get());
@@ -86,7 +86,7 @@ TEST_F(BalanceTest, APaymentMovesFromOneBalanceToTheNext)
     EXPECT_EQ(All(), Balances{left});
     Disconnect(112);
     EXPECT_EQ(All(), Balances{left});
-    // Nobody will mine what no pool has, but the coins are not free either.
+    // A transaction outside the pool will not be mined, but its coins are not free either.
     mempool.clear();
     EXPECT_LT(All().available, left);
     EXPECT_EQ(All().unconfirmed, 0);

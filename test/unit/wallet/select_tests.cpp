@@ -168,7 +168,7 @@ TEST_F(SelectTest, TheKnapsackAvoidsSmallChange)
         {{300, 300, 2000}, 600, {300, 300}},
         // The smaller ones reach the target with enough change; the large one is worse.
         {{300, 300, 2000}, 500, {300, 300}},
-        // They would leave less than a hundredth of a coin, which nobody wants back.
+        // They would leave change of less than a hundredth of a coin.
         {{300, 210, 1000}, 505, {1000}},
         {{100, 200, 700, 800}, 600, {700}},
         {{100, 200}, 301, {}},
