@@ -110,7 +110,7 @@ TEST_F(Limits, HoldInALargePool)
     pool.TrimToSize(limit);
     EXPECT_LE(pool.DynamicMemoryUsage(), limit);
     EXPECT_NEAR(pool.size(), 10000, 500);
-    // What is left pays more than what went.
+    // The transactions that are left pay more than the evicted ones.
     const auto& cheapest = *pool.mapTx.get<descendant_score>().begin();
     EXPECT_GE(CFeeRate(cheapest.GetModFeesWithDescendants(), cheapest.GetSizeWithDescendants())
                       .GetFeePerK() +

@@ -183,7 +183,7 @@ TEST_F(BlockSyncTest, AsksOnceForWhatOneMessageAnnounces)
     EXPECT_THAT(peer->Receive<std::vector<CInv>>("getdata"), SizeIs(16));
     EXPECT_FALSE(peer->TryReceive("getheaders"));
 
-    // What is on its way from one peer is not asked of another.
+    // Blocks on their way from one peer are not requested from another.
     const auto other = node.Connect();
     other->Receive("getheaders");
     items.resize(16);
@@ -879,7 +879,7 @@ TEST_F(JposSyncTest, ABlockOutOfTurnCostsNothingAndWhatStandsOnItIsFetched)
     EXPECT_EQ(node.ScoreOf(*peer), 0);
 }
 
-// An older version of the program passes it on in good faith, and what stands on it.
+// An older version of the program relays such a block, and those above it, in good faith.
 TEST_F(JposSyncTest, AnUnsignedBlockCostsTheConnectionAndNoBan)
 {
     TestNode node;

@@ -102,7 +102,7 @@ TEST_F(HeaderSyncTest, NobodyKeepsItsTurnByAnsweringSlowly)
     EXPECT_FALSE(slow->TryReceive("getheaders"));
 }
 
-// What ends the first download does so for the whole process.
+// The first download ends once for the whole process.
 TEST(FirstDownloadTest, EndsWhenThePeersKnowNoMore)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe");

@@ -294,7 +294,7 @@ TEST_F(AcceptProducedTest, AFloodOfHeadersDoesNotKeepBlocksOut)
     EXPECT_TRUE(chain.Submit(block));
     EXPECT_EQ(chainActive.Tip()->GetBlockHash(), block.GetHash());
 
-    // No producer forks two days later, so fewer headers are taken.
+    // No producer forks at a height two days old, so fewer headers are taken there.
     tip = chainActive.Tip();
     SetMockTime(tip->nTime + 2 * 86400);
     EXPECT_EQ(AcceptHeader(HeaderOn(tip)), "");

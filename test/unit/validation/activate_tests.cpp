@@ -324,7 +324,7 @@ TEST_F(ActivateTest, KeepsThePoolInStepWithTheChain)
                                            {mined.GetHash(), hashBlock},
                                            {winner.GetHash(), hashBlock}}));
 
-    // What the block held comes back, linked to what depends on it.
+    // The block's transactions return to the pool, linked to those that depend on them.
     CValidationState state;
     ASSERT_TRUE(InvalidateBlock(state, Params().GetConsensus(), block));
     EXPECT_EQ(mempool.size(), 3u);

@@ -198,7 +198,7 @@ TEST_F(ImportTest, MissesNoBlockThatWaitedForItsParent)
     const auto import = [](int number) {
         CDiskBlockPos pos(number, 0);
         FILE* const file = OpenBlockFile(pos, true).release();
-        // What waits is read anew.
+        // A block that waited for its parent is read again by the file's name.
         const std::filesystem::path path = GetBlockPosFilename(pos, "blk");
         const std::filesystem::path away = path.string() + ".away";
         if (number == 1) std::filesystem::rename(path, away);

@@ -139,7 +139,7 @@ TEST_F(MempoolAccept, RefusedTransactionsLeaveNoCoinsInTheCache)
     EXPECT_NE(Accept(tx), ACCEPTED);
     EXPECT_FALSE(pcoinsTip->HaveCoinsInCache(coinbase.GetHash()));
 
-    // What was there before stays.
+    // Coins that were in the cache before stay.
     pcoinsTip->AccessCoins(coinbase.GetHash());
     EXPECT_NE(Accept(tx), ACCEPTED);
     EXPECT_TRUE(pcoinsTip->HaveCoinsInCache(coinbase.GetHash()));

@@ -92,7 +92,7 @@ TEST_F(BalanceTest, APaymentMovesFromOneBalanceToTheNext)
     EXPECT_EQ(All().unconfirmed, 0);
 }
 
-// What counts coins must not go by what was true before.
+// The sums must not come from outdated values.
 TEST_F(BalanceTest, EveryChangeIsCountedAsTheNextStartWouldCountIt)
 {
     const auto figures = [](const CWallet& wallet) {
@@ -277,7 +277,7 @@ TEST_F(BalanceTest, TimeLocksOpenWithTheChain)
     g_nChainHeight = height;
     EXPECT_EQ(All(), (Balances{COIN, 0, 0, 5 * COIN}));
 
-    // What neither a block nor the pool has locks nothing away.
+    // A transaction outside the chain and the pool locks no coins.
     const CWalletTx& waiting = Insert({Coins(7 * COIN, unlock)}, {}, false);
     EXPECT_EQ(All().locked, 5 * COIN);
     TestChain::ForceIntoPool(waiting);

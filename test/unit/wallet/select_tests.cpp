@@ -251,7 +251,7 @@ TEST_F(SelectTest, QuicklockLimitsTheSum)
     EXPECT_TRUE(choice.Select(limit * 4 / 5, room, selected, total));
     EXPECT_LE(total, limit);
     EXPECT_EQ(selected.size(), 2u);
-    // What there is tells why it fails.
+    // The sum of all usable coins tells why it fails.
     selected.clear();
     total = 0;
     EXPECT_FALSE(choice.Select(limit * 5, room, selected, total));

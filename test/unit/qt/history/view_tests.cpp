@@ -486,7 +486,7 @@ TEST_F(HistoryView, NeverWaitsForTheNode)
     done.set_value();
     EXPECT_TRUE(node.get());
 
-    // What could not be brought up to date is drawn again.
+    // Rows that could not be updated are drawn again.
     EXPECT_TRUE(Eventually([&] { return !redrawn.isEmpty(); }));
     EXPECT_EQ(Table().index(0, 0).data(Model::StatusCodeRole), TransactionRecordStatus::Confirmed);
 }
