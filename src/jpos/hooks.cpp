@@ -20,7 +20,7 @@
 
 namespace
 {
-// More than all branches together can have on which turns are judged.
+// More loops than all branches together can have on which turns are judged.
 constexpr size_t KEPT_LOOPS = 3000;
 
 // To work out who was paid so far below the tip takes long. No branch wins there by its turns.

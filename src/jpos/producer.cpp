@@ -24,7 +24,7 @@
 
 namespace
 {
-// But for its first in a loop, a masternode begins a block only so soon after it could.
+// A masternode that is later than this leaves its slot unused, except for its first in a loop.
 constexpr int64_t WINDOW_MILLIS = 500;
 constexpr int64_t CLOCK_WARNING_MILLIS = 10000;
 

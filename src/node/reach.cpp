@@ -54,7 +54,7 @@ bool CanOpen(const fs::path& path, bool write)
     return file || Refuse(path, std::error_code(errno, std::generic_category()));
 }
 
-// To its end, since a disk can fail anywhere.
+// Reads the file to its end, since a disk can fail anywhere.
 bool CanRead(const fs::path& path)
 {
     if (!IsHere(path)) return true;

@@ -192,7 +192,7 @@ CCandy_BlockTime_InfoVec GetOpenCandy()
 
 void ListCandy(std::optional<int> nOnlyHeight, const std::vector<std::string>& addresses)
 {
-    // A later look knows more, so an earlier one must not have the last word.
+    // A later scan knows more, so an earlier one must not overwrite its result.
     static std::mutex mutex;
     std::lock_guard lock(mutex);
     std::map<CPutCandy_IndexKey, CPutCandy_IndexValue> records;

@@ -100,7 +100,7 @@ private:
     std::deque<std::future<std::vector<ReadBlock>>> runs;
 };
 
-// Goes through blocks, and leaves both locks to others in between.
+// Scans blocks, and releases both locks for other threads in between.
 class BlockScan
 {
 public:
@@ -113,7 +113,7 @@ public:
             {
                 LOCK2(cs_main, wallet.cs_wallet);
                 const size_t nKeys = wallet.mapHdPubKeys.size();
-                // Waiting for the locks left them to others, too.
+                // While this thread waited for the locks, other threads had them.
                 if (Clock::now() >= pause) pause = Clock::now() + SLICE;
                 for (; block != run.end() && Clock::now() < pause; ++block) {
                     if (!chainActive.Contains(block->index)) continue;
