@@ -116,7 +116,7 @@ bool ReadFeatureSettings(StartUp&)
     if (level != 0) mixwellClient.nBlocksToWait = 15 * level;
     mixwellClient.fEnableMixwell = GetBoolOption("-enablemixwell");
     mixwellClient.fMixwellMultiSession = GetBoolOption("-mixwellmultisession");
-    // A liquidity provider never stops mixing.
+    // Who provides liquidity mixes for ever.
     mixwellClient.nMixwellRounds =
         std::min<int64_t>(GetNumberOption("-mixwellrounds"), level != 0 ? 99999 : 16);
     mixwellClient.nMixwellAmount = GetNumberOption("-mixwellamount");
