@@ -20,7 +20,7 @@
 
 namespace
 {
-// More loops than all branches together can have on which turns are judged.
+// More than all branches together can have on which turns are judged.
 constexpr size_t KEPT_LOOPS = 3000;
 
 // To work out who was paid so far below the tip takes long. No branch wins there by its turns.
@@ -28,7 +28,7 @@ constexpr int MAX_DEPTH = 100;
 
 constexpr int64_t LIST_SECONDS = 60;
 
-// The inputs of a selection, without the masternode list; the key of the kept loops.
+// What a loop follows from, but for the masternode list.
 struct Occasion {
     const CBlockIndex* block;  // the last one before the loop
     int64_t time;
@@ -169,7 +169,7 @@ JposLoop GetCurrentLoop()
 
 const char* FindTurnFault(const CKeyID& signer, const CBlockHeader& header, const CBlockIndex& prev)
 {
-    // For blocks beside the tip, a peer could make this node select any number of loops.
+    // Beside the tip anybody could have any number of loops selected.
     if (&prev != chainActive.Tip()) {
         const int depth = chainActive.Height() - chainActive.FindFork(&prev)->nHeight;
         if (depth > MAX_DEPTH || prev.nChainTx == 0) return "too-deep";

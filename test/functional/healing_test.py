@@ -180,8 +180,7 @@ class HealingTest(framework.NodeTest):
 
         wait_until(has_his_blocks, "his blocks", step=0.5)
         new.addnode(f"127.0.0.1:{net.controller.port}", "onetry")
-        # The list that it got from the cheat holds no other masternode until these have pinged
-        # again.
+        # His list holds nobody else until the others have pinged again.
         self.wait_for_agreement(net, [new, net.controller], 30)
 
 
