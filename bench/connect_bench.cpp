@@ -143,8 +143,8 @@ BENCHMARK(DisconnectPayments)
     ->Unit(benchmark::kMillisecond)
     ->UseManualTime();
 
-// A block in which everyone passes units of an asset on to somebody new. The counter compares it
-// with payments of the same shape, two coins in and two out.
+// A block in which every holder passes units of an asset on to a new address. The counter compares
+// it with payments of the same shape, two coins in and two out.
 void ConnectTransfers(benchmark::State& state)
 {
     const ScopedHeights heights(MinedHeights());

@@ -71,7 +71,7 @@ struct Network {
     std::vector<uint256> hashes;
 };
 
-// What the goals below are counted in.
+// The unit of the goals below.
 void GovernanceRecoverSigner(benchmark::State& state)
 {
     Network network(0);

@@ -55,8 +55,8 @@ int ConnectTo(uint16_t port)
     return file;
 }
 
-// A client that takes at once what comes, from the first piece to the last. The goal is 100 MB a
-// second: to make such an answer takes ten times as long.
+// A client that reads each piece of the answer at once, from the first to the last. The goal is 100
+// MB a second: to make such an answer takes ten times as long.
 void TakeAnswer(benchmark::State& state)
 {
     using Clock = std::chrono::steady_clock;

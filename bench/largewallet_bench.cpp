@@ -120,7 +120,7 @@ void Pay(benchmark::State& state)
 }
 BENCHMARK(Pay)->Arg(SMALLER)->Arg(LARGER)->Iterations(5)->Unit(benchmark::kMillisecond);
 
-// An address that somebody else was paid at, and the balance after it. Goal: the same for both.
+// Imports an address to watch, and lists the unspent coins after it. Goal: the same for both.
 void WatchAddress(benchmark::State& state)
 {
     Shop shop(static_cast<int>(state.range(0)));
@@ -239,8 +239,8 @@ void CountUnits(benchmark::State& state)
 }
 BENCHMARK(CountUnits)->Arg(1)->Arg(200)->Iterations(5)->Unit(benchmark::kMillisecond);
 
-// What the wallet adds to a -reindex whose payments its file has already told it. Goal: a quarter
-// of what it takes to connect them, which is 0.3 verifications for each.
+// The time that the wallet adds to a -reindex when its file has all payments already. Goal: a
+// quarter of what it takes to connect them, which is 0.3 verifications for each.
 void MeetKnownPayments(benchmark::State& state)
 {
     Shop shop(static_cast<int>(state.range(0)));
@@ -306,7 +306,8 @@ std::unique_ptr<CWallet> MakeLockedWallet(int keys, const SecureString& passphra
     return wallet;
 }
 
-// What the user waits for. Goal: 0.3 s with 50,000 keys, which is 7,500 verifications.
+// The unlock itself, for which the user waits. Goal: 0.3 s with 50,000 keys, which is 7,500
+// verifications.
 void UnlockFirst(benchmark::State& state)
 {
     UseKeys();
@@ -326,7 +327,8 @@ BENCHMARK(UnlockFirst)
     ->MeasureProcessCPUTime()
     ->Unit(benchmark::kMillisecond);
 
-// What goes on behind the user's back after that. Goal: at most 4.5 times as long.
+// The check of all keys, which runs in the background after the unlock. Goal: at most 4.5 times as
+// long.
 void CheckKeysLater(benchmark::State& state)
 {
     UseKeys();

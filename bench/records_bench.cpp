@@ -33,7 +33,7 @@ double Seconds(clockid_t clock)
     return time.tv_sec + time.tv_nsec / 1e9;
 }
 
-// Everybody pays a stranger in each block, and keeps the change. Shows the processor time for a
+// Each payer pays a stranger in each block, and keeps the change. Shows the processor time for a
 // payment, that of the writing thread and that of the engine's, which merges files.
 void RecordFullBlocks(benchmark::State& state)
 {

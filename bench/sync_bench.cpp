@@ -54,7 +54,7 @@ int Threads()
     return std::max(2U, std::thread::hardware_concurrency());
 }
 
-// Everybody pays a stranger in each block, and keeps the change.
+// Each payer pays a stranger in each block, and keeps the change.
 class Payers
 {
 public:
@@ -245,7 +245,8 @@ constexpr int64_t AGE_OF_OLD_CHAIN = 70 * YEAR;
 Effort TakeIn(const History& history, const SwitchHeights& heights)
 {
     const ScopedHeights scope(heights);
-    // As on the main network, where no transaction can repeat and nobody looks whether one does.
+    // As on the main network, where no transaction can repeat and the node does not look for one
+    // that does.
     auto& rules = const_cast<Consensus::Params&>(Params("regtest").GetConsensus());
     rules.nHeightBIP34 = 1;
     rules.hashBlockBIP34 = history.before.headers.front().header.GetHash();

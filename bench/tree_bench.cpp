@@ -1,5 +1,5 @@
-// The tree of headers after years: its memory, the start of a node, and what comes in before the
-// first block does. KOVA_BENCH_BLOCKS sets another length of the chain than a million.
+// The tree of headers after years: its memory, the start of a node, and the headers that arrive
+// before the first block. KOVA_BENCH_BLOCKS sets another length of the chain than a million.
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
@@ -158,7 +158,7 @@ struct LongChain {
         FlushStateToDisk();
     }
 
-    // Nobody signed the made-up blocks.
+    // The made-up blocks have no signatures.
     static SwitchHeights AnySigner()
     {
         SwitchHeights heights;

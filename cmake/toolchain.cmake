@@ -12,7 +12,7 @@ endif()
 # Everywhere alike, since Qt asks for it and the precompiled header is shared.
 add_compile_options(-fPIC)
 
-# g++ 12 takes `static const T t = Make()` for a variable whose address nobody knows, even when
+# g++ 12 takes `static const T t = Make()` for a variable whose address is not taken, even when
 # Make() hands it to other functions. It then drops stores and leaves t wrong.
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
   add_compile_options(-fno-ipa-reference-addressable)

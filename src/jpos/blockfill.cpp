@@ -190,9 +190,10 @@ bool HasPayload(const CTransaction& tx)
                        [](const CTxOut& out) { return GetPayloadClass(out).has_value(); });
 }
 
-// The pool holds what waits for another of its transactions, versions that are not allowed yet,
-// locks that have become too short, and spends of what is locked again since the tip went back; a
-// block does not. Judges them as the block's own checks will.
+// The pool also holds transactions that the next block cannot: those that wait for another one of
+// the pool, versions that are not allowed yet, locks that have become too short, and spends of
+// outputs that are locked again since the tip went back. Judges them as the block's own checks
+// will.
 void DropRefused(const CTxMemPool& pool, int height, std::vector<ChosenTransaction>& chosen)
 {
     CCoinsViewMemPool poolView(pcoinsTip.get(), pool);

@@ -24,7 +24,7 @@
 
 namespace
 {
-// But for its first in a loop, a masternode begins a block only so soon after it could.
+// A masternode that is later than this leaves its slot unused, except for its first in a loop.
 constexpr int64_t WINDOW_MILLIS = 500;
 constexpr int64_t CLOCK_WARNING_MILLIS = 10000;
 
@@ -90,7 +90,7 @@ private:
     // The loop of its last block.
     JposLoop servedLoop;
 
-    // What keeps the log short.
+    // What was logged last, so that no message repeats.
     bool warnedOfCollateral = false;
     size_t lastSeats = 0;
     int sizeWarningHeight = 0;
@@ -233,7 +233,7 @@ std::optional<CBlock> Producer::MakeBlock(const Turn& turn, CBlockIndex& tip)
         return std::nullopt;
     }
 
-    // It pays the collateral's address, whatever script it is given.
+    // The block pays the collateral's address, so the script does not matter.
     const auto assembled = CreateNewBlock(params, CScript());
     if (!assembled) return std::nullopt;
     CBlock& block = assembled->block;

@@ -16,7 +16,8 @@ void WatchTip(const CChainParams& params, CConnman& connman)
 {
     for (;; MilliSleep(nJposSleeptime)) {
         WaitForNetwork(params, connman, nJposSleeptime);
-        // When its time has come, not when somebody asks: the masternode list changes.
+        // As soon as the loop is due, not when a caller first needs it: the masternode list
+        // changes.
         GetCurrentLoop();
         if (TakeReview()) {
             CValidationState state;

@@ -19,7 +19,7 @@ namespace
 {
 // Guards the files and the next two. Taken before the locks of what the files hold.
 std::mutex csFiles;
-// Only then may the files be replaced: a start that ended before has nothing to put into them.
+// Until the files are read they must not be replaced: a start that ends early has no data for them.
 bool fLoaded = false;
 int64_t nTimeListStored = 0;
 

@@ -130,7 +130,7 @@ bool IsGenesisMissing()
     return !mapBlockIndex.empty() && !LookupBlockIndex(Params().GetConsensus().hashGenesisBlock);
 }
 
-// What rebuilding the databases would not help.
+// A failure that rebuilding the databases would not mend.
 struct Hopeless {
     std::string reason;
 };
@@ -312,7 +312,7 @@ void WriteFeeEstimates()
 void CloseChainState()
 {
     LOCK(cs_main);
-    // What did not load is not written over what is stored.
+    // A state that was not fully loaded must not replace the stored one.
     if (fLoaded) FlushStateToDisk();
     fLoaded = false;
     CloseDatabases();

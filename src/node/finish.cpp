@@ -1,4 +1,4 @@
-// The last look before the node goes on the network, and what it begins with once it is up.
+// The last checks before the node goes on the network, and the threads that begin once it is up.
 #include "chain/chain.h"
 #include "connections/connman.h"
 #include "connections/role.h"

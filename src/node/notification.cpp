@@ -57,7 +57,7 @@ void CUBNotificationInterface::UpdatedBlockTip(const CBlockIndex* tip, const CBl
                                                bool initialDownload)
 {
     if (tip == fork) return;
-    // Each time moves the synchronisation on by a stage.
+    // Each call moves the synchronisation on by a stage, so it gets a tip only once.
     if (!initialDownload && toldTip.exchange(tip) == tip) return;
     masternodeSync.UpdatedBlockTip(tip, initialDownload, &connman);
 

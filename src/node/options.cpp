@@ -24,7 +24,7 @@ std::string TextOf(const OptionText& text)
     return text.translated ? _(text.text) : text.text;
 }
 
-// "%%" is none.
+// "%%" is no placeholder.
 int CountPlaceholders(const std::string& text)
 {
     int count = 0;

@@ -41,7 +41,7 @@ bool CanOpen(const fs::path& path, bool write)
     return file || Refuse(path, std::error_code(errno, std::generic_category()));
 }
 
-// To its end, since a disk can fail anywhere.
+// Reads the file to its end, since a disk can fail anywhere.
 bool CanRead(const fs::path& path)
 {
     if (!IsHere(path)) return true;
@@ -93,7 +93,7 @@ bool CanOpenAllIn(const fs::path& directory)
     });
 }
 
-// What the start would replace by something new if it found nothing there.
+// The files that the start would make anew if it did not find them.
 bool CanReadState(const fs::path& data)
 {
     std::vector<fs::path> files;

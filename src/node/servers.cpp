@@ -18,7 +18,7 @@ namespace
 void OnRPCStopped()
 {
     {
-        // Not between their look and their wait.
+        // The notice must not fall between a command's check and its wait.
         const std::lock_guard lock(csBestBlock);
     }
     cvBlockChange.notify_all();

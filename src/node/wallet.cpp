@@ -211,7 +211,7 @@ bool SetUpNewWallet()
     return BackUp(pwalletMain);
 }
 
-// A kill kept the encryption from it.
+// Removes unencrypted copies if a kill kept the encryption from it.
 void ReplacePendingCopies()
 {
     if (!CWalletDB(WalletFileName(), "r").Exists(COPIES_PENDING)) return;
@@ -278,7 +278,7 @@ bool Rescan()
             _("A block cannot be read, so the wallet may lack transactions. Restart with -reindex "
               "to repair the block files."));
     }
-    // After an incomplete scan the wallet keeps the old one.
+    // After an incomplete scan the wallet keeps its old best block.
     TakeOverTip();
     ++nWalletDBUpdated;
     return true;

@@ -55,7 +55,7 @@ struct SignatureHasher::Parts {
     const CTransaction& tx;
     std::vector<unsigned char> inputs;   // all of them, with empty scripts
     std::vector<unsigned char> outputs;  // their number and all of them
-    // What has been hashed before input 0, RUN, 2 * RUN and so on.
+    // The state of the hash before input 0, RUN, 2 * RUN and so on.
     std::vector<CHashWriter> before;
 
     explicit Parts(const CTransaction& tx) : tx(tx)

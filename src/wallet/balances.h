@@ -36,6 +36,6 @@ WalletBalances CountBalances(const CWallet& wallet, const Currency& currency = {
 // both locks.
 void CountAssets(const CWallet& wallet, std::map<uint256, WalletBalances>& assets);
 
-// What stands in no block and does not wait for one brings nobody anything. A Quicklock lock counts
+// A transaction that is neither in the chain nor in the pool pays nothing. A Quicklock lock counts
 // as a block. The caller holds cs_main.
 bool IsInChainOrPool(const CWalletTx& wtx);

@@ -42,8 +42,8 @@ constexpr int64_t MILLISECONDS_BETWEEN_CLAIM_CHECKS = 1000;
 // cs_main.
 std::map<uint256, int> waitingClaims;
 
-// Who of the wallet's addresses held enough for a share at a candy height. The heights are asked in
-// order, the newest first, so that each record is read once however many there are.
+// Which of the wallet's addresses held enough for a share at a candy height. The heights are asked
+// in order, the newest first, so that each record is read once however many there are.
 class Holders
 {
 public:
@@ -86,7 +86,7 @@ public:
 
         const CAmount left = candy - inChain - inPool;
         if (left < GetLeastClaim(decimals)) return false;
-        // Whether the rest is enough for all of them matters only when it is short.
+        // Whether the candy that is left is enough for all addresses matters only when it is short.
         const CAmount together = shareOf(std::min(nTogether, total));
         if (left <= together + together / 1000) {
             std::vector<std::string> holders;
@@ -144,7 +144,7 @@ size_t AddToList(const FoundCandy& found)
         std::set<COutPoint> puts;
         for (const auto& [hashBlock, candy] : found) {
             const CBlockIndex* block = LookupBlockIndex(hashBlock);
-            // What a reorganisation took back meanwhile is off the list already.
+            // Candy that a reorganisation has removed meanwhile is off the list already.
             if (!block || !chainActive.Contains(block)) continue;
             candies.push_back(candy);
             candies.back().nBlockTime = block->GetBlockTime();
@@ -169,7 +169,7 @@ void ListNewCandy(int nCandyHeight, CAmount)
     if (pwalletMain) ListCandy(nCandyHeight, GetWalletAddresses(*pwalletMain));
 }
 
-// The pool tells nobody of what it lets go.
+// Called again and again: the pool sends no signal for a transaction that it drops.
 void ReviewClaimsOutOfPool()
 {
     LOCK(cs_main);
@@ -192,7 +192,7 @@ CCandy_BlockTime_InfoVec GetOpenCandy()
 
 void ListCandy(std::optional<int> nOnlyHeight, const std::vector<std::string>& addresses)
 {
-    // A later look knows more, so an earlier one must not have the last word.
+    // A later scan knows more, so an earlier one must not overwrite its result.
     static std::mutex mutex;
     std::lock_guard lock(mutex);
     std::map<CPutCandy_IndexKey, CPutCandy_IndexValue> records;
@@ -205,7 +205,7 @@ void ListCandy(std::optional<int> nOnlyHeight, const std::vector<std::string>& a
         }
     }
     if (puts.empty()) return;
-    // What the windows show first is found first.
+    // The newest first, as in the windows.
     std::sort(puts.begin(), puts.end(),
               [](const auto& a, const auto& b) { return a.second.nHeight > b.second.nHeight; });
 
@@ -253,7 +253,7 @@ void ThreadGetAllCandyInfo()
     constexpr int BELOW_NORMAL = 2;
     SetThreadPriority(BELOW_NORMAL);
     while (!IsMasternodeListSynced()) MilliSleep(100);
-    // What came before stands in the records that the first scan reads.
+    // Earlier candy is in the records that the first scan reads.
     NotifyCandyHeight.connect(ListNewCandy);
     std::set<std::string> known;
     while (true) {

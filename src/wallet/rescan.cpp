@@ -100,7 +100,7 @@ private:
     std::deque<std::future<std::vector<ReadBlock>>> runs;
 };
 
-// Goes through blocks, and leaves both locks to others in between.
+// Scans blocks, and releases both locks for other threads in between.
 class BlockScan
 {
 public:
@@ -113,7 +113,7 @@ public:
             {
                 LOCK2(cs_main, wallet.cs_wallet);
                 const size_t nKeys = wallet.mapHdPubKeys.size();
-                // Waiting for the locks left them to others, too.
+                // While this thread waited for the locks, other threads had them.
                 if (Clock::now() >= pause) pause = Clock::now() + SLICE;
                 for (; block != run.end() && Clock::now() < pause; ++block) {
                     if (!chainActive.Contains(block->index)) continue;
@@ -127,7 +127,7 @@ public:
                 }
                 fNewKeys |= wallet.mapHdPubKeys.size() > nKeys;
             }
-            // Whoever waits for a lock does not get it from a thread that takes it again at once.
+            // A waiting thread does not get a lock from one that takes it again at once.
             if (Clock::now() >= pause) std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
         return true;
@@ -171,7 +171,7 @@ int CWallet::ScanForWalletTransactions(const CBlockIndex* pindexStart, bool fUpd
     const int nStartHeight = pindexStart->nHeight;
     {
         LOCK2(cs_main, cs_wallet);
-        // Whoever kills the program now gets the rest of the scan at the next start.
+        // If the program is killed now, the next start goes on with the scan.
         NoteUnscanned(nStartHeight);
         if (nStartHeight <= nUnscannedFrom) nUnscannedFrom = -1;
         setScansFrom.insert(nStartHeight);

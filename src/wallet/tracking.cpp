@@ -62,7 +62,7 @@ int CWalletTx::GetRequestCount() const
     const int requests = count(GetHash());
     if (requests != 0 || !HasBlock()) return requests;
     const int blockRequests = count(hashBlock);
-    return blockRequests == -1 ? 1 : blockRequests;  // a block of someone else: it got out
+    return blockRequests == -1 ? 1 : blockRequests;  // another node's block has it, so it was sent
 }
 
 bool CWalletTx::WriteToDisk(CWalletDB& walletdb) const
@@ -125,8 +125,8 @@ void CWallet::SyncTransaction(const CTransaction& tx, const CBlock* pblock)
     if (!pblock && fBroadcastTransactions) setToSubmit.insert(tx.GetHash());
 }
 
-// Where the transaction stands if it is the block's own, as it is for whoever goes through a block:
-// to look for each of them would take the square of their number.
+// The position of a transaction that is an element of block.vtx; for a copy, a number beyond the
+// end. Searching for each transaction of a block would take the square of their number.
 static size_t PlaceIn(const CBlock& block, const CTransaction& tx)
 {
     const auto address = [](const CTransaction* of) { return reinterpret_cast<uintptr_t>(of); };
@@ -164,7 +164,7 @@ bool CWallet::AddToWalletIfInvolvingMe(const CTransaction& tx, const CBlock* pbl
     }
 
     if (TakeOutUsedKeys(tx) && pblock) {
-        // What the block paid to the new keys before this one was not recognised.
+        // Earlier transactions of the block that pay the new keys were not recognised.
         for (const CTransaction& other : pblock->vtx) {
             if (other.GetHash() == txid) break;
             if (mapWallet.count(other.GetHash()) == 0) {
@@ -457,7 +457,7 @@ std::vector<uint256> CWallet::ResendWalletTransactionsBefore(int64_t nTime, CCon
     std::multimap<uint32_t, const CWalletTx*> byTime;
     for (const auto& [hash, wtx] : mapWallet) {
         if (wtx.nTimeReceived <= nTime) byTime.emplace(wtx.nTimeReceived, &wtx);
-        // The pool tells nobody of what it lets go.
+        // The pool sends no signal for a transaction that it drops.
         if (fBroadcastTransactions && wtx.GetDepthInMainChain(false) == 0 &&
             wtx.GetDebit(MINE_ALL) > 0) {
             setToSubmit.insert(hash);

@@ -12,7 +12,7 @@
 
 namespace
 {
-// What the stored map carries for fields of the transaction, or carried once.
+// Keys under which the stored map holds fields of the transaction, or once held them.
 constexpr std::string_view RESERVED_VALUES[] = {"fromaccount", "version",   "spent",
                                                 "n",           "timesmart", "unsent"};
 }  // namespace

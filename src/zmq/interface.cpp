@@ -116,7 +116,7 @@ void CZMQNotificationInterface::UpdatedBlockTip(const CBlockIndex* tip, const CB
 
 void CZMQNotificationInterface::SyncTransaction(const CTransaction& tx, const CBlock* block)
 {
-    // What was thrown out would look like a payment that comes in.
+    // A transaction that the pool has dropped would look like an incoming payment.
     if (!block && !mempool.exists(tx.GetHash())) return;
     Publish(ZMQEvent::transaction, tx.GetHash(), [&tx] { return Serialized(tx); });
 }

@@ -22,7 +22,7 @@ struct ZMQTopic {
     ZMQEvent event;
     ZMQBody body;
 
-    // What stands behind "-zmqpub".
+    // The option's name without "-zmqpub".
     std::string GetName() const { return std::string((*option).name.substr(7)); }
 };
 inline constexpr ZMQTopic zmqTopics[] = {

@@ -30,7 +30,7 @@ KOVAD_LOWHEIGHTS = os.environ.get("KOVAD_LOWHEIGHTS", str(BUILD / "bin/kovad-low
 
 CRASHES = (signal.SIGABRT, signal.SIGSEGV, signal.SIGBUS, signal.SIGFPE, signal.SIGILL)
 SANITIZED = "LSAN_OPTIONS" in os.environ or "TSAN_OPTIONS" in os.environ
-# Seconds, for whatever a healthy node does at once on a busy machine.
+# Seconds in which a healthy node answers even on a busy machine.
 TIMEOUT = 300 if SANITIZED else 60
 IDLE = 10  # seconds after which a connection is not used again
 

@@ -140,7 +140,7 @@ class Governance(framework.NodeTest):
         height = controller.getgovernanceinfo()["nextsuperblock"]
         budget = float(controller.getsuperblockbudget(height))
         payees = [controller.getnewaddress() for _ in range(3)]
-        # The one that is over the budget gets the most votes.
+        # The trigger that is over the budget gets the most votes.
         for node, payee, share, votes in zip(net.masternodes, payees, (0.25, 0.5, 1.5), (1, 2, 3)):
             data = data_of("trigger", type=TRIGGER, event_block_height=height,
                            payment_addresses=payee, payment_amounts=f"{budget * share:.8f}")
@@ -168,7 +168,7 @@ class Governance(framework.NodeTest):
         late = net.add_node()
         net.wait_for_all(lambda node: tallies(node) == expected, "all votes", [late])
 
-        # What it misses while it has no line, it asks for afterwards.
+        # It asks afterwards for the votes that it missed while it was cut off.
         net.cut_off(late)
         self.vote(self.controller, "vote-alias", self.proposal, "endorsed", "yes", "mn2")
         expected = tallies(self.controller)

@@ -35,7 +35,7 @@ class IndexesTest(framework.NodeTest):
         framework.wait_until(lambda: node.getblockcount() == 102, "the chain")
         expect(1)
 
-        # What the data was made with counts.
+        # The indexes with which the data was made stay on without the options.
         node.restart()
         node.generate(1)
         node.sendtoaddress(address, 1.5)

@@ -265,7 +265,7 @@ class MasternodeNetwork:
     def producer_at(self, seconds, view=None):
         """That masternode, if it will use the slot."""
         node = self.seat_at(seconds, view)
-        # One that has just started may know nobody's turn yet.
+        # A node that has just started may not yet know whose slot it is.
         usable = node in self.connected() and self.seat_at(self.tip(node)["time"] + SLOT, node)
         return node if usable else None
 

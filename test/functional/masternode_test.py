@@ -171,7 +171,7 @@ class MasternodeTest(framework.NodeTest):
             wait_until(lambda: list(self.controller.masternodelist("lastseen").values()).count(
                 net.time) == 2, "the pings of the others")
 
-        # A node that heard the others too late at a long step judges nobody for two pings.
+        # A node that heard the others too late at a long step judges no masternode for two pings.
         for seconds in [3000] * 4 + [PING] * 3:
             pass_time(seconds)
         wait_for_status("seems to be cut off")

@@ -105,7 +105,7 @@ class WindowedTest(desktop.DesktopTest):
             for pid in processes():
                 os.kill(pid, signal.SIGKILL)
 
-        # The password goes along, although nobody can read it in the list of processes.
+        # The password goes along, although it is hidden in the list of processes.
         node = self.windowed_node("-rpcuser=me", "-rpcpassword=secret")
         self.resources.callback(kill_what_is_left)
         node.chaindir.mkdir()

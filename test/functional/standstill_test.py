@@ -28,7 +28,7 @@ class StandstillTest(framework.NodeTest):
         net.produce(207 - controller.getblockcount())
         self.assertEqual(net.loop(idle), net.loop())
 
-        # The clock jumps over 600 s of slots, which is the same as if nobody had used them.
+        # The clock jumps over 600 s of slots, which is the same as if no producer had used them.
         for seconds, timeouts in ((630, 1), (1800, 3)):
             height = controller.getblockcount()
             net.advance(seconds)
@@ -131,7 +131,7 @@ class StandstillTest(framework.NodeTest):
             self.assertEqual(net.loop(node), net.loop())
         net.expect_nobody_charged()
 
-        # Nobody is left to tell it of the spork.
+        # No node is left that could tell it of the spork.
         controller.stop()
         late.restart()
         self.assertEqual(late.spork("show")["SPORK_5_QUICKLOCK_MAX_VALUE"], 77)

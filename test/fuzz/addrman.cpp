@@ -1,5 +1,5 @@
-// The stored form of the address manager. Whatever is read leaves tables that work and that are
-// stored and read back without a loss.
+// The stored form of the address manager. Every input that can be read leaves tables that work and
+// that are stored and read back without a loss.
 #include "net/addrman.h"
 
 #include <cstdlib>

@@ -1,5 +1,5 @@
-// The stored list of bans. Whatever is read can be asked for and is stored and read back without a
-// loss.
+// The stored list of bans. Every list that can be read can be searched, and is stored and read back
+// without a loss.
 #include <cstdlib>
 #include <ios>
 

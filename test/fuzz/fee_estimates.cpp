@@ -1,4 +1,4 @@
-// The stored fee estimates. Whatever is read, the estimator goes on learning and answering.
+// The stored fee estimates. After any input the estimator goes on learning and answering.
 #include <cstdio>
 #include <stdexcept>
 

@@ -1,5 +1,5 @@
-// The body of governance.dat. Whatever is read is written and read back without a change, and can
-// be worked with.
+// The body of governance.dat. Every input that can be read is written and read back without a
+// change, and can be used.
 #include <algorithm>
 #include <ios>
 

@@ -1,6 +1,6 @@
 // The three messages of governance from one peer; see payloads.h. The masternode signs a completed
-// record, and such a vote is for the last object. Whatever the manager holds afterwards must be
-// readable from its file.
+// record, and such a vote is for the last object. The objects and votes that the manager then holds
+// must be readable from its file.
 #include "governance_node.h"
 #include "messages/itemrequests.h"
 #include "messages/netfulfilled.h"

@@ -1,5 +1,5 @@
-// Whatever comes in over one connection to the HTTP server, with the handler of JSON-RPC and one
-// that looks at every part of a request. The user is "u" with the password "p".
+// Any bytes over one connection to the HTTP server, with the handler of JSON-RPC and one that looks
+// at every part of a request. The user is "u" with the password "p".
 #include <arpa/inet.h>
 #include <time.h>
 

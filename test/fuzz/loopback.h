@@ -23,8 +23,8 @@ inline auto Uninterrupted(const auto& call)
     }
 }
 
-// Sends everything, ends this side of the connection, and gives what comes until the other side
-// ends as well. Closes the socket.
+// Sends everything, ends this side of the connection, and gives the bytes received until the other
+// side ends as well. Closes the socket.
 inline std::string Exchange(int s, const std::string& bytes)
 {
     for (size_t sent = 0; sent < bytes.size();) {

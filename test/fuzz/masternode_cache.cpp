@@ -1,4 +1,5 @@
-// The body of mncache.dat. Whatever can be read is written the same way twice, and can be used.
+// The body of mncache.dat. Every input that can be read is written the same way twice, and can be
+// used.
 #include <algorithm>
 #include <cstdlib>
 

@@ -66,7 +66,7 @@ struct MixingFuzzNode : FuzzNode {
                         const std::function<void(uint8_t, CDataStream)>& receive)
     {
         ::ForEachMessage(data, size, receive);
-        // Nobody reads what was sent to them.
+        // The peers do not read their messages, which would pile up.
         for (const CNodeRef& peer : peers) {
             LOCK2(peer->cs_inventory, peer->cs_vSend);
             peer->vInventoryToSend.clear();

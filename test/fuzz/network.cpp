@@ -11,7 +11,7 @@
 
 namespace
 {
-// What was read writes the very bytes that it came from.
+// A record that was read is written as the same bytes.
 template <typename Record>
 Record ReadAndWrite(const uint8_t* data, size_t size, int type, int version, Record record)
 {

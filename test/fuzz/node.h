@@ -30,7 +30,7 @@ struct FuzzNode {
         SetArg("-datadir", path);
         SetMockTime(Params().GenesisBlock().nTime);
         ECC_Start();
-        // Nobody is there to answer.
+        // There is no user who could answer.
         uiInterface.ThreadSafeMessageBox.connect([](auto&&...) { return false; });
         uiInterface.ThreadSafeQuestion.connect([](auto&&...) { return false; });
         pblocktree = std::make_unique<CBlockTreeDB>(1 << 20, true);

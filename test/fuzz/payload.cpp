@@ -3,7 +3,7 @@
 
 #include <cstdlib>
 
-// Whatever reads can be written again, and then reads as the same payload.
+// A payload that can be read can be written again, and then reads as the same payload.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
     const std::optional<Payload> payload = ReadPayload({data, data + size});

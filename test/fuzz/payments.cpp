@@ -1,6 +1,6 @@
 // The messages on payment votes and the body of their cache file; the first byte chooses which.
-// Of votes there may be many, and with the byte's top bit their masternodes sign them. No other is
-// kept, and who has two for one height has no say in it.
+// Of votes there may be many, and with the byte's top bit their masternodes sign them. Unsigned
+// votes are not kept, and a masternode with two votes for one height does not count there.
 #include <algorithm>
 #include <cstdlib>
 #include <map>

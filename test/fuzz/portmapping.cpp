@@ -1,4 +1,4 @@
-// What a router answers to the one who looks for it, one HTTP reply after the other.
+// A router's answers to the search for it, one HTTP reply after the other.
 #include "connections/upnp.h"
 
 #include <dlfcn.h>

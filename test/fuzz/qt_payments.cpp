@@ -40,7 +40,7 @@ void ReadRequest(const QByteArray& bytes)
     if (!request.parse(bytes)) return;
     request.getPayTo();
     request.isExpired();
-    // Nobody is trusted.
+    // No certificate is trusted.
     if (QString merchant; request.getMerchant(getCertStore(), merchant)) std::abort();
 }
 

@@ -14,7 +14,7 @@
 namespace
 {
 
-// What was read writes the very bytes that it came from, unless several forms read alike.
+// An object that was read is written as the same bytes, unless several forms read alike.
 template <typename T>
 void ReadAndWrite(CDataStream stream, bool onlyForm = true)
 {

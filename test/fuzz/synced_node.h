@@ -101,7 +101,7 @@ private:
         return made;
     }
 
-    // Two share each address, which is one that nobody can reach.
+    // Two share each network address, which cannot be reached.
     void MakeMasternode(uint32_t n)
     {
         constexpr int LOCKED_UNTIL = 7 * 86400;

@@ -1,4 +1,4 @@
-// What a Tor daemon, or whoever listens in its place, answers to commands.
+// The answers of a Tor daemon, or of another program on its port, to commands.
 #include <event2/event.h>
 
 #include <algorithm>

@@ -1,5 +1,5 @@
-// A record of the wallet file, which may come from a damaged disk or from somebody else: the first
-// byte says how many of the others are its key.
+// A record of the wallet file, which may come from a damaged disk or an attacker: the first byte
+// says how many of the others are its key.
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "keys/ecc_context.h"

@@ -30,7 +30,7 @@
 namespace
 {
 constexpr int PATIENCE_MILLIS = 240'000;
-// Those of the rewards that are 100 blocks deep can be spent.
+// Rewards can be spent once they are 100 blocks deep.
 constexpr int BLOCKS_FOR_COINS = 130;
 
 void Require(bool condition, const char* what)
@@ -53,7 +53,7 @@ void StoreSettings(const QVariantMap& settings)
     }
 }
 
-// The one that the user must answer first, or else a box that nobody waits for.
+// The dialog that the user must answer first, or else a box that no caller waits for.
 QWidget* OpenDialog()
 {
     if (QWidget* const modal = QApplication::activeModalWidget()) return modal;
@@ -189,7 +189,7 @@ UniValue GuiTest::rpc(const std::string& method, const std::vector<std::string>&
     while (result.wait_for(std::chrono::milliseconds(5)) != std::future_status::ready) {
         QCoreApplication::processEvents();
     }
-    // What the command has announced reaches the models, however quick it was.
+    // The signals of the command reach the models, however quick it was.
     QCoreApplication::processEvents();
     return result.get();
 }

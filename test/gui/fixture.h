@@ -74,7 +74,7 @@ protected:
     // Runs a command on another thread, while the windows go on. The words are those of a command
     // line. An error becomes a std::runtime_error.
     UniValue rpc(const std::string& method, const std::vector<std::string>& words = {});
-    // What the node announced has been handed to the window thread when it returns.
+    // When it returns, the node's signals have reached the window thread.
     void mine(int blocks = 1);
     // Steps through the stages that follow the chain.
     void finishSync();
@@ -114,7 +114,7 @@ protected:
     // A message box whose text contains that part. Presses the button with that text, without "&",
     // once it is enabled; when none is given, the box's first.
     void expectBox(const QString& textPart, const QString& button = {});
-    // Waits until all that were expected have been there.
+    // Waits until all expected dialogs have been shown.
     [[nodiscard]] bool waitForDialogs();
 
     // Saves NAME.png of the widget or the main window in the folder that the environment variable

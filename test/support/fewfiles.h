@@ -12,7 +12,7 @@ inline size_t CountOpenFiles()
     return std::ranges::distance(std::filesystem::directory_iterator("/proc/self/fd"));
 }
 
-// So many more files this process may open.
+// While it lives, this process may open only so many more files.
 class FewFiles
 {
 public:

@@ -112,7 +112,7 @@ struct WireVote {
     }
 };
 
-// What a peer reads when it is sent that.
+// The object as a peer reads it from a message.
 template <typename To, typename From>
 To OverTheWire(const From& from)
 {

@@ -65,7 +65,7 @@ public:
         }
     }
 
-    // The next draws. After them each gives the highest number, which charges nobody.
+    // The next draws. After them each gives the highest number, which charges no user.
     void SetLots(const std::deque<int>& next)
     {
         LOCK(csLots);

@@ -8,9 +8,10 @@
 #include <cstdint>
 #include <random>
 
-// A port on which nobody listens, and which stays this process's: two sockets of its number are never
-// closed. That of UDP tells other tests that it is taken (as in functional/framework.py), and that of
-// TCP keeps the system from giving it to an outgoing connection. Whoever listens may share it.
+// A port on which no process listens, and which stays this process's: two sockets of its number are
+// never closed. That of UDP tells other tests that it is taken (as in functional/framework.py), and
+// that of TCP keeps the system from giving it to an outgoing connection. A listening socket may
+// share it.
 inline uint16_t FreePort()
 {
     for (std::random_device random;;) {

@@ -79,7 +79,8 @@ std::unique_ptr<QuenaryApplication> QuenaryApplication::scaledToScreen(int& argc
     const double correction = scale / primaryScreen()->devicePixelRatio();
     if (qFuzzyCompare(correction, 1)) return application;
 
-    // It knows the screen only when it is constructed, and takes a scale only before.
+    // The application object knows the screen only once it is constructed, but takes a scale only
+    // before.
     application.reset();
     argc = static_cast<int>(arguments.size()) - 1;
     std::ranges::copy(arguments, argv);
@@ -245,7 +246,7 @@ void QuenaryApplication::requestShutdown()
     shutdownWindow = ShutdownWindow::showShutdownWindow(window.get());
     window->hide();
 
-    // It reads the wallet and may open boxes.
+    // The payment server reads the wallet and may open boxes.
     paymentServer.reset();
     window->setClientModel(nullptr);
     window->setWalletModel(nullptr);

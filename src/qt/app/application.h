@@ -40,7 +40,7 @@ public:
     // The program from the node's start to its end. Gives the exit code.
     int run();
 
-    // The halves of run(), for whoever handles the events between them. The first builds the main
+    // The halves of run(), for a caller that runs the event loop itself. The first builds the main
     // window and returns at once, the second returns when the node has stopped.
     void requestInitialize();
     void shutDown();
@@ -55,7 +55,7 @@ private:
     void initializeResult(bool success);
     void attachWallet();
     void showWindow();
-    // Whatever there is of the program now.
+    // The main window or the splash screen, and an open dialog.
     void bringToFront();
     void requestRestart(const QStringList& args);
     void requestShutdown();

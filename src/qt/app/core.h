@@ -16,7 +16,7 @@ public:
     ~QuenaryCore() override;
 
     void initialize();
-    // Whatever became of the start.
+    // Also after a start that failed.
     void shutdown();
 
 Q_SIGNALS:

@@ -37,7 +37,7 @@ public:
     // A client that has not finished its message in that time is dropped.
     explicit Server(std::chrono::milliseconds patience = std::chrono::seconds(30));
 
-    // Takes the name over only when nobody answers on it.
+    // Takes the name over only when no process answers on it.
     Start listen(const QString& serverName);
 
 Q_SIGNALS:

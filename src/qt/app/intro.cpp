@@ -46,7 +46,7 @@ QLabel* Paragraph(const char* name, const QString& text = {})
     return label;
 }
 
-// Whose disk is not there, or only the place where that belongs.
+// True when the directory's disk is missing, also if its empty mount point is there.
 bool IsOutOfReach(const QString& directory)
 {
     return QDir(directory).isEmpty(QDir::AllEntries | QDir::Hidden | QDir::System |

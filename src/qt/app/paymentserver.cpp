@@ -24,7 +24,8 @@ namespace
 // Without the modal bit, the main window makes a desktop notification of it.
 constexpr unsigned int STYLE_NOTICE = CClientUIInterface::ICON_WARNING;
 
-// What has come before the main window is ready; the command line comes before there is a server.
+// Links and files that arrive before the main window is ready. Outside the server, since those of
+// the command line are read before it exists.
 QStringList pending;
 
 bool IsURI(const QString& text)

@@ -32,7 +32,7 @@ public:
 
     // Before uiReady; not owned.
     void setOptionsModel(OptionsModel* model);
-    // What has arrived so far is handled now, and from now on everything as it comes.
+    // Handles the links and files that have arrived so far, and from now on each one at once.
     void uiReady();
     // A text that is neither a payment URI nor the name of a file is ignored.
     void handleURIOrFile(const QString& text);
@@ -53,7 +53,7 @@ protected:
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
-    // --- paymentserver.cpp: what comes in ---
+    // --- paymentserver.cpp: incoming links and payment requests ---
 
     void handleURI(const QString& text);
     void handleRequestUrl(const QString& text);
@@ -70,7 +70,7 @@ private:
     void handlePaymentACK(const QString& paymentACKMsg);
     // Prepares the link for the next transfer. Gives the reason why there can be none, or nothing.
     QString findWay(const QUrl& url);
-    // Whoever reads of an error alone pays twice.
+    // Says that the payment was sent: a user who reads only of an error pays twice.
     void reportAfterPayment(const QList<RequestRefusal>& failures);
 
     bool queueIncoming = true;

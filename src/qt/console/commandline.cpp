@@ -138,6 +138,6 @@ std::optional<std::string> ConcealedCommand(const std::string& line)
         // After a space, the mark would be taken for the passphrase when the line is recalled.
         return std::string(command->name) + "(\xE2\x80\xA6)";
     }
-    // Perhaps the name of one of them, with a letter missing.
+    // It may be a command with a secret whose name is mistyped.
     return IsCommand(line) ? std::nullopt : std::optional(FirstWord(line));
 }

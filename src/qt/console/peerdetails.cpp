@@ -102,7 +102,7 @@ void PeerDetails::showPeer(const CNodeCombinedStats& peer)
         if (!field.needsState || peer.fStateStatsAvailable) {
             value->setText(field.value);
         } else if (shownId != peer.key()) {
-            // The last figures may stay, but not those of somebody else.
+            // The peer's last figures may stay, but not those of another peer.
             value->setText(FieldGrid::notAvailable());
         }
     }

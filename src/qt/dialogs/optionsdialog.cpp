@@ -166,7 +166,7 @@ std::vector<std::pair<QWidget*, OptionsModel::OptionID>> OptionsDialog::mappings
         {ui->torProxy.port, OptionsModel::SeparateProxyTorPort},
         {ui->lang, OptionsModel::Language},
         {ui->theme, OptionsModel::Theme},
-        // Before the unit: those who redraw for a new unit read the digits.
+        // Before the unit: widgets that redraw for a new unit read the digits.
         {ui->digits, OptionsModel::Digits},
         {ui->unit, OptionsModel::DisplayUnit},
         {ui->thirdPartyTxUrls, OptionsModel::ThirdPartyTxUrls},
@@ -178,7 +178,7 @@ void OptionsDialog::mapWidgets()
     mapper->setModel(model);
     for (const auto& [widget, row] : mappings()) {
         mapper->addMapping(widget, row);
-        // It would keep Escape from the dialog.
+        // The delegate would keep the Escape key from the dialog.
         widget->removeEventFilter(mapper->itemDelegate());
     }
     mapper->toFirst();
@@ -210,7 +210,7 @@ void OptionsDialog::submit()
                                  tr("The start on system login could not be changed."));
         }
     }
-    // What counts as mixed may have changed.
+    // The rounds after which a coin counts as mixed may have changed.
     if (pwalletMain) pwalletMain->MarkDirty();
     accept();
 }

@@ -22,7 +22,7 @@ using GUIUtil::named;
 namespace
 {
 constexpr int GAP = 10;
-// What belongs to a check box begins under its text.
+// Widgets that belong to a check box begin under its text.
 constexpr int INDENT = 23;
 
 QCheckBox* CheckBox(const char* name, const QString& text, const QString& toolTip)

@@ -1,4 +1,4 @@
-// What the forms share that issue assets, deal with candy and register applications.
+// The common part of the forms that issue assets, deal with candy and register applications.
 #pragma once
 
 #include "wallet/spend/payloadsend.h"

@@ -12,7 +12,7 @@ class CWallet;
 // The thread that counts the wallet's balances again when the wallet, the tip, the mixing rounds or
 // the number of completed locks have changed. While nothing does, it takes no lock.
 //
-// Its destructor joins it, and does not wait for whoever holds cs_main.
+// Its destructor joins it, and does not wait for cs_main.
 class BalancePoller
 {
 public:

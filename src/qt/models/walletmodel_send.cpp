@@ -170,7 +170,7 @@ private:
         return false;
     }
 
-    // Who asks for a lock must not get a payment without one.
+    // A user who asks for a lock must not get a payment without one.
     bool quicklockAvailable()
     {
         if (quicklock.IsAvailable()) return true;
@@ -285,7 +285,7 @@ WalletModel::SendCoinsReturn WalletModel::prepareTransaction(WalletModelTransact
     if (!IsBlockchainSynced()) return NotSynchronized;
     Preparation preparation(*this, transaction, asset ? std::optional(assetName) : std::nullopt);
     SendStatus status = UnlockRefused;
-    // It ends before the user is told anything: no box keeps the wallet open.
+    // The unlock ends before the user is told anything: no message box keeps the wallet open.
     if (const UnlockContext unlocked = requestUnlock(); unlocked.isValid()) {
         try {
             status = preparation.run();

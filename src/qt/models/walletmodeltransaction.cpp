@@ -81,8 +81,8 @@ void WalletModelTransaction::reassignAmounts(int changePosition)
         if (i != changePosition) values[outputs[i].scriptPubKey].insert(outputs[i].nValue);
     }
 
-    // Payment requests may name one script twice. Who pays no fee finds the exact value; the others
-    // take theirs from the largest down.
+    // Payment requests may name one script twice. A recipient that pays no fee finds the output of
+    // its exact value; the others take theirs from the largest down.
     std::vector<Wish> wishes = WishesOf(recipients);
     std::ranges::sort(wishes, {}, [](const Wish& wish) {
         return std::pair(wish.recipient->fSubtractFee, -wish.amount);

@@ -18,6 +18,6 @@ void LoadRootCAs(X509_STORE* store = nullptr);
 // Null before LoadRootCAs.
 X509_STORE* getCertStore();
 
-// The common name of whoever signed the request, if the store vouches for it. Logs why not.
+// The common name of the request's signer, if the store vouches for it. Logs why not.
 std::optional<QString> AuthenticatedSigner(const payments::PaymentRequest& request,
                                            X509_STORE* store);

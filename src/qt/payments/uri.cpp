@@ -60,7 +60,7 @@ bool parseQuenaryURI(const QUrl& uri, SendCoinsRecipient* recipient)
     read.address = read.address.trimmed();
     read.assetName = gStrKova;
 
-    // Whose amount it is, only the last item may tell.
+    // Read last: any item may tell whether the amount is one of coins or of an asset.
     QString amountText;
     for (const auto& [key, value] : QUrlQuery(uri).queryItems(QUrl::FullyDecoded)) {
         if (!ReadItem(key, value, read, amountText)) return false;

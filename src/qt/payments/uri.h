@@ -13,8 +13,8 @@ namespace GUIUtil
 // False, leaving the recipient alone, for another scheme, an amount that is none, or a "req-" item
 // that is not understood. The address is not checked. The recipient may be null.
 //
-// An asset's amount is counted in the decimals of its own text, which need not be the asset's:
-// whoever knows those parses assetAmount again.
+// An asset's amount is counted in the decimals of its own text, which need not be the asset's: a
+// caller that knows those parses assetAmount again.
 bool parseQuenaryURI(const QUrl& uri, SendCoinsRecipient* recipient);
 bool parseQuenaryURI(QString uri, SendCoinsRecipient* recipient);
 

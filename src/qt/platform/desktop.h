@@ -13,7 +13,7 @@ class QMenu;
 class QWidget;
 
 // The program's place in the dock. Where there is no dock, the menu is never shown, the image is
-// the icon of the windows, and nobody clicks.
+// the icon of the windows, and no click is reported.
 class MacDockIconHandler : public QObject
 {
     Q_OBJECT

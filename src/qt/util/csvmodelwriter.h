@@ -19,7 +19,7 @@ public:
     // Strangers may have chosen the texts (labels, names, remarks), and a spreadsheet must not run
     // them, so they pass through guardFormula.
     void addColumn(const QString& title, int column, int role = Qt::EditRole);
-    // For amounts that the program wrote: their signs stay. Whatever is none is guarded as well.
+    // For amounts that the program wrote: their signs stay. Other texts are guarded as well.
     void addAmounts(const QString& title, int column, int role = Qt::EditRole);
 
     // False when the file could not be written in full; what was written stays.

@@ -30,7 +30,8 @@ struct NodeBridge::Gate {
         bool admitted;
     };
 
-    // Queued work waits at this object, and is dropped with it. It lives while anybody has a pass.
+    // Queued work waits at this object, and is dropped with it. It lives while any thread has a
+    // pass.
     std::unique_ptr<QObject> receiver = std::make_unique<QObject>();
 
     std::mutex mutex;

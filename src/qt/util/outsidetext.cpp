@@ -12,7 +12,8 @@ constexpr uint END_OF_ISOLATE = 0x2069;
 // More accents on one letter would cover the lines above and below.
 constexpr int MAX_ACCENTS = 4;
 
-// Those that embed, override or isolate: an open one would reach beyond the text.
+// Characters that embed, override or isolate a direction of writing: an open one would reach beyond
+// the text.
 bool Directs(uint c)
 {
     return (c >= 0x202A && c <= 0x202E) || (c >= 0x2066 && c <= 0x2069);
@@ -70,7 +71,7 @@ QString box(const QString& text)
 {
     static const QRegularExpression lineBreak("\\r\\n|[\\n\\v\\f\\r\\x{85}\\x{2028}\\x{2029}]");
     QStringList lines = text.split(lineBreak);
-    // The marks are for those who copy the text, the box for lines that wrap.
+    // The marks are for a copy of the text, the box for lines that wrap.
     for (QString& line : lines) line = "&gt;&nbsp;" + KeptInPlace(line.toUcs4()).toHtmlEscaped();
     return "<table bgcolor='#eef2f9' cellspacing='0' cellpadding='6'><tr>"
            "<td style='white-space: pre-wrap'>" +

@@ -11,7 +11,7 @@
 
 namespace
 {
-// The one that shows most of the place; null when none shows any of it.
+// The screen that shows most of the place; null when none shows any of it.
 const QScreen* ScreenOf(const QRect& place)
 {
     const auto shownBy = [&](const QScreen* screen) {

@@ -11,7 +11,7 @@ namespace
 // Of the main network; nobody has its key.
 constexpr char EXAMPLE_ADDRESS[] = "XyKbjEE2yjjyqidRcpWHp3X9UsTvNctnGY";
 
-// What comes along when an address is copied from a page or a letter.
+// White space and marks that come along when an address is copied from a page or a letter.
 bool IsBlank(QChar c)
 {
     constexpr QChar ZERO_WIDTH_SPACE(0x200b);

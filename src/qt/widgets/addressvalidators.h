@@ -5,7 +5,7 @@
 
 class QValidatedLineEdit;
 
-// For every key: drops white space. Whatever else is no address stays, so that the user sees it.
+// For every key: drops white space. Other wrong characters stay, so that the user sees them.
 class QuenaryAddressEntryValidator : public QValidator
 {
     Q_OBJECT

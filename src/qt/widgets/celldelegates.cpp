@@ -18,7 +18,7 @@ bool Fits(const QStyleOptionViewItem& option)
     return option.fontMetrics.horizontalAdvance(option.text) <= RoomForText(option);
 }
 
-// Shortens what stands before the tail.
+// Shortens the text before the tail.
 void ShortenTo(QStyleOptionViewItem* option, qsizetype tailStart)
 {
     const QString tail = option->text.mid(tailStart);

@@ -70,7 +70,7 @@ void ColumnFitter::fit()
         }
     };
     apply([&](int i) { return fitted[i] != before[i]; });
-    // What the user has chosen for the others holds as long as there is room for it.
+    // The widths that the user chose for the other columns hold as long as there is room for them.
     if (lack() > 0) apply([](int) { return true; });
     fitting = false;
 }

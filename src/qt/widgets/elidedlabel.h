@@ -2,8 +2,8 @@
 
 #include <QLabel>
 
-// One line of plain text that takes the room it gets. Where that ends, so does what is painted,
-// with an ellipsis; the tip then has all of it.
+// One line of plain text that takes the room it gets. A longer text is cut with an ellipsis, and
+// the tool tip shows it in full.
 class ElidedLabel : public QLabel
 {
 public:

@@ -40,7 +40,7 @@ QWidget* PayloadFields::formTab(const QString& tabName, const QString& frameName
     around->setContentsMargins(0, 16, 0, 0);
     around->setSpacing(0);
     around->addWidget(frame, 0, 1);
-    // The sides get only what the frame cannot take.
+    // The sides get only the room that the frame cannot take.
     around->setColumnStretch(0, 1);
     around->setColumnStretch(1, 1000);
     around->setColumnStretch(2, 1);

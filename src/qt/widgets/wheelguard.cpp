@@ -21,7 +21,7 @@ bool WheelGuard::eventFilter(QObject* object, QEvent* event)
 {
     if (!object->isWidgetType()) return false;
     auto* const widget = static_cast<QWidget*>(object);
-    // The toolkit moves the focus before anybody is asked about the wheel.
+    // The toolkit moves the focus before it hands the wheel event to this filter.
     if (event->type() == QEvent::Polish && widget->focusPolicy() == Qt::WheelFocus) {
         widget->setFocusPolicy(Qt::StrongFocus);
     }

@@ -10,7 +10,7 @@ class UnitDisplayStatusBarControl;
 
 // The bottom of the main window: synchronisation, peers, the wallet's keys and the unit.
 //
-// It shows what it is told and asks nobody. Window thread only.
+// It shows what its setters get, and reads no model. Window thread only.
 class MainStatusBar : public QStatusBar
 {
     Q_OBJECT

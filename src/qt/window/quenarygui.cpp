@@ -273,7 +273,7 @@ void QuenaryGUI::attachClientModel()
         QDateTime::fromSecsSinceEpoch(clientModel->getHeaderTipTime()));
     setNumBlocks(clientModel->getNumBlocks(), clientModel->getLastBlockDate(),
                  clientModel->getVerificationProgress(), false);
-    // The stages after the chain may have begun, or ended, before anybody listened.
+    // The stages after the chain may have begun, or ended, before this window was connected.
     setAdditionalDataSyncProgress(0);
 
     OptionsModel* options = clientModel->getOptionsModel();

@@ -144,7 +144,7 @@ private:
     ModalOverlay* modalOverlay;
     HelpMessageDialog* helpMessageDialog = nullptr;  // made when it is first asked for
     std::unique_ptr<WindowEdges> edges;              // once all that they cover is there
-    QPointer<QMessageBox> errorBox;                  // the first open one that nobody waits for
+    QPointer<QMessageBox> errorBox;                  // the first open one that no caller waits for
     QSystemTrayIcon* trayIcon;
     QMenu* trayMenu;
     Notificator* notificator;

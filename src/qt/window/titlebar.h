@@ -12,7 +12,7 @@ class QPushButton;
 // The top of the frameless main window: icon, title, the window's buttons and the row of menus.
 //
 // It moves its window when dragged, and keeps the place to which the window is restored. Every
-// other change of the window is up to whoever hears its signals.
+// other change of the window is up to the receiver of its signals.
 class TitleBar : public QWidget
 {
     Q_OBJECT

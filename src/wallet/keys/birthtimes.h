@@ -7,6 +7,6 @@
 
 class CWallet;
 
-// When each key of the wallet came into use, as far as anybody can tell. The caller holds cs_main
-// and cs_wallet.
+// When each key of the wallet came into use, or an earlier time. The caller holds cs_main and
+// cs_wallet.
 std::map<CKeyID, int64_t> GetKeyBirthTimes(const CWallet& wallet);

@@ -7,7 +7,7 @@
 
 #include <algorithm>
 
-// Nobody knows that of an empty id.
+// An empty id stands for a key whose address is unknown.
 static std::string AddressOf(const CKeyID& id)
 {
     return id.IsNull() ? "?" : CQuenaryAddress(id).ToString();

@@ -117,7 +117,7 @@ static Records FindDamagedPlainKeys(const CWallet& wallet)
     return records;
 }
 
-// Somebody may still make sense of them, but not without the passphrase.
+// The damaged records stay for a later recovery, which must need the passphrase as well.
 static bool EncryptDamagedKeys(const Records& records, const SecureVector& vMasterKey,
                                CWalletDB& walletdb)
 {
@@ -137,7 +137,7 @@ static bool EncryptDamagedKeys(const Records& records, const SecureVector& vMast
     });
 }
 
-// What the file gets. The wallet itself stays as it is until the file has it all.
+// The encrypted keys for the file. The wallet itself changes only once the file has all of them.
 class CWallet::EncryptedCopy : public CCryptoKeyStore
 {
 public:
@@ -340,7 +340,7 @@ bool CWallet::Unlock(const SecureString& strWalletPassphrase, bool fForMixingOnl
     }
 
     LOCK(cs_wallet);
-    if (GetUnlockEnd() <= BootClock::now()) Lock();  // nobody has, since the last unlock ended
+    if (GetUnlockEnd() <= BootClock::now()) Lock();  // no thread did when the last unlock ended
     if (IsLocked(true)) SetUnlockEnd(BootClock::time_point::max());
     for (const auto& [nID, record] : mapMasterKeys) {
         SecureVector vMasterKey;

@@ -15,7 +15,7 @@ bool CWallet::ImportKeys(const std::vector<CImportedKey>& keys)
         const size_t count = std::min(KEYS_PER_TRANSACTION, keys.size() - i);
         const auto together = std::span(keys).subspan(i, count);
         if (ImportTogether(together)) continue;
-        // One that cannot be stored keeps no other out.
+        // A key that cannot be stored does not keep the other keys out.
         for (size_t k = 0; k < count; ++k) fAll &= ImportTogether(together.subspan(k, 1));
     }
     return fAll;

@@ -1,5 +1,5 @@
-// Whether the keys are what their records say. A record may be damaged, and whoever could write to
-// the file may have put addresses into it to which the seed does not lead.
+// Whether the keys are what their records say. A record may be damaged, and an attacker who could
+// write to the file may have added addresses to which the seed does not lead.
 #include "wallet/wallet.h"
 
 #include "script/ismine.h"
@@ -12,7 +12,7 @@
 #include <exception>
 #include <mutex>
 
-// So many hold the wallet up for some milliseconds.
+// To check so many takes some milliseconds, in which other threads wait for the wallet.
 static constexpr size_t KEYS_AT_ONCE = 100;
 
 std::set<CKeyID> CWallet::FindBadKeys(const SecureVector& vMasterKeyIn,
@@ -33,8 +33,8 @@ std::set<CKeyID> CWallet::FindBadKeys(const SecureVector& vMasterKeyIn,
     return bad;
 }
 
-// He may also have filed his own address among those at which the wallet is paid. From now on it
-// counts as one to pay to.
+// An attacker may also have filed his own address among those at which the wallet is paid. From now
+// on it counts as one to pay to.
 static void DisownAddresses(CWallet& wallet)
 {
     for (const auto& [address, entry] : wallet.addressBook) {
@@ -47,7 +47,7 @@ static void DisownAddresses(CWallet& wallet)
     }
 }
 
-// What is sound stays. Of the rest the owner is told.
+// A bad key that was imported as well stays. The owner is told of the others.
 void CWallet::TakeOutBadKeys(const std::set<CKeyID>& bad, bool fSeed)
 {
     if (!bad.empty()) {
@@ -66,7 +66,7 @@ void CWallet::TakeOutBadKeys(const std::set<CKeyID>& bad, bool fSeed)
         fOwnershipChanged = true;
         MarkDirty();
     }
-    // Once before the keys are checked, for addresses that nobody claims, and once after it.
+    // Once before the keys are checked, for addresses without a key, and once after it.
     if (IsCrypted()) DisownAddresses(*this);
 }
 
@@ -132,8 +132,8 @@ bool CWallet::CheckNextKeys(std::set<CKeyID>& bad)
 
 void CWallet::CheckKeys()
 {
-    // Whoever imports keys waits here until the bad ones are out: they pass for keys that the
-    // wallet has.
+    // A thread that imports keys waits here until the bad ones are out: the import would take them
+    // for keys that the wallet has.
     static std::mutex oneAtATime;
     const std::lock_guard lock(oneAtATime);
     std::set<CKeyID> bad;

@@ -271,7 +271,7 @@ bool CWallet::NewKeyPool()
 {
     LOCK(cs_wallet);
     keyPool.Clear();
-    SwitchMixingOff();  // it has used up what was backed up
+    SwitchMixingOff();  // it has used up the keys of the last backup
     if (!TopUpKeyPool()) return false;
     LogPrintMessage("CWallet::NewKeyPool rewrote keypool\n");
     return true;

@@ -90,7 +90,8 @@ void ForEachMixable(const CWallet& wallet, bool fSkipDenominated, bool fSkipUnco
                (!fDenominated ||
                 wallet.mixingRounds.GetOutpointMixwellRounds(outpoint) < GetWantedMixwellRounds());
     };
-    // What is no plain payment may be locked, a new block's or the units of an asset.
+    // Outputs of other transactions than plain payments may be locked, immature or units of an
+    // asset.
     const auto isOpen = [&](const CWalletTx& wtx, const CTxOut& out) {
         const int height = static_cast<int>(wtx.nCachedHeight);
         return !CarriesPayload(out) && wtx.GetBlocksToMaturity() == 0 &&
@@ -193,7 +194,7 @@ CAmount GetAnonymizableBalance(const CWallet& wallet, bool fSkipDenominated, boo
     for (const auto& [payee, amount] : amounts) {
         const bool fDenominated = IsDenominatedAmount(amount);
         if (fSkipDenominated && fDenominated) continue;
-        // What must be divided first also pays a collateral.
+        // An amount that must be divided first also pays a collateral.
         const CAmount least = SMALLEST_DENOMINATION + (fDenominated ? 0 : MIXING_COLLATERAL);
         if (amount >= least) total += amount;
     }

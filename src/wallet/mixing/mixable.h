@@ -1,5 +1,6 @@
-// The coins that can go into a mixing session. Listing them is the slow part, so whoever tries
-// several selections lists once. The caller holds cs_main and cs_wallet while he uses the results.
+// The coins that can go into a mixing session. Listing them is the slow part, so a caller that
+// tries several selections lists them once. It holds cs_main and cs_wallet while it uses the
+// results.
 #pragma once
 
 #include "wallet/mixing/denominations.h"

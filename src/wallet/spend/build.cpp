@@ -92,8 +92,8 @@ void CTransactionBuilder::Prepare()
     const int nHeight = std::max(0, chainActive.Height());
     if (nHeight < g_nStartJPOSHeight) txNew.nVersion = 102;
 
-    // The lock keeps miners from taking the transaction into a block of the past. Some look back
-    // further, so that those that were made offline do not stand out.
+    // The lock keeps miners from taking the transaction into a block of the past. Some get a lower
+    // height, so that transactions that were made offline do not stand out.
     txNew.nLockTime = nHeight;
     if (GetRandInt(10) == 0) txNew.nLockTime = std::max(0, nHeight - GetRandInt(100));
     nFeeRet = nStartingFee;
@@ -265,7 +265,7 @@ bool CTransactionBuilder::GetNewScript(const CoinSet& setCoins, CScript& script)
     if (!wallet.IsSeedLost()) {
         return Fail(_("Keypool ran out, please call keypoolrefill first"));
     }
-    // Not to somebody whose coins the wallet only watches.
+    // Rather not to an address that the wallet only watches.
     const auto own = std::ranges::find_if(setCoins, [this](const auto& coin) {
         return wallet.IsMine(coin.first->vout[coin.second]) == MINE_SPENDABLE;
     });

@@ -38,8 +38,8 @@ bool AddAdminOutput(CTransactionBuilder& builder, const CAppHeader& header, cons
     return true;
 }
 
-// To whom change goes back when he holds one of the coins: the administrator, or who puts data on
-// the chain. A registration has nobody yet.
+// The address that gets the change if it holds one of the spent coins: the administrator's, or that
+// of the user who puts data on the chain. A registration has none yet.
 bool GetHolder(CTransactionBuilder& builder, const CAppHeader& header,
                const CQuenaryAddress* pAddress, std::string& holder)
 {

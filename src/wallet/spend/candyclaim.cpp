@@ -34,7 +34,7 @@ CandyShares FindShares(const CandyClaim& claim, const std::vector<std::string>& 
     CAmount left = put.candyInfo.nAmount - inChain - inPool;
     CandyShares shares;
     for (const std::string& address : addresses) {
-        // First, because what it claimed is already missing from what is left.
+        // First, because an earlier claim is already subtracted from the candy that is left.
         if (CAmount claimed; GetGetCandyAmount(put.assetId, put.outpoint, address, claimed, true)) {
             shares.claimedBefore = true;
             continue;

@@ -20,7 +20,7 @@ struct CandyClaim {
 struct CandyShares {
     enum Outcome {
         FOUND,               // which may be none
-        CLAIMED_UNREADABLE,  // nobody knows how much is left
+        CLAIMED_UNREADABLE,  // how much is left is unknown
         PICKED_UP,           // less is left than the shares make
     };
 

@@ -268,7 +268,8 @@ bool CoinChoice::SelectMinConf(CAmount nTarget, int nConfMine, int nConfTheirs,
     std::span<const Coin> lower;
     CAmount nTotalLower = 0;
     const Coin* larger = nullptr;  // the smallest coin that is large enough alone
-    // Mixed coins are worth keeping: they are only looked at when the others do not reach.
+    // Mixed coins are worth keeping: they are only looked at when the other coins do not reach the
+    // target.
     for (const bool fDenominated : {false, true}) {
         LogPrintCategory("selectcoins", "tryDenom: %d\n", fDenominated);
         eligible.clear();

@@ -19,8 +19,8 @@ class CoinChoice
 {
 public:
     CoinChoice(const CWallet& wallet, const CoinWishes& wishes);
-    // Only coins that an address holds. Who they belong to decides on administrators, and anybody
-    // can send the wallet one without an address.
+    // Only coins that an address holds. The address of a spent coin decides on administrators, and
+    // any sender can pay the wallet a coin without one.
     static CoinChoice OfAddresses(const CWallet& wallet, const CoinWishes& wishes);
 
     // Adds coins that reach the target to an empty set, and their sum to 0. What the user selected

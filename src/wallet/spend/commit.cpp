@@ -47,8 +47,9 @@ bool CWallet::CommitTransaction(CWalletTx& wtxNew, CReserveKey& reservekey, CCon
     bool fMissingInputs = false;
     if (!AcceptToMemoryPool(mempool, state, wtxNew, false, &fMissingInputs, false, true)) {
         LogPrintMessage("CommitTransaction(): Error: Transaction not valid\n");
-        // The user pays again. Resubmitted at the next start, this one would pay a second time.
-        // Without its coins it never can, and keeps them out of the next attempt.
+        // The user will pay again, and this payment, resubmitted at the next start, would pay a
+        // second time. With missing inputs it never can, and stays to keep them out of the next
+        // attempt.
         if (!fMissingInputs) AbandonTransaction(txid);
         return false;
     }

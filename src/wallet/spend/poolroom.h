@@ -1,5 +1,5 @@
 // Which unconfirmed coins one payment can spend: the pool takes it only while few transactions wait
-// before it, and few build on any of these. Whoever was paid can build on a payment as well, so the
+// before it, and few build on any of these. The payee can build on a payment as well, so the
 // wallet's own change is not always free.
 #pragma once
 

@@ -119,7 +119,7 @@ void CWallet::AvailableCoins(std::vector<COutput>& vCoins, const CoinWishes& wis
         }
         if (fUnscanned && *nDepth > 0 && !IsInUnspentSet(outpoint)) return;
 
-        // What the wallet knows of a watched output may grow while it stays a watched one.
+        // The wallet may learn the script of a watched output later, which makes it solvable.
         const bool fSolvable = coin.fSpendable || IsMine(out) == MINE_WATCH_SOLVABLE;
         vCoins.emplace_back(wtx, static_cast<int>(outpoint.n), *nDepth,
                             coin.fSpendable || (fWatchAllowed && fSolvable), fSolvable);

@@ -118,7 +118,7 @@ bool MayShowOldKeys(const std::string& strFile)
     }
 }
 
-// Waits until nobody uses the file.
+// Waits until no thread uses the file.
 static std::error_code CopyWalletFile(const std::string& strFile, const fs::path& target)
 {
     std::error_code error = std::make_error_code(std::errc::io_error);

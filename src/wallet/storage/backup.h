@@ -19,7 +19,7 @@ void ThreadFlushWalletDB(const std::string& strFile);
 // not be rewritten. No copy shows them.
 bool MayShowOldKeys(const std::string& strFile);
 
-// Copies the file to a path or into a directory, once nobody uses it.
+// Copies the file to a path or into a directory, once no thread uses it.
 bool BackupWallet(const CWallet& wallet, const std::string& strDest);
 
 // The backups of the file in the directory, the oldest first. Throws fs::filesystem_error.

@@ -13,7 +13,7 @@ class CChildReport
 {
 public:
     // Waits for the end of the work, which may not write zero bytes. Throws std::runtime_error when
-    // no child can be started, or when somebody else ended it: that says nothing about the file.
+    // no child can be started, or when another process killed it: that says nothing about the file.
     CChildReport(const std::filesystem::path& file,
                  const std::function<void(std::ostream& report)>& work);
     ~CChildReport();
@@ -21,7 +21,7 @@ public:
     CChildReport& operator=(const CChildReport&) = delete;
 
     // False when the work broke off: it crashed, wrote without end, or took far longer than a sound
-    // file of that size does. The text has what came before that.
+    // file of that size does. The text then ends where the work did.
     bool IsComplete() const { return memory[capacity - 1]; }
     std::string_view Text() const;
 

@@ -64,7 +64,7 @@ private:
         try {
             const ClearSecrets secrets = FindClearSecrets(file, wallet);
             if (secrets == ClearSecrets::NONE) return;
-            // What a link leads to would stay.
+            // To remove a link would leave its target.
             if (ours && !fs::is_symlink(file) && HasAll(file, secrets) &&
                 (!backup || IsBackedUp()) && fs::remove(file)) {
                 LogPrintMessage("Unencrypted copy of the wallet deleted: %s\n", file);
@@ -77,7 +77,7 @@ private:
         kept.push_back(file.string());
     }
 
-    // What else is in a sound file are pieces of records that moved, which look like foreign keys.
+    // Other secrets in a sound file are pieces of records that moved, which look like foreign keys.
     // Logs have no records to read; their secrets are all there is.
     bool HasAll(const fs::path& file, ClearSecrets secrets) const
     {

@@ -35,7 +35,7 @@ class FoundBytes : public Dbt
 {
 public:
     FoundBytes() { set_flags(DB_DBT_MALLOC); }
-    // What a search starts from; the database puts what it found in its place.
+    // The bytes from which a search starts; the database replaces them by those that it found.
     explicit FoundBytes(CDataStream& start) : Dbt(start.data(), start.size()), start(start.data())
     {
         set_flags(DB_DBT_MALLOC);
@@ -159,10 +159,10 @@ int CDBEnv::Check(const std::string& strFile, const PageSurvey& pages)
         // refers to them, and would pass for damaged only because of that.
         Db db(nullptr, DB_CXX_NO_EXCEPTIONS);
         db.set_errfile(errorFile);
-        // For its notes on the pages of a large wallet.
+        // Room for the check's notes on the pages of a large wallet.
         db.set_cachesize(0, 8 << 20, 1);
-        // It reads each page at least twice, in place when the disk cannot fail it: that would end
-        // the check.
+        // The check reads each page at least twice, so the file is mapped into memory. Not one with
+        // unreadable pages: they would kill the process.
         if (pages.fReadable) db.get_env()->set_mp_mmapsize(std::numeric_limits<size_t>::max());
         result << db.verify(file.c_str(), nullptr, nullptr, 0);
     });
@@ -173,7 +173,7 @@ int CDBEnv::Check(const std::string& strFile, const PageSurvey& pages)
 
 void CDBEnv::ForgetForeignLogs(const std::string& strFile)
 {
-    // What its own logs had is in the file since the environment opened.
+    // The changes in its own logs are in the file since the environment opened.
     if (!CheckpointLSN(strFile)) return;
     // The open environment remembers pages as they were, and would refuse to write them.
     EnvShutdown();

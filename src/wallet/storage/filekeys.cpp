@@ -79,7 +79,7 @@ public:
         };
         forEach(COMPRESSED_KEY, [&](std::string_view at) { SeeKey(at, COMPRESSED_KEY, true); });
         forEach(LONG_KEY, [&](std::string_view at) { SeeKey(at, LONG_KEY, false); });
-        forEach(DUMP, [&](std::string_view) { Note(false); });  // nobody but its owner removes it
+        forEach(DUMP, [&](std::string_view) { Note(false); });  // only its owner removes it
         forEach(HD_CHAIN, [&](std::string_view at) { SeeHDChain(at.substr(0, MAX_SECRET)); });
     }
 

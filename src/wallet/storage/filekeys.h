@@ -1,5 +1,5 @@
-// The keys in files beside the wallet's own. Whoever removes a copy of a wallet asks first whether
-// everything in it is elsewhere, too.
+// The keys in files beside the wallet's own. Before a copy of a wallet is removed, these functions
+// tell whether its keys are elsewhere, too.
 #pragma once
 
 #include <filesystem>

@@ -87,8 +87,8 @@ bool AddPrivateKey(Record& record, const CPubKey& pubkey, const CPrivKey& privke
 {
     uint256 hash;
     if (record.ssValue.size() >= hash.size()) record.ssValue >> hash;
-    // With a damaged hash the keys themselves show whether they fit. Whoever could write to the
-    // file can have made a sound one, too: that is found later, with BeginKeyCheck.
+    // With a damaged hash the keys themselves show whether they fit. An attacker who could write to
+    // the file can have made a sound hash, too: BeginKeyCheck finds that later.
     const bool fHashed = !hash.IsNull() && hash == KeyCheckHash(pubkey, privkey);
     CKey key;
     if (!key.Load(privkey, pubkey, fHashed)) return record.Fail("CPrivKey corrupt");
@@ -144,7 +144,7 @@ bool ReadWatchOnly(Record& record)
 {
     const CScript script = record.FromKey<CScript>();
     if (record.FromValue<char>() == '1') record.wallet.LoadWatchOnly(script);
-    record.wallet.nTimeFirstKey = 1;  // nobody knows how old it is
+    record.wallet.nTimeFirstKey = 1;  // its age is unknown
     return true;
 }
 
@@ -242,7 +242,7 @@ struct CursorCloser {
 };
 using Cursor = std::unique_ptr<Dbc, CursorCloser>;
 
-// Whose key the record was to be; an empty id when nobody can tell.
+// The id of the key in the record of that name; empty when the name is damaged.
 CKeyID OwnerOf(const std::string& name)
 {
     CPubKey pubkey;
@@ -401,7 +401,7 @@ WalletLoadResult CWalletDB::ZapWalletTx(CWallet* pwallet, std::vector<CWalletTx>
     std::vector<uint256> vTxHash;
     const WalletLoadResult result = FindWalletTx(pwallet, vTxHash, vWtx);
     if (result != WALLET_LOAD_OK) return result;
-    // Whatever happens now, the next start looks for them in every block.
+    // Even after a kill, the next start looks for them in every block.
     if (!vTxHash.empty() && !WriteBestBlock(CBlockLocator())) return WALLET_LOAD_CORRUPT;
     for (size_t i = 0; i < vTxHash.size(); ++i) {
         if (!SetTxAside(vTxHash[i], vWtx[i]) || !EraseTx(vTxHash[i])) return WALLET_LOAD_CORRUPT;

@@ -17,8 +17,9 @@ struct PageSurvey {
 };
 PageSurvey SurveyPages(const std::filesystem::path& file);
 
-// Makes a file independent of the logs. Nobody may have it open, and it must hold all their changes
-// already. Writes only to the pages that changed since the last time. False when the disk fails.
+// Makes a file independent of the logs. No process may have it open, and it must hold all their
+// changes already. Writes only to the pages that changed since the last time. False when the disk
+// fails.
 bool ForgetLogs(const std::filesystem::path& file);
 
 // A copy of a damaged file with such pages emptied. It is in memory only, since it holds keys.

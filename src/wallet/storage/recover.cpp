@@ -118,7 +118,7 @@ private:
     }
 
     const bool fOnlyKeys;
-    const bool fHDChain;  // what the public keys of one are worth without it: nothing
+    const bool fHDChain;  // without the chain its public keys are useless
     std::optional<bool> fCrypted;
     bool fSecrets = false;
     bool fMasterKey = false;

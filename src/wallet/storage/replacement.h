@@ -9,8 +9,8 @@
 
 class Db;
 
-// Belongs to no environment: no log repeats what it holds. The caller sees to it that nobody uses
-// the old file.
+// Belongs to no environment: no log repeats what it holds. The caller makes sure that no thread
+// uses the old file.
 class CDBReplacement
 {
 public:

@@ -53,7 +53,7 @@ protected:
         click(table->cellWidget(row, 4)->findChild<QPushButton*>());
         ASSERT_TRUE(waitForDialogs());
     }
-    // The waiting box before it may be gone before anybody looks.
+    // The waiting box before it may be gone before the test sees it.
     void expectResult(const QString& text)
     {
         expectDialog([=, this](QWidget* dialog) {

@@ -264,7 +264,7 @@ TEST_F(Receive, TheHistoryShowsCopiesAndRemovesWhatIsSelected)
     // The program ends with both dialogs open.
 }
 
-// As somebody can put it into a copy of the wallet file.
+// As an attacker can put it into a copy of the wallet file.
 TEST_F(Receive, ARequestToAStrangersAddressIsNotShown)
 {
     start();

@@ -167,7 +167,7 @@ TEST_F(CoinControlTest, FreezesCoinsAndLeavesLockedOnesAlone)
         EXPECT_EQ(textOf("labelFrozen", dialog), "(1 frozen)");
         screenshot("coins-list", dialog);
 
-        // Those that are frozen stay so, whatever is ticked beside them.
+        // Coins that are frozen already stay so when the ticked ones are frozen.
         click(find("pushButtonToggleFreeze", dialog));
         EXPECT_EQ(textOf("labelFrozen", dialog), QString("(%1 frozen)").arg(free));
         EXPECT_FALSE(chosen.HasSelected());

@@ -328,7 +328,7 @@ TEST_F(SendTest, ALinkLeavesAloneWhatHasBeenEntered)
 {
     openPage();
     const QString a = strangersAddress(), b = strangersAddress();
-    // Nobody is paid yet, but the row is taken.
+    // The row has no address yet, but it is in use.
     type(find("payAmount", row(0)), "7");
     click(find("lockedMonthCheckBox", row(0)));
     type(find("memoLineEdit", row(0)), "mi");

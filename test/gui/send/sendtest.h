@@ -32,7 +32,7 @@ protected:
         page = qobject_cast<SendCoinsDialog*>(gotoPage("send"));
     }
 
-    // An address whose key nobody keeps.
+    // An address whose key is not kept.
     static QString strangersAddress()
     {
         CKey key;

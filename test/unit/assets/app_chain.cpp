@@ -20,7 +20,7 @@ constexpr CAmount FORTUNE = 502 * COIN;
 
 CTransaction WithPayload(CMutableTransaction tx, std::vector<unsigned char> payload)
 {
-    // What a test put there stays.
+    // A payload that the test has set stays.
     if (tx.vout[0].vReserve == CTxOut(0, CScript()).vReserve) {
         tx.vout[0].vReserve = std::move(payload);
     }

@@ -195,7 +195,7 @@ TEST_F(Applications, OnlyTheAdministratorSetsAuthorities)
               "10 set_auth: existent auth, don't need to add it");
     EXPECT_EQ(Check(Finish(SetAuthority(appId, 1000, other.address, false))), "");
 
-    // What waits in the pool blocks the next change of the same kind there, not in a block.
+    // A change in the pool blocks the next one of the same kind there, not in a block.
     chain.Send(Sign(Finish(SetAuthority(appId, 0, ALL_USERS))));
     chain.Send(Sign(Finish(SetAuthority(appId, 1001, ALL_USERS))));
     const auto everything = Finish(SetAuthority(appId, 1, ALL_USERS));

@@ -277,6 +277,6 @@ TEST_F(Assets, PaymentsWithRemarksCarryNothingElse)
     EXPECT_EQ(pay(PAYLOAD_COIN_REMARK, 0, 1100), "50 kovapay_tx: must have fees in the tx");
     EXPECT_THAT(pay(PAYLOAD_COIN_REMARK, 10, 500),
                 testing::StartsWith("50 kovapay_tx: invalid tx"));
-    // Nobody registers a name by calling it a payment.
+    // A payment cannot register a name.
     EXPECT_EQ(pay(PAYLOAD_REGISTER_APP, 20000, 500), "50 kovapay_tx: parse txout reserve failed");
 }

@@ -190,7 +190,7 @@ TEST_F(Candy, HoldersClaimTheirShares)
     EXPECT_TRUE(GetCOutPointAddress(assetId, claims));
     EXPECT_THAT(claims[put], testing::UnorderedElementsAre(admin.address, other.address));
 
-    // What was claimed can be passed on.
+    // Claimed units can be transferred.
     Confirm(Transfer(COutPoint(first.GetHash(), 0), share, admin));
 }
 

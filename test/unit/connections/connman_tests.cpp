@@ -345,7 +345,7 @@ TEST_F(ConnmanTest, RefusesAndEvictsWhenFull)
     for (size_t i = 0; i < 22; ++i) peers.push_back(std::make_unique<RawSocket>(listen));
     ASSERT_TRUE(Eventually([&] { return server->GetNodeCount(ALL) == 22; }));
 
-    // Somebody goes, but not the newcomer.
+    // One of the peers is disconnected, but not the new one.
     RawSocket newcomer(listen);
     newcomer.Send(Frame("tx", "new"));
     EXPECT_TRUE(Eventually([&] { return ReceivedPayload(*server, "tx") == "new"; }));

@@ -70,8 +70,8 @@ std::string Frame(const std::string& command, const std::string& payload);
 // A free port of the loopback.
 CService FreeService();
 
-// Connection managers on the loopback of the regression-test network, with a handler that notes
-// what comes to all of them.
+// Connection managers on the loopback of the regression-test network, with a handler that notes the
+// messages to all of them.
 class ConnectionTest : public testing::Test, public CNodeHandler
 {
 protected:

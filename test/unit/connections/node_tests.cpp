@@ -75,7 +75,7 @@ TEST_F(NodeTest, FramesMessagesThatComeByteByByte)
 TEST_F(NodeTest, RefusesImpossibleSizes)
 {
     EXPECT_TRUE(Receive(HeaderFor(MAX_PROTOCOL_MESSAGE_LENGTH)));
-    // It pays in memory for no more than what came.
+    // Memory is taken only for the bytes received.
     ASSERT_TRUE(Receive("x"));
     EXPECT_LT(node.vRecvMsg.back().vRecv.size(), 300000);
 

@@ -53,7 +53,7 @@ TEST(VersionBits, StatesChangeWithTheWindows)
     for (const auto& test : cases) {
         EXPECT_EQ(StateAt(enough, test.height, params, DEPLOY_CSV), test.enough) << test.height;
         EXPECT_EQ(StateAt(tooFew, test.height, params, DEPLOY_CSV), test.tooFew) << test.height;
-        // Nobody signals this one.
+        // No block signals this deployment.
         EXPECT_LE(StateAt(enough, test.height, params, DEPLOY_VIP0001), THRESHOLD_STARTED);
     }
 }

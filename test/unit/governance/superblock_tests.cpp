@@ -102,7 +102,7 @@ TEST_F(Superblock, TheCoinbaseMustMakeEachPaymentInOrderAndSpendable)
         [](Outputs& out) { out[2].scriptPubKey = out[0].scriptPubKey; },
         [](Outputs& out) { out[3].nUnlockedHeight = 10000000; },
         [](Outputs& out) { out[3].vReserve.resize(PAYLOAD_HEADER_BYTES + 1, 0xEE); },
-        // The chain would record this masternode as paid, for which nobody has voted.
+        // The chain would record this masternode as paid, for which there is no vote.
         [&](Outputs& out) {
             const CAmount share =
                 GetMasternodePayment(1500, CTransaction(honest).GetValueOut(false));
@@ -178,7 +178,7 @@ TEST_F(ProducedSuperblock, IsRefusedWithoutThePaymentsAndConnectedWithThem)
     EXPECT_TRUE(chain.Submit(block)) << chain.RejectReason();
     EXPECT_EQ(chain.Coinbase(1500).vout.at(1).nValue, 3 * COIN / 2);
 
-    // Once it stands, nobody needs the trigger any more.
+    // Once the superblock is in the chain, the trigger is not needed any more.
     const ScopedSpork none(SPORK_9_SUPERBLOCKS_ENABLED, ScopedSpork::OFF);
     EXPECT_TRUE(CVerifyDB().VerifyDB(Params(), pcoinsTip.get(), 4, 2));
 }

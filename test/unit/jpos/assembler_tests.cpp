@@ -98,7 +98,7 @@ TEST_F(AssemblerTest, OrdersByFeeRateAndKeepsParentsFirst)
     const CTransaction best = Pay(3, 500000);
     EXPECT_THAT(AssembledIds(),
                 ElementsAre(best.GetHash(), middle.GetHash(), cheap.GetHash(), child.GetHash()));
-    // The operator's word counts like a fee, but nobody pays it.
+    // The operator's priority counts like a fee, but is not paid.
     mempool.PrioritiseTransaction(middle.GetHash(), "", 0, 10000000);
     EXPECT_THAT(AssembledIds(),
                 ElementsAre(middle.GetHash(), best.GetHash(), cheap.GetHash(), child.GetHash()));

@@ -98,7 +98,7 @@ TEST_F(LoopTest, EachTimeoutGivesAnotherLoop)
     EXPECT_THAT(Seated(), UnorderedElementsAre(0, 1, 2));
 }
 
-// A network that names none has nobody else after a night without blocks.
+// A network without official masternodes has no other producers after a night without blocks.
 TEST_F(LoopTest, WithoutOfficialMasternodesTheOthersGoOnAfterEveryTimeout)
 {
     ProduceUpTo(200);

@@ -38,7 +38,7 @@ TEST(PubKey, FirstByteDecidesTheLength)
     }
 }
 
-// Whatever length a record claims, the key never holds bytes that were not in it.
+// The key never holds bytes that were not in the record, even if that claims a greater length.
 TEST(PubKey, RecordMustHaveTheLengthOfItsKey)
 {
     for (bool fCompressed : {true, false}) {

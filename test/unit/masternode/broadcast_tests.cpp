@@ -183,7 +183,7 @@ TEST_F(BroadcastTest, OfTwoBroadcastsOfOneSecondTheSameStaysInWhateverOrder)
         mnodeman.Clear();
         for (const CMasternodeBroadcast& mnb : rivals) EXPECT_EQ(peer.Send("mnb", mnb), 0);
         keys.insert(mn.Entry().pubKeyMasternode);
-        // Whoever brought the other one is told of this one.
+        // The peer that sent the other announcement is told of this one.
         EXPECT_EQ(peer.Got("mnb"), mn.Entry().pubKeyMasternode == rivals[0].pubKeyMasternode);
         std::ranges::reverse(rivals);
     }
@@ -211,7 +211,7 @@ TEST_F(BroadcastTest, ForgeriesChangeNoListedEntry)
     EXPECT_EQ(Stored(), before);
 }
 
-// The signature does not name the collateral, so anybody could replay it for another one.
+// The signature does not name the collateral, so any peer could replay it for another one.
 TEST_F(BroadcastTest, AnAnnouncementSpeaksForOneOfItsOwnersCollateralsOnly)
 {
     const TestMasternode& first = masternodes.Add();

@@ -113,8 +113,8 @@ TEST_F(EntryTest, UnforcedChecksAreFiveSecondsApartAndSpentIsFinal)
     EXPECT_EQ(Checked(mn), "OUTPOINT_SPENT");
 }
 
-// Where the exact rules begin later, a lock that ended too early counts no more. Who was listed by
-// then must not stay, since new nodes would not list him.
+// Where the exact rules begin later, a lock that ended too early counts no more. A masternode that
+// was listed by then must not stay, since new nodes would not list it.
 TEST_F(EntryTest, WhoseCollateralCountsNoMoreLeaves)
 {
     const TestMasternode& mn = masternodes.Add();

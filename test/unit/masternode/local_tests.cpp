@@ -139,7 +139,7 @@ TEST_F(LocalMasternodeTest, EntriesOfOthersWithItsKeyChangeNothing)
     TestMasternode* thief;
     do thief = &masternodes.Make();
     while (own.outpoint < thief->outpoint);
-    thief->key = own.key;  // whose public half everybody knows
+    thief->key = own.key;  // whose public half is known to all
     CMasternodeBroadcast borrowed = thief->Broadcast();
     borrowed.lastPing = {};
     EXPECT_FALSE(masternodes.Announce(borrowed));

@@ -256,7 +256,7 @@ TEST_F(VerifierTest, OnlyAMasternodeAnswersAndOnlyOnceForItsOwnAddress)
     EXPECT_EQ(node.ScoreOf(*peer), 0);
 
     peer->Send("mnv", request);
-    peer->Send("mnv", reply);  // nobody asked
+    peer->Send("mnv", reply);  // without a request
     EXPECT_FALSE(peer->TryReceive("mnv"));
     EXPECT_EQ(node.ScoreOf(*peer), 20);
 }

@@ -45,7 +45,7 @@ TEST_F(Limits, TrimmingEvictsTheCheapestPackage)
     pool.TrimToSize(pool.DynamicMemoryUsage() - 1, &unused);
     EXPECT_EQ(pool.size(), 1u);
     EXPECT_TRUE(pool.exists(dear.GetHash()));
-    // Nobody needs the coins of the evicted transactions' parents now.
+    // No transaction in the pool spends the coins of the evicted ones' parents any more.
     EXPECT_EQ(std::set(unused.begin(), unused.end()), (std::set{coin.hash, cheap.GetHash()}));
 
     pool.PrioritiseTransaction(uint256(), "", 0, 1);
@@ -110,7 +110,7 @@ TEST_F(Limits, HoldInALargePool)
     pool.TrimToSize(limit);
     EXPECT_LE(pool.DynamicMemoryUsage(), limit);
     EXPECT_NEAR(pool.size(), 10000, 500);
-    // What is left pays more than what went.
+    // The transactions that are left pay more than the evicted ones.
     const auto& cheapest = *pool.mapTx.get<descendant_score>().begin();
     EXPECT_GE(CFeeRate(cheapest.GetModFeesWithDescendants(), cheapest.GetSizeWithDescendants())
                       .GetFeePerK() +

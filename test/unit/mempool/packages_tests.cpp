@@ -100,7 +100,7 @@ TEST_F(Packages, SumsFollowInsertionPriorityAndRemoval)
     EXPECT_EQ(SumsOf(a), (Sums{2, sizeA + sizeC, 3500}));
     EXPECT_EQ(SumsOf(c), (Sums{1, sizeC, 2500}));
 
-    // What spends a transaction that is not in the pool itself leaves with it.
+    // Transactions that spend one outside the pool are removed with it.
     pool.remove(a, removed);
     pool.remove(a, removed, true);
     EXPECT_EQ(pool.size(), 0u);

@@ -86,7 +86,7 @@ protected:
         chain.pop_back();
     }
 
-    // What is gone for good gives its inputs free, and its outputs can't be spent.
+    // The inputs of removed transactions are free again, and their outputs can't be spent.
     void Forget(const std::vector<CTransaction>& before)
     {
         for (const CTransaction& tx : before) {

@@ -48,7 +48,7 @@ protected:
         SelectParams("main");
     }
 
-    // One that concerns everybody for an hour.
+    // An alert that concerns all versions for an hour.
     template <typename Change>
     CAlert Make(int32_t id, Change change)
     {

@@ -183,13 +183,13 @@ TEST_F(BlockSyncTest, AsksOnceForWhatOneMessageAnnounces)
     EXPECT_THAT(peer->Receive<std::vector<CInv>>("getdata"), SizeIs(16));
     EXPECT_FALSE(peer->TryReceive("getheaders"));
 
-    // What is on its way from one peer is not asked of another.
+    // Blocks on their way from one peer are not requested from another.
     const auto other = node.Connect();
     other->Receive("getheaders");
     items.resize(16);
     other->Send("inv", items);
     EXPECT_FALSE(other->TryReceive("getheaders"));
-    // When the first one goes, somebody else may bring it.
+    // When the first peer goes, another one may send the block.
     peer->Disconnect();
     EXPECT_TRUE(WaitUntil([&] {
         LOCK(cs_main);
@@ -280,7 +280,7 @@ TEST_F(BlockSyncTest, ReadsNoMoreOfABlockThanCounts)
     ASSERT_TRUE(node.chain.Submit(blocks[0]));
     SetMockTime(blocks.back().nTime);
     const auto peer = node.Connect();
-    // Nothing follows these headers, so whoever reads on complains.
+    // The messages end after the header, so reading on would fail.
     const CBlockHeader withoutParent = blocks[5];
     peer->Send("block", withoutParent);
     EXPECT_EQ(ReceiveReject(*peer).reason, "bad-prevblk");
@@ -428,7 +428,7 @@ TEST_F(BlockSyncTest, FetchesABlockThatIsKeptBackFromAnotherPeer)
     stranger->Sync();
     EXPECT_EQ(Tip(), blocks[0].GetHash());
 
-    // The same without a header from anybody.
+    // The same without a header from any peer.
     const std::vector<CInv> next = BlockItems({blocks[1]});
     liar->Send("inv", next);
     EXPECT_EQ(liar->Receive<std::vector<CInv>>("getdata"), next);
@@ -583,7 +583,7 @@ TEST(DownloadWindowTest, NamesThePeerThatEverybodyWaitsFor)
     RemoveNodeState(1);
 }
 
-// Else whoever withholds one block has the disk filled with those above it.
+// Else a peer that withholds one block could have the disk filled with those above it.
 TEST(DownloadWindowTest, WithMuchStoredAheadOnlyTheNextBlockIsFetched)
 {
     TestChain chain;
@@ -779,7 +779,7 @@ TEST_F(JposSyncTest, WhatAPeerAddsToAHeightIsBounded)
         for (const CBlockIndex& index : mapBlockIndex) count += index.nHeight == height;
         return count;
     };
-    // Whatever a whitelisted peer sends counts as requested.
+    // Every block from a whitelisted peer counts as requested.
     const auto flood = [&](bool requested, int count, const std::function<CBlock()>& make) {
         const auto liar = node.Connect({}, requested);
         for (int i = 0; i < count; ++i) liar->Send("block", make());
@@ -879,7 +879,7 @@ TEST_F(JposSyncTest, ABlockOutOfTurnCostsNothingAndWhatStandsOnItIsFetched)
     EXPECT_EQ(node.ScoreOf(*peer), 0);
 }
 
-// An older version of the program passes it on in good faith, and what stands on it.
+// An older version of the program relays such a block, and those above it, in good faith.
 TEST_F(JposSyncTest, AnUnsignedBlockCostsTheConnectionAndNoBan)
 {
     TestNode node;
@@ -928,7 +928,7 @@ TEST_F(JposSyncTest, AClockThatIsSlowCostsNoPeer)
     peer->Sync();
     EXPECT_NE(Tip(), block.GetHash());
 
-    // It is followed half a slot before its time, without a further word from anybody.
+    // It is followed half a slot before its time, without a further message from any peer.
     SetMockTime(block.nTime - 15);
     ASSERT_TRUE(TakeReview());
     CValidationState state;

@@ -102,7 +102,7 @@ TEST_F(HeaderSyncTest, NobodyKeepsItsTurnByAnsweringSlowly)
     EXPECT_FALSE(slow->TryReceive("getheaders"));
 }
 
-// What ends the first download does so for the whole process.
+// The first download ends once for the whole process.
 TEST(FirstDownloadTest, EndsWhenThePeersKnowNoMore)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
@@ -140,7 +140,7 @@ TEST(FirstDownloadTest, EndsWhenThePeersKnowNoMore)
         trusted->Receive("headers");
         peer->Send("block", first);
         expect(false);
-        // Nothing else would tell whoever asked meanwhile.
+        // Peers that asked meanwhile learn of the block only by this announcement.
         stranger->Receive("inv");
         trusted->Receive("inv");
 

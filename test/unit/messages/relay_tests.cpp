@@ -59,7 +59,7 @@ size_t CountOrphans()
     return mapOrphanTransactions.size() + mapOrphanTransactionsByPrev.size();
 }
 
-// Spends what nobody has, and pays nobody.
+// Spends an unknown output, and pays no address.
 CTransaction Orphan(uint64_t parent, uint32_t output = 0, size_t padding = 0)
 {
     CMutableTransaction tx;

@@ -35,7 +35,7 @@ protected:
     }
 
     CUmbrixEntry Enter() { return AskForEntry(TakeSeat()); }
-    // With a coin and an output of somebody else.
+    // With a coin and an output of another user.
     CMutableTransaction Join(const CUmbrixEntry& entry) const
     {
         CMutableTransaction tx;

@@ -128,7 +128,7 @@ protected:
     Participant& outsider = users[3];
 };
 
-// Anybody can pay a wallet such a coin, and the wallet takes it for a plain one.
+// Any sender can pay a wallet such a coin, and the wallet takes it for a plain one.
 TEST_F(ServerTest, ACoinWithABareHeaderCountsAsInTheChain)
 {
     CTxOut coin(MIXING_MAX_COLLATERAL, chain.script);
@@ -317,7 +317,7 @@ TEST_F(ServerTest, NobodyPaysForARefusalThatMayNotBeHisFault)
     EXPECT_EQ(Charged(), "2");  // who never tried
     StartOver();
 
-    // Whoever gets in after all has to sign.
+    // A user who gets in after all has to sign.
     FillSeats();
     CUmbrixEntry tooNew = users[1].entry;
     tooNew.vecTxUBIn[0].prevout.SetNull();

@@ -165,7 +165,7 @@ TEST_F(AddrDBTest, RefusesDamagedFilesAndEmptiesTheManager)
     std::filesystem::remove(dir / "peers.dat");
     EXPECT_FALSE(CAddrDB().Read(addrman));
 
-    // What stands between the data and the checksum is ignored.
+    // Bytes between the data and the checksum are ignored.
     Write("peers.dat", WithChecksum(contents + "more"));
     EXPECT_TRUE(CAddrDB().Read(addrman));
     EXPECT_GT(addrman.size(), 1000u);

@@ -36,7 +36,7 @@ TEST(BanListTest, OneNetworkTakesOneEntryInTheEnd)
     for (int i = 0; i < 16 * 16 * 16 * 16; ++i) {
         const std::string address =
             "2a02:db8:" + Hex(i >> 8) + ":" + Hex(i >> 4 & 15) + "::" + Hex(i & 15);
-        // Whoever is banned does not come again.
+        // A banned peer does not connect again.
         if (std::ranges::any_of(bans, [addr = LookupNumeric(address.c_str())](const auto& ban) {
                 return ban.first.Match(addr);
             })) {

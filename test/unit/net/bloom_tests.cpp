@@ -149,7 +149,7 @@ TEST(BloomFilter, MatchesTransactionsAndFollowsTheirOutputs)
     filter.clear();
     filter.insert(tx.GetHash());
     EXPECT_TRUE(filter.IsRelevantAndUpdate(tx));
-    // What follows a broken operation is not looked at.
+    // Data behind a broken operation is ignored.
     filter.clear();
     filter.insert(KEY);
     const Bytes broken = {0x05, 1};

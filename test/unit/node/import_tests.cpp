@@ -49,7 +49,7 @@ TEST(CleanupBlockRevFiles, KeepsTheFilesBeforeTheFirstGap)
 
 TEST_F(ChainTest, AnUnreadableBlockFileKeepsTheReindexPending)
 {
-    // A directory exists and cannot be read, whoever we are.
+    // A directory exists and cannot be read as a file, not even by root.
     const fs::path file = GetDataDir() / "blocks" / "blk00000.dat";
     fs::remove(file);
     fs::create_directory(file);

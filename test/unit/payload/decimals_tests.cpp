@@ -45,7 +45,7 @@ TEST(Decimals, Comparison)
     EXPECT_EQ(compareFloatString("1.5", "2.50", false), 0);
 }
 
-// What one puts as candy must lie between a thousandth and a tenth of the asset's total.
+// The amount of a candy must lie between a thousandth and a tenth of the asset's total.
 TEST(Decimals, CandyRange)
 {
     const auto inRange = [](const std::string& candy, const std::string& total) {

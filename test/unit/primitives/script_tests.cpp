@@ -209,7 +209,7 @@ TEST(Script, DeletesPatternsAtOperationBoundaries)
         // Behind a place that does not parse nothing is looked for, and nothing is lost.
         {"016102ff0161", "0161", 1, "02ff0161"},
         {"01614d", "0161", 1, "4d"},
-        // What follows a removed pattern is read as an operation again.
+        // The bytes behind a removed pattern are read as an operation again.
         {"0302ff030302ff03", "0302ff03", 2, ""},
         {"0302ff030302ff03", "02", 0, "0302ff030302ff03"},
         {"0302ff0351", "03", 1, "02ff0351"},

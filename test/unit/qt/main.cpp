@@ -1,4 +1,4 @@
-// Runs tests of the windows without a display, and with settings that are nobody's.
+// Runs tests of the windows without a display, and with settings of their own.
 
 #include "qt/res/look.h"
 

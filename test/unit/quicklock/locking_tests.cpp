@@ -188,7 +188,7 @@ TEST_F(QuicklockTest, ARivalThatNobodyCouldSignLeavesNoTrace)
     EXPECT_TRUE(IsLocked(second));
 }
 
-// Anybody can announce a masternode with the public key of another.
+// Any user can announce a masternode with the public key of another.
 TEST_F(QuicklockTest, AKeyHasOneVoteHoweverManyMasternodesNameIt)
 {
     const CTxLockRequest request = Request();

@@ -1,4 +1,4 @@
-// What goes, and when.
+// When locks and their votes are removed.
 #include "fixture.h"
 
 #include "connections/role.h"

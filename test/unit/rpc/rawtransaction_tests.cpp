@@ -120,7 +120,7 @@ TEST_F(TransactionCommands, AssetsHaveTheirOwnDecimals)
     };
     add(transfer(asset.GetId()), chain.script);
     add(transfer(uint256S("b")), chain.script);            // 1: an unknown asset
-    add(transfer(asset.GetId()), CScript() << OP_RETURN);  // 2: to nobody
+    add(transfer(asset.GetId()), CScript() << OP_RETURN);  // 2: to no address
     add(transfer(asset.GetId()), chain.script);            // 3: no message
     tx.vout[3].vReserve.resize(PAYLOAD_HEADER_BYTES);
     add(FillRegisterData("", Header(PAYLOAD_REGISTER_APP), {}), chain.script);  // 4

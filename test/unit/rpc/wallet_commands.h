@@ -15,7 +15,7 @@
 
 #include <memory>
 
-// Runs commands on a wallet with a file, beside a chain whose coinbases pay somebody else.
+// Runs commands on a wallet with a file, beside a chain whose coinbases pay a foreign address.
 class WalletCommandTest : public CommandTest
 {
 protected:
@@ -50,7 +50,7 @@ protected:
     {
         return GetScriptForDestination(CQuenaryAddress(address).Get());
     }
-    // An address of somebody else.
+    // An address of another wallet.
     std::string StrangeAddress() const
     {
         CTxDestination destination;

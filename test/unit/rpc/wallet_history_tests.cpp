@@ -14,7 +14,7 @@ protected:
         coin = chain.Coinbase(1).vout[0].nValue;
     }
 
-    // Somebody pays the wallet.
+    // A stranger pays the wallet.
     CTransaction Receive(const std::string& address, CAmount amount, int height = 2)
     {
         CMutableTransaction tx(chain.Spend(chain.Coinbase(height)));
@@ -67,7 +67,7 @@ TEST_F(WalletHistoryTest, CountWhatCameIn)
     EXPECT_EQ(Call("getbalance"), Amount(coin + 3 * COIN));
     EXPECT_EQ(Call("getbalance", "\"*\""), Amount(coin + 3 * COIN));
     EXPECT_EQ(Call("getbalance", "\"*\", 2"), Amount(coin));
-    // The coins of new blocks were not received from anybody.
+    // The coins of new blocks do not count as received.
     EXPECT_EQ(Call("getreceivedbyaccount", "\"mine\""), "0.00000000");
     EXPECT_EQ(Call("listaccounts"),
               "{\"\":0.00000000,\"mine\":" + Amount(coin) + ",\"shop\":3.00000000}");

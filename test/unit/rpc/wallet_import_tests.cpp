@@ -142,7 +142,7 @@ TEST_F(ImportTest, Refuse)
     EXPECT_THAT(Call("importprivkey", "5"), testing::StartsWith("-13 "));
 }
 
-// Whatever ends the scan, the next start goes on with it.
+// The next start goes on with a scan that has failed.
 TEST_F(ImportTest, AScanThatBreaksOffIsMadeUpFor)
 {
     MineFor(address);

@@ -104,7 +104,7 @@ TEST_F(PayloadCommandTest, ChangeIsNoDepositOfTheCustomerWhoseCoinsWereSpent)
     EXPECT_EQ(figures(), before);
     EXPECT_EQ(std::llround(Run("getbalance", "\"\"").get_real() * COIN), Balance() - deposit);
 
-    // A payment that somebody asked for is one, whichever coins it spends.
+    // A payment that the user asked for counts as received, whichever coins it spends.
     Run("sendtoaddress", customer + ", 7");
     EXPECT_EQ(Run("getbalance", "\"customer\", 0").getValStr(),
               ValueFromAmount(deposit + 7 * COIN).getValStr());
@@ -179,7 +179,7 @@ TEST_F(PayloadCommandTest, AmountsOfAnAssetAreReadWhileTheChainIsBusy)
     const UniValue transfer = Run("transferasset", '"' + receiver + "\"," + id + ",1200");
     chain.Mine(1, {TxOf(transfer)});
 
-    // Whoever holds the lock meanwhile does not keep the answer waiting.
+    // The answer does not wait for a thread that holds the lock.
     const auto ask = [&](const std::string& address) {
         return Call("getaddrassetbalance", '"' + address + "\"," + id);
     };

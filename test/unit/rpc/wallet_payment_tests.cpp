@@ -113,7 +113,7 @@ TEST_F(WalletCommandTest, RefusedPaymentsAreGivenUp)
     const std::string balance = Call("getbalance");
     const std::string payment = '"' + StrangeAddress() + "\", 1";
 
-    // Somebody else with the key spends the coin, which the wallet does not hear of.
+    // Another wallet with the key spends the coin, and this one is not told.
     CKeyID id;
     CQuenaryAddress(own).GetKeyID(id);
     CKey key;

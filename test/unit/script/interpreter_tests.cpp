@@ -86,7 +86,7 @@ TEST(EvalScript, LeavesTheExpectedStack)
         {"0 NOTIF 1 IF 5 ENDIF ENDIF", "5"},
         {"0 IF ENDIF", ""},
         {"0x020080 IF 1 ENDIF 0x028000 IF 2 ENDIF 0x0180 IF 3 ENDIF", "2"},
-        // What does not run may be nonsense of these kinds.
+        // Operations that are not executed may be invalid in these ways.
         {"0 IF RETURN 0xba VER RESERVED 1ADD IF ELSE ENDIF ENDIF 4", "4"},
 
         {"'' RIPEMD160", "0x149c1185a5c5e9fc54612808977ee8f548b2258d31"},

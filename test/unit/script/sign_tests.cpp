@@ -199,7 +199,7 @@ TEST_F(Signing, TellsWhatIsMine)
     EXPECT_EQ(IsMine(owner, ToScriptHash(toKeyHash)), MINE_NO);
     owner.AddCScript(toKeyHash);
     EXPECT_EQ(IsMine(owner, ToScriptHash(toKeyHash)), MINE_SPENDABLE);
-    // Nobody can spend a script hash inside a script hash.
+    // A script hash inside a script hash cannot be spent.
     owner.AddCScript(ToScriptHash(toKeyHash));
     EXPECT_EQ(IsMine(owner, ToScriptHash(ToScriptHash(toKeyHash))), MINE_NO);
     owner.AddKey(keys[2]);

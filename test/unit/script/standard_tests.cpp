@@ -113,7 +113,7 @@ TEST(Destinations, OfMultisignatureScripts)
     CTxDestination single;
     EXPECT_FALSE(ExtractDestination(script, single));
 
-    // What is no key is left out.
+    // Invalid keys are left out.
     const std::string bad = "0x21" + std::string(66, '9');
     EXPECT_TRUE(ExtractDestinations(Assemble("1 " + bad + " 0x21" + KEY + " 2 CHECKMULTISIG"), type,
                                     found, required));

@@ -78,7 +78,7 @@ TEST_F(BlockTree, StoresEntriesWithWhatTheyHave)
     EXPECT_EQ(two.nBlockFilePos, 0u);
     EXPECT_EQ(db.ReadUndoPos(two), 600u);
 
-    // What changes later keeps the rest.
+    // A later change of the status keeps the rest of the record.
     mapBlockIndex[0].nStatus |= BLOCK_FAILED_SELF;
     ASSERT_TRUE(Store({&mapBlockIndex[0]}));
     ASSERT_TRUE(Load());

@@ -131,7 +131,7 @@ TEST_F(BlockUndo, BeginsAnewWithoutRecords)
     EXPECT_TRUE(db.EraseBlockUndo({Block(3)}));
     EXPECT_FALSE(db.UndoBlockRecords(Block(3))) << "the way back was pruned";
 
-    // What is no block's record stays.
+    // Records that belong to no block stay.
     EXPECT_TRUE(db.WriteFlag("txindex", true));
     EXPECT_TRUE(db.ClearBlockRecords());
     EXPECT_EQ(Everything(db).size(), 1u);

@@ -297,7 +297,7 @@ TEST_F(Coins, AFailedFlushKeepsEveryChange)
     EXPECT_TRUE(db.HaveCoins(Txid(1)));
 }
 
-// What is on the disk is always one whole set, and never a best block without its coins.
+// The disk always has one whole set, and never a best block without its coins.
 TEST_F(Coins, AFullDiskKeepsTheSetBefore)
 {
     {

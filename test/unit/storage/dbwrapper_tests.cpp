@@ -296,7 +296,7 @@ TEST(DBWrapper, NobodySeesWorkThatIsNotDone)
     EXPECT_EQ(sum, 111);
 }
 
-// While one work follows the other without a pause, nobody who reads is left waiting.
+// While one work follows the other without a pause, no reading thread is left waiting.
 TEST(DBWrapper, ReadersWaitOnlyForWorkThatHadBegun)
 {
     CDBWrapper db("unused", CACHE, true);

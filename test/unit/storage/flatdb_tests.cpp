@@ -37,7 +37,7 @@ protected:
     {
         std::ofstream(path, std::ios::binary) << bytes;
     }
-    // A file whose checksum fits whatever it holds.
+    // A file of any bytes with their right checksum.
     void WriteSealed(std::string bytes) const
     {
         const uint256 checksum = Hash(bytes.begin(), bytes.end());

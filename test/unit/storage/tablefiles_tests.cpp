@@ -69,7 +69,7 @@ TEST(TableFiles, ManyAreAtHandWithFewDescriptors)
     EXPECT_FALSE(env.NewRandomAccessFile(path(0), &missing).ok());
     EXPECT_EQ(missing, nullptr);
 
-    // What the system does not give is not damaged. It reads no directory.
+    // A read error of the system does not count as damage. A directory cannot be read.
     const fs::path unreadable = dir.path / "1.ldb";
     fs::create_directory(unreadable);
     EXPECT_TRUE(env.NewRandomAccessFile(unreadable.string(), &missing).IsIOError());

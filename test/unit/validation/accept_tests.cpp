@@ -157,7 +157,7 @@ TEST_F(AcceptTest, ADamagedCopyDoesNotSpoilTheBlock)
 
 TEST_F(AcceptTest, TheInnerNodesOfItsTreeDoNotSpoilABlock)
 {
-    // Whoever makes a block can search for two ids that read as one transaction.
+    // A producer can search for two ids that together read as one transaction.
     CMutableTransaction pair;
     pair.nVersion = 1;
     pair.vin.emplace_back(GetRandHash(), 0);
@@ -262,7 +262,7 @@ TEST_F(AcceptProducedTest, HeadersKeepTheirDistance)
     EXPECT_EQ(AcceptHeader(HeaderOn(tip, 27)), "bad-prevblk (code 16) 100");
     EXPECT_EQ(AcceptHeader(HeaderOn(tip, 28)), "");
 
-    // Far below the tip a header costs nobody anything: the network may have left this chain.
+    // Far below the tip a header brings the peer no penalty: the network may have left this chain.
     fCheckBlockIndex = false;
     tip = chain.Mine(1001);
     EXPECT_EQ(AcceptHeader(HeaderOn(chainActive[tip->nHeight - 1001])), "bad-prevblk (code 16) 0");
@@ -294,7 +294,7 @@ TEST_F(AcceptProducedTest, AFloodOfHeadersDoesNotKeepBlocksOut)
     EXPECT_TRUE(chain.Submit(block));
     EXPECT_EQ(chainActive.Tip()->GetBlockHash(), block.GetHash());
 
-    // Nobody forks two days later.
+    // No producer forks at a height two days old, so fewer headers are taken there.
     tip = chainActive.Tip();
     SetMockTime(tip->nTime + 2 * 86400);
     EXPECT_EQ(AcceptHeader(HeaderOn(tip)), "");

@@ -73,7 +73,7 @@ TEST_F(ActivateTest, FollowsTheBranchWithMoreWork)
     EXPECT_EQ(listener.txs[80].second, better->GetBlockHash());
 }
 
-// Whoever listens keeps what he heard last.
+// A listener keeps the tip that it was told last.
 TEST_F(ActivateTest, TellsOfTipsInTheirOrderThoughAnotherThreadMovesThemMeanwhile)
 {
     struct Interrupter : CValidationInterface {
@@ -141,7 +141,7 @@ TEST_F(ActivateTest, GoesBackWhenTheBetterBranchProvesInvalid)
     CBlockIndex* bad = LookupBlockIndex(greedy.GetHash());
     ASSERT_TRUE(bad);
 
-    // Only now the branch is worth a try, of which nobody hears.
+    // Only now the branch is tried, without a notice to the listeners.
     const Listener listener;
     CBlockIndex* last = chain.MineOn(bad, 1);
     EXPECT_EQ(Tip(), old);
@@ -324,7 +324,7 @@ TEST_F(ActivateTest, KeepsThePoolInStepWithTheChain)
                                            {mined.GetHash(), hashBlock},
                                            {winner.GetHash(), hashBlock}}));
 
-    // What the block held comes back, linked to what depends on it.
+    // The block's transactions return to the pool, linked to those that depend on them.
     CValidationState state;
     ASSERT_TRUE(InvalidateBlock(state, Params().GetConsensus(), block));
     EXPECT_EQ(mempool.size(), 3u);
@@ -474,7 +474,7 @@ TEST_F(ActivateTest, ACheckpointThatCameLaterHolds)
     EXPECT_TRUE(Activate());
     EXPECT_EQ(Tip()->GetAncestor(4), right);
 
-    // Nobody is punished for what stands on the other one.
+    // No peer is punished for blocks of the other branch.
     EXPECT_TRUE(Checkpoints::IsBeside(checkpoints, *fork, wrong->GetBlockHash()));
     EXPECT_TRUE(Checkpoints::IsBeside(checkpoints, *wrong, uint256S("1")));
     EXPECT_FALSE(Checkpoints::IsBeside(checkpoints, *fork, right->GetBlockHash()));

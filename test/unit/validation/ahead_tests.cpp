@@ -127,7 +127,7 @@ TEST_F(AheadTest, WhatIsNotThisBlockIsLeftToItsOwner)
 
 TEST_F(AheadTest, AnOwnerWhoLetsGoLeavesNothingBehind)
 {
-    nScriptCheckThreads = 2;  // but nobody works
+    nScriptCheckThreads = 2;  // but none of them is started
     const auto read = std::make_shared<int>();
     const CBlock block = chain.MakeBlock();
     const auto begin = [&] { return Begin(block, [read](CBlock&) { return ++*read, ""; }); };

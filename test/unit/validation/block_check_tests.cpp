@@ -198,7 +198,7 @@ TEST_F(BlockCheckTest, OldVersionsEndWithTheMajority)
     EXPECT_EQ(CheckInContext(block), "bad-cb-height 100");
 }
 
-// Whatever was asked before, on that branch or on another one.
+// The result does not depend on earlier checks, on that branch or on another one.
 TEST_F(BlockCheckTest, VersionsAreCountedOnTheBranchOfEachBlock)
 {
     constexpr int WINDOW = 10;

@@ -44,7 +44,7 @@ CTxOut Pay(CAmount amount, unsigned char n, const Bytes& payload = {})
 const CAssetData ASSET{"TKR", "Ticker", "", "", 1000, 500, 400, 4, true, true, 100, 3, ""};
 const uint256 ASSET_ID = ASSET.GetId();
 
-// Records blocks of made-up transactions; what they spend is whatever the test says.
+// Records blocks of made-up transactions; the test says what they spend.
 class RecordsTest : public IndexTest
 {
 protected:

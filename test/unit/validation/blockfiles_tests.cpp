@@ -254,7 +254,7 @@ TEST_F(BlockFilesTest, EveryChangedFileIsCommitted)
     change();
     EXPECT_TRUE(CommitBlockFiles());
     EXPECT_FALSE(std::filesystem::exists(UndoFile(0)));
-    // What cannot be opened was not committed.
+    // A file that cannot be opened was not committed.
     change();
     std::filesystem::remove(UndoFile(1));
     std::filesystem::create_directory(UndoFile(1));

@@ -1,4 +1,4 @@
-// That nobody but its producer can make or change a produced block.
+// That only its producer can make or change a produced block.
 #include "validation/blocksignature.h"
 
 #include "chain/chain.h"
@@ -27,7 +27,7 @@ CKey NewKey()
     return key;
 }
 
-// The same coins go to somebody else, whose signature stands below.
+// The coinbase pays a thief's key, which signs the block.
 CBlock Steal(const CBlock& block)
 {
     const CKey thief = NewKey();
@@ -79,7 +79,7 @@ TEST_F(BlockSignatureTest, CoversEveryByte)
         }
         ++parsed;
         EXPECT_NE(Check(copy), "") << i;
-        // Whoever changes a block makes its header fit.
+        // An attacker who changes a block makes its header fit.
         copy.hashMerkleRoot = BlockMerkleRoot(copy);
         copy.UpdateHash();
         EXPECT_TRUE(Check(copy) != "" || copy.GetHash() == block.GetHash()) << i;

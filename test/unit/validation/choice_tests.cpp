@@ -50,7 +50,7 @@ protected:
     CBlockIndex* fork;
 };
 
-// Only the choice, on entries whose blocks nobody has made.
+// Only the choice, on index entries without blocks.
 class TreeTest : public ChoiceTest
 {
 protected:
@@ -139,7 +139,7 @@ TEST_F(ChoiceTest, MoreMasternodesWinAgainstAnyHeight)
     EXPECT_TRUE(IsFollowed(rival));
     GiveBranch(fork, 4, {5, 6, 7}, SLOT + 2);
     EXPECT_TRUE(IsFollowed(rival)) << "of equals the present one";
-    // Where somebody has built last counts, not how often.
+    // A masternode counts for the branch of its last block, however many it has built.
     rival = GiveBranch(fork, 7, {0, 1, 2, 3, 4, 5}, 20 * SLOT);
     EXPECT_TRUE(IsFollowed(rival));
     SetSyncStage(MASTERNODE_SYNC_INITIAL);

@@ -184,7 +184,7 @@ TEST_F(FlushTest, TakesBlocksAfterAWriteFailedAmidAChangeOfBranches)
     EXPECT_EQ(chainActive.Tip()->GetBlockHash(), hashBest);
 }
 
-// Whatever the last write was, the node goes on from there and reaches the same chain.
+// After a kill between any two writes, the node goes on from there and reaches the same chain.
 TEST_F(FlushTest, SurvivesAKillBetweenTheWrites)
 {
     chain.Mine(2);

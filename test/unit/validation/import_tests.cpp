@@ -22,7 +22,7 @@
 
 namespace
 {
-// The bytes of a block file, with whatever else a test puts between the records.
+// The bytes of a block file, with the other bytes that a test puts between the records.
 std::string Record(const CBlock& block, int sizeError = 0)
 {
     CDataStream stream(SER_DISK, CLIENT_VERSION);
@@ -198,7 +198,7 @@ TEST_F(ImportTest, MissesNoBlockThatWaitedForItsParent)
     const auto import = [](int number) {
         CDiskBlockPos pos(number, 0);
         FILE* const file = OpenBlockFile(pos, true).release();
-        // What waits is read anew.
+        // A block that waited for its parent is read again by the file's name.
         const std::filesystem::path path = GetBlockPosFilename(pos, "blk");
         const std::filesystem::path away = path.string() + ".away";
         if (number == 1) std::filesystem::rename(path, away);

@@ -139,7 +139,7 @@ TEST_F(MempoolAccept, RefusedTransactionsLeaveNoCoinsInTheCache)
     EXPECT_NE(Accept(tx), ACCEPTED);
     EXPECT_FALSE(pcoinsTip->HaveCoinsInCache(coinbase.GetHash()));
 
-    // What was there before stays.
+    // Coins that were in the cache before stay.
     pcoinsTip->AccessCoins(coinbase.GetHash());
     EXPECT_NE(Accept(tx), ACCEPTED);
     EXPECT_TRUE(pcoinsTip->HaveCoinsInCache(coinbase.GetHash()));
@@ -219,7 +219,7 @@ TEST_F(MempoolAccept, LockedOutputsStayLocked)
         return chain.Sign(tx);
     };
     const Outcome locked{64, "invalid-txin-locked", 100};
-    // The version of the payment counts, not that of whoever spends it.
+    // The version of the payment counts, not that of the transaction that spends it.
     const CTransaction oldLock = lockedFor(2, 102, 16129);
     const CTransaction newLock = lockedFor(3, 103, 80641);
     const CTransaction tooShort = lockedFor(4, 103, 80640);

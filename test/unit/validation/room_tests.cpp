@@ -132,8 +132,8 @@ TEST_F(RoomTest, BlocksThatWereNeverConnectedTakeLittleOfTheDisk)
     }
 }
 
-// A node that was away for an hour takes blocks as they come. Whoever withholds the first of them
-// must not fill its disk with the others, nor keep the real ones away.
+// A node that was away for an hour takes blocks as they come. A peer that withholds the first of
+// them must not fill its disk with the others, nor keep the real ones away.
 TEST_F(RoomTest, ADownloadStoresLittleAheadOfTheChain)
 {
     const uint64_t before = BytesOnDisk();

@@ -91,7 +91,7 @@ void MineUnsigned(TestChain& chain, int count)
     }
 }
 
-// What would restore the records of older blocks says who connected these.
+// Without the undo records, which differ with the node that connected the blocks.
 ChainState StateWithoutUndo()
 {
     ChainState state = ChainState::Now();

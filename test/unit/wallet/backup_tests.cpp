@@ -165,7 +165,7 @@ TEST_F(BackupTest, WhatTheWalletHasLostStaysInTheBackups)
     }
 }
 
-// Nobody can tell what was in the lost part.
+// The lost part may have held other keys.
 TEST_F(BackupTest, ADamagedBackupStays)
 {
     fs::create_directory(backups);

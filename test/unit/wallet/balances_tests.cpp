@@ -45,7 +45,7 @@ protected:
         return {b.watchOnly, b.watchUnconfirmed, b.watchImmature, b.watchLocked};
     }
 
-    // Pays somebody else, and gives the fee.
+    // Pays a foreign address, and gives the fee.
     CAmount Pay(CAmount amount)
     {
         CReserveKey key(wallet.get());
@@ -86,13 +86,13 @@ TEST_F(BalanceTest, APaymentMovesFromOneBalanceToTheNext)
     EXPECT_EQ(All(), Balances{left});
     Disconnect(112);
     EXPECT_EQ(All(), Balances{left});
-    // Nobody will mine what no pool has, but the coins are not free either.
+    // A transaction outside the pool will not be mined, but its coins are not free either.
     mempool.clear();
     EXPECT_LT(All().available, left);
     EXPECT_EQ(All().unconfirmed, 0);
 }
 
-// What counts coins must not go by what was true before.
+// The sums must not come from outdated values.
 TEST_F(BalanceTest, EveryChangeIsCountedAsTheNextStartWouldCountIt)
 {
     const auto figures = [](const CWallet& wallet) {
@@ -277,7 +277,7 @@ TEST_F(BalanceTest, TimeLocksOpenWithTheChain)
     g_nChainHeight = height;
     EXPECT_EQ(All(), (Balances{COIN, 0, 0, 5 * COIN}));
 
-    // What neither a block nor the pool has locks nothing away.
+    // A transaction outside the chain and the pool locks no coins.
     const CWalletTx& waiting = Insert({Coins(7 * COIN, unlock)}, {}, false);
     EXPECT_EQ(All().locked, 5 * COIN);
     TestChain::ForceIntoPool(waiting);

@@ -234,7 +234,7 @@ TEST_F(BuildTest, TheUserChoosesChangeAndFee)
               GetScriptForDestination(control.destChange));
 }
 
-// Some of the coins may be somebody else's, who signs for them.
+// Some of the coins may belong to another wallet, which signs for them.
 TEST_F(BuildTest, ChangeWithoutASeedGoesToASpentCoinThatIsOwn)
 {
     CKey others;
@@ -372,7 +372,7 @@ protected:
             coin = {wtx.GetHash(), wtx.vout[0].scriptPubKey == chain.script};
         }
     }
-    // Whoever was paid passes it on as often as the pool lets him.
+    // The payee passes the payment on as often as the pool allows.
     void PassOn(const CWalletTx& payment)
     {
         CTransaction next =

@@ -37,7 +37,7 @@ namespace
 using Key = std::pair<std::string, int>;
 const char* const FILE_NAME = "wallet.dat";
 
-// For good: the system then has an error of the disk for whoever lists a folder.
+// For good: the system then has an error of the disk for every call that lists a folder.
 void FailEveryListing()
 {
     sock_filter program[] = {

@@ -361,7 +361,7 @@ TEST_F(EncryptTest, TheCheckOfTheKeysGoesOnWithTheNextUnlock)
     Load();
     wallet->CheckKeys();
     EXPECT_TRUE(wallet->damagedKeys.Get().empty()) << "it is locked";
-    // Locked by somebody else after the first part.
+    // Locked by another thread after the first part.
     ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
     std::thread check([&] { wallet->CheckKeys(); });
     wallet->Lock();
@@ -421,7 +421,7 @@ TEST_F(EncryptTest, ADamagedSeedLocksNoOtherKeyAway)
     SetMiscWarning("");
 }
 
-// Nobody must think that he has forgotten it.
+// The user must not think that he has forgotten the passphrase.
 TEST_F(EncryptTest, ARightPassphraseThatOpensNoKeyTellsOfTheDamage)
 {
     SetArg("-hdseed", std::string(64, '7'));
@@ -482,7 +482,7 @@ TEST_F(EncryptTest, ADamagedSeedIsMadeAnew)
     }
 }
 
-// Put there by somebody who could write to a copy of the file.
+// Put there by an attacker who could write to a copy of the file.
 TEST_F(EncryptTest, AddressesToWhichTheSeedDoesNotLeadAreTakenOut)
 {
     wallet->GenerateNewHDChain();
@@ -552,7 +552,7 @@ TEST_F(EncryptTest, AKeyThatIsNotThatOfItsAddressIsTakenOut)
     EXPECT_TRUE(FilesWith(std::string(foreign.begin(), foreign.end())).empty());
 }
 
-// Somebody who could write to a copy of an encrypted wallet has made a plain one of it.
+// An attacker who could write to a copy of an encrypted wallet has made a plain one of it.
 TEST_F(EncryptTest, ASeedThatDoesNotLeadToTheAddressesIsNotTheWallets)
 {
     wallet->GenerateNewHDChain();

@@ -43,7 +43,7 @@ TEST_F(KeyPoolTest, TheOldestKeyOfItsKindComesFirst)
     EXPECT_EQ(first->second.vchPubKey, entries[0].vchPubKey);
     EXPECT_EQ(pool.Reserve(false)->first, 3);
 
-    // What is returned comes first again, and a kept one never.
+    // A returned key comes first again, and a kept one never.
     pool.ReturnKey(first->first);
     pool.KeepKey(change->first);
     pool.ReturnKey(change->first);

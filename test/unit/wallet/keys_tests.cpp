@@ -146,7 +146,7 @@ TEST_F(KeysTest, ASeedIsHexOrIgnored)
     EXPECT_EQ(HexStr(chain.GetSeed()), "000102030405060708090a0b0c0d0e0f");
 }
 
-// What a failed write leaves behind must not be handed out, nor move the counters.
+// Keys of a failed write must not be handed out, nor move the counters.
 TEST_F(KeysTest, KeysThatCannotBeStoredDoNotExist)
 {
     for (const bool hd : {false, true}) {
@@ -207,8 +207,8 @@ TEST_F(KeysTest, ReservedKeysAreKeptOrReturned)
     EXPECT_TRUE(wallet->HaveKey(std::get<CKeyID>(dest)));
 }
 
-// Those whose keys are lost, and those that an older program has left there although their address
-// was given out.
+// Entries whose keys are lost, and those that an older program has left there although their
+// address was given out.
 TEST_F(KeysTest, ThePoolDropsUselessEntries)
 {
     ASSERT_TRUE(wallet->TopUpKeyPool());

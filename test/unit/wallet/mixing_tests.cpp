@@ -181,7 +181,7 @@ TEST_F(MixingTest, ACollateralIsValidAndSigned)
     EXPECT_FALSE(CMixwell::IsCollateralValid(CTransaction()));
 }
 
-// Anybody may send one, and the chain is locked meanwhile.
+// Any peer may send one, and cs_main is held during the check.
 TEST_F(MixingTest, ACollateralCostsNoMoreForSpendingFromAWideTransaction)
 {
     const auto cost = [&](size_t nOutputs) {
@@ -244,7 +244,7 @@ TEST_F(MixingTest, AProposalPaysItsFee)
     EXPECT_EQ(fee->scriptPubKey[0], OP_RETURN);
     EXPECT_EQ(fee->scriptPubKey[2], 0x77);
 
-    // The key of its change is nobody else's.
+    // No other transaction uses the key of its change.
     CWalletTx next;
     ASSERT_TRUE(GetBudgetSystemCollateralTX(*wallet, next, uint256S("78"), 5 * COIN, false));
     ASSERT_EQ(next.vout.size(), 2u);

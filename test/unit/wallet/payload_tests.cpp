@@ -192,7 +192,7 @@ TEST_F(WalletTest, CandyIsListedByWhatWasHeldWhenItWasPut)
     } const cases[] = {
         {10, 10 * COIN, 0, false, true},       {20, 10 * COIN, 80000, false, true},
         {20, 10 * COIN, 80001, false, false},  // too little is left
-        {40, 10 * COIN, 0, false, false},      // nobody had enough
+        {40, 10 * COIN, 0, false, false},      // no address had enough
         {50, 10 * COIN, 0, false, true},       {50, 10 * COIN, 0, true, false},
         {55, 1000000 * COIN, 0, false, false},  // less than the least claim
     };

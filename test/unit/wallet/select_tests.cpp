@@ -168,7 +168,7 @@ TEST_F(SelectTest, TheKnapsackAvoidsSmallChange)
         {{300, 300, 2000}, 600, {300, 300}},
         // The smaller ones reach the target with enough change; the large one is worse.
         {{300, 300, 2000}, 500, {300, 300}},
-        // They would leave less than a hundredth of a coin, which nobody wants back.
+        // They would leave change of less than a hundredth of a coin.
         {{300, 210, 1000}, 505, {1000}},
         {{100, 200, 700, 800}, 600, {700}},
         {{100, 200}, 301, {}},
@@ -251,7 +251,7 @@ TEST_F(SelectTest, QuicklockLimitsTheSum)
     EXPECT_TRUE(choice.Select(limit * 4 / 5, room, selected, total));
     EXPECT_LE(total, limit);
     EXPECT_EQ(selected.size(), 2u);
-    // What there is tells why it fails.
+    // The sum of all usable coins tells why it fails.
     selected.clear();
     total = 0;
     EXPECT_FALSE(choice.Select(limit * 5, room, selected, total));

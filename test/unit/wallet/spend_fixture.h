@@ -29,7 +29,7 @@ protected:
     }
     ~SpendTest() override { masternodeSync.Reset(); }
 
-    // Somebody else's coins become outputs of the wallet, one for each amount.
+    // Foreign coins become outputs of the wallet, one for each amount.
     CTransaction Payment(const std::vector<CAmount>& amounts) { return Payment(amounts, mine); }
     CTransaction Payment(const std::vector<CAmount>& amounts, const CScript& to)
     {

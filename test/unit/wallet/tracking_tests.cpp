@@ -34,7 +34,7 @@ protected:
         chain.Mine(110);
     }
 
-    // A payment of somebody else to the script.
+    // A stranger's payment to the script.
     CTransaction PaymentTo(const CScript& script)
     {
         CMutableTransaction tx(chain.Spend(chain.Coinbase(++nSpent)));
@@ -225,7 +225,7 @@ TEST_F(TrackingTest, AbandoningFreesTheInputs)
     EXPECT_FALSE(Unspent(a));
 }
 
-// Whoever lost a payment to a full disk finds it again at the next start.
+// A payment that was not stored on a full disk is found again at the next start.
 TEST_F(TrackingTest, TheBestBlockWaitsForUnstoredPayments)
 {
     const auto storedTip = [this] {
@@ -367,7 +367,7 @@ TEST_F(TrackingTest, AScanThatEndsLeavesWhatALaterImportNeeds)
     EXPECT_EQ(known(), chainActive.Height());
 }
 
-// Without a scan, what comes in owns outputs of the transactions that the wallet knows.
+// Without a scan, imported keys and scripts own outputs of the transactions that the wallet knows.
 TEST_F(TrackingTest, ImportedKeysAndScriptsOwnWhatKnownTransactionsPayThem)
 {
     std::vector<CKey> keys(6);
@@ -517,7 +517,7 @@ TEST_F(TrackingTest, ARestoredWalletFindsThePaymentsToAllItsKeys)
     }
 }
 
-// Whoever got his address later may pay first.
+// A payer who got a later address may pay first.
 TEST_F(TrackingTest, ARestoredWalletFindsPaymentsToLaterKeysInEarlierBlocks)
 {
     Restore();
@@ -711,7 +711,7 @@ TEST_F(TrackingTest, RequestsAreCounted)
     EXPECT_FALSE(Known(payment).WaitsForPeer());
     GetMainSignals().ResetRequestCount(hash);
     chain.Mine(1, {payment});
-    EXPECT_EQ(Known(payment).GetRequestCount(), 1);  // someone's block has it
+    EXPECT_EQ(Known(payment).GetRequestCount(), 1);  // another producer's block has it
     EXPECT_TRUE(wallet->UpdatedTransaction(hash));
     EXPECT_FALSE(wallet->UpdatedTransaction(uint256()));
 }

@@ -19,7 +19,7 @@ inline std::set<int64_t> NumbersOf(const KeyPool::Entries& pool)
     return numbers;
 }
 
-// A wallet with a file, beside a chain whose coinbases pay somebody else.
+// A wallet with a file, beside a chain whose coinbases pay a foreign address.
 class WalletTest : public ChainTest
 {
 protected:

@@ -86,7 +86,7 @@ private:
     void setOtherParty(const CTxOut& out, Record& record) const;
     void setSender(const CTxOut& out, Record& record) const;
     void setRecipient(const CTxOut& out, Record& record) const;
-    // What the wallet pays itself neither leaves nor enters it.
+    // A payment of the wallet to itself neither leaves nor enters it.
     bool staysInWallet(const Record& record) const
     {
         return inputs.all && mine[record.idx] != MINE_NO;
@@ -173,7 +173,7 @@ void Decomposition::receipt()
 void Decomposition::applicationOutputs()
 {
     for (int n = 0; n < outputCount(); ++n) {
-        // What somebody else pays to others is not this wallet's history.
+        // A payment between strangers is not this wallet's history.
         if (IsApplicationOutput(wtx.vout[n]) && (inputs.all || mine[n] != MINE_NO)) {
             addPayloadRow(n);
         }
@@ -259,7 +259,8 @@ void Decomposition::mixedOwners()
     records.append(record);
 }
 
-// What the wallet pays itself has no rows, but nobody may take locked coins for free ones.
+// Payments to oneself have no rows, except for locked coins: the user must not take them for free
+// ones.
 void Decomposition::addOwnLocks()
 {
     for (int n = 0; n < outputCount(); ++n) {
@@ -347,8 +348,7 @@ bool Decomposition::readPayload(const CTxOut& out, Record& record)
             record.modelKinds.push_back(ModelKind::AssetDistribution);
             return true;
         case PAYLOAD_CHANGE_ASSET:
-            // Only who spent something gets change: from a stranger it is a transfer like any
-            // other.
+            // Only the spender gets change: from a stranger it is a transfer like any other.
             if (inputs.any) return false;
             [[fallthrough]];
         case PAYLOAD_TRANSFER_ASSET:
@@ -358,7 +358,7 @@ bool Decomposition::readPayload(const CTxOut& out, Record& record)
         case PAYLOAD_DESTROY_ASSET:
             readAssetMovement(*payload, record);
             record.assetAmount = -out.nValue;
-            record.address.clear();  // nobody has it
+            record.address.clear();  // destroyed units have no owner
             return true;
         case PAYLOAD_PUT_CANDY:
             record.assetAmount = -out.nValue;

@@ -240,7 +240,7 @@ void TransactionDesc::ownUnits()
     const CTxOut& out = wtx.vout[record.idx];
     const bool isPaid = record.netAmount() < 0 && !record.address.empty();
     if (isPaid) outputRecipient(out);
-    // These say it in a section of their own.
+    // These rows show the amount in a section of their own.
     if (listsLocks() || kind == ModelKind::AssetDistribution || record.type == Record::GetCandy) {
         return;
     }

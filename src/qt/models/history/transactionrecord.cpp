@@ -26,7 +26,7 @@ Status::Code MinedStatus(const CWalletTx& wtx, const Status& status)
 Status::Code PaymentStatus(const CWalletTx& wtx, const Status& status)
 {
     if (status.depth < 0) return Status::Conflicted;
-    // Nobody asks for an abandoned transaction either, so this comes first.
+    // Peers do not request an abandoned transaction either, so this comes before "offline".
     if (wtx.IsAbandoned()) return Status::Abandoned;
     if (wtx.WaitsForPeer()) return Status::Unsent;
     if (TransactionRecord::seemsOffline(wtx)) return Status::Offline;

@@ -143,8 +143,7 @@ public:
     // Whether it is the coins that an application or an asset has cost.
     bool isBurnt() const;
 
-    // The output's payload; of burnt coins, what they were for. Its texts are chosen by whoever
-    // made the transaction.
+    // The output's payload; of burnt coins, what they were for. Its texts are chosen by the sender.
     CAppHeader appHeader;
     uint256 payloadId;  // of the application that it registers, or of its asset
     CAppData appData;
@@ -156,7 +155,7 @@ public:
     CTransferKovaData transferKovaData;
 };
 
-// What a transaction has become.
+// The rows of a transaction after a change.
 struct NewTxData {
     QList<TransactionRecord> records;  // all its rows; none when it is gone or not shown
     bool announce = false;             // it has just arrived, and is worth a notice

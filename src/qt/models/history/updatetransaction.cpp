@@ -36,7 +36,7 @@ bool MayPutCandy(const uint256& assetId)
 }
 }  // namespace
 
-// What the thread is asked to do. Any thread; its mutex comes after all other locks.
+// The jobs that wait for the thread. Any thread may call; its mutex comes after all other locks.
 class CUpdateTransaction::Queue
 {
 public:
@@ -211,7 +211,7 @@ void CUpdateTransaction::followChanges()
 void CUpdateTransaction::decompose(std::span<const Notice> batch, HistoryChanges& changes,
                                    HistoryAssets& assets)
 {
-    // The locks are not fair: without a gap, whoever waits for them would wait for all batches.
+    // The locks are not fair: without a gap, a waiting thread would wait for all batches.
     usleep(100);
 
     LOCK2(cs_main, wallet->cs_wallet);

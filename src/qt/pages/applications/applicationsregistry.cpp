@@ -136,7 +136,7 @@ void ApplicationsRegistry::detectExist()
 
 void ApplicationsRegistry::registerApplication()
 {
-    // Nobody types the passphrase for a form that is incomplete.
+    // The user is not asked for the passphrase while the form is incomplete.
     if (form.needsUnlock() && invalidInput()) return;
     if (!form.send(
             [this](const CWallet& wallet) { return propose(wallet); },

@@ -182,7 +182,7 @@ QDateTimeEdit* RecordFilterBar::createDateEdit(const char* name, const QDate& da
     auto* edit = new QDateTimeEdit(date, this);
     edit->setObjectName(name);
     edit->setCalendarPopup(true);
-    // Or it has no border over the table.
+    // Without these the calendar has no border over the table.
     QCalendarWidget* const calendar = edit->calendarWidget();
     calendar->setAttribute(Qt::WA_StyledBackground);
     calendar->layout()->setContentsMargins(1, 1, 1, 1);
@@ -263,7 +263,7 @@ void RecordFilterBar::changedAmount()
 
     CAmount coins = 0;
     if (!QuenaryUnits::parse(options->getDisplayUnit(), text, &coins)) {
-        // Too fine for the unit means nothing; anything else that it cannot express, too much.
+        // An amount too small for the unit counts as 0, any other that does not parse as too large.
         coins = text.trimmed().isEmpty() || text.startsWith('0') ? 0 : MAX_MONEY;
     }
     proxy.setMinAmount(coins, text);

@@ -35,7 +35,7 @@ using Model = TransactionTableModel;
 constexpr int MAX_SUMMARIES = 10;
 constexpr int EMPTY_WIDTH = 100;  // of a column that grows with its texts
 
-// A few texts decide its width. What it does not need goes to the addresses.
+// A few texts decide the column's width. The room that it does not need goes to the addresses.
 bool GrowsWithTexts(const RecordColumn& column)
 {
     return column.namesAsset || column.mayShowLock;
@@ -263,7 +263,7 @@ bool RecordView::writeCsv(const QString& fileName)
             column.isAmount ? writer.addAmounts(title, i, role) : writer.addColumn(title, i, role);
         }
     }
-    // With the index of the output: whoever reads the file knows each row by it.
+    // With the index of the output, which tells the rows of one transaction apart.
     writer.addColumn(tr("Transaction ID"), 0, Model::TxIdRole);
     return writer.write();
 }

@@ -19,7 +19,7 @@ bool MasternodeList::whenAgreed(const QString& title, const QString& question,
         !askQuestion(this, QMessageBox::Question, title, question, tr("Yes"), tr("Cancel"))) {
         return false;
     }
-    // It ends before the result is shown: an open box does not keep the wallet unlocked.
+    // The unlock ends before the result is shown: an open box does not keep the wallet unlocked.
     const WalletModel::UnlockContext unlocked = walletModel->requestUnlock();
     if (unlocked.isValid()) start();
     return unlocked.isValid();

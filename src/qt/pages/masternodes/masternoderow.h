@@ -1,4 +1,5 @@
-// What the tables of masternodes say. No widgets; any thread. They take the lock of the list only.
+// The texts in the tables of masternodes. No widgets; any thread. They take the lock of the list
+// only.
 #pragma once
 
 #include "masternode/config.h"

@@ -31,7 +31,7 @@ void BalanceCard::showAmount(const QString& text, bool withCaption)
     amount = text;
     setText(withCaption ? caption + "\n" + amount : amount);
     setToolTip(caption + " " + amount);
-    parentWidget()->update();  // the others follow its fit
+    parentWidget()->update();  // the other cards follow its fit
 }
 
 QSize BalanceCard::sizeHint() const

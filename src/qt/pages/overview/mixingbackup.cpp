@@ -15,7 +15,7 @@
 void MixingBackup::makeIfDue(CWallet& wallet)
 {
     const int64_t keysLeft = wallet.keyPool.nKeysLeftSinceAutoBackup;
-    keysBackedUp = std::max(keysBackedUp, keysLeft);  // others make backups, too
+    keysBackedUp = std::max(keysBackedUp, keysLeft);  // other threads make backups, too
     if (busy || nWalletBackups <= 0) return;
     if (keysLeft >= MIXING_KEYS_WARNING || keysLeft == keysBackedUp) return;
 

@@ -35,7 +35,7 @@ constexpr int STATUS_MILLIS = 1000;
 constexpr CAmount MINIMUM_BALANCE =
     CMixwell::vecStandardDenominations.back() + MIXING_MAX_COLLATERAL;
 
-// What nWalletBackups becomes.
+// Values of nWalletBackups after a failure.
 constexpr int BACKUP_FAILED = -1;
 constexpr int KEYPOOL_NOT_REFILLED = -2;
 
@@ -210,7 +210,7 @@ void MixingPanel::showSession()
 
 void MixingPanel::updateMixwellProgress()
 {
-    // The wallet is not searched for figures that nobody sees.
+    // The wallet is not searched for figures that are hidden.
     if (!details->isVisible() || !balances) return;
 
     MixingProgress known;
@@ -251,7 +251,7 @@ void MixingPanel::showProgress(const MixingProgress& progress, bool withPercenta
 
 void MixingPanel::toggleMixwell()
 {
-    // What the user meant, whatever happens while a box is open.
+    // The user meant the state that he saw. It may change while a message box is open.
     const bool start = !mixwellClient.fEnableMixwell;
     if (start && !mayStart()) return;
 

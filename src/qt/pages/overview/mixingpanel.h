@@ -29,7 +29,7 @@ public:
     explicit MixingPanel(QWidget* parent = nullptr);
 
     void setClientModel(ClientModel* model);
-    // It has an options model.
+    // The model must have an options model.
     void setWalletModel(WalletModel* model);
     void setBalance(const WalletBalances& newBalances);
 

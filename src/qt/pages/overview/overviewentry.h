@@ -7,8 +7,8 @@ class QNetworkProxy;
 class QNetworkReply;
 struct AssetBalance;
 
-// One asset of the wallet on the overview. Anybody may have written its name and unit, so all
-// labels are plain text.
+// One asset of the wallet on the overview. Its name and unit are texts of the issuer, so all labels
+// are plain text.
 class OverViewEntry : public QWidget
 {
     Q_OBJECT

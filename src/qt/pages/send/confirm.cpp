@@ -14,7 +14,7 @@ using GUIUtil::HtmlEscape;
 namespace
 {
 
-// Those whose terms are final are shown in any case.
+// Recipients with final terms are shown in any case.
 constexpr int MAX_RECIPIENTS_SHOWN = 10;
 const QString LINE_BREAK = QStringLiteral("<br />");
 
@@ -58,7 +58,7 @@ QString payeeMarkup(const SendCoinsRecipient& recipient)
                : quotedMarkup(recipient.label) + " (" + addressMarkup(recipient) + ")";
 }
 
-// What nobody can take back later, and what may deceive; empty for a plain payment.
+// Warns of a misleading name, a lock and a public memo; empty for a plain payment.
 QString finalTerms(const SendCoinsRecipient& recipient, const PreparedPayment& payment)
 {
     QString text;

@@ -219,7 +219,7 @@ QWidget* FeeSection::findFault()
 {
     if (!radioCustomFee->isChecked() || customFee->value() > 0) return nullptr;
     customFee->setValid(false);
-    showFeeSectionMinimized(false);  // or nobody would see the mark
+    showFeeSectionMinimized(false);  // or the mark would be hidden
     return customFee;
 }
 

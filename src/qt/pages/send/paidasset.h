@@ -17,7 +17,7 @@ struct PaidAsset {
     // From the chain or the pool, without cs_main.
     static PaidAsset find(const QString& name);
 
-    // An amount that somebody wrote without knowing the decimals: zeros at the end do not count.
+    // An amount whose writer may not know the asset's decimals: zeros at the end do not count.
     // Nothing when the asset has no such amount.
     std::optional<CAmount> parse(QString text) const;
     // Without the unit.

@@ -49,7 +49,7 @@ SendCoinsDialog::SendCoinsDialog(QWidget* parent) : QDialog(parent)
     layout->addWidget(buildForm(), 1);
     layout->addLayout(buildButtonRow());
     buttons.front()->setDefault(true);
-    // Send comes after all that changes the payment.
+    // The Send button comes after all widgets that change the payment.
     QWidget* last = checkUseQuicklock;
     for (QPushButton* button : buttons) {
         setTabOrder(last, button);

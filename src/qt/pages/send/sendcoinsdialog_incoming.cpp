@@ -48,7 +48,7 @@ void SendCoinsDialog::pasteEntry(const SendCoinsRecipient& recipient)
 void SendCoinsDialog::takeIncoming()
 {
     while (!incoming.isEmpty()) {
-        // It may be about the form: its payment, or the address of a row.
+        // The open dialog may be about the form: its payment, or the address of a row.
         if (QApplication::activeModalWidget()) {
             QTimer::singleShot(RETRY_MILLISECONDS, this, &SendCoinsDialog::takeIncoming);
             return;

@@ -49,7 +49,7 @@ std::optional<QList<SendCoinsRecipient>> SendCoinsDialog::readForm()
             return std::nullopt;
         }
     }
-    // For an asset the section is hidden, and nobody could see or mend its mark.
+    // For an asset the fee section is hidden, and the user could not see its mark.
     QWidget* const wrongFee = asset ? nullptr : feeSection->findFault();
     if (!fault) fault = wrongFee;
     if (fault) {

@@ -112,7 +112,7 @@ TEST_F(Decomposition, EachLockHasItsOwnRow)
     EXPECT_EQ(SummaryOf(rows), (Summary{{Record::SentToAddress, -100}}));
     EXPECT_EQ(SummaryOf(rows, ModelKind::Locked), (Summary{{Record::SentToAddress, -70}}));
 
-    // Whoever else is paid, or pays.
+    // Beside a payment to a stranger, also with a stranger's input.
     for (const CTxIn& other : {Own(100), CTxIn(GetRandHash(), 0)}) {
         rows = Rows(Insert({Foreign(Coins(90)), Coins(7, InMonths(1))}, {Own(100), other}));
         EXPECT_EQ(SummaryOf(rows, ModelKind::Locked), (Summary{{Record::PaymentToSelf, 7}}));

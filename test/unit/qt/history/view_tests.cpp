@@ -239,7 +239,7 @@ TEST_F(HistoryView, OnlyAddressesHaveEquallyWideLetters)
     EXPECT_FALSE(isFixed(1, "Type"));
 }
 
-// Anybody can issue another asset of the same name.
+// Any user can issue another asset of the same name.
 TEST_F(HistoryView, AnAssetsNumberIsNotCutOff)
 {
     Record genuine = MadeUpAsset(2, 1, "Harbour Gold Reserve");
@@ -336,7 +336,7 @@ TEST_F(HistoryView, ExportsWhatIsShown)
     EXPECT_EQ(messages[1][2].toUInt(), CClientUIInterface::STYLE_ERROR);
 }
 
-// Whoever adds a column that lets a stranger's text loose, in the table or in the file, fails here.
+// Fails for a new column that shows or exports a stranger's text unguarded.
 TEST_F(HistoryView, EveryColumnGuardsWhatStrangersWrote)
 {
     const std::string bad = "=1+1\n\u202E;=2";
@@ -461,7 +461,7 @@ TEST_F(HistoryView, AnAmountIsNeverShortened)
     }
 }
 
-// Whoever waited here would wait until the node gives up its locks by itself.
+// A view that waited for a lock would hang here for a minute.
 TEST_F(HistoryView, NeverWaitsForTheNode)
 {
     for (int i = 0; i < 100; ++i) Insert({Coins(1 + i)});
@@ -486,7 +486,7 @@ TEST_F(HistoryView, NeverWaitsForTheNode)
     done.set_value();
     EXPECT_TRUE(node.get());
 
-    // What could not be brought up to date is drawn again.
+    // Rows that could not be updated are drawn again.
     EXPECT_TRUE(Eventually([&] { return !redrawn.isEmpty(); }));
     EXPECT_EQ(Table().index(0, 0).data(Model::StatusCodeRole), TransactionRecordStatus::Confirmed);
 }

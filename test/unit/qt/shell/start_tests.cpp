@@ -93,7 +93,7 @@ TEST_F(Start, AsksForTheDataDirectoryOnlyWhenItHasTo)
     options({"-choosedatadir", "-datadir=given"});
     EXPECT_EQ(pick({}), "given");
 
-    // What has become unusable is asked for again.
+    // The user is asked again for a directory that has become unusable.
     QSettings().setValue("strDataDir", "/proc");
     EXPECT_EQ(pick({custom}), "asked " + name);
     EXPECT_EQ(pick({}), name);
