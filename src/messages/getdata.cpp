@@ -170,6 +170,9 @@ void ProcessGetData(CNode* pfrom, CConnman& connman, const std::atomic<bool>& fI
         } else if (!ServeItem(*pfrom, connman, inv)) {
             notFound.push_back(inv);
             continue;
+        } else if (IsOffered(inv.hash)) {
+            pfrom->mapOffersFetched[inv.hash] = GetTimeMicros();
+            continue;
         }
         GetMainSignals().Inventory(inv.hash);
     }
