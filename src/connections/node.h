@@ -187,9 +187,6 @@ public:
     std::atomic<bool> fPauseRecv{false};
     std::deque<CInv> vRecvGetData;            // asked for by the peer and not served yet
     std::atomic<size_t> nRequestsWaiting{0};  // their number, for other threads
-    // Transactions on offer that the peer fetched and may still refuse, with the time in
-    // microseconds.
-    std::map<uint256, int64_t> mapOffersFetched;
     uint256 hashContinue;  // the block after which a long answer to "getblocks" goes on
 
     // What the peer lists copy and is neither atomic nor fixed.

@@ -182,7 +182,8 @@ bool HandleReject(PeerMessage& message)
             uint256 hash;
             message.payload >> hash;
             text += ": hash " + hash.ToString();
-            message.from.mapOffersFetched.erase(hash);
+            LOCK(cs_main);
+            GetNodeState(message.from.id).mapOffersFetched.erase(hash);
         }
         LogPrintCategory("net", "Reject %s\n", SanitizeString(text));
     } catch (const std::ios_base::failure&) {

@@ -375,8 +375,8 @@ static bool HasParentOnOffer(const uint256& txid)
 void Sending::FinishOffers()
 {
     // The transaction or its refusal may be among them.
-    if (to.mapOffersFetched.empty() || DoesAnyMessageWait()) return;
-    std::erase_if(to.mapOffersFetched, [&](const auto& fetched) {
+    if (state->mapOffersFetched.empty() || DoesAnyMessageWait()) return;
+    std::erase_if(state->mapOffersFetched, [&](const auto& fetched) {
         const auto& [txid, nTime] = fetched;
         if (now < nTime + REFUSAL_TIME || HasParentOnOffer(txid)) return false;
         GetMainSignals().Inventory(txid);
