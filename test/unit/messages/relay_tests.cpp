@@ -7,6 +7,7 @@
 #include "connections/local.h"
 #include "connections/relay.h"
 #include "consensus/limits.h"
+#include "consensus/validation_state.h"
 #include "log_capture.h"
 #include "mempool/txmempool.h"
 #include "messages/mixingbroadcast.h"
