@@ -87,6 +87,12 @@ void EndOffer(const uint256& txid)
     offers.erase(txid);
 }
 
+bool IsOffered(const uint256& txid)
+{
+    LOCK(cs_offers);
+    return offers.contains(txid);
+}
+
 std::vector<CInv> GetOffersFor(CNode& peer)
 {
     std::map<uint64_t, uint256> inOrder;

@@ -13,6 +13,7 @@
 #include "messages/headersync.h"
 #include "messages/itemrequests.h"
 #include "messages/payloads.h"
+#include "messages/peerstate.h"
 #include "messages/questiontime.h"
 #include "net/merkleblock.h"
 #include "util/log.h"
@@ -169,6 +170,10 @@ void ProcessGetData(CNode* pfrom, CConnman& connman, const std::atomic<bool>& fI
             continue;
         } else if (!ServeItem(*pfrom, connman, inv)) {
             notFound.push_back(inv);
+            continue;
+        } else if (IsOffered(inv.hash)) {
+            LOCK(cs_main);
+            GetNodeState(pfrom->id).mapOffersFetched[inv.hash] = GetTimeMicros();
             continue;
         }
         GetMainSignals().Inventory(inv.hash);

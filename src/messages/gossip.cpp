@@ -171,17 +171,19 @@ bool HandleAlert(PeerMessage& message)
 
 bool HandleReject(PeerMessage& message)
 {
-    if (!fDebug) return true;
     try {
         std::string strCommand, strReason;
         uint8_t nCode;
         message.payload >> LimitedString<CMessageHeader::COMMAND_SIZE>(strCommand) >> nCode >>
             LimitedString<MAX_REJECT_MESSAGE_LENGTH>(strReason);
         std::string text = tinyformat::format("%s code %d: %s", strCommand, int{nCode}, strReason);
-        if (strCommand == NetMsgType::BLOCK || strCommand == NetMsgType::TX) {
+        if (strCommand == NetMsgType::BLOCK || strCommand == NetMsgType::TX ||
+            strCommand == NetMsgType::TXLOCKREQUEST || strCommand == NetMsgType::UBTX) {
             uint256 hash;
             message.payload >> hash;
             text += ": hash " + hash.ToString();
+            LOCK(cs_main);
+            GetNodeState(message.from.id).mapOffersFetched.erase(hash);
         }
         LogPrintCategory("net", "Reject %s\n", SanitizeString(text));
     } catch (const std::ios_base::failure&) {

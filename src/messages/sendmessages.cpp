@@ -37,6 +37,8 @@ constexpr int AVG_INVENTORY_BROADCAST_INTERVAL = 5;
 
 // Peers pass over what they hear while they are catching up. Others have asked long before.
 constexpr int64_t OFFER_INTERVAL = 10 * SECOND;
+// A peer that does not keep a transaction says so within this time.
+constexpr int64_t REFUSAL_TIME = 5 * SECOND;
 
 constexpr size_t MAX_ADDR_IN_MESSAGE = 1000;
 constexpr size_t MAX_BLOCKS_BY_HEADERS = 8;
@@ -80,6 +82,7 @@ private:
                         const CBlockIndex*& best);
     void AnnounceTip();
     void SendInventory();
+    void FinishOffers();
     void RepeatOffers();
     void CheckBlockDownload();
     void RequestBlocks(std::vector<CInv>& requests);
@@ -91,6 +94,15 @@ private:
         LOCK(to.cs_vProcessMsg);
         return !to.vProcessMsg.empty() &&
                to.vProcessMsg.front().hdr.GetCommand() == NetMsgType::BLOCK;
+    }
+    bool DoesAnyMessageWait() const
+    {
+        {
+            LOCK(to.cs_vSend);
+            if (!to.vSendMsg.empty()) return true;
+        }
+        LOCK(to.cs_vProcessMsg);
+        return !to.vProcessMsg.empty();
     }
     // Whether the peer may be asked for blocks: others only while there is no preferred one.
     bool MayFetch() const
@@ -127,6 +139,7 @@ void Sending::Run()
         GetMainSignals().ResendWalletTransactions(nTimeBestReceived, &connman);
     }
     AnnounceBlocks();
+    FinishOffers();
     RepeatOffers();
     SendInventory();
 
@@ -349,6 +362,26 @@ static bool WasAnnounced(CNode& peer, const uint256& txid)
 {
     LOCK(peer.cs_inventory);
     return peer.filterInventoryKnown.contains(txid);
+}
+
+// A peer does not refuse a transaction whose parent it lacks, and may soon forget it.
+static bool HasParentOnOffer(const uint256& txid)
+{
+    const CTransactionPtr tx = mempool.get(txid);
+    return tx &&
+           std::ranges::any_of(tx->vin, [](const CTxIn& in) { return IsOffered(in.prevout.hash); });
+}
+
+void Sending::FinishOffers()
+{
+    // The transaction or its refusal may be among them.
+    if (state->mapOffersFetched.empty() || DoesAnyMessageWait()) return;
+    std::erase_if(state->mapOffersFetched, [&](const auto& fetched) {
+        const auto& [txid, nTime] = fetched;
+        if (now < nTime + REFUSAL_TIME || HasParentOnOffer(txid)) return false;
+        GetMainSignals().Inventory(txid);
+        return true;
+    });
 }
 
 void Sending::RepeatOffers()

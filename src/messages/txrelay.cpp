@@ -307,6 +307,11 @@ bool HandleTransaction(PeerMessage& message)
     LOCK(cs_main);
     if (fLockRequest && !ProcessLockRequest(tx, message.connman)) {
         LogPrintCategory("quicklock", "TXLOCKREQUEST -- failed %s\n", inv.hash.ToString());
+        // The payer may be a block ahead, and has to offer it again.
+        if (!mempool.exists(inv.hash)) {
+            PushReject(&from, message.connman, message.command, REJECT_NONSTANDARD,
+                       "txlockreq-invalid", inv.hash);
+        }
         return false;
     }
     CValidationState state;

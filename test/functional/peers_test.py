@@ -73,7 +73,8 @@ class PeersTest(framework.NodeTest):
         self.assertEqual(left.getblockcount(), 106)
 
     def test_what_was_paid_without_a_line_goes_to_the_next_peer(self):
-        """Payments of the wallet and raw ones; also when the payer ends meanwhile."""
+        """Payments of the wallet and raw ones; also when the payer ends meanwhile, and when the peer
+        lacks the block without which they are not final."""
         payer = self.started()
         payer.generate(102)
         payer.sendtoaddress(payer.getnewaddress(), 5)
@@ -81,6 +82,7 @@ class PeersTest(framework.NodeTest):
         peer = self.started(payer)
         self.expect_same_tip(payer, peer)
         peer.stop()
+        payer.generate(1)
         coin = payer.listunspent()[0]
         foreign = payer.createrawtransaction([coin], {payer.getnewaddress(): coin["amount"] - 0.01})
         sent = [payer.sendrawtransaction(payer.signrawtransaction(foreign)["hex"]),

@@ -7,6 +7,7 @@
 #include "connections/local.h"
 #include "connections/relay.h"
 #include "consensus/limits.h"
+#include "consensus/validation_state.h"
 #include "log_capture.h"
 #include "mempool/txmempool.h"
 #include "messages/mixingbroadcast.h"
@@ -101,8 +102,40 @@ TEST_F(RelayTest, OwnTransactionsAreOfferedUntilAPeerHasThem)
     EXPECT_EQ(second->Receive<CTransaction>("tx").GetHash(), taken.GetHash());
     second->Send("inv", Items({known}));
     second->Sync();
+    EXPECT_TRUE(WaitUntil([&] { return !IsOffered(taken.GetHash()); }));
     const auto third = node.Connect({}, true);
     EXPECT_FALSE(third->TryReceive("inv"));
+}
+
+TEST_F(RelayTest, OwnTransactionsThatAPeerDoesNotKeepAreOfferedToItAgain)
+{
+    const CTransaction kept = Payment(1), refused = Payment(2), orphan = node.chain.Spend(refused);
+    for (const CTransaction& tx : {kept, refused, orphan}) {
+        TestChain::ForceIntoPool(tx);
+        OfferTransaction(tx.GetHash());
+    }
+    const auto peer = node.Connect({}, true);
+    const auto fetch = [&](const std::vector<CTransaction>& txs) {
+        EXPECT_EQ(Announced(*peer), Items(txs));
+        peer->Send("getdata", Items(txs));
+        for (size_t i = 0; i < txs.size(); ++i) peer->Receive("tx");
+    };
+    const auto refuse = [&](const CTransaction& tx) {
+        peer->Send("reject", std::string("tx"), uint8_t{REJECT_NONSTANDARD},
+                   std::string("non-final"), tx.GetHash());
+        peer->Sync();
+    };
+    fetch({kept, refused, orphan});
+    refuse(refused);
+    EXPECT_TRUE(WaitUntil([&] { return !IsOffered(kept.GetHash()); }));
+    EXPECT_TRUE(IsOffered(refused.GetHash()));
+    EXPECT_TRUE(IsOffered(orphan.GetHash())) << "its parent is missing there";
+
+    fetch({refused, orphan});
+    EXPECT_TRUE(WaitUntil([&] { return !IsOffered(orphan.GetHash()); }));
+    EXPECT_FALSE(IsOffered(refused.GetHash()));
+    refuse(refused);
+    EXPECT_FALSE(IsOffered(refused.GetHash())) << "others have it by now";
 }
 
 TEST_F(RelayTest, APeerThatLeavesOrHasNothingPassesTheRequestOn)
@@ -191,6 +224,25 @@ TEST_F(RelayTest, NobodyIsPunishedForBeingABlockAhead)
     EXPECT_EQ(ReceiveReject(*sender).reason, "invalid-txin-locked");
     sender->Sync();
     EXPECT_EQ(node.ScoreOf(*sender), 0);
+}
+
+TEST_F(RelayTest, APayerWhoIsABlockAheadHearsThatThePaymentIsNotKept)
+{
+    CMutableTransaction early(Payment());
+    early.nLockTime = chainActive.Height() + 1;
+    early.vin[0].nSequence = 0;
+    const CTransaction payment = node.chain.Sign(early);
+    for (const char* command : {"ix", "tx"}) {
+        sender->Send(command, payment);
+        const Reject reject = ReceiveReject(*sender);
+        EXPECT_EQ(reject.command, command);
+        EXPECT_EQ(reject.hash, payment.GetHash());
+    }
+    EXPECT_EQ(node.ScoreOf(*sender), 0);
+    node.chain.Mine();
+    sender->Send("tx", payment);
+    sender->Sync();
+    EXPECT_TRUE(mempool.exists(payment.GetHash()));
 }
 
 TEST_F(RelayTest, RefusedTransactionsHaveAnotherChanceAfterABlock)

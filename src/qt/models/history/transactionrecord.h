@@ -40,7 +40,7 @@ struct TransactionRecordStatus {
         Confirmed,
         OpenUntilDate,
         OpenUntilBlock,
-        Unsent,   // no peer has asked for it
+        Unsent,   // no peer is known to have it
         Offline,  // no peer has asked for its block, which this node made
         Unconfirmed,
         Confirming,
