@@ -25,8 +25,8 @@ namespace
 // What all requests together may hold until they are answered; no client has shown credentials
 // then.
 constexpr size_t MAX_HELD_BYTES = 3 * MAX_BODY_SIZE;
-// What all answers to strangers, or to clients with credentials, may hold until they are taken. One
-// alone may be longer: that of a full pool takes 150 MB.
+// What all answers to strangers, or to clients with credentials, may hold until they are taken, not
+// counting the longest: that of a full pool takes 150 MB, and must not end because others ask too.
 constexpr size_t MAX_UNTAKEN_BY_STRANGERS = MAX_HELD_BYTES;
 constexpr size_t MAX_UNTAKEN_BY_ADMITTED = 2 * MAX_HELD_BYTES;
 // Clients never keep all peers out; from so many on new peers take the places of others.
@@ -162,7 +162,7 @@ void CountOutput(evbuffer* output, const evbuffer_cb_info* change, void* stream)
         if (entry->second.untakenBytes > most->second.untakenBytes) most = entry;
     }
     const size_t limit = admitted ? MAX_UNTAKEN_BY_ADMITTED : MAX_UNTAKEN_BY_STRANGERS;
-    if (sum > limit && sum > most->second.untakenBytes) Drop(most->first, most->second);
+    if (sum - most->second.untakenBytes > limit) Drop(most->first, most->second);
 }
 
 // Strangers can open any number of connections and finish no request. False when all are needed.

@@ -280,6 +280,18 @@ TEST_F(HTTPServerTest, StrangersGetLongAnswersButNotWithoutEnd)
     EXPECT_LT(whole, CLIENTS);
 }
 
+TEST_F(HTTPServerTest, AShortAnswerToAnotherClientEndsNoLongOne)
+{
+    largeSize = 120'000'000;  // more than all strangers together may hold besides the longest
+    gate.Open();
+    Start();
+    HTTPClient reader(port);
+    reader.Send(HTTPClient::Text("GET", "/large", "Connection: close\r\n", ""));
+    while (largeReplies < 1) std::this_thread::sleep_for(10ms);
+    EXPECT_EQ(HTTPClient(port).Request("GET", "/public").body, "passed");
+    EXPECT_GT(reader.Drain(), largeSize);
+}
+
 TEST_F(HTTPServerTest, ALongAnswerMayTakeLongerThanTheTimeLimit)
 {
     SetArg("-rpcservertimeout", "5");
