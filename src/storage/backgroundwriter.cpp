@@ -21,8 +21,8 @@ bool BackgroundWriter::Give(std::function<bool()> work)
         try {
             thread = std::thread([this] { Run(); });
         } catch (const std::exception&) {  // there are too many threads, or no memory for one
-            lock.unlock();
-            Do(work);
+            ++given;
+            Do(std::move(work), lock);
             return true;
         }
     }
@@ -57,29 +57,28 @@ void BackgroundWriter::Renew()
 void BackgroundWriter::Run()
 {
     RenameThread((std::string("kova-") + name).c_str());
-    worker = std::this_thread::get_id();
     std::unique_lock lock(mutex);
     while (true) {
         changed.wait(lock, [this] { return closing || !works.empty(); });
-        if (works.empty()) break;
-        std::function<bool()> work = std::exchange(works.front(), nullptr);
+        if (works.empty()) return;
+        std::function<bool()> work = std::move(works.front());
         works.pop_front();
-        lock.unlock();
-        Do(work);
-        work = nullptr;  // what it holds may need the files
-        lock.lock();
-        ++ended;
-        changed.notify_all();
+        Do(std::move(work), lock);
     }
-    worker = std::thread::id();  // the system may give it to another thread
 }
 
-void BackgroundWriter::Do(const std::function<bool()>& work)
+void BackgroundWriter::Do(std::function<bool()> work, std::unique_lock<std::mutex>& lock)
 {
-    if (failed) return;
+    lock.unlock();
+    worker = std::this_thread::get_id();
     try {
-        failed = !work();
+        if (!failed) failed = !work();
     } catch (const std::exception& e) {
         failed = !AbortWithFatalError(std::string("System error while flushing: ") + e.what());
     }
+    work = nullptr;  // what it holds may need the files
+    worker = std::thread::id();
+    lock.lock();
+    ++ended;
+    changed.notify_all();
 }

@@ -36,7 +36,8 @@ public:
 
 private:
     void Run();
-    void Do(const std::function<bool()>& work);
+    // Without the lock, which it takes again at the end.
+    void Do(std::function<bool()> work, std::unique_lock<std::mutex>& lock);
 
     // Each may hold the records of a full block.
     static constexpr uint64_t MOST_WAITING = 3;
@@ -45,7 +46,7 @@ private:
     std::atomic<uint64_t> given = 0;
     std::atomic<uint64_t> ended = 0;
     std::atomic<bool> failed = false;
-    std::atomic<std::thread::id> worker;
+    std::atomic<std::thread::id> worker;  // the thread that does a work, if any
     mutable std::mutex mutex;  // guards the following
     mutable std::condition_variable changed;
     std::deque<std::function<bool()>> works;  // given and not begun

@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <chrono>
 #include <functional>
+#include <future>
 #include <optional>
 #include <stdexcept>
 #include <vector>
@@ -48,4 +51,24 @@ TEST(BackgroundWriter, DropsWhatFollowsAFailureUntilItIsRenewed)
             EXPECT_EQ(done, c.succeeds ? (std::vector{1, 2, 3, 4}) : (std::vector{1, 4}));
         }
     }
+}
+
+TEST(BackgroundWriter, OtherThreadsAlsoWaitForWhatTheCallerDoes)
+{
+    using namespace std::chrono_literals;
+    BackgroundWriter writer("test");
+    std::promise<void> begun;
+    std::atomic<bool> done = false;
+    std::future<bool> reader = std::async(std::launch::async, [&] {
+        begun.get_future().wait();
+        return writer.Await() && done;
+    });
+    const NoThreads none;
+    writer.Give([&] {
+        begun.set_value();
+        reader.wait_for(100ms);
+        done = writer.Await();  // the work itself waits for nothing
+        return true;
+    });
+    EXPECT_TRUE(reader.get());
 }
