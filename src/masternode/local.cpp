@@ -195,7 +195,8 @@ void CActiveMasternode::RunPass(CConnman& connman)
 
     if (nType == Type::UNKNOWN) ManageStateInitial(connman);
     if (nType != Type::UNKNOWN) {
-        // An entry that is still listed needs no new announcement, whoever holds the collateral.
+        // An entry that is still listed needs no new announcement, in whichever wallet the
+        // collateral is.
         ManageStateRemote();
         if (GetSnapshot().nLocalState != STARTED) ManageStateLocal(connman);
     }

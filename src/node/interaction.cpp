@@ -71,7 +71,7 @@ void InitParameterInteraction()
         LogInteraction("-enablequicklock=false", "nQuicklockDepth=0");
     }
 
-    // A provider of liquidity mixes whatever is there.
+    // A provider of liquidity mixes all coins that the wallet has.
     if (const int32_t level = GetNumberOption("-liquidityprovider"); level > 0) {
         const std::string cause = "-liquidityprovider=" + itostr(level);
         for (const auto& [option, value] : {std::pair("-enablemixwell", "1"),

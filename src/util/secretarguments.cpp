@@ -21,7 +21,7 @@ void HideSecretArguments(int argc, char* argv[])
     for (int i = 1; i < argc; ++i) {
         char* const shown = argv[i];
         char* value = shown;
-        // The words behind an option belong to it: somebody forgot the "=" or the quotation marks.
+        // The words behind an option belong to it: the user forgot the "=" or the quotation marks.
         if (*shown == '-') {
             value += std::strcspn(shown, "= ");
             std::string name(shown + std::string_view(shown).starts_with("--"), value);

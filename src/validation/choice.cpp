@@ -240,8 +240,8 @@ CBlockIndex* Ascend(CBlockIndex* from, Ends ends)
     }
 }
 
-// Whether more blocks of a branch are known than are here. Nobody needs to see the tip fall and
-// rise again meanwhile, but whoever keeps them back must not hold this node for long.
+// Whether more blocks of a branch are known than are here. Meanwhile the tip need not fall and rise
+// again, but a peer that withholds them must not hold up this node.
 bool IsBeingFetched(const CBlockIndex& target)
 {
     static uint256 awaited;  // the first block of the branch, and since when

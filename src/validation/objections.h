@@ -19,10 +19,10 @@ class CValidationState;
 // --- What the choice of a branch asks (validation/choice.h) ---
 
 // Whether this node leaves a produced block to the masternodes that build on it: it is old enough,
-// or nobody here can say whose turn it was.
+// or this node cannot tell whose turn it was.
 bool IsDecided(const CBlockIndex& block);
-// Why its producer did not have the slot; null when he had it. What came in turn once did so for
-// ever.
+// Why its producer did not have the slot; null when he had it. A block that was found in turn stays
+// so.
 const char* FindTurnObjection(const CBlockIndex& block);
 // Moves the end of a branch below all blocks that take no part yet: those whose money this node
 // objects to, and those whose time has not come. Says why; null when it stays.

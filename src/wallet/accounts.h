@@ -2,7 +2,7 @@
 //
 // Services ask for this all the time. What lies deep in the chain no longer changes, so it is added
 // up once, and each question looks only at the newer payments. The address book does not matter to
-// these sums: they are kept by address, and get their account when somebody asks.
+// these sums: they are kept by address, and each question turns addresses into accounts.
 //
 // The wallet owns it and guards it with cs_wallet.
 #pragma once
@@ -26,8 +26,8 @@ using AccountBalances = std::map<std::string, CAmount>;
 class AccountSums
 {
 public:
-    // What came in for each account less what it spent, without moves between accounts. Coins that
-    // came in count from a depth on, to which a Quicklock lock adds when fAddLocked is set. Of the
+    // What each account received less what it spent, without moves between accounts. Received
+    // coins count from a depth on, to which a Quicklock lock adds when fAddLocked is set. Of the
     // filters it takes MINE_SPENDABLE and MINE_ALL. The caller holds cs_main and cs_wallet.
     AccountBalances Count(const CWallet& wallet, int nMinDepth, bool fAddLocked,
                           isminefilter filter);
@@ -36,7 +36,7 @@ public:
     void Add(const uint256& txid);
     void Change(const uint256& txid);
     void Remove(const uint256& txid);
-    // Others own the outputs than before.
+    // The wallet owns other outputs than before, since keys were added or lost.
     void Forget() { known.clear(); }
 
 private:
@@ -48,7 +48,7 @@ private:
         AccountBalances spent;
         std::map<CTxDestination, CAmount> received;
         // What own payments paid to the wallet itself, by the account that paid and the address.
-        // Where the address book knows the address it came in there, else it is change.
+        // An address in the address book has received it; else it is change.
         struct Returned {
             CAmount change = 0;
             CAmount received = 0;

@@ -35,8 +35,8 @@ enum AvailableCoinsType {
     ONLY_MIXWELL_COLLATERAL = 6,
 };
 
-// Filled by name: CoinWishes{.type = ONLY_DENOMINATED, .quicklock = true}. Whoever builds or sends
-// a payment hands it on as a whole.
+// Filled by name: CoinWishes{.type = ONLY_DENOMINATED, .quicklock = true}. The functions that build
+// or send a payment hand it on as a whole.
 struct CoinWishes {
     AvailableCoinsType type = ALL_COINS;
     // The masternodes are asked to lock the payment at once, which takes settled coins.

@@ -175,9 +175,9 @@ public:
 
     // --- payees.cpp: whom the known transactions pay ---
 
-    // Their outputs to a destination, whoever owns it and spent or not, in the order of the
-    // transactions' hashes. CNoDestination stands for all that pay to no single one. The caller
-    // holds cs_wallet.
+    // Their outputs to a destination, the wallet's own or foreign, spent or not, in the order of
+    // the transactions' hashes. CNoDestination stands for the outputs that pay to no single one.
+    // The caller holds cs_wallet.
     std::set<COutPoint> OutputsTo(const CTxDestination& payee) const;
 
     // --- keys.cpp: keys, scripts and the HD chain ---
@@ -226,12 +226,13 @@ public:
     // memonly: the record exists already.
     bool SetHDChain(const CHDChain& chain, bool memonly);
     bool SetCryptedHDChain(const CHDChain& chain, bool memonly);
-    // A copy with its secrets in the clear, and without words that are damaged: nobody must take
-    // them for a backup. False while the wallet is locked, or when the seed is damaged.
+    // A copy with its secrets in the clear, and without words that are damaged, which the user
+    // could take for a backup. False while the wallet is locked, or when the seed is damaged.
     bool GetDecryptedHDChain(CHDChain& hdChainRet) const;
 
     // While one exists, the private keys of the HD chain follow from parent keys that are derived
-    // once and kept in secure memory. For whoever signs many inputs. Its owner holds cs_wallet.
+    // once and kept in secure memory: signing many inputs takes less time. Its owner holds
+    // cs_wallet.
     class SigningRun
     {
     public:
@@ -280,9 +281,9 @@ public:
     // --- keycheck.cpp: damaged and forged keys ---
 
     // The first unlock, or the start of a plain wallet, checks the keys of the pool, and this all
-    // others. With many it takes seconds and leaves the wallet to others in between; it ends early
-    // when the wallet is locked, and the next call goes on. No private key leaves the wallet
-    // unchecked: GetKey checks the one that it gives. The caller holds no lock.
+    // other keys. With many it takes seconds and lets other threads use the wallet in between; it
+    // ends early when the wallet is locked, and the next call goes on. No private key leaves the
+    // wallet unchecked: GetKey checks the one that it gives. The caller holds no lock.
     void CheckKeys();
 
     // --- lostnames.cpp: records whose names are damaged ---
@@ -316,8 +317,8 @@ public:
     // when it is confirmed, in the pool or not the wallet's.
     bool AbandonTransaction(const uint256& hashTx);
     // Looks for the wallet's transactions from that block to the tip. Gives the number found; an
-    // unreadable block ends the scan and clears *pfComplete. The caller holds no lock: others use
-    // chain and wallet meanwhile, and blocks that come in are looked at as well.
+    // unreadable block ends the scan and clears *pfComplete. The caller holds no lock: other
+    // threads use chain and wallet meanwhile, and new blocks are looked at as well.
     int ScanForWalletTransactions(const CBlockIndex* pindexStart, bool fUpdate = false,
                                   bool* pfComplete = nullptr);
     // The wallet may lack payments from this block on: the next start looks for them, unless a scan
@@ -326,7 +327,7 @@ public:
     void NoteUnscanned(int nHeight);
     // Puts the payments that no block holds into the pool again. Those that it refuses are tried
     // with each new tip: after a kill, the chain may first have to catch up with the wallet. Does
-    // nothing while blocks are imported from files; whoever imports them calls again.
+    // nothing while blocks are imported from files; the import calls it at its end.
     void ReacceptWalletTransactions();
     std::vector<uint256> ResendWalletTransactionsBefore(int64_t nTime, CConnman* connman);
     isminetype IsMine(const CTxIn& txin) const;
@@ -353,7 +354,7 @@ public:
     CAmount GetCredit(const CTransaction& tx, isminefilter filter, const Currency& currency = {},
                       const CQuenaryAddress* pAddress = nullptr) const;
 
-    // What came in for each account less what it spent; see AccountSums. The caller holds cs_main
+    // What each account received less what it spent; see AccountSums. The caller holds cs_main
     // and cs_wallet.
     AccountBalances GetAccountBalances(int nMinDepth, bool fAddLocked, isminefilter filter) const
     {
@@ -413,7 +414,7 @@ private:
     // There may be payments to keys that the locked wallet could not derive. The best block stays
     // behind for them as well.
     bool fKeysMissing = false;
-    // Keys came in or were lost that may own outputs of any known transaction.
+    // Keys were added or lost that may own outputs of any known transaction.
     mutable bool fOwnershipChanged = false;
     // Made by the first question, since most wallets never ask.
     mutable std::optional<std::multimap<CTxDestination, std::pair<const CWalletTx*, uint32_t>>>
@@ -515,7 +516,7 @@ private:
     // A payment to a key that is still in the pool shows that the wallet was restored from its
     // words or from a backup. All keys that may be in use leave the pool, and as many follow, so
     // that the next payments are seen as well. True when there are new keys that may have been
-    // paid. A key that somebody else pays for the first time gets its entry in the address book.
+    // paid. The first payment from another wallet to a key gives it an entry in the address book.
     bool TakeOutUsedKeys(const CTransaction& tx);
     void WarnOfOldCopy(int64_t nUsedIndex);
 

@@ -50,7 +50,7 @@ class NetworkTest(framework.NodeTest):
         self.assertEqual(left.getblockcount(), 66)
 
     def test_full(self):
-        """Whoever takes all places of a node does not push out the peers that are of use."""
+        """A stranger that takes all places of a node does not push out its useful peers."""
         node = self.started("-maxconnections=45")  # 36 for others
         honest = [self.started(f"-addnode=127.0.0.1:{node.port}") for _ in range(2)]
         honest[0].generate(1)

@@ -76,7 +76,7 @@ class QuicklockTest(framework.NodeTest):
         self.pay_without_a_lock()
 
     def test_a_mined_double_spend(self):
-        """Whoever honoured the lock waits for a quarter of an hour, and then follows the chain."""
+        """A node that honoured the lock waits a quarter of an hour, then it follows the chain."""
         net, payer, outsider = self.net, self.payer, self.outsider
         coin = self.old_coin()
         net.cut_off(outsider)

@@ -262,7 +262,7 @@ class StartTest(framework.NodeTest):
         self.assertIn("cannot publish at nonsense", node.stderr())
 
     def test_no_start_beside_a_program_that_holds_an_address(self):
-        """Whoever holds one would be told passwords, or believed."""
+        """A program that holds one would be told passwords, or believed."""
         node = self.node()
         stranger = self.resources.enter_context(socket.create_server(("127.0.0.1", node.rpcport)))
         port = stranger.getsockname()[1]

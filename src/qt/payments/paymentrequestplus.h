@@ -13,7 +13,7 @@
 
 using X509_STORE = struct x509_store_st;
 
-// Whoever reads the messages includes "paymentrequest.pb.h".
+// Files that read the messages include "paymentrequest.pb.h".
 namespace payments
 {
 class PaymentDetails;

@@ -40,7 +40,7 @@ public:
     bool fSubtractFee = false;
     int32_t nVersion = CURRENT_VERSION;
 
-    // Whether both come from one link or ask for one payment, as when somebody opens a request
+    // Whether both come from one link or ask for one payment, as when the user opens a request
     // again.
     bool isSameRequest(const SendCoinsRecipient& other) const;
 

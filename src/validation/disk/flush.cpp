@@ -96,7 +96,7 @@ bool WriteBlockIndex(CValidationState& state, bool wait)
         const size_t end = std::min(given + ENTRIES_AT_ONCE, blocks.size());
         for (; given < end; ++given) changes->Add(*blocks[given]);
         const auto write = [changes, &db = *pblocktree] { return changes->Write(db); };
-        // Whoever failed has told the user.
+        // The writer has told the user why.
         if (!indexWriter.Give(write)) return state.Error("Failed to write block index");
     } while (given < blocks.size());
     if (wait && !indexWriter.Await()) return state.Error("Failed to write block index");
@@ -118,7 +118,7 @@ bool WriteCoins(CValidationState& state, bool wait)
     if (!pcoinsTip->Flush()) {
         return AbortWithFatalError(state, "Failed to write to coin database");
     }
-    // Whoever failed has told the user.
+    // The writer has told the user why.
     return !wait || pcoinsTip->AwaitWriting() || state.Error("Failed to write to coin database");
 }
 

@@ -76,7 +76,7 @@ bool DecryptAES256(const SecureString& sKey, const std::string& sCiphertext, con
 // which an empty store enters on its own, it never goes back and holds no plain key.
 //
 // In crypted mode it is locked, unlocked, or unlocked for coin mixing only. The last keeps the
-// master key as well: whoever needs the full unlock asks IsLocked(false) first.
+// master key as well: callers that need the full unlock ask IsLocked(false) first.
 //
 // The store's lock guards keys and master key. The operations on the HD chain take no lock: callers
 // hold the wallet's. It is taken before the store's, also by those who add or encrypt keys, since

@@ -8,9 +8,9 @@
 // What a wallet without its seed cannot do, and how its owner gets a sound one.
 std::string DescribeLostSeed();
 
-// Keys that the wallet's file has and nobody can use: what it holds does not open, or belongs to
-// another address. The wallet counts them as not held, and leaves their records alone: somebody may
-// still make sense of them. It guards the list with its lock.
+// Keys in the wallet's file that cannot be used: the record cannot be decrypted, or its key belongs
+// to another address. The wallet counts them as not held, and leaves their records alone, since
+// another program may still recover them. It guards the list with its lock.
 class DamagedKeys
 {
 public:

@@ -1,5 +1,6 @@
 // Coins that a masternode may have spent without the wallet hearing of it: their signatures are out
-// in a joint transaction or in a collateral, and the line may have been cut before either came.
+// in a joint transaction or in a collateral, and the connection may have ended before either was
+// received.
 //
 // They stay in the balance and can be mixed again at once. Payments leave them alone until the
 // chain has grown by a few blocks, the first of which would hold that transaction. The record of

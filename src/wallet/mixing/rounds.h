@@ -1,7 +1,7 @@
 // How often the wallet's coins were mixed.
 //
-// It follows from a coin's whole history, so it is remembered for each coin that somebody has asked
-// about, and for those that it was made of. The wallet owns it and guards it with cs_wallet.
+// It follows from a coin's whole history, so it is remembered for each coin that was asked for, and
+// for the coins that it was made of. The wallet owns it and guards it with cs_wallet.
 #pragma once
 
 #include "primitives/transaction.h"

@@ -38,6 +38,6 @@ bool AutoBackupWallet(CWallet* wallet, const std::string& strWalletFile,
 
 // In clearcopies.cpp. For a wallet that was just encrypted: removes the files in the data directory
 // and among the backups that show its keys, once an encrypted backup is on the disk. Gives the
-// paths of those that may still show keys: of another wallet, made by somebody else, unreadable, or
-// not to be removed.
+// paths of those that may still show keys: of another wallet, not made by this program, unreadable,
+// or not to be removed.
 std::vector<std::string> ReplaceUnencryptedBackups(CWallet& wallet);

@@ -19,7 +19,7 @@
 namespace
 {
 // Calls visit(class, asset) for the outputs with units of assets that no transaction of the wallet
-// spends, also for those that pay somebody else, until it gives true. Gives whether it did.
+// spends, also for those that pay another wallet, until it gives true. Gives whether it did.
 bool FindWalletAsset(const std::function<bool(PayloadClass, const uint256&)>& visit)
 {
     for (const auto& [txid, wtx] : pwalletMain->mapWallet) {
