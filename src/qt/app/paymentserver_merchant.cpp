@@ -21,9 +21,12 @@ using Hub = CClientUIInterface;
 // The wallet's address with that label, or a new one that gets it.
 std::optional<CTxDestination> RefundAddress(CWallet& wallet, const std::string& label)
 try {
-    // Any link can give a stranger's address the label.
-    for (const CTxDestination& known : wallet.addressBook.GetAccountAddresses(label)) {
-        if (IsMine(wallet, known) & MINE_SPENDABLE) return known;
+    {
+        LOCK(wallet.cs_wallet);
+        // Any link can give a stranger's address the label.
+        for (const CTxDestination& known : wallet.addressBook.GetAccountAddresses(label)) {
+            if (IsMine(wallet, known) & MINE_SPENDABLE) return known;
+        }
     }
     CPubKey key;
     if (!wallet.GetKeyFromPool(key, false)) return std::nullopt;
