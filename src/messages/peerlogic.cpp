@@ -161,7 +161,7 @@ bool MessageProcessing::ProcessMessages(CNode* node, CConnman& connman,
     const CMessageHeader& header = msg->hdr;
     const std::string command = header.GetCommand();
     const std::shared_ptr<const CBlock> block =
-        command == NetMsgType::BLOCK ? TakeReadBlock(*node, *msg) : nullptr;
+        command == NetMsgType::BLOCK ? TakeReadBlock(*node) : nullptr;
     msg->SetVersion(node->nRecvVersion);
     if (header.messageStart != Params().MessageStart()) {
         LogPrintMessage("PROCESSMESSAGE: INVALID MESSAGESTART %s peer=%d\n",

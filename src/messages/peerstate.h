@@ -54,13 +54,6 @@ struct CBlockReject {
     uint256 hashBlock;
 };
 
-// A "block" message that waits in the queue. Its payload is with the threads that read it
-// meanwhile.
-struct MessageAhead {
-    std::shared_ptr<BlockAhead> block;  // null when nothing could be begun
-    std::shared_ptr<CDataStream> payload;
-};
-
 // Times are in microseconds.
 struct CNodeState {
     CService address;
@@ -86,8 +79,9 @@ struct CNodeState {
     bool fHeadersEnded = false;    // it has told of all blocks that it knows
 
     std::list<QueuedBlock> vBlocksInFlight;  // in the order of the requests
-    // Of the first messages in its queue, all of them blocks.
-    std::deque<MessageAhead> blocksAhead;
+    // What other threads do for the first messages in its queue, all of them blocks; null where
+    // nothing could be begun.
+    std::deque<std::shared_ptr<BlockAhead>> blocksAhead;
     int nBlocksInFlight = 0;
     int nBlocksInFlightValidHeaders = 0;
     int64_t nDownloadingSince = 0;  // the first of them

@@ -26,18 +26,15 @@ static void BeginBlocks(CNode& from, CNodeState& state)
         const CBlockIndex& index = *requested++->pindex;
         if (place++ < state.blocksAhead.size()) continue;
         if (!BlockAhead::HasRoom(message.hdr.nMessageSize)) return;
-        auto payload = std::make_shared<CDataStream>(std::move(message.vRecv));
-        auto read = [payload, header = message.hdr,
-                     version = from.nRecvVersion.load()](CBlock& block) -> std::string_view {
-            if (!HasChecksumOf(header, Hash(payload->begin(), payload->end()))) return {};
-            // The message thread may need the payload again.
-            const std::string_view bytes(payload->data(), payload->size());
-            CViewReader reader(bytes);
-            Unserialize(reader, block, SER_NETWORK, version);
-            return reader.TakeRest().empty() ? bytes : std::string_view();
+        // The message thread may need the payload too.
+        auto read = [payload = message.vRecv, header = message.hdr,
+                     version = from.nRecvVersion.load()](CBlock& block) mutable {
+            if (!HasChecksumOf(header, Hash(payload.begin(), payload.end()))) return;
+            payload.SetVersion(version);
+            payload >> block;
         };
-        auto begun = BlockAhead::Begin(index, message.hdr.nMessageSize, std::move(read));
-        state.blocksAhead.push_back({std::move(begun), std::move(payload)});
+        state.blocksAhead.push_back(
+            BlockAhead::Begin(index, message.hdr.nMessageSize, std::move(read)));
     }
 }
 
@@ -53,19 +50,17 @@ void ReadAhead(CNode& from)
     if (state.blocksAhead.size() > begun) BlockAhead::CallThread();
 }
 
-std::shared_ptr<const CBlock> TakeReadBlock(const CNode& from, CNetMessage& message)
+std::shared_ptr<const CBlock> TakeReadBlock(const CNode& from)
 {
-    MessageAhead ahead;
+    std::shared_ptr<BlockAhead> ahead;
     {
         LOCK(cs_main);
-        std::deque<MessageAhead>& messages = GetNodeState(from.id).blocksAhead;
-        if (messages.empty()) return nullptr;
-        ahead = std::move(messages.front());
-        messages.pop_front();
+        std::deque<std::shared_ptr<BlockAhead>>& blocks = GetNodeState(from.id).blocksAhead;
+        if (blocks.empty()) return nullptr;
+        ahead = std::move(blocks.front());
+        blocks.pop_front();
     }
-    auto block = ahead.block ? ahead.block->Take() : nullptr;
-    if (!block) message.vRecv = std::move(*ahead.payload);  // which nobody reads any more
-    return block;
+    return ahead ? ahead->Take() : nullptr;
 }
 
 bool HasChecksumOf(const CMessageHeader& header, const uint256& payloadHash)

@@ -5,15 +5,14 @@
 
 class CBlock;
 class CMessageHeader;
-class CNetMessage;
 class CNode;
 class uint256;
 
 // Lets them begin with the blocks at the head of a peer's queue. Needs cs_main.
 void ReadAhead(CNode& from);
-// To be asked for each "block" message when it leaves the queue: what it holds, if that is known
-// and the message was in order. Otherwise the message gets its payload back. Takes cs_main.
-std::shared_ptr<const CBlock> TakeReadBlock(const CNode& from, CNetMessage& message);
+// To be asked for each "block" message when it leaves the queue: the block, if another thread has
+// read it and the message was in order. Takes cs_main.
+std::shared_ptr<const CBlock> TakeReadBlock(const CNode& from);
 
 // Whether a message with that header has a payload with this hash.
 bool HasChecksumOf(const CMessageHeader& header, const uint256& payloadHash);

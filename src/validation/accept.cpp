@@ -12,7 +12,6 @@
 #include "util/log.h"
 #include "util/ui_interface.h"
 #include "validation/activate.h"
-#include "validation/ahead.h"
 #include "validation/block_check.h"
 #include "validation/choice.h"
 #include "validation/connect.h"
@@ -28,10 +27,8 @@
 #include "validation/tip.h"
 
 #include <deque>
-#include <memory>
 #include <optional>
 #include <stdexcept>
-#include <string_view>
 
 namespace
 {
@@ -135,20 +132,13 @@ bool StoreBlock(const CBlock& block, CValidationState& state, const CChainParams
 {
     // A new block would take the place of stored ones that are not read yet.
     if (fReindex && !known) return state.Error("the block files are being read again");
-    const std::shared_ptr<BlockAhead> ahead = BlockAhead::Find(index->GetBlockHash());
-    std::string_view bytes = ahead ? ahead->GetBytes(block) : std::string_view();
-    std::optional<CDataStream> own;
-    if (bytes.empty() && !known) {
-        own = SerializeForDisk(block);
-        bytes = {own->data(), own->size()};
-    }
-    const size_t size = known ? GetSerializeSize(block, SER_DISK, CLIENT_VERSION) : bytes.size();
+    const size_t size = GetSerializeSize(block, SER_DISK, CLIENT_VERSION);
     CDiskBlockPos pos = known ? *known : CDiskBlockPos();
     if (!FindBlockPos(state, pos, RECORD_FRAME_BYTES + size, index->nHeight, block.nTime,
                       known != nullptr)) {
         return LogPrintError("AcceptBlock(): FindBlockPos failed");
     }
-    if (!known && !WriteBlockToDisk(bytes, pos, params.MessageStart(), IsInitialBlockDownload())) {
+    if (!known && !WriteBlockToDisk(block, pos, params.MessageStart(), IsInitialBlockDownload())) {
         return AbortWithFatalError(state, "Failed to write block");
     }
     return ReceivedBlockTransactions(block, state, index, pos);

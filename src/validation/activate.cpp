@@ -36,7 +36,6 @@
 #include <algorithm>
 #include <cassert>
 #include <cmath>
-#include <string_view>
 #include <unordered_set>
 #include <vector>
 
@@ -115,10 +114,8 @@ std::shared_ptr<BlockAhead> ReadAhead(const CBlockIndex* target, int height)
     const CBlockIndex* index = target->GetAncestor(height);
     if (!index || !(index->nStatus & BLOCK_HAVE_DATA)) return nullptr;
     const CDiskBlockPos pos(index->nFile, index->nBlockFilePos);
-    const auto ahead = BlockAhead::Begin(*index, MAX_BLOCK_BYTES, [pos](CBlock& block) {
-        ReadBlockData(block, pos);
-        return std::string_view();
-    });
+    const auto ahead = BlockAhead::Begin(*index, MAX_BLOCK_BYTES,
+                                         [pos](CBlock& block) { ReadBlockData(block, pos); });
     BlockAhead::CallThread();
     return ahead;
 }

@@ -97,11 +97,6 @@ public:
         return std::shared_ptr<const CBlock>(shared_from_this(), &block);
     }
 
-    std::string_view GetBytes(const CBlock& other) const override
-    {
-        return &other == &block ? blockBytes : std::string_view();
-    }
-
     bool IsVerified(size_t place, const CTransaction& tx, const std::vector<SpentOutput>& spent,
                     unsigned int flags) const override
     {
@@ -133,7 +128,7 @@ private:
     {
         bool passed = false;
         try {
-            blockBytes = read(block);
+            read(block);
             // The work was checked when the header came.
             CValidationState ignored;
             passed = block.GetHash() == hash && CheckBlock(block, height, ignored, false);
@@ -179,9 +174,8 @@ private:
 
     std::atomic<int> state{UNREAD};
     // Of the thread that reads; fixed once the state is READY.
-    Reader read;  // keeps the bytes
+    Reader read;
     CBlock block;
-    std::string_view blockBytes;
     std::vector<Payment> payments;  // empty when no script needs to run
 
     std::atomic<size_t> next{1};  // the first payment with which no thread has begun

@@ -3,7 +3,6 @@
 #include <cstddef>
 #include <functional>
 #include <memory>
-#include <string_view>
 #include <vector>
 
 class CBlock;
@@ -22,9 +21,8 @@ class BlockAhead
 {
 public:
     // Fills the block from its bytes, or throws. Runs on another thread, possibly when its owner is
-    // gone, and takes no lock under which another thread may wait for it. Gives the bytes of the
-    // block alone if it keeps them where they are, or nothing.
-    using Reader = std::function<std::string_view(CBlock&)>;
+    // gone, and takes no lock under which another thread may wait for it.
+    using Reader = std::function<void(CBlock&)>;
 
     virtual ~BlockAhead() = default;
 
@@ -42,9 +40,6 @@ public:
     // The block once it has passed CheckBlock, as another owner. Waits for the thread that reads
     // it; null when there is none, or the bytes were not this block.
     virtual std::shared_ptr<const CBlock> Take() = 0;
-    // The bytes of the block that Take gave, which saves writing them anew. Empty when they are not
-    // at hand, or for any other block.
-    virtual std::string_view GetBytes(const CBlock& block) const = 0;
 
     // Whether all inputs of the transaction at that place are known to satisfy the scripts of the
     // outputs that they spend, under these flags.

@@ -126,17 +126,11 @@ FilePtr OpenUndoFile(const CDiskBlockPos& pos, bool readOnly)
     return OpenDiskFile(pos, "rev", readOnly);
 }
 
-bool WriteBlockToDisk(std::string_view block, CDiskBlockPos& pos,
-                      const std::array<unsigned char, 4>& messageStart, bool mayWait)
-{
-    return WriteRecord("blk", pos, messageStart, block, {}, mayWait);
-}
-
 bool WriteBlockToDisk(const CBlock& block, CDiskBlockPos& pos,
                       const std::array<unsigned char, 4>& messageStart, bool mayWait)
 {
     const CDataStream bytes = SerializeForDisk(block);
-    return WriteBlockToDisk({bytes.data(), bytes.size()}, pos, messageStart, mayWait);
+    return WriteRecord("blk", pos, messageStart, {bytes.data(), bytes.size()}, {}, mayWait);
 }
 
 bool ReadBlockData(CBlock& block, const CDiskBlockPos& pos)

@@ -9,7 +9,6 @@
 #include <filesystem>
 #include <memory>
 #include <set>
-#include <string_view>
 #include <vector>
 
 class CBlock;
@@ -58,9 +57,6 @@ FilePtr OpenUndoFile(const CDiskBlockPos& pos, bool readOnly = false);
 // Takes the position of the record and leaves that of the data. See WriteRecord for mayWait.
 bool WriteBlockToDisk(const CBlock& block, CDiskBlockPos& pos,
                       const std::array<unsigned char, 4>& messageStart, bool mayWait = false);
-// The same for a block in its stored form.
-bool WriteBlockToDisk(std::string_view block, CDiskBlockPos& pos,
-                      const std::array<unsigned char, 4>& messageStart, bool mayWait);
 // Without a look at what was read. Waits for no lock but that of a record being written.
 bool ReadBlockData(CBlock& block, const CDiskBlockPos& pos);
 bool ReadBlockFromDisk(CBlock& block, const CDiskBlockPos& pos, const Consensus::Params& params);

@@ -14,15 +14,11 @@
 #include <atomic>
 #include <memory>
 #include <stdexcept>
-#include <string_view>
 #include <vector>
 
 namespace
 {
-std::string_view ReadNothing(CBlock&)
-{
-    return {};
-}
+void ReadNothing(CBlock&) {}
 
 class AheadTest : public ChainTest
 {
@@ -44,7 +40,7 @@ protected:
         const auto begun = std::make_shared<std::atomic<bool>>(false);
         const auto reader = [begun, read](CBlock& target) {
             *begun = true;
-            return read(target);
+            read(target);
         };
         // A thread may still hold the one before.
         std::shared_ptr<BlockAhead> ahead;
@@ -54,10 +50,7 @@ protected:
     }
     std::shared_ptr<BlockAhead> Start(const CBlock& block)
     {
-        return Start(block, [block](CBlock& target) {
-            target = block;
-            return std::string_view("bytes");
-        });
+        return Start(block, [block](CBlock& target) { target = block; });
     }
 
     CTransaction Forge(int height) const
@@ -76,8 +69,6 @@ TEST_F(AheadTest, SignaturesAreVerifiedWhileABlockWaits)
     const auto ahead = Start(block);
     ASSERT_TRUE(ahead->Take());
     EXPECT_EQ(ahead->Take()->GetHash(), block.GetHash());
-    EXPECT_EQ(ahead->GetBytes(*ahead->Take()), "bytes");
-    EXPECT_EQ(ahead->GetBytes(block), "") << "another object may hold something else";
 
     const auto isVerified = [&](size_t place, const CScript& script, unsigned int flags) {
         const CTxOut out(1, script);
@@ -115,10 +106,10 @@ TEST_F(AheadTest, WhatIsNotThisBlockIsLeftToItsOwner)
     CBlock changed = block;
     changed.vtx.push_back(chain.Spend(chain.Coinbase(3)));
     const BlockAhead::Reader CASES[] = {
-        [](CBlock&) -> std::string_view { throw std::runtime_error("ends too early"); },
+        [](CBlock&) { throw std::runtime_error("ends too early"); },
         ReadNothing,
-        [changed](CBlock& target) { return target = changed, "bytes"; },
-        [other = chain.MakeBlock()](CBlock& target) { return target = other, "bytes"; },
+        [changed](CBlock& target) { target = changed; },
+        [other = chain.MakeBlock()](CBlock& target) { target = other; },
     };
     for (const BlockAhead::Reader& read : CASES) {
         EXPECT_FALSE(Start(block, read)->Take());
@@ -130,7 +121,7 @@ TEST_F(AheadTest, AnOwnerWhoLetsGoLeavesNothingBehind)
     nScriptCheckThreads = 2;  // but none of them is started
     const auto read = std::make_shared<int>();
     const CBlock block = chain.MakeBlock();
-    const auto begin = [&] { return Begin(block, [read](CBlock&) { return ++*read, ""; }); };
+    const auto begin = [&] { return Begin(block, [read](CBlock&) { ++*read; }); };
     std::vector<std::shared_ptr<BlockAhead>> others;
     auto ahead = begin();
     ASSERT_TRUE(ahead);
