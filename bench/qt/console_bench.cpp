@@ -7,14 +7,13 @@
 #include <QTextBlock>
 
 #include <algorithm>
-#include <string>
 
 namespace
 {
 // A reply of 2 MB enters; then the window is resized and its font changed.
-void LongReply(benchmark::State& state, const std::string& part)
+void LongReply(benchmark::State& state, const QString& part)
 {
-    std::string reply;
+    QString reply;
     while (reply.size() < 2000000) reply += part;
     qint64 longestStall = 0;
     const auto step = [&](const auto& work) {

@@ -198,11 +198,6 @@ Intro::Intro(QWidget* parent) : QDialog(parent), requiredGigabytes(RequiredGigab
     setDataDirectory(DefaultDirectory());
 }
 
-Intro::~Intro()
-{
-    if (checker.joinable()) checker.join();
-}
-
 QLayout* Intro::buildWelcome()
 {
     auto* logo = new QLabel;
@@ -279,21 +274,14 @@ void Intro::browse()
     if (!path.isEmpty()) dataDirectory->setText(QDir::toNativeSeparators(path));
 }
 
-// One check at a time: a verdict on a path that has changed meanwhile starts the next.
 void Intro::requestCheck()
 {
     okButton->setEnabled(false);
-    if (checker.joinable()) return;
-    checker = std::thread([this, path = getDataDirectory()] {
-        QMetaObject::invokeMethod(this, [this, path, verdict = FreespaceChecker::check(path)] {
-            checker.join();
-            if (path == getDataDirectory()) {
-                setStatus(verdict);
-            } else {
-                requestCheck();
-            }
-        });
-    });
+    const QString path = getDataDirectory();
+    checker.start([path] { return FreespaceChecker::check(path); },
+                  [this, path](const FreespaceChecker::Verdict& verdict) {
+                      if (path == getDataDirectory()) setStatus(verdict);
+                  });
 }
 
 void Intro::setStatus(const FreespaceChecker::Verdict& verdict)

@@ -1,18 +1,16 @@
 #pragma once
 
 #include "qt/app/freespacechecker.h"
+#include "qt/util/backgroundjob.h"
 
 #include <QDialog>
-
-#include <thread>
 
 class QLabel;
 class QLineEdit;
 class QPushButton;
 class QRadioButton;
 
-// The dialog in which the user chooses the data directory. Each path is checked on a thread that
-// the dialog joins.
+// The dialog in which the user chooses the data directory.
 class Intro : public QDialog
 {
     Q_OBJECT
@@ -24,7 +22,6 @@ public:
     static bool pickDataDirectory();
 
     explicit Intro(QWidget* parent = nullptr);
-    ~Intro() override;
 
     QString getDataDirectory() const;
     void setDataDirectory(const QString& path);
@@ -46,5 +43,5 @@ private:
     QLabel* freeSpace;
     QLabel* errorMessage;
     QPushButton* okButton;
-    std::thread checker;  // joinable until its verdict has arrived
+    BackgroundJob checker;
 };

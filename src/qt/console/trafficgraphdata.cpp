@@ -1,60 +1,28 @@
 #include "qt/console/trafficgraphdata.h"
 
-#include <algorithm>
 #include <numeric>
-#include <optional>
 
 namespace
 {
 using Data = TrafficGraphData;
-using GraphRange = Data::GraphRange;
-using SampleQueue = Data::SampleQueue;
 
 constexpr size_t POINTS = Data::DESIRED_DATA_SAMPLES;
-// The range whose samples each one sums; the finest has none.
-constexpr GraphRange FINER[Data::RangeCount] = {
-    Data::RangeCount, Data::Range5Min,  Data::Range5Min,   Data::Range15Min,  Data::Range30Min,
-    Data::Range1Hour, Data::Range1Hour, Data::Range3Hours, Data::Range6Hours, Data::Range12Hours};
 
-// 2 or 3.
-size_t GroupSize(GraphRange range)
+constexpr size_t SamplesInPoint(Data::GraphRange range)
 {
-    return Data::RangeMinutes[range] / Data::RangeMinutes[FINER[range]];
-}
-
-// The points that the finer range does not cover.
-size_t DesiredQueueSize(GraphRange range)
-{
-    return range == Data::Range5Min ? POINTS : POINTS * (GroupSize(range) - 1) / GroupSize(range);
-}
-
-std::optional<GraphRange> Coarser(GraphRange range, size_t groupSize)
-{
-    for (int number = range + 1; number < Data::RangeCount; ++number) {
-        const auto other = static_cast<GraphRange>(number);
-        if (FINER[other] == range && GroupSize(other) == groupSize) return other;
-    }
-    return std::nullopt;
-}
-
-// Groups are counted from the oldest sample; the newest are left out until theirs is complete.
-SampleQueue SumGroups(const SampleQueue& samples, size_t groupSize)
-{
-    SampleQueue sums;
-    auto first = samples.rbegin();
-    for (size_t left = samples.size(); left >= groupSize; left -= groupSize, first += groupSize) {
-        sums.push_front(std::accumulate(first, first + groupSize, TrafficSample()));
-    }
-    return sums;
+    return Data::RangeMinutes[range] / Data::RangeMinutes[Data::Range5Min];
 }
 }  // namespace
 
 bool TrafficGraphData::update(uint64_t totalBytesIn, uint64_t totalBytesOut)
 {
-    add(Range5Min, {static_cast<float>(totalBytesIn - lastBytesIn),
-                    static_cast<float>(totalBytesOut - lastBytesOut)});
+    samples.push_front({static_cast<float>(totalBytesIn - lastBytesIn),
+                        static_cast<float>(totalBytesOut - lastBytesOut)});
+    // Whole points go, so that those of every range can be counted from the oldest sample.
+    constexpr size_t LARGEST_POINT = SamplesInPoint(Range24Hours);
+    if (samples.size() == (POINTS + 1) * LARGEST_POINT) samples.resize(POINTS * LARGEST_POINT);
     setLastBytes(totalBytesIn, totalBytesOut);
-    sampleCounter = (sampleCounter + 1) % (RangeMinutes[currentRange] / RangeMinutes[Range5Min]);
+    sampleCounter = (sampleCounter + 1) % SamplesInPoint(currentRange);
     return sampleCounter == 0;
 }
 
@@ -70,44 +38,16 @@ void TrafficGraphData::switchRange(GraphRange range)
     sampleCounter = 0;
 }
 
-void TrafficGraphData::add(GraphRange range, const TrafficSample& sample)
-{
-    SampleQueue& queue = rangeQueues[range];
-    const size_t kept = DesiredQueueSize(range);
-    queue.push_front(sample);
-    if (queue.size() <= kept) return;
-
-    if (const auto triples = Coarser(range, 3)) stashFor(*triples, queue[kept]);
-    if (const auto pairs = Coarser(range, 2)) {
-        if (queue.size() < kept + 2) return;
-        add(*pairs, queue[kept + 1] + queue[kept]);
-    }
-    queue.resize(kept);
-}
-
-void TrafficGraphData::stashFor(GraphRange coarser, const TrafficSample& sample)
-{
-    SampleQueue& stash = stashQueues[coarser];
-    stash.push_front(sample);
-    if (stash.size() < 3) return;
-    add(coarser, SumGroups(stash, 3).front());
-    stash.clear();
-}
-
 TrafficGraphData::SampleQueue TrafficGraphData::getRangeQueue(GraphRange range) const
 {
-    if (range == Range5Min) return rangeQueues[range];
-    if (range >= RangeCount) return {};
-
-    SampleQueue finer = getRangeQueue(FINER[range]);
-    if (GroupSize(range) == 3) {
-        // A sample that waits there for its pair is in the stash already.
-        if (rangeQueues[FINER[range]].size() > DesiredQueueSize(FINER[range])) finer.pop_back();
-        finer.insert(finer.end(), stashQueues[range].begin(), stashQueues[range].end());
+    const size_t size = SamplesInPoint(range);
+    SampleQueue points;
+    // The newest samples are left out until their point is complete.
+    auto newest = samples.begin() + samples.size() % size;
+    for (; newest != samples.end() && points.size() < POINTS; newest += size) {
+        points.push_back(std::accumulate(newest, newest + size, TrafficSample()));
     }
-    SampleQueue samples = SumGroups(finer, GroupSize(range));
-    samples.insert(samples.end(), rangeQueues[range].begin(), rangeQueues[range].end());
-    return samples;
+    return points;
 }
 
 TrafficGraphData::SampleQueue TrafficGraphData::getCurrentRangeQueueWithAverageBandwidth() const
@@ -117,7 +57,6 @@ TrafficGraphData::SampleQueue TrafficGraphData::getCurrentRangeQueueWithAverageB
                SMALLEST_SAMPLE_PERIOD / 1024;
     };
     SampleQueue points = getRangeQueue(currentRange);
-    points.resize(std::min(points.size(), POINTS));
     for (TrafficSample& point : points) point = {bandwidth(point.in), bandwidth(point.out)};
     return points;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <array>
+#include <cstddef>
 #include <cstdint>
 #include <deque>
 
@@ -14,10 +14,8 @@ struct TrafficSample {
     }
 };
 
-// The traffic of the last 5 minutes to 24 hours, 800 points for each range, in bounded memory.
-//
-// Only the finest range keeps raw samples. A coarser one sums two or three samples of a finer one,
-// and itself keeps only what has left that.
+// The traffic of the last 5 minutes to 24 hours, 800 points for each range. The samples of a day
+// take 2 MB.
 class TrafficGraphData
 {
 public:
@@ -58,14 +56,9 @@ public:
     SampleQueue getCurrentRangeQueueWithAverageBandwidth() const;
 
 private:
-    void add(GraphRange range, const TrafficSample& sample);
-    void stashFor(GraphRange coarser, const TrafficSample& sample);
-
-    std::array<SampleQueue, RangeCount> rangeQueues;
-    // For a range of triples: the samples that have left the finer one and wait for a third.
-    std::array<SampleQueue, RangeCount> stashQueues;
+    SampleQueue samples;
     GraphRange currentRange;
-    int sampleCounter = 0;
+    size_t sampleCounter = 0;
     uint64_t lastBytesIn = 0;
     uint64_t lastBytesOut = 0;
 };

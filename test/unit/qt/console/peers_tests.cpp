@@ -119,6 +119,7 @@ TEST_F(Peers, SelectionStaysOnThePeersWhileOthersComeAndGo)
 {
     peers.sort(PeerTableModel::Ping, Qt::AscendingOrder);
     peers.become({Peer(1, 1), Peer(2, 2), Peer(3, 3), Peer(4, 4)});
+    peerTable->setColumnWidth(PeerTableModel::Address, 123);
     select(1);
     select(2);
     peers.become({Peer(2, 9), Peer(3, 2), Peer(4, 4), Peer(5, 1), Peer(6, 3)});
@@ -129,6 +130,7 @@ TEST_F(Peers, SelectionStaysOnThePeersWhileOthersComeAndGo)
     peers.become({Peer(2, 9), Peer(4, 4), Peer(5, 1), Peer(7, 2)});
     EXPECT_EQ(Selected(peerTable), "2");
     EXPECT_EQ(text("peerHeading"), "2.0.0.1 (node id: 2)");
+    EXPECT_EQ(peerTable->columnWidth(PeerTableModel::Address), 123);
 
     peers.become({});
     EXPECT_EQ(text("peerHeading"), "Select a peer to view detailed information.");
