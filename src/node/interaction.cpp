@@ -1,6 +1,5 @@
 #include "node/interaction.h"
 
-#include "quicklock/quicklock.h"
 #include "util/args.h"
 #include "util/log.h"
 #include "util/options.h"

@@ -10,7 +10,6 @@
 #include "node/steps.h"
 #include "util/args.h"
 #include "util/options.h"
-#include "util/shutdown.h"
 #include "util/strencodings.h"
 #include "util/tinyformat.h"
 #include "util/translation.h"
@@ -225,12 +224,6 @@ bool TellTip(StartUp&)
     LOCK(cs_main);
     masternodeNotification->InitializeCurrentBlockTip();
     return true;
-}
-
-void TellTipAfterImport()
-{
-    LOCK(cs_main);
-    if (!ShutdownRequested()) masternodeNotification->InitializeCurrentBlockTip();
 }
 
 void TellTipThatStands()

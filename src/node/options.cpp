@@ -12,7 +12,6 @@
 #include "util/tinyformat.h"
 #include "util/translation.h"
 
-#include <algorithm>
 #include <type_traits>
 
 namespace

@@ -92,7 +92,6 @@ bool StartImport(StartUp& start)
     boost::thread* const loader = start.threads.create_thread([files] {
         TraceThread("loadblk", [&files] {
             ThreadImport(files);
-            TellTipAfterImport();
             OfferPayments();  // StartWallet could not meanwhile
         });
     });

@@ -1,6 +1,5 @@
 // From the options to the settings of the node.
 #include "mempool/settings.h"
-#include "connections/local.h"
 #include "consensus/chainparams.h"
 #include "mempool/txmempool.h"
 #include "messages/alert.h"

@@ -53,11 +53,8 @@ bool ReadSettings(StartUp& start);
 bool SetUpNetwork(StartUp& start);
 // The services that follow the chain learn where it stands.
 bool TellTip(StartUp& start);
-// They learn nothing while blocks are imported, so an import that outlasts the start ends with
-// this.
-void TellTipAfterImport();
-// And nothing while the peers may know more blocks: a tip that turns out to be the last is told
-// now.
+// They learn nothing while blocks are imported, or while the peers may know more: a tip that turns
+// out to be the last is told now.
 void TellTipThatStands();
 bool StartNetwork(StartUp& start);
 void InterruptNetwork();

@@ -29,7 +29,6 @@
 
 #include <boost/thread/thread.hpp>
 
-#include <algorithm>
 #include <filesystem>
 
 namespace

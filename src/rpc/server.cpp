@@ -6,7 +6,6 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <stdexcept>
 #include <utility>
 
 #include "rpc/json/read.h"
@@ -31,7 +30,6 @@ bool fRPCInWarmup = true;
 std::string rpcWarmupStatus = "RPC server started";
 
 struct CRPCSignals {
-    boost::signals2::signal<void()> Started;
     boost::signals2::signal<void()> Stopped;
     boost::signals2::signal<void(const CRPCCommand&)> PreCommand;
 } g_rpcSignals;
@@ -204,7 +202,6 @@ bool StartRPC()
     fRPCInterrupted = false;
     fRPCRunning = true;
     RPCEnableTimers(true);
-    g_rpcSignals.Started();
     return true;
 }
 

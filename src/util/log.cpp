@@ -20,7 +20,6 @@
 #include "util/logquota.h"
 #include "util/options.h"
 #include "util/paths.h"
-#include "util/strencodings.h"
 #include "util/time.h"
 
 std::atomic<bool> fPrintToConsole{false};

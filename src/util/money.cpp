@@ -1,7 +1,5 @@
 #include "util/money.h"
 
-#include <cstdlib>
-
 #include "util/strencodings.h"
 #include "util/tinyformat.h"
 

@@ -1,8 +1,5 @@
 #include "util/secretarguments.h"
 
-#include <boost/program_options/errors.hpp>
-#include <boost/program_options/options_description.hpp>
-#include <boost/program_options/parsers.hpp>
 #include <cctype>
 #include <cstring>
 #include <fstream>
@@ -13,6 +10,7 @@
 #include "util/cleanse.h"
 #include "util/options.h"
 #include "util/paths.h"
+#include "util/strencodings.h"
 
 void HideSecretArguments(int argc, char* argv[])
 {
@@ -36,18 +34,12 @@ void HideSecretArguments(int argc, char* argv[])
 
 std::set<std::string> SecretsInConfigFile()
 {
-    namespace po = boost::program_options;
-    constexpr bool ALLOW_ANY_NAME = true;
     std::set<std::string> names;
     std::ifstream config(GetConfigFile());
-    try {
-        const auto parsed =
-            po::parse_config_file(config, po::options_description(), ALLOW_ANY_NAME);
-        for (const auto& option : parsed.options) {
-            if (IsSecretOption("-" + option.string_key)) names.insert(option.string_key);
-        }
-    } catch (const po::error&) {
-        // Its owner is just changing it.
+    for (std::string line; std::getline(config, line);) {
+        std::string name = line.substr(0, line.find('='));
+        std::erase_if(name, IsSpace);
+        if (IsSecretOption("-" + name)) names.insert(name);
     }
     return names;
 }

@@ -16,31 +16,6 @@ std::atomic<int64_t> mockTime{0};
 
 constexpr int64_t DAY = 24 * 60 * 60;
 
-struct Date {
-    int64_t year;
-    int month;
-    int day;
-};
-
-// The Gregorian date of a day counted from 1970-01-01. Years are counted from March, so that the
-// leap day ends one; each era of 400 years has the same 146097 days.
-Date dateOfDay(int64_t day)
-{
-    constexpr int64_t ERA = 146097;
-    constexpr int64_t FIRST_DAY = 719468;  // from 0000-03-01 to 1970-01-01
-    day += FIRST_DAY;
-    const int64_t era = (day >= 0 ? day : day - (ERA - 1)) / ERA;
-    const int64_t inEra = day - era * ERA;
-    const int64_t year = (inEra - inEra / 1460 + inEra / 36524 - inEra / (ERA - 1)) / 365;
-    const int64_t inYear = inEra - (365 * year + year / 4 - year / 100);
-    const int64_t month = (5 * inYear + 2) / 153;  // 0 is March
-    Date date;
-    date.day = static_cast<int>(inYear - (153 * month + 2) / 5 + 1);
-    date.month = static_cast<int>(month < 10 ? month + 3 : month - 9);
-    date.year = era * 400 + year + (date.month <= 2 ? 1 : 0);
-    return date;
-}
-
 void appendPadded(std::string& text, int64_t number, std::size_t width)
 {
     const std::string digits = std::to_string(std::abs(number));
@@ -99,28 +74,30 @@ void MilliSleep(int64_t milliseconds)
 
 std::string DateTimeStrFormat(const char* pattern, int64_t seconds)
 {
-    int64_t day = seconds / DAY;
-    int64_t second = seconds % DAY;
+    // The library knows years of 16 bits only, but the calendar repeats itself every 400 years.
+    constexpr int64_t ERA = 146097 * DAY;
+    int64_t era = seconds / ERA;
+    int64_t second = seconds % ERA;
     if (second < 0) {
-        second += DAY;
-        --day;
+        second += ERA;
+        --era;
     }
-    const Date date = dateOfDay(day);
+    const std::chrono::year_month_day date(std::chrono::sys_days(std::chrono::days(second / DAY)));
 
     std::string text;
     for (; *pattern; ++pattern) {
         switch (*pattern == '%' ? pattern[1] : '\0') {
             case 'Y':
-                appendPadded(text, date.year, 4);
+                appendPadded(text, era * 400 + int(date.year()), 4);
                 break;
             case 'm':
-                appendPadded(text, date.month, 2);
+                appendPadded(text, unsigned(date.month()), 2);
                 break;
             case 'd':
-                appendPadded(text, date.day, 2);
+                appendPadded(text, unsigned(date.day()), 2);
                 break;
             case 'H':
-                appendPadded(text, second / 3600, 2);
+                appendPadded(text, second / 3600 % 24, 2);
                 break;
             case 'M':
                 appendPadded(text, second / 60 % 60, 2);

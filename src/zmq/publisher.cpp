@@ -8,7 +8,6 @@
 #include <iterator>
 #include <map>
 #include <string_view>
-#include <utility>
 
 #include "serialize/streams.h"
 #include "util/endian.h"

@@ -17,7 +17,6 @@
 #include <vector>
 
 #include "crypto/hmac.h"
-#include "rpc/caller.h"
 #include "rpc/http/cookie.h"
 #include "rpc/http/eventloop.h"
 #include "rpc/http/httprequest.h"
@@ -247,10 +246,9 @@ bool MaySendCommands(HTTPRequest* req)
     return true;
 }
 
-Reply Answer(HTTPRequest* req, const std::string& body)
+Reply Answer(const std::string& body)
 {
     JSONRequest request;
-    const RPCCaller caller([req] { return req->IsClientGone(); });
     try {
         return {HTTP_OK, Execute(body, request)};
     } catch (const UniValue& error) {
@@ -263,7 +261,7 @@ Reply Answer(HTTPRequest* req, const std::string& body)
 bool HandleJSONRPCRequest(HTTPRequest* req, const std::string&)
 {
     const SecretText body{req->ReadBody()};
-    Reply reply = Answer(req, body.text);
+    Reply reply = Answer(body.text);
     const bool isLong =
         reply.json.size() > LONG_ANSWER || std::ranges::count(body.text, ',') > MANY_VALUES;
     reply.json += '\n';

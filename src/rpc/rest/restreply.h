@@ -1,7 +1,6 @@
 // The form of REST requests and answers, shared by all routes.
 #pragma once
 
-#include <cstddef>
 #include <functional>
 #include <string>
 #include <vector>

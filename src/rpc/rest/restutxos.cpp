@@ -2,7 +2,6 @@
 
 #include <univalue.h>
 
-#include <algorithm>
 #include <ios>
 
 #include "chain/chain.h"

@@ -19,7 +19,6 @@
 #include <limits>
 #include <map>
 #include <stdexcept>
-#include <vector>
 
 namespace
 {

@@ -18,7 +18,6 @@
 #include <algorithm>
 #include <functional>
 #include <stdexcept>
-#include <unordered_set>
 
 namespace
 {

@@ -11,12 +11,10 @@
 #include "storage/coinsdb.h"
 #include "storage/databases.h"
 #include "util/options.h"
-#include "util/strencodings.h"
 #include "validation/activate.h"
 #include "validation/disk/flush.h"
 #include "validation/disk/load.h"
 
-#include <algorithm>
 #include <stdexcept>
 
 static UniValue gettxout(const UniValue& params, bool fHelp)

@@ -3,7 +3,6 @@
 #include "rpc/commands/masternode/masternode_common.h"
 #include "rpc/json/rows.h"
 #include "rpc/server.h"
-#include "rpc/util.h"
 #include "util/strencodings.h"
 #include "util/tinyformat.h"
 #include "util/version.h"

@@ -14,7 +14,6 @@
 #include "util/version.h"
 #include "validation/warnings.h"
 
-#include <algorithm>
 #include <limits>
 #include <stdexcept>
 

@@ -7,7 +7,6 @@
 #include "masternode/sync.h"
 #include "rpc/commands/node/connman.h"
 #include "rpc/commands/wallet/common.h"
-#include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
 #include "util/log.h"

@@ -1,6 +1,5 @@
 // Addresses, and who signed a message.
 #include "chain/chain.h"
-#include "crypto/hash.h"
 #include "keys/address.h"
 #include "keys/message_signer.h"
 #include "rpc/commands/transactions/multisig.h"

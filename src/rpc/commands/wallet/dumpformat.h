@@ -5,7 +5,6 @@
 // In place of the label a key may have "reserve=1" or "change=1".
 #pragma once
 
-#include "util/allocators.h"
 #include "wallet/types.h"
 
 #include <cstdint>
