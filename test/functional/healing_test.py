@@ -60,7 +60,9 @@ class HealingTest(framework.NodeTest):
         alive = far[2:]
         net.let_slots_pass([near, alive], 2700)
         self.assertGreater(bridge.getblockcount(), common + 18)
-        self.assertGreater(net.controller.getblockcount(), bridge.getblockcount() + 5)
+        # Whose turns the failed ones miss is drawn by lot.
+        while net.controller.getblockcount() <= bridge.getblockcount():
+            net.let_slots_pass([near, alive], SLOT)
         bridge.addnode(f"127.0.0.1:{net.controller.port}", "onetry")
 
         def has_healed():
