@@ -45,9 +45,10 @@ bool CMasternodeMan::StartRecovery(const CMasternode& mn,
     const uint256 hash = mn.GetBroadcastHash();
     RecoveryRequest& request = mMnbRecoveryAsked[hash];
     request.nDeadline = GetTime() + RECOVERY_WAIT_SECONDS;
+    const auto asked = mEntriesWeAskedFor.find(mn.vin.prevout);
     for (const CMasternode* witness : ranked) {
         if (request.setAsked.size() == RECOVERY_QUORUM_TOTAL) break;
-        if (mEntriesWeAskedFor.GetTime(mn.vin.prevout, witness->addr)) continue;
+        if (asked != mEntriesWeAskedFor.end() && asked->second.contains(witness->addr)) continue;
         request.setAsked.insert(witness->addr);
         listMnbRequestConnections.emplace_back(witness->addr, hash);
     }

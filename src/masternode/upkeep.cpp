@@ -169,7 +169,7 @@ void CMasternodeMan::RemoveSpentEntries()
             "CMasternodeMan::CheckAndRemove -- Removing Masternode: %s  addr=%s  %i now\n",
             mn.GetStateString(), mn.addr.ToString(), size() - 1);
         mapSeenBroadcasts.erase(mn.GetBroadcastHash());
-        mEntriesWeAskedFor.Erase(entry->first);
+        mEntriesWeAskedFor.erase(entry->first);
         mn.FlagGovernanceItemsAsDirty();
         scoreOrders.clear();
         entry = mapMasternodeEntries.erase(entry);
@@ -188,7 +188,10 @@ void CMasternodeMan::ForgetOldRecords()
     const auto isOver = [&](const auto& record) { return record.second < nNow; };
     std::erase_if(mPeersAskedUsForList, isOver);
     std::erase_if(mPeersWeAskedForList, isOver);
-    mEntriesWeAskedFor.EraseBefore(nNow);
+    std::erase_if(mEntriesWeAskedFor, [&](auto& entry) {
+        std::erase_if(entry.second, isOver);
+        return entry.second.empty();
+    });
 
     const auto isOutdated = [&](const auto& record) {
         return record.second.nBlockHeight < nCachedBlockHeight - POSE_VERIFY_MAX_AGE_BLOCKS;
