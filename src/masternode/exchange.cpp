@@ -150,9 +150,6 @@ bool CMasternodeMan::CheckMnbAndUpdateMasternodeList(CNode* pfrom, CMasternodeBr
 {
     // The sequence is hashed but not signed: a relay could give one broadcast any number of names.
     mnb.vin.nSequence = CTxIn::SEQUENCE_FINAL_VALUE;
-    // The costly part of the checks, ahead of the locks.
-    if (!HaveItem(CInv(MSG_MASTERNODE_ANNOUNCE, mnb.GetHash())) && mnb.IsSigned()) mnb.HasOwnPing();
-
     const Acceptance result = AcceptBroadcast(pfrom, mnb, nDos, connman);
     // This node has been started from another wallet.
     if (result == Acceptance::ACCEPTED_OURS) activeMasternode.ManageState(connman);
@@ -297,12 +294,6 @@ void CMasternodeMan::ProcessPing(CNode* pfrom, const CMasternodePing& mnp, CConn
     if (HaveItem(CInv(MSG_MASTERNODE_PING, mnp.GetHash()))) return;
     LogPrintCategory("masternode", "MNPING -- Masternode ping, masternode=%s new\n",
                      outpoint.ToStringShort());
-
-    // The costly part of the checks, ahead of the locks, unless it is no news.
-    masternode_info_t info;
-    if (GetMasternodeInfo(outpoint, info) && mnp.sigTime > info.nLastPingTime) {
-        mnp.IsSignedBy(info.pubKeyMasternode);
-    }
 
     LOCK2(cs_main, cs);
     CMasternode* pmn = Find(outpoint);

@@ -4,7 +4,6 @@
 // node's clock, chain or list.
 #pragma once
 
-#include "masternode/signing.h"
 #include "primitives/transaction.h"
 #include "serialize/serialize.h"
 #include "util/uint256.h"
@@ -75,6 +74,4 @@ public:
 
 private:
     bool MayFollow(const CMasternode& mn, bool fFromNewBroadcast) const;
-
-    SignatureMemo verified;
 };
