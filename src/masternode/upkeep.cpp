@@ -80,8 +80,7 @@ void CMasternodeMan::Check()
     LogPrintCategory("masternode",
                      "CMasternodeMan::Check -- nLastWatchdogVoteTime=%d, IsWatchdogActive()=%d\n",
                      nLastWatchdogVoteTime, IsWatchdogActive());
-    const CMasternode::Surroundings now;
-    for (auto& [outpoint, mn] : mapMasternodeEntries) mn.Check(now, false);
+    for (auto& [outpoint, mn] : mapMasternodeEntries) mn.Check();
 }
 
 bool CMasternodeMan::CheckOwnEntry(masternode_info_t& infoRet)
