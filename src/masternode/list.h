@@ -297,7 +297,7 @@ private:
     // By the hash of the broadcast.
     std::map<uint256, RecoveryRequest> mMnbRecoveryAsked;
     std::map<uint256, std::vector<CMasternodeBroadcast>> mMnbRecoveryGoodReplies;
-    std::list<std::pair<CService, uint256>> listMnbRequestConnections;
+    std::map<CService, std::set<uint256>> listMnbRequestConnections;
 
     bool fEntriesChanged = false;  // one was added, or has a new key
     bool fEntriesRemoved = false;
