@@ -187,10 +187,8 @@ void CMasternodeMan::ForgetOldRecords()
     const auto isOver = [&](const auto& record) { return record.second < nNow; };
     std::erase_if(mPeersAskedUsForList, isOver);
     std::erase_if(mPeersWeAskedForList, isOver);
-    std::erase_if(mEntriesWeAskedFor, [&](auto& entry) {
-        std::erase_if(entry.second, isOver);
-        return entry.second.empty();
-    });
+    for (auto& [outpoint, peers] : mEntriesWeAskedFor) std::erase_if(peers, isOver);
+    std::erase_if(mEntriesWeAskedFor, [](const auto& entry) { return entry.second.empty(); });
 
     const auto isOutdated = [&](const auto& record) {
         return record.second.nBlockHeight < nCachedBlockHeight - POSE_VERIFY_MAX_AGE_BLOCKS;
