@@ -10,6 +10,7 @@
 #include "keys/key.h"
 #include "keys/message_signer.h"
 #include "keys/pubkey.h"
+#include "masternode/signing.h"
 #include "messages/extensions.h"
 #include "messages/itemrequests.h"
 #include "messages/peerstate.h"
@@ -53,15 +54,7 @@ bool CSporkMessage::IsPlausible(int64_t now) const
 
 bool CSporkMessage::Sign(const CKey& key)
 {
-    const std::string text = GetSignedText();
-    if (!CMessageSigner::SignMessage(text, vchSig, key)) {
-        LogPrintMessage("CSporkMessage::Sign -- SignMessage() failed\n");
-        return false;
-    }
-    std::string error;
-    if (CMessageSigner::VerifyMessage(key.GetPubKey(), vchSig, text, error)) return true;
-    LogPrintMessage("CSporkMessage::Sign -- VerifyMessage() failed, error: %s\n", error);
-    return false;
+    return SignAndVerify("CSporkMessage::Sign", GetSignedText(), key, key.GetPubKey(), vchSig);
 }
 
 bool CSporkMessage::CheckSignature() const

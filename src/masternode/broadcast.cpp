@@ -9,6 +9,7 @@
 #include "keys/key.h"
 #include "keys/message_signer.h"
 #include "masternode/local.h"
+#include "masternode/signing.h"
 #include "masternode/sync.h"
 #include "masternode/votes.h"
 #include "net/netbase.h"
@@ -170,7 +171,7 @@ bool CMasternodeBroadcast::Sign(const CKey& keyCollateralAddress)
 bool CMasternodeBroadcast::IsSigned() const
 {
     std::string error;
-    return verified.Verify(pubKeyCollateralAddress, vchSig, GetSignedText(), error);
+    return CMessageSigner::VerifyMessage(pubKeyCollateralAddress, vchSig, GetSignedText(), error);
 }
 
 bool CMasternodeBroadcast::HasOwnPing() const
@@ -189,7 +190,7 @@ bool CMasternodeBroadcast::CheckSignature(int& nDos) const
                      text, CQuenaryAddress(pubKeyCollateralAddress.GetID()).ToString(),
                      EncodeBase64(vchSig.data(), vchSig.size()));
     std::string error;
-    if (verified.Verify(pubKeyCollateralAddress, vchSig, text, error)) return true;
+    if (CMessageSigner::VerifyMessage(pubKeyCollateralAddress, vchSig, text, error)) return true;
     LogPrintMessage(
         "CMasternodeBroadcast::CheckSignature -- Got bad Masternode announce signature, error: "
         "%s\n",

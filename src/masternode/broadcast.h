@@ -71,7 +71,4 @@ public:
                    self.vchSig, self.sigTime, self.nProtocolVersion, self.lastPing);
         if constexpr (action.ForRead()) self.collateralKeyID = self.pubKeyCollateralAddress.GetID();
     }
-
-private:
-    SignatureMemo verified;
 };

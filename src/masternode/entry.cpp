@@ -123,64 +123,36 @@ bool CMasternode::IsInputAssociatedWithPubkey() const
                GetScriptForDestination(pubKeyCollateralAddress.GetID());
 }
 
-CMasternode::Surroundings::Surroundings()
-    : nLocalTime(GetTime()),
-      nAdjustedTime(GetAdjustedTime()),
-      nHeight(chainActive.Height()),
-      hashTip(chainActive.Tip() ? chainActive.Tip()->GetBlockHash() : uint256()),
-      nMinProtocol(mnpayments.GetMinMasternodePaymentsProto()),
-      nListSize(mnodeman.size()),
-      fListSynced(IsMasternodeListSynced()),
-      fSentinelRequired(IsFullySynced() && mnodeman.IsWatchdogActive() &&
-                        IsSporkActive(SPORK_14_REQUIRE_SENTINEL_FLAG)),
-      fMissedPings(mnodeman.HasMissedPings())
-{
-}
-
 void CMasternode::Check(bool fForce)
 {
     LOCK(cs_main);
-    Check(Surroundings(), fForce);
-}
-
-void CMasternode::Check(const Surroundings& now, bool fForce)
-{
     if (ShutdownRequested()) return;
-    if (!fForce && SecondsBetween(nLastCheckTime, now.nLocalTime) < MN_CHECK_SECONDS) return;
-    nLastCheckTime = now.nLocalTime;
+    if (!fForce && SecondsBetween(nLastCheckTime, GetTime()) < MN_CHECK_SECONDS) return;
+    nLastCheckTime = GetTime();
     LogPrintCategory("masternode", "CMasternode::Check -- Masternode %s is in %s state\n",
                      vin.prevout.ToStringShort(), GetStateString());
 
     if (IsOutpointSpent()) return;
-    if (!HasCollateral(now)) {
+    if (!fTestEntry && CheckCollateral(vin.prevout) != COLLATERAL_OK) {
         nState = MASTERNODE_OUTPOINT_SPENT;
         LogPrintCategory("masternode",
                          "CMasternode::Check -- Failed to find Masternode UTXO, masternode=%s\n",
                          vin.prevout.ToStringShort());
         return;
     }
-    if (StaysBanned(now)) return;
+    if (StaysBanned()) return;
 
-    const int nNewState = JudgeState(now);
+    const int nNewState = JudgeState();
     if (nNewState == nState) return;
     nState = nNewState;
     LogPrintCategory("masternode", "CMasternode::Check -- Masternode %s is in %s state now\n",
                      vin.prevout.ToStringShort(), GetStateString());
 }
 
-bool CMasternode::HasCollateral(const Surroundings& now)
-{
-    // The coins change with the tip only, and so does what counts as a lock of six months.
-    if (fTestEntry || hashCollateralTip == now.hashTip) return true;
-    if (CheckCollateral(vin.prevout) != COLLATERAL_OK) return false;
-    hashCollateralTip = now.hashTip;
-    return true;
-}
-
 // Starts and ends bans. True while there is one.
-bool CMasternode::StaysBanned(const Surroundings& now)
+bool CMasternode::StaysBanned()
 {
-    const int nHeight = fTestEntry ? 0 : now.nHeight;
+    const int nHeight = fTestEntry ? 0 : chainActive.Height();
     if (IsPoSeBanned()) {
         if (nHeight < nPoSeBanUntilHeight) return true;
         LogPrintMessage("CMasternode::Check -- Masternode %s is unbanned and back in list now\n",
@@ -193,17 +165,18 @@ bool CMasternode::StaysBanned(const Surroundings& now)
     if (nPoSeScore < MN_POSE_BAN_MAX_SCORE) return false;
     nState = MASTERNODE_POSE_BAN;
     // For one round of payments.
-    nPoSeBanUntilHeight = nHeight + now.nListSize;
+    nPoSeBanUntilHeight = nHeight + mnodeman.size();
     LogPrintMessage("CMasternode::Check -- Masternode %s is banned till block %d now\n",
                     vin.prevout.ToStringShort(), nPoSeBanUntilHeight);
     return true;
 }
 
 // The state by protocol, pings and watchdog.
-int CMasternode::JudgeState(const Surroundings& now) const
+int CMasternode::JudgeState() const
 {
     const bool fOurs = IsOurs();
-    if (nProtocolVersion < now.nMinProtocol || (fOurs && nProtocolVersion < PROTOCOL_VERSION)) {
+    if (nProtocolVersion < mnpayments.GetMinMasternodePaymentsProto() ||
+        (fOurs && nProtocolVersion < PROTOCOL_VERSION)) {
         return MASTERNODE_UPDATE_REQUIRED;
     }
     const int nAliveState = SecondsBetween(sigTime, lastPing.sigTime) < MN_MIN_PING_SECONDS
@@ -211,28 +184,29 @@ int CMasternode::JudgeState(const Surroundings& now) const
                                 : MASTERNODE_ENABLED;
 
     // Until the list is synchronised, a missing ping may just not have reached us yet.
-    if (!now.fListSynced && !fOurs && !IsPingedWithin(MN_MIN_PING_SECONDS, now.nAdjustedTime)) {
+    if (!IsMasternodeListSynced() && !fOurs && !IsPingedWithin(MN_MIN_PING_SECONDS)) {
         if (!IsExpired() && !IsWatchdogExpired() && !IsNewStartRequired()) return nAliveState;
         LogPrintCategory("masternode",
                          "CMasternode::Check -- Masternode %s is in %s state, waiting for ping\n",
                          vin.prevout.ToStringShort(), GetStateString());
         return nState;
     }
-    if (!IsPingedWithin(MN_NEW_START_REQUIRED_SECONDS, now.nAdjustedTime) &&
-        (fOurs || !now.fMissedPings)) {
+    // While this node was away, silence proves nothing.
+    if (!IsPingedWithin(MN_NEW_START_REQUIRED_SECONDS) && (fOurs || !mnodeman.HasMissedPings())) {
         return MASTERNODE_NEW_START_REQUIRED;
     }
 
     const bool fWatchdogExpired =
-        now.fSentinelRequired &&
-        SecondsBetween(nTimeLastWatchdogVote, now.nAdjustedTime) > MN_WATCHDOG_MAX_SECONDS;
+        IsFullySynced() && mnodeman.IsWatchdogActive() &&
+        IsSporkActive(SPORK_14_REQUIRE_SENTINEL_FLAG) &&
+        SecondsBetween(nTimeLastWatchdogVote, GetAdjustedTime()) > MN_WATCHDOG_MAX_SECONDS;
     LogPrintCategory("masternode",
                      "CMasternode::Check -- outpoint=%s, nTimeLastWatchdogVote=%d, "
                      "GetAdjustedTime()=%d, fWatchdogExpired=%d\n",
-                     vin.prevout.ToStringShort(), nTimeLastWatchdogVote, now.nAdjustedTime,
+                     vin.prevout.ToStringShort(), nTimeLastWatchdogVote, GetAdjustedTime(),
                      fWatchdogExpired);
     if (fWatchdogExpired) return MASTERNODE_WATCHDOG_EXPIRED;
-    if (!IsPingedWithin(MN_EXPIRATION_SECONDS, now.nAdjustedTime)) return MASTERNODE_EXPIRED;
+    if (!IsPingedWithin(MN_EXPIRATION_SECONDS)) return MASTERNODE_EXPIRED;
     return nAliveState;
 }
 

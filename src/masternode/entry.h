@@ -34,9 +34,8 @@ struct masternode_info_t {
     int64_t nLastUbq = 0;  // the list's count of mixing queues when it last announced one
     int64_t nLastCheckTime = 0;
     int64_t nLastPaidTime = 0;
-    int64_t nLastPingTime = 0;     // only in what GetInfo gives
-    bool fValid = false;           // likewise
-    int32_t nLockedTxHeight = -1;  // of the collateral; filled by the callers that need it
+    int64_t nLastPingTime = 0;  // only in what GetInfo gives
+    bool fValid = false;        // likewise
     // Of pubKeyCollateralAddress. Holds in everything that comes from the list.
     CKeyID collateralKeyID;
 
@@ -81,22 +80,6 @@ public:
         COLLATERAL_LOCK_TOO_SHORT,
     };
 
-    // What a check asks of the rest of the node, read once for a whole list. Made and used under
-    // cs_main.
-    struct Surroundings {
-        Surroundings();
-
-        int64_t nLocalTime;
-        int64_t nAdjustedTime;
-        int nHeight;
-        uint256 hashTip;
-        int nMinProtocol;
-        int nListSize;
-        bool fListSynced;
-        bool fSentinelRequired;  // and some masternode runs one
-        bool fMissedPings;       // this node was away, so silence proves nothing yet
-    };
-
     CMasternodePing lastPing;           // empty: none was accepted
     std::vector<unsigned char> vchSig;  // of the broadcast
     // The block at which the collateral had enough confirmations; part of the score.
@@ -132,7 +115,6 @@ public:
     // Works the state out anew; unless forced, at most every MN_CHECK_SECONDS. For a listed entry
     // the caller holds cs_main and then the list's lock.
     void Check(bool fForce = false);
-    void Check(const Surroundings& now, bool fForce);
     // Takes over a newer broadcast, under the same locks. False when it is not newer, or is our own
     // with a foreign protocol.
     bool UpdateFromNewBroadcast(const CMasternodeBroadcast& mnb, CConnman& connman);
@@ -194,12 +176,10 @@ public:
     }
 
 private:
-    bool HasCollateral(const Surroundings& now);
     void FinishReading();
-    bool StaysBanned(const Surroundings& now);
-    int JudgeState(const Surroundings& now) const;
+    bool StaysBanned();
+    int JudgeState() const;
     void DecreasePoSeScore();
 
-    uint256 hashCollateralTip;      // the tip at which the collateral was last found
     std::set<COutPoint> verifiers;  // the masternodes that confirmed the score
 };

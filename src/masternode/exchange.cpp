@@ -23,6 +23,8 @@ namespace
 constexpr int UBEG_UPDATE_SECONDS = 3 * 60 * 60;
 // The same for one entry.
 constexpr int ENTRY_UPDATE_SECONDS = 60;
+// After so many requests for single entries all of them are forgotten.
+constexpr uint64_t MAX_ENTRY_REQUESTS = 50000;
 // So long one of two broadcasts of one second stays before the other may replace it.
 constexpr int RIVAL_SECONDS = 60;
 // A masternode's address counts as this old in the address manager.
@@ -148,9 +150,6 @@ bool CMasternodeMan::CheckMnbAndUpdateMasternodeList(CNode* pfrom, CMasternodeBr
 {
     // The sequence is hashed but not signed: a relay could give one broadcast any number of names.
     mnb.vin.nSequence = CTxIn::SEQUENCE_FINAL_VALUE;
-    // The costly part of the checks, ahead of the locks.
-    if (!HaveItem(CInv(MSG_MASTERNODE_ANNOUNCE, mnb.GetHash())) && mnb.IsSigned()) mnb.HasOwnPing();
-
     const Acceptance result = AcceptBroadcast(pfrom, mnb, nDos, connman);
     // This node has been started from another wallet.
     if (result == Acceptance::ACCEPTED_OURS) activeMasternode.ManageState(connman);
@@ -296,12 +295,6 @@ void CMasternodeMan::ProcessPing(CNode* pfrom, const CMasternodePing& mnp, CConn
     LogPrintCategory("masternode", "MNPING -- Masternode ping, masternode=%s new\n",
                      outpoint.ToStringShort());
 
-    // The costly part of the checks, ahead of the locks, unless it is no news.
-    masternode_info_t info;
-    if (GetMasternodeInfo(outpoint, info) && mnp.sigTime > info.nLastPingTime) {
-        mnp.IsSignedBy(info.pubKeyMasternode);
-    }
-
     LOCK2(cs_main, cs);
     CMasternode* pmn = Find(outpoint);
     if (mnp.CheckAndUpdate(pmn, false, connman)) {
@@ -432,13 +425,17 @@ void CMasternodeMan::AskForMN(CNode* pnode, const COutPoint& outpoint, CConnman&
         const auto seen = mapSeenBroadcasts.find(pmn->GetBroadcastHash());
         if (seen != mapSeenBroadcasts.end()) seen->second.fDoubted = true;
     }
+    // Strangers choose the outpoints. What is forgotten may be asked for again too soon, no more.
+    if (++nMissingEntries % MAX_ENTRY_REQUESTS == 0) mEntriesWeAskedFor.clear();
+    std::map<CNetAddr, int64_t>& asked = mEntriesWeAskedFor[outpoint];
+    const auto last = asked.find(pnode->addr);
     const char* text;
-    if (!mEntriesWeAskedFor.Has(outpoint)) {
+    if (asked.empty()) {
         text =
             "CMasternodeMan::AskForMN -- Asking peer %s for missing masternode entry for the "
             "first time: %s\n";
-    } else if (const auto nAskAgain = mEntriesWeAskedFor.GetTime(outpoint, pnode->addr)) {
-        if (*nAskAgain > GetTime()) return;
+    } else if (last != asked.end()) {
+        if (last->second > GetTime()) return;
         text =
             "CMasternodeMan::AskForMN -- Asking same peer %s for missing masternode entry "
             "again: %s\n";
@@ -446,7 +443,7 @@ void CMasternodeMan::AskForMN(CNode* pnode, const COutPoint& outpoint, CConnman&
         text = "CMasternodeMan::AskForMN -- Asking new peer %s for missing masternode entry: %s\n";
     }
     LogPrintMessage(text, pnode->addr.ToString(), outpoint.ToStringShort());
-    mEntriesWeAskedFor.SetTime(outpoint, pnode->addr, GetTime() + ENTRY_UPDATE_SECONDS);
+    asked[pnode->addr] = GetTime() + ENTRY_UPDATE_SECONDS;
     connman.PushMessageWithVersionAndFlag(pnode, 0, 0, NetMsgType::UBEG, CTxIn(outpoint));
 }
 

@@ -212,7 +212,7 @@ void CMasternodeMan::Clear()
     mapMasternodeEntries.clear();
     mPeersAskedUsForList.clear();
     mPeersWeAskedForList.clear();
-    mEntriesWeAskedFor = AskedEntries();
+    mEntriesWeAskedFor.clear();
     mapSeenBroadcasts.clear();
     mapSeenPings.clear();
     nUbqCount = 0;

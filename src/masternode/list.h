@@ -5,7 +5,6 @@
 // marked "no lock" may connect or call governance or the local masternode: the caller holds none.
 #pragma once
 
-#include "masternode/askedentries.h"
 #include "masternode/broadcast.h"
 #include "masternode/entry.h"
 #include "masternode/ping.h"
@@ -290,13 +289,15 @@ private:
     // Until when a request for the whole list is not repeated.
     std::map<CNetAddr, int64_t> mPeersAskedUsForList;
     std::map<CNetAddr, int64_t> mPeersWeAskedForList;
-    AskedEntries mEntriesWeAskedFor;
+    // The same for single entries, and how often one was missing.
+    std::map<COutPoint, std::map<CNetAddr, int64_t>> mEntriesWeAskedFor;
+    uint64_t nMissingEntries = 0;
     std::map<CNetAddr, CMasternodeVerification> mPeersWeAskedToVerify;
 
     // By the hash of the broadcast.
     std::map<uint256, RecoveryRequest> mMnbRecoveryAsked;
     std::map<uint256, std::vector<CMasternodeBroadcast>> mMnbRecoveryGoodReplies;
-    std::list<std::pair<CService, uint256>> listMnbRequestConnections;
+    std::map<CService, std::set<uint256>> listMnbRequestConnections;
 
     bool fEntriesChanged = false;  // one was added, or has a new key
     bool fEntriesRemoved = false;

@@ -4,7 +4,9 @@
 #include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "crypto/hash.h"
+#include "keys/message_signer.h"
 #include "masternode/list.h"
+#include "masternode/signing.h"
 #include "masternode/sync.h"
 #include "net/timedata.h"
 #include "util/log.h"
@@ -59,7 +61,7 @@ bool CMasternodePing::Sign(const CKey& keyMasternode, const CPubKey& pubKeyMaste
 bool CMasternodePing::IsSignedBy(const CPubKey& pubKeyMasternode) const
 {
     std::string error;
-    return verified.Verify(pubKeyMasternode, vchSig, GetSignedText(), error);
+    return CMessageSigner::VerifyMessage(pubKeyMasternode, vchSig, GetSignedText(), error);
 }
 
 bool CMasternodePing::SimpleCheck() const

@@ -4,7 +4,6 @@
 // node's clock, chain or list.
 #pragma once
 
-#include "masternode/signing.h"
 #include "primitives/transaction.h"
 #include "serialize/serialize.h"
 #include "util/uint256.h"
@@ -35,10 +34,6 @@ public:
     // Fresh and unsigned; empty while the chain is lower than 12. Takes cs_main.
     explicit CMasternodePing(const COutPoint& outpoint);
 
-    friend bool operator==(const CMasternodePing& a, const CMasternodePing& b)
-    {
-        return a.vin == b.vin && a.blockHash == b.blockHash;
-    }
     bool IsEmpty() const { return blockHash.IsNull() && vin == CTxIn(); }
     // So old that its masternode would need a new start.
     bool IsExpired() const;
@@ -75,6 +70,4 @@ public:
 
 private:
     bool MayFollow(const CMasternode& mn, bool fFromNewBroadcast) const;
-
-    SignatureMemo verified;
 };

@@ -45,11 +45,12 @@ bool CMasternodeMan::StartRecovery(const CMasternode& mn,
     const uint256 hash = mn.GetBroadcastHash();
     RecoveryRequest& request = mMnbRecoveryAsked[hash];
     request.nDeadline = GetTime() + RECOVERY_WAIT_SECONDS;
+    const auto asked = mEntriesWeAskedFor.find(mn.vin.prevout);
     for (const CMasternode* witness : ranked) {
         if (request.setAsked.size() == RECOVERY_QUORUM_TOTAL) break;
-        if (mEntriesWeAskedFor.GetTime(mn.vin.prevout, witness->addr)) continue;
+        if (asked != mEntriesWeAskedFor.end() && asked->second.contains(witness->addr)) continue;
         request.setAsked.insert(witness->addr);
-        listMnbRequestConnections.emplace_back(witness->addr, hash);
+        listMnbRequestConnections[witness->addr].insert(hash);
     }
     if (request.setAsked.empty()) return false;
     LogPrintCategory("masternode",
@@ -62,15 +63,8 @@ std::pair<CService, std::set<uint256>> CMasternodeMan::PopScheduledMnbRequestCon
 {
     LOCK(cs);
     if (listMnbRequestConnections.empty()) return {};
-    listMnbRequestConnections.sort();
-    const CService address = listMnbRequestConnections.front().first;
-    std::set<uint256> hashes;
-    while (!listMnbRequestConnections.empty() &&
-           listMnbRequestConnections.front().first == address) {
-        hashes.insert(listMnbRequestConnections.front().second);
-        listMnbRequestConnections.pop_front();
-    }
-    return {address, hashes};
+    auto next = listMnbRequestConnections.extract(listMnbRequestConnections.begin());
+    return {next.key(), std::move(next.mapped())};
 }
 
 // A peer sent a broadcast that we know.

@@ -1,6 +1,5 @@
 #include "masternode/signing.h"
 
-#include "crypto/hash.h"
 #include "keys/message_signer.h"
 #include "keys/pubkey.h"
 #include "util/log.h"
@@ -17,17 +16,5 @@ bool SignAndVerify(const char* caller, const std::string& text, const CKey& key,
         LogPrintMessage("%s -- VerifyMessage() failed, error: %s\n", caller, error);
         return false;
     }
-    return true;
-}
-
-bool SignatureMemo::Verify(const CPubKey& pubkey, const std::vector<unsigned char>& signature,
-                           const std::string& text, std::string& error) const
-{
-    CHashWriter hasher(SER_GETHASH, PROTOCOL_VERSION);
-    hasher << pubkey << signature << text;
-    const uint256 question = hasher.GetHash();
-    if (question == passed) return true;
-    if (!CMessageSigner::VerifyMessage(pubkey, signature, text, error)) return false;
-    passed = question;
     return true;
 }

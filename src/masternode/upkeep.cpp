@@ -80,8 +80,7 @@ void CMasternodeMan::Check()
     LogPrintCategory("masternode",
                      "CMasternodeMan::Check -- nLastWatchdogVoteTime=%d, IsWatchdogActive()=%d\n",
                      nLastWatchdogVoteTime, IsWatchdogActive());
-    const CMasternode::Surroundings now;
-    for (auto& [outpoint, mn] : mapMasternodeEntries) mn.Check(now, false);
+    for (auto& [outpoint, mn] : mapMasternodeEntries) mn.Check();
 }
 
 bool CMasternodeMan::CheckOwnEntry(masternode_info_t& infoRet)
@@ -169,7 +168,7 @@ void CMasternodeMan::RemoveSpentEntries()
             "CMasternodeMan::CheckAndRemove -- Removing Masternode: %s  addr=%s  %i now\n",
             mn.GetStateString(), mn.addr.ToString(), size() - 1);
         mapSeenBroadcasts.erase(mn.GetBroadcastHash());
-        mEntriesWeAskedFor.Erase(entry->first);
+        mEntriesWeAskedFor.erase(entry->first);
         mn.FlagGovernanceItemsAsDirty();
         scoreOrders.clear();
         entry = mapMasternodeEntries.erase(entry);
@@ -188,7 +187,8 @@ void CMasternodeMan::ForgetOldRecords()
     const auto isOver = [&](const auto& record) { return record.second < nNow; };
     std::erase_if(mPeersAskedUsForList, isOver);
     std::erase_if(mPeersWeAskedForList, isOver);
-    mEntriesWeAskedFor.EraseBefore(nNow);
+    for (auto& [outpoint, peers] : mEntriesWeAskedFor) std::erase_if(peers, isOver);
+    std::erase_if(mEntriesWeAskedFor, [](const auto& entry) { return entry.second.empty(); });
 
     const auto isOutdated = [&](const auto& record) {
         return record.second.nBlockHeight < nCachedBlockHeight - POSE_VERIFY_MAX_AGE_BLOCKS;

@@ -7,6 +7,7 @@
 #include "keys/message_signer.h"
 #include "masternode/list.h"
 #include "masternode/local.h"
+#include "masternode/signing.h"
 #include "masternode/sync.h"
 #include "masternode/votes.h"
 #include "messages/extensions.h"

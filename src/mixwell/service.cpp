@@ -11,7 +11,6 @@
 #include "util/shutdown.h"
 #include "util/time.h"
 
-#include <atomic>
 #include <exception>
 #include <functional>
 
@@ -28,9 +27,9 @@ bool ServeBroadcast(const CInv& inv, CNode* to, CConnman& connman)
     return record.has_value();
 }
 
-void RunEverySecond(std::atomic<bool>& fStarted, const std::function<void()>& work)
+void RunEverySecond(const std::function<void()>& work)
 {
-    if (fLiteMode || fStarted.exchange(true)) return;
+    if (fLiteMode) return;
     while (true) {
         MilliSleep(1000);
         if (!IsBlockchainSynced() || ShutdownRequested()) continue;
@@ -60,8 +59,7 @@ void RegisterMixingHandlers()
 
 void ThreadCheckMixwellServer(CConnman& connman)
 {
-    static std::atomic<bool> fStarted{false};
-    RunEverySecond(fStarted, [&] {
+    RunEverySecond([&] {
         mixwellServer.CheckTimeout(connman);
         mixwellServer.CheckForCompleteQueue(connman);
     });
@@ -69,9 +67,8 @@ void ThreadCheckMixwellServer(CConnman& connman)
 
 void ThreadCheckMixwellClient(CConnman& connman)
 {
-    static std::atomic<bool> fStarted{false};
     int nSecondsToStep = FEWEST_SECONDS_TO_STEP;
-    RunEverySecond(fStarted, [&] {
+    RunEverySecond([&] {
         mixwellClient.CheckTimeout();
         if (--nSecondsToStep > 0) return;
         nSecondsToStep = FEWEST_SECONDS_TO_STEP + mixwellClient.draw(SPREAD_SECONDS);

@@ -7,7 +7,6 @@
 #include "mempool/txmempool.h"
 #include "primitives/block.h"
 #include "util/log.h"
-#include "util/time.h"
 #include "validation/lookups.h"
 #include "validation/objections.h"
 
@@ -114,15 +113,6 @@ void CQuicklock::RemoveWhatIsOver()
         }
     }
     for (const uint256& txid : stranded) EraseRequests(txid);
-
-    std::erase_if(mapMasternodeOrphanVoteExpiry, [now = GetTime()](const auto& entry) {
-        if (entry.second >= now) return false;
-        LogPrintCategory("quicklock",
-                         "CQuicklock::CheckAndRemove -- Removing timed out orphan masternode vote: "
-                         "masternode=%s\n",
-                         entry.first.ToStringShort());
-        return true;
-    });
     LogPrintMessage("CQuicklock::CheckAndRemove -- %s\n", ToString());
 }
 
@@ -225,7 +215,6 @@ void CQuicklock::Clear()
     mapLockVotes.clear();
     mapOrphanLockVotes.clear();
     mapMasternodeOrphanVoteCount.clear();
-    mapMasternodeOrphanVoteExpiry.clear();
     mapOutpointVoteTxs.clear();
     mapLockedOutpointTxs.clear();
     mapOwnVotes.clear();

@@ -119,21 +119,14 @@ TEST_F(ExchangeTest, UnknownMasternodeIsAskedForEveryMinute)
     EXPECT_THAT(mnodeman.ToString(), HasSubstr("entries in Masternode list we asked for: 0,"));
 }
 
-TEST(AskedEntriesTest, AFloodPushesOutTheOldestOnly)
+TEST_F(ExchangeTest, AFloodOfMissingMasternodesIsForgotten)
 {
-    AskedEntries asked;
-    const CNetAddr peer = Address("12.0.0.1");
-    const auto outpoint = [](uint32_t n) { return COutPoint(uint256(), n); };
-    constexpr uint32_t COUNT = 60000;
-    // Falling outpoints, a thousand to the second.
-    for (uint32_t i = 0; i < COUNT; ++i) {
-        asked.SetTime(outpoint(COUNT - i), peer, i / 1000);
-        ASSERT_LE(asked.size(), 50000u);
+    for (uint32_t n = 0; n < 60000; ++n) {
+        mnodeman.AskForMN(&peer.node, COutPoint(uint256S("01"), n), masternodes.connman);
     }
-    EXPECT_GE(asked.size(), 45000u);
-    EXPECT_FALSE(asked.Has(outpoint(COUNT - 9999)));
-    EXPECT_TRUE(asked.Has(outpoint(45000)));
-    EXPECT_EQ(asked.GetTime(outpoint(1), peer), 59);
+    const std::string text = mnodeman.ToString();
+    const std::string label = "we asked for: ";
+    EXPECT_LE(std::stoi(text.substr(text.find(label) + label.size())), 50000) << text;
 }
 
 TEST_F(ExchangeTest, ADoubtedEntryIsFetchedAgain)

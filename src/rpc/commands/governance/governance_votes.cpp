@@ -60,7 +60,7 @@ Failure CountAndRelay(const CGovernanceVote& vote)
 {
     CConnman& connman = EnsureConnman();
     CGovernanceException exception;
-    if (!governance.ProcessVote(nullptr, vote, exception, connman)) return exception.GetMessage();
+    if (!governance.ProcessVote(nullptr, vote, exception, connman)) return exception.what();
     vote.Relay(connman);
     return std::nullopt;
 }
